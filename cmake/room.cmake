@@ -1,0 +1,35 @@
+# One room of the house: add_room(readers/pdf …) makes the static library readers_pdf
+# and, with TESTS, the program readers_pdf_tests that links the room whole with nothing but its declared links.
+#   WINDOWS   the room shows windows: its tests start a QApplication
+function(add_room path)
+  cmake_parse_arguments(ARG "WINDOWS" "" "SOURCES;LINKS;TESTS;TEST_LINKS" ${ARGN})
+  string(REPLACE "/" "_" name ${path})
+  add_library(${name} STATIC ${ARG_SOURCES})
+  set_target_properties(${name} PROPERTIES
+    POSITION_INDEPENDENT_CODE ON CXX_VISIBILITY_PRESET hidden VISIBILITY_INLINES_HIDDEN ON)
+  target_include_directories(${name} PUBLIC ${PROJECT_SOURCE_DIR}/src)
+  target_link_libraries(${name} PUBLIC platform ${ARG_LINKS} PRIVATE house_warnings)
+  if(ARG_TESTS)
+    add_room_tests(${name} "${ARG_WINDOWS}" "${ARG_TESTS}" "${ARG_TEST_LINKS}")
+  endif()
+endfunction()
+
+# The test program of a library. The folder of the tests' own sample files is given as TEST_FOLDER.
+function(add_room_tests name windows sources links)
+  get_target_property(type ${name} TYPE)
+  add_executable(${name}_tests ${sources})
+  target_compile_definitions(${name}_tests PRIVATE
+    TEST_FOLDER="${CMAKE_CURRENT_SOURCE_DIR}/tests" SAMPLES_FOLDER="${PROJECT_SOURCE_DIR}/samples")
+  if(type STREQUAL "STATIC_LIBRARY")
+    target_link_libraries(${name}_tests PRIVATE -Wl,--whole-archive ${name} -Wl,--no-whole-archive)
+  else()
+    target_link_libraries(${name}_tests PRIVATE ${name})
+  endif()
+  if(windows)
+    target_link_libraries(${name}_tests PRIVATE test_main_windows)
+  else()
+    target_link_libraries(${name}_tests PRIVATE test_main)
+  endif()
+  target_link_libraries(${name}_tests PRIVATE ${links} house_warnings)
+  gtest_discover_tests(${name}_tests DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 300)
+endfunction()

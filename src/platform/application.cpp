@@ -1,0 +1,8 @@
+#include "platform/application.h"
+
+#include <clocale>
+
+void AfterApplicationMade() {
+    std::setlocale(LC_NUMERIC, "C");
+    std::setlocale(LC_TIME, "C");
+}

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "platform/result.h"
+
+/// A library loaded at run time; unloaded with the object. Its symbols stay its own.
+class Module {
+public:
+    /// A full path is taken as it is, a bare name is looked for beside the program; "name.dll" stands for "name.so" or "libname.so".
+    static Result<std::unique_ptr<Module>> Load(const std::string& path);
+    ~Module();
+    Module(const Module&) = delete;
+    Module& operator=(const Module&) = delete;
+    const std::string& Path() const { return m_path; }
+    /// Null when the library has no such entry.
+    template <class Function>
+    Function* Find(const char* name) const {
+        return reinterpret_cast<Function*>(Symbol(name));
+    }
+
+private:
+    Module() = default;
+    void* Symbol(const char* name) const;
+    void* m_handle = nullptr;
+    std::string m_path;
+};

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+
+/// What a model may ask of the person at the screen. Windows are put behind it at start-up; without them the default
+/// button answers and the log says so. All calls may come from any thread.
+enum MessageBoxStyle : unsigned {
+    kBoxOk = 0, kBoxOkCancel = 1, kBoxYesNoCancel = 3, kBoxYesNo = 4, kBoxRetryCancel = 5, kBoxButtons = 0xF,
+    kBoxError = 0x10, kBoxQuestion = 0x20, kBoxWarning = 0x30, kBoxInformation = 0x40,
+    kBoxDefault2 = 0x100, kBoxDefault3 = 0x200
+};
+enum MessageBoxAnswer { kAnswerOk = 1, kAnswerCancel = 2, kAnswerAbort = 3, kAnswerRetry = 4, kAnswerIgnore = 5,
+                        kAnswerYes = 6, kAnswerNo = 7 };
+
+/// The moving progress of one piece of work; ends with the object.
+class Progress {
+public:
+    virtual ~Progress() = default;
+    virtual void SetText(const std::string& text) = 0;
+    virtual void SetPosition(int position) = 0;
+    virtual void Step() = 0;
+    virtual bool Cancelled() const = 0;
+};
+
+class OperatorWindows {
+public:
+    virtual ~OperatorWindows() = default;
+    /// timeoutSeconds counts in unattended mode only.
+    virtual int ShowMessageBox(const std::string& text, const std::string& caption, unsigned style,
+                               int timeoutSeconds) = 0;
+    /// Nothing when the operator cancelled.
+    virtual std::optional<std::string> AskText(const std::string& prompt, const std::string& initial, bool secret) = 0;
+    virtual std::unique_ptr<Progress> BeginProgress(const std::string& text, int range) = 0;
+};
+
+/// Null takes the windows away again. The object stays the caller's.
+void InstallOperatorWindows(OperatorWindows* windows);
+/// Null without windows.
+OperatorWindows* InstalledOperatorWindows();
+
+/// The answer of the default button.
+int DefaultAnswer(unsigned style);

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <chrono>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/result.h"
+#include "platform/threads.h"
+
+/// A child process: arguments as a vector, never through a shell. It gets a process group of its own and no terminal.
+struct ProcessRequest {
+    std::vector<std::string> arguments;  // the first is the program: a path, or a name looked up in PATH
+    std::string folder;                  // empty: the caller's
+    std::string outputFile;              // standard output goes there; empty: to onOutput or nowhere
+    std::function<void(std::string_view)> onOutput;  // standard output and error in pieces, on the calling thread
+    std::vector<std::pair<std::string, std::string>> environment;  // beside the caller's own
+    std::shared_ptr<WaitEvent> cancel;                             // seen within a second
+    std::optional<std::chrono::milliseconds> timeLimit;
+};
+
+/// Runs to the end and gives the exit code (128 + signal for a killed one). Fails when the program can't be started, was
+/// cancelled or took too long; the whole group has then ended and is reaped.
+Result<int> RunToEnd(const ProcessRequest& request);
+/// Starts and forgets; the child is reaped in the background.
+Status StartProcess(const ProcessRequest& request);
+
+/// True when the program started and, when waited for, ended with the expected code. A set event of the given name ends
+/// it; the event is reset at the start. newConsole has no meaning here.
+bool RunProcess(const std::vector<std::string>& arguments, uint32_t expectedExitCode, bool wait, bool newConsole = false,
+                const std::string* cancelEventName = nullptr);
