@@ -20,6 +20,7 @@ public:
     /// The date format of the whole system: "%m/%d/%y" when none is set.
     std::string GetDateFormat() const;
     [[gnu::format(printf, 2, 3)]] void Trace(const char* format, ...);
+    void TraceList(const char* format, va_list arguments);
     void WriteString(const std::string& text);
     void Close();
 
@@ -30,6 +31,7 @@ private:
 
 /// The log of this process; null before start-up and after shut-down. The object stays its maker's.
 CLogFile* ApplicationLog();
+/// Waits for lines of TraceLog that are being written: a log that was taken back (null) can be deleted.
 void SetApplicationLog(CLogFile* log);
 /// Writes to the application's log, if there is one.
 [[gnu::format(printf, 1, 2)]] void TraceLog(const char* format, ...);

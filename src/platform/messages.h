@@ -51,6 +51,7 @@ private:
     friend intptr_t SendMessage(const WindowHandle&, WindowMessage);
     friend bool SendMessageWithin(const WindowHandle&, WindowMessage, std::chrono::milliseconds, intptr_t*);
     friend bool PostMessage(const WindowHandle&, WindowMessage);
+    friend bool CallOnUi(const std::function<void()>&);
     explicit WindowHandle(uint64_t id) : m_id(id) {}
     uint64_t m_id = 0;
 };
@@ -72,9 +73,10 @@ private:
 };
 
 /// Waits until the message is handled and gives the answer; on the receiver's own thread it is a plain call. 0 at once
-/// when the window is gone or goes meanwhile.
+/// when the window is gone or goes before its handler began. A waiting thread answers messages sent to itself.
 intptr_t SendMessage(const WindowHandle& window, WindowMessage message);
-/// Waits at most the given time; false when no answer came. A message not yet begun is then withdrawn.
+/// Waits at most the given time; false when no answer came. A message not yet begun is then withdrawn; one that has begun
+/// goes on, so it must not refer to the sender's variables.
 bool SendMessageWithin(const WindowHandle& window, WindowMessage message, std::chrono::milliseconds time,
                        intptr_t* answer = nullptr);
 /// False when the window is gone; the payload is freed then.
@@ -87,7 +89,9 @@ bool CallOnUi(const std::function<void()>& work);
 /// Runs later on the UI thread.
 void PostToUi(std::function<void()> work);
 
-/// Joins a worker that may be waiting for the UI thread at this moment: messages and CallOnUi are answered meanwhile.
-/// Ask the worker to stop before.
+/// Joins a worker that may be waiting for the UI thread at this moment: SendMessage and CallOnUi are answered meanwhile,
+/// posted messages stay for the event loop. Ask the worker to stop before. When it is called beneath the handling of a
+/// message of this very worker, the worker gets 0 at once. Work of CallOnUi can't be left alone like that: never join the
+/// worker from inside it (a box that it shows has to be closed first).
 void JoinServingMessages(std::thread& worker);
 void JoinServingMessages(std::jthread& worker);

@@ -25,7 +25,8 @@ struct ProcessRequest {
 /// Runs to the end and gives the exit code (128 + signal for a killed one). Fails when the program can't be started, was
 /// cancelled or took too long; the whole group has then ended and is reaped.
 Result<int> RunToEnd(const ProcessRequest& request);
-/// Starts and forgets; the child is reaped in the background.
+/// Starts and forgets; the child is reaped in the background. Its output goes to the file or nowhere; cancel and time
+/// limit have no meaning.
 Status StartProcess(const ProcessRequest& request);
 
 /// True when the program started and, when waited for, ended with the expected code. A set event of the given name ends

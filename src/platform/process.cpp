@@ -1,0 +1,260 @@
+#include "platform/process.h"
+
+#include <fcntl.h>
+#include <poll.h>
+#include <spawn.h>
+#include <sys/ioctl.h>
+#include <sys/syscall.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <csignal>
+#include <filesystem>
+#include <system_error>
+#include <thread>
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+using std::chrono::milliseconds;
+
+constexpr milliseconds kCancelSlice{100};  // how often the cancel event is looked at
+constexpr milliseconds kExitSlice{10};     // and the child's end, where the kernel can't tell it by a descriptor
+
+std::string SystemText(int code) { return std::generic_category().message(code); }
+
+class Descriptor {
+public:
+    explicit Descriptor(int handle = -1) : m_handle(handle) {}
+    ~Descriptor() { Close(); }
+    Descriptor(Descriptor&& other) noexcept : m_handle(std::exchange(other.m_handle, -1)) {}
+    Descriptor& operator=(Descriptor&& other) noexcept {
+        std::swap(m_handle, other.m_handle);
+        return *this;
+    }
+    void Close() {
+        if (m_handle >= 0) close(m_handle);
+        m_handle = -1;
+    }
+    int Get() const { return m_handle; }
+
+private:
+    int m_handle;
+};
+
+/// A started child. One that was not waited for is ended with its whole group and reaped.
+class Child {
+public:
+    explicit Child(pid_t id) : m_id(id), m_end(static_cast<int>(syscall(SYS_pidfd_open, id, 0))) {}
+    ~Child() {
+        if (m_id > 0) Kill();
+    }
+    Child(const Child&) = delete;
+    Child& operator=(const Child&) = delete;
+    Child(Child&& other) noexcept : m_id(std::exchange(other.m_id, 0)), m_end(std::move(other.m_end)) {}
+
+    int EndDescriptor() const { return m_end.Get(); }
+    /// The child stays unreaped here, so that its number still names its group.
+    bool HasEnded() const {
+        siginfo_t facts{};
+        return waitid(P_PID, static_cast<id_t>(m_id), &facts, WEXITED | WNOHANG | WNOWAIT) != 0 || facts.si_pid != 0;
+    }
+    /// Waits for the end; -1 when the exit code can't be told.
+    int Reap() {
+        int state = 0;
+        pid_t reaped = 0;
+        do reaped = waitpid(m_id, &state, 0);
+        while (reaped < 0 && errno == EINTR);
+        m_id = 0;
+        if (reaped < 0) return -1;
+        return WIFSIGNALED(state) ? 128 + WTERMSIG(state) : WEXITSTATUS(state);
+    }
+    void Kill() {
+        const pid_t group = m_id;
+        kill(-group, SIGKILL);
+        Reap();
+        // The grandchildren are reaped by the system; their end takes a moment.
+        for (int i = 0; i < 100 && kill(-group, 0) == 0; ++i) std::this_thread::sleep_for(milliseconds(2));
+    }
+    pid_t Release() { return std::exchange(m_id, 0); }
+
+private:
+    pid_t m_id;
+    Descriptor m_end;
+};
+
+std::vector<std::string> EnvironmentWith(const std::vector<std::pair<std::string, std::string>>& own) {
+    std::vector<std::string> all;
+    for (char** entry = environ; entry && *entry; ++entry) {
+        const std::string_view text = *entry;
+        const auto name = text.substr(0, text.find('='));
+        if (std::ranges::none_of(own, [&](const auto& pair) { return pair.first == name; })) all.emplace_back(text);
+    }
+    for (const auto& [name, value] : own) all.push_back(name + '=' + value);
+    return all;
+}
+
+std::vector<char*> Pointers(std::vector<std::string>& texts) {
+    std::vector<char*> pointers;
+    for (std::string& text : texts) pointers.push_back(text.data());
+    pointers.push_back(nullptr);
+    return pointers;
+}
+
+struct SpawnSettings {
+    SpawnSettings() {
+        posix_spawn_file_actions_init(&actions);
+        posix_spawnattr_init(&attributes);
+    }
+    ~SpawnSettings() {
+        posix_spawn_file_actions_destroy(&actions);
+        posix_spawnattr_destroy(&attributes);
+    }
+    SpawnSettings(const SpawnSettings&) = delete;
+    SpawnSettings& operator=(const SpawnSettings&) = delete;
+    posix_spawn_file_actions_t actions;
+    posix_spawnattr_t attributes;
+};
+
+/// Starts the program with nothing inherited but its three standard streams.
+Result<Child> Spawn(const ProcessRequest& request, int pipe) {
+    if (request.arguments.empty() || request.arguments[0].empty()) return Error{"No program is given."};
+    const std::string& name = request.arguments[0];
+    std::string program = name;
+    std::error_code code;
+    if (!request.folder.empty()) {
+        if (!std::filesystem::is_directory(request.folder, code))
+            return Error{name + " can't be started: the folder " + request.folder + " is missing."};
+        // A relative program counts from the caller's folder, not from the child's.
+        if (name.find('/') != std::string::npos) program = std::filesystem::absolute(name, code).string();
+    }
+    const Descriptor nothing(open("/dev/null", O_RDWR | O_CLOEXEC));
+    if (nothing.Get() < 0) return Error{name + " can't be started: " + SystemText(errno)};
+    Descriptor file;
+    if (!request.outputFile.empty()) {
+        file = Descriptor(open(request.outputFile.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0666));
+        if (file.Get() < 0) return Error{request.outputFile + " can't be written: " + SystemText(errno)};
+    }
+    const int talk = pipe >= 0 ? pipe : nothing.Get();
+
+    SpawnSettings settings;
+    posix_spawn_file_actions_adddup2(&settings.actions, nothing.Get(), STDIN_FILENO);
+    posix_spawn_file_actions_adddup2(&settings.actions, file.Get() >= 0 ? file.Get() : talk, STDOUT_FILENO);
+    posix_spawn_file_actions_adddup2(&settings.actions, talk, STDERR_FILENO);
+    posix_spawn_file_actions_addclosefrom_np(&settings.actions, STDERR_FILENO + 1);
+    if (!request.folder.empty()) posix_spawn_file_actions_addchdir_np(&settings.actions, request.folder.c_str());
+    sigset_t signals;
+    sigemptyset(&signals);
+    posix_spawnattr_setsigmask(&settings.attributes, &signals);
+    for (const int number : {SIGPIPE, SIGINT, SIGQUIT, SIGTERM, SIGHUP, SIGCHLD}) sigaddset(&signals, number);
+    posix_spawnattr_setsigdefault(&settings.attributes, &signals);
+    posix_spawnattr_setflags(&settings.attributes,
+                             POSIX_SPAWN_SETSID | POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF);
+
+    auto arguments = request.arguments;
+    auto environment = EnvironmentWith(request.environment);
+    pid_t id = 0;
+    const int failure = posix_spawnp(&id, program.c_str(), &settings.actions, &settings.attributes,
+                                     Pointers(arguments).data(), Pointers(environment).data());
+    if (failure != 0) return Error{name + " can't be started: " + SystemText(failure)};
+    return Child(id);
+}
+
+/// Hands over one piece of output and gives its length; 0 at the end.
+size_t PassOutput(int pipe, const ProcessRequest& request, size_t most = SIZE_MAX) {
+    char piece[16384];
+    ssize_t length = 0;
+    do length = read(pipe, piece, std::min(most, sizeof piece));
+    while (length < 0 && errno == EINTR);
+    if (length <= 0) return 0;
+    request.onOutput(std::string_view(piece, static_cast<size_t>(length)));
+    return static_cast<size_t>(length);
+}
+
+/// What the ended child left in the pipe. Its end is not waited for: a grandchild may hold it open.
+void PassRest(int pipe, const ProcessRequest& request) {
+    int left = 0;
+    if (ioctl(pipe, FIONREAD, &left) != 0) return;
+    for (auto rest = static_cast<size_t>(std::max(left, 0)); rest > 0;) {
+        const size_t passed = PassOutput(pipe, request, rest);
+        if (passed == 0) return;
+        rest -= passed;
+    }
+}
+
+}  // namespace
+
+Result<int> RunToEnd(const ProcessRequest& request) {
+    const auto start = Clock::now();
+    const auto cancelled = [&] { return request.cancel && request.cancel->Test(); };
+    const std::string name = request.arguments.empty() ? std::string() : request.arguments[0];
+    if (cancelled()) return Error{name + " was cancelled."};
+
+    Descriptor output;
+    Descriptor childsEnd;
+    if (request.onOutput) {
+        int ends[2];
+        if (pipe2(ends, O_CLOEXEC) != 0) return Error{name + " can't be started: " + SystemText(errno)};
+        output = Descriptor(ends[0]);
+        childsEnd = Descriptor(ends[1]);
+    }
+    auto started = Spawn(request, childsEnd.Get());
+    if (!started) return started.Failure();
+    childsEnd.Close();
+    Child child = std::move(started.Value());
+
+    while (!child.HasEnded()) {
+        if (cancelled()) {
+            child.Kill();
+            return Error{name + " was cancelled."};
+        }
+        milliseconds slice = milliseconds::max();
+        if (child.EndDescriptor() < 0) slice = kExitSlice;
+        if (request.cancel) slice = std::min(slice, kCancelSlice);
+        if (request.timeLimit) {
+            const auto left = *request.timeLimit - std::chrono::duration_cast<milliseconds>(Clock::now() - start);
+            if (left.count() <= 0) {
+                child.Kill();
+                return Error{name + " took too long and was ended."};
+            }
+            slice = std::min(slice, left);
+        }
+        pollfd waits[] = {{output.Get(), POLLIN, 0}, {child.EndDescriptor(), POLLIN, 0}};
+        const int wait = slice == milliseconds::max() ? -1 : static_cast<int>(std::min<int64_t>(slice.count(), 60000));
+        if (poll(waits, 2, wait) > 0 && waits[0].revents != 0 && PassOutput(output.Get(), request) == 0)
+            output.Close();
+    }
+    if (output.Get() >= 0) PassRest(output.Get(), request);
+    const int code = child.Reap();
+    if (code < 0) return Error{name + ": how it ended can't be told."};
+    return code;
+}
+
+Status StartProcess(const ProcessRequest& request) {
+    auto started = Spawn(request, -1);
+    if (!started) return started.Failure();
+    const pid_t id = started.Value().Release();
+    try {
+        std::thread([id] {
+            while (waitpid(id, nullptr, 0) < 0 && errno == EINTR) {
+            }
+        }).detach();
+    } catch (const std::system_error&) {  // no thread to be had: the child runs all the same
+    }
+    return {};
+}
+
+bool RunProcess(const std::vector<std::string>& arguments, uint32_t expectedExitCode, bool wait, bool /*newConsole*/,
+                const std::string* cancelEventName) {
+    ProcessRequest request;
+    request.arguments = arguments;
+    if (!wait) return bool(StartProcess(request));
+    if (cancelEventName) {
+        request.cancel = WaitEvent::Named(*cancelEventName, true);
+        request.cancel->Reset();
+    }
+    const auto code = RunToEnd(request);
+    return code && static_cast<uint32_t>(code.Value()) == expectedExitCode;
+}
