@@ -1,0 +1,98 @@
+#include "app/core/settings.h"
+
+#include "app/core/strings.h"
+#include "platform/paths.h"
+#include "platform/secrets.h"
+
+namespace {
+
+constexpr char kHistoryPath[] = "Software\\Dravik\\Dravik\\HistoryCombo";
+constexpr char kDefaultQueuesName[] = "HistoryPrintQueue";
+
+bool OpenKey(CRegistryKey& key, RegistryRoot root, bool create) {
+    return key.SetRootKey(root) && key.SetKey(LoadProgramString(kSettingsKeyPath), create);
+}
+
+// One reader and one writer for each kind of setting.
+
+std::string ReadText(RegistryRoot root, int id) { return CRegistryManager(root).GetString(id); }
+int ReadNumber(RegistryRoot root, int id) { return CRegistryManager(root).GetInt(id); }
+bool ReadFlag(RegistryRoot root, int id) { return CRegistryManager(root).GetInt(id) != 0; }
+/// Empty when the sealed value can't be opened here: it has to be entered again.
+std::string ReadSecret(RegistryRoot root, int id) {
+    const std::string stored = ReadText(root, id);
+    if (!IsSealed(stored)) return stored;
+    auto clear = OpenSecret(stored);
+    return clear ? clear.Value() : std::string();
+}
+
+bool WriteText(RegistryRoot root, int id, const std::string& text) {
+    return CRegistryManager(root).SetString(id, text, true);
+}
+bool WriteNumber(RegistryRoot root, int id, int value) { return CRegistryManager(root).SetInt(id, value, true); }
+bool WriteFlag(RegistryRoot root, int id, bool value) { return WriteNumber(root, id, value ? 1 : 0); }
+bool WriteSecret(RegistryRoot root, int id, const std::string& clear) {
+    auto sealed = SealSecret(clear);
+    return sealed && WriteText(root, id, sealed.Value());
+}
+
+}  // namespace
+
+std::string CRegistryManager::GetString(int nameId) const {
+    CRegistryKey key;
+    return OpenKey(key, m_root, false) ? key.ReadString(LoadProgramString(nameId), "") : std::string();
+}
+
+int CRegistryManager::GetInt(int nameId) const {
+    CRegistryKey key;
+    return OpenKey(key, m_root, false) ? key.ReadInt(LoadProgramString(nameId), 0) : 0;
+}
+
+bool CRegistryManager::SetString(int nameId, const std::string& text, bool createKey) const {
+    CRegistryKey key;
+    return OpenKey(key, m_root, createKey) && key.WriteString(LoadProgramString(nameId), text);
+}
+
+bool CRegistryManager::SetInt(int nameId, int value, bool createKey) const {
+    CRegistryKey key;
+    return OpenKey(key, m_root, createKey) && key.WriteInt(LoadProgramString(nameId), value);
+}
+
+#define DRAVIK_DEFINE_Get(name, id, root, kind) \
+    DRAVIK_TYPE_##kind CSettingsManager::Get##name() const { return Read##kind(RegistryRoot::root, id); }
+#define DRAVIK_DEFINE_GetSet(name, id, root, kind)                                \
+    DRAVIK_DEFINE_Get(name, id, root, kind)                                       \
+    bool CSettingsManager::Set##name(DRAVIK_ARGUMENT_##kind value) const {        \
+        return Write##kind(RegistryRoot::root, id, value);                        \
+    }
+#define DRAVIK_DEFINE_ById(name, id, root, kind)
+#define DRAVIK_DEFINE_Own(name, id, root, kind)
+#define DRAVIK_DEFINE(name, id, root, kind, access) DRAVIK_DEFINE_##access(name, id, root, kind)
+DRAVIK_SETTINGS(DRAVIK_DEFINE)
+
+std::string CSettingsManager::GetDatabase() const {
+    return "Provider=Microsoft.Jet.OLEDB.4.0;Data Source=" + ReadText(RegistryRoot::LocalMachine, kSettingDatabase) + ";";
+}
+
+std::string CSettingsManager::GetTempPath() const {
+    std::string path = ReadText(RegistryRoot::CurrentUser, kSettingTempPath);
+    if (path.empty()) path = PrivateTempFolder();
+    if (!path.empty()) AddBackslash(path);
+    return path;
+}
+
+std::string CSettingsManager::GetStringById(int nameId) const { return ReadText(RegistryRoot::CurrentUser, nameId); }
+
+bool CSettingsManager::SetStringById(int nameId, const std::string& text) const {
+    return WriteText(RegistryRoot::CurrentUser, nameId, text);
+}
+
+std::string CSettingsManager::GetDefaultQueueList() const {
+    CRegistryKey key;
+    return key.SetKey(kHistoryPath, false) ? key.ReadString(kDefaultQueuesName, "") : std::string();
+}
+
+bool CSettingsManager::SetDefaultQueueList(const std::string& queues) const {
+    CRegistryKey key;
+    return key.SetKey(kHistoryPath, true) && key.WriteString(kDefaultQueuesName, queues);
+}
