@@ -16,24 +16,36 @@
 // ---- Codes -----------------------------------------------------------------------------------------------------
 
 enum JobStatus : int16_t { kJobHold = -1, kJobPending = 0, kJobPrinted = 1, kJobError = 2, kJobReceived = 3 };
-enum JobUnits : int32_t { kJobUnitsInches = 0, kJobUnitsMillimeters = 1, kJobUnitsPixels = 3, kJobUnitsCentimeters = 4 };
-enum JobMedia : int32_t { kJobMediaNone = -1, kJobMediaBond = 0, kJobMediaVellum = 1, kJobMediaFilm = 2, kJobMediaOnHold = 4 };
+enum JobUnits : int32_t {
+    kJobUnitsInches = 0, kJobUnitsMillimeters = 1, kJobUnitsPixels = 3, kJobUnitsCentimeters = 4
+};
+enum JobMedia : int32_t {
+    kJobMediaNone = -1, kJobMediaBond = 0, kJobMediaVellum = 1, kJobMediaFilm = 2, kJobMediaOnHold = 4
+};
 /// What to do when the wanted sheet is not loaded.
-enum JobSizePolicy : int32_t { kJobSizeNotSet = 0, kJobSizeExact = 1, kJobSizeLarger = 2, kJobSizeSmaller = 3, kJobSizeAny = 4 };
+enum JobSizePolicy : int32_t {
+    kJobSizeNotSet = 0, kJobSizeExact = 1, kJobSizeLarger = 2, kJobSizeSmaller = 3, kJobSizeAny = 4
+};
 enum JobCuttingMode : int32_t { kJobCutNotSet = 0, kJobCutStandard = 1, kJobCutSynchro = 2, kJobCutCustom = 3 };
 enum JobFoldMode : int16_t { kJobFoldNotSet = 0, kJobFoldOff = 1, kJobFoldOn = 2, kJobFoldCustom = 3 };
-enum JobFoldMethod : int32_t { kJobFoldMethodNotSet = 0, kJobFoldStandard = 1, kJobFoldEricsson = 2, kJobFoldAfnor = 3 };
+enum JobFoldMethod : int32_t {
+    kJobFoldMethodNotSet = 0, kJobFoldStandard = 1, kJobFoldEricsson = 2, kJobFoldAfnor = 3
+};
 enum JobZoomAdjustment : int32_t { kJobZoomNotSet = 0, kJobZoomOff = 1, kJobZoomNoClip = 2, kJobZoomToFit = 3 };
 /// 0 to 8 are the nine positions, rows from the top, each from the left.
 enum JobPlacement : int32_t { kJobPlaceByOffset = -1, kJobPlaceCenter = 4, kJobPlaceTitleBlock = 9 };
 enum JobRoll : int16_t { kJobRollAutomatic = -1, kJobRollManualFeed = -2, kJobRollNone = 0 };  // 1 to 8: that roll
 /// Values of a job's rotation beside the degrees.
 enum JobRotation : int16_t { kJobRotateAutomatic = -9, kJobRotateProductive = -10 };
-enum JobColorMode : uint8_t { kJobColorDefault = 0, kJobColorBlackWhite = 1, kJobColorColor = 2, kJobColorGray = 3, kJobColorAuto = 4 };
+enum JobColorMode : uint8_t {
+    kJobColorDefault = 0, kJobColorBlackWhite = 1, kJobColorColor = 2, kJobColorGray = 3, kJobColorAuto = 4
+};
 enum JobPrintType : int16_t {
     kJobPrintTypeNotSet = -1, kJobSmallBlackWhite = 1, kJobSmallColor = 2, kJobLargeBlackWhite = 3, kJobLargeColor = 4
 };
-enum JobFileOrientation : uint8_t { kJobOrientationByRotation = 0, kJobOrientationPortrait = 1, kJobOrientationLandscape = 2 };
+enum JobFileOrientation : uint8_t {
+    kJobOrientationByRotation = 0, kJobOrientationPortrait = 1, kJobOrientationLandscape = 2
+};
 /// The processing engine of jobs that are prepared for HP PageWide devices.
 inline constexpr uint8_t kJobPageWideEngine = 13;
 
