@@ -27,9 +27,10 @@ public:
 class OperatorWindows {
 public:
     virtual ~OperatorWindows() = default;
-    /// timeoutSeconds counts in unattended mode only.
-    virtual int ShowMessageBox(const std::string& text, const std::string& caption, unsigned style,
-                               int timeoutSeconds) = 0;
+    /// In unattended mode the box gives the answer itself after the time-out (0: never); its first button's when it has no
+    /// button for that answer. answeredByOperator, when given, tells whether a person closed the box.
+    virtual int ShowMessageBox(const std::string& text, const std::string& caption, unsigned style, int timeoutSeconds,
+                               int timeoutAnswer, bool* answeredByOperator) = 0;
     /// Nothing when the operator cancelled.
     virtual std::optional<std::string> AskText(const std::string& prompt, const std::string& initial, bool secret) = 0;
     virtual std::unique_ptr<Progress> BeginProgress(const std::string& text, int range) = 0;
