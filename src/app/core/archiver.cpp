@@ -1,0 +1,138 @@
+#include "app/core/archiver.h"
+
+#include <algorithm>
+#include <map>
+
+#include "Include/LogFile.h"
+#include "kits/zip.h"
+#include "platform/messages.h"
+#include "platform/operator.h"
+#include "platform/paths.h"
+
+namespace {
+
+std::unique_ptr<ZipReader> OpenForReading(const std::string& archive) {
+    auto reader = ZipReader::Open(archive);
+    if (reader) return std::move(reader.Value());
+    TraceLog("UnZipFiles - ERROR\t-  Failed to open zip file");
+    return nullptr;
+}
+
+bool ReadFailed(const std::string& reason) {
+    TraceLog("UnZipFiles - ERROR\t- Failed to read zip: %s", reason.c_str());
+    return false;
+}
+
+/// Asks at most once; what the operator enters shows its worth in the extraction.
+void AskForPassword(ZipReader& reader) {
+    OperatorWindows* windows = OnUiThread() ? InstalledOperatorWindows() : nullptr;
+    if (windows == nullptr) return;
+    if (const auto entered = windows->AskText("Enter zip password", "", true)) reader.SetPassword(*entered);
+}
+
+}  // namespace
+
+CArchiver::CArchiver() = default;
+CArchiver::~CArchiver() = default;
+
+bool CArchiver::CreateArchiverFile(const std::string& path) {
+    m_path = path;
+    return CreateArchiver();
+}
+
+bool CArchiver::CreateArchiver() {
+    m_zip = std::make_unique<ZipWriter>(m_path);
+    if (m_zip->IsOpen()) return true;
+    TraceLog("CArchiver::CreateArchiver() : Failed To Create Archiver.");
+    return false;
+}
+
+bool CArchiver::AddFileToArchiver(const std::string& path) {
+    return AddFileAs(path, path.substr(std::min(path.find_first_not_of("/\\"), path.size())));
+}
+
+bool CArchiver::AddFileAs(const std::string& path, const std::string& name) {
+    if (m_zip && m_zip->AddFile(path, name)) return true;
+    TraceLog("CArchiver::AddFileToArchiver() : Failed To Add File %s To Archiver. Unable To Access The File.", path.c_str());
+    return false;
+}
+
+bool CArchiver::RenameFileInArchiver(size_t index, const std::string& name) {
+    if (m_zip && m_zip->Rename(index, name)) return true;
+    TraceLog("CArchiver::RenameFileInArchiver() : Failed To Rename File %zu In Archiver.", index);
+    return false;
+}
+
+bool CArchiver::SaveArchiver() {
+    const Status saved = m_zip ? m_zip->Save() : Status(Error{"no archive"});
+    if (saved) return true;
+    TraceLog("CArchiver::SaveArchiver() : Failed To Save Archiver.");
+    TraceLog("%s", saved.Failure().text.c_str());
+    return false;
+}
+
+bool CArchiver::UnZipFiles(const std::string& archive, const std::string& folder, const std::string& password,
+                           std::vector<std::string>& names, bool fullPaths) {
+    const auto reader = OpenForReading(archive);
+    if (!reader) return false;
+    const Status allowed = reader->MayExtractTo(folder);
+    if (!allowed) return ReadFailed(allowed.Failure().text);
+    reader->SetPassword(password);
+    if (!reader->PasswordFits()) AskForPassword(*reader);
+
+    for (size_t i = 0; i < reader->Entries().size(); ++i) {
+        const auto place = reader->Extract(i, folder);
+        if (!place) return ReadFailed(place.Failure().text);
+        if (!reader->Entries()[i].folder) names.push_back(fullPaths ? JoinPath({folder, place.Value()}) : place.Value());
+    }
+    return true;
+}
+
+bool CArchiver::GetFilesInZip(const std::string& archive, std::vector<std::string>& names) {
+    const auto reader = OpenForReading(archive);
+    if (!reader) return false;
+    for (const ZipEntry& entry : reader->Entries()) {
+        if (!entry.folder) names.push_back(entry.name);
+    }
+    return true;
+}
+
+bool ZipFiles(const std::string& archive, const std::vector<std::string>& files, const std::vector<std::string>* names) {
+    constexpr int kProgressOfNothing = 25;
+    std::unique_ptr<Progress> progress;
+    if (OperatorWindows* windows = InstalledOperatorWindows()) {
+        progress = windows->BeginProgress("Zipping Files.", files.empty() ? kProgressOfNothing : static_cast<int>(files.size()));
+    }
+
+    CArchiver archiver;
+    if (!archiver.CreateArchiverFile(archive)) return false;
+    bool complete = names == nullptr || names->size() >= files.size();
+    std::map<std::string, std::string> stored;  // name in the archive -> file
+    for (size_t i = 0; i < files.size(); ++i) {
+        if (progress) progress->Step();
+        const bool named = names != nullptr && i < names->size();
+        const std::string wanted = named ? (*names)[i] : GetFilePart(files[i], 0);
+        std::string name = wanted;
+        // A pen set that several drawings use comes once; of two different files none may be lost.
+        for (int k = 1; !named && stored.contains(name) && stored[name] != files[i]; ++k) {
+            name = "_" + std::to_string(k) + "/" + wanted;
+        }
+        if (const auto same = stored.find(name); same != stored.end()) {
+            if (same->second == files[i]) continue;
+            TraceLog("ZipFiles - ERROR - Two files are to be stored as %s", name.c_str());
+            complete = false;
+            continue;
+        }
+        if (archiver.AddFileAs(files[i], name)) {
+            stored[name] = files[i];
+        } else {
+            complete = false;
+        }
+    }
+    return archiver.SaveArchiver() && complete;
+}
+
+bool UnZipArchive(const std::string& archive, const std::string& folder, const std::string& password,
+                  std::vector<std::string>& names, bool fullPaths) {
+    return CArchiver::UnZipFiles(archive, folder, password, names, fullPaths);
+}

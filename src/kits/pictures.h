@@ -1,0 +1,30 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "platform/result.h"
+
+// Raster files: TIFF, PNG and JPEG.
+
+struct PictureInfo {
+    uint32_t width = 0, height = 0;  // pixels, as stored
+    double xDpi = 0, yDpi = 0;       // 0 when the file does not tell
+    int bitsPerPixel = 0;
+    int orientation = 1;             // as in TIFF: 1 upright, 6 and 8 turned by a quarter
+    int pages = 1;
+};
+
+/// One open raster file. Rows are read in order, so that a large sheet never lies in memory whole.
+class PictureReader {
+public:
+    /// Picks the format by the file's contents.
+    static Result<std::unique_ptr<PictureReader>> Open(const std::string& path, int page = 0);
+    virtual ~PictureReader() = default;
+    virtual const PictureInfo& Info() const = 0;
+    /// 1 bit (1 = black), 8 bits grey or 24 bits red, green, blue; the row has to hold width x bitsPerPixel, in whole bytes.
+    virtual Status ReadRow(std::span<uint8_t> row) = 0;
+};
