@@ -4,6 +4,7 @@
 #include <memory>
 #include <span>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "platform/result.h"
@@ -14,7 +15,8 @@ bool IsDirectory(const std::string& path);
 
 /// The whole file; fails above maxBytes.
 Result<std::string> ReadWholeFile(const std::string& path, uint64_t maxBytes = uint64_t{1} << 30);
-/// Writes beside the target and renames over it; a failure leaves the old file as it was.
+/// Writes beside the target and renames over it; a failure leaves the old file as it was. Rights of the old file and
+/// links to it stay; a read-only file is refused.
 Status SaveWholeFile(const std::string& path, std::string_view bytes);
 
 /// A file that is written beside its target and takes its place in Commit. Dropping the object without Commit removes
@@ -51,6 +53,7 @@ public:
 
 private:
     int m_handle = -1;
+    std::string m_path;
 };
 
 /// An empty new file with the prefix in the folder, 0600; the caller removes it.
@@ -65,22 +68,24 @@ bool DeleteFolder(const std::string& path);
 int DeleteFolderContents(const std::string& path, bool keepFolder);
 
 // Attribute bits as stored masks hold them. A regular file that is not hidden has both archive and normal.
-enum FileAttribute : uint32_t { kFileReadOnly = 1, kFileHidden = 2, kFileArchive = 32, kFileNormal = 128 };
-/// 0 for a missing file.
+enum FileAttribute : uint32_t { kFileReadOnly = 1, kFileHidden = 2, kFileFolder = 16, kFileArchive = 32,
+                              kFileNormal = 128 };
+/// 0 for a missing file, and for what is neither file nor folder.
 uint32_t GetFileAttributes(const std::string& path);
 /// Clears read-only by giving the owner the right to write; always 1.
 int ClearFileAttributes(const std::string& path, uint32_t mask);
 
 /// Appends the files of the whole tree whose name fits the pattern ("*.*" fits every name) and the filter
 /// (";"-separated patterns, or null), without regard to case, and whose attributes share a bit with the mask. Without a
-/// relative prefix full paths are added, else names below the prefix. Links to folders are not entered. Always 1.
+/// relative prefix full paths are added, else names below the prefix. Only folders whose name fits the pattern too are
+/// searched; links to folders are not entered. Each folder's entries come in the order of their names. Always 1.
 int FindFiles(const std::string& folder, const std::string& pattern, uint32_t attributeMask,
               std::vector<std::string>& found, const std::string* relativePrefix = nullptr,
               const std::string* nameFilter = nullptr);
 /// One pattern or several joined by ";", with "*" and "?", without regard to case.
 bool MatchesPattern(const std::string& name, const std::string& patterns);
 
-/// "<program folder>Logs/" of the site; always 1.
+/// "Logs/" of the site folder; always 1.
 int GetLogsFolder(std::string& folder);
 
 /// Bytes that can still be written there.

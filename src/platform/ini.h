@@ -2,11 +2,13 @@
 
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 // INI files by the old private-profile rules: sections and keys without regard to case, the first match wins, blanks
 // and one pair of quotes around a value are dropped. Files in the stored code page and in UTF-8 are read. A write changes
-// one key, keeps every other line, and replaces the file as a whole under a lock. A bare file name lies in the site folder.
+// one key, keeps every other line, and replaces the file as a whole under a lock. A bare file name lies in the site
+// folder. A file that differs from the name only in the case of its letters is taken too.
 
 std::string ReadIniString(const std::string& path, const std::string& section, const std::string& key,
                           const std::string& defaultText, size_t bufferLength = 1024);
@@ -40,10 +42,16 @@ public:
     std::string ToBytes() const;
 
 private:
+    enum class LineKind { Other, Section, Key };
     struct Line {
-        std::string section, key, value;  // a section's own line has an empty key
-        std::string raw;                  // as it stood in the file; empty when it has to be written anew
-        bool isSection = false;
+        LineKind kind = LineKind::Other;
+        std::string name, value;  // as a reader gets them
+        std::string raw;          // as stored, without its line end
     };
+    /// From the section's own line to the one after its last; both the number of lines when it is missing.
+    std::pair<size_t, size_t> SectionLines(std::string_view section) const;
+    /// The number of lines when it is missing.
+    size_t KeyLine(std::string_view section, std::string_view key) const;
+
     std::vector<Line> m_lines;
 };

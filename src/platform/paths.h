@@ -12,7 +12,7 @@
 bool IsPathSeparator(char c);
 /// Appends a separator unless the path already ends with one.
 void AddBackslash(std::string& path);
-/// Exactly one separator at each join; empty parts add nothing.
+/// Exactly one separator at each join; empty parts add nothing. A path of a drive or share goes on with "\\".
 std::string JoinPath(std::initializer_list<std::string_view> parts);
 /// 0 name with extension, 1 name without extension, 2 extension without its dot, 3 folder with the closing separator,
 /// 4 path without extension; any other number gives an empty text.
@@ -20,7 +20,7 @@ std::string GetFilePart(const std::string& path, int part);
 std::string GetPathWithoutExtension(const std::string& path);
 /// A job file's folder and name as one path; a bare folder name counts from the current folder.
 std::string MakeAbsolutePath(const std::string& folder, const std::string& name);
-/// "/…", "X:…", "\\…".
+/// "/…", "X:…", "\…".
 bool IsAbsolutePath(std::string_view path);
 
 /// Prefix of stored paths ("X:\plots", "\\server\share") -> folder of this machine. Empty by default.
@@ -45,7 +45,10 @@ std::string FindPathNoCase(const std::string& path);
 
 /// Read-only things beside the program: the installed share folder, or the build's when run from there.
 std::string ProgramFolder();
+/// Where the running program itself lies, and its companions.
+std::string ExecutableFolder();
 /// What is written for the whole site: DRAVIK_SITE, else /var/lib/dravik where it can be written, else the data folder.
+/// With DRAVIK_HOME all of these lie below that one folder (only DRAVIK_SITE goes before it).
 std::string SiteFolder();
 std::string ConfigFolder();
 std::string DataFolder();

@@ -1,0 +1,421 @@
+#include "platform/files.h"
+
+#include <dirent.h>
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <sys/statvfs.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <chrono>
+#include <climits>
+#include <cstdlib>
+#include <cstring>
+#include <thread>
+
+#include "platform/identity.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+
+namespace {
+
+Error SystemError(const std::string& path, int code) {
+    const char* text = strerrordesc_np(code);
+    return Error{path + ": " + (text != nullptr ? text : "unknown error") + "."};
+}
+
+struct Descriptor {
+    int number = -1;
+    explicit Descriptor(int n) : number(n) {}
+    ~Descriptor() {
+        if (number >= 0) close(number);
+    }
+    Descriptor(const Descriptor&) = delete;
+    Descriptor& operator=(const Descriptor&) = delete;
+};
+
+/// The names in a folder, without "." and "..", sorted.
+std::vector<std::string> NamesIn(int folder) {
+    std::vector<std::string> names;
+    const int own = openat(folder, ".", O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    DIR* stream = own >= 0 ? fdopendir(own) : nullptr;
+    if (stream == nullptr) {
+        if (own >= 0) close(own);
+        return names;
+    }
+    while (const dirent* entry = readdir(stream)) {
+        const std::string_view name = entry->d_name;
+        if (name != "." && name != "..") names.emplace_back(name);
+    }
+    closedir(stream);
+    std::ranges::sort(names, [](const std::string& a, const std::string& b) {
+        const int order = CompareNoCase(a, b);
+        return order != 0 ? order < 0 : a < b;
+    });
+    return names;
+}
+
+/// A folder itself, never a link to one.
+int OpenSubFolder(int parent, const std::string& name) {
+    return openat(parent, name.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
+}
+
+/// Deletes what is in the folder; the answer is that of the last file.
+bool DeleteBelow(int folder) {
+    bool result = true;
+    for (const std::string& name : NamesIn(folder)) {
+        struct stat status;
+        if (fstatat(folder, name.c_str(), &status, AT_SYMLINK_NOFOLLOW) != 0) continue;
+        if (S_ISDIR(status.st_mode)) {
+            if (const Descriptor sub(OpenSubFolder(folder, name)); sub.number >= 0) DeleteBelow(sub.number);
+            unlinkat(folder, name.c_str(), AT_REMOVEDIR);
+        } else {
+            result = unlinkat(folder, name.c_str(), 0) == 0;
+        }
+    }
+    return result;
+}
+
+std::string WithoutClosingSlash(std::string path) {
+    while (path.size() > 1 && path.back() == '/') path.pop_back();
+    return path;
+}
+
+std::u32string FoldedCharacters(std::string_view text) {
+    const std::u16string wide = ToUtf16(FoldCase(text));
+    std::u32string characters;
+    for (size_t i = 0; i < wide.size(); ++i) {
+        char32_t code = wide[i];
+        if (code >= 0xD800 && code < 0xDC00 && i + 1 < wide.size())
+            code = 0x10000 + ((code - 0xD800) << 10) + (wide[++i] - 0xDC00);
+        characters += code;
+    }
+    return characters;
+}
+
+bool MatchesOne(const std::u32string& name, const std::u32string& pattern) {
+    size_t n = 0, p = 0, star = std::u32string::npos, resume = 0;
+    while (n < name.size()) {
+        if (p < pattern.size() && pattern[p] == U'*') {
+            star = ++p;
+            resume = n;
+        } else if (p < pattern.size() && (pattern[p] == U'?' || pattern[p] == name[n])) {
+            ++p, ++n;
+        } else if (star != std::u32string::npos) {
+            p = star;
+            n = ++resume;
+        } else {
+            return false;
+        }
+    }
+    return pattern.find_first_not_of(U'*', p) == std::u32string::npos;
+}
+
+uint32_t AttributesOf(const struct stat& status, std::string_view name) {
+    const uint32_t readOnly = (status.st_mode & 0222) == 0 ? uint32_t{kFileReadOnly} : 0;
+    const uint32_t hidden = name.starts_with('.') ? uint32_t{kFileHidden} : 0;
+    if (S_ISDIR(status.st_mode)) return kFileFolder | readOnly | hidden;
+    if (!S_ISREG(status.st_mode)) return 0;
+    return readOnly | (hidden != 0 ? hidden : kFileArchive | kFileNormal);
+}
+
+struct Search {
+    const std::string& pattern;
+    uint32_t mask;
+    std::vector<std::string>& found;
+    const std::string* filter;
+
+    void In(int folder, const std::string& path, const std::string* prefix) const {
+        for (const std::string& name : NamesIn(folder)) {
+            struct stat status;
+            if (!MatchesPattern(name, pattern) || fstatat(folder, name.c_str(), &status, AT_SYMLINK_NOFOLLOW) != 0)
+                continue;
+            const std::string relative = prefix == nullptr || prefix->empty() ? name : *prefix + '/' + name;
+            if (S_ISDIR(status.st_mode)) {
+                if (const Descriptor sub(OpenSubFolder(folder, name)); sub.number >= 0)
+                    In(sub.number, path + name + '/', prefix != nullptr ? &relative : nullptr);
+                continue;
+            }
+            if (filter != nullptr && !MatchesPattern(name, *filter)) continue;
+            if (fstatat(folder, name.c_str(), &status, 0) != 0 || S_ISDIR(status.st_mode)) continue;
+            if ((AttributesOf(status, name) & mask) != 0) found.push_back(prefix != nullptr ? relative : path + name);
+        }
+    }
+};
+
+}  // namespace
+
+bool FileExists(const std::string& path) {
+    struct stat status;
+    return !path.empty() && stat(path.c_str(), &status) == 0;
+}
+
+bool IsDirectory(const std::string& path) {
+    struct stat status;
+    return !path.empty() && stat(path.c_str(), &status) == 0 && S_ISDIR(status.st_mode);
+}
+
+Result<std::string> ReadWholeFile(const std::string& path, uint64_t maxBytes) {
+    // Without O_NONBLOCK a pipe of that name would hold the caller for ever.
+    const Descriptor file(open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
+    struct stat status;
+    if (file.number < 0 || fstat(file.number, &status) != 0) return SystemError(path, errno);
+    if (!S_ISREG(status.st_mode)) return Error{path + ": not a file."};
+    const Error tooLarge{path + ": the file is too large."};
+    if (static_cast<uint64_t>(status.st_size) > maxBytes) return tooLarge;
+    std::string bytes(static_cast<size_t>(status.st_size) + 1, '\0');
+    size_t filled = 0;
+    for (;;) {
+        const ssize_t count = read(file.number, bytes.data() + filled, bytes.size() - filled);
+        if (count < 0 && errno == EINTR) continue;
+        if (count < 0) return SystemError(path, errno);
+        if (count == 0) break;
+        filled += static_cast<size_t>(count);
+        if (filled > maxBytes) return tooLarge;
+        if (filled == bytes.size()) bytes.resize(filled * 2);
+    }
+    bytes.resize(filled);
+    return bytes;
+}
+
+Status SaveWholeFile(const std::string& path, std::string_view bytes) {
+    auto file = ReplacingFile::Create(path);
+    if (!file) return file.Failure();
+    if (Status written = file.Value()->Write(bytes); !written) return written;
+    return file.Value()->Commit();
+}
+
+struct ReplacingFile::State {
+    std::string target, temporary;
+    int handle = -1;
+    uint64_t size = 0;    // with what still waits
+    std::string waiting;  // the end of the file, not yet written
+    Status failure;
+
+    Status Fail(int code) {
+        if (failure) failure = SystemError(target, code);
+        return failure;
+    }
+    Status Put(uint64_t position, const char* bytes, size_t count) {
+        while (count > 0) {
+            const ssize_t written = pwrite(handle, bytes, count, static_cast<off_t>(position));
+            if (written < 0 && errno == EINTR) continue;
+            if (written <= 0) return Fail(written < 0 ? errno : ENOSPC);
+            bytes += written;
+            count -= static_cast<size_t>(written);
+            position += static_cast<uint64_t>(written);
+        }
+        return {};
+    }
+    Status Flush() {
+        if (!failure || waiting.empty()) return failure;
+        Status done = Put(size - waiting.size(), waiting.data(), waiting.size());
+        waiting.clear();
+        return done;
+    }
+};
+
+Result<std::unique_ptr<ReplacingFile>> ReplacingFile::Create(const std::string& path) {
+    auto state = std::make_unique<State>();
+    state->target = path;
+    // A link keeps pointing where it does; the file behind it is replaced.
+    if (char* real = realpath(path.c_str(), nullptr)) {
+        state->target = real;
+        std::free(real);
+    } else if (errno != ENOENT) {
+        return SystemError(path, errno);
+    }
+    struct stat old;
+    const bool exists = stat(state->target.c_str(), &old) == 0;
+    if (exists && !S_ISREG(old.st_mode)) return Error{path + ": not a file."};
+    if (exists && ((old.st_mode & 0222) == 0 || access(state->target.c_str(), W_OK) != 0))
+        return SystemError(path, EACCES);
+    const std::string folder = state->target.substr(0, state->target.rfind('/') + 1);
+    do {
+        state->temporary = folder + ".~" + RandomName(12) + ".tmp";
+        state->handle = open(state->temporary.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, exists ? 0600 : 0666);
+    } while (state->handle < 0 && errno == EEXIST);
+    if (state->handle < 0) return SystemError(path, errno);
+    if (exists) {
+        // Another owner is kept where the system allows it; the rights come last because a new owner clears some.
+        if (fchown(state->handle, old.st_uid, old.st_gid) != 0 && fchown(state->handle, uid_t(-1), old.st_gid) != 0)
+            old.st_mode &= ~mode_t{07000};
+        fchmod(state->handle, old.st_mode & 07777);
+    }
+    std::unique_ptr<ReplacingFile> file(new ReplacingFile);
+    file->m_state = std::move(state);
+    return file;
+}
+
+ReplacingFile::~ReplacingFile() {
+    if (m_state->handle < 0) return;
+    close(m_state->handle);
+    unlink(m_state->temporary.c_str());
+}
+
+Status ReplacingFile::Write(std::span<const uint8_t> bytes) {
+    return Write(std::string_view(reinterpret_cast<const char*>(bytes.data()), bytes.size()));
+}
+
+Status ReplacingFile::Write(std::string_view bytes) {
+    constexpr size_t kBuffer = 256 * 1024;
+    State& s = *m_state;
+    if (s.handle < 0) return Error{s.target + ": already closed."};
+    if (s.waiting.size() + bytes.size() > kBuffer)
+        if (Status flushed = s.Flush(); !flushed) return flushed;
+    if (!s.failure) return s.failure;
+    if (bytes.size() > kBuffer) {
+        if (Status written = s.Put(s.size, bytes.data(), bytes.size()); !written) return written;
+    } else {
+        s.waiting += bytes;
+    }
+    s.size += bytes.size();
+    return {};
+}
+
+Status ReplacingFile::WriteAt(uint64_t position, std::span<const uint8_t> bytes) {
+    State& s = *m_state;
+    if (s.handle < 0) return Error{s.target + ": already closed."};
+    if (Status flushed = s.Flush(); !flushed) return flushed;
+    if (position > static_cast<uint64_t>(INT64_MAX) - bytes.size()) return s.Fail(EFBIG);
+    if (Status put = s.Put(position, reinterpret_cast<const char*>(bytes.data()), bytes.size()); !put) return put;
+    s.size = std::max(s.size, position + bytes.size());
+    return {};
+}
+
+uint64_t ReplacingFile::Size() const { return m_state->size; }
+
+Status ReplacingFile::Commit() {
+    State& s = *m_state;
+    if (s.handle < 0) return Error{s.target + ": already closed."};
+    if (Status flushed = s.Flush(); !flushed) return flushed;
+    if (fdatasync(s.handle) != 0) return s.Fail(errno);
+    if (rename(s.temporary.c_str(), s.target.c_str()) != 0) return s.Fail(errno);
+    close(s.handle);
+    s.handle = -1;
+    return {};
+}
+
+FileLock::FileLock(const std::string& path, int waitMilliseconds) : m_path(path + ".lock") {
+    using Clock = std::chrono::steady_clock;
+    const auto end = Clock::now() + std::chrono::milliseconds(waitMilliseconds);
+    auto pause = std::chrono::microseconds(200);
+    for (int refused = 0;;) {
+        int handle = open(m_path.c_str(), O_RDWR | O_CREAT | O_NOFOLLOW | O_CLOEXEC, 0666);
+        // Another user's lock file can be held as well.
+        if (handle < 0 && errno == EACCES) handle = open(m_path.c_str(), O_RDONLY | O_NOFOLLOW | O_CLOEXEC);
+        // Only a lock file that vanished in between is worth another try.
+        if (handle < 0 && (errno != ENOENT || ++refused > 3)) return;
+        if (handle >= 0 && flock(handle, LOCK_EX | LOCK_NB) == 0) {
+            // The holder before may have taken the lock file away with it.
+            struct stat held, named;
+            if (fstat(handle, &held) == 0 && stat(m_path.c_str(), &named) == 0 && held.st_ino == named.st_ino &&
+                held.st_dev == named.st_dev) {
+                m_handle = handle;
+                return;
+            }
+            close(handle);
+            continue;
+        }
+        if (handle >= 0) close(handle);
+        const auto now = Clock::now();
+        if (now >= end) return;
+        std::this_thread::sleep_for(std::min<Clock::duration>(pause, end - now));
+        pause = std::min(pause * 2, std::chrono::microseconds(10000));
+    }
+}
+
+FileLock::~FileLock() {
+    if (m_handle < 0) return;
+    unlink(m_path.c_str());
+    close(m_handle);
+}
+
+Result<std::string> MakeTempFile(const std::string& folder, const std::string& prefix, const std::string& extension) {
+    const std::string ending = extension.empty() || extension.starts_with('.') ? extension : '.' + extension;
+    std::string path = JoinPath({folder, prefix + "XXXXXX" + ending});
+    const int handle = mkostemps(path.data(), static_cast<int>(ending.size()), O_CLOEXEC);
+    if (handle < 0) return SystemError(path, errno);
+    close(handle);
+    return path;
+}
+
+Result<std::string> MakeTempFolder(const std::string& folder, const std::string& prefix) {
+    std::string path = JoinPath({folder, prefix + "XXXXXX"});
+    if (mkdtemp(path.data()) == nullptr) return SystemError(path, errno);
+    return path + '/';
+}
+
+bool DeleteFolder(const std::string& path) {
+    if (!IsDirectory(path)) return false;
+    const std::string plain = WithoutClosingSlash(path);
+    const int handle = OpenSubFolder(AT_FDCWD, plain);
+    if (handle < 0 && (errno == ELOOP || errno == ENOTDIR)) return unlink(plain.c_str()) == 0;
+    const Descriptor folder(handle);
+    if (handle >= 0 && !DeleteBelow(handle)) return false;
+    return rmdir(plain.c_str()) == 0;
+}
+
+int DeleteFolderContents(const std::string& path, bool keepFolder) {
+    if (path.empty()) return 1;
+    if (const Descriptor folder(open(path.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)); folder.number >= 0)
+        DeleteBelow(folder.number);
+    if (!keepFolder) rmdir(WithoutClosingSlash(path).c_str());
+    return 1;
+}
+
+uint32_t GetFileAttributes(const std::string& path) {
+    struct stat status;
+    if (path.empty() || stat(path.c_str(), &status) != 0) return 0;
+    return AttributesOf(status, GetFilePart(WithoutClosingSlash(path), 0));
+}
+
+int ClearFileAttributes(const std::string& path, uint32_t mask) {
+    struct stat status;
+    if ((mask & GetFileAttributes(path) & kFileReadOnly) != 0 && stat(path.c_str(), &status) == 0)
+        chmod(path.c_str(), (status.st_mode & 07777) | S_IWUSR);
+    return 1;
+}
+
+int FindFiles(const std::string& folder, const std::string& pattern, uint32_t attributeMask,
+              std::vector<std::string>& found, const std::string* relativePrefix, const std::string* nameFilter) {
+    if (folder.empty()) return 1;
+    const std::string start = folder.back() == '/' ? folder : folder + '/';
+    const Descriptor handle(open(start.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    if (handle.number >= 0) Search{pattern, attributeMask, found, nameFilter}.In(handle.number, start, relativePrefix);
+    return 1;
+}
+
+bool MatchesPattern(const std::string& name, const std::string& patterns) {
+    std::u32string folded;
+    for (size_t start = 0; start < patterns.size();) {
+        const size_t end = std::min(patterns.find(';', start), patterns.size());
+        const std::string pattern = TrimBlanks(std::string_view(patterns).substr(start, end - start));
+        start = end + 1;
+        if (pattern == "*.*" || pattern == "*") return true;
+        if (folded.empty()) folded = FoldedCharacters(name);
+        if (!pattern.empty() && MatchesOne(folded, FoldedCharacters(pattern))) return true;
+    }
+    return false;
+}
+
+int GetLogsFolder(std::string& folder) {
+    folder = SiteFolder() + "Logs/";
+    mkdir(folder.c_str(), 0777);
+    return 1;
+}
+
+uint64_t FreeSpace(const std::string& folder) {
+    struct statvfs status;
+    std::string path = folder.empty() ? "." : folder;
+    while (statvfs(path.c_str(), &status) != 0) {
+        // What is still to be made will lie with its parent.
+        path = WithoutClosingSlash(path);
+        const size_t separator = path.rfind('/');
+        if (errno != ENOENT || path == "/" || path == ".") return 0;
+        path = separator == std::string::npos ? "." : path.substr(0, separator + 1);
+    }
+    return static_cast<uint64_t>(status.f_bavail) * status.f_frsize;
+}

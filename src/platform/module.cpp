@@ -1,0 +1,41 @@
+#include "platform/module.h"
+
+#include <dlfcn.h>
+
+#include <vector>
+
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+
+Result<std::unique_ptr<Module>> Module::Load(const std::string& path) {
+    const std::string name = GetFilePart(path, 0);
+    if (name.empty()) return Error{"A module without a name can't be loaded."};
+    std::vector<std::string> folders{GetFilePart(path, 3)};
+    if (folders[0].empty()) folders = {ExecutableFolder(), ExecutableFolder() + "../lib/dravik/"};
+    std::vector<std::string> names{name};
+    if (SameNoCase(GetFilePart(name, 2), "dll")) {
+        const std::string bare = GetFilePart(name, 1);
+        names = {bare + ".so", "lib" + bare + ".so"};
+    }
+    for (const std::string& folder : folders) {
+        for (const std::string& candidate : names) {
+            const std::string file = FindPathNoCase(folder + candidate);
+            if (!FileExists(file)) continue;
+            void* handle = dlopen(file.c_str(), RTLD_NOW | RTLD_LOCAL);
+            if (handle == nullptr) {
+                const char* reason = dlerror();
+                return Error{file + ": " + (reason != nullptr ? reason : "can't be loaded.")};
+            }
+            std::unique_ptr<Module> module(new Module);
+            module->m_handle = handle;
+            module->m_path = file;
+            return module;
+        }
+    }
+    return Error{path + ": the module is missing."};
+}
+
+Module::~Module() { dlclose(m_handle); }
+
+void* Module::Symbol(const char* name) const { return dlsym(m_handle, name); }

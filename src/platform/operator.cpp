@@ -1,0 +1,23 @@
+#include "platform/operator.h"
+
+#include <atomic>
+
+namespace {
+
+std::atomic<OperatorWindows*> g_windows{nullptr};
+
+}  // namespace
+
+void InstallOperatorWindows(OperatorWindows* windows) { g_windows = windows; }
+OperatorWindows* InstalledOperatorWindows() { return g_windows; }
+
+int DefaultAnswer(unsigned style) {
+    static constexpr MessageBoxAnswer kButtons[6][3] = {
+        {kAnswerOk, kAnswerOk, kAnswerOk},           {kAnswerOk, kAnswerCancel, kAnswerOk},
+        {kAnswerAbort, kAnswerRetry, kAnswerIgnore}, {kAnswerYes, kAnswerNo, kAnswerCancel},
+        {kAnswerYes, kAnswerNo, kAnswerYes},         {kAnswerRetry, kAnswerCancel, kAnswerRetry},
+    };
+    const unsigned buttons = style & kBoxButtons;
+    const int button = (style & kBoxDefault3) != 0 ? 2 : (style & kBoxDefault2) != 0 ? 1 : 0;
+    return buttons < 6 ? kButtons[buttons][button] : kAnswerOk;
+}
