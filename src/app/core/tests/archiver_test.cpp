@@ -1,0 +1,75 @@
+#include "app/core/archiver.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <QTemporaryDir>
+#include <filesystem>
+
+#include "kits/zip.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::UnorderedElementsAre;
+
+class Archiver : public testing::Test {
+protected:
+    std::string Path(const std::string& name) const { return JoinPath({m_folder.path().toStdString(), name}); }
+    std::string File(const std::string& name) const {
+        std::filesystem::create_directories(GetFilePart(Path(name), 3));
+        EXPECT_TRUE(SaveWholeFile(Path(name), "text of " + name));
+        return Path(name);
+    }
+    std::vector<std::string> Names() const {
+        std::vector<std::string> names;
+        EXPECT_TRUE(CArchiver::GetFilesInZip(Path("t.zip"), names));
+        return names;
+    }
+    QTemporaryDir m_folder;
+};
+
+TEST_F(Archiver, TellsWhetherEverythingIsIn) {
+    const std::string x = File("a/x.plt"), y = File("b/y.pdf"), otherX = File("b/x.plt"), pen = File("p/default.ppn");
+    EXPECT_TRUE(ZipFiles(Path("t.zip"), {x, pen, y, pen}));
+    EXPECT_THAT(Names(), ElementsAre("x.plt", "default.ppn", "y.pdf"));
+    EXPECT_TRUE(ZipFiles(Path("t.zip"), {x, otherX}));
+    EXPECT_THAT(Names(), ElementsAre("x.plt", "_1/x.plt"));
+
+    // A missing file moves no names and is told.
+    const std::vector<std::string> names{"1", "2", "Destinations\\3"};
+    EXPECT_FALSE(ZipFiles(Path("t.zip"), {x, Path("missing"), y}, &names));
+    EXPECT_THAT(Names(), ElementsAre("1", "Destinations/3"));
+    const std::vector<std::string> same{"1", "1"};
+    EXPECT_FALSE(ZipFiles(Path("t.zip"), {x, y}, &same));
+    EXPECT_FALSE(ZipFiles(Path("no/folder/t.zip"), {x}));
+    EXPECT_TRUE(ZipFiles(Path("t.zip"), {}));
+    EXPECT_THAT(Names(), ElementsAre());
+}
+
+TEST_F(Archiver, UnpacksAndNamesTheFiles) {
+    const std::vector<std::string> names{"one", "sub/two"};
+    ASSERT_TRUE(ZipFiles(Path("t.zip"), {File("1"), File("2")}, &names));
+    std::vector<std::string> found;
+    EXPECT_TRUE(UnZipArchive(Path("t.zip"), Path("out"), "", found, false));
+    EXPECT_THAT(found, ElementsAre("one", "sub/two"));
+    found.clear();
+    EXPECT_TRUE(UnZipArchive(Path("t.zip"), Path("out"), "", found, true));
+    EXPECT_THAT(found, ElementsAre(Path("out/one"), Path("out/sub/two")));
+    EXPECT_EQ(ReadWholeFile(Path("out/sub/two")).Value(), "text of 2");
+    EXPECT_FALSE(UnZipArchive(File("nozip"), Path("out"), "", found, true));
+}
+
+TEST_F(Archiver, OneBadEntryRefusesTheArchive) {
+    const std::vector<std::string> names{"good", "../evil"};
+    ASSERT_TRUE(ZipFiles(Path("t.zip"), {File("1"), File("2")}, &names));
+    std::vector<std::string> found;
+    EXPECT_FALSE(UnZipArchive(Path("t.zip"), Path("out"), "", found, false));
+    EXPECT_TRUE(found.empty());
+    EXPECT_FALSE(FileExists(Path("out/good")));
+    EXPECT_FALSE(FileExists(Path("evil")));
+}
+
+}  // namespace

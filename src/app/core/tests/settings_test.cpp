@@ -1,0 +1,67 @@
+#include "app/core/settings.h"
+
+#include <gtest/gtest.h>
+
+#include "platform/paths.h"
+#include "platform/secrets.h"
+
+namespace {
+
+class Settings : public testing::Test {
+protected:
+    void SetUp() override {
+        for (const RegistryRoot root : {RegistryRoot::CurrentUser, RegistryRoot::LocalMachine}) {
+            CRegistryKey key;
+            key.SetRootKey(root);
+            if (key.SetKey("Software", false)) key.DeleteSubKey("Dravik");
+        }
+    }
+    CSettingsManager m_settings;
+};
+
+TEST_F(Settings, MissingValues) {
+    EXPECT_EQ(m_settings.GetJobPath(), "");
+    EXPECT_EQ(m_settings.GetUnits(), 0);
+    EXPECT_FALSE(m_settings.GetAntialiasing());
+    EXPECT_EQ(m_settings.GetDatabase(), "Provider=Microsoft.Jet.OLEDB.4.0;Data Source=;");
+    EXPECT_EQ(m_settings.GetTempPath(), PrivateTempFolder());
+    EXPECT_EQ(m_settings.GetDefaultQueueList(), "");
+}
+
+TEST_F(Settings, EachValueGoesToItsRootInItsForm) {
+    EXPECT_TRUE(m_settings.SetJobPath("/jobs"));
+    EXPECT_TRUE(m_settings.SetDateFormat("%d.%m.%Y"));
+    EXPECT_TRUE(m_settings.SetUnits(5));
+    EXPECT_TRUE(m_settings.SetDefaultQueueList("a.dvq|b.dvq"));
+    const CRegistryManager user, site(RegistryRoot::LocalMachine);
+    EXPECT_EQ(user.GetString(kSettingJobPath), "/jobs");
+    EXPECT_EQ(site.GetString(kSettingDateFormat), "%d.%m.%Y");
+    EXPECT_EQ(user.GetString(kSettingDateFormat), "");
+    EXPECT_EQ(m_settings.GetUnits(), 5);
+    EXPECT_EQ(m_settings.GetDefaultQueueList(), "a.dvq|b.dvq");
+
+    EXPECT_TRUE(m_settings.SetAntialiasing(5));
+    EXPECT_EQ(user.GetInt(kSettingAntialiasing), 1);
+    EXPECT_TRUE(user.SetInt(kSettingAntialiasing, 7, false));
+    EXPECT_TRUE(m_settings.GetAntialiasing());
+}
+
+TEST_F(Settings, TempPathEndsWithASeparator) {
+    for (const char* path : {"/data/tmp", "/data/tmp/"}) {
+        EXPECT_TRUE(CRegistryManager().SetString(kSettingTempPath, path, true));
+        EXPECT_EQ(m_settings.GetTempPath(), "/data/tmp/");
+    }
+}
+
+TEST_F(Settings, SecretsAreSealedAndOldOnesRead) {
+    const CRegistryManager site(RegistryRoot::LocalMachine);
+    EXPECT_TRUE(m_settings.SetZenlisDBPassword("pa\xC3\x9Fwort"));
+    EXPECT_TRUE(IsSealed(site.GetString(kSettingZenlisDBPassword)));
+    EXPECT_EQ(m_settings.GetZenlisDBPassword(), "pa\xC3\x9Fwort");
+    EXPECT_TRUE(m_settings.SetZenlisDBPassword(""));
+    EXPECT_EQ(site.GetString(kSettingZenlisDBPassword), "");
+    EXPECT_TRUE(site.SetString(kSettingSmtpPwd, "plain", true));
+    EXPECT_EQ(m_settings.GetSmtpPwd(), "plain");
+}
+
+}  // namespace

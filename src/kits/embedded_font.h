@@ -1,0 +1,22 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "platform/result.h"
+
+// TrueType fonts as they travel inside drawing packages: a header with names and rights, then the font, mostly packed.
+
+struct EmbeddedFontData {
+    std::string font;        // a TrueType or OpenType file
+    bool subsetted = false;  // holds only some of the font's characters
+};
+
+/// Takes packed and unpacked streams, and plain font files as they are.
+Result<EmbeddedFontData> UnpackEmbeddedFont(std::string_view stream);
+
+/// The font unpacked behind its header. Fails when the font's own rights forbid to embed it, and for collections.
+Result<std::string> MakeEmbeddedFont(std::string_view font);
+
+/// The Windows character set number that the font serves first: 0 Western, 2 symbols, 238 Central European and so on.
+int CharacterSetOfFont(std::string_view font);
