@@ -1,0 +1,40 @@
+#include <benchmark/benchmark.h>
+
+#include <memory>
+#include <thread>
+
+#include <QTemporaryDir>
+
+#include "Include/LogFile.h"
+#include "platform/messages.h"
+
+namespace {
+
+// All threads write one log; the time is that of one call.
+void LogLine(benchmark::State& state) {
+    static std::unique_ptr<QTemporaryDir> folder;
+    static std::unique_ptr<CLogFile> log;
+    if (state.thread_index() == 0) {
+        folder = std::make_unique<QTemporaryDir>();
+        log = std::make_unique<CLogFile>();
+        log->Open(folder->filePath("bench.log").toStdString());
+        log->SetState(true);
+    }
+    for (auto _ : state) log->Trace("%s: page %d of %d is sent", "A-101.plt", 3, 12);
+    if (state.thread_index() == 0) log.reset();
+}
+BENCHMARK(LogLine)->Threads(1)->Threads(20)->UseRealTime();
+
+// A worker sends and this thread answers while it joins.
+void SendAndAnswer(benchmark::State& state) {
+    MessageReceiver window([](WindowMessage&) -> intptr_t { return 1; });
+    std::thread worker([&] {
+        for (auto _ : state) benchmark::DoNotOptimize(SendMessage(window.Handle(), WindowMessage::With(1, 5)));
+    });
+    JoinServingMessages(worker);
+}
+BENCHMARK(SendAndAnswer)->UseRealTime();
+
+}  // namespace
+
+BENCHMARK_MAIN();
