@@ -70,7 +70,9 @@ public:
     /// The pixel value that shows a colour best: an index, or the bits of the pixel. Grey tables go by luminance.
     uint32_t PixelOf(ColorRef color) const;
     ColorRef ColorOf(uint32_t pixel) const;
+    /// Both need a place inside the picture, y counted from the top.
     uint32_t GetPixelValue(int x, int y) const;
+    void SetPixelValue(int x, int y, uint32_t pixel);
 
     void Fill(ColorRef color);
 
@@ -79,7 +81,6 @@ private:
     size_t RowOffset(int y) const {
         return m_stride * static_cast<size_t>(m_topDown ? y : m_height - 1 - y);
     }
-    void InspectPalette();
 
     int m_width = 0, m_height = 0, m_bitsPerPixel = 0;
     bool m_topDown = false, m_mapped = false, m_greyRamp = false;

@@ -17,8 +17,9 @@ class DeviceRegion {
 public:
     DeviceRegion() = default;
     explicit DeviceRegion(const IntRect& rect);
-    /// The pixels inside the polygons; `counts` says how many points belong to each.
-    static DeviceRegion PolyPolygon(std::span<const IntPoint> points, std::span<const int> counts, FillRule rule);
+    /// The pixels inside the polygons, as far as they lie in the bounds; `counts` says how many points belong to each.
+    static DeviceRegion PolyPolygon(std::span<const IntPoint> points, std::span<const int> counts, FillRule rule,
+                                    const IntRect& bounds);
     /// Rectangles by rows from top to bottom, from left to right in a row, none touching another in its row.
     static DeviceRegion FromSortedRects(std::span<const IntRect> rects);
 

@@ -1,0 +1,85 @@
+#pragma once
+
+#include <cmath>
+#include <span>
+#include <vector>
+
+#include "platform/gdi/region.h"
+
+/// Finds the pixels inside closed outlines, row by row. Each row is computed from the outlines alone, so any clipping gives
+/// the same pixels.
+class ScanConverter {
+public:
+    void Clear() { m_edges.clear(); }
+    /// Closed by itself; points that aren't finite drop the outline.
+    void AddPolygon(std::span<const RealPoint> points);
+
+    /// Calls put(y, x0, x1) for the runs [x0, x1) inside the clip, rows downwards, runs to the right.
+    template <class Put>
+    void Scan(const IntRect& clip, FillRule rule, Put&& put);
+
+private:
+    struct Edge {
+        double x, y, slope;
+        int top, bottom, direction;
+    };
+    struct Crossing {
+        double x;
+        int direction;
+    };
+    void AddEdge(RealPoint a, RealPoint b);
+    void SortEdges();
+    /// The first whole coordinate at or after x, held inside [low, high].
+    static int FirstPixel(double x, int low, int high) {
+        return x <= low ? low : x >= high ? high : static_cast<int>(std::ceil(x));
+    }
+
+    std::vector<Edge> m_edges;
+    std::vector<const Edge*> m_active;
+    std::vector<Crossing> m_crossings;
+};
+
+template <class Put>
+void ScanConverter::Scan(const IntRect& clip, FillRule rule, Put&& put) {
+    if (clip.IsEmpty() || m_edges.empty()) return;
+    SortEdges();
+    m_active.clear();
+    size_t next = 0;
+    for (int y = clip.top; y < clip.bottom; ++y) {
+        std::erase_if(m_active, [y](const Edge* edge) { return edge->bottom <= y; });
+        if (m_active.empty()) {
+            while (next < m_edges.size() && m_edges[next].bottom <= y) ++next;
+            if (next == m_edges.size()) return;
+            if (m_edges[next].top > y) y = m_edges[next].top;
+            if (y >= clip.bottom) return;
+        }
+        for (; next < m_edges.size() && m_edges[next].top <= y; ++next)
+            if (m_edges[next].bottom > y) m_active.push_back(&m_edges[next]);
+
+        m_crossings.clear();
+        for (const Edge* edge : m_active) {
+            const Crossing crossing{edge->x + (y - edge->y) * edge->slope, edge->direction};
+            auto at = m_crossings.end();
+            while (at != m_crossings.begin() && (at - 1)->x > crossing.x) --at;
+            m_crossings.insert(at, crossing);
+        }
+        int winding = 0, start = clip.left, runStart = clip.left - 1, runEnd = runStart;
+        for (const Crossing& crossing : m_crossings) {
+            const bool wasInside = rule == FillRule::Winding ? winding != 0 : winding & 1;
+            winding += crossing.direction;
+            const bool inside = rule == FillRule::Winding ? winding != 0 : winding & 1;
+            if (inside == wasInside) continue;
+            const int x = FirstPixel(crossing.x, clip.left, clip.right);
+            if (inside) {
+                start = x;
+            } else if (x > start) {
+                if (start > runEnd) {
+                    if (runEnd > runStart) put(y, runStart, runEnd);
+                    runStart = start;
+                }
+                runEnd = x;
+            }
+        }
+        if (runEnd > runStart) put(y, runStart, runEnd);
+    }
+}
