@@ -1,4 +1,6 @@
+extern "C" {  // the header is written for C only
 #include <libeot/libeot.h>
+}
 
 #include <cstring>
 #include <fstream>
