@@ -1,0 +1,48 @@
+#include <benchmark/benchmark.h>
+
+#include "jobs/files/job_ticket.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+
+namespace {
+
+/// A job of 10,000 files beside which most of them don't exist.
+struct LargeJob {
+    LargeJob() {
+        job.header = std::make_unique<_tagJobArchiveHeader>();
+        job.address = std::make_unique<_tagAddressInfo>();
+        job.settings = std::make_unique<_tagJobSettings>();
+        job.appInfo = std::make_unique<_tagJobAppInfo>();
+        for (int i = 0; i < 10000; ++i) {
+            auto file = CreateJobFileDef("1.0");
+            WriteField(file->record->folder, "plots");
+            WriteField(file->record->name, "A-" + std::to_string(i) + ".plt");
+            job.files.push_back(std::move(file));
+        }
+    }
+    ~LargeJob() { DeleteFolder(folder); }
+    std::string folder = MakeTempFolder(PrivateTempFolder(), "bench").Value();
+    std::string path = JoinPath({folder, "large.pjt"});
+    CJobDef job;
+};
+
+void WriteLargeJob(benchmark::State& state) {
+    LargeJob large;
+    for (auto _ : state) benchmark::DoNotOptimize(CJobTicketArchiveSave(large.path).WriteJob(large.job));
+}
+
+void ReadLargeJob(benchmark::State& state) {
+    LargeJob large;
+    if (!CJobTicketArchiveSave(large.path).WriteJob(large.job)) state.SkipWithError("not written");
+    for (auto _ : state) {
+        CJobDef job;
+        if (!CJobTicketArchiveRead(large.path, static_cast<int>(state.range(0))).ReadJob(job)) state.SkipWithError("not read");
+    }
+}
+
+}  // namespace
+
+BENCHMARK(WriteLargeJob)->Unit(benchmark::kMillisecond);
+BENCHMARK(ReadLargeJob)->ArgName("skipExistenceCheck")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
+
+BENCHMARK_MAIN();

@@ -1,0 +1,74 @@
+#include "jobs/files/job_paths.h"
+
+#include <filesystem>
+
+#include "jobs/records/job_values.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+
+std::string FolderOfFile(const std::string& path) {
+    const size_t separator = path.find_last_of("/\\");
+    if (separator == 0) return path.substr(0, 1);
+    if (separator != std::string::npos) return path.substr(0, separator);
+    std::error_code ignored;
+    return std::filesystem::current_path(ignored).string();
+}
+
+namespace {
+
+bool ReplaceField(std::span<char> field, const std::string& text) {
+    const std::string before(field.data(), field.size());
+    if (WriteField(field, text)) return true;
+    std::copy(before.begin(), before.end(), field.begin());
+    return false;
+}
+
+}  // namespace
+
+void ResolvePathField(std::span<char> field, const std::string& jobFolder) {
+    const std::string stored = ReadField(field);
+    std::string native = ToNativePath(stored);
+    if (!IsAbsolutePath(native)) native = native.empty() ? jobFolder : JoinPath({jobFolder, native});
+    if (native != stored) ReplaceField(field, native);
+}
+
+bool StorePathField(std::span<char> field) {
+    const std::string native = ReadField(field);
+    const std::string stored = ToStoredPath(native);
+    return stored == native || ReplaceField(field, stored);
+}
+
+bool JobFileFinder::FindIn(const std::string& folder, std::string& name) {
+    if (FileExists(JoinPath({folder, name}))) return true;
+    auto [entry, isNew] = m_names.try_emplace(folder);
+    if (isNew) {
+        std::error_code failed;
+        for (std::filesystem::directory_iterator at(folder, failed), end; !failed && at != end; at.increment(failed)) {
+            const std::string found = at->path().filename().string();
+            entry->second.emplace(FoldCase(found), found);
+        }
+    }
+    const auto found = entry->second.find(FoldCase(name));
+    if (found == entry->second.end()) return false;
+    name = found->second;
+    return true;
+}
+
+bool JobFileFinder::Find(std::string& folder, std::string& name) {
+    if (name.empty()) return false;
+    if (FindIn(folder, name)) return true;
+    if (const std::string other = FindPathNoCase(folder); other != folder && FindIn(other, name)) {
+        folder = other;
+        return true;
+    }
+    if (!FindIn(m_jobFolder, name)) return false;
+    folder = m_jobFolder;
+    return true;
+}
+
+std::string FileNameFromJob(const std::string& stored) {
+    if (stored.empty()) return {};
+    if (stored.find_first_of("/\\") == std::string::npos && stored != "." && stored != "..") return stored;
+    return SafeComponent(GetPathPart(stored, 0));
+}

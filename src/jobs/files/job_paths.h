@@ -1,0 +1,36 @@
+#pragma once
+
+#include <map>
+#include <span>
+#include <string>
+
+#include "jobs/records/job_records.h"
+
+// Paths inside job files: relative ones count from the folder of the job file.
+
+/// The folder of a file without closing separator (but "/" itself); the current folder for a bare name.
+std::string FolderOfFile(const std::string& path);
+
+/// A stored path field becomes native and, when relative, starts in the job's folder. A path that would not fit its field
+/// whole stays as it was stored, and is then a missing file.
+void ResolvePathField(std::span<char> field, const std::string& jobFolder);
+/// The other way, for writing; false when the stored form does not fit.
+bool StorePathField(std::span<char> field);
+
+/// Finds the files of one job; remembers the folders that it had to search.
+class JobFileFinder {
+public:
+    explicit JobFileFinder(std::string jobFolder) : m_jobFolder(std::move(jobFolder)) {}
+    const std::string& JobFolder() const { return m_jobFolder; }
+    /// Looks for the file in its folder, then in the job's, without regard to case when the exact name is missing; folder
+    /// and name change to where it is. False when it is in neither.
+    bool Find(std::string& folder, std::string& name);
+
+private:
+    bool FindIn(const std::string& folder, std::string& name);
+    std::string m_jobFolder;
+    std::map<std::string, std::map<std::string, std::string>> m_names;  // folder -> folded name -> name
+};
+
+/// A file name from a job as one harmless path component; names that already are one stay as they are.
+std::string FileNameFromJob(const std::string& stored);

@@ -1,0 +1,109 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "jobs/records/job_tree.h"
+#include "platform/files.h"
+
+// Job ticket files (".pjt", ".pjs"): the four records of the job, then its files, each followed by its overlays.
+
+/// Overlays of overlays of …: deeper files are refused.
+inline constexpr int kMaxOverlayDepth = 256;
+
+/// Writes a job ticket beside its path and puts it there when it is complete; until then, and after any failure, the old
+/// file stays. Either WriteJob, or WriteJobInfo, WriteFile for each top-level file, and Close. All return true on success;
+/// LastError tells why not.
+class CJobTicketArchiveSave {
+public:
+    explicit CJobTicketArchiveSave(const std::string& path) : m_path(path) {}
+    /// Closes the file when it has as many top-level files as its header says; else drops it.
+    virtual ~CJobTicketArchiveSave();
+
+    /// Sets the companion name, the record sizes and the settings' version in the caller's records.
+    bool WriteJobInfo(_tagJobArchiveHeader& header, const _tagJobAppInfo& appInfo, const _tagAddressInfo& address,
+                      _tagJobSettings& settings);
+    bool WriteFile(const CJobFileDef& file);
+    bool WriteJob(CJobDef& job);
+    /// Puts the file in its place. The stored number of files is that of the files written.
+    bool Close();
+
+    const std::string& LastError() const { return m_error; }
+    const std::string& CompanionPath() const { return m_companionPath; }
+
+private:
+    bool Fail(const std::string& text);
+    bool WriteNode(const CJobFileDef& node, int depth);
+    bool Commit();
+
+    std::string m_path, m_error, m_companionPath;
+    std::unique_ptr<ReplacingFile> m_file;
+    _tagJobArchiveHeader m_header;
+    int m_filesWritten = 0;
+    bool m_committed = false, m_failed = false;
+};
+
+/// Reads a job ticket, whole or one top-level file at a time. The file is read once, in the constructor; later changes of
+/// it don't matter. A read that fails returns false and leaves the caller's objects as they were.
+///
+/// Paths come back native and absolute: what is relative counts from the ticket's folder. With the existence check, files
+/// that are missing in their folder but lie beside the ticket get the ticket's folder.
+class CJobTicketArchiveRead {
+public:
+    /// A flag of 0 means with the existence check. A ticket of version 1.0 is converted first, when the operator agrees.
+    CJobTicketArchiveRead(const std::string& path, int skipExistenceCheck);
+    virtual ~CJobTicketArchiveRead() = default;
+
+    bool IsHeaderValid() const { return m_headerValid; }
+    const std::string& LastError() const { return m_error; }
+    /// Another path than the given one after a conversion into a copy.
+    const std::string& Path() const { return m_path; }
+    /// Empty when the ticket names none.
+    const std::string& CompanionPath() const { return m_companionPath; }
+
+    bool ReadHeader(std::unique_ptr<_tagJobArchiveHeader>& header);
+    bool ReadAppInfo(std::unique_ptr<_tagJobAppInfo>& appInfo);
+    bool ReadAddressInfo(std::unique_ptr<_tagAddressInfo>& address);
+    /// With the whole path of the colour-set file; ReadJob leaves it as stored.
+    bool ReadJobSettings(std::unique_ptr<_tagJobSettings>& settings);
+    /// True with a null node for an index that the job doesn't have.
+    bool ReadFileAt(std::unique_ptr<CJobFileDef>& file, int index);
+    bool ReadJob(CJobDef& job);
+
+private:
+    bool Fail(const std::string& text);
+    bool LoadFile();
+    bool ConvertOlderVersion();
+    void BuildIndex();
+    bool SkipNode(uint64_t& record, int depth) const;
+    std::unique_ptr<CJobFileDef> ReadNode(uint64_t& record, int depth, class JobFileFinder& finder);
+    uint64_t FirstFileAt() const;
+    template <class Record>
+    std::unique_ptr<Record> ReadRecord(std::unique_ptr<Record> record, uint64_t at, size_t size);
+
+    bool m_checkExistence;
+    std::string m_path, m_error, m_companionPath;
+    std::string m_bytes;
+    bool m_headerValid = false;
+    _tagJobArchiveHeader m_header;
+    uint64_t m_recordCount = 0;        // whole file records that the file holds
+    std::vector<uint64_t> m_firstRecord;  // of each top-level file
+};
+
+/// The companion file of a job (".pje"): attachments and recipients.
+class CJobExtensionFile {
+public:
+    /// Mode 0 for writing, any other for reading.
+    CJobExtensionFile(const std::string& path, int mode) : m_path(path), m_reading(mode != 0) {}
+
+    /// Sets the counts and sizes in the caller's header.
+    bool Write(_tagPjeHeader& header, const AttachmentList& attachments, const DistributionList& distributions);
+    /// A read that fails leaves all three as they were.
+    bool Read(_tagPjeHeader& header, AttachmentList& attachments, DistributionList& distributions);
+
+private:
+    std::string m_path;
+    bool m_reading;
+};
