@@ -1,0 +1,22 @@
+#pragma once
+
+#include <mutex>
+#include <string>
+
+#include "platform/database.h"
+
+/// The application's one connection to its own database, shared by all models and threads. One object, made at start-up,
+/// outlives them.
+class ApplicationDatabase {
+public:
+    /// Connects anew to the file that the settings name. Without such a setting it becomes a file of the site folder.
+    bool ConnectDatabase();
+    /// False when there was no connection or it could not be closed.
+    bool DisconnectDatabase();
+    /// The connection, made first when there is none; null when that fails. Keep it for one piece of work only.
+    ConnectionPtr GetConnection();
+
+private:
+    std::mutex m_mutex;
+    ConnectionPtr m_connection;
+};

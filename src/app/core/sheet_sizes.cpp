@@ -1,0 +1,199 @@
+#include "app/core/sheet_sizes.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "Include/LogFile.h"
+#include "app/core/settings.h"
+#include "app/core/strings.h"
+#include "app/core/utilities.h"
+#include "jobs/records/sheet_sizes.h"
+#include "platform/text.h"
+#include "tableconnect/table_connector.h"
+
+namespace {
+
+constexpr double kMillimetres = 25.4;
+constexpr int kTextInvalidSize = 356, kTextTooLarge = 357, kTextNoCategory = 358;
+
+const Error kNameTaken{"A custom sheet size with this name already exists."};
+const Error kNotStored{"The sheet size could not be saved in the database."};
+
+void SelectCategory(const std::vector<SheetInfoPtr>& from, int category, std::vector<SheetInfoPtr>& to) {
+    for (const auto& sheet : from)
+        if (sheet->SheetCategory == category) to.push_back(sheet);
+}
+
+std::string FillStatement(const char* format, const _tagSheetInfo& sheet) {
+    return Format(format, static_cast<double>(sheet.SheetSizeX), static_cast<double>(sheet.SheetSizeY),
+                  EscapeSql(sheet.SheetSize).c_str(), sheet.SheetCategory, EscapeSql(sheet.ShortName).c_str(),
+                  EscapeSql(sheet.SheetSizeMM).c_str(), sheet.SheetSizeID);
+}
+
+}  // namespace
+
+SheetCategoryFlags ParseSheetOptions(const std::string& text) {
+    SheetCategoryFlags flags{};
+    for (size_t i = 0; i < flags.size() && i < text.size(); ++i) flags[i] = text[i] == '1';
+    return flags;
+}
+
+std::string FormatSheetOptions(const SheetCategoryFlags& flags) {
+    std::string text;
+    for (const bool flag : flags) text += flag ? '1' : '0';
+    return text;
+}
+
+std::string CustomSheetEntry(const _tagSheetInfo& sheet, bool millimetres) {
+    return sheet.ShortName + "    [" + (millimetres ? sheet.SheetSizeMM : sheet.SheetSize) + "]";
+}
+
+std::string StandardSheetEntry(const _tagSheetInfo& sheet) { return sheet.ShortName + " ( " + sheet.SheetSize + " )"; }
+
+Result<_tagSheetInfo> MakeCustomSheet(float width, float height, int category, const std::string& shortName,
+                                      const _tagSheetInfo* edited) {
+    if (category < 1 || category > kSheetCategories) return Error{LoadResString(kTextNoCategory)};
+    if (!(width > 0 && height > 0)) return Error{LoadResString(kTextInvalidSize)};
+    if (width > kLargestCustomSize || height > kLargestCustomSize) return Error{LoadResString(kTextTooLarge)};
+    _tagSheetInfo sheet = edited ? *edited : _tagSheetInfo{};
+    sheet.SheetSizeX = width;
+    sheet.SheetSizeY = height;
+    sheet.SheetCategory = category;
+    sheet.SheetSize = FormatSheetSizeName(width, height);
+    sheet.SheetSizeMM = FormatMetricSheetSizeName(sheet.SheetSize);
+    sheet.ShortName = shortName.empty() ? sheet.SheetSize + " in" : shortName;
+    return sheet;
+}
+
+SheetLengthField::SheetLengthField(double inches, bool metric) : m_inches(inches), m_shown(inches), m_metric(metric) {
+    // Lengths pass through single precision: 210 mm must not become 211.
+    if (metric) m_shown = std::ceil(inches * kMillimetres - 0.001);
+}
+
+double SheetLengthField::ToInches(double entered) const {
+    if (std::abs(entered - m_shown) < 0.0001) return m_inches;
+    return m_metric ? entered / kMillimetres : entered;
+}
+
+void CSheetSizeManager::LoadBuiltInSheetSizes() {
+    m_builtIn.clear();
+    for (const StandardSheetSize& standard : StandardSheetSizeTable()) {
+        _tagSheetInfo sheet;
+        sheet.SheetSizeX = static_cast<float>(standard.widthInches);
+        sheet.SheetSizeY = static_cast<float>(standard.heightInches);
+        sheet.SheetCategory = standard.category;
+        sheet.ShortName = standard.longName;
+        sheet.SheetSize = Format("%.2f x %.2f", standard.widthInches, standard.heightInches);
+        if (sheet.ShortName.ends_with(" mm")) {
+            sheet.SheetWidthMM = static_cast<float>(std::round(standard.width / 400 * kMillimetres));
+            if (sheet.ShortName.starts_with("A0 "))
+                sheet.SheetHeightMM = static_cast<float>(std::round(standard.height / 400 * kMillimetres));
+        }
+        m_builtIn.push_back(std::make_shared<const _tagSheetInfo>(std::move(sheet)));
+    }
+}
+
+bool CSheetSizeManager::LoadSheetSizes() {
+    ClearCustomSheetSizes();
+    LoadBuiltInSheetSizes();
+    ConnectionPtr connection = m_database.GetConnection();
+    if (!connection) return false;
+    std::string error;
+    Recordset rows;
+    if (!CLocalDB().GetRecordset(connection, "select * from tblSheetSizes", rows, error)) return true;
+    for (; !rows.IsEOF(); rows.MoveNext()) {
+        _tagSheetInfo sheet;
+        sheet.SheetSizeID = rows.Field("SheetSizeID").ToInt();
+        sheet.SheetCategory = rows.Field("SheetCategory").ToInt();
+        sheet.SheetSizeX = static_cast<float>(rows.Field("SheetSizeX").ToDouble());
+        sheet.SheetSizeY = static_cast<float>(rows.Field("SheetSizeY").ToDouble());
+        sheet.SheetSize = rows.Field("SheetSize").ToText();
+        sheet.ShortName = rows.Field("ShortName").ToText();
+        sheet.SheetSizeMM = rows.Field("SheetSizeMM").ToText();
+        // Stays in the list, so that it can be corrected or removed there.
+        for (const char* column : {"SheetSizeX", "SheetSizeY", "SheetCategory"})
+            if (!rows.Field(column).IsNull() && !rows.Field(column).IsNumber())
+                TraceLog("sheet size %s: %s is no number", sheet.ShortName.c_str(), column);
+        m_custom.push_back(std::make_shared<const _tagSheetInfo>(std::move(sheet)));
+    }
+    return true;
+}
+
+bool CSheetSizeManager::GetEnabledSheetSizes(std::vector<SheetInfoPtr>& sheets, bool withBuiltIn) const {
+    const SheetCategoryFlags offered = ParseSheetOptions(CSettingsManager().GetSheetOptions());
+    for (int category = 1; category <= kSheetCategories; ++category) {
+        if (!offered[static_cast<size_t>(category - 1)]) continue;
+        SelectCategory(m_custom, category, sheets);
+        if (withBuiltIn) SelectCategory(m_builtIn, category, sheets);
+    }
+    return true;
+}
+
+bool CSheetSizeManager::GetCustomSheetSizes(int category, std::vector<SheetInfoPtr>& sheets) const {
+    sheets.clear();
+    SelectCategory(m_custom, category, sheets);
+    return true;
+}
+
+bool CSheetSizeManager::GetBuiltInSheetSizes(int category, std::vector<SheetInfoPtr>& sheets) const {
+    sheets.clear();
+    SelectCategory(m_builtIn, category, sheets);
+    return true;
+}
+
+int CSheetSizeManager::FindCustomByShortName(const std::string& name) const {
+    const auto found =
+        std::ranges::find_if(m_custom, [&](const auto& sheet) { return SameNoCase(sheet->ShortName, name); });
+    return found == m_custom.end() ? -1 : static_cast<int>(found - m_custom.begin());
+}
+
+int CSheetSizeManager::FindCustomById(int id) const {
+    const auto found = std::ranges::find_if(m_custom, [id](const auto& sheet) { return sheet->SheetSizeID == id; });
+    return found == m_custom.end() ? -1 : static_cast<int>(found - m_custom.begin());
+}
+
+Status CSheetSizeManager::AddCustomSheetSize(_tagSheetInfo& sheet) {
+    if (HasCustomShortName(sheet)) return kNameTaken;
+    ConnectionPtr connection = m_database.GetConnection();
+    if (!connection) return kNotStored;
+    const auto hold = connection->Hold();  // the id belongs to the row of this call
+    std::string error;
+    if (!CLocalDB().RawExecute(connection,
+                               FillStatement(" insert into tblSheetSizes ( SheetSizeX,SheetSizeY,SheetSize,SheetCategory,"
+                                             "ShortName,SheetSizeMM ) VALUES( %f,%f,'%s',%d,'%s','%s' )",
+                                             sheet),
+                               error))
+        return kNotStored;
+    sheet.SheetSizeID = static_cast<int>(connection->LastInsertId());
+    m_custom.push_back(std::make_shared<const _tagSheetInfo>(sheet));
+    return {};
+}
+
+Status CSheetSizeManager::UpdateCustomSheetSize(const _tagSheetInfo& sheet) {
+    const int at = FindCustomById(sheet.SheetSizeID);
+    if (at < 0) return kNotStored;
+    // Sizes are told apart by their names, so another one must not have it.
+    for (const auto& other : m_custom)
+        if (other->SheetSizeID != sheet.SheetSizeID && SameNoCase(other->ShortName, sheet.ShortName)) return kNameTaken;
+    ConnectionPtr connection = m_database.GetConnection();
+    std::string error;
+    if (!CLocalDB().RawExecute(connection,
+                               FillStatement("update  tblSheetSizes set SheetSizeX=%f,SheetSizeY=%f,SheetSize='%s',"
+                                             "SheetCategory=%d,ShortName='%s',SheetSizeMM='%s'  where SheetSizeID = %d ",
+                                             sheet),
+                               error))
+        return kNotStored;
+    m_custom[static_cast<size_t>(at)] = std::make_shared<const _tagSheetInfo>(sheet);
+    return {};
+}
+
+bool CSheetSizeManager::DeleteCustomSheetSize(const std::string& shortName) {
+    if (FindCustomByShortName(shortName) < 0) return false;
+    const std::string name = shortName;  // the caller's text may be that of the record
+    ConnectionPtr connection = m_database.GetConnection();
+    std::string error;
+    if (!CLocalDB().RawExecute(connection, "delete from tblSheetSizes where ShortName='" + EscapeSql(name) + "' ", error))
+        return false;
+    std::erase_if(m_custom, [&](const auto& sheet) { return SameNoCase(sheet->ShortName, name); });
+    return true;
+}
