@@ -9,7 +9,8 @@ struct _tagStructPenSet;
 /// 32 rows of 4 bytes, the leftmost pixel in the highest bit.
 using HalftonePattern = std::array<uint8_t, 128>;
 
-/// 256 patterns by luminance, 0 black to 255 white; a set bit is ink. Kinds 0 to 3: fine dots, shades of grey, noise, coarse dots.
+/// 256 patterns by luminance, 0 black to 255 white; a set bit is ink. Kinds 0 to 3: fine dots, shades of grey, noise,
+/// coarse dots.
 std::span<const HalftonePattern, 256> LuminancePatterns(int kind);
 /// 17 or 65 patterns by ink, the first empty and the last full. Kinds 0 noise and 1 dots.
 std::span<const HalftonePattern> ShadePatterns(int kind, bool fine);

@@ -45,8 +45,10 @@ struct PenEntry {
 };
 static_assert(sizeof(PenEntry) == 108);
 static_assert(offsetof(PenEntry, penNumber) == 4 && offsetof(PenEntry, drawn) == 8 && offsetof(PenEntry, colour) == 12);
-static_assert(offsetof(PenEntry, widthUnit) == 16 && offsetof(PenEntry, width) == 20 && offsetof(PenEntry, endCap) == 24);
-static_assert(offsetof(PenEntry, effect) == 28 && offsetof(PenEntry, flags) == 32 && offsetof(PenEntry, greyIndex) == 36);
+static_assert(offsetof(PenEntry, widthUnit) == 16 && offsetof(PenEntry, width) == 20);
+static_assert(offsetof(PenEntry, endCap) == 24);
+static_assert(offsetof(PenEntry, effect) == 28 && offsetof(PenEntry, flags) == 32);
+static_assert(offsetof(PenEntry, greyIndex) == 36);
 static_assert(offsetof(PenEntry, patternName) == 44 && offsetof(PenEntry, lineStyle) == 76);
 static_assert(offsetof(PenEntry, lineTypeUnit) == 80 && offsetof(PenEntry, reserved84) == 84);
 static_assert(offsetof(PenEntry, join) == 88 && offsetof(PenEntry, miterLimit) == 92);

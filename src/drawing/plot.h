@@ -199,8 +199,8 @@ struct PlotEmbeddedFont {
 enum class PlotPlace { End, Front };
 
 /// A page and its nodes: for (auto* node = page->firstNode; node; node = node->next).
-/// A path node at the end that has no path yet, and isn't a clip, is open: GetOpenPathNode gives it again, and a node of
-/// another kind that is added at the end takes its place; references to it end then.
+/// A path node at the end that has no path yet, and isn't a clip, is open: GetOpenPathNode gives it again, and a node
+/// of another kind that is added at the end takes its place; references to it end then.
 struct _tagPlotPage {
     explicit _tagPlotPage(CPlot& plot) : owner(plot) {}
     _tagPlotPage(const _tagPlotPage&) = delete;
@@ -231,7 +231,8 @@ struct _tagPlotPage {
     void SetAttributes(PlotPathNode& node, const PlotPathAttributes& attributes);
 
     /// Texts find the font under its face name as long as the page lives.
-    PlotEmbeddedFont& AddEmbeddedFont(std::string_view faceName, std::string_view styleName, const std::string& fontFile);
+    PlotEmbeddedFont& AddEmbeddedFont(std::string_view faceName, std::string_view styleName,
+                                      const std::string& fontFile);
     void FreeEmbeddedFonts() { embeddedFonts.clear(); }
     /// Empties the page; the memory of its nodes comes back with the display list.
     void FreeNodes();
