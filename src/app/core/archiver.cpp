@@ -4,9 +4,9 @@
 #include <map>
 
 #include "Include/LogFile.h"
+#include "app/core/operator.h"
 #include "kits/zip.h"
 #include "platform/messages.h"
-#include "platform/operator.h"
 #include "platform/paths.h"
 
 namespace {
@@ -99,17 +99,14 @@ bool CArchiver::GetFilesInZip(const std::string& archive, std::vector<std::strin
 
 bool ZipFiles(const std::string& archive, const std::vector<std::string>& files, const std::vector<std::string>* names) {
     constexpr int kProgressOfNothing = 25;
-    std::unique_ptr<Progress> progress;
-    if (OperatorWindows* windows = InstalledOperatorWindows()) {
-        progress = windows->BeginProgress("Zipping Files.", files.empty() ? kProgressOfNothing : static_cast<int>(files.size()));
-    }
+    const auto progress = BeginProgress("Zipping Files.", files.empty() ? kProgressOfNothing : static_cast<int>(files.size()));
 
     CArchiver archiver;
     if (!archiver.CreateArchiverFile(archive)) return false;
     bool complete = names == nullptr || names->size() >= files.size();
     std::map<std::string, std::string> stored;  // name in the archive -> file
     for (size_t i = 0; i < files.size(); ++i) {
-        if (progress) progress->Step();
+        progress->Step();
         const bool named = names != nullptr && i < names->size();
         const std::string wanted = named ? (*names)[i] : GetFilePart(files[i], 0);
         std::string name = wanted;

@@ -14,6 +14,14 @@ int AnswerOfBox(unsigned style, int answer) {
     return DefaultAnswer(style & kBoxButtons);
 }
 
+class UnseenProgress : public Progress {
+public:
+    void SetText(const std::string&) override {}
+    void SetPosition(int) override {}
+    void Step() override {}
+    bool Cancelled() const override { return false; }
+};
+
 }  // namespace
 
 int TimedMessageBox(unsigned style, const std::string& text, const std::string& caption, int timeoutMilliseconds,
@@ -26,4 +34,14 @@ int TimedMessageBox(unsigned style, const std::string& text, const std::string& 
     TraceLog("%s: %s (answered by itself with %d)", caption.c_str(), text.c_str(), answer);
     if (answeredByOperator != nullptr) *answeredByOperator = false;
     return answer;
+}
+
+int AskOperator(unsigned style, const std::string& text, const std::string& caption) {
+    return TimedMessageBox(style, text, caption, 0, DefaultAnswer(style));
+}
+
+std::unique_ptr<Progress> BeginProgress(const std::string& text, int range) {
+    OperatorWindows* windows = InstalledOperatorWindows();
+    std::unique_ptr<Progress> progress = windows ? windows->BeginProgress(text, range) : nullptr;
+    return progress ? std::move(progress) : std::make_unique<UnseenProgress>();
 }

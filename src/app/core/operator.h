@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <string>
 
 #include "platform/operator.h"
@@ -9,3 +10,9 @@
 /// person answered. From any thread.
 int TimedMessageBox(unsigned style, const std::string& text, const std::string& caption, int timeoutMilliseconds,
                     int defaultAnswer = kAnswerOk, bool* answeredByOperator = nullptr);
+
+/// The same without a time-out.
+int AskOperator(unsigned style, const std::string& text, const std::string& caption = "Dravik");
+
+/// Never null; without windows nobody sees it.
+std::unique_ptr<Progress> BeginProgress(const std::string& text, int range);
