@@ -63,7 +63,7 @@ struct Tables {
             const auto at = static_cast<size_t>(grey);
             const int dark = 255 - grey, ink = (1024 * dark + 127) / 255;
             Ink(luminance[0][at], fineDots, (dark + 7) / 8 * 32);
-            Ink(luminance[1][at], ordered, (1024 * dark / 255 + 2) / 4 * 4);
+            Ink(luminance[1][at], ordered, (ink + 2) / 4 * 4);
             Ink(luminance[2][at], kNoiseRanks, ink);
             Ink(luminance[3][at], coarseDots, ink);
         }

@@ -23,9 +23,11 @@ TEST(Halftones, InkFallsEvenlyFromBlackToWhite) {
         EXPECT_EQ(InkOf(patterns[255]), 0);
         for (size_t grey = 1; grey < 256; ++grey) {
             EXPECT_LE(InkOf(patterns[grey]), InkOf(patterns[grey - 1]));
-            EXPECT_NEAR(InkOf(patterns[grey]), 1024 * (255 - static_cast<int>(grey)) / 255, kind == 0 ? 32 : 2) << grey;
+            const double wanted = 1024 * (255 - static_cast<double>(grey)) / 255;
+            EXPECT_NEAR(InkOf(patterns[grey]), wanted, kind == 0 ? 32 : 2.5) << grey;
         }
     }
+    EXPECT_EQ(InkOf(LuminancePatterns(1)[128]), 512) << "middle grey is an even chessboard";
     for (const int kind : {0, 1})
         for (const bool fine : {false, true}) {
             const auto patterns = ShadePatterns(kind, fine);
@@ -38,7 +40,7 @@ TEST(Halftones, InkFallsEvenlyFromBlackToWhite) {
 TEST(Halftones, ThePenSetChoosesThePatterns) {
     _tagStructPenSet penSet;
     CreateEmptyPenTable(penSet);
-    for (const uint8_t fine : {0, 1}) {
+    for (const uint8_t fine : {uint8_t{0}, uint8_t{1}}) {
         SCOPED_TRACE(int{fine});
         penSet.fineShades = fine;
         const HalftoneSelection selection(penSet);
