@@ -96,6 +96,8 @@ struct DeviceContext::Content {
     void PaintRect(const Ink& ink, const IntRect& device);
     void Stroke(std::span<const PathPoint> device);
     void Fill(std::span<const PathPoint> device, const Ink& ink, FillRule rule);
+    /// For texts: strokes between the pixel centres stay visible.
+    void FillText(std::span<const PathPoint> device, ColorRef color);
     void FillSmooth(std::span<const PathPoint> device, ColorRef color);
     DeviceRegion RegionOf(std::span<const PathPoint> device, FillRule rule);
 };

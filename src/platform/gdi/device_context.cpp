@@ -230,7 +230,7 @@ bool DeviceContext::TextOut(int x, int y, std::u16string_view text) {
     if (m->bitmap->BitsPerPixel() >= 16)
         m->FillSmooth(outline, m->state.textColor);
     else
-        m->Fill(outline, m->MakeInk(DeviceBrush::Solid(m->state.textColor), kRop2CopyPen), FillRule::Winding);
+        m->FillText(outline, m->state.textColor);
     return true;
 }
 

@@ -101,7 +101,12 @@ void DeviceContext::Content::Stroke(std::span<const PathPoint> device) {
     }
     const StrokeStyle style{width, state.pen.cap, state.pen.join, state.miterLimit, dashes};
     ScanConverter scanner;
-    for (const FlatFigure& figure : FlattenPath(device)) AddStroke(scanner, figure, style, Clip().Box());
+    // Lines of an even width lie between the pixel centres: there their round ends are symmetrical.
+    const double shift = std::lround(width) % 2 ? 0 : -0.5;
+    for (FlatFigure& figure : FlattenPath(device)) {
+        for (RealPoint& point : figure.points) point = {point.x + shift, point.y + shift};
+        AddStroke(scanner, figure, style, Clip().Box());
+    }
     scanner.Scan(Clip().Box(), FillRule::Winding, [&](int y, int x0, int x1) { PaintRun(ink, y, x0, x1); });
 }
 
@@ -110,6 +115,22 @@ void DeviceContext::Content::Fill(std::span<const PathPoint> device, const Ink& 
     ScanConverter scanner;
     for (const FlatFigure& figure : FlattenPath(device)) scanner.AddPolygon(figure.points);
     scanner.Scan(Clip().Box(), rule, [&](int y, int x0, int x1) { PaintRun(ink, y, x0, x1); });
+}
+
+void DeviceContext::Content::FillText(std::span<const PathPoint> device, ColorRef color) {
+    const IntRect clip = Clip().Box();
+    const Ink ink = MakeInk(DeviceBrush::Solid(color), kRop2CopyPen);
+    ScanConverter rows, columns;
+    for (FlatFigure& figure : FlattenPath(device)) {
+        rows.AddPolygon(figure.points);
+        for (RealPoint& p : figure.points) std::swap(p.x, p.y);
+        columns.AddPolygon(figure.points);
+    }
+    rows.Scan(clip, FillRule::Winding, [&](int y, int x0, int x1) { PaintRun(ink, y, x0, x1); }, ThinParts::Keep);
+    const IntRect turned{clip.top, clip.left, clip.bottom, clip.right};
+    columns.Scan(turned, FillRule::Winding, [&](int x, int y0, int y1) {
+        for (int y = y0; y < y1; ++y) PaintRun(ink, y, x, x + 1);
+    }, ThinParts::Only);
 }
 
 void DeviceContext::Content::FillSmooth(std::span<const PathPoint> device, ColorRef color) {

@@ -2,7 +2,14 @@ extern "C" {  // the header is written for C only
 #include <libeot/libeot.h>
 }
 
-#include <cstring>
+#include <sys/mman.h>
+#include <sys/resource.h>
+#include <sys/stat.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <csignal>
 #include <fstream>
 #include <iterator>
 
@@ -22,22 +29,42 @@ bool IsEmbeddedStream(const std::vector<uint8_t>& bytes) {
     return bytes.size() > 82 && bytes[34] == 0x4C && bytes[35] == 0x50;
 }
 
+/// The decompressor crashes on damaged streams, so it works in a child process of its own; empty when it fails.
+std::vector<uint8_t> Decompress(const std::vector<uint8_t>& stream, uint32_t total) {
+    const int output = memfd_create("font", MFD_CLOEXEC);
+    if (output < 0) return {};
+    const pid_t child = fork();
+    if (child == 0) {
+        for (const int signal : {SIGSEGV, SIGBUS, SIGFPE, SIGILL, SIGABRT}) std::signal(signal, SIG_DFL);
+        const rlimit noCore{0, 0}, seconds{20, 20}, size{kMaxFontBytes, kMaxFontBytes};
+        setrlimit(RLIMIT_CORE, &noCore);
+        setrlimit(RLIMIT_CPU, &seconds);
+        setrlimit(RLIMIT_FSIZE, &size);
+        EOTMetadata metadata{};
+        uint8_t* font = nullptr;
+        unsigned fontSize = 0;
+        const bool good = EOT2ttf_buffer(stream.data(), total, &metadata, &font, &fontSize) == EOT_SUCCESS && font &&
+                          write(output, font, fontSize) == static_cast<ssize_t>(fontSize);
+        _exit(good ? 0 : 1);
+    }
+    int status = 1;
+    while (child > 0 && waitpid(child, &status, 0) < 0 && errno == EINTR) {}
+    std::vector<uint8_t> bytes;
+    struct stat file{};
+    if (child > 0 && status == 0 && fstat(output, &file) == 0) {
+        bytes.resize(static_cast<size_t>(file.st_size));
+        if (pread(output, bytes.data(), bytes.size(), 0) != file.st_size) bytes.clear();
+    }
+    close(output);
+    return bytes;
+}
+
 /// The font inside an embedded-font stream; empty when it is damaged.
 std::vector<uint8_t> Unpack(const std::vector<uint8_t>& stream, bool& subset) {
     const uint32_t total = Little32(stream, 0), size = Little32(stream, 4), flags = Little32(stream, 12);
     subset = flags & kSubset;
     if (total > stream.size() || size > total || total - size < 82) return {};
-    if (flags & kCompressed) {
-        EOTMetadata metadata{};
-        uint8_t* font = nullptr;
-        unsigned fontSize = 0;
-        const EOTError error = EOT2ttf_buffer(stream.data(), total, &metadata, &font, &fontSize);
-        std::vector<uint8_t> bytes;
-        if (error == EOT_SUCCESS && font) bytes.assign(font, font + fontSize);
-        if (font) EOTfreeBuffer(font);
-        EOTfreeMetadata(&metadata);
-        return bytes;
-    }
+    if (flags & kCompressed) return Decompress(stream, total);
     std::vector<uint8_t> bytes(stream.begin() + (total - size), stream.begin() + total);
     if (flags & kMasked)
         for (uint8_t& byte : bytes) byte ^= 0x50;

@@ -22,17 +22,23 @@ Library& TheLibrary() {
 
 struct Pen {
     std::vector<PathPoint>& out;
-    double x = 0, y = 0;
+    double x = 0, y = 0, startX = 0, startY = 0;
+    size_t start = 0;
     void Add(double px, double py, uint8_t type) { out.push_back({x = px, y = py, type}); }
     void Close() {
-        if (!out.empty()) out.back().type |= kPathClose;
+        if (out.empty()) return;
+        // Contours come back to their first point; a straight way back is what closing means.
+        const PathPoint& last = out.back();
+        if (last.type == kPathLine && last.x == startX && last.y == startY && out.size() > start + 2) out.pop_back();
+        out.back().type |= kPathClose;
     }
 };
 
 int MovePen(const FT_Vector* to, void* user) {
     auto& pen = *static_cast<Pen*>(user);
     pen.Close();
-    pen.Add(double(to->x), double(to->y), kPathMove);
+    pen.start = pen.out.size();
+    pen.Add(pen.startX = double(to->x), pen.startY = double(to->y), kPathMove);
     return 0;
 }
 int DrawLine(const FT_Vector* to, void* user) {

@@ -1,5 +1,6 @@
 #include "platform/gdi/mapping.h"
 
+#include <cmath>
 #include <cstdlib>
 #include <limits>
 #include <utility>
@@ -116,7 +117,9 @@ void Mapping::LPtoDP(std::span<IntPoint> points) const {
 }
 
 RealPoint Mapping::ToDevice(RealPoint p) const {
-    return {(p.x - m_windowOrg.x) * ScaleX() + m_viewportOrg.x, (p.y - m_windowOrg.y) * ScaleY() + m_viewportOrg.y};
+    // On a fine grid, so that moving the viewport by whole pixels moves the outline exactly.
+    const auto snap = [](double v) { return std::nearbyint(v * 4096) / 4096; };
+    return {snap((p.x - m_windowOrg.x) * ScaleX()) + m_viewportOrg.x, snap((p.y - m_windowOrg.y) * ScaleY()) + m_viewportOrg.y};
 }
 
 RealPoint Mapping::ToLogical(RealPoint p) const {

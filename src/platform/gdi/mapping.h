@@ -36,7 +36,7 @@ public:
     IntRect DPtoLP(const IntRect& rect) const;
     void LPtoDP(std::span<IntPoint> points) const;
 
-    /// Unrounded, for outlines.
+    /// For outlines: to a small part of a pixel.
     RealPoint ToDevice(RealPoint point) const;
     RealPoint ToLogical(RealPoint point) const;
     double ScaleX() const { return double(m_viewportExt.cx) / m_windowExt.cx; }

@@ -6,6 +6,9 @@
 
 #include "platform/gdi/region.h"
 
+/// What becomes of parts so thin that they pass between two pixel centres of a row.
+enum class ThinParts { Drop, Keep, Only };
+
 /// Finds the pixels inside closed outlines, row by row. Each row is computed from the outlines alone, so any clipping gives
 /// the same pixels.
 class ScanConverter {
@@ -16,13 +19,14 @@ public:
 
     /// Calls put(y, x0, x1) for the runs [x0, x1) inside the clip, rows downwards, runs to the right.
     template <class Put>
-    void Scan(const IntRect& clip, FillRule rule, Put&& put);
+    void Scan(const IntRect& clip, FillRule rule, Put&& put, ThinParts thin = ThinParts::Drop);
 
 private:
     struct Edge {
         double x, y, slope;
         int top, bottom, direction;
     };
+    static constexpr double kThinnest = 0.3;  // pixels; what is thinner is the tip of something
     struct Crossing {
         double x;
         int direction;
@@ -40,7 +44,7 @@ private:
 };
 
 template <class Put>
-void ScanConverter::Scan(const IntRect& clip, FillRule rule, Put&& put) {
+void ScanConverter::Scan(const IntRect& clip, FillRule rule, Put&& put, ThinParts thin) {
     if (clip.IsEmpty() || m_edges.empty()) return;
     SortEdges();
     m_active.clear();
@@ -63,16 +67,28 @@ void ScanConverter::Scan(const IntRect& clip, FillRule rule, Put&& put) {
             while (at != m_crossings.begin() && (at - 1)->x > crossing.x) --at;
             m_crossings.insert(at, crossing);
         }
+        double entered = 0;
         int winding = 0, start = clip.left, runStart = clip.left - 1, runEnd = runStart;
         for (const Crossing& crossing : m_crossings) {
             const bool wasInside = rule == FillRule::Winding ? winding != 0 : winding & 1;
             winding += crossing.direction;
             const bool inside = rule == FillRule::Winding ? winding != 0 : winding & 1;
             if (inside == wasInside) continue;
-            const int x = FirstPixel(crossing.x, clip.left, clip.right);
+            int x = FirstPixel(crossing.x, clip.left, clip.right);
             if (inside) {
                 start = x;
-            } else if (x > start) {
+                entered = crossing.x;
+                continue;
+            }
+            if (thin != ThinParts::Drop) {
+                if (x <= start && crossing.x - entered > kThinnest) {
+                    start = FirstPixel((entered + crossing.x) / 2 - 0.5, clip.left - 1, clip.right);
+                    x = start >= clip.left && start < clip.right ? start + 1 : start;
+                } else if (thin == ThinParts::Only) {
+                    continue;
+                }
+            }
+            if (x > start) {
                 if (start > runEnd) {
                     if (runEnd > runStart) put(y, runStart, runEnd);
                     runStart = start;

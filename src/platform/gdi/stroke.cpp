@@ -43,85 +43,45 @@ bool ClipLine(RealPoint a, RealPoint b, RealPoint low, RealPoint high, double& f
     return axis(a.x, b.x - a.x, low.x, high.x) && axis(a.y, b.y - a.y, low.y, high.y);
 }
 
-/// Where in the dash list a length along the figure lies.
-class DashPhase {
-public:
-    explicit DashPhase(std::span<const double> dashes) : m_dashes(dashes), m_left(dashes[0]) {
-        for (const double dash : dashes) m_total += dash;
-    }
-    bool Drawing() const { return m_index % 2 == 0; }
-    double Left() const { return m_left; }
-    void Next() {
-        m_index = (m_index + 1) % m_dashes.size();
-        m_left = m_dashes[m_index];
-    }
-    /// Within the current entry.
-    void Advance(double length) { m_left -= length; }
-    /// Any distance, whole patterns at once.
-    void Skip(double length) {
-        length = std::fmod(length, m_total);
-        while (length >= m_left) {
-            length -= m_left;
-            Next();
-        }
-        m_left -= length;
-    }
-
-private:
-    std::span<const double> m_dashes;
-    double m_total = 0, m_left;
-    size_t m_index = 0;
+/// The drawn part of a dash on one straight piece of a figure.
+struct DashPart {
+    RealPoint a, b;        ///< the whole piece
+    double length;         ///< of the piece
+    double start, end;     ///< of the dash, from a
+    bool goesOn, reaches;  ///< it began on the piece before, it ends on the next one
 };
 
-/// Calls piece(points) for every dash: its corners in order, at least two points.
-template <class Piece>
+/// Finds the dashes near the visible rectangle. Each is computed from the start of the figure alone, so clipping doesn't
+/// move them, and what is far away costs nothing.
+template <class Draw>
 void WalkDashes(const FlatFigure& figure, std::span<const double> dashes, const IntRect& visible, double reach,
-                Piece&& piece) {
+                Draw&& draw) {
     const RealPoint low{visible.left - reach, visible.top - reach}, high{visible.right + reach, visible.bottom + reach};
-    DashPhase phase(dashes);
-    std::vector<RealPoint> dash;
-    const auto finish = [&] {
-        if (dash.size() > 1) piece(dash);
-        dash.clear();
-    };
+    double pattern = 0, before = 0;  // the length of the pattern, and of the figure up to this piece
+    for (const double dash : dashes) pattern += dash;
     const size_t count = figure.points.size();
     for (size_t i = 0; i + (figure.closed ? 0 : 1) < count; ++i) {
         const RealPoint a = figure.points[i], b = figure.points[(i + 1) % count];
         const double length = Length(b - a);
         if (!(length > 0)) continue;
+        if (before + length > 1e12) return;  // too far to tell dashes apart
         double from, to;
-        if (!ClipLine(a, b, low, high, from, to)) {
-            finish();
-            phase.Skip(length);
-            continue;
-        }
-        double at = from * length;
-        const double end = to * length;
-        if (at > 0) {
-            finish();
-            phase.Skip(at);
-        }
-        const RealPoint direction = (b - a) * (1 / length);
-        for (;;) {
-            if (phase.Drawing() && dash.empty()) dash.push_back(a + direction * at);
-            if (phase.Left() > end - at) break;
-            at += phase.Left();
-            if (phase.Drawing()) {
-                const RealPoint stop = a + direction * at;
-                // A dash without length is a dot that still knows its direction.
-                dash.push_back(dash.size() == 1 && dash[0] == stop ? stop + direction * 1e-6 : stop);
-                finish();
+        if (ClipLine(a, b, low, high, from, to)) {
+            double start = std::floor((before + from * length) / pattern) * pattern - before;
+            while (start <= to * length) {
+                double at = start;
+                for (size_t k = 0; k + 1 < dashes.size(); k += 2) {
+                    const double end = at + dashes[k];
+                    const bool isDot = at == end && at >= 0 && at < length;
+                    if (isDot || (end > std::max(0.0, from * length) && at < std::min(length, to * length)))
+                        draw(DashPart{a, b, length, std::max(at, 0.0), std::min(end, length), at < 0, end > length});
+                    at = end + dashes[k + 1];
+                }
+                start += pattern;
             }
-            phase.Next();
         }
-        phase.Advance(end - at);
-        if (phase.Drawing()) dash.push_back(a + direction * end);
-        if (to < 1) {
-            finish();
-            phase.Skip((1 - to) * length);
-        }
+        before += length;
     }
-    finish();
 }
 
 /// Builds the area from pieces that all turn the same way, so that the winding rule unites them.
@@ -326,8 +286,22 @@ void AddStroke(ScanConverter& out, const FlatFigure& figure, const StrokeStyle& 
         return;
     }
     const double reach = style.width * std::max(1.0, style.join == PenJoin::Miter ? style.miterLimit : 1.0) + 2;
-    WalkDashes(figure, style.dashes, visible, reach,
-               [&](const std::vector<RealPoint>& dash) { outliner.Line(dash, false); });
+    std::vector<RealPoint> dash;
+    const auto finish = [&] {
+        if (!dash.empty()) outliner.Line(dash, false);
+        dash.clear();
+    };
+    WalkDashes(figure, style.dashes, visible, reach, [&](const DashPart& part) {
+        const RealPoint direction = (part.b - part.a) * (1 / part.length);
+        if (!part.goesOn || dash.empty() || dash.back() != part.a) {
+            finish();
+            dash.push_back(part.a + direction * part.start);
+        }
+        // A dash without length is a dot that still knows its direction.
+        dash.push_back(part.reaches ? part.b : part.a + direction * std::max(part.end, part.start + 1e-6));
+        if (!part.reaches) finish();
+    });
+    finish();
 }
 
 void ThinLine(IntPoint a, IntPoint b, const IntRect& clip, const std::function<void(int, int, int)>& put) {
@@ -349,12 +323,12 @@ void ThinFigure(const FlatFigure& figure, std::span<const double> dashes, const 
             ThinLine(ToPixel(pixels.points[i]), ToPixel(pixels.points[(i + 1) % count]), clip, put);
         return;
     }
-    WalkDashes(pixels, dashes, clip, 2, [&](const std::vector<RealPoint>& dash) {
-        for (size_t i = 0; i + 1 < dash.size(); ++i) {
-            const IntPoint a = ToPixel(dash[i]);
-            IntPoint b = ToPixel(dash[i + 1]);
-            if (a == b) b.x = a.x + 1;  // a dot is one pixel
-            ThinLine(a, b, clip, put);
-        }
+    WalkDashes(pixels, dashes, clip, 2, [&](const DashPart& part) {
+        // Steps of the whole line, so that the dashes lie on one line.
+        const IntPoint a = ToPixel(part.a), b = ToPixel(part.b);
+        const double steps = std::max(std::abs(part.b.x - part.a.x), std::abs(part.b.y - part.a.y)) / part.length;
+        const auto first = static_cast<int64_t>(std::ceil(part.start * steps - 1e-6));
+        const auto last = static_cast<int64_t>(std::ceil(part.end * steps - 1e-6));
+        Steps(a, b, first, std::max(last, first + 1), clip, put);  // a dot is one pixel
     });
 }
