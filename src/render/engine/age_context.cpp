@@ -1,0 +1,67 @@
+#include "render/engine/age_context.h"
+
+#include "render/engine/age_flatten.h"
+
+namespace {
+
+AgeStrokeState StrokeState(const AgeContext& context, const AgeRect& clip) {
+    return {{context.bitmap, &context.clipRegion, &context.pattern, context.rasterOperation,
+             context.clipRectangleInForce ? &clip : nullptr},
+            &context.pen,
+            &context.dashes};
+}
+
+AgeFixed Scale(AgeFixed device, AgeFixed window) { return ClampToDevice(FixedQuotient(ClampToDevice(device), window)); }
+
+}  // namespace
+
+AgeResult AgeFillPath(AgePathView path, AgeContext& context) {
+    AgeResult result = CheckAgePath(path);
+    if (result != AGE_SUCCESS) return result;
+    result = DoFlattenPath(path, context.transform, context.work.flat);
+    if (result != AGE_SUCCESS) return result;
+    AgeRect clip = context.clipRectangle;
+    AgeDeviceRect(clip, context.transform);
+    return DoFillPath(context.work.flat,
+                      {StrokeState(context, clip), context.fillMode, context.fillRule, context.hatches}, context.work);
+}
+
+AgeResult AgeStrokePath(AgePathView path, AgeContext& context) {
+    const AgeResult result = DoFlattenPath(path, context.transform, context.work.flat);
+    if (result != AGE_SUCCESS) return result;
+    AgeRect clip = context.clipRectangle;
+    AgeDeviceRect(clip, context.transform);
+    return DoStrokePath(context.work.flat, StrokeState(context, clip), context.work);
+}
+
+AgeResult AgeFlattenPath(AgePathView path, const AgeContext& context, AgePath& flattened) {
+    return DoFlattenPath(path, context.transform, flattened);
+}
+
+bool AgeSetMapping(const AgeMapping& m, AgeContext& context) {
+    if (m.windowExtent.x == 0 || m.windowExtent.y == 0) return false;
+    AgeTransform transform;
+    transform.m00 = Scale(m.deviceExtent.x, m.windowExtent.x);
+    transform.m11 = Scale(m.deviceExtent.y, m.windowExtent.y);
+    const auto offset = [](AgeFixed viewport, AgeFixed window, AgeFixed scale) {
+        AgeFixed moved;
+        if (__builtin_mul_overflow(window, scale, &moved)) moved = (window < 0) == (scale < 0) ? INT64_MAX : INT64_MIN;
+        return ClampToDevice(viewport) - (moved >> kAgeFractionBits);
+    };
+    transform.m20 = offset(m.viewportOrigin.x, m.windowOrigin.x, transform.m00);
+    transform.m21 = offset(m.viewportOrigin.y, m.windowOrigin.y, transform.m11);
+    context.transform = transform;
+    return true;
+}
+
+void AgeDeviceRect(AgeRect& rect, const AgeTransform& t) {
+    if (rect.left == rect.right || rect.top == rect.bottom) return;
+    const auto entry = [](AgeFixed v) { return static_cast<double>(v) / 8192; };
+    const auto pixel = [](double v) { return static_cast<int32_t>(std::clamp(v, -1e8, 1e8)); };
+    const auto x = [&](int32_t lx, int32_t ly) { return pixel(lx * entry(t.m00) + ly * entry(t.m10) + entry(t.m20)); };
+    const auto y = [&](int32_t lx, int32_t ly) { return pixel(lx * entry(t.m01) + ly * entry(t.m11) + entry(t.m21)); };
+    const AgeRect device{y(rect.left, rect.top) - 1, x(rect.left, rect.top) - 1, y(rect.right, rect.bottom) + 1,
+                         x(rect.right, rect.bottom) + 1};
+    rect = {std::min(device.top, device.bottom), std::min(device.left, device.right),
+            std::max(device.top, device.bottom), std::max(device.left, device.right)};
+}

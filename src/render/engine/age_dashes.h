@@ -1,0 +1,13 @@
+#pragma once
+
+#include "render/engine/age_path.h"
+
+struct AgeDashes {
+    std::vector<AgeFixed> lengths;  // dash, gap, dash, gap ...; none: solid
+    bool fitted = false;            // stretched to whole repeats on every segment; else the pattern runs on
+    AgeFixed phase = 0;             // where in the pattern a path starts when the pattern runs on
+};
+
+/// Turns a flattened path into dashes (`LineTo`) and gaps (`MoveTo`). No dash is shorter than one pixel. Far outside
+/// `visible` (as wide as the pen reaches) many repeats may become one gap; the dashes within are the same.
+AgeResult DoDashPath(AgePathView path, const AgeDashes& dashes, const AgeRect& visible, AgePath& dashed);

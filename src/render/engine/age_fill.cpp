@@ -1,0 +1,165 @@
+#include "render/engine/age_fill.h"
+
+#include <limits>
+
+namespace {
+
+using Edges = std::vector<AgeEdge>;
+
+class EdgeTable {
+public:
+    /// Rows [top, bottom) are wanted.
+    EdgeTable(Edges& edges, int32_t top, int32_t bottom) : m_edges(edges), m_top(top), m_bottom(bottom) {
+        m_edges.clear();
+    }
+
+    void AddFigure(std::vector<AgePoint>& points) {
+        if (points.empty()) return;
+        AgePoint low = points[0], high = points[0];
+        for (const AgePoint p : points) {
+            low = {std::min(low.x, p.x), std::min(low.y, p.y)};
+            high = {std::max(high.x, p.x), std::max(high.y, p.y)};
+        }
+        if (AgeCeilPixel(low.y) == AgeCeilPixel(high.y)) {  // between two rows: the figure covers the next one
+            const AgeFixed bottom = (AgeCeilPixel(high.y) + AgeFixed{1}) * kAgeOne;
+            points = {low, {low.x, bottom}, {high.x, bottom}, {high.x, low.y}};
+        } else if (AgeCeilPixel(high.y) < m_top || AgeCeilPixel(low.y) >= m_bottom) {
+            return;
+        }
+        AgePoint previous = points.back();
+        for (const AgePoint p : points) {
+            AddEdge(previous, p);
+            previous = p;
+        }
+    }
+
+private:
+    void AddEdge(AgePoint from, AgePoint to) {
+        const int32_t row0 = AgeCeilPixel(from.y), row1 = AgeCeilPixel(to.y);
+        if (row0 == row1) {
+            if (row0 >= m_top && row0 < m_bottom)
+                m_edges.push_back({row0, row0 + 1, std::min(from.x, to.x), std::max(from.x, to.x), 0, 0, 0});
+            return;
+        }
+        const bool down = from.y < to.y;
+        if (!down) std::swap(from, to);
+        const int32_t start = std::min(row0, row1), end = std::max(row0, row1);
+        if (start >= m_bottom || end <= m_top) return;
+        const AgeFixed slope = from.x == to.x ? 0 : FixedQuotient(to.x - from.x, to.y - from.y);
+        const int32_t first = std::max(start, m_top);
+        const AgeFixed x = from.x + FixedProduct(slope, start * kAgeOne - from.y) + slope * (AgeFixed{first} - start);
+        m_edges.push_back({first, end, x, slope, down ? -1 : 1, 0, 0});
+    }
+
+    Edges& m_edges;
+    int32_t m_top, m_bottom;
+};
+
+/// Edges that are alike in all this may change places without a change of pixels.
+bool Before(const AgeEdge& a, const AgeEdge& b) {
+    if (a.x != b.x) return a.x < b.x;
+    if (a.first != b.first) return a.first < b.first;
+    if (a.last != b.last) return a.last < b.last;
+    return a.direction < b.direction;
+}
+
+void Cover(AgeEdge& edge, int32_t row) {
+    edge.first = edge.last = AgeFloorPixel(edge.x);
+    if (edge.direction == 0) {
+        edge.last = AgeFloorPixel(edge.slope);
+    } else if (row + 1 < edge.endRow) {
+        const int32_t next = AgeFloorPixel(edge.x + edge.slope);
+        if (next < edge.first) edge.first = next + 1;
+        else if (next > edge.last) edge.last = next - 1;
+    }
+}
+
+/// Edges change places rarely from row to row; where many do, a full sort is quicker.
+void SortActive(Edges& active) {
+    size_t moves = 0;
+    const size_t most = active.size() * 8 + 64;
+    for (size_t i = 1; i < active.size(); ++i) {
+        if (!Before(active[i], active[i - 1])) continue;
+        const AgeEdge edge = active[i];
+        size_t j = i;
+        for (; j > 0 && Before(edge, active[j - 1]); --j) active[j] = active[j - 1];
+        active[j] = edge;
+        moves += i - j;
+        if (moves > most) return std::sort(active.begin(), active.end(), Before);
+    }
+}
+
+template <class Emit>
+void EmitRowSpans(const Edges& active, bool nonzero, Emit&& emit) {
+    int32_t crossings = 0;
+    const auto cross = [&](const AgeEdge& edge) {
+        crossings = nonzero ? crossings + edge.direction : crossings ^ (edge.direction & 1);
+    };
+    for (size_t i = 0; i + 1 < active.size();) {
+        const int32_t start = active[i].first;
+        int32_t end = active[i].last;
+        cross(active[i++]);
+        while (i < active.size() && (crossings != 0 || end >= active[i].first)) {
+            end = std::max(end, active[i].last);
+            cross(active[i++]);
+        }
+        emit(start, end);
+    }
+}
+
+void ScanEdgeTable(Edges& edges, Edges& active, int32_t bottom, bool nonzero, AgeSpanFiller& filler,
+                   const AgeRect& columns) {
+    std::sort(edges.begin(), edges.end(), [](const AgeEdge& a, const AgeEdge& b) { return a.startRow < b.startRow; });
+    active.clear();
+    size_t next = 0;
+    for (int32_t row = 0; next < edges.size() || !active.empty(); ++row) {
+        if (active.empty()) row = edges[next].startRow;
+        if (row >= bottom) break;
+        size_t kept = 0;
+        for (AgeEdge& edge : active) {
+            if (edge.endRow == row) continue;
+            edge.x += edge.slope;
+            Cover(edge, row);
+            active[kept++] = edge;
+        }
+        active.resize(kept);
+        for (; next < edges.size() && edges[next].startRow == row; ++next) {
+            active.push_back(edges[next]);
+            Cover(active.back(), row);
+        }
+        SortActive(active);
+        EmitRowSpans(active, nonzero, [&](int32_t x0, int32_t x1) {
+            x0 = std::max(x0, columns.left);
+            x1 = std::min(x1, columns.right);
+            if (x0 <= x1) filler.Span(x0, x1, row);
+        });
+    }
+}
+
+}  // namespace
+
+AgeResult FillPolygonPath(AgePathView path, AgeSpanFiller& filler, int32_t fillRule, const AgeRect* clip,
+                          AgeFillMemory& memory) {
+    AgeRect bounds = filler.Bounds();
+    AgeRect columns{0, std::numeric_limits<int32_t>::min(), 0, std::numeric_limits<int32_t>::max()};
+    if (clip != nullptr) {
+        bounds.top = std::max(bounds.top, clip->top - 1);
+        bounds.bottom = std::min(bounds.bottom, clip->bottom + 2);
+        columns.left = clip->left - 1;
+        columns.right = clip->right + 1;
+    }
+    EdgeTable table(memory.edges, bounds.top, bounds.bottom);
+    AgePathReader reader(path, "FillPolygonPath");
+    memory.points.clear();
+    while (reader.Next()) {
+        if (reader.Command() <= AgeMoveTo) {
+            memory.points.push_back(reader.Point());
+        } else {
+            table.AddFigure(memory.points);
+            memory.points.clear();
+        }
+    }
+    if (reader.Result() != AGE_SUCCESS || bounds.Empty()) return reader.Result();
+    ScanEdgeTable(memory.edges, memory.active, bounds.bottom, fillRule == kFillNonzero, filler, columns);
+    return AGE_SUCCESS;
+}

@@ -1,0 +1,280 @@
+#include "render/engine/age_transforms.h"
+
+#include <cstring>
+
+#include "render/engine/age_raster.h"
+
+namespace {
+
+uint64_t Load(const uint8_t* at) {
+    uint64_t word;
+    std::memcpy(&word, at, 8);
+    return word;
+}
+void Store(uint8_t* at, uint64_t word) { std::memcpy(at, &word, 8); }
+
+/// The row `index` rows from the top.
+uint8_t* RowAt(const AgeBitmap& bitmap, int32_t index) { return bitmap.firstRow + ptrdiff_t{index} * bitmap.rowStep; }
+
+/// The bits of every byte in reverse.
+uint64_t ReverseBytes(uint64_t v) {
+    v = (v >> 1 & 0x5555555555555555) | (v & 0x5555555555555555) << 1;
+    v = (v >> 2 & 0x3333333333333333) | (v & 0x3333333333333333) << 2;
+    return (v >> 4 & 0x0F0F0F0F0F0F0F0F) | (v & 0x0F0F0F0F0F0F0F0F) << 4;
+}
+
+/// Writes a row from right to left. `spare` has room for the row and eight bytes more.
+void MirrorRow(const uint8_t* source, int32_t width, uint8_t* target, int32_t targetBytes, std::vector<uint8_t>& spare) {
+    const int32_t bytes = (width + 7) / 8;
+    const int pad = bytes * 8 - width;
+    // Byte i of the row becomes byte bytes - 1 - i; then all moves left by the padding.
+    int32_t i = 0;
+    for (; i + 8 <= bytes; i += 8)
+        Store(spare.data() + bytes - 8 - i, __builtin_bswap64(ReverseBytes(Load(source + i))));
+    for (; i < bytes; ++i) spare[static_cast<size_t>(bytes - 1 - i)] = static_cast<uint8_t>(ReverseBytes(source[i]));
+    spare[static_cast<size_t>(bytes)] = 0;
+    const int32_t count = std::min(bytes, targetBytes);
+    if (pad == 0) {
+        std::memcpy(target, spare.data(), static_cast<size_t>(count));
+    } else {
+        for (i = 0; i < count; ++i)
+            target[i] = static_cast<uint8_t>(spare[static_cast<size_t>(i)] << pad | spare[static_cast<size_t>(i) + 1] >> (8 - pad));
+    }
+}
+
+/// 8 x 8 pixels, one row per byte, the first row in the highest byte: rows and columns change places.
+uint64_t Transpose(uint64_t v) {
+    uint64_t t = (v ^ v >> 7) & 0x00AA00AA00AA00AA;
+    v ^= t ^ t << 7;
+    t = (v ^ v >> 14) & 0x0000CCCC0000CCCC;
+    v ^= t ^ t << 14;
+    t = (v ^ v >> 28) & 0x00000000F0F0F0F0;
+    return v ^ t ^ t << 28;
+}
+
+/// Eight pixels of row `index` from byte column `byte`; white outside the bitmap.
+uint64_t ByteAt(const AgeBitmap& bitmap, int32_t index, int32_t byte) {
+    return index >= 0 && index < bitmap.Height() ? RowAt(bitmap, index)[byte] : 0;
+}
+
+constexpr int32_t kTurnTile = 64;  // bytes and groups of eight rows: both sides of a tile stay in the cache
+
+/// Turns in blocks of 8 x 8 pixels. Target byte column c takes eight source rows from `row(c)` on, in steps of
+/// `rowStep`; source column x becomes the target row `line(x)`.
+template <class Row, class Line>
+void TurnBlocks(const AgeBitmap& source, const AgeBitmap& target, int rowStep, Row&& row, Line&& line) {
+    ClearRows(target);
+    const int32_t sourceBytes = source.RowBytes(), width = source.Width();
+    const int32_t groups = std::min((source.Height() + 7) / 8, target.RowBytes());
+    for (int32_t group0 = 0; group0 < groups; group0 += kTurnTile)
+        for (int32_t byte0 = 0; byte0 < sourceBytes; byte0 += kTurnTile)
+            for (int32_t byte = byte0; byte < std::min(byte0 + kTurnTile, sourceBytes); ++byte)
+                for (int32_t group = group0; group < std::min(group0 + kTurnTile, groups); ++group) {
+                    uint64_t block = 0;
+                    const int32_t first = row(group);
+                    for (int i = 0; i < 8; ++i) block = block << 8 | ByteAt(source, first + i * rowStep, byte);
+                    if (block == 0) continue;
+                    block = Transpose(block);
+                    for (int i = 0; i < 8 && byte * 8 + i < width; ++i) {
+                        const int32_t at = line(byte * 8 + i);
+                        if (at >= 0 && at < target.Height())
+                            RowAt(target, at)[group] = static_cast<uint8_t>(block >> (56 - 8 * i));
+                    }
+                }
+}
+
+/// Clears the bits of a row's last byte that lie beyond its width.
+void TrimRow(uint8_t* row, int32_t width) {
+    if ((width & 7) != 0) row[width >> 3] &= static_cast<uint8_t>(0xFF00 >> (width & 7));
+}
+
+constexpr auto MakeExpansion(int factor) {
+    std::array<uint32_t, 256> table{};
+    for (uint32_t byte = 0; byte < 256; ++byte)
+        for (int bit = 0; bit < 8; ++bit)
+            if ((byte >> (7 - bit) & 1) != 0) table[byte] |= ((1u << factor) - 1) << (8 * factor - (bit + 1) * factor);
+    return table;
+}
+constexpr std::array<std::array<uint32_t, 256>, 3> kExpansion{MakeExpansion(2), MakeExpansion(3), MakeExpansion(4)};
+
+/// Of 64 pixels the ones at even places, packed into the upper half; leftmost pixel first.
+uint64_t EvenPixels(uint64_t v) {
+    v = v >> 1 & 0x5555555555555555;
+    v = (v | v >> 1) & 0x3333333333333333;
+    v = (v | v >> 2) & 0x0F0F0F0F0F0F0F0F;
+    v = (v | v >> 4) & 0x00FF00FF00FF00FF;
+    v = (v | v >> 8) & 0x0000FFFF0000FFFF;
+    return (v | v >> 16) << 32;
+}
+
+void OrRow(std::vector<uint8_t>& sum, const uint8_t* row, int32_t bytes) {
+    int32_t i = 0;
+    for (; i + 8 <= bytes; i += 8) Store(sum.data() + i, Load(sum.data() + i) | Load(row + i));
+    for (; i < bytes; ++i) sum[static_cast<size_t>(i)] |= row[i];
+}
+
+/// Calls run(first, last + 1) for all runs of black pixels. The row must be followed by eight bytes that may be read.
+template <class Run>
+void ForEachRun(const uint8_t* row, int32_t width, Run&& run) {
+    int32_t start = -1;
+    for (int32_t x = 0; x < width; x += 64) {
+        uint64_t word = __builtin_bswap64(Load(row + x / 8));
+        if (width - x < 64) word &= ~uint64_t{0} << (64 - (width - x));
+        if (start >= 0 && word == ~uint64_t{0}) continue;
+        int32_t done = 0;
+        while (done < 64) {
+            const uint64_t rest = (start >= 0 ? ~word : word) << done;
+            if (rest == 0) break;
+            done += __builtin_clzll(rest);
+            if (start >= 0) {
+                run(start, std::min(x + done, width));
+                start = -1;
+            } else {
+                start = x + done;
+            }
+        }
+    }
+    if (start >= 0) run(start, width);
+}
+
+void BlackenRun(uint8_t* row, int32_t rowBytes, int32_t first, int32_t end) {
+    if (first < end) ShortSpanRop2(row, rowBytes, first, end, 0, ~0u);
+}
+
+}  // namespace
+
+void InvertBits(const AgeBitmap& bitmap) {
+    for (int32_t y = 0; y < bitmap.Height(); ++y) {
+        uint8_t* row = RowAt(bitmap, y);
+        const int32_t bytes = bitmap.RowBytes();
+        for (int32_t i = 0; i < bytes; ++i) row[i] = static_cast<uint8_t>(~row[i]);
+    }
+}
+
+void MirrorBitsHorizontally(const AgeBitmap& bitmap) {
+    std::vector<uint8_t> spare(static_cast<size_t>(bitmap.RowBytes()) + 8);
+    for (int32_t y = 0; y < bitmap.Height(); ++y)
+        MirrorRow(RowAt(bitmap, y), bitmap.Width(), RowAt(bitmap, y), bitmap.RowBytes(), spare);
+}
+
+void FlipRowsVertically(const AgeBitmap& bitmap) {
+    for (int32_t top = 0, bottom = bitmap.Height() - 1; top < bottom; ++top, --bottom)
+        std::swap_ranges(RowAt(bitmap, top), RowAt(bitmap, top) + bitmap.RowBytes(), RowAt(bitmap, bottom));
+}
+
+void ClearRows(const AgeBitmap& bitmap) {
+    for (int32_t y = 0; y < bitmap.Height(); ++y)
+        std::memset(RowAt(bitmap, y), 0, static_cast<size_t>(bitmap.RowBytes()));
+}
+
+void CopyRows(const AgeBitmap& source, const AgeBitmap& target) {
+    const auto bytes = static_cast<size_t>(std::min(source.RowBytes(), target.RowBytes()));
+    for (int32_t y = 0; y < std::min(source.Height(), target.Height()); ++y)
+        std::memcpy(RowAt(target, y), RowAt(source, y), bytes);
+}
+
+void RotateBitsHalf(const AgeBitmap& source, const AgeBitmap& target) {
+    std::vector<uint8_t> spare(static_cast<size_t>(source.RowBytes()) + 8);
+    for (int32_t y = 0; y < source.Height(); ++y) {
+        const int32_t to = source.Height() - 1 - y;
+        if (to < target.Height())
+            MirrorRow(RowAt(source, y), source.Width(), RowAt(target, to), target.RowBytes(), spare);
+    }
+}
+
+void RotateBitsQuarter(const AgeBitmap& source, const AgeBitmap& target) {
+    const int32_t last = source.Width() - 1;
+    TurnBlocks(source, target, 1, [](int32_t group) { return group * 8; }, [last](int32_t x) { return last - x; });
+}
+
+void RotateBitsQuarterBack(const AgeBitmap& source, const AgeBitmap& target) {
+    const int32_t last = source.Height() - 1;
+    TurnBlocks(source, target, -1, [last](int32_t group) { return last - group * 8; }, [](int32_t x) { return x; });
+}
+
+void ExpandBits(const AgeBitmap& source, const AgeBitmap& target, int factor) {
+    if (factor < 2 || factor > 4) return;
+    const auto& table = kExpansion[static_cast<size_t>(factor - 2)];
+    const int32_t targetBytes = target.RowBytes(), rows = std::min<int32_t>(source.Height(), (target.Height() + factor - 1) / factor);
+    for (int32_t y = 0; y < rows; ++y) {
+        const uint8_t* in = RowAt(source, y);
+        uint8_t* out = RowAt(target, y * factor);
+        for (int32_t i = 0; i < source.RowBytes(); ++i) {
+            const uint32_t word = table[in[i]];
+            for (int k = 0; k < factor && i * factor + k < targetBytes; ++k)
+                out[i * factor + k] = static_cast<uint8_t>(word >> (8 * (factor - 1 - k)));
+        }
+        for (int32_t copy = 1; copy < factor && y * factor + copy < target.Height(); ++copy)
+            std::memcpy(RowAt(target, y * factor + copy), out, static_cast<size_t>(targetBytes));
+    }
+}
+
+void ReduceBits(const AgeBitmap& source, const AgeBitmap& target, int factor) {
+    if (factor != 2 && factor != 4) return;
+    const int32_t bytes = source.RowBytes(), targetBytes = target.RowBytes();
+    std::vector<uint8_t> sum(static_cast<size_t>(bytes) + 8);
+    for (int32_t y = 0; y < target.Height(); ++y) {
+        uint8_t* out = RowAt(target, y);
+        std::memset(out, 0, static_cast<size_t>(targetBytes));
+        if (int64_t{y} * factor >= source.Height()) continue;
+        std::fill(sum.begin(), sum.end(), uint8_t{0});
+        for (int32_t row = y * factor; row < std::min(y * factor + factor, source.Height()); ++row)
+            OrRow(sum, RowAt(source, row), bytes);
+        TrimRow(sum.data(), source.Width());
+        const int32_t step = 8 / factor;  // target bytes of 64 source pixels
+        for (int32_t i = 0, o = 0; i < bytes && o < targetBytes; i += 8, o += step) {
+            uint64_t word = __builtin_bswap64(Load(sum.data() + i));
+            for (int f = factor; f > 1; f /= 2) word = EvenPixels(word | word << 1);
+            for (int32_t k = 0; k < step && o + k < targetBytes; ++k) out[o + k] = static_cast<uint8_t>(word >> (56 - 8 * k));
+        }
+    }
+}
+
+void ScaleMonoBitmap(const AgeBitmap& source, const AgeBitmap& target) {
+    const int64_t width = source.Width(), height = source.Height(), newWidth = target.Width(), newHeight = target.Height();
+    ClearRows(target);
+    if (width <= 0 || height <= 0 || newWidth <= 0 || newHeight <= 0) return;
+    const int32_t bytes = source.RowBytes(), targetBytes = target.RowBytes();
+    std::vector<uint8_t> sum(static_cast<size_t>(bytes) + 8);
+
+    // Steps of the finer side along the coarser one, with 16 fraction bits.
+    const int64_t stepX = (std::min(width, newWidth) << 16) / std::max(width, newWidth);
+    const int64_t stepY = (std::min(height, newHeight) << 16) / std::max(height, newHeight);
+    const auto scaleRow = [&](uint8_t* out) {
+        ForEachRun(sum.data(), source.Width(), [&](int32_t first, int32_t end) {
+            if (width < newWidth) {  // the pixels x with x * stepX >> 16 within the run
+                const int64_t from = ((int64_t{first} << 16) + stepX - 1) / stepX;
+                const int64_t to = std::min(newWidth, ((int64_t{end} << 16) + stepX - 1) / stepX);
+                BlackenRun(out, targetBytes, static_cast<int32_t>(from), static_cast<int32_t>(to));
+            } else {
+                const int64_t from = first * stepX >> 16, to = ((end - 1) * stepX >> 16) + 1;
+                BlackenRun(out, targetBytes, static_cast<int32_t>(from), static_cast<int32_t>(to));
+            }
+        });
+    };
+    if (height < newHeight) {
+        int64_t shown = -1;
+        for (int32_t y = 0; y < newHeight; ++y) {
+            const int64_t from = y * stepY >> 16;
+            if (from == shown) {
+                std::memcpy(RowAt(target, y), RowAt(target, y - 1), static_cast<size_t>(targetBytes));
+                continue;
+            }
+            shown = from;
+            std::memcpy(sum.data(), RowAt(source, static_cast<int32_t>(from)), static_cast<size_t>(bytes));
+            scaleRow(RowAt(target, y));
+        }
+        return;
+    }
+    int64_t to = 0;
+    for (int32_t y = 0; y < height; ++y) {
+        const int64_t row = y * stepY >> 16;
+        if (row != to) {
+            scaleRow(RowAt(target, static_cast<int32_t>(to)));
+            std::fill(sum.begin(), sum.end(), uint8_t{0});
+            to = row;
+        }
+        OrRow(sum, RowAt(source, y), bytes);
+    }
+    scaleRow(RowAt(target, static_cast<int32_t>(to)));
+}
