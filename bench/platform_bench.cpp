@@ -7,6 +7,7 @@
 
 #include "Include/LogFile.h"
 #include "platform/messages.h"
+#include "platform/registry.h"
 
 namespace {
 
@@ -34,6 +35,21 @@ void SendAndAnswer(benchmark::State& state) {
     JoinServingMessages(worker);
 }
 BENCHMARK(SendAndAnswer)->UseRealTime();
+
+// One of 150 settings, as the getters read it.
+void ReadSetting(benchmark::State& state) {
+    const QTemporaryDir home;
+    qputenv("DRAVIK_HOME", home.path().toUtf8());
+    CRegistryKey key;
+    key.SetKey("Software\\Dravik", true);
+    for (int i = 0; i < 150; ++i) key.WriteString("Setting" + std::to_string(i), "some text");
+    for (auto _ : state) {
+        CRegistryKey own;
+        own.SetKey("Software\\Dravik", false);
+        benchmark::DoNotOptimize(own.ReadString("Setting140", ""));
+    }
+}
+BENCHMARK(ReadSetting);
 
 }  // namespace
 
