@@ -1,0 +1,76 @@
+#pragma once
+
+#include <optional>
+
+#include "drawing/halftones.h"
+#include "drawing/marker_attributes.h"
+#include "drawing/path.h"
+#include "platform/gdi/device_context.h"
+#include "render/engine/age_context.h"
+
+/// The drawing target of the whole system: readers set the mapping from a page window and then hand over every path with
+/// its attributes; texts and images go through the same device context. The two back ends are MDCGDI (colour and grey)
+/// and MDCAGE (one bit).
+///
+/// Order of use: Attach a context that holds the target bitmap (or SelectBitmap), PrepareTarget, SetMapping, then any
+/// number of paths. All state belongs to the target, so different targets may draw at the same time on different threads.
+///
+/// The attributes' clip rectangle holds only while `clipValid` is set, on both back ends: a path's own box would cut off
+/// half the width of its outermost lines, so renderers give the window in which the path shows.
+class MDC : public DeviceContext {
+public:
+    /// Looks at the selected bitmap. 0 when there is none that this back end can draw on.
+    virtual int PrepareTarget() = 0;
+
+    using DeviceContext::SetMapping;
+    /// Applies the record to the context, in its order, and tells what was in force before. 0 for an extent of 0; then
+    /// paths aren't drawn until another mapping is set.
+    virtual int SetMapping(const MDCMapping& mapping, MDCMapping* previous = nullptr);
+    /// The device pixel of a logical point.
+    virtual IntPoint MapPoint(float x, float y) const = 0;
+
+    /// Which patterns stand for colours while the attributes ask for halftones.
+    void SetHalftone(const HalftoneSelection& halftone) { m_halftone = halftone; }
+
+    using DeviceContext::FillPath;
+    using DeviceContext::StrokePath;
+    /// Non-zero on success; 0 for a path without figures and for a damaged one, which is told in the log. The path is left
+    /// as it is.
+    virtual int FillPath(const MarkerAttributes& attributes, MDCPath path) = 0;
+    virtual int StrokePath(const MarkerAttributes& attributes, MDCPath path) = 0;
+    int RenderFill(const MarkerAttributes& attributes, MDCPath path) { return FillPath(attributes, path); }
+    /// A stroke whatever the record's fill type is.
+    int RenderStroke(const MarkerAttributes& attributes, MDCPath path);
+
+    using DeviceContext::SelectClipPath;
+    /// Makes the inside of the path the clip region, by the record's winding rule. An upright rectangle becomes two pixels
+    /// larger on every side. Always 1.
+    int SelectClipPath(const MarkerAttributes& attributes, MDCPath path, CombineMode mode = CombineMode::Copy);
+    using DeviceContext::PathToRegion;
+    /// The inside of the path in device pixels, for targets that clip by masks. 1 for an upright rectangle (again two pixels
+    /// larger), else 0. MDCGDI clips by itself: it gives 1 and no region.
+    virtual int PathToRegion(MDCPath path, std::optional<DeviceRegion>& region) = 0;
+
+    /// The window's frame with its diagonals and a box at its origin, in lines about a millimetre wide.
+    int DrawFrameMark();
+
+    /// Of the last fill or stroke by the engine.
+    AgeResult LastResult() const { return m_lastResult; }
+
+protected:
+    MDC() = default;
+    /// Points for a region; a rectangle grows by two pixels and is told.
+    template <class ToPixel>
+    DeviceRegion RegionOf(MDCPath path, FillRule rule, ToPixel&& toPixel, bool& isRectangle) const;
+    /// Writes a damaged path to the log; true when it is sound.
+    static bool CheckFault(const char* module, const char* operation, MDCPath path, const PathWalker& walker);
+
+    AgeContext m_context;  // MDCGDI uses its transform only
+    AgePathBuilder m_enginePath;
+    HalftoneSelection m_halftone;
+    AgeResult m_lastResult = AGE_SUCCESS;
+    bool m_mapped = true;
+};
+
+/// The bitmap as the engine sees it: row 0 is the top one. The bitmap must outlive the description.
+AgeBitmap DescribeBitmap(DeviceBitmap& bitmap);

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "render/targets/mdc.h"
+
+/// Draws into a one-bit bitmap (1 = black) with the system's own vector engine. Colours become black, white or halftone
+/// patterns. The context's clip region holds for texts and blits, not for paths.
+class MDCAGE final : public MDC {
+public:
+    /// 0 unless the selected bitmap has one bit per pixel.
+    int PrepareTarget() override;
+    IntPoint MapPoint(float x, float y) const override;
+    using MDC::FillPath;
+    using MDC::StrokePath;
+    int FillPath(const MarkerAttributes& attributes, MDCPath path) override;
+    int StrokePath(const MarkerAttributes& attributes, MDCPath path) override;
+    using MDC::PathToRegion;
+    int PathToRegion(MDCPath path, std::optional<DeviceRegion>& region) override;
+
+private:
+    bool Ready();
+    void LoadAttributes(const MarkerAttributes& attributes, bool fill);
+    BitmapPtr m_bitmap;
+};
+
+/// The pattern's upper left quarter, doubled and turned by 45 degrees: thin diagonals keep their grey.
+AgeTile RotatePattern45(const AgeTile& pattern);

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "render/targets/mdc.h"
+
+/// Draws in colour or grey with the pens and brushes of the device context: for windows and for bitmaps of 4 bits per
+/// pixel and more.
+class MDCGDI final : public MDC {
+public:
+    int PrepareTarget() override { return 1; }
+    using MDC::SetMapping;
+    int SetMapping(const MDCMapping& mapping, MDCMapping* previous = nullptr) override;
+    IntPoint MapPoint(float x, float y) const override;
+    using MDC::FillPath;
+    using MDC::StrokePath;
+    int FillPath(const MarkerAttributes& attributes, MDCPath path) override;
+    int StrokePath(const MarkerAttributes& attributes, MDCPath path) override;
+    using MDC::PathToRegion;
+    int PathToRegion(MDCPath path, std::optional<DeviceRegion>& region) override;
+
+private:
+    class ClipGuard;
+    struct Figure;
+    DevicePen MakeGdiPen(const MarkerAttributes& attributes, double figureLength = 0) const;
+    DeviceBrush MakeGdiBrush(const MarkerAttributes& attributes) const;
+    const HalftonePattern* PatternOf(const MarkerAttributes& attributes) const;
+    void UsePen(const MarkerAttributes& attributes);
+    bool DrawGdiFigure(const MarkerAttributes& attributes, Figure& figure);
+    bool DrawAdaptive(const MarkerAttributes& attributes, const Figure& figure);
+    void DrawGdiHatch(const MarkerAttributes& attributes, double angle);
+
+    DevicePen m_pen;
+    MarkerAttributes m_penAttributes;
+    bool m_penValid = false;
+    std::vector<PathPoint> m_points;
+    std::vector<IntRect> m_spans;
+    AgePath m_flat;
+};
