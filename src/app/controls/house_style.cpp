@@ -1,6 +1,107 @@
 #include "app/controls/house_style.h"
 
 #include <QApplication>
+#include <QFontDatabase>
+#include <QProxyStyle>
+#include <QStyleFactory>
+#include <QStyleOption>
+#include <QToolTip>
 
-void ApplyHouseStyle(QApplication& application) { application.setStyle("Fusion"); }
-QIcon HouseIcon(const QString& name) { return QIcon(":/icons/" + name + ".svg"); }
+namespace {
+/// Dense where lists and forms are read, with small icons and short menus.
+class HouseStyle : public QProxyStyle {
+public:
+    HouseStyle() : QProxyStyle(QStyleFactory::create("Fusion")) {}
+
+    int pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const override {
+        switch (metric) {
+            case PM_SmallIconSize:
+            case PM_ButtonIconSize:
+            case PM_ListViewIconSize:
+            case PM_TabBarIconSize: return 16;
+            case PM_ToolBarIconSize: return 24;
+            case PM_ToolBarItemSpacing: return 1;
+            case PM_ToolBarItemMargin: return 2;
+            case PM_DockWidgetTitleMargin: return 3;
+            case PM_LayoutLeftMargin:
+            case PM_LayoutRightMargin:
+            case PM_LayoutTopMargin:
+            case PM_LayoutBottomMargin: return 8;
+            case PM_LayoutHorizontalSpacing:
+            case PM_LayoutVerticalSpacing: return 6;
+            case PM_DockWidgetSeparatorExtent:
+            case PM_SplitterWidth: return 5;
+            case PM_ScrollBarExtent: return 14;
+            default: return QProxyStyle::pixelMetric(metric, option, widget);
+        }
+    }
+    int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
+                  QStyleHintReturn* data) const override {
+        switch (hint) {
+            case SH_EtchDisabledText:
+            case SH_DialogButtonBox_ButtonsHaveIcons: return 0;
+            case SH_ItemView_ShowDecorationSelected: return 1;
+            default: return QProxyStyle::styleHint(hint, option, widget, data);
+        }
+    }
+};
+
+QPalette HousePalette() {
+    const QColor window("#eef1f4"), text("#1f2933"), accent("#1f6fb2"), faded("#93a0ab");
+    QPalette palette(window);
+    palette.setColor(QPalette::Window, window);
+    palette.setColor(QPalette::WindowText, text);
+    palette.setColor(QPalette::Base, Qt::white);
+    palette.setColor(QPalette::AlternateBase, QColor("#f5f7f9"));
+    palette.setColor(QPalette::Text, text);
+    palette.setColor(QPalette::Button, QColor("#f3f5f7"));
+    palette.setColor(QPalette::ButtonText, text);
+    palette.setColor(QPalette::Light, Qt::white);
+    palette.setColor(QPalette::Midlight, QColor("#e3e8ec"));
+    palette.setColor(QPalette::Mid, QColor("#b7c1ca"));
+    palette.setColor(QPalette::Dark, QColor("#8d99a5"));
+    palette.setColor(QPalette::Shadow, QColor("#5a6672"));
+    palette.setColor(QPalette::Highlight, accent);
+    palette.setColor(QPalette::HighlightedText, Qt::white);
+    palette.setColor(QPalette::Link, accent);
+    palette.setColor(QPalette::LinkVisited, QColor("#5b4b8a"));
+    palette.setColor(QPalette::ToolTipBase, QColor("#fffbe6"));
+    palette.setColor(QPalette::ToolTipText, text);
+    palette.setColor(QPalette::PlaceholderText, faded);
+    // A list without the keyboard keeps its selection visible, in a quieter colour.
+    palette.setColor(QPalette::Inactive, QPalette::Highlight, QColor("#c9dcec"));
+    palette.setColor(QPalette::Inactive, QPalette::HighlightedText, text);
+    for (const auto role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText})
+        palette.setColor(QPalette::Disabled, role, faded);
+    palette.setColor(QPalette::Disabled, QPalette::Base, QColor("#f3f5f7"));
+    palette.setColor(QPalette::Disabled, QPalette::Highlight, QColor("#d5dbe0"));
+    palette.setColor(QPalette::Disabled, QPalette::HighlightedText, faded);
+    return palette;
+}
+
+const char kSheet[] = R"(
+QToolTip { border: 1px solid #c8bf94; padding: 2px; }
+QHeaderView::section { background: #e6ebef; color: #3d4853; border: none; border-right: 1px solid #cbd3da;
+    border-bottom: 1px solid #b7c1ca; padding: 3px 6px; }
+QHeaderView::section:hover { background: #dbe4ec; }
+QStatusBar::item { border: none; }
+QMainWindow::separator { background: #dde3e8; width: 4px; height: 4px; }
+QMainWindow::separator:hover { background: #9dbdd8; }
+)";
+}  // namespace
+
+void ApplyHouseStyle(QApplication& application) {
+    application.setStyle(new HouseStyle);
+    application.setPalette(HousePalette());
+    QFont font = application.font();
+    const QStringList installed = QFontDatabase::families();
+    for (const char* family : {"Noto Sans", "Open Sans", "Liberation Sans", "DejaVu Sans"})
+        if (installed.contains(family)) {
+            font.setFamily(family);
+            break;
+        }
+    font.setPointSizeF(9.5);
+    application.setFont(font);
+    QToolTip::setFont(font);
+    application.setStyleSheet(kSheet);
+}

@@ -1,0 +1,70 @@
+#include "app/controls/dialog_parts.h"
+
+#include <QAbstractButton>
+#include <QKeySequence>
+#include <QLabel>
+#include <QPushButton>
+
+#include "app/core/strings.h"
+
+namespace {
+
+/// Where the letter goes: at the start of a word if possible; -1 when all letters are taken.
+int FindLetter(const QString& text, const QString& taken) {
+    const auto free = [&](int i) {
+        const QChar c = text[i].toLower();
+        return c.unicode() < 128 && c.isLetter() && !taken.contains(c);
+    };
+    for (int i = 0; i < text.size(); ++i)
+        if (free(i) && (i == 0 || text[i - 1].isSpace())) return i;
+    for (int i = 0; i < text.size(); ++i)
+        if (free(i)) return i;
+    return -1;
+}
+
+template <class Control>
+void GiveLetter(Control& control, QString& taken) {
+    QString text = control.text();
+    const int at = FindLetter(text, taken);
+    if (at < 0) return;
+    taken += text[at].toLower();
+    control.setText(text.insert(at, '&'));
+}
+
+}  // namespace
+
+QString ResText(int id) { return QString::fromStdString(LoadResString(id)); }
+
+QLabel* FieldLabel(const QString& text, QWidget* field) {
+    auto* label = new QLabel(text);
+    label->setBuddy(field);
+    return label;
+}
+
+QPushButton* BrowseButton(const QString& tip) {
+    auto* button = new QPushButton("...");
+    button->setToolTip(tip);
+    button->setAccessibleName(tip);
+    button->setAutoDefault(false);
+    button->setFixedWidth(button->fontMetrics().horizontalAdvance("...") + 24);
+    return button;
+}
+
+void GiveMnemonics(QWidget& window, const QString& takenBefore) {
+    QString taken = takenBefore.toLower();
+    const auto widgets = window.findChildren<QWidget*>();
+    const auto textOf = [](QWidget* widget) -> QString {
+        if (auto* button = qobject_cast<QAbstractButton*>(widget)) return button->text();
+        auto* label = qobject_cast<QLabel*>(widget);
+        return label && label->buddy() ? label->text() : QString();
+    };
+    for (QWidget* widget : widgets) {
+        const QString key = QKeySequence::mnemonic(textOf(widget)).toString();
+        if (!key.isEmpty()) taken += key.back().toLower();
+    }
+    for (QWidget* widget : widgets) {
+        if (textOf(widget).isEmpty() || !QKeySequence::mnemonic(textOf(widget)).isEmpty()) continue;
+        if (auto* button = qobject_cast<QAbstractButton*>(widget)) GiveLetter(*button, taken);
+        if (auto* label = qobject_cast<QLabel*>(widget)) GiveLetter(*label, taken);
+    }
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <QString>
+#include <string>
+
+class QLabel;
+class QLineEdit;
+class QPushButton;
+class QWidget;
+
+/// A text of the string table.
+QString ResText(int id);
+
+/// A label whose letter leads to the field.
+QLabel* FieldLabel(const QString& text, QWidget* field);
+/// The small "..." button beside a field; the tip says what it chooses.
+QPushButton* BrowseButton(const QString& tip);
+
+/// Gives each button, box and labelled field without a keyboard letter one of its own text. Letters of the taken text are
+/// left to others. To be called when all controls are there.
+void GiveMnemonics(QWidget& window, const QString& taken = {});

@@ -1,0 +1,31 @@
+#include "app/controls/length_edit.h"
+
+LengthEdit::LengthEdit(QWidget* parent) : QDoubleSpinBox(parent) {
+    setLocale(QLocale::c());
+    setDecimals(4);
+    setRange(0, 16384);
+    setMinimumWidth(fontMetrics().horizontalAdvance("-0000.0000") + 24);
+}
+
+void LengthEdit::SetInches(double inches, bool metric) {
+    m_field = SheetLengthField(inches, metric);
+    setValue(m_field.Shown());
+    m_firstValue = value();
+}
+
+double LengthEdit::Inches() const {
+    // The box rounds what it shows.
+    return m_field.ToInches(value() == m_firstValue ? m_field.Shown() : value());
+}
+
+QString LengthEdit::textFromValue(double value) const {
+    QString text = QString::number(value, 'f', decimals());
+    while (text.endsWith('0')) text.chop(1);
+    if (text.endsWith('.')) text.chop(1);
+    return text;
+}
+
+QValidator::State LengthEdit::validate(QString& text, int& position) const {
+    text.replace(',', '.');
+    return QDoubleSpinBox::validate(text, position);
+}

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "platform/operator.h"
+
+/// The windows behind the questions and progress reports of all models, from any thread. Made on the UI thread; install it
+/// with InstallOperatorWindows.
+class DesktopOperatorWindows : public OperatorWindows {
+public:
+    /// Only an unattended station answers by itself when a box's time is up.
+    explicit DesktopOperatorWindows(bool unattended) : m_unattended(unattended) {}
+
+    int ShowMessageBox(const std::string& text, const std::string& caption, unsigned style, int timeoutSeconds,
+                       int timeoutAnswer, bool* answeredByOperator) override;
+    std::optional<std::string> AskText(const std::string& prompt, const std::string& initial, bool secret) override;
+    std::unique_ptr<Progress> BeginProgress(const std::string& text, int range) override;
+
+private:
+    const bool m_unattended;
+};

@@ -1,0 +1,153 @@
+#include "app/controls/property_sheet.h"
+
+#include <QDialogButtonBox>
+#include <QLabel>
+#include <QPushButton>
+#include <QSignalBlocker>
+#include <QStackedWidget>
+#include <QTabBar>
+#include <QVBoxLayout>
+
+namespace {
+constexpr int kHeaderHeight = 60;
+}
+
+CDVTPropertySheet::CDVTPropertySheet(Kind kind, const QString& caption, QWidget* parent, int firstPage)
+    : QDialog(parent), m_kind(kind), m_firstPage(firstPage) {
+    setWindowTitle(caption);
+
+    auto* header = new QWidget;
+    header->setMinimumHeight(kHeaderHeight);
+    header->setAutoFillBackground(true);
+    header->setBackgroundRole(QPalette::Base);
+    m_picture = new QLabel;
+    m_picture->setFixedWidth(37);
+    m_picture->setAlignment(Qt::AlignTop);
+    m_title = new QLabel;
+    QFont bold = font();
+    bold.setBold(true);
+    m_title->setFont(bold);
+    m_subtitle = new QLabel;
+    m_subtitle->setWordWrap(true);
+    m_subtitle->setAlignment(Qt::AlignTop);
+    for (QLabel* label : {m_title, m_subtitle}) {
+        label->setTextFormat(Qt::PlainText);
+        label->setForegroundRole(QPalette::Text);
+    }
+    auto* texts = new QVBoxLayout;
+    texts->setSpacing(2);
+    texts->addWidget(m_title);
+    texts->addWidget(m_subtitle, 1);
+    auto* band = new QHBoxLayout(header);
+    band->setContentsMargins(10, 10, 10, 6);
+    band->setSpacing(10);
+    band->addWidget(m_picture);
+    band->addLayout(texts, 1);
+
+    auto* line = new QFrame;
+    line->setFrameStyle(QFrame::HLine | QFrame::Sunken);
+    m_tabs = new QTabBar;
+    m_tabs->setVisible(kind == Kind::Tabs);
+    m_stack = new QStackedWidget;
+
+    auto* buttons = new QDialogButtonBox;
+    if (kind == Kind::Wizard) {
+        m_back = buttons->addButton("< &Back", QDialogButtonBox::ActionRole);
+        m_next = buttons->addButton("&Next >", QDialogButtonBox::ActionRole);
+        m_finish = buttons->addButton("&Finish", QDialogButtonBox::ActionRole);
+        buttons->addButton(QDialogButtonBox::Cancel);
+        connect(m_back, &QPushButton::clicked, this, [this] { Back(); });
+        connect(m_next, &QPushButton::clicked, this, [this] { Next(); });
+        connect(m_finish, &QPushButton::clicked, this, [this] { Confirm(); });
+        SetWizardButtons(false, true, false);
+    } else {
+        buttons->setStandardButtons(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+        connect(buttons, &QDialogButtonBox::accepted, this, [this] { Confirm(); });
+        connect(m_tabs, &QTabBar::currentChanged, this, [this](int index) {
+            if (SetActivePage(index)) return;
+            const QSignalBlocker quiet(m_tabs);
+            m_tabs->setCurrentIndex(m_active);
+        });
+    }
+    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+
+    auto* body = new QVBoxLayout;
+    body->setContentsMargins(10, 8, 10, 10);
+    body->setSpacing(8);
+    body->addWidget(m_tabs);
+    body->addWidget(m_stack, 1);
+    body->addWidget(buttons);
+    auto* all = new QVBoxLayout(this);
+    all->setContentsMargins(0, 0, 0, 0);
+    all->setSpacing(0);
+    all->addWidget(header);
+    all->addWidget(line);
+    all->addLayout(body, 1);
+}
+
+void CDVTPropertySheet::AddPage(CDVPropertyPage* page) {
+    m_pages.append(page);
+    m_stack->addWidget(page);
+    const QSignalBlocker quiet(m_tabs);
+    m_tabs->addTab(page->Caption());
+}
+
+void CDVTPropertySheet::SetHeader(const QString& title, const QString& subtitle, const QPixmap& picture) {
+    m_title->setText(title);
+    m_subtitle->setText(subtitle);
+    m_picture->setPixmap(picture);
+}
+
+bool CDVTPropertySheet::SetActivePage(int index) {
+    if (index < 0 || index >= m_pages.size()) return false;
+    if (index == m_active) return true;
+    if (m_active >= 0 && !m_pages[m_active]->OnKillActive()) return false;
+    m_active = index;
+    m_stack->setCurrentWidget(m_pages[index]);
+    {
+        const QSignalBlocker quiet(m_tabs);
+        m_tabs->setCurrentIndex(index);
+    }
+    m_pages[index]->Activate();
+    return true;
+}
+
+void CDVTPropertySheet::SetWizardButtons(bool back, bool next, bool finish) {
+    if (!m_back) return;
+    m_back->setEnabled(back);
+    m_next->setEnabled(next);
+    m_next->setVisible(!finish);
+    m_finish->setVisible(finish);
+    (finish ? m_finish : m_next)->setDefault(true);
+}
+
+void CDVTPropertySheet::SetFinishText(const QString& text) {
+    if (m_finish) m_finish->setText(text);
+}
+
+void CDVTPropertySheet::setVisible(bool visible) {
+    if (visible && m_active < 0) SetActivePage(m_firstPage);
+    QDialog::setVisible(visible);
+}
+
+bool CDVTPropertySheet::ApplyPages() {
+    for (int i = 0; i < m_pages.size(); ++i) {
+        if (!m_pages[i]->WasShown() || m_pages[i]->ApplyPage()) continue;
+        SetActivePage(i);
+        return false;
+    }
+    return true;
+}
+
+void CDVTPropertySheet::Back() {
+    if (m_pages[m_active]->OnWizardBack()) SetActivePage(m_active - 1);
+}
+
+void CDVTPropertySheet::Next() {
+    if (m_pages[m_active]->OnWizardNext()) SetActivePage(m_active + 1);
+}
+
+void CDVTPropertySheet::Confirm() {
+    if (m_active < 0 || !m_pages[m_active]->OnKillActive()) return;
+    if (m_kind == Kind::Wizard ? m_pages[m_active]->OnWizardFinish() : ApplyPages()) accept();
+}
