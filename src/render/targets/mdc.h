@@ -1,11 +1,13 @@
 #pragma once
 
+#include <functional>
 #include <optional>
 
 #include "drawing/halftones.h"
 #include "drawing/marker_attributes.h"
 #include "drawing/path.h"
 #include "platform/gdi/device_context.h"
+#include "platform/rounding.h"
 #include "render/engine/age_context.h"
 
 /// The drawing target of the whole system: readers set the mapping from a page window and then hand over every path with
@@ -59,18 +61,27 @@ public:
 
 protected:
     MDC() = default;
-    /// Points for a region; a rectangle grows by two pixels and is told.
-    template <class ToPixel>
-    DeviceRegion RegionOf(MDCPath path, FillRule rule, ToPixel&& toPixel, bool& isRectangle) const;
-    /// Writes a damaged path to the log; true when it is sound.
-    static bool CheckFault(const char* module, const char* operation, MDCPath path, const PathWalker& walker);
+    using ToPixel = std::function<IntPoint(double x, double y)>;
+    /// The inside of a path; tells whether it is an upright rectangle.
+    DeviceRegion RegionOf(MDCPath path, FillRule rule, const ToPixel& toPixel, bool& isRectangle) const;
+    static DeviceRegion GrownClipRectangle(const DeviceRegion& rectangle);
+    /// Writes a damaged path to the log; true for a sound one. The walker has gone through it.
+    static bool IsSound(const char* module, const char* operation, MDCPath path, const PathWalker& walker);
+    /// True when there is something to draw, and a mapping for it.
+    bool CanDraw(MDCPath path) const { return m_mapped && !path.empty() && path[0] != 0; }
+    /// Adds the command to the engine path. A positive sweep turns counter-clockwise on the page.
+    void AddToEnginePath(const PathStep& step, bool closeAll);
 
     AgeContext m_context;  // MDCGDI uses its transform only
     AgePathBuilder m_enginePath;
+    std::vector<double> m_coordinates;
     HalftoneSelection m_halftone;
     AgeResult m_lastResult = AGE_SUCCESS;
     bool m_mapped = true;
 };
+
+/// Adds a command in the coding of PolyDraw; the first point of a figure starts it. Ends of figures add nothing.
+void AddPathPoints(std::vector<PathPoint>& points, const PathStep& step);
 
 /// The bitmap as the engine sees it: row 0 is the top one. The bitmap must outlive the description.
 AgeBitmap DescribeBitmap(DeviceBitmap& bitmap);

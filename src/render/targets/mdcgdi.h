@@ -19,19 +19,21 @@ public:
 
 private:
     class ClipGuard;
-    struct Figure;
     DevicePen MakeGdiPen(const MarkerAttributes& attributes, double figureLength = 0) const;
     DeviceBrush MakeGdiBrush(const MarkerAttributes& attributes) const;
     const HalftonePattern* PatternOf(const MarkerAttributes& attributes) const;
-    void UsePen(const MarkerAttributes& attributes);
-    bool DrawGdiFigure(const MarkerAttributes& attributes, Figure& figure);
-    bool DrawAdaptive(const MarkerAttributes& attributes, const Figure& figure);
-    void DrawGdiHatch(const MarkerAttributes& attributes, double angle);
+    const DevicePen& PenFor(const MarkerAttributes& attributes);
+    bool DrawGdiFigure(const MarkerAttributes& attributes, bool curved);
+    bool DrawAdaptive(const MarkerAttributes& attributes);
+    void DrawGdiHatch(const MarkerAttributes& attributes, double degrees);
+    bool FillSpans(const MarkerAttributes& attributes, MDCPath path, const DeviceBrush& brush);
+    /// The length of a device pixel in logical units, at least 1.
+    double PixelLength() const;
 
     DevicePen m_pen;
-    MarkerAttributes m_penAttributes;
+    MarkerAttributes m_penAttributes;  // what m_pen was made for
     bool m_penValid = false;
-    std::vector<PathPoint> m_points;
+    std::vector<PathPoint> m_points;   // of the present figure
     std::vector<IntRect> m_spans;
     AgePath m_flat;
 };

@@ -1,0 +1,298 @@
+#include "render/targets/mdcgdi.h"
+
+#include <cmath>
+#include <numbers>
+
+/// Limits drawing to the attributes' clip rectangle and a pixel around it.
+class MDCGDI::ClipGuard {
+public:
+    ClipGuard(MDCGDI& target, const MarkerAttributes& attributes) : m_target(target) {
+        if (!attributes.clipValid) return;
+        const MarkerRect& c = attributes.clip;
+        const IntRect box = target.LPtoDP(IntRect{c.left, c.top, c.right, c.bottom}).Normalized();
+        m_state = target.SaveDC();
+        target.CombineClipRgn(DeviceRegion(IntRect{box.left - 1, box.top - 1, box.right + 2, box.bottom + 2}), CombineMode::And);
+    }
+    ~ClipGuard() {
+        if (m_state) m_target.RestoreDC(m_state);
+    }
+    ClipGuard(const ClipGuard&) = delete;
+    ClipGuard& operator=(const ClipGuard&) = delete;
+
+private:
+    MDCGDI& m_target;
+    int m_state = 0;
+};
+
+namespace {
+
+bool IsDotted(const MarkerAttributes& a) { return a.dashCount == 1 && a.lineType == 0; }
+
+double DashSum(const MarkerAttributes& a) {
+    double sum = 0;
+    for (int i = 0; i < std::min(a.dashCount, MarkerAttributes::kMaxDashes); ++i)
+        sum += std::max(0, a.dashes[static_cast<size_t>(i)]);
+    return sum;
+}
+
+/// Collects the runs of a fill; those that touch become one.
+class SpanCollector final : public AgeSpanFiller {
+public:
+    SpanCollector(const DeviceBitmap& bitmap, std::vector<IntRect>& spans)
+        : m_bounds{0, 0, bitmap.Height(), bitmap.Width()}, m_spans(spans) {
+        m_spans.clear();
+    }
+    AgeRect Bounds() const override { return m_bounds; }
+    void Span(int32_t x0, int32_t x1, int32_t y) override {
+        x0 = std::max(x0, 0);
+        x1 = std::min(x1, m_bounds.right - 1);
+        if (x0 > x1) return;
+        if (!m_spans.empty() && m_spans.back().top == y && m_spans.back().right >= x0)
+            m_spans.back().right = std::max(m_spans.back().right, x1 + 1);
+        else
+            m_spans.push_back({x0, y, x1 + 1, y + 1});
+    }
+
+private:
+    AgeRect m_bounds;
+    std::vector<IntRect>& m_spans;
+};
+
+}  // namespace
+
+int MDCGDI::SetMapping(const MDCMapping& mapping, MDCMapping* previous) {
+    if (!MDC::SetMapping(mapping, previous)) return 0;
+    // Lines and texts then lie exactly where the engine's transform puts the fills.
+    const IntSize window = GetMapping().WindowExt();
+    const auto extent = [](AgeFixed scale, int size) {
+        return static_cast<int>(std::clamp(static_cast<double>(scale) / 8192 * size + 0.5, -2e9, 2e9));
+    };
+    SetViewportExt(extent(m_context.transform.m00, window.cx), extent(m_context.transform.m11, window.cy));
+    return 1;
+}
+
+IntPoint MDCGDI::MapPoint(float x, float y) const {
+    const auto whole = [](float v) { return RoundToInt(std::trunc(v)); };
+    return LPtoDP(IntPoint{whole(x), whole(y)});
+}
+
+int MDCGDI::PathToRegion(MDCPath, std::optional<DeviceRegion>& region) {
+    region.reset();
+    return 1;
+}
+
+double MDCGDI::PixelLength() const { return std::max(1, std::abs(DPtoLP(IntSize{1, 1}).cx)); }
+
+/// Null for colour, black and white.
+const HalftonePattern* MDCGDI::PatternOf(const MarkerAttributes& a) const {
+    if (a.colourTarget) return nullptr;
+    if (a.luminanceHalftone) return &m_halftone.ForLuminance(ColourLuminance(a.colour));
+    return a.greyLevel > 0 ? &m_halftone.ForGreyLevel(a.greyLevel, a.colour) : nullptr;
+}
+
+DeviceBrush MDCGDI::MakeGdiBrush(const MarkerAttributes& a) const {
+    if (const HalftonePattern* pattern = PatternOf(a)) return DeviceBrush::Pattern(*pattern);
+    if (a.fillType == kFillShade) {
+        const int grey = static_cast<int>(std::clamp((100 - a.hatchSpacing) * 255 / 100, 0.0f, 255.0f));
+        return DeviceBrush::Solid(Rgb(grey, grey, grey));
+    }
+    const ColorRef colour = a.colour & kWhite;
+    return DeviceBrush::Solid(a.colourTarget || colour == kWhite ? colour : kBlack);
+}
+
+DevicePen MDCGDI::MakeGdiPen(const MarkerAttributes& a, double figureLength) const {
+    MarkerAttributes plain = a;
+    plain.fillType = kFillSolid;
+    DevicePen pen{.width = std::abs(a.width), .ink = MakeGdiBrush(plain)};
+    if (IsDotted(a)) return pen;
+    const uint32_t cap = a.lineEnd & 0x0F00, join = a.lineJoin & 0xF000;
+    pen.cap = cap == kEndSquare || cap == kEndFlat ? static_cast<PenCap>(cap) : PenCap::Round;
+    pen.join = join == kJoinRound || join == kJoinMiter ? static_cast<PenJoin>(join) : PenJoin::Bevel;
+    const int count = std::min(a.dashCount, MarkerAttributes::kMaxDashes);
+    if (!(a.style & 7) || count < 1) return pen;
+    double scale = 1;
+    if (figureLength > 0) {
+        const double repeats = figureLength / std::max(1.0, DashSum(a));
+        double whole = std::max(1.0, std::round(repeats));
+        if (repeats - whole > 0.001) ++whole;
+        scale = repeats / whole;
+    }
+    pen.style = PenStyle::User;
+    for (int i = 0; i < count; ++i) {
+        int dash = RoundToInt(std::max(0, a.dashes[static_cast<size_t>(i)]) * scale);
+        if (i % 2 == 0 && dash == 0 && pen.cap == PenCap::Flat) dash = 2;  // or nothing would be seen of it
+        pen.dashes.push_back(dash);
+    }
+    if (count % 2) pen.dashes.push_back(0);
+    return pen;
+}
+
+const DevicePen& MDCGDI::PenFor(const MarkerAttributes& attributes) {
+    MarkerAttributes wanted = attributes;  // without what changes from path to path
+    wanted.clip = wanted.hatchBox = {};
+    wanted.hatchAnchorX = wanted.hatchAnchorY = 0;
+    if (!m_penValid || wanted != m_penAttributes) {
+        m_pen = MakeGdiPen(attributes);
+        m_penAttributes = wanted;
+        m_penValid = true;
+    }
+    return m_pen;
+}
+
+int MDCGDI::StrokePath(const MarkerAttributes& attributes, MDCPath path) {
+    if (!CanDraw(path)) return 0;
+    const ClipGuard guard(*this, attributes);
+    SetROP2(attributes.rop2);
+    SetMiterLimit(attributes.miterLimit);
+    DevicePen previous = SelectPen(PenFor(attributes));
+
+    bool done = true, curved = false, innerMoves = false;
+    PathPoint start;
+    m_points.clear();
+    PathWalker walker(path);
+    for (PathStep step; walker.Next(step);) {
+        const bool closes = step.command == PathCommand::CloseFigure;
+        if (step.command < PathCommand::EndFigure) {
+            if (step.command == PathCommand::MoveTo && !m_points.empty()) {
+                done &= DrawGdiFigure(attributes, curved);
+                m_points.clear();
+                innerMoves = true;
+            }
+            if (m_points.empty() && !innerMoves) {
+                AddPathPoints(m_points, step);
+                if (!m_points.empty()) start = m_points.front();
+            } else {
+                AddPathPoints(m_points, step);
+            }
+            curved |= step.command > PathCommand::MoveTo;
+            continue;
+        }
+        if (closes && innerMoves && m_points.size() > 1)
+            m_points.push_back({start.x, start.y, kPathLine});
+        else if (closes && m_points.size() > 2)
+            m_points.back().type |= kPathClose;
+        done &= DrawGdiFigure(attributes, curved);
+        m_points.clear();
+        curved = innerMoves = false;
+    }
+    SelectPen(std::move(previous));
+    return IsSound("mdcgdi", "StrokePath", path, walker) && done;
+}
+
+bool MDCGDI::DrawGdiFigure(const MarkerAttributes& a, bool curved) {
+    if (m_points.size() < 2 && !IsDotted(a)) return true;
+    const double pixel = a.width == 0 ? PixelLength() : std::max(1, std::abs(DPtoLP(IntSize{1, 1}).cx));
+    if (IsDotted(a)) {
+        const double size = a.width * std::abs(GetMapping().ScaleX()) > 1 ? 0 : pixel;
+        bool done = true;
+        for (const PathPoint& p : m_points) {
+            const PathPoint dot[] = {{p.x, p.y, kPathMove}, {p.x + size, p.y + size, kPathLine}};
+            done &= PolyDraw(dot);
+        }
+        return done;
+    }
+    if (m_points.size() == 2 && m_points[0].x == m_points[1].x && m_points[0].y == m_points[1].y) {
+        m_points[1].x += pixel;
+        m_points[1].y += pixel;
+    }
+    if (a.lineType < 0 && !curved && m_pen.style == PenStyle::User) return DrawAdaptive(a);
+    return PolyDraw(m_points);
+}
+
+/// Whole repeats of the pattern on every segment.
+bool MDCGDI::DrawAdaptive(const MarkerAttributes& a) {
+    if (m_points.back().type & kPathClose) {
+        m_points.back().type = kPathLine;
+        m_points.push_back({m_points[0].x, m_points[0].y, kPathLine});
+    }
+    bool done = true;
+    double fitted = -100;
+    size_t first = 0;  // where the run begins that is drawn with the present pen
+    const auto draw = [&](size_t end) {
+        if (end - first < 2) return;
+        m_points[first].type = kPathMove;
+        done &= PolyDraw(std::span(m_points).subspan(first, end - first));
+    };
+    for (size_t i = 1; i < m_points.size(); ++i) {
+        const double length = std::hypot(m_points[i].x - m_points[i - 1].x, m_points[i].y - m_points[i - 1].y);
+        if (std::abs(length - fitted) <= 10) continue;
+        draw(i);
+        first = i - 1;
+        fitted = length;
+        SelectPen(MakeGdiPen(a, length));
+    }
+    draw(m_points.size());
+    SelectPen(m_pen);
+    return done;
+}
+
+int MDCGDI::FillPath(const MarkerAttributes& attributes, MDCPath path) {
+    if (!CanDraw(path) || !GetCurrentBitmap()) return 0;
+    const ClipGuard guard(*this, attributes);
+    if (attributes.fillType != kFillHatch && attributes.fillType != kFillCrossHatch)
+        return FillSpans(attributes, path, MakeGdiBrush(attributes));
+
+    PathWalker walker(path);
+    for (PathStep step; walker.Next(step);) {}
+    if (!IsSound("mdcgdi", "FillPath", path, walker)) return 0;
+    const int state = SaveDC();
+    bool isRectangle = false;
+    const auto toPixel = [this](double x, double y) { return LPtoDP(IntPoint{RoundToInt(x), RoundToInt(y)}); };
+    CombineClipRgn(RegionOf(path, attributes.winding ? FillRule::Winding : FillRule::Alternate, toPixel, isRectangle),
+                   CombineMode::And);
+    SetROP2(attributes.rop2);
+    SetMiterLimit(attributes.miterLimit);
+    SelectPen(PenFor(attributes));
+    DrawGdiHatch(attributes, attributes.hatchAngle);
+    if (attributes.fillType == kFillCrossHatch) DrawGdiHatch(attributes, attributes.hatchAngle + 90.0);
+    RestoreDC(state);
+    return 1;
+}
+
+bool MDCGDI::FillSpans(const MarkerAttributes& attributes, MDCPath path, const DeviceBrush& brush) {
+    m_enginePath.Clear();
+    PathWalker walker(path);
+    for (PathStep step; walker.Next(step);) AddToEnginePath(step, true);
+    if (!IsSound("mdcgdi", "FillPath", path, walker)) return false;
+    SpanCollector spans(*GetCurrentBitmap(), m_spans);
+    m_lastResult = m_enginePath.Finite() ? AgeFlattenPath(m_enginePath.Path(), m_context, m_flat) : AGE_PATH_HAS_BAD_COMMAND;
+    if (m_lastResult == AGE_SUCCESS)
+        m_lastResult = FillPolygonPath(m_flat, spans, attributes.winding ? kFillNonzero : kFillEvenOdd, nullptr,
+                                       m_context.work.fill);
+    SetROP2(kRop2CopyPen);
+    return m_lastResult == AGE_SUCCESS && FillRgn(DeviceRegion::FromSortedRects(m_spans), brush);
+}
+
+void MDCGDI::DrawGdiHatch(const MarkerAttributes& a, double degrees) {
+    const double spacing = std::max(1.0, double{a.hatchSpacing}), angle = degrees * std::numbers::pi / 180;
+    if (!std::isfinite(spacing) || !std::isfinite(angle)) return;
+    const double sine = std::sin(angle), cosine = std::cos(angle);
+    struct Range {
+        double low = 1e300, high = -1e300;
+        void Grow(double v) { low = std::min(low, v), high = std::max(high, v); }
+    };
+    // u runs along the lines, v from line to line, both from the anchor.
+    const auto project = [&](const IntRect& box, Range& u, Range& v) {
+        for (const double x : {box.left, box.right})
+            for (const double y : {box.top, box.bottom}) {
+                const double dx = x - a.hatchAnchorX, dy = y - a.hatchAnchorY;
+                u.Grow(dx * cosine - dy * sine);
+                v.Grow(dy * cosine + dx * sine);
+            }
+    };
+    Range u, v, visibleU, visibleV;
+    project({a.hatchBox.left, a.hatchBox.top, a.hatchBox.right, a.hatchBox.bottom}, u, v);
+    project(GetClipBox(), visibleU, visibleV);
+    const double reach = std::abs(a.width) + 2 * PixelLength();
+    const double first = std::round(std::max(v.low, visibleV.low - reach) / spacing);
+    const double last = std::round(std::min(v.high, visibleV.high + reach) / spacing);
+    const double stagger = a.style & 7 ? DashSum(a) / 2 : 0;
+    for (double k = first; k <= last; ++k) {
+        const auto at = [&](double along, uint8_t type) {
+            return PathPoint{a.hatchAnchorX + k * spacing * sine + along * cosine,
+                             a.hatchAnchorY + k * spacing * cosine - along * sine, type};
+        };
+        const PathPoint line[] = {at(std::fmod(k, 2) == 0 ? u.low - stagger : u.low, kPathMove), at(u.high, kPathLine)};
+        PolyDraw(line);
+    }
+}
