@@ -58,8 +58,10 @@ bool JobFileFinder::FindIn(const std::string& folder, std::string& name) {
 bool JobFileFinder::Find(std::string& folder, std::string& name) {
     if (name.empty()) return false;
     if (FindIn(folder, name)) return true;
-    if (const std::string other = FindPathNoCase(folder); other != folder && FindIn(other, name)) {
-        folder = other;
+    const auto [other, isNew] = m_folders.try_emplace(folder);
+    if (isNew) other->second = FindPathNoCase(folder);
+    if (other->second != folder && FindIn(other->second, name)) {
+        folder = other->second;
         return true;
     }
     if (!FindIn(m_jobFolder, name)) return false;

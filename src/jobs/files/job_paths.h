@@ -29,6 +29,7 @@ public:
 private:
     bool FindIn(const std::string& folder, std::string& name);
     std::string m_jobFolder;
+    std::map<std::string, std::string> m_folders;                       // folder -> as it is really spelled
     std::map<std::string, std::map<std::string, std::string>> m_names;  // folder -> folded name -> name
 };
 

@@ -112,7 +112,11 @@ bool CJobTicketArchiveSave::Commit() {
 }
 
 bool CJobTicketArchiveSave::Close() {
-    if (m_file) return Commit();
+    if (m_file) {
+        const bool done = Commit();
+        m_committed = false;
+        return done;
+    }
     if (m_committed) {  // by WriteJob
         m_committed = false;
         return true;

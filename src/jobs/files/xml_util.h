@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-/// A node of an XmlUtil document; valid as long as the document. False when there is none.
+/// A node of an XMLUtil document; valid as long as the document. False when there is none.
 using XmlNode = pugi::xml_node;
 
 /// One XML document, read by XPath or built element by element. Used by one thread at a time.

@@ -5,11 +5,9 @@
 #include <array>
 #include <cstdio>
 #include <cstring>
-#include <functional>
 
-#include "jobs/records/job_values.h"
+#include "jobs/files/tests/temp_folder.h"
 #include "platform/operator.h"
-#include "platform/paths.h"
 #include "platform/text.h"
 
 namespace {
@@ -17,9 +15,7 @@ namespace {
 /// A folder with the drawings that the sample job names.
 class JobTicket : public testing::Test {
 protected:
-    void SetUp() override { folder = MakeTempFolder(PrivateTempFolder(), "ticket").Value(); }
-    void TearDown() override { DeleteFolder(folder); }
-    std::string In(const char* name) const { return JoinPath({folder, name}); }
+    std::string In(const char* name) const { return temp.In(name); }
 
     std::unique_ptr<CJobFileDef> File(const char* name, int16_t copies = 1) const {
         auto file = CreateJobFileDef("1.0");
@@ -54,7 +50,8 @@ protected:
         return job;
     }
 
-    std::string folder;
+    TempFolder temp;
+    const std::string& folder = temp.path;
 };
 
 bool SameFiles(const JobFileList& a, const JobFileList& b) {
@@ -77,7 +74,10 @@ std::string Dump(const std::string& path) {
 struct Answering : OperatorWindows {
     explicit Answering(int a) : answer(a) { InstallOperatorWindows(this); }
     ~Answering() override { InstallOperatorWindows(nullptr); }
-    int ShowMessageBox(const std::string&, const std::string&, unsigned, int) override { ++asked; return answer; }
+    int ShowMessageBox(const std::string&, const std::string&, unsigned, int, int, bool*) override {
+        ++asked;
+        return answer;
+    }
     std::optional<std::string> AskText(const std::string&, const std::string&, bool) override { return {}; }
     std::unique_ptr<Progress> BeginProgress(const std::string&, int) override { return nullptr; }
     int answer, asked = 0;
@@ -226,14 +226,12 @@ TEST_F(JobTicket, DamagedTicketsEndInAnAnswer) {
     const std::string good = ReadWholeFile(In("job.pjt")).Value();
     const std::string path = In("bad.pjt");
     const auto read = [&](const std::string& bytes) {
-        FILE* file = std::fopen(path.c_str(), "wb");
-        std::fwrite(bytes.data(), 1, bytes.size(), file);
-        std::fclose(file);
+        temp.Put("bad.pjt", bytes);
         CJobTicketArchiveRead reader(path, 1);
         CJobDef mine;
         mine.settings = std::make_unique<_tagJobSettings>(*job.settings);
         const bool done = reader.ReadJob(mine);
-        if (!done) EXPECT_TRUE(!mine.header && mine.files.empty() && *mine.settings == *job.settings);
+        EXPECT_TRUE(done || (!mine.header && mine.files.empty() && *mine.settings == *job.settings));
         std::unique_ptr<CJobFileDef> node;
         reader.ReadFileAt(node, 1);
         return done;
@@ -299,13 +297,13 @@ TEST_F(JobTicket, CompanionFile) {
 
     const std::string good = ReadWholeFile(In("job.pje")).Value();
     for (size_t i = 0; i < good.size(); ++i) {
-        ASSERT_TRUE(SaveWholeFile(In("bad.pje"), good.substr(0, i)));
+        temp.Put("bad.pje", good.substr(0, i));
         EXPECT_FALSE(CJobExtensionFile(In("bad.pje"), 1).Read(readHeader, readAttachments, readDistributions));
         EXPECT_EQ(readAttachments.size(), 2u);
         if (i >= 18) continue;
         std::string bad = good;
         bad[i] = static_cast<char>(bad[i] ^ 0xFF);
-        ASSERT_TRUE(SaveWholeFile(In("bad.pje"), bad));
+        temp.Put("bad.pje", bad);
         AttachmentList a;
         DistributionList d;
         CJobExtensionFile(In("bad.pje"), 1).Read(readHeader, a, d);

@@ -4,18 +4,16 @@
 
 #include <cstring>
 
-#include "platform/files.h"
-#include "platform/paths.h"
+#include "jobs/files/tests/temp_folder.h"
 #include "platform/text.h"
 
 namespace {
 
 class KestrinJob : public testing::Test {
 protected:
-    void SetUp() override { folder = MakeTempFolder(PrivateTempFolder(), "kestrin").Value(); }
-    void TearDown() override { DeleteFolder(folder); }
-    std::string In(const char* name) const { return JoinPath({folder, name}); }
-    std::string folder;
+    std::string In(const char* name) const { return temp.In(name); }
+    TempFolder temp;
+    const std::string& folder = temp.path;
 };
 
 _tagKSFileEntry Entry(int rotation = 0, uint8_t placement = 255) {
@@ -131,8 +129,7 @@ TEST_F(KestrinJob, DamagedFilesEndInAnAnswer) {
         ASSERT_EQ(ticket.Write(In("job.job")), 0);
         const std::string good = ReadWholeFile(In("job.job")).Value();
         const auto read = [&](const std::string& bytes) {
-            EXPECT_TRUE(SaveWholeFile(In("bad.job"), bytes));
-            const CKSJobTicketReader reader(In("bad.job"));
+            const CKSJobTicketReader reader(temp.Put("bad.job", bytes));
             _tagJobSettings settings;
             JobFileList files;
             reader.GetJobSettings(settings);

@@ -2,18 +2,16 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/files.h"
-#include "platform/paths.h"
+#include "jobs/files/tests/temp_folder.h"
 #include "platform/text.h"
 
 namespace {
 
 class WorkOrderFile : public testing::Test {
 protected:
-    void SetUp() override { folder = MakeTempFolder(PrivateTempFolder(), "order").Value(); }
-    void TearDown() override { DeleteFolder(folder); }
-    std::string In(const char* name) const { return JoinPath({folder, name}); }
-    std::string folder;
+    std::string In(const char* name) const { return temp.In(name); }
+    TempFolder temp;
+    const std::string& folder = temp.path;
 };
 
 }  // namespace
