@@ -1,7 +1,55 @@
 #pragma once
 
+#include <optional>
+
+#include "drawing/line_types.h"
+#include "readers/core/clip_masks.h"
 #include "readers/core/vector_file.h"
 
-/// Draws a page of a display list into a target, by the rules of the pen set. The display list isn't changed, so several
-/// threads may render it at once.
-void RenderPlotPage(const _tagPlotPage& page, const _tagRenderParams& params, MDC& target);
+/// Draws one page of a display list into a target, by the rules of the pen set. All state lives for one render, and the
+/// display list isn't changed, so that several threads may draw the same one.
+class PlotRenderer {
+public:
+    PlotRenderer(const _tagPlotPage& page, const _tagRenderParams& params, MDC& target);
+    void Render();
+
+private:
+    bool SetMapping();
+    /// Ink of the node beyond its box, in plot units.
+    float Margin(const PlotPathNode& node) const;
+    bool IsVisible(const PlotBox& box, float margin) const;
+
+    void BuildPathAttributes(const PlotPathAttributes& node);
+    int32_t LineWidth(const PlotPathAttributes& node, const PenEntry& pen) const;
+    int32_t RasterOperation(int mergeMode) const;
+    void SetDashes();
+    /// As direct colour wants it, and with white pens black where asked.
+    uint32_t ColourOf(uint32_t drawing, const PenEntry& pen) const;
+    uint32_t WhiteAsBlack(uint32_t colour) const;
+
+    void DrawPathNode(const PlotPathNode& node, float margin);
+    void SelectClip(const PlotPathNode& node);
+    void DrawTextNode(const PlotTextNode& node);
+    void DrawImageNode(const PlotImageNode& node);
+    void DrawShadedNode(const PlotShadedNode& node);
+
+    bool Uses(PenSetOption option) const { return m_penSet.FromDrawing(option); }
+
+    const _tagPlotPage& m_page;
+    const _tagRenderParams& m_params;
+    const _tagStructPenSet& m_penSet;
+    MDC& m_target;
+
+    PlotBox m_visible;          // the part of the window that falls on the target
+    float m_pixel = 1;          // a device pixel in plot units
+    double m_ratio = 1;         // of the target's resolution to the internal one
+    bool m_limitToWindow = false;  // the target reaches beyond the window
+    int m_savedState = 0;
+    std::optional<ClipMasks> m_masks;  // a clip region that the one-bit engine doesn't know
+
+    LineTypeTable m_lineTypes;
+    MarkerAttributes m_attributes;
+    const PlotPathAttributes* m_attributesOf = nullptr;  // the record that they were built from
+    PlotFont m_font;
+    bool m_fontSelected = false;
+};

@@ -51,7 +51,7 @@ void CVectorFile::GetLogicalExtents(IntRect& out, int page) {
 }
 
 void CVectorFile::RenderPage(int page, const _tagRenderParams& params, MDC& target) {
-    if (const _tagPlotPage* found = m_plot.GetPage(page)) RenderPlotPage(*found, params, target);
+    if (const _tagPlotPage* found = m_plot.GetPage(page)) PlotRenderer(*found, params, target).Render();
 }
 
 void CVectorFile::QueryPlotPage(int page, _tagQueryPageParams& io) const {

@@ -1,0 +1,106 @@
+#include <algorithm>
+#include <cmath>
+
+#include "platform/rounding.h"
+#include "readers/core/plot_renderer.h"
+
+// What the pen set and the options make of a drawing's own attributes.
+
+namespace {
+
+/// A length of dashes is in the drawing's units or in millimetres.
+double PlotUnits(double length, int32_t unit) { return unit ? length * kPlotUnitsPerMillimetre : length; }
+
+}  // namespace
+
+uint32_t PlotRenderer::WhiteAsBlack(uint32_t colour) const {
+    return m_penSet.whiteAsBlack == 1 && (colour & kWhite) == kWhite ? kBlack : colour;
+}
+
+uint32_t PlotRenderer::ColourOf(uint32_t drawing, const PenEntry& pen) const {
+    const uint32_t colour = Uses(kColourFromDrawing) ? drawing : pen.colour;
+    if (!m_params.directColour || !m_params.greyConversion || m_target.GetCurrentBitmap()->BitsPerPixel() > 8) return colour;
+    const int grey = (38 * RedOf(colour) + 75 * GreenOf(colour) + 15 * BlueOf(colour)) >> 7;
+    return Rgb(grey, grey, grey);
+}
+
+int32_t PlotRenderer::LineWidth(const PlotPathAttributes& node, const PenEntry& pen) const {
+    if (m_params.hairlines) return 0;
+    const auto pixels = [this](float count) {
+        const int whole = RoundToInt(std::trunc(count));
+        return std::abs(m_target.DPtoLP(IntSize{whole, whole}).cx);
+    };
+    int width;
+    if (Uses(kWidthFromDrawing)) width = RoundToInt(double{node.width} * kPlotUnitsPerMillimetre);
+    else if (pen.widthUnit == kUnitInch) width = RoundToInt(double{pen.width} * kPlotUnitsPerInch);
+    else if (pen.widthUnit == kUnitPixel) width = pixels(pen.width);
+    else width = RoundToInt(double{pen.width} * kPlotUnitsPerMillimetre);
+    if (!m_penSet.scaleWidths) width = RoundToInt(std::trunc(width / m_ratio));
+    if (m_penSet.minimumWidth != 0) width = std::max(width, pixels(m_penSet.minimumWidth));
+    if (m_penSet.maximumWidth != 0) width = std::min(width, pixels(m_penSet.maximumWidth));
+    return width;
+}
+
+int32_t PlotRenderer::RasterOperation(int mergeMode) const {
+    int operation = 13;
+    if (mergeMode >= 1 && mergeMode <= 16) operation = mergeMode;
+    else if (mergeMode == 90) operation = 6;
+    else if (mergeMode == 102 || mergeMode == 204) operation = 7;
+    else if (mergeMode == 160 || mergeMode == 168) operation = 15;
+    if (m_target.GetCurrentBitmap()->BitsPerPixel() == 1) return operation == 6 ? 7 : operation;
+    return operation == 13 || operation == 6 ? operation : 9;
+}
+
+void PlotRenderer::BuildPathAttributes(const PlotPathAttributes& node) {
+    const PenEntry& pen = m_penSet.Pen(node.pen);
+    MarkerAttributes& a = m_attributes = {};
+    a.greyLevel = pen.greyIndex;
+    a.width = LineWidth(node, pen);
+    a.colour = ColourOf(node.colour, pen);
+    if (Uses(kLineTypeFromDrawing)) {
+        a.patternUnit = node.patternUnit;
+        if (node.hasLineType) {
+            a.style = kMarkerDashed;
+            a.lineType = node.lineType;
+            a.patternLength = RoundToInt(std::trunc(node.patternLength));
+        }
+    } else {
+        a.style = pen.lineStyle ? kMarkerDashed : kMarkerSolid;
+        a.lineType = pen.lineStyle;
+        a.patternLength = 20;
+        a.patternUnit = pen.lineTypeUnit;
+    }
+    if (Uses(kFillFromDrawing)) {
+        a.fillType = node.fillType;
+        a.hatchSpacing = node.fillSpacing;
+        a.hatchAngle = node.fillAngle;
+    }
+    if (!Uses(kShadedHalftone) && a.greyLevel == 16) a.colour = kWhite;
+    a.colour = WhiteAsBlack(a.colour);
+    a.winding = node.fillMode;
+    const bool capsFromDrawing = Uses(kCapsFromDrawing);
+    a.lineEnd = static_cast<uint32_t>(capsFromDrawing ? node.lineCap : pen.endCap);
+    a.lineJoin = static_cast<uint32_t>(capsFromDrawing ? node.lineJoin : pen.join);
+    a.miterLimit = capsFromDrawing ? node.miterLimit : pen.miterLimit;
+    a.rop2 = RasterOperation(Uses(kMergeFromDrawing) ? node.mergeMode : pen.effect);
+    a.hatchAnchorX = RoundToInt(node.hatchAnchorX), a.hatchAnchorY = RoundToInt(node.hatchAnchorY);
+    a.colourTarget = m_params.directColour;
+    a.luminanceHalftone = Uses(kShadedHalftone);
+    // On thin and on dotted lines nobody sees the shape of ends and joins.
+    const bool dotted = node.hasLineType && node.lineType >= -1 && node.lineType <= 1;
+    if (2 * m_ratio * a.width <= 40 || dotted) a.lineEnd = kEndRound, a.lineJoin = kJoinRound;
+    SetDashes();
+}
+
+void PlotRenderer::SetDashes() {
+    MarkerAttributes& a = m_attributes;
+    const LineTypeEntry* const type = m_lineTypes.Find(a.lineType);
+    if (!type || (a.lineType == 0 && a.style != kMarkerDashed)) return;
+    a.dashCount = std::clamp(type->count, 0, MarkerAttributes::kMaxDashes);
+    double total = 0;
+    for (size_t i = 0; i < static_cast<size_t>(a.dashCount); ++i) total += type->segments[i];
+    if (total <= 0) return;
+    const double length = PlotUnits(a.patternLength, a.patternUnit);
+    for (size_t i = 0; i < static_cast<size_t>(a.dashCount); ++i)
+        a.dashes[i] = RoundToInt(std::trunc(0.5 + length * type->segments[i] / total));
+}

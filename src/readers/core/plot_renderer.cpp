@@ -1,0 +1,199 @@
+#include "readers/core/plot_renderer.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "platform/rounding.h"
+#include "readers/core/raster_image.h"
+#include "render/targets/gouraud.h"
+
+namespace {
+
+const _tagStructPenSet& FreshPenSet() {
+    static const _tagStructPenSet penSet = [] {
+        _tagStructPenSet made;
+        return CreateEmptyPenTable(made);
+    }();
+    return penSet;
+}
+
+bool IsFinite(const PlotBox& box) {
+    return std::isfinite(box.x1) && std::isfinite(box.y1) && std::isfinite(box.x2) && std::isfinite(box.y2);
+}
+
+PlotBox Sorted(const PlotBox& box) {
+    return {std::min(box.x1, box.x2), std::min(box.y1, box.y2), std::max(box.x1, box.x2), std::max(box.y1, box.y2)};
+}
+
+}  // namespace
+
+PlotRenderer::PlotRenderer(const _tagPlotPage& page, const _tagRenderParams& params, MDC& target)
+    : m_page(page), m_params(params), m_penSet(params.penSet ? *params.penSet : FreshPenSet()), m_target(target) {}
+
+bool PlotRenderer::SetMapping() {
+    const PlotBox& window = m_params.window;
+    const BitmapPtr& bitmap = m_target.GetCurrentBitmap();
+    if (!bitmap || !IsFinite(window) || !IsFinite(m_params.pageRect)) return false;
+    const double width = std::abs(double{window.x2} - window.x1), height = std::abs(double{window.y2} - window.y1);
+    if (width < 1 || height < 1) return false;
+    const int deviceX = RoundToInt(std::abs(double{m_params.pageRect.x2} - m_params.pageRect.x1));
+    const int deviceY = RoundToInt(std::abs(double{m_params.pageRect.y2} - m_params.pageRect.y1));
+    if (deviceX < 1 || deviceY < 1) return false;
+    // The window grows by a pixel's worth, so that what lies on its right and bottom edge is seen.
+    const auto unitsPerPixel = [](double extent, int device) {
+        extent = RoundToInt(extent);
+        return (extent + RoundToInt(extent / device)) / device;
+    };
+    const double scale = std::max(unitsPerPixel(width, deviceX), unitsPerPixel(height, deviceY));
+    MDCMapping mapping;
+    mapping.windowOrgX = RoundToInt(std::trunc(window.x1)), mapping.windowOrgY = RoundToInt(std::trunc(window.y1));
+    mapping.windowExtX = RoundToInt(deviceX * scale), mapping.windowExtY = RoundToInt(deviceY * scale);
+    mapping.viewportExtX = deviceX, mapping.viewportExtY = deviceY;
+    mapping.viewportOrgX = -m_params.origin.x, mapping.viewportOrgY = -m_params.origin.y;
+    if (!m_target.SetMapping(mapping)) return false;
+
+    const Mapping& inForce = m_target.GetMapping();
+    m_pixel = static_cast<float>(1 / std::max(std::abs(inForce.ScaleX()), 1e-9));
+    const RealPoint first = inForce.ToLogical({-2, -2});
+    const RealPoint last = inForce.ToLogical({bitmap->Width() + 2.0, bitmap->Height() + 2.0});
+    const PlotBox sheet = Sorted({static_cast<float>(first.x), static_cast<float>(first.y), static_cast<float>(last.x),
+                                  static_cast<float>(last.y)});
+    const PlotBox shown = Sorted(window);
+    const PlotBox reach = shown.Inflated(4 * m_pixel);
+    m_limitToWindow = reach.x1 > sheet.x1 || reach.y1 > sheet.y1 || reach.x2 < sheet.x2 || reach.y2 < sheet.y2;
+    m_ratio = deviceX / (width * kInternalResolution / kPlotUnitsPerInch);
+    return IntersectBoxes(shown, sheet, m_visible);
+}
+
+bool PlotRenderer::IsVisible(const PlotBox& box, float margin) const {
+    // Written so that a box without numbers isn't visible.
+    return box.x1 - margin <= m_visible.x2 && box.x2 + margin >= m_visible.x1 && box.y1 - margin <= m_visible.y2 &&
+           box.y2 + margin >= m_visible.y1;
+}
+
+float PlotRenderer::Margin(const PlotPathNode& node) const {
+    const PlotPathAttributes& a = *node.attributes;
+    const PenEntry& pen = m_penSet.Pen(a.pen);
+    const float width = std::max(static_cast<float>(LineWidth(a, pen)), m_pixel);
+    const bool fromDrawing = Uses(kCapsFromDrawing);
+    const float miter = (fromDrawing ? a.lineJoin : pen.join) == kJoinMiter ? fromDrawing ? a.miterLimit : pen.miterLimit : 1;
+    return width / 2 * std::clamp(miter, 1.5f, 1000.0f) + m_pixel;
+}
+
+void PlotRenderer::Render() {
+    if (!m_page.firstNode || !SetMapping()) return;
+    m_target.SetHalftone(HalftoneSelection(m_penSet));
+    m_savedState = m_target.SaveDC();
+
+    const PlotPathAttributes* marginOf = nullptr;
+    float margin = 0;
+    for (_tagPlotNode* node = m_page.firstNode; node; node = node->next) {
+        if (const PlotPathNode* path = AsPath(node)) {
+            if (!m_penSet.Pen(path->attributes->pen).drawn && path->operation != kPlotClip) continue;
+            if (path->attributes != marginOf) margin = Margin(*path), marginOf = path->attributes;
+            if (path->operation == kPlotClip || IsVisible(path->box, margin)) DrawPathNode(*path, margin);
+        } else if (const PlotTextNode* text = AsText(node)) {
+            // Some letters reach out of the box of their line.
+            const float reach = static_cast<float>(std::abs(text->font.height));
+            if (m_penSet.Pen(text->pen).drawn && IsVisible(text->box, reach)) DrawTextNode(*text);
+        } else if (const PlotImageNode* image = AsImage(node)) {
+            if (IsVisible(image->box, m_pixel)) DrawImageNode(*image);
+        } else if (const PlotShadedNode* shaded = AsShaded(node)) {
+            if (m_penSet.Pen(shaded->pen).drawn && IsVisible(shaded->box, m_pixel)) DrawShadedNode(*shaded);
+        } else if (const PlotLineTypeNode* lineType = AsLineType(node)) {
+            m_lineTypes.Set(lineType->definition);
+            m_attributesOf = nullptr;
+        }
+    }
+    if (m_masks) m_masks->ApplyClipMasks();
+    m_target.RestoreDC(m_savedState);
+}
+
+void PlotRenderer::DrawPathNode(const PlotPathNode& node, float margin) {
+    if (node.operation == kPlotClip) return SelectClip(node);
+    if (!node.path) return;
+    if (node.attributes != m_attributesOf) {
+        BuildPathAttributes(*node.attributes);
+        m_attributesOf = node.attributes;
+    }
+    const auto whole = [](const PlotBox& box) {
+        return MarkerRect{RoundToInt(std::floor(box.y1)), RoundToInt(std::floor(box.x1)), RoundToInt(std::ceil(box.y2)),
+                          RoundToInt(std::ceil(box.x2))};
+    };
+    m_attributes.hatchBox = whole(node.box);
+    m_attributes.clipValid = 0;
+    PlotBox limit = Sorted(m_params.window);
+    if (m_masks) {
+        // Drawing stays near the region, so that only a small area has to be put back.
+        const IntRect box = m_masks->Region().GetRgnBox();
+        const RealPoint first = m_target.GetMapping().ToLogical({box.left - 2.0, box.top - 2.0});
+        const RealPoint last = m_target.GetMapping().ToLogical({box.right + 2.0, box.bottom + 2.0});
+        if (!IntersectBoxes(limit, {static_cast<float>(first.x), static_cast<float>(first.y), static_cast<float>(last.x),
+                                    static_cast<float>(last.y)}, limit)) return;
+    }
+    if (m_limitToWindow || m_masks) {
+        const PlotBox grown = node.box.Inflated(margin);
+        if (!(limit.x1 < grown.x1 && limit.y1 < grown.y1 && limit.x2 > grown.x2 && limit.y2 > grown.y2)) {
+            m_attributes.clip = whole(limit);
+            m_attributes.clipValid = 1;
+        }
+    }
+    if (node.operation == kPlotStroke || m_params.outlineFills) m_target.RenderStroke(m_attributes, node.Path());
+    else m_target.RenderFill(m_attributes, node.Path());
+}
+
+void PlotRenderer::SelectClip(const PlotPathNode& node) {
+    if (m_masks) m_masks->ApplyClipMasks();
+    m_masks.reset();
+    m_target.RestoreDC(m_savedState);
+    m_savedState = m_target.SaveDC();
+    m_fontSelected = false;
+    if (!node.path) return;
+    const BitmapPtr& bitmap = m_target.GetCurrentBitmap();
+    if (bitmap->BitsPerPixel() != 1) {
+        MarkerAttributes attributes;
+        attributes.winding = node.attributes->fillMode;
+        m_target.SelectClipPath(attributes, node.Path());
+        return;
+    }
+    std::optional<DeviceRegion> region;
+    m_target.PathToRegion(node.Path(), region);
+    if (!region) return;
+    m_target.SelectClipRgn(&*region);
+    const IntRect sheet{0, 0, bitmap->Width(), bitmap->Height()};
+    if (region->IsRect() && region->GetRgnBox().Intersected(sheet) == sheet) return;
+    m_masks.emplace(bitmap, *region);
+    const IntRect box = region->GetRgnBox();
+    m_masks->SaveClipMasks({box.left - 6, box.top - 6, box.right + 6, box.bottom + 6});
+}
+
+void PlotRenderer::DrawImageNode(const PlotImageNode& node) {
+    if (!node.image) return;
+    const PlotBox& at = node.destination;
+    DrawRasterImage(m_target, m_target.MapPoint(at.x1, at.y1), m_target.MapPoint(at.x2, at.y2), node, m_penSet.rasterDither,
+                    m_penSet.intensity);
+}
+
+void PlotRenderer::DrawShadedNode(const PlotShadedNode& node) {
+    const std::span<const PlotVertex> vertices = node.Vertices();
+    for (const PlotVertex& vertex : vertices)
+        if (!std::isfinite(vertex.x) || !std::isfinite(vertex.y)) return;
+    if (m_masks) {
+        const IntPoint first = m_target.MapPoint(node.box.x1, node.box.y1), last = m_target.MapPoint(node.box.x2, node.box.y2);
+        const IntRect box = IntRect{first.x, first.y, last.x, last.y}.Normalized();
+        m_masks->Cover({box.left - 2, box.top - 2, box.right + 3, box.bottom + 3});
+    }
+    if (node.shape == PlotShadedNode::kTriangle && vertices.size() >= 3) {
+        CGouraudTriangle triangle;
+        triangle.SetTarget(m_target, m_penSet.rasterDither);
+        triangle.SetVertices(vertices.first<3>());
+        triangle.Draw();
+    } else if (node.shape == PlotShadedNode::kLineStrip) {
+        CGouraudLine line;
+        line.SetTarget(m_target, m_penSet.rasterDither);
+        for (size_t i = 0; i + 1 < vertices.size(); ++i) {
+            line.SetVertices(vertices.subspan(i).first<2>());
+            line.Draw();
+        }
+    }
+}

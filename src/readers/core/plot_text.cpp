@@ -1,0 +1,46 @@
+#include <cstring>
+
+#include "readers/core/plot_renderer.h"
+
+void PlotRenderer::DrawTextNode(const PlotTextNode& node) {
+    const PenEntry& pen = m_penSet.Pen(node.pen);
+    if (!m_fontSelected || std::memcmp(&m_font, &node.font, sizeof m_font) != 0) {
+        m_target.SelectFont(ToLogFont(node.font));
+        m_target.SetTextAlign(TextAlign::BaselineLeft);
+        m_target.SetBkTransparent(true);
+        m_font = node.font;
+        m_fontSelected = true;
+    }
+    m_target.SetTextCharacterExtra(node.characterExtra);
+    const auto draw = [&] {
+        if (node.wide != PlotTextNode::kWide) {
+            m_target.TextOut(node.x, node.y, node.text);
+            return;
+        }
+        std::u16string text(node.text.size() / 2, u'\0');
+        std::memcpy(text.data(), node.text.data(), text.size() * 2);
+        m_target.TextOut(node.x, node.y, text);
+    };
+
+    const uint32_t colour = ColourOf(node.colour, pen);
+    const bool plain = (colour & kWhite) == kWhite || (colour & kWhite) == kBlack;
+    if (m_params.directColour || plain || (!Uses(kShadedHalftone) && Uses(kFillFromDrawing))) {
+        uint32_t shown = m_params.directColour ? colour : WhiteAsBlack(colour);
+        // As lines do: without halftones every colour but white is ink.
+        if (m_target.GetCurrentBitmap()->BitsPerPixel() == 1 && (shown & kWhite) != kWhite) shown = kBlack;
+        m_target.SetTextColor(shown);
+        draw();
+        return;
+    }
+    const HalftoneSelection halftone(m_penSet);
+    const HalftonePattern& pattern = Uses(kShadedHalftone) ? halftone.ForLuminance(ColourLuminance(colour))
+                                                           : halftone.ForGreyLevel(pen.greyIndex, colour);
+    m_target.BeginPath();
+    draw();
+    m_target.EndPath();
+    const DeviceBrush previous = m_target.SelectBrush(DeviceBrush::Pattern(pattern));
+    const FillRule rule = m_target.SetPolyFillMode(FillRule::Winding);
+    m_target.DeviceContext::FillPath();
+    m_target.SetPolyFillMode(rule);
+    m_target.SelectBrush(previous);
+}
