@@ -1,6 +1,7 @@
 #include "app/controls/dialog_parts.h"
 
 #include <QAbstractButton>
+#include <QDialogButtonBox>
 #include <QKeySequence>
 #include <QLabel>
 #include <QPushButton>
@@ -54,6 +55,9 @@ void GiveMnemonics(QWidget& window, const QString& takenBefore) {
     QString taken = takenBefore.toLower();
     const auto widgets = window.findChildren<QWidget*>();
     const auto textOf = [](QWidget* widget) -> QString {
+        // OK and Cancel have Enter and Escape.
+        const auto* box = qobject_cast<QDialogButtonBox*>(widget->parentWidget());
+        if (box && (widget == box->button(QDialogButtonBox::Ok) || widget == box->button(QDialogButtonBox::Cancel))) return {};
         if (auto* button = qobject_cast<QAbstractButton*>(widget)) return button->text();
         auto* label = qobject_cast<QLabel*>(widget);
         return label && label->buddy() ? label->text() : QString();

@@ -4,6 +4,8 @@
 #include <QLabel>
 #include <QPainter>
 #include <QPushButton>
+#include <QScreen>
+#include <QScrollArea>
 #include <QShortcut>
 #include <QStackedWidget>
 #include <QVBoxLayout>
@@ -26,6 +28,21 @@ protected:
         fade.setColorAt(1, palette().color(QPalette::Window));
         painter.fillRect(rect(), fade);
     }
+};
+
+/// As large as its page, but on a small screen the page scrolls.
+class PageArea : public QScrollArea {
+public:
+    explicit PageArea(QWidget* page) {
+        setFrameShape(NoFrame);
+        setWidgetResizable(true);
+        setFocusPolicy(Qt::NoFocus);
+        setWidget(page);
+        page->setAutoFillBackground(false);
+        viewport()->setAutoFillBackground(false);
+    }
+    QSize sizeHint() const override { return widget()->sizeHint(); }
+    QSize minimumSizeHint() const override { return {widget()->minimumSizeHint().width(), 100}; }
 };
 
 QTreeWidgetItem* FindOrAddItem(QTreeWidgetItem* parent, QString path) {
@@ -84,7 +101,10 @@ CPreferencesFrm::CPreferencesFrm() {
     all->addWidget(m_stack, 1);
 }
 
-void CPreferencesFrm::AddPage(CDVPropertyPage* page) { m_stack->addWidget(page); }
+void CPreferencesFrm::AddPage(CDVPropertyPage* page) {
+    if (page->layout()) page->layout()->setContentsMargins(0, 0, 0, 0);
+    m_stack->addWidget(new PageArea(page));
+}
 
 void CPreferencesFrm::SetCaption(const QString& text, const QIcon& icon) {
     m_caption->setText(text);
@@ -92,7 +112,9 @@ void CPreferencesFrm::SetCaption(const QString& text, const QIcon& icon) {
     m_icon->setVisible(!icon.isNull());
 }
 
-void CPreferencesFrm::ShowPage(CDVPropertyPage* page) { m_stack->setCurrentWidget(page); }
+void CPreferencesFrm::ShowPage(CDVPropertyPage* page) {
+    m_stack->setCurrentWidget(page->parentWidget()->parentWidget());  // its scroll area
+}
 
 void CPreferencesFrm::SetMsgText(const QString& text) {
     m_message->setText(text);
@@ -159,6 +181,7 @@ void CPrefernecesSheet::setVisible(bool visible) {
     if (visible && !m_shown) {
         SetActivePage(m_firstPage);
         m_tree->setFocus();
+        resize(sizeHint().boundedTo(screen()->availableSize() - QSize(20, 50)));
     }
     QDialog::setVisible(visible);
 }

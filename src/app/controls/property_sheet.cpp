@@ -50,12 +50,14 @@ CDVTPropertySheet::CDVTPropertySheet(Kind kind, const QString& caption, QWidget*
     m_tabs->setVisible(kind == Kind::Tabs);
     m_stack = new QStackedWidget;
 
-    auto* buttons = new QDialogButtonBox;
+    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Cancel);
+    auto* bottom = new QHBoxLayout;
+    bottom->addStretch();
     if (kind == Kind::Wizard) {
-        m_back = buttons->addButton("< &Back", QDialogButtonBox::ActionRole);
-        m_next = buttons->addButton("&Next >", QDialogButtonBox::ActionRole);
-        m_finish = buttons->addButton("&Finish", QDialogButtonBox::ActionRole);
-        buttons->addButton(QDialogButtonBox::Cancel);
+        m_back = new QPushButton("< &Back");
+        m_next = new QPushButton("&Next >");
+        m_finish = new QPushButton("&Finish");
+        for (QPushButton* button : {m_back, m_next, m_finish}) bottom->addWidget(button);
         connect(m_back, &QPushButton::clicked, this, [this] { Back(); });
         connect(m_next, &QPushButton::clicked, this, [this] { Next(); });
         connect(m_finish, &QPushButton::clicked, this, [this] { Confirm(); });
@@ -76,7 +78,8 @@ CDVTPropertySheet::CDVTPropertySheet(Kind kind, const QString& caption, QWidget*
     body->setSpacing(8);
     body->addWidget(m_tabs);
     body->addWidget(m_stack, 1);
-    body->addWidget(buttons);
+    bottom->addWidget(buttons);
+    body->addLayout(bottom);
     auto* all = new QVBoxLayout(this);
     all->setContentsMargins(0, 0, 0, 0);
     all->setSpacing(0);

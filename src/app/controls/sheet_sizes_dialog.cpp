@@ -67,6 +67,7 @@ CSheetSizes::CSheetSizes(CSheetSizeManager& sizes, QWidget* parent) : QDialog(pa
 QWidget* CSheetSizes::MakeEditor() {
     auto* group = new QGroupBox("Create New Sheet Size");
     auto* grid = new QGridLayout(group);
+    grid->setHorizontalSpacing(12);
     const auto place = [&](const QString& label, QWidget* field, int row, int column) {
         auto* cell = new QVBoxLayout;
         cell->setSpacing(2);
@@ -82,7 +83,9 @@ QWidget* CSheetSizes::MakeEditor() {
     for (QLineEdit* computed : {m_sizeName, m_sizeMm}) {
         computed->setReadOnly(true);
         computed->setFocusPolicy(Qt::ClickFocus);
-        computed->setBackgroundRole(QPalette::Window);
+        QPalette flat = computed->palette();
+        flat.setColor(QPalette::Base, flat.color(QPalette::Window));
+        computed->setPalette(flat);
     }
     m_category = new QComboBox;
     m_category->addItems({"ANSI ", "ARCH ", "ISO A ", "ISO B ", "ISO C ", "CUSTOM "});

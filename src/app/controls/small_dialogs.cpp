@@ -54,6 +54,7 @@ CChooseProcessorDlg::CChooseProcessorDlg(QWidget* parent) : QDialog(parent) {
         button->setAccessibleName(name);
         button->setFocusPolicy(Qt::StrongFocus);
         button->setMinimumSize(150, 96);
+        button->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
         auto* note = new QLabel(text);
         note->setAlignment(Qt::AlignHCenter | Qt::AlignTop);
         auto* column = new QVBoxLayout;
@@ -121,7 +122,9 @@ CMarginsDlg::CMarginsDlg(Mode mode, bool metric, QWidget* parent) : QDialog(pare
         edit->setRange(-16384, 16384);
         auto* cell = new QVBoxLayout;
         cell->setSpacing(2);
-        cell->addWidget(FieldLabel(name, edit), 0, Qt::AlignHCenter);
+        QLabel* const label = FieldLabel(name, edit);
+        label->setAlignment(Qt::AlignCenter);
+        cell->addWidget(label);
         cell->addWidget(edit);
         grid->addLayout(cell, row, column, Qt::AlignCenter);
         return edit;

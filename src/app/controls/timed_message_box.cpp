@@ -1,9 +1,10 @@
 #include "app/controls/timed_message_box.h"
 
-#include <QAbstractButton>
+#include <QPushButton>
 #include <QTimer>
 #include <span>
 
+#include "app/controls/house_style.h"
 #include "platform/operator.h"
 
 namespace {
@@ -29,13 +30,13 @@ std::span<const BoxButton> ButtonsOf(unsigned style) {
     }
 }
 
-QMessageBox::Icon IconOf(unsigned style) {
+const char* IconOf(unsigned style) {
     switch (style & 0xF0) {
-        case kBoxError: return QMessageBox::Critical;
-        case kBoxQuestion: return QMessageBox::Question;
-        case kBoxWarning: return QMessageBox::Warning;
-        case kBoxInformation: return QMessageBox::Information;
-        default: return QMessageBox::NoIcon;
+        case kBoxError: return "error";
+        case kBoxQuestion: return "question";
+        case kBoxWarning: return "warning";
+        case kBoxInformation: return "info";
+        default: return nullptr;
     }
 }
 
@@ -46,7 +47,7 @@ CDlgTimedMessageBox::CDlgTimedMessageBox(const QString& text, const QString& cap
     : QMessageBox(parent), m_text(text), m_countdown(countdownFormat), m_secondsLeft(timeoutSeconds) {
     setWindowTitle(caption);
     setTextFormat(Qt::PlainText);
-    setIcon(IconOf(style));
+    if (const char* icon = IconOf(style)) setIconPixmap(HouseIcon(icon).pixmap(QSize(32, 32), devicePixelRatio()));
     const auto buttons = ButtonsOf(style);
     QAbstractButton* pressed = nullptr;
     for (const BoxButton& each : buttons) {

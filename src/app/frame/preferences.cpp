@@ -1,0 +1,24 @@
+#include "app/frame/preferences.h"
+
+#include "app/controls/dialog_parts.h"
+#include "app/controls/house_style.h"
+#include "app/controls/preferences_sheet.h"
+#include "app/frame/preference_pages.h"
+
+namespace {
+constexpr int kTextPreferences = 536, kTextSelectChild = 537;
+}
+
+std::unique_ptr<CPrefernecesSheet> CPreferencesManager::MakeSheet(QWidget* parent) {
+    auto sheet = std::make_unique<CPrefernecesSheet>(ResText(kTextPreferences), parent);
+    sheet->SetEmptyPageText(ResText(kTextSelectChild));
+    const QIcon icon = HouseIcon("settings");
+    // The order in which they are stored.
+    for (CDVPropertyPage* page : std::initializer_list<CDVPropertyPage*>{
+             new CGeneralPreferencesDlg, new CLoggingPreferencesDlg, new CDefaultsJobPrefDlg, new CDefaultPathsPrefDlg,
+             new CFileProcessingPreferencesDlg})
+        sheet->AddPage(page, icon);
+    return sheet;
+}
+
+bool CPreferencesManager::Run(QWidget* parent) { return MakeSheet(parent)->exec() == QDialog::Accepted; }

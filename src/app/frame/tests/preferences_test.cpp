@@ -1,0 +1,107 @@
+#include "app/frame/preferences.h"
+
+#include <gtest/gtest.h>
+
+#include <QAbstractButton>
+#include <QComboBox>
+#include <QLineEdit>
+#include <QPushButton>
+#include <set>
+
+#include "app/controls/preferences_sheet.h"
+#include "app/controls/tests/dialog_driver.h"
+#include "app/core/settings.h"
+
+namespace {
+
+/// Every setting below the key with its value.
+std::map<std::string, std::string> AllSettings() {
+    const CSettingsManager s;
+    std::map<std::string, std::string> all;
+    const auto put = [&](const char* name, auto value) {
+        if constexpr (std::is_same_v<decltype(value), std::string>)
+            all[name] = value;
+        else
+            all[name] = std::to_string(static_cast<int>(value));
+    };
+#define PUT(name) put(#name, s.Get##name());
+    PUT(DefaultSettingsFilePath) PUT(SortFiles) PUT(HideCmdLineWnd) PUT(PromptQueueJobAcct) PUT(EnableTrackingPlugins)
+    PUT(EnableScanPreview) PUT(BestPageSizeAuto) PUT(SingleClkMode) PUT(UnattendedMode) PUT(PrintTransmittals)
+    PUT(AutoDetectFileColor) PUT(NotifyEmailServer) PUT(DefaultEmailAddress) PUT(SmtpUser) PUT(SmtpPwd)
+    PUT(EnableDebugMode) PUT(DebugPath) PUT(EnableJobLogging) PUT(LogFileLevel) PUT(Units) PUT(DateFormat)
+    PUT(DefaultMedia) PUT(DefaultPenFile) PUT(DefaultPenPath) PUT(DefaultQPath) PUT(JobPath) PUT(PdfOutputPath)
+    PUT(PrintToFile) PUT(ScanPath) PUT(PdfEngineOption) PUT(PsCmdLine) PUT(DWFUsePaperSettings) PUT(ColorRender)
+    PUT(RasterScalingOption) PUT(RetainColorVectors) PUT(EnablePDFBookmarks)
+#undef PUT
+    return all;
+}
+
+void Confirm(CPrefernecesSheet& sheet) { QTest::keyClick(&sheet, Qt::Key_Return); }
+
+TEST(Preferences, EverySettingIsEditedAndStored) {
+    const auto before = AllSettings();
+    auto sheet = CPreferencesManager::MakeSheet(nullptr);
+    BringUp(*sheet);
+    int field = 0;
+    for (int page = 0; page < 5; ++page) {
+        ASSERT_TRUE(sheet->SetActivePage(page));
+        for (auto* button : sheet->findChildren<QAbstractButton*>())
+            if (button->isVisible() && button->isCheckable() && !button->isChecked()) button->click();
+        for (auto* list : sheet->findChildren<QComboBox*>())
+            if (list->isVisible()) list->setCurrentIndex(list->count() - 1);
+        for (auto* edit : sheet->findChildren<QLineEdit*>())
+            if (edit->isVisible() && edit->isEnabled()) {
+                edit->setText("text " + QString::number(++field));
+                edit->setModified(true);
+            }
+    }
+    Confirm(*sheet);
+    const auto after = AllSettings();
+    std::set<std::string> texts;
+    for (const auto& [name, value] : after) {
+        EXPECT_NE(value, before.at(name)) << name;
+        if (value.starts_with("text ")) texts.insert(value);
+    }
+    EXPECT_EQ(texts.size(), static_cast<size_t>(field - 1));  // the debug folder has two fields
+
+    // Opened again it shows what was stored, and changes nothing.
+    sheet = CPreferencesManager::MakeSheet(nullptr);
+    BringUp(*sheet);
+    for (int page = 0; page < 5; ++page) sheet->SetActivePage(page);
+    Confirm(*sheet);
+    EXPECT_EQ(AllSettings(), after);
+}
+
+TEST(Preferences, OddValuesAreStoredAsTheyWereShown) {
+    const CSettingsManager settings;
+    settings.SetUnits(0);
+    settings.SetDefaultMedia(7);
+    settings.SetDebugPath("/kept");
+    settings.SetEnableDebugMode(false);
+    settings.SetJobPath("/jobs");
+    auto sheet = CPreferencesManager::MakeSheet(nullptr);
+    BringUp(*sheet);
+    sheet->SetActivePage(1);
+    sheet->SetActivePage(2);
+    Confirm(*sheet);
+    EXPECT_EQ(settings.GetUnits(), 2);
+    EXPECT_EQ(settings.GetDefaultMedia(), 2);
+    EXPECT_EQ(settings.GetDebugPath(), "/kept");
+    EXPECT_EQ(settings.GetJobPath(), "/jobs");
+}
+
+TEST(Preferences, TheDebugFolderOfOnePageIsNotLostToTheOther) {
+    const CSettingsManager settings;
+    settings.SetEnableDebugMode(true);
+    settings.SetDebugPath("/old");
+    auto sheet = CPreferencesManager::MakeSheet(nullptr);
+    BringUp(*sheet);
+    sheet->SetActivePage(3);
+    sheet->SetActivePage(1);
+    for (auto* edit : sheet->findChildren<QLineEdit*>())
+        if (edit->isVisible()) edit->setText("/new");
+    Confirm(*sheet);
+    EXPECT_EQ(settings.GetDebugPath(), "/new");
+}
+
+}  // namespace
