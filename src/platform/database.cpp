@@ -59,6 +59,9 @@ bool StartsWithNoCase(std::string_view text, std::string_view start) {
     return SameNoCase(text.substr(0, start.size()), start);
 }
 
+/// This driver ends a value in braces at "};" and knows no doubled ones.
+std::string FreeTdsValue(const std::string& value) { return "{" + value.substr(0, value.find("};")) + "}"; }
+
 /// The entries of the SQL Server provider as its ODBC driver wants them.
 std::string SqlServerText(const Entries& entries, const std::string& user, const std::string& password) {
     std::string server = Take(entries, {"Server", "Data Source", "Address"});
@@ -71,10 +74,10 @@ std::string SqlServerText(const Entries& entries, const std::string& user, const
     std::string secret = Take(entries, {"PWD", "Password"});
     if (login.empty()) login = user;
     if (secret.empty()) secret = password;
-    std::string text = "Driver={FreeTDS};TDS_Version=7.4;ClientCharset=UTF-8;Server=" + QuoteConnectionValue(server);
-    if (server.find('\\') == std::string::npos) text += ";Port=" + QuoteConnectionValue(port);  // an instance has its own
-    return text + ";UID=" + QuoteConnectionValue(login) + ";PWD=" + QuoteConnectionValue(secret) +
-           ";Database=" + QuoteConnectionValue(Take(entries, {"Database", "Initial Catalog"})) + ";";
+    std::string text = "Driver={FreeTDS};TDS_Version=7.4;ClientCharset=UTF-8;Server=" + FreeTdsValue(server);
+    if (server.find('\\') == std::string::npos) text += ";Port=" + FreeTdsValue(port);  // an instance has its own
+    return text + ";UID=" + FreeTdsValue(login) + ";PWD=" + FreeTdsValue(secret) +
+           ";Database=" + FreeTdsValue(Take(entries, {"Database", "Initial Catalog"})) + ";";
 }
 
 bool ParseNumber(const std::string& text, double& number) {
