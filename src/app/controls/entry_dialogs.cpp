@@ -9,6 +9,7 @@
 #include <QLineEdit>
 #include <QPushButton>
 #include <QSpinBox>
+#include <QTextCharFormat>
 
 #include "app/controls/file_choosers.h"
 #include "app/core/strings.h"
@@ -48,6 +49,7 @@ CCalendarDisplayCtrl::CCalendarDisplayCtrl(QWidget* parent) : QDialog(parent), m
     setWindowTitle("Pick a Date");
     m_calendar->setVerticalHeaderFormat(QCalendarWidget::NoVerticalHeader);
     m_calendar->setHorizontalHeaderFormat(QCalendarWidget::ShortDayNames);
+    for (const Qt::DayOfWeek day : {Qt::Saturday, Qt::Sunday}) m_calendar->setWeekdayTextFormat(day, {});
     connect(m_calendar, &QCalendarWidget::activated, this, [this] { accept(); });
     auto* layout = new QVBoxLayout(this);
     layout->addWidget(m_calendar);
@@ -83,6 +85,7 @@ CPanelDrawingsDlg::CPanelDrawingsDlg(QWidget* parent)
     layout->addWidget(group);
     layout->addWidget(OkAndCancel(this));
     layout->setSizeConstraint(QLayout::SetFixedSize);
+    m_columns->selectAll();
 }
 
 int CPanelDrawingsDlg::Columns() const { return m_columns->value(); }

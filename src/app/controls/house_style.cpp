@@ -23,6 +23,7 @@ public:
             case PM_ToolBarItemSpacing: return 1;
             case PM_ToolBarItemMargin: return 2;
             case PM_DockWidgetTitleMargin: return 3;
+            case PM_FocusFrameHMargin: return 5;  // beside the texts of lists, as in their headers
             case PM_LayoutLeftMargin:
             case PM_LayoutRightMargin:
             case PM_LayoutTopMargin:
@@ -84,6 +85,10 @@ QToolTip { border: 1px solid #c8bf94; padding: 2px; }
 QHeaderView::section { background: #e6ebef; color: #3d4853; border: none; border-right: 1px solid #cbd3da;
     border-bottom: 1px solid #b7c1ca; padding: 3px 6px; }
 QHeaderView::section:hover { background: #dbe4ec; }
+#qt_calendar_navigationbar { background: #e6ebef; }
+#qt_calendar_navigationbar QToolButton { color: #1f2933; font-weight: bold; padding: 2px; }
+#qt_calendar_prevmonth { qproperty-icon: url(:/house/icons/left.svg); }
+#qt_calendar_nextmonth { qproperty-icon: url(:/house/icons/right.svg); }
 QStatusBar::item { border: none; }
 QMainWindow::separator { background: #dde3e8; width: 4px; height: 4px; }
 QMainWindow::separator:hover { background: #9dbdd8; }

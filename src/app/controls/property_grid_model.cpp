@@ -110,7 +110,7 @@ QVariant PropertyGridModel::data(const QModelIndex& index, int role) const {
     if (role == Qt::DisplayRole || role == Qt::EditRole) return text;
     if (role == Qt::ToolTipRole) return text.isEmpty() ? QVariant() : text;
     if (role == Qt::ForegroundRole && item->IsReadOnly())
-        return m_grid->palette().brush(QPalette::Disabled, index.column() == 0 ? QPalette::WindowText : QPalette::Text);
+        return m_grid->palette().brush(QPalette::Shadow);  // quieter, still easily read
     return {};
 }
 

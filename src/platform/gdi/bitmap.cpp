@@ -16,6 +16,7 @@ namespace {
 
 // Readers that take whole words may look a little beyond the last row.
 constexpr size_t kSpareBytes = 16;
+constexpr size_t kMaxBytes = size_t{1} << 39;
 
 int Luminance(int red, int green, int blue) { return (299 * red + 587 * green + 114 * blue + 500) / 1000; }
 
@@ -61,6 +62,7 @@ Result<BitmapPtr> DeviceBitmap::Create(const Layout& layout) {
     bitmap->m_topDown = layout.height < 0;
     bitmap->m_stride = (static_cast<size_t>(layout.width) * static_cast<size_t>(depth) + 31) / 32 * 4;
     const size_t bytes = bitmap->ByteCount() + kSpareBytes;
+    if (bytes > kMaxBytes) return Error{"The picture is too large."};
     if (layout.place == Place::ScratchFile) {
         std::string failure;
         bitmap->m_bits = MapScratchFile(bytes, failure);

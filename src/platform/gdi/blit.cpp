@@ -6,22 +6,6 @@
 
 namespace {
 
-/// Counts the set bits of columns [from, to).
-uint64_t CountBits(const uint8_t* row, size_t from, size_t to) {
-    size_t byte = from / 8;
-    const size_t last = to / 8;
-    const unsigned head = 0xFFu >> from % 8, tail = 0xFF00u >> to % 8 & 0xFFu;
-    if (byte == last) return static_cast<uint64_t>(__builtin_popcount(row[byte] & head & tail));
-    auto bits = static_cast<uint64_t>(__builtin_popcount(row[byte++] & head));
-    for (; byte + 8 <= last; byte += 8) {
-        uint64_t word;
-        std::memcpy(&word, row + byte, 8);
-        bits += static_cast<uint64_t>(__builtin_popcountll(word));
-    }
-    for (; byte < last; ++byte) bits += static_cast<uint64_t>(__builtin_popcount(row[byte]));
-    return tail ? bits + static_cast<uint64_t>(__builtin_popcount(row[last] & tail)) : bits;
-}
-
 /// Target pixels of colours; remembers the last answers, since searching a colour table is slow.
 class PixelFinder {
 public:
@@ -49,6 +33,7 @@ private:
 struct Cover {
     int first, last;
     int64_t firstWeight, lastWeight;
+    double share;  ///< 1 / all weights together
 };
 
 /// Target pixel i of n over the source range [start, start + m), of which only [0, limit) exists.
@@ -62,7 +47,35 @@ Cover CoverOf(int64_t i, int64_t n, int64_t start, int64_t m, int64_t limit) {
     first = cut(first);
     last = cut(last);
     if (first == last) lastWeight = 0;
-    return {static_cast<int>(first), static_cast<int>(last), firstWeight, lastWeight};
+    const int64_t inner = last - first > 1 ? (last - first - 1) * n : 0;
+    return {static_cast<int>(first), static_cast<int>(last), firstWeight, lastWeight,
+            1.0 / static_cast<double>(firstWeight + lastWeight + inner)};
+}
+
+/// Counts the set bits of columns [from, to).
+[[gnu::always_inline]] inline uint64_t CountBits(const uint8_t* row, size_t from, size_t to) {
+    uint64_t bits = 0;
+    for (size_t byte = from / 8; from < to; byte += 7) {  // 56 columns at a time, wherever they start
+        uint64_t word;
+        std::memcpy(&word, row + byte, 8);  // bitmaps have spare bytes behind them
+        word = __builtin_bswap64(word) << from % 8;
+        const size_t count = std::min<size_t>(to - from, 56 - from % 8);
+        bits += static_cast<uint64_t>(__builtin_popcountll(word >> (64 - count)));
+        from += count;
+    }
+    return bits;
+}
+
+/// The share of set bits under each target column, as 16-bit values.
+[[gnu::target_clones("default", "popcnt")]] void AverageBits(const uint8_t* row, const Cover* covers, size_t count,
+                                                              uint64_t inner, uint32_t* out) {
+    for (size_t x = 0; x < count; ++x) {
+        const Cover& c = covers[x];
+        const auto bit = [row](int at) { return uint64_t(row[at / 8] >> (7 - at % 8) & 1); };
+        uint64_t sum = bit(c.first) * uint64_t(c.firstWeight) + bit(c.last) * uint64_t(c.lastWeight);
+        if (c.last - c.first > 1) sum += inner * CountBits(row, size_t(c.first) + 1, size_t(c.last));
+        out[x] = static_cast<uint32_t>(65535 * (double(sum) * c.share) + 0.5);
+    }
 }
 
 /// Averages rows of the source for the target columns [left, right).
@@ -127,14 +140,7 @@ private:
         m_rowRead = y;
         const uint8_t* row = m_source.Row(y);
         if (m_bitonal) {
-            for (size_t x = 0; x < m_covers.size(); ++x) {
-                const Cover& c = m_covers[x];
-                const auto bit = [row](int at) { return uint64_t(row[at / 8] >> (7 - at % 8) & 1); };
-                uint64_t sum = bit(c.first) * uint64_t(c.firstWeight) + bit(c.last) * uint64_t(c.lastWeight);
-                if (c.last - c.first > 1)
-                    sum += uint64_t(m_columns) * CountBits(row, size_t(c.first) + 1, size_t(c.last));
-                Store(x, sum * 65535, c);
-            }
+            AverageBits(row, m_covers.data(), m_covers.size(), uint64_t(m_columns), m_row.data());
             return;
         }
         const int depth = m_source.BitsPerPixel();
@@ -168,14 +174,9 @@ private:
             add(c.first, edge, uint64_t(c.firstWeight));
             if (c.lastWeight) add(c.last, edge, uint64_t(c.lastWeight));
             for (size_t k = 0; k < m_channels; ++k)
-                Store(x * m_channels + k, (edge[k] + inner[k] * uint64_t(m_columns)) * 257, c);
+                m_row[x * m_channels + k] =
+                    static_cast<uint32_t>(257 * (double(edge[k] + inner[k] * uint64_t(m_columns)) * c.share) + 0.5);
         }
-    }
-
-    void Store(size_t at, uint64_t sum, const Cover& c) {
-        const uint64_t whole = c.last - c.first > 1 ? uint64_t(c.last - c.first - 1) * uint64_t(m_columns) : 0;
-        const uint64_t weights = uint64_t(c.firstWeight + c.lastWeight) + whole;
-        m_row[at] = static_cast<uint32_t>((sum + weights / 2) / weights);
     }
 
     const DeviceBitmap& m_source;
@@ -209,6 +210,20 @@ struct Products {
         for (int bit = 1; bit < 8; bit *= 2)
             for (int i = 0; i < 8; ++i)
                 if (i & bit) c[i] ^= c[i ^ bit];
+    }
+    /// Eight bytes at a time; answers how many were done.
+    size_t Words(uint8_t* target, const uint8_t* source, size_t bytes) const {
+        const auto wide = [](uint8_t byte) { return byte ? ~uint64_t{0} : 0; };
+        const uint64_t c0 = wide(c[0]), c1 = wide(c[1]), c2 = wide(c[2]), c3 = wide(c[3]);
+        size_t at = 0;
+        for (; at + 8 <= bytes; at += 8) {
+            uint64_t d, s;
+            std::memcpy(&d, target + at, 8);
+            std::memcpy(&s, source + at, 8);
+            d = c0 ^ (c1 & d) ^ (c2 & s) ^ (c3 & d & s);
+            std::memcpy(target + at, &d, 8);
+        }
+        return at;
     }
     unsigned operator()(unsigned d, unsigned s) const { return c[0] ^ (c[1] & d) ^ (c[2] & s) ^ (c[3] & d & s); }
     unsigned operator()(unsigned d, unsigned s, unsigned p) const {
@@ -307,8 +322,8 @@ public:
         } else if (pattern) {
             for (; byte < end; ++byte) row[byte] = static_cast<uint8_t>(result(byte));
         } else {
-            const Products products = m_products;
-            for (; byte < end; ++byte) row[byte] = static_cast<uint8_t>(products(row[byte], source[byte - base]));
+            byte += m_products.Words(row + byte, source + (byte - base), end - byte);
+            for (; byte < end; ++byte) row[byte] = static_cast<uint8_t>(result(byte));
         }
         if (tail) part(end, tail);
     }
@@ -342,7 +357,14 @@ private:
         if (shifted < 0) m_bytes[0] = static_cast<uint8_t>(row[0] >> shift);
         const size_t start = shifted < 0 ? 1 : 0;
         const uint8_t* from = row + ((shifted >> 3) + static_cast<int64_t>(start));
-        for (size_t k = start; k < count; ++k, ++from)
+        size_t k = start;
+        for (; k + 8 <= count; k += 8, from += 8) {
+            uint64_t word;
+            std::memcpy(&word, from, 8);
+            word = __builtin_bswap64(__builtin_bswap64(word) << (8 - shift) | from[8] >> shift);
+            std::memcpy(&m_bytes[k], &word, 8);
+        }
+        for (; k < count; ++k, ++from)
             m_bytes[k] = static_cast<uint8_t>((unsigned(from[0]) << 8 | from[1]) >> shift);
     }
 

@@ -70,6 +70,7 @@ struct DeviceContext::Content {
     // Made from the state when needed
     std::optional<ClipArea> clipArea;
     std::optional<Ink> penInk, brushInk;
+    ScanConverter scanner;  // kept for its memory
 
     void Changed() {
         clipArea.reset();

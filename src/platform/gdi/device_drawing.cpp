@@ -100,7 +100,7 @@ void DeviceContext::Content::Stroke(std::span<const PathPoint> device) {
         return;
     }
     const StrokeStyle style{width, state.pen.cap, state.pen.join, state.miterLimit, dashes};
-    ScanConverter scanner;
+    scanner.Clear();
     // Lines of an even width lie between the pixel centres: there their round ends are symmetrical.
     const double shift = std::lround(width) % 2 ? 0 : -0.5;
     for (FlatFigure& figure : FlattenPath(device)) {
@@ -112,7 +112,7 @@ void DeviceContext::Content::Stroke(std::span<const PathPoint> device) {
 
 void DeviceContext::Content::Fill(std::span<const PathPoint> device, const Ink& ink, FillRule rule) {
     if (!bitmap) return;
-    ScanConverter scanner;
+    scanner.Clear();
     for (const FlatFigure& figure : FlattenPath(device)) scanner.AddPolygon(figure.points);
     scanner.Scan(Clip().Box(), rule, [&](int y, int x0, int x1) { PaintRun(ink, y, x0, x1); });
 }

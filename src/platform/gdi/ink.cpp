@@ -86,8 +86,8 @@ void Ink::PaintBytes(uint8_t* row, size_t begin, size_t end, const uint8_t* keep
         std::memset(row + begin, flip[0], end - begin);
         return;
     }
-    while (begin < end) {
-        const size_t at = begin % m_lineBytes, count = std::min(end - begin, m_lineBytes - at);
+    for (size_t at = begin ? begin % m_lineBytes : 0; begin < end; at = 0) {
+        const size_t count = std::min(end - begin, m_lineBytes - at);
         if (m_copies) {
             std::memcpy(row + begin, flip + at, count);
         } else {

@@ -15,6 +15,10 @@ public:
     /// Columns [x0, x1) of row y, which must lie inside the bitmap.
     void Paint(uint8_t* row, int y, int x0, int x1) const {
         if (m_empty) return;
+        if (m_solid && m_depth >= 8) {
+            PaintSolid(row + static_cast<size_t>(x0) * m_depth / 8, static_cast<size_t>(x1 - x0) * m_depth / 8);
+            return;
+        }
         const size_t first = static_cast<size_t>(x0) * m_depth, last = static_cast<size_t>(x1) * m_depth;
         size_t byte = first / 8;
         const size_t end = last / 8;
@@ -39,6 +43,13 @@ public:
     size_t LineBytes() const { return m_lineBytes; }
 
 private:
+    void PaintSolid(uint8_t* at, size_t bytes) const {
+        if (m_copies && bytes <= 4) {
+            for (size_t i = 0; i < bytes; ++i) at[i] = m_flip[i];
+            return;
+        }
+        PaintBytes(at, 0, bytes, m_keep.data(), m_flip.data());
+    }
     void PaintBytes(uint8_t* row, size_t begin, size_t end, const uint8_t* keep, const uint8_t* flip) const;
 
     size_t m_depth, m_lineBytes;

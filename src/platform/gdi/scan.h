@@ -63,9 +63,10 @@ void ScanConverter::Scan(const IntRect& clip, FillRule rule, Put&& put, ThinPart
         m_crossings.clear();
         for (const Edge* edge : m_active) {
             const Crossing crossing{edge->x + (y - edge->y) * edge->slope, edge->direction};
-            auto at = m_crossings.end();
-            while (at != m_crossings.begin() && (at - 1)->x > crossing.x) --at;
-            m_crossings.insert(at, crossing);
+            m_crossings.push_back(crossing);
+            size_t at = m_crossings.size() - 1;
+            for (; at > 0 && m_crossings[at - 1].x > crossing.x; --at) m_crossings[at] = m_crossings[at - 1];
+            m_crossings[at] = crossing;
         }
         double entered = 0;
         int winding = 0, start = clip.left, runStart = clip.left - 1, runEnd = runStart;

@@ -292,6 +292,7 @@ void AddStroke(ScanConverter& out, const FlatFigure& figure, const StrokeStyle& 
         dash.clear();
     };
     WalkDashes(figure, style.dashes, visible, reach, [&](const DashPart& part) {
+        if (part.start == part.end && style.cap == PenCap::Flat) return;
         const RealPoint direction = (part.b - part.a) * (1 / part.length);
         if (!part.goesOn || dash.empty() || dash.back() != part.a) {
             finish();

@@ -13,6 +13,10 @@ public:
         return shift == 0 ? word : word << shift | Byte(byte + 8) >> (8 - shift);
     }
 
+    const uint8_t* Row() const { return m_row; }
+    /// How many words from the column on lie in the row, with a byte to spare.
+    int64_t WordsFrom(int64_t column) const { return column < 0 ? 0 : (m_bytes - 1 - (column >> 3)) / 8; }
+
 private:
     uint64_t Byte(int64_t at) const { return at >= 0 && at < m_bytes ? m_row[at] : 0; }
     uint64_t Word(int64_t at) const {
@@ -61,6 +65,12 @@ void BlitRow(const BitSource& source, int64_t from, uint8_t* target, int32_t x0,
     uint64_t mask = ~uint64_t{0} >> (x0 & 7);
     const int32_t end = (x1 + 7) >> 3;
     const auto turned = [&](int32_t at) { return std::rotl(pattern, (at & 3) * 8); };
+    const auto whole = [&](int32_t at, auto&& load) {
+        uint64_t old;
+        std::memcpy(&old, target + at, 8);
+        old = __builtin_bswap64(operation(load(), __builtin_bswap64(old), turned(at)));
+        std::memcpy(target + at, &old, 8);
+    };
     for (; byte + 8 <= end; byte += 8, column += 64, mask = ~uint64_t{0}) {
         if (byte * 8 + 64 > x1) mask &= ~uint64_t{0} << (byte * 8 + 64 - x1);
         uint64_t old;
@@ -69,6 +79,21 @@ void BlitRow(const BitSource& source, int64_t from, uint8_t* target, int32_t x0,
         old ^= (old ^ operation(source.At(column), old, turned(byte))) & mask;
         old = __builtin_bswap64(old);
         std::memcpy(target + byte, &old, 8);
+        // The middle of the row needs neither masks nor a look at the source's end.
+        const int64_t words = std::min<int64_t>((x1 - byte * 8) / 64 - 1, source.WordsFrom(column + 64));
+        if (words <= 0) continue;
+        const uint8_t* in = source.Row() + ((column + 64) >> 3);
+        const int shift = static_cast<int>(column & 7);
+        for (int64_t i = 0; i < words; ++i, in += 8) {
+            byte += 8;
+            column += 64;
+            whole(byte, [&] {
+                uint64_t word;
+                std::memcpy(&word, in, 8);
+                word = __builtin_bswap64(word);
+                return shift == 0 ? word : word << shift | uint64_t{in[8]} >> (8 - shift);
+            });
+        }
     }
     if (byte >= end) return;
     if (byte * 8 + 64 > x1) mask &= ~uint64_t{0} << (byte * 8 + 64 - x1);

@@ -89,6 +89,40 @@ void SortActive(Edges& active) {
     }
 }
 
+/// Both are sorted.
+void MergeActive(Edges& active, const Edges& added) {
+    size_t old = active.size(), fresh = added.size();
+    active.resize(old + fresh);
+    for (size_t to = active.size(); fresh > 0; --to)
+        active[to - 1] = old > 0 && Before(added[fresh - 1], active[old - 1]) ? active[--old] : added[--fresh];
+}
+
+/// The edges by start row: counted into place, or sorted where there are few edges for many rows.
+void OrderEdges(AgeFillMemory& memory) {
+    const Edges& edges = memory.edges;
+    auto& order = memory.order;
+    auto& rows = memory.rows;
+    order.resize(edges.size());
+    if (edges.empty()) return;
+    int32_t first = edges[0].startRow, last = first;
+    for (const AgeEdge& edge : edges) {
+        first = std::min(first, edge.startRow);
+        last = std::max(last, edge.startRow);
+    }
+    const size_t range = static_cast<size_t>(last - first) + 1;
+    if (range > edges.size() * 4) {
+        for (size_t i = 0; i < order.size(); ++i) order[i] = static_cast<uint32_t>(i);
+        std::sort(order.begin(), order.end(),
+                  [&](uint32_t a, uint32_t b) { return edges[a].startRow < edges[b].startRow; });
+        return;
+    }
+    rows.assign(range + 1, 0);
+    for (const AgeEdge& edge : edges) ++rows[static_cast<size_t>(edge.startRow - first) + 1];
+    for (size_t i = 1; i < rows.size(); ++i) rows[i] += rows[i - 1];
+    for (size_t i = 0; i < edges.size(); ++i)
+        order[rows[static_cast<size_t>(edges[i].startRow - first)]++] = static_cast<uint32_t>(i);
+}
+
 template <class Emit>
 void EmitRowSpans(const Edges& active, bool nonzero, Emit&& emit) {
     int32_t crossings = 0;
@@ -107,13 +141,14 @@ void EmitRowSpans(const Edges& active, bool nonzero, Emit&& emit) {
     }
 }
 
-void ScanEdgeTable(Edges& edges, Edges& active, int32_t bottom, bool nonzero, AgeSpanFiller& filler,
+void ScanEdgeTable(AgeFillMemory& memory, int32_t bottom, bool nonzero, AgeSpanFiller& filler,
                    const AgeRect& columns) {
-    std::sort(edges.begin(), edges.end(), [](const AgeEdge& a, const AgeEdge& b) { return a.startRow < b.startRow; });
+    Edges &edges = memory.edges, &active = memory.active, &added = memory.added;
+    OrderEdges(memory);
     active.clear();
     size_t next = 0;
     for (int32_t row = 0; next < edges.size() || !active.empty(); ++row) {
-        if (active.empty()) row = edges[next].startRow;
+        if (active.empty()) row = edges[memory.order[next]].startRow;
         if (row >= bottom) break;
         size_t kept = 0;
         for (AgeEdge& edge : active) {
@@ -123,11 +158,16 @@ void ScanEdgeTable(Edges& edges, Edges& active, int32_t bottom, bool nonzero, Ag
             active[kept++] = edge;
         }
         active.resize(kept);
-        for (; next < edges.size() && edges[next].startRow == row; ++next) {
-            active.push_back(edges[next]);
-            Cover(active.back(), row);
-        }
         SortActive(active);
+        added.clear();
+        for (; next < edges.size() && edges[memory.order[next]].startRow == row; ++next) {
+            added.push_back(edges[memory.order[next]]);
+            Cover(added.back(), row);
+        }
+        if (!added.empty()) {
+            SortActive(added);
+            MergeActive(active, added);
+        }
         EmitRowSpans(active, nonzero, [&](int32_t x0, int32_t x1) {
             x0 = std::max(x0, columns.left);
             x1 = std::min(x1, columns.right);
@@ -160,6 +200,6 @@ AgeResult FillPolygonPath(AgePathView path, AgeSpanFiller& filler, int32_t fillR
         }
     }
     if (reader.Result() != AGE_SUCCESS || bounds.Empty()) return reader.Result();
-    ScanEdgeTable(memory.edges, memory.active, bounds.bottom, fillRule == kFillNonzero, filler, columns);
+    ScanEdgeTable(memory, bounds.bottom, fillRule == kFillNonzero, filler, columns);
     return AGE_SUCCESS;
 }

@@ -17,7 +17,12 @@ class AgeBitmapSpanFiller final : public AgeSpanFiller {
 public:
     explicit AgeBitmapSpanFiller(const AgePainter& painter) : m_painter(painter) {}
     AgeRect Bounds() const override { return m_painter.Bounds(); }
-    void Span(int32_t x0, int32_t x1, int32_t y) override { m_painter.Span(y, x0, x1 + 1); }
+    void Span(int32_t x0, int32_t x1, int32_t y) override {
+        // The next rows will be wanted soon, and each lies far from the last one.
+        const AgeBitmap& bitmap = m_painter.Bitmap();
+        __builtin_prefetch(bitmap.Row(y + 8) + ((x0 - bitmap.left) >> 3), 1);
+        m_painter.Span(y, x0, x1 + 1);
+    }
 
 private:
     const AgePainter& m_painter;
@@ -36,7 +41,8 @@ struct AgeEdge {
 /// Working memory of fills; kept by the caller so that thousands of small fills don't allocate.
 struct AgeFillMemory {
     std::vector<AgePoint> points;
-    std::vector<AgeEdge> edges, active;
+    std::vector<AgeEdge> edges, active, added;
+    std::vector<uint32_t> order, rows;
 };
 
 /// Fills a flattened path. Every row is sampled at its whole y; besides, every pixel is set that an edge passes between

@@ -145,21 +145,27 @@ void DrawLineSegment(const AgePainter& painter, AgePixel from, AgePixel to) {
     }
 }
 
-AgeResult DoDrawPath(AgePathView path, const AgePainter& painter) {
-    // Magnitudes are rounded up.
-    const auto pixel = [](AgeFixed v) { return v < 0 ? -AgeCeilPixel(-v) : AgeCeilPixel(v); };
+namespace {
+
+/// Magnitudes are rounded up.
+AgePixel RoundedPixel(AgePoint p) {
+    const auto round = [](AgeFixed v) { return v < 0 ? -AgeCeilPixel(-v) : AgeCeilPixel(v); };
+    return {round(p.y), round(p.x)};
+}
+
+AgeResult DrawSegments(AgePathView path, const AgePainter& painter) {
     AgePathReader reader(path, "DoDrawPath");
     AgePixel current, start;
     bool newFigure = true;
     while (reader.Next()) {
         switch (reader.Command()) {
             case AgeMoveTo:
-                current = {pixel(reader.Point().y), pixel(reader.Point().x)};
+                current = RoundedPixel(reader.Point());
                 if (newFigure) start = current;
                 newFigure = false;
                 break;
             case AgeLineTo: {
-                const AgePixel next{pixel(reader.Point().y), pixel(reader.Point().x)};
+                const AgePixel next = RoundedPixel(reader.Point());
                 DrawLineSegment(painter, current, next);
                 current = next;
                 break;
@@ -172,4 +178,38 @@ AgeResult DoDrawPath(AgePathView path, const AgePainter& painter) {
         }
     }
     return reader.Result();
+}
+
+/// Many tall lines, as hatches have them, are drawn strip by strip: each strip stays in the cache until it is done.
+constexpr int32_t kStripRows = 256;
+bool DrawsFasterInStrips(AgePathView path, const AgeRect& bounds) {
+    constexpr size_t kManyWords = 600;
+    if (path.size() < kManyWords || bounds.bottom - bounds.top < 4 * kStripRows) return false;
+    // Some segments tell what the others are like.
+    AgePathReader reader(path.first(kManyWords), "DoDrawPath");
+    int64_t height = 0, count = 0;
+    AgePoint current;
+    for (size_t i = 0; i < kManyWords / 3 - 1 && reader.Next() && reader.Command() <= AgeMoveTo; ++i) {
+        if (reader.Command() == AgeLineTo) {
+            height += std::min<int64_t>(std::abs(reader.Point().y - current.y) >> kAgeFractionBits,
+                                        bounds.bottom - bounds.top);
+            ++count;
+        }
+        current = reader.Point();
+    }
+    return count >= 50 && height / count > kStripRows;
+}
+
+}  // namespace
+
+AgeResult DoDrawPath(AgePathView path, const AgePainter& painter) {
+    const AgeRect& bounds = painter.Bounds();
+    if (!DrawsFasterInStrips(path, bounds)) return DrawSegments(path, painter);
+    AgeRect strip = bounds;
+    AgeResult result = AGE_SUCCESS;
+    for (; strip.top < bounds.bottom && result == AGE_SUCCESS; strip.top = strip.bottom) {
+        strip.bottom = std::min(strip.top + kStripRows, bounds.bottom);
+        result = DrawSegments(path, painter.Within(strip));
+    }
+    return result;
 }

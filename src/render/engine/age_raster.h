@@ -42,6 +42,12 @@ public:
     /// Without a region the whole bitmap is open.
     AgePainter(const AgeBitmap& bitmap, const AgeRegion* region, const AgeTile& tile, int rasterOperation);
 
+    /// The same painter, kept to the rectangle.
+    AgePainter Within(const AgeRect& rect) const {
+        AgePainter part = *this;
+        part.m_bounds = IntersectRects(m_bounds, rect);
+        return part;
+    }
     /// Nothing is drawn outside.
     const AgeRect& Bounds() const { return m_bounds; }
     const AgeBitmap& Bitmap() const { return m_bitmap; }

@@ -11,9 +11,9 @@ constexpr AgeFixed kThinnest = 9830;           // 1.2 pixels: up to here one-pix
 constexpr AgeFixed kWidestThickPen = 96256;    // 11.75 pixels
 constexpr int kSegmentsPerPiece = 500;
 
-/// The painter's bounds with room for a pen at their edge.
+/// The painter's bounds with room for a pen at their edge; pens wider than the widest sheets are nobody's.
 AgeRect Reach(const AgeRect& bounds, AgeFixed width) {
-    const auto room = static_cast<int32_t>(std::clamp<AgeFixed>(width >> kAgeFractionBits, 0, 1 << 28) + 4);
+    const auto room = static_cast<int32_t>(std::clamp<AgeFixed>(width >> kAgeFractionBits, 0, 1 << 15) + 4);
     return {bounds.top - room, bounds.left - room, bounds.bottom + room, bounds.right + room};
 }
 

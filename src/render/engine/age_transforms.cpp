@@ -23,64 +23,81 @@ uint64_t ReverseBytes(uint64_t v) {
     return (v >> 4 & 0x0F0F0F0F0F0F0F0F) | (v & 0x0F0F0F0F0F0F0F0F) << 4;
 }
 
-/// Writes a row from right to left. `spare` has room for the row and eight bytes more.
+uint64_t LoadPixels(const uint8_t* at) { return __builtin_bswap64(Load(at)); }
+void StorePixels(uint8_t* at, uint64_t word) { Store(at, __builtin_bswap64(word)); }
+
+/// The first `count` bytes (up to 7) of a word of pixels.
+void StoreSome(uint8_t* at, uint64_t word, int32_t count) {
+    for (int32_t i = 0; i < count; ++i) at[i] = static_cast<uint8_t>(word >> (56 - 8 * i));
+}
+
+/// Writes a row from right to left. `spare` has room for the row and 32 bytes more.
 void MirrorRow(const uint8_t* source, int32_t width, uint8_t* target, int32_t targetBytes, std::vector<uint8_t>& spare) {
     const int32_t bytes = (width + 7) / 8;
-    const int pad = bytes * 8 - width;
-    // Byte i of the row becomes byte bytes - 1 - i; then all moves left by the padding.
-    int32_t i = 0;
-    for (; i + 8 <= bytes; i += 8)
-        Store(spare.data() + bytes - 8 - i, __builtin_bswap64(ReverseBytes(Load(source + i))));
-    for (; i < bytes; ++i) spare[static_cast<size_t>(bytes - 1 - i)] = static_cast<uint8_t>(ReverseBytes(source[i]));
-    spare[static_cast<size_t>(bytes)] = 0;
-    const int32_t count = std::min(bytes, targetBytes);
-    if (pad == 0) {
-        std::memcpy(target, spare.data(), static_cast<size_t>(count));
-    } else {
-        for (i = 0; i < count; ++i)
-            target[i] = static_cast<uint8_t>(spare[static_cast<size_t>(i)] << pad | spare[static_cast<size_t>(i) + 1] >> (8 - pad));
+    // The row lies 16 bytes into the spare memory, so that the last target word finds white before it.
+    uint8_t* row = spare.data() + 16;
+    std::memset(spare.data(), 0, 16);
+    std::memcpy(row, source, static_cast<size_t>(bytes));
+    const int shift = width & 7;
+    for (int32_t i = 0; i < std::min(bytes, targetBytes); i += 8) {
+        // The 64 source pixels that end where the target word begins.
+        const int32_t end = width - i * 8, byte = (end >> 3) - 8;
+        uint64_t word = LoadPixels(row + byte);
+        if (shift != 0) word = word << shift | row[byte + 8] >> (8 - shift);
+        word = __builtin_bswap64(ReverseBytes(word));
+        if (i + 8 <= targetBytes) StorePixels(target + i, word);
+        else StoreSome(target + i, word, targetBytes - i);
     }
 }
 
-/// 8 x 8 pixels, one row per byte, the first row in the highest byte: rows and columns change places.
-uint64_t Transpose(uint64_t v) {
-    uint64_t t = (v ^ v >> 7) & 0x00AA00AA00AA00AA;
-    v ^= t ^ t << 7;
-    t = (v ^ v >> 14) & 0x0000CCCC0000CCCC;
-    v ^= t ^ t << 14;
-    t = (v ^ v >> 28) & 0x00000000F0F0F0F0;
-    return v ^ t ^ t << 28;
+/// 64 x 64 pixels, one row per word: rows and columns change places.
+void Transpose(uint64_t (&block)[64]) {
+    uint64_t mask = 0x00000000FFFFFFFF;
+    for (int size = 32; size != 0; size >>= 1, mask ^= mask << size)
+        for (int first = 0; first < 64; first += 2 * size)
+            for (int i = first; i < first + size; ++i) {
+                const uint64_t change = (block[i] ^ block[i + size] >> size) & mask;
+                block[i] ^= change;
+                block[i + size] ^= change << size;
+            }
 }
 
-/// Eight pixels of row `index` from byte column `byte`; white outside the bitmap.
-uint64_t ByteAt(const AgeBitmap& bitmap, int32_t index, int32_t byte) {
-    return index >= 0 && index < bitmap.Height() ? RowAt(bitmap, index)[byte] : 0;
+/// Turns a block of 64 x 64 pixels: the source's byte column `byte` and the rows from `first` on in steps of `rowStep`
+/// become the target's byte column `column`; source column x becomes the target row `line(x)`.
+template <class Line>
+void TurnBlock(const AgeBitmap& source, const AgeBitmap& target, int32_t byte, int32_t first, int rowStep,
+               int32_t column, Line&& line) {
+    const int32_t present = std::min(source.RowBytes() - byte, 8), room = target.RowBytes() - column;
+    uint64_t block[64], any = 0;
+    for (int i = 0; i < 64; ++i) {
+        const int32_t y = first + i * rowStep;
+        block[i] = 0;
+        if (y < 0 || y >= source.Height()) continue;
+        const uint8_t* at = RowAt(source, y) + byte;
+        if (present == 8) block[i] = LoadPixels(at);
+        else for (int k = 0; k < present; ++k) block[i] |= uint64_t{at[k]} << (56 - 8 * k);
+        any |= block[i];
+    }
+    if (any != 0) Transpose(block);
+    for (int i = 0; i < 64 && byte * 8 + i < source.Width(); ++i) {
+        const int32_t to = line(byte * 8 + i);
+        if (to < 0 || to >= target.Height()) continue;
+        if (room >= 8) StorePixels(RowAt(target, to) + column, block[i]);
+        else StoreSome(RowAt(target, to) + column, block[i], room);
+    }
 }
 
-constexpr int32_t kTurnTile = 64;  // bytes and groups of eight rows: both sides of a tile stay in the cache
-
-/// Turns in blocks of 8 x 8 pixels. Target byte column c takes eight source rows from `row(c)` on, in steps of
-/// `rowStep`; source column x becomes the target row `line(x)`.
+/// Target columns from 64 c on take the source rows from `row(c)` on. Goes through tiles of 512 x 512 pixels, so that
+/// every cache line of both sides is fetched once.
 template <class Row, class Line>
 void TurnBlocks(const AgeBitmap& source, const AgeBitmap& target, int rowStep, Row&& row, Line&& line) {
-    ClearRows(target);
-    const int32_t sourceBytes = source.RowBytes(), width = source.Width();
-    const int32_t groups = std::min((source.Height() + 7) / 8, target.RowBytes());
-    for (int32_t group0 = 0; group0 < groups; group0 += kTurnTile)
-        for (int32_t byte0 = 0; byte0 < sourceBytes; byte0 += kTurnTile)
-            for (int32_t byte = byte0; byte < std::min(byte0 + kTurnTile, sourceBytes); ++byte)
-                for (int32_t group = group0; group < std::min(group0 + kTurnTile, groups); ++group) {
-                    uint64_t block = 0;
-                    const int32_t first = row(group);
-                    for (int i = 0; i < 8; ++i) block = block << 8 | ByteAt(source, first + i * rowStep, byte);
-                    if (block == 0) continue;
-                    block = Transpose(block);
-                    for (int i = 0; i < 8 && byte * 8 + i < width; ++i) {
-                        const int32_t at = line(byte * 8 + i);
-                        if (at >= 0 && at < target.Height())
-                            RowAt(target, at)[group] = static_cast<uint8_t>(block >> (56 - 8 * i));
-                    }
-                }
+    if (target.Height() > source.Width() || target.Width() > source.Height()) ClearRows(target);
+    const int32_t groups = (std::min(source.Height(), target.Width()) + 63) / 64, words = (source.Width() + 63) / 64;
+    for (int32_t group0 = 0; group0 < groups; group0 += 8)
+        for (int32_t word0 = 0; word0 < words; word0 += 8)
+            for (int32_t group = group0; group < std::min(group0 + 8, groups); ++group)
+                for (int32_t word = word0; word < std::min(word0 + 8, words); ++word)
+                    TurnBlock(source, target, word * 8, row(group), rowStep, group * 8, line);
 }
 
 /// Clears the bits of a row's last byte that lie beyond its width.
@@ -152,7 +169,7 @@ void InvertBits(const AgeBitmap& bitmap) {
 }
 
 void MirrorBitsHorizontally(const AgeBitmap& bitmap) {
-    std::vector<uint8_t> spare(static_cast<size_t>(bitmap.RowBytes()) + 8);
+    std::vector<uint8_t> spare(static_cast<size_t>(bitmap.RowBytes()) + 32);
     for (int32_t y = 0; y < bitmap.Height(); ++y)
         MirrorRow(RowAt(bitmap, y), bitmap.Width(), RowAt(bitmap, y), bitmap.RowBytes(), spare);
 }
@@ -174,7 +191,7 @@ void CopyRows(const AgeBitmap& source, const AgeBitmap& target) {
 }
 
 void RotateBitsHalf(const AgeBitmap& source, const AgeBitmap& target) {
-    std::vector<uint8_t> spare(static_cast<size_t>(source.RowBytes()) + 8);
+    std::vector<uint8_t> spare(static_cast<size_t>(source.RowBytes()) + 32);
     for (int32_t y = 0; y < source.Height(); ++y) {
         const int32_t to = source.Height() - 1 - y;
         if (to < target.Height())
@@ -184,12 +201,12 @@ void RotateBitsHalf(const AgeBitmap& source, const AgeBitmap& target) {
 
 void RotateBitsQuarter(const AgeBitmap& source, const AgeBitmap& target) {
     const int32_t last = source.Width() - 1;
-    TurnBlocks(source, target, 1, [](int32_t group) { return group * 8; }, [last](int32_t x) { return last - x; });
+    TurnBlocks(source, target, 1, [](int32_t group) { return group * 64; }, [last](int32_t x) { return last - x; });
 }
 
 void RotateBitsQuarterBack(const AgeBitmap& source, const AgeBitmap& target) {
     const int32_t last = source.Height() - 1;
-    TurnBlocks(source, target, -1, [last](int32_t group) { return last - group * 8; }, [](int32_t x) { return x; });
+    TurnBlocks(source, target, -1, [last](int32_t group) { return last - group * 64; }, [](int32_t x) { return x; });
 }
 
 void ExpandBits(const AgeBitmap& source, const AgeBitmap& target, int factor) {

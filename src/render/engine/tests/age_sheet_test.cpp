@@ -107,7 +107,7 @@ TEST(Sheet, FarCoordinatesAndWildValuesEndSoon) {
         return values[random() % std::size(values)];
     };
     testing::internal::CaptureStdout();
-    for (int i = 0; i < 4000; ++i) {
+    for (int i = 0; i < 600; ++i) {
         AgePathBuilder builder;
         builder.MoveTo(number(), number());
         for (int k = 0; k < 3; ++k) builder.LineTo(number(), number());

@@ -1,0 +1,219 @@
+// Shows the program's controls and dialogs. "gallery FOLDER" saves a picture of each page and dialog instead.
+#include <QApplication>
+#include <QDialog>
+#include <QDir>
+#include <QFormLayout>
+#include <QGroupBox>
+#include <QLabel>
+#include <QListWidget>
+#include <QMainWindow>
+#include <QMenuBar>
+#include <QPainter>
+#include <QPushButton>
+#include <QTabWidget>
+#include <QTimer>
+#include <QToolBar>
+#include <functional>
+
+#include "app/controls/combo_box.h"
+#include "app/controls/entry_dialogs.h"
+#include "app/controls/house_style.h"
+#include "app/controls/input_dialog.h"
+#include "app/controls/property_items.h"
+#include "app/controls/report_list.h"
+#include "app/controls/sheet_sizes_dialog.h"
+#include "app/controls/small_controls.h"
+#include "app/controls/small_dialogs.h"
+#include "app/controls/status_bar.h"
+#include "platform/application.h"
+
+namespace {
+QWidget* IconsPage() {
+    auto* list = new QListWidget;
+    list->setViewMode(QListView::IconMode);
+    list->setIconSize({32, 32});
+    list->setGridSize({104, 64});
+    list->setResizeMode(QListView::Adjust);
+    list->setMovement(QListView::Static);
+    for (const QString& name : HouseIconNames()) new QListWidgetItem(HouseIcon(name), name, list);
+    return list;
+}
+
+QWidget* ReportPage() {
+    auto* list = new CReportCtrl;
+    list->SetColumnHeader("Job,220;Status,90;Copies,60,2;Done,60,2;Due,140;Printer,160");
+    list->SetImageList({HouseIcon("job"), HouseIcon("pdf"), HouseIcon("work-order")});
+    const QStringList states{"Printed", "Pending", "Printing", "On-Hold", "Error"};
+    const QColor colours[] = {QColor("#2b8a57"), {}, QColor("#1f6fb2"), QColor("#a86b00"), QColor("#c23b2e")};
+    list->SetCheckBoxes(true);
+    for (int i = 0; i < 5000; ++i) {
+        const int row = list->InsertItemWithImage(i, QString("A-%1 ground floor plan").arg(100 + i * 7 % 5000), i % 3);
+        list->SetCellText(row, 1, states[i % 5]);
+        list->SetItemTextColor(row, 1, colours[i % 5], false);
+        if (i % 5 == 4) list->SetItemBkColor(row, -1, QColor("#fbeae8"), false);
+        list->SetCellText(row, 2, QString::number(1 + i * 13 % 40));
+        list->SetCellText(row, 3, QString::number(i * 37 % 1000 / 10.0) + "%");
+        list->SetCellText(row, 4, QString("%1/%2/26 05:30 PM").arg(1 + i % 12, 2, 10, QChar('0')).arg(1 + i % 28, 2, 10, QChar('0')));
+        list->SetCellText(row, 5, i % 2 ? "Wide format 36\"" : "Colour plotter");
+    }
+    list->SetItemStates(2, kRowSelected | kRowFocused);
+    list->SetItemStates(3, kRowChecked);
+    return list;
+}
+
+QWidget* PropertyPage() {
+    auto* grid = new PropertyGrid;
+    const auto text = [&](int category, const char* caption, const char* value, bool readOnly = false) {
+        grid->AddItem(category, std::make_unique<PropertyItem>(caption, value))->SetReadOnly(readOnly);
+    };
+    const int job = grid->AddCategory("Job Settings");
+    text(job, "User", "mwinter");
+    text(job, "Job Name", "Harbour extension, lot 3");
+    grid->AddItem(job, std::make_unique<CCustomItemDateTime>("Due Date", "12/24/26 05:30 PM"));
+    text(job, "Files#", "14", true);
+    const int file = grid->AddCategory("File Settings");
+    auto* rename = grid->AddItem(file, std::make_unique<CCustomItemUpperCase>("Rename File as", "A-101.plt"));
+    text(file, "Path", "/projects/harbour/plots", true);
+    text(file, "Format", "HPGL2", true);
+    grid->AddItem(file, std::make_unique<PropertyItemList>("Type", QStringList{"Large BW", "Small BW", "Large Color"}, "Large BW"));
+    grid->AddItem(file, std::make_unique<PropertyItemList>("Cutting", QStringList{"Standard", "Synchro", "Custom"}, "Synchro", true));
+    grid->AddItem(file, std::make_unique<PropertyItemBool>("Mirror", false));
+    auto* pen = grid->AddItem(file, std::make_unique<CCustomItemFileBox>("Pen File", true, true));
+    pen->SetValue("/projects/pens/standard.ppn");
+    pen->SetDescription("Pen file: how the 256 pens of the drawing are printed.");
+    const int strip = grid->AddCategory("Input Strip", false);
+    text(strip, "Leading Edge(mm)", "0.00");
+    grid->ShowDescription(true);
+    grid->SelectItem(rename);
+    QTimer::singleShot(0, grid, [grid, pen] { grid->EditItem(pen); });
+    return grid;
+}
+
+QWidget* ControlsPage() {
+    auto* page = new QWidget;
+    auto* form = new QFormLayout(page);
+    for (const bool boxes : {false, true}) {
+        auto* combo = new CComboBoxBold;
+        combo->SetCheckBoxMode(boxes);
+        combo->addItems({"Wide format 36\"", "Colour plotter", "Scanner station"});
+        for (int i = 0; i < 3; ++i) combo->SetItemIcon(i, HouseIcon(i == 2 ? "scan" : "printer"));
+        combo->SetItemChecked(0, true);
+        form->addRow(boxes ? "Printers to &try" : "&Printer", combo);
+    }
+    for (int status = 0; status < 4; ++status) {
+        auto* roll = new CRollInfoCtrl;
+        if (status > 0) roll->SetRollInfo(QString("Roll %1").arg(status), "Bond 914 mm", status, 36, 2);
+        form->addRow(QString("Roll, state %1").arg(status), roll);
+    }
+    for (const int mode : {0, 4}) {
+        auto* image = new CDVStaticImageCtrl;
+        image->picture = HouseIcon("image").pixmap(32, 32);
+        image->stretch = mode;
+        image->borderWidth = 1;
+        image->borderColor = Qt::gray;
+        image->setMinimumHeight(56);
+        form->addRow(QString("Picture, mode %1").arg(mode), image);
+    }
+    auto* task = new CTaskPanelDlg;
+    auto* panel = new QWidget;
+    panel->setPalette(QColor("#dbe7f2"));
+    task->SetHost(panel);
+    panel->setParent(page);
+    panel->hide();
+    auto* inner = new QFormLayout(task);
+    inner->addRow(new QLabel("A page in the colour of its panel"));
+    form->addRow("Task panel", task);
+    auto* off = new QPushButton(HouseIcon("print"), "Not now");
+    off->setEnabled(false);
+    form->addRow("Disabled", off);
+    return page;
+}
+
+using DialogMaker = std::function<QDialog*(QWidget*)>;
+const std::pair<const char*, DialogMaker> kDialogs[] = {
+    {"Password", [](QWidget* p) { return new CPasswordDlg([](const QString& t) { return t == "secret"; }, "Please enter password for Q( Large )", true, p); }},
+    {"Calendar", [](QWidget* p) { return new CCalendarDisplayCtrl(p); }},
+    {"Panel drawings", [](QWidget* p) { return new CPanelDrawingsDlg(p); }},
+    {"Margins", [](QWidget* p) { return new CMarginsDlg(CMarginsDlg::kMargins, true, p); }},
+    {"Processor", [](QWidget* p) { return new CChooseProcessorDlg(p); }},
+    {"Custom sheet size", [](QWidget* p) { return new CCustomSheetSizeDlg(false, true, p); }},
+    {"Input", [](QWidget* p) { auto* d = new CGenInputDlg(p); d->SetInput(CGenInputDlg::Mode{}, "New name", "A-101"); return d; }},
+};
+
+QWidget* DialogsPage(QWidget* owner) {
+    auto* page = new QWidget;
+    auto* layout = new QVBoxLayout(page);
+    for (const auto& [name, make] : kDialogs) {
+        auto* button = new QPushButton(name);
+        QObject::connect(button, &QPushButton::clicked, owner, [owner, make = make] {
+            std::unique_ptr<QDialog>(make(owner))->exec();
+        });
+        layout->addWidget(button);
+    }
+    layout->addStretch();
+    return page;
+}
+
+void AddToolBars(QMainWindow& window) {
+    auto* menu = window.menuBar()->addMenu("&File");
+    menu->addAction(HouseIcon("new"), "&New")->setShortcut(QKeySequence::New);
+    menu->addAction(HouseIcon("open"), "&Open...")->setShortcut(QKeySequence::Open);
+    menu->addSeparator();
+    menu->addAction("E&xit", &window, &QWidget::close);
+    auto* bar = window.addToolBar("Job");
+    bar->setToolButtonStyle(Qt::ToolButtonTextUnderIcon);
+    const std::pair<const char*, const char*> commands[] = {
+        {"add-files", "Add Files"}, {"delete-files", "Delete Files"}, {"save-set", "Save Set"}, {"save", "Save Job"},
+        {"open", "Open Job"}, {"merge", "Merge Jobs"}, {"print", "Print Job"}, {"scan", "Scan Job"},
+        {"scan-stop", "Stop Scan"}, {"up", "Move Up"}, {"down", "Move Down"}};
+    for (const auto& [icon, text] : commands)
+        bar->addAction(HouseIcon(icon), text)->setEnabled(QString(icon) != "scan-stop");
+}
+
+void Settle() {
+    for (int i = 0; i < 20; ++i) QApplication::processEvents();
+}
+}  // namespace
+
+int main(int argc, char** argv) {
+    QApplication application(argc, argv);
+    AfterApplicationMade();
+    ApplyHouseStyle(application);
+
+    QMainWindow window;
+    window.setWindowTitle("Controls");
+    AddToolBars(window);
+    auto* status = new CDVStatusBar;
+    window.setStatusBar(status);
+    status->SetLayout(false);
+    const char* texts[] = {"Ready", "A1 841x594", "812x570", "100%", "98%", "12.0, 8.0"};
+    for (int i = 0; i < 6; ++i) status->SetPaneTextSafe(i, texts[i]);
+    auto* tabs = new QTabWidget;
+    tabs->setDocumentMode(true);
+    window.setCentralWidget(tabs);
+    tabs->addTab(ReportPage(), HouseIcon("queue"), "Report list");
+    tabs->addTab(PropertyPage(), HouseIcon("properties"), "Property grid");
+    tabs->addTab(ControlsPage(), HouseIcon("settings"), "Controls");
+    tabs->addTab(IconsPage(), HouseIcon("image"), "Icons");
+    tabs->addTab(DialogsPage(&window), HouseIcon("view-file"), "Dialogs");
+    window.resize(900, 620);
+    window.show();
+    if (argc < 2) return application.exec();
+
+    const QDir folder(argv[1]);
+    int failures = 0;
+    const auto save = [&](QWidget& widget, const QString& name) {
+        Settle();
+        failures += !widget.grab().save(folder.filePath(name + ".png"));
+    };
+    for (int i = 0; i < tabs->count(); ++i) {
+        tabs->setCurrentIndex(i);
+        save(window, "page " + tabs->tabText(i));
+    }
+    for (const auto& [name, make] : kDialogs) {
+        const std::unique_ptr<QDialog> dialog(make(&window));
+        dialog->show();
+        save(*dialog, QString("dialog ") + name);
+    }
+    return failures;
+}
