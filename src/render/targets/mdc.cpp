@@ -93,6 +93,11 @@ int MDC::SetMapping(const MDCMapping& mapping, MDCMapping* previous) {
                               fixed(mapping.viewportOrgX, mapping.viewportOrgY), fixed(window.cx, window.cy),
                               fixed(device.cx, device.cy)},
                              m_context);
+    // Lines and texts of the context then lie exactly where the engine's transform puts its paths.
+    const auto extent = [](AgeFixed scale, int size) {
+        return RoundToInt(static_cast<double>(scale) / 8192 * size);
+    };
+    SetViewportExt(extent(m_context.transform.m00, window.cx), extent(m_context.transform.m11, window.cy));
     return m_mapped;
 }
 

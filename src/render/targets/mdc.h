@@ -27,7 +27,7 @@ public:
     using DeviceContext::SetMapping;
     /// Applies the record to the context, in its order, and tells what was in force before. 0 for an extent of 0; then
     /// paths aren't drawn until another mapping is set.
-    virtual int SetMapping(const MDCMapping& mapping, MDCMapping* previous = nullptr);
+    int SetMapping(const MDCMapping& mapping, MDCMapping* previous = nullptr);
     /// The device pixel of a logical point.
     virtual IntPoint MapPoint(float x, float y) const = 0;
 

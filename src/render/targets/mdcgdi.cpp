@@ -60,17 +60,6 @@ private:
 
 }  // namespace
 
-int MDCGDI::SetMapping(const MDCMapping& mapping, MDCMapping* previous) {
-    if (!MDC::SetMapping(mapping, previous)) return 0;
-    // Lines and texts then lie exactly where the engine's transform puts the fills.
-    const IntSize window = GetMapping().WindowExt();
-    const auto extent = [](AgeFixed scale, int size) {
-        return static_cast<int>(std::clamp(static_cast<double>(scale) / 8192 * size + 0.5, -2e9, 2e9));
-    };
-    SetViewportExt(extent(m_context.transform.m00, window.cx), extent(m_context.transform.m11, window.cy));
-    return 1;
-}
-
 IntPoint MDCGDI::MapPoint(float x, float y) const {
     const auto whole = [](float v) { return RoundToInt(std::trunc(v)); };
     return LPtoDP(IntPoint{whole(x), whole(y)});

@@ -7,8 +7,6 @@
 class MDCGDI final : public MDC {
 public:
     int PrepareTarget() override { return 1; }
-    using MDC::SetMapping;
-    int SetMapping(const MDCMapping& mapping, MDCMapping* previous = nullptr) override;
     IntPoint MapPoint(float x, float y) const override;
     using MDC::FillPath;
     using MDC::StrokePath;

@@ -110,7 +110,9 @@ TEST(GouraudLine, CutLinesMeetTheWholeLine) {
             for (int x = 0; x < 100; ++x) {
                 const bool inked = IsInked(*part.GetCurrentBitmap(), x, y);
                 met += inked;
-                if (depth != 1) EXPECT_EQ(inked, IsInked(*whole.GetCurrentBitmap(), x + 100, y + 100));
+                if (depth != 1) {
+                    EXPECT_EQ(inked, IsInked(*whole.GetCurrentBitmap(), x + 100, y + 100));
+                }
             }
         EXPECT_GT(met, 50);
     }
