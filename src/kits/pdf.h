@@ -1,6 +1,5 @@
 #pragma once
 
-#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
@@ -12,17 +11,30 @@
 // PDF files: facts, pages as pictures, attachments.
 
 struct PdfPage {
-    double width = 0, height = 0;  // inches, as seen
+    double width = 0, height = 0;  // inches, as seen: turned and cropped as the file says
 };
 
+struct PdfRenderOptions {
+    bool gray = false;         // 8 bits a pixel in place of RGB
+    bool smooth = true;        // soft edges; without them rendering is faster, as for one-bit output
+};
+
+/// One open document. It belongs to one thread at a time; several documents may be used side by side.
 class PdfDocument {
 public:
+    /// The password may be the owner's or the reader's.
     static Result<std::unique_ptr<PdfDocument>> Open(const std::string& path, const std::string& password = {});
     virtual ~PdfDocument() = default;
     virtual int PageCount() const = 0;
+    /// Pages count from 0.
     virtual Result<PdfPage> Page(int page) const = 0;
-    /// A part of the page in pixels at the given resolution; RGB on white.
-    virtual Result<QImage> Render(int page, double dpi, int x, int y, int width, int height) const = 0;
-    /// Writes every attachment into the folder under its own base name and gives the paths.
+    /// A part of the page in pixels at the given resolution: Format_RGB32 or Format_Grayscale8, on white. Parts of any
+    /// size fit together to the same picture.
+    virtual Result<QImage> Render(int page, double dpi, int x, int y, int width, int height,
+                                  const PdfRenderOptions& options = {}) const = 0;
+    /// True when anything on the page is not grey. The page is drawn small for it.
+    virtual Result<bool> IsColor(int page) const = 0;
+    /// Writes every attachment into the folder under its own base name and gives the paths. A name that is taken gets a
+    /// number; nothing is replaced.
     virtual Result<std::vector<std::string>> ExtractAttachments(const std::string& folder) const = 0;
 };

@@ -8,23 +8,28 @@
 
 #include "platform/result.h"
 
-// Raster files: TIFF, PNG and JPEG.
+// Raster files: TIFF, PNG and JPEG by rows, BMP, GIF and the like through Qt.
 
 struct PictureInfo {
     uint32_t width = 0, height = 0;  // pixels, as stored
     double xDpi = 0, yDpi = 0;       // 0 when the file does not tell
-    int bitsPerPixel = 0;
+    int bitsPerPixel = 0;            // of the rows that ReadRow gives: 1, 8 or 24
+    int storedBitsPerPixel = 0;      // in the file: 8 for a palette of 256 colours, 32 with transparency
     int orientation = 1;             // as in TIFF: 1 upright, 6 and 8 turned by a quarter
     int pages = 1;
 };
 
-/// One open raster file. Rows are read in order, so that a large sheet never lies in memory whole.
+/// One open raster file. Rows are read in order, so that a large sheet never lies in memory whole (interlaced PNG and
+/// what Qt reads excepted). Transparent parts are white.
 class PictureReader {
 public:
-    /// Picks the format by the file's contents.
+    /// Picks the format by the file's contents. Pages count from 0.
     static Result<std::unique_ptr<PictureReader>> Open(const std::string& path, int page = 0);
+    /// The same for a file that lies in memory.
+    static Result<std::unique_ptr<PictureReader>> OpenBytes(std::string bytes, int page = 0);
     virtual ~PictureReader() = default;
     virtual const PictureInfo& Info() const = 0;
     /// 1 bit (1 = black), 8 bits grey or 24 bits red, green, blue; the row has to hold width x bitsPerPixel, in whole bytes.
     virtual Status ReadRow(std::span<uint8_t> row) = 0;
+    size_t RowBytes() const { return (size_t{Info().width} * Info().bitsPerPixel + 7) / 8; }
 };

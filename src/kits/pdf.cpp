@@ -1,0 +1,181 @@
+#include "kits/pdf.h"
+
+#include <poppler-document.h>
+#include <poppler-page-renderer.h>
+#include <poppler-page.h>
+
+#define POINTERHOLDER_TRANSITION 4
+#include <qpdf/Pl_Function.hh>
+#include <qpdf/QPDF.hh>
+#include <qpdf/QPDFEmbeddedFileDocumentHelper.hh>
+
+#include <algorithm>
+#include <cmath>
+#include <filesystem>
+
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+
+namespace {
+
+void Silent(const std::string&, void*) {}
+
+std::string FreeName(const std::string& folder, const std::string& name) {
+    std::string path = JoinPath({folder, name});
+    const std::string base = GetFilePart(name, 1), extension = GetFilePart(name, 2);
+    for (int i = 2; FileExists(path); ++i)
+        path = JoinPath({folder, Format("%s (%d)%s%s", base.c_str(), i, extension.empty() ? "" : ".", extension.c_str())});
+    return path;
+}
+
+class PopplerDocument : public PdfDocument {
+public:
+    PopplerDocument(std::string path, std::unique_ptr<poppler::document> document, std::string password)
+        : m_path(std::move(path)), m_document(std::move(document)), m_password(std::move(password)) {
+        ReadUserUnits();
+    }
+
+    int PageCount() const override { return m_document->pages(); }
+
+    Result<PdfPage> Page(int page) const override {
+        const auto opened = OpenPage(page);
+        if (!opened) return NoPage(page);
+        const poppler::rectf box = opened->page_rect(poppler::crop_box);
+        PdfPage size{std::abs(box.width()) / 72 * UserUnit(page), std::abs(box.height()) / 72 * UserUnit(page)};
+        const auto turned = opened->orientation();
+        if (turned == poppler::page::landscape || turned == poppler::page::seascape) std::swap(size.width, size.height);
+        return size;
+    }
+
+    Result<QImage> Render(int page, double dpi, int x, int y, int width, int height,
+                          const PdfRenderOptions& options) const override {
+        if (!(dpi > 0) || dpi > 20000 || x < 0 || y < 0 || width <= 0 || height <= 0) return Error{m_path + ": an empty part."};
+        const int64_t bytesPerPixel = options.gray ? 1 : 4;
+        if (int64_t{width} * height * bytesPerPixel > kMaxPart) return Error{m_path + ": the part is too large to be drawn."};
+        const auto opened = OpenPage(page);
+        if (!opened) return NoPage(page);
+
+        poppler::page_renderer renderer;
+        renderer.set_paper_color(0xFFFFFFFF);
+        renderer.set_image_format(options.gray ? poppler::image::format_gray8 : poppler::image::format_argb32);
+        renderer.set_render_hint(poppler::page_renderer::antialiasing, options.smooth);
+        renderer.set_render_hint(poppler::page_renderer::text_antialiasing, options.smooth);
+        const double scaled = dpi * UserUnit(page);
+        auto drawn = std::make_unique<poppler::image>(renderer.render_page(opened.get(), scaled, scaled, x, y, width, height));
+        if (!drawn->is_valid() || drawn->width() != width || drawn->height() != height)
+            return Error{Format("%s: page %d can't be drawn.", m_path.c_str(), page + 1)};
+        // The picture keeps the drawn bytes alive; they are not copied.
+        const poppler::image* bytes = drawn.release();
+        return QImage(reinterpret_cast<const uchar*>(bytes->const_data()), width, height, bytes->bytes_per_row(),
+                      options.gray ? QImage::Format_Grayscale8 : QImage::Format_RGB32,
+                      [](void* kept) { delete static_cast<poppler::image*>(kept); }, const_cast<poppler::image*>(bytes));
+    }
+
+    Result<bool> IsColor(int page) const override {
+        const auto size = Page(page);
+        if (!size) return size.Failure();
+        const auto [width, height] = size.Value();
+        const double dpi = std::min(100.0, kColorTestSide / std::max({width, height, 0.01}));
+        const auto picture = Render(page, dpi, 0, 0, std::max(1, static_cast<int>(width * dpi)),
+                                    std::max(1, static_cast<int>(height * dpi)), {});
+        if (!picture) return picture.Failure();
+        for (int y = 0; y < picture.Value().height(); ++y) {
+            const auto* row = reinterpret_cast<const QRgb*>(picture.Value().constScanLine(y));
+            for (int x = 0; x < picture.Value().width(); ++x) {
+                const auto [least, most] = std::minmax({qRed(row[x]), qGreen(row[x]), qBlue(row[x])});
+                if (most - least > kGreyTolerance) return true;
+            }
+        }
+        return false;
+    }
+
+    Result<std::vector<std::string>> ExtractAttachments(const std::string& folder) const override {
+        std::vector<std::string> written;
+        std::string failure;
+        try {
+            QPDF pdf;
+            Load(pdf);
+            for (const auto& [key, attachment] : QPDFEmbeddedFileDocumentHelper(pdf).getEmbeddedFiles()) {
+                std::string name = attachment->getFilename();
+                if (name.empty()) name = key;
+                std::ranges::replace(name, '\\', '/');
+                const std::string path = FreeName(folder, SafeComponent(GetFilePart(name, 0)));
+                const Status saved = SaveStream(attachment->getEmbeddedFileStream(), path);
+                if (saved) written.push_back(path);
+                else failure = saved.Failure().text;
+                if (!saved) break;
+            }
+        } catch (const std::exception&) {
+            failure = m_path + ": the attachments can't be read.";
+        }
+        if (failure.empty()) return written;
+        std::error_code ignored;
+        for (const std::string& half : written) std::filesystem::remove(half, ignored);
+        return Error{failure};
+    }
+
+private:
+    static constexpr int64_t kMaxPart = int64_t{1} << 30;
+    static constexpr double kColorTestSide = 1500;
+    static constexpr int kGreyTolerance = 24;  // grey photos that were stored as colour are not exactly grey
+
+    std::unique_ptr<poppler::page> OpenPage(int page) const {
+        if (page < 0 || page >= m_document->pages()) return nullptr;
+        return std::unique_ptr<poppler::page>(m_document->create_page(page));
+    }
+    Error NoPage(int page) const { return Error{Format("%s: page %d can't be read.", m_path.c_str(), page + 1)}; }
+    double UserUnit(int page) const { return static_cast<size_t>(page) < m_userUnits.size() ? m_userUnits[page] : 1; }
+
+    void Load(QPDF& pdf) const {
+        pdf.setSuppressWarnings(true);
+        pdf.processFile(m_path.c_str(), m_password.c_str());
+    }
+
+    static Status SaveStream(QPDFObjectHandle stream, const std::string& path) {
+        auto file = ReplacingFile::Create(path);
+        if (!file) return file.Failure();
+        Status written;
+        Pl_Function sink("attachment", nullptr, [&](const unsigned char* data, size_t size) {
+            if (written) written = file.Value()->Write(std::span(data, size));
+        });
+        if (!stream.isStream() || !stream.pipeStreamData(&sink, 0, qpdf_dl_all)) return Error{path + ": the attachment is damaged."};
+        return written ? file.Value()->Commit() : written;
+    }
+
+    /// Sheets above 200 inches are stored with larger units, which poppler leaves out.
+    void ReadUserUnits() {
+        int major = 0, minor = 0;
+        m_document->get_pdf_version(&major, &minor);
+        if (major == 1 && minor < 6) return;
+        try {
+            QPDF pdf;
+            Load(pdf);
+            const auto pages = pdf.getAllPages();
+            for (size_t i = 0; i < pages.size(); ++i) {
+                auto unit = QPDFObjectHandle(pages[i]).getKey("/UserUnit");
+                if (!unit.isNumber() || !(unit.getNumericValue() > 0) || unit.getNumericValue() > 1000) continue;
+                m_userUnits.resize(pages.size(), 1);
+                m_userUnits[i] = unit.getNumericValue();
+            }
+        } catch (const std::exception&) {  // damaged: poppler may still read it
+        }
+    }
+
+    std::string m_path;
+    std::unique_ptr<poppler::document> m_document;
+    std::string m_password;
+    std::vector<double> m_userUnits;  // empty: all 1
+};
+
+}  // namespace
+
+Result<std::unique_ptr<PdfDocument>> PdfDocument::Open(const std::string& path, const std::string& password) {
+    poppler::set_debug_error_function(Silent, nullptr);
+    if (!FileExists(path)) return Error{path + ": the file does not exist."};
+    std::unique_ptr<poppler::document> document(poppler::document::load_from_file(path, password, password));
+    if (!document) return Error{path + ": this is no readable PDF file."};
+    if (document->is_locked()) return Error{path + (password.empty() ? ": the file needs a password." : ": the password is wrong.")};
+    if (document->pages() <= 0) return Error{path + ": the PDF file has no pages."};
+    return std::unique_ptr<PdfDocument>(std::make_unique<PopplerDocument>(path, std::move(document), password));
+}

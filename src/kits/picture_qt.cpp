@@ -1,0 +1,118 @@
+#include <QBuffer>
+#include <QFile>
+#include <QImageReader>
+
+#include <cstring>
+
+#include "kits/picture_formats.h"
+
+namespace {
+
+/// BMP, GIF and what else Qt knows. These lie in memory whole.
+class QtPictureReader : public PictureReader {
+public:
+    explicit QtPictureReader(std::unique_ptr<PictureSource> source) : m_source(std::move(source)) {}
+    const PictureInfo& Info() const override { return m_info; }
+
+    Status Start(int page) {
+        if (m_source->bytes.empty()) {
+            m_file.open(m_source->file.get(), QIODevice::ReadOnly);
+            m_reader.setDevice(&m_file);
+        } else {
+            m_buffer.setData(QByteArray::fromRawData(m_source->bytes.data(), static_cast<qsizetype>(m_source->bytes.size())));
+            m_buffer.open(QIODevice::ReadOnly);
+            m_reader.setDevice(&m_buffer);
+        }
+        m_reader.setDecideFormatFromContent(true);
+        if (!m_reader.canRead() || m_reader.format().startsWith("svg") || m_reader.format() == "pdf")
+            return Error{m_source->name + ": this is no picture of a known kind."};
+        m_info.pages = std::max(1, m_reader.imageCount());
+        if (page >= m_info.pages) return Error{m_source->name + ": there is no such page."};
+        for (int i = 0; i < page; ++i)  // the pages of a GIF build on each other
+            if (m_reader.read().isNull()) return Damaged();
+        const QImage::Format format = m_reader.imageFormat();
+        const QSize size = m_reader.size();
+        if (!size.isValid() || format == QImage::Format_Invalid || m_reader.format() == "gif") {
+            if (const Status read = Read(); !read) return read;
+            SetFormat(m_image.format(), m_image.size());
+        } else {
+            SetFormat(format, size);
+        }
+        return {};
+    }
+
+    Status ReadRow(std::span<uint8_t> row) override {
+        if (m_next >= m_info.height || row.size() < RowBytes()) return Error{m_source->name + ": there are no more rows."};
+        if (m_image.isNull())
+            if (const Status read = Read(); !read) return read;
+        const uint8_t* in = m_image.constScanLine(static_cast<int>(m_next++));
+        const size_t width = m_info.width;
+        if (m_info.bitsPerPixel == 1) {
+            std::memset(row.data(), 0, RowBytes());
+            const bool zeroIsBlack = qGray(m_image.color(0)) < 128;
+            for (size_t x = 0; x < width; ++x)
+                if (((in[x / 8] >> (7 - x % 8) & 1) == 0) == zeroIsBlack)
+                    row[x / 8] |= static_cast<uint8_t>(0x80 >> x % 8);
+        } else {
+            std::memcpy(row.data(), in, RowBytes());
+        }
+        return {};
+    }
+
+private:
+    Error Damaged() const { return Error{m_source->name + ": " + m_reader.errorString().toStdString()}; }
+
+    void SetFormat(QImage::Format format, QSize size) {
+        m_info.width = static_cast<uint32_t>(size.width());
+        m_info.height = static_cast<uint32_t>(size.height());
+        m_info.storedBitsPerPixel = QImage::toPixelFormat(format).bitsPerPixel();
+        m_info.bitsPerPixel = format == QImage::Format_Mono || format == QImage::Format_MonoLSB ? 1
+                              : format == QImage::Format_Grayscale8                             ? 8
+                                                                                                : 24;
+    }
+
+    Status Read() {
+        QImage image = m_reader.read();
+        if (image.isNull()) return Damaged();
+        if (image.dotsPerMeterX() > 0 && image.dotsPerMeterY() > 0) {
+            m_info.xDpi = image.dotsPerMeterX() * 0.0254;
+            m_info.yDpi = image.dotsPerMeterY() * 0.0254;
+        }
+        const bool mono = image.format() == QImage::Format_Mono || image.format() == QImage::Format_MonoLSB;
+        if (mono) {
+            m_image = std::move(image).convertToFormat(QImage::Format_Mono);
+            return {};
+        }
+        if (image.format() == QImage::Format_Grayscale8) {
+            m_image = std::move(image);
+            return {};
+        }
+        if (image.hasAlphaChannel()) {
+            image = std::move(image).convertToFormat(QImage::Format_RGBA8888);
+            for (int y = 0; y < image.height(); ++y) {
+                uint8_t* pixel = image.scanLine(y);
+                for (int x = 0; x < image.width(); ++x, pixel += 4)
+                    for (int c = 0; c < 3; ++c) pixel[c] = OnWhite(pixel[c], pixel[3]);
+            }
+            image.reinterpretAsFormat(QImage::Format_RGBX8888);
+        }
+        m_image = std::move(image).convertToFormat(QImage::Format_RGB888);
+        return {};
+    }
+
+    std::unique_ptr<PictureSource> m_source;
+    QFile m_file;
+    QBuffer m_buffer;
+    QImageReader m_reader;
+    PictureInfo m_info;
+    QImage m_image;
+    uint32_t m_next = 0;
+};
+
+}  // namespace
+
+PictureResult OpenWithQt(std::unique_ptr<PictureSource> source, int page) {
+    auto reader = std::make_unique<QtPictureReader>(std::move(source));
+    if (const Status started = reader->Start(page); !started) return started.Failure();
+    return PictureResult(std::move(reader));
+}

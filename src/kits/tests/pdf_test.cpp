@@ -1,0 +1,117 @@
+#include "kits/pdf.h"
+
+#include <gtest/gtest.h>
+
+#include <QDir>
+#include <QTemporaryDir>
+
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+
+namespace {
+
+/// A PDF file of numbered objects; the cross-reference table is made here.
+std::string MakePdf(const std::vector<std::string>& objects) {
+    std::string pdf = "%PDF-1.7\n", table;
+    for (size_t i = 0; i < objects.size(); ++i) {
+        table += Format("%010zu 00000 n \n", pdf.size());
+        pdf += Format("%zu 0 obj\n", i + 1) + objects[i] + "\nendobj\n";
+    }
+    return pdf + Format("xref\n0 %zu\n0000000000 65535 f \n", objects.size() + 1) + table +
+           Format("trailer <</Size %zu /Root 1 0 R>>\nstartxref\n%zu\n%%%%EOF\n", objects.size() + 1, pdf.size());
+}
+
+std::string Stream(const std::string& text, const std::string& keys = {}) {
+    return Format("<<%s /Length %zu>>\nstream\n", keys.c_str(), text.size()) + text + "\nendstream";
+}
+
+class Pdf : public testing::Test {
+protected:
+    std::string Write(const std::string& name, const std::string& bytes) {
+        const std::string path = JoinPath({m_folder.path().toStdString(), name});
+        EXPECT_TRUE(SaveWholeFile(path, bytes));
+        return path;
+    }
+    QTemporaryDir m_folder;
+};
+
+/// Page 1: 2 x 1 inches, a black square at the lower left; turned by 90 degrees. Page 2: the same with a red square,
+/// in units of two points.
+std::string TwoPages() {
+    return MakePdf({"<</Type /Catalog /Pages 2 0 R>>",
+                    "<</Type /Pages /Kids [3 0 R 4 0 R] /Count 2 /MediaBox [0 0 144 72]>>",
+                    "<</Type /Page /Parent 2 0 R /Rotate 90 /Contents 5 0 R>>",
+                    "<</Type /Page /Parent 2 0 R /UserUnit 2 /Contents 6 0 R>>", Stream("0 0 36 36 re f"),
+                    Stream("1 0 0 rg 0 0 36 36 re f")});
+}
+
+TEST_F(Pdf, PagesKeepTheirSizeTurnAndUnit) {
+    auto opened = PdfDocument::Open(Write("two.pdf", TwoPages()));
+    ASSERT_TRUE(opened) << opened.Failure().text;
+    const PdfDocument& pdf = *opened.Value();
+    ASSERT_EQ(pdf.PageCount(), 2);
+    EXPECT_NEAR(pdf.Page(0).Value().width, 1, 1e-6);
+    EXPECT_NEAR(pdf.Page(0).Value().height, 2, 1e-6);
+    EXPECT_NEAR(pdf.Page(1).Value().width, 4, 1e-6);
+    EXPECT_FALSE(pdf.Page(2));
+
+    // Turned clockwise, the lower left corner is the upper left one.
+    const auto whole = pdf.Render(0, 40, 0, 0, 40, 80);
+    ASSERT_TRUE(whole) << whole.Failure().text;
+    EXPECT_EQ(whole.Value().pixel(10, 10), qRgb(0, 0, 0));
+    EXPECT_EQ(whole.Value().pixel(30, 10), qRgb(255, 255, 255));
+    EXPECT_EQ(whole.Value().pixel(10, 30), qRgb(255, 255, 255));
+    for (int y = 0; y < 80; y += 16) {
+        const auto band = pdf.Render(0, 40, 0, y, 40, 16);
+        ASSERT_TRUE(band);
+        EXPECT_EQ(band.Value(), whole.Value().copy(0, y, 40, 16));
+    }
+    const auto second = pdf.Render(1, 10, 0, 0, 40, 20, {.gray = true});
+    ASSERT_TRUE(second);
+    EXPECT_EQ(second.Value().pixelColor(15, 2), QColor(Qt::white));
+    EXPECT_LT(second.Value().pixelColor(8, 12).red(), 128);
+
+    EXPECT_FALSE(pdf.IsColor(0).Value());
+    EXPECT_TRUE(pdf.IsColor(1).Value());
+}
+
+TEST_F(Pdf, AttachmentsStayInsideTheFolder) {
+    const std::string path = Write(
+        "package.pdf",
+        MakePdf({"<</Type /Catalog /Pages 2 0 R /Names <</EmbeddedFiles <</Names [(a) 4 0 R (b) 5 0 R (c) 6 0 R]>>>>>>",
+                 "<</Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 72 72]>>", "<</Type /Page /Parent 2 0 R>>",
+                 "<</Type /Filespec /F (../../a.plt) /EF <</F 7 0 R>>>>",
+                 "<</Type /Filespec /F (C:\\\\plots\\\\a.plt) /EF <</F 8 0 R>>>>",
+                 "<</Type /Filespec /F (x) /UF <FEFF00FC002E0070006C0074> /EF <</F 8 0 R>>>>",
+                 Stream("first", "/Type /EmbeddedFile"), Stream("second", "/Type /EmbeddedFile")}));
+    auto opened = PdfDocument::Open(path);
+    ASSERT_TRUE(opened);
+    const std::string folder = m_folder.filePath("out").toStdString();
+    ASSERT_TRUE(QDir().mkpath(m_folder.filePath("out")));
+    const auto files = opened.Value()->ExtractAttachments(folder);
+    ASSERT_TRUE(files) << files.Failure().text;
+    EXPECT_EQ(files.Value(), (std::vector<std::string>{JoinPath({folder, "a.plt"}), JoinPath({folder, "a (2).plt"}),
+                                                       JoinPath({folder, "ü.plt"})}));
+    EXPECT_EQ(ReadWholeFile(files.Value()[1]).Value(), "second");
+}
+
+TEST_F(Pdf, DamagedFilesEndInAnAnswer) {
+    const std::string good = TwoPages();
+    const auto tryAll = [this](const std::string& bytes) {
+        const auto opened = PdfDocument::Open(Write("bad.pdf", bytes));
+        if (!opened || opened.Value()->PageCount() > 100) return;
+        for (int page = 0; page < opened.Value()->PageCount(); ++page)
+            if (opened.Value()->Page(page)) (void)opened.Value()->Render(page, 20, 0, 0, 20, 20);
+    };
+    for (size_t i = 0; i < good.size(); i += 7) {
+        tryAll(good.substr(0, i));
+        std::string bad = good;
+        bad[i] = static_cast<char>(bad[i] ^ 0x15);
+        tryAll(bad);
+    }
+    EXPECT_FALSE(PdfDocument::Open(Write("empty.pdf", "")));
+    EXPECT_FALSE(PdfDocument::Open("/nowhere/at/all.pdf"));
+}
+
+}  // namespace

@@ -1,0 +1,188 @@
+#include "kits/pictures.h"
+
+#include <gtest/gtest.h>
+#include <tiffio.h>
+
+#include <QImage>
+#include <QImageWriter>
+#include <QTemporaryDir>
+
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+
+namespace {
+
+class Pictures : public testing::Test {
+protected:
+    std::string Path(const std::string& name) const { return JoinPath({m_folder.path().toStdString(), name}); }
+
+    /// A one-bit sheet whose pixel is black where (x / 3 + y) % 5 is 0.
+    static bool Black(uint32_t x, uint32_t y) { return (x / 3 + y) % 5 == 0; }
+
+    struct Tiff {
+        const char* name;
+        uint16_t compression, photometric;
+        uint32_t tile;  // 0: strips
+        int pages;
+    };
+    std::string WriteOneBit(const Tiff& kind, uint32_t width, uint32_t height) {
+        const std::string path = Path(std::string(kind.name) + ".tif");
+        TIFF* tiff = TIFFOpen(path.c_str(), "w");
+        for (int page = 0; page < kind.pages; ++page) {
+            TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, width);
+            TIFFSetField(tiff, TIFFTAG_IMAGELENGTH, height + static_cast<uint32_t>(page));
+            TIFFSetField(tiff, TIFFTAG_BITSPERSAMPLE, 1);
+            TIFFSetField(tiff, TIFFTAG_SAMPLESPERPIXEL, 1);
+            TIFFSetField(tiff, TIFFTAG_COMPRESSION, kind.compression);
+            TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, kind.photometric);
+            TIFFSetField(tiff, TIFFTAG_ORIENTATION, ORIENTATION_RIGHTTOP);
+            TIFFSetField(tiff, TIFFTAG_RESOLUTIONUNIT, RESUNIT_CENTIMETER);
+            TIFFSetField(tiff, TIFFTAG_XRESOLUTION, 400 / 2.54);
+            TIFFSetField(tiff, TIFFTAG_YRESOLUTION, 200 / 2.54);
+            const uint32_t cell = kind.tile ? kind.tile : width;
+            if (kind.tile) {
+                TIFFSetField(tiff, TIFFTAG_TILEWIDTH, kind.tile);
+                TIFFSetField(tiff, TIFFTAG_TILELENGTH, kind.tile);
+            } else {
+                TIFFSetField(tiff, TIFFTAG_ROWSPERSTRIP, 7);
+            }
+            const uint8_t flip = kind.photometric == PHOTOMETRIC_MINISBLACK ? 0xFF : 0;
+            const auto row = [&](uint32_t left, uint32_t y) {
+                std::vector<uint8_t> bits((cell + 7) / 8, 0);
+                for (uint32_t x = 0; x < cell; ++x)
+                    if (Black(left + x, y)) bits[x / 8] |= static_cast<uint8_t>(0x80 >> x % 8);
+                for (uint8_t& b : bits) b ^= flip;
+                return bits;
+            };
+            if (!kind.tile)
+                for (uint32_t y = 0; y < height + static_cast<uint32_t>(page); ++y) TIFFWriteScanline(tiff, row(0, y).data(), y);
+            else
+                for (uint32_t top = 0; top < height + static_cast<uint32_t>(page); top += cell)
+                    for (uint32_t left = 0; left < width; left += cell) {
+                        std::vector<uint8_t> tile;
+                        for (uint32_t y = 0; y < cell; ++y)
+                            for (uint8_t b : row(left, top + y)) tile.push_back(b);
+                        TIFFWriteTile(tiff, tile.data(), left, top, 0, 0);
+                    }
+            TIFFWriteDirectory(tiff);
+        }
+        TIFFClose(tiff);
+        return path;
+    }
+
+    QTemporaryDir m_folder;
+};
+
+TEST_F(Pictures, OneBitTiffsOfAllKindsGiveTheSameRows) {
+    const uint32_t width = 77, height = 50;
+    for (const Tiff& kind : {Tiff{"g4", COMPRESSION_CCITTFAX4, PHOTOMETRIC_MINISWHITE, 0, 1},
+                             {"g3", COMPRESSION_CCITTFAX3, PHOTOMETRIC_MINISWHITE, 0, 1},
+                             {"packed", COMPRESSION_PACKBITS, PHOTOMETRIC_MINISBLACK, 0, 1},
+                             {"pages", COMPRESSION_NONE, PHOTOMETRIC_MINISBLACK, 0, 3},
+                             {"tiles", COMPRESSION_CCITTFAX4, PHOTOMETRIC_MINISWHITE, 32, 2},
+                             {"tiles-lzw", COMPRESSION_LZW, PHOTOMETRIC_MINISBLACK, 16, 1}}) {
+        SCOPED_TRACE(kind.name);
+        const std::string path = WriteOneBit(kind, width, height);
+        auto bytes = ReadWholeFile(path);
+        ASSERT_TRUE(bytes);
+        for (const bool memory : {false, true}) {
+            const int page = kind.pages - 1;
+            auto opened = memory ? PictureReader::OpenBytes(bytes.Value(), page) : PictureReader::Open(path, page);
+            ASSERT_TRUE(opened) << opened.Failure().text;
+            PictureReader& reader = *opened.Value();
+            EXPECT_EQ(reader.Info().height, height + page);
+            EXPECT_EQ(reader.Info().bitsPerPixel, 1);
+            EXPECT_EQ(reader.Info().pages, kind.pages);
+            EXPECT_EQ(reader.Info().orientation, 6);
+            EXPECT_NEAR(reader.Info().xDpi, 400, 0.01);
+            EXPECT_NEAR(reader.Info().yDpi, 200, 0.01);
+            std::vector<uint8_t> row(reader.RowBytes());
+            for (uint32_t y = 0; y < reader.Info().height; ++y) {
+                ASSERT_TRUE(reader.ReadRow(row));
+                for (uint32_t x = 0; x < width; ++x) ASSERT_EQ(row[x / 8] >> (7 - x % 8) & 1, Black(x, y)) << x << "," << y;
+            }
+            EXPECT_FALSE(reader.ReadRow(row)) << "a row after the last one";
+        }
+        EXPECT_FALSE(PictureReader::Open(path, kind.pages));
+    }
+}
+
+/// What Qt wrote is compared pixel by pixel with what came back.
+TEST_F(Pictures, FormatsOfPhotosAndScreens) {
+    QImage color(61, 23, QImage::Format_RGB32);
+    for (int y = 0; y < color.height(); ++y)
+        for (int x = 0; x < color.width(); ++x) color.setPixel(x, y, qRgb(x * 4, y * 10, 200 - x));
+    color.setDotsPerMeterX(7874);
+    color.setDotsPerMeterY(11811);
+    const QImage grey = color.convertToFormat(QImage::Format_Grayscale8);
+    const QImage mono = color.convertToFormat(QImage::Format_Mono, Qt::ThresholdDither);
+    const QImage palette = color.convertToFormat(QImage::Format_Indexed8);
+    struct Case { const char* name; const QImage& image; int bits; int stored; int tolerance; };
+    for (const Case& c : {Case{"color.png", color, 24, 24, 0}, {"grey.png", grey, 8, 8, 0}, {"mono.png", mono, 1, 1, 0},
+                          {"palette.png", palette, 24, 8, 0}, {"color.jpg", color, 24, 24, 40}, {"grey.jpg", grey, 8, 8, 6},
+                          {"color.bmp", color, 24, 24, 0}, {"mono.bmp", mono, 1, 1, 0}, {"palette.bmp", palette, 24, 8, 0},
+                          {"color.ppm", color, 24, 32, 0}}) {
+        SCOPED_TRACE(c.name);
+        QImageWriter writer(QString::fromStdString(Path(c.name)));
+        writer.setQuality(100);
+        ASSERT_TRUE(writer.write(c.image));
+        auto opened = PictureReader::Open(Path(c.name));
+        ASSERT_TRUE(opened) << opened.Failure().text;
+        PictureReader& reader = *opened.Value();
+        EXPECT_EQ(reader.Info().bitsPerPixel, c.bits);
+        EXPECT_EQ(reader.Info().storedBitsPerPixel, c.stored);
+        if (!std::string(c.name).ends_with("ppm")) {
+            EXPECT_NEAR(reader.Info().xDpi, 200, 0.5);
+            EXPECT_NEAR(reader.Info().yDpi, 300, 0.5);
+        }
+        std::vector<uint8_t> row(reader.RowBytes());
+        for (int y = 0; y < c.image.height(); ++y) {
+            ASSERT_TRUE(reader.ReadRow(row));
+            for (int x = 0; x < c.image.width(); ++x) {
+                const QRgb want = c.image.pixel(x, y);
+                const uint8_t* p = c.bits == 1 ? nullptr : &row[x * c.bits / 8];
+                const QRgb got = c.bits == 1   ? (row[x / 8] >> (7 - x % 8) & 1 ? qRgb(0, 0, 0) : qRgb(255, 255, 255))
+                                 : c.bits == 8 ? qRgb(p[0], p[0], p[0])
+                                               : qRgb(p[0], p[1], p[2]);
+                ASSERT_LE(std::abs(qRed(want) - qRed(got)), c.tolerance) << x << "," << y;
+                ASSERT_LE(std::abs(qBlue(want) - qBlue(got)), c.tolerance) << x << "," << y;
+            }
+        }
+    }
+}
+
+TEST_F(Pictures, DamagedFilesEndInAnAnswer) {
+    QImage image(40, 30, QImage::Format_RGB32);
+    image.fill(Qt::red);
+    std::vector<std::string> files;
+    for (const char* name : {"a.png", "a.jpg", "a.bmp"}) {
+        ASSERT_TRUE(image.save(QString::fromStdString(Path(name))));
+        files.push_back(Path(name));
+    }
+    files.push_back(WriteOneBit({"g4", COMPRESSION_CCITTFAX4, PHOTOMETRIC_MINISWHITE, 0, 1}, 40, 30));
+    files.push_back(WriteOneBit({"tiles", COMPRESSION_PACKBITS, PHOTOMETRIC_MINISBLACK, 16, 1}, 40, 30));
+    const auto readAll = [](std::string bytes) {
+        auto opened = PictureReader::OpenBytes(std::move(bytes));
+        if (!opened) return false;
+        if (opened.Value()->Info().width > 100'000) return false;  // of a damaged header: memory alone
+        std::vector<uint8_t> row(opened.Value()->RowBytes());
+        for (uint32_t y = 0; y < std::min(opened.Value()->Info().height, 100u); ++y)
+            if (!opened.Value()->ReadRow(row)) return false;
+        return true;
+    };
+    for (const std::string& file : files) {
+        SCOPED_TRACE(file);
+        const std::string good = ReadWholeFile(file).Value();
+        EXPECT_TRUE(readAll(good));
+        EXPECT_FALSE(readAll(good.substr(0, good.size() / 2)));
+        for (size_t i = 0; i < good.size(); ++i) {
+            readAll(good.substr(0, i));
+            std::string bad = good;
+            bad[i] = static_cast<char>(bad[i] ^ 0xFF);
+            readAll(bad);
+        }
+    }
+}
+
+}  // namespace
