@@ -4,13 +4,12 @@
 #include <string>
 
 #include "app/controls/documents.h"
+#include "app/controls/frame_parts.h"
 #include "app/controls/plot_list_iterator.h"
 
 class CDVStatusBar;
 class QMenu;
 class QToolBar;
-struct _tagMOSectionInfo;
-struct _tagStructPenSet;
 
 /// What every room may ask of the main window. UI thread only.
 class IMainFrame {
@@ -19,6 +18,7 @@ public:
     /// The owner for dialogs.
     virtual QWidget* Window() = 0;
     virtual IDocuments& Documents() = 0;
+    virtual ApplicationServices& Services() = 0;
 
     /// Opens a new job editor on this path. Null when it could not be opened.
     virtual IDocumentView* OpenFilesInNewJob(const std::string& path) = 0;

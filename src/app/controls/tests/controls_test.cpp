@@ -6,8 +6,6 @@
 #include <QProgressBar>
 #include <QSignalSpy>
 #include <QSpinBox>
-#include <QTest>
-#include <QTimer>
 
 #include "app/controls/combo_box.h"
 #include "app/controls/entry_dialogs.h"
@@ -16,6 +14,7 @@
 #include "app/controls/progress_bar.h"
 #include "app/controls/small_controls.h"
 #include "app/controls/status_bar.h"
+#include "app/controls/tests/dialog_driver.h"
 
 namespace {
 /// A main window with nothing but its status bar.
@@ -30,6 +29,7 @@ public:
     }
     QWidget* Window() override { return this; }
     IDocuments& Documents() override { throw std::logic_error("no documents"); }
+    ApplicationServices& Services() override { throw std::logic_error("no services"); }
     IDocumentView* OpenFilesInNewJob(const std::string&) override { return nullptr; }
     void AddRecentJob(const std::string&) override {}
     void AddRecentPenset(const std::string&) override {}
@@ -38,7 +38,7 @@ public:
     void UpdateJobSettingsPane(_tagJobSettings*, CJobFileDef*, JobFileList*, int, const std::string&) override {}
     void UpdatePensetPane(_tagStructPenSet*, const _tagStructPenSet*, const std::string&) override {}
     void LoadPensetIntoPane(const std::string&) override {}
-    bool AddWorkOrderToPane(std::unique_ptr<_tagMOSectionInfo>) override;
+    bool AddWorkOrderToPane(std::unique_ptr<_tagMOSectionInfo>) override { return false; }
     void PostWorkOrderToPane(const std::string&, int) override {}
     void ShowJobToolbar(bool) override {}
     void ShowViewerToolbar(bool) override {}
@@ -54,9 +54,6 @@ public:
     CDVStatusBar* bar;
 };
 }  // namespace
-
-#include "jobs/records/work_order.h"
-bool TestFrame::AddWorkOrderToPane(std::unique_ptr<_tagMOSectionInfo>) { return false; }
 
 TEST(StatusBarProgress, StandsBesideItsMessageAndGivesThePaneBack) {
     EXPECT_EQ(MainFrame(), nullptr);
@@ -165,26 +162,16 @@ TEST(HouseIcons, EveryOneDrawsAtEachSize) {
 
 TEST(PasswordDialog, ClosesOnlyForTheRightPassword) {
     for (const bool enabled : {true, false}) {
+        AnsweringOperator person;
         CPasswordDlg dialog([](const QString& text) { return text.compare("Plot", Qt::CaseInsensitive) == 0; }, "Queue", enabled);
-        dialog.show();
-        auto* edit = dialog.findChild<QLineEdit*>();
-        int messages = 0;
-        const auto enter = [&](const char* text) {
-            edit->setText(text);
-            QTimer::singleShot(0, [&] {
-                if (QWidget* box = QApplication::activeModalWidget()) {
-                    ++messages;
-                    box->close();
-                }
-            });
-            QTest::keyClick(edit, Qt::Key_Return);
-            QApplication::processEvents();
-        };
-        enter("wrong");
+        BringUp(dialog);
+        Type("wrong");
+        Press(Qt::Key_Return);
         EXPECT_TRUE(dialog.isVisible());
-        enter("pLOT");
+        Type("pLOT");  // over what was wrong
+        Press(Qt::Key_Return);
         EXPECT_EQ(dialog.isVisible(), !enabled);
-        EXPECT_EQ(messages, enabled ? 1 : 2);
+        EXPECT_EQ(person.asked, std::vector<std::string>(enabled ? 1 : 2, "Invalid Password"));
     }
 }
 
