@@ -189,10 +189,24 @@ void SwapRedBlue(uint8_t* bits, int width, int rows, int bitsPerPixel, bool padd
         for (size_t x = 0; x < static_cast<size_t>(width); ++x) std::swap(bits[3 * x], bits[3 * x + 2]);
 }
 
+namespace {
+
+/// The bits of a byte, each moved to the lowest bit of a pixel.
+constexpr std::array<uint64_t, 256> SpreadBits(int pixelBits) {
+    std::array<uint64_t, 256> table{};
+    for (unsigned byte = 0; byte < 256; ++byte)
+        for (int bit = 0; bit < 8; ++bit) table[byte] |= uint64_t{byte >> bit & 1} << (bit * pixelBits);
+    return table;
+}
+constexpr auto kSpreadToNibbles = SpreadBits(4), kSpreadToBytes = SpreadBits(8);
+
+}  // namespace
+
 void PlanesToPixels(const RasterBuffer& buffer, int planes) {
     if (planes < 1 || planes > 8 || buffer.width < 1) return;
     const size_t stride = buffer.Stride(), planeBytes = (static_cast<size_t>(buffer.width) + 7) / 8;
-    const size_t outBytes = planes <= 4 ? 4 : 8, pixelBits = planes <= 4 ? 4 : 8;
+    const size_t outBytes = planes <= 4 ? 4 : 8;
+    const std::array<uint64_t, 256>& spread = planes <= 4 ? kSpreadToNibbles : kSpreadToBytes;
     std::vector<uint8_t> row(std::max(stride, planeBytes * static_cast<size_t>(planes)));
     for (int y = 0; y < buffer.rows; ++y) {
         uint8_t* const out = buffer.bits + stride * static_cast<size_t>(y);
@@ -200,9 +214,7 @@ void PlanesToPixels(const RasterBuffer& buffer, int planes) {
         for (size_t group = 0; group < planeBytes; ++group) {
             uint64_t pixels = 0;  // the first one highest
             for (size_t plane = 0; plane < static_cast<size_t>(planes); ++plane) {
-                const unsigned bits = row[plane * planeBytes + group];
-                for (size_t x = 0; x < 8; ++x)
-                    pixels |= uint64_t{bits >> (7 - x) & 1} << ((7 - x) * pixelBits + plane);
+                pixels |= spread[row[plane * planeBytes + group]] << plane;
             }
             for (size_t i = 0; i < outBytes && group * outBytes + i < stride; ++i)
                 out[group * outBytes + i] = static_cast<uint8_t>(pixels >> 8 * (outBytes - 1 - i));

@@ -1,0 +1,58 @@
+#pragma once
+
+#include <array>
+#include <memory>
+#include <vector>
+
+#include "drawing/plot.h"
+#include "readers/raster/row_decoders.h"
+
+enum PixelEncoding : int32_t { kIndexedByPlane = 0, kIndexedByPixel = 1, kDirectByPlane = 2, kDirectByPixel = 3 };
+
+/// One ink of a raster whose rows hold bit planes for every ink.
+struct _tagComponentData {
+    int32_t horizontalResolution = 0, verticalResolution = 0;
+    int32_t levels = 0;
+    int32_t planeMode = 0;  // 1: one plane for every bit
+    int32_t ink = 0;        // 1 cyan, 2 magenta, 3 yellow, 52 and 53 the light ones of cyan and magenta, else black
+    int32_t Planes() const;
+};
+
+/// How the rows of a raster are coded.
+struct RasterFormat {
+    int32_t encoding = kIndexedByPlane;
+    int32_t bitsPerIndex = 1;                     // also the number of planes
+    std::array<uint8_t, 3> primaryBits{8, 8, 8};  // red, green, blue
+    bool greys = false;                           // rows are greys of 8 bits, whatever else is said
+    std::vector<_tagComponentData> components = {};    // not empty: planes of inks, to be merged
+
+    int32_t Planes() const;
+    bool MergesInks() const { return !greys && !components.empty(); }
+};
+
+/// Of the finished image: 1, 4, 8 or 24.
+int32_t RasterBitsPerPixel(const RasterFormat& format);
+
+/// A raster while its rows arrive: they are decoded into the memory that the image then keeps.
+struct RtlRasterBuffer {
+    static constexpr uint64_t kMaxBytes = uint64_t{4} << 30;
+
+    RasterFormat format;
+    int32_t width = 0, height = 0;  // pixels
+    size_t planeBytes = 0;          // of a row of one plane
+    size_t stride = 0;
+    std::vector<uint8_t> bits;      // top row first
+    std::vector<uint32_t> palette;  // as in _tagPlotImage
+
+    bool IsOpen() const { return !bits.empty(); }
+    /// The place for the next row; nothing is left of it below the last one.
+    RasterRows Rows(uint32_t row, uint32_t plane);
+};
+
+/// Fails for an empty size, above kMaxBytes and when memory doesn't suffice; the buffer is then closed.
+/// `palette` counts for up to 8 bits per pixel.
+Status CreateRasterBuffer(RtlRasterBuffer& buffer, const RasterFormat& format, int32_t width, int32_t height,
+                          std::span<const RasterColour> palette);
+/// Turns the rows into pixels and the picture bottom row first, in place, and gives the memory away. The buffer is then
+/// closed.
+std::shared_ptr<_tagPlotImage> CompleteRasterBuffer(RtlRasterBuffer& buffer);

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <algorithm>
+#include <cstddef>
+#include <cstdint>
+#include <span>
+
+/// Where a decoder puts rows: a place in a block of rows, each of which holds one plane or several one after another.
+/// Without bits a decoder only measures what the data would fill.
+struct RasterRows {
+    uint8_t* bits = nullptr;  // the first row of the whole block
+    size_t stride = 0;        // bytes from row to row
+    uint32_t height = 0;      // of the block
+    uint32_t row = 0;         // the next one to fill
+    size_t planeBytes = 0;    // of a row of one plane
+    uint32_t planes = 1;
+    uint32_t plane = 0;       // the one to fill, for decoders of single planes
+
+    bool Measures() const { return bits == nullptr; }
+    /// A plane of a row counted from the next one (-1 is the row above); empty outside the block.
+    std::span<uint8_t> At(int64_t offset, uint32_t whichPlane) const {
+        const int64_t index = int64_t{row} + offset;
+        const size_t start = planeBytes * whichPlane;
+        if (!bits || index < 0 || index >= height || start >= stride) return {};
+        return {bits + static_cast<size_t>(index) * stride + start, std::min(planeBytes, stride - start)};
+    }
+    std::span<uint8_t> Current() const { return At(0, plane); }
+    std::span<const uint8_t> Above() const { return At(-1, plane); }
+};
+
+/// What a transfer holds: the longest row in bytes (for near-lossless rows in pixels), and the rows.
+struct DecodedRows {
+    uint32_t width = 0, rows = 0;
+    bool operator==(const DecodedRows&) const = default;
+};
