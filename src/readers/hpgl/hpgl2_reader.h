@@ -1,0 +1,14 @@
+#pragma once
+
+#include "readers/core/vector_file.h"
+
+/// Reads HP-GL, HP-GL/2 and HP RTL with everything that plot files wrap around them; all pages at once.
+class CHPGL2 : public CVectorFile {
+public:
+    bool LoadFile(const std::string& path, loadParamBlk_t& params) override;
+    void Render(const _tagRenderParams& params, MDC& target) override { RenderPage(params.page, params, target); }
+    int QueryPage(_tagQueryPageParams& io) override {
+        QueryPlotPage(io.page, io);
+        return 0;
+    }
+};
