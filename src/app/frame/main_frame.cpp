@@ -1,14 +1,126 @@
 #include "app/frame/main_frame.h"
 
-#include <QMdiArea>
-#include <QMenuBar>
+#include <QApplication>
+#include <QCloseEvent>
+#include <QPrinter>
+#include <QTimer>
 
-#include "app/frame/preferences.h"
+#include "app/controls/dialog_parts.h"
+#include "app/controls/house_style.h"
+#include "app/controls/status_bar.h"
+#include "app/frame/mdi_client.h"
+#include "platform/paths.h"
+#include "platform/text.h"
 
-CDVMainFrame::CDVMainFrame() {
-    setWindowTitle("Dravik Professional");
-    auto* documents = new QMdiArea(this);
-    documents->setViewMode(QMdiArea::TabbedView);
-    setCentralWidget(documents);
-    menuBar()->addMenu("&Tools")->addAction("&Preferences...", this, [this] { CPreferencesManager().Run(this); });
+namespace {
+constexpr int kTextTitle = 115, kTextReady = 319;
+constexpr int kJobAddFile = 1026, kWorkOrderOpen = 1032;
+/// Panes of the status bar with a menu of the alignment viewer, and the messages for them.
+constexpr std::pair<int, int> kStatusClicks[] = {{1, 4025}, {3, 4029}, {4, 4026}};
+}  // namespace
+
+CDVMainFrame::CDVMainFrame(ApplicationServices& services, FrameParts parts)
+    : m_services(services),
+      m_parts(std::move(parts)),
+      m_area(new CMDIClient(this)),
+      m_documents(*this, *m_area, m_parts),
+      m_statusBar(new CDVStatusBar(this)) {
+    setWindowIcon(HouseIcon("dravik"));
+    SetMainTitle();
+    resize(1280, 800);
+    m_area->setViewMode(QMdiArea::TabbedView);
+    m_area->setDocumentMode(true);
+    m_area->setTabsClosable(true);
+    m_area->setTabsMovable(true);
+    setCentralWidget(m_area);
+    m_area->onCommand = [this](int command) {
+        constexpr int kLoadJob = 32789, kOpenJobMessage = 1124, kAddFilesMessage = 1125;
+        m_services.skipProcessorChoice |= command == kLoadJob;
+        OpenNewJob(command == kLoadJob ? kOpenJobMessage : kAddFilesMessage);
+    };
+    m_area->onDropped = [this](const QStringList& files) {
+        for (const QString& file : files) OpenFilesInNewJob(file.toStdString());
+    };
+
+    setStatusBar(m_statusBar);
+    m_statusBar->SetPaneTextSafe(0, ResText(kTextReady));
+    connect(m_statusBar, &CDVStatusBar::PaneClicked, this, [this](int pane, const QRect& rect) {
+        for (const auto& [clickable, message] : kStatusClicks)
+            if (pane == clickable && m_documents.ActiveView())
+                SendMessage(m_documents.ActiveView()->Messages(), WindowMessage::With(message, rect));
+    });
+
+    MakeBars();
+    MakePanes();
+    LoadLayout();
+    ShowJobToolbar(true);
+    ShowViewerToolbar(false);
+    ShowToolbar2505(false);
+    SetStatusBarLayout(true);
+    m_recentJobs.Load();
+    m_recentPensets.Load();
 }
+
+CDVMainFrame::~CDVMainFrame() {
+    // Views and panes speak to the frame while they end: it has to be whole.
+    m_closing = true;
+    m_documents.CloseAll();
+    m_panes.clear();
+}
+
+void CDVMainFrame::SetMainTitle() { setWindowTitle(ResText(kTextTitle)); }
+
+// A maximised document window writes its name into the caption.
+void CDVMainFrame::changeEvent(QEvent* event) {
+    QMainWindow::changeEvent(event);
+    if (event->type() == QEvent::WindowTitleChange && windowTitle() != ResText(kTextTitle)) SetMainTitle();
+}
+
+void CDVMainFrame::closeEvent(QCloseEvent* event) {
+    event->ignore();
+    if (m_closing) return;  // the questions below run an event loop
+    m_closing = true;
+    const bool mayClose = m_documents.SaveModifiedJobs() && m_documents.SaveOtherDocuments();
+    m_closing = false;
+    if (!mayClose) return;
+    SaveLayout();
+    m_area->SaveState();
+    m_documents.CloseAll();
+    event->accept();
+}
+
+void CDVMainFrame::BringToFront() {
+    if (isMinimized()) setWindowState(windowState() & ~Qt::WindowMinimized);
+    QWidget* const front = QApplication::activeModalWidget() ? QApplication::activeModalWidget() : this;
+    show();
+    front->raise();
+    front->activateWindow();
+}
+
+IDocumentView* CDVMainFrame::OpenFilesInNewJob(const std::string& path) {
+    m_services.skipProcessorChoice = true;
+    IDocumentView* view = m_documents.OpenDocument(DocumentKind::Job);
+    if (!view) return nullptr;
+    const QPointer<QWidget> window = view->Widget();
+    SendMessage(view->Messages(), WindowMessage::With(kJobAddFile, path));
+    return window ? view : nullptr;
+}
+
+void CDVMainFrame::OpenFileFromOutside(const std::string& path) {
+    const std::string extension = GetFilePart(path, 2);
+    if (SameNoCase(extension, "dwo"))
+        PostWorkOrderToPane(path, 0);
+    else if (SameNoCase(extension, "dvq"))
+        OpenQueueFile(path);
+    else
+        OpenFilesInNewJob(path);
+}
+
+void CDVMainFrame::PostWorkOrderToPane(const std::string& path, int flag) {
+    constexpr int kPane = 4;
+    if (!HasPane(kPane)) return ShowNotAvailable(path);
+    FillPane(kPane);
+    PostMessage(PaneContent(kPane)->Messages(), WindowMessage::With(kWorkOrderOpen, path, flag));
+}
+
+void CDVMainFrame::SetStatusBarLayout(bool simple) { m_statusBar->SetLayout(simple); }

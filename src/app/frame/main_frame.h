@@ -1,10 +1,125 @@
 #pragma once
 
 #include <QMainWindow>
+#include <map>
+#include <span>
 
-/// The main window of the program.
-class CDVMainFrame : public QMainWindow {
+#include "app/controls/main_frame_interface.h"
+#include "app/frame/document_manager.h"
+#include "app/frame/frame_menus.h"
+#include "app/frame/recent_files.h"
+
+class CMDIClient;
+class QDockWidget;
+class QPrinter;
+
+/// The main window: menus, toolbars, docking panes and status bar around the document windows. A command goes to the
+/// active document's view, then to the room that brought it (FrameParts), then to the table of this window.
+class CDVMainFrame : public QMainWindow, public IMainFrame {
     Q_OBJECT
 public:
-    CDVMainFrame();
+    CDVMainFrame(ApplicationServices& services, FrameParts parts);
+    ~CDVMainFrame() override;
+
+    bool RunCommand(int command);
+    /// Disabled when nobody carries it out.
+    CommandState GetCommandState(int command) const;
+    /// Opens a file from outside by its kind: a work order, a queue or a job.
+    void OpenFileFromOutside(const std::string& path);
+    void OpenQueueFile(const std::string& path);
+    /// Before the main window is in front of other programs' windows.
+    void BringToFront();
+
+    // ---- IMainFrame ----
+    QWidget* Window() override { return this; }
+    IDocuments& Documents() override { return m_documents; }
+    ApplicationServices& Services() override { return m_services; }
+    IDocumentView* OpenFilesInNewJob(const std::string& path) override;
+    void AddRecentJob(const std::string& path) override { m_recentJobs.Add(path); }
+    void AddRecentPenset(const std::string& path) override { m_recentPensets.Add(path); }
+    void ShowPane(int pane) override;
+    bool IsPropertiesPaneVisible() const override { return IsPaneOpen(1); }
+    void UpdateJobSettingsPane(_tagJobSettings* settings, CJobFileDef* file, JobFileList* files, int index,
+                               const std::string& path) override;
+    void UpdatePensetPane(_tagStructPenSet* penSet, const _tagStructPenSet* drawingPens, const std::string& path) override;
+    void LoadPensetIntoPane(const std::string& path) override;
+    bool AddWorkOrderToPane(std::unique_ptr<_tagMOSectionInfo> set) override;
+    void PostWorkOrderToPane(const std::string& path, int flag) override;
+    void ShowJobToolbar(bool show) override;
+    void ShowViewerToolbar(bool show) override;
+    void ShowToolbar2505(bool show) override;
+    QToolBar* FindCommandBar(int id) override;
+    QMenu* GetSendToMenu() override { return m_sendTo; }
+    CDVStatusBar* StatusBar() override { return m_statusBar; }
+    void SetStatusBarLayout(bool simple) override;
+    void SetMainTitle() override;
+    void SetPlotListIterator(ZAzarListIterator* iterator) override { m_iterator = iterator; }
+    PlotListIteratorPointer GetPlotListIterator() const override { return m_iterator; }
+
+protected:
+    void closeEvent(QCloseEvent* event) override;
+    void changeEvent(QEvent* event) override;
+    QMenu* createPopupMenu() override { return nullptr; }
+
+private:
+    struct Command {
+        int first, last;
+        void (*run)(CDVMainFrame& frame, int command);
+        /// Null: always enabled.
+        CommandState (*state)(const CDVMainFrame& frame, int command) = nullptr;
+    };
+    static std::span<const Command> Commands();  // main_frame_commands.cpp
+    static const Command* FindCommand(int command);
+
+    // Menus and toolbars: main_frame_bars.cpp
+    void MakeBars();
+    QAction* MakeAction(const MenuEntry& entry, QObject* parent);
+    void FillMenu(QMenu& menu, std::span<const MenuEntry> entries);
+    QMenu* MakeSubMenu(const MenuEntry& entry, QWidget* parent);
+    void MakeToolbar(const ToolbarTable& table);
+    void MakeKeys();
+    void ShowState(const QList<QAction*>& actions);
+    void ShowToolbarStates();
+    void FillRecentMenu(QMenu& menu, const CMRUList& list, int firstCommand);
+    void FillWindowMenu(QMenu& menu);
+    void ShowToolbar(int id, bool show);
+
+    // Panes: main_frame_panes.cpp
+    struct Pane {
+        QDockWidget* dock = nullptr;
+        std::unique_ptr<IFramePane> content;  // made when it is first shown
+    };
+    void MakePanes();
+    void FillPane(int pane);
+    /// Null as long as the pane was not shown.
+    IFramePane* PaneContent(int pane) const;
+    bool HasPane(int pane) const { return m_panes.contains(pane); }
+    bool IsPaneOpen(int pane) const;
+    void TogglePane(int pane);
+    void LoadLayout();
+    void SaveLayout() const;
+
+    // Commands: main_frame_commands.cpp
+    IDocumentView* OpenNewJob(int message);
+    void OpenNewPrintMonitor(const std::string& queueFile);
+    void OnOpenJob();
+    void OnOpenPenset();
+    void OnExtractPdfPackage();
+    void OnWindowArrangement(int command);
+    QPrinter& Printer();
+
+    ApplicationServices& m_services;
+    const FrameParts m_parts;
+    CMDIClient* m_area;
+    CDocTemplateManager m_documents;
+    CMRUList m_recentJobs{"JOBS"}, m_recentPensets{"PENSETS"};
+    CDVStatusBar* m_statusBar;
+    std::map<int, QToolBar*> m_toolbars;
+    QMenu* m_sendTo = nullptr;
+    std::map<int, Pane> m_panes;
+    /// What was shown last, for panes that are made later.
+    std::function<void(IFramePane&)> m_showJob, m_showPenset;
+    PlotListIteratorPointer m_iterator;
+    std::unique_ptr<QPrinter> m_printer;  // made when first needed: asking for printers takes time
+    bool m_closing = false;
 };

@@ -1,0 +1,167 @@
+#include "app/frame/application.h"
+
+#include <QApplication>
+#include <QEventLoop>
+#include <QTimer>
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+
+#include "app/core/operator.h"
+#include "app/core/settings.h"
+#include "app/core/site_defaults.h"
+#include "app/core/strings.h"
+#include "app/core/version_info.h"
+#include "app/frame/file_types.h"
+#include "app/frame/main_frame.h"
+#include "app/frame/media_list.h"
+#include "app/frame/start_up.h"
+#include "platform/messages.h"
+#include "platform/text.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr char kInstance[] = "Dravik";
+constexpr uint32_t kOpenFiles = 0;
+constexpr auto kHandOverTime = 15s;
+/// The lists come from a local file in no time; a server that doesn't answer must not hold the first window up.
+constexpr auto kListsTime = 250ms;
+constexpr auto kDevicesTime = 60s;
+constexpr auto kEndTime = 5s;
+
+}  // namespace
+
+CDravikApp::CDravikApp() = default;
+CDravikApp::~CDravikApp() = default;
+
+int CDravikApp::Run(const std::vector<std::string>& arguments) {
+    LoadLanguageTable();
+    const CommandLine line = CommandLine::Parse(arguments);
+    if (line.createQueue) {
+        std::fputs("Queues can't be created: this feature is not available.\n", stderr);
+        return EXIT_FAILURE;
+    }
+    if (const auto exitCode = GiveToRunningInstance(line)) return *exitCode;
+
+    OpenLogFile();
+    const CSettingsManager settings;
+    m_operatorWindows = std::make_unique<DesktopOperatorWindows>(settings.GetUnattendedMode() != 0);
+    InstallOperatorWindows(m_operatorWindows.get());
+    WriteFirstSettings();
+    m_services.scanPreset = line.scan;
+    m_sheetSizes.LoadBuiltInSheetSizes();
+
+    m_frame = std::make_unique<CDVMainFrame>(m_services, MakeFrameParts());
+    StartWorker();
+    m_frame->showMaximized();
+    QApplication::processEvents();
+    m_listsReady.WaitFor(kListsTime);
+    if (m_listsReady.Test()) QApplication::processEvents();  // takes them over
+
+    OpenFiles(line.files);
+    for (const auto& files : std::exchange(m_handedOver, {})) OpenFiles(files);
+    const int exitCode = QApplication::exec();
+    Shutdown();
+    return exitCode;
+}
+
+std::optional<int> CDravikApp::GiveToRunningInstance(const CommandLine& line) {
+    const auto takeOver = [this] {
+        auto link = InstanceLink::Own(kInstance, [this](uint32_t number, std::string_view bytes) -> int64_t {
+            if (number != kOpenFiles) return 0;
+            // The sender waits for the answer, not for the questions that opening may ask.
+            PostToUi([this, files = SplitPaths(bytes)] {
+                if (!m_frame) return m_handedOver.push_back(files);
+                m_frame->BringToFront();
+                if (!files.empty()) OpenFiles(files);
+            });
+            return 1;
+        });
+        if (link) m_instance = std::move(link.Value());
+        return m_instance != nullptr;
+    };
+    if (takeOver() || line.allowSecondInstance) return std::nullopt;
+    const auto answer = HandOver(kInstance, kOpenFiles, JoinPaths(line.files), kHandOverTime);
+    if (answer) return EXIT_SUCCESS;
+    if (takeOver()) return std::nullopt;  // it was just ending
+    std::fprintf(stderr, "%s\n", answer.Failure().text.c_str());
+    const DesktopOperatorWindows windows(false);
+    AskOperator(kBoxOk | kBoxError, "Dravik is already running but does not answer.\n" + answer.Failure().text);
+    return EXIT_FAILURE;
+}
+
+void CDravikApp::OpenLogFile() {
+    const CSettingsManager settings;
+    m_log = std::make_unique<CLogFile>();
+    m_log->Open(settings.GetTempPath() + "Dravik.log");
+    m_log->SetState(true);
+    m_log->SetDateFormat(settings.GetDateFormat());
+    SetApplicationLog(m_log.get());
+    CFileVersionInfo version;
+    if (version.Load(QApplication::applicationFilePath().toStdString()))
+        TraceLog("Dravik Version %s", version.GetValue("FileVersion").c_str());
+}
+
+// Everything here may wait for a server or a share.
+void CDravikApp::StartWorker() {
+    m_worker = std::jthread([this, first = m_instance != nullptr](std::stop_token stop) {
+        const bool asHtml = ImportSiteDefaults(m_ftpLocations).WorkOrderSummaryAsHtml;
+        const bool connected = m_database.ConnectDatabase();
+        if (connected) TraceLog("Established Database Communication");
+        if (connected) m_ftpLocations.Load();
+        PostToUi([this, asHtml, connected] {
+            m_services.workOrderSummaryAsHtml = asHtml;
+            if (connected) m_sheetSizes.LoadSheetSizes();
+        });
+        m_listsReady.Set();
+        if (stop.stop_requested()) return;
+        if (first) CleanTemporaryFiles();
+        if (const Status registered = RegisterFileTypes(); !registered)
+            TraceLog("File types: %s", registered.Failure().text.c_str());
+        if (const Status listed = WritePrinterMediaList({}); !listed)
+            TraceLog("Printer media list: %s", listed.Failure().text.c_str());
+        m_devicesReady.Set();
+    });
+}
+
+void CDravikApp::OpenFiles(const std::vector<std::string>& files) {
+    if (files.empty()) {
+        if (m_frame->GetCommandState(32772).enabled) m_frame->RunCommand(32772);
+        return;
+    }
+    if (std::ranges::any_of(files, [](const std::string& file) { return file.ends_with(".dvq"); })) WaitForDevices(kDevicesTime);
+    for (const std::string& file : files) m_frame->OpenFileFromOutside(file);
+}
+
+void CDravikApp::WaitForDevices(std::chrono::milliseconds time) {
+    QEventLoop loop;
+    QTimer check;
+    const auto end = std::chrono::steady_clock::now() + time;
+    QObject::connect(&check, &QTimer::timeout, &loop, [&] {
+        if (m_devicesReady.Test() || std::chrono::steady_clock::now() > end) loop.quit();
+    });
+    if (m_devicesReady.Test()) return;
+    check.start(50ms);
+    loop.exec();
+}
+
+void CDravikApp::Shutdown() {
+    m_instance.reset();
+    m_frame.reset();
+    m_worker.request_stop();
+    // It may hang on a server that doesn't answer. Everything is saved by now, so the process need not wait for it.
+    const auto end = std::chrono::steady_clock::now() + kEndTime;
+    while (!m_devicesReady.WaitFor(20ms) && std::chrono::steady_clock::now() < end) QApplication::processEvents();
+    if (!m_devicesReady.Test()) {
+        TraceLog("The start-up worker did not end in time");
+        std::fflush(nullptr);
+        std::_Exit(EXIT_SUCCESS);
+    }
+    JoinServingMessages(m_worker);
+    m_database.DisconnectDatabase();
+    InstallOperatorWindows(nullptr);
+    SetApplicationLog(nullptr);
+    m_log->Close();
+}

@@ -1,0 +1,51 @@
+#pragma once
+
+#include <memory>
+#include <thread>
+
+#include "Include/LogFile.h"
+#include "app/controls/frame_parts.h"
+#include "app/controls/operator_windows.h"
+#include "app/core/application_database.h"
+#include "app/core/ftp_locations.h"
+#include "app/core/sheet_sizes.h"
+#include "app/frame/command_line.h"
+#include "platform/instance_link.h"
+#include "platform/threads.h"
+
+class CDVMainFrame;
+
+/// What the rooms below put into the main window of this program.
+FrameParts MakeFrameParts();
+
+/// The program from its start to its end: hands its files to a running instance, or opens the main window at once and does
+/// in the background what may have to wait for the database, a share or a device.
+class CDravikApp {
+public:
+    CDravikApp();
+    ~CDravikApp();
+    /// Needs the QApplication. Returns the exit code.
+    int Run(const std::vector<std::string>& arguments);
+
+private:
+    /// Nothing when this process is to go on; else its exit code.
+    std::optional<int> GiveToRunningInstance(const CommandLine& line);
+    void OpenLogFile();
+    void StartWorker();
+    void OpenFiles(const std::vector<std::string>& files);
+    /// Waits with a living window.
+    void WaitForDevices(std::chrono::milliseconds time);
+    void Shutdown();
+
+    ApplicationDatabase m_database;
+    CFtpLocationList m_ftpLocations{m_database};
+    CSheetSizeManager m_sheetSizes{m_database};
+    ApplicationServices m_services{m_database, m_ftpLocations, m_sheetSizes, {}};
+    std::unique_ptr<CLogFile> m_log;
+    std::unique_ptr<DesktopOperatorWindows> m_operatorWindows;
+    std::unique_ptr<InstanceLink> m_instance;
+    std::vector<std::vector<std::string>> m_handedOver;  // while the window isn't there yet
+    std::unique_ptr<CDVMainFrame> m_frame;
+    WaitEvent m_listsReady{true}, m_devicesReady{true};
+    std::jthread m_worker;
+};

@@ -1,0 +1,171 @@
+#include <QAbstractEventDispatcher>
+#include <QApplication>
+#include <QMenuBar>
+#include <QShortcut>
+#include <QToolBar>
+#include <QToolButton>
+
+#include "app/controls/dialog_parts.h"
+#include "app/controls/house_style.h"
+#include "app/frame/main_frame.h"
+
+// Each action carries the number of its command; several actions may have the same one.
+
+namespace {
+
+constexpr int kMainToolbar = 128, kJobToolbar = 222, kViewerToolbar = 134, kMonitorToolbar = 2505;
+constexpr int kFirstRecentJob = 44000, kFirstRecentPenset = 44021;
+constexpr int kFirstDocument = 45000, kMaxDocuments = 25, kFixedWindowItems = 4;
+constexpr qsizetype kFewestRecent = 2;
+
+QString MenuText(QString text) { return text.replace('&', "&&"); }
+
+}  // namespace
+
+QAction* CDVMainFrame::MakeAction(const MenuEntry& entry, QObject* parent) {
+    auto* action = new QAction(entry.text ? QString::fromUtf8(entry.text) : ResText(entry.id), parent);
+    if (entry.icon) action->setIcon(HouseIcon(entry.icon));
+    action->setData(entry.id);
+    action->setMenuRole(QAction::NoRole);
+    connect(action, &QAction::triggered, this, [this, id = entry.id] { RunCommand(id); });
+    return action;
+}
+
+void CDVMainFrame::FillMenu(QMenu& menu, std::span<const MenuEntry> entries) {
+    for (const MenuEntry& entry : entries)
+        if (!entry.items.empty())
+            menu.addMenu(MakeSubMenu(entry, &menu));
+        else if (entry.id == 0)
+            menu.addSeparator();
+        else
+            menu.addAction(MakeAction(entry, &menu));
+    connect(&menu, &QMenu::aboutToShow, this, [this, &menu] { ShowState(menu.actions()); });
+}
+
+QMenu* CDVMainFrame::MakeSubMenu(const MenuEntry& entry, QWidget* parent) {
+    auto* menu = new QMenu(QString::fromUtf8(entry.text), parent);
+    if (entry.icon) menu->setIcon(HouseIcon(entry.icon));
+    menu->menuAction()->setData(entry.id);
+    FillMenu(*menu, entry.items);
+    if (entry.id == kMenuSendTo) m_sendTo = menu;
+    if (entry.id == kMenuRecentJobs)
+        connect(menu, &QMenu::aboutToShow, this, [=, this] { FillRecentMenu(*menu, m_recentJobs, kFirstRecentJob); });
+    if (entry.id == kMenuRecentPensets)
+        connect(menu, &QMenu::aboutToShow, this, [=, this] { FillRecentMenu(*menu, m_recentPensets, kFirstRecentPenset); });
+    if (entry.id == kMenuWindow) connect(menu, &QMenu::aboutToShow, this, [=, this] { FillWindowMenu(*menu); });
+    return menu;
+}
+
+void CDVMainFrame::MakeBars() {
+    for (const MenuEntry& menu : kMenuBar) menuBar()->addMenu(MakeSubMenu(menu, menuBar()));
+    menuBar()->setAccessibleName(ResText(118));
+    for (const ToolbarTable& table : kToolbars) MakeToolbar(table);
+    MakeKeys();
+    // Whatever happened has been handled then. The states are cheap to ask, and unchanged ones paint nothing.
+    connect(QAbstractEventDispatcher::instance(), &QAbstractEventDispatcher::aboutToBlock, this,
+            &CDVMainFrame::ShowToolbarStates);
+}
+
+void CDVMainFrame::MakeToolbar(const ToolbarTable& table) {
+    const bool main = table.id == kMainToolbar;
+    auto* bar = new QToolBar(ResText(table.nameId), this);
+    bar->setObjectName("toolbar" + QString::number(table.id));
+    bar->setToolButtonStyle(main ? Qt::ToolButtonTextBesideIcon : Qt::ToolButtonTextUnderIcon);
+    bar->setIconSize(QSize(24, 24));
+    for (const ToolbarEntry& entry : table.buttons) {
+        if (entry.button.id == 0) {
+            bar->addSeparator();
+            continue;
+        }
+        QAction* action = MakeAction(entry.button, bar);
+        bar->addAction(action);
+        auto* button = qobject_cast<QToolButton*>(bar->widgetForAction(action));
+        button->setFocusPolicy(Qt::TabFocus);
+        if (entry.menu.empty()) continue;
+        auto* menu = new QMenu(bar);
+        FillMenu(*menu, entry.menu);
+        action->setMenu(menu);
+        button->setPopupMode(QToolButton::MenuButtonPopup);
+    }
+    if (table.id == kJobToolbar) addToolBarBreak();
+    addToolBar(bar);
+    m_toolbars[table.id] = bar;
+}
+
+void CDVMainFrame::MakeKeys() {
+    for (const KeyEntry& entry : kKeys)
+        connect(new QShortcut(QKeySequence(entry.key), this), &QShortcut::activated, this, [this, &entry] {
+            for (int command : entry.commands)
+                if (command != 0 && GetCommandState(command).enabled) {
+                    RunCommand(command);
+                    return;
+                }
+        });
+}
+
+void CDVMainFrame::ShowState(const QList<QAction*>& actions) {
+    for (QAction* action : actions) {
+        const int command = action->data().toInt();
+        if (command == kMenuRecentJobs || command == kMenuRecentPensets) {
+            const CMRUList& list = command == kMenuRecentJobs ? m_recentJobs : m_recentPensets;
+            action->setEnabled(static_cast<qsizetype>(list.Entries().size()) >= kFewestRecent);
+        }
+        if (command <= 0) continue;
+        CommandState state = GetCommandState(command);
+        // A button without an action of its own still opens its menu.
+        if (!state.enabled && action->menu())
+            for (const QAction* item : action->menu()->actions())
+                state.enabled |= item->menu() || GetCommandState(item->data().toInt()).enabled;
+        if (state.checked) action->setCheckable(true);
+        action->setChecked(state.checked);
+        action->setEnabled(state.enabled);
+    }
+}
+
+void CDVMainFrame::ShowToolbarStates() {
+    if (!isVisible() || QApplication::activeModalWidget()) return;
+    for (const auto& [id, bar] : m_toolbars)
+        if (bar->isVisible()) ShowState(bar->actions());
+}
+
+void CDVMainFrame::FillRecentMenu(QMenu& menu, const CMRUList& list, int firstCommand) {
+    menu.clear();
+    int command = firstCommand;
+    for (const std::string& path : list.Entries()) {
+        QAction* action = menu.addAction(MenuText(QString::fromStdString(path)));
+        action->setData(command++);
+        connect(action, &QAction::triggered, this, [this, path, jobs = firstCommand == kFirstRecentJob] {
+            if (jobs)
+                OpenFilesInNewJob(path);
+            else
+                m_documents.OpenDocument(DocumentKind::Penset, path);
+        });
+    }
+}
+
+void CDVMainFrame::FillWindowMenu(QMenu& menu) {
+    const QList<QAction*> items = menu.actions();
+    for (qsizetype i = kFixedWindowItems; i < items.size(); ++i) delete items[i];
+    if (!m_documents.Windows().empty()) menu.addSeparator();
+    int command = kFirstDocument;
+    for (DocumentWindow* window : m_documents.Windows()) {
+        if (command == kFirstDocument + kMaxDocuments) break;
+        QAction* action = menu.addAction(MenuText(window->FullTitle()));
+        action->setData(command++);
+        action->setCheckable(true);
+        action->setChecked(window == m_documents.ActiveWindow());
+        connect(action, &QAction::triggered, window, [this, window] { m_documents.Activate(window); });
+    }
+}
+
+void CDVMainFrame::ShowToolbar(int id, bool show) {
+    if (m_toolbars.at(id)->isHidden() == show) m_toolbars.at(id)->setVisible(show);
+}
+void CDVMainFrame::ShowJobToolbar(bool show) { ShowToolbar(kJobToolbar, show); }
+void CDVMainFrame::ShowViewerToolbar(bool show) { ShowToolbar(kViewerToolbar, show); }
+void CDVMainFrame::ShowToolbar2505(bool show) { ShowToolbar(kMonitorToolbar, show); }
+
+QToolBar* CDVMainFrame::FindCommandBar(int id) {
+    const auto found = m_toolbars.find(id);
+    return found == m_toolbars.end() ? nullptr : found->second;
+}

@@ -1,0 +1,105 @@
+#include "app/frame/mdi_client.h"
+
+#include <QContextMenuEvent>
+#include <QFileInfo>
+#include <QMenu>
+#include <QMimeData>
+#include <QPainter>
+
+#include "app/controls/dialog_parts.h"
+#include "app/controls/house_style.h"
+#include "platform/registry.h"
+
+namespace {
+
+constexpr char kKey[] = "Software\\Dravik\\Dravik\\MDIClient";
+constexpr int kLoadJob = 32789, kAddFiles = 32796;
+constexpr int kTextLoadJob = 1030, kTextAddFiles = 1035;
+const QColor kWorkspace("#c3ccd4");
+
+/// Stored with red in the lowest byte.
+int ToStoredColor(const QColor& color) { return color.red() | color.green() << 8 | color.blue() << 16; }
+QColor FromStoredColor(int value) { return QColor(value & 255, value >> 8 & 255, value >> 16 & 255); }
+
+QStringList DroppedFiles(const QMimeData* data) {
+    QStringList files;
+    for (const QUrl& url : data->urls())
+        if (url.isLocalFile()) files << url.toLocalFile();
+    return files;
+}
+
+}  // namespace
+
+CMDIClient::CMDIClient(QWidget* parent) : QMdiArea(parent), m_color(kWorkspace) {
+    LoadState();
+    setAcceptDrops(true);
+}
+
+void CMDIClient::LoadState() {
+    CRegistryKey key;
+    if (!key.SetKey(kKey, false)) return;
+    m_mode = key.ReadInt("DisplayMode", kTile);
+    m_originX = key.ReadInt("OriginX", 0);
+    m_originY = key.ReadInt("OriginY", 0);
+    SetBackgroundColor(FromStoredColor(key.ReadInt("BkColor", ToStoredColor(kWorkspace))));
+    if (const std::string file = key.ReadString("FileName", ""); !file.empty())
+        SetBackgroundPicture(QString::fromStdString(file));
+}
+
+void CMDIClient::SaveState() const {
+    CRegistryKey key;
+    if (!key.SetKey(kKey, true)) return;
+    key.WriteInt("DisplayMode", m_mode);
+    key.WriteInt("BkColor", ToStoredColor(m_color));
+    key.WriteString("FileName", m_file.toStdString());
+    key.WriteInt("OriginX", m_originX);
+    key.WriteInt("OriginY", m_originY);
+}
+
+bool CMDIClient::SetBackgroundPicture(const QString& file) {
+    const QPixmap picture(file);
+    if (picture.isNull()) return false;
+    m_picture = picture;
+    m_file = file;
+    viewport()->update();
+    return true;
+}
+
+void CMDIClient::SetBackgroundColor(const QColor& color) {
+    m_color = color;
+    viewport()->update();
+}
+
+void CMDIClient::paintEvent(QPaintEvent*) {
+    QPainter painter(viewport());
+    const QRect all = viewport()->rect();
+    if (!m_picture.isNull() && m_mode == kTile) return painter.drawTiledPixmap(all, m_picture);
+    if (!m_picture.isNull() && m_mode == kStretch) return painter.drawPixmap(all, m_picture);
+    painter.fillRect(all, m_color);
+    if (m_picture.isNull()) return;
+    const QPoint place = m_mode == kCentre
+                             ? QPoint((all.width() - m_picture.width()) / 2, (all.height() - m_picture.height()) / 2)
+                             : QPoint(m_originX, m_originY);
+    painter.drawPixmap(place, m_picture);
+}
+
+void CMDIClient::contextMenuEvent(QContextMenuEvent* event) {
+    QMenu menu(this);
+    menu.addAction(HouseIcon("open"), ResText(kTextLoadJob))->setData(kLoadJob);
+    menu.addAction(HouseIcon("add-files"), ResText(kTextAddFiles))->setData(kAddFiles);
+    const QAction* chosen = menu.exec(event->globalPos());
+    if (chosen && onCommand) onCommand(chosen->data().toInt());
+}
+
+void CMDIClient::dragEnterEvent(QDragEnterEvent* event) {
+    if (!DroppedFiles(event->mimeData()).isEmpty()) event->acceptProposedAction();
+}
+
+void CMDIClient::dragMoveEvent(QDragMoveEvent* event) { event->acceptProposedAction(); }
+
+void CMDIClient::dropEvent(QDropEvent* event) {
+    event->acceptProposedAction();
+    // The sender waits until this returns, and opening may ask questions.
+    QMetaObject::invokeMethod(
+        this, [this, files = DroppedFiles(event->mimeData())] { if (onDropped) onDropped(files); }, Qt::QueuedConnection);
+}

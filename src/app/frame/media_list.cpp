@@ -1,0 +1,38 @@
+#include "app/frame/media_list.h"
+
+#include "app/core/settings.h"
+#include "app/core/strings.h"
+#include "platform/files.h"
+#include "platform/ini.h"
+#include "platform/paths.h"
+
+Status WritePrinterMediaList(const std::vector<ColourPrinter>& printers) {
+    constexpr char kList[] = "PrinterList";
+    constexpr int kTextName = 107;
+    const std::string share = CSettingsManager().GetServerShare();
+    if (share.empty()) return {};
+    const std::string path = JoinPath({ToNativePath(share), "color", "printermedialist.ini"});
+
+    // One replacement of the whole file: other programs never see half a list.
+    const FileLock lock(path, 5000);
+    IniText ini;
+    if (FileExists(path)) {
+        const auto bytes = ReadWholeFile(path, 16 << 20);
+        if (!bytes) return bytes.Failure();
+        ini = IniText::Parse(bytes.Value());
+    }
+    int count = 0;
+    for (const ColourPrinter& printer : printers) {
+        ini.Set(kList, LoadResString(kTextName) + std::to_string(++count), printer.name);
+        ini.Set(printer.name, "Model", printer.model);
+        ini.Set(printer.name, "Passthru", printer.passThrough ? "1" : "0");
+        if (!printer.media) continue;
+        int media = 0;
+        for (const ColourPrinter::Medium& medium : *printer.media)
+            ini.Set(printer.name, "Media" + std::to_string(++media),
+                    std::to_string(medium.number) + "|" + medium.name + "|" + medium.name);
+        ini.Set(printer.name, "Count", std::to_string(media));
+    }
+    ini.Set(kList, "Count", std::to_string(count));
+    return SaveWholeFile(path, ini.ToBytes());
+}
