@@ -122,6 +122,9 @@ IntPoint DeviceContext::SetBrushOrg(int x, int y) {
     m->brushInk.reset();
     return exchange(m->state.brushOrg, IntPoint{x, y});
 }
+
+const DeviceRegion* DeviceContext::GetClipRgn() const { return m->state.clip ? &*m->state.clip : nullptr; }
+IntPoint DeviceContext::GetBrushOrg() const { return m->state.brushOrg; }
 ArcDirection DeviceContext::SetArcDirection(ArcDirection direction) {
     return exchange(m->state.arcDirection, direction);
 }

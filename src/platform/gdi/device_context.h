@@ -83,8 +83,9 @@ public:
     FillRule SetPolyFillMode(FillRule rule);
     double SetMiterLimit(double limit);
     StretchMode SetStretchBltMode(StretchMode mode);
-    /// The device pixel at which patterns start.
+    /// The device pixel at which patterns and dither cells start.
     IntPoint SetBrushOrg(int x, int y);
+    IntPoint GetBrushOrg() const;
     ArcDirection SetArcDirection(ArcDirection direction);
     ColorRef SetTextColor(ColorRef color);
     ColorRef SetBkColor(ColorRef color);
@@ -98,6 +99,7 @@ public:
 
     // Clipping, in device pixels where not said otherwise
     void SelectClipRgn(const DeviceRegion* region);  ///< null: no clipping
+    const DeviceRegion* GetClipRgn() const;          ///< null likewise
     void CombineClipRgn(const DeviceRegion& region, CombineMode mode);
     void IntersectClipRect(const IntRect& logical);
     void ExcludeClipRect(const IntRect& logical);

@@ -34,6 +34,7 @@ int32_t PlotRenderer::LineWidth(const PlotPathAttributes& node, const PenEntry& 
     if (Uses(kWidthFromDrawing)) width = RoundToInt(double{node.width} * kPlotUnitsPerMillimetre);
     else if (pen.widthUnit == kUnitInch) width = RoundToInt(double{pen.width} * kPlotUnitsPerInch);
     else if (pen.widthUnit == kUnitPixel) width = pixels(pen.width);
+    else if (pen.widthUnit == kUnitTenthMillimetre) width = RoundToInt(pen.width * (kPlotUnitsPerMillimetre / 10.0));
     else width = RoundToInt(double{pen.width} * kPlotUnitsPerMillimetre);
     if (!m_penSet.scaleWidths) width = RoundToInt(std::trunc(width / m_ratio));
     if (m_penSet.minimumWidth != 0) width = std::max(width, pixels(m_penSet.minimumWidth));
@@ -96,10 +97,11 @@ void PlotRenderer::SetDashes() {
     MarkerAttributes& a = m_attributes;
     const LineTypeEntry* const type = m_lineTypes.Find(a.lineType);
     if (!type || (a.lineType == 0 && a.style != kMarkerDashed)) return;
-    a.dashCount = std::clamp(type->count, 0, MarkerAttributes::kMaxDashes);
+    const int count = std::clamp(type->count, 0, MarkerAttributes::kMaxDashes);
     double total = 0;
-    for (size_t i = 0; i < static_cast<size_t>(a.dashCount); ++i) total += type->segments[i];
+    for (size_t i = 0; i < static_cast<size_t>(count); ++i) total += type->segments[i];
     if (total <= 0) return;
+    a.dashCount = count;
     const double length = PlotUnits(a.patternLength, a.patternUnit);
     for (size_t i = 0; i < static_cast<size_t>(a.dashCount); ++i)
         a.dashes[i] = RoundToInt(std::trunc(0.5 + length * type->segments[i] / total));

@@ -52,17 +52,16 @@ bool PlotRenderer::SetMapping() {
     mapping.viewportOrgX = -m_params.origin.x, mapping.viewportOrgY = -m_params.origin.y;
     if (!m_target.SetMapping(mapping)) return false;
 
+    const IntPoint origin = m_params.origin;
+    m_pageRect = {-origin.x, -origin.y, deviceX - origin.x, deviceY - origin.y};
     const Mapping& inForce = m_target.GetMapping();
     m_pixel = static_cast<float>(1 / std::max(std::abs(inForce.ScaleX()), 1e-9));
     const RealPoint first = inForce.ToLogical({-2, -2});
     const RealPoint last = inForce.ToLogical({bitmap->Width() + 2.0, bitmap->Height() + 2.0});
     const PlotBox sheet = Sorted({static_cast<float>(first.x), static_cast<float>(first.y), static_cast<float>(last.x),
                                   static_cast<float>(last.y)});
-    const PlotBox shown = Sorted(window);
-    const PlotBox reach = shown.Inflated(4 * m_pixel);
-    m_limitToWindow = reach.x1 > sheet.x1 || reach.y1 > sheet.y1 || reach.x2 < sheet.x2 || reach.y2 < sheet.y2;
     m_ratio = deviceX / (width * kInternalResolution / kPlotUnitsPerInch);
-    return IntersectBoxes(shown, sheet, m_visible);
+    return IntersectBoxes(Sorted(window), sheet, m_visible);
 }
 
 bool PlotRenderer::IsVisible(const PlotBox& box, float margin) const {
@@ -83,6 +82,12 @@ float PlotRenderer::Margin(const PlotPathNode& node) const {
 void PlotRenderer::Render() {
     if (!m_page.firstNode || !SetMapping()) return;
     m_target.SetHalftone(HalftoneSelection(m_penSet));
+    const int before = m_target.SaveDC();
+    // Patterns go on from strip to strip.
+    m_target.SetBrushOrg(m_pageRect.left, m_pageRect.top);
+    const BitmapPtr& bitmap = m_target.GetCurrentBitmap();
+    const IntRect sheet{0, 0, bitmap->Width(), bitmap->Height()};
+    if (m_pageRect.Intersected(sheet) != sheet) m_target.CombineClipRgn(DeviceRegion(m_pageRect), CombineMode::And);
     m_savedState = m_target.SaveDC();
 
     const PlotPathAttributes* marginOf = nullptr;
@@ -91,7 +96,7 @@ void PlotRenderer::Render() {
         if (const PlotPathNode* path = AsPath(node)) {
             if (!m_penSet.Pen(path->attributes->pen).drawn && path->operation != kPlotClip) continue;
             if (path->attributes != marginOf) margin = Margin(*path), marginOf = path->attributes;
-            if (path->operation == kPlotClip || IsVisible(path->box, margin)) DrawPathNode(*path, margin);
+            if (path->operation == kPlotClip || IsVisible(path->box, margin)) DrawPathNode(*path);
         } else if (const PlotTextNode* text = AsText(node)) {
             // Some letters reach out of the box of their line.
             const float reach = static_cast<float>(std::abs(text->font.height));
@@ -105,66 +110,36 @@ void PlotRenderer::Render() {
             m_attributesOf = nullptr;
         }
     }
-    if (m_masks) m_masks->ApplyClipMasks();
-    m_target.RestoreDC(m_savedState);
+    m_target.RestoreDC(before);
 }
 
-void PlotRenderer::DrawPathNode(const PlotPathNode& node, float margin) {
+void PlotRenderer::DrawPathNode(const PlotPathNode& node) {
     if (node.operation == kPlotClip) return SelectClip(node);
     if (!node.path) return;
     if (node.attributes != m_attributesOf) {
         BuildPathAttributes(*node.attributes);
         m_attributesOf = node.attributes;
     }
-    const auto whole = [](const PlotBox& box) {
-        return MarkerRect{RoundToInt(std::floor(box.y1)), RoundToInt(std::floor(box.x1)), RoundToInt(std::ceil(box.y2)),
-                          RoundToInt(std::ceil(box.x2))};
-    };
-    m_attributes.hatchBox = whole(node.box);
-    m_attributes.clipValid = 0;
-    PlotBox limit = Sorted(m_params.window);
-    if (m_masks) {
-        // Drawing stays near the region, so that only a small area has to be put back.
-        const IntRect box = m_masks->Region().GetRgnBox();
-        const RealPoint first = m_target.GetMapping().ToLogical({box.left - 2.0, box.top - 2.0});
-        const RealPoint last = m_target.GetMapping().ToLogical({box.right + 2.0, box.bottom + 2.0});
-        if (!IntersectBoxes(limit, {static_cast<float>(first.x), static_cast<float>(first.y), static_cast<float>(last.x),
-                                    static_cast<float>(last.y)}, limit)) return;
-    }
-    if (m_limitToWindow || m_masks) {
-        const PlotBox grown = node.box.Inflated(margin);
-        if (!(limit.x1 < grown.x1 && limit.y1 < grown.y1 && limit.x2 > grown.x2 && limit.y2 > grown.y2)) {
-            m_attributes.clip = whole(limit);
-            m_attributes.clipValid = 1;
-        }
-    }
-    if (node.operation == kPlotStroke || m_params.outlineFills) m_target.RenderStroke(m_attributes, node.Path());
+    const PlotBox& box = node.box;
+    m_attributes.hatchBox = {RoundToInt(std::floor(box.y1)), RoundToInt(std::floor(box.x1)), RoundToInt(std::ceil(box.y2)),
+                             RoundToInt(std::ceil(box.x2))};
+    const bool stroke = node.operation == kPlotStroke || m_params.outlineFills;
+    // In one bit, lines of all pens are black, the white one's too; but a white area hides what lies beneath it.
+    const int grey = m_penSet.Pen(node.attributes->pen).greyIndex;
+    m_attributes.greyLevel = !stroke && grey == 0 && (m_attributes.colour & kWhite) == kWhite ? -1 : grey;
+    if (stroke) m_target.RenderStroke(m_attributes, node.Path());
     else m_target.RenderFill(m_attributes, node.Path());
 }
 
+/// A clip path holds until the next one.
 void PlotRenderer::SelectClip(const PlotPathNode& node) {
-    if (m_masks) m_masks->ApplyClipMasks();
-    m_masks.reset();
     m_target.RestoreDC(m_savedState);
     m_savedState = m_target.SaveDC();
     m_fontSelected = false;
     if (!node.path) return;
-    const BitmapPtr& bitmap = m_target.GetCurrentBitmap();
-    if (bitmap->BitsPerPixel() != 1) {
-        MarkerAttributes attributes;
-        attributes.winding = node.attributes->fillMode;
-        m_target.SelectClipPath(attributes, node.Path());
-        return;
-    }
-    std::optional<DeviceRegion> region;
-    m_target.PathToRegion(node.Path(), region);
-    if (!region) return;
-    m_target.SelectClipRgn(&*region);
-    const IntRect sheet{0, 0, bitmap->Width(), bitmap->Height()};
-    if (region->IsRect() && region->GetRgnBox().Intersected(sheet) == sheet) return;
-    m_masks.emplace(bitmap, *region);
-    const IntRect box = region->GetRgnBox();
-    m_masks->SaveClipMasks({box.left - 6, box.top - 6, box.right + 6, box.bottom + 6});
+    MarkerAttributes attributes;
+    attributes.winding = node.attributes->fillMode;
+    m_target.SelectClipPath(attributes, node.Path(), CombineMode::And);
 }
 
 void PlotRenderer::DrawImageNode(const PlotImageNode& node) {
@@ -178,11 +153,6 @@ void PlotRenderer::DrawShadedNode(const PlotShadedNode& node) {
     const std::span<const PlotVertex> vertices = node.Vertices();
     for (const PlotVertex& vertex : vertices)
         if (!std::isfinite(vertex.x) || !std::isfinite(vertex.y)) return;
-    if (m_masks) {
-        const IntPoint first = m_target.MapPoint(node.box.x1, node.box.y1), last = m_target.MapPoint(node.box.x2, node.box.y2);
-        const IntRect box = IntRect{first.x, first.y, last.x, last.y}.Normalized();
-        m_masks->Cover({box.left - 2, box.top - 2, box.right + 3, box.bottom + 3});
-    }
     if (node.shape == PlotShadedNode::kTriangle && vertices.size() >= 3) {
         CGouraudTriangle triangle;
         triangle.SetTarget(m_target, m_penSet.rasterDither);

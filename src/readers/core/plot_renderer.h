@@ -1,9 +1,6 @@
 #pragma once
 
-#include <optional>
-
 #include "drawing/line_types.h"
-#include "readers/core/clip_masks.h"
 #include "readers/core/vector_file.h"
 
 /// Draws one page of a display list into a target, by the rules of the pen set. All state lives for one render, and the
@@ -27,7 +24,7 @@ private:
     uint32_t ColourOf(uint32_t drawing, const PenEntry& pen) const;
     uint32_t WhiteAsBlack(uint32_t colour) const;
 
-    void DrawPathNode(const PlotPathNode& node, float margin);
+    void DrawPathNode(const PlotPathNode& node);
     void SelectClip(const PlotPathNode& node);
     void DrawTextNode(const PlotTextNode& node);
     void DrawImageNode(const PlotImageNode& node);
@@ -40,12 +37,11 @@ private:
     const _tagStructPenSet& m_penSet;
     MDC& m_target;
 
+    IntRect m_pageRect;         // the whole page on the target, device pixels
     PlotBox m_visible;          // the part of the window that falls on the target
     float m_pixel = 1;          // a device pixel in plot units
     double m_ratio = 1;         // of the target's resolution to the internal one
-    bool m_limitToWindow = false;  // the target reaches beyond the window
     int m_savedState = 0;
-    std::optional<ClipMasks> m_masks;  // a clip region that the one-bit engine doesn't know
 
     LineTypeTable m_lineTypes;
     MarkerAttributes m_attributes;

@@ -215,8 +215,15 @@ public:
         : m_matrix(method == kDitherBayer || method == 4 ? BayerMatrix8 : ClusterMatrix8) {
         if (method == kDitherDiffusion) m_errors.emplace(columns);
     }
-    void Write(uint8_t* row, size_t left, const std::vector<int>& greys, int phase, Combination blend, bool transparent) {
-        const auto& thresholds = m_matrix[static_cast<size_t>(phase & 7)];
+    /// Hands the errors of a row on that isn't shown.
+    void Pass(const std::vector<int>& greys) {
+        for (size_t i = 0; i < greys.size(); ++i) IsInk(i, greys[i]);
+        m_errors->NextRow();
+    }
+    /// `cell`: the row's and the first column's place in the dither cells.
+    void Write(uint8_t* row, size_t left, const std::vector<int>& greys, IntPoint cell, Combination blend, bool transparent) {
+        const auto& thresholds = m_matrix[static_cast<size_t>(cell.y & 7)];
+        const size_t column = static_cast<size_t>(cell.x & 7);
         for (size_t i = 0; i < greys.size();) {
             const size_t byte = (left + i) / 8;
             unsigned dots = 0, touched = 0;
@@ -225,14 +232,9 @@ public:
                 const unsigned bit = 0x80u >> x % 8;
                 const int grey = greys[i];
                 bool ink;
-                if (m_errors) {
-                    const int value = grey + m_errors->At(i);
-                    ink = value < kInkBelow || (value < kWhiteFrom && value % 2 != 0);
-                    m_errors->Spread(i, ink ? value : value - kWhiteGrey);
-                } else {
-                    // Black stays solid although the matrix begins at 0.
-                    ink = grey < thresholds[x % 8] * kThresholdUnit || grey == 0;
-                }
+                // Black stays solid although the matrix begins at 0.
+                if (m_errors) ink = IsInk(i, grey);
+                else ink = grey < thresholds[(column + i) % 8] * kThresholdUnit || grey == 0;
                 if (ink) dots |= bit;
                 if (!transparent || grey != kWhiteGrey) touched |= bit;
                 ++i;
@@ -243,6 +245,12 @@ public:
     }
 
 private:
+    bool IsInk(size_t i, int grey) {
+        const int value = grey + m_errors->At(i);
+        const bool ink = value < kInkBelow || (value < kWhiteFrom && value % 2 != 0);
+        m_errors->Spread(i, ink ? value : value - kWhiteGrey);
+        return ink;
+    }
     const std::array<std::array<uint8_t, 8>, 8>& m_matrix;
     std::optional<DitherErrors<int32_t>> m_errors;
 };
@@ -332,6 +340,10 @@ void CopyBand(DeviceContext& target, IntRect place, const Source& source, IntSiz
                        visible.right - place.left, depth != 1, tones);
         if (depth == 1) dots.emplace(options.method, right - left);
     }
+    const IntPoint origin = target.GetBrushOrg();
+    if (dots && options.method == kDitherDiffusion)
+        for (int y = std::min(place.bottom, visible.bottom + kDiffusionReach) - 1; y >= visible.bottom; --y)
+            dots->Pass(scaled->Row(place.bottom - 1 - y));
     for (int y = visible.bottom - 1; y >= visible.top; --y) {
         std::memcpy(row, bitmap->Row(y), bitmap->Stride());
         const int fromBottom = place.bottom - 1 - y;
@@ -340,7 +352,7 @@ void CopyBand(DeviceContext& target, IntRect place, const Source& source, IntSiz
                      static_cast<size_t>(window.left + visible.left - place.left), BitmapRowBytes(sourceSize.cx, 1, true),
                      isPure(0, 0) ? 0xFFFF : 0, blend, options.transparent);
         } else if (depth == 1) {
-            dots->Write(row, left, scaled->Row(fromBottom), bitmap->Height() - y, blend, options.transparent);
+            dots->Write(row, left, scaled->Row(fromBottom), {visible.left - origin.x, origin.y - y}, blend, options.transparent);
         } else {
             WriteColours(row, left, depth, scaled->Row(fromBottom), scaled->Fraction(), blend, options.transparent);
         }

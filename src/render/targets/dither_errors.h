@@ -5,6 +5,9 @@
 #include <cstring>
 #include <vector>
 
+/// Pixels outside a bitmap that are gone through for the errors they hand on, so that the strips of a sheet meet.
+constexpr int kDiffusionReach = 20000;
+
 /// Error diffusion over three rows: what a pixel is too dark or too light goes to its neighbours in thirty-seconds, 5 4 3 2
 /// by distance, and nothing gets lost but at the edges.
 template <class Entry>

@@ -4,6 +4,7 @@
 
 #include "platform/rounding.h"
 #include "render/targets/dither.h"
+#include "render/targets/dither_errors.h"
 
 namespace {
 
@@ -128,6 +129,30 @@ private:
     Mapping m_old;
 };
 
+/// Rows of a one-bit bitmap, changed in place, or in a copy where a clip region holds.
+class MonoRows {
+public:
+    explicit MonoRows(DeviceContext& target) : m_target(target), m_bitmap(*target.GetCurrentBitmap()) {
+        if (!target.GetClipRgn()) return;
+        Result<BitmapPtr> row = DeviceBitmap::Create({.width = m_bitmap.Width(), .height = 1, .bitsPerPixel = 1});
+        if (row) m_row.SelectBitmap(row.Value());
+    }
+    uint8_t* Open(int y) {
+        if (!m_row.GetCurrentBitmap()) return m_bitmap.Row(y);
+        uint8_t* const copy = m_row.GetCurrentBitmap()->Row(0);
+        std::copy_n(m_bitmap.Row(y), m_bitmap.Stride(), copy);
+        return copy;
+    }
+    void Close(int y, int left, int right) {
+        if (m_row.GetCurrentBitmap()) m_target.BitBlt(left, y, right - left, 1, &m_row, left, 0, kSrcCopy);
+    }
+
+private:
+    DeviceContext& m_target;
+    DeviceBitmap& m_bitmap;
+    DeviceContext m_row;
+};
+
 /// One row of a triangle, ends included.
 struct ShadedSpan {
     int64_t left, right;
@@ -137,30 +162,36 @@ struct ShadedSpan {
 /// Receives the rows of a triangle from top to bottom.
 class MonoSpans {
 public:
-    MonoSpans(DeviceBitmap& bitmap, GouraudHalftone halftone, int64_t left, int64_t right)
-        : m_bitmap(bitmap), m_halftone(halftone), m_left(std::max<int64_t>(left, 0)) {
+    MonoSpans(DeviceContext& target, GouraudHalftone halftone, int64_t left, int64_t right)
+        : m_rows(target), m_width(target.GetCurrentBitmap()->Width()), m_halftone(halftone),
+          m_origin(target.GetBrushOrg()), m_left(std::max<int64_t>(left, 0)) {
         if (halftone != GouraudHalftone::ErrorDiffusion) return;
-        const auto columns = std::max<int64_t>(std::min<int64_t>(right, bitmap.Width()) - m_left, 0) + 3;
+        const auto columns = std::max<int64_t>(std::min<int64_t>(right, m_width) - m_left, 0) + 3;
         m_errors.assign(static_cast<size_t>(columns) + 1, 0);
         m_next = m_errors;
     }
+    /// Rows above the bitmap only pass on their errors.
     void Draw(int y, const ShadedSpan& span) {
         const int start = GreyOf(span.leftColour);
         EvenSteps grey(start, GreyOf(span.rightColour), span.right - span.left);
         const auto left = static_cast<int>(std::max<int64_t>(span.left, 0));
-        const auto end = static_cast<int>(std::min<int64_t>(span.right + 1, m_bitmap.Width()));
+        const auto end = static_cast<int>(std::min<int64_t>(span.right + 1, m_width));
         grey.Skip(left - span.left);
-        uint8_t* const row = m_bitmap.Row(y);
+        uint8_t* const row = y >= 0 ? m_rows.Open(y) : nullptr;
         if (m_halftone != GouraudHalftone::ErrorDiffusion) {
             for (int x = left; x < end; ++x, grey.Next())
-                PutBit(row, x, IsDark(m_halftone, static_cast<int>(grey.Value()), x, y));
-            return;
+                PutBit(row, x, IsDark(m_halftone, static_cast<int>(grey.Value()), x - m_origin.x, y - m_origin.y));
+            return m_rows.Close(y, left, end);
         }
         std::swap(m_errors, m_next);
         std::fill(m_next.begin(), m_next.end(), 0);
         // What was left over beside the span comes in with it.
         for (auto x = static_cast<int>(m_left); x < left && x < end; ++x) Diffuse(x, start);
-        for (int x = left; x < end; ++x, grey.Next()) PutBit(row, x, Diffuse(x, static_cast<int>(grey.Value())));
+        for (int x = left; x < end; ++x, grey.Next()) {
+            const bool dark = Diffuse(x, static_cast<int>(grey.Value()));
+            if (row) PutBit(row, x, dark);
+        }
+        if (row) m_rows.Close(y, left, end);
     }
 
 private:
@@ -176,8 +207,10 @@ private:
         m_next[at + 1] += after;
         return dark;
     }
-    DeviceBitmap& m_bitmap;
+    MonoRows m_rows;
+    int m_width;
     GouraudHalftone m_halftone;
+    IntPoint m_origin;
     int64_t m_left;
     std::vector<int> m_errors, m_next;  // a column more on the left
 };
@@ -204,7 +237,7 @@ public:
         const auto bytes = static_cast<size_t>(depth / 8);
         uint8_t* const row = scratch->Row(0);
         PixelWriter writer(depth);
-        if (y % 2 == 0) {  // in turn, so that what is carried on doesn't drift to one side
+        if ((y - m_target.GetBrushOrg().y) % 2 == 0) {  // in turn, so that what is carried on doesn't drift to one side
             ColourSteps colour(span.rightColour, span.leftColour, span.right - span.left);
             colour.Skip(span.right + 1 - end);
             for (int x = end - 1; x >= left; --x, colour.Next()) writer.Put(row, x, colour.Value());
@@ -244,8 +277,8 @@ struct Edge {
 };
 
 template <class Spans>
-void DrawRows(const std::array<GouraudVertex, 3>& v, int height, Spans&& spans) {
-    const int first = std::max(v[0].point.y, 0), last = std::min(v[2].point.y, height - 1);
+void DrawRows(const std::array<GouraudVertex, 3>& v, int top, int height, Spans&& spans) {
+    const int first = std::max(v[0].point.y, top), last = std::min(v[2].point.y, height - 1);
     if (first > last) return;
     Edge whole(v[0], v[2], first);
     const bool upper = first < v[1].point.y;
@@ -293,12 +326,13 @@ void CGouraudTriangle::Draw() {
     std::stable_sort(vertices.begin(), vertices.end(),
                      [](const GouraudVertex& a, const GouraudVertex& b) { return a.point.y < b.point.y; });
     DeviceBitmap& bitmap = *m_target->GetCurrentBitmap();
+    const PixelMapping pixels(*m_target);
     if (depth == 1) {
         const auto [left, right] = std::minmax({vertices[0].point.x, vertices[1].point.x, vertices[2].point.x});
-        return DrawRows(vertices, bitmap.Height(), MonoSpans(bitmap, m_halftone, left, right));
+        const int top = m_halftone == GouraudHalftone::ErrorDiffusion ? -kDiffusionReach : 0;
+        return DrawRows(vertices, top, bitmap.Height(), MonoSpans(*m_target, m_halftone, left, right));
     }
-    const PixelMapping pixels(*m_target);
-    DrawRows(vertices, bitmap.Height(), ColourSpans(*m_target));
+    DrawRows(vertices, 0, bitmap.Height(), ColourSpans(*m_target));
 }
 
 void CGouraudLine::SetTarget(DeviceContext& target, int halftone) {
@@ -328,24 +362,34 @@ void CGouraudLine::Draw() {
     EvenSteps x(a.x, b.x, length, EvenSteps::Up), y(a.y, b.y, length, EvenSteps::Up);
     ColourSteps colour(m_vertices[0].colour, m_vertices[1].colour, length);
     EvenSteps grey(GreyOf(m_vertices[0].colour), GreyOf(m_vertices[1].colour), length);
-    x.Skip(from), y.Skip(from), colour.Skip(from), grey.Skip(from);
+    x.Skip(from), y.Skip(from), colour.Skip(from);
+    int sum = 0;
+    if (m_halftone == GouraudHalftone::ErrorDiffusion && from <= kDiffusionReach) {
+        for (int64_t i = 0; i < from; ++i, grey.Next()) {
+            sum += static_cast<int>(grey.Value());
+            if (sum >= 128) sum -= 255;
+        }
+    } else {
+        grey.Skip(from);
+    }
 
     const PixelMapping pixels(*m_target);
+    const IntPoint origin = m_target->GetBrushOrg();
     PixelWriter writer(depth);
-    int sum = 0;
     for (int64_t i = from; i < to; ++i, x.Next(), y.Next(), colour.Next(), grey.Next()) {
         if (x.Value() < 0 || x.Value() >= bitmap.Width() || y.Value() < 0 || y.Value() >= bitmap.Height()) continue;
         const auto px = static_cast<int>(x.Value()), py = static_cast<int>(y.Value());
         uint8_t* const row = bitmap.Row(py);
+        const bool visible = m_target->PtVisible(px, py);
         if (depth != 1) {
-            if (m_target->PtVisible(px, py)) writer.Put(row, px, colour.Value());
+            if (visible) writer.Put(row, px, colour.Value());
         } else if (m_halftone == GouraudHalftone::ErrorDiffusion) {
             sum += static_cast<int>(grey.Value());
             const bool dark = sum < 128;
-            PutBit(row, px, dark);
+            if (visible) PutBit(row, px, dark);
             if (!dark) sum -= 255;
-        } else {
-            PutBit(row, px, IsDark(m_halftone, static_cast<int>(grey.Value()), px, py));
+        } else if (visible) {
+            PutBit(row, px, IsDark(m_halftone, static_cast<int>(grey.Value()), px - origin.x, py - origin.y));
         }
     }
 }

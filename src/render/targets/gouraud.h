@@ -14,8 +14,7 @@ struct GouraudVertex {
     bool operator==(const GouraudVertex&) const = default;
 };
 
-/// A triangle whose colour runs from corner to corner, drawn into the bitmap of a device context. One-bit targets don't
-/// know the context's clip region.
+/// A triangle whose colour runs from corner to corner, drawn into the bitmap of a device context.
 class CGouraudTriangle {
 public:
     virtual ~CGouraudTriangle() = default;

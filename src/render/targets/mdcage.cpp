@@ -1,5 +1,6 @@
 #include "render/targets/mdcage.h"
 
+#include <bit>
 #include <cmath>
 #include <numbers>
 
@@ -54,13 +55,35 @@ AgeTile RotatePattern45(const AgeTile& pattern) {
     return turned;
 }
 
+AgeTile MDCAGE::AtBrushOrg(const AgeTile& pattern, bool back) const {
+    IntPoint by = GetBrushOrg();
+    if (back) by = {-by.x, -by.y};
+    by = {by.x & 31, by.y & 31};
+    if (by == IntPoint{}) return pattern;
+    AgeTile moved;
+    for (size_t y = 0; y < 32; ++y) {
+        const uint8_t* const from = &pattern[(y - static_cast<size_t>(by.y)) % 32 * 4];
+        const uint32_t row = std::rotr(uint32_t{from[0]} << 24 | uint32_t{from[1]} << 16 | uint32_t{from[2]} << 8 | from[3], by.x);
+        for (size_t i = 0; i < 4; ++i) moved[y * 4 + i] = static_cast<uint8_t>(row >> (24 - 8 * i));
+    }
+    return moved;
+}
+
 bool MDCAGE::Ready() {
     const BitmapPtr& bitmap = GetCurrentBitmap();
     if (!bitmap || bitmap->BitsPerPixel() != 1) return false;
-    if (bitmap != m_bitmap) {
-        m_bitmap = bitmap;
-        m_context.bitmap = DescribeBitmap(*bitmap);
-        m_context.clipRegion = AgeRegion(m_context.bitmap.Place());
+    const DeviceRegion* const clip = GetClipRgn();
+    const bool sameClip = clip ? m_clip && *m_clip == *clip : !m_clip;
+    if (bitmap == m_bitmap && sameClip) return true;
+    m_bitmap = bitmap;
+    m_context.bitmap = DescribeBitmap(*bitmap);
+    m_context.clipRegion = AgeRegion(m_context.bitmap.Place());
+    m_clip.reset();
+    if (clip) {
+        m_clip = *clip;
+        AgeRegion region;
+        for (const IntRect& r : clip->Rects()) region.rects.push_back({r.top, r.left, r.bottom, r.right});
+        m_context.clipRegion = RegionCombine(region, m_context.clipRegion, kRegionAnd);
     }
     return true;
 }
@@ -121,6 +144,7 @@ void MDCAGE::LoadAttributes(const MarkerAttributes& a, bool fill) {
         const int level = RoundToInt(luminance * shade / 100 + (100 - shade) * 255 / 100);
         m_context.pattern = m_halftone.ForLuminance(std::clamp(level, 0, 255));
     }
+    m_context.pattern = AtBrushOrg(m_context.pattern);
     m_context.rasterOperation = a.rop2;
     m_context.fillRule = a.winding ? kFillNonzero : kFillEvenOdd;
 }
@@ -161,7 +185,7 @@ int MDCAGE::StrokePath(const MarkerAttributes& attributes, MDCPath path) {
         }
         const bool turn = mayTurn && diagonal.Result();
         const AgeTile upright = m_context.pattern;
-        if (turn) m_context.pattern = RotatePattern45(upright);
+        if (turn) m_context.pattern = AtBrushOrg(RotatePattern45(AtBrushOrg(upright, true)));
         const AgeResult result =
             m_enginePath.Finite() ? AgeStrokePath(m_enginePath.Path(), m_context) : AGE_PATH_HAS_BAD_COMMAND;
         if (turn) m_context.pattern = upright;

@@ -3,7 +3,7 @@
 #include "render/targets/mdc.h"
 
 /// Draws into a one-bit bitmap (1 = black) with the system's own vector engine. Colours become black, white or halftone
-/// patterns. The context's clip region holds for texts and blits, not for paths.
+/// patterns.
 class MDCAGE final : public MDC {
 public:
     /// 0 unless the selected bitmap has one bit per pixel.
@@ -18,8 +18,11 @@ public:
 
 private:
     bool Ready();
+    /// The pattern as the engine must have it to start at the brush origin; `back` undoes that.
+    AgeTile AtBrushOrg(const AgeTile& pattern, bool back = false) const;
     void LoadAttributes(const MarkerAttributes& attributes, bool fill);
     BitmapPtr m_bitmap;
+    std::optional<DeviceRegion> m_clip;  // what the engine's clip region was made from
 };
 
 /// The pattern's upper left quarter, doubled and turned by 45 degrees: thin diagonals keep their grey.
