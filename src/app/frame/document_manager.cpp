@@ -94,8 +94,15 @@ IDocumentView* CDocTemplateManager::OpenDocument(DocumentKind kind, const std::s
     connect(window, &DocumentWindow::Closed, this, &CDocTemplateManager::OnClosed);
     connect(window, &DocumentWindow::TitleChanged, this, &CDocTemplateManager::ShowTabTips);
     m_windows.push_back(window);
+    connect(window, &QMdiSubWindow::windowStateChanged, this, [this](Qt::WindowStates before, Qt::WindowStates now) {
+        if (m_area.viewMode() == QMdiArea::SubWindowView && (now & ~before & Qt::WindowMaximized))
+            QMetaObject::invokeMethod(&m_area, &CMDIClient::ShowTabs, Qt::QueuedConnection);
+    });
     m_area.addSubWindow(window);
-    window->showMaximized();
+    if (m_area.viewMode() == QMdiArea::TabbedView)
+        window->showMaximized();
+    else
+        window->show();
     Activate(window);
     if (!opened->OnInitialUpdate() && window) window->CloseNow();
     return window && std::ranges::count(m_windows, window.data()) ? opened : nullptr;

@@ -28,10 +28,6 @@ CDVMainFrame::CDVMainFrame(ApplicationServices& services, FrameParts parts)
     setWindowIcon(HouseIcon("dravik"));
     SetMainTitle();
     resize(1280, 800);
-    m_area->setViewMode(QMdiArea::TabbedView);
-    m_area->setDocumentMode(true);
-    m_area->setTabsClosable(true);
-    m_area->setTabsMovable(true);
     setCentralWidget(m_area);
     m_area->onCommand = [this](int command) {
         constexpr int kLoadJob = 32789, kOpenJobMessage = 1124, kAddFilesMessage = 1125;

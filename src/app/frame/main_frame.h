@@ -78,6 +78,7 @@ private:
     QMenu* MakeSubMenu(const MenuEntry& entry, QWidget* parent);
     void MakeToolbar(const ToolbarTable& table);
     void MakeKeys();
+    CommandState StateOf(const QAction& action) const;
     void ShowState(const QList<QAction*>& actions);
     void ShowToolbarStates();
     void FillRecentMenu(QMenu& menu, const CMRUList& list, int firstCommand);

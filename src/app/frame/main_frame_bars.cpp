@@ -4,6 +4,7 @@
 #include <QShortcut>
 #include <QToolBar>
 #include <QToolButton>
+#include <algorithm>
 
 #include "app/controls/dialog_parts.h"
 #include "app/controls/house_style.h"
@@ -16,7 +17,21 @@ namespace {
 constexpr int kMainToolbar = 128, kJobToolbar = 222, kViewerToolbar = 134, kMonitorToolbar = 2505;
 constexpr int kFirstRecentJob = 44000, kFirstRecentPenset = 44021;
 constexpr int kFirstDocument = 45000, kMaxDocuments = 25, kFixedWindowItems = 4;
-constexpr qsizetype kFewestRecent = 2;
+constexpr size_t kFewestRecent = 2;
+
+/// Flat buttons that light up as rounded fields.
+constexpr char kBarSheet[] = R"(
+QToolBar { border: none; border-bottom: 1px solid #d3dae0; padding: 2px 4px; spacing: 2px; background: #f6f8f9; }
+QToolBar::separator { background: #cbd3da; width: 1px; margin: 5px 4px; }
+QToolButton { border: 1px solid transparent; border-radius: 3px; padding: 3px 6px; background: transparent; }
+QToolButton:hover { background: #e1edf8; border-color: #9dbdd8; }
+QToolButton:focus { border-color: #9dbdd8; }
+QToolButton:checked { background: #cfe1f1; border-color: #7fabd0; }
+QToolButton:pressed, QToolButton:open { background: #bfd7ec; border-color: #7fabd0; }
+QToolButton[popupMode="1"] { padding-right: 18px; }
+QToolButton::menu-button { border: none; width: 16px; }
+QToolButton::menu-button:hover { background: #c9dff1; }
+)";
 
 QString MenuText(QString text) { return text.replace('&', "&&"); }
 
@@ -72,6 +87,7 @@ void CDVMainFrame::MakeToolbar(const ToolbarTable& table) {
     bar->setObjectName("toolbar" + QString::number(table.id));
     bar->setToolButtonStyle(main ? Qt::ToolButtonTextBesideIcon : Qt::ToolButtonTextUnderIcon);
     bar->setIconSize(QSize(24, 24));
+    bar->setStyleSheet(kBarSheet);
     for (const ToolbarEntry& entry : table.buttons) {
         if (entry.button.id == 0) {
             bar->addSeparator();
@@ -103,19 +119,23 @@ void CDVMainFrame::MakeKeys() {
         });
 }
 
+CommandState CDVMainFrame::StateOf(const QAction& action) const {
+    const int id = action.data().toInt();
+    if (id == kMenuRecentJobs) return {m_recentJobs.Entries().size() >= kFewestRecent};
+    if (id == kMenuRecentPensets) return {m_recentPensets.Entries().size() >= kFewestRecent};
+    CommandState state = GetCommandState(id);
+    // What opens a menu is of use as long as an entry of it is.
+    if (!state.enabled && action.menu())
+        state.enabled = std::ranges::any_of(action.menu()->actions(), [this](const QAction* item) {
+            return !item->isSeparator() && StateOf(*item).enabled;
+        });
+    return state;
+}
+
 void CDVMainFrame::ShowState(const QList<QAction*>& actions) {
     for (QAction* action : actions) {
-        const int command = action->data().toInt();
-        if (command == kMenuRecentJobs || command == kMenuRecentPensets) {
-            const CMRUList& list = command == kMenuRecentJobs ? m_recentJobs : m_recentPensets;
-            action->setEnabled(static_cast<qsizetype>(list.Entries().size()) >= kFewestRecent);
-        }
-        if (command <= 0) continue;
-        CommandState state = GetCommandState(command);
-        // A button without an action of its own still opens its menu.
-        if (!state.enabled && action->menu())
-            for (const QAction* item : action->menu()->actions())
-                state.enabled |= item->menu() || GetCommandState(item->data().toInt()).enabled;
+        if (action->isSeparator()) continue;
+        const CommandState state = StateOf(*action);
         if (state.checked) action->setCheckable(true);
         action->setChecked(state.checked);
         action->setEnabled(state.enabled);

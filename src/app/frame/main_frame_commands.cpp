@@ -224,9 +224,7 @@ void CDVMainFrame::OnExtractPdfPackage() {
 }
 
 void CDVMainFrame::OnWindowArrangement(int command) {
-    // Side by side, the windows leave their tabs; a maximised one brings the tabs back.
-    m_area->setViewMode(QMdiArea::SubWindowView);
-    for (DocumentWindow* window : m_documents.Windows()) window->showNormal();
+    m_area->ShowWindows();
     if (command == kCascade) m_area->cascadeSubWindows();
     if (command == kTile) m_area->tileSubWindows();
 }

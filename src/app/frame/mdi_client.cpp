@@ -2,9 +2,11 @@
 
 #include <QContextMenuEvent>
 #include <QFileInfo>
+#include <QMdiSubWindow>
 #include <QMenu>
 #include <QMimeData>
 #include <QPainter>
+#include <QTabBar>
 
 #include "app/controls/dialog_parts.h"
 #include "app/controls/house_style.h"
@@ -16,6 +18,16 @@ constexpr char kKey[] = "Software\\Dravik\\Dravik\\MDIClient";
 constexpr int kLoadJob = 32789, kAddFiles = 32796;
 constexpr int kTextLoadJob = 1030, kTextAddFiles = 1035;
 const QColor kWorkspace("#c3ccd4");
+
+constexpr char kTabSheet[] = R"(
+QTabBar { background: #dde3e8; }
+QTabBar::tab { background: #dde3e8; color: #3d4853; border: none; border-right: 1px solid #c3ccd4;
+    border-top: 2px solid transparent; padding: 4px 8px 5px 8px; max-width: 260px; }
+QTabBar::tab:hover { background: #e9eef2; }
+QTabBar::tab:selected { background: white; color: #1f2933; border-top-color: #1f6fb2; }
+QTabBar::close-button { image: url(:/house/icons/close.svg); border-radius: 2px; padding: 1px; }
+QTabBar::close-button:hover { background: #c9d6e1; }
+)";
 
 /// Stored with red in the lowest byte.
 int ToStoredColor(const QColor& color) { return color.red() | color.green() << 8 | color.blue() << 16; }
@@ -33,6 +45,24 @@ QStringList DroppedFiles(const QMimeData* data) {
 CMDIClient::CMDIClient(QWidget* parent) : QMdiArea(parent), m_color(kWorkspace) {
     LoadState();
     setAcceptDrops(true);
+    setDocumentMode(true);
+    setTabsClosable(true);
+    setTabsMovable(true);
+    ShowTabs();
+}
+
+void CMDIClient::ShowTabs() {
+    setViewMode(TabbedView);
+    auto* tabs = findChild<QTabBar*>();  // a new one each time
+    tabs->setExpanding(false);
+    tabs->setElideMode(Qt::ElideMiddle);
+    tabs->setIconSize(QSize(16, 16));
+    tabs->setStyleSheet(kTabSheet);
+}
+
+void CMDIClient::ShowWindows() {
+    setViewMode(SubWindowView);
+    for (QMdiSubWindow* window : subWindowList()) window->showNormal();
 }
 
 void CMDIClient::LoadState() {

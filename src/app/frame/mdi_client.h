@@ -16,6 +16,11 @@ public:
     bool SetBackgroundPicture(const QString& file);
     void SetBackgroundColor(const QColor& color);
 
+    /// One window at a time, the others on tabs. It begins so, and comes back when a window is maximised.
+    void ShowTabs();
+    /// All windows side by side.
+    void ShowWindows();
+
     std::function<void(const QStringList& files)> onDropped;
     /// A command of the menu.
     std::function<void(int command)> onCommand;

@@ -1,0 +1,289 @@
+#include "app/frame/main_frame.h"
+
+#include <gtest/gtest.h>
+
+#include <QDockWidget>
+#include <QLineEdit>
+#include <QMenuBar>
+#include <QMdiSubWindow>
+#include <QMenu>
+#include <QTest>
+#include <QTimer>
+#include <QToolBar>
+#include <functional>
+
+#include "app/controls/status_bar.h"
+#include "app/core/application_database.h"
+#include "app/core/ftp_locations.h"
+#include "app/core/sheet_sizes.h"
+#include "platform/registry.h"
+
+namespace {
+
+constexpr int kNewJob = 32772, kJobCommand = 1072, kCheckedCommand = 32803;
+
+/// A document with what the frame asks of it; it writes down what it is told.
+class TestView : public QWidget, public IDocumentView {
+public:
+    TestView(std::string path, QStringList& log) : m_path(std::move(path)), m_log(log) {
+        setWindowTitle(m_path.empty() ? "Untitled" : QString::fromStdString(m_path));
+    }
+    QWidget* Widget() override { return this; }
+    bool OnInitialUpdate() override { return m_path != "/damaged.pjt"; }
+    WindowHandle Messages() const override { return m_receiver.Handle(); }
+    std::string Path() const override { return m_path; }
+    bool OnCommand(int command) override {
+        m_log << QString::number(command);
+        return true;
+    }
+    std::optional<CommandState> GetCommandState(int command) const override {
+        if (command == kJobCommand) return CommandState{.enabled = isWindowModified()};
+        if (command == kCheckedCommand) return CommandState{.checked = true};
+        return std::nullopt;
+    }
+    void OnActivateView(bool active) override { m_log << (active ? "+" : "-") + windowTitle(); }
+    bool SaveModified() override {
+        if (!isWindowModified()) return true;
+        m_log << "ask " + windowTitle();
+        return answer;
+    }
+    static inline bool answer = true;
+
+private:
+    const std::string m_path;
+    QStringList& m_log;
+    MessageReceiver m_receiver{[this](WindowMessage& message) -> intptr_t {
+        const std::string* path = message.Value<std::string>();
+        m_log << QString::number(message.number) + (path ? " " + QString::fromStdString(*path) : QString());
+        return 0;
+    }};
+};
+
+class TestPane : public QLineEdit, public IFramePane {
+public:
+    QWidget* Widget() override { return this; }
+    void UpdateFromJob(_tagJobSettings*, CJobFileDef*, JobFileList*, int index, const std::string&) override {
+        setText(QString::number(index));
+    }
+};
+
+struct Frame : testing::Test {
+    Frame() {
+        for (DocumentKind kind : {DocumentKind::Job, DocumentKind::Penset})
+            parts.documents[kind] = [this](IMainFrame&, const std::string& path) { return std::make_unique<TestView>(path, log); };
+        for (int pane : {1, 2, 3}) parts.panes[pane] = [](IMainFrame&) { return std::make_unique<TestPane>(); };
+        TestView::answer = true;
+    }
+    CDVMainFrame& Start() {
+        frame = std::make_unique<CDVMainFrame>(services, parts);
+        frame->resize(1200, 800);
+        frame->show();
+        QApplication::processEvents();
+        return *frame;
+    }
+    QWidget* Open(const char* path) { return frame->Documents().OpenDocument(DocumentKind::Job, path)->Widget(); }
+    std::vector<QMdiSubWindow*> Documents() {
+        QApplication::processEvents();
+        QApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        const auto list = frame->findChildren<QMdiSubWindow*>();
+        return {list.begin(), list.end()};
+    }
+
+    QStringList log;
+    ApplicationDatabase database;
+    CFtpLocationList ftpLocations{database};
+    CSheetSizeManager sheetSizes{database};
+    ApplicationServices services{database, ftpLocations, sheetSizes, {}};
+    FrameParts parts;
+    std::unique_ptr<CDVMainFrame> frame;
+};
+
+QStringList Texts(const QMenu& menu) {
+    QStringList texts;
+    for (const QAction* action : menu.actions())
+        if (!action->isSeparator()) texts << action->text();
+    return texts;
+}
+
+/// As when the operator opens it.
+QMenu* Opened(CDVMainFrame& frame, const QString& title) {
+    for (QMenu* menu : frame.findChildren<QMenu*>())
+        if (menu->title() == title) {
+            emit menu->aboutToShow();
+            return menu;
+        }
+    return nullptr;
+}
+
+}  // namespace
+
+TEST_F(Frame, CommandsGoToTheActiveViewFirst) {
+    CDVMainFrame& window = Start();
+    EXPECT_FALSE(window.GetCommandState(kJobCommand).enabled);
+    EXPECT_FALSE(window.RunCommand(32776));  // nobody brought devices
+    ASSERT_TRUE(window.RunCommand(kNewJob));
+    window.Documents().ActiveView()->Widget()->setWindowModified(true);
+    EXPECT_TRUE(window.RunCommand(kJobCommand));
+    EXPECT_EQ(log, QStringList({"+Untitled", "1072"}));
+    EXPECT_TRUE(window.GetCommandState(kCheckedCommand).checked);
+
+    QEventLoop idle;  // the buttons follow by themselves
+    QTimer::singleShot(20, &idle, &QEventLoop::quit);
+    idle.exec();
+    for (const QAction* button : window.FindCommandBar(222)->actions())
+        if (!button->isSeparator()) {
+            EXPECT_EQ(button->isEnabled(), window.GetCommandState(button->data().toInt()).enabled) << button->text().toStdString();
+        }
+}
+
+TEST_F(Frame, FilesFromOutsideOpenInWindowsOfTheirOwn) {
+    CDVMainFrame& window = Start();
+    for (const char* path : {"/a.pjt", "/b.pjt"}) window.OpenFileFromOutside(path);
+    EXPECT_EQ(log, QStringList({"+Untitled", "1026 /a.pjt", "-Untitled", "+Untitled", "1026 /b.pjt"}));
+    EXPECT_TRUE(services.skipProcessorChoice);
+    EXPECT_EQ(window.Documents().OpenDocument(DocumentKind::Job, "/damaged.pjt"), nullptr);
+    EXPECT_EQ(Documents().size(), 2u);
+    EXPECT_EQ(window.windowTitle(), "Dravik Professional");
+}
+
+TEST_F(Frame, CancelKeepsEverythingOpen) {
+    CDVMainFrame& window = Start();
+    QWidget* first = Open("/a.pjt");
+    Open("/unchanged.pjt");
+    QWidget* last = Open("/c.pjt");
+    first->setWindowModified(true);
+    last->setWindowModified(true);
+    log.clear();
+    TestView::answer = false;
+    EXPECT_FALSE(window.close());
+    EXPECT_EQ(log.filter("ask"), QStringList{"ask /a.pjt"});
+    EXPECT_EQ(Documents().size(), 3u);
+    EXPECT_TRUE(first->isWindowModified());
+
+    log.clear();
+    TestView::answer = true;
+    EXPECT_TRUE(window.close());
+    EXPECT_EQ(log.filter("ask"), QStringList({"ask /a.pjt", "ask /c.pjt"}));
+    EXPECT_EQ(Documents().size(), 0u);
+}
+
+TEST_F(Frame, ClosingOneWindowAsksForItsJobOnly) {
+    Start();
+    Open("/a.pjt")->setWindowModified(true);
+    QWidget* second = Open("/b.pjt");
+    second->setWindowModified(true);
+    log.clear();
+    TestView::answer = false;
+    EXPECT_FALSE(second->parentWidget()->close());
+    TestView::answer = true;
+    EXPECT_TRUE(second->parentWidget()->close());
+    EXPECT_EQ(log.filter("ask"), QStringList({"ask /b.pjt", "ask /b.pjt"}));
+    EXPECT_EQ(Documents().size(), 1u);
+    EXPECT_EQ(frame->Documents().ActiveView()->Path(), "/a.pjt");
+}
+
+TEST_F(Frame, LayoutSurvivesARestartAndADamagedOne) {
+    EXPECT_TRUE(Start().IsPropertiesPaneVisible());
+    const auto isOpen = [&](int pane) { return !frame->findChild<QDockWidget*>("pane" + QString::number(pane))->isHidden(); };
+    const auto isBarShown = [&](int bar) { return !frame->FindCommandBar(bar)->isHidden(); };
+    frame->RunCommand(32896);  // closes the groups
+    frame->FindCommandBar(222)->hide();
+    frame->FindCommandBar(134)->show();
+    frame->RunCommand(59392);
+    ASSERT_FALSE(isOpen(3));
+    ASSERT_TRUE(frame->close());
+
+    Start();
+    EXPECT_TRUE(isOpen(2));
+    EXPECT_FALSE(isOpen(3));
+    EXPECT_TRUE(isBarShown(222));
+    EXPECT_FALSE(isBarShown(134));
+    EXPECT_FALSE(isBarShown(128));
+
+    CRegistryKey key;
+    ASSERT_TRUE(key.SetKey("Software\\Dravik\\Dravik\\DVEditorLayoutServer2", false));
+    key.WriteBinary("Layout", "no layout \x01\xff");
+    Start();
+    EXPECT_TRUE(isOpen(3));
+    EXPECT_TRUE(isBarShown(128));
+}
+
+TEST_F(Frame, APaneShownLaterKnowsTheJob) {
+    parts.panes.erase(3);
+    CDVMainFrame& window = Start();
+    window.findChild<QDockWidget*>("pane1")->hide();
+    frame.reset();
+    Start();
+    frame->findChild<QDockWidget*>("pane1")->hide();
+    frame->UpdateJobSettingsPane(nullptr, nullptr, nullptr, 7, "");
+    EXPECT_FALSE(frame->GetCommandState(32894).enabled);  // only with a job in front
+    Open("/a.pjt");
+    EXPECT_TRUE(frame->GetCommandState(32894).enabled);
+    frame->RunCommand(32894);
+    QApplication::processEvents();
+    EXPECT_EQ(frame->findChild<QDockWidget*>("pane1")->findChild<QLineEdit*>()->text(), "7");
+}
+
+TEST_F(Frame, MenusListRecentFilesAndDocuments) {
+    CDVMainFrame& window = Start();
+    window.AddRecentJob("/R&D/one.pjt");
+    Opened(window, "&File");
+    EXPECT_FALSE(Opened(window, "Recent Jobs")->menuAction()->isEnabled());
+    window.AddRecentJob("/two.pjt");
+    Opened(window, "&File");
+    QMenu* recent = Opened(window, "Recent Jobs");
+    EXPECT_TRUE(recent->menuAction()->isEnabled());
+    EXPECT_EQ(Texts(*recent), QStringList({"/two.pjt", "/R&&D/one.pjt"}));
+    recent->actions().back()->trigger();
+    EXPECT_TRUE(log.contains("1026 /R&D/one.pjt"));
+
+    for (int i = 0; i < 27; ++i) Open(("/" + std::to_string(i) + ".pjt").c_str());
+    for (int round = 0; round < 2; ++round) {
+        QMenu* windows = Opened(window, "&Window");
+        EXPECT_EQ(Texts(*windows).size(), 4 + 25);
+        EXPECT_EQ(Texts(*windows)[5], "/0.pjt");
+    }
+    Opened(window, "&Window")->actions().at(6)->trigger();
+    EXPECT_EQ(window.Documents().ActiveView()->Path(), "/0.pjt");
+}
+
+TEST_F(Frame, WindowsSideBySideAndBackOnTabs) {
+    CDVMainFrame& window = Start();
+    Open("/a.pjt");
+    QWidget* second = Open("/b.pjt");
+    window.RunCommand(57651);
+    QApplication::processEvents();
+    EXPECT_LT(second->width(), 700);
+    Open("/c.pjt");
+    qobject_cast<QMdiSubWindow*>(second->parentWidget())->showMaximized();
+    QApplication::processEvents();
+    EXPECT_GT(second->width(), 700);
+    EXPECT_EQ(window.Documents().ActiveView()->Path(), "/b.pjt");
+    EXPECT_EQ(window.windowTitle(), "Dravik Professional");
+}
+
+TEST_F(Frame, StatusClicksReachTheView) {
+    CDVMainFrame& window = Start();
+    Open("/a.pjt");
+    window.SetStatusBarLayout(false);
+    QApplication::processEvents();
+    log.clear();
+    for (int pane = 0; pane < 6; ++pane)
+        QTest::mouseClick(window.StatusBar(), Qt::LeftButton, {}, window.StatusBar()->PaneRect(pane).center());
+    EXPECT_EQ(log, QStringList({"4025", "4029", "4026"}));
+}
+
+TEST_F(Frame, EditCommandsReachTheFieldWithTheKeyboard) {
+    CDVMainFrame& window = Start();
+    auto* field = window.findChild<QLineEdit*>();
+    ASSERT_NE(field, nullptr);
+    window.activateWindow();
+    QApplication::setActiveWindow(&window);
+    field->setFocus();
+    field->setText("A-101");
+    field->selectAll();
+    window.RunCommand(57635);
+    EXPECT_EQ(field->text(), "");
+    window.RunCommand(57637);
+    EXPECT_EQ(field->text(), "A-101");
+}
