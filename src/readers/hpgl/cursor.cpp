@@ -140,7 +140,8 @@ HpglCursor::PeNumber HpglCursor::ReadPeNumber(bool base32, int fractionBits, dou
             else if (digit) number |= uint64_t{1} << 62;
             shift += bits;
             if (!last) continue;
-            const double magnitude = std::ldexp(static_cast<double>(number >> 1), -fractionBits);
+            double magnitude = static_cast<double>(number >> 1);
+            if (fractionBits) magnitude = std::ldexp(magnitude, -fractionBits);
             value = std::clamp(number & 1 ? -magnitude : magnitude, -1e12, 1e12);
             return PeNumber::Complete;
         }

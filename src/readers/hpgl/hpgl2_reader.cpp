@@ -133,22 +133,24 @@ bool HasContent(const _tagPlotPage& page) {
 }  // namespace
 
 bool CHPGL2::LoadFile(const std::string& path, loadParamBlk_t& params) {
+    Result<std::string> file = ReadWholeFile(path);
+    if (file) return LoadData(std::move(file.Value()), path, params);
     params.pages = 0;
+    m_failure = file.Failure().text;
+    return false;
+}
+
+bool CHPGL2::LoadData(std::string data, const std::string& name, loadParamBlk_t& params) {
     m_plot.Clear();
     m_failure.clear();
-    Result<std::string> file = ReadWholeFile(path);
-    if (!file) {
-        m_failure = file.Failure().text;
-        return false;
-    }
     try {
         HpglContext context(m_plot);
         context.progress = progress;
-        HpglFile(context, file.Value()).HpglReadFile();
-        if (context.cancelled) m_failure = path + ": the loading was stopped.";
+        HpglFile(context, data).HpglReadFile();
+        if (context.cancelled) m_failure = name + ": the loading was stopped.";
         else if (progress) progress(100, static_cast<int64_t>(context.fileSize), context.cancelled);
     } catch (const std::bad_alloc&) {
-        m_failure = path + ": the drawing needs more memory than there is.";
+        m_failure = name + ": the drawing needs more memory than there is.";
     }
     while (m_plot.PageCount() > 1 && !HasContent(*m_plot.LastPage())) m_plot.RemovePage(m_plot.LastPage());
     params.pages = m_plot.PageCount();

@@ -6,6 +6,8 @@
 class CHPGL2 : public CVectorFile {
 public:
     bool LoadFile(const std::string& path, loadParamBlk_t& params) override;
+    /// The same for a file that is in memory; `name` is for messages.
+    bool LoadData(std::string data, const std::string& name, loadParamBlk_t& params);
     void Render(const _tagRenderParams& params, MDC& target) override { RenderPage(params.page, params, target); }
     int QueryPage(_tagQueryPageParams& io) override {
         QueryPlotPage(io.page, io);

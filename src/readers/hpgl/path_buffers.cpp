@@ -140,6 +140,11 @@ void EmitStroke(HpglContext& context, const HpglPath& path) {
 
 HpglPath& Target(HpglContext& context) { return context.polygonMode ? context.polygon : context.path; }
 
+/// A pen that was only put down has left a dot; what is drawn next takes its place.
+void RemoveDot(std::vector<HpglPath::Step>& steps) {
+    if (steps.size() == 2 && steps[1].command == HpglPath::LineTo && steps[0].point == steps[1].point) steps.pop_back();
+}
+
 }  // namespace
 
 void AddMoveTo(HpglContext& context, HpglPoint point) {
@@ -151,14 +156,9 @@ void AddMoveTo(HpglContext& context, HpglPoint point) {
 void AddLineTo(HpglContext& context, HpglPoint point) {
     HpglPath& path = Target(context);
     if (path.Empty()) path.Add(HpglPath::MoveTo, context.pen);
-    std::vector<HpglPath::Step>& steps = path.Steps();
-    // The dot of a pen that was only put down gives way to the line.
-    if (steps.size() == 2 && steps[1].command == HpglPath::LineTo && steps[0].point == steps[1].point) {
-        steps[1].point = point;
-        return;
-    }
+    RemoveDot(path.Steps());
     path.Add(HpglPath::LineTo, point);
-    if (context.polygonMode || steps.size() <= kLongestPath) return;
+    if (context.polygonMode || path.Steps().size() <= kLongestPath) return;
     path.End(HpglPath::EndFigure);
     EmitStroke(context, path);
     path.Clear();
@@ -168,6 +168,7 @@ void AddLineTo(HpglContext& context, HpglPoint point) {
 void AddBezier(HpglContext& context, HpglPoint control1, HpglPoint control2, HpglPoint end) {
     HpglPath& path = Target(context);
     if (path.Empty()) path.Add(HpglPath::MoveTo, context.pen);
+    RemoveDot(path.Steps());
     path.Add(HpglPath::Bezier, control1);
     path.Add(HpglPath::Bezier, control2);
     path.Add(HpglPath::Bezier, end);
