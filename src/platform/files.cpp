@@ -298,6 +298,16 @@ Status ReplacingFile::Commit() {
     return {};
 }
 
+Status RenameNoReplace(const std::string& from, const std::string& to) {
+    if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return {};
+    if (errno == EINVAL || errno == ENOSYS) {  // some network drives can't refuse by themselves
+        struct stat status;
+        if (lstat(to.c_str(), &status) == 0) errno = EEXIST;
+        else if (rename(from.c_str(), to.c_str()) == 0) return {};
+    }
+    return SystemError(from, errno);
+}
+
 FileLock::FileLock(const std::string& path, int waitMilliseconds) : m_path(path + ".lock") {
     using Clock = std::chrono::steady_clock;
     const auto end = Clock::now() + std::chrono::milliseconds(waitMilliseconds);

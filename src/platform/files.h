@@ -19,6 +19,9 @@ Result<std::string> ReadWholeFile(const std::string& path, uint64_t maxBytes = u
 /// links to it stay; a read-only file is refused.
 Status SaveWholeFile(const std::string& path, std::string_view bytes);
 
+/// Renames a file or folder; fails when something has the new name already.
+Status RenameNoReplace(const std::string& from, const std::string& to);
+
 /// A file that is written beside its target and takes its place in Commit. Dropping the object without Commit removes
 /// the beginning and keeps the old file. Positions count from the start of the new file.
 class ReplacingFile {

@@ -10,6 +10,13 @@
 #include "jobs/records/job_tree.h"
 #include "platform/messages.h"
 
+/// What the job editor sends to the windows named in a row.
+enum PlotListItemMessage {
+    kViewerClose = 16,      // to the viewer: its row has ended
+    kViewerActivate = 546,  // to the viewer: come to the front
+    kItemReleased = 1025    // to the notified window, with the row's address: forget it, write nothing into it
+};
+
 /// One row of the job editor's file list. The editor owns it and ends it with the row.
 struct _tagPlotListItemData {
     bool topLevel = false;
@@ -19,7 +26,7 @@ struct _tagPlotListItemData {
     CJobFileDef* file = nullptr;
     int flag = 0;        // for whoever walks the list
     WindowHandle viewer;    // shows this file; closed with the row
-    WindowHandle notified;  // gets message 1025 with the address of this record when the row ends
+    WindowHandle notified;  // gets kItemReleased when the row ends
     std::unique_ptr<CJobFileDef> ownedFile;  // same as file when the row owns it
 };
 
@@ -43,6 +50,8 @@ public:
     virtual int GetNext(PlotListGroup& group, int& index) = 0;
     virtual int GetPrevious(PlotListGroup& group, int& index) = 0;
     virtual int GetFirst(PlotListGroup& group, int& index) = 0;
+    /// Where the stepping goes on from.
+    virtual void SetCurrent(_tagPlotListItemData* item) = 0;
     virtual void SetItemFlag(_tagPlotListItemData* item, int value) = 0;
     virtual void ClearItemFlag(_tagPlotListItemData* item) = 0;
     /// Files, without overlays.

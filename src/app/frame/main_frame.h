@@ -21,7 +21,7 @@ public:
     CDVMainFrame(ApplicationServices& services, FrameParts parts);
     ~CDVMainFrame() override;
 
-    bool RunCommand(int command);
+    bool RunCommand(int command) override;
     /// Disabled when nobody carries it out.
     CommandState GetCommandState(int command) const;
     /// Opens a file from outside by its kind: a work order, a queue or a job.

@@ -1,0 +1,71 @@
+#include <array>
+
+#include "app/controls/dialog_parts.h"
+#include "app/controls/input_dialog.h"
+#include "app/controls/main_frame_interface.h"
+#include "jobs/editor/add_file_commands.h"
+#include "jobs/editor/plot_list_view.h"
+#include "jobs/editor/row_texts.h"
+
+// Order, file types and overlays of the list, and what shows or reports the job as a whole.
+
+namespace {
+
+struct FileFormat {
+    const char* name;
+    int fileType;
+};
+constexpr FileFormat kFormats[] = {{"Unknown", 0}, {"Auto", 1}, {"Hpgl/2", 3}, {"CalComp", 8}, {"Dwg/Dxf", 7}, {"Dwf", 21},
+                                   {"Dgn", 13}, {"Tiff", 10}, {"Cal", 4}, {"Ps", 5}, {"Pdf", 16}, {"Dravik Stamp", 18},
+                                   {"Other Raster Formats", 1}, {"SmallFormat Office Documents", 26}};
+
+void ChangeFormat(CPlotListView& view, const CommandCall&) {
+    CGenInputDlg dialog(&view);
+    dialog.SetInput(CGenInputDlg::kList, ResText(195));
+    QStringList names;
+    for (const FileFormat& format : kFormats) names << format.name;
+    dialog.SetItems(names);
+    if (dialog.exec() != QDialog::Accepted) return;
+    const int chosen = dialog.ChosenIndex();
+    const int fileType = chosen < 0 ? 0 : kFormats[chosen].fileType;
+    view.Model().Change(view.Model().SelectedRows(), [fileType](_tagJobFileInfo& record) { record.fileType = fileType; });
+}
+
+/// Every file below gets a copy of the overlay.
+void CopyOverlayDown(CPlotListView& view, const CommandCall&) {
+    JobModel& model = view.Model();
+    const JobRowId overlay = model.FirstSelected();
+    const JobRowId parent = model.ParentOf(overlay);
+    if (parent == kNoRow) return;
+    const CJobFileDef settings(*model.Find(overlay));
+    const std::string path = GetFilePath(*settings.record);
+    std::vector<JobRowId> files;
+    for (int file = model.PlaceOf(parent).file + 1; file < model.FileCount(); ++file) files.push_back(model.FileAt(file));
+    const JobModel::Bulk bulk(model);
+    for (const JobRowId file : files) AddFile(view, path, file, kAtEnd, &settings);
+}
+
+void ShowThumbnails(CPlotListView& view, const CommandCall&) {
+    IMainFrame* frame = MainFrame();
+    if (!frame) return;
+    frame->SetPlotListIterator(&view);
+    frame->Documents().OpenDocument(DocumentKind::Thumbnails);
+}
+
+const EditorCommand kCommands[] = {
+    {61552, 61552, [](CPlotListView& view, const CommandCall&) { view.Model().MoveSelected(-1); }, HasSelection},
+    {61553, 61553, [](CPlotListView& view, const CommandCall&) { view.Model().MoveSelected(1); }, HasSelection},
+    {30020, 30020, [](CPlotListView& view, const CommandCall&) { view.Model().SortFiles(true); }},
+    {30021, 30021, [](CPlotListView& view, const CommandCall&) { view.Model().SortFiles(false); }},
+    {32924, 32924, ChangeFormat, HasSelection},
+    {30015, 30016, CopyOverlayDown, HasSelection},
+    {30017, 30017, [](CPlotListView& view, const CommandCall&) { view.Model().RemoveAllOverlays(); }},
+    {32968, 32968, nullptr},  // Thumbnail View Static
+    {32969, 32969, ShowThumbnails,
+     [](const CPlotListView& view) { return view.Model().RowCount() >= 1 && view.Model().RowCount() <= 150; }},
+    {32940, 32940, nullptr},  // Report Job Error
+};
+
+}  // namespace
+
+CommandGroup ArrangeCommands() { return {kCommands}; }

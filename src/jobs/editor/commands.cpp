@@ -1,0 +1,33 @@
+#include "jobs/editor/commands.h"
+
+#include <vector>
+
+#include "jobs/editor/plot_list_view.h"
+
+namespace {
+
+const std::vector<CommandGroup>& Groups() {
+    static const std::vector<CommandGroup> groups = {
+        RowCommands(),         ArrangeCommands(), JobFileCommands(), AddFileCommands(),  PropertyCommands(),
+        SheetLayoutCommands(), SendCommands(),    ScanCommands(),    WorkOrderCommands()};
+    return groups;
+}
+
+}  // namespace
+
+const EditorCommand* FindEditorCommand(int id) {
+    for (const CommandGroup& group : Groups())
+        for (const EditorCommand& command : group.commands)
+            if (id >= command.first && id <= command.last) return &command;
+    return nullptr;
+}
+
+const EditorMessage* FindEditorMessage(int number) {
+    for (const CommandGroup& group : Groups())
+        for (const EditorMessage& message : group.messages)
+            if (number == message.number) return &message;
+    return nullptr;
+}
+
+bool HasRows(const CPlotListView& view) { return view.Model().RowCount() > 0; }
+bool HasSelection(const CPlotListView& view) { return view.Model().HasSelection(); }

@@ -1,0 +1,57 @@
+#pragma once
+
+#include <span>
+#include <string>
+
+#include "app/core/sheet_sizes.h"
+#include "platform/messages.h"
+
+class CPlotListView;
+
+/// A chosen command. Entries of lists carry their value; their number alone doesn't tell it.
+struct CommandCall {
+    int id = 0;
+    SheetInfoPtr sheet = {};  // of the sheet-size entries
+    std::string path = {};    // of the pen sets and fold presets
+};
+
+/// One command, or a range of them, of the job editor.
+struct EditorCommand {
+    int first, last;
+    /// Null: not built yet, the command is shown disabled.
+    void (*run)(CPlotListView& view, const CommandCall& call);
+    /// Null: always.
+    bool (*enabled)(const CPlotListView& view) = nullptr;
+    /// Null: never checked.
+    bool (*checked)(const CPlotListView& view) = nullptr;
+};
+
+/// A numbered message to the job editor's window.
+struct EditorMessage {
+    int number;
+    intptr_t (*run)(CPlotListView& view, WindowMessage& message);
+};
+
+struct CommandGroup {
+    std::span<const EditorCommand> commands;
+    std::span<const EditorMessage> messages = {};
+};
+
+// One group for each source file of commands.
+CommandGroup RowCommands();         // row_commands.cpp: delete, enable, select, rename, view, folder
+CommandGroup ArrangeCommands();     // arrange_commands.cpp: move, sort, format, overlays, thumbnails, error report
+CommandGroup JobFileCommands();     // job_file_commands.cpp: open, save, merge, import
+CommandGroup AddFileCommands();     // add_file_commands.cpp: files, folders, listings, overlays, pages
+CommandGroup PropertyCommands();    // property_commands.cpp: the values of the columns, apply down and all
+CommandGroup SheetLayoutCommands(); // sheet_layout_commands.cpp: double up, nest, panel
+CommandGroup SendCommands();        // send_commands.cpp: printer, queue, FTP, archive, print
+CommandGroup ScanCommands();        // scan_commands.cpp
+CommandGroup WorkOrderCommands();   // work_order_commands.cpp
+
+/// Null when no group has it.
+const EditorCommand* FindEditorCommand(int id);
+const EditorMessage* FindEditorMessage(int number);
+
+// Usual conditions of commands.
+bool HasRows(const CPlotListView& view);
+bool HasSelection(const CPlotListView& view);

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <string>
+
+#include "jobs/editor/job_model.h"
+
+class CPlotListView;
+class ZAzarListIterator;
+
+/// Brings the row's viewer to the front or opens one, which then walks the files by this iterator (the editor's own or that
+/// of the thumbnails). Files that the program doesn't draw are opened by the desktop.
+void ViewFile(CPlotListView& view, JobRowId row, ZAzarListIterator& iterator);
+
+/// A program, a script or a starter of one, by its name or its first bytes: never handed to the desktop.
+bool IsProgramFile(const std::string& path);

@@ -1,0 +1,36 @@
+#include "jobs/editor/file_zoom.h"
+
+#include <QGuiApplication>
+
+#include "app/core/settings.h"
+#include "app/core/utilities.h"
+#include "jobs/records/job_values.h"
+#include "platform/text.h"
+
+namespace {
+
+void ZoomRecord(_tagJobFileInfo& record, float percent, bool withPaper) {
+    const float before = GetZoomPercent(record.zoom, record.zoomFraction);
+    if (withPaper && before > 0 && before != percent) {
+        const float factor = percent / before;
+        const std::string paper = ReadField(record.paperSize);
+        WriteField(record.paperSize, FormatSheetSizeName(GetSizeWidth(paper) * factor, GetSizeHeight(paper) * factor));
+        if (record.placement == kJobPlaceByOffset) {
+            record.shiftX *= factor;
+            record.shiftY *= factor;
+        }
+    }
+    SplitZoomPercent(percent, record.zoom, record.zoomFraction);
+}
+
+}  // namespace
+
+void SetFileZoom(JobModel& model, const std::vector<JobRowId>& rows, float percent, bool withPaper) {
+    model.Change(rows, [=](_tagJobFileInfo& record) { ZoomRecord(record, percent, withPaper); });
+}
+
+void SetFilesZoom(JobModel& model, float percent, int scope) {
+    const bool withPaper = QGuiApplication::keyboardModifiers().testFlag(Qt::ControlModifier) ||
+                           CSettingsManager().GetSingleClkMode() != 0;
+    model.ChangeScope(scope, [=](_tagJobFileInfo& record) { ZoomRecord(record, percent, withPaper); });
+}

@@ -1,0 +1,240 @@
+#include "jobs/editor/job_list_ctrl.h"
+
+#include <QHeaderView>
+#include <QMouseEvent>
+#include <QScrollBar>
+#include <QStyledItemDelegate>
+
+#include "jobs/editor/job_list_model.h"
+#include "jobs/editor/row_texts.h"
+#include "platform/text.h"
+
+namespace {
+
+/// Marked cells stay marked in a selected row.
+class RowDelegate : public QStyledItemDelegate {
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+
+protected:
+    void initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const override {
+        QStyledItemDelegate::initStyleOption(option, index);
+        const QVariant color = index.data(Qt::ForegroundRole);
+        if (!color.isValid()) return;
+        const QColor mark = color.value<QColor>();
+        const bool isRed = mark.red() > mark.green() + 50;
+        option->palette.setColor(QPalette::Active, QPalette::HighlightedText, QColor(isRed ? "#ffc4bd" : "#d5dbe0"));
+        option->palette.setColor(QPalette::Inactive, QPalette::HighlightedText, mark);
+    }
+};
+
+}  // namespace
+
+JobListCtrl::JobListCtrl(JobModel& job, QWidget* parent)
+    : QTreeView(parent), m_job(job), m_rows(new JobListModel(job, this)) {
+    setModel(m_rows);
+    setItemDelegate(new RowDelegate(this));
+    setUniformRowHeights(true);
+    setAllColumnsShowFocus(true);
+    setExpandsOnDoubleClick(false);
+    setSelectionMode(ExtendedSelection);
+    setSelectionBehavior(SelectRows);
+    setEditTriggers(SelectedClicked | EditKeyPressed);
+    setVerticalScrollMode(ScrollPerItem);
+    setHorizontalScrollMode(ScrollPerPixel);
+    setDragEnabled(true);
+    setAcceptDrops(true);
+    setDropIndicatorShown(false);  // the target is drawn here
+    setAutoScrollMargin(10);
+    setFrameShape(NoFrame);
+    header()->setStretchLastSection(false);
+    header()->setSectionsMovable(false);
+    header()->setMinimumSectionSize(16);
+    SetColumnWidths({});
+
+    connect(m_rows, &JobListModel::CellTyped, this, &JobListCtrl::CellEdited, Qt::QueuedConnection);
+    connect(this, &QTreeView::collapsed, this, [this](const QModelIndex& index) { m_collapsed.insert(m_rows->RowOf(index)); });
+    connect(this, &QTreeView::expanded, this, [this](const QModelIndex& index) { m_collapsed.erase(m_rows->RowOf(index)); });
+    m_job.SetWatcher(this);
+    Rebuilt();
+}
+
+JobListCtrl::~JobListCtrl() { m_job.SetWatcher(nullptr); }
+
+JobRowId JobListCtrl::RowAt(const QPoint& position) const { return m_rows->RowOf(indexAt(position)); }
+
+bool JobListCtrl::EditCell(JobRowId row, int column) {
+    const QModelIndex index = m_rows->IndexOf(row, column);
+    if (!index.isValid() || !IsEditableColumn(column)) return false;
+    setFocus();
+    selectionModel()->setCurrentIndex(index, QItemSelectionModel::NoUpdate);
+    scrollTo(index);
+    return edit(index, AllEditTriggers, nullptr);
+}
+
+void JobListCtrl::EnsureVisible(JobRowId row) {
+    const QModelIndex index = m_rows->IndexOf(row);
+    if (!index.isValid()) return;
+    selectionModel()->setCurrentIndex(index, QItemSelectionModel::NoUpdate);
+    scrollTo(index);
+}
+
+std::string JobListCtrl::ColumnWidths() const {
+    std::string widths;
+    for (int column = 0; column < kJobColumnCount; ++column)
+        widths += (column ? "," : "") + std::to_string(columnWidth(column));
+    return widths;
+}
+
+void JobListCtrl::SetColumnWidths(const std::string& widths) {
+    std::vector<std::string> pieces;
+    SplitString(widths, ",", pieces);
+    for (size_t column = 0; column < kJobColumnCount; ++column) {
+        const int width = column < pieces.size() ? ToInt(pieces[column]) : GetJobColumn(static_cast<int>(column)).width;
+        setColumnWidth(static_cast<int>(column), std::clamp(width, 16, 4000));
+    }
+}
+
+// ---- Following the model ------------------------------------------------------------------------------------------
+
+void JobListCtrl::BeginInsert(JobRowPlace place) {
+    m_insertedUnder = place.overlay < 0 ? kNoRow : m_job.FileAt(place.file);
+    m_rows->BeginInsert(place);
+}
+
+void JobListCtrl::EndInsert() {
+    m_rows->EndInsert();
+    if (m_insertedUnder != kNoRow) expand(m_rows->IndexOf(m_insertedUnder));
+    // A file that brought its overlays along.
+    if (m_insertedUnder == kNoRow && m_job.RowCount() > m_job.FileCount()) ShowExpansion();
+}
+
+void JobListCtrl::Rebuilt() {
+    const int scrolled = verticalScrollBar()->value();
+    const JobRowId current = m_current;
+    const JobRowPlace place = m_currentPlace;
+    m_following = true;
+    m_rows->Reset();
+    m_following = false;
+    std::erase_if(m_collapsed, [this](JobRowId row) { return m_job.Find(row) == nullptr; });
+    ShowExpansion();
+    SelectionChanged();
+    // The keyboard goes on where it was, also when that row is gone.
+    QModelIndex index = m_rows->IndexOf(current);
+    if (!index.isValid() && place.file >= 0) index = m_rows->index(std::min(place.file, m_job.FileCount() - 1), 0);
+    selectionModel()->setCurrentIndex(index, QItemSelectionModel::NoUpdate);
+    executeDelayedItemsLayout();
+    verticalScrollBar()->setValue(scrolled);
+}
+
+void JobListCtrl::ShowExpansion() {
+    if (m_job.RowCount() == m_job.FileCount()) return;
+    const std::unordered_set<JobRowId> collapsed = m_collapsed;
+    expandAll();
+    for (const JobRowId row : collapsed) collapse(m_rows->IndexOf(row));
+}
+
+void JobListCtrl::RowsChanged(const std::vector<JobRowId>& rows) { m_rows->RowsChanged(rows); }
+
+void JobListCtrl::SelectionChanged() {
+    QItemSelection selection;
+    QModelIndex first, last;  // of a run of neighbours
+    const auto close = [&] {
+        if (first.isValid()) selection.append(QItemSelectionRange(first, last));
+    };
+    for (const JobRowId row : m_job.SelectedRows()) {
+        const QModelIndex index = m_rows->IndexOf(row);
+        if (!first.isValid() || index.internalId() != last.internalId() || index.row() != last.row() + 1) {
+            close();
+            first = index;
+        }
+        last = m_rows->index(index.row(), kJobColumnCount - 1, index.parent());
+    }
+    close();
+    m_following = true;
+    selectionModel()->select(selection, QItemSelectionModel::ClearAndSelect);
+    m_following = false;
+    emit SelectionShown();
+}
+
+void JobListCtrl::selectionChanged(const QItemSelection& selected, const QItemSelection& deselected) {
+    QTreeView::selectionChanged(selected, deselected);
+    if (m_following) return;
+    std::vector<JobRowId> rows;
+    for (const QItemSelectionRange& range : selectionModel()->selection())
+        for (int row = range.top(); row <= range.bottom(); ++row)
+            rows.push_back(m_rows->RowOf(m_rows->index(row, 0, range.parent())));
+    m_job.Select(rows);
+}
+
+void JobListCtrl::currentChanged(const QModelIndex& current, const QModelIndex& previous) {
+    QTreeView::currentChanged(current, previous);
+    if (m_following) return;
+    m_current = m_rows->RowOf(current);
+    m_currentPlace = m_job.PlaceOf(m_current);
+}
+
+void JobListCtrl::selectAll() { m_job.SelectAllFiles(); }
+
+void JobListCtrl::closeEditor(QWidget* editor, QAbstractItemDelegate::EndEditHint hint) {
+    QTreeView::closeEditor(editor, hint);
+    if (hint == QAbstractItemDelegate::RevertModelCache) emit EditCancelled();
+}
+
+// ---- Mouse and keyboard -------------------------------------------------------------------------------------------
+
+/// The check box takes the click: it never starts a selection of several rows, an edit or a drag.
+bool JobListCtrl::ClickOnCheckBox(const QMouseEvent& event) {
+    const QModelIndex index = indexAt(event.pos());
+    if (!index.isValid() || index.column() != kColumnDocument || event.button() != Qt::LeftButton) return false;
+    QStyleOptionViewItem option;
+    initViewItemOption(&option);
+    option.rect = visualRect(index);
+    option.features |= QStyleOptionViewItem::HasCheckIndicator;
+    if (!style()->subElementRect(QStyle::SE_ItemViewItemCheckIndicator, &option, this).contains(event.pos())) return false;
+    const JobRowId row = m_rows->RowOf(index);
+    selectionModel()->setCurrentIndex(index, QItemSelectionModel::NoUpdate);
+    m_job.Select({row});
+    emit CheckBoxClicked(row);
+    return true;
+}
+
+void JobListCtrl::mousePressEvent(QMouseEvent* event) {
+    const QModelIndex index = indexAt(event->pos());
+    if (index.isValid()) emit Clicked(index.column());
+    if (!ClickOnCheckBox(*event)) QTreeView::mousePressEvent(event);
+}
+
+void JobListCtrl::mouseDoubleClickEvent(QMouseEvent* event) {
+    if (ClickOnCheckBox(*event)) return;
+    QTreeView::mouseDoubleClickEvent(event);
+    if (event->button() == Qt::LeftButton && indexAt(event->pos()).isValid()) emit KeyPressed(Qt::Key_Return);
+}
+
+void JobListCtrl::keyPressEvent(QKeyEvent* event) {
+    switch (event->key()) {
+        case Qt::Key_Delete:
+        case Qt::Key_Return:
+        case Qt::Key_Enter:
+        case Qt::Key_Space:
+        case Qt::Key_Escape: emit KeyPressed(event->key()); return;
+        case Qt::Key_F2:
+            if (!IsEditableColumn(currentIndex().column())) {
+                EditCell(m_current, kColumnDocument);
+                return;
+            }
+            break;
+        default: break;
+    }
+    QTreeView::keyPressEvent(event);
+}
+
+void JobListCtrl::contextMenuEvent(QContextMenuEvent* event) {
+    if (event->reason() != QContextMenuEvent::Mouse) {
+        const QRect cell = visualRect(currentIndex());
+        emit MenuRequested(viewport()->mapToGlobal(cell.bottomLeft()), m_current, currentIndex().column());
+        return;
+    }
+    const QModelIndex index = indexAt(event->pos());
+    emit MenuRequested(event->globalPos(), m_rows->RowOf(index), index.column());
+}

@@ -1,0 +1,74 @@
+#pragma once
+
+#include <QTreeView>
+#include <unordered_set>
+
+#include "jobs/editor/job_model.h"
+
+class JobListModel;
+
+/// The files of a job and their overlays as rows with a check box. It shows the JobModel and follows its changes; what the
+/// operator selects or drops on a row goes into the model, everything else is told by signals.
+class JobListCtrl : public QTreeView, private JobModelWatcher {
+    Q_OBJECT
+public:
+    JobListCtrl(JobModel& job, QWidget* parent);
+    ~JobListCtrl() override;
+
+    /// kNoRow beside the rows.
+    JobRowId RowAt(const QPoint& position) const;
+    /// Opens the editor of a cell, its text selected. False when there can be none.
+    bool EditCell(JobRowId row, int column);
+    bool IsEditing() const { return state() == EditingState; }
+    void EnsureVisible(JobRowId row);
+    /// Comma-separated, as the settings keep them. Missing ones and beyond become the usual widths.
+    std::string ColumnWidths() const;
+    void SetColumnWidths(const std::string& widths);
+
+signals:
+    void SelectionShown();
+    void JobModified(bool modified);
+    void CheckBoxClicked(quint64 row);
+    void Clicked(int column);
+    void MenuRequested(const QPoint& globalPosition, quint64 row, int column);
+    void KeyPressed(int key);
+    void CellEdited(quint64 row, int column, const QString& text);
+    void EditCancelled();
+    void PathsDropped(const QStringList& paths);
+
+protected:
+    void selectionChanged(const QItemSelection& selected, const QItemSelection& deselected) override;
+    void currentChanged(const QModelIndex& current, const QModelIndex& previous) override;
+    void selectAll() override;
+    void closeEditor(QWidget* editor, QAbstractItemDelegate::EndEditHint hint) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseDoubleClickEvent(QMouseEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
+    void contextMenuEvent(QContextMenuEvent* event) override;
+    void startDrag(Qt::DropActions actions) override;
+    void dragEnterEvent(QDragEnterEvent* event) override;
+    void dragMoveEvent(QDragMoveEvent* event) override;
+    void dragLeaveEvent(QDragLeaveEvent* event) override;
+    void dropEvent(QDropEvent* event) override;
+    void paintEvent(QPaintEvent* event) override;
+
+private:
+    void BeginInsert(JobRowPlace place) override;
+    void EndInsert() override;
+    void Rebuilt() override;
+    void RowsChanged(const std::vector<JobRowId>& rows) override;
+    void SelectionChanged() override;
+    void ModifiedChanged(bool modified) override { emit JobModified(modified); }
+
+    bool ClickOnCheckBox(const QMouseEvent& event);
+    void ShowExpansion();
+    void ShowDropTarget(JobRowId row);
+    QPixmap DragPicture() const;
+
+    JobModel& m_job;
+    JobListModel* m_rows;
+    std::unordered_set<JobRowId> m_collapsed;
+    JobRowId m_current = kNoRow, m_dropTarget = kNoRow, m_insertedUnder = kNoRow;
+    JobRowPlace m_currentPlace;
+    bool m_following = false;  // the selection is being taken from the model
+};

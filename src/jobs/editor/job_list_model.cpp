@@ -1,0 +1,132 @@
+#include "jobs/editor/job_list_model.h"
+
+#include <unistd.h>
+
+#include <QApplication>
+#include <QColor>
+
+#include "app/controls/dialog_parts.h"
+#include "jobs/editor/file_icons.h"
+#include "jobs/editor/row_texts.h"
+#include "platform/text.h"
+
+JobListModel::JobListModel(JobModel& job, QObject* parent)
+    : QAbstractItemModel(parent), m_job(job), m_disabledFont(QApplication::font("QTreeView")) {
+    m_disabledFont.setStrikeOut(true);
+}
+
+// An index of an overlay holds the id of its file, that of a file 0: so it stays right when files move.
+
+JobRowId JobListModel::RowOf(const QModelIndex& index) const {
+    if (!index.isValid()) return kNoRow;
+    if (index.internalId() == 0) return m_job.FileAt(index.row());
+    return m_job.At({m_job.PlaceOf(index.internalId()).file, index.row()});
+}
+
+QModelIndex JobListModel::IndexOf(JobRowId row, int column) const {
+    const JobRowPlace place = m_job.PlaceOf(row);
+    if (place.file < 0) return {};
+    return place.overlay < 0 ? createIndex(place.file, column, quintptr{0})
+                             : createIndex(place.overlay, column, quintptr{m_job.ParentOf(row)});
+}
+
+QModelIndex JobListModel::index(int row, int column, const QModelIndex& parent) const {
+    if (row < 0 || column < 0 || column >= kJobColumnCount || row >= rowCount(parent)) return {};
+    return createIndex(row, column, parent.isValid() ? quintptr{RowOf(parent)} : quintptr{0});
+}
+
+QModelIndex JobListModel::parent(const QModelIndex& index) const {
+    return index.isValid() && index.internalId() != 0 ? IndexOf(index.internalId()) : QModelIndex();
+}
+
+int JobListModel::rowCount(const QModelIndex& parent) const {
+    if (!parent.isValid()) return m_job.FileCount();
+    if (parent.column() != 0 || parent.internalId() != 0) return 0;
+    const CJobFileDef* file = m_job.Find(RowOf(parent));
+    return file ? static_cast<int>(file->overlays.size()) : 0;
+}
+
+int JobListModel::columnCount(const QModelIndex&) const { return kJobColumnCount; }
+
+void JobListModel::BeginInsert(JobRowPlace place) {
+    if (place.overlay < 0) beginInsertRows({}, place.file, place.file);
+    else beginInsertRows(index(place.file, 0), place.overlay, place.overlay);
+}
+
+void JobListModel::Reset() {
+    m_readable.clear();
+    beginResetModel();
+    endResetModel();
+}
+
+void JobListModel::RowsChanged(const std::vector<JobRowId>& rows) {
+    m_readable.clear();
+    if (rows.size() == 1) {
+        emit dataChanged(IndexOf(rows[0], 0), IndexOf(rows[0], kJobColumnCount - 1));
+    } else if (m_job.FileCount() > 0) {
+        // One signal for all: the view then draws what it shows once.
+        emit dataChanged(index(0, 0), index(m_job.FileCount() - 1, kJobColumnCount - 1));
+    }
+}
+
+bool JobListModel::IsReadable(const std::string& path) const {
+    const auto known = m_readable.find(path);
+    if (known != m_readable.end()) return known->second;
+    return m_readable[path] = access(path.c_str(), R_OK) == 0;
+}
+
+QVariant JobListModel::data(const QModelIndex& index, int role) const {
+    const JobRowId row = RowOf(index);
+    const _tagJobFileInfo* record = m_job.Record(row);
+    if (!record) return {};
+    const int column = index.column();
+    const bool isOverlay = index.internalId() != 0;
+    switch (role) {
+        case Qt::DisplayRole: return QString::fromStdString(GetRowText(*record, isOverlay, column));
+        case Qt::EditRole:
+            return column == kColumnDocument ? QString::fromStdString(ReadField(record->name))
+                   : column == kColumnCopies ? QString::number(record->copies)
+                                             : data(index, Qt::DisplayRole);
+        case Qt::ToolTipRole: {
+            const std::string path = column == kColumnDocument ? GetFilePath(*record) : GetRowFile(*record, column);
+            return path.empty() ? QVariant() : QString::fromStdString(path);
+        }
+        case Qt::DecorationRole: {
+            if (column != kColumnDocument) return {};
+            const auto known = m_icons.find(record->fileType);
+            return known != m_icons.end() ? known->second
+                                          : m_icons[record->fileType] = FileTypeIcon(record->fileType);
+        }
+        case Qt::CheckStateRole:
+            return column == kColumnDocument ? QVariant(record->enabled ? Qt::Checked : Qt::Unchecked) : QVariant();
+        case Qt::FontRole: return record->enabled ? QVariant() : m_disabledFont;
+        case Qt::ForegroundRole: {
+            const std::string file = GetRowFile(*record, column);
+            if ((column == kColumnMedia && !isOverlay && record->colorMode == kJobColorColor) ||
+                (!file.empty() && !IsReadable(file)))
+                return QColor(Qt::red).darker(115);
+            return record->enabled ? QVariant() : QColor(128, 128, 128);
+        }
+        default: return {};
+    }
+}
+
+QVariant JobListModel::headerData(int section, Qt::Orientation orientation, int role) const {
+    if (orientation != Qt::Horizontal || section < 0 || section >= kJobColumnCount) return {};
+    if (role == Qt::DisplayRole || role == Qt::ToolTipRole) return ResText(GetJobColumn(section).title);
+    if (role == Qt::TextAlignmentRole) return int(Qt::AlignLeft | Qt::AlignVCenter);
+    return {};
+}
+
+Qt::ItemFlags JobListModel::flags(const QModelIndex& index) const {
+    if (!index.isValid()) return Qt::ItemIsDropEnabled;
+    Qt::ItemFlags flags = Qt::ItemIsEnabled | Qt::ItemIsSelectable | Qt::ItemIsDragEnabled | Qt::ItemIsDropEnabled;
+    if (IsEditableColumn(index.column())) flags |= Qt::ItemIsEditable;
+    return flags;
+}
+
+bool JobListModel::setData(const QModelIndex& index, const QVariant& value, int role) {
+    if (role != Qt::EditRole || RowOf(index) == kNoRow) return false;
+    emit CellTyped(RowOf(index), index.column(), value.toString());
+    return true;
+}

@@ -1,0 +1,223 @@
+#include "jobs/editor/plot_list_view.h"
+
+#include <QStatusBar>
+#include <QVBoxLayout>
+
+#include "app/controls/dialog_parts.h"
+#include "app/controls/main_frame_interface.h"
+#include "app/controls/progress_dialog.h"
+#include "app/controls/status_bar.h"
+#include "app/core/operator.h"
+#include "app/core/settings.h"
+#include "app/core/strings.h"
+#include "jobs/editor/add_file_commands.h"
+#include "jobs/editor/job_file_commands.h"
+#include "jobs/editor/job_list_ctrl.h"
+#include "jobs/editor/list_menu.h"
+#include "jobs/editor/renaming.h"
+#include "jobs/editor/row_texts.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+
+CPlotListView::CPlotListView(const std::string& path, const std::string& title, QWidget* parent)
+    : QWidget(parent), m_pathToLoad(path), m_receiver([this](WindowMessage& message) { return OnMessage(message); }) {
+    m_list = new JobListCtrl(m_model, this);
+    auto* layout = new QVBoxLayout(this);
+    layout->setContentsMargins({});
+    layout->addWidget(m_list);
+    setFocusProxy(m_list);
+    SetDocumentTitle(path.empty() ? title : path);
+
+    const CSettingsManager settings;
+    alwaysAddExtension = settings.GetAddExtnWhenRemaing();
+    m_list->SetColumnWidths(settings.GetStringById(kSettingJobColWidths));
+
+    m_model.onRemoved = [this](const JobFileList& nodes) { ReleaseItems(nodes); };
+    connect(m_list, &JobListCtrl::SelectionShown, this, &CPlotListView::ShowSelection);
+    connect(m_list, &JobListCtrl::JobModified, this, &QWidget::setWindowModified);
+    connect(m_list, &JobListCtrl::Clicked, this, [this](int column) { clickedColumn = column; });
+    connect(m_list, &JobListCtrl::CheckBoxClicked, this, [this](quint64 row) {
+        m_model.Change({row}, [](_tagJobFileInfo& record) { record.enabled = !record.enabled; });
+    });
+    connect(m_list, &JobListCtrl::KeyPressed, this, &CPlotListView::OnKey);
+    connect(m_list, &JobListCtrl::MenuRequested, this,
+            [this](const QPoint& position, quint64 row, int column) { ShowListMenu(*this, position, row, column); });
+    connect(m_list, &JobListCtrl::CellEdited, this,
+            [this](quint64 row, int column, const QString& text) { EndCellEdit(*this, row, column, text.toStdString()); });
+    connect(m_list, &JobListCtrl::EditCancelled, this, [this] { renamingSheets = false; });
+    connect(m_list, &JobListCtrl::PathsDropped, this, [this](const QStringList& dropped) {
+        std::vector<std::string> paths;
+        for (const QString& path : dropped) paths.push_back(path.toStdString());
+        AddDroppedPaths(*this, paths);
+    });
+}
+
+CPlotListView::~CPlotListView() {
+    ClearPropertiesPane();
+    CSettingsManager().SetStringById(kSettingJobColWidths, m_list->ColumnWidths());
+    for (const std::string& path : temporaryPageFiles)
+        if (!path.empty()) (void)std::remove(path.c_str());
+    m_model.ClearJob();  // closes the viewers while this object is whole
+    delete m_list;
+}
+
+void CPlotListView::KeepPageFiles(const CJobDef& job) {
+    std::vector<std::string> named;
+    const auto collect = [&named](const auto& self, const JobFileList& files) -> void {
+        for (const auto& file : files) {
+            if (file->record) named.push_back(GetFilePath(*file->record));
+            self(self, file->overlays);
+        }
+    };
+    collect(collect, job.files);
+    std::ranges::sort(named);
+    std::erase_if(temporaryPageFiles, [&](const std::string& path) { return std::ranges::binary_search(named, path); });
+}
+
+void CPlotListView::SetDocumentTitle(const std::string& title) {
+    m_title = title;
+    SetWindowCaption(title);
+}
+
+void CPlotListView::SetWindowCaption(const std::string& path) {
+    // Qt puts the mark of unsaved changes in place of "[*]".
+    setWindowTitle(QString::fromStdString(GetFilePart(path, 0)) + "[*]");
+}
+
+// ---- Item records -------------------------------------------------------------------------------------------------
+
+_tagPlotListItemData* CPlotListView::ItemOf(JobRowId row) {
+    CJobFileDef* file = m_model.Find(row);
+    if (!file) return nullptr;
+    auto& item = m_items[row];
+    if (!item) {
+        item = std::make_unique<_tagPlotListItemData>();
+        item->item = reinterpret_cast<void*>(static_cast<uintptr_t>(row));
+        m_rowOfItem[item.get()] = row;
+    }
+    const JobRowPlace place = m_model.PlaceOf(row);
+    item->topLevel = place.overlay < 0;
+    item->index = place.file;
+    item->subIndex = place.overlay;
+    item->file = file;
+    return item.get();
+}
+
+JobRowId CPlotListView::RowOf(const _tagPlotListItemData* item) const {
+    // A record that ended is never looked into.
+    const auto found = m_rowOfItem.find(item);
+    return found == m_rowOfItem.end() ? kNoRow : found->second;
+}
+
+void CPlotListView::ReleaseItems(const JobFileList& nodes) {
+    for (const auto& node : nodes) {
+        const auto found = m_items.find(node->runtimeId);
+        if (found != m_items.end()) {
+            const std::unique_ptr<_tagPlotListItemData> item = std::move(found->second);
+            m_items.erase(found);
+            m_rowOfItem.erase(item.get());
+            if (item->notified.IsWindow())
+                SendMessage(item->notified, {kItemReleased, reinterpret_cast<intptr_t>(item.get()), 0, nullptr});
+            if (item->viewer.IsWindow()) SendMessage(item->viewer, {kViewerClose, 0, 0, nullptr});
+        }
+        ReleaseItems(node->overlays);
+    }
+}
+
+// ---- Commands and messages ----------------------------------------------------------------------------------------
+
+std::optional<CommandState> CPlotListView::GetCommandState(int id) const {
+    const EditorCommand* command = FindEditorCommand(id);
+    if (!command) return std::nullopt;
+    return CommandState{.enabled = command->run && (!command->enabled || command->enabled(*this)),
+                        .checked = command->checked && command->checked(*this)};
+}
+
+bool CPlotListView::Run(const CommandCall& call) {
+    const std::optional<CommandState> state = GetCommandState(call.id);
+    if (state && state->enabled) FindEditorCommand(call.id)->run(*this, call);
+    return state.has_value();
+}
+
+void CPlotListView::OnKey(int key) {
+    switch (key) {
+        case Qt::Key_Delete: Run({.id = 32797}); break;
+        case Qt::Key_Space: Run({.id = 30018}); break;
+        case Qt::Key_Escape: renamingSheets = false; break;
+        default:
+            if (!renamingSheets) Run({.id = 32793});
+    }
+}
+
+intptr_t CPlotListView::OnMessage(WindowMessage& message) {
+    const EditorMessage* known = FindEditorMessage(message.number);
+    return known ? known->run(*this, message) : 0;
+}
+
+// ---- The selected file --------------------------------------------------------------------------------------------
+
+/// The properties keep showing this job while a viewer is in front, until another job editor comes.
+bool CPlotListView::IsInPropertiesPane() const {
+    if (m_active || !m_wasShown) return m_active;
+    return dynamic_cast<CPlotListView*>(MainFrame()->Documents().ActiveView()) == nullptr;
+}
+
+void CPlotListView::ShowSelection() {
+    IMainFrame* frame = MainFrame();
+    if (!frame || !IsInPropertiesPane()) return;
+    m_wasShown = true;
+    m_model.Settings().fileCount = static_cast<int16_t>(std::min<int>(m_model.RowCount(), INT16_MAX));
+    const JobRowId row = m_model.FirstSelected();
+    if (row == kNoRow) {
+        frame->UpdateJobSettingsPane(&m_model.Settings(), nullptr, nullptr, -1, {});
+        return;
+    }
+    const _tagJobFileInfo& record = *m_model.Record(row);
+    const int index = m_model.ListIndex(row);
+    frame->StatusBar()->SetPaneTextSafe(
+        0, QString::fromStdString(Format("%s,    %s: %d of %d,        %s:  %d of %d", GetFilePath(record).c_str(),
+                                         LoadResString(461).c_str(), record.page + 1, record.pageCount,
+                                         LoadResString(112).c_str(), index + 1, m_model.RowCount())));
+    frame->UpdateJobSettingsPane(&m_model.Settings(), m_model.Find(row), &m_model.Job().files, index, m_model.Path());
+}
+
+void CPlotListView::ClearPropertiesPane() {
+    if (IMainFrame* frame = MainFrame()) frame->UpdateJobSettingsPane(nullptr, nullptr, nullptr, -1, {});
+}
+
+void CPlotListView::RefreshFileRow(JobRowId row) {
+    m_model.RowChanged(row);
+    if (!m_model.IsSelected(row)) m_model.Select({row});
+}
+
+// ---- Document -----------------------------------------------------------------------------------------------------
+
+bool CPlotListView::OnInitialUpdate() { return LoadDocument(*this, m_pathToLoad); }
+
+std::string CPlotListView::Path() const { return m_model.Path().empty() ? m_pathToLoad : m_model.Path(); }
+
+void CPlotListView::OnActivateView(bool active) {
+    IMainFrame* frame = MainFrame();
+    if (!frame) return;
+    m_active = active;
+    if (!active) {
+        frame->StatusBar()->SetPaneTextSafe(0, ResText(319));
+        return;
+    }
+    frame->ShowViewerToolbar(false);
+    frame->ShowToolbar2505(false);
+    frame->ShowJobToolbar(true);
+    ShowSelection();
+    CProgressDlg* progress = SharedProgressDialog();
+    if (progress && progress->isVisible()) progress->activateWindow();
+}
+
+bool CPlotListView::SaveModified() {
+    if (!m_model.IsModified()) return true;
+    const int answer = AskOperator(kBoxYesNoCancel | kBoxQuestion, LoadResString(364) + m_title);
+    if (answer == kAnswerYes) return SaveJob(*this);
+    if (answer != kAnswerNo) return false;
+    m_model.SetModified(false);
+    return true;
+}

@@ -1,0 +1,102 @@
+#pragma once
+
+#include <QPointer>
+#include <QWidget>
+#include <memory>
+#include <unordered_map>
+
+#include "app/controls/documents.h"
+#include "app/controls/plot_list_iterator.h"
+#include "jobs/editor/commands.h"
+#include "jobs/editor/job_model.h"
+
+class JobListCtrl;
+class QMenu;
+
+/// The job editor: the files of one job as rows. Its state is the JobModel; this class shows it, and runs the commands of
+/// commands.h. It is a document's view for the main frame and the iterator of the viewers.
+class CPlotListView : public QWidget, public IDocumentView, public ZAzarListIterator {
+    Q_OBJECT
+public:
+    /// The job in the file is read by OnInitialUpdate; the title names a job without a path.
+    explicit CPlotListView(const std::string& path = {}, const std::string& title = {}, QWidget* parent = nullptr);
+    ~CPlotListView() override;
+
+    JobModel& Model() { return m_model; }
+    const JobModel& Model() const { return m_model; }
+    JobListCtrl& List() { return *m_list; }
+
+    /// The document's title; the caption becomes the file name of a path.
+    const std::string& DocumentTitle() const { return m_title; }
+    void SetDocumentTitle(const std::string& title);
+    void SetWindowCaption(const std::string& path);
+
+    /// The row's record for viewers and the iterator; null for a row that is gone.
+    _tagPlotListItemData* ItemOf(JobRowId row);
+    JobRowId RowOf(const _tagPlotListItemData* item) const;
+
+    /// False for a command that is not one of the editor's; disabled ones do nothing.
+    bool Run(const CommandCall& call);
+    /// Shows the file of the first selected row, and the job, in the status bar and the properties.
+    void ShowSelection();
+    /// Shows the row anew and makes it the selected one.
+    void RefreshFileRow(JobRowId row);
+
+    /// Page files made for this window; they are deleted with it.
+    std::vector<std::string> temporaryPageFiles;
+    /// The job was saved or sent and names its page files: they stay.
+    void KeepPageFiles(const CJobDef& job);
+    bool scanBackToFront = false;
+    bool alwaysAddExtension = false;
+    std::string scannerName;  // of the scanner whose files come to this window; empty without a scan
+    bool renamingSheets = false;  // each finished name opens the next one
+    int clickedColumn = 0;
+
+    // ---- IDocumentView ----
+    QWidget* Widget() override { return this; }
+    WindowHandle Messages() const override { return m_receiver.Handle(); }
+    bool OnInitialUpdate() override;
+    std::string Path() const override;
+    bool OnCommand(int command) override { return Run({.id = command}); }
+    std::optional<CommandState> GetCommandState(int command) const override;
+    void OnActivateView(bool active) override;
+    bool SaveModified() override;
+
+    // ---- ZAzarListIterator ----
+    QWidget* GetView() override { return this; }
+    int CanMove(bool backward) override;
+    void UpdateItem(_tagPlotListItemData* item) override;
+    int GetCurrent(PlotListGroup& group, int& index) override;
+    int GetNext(PlotListGroup& group, int& index) override;
+    int GetPrevious(PlotListGroup& group, int& index) override;
+    int GetFirst(PlotListGroup& group, int& index) override;
+    void SetCurrent(_tagPlotListItemData* item) override { m_current = RowOf(item); }
+    void SetItemFlag(_tagPlotListItemData* item, int value) override;
+    void ClearItemFlag(_tagPlotListItemData* item) override;
+    int GetCount() override { return m_model.FileCount(); }
+    int GetFilesAt(int position, PlotListGroup& group) override;
+    int GetAllGroups(std::vector<PlotListGroup>& groups) override;
+    void SelectItem(_tagPlotListItemData* item) override;
+    _tagJobSettings* GetJobSettings() override { return &m_model.Settings(); }
+    void AddFile(_tagPlotListItemData* item, const std::string& path, bool asSibling) override;
+    void ApplyToFollowing(_tagPlotListItemData* item) override;
+
+private:
+    void OnKey(int key);
+    PlotListGroup GroupOf(JobRowId file, bool (*takesPart)(const JobModel&, JobRowId));
+    int IndexInGroup(const PlotListGroup& group, JobRowId row);
+    JobRowId UsableFile(JobRowId from, int direction) const;
+    intptr_t OnMessage(WindowMessage& message);
+    void ReleaseItems(const JobFileList& nodes);
+    bool IsInPropertiesPane() const;
+    void ClearPropertiesPane();
+
+    JobModel m_model;
+    std::string m_pathToLoad, m_title;
+    bool m_active = false, m_wasShown = false;
+    std::unordered_map<JobRowId, std::unique_ptr<_tagPlotListItemData>> m_items;
+    std::unordered_map<const _tagPlotListItemData*, JobRowId> m_rowOfItem;
+    JobRowId m_current = kNoRow;  // of the iterator
+    MessageReceiver m_receiver;
+    JobListCtrl* m_list;
+};

@@ -1,0 +1,152 @@
+#include "jobs/editor/add_file_commands.h"
+#include "jobs/editor/job_list_ctrl.h"
+#include "jobs/editor/plot_list_view.h"
+
+// How viewers walk the files of the job. Stepping passes over disabled and unrecognised rows ("usable" are the others).
+
+namespace {
+
+bool IsEnabled(const JobModel& model, JobRowId row) { return model.Record(row)->enabled != 0; }
+bool IsUsable(const JobModel& model, JobRowId row) {
+    return IsEnabled(model, row) && model.Record(row)->fileType != 0;
+}
+
+}  // namespace
+
+/// The file followed by those of its overlays that take part.
+PlotListGroup CPlotListView::GroupOf(JobRowId file, bool (*takesPart)(const JobModel&, JobRowId)) {
+    PlotListGroup group{ItemOf(file)};
+    for (const JobRowId overlay : m_model.OverlaysOf(file))
+        if (takesPart(m_model, overlay)) group.push_back(ItemOf(overlay));
+    return group;
+}
+
+int CPlotListView::IndexInGroup(const PlotListGroup& group, JobRowId row) {
+    const auto found = std::ranges::find(group, ItemOf(row));
+    return found == group.end() ? 0 : static_cast<int>(found - group.begin());
+}
+
+/// The next (1) or previous (-1) usable file; kNoRow without one.
+JobRowId CPlotListView::UsableFile(JobRowId from, int direction) const {
+    JobRowId file = m_model.Sibling(from, direction);
+    while (file != kNoRow && !IsUsable(m_model, file)) file = m_model.Sibling(file, direction);
+    return file;
+}
+
+int CPlotListView::CanMove(bool backward) {
+    if (m_model.RowCount() == 0 || !m_model.Find(m_current)) return -99;
+    const int index = m_model.ListIndex(m_current);
+    if (backward) return index == 0 ? -1 : 0;
+    return index + 1 == m_model.RowCount() ? 1 : 0;
+}
+
+void CPlotListView::UpdateItem(_tagPlotListItemData* item) { RefreshFileRow(RowOf(item)); }
+
+int CPlotListView::GetCurrent(PlotListGroup& group, int& index) {
+    if (!m_model.Find(m_current)) return 0;
+    const JobRowId parent = m_model.ParentOf(m_current);
+    group = parent == kNoRow ? PlotListGroup{ItemOf(m_current)} : GroupOf(parent, IsEnabled);
+    index = IndexInGroup(group, m_current);
+    return 0;
+}
+
+int CPlotListView::GetFirst(PlotListGroup& group, int& index) {
+    if (m_model.FileCount() == 0) return 0;
+    m_current = m_model.FileAt(0);
+    return GetCurrent(group, index);
+}
+
+int CPlotListView::GetNext(PlotListGroup& group, int& index) {
+    if (!m_model.Find(m_current)) return 0;
+    const JobRowId parent = m_model.ParentOf(m_current);
+    const JobRowId file = parent == kNoRow ? m_current : parent;
+    // The next overlay that takes part, else the next file.
+    const PlotListGroup overlays = GroupOf(file, IsUsable);
+    const JobRowPlace place = m_model.PlaceOf(m_current);
+    for (size_t i = 1; i < overlays.size(); ++i) {
+        const JobRowId overlay = RowOf(overlays[i]);
+        if (m_model.PlaceOf(overlay).overlay <= place.overlay) continue;
+        m_current = overlay;
+        group = overlays;
+        index = static_cast<int>(i);
+        return 0;
+    }
+    const JobRowId next = UsableFile(file, 1);
+    if (next == kNoRow) return 0;
+    m_current = next;
+    group = GroupOf(next, IsUsable);
+    index = 0;
+    return 0;
+}
+
+int CPlotListView::GetPrevious(PlotListGroup& group, int& index) {
+    if (!m_model.Find(m_current)) return 0;
+    const JobRowId parent = m_model.ParentOf(m_current);
+    const JobRowId previous = parent == kNoRow ? UsableFile(m_current, -1) : m_model.Sibling(m_current, -1);
+    if (previous == kNoRow && parent == kNoRow) return 0;
+    m_current = previous == kNoRow ? parent : previous;
+    group = parent != kNoRow && previous != kNoRow ? GroupOf(parent, IsUsable) : PlotListGroup{ItemOf(m_current)};
+    index = IndexInGroup(group, m_current);
+    return 0;
+}
+
+void CPlotListView::SetItemFlag(_tagPlotListItemData* item, int value) {
+    if (RowOf(item) != kNoRow) item->flag = value;
+}
+void CPlotListView::ClearItemFlag(_tagPlotListItemData* item) { SetItemFlag(item, 0); }
+
+int CPlotListView::GetFilesAt(int position, PlotListGroup& group) {
+    const JobRowId file = m_model.FileAt(position);
+    if (file != kNoRow && IsEnabled(m_model, file)) group = GroupOf(file, IsEnabled);
+    return 0;
+}
+
+int CPlotListView::GetAllGroups(std::vector<PlotListGroup>& groups) {
+    for (int file = 0; file < m_model.FileCount(); ++file)
+        if (IsEnabled(m_model, m_model.FileAt(file))) groups.push_back(GroupOf(m_model.FileAt(file), IsEnabled));
+    return 1;
+}
+
+void CPlotListView::SelectItem(_tagPlotListItemData* item) {
+    const JobRowId row = RowOf(item);
+    if (row == kNoRow) return;
+    m_model.Select({row});
+    m_list->EnsureVisible(row);
+}
+
+void CPlotListView::AddFile(_tagPlotListItemData* item, const std::string& path, bool asSibling) {
+    const JobRowId row = RowOf(item);
+    const JobRowId parent = asSibling ? m_model.ParentOf(row) : row;
+    if (parent != kNoRow) ::AddFile(*this, path, parent);
+}
+
+void CPlotListView::ApplyToFollowing(_tagPlotListItemData* item) {
+    const JobRowId row = RowOf(item);
+    if (row == kNoRow) return;
+    const JobRowPlace from = m_model.PlaceOf(row);
+    std::vector<JobRowId> targets;
+    for (int file = from.file; file < m_model.FileCount(); ++file) {
+        if (from.overlay < 0) {
+            targets.push_back(m_model.FileAt(file));
+            continue;
+        }
+        for (const JobRowId overlay : m_model.OverlaysOf(m_model.FileAt(file)))
+            if (m_model.PlaceOf(overlay) > from) targets.push_back(overlay);
+    }
+    const _tagJobFileInfo source = *m_model.Record(row);
+    m_model.Change(targets, [&source](_tagJobFileInfo& record) {
+        std::ranges::copy(source.paperSize, record.paperSize);
+        record.shiftX = source.shiftX;
+        record.shiftY = source.shiftY;
+        record.placement = source.placement;
+        record.rotation = source.rotation;
+        record.marginLeft = source.marginLeft;
+        record.marginTop = source.marginTop;
+        record.marginRight = source.marginRight;
+        record.marginBottom = source.marginBottom;
+        record.orientation = source.orientation;
+        record.mirror = source.mirror;
+        record.zoom = source.zoom;
+        record.zoomFraction = source.zoomFraction;
+    });
+}

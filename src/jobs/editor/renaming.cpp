@@ -1,0 +1,123 @@
+#include "jobs/editor/renaming.h"
+
+#include <QApplication>
+
+#include "app/core/operator.h"
+#include "app/core/strings.h"
+#include "jobs/editor/file_zoom.h"
+#include "jobs/editor/job_list_ctrl.h"
+#include "jobs/editor/plot_list_view.h"
+#include "jobs/editor/row_texts.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+
+namespace {
+
+enum class Renamed { Done, Same, Declined, Failed };
+
+/// Every row of the job that shows the file gets the new name.
+void TakeOverName(JobModel& model, const std::string& oldPath, const std::string& newName) {
+    std::vector<JobRowId> rows = model.AllRows();
+    std::erase_if(rows, [&](JobRowId row) { return GetFilePath(*model.Record(row)) != oldPath; });
+    model.Change(rows, [&](_tagJobFileInfo& record) {
+        WriteField(record.name, newName);
+        WriteField(record.sourceName, newName);
+    });
+}
+
+Renamed RenameFile(CPlotListView& view, JobRowId row, std::string newName, bool ask) {
+    JobModel& model = view.Model();
+    const _tagJobFileInfo& record = *model.Record(row);
+    const std::string oldName = ReadField(record.name);
+    if (newName.empty() || SameNoCase(newName, oldName)) return Renamed::Same;
+
+    const std::string extension = GetFilePart(oldName, 2);
+    if (!extension.empty() && (GetFilePart(newName, 2).empty() || view.alwaysAddExtension)) newName += "." + extension;
+    const std::string folder = ReadField(record.folder);
+    const std::string oldPath = GetFilePath(record), newPath = MakeAbsolutePath(folder, newName);
+    if (ask) {
+        const std::string question = Format(LoadResString(155).c_str(), oldPath.c_str(), newPath.c_str());
+        if (AskOperator(kBoxYesNo | kBoxQuestion, question) != kAnswerYes) return Renamed::Declined;
+        if (!model.Find(row)) return Renamed::Declined;  // removed while the question stood
+    }
+    // A name stays in its folder, whole in its field, and never takes the place of another file.
+    _tagJobFileInfo trial;
+    if (SafeComponent(newName) != newName || !WriteField(trial.name, newName)) return Renamed::Failed;
+    if (!RenameNoReplace(oldPath, newPath)) return Renamed::Failed;
+    TakeOverName(model, oldPath, newName);
+    return Renamed::Done;
+}
+
+/// The row below is the next one to be named; after the last the job is saved under a name.
+void GoOnRenaming(CPlotListView& view, JobRowId row) {
+    const JobRowId next = view.Model().Sibling(row, 1);
+    if (next == kNoRow) {
+        view.renamingSheets = false;
+        view.Run({.id = 1069});
+        return;
+    }
+    view.Model().Select({next});
+    view.renamingSheets = view.List().EditCell(next, kColumnDocument);
+}
+
+void EndNameEdit(CPlotListView& view, JobRowId row, const std::string& text) {
+    if (text.empty()) return;
+    if (RenameFile(view, row, text, !view.renamingSheets) == Renamed::Failed) {
+        view.renamingSheets = false;
+        AskOperator(kBoxOk | kBoxError, LoadResString(157));
+    }
+    if (view.renamingSheets) GoOnRenaming(view, row);
+}
+
+void EndCopiesEdit(CPlotListView& view, JobRowId row, const std::string& text) {
+    const int copies = ToInt(text);
+    if (!IsNumeric(text) || copies < 1 || copies > INT16_MAX) {
+        AskOperator(kBoxOk | kBoxWarning, LoadResString(158));
+        view.List().EditCell(row, kColumnCopies);
+        return;
+    }
+    view.Model().Change({row}, [copies](_tagJobFileInfo& record) { record.copies = static_cast<int16_t>(copies); });
+}
+
+void EndZoomEdit(CPlotListView& view, JobRowId row, std::string text) {
+    std::erase_if(text, [](char c) { return c == '%' || c == ' '; });
+    const double percent = ToNumber(text);
+    if (text.empty() || percent < 1 || percent > 5000) {
+        AskOperator(kBoxOk | kBoxWarning, LoadResString(159));
+        view.List().EditCell(row, kColumnZoom);
+        return;
+    }
+    // The edited file keeps its paper; the others of the selection follow the zoom with theirs where that is set.
+    SetFileZoom(view.Model(), {row}, static_cast<float>(percent), false);
+    SetFilesZoom(view.Model(), static_cast<float>(percent), kScopeSelected);
+}
+
+}  // namespace
+
+void EndCellEdit(CPlotListView& view, JobRowId row, int column, const std::string& text) {
+    if (!view.Model().Find(row)) return;
+    if (column == kColumnDocument) EndNameEdit(view, row, text);
+    if (column == kColumnCopies) EndCopiesEdit(view, row, text);
+    if (column == kColumnZoom) EndZoomEdit(view, row, text);
+}
+
+void StartRenamingSheets(CPlotListView& view) {
+    const JobRowId row = view.Model().FirstSelected();
+    view.clickedColumn = kColumnDocument;
+    view.renamingSheets = row != kNoRow && view.List().EditCell(row, kColumnDocument);
+}
+
+bool RenameSheet(CPlotListView& view, const std::string& newName, bool selectNext) {
+    JobModel& model = view.Model();
+    const JobRowId row = model.FirstSelected();
+    if (row == kNoRow) return false;
+    if (RenameFile(view, row, newName, false) == Renamed::Failed) {
+        AskOperator(kBoxOk | kBoxError, LoadResString(156));
+        return false;
+    }
+    const JobRowId next = model.Sibling(row, 1);
+    if (next == kNoRow) QApplication::beep();
+    else if (selectNext) model.Select({next});
+    return true;
+}

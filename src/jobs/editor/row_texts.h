@@ -1,0 +1,26 @@
+#pragma once
+
+#include <string>
+
+#include "jobs/records/job_records.h"
+
+/// The columns of the job's file list.
+enum JobColumn {
+    kColumnDocument, kColumnCopies, kColumnImageSize, kColumnZoom, kColumnPaperSize, kColumnAlignment, kColumnRotation,
+    kColumnMedia, kColumnPenSet, kColumnFold, kColumnColor, kJobColumnCount
+};
+
+struct JobColumnInfo {
+    int title;  // text of the string table
+    int width;
+};
+const JobColumnInfo& GetJobColumn(int column);
+/// Document, copies and zoom are edited in place.
+bool IsEditableColumn(int column);
+
+/// What the row shows. Overlays have no copies, paper, media or colour of their own.
+std::string GetRowText(const _tagJobFileInfo& record, bool isOverlay, int column);
+/// The pen set or fold preset of these columns when it is a file; else empty.
+std::string GetRowFile(const _tagJobFileInfo& record, int column);
+/// The file itself.
+std::string GetFilePath(const _tagJobFileInfo& record);
