@@ -29,7 +29,7 @@ constexpr auto kHandOverTime = 15s;
 /// The lists come from a local file in no time; a server that doesn't answer must not hold the first window up.
 constexpr auto kListsTime = 250ms;
 constexpr auto kDevicesTime = 60s;
-constexpr auto kEndTime = 5s;
+constexpr auto kEndTime = 3s;
 
 }  // namespace
 

@@ -30,6 +30,7 @@ namespace {
 constexpr int kAddFilesMessage = 1125;
 constexpr int kJobRequest = 1034, kQueueOpenFile = 1035;
 constexpr int kCascade = 57650, kTile = 57651, kArrange = 57649;
+constexpr int kPrintResolution = 600;
 constexpr char kLastJob[] = "~tmp20dv.pjt";
 constexpr char kSettingsPath[] = "Software\\Dravik";
 
@@ -230,6 +231,9 @@ void CDVMainFrame::OnWindowArrangement(int command) {
 }
 
 QPrinter& CDVMainFrame::Printer() {
-    if (!m_printer) m_printer = std::make_unique<QPrinter>(QPrinter::HighResolution);
+    if (!m_printer) {
+        m_printer = std::make_unique<QPrinter>(QPrinter::HighResolution);
+        m_printer->setResolution(kPrintResolution);
+    }
     return *m_printer;
 }

@@ -15,6 +15,16 @@ namespace {
 /// Above this a page is drawn with one bit per pixel.
 constexpr int64_t kMostColourPixels = 150'000'000;
 
+/// Most drawings hold nothing but black and white: as one bit per pixel they reach the printer many times faster.
+bool IsBlackAndWhite(const QImage& image) {
+    for (int y = 0; y < image.height(); ++y) {
+        const uchar* pixel = image.constScanLine(y);
+        for (const uchar* end = pixel + image.width() * 3; pixel != end; pixel += 3)
+            if (pixel[0] != pixel[1] || pixel[0] != pixel[2] || static_cast<uchar>(pixel[0] + 1) > 1) return false;
+    }
+    return true;
+}
+
 Status PrintPage(IDocumentView& view, int page, QPrinter& printer, QPainter& painter) {
     const QRect sheet = printer.pageLayout().fullRectPixels(printer.resolution());
     const QRect paint = printer.pageLayout().paintRectPixels(printer.resolution());
@@ -32,9 +42,10 @@ Status PrintPage(IDocumentView& view, int page, QPrinter& printer, QPainter& pai
     if (const Status drawn = view.OnPrint(context, page); !drawn) return drawn;
     QImage image(bits.Bits(), bits.Width(), bits.Height(), static_cast<qsizetype>(bits.Stride()),
                  colour ? QImage::Format_BGR888 : QImage::Format_Mono);
-    if (!colour)
-        for (const PaletteEntry& entry : bits.Palette())
-            image.setColorTable(image.colorTable() << qRgb(entry.red, entry.green, entry.blue));
+    QList<QRgb> colours;
+    for (const PaletteEntry& entry : bits.Palette()) colours << qRgb(entry.red, entry.green, entry.blue);
+    if (!colour) image.setColorTable(colours);
+    if (colour && IsBlackAndWhite(image)) image = image.convertToFormat(QImage::Format_Mono, Qt::ThresholdDither);
     painter.drawImage(QPoint(0, 0), image);
     return {};
 }
@@ -55,6 +66,7 @@ Status PrintView(IDocumentView& view, QPrinter& printer) {
     if (from > to) return Error{"There are no such pages."};
     QPainter painter;
     if (!painter.begin(&printer)) return Error{"The printer could not be opened."};
+    painter.setRenderHint(QPainter::LosslessImageRendering);
     for (int page = from; page <= to; ++page) {
         if (page > from && !printer.newPage()) return Error{"Page " + std::to_string(page) + " could not be started."};
         if (const Status printed = PrintPage(view, page, printer, painter); !printed)

@@ -1,0 +1,66 @@
+#include "app/frame/view_printing.h"
+
+#include <gtest/gtest.h>
+
+#include <QPrinter>
+
+#include "kits/pdf.h"
+#include "platform/files.h"
+#include "platform/gdi/device_context.h"
+#include "platform/paths.h"
+
+namespace {
+
+/// Three pages; each has a black square of an inch at the place of its number.
+class Pages : public IDocumentView {
+public:
+    QWidget* Widget() override { return nullptr; }
+    WindowHandle Messages() const override { return {}; }
+    std::string Path() const override { return {}; }
+    bool OnCommand(int) override { return false; }
+    std::optional<CommandState> GetCommandState(int) const override { return std::nullopt; }
+    void OnActivateView(bool) override {}
+    bool SaveModified() override { return true; }
+    int GetPrintPageCount() const override { return 3; }
+    Status OnPrint(DeviceContext& context, int page) override {
+        if (page == damaged) return Error{"A-101.plt is damaged."};
+        const int inch = context.GetDeviceCaps().logPixelsX;
+        context.FillSolidRect({page * inch, inch, (page + 1) * inch, 2 * inch}, Rgb(0, 0, 0));
+        return {};
+    }
+    int damaged = 0;
+};
+
+}  // namespace
+
+TEST(ViewPrinting, PagesOfTheRangeInTrueSize) {
+    for (const auto mode : {QPrinter::Color, QPrinter::GrayScale}) {
+        SCOPED_TRACE(mode);
+        const std::string file = MakeTempFolder(PrivateTempFolder(), "print").Value() + "pages.pdf";
+        Pages pages;
+        {
+            QPrinter printer(QPrinter::HighResolution);
+            printer.setOutputFileName(QString::fromStdString(file));
+            printer.setColorMode(mode);
+            printer.setResolution(300);
+            printer.setPageMargins(QMarginsF());
+            printer.setPrintRange(QPrinter::PageRange);
+            printer.setFromTo(2, 9);
+            ASSERT_TRUE(PrintView(pages, printer));
+        }
+        const auto document = PdfDocument::Open(file);
+        ASSERT_TRUE(document);
+        ASSERT_EQ(document.Value()->PageCount(), 2);
+        const QImage page = document.Value()->Render(0, 72, 0, 0, 400, 400).Value();
+        for (int x : {130, 150, 210, 230})  // page 2 is black from 144 to 216
+            EXPECT_EQ(qGray(page.pixel(x, 100)) < 128, x > 144 && x < 216) << x;
+        EXPECT_GT(qGray(page.pixel(180, 60)), 128);
+    }
+    Pages damaged;
+    damaged.damaged = 3;
+    QPrinter printer;
+    printer.setOutputFileName(QString::fromStdString(MakeTempFolder(PrivateTempFolder(), "print").Value() + "pages.pdf"));
+    const Status printed = PrintView(damaged, printer);
+    ASSERT_FALSE(printed);
+    EXPECT_EQ(printed.Failure().text, "Page 3: A-101.plt is damaged.");
+}
