@@ -1,0 +1,63 @@
+#include <benchmark/benchmark.h>
+
+#include <cmath>
+
+#include "readers/core/vector_file.h"
+#include "render/targets/mdcage.h"
+#include "render/targets/mdcgdi.h"
+
+namespace {
+
+constexpr int kWidth = 13600, kHeight = 17600;  // E size at 400 dpi
+constexpr float kPageWidth = 34 * 1016, kPageHeight = 44 * 1016;
+
+/// A plan of single vectors in eight pens, as old plotters got them: a node for each.
+class Plan final : public CVectorFile {
+public:
+    explicit Plan(int vectors) {
+        _tagPlotPage& page = m_plot.AddPage();
+        PathBuilder path;
+        PlotPathAttributes attributes;
+        for (int i = 0; i < vectors; ++i) {
+            const auto x = static_cast<float>(i * 7919LL % 34000), y = static_cast<float>(i * 104729LL % 44000);
+            const float length = i % 50 ? 60.0f : 2000.0f, angle = static_cast<float>(i) * 0.7f;
+            path.Clear();
+            path.MoveTo(x, y);
+            path.LineTo(x + length * std::cos(angle), y + length * std::sin(angle));
+            path.EndFigure();
+            PlotPathNode& node = page.GetOpenPathNode();
+            attributes.pen = i / 20 % 8;
+            attributes.width = 0.18f + 0.07f * static_cast<float>(attributes.pen);
+            page.SetAttributes(node, attributes);
+            page.SetPath(node, path.Words());
+            node.box = PathBounds(path.Words());
+            page.extents.Grow(node.box);
+        }
+    }
+    bool LoadFile(const std::string&, loadParamBlk_t&) override { return false; }
+};
+
+void DrawPlan(benchmark::State& state, MDC&& target, int depth, bool strips) {
+    Plan plan(500'000);
+    target.Attach(std::move(CreateBitmapContext({.width = kWidth, .height = kHeight, .bitsPerPixel = depth}).Value()));
+    target.PrepareTarget();
+    _tagRenderParams params;
+    params.window = {0, 0, kPageWidth, kPageHeight};
+    params.pageRect = {0, 0, kWidth, kHeight};
+    params.bitsPerPixel = depth;
+    params.directColour = depth > 1;
+    for (auto _ : state) {
+        if (strips) plan.RenderGdiToMono(params, target);
+        else plan.Render(params, target);
+    }
+    state.SetItemsProcessed(state.iterations() * 500'000);
+    state.counters["MB"] = static_cast<double>(plan.Plot().MemoryUsed()) / 1e6;
+}
+BENCHMARK_CAPTURE(DrawPlan, one_bit, MDCAGE(), 1, false)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(DrawPlan, grey, MDCGDI(), 8, false)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(DrawPlan, colour, MDCGDI(), 24, false)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(DrawPlan, dithered_greys, MDCAGE(), 1, true)->Unit(benchmark::kMillisecond);
+
+}  // namespace
+
+BENCHMARK_MAIN();
