@@ -120,9 +120,13 @@ void PlotRenderer::DrawPathNode(const PlotPathNode& node) {
         BuildPathAttributes(*node.attributes);
         m_attributesOf = node.attributes;
     }
-    const PlotBox& box = node.box;
-    m_attributes.hatchBox = {RoundToInt(std::floor(box.y1)), RoundToInt(std::floor(box.x1)), RoundToInt(std::ceil(box.y2)),
-                             RoundToInt(std::ceil(box.x2))};
+    const auto whole = [](const PlotBox& box) {
+        return MarkerRect{RoundToInt(std::floor(box.y1)), RoundToInt(std::floor(box.x1)), RoundToInt(std::ceil(box.y2)),
+                          RoundToInt(std::ceil(box.x2))};
+    };
+    m_attributes.hatchBox = whole(node.box);
+    m_attributes.clipValid = node.window.x1 < node.window.x2 && node.window.y1 < node.window.y2;
+    if (m_attributes.clipValid) m_attributes.clip = whole(node.window);
     const bool stroke = node.operation == kPlotStroke || m_params.outlineFills;
     // In one bit, lines of all pens are black, the white one's too; but a white area hides what lies beneath it.
     const int grey = m_penSet.Pen(node.attributes->pen).greyIndex;

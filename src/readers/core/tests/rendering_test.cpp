@@ -149,6 +149,18 @@ TEST(Rendering, OnlyTheWindowShows) {
     }
 }
 
+TEST(Rendering, PathsShowInTheirOwnWindowOnly) {
+    HandMadeFile file;
+    file.Add(LinePath(0, 2000, 6000, 2000), Pen(0, 1)).window = {800, 0, 1600, 4000};
+    file.Add(BoxPath(2400, 400, 4000, 1200), Pen(0, 0), kPlotFill).window = {3200, 0, 6000, 4000};
+    for (const int depth : {1, 24}) {
+        const auto target = depth == 1 ? std::unique_ptr<MDC>(Draw<MDCAGE>(file, 1)) : std::unique_ptr<MDC>(Draw<MDCGDI>(file, 24));
+        for (const auto& [x, y, inked] : {std::tuple{95, 250, false}, {105, 250, true}, {195, 250, true}, {205, 250, false},
+                                          {390, 100, false}, {410, 100, true}})
+            EXPECT_EQ(IsInked(*target, x, y), inked) << depth << " bits, " << x;
+    }
+}
+
 TEST(Rendering, TextsLieWhereTheLinesLie) {
     // A thumbnail: here the engine's transform is coarse.
     HandMadeFile file;
