@@ -1,6 +1,8 @@
 #include <benchmark/benchmark.h>
 
+#include "jobs/files/file_checker.h"
 #include "jobs/files/job_ticket.h"
+#include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 
@@ -40,8 +42,34 @@ void ReadLargeJob(benchmark::State& state) {
     }
 }
 
+/// One file looked at again and again, as when a folder of such files is added.
+void CheckFile(benchmark::State& state, const char* name, const std::string& bytes) {
+    const std::string folder = MakeTempFolder(PrivateTempFolder(), "bench").Value(), path = JoinPath({folder, name});
+    if (!SaveWholeFile(path, bytes)) state.SkipWithError("not written");
+    for (auto _ : state) {
+        tagFileCheckInfo info;
+        benchmark::DoNotOptimize(CFileChecker().CheckFile(path, info));
+    }
+    DeleteFolder(folder);
+}
+
+std::string LargePlot() {
+    std::string plot = "\x1B%-12345X@PJL ENTER LANGUAGE=HPGL2\n\x1B%0BIN;PS36576,24384;";
+    while (plot.size() < 20'000'000) plot += "PU100,100PD200,5000;";
+    return plot;
+}
+
+/// What no test recognises is searched to the end for every sign.
+std::string Unknown() {
+    std::string text;
+    for (int i = 0; text.size() < 100'000; ++i) text += static_cast<char>(i % 31 + 1), text += " x";
+    return text;
+}
+
 }  // namespace
 
+BENCHMARK_CAPTURE(CheckFile, plot, "a.plt", LargePlot())->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(CheckFile, unknown, "a.plt", Unknown())->Unit(benchmark::kMillisecond);
 BENCHMARK(WriteLargeJob)->Unit(benchmark::kMillisecond);
 BENCHMARK(ReadLargeJob)->ArgName("skipExistenceCheck")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
 

@@ -78,7 +78,7 @@ public:
         const auto [width, height] = size.Value();
         const double dpi = std::min(100.0, kColorTestSide / std::max({width, height, 0.01}));
         const auto picture = Render(page, dpi, 0, 0, std::max(1, static_cast<int>(width * dpi)),
-                                    std::max(1, static_cast<int>(height * dpi)), {});
+                                    std::max(1, static_cast<int>(height * dpi)), {.smooth = false});  // thin lines stay whole
         if (!picture) return picture.Failure();
         for (int y = 0; y < picture.Value().height(); ++y) {
             const auto* row = reinterpret_cast<const QRgb*>(picture.Value().constScanLine(y));
@@ -117,7 +117,7 @@ public:
 
 private:
     static constexpr int64_t kMaxPart = int64_t{1} << 30;
-    static constexpr double kColorTestSide = 1500;
+    static constexpr double kColorTestSide = 1000;
     static constexpr int kGreyTolerance = 24;  // grey photos that were stored as colour are not exactly grey
 
     std::unique_ptr<poppler::page> OpenPage(int page) const {

@@ -76,6 +76,16 @@ TEST_F(Pdf, PagesKeepTheirSizeTurnAndUnit) {
     EXPECT_TRUE(pdf.IsColor(1).Value());
 }
 
+TEST_F(Pdf, HairlineOfALargeSheetIsColor) {
+    const auto opened = PdfDocument::Open(
+        Write("hair.pdf", MakePdf({"<</Type /Catalog /Pages 2 0 R>>",
+                                   "<</Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 2592 3456]>>",
+                                   "<</Type /Page /Parent 2 0 R /Contents 4 0 R>>",
+                                   Stream("0.1 w 0 0 1 RG 1000.3 1000.3 m 1040 1000.3 l S")})));
+    ASSERT_TRUE(opened);
+    EXPECT_TRUE(opened.Value()->IsColor(0).Value());
+}
+
 TEST_F(Pdf, AttachmentsStayInsideTheFolder) {
     const std::string path = Write(
         "package.pdf",

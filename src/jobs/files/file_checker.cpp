@@ -1,0 +1,164 @@
+#include "jobs/files/file_checker.h"
+
+#include <sys/stat.h>
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <cstring>
+#include <memory>
+#include <optional>
+
+#include "jobs/files/cals_header.h"
+#include "jobs/files/postscript_facts.h"
+#include "kits/pdf.h"
+#include "kits/pictures.h"
+#include "platform/files.h"
+#include "platform/text.h"
+
+namespace {
+
+constexpr size_t kHeadSize = 20480;
+
+std::string ReadHead(const std::string& path) {
+    std::string head;
+    const std::unique_ptr<FILE, int (*)(FILE*)> file(std::fopen(path.c_str(), "rbe"), [](FILE* f) { return f ? std::fclose(f) : 0; });
+    if (!file) return head;
+    std::setvbuf(file.get(), nullptr, _IONBF, 0);
+    head.resize(kHeadSize);
+    head.resize(std::fread(head.data(), 1, head.size(), file.get()));
+    return head;
+}
+
+std::string ExtensionOf(const std::string& path) {
+    std::string extension = TrimBlanks(std::string_view(path).substr(path.rfind('.') + 1));
+    std::ranges::transform(extension, extension.begin(), [](char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 32) : c; });
+    return extension;
+}
+
+/// Extensions that decide before the content is looked at.
+FileClass ClassifyFirst(const std::string& extension) {
+    for (const char* office : {"XLS", "DOC", "PPT", "XLSX", "DOCX", "PPTX"})
+        if (extension == office) return kFileOffice;
+    for (const char* picture : {"BMP", "JPG", "GIF", "PNG"})
+        if (extension == picture) return kFilePicture;
+    return extension == "PSF" ? kFileStamp : extension == "PJT" ? kFileJob : kFileUnknown;
+}
+
+int16_t UsableResolution(double dpi) {
+    return dpi >= 2 && dpi <= 1200 ? static_cast<int16_t>(std::lround(dpi)) : int16_t{kDefaultResolution};
+}
+
+void SetInches(tagFileCheckInfo& info, double width, double height) {
+    info.width = width * kDefaultResolution;
+    info.height = height * kDefaultResolution;
+}
+
+std::optional<CalsSize> ReadCals(const std::string& path, std::string_view head) {
+    if (auto size = ReadCalsSize(head)) return size;
+    if (!head.starts_with("IIN1")) return std::nullopt;
+    const auto whole = ReadWholeFile(path);  // its directory mostly lies at the end
+    return whole ? ReadCalsSize(whole.Value()) : std::nullopt;
+}
+
+}  // namespace
+
+int CFileChecker::CheckFile(const std::string& path, tagFileCheckInfo& caller) {
+    m_head.clear();
+    struct stat status;
+    if (path.empty()) return -1;
+    if (stat(path.c_str(), &status) != 0) {
+        if (errno == ENOENT || errno == ENOTDIR) return -1;
+        caller.path = path;
+        return -2;
+    }
+    tagFileCheckInfo info;
+    info.pageIndex = std::max(0, caller.pageIndex);
+    info.optionFlags = caller.optionFlags;
+    info.path = path;
+    if (!S_ISREG(status.st_mode)) {  // folders, and pipes that would wait for ever
+        caller.path = path;
+        return -2;
+    }
+    info.fileSize = status.st_size;
+    info.modificationTime = status.st_mtime;
+    info.creationTime = std::min(status.st_ctime, status.st_mtime);
+    info.accessTime = status.st_atime;
+
+    const std::string extension = ExtensionOf(path);
+    info.fileClass = ClassifyFirst(extension);
+    if (info.fileClass == kFileUnknown || info.fileClass == kFilePicture) m_head = ReadHead(path);
+    if (info.fileClass == kFileUnknown) info.fileClass = ClassifyContent(m_head, extension);
+    if (info.fileClass == kFileUnknown) info.fileClass = ClassifyExtension(extension);
+
+    switch (info.fileClass) {
+        case kFilePicture:
+        case kFileCals:
+        case kFileTiff: MeasureRaster(info); break;
+        case kFilePostScript:
+        case kFilePdf: MeasurePdf(info); break;
+        case kFilePlot: {
+            const PlotSize size = MeasurePlot(m_head);
+            SetInches(info, size.width / 1016, size.length / 1016);
+            if (size.rtl) info.fileClass = kFileRtl;
+            break;
+        }
+        case kFileInterPlot: MeasureInterPlot(info); break;
+        case kFileOffice: SetInches(info, 8.5, 11); break;
+        default: break;
+    }
+    caller = std::move(info);
+    return 0;
+}
+
+void CFileChecker::MeasureRaster(tagFileCheckInfo& info) const {
+    const auto set = [&info](double width, double height, double xDpi, double yDpi) {
+        info.width = width;
+        info.height = height;
+        info.xResolution = UsableResolution(xDpi);
+        info.yResolution = UsableResolution(yDpi);
+    };
+    if (const auto opened = PictureReader::Open(info.path, info.pageIndex)) {
+        const PictureInfo& picture = opened.Value()->Info();
+        const bool turned = picture.orientation >= 5;
+        set(turned ? picture.height : picture.width, turned ? picture.width : picture.height,
+            turned ? picture.yDpi : picture.xDpi, turned ? picture.xDpi : picture.yDpi);
+        info.pageCount = picture.pages;
+        info.bitsPerPixel = static_cast<int16_t>(picture.storedBitsPerPixel);
+        info.color = info.bitsPerPixel > 1;
+        info.fileClass = m_head.starts_with("II") || m_head.starts_with("MM") ? kFileTiff : kFilePicture;
+    } else if (const auto cals = ReadCals(info.path, m_head)) {
+        set(cals->width, cals->height, cals->dpi, cals->dpi);
+        info.fileClass = kFileCals;
+    } else {
+        info.fileClass = kFileUnknown;
+    }
+}
+
+void CFileChecker::MeasurePdf(tagFileCheckInfo& info) const {
+    if (const auto opened = PdfDocument::Open(info.path)) {
+        const auto page = opened.Value()->Page(info.pageIndex);
+        info.fileClass = !page ? kFileUnknown : opened.Value()->PageCount() > 1 ? kFilePdfPages : kFilePdf;
+        if (!page) return;
+        info.pageCount = opened.Value()->PageCount();
+        SetInches(info, page.Value().width, page.Value().height);
+    } else if (info.fileClass == kFilePostScript && m_head.find("%!") != m_head.npos) {
+        const PostScriptFacts facts = ReadPostScriptFacts(info.path);
+        info.pageCount = facts.pages;
+        SetInches(info, facts.width, facts.height);
+    } else {
+        info.fileClass = kFileUnknown;
+    }
+}
+
+void CFileChecker::MeasureInterPlot(tagFileCheckInfo& info) const {
+    float corners[4];  // x1, y1, x2, y2
+    if (m_head.find("DRAVIK V2.0") == m_head.npos || m_head.size() < 32 + sizeof corners) {
+        info.fileClass = kFileUnknown;
+        return;
+    }
+    std::memcpy(corners, m_head.data() + 32, sizeof corners);
+    const double width = std::abs(double{corners[2]} - corners[0]) / 1016;
+    const double height = std::abs(double{corners[3]} - corners[1]) / 1016;
+    if (width > 0 && width < 10'000 && height > 0 && height < 10'000) SetInches(info, width, height);
+}

@@ -1,0 +1,107 @@
+#include "jobs/files/file_record.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "app/core/settings.h"
+#include "app/core/utilities.h"
+#include "jobs/files/file_checker.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+
+namespace {
+
+constexpr int kOfficeCode = 26;
+
+/// The record's file type for a class; nothing for classes without one.
+std::optional<int> FileTypeOf(int fileClass) {
+    switch (fileClass) {
+        case 3: return 2;
+        case kFilePlot: return 3;
+        case kFileCals: return 4;
+        case kFilePostScript: return 5;
+        case 7: return 6;
+        case kFileCalComp: return 8;
+        case kFileUnknown:
+        case kFilePicture:
+        case kFileTiff:
+        case 14:
+        case kFilePdf:
+        case kFileRtl:
+        case kFileStamp:
+        case kFileDwf:
+        case kFileInterPlot:
+        case kFileZip:
+        case kFileCpc:
+        case kFileDjVu:
+        case kFileOffice:
+        case kFilePdfPages:
+        case kFileJob: return fileClass;
+        default: return std::nullopt;
+    }
+}
+
+bool HasNoDrawing(int fileClass) {
+    return fileClass == kFileZip || fileClass == kFileCpc || fileClass == kFileDjVu || fileClass == kFileJob;
+}
+
+int16_t Short(int value) { return static_cast<int16_t>(std::clamp(value, 0, 32767)); }
+
+void SetUnexamined(_tagJobFileInfo& record) {
+    record.copies = 1;
+    record.fileType = 0;
+    WriteField(record.drawingSize, "30x42");
+    WriteField(record.paperSize, "30x42");
+    record.printType = kJobLargeBlackWhite;
+    record.resolutionX = record.resolutionY = kDefaultResolution;
+    record.pageCount = 1;
+    record.bitsPerPixel = 1;
+    record.page = 0;
+}
+
+}  // namespace
+
+bool InitJobFileFromPath(const std::string& path, CJobFileDef& file) {
+    if (path.empty() || !file.record) return false;
+    _tagJobFileInfo& record = *file.record;
+    WriteField(record.name, GetFilePart(path, 0));
+    WriteField(record.sourceName, GetFilePart(path, 0));
+    WriteField(record.folder, GetFilePart(path, 3));
+    WriteField(record.sourceFolder, GetFilePart(path, 3));
+
+    const CSettingsManager settings;
+    tagFileCheckInfo info;
+    info.pageIndex = record.page;
+    if (settings.GetDWFUsePaperSettings()) info.optionFlags = tagFileCheckInfo::kMeasureDwfPaper;
+    if (CFileChecker().CheckFile(path, info) != 0) {
+        SetUnexamined(record);
+        return true;
+    }
+
+    record.copies = Short(info.copyCount);
+    if (const auto type = FileTypeOf(info.fileClass)) record.fileType = *type;
+    if (info.fileClass == kFileUnknown) record.enabled = 0;
+    if (HasNoDrawing(info.fileClass)) return true;
+
+    const auto width = static_cast<float>(info.width / info.xResolution);
+    const auto height = static_cast<float>(info.height / info.yResolution);
+    WriteField(record.drawingSize, FormatSheetSizeName(width, height));
+    WriteField(record.paperSize, FormatSheetSizeName(width, height));
+    WriteField(record.pixelSize, FormatSheetSizeName(static_cast<float>(info.width), static_cast<float>(info.height)));
+    record.resolutionX = info.xResolution;
+    record.resolutionY = info.yResolution;
+    record.pageCount = Short(info.pageCount);
+    record.bitsPerPixel = static_cast<uint8_t>(std::clamp<int>(info.bitsPerPixel, 1, 255));
+    record.page = 0;
+
+    const auto [shortSide, longSide] = std::minmax(width, height);
+    if (shortSide < 12 && longSide < 18) {
+        info.largeFormat = false;
+        if (record.fileType == kFilePdf && shortSide <= 9 && longSide <= 14 && settings.GetIdentifySmallPDFAsOffice() != 0)
+            record.fileType = kOfficeCode;
+    }
+    const JobPrintType large = info.color ? kJobLargeColor : kJobLargeBlackWhite;
+    const JobPrintType small = info.color ? kJobSmallColor : kJobSmallBlackWhite;
+    record.printType = info.largeFormat ? large : small;
+    return true;
+}

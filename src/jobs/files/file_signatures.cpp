@@ -1,0 +1,136 @@
+#include <algorithm>
+#include <array>
+
+#include "jobs/files/cals_header.h"
+#include "jobs/files/file_checker.h"
+#include "platform/text.h"
+
+namespace {
+
+using namespace std::string_view_literals;
+
+bool Finds(std::string_view head, std::initializer_list<std::string_view> any) {
+    return std::ranges::any_of(any, [head](std::string_view text) { return head.find(text) != head.npos; });
+}
+bool Begins(std::string_view head, std::initializer_list<std::string_view> any) {
+    return std::ranges::any_of(any, [head](std::string_view text) { return head.starts_with(text); });
+}
+
+bool IsCals(std::string_view head) {
+    constexpr size_t kHeaderSize = 2048;
+    const auto inHeader = [head](std::string_view key) {
+        return head.substr(0, kHeaderSize + key.size() - 1).find(key) != head.npos;
+    };
+    return head.starts_with("IIN1") || ReadTiledHeader(head) || inHeader("srcdocid:") || inHeader("dstdocid:") ||
+           inHeader("rpelcnt:") || inHeader("rdensty:");
+}
+
+bool IsPostScript(std::string_view head) {
+    // The short form is common in files that programs write for one another, and no plot file begins so.
+    return Begins(head, {"%!PS"}) ||
+           (Finds(head, {"PS-Adobe"}) && Finds(head, {"Begin-Prologue", "BeginProlog", "EndProlog", "End-Prolog"}));
+}
+
+bool IsDwf(std::string_view head) {
+    return head.size() > 11 && head[0] == '(' && head[11] == ')' && (head.substr(1, 5) == "DWF V" || head.substr(1, 5) == "W2D V") &&
+           ToNumber(head.substr(6, 5)) > 0;
+}
+
+bool IsCcrf(std::string_view head) {
+    return head.size() >= 4 && (head[0] == '\xC8' || head[0] == '\x08') && head.substr(1, 3) == "\x09\xFE\x02"sv;
+}
+
+/// Pictures whose extension doesn't tell (".jpeg"). Compressed bytes would sooner or later look like plot instructions.
+bool IsPicture(std::string_view head) {
+    const bool bmp = head.size() > 18 && head.starts_with("BM") && head.substr(6, 4) == "\0\0\0\0"sv &&
+                     Finds(head.substr(14, 4), {"\x28\0\0\0"sv, "\x6C\0\0\0"sv, "\x7C\0\0\0"sv});
+    return bmp || Begins(head, {"\xFF\xD8\xFF", "\x89PNG\r\n", "GIF87a", "GIF89a"});
+}
+
+bool IsPlot(std::string_view head) {
+    return Finds(head, {"\x1B%0B", "\x1B%1B", "\x1B%-1B", "\x1B%0A", "\x1B%1A", "\x1B%-1A", "\x1B%-12345X"}) ||
+           (Finds(head, {"BP", "IN"}) && Finds(head, {"PU", "PC", "IP", "PS", "RO"}));
+}
+
+/// Records that each begin with the same two bytes and end with the same byte.
+bool HasCalCompRecords(std::string_view head) {
+    const auto text = [](char c) { return c >= 0x20; };  // bytes from 0x80 on are none
+    for (size_t i = 0; i + 2 < head.size(); ++i) {
+        if (text(head[i]) || head[i] == 0 || head[i + 1] != ' ') continue;
+        const std::string_view marker = head.substr(i, 2);
+        size_t end = i + 2;
+        while (end < head.size() && text(head[end])) ++end;
+        if (end == head.size()) return false;
+        const size_t second = head.find(marker, end + 1);
+        const size_t secondEnd = second == head.npos ? second : head.find(head[end], second + 2);
+        if (secondEnd != head.npos && head.find(marker, secondEnd + 1) != head.npos) return true;
+        i = end - 1;
+    }
+    return false;
+}
+
+struct ExtensionClass {
+    std::string_view extension;
+    FileClass fileClass;
+};
+constexpr auto kExtensions = std::to_array<ExtensionClass>({
+    {"TIF", kFileTiff},     {"CAL", kFileCals},     {"PLT", kFilePlot},   {"HP2", kFilePlot},  {"CC", kFileCalComp},
+    {"DXF", kFileDxf},      {"DWF", kFileDwf},      {"PDF", kFilePostScript}, {"PS", kFilePostScript},
+    {"PSF", kFileStamp},    {"LBL", kFileStamp},    {"000", kFileInterPlot},  {"BMP", kFilePicture},
+    {"JPG", kFilePicture},  {"GIF", kFilePicture},  {"PNG", kFilePicture},    {"JOB", kFileJob},
+    {"PJT", kFileJob},      {"CPC", kFileCpc},      {"DJVU", kFileDjVu},      {"XLS", kFileOffice},
+    {"DOC", kFileOffice},   {"PPT", kFileOffice},
+});
+
+/// Up to two numbers behind "PS".
+std::array<double, 2> ReadTwoNumbers(std::string_view text) {
+    std::array<std::string, 2> digits;
+    size_t n = 0;
+    for (const char c : text) {
+        if ((c >= '0' && c <= '9') || c == '.') digits[n] += c;
+        else if (c == ',' || (c == ' ' && !digits[n].empty())) ++n;
+        else if (c != ' ') break;
+        if (n == digits.size() || digits[n].size() > 30) break;
+    }
+    return {ToNumber(digits[0]), ToNumber(digits[1])};
+}
+
+}  // namespace
+
+FileClass ClassifyContent(std::string_view head, const std::string& extension) {
+    if (head.starts_with("PK\x03")) return kFileZip;
+    if (Begins(head, {"II*\0"sv, "II\0*"sv, "MM*\0"sv, "MM\0*"sv, "II+\0"sv, "MM\0+"sv})) return kFileTiff;
+    if (IsCals(head)) return kFileCals;
+    if (head.starts_with("CPC\xB2")) return kFileCpc;
+    if (head.starts_with("AT&TFORM")) return kFileDjVu;
+    if (head.starts_with("\x8F\xFC\x34\xED\xD0\xFF\xFF\xFF")) return kFileStamp;
+    if (IsPostScript(head)) return kFilePostScript;
+    if (head.starts_with("%PDF-")) return kFilePdf;
+    if (IsDwf(head)) return kFileDwf;
+    if (IsCcrf(head)) return kFileCcrf;
+    if (IsPicture(head)) return kFilePicture;
+    // A few bytes before the header are allowed; what is wrapped for a printer is a plot file.
+    if (!head.starts_with('\x1B') && Finds(head.substr(0, 1024), {"%PDF-"})) return kFilePostScript;
+    if (IsPlot(head)) return kFilePlot;
+    const bool plotName = extension == "PLT" || extension == "000" || extension == "001";
+    return plotName && HasCalCompRecords(head) ? kFileCalComp : kFileUnknown;
+}
+
+FileClass ClassifyExtension(const std::string& extension) {
+    const auto* found = std::ranges::find(kExtensions, extension, &ExtensionClass::extension);
+    return found == kExtensions.end() ? kFileUnknown : found->fileClass;
+}
+
+PlotSize MeasurePlot(std::string_view head) {
+    constexpr double kLongest = 10'000 * 1016.0;  // more than any roll holds: no size at all
+    if (const size_t end = head.find("ENDMF"); end != head.npos) head.remove_prefix(end + 5);
+    if (const size_t last = head.rfind("@PJL"); last != head.npos) head.remove_prefix(last + 4);
+    PlotSize size;
+    if (const size_t at = head.find("PS"); at != head.npos) {
+        const auto [length, width] = ReadTwoNumbers(head.substr(at + 2));
+        if (length > 0 && length <= kLongest) size.length = length;
+        if (width > 0 && width <= kLongest) size.width = width;
+    }
+    size.rtl = Finds(head, {"\x1B%0A", "\x1B%1A"});
+    return size;
+}

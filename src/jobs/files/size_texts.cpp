@@ -1,0 +1,89 @@
+#include "jobs/files/size_texts.h"
+
+#include <cmath>
+#include <utility>
+
+#include "app/core/strings.h"
+#include "jobs/records/job_values.h"
+#include "jobs/records/sheet_sizes.h"
+#include "platform/rounding.h"
+#include "platform/text.h"
+
+namespace {
+
+constexpr int kMillimetres = 1;
+constexpr float kRollLimit = 36;  // inches: the widest roll that takes a sheet turned
+
+int Upwards(float inches) { return RoundToInt(std::ceil(inches * 25.4f)); }
+std::string InMillimetres(float width, float height) { return Format("%d x %d mm", Upwards(width), Upwards(height)); }
+
+/// Cut toward zero; sizes come from files.
+int Units400(float inches) {
+    const float units = inches * 400;
+    return std::abs(units) < 1e9f ? static_cast<int>(units) : 0;
+}
+
+}  // namespace
+
+std::string FormatSizeText(const std::string& size, int units) {
+    float width = 0, height = 0;
+    std::string letters;
+    ParseSizeText(size, width, height, letters);
+    if (const std::string name = FindStandardSheetName(Units400(width), Units400(height)); !name.empty()) return name;
+    return units == kMillimetres ? InMillimetres(width, height) : size + " in";
+}
+
+std::string FormatSizeInUnits(float width, float height, int units) {
+    return units == kMillimetres ? InMillimetres(width, height)
+                                 : Format("%.2f x %.2f in", static_cast<double>(width), static_cast<double>(height));
+}
+
+std::string GetRotationText(int rotation, uint8_t orientation) {
+    if (orientation == kJobOrientationPortrait) return LoadResString(481);
+    if (orientation == kJobOrientationLandscape) return LoadResString(482);
+    return std::to_string(rotation) + "°";
+}
+
+void FitFileToStandardSheet(CJobFileDef& file, const std::vector<SheetInfoPtr>& sheets) {
+    if (!file.record) return;
+    _tagJobFileInfo& record = *file.record;
+    const std::string drawing = ReadField(record.drawingSize);
+    const float zoom = GetZoomPercent(record.zoom, record.zoomFraction) / 100;
+    const float width = GetSizeWidth(drawing) * zoom, height = GetSizeHeight(drawing) * zoom;
+
+    const auto upright = [&](const _tagSheetInfo& s) { return s.SheetSizeX >= width && s.SheetSizeY >= height; };
+    const auto turned = [&](const _tagSheetInfo& s) { return s.SheetSizeY >= width && s.SheetSizeX >= height; };
+    const _tagSheetInfo* best = nullptr;
+    float bestArea = 2147483648.f;
+    for (const SheetInfoPtr& sheet : sheets) {
+        const float area = sheet->SheetSizeX * sheet->SheetSizeY;
+        if (area >= bestArea || area < width * height || !(upright(*sheet) || turned(*sheet))) continue;
+        best = sheet.get();
+        bestArea = area;
+    }
+    if (!best) return;
+
+    float paperWidth = best->SheetSizeX, paperHeight = best->SheetSizeY;
+    if (!upright(*best)) std::swap(paperWidth, paperHeight);
+    if ((paperHeight > paperWidth && paperHeight <= kRollLimit) || (paperWidth > paperHeight && paperWidth > kRollLimit)) {
+        std::swap(paperWidth, paperHeight);
+        record.rotation = 90;
+    }
+    WriteField(record.paperSize, Format("%.2fx%.2f", static_cast<double>(paperWidth), static_cast<double>(paperHeight)));
+}
+
+void GetAlignmentOffsets(float imageWidth, float imageHeight, float sheetWidth, float sheetHeight, int placement, float& x,
+                         float& y) {
+    if (placement < 0 || placement > kJobPlaceTitleBlock) return;
+    const float right = sheetWidth - imageWidth, bottom = sheetHeight - imageHeight;
+    const float middle = sheetWidth * 0.5f - imageWidth * 0.5f;
+    if (placement == kJobPlaceTitleBlock) {  // the same margin below as on both sides
+        x = middle;
+        y = bottom - middle;
+        return;
+    }
+    const float columns[] = {0, middle, right};
+    const float rows[] = {0, sheetHeight * 0.5f - imageHeight * 0.5f, bottom};
+    x = columns[placement % 3];
+    y = rows[placement / 3];
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "app/core/sheet_sizes.h"
+#include "jobs/records/job_tree.h"
+
+// Sizes as the editor shows them, and where a drawing lies on its sheet. units is the value of the Units setting: 1
+// millimetres, anything else inches.
+
+/// A size text ("24x36") as the name of its standard sheet, else in the operator's units.
+std::string FormatSizeText(const std::string& size, int units);
+std::string FormatSizeInUnits(float width, float height, int units);
+
+/// "Portrait" and "Landscape" for a file that is turned to the sheet, else the degrees.
+std::string GetRotationText(int rotation, uint8_t orientation);
+
+/// Gives the file the smallest of the sheets that holds its drawing at its zoom, upright or turned, and turns it so that
+/// it needs no more of the roll than necessary. Nothing changes when no sheet is large enough.
+void FitFileToStandardSheet(CJobFileDef& file, const std::vector<SheetInfoPtr>& sheets);
+
+/// From the sheet's upper left corner to the image's, for the placements 0 to 9; other codes leave x and y as they were.
+void GetAlignmentOffsets(float imageWidth, float imageHeight, float sheetWidth, float sheetHeight, int placement, float& x,
+                         float& y);

@@ -1,0 +1,242 @@
+#include "jobs/files/file_checker.h"
+
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+
+#include <QImage>
+#include <cstring>
+#include <vector>
+
+#include "app/core/settings.h"
+#include "jobs/files/file_record.h"
+#include "jobs/files/pdf_color.h"
+#include "jobs/files/tests/temp_folder.h"
+#include "platform/text.h"
+
+namespace {
+
+using namespace std::string_literals;
+
+/// A PDF file of equal pages, 612 x 792 points unless told; with a red line on the last one when wanted.
+std::string MakePdf(int pages, const std::string& box = "0 0 612 792", bool red = false) {
+    const std::string line = "0 0 m 300 300 l S", last = red ? "1 0 0 RG " + line : line;
+    std::vector<std::string> objects{"<</Type/Catalog/Pages 2 0 R>>", "",
+                                     Format("<</Length %zu>>\nstream\n%s\nendstream", line.size(), line.c_str()),
+                                     Format("<</Length %zu>>\nstream\n%s\nendstream", last.size(), last.c_str())};
+    std::string kids;
+    for (int i = 0; i < pages; ++i) {
+        kids += Format("%zu 0 R ", objects.size() + 1);
+        objects.push_back(Format("<</Type/Page/Parent 2 0 R/Contents %d 0 R>>", i + 1 == pages ? 4 : 3));
+    }
+    objects[1] = "<</Type/Pages/Kids[" + kids + Format("]/Count %d/MediaBox[%s]>>", pages, box.c_str());
+    std::string pdf = "%PDF-1.4\n", table;
+    for (size_t i = 0; i < objects.size(); ++i) {
+        table += Format("%010zu 00000 n \n", pdf.size());
+        pdf += Format("%zu 0 obj\n", i + 1) + objects[i] + "\nendobj\n";
+    }
+    return pdf + Format("xref\n0 %zu\n0000000000 65535 f \n", objects.size() + 1) + table +
+           Format("trailer<</Size %zu/Root 1 0 R>>\nstartxref\n%zu\n%%%%EOF\n", objects.size() + 1, pdf.size());
+}
+
+/// The header of a tiled file: little-endian, the width in bytes.
+std::string TiledHeader(uint16_t rows, uint16_t rowBytes, uint8_t tiles, uint8_t kind, uint16_t dpi) {
+    std::string head(200, '\0');
+    const auto set = [&head](size_t at, uint16_t value) {
+        head[at] = static_cast<char>(value & 255);
+        head[at + 1] = static_cast<char>(value >> 8);
+    };
+    set(4, rows);
+    set(6, rowBytes);
+    head[12] = static_cast<char>(tiles);
+    head[36] = static_cast<char>(kind);
+    set(38, dpi);
+    return head;
+}
+
+std::string CalsHeader(const std::string& size, const std::string& density) {
+    std::string head(2048, ' ');
+    head.replace(0, 10, "srcdocid: ");
+    head.replace(256, 8 + size.size(), "rpelcnt:" + size);
+    head.replace(384, 8 + density.size(), "rdensty:" + density);
+    return head + "data";
+}
+
+std::string InterPlot(float x1, float y1, float x2, float y2) {
+    std::string file = "DRAVIK V2.0"s;
+    file.resize(72);
+    const float corners[] = {x1, y1, x2, y2};
+    std::memcpy(&file[32], corners, sizeof corners);
+    return file;
+}
+
+std::string Picture(const TempFolder& folder, const char* format, int width, int height) {
+    QImage image(width, height, QImage::Format_RGB32);
+    image.fill(Qt::white);
+    image.setDotsPerMeterX(7874);  // 200 dpi
+    image.setDotsPerMeterY(7874);
+    const std::string path = folder.In("picture.tmp");
+    EXPECT_TRUE(image.save(QString::fromStdString(path), format));
+    return ReadWholeFile(path).Value();
+}
+
+TEST(FileChecker, ClassAndSizeInInches) {
+    const TempFolder folder;
+    const std::string calComp = "\x02 0123456\x03\x02 0123456\x03\x02 0123"s;
+    const std::string tiff = "II*\0\x08\0\0\0\4\0"  // 400 x 800 pixels
+                             "\0\1\4\0\1\0\0\0\x90\1\0\0"
+                             "\1\1\4\0\1\0\0\0\x20\3\0\0"
+                             "\x11\1\4\0\1\0\0\0\x08\0\0\0"
+                             "\x17\1\4\0\1\0\0\0\x08\0\0\0"
+                             "\0\0\0\0"s;
+    // A directory with a resolution of 100 dots per centimetre; 512 x 256 pixels.
+    const std::string iin1 = "IIN1\x08\0\0\0\4\0"
+                             "\0\1\3\0\1\0\0\0\0\2\0\0"
+                             "\1\1\3\0\1\0\0\0\0\1\0\0"
+                             "\x1A\1\5\0\1\0\0\0\x3E\0\0\0"
+                             "\x28\1\3\0\1\0\0\0\3\0\0\0"
+                             "\0\0\0\0\x64\0\0\0\1\0\0\0"s;
+    struct Case {
+        const char* name;
+        std::string bytes;
+        FileClass fileClass;
+        double width, height;
+        int pages = 1;
+    };
+    for (const Case& c : {
+             Case{"a.plt", "IN;PU;PS24384,36576;", kFilePlot, 36, 24},
+             {"text.prn", "\x1B%-12345X@PJL SET PS=1\n@PJL ENTER LANGUAGE=HPGL2\n\x1B%0B IN;PS 36576 24384;", kFilePlot, 24, 36},
+             {"nosize.plt", "IN;PU;RO90;", kFilePlot, 30, 42},
+             {"endless.plt", "IN;PU;PS" + std::string(400, '9') + ",0;", kFilePlot, 30, 42},
+             {"rtl.dat", "\x1B%-12345X\x1B%0A*r1A", kFileRtl, 30, 42},
+             {"a.cc", calComp, kFileCalComp, 42, 30},
+             {"a.001", calComp, kFileCalComp, 42, 30},
+             {"a.txt", calComp, kFileUnknown, 42, 30},
+             {"text.plt", "no plot at all", kFilePlot, 30, 42},
+             {"a.dat", tiff, kFileTiff, 1, 2},
+             {"cut.tif", tiff.substr(0, 12), kFileUnknown, 42, 30},
+             {"a.cal", CalsHeader("004000,002000", "0200"), kFileCals, 20, 10},
+             {"nodensity.cal", CalsHeader("004000,002000", "0000"), kFileCals, 10, 5},
+             {"tiled", TiledHeader(600, 112, 4, 4, 300), kFileCals, 896 / 300., 2},
+             {"tiled.big", TiledHeader(20000, 1250, 0, 6, 0), kFileCals, 50, 100},
+             {"iin1", iin1, kFileCals, 512 / 254., 256 / 254.},
+             {"late.dat", std::string(2048, ' ') + "rpelcnt:004000,002000", kFileUnknown, 42, 30},
+             {"photo.jpeg", Picture(folder, "JPG", 800, 600), kFilePicture, 4, 3},
+             {"photo.jpg", Picture(folder, "PNG", 800, 600), kFilePicture, 4, 3},
+             {"bitmap.x", Picture(folder, "BMP", 800, 600), kFilePicture, 4, 3},
+             {"one.pdf", MakePdf(1, "10 20 2602 1748"), kFilePdf, 36, 24},
+             {"three.pdf", MakePdf(3), kFilePdfPages, 8.5, 11, 3},
+             {"shifted.pdf", "\n \nIN PS" + MakePdf(2), kFilePdfPages, 8.5, 11, 2},
+             {"damaged.pdf", "%PDF-1.4 and no more", kFileUnknown, 42, 30},
+             {"a.ps", "%!PS-Adobe-3.0\n%%Pages: (atend)\n%%BoundingBox: 0 0 720 360\n%%BeginProlog\n%%Pages: 4\n",
+              kFilePostScript, 10, 5, 4},
+             {"media.prn", "%!PS\n%%DocumentMedia: A1 1684 2384 0 () ()\n%%BoundingBox: 9 9 20 20\nIN PU", kFilePostScript,
+              1684 / 72., 2384 / 72.},
+             {"v.000", InterPlot(2032, 1016, 0, 4064), kFileInterPlot, 2, 3},
+             {"nan.000", InterPlot(NAN, 0, 1, 1), kFileInterPlot, 42, 30},
+             {"other.000", "something else", kFileUnknown, 42, 30},
+             {"a.dwf", "(DWF V06.00)PK", kFileDwf, 42, 30},
+             {"package.dat", "PK\3\4", kFileZip, 42, 30},
+             {"job.pjt", "PK\3\4", kFileJob, 42, 30},
+             {"letter.docx", "PK\3\4", kFileOffice, 8.5, 11},
+             {"a.djvu", "AT&TFORM", kFileDjVu, 42, 30},
+             {"a.cpc", "CPC\xB2", kFileCpc, 42, 30},
+             {"empty.plt", "", kFilePlot, 30, 42},
+             {"empty.tif", "", kFileUnknown, 42, 30},
+             {"empty", "", kFileUnknown, 42, 30},
+         }) {
+        SCOPED_TRACE(c.name);
+        tagFileCheckInfo info;
+        ASSERT_EQ(CFileChecker().CheckFile(folder.Put(c.name, c.bytes), info), 0);
+        EXPECT_EQ(info.fileClass, c.fileClass);
+        EXPECT_NEAR(info.width / info.xResolution, c.width, 0.01);
+        EXPECT_NEAR(info.height / info.yResolution, c.height, 0.01);
+        EXPECT_EQ(info.pageCount, c.pages);
+        EXPECT_EQ(info.copyCount, 1);
+        EXPECT_EQ(info.fileSize, static_cast<int64_t>(c.bytes.size()));
+    }
+}
+
+TEST(FileChecker, WhatIsNoFileLeavesTheRecord) {
+    const TempFolder folder;
+    tagFileCheckInfo info;
+    info.pageCount = 7;
+    EXPECT_EQ(CFileChecker().CheckFile("", info), -1);
+    EXPECT_EQ(CFileChecker().CheckFile(folder.In("missing.plt"), info), -1);
+    EXPECT_EQ(info.path, "");
+    ASSERT_EQ(mkfifo(folder.In("pipe.plt").c_str(), 0600), 0);
+    EXPECT_EQ(CFileChecker().CheckFile(folder.In("pipe.plt"), info), -2);
+    EXPECT_EQ(info.path, folder.In("pipe.plt"));
+    EXPECT_EQ(info.pageCount, 7);
+}
+
+TEST(FileChecker, DamagedFilesEndInAnAnswer) {
+    const TempFolder folder;
+    const auto check = [&folder](const std::string& bytes, const char* extension) {
+        tagFileCheckInfo info;
+        EXPECT_EQ(CFileChecker().CheckFile(folder.Put("bad"s + extension, bytes), info), 0);
+        EXPECT_GT(info.xResolution, 0);
+        EXPECT_GE(info.pageCount, 1);
+        EXPECT_TRUE(std::isfinite(info.width) && std::isfinite(info.height));
+    };
+    for (const auto& [good, extension] : {std::pair{TiledHeader(600, 112, 4, 4, 300), ""}, {CalsHeader("004000,002000", "0200").substr(200), ".cal"},
+                                          {"IN;PU;PS24384,36576;"s, ".plt"}, {InterPlot(0, 0, 1016, 1016), ".000"},
+                                          {Picture(folder, "PNG", 8, 6), ".png"}, {"\x02 012\x03\x02 0\x03\x02 "s, ".plt"}})
+        for (size_t i = 0; i < std::min<size_t>(good.size(), 400); ++i) {
+            check(good.substr(0, i), extension);
+            std::string bad = good;
+            bad[i] = static_cast<char>(bad[i] ^ 0xFF);
+            check(bad, extension);
+        }
+}
+
+TEST(JobFileRecord, TakesItsFieldsFromTheFile) {
+    const TempFolder folder;
+    const CSettingsManager settings;
+    struct Case {
+        const char* name;
+        std::string bytes;
+        bool smallIsOffice;
+        int type, enabled, printType;
+        const char* size;
+    };
+    for (const Case& c : {Case{"letter.pdf", MakePdf(1), true, 26, 1, kJobSmallBlackWhite, "8.50x11"},
+                          {"letter.pdf", MakePdf(1), false, 16, 1, kJobSmallBlackWhite, "8.50x11"},
+                          {"tabloid.pdf", MakePdf(1, "0 0 792 1224"), true, 16, 1, kJobSmallBlackWhite, "11x17"},
+                          {"d.plt", "IN;PU;PS24384,36576;", false, 3, 1, kJobLargeBlackWhite, "36x24"},
+                          {"photo.png", Picture(folder, "PNG", 800, 600), false, 1, 1, kJobSmallColor, "4x3"},
+                          {"strange.txt", "text", false, 0, 0, kJobLargeBlackWhite, "42x30"},
+                          {"package.zip", "PK\3\4", false, 23, 1, kJobPrintTypeNotSet, ""}}) {
+        SCOPED_TRACE(c.name);
+        settings.SetIdentifySmallPDFAsOffice(c.smallIsOffice);
+        const auto file = CreateJobFileDef("1.0");
+        file->record->page = 0;
+        ASSERT_TRUE(InitJobFileFromPath(folder.Put(c.name, c.bytes), *file));
+        EXPECT_EQ(ReadField(file->record->name), c.name);
+        EXPECT_EQ(ReadField(file->record->folder), folder.path + "/");
+        EXPECT_EQ(file->record->fileType, c.type);
+        EXPECT_EQ(file->record->enabled, c.enabled);
+        EXPECT_EQ(file->record->printType, c.printType);
+        EXPECT_EQ(ReadField(file->record->drawingSize), c.size);
+        EXPECT_EQ(ReadField(file->record->paperSize), c.size);
+    }
+    const auto missing = CreateJobFileDef("1.0");
+    ASSERT_TRUE(InitJobFileFromPath(folder.In("missing.plt"), *missing));
+    EXPECT_EQ(missing->record->fileType, 0);
+    EXPECT_EQ(ReadField(missing->record->drawingSize), "30x42");
+    EXPECT_FALSE(InitJobFileFromPath("", *missing));
+    CJobFileDef empty;
+    EXPECT_FALSE(InitJobFileFromPath("a.plt", empty));
+}
+
+TEST(PdfColor, OnePageOfManyIsEnough) {
+    const TempFolder folder;
+    bool color = true;
+    EXPECT_TRUE(PdfIsColorDocument(folder.Put("black.pdf", MakePdf(12)), color));
+    EXPECT_FALSE(color);
+    EXPECT_TRUE(PdfIsColorDocument(folder.Put("red.pdf", MakePdf(12, "0 0 612 792", true)), color));
+    EXPECT_TRUE(color);
+    EXPECT_FALSE(PdfIsColorDocument(folder.Put("bad.pdf", "%PDF-"), color));
+    EXPECT_TRUE(color) << "no answer, so nothing is written";
+}
+
+}  // namespace

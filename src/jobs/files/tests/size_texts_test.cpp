@@ -1,0 +1,61 @@
+#include "jobs/files/size_texts.h"
+
+#include <gtest/gtest.h>
+
+#include "platform/text.h"
+
+namespace {
+
+TEST(SizeTexts, StandardSheetsHaveNames) {
+    struct Case { const char* size; int units; const char* text; };
+    for (const Case& c : {Case{"24x36", 0, "ARCH-D 24 x 36 in"}, {"24x36", 1, "ARCH-D 24 x 36 in"}, {"36x24", 0, "36x24 in"},
+                          {"36x24", 1, "915 x 610 mm"}, {"10.5x7.25", 1, "267 x 185 mm"}, {"", 1, "0 x 0 mm"}}) {
+        SCOPED_TRACE(c.size);
+        EXPECT_EQ(FormatSizeText(c.size, c.units), c.text);
+    }
+    EXPECT_EQ(FormatSizeInUnits(1, 1, 0), "1.00 x 1.00 in");
+    EXPECT_EQ(FormatSizeInUnits(1, 1, 1), "26 x 26 mm");
+    EXPECT_EQ(GetRotationText(270, 0), "270°");
+    EXPECT_EQ(GetRotationText(270, 2), "Landscape");
+}
+
+TEST(SizeTexts, SmallestSheetThatHoldsTheDrawing) {
+    const auto sheets = [](std::vector<std::pair<float, float>> sizes) {
+        std::vector<SheetInfoPtr> list;
+        for (const auto& [width, height] : sizes) {
+            auto sheet = std::make_shared<_tagSheetInfo>();
+            sheet->SheetSizeX = width;
+            sheet->SheetSizeY = height;
+            list.push_back(sheet);
+        }
+        return list;
+    };
+    const auto ansi = std::vector<std::pair<float, float>>{{17, 22}, {22, 34}, {34, 44}};
+    const auto arch = std::vector<std::pair<float, float>>{{24, 36}, {36, 48}, {30, 42}};
+    struct Case { const char* drawing; int zoom; std::vector<SheetInfoPtr> sheets; const char* paper; int rotation; };
+    for (const Case& c : {Case{"20x30", 100, sheets(ansi), "34.00x22.00", 90}, {"40x30", 100, sheets(arch), "30.00x42.00", 90},
+                          {"20x30", 50, sheets(ansi), "22.00x17.00", 90}, {"40x50", 100, sheets(ansi), "1x1", 0},
+                          {"36x24", 100, sheets(arch), "36.00x24.00", 0}, {"20x30", 100, {}, "1x1", 0}}) {
+        SCOPED_TRACE(c.drawing);
+        const auto file = CreateJobFileDef("1.0");
+        WriteField(file->record->drawingSize, c.drawing);
+        WriteField(file->record->paperSize, "1x1");
+        file->record->zoom = static_cast<int16_t>(c.zoom);
+        FitFileToStandardSheet(*file, c.sheets);
+        EXPECT_EQ(ReadField(file->record->paperSize), c.paper);
+        EXPECT_EQ(file->record->rotation, c.rotation);
+    }
+}
+
+TEST(SizeTexts, PlacementsOnTheSheet) {
+    struct Case { int placement; float x, y; };
+    for (const Case& c : {Case{0, 0, 0}, {1, 2, 0}, {2, 4, 0}, {3, 0, 3}, {4, 2, 3}, {5, 4, 3}, {6, 0, 6}, {7, 2, 6},
+                          {8, 4, 6}, {9, 2, 4}, {10, -1, -1}, {-1, -1, -1}}) {
+        SCOPED_TRACE(c.placement);
+        float x = -1, y = -1;
+        GetAlignmentOffsets(20, 30, 24, 36, c.placement, x, y);
+        EXPECT_EQ(std::pair(x, y), std::pair(c.x, c.y));
+    }
+}
+
+}  // namespace

@@ -1,0 +1,65 @@
+// fileinfo [-q] FILE…   type, pages, size, resolution and colour of each file, as a job would take it.
+// -q leaves out the colour test of PDF files, which draws their pages.
+
+#include <cstdio>
+#include <cstring>
+
+#include "app/core/utilities.h"
+#include "jobs/files/file_checker.h"
+#include "jobs/files/pdf_color.h"
+
+namespace {
+
+const char* NameOf(FileClass fileClass) {
+    switch (fileClass) {
+        case kFileUnknown: return "unknown";
+        case kFilePicture: return "picture";
+        case kFilePlot: return "HP-GL";
+        case kFileCals: return "CALS";
+        case kFilePostScript: return "PostScript";
+        case kFileCalComp: return "CalComp";
+        case kFileTiff: return "TIFF";
+        case kFileCcrf: return "CCRF";
+        case kFilePdf: return "PDF";
+        case kFileRtl: return "HP RTL";
+        case kFileStamp: return "stamp";
+        case kFileDxf: return "DXF";
+        case kFileDwf: return "DWF";
+        case kFileInterPlot: return "vector file";
+        case kFileZip: return "zip";
+        case kFileCpc: return "CPC";
+        case kFileDjVu: return "DjVu";
+        case kFileOffice: return "office";
+        case kFilePdfPages: return "PDF, pages";
+        case kFileJob: return "job";
+    }
+    return "?";
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    bool quick = false;
+    int failures = 0;
+    CFileChecker checker;
+    for (int i = 1; i < argc; ++i) {
+        if (std::strcmp(argv[i], "-q") == 0) {
+            quick = true;
+            continue;
+        }
+        tagFileCheckInfo info;
+        if (const int failure = checker.CheckFile(argv[i], info); failure != 0) {
+            std::printf("%-12s %s\n", failure == -1 ? "missing" : "unreadable", argv[i]);
+            ++failures;
+            continue;
+        }
+        const bool pdf = info.fileClass == kFilePdf || info.fileClass == kFilePdfPages;
+        if (pdf && !quick) PdfIsColorDocument(argv[i], info.color);
+        std::printf("%-12s %4d page%c %15s in %5d dpi %3d bit %-7s %s\n", NameOf(info.fileClass), info.pageCount,
+                    info.pageCount == 1 ? ' ' : 's',
+                    FormatSheetSizeName(static_cast<float>(info.width / info.xResolution),
+                                        static_cast<float>(info.height / info.yResolution)).c_str(),
+                    info.xResolution, info.bitsPerPixel, info.color ? "colour" : pdf && quick ? "?" : "black", argv[i]);
+    }
+    return failures == 0 ? 0 : 1;
+}
