@@ -43,7 +43,13 @@ CFileDialogEx::CFileDialogEx(bool open, const std::string& filter, const std::st
     if (const QStringList filters = NameFilters(filter); !filters.isEmpty()) setNameFilters(filters);
 }
 
-int CFileDialogEx::FilterIndex() const { return static_cast<int>(nameFilters().indexOf(selectedNameFilter())); }
+int CFileDialogEx::FilterIndex() const {
+    const QStringList filters = nameFilters();
+    const QString selected = selectedNameFilter();  // some dialogs give it back without its patterns
+    for (int i = 0; i < filters.size(); ++i)
+        if (filters[i] == selected || filters[i].startsWith(selected + " (")) return i;
+    return -1;
+}
 
 void CFileDialogEx::SetFilterIndex(int index) {
     if (index >= 0 && index < nameFilters().size()) selectNameFilter(nameFilters()[index]);

@@ -149,6 +149,7 @@ CNewFtpLocationDlg::CNewFtpLocationDlg(const _tagFTPLocation* edited, Store stor
     all->addWidget(group);
     all->addWidget(buttons);
     GiveMnemonics(*this);
+    m_name->selectAll();
 }
 
 void CNewFtpLocationDlg::accept() {

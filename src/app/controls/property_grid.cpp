@@ -245,6 +245,7 @@ void PropertyGrid::SelectItem(PropertyItem* item) {
 void PropertyGrid::EditItem(PropertyItem* item) {
     SelectItem(item);
     const QModelIndex index = m_model->IndexOf(item, 1);
+    if (QWidget* open = m_view->indexWidget(index)) return open->setFocus();
     if (index.isValid() && (index.flags() & Qt::ItemIsEditable)) m_view->edit(index);
 }
 

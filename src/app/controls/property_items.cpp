@@ -43,13 +43,16 @@ public:
 }  // namespace
 
 CInplaceDateTime::CInplaceDateTime(const QString& value, QWidget* parent) : QDateTimeEdit(parent) {
-    setDisplayFormat("MM/dd/yy hh:mm AP");
+    // Day and month stand as in the row: another order would be read and "corrected" wrongly.
+    setDisplayFormat(SiteDateTimeFormat().starts_with("%d") ? "dd/MM/yy hh:mm AP" : "MM/dd/yy hh:mm AP");
     setFrame(false);
     setKeyboardTracking(false);
     std::tm time{};
     if (!ParseTime(value.toStdString(), SiteDateTimeFormat(), time)) time = LocalTimeNow();
     setDateTime(QDateTime(QDate(time.tm_year + 1900, time.tm_mon + 1, time.tm_mday), QTime(time.tm_hour, time.tm_min)));
-    connect(this, &QDateTimeEdit::dateTimeChanged, this, [this] { m_changed = true; });
+    // Enter reports the same date once more.
+    connect(this, &QDateTimeEdit::dateTimeChanged, this,
+            [this, first = dateTime()](const QDateTime& now) { m_changed |= now != first; });
 }
 
 QWidget* CCustomItemDateTime::CreateEditor(QWidget* parent) {
@@ -77,8 +80,13 @@ QString CCustomItemDateTime::EditedValue(QWidget* editor) const {
 QWidget* CCustomItemUpperCase::CreateEditor(QWidget* parent) { return new CInplaceUpperCase(this, parent); }
 
 void CCustomItemUpperCase::TakeOrder(const QString& text) {
-    SetValue(text);
-    emit Grid()->EnterPressed(this);
+    // After the editor has closed: the order may rebuild the grid.
+    const auto take = [this, text, life = Life()] {
+        if (life.expired()) return;
+        SetValue(text);
+        emit Grid()->EnterPressed(this);
+    };
+    QMetaObject::invokeMethod(Grid(), take, Qt::QueuedConnection);
 }
 
 CInplaceUpperCase::CInplaceUpperCase(CCustomItemUpperCase* item, QWidget* parent)
@@ -90,8 +98,7 @@ CInplaceUpperCase::CInplaceUpperCase(CCustomItemUpperCase* item, QWidget* parent
 bool CInplaceUpperCase::event(QEvent* event) {
     const auto* key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event) : nullptr;
     if (!key || (key->key() != Qt::Key_Return && key->key() != Qt::Key_Enter)) return QLineEdit::event(event);
-    setModified(false);
-    // The order may rebuild the grid, which ends this control later, from the event loop.
+    setModified(false);  // so that closing reports no change
     m_item->TakeOrder(text());
     return true;
 }

@@ -5,6 +5,7 @@
 #include <QComboBox>
 #include <QDialogButtonBox>
 #include <QGroupBox>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
@@ -34,6 +35,15 @@ public:
     void stepBy(int steps) override {
         setValue(std::clamp(value() + steps, double{kSmallestSpinSize}, double{kLargestCustomSize}));
         selectAll();
+    }
+};
+
+/// Enter opens the entry and does no more: a dialog would also press its default button.
+class OpeningList : public QListWidget {
+protected:
+    void keyPressEvent(QKeyEvent* event) override {
+        QListWidget::keyPressEvent(event);
+        if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) event->accept();
     }
 };
 
@@ -107,7 +117,7 @@ QWidget* CSheetSizes::MakeEditor() {
 
 QWidget* CSheetSizes::MakeCustomList() {
     auto* group = new QGroupBox("Custom Sheet Sizes");
-    m_custom = new QListWidget;
+    m_custom = new OpeningList;
     m_custom->setAccessibleName(group->title());
     m_custom->setSortingEnabled(true);
     m_custom->setMinimumHeight(150);

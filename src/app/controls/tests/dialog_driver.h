@@ -1,22 +1,26 @@
 #pragma once
 
+#include <QAbstractButton>
 #include <QApplication>
 #include <QDialog>
 #include <QTest>
 #include <QTimer>
+#include <algorithm>
 #include <functional>
 #include <string>
 #include <vector>
 
 #include "platform/operator.h"
 
-/// Runs the step as soon as a dialog of this kind is in front; it may close it.
+/// Runs the step as soon as a dialog of this kind is in front and has the keyboard; it may close it.
 template <class Dialog>
 void WhenShown(std::function<void(Dialog&)> step) {
     auto* timer = new QTimer(qApp);
     QObject::connect(timer, &QTimer::timeout, [timer, step] {
         auto* dialog = dynamic_cast<Dialog*>(QApplication::activeModalWidget());
         if (!dialog || !dialog->isVisible()) return;
+        if (QApplication::focusWindow() != dialog->windowHandle()) return dialog->activateWindow();
+        QApplication::setActiveWindow(dialog);
         timer->stop();
         timer->deleteLater();
         step(*dialog);
@@ -39,15 +43,29 @@ public:
     std::vector<std::string> asked;
 };
 
-/// Types into whatever has the keyboard.
-inline void Type(const QString& text) { QTest::keyClicks(QApplication::focusWidget(), text); }
-inline void Press(Qt::Key key, Qt::KeyboardModifiers modifiers = {}) {
-    QTest::keyClick(QApplication::focusWidget() ? QApplication::focusWidget() : QApplication::activeWindow(), key, modifiers);
-}
 /// Brings a window to the front, so that it has the keyboard.
 inline void BringUp(QWidget& window) {
     window.show();
     window.activateWindow();
     QApplication::setActiveWindow(&window);
     (void)QTest::qWaitForWindowActive(&window);
+}
+/// What has the keyboard. When a dialog has ended, the window behind it gets it back, as on a desktop.
+inline QWidget* Keyboard() {
+    if (!QApplication::activeWindow())
+        for (QWidget* window : QApplication::topLevelWidgets())
+            if (window->isVisible()) BringUp(*window);
+    return QApplication::focusWidget() ? QApplication::focusWidget() : QApplication::activeWindow();
+}
+inline void Type(const QString& text) { QTest::keyClicks(Keyboard(), text); }
+inline void Press(Qt::Key key, Qt::KeyboardModifiers modifiers = {}) {
+    QTest::keyClick(Keyboard(), key, modifiers);
+    if (!(modifiers & Qt::AltModifier)) return;
+    // A button shows for a moment that it was pressed by its letter, and only then does its work.
+    (void)QTest::qWaitFor([] {
+        return std::ranges::none_of(QApplication::allWidgets(), [](QWidget* widget) {
+            const auto* button = qobject_cast<QAbstractButton*>(widget);
+            return button && button->isDown();
+        });
+    });
 }

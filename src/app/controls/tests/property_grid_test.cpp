@@ -4,20 +4,19 @@
 #include <QComboBox>
 #include <QSignalSpy>
 #include <QTemporaryDir>
-#include <QTest>
 #include <QTimer>
 #include <QToolButton>
 
 #include "Include/LogFile.h"
 #include "app/controls/property_items.h"
+#include "app/controls/tests/dialog_driver.h"
 
 namespace {
 class PropertyGridTest : public testing::Test {
 protected:
     PropertyGridTest() : category(grid.AddCategory("File Settings")) {
         grid.resize(400, 300);
-        grid.show();
-        grid.activateWindow();
+        BringUp(grid);
         QObject::connect(&grid, &PropertyGrid::ValueChanged,
                          [this](PropertyItem* item) { changes << item->Caption() + "=" + item->Value(); });
         QObject::connect(&grid, &PropertyGrid::EnterPressed,
@@ -27,9 +26,9 @@ protected:
     Item* Add(Arguments&&... arguments) {
         return grid.AddItem(category, std::make_unique<Item>(std::forward<Arguments>(arguments)...));
     }
-    QWidget* Editor() { return QApplication::focusWidget(); }
+    QWidget* Editor() { return Keyboard(); }
     void Key(int key) {
-        QTest::keyClick(Editor(), Qt::Key(key));
+        Press(Qt::Key(key));
         QApplication::processEvents();
     }
 
@@ -106,7 +105,7 @@ TEST_F(PropertyGridTest, DateIsWrittenInTheSiteFormatAndOnlyWhenChanged) {
     grid.EditItem(due);
     auto* edit = dynamic_cast<CInplaceDateTime*>(Editor());
     ASSERT_TRUE(edit);
-    EXPECT_EQ(edit->text(), "11/03/26 05:30 PM");
+    EXPECT_EQ(edit->text(), "03/11/26 05:30 PM");
     edit->setCurrentSection(QDateTimeEdit::DaySection);
     Key(Qt::Key_Up);
     EXPECT_EQ(due->Value(), "04/11/26 05:30 PM") << "holds before the row is left";
@@ -136,21 +135,26 @@ TEST_F(PropertyGridTest, OwnerMayRebuildTheGridWhenTold) {
         grid.Clear();
         category = grid.AddCategory("File Settings");
         Add<CCustomItemUpperCase>("Rename File as", "a.plt");
-        Add<CCustomItemDateTime>("Due Date", "");
+        Add<CCustomItemDateTime>("Due Date", "06/15/26 05:30 PM");
         Add<PropertyItemBool>("Mirror", false);
     };
     rebuild();
     QObject::connect(&grid, &PropertyGrid::ValueChanged, rebuild);
     QObject::connect(&grid, &PropertyGrid::EnterPressed, rebuild);
-    for (const char* caption : {"Rename File as", "Due Date", "Mirror"}) {
-        grid.EditItem(grid.FindItem(caption));
-        Key(Qt::Key_Up);
-        QTest::keyClicks(Editor(), "T");
-        Key(Qt::Key_Return);
-    }
+    grid.EditItem(grid.FindItem("Rename File as"));
+    Type("b.plt");
+    Key(Qt::Key_Return);
+    grid.EditItem(grid.FindItem("Due Date"));
+    Key(Qt::Key_Up);
+    grid.EditItem(grid.FindItem("Mirror"));
+    Type("T");
+    QTest::qWait(0);  // ends the editors of the rows that are gone
+    EXPECT_EQ(Editor(), grid.View()) << "the keyboard stays in the grid";
+    ASSERT_EQ(changes.size(), 3);
+    EXPECT_EQ(changes[0], "enter b.plt");
+    EXPECT_EQ(changes[1], "Due Date=07/15/26 05:30 PM");
+    EXPECT_EQ(changes[2], "Mirror=True");
     EXPECT_EQ(grid.Items().size(), 3u);
-    EXPECT_TRUE(changes.contains("enter T"));
-    EXPECT_TRUE(changes.contains("Mirror=True"));
 }
 
 TEST_F(PropertyGridTest, FolderRowTakesTheChosenFolder) {

@@ -162,7 +162,7 @@ TEST(SaveChooser, TellsTheFilterByItsPlace) {
         EXPECT_EQ(dialog.FilterIndex(), 0);
         EXPECT_EQ(dialog.nameFilters()[0], "Pen Files (*.ppn *.PPN *.pen *.PEN)");
         dialog.SetFilterIndex(2);
-        dialog.selectFile("a.txt");
+        Type("a.txt");
         Press(Qt::Key_Return);
     });
     EXPECT_TRUE(ShowSaveFileDialog("Pen Files (*.ppn, *.pen) |*.ppn;*.pen;|Plots|*.plt|All|*.*||", "Save", nullptr, path, index,
