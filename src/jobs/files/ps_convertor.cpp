@@ -1,0 +1,255 @@
+#include "jobs/files/ps_convertor.h"
+
+#include <QStandardPaths>
+#include <algorithm>
+#include <atomic>
+#include <filesystem>
+#include <thread>
+
+#include "Include/LogFile.h"
+#include "app/core/operator.h"
+#include "app/core/settings.h"
+#include "app/core/strings.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/process.h"
+#include "platform/text.h"
+
+namespace {
+
+constexpr char kOutputOption[] = "-sOutputFile=";
+constexpr char kSafe[] = "-dSAFER";
+constexpr int kTextWait = 606;
+
+std::string DoublePercents(std::string_view text) {
+    std::string doubled;
+    for (const char c : text) doubled.append(c == '%' ? 2 : 1, c);
+    return doubled;
+}
+
+std::string WithoutQuotes(std::string text) {
+    std::erase(text, '"');
+    return text;
+}
+
+/// A relative name must not read as an option, a list of arguments or a device.
+std::string AsFileName(const std::string& path) {
+    return !path.empty() && std::string_view("-@%").find(path[0]) != std::string_view::npos ? "./" + path : path;
+}
+
+bool BeginsNoCase(std::string_view text, std::string_view beginning) {
+    return text.size() >= beginning.size() && SameNoCase(text.substr(0, beginning.size()), beginning);
+}
+
+/// Follows "Processing pages 1 through 12." and "Page 3", and keeps the last lines for the message of a failure.
+class OutputWatcher {
+public:
+    void Take(std::string_view piece) {
+        m_line += piece;
+        for (size_t end = m_line.find('\n'); end != m_line.npos; end = m_line.find('\n')) {
+            TakeLine(m_line.substr(0, end));
+            m_line.erase(0, end + 1);
+        }
+        if (m_line.size() > kLongestLine) m_line.clear();
+    }
+    int Percent() const { return m_percent; }
+    /// The program's own word on what went wrong; read it after the program's end.
+    const std::string& Complaint() const { return m_complaint; }
+
+private:
+    static constexpr size_t kLongestLine = 4000;
+
+    void TakeLine(const std::string& line) {
+        constexpr std::string_view kAll = "Processing pages ", kThrough = " through ", kPage = "Page ";
+        if (line.starts_with(kAll)) {
+            const size_t at = line.find(kThrough);
+            if (at != line.npos) m_pages = ToInt(line.substr(at + kThrough.size()));
+        } else if (line.starts_with(kPage) && m_pages > 0) {
+            m_percent = std::clamp(static_cast<int>(int64_t{100} * (ToInt(line.substr(kPage.size())) - 1) / m_pages), 0, 100);
+        } else if (m_complaint.empty() && (line.find("Error") != line.npos || line.find("password") != line.npos)) {
+            m_complaint = TrimBlanks(line.substr(std::min(line.find_first_not_of(" *"), line.size())));
+        }
+    }
+
+    std::string m_line, m_complaint;
+    int m_pages = 0;
+    std::atomic<int> m_percent = 0;
+};
+
+/// Removes the folder with what is left in it.
+struct WorkFolder {
+    explicit WorkFolder(std::string folder) : path(std::move(folder)) {}
+    ~WorkFolder() { DeleteFolder(path); }
+    WorkFolder(const WorkFolder&) = delete;
+    WorkFolder& operator=(const WorkFolder&) = delete;
+    const std::string path;
+};
+
+}  // namespace
+
+void SetConversionOutput(PsConversionOptions& options, bool color) {
+    options.device = color ? "tiff24nc" : "tiffg4";
+    options.resolution = color ? 300 : 400;
+}
+
+Status CheckConversionOptions(const PsConversionOptions& options) {
+    const QString program = QString::fromStdString(options.executable);
+    if (program.isEmpty() || QStandardPaths::findExecutable(program).isEmpty()) return Error{LoadResString(601)};
+    if (options.advanced) return {};
+    if (!IsDirectory(options.outputFolder)) return Error{LoadResString(602)};
+    if (options.resolution <= 0) return Error{LoadResString(603)};
+    return {};
+}
+
+std::string PsExecutableOfSetting() {
+    const std::string setting = ToNativePath(CSettingsManager().GetPsCmdLine());
+    if (IsDirectory(setting)) return JoinPath({setting, "gs"});
+    return GetFilePart(setting, 0).empty() ? GetFilePart(setting, 3) + "gs" : setting;
+}
+
+CPostScriptConvertor::CPostScriptConvertor(PsConversionOptions options) : m_options(std::move(options)) {
+    if (m_options.executable.empty()) m_options.executable = PsExecutableOfSetting();
+}
+
+std::string CPostScriptConvertor::SuffixForPages(int pages) {
+    return Format("_%%0%zud", std::to_string(std::max(1, pages)).size());
+}
+
+std::string CPostScriptConvertor::MakeOutputPath(const std::string& inputPath, const std::string& folderPath,
+                                                 bool temporary) const {
+    std::string folder = GetFilePart(folderPath, 3);
+    if (const std::string last = GetFilePart(folderPath, 0); !last.empty() && IsDirectory(folderPath))
+        folder = JoinPath({folder, last}) + "/";
+    const std::string suffix = m_pageSuffix.empty() ? "_%d" : m_pageSuffix;
+    const std::string name = temporary ? "tmpFile%06d" : DoublePercents(GetFilePart(inputPath, 1)) + suffix;
+    return AsFileName(DoublePercents(folder) + name + ".tif");
+}
+
+std::string CPostScriptConvertor::PagePath(const std::string& pattern, int page) {
+    std::string path;
+    for (size_t i = 0; i < pattern.size(); ++i) {
+        if (pattern[i] != '%') {
+            path += pattern[i];
+        } else if (i + 1 < pattern.size() && pattern[i + 1] == '%') {
+            path += '%';
+            ++i;
+        } else {
+            const size_t end = pattern.find('d', i);
+            if (end == pattern.npos) return path + pattern.substr(i);
+            const int width = std::clamp(ToInt(pattern.substr(i + 1, end - i - 1)), 0, 20);
+            path += Format("%0*d", width, page);
+            i = end;
+        }
+    }
+    return path;
+}
+
+bool CPostScriptConvertor::BuildCommandLine(std::vector<std::string>& arguments, const std::string* inputPath,
+                                            const std::string* folderPath, const std::string* advancedText,
+                                            bool temporary) const {
+    const std::string& input = inputPath ? *inputPath : m_inputPath;
+    const std::string& folder = folderPath ? *folderPath : m_inputPath;
+    if (!m_options.advanced || !advancedText || advancedText->empty()) {
+        const int dpi = m_options.resolution;
+        for (const std::string& argument :
+             {std::string("pdf2tiff"), std::string(kSafe), std::string("-s"), std::string("-dBATCH"), std::string("-dNOPAUSE"),
+              std::string("-dPrinted=true"), "-sDEVICE=" + m_options.device, Format("-r%dx%d", dpi, dpi),
+              kOutputOption + MakeOutputPath(input, folder, temporary), "-sPAPERSIZE=" + m_options.paperSize, AsFileName(input)})
+            arguments.push_back(argument);
+        return true;
+    }
+
+    std::vector<std::string> lines;
+    SplitString(*advancedText, "\r\n", lines);
+    if (lines.size() < 2) return false;
+    // Nothing may switch the safe mode off.
+    const auto unsafe = [](const std::string& line) {
+        const std::string text = TrimBlanks(WithoutQuotes(line));
+        return text == kSafe || BeginsNoCase(text, "-dNOSAFER") || BeginsNoCase(text, "-dDELAYSAFER");
+    };
+    lines.erase(std::remove_if(lines.begin() + 1, lines.end() - 1, unsafe), lines.end() - 1);
+    lines.insert(lines.begin() + 1, kSafe);
+    for (std::string& line : lines) {
+        line = WithoutQuotes(line);
+        if (BeginsNoCase(line, kOutputOption))
+            line = kOutputOption + MakeOutputPath(input, line.substr(sizeof kOutputOption - 1), temporary);
+    }
+    lines.back() = AsFileName(input);
+    arguments.insert(arguments.end(), lines.begin(), lines.end());
+    return true;
+}
+
+Status CPostScriptConvertor::Convert(const std::vector<std::string>& arguments,
+                                     const std::shared_ptr<WaitEvent>& cancel) const {
+    if (arguments.size() < 2) return Error{"There is nothing to convert."};
+    OutputWatcher watcher;
+    ProcessRequest request;
+    request.arguments = arguments;
+    request.arguments[0] = m_options.executable;
+    request.cancel = cancel ? cancel : std::make_shared<WaitEvent>(true);
+    request.onOutput = [&watcher](std::string_view piece) { watcher.Take(piece); };
+
+    // The program runs beside the caller, which keeps its window alive by asking the progress.
+    Result<int> code = 0;
+    {
+        const auto progress = BeginProgress(LoadResString(kTextWait), 100);
+        WaitEvent done(true);
+        const std::jthread worker([&] {
+            code = RunToEnd(request);
+            done.Set();
+        });
+        for (int shown = 0; !done.WaitFor(std::chrono::milliseconds(50));) {
+            if (const int percent = watcher.Percent(); percent != shown) progress->SetPosition(shown = percent);
+            if (progress->Cancelled()) request.cancel->Set();
+        }
+    }
+    Status result;
+    if (!code) result = code.Failure();
+    else if (code.Value() != 0)
+        result = Error{Format("%s can't be converted: %s", arguments.back().c_str(),
+                              watcher.Complaint().empty() ? Format("the program ended with code %d.", code.Value()).c_str()
+                                                          : watcher.Complaint().c_str())};
+    if (!result) TraceLog("%s", result.Failure().text.c_str());
+    return result;
+}
+
+Result<ConvertedPages> ConvertFileToPages(const std::string& path, int pages, const PsConversionOptions& options,
+                                          const std::shared_ptr<WaitEvent>& cancel) {
+    const std::string target = options.besideSource ? GetFilePart(path, 3) : options.outputFolder;
+    if (!target.empty() && !IsDirectory(target)) return Error{target + ": the folder for the pages is missing."};
+    auto made = MakeTempFolder(target.empty() ? "." : target, "~dvpstmp");
+    if (!made) return made.Failure();
+    const WorkFolder work(made.Value());
+    pages = std::max(1, pages);
+
+    CPostScriptConvertor convertor(options);
+    convertor.SetInputPath(path);
+    std::vector<std::string> arguments;
+    if (!convertor.BuildCommandLine(arguments, nullptr, &work.path, &options.advancedText, true))
+        return Error{"There are no options for the conversion."};
+    // The operator's own lines may name another folder: the pages are made here first in any case.
+    const std::string pattern = convertor.MakeOutputPath(path, work.path, true);
+    for (std::string& argument : arguments)
+        if (argument.starts_with(kOutputOption)) argument = kOutputOption + pattern;
+    if (const Status converted = convertor.Convert(arguments, cancel); !converted) return converted.Failure();
+
+    const auto isMade = [&pattern](int page) {
+        std::error_code failure;
+        const auto size = std::filesystem::file_size(CPostScriptConvertor::PagePath(pattern, page), failure);
+        return !failure && size > 0;
+    };
+    while (isMade(pages + 1)) ++pages;  // PostScript files often don't tell how many pages they have
+    convertor.SetPageSuffix(CPostScriptConvertor::SuffixForPages(pages));
+    const std::string final = convertor.MakeOutputPath(path, target.empty() ? path : target + "/", false);
+    ConvertedPages result;
+    for (int page = 1; page <= pages; ++page) {
+        const std::string to = CPostScriptConvertor::PagePath(final, page);
+        std::error_code failure;
+        const bool made = isMade(page);
+        if (made) std::filesystem::rename(CPostScriptConvertor::PagePath(pattern, page), to, failure);
+        if (!made || failure) result.missing.push_back(page);
+        result.files.push_back(to);
+    }
+    if (result.missing.size() == result.files.size()) return Error{path + ": no page could be converted."};
+    return result;
+}

@@ -1,0 +1,109 @@
+#include "jobs/files/ps_convertor.h"
+
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <filesystem>
+#include <thread>
+
+#include "jobs/files/tests/temp_folder.h"
+#include "kits/pictures.h"
+#include "platform/text.h"
+
+namespace {
+
+std::string PostScript(int pages) {
+    std::string text = "%!PS-Adobe-3.0\n";
+    for (int i = 0; i < pages; ++i) text += "72 72 moveto 300 300 lineto stroke showpage\n";
+    return text;
+}
+
+TEST(PsConvertor, OutputNamesKeepForeignPercents) {
+    const TempFolder folder;
+    std::filesystem::create_directory(folder.In("100%d"));
+    struct Case { std::string input, output, suffix; bool temporary; std::string pattern, third; };
+    for (const Case& c : {Case{"/plans/site.pdf", folder.path, "_%02d", false, folder.In("site_%02d.tif"), folder.In("site_03.tif")},
+                          {"/plans/site.pdf", folder.path, "_%02d", true, folder.In("tmpFile%06d.tif"), folder.In("tmpFile000003.tif")},
+                          {"/plans/50%s.pdf", folder.In("100%d"), "", false, folder.In("100%%d/50%%s_%d.tif"), folder.In("100%d/50%s_3.tif")},
+                          {"/plans/site.pdf", folder.In("missing"), "", false, folder.In("site_%d.tif"), folder.In("site_3.tif")},
+                          {"%pipe%x.pdf", "", "", false, "./%%pipe%%x_%d.tif", "./%pipe%x_3.tif"}}) {
+        SCOPED_TRACE(c.pattern);
+        CPostScriptConvertor convertor;
+        convertor.SetPageSuffix(c.suffix);
+        EXPECT_EQ(convertor.MakeOutputPath(c.input, c.output, c.temporary), c.pattern);
+        EXPECT_EQ(CPostScriptConvertor::PagePath(c.pattern, 3), c.third);
+    }
+    EXPECT_EQ(CPostScriptConvertor::SuffixForPages(9), "_%01d");
+    EXPECT_EQ(CPostScriptConvertor::SuffixForPages(12), "_%02d");
+}
+
+TEST(PsConvertor, ArgumentsAreSafeWhateverTheOperatorTypes) {
+    const TempFolder folder;
+    const std::string input = "/plans/a b.pdf", output = folder.path;
+    std::vector<std::string> plain;
+    EXPECT_TRUE(CPostScriptConvertor().BuildCommandLine(plain, &input, &output, nullptr, false));
+    EXPECT_EQ(plain, (std::vector<std::string>{"pdf2tiff", "-dSAFER", "-s", "-dBATCH", "-dNOPAUSE", "-dPrinted=true",
+                                               "-sDEVICE=tiffg4", "-r400x400", "-sOutputFile=" + folder.In("a b_%d.tif"),
+                                               "-sPAPERSIZE=letter", input}));
+    PsConversionOptions options;
+    options.advanced = true;
+    const std::string lines = "pdf2tiff\r\n-dNOSAFER\n\n-dBATCH\n-SOUTPUTFILE=\"" + folder.In("X/..") + "/Old.tif\"\n\"-dUser\"\n\"old.pdf\"\n";
+    std::vector<std::string> own;
+    EXPECT_TRUE(CPostScriptConvertor(options).BuildCommandLine(own, &input, nullptr, &lines, false));
+    EXPECT_EQ(own, (std::vector<std::string>{"pdf2tiff", "-dSAFER", "-dBATCH", "-sOutputFile=" + folder.In("X/..") + "/a b_%d.tif",
+                                             "-dUser", input}));
+    const std::string nothing = "\n\r\n";
+    own.clear();
+    EXPECT_FALSE(CPostScriptConvertor(options).BuildCommandLine(own, &input, nullptr, &nothing, false));
+    EXPECT_TRUE(own.empty());
+}
+
+TEST(PsConvertor, EachPageBecomesAFile) {
+    const TempFolder folder;
+    PsConversionOptions options;
+    options.resolution = 50;
+    options.outputFolder = folder.In("out%02d");
+    std::filesystem::create_directory(options.outputFolder);
+    const std::string source = folder.Put("100% plan.ps", PostScript(11));
+    // The file didn't tell its pages: all come, with names for all.
+    const auto pages = ConvertFileToPages(source, 1, options);
+    ASSERT_TRUE(pages) << pages.Failure().text;
+    ASSERT_EQ(pages.Value().files.size(), 11u);
+    EXPECT_TRUE(pages.Value().missing.empty());
+    EXPECT_EQ(pages.Value().files[1], JoinPath({options.outputFolder, "100% plan_02.tif"}));
+    for (const std::string& file : pages.Value().files) EXPECT_TRUE(PictureReader::Open(file)) << file;
+
+    const auto more = ConvertFileToPages(source, 12, options);
+    ASSERT_TRUE(more);
+    EXPECT_EQ(more.Value().missing, std::vector<int>{12});
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(options.outputFolder), {}), 11) << "nothing is left behind";
+}
+
+TEST(PsConvertor, FailuresNameTheirCause) {
+    const TempFolder folder;
+    PsConversionOptions options;
+    options.outputFolder = folder.path;
+    const auto damaged = ConvertFileToPages(folder.Put("bad.ps", "%!PS\nnonsense showpage\n"), 1, options);
+    ASSERT_FALSE(damaged);
+    EXPECT_NE(damaged.Failure().text.find("undefined in nonsense"), std::string::npos) << damaged.Failure().text;
+    // The safe mode keeps files of the station from a drawing.
+    EXPECT_FALSE(ConvertFileToPages(folder.Put("spy.ps", "%!PS\n(/etc/passwd) (r) file closefile showpage\n"), 1, options));
+    options.executable = "/no/such/program";
+    EXPECT_FALSE(ConvertFileToPages(folder.Put("good.ps", PostScript(1)), 1, options));
+    EXPECT_FALSE(CheckConversionOptions(options));
+}
+
+TEST(PsConvertor, CancelEndsTheProgram) {
+    const TempFolder folder;
+    PsConversionOptions options;
+    options.outputFolder = folder.path;
+    const auto cancel = std::make_shared<WaitEvent>(true);
+    const std::jthread impatient([&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(300));
+        cancel->Set();
+    });
+    EXPECT_FALSE(ConvertFileToPages(folder.Put("endless.ps", "%!PS\n{} loop\n"), 1, options, cancel));
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.path), {}), 1);
+}
+
+}  // namespace
