@@ -2,8 +2,6 @@
 
 namespace {
 
-constexpr double kShortest = 1.0;  // pixels
-
 /// The part of a segment that runs through a rectangle, as parameters from 0 to 1.
 struct Part {
     double first = 0, last = 1;
@@ -28,12 +26,12 @@ Part VisiblePart(AgePoint from, AgePoint to, const AgeRect& r) {
 
 class DashWriter {
 public:
-    DashWriter(const AgeDashes& dashes, const AgeRect& visible, AgePath& out)
-        : m_visible(visible), m_out(out), m_fitted(dashes.fitted) {
+    DashWriter(const AgeDashes& dashes, const AgeRect& visible, AgePath& out, AgeFixed shortest)
+        : m_visible(visible), m_out(out), m_fitted(dashes.fitted), m_shortest(static_cast<double>(shortest) / 8192) {
         for (const AgeFixed length : dashes.lengths) {
             m_given.push_back(static_cast<double>(std::max<AgeFixed>(length, 0)) / 8192);
             m_whole += m_given.back();
-            m_lengths.push_back(std::clamp(length, static_cast<AgeFixed>(kShortest * kAgeOne), kAgeFarthest));
+            m_lengths.push_back(std::clamp(length, shortest, kAgeFarthest));
             m_period += m_lengths.back();
         }
         AgeFixed phase = dashes.phase % m_period;
@@ -61,7 +59,8 @@ private:
         return std::max(to.x, m_current.x) < m_visible.left * kAgeOne ||
                std::min(to.x, m_current.x) > m_visible.right * kAgeOne ||
                std::max(to.y, m_current.y) < m_visible.top * kAgeOne ||
-               std::min(to.y, m_current.y) > m_visible.bottom * kAgeOne;
+               std::min(to.y, m_current.y) > m_visible.bottom * kAgeOne ||
+               VisiblePart(m_current, to, m_visible).first > 1;
     }
     AgeFixed Length(AgePoint to) const {
         const double dx = static_cast<double>(to.x - m_current.x), dy = static_cast<double>(to.y - m_current.y);
@@ -137,15 +136,15 @@ private:
     }
     size_t WidenShortDashes(double length, size_t count) {
         for (size_t i = 0; i < m_fit.size(); ++i) {
-            if (m_fit[i] >= kShortest) continue;
+            if (m_fit[i] >= m_shortest) continue;
             if (m_fit[i] != 0) {
                 m_fit[0] = length;
                 return 1;
             }
             const bool first = i == 0, last = i + 1 == m_fit.size();
-            if (!first) m_fit[i - 1] -= kShortest / 2;
-            if (!last) m_fit[i + 1] -= kShortest / 2;
-            m_fit[i] = first || last ? kShortest / 2 : kShortest;
+            if (!first) m_fit[i - 1] -= m_shortest / 2;
+            if (!last) m_fit[i + 1] -= m_shortest / 2;
+            m_fit[i] = first || last ? m_shortest / 2 : m_shortest;
         }
         return count;
     }
@@ -184,6 +183,7 @@ private:
     const AgeRect& m_visible;
     AgePath& m_out;
     bool m_fitted;
+    double m_shortest;                   // pixels
     std::vector<double> m_given, m_fit;  // pixels
     double m_whole = 0;
     std::vector<AgeFixed> m_lengths;
@@ -195,14 +195,15 @@ private:
 
 }  // namespace
 
-AgeResult DoDashPath(AgePathView path, const AgeDashes& dashes, const AgeRect& visible, AgePath& dashed) {
+AgeResult DoDashPath(AgePathView path, const AgeDashes& dashes, const AgeRect& visible, AgePath& dashed,
+                     AgeFixed shortest) {
     dashed.clear();
     dashed.push_back(path.empty() ? 0 : path[0]);
     if (dashes.lengths.empty()) {
         dashed.assign(path.begin(), path.end());
         return AGE_SUCCESS;
     }
-    DashWriter writer(dashes, visible, dashed);
+    DashWriter writer(dashes, visible, dashed, shortest);
     AgePathReader reader(path, "DoDashPath", AgePathReader::FlatOnlyHexOffset);
     AgePoint start;
     bool newFigure = true, first = true;

@@ -6,6 +6,9 @@ namespace {
 
 using Edges = std::vector<AgeEdge>;
 
+constexpr AgeFixed Finer(AgeFixed v) { return v * (AgeFixed{1} << kAgeFinerBits); }
+constexpr int32_t Column(AgeFixed finer) { return AgeFloorPixel(finer >> kAgeFinerBits); }
+
 class EdgeTable {
 public:
     /// Rows [top, bottom) are wanted.
@@ -26,6 +29,7 @@ public:
         } else if (AgeCeilPixel(high.y) < m_top || AgeCeilPixel(low.y) >= m_bottom) {
             return;
         }
+        if (points.size() < 3) return;  // a line has no inside
         AgePoint previous = points.back();
         for (const AgePoint p : points) {
             AddEdge(previous, p);
@@ -38,16 +42,26 @@ private:
         const int32_t row0 = AgeCeilPixel(from.y), row1 = AgeCeilPixel(to.y);
         if (row0 == row1) {
             if (row0 >= m_top && row0 < m_bottom)
-                m_edges.push_back({row0, row0 + 1, std::min(from.x, to.x), std::max(from.x, to.x), 0, 0, 0});
+                m_edges.push_back({row0, row0 + 1, Finer(std::min(from.x, to.x)), Finer(std::max(from.x, to.x)), 0, 0, 0});
             return;
         }
         const bool down = from.y < to.y;
         if (!down) std::swap(from, to);
         const int32_t start = std::min(row0, row1), end = std::max(row0, row1);
         if (start >= m_bottom || end <= m_top) return;
-        const AgeFixed slope = from.x == to.x ? 0 : FixedQuotient(to.x - from.x, to.y - from.y);
+        const AgeFixed before = start * kAgeOne - from.y;  // from the upper end to the start row
+        AgeFixed slope = 0, x = Finer(from.x);
+        if (end - start > kAgeLongSide) {
+            slope = static_cast<AgeFixed>(static_cast<double>(to.x - from.x) / static_cast<double>(to.y - from.y) *
+                                          static_cast<double>(Finer(kAgeOne)));
+            x += FixedProduct(slope, before);
+        } else if (from.x != to.x) {
+            slope = FixedQuotient(to.x - from.x, to.y - from.y);
+            x += Finer(FixedProduct(slope, before));
+            slope = Finer(std::clamp(slope, -2 * kAgeFarthest, 2 * kAgeFarthest));
+        }
         const int32_t first = std::max(start, m_top);
-        const AgeFixed x = from.x + FixedProduct(slope, start * kAgeOne - from.y) + slope * (AgeFixed{first} - start);
+        x += slope * (AgeFixed{first} - start);
         m_edges.push_back({first, end, x, slope, down ? -1 : 1, 0, 0});
     }
 
@@ -64,11 +78,11 @@ bool Before(const AgeEdge& a, const AgeEdge& b) {
 }
 
 void Cover(AgeEdge& edge, int32_t row) {
-    edge.first = edge.last = AgeFloorPixel(edge.x);
+    edge.first = edge.last = Column(edge.x);
     if (edge.direction == 0) {
-        edge.last = AgeFloorPixel(edge.slope);
+        edge.last = Column(edge.slope);
     } else if (row + 1 < edge.endRow) {
-        const int32_t next = AgeFloorPixel(edge.x + edge.slope);
+        const int32_t next = Column(edge.x + edge.slope);
         if (next < edge.first) edge.first = next + 1;
         else if (next > edge.last) edge.last = next - 1;
     }

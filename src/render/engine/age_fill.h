@@ -30,9 +30,11 @@ private:
 
 constexpr int32_t kFillEvenOdd = 0, kFillNonzero = 1;
 
+constexpr int kAgeFinerBits = 16;
+
 struct AgeEdge {
     int32_t startRow, endRow;  // the end is exclusive
-    AgeFixed x;                // in the start row, then in the present one
+    AgeFixed x;                // in the start row, then in the present one; with kAgeFinerBits more fraction bits
     AgeFixed slope;            // x per row; of a level edge its larger x
     int32_t direction;         // -1 downward, +1 upward, 0 level
     int32_t first, last;       // columns covered in the present row

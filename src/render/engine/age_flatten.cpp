@@ -4,6 +4,8 @@ namespace {
 
 /// Arcs with a given angle step end here, however small the step.
 constexpr AgeFixed kMostArcPoints = 65536;
+/// Arcs that go round and round add nothing after some turns; pairs of turns are left out.
+constexpr AgeFixed kTwoTurns = 2 * kAgeFullTurn;
 /// Curves are halved no deeper: at most 65,536 pieces.
 constexpr int kDeepestSplit = 16;
 constexpr AgeFixed kQuarterTurn = 12867;
@@ -66,6 +68,7 @@ struct Ellipse {
 std::vector<AgePoint> CirclePoints(const AgeArc& arc, const Ellipse& e, AgeFixed maximumSteps) {
     AgeFixed sweep = arc.sweep, count, step;
     if (sweep != kAgeFullTurn) sweep *= (e.rx < 0 ? -1 : 1) * (e.ry < 0 ? -1 : 1);
+    if (std::abs(sweep) > 2 * kTwoTurns) sweep = sweep % kTwoTurns + (sweep < 0 ? -kTwoTurns : kTwoTurns);
     if (arc.angleStep != 0) {
         const AgeFixed given = std::abs(arc.angleStep);
         count = std::abs(sweep) / given;
@@ -173,7 +176,7 @@ AgeResult DoFlattenPath(AgePathView path, const AgeTransform& transform, AgePath
     flat.push_back(path.empty() ? 0 : path[0]);
     AgePathReader reader(path, "DoFlattenPath", AgePathReader::AllCommands);
     AgePoint before;  // the point of the last LineTo or MoveTo
-    bool first = true, afterMove = false;
+    bool first = true, afterMove = false;  // a curve may begin a figure: then its start is the figure's
     while (reader.Next()) {
         const AgePathView words = reader.Words();
         const auto point = [&](size_t at) { return Transform(transform, words[at], words[at + 1]); };
@@ -192,16 +195,18 @@ AgeResult DoFlattenPath(AgePathView path, const AgeTransform& transform, AgePath
                 // A full turn that is closed ends where it starts: closing draws that side.
                 const bool closed = startsFigure && points.size() > 1 && reader.FollowedBy(AgeCloseFigure) &&
                                     (std::abs(sweep) == kAgeFullTurn || AgeNear(points.back(), start, kAgeEpsilon));
-                for (size_t i = 0; i + (closed ? 1 : 0) < points.size(); ++i) AppendPoint(flat, AgeLineTo, points[i]);
+                for (size_t i = 0; i + (closed ? 1 : 0) < points.size(); ++i)
+                    AppendPoint(flat, i == 0 && first ? AgeMoveTo : AgeLineTo, points[i]);
                 break;
             }
             case AgeBezier:
+                if (first && words.size() >= 10) AppendPoint(flat, AgeMoveTo, point(2));
                 for (size_t at = 2; at + 8 <= words.size(); at += 6)
                     FlattenBezierSegment({point(at), point(at + 2), point(at + 4), point(at + 6)}, kAgeOne, flat);
                 break;
             default: flat.push_back(reader.Command());
         }
-        first = false;
+        first = reader.Command() >= AgeEndFigure;
         afterMove = reader.Command() == AgeMoveTo;
     }
     return reader.Result();

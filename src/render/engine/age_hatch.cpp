@@ -31,11 +31,11 @@ AgeFixed HatchAngle(AgeFixed angle) {
 
 /// The heights of the lines from `top` on, below `bottom`, without most of those outside [from, to].
 std::vector<AgeFixed> LineHeights(const AgeHatch& hatch, AgeFixed top, AgeFixed bottom, AgeFixed from, AgeFixed to,
-                                  bool everyLine) {
+                                  bool everyLine, AgeFixed leastSpacing) {
     std::vector<AgeFixed> steps;
     AgeFixed period = 0;
     for (size_t i = 0; i < hatch.spacings.size(); ++i) {
-        steps.push_back(std::clamp(hatch.spacings[(i + 1) % hatch.spacings.size()], kAgeOne, kAgeFarthest));
+        steps.push_back(std::clamp(hatch.spacings[(i + 1) % hatch.spacings.size()], leastSpacing, kAgeFarthest));
         period += steps.back();
     }
     std::vector<AgeFixed> heights;
@@ -105,7 +105,7 @@ void AppendInside(const std::vector<Crossing>& crossings, bool nonzero, AgePath&
 }  // namespace
 
 bool HatchingPolygon(const AgeFigures& figures, bool nonzero, std::span<const AgeHatch> hatches,
-                     const AgeRect& visible, bool everyLine, AgePath& lines) {
+                     const AgeRect& visible, bool everyLine, AgePath& lines, AgeFixed leastSpacing) {
     lines.assign(1, 1);
     if (figures.empty() || hatches.empty()) return false;
     std::vector<Crossing> crossings;
@@ -126,7 +126,7 @@ bool HatchingPolygon(const AgeFigures& figures, bool nonzero, std::span<const Ag
                 from = std::min(from, height);
                 to = std::max(to, height);
             }
-        const auto heights = LineHeights(hatch, top, bottom, from, to, everyLine);
+        const auto heights = LineHeights(hatch, top, bottom, from, to, everyLine, leastSpacing);
         crossings.clear();
         for (const auto& figure : figures) CrossSides(figure, frame, heights, crossings);
         SortHatchCrossings(crossings);

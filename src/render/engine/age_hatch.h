@@ -5,13 +5,14 @@
 /// A family of parallel lines.
 struct AgeHatch {
     AgeFixed angle = 6433;                     // 45 degrees, upward to the right on the page
-    std::vector<AgeFixed> spacings{163840};    // between successive lines, taken in turn; at least one pixel each
+    std::vector<AgeFixed> spacings{163840};    // between successive lines, taken in turn; `HatchingPolygon` sets the least
 };
 
 /// Closed figures without their closing point.
 using AgeFigures = std::vector<std::vector<AgePoint>>;
 
 /// Cuts the lines of every hatch to the inside of the figures and writes them as one open figure of `MoveTo` and
-/// `LineTo`. Lines that pass `visible` may be left out unless `everyLine` is set. False without figures or hatches.
+/// `LineTo`. Lines that pass `visible` may be left out unless `everyLine` is set. Lines lie
+/// at least `leastSpacing` apart. False without figures or hatches.
 bool HatchingPolygon(const AgeFigures& figures, bool nonzero, std::span<const AgeHatch> hatches,
-                     const AgeRect& visible, bool everyLine, AgePath& lines);
+                     const AgeRect& visible, bool everyLine, AgePath& lines, AgeFixed leastSpacing = kAgeOne);

@@ -1,6 +1,7 @@
 #include "render/engine/age_stroke.h"
 
 #include <cstdio>
+#include <optional>
 
 #include "render/engine/age_lines.h"
 #include "render/engine/age_thick.h"
@@ -10,10 +11,18 @@ namespace {
 constexpr AgeFixed kThinnest = 9830;           // 1.2 pixels: up to here one-pixel lines will do
 constexpr AgeFixed kWidestThickPen = 96256;    // 11.75 pixels
 constexpr int kSegmentsPerPiece = 500;
+constexpr AgeFixed kWidestPen = kAgeOne << 15;  // pens wider than the widest sheets are nobody's
 
-/// The painter's bounds with room for a pen at their edge; pens wider than the widest sheets are nobody's.
-AgeRect Reach(const AgeRect& bounds, AgeFixed width) {
-    const auto room = static_cast<int32_t>(std::clamp<AgeFixed>(width >> kAgeFractionBits, 0, 1 << 15) + 4);
+/// Hatch lines and dashes that a very wide pen smears together needn't be drawn one by one.
+AgeFixed LeastSpacing(AgeFixed penWidth) { return std::max(kAgeOne, std::min(penWidth, kWidestPen) / 64); }
+AgeFixed ShortestDash(AgeFixed penWidth) { return std::max(kAgeOne, std::min(penWidth, kWidestPen) / 256); }
+
+/// The painter's bounds with room for a pen at their edge.
+AgeRect Reach(const AgeRect& bounds, const AgeEnvelope& pen) {
+    AgeFixed width = std::clamp<AgeFixed>(pen.width, 0, kWidestPen);
+    if (pen.lineJoin == 2 || pen.lineJoin == 5)  // their tips go farther
+        width = std::max(width, FixedProduct(width, std::clamp<AgeFixed>(pen.miterLimit, 0, kWidestPen)));
+    const auto room = static_cast<int32_t>((std::clamp<AgeFixed>(width, 0, kWidestPen) >> kAgeFractionBits) + 4);
     return {bounds.top - room, bounds.left - room, bounds.bottom + room, bounds.right + room};
 }
 
@@ -32,17 +41,18 @@ AgeResult StrokeInPieces(AgePathView path, const AgeEnvelope& pen, const AgeSurf
     AgeResult result = AGE_SUCCESS;
     size_t start = 1;
     int segments = 0;
-    const auto draw = [&](size_t end, bool open) {
+    const auto draw = [&](size_t end, bool unfinished) {
         work.piece.assign(1, 1);
         work.piece.insert(work.piece.end(), path.begin() + static_cast<ptrdiff_t>(start),
                           path.begin() + static_cast<ptrdiff_t>(end));
-        if (open) work.piece.push_back(AgeEndFigure);
+        if (unfinished) work.piece.push_back(AgeEndFigure);
         const AgeResult piece = FillOutline(work.piece, pen, surface, painter, work);
         if (result == AGE_SUCCESS) result = piece;
         start = end;
         segments = 1;
     };
     // A figure that is closed needs its first point until its end.
+    std::optional<bool> open;
     const auto endsOpen = [&] {
         AgePathReader ahead = reader;
         while (ahead.Next())
@@ -52,8 +62,10 @@ AgeResult StrokeInPieces(AgePathView path, const AgeEnvelope& pen, const AgeSurf
     while (reader.Next()) {
         if (reader.Command() >= AgeEndFigure) {
             draw(reader.End(), false);
+            open.reset();
         } else if (reader.Command() == AgeMoveTo && segments > kSegmentsPerPiece) {
-            if (endsOpen()) draw(reader.Offset(), true);
+            if (!open) open = endsOpen();
+            if (*open) draw(reader.Offset(), true);
             else segments = 1;
         } else {
             ++segments;
@@ -82,6 +94,7 @@ AgeResult CollectFigures(AgePathView path, AgeFigures& figures, size_t& lastComm
 }
 
 AgeResult DrawHatched(AgePathView path, const AgeFillState& state, AgeWorkspace& work) {
+    const AgeSurface& surface = state.stroke.surface;
     AgeFigures figures;
     size_t lastCommand = 0;
     const AgeResult collected = CollectFigures(path, figures, lastCommand);
@@ -94,13 +107,15 @@ AgeResult DrawHatched(AgePathView path, const AgeFillState& state, AgeWorkspace&
     // A dash pattern that runs on needs the lines before the first visible one, too.
     const AgeDashes& dashes = *state.stroke.dashes;
     const bool everyLine = !dashes.lengths.empty() && !dashes.fitted;
-    const AgeRect visible = Reach(state.stroke.surface.bitmap.Place(), state.stroke.pen->width);
+    AgeEnvelope pen = *state.stroke.pen;
+    pen.lineJoin = 0;  // hatch lines have no corners
+    const AgeRect visible = Reach(surface.bitmap.Place(), pen);
     if (!HatchingPolygon(figures, state.fillRule == kFillNonzero, state.hatches, visible, everyLine,
-                         work.hatchLines)) {
+                         work.hatchLines, LeastSpacing(pen.width))) {
         std::fputs("\nHatchingPolygon returned FALSE.\n\n", stdout);
         return AGE_SYSTEM_ERROR;
     }
-    return DoStrokePath(work.hatchLines, state.stroke, work);
+    return DoStrokePath(work.hatchLines, {surface, &pen, &dashes}, work);
 }
 
 }  // namespace
@@ -109,10 +124,10 @@ AgeResult DoStrokePath(AgePathView path, const AgeStrokeState& state, AgeWorkspa
     const AgeSurface& surface = state.surface;
     const AgePainter painter(surface.bitmap, surface.clipRegion, *surface.tile, surface.rasterOperation);
     AgeEnvelope pen = *state.pen;
-    pen.width = std::clamp<AgeFixed>(pen.width, 0, kAgeFarthest);
+    pen.width = std::clamp<AgeFixed>(pen.width, 0, kWidestPen);
     if (!state.dashes->lengths.empty()) {
         const AgeResult result =
-            DoDashPath(path, *state.dashes, Reach(painter.Bounds(), pen.width), work.dashed);
+            DoDashPath(path, *state.dashes, Reach(painter.Bounds(), pen), work.dashed, ShortestDash(pen.width));
         if (result != AGE_SUCCESS) return result;
         path = work.dashed;
     }

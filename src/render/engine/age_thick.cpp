@@ -42,7 +42,12 @@ constexpr auto kDots = MakeDots();
 struct QuadEdge {
     AgePoint upper, lower;
     AgeFixed slope;
-    AgeFixed At(int32_t row) const { return upper.x + FixedProduct(row * kAgeOne - upper.y, slope); }
+    AgeFixed At(int32_t row) const {
+        const AgeFixed down = row * kAgeOne - upper.y, height = lower.y - upper.y;
+        if (height <= kAgeLongSide * kAgeOne) return upper.x + FixedProduct(down, slope);
+        return upper.x + static_cast<AgeFixed>(static_cast<double>(lower.x - upper.x) *
+                                               (static_cast<double>(down) / static_cast<double>(height)));
+    }
 };
 
 }  // namespace

@@ -27,6 +27,10 @@ constexpr AgeFixed ClampToDevice(AgeFixed v) { return std::clamp(v, -kAgeFarthes
 constexpr int32_t AgeCeilPixel(AgeFixed v) { return static_cast<int32_t>((v + kAgeOne - 1) >> kAgeFractionBits); }
 constexpr int32_t AgeFloorPixel(AgeFixed v) { return static_cast<int32_t>(v >> kAgeFractionBits); }
 
+/// The truncated slope of a side would lead long sides astray, by pixels at the end of a sheet. Sides of more rows are
+/// followed exactly.
+constexpr int32_t kAgeLongSide = 1024;
+
 inline AgeFixed AgeSin(AgeFixed angle) {
     return static_cast<AgeFixed>(std::sin(static_cast<float>(angle) / 8192.0f) * 8192.0f);
 }

@@ -142,6 +142,24 @@ TEST(Flatten, FullTurns) {
     }
 }
 
+TEST(Flatten, CurvesMayBeginAFigure) {
+    AgePathBuilder builder;
+    for (const double x : {0.0, 300.0}) {
+        builder.ArcTo(x, 0, x + 200, 200, x + 200, 100, 1, 0, 1);
+        builder.EndFigure();
+    }
+    const double curve[] = {7, 8, 10, 10, 20, 20, 30, 31};
+    builder.Bezier(curve);
+    builder.EndFigure();
+    AgePath flat;
+    ASSERT_EQ(DoFlattenPath(builder.Path(), {}, flat), AGE_SUCCESS);
+    std::vector<AgePoint> starts;
+    for (AgePathReader reader(flat, "test"); reader.Next();)
+        if (reader.Command() == AgeMoveTo) starts.push_back(reader.Point());
+    EXPECT_EQ(starts, (std::vector<AgePoint>{{200 * kAgeOne, 100 * kAgeOne}, {500 * kAgeOne, 100 * kAgeOne},
+                                             {7 * kAgeOne, 8 * kAgeOne}}));
+}
+
 TEST(Flatten, FlatBoxAndTinySteps) {
     EXPECT_EQ(Count(FlatArc(0, 5, 10, 5, 10, 5, 3, false)), 2u);
     const AgeArc arc{1, kAgeOne, 0, 0, 100 * kAgeOne, 100 * kAgeOne, {100 * kAgeOne, 50 * kAgeOne}, 4000000000};

@@ -4,6 +4,15 @@ namespace {
 
 constexpr int32_t kWidth = 333, kHeight = 260;
 
+/// Keeps the engine's messages out of the test's output.
+struct Quiet {
+    Quiet() { testing::internal::CaptureStdout(); }
+    ~Quiet() {
+        const std::string text = testing::internal::GetCapturedStdout();
+        if (testing::Test::HasFailure()) std::fputs(text.c_str(), stdout);
+    }
+};
+
 /// Some of everything, drawn into one bitmap: all pens, dashes, hatches, curves, fills and raster operations.
 void DrawScene(AgeContext& context, unsigned seed, double scale) {
     std::mt19937 random(seed);
@@ -75,7 +84,7 @@ std::string DrawInBands(int32_t bandHeight, unsigned seed, double scale, bool bo
 }  // namespace
 
 TEST(Sheet, EveryBandHeightGivesTheSameSheet) {
-    testing::internal::CaptureStdout();
+    const Quiet quiet;
     for (unsigned seed = 1; seed <= 12; ++seed) {
         const double scale = seed % 2 ? 1 : 0.39;
         const std::string whole = DrawInBands(kHeight, seed, scale);
@@ -85,17 +94,15 @@ TEST(Sheet, EveryBandHeightGivesTheSameSheet) {
         }
         ASSERT_TRUE(DrawInBands(kHeight, seed, scale, true) == whole) << "bottom-up, seed " << seed;
     }
-    testing::internal::GetCapturedStdout();
 }
 
 TEST(Sheet, DrawingAgainGivesTheSamePixels) {
-    testing::internal::CaptureStdout();
+    const Quiet quiet;
     AgeSheet first = MakeSheet(kWidth, kHeight), second = MakeSheet(kWidth, kHeight);
     AgeContext context(first.Bitmap());
     DrawScene(context, 5, 1);
     context.bitmap = second.Bitmap();
     DrawScene(context, 5, 1);
-    testing::internal::GetCapturedStdout();
     EXPECT_TRUE(Picture(first) == Picture(second));
 }
 
@@ -106,7 +113,7 @@ TEST(Sheet, FarCoordinatesAndWildValuesEndSoon) {
         const double values[] = {0, 1, -1, 100, 5000, 3e5, -3e5, 1e9, -1e9, 1e300, -1e300, 1e-9};
         return values[random() % std::size(values)];
     };
-    testing::internal::CaptureStdout();
+    const Quiet quiet;
     for (int i = 0; i < 600; ++i) {
         AgePathBuilder builder;
         builder.MoveTo(number(), number());
@@ -129,5 +136,4 @@ TEST(Sheet, FarCoordinatesAndWildValuesEndSoon) {
         (void)AgeStrokePath(builder.Path(), context);
         (void)AgeFillPath(builder.Path(), context);
     }
-    testing::internal::GetCapturedStdout();
 }

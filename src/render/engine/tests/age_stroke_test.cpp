@@ -148,6 +148,25 @@ TEST(ThickLines, StayWithinThePenAndFillIt) {
     }
 }
 
+TEST(ThickLines, LongLinesEndWhereTheyShould) {
+    // As a truncated fixed-point number the slope would lead 2.7 pixels astray.
+    constexpr int32_t kBottom = 28000;
+    for (const double width : {3.0, 20.0}) {
+        AgeSheet end = MakeSheet(100, 40, kBottom - 40);
+        AgeContext context(end.Bitmap());
+        context.pen.width = static_cast<AgeFixed>(width * 8192);
+        ASSERT_EQ(AgeStrokePath(Lines({{20, 0}, {50, kBottom}}), context), AGE_SUCCESS);
+        int32_t sum = 0, count = 0;
+        for (int32_t x = 0; x < 100; ++x)
+            if (end.Pixel(x, kBottom - 20)) {
+                sum += x;
+                ++count;
+            }
+        ASSERT_GT(count, 0);
+        EXPECT_NEAR(static_cast<double>(sum) / count, 50, 1.2) << width;
+    }
+}
+
 TEST(ThickLines, EveryStrokeHasItsFirstDot) {
     // A thin stroke ends where a thick one begins.
     AgeSheet sheet = MakeSheet(40, 40);
