@@ -43,12 +43,12 @@ public:
         return m_scale.top +
                std::min(DivideRounded(int64_t{targetRow} * m_scale.height, m_scale.targetHeight), m_scale.height - 1);
     }
-    const std::vector<int>& Of(int sourceRow) {
+    const std::vector<int64_t>& Of(int sourceRow) {
         const int rows = std::min(m_box, m_scale.sourceHeight - sourceRow);
         if (m_scale.bitsPerPixel == 1) SumInk(sourceRow, rows);
         else SumPixels(sourceRow, rows);
         if (rows < m_box)
-            for (int& sum : m_sums) sum = static_cast<int>(int64_t{sum} * m_box / rows);
+            for (int64_t& sum : m_sums) sum = sum * m_box / rows;
         return m_sums;
     }
     bool IsBlackAndWhite() const { return m_scale.bitsPerPixel == 1 && m_greys[0] + m_greys[1] == 255 && m_greys[0] % 255 == 0; }
@@ -59,9 +59,9 @@ private:
         const int step = m_greys[1] - m_greys[0];
         for (size_t i = 0; i < m_columns.size(); ++i) {
             const auto [from, to] = m_columns[i];
-            int ink = 0;
+            int64_t ink = 0;
             for (int y = 0; y < rows; ++y) ink += CountInk(Row(sourceRow + y), from, to);
-            m_sums[i] = static_cast<int>(to - from) * rows * m_greys[0] + ink * step;
+            m_sums[i] = static_cast<int64_t>(to - from) * rows * m_greys[0] + ink * step;
         }
     }
     void SumPixels(int sourceRow, int rows) {
@@ -81,7 +81,7 @@ private:
         }
         for (size_t i = 1; i < m_running.size(); ++i) m_running[i] += m_running[i - 1];
         for (size_t i = 0; i < m_columns.size(); ++i)
-            m_sums[i] = static_cast<int>(m_running[m_columns[i].to - left] - m_running[m_columns[i].from - left]);
+            m_sums[i] = m_running[m_columns[i].to - left] - m_running[m_columns[i].from - left];
     }
 
     const DitherScale& m_scale;
@@ -89,8 +89,7 @@ private:
     size_t m_stride = 0;
     std::array<int, 256> m_greys{}, m_tones{};
     std::vector<ColumnBox> m_columns;
-    std::vector<int64_t> m_running;
-    std::vector<int> m_sums;
+    std::vector<int64_t> m_running, m_sums;
 };
 
 int BoxSize(const DitherScale& s) {
@@ -120,12 +119,12 @@ void ScaleBitmap(uint8_t* output, const DitherScale& asked, uint8_t* mask) {
     const int box = BoxSize(scale);
     const size_t width = static_cast<size_t>(scale.targetWidth), outRow = BitmapRowBytes(scale.targetWidth, 1, true);
     // Sums of 24-bit pixels are a hundred times as large. Where a grey equals its threshold, 1 and 8 bits give ink.
-    const int area = box * box * (scale.bitsPerPixel == 24 ? 100 : 1);
+    const int64_t area = int64_t{box} * box * (scale.bitsPerPixel == 24 ? 100 : 1);
     const int equalIsInk = scale.bitsPerPixel == 1 || scale.bitsPerPixel == 8 ? 1 : 0;
     const bool diffuse = scale.method == kDitherDiffusion;
     BoxSums sums(scale, box);
     const bool plain = box == 1 && sums.IsBlackAndWhite();
-    std::vector<int> errors(width + 2), below(width + 2);  // of pixel x at x + 1
+    std::vector<int64_t> errors(width + 2), below(width + 2);  // of pixel x at x + 1
 
     for (int y = 0; y < scale.targetHeight; ++y, output += outRow) {
         uint8_t* const marks = mask ? mask + outRow * static_cast<size_t>(y) : nullptr;
@@ -137,7 +136,7 @@ void ScaleBitmap(uint8_t* output, const DitherScale& asked, uint8_t* mask) {
         }
         std::memset(output, 0, outRow);
         if (marks) std::memset(marks, 0, outRow);
-        const std::vector<int>& row = sums.Of(sourceRow);
+        const std::vector<int64_t>& row = sums.Of(sourceRow);
         const auto& thresholds =
             (scale.method == kDitherBayer ? BayerMatrix8 : ClusterMatrix8)[static_cast<size_t>((scale.phase + y) & 7)];
         for (size_t x = 0; x < width; ++x) {
@@ -145,11 +144,11 @@ void ScaleBitmap(uint8_t* output, const DitherScale& asked, uint8_t* mask) {
             if (marks && row[x] < area * 255) marks[x / 8] |= static_cast<uint8_t>(bit);
             bool ink;
             if (diffuse) {
-                int value = row[x] + errors[x + 1];
+                int64_t value = row[x] + errors[x + 1];
                 ink = value < area * 128;
-                value = ink ? std::max(value, 0) : std::min(value - area * 255, 0);
+                value = ink ? std::max<int64_t>(value, 0) : std::min<int64_t>(value - area * 255, 0);
                 if (value != 0) {
-                    const int after = value / 16, under = 5 * value / 16, before = 3 * value / 16;
+                    const int64_t after = value / 16, under = 5 * value / 16, before = 3 * value / 16;
                     errors[x + 2] += value - after - under - before;
                     below[x] += before, below[x + 1] += under, below[x + 2] += after;
                 }

@@ -77,14 +77,16 @@ bool MDCAGE::Ready() {
     if (bitmap == m_bitmap && sameClip) return true;
     m_bitmap = bitmap;
     m_context.bitmap = DescribeBitmap(*bitmap);
-    m_context.clipRegion = AgeRegion(m_context.bitmap.Place());
+    m_region = AgeRegion(m_context.bitmap.Place());
     m_clip.reset();
     if (clip) {
         m_clip = *clip;
         AgeRegion region;
         for (const IntRect& r : clip->Rects()) region.rects.push_back({r.top, r.left, r.bottom, r.right});
-        m_context.clipRegion = RegionCombine(region, m_context.clipRegion, kRegionAnd);
+        m_region = RegionCombine(region, m_region, kRegionAnd);
     }
+    m_context.clipRegion = m_region;
+    m_limit = m_context.bitmap.Place();
     return true;
 }
 
@@ -105,8 +107,17 @@ void MDCAGE::LoadAttributes(const MarkerAttributes& a, bool fill) {
     const auto length = [scale](double logical) {
         return ClampToDevice(static_cast<AgeFixed>(std::min(std::abs(logical * static_cast<double>(scale)), 1e15)));
     };
-    m_context.clipRectangle = {a.clip.top, a.clip.left, a.clip.bottom, a.clip.right};
-    m_context.clipRectangleInForce = a.clipValid != 0;
+    // By pixels, not by the engine's own clip rectangle, which would make thin lines wider.
+    AgeRect limit = m_context.bitmap.Place();
+    if (a.clipValid) {
+        AgeRect clip{a.clip.top, a.clip.left, a.clip.bottom, a.clip.right};
+        AgeDeviceRect(clip, m_context.transform);
+        limit = IntersectRects(limit, clip);
+    }
+    if (limit != m_limit) {
+        m_context.clipRegion = RegionCombine(m_region, AgeRegion(limit), kRegionAnd);
+        m_limit = limit;
+    }
     const int luminance = ColourLuminance(a.colour);
     m_context.pattern =
         a.luminanceHalftone ? m_halftone.ForLuminance(luminance) : m_halftone.ForGreyLevel(a.greyLevel, a.colour);

@@ -22,7 +22,9 @@ private:
     AgeTile AtBrushOrg(const AgeTile& pattern, bool back = false) const;
     void LoadAttributes(const MarkerAttributes& attributes, bool fill);
     BitmapPtr m_bitmap;
-    std::optional<DeviceRegion> m_clip;  // what the engine's clip region was made from
+    std::optional<DeviceRegion> m_clip;  // the context's clip region, when the engine was last told
+    AgeRegion m_region;                  // the same for the engine, inside the bitmap
+    AgeRect m_limit;                     // of the attributes that were loaded last, device pixels
 };
 
 /// The pattern's upper left quarter, doubled and turned by 45 degrees: thin diagonals keep their grey.

@@ -161,6 +161,17 @@ TEST(Rendering, PathsShowInTheirOwnWindowOnly) {
     }
 }
 
+TEST(Rendering, WindowsDontChangeThinLines) {
+    HandMadeFile plain, windowed;
+    for (int i = 0; i < 40; ++i) {
+        const auto at = static_cast<float>(100 * i);
+        plain.Add(LinePath(300, at, 5600, 4000 - at), Pen(0, 0.1f));
+        windowed.Add(LinePath(300, at, 5600, 4000 - at), Pen(0, 0.1f)).window = {200, 0, 5700, 4000};
+    }
+    EXPECT_TRUE(BitsOf(*Draw<MDCAGE>(plain, 1)) == BitsOf(*Draw<MDCAGE>(windowed, 1)));
+    EXPECT_TRUE(BitsOf(*Draw<MDCGDI>(plain, 24)) == BitsOf(*Draw<MDCGDI>(windowed, 24)));
+}
+
 TEST(Rendering, TextsLieWhereTheLinesLie) {
     // A thumbnail: here the engine's transform is coarse.
     HandMadeFile file;

@@ -110,6 +110,13 @@ TEST(ScaleBitmap, KeepsToneAtEveryDepthAndSize) {
                 ScaleBitmap(out.data(), scale);
                 EXPECT_NEAR(InkShare(out, width, scale.targetHeight), 0.75, 0.03);
             }
+    // A thumbnail of a large scan: sums of 500 x 500 colours.
+    const Bytes light(BitmapRowBytes(2000, 24, true) * 1000, 250);
+    Bytes thumbnail(4 * 2);
+    ScaleBitmap(thumbnail.data(), {.targetWidth = 4, .targetHeight = 2, .source = light.data(), .bitsPerPixel = 24,
+                                   .width = 2000, .height = 1000, .sourceWidth = 2000, .sourceHeight = 1000});
+    EXPECT_EQ(InkShare(thumbnail, 4, 2), 0);
+
     Bytes untouched{9};
     ScaleBitmap(untouched.data(), {.targetWidth = 1, .targetHeight = 1, .source = untouched.data(), .bitsPerPixel = 16,
                                    .width = 1, .height = 1, .sourceWidth = 1, .sourceHeight = 1});
