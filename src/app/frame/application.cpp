@@ -111,6 +111,7 @@ void CDravikApp::StartWorker() {
         const bool connected = m_database.ConnectDatabase();
         if (connected) TraceLog("Established Database Communication");
         if (connected) m_ftpLocations.Load();
+        TraceLog("Init Libraries Complete");
         PostToUi([this, asHtml, connected] {
             m_services.workOrderSummaryAsHtml = asHtml;
             if (connected) m_sheetSizes.LoadSheetSizes();

@@ -29,8 +29,9 @@ std::string MimeFile() {
     return xml + "</mime-info>\n";
 }
 
-/// An argument of an Exec line.
+/// An argument of an Exec line. Some desktops take a plain path only as it is.
 std::string Quoted(const std::string& path) {
+    if (path.find_first_of(" \t\n\"'\\><~|&;$*?#()`%") == std::string::npos) return path;
     std::string text = "\"";
     for (char c : path) {
         if (c == '"' || c == '`' || c == '$' || c == '\\') text += "\\\\";
@@ -45,7 +46,7 @@ std::string DesktopFile() {
     for (const FileType& type : kTypes) types += std::string("application/x-dravik-") + type.name + ";";
     return "[Desktop Entry]\nType=Application\nName=Dravik\nComment=Print production\nExec=" +
            Quoted(QCoreApplication::applicationFilePath().toStdString()) +
-           " %F\nIcon=dravik\nTerminal=false\nCategories=Graphics;Office;\nMimeType=" + types + "\n";
+           " %F\nIcon=dravik\nTerminal=false\nCategories=Graphics;\nMimeType=" + types + "\n";
 }
 
 /// True when the file had to be written.

@@ -98,7 +98,8 @@ const MenuEntry kViewFile[] = {
 const MenuEntry kPreferences[] = {{32813, nullptr, "settings"}, {32912, nullptr, "job-defaults"},
                                   {32815, nullptr, "ftp"},      {32816, nullptr, "paper-size"},
                                   {32888, nullptr, "contacts"}, {32935},
-                                  {32948},                      {32963}};
+                                  {32948},                      {32963},
+                                  {kTrackingPreferences, "Tellox Preferences"}};
 const MenuEntry kPenControl[] = {{32908, nullptr, "pen"}};
 
 const ToolbarEntry kMain[] = {

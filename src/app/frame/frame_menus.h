@@ -25,6 +25,9 @@ struct ToolbarTable {
 /// 128 main, 222 job, 2505 monitor, 134 viewer.
 extern const std::span<const ToolbarTable> kToolbars;
 
+/// Shown only while a tracking plug-in is loaded.
+constexpr int kTrackingPreferences = 2400;
+
 /// Sub-menus that are filled when they are opened.
 enum FilledMenu { kMenuRecentJobs = -1, kMenuRecentPensets = -2, kMenuWindow = -3, kMenuSendTo = -4 };
 

@@ -139,6 +139,7 @@ void CDVMainFrame::ShowState(const QList<QAction*>& actions) {
         if (state.checked) action->setCheckable(true);
         action->setChecked(state.checked);
         action->setEnabled(state.enabled);
+        if (action->data().toInt() == kTrackingPreferences) action->setVisible(state.enabled);
     }
 }
 
