@@ -46,6 +46,8 @@ class HpglFile {
 public:
     HpglFile(HpglContext& context, std::string& data) : m_context(context), m_cuts(FindMetafileMarkers(data)), m_data(data) {
         context.fileSize = data.size();
+        // A plain printer file: form feeds separate its pages.
+        if (StartsPcl(m_data, 0) && m_data.find("\x1b%") == std::string_view::npos) context.job.language = "PCL";
     }
 
     void HpglReadFile() {
@@ -56,7 +58,7 @@ public:
             if (found) {
                 m_at = found->end;
                 if (!SwitchLanguage(*found)) return;
-            } else if (m_context.job.Speaks("PCL")) {
+            } else if (m_context.job.Speaks("PCL") || StartsPcl(m_data, m_at)) {
                 RtlSection(0);
             } else {
                 HpglSection(false);

@@ -17,9 +17,12 @@ struct PjlJobInfo {
     bool Speaks(std::string_view name) const { return language.find(name) != std::string::npos; }
 };
 
-/// Reads "@PJL" lines from the position. 2 when the job goes on in HP-GL/2 and 7 when in TIFF, the position then behind
-/// the line that said so; else 0, the position as it was unless the header was whole.
+/// Reads "@PJL" lines from the position, which ends behind them. 2 when the job goes on in HP-GL/2 and 7 when in TIFF, else
+/// 0.
 int ParsePjlHeader(std::string_view data, size_t& position, PjlJobInfo& job);
+
+/// True at the escape sequences of a raster or PCL that no "ESC%0A" has announced.
+bool StartsPcl(std::string_view data, size_t position);
 
 /// Takes CGM metafiles ("BEGMF" to "ENDMF") out of the data; a TIFF right behind one becomes a section ESC%9A. The answer
 /// holds the offsets where something was cut, and the final length.

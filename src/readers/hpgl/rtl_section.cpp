@@ -1,8 +1,59 @@
 #include "readers/hpgl/rtl_section.h"
 
-std::optional<uint32_t> PatternColour(const RtlRasterState&, int) { return {}; }
+#include <algorithm>
+#include <cmath>
 
-void RunRtlSection(HpglContext&, std::string_view data, size_t& position, int) {
-    // Rasters aren't drawn yet: on to the end of the section.
-    position = std::min(data.find("\x1b%", position), data.size());
+#include "platform/rounding.h"
+#include "readers/hpgl/pcl_palettes.h"
+#include "readers/hpgl/pcl_section.h"
+#include "readers/hpgl/rtl_objects.h"
+
+namespace {
+
+/// Dots per inch of a section that hasn't been told: the job's, else the user units of an inch.
+int DefaultResolution(const HpglContext& context) {
+    if (context.job.resolution > 0) return std::min(context.job.resolution, 32767);
+    const HpglMatrix& m = context.matrix;
+    const double scale = std::max({std::abs(m.a), std::abs(m.b), std::abs(m.d), std::abs(m.e)});
+    return scale > 0 ? std::clamp(RoundToInt(1016 / scale), 1, 32767) : 300;
+}
+
+/// PCL sets pens and page for the HP-GL/2 that follows.
+void HandOverPclPage(HpglContext& context) {
+    const RtlRasterState& state = context.rtl;
+    for (size_t i = 0; i < context.pens.size(); ++i) context.pens[i].colour = state.palette[i];
+    if (state.frameSize.x <= 0 || state.frameSize.y <= 0) return;
+    context.plotWidth = RoundToInt(state.frameSize.x * kPlotUnitsPerDecipoint);
+    context.plotLength = RoundToInt(state.frameSize.y * kPlotUnitsPerDecipoint);
+    context.plotRectangle = {0, 0, static_cast<float>(context.plotWidth), static_cast<float>(context.plotLength)};
+    context.rotation = state.frameSize.x < state.frameSize.y ? 90 : 180;
+}
+
+}  // namespace
+
+void RunRtlSection(HpglContext& context, std::string_view data, size_t& position, int entry) {
+    RtlRasterState& state = context.rtl;
+    if (state.resolution < 1) state.resolution = DefaultResolution(context);
+
+    PclSection section(context, data, position);
+    section.resetResolution = state.resolution;
+    section.raster.logicalOperation = context.mergeOpcode;
+    section.raster.opaque = !context.transparency;
+    if (section.pclMode == 2)
+        section.raster.compression = section.raster.defaultCompression = RtlRasterGraphics::kNearLossless;
+    if (entry == 1) state.cursor = context.matrix.Apply(context.pen) * (1 / kPlotUnitsPerDecipoint);
+    section.raster.cursor = state.cursor * (state.resolution / 720.0);
+    std::vector<RasterColour>& palette = state.colours.palette;
+    palette.resize(state.palette.size());
+    std::ranges::transform(state.palette, palette.begin(), ColourOfWord);
+
+    section.PclParse();
+
+    position = section.at;
+    context.mergeOpcode = section.raster.logicalOperation;
+    context.transparency = !section.raster.opaque;
+    std::transform(palette.begin(), palette.begin() + static_cast<ptrdiff_t>(std::min(palette.size(), state.palette.size())),
+                   state.palette.begin(), ColourWord);
+    state.cursor = section.raster.cursor * (720.0 / state.resolution);
+    if (section.pclMode == 1) HandOverPclPage(context);
 }

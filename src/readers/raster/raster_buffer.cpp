@@ -16,12 +16,6 @@ size_t ImageStride(int32_t width, int32_t bitsPerPixel) {
 
 uint32_t PaletteWord(RasterColour c) { return uint32_t{c.red} << 16 | uint32_t{c.green} << 8 | c.blue; }
 
-/// Bits of a pixel as the rows hold it, for encodings that keep pixels together.
-int32_t CodedBits(const RasterFormat& format) {
-    if (format.encoding == kIndexedByPixel) return std::clamp(format.bitsPerIndex, 1, 8);
-    return std::max(1, format.primaryBits[0] + format.primaryBits[1] + format.primaryBits[2]);
-}
-
 uint32_t ReadBits(const uint8_t* row, size_t at, size_t count) {
     uint32_t value = 0;
     for (size_t i = at; i < at + count; ++i) value = value << 1 | (row[i / 8] >> (7 - i % 8) & 1u);
@@ -102,6 +96,28 @@ std::vector<uint32_t> InkPalette() {
     return palette;
 }
 
+void MakePalette(RtlRasterBuffer& buffer, std::span<const RasterColour> colours) {
+    const int32_t bitsPerPixel = RasterBitsPerPixel(buffer.format);
+    if (bitsPerPixel > 8) return;
+    if (buffer.format.MergesInks()) {
+        buffer.palette = InkPalette();
+        return;
+    }
+    buffer.palette.resize(size_t{1} << bitsPerPixel);
+    for (size_t i = 0; i < buffer.palette.size(); ++i) {
+        if (buffer.format.greys) buffer.palette[i] = static_cast<uint32_t>(i) * 0x010101;
+        else if (i < colours.size()) buffer.palette[i] = PaletteWord(colours[i]);
+    }
+}
+
+/// What rows that are never sent hold: white is either the first or the last colour.
+uint8_t WhiteByte(const RtlRasterBuffer& buffer) {
+    constexpr uint32_t kWhite = 0xFFFFFF;
+    if (buffer.palette.empty()) return 0xFF;
+    const size_t last = buffer.format.greys ? 255 : (size_t{1} << std::clamp(buffer.format.bitsPerIndex, 1, 8)) - 1;
+    return buffer.palette[0] != kWhite && last < buffer.palette.size() && buffer.palette[last] == kWhite ? 0xFF : 0;
+}
+
 }  // namespace
 
 int32_t _tagComponentData::Planes() const {
@@ -111,6 +127,17 @@ int32_t _tagComponentData::Planes() const {
 int32_t RasterFormat::Planes() const {
     if (greys || encoding == kIndexedByPixel || encoding == kDirectByPixel) return 1;
     return encoding == kDirectByPlane ? 3 : std::clamp(bitsPerIndex, 1, components.empty() ? 8 : 64);
+}
+
+int32_t CodedBits(const RasterFormat& format) {
+    if (format.greys || format.encoding == kDirectByPlane) return 8;
+    if (format.encoding == kIndexedByPlane) return 1;
+    if (format.encoding == kIndexedByPixel) return std::clamp(format.bitsPerIndex, 1, 8);
+    return std::max(1, format.primaryBits[0] + format.primaryBits[1] + format.primaryBits[2]);
+}
+
+uint64_t PixelsOfRow(const RasterFormat& format, uint32_t bytes) {
+    return uint64_t{bytes} * 8 / static_cast<uint32_t>(CodedBits(format));
 }
 
 int32_t RasterBitsPerPixel(const RasterFormat& format) {
@@ -131,29 +158,18 @@ Status CreateRasterBuffer(RtlRasterBuffer& buffer, const RasterFormat& format, i
     if (width < 1 || height < 1) return Error{"The raster is empty."};
     const int32_t bitsPerPixel = RasterBitsPerPixel(format);
     const auto pixels = uint64_t{static_cast<uint32_t>(width)};
-    if (format.greys || format.encoding == kDirectByPlane) buffer.planeBytes = pixels;
-    else if (format.encoding == kIndexedByPlane) buffer.planeBytes = (pixels + 7) / 8;
-    else buffer.planeBytes = (pixels * static_cast<uint32_t>(CodedBits(format)) + 7) / 8;
+    buffer.planeBytes = (pixels * static_cast<uint32_t>(CodedBits(format)) + 7) / 8;
     // Planes may take more than the pixels that they become.
     const uint64_t rowBytes = buffer.planeBytes * static_cast<uint32_t>(format.Planes());
     buffer.stride = std::max(PaddedBytes(rowBytes * 8), ImageStride(width, bitsPerPixel));
     constexpr size_t kMaxStride = size_t{1} << 30;
     if (buffer.stride > kMaxStride || buffer.stride > RtlRasterBuffer::kMaxBytes / static_cast<uint32_t>(height))
         return Error{"The raster is too large."};
+    MakePalette(buffer, palette);
     try {
-        buffer.bits.resize(buffer.stride * static_cast<uint32_t>(height));
+        buffer.bits.resize(buffer.stride * static_cast<uint32_t>(height), WhiteByte(buffer));
     } catch (const std::bad_alloc&) {
         return Error{"There is not enough memory for the raster."};
-    }
-    if (bitsPerPixel > 8) return {};
-    if (format.MergesInks()) {
-        buffer.palette = InkPalette();
-        return {};
-    }
-    buffer.palette.resize(size_t{1} << bitsPerPixel);
-    for (size_t i = 0; i < buffer.palette.size(); ++i) {
-        if (format.greys) buffer.palette[i] = static_cast<uint32_t>(i) * 0x010101;
-        else if (i < palette.size()) buffer.palette[i] = PaletteWord(palette[i]);
     }
     return {};
 }

@@ -32,6 +32,10 @@ struct RasterFormat {
 
 /// Of the finished image: 1, 4, 8 or 24.
 int32_t RasterBitsPerPixel(const RasterFormat& format);
+/// Bits of a pixel as the rows hold it; 1 for planes of bits, 8 for planes of colours.
+int32_t CodedBits(const RasterFormat& format);
+/// The pixels that a row of one plane holds in so many bytes.
+uint64_t PixelsOfRow(const RasterFormat& format, uint32_t bytes);
 
 /// A raster while its rows arrive: they are decoded into the memory that the image then keeps.
 struct RtlRasterBuffer {

@@ -33,7 +33,7 @@ size_t RunLength(std::span<const uint8_t> data, std::span<uint8_t> row) {
     size_t at = 0;
     for (size_t i = 0; i + 1 < data.size(); i += 2) {
         const size_t count = size_t{data[i]} + 1;
-        if (at + count <= row.size()) Repeat(row, at, count, data[i + 1]);
+        Repeat(row, at, count, data[i + 1]);
         at += count;
     }
     return at;
@@ -157,7 +157,7 @@ DecodedRows DecodeReplacementDeltaRow(std::span<const uint8_t> data, const Raste
         size_t count = run ? command & 31 : command & 7;
         if (offset == (run ? 3u : 15u)) offset += Extend(data, i);
         if (count == (run ? 31u : 7u)) count += Extend(data, i);
-        at += offset, ++count;
+        at += offset, count += run ? 2 : 1;
         if (run) {
             if (i < data.size()) Repeat(row, at, count, data[i++]);
         } else {

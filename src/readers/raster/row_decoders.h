@@ -9,7 +9,7 @@
 
 /// Method 0.
 DecodedRows RtlRowCopy(std::span<const uint8_t> data, const RasterRows& rows);
-/// Method 1: pairs of a repeat count and a byte. A pair that would pass the row is left out whole.
+/// Method 1: pairs of a repeat count and a byte.
 DecodedRows RtlRowRunLength(std::span<const uint8_t> data, const RasterRows& rows);
 /// Method 2.
 DecodedRows RtlRowPackBits(std::span<const uint8_t> data, const RasterRows& rows);

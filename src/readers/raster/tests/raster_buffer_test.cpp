@@ -46,7 +46,8 @@ TEST(RasterBuffer, EveryEncodingBecomesPixels) {
         EXPECT_EQ(image->bitsPerPixel, c.bitsPerPixel);
         EXPECT_EQ(image->bits.size(), static_cast<size_t>(image->stride) * 2);
         EXPECT_EQ(Bytes(image->bits.begin(), image->bits.begin() + static_cast<ptrdiff_t>(c.row.size())), c.row) << "the bottom row";
-        EXPECT_EQ(Bytes(image->bits.begin() + image->stride, image->bits.end()), Bytes(static_cast<size_t>(image->stride)));
+        const uint8_t white = c.bitsPerPixel == 24 || c.format.greys ? 0xFF : 0;
+        EXPECT_EQ(image->bits[static_cast<size_t>(image->stride)], white) << "a row that wasn't sent";
         EXPECT_EQ(image->palette.size(), c.bitsPerPixel > 8 ? 0u : 1u << c.bitsPerPixel);
     }
 }

@@ -33,14 +33,14 @@ TEST(RowDecoders, SingleRows) {
     for (const Case& c : {
              Case{"copy, too long", RtlRowCopy, {9, 9, 9, 9, 9, 9, 9, 9, 7}, {9, 9, 9, 9, 9, 9, 9, 9}, 9},
              {"run length", RtlRowRunLength, {2, 5, 0, 6}, {5, 5, 5, 6, 0, 0, 0, 0}, 4},
-             {"a pair that passes the row", RtlRowRunLength, {6, 5, 3, 6}, {5, 5, 5, 5, 5, 5, 5, 0}, 11},
+             {"a pair that passes the row", RtlRowRunLength, {6, 5, 3, 6}, {5, 5, 5, 5, 5, 5, 5, 6}, 11},
              {"pack bits", RtlRowPackBits, {1, 7, 8, 0x80, 0xFE, 9}, {7, 8, 9, 9, 9, 0, 0, 0}, 5},
              {"pack bits, cut off", RtlRowPackBits, {5, 7, 8}, {7, 8, 0, 0, 0, 0, 0, 0}, 2},
              {"delta", delta, {0x22, 50, 51, 0x01, 60}, {1, 2, 50, 51, 5, 60, 7, 8}, 6},
              {"delta from an empty row", fresh, {0x02, 50}, {0, 0, 50, 0, 0, 0, 0, 0}, 3},
              {"delta beyond the row", delta, {0x1F, 255, 4, 50}, {1, 2, 3, 4, 5, 6, 7, 8}, 291},
-             {"replacement run", replace, {0x80, 0x55}, {0x55, 2, 3, 4, 5, 6, 7, 8}, 1},
-             {"replacement literal and run", replace, {0x09, 50, 51, 0xA2, 60}, {1, 50, 51, 4, 60, 60, 60, 8}, 7},
+             {"replacement run", replace, {0x80, 0x55}, {0x55, 0x55, 3, 4, 5, 6, 7, 8}, 2},
+             {"replacement literal and run", replace, {0x09, 50, 51, 0xA1, 60}, {1, 50, 51, 4, 60, 60, 60, 8}, 7},
              {"long replacement offset", replace, {0x78, 255, 10, 50}, {1, 2, 3, 4, 5, 6, 7, 8}, 281},
          }) {
         SCOPED_TRACE(c.name);

@@ -1,0 +1,91 @@
+#include <algorithm>
+#include <cmath>
+
+#include "platform/rounding.h"
+#include "readers/hpgl/pcl_palettes.h"
+#include "readers/hpgl/pcl_section.h"
+#include "readers/hpgl/rtl_objects.h"
+
+namespace {
+
+template <double HpglPoint::*Axis>
+bool MoveCursor(PclSection& section, const PclValue& value) {
+    section.raster.locked = false;
+    double& coordinate = section.raster.cursor.*Axis;
+    if (Axis == &HpglPoint::y && section.raster.IsActive()) section.raster.MoveTo(value.whole, value.relative);
+    else PclSection::Move(coordinate, value.whole, value.relative);
+    if (!value.last || section.pclMode != 1) return true;
+    PclDrawText(section);
+    return false;
+}
+
+template <double HpglPoint::*Axis, bool Decipoints>
+bool SetRectangle(PclSection& section, const PclValue& value) {
+    section.rectangle.*Axis = Decipoints ? RoundToInt(section.DotsOfDecipoints(value.number)) : value.whole;
+    return true;
+}
+
+template <double HpglPoint::*Axis>
+bool SetFrameSize(PclSection& section, const PclValue& value) {
+    section.state.frameSize.*Axis = value.number;
+    return true;
+}
+
+/// 1 erases, 2 is a shade by the pattern number; else the colour in force.
+bool FillRectangle(PclSection& section, const PclValue& value) {
+    const double decipoints = 720.0 / section.state.resolution;
+    const HpglPoint first = section.raster.cursor * decipoints;
+    const uint32_t colour = value.whole == 1 ? 0xFFFFFF : ColourWord(section.foreground.value_or(RasterColour{}));
+    const int shade = value.whole == 2 ? std::clamp(section.state.patternIdentifier, 0, 100) : 100;
+    EmitFilledBox(section.context, DecipointBox(first, first + section.rectangle * decipoints), colour, shade);
+    return true;
+}
+
+bool SkipData(PclSection& section, const PclValue& value) {
+    if (value.whole >= 0 && value.whole <= 32767) section.Take(value.whole);
+    return false;
+}
+
+bool Unlock(PclSection& section, const PclValue&) { return section.raster.locked = false; }
+
+constexpr PclCommand kCommands[] = {
+    {"*p", 'x', PclCommand::Always, MoveCursor<&HpglPoint::x>},
+    {"*p", 'y', PclCommand::Always, MoveCursor<&HpglPoint::y>},
+    {"&a", 'h', PclCommand::Always, [](PclSection& s, const PclValue& v) {
+         PclSection::Move(s.raster.cursor.x, s.DotsOfDecipoints(v.number), v.relative);
+         return s.raster.locked = false;
+     }},
+    {"&a", 'v', PclCommand::Always, [](PclSection& s, const PclValue& v) {
+         const double dots = s.DotsOfDecipoints(v.number);
+         if (s.raster.IsActive()) s.raster.MoveTo(RoundToInt(dots), v.relative);
+         else PclSection::Move(s.raster.cursor.y, dots, v.relative);
+         return true;
+     }},
+    {"&a", 'n', PclCommand::Always, Unlock},
+    {"&b", 'w', PclCommand::Always, SkipData},
+    {"&p", 'i', PclCommand::Always, [](PclSection&, const PclValue&) { return true; }},  // palettes by number
+    {"&p", 's', PclCommand::Always, [](PclSection&, const PclValue&) { return true; }},
+    {"*l", 'o', PclCommand::Always,
+     [](PclSection& s, const PclValue& v) { return s.raster.logicalOperation = std::clamp(v.whole, 0, 255), true; }},
+    {"*c", 'a', PclCommand::Always, SetRectangle<&HpglPoint::x, false>},
+    {"*c", 'b', PclCommand::Always, SetRectangle<&HpglPoint::y, false>},
+    {"*c", 'h', PclCommand::Always, SetRectangle<&HpglPoint::x, true>},
+    {"*c", 'v', PclCommand::Always, SetRectangle<&HpglPoint::y, true>},
+    {"*c", 'p', PclCommand::Always, FillRectangle},
+    {"*c", 'd', PclCommand::Always, [](PclSection& s, const PclValue& v) {
+         s.downloadFont = v.whole, s.download = PclSection::Download::Font;
+         return true;
+     }},
+    {"*c", 'e', PclCommand::Always, [](PclSection& s, const PclValue& v) {
+         s.downloadCode = v.whole, s.download = PclSection::Download::Character;
+         return true;
+     }},
+    {"*c", 'f', PclCommand::Always, [](PclSection&, const PclValue&) { return true; }},
+    {"*c", 't', PclCommand::Always, [](PclSection& s, const PclValue&) { return s.state.frameAnchor = s.raster.cursor, true; }},
+    {"*c", 'x', PclCommand::Always, SetFrameSize<&HpglPoint::x>},
+    {"*c", 'y', PclCommand::Always, SetFrameSize<&HpglPoint::y>},
+};
+
+}  // namespace
+
+std::span<const PclCommand> PclPageCommands() { return kCommands; }

@@ -1,0 +1,3 @@
+#include "readers/hpgl/pcl_section.h"
+void PclParseFont(PclSection&) {}
+void PclDrawText(PclSection&) {}
