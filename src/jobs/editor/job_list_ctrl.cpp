@@ -90,9 +90,23 @@ void JobListCtrl::SetColumnWidths(const std::string& widths) {
     std::vector<std::string> pieces;
     SplitString(widths, ",", pieces);
     for (size_t column = 0; column < kJobColumnCount; ++column) {
-        const int width = column < pieces.size() ? ToInt(pieces[column]) : GetJobColumn(static_cast<int>(column)).width;
+        const int width = column < pieces.size() ? ToInt(pieces[column]) : UsualWidth(static_cast<int>(column));
         setColumnWidth(static_cast<int>(column), std::clamp(width, 16, 4000));
     }
+}
+
+int JobListCtrl::UsualWidth(int column) const {
+    const JobColumnInfo& info = GetJobColumn(column);
+    return std::max({info.width, header()->sectionSizeHint(column), fontMetrics().horizontalAdvance(info.sample) + 14});
+}
+
+bool JobListCtrl::event(QEvent* event) {
+    if (event->type() == QEvent::WindowActivate) {
+        // Units or pen sets may have changed meanwhile.
+        m_rows->ReadSurroundings();
+        viewport()->update();
+    }
+    return QTreeView::event(event);
 }
 
 // ---- Following the model ------------------------------------------------------------------------------------------

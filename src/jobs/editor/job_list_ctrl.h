@@ -37,6 +37,7 @@ signals:
     void PathsDropped(const QStringList& paths);
 
 protected:
+    bool event(QEvent* event) override;
     void selectionChanged(const QItemSelection& selected, const QItemSelection& deselected) override;
     void currentChanged(const QModelIndex& current, const QModelIndex& previous) override;
     void selectAll() override;
@@ -61,6 +62,7 @@ private:
     void ModifiedChanged(bool modified) override { emit JobModified(modified); }
 
     bool ClickOnCheckBox(const QMouseEvent& event);
+    int UsualWidth(int column) const;
     void ShowExpansion();
     void ShowDropTarget(JobRowId row);
     QPixmap DragPicture() const;

@@ -6,6 +6,7 @@
 #include <QColor>
 
 #include "app/controls/dialog_parts.h"
+#include "app/core/settings.h"
 #include "jobs/editor/file_icons.h"
 #include "jobs/editor/row_texts.h"
 #include "platform/text.h"
@@ -53,14 +54,19 @@ void JobListModel::BeginInsert(JobRowPlace place) {
     else beginInsertRows(index(place.file, 0), place.overlay, place.overlay);
 }
 
-void JobListModel::Reset() {
+void JobListModel::ReadSurroundings() {
     m_readable.clear();
+    m_units = CSettingsManager().GetUnits();
+}
+
+void JobListModel::Reset() {
+    ReadSurroundings();
     beginResetModel();
     endResetModel();
 }
 
 void JobListModel::RowsChanged(const std::vector<JobRowId>& rows) {
-    m_readable.clear();
+    ReadSurroundings();
     if (rows.size() == 1) {
         emit dataChanged(IndexOf(rows[0], 0), IndexOf(rows[0], kJobColumnCount - 1));
     } else if (m_job.FileCount() > 0) {
@@ -82,7 +88,7 @@ QVariant JobListModel::data(const QModelIndex& index, int role) const {
     const int column = index.column();
     const bool isOverlay = index.internalId() != 0;
     switch (role) {
-        case Qt::DisplayRole: return QString::fromStdString(GetRowText(*record, isOverlay, column));
+        case Qt::DisplayRole: return QString::fromStdString(GetRowText(*record, isOverlay, column, m_units));
         case Qt::EditRole:
             return column == kColumnDocument ? QString::fromStdString(ReadField(record->name))
                    : column == kColumnCopies ? QString::number(record->copies)

@@ -20,6 +20,8 @@ public:
     void BeginInsert(JobRowPlace place);
     void EndInsert() { endInsertRows(); }
     void Reset();
+    /// The units, and which pen sets and fold presets can be read.
+    void ReadSurroundings();
     void RowsChanged(const std::vector<JobRowId>& rows);
 
     QModelIndex index(int row, int column, const QModelIndex& parent = {}) const override;
@@ -41,6 +43,7 @@ private:
 
     JobModel& m_job;
     QFont m_disabledFont;
+    int m_units = 0;
     mutable std::map<int, QIcon> m_icons;              // by file type
     mutable std::map<std::string, bool> m_readable;    // forgotten when rows change
 };

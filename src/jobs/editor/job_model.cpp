@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "app/core/settings.h"
+#include "jobs/files/job_defaults.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 
@@ -28,10 +29,11 @@ JobModel::~JobModel() { m_watcher = nullptr; }
 // ---- The job as a whole -------------------------------------------------------------------------------------------
 
 void JobModel::SetJob(CJobDef job) {
-    if (!job.header) job.header = std::make_unique<_tagJobArchiveHeader>();
-    if (!job.address) job.address = std::make_unique<_tagAddressInfo>();
-    if (!job.settings) job.settings = std::make_unique<_tagJobSettings>();
-    if (!job.appInfo) job.appInfo = std::make_unique<_tagJobAppInfo>();
+    CJobDef fresh = CreateJobRecords();
+    if (!job.header) job.header = std::move(fresh.header);
+    if (!job.address) job.address = std::move(fresh.address);
+    if (!job.settings) job.settings = std::move(fresh.settings);
+    if (!job.appInfo) job.appInfo = std::move(fresh.appInfo);
     const auto dropEmpty = [](JobFileList& files) {
         std::erase_if(files, [](const auto& node) { return !node || !node->record; });
     };

@@ -16,6 +16,7 @@
 #include "jobs/editor/list_menu.h"
 #include "jobs/editor/renaming.h"
 #include "jobs/editor/row_texts.h"
+#include "jobs/files/pdf_color.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
@@ -33,6 +34,10 @@ CPlotListView::CPlotListView(const std::string& path, const std::string& title, 
     alwaysAddExtension = settings.GetAddExtnWhenRemaing();
     m_list->SetColumnWidths(settings.GetStringById(kSettingJobColWidths));
 
+    m_model.testPdfColor = [](const std::string& file) {
+        bool color = false;
+        return PdfIsColorDocument(file, color) ? std::optional(color) : std::nullopt;
+    };
     m_model.onRemoved = [this](const JobFileList& nodes) { ReleaseItems(nodes); };
     connect(m_list, &JobListCtrl::SelectionShown, this, &CPlotListView::ShowSelection);
     connect(m_list, &JobListCtrl::JobModified, this, &QWidget::setWindowModified);

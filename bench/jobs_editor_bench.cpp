@@ -1,0 +1,138 @@
+#include <benchmark/benchmark.h>
+
+#include <QApplication>
+
+#include "jobs/editor/job_list_ctrl.h"
+#include "jobs/editor/plot_list_view.h"
+#include "platform/application.h"
+#include "platform/text.h"
+
+namespace {
+
+constexpr int kFiles = 5000;
+
+/// Every tenth file with an overlay.
+CJobDef LargeJob() {
+    CJobDef job;
+    const auto file = [](const std::string& name) {
+        auto node = std::make_unique<CJobFileDef>();
+        node->record = std::make_unique<_tagJobFileInfo>();
+        WriteField(node->record->folder, "/plots");
+        WriteField(node->record->name, name);
+        WriteField(node->record->drawingSize, "24x36");
+        WriteField(node->record->paperSize, "24x36");
+        WriteField(node->record->penSet, "/pensets/default.ppn");
+        return node;
+    };
+    for (int i = 0; i < kFiles; ++i) {
+        job.files.push_back(file(Format("A-%05d.plt", i * 7919 % kFiles)));
+        if (i % 10 == 0) job.files.back()->overlays.push_back(file("stamp.tif"));
+    }
+    return job;
+}
+
+/// Everything that waits, drawing included.
+void Settle(CPlotListView& view) {
+    QApplication::processEvents();
+    view.List().viewport()->repaint();
+}
+
+struct Editor {
+    Editor() {
+        view.resize(1200, 800);
+        view.show();
+        view.Model().SetJob(LargeJob());
+        Settle(view);
+    }
+    CPlotListView view;
+    JobModel& model = view.Model();
+};
+
+void LoadAndShow(benchmark::State& state) {
+    const CJobDef job = LargeJob();
+    CPlotListView view;
+    view.resize(1200, 800);
+    view.show();
+    for (auto _ : state) {
+        view.Model().SetJob(job);
+        Settle(view);
+    }
+}
+BENCHMARK(LoadAndShow)->Unit(benchmark::kMillisecond);
+
+void AddOneByOne(benchmark::State& state) {
+    CPlotListView view;
+    view.resize(1200, 800);
+    view.show();
+    for (auto _ : state) {
+        state.PauseTiming();
+        view.Model().ClearJob();
+        CJobDef job = LargeJob();
+        state.ResumeTiming();
+        for (auto& file : job.files) view.Model().Insert(std::move(file));
+        Settle(view);
+    }
+}
+BENCHMARK(AddOneByOne)->Unit(benchmark::kMillisecond);
+
+void ChangeAll(benchmark::State& state) {
+    Editor editor;
+    int16_t copies = 0;
+    for (auto _ : state) {
+        ++copies;
+        editor.model.ChangeScope(kScopeAll, [copies](_tagJobFileInfo& record) { record.copies = copies; });
+        Settle(editor.view);
+    }
+}
+BENCHMARK(ChangeAll)->Unit(benchmark::kMillisecond);
+
+void SelectAllAndMove(benchmark::State& state) {
+    Editor editor;
+    for (auto _ : state) {
+        std::vector<JobRowId> odd;
+        for (int i = 1; i < editor.model.FileCount(); i += 2) odd.push_back(editor.model.FileAt(i));
+        editor.model.Select(odd);
+        editor.model.MoveSelected(-1);
+        Settle(editor.view);
+    }
+}
+BENCHMARK(SelectAllAndMove)->Unit(benchmark::kMillisecond);
+
+void Sort(benchmark::State& state) {
+    Editor editor;
+    bool ascending = false;
+    for (auto _ : state) {
+        editor.model.SortFiles(ascending = !ascending);
+        Settle(editor.view);
+    }
+}
+BENCHMARK(Sort)->Unit(benchmark::kMillisecond);
+
+void DeleteHalf(benchmark::State& state) {
+    const CJobDef job = LargeJob();
+    Editor editor;
+    for (auto _ : state) {
+        state.PauseTiming();
+        editor.model.SetJob(job);
+        std::vector<JobRowId> odd;
+        for (int i = 1; i < editor.model.FileCount(); i += 2) odd.push_back(editor.model.FileAt(i));
+        state.ResumeTiming();
+        editor.model.Remove(odd);
+        Settle(editor.view);
+    }
+}
+BENCHMARK(DeleteHalf)->Unit(benchmark::kMillisecond);
+
+const bool g_application = [] {
+    static int count = 1;
+    static char name[] = "jobs_editor_bench";
+    static char* arguments[] = {name, nullptr};
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    static QApplication application(count, arguments);
+    AfterApplicationMade();
+    return true;
+}();
+
+}  // namespace
+
+BENCHMARK_MAIN();

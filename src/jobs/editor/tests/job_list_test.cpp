@@ -1,0 +1,198 @@
+#include <QSignalSpy>
+
+#include "jobs/editor/file_viewing.h"
+#include "jobs/editor/tests/editor_fixture.h"
+
+namespace {
+
+/// Counts how often the list is drawn.
+class PaintCounter : public QObject {
+public:
+    explicit PaintCounter(QWidget* widget) { widget->installEventFilter(this); }
+    bool eventFilter(QObject*, QEvent* event) override {
+        count += event->type() == QEvent::Paint;
+        return false;
+    }
+    int count = 0;
+};
+
+}  // namespace
+
+TEST_F(EditorTest, CheckBoxTurnsOnlyItsFile) {
+    Show(File("A.plt"), File("B.plt"), File("C.plt"));
+    Click(Cell(0, 2));
+    Click(Cell(2, 2), Qt::ControlModifier);
+    EXPECT_EQ(model.SelectedRows().size(), 2u);
+    const QRect cell = Tree().visualRect(Tree().model()->index(1, 0));
+    Click({cell.left() + 13, cell.center().y()});
+    EXPECT_EQ(model.Files()[1]->record->enabled, 0);
+    EXPECT_EQ(model.SelectedRows(), std::vector{model.FileAt(1)});
+    EXPECT_TRUE(view.isWindowModified());
+    const QModelIndex disabled = Tree().model()->index(1, 4);
+    EXPECT_EQ(disabled.data(Qt::ForegroundRole).value<QColor>(), QColor(128, 128, 128));
+    EXPECT_TRUE(disabled.data(Qt::FontRole).value<QFont>().strikeOut());
+    DoKey(Qt::Key_Space);
+    EXPECT_EQ(model.Files()[1]->record->enabled, 1);
+}
+
+TEST_F(EditorTest, Keys) {
+    Show(File("A.plt", {"a1.plt"}), File("B.plt"), File("C.plt"));
+    Tree().setFocus();
+    DoKey(Qt::Key_A, Qt::ControlModifier);
+    EXPECT_EQ(model.SelectedRows().size(), 3u) << "overlays stay as they are";
+    Click(Cell(1, 2));
+    DoKey(Qt::Key_Delete);
+    EXPECT_EQ(Names(), "A.plt C.plt");
+    EXPECT_FALSE(model.HasSelection());
+    DoKey(Qt::Key_Up);
+    DoKey(Qt::Key_Delete);
+    EXPECT_EQ(model.RowCount(), 2) << "the overlay above was the next one";
+}
+
+TEST_F(EditorTest, SelectionFollowsTheModel) {
+    Show(File("A.plt", {"a1.plt"}), File("B.plt"), File("C.plt"));
+    const JobRowId b = model.FileAt(1);
+    model.Select({b, model.At({0, 0})});
+    EXPECT_EQ(Tree().selectionModel()->selectedRows().size(), 2);
+    model.Select({b});
+    view.Run({.id = 61552});  // Move Up
+    EXPECT_EQ(Names(), "B.plt A.plt C.plt");
+    ASSERT_EQ(Tree().selectionModel()->selectedRows().size(), 1);
+    EXPECT_EQ(Tree().selectionModel()->selectedRows()[0].row(), 0);
+}
+
+TEST_F(EditorTest, BulkChangesAreDrawnOnce) {
+    JobFileList files;
+    for (int i = 0; i < 300; ++i) files.push_back(File("A" + std::to_string(i)));
+    Show(std::move(files));
+    QTest::qWait(30);
+    PaintCounter paints(Tree().viewport());
+    {
+        const JobModel::Bulk bulk(model);
+        for (int i = 0; i < 100; ++i) model.Remove({model.FileAt(i)});
+        model.Insert(File("new"));
+        model.ChangeScope(kScopeAll, [](_tagJobFileInfo& record) { record.copies = 2; });
+    }
+    QTest::qWait(30);
+    EXPECT_EQ(paints.count, 1);
+    EXPECT_EQ(Tree().model()->rowCount(), 201);
+}
+
+TEST_F(EditorTest, CommandRules) {
+    const auto enabled = [&](int id) { return view.GetCommandState(id).value().enabled; };
+    for (const int id : {1067, 32797, 32793, 32794, 32802, 32929, 32969, 61552}) EXPECT_FALSE(enabled(id)) << id;
+    EXPECT_FALSE(view.GetCommandState(32789)) << "New Job is not the editor's";
+    JobFileList files;
+    for (int i = 0; i < 150; ++i) files.push_back(File("A"));
+    Show(std::move(files));
+    EXPECT_TRUE(enabled(32969));
+    EXPECT_FALSE(enabled(32797));
+    model.Insert(File("A"));
+    EXPECT_FALSE(enabled(32969)) << "151 thumbnails";
+    model.Select({model.FileAt(0)});
+    EXPECT_TRUE(enabled(32797));
+    EXPECT_TRUE(view.GetCommandState(30018)->checked);
+    EXPECT_TRUE(view.Run({.id = 32946}));
+    EXPECT_TRUE(view.GetCommandState(32946)->checked);
+}
+
+TEST_F(EditorTest, RowsTellTheirWindowsThatTheyEnd) {
+    Show(File("A.plt", {"a1.plt"}), File("B.plt"));
+    std::vector<std::pair<int, intptr_t>> heard;
+    const MessageReceiver window([&](WindowMessage& message) {
+        heard.emplace_back(message.number, message.wParam);
+        EXPECT_EQ(view.RowOf(reinterpret_cast<_tagPlotListItemData*>(message.wParam)), kNoRow);
+        return 0;
+    });
+    _tagPlotListItemData* item = view.ItemOf(model.At({0, 0}));
+    item->viewer = item->notified = window.Handle();
+    const auto address = reinterpret_cast<intptr_t>(item);
+    model.Select({model.FileAt(0)});
+    view.Run({.id = 61553});
+    EXPECT_TRUE(heard.empty()) << "a moved row goes on";
+    view.Run({.id = 32797});
+    EXPECT_EQ(heard, (std::vector<std::pair<int, intptr_t>>{{kItemReleased, address}, {kViewerClose, 0}}));
+}
+
+TEST_F(EditorTest, ViewersWalkTheFiles) {
+    Show(File("A.plt", {"a1.plt", "a2.plt", "a3.plt"}), File("B.plt"), File("C.plt"));
+    PlotListGroup group;
+    int index = -1;
+    const auto at = [&] { return ReadField(group.at(static_cast<size_t>(index))->file->record->name); };
+    EXPECT_EQ(view.CanMove(false), -99);
+    model.Record(model.At({0, 1}))->enabled = 0;
+    model.Record(model.FileAt(1))->fileType = 0;
+    view.GetFirst(group, index);
+    EXPECT_EQ(group.size(), 1u);
+    EXPECT_EQ(view.CanMove(true), -1);
+    std::string walk = at();
+    while (true) {
+        PlotListGroup next;
+        view.GetNext(next, index);
+        if (next.empty()) break;
+        group = next;
+        walk += " " + at() + "/" + std::to_string(group.size());
+    }
+    EXPECT_EQ(walk, "A.plt a1.plt/3 a3.plt/3 C.plt/1");
+    EXPECT_EQ(view.CanMove(false), 1);
+    view.GetPrevious(group, index);
+    EXPECT_EQ(at(), "A.plt");
+
+    model.Record(model.FileAt(2))->enabled = 0;
+    std::vector<PlotListGroup> groups;
+    view.GetAllGroups(groups);
+    ASSERT_EQ(groups.size(), 2u);
+    EXPECT_EQ(groups[0].size(), 3u);
+
+    model.Remove({model.FileAt(0)});
+    EXPECT_EQ(view.CanMove(false), -99) << "the current row is gone";
+    PlotListIteratorPointer pointer(&view);
+    EXPECT_EQ(pointer.Get(), &view);
+}
+
+TEST_F(EditorTest, PlacementGoesDownTheList) {
+    Show(File("A.plt", {"a1.plt", "a2.plt"}), File("B.plt", {"b1.plt"}), File("C.plt"));
+    const auto zooms = [&] {
+        std::string text;
+        for (const JobRowId row : model.AllRows()) text += std::to_string(model.Record(row)->zoom) + " ";
+        return text;
+    };
+    model.Record(model.FileAt(1))->zoom = 50;
+    view.ApplyToFollowing(view.ItemOf(model.FileAt(1)));
+    EXPECT_EQ(zooms(), "100 100 100 50 100 50 ");
+    model.Record(model.At({0, 0}))->zoom = 25;
+    view.ApplyToFollowing(view.ItemOf(model.At({0, 0})));
+    EXPECT_EQ(zooms(), "100 25 25 50 25 50 ");
+}
+
+TEST_F(EditorTest, OnlyUnsavedPageFilesAreDeleted) {
+    Show(File("saved.tif"), File("left.tif"));
+    auto editor = std::make_unique<CPlotListView>();
+    editor->temporaryPageFiles = {PathOf("saved.tif"), PathOf("left.tif"), PathOf("gone.tif")};
+    CJobDef job;
+    job.files.push_back(File("saved.tif"));
+    editor->KeepPageFiles(job);
+    editor.reset();
+    EXPECT_TRUE(QFile::exists(folder.filePath("saved.tif")));
+    EXPECT_FALSE(QFile::exists(folder.filePath("left.tif")));
+}
+
+TEST_F(EditorTest, ColumnWidthsAreKept) {
+    JobListCtrl& list = view.List();
+    const int usual = list.columnWidth(4);
+    list.SetColumnWidths("300,,50");
+    EXPECT_EQ(list.columnWidth(0), 300);
+    EXPECT_EQ(list.columnWidth(1), 50);
+    EXPECT_EQ(list.columnWidth(4), usual);
+    { CPlotListView other; other.List().setColumnWidth(3, 77); }
+    EXPECT_EQ(CPlotListView().List().columnWidth(3), 77);
+}
+
+TEST_F(EditorTest, ProgramsAreNotOpened) {
+    struct Case { const char *name, *bytes; bool program; };
+    for (const Case& c : {Case{"notes.txt", "hello", false}, Case{"plan.dat", "#!/bin/sh", true}, Case{"plan", "\x7F" "ELF", true},
+                          Case{"Letter.DESKTOP", "x", true}, Case{"a.ps", "%!PS", false}, Case{"x.doc", "MZ\x90", true}}) {
+        std::ofstream(PathOf(c.name)) << c.bytes;
+        EXPECT_EQ(IsProgramFile(PathOf(c.name)), c.program) << c.name;
+    }
+}

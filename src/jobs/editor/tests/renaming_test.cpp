@@ -1,0 +1,91 @@
+#include <QLineEdit>
+
+#include "jobs/editor/renaming.h"
+#include "jobs/editor/tests/editor_fixture.h"
+
+class RenamingTest : public EditorTest {
+protected:
+    bool Exists(const char* name) const { return QFile::exists(folder.filePath(name)); }
+    /// Types into the cell of the selected file as an operator does.
+    void Edit(int column, const QString& text) {
+        ASSERT_TRUE(view.List().EditCell(model.FirstSelected(), column));
+        Type(text);
+        DoKey(Qt::Key_Return);
+    }
+};
+
+TEST_F(RenamingTest, NamesAndExtensions) {
+    struct Case {
+        const char* typed;
+        bool alwaysAdd;
+        const char* name;
+        size_t questions;
+    };
+    for (const Case& c : {Case{"Site", false, "Site.plt", 1}, Case{"Site.pdf", false, "Site.pdf", 1},
+                          Case{"Site.pdf", true, "Site.pdf.plt", 1}, Case{"PLAN.PLT", false, "plan.plt", 0},
+                          Case{"taken", false, "plan.plt", 2},             // never over another file
+                          Case{"../Site.plt", false, "plan.plt", 2}, Case{"", false, "plan.plt", 0}}) {
+        SCOPED_TRACE(c.typed);
+        person.asked.clear();
+        Show(File("plan.plt"), File("taken.plt"));
+        view.alwaysAddExtension = c.alwaysAdd;
+        model.Select({model.FileAt(0)});
+        EndCellEdit(view, model.FileAt(0), kColumnDocument, c.typed);
+        EXPECT_EQ(ReadField(model.Files()[0]->record->name), c.name);
+        EXPECT_TRUE(Exists(c.name));
+        EXPECT_EQ(person.asked.size(), c.questions);
+        std::ifstream other(PathOf("taken.plt"));
+        EXPECT_EQ(std::string(std::istreambuf_iterator<char>(other), {}), "taken.plt");
+    }
+}
+
+TEST_F(RenamingTest, EveryRowOfTheFileFollows) {
+    Show(File("plan.pdf"), File("plan.pdf"), File("B.plt", {"plan.pdf"}));
+    model.Record(model.FileAt(1))->page = 1;
+    model.Select({model.FileAt(0)});
+    EXPECT_TRUE(RenameSheet(view, "Site", true));
+    EXPECT_EQ(Names(), "Site.pdf Site.pdf B.plt");
+    EXPECT_EQ(ReadField(model.Record(model.At({2, 0}))->sourceName), "Site.pdf");
+    EXPECT_EQ(model.FirstSelected(), model.FileAt(1));
+    EXPECT_TRUE(person.asked.empty());
+}
+
+TEST_F(RenamingTest, CopiesAndZoomInTheList) {
+    Show(File("A.plt"), File("B.plt"));
+    model.Select({model.FileAt(0)});
+    Edit(kColumnCopies, "12");
+    EXPECT_EQ(model.Files()[0]->record->copies, 12);
+    Edit(kColumnCopies, "many");
+    EXPECT_EQ(person.asked.size(), 1u);
+    EXPECT_TRUE(view.List().IsEditing()) << "the cell opens again";
+    DoKey(Qt::Key_Escape);
+    EXPECT_EQ(model.Files()[0]->record->copies, 12);
+    Edit(kColumnZoom, "150 %");
+    EXPECT_EQ(model.Files()[0]->record->zoom, 150);
+    Edit(kColumnZoom, "6000");
+    EXPECT_EQ(person.asked.size(), 2u);
+    EXPECT_TRUE(view.List().IsEditing());
+    DoKey(Qt::Key_Escape);
+    model.Select({model.FileAt(0), model.FileAt(1)});
+    Edit(kColumnZoom, "33.5");
+    EXPECT_EQ(Tree().model()->index(1, kColumnZoom).data().toString(), "33.50%");
+}
+
+TEST_F(RenamingTest, SheetsOneAfterAnother) {
+    Show(File("1.plt"), File("2.plt"), File("3.plt"));
+    view.Run({.id = 32929});
+    EXPECT_FALSE(view.renamingSheets) << "nothing selected";
+    model.Select({model.FileAt(0)});
+    view.Run({.id = 32929});
+    for (const char* name : {"A", "B"}) {
+        ASSERT_TRUE(view.List().IsEditing());
+        Type(name);
+        DoKey(Qt::Key_Return);
+    }
+    EXPECT_EQ(Names(), "A.plt B.plt 3.plt");
+    EXPECT_TRUE(view.List().IsEditing());
+    EXPECT_TRUE(person.asked.empty());
+    DoKey(Qt::Key_Escape);
+    EXPECT_FALSE(view.renamingSheets);
+    EXPECT_EQ(Names(), "A.plt B.plt 3.plt");
+}
