@@ -20,15 +20,13 @@ void FillBytes(uint8_t* row, int32_t byte, int32_t end, uint32_t keep, uint32_t 
     const int turn = (byte & 3) * 8;
     const uint32_t keep32 = std::rotr(keep, turn), flip32 = std::rotr(flip, turn);
     uint8_t* at = row + byte;
-    size_t count = static_cast<size_t>(end - byte);
-    if (keep32 == 0 && flip32 == (flip32 & 0xFF) * 0x01010101u) {
-        std::memset(at, static_cast<int>(flip32 & 0xFF), count);
-        return;
-    }
+    const size_t count = static_cast<size_t>(end - byte);
     if (keep32 == ~0u && flip32 == 0) return;
     const uint64_t keep64 = keep32 | uint64_t{keep32} << 32, flip64 = flip32 | uint64_t{flip32} << 32;
     const size_t words = count / 8;
-    for (size_t i = 0; i < words; ++i) {
+    if (keep32 == 0)  // nothing to read; quicker than memset for the length of a sheet's row
+        for (size_t i = 0; i < words; ++i) std::memcpy(at + i * 8, &flip64, 8);
+    else for (size_t i = 0; i < words; ++i) {
         uint64_t word;
         std::memcpy(&word, at + i * 8, 8);
         word = (word & keep64) ^ flip64;
