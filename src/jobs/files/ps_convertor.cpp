@@ -27,6 +27,12 @@ std::string DoublePercents(std::string_view text) {
     return doubled;
 }
 
+/// The other way, for a pattern that the operator sees and changes.
+std::string SinglePercents(std::string text) {
+    for (size_t at = text.find("%%"); at != text.npos; at = text.find("%%", at + 1)) text.erase(at, 1);
+    return text;
+}
+
 std::string WithoutQuotes(std::string text) {
     std::erase(text, '"');
     return text;
@@ -172,7 +178,7 @@ bool CPostScriptConvertor::BuildCommandLine(std::vector<std::string>& arguments,
     for (std::string& line : lines) {
         line = WithoutQuotes(line);
         if (BeginsNoCase(line, kOutputOption))
-            line = kOutputOption + MakeOutputPath(input, line.substr(sizeof kOutputOption - 1), temporary);
+            line = kOutputOption + MakeOutputPath(input, SinglePercents(line.substr(sizeof kOutputOption - 1)), temporary);
     }
     lines.back() = AsFileName(input);
     arguments.insert(arguments.end(), lines.begin(), lines.end());
@@ -215,7 +221,7 @@ Status CPostScriptConvertor::Convert(const std::vector<std::string>& arguments,
 
 Result<ConvertedPages> ConvertFileToPages(const std::string& path, int pages, const PsConversionOptions& options,
                                           const std::shared_ptr<WaitEvent>& cancel) {
-    const std::string target = options.besideSource ? GetFilePart(path, 3) : options.outputFolder;
+    const std::string target = options.besideSource || options.outputFolder.empty() ? GetFilePart(path, 3) : options.outputFolder;
     if (!target.empty() && !IsDirectory(target)) return Error{target + ": the folder for the pages is missing."};
     auto made = MakeTempFolder(target.empty() ? "." : target, "~dvpstmp");
     if (!made) return made.Failure();

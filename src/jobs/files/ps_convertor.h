@@ -70,8 +70,8 @@ struct ConvertedPages {
     std::vector<int> missing;        // pages (from 1) whose file was not made
 };
 
-/// Converts a whole file into the options' folder: "plan.pdf" of 12 pages becomes "plan_01.tif" to "plan_12.tif". Older
-/// files of these names are replaced only by finished pages. Fails when the program fails, is cancelled or makes no page;
-/// nothing is left behind then.
+/// Converts a whole file into the options' folder, without one beside the file: "plan.pdf" of 12 pages becomes
+/// "plan_01.tif" to "plan_12.tif". Older files of these names are replaced only by finished pages. Fails when the program
+/// fails, is cancelled or makes no page; nothing is left behind then.
 Result<ConvertedPages> ConvertFileToPages(const std::string& path, int pages, const PsConversionOptions& options,
                                           const std::shared_ptr<WaitEvent>& cancel = nullptr);

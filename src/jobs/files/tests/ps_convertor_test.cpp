@@ -52,6 +52,15 @@ TEST(PsConvertor, ArgumentsAreSafeWhateverTheOperatorTypes) {
     EXPECT_TRUE(CPostScriptConvertor(options).BuildCommandLine(own, &input, nullptr, &lines, false));
     EXPECT_EQ(own, (std::vector<std::string>{"pdf2tiff", "-dSAFER", "-dBATCH", "-sOutputFile=" + folder.In("X/..") + "/a b_%d.tif",
                                              "-dUser", input}));
+    // Lines that were made from lines stay the same, also in a folder with a percent sign.
+    std::filesystem::create_directory(folder.In("5%"));
+    const std::string percent = "x\n-sOutputFile=" + folder.In("5%") + "\ny";
+    for (std::string text = percent, round = "12"; !round.empty(); round.pop_back()) {
+        own.clear();
+        EXPECT_TRUE(CPostScriptConvertor(options).BuildCommandLine(own, &input, nullptr, &text, false));
+        EXPECT_EQ(own[2], "-sOutputFile=" + folder.In("5%%") + "/a b_%d.tif");
+        text = own[0] + "\n" + own[1] + "\n" + own[2] + "\n" + own[3];
+    }
     const std::string nothing = "\n\r\n";
     own.clear();
     EXPECT_FALSE(CPostScriptConvertor(options).BuildCommandLine(own, &input, nullptr, &nothing, false));
