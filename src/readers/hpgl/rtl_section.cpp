@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "platform/rounding.h"
+#include "readers/hpgl/label_fonts.h"
 #include "readers/hpgl/pcl_palettes.h"
 #include "readers/hpgl/pcl_section.h"
 #include "readers/hpgl/rtl_objects.h"
@@ -34,6 +35,8 @@ void HandOverPclPage(HpglContext& context) {
 void RunRtlSection(HpglContext& context, std::string_view data, size_t& position, int entry) {
     RtlRasterState& state = context.rtl;
     if (state.resolution < 1) state.resolution = DefaultResolution(context);
+
+    if (!state.font.faceName[0]) PclTypefaceName(-1).copy(state.font.faceName, sizeof state.font.faceName - 1);
 
     PclSection section(context, data, position);
     section.resetResolution = state.resolution;

@@ -34,6 +34,7 @@ inline std::string Describe(const HpglDrawing& drawing, int page = 0) {
             for (size_t i = 0; i < static_cast<size_t>(type->definition.count); ++i)
                 text += " " + Number(type->definition.segments[i]);
         }
+        if (const PlotTextNode* label = AsText(node)) text += "'" + std::string(label->text) + "'";
         const PlotPathNode* path = AsPath(node);
         if (!path) continue;
         if (path->operation == kPlotFill) text += "fill ";

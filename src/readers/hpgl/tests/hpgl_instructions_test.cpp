@@ -37,7 +37,7 @@ TEST(HpglInstructions, AreFoundInCarelessText) {
         {"\033.(;\033.I81;;17:\033.YSP1;PD1,1", "1: 0,0 1,1"},          // plotter control
         {"\033ESP1;PD1,1", "1: 0,0 1,1"},
         {"\033*b4WPD9;SP1;PD1,1", "1: 0,0 1,1"},                        // a raster row isn't text
-        {"SP1;LBPD9,9;\003PD1,1", "1: 0,0 1,1"},
+        {"SP1;LBPD9,9;\003PU0,0PD1,1", "'PD9,9;' | 1: 0,0 1,1"},
         {"", ""},
         {"PD-9999999999999999999999999,1e5;", "0: 0,0 -8388608,1"},
     });
