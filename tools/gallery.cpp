@@ -11,20 +11,28 @@
 #include <QPainter>
 #include <QPushButton>
 #include <QTabWidget>
+#include <QTemporaryDir>
 #include <QTimer>
 #include <QToolBar>
 #include <functional>
 
 #include "app/controls/combo_box.h"
 #include "app/controls/entry_dialogs.h"
+#include "app/controls/ftp_locations_dialog.h"
 #include "app/controls/house_style.h"
 #include "app/controls/input_dialog.h"
+#include "app/controls/operator_windows.h"
+#include "app/controls/progress_bar_dialog.h"
+#include "app/controls/progress_dialog.h"
 #include "app/controls/property_items.h"
+#include "app/controls/property_sheet.h"
 #include "app/controls/report_list.h"
 #include "app/controls/sheet_sizes_dialog.h"
 #include "app/controls/small_controls.h"
 #include "app/controls/small_dialogs.h"
 #include "app/controls/status_bar.h"
+#include "app/controls/timed_message_box.h"
+#include "app/core/settings.h"
 #include "platform/application.h"
 
 namespace {
@@ -129,6 +137,80 @@ QWidget* ControlsPage() {
     return page;
 }
 
+/// A page of the sheet samples.
+struct SamplePage : CDVPropertyPage {
+    SamplePage(const QString& caption, CDVTPropertySheet* sheet) : CDVPropertyPage(caption), m_sheet(sheet) {
+        auto* form = new QFormLayout(this);
+        form->addRow("Name", new QLineEdit(caption));
+        form->addRow("Folder", new QLineEdit("/queues/large"));
+    }
+    void OnSetActive() override {
+        m_sheet->SetHeader(Caption(), "A queue collects jobs until a printer is free.", HouseIcon("queue").pixmap(32, 32));
+        m_sheet->SetWizardButtons(m_sheet->ActivePage() > 0, true, m_sheet->ActivePage() == 2);
+    }
+    bool ApplyPage() override { return true; }
+    CDVTPropertySheet* m_sheet;
+};
+
+QDialog* MakeSheet(CDVTPropertySheet::Kind kind, QWidget* owner) {
+    auto* sheet = new CDVTPropertySheet(kind, "New queue", owner);
+    for (const char* caption : {"Queue", "Printers", "Times"}) sheet->AddPage(new SamplePage(caption, sheet));
+    return sheet;
+}
+
+QDialog* MakeDispatchStatus(QWidget* owner) {
+    auto* dialog = new CProgressDlg(owner);
+    dialog->SetJobName("Harbour extension, lot 3");
+    dialog->SetRange(0, 14);
+    auto* steps = new QTimer(dialog);
+    QObject::connect(steps, &QTimer::timeout, [status = *dialog->Begin("Dispatching"), step = 0]() mutable {
+        const std::string file = "Rendering A-" + std::to_string(101 + step) + ".plt";
+        if (++step <= 14 && !*status.cancelled)
+            SendMessage(status.window, WindowMessage::With(WM_DISPATCH_STATUS, file));
+        else if (step < 99)
+            SendMessage(status.window, WindowMessage::With(WM_DISPATCH_FINISHED, std::string("Job dispatched successfully"), std::exchange(step, 99)));
+    });
+    steps->start(400);
+    return dialog;
+}
+
+QDialog* MakeProgressBar(QWidget* owner) {
+    auto* dialog = new CProgressBarDlg(owner, CProgressBarDlg::Work::OnAnotherThread);
+    dialog->Show("Converting order-4711.pdf", 0, 100);
+    dialog->SetPosition(35);
+    return dialog;
+}
+
+QDialog* MakeInput(CGenInputDlg::Mode mode, QWidget* owner) {
+    auto* dialog = new CGenInputDlg(owner);
+    dialog->SetInput(mode, mode == CGenInputDlg::kText ? "New name" : mode == CGenInputDlg::kNumber ? "Copies" : "Media", "A-101");
+    dialog->SetItems({"Bond", "Vellum", "Film"});
+    if (mode == CGenInputDlg::kNumber) dialog->SetRange(1, 999, 2);
+    if (mode == CGenInputDlg::kList) dialog->SetNote("The roll has to be changed by hand.");
+    return dialog;
+}
+
+ApplicationDatabase& Database() {
+    static ApplicationDatabase database;
+    return database;
+}
+
+CFtpLocationList& SampleLocations() {
+    static CFtpLocationList list(Database());
+    if (list.GetLocations().empty()) list.Add({"ftp.example.com", "plans", "secret", "/in", "Site office", 1, 0}, false);
+    return list;
+}
+
+CSheetSizeManager& SampleSheets() {
+    static CSheetSizeManager sizes(Database());
+    if (sizes.LoadSheetSizes() && sizes.FindCustomByShortName("Poster") < 0) {
+        CSettingsManager().SetSheetOptions("111111");
+        auto poster = MakeCustomSheet(30.5f, 42, 6, "Poster", nullptr).Value();
+        if (!sizes.AddCustomSheetSize(poster)) qWarning("no sample sheet");
+    }
+    return sizes;
+}
+
 using DialogMaker = std::function<QDialog*(QWidget*)>;
 const std::pair<const char*, DialogMaker> kDialogs[] = {
     {"Password", [](QWidget* p) { return new CPasswordDlg([](const QString& t) { return t == "secret"; }, "Please enter password for Q( Large )", true, p); }},
@@ -136,21 +218,34 @@ const std::pair<const char*, DialogMaker> kDialogs[] = {
     {"Panel drawings", [](QWidget* p) { return new CPanelDrawingsDlg(p); }},
     {"Margins", [](QWidget* p) { return new CMarginsDlg(CMarginsDlg::kMargins, true, p); }},
     {"Processor", [](QWidget* p) { return new CChooseProcessorDlg(p); }},
+    {"Return button", [](QWidget*) { return new CLogOutDlg(nullptr); }},
     {"Custom sheet size", [](QWidget* p) { return new CCustomSheetSizeDlg(false, true, p); }},
-    {"Input", [](QWidget* p) { auto* d = new CGenInputDlg(p); d->SetInput(CGenInputDlg::Mode{}, "New name", "A-101"); return d; }},
+    {"Sheet sizes", [](QWidget* p) { return new CSheetSizes(SampleSheets(), p); }},
+    {"FTP locations", [](QWidget* p) { return new CFtpLocationsDlg(SampleLocations(), p); }},
+    {"FTP location", [](QWidget* p) { return new CNewFtpLocationDlg(SampleLocations().GetLocations()[0].get(), [](const auto&) { return true; }, p); }},
+    {"Text", [](QWidget* p) { return MakeInput(CGenInputDlg::kText, p); }},
+    {"Number", [](QWidget* p) { return MakeInput(CGenInputDlg::kNumber, p); }},
+    {"Choice", [](QWidget* p) { return MakeInput(CGenInputDlg::kList, p); }},
+    {"Question", [](QWidget* p) { return new CDlgTimedMessageBox("A-101.plt is newer on the disk. Load it again?", "Dravik", kBoxYesNoCancel | kBoxQuestion, 0, 0, {}, p); }},
+    {"Timed warning", [](QWidget* p) { return new CDlgTimedMessageBox("Roll 2 is nearly empty.", "Dravik", kBoxOkCancel | kBoxWarning, 30, kAnswerCancel, "\n\nCancel in %d seconds.", p); }},
+    {"Dispatch status", MakeDispatchStatus},
+    {"Progress", MakeProgressBar},
+    {"Wizard", [](QWidget* p) { return MakeSheet(CDVTPropertySheet::Kind::Wizard, p); }},
+    {"Tabbed sheet", [](QWidget* p) { return MakeSheet(CDVTPropertySheet::Kind::Tabs, p); }},
 };
 
 QWidget* DialogsPage(QWidget* owner) {
     auto* page = new QWidget;
-    auto* layout = new QVBoxLayout(page);
-    for (const auto& [name, make] : kDialogs) {
+    auto* layout = new QGridLayout(page);
+    for (int i = 0; const auto& [name, make] : kDialogs) {
         auto* button = new QPushButton(name);
         QObject::connect(button, &QPushButton::clicked, owner, [owner, make = make] {
             std::unique_ptr<QDialog>(make(owner))->exec();
         });
-        layout->addWidget(button);
+        layout->addWidget(button, i / 2, i % 2);
+        ++i;
     }
-    layout->addStretch();
+    layout->setRowStretch(100, 1);
     return page;
 }
 
@@ -176,9 +271,14 @@ void Settle() {
 }  // namespace
 
 int main(int argc, char** argv) {
+    // The samples don't mix with the user's own settings.
+    const QTemporaryDir home;
+    if (!qEnvironmentVariableIsSet("DRAVIK_HOME")) qputenv("DRAVIK_HOME", home.path().toUtf8());
     QApplication application(argc, argv);
     AfterApplicationMade();
     ApplyHouseStyle(application);
+    DesktopOperatorWindows windows(false);
+    InstallOperatorWindows(&windows);
 
     QMainWindow window;
     window.setWindowTitle("Controls");
@@ -198,7 +298,11 @@ int main(int argc, char** argv) {
     tabs->addTab(DialogsPage(&window), HouseIcon("view-file"), "Dialogs");
     window.resize(900, 620);
     window.show();
-    if (argc < 2) return application.exec();
+    if (argc < 2) {
+        const int result = application.exec();
+        InstallOperatorWindows(nullptr);
+        return result;
+    }
 
     const QDir folder(argv[1]);
     int failures = 0;
@@ -215,5 +319,6 @@ int main(int argc, char** argv) {
         dialog->show();
         save(*dialog, QString("dialog ") + name);
     }
+    InstallOperatorWindows(nullptr);
     return failures;
 }

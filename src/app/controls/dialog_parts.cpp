@@ -72,3 +72,13 @@ void GiveMnemonics(QWidget& window, const QString& takenBefore) {
         if (auto* label = qobject_cast<QLabel*>(widget)) GiveLetter(*label, taken);
     }
 }
+
+void PutBeforeInTabOrder(const QWidget& page, const QList<QAbstractButton*>& buttons) {
+    QWidget* last = nullptr;
+    for (QWidget* next = page.nextInFocusChain(); page.isAncestorOf(next); next = next->nextInFocusChain())
+        if (next->focusPolicy() & Qt::TabFocus) last = next;
+    for (QAbstractButton* button : buttons) {
+        if (last) QWidget::setTabOrder(last, button);
+        last = button;
+    }
+}

@@ -1,10 +1,11 @@
 #pragma once
 
+#include <QList>
 #include <QString>
 #include <string>
 
+class QAbstractButton;
 class QLabel;
-class QLineEdit;
 class QPushButton;
 class QWidget;
 
@@ -19,3 +20,6 @@ QPushButton* BrowseButton(const QString& tip);
 /// Gives each button, box and labelled field without a keyboard letter one of its own text. Letters of the taken text are
 /// left to others. To be called when all controls are there.
 void GiveMnemonics(QWidget& window, const QString& taken = {});
+
+/// In a window made before its pages: Tab goes through the page before it comes to the buttons.
+void PutBeforeInTabOrder(const QWidget& page, const QList<QAbstractButton*>& buttons);

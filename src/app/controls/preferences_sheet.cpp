@@ -6,6 +6,7 @@
 #include <QPushButton>
 #include <QScreen>
 #include <QScrollArea>
+#include <QScrollBar>
 #include <QShortcut>
 #include <QStackedWidget>
 #include <QVBoxLayout>
@@ -37,12 +38,15 @@ public:
         setFrameShape(NoFrame);
         setWidgetResizable(true);
         setFocusPolicy(Qt::NoFocus);
+        setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
         setWidget(page);
         page->setAutoFillBackground(false);
         viewport()->setAutoFillBackground(false);
     }
     QSize sizeHint() const override { return widget()->sizeHint(); }
-    QSize minimumSizeHint() const override { return {widget()->minimumSizeHint().width(), 100}; }
+    QSize minimumSizeHint() const override {
+        return {widget()->minimumSizeHint().width() + verticalScrollBar()->sizeHint().width(), 100};
+    }
 };
 
 QTreeWidgetItem* FindOrAddItem(QTreeWidgetItem* parent, QString path) {
@@ -129,8 +133,8 @@ CPrefernecesSheet::CPrefernecesSheet(const QString& title, QWidget* parent, int 
     m_tree->setFixedWidth(std::max(150, m_tree->fontMetrics().horizontalAdvance("File Processing...") + 64));
     m_tree->setAccessibleName(title);
     m_frame = new CPreferencesFrm;
-    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
-    m_apply = buttons->addButton("&Apply", QDialogButtonBox::ApplyRole);
+    m_buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+    m_apply = m_buttons->addButton("&Apply", QDialogButtonBox::ApplyRole);
     m_apply->setEnabled(false);
 
     auto* row = new QHBoxLayout;
@@ -138,7 +142,7 @@ CPrefernecesSheet::CPrefernecesSheet(const QString& title, QWidget* parent, int 
     row->addWidget(m_frame, 1);
     auto* all = new QVBoxLayout(this);
     all->addLayout(row, 1);
-    all->addWidget(buttons);
+    all->addWidget(m_buttons);
 
     connect(m_tree, &QTreeWidget::currentItemChanged, this, [this](QTreeWidgetItem* item) {
         if (!item || item == m_shown || Select(item)) return;
@@ -148,17 +152,18 @@ CPrefernecesSheet::CPrefernecesSheet(const QString& title, QWidget* parent, int 
     connect(new QShortcut(QKeySequence("Ctrl+Tab"), this), &QShortcut::activated, this, [this] { SelectNeighbour(1); });
     connect(new QShortcut(QKeySequence("Ctrl+Shift+Tab"), this), &QShortcut::activated, this,
             [this] { SelectNeighbour(-1); });
-    connect(buttons, &QDialogButtonBox::accepted, this, [this] {
+    connect(m_buttons, &QDialogButtonBox::accepted, this, [this] {
         ApplyAllPages();
         accept();
     });
-    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+    connect(m_buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     connect(m_apply, &QPushButton::clicked, this, [this] { ApplyAllPages(); });
 }
 
 void CPrefernecesSheet::AddPage(CDVPropertyPage* page, const QIcon& icon) {
     GiveMnemonics(*page, "a");  // Apply
     m_frame->AddPage(page);
+    PutBeforeInTabOrder(*page, m_buttons->buttons());
     QTreeWidgetItem* item = FindOrAddItem(m_tree->invisibleRootItem(), page->Caption());
     item->setData(0, kPageRole, static_cast<int>(m_pages.size()));
     item->setIcon(0, icon);

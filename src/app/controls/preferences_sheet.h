@@ -5,6 +5,7 @@
 
 #include "app/controls/property_page.h"
 
+class QDialogButtonBox;
 class QLabel;
 class QPushButton;
 class QStackedWidget;
@@ -54,6 +55,7 @@ private:
     QTreeWidget* m_tree;
     CPreferencesFrm* m_frame;
     QPushButton* m_apply;
+    QDialogButtonBox* m_buttons;
     QTreeWidgetItem* m_shown = nullptr;
     CDVPropertyPage* m_active = nullptr;
 };

@@ -9,6 +9,7 @@
 #include <QPainter>
 #include <QStyledItemDelegate>
 #include <QVBoxLayout>
+#include <functional>
 
 #include "app/controls/property_grid_model.h"
 
@@ -79,6 +80,9 @@ public:
         QWidget* editor = item ? item->CreateEditor(parent) : nullptr;
         if (!editor) return nullptr;
         editor->setAutoFillBackground(true);
+        // The text stays where it was.
+        if (auto* line = qobject_cast<QLineEdit*>(editor->focusProxy() ? editor->focusProxy() : editor))
+            line->setTextMargins(3, 0, 0, 0);
         // What is chosen from a list holds at once.
         if (auto* box = qobject_cast<QComboBox*>(editor))
             connect(box, &QComboBox::activated, this, [this, box] {
@@ -103,9 +107,13 @@ private:
 namespace {
 class PropertyGridView : public QTreeView {
 public:
-    using QTreeView::QTreeView;
+    PropertyGridView(QWidget* parent, std::function<void()> resized) : QTreeView(parent), m_resized(std::move(resized)) {}
 
 protected:
+    void resizeEvent(QResizeEvent* event) override {
+        QTreeView::resizeEvent(event);
+        m_resized();
+    }
     /// The value is edited, whichever half of the row has the focus.
     void keyPressEvent(QKeyEvent* event) override {
         const QModelIndex value = currentIndex().siblingAtColumn(1);
@@ -129,13 +137,16 @@ protected:
             (at.flags() & Qt::ItemIsEditable) && state() != EditingState)
             edit(at);
     }
+
+private:
+    const std::function<void()> m_resized;
 };
 }  // namespace
 
 PropertyGrid::PropertyGrid(QWidget* parent)
     : QWidget(parent),
       m_model(new PropertyGridModel(this)),
-      m_view(new PropertyGridView(this)),
+      m_view(new PropertyGridView(this, [this] { SetDivider(m_divider); })),
       m_description(new QLabel(this)) {
     auto* layout = new QVBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);
@@ -265,9 +276,3 @@ void PropertyGrid::SetDivider(int percent) {
 }
 
 QTreeView* PropertyGrid::View() const { return m_view; }
-
-void PropertyGrid::resizeEvent(QResizeEvent* event) {
-    QWidget::resizeEvent(event);
-    layout()->activate();
-    SetDivider(m_divider);
-}

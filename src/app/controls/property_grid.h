@@ -110,9 +110,6 @@ signals:
     void EnterPressed(PropertyItem* item);
     void RightClicked(PropertyItem* item, const QPoint& globalPosition);
 
-protected:
-    void resizeEvent(QResizeEvent* event) override;
-
 private:
     friend class PropertyItem;
     friend class PropertyGridModel;

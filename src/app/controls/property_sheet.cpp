@@ -8,9 +8,17 @@
 #include <QTabBar>
 #include <QVBoxLayout>
 
+#include "app/controls/dialog_parts.h"
+
 namespace {
 constexpr int kHeaderHeight = 60;
+
+void FocusFirstControl(const QWidget& page) {
+    for (QWidget* next = page.nextInFocusChain(); page.isAncestorOf(next); next = next->nextInFocusChain())
+        if ((next->focusPolicy() & Qt::TabFocus) && next->isEnabled() && next->isVisibleTo(&page))
+            return next->setFocus(Qt::TabFocusReason);
 }
+}  // namespace
 
 CDVTPropertySheet::CDVTPropertySheet(Kind kind, const QString& caption, QWidget* parent, int firstPage)
     : QDialog(parent), m_kind(kind), m_firstPage(firstPage) {
@@ -86,11 +94,15 @@ CDVTPropertySheet::CDVTPropertySheet(Kind kind, const QString& caption, QWidget*
     all->addWidget(header);
     all->addWidget(line);
     all->addLayout(body, 1);
+    if (kind == Kind::Wizard) m_buttons = {m_back, m_next, m_finish};
+    m_buttons += buttons->buttons();
 }
 
 void CDVTPropertySheet::AddPage(CDVPropertyPage* page) {
+    GiveMnemonics(*page, m_kind == Kind::Wizard ? "bnf" : "");  // Back, Next, Finish
     m_pages.append(page);
     m_stack->addWidget(page);
+    PutBeforeInTabOrder(*page, m_buttons);
     const QSignalBlocker quiet(m_tabs);
     m_tabs->addTab(page->Caption());
 }
@@ -112,6 +124,7 @@ bool CDVTPropertySheet::SetActivePage(int index) {
         m_tabs->setCurrentIndex(index);
     }
     m_pages[index]->Activate();
+    if (m_kind == Kind::Wizard) FocusFirstControl(*m_pages[index]);
     return true;
 }
 

@@ -5,7 +5,7 @@
 
 #include "app/controls/property_page.h"
 
-class QDialogButtonBox;
+class QAbstractButton;
 class QLabel;
 class QPushButton;
 class QStackedWidget;
@@ -48,4 +48,5 @@ private:
     QTabBar* m_tabs;
     QStackedWidget* m_stack;
     QPushButton *m_back = nullptr, *m_next = nullptr, *m_finish = nullptr;
+    QList<QAbstractButton*> m_buttons;
 };

@@ -3,6 +3,7 @@
 #include <QApplication>
 #include <QComboBox>
 #include <QSignalSpy>
+#include <QTabWidget>
 #include <QTemporaryDir>
 #include <QTimer>
 #include <QToolButton>
@@ -197,4 +198,17 @@ TEST_F(PropertyGridTest, AlphabeticalOrderKeepsSelectionAndFolding) {
     EXPECT_EQ(grid.SelectedItem(), name);
     EXPECT_TRUE(grid.View()->isExpanded(model->index(0, 0)));
     EXPECT_FALSE(grid.View()->isExpanded(model->index(1, 0)));
+}
+
+TEST(PropertyGridInATab, SharesItsWidthWhenItIsFirstSeen) {
+    QTabWidget tabs;
+    auto* grid = new PropertyGrid;
+    grid->SetDivider(40);
+    tabs.addTab(new QWidget, "first");
+    tabs.addTab(grid, "second");
+    tabs.resize(500, 300);
+    BringUp(tabs);
+    tabs.setCurrentIndex(1);
+    QApplication::processEvents();
+    EXPECT_NEAR(grid->View()->columnWidth(0), grid->View()->viewport()->width() * 40 / 100, 2);
 }
