@@ -52,6 +52,10 @@ bool DocumentWindow::eventFilter(QObject* object, QEvent* event) {
     return done;
 }
 
+QSize DocumentWindow::sizeHint() const {
+    return mdiArea() ? mdiArea()->viewport()->size() * 2 / 3 : QMdiSubWindow::sizeHint();
+}
+
 void DocumentWindow::CloseNow() {
     m_closeNow = true;
     close();
@@ -69,7 +73,7 @@ void DocumentWindow::closeEvent(QCloseEvent* event) {
         if (!mayClose) return event->ignore();
     }
     emit Closed(this);
-    event->accept();
+    QMdiSubWindow::closeEvent(event);  // lets the area know before the window is hidden
 }
 
 CDocTemplateManager::CDocTemplateManager(IMainFrame& frame, CMDIClient& area, const FrameParts& parts)

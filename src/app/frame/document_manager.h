@@ -23,6 +23,8 @@ public:
     QString FullTitle() const;
     /// Without a question about changes.
     void CloseNow();
+    /// Beside others it takes a good part of the area, however small its view could be.
+    QSize sizeHint() const override;
 
 signals:
     void TitleChanged();

@@ -132,6 +132,7 @@ const ToolbarTable kTables[] = {{128, 119, kMain}, {222, 120, kJob}, {2505, 1064
 
 const KeyEntry kKeyTable[] = {
     {"Ctrl+N", {32772}}, {"Ctrl+O", {57601}}, {"Ctrl+S", {32907}}, {"Ctrl+P", {57607}},
+    {"Ctrl+F4", {57602}},
     {"Ctrl+Z", {57643}}, {"Ctrl+X", {57635}}, {"Ctrl+C", {57634}}, {"Ctrl+V", {57637, 32793}},
 };
 

@@ -48,6 +48,7 @@ CMDIClient::CMDIClient(QWidget* parent) : QMdiArea(parent), m_color(kWorkspace) 
     setDocumentMode(true);
     setTabsClosable(true);
     setTabsMovable(true);
+    setActivationOrder(ActivationHistoryOrder);
     ShowTabs();
 }
 

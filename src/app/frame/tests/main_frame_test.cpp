@@ -3,8 +3,11 @@
 #include <gtest/gtest.h>
 
 #include <QDockWidget>
+#include <QDropEvent>
 #include <QLineEdit>
 #include <QMenuBar>
+#include <QMimeData>
+#include <QMdiArea>
 #include <QMdiSubWindow>
 #include <QMenu>
 #include <QTest>
@@ -180,6 +183,7 @@ TEST_F(Frame, ClosingOneWindowAsksForItsJobOnly) {
     EXPECT_EQ(log.filter("ask"), QStringList({"ask /b.pjt", "ask /b.pjt"}));
     EXPECT_EQ(Documents().size(), 1u);
     EXPECT_EQ(frame->Documents().ActiveView()->Path(), "/a.pjt");
+    EXPECT_TRUE(Documents()[0]->isMaximized());
 }
 
 TEST_F(Frame, LayoutSurvivesARestartAndADamagedOne) {
@@ -286,4 +290,18 @@ TEST_F(Frame, EditCommandsReachTheFieldWithTheKeyboard) {
     EXPECT_EQ(field->text(), "");
     window.RunCommand(57637);
     EXPECT_EQ(field->text(), "A-101");
+}
+
+TEST_F(Frame, DroppedFilesOpenInOrder) {
+    CDVMainFrame& window = Start();
+    QMimeData files;
+    files.setUrls({QUrl::fromLocalFile("/a b.pjt"), QUrl("https://elsewhere/c.pjt"), QUrl::fromLocalFile("/d.pjt")});
+    QWidget* area = window.findChild<QMdiArea*>()->viewport();
+    QDragEnterEvent enter({50, 50}, Qt::CopyAction, &files, Qt::LeftButton, {});
+    QApplication::sendEvent(area, &enter);
+    EXPECT_TRUE(enter.isAccepted());
+    QDropEvent drop({50, 50}, Qt::CopyAction, &files, Qt::LeftButton, {});
+    QApplication::sendEvent(area, &drop);
+    QApplication::processEvents();
+    EXPECT_EQ(log.filter("1026"), QStringList({"1026 /a b.pjt", "1026 /d.pjt"}));
 }
