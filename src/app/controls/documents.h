@@ -36,7 +36,8 @@ public:
     virtual std::optional<CommandState> GetCommandState(int command) const = 0;
     /// Called when the window becomes the active one and when it stops being it.
     virtual void OnActivateView(bool active) = 0;
-    /// Asks about unsaved changes and saves when told so. False: the window stays open.
+    /// Asks about unsaved changes and saves when told so. False, after Cancel or a failed save: the window stays open. "No"
+    /// leaves the document and its mark of changes as they are: another window's Cancel may still keep everything open.
     virtual bool SaveModified() = 0;
 
     /// Printing through the main window's Print, Print Preview and Print Setup: the number of pages, 0 when there is nothing

@@ -14,7 +14,7 @@
 
 namespace {
 constexpr int kTextTitle = 115, kTextReady = 319;
-constexpr int kJobAddFile = 1026, kWorkOrderOpen = 1032;
+constexpr int kWorkOrderOpen = 1032;
 /// Panes of the status bar with a menu of the alignment viewer, and the messages for them.
 constexpr std::pair<int, int> kStatusClicks[] = {{1, 4025}, {3, 4029}, {4, 4026}};
 }  // namespace
@@ -95,11 +95,7 @@ void CDVMainFrame::BringToFront() {
 
 IDocumentView* CDVMainFrame::OpenFilesInNewJob(const std::string& path) {
     m_services.skipProcessorChoice = true;
-    IDocumentView* view = m_documents.OpenDocument(DocumentKind::Job);
-    if (!view) return nullptr;
-    const QPointer<QWidget> window = view->Widget();
-    SendMessage(view->Messages(), WindowMessage::With(kJobAddFile, path));
-    return window ? view : nullptr;
+    return m_documents.OpenDocument(DocumentKind::Job, path);
 }
 
 void CDVMainFrame::OpenFileFromOutside(const std::string& path) {

@@ -222,7 +222,5 @@ bool CPlotListView::SaveModified() {
     if (!m_model.IsModified()) return true;
     const int answer = AskOperator(kBoxYesNoCancel | kBoxQuestion, LoadResString(364) + m_title);
     if (answer == kAnswerYes) return SaveJob(*this);
-    if (answer != kAnswerNo) return false;
-    m_model.SetModified(false);
-    return true;
+    return answer == kAnswerNo;  // the changes stay marked until the window is closed
 }

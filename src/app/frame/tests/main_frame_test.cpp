@@ -142,7 +142,7 @@ TEST_F(Frame, CommandsGoToTheActiveViewFirst) {
 TEST_F(Frame, FilesFromOutsideOpenInWindowsOfTheirOwn) {
     CDVMainFrame& window = Start();
     for (const char* path : {"/a.pjt", "/b.pjt"}) window.OpenFileFromOutside(path);
-    EXPECT_EQ(log, QStringList({"+Untitled", "1026 /a.pjt", "-Untitled", "+Untitled", "1026 /b.pjt"}));
+    EXPECT_EQ(log, QStringList({"+/a.pjt", "-/a.pjt", "+/b.pjt"}));
     EXPECT_TRUE(services.skipProcessorChoice);
     EXPECT_EQ(window.Documents().OpenDocument(DocumentKind::Job, "/damaged.pjt"), nullptr);
     EXPECT_EQ(Documents().size(), 2u);
@@ -239,7 +239,7 @@ TEST_F(Frame, MenusListRecentFilesAndDocuments) {
     EXPECT_TRUE(recent->menuAction()->isEnabled());
     EXPECT_EQ(Texts(*recent), QStringList({"/two.pjt", "/R&&D/one.pjt"}));
     recent->actions().back()->trigger();
-    EXPECT_TRUE(log.contains("1026 /R&D/one.pjt"));
+    EXPECT_TRUE(log.contains("+/R&D/one.pjt"));
 
     for (int i = 0; i < 27; ++i) Open(("/" + std::to_string(i) + ".pjt").c_str());
     for (int round = 0; round < 2; ++round) {
@@ -303,5 +303,5 @@ TEST_F(Frame, DroppedFilesOpenInOrder) {
     QDropEvent drop({50, 50}, Qt::CopyAction, &files, Qt::LeftButton, {});
     QApplication::sendEvent(area, &drop);
     QApplication::processEvents();
-    EXPECT_EQ(log.filter("1026"), QStringList({"1026 /a b.pjt", "1026 /d.pjt"}));
+    EXPECT_EQ(log.filter("+"), QStringList({"+/a b.pjt", "+/d.pjt"}));
 }
