@@ -112,15 +112,15 @@ bool JobListCtrl::event(QEvent* event) {
 // ---- Following the model ------------------------------------------------------------------------------------------
 
 void JobListCtrl::BeginInsert(JobRowPlace place) {
-    m_insertedUnder = place.overlay < 0 ? kNoRow : m_job.FileAt(place.file);
+    m_insertedFile = place.file;
     m_rows->BeginInsert(place);
 }
 
 void JobListCtrl::EndInsert() {
     m_rows->EndInsert();
-    if (m_insertedUnder != kNoRow) expand(m_rows->IndexOf(m_insertedUnder));
-    // A file that brought its overlays along.
-    if (m_insertedUnder == kNoRow && m_job.RowCount() > m_job.FileCount()) ShowExpansion();
+    // A new overlay shows, and so do those that a new file brought along.
+    const QModelIndex file = m_rows->index(m_insertedFile, 0);
+    if (m_rows->rowCount(file) > 0) expand(file);
 }
 
 void JobListCtrl::Rebuilt() {

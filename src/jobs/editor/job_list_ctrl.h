@@ -70,7 +70,8 @@ private:
     JobModel& m_job;
     JobListModel* m_rows;
     std::unordered_set<JobRowId> m_collapsed;
-    JobRowId m_current = kNoRow, m_dropTarget = kNoRow, m_insertedUnder = kNoRow;
+    JobRowId m_current = kNoRow, m_dropTarget = kNoRow;
+    int m_insertedFile = -1;
     JobRowPlace m_currentPlace;
     bool m_following = false;  // the selection is being taken from the model
 };
