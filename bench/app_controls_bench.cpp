@@ -11,8 +11,8 @@ QApplication& Application() {
     static char name[] = "bench";
     static char* arguments[] = {name, nullptr};
     qputenv("QT_QPA_PLATFORM", "offscreen");
-    static QApplication application(count, arguments);
-    return application;
+    static auto* application = new QApplication(count, arguments);  // not to end after the libraries it needs
+    return *application;
 }
 
 QString Text(int kind, int i) {

@@ -17,9 +17,11 @@
 
 namespace {
 
-/// The window that a question belongs to.
+/// The window that a question belongs to. Not the progress of some other work: a question must not end with that.
 QWidget* OwnerWindow() {
-    if (QWidget* modal = QApplication::activeModalWidget()) return modal;
+    QWidget* modal = QApplication::activeModalWidget();
+    while (dynamic_cast<CProgressBarDlg*>(modal)) modal = modal->parentWidget();
+    if (modal) return modal;
     for (QWidget* window : QApplication::topLevelWidgets())
         if (qobject_cast<QMainWindow*>(window) && window->isVisible()) return window;
     return nullptr;

@@ -4,6 +4,7 @@
 #include <QTimer>
 #include <span>
 
+#include "app/controls/dialog_parts.h"
 #include "app/controls/house_style.h"
 #include "platform/operator.h"
 
@@ -56,6 +57,7 @@ CDlgTimedMessageBox::CDlgTimedMessageBox(const QString& text, const QString& cap
         if (each.answer == DefaultAnswer(style)) setDefaultButton(each.button);
         if (each.answer == kAnswerCancel || each.answer == kAnswerNo || buttons.size() == 1) setEscapeButton(each.button);
     }
+    GiveMnemonics(*this);
     ShowText();
     if (timeoutSeconds <= 0) return;
     auto* timer = new QTimer(this);

@@ -54,6 +54,16 @@ TEST_F(Windows, AWorkerGetsTheOperatorsAnswer) {
     EXPECT_EQ(AskFromWorker([&] { return m_windows->AskText("Password", "kept", false); }), std::nullopt);
 }
 
+TEST_F(Windows, AQuestionOutlivesTheProgressItWasAskedUnder) {
+    Install(false);
+    auto progress = BeginProgress("Converting", 10);
+    WhenShown<CDlgTimedMessageBox>([&](auto&) {
+        progress.reset();
+        Press(Qt::Key_R, Qt::AltModifier);
+    });
+    EXPECT_EQ(AskFromWorker([] { return TimedMessageBox(kBoxRetryCancel, "No paper", "Dravik", 0, kAnswerCancel); }), kAnswerRetry);
+}
+
 TEST_F(Windows, AnUnattendedStationAnswersByItself) {
     Install(true);
     bool byOperator = true;
