@@ -86,6 +86,6 @@ void CProgressBar::Clear() {
 }
 
 bool CProgressBar::eventFilter(QObject* object, QEvent* event) {
-    if (object == m_statusBar && (event->type() == QEvent::Resize || event->type() == QEvent::LayoutRequest)) Place();
+    if (event->type() == QEvent::Resize || event->type() == QEvent::LayoutRequest) Place();
     return QObject::eventFilter(object, event);
 }
