@@ -132,7 +132,8 @@ void DefineFont(HpglContext& context, HpglArguments a, int font) {
     HpglFontDefinition& definition = context.labels.fonts[font];
     if (a.empty()) definition = {};
     for (size_t i = 0; i + 1 < a.size(); i += 2) {
-        const double kind = a[i], value = a[i + 1];
+        const int kind = static_cast<int>(a[i]);
+        const double value = a[i + 1];
         const bool known = kind >= 1 && kind <= 7;
         const Range range = kRanges[known ? static_cast<size_t>(kind) - 1 : 0];
         if (!known || ((value < range.low || value > range.high) && !(kind == HpglFontDefinition::StrokeWeight && value == 9999))) {

@@ -15,6 +15,7 @@ struct RasterRows {
     size_t planeBytes = 0;    // of a row of one plane
     uint32_t planes = 1;
     uint32_t plane = 0;       // the one to fill, for decoders of single planes
+    bool zeroFills = false;   // rows that are shorter end in zeros; else what lies there stays
 
     bool Measures() const { return bits == nullptr; }
     /// A plane of a row counted from the next one (-1 is the row above); empty outside the block.

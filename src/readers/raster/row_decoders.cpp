@@ -79,6 +79,12 @@ size_t DeltaRow(std::span<const uint8_t> data, std::span<uint8_t> row) {
     return at;
 }
 
+DecodedRows FillRest(size_t written, const RasterRows& rows) {
+    const auto row = rows.Current();
+    if (rows.zeroFills && written < row.size()) Repeat(row, written, row.size() - written, 0);
+    return {Narrow(written), 1};
+}
+
 using BlockDecoder = size_t (*)(std::span<const uint8_t>, std::span<uint8_t>);
 constexpr BlockDecoder kBlockDecoders[] = {CopyBytes, RunLength, PackBits, DeltaRow};
 constexpr uint8_t kDeltaBlock = 3, kEmptyRows = 4, kRepeatedRows = 5;
@@ -86,15 +92,15 @@ constexpr uint8_t kDeltaBlock = 3, kEmptyRows = 4, kRepeatedRows = 5;
 }  // namespace
 
 DecodedRows RtlRowCopy(std::span<const uint8_t> data, const RasterRows& rows) {
-    return {Narrow(CopyBytes(data, rows.Current())), 1};
+    return FillRest(CopyBytes(data, rows.Current()), rows);
 }
 
 DecodedRows RtlRowRunLength(std::span<const uint8_t> data, const RasterRows& rows) {
-    return {Narrow(RunLength(data, rows.Current())), 1};
+    return FillRest(RunLength(data, rows.Current()), rows);
 }
 
 DecodedRows RtlRowPackBits(std::span<const uint8_t> data, const RasterRows& rows) {
-    return {Narrow(PackBits(data, rows.Current())), 1};
+    return FillRest(PackBits(data, rows.Current()), rows);
 }
 
 DecodedRows RtlRowDeltaRow(std::span<const uint8_t> data, const RasterRows& rows, bool fromEmptyRow) {
