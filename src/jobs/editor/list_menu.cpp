@@ -112,8 +112,8 @@ QString RollWidth(const _tagSheetInfo& sheet) {
 }
 
 void AddFiles(CPlotListView& view, QMenu& menu, std::string folder, const std::string& filter, int first, int last) {
+    if (folder.empty() || !IsDirectory(folder)) return;
     AddBackslash(folder);
-    if (!IsDirectory(folder)) return;
     std::vector<std::string> paths;
     FindFiles(folder, "*.*", 160, paths, nullptr, &filter);
     menu.addSeparator();

@@ -48,6 +48,7 @@ public:
     void KeepPageFiles(const CJobDef& job);
     bool scanBackToFront = false;
     bool alwaysAddExtension = false;
+    WindowHandle completionWindow;  // hears of finished dispatches (message 1133)
     std::string scannerName;  // of the scanner whose files come to this window; empty without a scan
     bool renamingSheets = false;  // each finished name opens the next one
     int clickedColumn = 0;

@@ -80,7 +80,12 @@ intptr_t SetFileEnabled(CPlotListView& view, WindowMessage& message) {
     return 0;
 }
 
-const EditorMessage kMessages[] = {{3024, SetFileEnabled}};
+intptr_t PassOnJobDone(CPlotListView& view, WindowMessage& message) {
+    if (view.completionWindow.IsWindow()) SendMessage(view.completionWindow, std::move(message));
+    return 0;
+}
+
+const EditorMessage kMessages[] = {{3024, SetFileEnabled}, {1133, PassOnJobDone}};
 
 }  // namespace
 
