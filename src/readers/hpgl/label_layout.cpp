@@ -210,6 +210,8 @@ PlotFont LabelFont(const HpglContext& context, int font, const HpglLabelCell& ce
     const HpglLabelState& labels = context.labels;
     const HpglFontDefinition& definition = labels.fonts[font];
     PlotFont made = MakeLabelFont(definition);
+    if (context.job.PclMode() == 1 && context.rtl.font.faceName[0])
+        std::ranges::copy(context.rtl.font.faceName, made.faceName);
     constexpr double kLargest = 1 << 24;
     made.height = std::max(RoundToInt(std::min(cell.height, kLargest)), 1);
     // Letters of different widths keep their own unless a width was asked for.

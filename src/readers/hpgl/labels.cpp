@@ -13,11 +13,14 @@ bool IsInRange(double value) { return value >= -kMost && value < kMost; }
 
 HpglPoint PointScale(const HpglContext& context) { return context.p2 - context.p1; }
 
-/// A text as characters of one byte: of pairs the second byte, which is all that the fonts of labels know.
+/// A text as the fonts of labels know it: pairs of bytes for the characters beyond the first 256 only.
 std::string LabelBytes(const HpglContext& context, std::string_view text) {
     if (!context.labels.wide) return std::string(text);
     std::string bytes;
-    for (size_t i = 1; i < text.size(); i += 2) bytes += text[i];
+    for (size_t i = 1; i < text.size(); i += 2) {
+        if (text[i - 1]) bytes += text[i - 1];
+        bytes += text[i];
+    }
     return bytes;
 }
 
@@ -142,7 +145,7 @@ void DefineFont(HpglContext& context, HpglArguments a, int font) {
         }
         definition.values[static_cast<size_t>(kind)] = value;
         // The later instruction holds: an earlier SI gives way.
-        if (kind == HpglFontDefinition::Height && font == 0) context.labels.size.y = 0;
+        if (kind == HpglFontDefinition::Height && font == 0) context.labels.size = {};
     }
 }
 
@@ -251,5 +254,12 @@ constexpr HpglInstruction kInstructions[] = {
 };
 
 }  // namespace
+
+void ResetLabels(HpglContext& context) {
+    HpglLabelState fresh;
+    fresh.savedPen = context.labels.savedPen;
+    fresh.downloaded = std::move(context.labels.downloaded);
+    context.labels = std::move(fresh);
+}
 
 std::span<const HpglInstruction> LabelInstructions() { return kInstructions; }

@@ -9,6 +9,9 @@
 inline void SavePenPosition(HpglContext& context) { context.labels.savedPen = context.pen; }
 inline void RestorePenPosition(HpglContext& context) { context.pen = context.labels.savedPen; }
 
+/// Fonts, sizes, directions and the rest as at the start of a file; downloaded characters stay.
+void ResetLabels(HpglContext& context);
+
 /// The space that a character takes on the page, in plot units, and the directions of the label there.
 struct HpglLabelCell {
     double width = 0, height = 0;  // with the space to the next character and line

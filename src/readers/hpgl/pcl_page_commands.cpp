@@ -81,7 +81,10 @@ constexpr PclCommand kCommands[] = {
          return true;
      }},
     {"*c", 'f', PclCommand::Always, [](PclSection&, const PclValue&) { return true; }},
-    {"*c", 't', PclCommand::Always, [](PclSection& s, const PclValue&) { return s.state.frameAnchor = s.raster.cursor, true; }},
+    {"*c", 't', PclCommand::Always, [](PclSection& s, const PclValue&) {
+         s.state.frameAnchor = s.raster.cursor * (720.0 / s.state.resolution);
+         return true;
+     }},
     {"*c", 'x', PclCommand::Always, SetFrameSize<&HpglPoint::x>},
     {"*c", 'y', PclCommand::Always, SetFrameSize<&HpglPoint::y>},
 };

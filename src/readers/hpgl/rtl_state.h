@@ -61,7 +61,7 @@ struct RtlRasterState {
     std::vector<_tagPattern> patterns;
     int patternIdentifier = 0;
 
-    HpglPoint frameAnchor, frameSize;  // of the picture frame; sizes in decipoints, 0 = none
+    HpglPoint frameAnchor, frameSize;  // of the picture frame, decipoints; size 0 = none
 
     PlotFont font;
     int selectedFont = 0;         // of the downloaded ones

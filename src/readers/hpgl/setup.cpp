@@ -140,6 +140,7 @@ void HpglInitialize(HpglContext& context, HpglArguments) {
     // A polygon that was never finished ends here.
     context.polygonMode = context.figurePending = false;
     HpglDefaults(context, {});
+    ResetLabels(context);
     MovePenHome(context);
     const bool pcl = context.job.PclMode() == 1;
     context.rotation = pcl ? 90 : 0;

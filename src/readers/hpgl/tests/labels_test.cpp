@@ -74,6 +74,7 @@ TEST(Labels, ObeyControlCharacters) {
         {"LO7;LBA\016B\017C\3", "A 550,1000; B 700,1000; C 850,1000"},  // another font, and back
         {"DT$;LBA;B$LBC$", "A;B 1000,1000; C 1450,1000"},
         {"DT$,0;LBA$", "A$ 1000,1000"},
+        {"LO5;DI0,1;IN;PU1000,1000;LBA\3", "A 1000,1000"},
         {"BLA\3CP1,1;LBB\3", "A 1000,1000; B 1300,1300"},
         {"CP-1,0;LBB\3", "B 850,1000"},
         {"CP2;LBB\3", "B 1000,1000"},
