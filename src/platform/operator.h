@@ -7,7 +7,8 @@
 /// What a model may ask of the person at the screen. Windows are put behind it at start-up; without them the default
 /// button answers and the log says so. All calls may come from any thread.
 enum MessageBoxStyle : unsigned {
-    kBoxOk = 0, kBoxOkCancel = 1, kBoxYesNoCancel = 3, kBoxYesNo = 4, kBoxRetryCancel = 5, kBoxButtons = 0xF,
+    kBoxOk = 0, kBoxOkCancel = 1, kBoxAbortRetryIgnore = 2, kBoxYesNoCancel = 3, kBoxYesNo = 4, kBoxRetryCancel = 5,
+    kBoxButtons = 0xF,
     kBoxError = 0x10, kBoxQuestion = 0x20, kBoxWarning = 0x30, kBoxInformation = 0x40,
     kBoxDefault2 = 0x100, kBoxDefault3 = 0x200
 };

@@ -23,7 +23,7 @@ std::span<const BoxButton> ButtonsOf(unsigned style) {
     const std::span all(kButtons);
     switch (style & kBoxButtons) {
         case kBoxOkCancel: return all.subspan(0, 2);
-        case 2: return all.subspan(2, 3);
+        case kBoxAbortRetryIgnore: return all.subspan(2, 3);
         case kBoxYesNoCancel: return all.subspan(5, 3);
         case kBoxYesNo: return all.subspan(5, 2);
         case kBoxRetryCancel: return all.subspan(8, 2);

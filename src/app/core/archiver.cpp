@@ -72,7 +72,7 @@ bool CArchiver::SaveArchiver() {
 }
 
 bool CArchiver::UnZipFiles(const std::string& archive, const std::string& folder, const std::string& password,
-                           std::vector<std::string>& names, bool fullPaths) {
+                           std::vector<std::string>& names, bool fullPaths, Progress* progress) {
     const auto reader = OpenForReading(archive);
     if (!reader) return false;
     const Status allowed = reader->MayExtractTo(folder);
@@ -80,7 +80,12 @@ bool CArchiver::UnZipFiles(const std::string& archive, const std::string& folder
     reader->SetPassword(password);
     if (!reader->PasswordFits()) AskForPassword(*reader);
 
+    uint64_t total = 0, done = 0;  // the total was checked against the disk
+    for (const ZipEntry& entry : reader->Entries()) total += entry.size;
     for (size_t i = 0; i < reader->Entries().size(); ++i) {
+        const double part = total > 0 ? static_cast<double>(done) / static_cast<double>(total) : 0;
+        if (progress) progress->SetPosition(static_cast<int>(100 * part));
+        done += reader->Entries()[i].size;
         const auto place = reader->Extract(i, folder);
         if (!place) return ReadFailed(place.Failure().text);
         if (!reader->Entries()[i].folder) names.push_back(fullPaths ? JoinPath({folder, place.Value()}) : place.Value());
@@ -130,6 +135,6 @@ bool ZipFiles(const std::string& archive, const std::vector<std::string>& files,
 }
 
 bool UnZipArchive(const std::string& archive, const std::string& folder, const std::string& password,
-                  std::vector<std::string>& names, bool fullPaths) {
-    return CArchiver::UnZipFiles(archive, folder, password, names, fullPaths);
+                  std::vector<std::string>& names, bool fullPaths, Progress* progress) {
+    return CArchiver::UnZipFiles(archive, folder, password, names, fullPaths, progress);
 }

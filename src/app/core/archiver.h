@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+class Progress;
 class ZipWriter;
 
 class CBaseArchiver {
@@ -33,9 +34,9 @@ public:
 
     /// Unpacks everything below the folder and adds what was written to the names: full paths, or names below the folder.
     /// An archive with an entry that leads out of the folder is refused whole. When the password does not fit, the
-    /// operator is asked once, on the UI thread only.
+    /// operator is asked once, on the UI thread only. The progress counts to 100.
     static bool UnZipFiles(const std::string& archive, const std::string& folder, const std::string& password,
-                           std::vector<std::string>& names, bool fullPaths);
+                           std::vector<std::string>& names, bool fullPaths, Progress* progress = nullptr);
     static bool GetFilesInZip(const std::string& archive, std::vector<std::string>& names);
 
 private:
@@ -50,4 +51,4 @@ bool ZipFiles(const std::string& archive, const std::vector<std::string>& files,
               const std::vector<std::string>* names = nullptr);
 
 bool UnZipArchive(const std::string& archive, const std::string& folder, const std::string& password,
-                  std::vector<std::string>& names, bool fullPaths);
+                  std::vector<std::string>& names, bool fullPaths, Progress* progress = nullptr);

@@ -1,0 +1,55 @@
+#include "jobs/editor/package_unzipping.h"
+
+#include <algorithm>
+
+#include "app/controls/file_choosers.h"
+#include "app/controls/progress_bar.h"
+#include "app/core/archiver.h"
+#include "app/core/operator.h"
+#include "app/core/strings.h"
+#include "app/core/utilities.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+
+namespace {
+
+/// Files that are in the folder already are replaced only when the operator agrees.
+bool MayUnzipInto(const std::string& folder, const std::string& package) {
+    std::vector<std::string> names;
+    if (!CArchiver::GetFilesInZip(package, names)) return true;  // the unpacking will tell
+    std::erase_if(names, [&folder](const std::string& name) { return !FileExists(JoinPath({folder, name})); });
+    if (names.empty()) return true;
+    constexpr size_t kNamed = 5;
+    std::string text = "These files are in the folder already:\n";
+    for (size_t i = 0; i < std::min(names.size(), kNamed); ++i) text += "\n" + names[i];
+    if (names.size() > kNamed) text += Format("\n(and %zu more)", names.size() - kNamed);
+    return AskOperator(kBoxYesNo | kBoxWarning | kBoxDefault2, text + "\n\nDo you want to replace them?") == kAnswerYes;
+}
+
+}  // namespace
+
+std::optional<UnzippedPackage> UnzipPackage(QWidget* owner, const std::string& package) {
+    if (AskOperator(kBoxOkCancel | kBoxQuestion, Format(LoadResString(311).c_str(), package.c_str())) != kAnswerOk)
+        return std::nullopt;
+    std::string folder;
+    if (!BrowseForFolder(folder, LoadResString(312), owner) || folder.empty() || !MayUnzipInto(folder, package))
+        return std::nullopt;
+
+    UnzippedPackage unzipped;
+    {
+        CProgressBar progress(QString::fromStdString(LoadResString(313)));
+        if (!UnZipArchive(package, folder, "", unzipped.files, true, &progress)) {
+            AskOperator(kBoxOk | kBoxError, LoadResString(315));
+            return std::nullopt;
+        }
+    }
+    const auto job = std::ranges::find_if(unzipped.files, IsJobFile);
+    if (job == unzipped.files.end()) return unzipped;
+    switch (AskOperator(kBoxAbortRetryIgnore | kBoxQuestion, Format(LoadResString(314).c_str(), package.c_str()))) {
+        case kAnswerRetry: unzipped.jobFile = *job; break;
+        case kAnswerIgnore: unzipped.files.erase(job); break;
+        default: return std::nullopt;
+    }
+    return unzipped;
+}
