@@ -135,10 +135,16 @@ bool HasContent(const _tagPlotPage& page) {
 }  // namespace
 
 bool CHPGL2::LoadFile(const std::string& path, loadParamBlk_t& params) {
-    Result<std::string> file = ReadWholeFile(path);
-    if (file) return LoadData(std::move(file.Value()), path, params);
+    // Uncompressed rasters of large sheets take some gigabytes.
+    constexpr uint64_t kLargestFile = uint64_t{4} << 30;
     params.pages = 0;
-    m_failure = file.Failure().text;
+    try {
+        Result<std::string> file = ReadWholeFile(path, kLargestFile);
+        if (file) return LoadData(std::move(file.Value()), path, params);
+        m_failure = file.Failure().text;
+    } catch (const std::bad_alloc&) {
+        m_failure = path + ": the file needs more memory than there is.";
+    }
     return false;
 }
 

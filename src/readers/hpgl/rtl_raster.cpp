@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Include/LogFile.h"
 #include "platform/rounding.h"
 #include "readers/hpgl/rtl_objects.h"
 #include "readers/raster/fax_rows.h"
@@ -64,7 +65,11 @@ void RtlRasterGraphics::RtlBeginRow(size_t position) {
         const RasterFormat format = Format();
         if (!m_state.paletteInstalled && RasterBitsPerPixel(format) == 1) palette = {{255, 255, 255}, {0, 0, 0}};
         // Without a buffer the rows are only counted, and the drawing goes on behind them.
-        (void)CreateRasterBuffer(m_buffer, format, m_state.sourceWidth, m_state.sourceHeight, palette);
+        const Status made = CreateRasterBuffer(m_buffer, format, m_state.sourceWidth, m_state.sourceHeight, palette);
+        if (!made && !m_told)
+            TraceLog("A raster of %d x %d pixels is left out: %s", m_state.sourceWidth, m_state.sourceHeight,
+                     made.Failure().text.c_str());
+        m_told = !made;
     } else if (!m_firstRow && !m_measured) {
         m_firstRow = position;
         m_firstCompression = compression;
@@ -149,7 +154,7 @@ void RtlRasterGraphics::Forget() {
     if (m_measuredWidth || (m_pclMode == 1 && !scaleMode)) m_state.sourceWidth = -1;
     if (m_measured || !scaleMode) m_state.sourceHeight = -1;
     if (!scaleMode) m_state.destinationWidth = m_state.destinationHeight = -1;
-    m_active = m_measured = m_measuredWidth = scaleMode = false;
+    m_active = m_measured = m_measuredWidth = m_told = scaleMode = false;
     m_seedReset = true;
     m_row = 0, m_plane = 0, m_largestRow = 0;
     compression = defaultCompression;

@@ -2,7 +2,6 @@
 
 #include <bit>
 #include <cstring>
-#include <new>
 
 #include "render/targets/bitmap_layout.h"
 
@@ -167,11 +166,7 @@ Status CreateRasterBuffer(RtlRasterBuffer& buffer, const RasterFormat& format, i
     if (buffer.stride > kMaxStride || buffer.stride > RtlRasterBuffer::kMaxBytes / static_cast<uint32_t>(height))
         return Error{"The raster is too large."};
     MakePalette(buffer, palette);
-    try {
-        buffer.bits.resize(buffer.stride * static_cast<uint32_t>(height), WhiteByte(buffer));
-    } catch (const std::bad_alloc&) {
-        return Error{"There is not enough memory for the raster."};
-    }
+    buffer.bits.resize(buffer.stride * static_cast<uint32_t>(height), WhiteByte(buffer));
     return {};
 }
 

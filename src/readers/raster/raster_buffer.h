@@ -53,7 +53,7 @@ struct RtlRasterBuffer {
     RasterRows Rows(uint32_t row, uint32_t plane);
 };
 
-/// Fails for an empty size, above kMaxBytes and when memory doesn't suffice; the buffer is then closed.
+/// Fails for an empty size and above kMaxBytes; the buffer is then closed. Memory running out throws std::bad_alloc.
 /// `palette` counts for up to 8 bits per pixel.
 Status CreateRasterBuffer(RtlRasterBuffer& buffer, const RasterFormat& format, int32_t width, int32_t height,
                           std::span<const RasterColour> palette);

@@ -200,3 +200,39 @@ TEST(Rendering, WhiteAreasHideWhatLiesBeneath) {
         EXPECT_EQ(IsInked(*Draw<MDCAGE>(file, 1, &penSet), 125, 200), c.inked);
     }
 }
+
+// Damaged files hold anything; what can be drawn is drawn.
+TEST(Rendering, DamagedNodesDontSpoilTheSheet) {
+    HandMadeFile file;
+    for (const float far : {1e6f, 1e9f, 3e30f, INFINITY, NAN}) {
+        const PlotBox everywhere = {-far, -far, far, far};
+        for (const PlotOperation operation : {kPlotStroke, kPlotFill, kPlotClip}) {
+            PlotPathAttributes pen = Pen(0xFFFFFF, far);
+            file.Add(BoxPath(-far, -far, far, far), pen, operation).box = everywhere;
+            pen.width = 1, pen.hasLineType = 1, pen.lineType = 5, pen.patternLength = far;
+            pen.fillType = kFillHatch, pen.fillSpacing = far, pen.fillAngle = far, pen.hatchAnchorX = far;
+            file.Add(LinePath(-far, 100, far, 200), pen, operation).box = everywhere;
+        }
+        file.EndClip();
+        PlotTextNode& text = file.Write("far", INT32_MAX, INT32_MIN, INT32_MAX, INT32_MIN);
+        text.characterExtra = INT32_MIN;
+        text.colour = 0xFFFFFF;
+        text.box = everywhere;
+        PlotImageNode& image = file.Page().AddImage(MakePhoto(3, 2));
+        image.destination = image.box = everywhere;
+        image.image->bits.assign(image.image->bits.size(), 0xFF);
+        const PlotVertex corners[] = {{0xFFFFFF, -far, -far}, {0xFFFFFF, far, 0}, {0xFFFFFF, 0, far}};
+        for (const int shape : {PlotShadedNode::kTriangle, PlotShadedNode::kLineStrip})
+            file.Page().AddShaded(shape, corners)->box = everywhere;
+        file.Page().AddLineType({5, 20, {far, -far, far}});
+    }
+    auto cut = std::make_shared<_tagPlotImage>(*MakePhoto(30, 30));
+    cut->bits.resize(50);
+    PlotImageNode& image = file.Page().AddImage(cut);
+    image.destination = image.box = {0, 0, 6000, 4000};
+    file.Add(LinePath(0, 2000, 6000, 2000), Pen(0, 1));
+    for (const int depth : {1, 24}) {
+        const auto target = depth == 1 ? std::unique_ptr<MDC>(Draw<MDCAGE>(file, 1)) : std::unique_ptr<MDC>(Draw<MDCGDI>(file, 24));
+        EXPECT_TRUE(IsInked(*target, 300, 249)) << depth;
+    }
+}
