@@ -60,8 +60,11 @@ int CDravikApp::Run(const std::vector<std::string>& arguments) {
     m_listsReady.WaitFor(kListsTime);
     if (m_listsReady.Test()) QApplication::processEvents();  // takes them over
 
-    OpenFiles(line.files);
-    for (const auto& files : std::exchange(m_handedOver, {})) OpenFiles(files);
+    // In the event loop, so that the program can be closed meanwhile.
+    PostToUi([this, files = line.files] {
+        OpenFiles(files);
+        for (const auto& more : std::exchange(m_handedOver, {})) OpenFiles(more);
+    });
     const int exitCode = QApplication::exec();
     Shutdown();
     return exitCode;
@@ -133,7 +136,8 @@ void CDravikApp::OpenFiles(const std::vector<std::string>& files) {
         return;
     }
     if (std::ranges::any_of(files, [](const std::string& file) { return file.ends_with(".dvq"); })) WaitForDevices(kDevicesTime);
-    for (const std::string& file : files) m_frame->OpenFileFromOutside(file);
+    for (const std::string& file : files)
+        if (m_frame->isVisible()) m_frame->OpenFileFromOutside(file);
 }
 
 void CDravikApp::WaitForDevices(std::chrono::milliseconds time) {

@@ -1,4 +1,6 @@
+#include <QChildEvent>
 #include <QDockWidget>
+#include <QTabBar>
 #include <QToolBar>
 
 #include "app/controls/dialog_parts.h"
@@ -14,6 +16,20 @@ constexpr int kTextNoPenset = 135, kTextColor = 126;
 constexpr char kLayoutKey[] = "Software\\Dravik\\Dravik\\DVEditorLayoutServer2";
 constexpr char kLayoutValue[] = "Layout";
 constexpr int kLayoutVersion = 1;  // of the set of bars and panes
+
+constexpr char kPaneSheet[] = R"(
+QDockWidget { color: #3d4853; font-weight: bold; }
+QDockWidget::title { background: #dde3e8; padding: 4px 6px; }
+QDockWidget::close-button, QDockWidget::float-button { border: none; padding: 0; icon-size: 14px; }
+QDockWidget::close-button:hover, QDockWidget::float-button:hover { background: #c9d6e1; border-radius: 2px; }
+)";
+/// Of the panes that share a place.
+constexpr char kTabSheet[] = R"(
+QTabBar::tab { background: #dde3e8; color: #3d4853; border: none; border-right: 1px solid #c3ccd4;
+    border-bottom: 2px solid transparent; padding: 4px 8px 3px 8px; }
+QTabBar::tab:hover { background: #e9eef2; }
+QTabBar::tab:selected { background: white; color: #1f2933; border-bottom-color: #1f6fb2; }
+)";
 
 struct PaneTable {
     int id, titleId;
@@ -36,6 +52,7 @@ void CDVMainFrame::MakePanes() {
         auto* dock = new QDockWidget(ResText(table.titleId), this);
         dock->setObjectName("pane" + QString::number(table.id));
         dock->setWindowIcon(HouseIcon(table.icon));
+        dock->setStyleSheet(kPaneSheet);
         if (!table.floats) dock->setFeatures(QDockWidget::DockWidgetClosable | QDockWidget::DockWidgetMovable);
         m_panes[table.id].dock = dock;
         QDockWidget*& first = table.id == kPenset || table.id == kColor ? below : above;
@@ -48,6 +65,14 @@ void CDVMainFrame::MakePanes() {
     }
     if (HasPane(kGroups)) m_panes[kGroups].dock->raise();
     if (above) resizeDocks({above}, {260}, Qt::Horizontal);
+}
+
+// The window makes the tabs of its panes by itself, whenever it needs some.
+void CDVMainFrame::childEvent(QChildEvent* event) {
+    QMainWindow::childEvent(event);
+    if (event->type() == QEvent::ChildPolished)
+        if (auto* tabs = qobject_cast<QTabBar*>(event->child()); tabs && tabs->styleSheet().isEmpty())
+            tabs->setStyleSheet(kTabSheet);
 }
 
 void CDVMainFrame::FillPane(int id) {
