@@ -78,6 +78,8 @@ void PutBeforeInTabOrder(const QWidget& page, const QList<QAbstractButton*>& but
     for (QWidget* next = page.nextInFocusChain(); page.isAncestorOf(next); next = next->nextInFocusChain())
         if (next->focusPolicy() & Qt::TabFocus) last = next;
     for (QAbstractButton* button : buttons) {
+        // The box stands earlier in the order, for its first button.
+        if (auto* box = qobject_cast<QDialogButtonBox*>(button->parentWidget())) box->setFocusProxy(nullptr);
         if (last) QWidget::setTabOrder(last, button);
         last = button;
     }

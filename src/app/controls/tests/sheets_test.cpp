@@ -2,6 +2,7 @@
 
 #include <QDialogButtonBox>
 #include <QLabel>
+#include <QLineEdit>
 #include <QPushButton>
 
 #include "app/controls/file_choosers.h"
@@ -16,12 +17,13 @@ namespace {
 using testing::ElementsAre;
 
 struct TrialPage : CDVPropertyPage {
-    using CDVPropertyPage::CDVPropertyPage;
+    explicit TrialPage(const QString& caption) : CDVPropertyPage(caption), field(new QLineEdit(this)) {}
     bool OnKillActive() override { return mayLeave; }
     bool ApplyPage() override {
         ++applied;
         return succeeds;
     }
+    QLineEdit* field;
     bool mayLeave = true, succeeds = true;
     int applied = 0;
 };
@@ -74,6 +76,15 @@ TEST_F(TreeSheet, IsWalkedByKeyboardInARing) {
     EXPECT_TRUE(hint);
 }
 
+TEST_F(TreeSheet, TabGoesThroughThePageToTheButtons) {
+    m_sheet.SetActivePage(1);
+    m_sheet.Tree()->setFocus();
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Keyboard(), m_b->field);
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Keyboard(), m_sheet.findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok));
+}
+
 TEST_F(TreeSheet, APageMayRefuseToBeLeft) {
     m_a->mayLeave = false;
     m_sheet.SetActivePage(2);
@@ -103,6 +114,7 @@ TEST(Wizard, GoesThroughItsPages) {
     first->mayLeave = true;
     Press(Qt::Key_N, Qt::AltModifier);
     EXPECT_EQ(sheet.ActivePage(), 1);
+    EXPECT_EQ(Keyboard(), second->field);
     sheet.SetWizardButtons(true, false, true);
     Press(Qt::Key_F, Qt::AltModifier);
     EXPECT_EQ(sheet.result(), QDialog::Accepted);
