@@ -1,0 +1,60 @@
+#pragma once
+
+#include "drawing/pen_set.h"
+#include "jobs/records/job_tree.h"
+#include "platform/gdi/device_context.h"
+#include "render/convert/sheet_picture.h"
+#include "render/writers/band_image.h"
+
+/// Turns one file of a job, with its overlays, into print data. Make one for each conversion, set its members, call one
+/// of the conversions and read the results. A converter belongs to one thread; several work side by side.
+class CRasterConvertor {
+public:
+    enum FileKind { kCalsFile = 4, kTiffFile = 10 };
+    enum OutputType { kTiffOutput = 10, kPdfOutput = 16, kRtlOutput = 17 };
+
+    /// Dots per inch from 100 to 1200, or -1 for those of the file; anything else becomes 400.
+    void SetResolution(int x, int y);
+
+    const _tagJobSettings* m_pJobSettings = nullptr;  // stays the caller's
+    int m_nFileIndex = 0, m_nFileCount = 0;           // number of this file in the job, from 1, and of all
+    int m_nPageNumber = 1;                            // TIFF: above 1 the sheet is added to the file that is there
+    int m_nOutputType = kTiffOutput;                  // what a file of the kind kTiffFile holds
+    int m_nLoadOption = 0;                            // loadParamBlk_t::options of drawings
+    int m_nBandWriter = 0;                            // 4 and 5 draw in greys of five and four steps
+    int m_nDeviceType = 0;
+    bool m_bStripRender = false;                      // drawings are drawn in greys, then become dots
+    bool m_bFitPageToContent = false;                 // the sheet takes the size of the first file's picture
+
+    // Each gives 0, or -1 with the reason in m_strError; nothing is left of a file that could not be finished.
+
+    /// One-bit. The extension becomes that of the kind, ".cal" or ".tif": see m_strOutputPath.
+    int RipToMonoRaster(const std::string& path, const std::string& outputPath, const CJobFileDef& file, int kind);
+    /// The same onto the page of a printer or preview, as large as it fits.
+    int RipToMonoRaster(const std::string& path, DeviceContext& printer, const CJobFileDef& file);
+    /// Greys (8) or colours (24 bits per pixel) in bands.
+    int RipToColorRaster(const std::string& path, const std::string& outputPath, const CJobFileDef& file, int bitsPerPixel);
+    int ConvertToVectorFormat(const std::string& path, const std::string& outputPath, const CJobFileDef& file, int type);
+
+    std::string m_strError;
+    std::string m_strOutputPath;
+    int m_nPageCount = 0;                             // of the drawing file read last
+    float m_fResultWidth = 0, m_fResultHeight = 0;    // of the first file's drawing, inches
+
+private:
+    /// A file that was opened, and how it comes onto the sheet.
+    struct LoadedFile {
+        const _tagJobFileInfo* record = nullptr;
+        std::unique_ptr<_tagStructPenSet> penSet;  // the picture refers to it
+        std::unique_ptr<SheetPicture> picture;
+        SheetSize content;    // turned and zoomed
+        PictureTurn turn;     // from the stored picture to the sheet
+        double zoom = 1;
+    };
+    Status RenderSheet(const std::string& path, const CJobFileDef& file, BandImage& sheet);
+    Result<LoadedFile> LoadFile(const std::string& path, const _tagJobFileInfo& record, bool isFirst);
+    Status RenderFileToBand(const LoadedFile& file, const SheetSize& page, uint32_t operation, BandImage& band) const;
+    int Finish(const Status& status, const std::string& path);
+
+    int m_nResX = 400, m_nResY = 400;
+};

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <span>
+#include <vector>
+
+#include "platform/gdi/geometry.h"
+#include "platform/result.h"
+
+/// Scales a picture while its rows come in, so that it never lies in memory whole. Every new pixel is the average of what
+/// it covers.
+class RowScaler {
+public:
+    /// The picture's rows from the top down, `channels` bytes a pixel.
+    using Source = std::function<Status(std::span<uint8_t> row)>;
+
+    /// `part` is what is wanted of the picture when it has the size `to`.
+    RowScaler(IntSize from, IntSize to, const IntRect& part, int channels, Source source);
+    /// The next row of the part.
+    Status Next(std::span<uint8_t> row);
+
+private:
+    struct Column {
+        int first, last;      // source pixels, the last one included
+        float head, tail;     // how much of them counts
+    };
+    Status ReadRow();
+    void AddRow(float weight);
+
+    const IntSize m_from, m_to;
+    const IntRect m_part;
+    const size_t m_channels;
+    const Source m_source;
+    std::vector<Column> m_columns;
+    std::vector<uint8_t> m_row;   // as it was read
+    std::vector<float> m_sum;
+    int m_read = 0;               // rows read
+    int m_next;                   // row of the new picture
+};

@@ -1,0 +1,95 @@
+#include "render/convert/sheet_geometry.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "jobs/files/size_texts.h"
+#include "jobs/records/job_values.h"
+#include "render/engine/age_region.h"
+
+namespace {
+
+IntRect Mirrored(const IntRect& part, const IntSize& picture) {
+    return {picture.cx - part.right, part.top, picture.cx - part.left, part.bottom};
+}
+
+/// By a quarter clockwise; the picture's sides change places.
+IntRect Quarter(const IntRect& part, IntSize& picture) {
+    const IntRect turned{picture.cy - part.bottom, part.left, picture.cy - part.top, part.right};
+    std::swap(picture.cx, picture.cy);
+    return turned;
+}
+
+int32_t Pixel(double value) { return static_cast<int32_t>(std::clamp(value, -2e9, 2e9)); }
+
+bool Overlap(const AgeRect& a, const AgeRect& b) {
+    return a.left <= b.right && b.left <= a.right && a.top <= b.bottom && b.top <= a.bottom;
+}
+
+}  // namespace
+
+PictureTurn PictureTurn::Then(const PictureTurn& next) const {
+    // A mirror changes the direction of the turns before it.
+    return {mirrored != next.mirrored, (next.quarters + (next.mirrored ? 4 - quarters : quarters)) % 4};
+}
+
+IntRect PictureTurn::Apply(IntRect part, IntSize picture) const {
+    if (mirrored) part = Mirrored(part, picture);
+    for (int i = 0; i < quarters; ++i) part = Quarter(part, picture);
+    return part;
+}
+
+IntRect PictureTurn::Undo(IntRect part, IntSize picture) const {
+    IntSize turned = SwapsSides() ? IntSize{picture.cy, picture.cx} : picture;
+    for (int i = quarters; i < 4 && quarters != 0; ++i) part = Quarter(part, turned);
+    return mirrored ? Mirrored(part, picture) : part;
+}
+
+PictureTurn TurnOfOrientation(int orientation) {
+    static constexpr PictureTurn kTurns[] = {{}, {true, 0}, {false, 2}, {true, 2}, {true, 3}, {false, 1}, {true, 1}, {false, 3}};
+    return orientation >= 1 && orientation <= 8 ? kTurns[orientation - 1] : PictureTurn{};
+}
+
+int NormalizeRotation(int rotation) {
+    rotation = DecodeRotationCode(rotation);
+    if (rotation >= 1 && rotation <= 3) rotation *= 90;
+    if (rotation % 90 != 0) return 0;
+    rotation %= 360;
+    return rotation < 0 ? rotation + 360 : rotation;
+}
+
+SheetSize OrientSize(SheetSize sheet, uint8_t orientation) {
+    const bool turns = (orientation == kJobOrientationPortrait && sheet.height < sheet.width) ||
+                       (orientation == kJobOrientationLandscape && sheet.height > sheet.width);
+    return turns ? sheet.Turned() : sheet;
+}
+
+int AutoRotation(SheetSize picture, int rotation, uint8_t orientation) {
+    if (orientation == kJobOrientationPortrait) return picture.height < picture.width ? 90 : 0;
+    if (orientation == kJobOrientationLandscape) return picture.height > picture.width ? 90 : 0;
+    return rotation;
+}
+
+SheetSize ComputeAnchorOffset(const _tagJobFileInfo& record, SheetSize picture, SheetSize sheet) {
+    SheetSize offset;
+    if (record.placement == kJobPlaceByOffset) offset = {record.shiftX, record.shiftY};
+    GetAlignmentOffsets(picture.width, picture.height, sheet.width, sheet.height, record.placement, offset.width,
+                        offset.height);
+    return offset;
+}
+
+PrintArea ComputePrintRect(const _tagJobFileInfo& record, SheetSize sheet, IntSize resolution, double zoom,
+                           const AgeRect& whole) {
+    const double x = resolution.cx, y = resolution.cy;
+    PrintArea area;
+    area.page = IntersectRects(whole, {Pixel(y * record.marginTop), Pixel(x * record.marginLeft),
+                                       Pixel(y * (sheet.height - record.marginBottom) + 0.5),
+                                       Pixel(x * (sheet.width - record.marginRight) + 0.5)});
+    if (record.cropWidth <= 0 || record.cropHeight <= 0) return area;
+    const AgeRect crop{Pixel(y * zoom * record.cropY), Pixel(x * zoom * record.cropX),
+                       Pixel(y * zoom * (record.cropY + record.cropHeight)),
+                       Pixel(x * zoom * (record.cropX + record.cropWidth))};
+    const AgeRect shown = Overlap(crop, area.page) ? IntersectRects(crop, area.page) : crop;
+    ((record.cropOptions & 2) != 0 ? area.cutOut : area.page) = shown;
+    return area;
+}

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "jobs/records/job_records.h"
+#include "platform/gdi/geometry.h"
+#include "render/engine/age_types.h"
+
+// Sizes and places on a sheet.
+
+/// Inches.
+struct SheetSize {
+    float width = 0, height = 0;
+    SheetSize Turned() const { return {height, width}; }
+};
+
+/// A mirror image (left to right) where asked, then quarter turns clockwise.
+struct PictureTurn {
+    bool mirrored = false;
+    int quarters = 0;  // 0 to 3
+
+    bool SwapsSides() const { return quarters % 2 != 0; }
+    PictureTurn Then(const PictureTurn& next) const;
+    /// Where a part of a picture of that size comes to, and the other way.
+    IntRect Apply(IntRect part, IntSize picture) const;
+    IntRect Undo(IntRect part, IntSize picture) const;
+};
+/// What brings a picture with this TIFF orientation upright.
+PictureTurn TurnOfOrientation(int orientation);
+
+/// 0 to 270 degrees clockwise, from the degrees or code of a record.
+int NormalizeRotation(int rotation);
+/// The sheet upright or across, as the record says.
+SheetSize OrientSize(SheetSize sheet, uint8_t orientation);
+/// A picture's rotation on such a sheet; pictures that are not fitted to the sheet keep theirs.
+int AutoRotation(SheetSize picture, int rotation, uint8_t orientation);
+/// From the sheet's upper left corner to the picture's, inches.
+SheetSize ComputeAnchorOffset(const _tagJobFileInfo& record, SheetSize picture, SheetSize sheet);
+
+/// What the margins and the crop of a file leave of its sheet.
+struct PrintArea {
+    AgeRect page;             // nothing is printed outside
+    AgeRect cutOut;           // made white in the file's own picture; empty for none
+};
+/// `resolution` of the output; the crop lies in the zoomed drawing.
+PrintArea ComputePrintRect(const _tagJobFileInfo& record, SheetSize sheet, IntSize resolution, double zoom,
+                           const AgeRect& whole);

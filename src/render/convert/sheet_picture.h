@@ -1,0 +1,44 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "drawing/pen_set.h"
+#include "platform/gdi/bitmap.h"
+#include "platform/result.h"
+#include "render/convert/sheet_geometry.h"
+
+/// Bits of a picture, and which part of it they are.
+struct PicturePart {
+    BitmapPtr bitmap;
+    IntRect place;  // pixels of the whole picture
+};
+
+/// What a file shows: a page of a drawing or a raster image.
+class SheetPicture {
+public:
+    virtual ~SheetPicture() = default;
+    /// As stored, without zoom; inches.
+    virtual SheetSize Size() const = 0;
+    /// What brings the stored picture upright.
+    virtual PictureTurn Upright() const { return {}; }
+    /// Draws the picture as `whole` pixels in one bit, at least the part that is wanted.
+    virtual Result<PicturePart> Draw(IntSize whole, const IntRect& part) = 0;
+};
+
+struct DrawingOptions {
+    int loadOption = 0;
+    int greySteps = 0;        // 5 or 4: cells of 2 x 2 dots
+    bool greyStrips = false;  // drawn in greys, then dots
+};
+/// `pages` gets the number of pages in the file.
+Result<std::unique_ptr<SheetPicture>> LoadVectorFile(const std::string& path, int fileType, int page,
+                                                     const _tagStructPenSet& penSet, const DrawingOptions& options,
+                                                     int& pages);
+
+/// Files without a usable resolution have the given one. `keepTones`: reduced one-bit pictures keep their greys.
+Result<std::unique_ptr<SheetPicture>> LoadRasterImage(const std::string& path, int page, IntSize resolution,
+                                                      int halftone, bool keepTones);
+
+/// White; in memory, or in a scratch file when that doesn't suffice.
+Result<BitmapPtr> CreateDIB(int width, int height, int bitsPerPixel);

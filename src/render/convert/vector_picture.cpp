@@ -1,0 +1,66 @@
+#include "platform/text.h"
+#include "readers/factory/create_vector_file.h"
+#include "render/convert/sheet_picture.h"
+#include "render/targets/mdcage.h"
+
+namespace {
+
+class VectorPicture : public SheetPicture {
+public:
+    VectorPicture(std::unique_ptr<CVectorFile> reader, int page, const _tagStructPenSet& penSet, const DrawingOptions& options)
+        : m_reader(std::move(reader)), m_page(page), m_penSet(penSet), m_options(options) {
+        m_reader->GetLogicalExtents(m_extents, page);
+        m_reader->GetLogicalSize(m_size, page);
+    }
+
+    SheetSize Size() const override {
+        return {static_cast<float>(m_size.cx) / kPlotUnitsPerInch, static_cast<float>(m_size.cy) / kPlotUnitsPerInch};
+    }
+
+    Result<PicturePart> Draw(IntSize whole, const IntRect& part) override {
+        auto bitmap = CreateDIB(part.Width(), part.Height(), 1);
+        if (!bitmap) return bitmap.Failure();
+        MDCAGE target;
+        target.SelectBitmap(bitmap.Value());
+        if (target.PrepareTarget() == 0) return Error{"the drawing can't be drawn."};
+
+        _tagRenderParams params;
+        params.page = m_page;
+        params.window = {static_cast<float>(m_extents.left), static_cast<float>(m_extents.top),
+                         static_cast<float>(m_extents.left) + static_cast<float>(m_size.cx),
+                         static_cast<float>(m_extents.top) + static_cast<float>(m_size.cy)};
+        params.pageRect = {0, 0, static_cast<float>(whole.cx), static_cast<float>(whole.cy)};
+        params.origin = {part.left, part.top};
+        params.penSet = &m_penSet;
+
+        bool drawn = true;
+        if (m_options.greySteps != 0) drawn = m_reader->RenderGdiToGray(params, target, m_options.greySteps == 5 ? 3 : 2);
+        else if (m_options.greyStrips || m_penSet.colourDither == 1) drawn = m_reader->RenderGdiToMono(params, target);
+        else m_reader->Render(params, target);
+        if (!m_reader->Failure().empty()) return Error{m_reader->Failure()};
+        if (!drawn) return Error{"there is not enough memory to draw in greys."};
+        return PicturePart{bitmap.Value(), part};
+    }
+
+private:
+    std::unique_ptr<CVectorFile> m_reader;
+    const int m_page;
+    const _tagStructPenSet& m_penSet;
+    const DrawingOptions m_options;
+    IntRect m_extents;
+    IntSize m_size;
+};
+
+}  // namespace
+
+Result<std::unique_ptr<SheetPicture>> LoadVectorFile(const std::string& path, int fileType, int page,
+                                                     const _tagStructPenSet& penSet, const DrawingOptions& options,
+                                                     int& pages) {
+    std::unique_ptr<CVectorFile> reader = CreateVectorFile(fileType);
+    if (!reader) return Error{"this kind of drawing can't be read."};
+    loadParamBlk_t load{.page = page, .options = options.loadOption};
+    if (!reader->LoadFile(path, load)) return Error{reader->Failure()};
+    pages = load.pages;
+    if (page < 0 || (load.pages > 0 && page >= load.pages)) return Error{Format("there is no page %d.", page + 1)};
+    return std::unique_ptr<SheetPicture>(std::make_unique<VectorPicture>(std::move(reader), page, penSet, options));
+}

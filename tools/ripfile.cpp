@@ -1,0 +1,117 @@
+// ripfile INPUT [OVERLAY…] --out FILE --as tiff|cals|rtl|pdf [--dpi N] [--rotate 0|90|180|270] [--zoom PERCENT]
+// Converts a drawing, PDF page or raster file, with others laid over it, as a job does. The sheet has the drawing's size.
+// Exit code 0: FILE is whole. Else nothing is written and one line on the error stream tells why.
+
+#include <charconv>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <optional>
+
+#include <QGuiApplication>
+
+#include "jobs/files/file_record.h"
+#include "jobs/records/job_values.h"
+#include "platform/application.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+#include "render/convert/raster_convertor.h"
+
+namespace {
+
+struct FileFormat {
+    const char* name;
+    int kind, outputType;
+};
+constexpr FileFormat kFormats[] = {{"tiff", CRasterConvertor::kTiffFile, CRasterConvertor::kTiffOutput},
+                               {"cals", CRasterConvertor::kCalsFile, CRasterConvertor::kTiffOutput},
+                               {"rtl", CRasterConvertor::kTiffFile, CRasterConvertor::kRtlOutput},
+                               {"pdf", CRasterConvertor::kTiffFile, CRasterConvertor::kPdfOutput}};
+
+struct Order {
+    std::vector<std::string> inputs;
+    std::string output;
+    const FileFormat* format = nullptr;
+    int dpi = 400, rotation = 0;
+    double zoom = 100;
+};
+
+int Fail(const std::string& text) {
+    std::fprintf(stderr, "ripfile: %s\n", text.c_str());
+    return 1;
+}
+
+std::optional<double> Number(const char* text, double least, double most) {
+    double value = 0;
+    const char* const end = text + std::strlen(text);
+    const auto [stop, code] = std::from_chars(text, end, value);
+    if (code != std::errc{} || stop != end || value < least || value > most) return std::nullopt;
+    return value;
+}
+
+bool Parse(int argc, char** argv, Order& order) {
+    for (int i = 1; i < argc; ++i) {
+        const std::string_view option = argv[i];
+        if (!option.starts_with("--")) {
+            order.inputs.emplace_back(option);
+            continue;
+        }
+        if (++i == argc) return false;
+        if (option == "--out") {
+            order.output = argv[i];
+        } else if (option == "--as") {
+            for (const FileFormat& format : kFormats)
+                if (std::strcmp(format.name, argv[i]) == 0) order.format = &format;
+        } else {
+            const auto value = option == "--dpi"      ? Number(argv[i], 100, 1200)
+                               : option == "--rotate" ? Number(argv[i], 0, 270)
+                               : option == "--zoom"   ? Number(argv[i], 1, 32767)
+                                                      : std::nullopt;
+            if (!value) return false;
+            if (option == "--dpi") order.dpi = static_cast<int>(*value);
+            if (option == "--rotate") order.rotation = static_cast<int>(*value);
+            if (option == "--zoom") order.zoom = *value;
+        }
+    }
+    return !order.inputs.empty() && !order.output.empty() && order.format && order.rotation % 90 == 0;
+}
+
+std::unique_ptr<CJobFileDef> MakeFile(const std::string& path, const Order& order) {
+    auto file = CreateJobFileDef("1.0");
+    InitJobFileFromPath(path, *file);
+    file->record->rotation = static_cast<int16_t>(order.rotation);
+    SplitZoomPercent(static_cast<float>(order.zoom), file->record->zoom, file->record->zoomFraction);
+    return file;
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    QGuiApplication application(argc, argv);
+    AfterApplicationMade();
+    Order order;
+    if (!Parse(argc, argv, order))
+        return Fail("ripfile INPUT [OVERLAY...] --out FILE --as tiff|cals|rtl|pdf [--dpi N] [--rotate 0|90|180|270] [--zoom PERCENT]");
+    for (std::string& input : order.inputs) input = MakeAbsolutePath("", input);
+
+    const auto file = MakeFile(order.inputs[0], order);
+    for (size_t i = 1; i < order.inputs.size(); ++i) file->overlays.push_back(MakeFile(order.inputs[i], order));
+
+    // The converter chooses the extension itself: it writes beside the wanted file.
+    const std::string folder = GetFilePart(MakeAbsolutePath("", order.output), 3);
+    const auto place = MakeTempFolder(folder, ".~rip");
+    if (!place) return Fail(place.Failure().text);
+    CRasterConvertor converter;
+    converter.SetResolution(order.dpi, order.dpi);
+    converter.m_nOutputType = order.format->outputType;
+    converter.m_bFitPageToContent = true;
+    std::string failure;
+    if (converter.RipToMonoRaster(order.inputs[0], JoinPath({place.Value(), "sheet"}), *file, order.format->kind) != 0)
+        failure = converter.m_strError;
+    else if (std::rename(converter.m_strOutputPath.c_str(), order.output.c_str()) != 0)
+        failure = order.output + ": " + std::strerror(errno);
+    DeleteFolder(place.Value());
+    return failure.empty() ? 0 : Fail(failure);
+}
