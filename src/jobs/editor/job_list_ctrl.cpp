@@ -148,7 +148,10 @@ void JobListCtrl::ShowExpansion() {
     for (const JobRowId row : collapsed) collapse(m_rows->IndexOf(row));
 }
 
-void JobListCtrl::RowsChanged(const std::vector<JobRowId>& rows) { m_rows->RowsChanged(rows); }
+void JobListCtrl::RowsChanged(const std::vector<JobRowId>& rows) {
+    m_rows->RowsChanged(rows);
+    if (std::ranges::find(rows, m_job.FirstSelected()) != rows.end()) emit SelectedFileChanged();
+}
 
 void JobListCtrl::SelectionChanged() {
     QItemSelection selection;

@@ -27,6 +27,7 @@ public:
 
 signals:
     void SelectionShown();
+    void SelectedFileChanged();
     void JobModified(bool modified);
     void CheckBoxClicked(quint64 row);
     void Clicked(int column);

@@ -45,7 +45,6 @@ public:
     virtual void EndInsert() = 0;
     /// Rows came, went or moved; everything is to be read again. Once at the end of a bulk change.
     virtual void Rebuilt() = 0;
-    /// An empty list: all rows.
     virtual void RowsChanged(const std::vector<JobRowId>& rows) = 0;
     virtual void SelectionChanged() = 0;
     virtual void ModifiedChanged(bool modified) = 0;

@@ -40,6 +40,8 @@ CPlotListView::CPlotListView(const std::string& path, const std::string& title, 
     };
     m_model.onRemoved = [this](const JobFileList& nodes) { ReleaseItems(nodes); };
     connect(m_list, &JobListCtrl::SelectionShown, this, &CPlotListView::ShowSelection);
+    // Later: the properties may be what changes the file right now.
+    connect(m_list, &JobListCtrl::SelectedFileChanged, this, &CPlotListView::ShowSelection, Qt::QueuedConnection);
     connect(m_list, &JobListCtrl::JobModified, this, &QWidget::setWindowModified);
     connect(m_list, &JobListCtrl::Clicked, this, [this](int column) { clickedColumn = column; });
     connect(m_list, &JobListCtrl::CheckBoxClicked, this, [this](quint64 row) {
@@ -198,7 +200,7 @@ void CPlotListView::RefreshFileRow(JobRowId row) {
 
 // ---- Document -----------------------------------------------------------------------------------------------------
 
-bool CPlotListView::OnInitialUpdate() { return LoadDocument(*this, m_pathToLoad); }
+bool CPlotListView::OnInitialUpdate() { return LoadDocument(*this, std::exchange(m_pathToLoad, {})); }
 
 std::string CPlotListView::Path() const { return m_model.Path().empty() ? m_pathToLoad : m_model.Path(); }
 

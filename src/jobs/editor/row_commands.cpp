@@ -47,8 +47,9 @@ void ShowSendMenu(CPlotListView&, const CommandCall&) {
     QMenu* menu = frame ? frame->GetSendToMenu() : nullptr;
     const QToolBar* bar = frame ? frame->FindCommandBar(222) : nullptr;
     if (!menu || !bar) return;
-    const QList<QAction*> buttons = bar->actions();
-    const QWidget* button = buttons.size() > 6 ? bar->widgetForAction(buttons[6]) : nullptr;
+    QList<QAction*> buttons = bar->actions();
+    buttons.removeIf([](const QAction* action) { return action->isSeparator(); });
+    const QWidget* button = buttons.size() > 6 ? bar->widgetForAction(buttons[6]) : nullptr;  // Print Job itself
     menu->popup(button ? button->mapToGlobal(QPoint(0, button->height())) : QCursor::pos());
 }
 
