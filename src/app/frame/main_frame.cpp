@@ -3,7 +3,7 @@
 #include <QApplication>
 #include <QCloseEvent>
 #include <QPrinter>
-#include <QTimer>
+#include <QToolBar>
 
 #include "app/controls/dialog_parts.h"
 #include "app/controls/house_style.h"
@@ -55,6 +55,7 @@ CDVMainFrame::CDVMainFrame(ApplicationServices& services, FrameParts parts)
     SetStatusBarLayout(true);
     m_recentJobs.Load();
     m_recentPensets.Load();
+    for (const auto& [id, bar] : m_toolbars) ShowState(bar->actions());
 }
 
 CDVMainFrame::~CDVMainFrame() {
