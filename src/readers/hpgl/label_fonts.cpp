@@ -79,7 +79,8 @@ PlotFont MakeLabelFont(const HpglFontDefinition& definition) {
     font.weight = StrokeWeightToFontWeight(whole(HpglFontDefinition::StrokeWeight));
     font.italic = definition[HpglFontDefinition::Posture] != 0;
     font.charSet = SymbolSetToCharset(whole(HpglFontDefinition::SymbolSet));
-    font.pitchAndFamily = static_cast<uint8_t>((definition[HpglFontDefinition::Spacing] == 0 ? 1 : 2) | TypefaceToFamily(typeface));
+    const int pitch = definition[HpglFontDefinition::Spacing] == 0 ? 1 : 2;
+    font.pitchAndFamily = static_cast<uint8_t>(pitch | TypefaceToFamily(typeface));
     FindName(kTypefaces, typeface, "Courier").copy(font.faceName, sizeof font.faceName - 1);
     return font;
 }

@@ -123,7 +123,8 @@ private:
     void DrawDownloadedText(const Piece& piece, HpglPoint at) {
         const HpglLabelCell cell = CharacterCellSize(m_context, piece.run->font);
         for (const char code : piece.text) {
-            const auto found = std::ranges::find(m_labels.downloaded, static_cast<uint8_t>(code), &HpglDownloadedCharacter::code);
+            const auto found =
+                std::ranges::find(m_labels.downloaded, static_cast<uint8_t>(code), &HpglDownloadedCharacter::code);
             if (found == m_labels.downloaded.end()) continue;
             DrawDownloadedCharacter(*found, at, cell);
             at += cell.along * (cell.width * (1 + m_labels.extraSpace.x));
@@ -139,7 +140,8 @@ private:
             high = {std::max(high.x, point.at.x), std::max(high.y, point.at.y)};
         }
         const double factor = CellFactor(m_context);
-        const double scaleX = cell.width / factor / (high.x - low.x + 1), scaleY = cell.height / factor / (high.y - low.y + 1);
+        const double scaleX = cell.width / factor / (high.x - low.x + 1);
+        const double scaleY = cell.height / factor / (high.y - low.y + 1);
         PathBuilder path;
         PlotBox box = PlotBox::Empty();
         bool open = false;

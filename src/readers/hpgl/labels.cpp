@@ -139,7 +139,9 @@ void DefineFont(HpglContext& context, HpglArguments a, int font) {
         const double value = a[i + 1];
         const bool known = kind >= 1 && kind <= 7;
         const Range range = kRanges[known ? static_cast<size_t>(kind) - 1 : 0];
-        if (!known || ((value < range.low || value > range.high) && !(kind == HpglFontDefinition::StrokeWeight && value == 9999))) {
+        const bool fits = (value >= range.low && value <= range.high) ||
+                          (kind == HpglFontDefinition::StrokeWeight && value == 9999);
+        if (!known || !fits) {
             context.error = 3;
             return;
         }
@@ -189,7 +191,9 @@ void HpglRelativeDirection(HpglContext& context, HpglArguments a) {
 }
 
 void HpglDirectionVertical(HpglContext& context, HpglArguments a) {
-    const auto choice = [&](size_t i, double last) { return i < a.size() && a[i] >= 0 && a[i] <= last ? static_cast<int>(a[i]) : 0; };
+    const auto choice = [&](size_t i, double last) {
+        return i < a.size() && a[i] >= 0 && a[i] <= last ? static_cast<int>(a[i]) : 0;
+    };
     context.labels.path = choice(0, 3);
     context.labels.linesUpwards = choice(1, 1);
     SavePenPosition(context);

@@ -49,6 +49,11 @@ bool PushOrPopPalette(PclSection& section, const PclValue& value) {
     return true;
 }
 
+/// The one with the current number.
+void DeletePattern(RtlRasterState& state) {
+    std::erase_if(state.patterns, [&](const _tagPattern& p) { return p.identifier == state.patternIdentifier; });
+}
+
 bool DownloadPattern(PclSection& section, const PclValue& value) {
     if (!value.last) return false;
     const std::string_view data = section.Take(value.whole);
@@ -70,18 +75,17 @@ bool DownloadPattern(PclSection& section, const PclValue& value) {
             if (bits == 8 && !palette.empty()) colour = palette[byte(row + x) % palette.size()];
             red += colour.red, green += colour.green, blue += colour.blue;
         }
-    const auto average = [pixels = width * height](uint64_t sum) { return static_cast<uint8_t>((sum + pixels / 2) / pixels); };
+    const uint64_t pixels = width * height;
+    const auto average = [pixels](uint64_t sum) { return static_cast<uint8_t>((sum + pixels / 2) / pixels); };
     // Later definitions of a number hold, and the older ones are of no use any more.
-    std::erase_if(section.state.patterns, [&](const _tagPattern& p) { return p.identifier == section.state.patternIdentifier; });
+    DeletePattern(section.state);
     section.state.patterns.push_back({section.state.patternIdentifier, {average(red), average(green), average(blue)}});
     return true;
 }
 
 bool ControlPatterns(PclSection& section, const PclValue& value) {
-    auto& patterns = section.state.patterns;
-    if (value.whole == 0 || value.whole == 1) patterns.clear();
-    if (value.whole == 2)
-        std::erase_if(patterns, [&](const _tagPattern& p) { return p.identifier == section.state.patternIdentifier; });
+    if (value.whole == 0 || value.whole == 1) section.state.patterns.clear();
+    if (value.whole == 2) DeletePattern(section.state);
     return true;
 }
 
@@ -90,8 +94,10 @@ constexpr PclCommand kCommands[] = {
     {"*v", 'b', PclCommand::Always, SetComponent<1, &RasterColour::green>},
     {"*v", 'c', PclCommand::Always, SetComponent<2, &RasterColour::blue>},
     {"*v", 'i', PclCommand::UnlessLocked, AssignColorIndex},
-    {"*v", 'n', PclCommand::UnlessLocked, [](PclSection& s, const PclValue& v) { return s.raster.opaque = v.whole == 1, true; }},
-    {"*v", 'o', PclCommand::UnlessLocked, [](PclSection&, const PclValue&) { return true; }},  // patterns: averages have no holes
+    {"*v", 'n', PclCommand::UnlessLocked,
+     [](PclSection& s, const PclValue& v) { return s.raster.opaque = v.whole == 1, true; }},
+    // Of patterns: their average colours have no holes.
+    {"*v", 'o', PclCommand::UnlessLocked, [](PclSection&, const PclValue&) { return true; }},
     {"*v", 's', PclCommand::UnlessLocked, SetForegroundColor},
     {"*v", 't', PclCommand::UnlessLocked, SelectPatternType},
     {"*p", 'p', PclCommand::UnlessLocked, PushOrPopPalette},

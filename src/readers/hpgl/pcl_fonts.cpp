@@ -30,7 +30,8 @@ void ReadFontHeader(PclSection& section, const FontData& data) {
     constexpr size_t kName = 48, kNameLength = 16, kScale = 64;
     const int format = data.U8(2);
     if ((format != 0 && format != 16 && format != 20) || !data.Has(kName, kNameLength)) return;
-    _tagDownloadFont font{section.downloadFont, std::string(data.Text(kName, kNameLength)), format == 0 ? 300 : data.U16(kScale)};
+    _tagDownloadFont font{section.downloadFont, std::string(data.Text(kName, kNameLength)),
+                          format == 0 ? 300 : data.U16(kScale)};
     font.name.erase(font.name.find_last_not_of(' ') + 1);
     std::erase_if(section.state.fonts, [&](const _tagDownloadFont& known) { return known.identifier == font.identifier; });
     section.state.fonts.push_back(std::move(font));
@@ -48,8 +49,10 @@ bool ReadBitmap(const FontData& data, _tagDownloadCharacter& character) {
     const bool readable = data.U8(3) == kUncompressed;
     if (!data.Has(kBits, readable ? rowBytes * height : height)) return false;
     character.bits.resize(stride * height);
-    for (size_t y = 0; readable && y < height; ++y)
-        for (size_t x = 0; x < rowBytes; ++x) character.bits[(height - 1 - y) * stride + x] = data.U8(kBits + y * rowBytes + x);
+    for (size_t y = 0; readable && y < height; ++y) {
+        const size_t row = (height - 1 - y) * stride;
+        for (size_t x = 0; x < rowBytes; ++x) character.bits[row + x] = data.U8(kBits + y * rowBytes + x);
+    }
     return true;
 }
 
@@ -86,7 +89,8 @@ bool ReadOutline(const FontData& data, _tagDownloadCharacter& character) {
     if (!data.Has(at, 0)) return false;
     for (size_t i = 0; i < points.size(); ++i) points[i].onCurve = flags[i] & kOnCurve;
     for (size_t start = 0; const size_t end : ends) {
-        character.contours.emplace_back(points.begin() + static_cast<ptrdiff_t>(start), points.begin() + static_cast<ptrdiff_t>(end));
+        character.contours.emplace_back(points.begin() + static_cast<ptrdiff_t>(start),
+                                        points.begin() + static_cast<ptrdiff_t>(end));
         start = end;
     }
     return true;

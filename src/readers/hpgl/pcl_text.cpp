@@ -30,7 +30,8 @@ void DrawWithFont(PclSection& section, std::string_view text) {
 class DownloadedText {
 public:
     DownloadedText(PclSection& section, const _tagDownloadFont& font)
-        : m_section(section), m_font(font), m_unit(1016.0 / section.state.resolution), m_pen(section.raster.cursor * m_unit) {}
+        : m_section(section), m_font(font), m_unit(1016.0 / section.state.resolution),
+          m_pen(section.raster.cursor * m_unit) {}
 
     void Draw(std::string_view text) {
         for (const char byte : text) {
@@ -57,7 +58,8 @@ private:
             if (ink == RasterColour{255, 255, 255}) ink.red = 254;
             image->palette = {0xFFFFFF, uint32_t{ink.red} << 16 | uint32_t{ink.green} << 8 | ink.blue};
             const HpglPoint corner = m_pen + HpglPoint{double(c.left), double(-c.top)} * m_unit;
-            const PlotPoint low = corner.ToPlot(), high = (corner + HpglPoint{double(c.width), double(c.height)} * m_unit).ToPlot();
+            const HpglPoint size = HpglPoint{double(c.width), double(c.height)} * m_unit;
+            const PlotPoint low = corner.ToPlot(), high = (corner + size).ToPlot();
             EmitRasterImage(m_section.context, {low.x, low.y, high.x, high.y}, std::move(image), 252, false);
         }
         m_pen.x += c.advance / 4.0 * m_unit;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Include/LogFile.h"
 #include "kits/pictures.h"
 #include "platform/text.h"
 #include "readers/hpgl/rtl_objects.h"
@@ -36,7 +37,8 @@ std::string_view BehindEquals(const std::string& line, size_t from) {
 std::shared_ptr<_tagPlotImage> ReadImage(PictureReader& picture) {
     const PictureInfo& info = picture.Info();
     const uint64_t stride = (uint64_t{info.width} * static_cast<uint32_t>(info.bitsPerPixel) + 31) / 32 * 4;
-    if (info.width == 0 || info.height == 0 || stride > INT32_MAX || stride > RtlRasterBuffer::kMaxBytes / info.height) return {};
+    if (info.width == 0 || info.height == 0 || info.width > INT32_MAX || info.height > INT32_MAX) return {};
+    if (stride > INT32_MAX || stride > RtlRasterBuffer::kMaxBytes / info.height) return {};
     auto image = std::make_shared<_tagPlotImage>();
     image->width = static_cast<int32_t>(info.width);
     image->height = static_cast<int32_t>(info.height);
@@ -61,9 +63,11 @@ std::shared_ptr<_tagPlotImage> ReadImage(PictureReader& picture) {
 
 void AddTiff(std::string bytes, HpglContext& context) {
     const auto picture = PictureReader::OpenBytes(std::move(bytes));
-    if (!picture) return;
-    const auto image = ReadImage(*picture.Value());
-    if (!image) return;
+    const auto image = picture ? ReadImage(*picture.Value()) : nullptr;
+    if (!image) {
+        TraceLog("A TIFF in the plot file can't be read: %s", picture ? "its size" : picture.Failure().text.c_str());
+        return;
+    }
     const PictureInfo& info = picture.Value()->Info();
     const bool told = info.xDpi > 0 && info.yDpi > 0;
     const double xDpi = told ? info.xDpi : 400, yDpi = told ? info.yDpi : 400;

@@ -109,7 +109,8 @@ private:
     RowEnd ReadRun(bool black) {
         uint64_t length = 0;
         for (;;) {
-            const FaxRunCode code = black ? kBlackCodes[m_bits.Peek(kBlackCodeBits)] : kWhiteCodes[m_bits.Peek(kWhiteCodeBits)];
+            const FaxRunCode code =
+                black ? kBlackCodes[m_bits.Peek(kBlackCodeBits)] : kWhiteCodes[m_bits.Peek(kWhiteCodeBits)];
             if (code.bits == 0) return m_bits.Peek(11) == 0 ? RowEnd::EndOfLine : SkipFault(black);
             m_bits.Skip(code.bits);
             length += static_cast<uint64_t>(code.run);

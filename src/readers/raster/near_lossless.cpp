@@ -60,7 +60,9 @@ DecodedRows NearLosslessRows::DecodeNearLosslessDeltaRow(std::span<const uint8_t
     if (!rows.Measures()) m_row = m_seed;
 
     RasterColour cached = kWhite;
-    const auto colourAt = [pixels](const std::vector<RasterColour>& row, size_t at) { return at < pixels ? row[at] : kWhite; };
+    const auto colourAt = [pixels](const std::vector<RasterColour>& row, size_t at) {
+        return at < pixels ? row[at] : kWhite;
+    };
     const auto put = [this, pixels](size_t at, RasterColour colour) {
         if (at < pixels) m_row[at] = colour;
         return colour;

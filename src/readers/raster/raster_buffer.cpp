@@ -147,8 +147,9 @@ int32_t RasterBitsPerPixel(const RasterFormat& format) {
 
 RasterRows RtlRasterBuffer::Rows(uint32_t row, uint32_t plane) {
     if (!IsOpen()) return {};
-    return {bits.data(), stride, static_cast<uint32_t>(height), row, planeBytes, static_cast<uint32_t>(format.Planes()), plane,
-            !format.greys && format.encoding <= kIndexedByPixel};
+    const bool zeroFills = !format.greys && format.encoding <= kIndexedByPixel;
+    return {bits.data(), stride, static_cast<uint32_t>(height), row, planeBytes,
+            static_cast<uint32_t>(format.Planes()), plane, zeroFills};
 }
 
 Status CreateRasterBuffer(RtlRasterBuffer& buffer, const RasterFormat& format, int32_t width, int32_t height,
