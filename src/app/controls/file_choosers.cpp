@@ -55,11 +55,16 @@ void CFileDialogEx::SetFilterIndex(int index) {
     if (index >= 0 && index < nameFilters().size()) selectNameFilter(nameFilters()[index]);
 }
 
+void CFileDialogEx::ProposeFile(const QString& path) {
+    const QFileInfo file(path);
+    if (!path.isEmpty()) selectFile(file.isAbsolute() && !file.dir().exists() ? file.fileName() : path);
+}
+
 bool ShowSaveFileDialog(const std::string& filter, const std::string& title, QWidget* parent, std::string& path,
                         int& filterIndex, const std::string& initialFolder) {
     CFileDialogEx dialog(false, filter, title, parent);
     if (!initialFolder.empty()) dialog.setDirectory(Text(initialFolder));
-    if (!path.empty()) dialog.selectFile(Text(path));
+    dialog.ProposeFile(Text(path));
     dialog.SetFilterIndex(filterIndex);
     if (dialog.exec() != QDialog::Accepted) return false;
     path = FirstFile(dialog);

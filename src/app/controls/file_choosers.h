@@ -11,6 +11,8 @@ public:
     /// 0-based; -1 before a filter was chosen.
     int FilterIndex() const;
     void SetFilterIndex(int index);
+    /// The name shown at first; with its folder when that exists.
+    void ProposeFile(const QString& path);
 };
 
 /// Asks for the name of a file to save, with a question before one is overwritten. The path is also the proposed name and

@@ -1,5 +1,6 @@
 #include "app/controls/property_items.h"
 
+#include <QCoreApplication>
 #include <QFileInfo>
 #include <QHBoxLayout>
 #include <QKeyEvent>
@@ -7,6 +8,7 @@
 #include <QToolButton>
 
 #include "Include/LogFile.h"
+#include "app/controls/file_choosers.h"
 #include "platform/text.h"
 
 namespace {
@@ -32,6 +34,15 @@ public:
         layout->addWidget(edit, 1);
         layout->addWidget(button);
         setFocusProxy(edit);
+        edit->installEventFilter(this);
+    }
+    /// The grid takes the text over when the keyboard leaves the editor, and only looks at the editor itself.
+    bool eventFilter(QObject* object, QEvent* event) override {
+        if (event->type() == QEvent::FocusOut) {
+            QFocusEvent left(QEvent::FocusOut, static_cast<QFocusEvent*>(event)->reason());
+            QCoreApplication::sendEvent(this, &left);
+        }
+        return QWidget::eventFilter(object, event);
     }
     void keyPressEvent(QKeyEvent* event) override {
         if (event->key() == Qt::Key_Down && (event->modifiers() & Qt::AltModifier)) return button->click();
@@ -127,10 +138,8 @@ QString CCustomItemFileBox::Browse(const QString& current, QWidget* parent) cons
         QString folder = current;
         return CFolderDialog(&folder, parent).exec() == QDialog::Accepted ? folder : QString();
     }
-    QFileDialog dialog(parent, Caption());
-    dialog.setAcceptMode(m_openDialog ? QFileDialog::AcceptOpen : QFileDialog::AcceptSave);
-    dialog.setFileMode(m_openDialog ? QFileDialog::ExistingFile : QFileDialog::AnyFile);
-    if (!current.isEmpty()) dialog.selectFile(current);
+    CFileDialogEx dialog(m_openDialog, {}, Caption().toStdString(), parent);
+    dialog.ProposeFile(current);
     return dialog.exec() == QDialog::Accepted ? dialog.selectedFiles().value(0) : QString();
 }
 

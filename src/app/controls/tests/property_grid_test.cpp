@@ -180,6 +180,10 @@ TEST_F(PropertyGridTest, FolderRowTakesTheChosenFolder) {
     browse(true);
     EXPECT_EQ(path->Value(), QFileInfo(folder.path()).absolutePath());
     EXPECT_EQ(changes.size(), 1);
+    grid.EditItem(path);
+    Type("/typed");
+    grid.View()->setFocus();
+    EXPECT_EQ(path->Value(), "/typed") << "the keyboard left without Enter";
 }
 
 TEST_F(PropertyGridTest, AlphabeticalOrderKeepsSelectionAndFolding) {
