@@ -98,6 +98,7 @@ private:
     bool HasPane(int pane) const { return m_panes.contains(pane); }
     bool IsPaneOpen(int pane) const;
     void TogglePane(int pane);
+    int LayoutVersion() const;
     void LoadLayout();
     void SaveLayout() const;
 

@@ -15,7 +15,6 @@ constexpr int kProperties = 1, kPenset = 2, kGroups = 3, kWorkOrder = 4, kColor 
 constexpr int kTextNoPenset = 135, kTextColor = 126;
 constexpr char kLayoutKey[] = "Software\\Dravik\\Dravik\\DVEditorLayoutServer2";
 constexpr char kLayoutValue[] = "Layout";
-constexpr int kLayoutVersion = 1;  // of the set of bars and panes
 
 constexpr char kPaneSheet[] = R"(
 QDockWidget { color: #3d4853; font-weight: bold; }
@@ -143,14 +142,21 @@ bool CDVMainFrame::AddWorkOrderToPane(std::unique_ptr<_tagMOSectionInfo> set) {
     return pane && pane->AddSet(std::move(set));
 }
 
+/// A layout fits the panes that it was made with: new ones begin at their own places.
+int CDVMainFrame::LayoutVersion() const {
+    int version = 0;
+    for (const auto& [id, pane] : m_panes) version |= 1 << id;
+    return version;
+}
+
 void CDVMainFrame::LoadLayout() {
     CRegistryKey key;
     if (!key.SetKey(kLayoutKey, false)) return;
     const std::string layout = key.ReadBinary(kLayoutValue);
-    if (!layout.empty()) restoreState(QByteArray::fromStdString(layout), kLayoutVersion);
+    if (!layout.empty()) restoreState(QByteArray::fromStdString(layout), LayoutVersion());
 }
 
 void CDVMainFrame::SaveLayout() const {
     CRegistryKey key;
-    if (key.SetKey(kLayoutKey, true)) key.WriteBinary(kLayoutValue, saveState(kLayoutVersion).toStdString());
+    if (key.SetKey(kLayoutKey, true)) key.WriteBinary(kLayoutValue, saveState(LayoutVersion()).toStdString());
 }

@@ -212,11 +212,19 @@ TEST_F(Frame, LayoutSurvivesARestartAndADamagedOne) {
     EXPECT_TRUE(isBarShown(128));
 }
 
-TEST_F(Frame, APaneShownLaterKnowsTheJob) {
+TEST_F(Frame, ANewPaneFindsItsPlaceInAnOldLayout) {
+    const auto pane = std::exchange(parts.panes[3], nullptr);
     parts.panes.erase(3);
-    CDVMainFrame& window = Start();
-    window.findChild<QDockWidget*>("pane1")->hide();
-    frame.reset();
+    Start();
+    ASSERT_TRUE(frame->close());
+    parts.panes[3] = pane;
+    Start();
+    auto* dock = frame->findChild<QDockWidget*>("pane3");
+    EXPECT_FALSE(dock->isHidden());
+    EXPECT_EQ(frame->tabifiedDockWidgets(dock).size(), 1);
+}
+
+TEST_F(Frame, APaneShownLaterKnowsTheJob) {
     Start();
     frame->findChild<QDockWidget*>("pane1")->hide();
     frame->UpdateJobSettingsPane(nullptr, nullptr, nullptr, 7, "");
