@@ -14,7 +14,8 @@ constexpr float kPageWidth = 34 * 1016, kPageHeight = 44 * 1016;
 /// A plan of single vectors in eight pens, as old plotters got them: a node for each.
 class Plan final : public CVectorFile {
 public:
-    explicit Plan(int vectors) {
+    /// With `window` every vector carries one, as drawings with an input window have them.
+    explicit Plan(int vectors, bool window = false) {
         _tagPlotPage& page = m_plot.AddPage();
         PathBuilder path;
         PlotPathAttributes attributes;
@@ -31,14 +32,15 @@ public:
             page.SetAttributes(node, attributes);
             page.SetPath(node, path.Words());
             node.box = PathBounds(path.Words());
+            if (window) node.window = {100, 100, kPageWidth - 100, kPageHeight - 100};
             page.extents.Grow(node.box);
         }
     }
     bool LoadFile(const std::string&, loadParamBlk_t&) override { return false; }
 };
 
-void DrawPlan(benchmark::State& state, MDC&& target, int depth, bool strips) {
-    Plan plan(500'000);
+void DrawPlan(benchmark::State& state, MDC&& target, int depth, bool strips, bool window = false) {
+    Plan plan(500'000, window);
     target.Attach(std::move(CreateBitmapContext({.width = kWidth, .height = kHeight, .bitsPerPixel = depth}).Value()));
     target.PrepareTarget();
     _tagRenderParams params;
@@ -57,6 +59,8 @@ BENCHMARK_CAPTURE(DrawPlan, one_bit, MDCAGE(), 1, false)->Unit(benchmark::kMilli
 BENCHMARK_CAPTURE(DrawPlan, grey, MDCGDI(), 8, false)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(DrawPlan, colour, MDCGDI(), 24, false)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(DrawPlan, dithered_greys, MDCAGE(), 1, true)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(DrawPlan, one_bit_window, MDCAGE(), 1, false, true)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(DrawPlan, grey_window, MDCGDI(), 8, false, true)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 
