@@ -1,30 +1,148 @@
 #include "jobs/editor/job_file_commands.h"
 
+#include "app/controls/file_choosers.h"
+#include "app/controls/main_frame_interface.h"
 #include "app/core/operator.h"
+#include "app/core/settings.h"
+#include "app/core/strings.h"
+#include "jobs/editor/job_formats.h"
+#include "jobs/editor/package_unzipping.h"
 #include "jobs/editor/plot_list_view.h"
+#include "jobs/files/file_record.h"
+#include "jobs/files/job_defaults.h"
+#include "jobs/files/job_ticket.h"
+#include "jobs/files/late_progress.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+#include "workorders/ui/online_jobs.h"
+#include "workorders/ui/set_info_dialog.h"
+
+// Opening, merging and importing; saving is in job_saving.cpp.
 
 namespace {
 
+/// 308, "Failed to open job", with the cause; nothing when the operator cancelled.
+void TellNotOpened(const Error& cause) {
+    if (!IsCancelled(cause)) AskOperator(kBoxOk | kBoxError, LoadResString(308) + "\n" + cause.text);
+}
+
+std::string NextTitle() { return MainFrame() ? MainFrame()->Documents().GetNextJobTitle() : LoadResString(120); }
+
+void ShowJob(CPlotListView& view, JobFromFile opened) {
+    // The panes are told of the new job while it comes.
+    view.Model().SetPath(opened.path, opened.path.empty() ? int{kJobKindTicket} : opened.kind);
+    view.Model().SetJob(std::move(opened.job));
+    view.SetDocumentTitle(opened.path.empty() ? NextTitle() : opened.path);
+    if (IMainFrame* frame = MainFrame(); frame && !opened.path.empty()) frame->AddRecentJob(opened.path);
+    view.ShowSelection();
+}
+
+/// What becomes of unsaved changes before another job takes their place; false: they stay.
+bool MayReplaceJob(CPlotListView& view, bool (*save)(CPlotListView& view)) {
+    if (!view.Model().IsModified()) return true;
+    const int answer = AskOperator(kBoxYesNoCancel | kBoxQuestion, LoadResString(307));
+    return answer == kAnswerYes ? save(view) : answer == kAnswerNo;
+}
+
+void OpenJob(CPlotListView& view, const CommandCall&) {
+    const bool named = !view.Model().Path().empty();
+    if (!MayReplaceJob(view, named ? SaveJobAs : SaveJob)) return;
+    static constexpr char kFilter[] =
+        "Job Files (*.pjt;*.job;*.zjt;*.zip)|*.pjt; *.job; *.zjt; *.zip; *.pfs|Job (*.pjt)|*.pjt|Kestrin Job (*.job)|*.job|"
+        "Remote Job (*.zjt)|*.zjt|Kestrin Remote Job (*.zip)|*.zip|All Files (*.*)|*.*||";
+    std::vector<std::string> chosen;
+    if (!ShowOpenFilesDialog(kFilter, LoadResString(1070), &view, chosen, CSettingsManager().GetJobPath(), false, true) ||
+        chosen.empty())
+        return;
+    std::string path = chosen[0];
+    if (SameNoCase(GetFilePart(path, 2), "zip")) {
+        const std::optional<UnzippedPackage> package = UnzipPackage(&view, path);
+        if (package && package->jobFile.empty()) {
+            AskOperator(kBoxOk | kBoxWarning, Format(LoadResString(309).c_str(), path.c_str()));
+            return;
+        }
+        if (package) path = package->jobFile;
+    }
+    OpenJobPath(view, path);
+}
+
+void MergeJobs(CPlotListView& view, const CommandCall&) {
+    std::vector<std::string> chosen;
+    if (!ShowOpenFilesDialog("All Job Files (*.pjt,*.pjs) |*.pjt;*.pjs||", LoadResString(138), &view, chosen,
+                             CSettingsManager().GetJobPath(), false, true) ||
+        chosen.empty())
+        return;
+    CJobTicketArchiveRead reader(chosen[0], 0);
+    CJobDef job;
+    if (!reader.ReadJob(job)) return TellNotOpened({reader.LastError()});
+    const JobModel::Bulk bulk(view.Model());
+    for (auto& file : job.files) view.Model().Insert(std::move(file));
+}
+
+void PrintRaveloProject(CPlotListView& view, const CommandCall&) {
+    JobFromFile project;
+    project.job = CreateJobRecords();
+    if (!CRaveloJobBuilder().BuildJob(project.job.files, *project.job.settings) || !MayReplaceJob(view, SaveJob)) return;
+    for (const auto& file : project.job.files)
+        InitJobFileFromPath(MakeAbsolutePath(ReadField(file->record->folder), ReadField(file->record->name)), *file);
+    ShowJob(view, std::move(project));
+}
+
+void SaveSet(CPlotListView& view, const CommandCall&) {
+    auto set = std::make_unique<_tagMOSectionInfo>();
+    set->Name = CutText(view.windowTitle().remove("[*]").toStdString(), kSetNameLength);
+    if (CSetInfoDlg(*set, &view).exec() == QDialog::Accepted) SaveJobAsSet(view, std::move(set));
+}
+
 const EditorCommand kCommands[] = {
-    {57601, 57601, nullptr},           // Open
-    {32907, 32907, nullptr, HasRows},  // Save
-    {1069, 1069, nullptr, HasRows},    // Save As
-    {1068, 1068, nullptr, HasRows},    // Save Set
-    {1071, 1071, nullptr, HasRows},    // Merge Jobs
-    {32866, 32866, nullptr},           // Print Ravelo Project
+    {57601, 57601, OpenJob},
+    {32907, 32907, [](CPlotListView& view, const CommandCall&) { SaveJob(view); }, HasRows},
+    {1069, 1069, [](CPlotListView& view, const CommandCall&) { SaveJobAs(view); }, HasRows},
+    {1068, 1068, SaveSet, HasRows},
+    {1071, 1071, MergeJobs, HasRows},
+    {32866, 32866, PrintRaveloProject},
 };
 
-bool NotAvailable(const char* what) {
-    AskOperator(kBoxOk | kBoxError, std::string(what) + " is not available.");
-    return false;
+/// A path that another window hands over.
+intptr_t OpenHandedPath(CPlotListView& view, WindowMessage& message) {
+    const std::string* path = message.Value<std::string>();
+    if (!path || path->empty()) AskOperator(kBoxOk | kBoxError, LoadResString(308));
+    else if (!MayReplaceJob(view, SaveJob) || OpenJobPath(view, *path)) return 0;
+    // A window that was opened for this job alone has nothing to show.
+    if (view.Model().RowCount() == 0 && !view.Model().IsModified() && MainFrame())
+        MainFrame()->Documents().CloseDocument(&view);
+    return 0;
 }
+
+/// What the main window asks of the job editor that it has just opened.
+intptr_t RunRequest(CPlotListView& view, WindowMessage& message) {
+    if (message.wParam == 1124) view.Run({.id = 57601});  // Open
+    if (message.wParam == 1125) view.Run({.id = 1066});   // Add Files
+    return 0;
+}
+
+const EditorMessage kMessages[] = {{1026, OpenHandedPath}, {1034, RunRequest}};
 
 }  // namespace
 
-CommandGroup JobFileCommands() { return {kCommands}; }
+CommandGroup JobFileCommands() { return {kCommands, kMessages}; }
 
-bool LoadDocument(CPlotListView&, const std::string& path) { return path.empty() || NotAvailable("Opening jobs"); }
-bool OpenJobPath(CPlotListView&, const std::string&) { return NotAvailable("Opening jobs"); }
-bool SaveJob(CPlotListView&) { return NotAvailable("Saving jobs"); }
-bool SaveJobAs(CPlotListView&) { return NotAvailable("Saving jobs"); }
-std::string SaveTemporaryCopy(CPlotListView&) { return {}; }
+bool LoadDocument(CPlotListView& view, const std::string& path) { return path.empty() || OpenJobPath(view, path); }
+
+bool OpenJobPath(CPlotListView& view, const std::string& path) {
+    JobFromFile opened;
+    opened.path = path;
+    opened.kind = JobKindOfPath(path, kJobKindNone);
+    const JobFormat* format = FindJobFormat(opened.kind);
+    if (!format) {
+        AskOperator(kBoxOk | kBoxWarning, LoadResString(310));
+        return false;
+    }
+    opened.job = CreateJobRecords();
+    if (const Status read = format->read(path, opened); !read) {
+        TellNotOpened(read.Failure());
+        return false;
+    }
+    ShowJob(view, std::move(opened));
+    return true;
+}

@@ -1,8 +1,10 @@
 #pragma once
 
+#include <memory>
 #include <string>
 
 class CPlotListView;
+struct _tagMOSectionInfo;
 
 // Opening and saving the job of an editor window. The model is changed only after a file was read whole.
 
@@ -10,9 +12,13 @@ class CPlotListView;
 bool LoadDocument(CPlotListView& view, const std::string& path);
 /// Takes the place of the shown job, without asking. False: the shown job stays.
 bool OpenJobPath(CPlotListView& view, const std::string& path);
-/// The Save command. False when the job was not saved, also after Cancel.
+/// The Save command. False when the job was not saved, also after Cancel; true without files, when there is nothing to save.
 bool SaveJob(CPlotListView& view);
-/// The Save As command, as SaveJob.
+/// The Save As command: a copy, the job stays bound to its own file. Answers as SaveJob.
 bool SaveJobAs(CPlotListView& view);
-/// The path of a ticket with the job as it is now; empty when it could not be written.
-std::string SaveTemporaryCopy(CPlotListView& view);
+/// Writes a ticket with the job as it is now, disabled files included: to the path, or where the last sent job is kept.
+/// The path written; empty when it could not be.
+std::string SaveTemporaryCopy(CPlotListView& view, const std::string& path = {});
+/// Saves the job as the set's own ticket, hands the set to the work order and goes on with a new job. False, with the job
+/// as it was, when one of the first two fails; the operator has been told.
+bool SaveJobAsSet(CPlotListView& view, std::unique_ptr<_tagMOSectionInfo> set);

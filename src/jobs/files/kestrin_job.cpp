@@ -88,6 +88,7 @@ void ToEntry(const _tagKSFileStart& file, bool is425, _tagKSFileEntry& entry) {
 
 _tagKSFileStart FromEntry(const _tagKSFileEntry& entry, bool is425) {
     _tagKSFileStart file;
+    file.overlay = entry.overlay;
     file.paperWidth = static_cast<uint32_t>(entry.paperWidth);
     file.paperHeight = static_cast<uint32_t>(entry.paperHeight);
     file.paperResolutionX = file.paperResolutionY = static_cast<uint32_t>(entry.paperResolution);
@@ -147,7 +148,6 @@ template <class File>
 void AppendFiles(std::string& bytes, std::vector<File>& files) {
     for (File& file : files) {
         file.start.length = static_cast<int32_t>(sizeof(File) - 4);
-        file.start.overlay = 0;
         bytes.append(reinterpret_cast<const char*>(&file), sizeof(file));
     }
 }

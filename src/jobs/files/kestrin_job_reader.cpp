@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 
 #include "jobs/files/job_paths.h"
 #include "jobs/files/kestrin_job.h"
@@ -41,7 +42,9 @@ void FillRecord(const _tagKSFileEntry& entry, JobFileFinder& finder, _tagJobFile
     file.media = entry.media == 2 ? kJobMediaVellum : entry.media == 3 ? kJobMediaFilm : kJobMediaBond;
     file.orientationMode = entry.value141;
     // A scale of 0.29 is a little less as a binary number, but it is 29 percent.
-    file.zoom = ToShort(static_cast<int64_t>(entry.scale * 100.0 + 0.001));
+    const double percent = std::round(entry.scale * 10000.0) / 100;
+    file.zoom = 0;
+    if (percent >= 1) SplitZoomPercent(static_cast<float>(percent), file.zoom, file.zoomFraction);
     file.mirror = file.negative = entry.mirror == 1;
     file.placement = entry.placement < std::size(kPlacements) ? kPlacements[entry.placement] : kJobPlaceByOffset;
     file.rotation = static_cast<int16_t>(entry.rotation);
@@ -70,7 +73,7 @@ bool CKSJobTicketReader::GetJobSettings(_tagJobSettings& settings) const {
     WriteField(settings.account, ReadField(settings.accountShort));
     WriteField(settings.projectNumber, ReadField(header.project));
     if (!header.notes[0]) WriteField(settings.notes, ReadField(header.otherNotes));
-    WriteField(settings.dueDate, ReadField(header.date) + " " + ReadField(header.time));
+    WriteField(settings.dueDate, TrimBlanks(ReadField(header.date) + " " + ReadField(header.time)));
     WriteField(settings.addressText, "BillingAddress:\r\n" + ReadField(header.billingAddress) + "\r\nDeliveryAddress:\r\n" +
                                          ReadField(header.deliveryAddress) + "\r\nSplitDelivery:\r\n" +
                                          ReadField(header.splitDelivery));

@@ -1,0 +1,85 @@
+#include "jobs/editor/job_formats.h"
+
+#include <algorithm>
+
+#include "app/core/settings.h"
+#include "jobs/files/device_orientation.h"
+#include "jobs/files/job_ticket.h"
+#include "jobs/files/kestrin_job_writer.h"
+#include "jobs/files/late_progress.h"
+#include "jobs/files/pfs_job.h"
+#include "jobs/files/text_listing.h"
+#include "platform/paths.h"
+#include "workorders/ui/online_jobs.h"
+
+namespace {
+
+constexpr uint8_t kOrientWhenLoaded = 2;
+
+Status ReadTicket(const std::string& path, JobFromFile& read) {
+    CJobTicketArchiveRead reader(path, 0);
+    if (!reader.ReadJob(read.job) || !reader.ReadJobSettings(read.job.settings)) return Error{reader.LastError()};
+    // An older ticket that was to stay as it is has been read from a copy, which is no place for a job.
+    if (reader.Path() != path || path == LastSentJobPath()) read.path.clear();
+    if (read.job.settings->orientationMode != kOrientWhenLoaded) return {};
+    return OrientFilesForDevice(read.job.files, kShortSideAcross);
+}
+
+Status WriteTicket(const std::string& path, CJobDef& job) {
+    CJobTicketArchiveSave writer(path);
+    return writer.WriteJob(job) ? Status() : Error{writer.LastError()};
+}
+
+Status ReadKestrin(const std::string& path, JobFromFile& read) {
+    const CKSJobTicketReader reader(path);
+    if (!reader.GetJobSettings(*read.job.settings) || !reader.GetJobFiles(read.job.files))
+        return Error{GetFilePart(path, 0) + " is no Kestrin job, or it is damaged."};
+    read.kind = reader.version == kKestrin421 ? kJobKindKestrin421 : kJobKindKestrin425;
+    return OrientFilesForDevice(read.job.files, kKestrinStation);
+}
+
+template <KestrinVersion version>
+Status WriteKestrin(const std::string& path, CJobDef& job) {
+    return WriteKestrinJob(path, job, version);
+}
+
+Status ReadHubTicket(const std::string& path, JobFromFile& read) {
+    CVXJobManager manager(path);
+    if (!manager.PromptJobAction()) return CancelledByOperator();
+    const HubJobAction action = manager.Action();
+    if ((action == kHubDownloadOnly || action == kHubDownloadAndOpen) && !manager.RunDownloader())
+        return Error{GetFilePart(path, 0) + ": the files could not be downloaded."};
+    if (action == kHubDownloadOnly) return CancelledByOperator();  // there is no job to show
+    CJobDef& job = read.job;
+    if (!manager.ReadJobTicket(*job.settings, job.files, action == kHubOpenOnly))
+        return Error{GetFilePart(path, 0) + " could not be read."};
+    if (action != kHubOpenOnly && !manager.ConvertDownloadedFiles(*job.settings, job.files)) return CancelledByOperator();
+    return {};
+}
+
+Status ReadListing(const std::string& path, JobFromFile& read) {
+    // The desktop's file manager names its chosen files so: they are a new job.
+    if (path.find("shell_list.txt") != path.npos) read.path.clear();
+    return ReadTextListing(path, read.job.files);
+}
+
+constexpr JobFormat kFormats[] = {
+    {kJobKindTicket, ReadTicket, WriteTicket, true},
+    {kJobKindSet, ReadTicket, WriteTicket, true},
+    {kJobKindKestrin421, ReadKestrin, WriteKestrin<kKestrin421>},
+    {kJobKindKestrin425, ReadKestrin, WriteKestrin<kKestrin425>},
+    {kJobKindPfs, [](const std::string& path, JobFromFile& read) { return ReadPfsJob(path, read.job); },
+     [](const std::string& path, CJobDef& job) { return WritePfsJob(path, job); }},
+    {kJobKindVexmoor, ReadHubTicket, nullptr},
+    {kJobKindListing, ReadListing,
+     [](const std::string& path, CJobDef& job) { return WriteTextListing(path, job.files); }},
+};
+
+}  // namespace
+
+const JobFormat* FindJobFormat(int kind) {
+    const auto* found = std::ranges::find(kFormats, kind, &JobFormat::kind);
+    return found == std::end(kFormats) ? nullptr : found;
+}
+
+std::string LastSentJobPath() { return CSettingsManager().GetTempPath() + "~tmp20dv.pjt"; }

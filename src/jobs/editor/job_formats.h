@@ -1,0 +1,30 @@
+#pragma once
+
+#include <string>
+
+#include "jobs/editor/job_kinds.h"
+#include "jobs/records/job_tree.h"
+#include "platform/result.h"
+
+struct JobFromFile {
+    CJobDef job;            // with all its records
+    std::string path;       // where Save writes it; empty for a job that has no file of its own yet
+    int kind = kJobKindNone;
+};
+
+/// How one kind of job file is read and written. Neither changes anything when it fails; a failure without a text was the
+/// operator's own cancel.
+struct JobFormat {
+    int kind;
+    Status (*read)(const std::string& path, JobFromFile& read);
+    Status (*write)(const std::string& path, CJobDef& job);
+    /// Keeps everything that the editor knows of a job.
+    bool whole = false;
+};
+
+/// Null for kinds that can't be opened. Without write such a job gets a new name when it is saved.
+const JobFormat* FindJobFormat(int kind);
+inline bool CanSaveKind(int kind) { return FindJobFormat(kind) && FindJobFormat(kind)->write; }
+
+/// The last job that was sent: "~tmp20dv.pjt" in the temporary folder. The next one takes its place.
+std::string LastSentJobPath();

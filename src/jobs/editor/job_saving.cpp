@@ -1,0 +1,149 @@
+#include <QApplication>
+
+#include "app/controls/file_choosers.h"
+#include "app/controls/main_frame_interface.h"
+#include "app/core/operator.h"
+#include "app/core/settings.h"
+#include "app/core/strings.h"
+#include "jobs/editor/job_file_commands.h"
+#include "jobs/editor/job_formats.h"
+#include "jobs/editor/plot_list_view.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+
+namespace {
+
+struct SaveFilter {
+    int kind;
+    const char* extension;
+};
+constexpr SaveFilter kSaveFilters[] = {{kJobKindTicket, ".pjt"}, {kJobKindSet, ".pjs"}, {kJobKindKestrin425, ".job"},
+                                       {kJobKindKestrin421, ".job"}, {kJobKindListing, ".txt"}};
+constexpr char kSaveFilterTexts[] =
+    "Dravik Job (*.pjt) | *.pjt; | Dravik WorkOrder Set (*.pjs) | *.pjs; | Kestrin 4.25 Job (*.job) | *.job; | "
+    "Kestrin 4.21 Job (*.job) | *.job; | Text Listing File (*.txt) | *.txt; ||";
+
+struct JobTarget {
+    std::string path;
+    int kind;
+};
+
+/// Asks for name and kind. A new job gets the kind's extension behind its name, a copy in place of its extension.
+std::optional<JobTarget> AskForTarget(CPlotListView& view, int title, bool copy) {
+    const auto* filter = std::ranges::find(kSaveFilters, view.Model().SaveKind(), &SaveFilter::kind);
+    int index = filter == std::end(kSaveFilters) ? 0 : static_cast<int>(filter - kSaveFilters);
+    std::string path = view.DocumentTitle();
+    while (ShowSaveFileDialog(kSaveFilterTexts, LoadResString(title), &view, path, index, CSettingsManager().GetJobPath())) {
+        const auto& [kind, extension] = kSaveFilters[std::clamp(index, 0, static_cast<int>(std::size(kSaveFilters)) - 1)];
+        std::string target = path;
+        if (!SameNoCase("." + GetFilePart(path, 2), extension))
+            target = (copy && kind != kJobKindListing ? GetPathWithoutExtension(path) : path) + extension;
+        // The dialog asked about the name as it was typed.
+        if (target == path || !FileExists(target) ||
+            AskOperator(kBoxYesNo | kBoxWarning | kBoxDefault2,
+                        target + " already exists.\nDo you want to replace it?") == kAnswerYes)
+            return JobTarget{target, kind};
+        path = target;
+    }
+    return std::nullopt;
+}
+
+/// The job is named after its file; this program made it.
+void FillRecords(const std::string& path, CJobDef& job) {
+    const std::string name = GetFilePart(path, 1);
+    WriteField(job.settings->jobNumber, name);
+    WriteField(job.settings->jobName, name);
+    WriteField(job.appInfo->applicationName, "Dravik");
+    WriteField(job.appInfo->applicationVersion, "1.0");
+    job.appInfo->value = 0;
+}
+
+Status WriteJob(CPlotListView& view, const JobTarget& target) {
+    CJobDef job = view.Model().CopyJob(true);
+    FillRecords(target.path, job);
+    if (Status written = FindJobFormat(target.kind)->write(target.path, job); !written) return written;
+    view.KeepPageFiles(job);
+    return {};
+}
+
+bool TellNotSaved(const Status& saved) {
+    AskOperator(kBoxOk | kBoxError, LoadResString(306) + "\n" + saved.Failure().text);
+    return false;
+}
+
+void AddRecent(const std::string& path) {
+    if (IMainFrame* frame = MainFrame()) frame->AddRecentJob(path);
+}
+
+/// A name in the temporary folder that no other set has: its ticket belongs to a work order.
+std::string NewSetPath(const std::string& name) {
+    const std::string start = CSettingsManager().GetTempPath() + SafeComponent(name);
+    std::string path = start + ".pjs";
+    for (int i = 2; FileExists(path); ++i) path = Format("%s (%d).pjs", start.c_str(), i);
+    return path;
+}
+
+}  // namespace
+
+bool SaveJob(CPlotListView& view) {
+    JobModel& model = view.Model();
+    if (model.RowCount() == 0) return true;
+    JobTarget target{JobFilePathForKind(model.Path(), model.SaveKind()), model.SaveKind()};
+    if (target.path.empty() || !CanSaveKind(target.kind)) {
+        const auto chosen = AskForTarget(view, 1069, false);
+        if (!chosen) return false;
+        target = *chosen;
+    }
+    if (const Status saved = WriteJob(view, target); !saved) {
+        model.SetModified(true);
+        return TellNotSaved(saved);
+    }
+    FillRecords(target.path, model.Job());
+    model.SetPath(target.path, target.kind);
+    model.SetModified(false);
+    view.SetDocumentTitle(target.path);
+    AddRecent(target.path);
+    view.ShowSelection();
+    QApplication::beep();
+    return true;
+}
+
+bool SaveJobAs(CPlotListView& view) {
+    JobModel& model = view.Model();
+    if (model.RowCount() == 0) return true;
+    const auto target = AskForTarget(view, 1029, true);
+    if (!target) return false;
+    if (const Status saved = WriteJob(view, *target); !saved) return TellNotSaved(saved);
+    // What the copy's format doesn't hold is still unsaved.
+    if (FindJobFormat(target->kind)->whole) model.SetModified(false);
+    // The title of a job with a file of its own goes on telling where Save writes.
+    if (model.Path().empty()) view.SetDocumentTitle(target->path);
+    AddRecent(target->path);
+    AskOperator(kBoxOk | kBoxInformation, LoadResString(162));
+    return true;
+}
+
+std::string SaveTemporaryCopy(CPlotListView& view, const std::string& path) {
+    const std::string target = path.empty() ? LastSentJobPath() : path;
+    CJobDef job = view.Model().CopyJob(true);
+    if (!FindJobFormat(kJobKindTicket)->write(target, job)) return {};
+    view.KeepPageFiles(job);
+    return target;
+}
+
+bool SaveJobAsSet(CPlotListView& view, std::unique_ptr<_tagMOSectionInfo> set) {
+    const std::string path = NewSetPath(set->Name);
+    if (path.size() > kSetNameLength) return TellNotSaved(Error{path + ": the path is too long for a set."});
+    if (const Status saved = WriteJob(view, {path, kJobKindSet}); !saved) return TellNotSaved(saved);
+    set->JobPath = path;
+    IMainFrame* frame = MainFrame();
+    if (!frame || !frame->AddWorkOrderToPane(std::move(set))) {
+        std::remove(path.c_str());
+        return TellNotSaved(Error{"The work order did not take the set."});
+    }
+    view.Model().SetPath({}, kJobKindNone);
+    view.Model().ClearJob();
+    view.SetDocumentTitle(frame->Documents().GetNextJobTitle());
+    return true;
+}

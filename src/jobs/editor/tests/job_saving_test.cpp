@@ -1,0 +1,224 @@
+#include <sys/resource.h>
+
+#include <csignal>
+
+#include "app/controls/tests/test_frame.h"
+#include "jobs/editor/job_formats.h"
+#include "jobs/editor/tests/job_file_fixture.h"
+#include "jobs/records/job_values.h"
+#include "jobs/records/work_order.h"
+#include "platform/paths.h"
+
+namespace {
+
+/// As long as it lives the disk takes no file above this size.
+class SmallDisk {
+public:
+    explicit SmallDisk(rlim_t bytes) {
+        signal(SIGXFSZ, SIG_IGN);
+        getrlimit(RLIMIT_FSIZE, &m_before);
+        const rlimit small{bytes, m_before.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &small);
+    }
+    ~SmallDisk() { setrlimit(RLIMIT_FSIZE, &m_before); }
+
+private:
+    rlimit m_before;
+};
+
+class Documents : public IDocuments {
+public:
+    IDocumentView* OpenDocument(DocumentKind, const std::string&) override { return nullptr; }
+    bool SaveModifiedJobs(QWidget*) override { return true; }
+    IDocumentView* ActiveView() const override { return nullptr; }
+    std::optional<DocumentKind> ActiveKind() const override { return std::nullopt; }
+    bool ActivateDocumentWindow(const std::string&) override { return false; }
+    void CloseDocument(IDocumentView*) override {}
+    std::string GetNextJobTitle() override { return "Job 7"; }
+};
+
+class FrameWithWorkOrder : public TestFrame {
+public:
+    IDocuments& Documents() override { return documents; }
+    void AddRecentJob(const std::string& path) override { recent.push_back(path); }
+    bool AddWorkOrderToPane(std::unique_ptr<_tagMOSectionInfo> set) override {
+        if (takesSets) sets.push_back(std::move(set));
+        return takesSets;
+    }
+    ::Documents documents;
+    bool takesSets = true;
+    std::vector<std::string> recent;
+    std::vector<std::unique_ptr<_tagMOSectionInfo>> sets;
+};
+
+}  // namespace
+
+class SavingTest : public JobFileTest {
+protected:
+    /// Settings that most kinds keep.
+    void ShowJob() {
+        Show(File("A.plt", {"over.plt"}), File("B.plt"), File("off.plt"));
+        model.Settings().copies = 4;
+        model.Change({model.FileAt(0)}, [](_tagJobFileInfo& file) {
+            file.copies = 3;
+            file.rotation = 90;
+            SplitZoomPercent(62.5f, file.zoom, file.zoomFraction);
+            WriteField(file.paperSize, "24.00x36.00");
+            file.media = kJobMediaFilm;
+            file.placement = kJobPlaceCenter;
+        });
+        model.Change({model.FileAt(2)}, [](_tagJobFileInfo& file) { file.enabled = 0; });
+    }
+    std::vector<std::string> FilesInFolder() const {
+        std::vector<std::string> names;
+        for (const QString& name : QDir(folder.path()).entryList(QDir::Files | QDir::Hidden)) names.push_back(name.toStdString());
+        return names;
+    }
+};
+
+TEST_F(SavingTest, EveryKindComesBack) {
+    struct Case {
+        int kind;
+        const char* file;
+        bool settings, overlays;
+        const char* names;
+    };
+    constexpr const char* kAll = "A.plt B.plt off.plt";
+    for (const Case& c : {Case{kJobKindTicket, "job.pjt", true, true, kAll}, {kJobKindTicket, "JOB2.PJT", true, true, kAll},
+                          {kJobKindSet, "job.pjs", true, true, kAll}, {kJobKindKestrin425, "new.job", true, true, kAll},
+                          {kJobKindKestrin421, "old.job", true, true, kAll}, {kJobKindListing, "job.txt", false, false, "A.plt B.plt"}}) {
+        SCOPED_TRACE(c.file);
+        ShowJob();
+        model.SetPath(PathOf(c.file), c.kind);
+        ASSERT_TRUE(SaveJob(view));
+        EXPECT_FALSE(model.IsModified());
+        for (int round = 0; round < 2; ++round) {  // what was opened is saved the same way
+            ASSERT_TRUE(OpenJobPath(view, PathOf(c.file)));
+            EXPECT_EQ(model.SaveKind(), c.kind);
+            EXPECT_EQ(model.Path(), PathOf(c.file));
+            EXPECT_EQ(Names(), c.names);
+            EXPECT_EQ(model.Files()[0]->overlays.size(), c.overlays ? 1u : 0u);
+            if (c.settings) {
+                const _tagJobFileInfo& file = *model.Files()[0]->record;
+                EXPECT_EQ(file.copies, 3);
+                EXPECT_EQ(file.rotation, 90);
+                EXPECT_EQ(GetZoomPercent(file.zoom, file.zoomFraction), 62.5f);
+                EXPECT_EQ(file.media, kJobMediaFilm);
+                EXPECT_EQ(file.placement, kJobPlaceCenter);
+                EXPECT_EQ(model.Files()[2]->record->enabled, 0);
+            }
+            ASSERT_TRUE(SaveJob(view));
+        }
+    }
+}
+
+TEST_F(SavingTest, AFullDiskLeavesFileAndJob) {
+    for (const int kind : {kJobKindTicket, kJobKindSet, kJobKindKestrin425, kJobKindKestrin421, kJobKindListing, kJobKindPfs}) {
+        SCOPED_TRACE(kind);
+        Show(File("A.plt"), File("B.plt"));
+        const std::string path = JobFilePathForKind(PathOf("job.pjt"), kind);
+        model.SetPath(path, kind);
+        ASSERT_TRUE(SaveJob(view));
+        const std::string stored = ReadWholeFile(path).Value();
+        model.Insert(File("C.plt"));
+        const std::string before = State();
+        const auto files = FilesInFolder();
+        {
+            const SmallDisk disk(16);
+            EXPECT_FALSE(SaveJob(view));
+            person.answers = {kAnswerYes};
+            EXPECT_FALSE(view.SaveModified()) << "the window stays";
+            EXPECT_EQ(SaveTemporaryCopy(view, PathOf("copy.pjt")), "");
+        }
+        EXPECT_EQ(State(), before);
+        EXPECT_EQ(ReadWholeFile(path).Value(), stored);
+        EXPECT_EQ(FilesInFolder(), files);
+    }
+}
+
+TEST_F(SavingTest, NewJobsGetANameAndKind) {
+    struct Case {
+        const char* typed;
+        int filter, kind;
+        const char* file;
+    };
+    for (const Case& c : {Case{"plan", 0, kJobKindTicket, "plan.pjt"}, {"rev.2", 0, kJobKindTicket, "rev.2.pjt"},
+                          {"Set.PJS", 1, kJobKindSet, "Set.PJS"}, {"k25", 2, kJobKindKestrin425, "k25.job"},
+                          {"k21", 3, kJobKindKestrin421, "k21.job"}, {"list.TXT", 4, kJobKindListing, "list.TXT"}}) {
+        SCOPED_TRACE(c.typed);
+        Show(File("A.plt"));
+        model.SetPath({}, kJobKindTicket);
+        Choose(c.typed, c.filter);
+        Run(32907);
+        EXPECT_EQ(model.Path(), PathOf(c.file));
+        EXPECT_EQ(model.SaveKind(), c.kind);
+        EXPECT_TRUE(FileExists(PathOf(c.file)));
+        EXPECT_EQ(ReadField(model.Settings().jobName), GetFilePart(c.file, 1));
+    }
+    // The name with its extension is another file than the one that was typed.
+    Put("taken.pjt", "precious");
+    Show(File("A.plt"));
+    model.SetPath({}, kJobKindTicket);
+    const std::string before = State();
+    person.answers = {kAnswerNo};
+    person.onQuestion = [this](const std::string&) { Choose(""); };
+    Choose("taken", 0);
+    Run(32907);
+    EXPECT_EQ(State(), before);
+    EXPECT_EQ(Bytes("taken.pjt"), "precious");
+}
+
+TEST_F(SavingTest, CopiesLeaveTheJobBound) {
+    ShowJob();
+    model.SetPath(PathOf("own.pjt"), kJobKindTicket);
+    ASSERT_TRUE(SaveJob(view));
+    const std::string stored = Bytes("own.pjt");
+    model.Change({model.FileAt(1)}, [](_tagJobFileInfo& file) { file.copies = 9; });
+
+    const std::string before = State();
+    Choose("");
+    EXPECT_FALSE(SaveJobAs(view));
+    EXPECT_EQ(State(), before);
+    Choose("list", 4);
+    EXPECT_TRUE(SaveJobAs(view));
+    EXPECT_EQ(State(), before) << "a listing doesn't hold the copies";
+    EXPECT_EQ(Bytes("list.txt"), PathOf("A.plt") + "\r\n" + PathOf("B.plt") + "\r\n");
+    Choose("copy.old", 0);
+    EXPECT_TRUE(SaveJobAs(view));
+    EXPECT_FALSE(model.IsModified());
+    EXPECT_EQ(model.Path(), PathOf("own.pjt"));
+    EXPECT_TRUE(FileExists(PathOf("copy.pjt")));
+    EXPECT_EQ(Bytes("own.pjt"), stored);
+}
+
+TEST_F(SavingTest, SetsGoToTheWorkOrder) {
+    FrameWithWorkOrder frame;
+    const auto set = [] {
+        auto made = std::make_unique<_tagMOSectionInfo>();
+        made->Name = "Level 1/2";
+        return made;
+    };
+    ShowJob();
+    model.SetPath(PathOf("own.pjt"), kJobKindTicket);
+    const std::string before = State();
+    frame.takesSets = false;
+    EXPECT_FALSE(SaveJobAsSet(view, set()));
+    EXPECT_EQ(State(), before);
+    {
+        const SmallDisk disk(16);
+        frame.takesSets = true;
+        EXPECT_FALSE(SaveJobAsSet(view, set()));
+    }
+    EXPECT_EQ(State(), before);
+
+    ASSERT_TRUE(SaveJobAsSet(view, set()));
+    EXPECT_EQ(State(), "||12|saved|Job 7");
+    Show(File("other.plt"));
+    ASSERT_TRUE(SaveJobAsSet(view, set()));
+    ASSERT_EQ(frame.sets.size(), 2u);
+    EXPECT_NE(frame.sets[0]->JobPath, frame.sets[1]->JobPath) << "the first set keeps its job";
+    ASSERT_TRUE(OpenJobPath(view, frame.sets[0]->JobPath));
+    EXPECT_EQ(Names(), "A.plt B.plt off.plt");
+    EXPECT_EQ(frame.recent, std::vector{frame.sets[0]->JobPath});
+    for (const auto& each : frame.sets) std::remove(each->JobPath.c_str());
+}

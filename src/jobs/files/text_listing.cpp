@@ -1,0 +1,68 @@
+#include "jobs/files/text_listing.h"
+
+#include "app/core/strings.h"
+#include "jobs/files/file_record.h"
+#include "jobs/files/job_paths.h"
+#include "jobs/files/late_progress.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+
+namespace {
+
+constexpr uint64_t kLargestListing = 64 << 20;
+constexpr uint32_t kAnyFile = kFileArchive | kFileNormal;
+
+/// The text without the characters at its ends.
+std::string_view Strip(std::string_view text, char c) {
+    const size_t first = text.find_first_not_of(c);
+    return first == text.npos ? std::string_view() : text.substr(first, text.find_last_not_of(c) - first + 1);
+}
+
+std::vector<std::string> PathsOfListing(std::string_view bytes, const std::string& folder) {
+    std::vector<std::string> paths;
+    if (bytes.starts_with("\xEF\xBB\xBF")) bytes.remove_prefix(3);
+    while (!bytes.empty()) {
+        const size_t end = std::min(bytes.find('\n'), bytes.size());
+        const std::string_view line = Strip(Strip(bytes.substr(0, end), '\r'), ' ');
+        bytes.remove_prefix(std::min(end + 1, bytes.size()));
+        if (line.empty()) break;
+        std::string path = ToNativePath(FromStored(line));
+        if (!IsAbsolutePath(path)) path = JoinPath({folder, path});
+        path = FindPathNoCase(path);
+        if (IsDirectory(path)) FindFiles(path, "*.*", kAnyFile, paths);
+        else paths.push_back(std::move(path));
+    }
+    return paths;
+}
+
+}  // namespace
+
+Status ReadTextListing(const std::string& path, JobFileList& files) {
+    const auto bytes = ReadWholeFile(path, kLargestListing);
+    if (!bytes) return bytes.Failure();
+    const std::vector<std::string> paths = PathsOfListing(bytes.Value(), FolderOfFile(path));
+    if (paths.empty()) return Error{GetFilePart(path, 0) + " names no files."};
+    JobFileList read;
+    LateProgress progress(LoadResString(141), paths.size());
+    for (const std::string& each : paths) {
+        if (!progress.Next()) return CancelledByOperator();
+        read.push_back(CreateJobFileDef("1.0"));
+        InitJobFileFromPath(each, *read.back());
+    }
+    std::ranges::move(read, std::back_inserter(files));
+    return {};
+}
+
+Status WriteTextListing(const std::string& path, const JobFileList& files) {
+    std::string text;
+    for (const auto& file : files) {
+        if (file->record->enabled == 0) continue;
+        const std::string each = MakeAbsolutePath(ReadField(file->record->folder), ReadField(file->record->name));
+        const std::string line = ToStored(ToStoredPath(each));
+        if (line.find_first_of("\r\n") != line.npos || Strip(line, ' ') != line)
+            return Error{each + ": this name can't stand in a text listing."};
+        text += line + "\r\n";
+    }
+    return SaveWholeFile(path, text);
+}
