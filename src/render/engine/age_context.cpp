@@ -11,7 +11,11 @@ AgeStrokeState StrokeState(const AgeContext& context, const AgeRect& clip) {
             &context.dashes};
 }
 
-AgeFixed Scale(AgeFixed device, AgeFixed window) { return ClampToDevice(FixedQuotient(ClampToDevice(device), window)); }
+AgeFixed Scale(AgeFixed device, AgeFixed window) {
+    // To the nearest: a sheet's far end then lies within a hundredth of a pixel.
+    const double factor = static_cast<double>(ClampToDevice(device)) / static_cast<double>(window);
+    return ClampToDevice(std::llround(std::clamp(factor, -1e5, 1e5) * static_cast<double>(kAgeFactorOne)));
+}
 
 }  // namespace
 
@@ -46,7 +50,7 @@ bool AgeSetMapping(const AgeMapping& m, AgeContext& context) {
     const auto offset = [](AgeFixed viewport, AgeFixed window, AgeFixed scale) {
         AgeFixed moved;
         if (__builtin_mul_overflow(window, scale, &moved)) moved = (window < 0) == (scale < 0) ? INT64_MAX : INT64_MIN;
-        return ClampToDevice(viewport) - (moved >> kAgeFractionBits);
+        return ClampToDevice(viewport) - (moved >> kAgeFactorBits);
     };
     transform.m20 = offset(m.viewportOrigin.x, m.windowOrigin.x, transform.m00);
     transform.m21 = offset(m.viewportOrigin.y, m.windowOrigin.y, transform.m11);
@@ -56,10 +60,11 @@ bool AgeSetMapping(const AgeMapping& m, AgeContext& context) {
 
 void AgeDeviceRect(AgeRect& rect, const AgeTransform& t) {
     if (rect.left == rect.right || rect.top == rect.bottom) return;
-    const auto entry = [](AgeFixed v) { return static_cast<double>(v) / 8192; };
+    const auto factor = [](AgeFixed v) { return static_cast<double>(v) / static_cast<double>(kAgeFactorOne); };
+    const auto length = [](AgeFixed v) { return static_cast<double>(v) / 8192; };
     const auto pixel = [](double v) { return static_cast<int32_t>(std::clamp(v, -1e8, 1e8)); };
-    const auto x = [&](int32_t lx, int32_t ly) { return pixel(lx * entry(t.m00) + ly * entry(t.m10) + entry(t.m20)); };
-    const auto y = [&](int32_t lx, int32_t ly) { return pixel(lx * entry(t.m01) + ly * entry(t.m11) + entry(t.m21)); };
+    const auto x = [&](int32_t lx, int32_t ly) { return pixel(lx * factor(t.m00) + ly * factor(t.m10) + length(t.m20)); };
+    const auto y = [&](int32_t lx, int32_t ly) { return pixel(lx * factor(t.m01) + ly * factor(t.m11) + length(t.m21)); };
     const AgeRect device{y(rect.left, rect.top) - 1, x(rect.left, rect.top) - 1, y(rect.right, rect.bottom) + 1,
                          x(rect.right, rect.bottom) + 1};
     rect = {std::min(device.top, device.bottom), std::min(device.left, device.right),

@@ -10,10 +10,12 @@ constexpr AgeFixed kTwoTurns = 2 * kAgeFullTurn;
 constexpr int kDeepestSplit = 16;
 constexpr AgeFixed kQuarterTurn = 12867;
 
-AgeFixed Product(AgeFixed a, AgeFixed b) {
+/// A length times a factor.
+AgeFixed Product(AgeFixed factor, AgeFixed length) {
     AgeFixed product;
-    if (__builtin_mul_overflow(a, b, &product)) return (a < 0) == (b < 0) ? 2 * kAgeFarthest : -2 * kAgeFarthest;
-    return std::clamp(product >> kAgeFractionBits, -2 * kAgeFarthest, 2 * kAgeFarthest);
+    if (__builtin_mul_overflow(factor, length, &product))
+        return (factor < 0) == (length < 0) ? 2 * kAgeFarthest : -2 * kAgeFarthest;
+    return std::clamp(product >> kAgeFactorBits, -2 * kAgeFarthest, 2 * kAgeFarthest);
 }
 
 AgePoint Transform(const AgeTransform& t, AgeFixed x, AgeFixed y) {

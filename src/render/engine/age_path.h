@@ -102,9 +102,15 @@ private:
     AgeResult m_result = AGE_SUCCESS;
 };
 
-/// 3 x 3 matrix for row vectors: x' = x m00 + y m10 + m20, y' = x m01 + y m11 + m21.
+/// Factors of a transform have more fraction bits than lengths: with 13 the far end of a sheet would lie pixels away.
+constexpr int kAgeFactorBits = 21;
+constexpr AgeFixed kAgeFactorOne = AgeFixed{1} << kAgeFactorBits;
+
+/// 3 x 3 matrix for row vectors: x' = x m00 + y m10 + m20, y' = x m01 + y m11 + m21. m20 and m21 are lengths, all others
+/// factors.
 struct AgeTransform {
-    AgeFixed m00 = kAgeOne, m01 = 0, m02 = 0, m10 = 0, m11 = kAgeOne, m12 = 0, m20 = 0, m21 = 0, m22 = kAgeOne;
+    AgeFixed m00 = kAgeFactorOne, m01 = 0, m02 = 0, m10 = 0, m11 = kAgeFactorOne, m12 = 0, m20 = 0, m21 = 0,
+             m22 = kAgeFactorOne;
 };
 
 /// Checks every command and copies the words that the walk covers. Applies no transform.

@@ -95,7 +95,7 @@ int MDC::SetMapping(const MDCMapping& mapping, MDCMapping* previous) {
                              m_context);
     // Lines and texts of the context then lie exactly where the engine's transform puts its paths.
     const auto extent = [](AgeFixed scale, int size) {
-        return RoundToInt(static_cast<double>(scale) / 8192 * size);
+        return RoundToInt(static_cast<double>(scale) / kAgeFactorOne * size);
     };
     SetViewportExt(extent(m_context.transform.m00, window.cx), extent(m_context.transform.m11, window.cy));
     return m_mapped;
@@ -168,7 +168,7 @@ void MDC::AddToEnginePath(const PathStep& step, bool closeAll) {
         case PathCommand::ArcTo:
             m_enginePath.ArcTo(step.Arg(0), step.Arg(1), step.Arg(2), step.Arg(3), step.Arg(4), step.Arg(5),
                                step.Arg(6) * kRadians, step.Arg(7) * kRadians,
-                               std::abs(step.Arg(8) * static_cast<double>(m_context.transform.m00) / 8192));
+                               std::abs(step.Arg(8) * static_cast<double>(m_context.transform.m00) / kAgeFactorOne));
             break;
         case PathCommand::Bezier:
             m_coordinates.resize(size_t{2} * step.points);

@@ -97,15 +97,15 @@ IntPoint MDCAGE::MapPoint(float x, float y) const {
     if (!ToAgeFixed(x, fx) || !ToAgeFixed(y, fy)) return {};
     const AgeTransform& t = m_context.transform;
     const auto map = [&](AgeFixed a, AgeFixed b, AgeFixed offset) {
-        return AgeFloorPixel(ClampToDevice(FixedProduct(fx, a) + FixedProduct(fy, b) + offset));
+        return AgeFloorPixel(ClampToDevice(((fx * a) >> kAgeFactorBits) + ((fy * b) >> kAgeFactorBits) + offset));
     };
     return {map(t.m00, t.m10, t.m20), map(t.m01, t.m11, t.m21)};
 }
 
 void MDCAGE::LoadAttributes(const MarkerAttributes& a, bool fill) {
-    const AgeFixed scale = m_context.transform.m00;
+    const double scale = static_cast<double>(m_context.transform.m00) * kAgeOne / kAgeFactorOne;
     const auto length = [scale](double logical) {
-        return ClampToDevice(static_cast<AgeFixed>(std::min(std::abs(logical * static_cast<double>(scale)), 1e15)));
+        return ClampToDevice(static_cast<AgeFixed>(std::min(std::abs(logical * scale), 1e15)));
     };
     // By pixels, not by the engine's own clip rectangle, which would make thin lines wider.
     AgeRect limit = m_context.bitmap.Place();

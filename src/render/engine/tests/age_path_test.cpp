@@ -77,7 +77,7 @@ TEST(AgeContext, MappingMovesAndScales) {
 
 TEST(AgeContext, DeviceRectangle) {
     AgeTransform half;
-    half.m00 = half.m11 = kAgeOne / 2;
+    half.m00 = half.m11 = kAgeFactorOne / 2;
     AgeRect rect{10, 20, 30, 40};
     AgeDeviceRect(rect, half);
     EXPECT_EQ(rect, (AgeRect{4, 9, 16, 21}));

@@ -17,7 +17,7 @@ struct Quiet {
 void DrawScene(AgeContext& context, unsigned seed, double scale) {
     std::mt19937 random(seed);
     const auto number = [&](double range) { return (static_cast<double>(random() % 10000) / 10000 - 0.1) * range; };
-    context.transform.m00 = context.transform.m11 = static_cast<AgeFixed>(scale * 8192);
+    context.transform.m00 = context.transform.m11 = static_cast<AgeFixed>(scale * kAgeFactorOne);
     for (int i = 0; i < 160; ++i) {
         AgePathBuilder builder;
         double x = number(400) / scale, y = number(330) / scale;
