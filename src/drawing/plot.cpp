@@ -5,6 +5,7 @@
 #include <new>
 #include <type_traits>
 
+#include "platform/memory.h"
 #include "platform/text.h"
 
 // A path is most of a large drawing: its node fills one cache line.
@@ -34,29 +35,30 @@ size_t HashOf(const PlotPathAttributes& attributes) {
 uint8_t* _tagNodePool::AddBlock(size_t size) {
     if (size > std::numeric_limits<size_t>::max() / 2) throw std::bad_alloc();
     const size_t bytes = offsetof(Block, payload) + size;
-    auto* const block = static_cast<Block*>(::operator new(bytes));
-    block->previous = m_newest;
-    m_newest = block;
+    const size_t alignment = bytes >= kLargeBlockSize ? kLargePageSize : alignof(std::max_align_t);
+    void* const memory = ::operator new(bytes, std::align_val_t(alignment));
+    if (alignment == kLargePageSize) PreferLargePages(memory, bytes);
+    m_newest = new (memory) Block{m_newest, alignment, {}};
     m_reserved += bytes;
-    return block->payload;
+    return m_newest->payload;
 }
 
 void* _tagNodePool::AllocFromNewBlock(size_t count) {
     if (count > kBlockSize) return AddBlock(count);  // the current block goes on serving small pieces
-    uint8_t* const payload = AddBlock(kBlockSize);
-    m_cursor = payload + count;
-    m_used = count;
-    return payload;
+    const size_t size = m_reserved < kLargeBlockSize ? kBlockSize : kLargeBlockSize - offsetof(Block, payload);
+    m_cursor = AddBlock(size) + count;
+    m_left = size - count;
+    return m_cursor - count;
 }
 
 void _tagNodePool::FreeBlocks() {
     while (m_newest) {
-        Block* const previous = m_newest->previous;
-        ::operator delete(m_newest);
-        m_newest = previous;
+        Block* const block = m_newest;
+        m_newest = block->previous;
+        ::operator delete(block, std::align_val_t(block->alignment));
     }
     m_cursor = nullptr;
-    m_used = kBlockSize;
+    m_left = 0;
     m_reserved = 0;
 }
 

@@ -24,6 +24,8 @@ class CPlot;
 class _tagNodePool {
 public:
     static constexpr size_t kBlockSize = size_t{1} << 20;
+    /// Of the blocks of large drawings: the system hands these out in large pages, several times as fast.
+    static constexpr size_t kLargeBlockSize = 16 * kBlockSize;
 
     _tagNodePool() = default;
     ~_tagNodePool() { FreeBlocks(); }
@@ -33,10 +35,10 @@ public:
     /// Aligned to 8 bytes, not initialised. More than a block's size gets a block of its own.
     void* Alloc(size_t count) {
         count = (count + 7) & ~size_t{7};
-        if (count > kBlockSize - m_used) return AllocFromNewBlock(count);
+        if (count > m_left) return AllocFromNewBlock(count);
         void* const piece = m_cursor;
         m_cursor += count;
-        m_used += count;
+        m_left -= count;
         return piece;
     }
     void FreeBlocks();
@@ -47,12 +49,14 @@ private:
     void* AllocFromNewBlock(size_t count);
     struct Block {
         Block* previous;
+        size_t alignment;
         alignas(8) uint8_t payload[8];
     };
+    /// Room for so many bytes.
     uint8_t* AddBlock(size_t size);
     Block* m_newest = nullptr;
     uint8_t* m_cursor = nullptr;
-    size_t m_used = kBlockSize;  // of the current block; full while there is none
+    size_t m_left = 0;  // of the current block
     size_t m_reserved = 0;
 };
 
