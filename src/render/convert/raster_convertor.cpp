@@ -77,8 +77,7 @@ Result<BitmapPtr> CreateDIB(int width, int height, int bitsPerPixel) {
 }
 
 void CRasterConvertor::SetResolution(int x, int y) {
-    m_nResX = ToResolution(x);
-    m_nResY = ToResolution(y);
+    m_nResolution = std::max(ToResolution(x), ToResolution(y));
 }
 
 int CRasterConvertor::Finish(const Status& status, const std::string& path) {
@@ -94,8 +93,7 @@ Result<CRasterConvertor::LoadedFile> CRasterConvertor::LoadFile(const std::strin
     const Stopwatch time;
     const IntSize stored{record.resolutionX < 1 ? kInternalResolution : record.resolutionX,
                          record.resolutionY < 1 ? kInternalResolution : record.resolutionY};
-    if (m_nResX == -1) m_nResX = stored.cx;
-    if (m_nResY == -1) m_nResY = stored.cy;
+    if (m_nResolution == -1) m_nResolution = std::max(stored.cx, stored.cy);
 
     LoadedFile file;
     file.record = &record;
@@ -138,8 +136,8 @@ Result<CRasterConvertor::LoadedFile> CRasterConvertor::LoadFile(const std::strin
 Status CRasterConvertor::RenderFileToBand(const LoadedFile& file, const SheetSize& page, uint32_t operation,
                                           BandImage& band) const {
     const SheetSize offset = ComputeAnchorOffset(*file.record, file.content, page);
-    const double width = double{file.content.width} * m_nResX, height = double{file.content.height} * m_nResY;
-    const double left = double{offset.width} * m_nResX, top = double{offset.height} * m_nResY;
+    const double width = double{file.content.width} * m_nResolution, height = double{file.content.height} * m_nResolution;
+    const double left = double{offset.width} * m_nResolution, top = double{offset.height} * m_nResolution;
     if (width > kLongestSide || height > kLongestSide) return Error{"the picture is too large at this zoom and resolution."};
     if (!(std::abs(left) < 1e8 && std::abs(top) < 1e8)) return {};  // far outside
     const IntSize placed{std::max(1, static_cast<int>(width + 0.5)), std::max(1, static_cast<int>(height + 0.5))};
@@ -151,7 +149,7 @@ Status CRasterConvertor::RenderFileToBand(const LoadedFile& file, const SheetSiz
         {0, 0, placed.cx, placed.cy});
     if (visible.IsEmpty()) return {};
     const Stopwatch time;
-    auto drawn = file.picture->Draw(whole, file.turn.Undo(visible, whole));
+    auto drawn = file.picture->Draw(whole, m_nResolution * file.zoom, file.turn.Undo(visible, whole));
     if (!drawn) return drawn.Failure();
     TraceLog(">>DRAW:%d", time.Milliseconds());
     PicturePart& part = drawn.Value();
@@ -170,15 +168,15 @@ Status CRasterConvertor::RenderSheet(const std::string& path, const CJobFileDef&
     const std::string size = ReadField(record.paperSize);
     SheetSize page = OrientSize({GetSizeWidth(size), GetSizeHeight(size)}, record.orientation);
     if (m_bFitPageToContent) page = first.Value().content;
-    const double width = double{page.width} * m_nResX + 0.5, height = double{page.height} * m_nResY + 0.5;
+    const double width = double{page.width} * m_nResolution + 0.5, height = double{page.height} * m_nResolution + 0.5;
     if (!(width >= 1 && height >= 1)) return Failed("Drawing", path, "the sheet has no size.");
     if (width > kLongestSide || height > kLongestSide || width * height / 8 > double{AgeSheet::kMaxBytes})
-        return Failed("Drawing", path, Format("a sheet of %s inches is too large at %d dpi.", size.c_str(), m_nResX));
+        return Failed("Drawing", path, Format("a sheet of %s inches is too large at %d dpi.", size.c_str(), m_nResolution));
 
-    sheet.resolution = m_nResX;
+    sheet.resolution = m_nResolution;
     sheet.imageRect = {0, 0, static_cast<int>(height), static_cast<int>(width)};
     sheet.invert = record.negative != 0;
-    const PrintArea area = ComputePrintRect(record, page, {m_nResX, m_nResY}, first.Value().zoom, sheet.imageRect);
+    const PrintArea area = ComputePrintRect(record, page, m_nResolution, first.Value().zoom, sheet.imageRect);
     sheet.pageRect = area.page;
     sheet.layers.push_back(BandLayer::White(sheet.imageRect));
     if (const Status drawn = RenderFileToBand(first.Value(), page, kRopSrcCopy, sheet); !drawn)

@@ -13,7 +13,8 @@ public:
     enum FileKind { kCalsFile = 4, kTiffFile = 10 };
     enum OutputType { kTiffOutput = 10, kPdfOutput = 16, kRtlOutput = 17 };
 
-    /// Dots per inch from 100 to 1200, or -1 for those of the file; anything else becomes 400.
+    /// Dots per inch from 100 to 1200, or -1 for those of the file; anything else becomes 400. Sheets have square pixels:
+    /// the finer value counts.
     void SetResolution(int x, int y);
 
     const _tagJobSettings* m_pJobSettings = nullptr;  // stays the caller's
@@ -56,5 +57,5 @@ private:
     Status RenderFileToBand(const LoadedFile& file, const SheetSize& page, uint32_t operation, BandImage& band) const;
     int Finish(const Status& status, const std::string& path);
 
-    int m_nResX = 400, m_nResY = 400;
+    int m_nResolution = 400;
 };

@@ -28,7 +28,7 @@ public:
     }
     PictureTurn Upright() const override { return TurnOfOrientation(m_info.orientation); }
 
-    Result<PicturePart> Draw(IntSize whole, const IntRect& part) override {
+    Result<PicturePart> Draw(IntSize whole, double, const IntRect& part) override {
         if (!m_reader) {
             auto again = PictureReader::Open(m_path, m_page);
             if (!again) return again.Failure();

@@ -78,17 +78,16 @@ SheetSize ComputeAnchorOffset(const _tagJobFileInfo& record, SheetSize picture, 
     return offset;
 }
 
-PrintArea ComputePrintRect(const _tagJobFileInfo& record, SheetSize sheet, IntSize resolution, double zoom,
-                           const AgeRect& whole) {
-    const double x = resolution.cx, y = resolution.cy;
+PrintArea ComputePrintRect(const _tagJobFileInfo& record, SheetSize sheet, int dpi, double zoom, const AgeRect& whole) {
+    const auto pixel = [dpi](double inches) { return Pixel(inches * dpi); };
     PrintArea area;
-    area.page = IntersectRects(whole, {Pixel(y * record.marginTop), Pixel(x * record.marginLeft),
-                                       Pixel(y * (sheet.height - record.marginBottom) + 0.5),
-                                       Pixel(x * (sheet.width - record.marginRight) + 0.5)});
+    area.page = IntersectRects(whole, {pixel(record.marginTop), pixel(record.marginLeft),
+                                       Pixel((double{sheet.height} - record.marginBottom) * dpi + 0.5),
+                                       Pixel((double{sheet.width} - record.marginRight) * dpi + 0.5)});
     if (record.cropWidth <= 0 || record.cropHeight <= 0) return area;
-    const AgeRect crop{Pixel(y * zoom * record.cropY), Pixel(x * zoom * record.cropX),
-                       Pixel(y * zoom * (record.cropY + record.cropHeight)),
-                       Pixel(x * zoom * (record.cropX + record.cropWidth))};
+    const AgeRect crop{pixel(zoom * record.cropY), pixel(zoom * record.cropX),
+                       pixel(zoom * (double{record.cropY} + record.cropHeight)),
+                       pixel(zoom * (double{record.cropX} + record.cropWidth))};
     const AgeRect shown = Overlap(crop, area.page) ? IntersectRects(crop, area.page) : crop;
     ((record.cropOptions & 2) != 0 ? area.cutOut : area.page) = shown;
     return area;

@@ -40,6 +40,6 @@ struct PrintArea {
     AgeRect page;             // nothing is printed outside
     AgeRect cutOut;           // made white in the file's own picture; empty for none
 };
-/// `resolution` of the output; the crop lies in the zoomed drawing.
-PrintArea ComputePrintRect(const _tagJobFileInfo& record, SheetSize sheet, IntSize resolution, double zoom,
+/// The crop lies in the zoomed drawing.
+PrintArea ComputePrintRect(const _tagJobFileInfo& record, SheetSize sheet, int dpi, double zoom,
                            const AgeRect& whole);

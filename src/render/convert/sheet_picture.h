@@ -22,8 +22,9 @@ public:
     virtual SheetSize Size() const = 0;
     /// What brings the stored picture upright.
     virtual PictureTurn Upright() const { return {}; }
-    /// Draws the picture as `whole` pixels in one bit, at least the part that is wanted.
-    virtual Result<PicturePart> Draw(IntSize whole, const IntRect& part) = 0;
+    /// Draws the picture as `whole` pixels in one bit, at least the part that is wanted. `dpi`: pixels to an inch of the
+    /// stored picture; `whole` is rounded.
+    virtual Result<PicturePart> Draw(IntSize whole, double dpi, const IntRect& part) = 0;
 };
 
 struct DrawingOptions {

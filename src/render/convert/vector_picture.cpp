@@ -1,3 +1,5 @@
+#include <cmath>
+
 #include "platform/text.h"
 #include "readers/factory/create_vector_file.h"
 #include "render/convert/sheet_picture.h"
@@ -17,7 +19,7 @@ public:
         return {static_cast<float>(m_size.cx) / kPlotUnitsPerInch, static_cast<float>(m_size.cy) / kPlotUnitsPerInch};
     }
 
-    Result<PicturePart> Draw(IntSize whole, const IntRect& part) override {
+    Result<PicturePart> Draw(IntSize whole, double dpi, const IntRect& part) override {
         auto bitmap = CreateDIB(part.Width(), part.Height(), 1);
         if (!bitmap) return bitmap.Failure();
         MDCAGE target;
@@ -26,9 +28,7 @@ public:
 
         _tagRenderParams params;
         params.page = m_page;
-        params.window = {static_cast<float>(m_extents.left), static_cast<float>(m_extents.top),
-                         static_cast<float>(m_extents.left) + static_cast<float>(m_size.cx),
-                         static_cast<float>(m_extents.top) + static_cast<float>(m_size.cy)};
+        params.window = Window(whole, dpi);
         params.pageRect = {0, 0, static_cast<float>(whole.cx), static_cast<float>(whole.cy)};
         params.origin = {part.left, part.top};
         params.penSet = &m_penSet;
@@ -43,6 +43,18 @@ public:
     }
 
 private:
+    PlotBox Window(IntSize whole, double dpi) const {
+        double width = m_size.cx, height = m_size.cy;
+        if (m_reader->Plot().PageCount() > 0) {
+            // Display lists are drawn with a pixel more in their window: that would make the drawing smaller.
+            const double unitsPerPixel = kPlotUnitsPerInch / dpi;
+            width = whole.cx * unitsPerPixel - std::round(unitsPerPixel);
+            height = whole.cy * unitsPerPixel - std::round(unitsPerPixel);
+        }
+        return {static_cast<float>(m_extents.left), static_cast<float>(m_extents.top),
+                static_cast<float>(m_extents.left + width), static_cast<float>(m_extents.top + height)};
+    }
+
     std::unique_ptr<CVectorFile> m_reader;
     const int m_page;
     const _tagStructPenSet& m_penSet;
