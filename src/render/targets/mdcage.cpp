@@ -97,7 +97,8 @@ IntPoint MDCAGE::MapPoint(float x, float y) const {
     if (!ToAgeFixed(x, fx) || !ToAgeFixed(y, fy)) return {};
     const AgeTransform& t = m_context.transform;
     const auto map = [&](AgeFixed a, AgeFixed b, AgeFixed offset) {
-        return AgeFloorPixel(ClampToDevice(((fx * a) >> kAgeFactorBits) + ((fy * b) >> kAgeFactorBits) + offset));
+        const __int128 sum = static_cast<__int128>(fx) * a + static_cast<__int128>(fy) * b;  // far points need the room
+        return AgeFloorPixel(ClampToDevice(static_cast<AgeFixed>(sum >> kAgeFactorBits) + offset));
     };
     return {map(t.m00, t.m10, t.m20), map(t.m01, t.m11, t.m21)};
 }
