@@ -1,6 +1,5 @@
 #include "jobs/editor/plot_list_view.h"
 
-#include <QStatusBar>
 #include <QVBoxLayout>
 
 #include "app/controls/dialog_parts.h"

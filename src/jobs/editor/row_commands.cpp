@@ -4,6 +4,7 @@
 #include "app/controls/dialog_parts.h"
 #include "app/controls/file_choosers.h"
 #include "app/controls/main_frame_interface.h"
+#include "app/core/operator.h"
 #include "app/core/strings.h"
 #include "jobs/editor/file_viewing.h"
 #include "jobs/editor/plot_list_view.h"
@@ -34,6 +35,10 @@ void ShowProperties(CPlotListView& view, const CommandCall&) {
 void SetFilesFolder(CPlotListView& view, const CommandCall&) {
     std::string folder;
     if (!BrowseForFolder(folder, LoadResString(300), &view) || folder.empty()) return;
+    if (_tagJobFileInfo trial; !WriteField(trial.folder, folder)) {
+        AskOperator(kBoxOk | kBoxError, folder + "\nThe path is too long for a job file.");
+        return;
+    }
     view.Model().Change(view.Model().SelectedRows(), [&folder](_tagJobFileInfo& record) {
         WriteField(record.sourceFolder, folder);
         WriteField(record.folder, folder);
