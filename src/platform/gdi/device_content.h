@@ -70,6 +70,7 @@ struct DeviceContext::Content {
     // Made from the state when needed
     std::optional<ClipArea> clipArea;
     std::optional<Ink> penInk, brushInk;
+    DeviceBrush penInkBrush;  // what penInk was made from
     ScanConverter scanner;  // kept for its memory
 
     void Changed() {

@@ -37,7 +37,11 @@ Ink DeviceContext::Content::MakeInk(const DeviceBrush& brush, int rop2) const {
 }
 
 const Ink& DeviceContext::Content::PenInk() {
-    if (!penInk) penInk = MakeInk(state.pen.ink, state.rop2);
+    // Pens are often exchanged for a single line and back.
+    if (!penInk || penInkBrush != state.pen.ink) {
+        penInk = MakeInk(state.pen.ink, state.rop2);
+        penInkBrush = state.pen.ink;
+    }
     return *penInk;
 }
 
@@ -93,10 +97,7 @@ IntSize DeviceContext::SetViewportExt(int cx, int cy) { return m->state.mapping.
 IntPoint DeviceContext::SetWindowOrg(int x, int y) { return m->state.mapping.SetWindowOrg({x, y}); }
 IntPoint DeviceContext::SetViewportOrg(int x, int y) { return m->state.mapping.SetViewportOrg({x, y}); }
 
-DevicePen DeviceContext::SelectPen(DevicePen pen) {
-    m->penInk.reset();
-    return exchange(m->state.pen, std::move(pen));
-}
+DevicePen DeviceContext::SelectPen(DevicePen pen) { return exchange(m->state.pen, std::move(pen)); }
 DeviceBrush DeviceContext::SelectBrush(DeviceBrush brush) {
     m->brushInk.reset();
     return exchange(m->state.brush, std::move(brush));

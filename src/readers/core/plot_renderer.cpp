@@ -96,7 +96,7 @@ void PlotRenderer::Render() {
         if (const PlotPathNode* path = AsPath(node)) {
             if (!m_penSet.Pen(path->attributes->pen).drawn && path->operation != kPlotClip) continue;
             if (path->attributes != marginOf) margin = Margin(*path), marginOf = path->attributes;
-            if (path->operation == kPlotClip || IsVisible(path->box, margin)) DrawPathNode(*path);
+            if (path->operation == kPlotClip || IsVisible(path->box, margin)) DrawPathNode(*path, margin);
         } else if (const PlotTextNode* text = AsText(node)) {
             // Some letters reach out of the box of their line.
             const float reach = static_cast<float>(std::abs(text->font.height));
@@ -113,7 +113,7 @@ void PlotRenderer::Render() {
     m_target.RestoreDC(before);
 }
 
-void PlotRenderer::DrawPathNode(const PlotPathNode& node) {
+void PlotRenderer::DrawPathNode(const PlotPathNode& node, float margin) {
     if (node.operation == kPlotClip) return SelectClip(node);
     if (!node.path) return;
     if (node.attributes != m_attributesOf) {
@@ -125,7 +125,9 @@ void PlotRenderer::DrawPathNode(const PlotPathNode& node) {
                           RoundToInt(std::ceil(box.x2))};
     };
     m_attributes.hatchBox = whole(node.box);
-    m_attributes.clipValid = node.window.x1 < node.window.x2 && node.window.y1 < node.window.y2;
+    const PlotBox &window = node.window, ink = node.box.Inflated(margin);
+    const bool inside = window.x1 <= ink.x1 && window.y1 <= ink.y1 && window.x2 >= ink.x2 && window.y2 >= ink.y2;
+    m_attributes.clipValid = window.x1 < window.x2 && window.y1 < window.y2 && !inside;
     if (m_attributes.clipValid) m_attributes.clip = whole(node.window);
     const bool stroke = node.operation == kPlotStroke || m_params.outlineFills;
     // In one bit, lines of all pens are black, the white one's too; but a white area hides what lies beneath it.

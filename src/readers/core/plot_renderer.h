@@ -24,7 +24,7 @@ private:
     uint32_t ColourOf(uint32_t drawing, const PenEntry& pen) const;
     uint32_t WhiteAsBlack(uint32_t colour) const;
 
-    void DrawPathNode(const PlotPathNode& node);
+    void DrawPathNode(const PlotPathNode& node, float margin);
     void SelectClip(const PlotPathNode& node);
     void DrawTextNode(const PlotTextNode& node);
     void DrawImageNode(const PlotImageNode& node);

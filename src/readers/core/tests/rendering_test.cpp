@@ -165,11 +165,18 @@ TEST(Rendering, WindowsDontChangeThinLines) {
     HandMadeFile plain, windowed;
     for (int i = 0; i < 40; ++i) {
         const auto at = static_cast<float>(100 * i);
-        plain.Add(LinePath(300, at, 5600, 4000 - at), Pen(0, 0.1f));
-        windowed.Add(LinePath(300, at, 5600, 4000 - at), Pen(0, 0.1f)).window = {200, 0, 5700, 4000};
+        plain.Add(LinePath(0, at, 6000, 4000 - at), Pen(0, 0.1f));
+        windowed.Add(LinePath(0, at, 6000, 4000 - at), Pen(0, 0.1f)).window = {400, 0, 5600, 4000};
     }
-    EXPECT_TRUE(BitsOf(*Draw<MDCAGE>(plain, 1)) == BitsOf(*Draw<MDCAGE>(windowed, 1)));
-    EXPECT_TRUE(BitsOf(*Draw<MDCGDI>(plain, 24)) == BitsOf(*Draw<MDCGDI>(windowed, 24)));
+    const auto check = [](const MDC& whole, const MDC& cut) {
+        int wrong = 0;
+        for (int y = 0; y < kHeight; ++y)
+            for (int x = 55; x < 695; ++x) wrong += IsInked(whole, x, y) != IsInked(cut, x, y);
+        EXPECT_EQ(wrong, 0);
+        EXPECT_EQ(CountInked(cut, {0, 0, 45, kHeight}), 0);
+    };
+    check(*Draw<MDCAGE>(plain, 1), *Draw<MDCAGE>(windowed, 1));
+    check(*Draw<MDCGDI>(plain, 24), *Draw<MDCGDI>(windowed, 24));
 }
 
 TEST(Rendering, TextsLieWhereTheLinesLie) {
