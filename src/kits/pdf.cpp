@@ -90,6 +90,8 @@ public:
         return false;
     }
 
+    bool HasAttachments() const override { return m_document->has_embedded_files(); }
+
     Result<std::vector<std::string>> ExtractAttachments(const std::string& folder) const override {
         std::vector<std::string> written;
         std::string failure;

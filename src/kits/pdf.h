@@ -34,6 +34,7 @@ public:
                                   const PdfRenderOptions& options = {}) const = 0;
     /// True when anything on the page is not grey. The page is drawn small for it.
     virtual Result<bool> IsColor(int page) const = 0;
+    virtual bool HasAttachments() const = 0;
     /// Writes every attachment into the folder under its own base name and gives the paths. A name that is taken gets a
     /// number; nothing is replaced.
     virtual Result<std::vector<std::string>> ExtractAttachments(const std::string& folder) const = 0;

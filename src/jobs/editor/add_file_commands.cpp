@@ -1,35 +1,158 @@
 #include "jobs/editor/add_file_commands.h"
 
+#include "app/controls/file_choosers.h"
+#include "app/controls/main_frame_interface.h"
 #include "app/core/operator.h"
+#include "app/core/settings.h"
+#include "app/core/strings.h"
+#include "jobs/editor/busy_work.h"
+#include "jobs/editor/file_adding.h"
+#include "jobs/editor/page_splitting.h"
 #include "jobs/editor/plot_list_view.h"
+#include "jobs/editor/process_files.h"
+#include "jobs/files/listed_files.h"
+#include "jobs/files/page_expansion.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/text.h"
 
 namespace {
 
+const std::string kImageFilter =
+    "All Image Files (*.tif, *.tiff, *.plt, *.cal, *.pdf, *.dwg, *.zip, *.psf, *.000, *.hp, *.dwf, *.ps, *.pln, *.eps, *.prn, "
+    "*.bmp, *.jpg, *.gif, *.png ) |*.tif;*.tiff;*.plt;*.cal;*.pdf;*.dwg;*.zip;*.psf;*.000;*.dwf;*.ps;*.hp;*.dgn;*.hp2;*.001;"
+    "*.prn;*.pln;*.eps;*.prn;*.bmp;*.jpg;*.gif;*.png| TIF (*.tif)|*.tif;| PLT (*.plt)|*.plt;| CAL (*.cal)|*.cal;| DWG "
+    "(*.dwg)|*.dwg;| PDF (*.pdf)|*.pdf;| ZIP (*.zip)|*.zip;| DWF (*.dwf)|*.dwf;| PS (*.ps)|*.ps;| PLN (*.pln)|*.pln;| EPS "
+    "(*.eps)|*.eps;| BMP (*.bmp)|*.bmp;| JPG (*.jpg)|*.jpg;| GIF (*.gif)|*.gif;| PNG (*.png)|*.png;| All Files (*.*)|*.*||";
+
+void ChooseFiles(CPlotListView& view, int title, JobRowId parent, JobRowId after) {
+    std::vector<std::string> chosen;
+    CSettingsManager settings;
+    if (!ShowOpenFilesDialog(kImageFilter, LoadResString(title), &view, chosen, settings.GetLastAccessFilesPath(), true, true) ||
+        chosen.empty())
+        return;
+    settings.SetLastAccessFilesPath(GetFilePart(chosen[0], 3));
+    AddFiles(view, std::move(chosen), parent, after);
+}
+
+void AddToEnd(CPlotListView& view, const CommandCall&) { ChooseFiles(view, 305, kNoRow, kAtEnd); }
+
+void AddOverlays(CPlotListView& view, const CommandCall&) { ChooseFiles(view, 161, view.Model().FirstSelected(), kAtEnd); }
+bool HasSelectedFile(const CPlotListView& view) {
+    return HasSelection(view) && !view.Model().IsOverlay(view.Model().FirstSelected());
+}
+
+void InsertBefore(CPlotListView& view, const CommandCall&) {
+    const JobModel& model = view.Model();
+    const JobRowId selected = model.FirstSelected(), before = model.Sibling(selected, -1);
+    ChooseFiles(view, 305, model.ParentOf(selected), before == kNoRow ? kAtStart : before);
+}
+
+void AddFolder(CPlotListView& view, const CommandCall&) {
+    static const std::string kDrawings =
+        "*.tif;*.tiff;*.plt;*.cal;*.pdf;*.dwg;*.zip;*.psf;*.000;*.dwf;*.ps;*.hp;*.dgn;*.hp2;*.001;*.prn;*.pln";
+    std::string folder;
+    if (!BrowseForFolder(folder, LoadResString(301), &view) || folder.empty()) return;
+    std::vector<std::string> found;
+    FindFiles(folder, "*.*", kFileArchive | kFileNormal, found, nullptr, &kDrawings);
+    AddFiles(view, std::move(found));
+}
+
+void AddListing(CPlotListView& view, const CommandCall&) {
+    std::vector<std::string> chosen;
+    CSettingsManager settings;
+    if (!ShowOpenFilesDialog("All Files (*.*)|*.*||", LoadResString(302), &view, chosen, settings.GetLastAccessFilesPath(), false,
+                             true) ||
+        chosen.empty())
+        return;
+    settings.SetLastAccessFilesPath(chosen[0]);
+    auto read = ReadListedFiles(chosen[0]);
+    if (!read) {
+        AskOperator(kBoxOk | kBoxError, LoadResString(303) + "\n" + read.Failure().text);
+        return;
+    }
+    ListedFiles& listed = read.Value();
+    int answer = kAnswerNo;
+    if (!listed.missing.empty())
+        answer = AskOperator(kBoxYesNoCancel | kBoxWarning | kBoxDefault2, LoadResString(304) + ListForMessage(listed.missing));
+    if (answer == kAnswerYes) AddFiles(view, std::move(listed.all));
+    if (answer == kAnswerNo) AddFiles(view, std::move(listed.found));
+}
+
 const EditorCommand kCommands[] = {
-    {1066, 1066, nullptr},             // Add Files
-    {32796, 32796, nullptr},           // Add Files
-    {32949, 32949, nullptr},           // Add Files from Folder
-    {32933, 32933, nullptr},           // Add Files From Text Listing
-    {30013, 30013, nullptr},           // Add Overlay
-    {30014, 30014, nullptr},           // Insert File
-    {32944, 32944, nullptr, HasRows},  // Process Files
-    {32966, 32966, nullptr},           // Extract PDF Package
+    {1066, 1066, AddToEnd},
+    {32796, 32796, AddToEnd},
+    {32949, 32949, AddFolder},
+    {32933, 32933, AddListing},
+    {30013, 30013, AddOverlays, HasSelectedFile},
+    {30014, 30014, InsertBefore, HasSelection},
+    {32944, 32944, [](CPlotListView& view, const CommandCall&) { ProcessFiles(view); }, HasRows},
+    // 32966, Extract PDF Package, is the main window's.
 };
 
-void NotAvailable() { AskOperator(kBoxOk | kBoxError, "Adding files is not available."); }
+/// What comes while the editor works on other files waits.
+void WhenIdle(CPlotListView& view, std::function<void(BusyWork&)> work) {
+    if (BusyWork::Postpone(view, [&view, work] { WhenIdle(view, work); })) return;
+    BusyWork busy(view);
+    work(busy);
+}
+
+intptr_t OnExpandPages(CPlotListView& view, WindowMessage& message) {
+    if (const auto* expanded = message.Value<ExpandedFile>()) {
+        WhenIdle(view, [&view, file = *expanded](BusyWork& busy) {
+            // The further pages of an overlay are sheets of their own.
+            SplitPages(view, busy, file.runtimeId, file.pageCount, true, view.Model().ParentOf(file.runtimeId));
+        });
+        return 0;
+    }
+    const JobRowId row = view.RowOf(reinterpret_cast<const _tagPlotListItemData*>(message.wParam));
+    const _tagJobFileInfo* record = view.Model().Record(row);
+    if (record) WhenIdle(view, [&view, row, pages = record->pageCount](BusyWork& busy) { SplitPages(view, busy, row, pages); });
+    return 0;
+}
+
+void AddScannedFile(CPlotListView& view, const std::string& path) {
+    if (BusyWork::Postpone(view, [&view, path] { AddScannedFile(view, path); })) return;
+    if (CSettingsManager().GetEnableScanPreview() && MainFrame()) MainFrame()->ShowPane(2);
+    AddFiles(view, {path}, kNoRow, view.scanBackToFront ? kAtStart : kAtEnd);
+}
+
+/// The payload is the scanner's name and the file.
+intptr_t OnScannedFile(CPlotListView& view, WindowMessage& message) {
+    const auto* scanned = message.Value<std::pair<std::string, std::string>>();
+    if (scanned) AddScannedFile(view, scanned->second);
+    return 0;
+}
+
+const EditorMessage kMessages[] = {{kExpandPagesMessage, OnExpandPages}, {6625, OnScannedFile}};
 
 }  // namespace
 
-CommandGroup AddFileCommands() { return {kCommands}; }
+CommandGroup AddFileCommands() { return {kCommands, kMessages}; }
 
-bool AddFiles(CPlotListView&, std::vector<std::string> paths, JobRowId, JobRowId, const CJobFileDef*, bool*) {
-    if (!paths.empty()) NotAvailable();
-    return false;
+bool AddFiles(CPlotListView& view, std::vector<std::string> paths, JobRowId parent, JobRowId after,
+              const CJobFileDef* settings, bool* firstConversion) {
+    if (paths.empty()) return false;
+    BusyWork busy(view);
+    bool ask = !firstConversion || *firstConversion;
+    FileAdding(view, busy, settings).AddAll(std::move(paths), {parent, after}, ask);
+    if (firstConversion) *firstConversion = ask;
+    return true;
 }
 
-JobRowId AddFile(CPlotListView&, const std::string&, JobRowId, JobRowId, const CJobFileDef*) {
-    NotAvailable();
-    return kNoRow;
+JobRowId AddFile(CPlotListView& view, const std::string& path, JobRowId parent, JobRowId after, const CJobFileDef* settings) {
+    BusyWork busy(view);
+    return FileAdding(view, busy, settings).AddOne(path, {parent, after});
 }
 
-void AddDroppedPaths(CPlotListView& view, const std::vector<std::string>& paths) { AddFiles(view, paths); }
+void AddDroppedPaths(CPlotListView& view, const std::vector<std::string>& paths) {
+    if (BusyWork::Postpone(view, [&view, paths] { AddDroppedPaths(view, paths); })) return;
+    static const std::string kDrawings = "*.tif;*.cal;*.pdf;*.dwf;*.tiff;*.plt";
+    std::vector<std::string> files;
+    for (const std::string& path : paths) {
+        if (!IsDirectory(path)) files.push_back(path);
+        else if (AskOperator(kBoxYesNo | kBoxQuestion, Format(LoadResString(192).c_str(), path.c_str())) == kAnswerYes)
+            FindFiles(path, "*.*", kFileReadOnly | kFileArchive | kFileNormal, files, nullptr, &kDrawings);
+    }
+    AddFiles(view, std::move(files));
+}

@@ -146,3 +146,7 @@ bool OpenJobPath(CPlotListView& view, const std::string& path) {
     ShowJob(view, std::move(opened));
     return true;
 }
+
+bool OpenJobInstead(CPlotListView& view, const std::string& path) {
+    return MayReplaceJob(view, SaveJob) && OpenJobPath(view, path);
+}

@@ -12,9 +12,12 @@ struct _tagMOSectionInfo;
 bool LoadDocument(CPlotListView& view, const std::string& path);
 /// Takes the place of the shown job, without asking. False: the shown job stays.
 bool OpenJobPath(CPlotListView& view, const std::string& path);
+/// The same, but unsaved changes are asked about first.
+bool OpenJobInstead(CPlotListView& view, const std::string& path);
 /// The Save command. False when the job was not saved, also after Cancel; true without files, when there is nothing to save.
 bool SaveJob(CPlotListView& view);
-/// The Save As command: a copy, the job stays bound to its own file. Answers as SaveJob.
+/// The Save As command: a copy, the job stays bound to its own file. A ticket becomes that file when there is none yet, or
+/// only one that can't hold all settings. Answers as SaveJob.
 bool SaveJobAs(CPlotListView& view);
 /// Writes a ticket with the job as it is now, disabled files included: to the path, or where the last sent job is kept.
 /// The path written; empty when it could not be.

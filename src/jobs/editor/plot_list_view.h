@@ -9,6 +9,8 @@
 #include "app/controls/plot_list_iterator.h"
 #include "jobs/editor/commands.h"
 #include "jobs/editor/job_model.h"
+#include "jobs/editor/page_conversion.h"
+#include "jobs/files/job_defaults.h"
 
 class JobListCtrl;
 class QMenu;
@@ -46,6 +48,8 @@ public:
     std::vector<std::string> temporaryPageFiles;
     /// The job was saved or sent and names its page files: they stay.
     void KeepPageFiles(const CJobDef& job);
+    PageConversion pageConversion;
+    JobDefaults jobDefaults;  // for files that are added
     bool scanBackToFront = false;
     bool alwaysAddExtension = false;
     WindowHandle completionWindow;  // hears of finished dispatches (message 1133)

@@ -220,7 +220,8 @@ Status CPostScriptConvertor::Convert(const std::vector<std::string>& arguments,
 }
 
 Result<ConvertedPages> ConvertFileToPages(const std::string& path, int pages, const PsConversionOptions& options,
-                                          const std::shared_ptr<WaitEvent>& cancel) {
+                                          const std::shared_ptr<WaitEvent>& cancel,
+                                          const std::function<bool(const std::string& page)>& isInUse) {
     const std::string target = options.besideSource || options.outputFolder.empty() ? GetFilePart(path, 3) : options.outputFolder;
     if (!target.empty() && !IsDirectory(target)) return Error{target + ": the folder for the pages is missing."};
     auto made = MakeTempFolder(target.empty() ? "." : target, "~dvpstmp");
@@ -246,15 +247,22 @@ Result<ConvertedPages> ConvertFileToPages(const std::string& path, int pages, co
     };
     while (isMade(pages + 1)) ++pages;  // PostScript files often don't tell how many pages they have
     convertor.SetPageSuffix(CPostScriptConvertor::SuffixForPages(pages));
-    const std::string final = convertor.MakeOutputPath(path, target.empty() ? path : target + "/", false);
-    ConvertedPages result;
+    const auto namesLike = [&](const std::string& source) {
+        const std::string final = convertor.MakeOutputPath(source, target.empty() ? path : target + "/", false);
+        std::vector<std::string> names;
+        for (int page = 1; page <= pages; ++page) names.push_back(CPostScriptConvertor::PagePath(final, page));
+        return names;
+    };
+    ConvertedPages result{namesLike(path), {}};
+    for (int number = 2; isInUse && std::ranges::any_of(result.files, isInUse); ++number)
+        result.files = namesLike(GetFilePart(path, 4) + Format(" (%d).pdf", number));
     for (int page = 1; page <= pages; ++page) {
-        const std::string to = CPostScriptConvertor::PagePath(final, page);
+        const std::string& to = result.files[static_cast<size_t>(page) - 1];
         std::error_code failure;
         const bool made = isMade(page);
         if (made) std::filesystem::rename(CPostScriptConvertor::PagePath(pattern, page), to, failure);
+        else std::filesystem::remove(to, failure);  // an older page must not stand in for it
         if (!made || failure) result.missing.push_back(page);
-        result.files.push_back(to);
     }
     if (result.missing.size() == result.files.size()) return Error{path + ": no page could be converted."};
     return result;

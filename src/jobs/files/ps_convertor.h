@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
@@ -71,7 +72,9 @@ struct ConvertedPages {
 };
 
 /// Converts a whole file into the options' folder, without one beside the file: "plan.pdf" of 12 pages becomes
-/// "plan_01.tif" to "plan_12.tif". Older files of these names are replaced only by finished pages. Fails when the program
-/// fails, is cancelled or makes no page; nothing is left behind then.
+/// "plan_01.tif" to "plan_12.tif". Older files of these names are replaced only by finished pages, and never those that are
+/// in use: then all pages get another name, "plan (2)_01.tif". Fails when the program fails, is cancelled or makes no page;
+/// nothing is left behind then.
 Result<ConvertedPages> ConvertFileToPages(const std::string& path, int pages, const PsConversionOptions& options,
-                                          const std::shared_ptr<WaitEvent>& cancel = nullptr);
+                                          const std::shared_ptr<WaitEvent>& cancel = nullptr,
+                                          const std::function<bool(const std::string& page)>& isInUse = {});

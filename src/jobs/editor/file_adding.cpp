@@ -1,0 +1,179 @@
+#include "jobs/editor/file_adding.h"
+
+#include <algorithm>
+
+#include "app/controls/file_choosers.h"
+#include "app/controls/main_frame_interface.h"
+#include "app/controls/progress_bar.h"
+#include "app/core/operator.h"
+#include "app/core/settings.h"
+#include "app/core/strings.h"
+#include "jobs/editor/busy_work.h"
+#include "jobs/editor/job_file_commands.h"
+#include "jobs/editor/package_unzipping.h"
+#include "jobs/editor/page_conversion.h"
+#include "jobs/editor/page_splitting.h"
+#include "jobs/editor/plot_list_view.h"
+#include "jobs/editor/row_texts.h"
+#include "jobs/files/file_checker.h"
+#include "jobs/files/file_record.h"
+#include "kits/pdf.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+#include "workorders/ui/online_jobs.h"
+
+namespace {
+
+constexpr int kPostScriptType = 5;
+constexpr int kPagesAsPictures = 1;  // of the PdfEngineOption setting
+
+bool ConvertsPdf() { return CSettingsManager().GetPdfEngineOption() == kPagesAsPictures; }
+
+bool IsPdf(int fileType) { return fileType == kFilePdf || fileType == kFilePdfPages; }
+
+}  // namespace
+
+std::string ListForMessage(const std::vector<std::string>& paths) {
+    constexpr size_t kShown = 15;
+    std::string text;
+    for (size_t i = 0; i < std::min(paths.size(), kShown); ++i) text += "\n" + paths[i];
+    if (paths.size() > kShown) text += Format("\n(and %zu more)", paths.size() - kShown);
+    return text;
+}
+
+FileAdding::~FileAdding() {
+    if (!m_refused.empty())
+        AskOperator(kBoxOk | kBoxError, LoadResString(318) + "\nThe path does not fit into a job:" + ListForMessage(m_refused));
+}
+
+std::unique_ptr<CJobFileDef> FileAdding::Recognise(const std::string& path) {
+    auto file = std::make_unique<CJobFileDef>();
+    if (m_settings) *file = *m_settings;
+    if (!file->record) file->record = std::make_unique<_tagJobFileInfo>();
+    file->record->page = 0;
+    m_busy.Run([&] { InitJobFileFromPath(path, *file); });
+    if (m_settings) file->record->copies = m_settings->record->copies;
+    return file;
+}
+
+bool FileAdding::AddAll(std::vector<std::string> paths, AddPosition position, bool& ask) {
+    if (CSettingsManager().GetSortFiles())
+        std::ranges::stable_sort(paths, [](const auto& a, const auto& b) { return CompareNoCase(a, b) < 0; });
+    CProgressBar progress(QString::fromStdString(LoadResString(141)), 25, static_cast<int>(paths.size()));
+    for (const std::string& path : paths) {
+        const bool goOn = AddPath(path, position, ask);
+        progress.StepIt();
+        if (!m_busy.GoOn() || !goOn) return false;
+    }
+    return true;
+}
+
+bool FileAdding::AddPath(const std::string& path, AddPosition position, bool& ask) {
+    std::unique_ptr<CJobFileDef> file = Recognise(path);
+    const int type = file->record->fileType;
+    if (type == kFileJob) {
+        if (AskOperator(kBoxYesNo | kBoxQuestion, Format(LoadResString(146).c_str(), path.c_str())) == kAnswerYes && MainFrame())
+            MainFrame()->OpenFilesInNewJob(path);
+        return true;
+    }
+    if (type == kFileZip) return AddPackage(path, position, ask);
+    if (type == kPostScriptType) return AddConverted(std::move(file), path, position, ask);
+    if (IsPdf(type)) return AddPdf(std::move(file), path, position, ask);
+    if (type == kFileCpc) {
+        JobFileList list;
+        list.push_back(std::move(file));
+        if (!CVXJobManager("").ConvertDownloadedFiles(m_view.Model().Settings(), list) || list.empty()) return true;
+        file = std::move(list.front());
+    }
+    Insert(std::move(file), path, position);
+    return true;
+}
+
+bool FileAdding::AddPackage(const std::string& path, AddPosition position, bool& ask) {
+    const std::optional<UnzippedPackage> package = UnzipPackage(&m_view, path);
+    if (!package) return true;
+    if (package->jobFile.empty()) return AddAll(package->files, position, ask);
+    OpenJobInstead(m_view, package->jobFile);
+    return false;
+}
+
+bool FileAdding::AddPdf(std::unique_ptr<CJobFileDef> file, const std::string& path, AddPosition position, bool& ask) {
+    std::vector<std::string> attachments = ExtractPdfAttachments(m_view, m_busy, path);
+    if (!attachments.empty()) return AddAll(std::move(attachments), position, ask);
+    if (ConvertsPdf()) return AddConverted(std::move(file), path, position, ask);
+    Insert(std::move(file), path, position);
+    return true;
+}
+
+bool FileAdding::AddConverted(std::unique_ptr<CJobFileDef> file, const std::string& path, AddPosition position, bool& ask) {
+    const ConvertedFile converted = ConvertPagesToTiff(m_view, path, file->record->pageCount, std::exchange(ask, false));
+    switch (converted.result) {
+        case ConvertedFile::kConverted:
+            for (const std::string& page : converted.pages)
+                if (const JobRowId row = AddOne(page, position); row != kNoRow) position.after = row;
+            return true;
+        case ConvertedFile::kFailed: {
+            const std::string text = Format(LoadResString(147).c_str(), (path + "\n" + converted.cause).c_str());
+            return AskOperator(kBoxOkCancel | kBoxError, text) == kAnswerOk;
+        }
+        case ConvertedFile::kAddAsItIs:
+            if (!m_settings) Insert(std::move(file), path, position);
+            return true;
+        case ConvertedFile::kRestSkipped: return false;
+        default: return true;
+    }
+}
+
+bool FileAdding::AddPages(const std::string& path, AddPosition position, bool& ask) {
+    return AddConverted(Recognise(path), path, position, ask);
+}
+
+JobRowId FileAdding::AddOne(const std::string& path, AddPosition position) { return Insert(Recognise(path), path, position); }
+
+JobRowId FileAdding::Insert(std::unique_ptr<CJobFileDef> file, const std::string& path, AddPosition position) {
+    JobModel& model = m_view.Model();
+    _tagJobFileInfo& record = *file->record;
+    if (GetFilePath(record) != MakeAbsolutePath(GetFilePart(path, 3), GetFilePart(path, 0))) {
+        m_refused.push_back(path);
+        return kNoRow;
+    }
+    if (!m_settings) {
+        const CSettingsManager settings;
+        WriteField(record.penSet, settings.GetDefaultPenFile());
+        record.zoom = 100;
+        record.zoomFraction = 0;
+        record.media = settings.GetDefaultMedia();
+        m_view.jobDefaults.Apply(record, model.Settings(), *model.Job().address);
+        FitToBestSheet(*file);
+    }
+    if (model.Settings().colorMode == kJobColorAuto)
+        record.colorMode = record.bitsPerPixel < 2 ? kJobColorBlackWhite : kJobColorColor;
+    const JobRowId row = model.Insert(std::move(file), position.parent, position.after);
+    if (row == kNoRow) return kNoRow;
+    ++m_added;
+    if (position.parent == kNoRow) OfferPages(row, path);
+    return row;
+}
+
+void FileAdding::OfferPages(JobRowId row, const std::string& path) {
+    const _tagJobFileInfo& record = *m_view.Model().Record(row);
+    const int type = record.fileType, pages = record.pageCount;
+    if (pages < 2 || !(type == kFileTiff || type == kFileDwf || (IsPdf(type) && !ConvertsPdf()))) return;
+    if (AskOperator(kBoxYesNo | kBoxQuestion, Format(LoadResString(316).c_str(), path.c_str(), pages)) != kAnswerYes) return;
+    SplitPages(m_view, m_busy, row, pages, type == kFileDwf && !CSettingsManager().GetDWFUsePaperSettings());
+}
+
+std::vector<std::string> ExtractPdfAttachments(CPlotListView& view, BusyWork& busy, const std::string& path) {
+    Result<std::unique_ptr<PdfDocument>> document = Error{};
+    busy.Run([&] { document = PdfDocument::Open(path); });
+    if (!document || !document.Value()->HasAttachments()) return {};
+    if (AskOperator(kBoxOkCancel | kBoxQuestion, Format(LoadResString(202).c_str(), path.c_str())) != kAnswerOk) return {};
+    std::string folder;
+    if (!BrowseForFolder(folder, LoadResString(145), &view) || folder.empty()) return {};
+
+    Result<std::vector<std::string>> written = Error{};
+    busy.Run([&] { written = document.Value()->ExtractAttachments(folder); });
+    if (written) return written.Value();
+    AskOperator(kBoxOk | kBoxError, written.Failure().text);
+    return {};
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "jobs/files/ps_convertor.h"
+
+class CPlotListView;
+
+/// How the PostScript and PDF files of one editor become pages, as the operator said last.
+struct PageConversion {
+    PsConversionOptions options;
+    int answer = 1;  // of the options dialog
+};
+
+struct ConvertedFile {
+    enum Result {
+        kConverted = 1,
+        kSkipped = 2,
+        kRestSkipped = 3,  // this file and all further ones
+        kAddAsItIs = 5,
+        kFailed = 7
+    };
+    Result result = kSkipped;
+    std::vector<std::string> pages;  // one TIFF file for each page
+    std::string cause;               // of a failure
+};
+
+/// Asks how to convert when told to, and whenever the same settings aren't to be used again. Pages that don't lie beside
+/// their file end with the editor, unless a saved or sent job has them.
+ConvertedFile ConvertPagesToTiff(CPlotListView& view, const std::string& path, int pageCount, bool ask);

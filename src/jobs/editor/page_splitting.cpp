@@ -1,0 +1,105 @@
+#include "jobs/editor/page_splitting.h"
+
+#include <algorithm>
+
+#include "app/controls/main_frame_interface.h"
+#include "app/core/settings.h"
+#include "app/core/sheet_sizes.h"
+#include "jobs/editor/busy_work.h"
+#include "jobs/editor/plot_list_view.h"
+#include "jobs/editor/row_texts.h"
+#include "jobs/files/file_checker.h"
+#include "jobs/files/file_record.h"
+#include "jobs/files/size_texts.h"
+#include "platform/text.h"
+
+namespace {
+
+bool IsSameDrawing(const _tagJobFileInfo& a, const _tagJobFileInfo& b) {
+    return std::ranges::equal(a.name, b.name) && std::ranges::equal(a.folder, b.folder);
+}
+
+/// Several windows may tell of the same file.
+bool IsSplit(const JobModel& model, JobRowId row, JobRowId after) {
+    const _tagJobFileInfo* next = model.Record(model.Sibling(after, 1));
+    return next && next->page == 1 && IsSameDrawing(*next, *model.Record(row));
+}
+
+/// The file's rotation without the turn that its own sheet needs.
+int16_t OwnRotation(const CJobFileDef& file) {
+    CJobFileDef again(file);
+    again.record->rotation = 0;
+    FitToBestSheet(again);
+    const bool byFit = again.record->rotation == file.record->rotation &&
+                       std::ranges::equal(again.record->paperSize, file.record->paperSize);
+    return byFit ? int16_t{0} : file.record->rotation;
+}
+
+/// Takes over what differs from page to page.
+void Measure(CJobFileDef& page, const std::string& path) {
+    CJobFileDef fresh;
+    fresh.record = std::make_unique<_tagJobFileInfo>();
+    fresh.record->page = page.record->page;
+    InitJobFileFromPath(path, fresh);
+    if (fresh.record->fileType == kFileUnknown) return;
+    _tagJobFileInfo& to = *page.record;
+    const _tagJobFileInfo& from = *fresh.record;
+    std::ranges::copy(from.drawingSize, to.drawingSize);
+    std::ranges::copy(from.paperSize, to.paperSize);
+    std::ranges::copy(from.pixelSize, to.pixelSize);
+    to.resolutionX = from.resolutionX;
+    to.resolutionY = from.resolutionY;
+    to.bitsPerPixel = from.bitsPerPixel;
+    to.printType = from.printType;
+}
+
+}  // namespace
+
+void FitToBestSheet(CJobFileDef& file) {
+    if (!CSettingsManager().GetBestPageSizeAuto() || !MainFrame()) return;
+    std::vector<SheetInfoPtr> sheets;
+    MainFrame()->Services().sheetSizes.GetEnabledSheetSizes(sheets, true);
+    FitFileToStandardSheet(file, sheets);
+}
+
+bool SplitPages(CPlotListView& view, BusyWork& busy, JobRowId row, int pageCount, bool keepSizes,
+                JobRowId after) {
+    JobModel& model = view.Model();
+    if (after == kNoRow) after = row;
+    if (!model.Find(row) || pageCount < 2 || IsSplit(model, row, after)) return false;
+    CJobFileDef source(*model.Find(row));
+    source.record->pageCount = static_cast<int16_t>(std::min<int>(pageCount, INT16_MAX));
+    source.record->pagesExpanded = 1;
+    const std::string path = GetFilePath(*source.record);
+    const int16_t rotation = keepSizes ? source.record->rotation : OwnRotation(source);
+
+    JobFileList pages;
+    for (int16_t page = 1; page < source.record->pageCount; ++page) {
+        auto copy = std::make_unique<CJobFileDef>(source);
+        copy->record->page = page;
+        copy->record->rotation = rotation;
+        if (!keepSizes) {
+            busy.Run([&] { Measure(*copy, path); });
+            FitToBestSheet(*copy);
+        }
+        pages.push_back(std::move(copy));
+        if (!busy.GoOn()) return false;  // the row goes on printing all its pages
+    }
+    const JobModel::Bulk bulk(model);
+    model.Change({row}, [&source](_tagJobFileInfo& record) {
+        record.pageCount = source.record->pageCount;
+        record.pagesExpanded = 1;
+    });
+    const JobRowId parent = model.ParentOf(after);
+    for (auto& page : pages) after = model.Insert(std::move(page), parent, after);
+    return true;
+}
+
+bool SplitPages(CPlotListView& view, BusyWork& busy, JobRowId row, int pageCount) {
+    const _tagJobFileInfo* record = view.Model().Record(row);
+    if (!record) return false;
+    const int type = record->fileType;
+    const bool measured = type == kFilePdf || type == kFilePdfPages ||
+                          (type == kFileDwf && CSettingsManager().GetDWFUsePaperSettings());
+    return SplitPages(view, busy, row, pageCount, !measured);
+}

@@ -1,0 +1,78 @@
+#include "jobs/editor/process_files.h"
+
+#include "app/controls/progress_bar.h"
+#include "app/core/operator.h"
+#include "app/core/settings.h"
+#include "app/core/strings.h"
+#include "jobs/editor/busy_work.h"
+#include "jobs/editor/drawing_size.h"
+#include "jobs/editor/file_adding.h"
+#include "jobs/editor/page_splitting.h"
+#include "jobs/editor/plot_list_view.h"
+#include "jobs/editor/row_texts.h"
+#include "platform/text.h"
+
+namespace {
+
+constexpr int kUnknownType = 0, kCalsType = 4, kPostScriptType = 5, kTiffType = 10, kPdfType = 16, kPdfPagesType = 27;
+
+bool IsWaiting(const _tagJobFileInfo& file) {
+    return file.enabled != 0 && file.pagesExpanded == 0 && file.page == 0 && file.fileType != kUnknownType &&
+           file.fileType != kTiffType && file.fileType != kCalsType;
+}
+
+bool BecomesPictures(int type) {
+    return CSettingsManager().GetPdfEngineOption() == 1 &&
+           (type == kPostScriptType || type == kPdfType || type == kPdfPagesType);
+}
+
+/// The pages take the place of the file once there are any. False: the operator wants no further files.
+bool Convert(CPlotListView& view, BusyWork& busy, JobRowId row, bool& ask) {
+    JobModel& model = view.Model();
+    const CJobFileDef settings(*model.Find(row));
+    FileAdding adding(view, busy, &settings);
+    const bool goOn = adding.AddPages(GetFilePath(*settings.record), {model.ParentOf(row), row}, ask);
+    if (adding.Added() > 0) model.Remove({row});
+    return goOn;
+}
+
+Status Measure(CPlotListView& view, BusyWork& busy, JobRowId row) {
+    const std::string path = GetFilePath(*view.Model().Record(row));
+    const int type = view.Model().Record(row)->fileType;
+    Result<DrawingSize> size = DrawingSize{};
+    busy.Run([&] { size = MeasureDrawing(path, type, [&busy] { return busy.IsStopped(); }); });
+    if (busy.IsStopped()) return {};
+    if (!size) return size.Failure();
+    view.Model().Change({row}, [&size](_tagJobFileInfo& record) {
+        WriteField(record.drawingSize, Format("%.2fx%.2f", static_cast<double>(size.Value().width),
+                                              static_cast<double>(size.Value().height)));
+    });
+    SplitPages(view, busy, row, size.Value().pages);
+    return {};
+}
+
+}  // namespace
+
+void ProcessFiles(CPlotListView& view) {
+    std::vector<std::string> failures;
+    {
+        BusyWork busy(view);
+        const std::vector<JobRowId> rows = view.Model().AllRows();
+        CProgressBar progress(QString::fromStdString(LoadResString(582)), 25, static_cast<int>(rows.size()));
+        bool ask = true;
+        for (const JobRowId row : rows) {
+            if (!busy.GoOn()) return;
+            progress.StepIt();
+            const _tagJobFileInfo* file = view.Model().Record(row);
+            if (!file || !IsWaiting(*file)) continue;
+            if (BecomesPictures(file->fileType)) {
+                if (!Convert(view, busy, row, ask)) return;
+            } else if (const Status measured = Measure(view, busy, row); !measured) {
+                failures.push_back(measured.Failure().text);
+            }
+        }
+        if (busy.IsStopped()) return;
+    }
+    if (failures.empty()) AskOperator(kBoxOk | kBoxInformation, LoadResString(196));
+    else AskOperator(kBoxOk | kBoxWarning, LoadResString(585) + ":" + ListForMessage(failures));
+}
