@@ -76,6 +76,17 @@ void AddRecent(const std::string& path) {
     if (IMainFrame* frame = MainFrame()) frame->AddRecentJob(path);
 }
 
+/// The saved file is the job's own from now on.
+void BindTo(CPlotListView& view, const JobTarget& target) {
+    JobModel& model = view.Model();
+    FillRecords(target.path, model.Job());
+    model.SetPath(target.path, target.kind);
+    model.SetModified(false);
+    view.SetDocumentTitle(target.path);
+    AddRecent(target.path);
+    view.ShowSelection();
+}
+
 /// A name in the temporary folder that no other set has: its ticket belongs to a work order.
 std::string NewSetPath(const std::string& name) {
     const std::string start = CSettingsManager().GetTempPath() + SafeComponent(name);
@@ -99,12 +110,7 @@ bool SaveJob(CPlotListView& view) {
         model.SetModified(true);
         return TellNotSaved(saved);
     }
-    FillRecords(target.path, model.Job());
-    model.SetPath(target.path, target.kind);
-    model.SetModified(false);
-    view.SetDocumentTitle(target.path);
-    AddRecent(target.path);
-    view.ShowSelection();
+    BindTo(view, target);
     QApplication::beep();
     return true;
 }
@@ -115,11 +121,15 @@ bool SaveJobAs(CPlotListView& view) {
     const auto target = AskForTarget(view, 1029, true);
     if (!target) return false;
     if (const Status saved = WriteJob(view, *target); !saved) return TellNotSaved(saved);
-    // What the copy's format doesn't hold is still unsaved.
-    if (FindJobFormat(target->kind)->whole) model.SetModified(false);
-    // The title of a job with a file of its own goes on telling where Save writes.
-    if (model.Path().empty()) view.SetDocumentTitle(target->path);
-    AddRecent(target->path);
+    const auto isWhole = [](int kind) { return FindJobFormat(kind) && FindJobFormat(kind)->whole; };
+    if (!isWhole(target->kind)) {
+        AddRecent(target->path);  // there is still something unsaved
+    } else if (model.Path().empty() || !isWhole(model.SaveKind())) {
+        BindTo(view, *target);  // a later Save into the old file would lose settings
+    } else {
+        AddRecent(target->path);
+        model.SetModified(false);
+    }
     AskOperator(kBoxOk | kBoxInformation, LoadResString(162));
     return true;
 }

@@ -189,6 +189,19 @@ TEST_F(SavingTest, CopiesLeaveTheJobBound) {
     EXPECT_EQ(model.Path(), PathOf("own.pjt"));
     EXPECT_TRUE(FileExists(PathOf("copy.pjt")));
     EXPECT_EQ(Bytes("own.pjt"), stored);
+
+    // A file that can't hold the settings, and none at all, give way to the first ticket.
+    for (const std::string& path : {PathOf("list.txt"), std::string()}) {
+        model.SetPath(path, path.empty() ? kJobKindTicket : kJobKindListing);
+        Choose("list2", 4);
+        EXPECT_TRUE(SaveJobAs(view));
+        EXPECT_EQ(model.Path(), path);
+        QFile::remove(folder.filePath("first.pjt"));
+        Choose("first", 0);
+        EXPECT_TRUE(SaveJobAs(view));
+        EXPECT_EQ(model.Path(), PathOf("first.pjt"));
+        QFile::remove(folder.filePath("list2.txt"));
+    }
 }
 
 TEST_F(SavingTest, SetsGoToTheWorkOrder) {
