@@ -1,0 +1,64 @@
+#include <gtest/gtest.h>
+
+#include <QProcess>
+#include <QTest>
+
+#include "jobs/files/job_ticket.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/registry.h"
+#include "platform/text.h"
+
+namespace {
+
+std::string MakeJob(const std::string& name) {
+    CJobDef job;
+    job.header = std::make_unique<_tagJobArchiveHeader>();
+    job.address = std::make_unique<_tagAddressInfo>();
+    job.settings = std::make_unique<_tagJobSettings>();
+    job.appInfo = std::make_unique<_tagJobAppInfo>();
+    job.files.push_back(std::make_unique<CJobFileDef>());
+    job.files[0]->record = std::make_unique<_tagJobFileInfo>();
+    WriteField(job.files[0]->record->name, "plan.plt");
+    const std::string path = MakeTempFolder(PrivateTempFolder(), "job").Value() + name;
+    CJobTicketArchiveSave archive(path);
+    EXPECT_TRUE(archive.WriteJob(job)) << archive.LastError();
+    return path;
+}
+
+std::string RecentJob(const char* number) {
+    CRegistryKey key;
+    return key.SetKey("Software\\Dravik\\Dravik\\MRUList\\JOBS", false) ? key.ReadString(number, "") : std::string();
+}
+
+/// The real program in the folder of this test.
+struct Program : QProcess {
+    explicit Program(const std::vector<std::string>& arguments) {
+        QStringList list;
+        for (const std::string& argument : arguments) list << QString::fromStdString(argument);
+        setProcessChannelMode(ForwardedErrorChannel);
+        start(PROGRAM, list);
+    }
+    ~Program() override {
+        kill();
+        waitForFinished();
+    }
+};
+
+}  // namespace
+
+TEST(TwoStarts, TheSecondHandsItsFilesOverAndEnds) {
+    const std::string first = MakeJob("one.pjt"), second = MakeJob("two|2\n.pjt");
+    Program running({first});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return RecentJob("0") == first; }, 60000));
+    Program later({second});
+    ASSERT_TRUE(later.waitForFinished(60000));
+    EXPECT_EQ(later.exitCode(), 0);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return RecentJob("0") == second; }, 60000));
+    EXPECT_EQ(RecentJob("1"), first);
+    EXPECT_EQ(running.state(), QProcess::Running);
+
+    Program queue({"/c", "/q", "name", "/path", "1"});
+    ASSERT_TRUE(queue.waitForFinished(60000));
+    EXPECT_NE(queue.exitCode(), 0);  // no queues yet: nothing is pretended
+}
