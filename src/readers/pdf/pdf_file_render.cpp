@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <future>
+#include <thread>
 
 #include "Include/LogFile.h"
 #include "render/targets/dither.h"
@@ -10,7 +12,8 @@
 namespace {
 
 constexpr int kPlotReaderKind = 2;
-constexpr int64_t kSlicePixels = 64'000'000;
+constexpr int64_t kPixelsAtOnce = 64'000'000;
+constexpr int kMostThreads = 4;  // every one interprets the page again
 
 int Truncate(double value) { return static_cast<int>(std::clamp(std::trunc(value), -2147483000.0, 2147483000.0)); }
 
@@ -32,15 +35,16 @@ public:
 
     void Put(const QImage& slice, int left, int top) {
         if (m_bitmap.BitsPerPixel() == 1) return PutDots(slice, left, top);
+        const int width = slice.width();
         for (int y = 0; y < slice.height(); ++y) {
             uint8_t* const row = m_bitmap.Row(top + y);
             const uchar* const from = slice.constScanLine(y);
             if (m_bitmap.BitsPerPixel() == 24)
-                for (int x = 0; x < slice.width(); ++x) std::memcpy(row + 3 * (left + x), from + 4 * x, 3);
+                for (int x = 0; x < width; ++x) std::memcpy(row + 3 * (left + x), from + 4 * x, 3);
             else if (m_bitmap.BitsPerPixel() == 32)
-                std::memcpy(row + 4 * left, from, static_cast<size_t>(slice.width()) * 4);
+                std::memcpy(row + 4 * left, from, static_cast<size_t>(width) * 4);
             else
-                for (int x = 0; x < slice.width(); ++x)
+                for (int x = 0; x < width; ++x)
                     row[left + x] = static_cast<uint8_t>(m_bitmap.PixelOf(Rgb(from[x], from[x], from[x])));
         }
     }
@@ -48,13 +52,13 @@ public:
 private:
     /// Dots are made on whole rows that lie bottom-up.
     void PutDots(const QImage& slice, int left, int top) {
-        const int width = m_bitmap.Width(), rows = slice.height();
+        const int width = m_bitmap.Width(), rows = slice.height(), drawn = slice.width();
         const size_t stride = (static_cast<size_t>(width) + 3) / 4 * 4, dotStride = m_bitmap.Stride();
         m_greys.assign(stride * static_cast<size_t>(rows), 255);
         for (int y = 0; y < rows; ++y) {
             const uchar* const from = slice.constScanLine(y);
             uint8_t* const to = m_greys.data() + stride * static_cast<size_t>(rows - 1 - y) + left;
-            for (int x = 0; x < slice.width(); ++x) to[x] = m_tones[from[x]];
+            for (int x = 0; x < drawn; ++x) to[x] = m_tones[from[x]];
         }
         m_dots.resize(dotStride * static_cast<size_t>(rows));
         GrayToMonoDither(m_dots.data(), width, rows, m_greys.data(), top, m_method, &m_state);
@@ -81,6 +85,7 @@ bool CPDFFileRender::LoadFile(const std::string& path, loadParamBlk_t& params) {
         return false;
     }
     m_document = std::move(opened.Value());
+    m_path = path;
     params.pages = m_document->PageCount();
     return true;
 }
@@ -116,6 +121,7 @@ void CPDFFileRender::GetLogicalExtents(IntRect& out, int page) {
 void CPDFFileRender::Render(const _tagRenderParams& params, MDC& target) {
     const BitmapPtr bitmap = target.GetCurrentBitmap();
     const int depth = bitmap ? bitmap->BitsPerPixel() : 0;
+    m_failure.clear();
     if (!m_document || (depth != 1 && depth != 8 && depth != 24 && depth != 32)) return;
     const int x = Truncate(params.window.x1), y = Truncate(params.window.y1);
     const int width = Truncate(params.window.x2) - x, height = Truncate(params.window.y2) - y;
@@ -131,15 +137,29 @@ void CPDFFileRender::Render(const _tagRenderParams& params, MDC& target) {
         {std::max(start.x, 0), std::max(start.y, 0), start.x + pageWidth, start.y + pageHeight});
     if (part.IsEmpty()) return;
 
+    // Slices are drawn side by side, each thread with the file open for itself.
+    const int threads = std::clamp(static_cast<int>(std::thread::hardware_concurrency()), 1, kMostThreads);
+    const int rows = static_cast<int>(std::clamp<int64_t>(kPixelsAtOnce / threads / part.Width(), 1, part.Height()));
+    const auto draw = [&](const PdfDocument& document, int top) {
+        return document.Render(params.page, dpi, part.left, top, part.Width(), std::min(rows, part.bottom - top),
+                               {.gray = depth <= 8, .smooth = depth != 1});
+    };
+    const auto drawAlone = [&](int top) -> Result<QImage> {
+        const auto document = PdfDocument::Open(m_path);
+        return document ? draw(*document.Value(), top) : document.Failure();
+    };
     SliceWriter writer(*bitmap, params.penSet);
-    const int rows = static_cast<int>(std::clamp<int64_t>(kSlicePixels / part.Width(), 1, part.Height()));
-    for (int top = part.top; top < part.bottom; top += rows) {
-        const auto slice = m_document->Render(params.page, dpi, part.left, top, part.Width(), std::min(rows, part.bottom - top),
-                                              {.gray = depth <= 8, .smooth = depth != 1});
-        if (!slice) {
-            m_failure = slice.Failure().text;
-            return TraceLog("%s", m_failure.c_str());
-        }
-        writer.Put(slice.Value(), part.left - corner.x, top - corner.y);
+    for (int top = part.top; top < part.bottom;) {
+        std::vector<std::future<Result<QImage>>> others;
+        for (int i = 1; i < threads && top + i * rows < part.bottom; ++i)
+            others.push_back(std::async(std::launch::async, drawAlone, top + i * rows));
+        const auto put = [&](const Result<QImage>& slice) {
+            if (!slice) m_failure = slice.Failure().text;
+            else if (m_failure.empty()) writer.Put(slice.Value(), part.left - corner.x, top - corner.y);
+            top += rows;
+        };
+        put(draw(*m_document, top));
+        for (auto& other : others) put(other.get());
+        if (!m_failure.empty()) return TraceLog("%s", m_failure.c_str());
     }
 }

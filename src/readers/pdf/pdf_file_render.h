@@ -20,4 +20,5 @@ public:
 
 private:
     std::unique_ptr<PdfDocument> m_document;
+    std::string m_path;
 };

@@ -20,10 +20,10 @@ namespace {
 
 constexpr int kRowsPerStrip = 16;
 constexpr double kLongestSide = 1e6;  // pixels
-constexpr int kCals = 4, kTiff = 10, kStamp = 18;
+constexpr int kStamp = 18;
 
 bool IsVectorType(int fileType) {
-    constexpr int kTypes[] = {2, 3, 5, 8, 16, 17, 21, 22};
+    constexpr int kTypes[] = {2, 3, 5, 8, 16, 17, 21, 22, 27};
     return std::ranges::find(kTypes, fileType) != std::end(kTypes);
 }
 
