@@ -26,6 +26,9 @@ PictureResult OpenTiff(std::unique_ptr<PictureSource> source, int page);
 PictureResult OpenPng(std::unique_ptr<PictureSource> source);
 PictureResult OpenJpeg(std::unique_ptr<PictureSource> source);
 PictureResult OpenBmp(std::unique_ptr<PictureSource> source);
+/// By the first 2048 bytes.
+bool IsCals(std::string_view head);
+PictureResult OpenCals(std::unique_ptr<PictureSource> source);
 PictureResult OpenWithQt(std::unique_ptr<PictureSource> source, int page);
 
 /// What cameras and scanners write beside the picture: sets orientation, and the resolution when it is still unknown.

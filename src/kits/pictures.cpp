@@ -9,18 +9,20 @@ namespace {
 PictureResult OpenSource(std::unique_ptr<PictureSource> source, int page) {
     if (!source->file) return Error{source->name + ": " + std::strerror(errno)};
     if (page < 0) return Error{source->name + ": there is no such page."};
-    unsigned char start[8] = {};
+    unsigned char start[2048];
     const size_t count = std::fread(start, 1, sizeof start, source->file.get());
     std::rewind(source->file.get());
     if (count == 0) return Error{source->name + ": the file is empty or can't be read."};
 
-    const std::string_view head(reinterpret_cast<char*>(start), count);
+    const std::string_view whole(reinterpret_cast<char*>(start), count), head = whole.substr(0, 8);
     if (head.starts_with("II") || head.starts_with("MM")) return OpenTiff(std::move(source), page);
     const bool png = head == "\x89PNG\r\n\x1a\n", jpeg = head.starts_with("\xFF\xD8"), bmp = head.starts_with("BM");
-    if ((png || jpeg || bmp) && page > 0) return Error{source->name + ": there is no such page."};
+    const bool cals = IsCals(whole);
+    if ((png || jpeg || bmp || cals) && page > 0) return Error{source->name + ": there is no such page."};
     if (png) return OpenPng(std::move(source));
     if (jpeg) return OpenJpeg(std::move(source));
     if (bmp) return OpenBmp(std::move(source));
+    if (cals) return OpenCals(std::move(source));
     return OpenWithQt(std::move(source), page);
 }
 

@@ -8,7 +8,7 @@
 
 #include "platform/result.h"
 
-// Raster files: TIFF, PNG and JPEG by rows, BMP, GIF and the like through Qt.
+// Raster files: TIFF, CALS, PNG and JPEG by rows, BMP, GIF and the like through Qt.
 
 struct PictureInfo {
     uint32_t width = 0, height = 0;  // pixels, as stored
