@@ -10,10 +10,11 @@
 #include <cerrno>
 #include <chrono>
 #include <cstdio>
-#include <ctime>
 #include <mutex>
 #include <shared_mutex>
 #include <string_view>
+
+#include "platform/text.h"
 
 namespace {
 
@@ -21,21 +22,6 @@ using namespace std::chrono_literals;
 
 constexpr off_t kMaxBytes = 4194304;  // a longer log starts anew when it is opened
 constexpr char kLineBreak[] = "\r\n";
-
-std::string LocalTime(const char* format) {
-    const time_t now = time(nullptr);
-    tm local{};
-    localtime_r(&now, &local);
-    char text[128];
-    return {text, strftime(text, sizeof text, format, &local)};
-}
-
-std::string ThreadMark() {
-    thread_local const int id = gettid();
-    char text[24];
-    const int length = snprintf(text, sizeof text, "T%4i> ", id);
-    return {text, static_cast<size_t>(length)};
-}
 
 /// Every line break of the file is CR LF, those inside a text too.
 void AppendWithLineBreaks(std::string& line, std::string_view text) {
@@ -48,7 +34,7 @@ void AppendWithLineBreaks(std::string& line, std::string_view text) {
     }
 }
 
-std::string Format(const char* format, va_list arguments) {
+std::string FormatList(const char* format, va_list arguments) {
     va_list again;
     va_copy(again, arguments);
     char brief[512];
@@ -146,7 +132,8 @@ void CLogFile::Open(const std::string& path) {
         }
         m_state->SetFile(file);
         m_state->opened = true;
-        if (!file->Append(LocalTime("%A, %B %d, %Y %H:%M:%S") + " Application Started" + std::string(49, '.') + kLineBreak))
+        if (!file->Append(FormatTime(LocalTimeNow(), "%A, %B %d, %Y %H:%M:%S") + " Application Started" +
+                          std::string(49, '.') + kLineBreak))
             m_state->enabled = false;
     } catch (...) {
         m_state->enabled = false;
@@ -178,7 +165,7 @@ void CLogFile::Trace(const char* format, ...) {
 void CLogFile::TraceList(const char* format, va_list arguments) {
     if (!m_state->Writes()) return;
     try {
-        const std::string text = Format(format, arguments);
+        const std::string text = FormatList(format, arguments);
         const auto lock = m_state->Wait(10000ms);
         WriteString(lock ? text : std::string("CLogFile::Trace -- Mutex Timed out .......\n"));
     } catch (...) {  // the log never fails towards its caller
@@ -194,7 +181,7 @@ void CLogFile::WriteString(const std::string& text) {
         std::string line;
         line.reserve(text.size() + 64);
         if (lock)
-            line = ThreadMark() + LocalTime("%m%d%y%H%M%S") + ' ';
+            line = Format("T%4i> ", gettid()) + FormatTime(LocalTimeNow(), "%m%d%y%H%M%S") + ' ';
         else
             line = std::string("CLogFile::WriteString -- Mutex Timed out .......") + kLineBreak;
         AppendWithLineBreaks(line, text);

@@ -63,11 +63,9 @@ protected:
     int32_t m_nBindMode = 1;  // 1: the database tells the types of a procedure's parameters, else the caller's records
 };
 
-/// The accessor for everybody.
-class CLocalDB : public CTableConnector {
+/// What both accessors do alike.
+class CTableAccessor : public CTableConnector {
 public:
-    bool ConnectDB(ConnectionPtr& connection, const std::string& connectionText, const std::string& user,
-                   const std::string& password, std::string& errorText) override;
     bool DisconnectDB(ConnectionPtr& connection, std::string& errorText) override;
     bool GetRecordset(ConnectionPtr& connection, const std::string& sql, Recordset& recordset,
                       std::string& errorText) override;
@@ -84,32 +82,33 @@ public:
     bool FillCommandObjParams(CommandPtr& command, QueryParams& params, short& lastIndex);
     bool FillCommandObj(CommandPtr& command, QueryParams& params, short& index);
     bool CollectOutoutParams(CommandPtr& command, QueryParams& params, short& lastIndex, std::string& errorText);
+
+protected:
+    /// Logs each parameter that it describes itself.
+    virtual bool TellsCreatedParameters() const { return false; }
+};
+
+/// The accessor for everybody.
+class CLocalDB : public CTableAccessor {
+public:
+    bool ConnectDB(ConnectionPtr& connection, const std::string& connectionText, const std::string& user,
+                   const std::string& password, std::string& errorText) override;
 
     /// Where this library logs, for the whole process; null for nowhere. The object has to outlive the library's use.
     static void SetLogFileObject(CLogFile* log);
 };
 
 /// Differs in its error texts: they don't carry the database's own words, which only the log gets.
-class CRemoteDB : public CTableConnector {
+class CRemoteDB : public CTableAccessor {
 public:
     bool ConnectDB(ConnectionPtr& connection, const std::string& connectionText, const std::string& user,
                    const std::string& password, std::string& errorText) override;
-    bool DisconnectDB(ConnectionPtr& connection, std::string& errorText) override;
-    bool GetRecordset(ConnectionPtr& connection, const std::string& sql, Recordset& recordset,
-                      std::string& errorText) override;
-    bool ExecuteProcWithoutOutput(ConnectionPtr& connection, const std::string& procedure, QueryParams& params,
-                                  short& lastIndex, std::string& errorText) override;
     bool ExecuteProcWithOutput(ConnectionPtr& connection, const std::string& procedure, QueryParams& params,
                                short& lastIndex, std::string& errorText) override;
-    bool BatchExecute(ConnectionPtr& connection, const std::vector<std::string>& statements, std::string& errorText,
-                      bool useTransactions) override;
     bool RawExecute(ConnectionPtr& connection, const std::string& sql, std::string& errorText) override;
 
-    bool BuildCommandObject(CommandPtr& command, ConnectionPtr& connection, const std::string& procedure,
-                            QueryParams& params, short& lastIndex);
-    bool FillCommandObjParams(CommandPtr& command, QueryParams& params, short& lastIndex);
-    bool FillCommandObj(CommandPtr& command, QueryParams& params, short& index);
-    bool CollectOutoutParams(CommandPtr& command, QueryParams& params, short& lastIndex, std::string& errorText);
+protected:
+    bool TellsCreatedParameters() const override { return true; }
 };
 
 namespace ZenlisTableConnectLib {

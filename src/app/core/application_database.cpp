@@ -18,23 +18,36 @@ std::string ConnectionText() {
     return CSettingsManager().GetDatabase();
 }
 
-ConnectionPtr Connect() {
-    ConnectionPtr connection;
-    std::string error;
-    if (!CLocalDB().ConnectDB(connection, ConnectionText(), "", "", error)) {
-        TraceLog("Failed to initialize database(%s)", error.c_str());
-        connection.reset();
-    }
-    return connection;
+/// The first description in the database library's pile of error texts.
+std::string ReasonOf(const std::string& errors) {
+    constexpr std::string_view kBefore = "Error Description  ", kAfter = "\nSource ";
+    const size_t start = errors.find(kBefore);
+    if (start == errors.npos) return errors;
+    const size_t at = start + kBefore.size();
+    return errors.substr(at, errors.find(kAfter, at) - at);
 }
 
 }  // namespace
 
 bool ApplicationDatabase::ConnectDatabase() {
     const std::lock_guard lock(m_mutex);
-    m_connection.reset();
-    m_connection = Connect();
+    Connect();
     return m_connection != nullptr;
+}
+
+void ApplicationDatabase::Connect() {
+    std::string error;
+    m_failure.clear();
+    m_connection.reset();
+    if (CLocalDB().ConnectDB(m_connection, ConnectionText(), "", "", error)) return;
+    TraceLog("Failed to initialize database(%s)", error.c_str());
+    m_failure = ReasonOf(error);
+    m_connection.reset();
+}
+
+std::string ApplicationDatabase::Failure() const {
+    const std::lock_guard lock(m_mutex);
+    return m_failure;
 }
 
 bool ApplicationDatabase::DisconnectDatabase() {
@@ -48,6 +61,6 @@ bool ApplicationDatabase::DisconnectDatabase() {
 
 ConnectionPtr ApplicationDatabase::GetConnection() {
     const std::lock_guard lock(m_mutex);
-    if (!m_connection) m_connection = Connect();
+    if (!m_connection) Connect();
     return m_connection;
 }

@@ -15,8 +15,13 @@ public:
     bool DisconnectDatabase();
     /// The connection, made first when there is none; null when that fails. Keep it for one piece of work only.
     ConnectionPtr GetConnection();
+    /// Why the last attempt to connect failed; empty after a good one.
+    std::string Failure() const;
 
 private:
-    std::mutex m_mutex;
+    void Connect();
+
+    mutable std::mutex m_mutex;
+    std::string m_failure;
     ConnectionPtr m_connection;
 };

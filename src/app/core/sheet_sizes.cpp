@@ -94,6 +94,7 @@ void CSheetSizeManager::LoadBuiltInSheetSizes() {
 }
 
 bool CSheetSizeManager::LoadSheetSizes() {
+    m_loaded = false;
     ClearCustomSheetSizes();
     LoadBuiltInSheetSizes();
     ConnectionPtr connection = m_database.GetConnection();
@@ -116,6 +117,7 @@ bool CSheetSizeManager::LoadSheetSizes() {
                 TraceLog("sheet size %s: %s is no number", sheet.ShortName.c_str(), column);
         m_custom.push_back(std::make_shared<const _tagSheetInfo>(std::move(sheet)));
     }
+    m_loaded = true;
     return true;
 }
 
@@ -153,6 +155,9 @@ int CSheetSizeManager::FindCustomById(int id) const {
 }
 
 Status CSheetSizeManager::AddCustomSheetSize(_tagSheetInfo& sheet) {
+    // Without the stored sizes a name could be given twice.
+    if (!m_loaded) LoadSheetSizes();
+    if (!m_loaded) return kNotStored;
     if (HasCustomShortName(sheet)) return kNameTaken;
     ConnectionPtr connection = m_database.GetConnection();
     if (!connection) return kNotStored;

@@ -85,4 +85,5 @@ private:
     ApplicationDatabase& m_database;
     std::vector<SheetInfoPtr> m_custom;
     std::vector<SheetInfoPtr> m_builtIn;
+    bool m_loaded = false;  // the custom ones were read
 };

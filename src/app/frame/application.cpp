@@ -18,6 +18,7 @@
 #include "app/frame/start_up.h"
 #include "platform/messages.h"
 #include "platform/text.h"
+#include "tableconnect/table_connector.h"
 
 using namespace std::chrono_literals;
 
@@ -102,6 +103,7 @@ void CDravikApp::OpenLogFile() {
     m_log->SetState(true);
     m_log->SetDateFormat(settings.GetDateFormat());
     SetApplicationLog(m_log.get());
+    CLocalDB::SetLogFileObject(m_log.get());
     CFileVersionInfo version;
     if (version.Load(QApplication::applicationFilePath().toStdString()))
         TraceLog("Dravik Version %s", version.GetValue("FileVersion").c_str());
@@ -111,7 +113,7 @@ void CDravikApp::OpenLogFile() {
 void CDravikApp::StartWorker() {
     m_worker = std::jthread([this, first = m_instance != nullptr](std::stop_token stop) {
         const bool asHtml = ImportSiteDefaults(m_ftpLocations).WorkOrderSummaryAsHtml;
-        const bool connected = m_database.ConnectDatabase();
+        const bool connected = ConnectDatabase();
         if (connected) TraceLog("Established Database Communication");
         if (connected) m_ftpLocations.Load();
         TraceLog("Init Libraries Complete");
@@ -128,6 +130,15 @@ void CDravikApp::StartWorker() {
             TraceLog("Printer media list: %s", listed.Failure().text.c_str());
         m_devicesReady.Set();
     });
+}
+
+bool CDravikApp::ConnectDatabase() {
+    while (!m_database.ConnectDatabase()) {
+        const std::string text = "The database can't be opened.\n" + m_database.Failure() +
+                                 "\n\nWithout it there are no FTP locations and no sheet sizes of your own.";
+        if (TimedMessageBox(kBoxRetryCancel | kBoxWarning, text, "Dravik", 10000, kAnswerCancel) != kAnswerRetry) return false;
+    }
+    return true;
 }
 
 void CDravikApp::OpenFiles(const std::vector<std::string>& files) {
@@ -167,6 +178,7 @@ void CDravikApp::Shutdown() {
     JoinServingMessages(m_worker);
     m_database.DisconnectDatabase();
     InstallOperatorWindows(nullptr);
+    CLocalDB::SetLogFileObject(nullptr);
     SetApplicationLog(nullptr);
     m_log->Close();
 }

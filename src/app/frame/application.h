@@ -32,6 +32,8 @@ private:
     std::optional<int> GiveToRunningInstance(const CommandLine& line);
     void OpenLogFile();
     void StartWorker();
+    /// Tells the operator why not, who may try again.
+    bool ConnectDatabase();
     void OpenFiles(const std::vector<std::string>& files);
     /// Waits with a living window.
     void WaitForDevices(std::chrono::milliseconds time);

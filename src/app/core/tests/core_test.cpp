@@ -6,6 +6,7 @@
 
 #include "app/core/base64.h"
 #include "app/core/embedded_font.h"
+#include "app/core/ini_file.h"
 #include "app/core/operator.h"
 #include "app/core/persist_bmp.h"
 #include "app/core/utilities.h"
@@ -96,6 +97,31 @@ TEST(Operator, WithoutWindowsTheDefaultAnswers) {
     EXPECT_FALSE(answered);
     EXPECT_EQ(TimedMessageBox(kBoxOk, "t", "c", 5000, kAnswerCancel), kAnswerOk);
     EXPECT_EQ(TimedMessageBox(kBoxYesNo, "t", "c", 5000, kAnswerOk), kAnswerYes);
+}
+
+TEST(IniFile, ADeniedWriteIsToldOnce) {
+    struct Windows : OperatorWindows {
+        int ShowMessageBox(const std::string& text, const std::string&, unsigned, int, int, bool*) override {
+            told.push_back(text);
+            return kAnswerOk;
+        }
+        std::optional<std::string> AskText(const std::string&, const std::string&, bool) override { return {}; }
+        std::unique_ptr<Progress> BeginProgress(const std::string&, int) override { return nullptr; }
+        std::vector<std::string> told;
+    } windows;
+    QTemporaryDir folder;
+    const std::string path = folder.filePath("a.ini").toStdString();
+    InstallOperatorWindows(&windows);
+    const CiniFile file(path);
+    file.WriteString("s", "k", "12 sheets of paper");
+    std::filesystem::permissions(path, std::filesystem::perms::owner_read);
+    file.WriteString("s", "k", "2");
+    CiniFile(path + "/none/b.ini").WriteString("s", "k", "2");
+    InstallOperatorWindows(nullptr);
+    EXPECT_EQ(windows.told, std::vector<std::string>{"Access denied to INI file"});
+    EXPECT_EQ(file.GetString("S", "K", "", 10), "12 sheets");
+    EXPECT_EQ(file.GetInt("s", "k", 5), 12);
+    EXPECT_EQ(file.GetInt("s", "none", 5), 5);
 }
 
 TEST(EmbeddedFonts, AWrittenFontLoadsWhileItIsHeld) {

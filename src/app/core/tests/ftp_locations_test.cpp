@@ -95,6 +95,7 @@ TEST_F(FtpLocations, ADamagedDatabaseLeavesTheProgramRunning) {
     std::filesystem::rename(path, path + ".good");
     std::ofstream(path) << std::string(4000, 'x');
     EXPECT_FALSE(m_database.ConnectDatabase());
+    EXPECT_EQ(m_database.Failure(), path + ": file is not a database");
     EXPECT_FALSE(m_list.Load());
     EXPECT_FALSE(m_list.Add(Named("a"), false));
     std::filesystem::rename(path + ".good", path);

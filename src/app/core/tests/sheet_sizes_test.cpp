@@ -98,6 +98,16 @@ TEST_F(SheetSizes, RefusedSizesChangeNothing) {
     EXPECT_TRUE(MakeCustomSheet(120, 120, 1, "x", nullptr));
 }
 
+TEST_F(SheetSizes, ANameIsTakenEvenWhenTheDatabaseCameLate) {
+    Add(20, 30, 6, "Poster");
+    ApplicationDatabase database;
+    CSheetSizeManager late(database);
+    late.LoadBuiltInSheetSizes();  // all there is when the start found no database
+    _tagSheetInfo twin = MakeCustomSheet(5, 5, 1, "Poster", nullptr).Value();
+    EXPECT_FALSE(late.AddCustomSheetSize(twin));
+    EXPECT_GE(late.FindCustomByShortName("Poster"), 0);
+}
+
 TEST(SheetLengthFields, MillimetresDontGrow) {
     EXPECT_EQ(SheetLengthField(8.5, true).Shown(), 216);
     EXPECT_EQ(SheetLengthField(11, true).Shown(), 280);

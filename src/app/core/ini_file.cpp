@@ -1,0 +1,18 @@
+#include "app/core/ini_file.h"
+
+#include "app/core/operator.h"
+#include "platform/ini.h"
+
+std::string CiniFile::GetString(const std::string& section, const std::string& key, const std::string& defaultText,
+                                size_t bufferLength) const {
+    return ReadIniString(m_path, section, key, defaultText, bufferLength);
+}
+
+int CiniFile::GetInt(const std::string& section, const std::string& key, int defaultValue) const {
+    return ReadIniInt(m_path, section, key, defaultValue);
+}
+
+void CiniFile::WriteString(const std::string& section, const std::string* key, const std::string* value) const {
+    if (WriteIniString(m_path, section, key, value) == IniWrite::AccessDenied)
+        AskOperator(kBoxOk | kBoxWarning, "Access denied to INI file");
+}
