@@ -22,7 +22,7 @@ public:
 
     /// A command of the menus and toolbars, offered to the active view first; false when nobody has it.
     virtual bool RunCommand(int /*command*/) { return false; }
-    /// Opens a new job editor on this path. Null when it could not be opened.
+    /// Opens a new job editor on this path, or shows the one that has it. Null when it could not be opened.
     virtual IDocumentView* OpenFilesInNewJob(const std::string& path) = 0;
     virtual void AddRecentJob(const std::string& path) = 0;
     virtual void AddRecentPenset(const std::string& path) = 0;

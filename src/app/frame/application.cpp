@@ -8,6 +8,7 @@
 #include <filesystem>
 
 #include "app/core/operator.h"
+#include "app/core/path_map.h"
 #include "app/core/settings.h"
 #include "app/core/site_defaults.h"
 #include "app/core/strings.h"
@@ -39,6 +40,7 @@ CDravikApp::~CDravikApp() = default;
 
 int CDravikApp::Run(const std::vector<std::string>& arguments) {
     LoadLanguageTable();
+    LoadPathMap();
     const CommandLine line = CommandLine::Parse(arguments);
     if (line.createQueue) {
         std::fputs("Queues can't be created: this feature is not available.\n", stderr);

@@ -95,6 +95,12 @@ void CDVMainFrame::BringToFront() {
 }
 
 IDocumentView* CDVMainFrame::OpenFilesInNewJob(const std::string& path) {
+    // Two windows on one file would overwrite each other's changes.
+    for (DocumentWindow* window : m_documents.Windows())
+        if (window->Kind() == DocumentKind::Job && !path.empty() && window->View()->Path() == path) {
+            m_documents.Activate(window);
+            return window->View();
+        }
     m_services.skipProcessorChoice = true;
     return m_documents.OpenDocument(DocumentKind::Job, path);
 }

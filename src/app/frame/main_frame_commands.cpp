@@ -121,7 +121,7 @@ std::span<const CDVMainFrame::Command> CDVMainFrame::Commands() {
         {57637, 57637, [](F&, int) { EditText("paste"); }, kHasText},
         {57643, 57643, [](F&, int) { EditText("undo"); }, kHasText},
         {57648, 57648,
-         [](F& f, int) { f.m_documents.OpenDocument(*f.m_documents.ActiveKind(), f.m_documents.ActiveView()->Path()); },
+         [](F& f, int) { f.m_documents.OpenDocument(*f.m_documents.ActiveKind()); },
          [](const F& f, int) {
              const auto kind = f.m_documents.ActiveKind();
              return On(kind == DocumentKind::Job || kind == DocumentKind::Penset);

@@ -141,8 +141,8 @@ TEST_F(Frame, CommandsGoToTheActiveViewFirst) {
 
 TEST_F(Frame, FilesFromOutsideOpenInWindowsOfTheirOwn) {
     CDVMainFrame& window = Start();
-    for (const char* path : {"/a.pjt", "/b.pjt"}) window.OpenFileFromOutside(path);
-    EXPECT_EQ(log, QStringList({"+/a.pjt", "-/a.pjt", "+/b.pjt"}));
+    for (const char* path : {"/a.pjt", "/b.pjt", "/a.pjt"}) window.OpenFileFromOutside(path);
+    EXPECT_EQ(log, QStringList({"+/a.pjt", "-/a.pjt", "+/b.pjt", "-/b.pjt", "+/a.pjt"}));
     EXPECT_TRUE(services.skipProcessorChoice);
     EXPECT_EQ(window.Documents().OpenDocument(DocumentKind::Job, "/damaged.pjt"), nullptr);
     EXPECT_EQ(Documents().size(), 2u);

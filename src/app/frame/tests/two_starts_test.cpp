@@ -48,6 +48,8 @@ struct Program : QProcess {
 }  // namespace
 
 TEST(TwoStarts, TheSecondHandsItsFilesOverAndEnds) {
+    CRegistryKey settings;
+    if (settings.SetKey("Software\\Dravik\\Dravik", false)) settings.DeleteSubKey("MRUList");
     const std::string first = MakeJob("one.pjt"), second = MakeJob("two|2\n.pjt");
     Program running({first});
     ASSERT_TRUE(QTest::qWaitFor([&] { return RecentJob("0") == first; }, 60000));
