@@ -15,28 +15,24 @@ std::string FolderOfFile(const std::string& path) {
     return std::filesystem::current_path(ignored).string();
 }
 
-namespace {
-
-bool ReplaceField(std::span<char> field, const std::string& text) {
+bool WritePathField(std::span<char> field, const std::string& path) {
     const std::string before(field.data(), field.size());
-    if (WriteField(field, text)) return true;
+    if (WriteField(field, path)) return true;
     std::copy(before.begin(), before.end(), field.begin());
     return false;
 }
-
-}  // namespace
 
 void ResolvePathField(std::span<char> field, const std::string& jobFolder) {
     const std::string stored = ReadField(field);
     std::string native = ToNativePath(stored);
     if (!IsAbsolutePath(native)) native = native.empty() ? jobFolder : JoinPath({jobFolder, native});
-    if (native != stored) ReplaceField(field, native);
+    if (native != stored) WritePathField(field, native);
 }
 
 bool StorePathField(std::span<char> field) {
     const std::string native = ReadField(field);
     const std::string stored = ToStoredPath(native);
-    return stored == native || ReplaceField(field, stored);
+    return stored == native || WritePathField(field, stored);
 }
 
 bool JobFileFinder::FindIn(const std::string& folder, std::string& name) {

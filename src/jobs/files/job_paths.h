@@ -11,6 +11,8 @@
 /// The folder of a file without closing separator (but "/" itself); the current folder for a bare name.
 std::string FolderOfFile(const std::string& path);
 
+/// A path that doesn't fit whole leaves the field as it was: a cut one could name another file.
+bool WritePathField(std::span<char> field, const std::string& path);
 /// A stored path field becomes native and, when relative, starts in the job's folder. A path that would not fit its field
 /// whole stays as it was stored, and is then a missing file.
 void ResolvePathField(std::span<char> field, const std::string& jobFolder);

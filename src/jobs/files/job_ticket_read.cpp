@@ -142,13 +142,13 @@ std::unique_ptr<CJobFileDef> CJobTicketArchiveRead::ReadNode(uint64_t& record, i
     ++record;
     _tagJobFileInfo& file = *node->record;
     ResolvePathField(file.folder, finder.JobFolder());
-    if (file.sourceFolder[0]) WriteField(file.sourceFolder, ToNativePath(ReadField(file.sourceFolder)));
+    if (file.sourceFolder[0]) WritePathField(file.sourceFolder, ToNativePath(ReadField(file.sourceFolder)));
     if (file.penSet[0]) ResolvePathField(file.penSet, finder.JobFolder());
     if (file.foldPreset[0] && !SameNoCase(ReadField(file.foldPreset), "Automatic"))
         ResolvePathField(file.foldPreset, finder.JobFolder());
     std::string name = FileNameFromJob(ReadField(file.name));
     if (std::string folder = ReadField(file.folder); m_checkExistence && finder.Find(folder, name))
-        WriteField(file.folder, folder);
+        WritePathField(file.folder, folder);
     WriteField(file.name, name);
     WriteField(file.sourceName, FileNameFromJob(ReadField(file.sourceName)));
 

@@ -26,8 +26,8 @@ void FillRecord(const _tagKSFileEntry& entry, JobFileFinder& finder, _tagJobFile
     std::string name = FileNameFromJob(GetPathPart(entry.path, 0));
     if (!IsAbsolutePath(folder)) folder = folder.empty() ? finder.JobFolder() : JoinPath({finder.JobFolder(), folder});
     if (!finder.Find(folder, name)) folder = finder.JobFolder();
-    WriteField(file.folder, folder);
-    WriteField(file.sourceFolder, folder);
+    WritePathField(file.folder, folder);
+    WritePathField(file.sourceFolder, folder);
     WriteField(file.name, name);
     WriteField(file.sourceName, name);
 
@@ -49,7 +49,7 @@ void FillRecord(const _tagKSFileEntry& entry, JobFileFinder& finder, _tagJobFile
     file.placement = entry.placement < std::size(kPlacements) ? kPlacements[entry.placement] : kJobPlaceByOffset;
     file.rotation = static_cast<int16_t>(entry.rotation);
     file.setting808 = 2;
-    WriteField(file.penSet, entry.penSet);
+    WritePathField(file.penSet, entry.penSet);
 }
 
 }  // namespace

@@ -3,9 +3,10 @@
 #include <algorithm>
 #include <limits>
 
+#include "app/core/settings.h"
+#include "app/core/strings.h"
 #include "jobs/files/job_paths.h"
 #include "platform/paths.h"
-#include "platform/registry.h"
 #include "platform/text.h"
 
 namespace {
@@ -35,10 +36,10 @@ void FillFile(const XMLUtil& document, XmlNode node, const std::string& folder, 
     WriteField(file.sourceName, name);
     std::string path = ToNativePath(text("FILEPATH"));
     if (path.empty() || !FileExists(path)) path = path.empty() ? folder : JoinPath({folder, path});
-    WriteField(file.folder, path);
-    WriteField(file.sourceFolder, path);
+    WritePathField(file.folder, path);
+    WritePathField(file.sourceFolder, path);
     file.copies = ShortFromText(text("COPIES"));
-    WriteField(file.penSet, ToNativePath(text("PENSETFILEPATH")));
+    WritePathField(file.penSet, ToNativePath(text("PENSETFILEPATH")));
     file.rotation = ShortFromText(text("ROTATION"));
     file.mirror = IntFromText(text("ISMIRROR"));
     file.media = IntFromText(text("MEDIA"));
@@ -64,7 +65,7 @@ std::string Version1Key() {
     const std::string common = "D62E18C5-2B93-4C0D-B7F1-05E3AD9C26B8";
     CRegistryKey key;
     key.SetRootKey(RegistryRoot::LocalMachine);
-    return key.SetKey("Software\\Dravik", false) ? key.ReadString("Version1JobKey", common) : common;
+    return key.SetKey(LoadProgramString(kSettingsKeyPath), false) ? key.ReadString("Version1JobKey", common) : common;
 }
 
 Status ImportVersion1Job(const std::string& path, CJobTicketArchiveSave& writer, bool needsFiles) {

@@ -7,7 +7,6 @@
 #include "platform/paths.h"
 
 bool XMLUtil::Load(const std::string& path) {
-    m_path = path;
     const pugi::xml_parse_result result = m_document.load_file(path.c_str());
     m_parsed = bool(result);
     m_error = m_parsed ? std::string() : GetFilePart(path, 0) + ": " + result.description();

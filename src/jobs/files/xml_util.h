@@ -38,5 +38,5 @@ public:
 private:
     pugi::xml_document m_document;
     bool m_parsed = false;
-    std::string m_path, m_error;
+    std::string m_error;
 };

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "app/core/path_map.h"
 #include "platform/paths.h"
 #include "platform/secrets.h"
 
@@ -62,6 +63,21 @@ TEST_F(Settings, SecretsAreSealedAndOldOnesRead) {
     EXPECT_EQ(site.GetString(kSettingZenlisDBPassword), "");
     EXPECT_TRUE(site.SetString(kSettingSmtpPwd, "plain", true));
     EXPECT_EQ(m_settings.GetSmtpPwd(), "plain");
+}
+
+TEST_F(Settings, OldPathsFollowTheSitesTable) {
+    CRegistryKey key;
+    key.SetRootKey(RegistryRoot::LocalMachine);
+    ASSERT_TRUE(key.SetKey("Software\\Dravik\\PathMap", true));
+    ASSERT_TRUE(key.WriteString("P:\\plots", "/srv/plots"));
+    ASSERT_TRUE(key.WriteString("\\\\server\\share", "/mnt/share"));
+    LoadPathMap();
+    EXPECT_EQ(ToNativePath("p:\\Plots\\2024\\a.plt"), "/srv/plots/2024/a.plt");
+    EXPECT_EQ(ToNativePath("\\\\server\\share\\a.plt"), "/mnt/share/a.plt");
+    key.SetKey("Software\\Dravik", false);
+    key.DeleteSubKey("PathMap");
+    LoadPathMap();
+    EXPECT_EQ(ToNativePath("P:\\plots\\a.plt"), "P:\\plots\\a.plt");
 }
 
 }  // namespace
