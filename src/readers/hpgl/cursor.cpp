@@ -33,6 +33,7 @@ public:
         m_minus = minus;
         return true;
     }
+    void Shift(int exponent) { m_places = std::clamp(m_places - exponent, -300, 300); }
     bool HasDigits() const { return m_digits; }
     bool Started() const { return m_sign || m_point || m_digits; }
     double Value() const {
@@ -48,6 +49,20 @@ private:
     bool m_point = false, m_digits = false, m_sign = false, m_minus = false;
 };
 
+/// "4.5e-09" is no plotter's number, but some programs write it. No instruction has a digit behind its first letter.
+void SkipExponent(std::string_view data, size_t& at, Decimal& number) {
+    if ((data[at] | 32) != 'e') return;
+    size_t digits = at + 1;
+    const bool minus = digits < data.size() && data[digits] == '-';
+    if (minus || (digits < data.size() && data[digits] == '+')) ++digits;
+    size_t end = digits;
+    int exponent = 0;
+    for (; end < data.size() && IsDigit(data[end]); ++end) exponent = std::min(exponent * 10 + data[end] - '0', 1000);
+    if (end == digits) return;
+    number.Shift(minus ? -exponent : exponent);
+    at = end;
+}
+
 }  // namespace
 
 bool HpglCursor::ReadNumber(double& value) {
@@ -62,7 +77,10 @@ bool HpglCursor::ReadNumber(double& value) {
             continue;
         }
         if (byte == '\r' || byte == '\n') continue;
-        if (IsLetter(byte)) break;
+        if (IsLetter(byte)) {
+            if (number.HasDigits()) SkipExponent(m_data, at, number);
+            break;
+        }
         if (byte == '.' && number.Point()) continue;
         if ((byte == '-' || byte == '+') && number.Sign(byte == '-')) continue;
         if (number.HasDigits()) break;

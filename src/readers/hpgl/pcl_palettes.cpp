@@ -68,16 +68,58 @@ void ConfigureImageData(RtlRasterState& state, std::string_view data) {
     format.bitsPerIndex = std::clamp(format.bitsPerIndex, 1, 8);
 }
 
+namespace {
+
+/// The inks by their resolutions: the coarsest one makes the pixels.
+void ScaleInks(RasterFormat& format) {
+    int32_t across = 0, down = 0;
+    for (const _tagComponentData& c : format.components) {
+        if (c.horizontalResolution < 1 || c.verticalResolution < 1) return;
+        across = across ? std::min(across, c.horizontalResolution) : c.horizontalResolution;
+        down = down ? std::min(down, c.verticalResolution) : c.verticalResolution;
+    }
+    constexpr int32_t kFinest = 8;
+    for (_tagComponentData& c : format.components) {
+        c.dotsAcross = std::min(c.horizontalResolution / across, kFinest);
+        c.dotsDown = std::min(c.verticalResolution / down, kFinest);
+    }
+    // Pixels that aren't square keep the page's resolution.
+    if (across == down) format.resolution = across;
+}
+
+/// The older form: black, cyan, magenta and yellow with 6 bytes each, always in planes.
+void ReadInks(RasterFormat& format, std::string_view data) {
+    constexpr int32_t kInks[] = {0, 1, 2, 3, 52, 53};
+    const size_t count = Byte(data, 1), first = count == 3 ? 1 : 0;
+    for (size_t i = 0; i < count; ++i) {
+        const size_t at = 2 + 6 * i;
+        format.components.push_back({.horizontalResolution = Word(data, at),
+                                     .verticalResolution = Word(data, at + 2),
+                                     .levels = Word(data, at + 4),
+                                     .planeMode = 1,
+                                     .ink = kInks[std::min<size_t>(first + i, 5)],
+                                     .lowestFirst = true});
+    }
+    ScaleInks(format);
+}
+
+}  // namespace
+
 bool ConfigureRasterData(RtlRasterState& state, std::string_view data, bool mergesInks) {
-    if (data.size() <= 11) return false;
-    const bool inPlanes = data[2] != 0;
+    const bool olderForm = data.size() >= 8 && Byte(data, 0) == 2 && data.size() == 2 + size_t{6} * Byte(data, 1);
+    if (data.size() <= 11 && !olderForm) return false;
+    const bool inPlanes = olderForm || data[2] != 0;
     RasterFormat& format = state.colours.format;
     format = {};
     int planes = 0;
-    for (size_t i = 0, at = 4; i < Byte(data, 1) && at + 8 <= data.size(); ++i, at += 8) {
+    if (olderForm) {
+        ReadInks(format, data);
+        for (const _tagComponentData& component : format.components) planes += component.Planes();
+    }
+    for (size_t i = 0, at = 4; !olderForm && i < Byte(data, 1) && at + 8 <= data.size(); ++i, at += 8) {
         const _tagComponentData component{Word(data, at), Word(data, at + 2), Word(data, at + 4), Byte(data, at + 6),
                                           Byte(data, at + 7)};
-        planes += component.planeMode == 1 ? component.Planes() : 1;
+        planes += component.Planes();
         if (inPlanes && mergesInks) format.components.push_back(component);
     }
     format.encoding = inPlanes ? kIndexedByPlane : kIndexedByPixel;

@@ -16,8 +16,10 @@ bool Transfer(PclSection& section, const PclValue& value) {
 }
 
 bool EndRasterCommand(PclSection& section, const PclValue& value) {
-    if (!value.last) return false;
+    if (!value.last) return true;  // "*rbC": the last letter does it
+    const int compression = section.raster.compression;
     if (section.EndRaster()) return false;
+    if (value.letter == 'b') section.raster.compression = compression;  // only "*rC" takes it back
     if (!section.AtEnd() && (section.data[section.at] == 0 || section.data[section.at] == 12))
         if (section.data[section.at++] == 12) section.NewPage();
     return false;

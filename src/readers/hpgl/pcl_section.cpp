@@ -29,6 +29,8 @@ void PclSection::ResetRtlState() {
     component = patternColour = {};
     foreground.reset();
     rectangle = {1, 1};
+    // What the inks of a printer were is of no use to the next job.
+    if (!state.colours.format.components.empty()) state.colours.format = {};
 }
 
 std::optional<PclValue> PclSection::ReadValue() {
@@ -112,11 +114,13 @@ void PclSection::PclParse() {
         }
         at = std::min(data.find_first_of("\x1b\f", at), data.size());
         if (AtEnd()) continue;
-        if (data[at++] == kFormFeed) {
+        if (data[at] == kFormFeed) {
+            if (pclMode == 1 && raster.IsActive() && EndRaster()) continue;
+            ++at;
             NewPage();
             continue;
         }
-        if (AtEnd()) continue;
+        if (++at >= data.size()) continue;
         const char next = data[at++];
         switch (next) {
             case '%': {

@@ -33,7 +33,7 @@ void RtlRasterGraphics::Start(int mode) {
 void RtlRasterGraphics::SetCompression(int method) {
     compression = std::clamp(method, 0, kNearLossless);
     if (compression != kNearLossless) return;
-    m_state.colours.format = {};
+    m_state.colours.format = {.resolution = m_state.colours.format.resolution};
     m_state.colours.white = {255, 255, 255};
     m_state.colours.black = {};
     locked = m_greys = true;
@@ -41,7 +41,7 @@ void RtlRasterGraphics::SetCompression(int method) {
 
 void RtlRasterGraphics::MoveRows(int rows) {
     if (m_active) m_row = std::max<int64_t>(m_row + rows, 0);
-    else cursor.y += upwards ? -rows : rows;
+    else cursor.y += (upwards ? -rows : rows) * DotsOfRow();
     m_seedReset = true;
 }
 
@@ -81,18 +81,19 @@ DecodedRows RtlRasterGraphics::RtlDecompressRow(std::string_view data, uint32_t 
     RasterRows rows = m_buffer.Rows(static_cast<uint32_t>(std::min<int64_t>(m_row, UINT32_MAX)), plane);
     rows.planes = static_cast<uint32_t>(format.Planes());
     if (wholeRow) rows.planeBytes *= rows.planes;
+    const bool fromEmptyRow = m_seedReset && rows.rowsToAbove > 0;
     const auto bytes = Bytes(data);
     switch (compression) {
         case 0: return RtlRowCopy(bytes, rows);
         case 1: return RtlRowRunLength(bytes, rows);
         case 2: return RtlRowPackBits(bytes, rows);
-        case 3: return RtlRowDeltaRow(bytes, rows, m_seedReset);
+        case 3: return RtlRowDeltaRow(bytes, rows, fromEmptyRow);
         case 4: return RtlRowBlock(bytes, rows, static_cast<uint32_t>(CodedBits(format)));
         case 5: return DecodeAdaptiveRows(bytes, rows);
         case 6: return DecodeFaxG3Rows(bytes, rows);
         case 7: return DecodeFaxG3TwoDRows(bytes, rows);
         case 8: return DecodeFaxG4Rows(bytes, rows);
-        case 9: return DecodeReplacementDeltaRow(bytes, rows, m_seedReset);
+        case 9: return DecodeReplacementDeltaRow(bytes, rows, fromEmptyRow);
         default:
             return m_nearLossless.DecodeNearLosslessDeltaRow(bytes, rows, static_cast<size_t>(std::max(m_buffer.width, 0)),
                                                              m_seedReset);
@@ -105,7 +106,8 @@ void RtlRasterGraphics::Transfer(std::string_view data, bool endsRow, size_t pos
     const int planes = format.Planes();
     if (!endsRow) {
         if (m_plane < planes)
-            m_largestRow = std::max(m_largestRow, RtlDecompressRow(data, static_cast<uint32_t>(m_plane), false).width);
+            m_largestRow = std::max(m_largestRow, RtlDecompressRow(data, static_cast<uint32_t>(m_plane), false).width /
+                                                      static_cast<uint32_t>(format.DotsAcross(m_plane)));
         ++m_plane;
         return;
     }
@@ -160,16 +162,21 @@ void RtlRasterGraphics::Forget() {
     compression = defaultCompression;
 }
 
+double RtlRasterGraphics::DotsOfRow() const {
+    const int resolution = m_state.colours.format.resolution;
+    return resolution > 0 ? double(m_state.resolution) / resolution : 1;
+}
+
 int RtlRasterGraphics::ImageHeight() const {
-    if (m_state.sourceHeight < 0) return static_cast<int>(std::min<int64_t>(m_row, kMostPixels));
+    if (m_state.sourceHeight < 0) return RoundToInt(static_cast<double>(std::min<int64_t>(m_row, kMostPixels)) * DotsOfRow());
     if (m_state.destinationHeight > 0) return RoundToInt(m_state.destinationHeight / 720.0 * m_state.resolution);
-    return m_state.sourceHeight;
+    return RoundToInt(m_state.sourceHeight * DotsOfRow());
 }
 
 void RtlRasterGraphics::CollectRasterImage() {
     const double decipoints = 720.0 / m_state.resolution;
     const HpglPoint first = cursor * decipoints;
-    HpglPoint last = first + HpglPoint{double(m_buffer.width), double(m_buffer.height)} * decipoints;
+    HpglPoint last = first + HpglPoint{double(m_buffer.width), double(m_buffer.height)} * (decipoints * DotsOfRow());
     if (m_state.destinationWidth > 0 && m_state.destinationHeight > 0)
         last = first + HpglPoint{double(m_state.destinationWidth), double(m_state.destinationHeight + 1)};
     EmitRasterImage(m_context, DecipointBox(first, last), CompleteRasterBuffer(m_buffer), logicalOperation, opaque);

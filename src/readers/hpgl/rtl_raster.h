@@ -42,6 +42,8 @@ private:
     RasterFormat Format() const;
     void CollectRasterImage();
     int ImageHeight() const;
+    /// The page's dots for one row of the raster.
+    double DotsOfRow() const;
     void Forget();
 
     HpglContext& m_context;

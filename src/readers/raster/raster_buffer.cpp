@@ -62,28 +62,39 @@ void MergeComponentPlanes(const RtlRasterBuffer& buffer, uint8_t* row, std::vect
         if ((pixel >> shift & 3u) < level) pixel = static_cast<uint8_t>((pixel & ~(3u << shift)) | level << shift);
     };
     size_t start = 0;
+    std::vector<uint32_t> sums;  // of the dots of each pixel
     for (const _tagComponentData& component : buffer.format.components) {
-        const auto count = static_cast<size_t>(component.Planes());
-        if (component.planeMode == 1 && count > 0 && start + count * planeBytes <= planes.size()) {
-            const uint32_t full = (1u << count) - 1;
+        const auto bits = static_cast<size_t>(component.Bits()), across = static_cast<size_t>(component.dotsAcross);
+        const auto down = static_cast<size_t>(component.dotsDown), size = static_cast<size_t>(component.Planes()) * planeBytes;
+        if (component.planeMode != 1 || bits == 0 || start + size > planes.size()) {
+            start += size;
+            continue;
+        }
+        sums.assign(width, 0);
+        for (size_t dotRow = 0; dotRow < down; ++dotRow, start += bits * planeBytes)
             for (size_t group = 0; group < planeBytes; ++group) {
                 uint8_t any = 0;
-                for (size_t i = 0; i < count; ++i) any |= planes[start + i * planeBytes + group];
-                for (size_t x = group * 8; any && x < std::min(width, group * 8 + 8); ++x) {
+                for (size_t i = 0; i < bits; ++i) any |= planes[start + i * planeBytes + group];
+                for (size_t x = group * 8; any && x < std::min(width * across, group * 8 + 8); ++x) {
                     uint32_t value = 0;
-                    for (size_t i = 0; i < count; ++i)
-                        value = value << 1 | (planes[start + i * planeBytes + group] >> (7 - x % 8) & 1u);
-                    const uint32_t level = (value * 3 + full / 2) / full;
-                    const bool black = component.ink < 1 || (component.ink > 3 && component.ink != 52 && component.ink != 53);
-                    if (black || component.ink == 1) atLeast(row[x], kCyanShift, level);
-                    if (black || component.ink == 2) atLeast(row[x], kMagentaShift, level);
-                    if (black || component.ink == 3) atLeast(row[x], kYellowShift, level);
-                    if (component.ink == 52) atLeast(row[x], kCyanShift, level / 2);
-                    if (component.ink == 53) atLeast(row[x], kMagentaShift, level / 2);
+                    for (size_t i = 0; i < bits; ++i) {
+                        const size_t plane = component.lowestFirst ? bits - 1 - i : i;
+                        value = value << 1 | (planes[start + plane * planeBytes + group] >> (7 - x % 8) & 1u);
+                    }
+                    sums[x / across] += value;
                 }
             }
+        const auto full = static_cast<uint32_t>(((size_t{1} << bits) - 1) * across * down);
+        const bool black = component.ink < 1 || (component.ink > 3 && component.ink != 52 && component.ink != 53);
+        for (size_t x = 0; x < width; ++x) {
+            if (sums[x] == 0) continue;
+            const uint32_t level = (sums[x] * 3 + full / 2) / full;
+            if (black || component.ink == 1) atLeast(row[x], kCyanShift, level);
+            if (black || component.ink == 2) atLeast(row[x], kMagentaShift, level);
+            if (black || component.ink == 3) atLeast(row[x], kYellowShift, level);
+            if (component.ink == 52) atLeast(row[x], kCyanShift, level / 2);
+            if (component.ink == 53) atLeast(row[x], kMagentaShift, level / 2);
         }
-        start += planeBytes * (component.planeMode == 1 ? count : 1);
     }
 }
 
@@ -119,8 +130,22 @@ uint8_t WhiteByte(const RtlRasterBuffer& buffer) {
 
 }  // namespace
 
-int32_t _tagComponentData::Planes() const {
+int32_t _tagComponentData::Bits() const {
     return std::min(static_cast<int32_t>(std::bit_width(static_cast<uint32_t>(std::clamp(levels, 0, 65535)) + 1)) - 1, 8);
+}
+
+int32_t RasterFormat::DotsAcross(int32_t plane) const {
+    if (!MergesInks()) return 1;
+    for (const _tagComponentData& component : components)
+        if ((plane -= component.Planes()) < 0) return component.dotsAcross;
+    return 1;
+}
+
+int32_t RasterFormat::MostDotsAcross() const {
+    int32_t most = 1;
+    if (MergesInks())
+        for (const _tagComponentData& component : components) most = std::max(most, component.dotsAcross);
+    return most;
 }
 
 int32_t RasterFormat::Planes() const {
@@ -148,8 +173,21 @@ int32_t RasterBitsPerPixel(const RasterFormat& format) {
 RasterRows RtlRasterBuffer::Rows(uint32_t row, uint32_t plane) {
     if (!IsOpen()) return {};
     const bool zeroFills = !format.greys && format.encoding <= kIndexedByPixel;
-    return {bits.data(), stride, static_cast<uint32_t>(height), row, planeBytes,
-            static_cast<uint32_t>(format.Planes()), plane, zeroFills};
+    RasterRows rows{bits.data(), stride, static_cast<uint32_t>(height), row, planeBytes,
+                    static_cast<uint32_t>(format.Planes()), plane, 0, 1, zeroFills};
+    if (!format.MergesInks()) return rows;
+    int32_t inInk = static_cast<int32_t>(plane);
+    for (const _tagComponentData& ink : format.components) {
+        if (inInk >= ink.Planes()) {
+            inInk -= ink.Planes();
+            continue;
+        }
+        const int32_t dotRow = ink.Planes() / std::max(ink.dotsDown, 1);
+        rows.rowsToAbove = inInk < dotRow;
+        rows.planesToAbove = inInk < dotRow ? ink.Planes() - dotRow : -dotRow;
+        break;
+    }
+    return rows;
 }
 
 Status CreateRasterBuffer(RtlRasterBuffer& buffer, const RasterFormat& format, int32_t width, int32_t height,
@@ -159,7 +197,7 @@ Status CreateRasterBuffer(RtlRasterBuffer& buffer, const RasterFormat& format, i
     if (width < 1 || height < 1) return Error{"The raster is empty."};
     const int32_t bitsPerPixel = RasterBitsPerPixel(format);
     const auto pixels = uint64_t{static_cast<uint32_t>(width)};
-    buffer.planeBytes = (pixels * static_cast<uint32_t>(CodedBits(format)) + 7) / 8;
+    buffer.planeBytes = (pixels * static_cast<uint32_t>(CodedBits(format) * format.MostDotsAcross()) + 7) / 8;
     // Planes may take more than the pixels that they become.
     const uint64_t rowBytes = buffer.planeBytes * static_cast<uint32_t>(format.Planes());
     buffer.stride = std::max(PaddedBytes(rowBytes * 8), ImageStride(width, bitsPerPixel));

@@ -15,7 +15,12 @@ struct _tagComponentData {
     int32_t levels = 0;
     int32_t planeMode = 0;  // 1: one plane for every bit
     int32_t ink = 0;        // 1 cyan, 2 magenta, 3 yellow, 52 and 53 the light ones of cyan and magenta, else black
-    int32_t Planes() const;
+    /// Its dots in both directions for one pixel of the image, when it is finer than the others.
+    int32_t dotsAcross = 1, dotsDown = 1;
+    bool lowestFirst = false;  // the plane of the lowest bit is the first
+    /// For one row of the image; those of its upper dots come first.
+    int32_t Planes() const { return dotsDown * (planeMode == 1 ? Bits() : 1); }
+    int32_t Bits() const;
 };
 
 /// How the rows of a raster are coded.
@@ -25,9 +30,13 @@ struct RasterFormat {
     std::array<uint8_t, 3> primaryBits{8, 8, 8};  // red, green, blue
     bool greys = false;                           // rows are greys of 8 bits, whatever else is said
     std::vector<_tagComponentData> components = {};    // not empty: planes of inks, to be merged
+    int32_t resolution = 0;                       // dots per inch of the image; 0 = that of the page
 
     int32_t Planes() const;
     bool MergesInks() const { return !greys && !components.empty(); }
+    /// The dots of its ink for a pixel, in the rows of this plane.
+    int32_t DotsAcross(int32_t plane) const;
+    int32_t MostDotsAcross() const;
 };
 
 /// Of the finished image: 1, 4, 8 or 24.

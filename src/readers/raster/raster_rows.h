@@ -15,6 +15,8 @@ struct RasterRows {
     size_t planeBytes = 0;    // of a row of one plane
     uint32_t planes = 1;
     uint32_t plane = 0;       // the one to fill, for decoders of single planes
+    /// Where the dots above it lie: that many planes further on, in the row above or (0) in the same one.
+    int32_t planesToAbove = 0, rowsToAbove = 1;
     bool zeroFills = false;   // rows that are shorter end in zeros; else what lies there stays
 
     bool Measures() const { return bits == nullptr; }
@@ -26,7 +28,7 @@ struct RasterRows {
         return {bits + static_cast<size_t>(index) * stride + start, std::min(planeBytes, stride - start)};
     }
     std::span<uint8_t> Current() const { return At(0, plane); }
-    std::span<const uint8_t> Above() const { return At(-1, plane); }
+    std::span<const uint8_t> Above() const { return At(-rowsToAbove, plane + static_cast<uint32_t>(planesToAbove)); }
 };
 
 /// What a transfer holds: the longest row in bytes (for near-lossless rows in pixels), and the rows.

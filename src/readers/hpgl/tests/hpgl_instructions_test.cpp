@@ -39,7 +39,8 @@ TEST(HpglInstructions, AreFoundInCarelessText) {
         {"\033*b4WPD9;SP1;PD1,1", "1: 0,0 1,1"},                        // a raster row isn't text
         {"SP1;LBPD9,9;\003PU0,0PD1,1", "'PD9,9;' | 1: 0,0 1,1"},
         {"", ""},
-        {"PD-9999999999999999999999999,1e5;", "0: 0,0 -8388608,1"},
+        {"PD-9999999999999999999999999,5;", "0: 0,0 -8388608,5"},
+        {"SP1;PD1.5E+1,25e-1EA1,1", "1: 0,0 15,2.5; 15,2.5 1,2.5 1,1 15,1 z"},  // exponents, which plotters don't know
     });
 }
 

@@ -144,6 +144,11 @@ TEST(RasterGraphics, RowsBecomeAnImage) {
              {"colours of its own", "\033*v6W\0\1\2\x08\x08\x08\033*v255a1I\033*v255b2i255c3I\033*r1A\033*b1W\x1B\033*rC"s, "0rgb"},
              {"colours in pixels", "\033*v6W\0\3\0\x08\x08\x08\033*r1A\033*b6W\xFF\0\0\0\0\xFF\033*rC"s, "rb"},
              {"colours in planes", "\033*v6W\0\2\0\x08\x08\x08\033*r1A\033*b2V\xFF\0\033*b2V\0\0\033*b2W\0\xFF\033*rC"s, "rb"},
+             {"inks of different resolutions", "\033*g26W\2\4\2\x58\2\x58\0\2\1\x2C\1\x2C\0\4\1\x2C\1\x2C\0\4\1\x2C\1\x2C\0\4"s +
+                  "\033*r1A\033*b2V\xC0\0\033*b2v\xC0\0"s +                  // the two rows of the black dots
+                  "1v\x20""1v\x20""0v0v1v\x20""1W\x20\033*b3m0v0v0v0v0v0v0v0W\033*rC", "10g00000 10g00000"},
+             {"ended by a letter behind another", "\033*r1A\033*b1W\xF0\033*rbC\033*b1W\x0F", "11110000"},
+             {"the end of one raster keeps the compression", "\033*b1M\033*rB\033*r1A\033*b2W\0\xF0\033*rC"s, "11110000"},
              {"no size that could be", "\033*r65535s65535T\033*v6W\0\3\0\x08\x08\x08\033*r1A\033*b3W\0\0\0\033*rC"s, "none"},
              {"no rows", "\033*r1A\033*rC", "none"},
          }) {
