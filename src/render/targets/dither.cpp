@@ -116,7 +116,7 @@ void GrayToMonoDither(uint8_t* output, int width, int rows, const uint8_t* strip
             uint8_t& byte = out[x / 8];
             for (unsigned bit = 0x80; x < end; ++x, bit >>= 1) {
                 if (!diffuse) {
-                    if (greys[x] < thresholds[x & 7]) ink |= bit;
+                    if (greys[x] < thresholds[x & 7] || greys[x] == 0) ink |= bit;
                     continue;
                 }
                 const int value = tones[greys[x]] + errors->At(x);

@@ -30,7 +30,7 @@ struct BandImage {
     AgeRect imageRect;         // top and left are 0
     AgeRect pageRect;          // nothing shows outside
     bool invert = false;
-    std::vector<BandLayer> layers;
+    std::vector<BandLayer> layers = {};
 
     int32_t Width() const { return imageRect.right - imageRect.left; }
     int32_t Height() const { return imageRect.bottom - imageRect.top; }

@@ -8,6 +8,8 @@
 namespace {
 
 constexpr double kPointsPerInch = 72, kMostPoints = 14400;  // of a page, in its own units
+/// Some programs stretch pictures over every pixel that they touch: the edges stay inside of theirs.
+constexpr double kInset = 0.001;
 
 }  // namespace
 
@@ -55,7 +57,8 @@ Status PicturePdf::EndPage() {
 
     const double width = m_page.width / m_page.xDpi * kPointsPerInch, height = m_page.height / m_page.yDpi * kPointsPerInch;
     const double unit = std::max(1.0, std::ceil(std::max(width, height) / kMostPoints));
-    const std::string content = Format("%.4f 0 0 %.4f 0 0 cm /Im Do", width / unit, height / unit);
+    const std::string content = Format("%.4f 0 0 %.4f %.4f %.4f cm /Im Do", width / unit - 2 * kInset,
+                                       height / unit - 2 * kInset, kInset, kInset);
     const int contents = StartObject(text);
     text += Format("<< /Length %zu >>\nstream\n%s\nendstream\nendobj\n", content.size(), content.c_str());
 
