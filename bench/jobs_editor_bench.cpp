@@ -2,9 +2,12 @@
 
 #include <QApplication>
 
+#include "jobs/editor/job_file_commands.h"
 #include "jobs/editor/job_list_ctrl.h"
 #include "jobs/editor/plot_list_view.h"
 #include "platform/application.h"
+#include "platform/files.h"
+#include "platform/paths.h"
 #include "platform/text.h"
 
 namespace {
@@ -122,6 +125,51 @@ void DeleteHalf(benchmark::State& state) {
     }
 }
 BENCHMARK(DeleteHalf)->Unit(benchmark::kMillisecond);
+
+/// 2,000 small plots that exist, in a job file of this kind.
+struct JobOnDisk {
+    explicit JobOnDisk(int kind) {
+        CJobDef job;
+        for (int i = 0; i < 2000; ++i) {
+            auto node = std::make_unique<CJobFileDef>();
+            node->record = std::make_unique<_tagJobFileInfo>();
+            const std::string name = Format("A-%04d.plt", i);
+            WriteField(node->record->folder, folder);
+            WriteField(node->record->name, name);
+            if (FILE* file = std::fopen(JoinPath({folder, name}).c_str(), "w")) {
+                std::fputs("\x1B%0BIN;PS36576,24384;SP1PU0,0PD900,900;", file);
+                std::fclose(file);
+            }
+            job.files.push_back(std::move(node));
+        }
+        view.resize(1200, 800);
+        view.show();
+        view.Model().SetJob(std::move(job));
+        view.Model().SetPath(JobFilePathForKind(JoinPath({folder, "job.pjt"}), kind), kind);
+    }
+    ~JobOnDisk() { DeleteFolder(folder); }
+    std::string folder = MakeTempFolder(PrivateTempFolder(), "bench").Value();
+    CPlotListView view;
+};
+
+void SaveJobFile(benchmark::State& state) {
+    JobOnDisk job(static_cast<int>(state.range(0)));
+    for (auto _ : state)
+        if (!SaveJob(job.view)) state.SkipWithError("not saved");
+}
+BENCHMARK(SaveJobFile)->Arg(kJobKindTicket)->Arg(kJobKindKestrin425)->Arg(kJobKindPfs)->Unit(benchmark::kMillisecond);
+
+void OpenJobFile(benchmark::State& state) {
+    JobOnDisk job(static_cast<int>(state.range(0)));
+    if (!SaveJob(job.view)) state.SkipWithError("not saved");
+    const std::string path = job.view.Model().Path();
+    for (auto _ : state) {
+        if (!OpenJobPath(job.view, path)) state.SkipWithError("not opened");
+        Settle(job.view);
+    }
+}
+BENCHMARK(OpenJobFile)
+    ->Arg(kJobKindTicket)->Arg(kJobKindKestrin425)->Arg(kJobKindPfs)->Arg(kJobKindListing)->Unit(benchmark::kMillisecond);
 
 const bool g_application = [] {
     static int count = 1;

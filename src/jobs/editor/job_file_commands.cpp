@@ -21,9 +21,12 @@
 
 namespace {
 
-/// 308, "Failed to open job", with the cause; nothing when the operator cancelled.
-void TellNotOpened(const Error& cause) {
-    if (!IsCancelled(cause)) AskOperator(kBoxOk | kBoxError, LoadResString(308) + "\n" + cause.text);
+/// 308, "Failed to open job", with file and cause; nothing when the operator cancelled.
+void TellNotOpened(const std::string& path, const Error& cause) {
+    if (IsCancelled(cause)) return;
+    const std::string name = GetFilePart(path, 0);
+    const bool named = cause.text.find(name) != cause.text.npos;
+    AskOperator(kBoxOk | kBoxError, LoadResString(308) + "\n" + (named ? "" : name + ": ") + cause.text);
 }
 
 std::string NextTitle() { return MainFrame() ? MainFrame()->Documents().GetNextJobTitle() : LoadResString(120); }
@@ -37,11 +40,16 @@ void ShowJob(CPlotListView& view, JobFromFile opened) {
     view.ShowSelection();
 }
 
-/// What becomes of unsaved changes before another job takes their place; false: they stay.
+/// What becomes of unsaved changes before another job takes their place; false: they stay. A copy that couldn't hold all
+/// of them leaves the question open.
 bool MayReplaceJob(CPlotListView& view, bool (*save)(CPlotListView& view)) {
-    if (!view.Model().IsModified()) return true;
-    const int answer = AskOperator(kBoxYesNoCancel | kBoxQuestion, LoadResString(307));
-    return answer == kAnswerYes ? save(view) : answer == kAnswerNo;
+    while (view.Model().IsModified()) {
+        const int answer = AskOperator(kBoxYesNoCancel | kBoxQuestion, LoadResString(307));
+        if (answer != kAnswerYes) return answer == kAnswerNo;
+        if (!save(view)) return false;
+        if (view.Model().RowCount() == 0) break;  // nothing to save
+    }
+    return true;
 }
 
 void OpenJob(CPlotListView& view, const CommandCall&) {
@@ -74,7 +82,7 @@ void MergeJobs(CPlotListView& view, const CommandCall&) {
         return;
     CJobTicketArchiveRead reader(chosen[0], 0);
     CJobDef job;
-    if (!reader.ReadJob(job)) return TellNotOpened({reader.LastError()});
+    if (!reader.ReadJob(job)) return TellNotOpened(chosen[0], {reader.LastError()});
     const JobModel::Bulk bulk(view.Model());
     for (auto& file : job.files) view.Model().Insert(std::move(file));
 }
@@ -140,7 +148,7 @@ bool OpenJobPath(CPlotListView& view, const std::string& path) {
     }
     opened.job = CreateJobRecords();
     if (const Status read = format->read(path, opened); !read) {
-        TellNotOpened(read.Failure());
+        TellNotOpened(path, read.Failure());
         return false;
     }
     ShowJob(view, std::move(opened));

@@ -4,12 +4,14 @@
 
 #include "app/core/settings.h"
 #include "jobs/files/device_orientation.h"
+#include "jobs/files/job_paths.h"
 #include "jobs/files/job_ticket.h"
 #include "jobs/files/kestrin_job_writer.h"
 #include "jobs/files/late_progress.h"
 #include "jobs/files/pfs_job.h"
 #include "jobs/files/text_listing.h"
 #include "platform/paths.h"
+#include "platform/text.h"
 #include "workorders/ui/online_jobs.h"
 
 namespace {
@@ -26,6 +28,9 @@ Status ReadTicket(const std::string& path, JobFromFile& read) {
 }
 
 Status WriteTicket(const std::string& path, CJobDef& job) {
+    // A colour set beside the ticket is stored by its name alone, so that both can move.
+    if (const std::string colorSet = ReadField(job.settings->colorSet); FolderOfFile(colorSet) == FolderOfFile(path))
+        WriteField(job.settings->colorSet, GetFilePart(colorSet, 0));
     CJobTicketArchiveSave writer(path);
     return writer.WriteJob(job) ? Status() : Error{writer.LastError()};
 }

@@ -75,6 +75,11 @@ TEST_F(OpeningTest, UnsavedWorkIsAskedAbout) {
     Run(57601);
     EXPECT_EQ(State(), before) << "nothing was saved, so nothing is opened";
 
+    person.answers = {kAnswerYes, kAnswerCancel};
+    Choose("listing", 4);
+    Run(57601);
+    EXPECT_EQ(State(), before) << "a listing doesn't hold the copies";
+
     person.answers = {kAnswerNo};
     Choose("");
     Run(57601);

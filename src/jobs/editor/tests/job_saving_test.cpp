@@ -189,6 +189,9 @@ TEST_F(SavingTest, CopiesLeaveTheJobBound) {
     EXPECT_EQ(model.Path(), PathOf("own.pjt"));
     EXPECT_TRUE(FileExists(PathOf("copy.pjt")));
     EXPECT_EQ(Bytes("own.pjt"), stored);
+    ASSERT_TRUE(OpenJobPath(view, PathOf("own.pjt")));
+    ASSERT_TRUE(SaveJob(view));
+    EXPECT_EQ(Bytes("own.pjt"), stored) << "saved as it was opened";
 
     // A file that can't hold the settings, and none at all, give way to the first ticket.
     for (const std::string& path : {PathOf("list.txt"), std::string()}) {
