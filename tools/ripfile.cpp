@@ -8,11 +8,8 @@
 #include <cstring>
 #include <optional>
 
-#include <QGuiApplication>
-
 #include "jobs/files/file_record.h"
 #include "jobs/records/job_values.h"
-#include "platform/application.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
@@ -88,9 +85,6 @@ std::unique_ptr<CJobFileDef> MakeFile(const std::string& path, const Order& orde
 }  // namespace
 
 int main(int argc, char** argv) {
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    QGuiApplication application(argc, argv);
-    AfterApplicationMade();
     Order order;
     if (!Parse(argc, argv, order))
         return Fail("ripfile INPUT [OVERLAY...] --out FILE --as tiff|cals|rtl|pdf [--dpi N] [--rotate 0|90|180|270] [--zoom PERCENT]");

@@ -12,6 +12,7 @@
 #include "render/engine/age_sheet.h"
 #include "render/engine/age_transforms.h"
 #include "render/targets/mdc.h"
+#include "render/targets/bitmap_layout.h"
 #include "render/targets/mirror_bitmap.h"
 #include "render/writers/band_printing.h"
 #include "render/writers/raster_files.h"
@@ -20,6 +21,8 @@ namespace {
 
 constexpr int kRowsPerStrip = 16;
 constexpr double kLongestSide = 1e6;  // pixels
+constexpr int64_t kBandBytes = 168'739'200;
+constexpr int kLeastBands = 3;
 constexpr int kStamp = 18;
 
 bool IsVectorType(int fileType) {
@@ -50,10 +53,13 @@ Error Failed(const char* step, const std::string& path, std::string cause) {
 /// Turns and mirrors the part; its place becomes that in the turned picture.
 Status Turn(PicturePart& part, const PictureTurn& turn, IntSize whole) {
     const Stopwatch time;
-    if (turn.mirrored) MirrorBitsHorizontally(DescribeBitmap(*part.bitmap));
+    const int depth = part.bitmap->BitsPerPixel();
+    if (turn.mirrored && depth == 1) MirrorBitsHorizontally(DescribeBitmap(*part.bitmap));
+    else if (turn.mirrored)
+        MirrorBitmapRows(part.bitmap->Bits(), part.bitmap->Width(), part.bitmap->Height(), depth, true);
     if (turn.quarters != 0) {
         const int width = part.bitmap->Width(), height = part.bitmap->Height();
-        auto turned = turn.SwapsSides() ? CreateDIB(height, width, 1) : CreateDIB(width, height, 1);
+        auto turned = turn.SwapsSides() ? CreateDIB(height, width, depth) : CreateDIB(width, height, depth);
         if (!turned) return turned.Failure();
         DeviceContext from, to;
         from.SelectBitmap(part.bitmap);
@@ -73,6 +79,7 @@ Result<BitmapPtr> CreateDIB(int width, int height, int bitsPerPixel) {
     if (!made)
         made = DeviceBitmap::Create({.width = width, .height = height, .bitsPerPixel = bitsPerPixel,
                                      .place = DeviceBitmap::Place::ScratchFile});
+    if (made && bitsPerPixel > 1) made.Value()->Fill(kWhite);
     return made;
 }
 
@@ -96,7 +103,9 @@ Result<CRasterConvertor::LoadedFile> CRasterConvertor::LoadFile(const std::strin
     if (m_nResolution == -1) m_nResolution = std::max(stored.cx, stored.cy);
 
     LoadedFile file;
+    file.path = path;
     file.record = &record;
+    file.isFirst = isFirst;
     file.zoom = GetZoomPercent(record.zoom, record.zoomFraction) / 100.0;
     if (!(file.zoom > 0)) return Failed("Loading", path, "the zoom is 0.");
 
@@ -133,64 +142,113 @@ Result<CRasterConvertor::LoadedFile> CRasterConvertor::LoadFile(const std::strin
     return file;
 }
 
-Status CRasterConvertor::RenderFileToBand(const LoadedFile& file, const SheetSize& page, uint32_t operation,
+Result<CRasterConvertor::LoadedFile> CRasterConvertor::LoadOverlay(const CJobFileDef& overlay) {
+    if (!overlay.record) return Error{"the job's record of an overlay is missing."};
+    return LoadFile(JoinPath({ReadField(overlay.record->folder), ReadField(overlay.record->name)}), *overlay.record, false);
+}
+
+Status CRasterConvertor::RenderFileToBand(const LoadedFile& file, const SheetSize& page, int top, int bitsPerPixel,
                                           BandImage& band) const {
     const SheetSize offset = ComputeAnchorOffset(*file.record, file.content, page);
     const double width = double{file.content.width} * m_nResolution, height = double{file.content.height} * m_nResolution;
-    const double left = double{offset.width} * m_nResolution, top = double{offset.height} * m_nResolution;
-    if (width > kLongestSide || height > kLongestSide) return Error{"the picture is too large at this zoom and resolution."};
-    if (!(std::abs(left) < 1e8 && std::abs(top) < 1e8)) return {};  // far outside
+    const double x = double{offset.width} * m_nResolution, y = double{offset.height} * m_nResolution;
+    if (width > kLongestSide || height > kLongestSide)
+        return Failed("Drawing", file.path, "the picture is too large at this zoom and resolution.");
+    if (!(std::abs(x) < 1e8 && std::abs(y) < 1e8)) return {};  // far outside
     const IntSize placed{std::max(1, static_cast<int>(width + 0.5)), std::max(1, static_cast<int>(height + 0.5))};
-    const IntPoint corner{static_cast<int>(left), static_cast<int>(top)};
+    const IntPoint corner{static_cast<int>(x), static_cast<int>(y) - top};
     const IntSize whole = file.turn.SwapsSides() ? IntSize{placed.cy, placed.cx} : placed;
 
-    // Only what falls on the sheet is drawn.
+    // Only what falls on the band is drawn.
     const IntRect visible = IntRect{-corner.x, -corner.y, band.Width() - corner.x, band.Height() - corner.y}.Intersected(
         {0, 0, placed.cx, placed.cy});
     if (visible.IsEmpty()) return {};
     const Stopwatch time;
-    auto drawn = file.picture->Draw(whole, m_nResolution * file.zoom, file.turn.Undo(visible, whole));
-    if (!drawn) return drawn.Failure();
+    auto drawn = file.picture->Draw({whole, m_nResolution * file.zoom, file.turn.Undo(visible, whole), bitsPerPixel});
+    if (!drawn) return Failed("Drawing", file.path, drawn.Failure().text);
     TraceLog(">>DRAW:%d", time.Milliseconds());
     PicturePart& part = drawn.Value();
     if (file.turn.mirrored || file.turn.quarters != 0)
-        if (const Status turned = Turn(part, file.turn, whole); !turned) return turned;
-    band.layers.push_back(BandLayer::Picture(part.bitmap, corner.x + part.place.left, corner.y + part.place.top, operation));
+        if (const Status turned = Turn(part, file.turn, whole); !turned)
+            return Failed("Turning", file.path, turned.Failure().text);
+    band.layers.push_back(BandLayer::Picture(part.bitmap, corner.x + part.place.left, corner.y + part.place.top,
+                                             file.isFirst ? kRopSrcCopy : kRopSrcPaint));
     return {};
 }
 
-Status CRasterConvertor::RenderSheet(const std::string& path, const CJobFileDef& file, BandImage& sheet) {
-    if (!file.record) return Error{"the job's record of the file is missing."};
-    const _tagJobFileInfo& record = *file.record;
-    auto first = LoadFile(path, record, true);
-    if (!first) return first.Failure();
-
-    const std::string size = ReadField(record.paperSize);
-    SheetSize page = OrientSize({GetSizeWidth(size), GetSizeHeight(size)}, record.orientation);
-    if (m_bFitPageToContent) page = first.Value().content;
-    const double width = double{page.width} * m_nResolution + 0.5, height = double{page.height} * m_nResolution + 0.5;
+Result<CRasterConvertor::Sheet> CRasterConvertor::MakeSheet(const LoadedFile& first, const std::string& path) const {
+    const _tagJobFileInfo& record = *first.record;
+    const std::string text = ReadField(record.paperSize);
+    Sheet sheet;
+    sheet.size = m_bFitPageToContent ? first.content
+                                     : OrientSize({GetSizeWidth(text), GetSizeHeight(text)}, record.orientation);
+    const double width = double{sheet.size.width} * m_nResolution + 0.5;
+    const double height = double{sheet.size.height} * m_nResolution + 0.5;
     if (!(width >= 1 && height >= 1)) return Failed("Drawing", path, "the sheet has no size.");
     if (width > kLongestSide || height > kLongestSide || width * height / 8 > double{AgeSheet::kMaxBytes})
-        return Failed("Drawing", path, Format("a sheet of %s inches is too large at %d dpi.", size.c_str(), m_nResolution));
+        return Failed("Drawing", path, Format("a sheet of %.0f x %.0f inches is too large at %d dpi.", double{sheet.size.width},
+                                              double{sheet.size.height}, m_nResolution));
+    sheet.image.resolution = m_nResolution;
+    sheet.image.imageRect = {0, 0, static_cast<int>(height), static_cast<int>(width)};
+    sheet.image.invert = record.negative != 0;
+    sheet.area = ComputePrintRect(record, sheet.size, m_nResolution, first.zoom, sheet.image.imageRect);
+    sheet.image.pageRect = sheet.area.page;
+    return sheet;
+}
 
-    sheet.resolution = m_nResolution;
-    sheet.imageRect = {0, 0, static_cast<int>(height), static_cast<int>(width)};
-    sheet.invert = record.negative != 0;
-    const PrintArea area = ComputePrintRect(record, page, m_nResolution, first.Value().zoom, sheet.imageRect);
-    sheet.pageRect = area.page;
-    sheet.layers.push_back(BandLayer::White(sheet.imageRect));
-    if (const Status drawn = RenderFileToBand(first.Value(), page, kRopSrcCopy, sheet); !drawn)
-        return Failed("Drawing", path, drawn.Failure().text);
-    first.Value().picture.reset();
-    if (!area.cutOut.Empty()) sheet.layers.push_back(BandLayer::White(area.cutOut));
-
+Status CRasterConvertor::RenderSheet(const std::string& path, const CJobFileDef& file, BandImage& image) {
+    if (!file.record) return Error{"the job's record of the file is missing."};
+    auto first = LoadFile(path, *file.record, true);
+    if (!first) return first.Failure();
+    const auto sheet = MakeSheet(first.Value(), path);
+    if (!sheet) return sheet.Failure();
+    const auto& [size, area, empty] = sheet.Value();
+    image = empty;
+    image.layers.push_back(BandLayer::White(image.imageRect));
+    if (const Status drawn = RenderFileToBand(first.Value(), size, 0, 1, image); !drawn) return drawn;
+    first.Value().picture.reset();  // makes room for the overlays
+    if (!area.cutOut.Empty()) image.layers.push_back(BandLayer::White(area.cutOut));
     for (const auto& overlay : file.overlays) {
-        if (!overlay->record) return Error{"the job's record of an overlay is missing."};
-        const std::string overlayPath = JoinPath({ReadField(overlay->record->folder), ReadField(overlay->record->name)});
-        const auto loaded = LoadFile(overlayPath, *overlay->record, false);
+        const auto loaded = LoadOverlay(*overlay);
         if (!loaded) return loaded.Failure();
-        if (const Status drawn = RenderFileToBand(loaded.Value(), page, kRopSrcPaint, sheet); !drawn)
-            return Failed("Drawing", overlayPath, drawn.Failure().text);
+        if (const Status drawn = RenderFileToBand(loaded.Value(), size, 0, 1, image); !drawn) return drawn;
+    }
+    return {};
+}
+
+Status CRasterConvertor::RenderBands(const std::string& path, const CJobFileDef& file, int bitsPerPixel,
+                                     const BandWriter& write) {
+    if (!file.record) return Error{"the job's record of the file is missing."};
+    std::vector<LoadedFile> files;
+    auto first = LoadFile(path, *file.record, true);
+    if (!first) return first.Failure();
+    const auto sheet = MakeSheet(first.Value(), path);
+    if (!sheet) return sheet.Failure();
+    files.push_back(std::move(first.Value()));
+    for (const auto& overlay : file.overlays) {
+        auto loaded = LoadOverlay(*overlay);
+        if (!loaded) return loaded.Failure();
+        files.push_back(std::move(loaded.Value()));
+    }
+
+    const auto& [size, area, whole] = sheet.Value();
+    const int height = whole.Height();
+    const int64_t pixels = int64_t{whole.Width()} * height;
+    const int count = static_cast<int>(std::clamp<int64_t>(pixels * (bitsPerPixel / 8) / kBandBytes, kLeastBands, height));
+    const int rows = (height + count - 1) / count, bands = (height + rows - 1) / rows;
+    for (int index = 0; index < bands; ++index) {
+        const int top = index * rows, bottom = std::min(top + rows, height);
+        const auto inBand = [&](const AgeRect& rect) { return AgeRect{rect.top - top, rect.left, rect.bottom - top, rect.right}; };
+        BandImage band = whole;
+        band.imageRect.bottom = bottom - top;
+        band.pageRect = IntersectRects(inBand(area.page), band.imageRect);
+        for (const LoadedFile& loaded : files) {
+            if (const Status drawn = RenderFileToBand(loaded, size, top, bitsPerPixel, band); !drawn) return drawn;
+            if (loaded.isFirst && !area.cutOut.Empty()) band.layers.push_back(BandLayer::White(inBand(area.cutOut)));
+        }
+        const auto composed = ComposeColorBand(band, bitsPerPixel);
+        if (!composed) return Failed("Drawing", path, composed.Failure().text);
+        if (const Status written = write(*composed.Value(), index, bands); !written) return written;
     }
     return {};
 }
@@ -221,8 +279,11 @@ int CRasterConvertor::RipToMonoRaster(const std::string& path, DeviceContext& pr
     return Finish(printed ? Status() : Failed("Printing", path, printed.Failure().text), path);
 }
 
-int CRasterConvertor::RipToColorRaster(const std::string& path, const std::string&, const CJobFileDef&, int) {
-    return Finish(Error{"Printing in colour is not available."}, path);
+int CRasterConvertor::RipToColorRaster(const std::string& path, const CJobFileDef& file, int bitsPerPixel,
+                                       const BandWriter& write) {
+    m_strError.clear();
+    if (bitsPerPixel != 8 && bitsPerPixel != 24) return Finish(Error{"pictures have 8 or 24 bits per pixel."}, path);
+    return Finish(RenderBands(path, file, bitsPerPixel, write), path);
 }
 
 int CRasterConvertor::ConvertToVectorFormat(const std::string& path, const std::string&, const CJobFileDef&, int) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "drawing/pen_set.h"
 #include "jobs/records/job_tree.h"
 #include "platform/gdi/device_context.h"
@@ -33,8 +35,9 @@ public:
     int RipToMonoRaster(const std::string& path, const std::string& outputPath, const CJobFileDef& file, int kind);
     /// The same onto the page of a printer or preview, as large as it fits.
     int RipToMonoRaster(const std::string& path, DeviceContext& printer, const CJobFileDef& file);
-    /// Greys (8) or colours (24 bits per pixel) in bands.
-    int RipToColorRaster(const std::string& path, const std::string& outputPath, const CJobFileDef& file, int bitsPerPixel);
+    /// Greys (8) or colours (24 bits per pixel), in bands from the top down. A failure of `write` ends the work.
+    using BandWriter = std::function<Status(DeviceBitmap& band, int index, int count)>;
+    int RipToColorRaster(const std::string& path, const CJobFileDef& file, int bitsPerPixel, const BandWriter& write);
     int ConvertToVectorFormat(const std::string& path, const std::string& outputPath, const CJobFileDef& file, int type);
 
     std::string m_strError;
@@ -45,16 +48,27 @@ public:
 private:
     /// A file that was opened, and how it comes onto the sheet.
     struct LoadedFile {
+        std::string path;
         const _tagJobFileInfo* record = nullptr;
+        bool isFirst = false; // all others add their black to it
         std::unique_ptr<_tagStructPenSet> penSet;  // the picture refers to it
         std::unique_ptr<SheetPicture> picture;
         SheetSize content;    // turned and zoomed
         PictureTurn turn;     // from the stored picture to the sheet
         double zoom = 1;
     };
-    Status RenderSheet(const std::string& path, const CJobFileDef& file, BandImage& sheet);
+    struct Sheet {
+        SheetSize size;
+        PrintArea area;
+        BandImage image;      // without layers
+    };
+    Result<Sheet> MakeSheet(const LoadedFile& first, const std::string& path) const;
+    Status RenderSheet(const std::string& path, const CJobFileDef& file, BandImage& image);
+    Status RenderBands(const std::string& path, const CJobFileDef& file, int bitsPerPixel, const BandWriter& write);
     Result<LoadedFile> LoadFile(const std::string& path, const _tagJobFileInfo& record, bool isFirst);
-    Status RenderFileToBand(const LoadedFile& file, const SheetSize& page, uint32_t operation, BandImage& band) const;
+    Result<LoadedFile> LoadOverlay(const CJobFileDef& overlay);
+    /// `top` is the band's first row on the sheet.
+    Status RenderFileToBand(const LoadedFile& file, const SheetSize& page, int top, int bitsPerPixel, BandImage& band) const;
     int Finish(const Status& status, const std::string& path);
 
     int m_nResolution = 400;

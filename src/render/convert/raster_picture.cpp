@@ -28,18 +28,25 @@ public:
     }
     PictureTurn Upright() const override { return TurnOfOrientation(m_info.orientation); }
 
-    Result<PicturePart> Draw(IntSize whole, double, const IntRect& part) override {
-        if (!m_reader) {
-            auto again = PictureReader::Open(m_path, m_page);
-            if (!again) return again.Failure();
-            m_reader = std::move(again.Value());
-        }
-        auto drawn = m_info.bitsPerPixel > 1 ? DrawDots(whole, part) : whole == Stored() ? Copy(part) : Scale(whole);
+    Result<PicturePart> Draw(const PictureOrder& order) override {
+        if (order.bitsPerPixel > 1) return DrawColours(order);
+        if (const Status open = Reopen(); !open) return open.Failure();
+        auto drawn = m_info.bitsPerPixel > 1 ? DrawDots(order.whole, order.part)
+                     : order.whole == Stored() ? Copy(order.part) : Scale(order.whole);
         m_reader.reset();
         return drawn;
     }
 
 private:
+    /// Rows can be read once, from the first on.
+    Status Reopen() {
+        if (!m_reader) {
+            auto again = PictureReader::Open(m_path, m_page);
+            if (!again) return again.Failure();
+            m_reader = std::move(again.Value());
+        }
+        return {};
+    }
     IntSize Stored() const { return {static_cast<int>(m_info.width), static_cast<int>(m_info.height)}; }
 
     /// The rows [top, bottom) as they are.
@@ -78,16 +85,52 @@ private:
         return 0;
     }
 
+    /// The next row of the file as greys (1 byte a pixel) or as blue, green, red.
+    Status ReadRow(std::span<uint8_t> row, size_t channels) {
+        m_row.resize(m_reader->RowBytes());
+        if (const Status read = m_reader->ReadRow(m_row); !read) return read;
+        for (size_t x = 0; x < m_info.width; ++x) {
+            uint8_t* const pixel = &row[x * channels];
+            if (m_info.bitsPerPixel == 24) {
+                const uint8_t* const rgb = &m_row[3 * x];
+                if (channels == 1) *pixel = GreyOf(rgb);
+                else pixel[0] = rgb[2], pixel[1] = rgb[1], pixel[2] = rgb[0];
+            } else {
+                const bool black = m_info.bitsPerPixel == 1 && (m_row[x / 8] & 0x80 >> x % 8) != 0;
+                std::fill_n(pixel, channels, m_info.bitsPerPixel == 8 ? m_row[x] : black ? uint8_t{0} : uint8_t{255});
+            }
+        }
+        return {};
+    }
+    RowScaler MakeScaler(IntSize whole, const IntRect& part, int channels) {
+        return RowScaler(Stored(), whole, part, channels, [this, channels](std::span<uint8_t> row) {
+            return ReadRow(row, static_cast<size_t>(channels));
+        });
+    }
+
+    Result<PicturePart> DrawColours(const PictureOrder& order) {
+        const IntRect& part = order.part;
+        auto bitmap = CreateDIB(part.Width(), part.Height(), order.bitsPerPixel);
+        if (!bitmap) return bitmap.Failure();
+        // The next band goes on where the last one ended.
+        const IntRect& last = m_last.part;
+        if (!m_scaler || order.whole != m_last.whole || order.bitsPerPixel != m_last.bitsPerPixel || part.top != last.bottom ||
+            part.left != last.left || part.right != last.right) {
+            if (m_scaler) m_reader.reset();
+            if (const Status open = Reopen(); !open) return open.Failure();
+            m_scaler = std::make_unique<RowScaler>(MakeScaler(order.whole, part, order.bitsPerPixel / 8));
+        }
+        m_last = order;
+        for (int y = 0; y < part.Height(); ++y)
+            if (const Status scaled = m_scaler->Next({bitmap.Value()->Row(y), bitmap.Value()->Stride()}); !scaled)
+                return scaled.Failure();
+        return PicturePart{bitmap.Value(), part};
+    }
+
     Result<PicturePart> DrawDots(IntSize whole, const IntRect& part) {
         auto bitmap = CreateDIB(part.Width(), part.Height(), 1);
         if (!bitmap) return bitmap.Failure();
-        std::vector<uint8_t> colours(m_info.bitsPerPixel == 24 ? m_reader->RowBytes() : 0);
-        RowScaler scaler(Stored(), whole, part, 1, [&](std::span<uint8_t> row) -> Status {
-            if (colours.empty()) return m_reader->ReadRow(row);
-            if (const Status read = m_reader->ReadRow(colours); !read) return read;
-            for (size_t x = 0; x < row.size(); ++x) row[x] = GreyOf(&colours[3 * x]);
-            return {};
-        });
+        RowScaler scaler = MakeScaler(whole, part, 1);
 
         // Rows of greys and dots lie bottom-up.
         const int width = part.Width(), height = part.Height();
@@ -110,7 +153,10 @@ private:
 
     const std::string m_path;
     const int m_page;
-    std::unique_ptr<PictureReader> m_reader;  // its rows can be read once
+    std::unique_ptr<PictureReader> m_reader;
+    std::unique_ptr<RowScaler> m_scaler;  // of the band drawn last
+    PictureOrder m_last;
+    std::vector<uint8_t> m_row;
     const PictureInfo m_info;
     const IntSize m_resolution;
     const int m_halftone;

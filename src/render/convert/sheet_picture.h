@@ -14,6 +14,14 @@ struct PicturePart {
     IntRect place;  // pixels of the whole picture
 };
 
+/// What is wanted of a picture.
+struct PictureOrder {
+    IntSize whole;         // pixels of all of it
+    double dpi = 400;      // pixels to an inch of the stored picture; `whole` is rounded
+    IntRect part;          // at least this has to be drawn
+    int bitsPerPixel = 1;  // 1 black, 8 greys, 24 colours
+};
+
 /// What a file shows: a page of a drawing or a raster image.
 class SheetPicture {
 public:
@@ -22,9 +30,7 @@ public:
     virtual SheetSize Size() const = 0;
     /// What brings the stored picture upright.
     virtual PictureTurn Upright() const { return {}; }
-    /// Draws the picture as `whole` pixels in one bit, at least the part that is wanted. `dpi`: pixels to an inch of the
-    /// stored picture; `whole` is rounded.
-    virtual Result<PicturePart> Draw(IntSize whole, double dpi, const IntRect& part) = 0;
+    virtual Result<PicturePart> Draw(const PictureOrder& order) = 0;
 };
 
 struct DrawingOptions {

@@ -4,6 +4,7 @@
 #include "readers/factory/create_vector_file.h"
 #include "render/convert/sheet_picture.h"
 #include "render/targets/mdcage.h"
+#include "render/targets/mdcgdi.h"
 
 namespace {
 
@@ -19,22 +20,31 @@ public:
         return {static_cast<float>(m_size.cx) / kPlotUnitsPerInch, static_cast<float>(m_size.cy) / kPlotUnitsPerInch};
     }
 
-    Result<PicturePart> Draw(IntSize whole, double dpi, const IntRect& part) override {
-        auto bitmap = CreateDIB(part.Width(), part.Height(), 1);
+    Result<PicturePart> Draw(const PictureOrder& order) override {
+        const IntRect& part = order.part;
+        auto bitmap = CreateDIB(part.Width(), part.Height(), order.bitsPerPixel);
         if (!bitmap) return bitmap.Failure();
-        MDCAGE target;
+        const bool oneBit = order.bitsPerPixel == 1;
+        MDCAGE dots;
+        MDCGDI colours;
+        MDC& target = oneBit ? static_cast<MDC&>(dots) : colours;
         target.SelectBitmap(bitmap.Value());
         if (target.PrepareTarget() == 0) return Error{"the drawing can't be drawn."};
 
         _tagRenderParams params;
         params.page = m_page;
-        params.window = Window(whole, dpi);
-        params.pageRect = {0, 0, static_cast<float>(whole.cx), static_cast<float>(whole.cy)};
+        params.window = Window(order);
+        params.pageRect = {0, 0, static_cast<float>(order.whole.cx), static_cast<float>(order.whole.cy)};
         params.origin = {part.left, part.top};
+        params.resolution = RoundToInt(order.dpi);
+        params.bitsPerPixel = order.bitsPerPixel;
+        params.directColour = !oneBit;
+        params.greyConversion = order.bitsPerPixel == 8;
         params.penSet = &m_penSet;
 
         bool drawn = true;
-        if (m_options.greySteps != 0) drawn = m_reader->RenderGdiToGray(params, target, m_options.greySteps == 5 ? 3 : 2);
+        if (!oneBit) m_reader->Render(params, target);
+        else if (m_options.greySteps != 0) drawn = m_reader->RenderGdiToGray(params, target, m_options.greySteps == 5 ? 3 : 2);
         else if (m_options.greyStrips || m_penSet.colourDither == 1) drawn = m_reader->RenderGdiToMono(params, target);
         else m_reader->Render(params, target);
         if (!m_reader->Failure().empty()) return Error{m_reader->Failure()};
@@ -43,13 +53,13 @@ public:
     }
 
 private:
-    PlotBox Window(IntSize whole, double dpi) const {
+    PlotBox Window(const PictureOrder& order) const {
         double width = m_size.cx, height = m_size.cy;
         if (m_reader->Plot().PageCount() > 0) {
             // Display lists are drawn with a pixel more in their window: that would make the drawing smaller.
-            const double unitsPerPixel = kPlotUnitsPerInch / dpi;
-            width = whole.cx * unitsPerPixel - std::round(unitsPerPixel);
-            height = whole.cy * unitsPerPixel - std::round(unitsPerPixel);
+            const double unitsPerPixel = kPlotUnitsPerInch / order.dpi;
+            width = order.whole.cx * unitsPerPixel - std::round(unitsPerPixel);
+            height = order.whole.cy * unitsPerPixel - std::round(unitsPerPixel);
         }
         return {static_cast<float>(m_extents.left), static_cast<float>(m_extents.top),
                 static_cast<float>(m_extents.left + width), static_cast<float>(m_extents.top + height)};

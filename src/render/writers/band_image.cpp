@@ -53,3 +53,27 @@ void ComposeRows(const BandImage& image, int32_t top, int32_t bottom, uint8_t* r
 void ComposeRows(const BandImage& image, int32_t top, int32_t bottom, std::span<uint8_t> rows) {
     ComposeRows(image, top, bottom, rows.data(), (static_cast<size_t>(image.Width()) + 7) / 8);
 }
+
+Result<BitmapPtr> ComposeColorBand(BandImage& image, int bitsPerPixel) {
+    auto made = DeviceBitmap::Create({.width = image.Width(), .height = image.Height(), .bitsPerPixel = bitsPerPixel});
+    if (!made) return made;
+    DeviceBitmap& bitmap = *made.Value();
+    std::memset(bitmap.Bits(), 0xFF, bitmap.ByteCount());
+    ComposeVisibleRegions(image);
+    const AgeBitmap band = DescribeBitmap(bitmap);
+    const size_t pixelBytes = static_cast<size_t>(bitsPerPixel) / 8;
+    for (const BandLayer& layer : image.layers) {
+        if (layer.picture) {
+            BlitMaskToColor(DescribeBitmap(*layer.picture), band, 0, 0, layer.rectangle, layer.region);
+            continue;
+        }
+        RegionIterate(IntersectRects(layer.rectangle, band.Place()), layer.region, [&](const AgeRect& white) {
+            for (int32_t y = white.top; y < white.bottom; ++y)
+                std::memset(band.Row(y) + static_cast<size_t>(white.left) * pixelBytes, 0xFF,
+                            static_cast<size_t>(white.right - white.left) * pixelBytes);
+        });
+    }
+    if (image.invert)
+        for (uint8_t& byte : std::span(bitmap.Bits(), bitmap.ByteCount())) byte ^= 0xFF;
+    return made;
+}

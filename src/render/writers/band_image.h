@@ -44,3 +44,6 @@ void ComposeVisibleRegions(BandImage& image);
 void ComposeRows(const BandImage& image, int32_t top, int32_t bottom, std::span<uint8_t> rows);
 /// The same for rows of another length, such as those of bitmaps.
 void ComposeRows(const BandImage& image, int32_t top, int32_t bottom, uint8_t* rows, size_t stride);
+
+/// The whole image in greys (8) or colours (24 bits per pixel). Pictures of that depth darken what lies below them.
+Result<BitmapPtr> ComposeColorBand(BandImage& image, int bitsPerPixel);

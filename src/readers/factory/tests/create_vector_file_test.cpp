@@ -1,0 +1,12 @@
+#include "readers/factory/create_vector_file.h"
+
+#include <gtest/gtest.h>
+
+#include "readers/hpgl/hpgl2_reader.h"
+#include "readers/pdf/pdf_file_render.h"
+
+TEST(CreateVectorFile, MakesTheReaderOfTheType) {
+    for (const int type : {2, 3, 17}) EXPECT_NE(dynamic_cast<CHPGL2*>(CreateVectorFile(type).get()), nullptr) << type;
+    for (const int type : {5, 16, 27}) EXPECT_NE(dynamic_cast<CPDFFileRender*>(CreateVectorFile(type).get()), nullptr) << type;
+    for (const int type : {0, 4, 10, 18, -1}) EXPECT_EQ(CreateVectorFile(type), nullptr) << type;
+}

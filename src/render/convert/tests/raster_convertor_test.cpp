@@ -1,0 +1,253 @@
+#include "render/convert/raster_convertor.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <filesystem>
+
+#include <QImage>
+#include <QTemporaryDir>
+
+#include "jobs/records/job_values.h"
+#include "kits/pictures.h"
+#include "kits/tiff_writer.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+
+static void PrintTo(const IntRect& r, std::ostream* out) {
+    *out << r.left << "," << r.top << " - " << r.right << "," << r.bottom;
+}
+
+namespace {
+
+constexpr int kPlot = 3, kTiff = 10, kPdf = 16;
+
+/// One-bit rows, or what went wrong.
+struct Picture {
+    int width = 0, height = 0, dpi = 0;
+    std::vector<std::vector<uint8_t>> rows;
+    bool Black(int x, int y) const { return (rows[static_cast<size_t>(y)][static_cast<size_t>(x / 8)] & 0x80 >> x % 8) != 0; }
+    /// Half open; empty without black.
+    IntRect Ink() const {
+        IntRect box{width, height, 0, 0};
+        for (int y = 0; y < height; ++y)
+            for (int x = 0; x < width; ++x)
+                if (Black(x, y)) box = {std::min(box.left, x), std::min(box.top, y), std::max(box.right, x + 1), y + 1};
+        return box;
+    }
+};
+
+class RasterConvertor : public testing::Test {
+protected:
+    std::string Path(const std::string& name) const { return JoinPath({m_folder.path().toStdString(), name}); }
+    std::string Save(const std::string& name, const std::string& bytes) const {
+        EXPECT_TRUE(SaveWholeFile(Path(name), bytes));
+        return Path(name);
+    }
+    /// A black frame without a gap, 4 x 2 inches and one dot of the pen around them.
+    std::string SavePlot() const {
+        return Save("frame.plt", "\x1B%0BINSP1PW0.05PS4064,2032PU0,0PD4064,0PD4064,2032PD0,2032PD0,0PUSP0PG;");
+    }
+    /// All black but for a white quarter at the upper left.
+    std::string SaveScan(int width, int height, uint32_t dpi) const {
+        auto tiff = std::move(TiffWriter::Create(Path("scan.tif"), {.width = static_cast<uint32_t>(width),
+                                                                    .height = static_cast<uint32_t>(height),
+                                                                    .compression = 1, .dpi = dpi,
+                                                                    .rowsPerStrip = 1}).Value());
+        for (int y = 0; y < height; ++y) {
+            std::vector<uint8_t> row(static_cast<size_t>(width + 7) / 8, 0xFF);
+            if (y < height / 2) std::fill_n(row.begin(), width / 16, uint8_t{0});
+            EXPECT_TRUE(tiff->WriteStrip(row));
+        }
+        EXPECT_TRUE(tiff->Finish());
+        return Path("scan.tif");
+    }
+
+    static std::unique_ptr<CJobFileDef> MakeFile(const std::string& path, int type, const std::string& sheet) {
+        auto file = CreateJobFileDef("1.0");
+        WriteField(file->record->folder, GetFilePart(path, 3));
+        WriteField(file->record->name, GetFilePart(path, 0));
+        WriteField(file->record->paperSize, sheet);
+        file->record->fileType = type;
+        return file;
+    }
+
+    Picture Read(const std::string& path) const {
+        auto reader = PictureReader::Open(path);
+        if (!reader) {
+            ADD_FAILURE() << reader.Failure().text;
+            return {};
+        }
+        const PictureInfo& info = reader.Value()->Info();
+        Picture picture{static_cast<int>(info.width), static_cast<int>(info.height), static_cast<int>(info.xDpi), {}};
+        for (uint32_t y = 0; y < info.height; ++y) {
+            picture.rows.emplace_back(reader.Value()->RowBytes());
+            EXPECT_TRUE(reader.Value()->ReadRow(picture.rows.back()));
+        }
+        return picture;
+    }
+    Picture Convert(const std::string& path, const CJobFileDef& file, CRasterConvertor&& converter = {}) const {
+        EXPECT_EQ(converter.RipToMonoRaster(path, Path("out.x"), file, CRasterConvertor::kTiffFile), 0) << converter.m_strError;
+        EXPECT_EQ(converter.m_strOutputPath, Path("out.tif"));
+        return Read(Path("out.tif"));
+    }
+
+    QTemporaryDir m_folder;
+};
+
+TEST_F(RasterConvertor, DrawingsAreTrueToScale) {
+    const std::string plot = SavePlot();
+    struct Case { int dpi; float zoom; int rotation; bool mirror; };
+    for (const Case& c : {Case{400, 100, 0, false}, {600, 100, 90, false}, {1200, 100, 180, true}, {300, 250, 270, false},
+                          {400, 33.3f, 0, false}}) {
+        SCOPED_TRACE(testing::Message() << c.dpi << " dpi, " << c.zoom << " %, " << c.rotation);
+        const auto file = MakeFile(plot, kPlot, "20x20");
+        file->record->rotation = static_cast<int16_t>(c.rotation);
+        file->record->mirror = c.mirror;
+        SplitZoomPercent(c.zoom, file->record->zoom, file->record->zoomFraction);
+        CRasterConvertor converter;
+        converter.SetResolution(c.dpi, c.dpi);
+        converter.m_bFitPageToContent = true;
+        const IntRect ink = Convert(plot, *file, std::move(converter)).Ink();
+        const double inch = c.dpi * double{c.zoom} / 100;
+        const double line = std::max(1.0, 0.05 / 25.4 * inch);
+        // The reader lays the long side of the paper along the roll.
+        const bool across = c.rotation % 180 != 0;
+        EXPECT_NEAR(ink.Width(), (across ? 4 : 2) * inch + line, 1.5);
+        EXPECT_NEAR(ink.Height(), (across ? 2 : 4) * inch + line, 1.5);
+    }
+}
+
+TEST_F(RasterConvertor, ScansComeOutAtTheirSizeAndTurned) {
+    const std::string scan = SaveScan(320, 160, 200);
+    struct Case { int dpi; int zoom; int rotation; bool mirror; int width, height; IntPoint white; };
+    for (const Case& c : {Case{-1, 100, 0, false, 320, 160, {0, 0}},
+                          {-1, 50, 0, false, 160, 80, {0, 0}},
+                          {-1, 100, 0, true, 320, 160, {1, 0}},
+                          {-1, 100, 90, false, 160, 320, {1, 0}},
+                          {400, 100, 180, false, 640, 320, {1, 1}},
+                          {400, 100, 270, false, 320, 640, {0, 1}},
+                          {400, 100, 90, true, 320, 640, {1, 1}},
+                          {300, 100, 0, false, 480, 240, {0, 0}}}) {
+        SCOPED_TRACE(testing::Message() << c.dpi << " dpi, " << c.zoom << " %, " << c.rotation << (c.mirror ? ", mirrored" : ""));
+        const auto file = MakeFile(scan, kTiff, "1x1");
+        file->record->resolutionX = file->record->resolutionY = 200;
+        file->record->rotation = static_cast<int16_t>(c.rotation);
+        file->record->zoom = static_cast<int16_t>(c.zoom);
+        file->record->mirror = c.mirror;
+        CRasterConvertor converter;
+        converter.SetResolution(c.dpi, c.dpi);
+        converter.m_bFitPageToContent = true;
+        const Picture picture = Convert(scan, *file, std::move(converter));
+        ASSERT_EQ(picture.width, c.width);
+        ASSERT_EQ(picture.height, c.height);
+        EXPECT_EQ(picture.dpi, c.dpi == -1 ? 200 : c.dpi);
+        for (const int x : {0, 1})
+            for (const int y : {0, 1})
+                EXPECT_EQ(picture.Black((2 * x + 1) * c.width / 4, (2 * y + 1) * c.height / 4), !(c.white == IntPoint{x, y}))
+                    << x << "," << y;
+    }
+}
+
+TEST_F(RasterConvertor, FilesLieWhereTheRecordSays) {
+    const std::string scan = SaveScan(200, 100, 100);  // 2 x 1 inches
+    struct Case { const char* name; std::function<void(_tagJobFileInfo&)> change; IntRect ink; };
+    const Case cases[] = {
+        {"lower right", [](auto& r) { r.placement = 8; }, {400, 300, 600, 400}},
+        {"by offset", [](auto& r) { r.placement = kJobPlaceByOffset, r.shiftX = 1, r.shiftY = 0.5f; }, {100, 50, 300, 150}},
+        {"partly outside", [](auto& r) { r.placement = kJobPlaceByOffset, r.shiftX = -1.5f, r.shiftY = 3.5f; }, {0, 350, 50, 400}},
+        {"margins", [](auto& r) { r.marginTop = 0.25f, r.marginRight = 5; }, {0, 25, 100, 100}},
+        {"margins don't follow the zoom", [](auto& r) { r.zoom = 200, r.marginBottom = 3, r.marginLeft = 1; }, {192, 0, 400, 100}},
+        {"crop follows it", [](auto& r) { r.zoom = 200, r.cropX = 0.5f, r.cropWidth = 1, r.cropHeight = 0.75f; }, {100, 0, 300, 150}},
+        {"upright on an upright sheet", [](auto& r) { r.orientation = kJobOrientationPortrait; }, {0, 0, 100, 200}},
+        {"negative", [](auto& r) { r.negative = 1; }, {0, 0, 600, 400}},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.name);
+        const auto file = MakeFile(scan, kTiff, "6x4");
+        c.change(*file->record);
+        CRasterConvertor converter;
+        converter.SetResolution(100, 100);
+        EXPECT_EQ(Convert(scan, *file, std::move(converter)).Ink(), c.ink);
+    }
+}
+
+TEST_F(RasterConvertor, OverlaysAddAndCutOutsOnlyClearTheFirstFile) {
+    const std::string scan = SaveScan(200, 100, 100);
+    const auto file = MakeFile(scan, kTiff, "2x1");
+    file->record->cropOptions = 2;
+    file->record->cropX = 1, file->record->cropWidth = 1, file->record->cropHeight = 1;
+    file->overlays.push_back(MakeFile(scan, kTiff, "2x1"));
+    file->overlays[0]->record->rotation = 180;
+    CRasterConvertor converter;
+    converter.SetResolution(100, 100);
+    const Picture picture = Convert(scan, *file, std::move(converter));
+    // First file: its left half without the upper quarter. The overlay: all but the lower right quarter.
+    EXPECT_TRUE(picture.Black(50, 25));
+    EXPECT_TRUE(picture.Black(50, 75));
+    EXPECT_TRUE(picture.Black(150, 25));
+    EXPECT_FALSE(picture.Black(150, 75));
+}
+
+TEST_F(RasterConvertor, FailuresNameFileAndCauseAndLeaveNoOutput) {
+    const std::string plot = SavePlot();
+    const std::string scan = SaveScan(800, 400, 100);
+    const std::string whole = ReadWholeFile(scan).Value();
+    const std::string cut = Save("cut.tif", whole.substr(0, 3000) + std::string(whole.size() - 3000, '\0'));
+    struct Case { const char* name; int type; const char* sheet; };
+    for (const Case& c : {Case{"missing.plt", kPlot, "4x4"}, {"missing.tif", kTiff, "4x4"}, {"broken.pdf", kPdf, "4x4"},
+                          {"cut.tif", kTiff, "4x4"}, {"frame.plt", 22, "4x4"}, {"frame.plt", kPlot, ""},
+                          {"frame.plt", kPlot, "9000x9000"}}) {
+        SCOPED_TRACE(testing::Message() << c.name << " on " << c.sheet);
+        Save("broken.pdf", "%PDF-1.4 and nothing else");
+        const std::string path = Path(c.name);
+        for (const bool overlay : {false, true}) {
+            if (overlay && GetSizeWidth(c.sheet) != 4) continue;
+            const auto file = overlay ? MakeFile(plot, kPlot, "4x4") : MakeFile(path, c.type, c.sheet);
+            if (overlay) file->overlays.push_back(MakeFile(path, c.type, c.sheet));
+            CRasterConvertor converter;
+            EXPECT_EQ(converter.RipToMonoRaster(overlay ? plot : path, Path("out.tif"), *file, CRasterConvertor::kTiffFile), -1);
+            EXPECT_NE(converter.m_strError.find(c.name), std::string::npos) << converter.m_strError;
+            EXPECT_FALSE(FileExists(Path("out.tif")));
+        }
+    }
+    const auto file = MakeFile(plot, kPlot, "4x4");
+    CRasterConvertor converter;
+    EXPECT_EQ(converter.RipToMonoRaster(plot, Path("no folder/out.tif"), *file, CRasterConvertor::kTiffFile), -1);
+    EXPECT_NE(converter.m_strError.find("Writing"), std::string::npos) << converter.m_strError;
+}
+
+TEST_F(RasterConvertor, ColourBandsMakeTheWholeSheet) {
+    QImage photo(300, 200, QImage::Format_RGB888);
+    for (int y = 0; y < 200; ++y)
+        for (int x = 0; x < 300; ++x) photo.setPixel(x, y, qRgb(x / 2, y, 200));
+    photo.setDotsPerMeterX(3937), photo.setDotsPerMeterY(3937);
+    ASSERT_TRUE(photo.save(QString::fromStdString(Path("photo.png"))));
+    for (const int rotation : {0, 90}) {
+        SCOPED_TRACE(rotation);
+        const auto file = MakeFile(Path("photo.png"), 1, "4x4");
+        file->record->rotation = static_cast<int16_t>(rotation);
+        file->record->marginTop = 0.1f;
+        CRasterConvertor converter;
+        converter.SetResolution(100, 100);
+        int row = 0, wrong = 0;
+        const auto check = [&](DeviceBitmap& band, int index, int count) -> Status {
+            EXPECT_EQ(count, 3);
+            EXPECT_LT(index, count);
+            for (int y = 0; y < band.Height(); ++y, ++row)
+                for (int x = 0; x < band.Width(); ++x) {
+                    const int u = rotation == 0 ? x : row, v = rotation == 0 ? row : 199 - x;
+                    const bool inside = row >= 10 && u < 300 && v >= 0 && v < 200;
+                    const ColorRef want = inside ? Rgb(u / 2, v, 200) : kWhite;
+                    wrong += band.ColorOf(band.GetPixelValue(x, y)) != want;
+                }
+            return {};
+        };
+        EXPECT_EQ(converter.RipToColorRaster(Path("photo.png"), *file, 24, check), 0) << converter.m_strError;
+        EXPECT_EQ(row, 400);
+        EXPECT_EQ(wrong, 0);
+    }
+}
+
+}  // namespace
