@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <deque>
 #include <memory>
 #include <mutex>
 #include <string>
@@ -67,7 +68,7 @@ public:
 
 private:
     std::vector<std::string> m_names;
-    std::vector<DbValue> m_values;
+    std::deque<DbValue> m_values;  // never moved while it grows
     int m_row = 0;
 };
 
