@@ -2,14 +2,17 @@
 
 #include <QCoreApplication>
 
+#include <algorithm>
 #include <array>
+#include <bit>
 #include <chrono>
 #include <cstdint>
-#include <filesystem>
+#include <vector>
 
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/process.h"
+#include "platform/text.h"
 
 namespace {
 
@@ -36,6 +39,10 @@ uint32_t Little(std::string_view data, size_t at, int bytes) {
 }
 void Put(std::string& out, uint32_t value, int bytes) {
     for (int i = 0; i < bytes; ++i) out += static_cast<char>(value >> (8 * i));
+}
+
+void PutBig(std::string& out, uint32_t value, int bytes) {
+    while (bytes-- > 0) out += static_cast<char>(value >> (8 * bytes));
 }
 
 bool IsFontFile(std::string_view data) {
@@ -169,6 +176,52 @@ Result<std::string> MakeEmbeddedFont(std::string_view font) {
     Put(size, static_cast<uint32_t>(out.size()), 4);
     out.replace(0, 4, size);
     return out;
+}
+
+std::string RenameFont(std::string_view font, const std::string& family) {
+    if (!IsFontFile(font)) return {};
+    struct Entry {
+        std::string tag, check;
+        std::string_view data;
+    };
+    constexpr uint32_t kFamily = 1, kStyle = 2, kFullName = 4, kPostScriptName = 6;
+    std::string names, texts;
+    PutBig(names, 0, 2);
+    PutBig(names, 4, 2);
+    PutBig(names, 6 + 4 * 12, 2);
+    for (const uint32_t id : {kFamily, kStyle, kFullName, kPostScriptName}) {
+        std::string text;
+        for (const char16_t c : ToUtf16(id == kStyle ? "Regular" : family)) PutBig(text, c, 2);
+        for (const uint32_t value : {3u, 1u, 0x409u, id}) PutBig(names, value, 2);  // Windows, Unicode, English
+        PutBig(names, static_cast<uint32_t>(text.size()), 2);
+        PutBig(names, static_cast<uint32_t>(texts.size()), 2);
+        texts += text;
+    }
+    names += texts;
+
+    std::vector<Entry> tables{{"name", std::string(4, '\0'), names}};
+    for (uint32_t i = 0; i < Big(font, 4, 2); ++i) {
+        const size_t entry = 12 + size_t{16} * i;
+        if (entry + 16 > font.size()) break;
+        const std::string_view tag = font.substr(entry, 4);
+        if (const auto data = Table(font, tag); !data.empty() && tag != "name")
+            tables.push_back({std::string(tag), std::string(font.substr(entry + 4, 4)), data});
+    }
+    std::ranges::sort(tables, {}, &Entry::tag);
+
+    const auto count = static_cast<uint32_t>(tables.size());
+    const auto power = static_cast<uint32_t>(std::bit_width(count)) - 1;
+    std::string out(font.substr(0, 4)), data;
+    for (const uint32_t value : {count, 16u << power, power, 16 * count - (16u << power)}) PutBig(out, value, 2);
+    for (const Entry& table : tables) {
+        out += table.tag + table.check;
+        PutBig(out, static_cast<uint32_t>(12 + 16 * tables.size() + data.size()), 4);
+        PutBig(out, static_cast<uint32_t>(table.data.size()), 4);
+        data += table.data;
+        if (data.size() > 2 * font.size() + names.size()) return {};  // damaged: tables that lie in one another
+        data.resize((data.size() + 3) / 4 * 4);
+    }
+    return out + data;
 }
 
 int CharacterSetOfFont(std::string_view font) {

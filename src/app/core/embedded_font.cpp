@@ -9,11 +9,12 @@
 #include "Include/LogFile.h"
 #include "kits/embedded_font.h"
 #include "platform/files.h"
+#include "platform/identity.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 
 CEmbeddedFont::CEmbeddedFont(const std::string& path, const std::string& faceName, bool regular)
-    : m_regular(regular), m_faceName(faceName) {
+    : m_regular(regular), m_faceName(faceName), m_family(faceName) {
     const auto file = ReadWholeFile(path);
     if (!file) return;
     const auto data = UnpackEmbeddedFont(file.Value());
@@ -21,11 +22,12 @@ CEmbeddedFont::CEmbeddedFont(const std::string& path, const std::string& faceNam
         TraceLog("%s: %s", path.c_str(), data.Failure().text.c_str());
         return;
     }
-    m_id = QFontDatabase::addApplicationFontFromData(QByteArray::fromStdString(data.Value().font));
+    // Under its own name it would take the place of an installed font in the whole program.
+    const std::string family = "Embedded " + RandomName(10);
+    m_id = QFontDatabase::addApplicationFontFromData(QByteArray::fromStdString(RenameFont(data.Value().font, family)));
     if (m_id < 0) return;
+    m_family = family;
     m_subsetted = data.Value().subsetted;
-    const QStringList families = QFontDatabase::applicationFontFamilies(m_id);
-    m_family = families.isEmpty() ? faceName : families.first().toStdString();
 }
 
 CEmbeddedFont::~CEmbeddedFont() {

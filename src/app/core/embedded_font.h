@@ -16,7 +16,7 @@ public:
     bool IsRegular() const { return m_regular; }
     /// The name that the drawing uses.
     const std::string& FaceName() const { return m_faceName; }
-    /// The name to ask the system for.
+    /// The name to ask the system for: one of its own while the font is loaded, else the name that the drawing uses.
     const std::string& Family() const { return m_family; }
 
 private:

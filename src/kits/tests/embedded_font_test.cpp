@@ -46,6 +46,8 @@ TEST(EmbeddedFont, DamagedStreamsEndInAnAnswer) {
         std::string badFont = font;
         badFont[i] = bad[i];
         (void)MakeEmbeddedFont(badFont);
+        (void)RenameFont(badFont, "x");
+        (void)RenameFont(std::string_view(font).substr(0, i), "x");
     }
     std::string packed = good;
     packed[12] = 4;
