@@ -9,6 +9,7 @@ struct LineTypeDefinition {
     int32_t lineType = 0;  // 1 to 8 fixed, -1 to -8 adaptive
     int32_t count = 0;
     std::array<float, kMaxSegments> segments{};
+    bool operator==(const LineTypeDefinition&) const = default;
 };
 
 /// Where no drawing says otherwise; null outside -8 to 8 and for 0.

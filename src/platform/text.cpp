@@ -73,7 +73,8 @@ char32_t Fold(char32_t code) {
 class CodePage {
 public:
     explicit CodePage(int number) : m_single(256, kNoCharacter), m_bytes(65536, 0) {
-        const iconv_t converter = iconv_open("UTF-16LE", ("CP" + std::to_string(number)).c_str());
+        const std::string name = number == 1051 ? "HP-ROMAN8" : "CP" + std::to_string(number);
+        const iconv_t converter = iconv_open("UTF-16LE", name.c_str());
         if (converter == iconv_t(-1)) return;
         for (unsigned i = 0; i < 256; ++i) m_single[i] = Convert(converter, {static_cast<char>(i)});
         if (number == 936) m_single[0x80] = u'\u20AC';
@@ -133,7 +134,7 @@ private:
 
 const CodePage& PageOf(int number) {
     static constexpr int kKnown[] = {1250, 1251, 1252, 1253, 1254, 1255, 1256, 1257, 1258,
-                                     874,  932,  936,  949,  950,  437,  850};
+                                     874,  932,  936,  949,  950,  437,  850,  852,  1051};
     if (std::ranges::find(kKnown, number) == std::end(kKnown)) number = 1252;
     static std::mutex mutex;
     static std::map<int, std::unique_ptr<const CodePage>> pages;

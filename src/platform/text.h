@@ -24,7 +24,8 @@ std::string ReadField(std::span<const char> field);
 /// False when the text did not fit whole.
 bool WriteField(std::span<char> field, std::string_view text);
 
-/// Plot-file text by its Windows code page (1250-1258, 874, 932, 936, 949, 950, 437, 850; 1200 = UTF-16LE) as UTF-16.
+/// Plot-file text by its Windows code page (1250-1258, 874, 932, 936, 949, 950, 437, 850, 852; 1051 = the plotters'
+/// Roman-8, 1200 = UTF-16LE) as UTF-16.
 /// Bytes without a character become U+FFFD.
 std::u16string DecodeText(std::string_view bytes, int codePage);
 /// The other way; false when a character does not exist in the code page ('?' stands in its place).

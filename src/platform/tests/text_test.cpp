@@ -75,6 +75,7 @@ TEST(Text, PlotTextsGoByTheirCodePage) {
              {1257, "\xE0\xF8", u"ąų"},     {1258, "\xD0\xF5", u"Đơ"},           {874, "\xA1\xD2", u"กา"},
              {932, "\x90\x7D\xB1\\", u"図ｱ\\"}, {936, "\xCD\xBC\x80", u"图€"},   {949, "\xB5\xB5", u"도"},
              {950, "\xB9\xCF", u"圖"},      {437, "\x94\xF8", u"ö°"},            {850, "\x9D\xE1", u"Øß"},
+             {852, "\x88\xA5", u"łą"},     {1051, "\xCC\xB3", u"ä°"},
          }) {
         SCOPED_TRACE(c.page);
         EXPECT_EQ(ToUtf8(DecodeText(c.bytes, c.page)), ToUtf8(c.text));

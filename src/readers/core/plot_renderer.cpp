@@ -100,7 +100,7 @@ void PlotRenderer::Render() {
         } else if (const PlotTextNode* text = AsText(node)) {
             // Some letters reach out of the box of their line.
             const float reach = static_cast<float>(std::abs(text->font.height));
-            if (m_penSet.Pen(text->pen).drawn && IsVisible(text->box, reach)) DrawTextNode(*text);
+            if (m_penSet.Pen(text->pen).drawn && IsVisible(text->box, reach)) DrawTextInWindow(*text, reach);
         } else if (const PlotImageNode* image = AsImage(node)) {
             if (IsVisible(image->box, m_pixel)) DrawImageNode(*image);
         } else if (const PlotShadedNode* shaded = AsShaded(node)) {

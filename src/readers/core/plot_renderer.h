@@ -26,6 +26,7 @@ private:
 
     void DrawPathNode(const PlotPathNode& node, float margin);
     void SelectClip(const PlotPathNode& node);
+    void DrawTextInWindow(const PlotTextNode& node, float reach);
     void DrawTextNode(const PlotTextNode& node);
     void DrawImageNode(const PlotImageNode& node);
     void DrawShadedNode(const PlotShadedNode& node);

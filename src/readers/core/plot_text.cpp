@@ -1,6 +1,21 @@
+#include <algorithm>
 #include <cstring>
 
 #include "readers/core/plot_renderer.h"
+
+void PlotRenderer::DrawTextInWindow(const PlotTextNode& node, float reach) {
+    const PlotBox &window = node.window, ink = node.box.Inflated(reach);
+    const bool inside = window.x1 <= ink.x1 && window.y1 <= ink.y1 && window.x2 >= ink.x2 && window.y2 >= ink.y2;
+    if (!(window.x1 < window.x2 && window.y1 < window.y2) || inside) return DrawTextNode(node);
+    const IntPoint first = m_target.MapPoint(window.x1, window.y1), last = m_target.MapPoint(window.x2, window.y2);
+    const int before = m_target.SaveDC();
+    m_target.CombineClipRgn(DeviceRegion({std::min(first.x, last.x), std::min(first.y, last.y),
+                                          std::max(first.x, last.x) + 1, std::max(first.y, last.y) + 1}),
+                            CombineMode::And);
+    DrawTextNode(node);
+    m_target.RestoreDC(before);
+    m_fontSelected = false;
+}
 
 void PlotRenderer::DrawTextNode(const PlotTextNode& node) {
     const PenEntry& pen = m_penSet.Pen(node.pen);

@@ -18,7 +18,12 @@ HpglContext::HpglContext(CPlot& displayList) : plot(displayList) {
 
 void HpglContext::AddPage() {
     constexpr int kMostPages = 32767;
-    if (plot.PageCount() < kMostPages) plot.AddPage();
+    if (plot.PageCount() >= kMostPages) return;
+    _tagPlotPage& page = plot.AddPage();
+    // Pages are drawn one by one, each with the line types that the drawing has changed until then.
+    for (const auto* types : {&fixedLineTypes, &adaptiveLineTypes})
+        for (const LineTypeDefinition& type : *types)
+            if (!(type == *DefaultLineType(type.lineType))) page.AddLineType(type);
 }
 
 void HpglContext::CheckMemory(size_t more) const {

@@ -59,6 +59,9 @@ struct HpglContext {
     bool penDown = false;
     bool relative = false;        // after PR
     int selectedPen = 0;
+    bool penChosen = false;       // by an SP
+    /// Pen 0 has no colour of its own yet: who chooses it to fill an area wants the paper's white.
+    bool pen0IsPaper = true;
     int penCount = 256;
     bool penWidthRelative = false;
     std::array<HpglPen, 256> pens;

@@ -99,22 +99,26 @@ bool HpglCursor::ReadCoordinate(double& value) {
 
 bool HpglCursor::ReadPoint(HpglPoint& point) { return ReadCoordinate(point.x) && ReadCoordinate(point.y); }
 
-std::optional<std::string_view> HpglCursor::ReadLabelText(uint8_t terminator, bool wide, bool keepTerminator) {
+std::string_view HpglCursor::ReadLabelText(uint8_t terminator, bool wide, bool keepTerminator) {
     const std::string_view rest = Rest();
-    size_t end = std::string_view::npos;
-    if (!wide) {
-        end = rest.find(static_cast<char>(terminator));
-    } else {
-        for (size_t i = 0; i + 1 < rest.size() && end == std::string_view::npos; i += 2)
-            if (rest[i] == 0 && static_cast<uint8_t>(rest[i + 1]) == terminator) end = i;
+    const size_t width = wide ? 2 : 1;
+    size_t at = 0;  // of the character in hand
+    const auto next = [&]() -> int {
+        if (at + width > rest.size() || (rest[at] == kEscape && HpglCursor(m_data, m_at + at).AtSectionEnd())) return -1;
+        const int byte = static_cast<uint8_t>(rest[at + width - 1]);
+        return wide && rest[at] != 0 ? 256 : byte;
+    };
+    const int wanted = terminator + 256 * wide;
+    int byte = -1;
+    if (m_missing != wanted) {
+        while ((byte = next()) >= 0 && byte != terminator) at += width;
+        if (byte < 0) m_missing = wanted;
     }
-    if (end == std::string_view::npos) {
-        m_at = m_data.size();
-        return {};
-    }
-    const size_t behind = end + (wide ? 2 : 1);
-    m_at += behind;
-    return rest.substr(0, keepTerminator ? behind : end);
+    if (byte < 0)
+        for (at = 0; (byte = next()) >= 0 && byte != '\r' && byte != '\n' && byte != ';';) at += width;
+    const bool keeps = keepTerminator && byte == terminator;
+    m_at += byte < 0 ? std::min(at, rest.size()) : at + width;
+    return rest.substr(0, at + (keeps ? width : 0));
 }
 
 std::optional<std::string_view> HpglCursor::ReadQuotedString() {

@@ -28,9 +28,9 @@ public:
     bool ReadCoordinate(double& value);
     bool ReadPoint(HpglPoint& point);
 
-    /// The text up to the terminator, which is passed over; `wide` text is looked at in pairs of bytes. Nothing when the
-    /// terminator is missing: the rest of the data is used up then.
-    std::optional<std::string_view> ReadLabelText(uint8_t terminator, bool wide, bool keepTerminator = false);
+    /// The text up to the terminator, which is passed over; `wide` text is looked at in pairs of bytes. Where the section
+    /// has no terminator any more, a text ends with its line or at a semicolon, as careless programs mean it.
+    std::string_view ReadLabelText(uint8_t terminator, bool wide, bool keepTerminator = false);
     /// The text between double quotes; nothing, and only blanks taken, when none starts here.
     std::optional<std::string_view> ReadQuotedString();
 
@@ -47,4 +47,5 @@ public:
 private:
     std::string_view m_data;
     size_t m_at = 0;
+    int m_missing = -1;  // a terminator that the rest of the section doesn't have
 };

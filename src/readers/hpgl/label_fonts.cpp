@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "platform/text.h"
+
 namespace {
 
 using Name = std::pair<int, std::string_view>;
@@ -41,11 +43,19 @@ std::string_view FindName(std::span<const Name> names, int number, std::string_v
     return found != names.end() ? found->second : otherwise;
 }
 
+/// Newer numbers have the maker's in front of the family's.
+std::string_view TypefaceName(int typeface) {
+    constexpr int kFamilies = 4096;
+    const std::string_view name = FindName(kTypefaces, typeface, FindName(kPclTypefaces, typeface, ""));
+    return !name.empty() ? name : FindName(kTypefaces, typeface % kFamilies, "Courier");
+}
+
 /// The character sets of stored fonts for the symbol sets that have one; 1 lets the code page decide.
 uint8_t SymbolSetToCharset(int symbolSet) {
     switch (symbolSet) {
         case 21: return 0;      // ANSI US ASCII
-        case 245: return 255;   // OEM-1
+        case 245: case 341: return 255;   // OEM-1, PC-8
+        case 565: return 238;   // PC-852
         case 263: return 161;   // Greek-8
         case 276: return 162;   // Turkish-8
         case 8: case 264: return 177;   // Hebrew
@@ -81,8 +91,21 @@ PlotFont MakeLabelFont(const HpglFontDefinition& definition) {
     font.charSet = SymbolSetToCharset(whole(HpglFontDefinition::SymbolSet));
     const int pitch = definition[HpglFontDefinition::Spacing] == 0 ? 1 : 2;
     font.pitchAndFamily = static_cast<uint8_t>(pitch | TypefaceToFamily(typeface));
-    FindName(kTypefaces, typeface, "Courier").copy(font.faceName, sizeof font.faceName - 1);
+    TypefaceName(typeface).copy(font.faceName, sizeof font.faceName - 1);
     return font;
+}
+
+std::string LabelCharacters(const HpglFontDefinition& definition, std::string_view text) {
+    struct Recoding {
+        int symbolSet, from, to;
+    };
+    constexpr Recoding kRecodings[] = {{277, 1051, 1252}, {405, 850, 1252}, {565, 852, 1250}};
+    const auto found =
+        std::ranges::find(kRecodings, static_cast<int>(definition[HpglFontDefinition::SymbolSet]), &Recoding::symbolSet);
+    std::string characters(text);
+    if (found != std::end(kRecodings) && std::ranges::any_of(text, [](char c) { return c & 0x80; }))
+        (void)EncodeText(DecodeText(text, found->from), found->to, characters);
+    return characters;
 }
 
 std::string_view PclTypefaceName(int typeface) { return FindName(kPclTypefaces, typeface, "Times New Roman"); }

@@ -10,13 +10,15 @@ struct HpglFontDefinition {
     enum Kind { SymbolSet = 1, Spacing, Pitch, Height, Posture, StrokeWeight, Typeface };
     static constexpr int kDownloaded = 531;  // the symbol set of characters that the drawing brings
 
-    std::array<double, 8> values{0, 277, 0, 9, 11.5, 0, 0, 48};
+    std::array<double, 8> values{0, 0, 0, 9, 11.5, 0, 0, 48};
     double operator[](Kind kind) const { return values[kind]; }
     bool IsDownloaded() const { return static_cast<int>(values[SymbolSet]) == kDownloaded; }
 };
 
 /// Character set, weight, posture, pitch and face; sizes and angles are left at 0.
 PlotFont MakeLabelFont(const HpglFontDefinition& definition);
+/// A label's bytes in the code page of that font. Labels whose symbol set was never named hold Windows characters already.
+std::string LabelCharacters(const HpglFontDefinition& definition, std::string_view text);
 std::string_view PclTypefaceName(int typeface);
 
 /// Of a text in plot units. The height is that of all lines, the width that of the last one.

@@ -117,7 +117,16 @@ private:
         node.pen = m_context.PenInUse();
         node.colour = m_context.pens[static_cast<size_t>(node.pen)].colour;
         node.box = box;
-        m_context.Page().extents.Grow(box);
+        node.window = window;
+        GrowPage(box);
+    }
+
+    /// By what shows in the window.
+    void GrowPage(const PlotBox& box) {
+        const PlotBox& window = m_context.inputWindow;
+        PlotBox shown = box;
+        if (window.x1 < window.x2 && window.y1 < window.y2 && !IntersectBoxes(box, window, shown)) return;
+        m_context.Page().extents.Grow(shown);
     }
 
     void DrawDownloadedText(const Piece& piece, HpglPoint at) {
@@ -167,7 +176,7 @@ private:
         page.SetPath(node, path.Words());
         node.box = box;
         node.window = m_context.inputWindow;
-        page.extents.Grow(box);
+        GrowPage(box);
     }
 
     HpglContext& m_context;
@@ -228,7 +237,7 @@ PlotFont LabelFont(const HpglContext& context, int font, const HpglLabelCell& ce
 void HpglChooseFont(HpglContext& context, std::span<const HpglLabelRun> line) {
     std::vector<HpglLabelRun> runs;
     for (const HpglLabelRun& run : line)
-        if (!run.text.empty()) runs.push_back(run);
+        if (!run.text.empty()) runs.push_back({run.font, LabelCharacters(context.labels.fonts[run.font], run.text)});
     if (!runs.empty()) LabelLine(context, runs).Draw();
 }
 

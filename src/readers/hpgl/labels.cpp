@@ -24,10 +24,9 @@ std::string LabelBytes(const HpglContext& context, std::string_view text) {
     return bytes;
 }
 
-std::optional<std::string> ReadText(HpglContext& context) {
+std::string ReadText(HpglContext& context) {
     HpglLabelState& labels = context.labels;
-    const auto text = context.input.ReadLabelText(labels.terminator, labels.wide, labels.printsTerminator);
-    return text ? std::optional(LabelBytes(context, *text)) : std::nullopt;
+    return LabelBytes(context, context.input.ReadLabelText(labels.terminator, labels.wide, labels.printsTerminator));
 }
 
 /// Moves by a step on the page.
@@ -43,15 +42,14 @@ void FeedLine(HpglContext& context) {
 }
 
 void HpglLabel(HpglContext& context, HpglArguments) {
-    const auto text = ReadText(context);
-    if (!text) return;
+    const std::string text = ReadText(context);
     HpglLabelState& labels = context.labels;
     std::vector<HpglLabelRun> line{{labels.selectedFont, {}}};
     const auto draw = [&] {
         HpglChooseFont(context, line);
         line.assign(1, {labels.selectedFont, {}});
     };
-    for (const char byte : *text) {
+    for (const char byte : text) {
         std::string& run = line.back().text;
         switch (byte) {
             case 0: case 3: case 7: break;
@@ -80,14 +78,13 @@ void HpglLabel(HpglContext& context, HpglArguments) {
 
 /// A text without control characters but the ends of its lines.
 void HpglBufferLabel(HpglContext& context, HpglArguments) {
-    const auto text = ReadText(context);
-    if (!text) return;
-    for (size_t start = 0; start <= text->size();) {
-        const size_t end = std::min(text->find_first_of("\r\n", start), text->size());
-        const HpglLabelRun run{context.labels.selectedFont, text->substr(start, end - start)};
+    const std::string text = ReadText(context);
+    for (size_t start = 0; start <= text.size();) {
+        const size_t end = std::min(text.find_first_of("\r\n", start), text.size());
+        const HpglLabelRun run{context.labels.selectedFont, text.substr(start, end - start)};
         HpglChooseFont(context, {&run, 1});
-        if (end < text->size() && (*text)[end] == '\n') FeedLine(context);
-        else if (end < text->size()) RestorePenPosition(context);
+        if (end < text.size() && text[end] == '\n') FeedLine(context);
+        else if (end < text.size()) RestorePenPosition(context);
         start = end + 1;
     }
 }

@@ -74,6 +74,7 @@ PlotPathAttributes BuildNodeAttributes(const HpglContext& context, PlotOperation
     a.patternUnit = context.lineType.unit;
     a.pen = pen;
     a.colour = entry.colour;
+    if (operation == kPlotFill && pen == 0 && context.penChosen && context.pen0IsPaper) a.colour = 0xFFFFFF;
     a.width = entry.width;
     a.screenType = context.screenType;
     a.screenOption1 = context.screenOption1;

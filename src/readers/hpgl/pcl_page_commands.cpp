@@ -31,13 +31,14 @@ bool SetFrameSize(PclSection& section, const PclValue& value) {
     return true;
 }
 
-/// 1 erases, 2 is a shade by the pattern number; else the colour in force.
+/// 1 erases, 2 is a shade by the pattern number, 4 the pattern of that number; else the colour in force.
 bool FillRectangle(PclSection& section, const PclValue& value) {
     const double decipoints = 720.0 / section.state.resolution;
     const HpglPoint first = section.raster.cursor * decipoints;
     const uint32_t colour = value.whole == 1 ? 0xFFFFFF : ColourWord(section.foreground.value_or(RasterColour{}));
+    const auto pattern = value.whole == 4 ? PatternColour(section.state, section.state.patternIdentifier) : std::nullopt;
     const int shade = value.whole == 2 ? std::clamp(section.state.patternIdentifier, 0, 100) : 100;
-    EmitFilledBox(section.context, DecipointBox(first, first + section.rectangle * decipoints), colour, shade);
+    EmitFilledBox(section.context, DecipointBox(first, first + section.rectangle * decipoints), pattern.value_or(colour), shade);
     return true;
 }
 

@@ -48,7 +48,10 @@ void HpglPenColor(HpglContext& context, HpglArguments a) {
     const int count = context.penCount, pen = a.empty() ? -1 : Whole(std::clamp(a[0], 0.0, count - 1.0));
     if (!context.polygonMode) {
         FlushPen(context);
-        const auto set = [&](int number, uint32_t colour) { context.pens[static_cast<size_t>(number)].colour = colour; };
+        const auto set = [&](int number, uint32_t colour) {
+            context.pens[static_cast<size_t>(number)].colour = colour;
+            if (number == 0) context.pen0IsPaper = false;
+        };
         if (pen < 0) {
             set(0, kWhite);
             for (int i = 1; i < count; ++i) set(i, count < 3 ? 0 : static_cast<uint32_t>(i) * 0x010101);
@@ -137,8 +140,10 @@ void HpglLineType(HpglContext& context, HpglArguments a) {
         now.unit = a.size() > 2 && Within(a[2], 0, 1) ? Whole(a[2]) : saved.unit;
         if (a.size() > 1 && a[1] > 0)
             now.patternLength = static_cast<float>(now.unit ? a[1] : context.GetDiagonal() / 100 * a[1]);
+        else if (saved.patternLength > 0 && saved.unit == now.unit)
+            now.patternLength = saved.patternLength;
         else
-            now.patternLength = saved.patternLength > 0 ? saved.patternLength : static_cast<float>(0.04 * context.GetDiagonal());
+            now.patternLength = static_cast<float>(0.04 * context.GetDiagonal() / (now.unit ? kPlotUnitsPerMillimetre : 1));
     }
     saved.patternLength = now.patternLength;
     saved.unit = now.unit;
@@ -203,6 +208,7 @@ constexpr HpglInstruction kInstructions[] = {
 void SelectPen(HpglContext& context, double pen) {
     if (context.polygonMode) return;
     FlushPen(context);
+    context.penChosen = true;
     const int number = Whole(std::clamp(pen, 0.0, 8388607.0));
     context.selectedPen = number > context.penCount ? (number - 1) % (context.penCount - 1) + 1 : number;
 }

@@ -119,7 +119,7 @@ std::vector<size_t> FindMetafileMarkers(std::string& data) {
         size_t behind = end + 5;
         constexpr size_t kFarthest = 30;
         const size_t tiff = std::string_view(data).substr(end, kFarthest + 3).find("II*");
-        if (tiff != std::string_view::npos && tiff > 5) {
+        if (tiff != std::string_view::npos && tiff >= 5) {
             data.replace(end + tiff - 1, 4, "\x1b%9A");
             behind = end + tiff - 1;
         }

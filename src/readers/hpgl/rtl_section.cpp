@@ -23,6 +23,7 @@ int DefaultResolution(const HpglContext& context) {
 void HandOverPclPage(HpglContext& context) {
     const RtlRasterState& state = context.rtl;
     for (size_t i = 0; i < context.pens.size(); ++i) context.pens[i].colour = state.palette[i];
+    context.pen0IsPaper = false;
     if (state.frameSize.x <= 0 || state.frameSize.y <= 0) return;
     context.plotWidth = RoundToInt(state.frameSize.x * kPlotUnitsPerDecipoint);
     context.plotLength = RoundToInt(state.frameSize.y * kPlotUnitsPerDecipoint);

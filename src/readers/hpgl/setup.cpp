@@ -29,6 +29,7 @@ void MovePenHome(HpglContext& context) {
 
 void HpglDefaults(HpglContext& context, HpglArguments) {
     FlushPen(context);
+    FlushNodeBuffer(context);  // it still belongs to the window
     context.anchorCorner = {};
     context.fillType = 1;
     context.lineCap = 0x200, context.lineJoin = 0x2000, context.miterLimit = 5;

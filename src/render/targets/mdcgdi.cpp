@@ -82,8 +82,10 @@ const HalftonePattern* MDCGDI::PatternOf(const MarkerAttributes& a) const {
 DeviceBrush MDCGDI::MakeGdiBrush(const MarkerAttributes& a) const {
     if (const HalftonePattern* pattern = PatternOf(a)) return DeviceBrush::Pattern(*pattern);
     if (a.fillType == kFillShade) {
-        const int grey = static_cast<int>(std::clamp((100 - a.hatchSpacing) * 255 / 100, 0.0f, 255.0f));
-        return DeviceBrush::Solid(Rgb(grey, grey, grey));
+        // Between white and the pen's colour; black gives greys.
+        const float shade = std::clamp(a.hatchSpacing, 0.0f, 100.0f);
+        const auto tint = [shade](int part) { return static_cast<int>(((100 - shade) * 255 + shade * static_cast<float>(part)) / 100); };
+        return DeviceBrush::Solid(Rgb(tint(RedOf(a.colour)), tint(GreenOf(a.colour)), tint(BlueOf(a.colour))));
     }
     const ColorRef colour = a.colour & kWhite;
     return DeviceBrush::Solid(a.colourTarget || colour == kWhite ? colour : kBlack);

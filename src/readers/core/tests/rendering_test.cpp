@@ -149,8 +149,9 @@ TEST(Rendering, OnlyTheWindowShows) {
     }
 }
 
-TEST(Rendering, PathsShowInTheirOwnWindowOnly) {
+TEST(Rendering, PathsAndTextsShowInTheirOwnWindowOnly) {
     HandMadeFile file;
+    file.Write("MMMMMMMM", 0, 3800, 800).window = {800, 0, 1600, 4000};
     file.Add(LinePath(0, 2000, 6000, 2000), Pen(0, 1)).window = {800, 0, 1600, 4000};
     file.Add(BoxPath(2400, 400, 4000, 1200), Pen(0, 0), kPlotFill).window = {3200, 0, 6000, 4000};
     for (const int depth : {1, 24}) {
@@ -158,6 +159,8 @@ TEST(Rendering, PathsShowInTheirOwnWindowOnly) {
         for (const auto& [x, y, inked] : {std::tuple{95, 250, false}, {105, 250, true}, {195, 250, true}, {205, 250, false},
                                           {390, 100, false}, {410, 100, true}})
             EXPECT_EQ(IsInked(*target, x, y), inked) << depth << " bits, " << x;
+        EXPECT_GT(CountInked(*target, {100, 380, 200, kHeight}), 100);
+        EXPECT_EQ(CountInked(*target, {0, 380, 99, kHeight}) + CountInked(*target, {202, 380, kWidth, kHeight}), 0);
     }
 }
 

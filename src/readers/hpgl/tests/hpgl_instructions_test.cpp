@@ -1,3 +1,5 @@
+#include <cstring>
+
 #include "hpgl_drawing.h"
 
 namespace {
@@ -149,10 +151,11 @@ TEST(HpglInstructions, SetPens) {
         const char* text;
         uint32_t colour;
     } colours[] = {{"SP7;", 0xFFFFFF}, {"SP1;", 0x0000FF}, {"NP2;PC1;SP1;", 0}, {"NP16;PC9,128,128,128;SP9;", 0x808080},
-                   {"NP16;CR0,100,100,0,0,100;PC9,50,100,0;SP9;", 0x00FF7F}, {"PC;SP3;", 0x030303}, {"PC3;SP3;", 0}};
+                   {"NP16;CR0,100,100,0,0,100;PC9,50,100,0;SP9;", 0x00FF7F}, {"PC;SP3;", 0x030303}, {"PC3;SP3;", 0},
+                   {"RA9,9;", 0}, {"SP0;", 0}, {"SP0;RA9,9;", 0xFFFFFF}, {"PC0,0,0,0;SP0;RA9,9;", 0}};
     for (const auto& [text, colour] : colours) {
         SCOPED_TRACE(text);
-        EXPECT_EQ(Attributes(HpglDrawing(std::string(text) + "PD9,9"))->colour, colour);
+        EXPECT_EQ(Attributes(HpglDrawing(text + std::string(std::strstr(text, "RA") ? "" : "PD9,9")))->colour, colour);
     }
 }
 
@@ -164,7 +167,7 @@ TEST(HpglInstructions, SetLineTypesAndEnds) {
         int unit;
     } types[] = {{"LT3;", 1, 3, 200, 0},         {"LT3,10;", 1, 3, 500, 0},       {"LT-3,10,1;", 1, -3, 10, 1},
                  {"LT3,10;LT;LT99;", 1, 3, 500, 0}, {"LT3;LT;", 0, 3, 200, 0},    {"LT3,10;LT12;", 1, 3, 500, 0},
-                 {"LT3,10;LT4;", 1, 4, 500, 0},  {"LT3,10,1;LT99;", 1, 3, 10, 1}};
+                 {"LT3,10;LT4;", 1, 4, 500, 0},  {"LT3,0,1;", 1, 3, 5, 1},  {"LT3,10,1;LT99;", 1, 3, 10, 1}};
     for (const auto& [text, present, number, length, unit] : types) {
         SCOPED_TRACE(text);
         const HpglDrawing drawing(std::string("IP0,0,3000,4000;") + text + "PD9,9");

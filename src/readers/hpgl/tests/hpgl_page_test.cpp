@@ -63,6 +63,12 @@ TEST(HpglPage, WindowsLimitWhatShows) {
     EXPECT_EQ(page.firstNode->box, (PlotBox{300, 0, 300, 1000}));
     EXPECT_EQ(page.lastNode->window, PlotBox{});
     EXPECT_EQ(page.extents, (PlotBox{10, 10, 400, 300}));
+    // Labels too, as far as they show; and DF ends a window, but not for what was drawn before.
+    const HpglDrawing labels("SP1;IW100,200,300,400;PU250,300;LBLong text\3PU0,300;PD1000,300;DF;PD1000,500");
+    _tagPlotNode* const label = labels.Plot().GetPage(0)->firstNode;
+    EXPECT_EQ(label->window, (PlotBox{200, 100, 400, 300}));
+    EXPECT_EQ(label->next->window, label->window);
+    EXPECT_EQ(labels.Plot().GetPage(0)->extents, (PlotBox{299, 100, 500, 1000}));
 }
 
 TEST(HpglPage, PagesAreKeptApart) {
@@ -78,6 +84,8 @@ TEST(HpglPage, PagesAreKeptApart) {
     IntSize size;
     drawing.GetLogicalSize(size, 2);
     EXPECT_EQ(size.cx, 320);
+    // A page is drawn alone, and so brings the line types of the pages before it.
+    EXPECT_EQ(Describe(HpglDrawing("UL-3,60,40;PG;SP1;PD9,9"), 1), "type -3: 60 40 | 1: 0,0 9,9");
     const HpglDrawing empty("");
     EXPECT_TRUE(empty.loaded);
     EXPECT_EQ(empty.params.pages, 1);

@@ -78,6 +78,13 @@ TEST(Labels, ObeyControlCharacters) {
         {"BLA\3CP1,1;LBB\3", "A 1000,1000; B 1300,1300"},
         {"CP-1,0;LBB\3", "B 850,1000"},
         {"CP2;LBB\3", "B 1000,1000"},
+        // Without terminators a text ends with its line or its instruction, and never beyond its section.
+        {"LBAB;PU2000,2000;LBCD\r\nPD", "AB 1000,1000; CD 2000,2000; pen 2300,2000"},
+        {"LBAB\033%0A\033%0BLO1;LBCD\3", "AB 1000,1000; CD 1300,1000"},
+        // Symbol sets: Roman-8, PC-850, and Windows where none is named.
+        {"SD1,277;SI.25,.375;LB\xCC\3", "\xE4 1000,1000"},
+        {"SD1,405;SI.25,.375;LB\x84\3", "\xE4 1000,1000"},
+        {"LB\xE4\3", "\xE4 1000,1000"},
     });
 }
 
@@ -99,6 +106,8 @@ TEST(Labels, TakeTheFontThatIsDefined) {
     EXPECT_EQ(std::pair(font.height, font.width), std::pair(169, 102));
     font = fontOf("AD7,4;SD7,3;SA;");
     EXPECT_STREQ(font.faceName, "Helvetica");
+    font = fontOf("SD7,4148;");        // with the maker's number
+    EXPECT_STREQ(font.faceName, "Univers");
     font = fontOf("SD7,3,6,99,7,5;");  // what comes before a fault holds
     EXPECT_STREQ(font.faceName, "Courier New");
     font = fontOf("IP0,0,10000,10000;SR;");

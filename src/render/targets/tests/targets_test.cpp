@@ -383,12 +383,13 @@ TEST(ColourTarget, AdaptiveDashesEndWhereTheLineEnds) {
 }
 
 TEST(ColourTarget, FillsInColourAndGrey) {
-    struct Case { int fillType; float shade; ColorRef expected; };
-    for (const Case& c : {Case{kFillSolid, 0, 0x102030}, Case{kFillShade, 100, 0}, Case{kFillShade, 0, 0xFFFFFF},
-                          Case{kFillShade, 60, 0x666666}}) {
+    struct Case { uint32_t colour; int fillType; float shade; ColorRef expected; };
+    for (const Case& c : {Case{0x102030, kFillSolid, 0, 0x102030}, Case{0, kFillShade, 100, 0}, Case{0, kFillShade, 0, 0xFFFFFF},
+                          Case{0, kFillShade, 60, 0x666666}, Case{0x0000FF, kFillShade, 100, 0x0000FF},
+                          Case{0x0000FF, kFillShade, 60, 0x6666FF}}) {
         auto target = MakeTarget<MDCGDI>(20, 20, 24);
         MarkerAttributes area = BlackPen(0, true);
-        area.colour = 0x102030;
+        area.colour = c.colour;
         area.fillType = c.fillType;
         area.hatchSpacing = c.shade;
         EXPECT_EQ(target->FillPath(area, EachTarget<MDCGDI>::Box(20, 20, 150, 150).Words()), 1);
