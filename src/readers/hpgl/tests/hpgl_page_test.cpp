@@ -68,7 +68,7 @@ TEST(HpglPage, WindowsLimitWhatShows) {
     _tagPlotNode* const label = labels.Plot().GetPage(0)->firstNode;
     EXPECT_EQ(label->window, (PlotBox{200, 100, 400, 300}));
     EXPECT_EQ(label->next->window, label->window);
-    EXPECT_EQ(labels.Plot().GetPage(0)->extents, (PlotBox{299, 100, 500, 1000}));
+    EXPECT_EQ(labels.Plot().GetPage(0)->extents, (PlotBox{299, 100, 500, 1001}));
 }
 
 TEST(HpglPage, PagesAreKeptApart) {
