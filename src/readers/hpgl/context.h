@@ -44,6 +44,7 @@ struct HpglContext {
     /// Throws std::bad_alloc when the display list would grow far beyond what a file of this size can mean.
     void CheckMemory(size_t more) const;
     size_t fileSize = 0;
+    size_t imageBytes = 0;        // of all images so far
 
     /// Tells how far the file has been read; false when the load should end.
     bool Report(size_t position);

@@ -84,13 +84,7 @@ private:
         PlotPathAttributes attributes;
         attributes.fillMode = 1;
         attributes.colour = ColourWord(m_section.patternColour);
-        _tagPlotPage& page = m_section.context.Page();
-        PlotPathNode& node = page.GetOpenPathNode();
-        node.operation = kPlotFill;
-        page.SetAttributes(node, attributes);
-        page.SetPath(node, path.Words());
-        node.box = box;
-        page.extents.Grow(box);
+        EmitArea(m_section.context, attributes, path.Words(), box);
         // The file's widths aren't kept with the outlines; both sides of a letter get the same space.
         m_pen.x += std::max(left + right, 0) * scale;
     }

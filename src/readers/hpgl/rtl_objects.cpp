@@ -1,6 +1,7 @@
 #include "readers/hpgl/rtl_objects.h"
 
 #include <algorithm>
+#include <new>
 
 #include "drawing/marker_attributes.h"
 
@@ -20,6 +21,9 @@ void GrowPageInFrame(HpglContext& context, const PlotBox& box) {
 
 void EmitRasterImage(HpglContext& context, const PlotBox& box, std::shared_ptr<_tagPlotImage> image, int logicalOperation,
                      bool opaque) {
+    // Some bytes can announce a sheet of gigabytes; many of them in one file mean no good.
+    constexpr size_t kMostImages = size_t{8} << 30;
+    if ((context.imageBytes += image->bits.size()) > kMostImages) throw std::bad_alloc();
     PlotImageNode& node = context.Page().AddImage(std::move(image));
     node.box = node.destination = box;
     node.rasterOperation = logicalOperation;
@@ -27,8 +31,18 @@ void EmitRasterImage(HpglContext& context, const PlotBox& box, std::shared_ptr<_
     GrowPageInFrame(context, box);
 }
 
+void EmitArea(HpglContext& context, const PlotPathAttributes& attributes, MDCPath path, const PlotBox& box) {
+    context.CheckMemory(path.size_bytes());
+    _tagPlotPage& page = context.Page();
+    PlotPathNode& node = page.GetOpenPathNode();
+    node.operation = kPlotFill;
+    page.SetAttributes(node, attributes);
+    page.SetPath(node, path);
+    node.box = box;
+    page.extents.Grow(box);
+}
+
 void EmitFilledBox(HpglContext& context, const PlotBox& box, uint32_t colour, int shade) {
-    context.CheckMemory(0);
     PathBuilder path;
     path.MoveTo(box.x1, box.y1);
     path.LineTo(box.x2, box.y1);
@@ -40,12 +54,5 @@ void EmitFilledBox(HpglContext& context, const PlotBox& box, uint32_t colour, in
     attributes.pen = 1;
     attributes.colour = colour;
     if (shade < 100) attributes.fillType = kFillShade, attributes.fillSpacing = static_cast<float>(shade);
-
-    _tagPlotPage& page = context.Page();
-    PlotPathNode& node = page.GetOpenPathNode();
-    node.operation = kPlotFill;
-    page.SetAttributes(node, attributes);
-    page.SetPath(node, path.Words());
-    node.box = box;
-    page.extents.Grow(box);
+    EmitArea(context, attributes, path.Words(), box);
 }
