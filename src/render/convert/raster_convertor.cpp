@@ -5,8 +5,10 @@
 
 #include "Include/LogFile.h"
 #include "jobs/records/job_values.h"
+#include "kits/pictures.h"
 #include "platform/files.h"
 #include "platform/paths.h"
+#include "platform/rounding.h"
 #include "platform/text.h"
 #include "render/engine/age_blit.h"
 #include "render/engine/age_sheet.h"
@@ -52,6 +54,7 @@ Error Failed(const char* step, const std::string& path, std::string cause) {
 
 /// Turns and mirrors the part; its place becomes that in the turned picture.
 Status Turn(PicturePart& part, const PictureTurn& turn, IntSize whole) {
+    if (!turn.mirrored && turn.quarters == 0) return {};
     const Stopwatch time;
     const int depth = part.bitmap->BitsPerPixel();
     if (turn.mirrored && depth == 1) MirrorBitsHorizontally(DescribeBitmap(*part.bitmap));
@@ -87,10 +90,9 @@ void CRasterConvertor::SetResolution(int x, int y) {
     m_nResolution = std::max(ToResolution(x), ToResolution(y));
 }
 
-int CRasterConvertor::Finish(const Status& status, const std::string& path) {
+int CRasterConvertor::Finish(const Status& status) {
     if (status) return 0;
     m_strError = status.Failure().text;
-    if (m_strError.find(path) == std::string::npos) m_strError = path + ": " + m_strError;
     TraceLog("%s", m_strError.c_str());
     return -1;
 }
@@ -121,7 +123,9 @@ Result<CRasterConvertor::LoadedFile> CRasterConvertor::LoadFile(const std::strin
         const DrawingOptions options{.loadOption = m_nLoadOption,
                                      .greySteps = m_nBandWriter == 4 ? 5 : m_nBandWriter == 5 ? 4 : 0,
                                      .greyStrips = m_bStripRender};
-        picture = LoadVectorFile(path, record.fileType, record.page, *file.penSet, options, m_nPageCount);
+        int pages = 0;
+        picture = LoadVectorFile(path, record.fileType, record.page, *file.penSet, options, pages);
+        if (isFirst) m_nPageCount = pages;
     } else if (record.fileType != kStamp) {
         picture = LoadRasterImage(path, record.page, stored, file.penSet->rasterDither, file.penSet->rasterScaling != 0);
     }
@@ -143,7 +147,7 @@ Result<CRasterConvertor::LoadedFile> CRasterConvertor::LoadFile(const std::strin
 }
 
 Result<CRasterConvertor::LoadedFile> CRasterConvertor::LoadOverlay(const CJobFileDef& overlay) {
-    if (!overlay.record) return Error{"the job's record of an overlay is missing."};
+    if (!overlay.record) return Error{"An overlay has no record in the job."};
     return LoadFile(JoinPath({ReadField(overlay.record->folder), ReadField(overlay.record->name)}), *overlay.record, false);
 }
 
@@ -168,9 +172,8 @@ Status CRasterConvertor::RenderFileToBand(const LoadedFile& file, const SheetSiz
     if (!drawn) return Failed("Drawing", file.path, drawn.Failure().text);
     TraceLog(">>DRAW:%d", time.Milliseconds());
     PicturePart& part = drawn.Value();
-    if (file.turn.mirrored || file.turn.quarters != 0)
-        if (const Status turned = Turn(part, file.turn, whole); !turned)
-            return Failed("Turning", file.path, turned.Failure().text);
+    if (const Status turned = Turn(part, file.turn, whole); !turned)
+        return Failed("Turning", file.path, turned.Failure().text);
     band.layers.push_back(BandLayer::Picture(part.bitmap, corner.x + part.place.left, corner.y + part.place.top,
                                              file.isFirst ? kRopSrcCopy : kRopSrcPaint));
     return {};
@@ -197,7 +200,7 @@ Result<CRasterConvertor::Sheet> CRasterConvertor::MakeSheet(const LoadedFile& fi
 }
 
 Status CRasterConvertor::RenderSheet(const std::string& path, const CJobFileDef& file, BandImage& image) {
-    if (!file.record) return Error{"the job's record of the file is missing."};
+    if (!file.record) return Failed("Loading", path, "the job has no record of it.");
     auto first = LoadFile(path, *file.record, true);
     if (!first) return first.Failure();
     const auto sheet = MakeSheet(first.Value(), path);
@@ -218,7 +221,7 @@ Status CRasterConvertor::RenderSheet(const std::string& path, const CJobFileDef&
 
 Status CRasterConvertor::RenderBands(const std::string& path, const CJobFileDef& file, int bitsPerPixel,
                                      const BandWriter& write) {
-    if (!file.record) return Error{"the job's record of the file is missing."};
+    if (!file.record) return Failed("Loading", path, "the job has no record of it.");
     std::vector<LoadedFile> files;
     auto first = LoadFile(path, *file.record, true);
     if (!first) return first.Failure();
@@ -258,7 +261,7 @@ int CRasterConvertor::RipToMonoRaster(const std::string& path, const std::string
     m_strError.clear();
     m_strOutputPath = GetFilePart(outputPath, 4) + (kind == kCalsFile ? ".cal" : ".tif");
     BandImage sheet;
-    if (const Status drawn = RenderSheet(path, file, sheet); !drawn) return Finish(drawn, path);
+    if (const Status drawn = RenderSheet(path, file, sheet); !drawn) return Finish(drawn);
     const Stopwatch time;
     const Status written = kind == kCalsFile              ? WriteCalsType1(sheet, m_strOutputPath)
                            : m_nOutputType == kRtlOutput ? WriteRtlBand(sheet, m_strOutputPath, kRowsPerStrip)
@@ -266,26 +269,49 @@ int CRasterConvertor::RipToMonoRaster(const std::string& path, const std::string
                                ? WritePdfPage(sheet, m_strOutputPath)
                                : WriteTiffG4(sheet, m_strOutputPath, kRowsPerStrip, m_nPageNumber);
     TraceLog(">>G4:%d", time.Milliseconds());
-    return Finish(written ? Status() : Failed("Writing", m_strOutputPath, written.Failure().text), path);
+    return Finish(written ? Status() : Failed("Writing", m_strOutputPath, written.Failure().text));
 }
 
 int CRasterConvertor::RipToMonoRaster(const std::string& path, DeviceContext& printer, const CJobFileDef& file) {
     m_strError.clear();
     BandImage sheet;
-    if (const Status drawn = RenderSheet(path, file, sheet); !drawn) return Finish(drawn, path);
+    if (const Status drawn = RenderSheet(path, file, sheet); !drawn) return Finish(drawn);
     const Stopwatch time;
     const Status printed = PrintBandToDC(sheet, printer);
     TraceLog(">>G4:%d", time.Milliseconds());
-    return Finish(printed ? Status() : Failed("Printing", path, printed.Failure().text), path);
+    return Finish(printed ? Status() : Failed("Printing", path, printed.Failure().text));
 }
 
 int CRasterConvertor::RipToColorRaster(const std::string& path, const CJobFileDef& file, int bitsPerPixel,
                                        const BandWriter& write) {
     m_strError.clear();
-    if (bitsPerPixel != 8 && bitsPerPixel != 24) return Finish(Error{"pictures have 8 or 24 bits per pixel."}, path);
-    return Finish(RenderBands(path, file, bitsPerPixel, write), path);
+    if (bitsPerPixel != 8 && bitsPerPixel != 24) return Finish(Failed("Drawing", path, "pictures have 8 or 24 bits per pixel."));
+    return Finish(RenderBands(path, file, bitsPerPixel, write));
+}
+
+Result<DeviceContext> CRasterConvertor::LoadTiffToDC(const std::string& path, int page, IntSize& resolution) {
+    auto reader = PictureReader::Open(path, page);
+    if (!reader) return Failed("Loading", path, reader.Failure().text);
+    const PictureInfo& info = reader.Value()->Info();
+    if (info.bitsPerPixel != 1) return Failed("Loading", path, "the page isn't black and white.");
+    const IntSize size{static_cast<int>(info.width), static_cast<int>(info.height)};
+    auto bitmap = CreateDIB(size.cx, size.cy, 1);
+    if (!bitmap) return Failed("Loading", path, bitmap.Failure().text);
+    for (int y = 0; y < size.cy; ++y)
+        if (const Status read = reader.Value()->ReadRow({bitmap.Value()->Row(y), bitmap.Value()->Stride()}); !read)
+            return Failed("Loading", path, read.Failure().text);
+
+    const auto told = [](double dpi) { return dpi >= 1 && dpi <= 32767 ? RoundToInt(dpi) : kInternalResolution; };
+    resolution = {told(info.xDpi), told(info.yDpi)};
+    const PictureTurn upright = TurnOfOrientation(info.orientation);
+    if (upright.SwapsSides()) std::swap(resolution.cx, resolution.cy);
+    PicturePart whole{bitmap.Value(), {0, 0, size.cx, size.cy}};
+    if (const Status turned = Turn(whole, upright, size); !turned) return Failed("Turning", path, turned.Failure().text);
+    DeviceContext context;
+    context.SelectBitmap(whole.bitmap);
+    return context;
 }
 
 int CRasterConvertor::ConvertToVectorFormat(const std::string& path, const std::string&, const CJobFileDef&, int) {
-    return Finish(Error{"Conversion to vector formats is not available."}, path);
+    return Finish(Failed("Converting", path, "vector formats are not available."));
 }

@@ -40,9 +40,12 @@ public:
     int RipToColorRaster(const std::string& path, const CJobFileDef& file, int bitsPerPixel, const BandWriter& write);
     int ConvertToVectorFormat(const std::string& path, const std::string& outputPath, const CJobFileDef& file, int type);
 
+    /// One page of a black and white raster file, upright, in a context of its own; for printing through a driver.
+    static Result<DeviceContext> LoadTiffToDC(const std::string& path, int page, IntSize& resolution);
+
     std::string m_strError;
     std::string m_strOutputPath;
-    int m_nPageCount = 0;                             // of the drawing file read last
+    int m_nPageCount = 0;                             // of the first file, when it is a drawing or PDF file
     float m_fResultWidth = 0, m_fResultHeight = 0;    // of the first file's drawing, inches
 
 private:
@@ -69,7 +72,7 @@ private:
     Result<LoadedFile> LoadOverlay(const CJobFileDef& overlay);
     /// `top` is the band's first row on the sheet.
     Status RenderFileToBand(const LoadedFile& file, const SheetSize& page, int top, int bitsPerPixel, BandImage& band) const;
-    int Finish(const Status& status, const std::string& path);
+    int Finish(const Status& status);
 
     int m_nResolution = 400;
 };

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
-#include <filesystem>
+#include <future>
 
 #include <QImage>
 #include <QTemporaryDir>
@@ -216,6 +216,37 @@ TEST_F(RasterConvertor, FailuresNameFileAndCauseAndLeaveNoOutput) {
     CRasterConvertor converter;
     EXPECT_EQ(converter.RipToMonoRaster(plot, Path("no folder/out.tif"), *file, CRasterConvertor::kTiffFile), -1);
     EXPECT_NE(converter.m_strError.find("Writing"), std::string::npos) << converter.m_strError;
+}
+
+TEST_F(RasterConvertor, TiffPagesComeUprightForDriverPrinting) {
+    const std::string scan = SaveScan(320, 160, 200);
+    std::string bytes = ReadWholeFile(scan).Value();
+    const size_t entry = bytes.rfind(std::string("\x12\x01\x03\0\x01\0\0\0\x01", 9));
+    ASSERT_NE(entry, bytes.npos);
+    bytes[entry + 8] = 6;  // has to be turned by a quarter
+    IntSize resolution;
+    const auto page = CRasterConvertor::LoadTiffToDC(Save("turned.tif", bytes), 0, resolution);
+    ASSERT_TRUE(page) << page.Failure().text;
+    EXPECT_EQ(resolution, (IntSize{200, 200}));
+    const DeviceBitmap& bitmap = *page.Value().GetCurrentBitmap();
+    ASSERT_EQ(bitmap.Width(), 160);
+    EXPECT_EQ(bitmap.GetPixelValue(120, 80), 0u);
+    EXPECT_EQ(bitmap.GetPixelValue(40, 80), 1u);
+    EXPECT_FALSE(CRasterConvertor::LoadTiffToDC(scan, 1, resolution)) << "there is one page";
+}
+
+TEST_F(RasterConvertor, SeveralWorkAtTheSameTime) {
+    const std::string plot = SavePlot();
+    const auto convert = [&](const std::string& name) {
+        const auto file = MakeFile(plot, kPlot, "4x4");
+        CRasterConvertor converter;
+        EXPECT_EQ(converter.RipToMonoRaster(plot, Path(name), *file, CRasterConvertor::kTiffFile), 0);
+        return ReadWholeFile(converter.m_strOutputPath).Value();
+    };
+    const std::string alone = convert("alone.tif");
+    std::vector<std::future<std::string>> others;
+    for (int i = 0; i < 4; ++i) others.push_back(std::async(std::launch::async, convert, Format("%d.tif", i)));
+    for (auto& other : others) EXPECT_TRUE(other.get() == alone);
 }
 
 TEST_F(RasterConvertor, ColourBandsMakeTheWholeSheet) {
