@@ -12,6 +12,7 @@
 #include <memory>
 #include <mutex>
 
+#include "platform/files.h"
 #include "platform/text.h"
 
 namespace {
@@ -104,11 +105,6 @@ std::string ResolvePath(const std::string& path) {
     return resolved + '/';
 }
 
-bool Exists(const std::string& path) {
-    struct stat status;
-    return stat(path.c_str(), &status) == 0;
-}
-
 /// Tries the exact name first, then every name that differs in the case of its letters.
 bool FindRestNoCase(const std::string& found, std::string_view rest, std::string& result) {
     while (rest.starts_with('/')) rest.remove_prefix(1);
@@ -119,7 +115,7 @@ bool FindRestNoCase(const std::string& found, std::string_view rest, std::string
     const size_t end = std::min(rest.find('/'), rest.size());
     const std::string name(rest.substr(0, end));
     rest.remove_prefix(end);
-    if (Exists(found + name) && FindRestNoCase(found + name + (rest.empty() ? "" : "/"), rest, result)) return true;
+    if (FileExists(found + name) && FindRestNoCase(found + name + (rest.empty() ? "" : "/"), rest, result)) return true;
     std::vector<std::string> others;
     if (DIR* folder = opendir(found.empty() ? "." : found.c_str())) {
         while (const dirent* entry = readdir(folder))
@@ -128,7 +124,7 @@ bool FindRestNoCase(const std::string& found, std::string_view rest, std::string
     }
     std::ranges::sort(others);
     return std::ranges::any_of(others, [&](const std::string& other) {
-        return Exists(found + other) && FindRestNoCase(found + other + (rest.empty() ? "" : "/"), rest, result);
+        return FileExists(found + other) && FindRestNoCase(found + other + (rest.empty() ? "" : "/"), rest, result);
     });
 }
 
@@ -149,7 +145,7 @@ std::string UserHome() {
 /// A folder that can't be made stays missing: whoever writes there gets the failure.
 std::string MadeFolder(std::string path, mode_t mode = 0777) {
     AddBackslash(path);
-    if (Exists(path)) return path;
+    if (FileExists(path)) return path;
     for (size_t end = path.find('/', 1); end != std::string::npos; end = path.find('/', end + 1))
         mkdir(path.substr(0, end).c_str(), end + 1 == path.size() ? mode : 0777);
     return path;
@@ -298,7 +294,7 @@ bool IsBelowFolder(const std::string& folder, const std::string& path) {
 }
 
 std::string FindPathNoCase(const std::string& path) {
-    if (path.empty() || Exists(path)) return path;
+    if (path.empty() || FileExists(path)) return path;
     std::string found;
     return FindRestNoCase(path.starts_with('/') ? "/" : "", path, found) ? found : path;
 }
@@ -315,7 +311,7 @@ std::string ProgramFolder() {
     static const std::string folder = [] {
         const std::string share = GetFilePart(std::string(WithoutClosingSeparators(ExecutableFolder())), 3) +
                                   "share/dravik/";
-        return Exists(share) ? share : ExecutableFolder();
+        return FileExists(share) ? share : ExecutableFolder();
     }();
     return folder;
 }

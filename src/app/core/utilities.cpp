@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "app/core/strings.h"
+#include "jobs/records/job_values.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
@@ -40,11 +41,8 @@ std::string FormatSheetSizeName(float width, float height) { return FormatLength
 
 std::string FormatMetricSheetSizeName(const std::string& inches) {
     constexpr double kMillimetresPerInch = 25.4;
-    const size_t x = inches.find_first_of("xX");
-    const double width = ToNumber(inches);
-    const double height = x == inches.npos ? 0 : ToNumber(std::string_view(inches).substr(x + 1));
-    return FormatSheetSizeName(static_cast<float>(width * kMillimetresPerInch),
-                               static_cast<float>(height * kMillimetresPerInch));
+    return FormatSheetSizeName(static_cast<float>(GetSizeWidth(inches) * kMillimetresPerInch),
+                               static_cast<float>(GetSizeHeight(inches) * kMillimetresPerInch));
 }
 
 bool IsJobFile(const std::string& path) {
