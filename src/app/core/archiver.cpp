@@ -85,6 +85,7 @@ bool CArchiver::UnZipFiles(const std::string& archive, const std::string& folder
     for (size_t i = 0; i < reader->Entries().size(); ++i) {
         const double part = total > 0 ? static_cast<double>(done) / static_cast<double>(total) : 0;
         if (progress) progress->SetPosition(static_cast<int>(100 * part));
+        if (progress && progress->Cancelled()) return ReadFailed(archive + ": unpacking was stopped.");
         done += reader->Entries()[i].size;
         const auto place = reader->Extract(i, folder);
         if (!place) return ReadFailed(place.Failure().text);

@@ -2,50 +2,74 @@
 
 #include <QApplication>
 #include <QDialog>
-#include <QEventLoop>
 #include <QKeyEvent>
-#include <thread>
+#include <QThreadPool>
+#include <algorithm>
 
-#include "platform/messages.h"
+#include "platform/operator.h"
 
-BusyWork::BusyWork(QWidget& editor) : QObject(&editor), m_editor(editor) {
+namespace {
+constexpr qint64 kAliveEvery = 40;  // milliseconds
+}
+
+BusyWork* BusyWork::Of(const QWidget& editor) {
+    for (QObject* child : editor.children())
+        if (auto* busy = dynamic_cast<BusyWork*>(child)) return busy;
+    return nullptr;
+}
+
+BusyWork::BusyWork(QWidget& editor) : m_editor(editor), m_outer(Of(editor)) {
+    setParent(&editor);
     // Not for the whole program: questions keep their own pointer.
     m_editor.window()->setCursor(Qt::WaitCursor);
     qApp->installEventFilter(this);
+    m_sinceAlive.start();
 }
 
 BusyWork::~BusyWork() {
     qApp->removeEventFilter(this);
+    if (m_outer) {
+        if (m_stopped) m_outer->m_stopped = true;
+        if (m_toClose) m_outer->m_toClose = m_toClose;
+        return;
+    }
     m_editor.window()->unsetCursor();
     for (auto& later : m_later) QMetaObject::invokeMethod(&m_editor, std::move(later), Qt::QueuedConnection);
     if (m_toClose) QMetaObject::invokeMethod(m_toClose, [window = m_toClose] { window->close(); }, Qt::QueuedConnection);
 }
 
-bool BusyWork::GoOn() {
-    QApplication::processEvents();
+// The windows are drawn anew each time, which takes longer than most of the work between.
+bool BusyWork::GoOn(Progress* progress, int position) {
+    if (m_sinceAlive.hasExpired(kAliveEvery)) {
+        if (progress) progress->SetPosition(position);
+        LetWindowsLive();
+    }
     return !m_stopped;
 }
 
-void BusyWork::Run(const std::function<void()>& slow) {
-    QEventLoop loop;
-    std::atomic<bool> done = false;
-    std::jthread worker([&] {
+void BusyWork::LetWindowsLive() {
+    QApplication::processEvents();
+    m_sinceAlive.start();
+}
+
+std::shared_ptr<WaitEvent> BusyWork::Start(std::function<void()> slow) {
+    auto done = std::make_shared<WaitEvent>(true);
+    QThreadPool::globalInstance()->start([slow = std::move(slow), done] {
         slow();
-        done = true;
-        QMetaObject::invokeMethod(&loop, &QEventLoop::quit, Qt::QueuedConnection);
+        done->Set();
     });
-    loop.exec();
-    if (!done) m_stopped = true;  // the program ends
-    JoinServingMessages(worker);
+    return done;
+}
+
+void BusyWork::Await(WaitEvent& done) {
+    while (!done.WaitFor(std::chrono::milliseconds(std::max<qint64>(1, kAliveEvery - m_sinceAlive.elapsed()))))
+        LetWindowsLive();
 }
 
 bool BusyWork::Postpone(QWidget& editor, std::function<void()> later) {
-    for (QObject* child : editor.children())
-        if (auto* busy = dynamic_cast<BusyWork*>(child)) {
-            busy->m_later.push_back(std::move(later));
-            return true;
-        }
-    return false;
+    BusyWork* busy = Of(editor);
+    if (busy) busy->m_later.push_back(std::move(later));
+    return busy != nullptr;
 }
 
 bool BusyWork::TakesNoInput(const QWidget& widget, QEvent::Type type) const {

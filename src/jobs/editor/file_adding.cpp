@@ -1,6 +1,7 @@
 #include "jobs/editor/file_adding.h"
 
 #include <algorithm>
+#include <deque>
 
 #include "app/controls/file_choosers.h"
 #include "app/controls/main_frame_interface.h"
@@ -46,30 +47,51 @@ FileAdding::~FileAdding() {
         AskOperator(kBoxOk | kBoxError, LoadResString(318) + "\nThe path does not fit into a job:" + ListForMessage(m_refused));
 }
 
+std::shared_ptr<FileAdding::Recognition> FileAdding::StartRecognition(const std::string& path) const {
+    auto recognition = std::make_shared<Recognition>();
+    recognition->path = path;
+    recognition->file = m_settings ? std::make_unique<CJobFileDef>(*m_settings) : std::make_unique<CJobFileDef>();
+    std::unique_ptr<_tagJobFileInfo>& record = recognition->file->record;
+    if (!record) record = std::make_unique<_tagJobFileInfo>();
+    record->page = 0;
+    recognition->done = BusyWork::Start([recognition, copies = m_settings ? record->copies : int16_t{0}] {
+        const std::unique_ptr<CJobFileDef>& file = recognition->file;
+        InitJobFileFromPath(recognition->path, *file);
+        if (copies > 0) file->record->copies = copies;
+        if (!IsPdf(file->record->fileType)) return;
+        const auto document = PdfDocument::Open(recognition->path);
+        recognition->hasAttachments = document && document.Value()->HasAttachments();
+    });
+    return recognition;
+}
+
 std::unique_ptr<CJobFileDef> FileAdding::Recognise(const std::string& path) {
-    auto file = std::make_unique<CJobFileDef>();
-    if (m_settings) *file = *m_settings;
-    if (!file->record) file->record = std::make_unique<_tagJobFileInfo>();
-    file->record->page = 0;
-    m_busy.Run([&] { InitJobFileFromPath(path, *file); });
-    if (m_settings) file->record->copies = m_settings->record->copies;
-    return file;
+    const auto recognition = StartRecognition(path);
+    m_busy.Await(*recognition->done);
+    return std::move(recognition->file);
 }
 
 bool FileAdding::AddAll(std::vector<std::string> paths, AddPosition position, bool& ask) {
     if (CSettingsManager().GetSortFiles())
         std::ranges::stable_sort(paths, [](const auto& a, const auto& b) { return CompareNoCase(a, b) < 0; });
     CProgressBar progress(QString::fromStdString(LoadResString(141)), 25, static_cast<int>(paths.size()));
-    for (const std::string& path : paths) {
-        const bool goOn = AddPath(path, position, ask);
-        progress.StepIt();
-        if (!m_busy.GoOn() || !goOn) return false;
+    constexpr size_t kAhead = 6;  // files that are looked at while the first of them is added
+    std::deque<std::shared_ptr<Recognition>> ahead;
+    auto next = paths.begin();
+    for (int done = 1; next != paths.end() || !ahead.empty(); ++done) {
+        while (next != paths.end() && ahead.size() < kAhead) ahead.push_back(StartRecognition(*next++));
+        const auto recognised = std::move(ahead.front());
+        ahead.pop_front();
+        m_busy.Await(*recognised->done);
+        const bool goOn = AddRecognised(*recognised, position, ask);
+        if (!m_busy.GoOn(&progress, done) || !goOn) return false;
     }
     return true;
 }
 
-bool FileAdding::AddPath(const std::string& path, AddPosition position, bool& ask) {
-    std::unique_ptr<CJobFileDef> file = Recognise(path);
+bool FileAdding::AddRecognised(Recognition& recognised, AddPosition position, bool& ask) {
+    const std::string& path = recognised.path;
+    std::unique_ptr<CJobFileDef> file = std::move(recognised.file);
     const int type = file->record->fileType;
     if (type == kFileJob) {
         if (AskOperator(kBoxYesNo | kBoxQuestion, Format(LoadResString(146).c_str(), path.c_str())) == kAnswerYes && MainFrame())
@@ -77,8 +99,11 @@ bool FileAdding::AddPath(const std::string& path, AddPosition position, bool& as
         return true;
     }
     if (type == kFileZip) return AddPackage(path, position, ask);
-    if (type == kPostScriptType) return AddConverted(std::move(file), path, position, ask);
-    if (IsPdf(type)) return AddPdf(std::move(file), path, position, ask);
+    if (recognised.hasAttachments) {
+        std::vector<std::string> attachments = ExtractPdfAttachments(m_view, m_busy, path);
+        if (!attachments.empty()) return AddAll(std::move(attachments), position, ask);
+    }
+    if (type == kPostScriptType || (IsPdf(type) && ConvertsPdf())) return AddConverted(std::move(file), path, position, ask);
     if (type == kFileCpc) {
         JobFileList list;
         list.push_back(std::move(file));
@@ -95,14 +120,6 @@ bool FileAdding::AddPackage(const std::string& path, AddPosition position, bool&
     if (package->jobFile.empty()) return AddAll(package->files, position, ask);
     OpenJobInstead(m_view, package->jobFile);
     return false;
-}
-
-bool FileAdding::AddPdf(std::unique_ptr<CJobFileDef> file, const std::string& path, AddPosition position, bool& ask) {
-    std::vector<std::string> attachments = ExtractPdfAttachments(m_view, m_busy, path);
-    if (!attachments.empty()) return AddAll(std::move(attachments), position, ask);
-    if (ConvertsPdf()) return AddConverted(std::move(file), path, position, ask);
-    Insert(std::move(file), path, position);
-    return true;
 }
 
 bool FileAdding::AddConverted(std::unique_ptr<CJobFileDef> file, const std::string& path, AddPosition position, bool& ask) {
@@ -164,15 +181,15 @@ void FileAdding::OfferPages(JobRowId row, const std::string& path) {
 }
 
 std::vector<std::string> ExtractPdfAttachments(CPlotListView& view, BusyWork& busy, const std::string& path) {
-    Result<std::unique_ptr<PdfDocument>> document = Error{};
-    busy.Run([&] { document = PdfDocument::Open(path); });
-    if (!document || !document.Value()->HasAttachments()) return {};
     if (AskOperator(kBoxOkCancel | kBoxQuestion, Format(LoadResString(202).c_str(), path.c_str())) != kAnswerOk) return {};
     std::string folder;
     if (!BrowseForFolder(folder, LoadResString(145), &view) || folder.empty()) return {};
 
     Result<std::vector<std::string>> written = Error{};
-    busy.Run([&] { written = document.Value()->ExtractAttachments(folder); });
+    busy.Run([&] {
+        const auto document = PdfDocument::Open(path);
+        written = document ? document.Value()->ExtractAttachments(folder) : document.Failure();
+    });
     if (written) return written.Value();
     AskOperator(kBoxOk | kBoxError, written.Failure().text);
     return {};

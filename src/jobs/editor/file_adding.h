@@ -6,6 +6,7 @@
 #include "jobs/editor/job_model.h"
 
 class BusyWork;
+class WaitEvent;
 class CPlotListView;
 
 /// Where new rows go: as overlays of a file, or files; after a row, kAtStart or kAtEnd.
@@ -35,10 +36,17 @@ public:
     int Added() const { return m_added; }
 
 private:
+    /// A file that is looked at on another thread.
+    struct Recognition {
+        std::string path;
+        std::unique_ptr<CJobFileDef> file;
+        bool hasAttachments = false;
+        std::shared_ptr<WaitEvent> done;
+    };
+    std::shared_ptr<Recognition> StartRecognition(const std::string& path) const;
     std::unique_ptr<CJobFileDef> Recognise(const std::string& path);
-    bool AddPath(const std::string& path, AddPosition position, bool& ask);
+    bool AddRecognised(Recognition& recognised, AddPosition position, bool& ask);
     bool AddPackage(const std::string& path, AddPosition position, bool& ask);
-    bool AddPdf(std::unique_ptr<CJobFileDef> file, const std::string& path, AddPosition position, bool& ask);
     bool AddConverted(std::unique_ptr<CJobFileDef> file, const std::string& path, AddPosition position, bool& ask);
     JobRowId Insert(std::unique_ptr<CJobFileDef> file, const std::string& path, AddPosition position);
     void OfferPages(JobRowId row, const std::string& path);
@@ -51,7 +59,7 @@ private:
 };
 
 /// Writes the attachments of a PDF package into a folder that the operator picks, when he wants that. Nothing when he
-/// doesn't, when there are none and when it failed (he has been told).
+/// doesn't and when it failed (he has been told).
 std::vector<std::string> ExtractPdfAttachments(CPlotListView& view, BusyWork& busy, const std::string& path);
 
 /// Paths one a line for a message, the first ones of many.

@@ -8,6 +8,7 @@
 #include "app/core/operator.h"
 #include "app/core/strings.h"
 #include "app/core/utilities.h"
+#include "jobs/editor/busy_work.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
@@ -27,6 +28,20 @@ bool MayUnzipInto(const std::string& folder, const std::string& package) {
     return AskOperator(kBoxYesNo | kBoxWarning | kBoxDefault2, text + "\n\nDo you want to replace them?") == kAnswerYes;
 }
 
+/// Lets the windows live between the files of the package; Escape ends the work.
+class UnzipProgress : public Progress {
+public:
+    explicit UnzipProgress(QWidget& owner) : m_busy(owner), m_bar(QString::fromStdString(LoadResString(313))) {}
+    void SetText(const std::string& text) override { m_bar.SetText(text); }
+    void SetPosition(int position) override { m_busy.GoOn(&m_bar, position); }
+    void Step() override { m_bar.Step(); }
+    bool Cancelled() const override { return m_busy.IsStopped(); }
+
+private:
+    BusyWork m_busy;
+    CProgressBar m_bar;
+};
+
 }  // namespace
 
 std::optional<UnzippedPackage> UnzipPackage(QWidget* owner, const std::string& package) {
@@ -38,9 +53,9 @@ std::optional<UnzippedPackage> UnzipPackage(QWidget* owner, const std::string& p
 
     UnzippedPackage unzipped;
     {
-        CProgressBar progress(QString::fromStdString(LoadResString(313)));
+        UnzipProgress progress(*owner);
         if (!UnZipArchive(package, folder, "", unzipped.files, true, &progress)) {
-            AskOperator(kBoxOk | kBoxError, LoadResString(315));
+            if (!progress.Cancelled()) AskOperator(kBoxOk | kBoxError, LoadResString(315));
             return std::nullopt;
         }
     }

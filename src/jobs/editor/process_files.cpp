@@ -60,9 +60,9 @@ void ProcessFiles(CPlotListView& view) {
         const std::vector<JobRowId> rows = view.Model().AllRows();
         CProgressBar progress(QString::fromStdString(LoadResString(582)), 25, static_cast<int>(rows.size()));
         bool ask = true;
+        int done = 0;
         for (const JobRowId row : rows) {
-            if (!busy.GoOn()) return;
-            progress.StepIt();
+            if (!busy.GoOn(&progress, done++)) return;
             const _tagJobFileInfo* file = view.Model().Record(row);
             if (!file || !IsWaiting(*file)) continue;
             if (BecomesPictures(file->fileType)) {

@@ -1,0 +1,221 @@
+#include <QComboBox>
+#include <QLineEdit>
+#include <QPushButton>
+
+#include "app/core/settings.h"
+#include "jobs/editor/add_file_commands.h"
+#include "jobs/editor/busy_work.h"
+#include "jobs/editor/conversion_options_dialog.h"
+#include "jobs/editor/tests/job_file_fixture.h"
+#include "jobs/files/page_expansion.h"
+#include "kits/zip.h"
+#include "platform/paths.h"
+
+class AddingTest : public JobFileTest {
+protected:
+    void SetUp() override {
+        CSettingsManager settings;
+        settings.SetPdfEngineOption(0);
+        settings.SetSortFiles(false);
+        ASSERT_TRUE(QDir(folder.path()).mkdir("out"));
+        view.resize(900, 400);
+        BringUp(view);
+    }
+    std::string Put(const std::string& name, const std::string& bytes = "IN;SP1;PU0,0;PD100,100;PU;") const {
+        EXPECT_TRUE(QDir(folder.path()).mkpath(QString::fromStdString("./" + GetFilePart(name, 3))));
+        EXPECT_TRUE(SaveWholeFile(PathOf(name), bytes));
+        return PathOf(name);
+    }
+    /// Pages of 10 x 20, 20 x 20, 30 x 20 … inches. Readers rebuild the missing table.
+    std::string PutPdf(const std::string& name, int pages, const std::string& attachment = {}) const {
+        std::string kids, objects;
+        for (int i = 0; i < pages; ++i) {
+            kids += Format("%d 0 R ", 10 + i);
+            objects += Format("%d 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 %d 1440]>> endobj\n", 10 + i, 720 * (i + 1));
+        }
+        if (!attachment.empty())
+            objects += Format("5 0 obj <</Type /Filespec /F (%s) /UF (%s) /EF <</F 6 0 R>>>> endobj\n"
+                              "6 0 obj <</Type /EmbeddedFile /Length 10>> stream\nIN;PU0,0;\n\nendstream endobj\n",
+                              attachment.c_str(), attachment.c_str());
+        const char* names = attachment.empty() ? "" : "/Names <</EmbeddedFiles <</Names [(a) 5 0 R]>>>>";
+        return Put(name, Format("%%PDF-1.4\n1 0 obj <</Type /Catalog /Pages 2 0 R %s>> endobj\n"
+                                "2 0 obj <</Type /Pages /Kids [%s] /Count %d>> endobj\n",
+                                names, kids.c_str(), pages) + objects + "trailer <</Root 1 0 R>>\n%%EOF\n");
+    }
+    /// Every row with its page and drawing size.
+    std::string Sheets() const {
+        std::string text;
+        for (const auto& file : model.Files())
+            text += Format("%s:%d:%s ", ReadField(file->record->name).c_str(), file->record->page,
+                           ReadField(file->record->drawingSize).c_str());
+        return text;
+    }
+    /// Answers the next question about a conversion.
+    void AnswerConversion(const char* button, const char* output = "out") {
+        WhenShown<CPostscriptConvertionOptionsDlg>([=, this](CPostscriptConvertionOptionsDlg& dialog) {
+            for (QLineEdit* edit : dialog.findChildren<QLineEdit*>())
+                if (!qobject_cast<QComboBox*>(edit->parent())) edit->setText(QString::fromStdString(PathOf(output)));
+            for (QPushButton* each : dialog.findChildren<QPushButton*>())
+                if (each->text().remove('&').startsWith(button)) return each->click();
+            FAIL() << button;
+        });
+    }
+};
+
+TEST_F(AddingTest, AFolderArrivesInOrder) {
+    Put("plans/a.plt");
+    Put("plans/notes.doc");
+    Put("plans/sub/c.PLT");
+    PutPdf("plans/b.pdf", 3);
+    const std::string single = PutPdf("last.pdf", 1);
+    person.answers = {kAnswerYes, kAnswerYes};
+    AddDroppedPaths(view, {PathOf("plans"), single});
+    EXPECT_EQ(Sheets(), "a.plt:0:30x42 b.pdf:0:10x20 b.pdf:1:20x20 b.pdf:2:30x20 c.PLT:0:30x42 last.pdf:0:10x20 ");
+    EXPECT_TRUE(model.IsModified());
+    // The page rows print their own page only.
+    for (int row : {1, 2, 3}) EXPECT_EQ(model.Files()[static_cast<size_t>(row)]->record->pagesExpanded, 1);
+
+    person.answers = {kAnswerNo};
+    const JobRowId second = model.FileAt(1);
+    EXPECT_TRUE(AddFiles(view, {PathOf("plans/b.pdf")}, kNoRow, model.FileAt(0)));
+    EXPECT_EQ(model.Files()[1]->record->pageCount, 3);
+    EXPECT_EQ(model.Files()[1]->record->pagesExpanded, 0);
+    EXPECT_EQ(model.FileAt(2), second);
+}
+
+TEST_F(AddingTest, FilesOfOnePositionStandInReverse) {
+    Show(File("1.plt"), File("2.plt"));
+    AddFiles(view, {Put("a.plt"), Put("b.plt")}, kNoRow, model.FileAt(0));
+    EXPECT_EQ(Names(), "1.plt b.plt a.plt 2.plt");
+    const JobRowId parent = model.FileAt(3);
+    AddFiles(view, {PathOf("a.plt"), PathOf("b.plt")}, parent);
+    ASSERT_EQ(model.OverlaysOf(parent).size(), 2u);
+    EXPECT_EQ(ReadField(model.Record(model.OverlaysOf(parent)[0])->name), "a.plt");
+    CSettingsManager().SetSortFiles(true);
+    AddFiles(view, {PathOf("b.plt"), PathOf("a.plt")});
+    EXPECT_EQ(Names(), "1.plt b.plt a.plt 2.plt a.plt b.plt");
+}
+
+TEST_F(AddingTest, AttachmentsComeInPlaceOfTheirPdf) {
+    const std::string portfolio = PutPdf("folio.pdf", 2, "../../evil.plt");
+    Choose("out");
+    person.answers = {kAnswerOk};
+    AddFiles(view, {portfolio, Put("next.plt")});
+    EXPECT_EQ(Names(), "evil.plt next.plt");
+    EXPECT_TRUE(FileExists(PathOf("out/evil.plt")));
+
+    // Who declines gets the PDF itself.
+    person.answers = {kAnswerCancel, kAnswerNo};
+    AddFiles(view, {portfolio});
+    EXPECT_EQ(Names(), "evil.plt next.plt folio.pdf");
+}
+
+TEST_F(AddingTest, PackagesAndJobs) {
+    Show(File("shown.plt"));
+    Put("inner.plt");
+    Put("inner.pjt", "no ticket");
+    {
+        ZipWriter zip(PathOf("pack.zip"));
+        ASSERT_TRUE(zip.AddFile(PathOf("inner.plt"), "inner.plt"));
+        ASSERT_TRUE(zip.AddFile(PathOf("inner.pjt"), "inner.pjt"));
+        ASSERT_TRUE(zip.Save());
+    }
+    Choose("out");
+    person.answers = {kAnswerNo, kAnswerOk, kAnswerIgnore};  // the ticket; unzip, ignore its ticket
+    AddFiles(view, {PathOf("inner.pjt"), PathOf("pack.zip"), Put("next.plt")});
+    EXPECT_EQ(Names(), "shown.plt inner.plt next.plt");
+
+    // The package's job would take the place of unsaved work: that is asked first, and nothing further is added.
+    ASSERT_TRUE(model.IsModified());
+    Choose("out");
+    person.answers = {kAnswerOk, kAnswerYes, kAnswerRetry, kAnswerCancel};
+    AddFiles(view, {PathOf("pack.zip"), PathOf("next.plt")});
+    EXPECT_EQ(Names(), "shown.plt inner.plt next.plt");
+}
+
+TEST_F(AddingTest, ConvertedPagesNeverReplaceThoseOfTheJob) {
+    CSettingsManager().SetPdfEngineOption(1);
+    view.pageConversion.options.resolution = 50;
+    AnswerConversion("Convert");
+    AddFiles(view, {PutPdf("a/plan.pdf", 2), PutPdf("b/plan.pdf", 2), Put("c.plt")});
+    EXPECT_EQ(Names(), "plan_1.tif plan_2.tif plan (2)_1.tif plan (2)_2.tif c.plt");
+    EXPECT_EQ(view.temporaryPageFiles.size(), 4u);
+
+    // The answer holds for the rest: added as they are, then none of them.
+    AnswerConversion("Just Add");
+    person.answers = {};
+    AddFiles(view, {PathOf("a/plan.pdf"), PathOf("b/plan.pdf")});
+    EXPECT_EQ(model.FileCount(), 7);
+    AnswerConversion("Cancel");
+    AddFiles(view, {PathOf("a/plan.pdf"), PathOf("c.plt")});
+    EXPECT_EQ(model.FileCount(), 7);
+}
+
+TEST_F(AddingTest, ProcessingKeepsWhatCantBeConverted) {
+    const auto put = [this](const std::string& path, int type) {
+        auto file = File(GetFilePart(path, 0));
+        file->record->fileType = type;
+        file->record->copies = 4;
+        return file;
+    };
+    Show(put("bad.ps", 5), put("plan.pdf", 27), File("line.plt"));
+    Put("bad.ps", "%!PS\nnonsense\n");
+    PutPdf("plan.pdf", 2);
+    Put("line.plt", "IN;SP1;PU0,0;PD4064,2032;PU;");
+    CSettingsManager().SetPdfEngineOption(1);
+    AnswerConversion("Convert");
+    person.answers = {kAnswerOk};  // go on after the failure
+    Run(32944);
+    EXPECT_EQ(Names(), "bad.ps plan_1.tif plan_2.tif line.plt");
+    EXPECT_EQ(model.Files()[2]->record->copies, 4);
+    EXPECT_EQ(ReadField(model.Files()[3]->record->drawingSize), "2.02x4.02");
+}
+
+TEST_F(AddingTest, PagesAreExpandedOnce) {
+    Show(File("set.tif"), File("next.plt"));
+    const JobRowId file = model.FileAt(0);
+    model.Record(file)->pageCount = 3;
+    const auto item = reinterpret_cast<intptr_t>(view.ItemOf(file));
+    for (int window = 0; window < 2; ++window) SendMessage(view.Messages(), {kExpandPagesMessage, item, 0, nullptr});
+    SendMessage(view.Messages(), WindowMessage::With(kExpandPagesMessage, ExpandedFile{file, 3}));
+    EXPECT_EQ(Names(), "set.tif set.tif set.tif next.plt");
+    EXPECT_EQ(model.Files()[2]->record->page, 2);
+}
+
+TEST_F(AddingTest, EscapeStopsAndNothingElseGetsThrough) {
+    std::vector<std::string> paths(3000, Put("a.plt"));
+    int presses = 0;
+    QTimer keys;
+    QObject::connect(&keys, &QTimer::timeout, [&] {
+        ++presses;
+        QTest::keyClick(&view.List(), Qt::Key_A, Qt::ControlModifier);
+        QTest::keyClick(&view.List(), Qt::Key_Delete);
+        EXPECT_FALSE(view.close());
+        AddDroppedPaths(view, {PathOf("a.plt")});  // waits
+        if (presses == 2) QTest::keyClick(&view.List(), Qt::Key_Escape);
+    });
+    keys.start(0);
+    AddFiles(view, paths);
+    keys.stop();
+    const int added = model.FileCount();
+    EXPECT_GT(added, 0);
+    EXPECT_LT(added, 3000);
+    EXPECT_TRUE(view.isVisible());
+    QTest::qWait(100);
+    EXPECT_EQ(model.FileCount(), added + presses);
+    EXPECT_FALSE(view.isVisible()) << "closes afterwards";
+}
+
+TEST_F(AddingTest, AListingNamesFiles) {
+    Put("plans/a.plt");
+    Put("list.txt", "plans\\A.PLT\r\n\r\n" + PathOf("plans/a.plt") + "\nmissing.plt\n");
+    for (const auto& [answer, added] : std::map<int, int>{{kAnswerCancel, 0}, {kAnswerNo, 2}, {kAnswerYes, 3}}) {
+        SCOPED_TRACE(answer);
+        model.ClearJob();
+        Choose("list.txt");
+        person.answers = {answer};
+        Run(32933);
+        EXPECT_EQ(model.FileCount(), added);
+        EXPECT_NE(person.asked.back().find("missing.plt"), std::string::npos);
+    }
+}
