@@ -162,6 +162,12 @@ TEST_F(Pictures, DamagedFilesEndInAnAnswer) {
     }
     files.push_back(WriteOneBit({"g4", COMPRESSION_CCITTFAX4, PHOTOMETRIC_MINISWHITE, 0, 1}, 40, 30));
     files.push_back(WriteOneBit({"tiles", COMPRESSION_PACKBITS, PHOTOMETRIC_MINISBLACK, 16, 1}, 40, 30));
+    std::string cals;
+    for (const char* record : {"srcdocid: NONE", "rtype: 1", "rorient: 000,270", "rpelcnt: 000040,000030", "rdensty: 0200"})
+        cals.append(record).resize((cals.size() + 127) / 128 * 128, ' ');
+    cals.resize(2048, ' ');
+    files.push_back(Path("white.cal"));
+    ASSERT_TRUE(SaveWholeFile(files.back(), cals + std::string("\xFF\xFF\xFF\xFC\0\x40\x04", 7)));
     const auto readAll = [](std::string bytes) {
         auto opened = PictureReader::OpenBytes(std::move(bytes));
         if (!opened) return false;
