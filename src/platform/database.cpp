@@ -233,6 +233,10 @@ bool Connection::Ready() {
 
 Status Connection::Failed() {
     if (m_backend && !m_backend->errors.empty()) m_errors = std::move(m_backend->errors);
+    if (m_backend && m_backend->IsLost()) {
+        m_backend.reset();
+        if (m_transaction.owns_lock()) m_transaction.unlock();  // it ended with the connection
+    }
     return Error{Describe(m_errors)};
 }
 

@@ -112,6 +112,7 @@ public:
     Status Open(const std::string& connectionText, const std::string& user = {}, const std::string& password = {});
     /// Fails when it isn't open.
     Status Close();
+    /// False too after a call failed because the server is gone; Open connects anew then.
     bool IsOpen() const;
     /// True for the local file.
     bool IsLocal() const;

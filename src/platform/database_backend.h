@@ -21,6 +21,8 @@ public:
     virtual bool Call(const std::string& procedure, std::vector<ProcedureParameter>& parameters) = 0;
     virtual int64_t LastInsertId() const { return 0; }
     virtual bool IsLocal() const { return false; }
+    /// The server is gone; nothing will work on this connection any more.
+    virtual bool IsLost() const { return false; }
 
     std::vector<DatabaseError> errors;
 };

@@ -201,6 +201,12 @@ public:
         return true;
     }
 
+    bool IsLost() const override {
+        SQLUINTEGER dead = SQL_CD_FALSE;
+        return SQL_SUCCEEDED(SQLGetConnectAttr(m_connection, SQL_ATTR_CONNECTION_DEAD, &dead, 0, nullptr)) &&
+               dead == SQL_CD_TRUE;
+    }
+
 private:
     class Statement {
     public:

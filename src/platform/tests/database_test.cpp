@@ -193,6 +193,27 @@ TEST(OdbcDatabase, WorksWithARealServer) {
     EXPECT_TRUE(db.Execute("delete from orders"));
 }
 
+TEST(OdbcDatabase, ALostConnectionIsClosedAndCanBeOpenedAgain) {
+    const PostgresServer server;
+    ASSERT_TRUE(server.started);
+    Connection db, other;
+    ASSERT_TRUE(other.Open(server.ConnectionText()));
+    for (const bool inTransaction : {false, true}) {
+        SCOPED_TRACE(inTransaction);
+        ASSERT_TRUE(db.Open(server.ConnectionText()));
+        ASSERT_TRUE(!inTransaction || db.BeginTrans());
+        ASSERT_TRUE(db.Query("select 1"));
+        ASSERT_TRUE(other.Query("select pg_terminate_backend(pid) from pg_stat_activity where usename = 'keeper' and "
+                                "pid <> pg_backend_pid()"));
+        const auto lost = db.Query("select 1");
+        ASSERT_FALSE(lost);
+        EXPECT_FALSE(db.IsOpen());
+        EXPECT_FALSE(db.RollbackTrans());
+        std::thread([&] { EXPECT_FALSE(db.IsOpen()); }).join();  // nobody is kept out any more
+    }
+    EXPECT_TRUE(db.Open(server.ConnectionText()));
+}
+
 TEST(OdbcDatabase, AProcedureGivesItsOutputValues) {
     const PostgresServer server;
     ASSERT_TRUE(server.started);
