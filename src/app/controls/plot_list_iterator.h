@@ -14,6 +14,7 @@
 enum PlotListItemMessage {
     kViewerClose = 16,      // to the viewer: its row has ended
     kViewerActivate = 546,  // to the viewer: come to the front
+    kViewerShowCurrent = 1140,  // to the viewer: show the iterator's current item, without taking the keyboard
     kItemReleased = 1025    // to the notified window, with the row's address: forget it, write nothing into it
 };
 

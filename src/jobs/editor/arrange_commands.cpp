@@ -28,7 +28,7 @@ void ChangeFormat(CPlotListView& view, const CommandCall&) {
     if (dialog.exec() != QDialog::Accepted) return;
     const int chosen = dialog.ChosenIndex();
     const int fileType = chosen < 0 ? 0 : kFormats[chosen].fileType;
-    view.Model().Change(view.Model().SelectedRows(), [fileType](_tagJobFileInfo& record) { record.fileType = fileType; });
+    view.Model().Change(view.Model().CommandRows(), [fileType](_tagJobFileInfo& record) { record.fileType = fileType; });
 }
 
 /// Every file below gets a copy of the overlay.
@@ -57,7 +57,7 @@ const EditorCommand kCommands[] = {
     {61553, 61553, [](CPlotListView& view, const CommandCall&) { view.Model().MoveSelected(1); }, HasSelection},
     {30020, 30020, [](CPlotListView& view, const CommandCall&) { view.Model().SortFiles(true); }},
     {30021, 30021, [](CPlotListView& view, const CommandCall&) { view.Model().SortFiles(false); }},
-    {32924, 32924, ChangeFormat, HasSelection},
+    {32924, 32924, ChangeFormat, HasCommandRows},
     {30015, 30016, CopyOverlayDown, HasSelection},
     {30017, 30017, [](CPlotListView& view, const CommandCall&) { view.Model().RemoveAllOverlays(); }},
     {32968, 32968, nullptr},  // Thumbnail View Static

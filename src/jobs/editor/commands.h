@@ -55,3 +55,5 @@ const EditorMessage* FindEditorMessage(int number);
 // Usual conditions of commands.
 bool HasRows(const CPlotListView& view);
 bool HasSelection(const CPlotListView& view);
+/// For commands on JobModel::CommandRows.
+bool HasCommandRows(const CPlotListView& view);

@@ -63,6 +63,10 @@ QIcon FileTypeIcon(int fileType) {
     for (const TypeIcon& entry : kTypes)
         if (entry.fileType == fileType) type = entry;
     QIcon icon;
-    for (const int size : {16, 24, 32, 48}) icon.addPixmap(Draw(type, size));
+    for (const int size : {16, 24, 32, 48}) {
+        const QPixmap picture = Draw(type, size);
+        icon.addPixmap(picture);
+        icon.addPixmap(picture, QIcon::Selected);  // else it is tinted into the colour of the selection
+    }
     return icon;
 }

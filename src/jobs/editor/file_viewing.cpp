@@ -25,6 +25,10 @@ const char* const kProgramExtensions[] = {
     "ps1",     "vbs", "vbe",  "js",  "jse", "wsf",      "hta", "lnk", "url", "jar", "py",  "pyc",  "pyw",  "pl",  "rb",  "php",
     "tcl",     "lua", "deb",  "rpm", "reg", "jnlp",     "flatpakref", "service", "snap"};
 
+bool IsForDesktop(const _tagJobFileInfo& record) {
+    return std::ranges::find(kDesktopTypes, record.fileType) != std::end(kDesktopTypes);
+}
+
 void OpenByDesktop(const std::string& path) {
     if (access(path.c_str(), R_OK) != 0) {
         AskOperator(kBoxOk | kBoxError, Format(LoadResString(176).c_str(), path.c_str()));
@@ -64,7 +68,7 @@ void ViewFile(CPlotListView& view, JobRowId row, ZAzarListIterator& iterator) {
         return;
     }
     const std::string path = GetFilePath(record);
-    if (std::ranges::find(kDesktopTypes, record.fileType) != std::end(kDesktopTypes)) {
+    if (IsForDesktop(record)) {
         OpenByDesktop(path);
         return;
     }
@@ -77,4 +81,11 @@ void ViewFile(CPlotListView& view, JobRowId row, ZAzarListIterator& iterator) {
     iterator.SetCurrent(item);
     frame->SetPlotListIterator(&iterator);
     frame->Documents().OpenDocument(DocumentKind::AlignmentViewer, path);
+}
+
+void ShowInOpenViewer(CPlotListView& view, const WindowHandle& viewer, JobRowId row) {
+    const _tagJobFileInfo* record = view.Model().Record(row);
+    if (!viewer.IsWindow() || !record || IsForDesktop(*record) || access(GetFilePath(*record).c_str(), R_OK) != 0) return;
+    view.SetCurrent(view.ItemOf(row));
+    SendMessage(viewer, {kViewerShowCurrent, 0, 0, nullptr});
 }

@@ -50,8 +50,19 @@ JobListCtrl::JobListCtrl(JobModel& job, QWidget* parent)
     header()->setStretchLastSection(false);
     header()->setSectionsMovable(false);
     header()->setMinimumSectionSize(16);
+    header()->setSectionsClickable(true);
+    header()->setHighlightSections(false);
+    header()->setContextMenuPolicy(Qt::CustomContextMenu);
     SetColumnWidths({});
 
+    const auto askHeaderMenu = [this](int column) {
+        if (column < 0) return;
+        const QPoint below(std::max(header()->sectionViewportPosition(column), 0), header()->height());
+        emit HeaderMenuRequested(header()->mapToGlobal(below), column);
+    };
+    connect(header(), &QHeaderView::sectionClicked, this, askHeaderMenu);
+    connect(header(), &QWidget::customContextMenuRequested, this,
+            [this, askHeaderMenu](const QPoint& position) { askHeaderMenu(header()->logicalIndexAt(position)); });
     connect(m_rows, &JobListModel::CellTyped, this, &JobListCtrl::CellEdited, Qt::QueuedConnection);
     connect(this, &QTreeView::collapsed, this, [this](const QModelIndex& index) { m_collapsed.insert(m_rows->RowOf(index)); });
     connect(this, &QTreeView::expanded, this, [this](const QModelIndex& index) { m_collapsed.erase(m_rows->RowOf(index)); });
@@ -229,6 +240,7 @@ void JobListCtrl::mouseDoubleClickEvent(QMouseEvent* event) {
 }
 
 void JobListCtrl::keyPressEvent(QKeyEvent* event) {
+    if (IsEditing()) return;  // Enter comes here as well when it ends an edit
     switch (event->key()) {
         case Qt::Key_Delete:
         case Qt::Key_Return:

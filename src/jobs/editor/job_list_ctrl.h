@@ -32,6 +32,8 @@ signals:
     void CheckBoxClicked(quint64 row);
     void Clicked(int column);
     void MenuRequested(const QPoint& globalPosition, quint64 row, int column);
+    /// A click on a column's title; the menu opens below it.
+    void HeaderMenuRequested(const QPoint& globalPosition, int column);
     void KeyPressed(int key);
     void CellEdited(quint64 row, int column, const QString& text);
     void EditCancelled();

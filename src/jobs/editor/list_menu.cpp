@@ -159,8 +159,15 @@ void AppendRowEntries(CPlotListView& view, QMenu& menu) {
     add(isOverlay ? 30017 : 30014, isOverlay ? 880 : 881);
 }
 
-}  // namespace
+/// While a dispatch runs its window takes the click.
+bool IsProgressInFront() {
+    CProgressDlg* progress = SharedProgressDialog();
+    if (!progress || !progress->isVisible()) return false;
+    progress->activateWindow();
+    return true;
+}
 
+/// The entries that set the column's value.
 void AppendColumnMenu(CPlotListView& view, QMenu& menu, int column) {
     for (const MenuEntry& entry : kColumnEntries) {
         if (entry.column != column || !IsOffered(view, entry)) continue;
@@ -177,11 +184,20 @@ void AppendColumnMenu(CPlotListView& view, QMenu& menu, int column) {
     }
 }
 
+}  // namespace
+
+void ShowHeaderMenu(CPlotListView& view, const QPoint& globalPosition, int column) {
+    if (IsProgressInFront() || view.Model().FileCount() == 0) return;
+    view.clickedColumn = column;
+    view.Model().SetWholeJob(true);
+    QMenu menu(&view);
+    AppendColumnMenu(view, menu, column);
+    if (!menu.isEmpty()) menu.exec(globalPosition);
+    view.Model().SetWholeJob(false);
+}
+
 void ShowListMenu(CPlotListView& view, const QPoint& globalPosition, JobRowId row, int column) {
-    if (CProgressDlg* progress = SharedProgressDialog(); progress && progress->isVisible()) {
-        progress->activateWindow();
-        return;
-    }
+    if (IsProgressInFront()) return;
     QMenu menu(&view);
     if (!view.Model().HasSelection()) {
         AddCommand(view, menu, ResText(1035), {.id = 1066});

@@ -9,5 +9,5 @@ class QPoint;
 /// The context menu of the list: what can be done with the selected rows, then the values of the clicked column. Without a
 /// selection the ways to fill the job. Column -1: beside the rows.
 void ShowListMenu(CPlotListView& view, const QPoint& globalPosition, JobRowId row, int column);
-/// The entries that set the column's value; the menu of the column's header has them too.
-void AppendColumnMenu(CPlotListView& view, QMenu& menu, int column);
+/// The values of a column for every file of the job.
+void ShowHeaderMenu(CPlotListView& view, const QPoint& globalPosition, int column);

@@ -49,6 +49,8 @@ CPlotListView::CPlotListView(const std::string& path, const std::string& title, 
     connect(m_list, &JobListCtrl::KeyPressed, this, &CPlotListView::OnKey);
     connect(m_list, &JobListCtrl::MenuRequested, this,
             [this](const QPoint& position, quint64 row, int column) { ShowListMenu(*this, position, row, column); });
+    connect(m_list, &JobListCtrl::HeaderMenuRequested, this,
+            [this](const QPoint& position, int column) { ShowHeaderMenu(*this, position, column); });
     connect(m_list, &JobListCtrl::CellEdited, this,
             [this](quint64 row, int column, const QString& text) { EndCellEdit(*this, row, column, text.toStdString()); });
     connect(m_list, &JobListCtrl::EditCancelled, this, [this] { renamingSheets = false; });
@@ -61,6 +63,7 @@ CPlotListView::CPlotListView(const std::string& path, const std::string& title, 
 
 CPlotListView::~CPlotListView() {
     ClearPropertiesPane();
+    disconnect(m_list, nullptr, this, nullptr);  // nothing is shown there any more
     CSettingsManager().SetStringById(kSettingJobColWidths, m_list->ColumnWidths());
     for (const std::string& path : temporaryPageFiles)
         if (!path.empty()) (void)std::remove(path.c_str());
@@ -165,7 +168,7 @@ intptr_t CPlotListView::OnMessage(WindowMessage& message) {
 
 /// The properties keep showing this job while a viewer is in front, until another job editor comes.
 bool CPlotListView::IsInPropertiesPane() const {
-    if (m_active || !m_wasShown) return m_active;
+    if (m_active || !m_wasShown || !MainFrame()) return m_active;
     return dynamic_cast<CPlotListView*>(MainFrame()->Documents().ActiveView()) == nullptr;
 }
 
@@ -189,7 +192,8 @@ void CPlotListView::ShowSelection() {
 }
 
 void CPlotListView::ClearPropertiesPane() {
-    if (IMainFrame* frame = MainFrame()) frame->UpdateJobSettingsPane(nullptr, nullptr, nullptr, -1, {});
+    IMainFrame* frame = MainFrame();
+    if (frame && IsInPropertiesPane()) frame->UpdateJobSettingsPane(nullptr, nullptr, nullptr, -1, {});
 }
 
 void CPlotListView::RefreshFileRow(JobRowId row) {

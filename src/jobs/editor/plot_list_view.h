@@ -55,6 +55,7 @@ public:
     WindowHandle completionWindow;  // hears of finished dispatches (message 1133)
     std::string scannerName;  // of the scanner whose files come to this window; empty without a scan
     bool renamingSheets = false;  // each finished name opens the next one
+    WindowHandle renamingViewer;  // showed the first of them and follows
     int clickedColumn = 0;
 
     // ---- IDocumentView ----
@@ -90,7 +91,7 @@ private:
     void OnKey(int key);
     PlotListGroup GroupOf(JobRowId file, bool (*takesPart)(const JobModel&, JobRowId));
     int IndexInGroup(const PlotListGroup& group, JobRowId row);
-    JobRowId UsableFile(JobRowId from, int direction) const;
+    JobRowId UsableSibling(JobRowId from, int direction) const;
     intptr_t OnMessage(WindowMessage& message);
     void ReleaseItems(const JobFileList& nodes);
     bool IsInPropertiesPane() const;

@@ -26,11 +26,11 @@ int CPlotListView::IndexInGroup(const PlotListGroup& group, JobRowId row) {
     return found == group.end() ? 0 : static_cast<int>(found - group.begin());
 }
 
-/// The next (1) or previous (-1) usable file; kNoRow without one.
-JobRowId CPlotListView::UsableFile(JobRowId from, int direction) const {
-    JobRowId file = m_model.Sibling(from, direction);
-    while (file != kNoRow && !IsUsable(m_model, file)) file = m_model.Sibling(file, direction);
-    return file;
+/// The next (1) or previous (-1) usable row on the same level; kNoRow without one.
+JobRowId CPlotListView::UsableSibling(JobRowId from, int direction) const {
+    JobRowId row = m_model.Sibling(from, direction);
+    while (row != kNoRow && !IsUsable(m_model, row)) row = m_model.Sibling(row, direction);
+    return row;
 }
 
 int CPlotListView::CanMove(bool backward) {
@@ -71,7 +71,7 @@ int CPlotListView::GetNext(PlotListGroup& group, int& index) {
         index = static_cast<int>(i);
         return 0;
     }
-    const JobRowId next = UsableFile(file, 1);
+    const JobRowId next = UsableSibling(file, 1);
     if (next == kNoRow) return 0;
     m_current = next;
     group = GroupOf(next, IsUsable);
@@ -82,7 +82,7 @@ int CPlotListView::GetNext(PlotListGroup& group, int& index) {
 int CPlotListView::GetPrevious(PlotListGroup& group, int& index) {
     if (!m_model.Find(m_current)) return 0;
     const JobRowId parent = m_model.ParentOf(m_current);
-    const JobRowId previous = parent == kNoRow ? UsableFile(m_current, -1) : m_model.Sibling(m_current, -1);
+    const JobRowId previous = UsableSibling(m_current, -1);
     if (previous == kNoRow && parent == kNoRow) return 0;
     m_current = previous == kNoRow ? parent : previous;
     group = parent != kNoRow && previous != kNoRow ? GroupOf(parent, IsUsable) : PlotListGroup{ItemOf(m_current)};
@@ -140,11 +140,12 @@ void CPlotListView::ApplyToFollowing(_tagPlotListItemData* item) {
         record.shiftY = source.shiftY;
         record.placement = source.placement;
         record.rotation = source.rotation;
+        record.orientation = source.orientation;  // tells what the rotation means
         record.marginLeft = source.marginLeft;
         record.marginTop = source.marginTop;
         record.marginRight = source.marginRight;
         record.marginBottom = source.marginBottom;
-        record.orientation = source.orientation;
+        record.negative = source.negative;
         record.mirror = source.mirror;
         record.zoom = source.zoom;
         record.zoomFraction = source.zoomFraction;

@@ -4,6 +4,7 @@
 
 #include "app/core/operator.h"
 #include "app/core/strings.h"
+#include "jobs/editor/file_viewing.h"
 #include "jobs/editor/file_zoom.h"
 #include "jobs/editor/job_list_ctrl.h"
 #include "jobs/editor/plot_list_view.h"
@@ -58,11 +59,15 @@ void GoOnRenaming(CPlotListView& view, JobRowId row) {
         return;
     }
     view.Model().Select({next});
+    ShowInOpenViewer(view, view.renamingViewer, next);
     view.renamingSheets = view.List().EditCell(next, kColumnDocument);
 }
 
 void EndNameEdit(CPlotListView& view, JobRowId row, const std::string& text) {
-    if (text.empty()) return;
+    if (text.empty()) {
+        view.renamingSheets = false;
+        return;
+    }
     if (RenameFile(view, row, text, !view.renamingSheets) == Renamed::Failed) {
         view.renamingSheets = false;
         AskOperator(kBoxOk | kBoxError, LoadResString(157));
@@ -82,8 +87,9 @@ void EndCopiesEdit(CPlotListView& view, JobRowId row, const std::string& text) {
 
 void EndZoomEdit(CPlotListView& view, JobRowId row, std::string text) {
     std::erase_if(text, [](char c) { return c == '%' || c == ' '; });
-    const double percent = ToNumber(text);
-    if (text.empty() || percent < 1 || percent > 5000) {
+    // Nothing but a number: "33,5" must not become 33 percent.
+    const double percent = text.find_first_not_of("0123456789.") == std::string::npos ? ToNumber(text) : 0;
+    if (percent < 1 || percent > 5000) {
         AskOperator(kBoxOk | kBoxWarning, LoadResString(159));
         view.List().EditCell(row, kColumnZoom);
         return;
@@ -105,6 +111,7 @@ void EndCellEdit(CPlotListView& view, JobRowId row, int column, const std::strin
 void StartRenamingSheets(CPlotListView& view) {
     const JobRowId row = view.Model().FirstSelected();
     view.clickedColumn = kColumnDocument;
+    view.renamingViewer = row != kNoRow ? view.ItemOf(row)->viewer : WindowHandle();
     view.renamingSheets = row != kNoRow && view.List().EditCell(row, kColumnDocument);
 }
 

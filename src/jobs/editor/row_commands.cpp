@@ -18,10 +18,11 @@ namespace {
 void DeleteSelectedFiles(CPlotListView& view, const CommandCall&) { view.Model().Remove(view.Model().SelectedRows()); }
 
 void ToggleEnabled(CPlotListView& view, const CommandCall&) {
-    view.Model().Change(view.Model().SelectedRows(), [](_tagJobFileInfo& record) { record.enabled = !record.enabled; });
+    view.Model().Change(view.Model().CommandRows(), [](_tagJobFileInfo& record) { record.enabled = !record.enabled; });
 }
 bool IsFirstEnabled(const CPlotListView& view) {
-    const _tagJobFileInfo* record = view.Model().Record(view.Model().FirstSelected());
+    const JobModel& model = view.Model();
+    const _tagJobFileInfo* record = model.Record(model.IsWholeJob() ? model.FileAt(0) : model.FirstSelected());
     return record && record->enabled != 0;
 }
 

@@ -1,5 +1,9 @@
+#include <QHeaderView>
+#include <QMenu>
 #include <QSignalSpy>
+#include <QTimer>
 
+#include "app/controls/tests/test_frame.h"
 #include "jobs/editor/file_viewing.h"
 #include "jobs/editor/tests/editor_fixture.h"
 
@@ -16,7 +20,63 @@ public:
     int count = 0;
 };
 
+/// Two job editors, of which one is in front, and the properties of one job.
+class FrameWithProperties : public TestFrame, public IDocuments {
+public:
+    IDocuments& Documents() override { return *this; }
+    void UpdateJobSettingsPane(_tagJobSettings* settings, CJobFileDef*, JobFileList*, int, const std::string&) override {
+        shown = settings;
+    }
+    IDocumentView* OpenDocument(DocumentKind, const std::string&) override { return nullptr; }
+    bool SaveModifiedJobs(QWidget*) override { return true; }
+    IDocumentView* ActiveView() const override { return active; }
+    std::optional<DocumentKind> ActiveKind() const override { return {}; }
+    bool ActivateDocumentWindow(const std::string&) override { return false; }
+    void CloseDocument(IDocumentView*) override {}
+    std::string GetNextJobTitle() override { return "Job 7"; }
+    void Activate(CPlotListView* view) {
+        if (active) active->OnActivateView(false);
+        active = view;
+        if (active) active->OnActivateView(true);
+    }
+    CPlotListView* active = nullptr;
+    const _tagJobSettings* shown = nullptr;
+};
+
 }  // namespace
+
+TEST_F(EditorTest, PropertiesStayWithTheJobInFront) {
+    FrameWithProperties frame;
+    auto other = std::make_unique<CPlotListView>();
+    frame.Activate(other.get());
+    frame.Activate(&view);
+    other.reset();  // a window ends after the next one has come to the front
+    EXPECT_EQ(frame.shown, &model.Settings());
+    auto last = std::make_unique<CPlotListView>();
+    frame.Activate(last.get());
+    frame.Activate(nullptr);
+    last.reset();
+    EXPECT_EQ(frame.shown, nullptr);
+}
+
+TEST_F(EditorTest, HeaderMenuActsOnEveryFile) {
+    Show(File("A.plt", {"a1.plt"}), File("B.plt"), File("C.plt"));
+    model.Select({model.FileAt(1)});
+    QHeaderView& header = *Tree().header();
+    QTimer::singleShot(0, &view, [] {
+        auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+        ASSERT_TRUE(menu);
+        ASSERT_EQ(menu->actions().size(), 1);
+        menu->actions()[0]->trigger();  // Enable/Disable
+        menu->close();
+    });
+    const int x = header.sectionViewportPosition(kColumnImageSize) + 20;
+    QTest::mouseClick(header.viewport(), Qt::LeftButton, {}, {x, header.height() / 2});
+    for (const auto& file : model.Files()) EXPECT_EQ(file->record->enabled, 0);
+    EXPECT_EQ(model.Record(model.At({0, 0}))->enabled, 1);
+    view.Run({.id = 30018});
+    EXPECT_EQ(model.Files()[0]->record->enabled, 0) << "the selected rows again";
+}
 
 TEST_F(EditorTest, CheckBoxTurnsOnlyItsFile) {
     Show(File("A.plt"), File("B.plt"), File("C.plt"));
@@ -137,6 +197,9 @@ TEST_F(EditorTest, ViewersWalkTheFiles) {
     EXPECT_EQ(view.CanMove(false), 1);
     view.GetPrevious(group, index);
     EXPECT_EQ(at(), "A.plt");
+    view.SetCurrent(view.ItemOf(model.At({0, 2})));
+    view.GetPrevious(group, index);
+    EXPECT_EQ(at(), "a1.plt") << "past the disabled one";
 
     model.Record(model.FileAt(2))->enabled = 0;
     std::vector<PlotListGroup> groups;
@@ -158,8 +221,10 @@ TEST_F(EditorTest, PlacementGoesDownTheList) {
         return text;
     };
     model.Record(model.FileAt(1))->zoom = 50;
+    model.Record(model.FileAt(1))->negative = 1;
     view.ApplyToFollowing(view.ItemOf(model.FileAt(1)));
     EXPECT_EQ(zooms(), "100 100 100 50 100 50 ");
+    EXPECT_EQ(model.Files()[2]->record->negative, 1);
     model.Record(model.At({0, 0}))->zoom = 25;
     view.ApplyToFollowing(view.ItemOf(model.At({0, 0})));
     EXPECT_EQ(zooms(), "100 25 25 50 25 50 ");

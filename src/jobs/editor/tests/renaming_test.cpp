@@ -1,4 +1,5 @@
 #include <QLineEdit>
+#include <QSignalSpy>
 
 #include "jobs/editor/renaming.h"
 #include "jobs/editor/tests/editor_fixture.h"
@@ -53,7 +54,9 @@ TEST_F(RenamingTest, EveryRowOfTheFileFollows) {
 TEST_F(RenamingTest, CopiesAndZoomInTheList) {
     Show(File("A.plt"), File("B.plt"));
     model.Select({model.FileAt(0)});
+    const QSignalSpy keys(&view.List(), &JobListCtrl::KeyPressed);
     Edit(kColumnCopies, "12");
+    EXPECT_EQ(keys.count(), 0) << "Enter ends the edit and opens no viewer";
     EXPECT_EQ(model.Files()[0]->record->copies, 12);
     Edit(kColumnCopies, "many");
     EXPECT_EQ(person.asked.size(), 1u);
@@ -62,10 +65,14 @@ TEST_F(RenamingTest, CopiesAndZoomInTheList) {
     EXPECT_EQ(model.Files()[0]->record->copies, 12);
     Edit(kColumnZoom, "150 %");
     EXPECT_EQ(model.Files()[0]->record->zoom, 150);
-    Edit(kColumnZoom, "6000");
-    EXPECT_EQ(person.asked.size(), 2u);
-    EXPECT_TRUE(view.List().IsEditing());
-    DoKey(Qt::Key_Escape);
+    for (const char* wrong : {"6000", "33,5"}) {
+        person.asked.clear();
+        Edit(kColumnZoom, wrong);
+        EXPECT_EQ(person.asked.size(), 1u) << wrong;
+        EXPECT_TRUE(view.List().IsEditing());
+        DoKey(Qt::Key_Escape);
+        EXPECT_EQ(model.Files()[0]->record->zoom, 150);
+    }
     model.Select({model.FileAt(0), model.FileAt(1)});
     Edit(kColumnZoom, "33.5");
     EXPECT_EQ(Tree().model()->index(1, kColumnZoom).data().toString(), "33.50%");
@@ -76,6 +83,15 @@ TEST_F(RenamingTest, SheetsOneAfterAnother) {
     view.Run({.id = 32929});
     EXPECT_FALSE(view.renamingSheets) << "nothing selected";
     model.Select({model.FileAt(0)});
+    std::vector<std::string> followed;
+    const MessageReceiver viewer([&](WindowMessage& message) {
+        PlotListGroup group;
+        int index = 0;
+        view.GetCurrent(group, index);
+        if (message.number == kViewerShowCurrent) followed.push_back(ReadField(group.at(0)->file->record->name));
+        return 0;
+    });
+    view.ItemOf(model.FileAt(0))->viewer = viewer.Handle();
     view.Run({.id = 32929});
     for (const char* name : {"A", "B"}) {
         ASSERT_TRUE(view.List().IsEditing());
@@ -83,6 +99,7 @@ TEST_F(RenamingTest, SheetsOneAfterAnother) {
         DoKey(Qt::Key_Return);
     }
     EXPECT_EQ(Names(), "A.plt B.plt 3.plt");
+    EXPECT_EQ(followed, (std::vector<std::string>{"2.plt", "3.plt"}));
     EXPECT_TRUE(view.List().IsEditing());
     EXPECT_TRUE(person.asked.empty());
     DoKey(Qt::Key_Escape);
