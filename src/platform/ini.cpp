@@ -137,9 +137,10 @@ void IniText::Set(std::string_view section, std::string_view key, std::string_vi
     line.kind = LineKind::Key;
     line.name = KeyName(key);
     if (line.name.empty()) return;
-    const std::string text = OneLine(value);
-    line.value = ReadableValue(text);
-    line.raw = ToStored(line.name + '=' + text);
+    line.value = OneLine(value);
+    // A reader takes one pair of quotes away.
+    const char* const quote = ReadableValue(line.value) != line.value ? "\"" : "";
+    line.raw = ToStored(line.name + '=' + quote + line.value + quote);
     if (const size_t old = KeyLine(section, key); old < m_lines.size()) {
         line.name = m_lines[old].name;
         if (m_lines[old].value != line.value) m_lines[old] = std::move(line);

@@ -40,6 +40,13 @@ TEST_F(IniFile, ReadsByTheOldRules) {
     EXPECT_THAT(ReadIniKeys(path, "PRINTER"), ElementsAre("Name", "name", "Size", "Half", "Quote", "Empty"));
 }
 
+TEST_F(IniFile, QuotedTextsComeBackWithTheirQuotes) {
+    for (const char* text : {"\"Harbour\"", "'a' to 'c'", "12\"", "\"\""}) {
+        EXPECT_EQ(WriteIniString(path, "s", "k", text), IniWrite::Done);
+        EXPECT_EQ(ReadIniString(path, "s", "k", ""), text);
+    }
+}
+
 TEST_F(IniFile, ValuesAreCutAtTheBufferLength) {
     Put("[s]\nk=12345678901234567890\no=ööö\n");
     EXPECT_EQ(ReadIniString(path, "s", "k", "", 10), "123456789");
