@@ -8,6 +8,7 @@
 #include "kits/zip.h"
 #include "platform/messages.h"
 #include "platform/paths.h"
+#include "platform/text.h"
 
 namespace {
 
@@ -116,18 +117,20 @@ bool ZipFiles(const std::string& archive, const std::vector<std::string>& files,
         const bool named = names != nullptr && i < names->size();
         const std::string wanted = named ? (*names)[i] : GetFilePart(files[i], 0);
         std::string name = wanted;
-        // A pen set that several drawings use comes once; of two different files none may be lost.
-        for (int k = 1; !named && stored.contains(name) && stored[name] != files[i]; ++k) {
+        // A pen set that several drawings use comes once; of two different files none may be lost, also where the archive is
+        // unpacked by a system that doesn't tell "A" from "a".
+        const auto key = [&] { return named ? name : FoldCase(name); };
+        for (int k = 1; !named && stored.contains(key()) && stored[key()] != files[i]; ++k) {
             name = "_" + std::to_string(k) + "/" + wanted;
         }
-        if (const auto same = stored.find(name); same != stored.end()) {
+        if (const auto same = stored.find(key()); same != stored.end()) {
             if (same->second == files[i]) continue;
             TraceLog("ZipFiles - ERROR - Two files are to be stored as %s", name.c_str());
             complete = false;
             continue;
         }
         if (archiver.AddFileAs(files[i], name)) {
-            stored[name] = files[i];
+            stored[key()] = files[i];
         } else {
             complete = false;
         }

@@ -32,11 +32,11 @@ protected:
 };
 
 TEST_F(Archiver, TellsWhetherEverythingIsIn) {
-    const std::string x = File("a/x.plt"), y = File("b/y.pdf"), otherX = File("b/x.plt"), pen = File("p/default.ppn");
+    const std::string x = File("a/x.plt"), y = File("b/y.pdf"), otherX = File("b/X.plt"), pen = File("p/default.ppn");
     EXPECT_TRUE(ZipFiles(Path("t.zip"), {x, pen, y, pen}));
     EXPECT_THAT(Names(), ElementsAre("x.plt", "default.ppn", "y.pdf"));
     EXPECT_TRUE(ZipFiles(Path("t.zip"), {x, otherX}));
-    EXPECT_THAT(Names(), ElementsAre("x.plt", "_1/x.plt"));
+    EXPECT_THAT(Names(), ElementsAre("x.plt", "_1/X.plt"));
 
     // A missing file moves no names and is told.
     const std::vector<std::string> names{"1", "2", "Destinations\\3"};
