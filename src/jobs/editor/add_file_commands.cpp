@@ -1,7 +1,6 @@
 #include "jobs/editor/add_file_commands.h"
 
 #include "app/controls/file_choosers.h"
-#include "app/controls/main_frame_interface.h"
 #include "app/core/operator.h"
 #include "app/core/settings.h"
 #include "app/core/strings.h"
@@ -113,7 +112,6 @@ intptr_t OnExpandPages(CPlotListView& view, WindowMessage& message) {
 
 void AddScannedFile(CPlotListView& view, const std::string& path) {
     if (BusyWork::Postpone(view, [&view, path] { AddScannedFile(view, path); })) return;
-    if (CSettingsManager().GetEnableScanPreview() && MainFrame()) MainFrame()->ShowPane(2);
     AddFiles(view, {path}, kNoRow, view.scanBackToFront ? kAtStart : kAtEnd);
 }
 

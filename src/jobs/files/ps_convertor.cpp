@@ -82,6 +82,21 @@ private:
     std::atomic<int> m_percent = 0;
 };
 
+/// Where the pages go; empty: the current folder.
+std::string FolderForPages(const std::string& path, const PsConversionOptions& options) {
+    if (options.besideSource) return GetFilePart(path, 3);
+    std::vector<std::string> lines;
+    if (options.advanced) SplitString(options.advancedText, "\r\n", lines);
+    for (const std::string& quoted : lines) {
+        const std::string line = WithoutQuotes(quoted);
+        if (!BeginsNoCase(line, kOutputOption)) continue;
+        const std::string output = SinglePercents(line.substr(sizeof kOutputOption - 1));
+        const std::string folder = IsDirectory(output) ? output : GetFilePart(output, 3);
+        if (IsDirectory(folder)) return folder;
+    }
+    return options.outputFolder.empty() ? GetFilePart(path, 3) : options.outputFolder;
+}
+
 /// Removes the folder with what is left in it.
 struct WorkFolder {
     explicit WorkFolder(std::string folder) : path(std::move(folder)) {}
@@ -222,7 +237,8 @@ Status CPostScriptConvertor::Convert(const std::vector<std::string>& arguments,
 Result<ConvertedPages> ConvertFileToPages(const std::string& path, int pages, const PsConversionOptions& options,
                                           const std::shared_ptr<WaitEvent>& cancel,
                                           const std::function<bool(const std::string& page)>& isInUse) {
-    const std::string target = options.besideSource || options.outputFolder.empty() ? GetFilePart(path, 3) : options.outputFolder;
+    std::string target = FolderForPages(path, options);
+    if (!target.empty()) AddBackslash(target);
     if (!target.empty() && !IsDirectory(target)) return Error{target + ": the folder for the pages is missing."};
     auto made = MakeTempFolder(target.empty() ? "." : target, "~dvpstmp");
     if (!made) return made.Failure();
@@ -234,7 +250,7 @@ Result<ConvertedPages> ConvertFileToPages(const std::string& path, int pages, co
     std::vector<std::string> arguments;
     if (!convertor.BuildCommandLine(arguments, nullptr, &work.path, &options.advancedText, true))
         return Error{"There are no options for the conversion."};
-    // The operator's own lines may name another folder: the pages are made here first in any case.
+    // The pages are made here first, also where the operator's own lines name a folder.
     const std::string pattern = convertor.MakeOutputPath(path, work.path, true);
     for (std::string& argument : arguments)
         if (argument.starts_with(kOutputOption)) argument = kOutputOption + pattern;
@@ -248,7 +264,7 @@ Result<ConvertedPages> ConvertFileToPages(const std::string& path, int pages, co
     while (isMade(pages + 1)) ++pages;  // PostScript files often don't tell how many pages they have
     convertor.SetPageSuffix(CPostScriptConvertor::SuffixForPages(pages));
     const auto namesLike = [&](const std::string& source) {
-        const std::string final = convertor.MakeOutputPath(source, target.empty() ? path : target + "/", false);
+        const std::string final = convertor.MakeOutputPath(source, target.empty() ? path : target, false);
         std::vector<std::string> names;
         for (int page = 1; page <= pages; ++page) names.push_back(CPostScriptConvertor::PagePath(final, page));
         return names;

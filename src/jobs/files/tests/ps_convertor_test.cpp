@@ -8,6 +8,7 @@
 
 #include "jobs/files/tests/temp_folder.h"
 #include "kits/pictures.h"
+#include "platform/files.h"
 #include "platform/text.h"
 
 namespace {
@@ -86,6 +87,23 @@ TEST(PsConvertor, EachPageBecomesAFile) {
     ASSERT_TRUE(more);
     EXPECT_EQ(more.Value().missing, std::vector<int>{12});
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(options.outputFolder), {}), 11) << "nothing is left behind";
+}
+
+TEST(PsConvertor, PagesInUseAreKeptAndMissingOnesDontShowOldFiles) {
+    const TempFolder folder;
+    PsConversionOptions options;
+    options.resolution = 50;
+    options.outputFolder = "/not/used";
+    options.advanced = true;
+    options.advancedText = "gs\n-dBATCH\n-dNOPAUSE\n-sDEVICE=tiffg4\n-r50\n-sOutputFile=\"" + folder.In("x.tif") + "\"\nfile";
+    const std::string source = folder.Put("plan.ps", PostScript(1));
+    const std::string used = folder.Put("plan_1.tif", "in use"), old = folder.Put("plan (2)_2.tif", "old");
+    const auto pages = ConvertFileToPages(source, 2, options, nullptr, [&](const std::string& page) { return page == used; });
+    ASSERT_TRUE(pages) << pages.Failure().text;
+    EXPECT_EQ(pages.Value().files, (std::vector{folder.In("plan (2)_1.tif"), old}));
+    EXPECT_EQ(pages.Value().missing, std::vector<int>{2});
+    EXPECT_TRUE(ReadWholeFile(used).Value() == "in use");
+    EXPECT_FALSE(FileExists(old));
 }
 
 TEST(PsConvertor, FailuresNameTheirCause) {
