@@ -74,10 +74,7 @@ private:
     Status Read() {
         QImage image = m_reader.read();
         if (image.isNull()) return Damaged();
-        if (image.dotsPerMeterX() > 0 && image.dotsPerMeterY() > 0) {
-            m_info.xDpi = image.dotsPerMeterX() * 0.0254;
-            m_info.yDpi = image.dotsPerMeterY() * 0.0254;
-        }
+        // None of these formats tells a resolution; that of the picture is the screen's.
         const bool mono = image.format() == QImage::Format_Mono || image.format() == QImage::Format_MonoLSB;
         if (mono) {
             m_image = std::move(image).convertToFormat(QImage::Format_Mono);

@@ -198,9 +198,12 @@ private:
     Status ReadBand() {
         m_bandStart = m_next;
         m_bandEnd = std::min<uint64_t>(uint64_t{m_next} + m_bandRows, m_info.height);
-        m_error = "data are missing";
+        const std::string missing = "data are missing";
+        m_error = missing;
         const bool read = m_form == Form::kByLibrary ? ReadConverted() : m_tiled ? ReadTiles() : ReadStrip();
-        if (!read) return Damaged();
+        // The library goes on behind damaged fax codes, with garbage; only a bad end does no harm.
+        const bool fax = m_compression >= COMPRESSION_CCITTRLE && m_compression <= COMPRESSION_CCITTFAX4;
+        if (!read || (fax && m_error != missing && m_bandEnd < m_info.height)) return Damaged();
         return {};
     }
 

@@ -152,6 +152,17 @@ TEST_F(Pictures, FormatsOfPhotosAndScreens) {
     }
 }
 
+TEST_F(Pictures, GarbageBehindDamagedFaxCodesIsNoPicture) {
+    const std::string path = WriteOneBit({"g4", COMPRESSION_CCITTFAX4, PHOTOMETRIC_MINISWHITE, 0, 1}, 1000, 800);
+    std::string bytes = ReadWholeFile(path).Value();
+    for (size_t i = 0; i < 8; ++i) bytes[200 + i] = '\0';  // no code begins with so many zeros
+    auto picture = std::move(PictureReader::OpenBytes(bytes).Value());
+    std::vector<uint8_t> row(picture->RowBytes());
+    bool whole = true;
+    for (uint32_t y = 0; whole && y < 800; ++y) whole = bool(picture->ReadRow(row));
+    EXPECT_FALSE(whole);
+}
+
 TEST_F(Pictures, DamagedFilesEndInAnAnswer) {
     QImage image(40, 30, QImage::Format_RGB32);
     image.fill(Qt::red);
