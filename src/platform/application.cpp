@@ -5,4 +5,5 @@
 void AfterApplicationMade() {
     std::setlocale(LC_NUMERIC, "C");
     std::setlocale(LC_TIME, "C");
+    std::setlocale(LC_MESSAGES, "C");
 }
