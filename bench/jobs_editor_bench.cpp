@@ -1,7 +1,9 @@
 #include <benchmark/benchmark.h>
 
 #include <QApplication>
+#include <QTemporaryDir>
 
+#include "jobs/editor/add_file_commands.h"
 #include "jobs/editor/job_file_commands.h"
 #include "jobs/editor/job_list_ctrl.h"
 #include "jobs/editor/plot_list_view.h"
@@ -62,6 +64,26 @@ void LoadAndShow(benchmark::State& state) {
     }
 }
 BENCHMARK(LoadAndShow)->Unit(benchmark::kMillisecond);
+
+/// Recognised and measured, with a live window.
+void AddPlotFiles(benchmark::State& state) {
+    constexpr int kPlots = 1000;
+    const QTemporaryDir folder;
+    std::vector<std::string> paths;
+    for (int i = 0; i < kPlots; ++i) {
+        paths.push_back(JoinPath({folder.path().toStdString(), Format("p%04d.plt", i)}));
+        if (!SaveWholeFile(paths.back(), "IN;PS42672,30480;SP1;PU0,0;PD4000,4000;PU;")) return state.SkipWithError("no files");
+    }
+    CPlotListView view;
+    view.resize(1200, 800);
+    view.show();
+    for (auto _ : state) {
+        view.Model().ClearJob();
+        AddFiles(view, paths);
+        Settle(view);
+    }
+}
+BENCHMARK(AddPlotFiles)->Unit(benchmark::kMillisecond);
 
 void AddOneByOne(benchmark::State& state) {
     CPlotListView view;

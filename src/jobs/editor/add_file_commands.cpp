@@ -135,6 +135,7 @@ bool AddFiles(CPlotListView& view, std::vector<std::string> paths, JobRowId pare
     bool ask = !firstConversion || *firstConversion;
     FileAdding(view, busy, settings).AddAll(std::move(paths), {parent, after}, ask);
     if (firstConversion) *firstConversion = ask;
+    view.ShowSelection();  // counts the files, and the job may have got its defaults
     return true;
 }
 

@@ -13,7 +13,7 @@ Result<DrawingSize> MeasureDrawing(const std::string& path, int fileType, const 
     if (const auto reader = CreateVectorFile(fileType)) {
         reader->progress = [&isStopped](int, int64_t, bool& cancel) { cancel = isStopped(); };
         loadParamBlk_t load{.options = option};
-        if (!reader->LoadFile(path, load)) return Error{path + ": " + reader->Failure()};
+        if (!reader->LoadFile(path, load)) return Error{reader->Failure()};
         IntSize size;
         reader->GetLogicalSize(size, 0);
         return DrawingSize{static_cast<float>(size.cx) / kPlotUnitsPerInch, static_cast<float>(size.cy) / kPlotUnitsPerInch,

@@ -206,6 +206,18 @@ TEST_F(AddingTest, EscapeStopsAndNothingElseGetsThrough) {
     EXPECT_FALSE(view.isVisible()) << "closes afterwards";
 }
 
+TEST_F(AddingTest, ScannedFilesComeWhereTheOperatorWantsThem) {
+    Show(File("1.tif"));
+    const auto scan = [this](const char* name) {
+        SendMessage(view.Messages(), WindowMessage::With(6625, std::pair<std::string, std::string>("Scanner", Put(name))));
+    };
+    scan("2.plt");
+    view.scanBackToFront = true;
+    scan("3.plt");
+    scan("4.plt");
+    EXPECT_EQ(Names(), "4.plt 3.plt 1.tif 2.plt");
+}
+
 TEST_F(AddingTest, AListingNamesFiles) {
     Put("plans/a.plt");
     Put("list.txt", "plans\\A.PLT\r\n\r\n" + PathOf("plans/a.plt") + "\nmissing.plt\n");
