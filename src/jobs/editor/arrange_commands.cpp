@@ -4,6 +4,7 @@
 #include "app/controls/input_dialog.h"
 #include "app/controls/main_frame_interface.h"
 #include "jobs/editor/add_file_commands.h"
+#include "jobs/editor/job_list_ctrl.h"
 #include "jobs/editor/plot_list_view.h"
 #include "jobs/editor/row_texts.h"
 
@@ -45,6 +46,13 @@ void CopyOverlayDown(CPlotListView& view, const CommandCall&) {
     for (const JobRowId file : files) AddFile(view, path, file, kAtEnd, &settings);
 }
 
+/// One place up (-1) or down (1); the list follows.
+void MoveRows(CPlotListView& view, int direction) {
+    if (!view.Model().MoveSelected(direction)) return;
+    const std::vector<JobRowId> rows = view.Model().SelectedRows();
+    view.List().EnsureVisible(direction < 0 ? rows.front() : rows.back());
+}
+
 void ShowThumbnails(CPlotListView& view, const CommandCall&) {
     IMainFrame* frame = MainFrame();
     if (!frame) return;
@@ -53,8 +61,8 @@ void ShowThumbnails(CPlotListView& view, const CommandCall&) {
 }
 
 const EditorCommand kCommands[] = {
-    {61552, 61552, [](CPlotListView& view, const CommandCall&) { view.Model().MoveSelected(-1); }, HasSelection},
-    {61553, 61553, [](CPlotListView& view, const CommandCall&) { view.Model().MoveSelected(1); }, HasSelection},
+    {61552, 61552, [](CPlotListView& view, const CommandCall&) { MoveRows(view, -1); }, HasSelection},
+    {61553, 61553, [](CPlotListView& view, const CommandCall&) { MoveRows(view, 1); }, HasSelection},
     {30020, 30020, [](CPlotListView& view, const CommandCall&) { view.Model().SortFiles(true); }},
     {30021, 30021, [](CPlotListView& view, const CommandCall&) { view.Model().SortFiles(false); }},
     {32924, 32924, ChangeFormat, HasCommandRows},

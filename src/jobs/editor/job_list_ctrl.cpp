@@ -76,7 +76,7 @@ JobRowId JobListCtrl::RowAt(const QPoint& position) const { return m_rows->RowOf
 
 bool JobListCtrl::EditCell(JobRowId row, int column) {
     const QModelIndex index = m_rows->IndexOf(row, column);
-    if (!index.isValid() || !IsEditableColumn(column)) return false;
+    if (!(m_rows->flags(index) & Qt::ItemIsEditable)) return false;
     setFocus();
     selectionModel()->setCurrentIndex(index, QItemSelectionModel::NoUpdate);
     scrollTo(index);
@@ -248,7 +248,7 @@ void JobListCtrl::keyPressEvent(QKeyEvent* event) {
         case Qt::Key_Space:
         case Qt::Key_Escape: emit KeyPressed(event->key()); return;
         case Qt::Key_F2:
-            if (!IsEditableColumn(currentIndex().column())) {
+            if (!(m_rows->flags(currentIndex()) & Qt::ItemIsEditable)) {
                 EditCell(m_current, kColumnDocument);
                 return;
             }

@@ -67,7 +67,8 @@ private:
     bool ClickOnCheckBox(const QMouseEvent& event);
     int UsualWidth(int column) const;
     void ShowExpansion();
-    void ShowDropTarget(JobRowId row);
+    void ShowDropTarget(const QPoint& position);
+    void MarkDropTarget(JobRowId row);
     QPixmap DragPicture() const;
 
     JobModel& m_job;

@@ -3,6 +3,7 @@
 #include <QDragEnterEvent>
 #include <QMimeData>
 #include <QPainter>
+#include <QScrollBar>
 
 #include "jobs/editor/job_list_ctrl.h"
 #include "jobs/editor/job_list_model.h"
@@ -40,7 +41,12 @@ void JobListCtrl::startDrag(Qt::DropActions) {
     drag->setMimeData(data);
     drag->setPixmap(DragPicture());
     drag->setHotSpot({-12, -8});
+    // At the edges the list scrolls below a resting cursor.
+    const auto scrolling = connect(verticalScrollBar(), &QScrollBar::valueChanged, this, [this] {
+        if (state() == DraggingState) ShowDropTarget(viewport()->mapFromGlobal(QCursor::pos()));
+    });
     drag->exec(Qt::MoveAction | Qt::CopyAction, Qt::MoveAction);
+    disconnect(scrolling);
 }
 
 void JobListCtrl::dragEnterEvent(QDragEnterEvent* event) {
@@ -53,8 +59,7 @@ void JobListCtrl::dragEnterEvent(QDragEnterEvent* event) {
 void JobListCtrl::dragMoveEvent(QDragMoveEvent* event) {
     QTreeView::dragMoveEvent(event);  // scrolls at the edges
     const bool ownRows = event->source() == this;
-    const JobRowId target = ownRows ? RowAt(event->position().toPoint()) : kNoRow;
-    ShowDropTarget(m_job.IsSelected(target) ? kNoRow : target);
+    if (ownRows) ShowDropTarget(event->position().toPoint());
     if (!ownRows) {
         event->setDropAction(Qt::CopyAction);
         event->accept();
@@ -68,13 +73,13 @@ void JobListCtrl::dragMoveEvent(QDragMoveEvent* event) {
 
 void JobListCtrl::dragLeaveEvent(QDragLeaveEvent* event) {
     QTreeView::dragLeaveEvent(event);
-    ShowDropTarget(kNoRow);
+    MarkDropTarget(kNoRow);
 }
 
 void JobListCtrl::dropEvent(QDropEvent* event) {
     stopAutoScroll();
     setState(NoState);
-    ShowDropTarget(kNoRow);
+    MarkDropTarget(kNoRow);
     if (event->source() == this) {
         const bool copy = event->modifiers() & Qt::ControlModifier;
         event->setDropAction(copy ? Qt::CopyAction : Qt::MoveAction);
@@ -91,7 +96,12 @@ void JobListCtrl::dropEvent(QDropEvent* event) {
     if (!paths.isEmpty()) QMetaObject::invokeMethod(this, [this, paths] { emit PathsDropped(paths); }, Qt::QueuedConnection);
 }
 
-void JobListCtrl::ShowDropTarget(JobRowId row) {
+void JobListCtrl::ShowDropTarget(const QPoint& position) {
+    const JobRowId row = RowAt(position);
+    MarkDropTarget(m_job.IsSelected(row) ? kNoRow : row);
+}
+
+void JobListCtrl::MarkDropTarget(JobRowId row) {
     if (m_dropTarget == row) return;
     m_dropTarget = row;
     viewport()->update();

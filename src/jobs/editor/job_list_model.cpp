@@ -127,7 +127,8 @@ QVariant JobListModel::headerData(int section, Qt::Orientation orientation, int 
 Qt::ItemFlags JobListModel::flags(const QModelIndex& index) const {
     if (!index.isValid()) return Qt::ItemIsDropEnabled;
     Qt::ItemFlags flags = Qt::ItemIsEnabled | Qt::ItemIsSelectable | Qt::ItemIsDragEnabled | Qt::ItemIsDropEnabled;
-    if (IsEditableColumn(index.column())) flags |= Qt::ItemIsEditable;
+    const bool hasValue = index.column() != kColumnCopies || index.internalId() == 0;  // overlays have no copies
+    if (hasValue && IsEditableColumn(index.column())) flags |= Qt::ItemIsEditable;
     return flags;
 }
 

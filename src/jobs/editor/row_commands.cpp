@@ -7,6 +7,7 @@
 #include "app/core/operator.h"
 #include "app/core/strings.h"
 #include "jobs/editor/file_viewing.h"
+#include "jobs/editor/job_list_ctrl.h"
 #include "jobs/editor/plot_list_view.h"
 #include "jobs/editor/renaming.h"
 #include "platform/text.h"
@@ -15,7 +16,22 @@
 
 namespace {
 
-void DeleteSelectedFiles(CPlotListView& view, const CommandCall&) { view.Model().Remove(view.Model().SelectedRows()); }
+/// The row that stays beside the last selected one: the keyboard goes on there.
+JobRowId NeighbourOfSelection(const JobModel& model) {
+    const JobRowId last = model.Topmost(model.SelectedRows()).back();
+    for (const int direction : {1, -1}) {
+        JobRowId row = model.Sibling(last, direction);
+        while (row != kNoRow && model.IsSelected(row)) row = model.Sibling(row, direction);
+        if (row != kNoRow) return row;
+    }
+    return model.ParentOf(last);
+}
+
+void DeleteSelectedFiles(CPlotListView& view, const CommandCall&) {
+    const JobRowId next = NeighbourOfSelection(view.Model());
+    view.Model().Remove(view.Model().SelectedRows());
+    view.List().EnsureVisible(next);
+}
 
 void ToggleEnabled(CPlotListView& view, const CommandCall&) {
     view.Model().Change(view.Model().CommandRows(), [](_tagJobFileInfo& record) { record.enabled = !record.enabled; });

@@ -107,6 +107,12 @@ TEST_F(EditorTest, Keys) {
     DoKey(Qt::Key_Up);
     DoKey(Qt::Key_Delete);
     EXPECT_EQ(model.RowCount(), 2) << "the overlay above was the next one";
+
+    Show(File("1"), File("2"), File("3"), File("4"), File("5"), File("6"));
+    Click(Cell(1, 2));
+    Click(Cell(3, 2), Qt::ShiftModifier);
+    DoKey(Qt::Key_Delete);
+    EXPECT_EQ(Tree().currentIndex().data().toString(), "5") << "the keyboard goes on below";
 }
 
 TEST_F(EditorTest, SelectionFollowsTheModel) {
