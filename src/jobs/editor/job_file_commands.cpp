@@ -33,7 +33,7 @@ std::string NextTitle() { return MainFrame() ? MainFrame()->Documents().GetNextJ
 
 void ShowJob(CPlotListView& view, JobFromFile opened) {
     // The panes are told of the new job while it comes.
-    view.Model().SetPath(opened.path, opened.path.empty() ? int{kJobKindTicket} : opened.kind);
+    view.Model().SetPath(opened.path, opened.path.empty() ? int{kJobKindTicket} : opened.kind, opened.fileHash);
     view.Model().SetJob(std::move(opened.job));
     view.SetDocumentTitle(opened.path.empty() ? NextTitle() : opened.path);
     if (IMainFrame* frame = MainFrame(); frame && !opened.path.empty()) frame->AddRecentJob(opened.path);
@@ -147,6 +147,7 @@ bool OpenJobPath(CPlotListView& view, const std::string& path) {
         return false;
     }
     opened.job = CreateJobRecords();
+    opened.fileHash = HashJobFile(path);
     if (const Status read = format->read(path, opened); !read) {
         TellNotOpened(path, read.Failure());
         return false;

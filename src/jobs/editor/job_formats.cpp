@@ -10,6 +10,7 @@
 #include "jobs/files/late_progress.h"
 #include "jobs/files/pfs_job.h"
 #include "jobs/files/text_listing.h"
+#include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "workorders/ui/online_jobs.h"
@@ -81,6 +82,11 @@ constexpr JobFormat kFormats[] = {
 };
 
 }  // namespace
+
+size_t HashJobFile(const std::string& path) {
+    const auto bytes = ReadWholeFile(path);
+    return bytes ? std::hash<std::string>{}(bytes.Value()) : 0;
+}
 
 const JobFormat* FindJobFormat(int kind) {
     const auto* found = std::ranges::find(kFormats, kind, &JobFormat::kind);

@@ -10,7 +10,11 @@ struct JobFromFile {
     CJobDef job;            // with all its records
     std::string path;       // where Save writes it; empty for a job that has no file of its own yet
     int kind = kJobKindNone;
+    size_t fileHash = 0;    // of the file before it was read
 };
+
+/// Tells two versions of a job file apart; 0 when it can't be read.
+size_t HashJobFile(const std::string& path);
 
 /// How one kind of job file is read and written. Neither changes anything when it fails; a failure without a text was the
 /// operator's own cancel.

@@ -80,7 +80,13 @@ public:
     /// The job file; empty for a new job.
     const std::string& Path() const { return m_path; }
     int SaveKind() const { return m_saveKind; }
-    void SetPath(const std::string& path, int saveKind) { m_path = path; m_saveKind = saveKind; }
+    /// The hash of the file as it was read or written tells later whether another program changed it; 0: not known.
+    void SetPath(const std::string& path, int saveKind, size_t fileHash = 0) {
+        m_path = path;
+        m_saveKind = saveKind;
+        m_fileHash = fileHash;
+    }
+    size_t FileHash() const { return m_fileHash; }
 
     bool IsModified() const { return m_modified; }
     void SetModified(bool modified);
@@ -205,6 +211,7 @@ private:
     CJobDef m_job;
     std::string m_path;
     int m_saveKind = kJobKindTicket;
+    size_t m_fileHash = 0;
     bool m_modified = false, m_wholeJob = false;
     std::unordered_map<JobRowId, Row> m_rows;
     std::unordered_set<JobRowId> m_selected;

@@ -7,7 +7,9 @@
 #include "app/core/strings.h"
 #include "jobs/editor/job_file_commands.h"
 #include "jobs/editor/job_formats.h"
+#include "jobs/editor/kept_settings.h"
 #include "jobs/editor/plot_list_view.h"
+#include "jobs/files/job_defaults.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
@@ -29,7 +31,12 @@ struct JobTarget {
     int kind;
 };
 
-/// Asks for name and kind. A new job gets the kind's extension behind its name, a copy in place of its extension.
+bool MayReplaceFile(const std::string& path) {
+    return !FileExists(path) || AskOperator(kBoxYesNo | kBoxWarning | kBoxDefault2,
+                                            path + " already exists.\nDo you want to replace it?") == kAnswerYes;
+}
+
+/// Asks for name and kind. A new job gets the kind's extension behind its name, a copy in place of that of another kind.
 std::optional<JobTarget> AskForTarget(CPlotListView& view, int title, bool copy) {
     const auto* filter = std::ranges::find(kSaveFilters, view.Model().SaveKind(), &SaveFilter::kind);
     int index = filter == std::end(kSaveFilters) ? 0 : static_cast<int>(filter - kSaveFilters);
@@ -37,13 +44,13 @@ std::optional<JobTarget> AskForTarget(CPlotListView& view, int title, bool copy)
     while (ShowSaveFileDialog(kSaveFilterTexts, LoadResString(title), &view, path, index, CSettingsManager().GetJobPath())) {
         const auto& [kind, extension] = kSaveFilters[std::clamp(index, 0, static_cast<int>(std::size(kSaveFilters)) - 1)];
         std::string target = path;
-        if (!SameNoCase("." + GetFilePart(path, 2), extension))
-            target = (copy && kind != kJobKindListing ? GetPathWithoutExtension(path) : path) + extension;
+        if (!SameNoCase("." + GetFilePart(path, 2), extension)) {
+            // What stands behind a dot may belong to the name: "Level 1.5".
+            const bool hasExtension = JobKindOfPath(path, kJobKindNone) != kJobKindNone;
+            target = (copy && kind != kJobKindListing && hasExtension ? GetPathWithoutExtension(path) : path) + extension;
+        }
         // The dialog asked about the name as it was typed.
-        if (target == path || !FileExists(target) ||
-            AskOperator(kBoxYesNo | kBoxWarning | kBoxDefault2,
-                        target + " already exists.\nDo you want to replace it?") == kAnswerYes)
-            return JobTarget{target, kind};
+        if (target == path || MayReplaceFile(target)) return JobTarget{target, kind};
         path = target;
     }
     return std::nullopt;
@@ -80,11 +87,49 @@ void AddRecent(const std::string& path) {
 void BindTo(CPlotListView& view, const JobTarget& target) {
     JobModel& model = view.Model();
     FillRecords(target.path, model.Job());
-    model.SetPath(target.path, target.kind);
+    model.SetPath(target.path, target.kind, HashJobFile(target.path));
     model.SetModified(false);
     view.SetDocumentTitle(target.path);
     AddRecent(target.path);
     view.ShowSelection();
+}
+
+/// Asks when another program changed the job's own file after it was opened.
+bool MayReplaceOwnFile(const JobModel& model, const JobTarget& target) {
+    if (target.path != model.Path() || model.FileHash() == 0) return true;
+    const size_t now = HashJobFile(target.path);
+    return now == 0 || now == model.FileHash() ||
+           AskOperator(kBoxYesNo | kBoxWarning | kBoxDefault2,
+                       target.path + " was changed by another program since this job was opened.\nDo you want to replace it?") ==
+               kAnswerYes;
+}
+
+/// False when something that the operator set would be missing after opening the file again.
+bool HoldsSettings(const JobTarget& target, const CJobDef& job) {
+    const JobFormat& format = *FindJobFormat(target.kind);
+    if (format.whole) return true;
+    JobFromFile stored{CreateJobRecords(), target.path, target.kind};
+    return format.read(target.path, stored) && HasSameSettings(job, stored.job);
+}
+
+bool SaveTo(CPlotListView& view, const JobTarget& target) {
+    JobModel& model = view.Model();
+    if (!MayReplaceOwnFile(model, target)) return false;
+    if (const Status saved = WriteJob(view, target); !saved) {
+        model.SetModified(true);
+        return TellNotSaved(saved);
+    }
+    const bool wasModified = model.IsModified();
+    BindTo(view, target);
+    if (!wasModified || HoldsSettings(target, model.Job())) return true;
+
+    const JobTarget ticket{JobFilePathForKind(target.path, kJobKindTicket), kJobKindTicket};
+    const int answer = AskOperator(kBoxYesNoCancel | kBoxQuestion,
+                                   GetFilePart(target.path, 0) + " can't hold all settings of this job.\nDo you want to keep them in " +
+                                       GetFilePart(ticket.path, 0) + "?");
+    if (answer == kAnswerNo) return true;
+    model.SetModified(true);
+    return answer == kAnswerYes && MayReplaceFile(ticket.path) && SaveTo(view, ticket);
 }
 
 /// A name in the temporary folder that no other set has: its ticket belongs to a work order.
@@ -106,11 +151,7 @@ bool SaveJob(CPlotListView& view) {
         if (!chosen) return false;
         target = *chosen;
     }
-    if (const Status saved = WriteJob(view, target); !saved) {
-        model.SetModified(true);
-        return TellNotSaved(saved);
-    }
-    BindTo(view, target);
+    if (!SaveTo(view, target)) return false;
     QApplication::beep();
     return true;
 }
@@ -120,9 +161,12 @@ bool SaveJobAs(CPlotListView& view) {
     if (model.RowCount() == 0) return true;
     const auto target = AskForTarget(view, 1029, true);
     if (!target) return false;
-    if (const Status saved = WriteJob(view, *target); !saved) return TellNotSaved(saved);
     const auto isWhole = [](int kind) { return FindJobFormat(kind) && FindJobFormat(kind)->whole; };
-    if (!isWhole(target->kind)) {
+    if (target->path == model.Path()) {
+        if (!SaveTo(view, *target)) return false;
+    } else if (const Status saved = WriteJob(view, *target); !saved) {
+        return TellNotSaved(saved);
+    } else if (!isWhole(target->kind)) {
         AddRecent(target->path);  // there is still something unsaved
     } else if (model.Path().empty() || !isWhole(model.SaveKind())) {
         BindTo(view, *target);  // a later Save into the old file would lose settings

@@ -126,7 +126,8 @@ void CFileChecker::MeasureRaster(tagFileCheckInfo& info) const {
         info.pageCount = picture.pages;
         info.bitsPerPixel = static_cast<int16_t>(picture.storedBitsPerPixel);
         info.color = info.bitsPerPixel > 1;
-        info.fileClass = m_head.starts_with("II") || m_head.starts_with("MM") ? kFileTiff : kFilePicture;
+        const FileClass content = ClassifyContent(m_head, "");
+        info.fileClass = content == kFileTiff || content == kFileCals ? content : kFilePicture;
     } else if (const auto cals = ReadCals(info.path, m_head)) {
         set(cals->width, cals->height, cals->dpi, cals->dpi);
         info.fileClass = kFileCals;

@@ -105,3 +105,7 @@ bool InitJobFileFromPath(const std::string& path, CJobFileDef& file) {
     record.printType = info.largeFormat ? large : small;
     return true;
 }
+
+bool HasPath(const _tagJobFileInfo& record, const std::string& path) {
+    return ReadField(record.folder) == GetFilePart(path, 3) && ReadField(record.name) == GetFilePart(path, 0);
+}

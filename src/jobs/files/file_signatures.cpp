@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <array>
+#include <optional>
 
 #include "jobs/files/cals_header.h"
 #include "jobs/files/file_checker.h"
@@ -44,12 +45,21 @@ bool IsCcrf(std::string_view head) {
 bool IsPicture(std::string_view head) {
     const bool bmp = head.size() > 18 && head.starts_with("BM") && head.substr(6, 4) == "\0\0\0\0"sv &&
                      Finds(head.substr(14, 4), {"\x28\0\0\0"sv, "\x6C\0\0\0"sv, "\x7C\0\0\0"sv});
-    return bmp || Begins(head, {"\xFF\xD8\xFF", "\x89PNG\r\n", "GIF87a", "GIF89a"});
+    const bool webp = head.starts_with("RIFF") && head.substr(0, 12).ends_with("WEBP");
+    return bmp || webp || Begins(head, {"\xFF\xD8\xFF", "\x89PNG\r\n", "GIF87a", "GIF89a", "8BPS"});
+}
+
+std::string_view TrimZeros(std::string_view head) {
+    head.remove_prefix(std::min(head.find_first_not_of('\0'), head.size()));
+    return head;
 }
 
 bool IsPlot(std::string_view head) {
-    return Finds(head, {"\x1B%0B", "\x1B%1B", "\x1B%-1B", "\x1B%0A", "\x1B%1A", "\x1B%-1A", "\x1B%-12345X"}) ||
-           (Finds(head, {"BP", "IN"}) && Finds(head, {"PU", "PC", "IP", "PS", "RO"}));
+    if (Finds(head, {"\x1B%0B", "\x1B%1B", "\x1B%-1B", "\x1B%0A", "\x1B%1A", "\x1B%-1A", "\x1B%-12345X"})) return true;
+    // Other files hold the letters too, drawings of CAD programs and archives for example. They have zeros before them.
+    const size_t begin = std::min(head.find("BP"), head.find("IN"));
+    return begin != head.npos && TrimZeros(head.substr(0, begin)).find('\0') == head.npos &&
+           Finds(head, {"PU", "PC", "IP", "PS", "RO"});
 }
 
 /// Records that each begin with the same two bytes and end with the same byte.
@@ -95,6 +105,29 @@ std::array<double, 2> ReadTwoNumbers(std::string_view text) {
     return {ToNumber(digits[0]), ToNumber(digits[1])};
 }
 
+/// The numbers of the first "PS" that can be a sheet; raster data hold the two letters by chance.
+std::optional<PlotSize> FindPlotSize(std::string_view plot) {
+    constexpr double kShortest = 1016 / 4.0, kLongest = 1016 * 10'000.0;  // plotter units
+    const auto isSide = [](double units) { return units >= kShortest && units <= kLongest; };
+    for (size_t at = plot.find("PS"); at != plot.npos; at = plot.find("PS", at + 1)) {
+        const auto [length, width] = ReadTwoNumbers(plot.substr(at + 2));
+        if (!isSide(length) && !isSide(width)) continue;
+        PlotSize size;
+        if (isSide(length)) size.length = length;
+        if (isSide(width)) size.width = width;
+        return size;
+    }
+    return std::nullopt;
+}
+
+/// The plot begins behind the last "@PJL". In a short file that one may end the job: then it is one before, or none.
+std::string_view BehindPrinterCommands(std::string_view head) {
+    const size_t last = head.rfind("@PJL");
+    for (size_t at = last; at != head.npos; at = at == 0 ? head.npos : head.rfind("@PJL", at - 1))
+        if (const std::string_view plot = head.substr(at + 4); FindPlotSize(plot)) return plot;
+    return last == head.npos || FindPlotSize(head) ? head : head.substr(last + 4);
+}
+
 }  // namespace
 
 FileClass ClassifyContent(std::string_view head, const std::string& extension) {
@@ -109,8 +142,8 @@ FileClass ClassifyContent(std::string_view head, const std::string& extension) {
     if (IsDwf(head)) return kFileDwf;
     if (IsCcrf(head)) return kFileCcrf;
     if (IsPicture(head)) return kFilePicture;
-    // A few bytes before the header are allowed; what is wrapped for a printer is a plot file.
-    if (!head.starts_with('\x1B') && Finds(head.substr(0, 1024), {"%PDF-"})) return kFilePostScript;
+    // A few bytes before the header are allowed, also the commands that wrap a file for a printer.
+    if (Finds(head.substr(0, 1024), {"%PDF-"})) return kFilePostScript;
     if (IsPlot(head)) return kFilePlot;
     const bool plotName = extension == "PLT" || extension == "000" || extension == "001";
     return plotName && HasCalCompRecords(head) ? kFileCalComp : kFileUnknown;
@@ -122,15 +155,9 @@ FileClass ClassifyExtension(const std::string& extension) {
 }
 
 PlotSize MeasurePlot(std::string_view head) {
-    constexpr double kLongest = 10'000 * 1016.0;  // more than any roll holds: no size at all
     if (const size_t end = head.find("ENDMF"); end != head.npos) head.remove_prefix(end + 5);
-    if (const size_t last = head.rfind("@PJL"); last != head.npos) head.remove_prefix(last + 4);
-    PlotSize size;
-    if (const size_t at = head.find("PS"); at != head.npos) {
-        const auto [length, width] = ReadTwoNumbers(head.substr(at + 2));
-        if (length > 0 && length <= kLongest) size.length = length;
-        if (width > 0 && width <= kLongest) size.width = width;
-    }
-    size.rtl = Finds(head, {"\x1B%0A", "\x1B%1A"});
+    const std::string_view plot = BehindPrinterCommands(head);
+    PlotSize size = FindPlotSize(plot).value_or(PlotSize());
+    size.rtl = Finds(plot, {"\x1B%0A", "\x1B%1A"});
     return size;
 }

@@ -82,7 +82,9 @@ Status ReadPfsJob(const std::string& path, CJobDef& job) {
     for (const std::string& section : sections) {
         if (!progress.Next()) return CancelledByOperator();
         auto file = CreateJobFileDef("1.0");
-        InitJobFileFromPath(PathOfFile(ini, section, folder), *file);
+        const std::string filePath = PathOfFile(ini, section, folder);
+        InitJobFileFromPath(filePath, *file);
+        if (!HasPath(*file->record, filePath)) return Error{filePath + ": the path is too long for a job."};
         ReadZoom(ini.Get(section, "FinalSize", "Percentage,100%"), *file->record);
         ReadSize(ini.Get(section, "MediaSize"), *file->record);
         const std::string size = ini.Get(section, "Size");  // something else stands before the numbers

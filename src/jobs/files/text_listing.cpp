@@ -49,6 +49,7 @@ Status ReadTextListing(const std::string& path, JobFileList& files) {
         if (!progress.Next()) return CancelledByOperator();
         read.push_back(CreateJobFileDef("1.0"));
         InitJobFileFromPath(each, *read.back());
+        if (!HasPath(*read.back()->record, each)) return Error{each + ": the path is too long for a job."};
     }
     std::ranges::move(read, std::back_inserter(files));
     return {};

@@ -5,6 +5,7 @@
 #include "app/controls/tests/test_frame.h"
 #include "jobs/editor/job_formats.h"
 #include "jobs/editor/tests/job_file_fixture.h"
+#include "jobs/files/text_listing.h"
 #include "jobs/records/job_values.h"
 #include "jobs/records/work_order.h"
 #include "platform/paths.h"
@@ -59,11 +60,13 @@ protected:
     void ShowJob() {
         Show(File("A.plt", {"over.plt"}), File("B.plt"), File("off.plt"));
         model.Settings().copies = 4;
+        model.Settings().collate = 1;
+        model.Change(model.AllRows(), [](_tagJobFileInfo& file) { WriteField(file.paperSize, "30.00x42.00"); });
         model.Change({model.FileAt(0)}, [](_tagJobFileInfo& file) {
             file.copies = 3;
             file.rotation = 90;
             SplitZoomPercent(62.5f, file.zoom, file.zoomFraction);
-            WriteField(file.paperSize, "24.00x36.00");
+            WriteField(file.paperSize, "36.00x24.00");
             file.media = kJobMediaFilm;
             file.placement = kJobPlaceCenter;
         });
@@ -90,6 +93,8 @@ TEST_F(SavingTest, EveryKindComesBack) {
         SCOPED_TRACE(c.file);
         ShowJob();
         model.SetPath(PathOf(c.file), c.kind);
+        // Version 4.21 has no sets, a listing nothing but names.
+        if (c.kind == kJobKindKestrin421 || c.kind == kJobKindListing) person.answers = {kAnswerNo};
         ASSERT_TRUE(SaveJob(view));
         EXPECT_FALSE(model.IsModified());
         for (int round = 0; round < 2; ++round) {  // what was opened is saved the same way
@@ -110,6 +115,56 @@ TEST_F(SavingTest, EveryKindComesBack) {
             ASSERT_TRUE(SaveJob(view));
         }
     }
+}
+
+TEST_F(SavingTest, SettingsThatTheFileCantHoldAreNotLost) {
+    Show(File("A.plt"));
+    ASSERT_TRUE(WriteTextListing(PathOf("list.txt"), model.Files()));
+    ASSERT_TRUE(OpenJobPath(view, PathOf("list.txt")));
+    model.Insert(std::make_unique<CJobFileDef>(*model.Files()[0]));
+    EXPECT_TRUE(SaveJob(view)) << "nothing but the files: no question";
+
+    const auto change = [this](int16_t copies) {
+        model.Change({model.FileAt(1)}, [copies](_tagJobFileInfo& file) { file.copies = copies; });
+    };
+    change(5);
+    person.answers = {kAnswerCancel};
+    EXPECT_FALSE(SaveJob(view));
+    EXPECT_TRUE(model.IsModified());
+    person.answers = {kAnswerNo};
+    EXPECT_TRUE(SaveJob(view));
+    EXPECT_FALSE(model.IsModified());
+    EXPECT_EQ(model.Path(), PathOf("list.txt"));
+    EXPECT_TRUE(SaveJob(view)) << "nothing new since the answer";
+
+    change(6);
+    person.answers = {kAnswerYes, kAnswerYes};  // when the window closes
+    EXPECT_TRUE(view.SaveModified());
+    EXPECT_EQ(model.Path(), PathOf("list.pjt"));
+    ASSERT_TRUE(OpenJobPath(view, PathOf("list.pjt")));
+    EXPECT_EQ(model.Files()[1]->record->copies, 6);
+}
+
+TEST_F(SavingTest, ChangesOfAnotherProgramAreNotOverwrittenUnasked) {
+    ShowJob();
+    model.SetPath(PathOf("job.pjt"), kJobKindTicket);
+    ASSERT_TRUE(SaveJob(view));
+    CPlotListView other;
+    ASSERT_TRUE(OpenJobPath(other, PathOf("job.pjt")));
+    other.Model().Remove({other.Model().FileAt(0)});
+    ASSERT_TRUE(SaveJob(other));
+    const std::string theirs = Bytes("job.pjt");
+
+    model.Change({model.FileAt(0)}, [](_tagJobFileInfo& file) { file.copies = 9; });
+    const std::string before = State();
+    person.answers = {kAnswerNo};
+    EXPECT_FALSE(SaveJob(view));
+    EXPECT_EQ(State(), before);
+    EXPECT_EQ(Bytes("job.pjt"), theirs);
+    person.answers = {kAnswerYes};
+    EXPECT_TRUE(SaveJob(view));
+    EXPECT_NE(Bytes("job.pjt"), theirs);
+    EXPECT_TRUE(SaveJob(view)) << "it is this job's file again";
 }
 
 TEST_F(SavingTest, AFullDiskLeavesFileAndJob) {
@@ -183,11 +238,14 @@ TEST_F(SavingTest, CopiesLeaveTheJobBound) {
     EXPECT_TRUE(SaveJobAs(view));
     EXPECT_EQ(State(), before) << "a listing doesn't hold the copies";
     EXPECT_EQ(Bytes("list.txt"), PathOf("A.plt") + "\r\n" + PathOf("B.plt") + "\r\n");
-    Choose("copy.old", 0);
+    Choose("copy.txt", 0);
     EXPECT_TRUE(SaveJobAs(view));
     EXPECT_FALSE(model.IsModified());
     EXPECT_EQ(model.Path(), PathOf("own.pjt"));
     EXPECT_TRUE(FileExists(PathOf("copy.pjt")));
+    Choose("Level 1.5", 0);
+    EXPECT_TRUE(SaveJobAs(view));
+    EXPECT_TRUE(FileExists(PathOf("Level 1.5.pjt")));
     EXPECT_EQ(Bytes("own.pjt"), stored);
     ASSERT_TRUE(OpenJobPath(view, PathOf("own.pjt")));
     ASSERT_TRUE(SaveJob(view));

@@ -61,6 +61,14 @@ std::string CalsHeader(const std::string& size, const std::string& density) {
     return head + "data";
 }
 
+/// White throughout: each row is one bit.
+std::string CalsPicture(int width, int height) {
+    std::string file = CalsHeader(Format("%06d,%06d", width, height), "0200");
+    file.replace(128, 8, "rtype: 1");
+    file.resize(2048);
+    return file + std::string(static_cast<size_t>(height) / 8, '\xFF') + "\x00\x10\x01"s;
+}
+
 std::string InterPlot(float x1, float y1, float x2, float y2) {
     std::string file = "DRAVIK V2.0"s;
     file.resize(72);
@@ -105,6 +113,9 @@ TEST(FileChecker, ClassAndSizeInInches) {
     for (const Case& c : {
              Case{"a.plt", "IN;PU;PS24384,36576;", kFilePlot, 36, 24},
              {"text.prn", "\x1B%-12345X@PJL SET PS=1\n@PJL ENTER LANGUAGE=HPGL2\n\x1B%0B IN;PS 36576 24384;", kFilePlot, 24, 36},
+             {"short.prn", "\x1B%-12345X@PJL ENTER LANGUAGE=HPGL2\n\x1B%0BINPS24384,36576;\x1B%-12345X@PJL EOJ\n\x1B%-12345X",
+              kFilePlot, 36, 24},
+             {"named.plt", "BP1,\"PSI plan\";IN;PS24384,36576;", kFilePlot, 36, 24},
              {"nosize.plt", "IN;PU;RO90;", kFilePlot, 30, 42},
              {"endless.plt", "IN;PU;PS" + std::string(400, '9') + ",0;", kFilePlot, 30, 42},
              {"rtl.dat", "\x1B%-12345X\x1B%0A*r1A", kFileRtl, 30, 42},
@@ -115,6 +126,7 @@ TEST(FileChecker, ClassAndSizeInInches) {
              {"a.dat", tiff, kFileTiff, 1, 2},
              {"cut.tif", tiff.substr(0, 12), kFileUnknown, 42, 30},
              {"a.cal", CalsHeader("004000,002000", "0200"), kFileCals, 20, 10},
+             {"picture.cal", CalsPicture(400, 200), kFileCals, 2, 1},
              {"nodensity.cal", CalsHeader("004000,002000", "0000"), kFileCals, 10, 5},
              {"tiled", TiledHeader(600, 112, 4, 4, 300), kFileCals, 896 / 300., 2},
              {"tiled.big", TiledHeader(20000, 1250, 0, 6, 0), kFileCals, 50, 100},
@@ -135,6 +147,8 @@ TEST(FileChecker, ClassAndSizeInInches) {
              {"nan.000", InterPlot(NAN, 0, 1, 1), kFileInterPlot, 42, 30},
              {"other.000", "something else", kFileUnknown, 42, 30},
              {"a.dwf", "(DWF V06.00)PK", kFileDwf, 42, 30},
+             {"plan.dwg", "AC1032"s + std::string(60, '\0') + "IN PS24384,36576;", kFileUnknown, 42, 30},
+             {"wrapped.pdf", "\x1B%-12345X@PJL ENTER LANGUAGE=PDF\r\n" + MakePdf(1), kFilePdf, 8.5, 11},
              {"package.dat", "PK\3\4", kFileZip, 42, 30},
              {"job.pjt", "PK\3\4", kFileJob, 42, 30},
              {"letter.docx", "PK\3\4", kFileOffice, 8.5, 11},

@@ -92,6 +92,9 @@ TEST_F(JobFormats, ListingsNameFilesAndFolders) {
     EXPECT_EQ(Names(again), "Gr\xC3\xBC\xC3\x9F.plt 1.plt 2.plt 3.plt MISSING.plt ");
     WriteField(files[1]->record->name, "two\nlines");
     EXPECT_FALSE(WriteTextListing(temp.In("again.txt"), files));
+
+    temp.Put("long.txt", "A.plt\r\n" + std::string(200, 'x') + ".plt\r\n");
+    EXPECT_FALSE(ReadTextListing(temp.In("long.txt"), again)) << "a cut name is that of another file";
 }
 
 TEST_F(JobFormats, IniJobs) {
