@@ -28,7 +28,8 @@ void ChangeFormat(CPlotListView& view, const CommandCall&) {
     dialog.SetItems(names);
     if (dialog.exec() != QDialog::Accepted) return;
     const int chosen = dialog.ChosenIndex();
-    const int fileType = chosen < 0 ? 0 : kFormats[chosen].fileType;
+    if (chosen < 0) return;  // Enter alone must not make the files unrecognised
+    const int fileType = kFormats[chosen].fileType;
     view.Model().Change(view.Model().CommandRows(), [fileType](_tagJobFileInfo& record) { record.fileType = fileType; });
 }
 

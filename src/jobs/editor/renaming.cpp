@@ -33,8 +33,9 @@ Renamed RenameFile(CPlotListView& view, JobRowId row, std::string newName, bool 
     const std::string oldName = ReadField(record.name);
     if (newName.empty() || SameNoCase(newName, oldName)) return Renamed::Same;
 
-    const std::string extension = GetFilePart(oldName, 2);
-    if (!extension.empty() && (GetFilePart(newName, 2).empty() || view.alwaysAddExtension)) newName += "." + extension;
+    const std::string extension = GetFilePart(oldName, 2), typed = GetFilePart(newName, 2);
+    const bool add = typed.empty() || (view.alwaysAddExtension && !SameNoCase(typed, extension));
+    if (add && !extension.empty()) newName += "." + extension;
     const std::string folder = ReadField(record.folder);
     const std::string oldPath = GetFilePath(record), newPath = MakeAbsolutePath(folder, newName);
     if (ask) {

@@ -23,7 +23,8 @@ TEST_F(RenamingTest, NamesAndExtensions) {
         size_t questions;
     };
     for (const Case& c : {Case{"Site", false, "Site.plt", 1}, Case{"Site.pdf", false, "Site.pdf", 1},
-                          Case{"Site.pdf", true, "Site.pdf.plt", 1}, Case{"PLAN.PLT", false, "plan.plt", 0},
+                          Case{"Site.pdf", true, "Site.pdf.plt", 1}, Case{"Hall.plt", true, "Hall.plt", 1},
+                          Case{"PLAN.PLT", false, "plan.plt", 0},
                           Case{"taken", false, "plan.plt", 2},             // never over another file
                           Case{"../Site.plt", false, "plan.plt", 2}, Case{"", false, "plan.plt", 0}}) {
         SCOPED_TRACE(c.typed);
