@@ -255,7 +255,9 @@ bool MDCGDI::FillSpans(const MarkerAttributes& attributes, MDCPath path, const D
 }
 
 void MDCGDI::DrawGdiHatch(const MarkerAttributes& a, double degrees) {
-    const double spacing = std::max(1.0, double{a.hatchSpacing}), angle = degrees * std::numbers::pi / 180;
+    // Lines closer than the pixels make a solid area anyway.
+    const double spacing = std::max({1.0, double{a.hatchSpacing}, PixelLength() / 2});
+    const double angle = degrees * std::numbers::pi / 180;
     if (!std::isfinite(spacing) || !std::isfinite(angle)) return;
     const double sine = std::sin(angle), cosine = std::cos(angle);
     struct Range {
