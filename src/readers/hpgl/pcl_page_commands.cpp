@@ -2,7 +2,7 @@
 #include <cmath>
 
 #include "platform/rounding.h"
-#include "readers/hpgl/pcl_palettes.h"
+#include "readers/hpgl/rtl_colours.h"
 #include "readers/hpgl/pcl_section.h"
 #include "readers/hpgl/rtl_objects.h"
 

@@ -1,6 +1,6 @@
 #include <algorithm>
 
-#include "readers/hpgl/pcl_palettes.h"
+#include "readers/hpgl/rtl_colours.h"
 #include "readers/hpgl/pcl_section.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include "platform/rounding.h"
 #include "platform/text.h"
 #include "readers/hpgl/label_fonts.h"
-#include "readers/hpgl/pcl_palettes.h"
+#include "readers/hpgl/rtl_colours.h"
 #include "readers/hpgl/pcl_section.h"
 #include "readers/hpgl/rtl_objects.h"
 

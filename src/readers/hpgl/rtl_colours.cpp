@@ -1,4 +1,4 @@
-#include "readers/hpgl/pcl_palettes.h"
+#include "readers/hpgl/rtl_colours.h"
 
 #include <algorithm>
 #include <numeric>
@@ -35,41 +35,6 @@ void InstallPalette(RtlRasterState& state, int planes) {
 uint8_t Byte(std::string_view data, size_t i) { return static_cast<uint8_t>(data[i]); }
 uint16_t Word(std::string_view data, size_t i) { return static_cast<uint16_t>(Byte(data, i) << 8 | Byte(data, i + 1)); }
 
-}  // namespace
-
-void SetSimpleColor(RtlRasterState& state, int planes) {
-    InstallPalette(state, planes);
-    state.colours.format.components.clear();
-    state.colours.format.encoding = kIndexedByPlane;
-    state.colours.format.bitsPerIndex = std::clamp(std::abs(std::clamp(planes, -8, 8)), 1, 8);
-}
-
-void ConfigureImageData(RtlRasterState& state, std::string_view data) {
-    if (data.size() != 6 && data.size() < 18) return;
-    RasterFormat& format = state.colours.format;
-    format = {};
-    format.encoding = std::min<int>(Byte(data, 1), kDirectByPixel);
-    format.bitsPerIndex = Byte(data, 2);
-    for (size_t i = 0; i < 3; ++i) {
-        format.primaryBits[i] = std::min<uint8_t>(Byte(data, 3 + i), 8);
-        state.colours.white[i] = static_cast<uint16_t>((1 << format.primaryBits[i]) - 1);
-        state.colours.black[i] = 0;
-        if (data.size() < 18) continue;
-        state.colours.white[i] = Word(data, 6 + 2 * i);
-        state.colours.black[i] = Word(data, 12 + 2 * i);
-    }
-    if (format.encoding == kDirectByPlane && format.primaryBits == std::array<uint8_t, 3>{1, 1, 1}) {
-        format.encoding = kIndexedByPlane;
-        format.bitsPerIndex = 3;
-    }
-    if (format.bitsPerIndex == 1) InstallPalette(state, 1);
-    else if (format.encoding <= kIndexedByPixel && format.bitsPerIndex == 3) InstallPalette(state, data[0] == 1 ? -3 : 3);
-    if (format.bitsPerIndex == 0) format.bitsPerIndex = std::ranges::max(format.primaryBits);
-    format.bitsPerIndex = std::clamp(format.bitsPerIndex, 1, 8);
-}
-
-namespace {
-
 /// The inks by their resolutions: the coarsest one makes the pixels.
 void ScaleInks(RasterFormat& format) {
     int32_t across = 0, down = 0;
@@ -104,6 +69,37 @@ void ReadInks(RasterFormat& format, std::string_view data) {
 }
 
 }  // namespace
+
+void SetSimpleColor(RtlRasterState& state, int planes) {
+    InstallPalette(state, planes);
+    state.colours.format.components.clear();
+    state.colours.format.encoding = kIndexedByPlane;
+    state.colours.format.bitsPerIndex = std::clamp(std::abs(std::clamp(planes, -8, 8)), 1, 8);
+}
+
+void ConfigureImageData(RtlRasterState& state, std::string_view data) {
+    if (data.size() != 6 && data.size() < 18) return;
+    RasterFormat& format = state.colours.format;
+    format = {};
+    format.encoding = std::min<int>(Byte(data, 1), kDirectByPixel);
+    format.bitsPerIndex = Byte(data, 2);
+    for (size_t i = 0; i < 3; ++i) {
+        format.primaryBits[i] = std::min<uint8_t>(Byte(data, 3 + i), 8);
+        state.colours.white[i] = static_cast<uint16_t>((1 << format.primaryBits[i]) - 1);
+        state.colours.black[i] = 0;
+        if (data.size() < 18) continue;
+        state.colours.white[i] = Word(data, 6 + 2 * i);
+        state.colours.black[i] = Word(data, 12 + 2 * i);
+    }
+    if (format.encoding == kDirectByPlane && format.primaryBits == std::array<uint8_t, 3>{1, 1, 1}) {
+        format.encoding = kIndexedByPlane;
+        format.bitsPerIndex = 3;
+    }
+    if (format.bitsPerIndex == 1) InstallPalette(state, 1);
+    else if (format.encoding <= kIndexedByPixel && format.bitsPerIndex == 3) InstallPalette(state, data[0] == 1 ? -3 : 3);
+    if (format.bitsPerIndex == 0) format.bitsPerIndex = std::ranges::max(format.primaryBits);
+    format.bitsPerIndex = std::clamp(format.bitsPerIndex, 1, 8);
+}
 
 bool ConfigureRasterData(RtlRasterState& state, std::string_view data, bool mergesInks) {
     const bool olderForm = data.size() >= 8 && Byte(data, 0) == 2 && data.size() == 2 + size_t{6} * Byte(data, 1);

@@ -10,8 +10,8 @@
 void SetSimpleColor(RtlRasterState& state, int planes);
 /// The data of ESC*v[n]W; 6 or 18 bytes.
 void ConfigureImageData(RtlRasterState& state, std::string_view data);
-/// The data of ESC*g[n]W. Inks that are sent in planes of their own are merged when asked. False, and nothing changed, when
-/// it is too short.
+/// The data of ESC*g[n]W. Inks in planes of their own are merged: those of its older form always, of the newer one when
+/// asked. False, and nothing changed, when it is too short.
 bool ConfigureRasterData(RtlRasterState& state, std::string_view data, bool mergesInks);
 
 inline uint32_t ColourWord(RasterColour c) { return uint32_t{c.blue} << 16 | uint32_t{c.green} << 8 | c.red; }
