@@ -59,26 +59,33 @@ public:
         if (m_line.size() > kLongestLine) m_line.clear();
     }
     int Percent() const { return m_percent; }
-    /// The program's own word on what went wrong; read it after the program's end.
+    /// The program's own word on what went wrong; read both after the program's end.
     const std::string& Complaint() const { return m_complaint; }
+    const std::vector<int>& IncompletePages() const { return m_incomplete; }
 
 private:
     static constexpr size_t kLongestLine = 4000;
 
     void TakeLine(const std::string& line) {
-        constexpr std::string_view kAll = "Processing pages ", kThrough = " through ", kPage = "Page ";
+        constexpr std::string_view kAll = "Processing pages ", kThrough = " through ", kPage = "Page ",
+                                   kNotWhole = "Page drawing error occurred";
         if (line.starts_with(kAll)) {
             const size_t at = line.find(kThrough);
             if (at != line.npos) m_pages = ToInt(line.substr(at + kThrough.size()));
         } else if (line.starts_with(kPage) && m_pages > 0) {
-            m_percent = std::clamp(static_cast<int>(int64_t{100} * (ToInt(line.substr(kPage.size())) - 1) / m_pages), 0, 100);
-        } else if (m_complaint.empty() && (line.find("Error") != line.npos || line.find("password") != line.npos)) {
+            m_page = ToInt(line.substr(kPage.size()));
+            m_percent = std::clamp(static_cast<int>(int64_t{100} * (m_page - 1) / m_pages), 0, 100);
+        }
+        if (line.find(kNotWhole) != line.npos && (m_incomplete.empty() || m_incomplete.back() != m_page))
+            m_incomplete.push_back(m_page);
+        if (m_complaint.empty() && (line.find("Error") != line.npos || line.find("password") != line.npos)) {
             m_complaint = TrimBlanks(line.substr(std::min(line.find_first_not_of(" *"), line.size())));
         }
     }
 
     std::string m_line, m_complaint;
-    int m_pages = 0;
+    int m_pages = 0, m_page = 0;
+    std::vector<int> m_incomplete;
     std::atomic<int> m_percent = 0;
 };
 
@@ -201,7 +208,7 @@ bool CPostScriptConvertor::BuildCommandLine(std::vector<std::string>& arguments,
 }
 
 Status CPostScriptConvertor::Convert(const std::vector<std::string>& arguments,
-                                     const std::shared_ptr<WaitEvent>& cancel) const {
+                                     const std::shared_ptr<WaitEvent>& cancel, std::vector<int>* incompletePages) const {
     if (arguments.size() < 2) return Error{"There is nothing to convert."};
     OutputWatcher watcher;
     ProcessRequest request;
@@ -231,6 +238,7 @@ Status CPostScriptConvertor::Convert(const std::vector<std::string>& arguments,
                               watcher.Complaint().empty() ? Format("the program ended with code %d.", code.Value()).c_str()
                                                           : watcher.Complaint().c_str())};
     if (!result) TraceLog("%s", result.Failure().text.c_str());
+    if (incompletePages) *incompletePages = watcher.IncompletePages();
     return result;
 }
 
@@ -254,7 +262,11 @@ Result<ConvertedPages> ConvertFileToPages(const std::string& path, int pages, co
     const std::string pattern = convertor.MakeOutputPath(path, work.path, true);
     for (std::string& argument : arguments)
         if (argument.starts_with(kOutputOption)) argument = kOutputOption + pattern;
-    if (const Status converted = convertor.Convert(arguments, cancel); !converted) return converted.Failure();
+    std::vector<int> incomplete;
+    if (const Status converted = convertor.Convert(arguments, cancel, &incomplete); !converted) {
+        constexpr uint64_t kFull = 1 << 20;  // the program doesn't always say that this was the cause
+        return FreeSpace(work.path) < kFull ? Error{"There is no room left in " + GetFilePart(work.path, 3)} : converted.Failure();
+    }
 
     const auto isMade = [&pattern](int page) {
         std::error_code failure;
@@ -269,7 +281,7 @@ Result<ConvertedPages> ConvertFileToPages(const std::string& path, int pages, co
         for (int page = 1; page <= pages; ++page) names.push_back(CPostScriptConvertor::PagePath(final, page));
         return names;
     };
-    ConvertedPages result{namesLike(path), {}};
+    ConvertedPages result{namesLike(path), {}, std::move(incomplete)};
     for (int number = 2; isInUse && std::ranges::any_of(result.files, isInUse); ++number)
         result.files = namesLike(GetFilePart(path, 4) + Format(" (%d).pdf", number));
     for (int page = 1; page <= pages; ++page) {

@@ -56,8 +56,10 @@ public:
     bool BuildCommandLine(std::vector<std::string>& arguments, const std::string* inputPath, const std::string* folderPath,
                           const std::string* advancedText, bool temporary) const;
 
-    /// Runs the program under a progress window whose Cancel ends it, as does the event. From any thread.
-    Status Convert(const std::vector<std::string>& arguments, const std::shared_ptr<WaitEvent>& cancel = nullptr) const;
+    /// Runs the program under a progress window whose Cancel ends it, as does the event. From any thread. The program also
+    /// ends well when it left something out; incompletePages then gets the pages of PDF files that it happened to.
+    Status Convert(const std::vector<std::string>& arguments, const std::shared_ptr<WaitEvent>& cancel = nullptr,
+                   std::vector<int>* incompletePages = nullptr) const;
     /// The same; 0 when the program ended well.
     int ConvertAndWait(const std::vector<std::string>& arguments) const { return Convert(arguments) ? 0 : 1; }
 
@@ -69,6 +71,7 @@ private:
 struct ConvertedPages {
     std::vector<std::string> files;  // of all pages, in order
     std::vector<int> missing;        // pages (from 1) whose file was not made
+    std::vector<int> incomplete;     // pages of which something could not be drawn
 };
 
 /// Converts a whole file into the options' folder, without one beside the file; a folder in the operator's own lines goes

@@ -4,6 +4,7 @@
 #include "jobs/files/file_record.h"
 #include "jobs/files/job_paths.h"
 #include "jobs/files/late_progress.h"
+#include "jobs/files/single_pages.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
@@ -36,6 +37,22 @@ std::vector<std::string> PathsOfListing(std::string_view bytes, const std::strin
     return paths;
 }
 
+std::string PathOf(const _tagJobFileInfo& record) {
+    return MakeAbsolutePath(ReadField(record.folder), ReadField(record.name));
+}
+
+/// The rows at the start that are one file's pages, all enabled and in order.
+int CountPages(std::span<const std::unique_ptr<CJobFileDef>> rows) {
+    const std::string path = PathOf(*rows[0]->record);
+    int pages = 0;
+    for (const auto& row : rows) {
+        const _tagJobFileInfo& record = *row->record;
+        if (record.enabled == 0 || record.page != pages || !IsSinglePage(record) || PathOf(record) != path) break;
+        ++pages;
+    }
+    return pages;
+}
+
 }  // namespace
 
 Status ReadTextListing(const std::string& path, JobFileList& files) {
@@ -57,9 +74,15 @@ Status ReadTextListing(const std::string& path, JobFileList& files) {
 
 Status WriteTextListing(const std::string& path, const JobFileList& files) {
     std::string text;
-    for (const auto& file : files) {
-        if (file->record->enabled == 0) continue;
-        const std::string each = MakeAbsolutePath(ReadField(file->record->folder), ReadField(file->record->name));
+    for (size_t i = 0; i < files.size(); ++i) {
+        const _tagJobFileInfo& record = *files[i]->record;
+        if (record.enabled == 0) continue;
+        const std::string each = PathOf(record);
+        if (IsSinglePage(record)) {
+            const int pages = CountPages(std::span(files).subspan(i));
+            if (pages != record.pageCount) return CantHoldSinglePage(record);
+            i += static_cast<size_t>(pages) - 1;
+        }
         const std::string line = ToStored(ToStoredPath(each));
         if (line.find_first_of("\r\n") != line.npos || Strip(line, ' ') != line)
             return Error{each + ": this name can't stand in a text listing."};

@@ -93,6 +93,21 @@ TEST_F(JobFormats, ListingsNameFilesAndFolders) {
     WriteField(files[1]->record->name, "two\nlines");
     EXPECT_FALSE(WriteTextListing(temp.In("again.txt"), files));
 
+    // Two rows that are the pages of one file: listed twice it would be printed twice.
+    files.resize(2);
+    for (const int16_t page : {int16_t{0}, int16_t{1}}) {
+        files[page] = CreateJobFileDef("1.0");
+        _tagJobFileInfo& record = *files[page]->record;
+        ASSERT_TRUE(WriteField(record.folder, "/plans") && WriteField(record.name, "two.pdf"));
+        record.page = page;
+        record.pageCount = 2;
+        record.pagesExpanded = 1;
+    }
+    ASSERT_TRUE(WriteTextListing(temp.In("pages.txt"), files));
+    EXPECT_EQ(ReadWholeFile(temp.In("pages.txt")).Value(), "/plans/two.pdf\r\n");
+    files[1]->record->enabled = 0;
+    EXPECT_FALSE(WriteTextListing(temp.In("pages.txt"), files));
+
     temp.Put("long.txt", "A.plt\r\n" + std::string(200, 'x') + ".plt\r\n");
     EXPECT_FALSE(ReadTextListing(temp.In("long.txt"), again)) << "a cut name is that of another file";
 }
