@@ -29,8 +29,11 @@ void SetFileZoom(JobModel& model, const std::vector<JobRowId>& rows, float perce
     model.Change(rows, [=](_tagJobFileInfo& record) { ZoomRecord(record, percent, withPaper); });
 }
 
+bool DoesZoomTakePaper() {
+    return QGuiApplication::keyboardModifiers().testFlag(Qt::ControlModifier) || CSettingsManager().GetSingleClkMode() != 0;
+}
+
 void SetFilesZoom(JobModel& model, float percent, int scope) {
-    const bool withPaper = QGuiApplication::keyboardModifiers().testFlag(Qt::ControlModifier) ||
-                           CSettingsManager().GetSingleClkMode() != 0;
+    const bool withPaper = DoesZoomTakePaper();
     model.ChangeScope(scope, [=](_tagJobFileInfo& record) { ZoomRecord(record, percent, withPaper); });
 }

@@ -4,6 +4,7 @@
 #include <QMouseEvent>
 #include <QScrollBar>
 #include <QStyledItemDelegate>
+#include <utility>
 
 #include "jobs/editor/job_list_model.h"
 #include "jobs/editor/row_texts.h"
@@ -63,7 +64,8 @@ JobListCtrl::JobListCtrl(JobModel& job, QWidget* parent)
     connect(header(), &QHeaderView::sectionClicked, this, askHeaderMenu);
     connect(header(), &QWidget::customContextMenuRequested, this,
             [this, askHeaderMenu](const QPoint& position) { askHeaderMenu(header()->logicalIndexAt(position)); });
-    connect(m_rows, &JobListModel::CellTyped, this, &JobListCtrl::CellEdited, Qt::QueuedConnection);
+    connect(m_rows, &JobListModel::CellTyped, this, [this] { m_rowsOfEdit = m_job.SelectedRows(); });
+    connect(m_rows, &JobListModel::CellTyped, this, &JobListCtrl::EndEdit, Qt::QueuedConnection);
     connect(this, &QTreeView::collapsed, this, [this](const QModelIndex& index) { m_collapsed.insert(m_rows->RowOf(index)); });
     connect(this, &QTreeView::expanded, this, [this](const QModelIndex& index) { m_collapsed.erase(m_rows->RowOf(index)); });
     m_job.SetWatcher(this);
@@ -205,8 +207,20 @@ void JobListCtrl::currentChanged(const QModelIndex& current, const QModelIndex& 
 void JobListCtrl::selectAll() { m_job.SelectAllFiles(); }
 
 void JobListCtrl::closeEditor(QWidget* editor, QAbstractItemDelegate::EndEditHint hint) {
-    QTreeView::closeEditor(editor, hint);
+    // Tab goes to the next value of the same row, but only when this one was taken.
+    const int step = hint == QAbstractItemDelegate::EditNextItem ? 1 : hint == QAbstractItemDelegate::EditPreviousItem ? -1 : 0;
+    m_nextColumn = step ? currentIndex().column() + step : -1;
+    while (m_nextColumn >= 0 && m_nextColumn < kJobColumnCount &&
+           !(m_rows->flags(currentIndex().siblingAtColumn(m_nextColumn)) & Qt::ItemIsEditable))
+        m_nextColumn += step;
+    QTreeView::closeEditor(editor, step ? QAbstractItemDelegate::NoHint : hint);
     if (hint == QAbstractItemDelegate::RevertModelCache) emit EditCancelled();
+}
+
+void JobListCtrl::EndEdit(quint64 row, int column, const QString& text) {
+    const int next = std::exchange(m_nextColumn, -1);
+    emit CellEdited(row, column, text);
+    if (next >= 0 && next < kJobColumnCount && !IsEditing()) EditCell(row, next);
 }
 
 // ---- Mouse and keyboard -------------------------------------------------------------------------------------------

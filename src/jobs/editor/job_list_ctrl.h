@@ -20,6 +20,8 @@ public:
     /// Opens the editor of a cell, its text selected. False when there can be none.
     bool EditCell(JobRowId row, int column);
     bool IsEditing() const { return state() == EditingState; }
+    /// What was selected when the last edit ended: a click that ends it selects another row.
+    const std::vector<JobRowId>& RowsOfEdit() const { return m_rowsOfEdit; }
     void EnsureVisible(JobRowId row);
     /// Comma-separated, as the settings keep them. Missing ones and beyond become the usual widths.
     std::string ColumnWidths() const;
@@ -64,6 +66,7 @@ private:
     void SelectionChanged() override;
     void ModifiedChanged(bool modified) override { emit JobModified(modified); }
 
+    void EndEdit(quint64 row, int column, const QString& text);
     bool ClickOnCheckBox(const QMouseEvent& event);
     int UsualWidth(int column) const;
     void ShowExpansion();
@@ -75,7 +78,9 @@ private:
     JobListModel* m_rows;
     std::unordered_set<JobRowId> m_collapsed;
     JobRowId m_current = kNoRow, m_dropTarget = kNoRow;
+    std::vector<JobRowId> m_rowsOfEdit;
     int m_insertedFile = -1;
+    int m_nextColumn = -1;  // opened when the edit now ending has been taken
     JobRowPlace m_currentPlace;
     bool m_following = false;  // the selection is being taken from the model
 };

@@ -179,6 +179,7 @@ void CPlotListView::ShowSelection() {
     m_model.Settings().fileCount = static_cast<int16_t>(std::min<int>(m_model.RowCount(), INT16_MAX));
     const JobRowId row = m_model.FirstSelected();
     if (row == kNoRow) {
+        frame->StatusBar()->SetPaneTextSafe(0, ResText(319));
         frame->UpdateJobSettingsPane(&m_model.Settings(), nullptr, nullptr, -1, {});
         return;
     }

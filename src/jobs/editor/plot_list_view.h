@@ -48,7 +48,6 @@ public:
     std::vector<std::string> temporaryPageFiles;
     /// The job was saved or sent and names its page files: they stay.
     void KeepPageFiles(const CJobDef& job);
-    PageConversion pageConversion;
     JobDefaults jobDefaults;  // for files that are added
     bool scanBackToFront = false;
     bool alwaysAddExtension = false;

@@ -96,8 +96,11 @@ void EndZoomEdit(CPlotListView& view, JobRowId row, std::string text) {
         return;
     }
     // The edited file keeps its paper; the others of the selection follow the zoom with theirs where that is set.
-    SetFileZoom(view.Model(), {row}, static_cast<float>(percent), false);
-    SetFilesZoom(view.Model(), static_cast<float>(percent), kScopeSelected);
+    JobModel& model = view.Model();
+    SetFileZoom(model, {row}, static_cast<float>(percent), false);
+    std::vector<JobRowId> others = view.List().RowsOfEdit();
+    std::erase_if(others, [&model](JobRowId other) { return !model.Record(other) || model.Record(other)->enabled == 0; });
+    SetFileZoom(model, others, static_cast<float>(percent), DoesZoomTakePaper());
 }
 
 }  // namespace

@@ -81,7 +81,7 @@ const EditorCommand kCommands[] = {
     {30018, 30018, ToggleEnabled, nullptr, IsFirstEnabled},
     {30019, 30019, [](CPlotListView& view, const CommandCall&) { view.Model().SelectAllFiles(); }},
     {32793, 32793, ViewSelected, HasSelection},
-    {3547, 3547, ViewSelected},
+    {3547, 3547, ViewSelected, HasSelection},
     {32794, 32794, ShowProperties, HasSelection},  // Job File Properties
     {30012, 30012, ShowProperties},                // the same from the row's menu
     {32802, 32802, SetFilesFolder, HasSelection},  // Set Job Files Path

@@ -74,6 +74,20 @@ TEST_F(RenamingTest, CopiesAndZoomInTheList) {
         DoKey(Qt::Key_Escape);
         EXPECT_EQ(model.Files()[0]->record->zoom, 150);
     }
+    ASSERT_TRUE(view.List().EditCell(model.FileAt(0), kColumnCopies));
+    Type("7");
+    DoKey(Qt::Key_Tab);
+    Type("75");
+    DoKey(Qt::Key_Return);
+    EXPECT_EQ(model.Files()[0]->record->copies, 7);
+    EXPECT_EQ(model.Files()[0]->record->zoom, 75) << "the next value of the same file";
+    ASSERT_TRUE(view.List().EditCell(model.FileAt(0), kColumnZoom));
+    Type("60");
+    Tree().setFocus(Qt::MouseFocusReason);  // as the click does before it selects
+    Click(Cell(1, kColumnImageSize));
+    QApplication::processEvents();
+    EXPECT_EQ(model.Files()[0]->record->zoom, 60);
+    EXPECT_EQ(model.Files()[1]->record->zoom, 100) << "the clicked file keeps its scale";
     model.Select({model.FileAt(0), model.FileAt(1)});
     Edit(kColumnZoom, "33.5");
     EXPECT_EQ(Tree().model()->index(1, kColumnZoom).data().toString(), "33.50%");
