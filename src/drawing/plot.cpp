@@ -35,10 +35,10 @@ size_t HashOf(const PlotPathAttributes& attributes) {
 uint8_t* _tagNodePool::AddBlock(size_t size) {
     if (size > std::numeric_limits<size_t>::max() / 2) throw std::bad_alloc();
     const size_t bytes = offsetof(Block, payload) + size;
-    const size_t alignment = bytes >= kLargeBlockSize ? kLargePageSize : alignof(std::max_align_t);
-    void* const memory = ::operator new(bytes, std::align_val_t(alignment));
-    if (alignment == kLargePageSize) PreferLargePages(memory, bytes);
-    m_newest = new (memory) Block{m_newest, alignment, {}};
+    const bool large = bytes >= kLargeBlockSize;
+    void* const memory = large ? MapLargePages(bytes) : ::operator new(bytes);
+    if (!memory) throw std::bad_alloc();
+    m_newest = new (memory) Block{m_newest, large ? bytes : 0, {}};
     m_reserved += bytes;
     return m_newest->payload;
 }
@@ -55,7 +55,8 @@ void _tagNodePool::FreeBlocks() {
     while (m_newest) {
         Block* const block = m_newest;
         m_newest = block->previous;
-        ::operator delete(block, std::align_val_t(block->alignment));
+        if (block->mapped) UnmapLargePages(block, block->mapped);
+        else ::operator delete(block);
     }
     m_cursor = nullptr;
     m_left = 0;

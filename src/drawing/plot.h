@@ -49,7 +49,7 @@ private:
     void* AllocFromNewBlock(size_t count);
     struct Block {
         Block* previous;
-        size_t alignment;
+        size_t mapped;  // its size when it came straight from the system, else 0
         alignas(8) uint8_t payload[8];
     };
     /// Room for so many bytes.

@@ -10,6 +10,7 @@
 #include <limits>
 #include <string>
 
+#include "platform/memory.h"
 #include "platform/paths.h"
 
 namespace {
@@ -69,10 +70,12 @@ Result<BitmapPtr> DeviceBitmap::Create(const Layout& layout) {
         if (!bitmap->m_bits) return Error{failure};
         bitmap->m_mapped = true;
     } else {
-        bitmap->m_bits = static_cast<uint8_t*>(calloc(bytes, 1));
+        const bool large = bytes >= kLargePageSize;
+        bitmap->m_bits = static_cast<uint8_t*>(large ? MapLargePages(bytes) : calloc(bytes, 1));
         if (!bitmap->m_bits)
             return Error{"There is not enough memory for a picture of " + std::to_string(layout.width) + " x " +
                          std::to_string(bitmap->m_height) + " pixels."};
+        bitmap->m_mapped = large;
     }
     if (depth <= 8) {
         if (depth == 1)
@@ -86,7 +89,7 @@ Result<BitmapPtr> DeviceBitmap::Create(const Layout& layout) {
 
 DeviceBitmap::~DeviceBitmap() {
     if (m_mapped)
-        munmap(m_bits, ByteCount() + kSpareBytes);
+        UnmapLargePages(m_bits, ByteCount() + kSpareBytes);
     else
         free(m_bits);
 }
