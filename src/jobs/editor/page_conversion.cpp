@@ -1,13 +1,16 @@
 #include "jobs/editor/page_conversion.h"
 
+#include <QCoreApplication>
 #include <algorithm>
 #include <unordered_set>
 
 #include "app/core/operator.h"
 #include "app/core/strings.h"
 #include "jobs/editor/conversion_options_dialog.h"
+#include "jobs/editor/file_adding.h"
 #include "jobs/editor/plot_list_view.h"
 #include "jobs/editor/row_texts.h"
+#include "platform/files.h"
 #include "platform/text.h"
 
 namespace {
@@ -18,11 +21,37 @@ std::unordered_set<std::string> FilesOf(const JobModel& model) {
     return files;
 }
 
+/// Ends with the program.
+struct KeptConversion : QObject {
+    PageConversion conversion;
+};
+
+/// One message for all of them.
+void TellFaultyPages(const std::string& path, const ConvertedPages& pages) {
+    const std::string text = LoadResString(317), line = text.substr(0, text.find('\n'));
+    const int count = static_cast<int>(pages.files.size());
+    std::vector<std::string> faults;
+    for (int page = 1; page <= count; ++page) {
+        if (std::ranges::binary_search(pages.missing, page)) faults.push_back(Format(line.c_str(), page, count));
+        else if (std::ranges::binary_search(pages.incomplete, page))
+            faults.push_back(Format(line.c_str(), page, count) + ": something on it could not be drawn");
+    }
+    if (!faults.empty()) AskOperator(kBoxOk | kBoxError, ListForMessage(faults).substr(1) + "\n" + path);
+}
+
 }  // namespace
+
+PageConversion& LastPageConversion() {
+    for (QObject* child : qApp->children())
+        if (auto* kept = dynamic_cast<KeptConversion*>(child)) return kept->conversion;
+    auto* kept = new KeptConversion;
+    kept->setParent(qApp);
+    return kept->conversion;
+}
 
 ConvertedFile ConvertPagesToTiff(CPlotListView& view, const std::string& path, int pageCount, bool ask) {
     using Dialog = CPostscriptConvertionOptionsDlg;
-    PageConversion& state = view.pageConversion;
+    PageConversion& state = LastPageConversion();
     if (ask || !state.options.sameSettings) {
         const bool color = view.Model().Settings().colorMode == kJobColorColor;
         state.answer = Dialog(path, color, state.options, &view).exec();
@@ -31,18 +60,18 @@ ConvertedFile ConvertPagesToTiff(CPlotListView& view, const std::string& path, i
         return {state.options.sameSettings ? ConvertedFile::kRestSkipped : ConvertedFile::kSkipped, {}, {}};
     if (state.answer == Dialog::kAddUnconverted) return {ConvertedFile::kAddAsItIs, {}, {}};
 
-    // A page of another drawing with the same name must not take the place of one that is in the job.
-    auto made = ConvertFileToPages(path, pageCount, state.options, nullptr,
-                                   [files = FilesOf(view.Model())](const std::string& page) { return files.contains(page); });
+    // A page of another drawing with the same name must not take the place of one that this job has. In a folder for the
+    // pages of all drawings an older file belongs to a job, too: the others went with their editors.
+    const auto isInUse = [files = FilesOf(view.Model()), besideSource = state.options.besideSource](const std::string& page) {
+        return files.contains(page) || (!besideSource && FileExists(page));
+    };
+    const auto made = ConvertFileToPages(path, pageCount, state.options, nullptr, isInUse);
     if (!made) return {ConvertedFile::kFailed, {}, made.Failure().text};
     const ConvertedPages& pages = made.Value();
-    const auto isMissing = [&pages](size_t page) { return std::ranges::count(pages.missing, static_cast<int>(page)) > 0; };
-    for (size_t page = 1; page <= pages.files.size(); ++page) {
-        if (isMissing(page))
-            AskOperator(kBoxOk | kBoxError, Format(LoadResString(317).c_str(), static_cast<int>(page),
-                                                   static_cast<int>(pages.files.size()), path.c_str()));
-        else if (!state.options.besideSource)
-            view.temporaryPageFiles.push_back(pages.files[page - 1]);
-    }
+    if (!state.options.besideSource)
+        for (size_t i = 0; i < pages.files.size(); ++i)
+            if (!std::ranges::binary_search(pages.missing, static_cast<int>(i) + 1))
+                view.temporaryPageFiles.push_back(pages.files[i]);
+    TellFaultyPages(path, pages);
     return {ConvertedFile::kConverted, pages.files, {}};
 }

@@ -7,11 +7,13 @@
 
 class CPlotListView;
 
-/// How the PostScript and PDF files of one editor become pages, as the operator said last.
+/// How PostScript and PDF files become pages, as the operator said last.
 struct PageConversion {
     PsConversionOptions options;
     int answer = 1;  // of the options dialog
 };
+/// One for all editors, as long as the program runs. UI thread.
+PageConversion& LastPageConversion();
 
 struct ConvertedFile {
     enum Result {

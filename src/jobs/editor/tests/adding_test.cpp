@@ -17,6 +17,7 @@ protected:
         CSettingsManager settings;
         settings.SetPdfEngineOption(0);
         settings.SetSortFiles(false);
+        LastPageConversion() = {};
         ASSERT_TRUE(QDir(folder.path()).mkdir("out"));
         view.resize(900, 400);
         BringUp(view);
@@ -135,11 +136,19 @@ TEST_F(AddingTest, PackagesAndJobs) {
 
 TEST_F(AddingTest, ConvertedPagesNeverReplaceThoseOfTheJob) {
     CSettingsManager().SetPdfEngineOption(1);
-    view.pageConversion.options.resolution = 50;
+    LastPageConversion().options.resolution = 50;
     AnswerConversion("Convert");
     AddFiles(view, {PutPdf("a/plan.pdf", 2), PutPdf("b/plan.pdf", 2), Put("c.plt")});
     EXPECT_EQ(Names(), "plan_1.tif plan_2.tif plan (2)_1.tif plan (2)_2.tif c.plt");
     EXPECT_EQ(view.temporaryPageFiles.size(), 4u);
+
+    // Nor those of a job that was closed.
+    Put("out/old_1.tif", "of a saved job");
+    AnswerConversion("Convert");
+    AddFiles(view, {PutPdf("d/old.pdf", 1)});
+    EXPECT_EQ(ReadField(model.Files().back()->record->name), "old (2)_1.tif");
+    EXPECT_EQ(ReadWholeFile(PathOf("out/old_1.tif")).Value(), "of a saved job");
+    model.Remove({model.FileAt(model.FileCount() - 1)});
 
     // The answer holds for the rest: added as they are, then none of them.
     AnswerConversion("Just Add");

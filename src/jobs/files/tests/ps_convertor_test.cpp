@@ -106,6 +106,23 @@ TEST(PsConvertor, PagesInUseAreKeptAndMissingOnesDontShowOldFiles) {
     EXPECT_FALSE(FileExists(old));
 }
 
+TEST(PsConvertor, PagesThatCouldNotBeDrawnWholeAreNamed) {
+    const TempFolder folder;
+    PsConversionOptions options;
+    options.resolution = 50;
+    options.outputFolder = folder.path;
+    const std::string pdf = "%PDF-1.4\n1 0 obj <</Type /Catalog /Pages 2 0 R>> endobj\n"
+                            "2 0 obj <</Type /Pages /Kids [3 0 R 4 0 R] /Count 2>> endobj\n"
+                            "3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 72 72]>> endobj\n"
+                            "4 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 72 72] /Contents 5 0 R>> endobj\n"
+                            "5 0 obj <</Length 7 /Filter /FlateDecode>> stream\ngarbage\nendstream endobj\n"
+                            "trailer <</Root 1 0 R>>\n%%EOF\n";
+    const auto pages = ConvertFileToPages(folder.Put("plan.pdf", pdf), 2, options);
+    ASSERT_TRUE(pages) << pages.Failure().text;
+    EXPECT_TRUE(pages.Value().missing.empty());
+    EXPECT_EQ(pages.Value().incomplete, std::vector<int>{2});
+}
+
 TEST(PsConvertor, FailuresNameTheirCause) {
     const TempFolder folder;
     PsConversionOptions options;
