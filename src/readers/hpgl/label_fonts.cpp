@@ -50,22 +50,6 @@ std::string_view TypefaceName(int typeface) {
     return !name.empty() ? name : FindName(kTypefaces, typeface % kFamilies, "Courier");
 }
 
-/// The character sets of stored fonts for the symbol sets that have one; 1 lets the code page decide.
-uint8_t SymbolSetToCharset(int symbolSet) {
-    switch (symbolSet) {
-        case 21: return 0;      // ANSI US ASCII
-        case 245: case 341: return 255;   // OEM-1, PC-8
-        case 565: return 238;   // PC-852
-        case 263: return 161;   // Greek-8
-        case 276: return 162;   // Turkish-8
-        case 8: case 264: return 177;   // Hebrew
-        case 22: case 278: return 178;  // Arabic
-        case 20: return 222;    // Thai-8
-        case 595: return 2;     // special symbols
-        default: return 1;
-    }
-}
-
 uint8_t TypefaceToFamily(int typeface) {
     switch (typeface) {
         case 5: case 24: return 16;  // roman
@@ -82,6 +66,22 @@ int StrokeWeightToFontWeight(int weight) {
 
 }  // namespace
 
+/// The character sets of stored fonts for the symbol sets that have one; 1 lets the code page decide.
+uint8_t SymbolSetToCharset(int symbolSet) {
+    switch (symbolSet) {
+        case 21: return 0;      // ANSI US ASCII
+        case 245: case 341: return 255;   // OEM-1, PC-8
+        case 565: return 238;   // PC-852
+        case 263: return 161;   // Greek-8
+        case 276: return 162;   // Turkish-8
+        case 8: case 264: return 177;   // Hebrew
+        case 22: case 278: return 178;  // Arabic
+        case 20: return 222;    // Thai-8
+        case 595: return 2;     // special symbols
+        default: return 1;
+    }
+}
+
 PlotFont MakeLabelFont(const HpglFontDefinition& definition) {
     const auto whole = [&](HpglFontDefinition::Kind kind) { return static_cast<int>(definition[kind]); };
     const int typeface = whole(HpglFontDefinition::Typeface);
@@ -95,13 +95,12 @@ PlotFont MakeLabelFont(const HpglFontDefinition& definition) {
     return font;
 }
 
-std::string LabelCharacters(const HpglFontDefinition& definition, std::string_view text) {
+std::string LabelCharacters(int symbolSet, std::string_view text) {
     struct Recoding {
         int symbolSet, from, to;
     };
     constexpr Recoding kRecodings[] = {{277, 1051, 1252}, {405, 850, 1252}, {565, 852, 1250}};
-    const auto found =
-        std::ranges::find(kRecodings, static_cast<int>(definition[HpglFontDefinition::SymbolSet]), &Recoding::symbolSet);
+    const auto found = std::ranges::find(kRecodings, symbolSet, &Recoding::symbolSet);
     std::string characters(text);
     if (found != std::end(kRecodings) && std::ranges::any_of(text, [](char c) { return c & 0x80; }))
         (void)EncodeText(DecodeText(text, found->from), found->to, characters);

@@ -12,13 +12,17 @@ struct HpglFontDefinition {
 
     std::array<double, 8> values{0, 0, 0, 9, 11.5, 0, 0, 48};
     double operator[](Kind kind) const { return values[kind]; }
-    bool IsDownloaded() const { return static_cast<int>(values[SymbolSet]) == kDownloaded; }
+    int SymbolSetNumber() const { return static_cast<int>(values[SymbolSet]); }
+    bool IsDownloaded() const { return SymbolSetNumber() == kDownloaded; }
 };
 
 /// Character set, weight, posture, pitch and face; sizes and angles are left at 0.
 PlotFont MakeLabelFont(const HpglFontDefinition& definition);
-/// A label's bytes in the code page of that font. Labels whose symbol set was never named hold Windows characters already.
-std::string LabelCharacters(const HpglFontDefinition& definition, std::string_view text);
+/// The character set of the display list for a plotter's symbol set.
+uint8_t SymbolSetToCharset(int symbolSet);
+/// A text's bytes in the code page of that character set. Texts whose symbol set was never named (0) hold Windows characters
+/// already.
+std::string LabelCharacters(int symbolSet, std::string_view text);
 std::string_view PclTypefaceName(int typeface);
 
 /// Of a text in plot units. The height is that of all lines, the width that of the last one.

@@ -237,7 +237,8 @@ PlotFont LabelFont(const HpglContext& context, int font, const HpglLabelCell& ce
 void HpglChooseFont(HpglContext& context, std::span<const HpglLabelRun> line) {
     std::vector<HpglLabelRun> runs;
     for (const HpglLabelRun& run : line)
-        if (!run.text.empty()) runs.push_back({run.font, LabelCharacters(context.labels.fonts[run.font], run.text)});
+        if (!run.text.empty())
+            runs.push_back({run.font, LabelCharacters(context.labels.fonts[run.font].SymbolSetNumber(), run.text)});
     if (!runs.empty()) LabelLine(context, runs).Draw();
 }
 

@@ -128,7 +128,10 @@ bool SetSymbolSet(PclSection& section, const PclValue& value) {
     switch (value.letter) {
         case '@': case 'b': case 'n': case 'w': case 'y': return true;
         case 'f': state.font.charSet = 0; return true;
-        case 'u': state.font.charSet = 1; return true;
+        case 'u':
+            state.symbolSet = std::clamp(value.whole, 0, 1023) * 32 + 21;
+            state.font.charSet = SymbolSetToCharset(state.symbolSet);
+            return true;
         case 'x': {
             state.selectedFont = value.whole;
             const auto font = std::ranges::find(state.fonts, value.whole, &_tagDownloadFont::identifier);

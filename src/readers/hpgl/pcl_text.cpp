@@ -9,7 +9,8 @@
 
 namespace {
 
-void DrawWithFont(PclSection& section, std::string_view text) {
+void DrawWithFont(PclSection& section, std::string_view bytes) {
+    const std::string text = LabelCharacters(section.state.symbolSet, bytes);
     PlotFont font = section.state.font;
     font.escapement = font.orientation = 0;
     const LabelExtent extent = MeasureLabelText(font, text, 0);

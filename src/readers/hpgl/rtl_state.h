@@ -64,6 +64,7 @@ struct RtlRasterState {
     HpglPoint frameAnchor, frameSize;  // of the picture frame, decipoints; size 0 = none
 
     PlotFont font;
+    int symbolSet = 0;            // of its texts, as labels number them
     int selectedFont = 0;         // of the downloaded ones
     std::vector<_tagDownloadFont> fonts;
     std::vector<_tagDownloadCharacter> characters;

@@ -17,10 +17,10 @@ std::string WithCount(const std::string& command, const std::string& data) {
 }
 
 TEST(PclText, IsPrintedBehindACursorMove) {
-    const HpglDrawing drawing(kPcl + "\033(s1p12v0s3b16602T\033*p300x300YOne\033*p0X\033(8U text of nothing\033*p300x600YTwo\r\nThree\f"
+    const HpglDrawing drawing(kPcl + "\033(s1p12v0s3b16602T\033*p300x300YOne\033*p0X\033(8U text of nothing\033*p300x600YTw\xF6\r\nThree\f"
                               "\033*p300YFour");
     EXPECT_EQ(drawing.params.pages, 2);
-    EXPECT_EQ(Describe(drawing), "'One' | 'Two' | 'Three'");
+    EXPECT_EQ(Describe(drawing), "'One' | 'Tw\x97' | 'Three'");
     EXPECT_EQ(Describe(drawing, 1), "'Four'");
     const PlotTextNode* const one = AsText(drawing.Plot().GetPage(0)->firstNode);
     EXPECT_EQ(std::tuple(one->x, one->y, one->font.height, one->font.weight, one->font.italic), std::tuple(1016, 1016, 169, 671, 0));
