@@ -32,6 +32,9 @@ bool IsVectorType(int fileType) {
     return std::ranges::find(kTypes, fileType) != std::end(kTypes);
 }
 
+/// By the result of LoadPenTable; one that is cut off behind its pens does its work.
+bool IsPenSetUsable(int result) { return result == 0 || result == -3; }
+
 int ToResolution(int value) { return value == -1 || (value >= 100 && value <= 1200) ? value : kInternalResolution; }
 
 class Stopwatch {
@@ -115,7 +118,7 @@ Result<CRasterConvertor::LoadedFile> CRasterConvertor::LoadFile(const std::strin
     CreateEmptyPenTable(*file.penSet);
     file.penSet->rasterScaling = (m_nLoadOption & 2) != 0;
     const std::string penSetPath = ReadField(record.penSet);
-    if (!penSetPath.empty() && FileExists(penSetPath) && LoadPenTable(penSetPath, *file.penSet) == -1)
+    if (!penSetPath.empty() && FileExists(penSetPath) && !IsPenSetUsable(LoadPenTable(penSetPath, *file.penSet)))
         return Failed("Loading", path, "the pen set " + penSetPath + " can't be read.");
 
     Result<std::unique_ptr<SheetPicture>> picture = Error{"stamps are not available."};

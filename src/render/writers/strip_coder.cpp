@@ -9,6 +9,7 @@
 namespace {
 
 constexpr int kMostThreads = 16, kStripsPerThread = 32, kRowsAtOnce = 64;
+constexpr int kStripsForThread = 16;  // less isn't worth one
 
 }  // namespace
 
@@ -34,7 +35,7 @@ Status CodeStrips(const BandImage& image, int rowsPerStrip, const std::function<
         };
         {
             std::vector<std::jthread> helpers;
-            for (int i = 1; i < std::min(threads, count / 4); ++i) helpers.emplace_back(work);
+            for (int i = 1; i < std::min(threads, count / kStripsForThread); ++i) helpers.emplace_back(work);
             work();
         }
         for (int i = 0; i < count; ++i)
