@@ -1,18 +1,40 @@
 #include "app/controls/house_style.h"
 
 #include <QApplication>
+#include <QFileDialog>
 #include <QFontDatabase>
+#include <QHeaderView>
 #include <QProxyStyle>
 #include <QStyleFactory>
 #include <QStyleOption>
 #include <QToolTip>
+#include <QTreeView>
 
 namespace {
+/// The toolkit's own file dialog begins with its sizes and dates cut.
+void ShowWholeDetails(QFileDialog& dialog) {
+    const auto* files = dialog.findChild<QTreeView*>("treeView");
+    if (!files) return;  // it is the desktop's
+    const QFontMetrics metrics = files->fontMetrics();
+    int column = 0, all = 200;  // with the places at the left
+    for (const char* widest : {"a name of a usual length.plt", "1,023.99 KiB", "plt File type", "25 Dec 2026 00:00:00"}) {
+        const int width = metrics.horizontalAdvance(widest) + 24;
+        files->header()->resizeSection(column++, width);
+        all += width;
+    }
+    dialog.resize(dialog.size().expandedTo({all, 460}));
+}
+
 /// Dense where lists and forms are read, with small icons and short menus.
 class HouseStyle : public QProxyStyle {
 public:
     HouseStyle() : QProxyStyle(QStyleFactory::create("Fusion")) {}
 
+    using QProxyStyle::polish;
+    void polish(QWidget* widget) override {
+        QProxyStyle::polish(widget);
+        if (auto* dialog = qobject_cast<QFileDialog*>(widget)) ShowWholeDetails(*dialog);
+    }
     int pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const override {
         switch (metric) {
             case PM_SmallIconSize:
@@ -35,6 +57,11 @@ public:
             case PM_ScrollBarExtent: return 14;
             default: return QProxyStyle::pixelMetric(metric, option, widget);
         }
+    }
+    QSize sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& size,
+                           const QWidget* widget) const override {
+        const QSize whole = QProxyStyle::sizeFromContents(type, option, size, widget);
+        return type == CT_PushButton ? whole + QSize(12, 0) : whole;  // long texts keep off the edge
     }
     int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
                   QStyleHintReturn* data) const override {
@@ -80,6 +107,14 @@ QPalette HousePalette() {
     return palette;
 }
 
+/// The chosen entry shows as the buttons below the pointer do: the icons, made for light ground, stay readable.
+QPalette MenuPalette() {
+    QPalette palette = HousePalette();
+    palette.setColor(QPalette::Highlight, QColor("#cfe1f1"));
+    palette.setColor(QPalette::HighlightedText, palette.color(QPalette::Text));
+    return palette;
+}
+
 const char kSheet[] = R"(
 QToolTip { border: 1px solid #c8bf94; padding: 2px; }
 QHeaderView::section { background: #e6ebef; color: #3d4853; border: none; border-right: 1px solid #cbd3da;
@@ -98,6 +133,7 @@ QMainWindow::separator:hover { background: #9dbdd8; }
 void ApplyHouseStyle(QApplication& application) {
     application.setStyle(new HouseStyle);
     application.setPalette(HousePalette());
+    for (const char* menu : {"QMenu", "QMenuBar"}) QApplication::setPalette(MenuPalette(), menu);
     QFont font = application.font();
     const QStringList installed = QFontDatabase::families();
     for (const char* family : {"Noto Sans", "Open Sans", "Liberation Sans", "DejaVu Sans"})
