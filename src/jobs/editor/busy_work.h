@@ -24,6 +24,8 @@ public:
 
     /// Between two steps: every now and then shows the position and lets the windows live. False when the work is to stop.
     bool GoOn(Progress* progress = nullptr, int position = 0);
+    /// As Escape does.
+    void Stop() { m_stopped = true; }
     /// From any thread.
     bool IsStopped() const { return m_stopped; }
     /// Does something slow on another thread while the windows live, to its end also when the operator stops.

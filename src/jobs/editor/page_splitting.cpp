@@ -1,15 +1,18 @@
 #include "jobs/editor/page_splitting.h"
 
 #include <algorithm>
+#include <deque>
 
 #include "app/controls/main_frame_interface.h"
 #include "app/core/settings.h"
 #include "app/core/sheet_sizes.h"
+#include "app/core/strings.h"
 #include "jobs/editor/busy_work.h"
 #include "jobs/editor/plot_list_view.h"
 #include "jobs/editor/row_texts.h"
 #include "jobs/files/file_checker.h"
 #include "jobs/files/file_record.h"
+#include "jobs/files/late_progress.h"
 #include "jobs/files/size_texts.h"
 #include "platform/text.h"
 
@@ -53,6 +56,25 @@ void Measure(CJobFileDef& page, const std::string& path) {
     to.printType = from.printType;
 }
 
+/// Several at a time. False when the operator stops it.
+bool MeasureAll(const JobFileList& pages, const std::string& path, BusyWork& busy) {
+    constexpr size_t kAhead = 8;
+    std::deque<std::shared_ptr<WaitEvent>> ahead;
+    LateProgress progress(LoadResString(141), pages.size());
+    auto next = pages.begin();
+    for (const auto& page : pages) {
+        for (; next != pages.end() && ahead.size() < kAhead && !busy.IsStopped(); ++next)
+            ahead.push_back(BusyWork::Start([&file = **next, &path] { Measure(file, path); }));
+        if (ahead.empty()) return false;
+        busy.Await(*ahead.front());
+        ahead.pop_front();
+        FitToBestSheet(*page);
+        if (!progress.Next()) busy.Stop();
+        busy.GoOn();
+    }
+    return !busy.IsStopped();
+}
+
 }  // namespace
 
 void FitToBestSheet(CJobFileDef& file) {
@@ -78,13 +100,9 @@ bool SplitPages(CPlotListView& view, BusyWork& busy, JobRowId row, int pageCount
         auto copy = std::make_unique<CJobFileDef>(source);
         copy->record->page = page;
         copy->record->rotation = rotation;
-        if (!keepSizes) {
-            busy.Run([&] { Measure(*copy, path); });
-            FitToBestSheet(*copy);
-        }
         pages.push_back(std::move(copy));
-        if (!busy.GoOn()) return false;  // the row goes on printing all its pages
     }
+    if (!keepSizes && !MeasureAll(pages, path, busy)) return false;  // the row goes on printing all its pages
     const JobModel::Bulk bulk(model);
     model.Change({row}, [&source](_tagJobFileInfo& record) {
         record.pageCount = source.record->pageCount;

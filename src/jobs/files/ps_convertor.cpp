@@ -265,7 +265,8 @@ Result<ConvertedPages> ConvertFileToPages(const std::string& path, int pages, co
     std::vector<int> incomplete;
     if (const Status converted = convertor.Convert(arguments, cancel, &incomplete); !converted) {
         constexpr uint64_t kFull = 1 << 20;  // the program doesn't always say that this was the cause
-        return FreeSpace(work.path) < kFull ? Error{"There is no room left in " + GetFilePart(work.path, 3)} : converted.Failure();
+        return FreeSpace(work.path) < kFull ? Error{"There is no room left in " + (target.empty() ? "this folder." : target)}
+                                            : converted.Failure();
     }
 
     const auto isMade = [&pattern](int page) {
