@@ -5,6 +5,7 @@
 #include <QFontDatabase>
 #include <QHeaderView>
 #include <QProxyStyle>
+#include <QSplitter>
 #include <QStyleFactory>
 #include <QStyleOption>
 #include <QToolTip>
@@ -15,14 +16,12 @@ namespace {
 void ShowWholeDetails(QFileDialog& dialog) {
     const auto* files = dialog.findChild<QTreeView*>("treeView");
     if (!files) return;  // it is the desktop's
-    const QFontMetrics metrics = files->fontMetrics();
-    int column = 0, all = 200;  // with the places at the left
-    for (const char* widest : {"a name of a usual length.plt", "1,023.99 KiB", "plt File type", "25 Dec 2026 00:00:00"}) {
-        const int width = metrics.horizontalAdvance(widest) + 24;
-        files->header()->resizeSection(column++, width);
-        all += width;
-    }
-    dialog.resize(dialog.size().expandedTo({all, 460}));
+    int column = 1;
+    for (const char* widest : {"1,023.99 KiB", "plt File type", "25 Dec 2026 00:00:00"})
+        files->header()->resizeSection(column++, files->fontMetrics().horizontalAdvance(widest) + 24);
+    files->header()->setSectionResizeMode(0, QHeaderView::Stretch);
+    dialog.resize(dialog.size().expandedTo({800, 460}));
+    if (auto* places = dialog.findChild<QSplitter*>("splitter")) places->setSizes({130, 670});
 }
 
 /// Dense where lists and forms are read, with small icons and short menus.
@@ -33,7 +32,9 @@ public:
     using QProxyStyle::polish;
     void polish(QWidget* widget) override {
         QProxyStyle::polish(widget);
-        if (auto* dialog = qobject_cast<QFileDialog*>(widget)) ShowWholeDetails(*dialog);
+        // Its lists are made later.
+        if (auto* dialog = qobject_cast<QFileDialog*>(widget))
+            QMetaObject::invokeMethod(dialog, [dialog] { ShowWholeDetails(*dialog); }, Qt::QueuedConnection);
     }
     int pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const override {
         switch (metric) {

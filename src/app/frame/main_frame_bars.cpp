@@ -173,8 +173,9 @@ void CDVMainFrame::FillWindowMenu(QMenu& menu) {
         if (command == kFirstDocument + kMaxDocuments) break;
         QAction* action = menu.addAction(MenuText(window->FullTitle()));
         action->setData(command++);
-        action->setCheckable(true);
-        action->setChecked(window == m_documents.ActiveWindow());
+        const bool active = window == m_documents.ActiveWindow();
+        action->setCheckable(active);  // the others show no empty box
+        action->setChecked(active);
         connect(action, &QAction::triggered, window, [this, window] { m_documents.Activate(window); });
     }
 }
