@@ -69,8 +69,10 @@ struct ZipWriter::Archive {
 };
 
 ZipWriter::ZipWriter(std::string path) : m_archive(std::make_unique<Archive>()), m_path(std::move(path)) {
-    int code = 0;
-    m_archive->zip.reset(zip_open(m_path.c_str(), ZIP_CREATE | ZIP_TRUNCATE, &code));
+    int code = ZIP_ER_OPEN;
+    // A drive or share that isn't connected would become a strange name in the current folder.
+    if (m_path.starts_with('/') || !IsAbsolutePath(m_path))
+        m_archive->zip.reset(zip_open(m_path.c_str(), ZIP_CREATE | ZIP_TRUNCATE, &code));
     if (!m_archive->zip) m_archive->problem = m_path + ": " + CodeText(code);
 }
 

@@ -6,6 +6,7 @@
 #include <cstring>
 
 #include "platform/database_backend.h"
+#include "platform/paths.h"
 #include "platform/text.h"
 
 namespace {
@@ -128,6 +129,10 @@ private:
 std::unique_ptr<DatabaseBackend> OpenLocalDatabase(const std::string& path, std::vector<DatabaseError>& errors) {
     if (path.empty()) {
         errors.push_back(MakeError(SQLITE_CANTOPEN, "Database", "no file is set"));
+        return nullptr;
+    }
+    if (IsAbsolutePath(path) && !path.starts_with('/')) {
+        errors.push_back(MakeError(SQLITE_CANTOPEN, path, "this drive or share is not connected"));
         return nullptr;
     }
     // A new file is closed to strangers; the rights of its journal follow it. An existing one must not be opened and closed

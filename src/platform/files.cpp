@@ -218,6 +218,8 @@ struct ReplacingFile::State {
 };
 
 Result<std::unique_ptr<ReplacingFile>> ReplacingFile::Create(const std::string& path) {
+    // It would become a strange name in the current folder.
+    if (IsAbsolutePath(path) && !path.starts_with('/')) return Error{path + ": this drive or share is not connected."};
     auto state = std::make_unique<State>();
     state->target = path;
     // A link keeps pointing where it does; the file behind it is replaced.

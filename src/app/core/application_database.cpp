@@ -1,7 +1,10 @@
 #include "app/core/application_database.h"
 
+#include <utility>
+
 #include "Include/LogFile.h"
 #include "app/core/settings.h"
+#include "platform/files.h"
 #include "platform/paths.h"
 #include "tableconnect/table_connector.h"
 
@@ -36,13 +39,23 @@ bool ApplicationDatabase::ConnectDatabase() {
 }
 
 void ApplicationDatabase::Connect() {
+    const std::string named = CRegistryManager(RegistryRoot::LocalMachine).GetString(kSettingDatabase);
+    const bool missing = !named.empty() && !FileExists(ToNativePath(named));
     std::string error;
     m_failure.clear();
     m_connection.reset();
-    if (CLocalDB().ConnectDB(m_connection, ConnectionText(), "", "", error)) return;
+    if (CLocalDB().ConnectDB(m_connection, ConnectionText(), "", "", error)) {
+        if (missing) m_replaced = named;
+        return;
+    }
     TraceLog("Failed to initialize database(%s)", error.c_str());
     m_failure = ReasonOf(error);
     m_connection.reset();
+}
+
+std::string ApplicationDatabase::TakeReplacedFile() {
+    const std::lock_guard lock(m_mutex);
+    return std::exchange(m_replaced, {});
 }
 
 std::string ApplicationDatabase::Failure() const {

@@ -17,11 +17,13 @@ public:
     ConnectionPtr GetConnection();
     /// Why the last attempt to connect failed; empty after a good one.
     std::string Failure() const;
+    /// The database that the settings name, when it was missing and an empty one was made in its place; told once.
+    std::string TakeReplacedFile();
 
 private:
     void Connect();
 
     mutable std::mutex m_mutex;
-    std::string m_failure;
+    std::string m_failure, m_replaced;
     ConnectionPtr m_connection;
 };

@@ -1,55 +1,50 @@
 #include "app/core/embedded_font.h"
 
-#include <QFontDatabase>
-#include <QFontInfo>
-#include <QRawFont>
-
+#include <array>
+#include <cstring>
 #include <filesystem>
 
 #include "Include/LogFile.h"
-#include "kits/embedded_font.h"
 #include "platform/files.h"
-#include "platform/identity.h"
 #include "platform/paths.h"
-#include "platform/text.h"
 
-CEmbeddedFont::CEmbeddedFont(const std::string& path, const std::string& faceName, bool regular)
-    : m_regular(regular), m_faceName(faceName), m_family(faceName) {
-    const auto file = ReadWholeFile(path);
-    if (!file) return;
-    const auto data = UnpackEmbeddedFont(file.Value());
-    if (!data) {
-        TraceLog("%s: %s", path.c_str(), data.Failure().text.c_str());
-        return;
-    }
-    // Under its own name it would take the place of an installed font in the whole program.
-    const std::string family = "Embedded " + RandomName(10);
-    m_id = QFontDatabase::addApplicationFontFromData(QByteArray::fromStdString(RenameFont(data.Value().font, family)));
-    if (m_id < 0) return;
-    m_family = family;
-    m_subsetted = data.Value().subsetted;
+namespace {
+
+/// The first of the code pages that a font declares, as a character set: 0 Western, 2 symbols, 238 Central European …
+int CharacterSetOf(uint32_t codePages) {
+    static constexpr std::array<std::pair<int, int>, 16> kSets{{{0, 0}, {31, 2}, {1, 238}, {2, 204}, {3, 161}, {4, 162},
+                                                                {5, 177}, {6, 178}, {7, 186}, {8, 163}, {16, 222},
+                                                                {17, 128}, {18, 134}, {19, 129}, {20, 136}, {21, 130}}};
+    for (const auto& [bit, set] : kSets)
+        if ((codePages >> bit & 1) != 0) return set;
+    return 0;
 }
 
-CEmbeddedFont::~CEmbeddedFont() {
-    if (m_id >= 0) QFontDatabase::removeApplicationFont(m_id);
+}  // namespace
+
+CEmbeddedFont::CEmbeddedFont(const std::string& path, std::string faceName, bool regular)
+    : m_regular(regular), m_faceName(std::move(faceName)) {
+    auto font = PrivateFont::Load(path, m_faceName);
+    if (font) m_font = std::move(font.Value());
+    else TraceLog("%s", font.Failure().text.c_str());
 }
 
 std::string EmbeddedFontFile() { return JoinPath({PrivateTempFolder(), "fontTmp"}); }
 
 bool EmbedFontToFile(int& characterSet, const std::string& faceName) {
+    constexpr size_t kCodePagesAt = 52;
     const std::string path = EmbeddedFontFile();
     std::error_code error;
     std::filesystem::remove(path, error);
-
-    const QFont wanted(QString::fromStdString(faceName));
-    // A replacement for a missing font is not the font.
-    if (!SameNoCase(QFontInfo(wanted).family().toStdString(), faceName)) return false;
-    // The table without a name is the whole file.
-    const QByteArray font = QRawFont::fromFont(wanted).fontTable("\0\0\0\0");
-    const std::string_view bytes(font.constData(), static_cast<size_t>(font.size()));
-    characterSet = CharacterSetOfFont(bytes);
-    const auto stream = MakeEmbeddedFont(bytes);
-    const Status saved = stream ? SaveWholeFile(path, stream.Value()) : Status(stream.Failure());
-    if (!saved) TraceLog("%s: %s", faceName.c_str(), saved.Failure().text.c_str());
-    return static_cast<bool>(saved);
+    const Status written = WriteEmbeddedFont(faceName, path);
+    const auto stream = ReadWholeFile(path);
+    if (!written || !stream || stream.Value().size() < kCodePagesAt + 4) {
+        TraceLog("%s", written ? "The embedded font can't be read." : written.Failure().text.c_str());
+        std::filesystem::remove(path, error);
+        return false;
+    }
+    uint32_t codePages = 0;
+    std::memcpy(&codePages, stream.Value().data() + kCodePagesAt, sizeof codePages);
+    characterSet = CharacterSetOf(codePages);
+    return true;
 }

@@ -79,7 +79,8 @@ TEST_F(LocalDatabase, UnusableFilesAreTold) {
     damaged.close();
     struct Case { std::string path; const char* reason; };
     for (const Case& c : {Case{m_folder + "/foreign.db", "not a database"}, {m_folder + "/damaged.db", "malformed"},
-                          {m_folder + "/none/a.db", "No such file"}, {m_folder, "unable to open"}, {"", "no file is set"}}) {
+                          {m_folder + "/none/a.db", "No such file"}, {m_folder, "unable to open"}, {"", "no file is set"},
+                          {"C:\\data\\a.db", "not connected"}}) {
         SCOPED_TRACE(c.path);
         Connection db;
         const Status opened = db.Open("Provider=Microsoft.Jet.OLEDB.4.0;Data Source=" + c.path + ";");

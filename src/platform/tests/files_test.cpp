@@ -66,6 +66,8 @@ TEST_F(Files, AFailedSaveKeepsTheOldFile) {
     EXPECT_FALSE(SaveWholeFile(folder + "missing/a.job", "x"));
     EXPECT_FALSE(SaveWholeFile("/dev/full", "x"));
     EXPECT_FALSE(SaveWholeFile(folder, "x"));
+    EXPECT_FALSE(SaveWholeFile("X:\\plots\\a.job", "x"));  // no such drive here
+    EXPECT_FALSE(FileExists("X:\\plots\\a.job"));
 }
 
 TEST_F(Files, ReplacingKeepsLinksAndRights) {

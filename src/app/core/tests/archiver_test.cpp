@@ -45,6 +45,8 @@ TEST_F(Archiver, TellsWhetherEverythingIsIn) {
     const std::vector<std::string> same{"1", "1"};
     EXPECT_FALSE(ZipFiles(Path("t.zip"), {x, y}, &same));
     EXPECT_FALSE(ZipFiles(Path("no/folder/t.zip"), {x}));
+    EXPECT_FALSE(ZipFiles("X:\\t.zip", {x}));
+    EXPECT_FALSE(FileExists("X:\\t.zip"));
     EXPECT_TRUE(ZipFiles(Path("t.zip"), {}));
     EXPECT_THAT(Names(), ElementsAre());
 }

@@ -1,7 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <QFontInfo>
-#include <QFontMetricsF>
 #include <QTemporaryDir>
 #include <filesystem>
 
@@ -12,8 +10,8 @@
 #include "app/core/persist_bmp.h"
 #include "app/core/utilities.h"
 #include "app/core/version_info.h"
-#include "kits/embedded_font.h"
 #include "platform/files.h"
+#include "platform/gdi/font.h"
 
 namespace {
 
@@ -128,32 +126,18 @@ TEST(IniFile, ADeniedWriteIsToldOnce) {
 
 TEST(EmbeddedFonts, AWrittenFontLoadsWhileItIsHeld) {
     int characterSet = -1;
-    EXPECT_FALSE(EmbedFontToFile(characterSet, "No Such Font"));
-    EXPECT_FALSE(FileExists(EmbeddedFontFile()));
     ASSERT_TRUE(EmbedFontToFile(characterSet, "Liberation Mono"));
     EXPECT_EQ(characterSet, 0);
-    const CEmbeddedFont font(EmbeddedFontFile(), "Liberation Mono", true);
-    EXPECT_TRUE(font.IsLoaded());
-    EXPECT_EQ(QFontInfo(QFont(QString::fromStdString(font.Family()))).family().toStdString(), font.Family());
+    const auto width = [] { return TextFont::Make({.height = 100, .faceName = "Drawing Mono"})->Width(u"iii"); };
+    const double before = width();
+    {
+        const CEmbeddedFont font(EmbeddedFontFile(), "Drawing Mono", true);
+        EXPECT_TRUE(font.IsLoaded());
+        EXPECT_FALSE(font.IsSubsetted());
+        EXPECT_GT(width(), before);
+    }
+    EXPECT_EQ(width(), before);
     EXPECT_FALSE(CEmbeddedFont("/missing", "x", true).IsLoaded());
-}
-
-// A font of a drawing may hold a few characters of one that the whole program draws with.
-TEST(EmbeddedFonts, InstalledFontsOfTheSameNameStayAsTheyAre) {
-    const QString text = "Plan 12 iiii";
-    const auto widthOf = [&](const std::string& family) {
-        return QFontMetricsF(QFont(QString::fromStdString(family), 40)).horizontalAdvance(text);
-    };
-    const double mono = widthOf("Liberation Mono"), serif = widthOf("Liberation Serif");
-    ASSERT_NE(mono, serif);
-    QTemporaryDir folder;
-    const std::string path = folder.filePath("font").toStdString();
-    const auto other = ReadWholeFile("/usr/share/fonts/truetype/liberation/LiberationSerif-Regular.ttf");
-    ASSERT_TRUE(SaveWholeFile(path, RenameFont(other.Value(), "Liberation Mono")));
-    const CEmbeddedFont font(path, "Liberation Mono", true);
-    ASSERT_TRUE(font.IsLoaded());
-    EXPECT_EQ(widthOf("Liberation Mono"), mono);
-    EXPECT_EQ(widthOf(font.Family()), serif);
 }
 
 TEST(VersionInfo, OnlyTheProgramItself) {

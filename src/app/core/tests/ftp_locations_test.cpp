@@ -98,6 +98,11 @@ TEST_F(FtpLocations, ADamagedDatabaseLeavesTheProgramRunning) {
     EXPECT_EQ(m_database.Failure(), path + ": file is not a database");
     EXPECT_FALSE(m_list.Load());
     EXPECT_FALSE(m_list.Add(Named("a"), false));
+    std::filesystem::remove(path);
+    EXPECT_TRUE(m_database.ConnectDatabase());
+    EXPECT_EQ(m_database.TakeReplacedFile(), path);
+    EXPECT_EQ(m_database.TakeReplacedFile(), "");
+    m_database.DisconnectDatabase();
     std::filesystem::rename(path + ".good", path);
     EXPECT_TRUE(m_list.Add(Named("a"), false));  // connects by itself
     EXPECT_EQ(Only().LocationName, "a");
