@@ -21,9 +21,10 @@ bool IsWaiting(const _tagJobFileInfo& file) {
            file.fileType != kTiffType && file.fileType != kCalsType;
 }
 
+/// Nothing else can read PostScript.
 bool BecomesPictures(int type) {
-    return CSettingsManager().GetPdfEngineOption() == 1 &&
-           (type == kPostScriptType || type == kPdfType || type == kPdfPagesType);
+    return type == kPostScriptType ||
+           ((type == kPdfType || type == kPdfPagesType) && CSettingsManager().GetPdfEngineOption() == 1);
 }
 
 /// The pages take the place of the file once there are any. False: the operator wants no further files.
