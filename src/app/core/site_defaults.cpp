@@ -16,6 +16,7 @@ constexpr char kJobDefaultsName[] = "DravikDefaults.dvs";
 
 enum class Take {
     Text,      // when not empty; an existing value only gives way in the mode "ALWAYS"
+    Path,      // the same for paths, which the file holds as all stations of the site write them
     Switch,    // 1 for the number 1, else 0
     Number,
     UnitCode,  // 1 or 2; others are no units
@@ -32,12 +33,12 @@ struct SiteValue {
     const char* missing;  // counts when the file doesn't have the key
     Take take;
     std::variant<SetText, SetNumber, SetFlag> set;
-    std::string (CSettingsManager::*get)() const = nullptr;  // for Text
+    std::string (CSettingsManager::*get)() const = nullptr;  // for Text and Path
 };
 
 using S = CSettingsManager;
 const SiteValue kSiteValues[] = {
-    {"Global", "ServerShare", "", Take::Text, &S::SetServerShare, &S::GetServerShare},
+    {"Global", "ServerShare", "", Take::Path, &S::SetServerShare, &S::GetServerShare},
     {"Accounting", "DropListProject", "0", Take::Switch, &S::SetDropListProject},
     {"Accounting", "DropListReason", "0", Take::Switch, &S::SetDropListReason},
     {"Accounting", "ProjectRequired", "0", Take::Switch, &S::SetProjectRequired},
@@ -48,16 +49,16 @@ const SiteValue kSiteValues[] = {
     {"Settings", "Antialiasing", "", Take::Switch, &S::SetAntialiasing},
     {"Settings", "BestPageSizeAuto", "", Take::Switch, &S::SetBestPageSizeAuto},
     {"Settings", "DefaultMedia", "", Take::Number, &S::SetDefaultMedia},
-    {"Settings", "DefaultPenFile", "", Take::Text, &S::SetDefaultPenFile, &S::GetDefaultPenFile},
-    {"Settings", "DefaultPenPath", "", Take::Text, &S::SetDefaultPenPath, &S::GetDefaultPenPath},
-    {"Settings", "DefaultQPath", "", Take::Text, &S::SetDefaultQPath, &S::GetDefaultQPath},
+    {"Settings", "DefaultPenFile", "", Take::Path, &S::SetDefaultPenFile, &S::GetDefaultPenFile},
+    {"Settings", "DefaultPenPath", "", Take::Path, &S::SetDefaultPenPath, &S::GetDefaultPenPath},
+    {"Settings", "DefaultQPath", "", Take::Path, &S::SetDefaultQPath, &S::GetDefaultQPath},
     {"Settings", "DefaultQueueList", "", Take::Text, &S::SetDefaultQueueList, &S::GetDefaultQueueList},
     {"Settings", "DWFUsePaperSettings", "", Take::Switch, &S::SetDWFUsePaperSettings},
     {"Settings", "HideCmdLineWnd", "", Take::Switch, &S::SetHideCmdLineWnd},
     {"Settings", "PdfEngineOption", "", Take::Number, &S::SetPdfEngineOption},
     {"Settings", "PromptQueueJobAcct", "", Take::Switch, &S::SetPromptQueueJobAcct},
     {"Settings", "PromptWOQJobs", "", Take::Switch, &S::SetPromptWOQJobs},
-    {"Settings", "PsCmdLine", "", Take::Text, &S::SetPsCmdLine, &S::GetPsCmdLine},
+    {"Settings", "PsCmdLine", "", Take::Path, &S::SetPsCmdLine, &S::GetPsCmdLine},
     {"Settings", "RasterScalingOption", "", Take::Number, &S::SetRasterScalingOption},
     {"Settings", "SheetOptions", "", Take::Text, &S::SetSheetOptions, &S::GetSheetOptions},
     {"Settings", "SortFiles", "", Take::Switch, &S::SetSortFiles},
@@ -66,8 +67,8 @@ const SiteValue kSiteValues[] = {
     {"Settings", "SingleClkMode", "", Take::Number, &S::SetSingleClkMode},
     {"Settings", "IdentifySmallPDFAsOffice", "", Take::Number, &S::SetIdentifySmallPDFAsOffice},
     {"Settings", "Units", "", Take::UnitCode, &S::SetUnits},
-    {"Settings", "FoldPresetsPath", "", Take::Text, &S::SetFoldPresetsPath, &S::GetFoldPresetsPath},
-    {"Settings", "DestinationsPath", "", Take::Text, &S::SetDestinationsPath, &S::GetDestinationsPath},
+    {"Settings", "FoldPresetsPath", "", Take::Path, &S::SetFoldPresetsPath, &S::GetFoldPresetsPath},
+    {"Settings", "DestinationsPath", "", Take::Path, &S::SetDestinationsPath, &S::GetDestinationsPath},
 };
 
 void WriteNumber(const CSettingsManager& settings, const SiteValue& value, int number) {
@@ -80,14 +81,16 @@ void TakeOver(const SiteValue& value, const IniText& file, bool always) {
     const std::string* found = file.Find(value.section, value.key);
     const std::string text = found ? *found : value.missing;
     if (value.take == Take::FilePath) {
-        if (!text.starts_with(' ')) (settings.*std::get<SetText>(value.set))(text);
+        if (!text.starts_with(' ')) (settings.*std::get<SetText>(value.set))(ToNativePath(text));
         return;
     }
     if (text.empty()) return;
     const int number = ToInt(text);
     switch (value.take) {
         case Take::Text:
-            if (always || (settings.*value.get)().empty()) (settings.*std::get<SetText>(value.set))(text);
+        case Take::Path:
+            if (always || (settings.*value.get)().empty())
+                (settings.*std::get<SetText>(value.set))(value.take == Take::Path ? ToNativePath(text) : text);
             break;
         case Take::Switch: WriteNumber(settings, value, number == 1); break;
         case Take::UnitCode:

@@ -62,6 +62,14 @@ TEST_F(SiteDefaults, EveryKindOfValue) {
     EXPECT_EQ(m_settings.GetUnits(), 2);
 }
 
+TEST_F(SiteDefaults, PathsBecomeThoseOfThisMachine) {
+    SetPathMap({{"\\\\srv\\site", "/mnt/site"}});
+    Import("[Global]\nCopy=ALWAYS\nServerShare=\\\\SRV\\site\\share\n[Settings]\nDefaultPenPath=Q:\\pens\n");
+    SetPathMap({});
+    EXPECT_EQ(m_settings.GetServerShare(), "/mnt/site/share");
+    EXPECT_EQ(m_settings.GetDefaultPenPath(), "Q:\\pens");
+}
+
 TEST_F(SiteDefaults, JobDefaultsAreCopied) {
     const std::string source = SiteFolder() + "prepared.dvs", target = SiteFolder() + "DravikDefaults.dvs";
     const std::string line = "[Settings]\nJobDefaultsFilePath=" + source + "\n";
