@@ -71,7 +71,7 @@ struct DeviceContext::Content {
     std::optional<ClipArea> clipArea;
     std::optional<Ink> penInk, brushInk;
     DeviceBrush penInkBrush;  // what penInk was made from
-    ScanConverter scanner;  // kept for its memory
+    ScanConverter scanner, turnedScanner;  // kept for their memory
 
     void Changed() {
         clipArea.reset();

@@ -120,7 +120,8 @@ void DeviceContext::Content::Fill(std::span<const PathPoint> device, const Ink& 
 void DeviceContext::Content::FillText(std::span<const PathPoint> device, ColorRef color) {
     const IntRect clip = Clip().Box();
     const Ink ink = MakeInk(DeviceBrush::Solid(color), kRop2CopyPen);
-    ScanConverter rows, columns;
+    ScanConverter &rows = scanner, &columns = turnedScanner;
+    rows.Clear(), columns.Clear();
     for (FlatFigure& figure : FlattenPath(device)) {
         rows.AddPolygon(figure.points);
         for (RealPoint& p : figure.points) std::swap(p.x, p.y);

@@ -22,8 +22,8 @@ void ScanConverter::AddEdge(RealPoint a, RealPoint b) {
         direction = -1;
     }
     if (a.y > kFar || b.y < -kFar) return;
-    const int top = a.y < -kFar ? static_cast<int>(-kFar) : static_cast<int>(std::ceil(a.y));
-    const int bottom = b.y > kFar ? static_cast<int>(kFar) : static_cast<int>(std::ceil(b.y));
+    const int top = a.y < -kFar ? static_cast<int>(-kFar) : CeilToInt(a.y);
+    const int bottom = b.y > kFar ? static_cast<int>(kFar) : CeilToInt(b.y);
     if (top < bottom) m_edges.push_back({a.x, a.y, (b.x - a.x) / (b.y - a.y), top, bottom, direction});
 }
 

@@ -6,6 +6,12 @@
 
 #include "platform/gdi/region.h"
 
+/// The same as std::ceil, without a call; for values that fit an int.
+inline int CeilToInt(double value) {
+    const int whole = static_cast<int>(value);
+    return whole + (value > whole);
+}
+
 /// What becomes of parts so thin that they pass between two pixel centres of a row.
 enum class ThinParts { Drop, Keep, Only };
 
@@ -35,7 +41,7 @@ private:
     void SortEdges();
     /// The first whole coordinate at or after x, held inside [low, high].
     static int FirstPixel(double x, int low, int high) {
-        return x <= low ? low : x >= high ? high : static_cast<int>(std::ceil(x));
+        return x <= low ? low : x >= high ? high : CeilToInt(x);
     }
 
     std::vector<Edge> m_edges;
