@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "app/core/settings.h"
 #include "jobs/editor/row_texts.h"
 #include "jobs/records/job_values.h"
 #include "platform/files.h"
@@ -31,6 +32,8 @@ _tagJobFileInfo SettingsOf(const _tagJobFileInfo& file) {
     settings.printType = fresh.printType;
     settings.overlayCount = settings.pagesExpanded = 0;
     SplitZoomPercent(GetZoomPercent(file.zoom, file.zoomFraction), settings.zoom, settings.zoomFraction);
+    // Every file that is added gets the site's own pens: that is no choice of the operator.
+    if (ReadField(file.penSet) == CSettingsManager().GetDefaultPenFile()) std::ranges::fill(settings.penSet, '\0');
     const std::string paper = ReadField(file.paperSize);
     WriteField(settings.paperSize, Format("%.2fx%.2f", GetSizeWidth(paper), GetSizeHeight(paper)));
     const bool shifted = file.placement == kJobPlaceByOffset;
