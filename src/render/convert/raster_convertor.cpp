@@ -141,7 +141,7 @@ Result<CRasterConvertor::LoadedFile> CRasterConvertor::LoadFile(const std::strin
     if (upright.SwapsSides()) size = size.Turned();
     const auto zoomed = [&](float side) { return static_cast<float>(side * file.zoom); };
     size = {zoomed(size.width), zoomed(size.height)};
-    if (isFirst && IsVectorType(record.fileType)) m_fResultWidth = size.width, m_fResultHeight = size.height;
+    if (isFirst) m_fResultWidth = size.width, m_fResultHeight = size.height;
     const int rotation = AutoRotation(size, NormalizeRotation(record.rotation), record.orientation);
     const PictureTurn turn{record.mirror != 0, rotation / 90};
     file.turn = upright.Then(turn);

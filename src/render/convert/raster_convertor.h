@@ -46,7 +46,7 @@ public:
     std::string m_strError;
     std::string m_strOutputPath;
     int m_nPageCount = 0;                             // of the first file, when it is a drawing or PDF file
-    float m_fResultWidth = 0, m_fResultHeight = 0;    // of the first file's drawing, inches
+    float m_fResultWidth = 0, m_fResultHeight = 0;    // of the first file's picture, zoomed; inches
 
 private:
     /// A file that was opened, and how it comes onto the sheet.

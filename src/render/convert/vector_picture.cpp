@@ -1,4 +1,5 @@
 #include <cmath>
+#include <filesystem>
 
 #include "platform/text.h"
 #include "readers/factory/create_vector_file.h"
@@ -80,6 +81,8 @@ Result<std::unique_ptr<SheetPicture>> LoadVectorFile(const std::string& path, in
                                                      int& pages) {
     std::unique_ptr<CVectorFile> reader = CreateVectorFile(fileType);
     if (!reader) return Error{"this kind of drawing can't be read."};
+    std::error_code missing;  // the reader tells about that
+    if (std::filesystem::file_size(path, missing) == 0) return Error{"the file is empty."};
     loadParamBlk_t load{.page = page, .options = options.loadOption};
     if (!reader->LoadFile(path, load)) return Error{reader->Failure()};
     pages = load.pages;

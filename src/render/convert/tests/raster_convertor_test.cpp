@@ -196,11 +196,12 @@ TEST_F(RasterConvertor, FailuresNameFileAndCauseAndLeaveNoOutput) {
     const std::string whole = ReadWholeFile(scan).Value();
     const std::string cut = Save("cut.tif", whole.substr(0, 3000) + std::string(whole.size() - 3000, '\0'));
     struct Case { const char* name; int type; const char* sheet; };
-    for (const Case& c : {Case{"missing.plt", kPlot, "4x4"}, {"missing.tif", kTiff, "4x4"}, {"broken.pdf", kPdf, "4x4"},
+    for (const Case& c : {Case{"missing.plt", kPlot, "4x4"}, {"empty.plt", kPlot, "4x4"}, {"missing.tif", kTiff, "4x4"}, {"broken.pdf", kPdf, "4x4"},
                           {"cut.tif", kTiff, "4x4"}, {"frame.plt", 22, "4x4"}, {"frame.plt", kPlot, ""},
                           {"frame.plt", kPlot, "9000x9000"}}) {
         SCOPED_TRACE(testing::Message() << c.name << " on " << c.sheet);
         Save("broken.pdf", "%PDF-1.4 and nothing else");
+        Save("empty.plt", "");
         const std::string path = Path(c.name);
         for (const bool overlay : {false, true}) {
             if (overlay && GetSizeWidth(c.sheet) != 4) continue;
