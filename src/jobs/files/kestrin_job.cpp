@@ -136,11 +136,11 @@ bool LoadFiles(std::string_view bytes, int32_t count, std::vector<File>& files) 
 }
 
 template <class File>
-File MakeFile(const _tagKSFileEntry& entry, bool is425, bool& pathCut) {
+File MakeFile(const _tagKSFileEntry& entry, bool is425, std::string& pathError) {
     File file;
     file.start = FromEntry(entry, is425);
-    if (!WriteField(file.path, ToStoredPath(entry.path)) || !WriteField(file.penSet, ToStoredPath(entry.penSet)))
-        pathCut = true;
+    for (const auto& [field, path] : {std::pair{std::span<char>(file.path), entry.path}, {std::span<char>(file.penSet), entry.penSet}})
+        if (!WriteField(field, ToStoredPath(path))) pathError = path + ": the path is too long for this kind of job file.";
     return file;
 }
 
@@ -159,7 +159,7 @@ int CKSJobTicket::Load(const std::string& path) {
     header = {};
     m_files421.clear();
     m_files425.clear();
-    m_pathCut = false;
+    m_pathError.clear();
     const auto file = ReadWholeFile(path);
     if (!file || file.Value().size() < sizeof(header)) return -1;
     std::string_view bytes = file.Value();
@@ -193,14 +193,15 @@ bool CKSJobTicket::GetFile(_tagKSFileEntry& entry, int index) const {
 
 int CKSJobTicket::AddFile(const _tagKSFileEntry& entry) {
     const int before = GetFileCount();
-    if (version == kKestrin421) m_files421.push_back(MakeFile<_tagFile421>(entry, false, m_pathCut));
-    else m_files425.push_back(MakeFile<_tagFile425>(entry, true, m_pathCut));
+    if (version == kKestrin421) m_files421.push_back(MakeFile<_tagFile421>(entry, false, m_pathError));
+    else m_files425.push_back(MakeFile<_tagFile425>(entry, true, m_pathError));
     return before;
 }
 
 int CKSJobTicket::Write(const std::string& path) {
+    m_error = m_pathError;
     if (header.fileCount != GetFileCount()) return -2;
-    if (m_pathCut) return -1;
+    if (!m_error.empty()) return -1;
     static constexpr int32_t columns[] = {120, 35, 105, 55, 105, 50, 95, 80, 40, 30};
     header.signature = kSignature;
     header.version = version == kKestrin421 ? 'g' : 'h';
@@ -210,5 +211,7 @@ int CKSJobTicket::Write(const std::string& path) {
     std::string bytes(reinterpret_cast<const char*>(&header), sizeof(header));
     if (version == kKestrin421) AppendFiles(bytes, m_files421);
     else AppendFiles(bytes, m_files425);
-    return SaveWholeFile(path, bytes) ? 0 : -1;
+    const Status saved = SaveWholeFile(path, bytes);
+    if (!saved) m_error = saved.Failure().text;
+    return saved ? 0 : -1;
 }

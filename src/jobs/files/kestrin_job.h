@@ -135,6 +135,8 @@ public:
     /// 0; -1 when the file can't be written or a path didn't fit its field; -2 when header.fileCount is not the number of
     /// files. Whatever fails leaves an existing file as it was.
     int Write(const std::string& path);
+    /// Why Write gave -1.
+    const std::string& LastError() const { return m_error; }
 
     int version = kKestrinUnknown;
     _tagKSHeader header;
@@ -142,7 +144,7 @@ public:
 private:
     std::vector<_tagFile421> m_files421;
     std::vector<_tagFile425> m_files425;
-    bool m_pathCut = false;
+    std::string m_pathError, m_error;
 };
 
 /// A Kestrin job as records of this system.

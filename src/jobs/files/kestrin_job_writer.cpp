@@ -101,5 +101,5 @@ Status WriteKestrinJob(const std::string& path, const CJobDef& job, KestrinVersi
     AddFiles(job.files, false, ticket);
     ticket.header.fileCount = ticket.GetFileCount();
     if (ticket.Write(path) == 0) return {};
-    return Error{path + ": the job file could not be written, or the path of a file is too long for it."};
+    return Error{ticket.LastError()};
 }
