@@ -2,7 +2,6 @@
 
 #include <QCoreApplication>
 #include <algorithm>
-#include <unordered_set>
 
 #include "app/core/operator.h"
 #include "app/core/strings.h"
@@ -14,12 +13,6 @@
 #include "platform/text.h"
 
 namespace {
-
-std::unordered_set<std::string> FilesOf(const JobModel& model) {
-    std::unordered_set<std::string> files;
-    for (const JobRowId row : model.AllRows()) files.insert(GetFilePath(*model.Record(row)));
-    return files;
-}
 
 /// Ends with the program.
 struct KeptConversion : QObject {
@@ -62,7 +55,7 @@ ConvertedFile ConvertPagesToTiff(CPlotListView& view, const std::string& path, i
 
     // A page of another drawing with the same name must not take the place of one that this job has. In a folder for the
     // pages of all drawings an older file belongs to a job, too: the others went with their editors.
-    const auto isInUse = [files = FilesOf(view.Model()), besideSource = state.options.besideSource](const std::string& page) {
+    const auto isInUse = [files = PathsOf(view.Model().Files()), besideSource = state.options.besideSource](const std::string& page) {
         return files.contains(page) || (!besideSource && FileExists(page));
     };
     const auto made = ConvertFileToPages(path, pageCount, state.options, nullptr, isInUse);

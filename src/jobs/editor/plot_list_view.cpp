@@ -1,6 +1,8 @@
 #include "jobs/editor/plot_list_view.h"
 
+#include <QApplication>
 #include <QVBoxLayout>
+#include <algorithm>
 
 #include "app/controls/dialog_parts.h"
 #include "app/controls/main_frame_interface.h"
@@ -19,6 +21,17 @@
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+
+namespace {
+
+std::vector<CPlotListView*> AllEditors() {
+    std::vector<CPlotListView*> editors;
+    for (QWidget* widget : QApplication::allWidgets())
+        if (auto* editor = qobject_cast<CPlotListView*>(widget)) editors.push_back(editor);
+    return editors;
+}
+
+}  // namespace
 
 CPlotListView::CPlotListView(const std::string& path, const std::string& title, QWidget* parent)
     : QWidget(parent), m_pathToLoad(path), m_receiver([this](WindowMessage& message) { return OnMessage(message); }) {
@@ -65,23 +78,29 @@ CPlotListView::~CPlotListView() {
     ClearPropertiesPane();
     disconnect(m_list, nullptr, this, nullptr);  // nothing is shown there any more
     CSettingsManager().SetStringById(kSettingJobColWidths, m_list->ColumnWidths());
-    for (const std::string& path : temporaryPageFiles)
-        if (!path.empty()) (void)std::remove(path.c_str());
+    EndPageFiles();
     m_model.ClearJob();  // closes the viewers while this object is whole
     delete m_list;
 }
 
 void CPlotListView::KeepPageFiles(const CJobDef& job) {
-    std::vector<std::string> named;
-    const auto collect = [&named](const auto& self, const JobFileList& files) -> void {
-        for (const auto& file : files) {
-            if (file->record) named.push_back(GetFilePath(*file->record));
-            self(self, file->overlays);
-        }
-    };
-    collect(collect, job.files);
-    std::ranges::sort(named);
-    std::erase_if(temporaryPageFiles, [&](const std::string& path) { return std::ranges::binary_search(named, path); });
+    const auto named = PathsOf(job.files);
+    for (CPlotListView* editor : AllEditors())
+        std::erase_if(editor->temporaryPageFiles, [&named](const std::string& path) { return named.contains(path); });
+}
+
+void CPlotListView::EndPageFiles() {
+    if (temporaryPageFiles.empty()) return;
+    for (CPlotListView* other : AllEditors()) {
+        if (other == this) continue;
+        const auto named = PathsOf(other->m_model.Files());
+        const auto left = std::ranges::stable_partition(temporaryPageFiles,
+                                                        [&named](const std::string& path) { return !named.contains(path); });
+        std::ranges::move(left, std::back_inserter(other->temporaryPageFiles));
+        temporaryPageFiles.erase(left.begin(), left.end());
+    }
+    for (const std::string& path : temporaryPageFiles)
+        if (!path.empty()) (void)std::remove(path.c_str());
 }
 
 void CPlotListView::SetDocumentTitle(const std::string& title) {

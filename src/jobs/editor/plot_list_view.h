@@ -44,7 +44,7 @@ public:
     /// Shows the row anew and makes it the selected one.
     void RefreshFileRow(JobRowId row);
 
-    /// Page files made for this window; they are deleted with it.
+    /// Page files made for this window; they are deleted with it, or left to another editor that has them in its job.
     std::vector<std::string> temporaryPageFiles;
     /// The job was saved or sent and names its page files: they stay.
     void KeepPageFiles(const CJobDef& job);
@@ -95,6 +95,7 @@ private:
     void ReleaseItems(const JobFileList& nodes);
     bool IsInPropertiesPane() const;
     void ClearPropertiesPane();
+    void EndPageFiles();
 
     JobModel m_model;
     std::string m_pathToLoad, m_title;

@@ -72,3 +72,12 @@ std::string GetRowFile(const _tagJobFileInfo& record, int column) {
 std::string GetFilePath(const _tagJobFileInfo& record) {
     return MakeAbsolutePath(ReadField(record.folder), ReadField(record.name));
 }
+
+std::unordered_set<std::string> PathsOf(const JobFileList& files) {
+    std::unordered_set<std::string> paths;
+    for (const auto& file : files) {
+        if (file->record) paths.insert(GetFilePath(*file->record));
+        paths.merge(PathsOf(file->overlays));
+    }
+    return paths;
+}

@@ -1,8 +1,9 @@
 #pragma once
 
 #include <string>
+#include <unordered_set>
 
-#include "jobs/records/job_records.h"
+#include "jobs/records/job_tree.h"
 
 /// The columns of the job's file list.
 enum JobColumn {
@@ -26,3 +27,5 @@ std::string GetRowText(const _tagJobFileInfo& record, bool isOverlay, int column
 std::string GetRowFile(const _tagJobFileInfo& record, int column);
 /// The file itself.
 std::string GetFilePath(const _tagJobFileInfo& record);
+/// The same of all files and their overlays.
+std::unordered_set<std::string> PathsOf(const JobFileList& files);

@@ -237,15 +237,19 @@ TEST_F(EditorTest, PlacementGoesDownTheList) {
 }
 
 TEST_F(EditorTest, OnlyUnsavedPageFilesAreDeleted) {
-    Show(File("saved.tif"), File("left.tif"));
+    Show(File("shared.tif"));
     auto editor = std::make_unique<CPlotListView>();
-    editor->temporaryPageFiles = {PathOf("saved.tif"), PathOf("left.tif"), PathOf("gone.tif")};
+    File("left.tif");
+    editor->temporaryPageFiles = {PathOf("saved.tif"), PathOf("shared.tif"), PathOf("left.tif"), PathOf("gone.tif")};
     CJobDef job;
     job.files.push_back(File("saved.tif"));
     editor->KeepPageFiles(job);
     editor.reset();
     EXPECT_TRUE(QFile::exists(folder.filePath("saved.tif")));
     EXPECT_FALSE(QFile::exists(folder.filePath("left.tif")));
+    // The other editor has it now.
+    EXPECT_TRUE(QFile::exists(folder.filePath("shared.tif")));
+    EXPECT_EQ(view.temporaryPageFiles, std::vector{PathOf("shared.tif")});
 }
 
 TEST_F(EditorTest, ColumnWidthsAreKept) {
