@@ -20,12 +20,11 @@ public:
     void SetResolution(int x, int y);
 
     const _tagJobSettings* m_pJobSettings = nullptr;  // stays the caller's
-    int m_nFileIndex = 0, m_nFileCount = 0;           // number of this file in the job, from 1, and of all
+    int m_nFileIndex = 0, m_nFileCount = 0;           // this file in the job, from 1, and all; for stamps
     int m_nPageNumber = 1;                            // TIFF: above 1 the sheet is added to the file that is there
     int m_nOutputType = kTiffOutput;                  // what a file of the kind kTiffFile holds
     int m_nLoadOption = 0;                            // loadParamBlk_t::options of drawings
     int m_nBandWriter = 0;                            // 4 and 5 draw in greys of five and four steps
-    int m_nDeviceType = 0;
     bool m_bStripRender = false;                      // drawings are drawn in greys, then become dots
     bool m_bFitPageToContent = false;                 // the sheet takes the size of the first file's picture
 
