@@ -96,7 +96,7 @@ int main(int argc, char** argv) {
     // The converter chooses the extension itself: it writes beside the wanted file.
     const std::string folder = GetFilePart(MakeAbsolutePath("", order.output), 3);
     const auto place = MakeTempFolder(folder, ".~rip");
-    if (!place) return Fail(place.Failure().text);
+    if (!place) return Fail("Writing " + order.output + ": its folder is missing or can't be written.");
     CRasterConvertor converter;
     converter.SetResolution(order.dpi, order.dpi);
     converter.m_nOutputType = order.format->outputType;
@@ -105,7 +105,7 @@ int main(int argc, char** argv) {
     if (converter.RipToMonoRaster(order.inputs[0], JoinPath({place.Value(), "sheet"}), *file, order.format->kind) != 0)
         failure = converter.m_strError;
     else if (std::rename(converter.m_strOutputPath.c_str(), order.output.c_str()) != 0)
-        failure = order.output + ": " + std::strerror(errno);
+        failure = "Writing " + order.output + ": " + std::strerror(errno);
     DeleteFolder(place.Value());
     return failure.empty() ? 0 : Fail(failure);
 }

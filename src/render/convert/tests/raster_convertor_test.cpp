@@ -282,4 +282,28 @@ TEST_F(RasterConvertor, ColourBandsMakeTheWholeSheet) {
     }
 }
 
+TEST_F(RasterConvertor, DrawingsLieTheSameInDotsAndColours) {
+    const std::string plot = SavePlot();
+    const auto file = MakeFile(plot, kPlot, "4x6");
+    file->record->placement = 4;
+    CRasterConvertor dots, colours;
+    dots.SetResolution(300, 300), colours.SetResolution(300, 300);
+    const IntRect ink = Convert(plot, *file, std::move(dots)).Ink();
+    for (const int depth : {8, 24}) {
+        IntRect box{9999, 9999, 0, 0};
+        int row = 0;
+        EXPECT_EQ(colours.RipToColorRaster(plot, *file, depth, [&](DeviceBitmap& band, int, int) -> Status {
+            for (int y = 0; y < band.Height(); ++y, ++row)
+                for (int x = 0; x < band.Width(); ++x)
+                    if (band.ColorOf(band.GetPixelValue(x, y)) != kWhite)
+                        box = {std::min(box.left, x), std::min(box.top, row), std::max(box.right, x + 1), row + 1};
+            return {};
+        }), 0) << colours.m_strError;
+        EXPECT_NEAR(box.left, ink.left, 1);
+        EXPECT_NEAR(box.top, ink.top, 1);
+        EXPECT_NEAR(box.right, ink.right, 1);
+        EXPECT_NEAR(box.bottom, ink.bottom, 1);
+    }
+}
+
 }  // namespace
