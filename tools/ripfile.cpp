@@ -106,6 +106,8 @@ int main(int argc, char** argv) {
         failure = converter.m_strError;
     else if (std::rename(converter.m_strOutputPath.c_str(), order.output.c_str()) != 0)
         failure = "Writing " + order.output + ": " + std::strerror(errno);
+    if (const size_t at = failure.find(converter.m_strOutputPath); !converter.m_strOutputPath.empty() && at != failure.npos)
+        failure.replace(at, converter.m_strOutputPath.size(), order.output);
     DeleteFolder(place.Value());
     return failure.empty() ? 0 : Fail(failure);
 }
