@@ -1,10 +1,12 @@
 #include "app/core/application_database.h"
 
+#include <chrono>
 #include <utility>
 
 #include "Include/LogFile.h"
 #include "app/core/settings.h"
 #include "platform/files.h"
+#include "platform/messages.h"
 #include "platform/paths.h"
 #include "tableconnect/table_connector.h"
 
@@ -73,7 +75,12 @@ bool ApplicationDatabase::DisconnectDatabase() {
 }
 
 ConnectionPtr ApplicationDatabase::GetConnection() {
-    const std::lock_guard lock(m_mutex);
+    // Another thread may be connecting to a server or a share that doesn't answer: the window must not stand still for it.
+    std::unique_lock lock(m_mutex, std::defer_lock);
+    if (!OnUiThread())
+        lock.lock();
+    else if (!lock.try_lock_for(std::chrono::seconds(2)))
+        return nullptr;
     if (!m_connection) Connect();
     return m_connection;
 }

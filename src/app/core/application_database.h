@@ -13,7 +13,8 @@ public:
     bool ConnectDatabase();
     /// False when there was no connection or it could not be closed.
     bool DisconnectDatabase();
-    /// The connection, made first when there is none; null when that fails. Keep it for one piece of work only.
+    /// The connection, made first when there is none; null when that fails, and on the UI thread
+    /// while another one is still busy connecting. Keep it for one piece of work only.
     ConnectionPtr GetConnection();
     /// Why the last attempt to connect failed; empty after a good one.
     std::string Failure() const;
@@ -23,7 +24,7 @@ public:
 private:
     void Connect();
 
-    mutable std::mutex m_mutex;
+    mutable std::timed_mutex m_mutex;
     std::string m_failure, m_replaced;
     ConnectionPtr m_connection;
 };

@@ -30,6 +30,7 @@ constexpr uint32_t kOpenFiles = 0;
 constexpr auto kHandOverTime = 15s;
 /// The lists come from a local file in no time; a server that doesn't answer must not hold the first window up.
 constexpr auto kListsTime = 250ms;
+constexpr auto kLogTime = 100ms;
 constexpr auto kDevicesTime = 60s;
 constexpr auto kEndTime = 3s;
 
@@ -48,11 +49,12 @@ int CDravikApp::Run(const std::vector<std::string>& arguments) {
     }
     if (const auto exitCode = GiveToRunningInstance(line)) return *exitCode;
 
-    OpenLogFile();
+    MakeLog();
     const CSettingsManager settings;
     m_operatorWindows = std::make_unique<DesktopOperatorWindows>(settings.GetUnattendedMode() != 0);
     InstallOperatorWindows(m_operatorWindows.get());
-    WriteFirstSettings();
+    // What the site gives comes first: it only fills what is empty.
+    if (settings.GetDefaultSettingsFilePath().empty()) WriteFirstSettings();
     m_services.scanPreset = line.scan;
     m_sheetSizes.LoadBuiltInSheetSizes();
 
@@ -98,23 +100,28 @@ std::optional<int> CDravikApp::GiveToRunningInstance(const CommandLine& line) {
     return EXIT_FAILURE;
 }
 
-void CDravikApp::OpenLogFile() {
-    const CSettingsManager settings;
+void CDravikApp::MakeLog() {
     m_log = std::make_unique<CLogFile>();
-    m_log->Open(settings.GetTempPath() + "Dravik.log");
-    m_log->SetState(true);
-    m_log->SetDateFormat(settings.GetDateFormat());
+    m_log->SetDateFormat(CSettingsManager().GetDateFormat());
     SetApplicationLog(m_log.get());
     CLocalDB::SetLogFileObject(m_log.get());
-    CFileVersionInfo version;
-    if (version.Load(QApplication::applicationFilePath().toStdString()))
-        TraceLog("Dravik Version %s", version.GetValue("FileVersion").c_str());
+    // Its folder may lie on a share that doesn't answer.
+    m_logOpener = std::jthread([this] {
+        m_log->Open(CSettingsManager().GetTempPath() + "Dravik.log");
+        m_log->SetState(true);
+        CFileVersionInfo version;
+        if (version.Load(QApplication::applicationFilePath().toStdString()))
+            TraceLog("Dravik Version %s", version.GetValue("FileVersion").c_str());
+        m_logReady.Set();
+    });
 }
 
 // Everything here may wait for a server or a share.
 void CDravikApp::StartWorker() {
     m_worker = std::jthread([this, first = m_instance != nullptr](std::stop_token stop) {
+        m_logReady.WaitFor(kLogTime);  // what follows is worth its lines
         const bool asHtml = ImportSiteDefaults(m_ftpLocations).WorkOrderSummaryAsHtml;
+        WriteFirstSettings();
         const bool connected = ConnectDatabase();
         if (connected) TraceLog("Established Database Communication");
         if (connected) m_ftpLocations.Load();
@@ -124,7 +131,7 @@ void CDravikApp::StartWorker() {
             if (connected) m_sheetSizes.LoadSheetSizes();
         });
         m_listsReady.Set();
-        if (stop.stop_requested()) return;
+        if (stop.stop_requested()) return m_devicesReady.Set();
         if (first) CleanTemporaryFiles();
         if (const Status registered = RegisterFileTypes(); !registered)
             TraceLog("File types: %s", registered.Failure().text.c_str());
@@ -140,6 +147,9 @@ bool CDravikApp::ConnectDatabase() {
                                  "\n\nWithout it there are no FTP locations and no sheet sizes of your own.";
         if (TimedMessageBox(kBoxRetryCancel | kBoxWarning, text, "Dravik", 10000, kAnswerCancel) != kAnswerRetry) return false;
     }
+    if (const std::string replaced = m_database.TakeReplacedFile(); !replaced.empty())
+        TimedMessageBox(kBoxOk | kBoxWarning,
+                        "The database was missing. An empty one has been made in its place:\n" + replaced, "Dravik", 10000);
     return true;
 }
 
@@ -171,8 +181,9 @@ void CDravikApp::Shutdown() {
     m_worker.request_stop();
     // It may hang on a server that doesn't answer. Everything is saved by now, so the process need not wait for it.
     const auto end = std::chrono::steady_clock::now() + kEndTime;
-    while (!m_devicesReady.WaitFor(20ms) && std::chrono::steady_clock::now() < end) QApplication::processEvents();
-    if (!m_devicesReady.Test()) {
+    const auto ended = [this] { return m_devicesReady.WaitFor(20ms) && m_logReady.WaitFor(20ms); };
+    while (!ended() && std::chrono::steady_clock::now() < end) QApplication::processEvents();
+    if (!m_devicesReady.Test() || !m_logReady.Test()) {
         TraceLog("The start-up worker did not end in time");
         std::fflush(nullptr);
         std::_Exit(EXIT_SUCCESS);

@@ -30,7 +30,7 @@ public:
 private:
     /// Nothing when this process is to go on; else its exit code.
     std::optional<int> GiveToRunningInstance(const CommandLine& line);
-    void OpenLogFile();
+    void MakeLog();
     void StartWorker();
     /// Tells the operator why not, who may try again.
     bool ConnectDatabase();
@@ -48,6 +48,6 @@ private:
     std::unique_ptr<InstanceLink> m_instance;
     std::vector<std::vector<std::string>> m_handedOver;  // while the window isn't there yet
     std::unique_ptr<CDVMainFrame> m_frame;
-    WaitEvent m_listsReady{true}, m_devicesReady{true};
-    std::jthread m_worker;
+    WaitEvent m_logReady{true}, m_listsReady{true}, m_devicesReady{true};
+    std::jthread m_logOpener, m_worker;
 };

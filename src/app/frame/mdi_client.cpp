@@ -6,10 +6,13 @@
 #include <QMenu>
 #include <QMimeData>
 #include <QPainter>
+#include <QPointer>
 #include <QTabBar>
+#include <thread>
 
 #include "app/controls/dialog_parts.h"
 #include "app/controls/house_style.h"
+#include "platform/messages.h"
 #include "platform/registry.h"
 
 namespace {
@@ -73,8 +76,17 @@ void CMDIClient::LoadState() {
     m_originX = key.ReadInt("OriginX", 0);
     m_originY = key.ReadInt("OriginY", 0);
     SetBackgroundColor(FromStoredColor(key.ReadInt("BkColor", ToStoredColor(kWorkspace))));
-    if (const std::string file = key.ReadString("FileName", ""); !file.empty())
-        SetBackgroundPicture(QString::fromStdString(file));
+    m_file = QString::fromStdString(key.ReadString("FileName", ""));
+    if (m_file.isEmpty()) return;
+    // It may lie on a share that doesn't answer. The setting stays, whatever comes of it.
+    std::thread([area = QPointer(this), file = m_file] {
+        const QImage picture(file);
+        PostToUi([area, picture] {
+            if (!area || picture.isNull()) return;
+            area->m_picture = QPixmap::fromImage(picture);
+            area->viewport()->update();
+        });
+    }).detach();
 }
 
 void CMDIClient::SaveState() const {

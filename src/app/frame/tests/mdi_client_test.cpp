@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <QImage>
+#include <QTest>
 
 #include "platform/files.h"
 #include "platform/paths.h"
@@ -31,10 +32,12 @@ TEST(WindowArea, ShowsThePictureOfTheSettings) {
         CMDIClient area(nullptr);
         area.setFrameShape(QFrame::NoFrame);
         area.resize(200, 100);
-        const QImage shown = area.viewport()->grab().toImage();
-        EXPECT_EQ(shown.pixelColor(1, 98), c.corner);
-        EXPECT_EQ(shown.pixelColor(100, 50), c.middle);
-        EXPECT_EQ(shown.pixelColor(160, 10), c.atOrigin);
+        // The picture comes a little later than the window.
+        EXPECT_TRUE(QTest::qWaitFor([&] {
+            const QImage shown = area.viewport()->grab().toImage();
+            return shown.pixelColor(1, 98) == c.corner && shown.pixelColor(100, 50) == c.middle &&
+                   shown.pixelColor(160, 10) == c.atOrigin;
+        }));
         area.SaveState();
     }
     EXPECT_EQ(key.ReadInt("BkColor", 0), 0xFF0000);

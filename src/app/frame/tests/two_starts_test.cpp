@@ -3,6 +3,7 @@
 #include <QProcess>
 #include <QTest>
 
+#include "app/core/settings.h"
 #include "jobs/files/job_ticket.h"
 #include "platform/files.h"
 #include "platform/paths.h"
@@ -57,10 +58,25 @@ TEST(TwoStarts, TheSecondHandsItsFilesOverAndEnds) {
     ASSERT_TRUE(later.waitForFinished(60000));
     EXPECT_EQ(later.exitCode(), 0);
     EXPECT_TRUE(QTest::qWaitFor([&] { return RecentJob("0") == second; }, 60000));
-    EXPECT_EQ(RecentJob("1"), first);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return RecentJob("1") == first; }, 10000));  // written one after the other
     EXPECT_EQ(running.state(), QProcess::Running);
 
     Program queue({"/c", "/q", "name", "/path", "1"});
     ASSERT_TRUE(queue.waitForFinished(60000));
     EXPECT_NE(queue.exitCode(), 0);  // no queues yet: nothing is pretended
+}
+
+TEST(FirstStart, TheSitesPenFileGoesBeforeTheBuiltInOne) {
+    const std::string defaults = MakeTempFolder(PrivateTempFolder(), "site").Value() + "site.ini";
+    ASSERT_TRUE(SaveWholeFile(defaults, "[Settings]\r\nDefaultPenFile=/site/house.ppn\r\n"));
+    const CSettingsManager settings;
+    ASSERT_TRUE(settings.SetDefaultSettingsFilePath(defaults));
+    CRegistryKey key;
+    ASSERT_TRUE(key.SetKey("Software\\Dravik", true));
+    for (const char* name : {"DefaultPenFile", "DefaultPenPath"})
+        if (key.GetValueType(name) != kRegNone) key.DeleteValue(name);
+    Program running({"/m"});
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !settings.GetDefaultPenPath().empty(); }, 60000));
+    EXPECT_EQ(settings.GetDefaultPenFile(), "/site/house.ppn");
+    settings.SetDefaultSettingsFilePath("");
 }
