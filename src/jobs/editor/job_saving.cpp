@@ -10,6 +10,7 @@
 #include "jobs/editor/kept_settings.h"
 #include "jobs/editor/plot_list_view.h"
 #include "jobs/files/job_defaults.h"
+#include "jobs/files/job_paths.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
@@ -66,12 +67,28 @@ void FillRecords(const std::string& path, CJobDef& job) {
     job.appInfo->value = 0;
 }
 
+/// Recipients and attachments lie in a file beside the ticket (".pje"). A ticket of another name gets its own; that of a
+/// replaced job doesn't stay for this one.
+Status CopyCompanion(const JobModel& model, const std::string& ticket) {
+    const std::string to = GetPathWithoutExtension(ticket) + ".pje", name = ReadField(model.Job().header->companionName);
+    std::string from;
+    if (!model.Path().empty() && !name.empty()) from = FindPathNoCase(JoinPath({FolderOfFile(model.Path()), FileNameFromJob(name)}));
+    if (from == to) return {};
+    if (from.empty() || !FileExists(from)) {
+        if (ticket != model.Path()) (void)std::remove(to.c_str());
+        return {};
+    }
+    const auto bytes = ReadWholeFile(from);
+    return bytes ? SaveWholeFile(to, bytes.Value()) : Status(bytes.Failure());
+}
+
 Status WriteJob(CPlotListView& view, const JobTarget& target) {
     CJobDef job = view.Model().CopyJob(true);
     FillRecords(target.path, job);
-    if (Status written = FindJobFormat(target.kind)->write(target.path, job); !written) return written;
+    const JobFormat& format = *FindJobFormat(target.kind);
+    if (Status written = format.write(target.path, job); !written) return written;
     view.KeepPageFiles(job);
-    return {};
+    return format.whole ? CopyCompanion(view.Model(), target.path) : Status();
 }
 
 bool TellNotSaved(const Status& saved) {
@@ -87,6 +104,7 @@ void AddRecent(const std::string& path) {
 void BindTo(CPlotListView& view, const JobTarget& target) {
     JobModel& model = view.Model();
     FillRecords(target.path, model.Job());
+    if (FindJobFormat(target.kind)->whole) WriteField(model.Job().header->companionName, GetFilePart(target.path, 1) + ".pje");
     model.SetPath(target.path, target.kind, HashJobFile(target.path));
     model.SetModified(false);
     view.SetDocumentTitle(target.path);
@@ -183,7 +201,7 @@ std::string SaveTemporaryCopy(CPlotListView& view, const std::string& path) {
     CJobDef job = view.Model().CopyJob(true);
     if (!FindJobFormat(kJobKindTicket)->write(target, job)) return {};
     view.KeepPageFiles(job);
-    return target;
+    return CopyCompanion(view.Model(), target) ? target : std::string();
 }
 
 bool SaveJobAsSet(CPlotListView& view, std::unique_ptr<_tagMOSectionInfo> set) {
@@ -193,7 +211,7 @@ bool SaveJobAsSet(CPlotListView& view, std::unique_ptr<_tagMOSectionInfo> set) {
     set->JobPath = path;
     IMainFrame* frame = MainFrame();
     if (!frame || !frame->AddWorkOrderToPane(std::move(set))) {
-        std::remove(path.c_str());
+        for (const std::string& written : {path, GetPathWithoutExtension(path) + ".pje"}) (void)std::remove(written.c_str());
         return TellNotSaved(Error{"The work order did not take the set."});
     }
     view.Model().SetPath({}, kJobKindNone);

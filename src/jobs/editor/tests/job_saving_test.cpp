@@ -265,6 +265,30 @@ TEST_F(SavingTest, CopiesLeaveTheJobBound) {
     }
 }
 
+TEST_F(SavingTest, RecipientsStayWithTheJob) {
+    ShowJob();
+    model.SetPath(PathOf("own.pjt"), kJobKindTicket);
+    ASSERT_TRUE(SaveJob(view));
+    Put("own.pje", "recipients");
+    Choose("copy", 0);
+    ASSERT_TRUE(SaveJobAs(view));
+    EXPECT_EQ(Bytes("copy.pje"), "recipients");
+
+    // A ticket that was renamed still names its old companion.
+    ASSERT_TRUE(QFile::rename(folder.filePath("own.pjt"), folder.filePath("renamed.pjt")));
+    ASSERT_TRUE(OpenJobPath(view, PathOf("renamed.pjt")));
+    ASSERT_TRUE(SaveJob(view));
+    EXPECT_EQ(Bytes("renamed.pje"), "recipients");
+    Put("renamed.pje", "more recipients");
+    ASSERT_TRUE(SaveJob(view));
+    EXPECT_EQ(Bytes("renamed.pje"), "more recipients");
+
+    Show(File("other.plt"));  // a new job in place of the copy
+    model.SetPath({}, kJobKindTicket);
+    EXPECT_EQ(SaveTemporaryCopy(view, PathOf("copy.pjt")), PathOf("copy.pjt"));
+    EXPECT_FALSE(FileExists(PathOf("copy.pje"))) << "it would go to the recipients of the old one";
+}
+
 TEST_F(SavingTest, SetsGoToTheWorkOrder) {
     FrameWithWorkOrder frame;
     const auto set = [] {
