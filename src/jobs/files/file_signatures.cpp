@@ -90,6 +90,7 @@ constexpr auto kExtensions = std::to_array<ExtensionClass>({
     {"JPG", kFilePicture},  {"GIF", kFilePicture},  {"PNG", kFilePicture},    {"JOB", kFileJob},
     {"PJT", kFileJob},      {"CPC", kFileCpc},      {"DJVU", kFileDjVu},      {"XLS", kFileOffice},
     {"DOC", kFileOffice},   {"PPT", kFileOffice},
+    {"HP", kFilePlot},      {"HPG", kFilePlot},     {"HPGL", kFilePlot},  // old plots often show no other sign
 });
 
 /// Up to two numbers behind "PS".

@@ -116,6 +116,7 @@ TEST(FileChecker, ClassAndSizeInInches) {
              {"short.prn", "\x1B%-12345X@PJL ENTER LANGUAGE=HPGL2\n\x1B%0BINPS24384,36576;\x1B%-12345X@PJL EOJ\n\x1B%-12345X",
               kFilePlot, 36, 24},
              {"named.plt", "BP1,\"PSI plan\";IN;PS24384,36576;", kFilePlot, 36, 24},
+             {"bare.HPG", "SP1;PU0,0;PD100,100;", kFilePlot, 30, 42},
              {"nosize.plt", "IN;PU;RO90;", kFilePlot, 30, 42},
              {"endless.plt", "IN;PU;PS" + std::string(400, '9') + ",0;", kFilePlot, 30, 42},
              {"rtl.dat", "\x1B%-12345X\x1B%0A*r1A", kFileRtl, 30, 42},
