@@ -70,7 +70,7 @@ CProgressDlg::CProgressDlg(QWidget* parent)
     m_bar = new QProgressBar;
     m_bar->setTextVisible(false);
     auto* hint = new QLabel("Press ESC key to cancel");
-    hint->setEnabled(false);
+    hint->setForegroundRole(QPalette::Shadow);
     auto* all = new QVBoxLayout(this);
     all->setContentsMargins(16, 12, 16, 12);
     all->addWidget(m_job);

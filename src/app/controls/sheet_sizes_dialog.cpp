@@ -72,6 +72,7 @@ CSheetSizes::CSheetSizes(CSheetSizeManager& sizes, QWidget* parent) : QDialog(pa
         if (now && now->window() == this) (editor->isAncestorOf(now) ? m_save : ok)->setDefault(true);
     });
     FillLists();
+    m_width->selectAll();
 }
 
 QWidget* CSheetSizes::MakeEditor() {

@@ -149,6 +149,7 @@ void CMarginsDlg::SetValues(const PaperMargins& margins) {
     m_left->SetInches(margins.left, m_metric);
     m_right->SetInches(margins.right, m_metric);
     m_bottom->SetInches(margins.bottom, m_metric);
+    m_top->selectAll();
 }
 
 void CMarginsDlg::SetPage(double width, double height) {
