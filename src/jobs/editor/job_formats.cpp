@@ -21,7 +21,10 @@ constexpr uint8_t kOrientWhenLoaded = 2;
 
 Status ReadTicket(const std::string& path, JobFromFile& read) {
     CJobTicketArchiveRead reader(path, 0);
-    if (!reader.ReadJob(read.job) || !reader.ReadJobSettings(read.job.settings)) return Error{reader.LastError()};
+    if (!reader.ReadJob(read.job) || !reader.ReadJobSettings(read.job.settings)) {
+        const std::string& cause = reader.LastError();  // of the records: nothing that an operator knows
+        return Error{cause.starts_with("Failed to") ? GetFilePart(path, 0) + " is damaged or no job file.\n(" + cause + ")" : cause};
+    }
     // An older ticket that was to stay as it is has been read from a copy, which is no place for a job.
     if (reader.Path() != path || path == LastSentJobPath()) read.path.clear();
     if (read.job.settings->orientationMode != kOrientWhenLoaded) return {};
