@@ -1,5 +1,8 @@
 #include "render/engine/age_context.h"
 
+#include <new>
+#include <stdexcept>
+
 #include "render/engine/age_flatten.h"
 
 namespace {
@@ -17,9 +20,19 @@ AgeFixed Scale(AgeFixed device, AgeFixed window) {
     return ClampToDevice(std::llround(std::clamp(factor, -1e5, 1e5) * static_cast<double>(kAgeFactorOne)));
 }
 
-}  // namespace
+/// Callers know a lack of memory by its code.
+template <class Work>
+AgeResult WithinMemory(Work&& work) {
+    try {
+        return work();
+    } catch (const std::bad_alloc&) {
+        return AGE_INSUFFICIENT_MEMORY;
+    } catch (const std::length_error&) {
+        return AGE_INSUFFICIENT_MEMORY;
+    }
+}
 
-AgeResult AgeFillPath(AgePathView path, AgeContext& context) {
+AgeResult FillPath(AgePathView path, AgeContext& context) {
     AgeResult result = CheckAgePath(path);
     if (result != AGE_SUCCESS) return result;
     result = DoFlattenPath(path, context.transform, context.work.flat);
@@ -30,7 +43,7 @@ AgeResult AgeFillPath(AgePathView path, AgeContext& context) {
                       {StrokeState(context, clip), context.fillMode, context.fillRule, context.hatches}, context.work);
 }
 
-AgeResult AgeStrokePath(AgePathView path, AgeContext& context) {
+AgeResult StrokePath(AgePathView path, AgeContext& context) {
     const AgeResult result = DoFlattenPath(path, context.transform, context.work.flat);
     if (result != AGE_SUCCESS) return result;
     AgeRect clip = context.clipRectangle;
@@ -38,8 +51,18 @@ AgeResult AgeStrokePath(AgePathView path, AgeContext& context) {
     return DoStrokePath(context.work.flat, StrokeState(context, clip), context.work);
 }
 
+}  // namespace
+
+AgeResult AgeFillPath(AgePathView path, AgeContext& context) {
+    return WithinMemory([&] { return FillPath(path, context); });
+}
+
+AgeResult AgeStrokePath(AgePathView path, AgeContext& context) {
+    return WithinMemory([&] { return StrokePath(path, context); });
+}
+
 AgeResult AgeFlattenPath(AgePathView path, const AgeContext& context, AgePath& flattened) {
-    return DoFlattenPath(path, context.transform, flattened);
+    return WithinMemory([&] { return DoFlattenPath(path, context.transform, flattened); });
 }
 
 bool AgeSetMapping(const AgeMapping& m, AgeContext& context) {

@@ -255,6 +255,8 @@ private:
 AgeResult Follow(AgePathView path, Envelope& envelope) {
     AgePathReader reader(path, "DoLineEnvelope", AgePathReader::FlatOnlyHexOffset);
     bool first = true;
+    AgePoint dropped;  // the first point left out since the last line
+    bool dropping = false;
     while (reader.Next()) {
         AgePoint next;
         switch (reader.Command()) {
@@ -274,10 +276,15 @@ AgeResult Follow(AgePathView path, Envelope& envelope) {
                     envelope.Begin(point);
                     break;
                 }
-                // Of points closer than half a pixel only the last one counts.
-                if (reader.FollowedBy(AgeLineTo, next) &&
-                    (AgeNear(next, point, kAgeOne / 2) || AgeNear(point, envelope.Current(), kAgeOne / 2)))
-                    break;
+                // Of points closer than half a pixel only the last one counts. They are measured from the first one of
+                // them: a curve of many tiny steps stays a curve.
+                if (reader.FollowedBy(AgeLineTo, next)) {
+                    if (AgeNear(point, envelope.Current(), kAgeOne / 2)) break;
+                    if (!dropping) dropped = point;
+                    dropping = AgeNear(next, dropped, kAgeOne / 2);
+                    if (dropping) break;
+                }
+                dropping = false;
                 envelope.Line(point);
                 break;
             }

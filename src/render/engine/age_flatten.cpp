@@ -1,5 +1,7 @@
 #include "render/engine/age_flatten.h"
 
+#include <numbers>
+
 namespace {
 
 /// Arcs with a given angle step end here, however small the step.
@@ -65,7 +67,16 @@ AgeFixed EllipseChordError(AgeFixed radiusX, AgeFixed radiusY, AgeFixed e, AgeFi
 
 struct Ellipse {
     AgeFixed cx, cy, rx, ry, dx, dy;  // centre, signed radii, start point from the centre
+    /// Sines with 13 fraction bits would make the outline of a large ellipse uneven, by pixels on a wide sheet.
+    bool Large() const { return std::max(std::abs(rx), std::abs(ry)) > kAgeLongSide * kAgeOne; }
 };
+
+/// The start point, turned by an angle in radians.
+AgePoint ExactCirclePoint(const Ellipse& e, double angle) {
+    const double sine = std::sin(angle), cosine = std::cos(angle);
+    const auto dx = static_cast<double>(e.dx), dy = static_cast<double>(e.dy);
+    return {e.cx + std::llround(dy * sine + dx * cosine), e.cy + std::llround(dy * cosine - dx * sine)};
+}
 
 std::vector<AgePoint> CirclePoints(const AgeArc& arc, const Ellipse& e, AgeFixed maximumSteps) {
     AgeFixed sweep = arc.sweep, count, step;
@@ -94,6 +105,15 @@ std::vector<AgePoint> CirclePoints(const AgeArc& arc, const Ellipse& e, AgeFixed
     std::vector<AgePoint> points;
     points.reserve(static_cast<size_t>(count) + 1);
     points.push_back(arc.start);
+    if (e.Large()) {
+        const double turn = std::abs(sweep) == kAgeFullTurn ? std::copysign(2 * std::numbers::pi, sweep)
+                                                            : static_cast<double>(sweep) / 8192;
+        // A given step stays; the others are all alike.
+        const double each = arc.angleStep != 0 ? static_cast<double>(step) / 8192 : turn / static_cast<double>(count);
+        for (AgeFixed k = 1; k < count; ++k) points.push_back(ExactCirclePoint(e, static_cast<double>(k) * each));
+        points.push_back(ExactCirclePoint(e, turn));
+        return points;
+    }
     const auto add = [&](AgeFixed angle) {
         const AgeFixed sine = AgeSin(angle), cosine = AgeCos(angle);
         points.push_back({FixedProduct(e.dy, sine) + FixedProduct(e.dx, cosine) + e.cx,
@@ -143,7 +163,13 @@ std::vector<AgePoint> FullEllipsePoints(const AgeArc& arc, const Ellipse& e) {
     points.reserve(static_cast<size_t>(count) + 1);
     for (AgeFixed k = 0; k <= count; ++k) {
         const AgeFixed angle = first + k * sweep / count;  // ends where it began
-        points.push_back({FixedProduct(e.rx, AgeCos(angle)) + e.cx, FixedProduct(e.ry, AgeSin(angle)) + e.cy});
+        if (e.Large()) {
+            const double a = static_cast<double>(angle) / 8192;
+            points.push_back({e.cx + std::llround(static_cast<double>(e.rx) * std::cos(a)),
+                              e.cy + std::llround(static_cast<double>(e.ry) * std::sin(a))});
+        } else {
+            points.push_back({FixedProduct(e.rx, AgeCos(angle)) + e.cx, FixedProduct(e.ry, AgeSin(angle)) + e.cy});
+        }
     }
     return points;
 }

@@ -105,6 +105,11 @@ void TrimRow(uint8_t* row, int32_t width) {
     if ((width & 7) != 0) row[width >> 3] &= static_cast<uint8_t>(0xFF00 >> (width & 7));
 }
 
+/// A target with room for more than these pixels is white there.
+void ClearWhenLarger(const AgeBitmap& target, int64_t width, int64_t height) {
+    if (target.Width() > width || target.Height() > height) ClearRows(target);
+}
+
 constexpr auto MakeExpansion(int factor) {
     std::array<uint32_t, 256> table{};
     for (uint32_t byte = 0; byte < 256; ++byte)
@@ -186,12 +191,16 @@ void ClearRows(const AgeBitmap& bitmap) {
 
 void CopyRows(const AgeBitmap& source, const AgeBitmap& target) {
     const auto bytes = static_cast<size_t>(std::min(source.RowBytes(), target.RowBytes()));
-    for (int32_t y = 0; y < std::min(source.Height(), target.Height()); ++y)
+    ClearWhenLarger(target, source.Width(), source.Height());
+    for (int32_t y = 0; y < std::min(source.Height(), target.Height()); ++y) {
         std::memcpy(RowAt(target, y), RowAt(source, y), bytes);
+        if (target.Width() > source.Width()) TrimRow(RowAt(target, y), source.Width());
+    }
 }
 
 void RotateBitsHalf(const AgeBitmap& source, const AgeBitmap& target) {
     std::vector<uint8_t> spare(static_cast<size_t>(source.RowBytes()) + 32);
+    ClearWhenLarger(target, source.Width(), source.Height());
     for (int32_t y = 0; y < source.Height(); ++y) {
         const int32_t to = source.Height() - 1 - y;
         if (to < target.Height())
@@ -213,11 +222,14 @@ void ExpandBits(const AgeBitmap& source, const AgeBitmap& target, int factor) {
     if (factor < 2 || factor > 4) return;
     const auto& table = kExpansion[static_cast<size_t>(factor - 2)];
     const int32_t targetBytes = target.RowBytes(), rows = std::min<int32_t>(source.Height(), (target.Height() + factor - 1) / factor);
+    ClearWhenLarger(target, int64_t{source.Width()} * factor, int64_t{source.Height()} * factor);
+    const int32_t last = source.RowBytes() - 1;
+    const unsigned lastPixels = 0xFF00u >> ((source.Width() - 1) % 8 + 1) & 0xFF;
     for (int32_t y = 0; y < rows; ++y) {
         const uint8_t* in = RowAt(source, y);
         uint8_t* out = RowAt(target, y * factor);
         for (int32_t i = 0; i < source.RowBytes(); ++i) {
-            const uint32_t word = table[in[i]];
+            const uint32_t word = table[i == last ? in[i] & lastPixels : in[i]];
             for (int k = 0; k < factor && i * factor + k < targetBytes; ++k)
                 out[i * factor + k] = static_cast<uint8_t>(word >> (8 * (factor - 1 - k)));
         }

@@ -241,6 +241,22 @@ TEST(Envelope, Figures) {
               "\nError: DoLineEnvelope entered with an unknown line join style: 0x06.\n\n");
 }
 
+TEST(Envelope, TinyStepsStayACurve) {
+    AgePathBuilder builder;
+    constexpr int kSteps = 1000;  // 0.31 pixels each
+    for (int i = 0; i <= kSteps; ++i) {
+        const double a = 3.14159 * i / kSteps, x = 60 - 50 * std::cos(a), y = 60 - 50 * std::sin(a);
+        i == 0 ? builder.MoveTo(x, y) : builder.LineTo(x, y);
+    }
+    builder.EndFigure();
+    AgeSheet sheet = MakeSheet(120, 80);
+    AgeContext context(sheet.Bitmap());
+    context.pen.width = 12 * kAgeOne;
+    EXPECT_EQ(AgeStrokePath(builder.Path(), context), AGE_SUCCESS);
+    EXPECT_TRUE(sheet.Pixel(60, 10));
+    EXPECT_FALSE(sheet.Pixel(60, 58));
+}
+
 TEST(Dashes, RunOnAndFitted) {
     struct Case {
         const char* name;

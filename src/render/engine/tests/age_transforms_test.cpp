@@ -59,6 +59,22 @@ TEST(Transforms, EnlargesAndReducesWithoutLosingEdges) {
     }
 }
 
+TEST(Transforms, ALargerTargetIsWhiteAroundThePicture) {
+    AgeSheet source = MakeSheet(11, 5);
+    InvertBits(source.Bitmap());  // the bits behind the last column are black, too
+    using Change = void (*)(const AgeBitmap&, const AgeBitmap&);
+    const std::tuple<Change, int32_t, int32_t> cases[] = {
+        {CopyRows, 11, 5}, {RotateBitsHalf, 11, 5}, {RotateBitsQuarter, 5, 11}, {RotateBitsQuarterBack, 5, 11},
+        {[](const AgeBitmap& from, const AgeBitmap& to) { ExpandBits(from, to, 3); }, 33, 15}};
+    for (const auto& [change, w, h] : cases) {
+        SCOPED_TRACE(testing::Message() << w << " x " << h);
+        const int32_t width = w, height = h;
+        AgeSheet target = NoiseSheet(60, 20, 14);
+        change(source.Bitmap(), target.Bitmap());
+        ExpectPixels(target, [&](int32_t x, int32_t y) { return x < width && y < height; });
+    }
+}
+
 TEST(Transforms, ScalesToAnySize) {
     const AgeSheet source = NoiseSheet(97, 61, 13);
     for (const auto& [w, h] : {std::pair{97, 61}, {40, 20}, {300, 200}, {33, 150}, {210, 7}, {1, 1}}) {
