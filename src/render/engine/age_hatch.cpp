@@ -29,9 +29,10 @@ AgeFixed HatchAngle(AgeFixed angle) {
     return rest < 0 ? (rest + kAgeFullTurn) % kAgePi : rest;
 }
 
-/// The heights of the lines from `top` on, below `bottom`, without most of those outside [from, to].
-std::vector<AgeFixed> LineHeights(const AgeHatch& hatch, AgeFixed top, AgeFixed bottom, AgeFixed from, AgeFixed to,
-                                  bool everyLine, AgeFixed leastSpacing) {
+/// The heights of the lines from `top` on, below `bottom`, without most of those outside [from, to]. They count from
+/// `start`, wherever it lies.
+std::vector<AgeFixed> LineHeights(const AgeHatch& hatch, AgeFixed start, AgeFixed top, AgeFixed bottom, AgeFixed from,
+                                  AgeFixed to, bool everyLine, AgeFixed leastSpacing) {
     std::vector<AgeFixed> steps;
     AgeFixed period = 0;
     for (size_t i = 0; i < hatch.spacings.size(); ++i) {
@@ -40,6 +41,8 @@ std::vector<AgeFixed> LineHeights(const AgeHatch& hatch, AgeFixed top, AgeFixed 
     }
     std::vector<AgeFixed> heights;
     if (steps.empty()) return heights;
+    const AgeFixed beyond = (top - start) % period;
+    top -= beyond < 0 ? beyond + period : beyond;
     const bool all = everyLine && (bottom - top) / period < kMostLines / static_cast<AgeFixed>(steps.size());
     AgeFixed y = top;
     if (!all && from > top) y += (from - top) / period * period;
@@ -126,7 +129,8 @@ bool HatchingPolygon(const AgeFigures& figures, bool nonzero, std::span<const Ag
                 from = std::min(from, height);
                 to = std::max(to, height);
             }
-        const auto heights = LineHeights(hatch, top, bottom, from, to, everyLine, leastSpacing);
+        const AgeFixed start = hatch.anchor ? frame.Turn(*hatch.anchor).y : top;
+        const auto heights = LineHeights(hatch, start, top, bottom, from, to, everyLine, leastSpacing);
         crossings.clear();
         for (const auto& figure : figures) CrossSides(figure, frame, heights, crossings);
         SortHatchCrossings(crossings);

@@ -92,15 +92,20 @@ bool MDCAGE::Ready() {
 
 int MDCAGE::PrepareTarget() { return Ready(); }
 
-IntPoint MDCAGE::MapPoint(float x, float y) const {
-    AgeFixed fx = 0, fy = 0;
-    if (!ToAgeFixed(x, fx) || !ToAgeFixed(y, fy)) return {};
+AgePoint MDCAGE::ToDevice(AgeFixed x, AgeFixed y) const {
     const AgeTransform& t = m_context.transform;
     const auto map = [&](AgeFixed a, AgeFixed b, AgeFixed offset) {
-        const __int128 sum = static_cast<__int128>(fx) * a + static_cast<__int128>(fy) * b;  // far points need the room
-        return AgeFloorPixel(ClampToDevice(static_cast<AgeFixed>(sum >> kAgeFactorBits) + offset));
+        const __int128 sum = static_cast<__int128>(x) * a + static_cast<__int128>(y) * b;  // far points need the room
+        return ClampToDevice(static_cast<AgeFixed>(sum >> kAgeFactorBits) + offset);
     };
     return {map(t.m00, t.m10, t.m20), map(t.m01, t.m11, t.m21)};
+}
+
+IntPoint MDCAGE::MapPoint(float x, float y) const {
+    AgeFixed fixedX = 0, fixedY = 0;
+    if (!ToAgeFixed(x, fixedX) || !ToAgeFixed(y, fixedY)) return {};
+    const AgePoint device = ToDevice(fixedX, fixedY);
+    return {AgeFloorPixel(device.x), AgeFloorPixel(device.y)};
 }
 
 void MDCAGE::LoadAttributes(const MarkerAttributes& a, bool fill) {
@@ -149,6 +154,7 @@ void MDCAGE::LoadAttributes(const MarkerAttributes& a, bool fill) {
         for (AgeHatch& hatch : m_context.hatches) {
             hatch.angle = static_cast<AgeFixed>(angle * std::numbers::pi / 180 * 8192);
             hatch.spacings.assign(1, length(std::isfinite(a.hatchSpacing) ? a.hatchSpacing : 0));
+            hatch.anchor = ToDevice(a.hatchAnchorX * kAgeOne, a.hatchAnchorY * kAgeOne);
             angle += 90;
         }
     } else if (fill && a.fillType == kFillShade) {

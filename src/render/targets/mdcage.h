@@ -18,6 +18,7 @@ public:
 
 private:
     bool Ready();
+    AgePoint ToDevice(AgeFixed x, AgeFixed y) const;
     /// The pattern as the engine must have it to start at the brush origin; `back` undoes that.
     AgeTile AtBrushOrg(const AgeTile& pattern, bool back = false) const;
     void LoadAttributes(const MarkerAttributes& attributes, bool fill);

@@ -104,9 +104,8 @@ std::vector<Item> HandMadeDisplay(bool colour) {
                 i == 0 ? item.path.MoveTo(px, py) : item.path.LineTo(px, py);
             }
             item.path.CloseFigure();
-            // The engine counts its lines from the figure's edge: level ones from above, upright ones from the left.
-            item.attributes.hatchAnchorX = static_cast<int>(x + 300 - 300 * std::sin(0.4 * std::numbers::pi));
-            item.attributes.hatchAnchorY = static_cast<int>(top);
+            item.attributes.hatchAnchorX = -150;
+            item.attributes.hatchAnchorY = 5000;
             item.attributes.hatchBox = {int(top), int(x), int(top) + 600, int(x) + 600};
         }
     return items;
