@@ -60,6 +60,7 @@ protected:
     void closeEvent(QCloseEvent* event) override;
     void changeEvent(QEvent* event) override;
     void childEvent(QChildEvent* event) override;
+    bool eventFilter(QObject* object, QEvent* event) override;
     QMenu* createPopupMenu() override { return nullptr; }
 
 private:
@@ -79,6 +80,8 @@ private:
     QMenu* MakeSubMenu(const MenuEntry& entry, QWidget* parent);
     void MakeToolbar(const ToolbarTable& table);
     void MakeKeys();
+    void FocusNextToolbar();
+    void FocusDocument();
     CommandState StateOf(const QAction& action) const;
     void ShowState(const QList<QAction*>& actions);
     void ShowToolbarStates();

@@ -1,5 +1,6 @@
 #include <QAbstractEventDispatcher>
 #include <QApplication>
+#include <QKeyEvent>
 #include <QMenuBar>
 #include <QShortcut>
 #include <QToolBar>
@@ -97,6 +98,7 @@ void CDVMainFrame::MakeToolbar(const ToolbarTable& table) {
         bar->addAction(action);
         auto* button = qobject_cast<QToolButton*>(bar->widgetForAction(action));
         button->setFocusPolicy(Qt::TabFocus);
+        button->installEventFilter(this);
         if (entry.menu.empty()) continue;
         auto* menu = new QMenu(bar);
         FillMenu(*menu, entry.menu);
@@ -109,6 +111,7 @@ void CDVMainFrame::MakeToolbar(const ToolbarTable& table) {
 }
 
 void CDVMainFrame::MakeKeys() {
+    connect(new QShortcut(QKeySequence("F6"), this), &QShortcut::activated, this, &CDVMainFrame::FocusNextToolbar);
     for (const KeyEntry& entry : kKeys)
         connect(new QShortcut(QKeySequence(entry.key), this), &QShortcut::activated, this, [this, &entry] {
             for (int command : entry.commands)
@@ -117,6 +120,33 @@ void CDVMainFrame::MakeKeys() {
                     return;
                 }
         });
+}
+
+// Tab stays in the document, so there is a key for the way to the toolbars, and from the last one back.
+void CDVMainFrame::FocusNextToolbar() {
+    const QWidget* const now = focusWidget();
+    auto next = std::ranges::find_if(m_toolbars, [now](const auto& bar) { return bar.second->isAncestorOf(now); });
+    for (next = next == m_toolbars.end() ? m_toolbars.begin() : std::next(next); next != m_toolbars.end(); ++next) {
+        if (!next->second->isVisible()) continue;
+        for (QAction* action : next->second->actions())
+            if (auto* button = qobject_cast<QToolButton*>(next->second->widgetForAction(action));
+                button && button->isEnabled())
+                return button->setFocus(Qt::TabFocusReason);
+    }
+    FocusDocument();
+}
+
+void CDVMainFrame::FocusDocument() {
+    if (DocumentWindow* window = m_documents.ActiveWindow()) window->setFocus(Qt::OtherFocusReason);
+}
+
+bool CDVMainFrame::eventFilter(QObject* object, QEvent* event) {
+    auto* button = event->type() == QEvent::KeyPress ? qobject_cast<QToolButton*>(object) : nullptr;
+    const int key = button ? static_cast<QKeyEvent*>(event)->key() : 0;
+    if (key == Qt::Key_Escape) FocusDocument();
+    else if (key == Qt::Key_Down && button->defaultAction()->menu()) button->showMenu();
+    else return QMainWindow::eventFilter(object, event);
+    return true;
 }
 
 CommandState CDVMainFrame::StateOf(const QAction& action) const {

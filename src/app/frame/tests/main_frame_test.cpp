@@ -300,6 +300,25 @@ TEST_F(Frame, EditCommandsReachTheFieldWithTheKeyboard) {
     EXPECT_EQ(field->text(), "A-101");
 }
 
+TEST_F(Frame, ToolbarsAreReachedByKeyboard) {
+    CDVMainFrame& window = Start();
+    QWidget* document = Open("/a.pjt");
+    document->setFocusPolicy(Qt::StrongFocus);
+    document->setFocus();
+    window.activateWindow();
+    QApplication::setActiveWindow(&window);
+    const auto where = [&] {
+        const QWidget* now = window.focusWidget();
+        return window.FindCommandBar(128)->isAncestorOf(now) ? 128 : window.FindCommandBar(222)->isAncestorOf(now) ? 222 : 0;
+    };
+    for (const int expected : {128, 222, 0, 128}) {
+        QTest::keyClick(window.focusWidget(), Qt::Key_F6);
+        EXPECT_EQ(where(), expected);
+    }
+    QTest::keyClick(window.focusWidget(), Qt::Key_Escape);
+    EXPECT_EQ(window.focusWidget(), document);
+}
+
 TEST_F(Frame, DroppedFilesOpenInOrder) {
     CDVMainFrame& window = Start();
     QMimeData files;
