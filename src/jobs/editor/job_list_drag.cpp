@@ -109,6 +109,11 @@ void JobListCtrl::MarkDropTarget(JobRowId row) {
 
 void JobListCtrl::paintEvent(QPaintEvent* event) {
     QTreeView::paintEvent(event);
+    if (m_job.RowCount() == 0) {
+        QPainter painter(viewport());
+        painter.setPen(palette().color(QPalette::Shadow));
+        painter.drawText(viewport()->rect(), Qt::AlignCenter | Qt::TextWordWrap, "Drop drawings here, or choose Add Files");
+    }
     if (m_dropTarget == kNoRow) return;
     QRect row = visualRect(m_rows->IndexOf(m_dropTarget));
     row.setLeft(0);
