@@ -81,14 +81,12 @@ const HalftonePattern* MDCGDI::PatternOf(const MarkerAttributes& a) const {
 
 DeviceBrush MDCGDI::MakeGdiBrush(const MarkerAttributes& a) const {
     if (const HalftonePattern* pattern = PatternOf(a)) return DeviceBrush::Pattern(*pattern);
-    if (a.fillType == kFillShade) {
-        // Between white and the pen's colour; black gives greys.
-        const float shade = std::clamp(a.hatchSpacing, 0.0f, 100.0f);
-        const auto tint = [shade](int part) { return static_cast<int>(((100 - shade) * 255 + shade * static_cast<float>(part)) / 100); };
-        return DeviceBrush::Solid(Rgb(tint(RedOf(a.colour)), tint(GreenOf(a.colour)), tint(BlueOf(a.colour))));
-    }
-    const ColorRef colour = a.colour & kWhite;
-    return DeviceBrush::Solid(a.colourTarget || colour == kWhite ? colour : kBlack);
+    const ColorRef colour = a.colourTarget || (a.colour & kWhite) == kWhite ? a.colour & kWhite : kBlack;
+    if (a.fillType != kFillShade) return DeviceBrush::Solid(colour);
+    // Between white and the pen's colour; black gives greys.
+    const float shade = std::clamp(a.hatchSpacing, 0.0f, 100.0f);
+    const auto tint = [shade](int part) { return static_cast<int>(((100 - shade) * 255 + shade * static_cast<float>(part)) / 100); };
+    return DeviceBrush::Solid(Rgb(tint(RedOf(colour)), tint(GreenOf(colour)), tint(BlueOf(colour))));
 }
 
 DevicePen MDCGDI::MakeGdiPen(const MarkerAttributes& a, double figureLength) const {
@@ -149,12 +147,8 @@ int MDCGDI::StrokePath(const MarkerAttributes& attributes, MDCPath path) {
                 m_points.clear();
                 innerMoves = true;
             }
-            if (m_points.empty() && !innerMoves) {
-                AddPathPoints(m_points, step);
-                if (!m_points.empty()) start = m_points.front();
-            } else {
-                AddPathPoints(m_points, step);
-            }
+            AddPathPoints(m_points, step);
+            if (!innerMoves && !m_points.empty()) start = m_points.front();
             curved |= step.command > PathCommand::MoveTo;
             continue;
         }
@@ -172,7 +166,7 @@ int MDCGDI::StrokePath(const MarkerAttributes& attributes, MDCPath path) {
 
 bool MDCGDI::DrawGdiFigure(const MarkerAttributes& a, bool curved) {
     if (m_points.size() < 2 && !IsDotted(a)) return true;
-    const double pixel = a.width == 0 ? PixelLength() : std::max(1, std::abs(DPtoLP(IntSize{1, 1}).cx));
+    const double pixel = PixelLength();
     if (IsDotted(a)) {
         const double size = a.width * std::abs(GetMapping().ScaleX()) > 1 ? 0 : pixel;
         bool done = true;

@@ -382,12 +382,12 @@ TEST(ColourTarget, AdaptiveDashesEndWhereTheLineEnds) {
 }
 
 TEST(ColourTarget, FillsInColourAndGrey) {
-    struct Case { uint32_t colour; int fillType; float shade; ColorRef expected; };
+    struct Case { uint32_t colour; int fillType; float shade; ColorRef expected; bool asColour = true; };
     for (const Case& c : {Case{0x102030, kFillSolid, 0, 0x102030}, Case{0, kFillShade, 100, 0}, Case{0, kFillShade, 0, 0xFFFFFF},
                           Case{0, kFillShade, 60, 0x666666}, Case{0x0000FF, kFillShade, 100, 0x0000FF},
-                          Case{0x0000FF, kFillShade, 60, 0x6666FF}}) {
+                          Case{0x0000FF, kFillShade, 60, 0x6666FF}, Case{0x0000FF, kFillShade, 60, 0x666666, false}}) {
         auto target = MakeTarget<MDCGDI>(20, 20, 24);
-        MarkerAttributes area = BlackPen(0, true);
+        MarkerAttributes area = BlackPen(0, c.asColour);
         area.colour = c.colour;
         area.fillType = c.fillType;
         area.hatchSpacing = c.shade;
