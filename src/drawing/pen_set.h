@@ -36,7 +36,7 @@ struct PenEntry {
     int32_t reserved40;
     char patternName[32];
     int32_t lineStyle;     // 0 solid, 1 dash, 2 dot, 3 dash-dot, 4 dash-dot-dot
-    int32_t lineTypeUnit;  // of the dash length: 0 plot units, else millimetres
+    int32_t reserved80;
     int16_t reserved84;
     uint8_t reserved86[2];
     int32_t join;          // as MarkerLineJoin: round, bevel, miter
@@ -50,7 +50,7 @@ static_assert(offsetof(PenEntry, endCap) == 24);
 static_assert(offsetof(PenEntry, effect) == 28 && offsetof(PenEntry, flags) == 32);
 static_assert(offsetof(PenEntry, greyIndex) == 36);
 static_assert(offsetof(PenEntry, patternName) == 44 && offsetof(PenEntry, lineStyle) == 76);
-static_assert(offsetof(PenEntry, lineTypeUnit) == 80 && offsetof(PenEntry, reserved84) == 84);
+static_assert(offsetof(PenEntry, reserved80) == 80 && offsetof(PenEntry, reserved84) == 84);
 static_assert(offsetof(PenEntry, join) == 88 && offsetof(PenEntry, miterLimit) == 92);
 
 struct _tagStructPenSet {

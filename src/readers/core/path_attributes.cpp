@@ -11,6 +11,13 @@ namespace {
 /// A length of dashes is in the drawing's units or in millimetres.
 double PlotUnits(double length, int32_t unit) { return unit ? length * kPlotUnitsPerMillimetre : length; }
 
+/// The line styles of pens from 1 on: dashes and gaps in widths of the line.
+struct PenDashes {
+    int count;
+    int widths[6];
+};
+constexpr PenDashes kPenStyles[] = {{2, {8, 4}}, {2, {1, 3}}, {4, {10, 4, 1, 4}}, {6, {10, 4, 1, 4, 1, 4}}};
+
 }  // namespace
 
 uint32_t PlotRenderer::WhiteAsBlack(uint32_t colour) const {
@@ -65,11 +72,9 @@ void PlotRenderer::BuildPathAttributes(const PlotPathAttributes& node) {
             a.lineType = node.lineType;
             a.patternLength = RoundToInt(std::trunc(node.patternLength));
         }
-    } else {
-        a.style = pen.lineStyle ? kMarkerDashed : kMarkerSolid;
+    } else if (pen.lineStyle >= 1 && pen.lineStyle <= static_cast<int>(std::size(kPenStyles))) {
+        a.style = kMarkerDashed;
         a.lineType = pen.lineStyle;
-        a.patternLength = 20;
-        a.patternUnit = pen.lineTypeUnit;
     }
     if (Uses(kFillFromDrawing)) {
         a.fillType = node.fillType;
@@ -95,6 +100,14 @@ void PlotRenderer::BuildPathAttributes(const PlotPathAttributes& node) {
 
 void PlotRenderer::SetDashes() {
     MarkerAttributes& a = m_attributes;
+    if (!Uses(kLineTypeFromDrawing)) {
+        if (a.style != kMarkerDashed) return;
+        const PenDashes& style = kPenStyles[a.lineType - 1];
+        const int width = std::clamp(a.width, kPlotUnitsPerMillimetre / 4, 1 << 24);  // or thin ones would look solid
+        a.dashCount = style.count;
+        for (size_t i = 0; i < static_cast<size_t>(style.count); ++i) a.dashes[i] = style.widths[i] * width;
+        return;
+    }
     const LineTypeEntry* const type = m_lineTypes.Find(a.lineType);
     if (!type || (a.lineType == 0 && a.style != kMarkerDashed)) return;
     const int count = std::clamp(type->count, 0, MarkerAttributes::kMaxDashes);

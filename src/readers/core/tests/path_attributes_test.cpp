@@ -75,6 +75,10 @@ TEST(PathAttributes, FollowTheOptionsOfThePenSet) {
     const auto colour = [](const MarkerAttributes& a) { return a.colour; };
     const auto operation = [](const MarkerAttributes& a) { return a.rop2; };
     const auto end = [](const MarkerAttributes& a) { return a.lineEnd; };
+    const auto dashes = [](const MarkerAttributes& a) { return a.dashCount * 1000 + a.dashes[0]; };
+    const auto penStyle = [](int style, float width) {
+        return [=](Setting& s) { s.Without(kLineTypeFromDrawing), s.Entry().lineStyle = style, s.node.width = width; };
+    };
     const auto penWidth = [](int unit, float value) {
         return [=](Setting& s) { s.Without(kWidthFromDrawing), s.Entry().widthUnit = unit, s.Entry().width = value; };
     };
@@ -103,6 +107,10 @@ TEST(PathAttributes, FollowTheOptionsOfThePenSet) {
              Case{"inverting in colour", merge(90, 8), operation, 6},
              Case{"binary", merge(9, 1), operation, 9},
              Case{"effect of the pen", [](Setting& s) { s.Without(kMergeFromDrawing), s.Entry().effect = kEffectXor; }, operation, 7},
+             Case{"solid pen", penStyle(0, 1), dashes, 0},
+             Case{"dashed pen", penStyle(1, 1), dashes, 2320},
+             Case{"dotted pen", penStyle(2, 0), dashes, 2010},
+             Case{"unknown style", penStyle(5, 1), dashes, 0},
              Case{"thin lines have round ends", [](Setting& s) { s.node.lineCap = kEndFlat, s.node.width = 0.5f; }, end, kEndRound},
              Case{"thick ones their own", [](Setting& s) { s.node.lineCap = kEndFlat, s.node.width = 3; }, end, kEndFlat},
              Case{"or the pen's", [](Setting& s) { s.Without(kCapsFromDrawing), s.Entry().endCap = kEndSquare, s.node.width = 3; }, end, kEndSquare},
