@@ -75,7 +75,7 @@ private:
                     case 4: m_running[i] += m_greys[row[x / 2] >> (x % 2 ? 0 : 4) & 15]; break;
                     case 8: m_running[i] += m_greys[row[x]]; break;
                     default:
-                        m_running[i] += 11 * m_tones[row[3 * x]] + 59 * m_tones[row[3 * x + 1]] + 30 * m_tones[row[3 * x + 2]];
+                        m_running[i] += 30 * m_tones[row[3 * x]] + 59 * m_tones[row[3 * x + 1]] + 11 * m_tones[row[3 * x + 2]];
                 }
             }
         }

@@ -117,6 +117,16 @@ TEST(ScaleBitmap, KeepsToneAtEveryDepthAndSize) {
                                    .width = 2000, .height = 1000, .sourceWidth = 2000, .sourceHeight = 1000});
     EXPECT_EQ(InkShare(thumbnail, 4, 2), 0);
 
+    // Colours lie red first: red is lighter than blue.
+    for (const size_t channel : {0, 2}) {
+        Bytes colour(3 * 64 * 64);
+        for (size_t i = channel; i < colour.size(); i += 3) colour[i] = 255;
+        Bytes out(8 * 64);
+        ScaleBitmap(out.data(), {.targetWidth = 64, .targetHeight = 64, .source = colour.data(), .bitsPerPixel = 24,
+                                 .width = 64, .height = 64, .sourceWidth = 64, .sourceHeight = 64});
+        EXPECT_NEAR(InkShare(out, 64, 64), channel == 0 ? 0.7 : 0.89, 0.03);
+    }
+
     Bytes untouched{9};
     ScaleBitmap(untouched.data(), {.targetWidth = 1, .targetHeight = 1, .source = untouched.data(), .bitsPerPixel = 16,
                                    .width = 1, .height = 1, .sourceWidth = 1, .sourceHeight = 1});
