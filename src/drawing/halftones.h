@@ -31,6 +31,10 @@ public:
     /// Grey level 0 (black) to 16 (white); -1 is white for white and black for any other colour.
     const HalftonePattern& ForGreyLevel(int greyLevel, uint32_t colour) const;
     int Levels() const { return static_cast<int>(m_shades.size()); }
+    /// The same tables.
+    bool operator==(const HalftoneSelection& other) const {
+        return m_luminance.data() == other.m_luminance.data() && m_shades.data() == other.m_shades.data();
+    }
 
 private:
     std::span<const HalftonePattern, 256> m_luminance;

@@ -120,9 +120,10 @@ const DevicePen& MDCGDI::PenFor(const MarkerAttributes& attributes) {
     MarkerAttributes wanted = attributes;  // without what changes from path to path
     wanted.clip = wanted.hatchBox = {};
     wanted.hatchAnchorX = wanted.hatchAnchorY = 0;
-    if (!m_penValid || wanted != m_penAttributes) {
+    if (!m_penValid || wanted != m_penAttributes || m_halftone != m_penHalftone) {
         m_pen = MakeGdiPen(attributes);
         m_penAttributes = wanted;
+        m_penHalftone = m_halftone;
         m_penValid = true;
     }
     return m_pen;

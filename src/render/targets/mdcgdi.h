@@ -30,6 +30,7 @@ private:
 
     DevicePen m_pen;
     MarkerAttributes m_penAttributes;  // what m_pen was made for
+    HalftoneSelection m_penHalftone;
     bool m_penValid = false;
     std::vector<PathPoint> m_points;   // of the present figure
     std::vector<IntRect> m_spans;

@@ -5,6 +5,7 @@
 #include <numbers>
 #include <thread>
 
+#include "drawing/pen_set.h"
 #include "target_fixture.h"
 
 namespace {
@@ -395,6 +396,28 @@ TEST(ColourTarget, FillsInColourAndGrey) {
         EXPECT_EQ(target->GetPixel(100, 100), c.expected);
         EXPECT_EQ(target->GetPixel(180, 100), kWhite);
     }
+}
+
+// The same target, used again with other patterns, doesn't go on with its old pen.
+TEST(ColourTarget, PensFollowTheHalftone) {
+    MarkerAttributes pen = BlackPen(400);
+    pen.colour = 0x808080;
+    pen.luminanceHalftone = 1;
+    PathBuilder path;
+    path.MoveTo(0, 300);
+    path.LineTo(600, 300);
+    path.EndFigure();
+    _tagStructPenSet coarse;
+    CreateEmptyPenTable(coarse).vectorDither = 3;
+    auto fresh = MakeTarget<MDCGDI>(60, 60, 8), used = MakeTarget<MDCGDI>(60, 60, 8);
+    used->StrokePath(pen, path.Words());
+    EXPECT_GT(CountInked(*used->GetCurrentBitmap()), 500);
+    for (MDCGDI* target : {fresh.get(), used.get()}) {
+        target->GetCurrentBitmap()->Fill(kWhite);
+        target->SetHalftone(HalftoneSelection(coarse));
+        target->StrokePath(pen, path.Words());
+    }
+    EXPECT_TRUE(BitsOf(*fresh) == BitsOf(*used));
 }
 
 // A hatched area under an earlier clip path stays inside both.
