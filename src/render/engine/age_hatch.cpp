@@ -29,6 +29,13 @@ AgeFixed HatchAngle(AgeFixed angle) {
     return rest < 0 ? (rest + kAgeFullTurn) % kAgePi : rest;
 }
 
+/// The height of the line through the anchor, as met beside `near`: turned from afar it would be pixels off.
+AgeFixed AnchorHeight(AgePoint anchor, AgePoint near, AgeFixed angle, const Frame& frame) {
+    const double turn = static_cast<double>(angle) / 8192;
+    const auto dx = static_cast<double>(anchor.x - near.x), dy = static_cast<double>(anchor.y - near.y);
+    return frame.Turn(near).y + std::llround(std::sin(turn) * dx + std::cos(turn) * dy);
+}
+
 /// The heights of the lines from `top` on, below `bottom`, without most of those outside [from, to]. They count from
 /// `start`, wherever it lies.
 std::vector<AgeFixed> LineHeights(const AgeHatch& hatch, AgeFixed start, AgeFixed top, AgeFixed bottom, AgeFixed from,
@@ -129,7 +136,7 @@ bool HatchingPolygon(const AgeFigures& figures, bool nonzero, std::span<const Ag
                 from = std::min(from, height);
                 to = std::max(to, height);
             }
-        const AgeFixed start = hatch.anchor ? frame.Turn(*hatch.anchor).y : top;
+        const AgeFixed start = hatch.anchor ? AnchorHeight(*hatch.anchor, figures[0][0], angle, frame) : top;
         const auto heights = LineHeights(hatch, start, top, bottom, from, to, everyLine, leastSpacing);
         crossings.clear();
         for (const auto& figure : figures) CrossSides(figure, frame, heights, crossings);

@@ -150,9 +150,9 @@ void MDCAGE::LoadAttributes(const MarkerAttributes& a, bool fill) {
     if (fill && (a.fillType == kFillHatch || a.fillType == kFillCrossHatch)) {
         m_context.fillMode = 3;
         m_context.hatches.resize(a.fillType == kFillHatch ? 1 : 2);
-        double angle = std::isfinite(a.hatchAngle) ? std::fmod(a.hatchAngle, 360.0) : 0;
+        double angle = std::isfinite(a.hatchAngle) ? std::fmod(a.hatchAngle, 180.0) + 180 : 0;
         for (AgeHatch& hatch : m_context.hatches) {
-            hatch.angle = static_cast<AgeFixed>(angle * std::numbers::pi / 180 * 8192);
+            hatch.angle = std::llround(std::fmod(angle, 180.0) * std::numbers::pi / 180 * 8192);
             hatch.spacings.assign(1, length(std::isfinite(a.hatchSpacing) ? a.hatchSpacing : 0));
             hatch.anchor = ToDevice(a.hatchAnchorX * kAgeOne, a.hatchAnchorY * kAgeOne);
             angle += 90;
