@@ -6,6 +6,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <filesystem>
 #include <optional>
 
 #include "jobs/files/file_record.h"
@@ -16,6 +17,8 @@
 #include "render/convert/raster_convertor.h"
 
 namespace {
+
+constexpr int kPdfType = 16;  // of a file in a job
 
 struct FileFormat {
     const char* name;
@@ -77,6 +80,8 @@ bool Parse(int argc, char** argv, Order& order) {
 std::unique_ptr<CJobFileDef> MakeFile(const std::string& path, const Order& order) {
     auto file = CreateJobFileDef("1.0");
     InitJobFileFromPath(path, *file);
+    // One that can't be opened isn't recognised; its reader tells why.
+    if (file->record->fileType == 0 && CompareNoCase(GetFilePart(path, 2), "pdf") == 0) file->record->fileType = kPdfType;
     file->record->rotation = static_cast<int16_t>(order.rotation);
     SplitZoomPercent(static_cast<float>(order.zoom), file->record->zoom, file->record->zoomFraction);
     return file;
@@ -89,6 +94,10 @@ int main(int argc, char** argv) {
     if (!Parse(argc, argv, order))
         return Fail("ripfile INPUT [OVERLAY...] --out FILE --as tiff|cals|rtl|pdf [--dpi N] [--rotate 0|90|180|270] [--zoom PERCENT]");
     for (std::string& input : order.inputs) input = MakeAbsolutePath("", input);
+
+    std::error_code missing;
+    if (const auto status = std::filesystem::status(order.output, missing); exists(status) && !is_regular_file(status))
+        return Fail("Writing " + order.output + ": that is no file which could be replaced.");
 
     const auto file = MakeFile(order.inputs[0], order);
     for (size_t i = 1; i < order.inputs.size(); ++i) file->overlays.push_back(MakeFile(order.inputs[i], order));

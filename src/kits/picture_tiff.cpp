@@ -84,7 +84,11 @@ public:
 private:
     enum class Form { kOneBit, kGray, kPaletteGray, kPaletteColor, kColor, kInks, kByLibrary };
 
-    Error Damaged() const { return Error{m_source->name + ": the TIFF file can't be read (" + m_error + ")."}; }
+    Error Damaged() const {
+        // The library counts lines from odd places when the end is missing.
+        const std::string cause = m_error.starts_with("Read error") ? "data are missing" : m_error;
+        return Error{m_source->name + ": the TIFF file can't be read (" + cause + ")."};
+    }
 
     template <class T>
     T Field(uint32_t tag, T missing) const {

@@ -2,6 +2,7 @@
 
 #include <chrono>
 #include <cmath>
+#include <filesystem>
 
 #include "Include/LogFile.h"
 #include "jobs/records/job_values.h"
@@ -28,7 +29,7 @@ constexpr int kLeastBands = 3;
 constexpr int kStamp = 18;
 
 bool IsVectorType(int fileType) {
-    constexpr int kTypes[] = {2, 3, 5, 8, 16, 17, 21, 22, 27};
+    constexpr int kTypes[] = {2, 3, 5, 8, 9, 16, 17, 21, 22, 27};
     return std::ranges::find(kTypes, fileType) != std::end(kTypes);
 }
 
@@ -102,6 +103,9 @@ int CRasterConvertor::Finish(const Status& status) {
 
 Result<CRasterConvertor::LoadedFile> CRasterConvertor::LoadFile(const std::string& path, const _tagJobFileInfo& record,
                                                                 bool isFirst) {
+    std::error_code missing;  // the readers tell about that
+    if (const auto status = std::filesystem::status(path, missing); exists(status) && !is_regular_file(status))
+        return Failed("Loading", path, "that is no file.");  // a pipe could wait for ever
     const Stopwatch time;
     const IntSize stored{record.resolutionX < 1 ? kInternalResolution : record.resolutionX,
                          record.resolutionY < 1 ? kInternalResolution : record.resolutionY};

@@ -14,6 +14,7 @@
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "render/writers/raster_files.h"
 
 static void PrintTo(const IntRect& r, std::ostream* out) {
     *out << r.left << "," << r.top << " - " << r.right << "," << r.bottom;
@@ -234,6 +235,30 @@ TEST_F(RasterConvertor, TiffPagesComeUprightForDriverPrinting) {
     EXPECT_EQ(bitmap.GetPixelValue(120, 80), 0u);
     EXPECT_EQ(bitmap.GetPixelValue(40, 80), 1u);
     EXPECT_FALSE(CRasterConvertor::LoadTiffToDC(scan, 1, resolution)) << "there is one page";
+}
+
+TEST_F(RasterConvertor, PagesAreAddedToAFileAndChosenFromIt) {
+    const std::string scan = SaveScan(200, 100, 100);
+    for (const int page : {1, 2, 3}) {
+        const auto file = MakeFile(scan, kTiff, Format("%dx1", page + 1));
+        CRasterConvertor converter;
+        converter.SetResolution(100, 100);
+        converter.m_nPageNumber = page;
+        ASSERT_EQ(converter.RipToMonoRaster(scan, Path("pages.tif"), *file, CRasterConvertor::kTiffFile), 0) << converter.m_strError;
+    }
+    ASSERT_TRUE(WrapTiffAsPdf(Path("pages.tif"), Path("pages.pdf")));
+    for (const auto& [name, type] : {std::pair{"pages.tif", kTiff}, {"pages.pdf", kPdf}, {"pages.pdf", 27}})
+        for (const int page : {0, 2, 3}) {
+            SCOPED_TRACE(testing::Message() << name << " as " << type << ", page " << page);
+            const auto file = MakeFile(Path(name), type, "5x5");
+            file->record->page = static_cast<int16_t>(page);
+            CRasterConvertor converter;
+            converter.SetResolution(100, 100);
+            converter.m_bFitPageToContent = true;
+            if (page < 3) EXPECT_EQ(Convert(Path(name), *file, std::move(converter)).width, (page + 2) * 100);
+            else EXPECT_EQ(converter.RipToMonoRaster(Path(name), Path("none.tif"), *file, CRasterConvertor::kTiffFile), -1);
+        }
+    EXPECT_FALSE(FileExists(Path("none.tif")));
 }
 
 TEST_F(RasterConvertor, SeveralWorkAtTheSameTime) {
