@@ -70,6 +70,7 @@ bool CVectorFile::RenderStrips(const _tagRenderParams& params, MDC& target, int 
         pixels->Fill(kWhite);
         part.origin.y = top + done;
         Render(part, greys);
+        if (!Failure().empty()) return false;  // the next strip would hide it
         greys.DeviceContext::SetMapping(Mapping{});
         uint8_t* const out = bits + static_cast<size_t>(height - done - count) * static_cast<size_t>(dots) * stride;
         uint8_t* const grey = pixels->Row(count - 1);
