@@ -111,7 +111,7 @@ private:
         const int orientation = Field<uint16_t>(TIFFTAG_ORIENTATION, 1);
         m_info.orientation = orientation >= 1 && orientation <= 8 ? orientation : 1;
         const uint16_t unit = Field<uint16_t>(TIFFTAG_RESOLUTIONUNIT, RESUNIT_INCH);
-        const double scale = unit == RESUNIT_CENTIMETER ? 2.54 : unit == RESUNIT_INCH ? 1 : 0;
+        const double scale = unit == RESUNIT_CENTIMETER ? 2.54 : 1;  // scanners that leave the unit out mean inches
         const float x = Field<float>(TIFFTAG_XRESOLUTION, 0), y = Field<float>(TIFFTAG_YRESOLUTION, 0);
         if (std::isfinite(x) && std::isfinite(y) && x > 0 && y > 0) {
             m_info.xDpi = x * scale;

@@ -37,9 +37,10 @@ protected:
             TIFFSetField(tiff, TIFFTAG_COMPRESSION, kind.compression);
             TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, kind.photometric);
             TIFFSetField(tiff, TIFFTAG_ORIENTATION, ORIENTATION_RIGHTTOP);
-            TIFFSetField(tiff, TIFFTAG_RESOLUTIONUNIT, RESUNIT_CENTIMETER);
-            TIFFSetField(tiff, TIFFTAG_XRESOLUTION, 400 / 2.54);
-            TIFFSetField(tiff, TIFFTAG_YRESOLUTION, 200 / 2.54);
+            const double unit = kind.tile ? 1 : 2.54;
+            TIFFSetField(tiff, TIFFTAG_RESOLUTIONUNIT, kind.tile ? RESUNIT_NONE : RESUNIT_CENTIMETER);
+            TIFFSetField(tiff, TIFFTAG_XRESOLUTION, 400 / unit);
+            TIFFSetField(tiff, TIFFTAG_YRESOLUTION, 200 / unit);
             const uint32_t cell = kind.tile ? kind.tile : width;
             if (kind.tile) {
                 TIFFSetField(tiff, TIFFTAG_TILEWIDTH, kind.tile);
