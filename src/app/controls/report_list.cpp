@@ -143,12 +143,12 @@ CReportCtrl::CReportCtrl(QWidget* parent) : QTreeView(parent), m_model(new Repor
             [this](int column) { SortItems(column, column != m_sortColumn || !m_ascending); });
 }
 
-bool CReportCtrl::SetColumnHeader(const QString& specification) {
+bool CReportCtrl::SetColumnHeader(const QString& columns) {
     m_model->Reset([this] {
         m_model->rows.clear();
         m_model->columns.clear();
     });
-    for (const QString& piece : specification.split(';', Qt::SkipEmptyParts)) {
+    for (const QString& piece : columns.split(';', Qt::SkipEmptyParts)) {
         const QStringList fields = piece.split(',', Qt::SkipEmptyParts);
         if (fields.isEmpty()) continue;
         const int width = fields.size() > 1 ? fields[1].trimmed().toInt() : 100;

@@ -20,7 +20,7 @@ public:
     explicit CReportCtrl(QWidget* parent = nullptr);
 
     /// "Name,180;Copies,50,2;Status": title, width (100), and 1 for centred or 2 for right-aligned. Empties the list.
-    bool SetColumnHeader(const QString& specification);
+    bool SetColumnHeader(const QString& columns);
     int InsertColumn(int column, const QString& title, Qt::Alignment alignment = Qt::AlignLeft, int width = 100);
     bool DeleteColumn(int column);
     void DeleteAllColumns();
