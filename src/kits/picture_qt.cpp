@@ -24,7 +24,8 @@ public:
             m_reader.setDevice(&m_buffer);
         }
         m_reader.setDecideFormatFromContent(true);
-        if (!m_reader.canRead() || m_reader.format().startsWith("svg") || m_reader.format() == "pdf")
+        const QByteArray kind = m_reader.format();  // asked first: later questions move the file
+        if (!m_reader.canRead() || kind.startsWith("svg") || kind == "pdf")
             return Error{m_source->name + ": this is no picture of a known kind."};
         m_info.pages = std::max(1, m_reader.imageCount());
         if (page >= m_info.pages) return Error{m_source->name + ": there is no such page."};
@@ -32,7 +33,9 @@ public:
             if (m_reader.read().isNull()) return Damaged();
         const QImage::Format format = m_reader.imageFormat();
         const QSize size = m_reader.size();
-        if (!size.isValid() || format == QImage::Format_Invalid || m_reader.format() == "gif") {
+        // The directory of an icon file says little about its picture.
+        const bool vague = kind == "gif" || kind == "ico";
+        if (!size.isValid() || format == QImage::Format_Invalid || vague) {
             if (const Status read = Read(); !read) return read;
             SetFormat(m_image.format(), m_image.size());
         } else {
@@ -43,8 +46,14 @@ public:
 
     Status ReadRow(std::span<uint8_t> row) override {
         if (m_next >= m_info.height || row.size() < RowBytes()) return Error{m_source->name + ": there are no more rows."};
-        if (m_image.isNull())
+        if (m_image.isNull()) {
             if (const Status read = Read(); !read) return read;
+            const QSize announced(static_cast<int>(m_info.width), static_cast<int>(m_info.height));
+            if (m_image.size() != announced || m_image.depth() != m_info.bitsPerPixel) {
+                m_image = {};
+                return Error{m_source->name + ": the picture isn't the one that its header tells of."};
+            }
+        }
         const uint8_t* in = m_image.constScanLine(static_cast<int>(m_next++));
         const size_t width = m_info.width;
         if (m_info.bitsPerPixel == 1) {

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <tiffio.h>
 
+#include <QBuffer>
 #include <QImage>
 #include <QImageWriter>
 #include <QTemporaryDir>
@@ -151,6 +152,28 @@ TEST_F(Pictures, FormatsOfPhotosAndScreens) {
             }
         }
     }
+}
+
+/// The directory of an icon file may tell another size and depth than the picture has.
+TEST_F(Pictures, IconsGoByTheirPictureNotByTheirDirectory) {
+    QImage dot(2, 2, QImage::Format_RGB32);
+    dot.fill(QColor(10, 20, 30));
+    QByteArray png;
+    QBuffer buffer(&png);
+    buffer.open(QIODevice::WriteOnly);
+    ASSERT_TRUE(dot.save(&buffer, "PNG"));
+    std::string icon("\0\0\1\0\1\0" "\xFF\xFF\0\0\1\0\x18\0", 14);
+    icon += static_cast<char>(png.size());
+    icon += static_cast<char>(png.size() >> 8);
+    icon += std::string("\0\0\x16\0\0\0", 6) + png.toStdString();
+
+    auto picture = PictureReader::OpenBytes(icon);
+    ASSERT_TRUE(picture) << picture.Failure().text;
+    EXPECT_EQ(picture.Value()->Info().width, 2u);
+    EXPECT_EQ(picture.Value()->Info().height, 2u);
+    std::vector<uint8_t> row(picture.Value()->RowBytes());
+    ASSERT_TRUE(picture.Value()->ReadRow(row));
+    EXPECT_EQ(row, (std::vector<uint8_t>{10, 20, 30, 10, 20, 30}));
 }
 
 TEST_F(Pictures, GarbageBehindDamagedFaxCodesIsNoPicture) {
