@@ -13,6 +13,7 @@ extern "C" {  // the header is written for C only
 #include <fstream>
 #include <iterator>
 
+#include "platform/files.h"
 #include "platform/gdi/font_face.h"
 #include "platform/text.h"
 
@@ -184,9 +185,5 @@ Status WriteEmbeddedFont(const std::string& faceName, const std::string& path) {
     out.Raw(font.data(), font.size());
     for (size_t i = 0; i < 4; ++i) out.bytes[i] = static_cast<uint8_t>(out.bytes.size() >> 8 * i);
 
-    std::ofstream file(path, std::ios::binary | std::ios::trunc);
-    file.write(reinterpret_cast<const char*>(out.bytes.data()), static_cast<std::streamsize>(out.bytes.size()));
-    file.close();
-    if (!file) return Error{path + ": the font can't be written."};
-    return {};
+    return SaveWholeFile(path, {reinterpret_cast<const char*>(out.bytes.data()), out.bytes.size()});
 }
