@@ -48,8 +48,9 @@ bool ReadBitmap(const FontData& data, _tagDownloadCharacter& character) {
     const size_t rowBytes = (width + 7) / 8, stride = (width + 31) / 32 * 4;
     const bool readable = data.U8(3) == kUncompressed;
     if (!data.Has(kBits, readable ? rowBytes * height : height)) return false;
+    if (!readable) return true;  // a blank: whoever draws it finds no bits
     character.bits.resize(stride * height);
-    for (size_t y = 0; readable && y < height; ++y) {
+    for (size_t y = 0; y < height; ++y) {
         const size_t row = (height - 1 - y) * stride;
         for (size_t x = 0; x < rowBytes; ++x) character.bits[row + x] = data.U8(kBits + y * rowBytes + x);
     }
@@ -133,7 +134,6 @@ bool SetSymbolSet(PclSection& section, const PclValue& value) {
             state.font.charSet = SymbolSetToCharset(state.symbolSet);
             return true;
         case 'x': {
-            state.selectedFont = value.whole;
             const auto font = std::ranges::find(state.fonts, value.whole, &_tagDownloadFont::identifier);
             if (font != state.fonts.end()) SetFaceName(state.font, font->name);
             return true;

@@ -47,7 +47,7 @@ std::optional<PclValue> PclSection::ReadValue() {
     }
     const std::string_view text = data.substr(digits, end - digits);
     value.relative = !text.empty() && (text[0] == '+' || text[0] == '-');
-    value.number = ToNumber(text[0] == '+' ? text.substr(1) : text);
+    value.number = ToNumber(text.starts_with('+') ? text.substr(1) : text);
     value.whole = static_cast<int>(std::clamp(std::trunc(value.number), -2147483647.0, 2147483647.0));
     const char letter = data[end];
     value.last = letter >= 'A' && letter <= 'Z';

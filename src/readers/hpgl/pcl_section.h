@@ -53,8 +53,6 @@ struct PclSection {
     enum class Download { None, Font, Character } download = Download::None;
 
 private:
-    void StarGroup();
-    void AmpersandGroup();
     void RunGroup(std::string_view group);
     /// True when the byte was a control character that groups pass over.
     bool SkipControl(char byte);

@@ -34,7 +34,7 @@ struct _tagDownloadCharacter {
     enum Format : uint8_t { Bitmap = 4, Outline = 15 };
     int font = 0, code = 0;
     Format format = Bitmap;
-    // Of a bitmap: in dots; the bits are rows padded to 4 bytes, bottom row first.
+    // Of a bitmap: in dots; the bits are rows padded to 4 bytes, bottom row first; none when their coding is unknown.
     int left = 0, top = 0, width = 0, height = 0, advance = 0;
     std::vector<uint8_t> bits;
     // Of an outline: in units of the font's scale, upwards. Every contour is a closed figure of path points.
@@ -65,7 +65,6 @@ struct RtlRasterState {
 
     PlotFont font;
     int symbolSet = 0;            // of its texts, as labels number them
-    int selectedFont = 0;         // of the downloaded ones
     std::vector<_tagDownloadFont> fonts;
     std::vector<_tagDownloadCharacter> characters;
 };
