@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <atomic>
 #include <filesystem>
+#include <ranges>
 #include <thread>
 
 #include "Include/LogFile.h"
@@ -275,6 +276,8 @@ Result<ConvertedPages> ConvertFileToPages(const std::string& path, int pages, co
         return !failure && size > 0;
     };
     while (isMade(pages + 1)) ++pages;  // PostScript files often don't tell how many pages they have
+    const Error nothing{path + ": no page could be converted."};
+    if (std::ranges::none_of(std::views::iota(1, pages + 1), isMade)) return nothing;  // the older pages stay
     convertor.SetPageSuffix(CPostScriptConvertor::SuffixForPages(pages));
     const auto namesLike = [&](const std::string& source) {
         const std::string final = convertor.MakeOutputPath(source, target.empty() ? path : target, false);
@@ -293,6 +296,6 @@ Result<ConvertedPages> ConvertFileToPages(const std::string& path, int pages, co
         else std::filesystem::remove(to, failure);  // an older page must not stand in for it
         if (!made || failure) result.missing.push_back(page);
     }
-    if (result.missing.size() == result.files.size()) return Error{path + ": no page could be converted."};
+    if (result.missing.size() == result.files.size()) return nothing;
     return result;
 }

@@ -132,6 +132,12 @@ TEST(PsConvertor, FailuresNameTheirCause) {
     EXPECT_NE(damaged.Failure().text.find("undefined in nonsense"), std::string::npos) << damaged.Failure().text;
     // The safe mode keeps files of the station from a drawing.
     EXPECT_FALSE(ConvertFileToPages(folder.Put("spy.ps", "%!PS\n(/etc/passwd) (r) file closefile showpage\n"), 1, options));
+    // Pages of an earlier conversion outlive a file that has become empty.
+    const std::string old = folder.Put("empty_1.tif", "old");
+    const auto empty = ConvertFileToPages(folder.Put("empty.ps", PostScript(0)), 1, options);
+    ASSERT_FALSE(empty);
+    EXPECT_NE(empty.Failure().text.find("no page"), std::string::npos) << empty.Failure().text;
+    EXPECT_TRUE(FileExists(old));
     options.executable = "/no/such/program";
     EXPECT_FALSE(ConvertFileToPages(folder.Put("good.ps", PostScript(1)), 1, options));
     EXPECT_FALSE(CheckConversionOptions(options));
