@@ -92,7 +92,7 @@ void PrintRaveloProject(CPlotListView& view, const CommandCall&) {
     project.job = CreateJobRecords();
     if (!CRaveloJobBuilder().BuildJob(project.job.files, *project.job.settings) || !MayReplaceJob(view, SaveJob)) return;
     for (const auto& file : project.job.files)
-        InitJobFileFromPath(MakeAbsolutePath(ReadField(file->record->folder), ReadField(file->record->name)), *file);
+        InitJobFileFromPath(GetFilePath(*file->record), *file);
     ShowJob(view, std::move(project));
 }
 

@@ -69,10 +69,6 @@ std::string GetRowFile(const _tagJobFileInfo& record, int column) {
     return isWord ? std::string() : path;
 }
 
-std::string GetFilePath(const _tagJobFileInfo& record) {
-    return MakeAbsolutePath(ReadField(record.folder), ReadField(record.name));
-}
-
 std::unordered_set<std::string> PathsOf(const JobFileList& files) {
     std::unordered_set<std::string> paths;
     for (const auto& file : files) {

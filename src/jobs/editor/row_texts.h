@@ -3,7 +3,7 @@
 #include <string>
 #include <unordered_set>
 
-#include "jobs/records/job_tree.h"
+#include "jobs/files/file_record.h"
 
 /// The columns of the job's file list.
 enum JobColumn {
@@ -25,7 +25,5 @@ bool IsEditableColumn(int column);
 std::string GetRowText(const _tagJobFileInfo& record, bool isOverlay, int column, int units);
 /// The pen set or fold preset of these columns when it is a file; else empty.
 std::string GetRowFile(const _tagJobFileInfo& record, int column);
-/// The file itself.
-std::string GetFilePath(const _tagJobFileInfo& record);
-/// The same of all files and their overlays.
+/// GetFilePath of all files and their overlays.
 std::unordered_set<std::string> PathsOf(const JobFileList& files);

@@ -6,7 +6,6 @@
 #include "jobs/files/file_record.h"
 #include "jobs/files/late_progress.h"
 #include "jobs/records/job_values.h"
-#include "platform/paths.h"
 #include "platform/text.h"
 
 namespace {
@@ -29,7 +28,7 @@ void Measure(_tagJobFileInfo& file) {
     CJobFileDef fresh;
     fresh.record = std::make_unique<_tagJobFileInfo>();
     fresh.record->page = file.page;
-    InitJobFileFromPath(MakeAbsolutePath(ReadField(file.folder), ReadField(file.name)), fresh);
+    InitJobFileFromPath(GetFilePath(file), fresh);
     const bool hasSize = Size(file.drawingSize).width > 0;
     if (fresh.record->fileType != 0 || !hasSize) WriteField(file.drawingSize, ReadField(fresh.record->drawingSize));
     if (fresh.record->fileType != 0) file.fileType = fresh.record->fileType;

@@ -106,6 +106,10 @@ bool InitJobFileFromPath(const std::string& path, CJobFileDef& file) {
     return true;
 }
 
+std::string GetFilePath(const _tagJobFileInfo& record) {
+    return MakeAbsolutePath(ReadField(record.folder), ReadField(record.name));
+}
+
 bool HasPath(const _tagJobFileInfo& record, const std::string& path) {
     return ReadField(record.folder) == GetFilePart(path, 3) && ReadField(record.name) == GetFilePart(path, 0);
 }

@@ -8,5 +8,7 @@
 /// class. The record's page chooses the page to measure and is 0 afterwards. A missing file counts as 30 by 42 inches.
 /// False for an empty path and a node without a record.
 bool InitJobFileFromPath(const std::string& path, CJobFileDef& file);
+/// The file that the record names.
+std::string GetFilePath(const _tagJobFileInfo& record);
 /// False after InitJobFileFromPath when the path was too long for the record, which then names another file.
 bool HasPath(const _tagJobFileInfo& record, const std::string& path);

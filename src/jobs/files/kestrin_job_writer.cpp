@@ -4,9 +4,9 @@
 #include <cmath>
 
 #include "app/core/settings.h"
+#include "jobs/files/file_record.h"
 #include "jobs/files/single_pages.h"
 #include "jobs/records/job_values.h"
-#include "platform/paths.h"
 #include "platform/text.h"
 
 namespace {
@@ -25,7 +25,7 @@ _tagKSFileEntry EntryOf(const _tagJobFileInfo& file, bool overlay) {
     const std::string paper = ReadField(file.paperSize), drawing = ReadField(file.drawingSize);
     _tagKSFileEntry entry;
     entry.enabled = file.enabled != 0;
-    entry.path = MakeAbsolutePath(ReadField(file.folder), ReadField(file.name));
+    entry.path = GetFilePath(file);
     entry.paperWidth = std::max(Dots(GetSizeWidth(paper), resolution), 0);
     entry.paperHeight = std::max(Dots(GetSizeHeight(paper), resolution), 0);
     entry.drawingWidth = std::max(Dots(GetSizeWidth(drawing), resolution), 0);

@@ -37,17 +37,13 @@ std::vector<std::string> PathsOfListing(std::string_view bytes, const std::strin
     return paths;
 }
 
-std::string PathOf(const _tagJobFileInfo& record) {
-    return MakeAbsolutePath(ReadField(record.folder), ReadField(record.name));
-}
-
 /// The rows at the start that are one file's pages, all enabled and in order.
 int CountPages(std::span<const std::unique_ptr<CJobFileDef>> rows) {
-    const std::string path = PathOf(*rows[0]->record);
+    const std::string path = GetFilePath(*rows[0]->record);
     int pages = 0;
     for (const auto& row : rows) {
         const _tagJobFileInfo& record = *row->record;
-        if (record.enabled == 0 || record.page != pages || !IsSinglePage(record) || PathOf(record) != path) break;
+        if (record.enabled == 0 || record.page != pages || !IsSinglePage(record) || GetFilePath(record) != path) break;
         ++pages;
     }
     return pages;
@@ -77,7 +73,7 @@ Status WriteTextListing(const std::string& path, const JobFileList& files) {
     for (size_t i = 0; i < files.size(); ++i) {
         const _tagJobFileInfo& record = *files[i]->record;
         if (record.enabled == 0) continue;
-        const std::string each = PathOf(record);
+        const std::string each = GetFilePath(record);
         if (IsSinglePage(record)) {
             const int pages = CountPages(std::span(files).subspan(i));
             if (pages != record.pageCount) return CantHoldSinglePage(record);
