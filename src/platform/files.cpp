@@ -15,6 +15,7 @@
 #include <cstring>
 #include <thread>
 
+#include "platform/descriptor.h"
 #include "platform/identity.h"
 #include "platform/paths.h"
 #include "platform/text.h"
@@ -25,16 +26,6 @@ Error SystemError(const std::string& path, int code) {
     const char* text = strerrordesc_np(code);
     return Error{path + ": " + (text != nullptr ? text : "unknown error") + "."};
 }
-
-struct Descriptor {
-    int number = -1;
-    explicit Descriptor(int n) : number(n) {}
-    ~Descriptor() {
-        if (number >= 0) close(number);
-    }
-    Descriptor(const Descriptor&) = delete;
-    Descriptor& operator=(const Descriptor&) = delete;
-};
 
 /// The names in a folder, without "." and "..", sorted.
 std::vector<std::string> NamesIn(int folder) {
@@ -69,7 +60,7 @@ bool DeleteBelow(int folder) {
         struct stat status;
         if (fstatat(folder, name.c_str(), &status, AT_SYMLINK_NOFOLLOW) != 0) continue;
         if (S_ISDIR(status.st_mode)) {
-            if (const Descriptor sub(OpenSubFolder(folder, name)); sub.number >= 0) DeleteBelow(sub.number);
+            if (const Descriptor sub(OpenSubFolder(folder, name)); sub.Get() >= 0) DeleteBelow(sub.Get());
             unlinkat(folder, name.c_str(), AT_REMOVEDIR);
         } else {
             result = unlinkat(folder, name.c_str(), 0) == 0;
@@ -134,8 +125,8 @@ struct Search {
                 continue;
             const std::string relative = prefix == nullptr || prefix->empty() ? name : *prefix + '/' + name;
             if (S_ISDIR(status.st_mode)) {
-                if (const Descriptor sub(OpenSubFolder(folder, name)); sub.number >= 0)
-                    In(sub.number, path + name + '/', prefix != nullptr ? &relative : nullptr);
+                if (const Descriptor sub(OpenSubFolder(folder, name)); sub.Get() >= 0)
+                    In(sub.Get(), path + name + '/', prefix != nullptr ? &relative : nullptr);
                 continue;
             }
             if (filter != nullptr && !MatchesPattern(name, *filter)) continue;
@@ -161,14 +152,14 @@ Result<std::string> ReadWholeFile(const std::string& path, uint64_t maxBytes) {
     // Without O_NONBLOCK a pipe of that name would hold the caller for ever.
     const Descriptor file(open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
     struct stat status;
-    if (file.number < 0 || fstat(file.number, &status) != 0) return SystemError(path, errno);
+    if (file.Get() < 0 || fstat(file.Get(), &status) != 0) return SystemError(path, errno);
     if (!S_ISREG(status.st_mode)) return Error{path + ": not a file."};
     const Error tooLarge{path + ": the file is too large."};
     if (static_cast<uint64_t>(status.st_size) > maxBytes) return tooLarge;
     std::string bytes(static_cast<size_t>(status.st_size) + 1, '\0');
     size_t filled = 0;
     for (;;) {
-        const ssize_t count = read(file.number, bytes.data() + filled, bytes.size() - filled);
+        const ssize_t count = read(file.Get(), bytes.data() + filled, bytes.size() - filled);
         if (count < 0 && errno == EINTR) continue;
         if (count < 0) return SystemError(path, errno);
         if (count == 0) break;
@@ -372,8 +363,8 @@ bool DeleteFolder(const std::string& path) {
 
 int DeleteFolderContents(const std::string& path, bool keepFolder) {
     if (path.empty()) return 1;
-    if (const Descriptor folder(open(path.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)); folder.number >= 0)
-        DeleteBelow(folder.number);
+    if (const Descriptor folder(open(path.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)); folder.Get() >= 0)
+        DeleteBelow(folder.Get());
     if (!keepFolder) rmdir(WithoutClosingSlash(path).c_str());
     return 1;
 }
@@ -396,7 +387,7 @@ int FindFiles(const std::string& folder, const std::string& pattern, uint32_t at
     if (folder.empty()) return 1;
     const std::string start = folder.back() == '/' ? folder : folder + '/';
     const Descriptor handle(open(start.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
-    if (handle.number >= 0) Search{pattern, attributeMask, found, nameFilter}.In(handle.number, start, relativePrefix);
+    if (handle.Get() >= 0) Search{pattern, attributeMask, found, nameFilter}.In(handle.Get(), start, relativePrefix);
     return 1;
 }
 

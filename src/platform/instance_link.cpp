@@ -17,6 +17,7 @@
 
 #include <QSocketNotifier>
 
+#include "platform/descriptor.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 
@@ -40,27 +41,10 @@ std::string SocketName(const std::string& name) {
     return SafeComponent(name + "-" + display + ".link");
 }
 
-class Socket {
-public:
-    explicit Socket(int handle = -1) : m_handle(handle) {}
-    ~Socket() {
-        if (m_handle >= 0) close(m_handle);
-    }
-    Socket(Socket&& other) noexcept : m_handle(std::exchange(other.m_handle, -1)) {}
-    Socket& operator=(Socket&& other) noexcept {
-        std::swap(m_handle, other.m_handle);
-        return *this;
-    }
-    int Get() const { return m_handle; }
-
-private:
-    int m_handle;
-};
-
 /// Binds or connects a socket in the runtime folder. Going through the folder's descriptor keeps any path short enough.
 template <class Call>
 int WithAddress(const std::string& socketName, Call call) {
-    const Socket folder(open(RuntimeFolder().c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC));
+    const Descriptor folder(open(RuntimeFolder().c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC));
     const std::string path = "/proc/self/fd/" + std::to_string(folder.Get()) + "/" + socketName;
     sockaddr_un address{};
     address.sun_family = AF_UNIX;
@@ -73,9 +57,9 @@ int WithAddress(const std::string& socketName, Call call) {
     return call(reinterpret_cast<const sockaddr*>(&address), static_cast<socklen_t>(sizeof address));
 }
 
-Socket NewSocket() { return Socket(socket(AF_UNIX, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0)); }
+Descriptor NewSocket() { return Descriptor(socket(AF_UNIX, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0)); }
 
-bool Connect(const Socket& link, const std::string& name) {
+bool Connect(const Descriptor& link, const std::string& name) {
     return WithAddress(SocketName(name), [&](const sockaddr* address, socklen_t size) {
                return connect(link.Get(), address, size);
            }) == 0;
@@ -110,7 +94,7 @@ bool WriteAll(int handle, std::string_view bytes, Clock::time_point end) {
 }
 
 struct Connection {
-    Socket socket;
+    Descriptor socket;
     QSocketNotifier* notifier = nullptr;
     std::string bytes;
 };
@@ -129,13 +113,13 @@ struct InstanceLink::State : std::enable_shared_from_this<State> {
     Handler handler;
     std::optional<FileLock> lock;  // it says who owns the name: it goes with the process, however that ends
     std::string path;
-    Socket socket;
+    Descriptor socket;
     QSocketNotifier* notifier = nullptr;
     std::map<int, std::shared_ptr<Connection>> connections;
 
     void Accept() {
         for (;;) {
-            Socket next(accept4(socket.Get(), nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC));
+            Descriptor next(accept4(socket.Get(), nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC));
             if (next.Get() < 0) return;
             if (!IsOfThisUser(next.Get())) continue;
             const int handle = next.Get();
@@ -183,7 +167,7 @@ struct InstanceLink::State : std::enable_shared_from_this<State> {
         for (auto& [handle, connection] : connections) Remove(connection->notifier);
         connections.clear();
         if (socket.Get() >= 0) unlink(path.c_str());
-        socket = Socket();
+        socket = Descriptor();
         lock.reset();
     }
 };
@@ -214,14 +198,14 @@ Result<std::unique_ptr<InstanceLink>> InstanceLink::Own(const std::string& name,
 InstanceLink::~InstanceLink() { m_state->Close(); }
 
 bool InstanceRunning(const std::string& name) {
-    const Socket link = NewSocket();
+    const Descriptor link = NewSocket();
     return Connect(link, name) || errno == EAGAIN;  // busy is running too
 }
 
 Result<int64_t> HandOver(const std::string& name, uint32_t number, std::string_view bytes, milliseconds time) {
     if (bytes.size() > InstanceLink::kMaxBytes) return Error{"This is too much to hand over to " + name + "."};
     const auto end = Clock::now() + std::min<milliseconds>(time, std::chrono::hours(24));
-    const Socket link = NewSocket();
+    const Descriptor link = NewSocket();
     while (!Connect(link, name)) {
         if (errno != EAGAIN) return Error{name + " is not running."};
         if (Clock::now() >= end) return Error{name + " doesn't answer."};

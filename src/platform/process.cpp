@@ -15,6 +15,8 @@
 #include <system_error>
 #include <thread>
 
+#include "platform/descriptor.h"
+
 namespace {
 
 using Clock = std::chrono::steady_clock;
@@ -24,25 +26,6 @@ constexpr milliseconds kCancelSlice{100};  // how often the cancel event is look
 constexpr milliseconds kExitSlice{10};     // and the child's end, where the kernel can't tell it by a descriptor
 
 std::string SystemText(int code) { return std::generic_category().message(code); }
-
-class Descriptor {
-public:
-    explicit Descriptor(int handle = -1) : m_handle(handle) {}
-    ~Descriptor() { Close(); }
-    Descriptor(Descriptor&& other) noexcept : m_handle(std::exchange(other.m_handle, -1)) {}
-    Descriptor& operator=(Descriptor&& other) noexcept {
-        std::swap(m_handle, other.m_handle);
-        return *this;
-    }
-    void Close() {
-        if (m_handle >= 0) close(m_handle);
-        m_handle = -1;
-    }
-    int Get() const { return m_handle; }
-
-private:
-    int m_handle;
-};
 
 /// A started child. One that was not waited for is ended with its whole group and reaped.
 class Child {
