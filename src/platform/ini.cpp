@@ -210,6 +210,7 @@ IniWrite WriteIniString(const std::string& path, const std::string& section, con
         if (!bytes) return IniWrite::Failed;
         before = std::move(bytes.Value());
     }
+    if (key != nullptr && value != nullptr && KeyName(*key).empty()) return IniWrite::Failed;
     IniText ini = IniText::Parse(before);
     if (key == nullptr) ini.RemoveSection(section);
     else if (value == nullptr) ini.RemoveKey(section, *key);

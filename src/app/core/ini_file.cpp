@@ -1,5 +1,6 @@
 #include "app/core/ini_file.h"
 
+#include "Include/LogFile.h"
 #include "app/core/operator.h"
 #include "platform/ini.h"
 
@@ -13,6 +14,7 @@ int CiniFile::GetInt(const std::string& section, const std::string& key, int def
 }
 
 void CiniFile::WriteString(const std::string& section, const std::string* key, const std::string* value) const {
-    if (WriteIniString(m_path, section, key, value) == IniWrite::AccessDenied)
-        AskOperator(kBoxOk | kBoxWarning, "Access denied to INI file");
+    const IniWrite written = WriteIniString(m_path, section, key, value);
+    if (written == IniWrite::AccessDenied) AskOperator(kBoxOk | kBoxWarning, "Access denied to INI file");
+    if (written == IniWrite::Failed) TraceLog("%s could not be written", m_path.c_str());
 }

@@ -130,7 +130,10 @@ SiteDefaultsResult ImportSiteDefaults(CFtpLocationList& ftpLocations) {
     const std::string path = CSettingsManager().GetDefaultSettingsFilePath();
     if (path.empty()) return result;
     const auto bytes = ReadWholeFile(ToNativePath(path), kLargestFile);
-    if (!bytes) return result;
+    if (!bytes) {
+        TraceLog("site defaults: not taken over: %s", bytes.Failure().text.c_str());
+        return result;
+    }
     const IniText file = IniText::Parse(bytes.Value());
 
     const std::string copyMode = file.Get("Global", "Copy", "IFEMPTY");

@@ -61,6 +61,7 @@ TEST_F(IniFile, AWriteChangesOneKeyOnly) {
     EXPECT_EQ(WriteIniString(path, "B", "Y", "one\r\n[C]\nk=v"), IniWrite::Done);
     EXPECT_EQ(WriteIniString(path, "New", "k=1", "é"), IniWrite::Done);
     EXPECT_EQ(WriteIniString(path, "New", "k=1", "ü"), IniWrite::Done);
+    EXPECT_EQ(WriteIniString(path, "New", " ", "1"), IniWrite::Failed);
     EXPECT_EQ(ReadWholeFile(path).Value(),
               "; Gr\xF6\xDF" "e\r\n[A]\r\nx=\xF6\r\nZ=2\r\n\r\n[B]\r\nodd line\r\nY=one  [C] k=v\r\n[New]\r\nk_1=\xFC\r\n");
     const std::string key = "X";
