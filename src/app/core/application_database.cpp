@@ -84,3 +84,13 @@ ConnectionPtr ApplicationDatabase::GetConnection() {
     if (!m_connection) Connect();
     return m_connection;
 }
+
+bool UpdateStoredRow(ConnectionPtr connection, const std::string& sql, std::string& error) {
+    std::unique_lock<std::recursive_mutex> hold;  // the count belongs to this call
+    if (connection) hold = connection->Hold();
+    if (!CLocalDB().RawExecute(connection, sql, error)) return false;
+    const auto changed = connection->Query("select changes()");
+    if (changed && changed.Value().Field(0).ToInt() > 0) return true;
+    error = changed ? "the row was deleted meanwhile" : changed.Failure().text;
+    return false;
+}

@@ -28,3 +28,6 @@ private:
     std::string m_failure, m_replaced;
     ConnectionPtr m_connection;
 };
+
+/// An update of one stored row of the application's database; false as well when there is no such row any more.
+bool UpdateStoredRow(ConnectionPtr connection, const std::string& sql, std::string& error);

@@ -90,7 +90,10 @@ bool CFtpLocationList::Update(const _tagFTPLocation& location, bool keepList) {
         "update tblFtpLocations set LocationName = '%s',FtpAddress='%s',FtpUserName='%s',FtpPassword='%s',"
         "FtpFolder='%s',IsPassive=%d where LocationID=%d",
         location, error);
-    if (sql.empty() || !CLocalDB().RawExecute(connection, sql, error)) return false;
+    if (sql.empty() || !UpdateStoredRow(connection, sql, error)) {
+        TraceLog("failed to change ftp location: %s", error.c_str());
+        return false;
+    }
     if (keepList) return true;
     RemoveById(location.LocationID);
     const std::lock_guard lock(m_mutex);

@@ -182,11 +182,11 @@ Status CSheetSizeManager::UpdateCustomSheetSize(const _tagSheetInfo& sheet) {
         if (other->SheetSizeID != sheet.SheetSizeID && SameNoCase(other->ShortName, sheet.ShortName)) return kNameTaken;
     ConnectionPtr connection = m_database.GetConnection();
     std::string error;
-    if (!CLocalDB().RawExecute(connection,
-                               FillStatement("update  tblSheetSizes set SheetSizeX=%f,SheetSizeY=%f,SheetSize='%s',"
-                                             "SheetCategory=%d,ShortName='%s',SheetSizeMM='%s'  where SheetSizeID = %d ",
-                                             sheet),
-                               error))
+    if (!UpdateStoredRow(connection,
+                         FillStatement("update  tblSheetSizes set SheetSizeX=%f,SheetSizeY=%f,SheetSize='%s',"
+                                       "SheetCategory=%d,ShortName='%s',SheetSizeMM='%s'  where SheetSizeID = %d ",
+                                       sheet),
+                         error))
         return kNotStored;
     m_custom[static_cast<size_t>(at)] = std::make_shared<const _tagSheetInfo>(sheet);
     return {};

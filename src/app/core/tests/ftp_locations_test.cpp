@@ -86,6 +86,7 @@ TEST_F(FtpLocations, ChangesReachTheListOnlyWhenTheyAreStored) {
 
     EXPECT_TRUE(m_list.Delete(*m_list.FindById(changed.LocationID)));
     EXPECT_FALSE(m_list.Delete(changed));
+    EXPECT_FALSE(m_list.Update(changed, false));  // its row is gone
     EXPECT_EQ(m_list.GetLocations().size(), 1u);
 }
 
