@@ -82,6 +82,10 @@ Status Turn(PicturePart& part, const PictureTurn& turn, IntSize whole) {
 }  // namespace
 
 Result<BitmapPtr> CreateDIB(int width, int height, int bitsPerPixel) {
+    // A few bytes of a file can announce a picture that would fill the disk.
+    constexpr size_t kMaxBytes = AgeSheet::kMaxBytes;
+    if (width > 0 && height > 0 && BitmapRowBytes(width, bitsPerPixel, true) > kMaxBytes / static_cast<size_t>(height))
+        return Error{Format("a picture of %d x %d pixels is too large.", width, height)};
     auto made = DeviceBitmap::Create({.width = width, .height = height, .bitsPerPixel = bitsPerPixel});
     if (!made)
         made = DeviceBitmap::Create({.width = width, .height = height, .bitsPerPixel = bitsPerPixel,

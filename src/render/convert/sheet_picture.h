@@ -47,5 +47,5 @@ Result<std::unique_ptr<SheetPicture>> LoadVectorFile(const std::string& path, in
 Result<std::unique_ptr<SheetPicture>> LoadRasterImage(const std::string& path, int page, IntSize resolution,
                                                       int halftone, bool keepTones);
 
-/// White; in memory, or in a scratch file when that doesn't suffice.
+/// White; in memory, or in a scratch file when that doesn't suffice. Fails above the size of the largest sheet.
 Result<BitmapPtr> CreateDIB(int width, int height, int bitsPerPixel);

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <cmath>
 #include <future>
 
@@ -235,6 +236,16 @@ TEST_F(RasterConvertor, TiffPagesComeUprightForDriverPrinting) {
     EXPECT_EQ(bitmap.GetPixelValue(120, 80), 0u);
     EXPECT_EQ(bitmap.GetPixelValue(40, 80), 1u);
     EXPECT_FALSE(CRasterConvertor::LoadTiffToDC(scan, 1, resolution)) << "there is one page";
+}
+
+TEST_F(RasterConvertor, AFewBytesCantFillTheDisk) {
+    const std::string path = Path("announced.tif");
+    auto file = TiffWriter::Create(path, {.width = 1'000'000, .height = 1'000'000, .rowsPerStrip = 1'000'000});
+    ASSERT_TRUE(file && file.Value()->WriteStrip(std::array<uint8_t, 1>{0xFF}) && file.Value()->Finish());
+    IntSize resolution;
+    const auto page = CRasterConvertor::LoadTiffToDC(path, 0, resolution);
+    ASSERT_FALSE(page);
+    EXPECT_NE(page.Failure().text.find("too large"), std::string::npos) << page.Failure().text;
 }
 
 TEST_F(RasterConvertor, PagesAreAddedToAFileAndChosenFromIt) {
