@@ -50,6 +50,7 @@ struct HpglContext {
     bool Report(size_t position);
     std::function<void(int percent, int64_t bytes, bool& cancel)> progress;
     bool cancelled = false;
+    std::string unread;  // what was left out last, and why: told when nothing else was drawn
 
     HpglCursor input;             // while a section of HP-GL/2 runs
     PjlJobInfo job;

@@ -83,11 +83,17 @@ private:
             m_context.plot.status = 2;
             if (ParsePjlHeader(m_data, m_at, m_context.job) == 7) {
                 m_at = m_data.find("II*", m_at);
-                if (m_at == std::string_view::npos) return false;
+                if (m_at == std::string_view::npos) {
+                    m_context.unread = "it announces a TIFF but holds none.";
+                    return false;
+                }
                 LoadTiffToUel(m_data, m_at, m_context);
                 m_context.AddPage();
             }
-            return !m_context.job.Speaks("PCLXL");
+            if (m_context.job.Speaks("PCLXL")) {
+                m_context.unread = "files in PCL XL can't be read.";
+                return false;
+            }
         }
         return true;
     }
@@ -132,6 +138,12 @@ bool HasContent(const _tagPlotPage& page) {
     return false;
 }
 
+bool HasContent(const CPlot& plot) {
+    for (int page = 0; page < plot.PageCount(); ++page)
+        if (HasContent(*plot.GetPage(page))) return true;
+    return false;
+}
+
 }  // namespace
 
 bool CHPGL2::LoadFile(const std::string& path, loadParamBlk_t& params) {
@@ -156,6 +168,7 @@ bool CHPGL2::LoadData(std::string data, const std::string& name, loadParamBlk_t&
         context.progress = progress;
         HpglFile(context, data).HpglReadFile();
         if (context.cancelled) m_failure = name + ": the loading was stopped.";
+        else if (!context.unread.empty() && !HasContent(m_plot)) m_failure = name + ": " + context.unread;
         else if (progress) progress(100, static_cast<int64_t>(context.fileSize), context.cancelled);
     } catch (const std::bad_alloc&) {
         m_failure = name + ": the drawing needs more memory than there is.";

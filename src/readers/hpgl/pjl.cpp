@@ -65,7 +65,8 @@ void AddTiff(std::string bytes, HpglContext& context) {
     const auto picture = PictureReader::OpenBytes(std::move(bytes));
     const auto image = picture ? ReadImage(*picture.Value()) : nullptr;
     if (!image) {
-        TraceLog("A TIFF in the plot file can't be read: %s", picture ? "its size" : picture.Failure().text.c_str());
+        context.unread = "its TIFF can't be read: " + (picture ? "the size is not usable." : picture.Failure().text);
+        TraceLog("Plot file: %s", context.unread.c_str());
         return;
     }
     const PictureInfo& info = picture.Value()->Info();

@@ -69,6 +69,7 @@ void RtlRasterGraphics::RtlBeginRow(size_t position) {
         if (!made && !m_told)
             TraceLog("A raster of %d x %d pixels is left out: %s", m_state.sourceWidth, m_state.sourceHeight,
                      made.Failure().text.c_str());
+        if (!made) m_context.unread = "its raster can't be read: " + made.Failure().text;
         m_told = !made;
     } else if (!m_firstRow && !m_measured) {
         m_firstRow = position;

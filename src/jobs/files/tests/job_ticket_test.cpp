@@ -271,7 +271,7 @@ TEST_F(JobTicket, CompanionFile) {
     AttachmentList attachments;
     DistributionList distributions;
     CBaseAttachmentInfo attachment;
-    WriteField(attachment.text0, "specification.pdf");
+    WriteField(attachment.text0, "door list.pdf");
     AddAttachmentCopy(attachments, attachment);
     AddAttachmentCopy(attachments, attachment);
     _tagPjeHeader header;

@@ -82,19 +82,23 @@ TEST(PlotFile, LanguagesFollowOneAnother) {
         std::string text;
         const char* drawn;
         int pages;
+        bool loaded = true;
     };
     for (const Case& c : {
              Case{exit + "@PJL SET RESOLUTION = 600\r\n@PJL ENTER LANGUAGE=HPGL2\r\nSP1;PD1,1;", "1: 0,0 1,1", 1},
              // Without a language the header's words are still no instructions.
              {exit + "@PJL SET PAPER=A1\r\n@PJL COMMENT PA PE\r\nSP1;PD1,1;", "1: 0,0 1,1", 1},
              {exit + "@PJL JOB\n\033%0BSP1;PD1,1;" + exit + "@PJL EOJ\r\n", "1: 0,0 1,1", 1},
-             {exit + "@PJL ENTER LANGUAGE=PCLXL\r\nSP1;PD1,1;", "", 1},
+             // What can't be read is no empty sheet; what was drawn before it stays.
+             {exit + "@PJL ENTER LANGUAGE=PCLXL\r\nSP1;PD1,1;", "", 1, false},
+             {exit + "@PJL ENTER LANGUAGE=TIFF6\r\nII*\0broken"s, "", 1, false},
+             {"SP1;PD1,1;" + exit + "@PJL ENTER LANGUAGE=PCLXL\r\n", "1: 0,0 1,1", 1},
              {exit + "@PJL ENTER LANGUAGE=TIFF6\r\nII*\0broken"s + exit + "\033%0BSP1;PD1,1;", "", 2},
              {"BEGMF SP9;PD8,8; ENDMFSP1;BEGINMF PD9,9;ENDMFPD1,1;", "1: 0,0 1,1", 1},
              {"SP1;PD1,1;BEGMF without end", "1: 0,0 1,1", 1},
          }) {
         const HpglDrawing drawing(c.text);
-        EXPECT_TRUE(drawing.loaded) << c.text;
+        EXPECT_EQ(drawing.loaded, c.loaded) << c.text;
         EXPECT_EQ(Describe(drawing), c.drawn) << c.text;
         EXPECT_EQ(drawing.params.pages, c.pages) << c.text;
     }
