@@ -4,6 +4,7 @@
 #include <QVBoxLayout>
 #include <algorithm>
 
+#include "app/controls/command_ids.h"
 #include "app/controls/dialog_parts.h"
 #include "app/controls/main_frame_interface.h"
 #include "app/controls/progress_dialog.h"
@@ -11,6 +12,7 @@
 #include "app/core/operator.h"
 #include "app/core/settings.h"
 #include "app/core/strings.h"
+#include "app/core/text_ids.h"
 #include "jobs/editor/add_file_commands.h"
 #include "jobs/editor/job_file_commands.h"
 #include "jobs/editor/job_list_ctrl.h"
@@ -170,11 +172,11 @@ bool CPlotListView::Run(const CommandCall& call) {
 
 void CPlotListView::OnKey(int key) {
     switch (key) {
-        case Qt::Key_Delete: Run({.id = 32797}); break;
-        case Qt::Key_Space: Run({.id = 30018}); break;
+        case Qt::Key_Delete: Run({.id = kCmdMenuDeleteFiles}); break;
+        case Qt::Key_Space: Run({.id = kCmdEnableFiles}); break;
         case Qt::Key_Escape: renamingSheets = false; break;
         default:
-            if (!renamingSheets) Run({.id = 32793});
+            if (!renamingSheets) Run({.id = kCmdViewFile});
     }
 }
 
@@ -198,7 +200,7 @@ void CPlotListView::ShowSelection() {
     m_model.Settings().fileCount = static_cast<int16_t>(std::min<int>(m_model.RowCount(), INT16_MAX));
     const JobRowId row = m_model.FirstSelected();
     if (row == kNoRow) {
-        frame->StatusBar()->SetPaneTextSafe(0, ResText(319));
+        frame->StatusBar()->SetPaneTextSafe(0, ResText(kTextReady));
         frame->UpdateJobSettingsPane(&m_model.Settings(), nullptr, nullptr, -1, {});
         return;
     }
@@ -232,7 +234,7 @@ void CPlotListView::OnActivateView(bool active) {
     if (!frame) return;
     m_active = active;
     if (!active) {
-        frame->StatusBar()->SetPaneTextSafe(0, ResText(319));
+        frame->StatusBar()->SetPaneTextSafe(0, ResText(kTextReady));
         return;
     }
     frame->ShowViewerToolbar(false);

@@ -51,7 +51,7 @@ public:
     JobDefaults jobDefaults;  // for files that are added
     bool scanBackToFront = false;
     bool alwaysAddExtension = false;
-    WindowHandle completionWindow;  // hears of finished dispatches (message 1133)
+    WindowHandle completionWindow;  // hears of finished dispatches (WM_DISPATCH_JOBDONE)
     std::string scannerName;  // of the scanner whose files come to this window; empty without a scan
     bool renamingSheets = false;  // each finished name opens the next one
     WindowHandle renamingViewer;  // showed the first of them and follows

@@ -2,6 +2,7 @@
 
 #include <QApplication>
 
+#include "app/controls/command_ids.h"
 #include "app/core/operator.h"
 #include "app/core/strings.h"
 #include "jobs/editor/file_viewing.h"
@@ -56,7 +57,7 @@ void GoOnRenaming(CPlotListView& view, JobRowId row) {
     const JobRowId next = view.Model().Sibling(row, 1);
     if (next == kNoRow) {
         view.renamingSheets = false;
-        view.Run({.id = 1069});
+        view.Run({.id = kCmdSaveJobAs});
         return;
     }
     view.Model().Select({next});

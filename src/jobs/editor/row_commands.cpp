@@ -1,11 +1,13 @@
 #include <QMenu>
 #include <QToolBar>
 
+#include "app/controls/command_ids.h"
 #include "app/controls/dialog_parts.h"
 #include "app/controls/file_choosers.h"
 #include "app/controls/main_frame_interface.h"
 #include "app/core/operator.h"
 #include "app/core/strings.h"
+#include "app/core/window_messages.h"
 #include "jobs/editor/file_viewing.h"
 #include "jobs/editor/job_list_ctrl.h"
 #include "jobs/editor/plot_list_view.h"
@@ -45,7 +47,7 @@ bool IsFirstEnabled(const CPlotListView& view) {
 void ViewSelected(CPlotListView& view, const CommandCall&) { ViewFile(view, view.Model().FirstSelected(), view); }
 
 void ShowProperties(CPlotListView& view, const CommandCall&) {
-    if (IMainFrame* frame = MainFrame()) frame->ShowPane(1);
+    if (IMainFrame* frame = MainFrame()) frame->ShowPane(Pane::Properties);
     view.ShowSelection();
 }
 
@@ -67,7 +69,7 @@ void SetFilesFolder(CPlotListView& view, const CommandCall&) {
 void ShowSendMenu(CPlotListView&, const CommandCall&) {
     IMainFrame* frame = MainFrame();
     QMenu* menu = frame ? frame->GetSendToMenu() : nullptr;
-    const QToolBar* bar = frame ? frame->FindCommandBar(222) : nullptr;
+    const QToolBar* bar = frame ? frame->FindCommandBar(CommandBar::Job) : nullptr;
     if (!menu || !bar) return;
     QList<QAction*> buttons = bar->actions();
     buttons.removeIf([](const QAction* action) { return action->isSeparator(); });
@@ -76,22 +78,24 @@ void ShowSendMenu(CPlotListView&, const CommandCall&) {
 }
 
 const EditorCommand kCommands[] = {
-    {1067, 1067, DeleteSelectedFiles, HasSelection},
-    {32797, 32797, DeleteSelectedFiles, HasSelection},
-    {30018, 30018, ToggleEnabled, nullptr, IsFirstEnabled},
-    {30019, 30019, [](CPlotListView& view, const CommandCall&) { view.Model().SelectAllFiles(); }},
-    {32793, 32793, ViewSelected, HasSelection},
-    {3547, 3547, ViewSelected, HasSelection},
-    {32794, 32794, ShowProperties, HasSelection},  // Job File Properties
-    {30012, 30012, ShowProperties},                // the same from the row's menu
-    {32802, 32802, SetFilesFolder, HasSelection},  // Set Job Files Path
-    {32803, 32803, [](CPlotListView& view, const CommandCall&) { view.scanBackToFront = !view.scanBackToFront; }, nullptr,
+    {kCmdDeleteFiles, DeleteSelectedFiles, HasSelection},
+    {kCmdMenuDeleteFiles, DeleteSelectedFiles, HasSelection},
+    {kCmdEnableFiles, ToggleEnabled, nullptr, IsFirstEnabled},
+    {kCmdSelectAll, [](CPlotListView& view, const CommandCall&) { view.Model().SelectAllFiles(); }},
+    {kCmdViewFile, ViewSelected, HasSelection},
+    {kCmdViewFileButton, ViewSelected, HasSelection},
+    {kCmdJobFileProperties, ShowProperties, HasSelection},
+    {kCmdRowProperties, ShowProperties},  // the same from the row's menu
+    {kCmdSetFilesPath, SetFilesFolder, HasSelection},
+    {kCmdScanBackToFront,
+     [](CPlotListView& view, const CommandCall&) { view.scanBackToFront = !view.scanBackToFront; }, nullptr,
      [](const CPlotListView& view) { return view.scanBackToFront; }},
-    {32929, 32929, [](CPlotListView& view, const CommandCall&) { StartRenamingSheets(view); }, HasRows},
-    {32946, 32946, [](CPlotListView& view, const CommandCall&) { view.alwaysAddExtension = !view.alwaysAddExtension; },
+    {kCmdRenameSheets, [](CPlotListView& view, const CommandCall&) { StartRenamingSheets(view); }, HasRows},
+    {kCmdAlwaysAddExtension,
+     [](CPlotListView& view, const CommandCall&) { view.alwaysAddExtension = !view.alwaysAddExtension; },
      nullptr, [](const CPlotListView& view) { return view.alwaysAddExtension; }},
-    {1072, 1072, ShowSendMenu, HasRows},  // Print Job
-    // 32894, the switch of the properties pane, is the main window's.
+    {kCmdPrintJob, ShowSendMenu, HasRows},
+    // kCmdPropertiesPane, the switch of the properties pane, is the main window's.
 };
 
 /// File N of the job gets this state.
@@ -108,7 +112,7 @@ intptr_t PassOnJobDone(CPlotListView& view, WindowMessage& message) {
     return 0;
 }
 
-const EditorMessage kMessages[] = {{3024, SetFileEnabled}, {1133, PassOnJobDone}};
+const EditorMessage kMessages[] = {{WM_JOB_ENABLEFILE, SetFileEnabled}, {WM_DISPATCH_JOBDONE, PassOnJobDone}};
 
 }  // namespace
 
