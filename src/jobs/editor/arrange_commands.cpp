@@ -55,10 +55,8 @@ void MoveRows(CPlotListView& view, int direction) {
 }
 
 void ShowThumbnails(CPlotListView& view, const CommandCall&) {
-    IMainFrame* frame = MainFrame();
-    if (!frame) return;
-    frame->SetPlotListIterator(&view);
-    frame->Documents().OpenDocument(DocumentKind::Thumbnails);
+    view.Frame().SetPlotListIterator(&view);
+    view.Frame().Documents().OpenDocument(DocumentKind::Thumbnails);
 }
 
 const EditorCommand kCommands[] = {

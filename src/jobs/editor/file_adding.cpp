@@ -94,8 +94,8 @@ bool FileAdding::AddRecognised(Recognition& recognised, AddPosition position, bo
     std::unique_ptr<CJobFileDef> file = std::move(recognised.file);
     const int type = file->record->fileType;
     if (type == kFileJob) {
-        if (AskOperator(kBoxYesNo | kBoxQuestion, Format(LoadResString(146).c_str(), path.c_str())) == kAnswerYes && MainFrame())
-            MainFrame()->OpenFilesInNewJob(path);
+        if (AskOperator(kBoxYesNo | kBoxQuestion, Format(LoadResString(146).c_str(), path.c_str())) == kAnswerYes)
+            m_view.Frame().OpenFilesInNewJob(path);
         return true;
     }
     if (type == kFileZip) return AddPackage(path, position, ask);
@@ -160,8 +160,8 @@ JobRowId FileAdding::Insert(std::unique_ptr<CJobFileDef> file, const std::string
         record.zoom = 100;
         record.zoomFraction = 0;
         record.media = settings.GetDefaultMedia();
-        m_view.jobDefaults.Apply(record, model.Settings(), *model.Job().address);
-        FitToBestSheet(*file);
+        m_view.Defaults().Apply(record, model.Settings(), *model.Job().address);
+        FitToBestSheet(m_view.Frame(), *file);
     }
     if (model.Settings().colorMode == kJobColorAuto)
         record.colorMode = record.bitsPerPixel < 2 ? kJobColorBlackWhite : kJobColorColor;

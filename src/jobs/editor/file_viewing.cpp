@@ -76,11 +76,9 @@ void ViewFile(CPlotListView& view, JobRowId row, ZAzarListIterator& iterator) {
         AskOperator(kBoxOk | kBoxError, Format(LoadResString(176).c_str(), path.c_str()));
         return;
     }
-    IMainFrame* frame = MainFrame();
-    if (!frame) return;
     iterator.SetCurrent(item);
-    frame->SetPlotListIterator(&iterator);
-    frame->Documents().OpenDocument(DocumentKind::AlignmentViewer, path);
+    view.Frame().SetPlotListIterator(&iterator);
+    view.Frame().Documents().OpenDocument(DocumentKind::AlignmentViewer, path);
 }
 
 void ShowInOpenViewer(CPlotListView& view, const WindowHandle& viewer, JobRowId row) {
