@@ -16,7 +16,6 @@
 #include "jobs/editor/page_splitting.h"
 #include "jobs/editor/plot_list_view.h"
 #include "jobs/editor/row_texts.h"
-#include "jobs/files/file_checker.h"
 #include "jobs/files/file_record.h"
 #include "kits/pdf.h"
 #include "platform/paths.h"
@@ -25,7 +24,6 @@
 
 namespace {
 
-constexpr int kPostScriptType = 5;
 constexpr int kPagesAsPictures = 1;  // of the PdfEngineOption setting
 
 bool ConvertsPdf() { return CSettingsManager().GetPdfEngineOption() == kPagesAsPictures; }
@@ -103,7 +101,7 @@ bool FileAdding::AddRecognised(Recognition& recognised, AddPosition position, bo
         std::vector<std::string> attachments = ExtractPdfAttachments(m_view, m_busy, path);
         if (!attachments.empty()) return AddAll(std::move(attachments), position, ask);
     }
-    if (type == kPostScriptType || (IsPdf(type) && ConvertsPdf())) return AddConverted(std::move(file), path, position, ask);
+    if (type == kFilePostScript || (IsPdf(type) && ConvertsPdf())) return AddConverted(std::move(file), path, position, ask);
     if (type == kFileCpc) {
         JobFileList list;
         list.push_back(std::move(file));

@@ -10,7 +10,6 @@
 #include "jobs/editor/busy_work.h"
 #include "jobs/editor/plot_list_view.h"
 #include "jobs/editor/row_texts.h"
-#include "jobs/files/file_checker.h"
 #include "jobs/files/file_record.h"
 #include "jobs/files/late_progress.h"
 #include "jobs/files/size_texts.h"
