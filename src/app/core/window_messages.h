@@ -6,9 +6,8 @@ enum WindowMessageNumber {
     WM_JOB_ADDFILE = 1026,          // payload std::string: open this path here
     WM_JOB_EXPANDPAGES = 1029,      // jobs/files/page_expansion.h
     WM_WORKORDER_SUBMITTED = 1034,  // wParam: a JobRequest
-    WM_DISPATCH_JOBDONE = 1133,
-    WM_JOB_ENABLEFILE = 3024,    // wParam: the file's position in the job, lParam: 1 enabled, 0 not
-    WM_SCAN_FILEREADY = 6625,    // payload std::pair of std::string: the scanner's name, the scanned file
+    WM_JOB_ENABLEFILE = 3024,       // wParam: the file's position in the job, lParam: 1 enabled, 0 not
+    WM_SCAN_FILEREADY = 6625,       // payload std::pair of std::string: the scanner's name, the scanned file
 
     WM_WORKORDER_OPEN = 1032,  // to the work-order pane; payload std::string: the path
     WM_QUEUE_OPENFILE = 1035,  // to a print monitor; payload std::string: the queue file, none: the operator chooses

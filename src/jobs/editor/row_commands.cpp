@@ -11,7 +11,6 @@
 #include "jobs/editor/file_viewing.h"
 #include "jobs/editor/job_list_ctrl.h"
 #include "jobs/editor/plot_list_view.h"
-#include "jobs/editor/renaming.h"
 #include "platform/text.h"
 
 // What acts on the selected rows as they are, and the switches of the editor.
@@ -47,7 +46,7 @@ bool IsFirstEnabled(const CPlotListView& view) {
 void ViewSelected(CPlotListView& view, const CommandCall&) { ViewFile(view, view.Model().FirstSelected(), view); }
 
 void ShowProperties(CPlotListView& view, const CommandCall&) {
-    if (IMainFrame* frame = MainFrame()) frame->ShowPane(Pane::Properties);
+    view.Frame().ShowPane(Pane::Properties);
     view.ShowSelection();
 }
 
@@ -65,11 +64,15 @@ void SetFilesFolder(CPlotListView& view, const CommandCall&) {
     view.Model().SetModified(true);
 }
 
+void ToggleAddExtension(CPlotListView& view, const CommandCall&) {
+    bool& add = view.Renaming().alwaysAddExtension;
+    add = !add;
+}
+
 /// The ways to send the job, below the button of the toolbar.
-void ShowSendMenu(CPlotListView&, const CommandCall&) {
-    IMainFrame* frame = MainFrame();
-    QMenu* menu = frame ? frame->GetSendToMenu() : nullptr;
-    const QToolBar* bar = frame ? frame->FindCommandBar(CommandBar::Job) : nullptr;
+void ShowSendMenu(CPlotListView& view, const CommandCall&) {
+    QMenu* menu = view.Frame().GetSendToMenu();
+    const QToolBar* bar = view.Frame().FindCommandBar(CommandBar::Job);
     if (!menu || !bar) return;
     QList<QAction*> buttons = bar->actions();
     buttons.removeIf([](const QAction* action) { return action->isSeparator(); });
@@ -88,12 +91,11 @@ const EditorCommand kCommands[] = {
     {kCmdRowProperties, ShowProperties},  // the same from the row's menu
     {kCmdSetFilesPath, SetFilesFolder, HasSelection},
     {kCmdScanBackToFront,
-     [](CPlotListView& view, const CommandCall&) { view.scanBackToFront = !view.scanBackToFront; }, nullptr,
-     [](const CPlotListView& view) { return view.scanBackToFront; }},
-    {kCmdRenameSheets, [](CPlotListView& view, const CommandCall&) { StartRenamingSheets(view); }, HasRows},
-    {kCmdAlwaysAddExtension,
-     [](CPlotListView& view, const CommandCall&) { view.alwaysAddExtension = !view.alwaysAddExtension; },
-     nullptr, [](const CPlotListView& view) { return view.alwaysAddExtension; }},
+     [](CPlotListView& view, const CommandCall&) { view.Scan().backToFront = !view.Scan().backToFront; }, nullptr,
+     [](const CPlotListView& view) { return view.Scan().backToFront; }},
+    {kCmdRenameSheets, [](CPlotListView& view, const CommandCall&) { view.Renaming().Start(); }, HasRows},
+    {kCmdAlwaysAddExtension, ToggleAddExtension, nullptr,
+     [](const CPlotListView& view) { return view.Renaming().alwaysAddExtension; }},
     {kCmdPrintJob, ShowSendMenu, HasRows},
     // kCmdPropertiesPane, the switch of the properties pane, is the main window's.
 };
@@ -107,12 +109,7 @@ intptr_t SetFileEnabled(CPlotListView& view, WindowMessage& message) {
     return 0;
 }
 
-intptr_t PassOnJobDone(CPlotListView& view, WindowMessage& message) {
-    if (view.completionWindow.IsWindow()) SendMessage(view.completionWindow, std::move(message));
-    return 0;
-}
-
-const EditorMessage kMessages[] = {{WM_JOB_ENABLEFILE, SetFileEnabled}, {WM_DISPATCH_JOBDONE, PassOnJobDone}};
+const EditorMessage kMessages[] = {{WM_JOB_ENABLEFILE, SetFileEnabled}};
 
 }  // namespace
 

@@ -4,8 +4,8 @@
 namespace {
 
 const EditorCommand kCommands[] = {
-    {kCmdScanJob, nullptr, [](const CPlotListView& view) { return view.scannerName.empty(); }},
-    {kCmdStopScan, nullptr, [](const CPlotListView& view) { return !view.scannerName.empty(); }},
+    {kCmdScanJob, nullptr, [](const CPlotListView& view) { return view.Scan().scanner.empty(); }},
+    {kCmdStopScan, nullptr, [](const CPlotListView& view) { return !view.Scan().scanner.empty(); }},
 };
 
 }  // namespace
