@@ -136,25 +136,6 @@ std::string GetPathPart(const std::string& path, int mode) {
     }
 }
 
-bool GetFileNameCopy(const std::string& path, std::string& name) {
-    if (LastSeparator(path) == std::string::npos) return false;
-    name = GetPathPart(path, 0);
-    return true;
-}
-
-bool GetFolderCopy(const std::string& path, std::string& folder) {
-    if (LastSeparator(path) == std::string::npos) return false;
-    folder = GetPathPart(path, 3);
-    return true;
-}
-
-bool DupUpToExtension(const std::string& path, std::string& beginning) {
-    const size_t dot = LastDot(path);
-    if (dot == std::string::npos) return false;
-    beginning = path.substr(0, dot + 1);
-    return true;
-}
-
 std::string GetColorSetPath(const _tagJobSettings* settings, const std::string* jobFolder) {
     const std::string stored = settings ? ToNativePath(ReadField(settings->colorSet)) : std::string();
     if (stored.empty()) return {};
