@@ -13,9 +13,9 @@ void WriteFirstSettings() {
     const std::string pens = ProgramFolder() + "pensets/";
     const std::pair<int, std::string> texts[] = {
         {kSettingDefaultPenPath, pens}, {kSettingDefaultPenFile, pens + "default.ppn"}, {kSettingSheetOptions, "111111"}};
-    for (const auto& [nameId, text] : texts)
-        if (const std::string name = LoadProgramString(nameId); key.GetValueType(name) == kRegNone) key.WriteString(name, text);
-    if (const std::string name = LoadProgramString(kSettingAntialiasing); key.GetValueType(name) == kRegNone)
+    for (const auto& [id, text] : texts)
+        if (const std::string name = GetSettingName(id); key.GetValueType(name) == kRegNone) key.WriteString(name, text);
+    if (const std::string name = GetSettingName(kSettingAntialiasing); key.GetValueType(name) == kRegNone)
         key.WriteInt(name, 1);
 }
 
