@@ -5,6 +5,8 @@
 #include <string>
 #include <string_view>
 
+#include "drawing/units.h"
+
 // What a file is and how large its drawing is, learned from its name and its first bytes.
 
 enum FileClass : int32_t {
@@ -79,7 +81,7 @@ FileClass ClassifyContent(std::string_view head, const std::string& extension);
 FileClass ClassifyExtension(const std::string& extension);
 
 struct PlotSize {
-    double length = 42672, width = 30480;  // plotter units, 1016 to the inch
+    double length = 42 * kPlotUnitsPerInch, width = 30 * kPlotUnitsPerInch;
     bool rtl = false;
 };
 /// The sheet size that a plot file asks for.
