@@ -14,6 +14,7 @@
 #include "app/core/operator.h"
 #include "app/core/settings.h"
 #include "app/core/strings.h"
+#include "app/core/utilities.h"
 #include "app/frame/about_dialog.h"
 #include "app/frame/main_frame.h"
 #include "app/frame/mdi_client.h"
@@ -31,7 +32,6 @@ constexpr int kAddFilesMessage = 1125;
 constexpr int kJobRequest = 1034, kQueueOpenFile = 1035;
 constexpr int kCascade = 57650, kTile = 57651, kArrange = 57649;
 constexpr int kPrintResolution = 600;
-constexpr char kLastJob[] = "~tmp20dv.pjt";
 constexpr char kSettingsPath[] = "Software\\Dravik";
 
 CommandState On(bool enabled, bool checked = false) { return {enabled, checked}; }
@@ -54,8 +54,6 @@ QUrl IssueServer() {
     const QUrl url(QString::fromStdString(address));
     return url.scheme() == "https" || url.scheme() == "http" ? url : QUrl();
 }
-
-std::string LastSubmittedJob() { return CSettingsManager().GetTempPath() + kLastJob; }
 
 }  // namespace
 
@@ -100,8 +98,8 @@ std::span<const CDVMainFrame::Command> CDVMainFrame::Commands() {
         {3577, 3577, kOpenPenset, kCanOpenPenset},
         {1066, 1066, [](F& f, int) { f.OpenNewJob(kAddFilesMessage); }, kCanOpenJob},
         {32796, 32796, [](F& f, int) { f.OpenNewJob(kAddFilesMessage); }, kCanOpenJob},
-        {32938, 32938, [](F& f, int) { f.OpenFilesInNewJob(LastSubmittedJob()); },
-         [](const F& f, int) { return On(f.m_documents.CanOpen(DocumentKind::Job) && FileExists(LastSubmittedJob())); }},
+        {32938, 32938, [](F& f, int) { f.OpenFilesInNewJob(LastSentJobPath()); },
+         [](const F& f, int) { return On(f.m_documents.CanOpen(DocumentKind::Job) && FileExists(LastSentJobPath())); }},
         {32966, 32966, [](F& f, int) { f.OnExtractPdfPackage(); }},
         {32813, 32813, [](F& f, int) { CPreferencesManager().Run(&f); }},
         {32815, 32815, [](F& f, int) { CFtpLocationsDlg(f.m_services.ftpLocations, &f).exec(); }},
@@ -200,9 +198,8 @@ void CDVMainFrame::OnOpenJob() {
 
 void CDVMainFrame::OnOpenPenset() {
     std::vector<std::string> files;
-    if (ShowOpenFilesDialog("All Pen Files (*.ppn, *.pen) |*.ppn;*.pen;| Dravik Penset (*.ppn)|*.ppn;|Kestrin Penset "
-                            "(*.pen)|*.pen;||",
-                            LoadResString(130), this, files, CSettingsManager().GetDefaultPenPath(), false, true) &&
+    if (ShowOpenFilesDialog(kPenSetFilter, LoadResString(130), this, files, CSettingsManager().GetDefaultPenPath(), false,
+                            true) &&
         !files.empty())
         m_documents.OpenDocument(DocumentKind::Penset, files[0]);
 }

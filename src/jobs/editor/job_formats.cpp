@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "app/core/settings.h"
+#include "app/core/utilities.h"
 #include "jobs/files/device_orientation.h"
 #include "jobs/files/job_paths.h"
 #include "jobs/files/job_ticket.h"
@@ -95,5 +95,3 @@ const JobFormat* FindJobFormat(int kind) {
     const auto* found = std::ranges::find(kFormats, kind, &JobFormat::kind);
     return found == std::end(kFormats) ? nullptr : found;
 }
-
-std::string LastSentJobPath() { return CSettingsManager().GetTempPath() + "~tmp20dv.pjt"; }

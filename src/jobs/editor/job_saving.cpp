@@ -5,6 +5,7 @@
 #include "app/core/operator.h"
 #include "app/core/settings.h"
 #include "app/core/strings.h"
+#include "app/core/utilities.h"
 #include "jobs/editor/job_file_commands.h"
 #include "jobs/editor/job_formats.h"
 #include "jobs/editor/kept_settings.h"

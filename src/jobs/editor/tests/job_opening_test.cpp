@@ -1,3 +1,4 @@
+#include "app/core/utilities.h"
 #include "jobs/editor/job_formats.h"
 #include "jobs/editor/tests/job_file_fixture.h"
 #include "jobs/files/job_ticket.h"
