@@ -47,7 +47,7 @@ std::string FormatMetricSheetSizeName(const std::string& inches) {
 }
 
 bool IsJobFile(const std::string& path) {
-    const std::string extension = GetFilePart(path, 2);
+    const std::string extension = GetFilePart(path, FilePart::Extension);
     return SameNoCase(extension, "pjt") || SameNoCase(extension, "job");
 }
 

@@ -116,14 +116,14 @@ void CDVMainFrame::UpdateJobSettingsPane(_tagJobSettings* settings, CJobFileDef*
     for (int id : {kProperties, kColor})
         if (IFramePane* pane = PaneContent(id)) m_showJob(*pane);
     if (!HasPane(kColor)) return;
-    const std::string name = settings ? GetFilePart(path, 0) : std::string();
+    const std::string name = settings ? GetFilePart(path, FilePart::Name) : std::string();
     m_panes[kColor].dock->setWindowTitle(ResText(kTextColor) + (name.empty() ? "" : " - " + QString::fromStdString(name)));
 }
 
 void CDVMainFrame::UpdatePensetPane(_tagStructPenSet* penSet, const _tagStructPenSet* drawingPens, const std::string& path) {
     if (!HasPane(kPenset)) return;
     m_panes[kPenset].dock->setWindowTitle(path.empty() ? ResText(kTextNoPenset)
-                                                       : QString::fromStdString(GetFilePart(path, 0)));
+                                                       : QString::fromStdString(GetFilePart(path, FilePart::Name)));
     const bool whole = penSet && drawingPens;
     m_showPenset = [=](IFramePane& pane) { pane.SetPenSet(whole ? penSet : nullptr, whole ? drawingPens : nullptr); };
     if (IFramePane* pane = PaneContent(kPenset)) m_showPenset(*pane);
