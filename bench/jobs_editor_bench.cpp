@@ -6,7 +6,7 @@
 #include "jobs/editor/add_file_commands.h"
 #include "jobs/editor/job_file_commands.h"
 #include "jobs/editor/job_list_ctrl.h"
-#include "jobs/editor/plot_list_view.h"
+#include "jobs/editor/tests/editor_frame.h"
 #include "platform/application.h"
 #include "platform/files.h"
 #include "platform/paths.h"
@@ -49,13 +49,15 @@ struct Editor {
         view.Model().SetJob(LargeJob());
         Settle(view);
     }
-    CPlotListView view;
+    EditorFrame frame;
+    CPlotListView view{frame};
     JobModel& model = view.Model();
 };
 
 void LoadAndShow(benchmark::State& state) {
     const CJobDef job = LargeJob();
-    CPlotListView view;
+    EditorFrame frame;
+    CPlotListView view{frame};
     view.resize(1200, 800);
     view.show();
     for (auto _ : state) {
@@ -74,7 +76,8 @@ void AddPlotFiles(benchmark::State& state) {
         paths.push_back(JoinPath({folder.path().toStdString(), Format("p%04d.plt", i)}));
         if (!SaveWholeFile(paths.back(), "IN;PS42672,30480;SP1;PU0,0;PD4000,4000;PU;")) return state.SkipWithError("no files");
     }
-    CPlotListView view;
+    EditorFrame frame;
+    CPlotListView view{frame};
     view.resize(1200, 800);
     view.show();
     for (auto _ : state) {
@@ -86,7 +89,8 @@ void AddPlotFiles(benchmark::State& state) {
 BENCHMARK(AddPlotFiles)->Unit(benchmark::kMillisecond);
 
 void AddOneByOne(benchmark::State& state) {
-    CPlotListView view;
+    EditorFrame frame;
+    CPlotListView view{frame};
     view.resize(1200, 800);
     view.show();
     for (auto _ : state) {
@@ -171,7 +175,8 @@ struct JobOnDisk {
     }
     ~JobOnDisk() { DeleteFolder(folder); }
     std::string folder = MakeTempFolder(PrivateTempFolder(), "bench").Value();
-    CPlotListView view;
+    EditorFrame frame;
+    CPlotListView view{frame};
 };
 
 void SaveJobFile(benchmark::State& state) {

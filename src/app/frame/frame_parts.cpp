@@ -8,7 +8,7 @@ FrameParts MakeFrameParts() {
     FrameParts parts;
 #ifdef WITH_JOBS_EDITOR
     parts.documents[DocumentKind::Job] = [](IMainFrame& frame, const std::string& path) {
-        return std::make_unique<CPlotListView>(path, path.empty() ? frame.Documents().GetNextJobTitle() : std::string());
+        return std::make_unique<CPlotListView>(frame, path);
     };
 #endif
     return parts;

@@ -62,6 +62,7 @@ CDVMainFrame::~CDVMainFrame() {
     // Views and panes speak to the frame while they end: it has to be whole.
     m_closing = true;
     m_documents.CloseAll();
+    qDeleteAll(m_area->findChildren<DocumentWindow*>());  // closed before, but not deleted yet
     m_panes.clear();
 }
 

@@ -112,7 +112,7 @@ intptr_t OnExpandPages(CPlotListView& view, WindowMessage& message) {
 
 void AddScannedFile(CPlotListView& view, const std::string& path) {
     if (BusyWork::Postpone(view, [&view, path] { AddScannedFile(view, path); })) return;
-    AddFiles(view, {path}, kNoRow, view.scanBackToFront ? kAtStart : kAtEnd);
+    AddFiles(view, {path}, kNoRow, view.Scan().backToFront ? kAtStart : kAtEnd);
 }
 
 /// The payload is the scanner's name and the file.

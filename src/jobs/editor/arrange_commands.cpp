@@ -14,11 +14,13 @@ namespace {
 
 struct FileFormat {
     const char* name;
-    int fileType;
+    JobFileType fileType;
 };
-constexpr FileFormat kFormats[] = {{"Unknown", 0}, {"Auto", 1}, {"Hpgl/2", 3}, {"CalComp", 8}, {"Dwg/Dxf", 7}, {"Dwf", 21},
-                                   {"Dgn", 13}, {"Tiff", 10}, {"Cal", 4}, {"Ps", 5}, {"Pdf", 16}, {"Dravik Stamp", 18},
-                                   {"Other Raster Formats", 1}, {"SmallFormat Office Documents", 26}};
+constexpr FileFormat kFormats[] = {
+    {"Unknown", kFileUnknown}, {"Auto", kFilePicture}, {"Hpgl/2", kFileHpgl2}, {"CalComp", kFileCalComp},
+    {"Dwg/Dxf", kFileDwg}, {"Dwf", kFileDwf}, {"Dgn", kFileDgn}, {"Tiff", kFileTiff}, {"Cal", kFileCals},
+    {"Ps", kFilePostScript}, {"Pdf", kFilePdf}, {"Dravik Stamp", kFileStamp}, {"Other Raster Formats", kFilePicture},
+    {"SmallFormat Office Documents", kFileOffice}};
 
 void ChangeFormat(CPlotListView& view, const CommandCall&) {
     CGenInputDlg dialog(&view);
@@ -29,7 +31,7 @@ void ChangeFormat(CPlotListView& view, const CommandCall&) {
     if (dialog.exec() != QDialog::Accepted) return;
     const int chosen = dialog.ChosenIndex();
     if (chosen < 0) return;  // Enter alone must not make the files unrecognised
-    const int fileType = kFormats[chosen].fileType;
+    const JobFileType fileType = kFormats[chosen].fileType;
     view.Model().Change(view.Model().CommandRows(), [fileType](_tagJobFileInfo& record) { record.fileType = fileType; });
 }
 
@@ -55,10 +57,8 @@ void MoveRows(CPlotListView& view, int direction) {
 }
 
 void ShowThumbnails(CPlotListView& view, const CommandCall&) {
-    IMainFrame* frame = MainFrame();
-    if (!frame) return;
-    frame->SetPlotListIterator(&view);
-    frame->Documents().OpenDocument(DocumentKind::Thumbnails);
+    view.Frame().SetPlotListIterator(&view);
+    view.Frame().Documents().OpenDocument(DocumentKind::Thumbnails);
 }
 
 const EditorCommand kCommands[] = {

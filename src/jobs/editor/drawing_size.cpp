@@ -21,7 +21,7 @@ Result<DrawingSize> MeasureDrawing(const std::string& path, int fileType, const 
     }
     if (fileType != kFilePicture) return unreadable;
     tagFileCheckInfo info;
-    if (CFileChecker().CheckFile(path, info) != 0 || info.fileClass == kFileUnknown) return unreadable;
+    if (CFileChecker().CheckFile(path, info) != 0 || info.fileType == kFileUnknown) return unreadable;
     return DrawingSize{static_cast<float>(info.width / info.xResolution), static_cast<float>(info.height / info.yResolution),
                        info.pageCount};
 }

@@ -16,7 +16,6 @@
 #include "jobs/editor/page_splitting.h"
 #include "jobs/editor/plot_list_view.h"
 #include "jobs/editor/row_texts.h"
-#include "jobs/files/file_checker.h"
 #include "jobs/files/file_record.h"
 #include "kits/pdf.h"
 #include "platform/paths.h"
@@ -25,7 +24,6 @@
 
 namespace {
 
-constexpr int kPostScriptType = 5;
 constexpr int kPagesAsPictures = 1;  // of the PdfEngineOption setting
 
 bool ConvertsPdf() { return CSettingsManager().GetPdfEngineOption() == kPagesAsPictures; }
@@ -94,8 +92,8 @@ bool FileAdding::AddRecognised(Recognition& recognised, AddPosition position, bo
     std::unique_ptr<CJobFileDef> file = std::move(recognised.file);
     const int type = file->record->fileType;
     if (type == kFileJob) {
-        if (AskOperator(kBoxYesNo | kBoxQuestion, Format(LoadResString(146).c_str(), path.c_str())) == kAnswerYes && MainFrame())
-            MainFrame()->OpenFilesInNewJob(path);
+        if (AskOperator(kBoxYesNo | kBoxQuestion, Format(LoadResString(146).c_str(), path.c_str())) == kAnswerYes)
+            m_view.Frame().OpenFilesInNewJob(path);
         return true;
     }
     if (type == kFileZip) return AddPackage(path, position, ask);
@@ -103,7 +101,7 @@ bool FileAdding::AddRecognised(Recognition& recognised, AddPosition position, bo
         std::vector<std::string> attachments = ExtractPdfAttachments(m_view, m_busy, path);
         if (!attachments.empty()) return AddAll(std::move(attachments), position, ask);
     }
-    if (type == kPostScriptType || (IsPdf(type) && ConvertsPdf())) return AddConverted(std::move(file), path, position, ask);
+    if (type == kFilePostScript || (IsPdf(type) && ConvertsPdf())) return AddConverted(std::move(file), path, position, ask);
     if (type == kFileCpc) {
         JobFileList list;
         list.push_back(std::move(file));
@@ -161,8 +159,8 @@ JobRowId FileAdding::Insert(std::unique_ptr<CJobFileDef> file, const std::string
         record.zoom = 100;
         record.zoomFraction = 0;
         record.media = settings.GetDefaultMedia();
-        m_view.jobDefaults.Apply(record, model.Settings(), *model.Job().address);
-        FitToBestSheet(*file);
+        m_view.Defaults().Apply(record, model.Settings(), *model.Job().address);
+        FitToBestSheet(m_view.Frame(), *file);
     }
     if (model.Settings().colorMode == kJobColorAuto)
         record.colorMode = record.bitsPerPixel < 2 ? kJobColorBlackWhite : kJobColorColor;

@@ -6,19 +6,17 @@
 #include <QUrl>
 #include <algorithm>
 #include <fstream>
-#include <iterator>
 
 #include "app/controls/main_frame_interface.h"
 #include "app/core/operator.h"
 #include "app/core/strings.h"
 #include "jobs/editor/plot_list_view.h"
 #include "jobs/editor/row_texts.h"
+#include "jobs/files/file_types.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 
 namespace {
-
-constexpr int kDesktopTypes[] = {0, 5, 26};  // not recognised, PostScript, office document
 
 const char* const kProgramExtensions[] = {
     "desktop", "sh",  "bash", "csh", "run", "appimage", "bin", "out", "so",  "exe", "com", "bat",  "cmd",  "msi", "scr", "pif",
@@ -26,7 +24,7 @@ const char* const kProgramExtensions[] = {
     "tcl",     "lua", "deb",  "rpm", "reg", "jnlp",     "flatpakref", "service", "snap"};
 
 bool IsForDesktop(const _tagJobFileInfo& record) {
-    return std::ranges::find(kDesktopTypes, record.fileType) != std::end(kDesktopTypes);
+    return FindFileType(record.fileType).view == FileView::Desktop;
 }
 
 void OpenByDesktop(const std::string& path) {
@@ -76,11 +74,9 @@ void ViewFile(CPlotListView& view, JobRowId row, ZAzarListIterator& iterator) {
         AskOperator(kBoxOk | kBoxError, Format(LoadResString(176).c_str(), path.c_str()));
         return;
     }
-    IMainFrame* frame = MainFrame();
-    if (!frame) return;
     iterator.SetCurrent(item);
-    frame->SetPlotListIterator(&iterator);
-    frame->Documents().OpenDocument(DocumentKind::AlignmentViewer, path);
+    view.Frame().SetPlotListIterator(&iterator);
+    view.Frame().Documents().OpenDocument(DocumentKind::AlignmentViewer, path);
 }
 
 void ShowInOpenViewer(CPlotListView& view, const WindowHandle& viewer, JobRowId row) {

@@ -29,14 +29,12 @@ void TellNotOpened(const std::string& path, const Error& cause) {
     AskOperator(kBoxOk | kBoxError, LoadResString(308) + "\n" + (named ? "" : name + ": ") + cause.text);
 }
 
-std::string NextTitle() { return MainFrame() ? MainFrame()->Documents().GetNextJobTitle() : LoadResString(120); }
-
 void ShowJob(CPlotListView& view, JobFromFile opened) {
     // The panes are told of the new job while it comes.
     view.Model().SetPath(opened.path, opened.path.empty() ? int{kJobKindTicket} : opened.kind, opened.fileHash);
     view.Model().SetJob(std::move(opened.job));
-    view.SetDocumentTitle(opened.path.empty() ? NextTitle() : opened.path);
-    if (IMainFrame* frame = MainFrame(); frame && !opened.path.empty()) frame->AddRecentJob(opened.path);
+    view.SetDocumentTitle(opened.path.empty() ? view.Frame().Documents().GetNextJobTitle() : opened.path);
+    if (!opened.path.empty()) view.Frame().AddRecentJob(opened.path);
     view.ShowSelection();
 }
 
@@ -117,8 +115,7 @@ intptr_t OpenHandedPath(CPlotListView& view, WindowMessage& message) {
     if (!path || path->empty()) AskOperator(kBoxOk | kBoxError, LoadResString(308));
     else if (!MayReplaceJob(view, SaveJob) || OpenJobPath(view, *path)) return 0;
     // A window that was opened for this job alone has nothing to show.
-    if (view.Model().RowCount() == 0 && !view.Model().IsModified() && MainFrame())
-        MainFrame()->Documents().CloseDocument(&view);
+    if (view.Model().RowCount() == 0 && !view.Model().IsModified()) view.Frame().Documents().CloseDocument(&view);
     return 0;
 }
 

@@ -243,7 +243,7 @@ bool JobListCtrl::ClickOnCheckBox(const QMouseEvent& event) {
 
 void JobListCtrl::mousePressEvent(QMouseEvent* event) {
     const QModelIndex index = indexAt(event->pos());
-    if (index.isValid()) emit Clicked(index.column());
+    if (index.isValid()) m_clickedColumn = index.column();
     if (!ClickOnCheckBox(*event)) QTreeView::mousePressEvent(event);
 }
 

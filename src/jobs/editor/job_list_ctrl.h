@@ -23,6 +23,9 @@ public:
     /// What was selected when the last edit ended: a click that ends it selects another row.
     const std::vector<JobRowId>& RowsOfEdit() const { return m_rowsOfEdit; }
     void EnsureVisible(JobRowId row);
+    /// Its values are what the menus and commands for a column set.
+    int ClickedColumn() const { return m_clickedColumn; }
+    void SetClickedColumn(int column) { m_clickedColumn = column; }
     /// Comma-separated, as the settings keep them. Missing ones and beyond become the usual widths.
     std::string ColumnWidths() const;
     void SetColumnWidths(const std::string& widths);
@@ -32,7 +35,6 @@ signals:
     void SelectedFileChanged();
     void JobModified(bool modified);
     void CheckBoxClicked(quint64 row);
-    void Clicked(int column);
     void MenuRequested(const QPoint& globalPosition, quint64 row, int column);
     /// A click on a column's title; the menu opens below it.
     void HeaderMenuRequested(const QPoint& globalPosition, int column);
@@ -79,6 +81,7 @@ private:
     std::unordered_set<JobRowId> m_collapsed;
     JobRowId m_current = kNoRow, m_dropTarget = kNoRow;
     std::vector<JobRowId> m_rowsOfEdit;
+    int m_clickedColumn = 0;
     int m_insertedFile = -1;
     int m_nextColumn = -1;  // opened when the edit now ending has been taken
     JobRowPlace m_currentPlace;

@@ -12,8 +12,6 @@
 
 namespace {
 
-constexpr int kPdfFile = 16, kTiffFile = 10;
-
 /// Far apart for every model, so that an id names one row of the whole program.
 JobRowId FirstId() {
     std::random_device random;
@@ -180,8 +178,8 @@ void JobModel::ApplyJobColor(_tagJobFileInfo& record, bool isFile) {
     if (settings.colorMode == kJobColorColor) record.colorMode = kJobColorColor;
     if (!isFile || settings.processingEngine != kJobPageWideEngine) return;
     const auto colorMode = [](bool color) { return uint8_t{color ? kJobColorColor : kJobColorBlackWhite}; };
-    if (record.fileType == kTiffFile) record.colorMode = colorMode(record.bitsPerPixel >= 2);
-    if (record.fileType != kPdfFile || !testPdfColor || !CSettingsManager().GetAutoDetectFileColor()) return;
+    if (record.fileType == kFileTiff) record.colorMode = colorMode(record.bitsPerPixel >= 2);
+    if (record.fileType != kFilePdf || !testPdfColor || !CSettingsManager().GetAutoDetectFileColor()) return;
     const std::string path = JoinPath({ReadField(record.sourceFolder), ReadField(record.sourceName)});
     auto known = m_pdfColors.find(path);
     if (known == m_pdfColors.end()) {

@@ -88,17 +88,13 @@ Status WriteJob(CPlotListView& view, const JobTarget& target) {
     FillRecords(target.path, job);
     const JobFormat& format = *FindJobFormat(target.kind);
     if (Status written = format.write(target.path, job); !written) return written;
-    view.KeepPageFiles(job);
+    TemporaryPages::Keep(job);
     return format.whole ? CopyCompanion(view.Model(), target.path) : Status();
 }
 
 bool TellNotSaved(const Status& saved) {
     AskOperator(kBoxOk | kBoxError, LoadResString(306) + "\n" + saved.Failure().text);
     return false;
-}
-
-void AddRecent(const std::string& path) {
-    if (IMainFrame* frame = MainFrame()) frame->AddRecentJob(path);
 }
 
 /// The saved file is the job's own from now on.
@@ -110,7 +106,7 @@ void BindTo(CPlotListView& view, const JobTarget& target) {
     model.SetPath(target.path, target.kind, HashJobFile(target.path));
     model.SetModified(false);
     view.SetDocumentTitle(target.path);
-    AddRecent(target.path);
+    view.Frame().AddRecentJob(target.path);
     view.ShowSelection();
 }
 
@@ -188,11 +184,11 @@ bool SaveJobAs(CPlotListView& view) {
     } else if (const Status saved = WriteJob(view, *target); !saved) {
         return TellNotSaved(saved);
     } else if (!isWhole(target->kind)) {
-        AddRecent(target->path);  // there is still something unsaved
+        view.Frame().AddRecentJob(target->path);  // there is still something unsaved
     } else if (model.Path().empty() || !isWhole(model.SaveKind())) {
         BindTo(view, *target);  // a later Save into the old file would lose settings
     } else {
-        AddRecent(target->path);
+        view.Frame().AddRecentJob(target->path);
         model.SetModified(false);
     }
     AskOperator(kBoxOk | kBoxInformation, LoadResString(162));
@@ -203,7 +199,7 @@ std::string SaveTemporaryCopy(CPlotListView& view, const std::string& path) {
     const std::string target = path.empty() ? LastSentJobPath() : path;
     CJobDef job = view.Model().CopyJob(true);
     if (!FindJobFormat(kJobKindTicket)->write(target, job)) return {};
-    view.KeepPageFiles(job);
+    TemporaryPages::Keep(job);
     return CopyCompanion(view.Model(), target) ? target : std::string();
 }
 
@@ -212,13 +208,12 @@ bool SaveJobAsSet(CPlotListView& view, std::unique_ptr<_tagMOSectionInfo> set) {
     if (path.size() > kSetNameLength) return TellNotSaved(Error{path + ": the path is too long for a set."});
     if (const Status saved = WriteJob(view, {path, kJobKindSet}); !saved) return TellNotSaved(saved);
     set->JobPath = path;
-    IMainFrame* frame = MainFrame();
-    if (!frame || !frame->AddWorkOrderToPane(std::move(set))) {
+    if (!view.Frame().AddWorkOrderToPane(std::move(set))) {
         for (const std::string& written : {path, GetPathWithoutExtension(path) + ".pje"}) (void)std::remove(written.c_str());
         return TellNotSaved(Error{"The work order did not take the set."});
     }
     view.Model().SetPath({}, kJobKindNone);
     view.Model().ClearJob();
-    view.SetDocumentTitle(frame->Documents().GetNextJobTitle());
+    view.SetDocumentTitle(view.Frame().Documents().GetNextJobTitle());
     return true;
 }

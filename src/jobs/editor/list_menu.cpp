@@ -9,6 +9,7 @@
 #include "app/controls/progress_dialog.h"
 #include "app/core/settings.h"
 #include "app/core/sheet_sizes.h"
+#include "jobs/editor/job_list_ctrl.h"
 #include "jobs/editor/plot_list_view.h"
 #include "jobs/editor/row_texts.h"
 #include "platform/files.h"
@@ -79,16 +80,16 @@ void AddCommand(CPlotListView& view, QMenu& menu, const QString& text, CommandCa
 /// A name from outside: "&" is no letter to press.
 QString PlainText(const std::string& text) { return QString::fromStdString(text).replace('&', "&&"); }
 
-std::vector<SheetInfoPtr> EnabledSheets() {
+std::vector<SheetInfoPtr> EnabledSheets(const CPlotListView& view) {
     std::vector<SheetInfoPtr> sheets;
-    if (IMainFrame* frame = MainFrame()) frame->Services().sheetSizes.GetEnabledSheetSizes(sheets, true);
+    view.Frame().Services().sheetSizes.GetEnabledSheetSizes(sheets, true);
     return sheets;
 }
 
 /// One entry for each sheet with a text, a separator between categories. Numbers beyond the last go on with the value alone.
 void AddSheets(CPlotListView& view, QMenu& menu, int first, int last, QString (*text)(const _tagSheetInfo&)) {
     int category = 0, position = 0;
-    for (const SheetInfoPtr& sheet : EnabledSheets()) {
+    for (const SheetInfoPtr& sheet : EnabledSheets(view)) {
         if (category != 0 && sheet->SheetCategory != category) menu.addSeparator();
         category = sheet->SheetCategory;
         const int id = std::min(first + position++, last);
@@ -188,7 +189,7 @@ void AppendColumnMenu(CPlotListView& view, QMenu& menu, int column) {
 
 void ShowHeaderMenu(CPlotListView& view, const QPoint& globalPosition, int column) {
     if (IsProgressInFront() || view.Model().FileCount() == 0) return;
-    view.clickedColumn = column;
+    view.List().SetClickedColumn(column);
     view.Model().SetWholeJob(true);
     QMenu menu(&view);
     AppendColumnMenu(view, menu, column);
@@ -202,14 +203,14 @@ void ShowListMenu(CPlotListView& view, const QPoint& globalPosition, JobRowId ro
     if (!view.Model().HasSelection()) {
         AddCommand(view, menu, ResText(1035), {.id = 1066});
         AddCommand(view, menu, ResText(160), {.id = 32949});
-        if (IMainFrame* frame = MainFrame())
-            menu.addAction(ResText(1030), frame->Window(), [frame] { frame->RunCommand(32790); });
+        IMainFrame& frame = view.Frame();
+        menu.addAction(ResText(1030), frame.Window(), [&frame] { frame.RunCommand(32790); });
     } else {
         if (row == kNoRow) return;
-        view.clickedColumn = std::max(column, 0);
+        view.List().SetClickedColumn(std::max(column, 0));
         AppendRowEntries(view, menu);
         menu.addSeparator();
-        AppendColumnMenu(view, menu, view.clickedColumn);
+        AppendColumnMenu(view, menu, view.List().ClickedColumn());
         menu.addSeparator();
         AddCommand(view, menu, ResText(122), {.id = 30012});
     }

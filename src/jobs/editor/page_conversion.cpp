@@ -64,7 +64,7 @@ ConvertedFile ConvertPagesToTiff(CPlotListView& view, const std::string& path, i
     if (!state.options.besideSource)
         for (size_t i = 0; i < pages.files.size(); ++i)
             if (!std::ranges::binary_search(pages.missing, static_cast<int>(i) + 1))
-                view.temporaryPageFiles.push_back(pages.files[i]);
+                view.Pages().Add(pages.files[i]);
     TellFaultyPages(path, pages);
     return {ConvertedFile::kConverted, pages.files, {}};
 }

@@ -10,7 +10,6 @@
 #include "jobs/editor/busy_work.h"
 #include "jobs/editor/plot_list_view.h"
 #include "jobs/editor/row_texts.h"
-#include "jobs/files/file_checker.h"
 #include "jobs/files/file_record.h"
 #include "jobs/files/late_progress.h"
 #include "jobs/files/size_texts.h"
@@ -29,10 +28,10 @@ bool IsSplit(const JobModel& model, JobRowId row, JobRowId after) {
 }
 
 /// The file's rotation without the turn that its own sheet needs.
-int16_t OwnRotation(const CJobFileDef& file) {
+int16_t OwnRotation(IMainFrame& frame, const CJobFileDef& file) {
     CJobFileDef again(file);
     again.record->rotation = 0;
-    FitToBestSheet(again);
+    FitToBestSheet(frame, again);
     const bool byFit = again.record->rotation == file.record->rotation &&
                        std::ranges::equal(again.record->paperSize, file.record->paperSize);
     return byFit ? int16_t{0} : file.record->rotation;
@@ -57,7 +56,7 @@ void Measure(CJobFileDef& page, const std::string& path) {
 }
 
 /// Several at a time. False when the operator stops it.
-bool MeasureAll(const JobFileList& pages, const std::string& path, BusyWork& busy) {
+bool MeasureAll(IMainFrame& frame, const JobFileList& pages, const std::string& path, BusyWork& busy) {
     constexpr size_t kAhead = 8;
     std::deque<std::shared_ptr<WaitEvent>> ahead;
     LateProgress progress(LoadResString(141), pages.size());
@@ -68,7 +67,7 @@ bool MeasureAll(const JobFileList& pages, const std::string& path, BusyWork& bus
         if (ahead.empty()) return false;
         busy.Await(*ahead.front());
         ahead.pop_front();
-        FitToBestSheet(*page);
+        FitToBestSheet(frame, *page);
         if (!progress.Next()) busy.Stop();
         busy.GoOn();
     }
@@ -77,10 +76,10 @@ bool MeasureAll(const JobFileList& pages, const std::string& path, BusyWork& bus
 
 }  // namespace
 
-void FitToBestSheet(CJobFileDef& file) {
-    if (!CSettingsManager().GetBestPageSizeAuto() || !MainFrame()) return;
+void FitToBestSheet(IMainFrame& frame, CJobFileDef& file) {
+    if (!CSettingsManager().GetBestPageSizeAuto()) return;
     std::vector<SheetInfoPtr> sheets;
-    MainFrame()->Services().sheetSizes.GetEnabledSheetSizes(sheets, true);
+    frame.Services().sheetSizes.GetEnabledSheetSizes(sheets, true);
     FitFileToStandardSheet(file, sheets);
 }
 
@@ -93,7 +92,7 @@ bool SplitPages(CPlotListView& view, BusyWork& busy, JobRowId row, int pageCount
     source.record->pageCount = static_cast<int16_t>(std::min<int>(pageCount, INT16_MAX));
     source.record->pagesExpanded = 1;
     const std::string path = GetFilePath(*source.record);
-    const int16_t rotation = keepSizes ? source.record->rotation : OwnRotation(source);
+    const int16_t rotation = keepSizes ? source.record->rotation : OwnRotation(view.Frame(), source);
 
     JobFileList pages;
     for (int16_t page = 1; page < source.record->pageCount; ++page) {
@@ -102,7 +101,7 @@ bool SplitPages(CPlotListView& view, BusyWork& busy, JobRowId row, int pageCount
         copy->record->rotation = rotation;
         pages.push_back(std::move(copy));
     }
-    if (!keepSizes && !MeasureAll(pages, path, busy)) return false;  // the row goes on printing all its pages
+    if (!keepSizes && !MeasureAll(view.Frame(), pages, path, busy)) return false;  // the row goes on printing all its pages
     const JobModel::Bulk bulk(model);
     model.Change({row}, [&source](_tagJobFileInfo& record) {
         record.pageCount = source.record->pageCount;

@@ -4,6 +4,7 @@
 
 class BusyWork;
 class CPlotListView;
+class IMainFrame;
 
 /// Each further page of the file gets a row after it, with the same settings. Pages are measured one by one, or keep the
 /// sizes of the file. False, with the job as it was, when the operator stops it and when the pages have rows already.
@@ -13,4 +14,4 @@ bool SplitPages(CPlotListView& view, BusyWork& busy, JobRowId row, int pageCount
 bool SplitPages(CPlotListView& view, BusyWork& busy, JobRowId row, int pageCount);
 
 /// The smallest sheet that holds the drawing, where the operator wants that for new files.
-void FitToBestSheet(CJobFileDef& file);
+void FitToBestSheet(IMainFrame& frame, CJobFileDef& file);

@@ -1,6 +1,5 @@
 #include "jobs/editor/plot_list_view.h"
 
-#include <QApplication>
 #include <QVBoxLayout>
 #include <algorithm>
 
@@ -15,35 +14,22 @@
 #include "jobs/editor/job_file_commands.h"
 #include "jobs/editor/job_list_ctrl.h"
 #include "jobs/editor/list_menu.h"
-#include "jobs/editor/renaming.h"
 #include "jobs/editor/row_texts.h"
 #include "jobs/files/pdf_color.h"
-#include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 
-namespace {
-
-std::vector<CPlotListView*> AllEditors() {
-    std::vector<CPlotListView*> editors;
-    for (QWidget* widget : QApplication::allWidgets())
-        if (auto* editor = qobject_cast<CPlotListView*>(widget)) editors.push_back(editor);
-    return editors;
-}
-
-}  // namespace
-
-CPlotListView::CPlotListView(const std::string& path, const std::string& title, QWidget* parent)
-    : QWidget(parent), m_pathToLoad(path), m_receiver([this](WindowMessage& message) { return OnMessage(message); }) {
+CPlotListView::CPlotListView(IMainFrame& frame, const std::string& path)
+    : m_frame(frame), m_pathToLoad(path), m_receiver([this](WindowMessage& message) { return OnMessage(message); }) {
     m_list = new JobListCtrl(m_model, this);
     auto* layout = new QVBoxLayout(this);
     layout->setContentsMargins({});
     layout->addWidget(m_list);
     setFocusProxy(m_list);
-    SetDocumentTitle(path.empty() ? title : path);
+    SetDocumentTitle(path.empty() ? frame.Documents().GetNextJobTitle() : path);
 
     const CSettingsManager settings;
-    alwaysAddExtension = settings.GetAddExtnWhenRemaing();
+    m_renaming.alwaysAddExtension = settings.GetAddExtnWhenRemaing();
     m_list->SetColumnWidths(settings.GetStringById(kSettingJobColWidths));
 
     m_model.testPdfColor = [](const std::string& file) {
@@ -55,7 +41,6 @@ CPlotListView::CPlotListView(const std::string& path, const std::string& title, 
     // Later: the properties may be what changes the file right now.
     connect(m_list, &JobListCtrl::SelectedFileChanged, this, &CPlotListView::ShowSelection, Qt::QueuedConnection);
     connect(m_list, &JobListCtrl::JobModified, this, &QWidget::setWindowModified);
-    connect(m_list, &JobListCtrl::Clicked, this, [this](int column) { clickedColumn = column; });
     connect(m_list, &JobListCtrl::CheckBoxClicked, this, [this](quint64 row) {
         m_model.Change({row}, [](_tagJobFileInfo& record) { record.enabled = !record.enabled; });
     });
@@ -66,7 +51,7 @@ CPlotListView::CPlotListView(const std::string& path, const std::string& title, 
             [this](const QPoint& position, int column) { ShowHeaderMenu(*this, position, column); });
     connect(m_list, &JobListCtrl::CellEdited, this,
             [this](quint64 row, int column, const QString& text) { EndCellEdit(*this, row, column, text.toStdString()); });
-    connect(m_list, &JobListCtrl::EditCancelled, this, [this] { renamingSheets = false; });
+    connect(m_list, &JobListCtrl::EditCancelled, this, [this] { m_renaming.Stop(); });
     connect(m_list, &JobListCtrl::PathsDropped, this, [this](const QStringList& dropped) {
         std::vector<std::string> paths;
         for (const QString& path : dropped) paths.push_back(path.toStdString());
@@ -78,29 +63,9 @@ CPlotListView::~CPlotListView() {
     ClearPropertiesPane();
     disconnect(m_list, nullptr, this, nullptr);  // nothing is shown there any more
     CSettingsManager().SetStringById(kSettingJobColWidths, m_list->ColumnWidths());
-    EndPageFiles();
+    m_pages.EndWith(*this);
     m_model.ClearJob();  // closes the viewers while this object is whole
     delete m_list;
-}
-
-void CPlotListView::KeepPageFiles(const CJobDef& job) {
-    const auto named = PathsOf(job.files);
-    for (CPlotListView* editor : AllEditors())
-        std::erase_if(editor->temporaryPageFiles, [&named](const std::string& path) { return named.contains(path); });
-}
-
-void CPlotListView::EndPageFiles() {
-    if (temporaryPageFiles.empty()) return;
-    for (CPlotListView* other : AllEditors()) {
-        if (other == this) continue;
-        const auto named = PathsOf(other->m_model.Files());
-        const auto left = std::ranges::stable_partition(temporaryPageFiles,
-                                                        [&named](const std::string& path) { return !named.contains(path); });
-        std::ranges::move(left, std::back_inserter(other->temporaryPageFiles));
-        temporaryPageFiles.erase(left.begin(), left.end());
-    }
-    for (const std::string& path : temporaryPageFiles)
-        if (!path.empty()) (void)std::remove(path.c_str());
 }
 
 void CPlotListView::SetDocumentTitle(const std::string& title) {
@@ -172,9 +137,9 @@ void CPlotListView::OnKey(int key) {
     switch (key) {
         case Qt::Key_Delete: Run({.id = 32797}); break;
         case Qt::Key_Space: Run({.id = 30018}); break;
-        case Qt::Key_Escape: renamingSheets = false; break;
+        case Qt::Key_Escape: m_renaming.Stop(); break;
         default:
-            if (!renamingSheets) Run({.id = 32793});
+            if (!m_renaming.IsRunning()) Run({.id = 32793});
     }
 }
 
@@ -187,33 +152,31 @@ intptr_t CPlotListView::OnMessage(WindowMessage& message) {
 
 /// The properties keep showing this job while a viewer is in front, until another job editor comes.
 bool CPlotListView::IsInPropertiesPane() const {
-    if (m_active || !m_wasShown || !MainFrame()) return m_active;
-    return dynamic_cast<CPlotListView*>(MainFrame()->Documents().ActiveView()) == nullptr;
+    if (m_active || !m_wasShown) return m_active;
+    return dynamic_cast<CPlotListView*>(m_frame.Documents().ActiveView()) == nullptr;
 }
 
 void CPlotListView::ShowSelection() {
-    IMainFrame* frame = MainFrame();
-    if (!frame || !IsInPropertiesPane()) return;
+    if (!IsInPropertiesPane()) return;
     m_wasShown = true;
     m_model.Settings().fileCount = static_cast<int16_t>(std::min<int>(m_model.RowCount(), INT16_MAX));
     const JobRowId row = m_model.FirstSelected();
     if (row == kNoRow) {
-        frame->StatusBar()->SetPaneTextSafe(0, ResText(319));
-        frame->UpdateJobSettingsPane(&m_model.Settings(), nullptr, nullptr, -1, {});
+        m_frame.StatusBar()->SetPaneTextSafe(0, ResText(319));
+        m_frame.UpdateJobSettingsPane(&m_model.Settings(), nullptr, nullptr, -1, {});
         return;
     }
     const _tagJobFileInfo& record = *m_model.Record(row);
     const int index = m_model.ListIndex(row);
-    frame->StatusBar()->SetPaneTextSafe(
+    m_frame.StatusBar()->SetPaneTextSafe(
         0, QString::fromStdString(Format("%s,    %s: %d of %d,        %s:  %d of %d", GetFilePath(record).c_str(),
                                          LoadResString(461).c_str(), record.page + 1, record.pageCount,
                                          LoadResString(112).c_str(), index + 1, m_model.RowCount())));
-    frame->UpdateJobSettingsPane(&m_model.Settings(), m_model.Find(row), &m_model.Job().files, index, m_model.Path());
+    m_frame.UpdateJobSettingsPane(&m_model.Settings(), m_model.Find(row), &m_model.Job().files, index, m_model.Path());
 }
 
 void CPlotListView::ClearPropertiesPane() {
-    IMainFrame* frame = MainFrame();
-    if (frame && IsInPropertiesPane()) frame->UpdateJobSettingsPane(nullptr, nullptr, nullptr, -1, {});
+    if (IsInPropertiesPane()) m_frame.UpdateJobSettingsPane(nullptr, nullptr, nullptr, -1, {});
 }
 
 void CPlotListView::RefreshFileRow(JobRowId row) {
@@ -228,16 +191,14 @@ bool CPlotListView::OnInitialUpdate() { return LoadDocument(*this, std::exchange
 std::string CPlotListView::Path() const { return m_model.Path().empty() ? m_pathToLoad : m_model.Path(); }
 
 void CPlotListView::OnActivateView(bool active) {
-    IMainFrame* frame = MainFrame();
-    if (!frame) return;
     m_active = active;
     if (!active) {
-        frame->StatusBar()->SetPaneTextSafe(0, ResText(319));
+        m_frame.StatusBar()->SetPaneTextSafe(0, ResText(319));
         return;
     }
-    frame->ShowViewerToolbar(false);
-    frame->ShowToolbar2505(false);
-    frame->ShowJobToolbar(true);
+    m_frame.ShowViewerToolbar(false);
+    m_frame.ShowToolbar2505(false);
+    m_frame.ShowJobToolbar(true);
     ShowSelection();
     CProgressDlg* progress = SharedProgressDialog();
     if (progress && progress->isVisible()) progress->activateWindow();

@@ -9,24 +9,40 @@
 #include "app/controls/plot_list_iterator.h"
 #include "jobs/editor/commands.h"
 #include "jobs/editor/job_model.h"
-#include "jobs/editor/page_conversion.h"
+#include "jobs/editor/renaming.h"
+#include "jobs/editor/temporary_pages.h"
 #include "jobs/files/job_defaults.h"
 
+class IMainFrame;
 class JobListCtrl;
-class QMenu;
+
+/// The scanner whose files come to an editor.
+struct EditorScan {
+    std::string scanner;       // its name; empty without a scan
+    bool backToFront = false;  // each file goes before the others
+};
 
 /// The job editor: the files of one job as rows. Its state is the JobModel; this class shows it, and runs the commands of
-/// commands.h. It is a document's view for the main frame and the iterator of the viewers.
+/// commands.h, which find here what they work with. It is a document's view for the main frame and the iterator of the
+/// viewers.
 class CPlotListView : public QWidget, public IDocumentView, public ZAzarListIterator {
     Q_OBJECT
 public:
-    /// The job in the file is read by OnInitialUpdate; the title names a job without a path.
-    explicit CPlotListView(const std::string& path = {}, const std::string& title = {}, QWidget* parent = nullptr);
+    /// The frame outlives the view. The job in the file is read by OnInitialUpdate.
+    explicit CPlotListView(IMainFrame& frame, const std::string& path = {});
     ~CPlotListView() override;
 
     JobModel& Model() { return m_model; }
     const JobModel& Model() const { return m_model; }
     JobListCtrl& List() { return *m_list; }
+    IMainFrame& Frame() const { return m_frame; }
+    SheetRenaming& Renaming() { return m_renaming; }
+    const SheetRenaming& Renaming() const { return m_renaming; }
+    TemporaryPages& Pages() { return m_pages; }
+    EditorScan& Scan() { return m_scan; }
+    const EditorScan& Scan() const { return m_scan; }
+    /// For files that are added.
+    JobDefaults& Defaults() { return m_defaults; }
 
     /// The document's title; the caption becomes the file name of a path.
     const std::string& DocumentTitle() const { return m_title; }
@@ -43,19 +59,6 @@ public:
     void ShowSelection();
     /// Shows the row anew and makes it the selected one.
     void RefreshFileRow(JobRowId row);
-
-    /// Page files made for this window; they are deleted with it, or left to another editor that has them in its job.
-    std::vector<std::string> temporaryPageFiles;
-    /// The job was saved or sent and names its page files: they stay.
-    void KeepPageFiles(const CJobDef& job);
-    JobDefaults jobDefaults;  // for files that are added
-    bool scanBackToFront = false;
-    bool alwaysAddExtension = false;
-    WindowHandle completionWindow;  // hears of finished dispatches (message 1133)
-    std::string scannerName;  // of the scanner whose files come to this window; empty without a scan
-    bool renamingSheets = false;  // each finished name opens the next one
-    WindowHandle renamingViewer;  // showed the first of them and follows
-    int clickedColumn = 0;
 
     // ---- IDocumentView ----
     QWidget* Widget() override { return this; }
@@ -95,9 +98,13 @@ private:
     void ReleaseItems(const JobFileList& nodes);
     bool IsInPropertiesPane() const;
     void ClearPropertiesPane();
-    void EndPageFiles();
 
+    IMainFrame& m_frame;
     JobModel m_model;
+    SheetRenaming m_renaming{*this};
+    TemporaryPages m_pages;
+    EditorScan m_scan;
+    JobDefaults m_defaults;
     std::string m_pathToLoad, m_title;
     bool m_active = false, m_wasShown = false;
     std::unordered_map<JobRowId, std::unique_ptr<_tagPlotListItemData>> m_items;

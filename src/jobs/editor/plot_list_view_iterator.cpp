@@ -8,7 +8,7 @@ namespace {
 
 bool IsEnabled(const JobModel& model, JobRowId row) { return model.Record(row)->enabled != 0; }
 bool IsUsable(const JobModel& model, JobRowId row) {
-    return IsEnabled(model, row) && model.Record(row)->fileType != 0;
+    return IsEnabled(model, row) && model.Record(row)->fileType != kFileUnknown;
 }
 
 }  // namespace

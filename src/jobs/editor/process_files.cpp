@@ -14,17 +14,15 @@
 
 namespace {
 
-constexpr int kUnknownType = 0, kCalsType = 4, kPostScriptType = 5, kTiffType = 10, kPdfType = 16, kPdfPagesType = 27;
-
 bool IsWaiting(const _tagJobFileInfo& file) {
-    return file.enabled != 0 && file.pagesExpanded == 0 && file.page == 0 && file.fileType != kUnknownType &&
-           file.fileType != kTiffType && file.fileType != kCalsType;
+    return file.enabled != 0 && file.pagesExpanded == 0 && file.page == 0 && file.fileType != kFileUnknown &&
+           file.fileType != kFileTiff && file.fileType != kFileCals;
 }
 
 /// Nothing else can read PostScript.
 bool BecomesPictures(int type) {
-    return type == kPostScriptType ||
-           ((type == kPdfType || type == kPdfPagesType) && CSettingsManager().GetPdfEngineOption() == 1);
+    return type == kFilePostScript ||
+           ((type == kFilePdf || type == kFilePdfPages) && CSettingsManager().GetPdfEngineOption() == 1);
 }
 
 /// The pages take the place of the file once there are any. False: the operator wants no further files.

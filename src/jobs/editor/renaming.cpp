@@ -35,7 +35,7 @@ Renamed RenameFile(CPlotListView& view, JobRowId row, std::string newName, bool 
 
     const std::string extension = GetFilePart(oldName, FilePart::Extension),
                       typed = GetFilePart(newName, FilePart::Extension);
-    const bool add = typed.empty() || (view.alwaysAddExtension && !SameNoCase(typed, extension));
+    const bool add = typed.empty() || (view.Renaming().alwaysAddExtension && !SameNoCase(typed, extension));
     if (add && !extension.empty()) newName += "." + extension;
     const std::string folder = ReadField(record.folder);
     const std::string oldPath = GetFilePath(record), newPath = MakeAbsolutePath(folder, newName);
@@ -52,29 +52,16 @@ Renamed RenameFile(CPlotListView& view, JobRowId row, std::string newName, bool 
     return Renamed::Done;
 }
 
-/// The row below is the next one to be named; after the last the job is saved under a name.
-void GoOnRenaming(CPlotListView& view, JobRowId row) {
-    const JobRowId next = view.Model().Sibling(row, 1);
-    if (next == kNoRow) {
-        view.renamingSheets = false;
-        view.Run({.id = 1069});
-        return;
-    }
-    view.Model().Select({next});
-    ShowInOpenViewer(view, view.renamingViewer, next);
-    view.renamingSheets = view.List().EditCell(next, kColumnDocument);
-}
-
 void EndNameEdit(CPlotListView& view, JobRowId row, const std::string& text) {
     if (text.empty()) {
-        view.renamingSheets = false;
+        view.Renaming().Stop();
         return;
     }
-    if (RenameFile(view, row, text, !view.renamingSheets) == Renamed::Failed) {
-        view.renamingSheets = false;
+    if (RenameFile(view, row, text, !view.Renaming().IsRunning()) == Renamed::Failed) {
+        view.Renaming().Stop();
         AskOperator(kBoxOk | kBoxError, LoadResString(157));
     }
-    if (view.renamingSheets) GoOnRenaming(view, row);
+    if (view.Renaming().IsRunning()) view.Renaming().GoOn(row);
 }
 
 void EndCopiesEdit(CPlotListView& view, JobRowId row, const std::string& text) {
@@ -113,11 +100,23 @@ void EndCellEdit(CPlotListView& view, JobRowId row, int column, const std::strin
     if (column == kColumnZoom) EndZoomEdit(view, row, text);
 }
 
-void StartRenamingSheets(CPlotListView& view) {
-    const JobRowId row = view.Model().FirstSelected();
-    view.clickedColumn = kColumnDocument;
-    view.renamingViewer = row != kNoRow ? view.ItemOf(row)->viewer : WindowHandle();
-    view.renamingSheets = row != kNoRow && view.List().EditCell(row, kColumnDocument);
+void SheetRenaming::Start() {
+    const JobRowId row = m_view.Model().FirstSelected();
+    m_view.List().SetClickedColumn(kColumnDocument);
+    m_viewer = row != kNoRow ? m_view.ItemOf(row)->viewer : WindowHandle();
+    m_running = row != kNoRow && m_view.List().EditCell(row, kColumnDocument);
+}
+
+void SheetRenaming::GoOn(JobRowId row) {
+    const JobRowId next = m_view.Model().Sibling(row, 1);
+    if (next == kNoRow) {
+        m_running = false;
+        m_view.Run({.id = 1069});
+        return;
+    }
+    m_view.Model().Select({next});
+    ShowInOpenViewer(m_view, m_viewer, next);
+    m_running = m_view.List().EditCell(next, kColumnDocument);
 }
 
 bool RenameSheet(CPlotListView& view, const std::string& newName, bool selectNext) {

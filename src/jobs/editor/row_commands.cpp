@@ -9,7 +9,6 @@
 #include "jobs/editor/file_viewing.h"
 #include "jobs/editor/job_list_ctrl.h"
 #include "jobs/editor/plot_list_view.h"
-#include "jobs/editor/renaming.h"
 #include "platform/text.h"
 
 // What acts on the selected rows as they are, and the switches of the editor.
@@ -45,7 +44,7 @@ bool IsFirstEnabled(const CPlotListView& view) {
 void ViewSelected(CPlotListView& view, const CommandCall&) { ViewFile(view, view.Model().FirstSelected(), view); }
 
 void ShowProperties(CPlotListView& view, const CommandCall&) {
-    if (IMainFrame* frame = MainFrame()) frame->ShowPane(1);
+    view.Frame().ShowPane(1);
     view.ShowSelection();
 }
 
@@ -63,11 +62,15 @@ void SetFilesFolder(CPlotListView& view, const CommandCall&) {
     view.Model().SetModified(true);
 }
 
+void ToggleAddExtension(CPlotListView& view, const CommandCall&) {
+    bool& add = view.Renaming().alwaysAddExtension;
+    add = !add;
+}
+
 /// The ways to send the job, below the button of the toolbar.
-void ShowSendMenu(CPlotListView&, const CommandCall&) {
-    IMainFrame* frame = MainFrame();
-    QMenu* menu = frame ? frame->GetSendToMenu() : nullptr;
-    const QToolBar* bar = frame ? frame->FindCommandBar(222) : nullptr;
+void ShowSendMenu(CPlotListView& view, const CommandCall&) {
+    QMenu* menu = view.Frame().GetSendToMenu();
+    const QToolBar* bar = view.Frame().FindCommandBar(222);
     if (!menu || !bar) return;
     QList<QAction*> buttons = bar->actions();
     buttons.removeIf([](const QAction* action) { return action->isSeparator(); });
@@ -85,11 +88,10 @@ const EditorCommand kCommands[] = {
     {32794, 32794, ShowProperties, HasSelection},  // Job File Properties
     {30012, 30012, ShowProperties},                // the same from the row's menu
     {32802, 32802, SetFilesFolder, HasSelection},  // Set Job Files Path
-    {32803, 32803, [](CPlotListView& view, const CommandCall&) { view.scanBackToFront = !view.scanBackToFront; }, nullptr,
-     [](const CPlotListView& view) { return view.scanBackToFront; }},
-    {32929, 32929, [](CPlotListView& view, const CommandCall&) { StartRenamingSheets(view); }, HasRows},
-    {32946, 32946, [](CPlotListView& view, const CommandCall&) { view.alwaysAddExtension = !view.alwaysAddExtension; },
-     nullptr, [](const CPlotListView& view) { return view.alwaysAddExtension; }},
+    {32803, 32803, [](CPlotListView& view, const CommandCall&) { view.Scan().backToFront = !view.Scan().backToFront; }, nullptr,
+     [](const CPlotListView& view) { return view.Scan().backToFront; }},
+    {32929, 32929, [](CPlotListView& view, const CommandCall&) { view.Renaming().Start(); }, HasRows},
+    {32946, 32946, ToggleAddExtension, nullptr, [](const CPlotListView& view) { return view.Renaming().alwaysAddExtension; }},
     {1072, 1072, ShowSendMenu, HasRows},  // Print Job
     // 32894, the switch of the properties pane, is the main window's.
 };
@@ -103,12 +105,7 @@ intptr_t SetFileEnabled(CPlotListView& view, WindowMessage& message) {
     return 0;
 }
 
-intptr_t PassOnJobDone(CPlotListView& view, WindowMessage& message) {
-    if (view.completionWindow.IsWindow()) SendMessage(view.completionWindow, std::move(message));
-    return 0;
-}
-
-const EditorMessage kMessages[] = {{3024, SetFileEnabled}, {1133, PassOnJobDone}};
+const EditorMessage kMessages[] = {{3024, SetFileEnabled}};
 
 }  // namespace
 

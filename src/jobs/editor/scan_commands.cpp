@@ -3,8 +3,8 @@
 namespace {
 
 const EditorCommand kCommands[] = {
-    {1073, 1073, nullptr, [](const CPlotListView& view) { return view.scannerName.empty(); }},   // Scan Job
-    {1075, 1075, nullptr, [](const CPlotListView& view) { return !view.scannerName.empty(); }},  // Stop Scan
+    {1073, 1073, nullptr, [](const CPlotListView& view) { return view.Scan().scanner.empty(); }},   // Scan Job
+    {1075, 1075, nullptr, [](const CPlotListView& view) { return !view.Scan().scanner.empty(); }},  // Stop Scan
 };
 
 }  // namespace

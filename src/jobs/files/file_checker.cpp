@@ -10,6 +10,7 @@
 #include <optional>
 
 #include "jobs/files/cals_header.h"
+#include "jobs/files/file_types.h"
 #include "jobs/files/postscript_facts.h"
 #include "kits/pdf.h"
 #include "kits/pictures.h"
@@ -37,7 +38,7 @@ std::string ExtensionOf(const std::string& path) {
 }
 
 /// Extensions that decide before the content is looked at.
-FileClass ClassifyFirst(const std::string& extension) {
+JobFileType ClassifyFirst(const std::string& extension) {
     for (const char* office : {"XLS", "DOC", "PPT", "XLSX", "DOCX", "PPTX"})
         if (extension == office) return kFileOffice;
     for (const char* picture : {"BMP", "JPG", "GIF", "PNG"})
@@ -86,21 +87,21 @@ int CFileChecker::CheckFile(const std::string& path, tagFileCheckInfo& caller) {
     info.accessTime = status.st_atime;
 
     const std::string extension = ExtensionOf(path);
-    info.fileClass = ClassifyFirst(extension);
-    if (info.fileClass == kFileUnknown || info.fileClass == kFilePicture) m_head = ReadHead(path);
-    if (info.fileClass == kFileUnknown) info.fileClass = ClassifyContent(m_head, extension);
-    if (info.fileClass == kFileUnknown) info.fileClass = ClassifyExtension(extension);
+    info.fileType = ClassifyFirst(extension);
+    if (info.fileType == kFileUnknown || info.fileType == kFilePicture) m_head = ReadHead(path);
+    if (info.fileType == kFileUnknown) info.fileType = ClassifyContent(m_head, extension);
+    if (info.fileType == kFileUnknown) info.fileType = FindFileTypeByExtension(extension);
 
-    switch (info.fileClass) {
+    switch (info.fileType) {
         case kFilePicture:
         case kFileCals:
         case kFileTiff: MeasureRaster(info); break;
         case kFilePostScript:
         case kFilePdf: MeasurePdf(info); break;
-        case kFilePlot: {
+        case kFileHpgl2: {
             const PlotSize size = MeasurePlot(m_head);
             SetInches(info, size.width / kPlotUnitsPerInch, size.length / kPlotUnitsPerInch);
-            if (size.rtl) info.fileClass = kFileRtl;
+            if (size.rtl) info.fileType = kFileRtl;
             break;
         }
         case kFileInterPlot: MeasureInterPlot(info); break;
@@ -126,36 +127,36 @@ void CFileChecker::MeasureRaster(tagFileCheckInfo& info) const {
         info.pageCount = picture.pages;
         info.bitsPerPixel = static_cast<int16_t>(picture.storedBitsPerPixel);
         info.color = info.bitsPerPixel > 1;
-        const FileClass content = ClassifyContent(m_head, "");
-        info.fileClass = content == kFileTiff || content == kFileCals ? content : kFilePicture;
+        const JobFileType content = ClassifyContent(m_head, "");
+        info.fileType = content == kFileTiff || content == kFileCals ? content : kFilePicture;
     } else if (const auto cals = ReadCals(info.path, m_head)) {
         set(cals->width, cals->height, cals->dpi, cals->dpi);
-        info.fileClass = kFileCals;
+        info.fileType = kFileCals;
     } else {
-        info.fileClass = kFileUnknown;
+        info.fileType = kFileUnknown;
     }
 }
 
 void CFileChecker::MeasurePdf(tagFileCheckInfo& info) const {
     if (const auto opened = PdfDocument::Open(info.path)) {
         const auto page = opened.Value()->Page(info.pageIndex);
-        info.fileClass = !page ? kFileUnknown : opened.Value()->PageCount() > 1 ? kFilePdfPages : kFilePdf;
+        info.fileType = !page ? kFileUnknown : opened.Value()->PageCount() > 1 ? kFilePdfPages : kFilePdf;
         if (!page) return;
         info.pageCount = opened.Value()->PageCount();
         SetInches(info, page.Value().width, page.Value().height);
-    } else if (info.fileClass == kFilePostScript && m_head.find("%!") != m_head.npos) {
+    } else if (info.fileType == kFilePostScript && m_head.find("%!") != m_head.npos) {
         const PostScriptFacts facts = ReadPostScriptFacts(info.path);
         info.pageCount = facts.pages;
         SetInches(info, facts.width, facts.height);
     } else {
-        info.fileClass = kFileUnknown;
+        info.fileType = kFileUnknown;
     }
 }
 
 void CFileChecker::MeasureInterPlot(tagFileCheckInfo& info) const {
     float corners[4];  // x1, y1, x2, y2
     if (m_head.find("DRAVIK V2.0") == m_head.npos || m_head.size() < 32 + sizeof corners) {
-        info.fileClass = kFileUnknown;
+        info.fileType = kFileUnknown;
         return;
     }
     std::memcpy(corners, m_head.data() + 32, sizeof corners);

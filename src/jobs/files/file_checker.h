@@ -6,31 +6,9 @@
 #include <string_view>
 
 #include "drawing/units.h"
+#include "jobs/records/job_records.h"
 
 // What a file is and how large its drawing is, learned from its name and its first bytes.
-
-enum FileClass : int32_t {
-    kFileUnknown = 0,
-    kFilePicture = 1,      // BMP, JPEG, GIF, PNG and other raster files
-    kFilePlot = 4,         // HP-GL and HP-GL/2, with or without PCL
-    kFileCals = 5,
-    kFilePostScript = 6,
-    kFileCalComp = 9,
-    kFileTiff = 10,
-    kFileCcrf = 15,
-    kFilePdf = 16,         // of one page
-    kFileRtl = 17,
-    kFileStamp = 18,
-    kFileDxf = 19,
-    kFileDwf = 21,         // DWF package or W2D drawing
-    kFileInterPlot = 22,   // the system's own vector file
-    kFileZip = 23,
-    kFileCpc = 24,
-    kFileDjVu = 25,
-    kFileOffice = 26,
-    kFilePdfPages = 27,    // PDF of more than one page
-    kFileJob = 100,
-};
 
 /// Lengths that no file tells count as 42 by 30 inches at this resolution.
 inline constexpr int kDefaultResolution = 400;
@@ -49,7 +27,7 @@ struct tagFileCheckInfo {
     double height = 12000;
     int16_t xResolution = kDefaultResolution;  // pixels per inch
     int16_t yResolution = kDefaultResolution;
-    FileClass fileClass = kFileUnknown;
+    JobFileType fileType = kFileUnknown;
     bool largeFormat = true;
     bool color = false;        // of a raster file: more than one bit a pixel
     int16_t bitsPerPixel = 1;
@@ -75,10 +53,8 @@ private:
     std::string m_head;  // the first bytes
 };
 
-/// The class that the first bytes of a file show; some signs count for certain extensions only.
-FileClass ClassifyContent(std::string_view head, const std::string& extension);
-/// The extension alone; capital letters.
-FileClass ClassifyExtension(const std::string& extension);
+/// The type that the first bytes of a file show; some signs count for certain extensions only.
+JobFileType ClassifyContent(std::string_view head, const std::string& extension);
 
 struct PlotSize {
     double length = 42 * kPlotUnitsPerInch, width = 30 * kPlotUnitsPerInch;

@@ -1,55 +1,21 @@
 #include "jobs/files/file_record.h"
 
 #include <algorithm>
-#include <optional>
 
 #include "app/core/settings.h"
 #include "app/core/utilities.h"
 #include "jobs/files/file_checker.h"
+#include "jobs/files/file_types.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 
 namespace {
 
-constexpr int kOfficeCode = 26;
-
-/// The record's file type for a class; nothing for classes without one.
-std::optional<int> FileTypeOf(int fileClass) {
-    switch (fileClass) {
-        case 3: return 2;
-        case kFilePlot: return 3;
-        case kFileCals: return 4;
-        case kFilePostScript: return 5;
-        case 7: return 6;
-        case kFileCalComp: return 8;
-        case kFileUnknown:
-        case kFilePicture:
-        case kFileTiff:
-        case 14:
-        case kFilePdf:
-        case kFileRtl:
-        case kFileStamp:
-        case kFileDwf:
-        case kFileInterPlot:
-        case kFileZip:
-        case kFileCpc:
-        case kFileDjVu:
-        case kFileOffice:
-        case kFilePdfPages:
-        case kFileJob: return fileClass;
-        default: return std::nullopt;
-    }
-}
-
-bool HasNoDrawing(int fileClass) {
-    return fileClass == kFileZip || fileClass == kFileCpc || fileClass == kFileDjVu || fileClass == kFileJob;
-}
-
 int16_t Short(int value) { return static_cast<int16_t>(std::clamp(value, 0, 32767)); }
 
 void SetUnexamined(_tagJobFileInfo& record) {
     record.copies = 1;
-    record.fileType = 0;
+    record.fileType = kFileUnknown;
     WriteField(record.drawingSize, "30x42");
     WriteField(record.paperSize, "30x42");
     record.printType = kJobLargeBlackWhite;
@@ -79,9 +45,10 @@ bool InitJobFileFromPath(const std::string& path, CJobFileDef& file) {
     }
 
     record.copies = Short(info.copyCount);
-    if (const auto type = FileTypeOf(info.fileClass)) record.fileType = *type;
-    if (info.fileClass == kFileUnknown) record.enabled = 0;
-    if (HasNoDrawing(info.fileClass)) return true;
+    // Records never name these two: nothing here reads them.
+    if (info.fileType != kFileCcrf && info.fileType != kFileDxf) record.fileType = info.fileType;
+    if (info.fileType == kFileUnknown) record.enabled = 0;
+    if (FindFileType(info.fileType).view == FileView::None) return true;
 
     const auto width = static_cast<float>(info.width / info.xResolution);
     const auto height = static_cast<float>(info.height / info.yResolution);
@@ -98,7 +65,7 @@ bool InitJobFileFromPath(const std::string& path, CJobFileDef& file) {
     if (shortSide < 12 && longSide < 18) {
         info.largeFormat = false;
         if (record.fileType == kFilePdf && shortSide <= 9 && longSide <= 14 && settings.GetIdentifySmallPDFAsOffice() != 0)
-            record.fileType = kOfficeCode;
+            record.fileType = kFileOffice;
     }
     const JobPrintType large = info.color ? kJobLargeColor : kJobLargeBlackWhite;
     const JobPrintType small = info.color ? kJobSmallColor : kJobSmallBlackWhite;

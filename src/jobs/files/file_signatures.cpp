@@ -4,6 +4,7 @@
 
 #include "jobs/files/cals_header.h"
 #include "jobs/files/file_checker.h"
+#include "jobs/files/file_types.h"
 #include "platform/text.h"
 
 namespace {
@@ -79,20 +80,6 @@ bool HasCalCompRecords(std::string_view head) {
     return false;
 }
 
-struct ExtensionClass {
-    std::string_view extension;
-    FileClass fileClass;
-};
-constexpr auto kExtensions = std::to_array<ExtensionClass>({
-    {"TIF", kFileTiff},     {"CAL", kFileCals},     {"PLT", kFilePlot},   {"HP2", kFilePlot},  {"CC", kFileCalComp},
-    {"DXF", kFileDxf},      {"DWF", kFileDwf},      {"PDF", kFilePostScript}, {"PS", kFilePostScript},
-    {"PSF", kFileStamp},    {"LBL", kFileStamp},    {"000", kFileInterPlot},  {"BMP", kFilePicture},
-    {"JPG", kFilePicture},  {"GIF", kFilePicture},  {"PNG", kFilePicture},    {"JOB", kFileJob},
-    {"PJT", kFileJob},      {"CPC", kFileCpc},      {"DJVU", kFileDjVu},      {"XLS", kFileOffice},
-    {"DOC", kFileOffice},   {"PPT", kFileOffice},
-    {"HP", kFilePlot},      {"HPG", kFilePlot},     {"HPGL", kFilePlot},  // old plots often show no other sign
-});
-
 /// Up to two numbers behind "PS".
 std::array<double, 2> ReadTwoNumbers(std::string_view text) {
     std::array<std::string, 2> digits;
@@ -131,13 +118,10 @@ std::string_view BehindPrinterCommands(std::string_view head) {
 
 }  // namespace
 
-FileClass ClassifyContent(std::string_view head, const std::string& extension) {
-    if (head.starts_with("PK\x03")) return kFileZip;
+JobFileType ClassifyContent(std::string_view head, const std::string& extension) {
+    if (const JobFileType type = FindFileTypeByBeginning(head); type != kFileUnknown) return type;
     if (Begins(head, {"II*\0"sv, "II\0*"sv, "MM*\0"sv, "MM\0*"sv, "II+\0"sv, "MM\0+"sv})) return kFileTiff;
     if (IsCals(head)) return kFileCals;
-    if (head.starts_with("CPC\xB2")) return kFileCpc;
-    if (head.starts_with("AT&TFORM")) return kFileDjVu;
-    if (head.starts_with("\x8F\xFC\x34\xED\xD0\xFF\xFF\xFF")) return kFileStamp;
     if (IsPostScript(head)) return kFilePostScript;
     if (head.starts_with("%PDF-")) return kFilePdf;
     if (IsDwf(head)) return kFileDwf;
@@ -145,14 +129,9 @@ FileClass ClassifyContent(std::string_view head, const std::string& extension) {
     if (IsPicture(head)) return kFilePicture;
     // A few bytes before the header are allowed, also the commands that wrap a file for a printer.
     if (Finds(head.substr(0, 1024), {"%PDF-"})) return kFilePostScript;
-    if (IsPlot(head)) return kFilePlot;
+    if (IsPlot(head)) return kFileHpgl2;
     const bool plotName = extension == "PLT" || extension == "000" || extension == "001";
     return plotName && HasCalCompRecords(head) ? kFileCalComp : kFileUnknown;
-}
-
-FileClass ClassifyExtension(const std::string& extension) {
-    const auto* found = std::ranges::find(kExtensions, extension, &ExtensionClass::extension);
-    return found == kExtensions.end() ? kFileUnknown : found->fileClass;
 }
 
 PlotSize MeasurePlot(std::string_view head) {

@@ -28,7 +28,7 @@ float FloatFromText(const std::string& text) {
 void FillFile(const XMLUtil& document, XmlNode node, const std::string& folder, _tagJobFileInfo& file) {
     const auto text = [&](const char* element) { return document.GetNodeText(node, element); };
     file.setting808 = 2;
-    file.fileType = 10;
+    file.fileType = kFileTiff;
 
     file.enabled = IntFromText(text("ENABLED"));
     const std::string name = FileNameFromJob(text("FILENAME"));

@@ -19,6 +19,39 @@ enum JobStatus : int16_t { kJobHold = -1, kJobPending = 0, kJobPrinted = 1, kJob
 enum JobUnits : int32_t {
     kJobUnitsInches = 0, kJobUnitsMillimeters = 1, kJobUnitsPixels = 3, kJobUnitsCentimeters = 4
 };
+/// What a file is. A new one gets a number of its own, its row in jobs/files/file_types.cpp and, when it is a drawing, its
+/// reader in readers/factory.
+enum JobFileType : int32_t {
+    kFileUnknown = 0,
+    kFilePicture = 1,      // BMP, JPEG, GIF, PNG and other raster files
+    kFileHpgl = 2,
+    kFileHpgl2 = 3,        // HP-GL and HP-GL/2, with or without PCL
+    kFileCals = 4,
+    kFilePostScript = 5,
+    kFilePcl = 6,
+    kFileDwg = 7,
+    kFileCalComp = 8,
+    kFileCalComp907 = 9,
+    kFileTiff = 10,
+    kFileJpeg = 11,
+    kFileGif = 12,
+    kFileDgn = 13,
+    kFileAscii = 14,
+    kFileCcrf = 15,
+    kFilePdf = 16,         // of one page
+    kFileRtl = 17,
+    kFileStamp = 18,
+    kFileDxf = 19,
+    kFileCgm = 20,
+    kFileDwf = 21,         // DWF package or W2D drawing
+    kFileInterPlot = 22,   // the system's own vector file
+    kFileZip = 23,
+    kFileCpc = 24,
+    kFileDjVu = 25,
+    kFileOffice = 26,
+    kFilePdfPages = 27,    // PDF of more than one page
+    kFileJob = 100,
+};
 enum JobMedia : int32_t {
     kJobMediaNone = -1, kJobMediaBond = 0, kJobMediaVellum = 1, kJobMediaFilm = 2, kJobMediaOnHold = 4
 };
@@ -209,7 +242,7 @@ struct _tagJobFileInfo {
     int16_t copies = 1;
     char pad806[2] = {};
     int32_t setting808 = 0;           // 2 in imported files
-    int32_t fileType = 0;
+    int32_t fileType = kFileUnknown;  // a JobFileType
     uint8_t cropOptions = 0;          // bit 1: the crop removes the inside of its rectangle; bit 0: it does not
     char pad817[1] = {};
     int16_t pageCount = 1;

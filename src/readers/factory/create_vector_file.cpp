@@ -1,7 +1,9 @@
 #include "readers/factory/create_vector_file.h"
 
 #include <algorithm>
+#include <iterator>
 
+#include "jobs/records/job_records.h"
 #include "readers/hpgl/hpgl2_reader.h"
 #include "readers/pdf/pdf_file_render.h"
 
@@ -13,17 +15,33 @@ std::unique_ptr<CVectorFile> Make() {
 }
 
 struct ReaderType {
-    int fileType;
+    JobFileType fileType;
     std::unique_ptr<CVectorFile> (*make)();
 };
 constexpr ReaderType kReaders[] = {
-    {2, Make<CHPGL2>},          {3, Make<CHPGL2>},          {17, Make<CHPGL2>},
-    {5, Make<CPDFFileRender>}, {16, Make<CPDFFileRender>}, {27, Make<CPDFFileRender>},
+    {kFileHpgl, Make<CHPGL2>},
+    {kFileHpgl2, Make<CHPGL2>},
+    {kFileRtl, Make<CHPGL2>},
+    {kFilePostScript, Make<CPDFFileRender>},
+    {kFilePdf, Make<CPDFFileRender>},
+    {kFilePdfPages, Make<CPDFFileRender>},
+    // Drawings whose readers are not available yet.
+    {kFileCalComp, nullptr},
+    {kFileCalComp907, nullptr},
+    {kFileDwf, nullptr},
+    {kFileInterPlot, nullptr},
 };
+
+const ReaderType* Find(int fileType) {
+    const auto* const found = std::ranges::find(kReaders, fileType, &ReaderType::fileType);
+    return found == std::end(kReaders) ? nullptr : found;
+}
 
 }  // namespace
 
+bool IsDrawing(int fileType) { return Find(fileType) != nullptr; }
+
 std::unique_ptr<CVectorFile> CreateVectorFile(int fileType) {
-    const auto* const found = std::ranges::find(kReaders, fileType, &ReaderType::fileType);
-    return found == std::end(kReaders) ? nullptr : found->make();
+    const ReaderType* const reader = Find(fileType);
+    return reader && reader->make ? reader->make() : nullptr;
 }

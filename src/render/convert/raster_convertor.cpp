@@ -11,6 +11,7 @@
 #include "platform/paths.h"
 #include "platform/rounding.h"
 #include "platform/text.h"
+#include "readers/factory/create_vector_file.h"
 #include "render/engine/age_blit.h"
 #include "render/engine/age_sheet.h"
 #include "render/engine/age_transforms.h"
@@ -26,12 +27,6 @@ constexpr int kRowsPerStrip = 16;
 constexpr double kLongestSide = 1e6;  // pixels
 constexpr int64_t kBandBytes = 168'739'200;
 constexpr int kLeastBands = 3;
-constexpr int kStamp = 18;
-
-bool IsVectorType(int fileType) {
-    constexpr int kTypes[] = {2, 3, 5, 8, 9, 16, 17, 21, 22, 27};
-    return std::ranges::find(kTypes, fileType) != std::end(kTypes);
-}
 
 /// By the result of LoadPenTable; one that is cut off behind its pens does its work.
 bool IsPenSetUsable(int result) { return result == 0 || result == -3; }
@@ -130,14 +125,14 @@ Result<CRasterConvertor::LoadedFile> CRasterConvertor::LoadFile(const std::strin
         return Failed("Loading", path, "the pen set " + penSetPath + " can't be read.");
 
     Result<std::unique_ptr<SheetPicture>> picture = Error{"stamps are not available."};
-    if (IsVectorType(record.fileType)) {
+    if (IsDrawing(record.fileType)) {
         const DrawingOptions options{.loadOption = m_nLoadOption,
                                      .greySteps = m_nBandWriter == 4 ? 5 : m_nBandWriter == 5 ? 4 : 0,
                                      .greyStrips = m_bStripRender};
         int pages = 0;
         picture = LoadVectorFile(path, record.fileType, record.page, *file.penSet, options, pages);
         if (isFirst) m_nPageCount = pages;
-    } else if (record.fileType != kStamp) {
+    } else if (record.fileType != kFileStamp) {
         picture = LoadRasterImage(path, record.page, stored, file.penSet->rasterDither, file.penSet->rasterScaling != 0);
     }
     if (!picture) return Failed("Loading", path, picture.Failure().text);

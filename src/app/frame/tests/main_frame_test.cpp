@@ -186,6 +186,16 @@ TEST_F(Frame, ClosingOneWindowAsksForItsJobOnly) {
     EXPECT_TRUE(Documents()[0]->isMaximized());
 }
 
+TEST_F(Frame, ClosedDocumentsEndBeforeTheirFrame) {
+    Start();
+    QWidget* view = Open("/a.pjt");
+    bool hasFrame = false;
+    QObject::connect(view, &QObject::destroyed, view, [&] { hasFrame = MainFrame() != nullptr; });
+    view->parentWidget()->close();  // deleted later
+    frame.reset();
+    EXPECT_TRUE(hasFrame);
+}
+
 TEST_F(Frame, LayoutSurvivesARestartAndADamagedOne) {
     EXPECT_TRUE(Start().IsPropertiesPaneVisible());
     const auto isOpen = [&](int pane) { return !frame->findChild<QDockWidget*>("pane" + QString::number(pane))->isHidden(); };

@@ -6,6 +6,7 @@
 #include "jobs/editor/add_file_commands.h"
 #include "jobs/editor/busy_work.h"
 #include "jobs/editor/conversion_options_dialog.h"
+#include "jobs/editor/page_conversion.h"
 #include "jobs/editor/tests/job_file_fixture.h"
 #include "jobs/files/page_expansion.h"
 #include "kits/zip.h"
@@ -140,7 +141,7 @@ TEST_F(AddingTest, ConvertedPagesNeverReplaceThoseOfTheJob) {
     AnswerConversion("Convert");
     AddFiles(view, {PutPdf("a/plan.pdf", 2), PutPdf("b/plan.pdf", 2), Put("c.plt")});
     EXPECT_EQ(Names(), "plan_1.tif plan_2.tif plan (2)_1.tif plan (2)_2.tif c.plt");
-    EXPECT_EQ(view.temporaryPageFiles.size(), 4u);
+    EXPECT_EQ(view.Pages().Paths().size(), 4u);
 
     // Nor those of a job that was closed.
     Put("out/old_1.tif", "of a saved job");
@@ -221,7 +222,7 @@ TEST_F(AddingTest, ScannedFilesComeWhereTheOperatorWantsThem) {
         SendMessage(view.Messages(), WindowMessage::With(6625, std::pair<std::string, std::string>("Scanner", Put(name))));
     };
     scan("2.plt");
-    view.scanBackToFront = true;
+    view.Scan().backToFront = true;
     scan("3.plt");
     scan("4.plt");
     EXPECT_EQ(Names(), "4.plt 3.plt 1.tif 2.plt");

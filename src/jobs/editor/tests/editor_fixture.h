@@ -7,8 +7,8 @@
 
 #include "app/controls/tests/dialog_driver.h"
 #include "jobs/editor/job_list_ctrl.h"
-#include "jobs/editor/plot_list_view.h"
 #include "jobs/editor/row_texts.h"
+#include "jobs/editor/tests/editor_frame.h"
 #include "platform/text.h"
 
 /// An editor in front with files that exist on disk.
@@ -58,6 +58,7 @@ protected:
 
     QTemporaryDir folder;
     AnsweringOperator person;
-    CPlotListView view{{}, "Job 1"};
+    EditorFrame frame;
+    CPlotListView view{frame};
     JobModel& model = view.Model();
 };

@@ -3,7 +3,6 @@
 #include <QSignalSpy>
 #include <QTimer>
 
-#include "app/controls/tests/test_frame.h"
 #include "jobs/editor/file_viewing.h"
 #include "jobs/editor/tests/editor_fixture.h"
 
@@ -20,39 +19,15 @@ public:
     int count = 0;
 };
 
-/// Two job editors, of which one is in front, and the properties of one job.
-class FrameWithProperties : public TestFrame, public IDocuments {
-public:
-    IDocuments& Documents() override { return *this; }
-    void UpdateJobSettingsPane(_tagJobSettings* settings, CJobFileDef*, JobFileList*, int, const std::string&) override {
-        shown = settings;
-    }
-    IDocumentView* OpenDocument(DocumentKind, const std::string&) override { return nullptr; }
-    bool SaveModifiedJobs(QWidget*) override { return true; }
-    IDocumentView* ActiveView() const override { return active; }
-    std::optional<DocumentKind> ActiveKind() const override { return {}; }
-    bool ActivateDocumentWindow(const std::string&) override { return false; }
-    void CloseDocument(IDocumentView*) override {}
-    std::string GetNextJobTitle() override { return "Job 7"; }
-    void Activate(CPlotListView* view) {
-        if (active) active->OnActivateView(false);
-        active = view;
-        if (active) active->OnActivateView(true);
-    }
-    CPlotListView* active = nullptr;
-    const _tagJobSettings* shown = nullptr;
-};
-
 }  // namespace
 
 TEST_F(EditorTest, PropertiesStayWithTheJobInFront) {
-    FrameWithProperties frame;
-    auto other = std::make_unique<CPlotListView>();
+    auto other = std::make_unique<CPlotListView>(frame);
     frame.Activate(other.get());
     frame.Activate(&view);
     other.reset();  // a window ends after the next one has come to the front
     EXPECT_EQ(frame.shown, &model.Settings());
-    auto last = std::make_unique<CPlotListView>();
+    auto last = std::make_unique<CPlotListView>(frame);
     frame.Activate(last.get());
     frame.Activate(nullptr);
     last.reset();
@@ -238,18 +213,18 @@ TEST_F(EditorTest, PlacementGoesDownTheList) {
 
 TEST_F(EditorTest, OnlyUnsavedPageFilesAreDeleted) {
     Show(File("shared.tif"));
-    auto editor = std::make_unique<CPlotListView>();
+    auto editor = std::make_unique<CPlotListView>(frame);
     File("left.tif");
-    editor->temporaryPageFiles = {PathOf("saved.tif"), PathOf("shared.tif"), PathOf("left.tif"), PathOf("gone.tif")};
+    for (const char* page : {"saved.tif", "shared.tif", "left.tif", "gone.tif"}) editor->Pages().Add(PathOf(page));
     CJobDef job;
     job.files.push_back(File("saved.tif"));
-    editor->KeepPageFiles(job);
+    TemporaryPages::Keep(job);
     editor.reset();
     EXPECT_TRUE(QFile::exists(folder.filePath("saved.tif")));
     EXPECT_FALSE(QFile::exists(folder.filePath("left.tif")));
     // The other editor has it now.
     EXPECT_TRUE(QFile::exists(folder.filePath("shared.tif")));
-    EXPECT_EQ(view.temporaryPageFiles, std::vector{PathOf("shared.tif")});
+    EXPECT_EQ(view.Pages().Paths(), std::vector{PathOf("shared.tif")});
 }
 
 TEST_F(EditorTest, ColumnWidthsAreKept) {
@@ -259,8 +234,8 @@ TEST_F(EditorTest, ColumnWidthsAreKept) {
     EXPECT_EQ(list.columnWidth(0), 300);
     EXPECT_EQ(list.columnWidth(1), 50);
     EXPECT_EQ(list.columnWidth(4), usual);
-    { CPlotListView other; other.List().setColumnWidth(3, 77); }
-    EXPECT_EQ(CPlotListView().List().columnWidth(3), 77);
+    { CPlotListView other(frame); other.List().setColumnWidth(3, 77); }
+    EXPECT_EQ(CPlotListView(frame).List().columnWidth(3), 77);
 }
 
 TEST_F(EditorTest, ProgramsAreNotOpened) {

@@ -2,12 +2,10 @@
 
 #include <csignal>
 
-#include "app/controls/tests/test_frame.h"
 #include "jobs/editor/job_formats.h"
 #include "jobs/editor/tests/job_file_fixture.h"
 #include "jobs/files/text_listing.h"
 #include "jobs/records/job_values.h"
-#include "jobs/records/work_order.h"
 #include "platform/paths.h"
 
 namespace {
@@ -25,31 +23,6 @@ public:
 
 private:
     rlimit m_before;
-};
-
-class Documents : public IDocuments {
-public:
-    IDocumentView* OpenDocument(DocumentKind, const std::string&) override { return nullptr; }
-    bool SaveModifiedJobs(QWidget*) override { return true; }
-    IDocumentView* ActiveView() const override { return nullptr; }
-    std::optional<DocumentKind> ActiveKind() const override { return std::nullopt; }
-    bool ActivateDocumentWindow(const std::string&) override { return false; }
-    void CloseDocument(IDocumentView*) override {}
-    std::string GetNextJobTitle() override { return "Job 7"; }
-};
-
-class FrameWithWorkOrder : public TestFrame {
-public:
-    IDocuments& Documents() override { return documents; }
-    void AddRecentJob(const std::string& path) override { recent.push_back(path); }
-    bool AddWorkOrderToPane(std::unique_ptr<_tagMOSectionInfo> set) override {
-        if (takesSets) sets.push_back(std::move(set));
-        return takesSets;
-    }
-    ::Documents documents;
-    bool takesSets = true;
-    std::vector<std::string> recent;
-    std::vector<std::unique_ptr<_tagMOSectionInfo>> sets;
 };
 
 }  // namespace
@@ -149,7 +122,7 @@ TEST_F(SavingTest, ChangesOfAnotherProgramAreNotOverwrittenUnasked) {
     ShowJob();
     model.SetPath(PathOf("job.pjt"), kJobKindTicket);
     ASSERT_TRUE(SaveJob(view));
-    CPlotListView other;
+    CPlotListView other(frame);
     ASSERT_TRUE(OpenJobPath(other, PathOf("job.pjt")));
     other.Model().Remove({other.Model().FileAt(0)});
     ASSERT_TRUE(SaveJob(other));
@@ -290,7 +263,6 @@ TEST_F(SavingTest, RecipientsStayWithTheJob) {
 }
 
 TEST_F(SavingTest, SetsGoToTheWorkOrder) {
-    FrameWithWorkOrder frame;
     const auto set = [] {
         auto made = std::make_unique<_tagMOSectionInfo>();
         made->Name = "Level 1/2";

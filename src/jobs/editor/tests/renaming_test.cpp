@@ -30,7 +30,7 @@ TEST_F(RenamingTest, NamesAndExtensions) {
         SCOPED_TRACE(c.typed);
         person.asked.clear();
         Show(File("plan.plt"), File("taken.plt"));
-        view.alwaysAddExtension = c.alwaysAdd;
+        view.Renaming().alwaysAddExtension = c.alwaysAdd;
         model.Select({model.FileAt(0)});
         EndCellEdit(view, model.FileAt(0), kColumnDocument, c.typed);
         EXPECT_EQ(ReadField(model.Files()[0]->record->name), c.name);
@@ -96,7 +96,7 @@ TEST_F(RenamingTest, CopiesAndZoomInTheList) {
 TEST_F(RenamingTest, SheetsOneAfterAnother) {
     Show(File("1.plt"), File("2.plt"), File("3.plt"));
     view.Run({.id = 32929});
-    EXPECT_FALSE(view.renamingSheets) << "nothing selected";
+    EXPECT_FALSE(view.Renaming().IsRunning()) << "nothing selected";
     model.Select({model.FileAt(0)});
     std::vector<std::string> followed;
     const MessageReceiver viewer([&](WindowMessage& message) {
@@ -118,6 +118,6 @@ TEST_F(RenamingTest, SheetsOneAfterAnother) {
     EXPECT_TRUE(view.List().IsEditing());
     EXPECT_TRUE(person.asked.empty());
     DoKey(Qt::Key_Escape);
-    EXPECT_FALSE(view.renamingSheets);
+    EXPECT_FALSE(view.Renaming().IsRunning());
     EXPECT_EQ(Names(), "A.plt B.plt 3.plt");
 }

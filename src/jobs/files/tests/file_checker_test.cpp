@@ -106,24 +106,24 @@ TEST(FileChecker, ClassAndSizeInInches) {
     struct Case {
         const char* name;
         std::string bytes;
-        FileClass fileClass;
+        JobFileType fileType;
         double width, height;
         int pages = 1;
     };
     for (const Case& c : {
-             Case{"a.plt", "IN;PU;PS24384,36576;", kFilePlot, 36, 24},
-             {"text.prn", "\x1B%-12345X@PJL SET PS=1\n@PJL ENTER LANGUAGE=HPGL2\n\x1B%0B IN;PS 36576 24384;", kFilePlot, 24, 36},
+             Case{"a.plt", "IN;PU;PS24384,36576;", kFileHpgl2, 36, 24},
+             {"text.prn", "\x1B%-12345X@PJL SET PS=1\n@PJL ENTER LANGUAGE=HPGL2\n\x1B%0B IN;PS 36576 24384;", kFileHpgl2, 24, 36},
              {"short.prn", "\x1B%-12345X@PJL ENTER LANGUAGE=HPGL2\n\x1B%0BINPS24384,36576;\x1B%-12345X@PJL EOJ\n\x1B%-12345X",
-              kFilePlot, 36, 24},
-             {"named.plt", "BP1,\"PSI plan\";IN;PS24384,36576;", kFilePlot, 36, 24},
-             {"bare.HPG", "SP1;PU0,0;PD100,100;", kFilePlot, 30, 42},
-             {"nosize.plt", "IN;PU;RO90;", kFilePlot, 30, 42},
-             {"endless.plt", "IN;PU;PS" + std::string(400, '9') + ",0;", kFilePlot, 30, 42},
+              kFileHpgl2, 36, 24},
+             {"named.plt", "BP1,\"PSI plan\";IN;PS24384,36576;", kFileHpgl2, 36, 24},
+             {"bare.HPG", "SP1;PU0,0;PD100,100;", kFileHpgl2, 30, 42},
+             {"nosize.plt", "IN;PU;RO90;", kFileHpgl2, 30, 42},
+             {"endless.plt", "IN;PU;PS" + std::string(400, '9') + ",0;", kFileHpgl2, 30, 42},
              {"rtl.dat", "\x1B%-12345X\x1B%0A*r1A", kFileRtl, 30, 42},
              {"a.cc", calComp, kFileCalComp, 42, 30},
              {"a.001", calComp, kFileCalComp, 42, 30},
              {"a.txt", calComp, kFileUnknown, 42, 30},
-             {"text.plt", "no plot at all", kFilePlot, 30, 42},
+             {"text.plt", "no plot at all", kFileHpgl2, 30, 42},
              {"a.dat", tiff, kFileTiff, 1, 2},
              {"cut.tif", tiff.substr(0, 12), kFileUnknown, 42, 30},
              {"a.cal", CalsHeader("004000,002000", "0200"), kFileCals, 20, 10},
@@ -155,14 +155,14 @@ TEST(FileChecker, ClassAndSizeInInches) {
              {"letter.docx", "PK\3\4", kFileOffice, 8.5, 11},
              {"a.djvu", "AT&TFORM", kFileDjVu, 42, 30},
              {"a.cpc", "CPC\xB2", kFileCpc, 42, 30},
-             {"empty.plt", "", kFilePlot, 30, 42},
+             {"empty.plt", "", kFileHpgl2, 30, 42},
              {"empty.tif", "", kFileUnknown, 42, 30},
              {"empty", "", kFileUnknown, 42, 30},
          }) {
         SCOPED_TRACE(c.name);
         tagFileCheckInfo info;
         ASSERT_EQ(CFileChecker().CheckFile(folder.Put(c.name, c.bytes), info), 0);
-        EXPECT_EQ(info.fileClass, c.fileClass);
+        EXPECT_EQ(info.fileType, c.fileType);
         EXPECT_NEAR(info.width / info.xResolution, c.width, 0.01);
         EXPECT_NEAR(info.height / info.yResolution, c.height, 0.01);
         EXPECT_EQ(info.pageCount, c.pages);

@@ -10,3 +10,8 @@ TEST(CreateVectorFile, MakesTheReaderOfTheType) {
     for (const int type : {5, 16, 27}) EXPECT_NE(dynamic_cast<CPDFFileRender*>(CreateVectorFile(type).get()), nullptr) << type;
     for (const int type : {0, 4, 10, 18, -1}) EXPECT_EQ(CreateVectorFile(type), nullptr) << type;
 }
+
+TEST(CreateVectorFile, DrawingsWithoutAReaderAreNotTakenForPictures) {
+    for (const int type : {3, 16, 8, 9, 21, 22}) EXPECT_TRUE(IsDrawing(type)) << type;
+    for (const int type : {0, 1, 4, 10, 18, 26}) EXPECT_FALSE(IsDrawing(type)) << type;
+}

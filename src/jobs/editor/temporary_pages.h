@@ -1,0 +1,21 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+class CPlotListView;
+struct CJobDef;
+
+/// The page files that were made for one editor. They end with it, unless a job needs them.
+class TemporaryPages {
+public:
+    void Add(const std::string& path) { m_paths.push_back(path); }
+    const std::vector<std::string>& Paths() const { return m_paths; }
+    /// The job was saved or sent: the page files that it names stay, whichever editor made them.
+    static void Keep(const CJobDef& job);
+    /// Deletes the files, or leaves them to another editor that has them in its job.
+    void EndWith(const CPlotListView& editor);
+
+private:
+    std::vector<std::string> m_paths;
+};

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "app/controls/tests/test_frame.h"
+#include "app/core/application_database.h"
+#include "app/core/ftp_locations.h"
+#include "app/core/sheet_sizes.h"
+#include "jobs/editor/plot_list_view.h"
+#include "jobs/records/work_order.h"
+
+/// The main window of job editors, out of sight. It keeps what they tell it.
+class EditorFrame : public TestFrame, public IDocuments {
+public:
+    EditorFrame() { hide(); }
+    IDocuments& Documents() override { return *this; }
+    ApplicationServices& Services() override { return services; }
+    void AddRecentJob(const std::string& path) override { recent.push_back(path); }
+    void UpdateJobSettingsPane(_tagJobSettings* settings, CJobFileDef*, JobFileList*, int, const std::string&) override {
+        shown = settings;
+    }
+    bool AddWorkOrderToPane(std::unique_ptr<_tagMOSectionInfo> set) override {
+        if (takesSets) sets.push_back(std::move(set));
+        return takesSets;
+    }
+
+    IDocumentView* OpenDocument(DocumentKind, const std::string&) override { return nullptr; }
+    bool SaveModifiedJobs(QWidget*) override { return true; }
+    IDocumentView* ActiveView() const override { return active; }
+    std::optional<DocumentKind> ActiveKind() const override { return {}; }
+    bool ActivateDocumentWindow(const std::string&) override { return false; }
+    void CloseDocument(IDocumentView*) override {}
+    std::string GetNextJobTitle() override { return "Job 7"; }
+    void Activate(CPlotListView* view) {
+        if (active) active->OnActivateView(false);
+        active = view;
+        if (active) active->OnActivateView(true);
+    }
+
+    ApplicationDatabase database;
+    CFtpLocationList ftpLocations{database};
+    CSheetSizeManager sheetSizes{database};
+    ApplicationServices services{database, ftpLocations, sheetSizes, {}};
+    CPlotListView* active = nullptr;
+    const _tagJobSettings* shown = nullptr;  // in the properties
+    std::vector<std::string> recent;
+    bool takesSets = true;
+    std::vector<std::unique_ptr<_tagMOSectionInfo>> sets;
+};
