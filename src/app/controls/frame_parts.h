@@ -6,6 +6,7 @@
 #include <optional>
 #include <string>
 
+#include "app/controls/command_ids.h"
 #include "app/controls/documents.h"
 #include "jobs/records/job_tree.h"
 #include "jobs/records/work_order.h"
@@ -63,6 +64,6 @@ struct FrameParts {
     using MakePane = std::function<std::unique_ptr<IFramePane>(IMainFrame& frame)>;
 
     std::map<DocumentKind, MakeView> documents;
-    std::map<int, MakePane> panes;         // numbers as in IMainFrame::ShowPane
+    std::map<Pane, MakePane> panes;
     std::map<int, FrameCommand> commands;  // by command number, offered after the active view
 };

@@ -15,10 +15,11 @@
 #include "app/controls/dialog_parts.h"
 #include "app/core/operator.h"
 #include "app/core/strings.h"
+#include "app/core/text_ids.h"
 
 namespace {
 
-constexpr int kTextName = 107, kTextAddress = 290, kTextUser = 291, kTextFolder = 292, kTextSelectToModify = 293,
+constexpr int kTextAddress = 290, kTextUser = 291, kTextFolder = 292, kTextSelectToModify = 293,
               kTextAskDelete = 294, kTextSelectToDelete = 295, kTextModifyTitle = 326, kTextAddTitle = 327,
               kTextSave = 32858, kTextAdd = 32859, kTextMenuNew = 882, kTextMenuModify = 883, kTextMenuDelete = 884;
 

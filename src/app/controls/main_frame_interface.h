@@ -3,6 +3,7 @@
 #include <memory>
 #include <string>
 
+#include "app/controls/command_ids.h"
 #include "app/controls/documents.h"
 #include "app/controls/frame_parts.h"
 #include "app/controls/plot_list_iterator.h"
@@ -27,8 +28,7 @@ public:
     virtual void AddRecentJob(const std::string& path) = 0;
     virtual void AddRecentPenset(const std::string& path) = 0;
 
-    /// 1 properties, 2 pen set, 3 groups, 4 work order, 5 colour properties.
-    virtual void ShowPane(int pane) = 0;
+    virtual void ShowPane(Pane pane) = 0;
     virtual bool IsPropertiesPaneVisible() const = 0;
     /// The records stay the job editor's; it calls again, with nothing, before they end.
     virtual void UpdateJobSettingsPane(_tagJobSettings* settings, CJobFileDef* file, JobFileList* files, int index,
@@ -44,8 +44,7 @@ public:
     virtual void ShowJobToolbar(bool show) = 0;
     virtual void ShowViewerToolbar(bool show) = 0;
     virtual void ShowToolbar2505(bool show) = 0;
-    /// 128 main, 222 job, 134 viewer, 2505 monitor; null for others.
-    virtual QToolBar* FindCommandBar(int id) = 0;
+    virtual QToolBar* FindCommandBar(CommandBar bar) = 0;
     virtual QMenu* GetSendToMenu() = 0;
     /// Never null while the window stands.
     virtual CDVStatusBar* StatusBar() = 0;

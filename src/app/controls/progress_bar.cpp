@@ -7,9 +7,9 @@
 #include "app/controls/main_frame_interface.h"
 #include "app/controls/status_bar.h"
 #include "app/core/strings.h"
+#include "app/core/text_ids.h"
 
 namespace {
-constexpr int kReady = 319;
 }
 
 CProgressBar::CProgressBar(const QString& message, int size, int maximum, bool smooth, int pane)
@@ -77,7 +77,7 @@ void CProgressBar::SetText(const std::string& text) {
 void CProgressBar::Clear() {
     if (!m_bar || !m_statusBar || m_bar->isHidden()) return;
     m_bar->hide();
-    m_statusBar->SetPaneTextSafe(m_pane, m_pane == 0 ? QString::fromStdString(LoadResString(kReady)) : m_previous);
+    m_statusBar->SetPaneTextSafe(m_pane, m_pane == 0 ? QString::fromStdString(LoadResString(kTextReady)) : m_previous);
 }
 
 bool CProgressBar::eventFilter(QObject* object, QEvent* event) {

@@ -24,7 +24,7 @@
 
 namespace {
 
-constexpr int kTextCreate = 355, kTextNoCategory = 358, kTextSave = 359;
+constexpr int kTextCreate = 355, kTextSave = 359;
 constexpr int kTextOffsetsTitle = 267, kTextOffsetXMm = 268, kTextOffsetYMm = 269, kTextOffsetXInches = 270,
               kTextOffsetYInches = 271, kTextWidthMm = 272, kTextHeightMm = 273, kTextWidthInches = 274,
               kTextHeightInches = 275;

@@ -12,17 +12,18 @@
 #include "app/controls/file_choosers.h"
 #include "app/controls/house_style.h"
 #include "app/core/strings.h"
+#include "app/core/text_ids.h"
 #include "app/core/version_info.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 
 CAboutDlg::CAboutDlg(QWidget* parent) : QDialog(parent) {
-    constexpr int kTitle = 115, kVersion = 117, kName = 57344, kNotAccessible = 633;
+    constexpr int kVersion = 117, kName = 57344, kNotAccessible = 633;
     setWindowTitle("About " + ResText(kName));
     auto* picture = new QLabel;
     picture->setPixmap(HouseIcon("dravik").pixmap(QSize(72, 72), devicePixelRatio()));
 
-    QString version = ResText(kTitle), legal;
+    QString version = ResText(kTextTitle), legal;
     CFileVersionInfo info;
     if (info.Load(QCoreApplication::applicationFilePath().toStdString())) {
         version += QString::fromStdString(" " + LoadProgramString(kVersion) + " " + info.GetValue("FileVersion")).replace(", ", ".").replace(',', '.');

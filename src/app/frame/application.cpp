@@ -7,6 +7,7 @@
 #include <cstdlib>
 #include <filesystem>
 
+#include "app/controls/command_ids.h"
 #include "app/core/operator.h"
 #include "app/core/path_map.h"
 #include "app/core/settings.h"
@@ -155,7 +156,7 @@ bool CDravikApp::ConnectDatabase() {
 
 void CDravikApp::OpenFiles(const std::vector<std::string>& files) {
     if (files.empty()) {
-        if (m_frame->GetCommandState(32772).enabled) m_frame->RunCommand(32772);
+        if (m_frame->GetCommandState(kCmdFileNewJob).enabled) m_frame->RunCommand(kCmdFileNewJob);
         return;
     }
     if (std::ranges::any_of(files, [](const std::string& file) { return file.ends_with(".dvq"); })) WaitForDevices(kDevicesTime);

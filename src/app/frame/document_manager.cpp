@@ -9,11 +9,12 @@
 #include "app/controls/main_frame_interface.h"
 #include "app/core/operator.h"
 #include "app/core/strings.h"
+#include "app/core/text_ids.h"
 #include "app/frame/mdi_client.h"
 #include "platform/text.h"
 
 namespace {
-constexpr int kTextNotAvailable = 437, kTextJob = 120;
+constexpr int kTextNotAvailable = 437;
 /// By kind.
 const char* const kIcons[] = {"job", "monitor", "penset", "view-file", "queue", "thumbnails"};
 }  // namespace

@@ -2,6 +2,8 @@
 
 #include <span>
 
+#include "app/controls/command_ids.h"
+
 /// One line of a menu or one button of a toolbar.
 struct MenuEntry {
     int id = 0;                         // the command; 0 is a separator
@@ -18,15 +20,11 @@ struct ToolbarEntry {
     std::span<const MenuEntry> menu = {};  // drops down beside the button
 };
 struct ToolbarTable {
-    int id;
+    CommandBar id;
     int nameId;  // of the string table
     std::span<const ToolbarEntry> buttons;
 };
-/// 128 main, 222 job, 2505 monitor, 134 viewer.
 extern const std::span<const ToolbarTable> kToolbars;
-
-/// Shown only while a tracking plug-in is loaded.
-constexpr int kTrackingPreferences = 2400;
 
 /// Sub-menus that are filled when they are opened.
 enum FilledMenu { kMenuRecentJobs = -1, kMenuRecentPensets = -2, kMenuWindow = -3, kMenuSendTo = -4 };

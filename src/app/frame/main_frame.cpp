@@ -8,15 +8,14 @@
 #include "app/controls/dialog_parts.h"
 #include "app/controls/house_style.h"
 #include "app/controls/status_bar.h"
+#include "app/core/text_ids.h"
 #include "app/frame/mdi_client.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 
 namespace {
-constexpr int kTextTitle = 115, kTextReady = 319;
-constexpr int kWorkOrderOpen = 1032;
 /// Panes of the status bar with a menu of the alignment viewer, and the messages for them.
-constexpr std::pair<int, int> kStatusClicks[] = {{1, 4025}, {3, 4029}, {4, 4026}};
+constexpr std::pair<int, int> kStatusClicks[] = {{1, WM_STATUS_PAPERSIZE}, {3, WM_STATUS_ZOOM}, {4, WM_STATUS_SHEETZOOM}};
 }  // namespace
 
 CDVMainFrame::CDVMainFrame(ApplicationServices& services, FrameParts parts)
@@ -30,9 +29,8 @@ CDVMainFrame::CDVMainFrame(ApplicationServices& services, FrameParts parts)
     resize(1280, 800);
     setCentralWidget(m_area);
     m_area->onCommand = [this](int command) {
-        constexpr int kLoadJob = 32789, kOpenJobMessage = 1124, kAddFilesMessage = 1125;
-        m_services.skipProcessorChoice |= command == kLoadJob;
-        OpenNewJob(command == kLoadJob ? kOpenJobMessage : kAddFilesMessage);
+        m_services.skipProcessorChoice |= command == kCmdNewJob;
+        OpenNewJob(command == kCmdNewJob ? kRequestOpenJob : kRequestAddFiles);
     };
     m_area->onDropped = [this](const QStringList& files) {
         for (const QString& file : files) OpenFilesInNewJob(file.toStdString());
@@ -117,10 +115,9 @@ void CDVMainFrame::OpenFileFromOutside(const std::string& path) {
 }
 
 void CDVMainFrame::PostWorkOrderToPane(const std::string& path, int flag) {
-    constexpr int kPane = 4;
-    if (!HasPane(kPane)) return ShowNotAvailable(path);
-    FillPane(kPane);
-    PostMessage(PaneContent(kPane)->Messages(), WindowMessage::With(kWorkOrderOpen, path, flag));
+    if (!HasPane(Pane::WorkOrder)) return ShowNotAvailable(path);
+    FillPane(Pane::WorkOrder);
+    PostMessage(PaneContent(Pane::WorkOrder)->Messages(), WindowMessage::With(WM_WORKORDER_OPEN, path, flag));
 }
 
 void CDVMainFrame::SetStatusBarLayout(bool simple) { m_statusBar->SetLayout(simple); }

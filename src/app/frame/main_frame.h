@@ -5,6 +5,7 @@
 #include <span>
 
 #include "app/controls/main_frame_interface.h"
+#include "app/core/window_messages.h"
 #include "app/frame/document_manager.h"
 #include "app/frame/frame_menus.h"
 #include "app/frame/recent_files.h"
@@ -37,8 +38,8 @@ public:
     IDocumentView* OpenFilesInNewJob(const std::string& path) override;
     void AddRecentJob(const std::string& path) override { m_recentJobs.Add(path); }
     void AddRecentPenset(const std::string& path) override { m_recentPensets.Add(path); }
-    void ShowPane(int pane) override;
-    bool IsPropertiesPaneVisible() const override { return IsPaneOpen(1); }
+    void ShowPane(Pane pane) override;
+    bool IsPropertiesPaneVisible() const override { return IsPaneOpen(Pane::Properties); }
     void UpdateJobSettingsPane(_tagJobSettings* settings, CJobFileDef* file, JobFileList* files, int index,
                                const std::string& path) override;
     void UpdatePensetPane(_tagStructPenSet* penSet, const _tagStructPenSet* drawingPens, const std::string& path) override;
@@ -48,7 +49,7 @@ public:
     void ShowJobToolbar(bool show) override;
     void ShowViewerToolbar(bool show) override;
     void ShowToolbar2505(bool show) override;
-    QToolBar* FindCommandBar(int id) override;
+    QToolBar* FindCommandBar(CommandBar bar) override;
     QMenu* GetSendToMenu() override { return m_sendTo; }
     CDVStatusBar* StatusBar() override { return m_statusBar; }
     void SetStatusBarLayout(bool simple) override;
@@ -65,10 +66,15 @@ protected:
 
 private:
     struct Command {
+        using Run = void (*)(CDVMainFrame& frame, int command);
+        using State = CommandState (*)(const CDVMainFrame& frame, int command);
+        constexpr Command(int id, Run run, State state = nullptr) : Command(id, id, run, state) {}
+        constexpr Command(int first, int last, Run run, State state = nullptr)
+            : first(first), last(last), run(run), state(state) {}
+
         int first, last;
-        void (*run)(CDVMainFrame& frame, int command);
-        /// Null: always enabled.
-        CommandState (*state)(const CDVMainFrame& frame, int command) = nullptr;
+        Run run;
+        State state;  // null: always enabled
     };
     static std::span<const Command> Commands();  // main_frame_commands.cpp
     static const Command* FindCommand(int command);
@@ -87,26 +93,26 @@ private:
     void ShowToolbarStates();
     void FillRecentMenu(QMenu& menu, const CMRUList& list, int firstCommand);
     void FillWindowMenu(QMenu& menu);
-    void ShowToolbar(int id, bool show);
+    void ShowToolbar(CommandBar bar, bool show);
 
     // Panes: main_frame_panes.cpp
-    struct Pane {
+    struct PaneWindow {
         QDockWidget* dock = nullptr;
         std::unique_ptr<IFramePane> content;  // made when it is first shown
     };
     void MakePanes();
-    void FillPane(int pane);
+    void FillPane(Pane pane);
     /// Null as long as the pane was not shown.
-    IFramePane* PaneContent(int pane) const;
-    bool HasPane(int pane) const { return m_panes.contains(pane); }
-    bool IsPaneOpen(int pane) const;
-    void TogglePane(int pane);
+    IFramePane* PaneContent(Pane pane) const;
+    bool HasPane(Pane pane) const { return m_panes.contains(pane); }
+    bool IsPaneOpen(Pane pane) const;
+    void TogglePane(Pane pane);
     int LayoutVersion() const;
     void LoadLayout();
     void SaveLayout() const;
 
     // Commands: main_frame_commands.cpp
-    IDocumentView* OpenNewJob(int message);
+    IDocumentView* OpenNewJob(JobRequest request);
     void OpenNewPrintMonitor(const std::string& queueFile);
     void OnOpenJob();
     void OnOpenPenset();
@@ -120,9 +126,9 @@ private:
     CDocTemplateManager m_documents;
     CMRUList m_recentJobs{"JOBS"}, m_recentPensets{"PENSETS"};
     CDVStatusBar* m_statusBar;
-    std::map<int, QToolBar*> m_toolbars;
+    std::map<CommandBar, QToolBar*> m_toolbars;
     QMenu* m_sendTo = nullptr;
-    std::map<int, Pane> m_panes;
+    std::map<Pane, PaneWindow> m_panes;
     /// What was shown last, for panes that are made later.
     std::function<void(IFramePane&)> m_showJob, m_showPenset;
     PlotListIteratorPointer m_iterator;

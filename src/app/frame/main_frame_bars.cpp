@@ -15,7 +15,6 @@
 
 namespace {
 
-constexpr int kMainToolbar = 128, kJobToolbar = 222, kViewerToolbar = 134, kMonitorToolbar = 2505;
 constexpr int kFirstRecentJob = 44000, kFirstRecentPenset = 44021;
 constexpr int kFirstDocument = 45000, kMaxDocuments = 25, kFixedWindowItems = 4;
 constexpr size_t kFewestRecent = 2;
@@ -83,9 +82,9 @@ void CDVMainFrame::MakeBars() {
 }
 
 void CDVMainFrame::MakeToolbar(const ToolbarTable& table) {
-    const bool main = table.id == kMainToolbar;
+    const bool main = table.id == CommandBar::Main;
     auto* bar = new QToolBar(ResText(table.nameId), this);
-    bar->setObjectName("toolbar" + QString::number(table.id));
+    bar->setObjectName("toolbar" + QString::number(static_cast<int>(table.id)));
     bar->setToolButtonStyle(main ? Qt::ToolButtonTextBesideIcon : Qt::ToolButtonTextUnderIcon);
     bar->setIconSize(QSize(24, 24));
     bar->setStyleSheet(kBarSheet);
@@ -105,7 +104,7 @@ void CDVMainFrame::MakeToolbar(const ToolbarTable& table) {
         action->setMenu(menu);
         button->setPopupMode(QToolButton::MenuButtonPopup);
     }
-    if (table.id == kJobToolbar) addToolBarBreak();
+    if (table.id == CommandBar::Job) addToolBarBreak();
     addToolBar(bar);
     m_toolbars[table.id] = bar;
 }
@@ -169,7 +168,7 @@ void CDVMainFrame::ShowState(const QList<QAction*>& actions) {
         if (state.checked) action->setCheckable(true);
         action->setChecked(state.checked);
         action->setEnabled(state.enabled);
-        if (action->data().toInt() == kTrackingPreferences) action->setVisible(state.enabled);
+        if (action->data().toInt() == kCmdTrackingPreferences) action->setVisible(state.enabled);
     }
 }
 
@@ -210,14 +209,14 @@ void CDVMainFrame::FillWindowMenu(QMenu& menu) {
     }
 }
 
-void CDVMainFrame::ShowToolbar(int id, bool show) {
-    if (m_toolbars.at(id)->isHidden() == show) m_toolbars.at(id)->setVisible(show);
+void CDVMainFrame::ShowToolbar(CommandBar bar, bool show) {
+    if (m_toolbars.at(bar)->isHidden() == show) m_toolbars.at(bar)->setVisible(show);
 }
-void CDVMainFrame::ShowJobToolbar(bool show) { ShowToolbar(kJobToolbar, show); }
-void CDVMainFrame::ShowViewerToolbar(bool show) { ShowToolbar(kViewerToolbar, show); }
-void CDVMainFrame::ShowToolbar2505(bool show) { ShowToolbar(kMonitorToolbar, show); }
+void CDVMainFrame::ShowJobToolbar(bool show) { ShowToolbar(CommandBar::Job, show); }
+void CDVMainFrame::ShowViewerToolbar(bool show) { ShowToolbar(CommandBar::Viewer, show); }
+void CDVMainFrame::ShowToolbar2505(bool show) { ShowToolbar(CommandBar::Monitor, show); }
 
-QToolBar* CDVMainFrame::FindCommandBar(int id) {
-    const auto found = m_toolbars.find(id);
+QToolBar* CDVMainFrame::FindCommandBar(CommandBar bar) {
+    const auto found = m_toolbars.find(bar);
     return found == m_toolbars.end() ? nullptr : found->second;
 }

@@ -14,6 +14,7 @@
 #include "app/core/operator.h"
 #include "app/core/settings.h"
 #include "app/core/strings.h"
+#include "app/core/text_ids.h"
 #include "app/core/utilities.h"
 #include "app/frame/about_dialog.h"
 #include "app/frame/main_frame.h"
@@ -28,9 +29,6 @@
 
 namespace {
 
-constexpr int kAddFilesMessage = 1125;
-constexpr int kJobRequest = 1034, kQueueOpenFile = 1035;
-constexpr int kCascade = 57650, kTile = 57651, kArrange = 57649;
 constexpr int kPrintResolution = 600;
 constexpr char kSettingsPath[] = "Software\\Dravik";
 
@@ -72,64 +70,72 @@ std::span<const CDVMainFrame::Command> CDVMainFrame::Commands() {
     static constexpr auto kOpenPenset = [](F& f, int) { f.OnOpenPenset(); };
     static constexpr auto kArrangeWindows = [](F& f, int command) { f.OnWindowArrangement(command); };
     static constexpr auto kPane = [](int command) {
-        return command == 32894 ? 1 : command == 32898 ? 2 : command == 32896 ? 3 : command == 32897 ? 4 : 5;
+        switch (command) {
+            case kCmdPropertiesPane: return Pane::Properties;
+            case kCmdPensetPane: return Pane::Penset;
+            case kCmdGroupsPane: return Pane::Groups;
+            case kCmdWorkOrderPane: return Pane::WorkOrder;
+            default: return Pane::Color;
+        }
     };
     static constexpr auto kTogglePane = [](F& f, int command) { f.TogglePane(kPane(command)); };
     static constexpr auto kPaneState = [](const F& f, int command) {
-        const int pane = kPane(command);
-        const bool ofJob = pane == 1 || pane == 5;
+        const Pane pane = kPane(command);
+        const bool ofJob = pane == Pane::Properties || pane == Pane::Color;
         return On(f.HasPane(pane) && (!ofJob || f.m_documents.ActiveKind() == DocumentKind::Job), f.IsPaneOpen(pane));
     };
 
     static constexpr Command kCommands[] = {
-        {32772, 32772, kNewJob, kCanOpenJob},
-        {937, 937, kNewJob, kCanOpenJob},
-        {32789, 32789, kNewJob, kCanOpenJob},
-        {32775, 32775, kNewPenset, kCanOpenPenset},
-        {1054, 1054, kNewPenset, kCanOpenPenset},
-        {3562, 3562, kNewPenset, kCanOpenPenset},
-        {932, 932, [](F& f, int) { f.OpenNewPrintMonitor({}); },
+        {kCmdFileNewJob, kNewJob, kCanOpenJob},
+        {kCmdPlotJobButton, kNewJob, kCanOpenJob},
+        {kCmdNewJob, kNewJob, kCanOpenJob},
+        {kCmdFileNewPenset, kNewPenset, kCanOpenPenset},
+        {kCmdPenControlButton, kNewPenset, kCanOpenPenset},
+        {kCmdNewPen, kNewPenset, kCanOpenPenset},
+        {kCmdQueuesButton, [](F& f, int) { f.OpenNewPrintMonitor({}); },
          [](const F& f, int) { return On(f.m_documents.CanOpen(DocumentKind::PrintMonitor)); }},
-        {32901, 32901, kOpenJob, kCanOpenJob},
-        {1070, 1070, kOpenJob, kCanOpenJob},
-        {32790, 32790, kOpenJob, kCanOpenJob},
-        {57601, 57601, kOpenJob, kCanOpenJob},
-        {32902, 32902, kOpenPenset, kCanOpenPenset},
-        {3577, 3577, kOpenPenset, kCanOpenPenset},
-        {1066, 1066, [](F& f, int) { f.OpenNewJob(kAddFilesMessage); }, kCanOpenJob},
-        {32796, 32796, [](F& f, int) { f.OpenNewJob(kAddFilesMessage); }, kCanOpenJob},
-        {32938, 32938, [](F& f, int) { f.OpenFilesInNewJob(LastSentJobPath()); },
+        {kCmdFileOpenJob, kOpenJob, kCanOpenJob},
+        {kCmdOpenJob, kOpenJob, kCanOpenJob},
+        {kCmdLoadJob, kOpenJob, kCanOpenJob},
+        {kCmdFileOpen, kOpenJob, kCanOpenJob},
+        {kCmdFileOpenPenset, kOpenPenset, kCanOpenPenset},
+        {kCmdOpenPen, kOpenPenset, kCanOpenPenset},
+        {kCmdAddFiles, [](F& f, int) { f.OpenNewJob(kRequestAddFiles); }, kCanOpenJob},
+        {kCmdMenuAddFiles, [](F& f, int) { f.OpenNewJob(kRequestAddFiles); }, kCanOpenJob},
+        {kCmdRestoreLastJob, [](F& f, int) { f.OpenFilesInNewJob(LastSentJobPath()); },
          [](const F& f, int) { return On(f.m_documents.CanOpen(DocumentKind::Job) && FileExists(LastSentJobPath())); }},
-        {32966, 32966, [](F& f, int) { f.OnExtractPdfPackage(); }},
-        {32813, 32813, [](F& f, int) { CPreferencesManager().Run(&f); }},
-        {32815, 32815, [](F& f, int) { CFtpLocationsDlg(f.m_services.ftpLocations, &f).exec(); }},
-        {32816, 32816, [](F& f, int) { CSheetSizes(f.m_services.sheetSizes, &f).exec(); }},
-        {32894, 32894, kTogglePane, kPaneState},
-        {32896, 32898, kTogglePane, kPaneState},
-        {32957, 32957, kTogglePane, kPaneState},
-        {32962, 32962, kTogglePane, kPaneState},
-        {32939, 32939, [](F&, int) { QDesktopServices::openUrl(IssueServer().resolved(QUrl("issues_public_new.php"))); },
+        {kCmdExtractPdfPackage, [](F& f, int) { f.OnExtractPdfPackage(); }},
+        {kCmdPreferences, [](F& f, int) { CPreferencesManager().Run(&f); }},
+        {kCmdFtpLocations, [](F& f, int) { CFtpLocationsDlg(f.m_services.ftpLocations, &f).exec(); }},
+        {kCmdSheetSizes, [](F& f, int) { CSheetSizes(f.m_services.sheetSizes, &f).exec(); }},
+        {kCmdPropertiesPane, kTogglePane, kPaneState},
+        {kCmdGroupsPane, kCmdPensetPane, kTogglePane, kPaneState},
+        {kCmdColorPane, kTogglePane, kPaneState},
+        {kCmdColorPaneToo, kTogglePane, kPaneState},
+        {kCmdReportErrorOnline,
+         [](F&, int) { QDesktopServices::openUrl(IssueServer().resolved(QUrl("issues_public_new.php"))); },
          [](const F&, int) { return On(!IssueServer().isEmpty()); }},
-        {57602, 57602, [](F& f, int) { f.m_documents.ActiveWindow()->close(); }, kHasDocument},
-        {57606, 57606, [](F& f, int) { ShowPrintSetup(f.Printer(), &f); }},
-        {57607, 57607, [](F& f, int) { PrintWithDialog(*f.m_documents.ActiveView(), f.Printer(), &f); }, kCanPrint},
-        {57609, 57609, [](F& f, int) { ShowPrintPreview(*f.m_documents.ActiveView(), f.Printer(), &f); }, kCanPrint},
-        {57634, 57634, [](F&, int) { EditText("copy"); }, kHasText},
-        {57635, 57635, [](F&, int) { EditText("cut"); }, kHasText},
-        {57637, 57637, [](F&, int) { EditText("paste"); }, kHasText},
-        {57643, 57643, [](F&, int) { EditText("undo"); }, kHasText},
-        {57648, 57648,
+        {kCmdFileClose, [](F& f, int) { f.m_documents.ActiveWindow()->close(); }, kHasDocument},
+        {kCmdPrintSetup, [](F& f, int) { ShowPrintSetup(f.Printer(), &f); }},
+        {kCmdPrint, [](F& f, int) { PrintWithDialog(*f.m_documents.ActiveView(), f.Printer(), &f); }, kCanPrint},
+        {kCmdPrintPreview, [](F& f, int) { ShowPrintPreview(*f.m_documents.ActiveView(), f.Printer(), &f); }, kCanPrint},
+        {kCmdCopy, [](F&, int) { EditText("copy"); }, kHasText},
+        {kCmdCut, [](F&, int) { EditText("cut"); }, kHasText},
+        {kCmdPaste, [](F&, int) { EditText("paste"); }, kHasText},
+        {kCmdUndo, [](F&, int) { EditText("undo"); }, kHasText},
+        {kCmdNewWindow,
          [](F& f, int) { f.m_documents.OpenDocument(*f.m_documents.ActiveKind()); },
          [](const F& f, int) {
              const auto kind = f.m_documents.ActiveKind();
              return On(kind == DocumentKind::Job || kind == DocumentKind::Penset);
          }},
-        {kArrange, kTile, kArrangeWindows, kHasDocument},
-        {57664, 57664, [](F& f, int) { CAboutDlg(&f).exec(); }},
-        {57665, 57665, [](F& f, int) { f.close(); }},
-        {59392, 59392, [](F& f, int) { f.ShowToolbar(128, f.m_toolbars.at(128)->isHidden()); },
-         [](const F& f, int) { return On(true, !f.m_toolbars.at(128)->isHidden()); }},
-        {59393, 59393, [](F& f, int) { f.m_statusBar->setVisible(f.m_statusBar->isHidden()); },
+        {kCmdArrangeIcons, kCmdTile, kArrangeWindows, kHasDocument},
+        {kCmdAbout, [](F& f, int) { CAboutDlg(&f).exec(); }},
+        {kCmdExit, [](F& f, int) { f.close(); }},
+        {kCmdMainToolbar,
+         [](F& f, int) { f.ShowToolbar(CommandBar::Main, f.m_toolbars.at(CommandBar::Main)->isHidden()); },
+         [](const F& f, int) { return On(true, !f.m_toolbars.at(CommandBar::Main)->isHidden()); }},
+        {kCmdStatusBar, [](F& f, int) { f.m_statusBar->setVisible(f.m_statusBar->isHidden()); },
          [](const F& f, int) { return On(true, !f.m_statusBar->isHidden()); }},
     };
     return kCommands;
@@ -170,17 +176,17 @@ bool CDVMainFrame::RunCommand(int id) {
     return command != nullptr;
 }
 
-IDocumentView* CDVMainFrame::OpenNewJob(int message) {
+IDocumentView* CDVMainFrame::OpenNewJob(JobRequest request) {
     IDocumentView* view = m_documents.OpenDocument(DocumentKind::Job);
-    if (view) SendMessage(view->Messages(), {kJobRequest, message, 0, nullptr});
+    if (view) SendMessage(view->Messages(), {WM_WORKORDER_SUBMITTED, request, 0, nullptr});
     return view;
 }
 
 void CDVMainFrame::OpenNewPrintMonitor(const std::string& queueFile) {
     IDocumentView* view = m_documents.OpenDocument(DocumentKind::PrintMonitor);
     if (!view) return;
-    SendMessage(view->Messages(), queueFile.empty() ? WindowMessage{kQueueOpenFile, 0, 0, nullptr}
-                                                    : WindowMessage::With(kQueueOpenFile, queueFile));
+    SendMessage(view->Messages(), queueFile.empty() ? WindowMessage{WM_QUEUE_OPENFILE, 0, 0, nullptr}
+                                                    : WindowMessage::With(WM_QUEUE_OPENFILE, queueFile));
 }
 
 void CDVMainFrame::OpenQueueFile(const std::string& path) {
@@ -190,8 +196,8 @@ void CDVMainFrame::OpenQueueFile(const std::string& path) {
 
 void CDVMainFrame::OnOpenJob() {
     std::vector<std::string> files;
-    if (ShowOpenFilesDialog("All Job Files (*.pjt,*.job,*.vjt) |*.pjt;*.job;*.vjt;*.pfs;||", LoadResString(138), this, files,
-                            CSettingsManager().GetJobPath(), false, true) &&
+    if (ShowOpenFilesDialog("All Job Files (*.pjt,*.job,*.vjt) |*.pjt;*.job;*.vjt;*.pfs;||", LoadResString(kTextSelectJob),
+                            this, files, CSettingsManager().GetJobPath(), false, true) &&
         !files.empty())
         OpenFilesInNewJob(files[0]);
 }
@@ -209,7 +215,7 @@ void CDVMainFrame::OnExtractPdfPackage() {
     std::string folder;
     if (!ShowOpenFilesDialog("Adobe PDF Files (*.pdf) |*.pdf;||", LoadResString(140), this, files,
                              CSettingsManager().GetLastAccessFilesPath(), true, true) ||
-        files.empty() || !BrowseForFolder(folder, LoadResString(145), this))
+        files.empty() || !BrowseForFolder(folder, LoadResString(kTextSelectAttachmentsFolder), this))
         return;
     for (const std::string& file : files) {
         const auto document = PdfDocument::Open(file);
@@ -223,8 +229,8 @@ void CDVMainFrame::OnExtractPdfPackage() {
 
 void CDVMainFrame::OnWindowArrangement(int command) {
     m_area->ShowWindows();
-    if (command == kCascade) m_area->cascadeSubWindows();
-    if (command == kTile) m_area->tileSubWindows();
+    if (command == kCmdCascade) m_area->cascadeSubWindows();
+    if (command == kCmdTile) m_area->tileSubWindows();
 }
 
 QPrinter& CDVMainFrame::Printer() {

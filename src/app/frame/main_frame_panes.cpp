@@ -5,14 +5,14 @@
 
 #include "app/controls/dialog_parts.h"
 #include "app/controls/house_style.h"
+#include "app/core/text_ids.h"
 #include "app/frame/main_frame.h"
 #include "platform/paths.h"
 #include "platform/registry.h"
 
 namespace {
 
-constexpr int kProperties = 1, kPenset = 2, kGroups = 3, kWorkOrder = 4, kColor = 5;
-constexpr int kTextNoPenset = 135, kTextColor = 126;
+constexpr int kTextNoPenset = 135, kTextColorProperties = 126;
 constexpr char kLayoutKey[] = "Software\\Dravik\\Dravik\\DVEditorLayoutServer2";
 constexpr char kLayoutValue[] = "Layout";
 
@@ -31,13 +31,18 @@ QTabBar::tab:selected { background: white; color: #1f2933; border-bottom-color: 
 )";
 
 struct PaneTable {
-    int id, titleId;
+    Pane id;
+    int titleId;
     const char* icon;
     bool floats;
 };
-const PaneTable kPanes[] = {{kProperties, 122, "properties", false}, {kPenset, kTextNoPenset, "penset", true},
-                            {kGroups, 124, "groups", false},         {kWorkOrder, 125, "work-order", false},
-                            {kColor, kTextColor, "colour", true}};
+const PaneTable kPanes[] = {
+    {Pane::Properties, kTextProperties, "properties", false},
+    {Pane::Penset, kTextNoPenset, "penset", true},
+    {Pane::Groups, 124, "groups", false},
+    {Pane::WorkOrder, 125, "work-order", false},
+    {Pane::Color, kTextColorProperties, "colour", true},
+};
 
 }  // namespace
 
@@ -49,12 +54,12 @@ void CDVMainFrame::MakePanes() {
     for (const PaneTable& table : kPanes) {
         if (!m_parts.panes.contains(table.id)) continue;
         auto* dock = new QDockWidget(ResText(table.titleId), this);
-        dock->setObjectName("pane" + QString::number(table.id));
+        dock->setObjectName("pane" + QString::number(static_cast<int>(table.id)));
         dock->setWindowIcon(HouseIcon(table.icon));
         dock->setStyleSheet(kPaneSheet);
         if (!table.floats) dock->setFeatures(QDockWidget::DockWidgetClosable | QDockWidget::DockWidgetMovable);
         m_panes[table.id].dock = dock;
-        QDockWidget*& first = table.id == kPenset || table.id == kColor ? below : above;
+        QDockWidget*& first = table.id == Pane::Penset || table.id == Pane::Color ? below : above;
         addDockWidget(Qt::LeftDockWidgetArea, dock);
         if (first) tabifyDockWidget(first, dock);
         else first = dock;
@@ -62,7 +67,7 @@ void CDVMainFrame::MakePanes() {
             if (visible) FillPane(id);
         });
     }
-    if (HasPane(kGroups)) m_panes[kGroups].dock->raise();
+    if (HasPane(Pane::Groups)) m_panes[Pane::Groups].dock->raise();
     if (above) resizeDocks({above}, {260}, Qt::Horizontal);
 }
 
@@ -74,36 +79,35 @@ void CDVMainFrame::childEvent(QChildEvent* event) {
             tabs->setStyleSheet(kTabSheet);
 }
 
-void CDVMainFrame::FillPane(int id) {
+void CDVMainFrame::FillPane(Pane id) {
     const auto found = m_panes.find(id);
     if (found == m_panes.end() || found->second.content || m_closing) return;
-    Pane& pane = found->second;
+    PaneWindow& pane = found->second;
     pane.content = m_parts.panes.at(id)(*this);
     if (!pane.content) return;
     pane.dock->setWidget(pane.content->Widget());
-    if (id == kPenset && m_showPenset) m_showPenset(*pane.content);
-    if (id != kPenset && m_showJob) m_showJob(*pane.content);
+    if (id == Pane::Penset && m_showPenset) m_showPenset(*pane.content);
+    if (id != Pane::Penset && m_showJob) m_showJob(*pane.content);
 }
 
-IFramePane* CDVMainFrame::PaneContent(int id) const {
+IFramePane* CDVMainFrame::PaneContent(Pane id) const {
     const auto found = m_panes.find(id);
     return found == m_panes.end() ? nullptr : found->second.content.get();
 }
 
-bool CDVMainFrame::IsPaneOpen(int id) const {
+bool CDVMainFrame::IsPaneOpen(Pane id) const {
     const auto found = m_panes.find(id);
     return found != m_panes.end() && !found->second.dock->isHidden();
 }
 
-void CDVMainFrame::ShowPane(int id) {
-    if (id < kProperties || id > kColor) id = kProperties;
+void CDVMainFrame::ShowPane(Pane id) {
     if (!HasPane(id)) return;
     QDockWidget* dock = m_panes[id].dock;
     dock->show();
     dock->raise();
 }
 
-void CDVMainFrame::TogglePane(int id) {
+void CDVMainFrame::TogglePane(Pane id) {
     if (IsPaneOpen(id))
         m_panes[id].dock->hide();
     else
@@ -113,39 +117,40 @@ void CDVMainFrame::TogglePane(int id) {
 void CDVMainFrame::UpdateJobSettingsPane(_tagJobSettings* settings, CJobFileDef* file, JobFileList* files, int index,
                                          const std::string& path) {
     m_showJob = [=](IFramePane& pane) { pane.UpdateFromJob(settings, file, files, index, path); };
-    for (int id : {kProperties, kColor})
+    for (Pane id : {Pane::Properties, Pane::Color})
         if (IFramePane* pane = PaneContent(id)) m_showJob(*pane);
-    if (!HasPane(kColor)) return;
+    if (!HasPane(Pane::Color)) return;
     const std::string name = settings ? GetFilePart(path, FilePart::Name) : std::string();
-    m_panes[kColor].dock->setWindowTitle(ResText(kTextColor) + (name.empty() ? "" : " - " + QString::fromStdString(name)));
+    m_panes[Pane::Color].dock->setWindowTitle(ResText(kTextColorProperties) +
+                                              (name.empty() ? "" : " - " + QString::fromStdString(name)));
 }
 
 void CDVMainFrame::UpdatePensetPane(_tagStructPenSet* penSet, const _tagStructPenSet* drawingPens, const std::string& path) {
-    if (!HasPane(kPenset)) return;
-    m_panes[kPenset].dock->setWindowTitle(path.empty() ? ResText(kTextNoPenset)
+    if (!HasPane(Pane::Penset)) return;
+    m_panes[Pane::Penset].dock->setWindowTitle(path.empty() ? ResText(kTextNoPenset)
                                                        : QString::fromStdString(GetFilePart(path, FilePart::Name)));
     const bool whole = penSet && drawingPens;
     m_showPenset = [=](IFramePane& pane) { pane.SetPenSet(whole ? penSet : nullptr, whole ? drawingPens : nullptr); };
-    if (IFramePane* pane = PaneContent(kPenset)) m_showPenset(*pane);
+    if (IFramePane* pane = PaneContent(Pane::Penset)) m_showPenset(*pane);
 }
 
 void CDVMainFrame::LoadPensetIntoPane(const std::string& path) {
-    IFramePane* pane = PaneContent(kPenset);
+    IFramePane* pane = PaneContent(Pane::Penset);
     if (!pane) return;
     pane->SetPenSet(nullptr, nullptr);
     pane->LoadPenSetFile(path);
 }
 
 bool CDVMainFrame::AddWorkOrderToPane(std::unique_ptr<_tagMOSectionInfo> set) {
-    FillPane(kWorkOrder);
-    IFramePane* pane = PaneContent(kWorkOrder);
+    FillPane(Pane::WorkOrder);
+    IFramePane* pane = PaneContent(Pane::WorkOrder);
     return pane && pane->AddSet(std::move(set));
 }
 
 /// A layout fits the panes that it was made with: new ones begin at their own places.
 int CDVMainFrame::LayoutVersion() const {
     int version = 0;
-    for (const auto& [id, pane] : m_panes) version |= 1 << id;
+    for (const auto& [id, pane] : m_panes) version |= 1 << static_cast<int>(id);
     return version;
 }
 

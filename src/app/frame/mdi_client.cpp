@@ -10,16 +10,16 @@
 #include <QTabBar>
 #include <thread>
 
+#include "app/controls/command_ids.h"
 #include "app/controls/dialog_parts.h"
 #include "app/controls/house_style.h"
+#include "app/core/text_ids.h"
 #include "platform/messages.h"
 #include "platform/registry.h"
 
 namespace {
 
 constexpr char kKey[] = "Software\\Dravik\\Dravik\\MDIClient";
-constexpr int kLoadJob = 32789, kAddFiles = 32796;
-constexpr int kTextLoadJob = 1030, kTextAddFiles = 1035;
 const QColor kWorkspace("#c3ccd4");
 
 constexpr char kTabSheet[] = R"(
@@ -128,8 +128,8 @@ void CMDIClient::paintEvent(QPaintEvent*) {
 
 void CMDIClient::contextMenuEvent(QContextMenuEvent* event) {
     QMenu menu(this);
-    menu.addAction(HouseIcon("open"), ResText(kTextLoadJob))->setData(kLoadJob);
-    menu.addAction(HouseIcon("add-files"), ResText(kTextAddFiles))->setData(kAddFiles);
+    menu.addAction(HouseIcon("open"), ResText(kTextLoadJob))->setData(kCmdNewJob);
+    menu.addAction(HouseIcon("add-files"), ResText(kTextAddFiles))->setData(kCmdMenuAddFiles);
     const QAction* chosen = menu.exec(event->globalPos());
     if (chosen && onCommand) onCommand(chosen->data().toInt());
 }

@@ -2,13 +2,13 @@
 
 #include "app/core/settings.h"
 #include "app/core/strings.h"
+#include "app/core/text_ids.h"
 #include "platform/files.h"
 #include "platform/ini.h"
 #include "platform/paths.h"
 
 Status WritePrinterMediaList(const std::vector<ColourPrinter>& printers) {
     constexpr char kList[] = "PrinterList";
-    constexpr int kTextName = 107;
     const std::string share = CSettingsManager().GetServerShare();
     if (share.empty()) return {};
     const std::string path = JoinPath({ToNativePath(share), "color", "printermedialist.ini"});

@@ -1,9 +1,12 @@
 #include "jobs/editor/add_file_commands.h"
 
+#include "app/controls/command_ids.h"
 #include "app/controls/file_choosers.h"
 #include "app/core/operator.h"
 #include "app/core/settings.h"
 #include "app/core/strings.h"
+#include "app/core/text_ids.h"
+#include "app/core/window_messages.h"
 #include "jobs/editor/busy_work.h"
 #include "jobs/editor/file_adding.h"
 #include "jobs/editor/page_splitting.h"
@@ -34,7 +37,7 @@ void ChooseFiles(CPlotListView& view, int title, JobRowId parent, JobRowId after
     AddFiles(view, std::move(chosen), parent, after);
 }
 
-void AddToEnd(CPlotListView& view, const CommandCall&) { ChooseFiles(view, 305, kNoRow, kAtEnd); }
+void AddToEnd(CPlotListView& view, const CommandCall&) { ChooseFiles(view, kTextSelectFiles, kNoRow, kAtEnd); }
 
 void AddOverlays(CPlotListView& view, const CommandCall&) { ChooseFiles(view, 161, view.Model().FirstSelected(), kAtEnd); }
 bool HasSelectedFile(const CPlotListView& view) {
@@ -44,7 +47,7 @@ bool HasSelectedFile(const CPlotListView& view) {
 void InsertBefore(CPlotListView& view, const CommandCall&) {
     const JobModel& model = view.Model();
     const JobRowId selected = model.FirstSelected(), before = model.Sibling(selected, -1);
-    ChooseFiles(view, 305, model.ParentOf(selected), before == kNoRow ? kAtStart : before);
+    ChooseFiles(view, kTextSelectFiles, model.ParentOf(selected), before == kNoRow ? kAtStart : before);
 }
 
 void AddFolder(CPlotListView& view, const CommandCall&) {
@@ -79,14 +82,14 @@ void AddListing(CPlotListView& view, const CommandCall&) {
 }
 
 const EditorCommand kCommands[] = {
-    {1066, 1066, AddToEnd},
-    {32796, 32796, AddToEnd},
-    {32949, 32949, AddFolder},
-    {32933, 32933, AddListing},
-    {30013, 30013, AddOverlays, HasSelectedFile},
-    {30014, 30014, InsertBefore, HasSelection},
-    {32944, 32944, [](CPlotListView& view, const CommandCall&) { ProcessFiles(view); }, HasRows},
-    // 32966, Extract PDF Package, is the main window's.
+    {kCmdAddFiles, AddToEnd},
+    {kCmdMenuAddFiles, AddToEnd},
+    {kCmdAddFolder, AddFolder},
+    {kCmdAddListing, AddListing},
+    {kCmdAddOverlay, AddOverlays, HasSelectedFile},
+    {kCmdInsertFile, InsertBefore, HasSelection},
+    {kCmdProcessFiles, [](CPlotListView& view, const CommandCall&) { ProcessFiles(view); }, HasRows},
+    // kCmdExtractPdfPackage is the main window's.
 };
 
 /// What comes while the editor works on other files waits.
@@ -122,7 +125,7 @@ intptr_t OnScannedFile(CPlotListView& view, WindowMessage& message) {
     return 0;
 }
 
-const EditorMessage kMessages[] = {{kExpandPagesMessage, OnExpandPages}, {6625, OnScannedFile}};
+const EditorMessage kMessages[] = {{WM_JOB_EXPANDPAGES, OnExpandPages}, {WM_SCAN_FILEREADY, OnScannedFile}};
 
 }  // namespace
 

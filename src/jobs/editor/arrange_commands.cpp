@@ -1,5 +1,6 @@
 #include <array>
 
+#include "app/controls/command_ids.h"
 #include "app/controls/dialog_parts.h"
 #include "app/controls/input_dialog.h"
 #include "app/controls/main_frame_interface.h"
@@ -62,17 +63,17 @@ void ShowThumbnails(CPlotListView& view, const CommandCall&) {
 }
 
 const EditorCommand kCommands[] = {
-    {61552, 61552, [](CPlotListView& view, const CommandCall&) { MoveRows(view, -1); }, HasSelection},
-    {61553, 61553, [](CPlotListView& view, const CommandCall&) { MoveRows(view, 1); }, HasSelection},
-    {30020, 30020, [](CPlotListView& view, const CommandCall&) { view.Model().SortFiles(true); }},
-    {30021, 30021, [](CPlotListView& view, const CommandCall&) { view.Model().SortFiles(false); }},
-    {32924, 32924, ChangeFormat, HasCommandRows},
-    {30015, 30016, CopyOverlayDown, HasSelection},
-    {30017, 30017, [](CPlotListView& view, const CommandCall&) { view.Model().RemoveAllOverlays(); }},
-    {32968, 32968, nullptr},  // Thumbnail View Static
-    {32969, 32969, ShowThumbnails,
+    {kCmdMoveUp, [](CPlotListView& view, const CommandCall&) { MoveRows(view, -1); }, HasSelection},
+    {kCmdMoveDown, [](CPlotListView& view, const CommandCall&) { MoveRows(view, 1); }, HasSelection},
+    {kCmdSortAscending, [](CPlotListView& view, const CommandCall&) { view.Model().SortFiles(true); }},
+    {kCmdSortDescending, [](CPlotListView& view, const CommandCall&) { view.Model().SortFiles(false); }},
+    {kCmdChangeFormat, ChangeFormat, HasCommandRows},
+    {kCmdCopyOverlayDown, kCmdCopyOverlayDownToo, CopyOverlayDown, HasSelection},
+    {kCmdRemoveAllOverlays, [](CPlotListView& view, const CommandCall&) { view.Model().RemoveAllOverlays(); }},
+    {kCmdThumbnailsStatic, nullptr},
+    {kCmdThumbnails, ShowThumbnails,
      [](const CPlotListView& view) { return view.Model().RowCount() >= 1 && view.Model().RowCount() <= 150; }},
-    {32940, 32940, nullptr},  // Report Job Error
+    {kCmdReportJobError, nullptr},
 };
 
 }  // namespace

@@ -17,13 +17,17 @@ struct CommandCall {
 
 /// One command, or a range of them, of the job editor.
 struct EditorCommand {
+    using Run = void (*)(CPlotListView& view, const CommandCall& call);
+    using State = bool (*)(const CPlotListView& view);
+    constexpr EditorCommand(int id, Run run, State enabled = nullptr, State checked = nullptr)
+        : EditorCommand(id, id, run, enabled, checked) {}
+    constexpr EditorCommand(int first, int last, Run run, State enabled = nullptr, State checked = nullptr)
+        : first(first), last(last), run(run), enabled(enabled), checked(checked) {}
+
     int first, last;
-    /// Null: not built yet, the command is shown disabled.
-    void (*run)(CPlotListView& view, const CommandCall& call);
-    /// Null: always.
-    bool (*enabled)(const CPlotListView& view) = nullptr;
-    /// Null: never checked.
-    bool (*checked)(const CPlotListView& view) = nullptr;
+    Run run;        // null: not built yet, the command is shown disabled
+    State enabled;  // null: always
+    State checked;  // null: never
 };
 
 /// A numbered message to the job editor's window.

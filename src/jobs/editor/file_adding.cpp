@@ -9,6 +9,7 @@
 #include "app/core/operator.h"
 #include "app/core/settings.h"
 #include "app/core/strings.h"
+#include "app/core/text_ids.h"
 #include "jobs/editor/busy_work.h"
 #include "jobs/editor/job_file_commands.h"
 #include "jobs/editor/package_unzipping.h"
@@ -72,7 +73,7 @@ std::unique_ptr<CJobFileDef> FileAdding::Recognise(const std::string& path) {
 bool FileAdding::AddAll(std::vector<std::string> paths, AddPosition position, bool& ask) {
     if (CSettingsManager().GetSortFiles())
         std::ranges::stable_sort(paths, [](const auto& a, const auto& b) { return CompareNoCase(a, b) < 0; });
-    CProgressBar progress(QString::fromStdString(LoadResString(141)), 25, static_cast<int>(paths.size()));
+    CProgressBar progress(QString::fromStdString(LoadResString(kTextAddingFiles)), 25, static_cast<int>(paths.size()));
     constexpr size_t kAhead = 6;  // files that are looked at while the first of them is added
     std::deque<std::shared_ptr<Recognition>> ahead;
     auto next = paths.begin();
@@ -182,7 +183,7 @@ void FileAdding::OfferPages(JobRowId row, const std::string& path) {
 std::vector<std::string> ExtractPdfAttachments(CPlotListView& view, BusyWork& busy, const std::string& path) {
     if (AskOperator(kBoxOkCancel | kBoxQuestion, Format(LoadResString(202).c_str(), path.c_str())) != kAnswerOk) return {};
     std::string folder;
-    if (!BrowseForFolder(folder, LoadResString(145), &view) || folder.empty()) return {};
+    if (!BrowseForFolder(folder, LoadResString(kTextSelectAttachmentsFolder), &view) || folder.empty()) return {};
 
     Result<std::vector<std::string>> written = Error{};
     busy.Run([&] {

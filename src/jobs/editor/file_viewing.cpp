@@ -10,6 +10,7 @@
 #include "app/controls/main_frame_interface.h"
 #include "app/core/operator.h"
 #include "app/core/strings.h"
+#include "app/core/text_ids.h"
 #include "jobs/editor/plot_list_view.h"
 #include "jobs/editor/row_texts.h"
 #include "jobs/files/file_types.h"
@@ -29,7 +30,7 @@ bool IsForDesktop(const _tagJobFileInfo& record) {
 
 void OpenByDesktop(const std::string& path) {
     if (access(path.c_str(), R_OK) != 0) {
-        AskOperator(kBoxOk | kBoxError, Format(LoadResString(176).c_str(), path.c_str()));
+        AskOperator(kBoxOk | kBoxError, Format(LoadResString(kTextFileNotAccessible).c_str(), path.c_str()));
         return;
     }
     if (IsProgramFile(path)) {
@@ -71,7 +72,7 @@ void ViewFile(CPlotListView& view, JobRowId row, ZAzarListIterator& iterator) {
         return;
     }
     if (access(path.c_str(), R_OK) != 0) {
-        AskOperator(kBoxOk | kBoxError, Format(LoadResString(176).c_str(), path.c_str()));
+        AskOperator(kBoxOk | kBoxError, Format(LoadResString(kTextFileNotAccessible).c_str(), path.c_str()));
         return;
     }
     iterator.SetCurrent(item);

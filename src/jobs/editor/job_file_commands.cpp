@@ -1,10 +1,13 @@
 #include "jobs/editor/job_file_commands.h"
 
+#include "app/controls/command_ids.h"
 #include "app/controls/file_choosers.h"
 #include "app/controls/main_frame_interface.h"
 #include "app/core/operator.h"
 #include "app/core/settings.h"
 #include "app/core/strings.h"
+#include "app/core/text_ids.h"
+#include "app/core/window_messages.h"
 #include "jobs/editor/job_formats.h"
 #include "jobs/editor/package_unzipping.h"
 #include "jobs/editor/plot_list_view.h"
@@ -21,12 +24,12 @@
 
 namespace {
 
-/// 308, "Failed to open job", with file and cause; nothing when the operator cancelled.
+/// "Failed to open job", with file and cause; nothing when the operator cancelled.
 void TellNotOpened(const std::string& path, const Error& cause) {
     if (IsCancelled(cause)) return;
     const std::string name = GetFilePart(path, FilePart::Name);
     const bool named = cause.text.find(name) != cause.text.npos;
-    AskOperator(kBoxOk | kBoxError, LoadResString(308) + "\n" + (named ? "" : name + ": ") + cause.text);
+    AskOperator(kBoxOk | kBoxError, LoadResString(kTextOpenJobFailed) + "\n" + (named ? "" : name + ": ") + cause.text);
 }
 
 void ShowJob(CPlotListView& view, JobFromFile opened) {
@@ -57,7 +60,8 @@ void OpenJob(CPlotListView& view, const CommandCall&) {
         "Job Files (*.pjt;*.job;*.zjt;*.zip)|*.pjt; *.job; *.zjt; *.zip; *.pfs|Job (*.pjt)|*.pjt|Kestrin Job (*.job)|*.job|"
         "Remote Job (*.zjt)|*.zjt|Kestrin Remote Job (*.zip)|*.zip|All Files (*.*)|*.*||";
     std::vector<std::string> chosen;
-    if (!ShowOpenFilesDialog(kFilter, LoadResString(1070), &view, chosen, CSettingsManager().GetJobPath(), false, true) ||
+    if (!ShowOpenFilesDialog(kFilter, LoadResString(kCmdOpenJob), &view, chosen,
+                             CSettingsManager().GetJobPath(), false, true) ||
         chosen.empty())
         return;
     std::string path = chosen[0];
@@ -74,7 +78,7 @@ void OpenJob(CPlotListView& view, const CommandCall&) {
 
 void MergeJobs(CPlotListView& view, const CommandCall&) {
     std::vector<std::string> chosen;
-    if (!ShowOpenFilesDialog("All Job Files (*.pjt,*.pjs) |*.pjt;*.pjs||", LoadResString(138), &view, chosen,
+    if (!ShowOpenFilesDialog("All Job Files (*.pjt,*.pjs) |*.pjt;*.pjs||", LoadResString(kTextSelectJob), &view, chosen,
                              CSettingsManager().GetJobPath(), false, true) ||
         chosen.empty())
         return;
@@ -101,18 +105,18 @@ void SaveSet(CPlotListView& view, const CommandCall&) {
 }
 
 const EditorCommand kCommands[] = {
-    {57601, 57601, OpenJob},
-    {32907, 32907, [](CPlotListView& view, const CommandCall&) { SaveJob(view); }, HasRows},
-    {1069, 1069, [](CPlotListView& view, const CommandCall&) { SaveJobAs(view); }, HasRows},
-    {1068, 1068, SaveSet, HasRows},
-    {1071, 1071, MergeJobs, HasRows},
-    {32866, 32866, PrintRaveloProject},
+    {kCmdFileOpen, OpenJob},
+    {kCmdSaveJob, [](CPlotListView& view, const CommandCall&) { SaveJob(view); }, HasRows},
+    {kCmdSaveJobAs, [](CPlotListView& view, const CommandCall&) { SaveJobAs(view); }, HasRows},
+    {kCmdSaveSet, SaveSet, HasRows},
+    {kCmdMergeJobs, MergeJobs, HasRows},
+    {kCmdPrintRaveloProject, PrintRaveloProject},
 };
 
 /// A path that another window hands over.
 intptr_t OpenHandedPath(CPlotListView& view, WindowMessage& message) {
     const std::string* path = message.Value<std::string>();
-    if (!path || path->empty()) AskOperator(kBoxOk | kBoxError, LoadResString(308));
+    if (!path || path->empty()) AskOperator(kBoxOk | kBoxError, LoadResString(kTextOpenJobFailed));
     else if (!MayReplaceJob(view, SaveJob) || OpenJobPath(view, *path)) return 0;
     // A window that was opened for this job alone has nothing to show.
     if (view.Model().RowCount() == 0 && !view.Model().IsModified()) view.Frame().Documents().CloseDocument(&view);
@@ -121,12 +125,12 @@ intptr_t OpenHandedPath(CPlotListView& view, WindowMessage& message) {
 
 /// What the main window asks of the job editor that it has just opened.
 intptr_t RunRequest(CPlotListView& view, WindowMessage& message) {
-    if (message.wParam == 1124) view.Run({.id = 57601});  // Open
-    if (message.wParam == 1125) view.Run({.id = 1066});   // Add Files
+    if (message.wParam == kRequestOpenJob) view.Run({.id = kCmdFileOpen});
+    if (message.wParam == kRequestAddFiles) view.Run({.id = kCmdAddFiles});
     return 0;
 }
 
-const EditorMessage kMessages[] = {{1026, OpenHandedPath}, {1034, RunRequest}};
+const EditorMessage kMessages[] = {{WM_JOB_ADDFILE, OpenHandedPath}, {WM_WORKORDER_SUBMITTED, RunRequest}};
 
 }  // namespace
 

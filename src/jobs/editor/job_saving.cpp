@@ -1,5 +1,6 @@
 #include <QApplication>
 
+#include "app/controls/command_ids.h"
 #include "app/controls/file_choosers.h"
 #include "app/controls/main_frame_interface.h"
 #include "app/core/operator.h"
@@ -164,7 +165,7 @@ bool SaveJob(CPlotListView& view) {
     if (model.RowCount() == 0) return true;
     JobTarget target{JobFilePathForKind(model.Path(), model.SaveKind()), model.SaveKind()};
     if (target.path.empty() || !CanSaveKind(target.kind)) {
-        const auto chosen = AskForTarget(view, 1069, false);
+        const auto chosen = AskForTarget(view, kCmdSaveJobAs, false);
         if (!chosen) return false;
         target = *chosen;
     }

@@ -4,11 +4,13 @@
 #include <algorithm>
 #include <cmath>
 
+#include "app/controls/command_ids.h"
 #include "app/controls/dialog_parts.h"
 #include "app/controls/main_frame_interface.h"
 #include "app/controls/progress_dialog.h"
 #include "app/core/settings.h"
 #include "app/core/sheet_sizes.h"
+#include "app/core/text_ids.h"
 #include "jobs/editor/job_list_ctrl.h"
 #include "jobs/editor/plot_list_view.h"
 #include "jobs/editor/row_texts.h"
@@ -29,43 +31,53 @@ struct MenuEntry {
 constexpr int kFitToMenus = -1, kPaperSizes = -2, kPenSets = -3, kFoldPresets = -4;  // lists made when they are shown
 
 const MenuEntry kColumnEntries[] = {
-    {kColumnDocument, 30019, 869}, {kColumnDocument, 0}, {kColumnDocument, 30020, 870}, {kColumnDocument, 30021, 871},
-    {kColumnDocument, 0}, {kColumnDocument, 32924, 320},
+    {kColumnDocument, kCmdSelectAll, 869}, {kColumnDocument, 0}, {kColumnDocument, kCmdSortAscending, 870},
+    {kColumnDocument, kCmdSortDescending, 871}, {kColumnDocument, 0}, {kColumnDocument, kCmdChangeFormat, 320},
 
-    {kColumnCopies, 25000, 321}, {kColumnCopies, 0},
-    {kColumnCopies, 25001, 0, "1"}, {kColumnCopies, 25002, 0, "2"}, {kColumnCopies, 25003, 0, "3"},
-    {kColumnCopies, 25004, 0, "4"}, {kColumnCopies, 25005, 0, "5"}, {kColumnCopies, 25006, 0, "6"},
-    {kColumnCopies, 25007, 0, "7"}, {kColumnCopies, 25008, 0, "8"}, {kColumnCopies, 25009, 0, "9"},
+    {kColumnCopies, kCmdCopiesCustom, kTextCustom}, {kColumnCopies, 0}, {kColumnCopies, kCmdCopiesCustom + 1, 0, "1"},
+    {kColumnCopies, kCmdCopiesCustom + 2, 0, "2"}, {kColumnCopies, kCmdCopiesCustom + 3, 0, "3"},
+    {kColumnCopies, kCmdCopiesCustom + 4, 0, "4"}, {kColumnCopies, kCmdCopiesCustom + 5, 0, "5"},
+    {kColumnCopies, kCmdCopiesCustom + 6, 0, "6"}, {kColumnCopies, kCmdCopiesCustom + 7, 0, "7"},
+    {kColumnCopies, kCmdCopiesCustom + 8, 0, "8"}, {kColumnCopies, kCmdCopiesCustom + 9, 0, "9"},
 
-    {kColumnImageSize, 30018, 872},
+    {kColumnImageSize, kCmdEnableFiles, 872},
 
-    {kColumnZoom, 25069, 321}, {kColumnZoom, 25070, 322}, {kColumnZoom, kFitToMenus}, {kColumnZoom, 0},
-    {kColumnZoom, 25071, 0, "25"}, {kColumnZoom, 25072, 0, "33"}, {kColumnZoom, 25073, 0, "35"},
-    {kColumnZoom, 25074, 0, "50"}, {kColumnZoom, 25075, 0, "100"}, {kColumnZoom, 25076, 0, "200"},
-    {kColumnZoom, 25077, 0, "300"}, {kColumnZoom, 25078, 0, "400"},
+    {kColumnZoom, kCmdZoomCustom, kTextCustom}, {kColumnZoom, kCmdZoomFitPage, 322}, {kColumnZoom, kFitToMenus},
+    {kColumnZoom, 0}, {kColumnZoom, kCmdZoom25, 0, "25"}, {kColumnZoom, kCmdZoom33, 0, "33"},
+    {kColumnZoom, kCmdZoom35, 0, "35"}, {kColumnZoom, kCmdZoom50, 0, "50"}, {kColumnZoom, kCmdZoom100, 0, "100"},
+    {kColumnZoom, kCmdZoom200, 0, "200"}, {kColumnZoom, kCmdZoom300, 0, "300"}, {kColumnZoom, kCmdZoom400, 0, "400"},
 
-    {kColumnPaperSize, 25805, 321}, {kColumnPaperSize, 25804, 187}, {kColumnPaperSize, 25806, 188},
-    {kColumnPaperSize, 25807, 32844}, {kColumnPaperSize, 0}, {kColumnPaperSize, 25808, 189},
-    {kColumnPaperSize, 25809, 61554}, {kColumnPaperSize, 25810, 190}, {kColumnPaperSize, 20037, 191},
-    {kColumnPaperSize, 0}, {kColumnPaperSize, kPaperSizes},
+    {kColumnPaperSize, kCmdPaperCustom, kTextCustom}, {kColumnPaperSize, kCmdPaperBest, 187},
+    {kColumnPaperSize, kCmdPaperAsDrawing, 188}, {kColumnPaperSize, kCmdPaperRotate, kCmdRotatePaper},
+    {kColumnPaperSize, 0}, {kColumnPaperSize, kCmdPaperTrim, 189}, {kColumnPaperSize, kCmdPaperTrimScan, 61554},
+    {kColumnPaperSize, kCmdMargins, 190}, {kColumnPaperSize, kCmdBorders, 191}, {kColumnPaperSize, 0},
+    {kColumnPaperSize, kPaperSizes},
 
-    {kColumnAlignment, 25619, 321}, {kColumnAlignment, 25620, 210}, {kColumnAlignment, 25621, 215},
-    {kColumnAlignment, 25622, 211}, {kColumnAlignment, 25623, 217}, {kColumnAlignment, 25624, 212},
-    {kColumnAlignment, 25625, 218}, {kColumnAlignment, 25626, 213}, {kColumnAlignment, 25627, 216},
-    {kColumnAlignment, 25628, 214}, {kColumnAlignment, 25629, 219},
+    {kColumnAlignment, kCmdPlaceCustom, kTextCustom}, {kColumnAlignment, kCmdPlaceTopLeft, 210},
+    {kColumnAlignment, kCmdPlaceTop, 215}, {kColumnAlignment, kCmdPlaceTopRight, 211},
+    {kColumnAlignment, kCmdPlaceLeft, 217}, {kColumnAlignment, kCmdPlaceCenter, 212},
+    {kColumnAlignment, kCmdPlaceRight, 218}, {kColumnAlignment, kCmdPlaceBottomLeft, 213},
+    {kColumnAlignment, kCmdPlaceBottom, 216}, {kColumnAlignment, kCmdPlaceBottomRight, 214},
+    {kColumnAlignment, kCmdPlaceTitleBlock, 219},
 
-    {kColumnRotation, 25640, 0, "0 "}, {kColumnRotation, 25641, 0, "90"}, {kColumnRotation, 25642, 0, "180"},
-    {kColumnRotation, 25643, 0, "270"}, {kColumnRotation, 0}, {kColumnRotation, 25644, 481},
-    {kColumnRotation, 25645, 482}, {kColumnRotation, 25646, 481, "%1 180"}, {kColumnRotation, 25647, 482, "%1 180"},
-    {kColumnRotation, 0}, {kColumnRotation, 25650, 142}, {kColumnRotation, 25651, 143},
+    {kColumnRotation, kCmdTurn0, 0, "0 "}, {kColumnRotation, kCmdTurn90, 0, "90"},
+    {kColumnRotation, kCmdTurn180, 0, "180"}, {kColumnRotation, kCmdTurn270, 0, "270"}, {kColumnRotation, 0},
+    {kColumnRotation, kCmdPortrait, kTextPortrait}, {kColumnRotation, kCmdLandscape, kTextLandscape},
+    {kColumnRotation, kCmdPortrait180, kTextPortrait, "%1 180"},
+    {kColumnRotation, kCmdLandscape180, kTextLandscape, "%1 180"}, {kColumnRotation, 0},
+    {kColumnRotation, kCmdPrintPortrait, 142}, {kColumnRotation, kCmdPrintLandscape, 143},
 
-    {kColumnMedia, 25400, 0, "Bond"}, {kColumnMedia, 25401, 0, "Vellum"}, {kColumnMedia, 25402, 0, "Film"},
+    {kColumnMedia, kCmdMediaBond, 0, "Bond"}, {kColumnMedia, kCmdMediaVellum, 0, "Vellum"},
+    {kColumnMedia, kCmdMediaFilm, 0, "Film"},
 
-    {kColumnPenSet, 25476, 576}, {kColumnPenSet, 25475, 144}, {kColumnPenSet, 25474, 32934}, {kColumnPenSet, kPenSets},
+    {kColumnPenSet, kCmdNoPenset, kTextNone}, {kColumnPenSet, kCmdViewPenset, 144},
+    {kColumnPenSet, kCmdSelectPenset, 32934}, {kColumnPenSet, kPenSets},
 
-    {kColumnFold, 25490, 576}, {kColumnFold, 25489, 61561}, {kColumnFold, 25488, 149}, {kColumnFold, kFoldPresets},
+    {kColumnFold, kCmdNoFold, kTextNone}, {kColumnFold, kCmdAutomaticFold, 61561}, {kColumnFold, kCmdSelectFold, 149},
+    {kColumnFold, kFoldPresets},
 
-    {kColumnColor, 25535, 150}, {kColumnColor, 0}, {kColumnColor, 25531, 151}, {kColumnColor, 25532, 152}};
+    {kColumnColor, kCmdColorSettings, 150}, {kColumnColor, 0}, {kColumnColor, kCmdBlackAndWhite, 151},
+    {kColumnColor, kCmdColor, 152}};
 
 /// Shown as the view allows; the entry carries its value.
 void AddCommand(CPlotListView& view, QMenu& menu, const QString& text, CommandCall call) {
@@ -127,21 +139,21 @@ void AddFiles(CPlotListView& view, QMenu& menu, std::string folder, const std::s
 void AddList(CPlotListView& view, QMenu& menu, int list) {
     switch (list) {
         case kFitToMenus:
-            AddSheets(view, *menu.addMenu("Fit to"), 25900, 26000, SheetName);
-            AddSheets(view, *menu.addMenu(ResText(61560)), 26001, 26100, RollWidth);
+            AddSheets(view, *menu.addMenu("Fit to"), kCmdFitToSheet, kCmdFitToSheetLast, SheetName);
+            AddSheets(view, *menu.addMenu(ResText(61560)), kCmdFitToRoll, kCmdFitToRollLast, RollWidth);
             break;
-        case kPaperSizes: AddSheets(view, menu, 25700, 25800, SheetName); break;
+        case kPaperSizes: AddSheets(view, menu, kCmdPaperSheet, kCmdPaperSheetLast, SheetName); break;
         case kPenSets:
-            AddFiles(view, menu, CSettingsManager().GetDefaultPenPath(), "*.ppn;*.pen", 25477, 25487);
+            AddFiles(view, menu, CSettingsManager().GetDefaultPenPath(), "*.ppn;*.pen", kCmdPensetFile, kCmdPensetFileLast);
             break;
-        default: AddFiles(view, menu, CSettingsManager().GetFoldPresetsPath(), "*.fop", 25491, 25521);
+        default: AddFiles(view, menu, CSettingsManager().GetFoldPresetsPath(), "*.fop", kCmdFoldFile, kCmdFoldFileLast);
     }
 }
 
 /// The media of a colour job and the pen set of a file without one have no entries.
 bool IsOffered(const CPlotListView& view, const MenuEntry& entry) {
     if (entry.column == kColumnMedia) return view.Model().Job().settings->colorMode != kJobColorColor;
-    if (entry.command != 25475) return true;
+    if (entry.command != kCmdViewPenset) return true;
     const _tagJobFileInfo* record = view.Model().Record(view.Model().FirstSelected());
     return record && !GetRowFile(*record, kColumnPenSet).empty();
 }
@@ -150,14 +162,14 @@ void AppendRowEntries(CPlotListView& view, QMenu& menu) {
     const JobModel& model = view.Model();
     const JobRowId row = model.FirstSelected();
     const auto add = [&](int command, int text) { AddCommand(view, menu, ResText(text), {.id = command}); };
-    if (model.ListIndex(row) + 1 < model.RowCount()) add(30010, 3518);
+    if (model.ListIndex(row) + 1 < model.RowCount()) add(kCmdRowApplyDown, kCmdApplyDown);
     if (model.RowCount() > 1) {
-        add(30011, 498);
+        add(kCmdRowApplyAll, 498);
         menu.addSeparator();
     }
     const bool isOverlay = model.IsOverlay(row);
-    add(isOverlay ? 30015 : 30013, isOverlay ? 879 : 878);
-    add(isOverlay ? 30017 : 30014, isOverlay ? 880 : 881);
+    add(isOverlay ? kCmdCopyOverlayDown : kCmdAddOverlay, isOverlay ? 879 : 878);
+    add(isOverlay ? kCmdRemoveAllOverlays : kCmdInsertFile, isOverlay ? 880 : 881);
 }
 
 /// While a dispatch runs its window takes the click.
@@ -201,10 +213,10 @@ void ShowListMenu(CPlotListView& view, const QPoint& globalPosition, JobRowId ro
     if (IsProgressInFront()) return;
     QMenu menu(&view);
     if (!view.Model().HasSelection()) {
-        AddCommand(view, menu, ResText(1035), {.id = 1066});
-        AddCommand(view, menu, ResText(160), {.id = 32949});
+        AddCommand(view, menu, ResText(kTextAddFiles), {.id = kCmdAddFiles});
+        AddCommand(view, menu, ResText(160), {.id = kCmdAddFolder});
         IMainFrame& frame = view.Frame();
-        menu.addAction(ResText(1030), frame.Window(), [&frame] { frame.RunCommand(32790); });
+        menu.addAction(ResText(kTextLoadJob), frame.Window(), [&frame] { frame.RunCommand(kCmdLoadJob); });
     } else {
         if (row == kNoRow) return;
         view.List().SetClickedColumn(std::max(column, 0));
@@ -212,7 +224,7 @@ void ShowListMenu(CPlotListView& view, const QPoint& globalPosition, JobRowId ro
         menu.addSeparator();
         AppendColumnMenu(view, menu, view.List().ClickedColumn());
         menu.addSeparator();
-        AddCommand(view, menu, ResText(122), {.id = 30012});
+        AddCommand(view, menu, ResText(kTextProperties), {.id = kCmdRowProperties});
     }
     view.Model().SetWholeJob(false);
     menu.exec(globalPosition);

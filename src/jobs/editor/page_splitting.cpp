@@ -7,6 +7,7 @@
 #include "app/core/settings.h"
 #include "app/core/sheet_sizes.h"
 #include "app/core/strings.h"
+#include "app/core/text_ids.h"
 #include "jobs/editor/busy_work.h"
 #include "jobs/editor/plot_list_view.h"
 #include "jobs/editor/row_texts.h"
@@ -59,7 +60,7 @@ void Measure(CJobFileDef& page, const std::string& path) {
 bool MeasureAll(IMainFrame& frame, const JobFileList& pages, const std::string& path, BusyWork& busy) {
     constexpr size_t kAhead = 8;
     std::deque<std::shared_ptr<WaitEvent>> ahead;
-    LateProgress progress(LoadResString(141), pages.size());
+    LateProgress progress(LoadResString(kTextAddingFiles), pages.size());
     auto next = pages.begin();
     for (const auto& page : pages) {
         for (; next != pages.end() && ahead.size() < kAhead && !busy.IsStopped(); ++next)

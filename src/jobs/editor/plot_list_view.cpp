@@ -3,6 +3,7 @@
 #include <QVBoxLayout>
 #include <algorithm>
 
+#include "app/controls/command_ids.h"
 #include "app/controls/dialog_parts.h"
 #include "app/controls/main_frame_interface.h"
 #include "app/controls/progress_dialog.h"
@@ -10,6 +11,7 @@
 #include "app/core/operator.h"
 #include "app/core/settings.h"
 #include "app/core/strings.h"
+#include "app/core/text_ids.h"
 #include "jobs/editor/add_file_commands.h"
 #include "jobs/editor/job_file_commands.h"
 #include "jobs/editor/job_list_ctrl.h"
@@ -135,11 +137,11 @@ bool CPlotListView::Run(const CommandCall& call) {
 
 void CPlotListView::OnKey(int key) {
     switch (key) {
-        case Qt::Key_Delete: Run({.id = 32797}); break;
-        case Qt::Key_Space: Run({.id = 30018}); break;
+        case Qt::Key_Delete: Run({.id = kCmdMenuDeleteFiles}); break;
+        case Qt::Key_Space: Run({.id = kCmdEnableFiles}); break;
         case Qt::Key_Escape: m_renaming.Stop(); break;
         default:
-            if (!m_renaming.IsRunning()) Run({.id = 32793});
+            if (!m_renaming.IsRunning()) Run({.id = kCmdViewFile});
     }
 }
 
@@ -162,7 +164,7 @@ void CPlotListView::ShowSelection() {
     m_model.Settings().fileCount = static_cast<int16_t>(std::min<int>(m_model.RowCount(), INT16_MAX));
     const JobRowId row = m_model.FirstSelected();
     if (row == kNoRow) {
-        m_frame.StatusBar()->SetPaneTextSafe(0, ResText(319));
+        m_frame.StatusBar()->SetPaneTextSafe(0, ResText(kTextReady));
         m_frame.UpdateJobSettingsPane(&m_model.Settings(), nullptr, nullptr, -1, {});
         return;
     }
@@ -193,7 +195,7 @@ std::string CPlotListView::Path() const { return m_model.Path().empty() ? m_path
 void CPlotListView::OnActivateView(bool active) {
     m_active = active;
     if (!active) {
-        m_frame.StatusBar()->SetPaneTextSafe(0, ResText(319));
+        m_frame.StatusBar()->SetPaneTextSafe(0, ResText(kTextReady));
         return;
     }
     m_frame.ShowViewerToolbar(false);

@@ -4,6 +4,7 @@
 #include "app/core/operator.h"
 #include "app/core/settings.h"
 #include "app/core/strings.h"
+#include "app/core/text_ids.h"
 #include "jobs/editor/busy_work.h"
 #include "jobs/editor/drawing_size.h"
 #include "jobs/editor/file_adding.h"
@@ -57,7 +58,7 @@ void ProcessFiles(CPlotListView& view) {
     {
         BusyWork busy(view);
         const std::vector<JobRowId> rows = view.Model().AllRows();
-        CProgressBar progress(QString::fromStdString(LoadResString(582)), 25, static_cast<int>(rows.size()));
+        CProgressBar progress(QString::fromStdString(LoadResString(kTextProcessing)), 25, static_cast<int>(rows.size()));
         bool ask = true;
         int done = 0;
         for (const JobRowId row : rows) {

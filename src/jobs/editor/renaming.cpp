@@ -2,6 +2,7 @@
 
 #include <QApplication>
 
+#include "app/controls/command_ids.h"
 #include "app/core/operator.h"
 #include "app/core/strings.h"
 #include "jobs/editor/file_viewing.h"
@@ -111,7 +112,7 @@ void SheetRenaming::GoOn(JobRowId row) {
     const JobRowId next = m_view.Model().Sibling(row, 1);
     if (next == kNoRow) {
         m_running = false;
-        m_view.Run({.id = 1069});
+        m_view.Run({.id = kCmdSaveJobAs});
         return;
     }
     m_view.Model().Select({next});

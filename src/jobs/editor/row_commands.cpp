@@ -1,11 +1,13 @@
 #include <QMenu>
 #include <QToolBar>
 
+#include "app/controls/command_ids.h"
 #include "app/controls/dialog_parts.h"
 #include "app/controls/file_choosers.h"
 #include "app/controls/main_frame_interface.h"
 #include "app/core/operator.h"
 #include "app/core/strings.h"
+#include "app/core/window_messages.h"
 #include "jobs/editor/file_viewing.h"
 #include "jobs/editor/job_list_ctrl.h"
 #include "jobs/editor/plot_list_view.h"
@@ -44,7 +46,7 @@ bool IsFirstEnabled(const CPlotListView& view) {
 void ViewSelected(CPlotListView& view, const CommandCall&) { ViewFile(view, view.Model().FirstSelected(), view); }
 
 void ShowProperties(CPlotListView& view, const CommandCall&) {
-    view.Frame().ShowPane(1);
+    view.Frame().ShowPane(Pane::Properties);
     view.ShowSelection();
 }
 
@@ -70,7 +72,7 @@ void ToggleAddExtension(CPlotListView& view, const CommandCall&) {
 /// The ways to send the job, below the button of the toolbar.
 void ShowSendMenu(CPlotListView& view, const CommandCall&) {
     QMenu* menu = view.Frame().GetSendToMenu();
-    const QToolBar* bar = view.Frame().FindCommandBar(222);
+    const QToolBar* bar = view.Frame().FindCommandBar(CommandBar::Job);
     if (!menu || !bar) return;
     QList<QAction*> buttons = bar->actions();
     buttons.removeIf([](const QAction* action) { return action->isSeparator(); });
@@ -79,21 +81,23 @@ void ShowSendMenu(CPlotListView& view, const CommandCall&) {
 }
 
 const EditorCommand kCommands[] = {
-    {1067, 1067, DeleteSelectedFiles, HasSelection},
-    {32797, 32797, DeleteSelectedFiles, HasSelection},
-    {30018, 30018, ToggleEnabled, nullptr, IsFirstEnabled},
-    {30019, 30019, [](CPlotListView& view, const CommandCall&) { view.Model().SelectAllFiles(); }},
-    {32793, 32793, ViewSelected, HasSelection},
-    {3547, 3547, ViewSelected, HasSelection},
-    {32794, 32794, ShowProperties, HasSelection},  // Job File Properties
-    {30012, 30012, ShowProperties},                // the same from the row's menu
-    {32802, 32802, SetFilesFolder, HasSelection},  // Set Job Files Path
-    {32803, 32803, [](CPlotListView& view, const CommandCall&) { view.Scan().backToFront = !view.Scan().backToFront; }, nullptr,
+    {kCmdDeleteFiles, DeleteSelectedFiles, HasSelection},
+    {kCmdMenuDeleteFiles, DeleteSelectedFiles, HasSelection},
+    {kCmdEnableFiles, ToggleEnabled, nullptr, IsFirstEnabled},
+    {kCmdSelectAll, [](CPlotListView& view, const CommandCall&) { view.Model().SelectAllFiles(); }},
+    {kCmdViewFile, ViewSelected, HasSelection},
+    {kCmdViewFileButton, ViewSelected, HasSelection},
+    {kCmdJobFileProperties, ShowProperties, HasSelection},
+    {kCmdRowProperties, ShowProperties},  // the same from the row's menu
+    {kCmdSetFilesPath, SetFilesFolder, HasSelection},
+    {kCmdScanBackToFront,
+     [](CPlotListView& view, const CommandCall&) { view.Scan().backToFront = !view.Scan().backToFront; }, nullptr,
      [](const CPlotListView& view) { return view.Scan().backToFront; }},
-    {32929, 32929, [](CPlotListView& view, const CommandCall&) { view.Renaming().Start(); }, HasRows},
-    {32946, 32946, ToggleAddExtension, nullptr, [](const CPlotListView& view) { return view.Renaming().alwaysAddExtension; }},
-    {1072, 1072, ShowSendMenu, HasRows},  // Print Job
-    // 32894, the switch of the properties pane, is the main window's.
+    {kCmdRenameSheets, [](CPlotListView& view, const CommandCall&) { view.Renaming().Start(); }, HasRows},
+    {kCmdAlwaysAddExtension, ToggleAddExtension, nullptr,
+     [](const CPlotListView& view) { return view.Renaming().alwaysAddExtension; }},
+    {kCmdPrintJob, ShowSendMenu, HasRows},
+    // kCmdPropertiesPane, the switch of the properties pane, is the main window's.
 };
 
 /// File N of the job gets this state.
@@ -105,7 +109,7 @@ intptr_t SetFileEnabled(CPlotListView& view, WindowMessage& message) {
     return 0;
 }
 
-const EditorMessage kMessages[] = {{3024, SetFileEnabled}};
+const EditorMessage kMessages[] = {{WM_JOB_ENABLEFILE, SetFileEnabled}};
 
 }  // namespace
 

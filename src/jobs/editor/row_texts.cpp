@@ -15,6 +15,7 @@ constexpr JobColumnInfo kColumns[kJobColumnCount] = {
     {650, 237, ""},         {862, 40, "999"},           {865, 75, "ARCH-D 24 x 36 in"}, {867, 40, "100.00%"},
     {868, 75, "ARCH-D 24 x 36 in"}, {968, 60, "12.50 x 10.25 in"}, {651, 45, "Landscape"},  {863, 50, "Color Media"},
     {123, 100, ""},         {864, 100, ""},             {152, 50, "GrayScale"}};
+static_assert(kColumns[kJobColumnCount - 1].title != 0, "Every column has a title");
 
 std::string ImageSize(const _tagJobFileInfo& record, int units) {
     float width = 0, height = 0;

@@ -1,9 +1,10 @@
+#include "app/controls/command_ids.h"
 #include "jobs/editor/plot_list_view.h"
 
 namespace {
 
 const EditorCommand kCommands[] = {
-    {32947, 32947, nullptr, HasRows},  // Quick WorkOrder
+    {kCmdQuickWorkOrder, nullptr, HasRows},
 };
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "app/core/strings.h"
+#include "app/core/text_ids.h"
 #include "jobs/files/file_record.h"
 #include "jobs/files/late_progress.h"
 #include "jobs/records/job_values.h"
@@ -55,7 +56,7 @@ void Orient(_tagJobFileInfo& file, int printerType) {
 }  // namespace
 
 Status OrientFilesForDevice(JobFileList& files, int printerType) {
-    LateProgress progress(LoadResString(582), files.size());
+    LateProgress progress(LoadResString(kTextProcessing), files.size());
     for (const auto& file : files) {
         if (!progress.Next()) return CancelledByOperator();
         if (printerType == kKestrinStation) file->record->page = 0;

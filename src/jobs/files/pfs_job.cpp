@@ -4,6 +4,7 @@
 #include <cstdint>
 
 #include "app/core/strings.h"
+#include "app/core/text_ids.h"
 #include "jobs/files/file_record.h"
 #include "jobs/files/job_paths.h"
 #include "jobs/files/late_progress.h"
@@ -79,7 +80,7 @@ Status ReadPfsJob(const std::string& path, CJobDef& job) {
         return Error{GetFilePart(path, FilePart::Name) + " is no job file."};
 
     JobFileList files;
-    LateProgress progress(LoadResString(141), sections.size());
+    LateProgress progress(LoadResString(kTextAddingFiles), sections.size());
     for (const std::string& section : sections) {
         if (!progress.Next()) return CancelledByOperator();
         auto file = CreateJobFileDef("1.0");

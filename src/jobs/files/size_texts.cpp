@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "app/core/strings.h"
+#include "app/core/text_ids.h"
 #include "jobs/records/job_values.h"
 #include "jobs/records/sheet_sizes.h"
 #include "platform/rounding.h"
@@ -39,8 +40,8 @@ std::string FormatSizeInUnits(float width, float height, int units) {
 }
 
 std::string GetRotationText(int rotation, uint8_t orientation) {
-    if (orientation == kJobOrientationPortrait) return LoadResString(481);
-    if (orientation == kJobOrientationLandscape) return LoadResString(482);
+    if (orientation == kJobOrientationPortrait) return LoadResString(kTextPortrait);
+    if (orientation == kJobOrientationLandscape) return LoadResString(kTextLandscape);
     return std::to_string(rotation) + "°";
 }
 

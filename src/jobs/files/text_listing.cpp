@@ -1,6 +1,7 @@
 #include "jobs/files/text_listing.h"
 
 #include "app/core/strings.h"
+#include "app/core/text_ids.h"
 #include "jobs/files/file_record.h"
 #include "jobs/files/job_paths.h"
 #include "jobs/files/late_progress.h"
@@ -57,7 +58,7 @@ Status ReadTextListing(const std::string& path, JobFileList& files) {
     const std::vector<std::string> paths = PathsOfListing(bytes.Value(), FolderOfFile(path));
     if (paths.empty()) return Error{GetFilePart(path, FilePart::Name) + " names no files."};
     JobFileList read;
-    LateProgress progress(LoadResString(141), paths.size());
+    LateProgress progress(LoadResString(kTextAddingFiles), paths.size());
     for (const std::string& each : paths) {
         if (!progress.Next()) return CancelledByOperator();
         read.push_back(CreateJobFileDef("1.0"));

@@ -198,7 +198,7 @@ Result<CRasterConvertor::Sheet> CRasterConvertor::MakeSheet(const LoadedFile& fi
         return Failed("Drawing", path, Format("a sheet of %.0f x %.0f inches is too large at %d dpi.", double{sheet.size.width},
                                               double{sheet.size.height}, m_nResolution));
     sheet.image.resolution = m_nResolution;
-    sheet.image.imageRect = {0, 0, static_cast<int>(height), static_cast<int>(width)};
+    sheet.image.imageRect = {.bottom = static_cast<int>(height), .right = static_cast<int>(width)};
     sheet.image.invert = record.negative != 0;
     sheet.area = ComputePrintRect(record, sheet.size, m_nResolution, first.zoom, sheet.image.imageRect);
     sheet.image.pageRect = sheet.area.page;
@@ -247,7 +247,11 @@ Status CRasterConvertor::RenderBands(const std::string& path, const CJobFileDef&
     const int rows = (height + count - 1) / count, bands = (height + rows - 1) / rows;
     for (int index = 0; index < bands; ++index) {
         const int top = index * rows, bottom = std::min(top + rows, height);
-        const auto inBand = [&](const AgeRect& rect) { return AgeRect{rect.top - top, rect.left, rect.bottom - top, rect.right}; };
+        const auto inBand = [&](AgeRect rect) {
+            rect.top -= top;
+            rect.bottom -= top;
+            return rect;
+        };
         BandImage band = whole;
         band.imageRect.bottom = bottom - top;
         band.pageRect = IntersectRects(inBand(area.page), band.imageRect);

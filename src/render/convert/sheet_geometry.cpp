@@ -81,13 +81,15 @@ SheetSize ComputeAnchorOffset(const _tagJobFileInfo& record, SheetSize picture, 
 PrintArea ComputePrintRect(const _tagJobFileInfo& record, SheetSize sheet, int dpi, double zoom, const AgeRect& whole) {
     const auto pixel = [dpi](double inches) { return Pixel(inches * dpi); };
     PrintArea area;
-    area.page = IntersectRects(whole, {pixel(record.marginTop), pixel(record.marginLeft),
-                                       Pixel((double{sheet.height} - record.marginBottom) * dpi + 0.5),
-                                       Pixel((double{sheet.width} - record.marginRight) * dpi + 0.5)});
+    area.page = IntersectRects(whole, {.top = pixel(record.marginTop),
+                                       .left = pixel(record.marginLeft),
+                                       .bottom = Pixel((double{sheet.height} - record.marginBottom) * dpi + 0.5),
+                                       .right = Pixel((double{sheet.width} - record.marginRight) * dpi + 0.5)});
     if (record.cropWidth <= 0 || record.cropHeight <= 0) return area;
-    const AgeRect crop{pixel(zoom * record.cropY), pixel(zoom * record.cropX),
-                       pixel(zoom * (double{record.cropY} + record.cropHeight)),
-                       pixel(zoom * (double{record.cropX} + record.cropWidth))};
+    const AgeRect crop{.top = pixel(zoom * record.cropY),
+                       .left = pixel(zoom * record.cropX),
+                       .bottom = pixel(zoom * (double{record.cropY} + record.cropHeight)),
+                       .right = pixel(zoom * (double{record.cropX} + record.cropWidth))};
     const AgeRect shown = Overlap(crop, area.page) ? IntersectRects(crop, area.page) : crop;
     ((record.cropOptions & 2) != 0 ? area.cutOut : area.page) = shown;
     return area;

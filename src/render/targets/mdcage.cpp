@@ -82,7 +82,8 @@ bool MDCAGE::Ready() {
     if (clip) {
         m_clip = *clip;
         AgeRegion region;
-        for (const IntRect& r : clip->Rects()) region.rects.push_back({r.top, r.left, r.bottom, r.right});
+        for (const IntRect& r : clip->Rects())
+            region.rects.push_back({.top = r.top, .left = r.left, .bottom = r.bottom, .right = r.right});
         m_region = RegionCombine(region, m_region, kRegionAnd);
     }
     m_context.clipRegion = m_region;
@@ -116,7 +117,7 @@ void MDCAGE::LoadAttributes(const MarkerAttributes& a, bool fill) {
     // By pixels, not by the engine's own clip rectangle, which would make thin lines wider.
     AgeRect limit = m_context.bitmap.Place();
     if (a.clipValid) {
-        AgeRect clip{a.clip.top, a.clip.left, a.clip.bottom, a.clip.right};
+        AgeRect clip{.top = a.clip.top, .left = a.clip.left, .bottom = a.clip.bottom, .right = a.clip.right};
         AgeDeviceRect(clip, m_context.transform);
         limit = IntersectRects(limit, clip);
     }

@@ -39,7 +39,7 @@ double DashSum(const MarkerAttributes& a) {
 class SpanCollector final : public AgeSpanFiller {
 public:
     SpanCollector(const DeviceBitmap& bitmap, std::vector<IntRect>& spans)
-        : m_bounds{0, 0, bitmap.Height(), bitmap.Width()}, m_spans(spans) {
+        : m_bounds{.bottom = bitmap.Height(), .right = bitmap.Width()}, m_spans(spans) {
         m_spans.clear();
     }
     AgeRect Bounds() const override { return m_bounds; }

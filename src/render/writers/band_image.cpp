@@ -14,7 +14,7 @@ BandLayer BandLayer::White(const AgeRect& rectangle) {
 
 BandLayer BandLayer::Picture(BitmapPtr picture, int32_t left, int32_t top, uint32_t operation) {
     BandLayer layer;
-    layer.rectangle = {top, left, top + picture->Height(), left + picture->Width()};
+    layer.rectangle = {.top = top, .left = left, .bottom = top + picture->Height(), .right = left + picture->Width()};
     layer.kind = kBitmap;
     layer.rasterOperation = operation;
     layer.picture = std::move(picture);

@@ -23,7 +23,7 @@ public:
     IDocumentView* OpenFilesInNewJob(const std::string&) override { return nullptr; }
     void AddRecentJob(const std::string&) override {}
     void AddRecentPenset(const std::string&) override {}
-    void ShowPane(int) override {}
+    void ShowPane(Pane) override {}
     bool IsPropertiesPaneVisible() const override { return false; }
     void UpdateJobSettingsPane(_tagJobSettings*, CJobFileDef*, JobFileList*, int, const std::string&) override {}
     void UpdatePensetPane(_tagStructPenSet*, const _tagStructPenSet*, const std::string&) override {}
@@ -33,7 +33,7 @@ public:
     void ShowJobToolbar(bool) override {}
     void ShowViewerToolbar(bool) override {}
     void ShowToolbar2505(bool) override {}
-    QToolBar* FindCommandBar(int) override { return nullptr; }
+    QToolBar* FindCommandBar(CommandBar) override { return nullptr; }
     QMenu* GetSendToMenu() override { return nullptr; }
     CDVStatusBar* StatusBar() override { return bar; }
     void SetStatusBarLayout(bool simple) override { bar->SetLayout(simple); }

@@ -1,3 +1,4 @@
+#include "app/controls/command_ids.h"
 #include "app/frame/main_frame.h"
 
 #include <gtest/gtest.h>
@@ -23,7 +24,7 @@
 
 namespace {
 
-constexpr int kNewJob = 32772, kJobCommand = 1072, kCheckedCommand = 32803;
+constexpr int kNewJob = kCmdFileNewJob, kJobCommand = kCmdPrintJob, kCheckedCommand = kCmdScanBackToFront;
 
 /// A document with what the frame asks of it; it writes down what it is told.
 class TestView : public QWidget, public IDocumentView {
@@ -74,7 +75,8 @@ struct Frame : testing::Test {
     Frame() {
         for (DocumentKind kind : {DocumentKind::Job, DocumentKind::Penset})
             parts.documents[kind] = [this](IMainFrame&, const std::string& path) { return std::make_unique<TestView>(path, log); };
-        for (int pane : {1, 2, 3}) parts.panes[pane] = [](IMainFrame&) { return std::make_unique<TestPane>(); };
+        for (Pane pane : {Pane::Properties, Pane::Penset, Pane::Groups})
+            parts.panes[pane] = [](IMainFrame&) { return std::make_unique<TestPane>(); };
         TestView::answer = true;
     }
     CDVMainFrame& Start() {
@@ -123,7 +125,7 @@ QMenu* Opened(CDVMainFrame& frame, const QString& title) {
 TEST_F(Frame, CommandsGoToTheActiveViewFirst) {
     CDVMainFrame& window = Start();
     EXPECT_FALSE(window.GetCommandState(kJobCommand).enabled);
-    EXPECT_FALSE(window.RunCommand(32776));  // nobody brought devices
+    EXPECT_FALSE(window.RunCommand(kCmdAddDevice));  // nobody brought devices
     ASSERT_TRUE(window.RunCommand(kNewJob));
     window.Documents().ActiveView()->Widget()->setWindowModified(true);
     EXPECT_TRUE(window.RunCommand(kJobCommand));
@@ -133,7 +135,7 @@ TEST_F(Frame, CommandsGoToTheActiveViewFirst) {
     QEventLoop idle;  // the buttons follow by themselves
     QTimer::singleShot(20, &idle, &QEventLoop::quit);
     idle.exec();
-    for (const QAction* button : window.FindCommandBar(222)->actions())
+    for (const QAction* button : window.FindCommandBar(CommandBar::Job)->actions())
         if (!button->isSeparator()) {
             EXPECT_EQ(button->isEnabled(), window.GetCommandState(button->data().toInt()).enabled) << button->text().toStdString();
         }
@@ -199,35 +201,35 @@ TEST_F(Frame, ClosedDocumentsEndBeforeTheirFrame) {
 TEST_F(Frame, LayoutSurvivesARestartAndADamagedOne) {
     EXPECT_TRUE(Start().IsPropertiesPaneVisible());
     const auto isOpen = [&](int pane) { return !frame->findChild<QDockWidget*>("pane" + QString::number(pane))->isHidden(); };
-    const auto isBarShown = [&](int bar) { return !frame->FindCommandBar(bar)->isHidden(); };
-    frame->RunCommand(32896);  // closes the groups
-    frame->FindCommandBar(222)->hide();
-    frame->FindCommandBar(134)->show();
-    frame->RunCommand(59392);
+    const auto isBarShown = [&](CommandBar bar) { return !frame->FindCommandBar(bar)->isHidden(); };
+    frame->RunCommand(kCmdGroupsPane);  // closes the groups
+    frame->FindCommandBar(CommandBar::Job)->hide();
+    frame->FindCommandBar(CommandBar::Viewer)->show();
+    frame->RunCommand(kCmdMainToolbar);
     ASSERT_FALSE(isOpen(3));
     ASSERT_TRUE(frame->close());
 
     Start();
     EXPECT_TRUE(isOpen(2));
     EXPECT_FALSE(isOpen(3));
-    EXPECT_TRUE(isBarShown(222));
-    EXPECT_FALSE(isBarShown(134));
-    EXPECT_FALSE(isBarShown(128));
+    EXPECT_TRUE(isBarShown(CommandBar::Job));
+    EXPECT_FALSE(isBarShown(CommandBar::Viewer));
+    EXPECT_FALSE(isBarShown(CommandBar::Main));
 
     CRegistryKey key;
     ASSERT_TRUE(key.SetKey("Software\\Dravik\\Dravik\\DVEditorLayoutServer2", false));
     key.WriteBinary("Layout", "no layout \x01\xff");
     Start();
     EXPECT_TRUE(isOpen(3));
-    EXPECT_TRUE(isBarShown(128));
+    EXPECT_TRUE(isBarShown(CommandBar::Main));
 }
 
 TEST_F(Frame, ANewPaneFindsItsPlaceInAnOldLayout) {
-    const auto pane = std::exchange(parts.panes[3], nullptr);
-    parts.panes.erase(3);
+    const auto pane = std::exchange(parts.panes[Pane::Groups], nullptr);
+    parts.panes.erase(Pane::Groups);
     Start();
     ASSERT_TRUE(frame->close());
-    parts.panes[3] = pane;
+    parts.panes[Pane::Groups] = pane;
     Start();
     auto* dock = frame->findChild<QDockWidget*>("pane3");
     EXPECT_FALSE(dock->isHidden());
@@ -238,10 +240,10 @@ TEST_F(Frame, APaneShownLaterKnowsTheJob) {
     Start();
     frame->findChild<QDockWidget*>("pane1")->hide();
     frame->UpdateJobSettingsPane(nullptr, nullptr, nullptr, 7, "");
-    EXPECT_FALSE(frame->GetCommandState(32894).enabled);  // only with a job in front
+    EXPECT_FALSE(frame->GetCommandState(kCmdPropertiesPane).enabled);  // only with a job in front
     Open("/a.pjt");
-    EXPECT_TRUE(frame->GetCommandState(32894).enabled);
-    frame->RunCommand(32894);
+    EXPECT_TRUE(frame->GetCommandState(kCmdPropertiesPane).enabled);
+    frame->RunCommand(kCmdPropertiesPane);
     QApplication::processEvents();
     EXPECT_EQ(frame->findChild<QDockWidget*>("pane1")->findChild<QLineEdit*>()->text(), "7");
 }
@@ -273,7 +275,7 @@ TEST_F(Frame, WindowsSideBySideAndBackOnTabs) {
     CDVMainFrame& window = Start();
     Open("/a.pjt");
     QWidget* second = Open("/b.pjt");
-    window.RunCommand(57651);
+    window.RunCommand(kCmdTile);
     QApplication::processEvents();
     EXPECT_LT(second->width(), 700);
     Open("/c.pjt");
@@ -304,9 +306,9 @@ TEST_F(Frame, EditCommandsReachTheFieldWithTheKeyboard) {
     field->setFocus();
     field->setText("A-101");
     field->selectAll();
-    window.RunCommand(57635);
+    window.RunCommand(kCmdCut);
     EXPECT_EQ(field->text(), "");
-    window.RunCommand(57637);
+    window.RunCommand(kCmdPaste);
     EXPECT_EQ(field->text(), "A-101");
 }
 
@@ -319,7 +321,9 @@ TEST_F(Frame, ToolbarsAreReachedByKeyboard) {
     QApplication::setActiveWindow(&window);
     const auto where = [&] {
         const QWidget* now = window.focusWidget();
-        return window.FindCommandBar(128)->isAncestorOf(now) ? 128 : window.FindCommandBar(222)->isAncestorOf(now) ? 222 : 0;
+        for (const CommandBar bar : {CommandBar::Main, CommandBar::Job})
+            if (window.FindCommandBar(bar)->isAncestorOf(now)) return static_cast<int>(bar);
+        return 0;
     };
     for (const int expected : {128, 222, 0, 128}) {
         QTest::keyClick(window.focusWidget(), Qt::Key_F6);

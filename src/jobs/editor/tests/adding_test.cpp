@@ -2,7 +2,9 @@
 #include <QLineEdit>
 #include <QPushButton>
 
+#include "app/controls/command_ids.h"
 #include "app/core/settings.h"
+#include "app/core/window_messages.h"
 #include "jobs/editor/add_file_commands.h"
 #include "jobs/editor/busy_work.h"
 #include "jobs/editor/conversion_options_dialog.h"
@@ -175,7 +177,7 @@ TEST_F(AddingTest, ProcessingKeepsWhatCantBeConverted) {
     CSettingsManager().SetPdfEngineOption(1);
     AnswerConversion("Convert");
     person.answers = {kAnswerOk};  // go on after the failure
-    Run(32944);
+    Run(kCmdProcessFiles);
     EXPECT_EQ(Names(), "bad.ps plan_1.tif plan_2.tif line.plt");
     EXPECT_EQ(model.Files()[2]->record->copies, 4);
     EXPECT_EQ(ReadField(model.Files()[3]->record->drawingSize), "2.02x4.02");
@@ -186,8 +188,8 @@ TEST_F(AddingTest, PagesAreExpandedOnce) {
     const JobRowId file = model.FileAt(0);
     model.Record(file)->pageCount = 3;
     const auto item = reinterpret_cast<intptr_t>(view.ItemOf(file));
-    for (int window = 0; window < 2; ++window) SendMessage(view.Messages(), {kExpandPagesMessage, item, 0, nullptr});
-    SendMessage(view.Messages(), WindowMessage::With(kExpandPagesMessage, ExpandedFile{file, 3}));
+    for (int window = 0; window < 2; ++window) SendMessage(view.Messages(), {WM_JOB_EXPANDPAGES, item, 0, nullptr});
+    SendMessage(view.Messages(), WindowMessage::With(WM_JOB_EXPANDPAGES, ExpandedFile{file, 3}));
     EXPECT_EQ(Names(), "set.tif set.tif set.tif next.plt");
     EXPECT_EQ(model.Files()[2]->record->page, 2);
 }
@@ -219,7 +221,8 @@ TEST_F(AddingTest, EscapeStopsAndNothingElseGetsThrough) {
 TEST_F(AddingTest, ScannedFilesComeWhereTheOperatorWantsThem) {
     Show(File("1.tif"));
     const auto scan = [this](const char* name) {
-        SendMessage(view.Messages(), WindowMessage::With(6625, std::pair<std::string, std::string>("Scanner", Put(name))));
+        SendMessage(view.Messages(), 
+                    WindowMessage::With(WM_SCAN_FILEREADY, std::pair<std::string, std::string>("Scanner", Put(name))));
     };
     scan("2.plt");
     view.Scan().backToFront = true;
@@ -236,7 +239,7 @@ TEST_F(AddingTest, AListingNamesFiles) {
         model.ClearJob();
         Choose("list.txt");
         person.answers = {answer};
-        Run(32933);
+        Run(kCmdAddListing);
         EXPECT_EQ(model.FileCount(), added);
         EXPECT_NE(person.asked.back().find("missing.plt"), std::string::npos);
     }

@@ -3,6 +3,8 @@
 #include <QSignalSpy>
 #include <QTimer>
 
+#include "app/controls/command_ids.h"
+#include "app/controls/tests/test_frame.h"
 #include "jobs/editor/file_viewing.h"
 #include "jobs/editor/tests/editor_fixture.h"
 
@@ -49,7 +51,7 @@ TEST_F(EditorTest, HeaderMenuActsOnEveryFile) {
     QTest::mouseClick(header.viewport(), Qt::LeftButton, {}, {x, header.height() / 2});
     for (const auto& file : model.Files()) EXPECT_EQ(file->record->enabled, 0);
     EXPECT_EQ(model.Record(model.At({0, 0}))->enabled, 1);
-    view.Run({.id = 30018});
+    view.Run({.id = kCmdEnableFiles});
     EXPECT_EQ(model.Files()[0]->record->enabled, 0) << "the selected rows again";
 }
 
@@ -96,7 +98,7 @@ TEST_F(EditorTest, SelectionFollowsTheModel) {
     model.Select({b, model.At({0, 0})});
     EXPECT_EQ(Tree().selectionModel()->selectedRows().size(), 2);
     model.Select({b});
-    view.Run({.id = 61552});  // Move Up
+    view.Run({.id = kCmdMoveUp});
     EXPECT_EQ(Names(), "B.plt A.plt C.plt");
     ASSERT_EQ(Tree().selectionModel()->selectedRows().size(), 1);
     EXPECT_EQ(Tree().selectionModel()->selectedRows()[0].row(), 0);
@@ -121,20 +123,22 @@ TEST_F(EditorTest, BulkChangesAreDrawnOnce) {
 
 TEST_F(EditorTest, CommandRules) {
     const auto enabled = [&](int id) { return view.GetCommandState(id).value().enabled; };
-    for (const int id : {1067, 32797, 32793, 32794, 32802, 32929, 32969, 61552}) EXPECT_FALSE(enabled(id)) << id;
-    EXPECT_FALSE(view.GetCommandState(32789)) << "New Job is not the editor's";
+    for (const int id : {kCmdDeleteFiles, kCmdMenuDeleteFiles, kCmdViewFile, kCmdJobFileProperties,
+                         kCmdSetFilesPath, kCmdRenameSheets, kCmdThumbnails, kCmdMoveUp})
+        EXPECT_FALSE(enabled(id)) << id;
+    EXPECT_FALSE(view.GetCommandState(kCmdNewJob)) << "New Job is not the editor's";
     JobFileList files;
     for (int i = 0; i < 150; ++i) files.push_back(File("A"));
     Show(std::move(files));
-    EXPECT_TRUE(enabled(32969));
-    EXPECT_FALSE(enabled(32797));
+    EXPECT_TRUE(enabled(kCmdThumbnails));
+    EXPECT_FALSE(enabled(kCmdMenuDeleteFiles));
     model.Insert(File("A"));
-    EXPECT_FALSE(enabled(32969)) << "151 thumbnails";
+    EXPECT_FALSE(enabled(kCmdThumbnails)) << "151 thumbnails";
     model.Select({model.FileAt(0)});
-    EXPECT_TRUE(enabled(32797));
-    EXPECT_TRUE(view.GetCommandState(30018)->checked);
-    EXPECT_TRUE(view.Run({.id = 32946}));
-    EXPECT_TRUE(view.GetCommandState(32946)->checked);
+    EXPECT_TRUE(enabled(kCmdMenuDeleteFiles));
+    EXPECT_TRUE(view.GetCommandState(kCmdEnableFiles)->checked);
+    EXPECT_TRUE(view.Run({.id = kCmdAlwaysAddExtension}));
+    EXPECT_TRUE(view.GetCommandState(kCmdAlwaysAddExtension)->checked);
 }
 
 TEST_F(EditorTest, RowsTellTheirWindowsThatTheyEnd) {
@@ -149,9 +153,9 @@ TEST_F(EditorTest, RowsTellTheirWindowsThatTheyEnd) {
     item->viewer = item->notified = window.Handle();
     const auto address = reinterpret_cast<intptr_t>(item);
     model.Select({model.FileAt(0)});
-    view.Run({.id = 61553});
+    view.Run({.id = kCmdMoveDown});
     EXPECT_TRUE(heard.empty()) << "a moved row goes on";
-    view.Run({.id = 32797});
+    view.Run({.id = kCmdMenuDeleteFiles});
     EXPECT_EQ(heard, (std::vector<std::pair<int, intptr_t>>{{kItemReleased, address}, {kViewerClose, 0}}));
 }
 

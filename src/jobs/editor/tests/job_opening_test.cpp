@@ -1,3 +1,4 @@
+#include "app/controls/command_ids.h"
 #include "app/core/utilities.h"
 #include "jobs/editor/job_formats.h"
 #include "jobs/editor/tests/job_file_fixture.h"
@@ -68,27 +69,27 @@ TEST_F(OpeningTest, UnsavedWorkIsAskedAbout) {
     ShowOpenJob();
     const std::string before = State(), ticket = Bytes("shown.pjt");
     person.answers = {kAnswerCancel};
-    Run(57601);
+    Run(kCmdFileOpen);
     EXPECT_EQ(State(), before);
 
     person.answers = {kAnswerYes};  // the job has a file: a copy is offered
     Choose("");
-    Run(57601);
+    Run(kCmdFileOpen);
     EXPECT_EQ(State(), before) << "nothing was saved, so nothing is opened";
 
     person.answers = {kAnswerYes, kAnswerCancel};
     Choose("listing", 4);
-    Run(57601);
+    Run(kCmdFileOpen);
     EXPECT_EQ(State(), before) << "a listing doesn't hold the copies";
 
     person.answers = {kAnswerNo};
     Choose("");
-    Run(57601);
+    Run(kCmdFileOpen);
     EXPECT_EQ(State(), before) << "No counts only when another job comes";
 
     person.answers = {kAnswerNo};
     Choose("next.pjt");
-    Run(57601);
+    Run(kCmdFileOpen);
     EXPECT_EQ(State(), "|" + PathOf("next.pjt") + "|6|saved|" + PathOf("next.pjt"));
     EXPECT_EQ(Bytes("shown.pjt"), ticket);
 }
@@ -122,7 +123,7 @@ TEST_F(OpeningTest, PackagesAreUnpacked) {
         person.onQuestion = [&](const std::string& text) {
             if (c.chosenFolder && text.find("unzip the contents") != text.npos) chooseFolder();
         };
-        Run(57601);
+        Run(kCmdFileOpen);
         if (!c.opened) { EXPECT_EQ(State(), before); }
     }
     EXPECT_EQ(Names(), "inner.plt");
@@ -156,11 +157,11 @@ TEST_F(OpeningTest, MergedJobsBringTheirOverlays) {
     Show(File("A.plt"));
 
     Choose("bad.pjt");
-    Run(1071);
+    Run(kCmdMergeJobs);
     EXPECT_EQ(Names(), "A.plt");
     EXPECT_FALSE(model.IsModified());
     Choose("other.pjs");
-    Run(1071);
+    Run(kCmdMergeJobs);
     EXPECT_EQ(Names(), "A.plt C.plt");
     EXPECT_TRUE(model.IsModified());
     EXPECT_EQ(ReadField(model.Files()[1]->record->folder), Folder());

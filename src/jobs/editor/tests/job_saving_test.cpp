@@ -2,6 +2,8 @@
 
 #include <csignal>
 
+#include "app/controls/command_ids.h"
+#include "app/controls/tests/test_frame.h"
 #include "jobs/editor/job_formats.h"
 #include "jobs/editor/tests/job_file_fixture.h"
 #include "jobs/files/text_listing.h"
@@ -177,7 +179,7 @@ TEST_F(SavingTest, NewJobsGetANameAndKind) {
         Show(File("A.plt"));
         model.SetPath({}, kJobKindTicket);
         Choose(c.typed, c.filter);
-        Run(32907);
+        Run(kCmdSaveJob);
         EXPECT_EQ(model.Path(), PathOf(c.file));
         EXPECT_EQ(model.SaveKind(), c.kind);
         EXPECT_TRUE(FileExists(PathOf(c.file)));
@@ -191,7 +193,7 @@ TEST_F(SavingTest, NewJobsGetANameAndKind) {
     person.answers = {kAnswerNo};
     person.onQuestion = [this](const std::string&) { Choose(""); };
     Choose("taken", 0);
-    Run(32907);
+    Run(kCmdSaveJob);
     EXPECT_EQ(State(), before);
     EXPECT_EQ(Bytes("taken.pjt"), "precious");
 }

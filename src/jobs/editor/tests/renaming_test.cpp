@@ -1,6 +1,7 @@
 #include <QLineEdit>
 #include <QSignalSpy>
 
+#include "app/controls/command_ids.h"
 #include "jobs/editor/renaming.h"
 #include "jobs/editor/tests/editor_fixture.h"
 
@@ -95,7 +96,7 @@ TEST_F(RenamingTest, CopiesAndZoomInTheList) {
 
 TEST_F(RenamingTest, SheetsOneAfterAnother) {
     Show(File("1.plt"), File("2.plt"), File("3.plt"));
-    view.Run({.id = 32929});
+    view.Run({.id = kCmdRenameSheets});
     EXPECT_FALSE(view.Renaming().IsRunning()) << "nothing selected";
     model.Select({model.FileAt(0)});
     std::vector<std::string> followed;
@@ -107,7 +108,7 @@ TEST_F(RenamingTest, SheetsOneAfterAnother) {
         return 0;
     });
     view.ItemOf(model.FileAt(0))->viewer = viewer.Handle();
-    view.Run({.id = 32929});
+    view.Run({.id = kCmdRenameSheets});
     for (const char* name : {"A", "B"}) {
         ASSERT_TRUE(view.List().IsEditing());
         Type(name);

@@ -26,7 +26,7 @@ BitmapPtr MakeBitmap(int width, int height, const std::function<bool(int x, int 
 
 /// A sheet with a slanted pattern in it.
 BandImage MakeSheet(int width, int height) {
-    BandImage sheet{.imageRect = {0, 0, height, width}, .pageRect = {0, 0, height, width}};
+    BandImage sheet{.imageRect = {.bottom = height, .right = width}, .pageRect = {.bottom = height, .right = width}};
     sheet.layers = {BandLayer::White(sheet.imageRect),
                     BandLayer::Picture(MakeBitmap(width, height, [](int x, int y) { return (x + 3 * y) % 50 < 5; }), 0, 0,
                                        kRopSrcCopy)};
@@ -57,7 +57,7 @@ protected:
 
 TEST(BandComposition, LaterLayersHideOrAdd) {
     const auto rowOf = [](uint32_t operation, bool invert) {
-        BandImage sheet{.imageRect = {0, 0, 1, 16}, .pageRect = {0, 0, 1, 14}, .invert = invert};
+        BandImage sheet{.imageRect = {.bottom = 1, .right = 16}, .pageRect = {.bottom = 1, .right = 14}, .invert = invert};
         const BitmapPtr left = MakeBitmap(8, 1, [](int, int) { return true; });
         const BitmapPtr right = MakeBitmap(12, 1, [](int x, int) { return x % 2 == 0; });
         sheet.layers = {BandLayer::White(sheet.imageRect), BandLayer::Picture(left, 0, 0, kRopSrcCopy),
@@ -148,7 +148,7 @@ TEST_F(RasterFiles, FailuresKeepWhatWasThere) {
 }
 
 TEST(BandPrinting, SheetsLieInTheMiddleFromTheTop) {
-    BandImage sheet{.imageRect = {0, 0, 1000, 500}, .pageRect = {0, 0, 1000, 500}};
+    BandImage sheet{.imageRect = {.bottom = 1000, .right = 500}, .pageRect = {.bottom = 1000, .right = 500}};
     sheet.layers = {BandLayer::Picture(MakeBitmap(500, 1000, [](int, int) { return true; }), 0, 0, kRopSrcCopy)};
     struct Case { const char* name; int width, height, dpi; IntRect black; };
     for (const Case& c : {Case{"half the size", 400, 500, 100, {75, 0, 325, 500}},

@@ -1,0 +1,24 @@
+#pragma once
+
+/// Messages to the job editor and to what stands beside it in the main window. Models send some of them too.
+enum WindowMessageNumber {
+    // To a job editor
+    WM_JOB_ADDFILE = 1026,          // payload std::string: open this path here
+    WM_JOB_EXPANDPAGES = 1029,      // jobs/files/page_expansion.h
+    WM_WORKORDER_SUBMITTED = 1034,  // wParam: a JobRequest
+    WM_JOB_ENABLEFILE = 3024,       // wParam: the file's position in the job, lParam: 1 enabled, 0 not
+    WM_SCAN_FILEREADY = 6625,       // payload std::pair of std::string: the scanner's name, the scanned file
+
+    WM_WORKORDER_OPEN = 1032,  // to the work-order pane; payload std::string: the path
+    WM_QUEUE_OPENFILE = 1035,  // to a print monitor; payload std::string: the queue file, none: the operator chooses
+
+    // To an alignment viewer when its part of the status bar is clicked; payload QRect: that part's place
+    WM_STATUS_PAPERSIZE = 4025,
+    WM_STATUS_SHEETZOOM = 4026,
+    WM_STATUS_ZOOM = 4029
+};
+
+enum JobRequest {
+    kRequestOpenJob = 1124,
+    kRequestAddFiles = 1125
+};
