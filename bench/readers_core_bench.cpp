@@ -9,7 +9,7 @@
 namespace {
 
 constexpr int kWidth = 13600, kHeight = 17600;  // E size at 400 dpi
-constexpr float kPageWidth = 34 * 1016, kPageHeight = 44 * 1016;
+constexpr float kPageWidth = 34 * kPlotUnitsPerInch, kPageHeight = 44 * kPlotUnitsPerInch;
 
 /// A plan of single vectors in eight pens, as old plotters got them: a node for each.
 class Plan final : public CVectorFile {

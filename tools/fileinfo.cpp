@@ -6,37 +6,8 @@
 
 #include "app/core/utilities.h"
 #include "jobs/files/file_checker.h"
+#include "jobs/files/file_types.h"
 #include "jobs/files/pdf_color.h"
-
-namespace {
-
-const char* NameOf(FileClass fileClass) {
-    switch (fileClass) {
-        case kFileUnknown: return "unknown";
-        case kFilePicture: return "picture";
-        case kFilePlot: return "HP-GL";
-        case kFileCals: return "CALS";
-        case kFilePostScript: return "PostScript";
-        case kFileCalComp: return "CalComp";
-        case kFileTiff: return "TIFF";
-        case kFileCcrf: return "CCRF";
-        case kFilePdf: return "PDF";
-        case kFileRtl: return "HP RTL";
-        case kFileStamp: return "stamp";
-        case kFileDxf: return "DXF";
-        case kFileDwf: return "DWF";
-        case kFileInterPlot: return "vector file";
-        case kFileZip: return "zip";
-        case kFileCpc: return "CPC";
-        case kFileDjVu: return "DjVu";
-        case kFileOffice: return "office";
-        case kFilePdfPages: return "PDF, pages";
-        case kFileJob: return "job";
-    }
-    return "?";
-}
-
-}  // namespace
 
 int main(int argc, char** argv) {
     bool quick = false;
@@ -53,9 +24,9 @@ int main(int argc, char** argv) {
             ++failures;
             continue;
         }
-        const bool pdf = info.fileClass == kFilePdf || info.fileClass == kFilePdfPages;
+        const bool pdf = info.fileType == kFilePdf || info.fileType == kFilePdfPages;
         if (pdf && !quick) PdfIsColorDocument(argv[i], info.color);
-        std::printf("%-12s %4d page%c %15s in %5d dpi %3d bit %-7s %s\n", NameOf(info.fileClass), info.pageCount,
+        std::printf("%-12s %4d page%c %15s in %5d dpi %3d bit %-7s %s\n", FindFileType(info.fileType).name, info.pageCount,
                     info.pageCount == 1 ? ' ' : 's',
                     FormatSheetSizeName(static_cast<float>(info.width / info.xResolution),
                                         static_cast<float>(info.height / info.yResolution)).c_str(),

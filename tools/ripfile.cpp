@@ -81,7 +81,8 @@ std::unique_ptr<CJobFileDef> MakeFile(const std::string& path, const Order& orde
     auto file = CreateJobFileDef("1.0");
     InitJobFileFromPath(path, *file);
     // One that can't be opened isn't recognised; its reader tells why.
-    if (file->record->fileType == 0 && CompareNoCase(GetFilePart(path, 2), "pdf") == 0) file->record->fileType = kPdfType;
+    if (file->record->fileType == 0 && CompareNoCase(GetFilePart(path, FilePart::Extension), "pdf") == 0)
+        file->record->fileType = kPdfType;
     file->record->rotation = static_cast<int16_t>(order.rotation);
     SplitZoomPercent(static_cast<float>(order.zoom), file->record->zoom, file->record->zoomFraction);
     return file;
@@ -103,7 +104,7 @@ int main(int argc, char** argv) {
     for (size_t i = 1; i < order.inputs.size(); ++i) file->overlays.push_back(MakeFile(order.inputs[i], order));
 
     // The converter chooses the extension itself: it writes beside the wanted file.
-    const std::string folder = GetFilePart(MakeAbsolutePath("", order.output), 3);
+    const std::string folder = GetFilePart(MakeAbsolutePath("", order.output), FilePart::Folder);
     const auto place = MakeTempFolder(folder, ".~rip");
     if (!place) return Fail("Writing " + order.output + ": its folder is missing or can't be written.");
     CRasterConvertor converter;

@@ -24,7 +24,7 @@ struct Setting {
     enum Kind { Text, Number, Flag, Secret } kind;
 };
 const Setting kSettings[] = {
-#define ROW(name, id, root, kind, access) {#name, id, RegistryRoot::root, Setting::kind},
+#define ROW(name, id, root, kind, access, ...) {#name, id, RegistryRoot::root, Setting::kind},
     DRAVIK_SETTINGS(ROW)
 #undef ROW
 };

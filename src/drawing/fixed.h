@@ -7,10 +7,6 @@
 constexpr int kFixedBits = 13;
 constexpr int32_t kFixedOne = 1 << kFixedBits;
 
-/// Rounds towards minus infinity.
-constexpr int32_t FixedMultiply(int32_t a, int32_t b) {
-    return static_cast<int32_t>((int64_t{a} * b) >> kFixedBits);
-}
 int32_t FixedSin(int32_t angle);
 int32_t FixedCos(int32_t angle);
 

@@ -11,4 +11,3 @@ enum LengthUnit { kUnitInch = 0, kUnitMillimetre = 1, kUnitTenthMillimetre = 2, 
 /// What a length in the first unit is multiplied by to get it in the second; 0 for an unknown unit. Millimetres to
 /// inches is the rounded 0.0394 with which stored pen sets were converted.
 double GetUnitFactor(int fromUnit, int toUnit);
-inline double ConvertUnitFactor(int fromUnit, int toUnit) { return GetUnitFactor(fromUnit, toUnit); }

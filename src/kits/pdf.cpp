@@ -23,7 +23,7 @@ void Silent(const std::string&, void*) {}
 
 std::string FreeName(const std::string& folder, const std::string& name) {
     std::string path = JoinPath({folder, name});
-    const std::string base = GetFilePart(name, 1), extension = GetFilePart(name, 2);
+    const std::string base = GetFilePart(name, FilePart::BareName), extension = GetFilePart(name, FilePart::Extension);
     for (int i = 2; FileExists(path); ++i)
         path = JoinPath({folder, Format("%s (%d)%s%s", base.c_str(), i, extension.empty() ? "" : ".", extension.c_str())});
     return path;
@@ -102,7 +102,7 @@ public:
                 std::string name = attachment->getFilename();
                 if (name.empty()) name = key;
                 std::ranges::replace(name, '\\', '/');
-                const std::string path = FreeName(folder, SafeComponent(GetFilePart(name, 0)));
+                const std::string path = FreeName(folder, SafeComponent(GetFilePart(name, FilePart::Name)));
                 const Status saved = SaveStream(attachment->getEmbeddedFileStream(), path);
                 if (saved) written.push_back(path);
                 else failure = saved.Failure().text;

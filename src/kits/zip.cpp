@@ -203,7 +203,7 @@ Result<std::string> ZipReader::Extract(size_t index, const std::string& folder) 
         return Error{entry.name + ": leads out of the folder"};
     }
     std::error_code error;
-    std::filesystem::create_directories(entry.folder ? path : GetFilePart(path, 3), error);
+    std::filesystem::create_directories(entry.folder ? path : GetFilePart(path, FilePart::Folder), error);
     if (error) return Error{path + ": " + error.message()};
     if (entry.folder) return place;
 

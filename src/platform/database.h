@@ -50,7 +50,6 @@ public:
     bool IsOpen() const { return !m_names.empty(); }
     int RecordCount() const { return IsOpen() ? static_cast<int>(m_values.size() / m_names.size()) : 0; }
     bool IsEOF() const { return m_row >= RecordCount(); }
-    void MoveFirst() { m_row = 0; }
     void MoveNext() { ++m_row; }
     void Close() { *this = {}; }
 

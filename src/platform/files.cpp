@@ -372,7 +372,7 @@ int DeleteFolderContents(const std::string& path, bool keepFolder) {
 uint32_t GetFileAttributes(const std::string& path) {
     struct stat status;
     if (path.empty() || stat(path.c_str(), &status) != 0) return 0;
-    return AttributesOf(status, GetFilePart(WithoutClosingSlash(path), 0));
+    return AttributesOf(status, GetFilePart(WithoutClosingSlash(path), FilePart::Name));
 }
 
 int ClearFileAttributes(const std::string& path, uint32_t mask) {

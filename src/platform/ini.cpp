@@ -52,7 +52,7 @@ bool MayWrite(const std::string& path) {
     struct stat status;
     if (stat(path.c_str(), &status) == 0 && ((status.st_mode & 0222) == 0 || access(path.c_str(), R_OK | W_OK) != 0))
         return false;
-    const std::string folder = GetFilePart(path, 3);
+    const std::string folder = GetFilePart(path, FilePart::Folder);
     return access(folder.empty() ? "." : folder.c_str(), W_OK | X_OK) == 0 || errno == ENOENT || errno == ENOTDIR;
 }
 

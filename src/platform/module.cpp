@@ -9,13 +9,13 @@
 #include "platform/text.h"
 
 Result<std::unique_ptr<Module>> Module::Load(const std::string& path) {
-    const std::string name = GetFilePart(path, 0);
+    const std::string name = GetFilePart(path, FilePart::Name);
     if (name.empty()) return Error{"A module without a name can't be loaded."};
-    std::vector<std::string> folders{GetFilePart(path, 3)};
+    std::vector<std::string> folders{GetFilePart(path, FilePart::Folder)};
     if (folders[0].empty()) folders = {ExecutableFolder(), ExecutableFolder() + "../lib/dravik/"};
     std::vector<std::string> names{name};
-    if (SameNoCase(GetFilePart(name, 2), "dll")) {
-        const std::string bare = GetFilePart(name, 1);
+    if (SameNoCase(GetFilePart(name, FilePart::Extension), "dll")) {
+        const std::string bare = GetFilePart(name, FilePart::BareName);
         names = {bare + ".so", "lib" + bare + ".so"};
     }
     for (const std::string& folder : folders) {

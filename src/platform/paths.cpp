@@ -193,21 +193,21 @@ std::string JoinPath(std::initializer_list<std::string_view> parts) {
     return path;
 }
 
-std::string GetFilePart(const std::string& path, int part) {
+std::string GetFilePart(const std::string& path, FilePart part) {
     const size_t name = NameStart(path);
     size_t dot = path.rfind('.');
     if (dot == std::string::npos || dot < name) dot = path.size();
     switch (part) {
-        case 0: return path.substr(name);
-        case 1: return path.substr(name, dot - name);
-        case 2: return dot < path.size() ? path.substr(dot + 1) : "";
-        case 3: return path.substr(0, name);
-        case 4: return path.substr(0, dot);
-        default: return {};
+        case FilePart::Name: return path.substr(name);
+        case FilePart::BareName: return path.substr(name, dot - name);
+        case FilePart::Extension: return dot < path.size() ? path.substr(dot + 1) : "";
+        case FilePart::Folder: return path.substr(0, name);
+        case FilePart::BarePath: return path.substr(0, dot);
     }
+    return {};
 }
 
-std::string GetPathWithoutExtension(const std::string& path) { return GetFilePart(path, 4); }
+std::string GetPathWithoutExtension(const std::string& path) { return GetFilePart(path, FilePart::BarePath); }
 
 std::string MakeAbsolutePath(const std::string& folder, const std::string& name) {
     if (folder.empty() || folder.find_first_of(":\\/") != std::string::npos) return JoinPath({folder, name});
@@ -302,15 +302,15 @@ std::string FindPathNoCase(const std::string& path) {
 std::string ExecutableFolder() {
     static const std::string folder = [] {
         std::error_code error;
-        return GetFilePart(std::filesystem::read_symlink("/proc/self/exe", error).native(), 3);
+        return GetFilePart(std::filesystem::read_symlink("/proc/self/exe", error).native(), FilePart::Folder);
     }();
     return folder;
 }
 
 std::string ProgramFolder() {
     static const std::string folder = [] {
-        const std::string share = GetFilePart(std::string(WithoutClosingSeparators(ExecutableFolder())), 3) +
-                                  "share/dravik/";
+        const std::string share =
+            GetFilePart(std::string(WithoutClosingSeparators(ExecutableFolder())), FilePart::Folder) + "share/dravik/";
         return FileExists(share) ? share : ExecutableFolder();
     }();
     return folder;

@@ -14,9 +14,11 @@ bool IsPathSeparator(char c);
 void AddBackslash(std::string& path);
 /// Exactly one separator at each join; empty parts add nothing. A path of a drive or share goes on with "\\".
 std::string JoinPath(std::initializer_list<std::string_view> parts);
-/// 0 name with extension, 1 name without extension, 2 extension without its dot, 3 folder with the closing separator,
-/// 4 path without extension; any other number gives an empty text.
-std::string GetFilePart(const std::string& path, int part);
+/// BareName and BarePath: without the extension.
+enum class FilePart { Name, BareName, Extension, Folder, BarePath };
+/// Unlike GetPathPart of the job records: the folder keeps its closing separator, a part that is missing is empty and
+/// BarePath is then the whole path. Only a dot in the name begins an extension.
+std::string GetFilePart(const std::string& path, FilePart part);
 std::string GetPathWithoutExtension(const std::string& path);
 /// A job file's folder and name as one path; a bare folder name counts from the current folder.
 std::string MakeAbsolutePath(const std::string& folder, const std::string& name);

@@ -15,6 +15,9 @@ public:
     void ProposeFile(const QString& path);
 };
 
+constexpr char kPenSetFilter[] =
+    "All Pen Files (*.ppn, *.pen) |*.ppn;*.pen;| Dravik Penset (*.ppn)|*.ppn;|Kestrin Penset (*.pen)|*.pen;||";
+
 /// Asks for the name of a file to save, with a question before one is overwritten. The path is also the proposed name and
 /// the index the proposed filter (-1: the first); both change only when the operator confirms.
 bool ShowSaveFileDialog(const std::string& filter, const std::string& title, QWidget* parent, std::string& path,

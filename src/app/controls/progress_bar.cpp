@@ -58,11 +58,6 @@ void CProgressBar::SetPos(int position) {
     Show();
 }
 
-void CProgressBar::SetStep(int step) {
-    m_step = step;
-    Show();
-}
-
 void CProgressBar::StepIt() {
     if (m_bar) SetPos(m_bar->value() + m_step);
 }

@@ -18,7 +18,6 @@ public:
     ~CProgressBar() override;
 
     void SetPos(int position);
-    void SetStep(int step);
     void StepIt();
     /// False without a bar.
     bool SetRange(int lower, int upper, int step = 1);

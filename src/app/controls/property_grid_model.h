@@ -41,7 +41,6 @@ public:
 
 private:
     bool Flat() const { return m_order == PropertyGrid::SortOrder::Alphabetical; }
-    void SortFlat();
 
     PropertyGrid* m_grid;
     std::vector<Category> m_categories;

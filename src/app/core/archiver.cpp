@@ -115,7 +115,7 @@ bool ZipFiles(const std::string& archive, const std::vector<std::string>& files,
     for (size_t i = 0; i < files.size(); ++i) {
         progress->Step();
         const bool named = names != nullptr && i < names->size();
-        const std::string wanted = named ? (*names)[i] : GetFilePart(files[i], 0);
+        const std::string wanted = named ? (*names)[i] : GetFilePart(files[i], FilePart::Name);
         std::string name = wanted;
         // A pen set that several drawings use comes once; of two different files none may be lost, also where the archive is
         // unpacked by a system that doesn't tell "A" from "a".

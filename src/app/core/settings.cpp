@@ -38,24 +38,36 @@ bool WriteSecret(RegistryRoot root, int id, const std::string& clear) {
 
 }  // namespace
 
-std::string CRegistryManager::GetString(int nameId) const {
-    CRegistryKey key;
-    return OpenKey(key, m_root, false) ? key.ReadString(LoadProgramString(nameId), "") : std::string();
+std::string GetSettingName(int id) {
+    struct Names { const char* name; const char* stored = nullptr; };
+    const auto choose = [](Names names) { return names.stored ? names.stored : names.name; };
+    switch (id) {
+#define DRAVIK_NAME(name, id, root, kind, access, ...) \
+    case id: return choose({#name __VA_OPT__(,) __VA_ARGS__});
+        DRAVIK_SETTINGS(DRAVIK_NAME)
+#undef DRAVIK_NAME
+        default: return {};
+    }
 }
 
-int CRegistryManager::GetInt(int nameId) const {
+std::string CRegistryManager::GetString(int settingId) const {
     CRegistryKey key;
-    return OpenKey(key, m_root, false) ? key.ReadInt(LoadProgramString(nameId), 0) : 0;
+    return OpenKey(key, m_root, false) ? key.ReadString(GetSettingName(settingId), "") : std::string();
 }
 
-bool CRegistryManager::SetString(int nameId, const std::string& text, bool createKey) const {
+int CRegistryManager::GetInt(int settingId) const {
     CRegistryKey key;
-    return OpenKey(key, m_root, createKey) && key.WriteString(LoadProgramString(nameId), text);
+    return OpenKey(key, m_root, false) ? key.ReadInt(GetSettingName(settingId), 0) : 0;
 }
 
-bool CRegistryManager::SetInt(int nameId, int value, bool createKey) const {
+bool CRegistryManager::SetString(int settingId, const std::string& text, bool createKey) const {
     CRegistryKey key;
-    return OpenKey(key, m_root, createKey) && key.WriteInt(LoadProgramString(nameId), value);
+    return OpenKey(key, m_root, createKey) && key.WriteString(GetSettingName(settingId), text);
+}
+
+bool CRegistryManager::SetInt(int settingId, int value, bool createKey) const {
+    CRegistryKey key;
+    return OpenKey(key, m_root, createKey) && key.WriteInt(GetSettingName(settingId), value);
 }
 
 #define DRAVIK_DEFINE_Get(name, id, root, kind) \
@@ -67,7 +79,7 @@ bool CRegistryManager::SetInt(int nameId, int value, bool createKey) const {
     }
 #define DRAVIK_DEFINE_ById(name, id, root, kind)
 #define DRAVIK_DEFINE_Own(name, id, root, kind)
-#define DRAVIK_DEFINE(name, id, root, kind, access) DRAVIK_DEFINE_##access(name, id, root, kind)
+#define DRAVIK_DEFINE(name, id, root, kind, access, ...) DRAVIK_DEFINE_##access(name, id, root, kind)
 DRAVIK_SETTINGS(DRAVIK_DEFINE)
 
 std::string CSettingsManager::GetDatabase() const {
@@ -81,10 +93,12 @@ std::string CSettingsManager::GetTempPath() const {
     return path;
 }
 
-std::string CSettingsManager::GetStringById(int nameId) const { return ReadText(RegistryRoot::CurrentUser, nameId); }
+std::string CSettingsManager::GetStringById(int settingId) const {
+    return ReadText(RegistryRoot::CurrentUser, settingId);
+}
 
-bool CSettingsManager::SetStringById(int nameId, const std::string& text) const {
-    return WriteText(RegistryRoot::CurrentUser, nameId, text);
+bool CSettingsManager::SetStringById(int settingId, const std::string& text) const {
+    return WriteText(RegistryRoot::CurrentUser, settingId, text);
 }
 
 std::string CSettingsManager::GetDefaultQueueList() const {

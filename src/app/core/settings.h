@@ -4,12 +4,12 @@
 
 #include "platform/registry.h"
 
-// Every setting below "Software\Dravik": X(name, string id of the value's name, root, kind, access).
+// Every setting below "Software\Dravik": X(name, id, root, kind, access[, stored name where it differs]).
 //   Text, Number          as stored
 //   Flag                  a number read and written as truth
 //   Secret                text sealed at rest; plain values of older installations are read as they stand
 //   Get, GetSet           the accessors that CSettingsManager gets from this table
-//   ById                  read and written through the string id
+//   ById                  read and written through the id
 //   Own                   the accessors are written by hand
 #define DRAVIK_SETTINGS(X) \
     X(Database, 61456, LocalMachine, Text, Own) \
@@ -98,23 +98,26 @@
     X(LastRipDPI, 61562, CurrentUser, Number, ById) \
     X(AutoDetectFileColor, 61563, CurrentUser, Flag, GetSet) \
     X(RetainTempFiles, 894, CurrentUser, Flag, Get) \
-    X(ProblemErrorCodeValue, 61551, LocalMachine, Flag, Get)
+    X(ProblemErrorCodeValue, 61551, LocalMachine, Flag, Get, "Problem: Error Code")
 
-// kSettingDatabase and so on: the string ids.
-#define DRAVIK_SETTING_ID(name, id, root, kind, access) kSetting##name = id,
+// kSettingDatabase and so on: the ids.
+#define DRAVIK_SETTING_ID(name, id, root, kind, access, ...) kSetting##name = id,
 enum SettingId { kSettingsKeyPath = 61449, DRAVIK_SETTINGS(DRAVIK_SETTING_ID) };
 #undef DRAVIK_SETTING_ID
 
-/// One value of "Software\Dravik", named by the number of its name. Nothing is kept between calls; any thread.
+/// The name under which a setting is stored; empty for an id that is none.
+std::string GetSettingName(int id);
+
+/// One value of "Software\Dravik", named by the id of its setting. Nothing is kept between calls; any thread.
 class CRegistryManager {
 public:
     explicit CRegistryManager(RegistryRoot root = RegistryRoot::CurrentUser) : m_root(root) {}
     /// Empty when the key or the value is missing or the value is no text.
-    std::string GetString(int nameId) const;
+    std::string GetString(int settingId) const;
     /// 0 when missing.
-    int GetInt(int nameId) const;
-    bool SetString(int nameId, const std::string& text, bool createKey) const;
-    bool SetInt(int nameId, int value, bool createKey) const;
+    int GetInt(int settingId) const;
+    bool SetString(int settingId, const std::string& text, bool createKey) const;
+    bool SetInt(int settingId, int value, bool createKey) const;
 
 private:
     RegistryRoot m_root;
@@ -137,7 +140,7 @@ public:
     DRAVIK_DECLARE_Get(name, kind) bool Set##name(DRAVIK_ARGUMENT_##kind value) const;
 #define DRAVIK_DECLARE_ById(name, kind)
 #define DRAVIK_DECLARE_Own(name, kind)
-#define DRAVIK_DECLARE(name, id, root, kind, access) DRAVIK_DECLARE_##access(name, kind)
+#define DRAVIK_DECLARE(name, id, root, kind, access, ...) DRAVIK_DECLARE_##access(name, kind)
     DRAVIK_SETTINGS(DRAVIK_DECLARE)
 #undef DRAVIK_DECLARE
 
@@ -146,8 +149,8 @@ public:
     /// The working folder, always with a closing separator; without a setting a private one of the user.
     std::string GetTempPath() const;
     /// Text values of the user, as the column widths of the lists.
-    std::string GetStringById(int nameId) const;
-    bool SetStringById(int nameId, const std::string& text) const;
+    std::string GetStringById(int settingId) const;
+    bool SetStringById(int settingId, const std::string& text) const;
     std::string GetDefaultQueueList() const;
     bool SetDefaultQueueList(const std::string& queues) const;
 };

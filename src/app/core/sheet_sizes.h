@@ -63,7 +63,6 @@ public:
     bool LoadSheetSizes();
     void LoadBuiltInSheetSizes();
     void ClearCustomSheetSizes() { m_custom.clear(); }
-    void ClearBuiltInSheetSizes() { m_builtIn.clear(); }
 
     /// Appends the sizes of the offered categories: of each first the custom, then the built-in ones.
     bool GetEnabledSheetSizes(std::vector<SheetInfoPtr>& sheets, bool withBuiltIn) const;

@@ -14,7 +14,7 @@ extern const size_t kProgramTextCount;
 
 /// The text with this number in the language of the user interface; empty when there is none. From any thread.
 std::string LoadResString(int id);
-/// The same from the program's own table whatever the language: names of settings come from here.
+/// The same from the program's own table whatever the language.
 std::string LoadProgramString(int id);
 
 /// Takes the texts of "DravikCHS.txt" beside the program when the user's system speaks Chinese (PRC). To be called first

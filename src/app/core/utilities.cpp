@@ -6,6 +6,7 @@
 #include <memory>
 #include <vector>
 
+#include "app/core/settings.h"
 #include "app/core/strings.h"
 #include "jobs/records/job_values.h"
 #include "platform/files.h"
@@ -46,9 +47,11 @@ std::string FormatMetricSheetSizeName(const std::string& inches) {
 }
 
 bool IsJobFile(const std::string& path) {
-    const std::string extension = GetFilePart(path, 2);
+    const std::string extension = GetFilePart(path, FilePart::Extension);
     return SameNoCase(extension, "pjt") || SameNoCase(extension, "job");
 }
+
+std::string LastSentJobPath() { return CSettingsManager().GetTempPath() + kLastSentJob; }
 
 SendFileResult SendFileToPrinter(RawPrinter& printer, const std::string& path) {
     constexpr size_t kPieceSize = 65536;

@@ -17,6 +17,10 @@ std::string FormatMetricSheetSizeName(const std::string& inches);
 /// The extension is "pjt" or "job".
 bool IsJobFile(const std::string& path);
 
+/// The last job that was sent lies under this name in the temporary folder. The next one takes its place.
+constexpr char kLastSentJob[] = "~tmp20dv.pjt";
+std::string LastSentJobPath();
+
 /// An open raw connection to a printer.
 class RawPrinter {
 public:

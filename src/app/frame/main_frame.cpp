@@ -105,7 +105,7 @@ IDocumentView* CDVMainFrame::OpenFilesInNewJob(const std::string& path) {
 }
 
 void CDVMainFrame::OpenFileFromOutside(const std::string& path) {
-    const std::string extension = GetFilePart(path, 2);
+    const std::string extension = GetFilePart(path, FilePart::Extension);
     if (SameNoCase(extension, "dwo"))
         PostWorkOrderToPane(path, 0);
     else if (SameNoCase(extension, "dvq"))

@@ -15,6 +15,7 @@
 #include "app/core/settings.h"
 #include "app/core/strings.h"
 #include "app/core/text_ids.h"
+#include "app/core/utilities.h"
 #include "app/frame/about_dialog.h"
 #include "app/frame/main_frame.h"
 #include "app/frame/mdi_client.h"
@@ -29,7 +30,6 @@
 namespace {
 
 constexpr int kPrintResolution = 600;
-constexpr char kLastJob[] = "~tmp20dv.pjt";
 constexpr char kSettingsPath[] = "Software\\Dravik";
 
 CommandState On(bool enabled, bool checked = false) { return {enabled, checked}; }
@@ -52,8 +52,6 @@ QUrl IssueServer() {
     const QUrl url(QString::fromStdString(address));
     return url.scheme() == "https" || url.scheme() == "http" ? url : QUrl();
 }
-
-std::string LastSubmittedJob() { return CSettingsManager().GetTempPath() + kLastJob; }
 
 }  // namespace
 
@@ -104,8 +102,8 @@ std::span<const CDVMainFrame::Command> CDVMainFrame::Commands() {
         {kCmdOpenPen, kOpenPenset, kCanOpenPenset},
         {kCmdAddFiles, [](F& f, int) { f.OpenNewJob(kRequestAddFiles); }, kCanOpenJob},
         {kCmdMenuAddFiles, [](F& f, int) { f.OpenNewJob(kRequestAddFiles); }, kCanOpenJob},
-        {kCmdRestoreLastJob, [](F& f, int) { f.OpenFilesInNewJob(LastSubmittedJob()); },
-         [](const F& f, int) { return On(f.m_documents.CanOpen(DocumentKind::Job) && FileExists(LastSubmittedJob())); }},
+        {kCmdRestoreLastJob, [](F& f, int) { f.OpenFilesInNewJob(LastSentJobPath()); },
+         [](const F& f, int) { return On(f.m_documents.CanOpen(DocumentKind::Job) && FileExists(LastSentJobPath())); }},
         {kCmdExtractPdfPackage, [](F& f, int) { f.OnExtractPdfPackage(); }},
         {kCmdPreferences, [](F& f, int) { CPreferencesManager().Run(&f); }},
         {kCmdFtpLocations, [](F& f, int) { CFtpLocationsDlg(f.m_services.ftpLocations, &f).exec(); }},
@@ -206,9 +204,8 @@ void CDVMainFrame::OnOpenJob() {
 
 void CDVMainFrame::OnOpenPenset() {
     std::vector<std::string> files;
-    if (ShowOpenFilesDialog("All Pen Files (*.ppn, *.pen) |*.ppn;*.pen;| Dravik Penset (*.ppn)|*.ppn;|Kestrin Penset "
-                            "(*.pen)|*.pen;||",
-                            LoadResString(130), this, files, CSettingsManager().GetDefaultPenPath(), false, true) &&
+    if (ShowOpenFilesDialog(kPenSetFilter, LoadResString(130), this, files, CSettingsManager().GetDefaultPenPath(), false,
+                            true) &&
         !files.empty())
         m_documents.OpenDocument(DocumentKind::Penset, files[0]);
 }

@@ -120,7 +120,7 @@ void CDVMainFrame::UpdateJobSettingsPane(_tagJobSettings* settings, CJobFileDef*
     for (Pane id : {Pane::Properties, Pane::Color})
         if (IFramePane* pane = PaneContent(id)) m_showJob(*pane);
     if (!HasPane(Pane::Color)) return;
-    const std::string name = settings ? GetFilePart(path, 0) : std::string();
+    const std::string name = settings ? GetFilePart(path, FilePart::Name) : std::string();
     m_panes[Pane::Color].dock->setWindowTitle(ResText(kTextColorProperties) +
                                               (name.empty() ? "" : " - " + QString::fromStdString(name)));
 }
@@ -128,7 +128,7 @@ void CDVMainFrame::UpdateJobSettingsPane(_tagJobSettings* settings, CJobFileDef*
 void CDVMainFrame::UpdatePensetPane(_tagStructPenSet* penSet, const _tagStructPenSet* drawingPens, const std::string& path) {
     if (!HasPane(Pane::Penset)) return;
     m_panes[Pane::Penset].dock->setWindowTitle(path.empty() ? ResText(kTextNoPenset)
-                                                       : QString::fromStdString(GetFilePart(path, 0)));
+                                                       : QString::fromStdString(GetFilePart(path, FilePart::Name)));
     const bool whole = penSet && drawingPens;
     m_showPenset = [=](IFramePane& pane) { pane.SetPenSet(whole ? penSet : nullptr, whole ? drawingPens : nullptr); };
     if (IFramePane* pane = PaneContent(Pane::Penset)) m_showPenset(*pane);

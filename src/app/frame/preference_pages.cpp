@@ -292,10 +292,7 @@ CDefaultsJobPrefDlg::CDefaultsJobPrefDlg() : SettingsPage("Defaults::Job") {
     all->addLayout(form);
     all->addStretch();
     connect(browse, &QPushButton::clicked, this, [this, pen] {
-        if (ChooseFile(pen,
-                       "All Pen Files (*.ppn, *.pen) |*.ppn;*.pen;| Dravik Penset (*.ppn)|*.ppn;|Kestrin Penset "
-                       "(*.pen)|*.pen;||",
-                       LoadResString(530)))
+        if (ChooseFile(pen, kPenSetFilter, LoadResString(530)))
             MarkSheetChanged(*this);
     });
 }

@@ -72,7 +72,6 @@ TEST(Paths, ShowPathNamesTheFaultyWord) {
 
 TEST(FixedPoint, TurnsAndMoves) {
     EXPECT_EQ(FixedCos(0), 8192);
-    EXPECT_EQ(FixedMultiply(-1, 1), -1) << "rounds down";
     FixedMatrix point, out;
     InitPointMatrix(point, 8192, 0);
     RotateMatrix(point, out, 12868);

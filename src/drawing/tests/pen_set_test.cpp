@@ -165,9 +165,9 @@ TEST(PenCodes, NamesAndCodes) {
 
 TEST(Units, Factors) {
     EXPECT_DOUBLE_EQ(GetUnitFactor(kUnitInch, kUnitMillimetre) * GetUnitFactor(kUnitMillimetre, kUnitInch), 1.00076);
-    EXPECT_EQ(ConvertUnitFactor(2, 3), 1.5748031496062993);
-    EXPECT_EQ(ConvertUnitFactor(5, 0), 0);
-    EXPECT_EQ(ConvertUnitFactor(3, 3), 1);
+    EXPECT_EQ(GetUnitFactor(2, 3), 1.5748031496062993);
+    EXPECT_EQ(GetUnitFactor(5, 0), 0);
+    EXPECT_EQ(GetUnitFactor(3, 3), 1);
     for (const auto& unit : WidthUnits())
         EXPECT_EQ(unit.step, GetUnitFactor(kUnitPixel, unit.unit)) << unit.heading;
 }

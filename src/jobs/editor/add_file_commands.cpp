@@ -33,7 +33,7 @@ void ChooseFiles(CPlotListView& view, int title, JobRowId parent, JobRowId after
     if (!ShowOpenFilesDialog(kImageFilter, LoadResString(title), &view, chosen, settings.GetLastAccessFilesPath(), true, true) ||
         chosen.empty())
         return;
-    settings.SetLastAccessFilesPath(GetFilePart(chosen[0], 3));
+    settings.SetLastAccessFilesPath(GetFilePart(chosen[0], FilePart::Folder));
     AddFiles(view, std::move(chosen), parent, after);
 }
 

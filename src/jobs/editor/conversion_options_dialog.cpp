@@ -173,8 +173,9 @@ void CPostscriptConvertionOptionsDlg::ReplaceLine(const QString& option, const Q
 }
 
 void CPostscriptConvertionOptionsDlg::FillOutputFolder() {
-    m_outputFolder->setText(QString::fromStdString(m_besideSource->isChecked() ? GetFilePart(m_inputPath, 3)
-                                                                               : CSettingsManager().GetPdfOutputPath()));
+    m_outputFolder->setText(QString::fromStdString(m_besideSource->isChecked()
+                                                       ? GetFilePart(m_inputPath, FilePart::Folder)
+                                                       : CSettingsManager().GetPdfOutputPath()));
     UseOutputFolder();
 }
 
@@ -188,7 +189,7 @@ void CPostscriptConvertionOptionsDlg::UseOutputFolder() {
 void CPostscriptConvertionOptionsDlg::BrowseExecutable() {
     std::vector<std::string> paths;
     if (ShowOpenFilesDialog("All files|*||", ResText(kTextExecutable).toStdString(), this, paths,
-                            GetFilePart(m_executable->currentText().toStdString(), 3), false, true) &&
+                            GetFilePart(m_executable->currentText().toStdString(), FilePart::Folder), false, true) &&
         !paths.empty())
         m_executable->setEditText(QString::fromStdString(paths[0]));
 }

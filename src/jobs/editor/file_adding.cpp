@@ -149,7 +149,8 @@ JobRowId FileAdding::AddOne(const std::string& path, AddPosition position) { ret
 JobRowId FileAdding::Insert(std::unique_ptr<CJobFileDef> file, const std::string& path, AddPosition position) {
     JobModel& model = m_view.Model();
     _tagJobFileInfo& record = *file->record;
-    if (GetFilePath(record) != MakeAbsolutePath(GetFilePart(path, 3), GetFilePart(path, 0))) {
+    if (GetFilePath(record) !=
+        MakeAbsolutePath(GetFilePart(path, FilePart::Folder), GetFilePart(path, FilePart::Name))) {
         m_refused.push_back(path);
         return kNoRow;
     }

@@ -44,7 +44,7 @@ void OpenByDesktop(const std::string& path) {
 }  // namespace
 
 bool IsProgramFile(const std::string& path) {
-    const std::string extension = GetFilePart(path, 2);
+    const std::string extension = GetFilePart(path, FilePart::Extension);
     if (std::ranges::any_of(kProgramExtensions, [&](const char* known) { return SameNoCase(extension, known); })) return true;
     std::ifstream file(path, std::ios::binary);
     char bytes[16] = {};

@@ -27,7 +27,7 @@ namespace {
 /// "Failed to open job", with file and cause; nothing when the operator cancelled.
 void TellNotOpened(const std::string& path, const Error& cause) {
     if (IsCancelled(cause)) return;
-    const std::string name = GetFilePart(path, 0);
+    const std::string name = GetFilePart(path, FilePart::Name);
     const bool named = cause.text.find(name) != cause.text.npos;
     AskOperator(kBoxOk | kBoxError, LoadResString(kTextOpenJobFailed) + "\n" + (named ? "" : name + ": ") + cause.text);
 }
@@ -65,7 +65,7 @@ void OpenJob(CPlotListView& view, const CommandCall&) {
         chosen.empty())
         return;
     std::string path = chosen[0];
-    if (SameNoCase(GetFilePart(path, 2), "zip")) {
+    if (SameNoCase(GetFilePart(path, FilePart::Extension), "zip")) {
         const std::optional<UnzippedPackage> package = UnzipPackage(&view, path);
         if (package && package->jobFile.empty()) {
             AskOperator(kBoxOk | kBoxWarning, Format(LoadResString(309).c_str(), path.c_str()));

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "app/core/settings.h"
+#include "app/core/utilities.h"
 #include "jobs/files/device_orientation.h"
 #include "jobs/files/job_paths.h"
 #include "jobs/files/job_ticket.h"
@@ -23,7 +23,9 @@ Status ReadTicket(const std::string& path, JobFromFile& read) {
     CJobTicketArchiveRead reader(path, 0);
     if (!reader.ReadJob(read.job) || !reader.ReadJobSettings(read.job.settings)) {
         const std::string& cause = reader.LastError();  // of the records: nothing that an operator knows
-        return Error{cause.starts_with("Failed to") ? GetFilePart(path, 0) + " is damaged or no job file.\n(" + cause + ")" : cause};
+        return Error{cause.starts_with("Failed to")
+                         ? GetFilePart(path, FilePart::Name) + " is damaged or no job file.\n(" + cause + ")"
+                         : cause};
     }
     // An older ticket that was to stay as it is has been read from a copy, which is no place for a job.
     if (reader.Path() != path || path == LastSentJobPath()) read.path.clear();
@@ -34,7 +36,7 @@ Status ReadTicket(const std::string& path, JobFromFile& read) {
 Status WriteTicket(const std::string& path, CJobDef& job) {
     // A colour set beside the ticket is stored by its name alone, so that both can move.
     if (const std::string colorSet = ReadField(job.settings->colorSet); FolderOfFile(colorSet) == FolderOfFile(path))
-        WriteField(job.settings->colorSet, GetFilePart(colorSet, 0));
+        WriteField(job.settings->colorSet, GetFilePart(colorSet, FilePart::Name));
     CJobTicketArchiveSave writer(path);
     return writer.WriteJob(job) ? Status() : Error{writer.LastError()};
 }
@@ -42,7 +44,7 @@ Status WriteTicket(const std::string& path, CJobDef& job) {
 Status ReadKestrin(const std::string& path, JobFromFile& read) {
     const CKSJobTicketReader reader(path);
     if (!reader.GetJobSettings(*read.job.settings) || !reader.GetJobFiles(read.job.files))
-        return Error{GetFilePart(path, 0) + " is no Kestrin job, or it is damaged."};
+        return Error{GetFilePart(path, FilePart::Name) + " is no Kestrin job, or it is damaged."};
     read.kind = reader.version == kKestrin421 ? kJobKindKestrin421 : kJobKindKestrin425;
     return OrientFilesForDevice(read.job.files, kKestrinStation);
 }
@@ -57,11 +59,11 @@ Status ReadHubTicket(const std::string& path, JobFromFile& read) {
     if (!manager.PromptJobAction()) return CancelledByOperator();
     const HubJobAction action = manager.Action();
     if ((action == kHubDownloadOnly || action == kHubDownloadAndOpen) && !manager.RunDownloader())
-        return Error{GetFilePart(path, 0) + ": the files could not be downloaded."};
+        return Error{GetFilePart(path, FilePart::Name) + ": the files could not be downloaded."};
     if (action == kHubDownloadOnly) return CancelledByOperator();  // there is no job to show
     CJobDef& job = read.job;
     if (!manager.ReadJobTicket(*job.settings, job.files, action == kHubOpenOnly))
-        return Error{GetFilePart(path, 0) + " could not be read."};
+        return Error{GetFilePart(path, FilePart::Name) + " could not be read."};
     if (action != kHubOpenOnly && !manager.ConvertDownloadedFiles(*job.settings, job.files)) return CancelledByOperator();
     return {};
 }
@@ -95,5 +97,3 @@ const JobFormat* FindJobFormat(int kind) {
     const auto* found = std::ranges::find(kFormats, kind, &JobFormat::kind);
     return found == std::end(kFormats) ? nullptr : found;
 }
-
-std::string LastSentJobPath() { return CSettingsManager().GetTempPath() + "~tmp20dv.pjt"; }

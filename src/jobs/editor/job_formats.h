@@ -29,6 +29,3 @@ struct JobFormat {
 /// Null for kinds that can't be opened. Without write such a job gets a new name when it is saved.
 const JobFormat* FindJobFormat(int kind);
 inline bool CanSaveKind(int kind) { return FindJobFormat(kind) && FindJobFormat(kind)->write; }
-
-/// The last job that was sent: "~tmp20dv.pjt" in the temporary folder. The next one takes its place.
-std::string LastSentJobPath();

@@ -24,7 +24,7 @@ const char* ExtensionOfKind(int kind) {
 
 int JobKindOfPath(const std::string& path, int current) {
     if (path.empty()) return current;
-    const std::string extension = GetFilePart(path, 2);
+    const std::string extension = GetFilePart(path, FilePart::Extension);
     for (const KindExtension& entry : kExtensions)
         if (SameNoCase(extension, entry.extension)) return entry.kind;
     return kJobKindNone;
@@ -33,11 +33,13 @@ int JobKindOfPath(const std::string& path, int current) {
 std::string JobFilePathForKind(const std::string& path, int kind) {
     if (path.empty()) return {};
     if (kind == kJobKindRoz) {
-        std::string folder = GetFilePart(path, 3);
+        std::string folder = GetFilePart(path, FilePart::Folder);
         if (folder.empty()) return GetPathWithoutExtension(path);
         if (folder.size() > 1) folder.pop_back();
         return folder;
     }
     const char* extension = ExtensionOfKind(kind);
-    return SameNoCase(GetFilePart(path, 2), extension) ? path : GetPathWithoutExtension(path) + "." + extension;
+    return SameNoCase(GetFilePart(path, FilePart::Extension), extension)
+               ? path
+               : GetPathWithoutExtension(path) + "." + extension;
 }

@@ -178,7 +178,6 @@ public:
     private:
         JobModel& m_model;
     };
-    bool InBulk() const { return m_bulk > 0; }
 
     /// One at a time; null for none.
     void SetWatcher(JobModelWatcher* watcher) { m_watcher = watcher; }

@@ -6,6 +6,7 @@
 #include "app/core/operator.h"
 #include "app/core/settings.h"
 #include "app/core/strings.h"
+#include "app/core/utilities.h"
 #include "jobs/editor/job_file_commands.h"
 #include "jobs/editor/job_formats.h"
 #include "jobs/editor/kept_settings.h"
@@ -46,7 +47,7 @@ std::optional<JobTarget> AskForTarget(CPlotListView& view, int title, bool copy)
     while (ShowSaveFileDialog(kSaveFilterTexts, LoadResString(title), &view, path, index, CSettingsManager().GetJobPath())) {
         const auto& [kind, extension] = kSaveFilters[std::clamp(index, 0, static_cast<int>(std::size(kSaveFilters)) - 1)];
         std::string target = path;
-        if (!SameNoCase("." + GetFilePart(path, 2), extension)) {
+        if (!SameNoCase("." + GetFilePart(path, FilePart::Extension), extension)) {
             // What stands behind a dot may belong to the name: "Level 1.5".
             const bool hasExtension = JobKindOfPath(path, kJobKindNone) != kJobKindNone;
             target = (copy && kind != kJobKindListing && hasExtension ? GetPathWithoutExtension(path) : path) + extension;
@@ -60,7 +61,7 @@ std::optional<JobTarget> AskForTarget(CPlotListView& view, int title, bool copy)
 
 /// The job is named after its file; this program made it.
 void FillRecords(const std::string& path, CJobDef& job) {
-    const std::string name = GetFilePart(path, 1);
+    const std::string name = GetFilePart(path, FilePart::BareName);
     WriteField(job.settings->jobNumber, name);
     WriteField(job.settings->jobName, name);
     WriteField(job.appInfo->applicationName, "Dravik");
@@ -101,7 +102,8 @@ bool TellNotSaved(const Status& saved) {
 void BindTo(CPlotListView& view, const JobTarget& target) {
     JobModel& model = view.Model();
     FillRecords(target.path, model.Job());
-    if (FindJobFormat(target.kind)->whole) WriteField(model.Job().header->companionName, GetFilePart(target.path, 1) + ".pje");
+    if (FindJobFormat(target.kind)->whole)
+        WriteField(model.Job().header->companionName, GetFilePart(target.path, FilePart::BareName) + ".pje");
     model.SetPath(target.path, target.kind, HashJobFile(target.path));
     model.SetModified(false);
     view.SetDocumentTitle(target.path);
@@ -140,8 +142,9 @@ bool SaveTo(CPlotListView& view, const JobTarget& target) {
 
     const JobTarget ticket{JobFilePathForKind(target.path, kJobKindTicket), kJobKindTicket};
     const int answer = AskOperator(kBoxYesNoCancel | kBoxQuestion,
-                                   GetFilePart(target.path, 0) + " can't hold all settings of this job.\nDo you want to keep them in " +
-                                       GetFilePart(ticket.path, 0) + "?");
+                                   GetFilePart(target.path, FilePart::Name) +
+                                       " can't hold all settings of this job.\nDo you want to keep them in " +
+                                       GetFilePart(ticket.path, FilePart::Name) + "?");
     if (answer == kAnswerNo) return true;
     model.SetModified(true);
     return answer == kAnswerYes && MayReplaceFile(ticket.path) && SaveTo(view, ticket);

@@ -132,7 +132,7 @@ void AddFiles(CPlotListView& view, QMenu& menu, std::string folder, const std::s
     menu.addSeparator();
     for (const std::string& path : paths) {
         if (first > last) break;
-        AddCommand(view, menu, PlainText(GetFilePart(path, 0)), {.id = first++, .path = path});
+        AddCommand(view, menu, PlainText(GetFilePart(path, FilePart::Name)), {.id = first++, .path = path});
     }
 }
 

@@ -77,7 +77,7 @@ void CPlotListView::SetDocumentTitle(const std::string& title) {
 
 void CPlotListView::SetWindowCaption(const std::string& path) {
     // Qt puts the mark of unsaved changes in place of "[*]".
-    setWindowTitle(QString::fromStdString(GetFilePart(path, 0)) + "[*]");
+    setWindowTitle(QString::fromStdString(GetFilePart(path, FilePart::Name)) + "[*]");
 }
 
 // ---- Item records -------------------------------------------------------------------------------------------------

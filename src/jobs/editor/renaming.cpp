@@ -34,7 +34,8 @@ Renamed RenameFile(CPlotListView& view, JobRowId row, std::string newName, bool 
     const std::string oldName = ReadField(record.name);
     if (newName.empty() || SameNoCase(newName, oldName)) return Renamed::Same;
 
-    const std::string extension = GetFilePart(oldName, 2), typed = GetFilePart(newName, 2);
+    const std::string extension = GetFilePart(oldName, FilePart::Extension),
+                      typed = GetFilePart(newName, FilePart::Extension);
     const bool add = typed.empty() || (view.Renaming().alwaysAddExtension && !SameNoCase(typed, extension));
     if (add && !extension.empty()) newName += "." + extension;
     const std::string folder = ReadField(record.folder);

@@ -26,7 +26,7 @@ std::string ImageSize(const _tagJobFileInfo& record, int units) {
     return FormatSizeText(Format("%.2fx%.2f", double{width * factor}, double{height * factor}), units);
 }
 
-std::string FileOrNone(const std::string& path) { return path.empty() ? "None" : GetFilePart(path, 0); }
+std::string FileOrNone(const std::string& path) { return path.empty() ? "None" : GetFilePart(path, FilePart::Name); }
 
 }  // namespace
 

@@ -100,7 +100,7 @@ int CFileChecker::CheckFile(const std::string& path, tagFileCheckInfo& caller) {
         case kFilePdf: MeasurePdf(info); break;
         case kFileHpgl2: {
             const PlotSize size = MeasurePlot(m_head);
-            SetInches(info, size.width / 1016, size.length / 1016);
+            SetInches(info, size.width / kPlotUnitsPerInch, size.length / kPlotUnitsPerInch);
             if (size.rtl) info.fileType = kFileRtl;
             break;
         }
@@ -160,7 +160,7 @@ void CFileChecker::MeasureInterPlot(tagFileCheckInfo& info) const {
         return;
     }
     std::memcpy(corners, m_head.data() + 32, sizeof corners);
-    const double width = std::abs(double{corners[2]} - corners[0]) / 1016;
-    const double height = std::abs(double{corners[3]} - corners[1]) / 1016;
+    const double width = std::abs(double{corners[2]} - corners[0]) / kPlotUnitsPerInch;
+    const double height = std::abs(double{corners[3]} - corners[1]) / kPlotUnitsPerInch;
     if (width > 0 && width < 10'000 && height > 0 && height < 10'000) SetInches(info, width, height);
 }

@@ -5,6 +5,7 @@
 #include <string>
 #include <string_view>
 
+#include "drawing/units.h"
 #include "jobs/records/job_records.h"
 
 // What a file is and how large its drawing is, learned from its name and its first bytes.
@@ -56,7 +57,7 @@ private:
 JobFileType ClassifyContent(std::string_view head, const std::string& extension);
 
 struct PlotSize {
-    double length = 42672, width = 30480;  // plotter units, 1016 to the inch
+    double length = 42 * kPlotUnitsPerInch, width = 30 * kPlotUnitsPerInch;
     bool rtl = false;
 };
 /// The sheet size that a plot file asks for.

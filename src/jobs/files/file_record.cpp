@@ -30,10 +30,10 @@ void SetUnexamined(_tagJobFileInfo& record) {
 bool InitJobFileFromPath(const std::string& path, CJobFileDef& file) {
     if (path.empty() || !file.record) return false;
     _tagJobFileInfo& record = *file.record;
-    WriteField(record.name, GetFilePart(path, 0));
-    WriteField(record.sourceName, GetFilePart(path, 0));
-    WriteField(record.folder, GetFilePart(path, 3));
-    WriteField(record.sourceFolder, GetFilePart(path, 3));
+    WriteField(record.name, GetFilePart(path, FilePart::Name));
+    WriteField(record.sourceName, GetFilePart(path, FilePart::Name));
+    WriteField(record.folder, GetFilePart(path, FilePart::Folder));
+    WriteField(record.sourceFolder, GetFilePart(path, FilePart::Folder));
 
     const CSettingsManager settings;
     tagFileCheckInfo info;
@@ -78,5 +78,6 @@ std::string GetFilePath(const _tagJobFileInfo& record) {
 }
 
 bool HasPath(const _tagJobFileInfo& record, const std::string& path) {
-    return ReadField(record.folder) == GetFilePart(path, 3) && ReadField(record.name) == GetFilePart(path, 0);
+    return ReadField(record.folder) == GetFilePart(path, FilePart::Folder) &&
+           ReadField(record.name) == GetFilePart(path, FilePart::Name);
 }

@@ -95,7 +95,7 @@ std::array<double, 2> ReadTwoNumbers(std::string_view text) {
 
 /// The numbers of the first "PS" that can be a sheet; raster data hold the two letters by chance.
 std::optional<PlotSize> FindPlotSize(std::string_view plot) {
-    constexpr double kShortest = 1016 / 4.0, kLongest = 1016 * 10'000.0;  // plotter units
+    constexpr double kShortest = kPlotUnitsPerInch / 4.0, kLongest = kPlotUnitsPerInch * 10'000.0;
     const auto isSide = [](double units) { return units >= kShortest && units <= kLongest; };
     for (size_t at = plot.find("PS"); at != plot.npos; at = plot.find("PS", at + 1)) {
         const auto [length, width] = ReadTwoNumbers(plot.substr(at + 2));

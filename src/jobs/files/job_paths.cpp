@@ -68,5 +68,5 @@ bool JobFileFinder::Find(std::string& folder, std::string& name) {
 std::string FileNameFromJob(const std::string& stored) {
     if (stored.empty()) return {};
     if (stored.find_first_of("/\\") == std::string::npos && stored != "." && stored != "..") return stored;
-    return SafeComponent(GetPathPart(stored, 0));
+    return SafeComponent(GetPathPart(stored, PathPart::Name));
 }

@@ -36,7 +36,8 @@ bool CJobTicketArchiveSave::WriteJobInfo(_tagJobArchiveHeader& header, const _ta
     m_companionPath = m_path.substr(0, m_path.size() - 4) + ".pje";
 
     const _tagJobArchiveHeader current;
-    if (!WriteField(header.companionName, GetPathPart(m_companionPath, 0))) return Fail("Invalid File Path");
+    if (!WriteField(header.companionName, GetPathPart(m_companionPath, PathPart::Name)))
+        return Fail("Invalid File Path");
     header.fileSize = current.fileSize;
     header.settingsSize = current.settingsSize;
     header.appSize = current.appSize;

@@ -22,8 +22,8 @@ double PerInch(int dots, int resolution) {
 
 void FillRecord(const _tagKSFileEntry& entry, JobFileFinder& finder, _tagJobFileInfo& file) {
     file.enabled = entry.enabled == 1;
-    std::string folder = GetPathPart(entry.path, 3);
-    std::string name = FileNameFromJob(GetPathPart(entry.path, 0));
+    std::string folder = GetPathPart(entry.path, PathPart::Folder);
+    std::string name = FileNameFromJob(GetPathPart(entry.path, PathPart::Name));
     if (!IsAbsolutePath(folder)) folder = folder.empty() ? finder.JobFolder() : JoinPath({finder.JobFolder(), folder});
     if (!finder.Find(folder, name)) folder = finder.JobFolder();
     WritePathField(file.folder, folder);

@@ -76,7 +76,8 @@ Status ReadPfsJob(const std::string& path, CJobDef& job) {
         if (ini.Get(section, "FileName").empty()) break;
         sections.push_back(std::move(section));
     }
-    if (sections.empty() && ini.Sections().empty()) return Error{GetFilePart(path, 0) + " is no job file."};
+    if (sections.empty() && ini.Sections().empty())
+        return Error{GetFilePart(path, FilePart::Name) + " is no job file."};
 
     JobFileList files;
     LateProgress progress(LoadResString(kTextAddingFiles), sections.size());

@@ -92,17 +92,17 @@ private:
 
 /// Where the pages go; empty: the current folder.
 std::string FolderForPages(const std::string& path, const PsConversionOptions& options) {
-    if (options.besideSource) return GetFilePart(path, 3);
+    if (options.besideSource) return GetFilePart(path, FilePart::Folder);
     std::vector<std::string> lines;
     if (options.advanced) SplitString(options.advancedText, "\r\n", lines);
     for (const std::string& quoted : lines) {
         const std::string line = WithoutQuotes(quoted);
         if (!BeginsNoCase(line, kOutputOption)) continue;
         const std::string output = SinglePercents(line.substr(sizeof kOutputOption - 1));
-        const std::string folder = IsDirectory(output) ? output : GetFilePart(output, 3);
+        const std::string folder = IsDirectory(output) ? output : GetFilePart(output, FilePart::Folder);
         if (IsDirectory(folder)) return folder;
     }
-    return options.outputFolder.empty() ? GetFilePart(path, 3) : options.outputFolder;
+    return options.outputFolder.empty() ? GetFilePart(path, FilePart::Folder) : options.outputFolder;
 }
 
 /// Removes the folder with what is left in it.
@@ -133,7 +133,7 @@ Status CheckConversionOptions(const PsConversionOptions& options) {
 std::string PsExecutableOfSetting() {
     const std::string setting = ToNativePath(CSettingsManager().GetPsCmdLine());
     if (IsDirectory(setting)) return JoinPath({setting, "gs"});
-    return GetFilePart(setting, 0).empty() ? GetFilePart(setting, 3) + "gs" : setting;
+    return GetFilePart(setting, FilePart::Name).empty() ? GetFilePart(setting, FilePart::Folder) + "gs" : setting;
 }
 
 CPostScriptConvertor::CPostScriptConvertor(PsConversionOptions options) : m_options(std::move(options)) {
@@ -146,11 +146,12 @@ std::string CPostScriptConvertor::SuffixForPages(int pages) {
 
 std::string CPostScriptConvertor::MakeOutputPath(const std::string& inputPath, const std::string& folderPath,
                                                  bool temporary) const {
-    std::string folder = GetFilePart(folderPath, 3);
-    if (const std::string last = GetFilePart(folderPath, 0); !last.empty() && IsDirectory(folderPath))
+    std::string folder = GetFilePart(folderPath, FilePart::Folder);
+    if (const std::string last = GetFilePart(folderPath, FilePart::Name); !last.empty() && IsDirectory(folderPath))
         folder = JoinPath({folder, last}) + "/";
     const std::string suffix = m_pageSuffix.empty() ? "_%d" : m_pageSuffix;
-    const std::string name = temporary ? "tmpFile%06d" : DoublePercents(GetFilePart(inputPath, 1)) + suffix;
+    const std::string name =
+        temporary ? "tmpFile%06d" : DoublePercents(GetFilePart(inputPath, FilePart::BareName)) + suffix;
     return AsFileName(DoublePercents(folder) + name + ".tif");
 }
 
@@ -287,7 +288,7 @@ Result<ConvertedPages> ConvertFileToPages(const std::string& path, int pages, co
     };
     ConvertedPages result{namesLike(path), {}, std::move(incomplete)};
     for (int number = 2; isInUse && std::ranges::any_of(result.files, isInUse); ++number)
-        result.files = namesLike(GetFilePart(path, 4) + Format(" (%d).pdf", number));
+        result.files = namesLike(GetFilePart(path, FilePart::BarePath) + Format(" (%d).pdf", number));
     for (int page = 1; page <= pages; ++page) {
         const std::string& to = result.files[static_cast<size_t>(page) - 1];
         std::error_code failure;

@@ -56,7 +56,7 @@ Status ReadTextListing(const std::string& path, JobFileList& files) {
     const auto bytes = ReadWholeFile(path, kLargestListing);
     if (!bytes) return bytes.Failure();
     const std::vector<std::string> paths = PathsOfListing(bytes.Value(), FolderOfFile(path));
-    if (paths.empty()) return Error{GetFilePart(path, 0) + " names no files."};
+    if (paths.empty()) return Error{GetFilePart(path, FilePart::Name) + " names no files."};
     JobFileList read;
     LateProgress progress(LoadResString(kTextAddingFiles), paths.size());
     for (const std::string& each : paths) {

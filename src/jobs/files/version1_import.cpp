@@ -57,7 +57,7 @@ void FillFile(const XMLUtil& document, XmlNode node, const std::string& folder, 
 
 bool CDVTFileEncryptor::DecryptFileA(const std::string&, const std::string& input, const std::string&,
                                      std::string& error) {
-    error = GetFilePart(input, 0) + ": reading enciphered job tickets of version 1.0 is not available.";
+    error = GetFilePart(input, FilePart::Name) + ": reading enciphered job tickets of version 1.0 is not available.";
     return false;
 }
 
@@ -71,9 +71,9 @@ std::string Version1Key() {
 Status ImportVersion1Job(const std::string& path, CJobTicketArchiveSave& writer, bool needsFiles) {
     XMLUtil document;
     if (!document.LoadEncrypted(path)) return Error{document.LastError()};
-    if (!document.Parsed()) return Error{GetFilePart(path, 0) + " is damaged."};
+    if (!document.Parsed()) return Error{GetFilePart(path, FilePart::Name) + " is damaged."};
     if (needsFiles && !document.SelectSingleNode({}, "//JOB/FILES/FILE"))
-        return Error{GetFilePart(path, 0) + ": the older job ticket holds no files."};
+        return Error{GetFilePart(path, FilePart::Name) + ": the older job ticket holds no files."};
     return ImportVersion1Document(document, FolderOfFile(path), writer);
 }
 

@@ -115,7 +115,7 @@ bool CDVWorkOrder::Read(_tagWorkOrderData& order) {
     std::set<std::string> present;
     for (const std::string& section : file.Sections()) present.insert(FoldCase(section));
     const int claimed = std::clamp(ToInt(file.Get(kMainSection, "NoOfSections")), 0, kMaxSections);
-    const std::string folder = GetFilePart(m_path, 3);
+    const std::string folder = GetFilePart(m_path, FilePart::Folder);
     order.SectionCount = 0;
     for (int i = 0; i < claimed && present.contains(FoldCase(SectionName(i))); ++i) {
         const std::string section = SectionName(i);

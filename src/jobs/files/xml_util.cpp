@@ -9,7 +9,7 @@
 bool XMLUtil::Load(const std::string& path) {
     const pugi::xml_parse_result result = m_document.load_file(path.c_str());
     m_parsed = bool(result);
-    m_error = m_parsed ? std::string() : GetFilePart(path, 0) + ": " + result.description();
+    m_error = m_parsed ? std::string() : GetFilePart(path, FilePart::Name) + ": " + result.description();
     if (!m_parsed) m_document.reset();
     return true;
 }

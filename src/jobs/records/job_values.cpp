@@ -122,43 +122,25 @@ void SplitZoomPercent(float percent, int16_t& zoom, uint8_t& fraction) {
     if (before < digits.size()) fraction = static_cast<uint8_t>(std::atoi(digits.substr(before, 2).c_str()));
 }
 
-std::string GetPathPart(const std::string& path, int mode) {
+std::string GetPathPart(const std::string& path, PathPart part) {
     const size_t separator = LastSeparator(path);
     const size_t dot = LastDot(path);
     const size_t nameAt = separator == std::string::npos ? 0 : separator + 1;
-    switch (mode) {
-        case 0: return path.substr(nameAt);
-        case 1: return dot == std::string::npos ? path.substr(nameAt) : path.substr(nameAt, dot - nameAt);
-        case 2: return dot == std::string::npos ? path : path.substr(dot + 1);
-        case 3: return separator == std::string::npos ? std::string() : path.substr(0, separator);
-        case 4: return dot == std::string::npos ? std::string() : path.substr(0, dot);
-        default: return {};
+    switch (part) {
+        case PathPart::Name: return path.substr(nameAt);
+        case PathPart::BareName:
+            return dot == std::string::npos ? path.substr(nameAt) : path.substr(nameAt, dot - nameAt);
+        case PathPart::Extension: return dot == std::string::npos ? path : path.substr(dot + 1);
+        case PathPart::Folder: return separator == std::string::npos ? std::string() : path.substr(0, separator);
+        case PathPart::BarePath: return dot == std::string::npos ? std::string() : path.substr(0, dot);
     }
-}
-
-bool GetFileNameCopy(const std::string& path, std::string& name) {
-    if (LastSeparator(path) == std::string::npos) return false;
-    name = GetPathPart(path, 0);
-    return true;
-}
-
-bool GetFolderCopy(const std::string& path, std::string& folder) {
-    if (LastSeparator(path) == std::string::npos) return false;
-    folder = GetPathPart(path, 3);
-    return true;
-}
-
-bool DupUpToExtension(const std::string& path, std::string& beginning) {
-    const size_t dot = LastDot(path);
-    if (dot == std::string::npos) return false;
-    beginning = path.substr(0, dot + 1);
-    return true;
+    return {};
 }
 
 std::string GetColorSetPath(const _tagJobSettings* settings, const std::string* jobFolder) {
     const std::string stored = settings ? ToNativePath(ReadField(settings->colorSet)) : std::string();
     if (stored.empty()) return {};
-    const std::string name = GetPathPart(stored, 0);
+    const std::string name = GetPathPart(stored, PathPart::Name);
     std::string candidate = stored;
     if (jobFolder) {
         const bool hasFolder = LastSeparator(stored) != std::string::npos;

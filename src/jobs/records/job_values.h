@@ -26,14 +26,11 @@ int16_t DecodeRotationCode(int rotation);
 float GetZoomPercent(int16_t zoom, uint8_t fraction);
 void SplitZoomPercent(float percent, int16_t& zoom, uint8_t& fraction);
 
-/// 0 name, 1 name without extension, 2 extension, 3 folder without closing separator, 4 path without extension. Without
-/// the separator in question 0 to 2 give the whole text, 3 and 4 nothing.
-std::string GetPathPart(const std::string& path, int mode);
-/// The parts behind and before the last separator; false without one, the output then stays as it was.
-bool GetFileNameCopy(const std::string& path, std::string& name);
-bool GetFolderCopy(const std::string& path, std::string& folder);
-/// The path up to and with the dot of its extension; false without one.
-bool DupUpToExtension(const std::string& path, std::string& beginning);
+/// BareName and BarePath: without the extension.
+enum class PathPart { Name, BareName, Extension, Folder, BarePath };
+/// Unlike GetFilePart of the platform: the folder has no closing separator, and without the separator or dot in
+/// question Name, BareName and Extension give the whole text (a name its own), Folder and BarePath nothing.
+std::string GetPathPart(const std::string& path, PathPart part);
 
 /// The colour-set file of a job: as stored, in the job's folder, else in the temporary folder, whether it exists there or
 /// not. Empty without settings or without a colour set. The folder may be null.

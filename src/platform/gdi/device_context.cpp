@@ -106,7 +106,6 @@ LogFont DeviceContext::SelectFont(const LogFont& font) {
     if (font != m->state.font) m->state.textFont.reset();
     return exchange(m->state.font, font);
 }
-const LogFont& DeviceContext::GetFont() const { return m->state.font; }
 int DeviceContext::SetROP2(int operation) {
     if (operation < 1 || operation > 16) return m->state.rop2;
     if (operation != m->state.rop2) {
@@ -175,11 +174,6 @@ bool DeviceContext::PtVisible(int x, int y) const {
     bool visible = false;
     if (p.x < m->Clip().Box().right) m->Clip().Run(p.y, p.x, p.x + 1, [&](int, int, int) { visible = true; });
     return visible;
-}
-
-bool DeviceContext::RectVisible(const IntRect& logical) const {
-    const IntRect device = LPtoDP(logical).Normalized();
-    return std::ranges::any_of(m->Clip().Rects(), [&](const IntRect& r) { return !r.Intersected(device).IsEmpty(); });
 }
 
 // Pixels

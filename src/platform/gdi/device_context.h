@@ -78,7 +78,6 @@ public:
     DeviceBrush SelectBrush(DeviceBrush brush);
     /// Starts as a black pen, a white brush, Arial.
     LogFont SelectFont(const LogFont& font);
-    const LogFont& GetFont() const;
     int SetROP2(int operation);
     FillRule SetPolyFillMode(FillRule rule);
     double SetMiterLimit(double limit);
@@ -106,7 +105,6 @@ public:
     /// The drawable part in logical units.
     IntRect GetClipBox() const;
     bool PtVisible(int x, int y) const;
-    bool RectVisible(const IntRect& logical) const;
 
     // Lines, in logical units. The last pixel of an open thin line isn't drawn.
     IntPoint MoveTo(int x, int y);
@@ -126,8 +124,7 @@ public:
     bool FillRect(const IntRect& rect, const DeviceBrush& brush);
     bool FillSolidRect(const IntRect& rect, ColorRef color);
     bool FrameRect(const IntRect& rect, const DeviceBrush& brush);
-    /// Fills device pixels with the brush.
-    bool PaintRgn(const DeviceRegion& region);
+    /// Fills device pixels.
     bool FillRgn(const DeviceRegion& region, const DeviceBrush& brush);
 
     // Paths: between BeginPath and EndPath the operations for lines, areas and texts add to the path, nothing is drawn
@@ -139,7 +136,6 @@ public:
     // These use the path up.
     bool StrokePath();
     bool FillPath();
-    bool StrokeAndFillPath();
     bool SelectClipPath(CombineMode mode);
     DeviceRegion PathToRegion();
 

@@ -322,12 +322,6 @@ bool DeviceContext::FrameRect(const IntRect& rect, const DeviceBrush& brush) {
     return true;
 }
 
-bool DeviceContext::PaintRgn(const DeviceRegion& region) {
-    if (!m->bitmap) return false;
-    for (const IntRect& rect : region.Rects()) m->PaintRect(m->BrushInk(), rect);
-    return true;
-}
-
 bool DeviceContext::FillRgn(const DeviceRegion& region, const DeviceBrush& brush) {
     if (!m->bitmap) return false;
     const Ink ink = m->MakeInk(brush, m->state.rop2);
@@ -384,12 +378,6 @@ bool DeviceContext::StrokePath() {
 bool DeviceContext::FillPath() {
     if (m->recording || !m->bitmap) return false;
     m->Fill(std::exchange(m->path, {}), m->BrushInk(), m->state.polyFill);
-    return true;
-}
-
-bool DeviceContext::StrokeAndFillPath() {
-    if (m->recording || !m->bitmap) return false;
-    m->Shape(std::exchange(m->path, {}));
     return true;
 }
 

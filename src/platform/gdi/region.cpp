@@ -66,8 +66,6 @@ void DeviceRegion::Offset(int dx, int dy) { m_region.translate(dx, dy); }
 
 IntRect DeviceRegion::GetRgnBox() const { return IsEmpty() ? IntRect{} : FromQt(m_region.boundingRect()); }
 
-bool DeviceRegion::Intersects(const IntRect& rect) const { return !rect.IsEmpty() && m_region.intersects(ToQt(rect)); }
-
 std::vector<IntRect> DeviceRegion::Rects() const {
     std::vector<IntRect> rects;
     rects.reserve(static_cast<size_t>(m_region.rectCount()));

@@ -30,7 +30,6 @@ public:
     bool IsEmpty() const { return m_region.isEmpty(); }
     bool IsRect() const { return m_region.rectCount() == 1; }
     bool Contains(int x, int y) const { return m_region.contains(QPoint(x, y)); }
-    bool Intersects(const IntRect& rect) const;
     /// Sorted by rows, then by columns; without overlap.
     std::vector<IntRect> Rects() const;
     bool operator==(const DeviceRegion& other) const { return m_region == other.m_region; }

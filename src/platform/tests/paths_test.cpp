@@ -41,9 +41,9 @@ TEST(Paths, FileParts) {
              {"/jobs/", {"", "", "", "/jobs/", "/jobs/"}},
              {"", {"", "", "", "", ""}},
          }) {
-        for (int part = 0; part < 5; ++part) EXPECT_EQ(GetFilePart(c.path, part), c.parts[part]) << c.path << part;
+        for (int part = 0; part < 5; ++part)
+            EXPECT_EQ(GetFilePart(c.path, static_cast<FilePart>(part)), c.parts[part]) << c.path << part;
     }
-    EXPECT_EQ(GetFilePart("/a/b.c", 7), "");
 }
 
 TEST(Paths, JoinsHaveOneSeparator) {

@@ -6,6 +6,7 @@
 #include "platform/files.h"
 #include "readers/hpgl/context.h"
 #include "readers/hpgl/instructions.h"
+#include "readers/hpgl/rtl_objects.h"
 #include "readers/hpgl/rtl_section.h"
 #include "readers/hpgl/transform.h"
 
@@ -106,7 +107,7 @@ private:
 
     void StartHpgl(int entry) {
         if (entry >= 0 && entry % 2 == 1)
-            m_context.pen = m_context.matrix.InverseTransformPoint(m_context.rtl.cursor * (1016.0 / 720));
+            m_context.pen = m_context.matrix.InverseTransformPoint(m_context.rtl.cursor * kPlotUnitsPerDecipoint);
         m_context.polygonMode = false;
         m_context.paletteChanges = 0;
     }

@@ -2,6 +2,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "drawing/units.h"
 #include "platform/rounding.h"
 #include "readers/hpgl/labels.h"
 #include "readers/hpgl/transform.h"
@@ -196,8 +197,9 @@ HpglLabelCell CharacterCellSize(const HpglContext& context, int font) {
     HpglLabelCell cell;
     // Pitch and points are those of whole cells.
     const double pitch = definition[HpglFontDefinition::Pitch], points = definition[HpglFontDefinition::Height];
-    cell.width = labels.size.x != 0 ? std::abs(labels.size.x) * factor : 1016 / (pitch > 0 ? pitch : 9);
-    cell.height = labels.size.y != 0 ? std::abs(labels.size.y) * factor : (points > 0 ? points : 11.5) * 1016 / 72;
+    cell.width = labels.size.x != 0 ? std::abs(labels.size.x) * factor : kPlotUnitsPerInch / (pitch > 0 ? pitch : 9);
+    cell.height = labels.size.y != 0 ? std::abs(labels.size.y) * factor
+                                     : (points > 0 ? points : 11.5) * kPlotUnitsPerInch / 72;
     cell.letterHeight = cell.height / factor;
     cell.turned = labels.size.x < 0 && labels.size.y < 0;
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "drawing/units.h"
 #include "readers/hpgl/instructions.h"
 #include "readers/hpgl/transform.h"
 
@@ -163,7 +164,7 @@ void TakePair(HpglContext& context, HpglArguments a, HpglPoint scale, HpglPoint&
 }
 
 void HpglAbsoluteCharSize(HpglContext& context, HpglArguments a) {
-    constexpr double kCentimetre = 1016 / 2.54;
+    constexpr double kCentimetre = kPlotUnitsPerInch / 2.54;
     context.labels.size = {};
     TakePair(context, a, {kCentimetre, kCentimetre}, context.labels.size);
 }

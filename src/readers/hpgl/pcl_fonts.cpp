@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "drawing/units.h"
 #include "platform/rounding.h"
 #include "readers/hpgl/label_fonts.h"
 #include "readers/hpgl/pcl_section.h"
@@ -153,7 +154,9 @@ bool SetCharacteristic(PclSection& section, const PclValue& value, char bracket)
         }
         case 's': case 'q': font.italic = whole & 1; return true;
         case 't': SetFaceName(font, PclTypefaceName(whole)); return true;
-        case 'v': font.height = std::clamp(RoundToInt(value.number / 72 * 1016), 0, 1 << 20), font.width = 0; return true;
+        case 'v':
+            font.height = std::clamp(RoundToInt(value.number / 72 * kPlotUnitsPerInch), 0, 1 << 20), font.width = 0;
+            return true;
         case 'h': case 'p': case 'u': return true;
         case 'w': Download(section, section.Take(value.whole), bracket); return true;
         default: return false;

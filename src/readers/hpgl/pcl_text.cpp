@@ -14,7 +14,7 @@ void DrawWithFont(PclSection& section, std::string_view bytes) {
     PlotFont font = section.state.font;
     font.escapement = font.orientation = 0;
     const LabelExtent extent = MeasureLabelText(font, text, 0);
-    const HpglPoint at = section.raster.cursor * (1016.0 / section.state.resolution);
+    const HpglPoint at = section.raster.cursor * (double{kPlotUnitsPerInch} / section.state.resolution);
     const PlotPoint low = (at - HpglPoint{0, extent.height}).ToPlot(), high = (at + HpglPoint{extent.width, 0}).ToPlot();
 
     section.context.CheckMemory(0);
@@ -31,7 +31,7 @@ void DrawWithFont(PclSection& section, std::string_view bytes) {
 class DownloadedText {
 public:
     DownloadedText(PclSection& section, const _tagDownloadFont& font)
-        : m_section(section), m_font(font), m_unit(1016.0 / section.state.resolution),
+        : m_section(section), m_font(font), m_unit(double{kPlotUnitsPerInch} / section.state.resolution),
           m_pen(section.raster.cursor * m_unit) {}
 
     void Draw(std::string_view text) {

@@ -72,7 +72,8 @@ void AddTiff(std::string bytes, HpglContext& context) {
     const PictureInfo& info = picture.Value()->Info();
     const bool told = info.xDpi > 0 && info.yDpi > 0;
     const double xDpi = told ? info.xDpi : 400, yDpi = told ? info.yDpi : 400;
-    const PlotPoint end = HpglPoint{info.width * 1016 / xDpi, info.height * 1016 / yDpi}.ToPlot();
+    const PlotPoint end =
+        HpglPoint{info.width * kPlotUnitsPerInch / xDpi, info.height * kPlotUnitsPerInch / yDpi}.ToPlot();
     EmitRasterImage(context, {0, 0, end.x, end.y}, image, 252, true);
 }
 

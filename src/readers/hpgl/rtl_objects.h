@@ -2,11 +2,12 @@
 
 #include <memory>
 
+#include "drawing/units.h"
 #include "readers/hpgl/context.h"
 
 // Images and rectangles of RTL and PCL on the page.
 
-constexpr double kPlotUnitsPerDecipoint = 1016.0 / 720;
+constexpr double kPlotUnitsPerDecipoint = kPlotUnitsPerInch / 720.0;
 
 PlotBox DecipointBox(HpglPoint first, HpglPoint last);
 /// Widens the page by a box, but not beyond the picture frame.

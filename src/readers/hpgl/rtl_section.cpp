@@ -16,7 +16,7 @@ int DefaultResolution(const HpglContext& context) {
     if (context.job.resolution > 0) return std::min(context.job.resolution, 32767);
     const HpglMatrix& m = context.matrix;
     const double scale = std::max({std::abs(m.a), std::abs(m.b), std::abs(m.d), std::abs(m.e)});
-    return scale > 0 ? std::clamp(RoundToInt(1016 / scale), 1, 32767) : 300;
+    return scale > 0 ? std::clamp(RoundToInt(kPlotUnitsPerInch / scale), 1, 32767) : 300;
 }
 
 /// PCL sets pens and page for the HP-GL/2 that follows.

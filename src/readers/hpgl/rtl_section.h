@@ -9,7 +9,7 @@
 ///
 /// Taken from the context, and given back to it: the merge opcode (as logical operation) and the transparency (inverse of
 /// the opaque source), the palette and the cursor in context.rtl. With entry 1 the cursor starts at the pen:
-/// context.matrix.Apply(context.pen) x 720 / 1016. context.job tells the language and the resolution.
+/// context.matrix.Apply(context.pen) / kPlotUnitsPerDecipoint. context.job tells the language and the resolution.
 /// When the job's language is PCL, a section also hands its palette to the pens (context.pens), sets plotLength and
 /// plotWidth from its picture frame, the plot rectangle to (0, 0, width, length), and the rotation to 90 or 180.
 void RunRtlSection(HpglContext& context, std::string_view data, size_t& position, int entry);

@@ -269,7 +269,7 @@ Status CRasterConvertor::RenderBands(const std::string& path, const CJobFileDef&
 int CRasterConvertor::RipToMonoRaster(const std::string& path, const std::string& outputPath, const CJobFileDef& file,
                                       int kind) {
     m_strError.clear();
-    m_strOutputPath = GetFilePart(outputPath, 4) + (kind == kCalsFile ? ".cal" : ".tif");
+    m_strOutputPath = GetFilePart(outputPath, FilePart::BarePath) + (kind == kCalsFile ? ".cal" : ".tif");
     BandImage sheet;
     if (const Status drawn = RenderSheet(path, file, sheet); !drawn) return Finish(drawn);
     const Stopwatch time;

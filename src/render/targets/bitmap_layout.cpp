@@ -114,16 +114,6 @@ void Rotate90Nibble(uint8_t* target, const uint8_t* source, int width, int heigh
     }
 }
 
-void Rotate90NibbleToByte(uint8_t* target, const uint8_t* source, int width, int height, bool padded) {
-    if (width < 1 || height < 1) return;
-    const size_t sourceRow = BitmapRowBytes(width, 4, true), targetRow = BitmapRowBytes(height, 8, padded);
-    for (int y = 0; y < height; ++y) {
-        const uint8_t* from = source + sourceRow * static_cast<size_t>(y);
-        uint8_t* to = target + targetRow * static_cast<size_t>(width - 1) + y;
-        for (int x = 0; x < width; ++x, to -= targetRow) *to = from[x / 2] >> (x % 2 ? 0 : 4) & 15;
-    }
-}
-
 void Rotate90Bitmap(uint8_t* target, const uint8_t* source, int width, int height, int bitsPerPixel) {
     switch (bitsPerPixel) {
         case 1: return Rotate90Mono(target, source, width, height, true);

@@ -14,8 +14,6 @@ void Rotate90Word(uint8_t* target, const uint8_t* source, int width, int height,
 void Rotate90Rgb(uint8_t* target, const uint8_t* source, int width, int height, bool padded);
 void Rotate90Mono(uint8_t* target, const uint8_t* source, int width, int height, bool padded);
 void Rotate90Nibble(uint8_t* target, const uint8_t* source, int width, int height, bool padded);
-/// Every 4-bit pixel becomes a byte of 0 to 15.
-void Rotate90NibbleToByte(uint8_t* target, const uint8_t* source, int width, int height, bool padded);
 /// Padded on both sides.
 void Rotate90Bitmap(uint8_t* target, const uint8_t* source, int width, int height, int bitsPerPixel);
 

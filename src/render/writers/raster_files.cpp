@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "drawing/units.h"
 #include "kits/tiff_writer.h"
 #include "platform/files.h"
 #include "platform/text.h"
@@ -10,7 +11,7 @@
 
 namespace {
 
-constexpr int kPlotUnitsPerInch = 1016, kRtlMargin = 100;
+constexpr int kRtlMargin = 100;
 
 std::array<uint8_t, 4> BigEndian(uint32_t value) {
     return {static_cast<uint8_t>(value >> 24), static_cast<uint8_t>(value >> 16), static_cast<uint8_t>(value >> 8),

@@ -19,7 +19,7 @@ class Archiver : public testing::Test {
 protected:
     std::string Path(const std::string& name) const { return JoinPath({m_folder.path().toStdString(), name}); }
     std::string File(const std::string& name) const {
-        std::filesystem::create_directories(GetFilePart(Path(name), 3));
+        std::filesystem::create_directories(GetFilePart(Path(name), FilePart::Folder));
         EXPECT_TRUE(SaveWholeFile(Path(name), "text of " + name));
         return Path(name);
     }

@@ -47,6 +47,16 @@ TEST_F(Settings, EachValueGoesToItsRootInItsForm) {
     EXPECT_TRUE(m_settings.GetAntialiasing());
 }
 
+TEST_F(Settings, ValuesStandUnderTheirStoredNames) {
+    CRegistryKey key;
+    key.SetRootKey(RegistryRoot::LocalMachine);
+    ASSERT_TRUE(key.SetKey("Software\\Dravik", true));
+    ASSERT_TRUE(key.WriteString("DateFormat", "%Y"));
+    ASSERT_TRUE(key.WriteInt("Problem: Error Code", 1));
+    EXPECT_EQ(m_settings.GetDateFormat(), "%Y");
+    EXPECT_TRUE(m_settings.GetProblemErrorCodeValue());
+}
+
 TEST_F(Settings, TempPathEndsWithASeparator) {
     for (const char* path : {"/data/tmp", "/data/tmp/"}) {
         EXPECT_TRUE(CRegistryManager().SetString(kSettingTempPath, path, true));

@@ -13,21 +13,9 @@ namespace {
 TEST(Strings, TableIsSortedAndKnowsItsTexts) {
     for (size_t i = 1; i < kProgramTextCount; ++i) EXPECT_LT(kProgramTexts[i - 1].id, kProgramTexts[i].id);
     EXPECT_EQ(LoadResString(115), "Dravik Professional");
-    EXPECT_EQ(LoadResString(61563), "AutoDetectFileColor");
+    EXPECT_EQ(LoadResString(61561), "Automatic");
     EXPECT_EQ(LoadResString(1), "");
     EXPECT_EQ(LoadResString(99999), "");
-}
-
-TEST(Strings, EverySettingHasItsOwnName) {
-    const struct { const char* name; int id; } settings[] = {
-#define NAME_AND_ID(name, id, root, kind, access) {#name, id},
-        DRAVIK_SETTINGS(NAME_AND_ID)
-#undef NAME_AND_ID
-    };
-    for (const auto& setting : settings) {
-        const bool keepsOldName = setting.id == kSettingProblemErrorCodeValue;
-        EXPECT_EQ(LoadProgramString(setting.id), keepsOldName ? "Problem: Error Code" : setting.name);
-    }
 }
 
 TEST(Strings, SecondTableReplacesTheTextsButNotTheSettings) {

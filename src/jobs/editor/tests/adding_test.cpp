@@ -26,7 +26,7 @@ protected:
         BringUp(view);
     }
     std::string Put(const std::string& name, const std::string& bytes = "IN;SP1;PU0,0;PD100,100;PU;") const {
-        EXPECT_TRUE(QDir(folder.path()).mkpath(QString::fromStdString("./" + GetFilePart(name, 3))));
+        EXPECT_TRUE(QDir(folder.path()).mkpath(QString::fromStdString("./" + GetFilePart(name, FilePart::Folder))));
         EXPECT_TRUE(SaveWholeFile(PathOf(name), bytes));
         return PathOf(name);
     }
@@ -165,7 +165,7 @@ TEST_F(AddingTest, ConvertedPagesNeverReplaceThoseOfTheJob) {
 
 TEST_F(AddingTest, ProcessingKeepsWhatCantBeConverted) {
     const auto put = [this](const std::string& path, int type) {
-        auto file = File(GetFilePart(path, 0));
+        auto file = File(GetFilePart(path, FilePart::Name));
         file->record->fileType = type;
         file->record->copies = 4;
         return file;

@@ -1,4 +1,5 @@
 #include "app/controls/command_ids.h"
+#include "app/core/utilities.h"
 #include "jobs/editor/job_formats.h"
 #include "jobs/editor/tests/job_file_fixture.h"
 #include "jobs/files/job_ticket.h"

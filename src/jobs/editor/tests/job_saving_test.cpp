@@ -183,7 +183,7 @@ TEST_F(SavingTest, NewJobsGetANameAndKind) {
         EXPECT_EQ(model.Path(), PathOf(c.file));
         EXPECT_EQ(model.SaveKind(), c.kind);
         EXPECT_TRUE(FileExists(PathOf(c.file)));
-        EXPECT_EQ(ReadField(model.Settings().jobName), GetFilePart(c.file, 1));
+        EXPECT_EQ(ReadField(model.Settings().jobName), GetFilePart(c.file, FilePart::BareName));
     }
     // The name with its extension is another file than the one that was typed.
     Put("taken.pjt", "precious");

@@ -58,7 +58,8 @@ TEST(JobValues, PathParts) {
     for (const Case& c : {Case{"C:\\plots\\a.b.plt", {"a.b.plt", "a.b", "plt", "C:\\plots", "C:\\plots\\a.b"}},
                           {"/jobs.old/plan", {"plan", "plan", "/jobs.old/plan", "/jobs.old", ""}},
                           {"plan.plt", {"plan.plt", "plan", "plt", "", "plan"}}}) {
-        for (int mode = 0; mode < 5; ++mode) EXPECT_EQ(GetPathPart(c.path, mode), c.parts[mode]) << c.path << mode;
+        for (int mode = 0; mode < 5; ++mode)
+            EXPECT_EQ(GetPathPart(c.path, static_cast<PathPart>(mode)), c.parts[mode]) << c.path << mode;
     }
 }
 

@@ -68,8 +68,8 @@ protected:
 
     static std::unique_ptr<CJobFileDef> MakeFile(const std::string& path, int type, const std::string& sheet) {
         auto file = CreateJobFileDef("1.0");
-        WriteField(file->record->folder, GetFilePart(path, 3));
-        WriteField(file->record->name, GetFilePart(path, 0));
+        WriteField(file->record->folder, GetFilePart(path, FilePart::Folder));
+        WriteField(file->record->name, GetFilePart(path, FilePart::Name));
         WriteField(file->record->paperSize, sheet);
         file->record->fileType = type;
         return file;
