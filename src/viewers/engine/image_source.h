@@ -29,7 +29,6 @@ class CImageSource {
 public:
     enum SourceClass { kRaster = 0, kVector = 1, kStamp = 2 };
 
-    int m_nFileKind = 1;   // group of the file type: 3 HP-GL, 8 CalComp, 10 TIFF and CALS, 16 PDF, 18, 21, 22; 1 any other
     int m_nPage = 0;       // from 0
     int m_nPageCount = 1;  // known after Load
     const CJobFileDef* m_pJobFile = nullptr;  // both stay the caller's and may be missing
