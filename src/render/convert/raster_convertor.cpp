@@ -121,8 +121,12 @@ Result<CRasterConvertor::LoadedFile> CRasterConvertor::LoadFile(const std::strin
     CreateEmptyPenTable(*file.penSet);
     file.penSet->rasterScaling = (m_nLoadOption & 2) != 0;
     const std::string penSetPath = ReadField(record.penSet);
-    if (!penSetPath.empty() && FileExists(penSetPath) && !IsPenSetUsable(LoadPenTable(penSetPath, *file.penSet)))
+    if (!penSetPath.empty() && !FileExists(penSetPath)) {
+        m_strNotice = Format("%s is drawn with the default pens: its pen set %s is missing.", path.c_str(), penSetPath.c_str());
+        TraceLog("%s", m_strNotice.c_str());
+    } else if (!penSetPath.empty() && !IsPenSetUsable(LoadPenTable(penSetPath, *file.penSet))) {
         return Failed("Loading", path, "the pen set " + penSetPath + " can't be read.");
+    }
 
     Result<std::unique_ptr<SheetPicture>> picture = Error{"stamps are not available."};
     if (IsDrawing(record.fileType)) {
@@ -170,11 +174,14 @@ Status CRasterConvertor::RenderFileToBand(const LoadedFile& file, const SheetSiz
     const IntSize whole = file.turn.SwapsSides() ? IntSize{placed.cy, placed.cx} : placed;
 
     // Only what falls on the band is drawn.
+    PictureOrder order{whole, m_nResolution * file.zoom, {}, bitsPerPixel};
+    const int more = file.picture->Overhang(order);
     const IntRect visible = IntRect{-corner.x, -corner.y, band.Width() - corner.x, band.Height() - corner.y}.Intersected(
-        {0, 0, placed.cx, placed.cy});
+        {-more, -more, placed.cx + more, placed.cy + more});
     if (visible.IsEmpty()) return {};
     const Stopwatch time;
-    auto drawn = file.picture->Draw({whole, m_nResolution * file.zoom, file.turn.Undo(visible, whole), bitsPerPixel});
+    order.part = file.turn.Undo(visible, whole);
+    auto drawn = file.picture->Draw(order);
     if (!drawn) return Failed("Drawing", file.path, drawn.Failure().text);
     TraceLog(">>DRAW:%d", time.Milliseconds());
     PicturePart& part = drawn.Value();

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cmath>
 #include <filesystem>
 
@@ -21,6 +22,8 @@ public:
         return {static_cast<float>(m_size.cx) / kPlotUnitsPerInch, static_cast<float>(m_size.cy) / kPlotUnitsPerInch};
     }
 
+    int Overhang(const PictureOrder& order) const override { return m_reader->Overhang(Mapping(order)); }
+
     Result<PicturePart> Draw(const PictureOrder& order) override {
         const IntRect& part = order.part;
         auto bitmap = CreateDIB(part.Width(), part.Height(), order.bitsPerPixel);
@@ -32,16 +35,13 @@ public:
         target.SelectBitmap(bitmap.Value());
         if (target.PrepareTarget() == 0) return Error{"the drawing can't be drawn."};
 
-        _tagRenderParams params;
-        params.page = m_page;
-        params.window = Window(order);
-        params.pageRect = {0, 0, static_cast<float>(order.whole.cx), static_cast<float>(order.whole.cy)};
+        _tagRenderParams params = Mapping(order);
+        params.overhang = std::max({0, -part.left, -part.top, part.right - order.whole.cx, part.bottom - order.whole.cy});
         params.origin = {part.left, part.top};
         params.resolution = RoundToInt(order.dpi);
         params.bitsPerPixel = order.bitsPerPixel;
         params.directColour = !oneBit;
         params.greyConversion = order.bitsPerPixel == 8;
-        params.penSet = &m_penSet;
 
         bool drawn = true;
         if (!oneBit) m_reader->Render(params, target);
@@ -54,6 +54,14 @@ public:
     }
 
 private:
+    _tagRenderParams Mapping(const PictureOrder& order) const {
+        _tagRenderParams params;
+        params.page = m_page;
+        params.window = Window(order);
+        params.pageRect = {0, 0, static_cast<float>(order.whole.cx), static_cast<float>(order.whole.cy)};
+        params.penSet = &m_penSet;
+        return params;
+    }
     PlotBox Window(const PictureOrder& order) const {
         double width = m_size.cx, height = m_size.cy;
         if (m_reader->Plot().PageCount() > 0) {

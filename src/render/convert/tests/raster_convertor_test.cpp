@@ -121,6 +121,35 @@ TEST_F(RasterConvertor, DrawingsAreTrueToScale) {
     }
 }
 
+TEST_F(RasterConvertor, TheOutermostLinesKeepTheirWidth) {
+    // Lines of 5.08 mm: 20 pixels.
+    const std::string plot = Save("wide.plt", "INSP1PW5.08;PU0,0PD3048,0PD3048,2032PD0,2032PD0,0");
+    struct Case { int rotation; float shift, margin; IntRect ink; };
+    for (const Case& c : {Case{0, 1, 0, {90, 90, 311, 411}}, {90, 1, 0, {90, 90, 411, 311}}, {0, 0, 0, {0, 0, 211, 311}},
+                          {0, 1, 1, {100, 100, 311, 411}}}) {
+        const auto file = MakeFile(plot, kPlot, "6x6");
+        file->record->rotation = static_cast<int16_t>(c.rotation);
+        file->record->placement = kJobPlaceByOffset;
+        file->record->shiftX = file->record->shiftY = c.shift;
+        file->record->marginLeft = file->record->marginTop = c.margin;
+        CRasterConvertor converter;
+        converter.SetResolution(100, 100);
+        const IntRect ink = Convert(plot, *file, std::move(converter)).Ink();
+        for (const auto& [side, wanted] : {std::pair{ink.left, c.ink.left}, {ink.top, c.ink.top}, {ink.right, c.ink.right},
+                                           {ink.bottom, c.ink.bottom}})
+            EXPECT_NEAR(side, wanted, 2) << testing::PrintToString(ink);
+    }
+}
+
+TEST_F(RasterConvertor, AMissingPenSetIsTold) {
+    const std::string plot = SavePlot();
+    const auto file = MakeFile(plot, kPlot, "4x4");
+    WriteField(file->record->penSet, "/nowhere/thick.ppn");
+    CRasterConvertor converter;
+    EXPECT_EQ(converter.RipToMonoRaster(plot, Path("out"), *file, CRasterConvertor::kTiffFile), 0);
+    EXPECT_NE(converter.m_strNotice.find("thick.ppn"), std::string::npos) << converter.m_strNotice;
+}
+
 TEST_F(RasterConvertor, ScansComeOutAtTheirSizeAndTurned) {
     const std::string scan = SaveScan(320, 160, 200);
     struct Case { int dpi; int zoom; int rotation; bool mirror; int width, height; IntPoint white; };
