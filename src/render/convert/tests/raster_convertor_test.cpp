@@ -181,6 +181,24 @@ TEST_F(RasterConvertor, ScansComeOutAtTheirSizeAndTurned) {
     }
 }
 
+TEST_F(RasterConvertor, OfEnlargedScansOnlyTheSheetIsMade) {
+    // Whole, the picture would have 96,000 x 48,000 pixels and more than a sheet may hold.
+    const std::string scan = SaveScan(3200, 1600, 100);
+    for (const int zoom : {2000, 2999}) {
+        const auto file = MakeFile(scan, kTiff, "4x2");
+        file->record->zoom = static_cast<int16_t>(zoom);
+        file->record->placement = kJobPlaceByOffset;
+        file->record->shiftX = 2 - 0.16f * static_cast<float>(zoom), file->record->shiftY = 1 - 0.08f * static_cast<float>(zoom);
+        CRasterConvertor converter;
+        converter.SetResolution(100, 100);
+        const Picture picture = Convert(scan, *file, std::move(converter));
+        // The corner of the white quarter lies in the middle.
+        EXPECT_FALSE(picture.Black(190, 90)) << zoom;
+        EXPECT_TRUE(picture.Black(210, 90)) << zoom;
+        EXPECT_TRUE(picture.Black(190, 110)) << zoom;
+    }
+}
+
 TEST_F(RasterConvertor, FilesLieWhereTheRecordSays) {
     const std::string scan = SaveScan(200, 100, 100);  // 2 x 1 inches
     struct Case { const char* name; std::function<void(_tagJobFileInfo&)> change; IntRect ink; };
