@@ -365,6 +365,29 @@ TEST_F(RasterConvertor, ColourBandsMakeTheWholeSheet) {
     }
 }
 
+TEST_F(RasterConvertor, ThinSlantedLinesOfPdfFilesStayBlack) {
+    const std::string line = "0.1 w 10 10 m 130 60 l S";
+    const std::string pdf = Save("thin.pdf", "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n"
+                                             "2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj\n"
+                                             "3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 144 72]/Contents 4 0 R>>endobj\n"
+                                             "4 0 obj<</Length " + std::to_string(line.size()) + ">>stream\n" + line +
+                                             "\nendstream endobj\ntrailer<</Size 5/Root 1 0 R>>\n%%EOF\n");
+    const auto file = MakeFile(pdf, kPdf, "2x1");
+    CRasterConvertor converter;
+    converter.SetResolution(300, 300);
+    int black = 0, grey = 0;
+    EXPECT_EQ(converter.RipToColorRaster(pdf, *file, 24, [&](DeviceBitmap& band, int, int) -> Status {
+        for (int y = 0; y < band.Height(); ++y)
+            for (int x = 0; x < band.Width(); ++x) {
+                const ColorRef colour = band.ColorOf(band.GetPixelValue(x, y));
+                black += colour == kBlack, grey += colour != kBlack && colour != kWhite;
+            }
+        return {};
+    }), 0) << converter.m_strError;
+    EXPECT_GE(black, 500);
+    EXPECT_EQ(grey, 0);
+}
+
 TEST_F(RasterConvertor, DrawingsLieTheSameInDotsAndColours) {
     const std::string plot = SavePlot();
     const auto file = MakeFile(plot, kPlot, "4x6");
