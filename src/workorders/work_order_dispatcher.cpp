@@ -12,6 +12,7 @@
 #include "platform/identity.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "queues/queue_job_files.h"
 #include "workorders/client_destinations.h"
 #include "workorders/set_folder.h"
 #include "workorders/work_order_generator.h"
@@ -19,6 +20,7 @@
 namespace {
 
 constexpr int kBoxMilliseconds = 10000;
+constexpr int kKestrinMode3 = 3;  // "PLP Mode-3"
 
 /// How often a set is printed: once for every set that its recipients get. 0: not at all.
 int CopiesOf(const _tagWorkOrderData& order, const _tagMOSectionInfo& set) {
@@ -77,6 +79,12 @@ std::string OutputFolder(const std::string& base, const _tagJobSettings& setting
     std::error_code error;
     std::filesystem::create_directories(folder, error);
     return error ? base : folder;
+}
+
+/// Two sets under one number would take each other's place.
+std::string KestrinNumber(const QueueOptions& options, const std::string& folder, bool isNumbered, size_t position) {
+    if (options.kestrinType == kKestrinMode3) return options.kestrinJobNumber + (position > 0 ? std::to_string(position) : "");
+    return isNumbered && position == 0 ? options.kestrinJobNumber : GetNextJobNumber(JoinPath({folder, "LATEST.NUM"}));
 }
 
 void TakeOutput(CDispatchInfo& item, const QueueOptions& options, const std::string& jobPath, bool fromQueue) {
@@ -165,6 +173,8 @@ bool CWorkOrderDispatcher::SendToPrinter(bool useQueueSettings) {
         if (copies == 0) continue;
         auto item = MakeItem(*set, copies, target, useQueueSettings);
         if (!item) return false;
+        if (kind == kDispatchKestrinFolder)
+            item->kestrinJobNumber = KestrinNumber(target.options, item->kestrinFolder, !useQueueSettings, items.size());
         items.push_back(std::move(item));
     }
     m_services.postBatch(std::move(items));
@@ -219,8 +229,7 @@ std::unique_ptr<CDispatchInfo> CWorkOrderDispatcher::MakeItem(const _tagMOSectio
     if (kind == kDispatchKestrinFolder) {
         item->kestrinType = options.kestrinType;
         item->kestrinFolder =
-            options.kestrinType == 3 ? options.kestrinFolder : GetFilePart(options.kestrinFolder, FilePart::Folder);
-        item->kestrinJobNumber = options.kestrinJobNumber;
+            options.kestrinType == kKestrinMode3 ? options.kestrinFolder : GetFilePart(options.kestrinFolder, FilePart::Folder);
     }
     if (kind == kDispatchToFile) TakeOutput(*item, options, set.JobPath, fromQueue);
     return item;
