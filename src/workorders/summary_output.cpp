@@ -1,8 +1,4 @@
-#include <QBuffer>
 #include <QDesktopServices>
-#include <QPageSize>
-#include <QPdfWriter>
-#include <QTextDocument>
 #include <QUrl>
 #include <filesystem>
 #include <system_error>
@@ -16,7 +12,7 @@
 #include "platform/paths.h"
 #include "platform/registry.h"
 #include "platform/text.h"
-#include "workorders/summary_printing.h"
+#include "workorders/summary_pages.h"
 #include "workorders/work_order_generator.h"
 
 namespace {
@@ -32,20 +28,9 @@ int PageLength(const char* name, int usual) {
     return stored > 0 ? stored : usual;
 }
 
-Status WritePdf(const std::string& path, const std::string& title, const std::string& text, bool html) {
-    QBuffer bytes;
-    bytes.open(QIODevice::WriteOnly);
-    QPdfWriter writer(&bytes);
-    writer.setTitle(QString::fromStdString("WorkOrder " + title));
-    const QSizeF size(PageLength("TransmittalWidth", 792), PageLength("TransmittalLength", 1224));
-    writer.setPageSize(QPageSize(size, QPageSize::Point, {}, QPageSize::ExactMatch));
-    QTextDocument document;
-    FillSummaryDocument(document, text, html);
-    document.print(&writer);
-    return SaveWholeFile(path, bytes.data().toStdString());
-}
-
-Status PrintText(const std::string& path, const std::string& printer) {
+Status Print(const std::string& path, const std::string& summary, bool html, const std::string& title, std::string printer) {
+    if (printer.empty()) printer = SystemSpooler().Refresh()->defaultPrinter;
+    if (html) return PrintSummaryPage(summary, title, printer, SystemSpooler());
     std::string problem;
     const int failed = SendFileToPrinterRaw(printer, path, path, problem);
     return failed == 0 ? Status() : Status(Error{Format("%s (%d)", problem.c_str(), failed)});
@@ -74,9 +59,10 @@ std::string CDvWorkOrderGenerator::GenerateSummaryOutput(const std::string& fold
     const std::string path = JoinPath({folder, SafeComponent(name + (m_html ? ".htm" : ".txt"))});
     if (!told(SaveWholeFile(path, GetSummary()))) return {};
     if (show) Show(path);
-    if (print)
-        told(m_html ? PrintSummaryPages(GetSummary(), name, printer) : PrintText(path, printer),
-             LoadResString(kTextPrintFailed));
-    if (pdf) told(WritePdf(path + ".pdf", name, GetSummary(), m_html));
+    if (print) told(Print(path, GetSummary(), m_html, name, printer), LoadResString(kTextPrintFailed));
+    if (pdf) {
+        const int width = PageLength("TransmittalWidth", 792), height = PageLength("TransmittalLength", 1224);
+        told(SaveWholeFile(path + ".pdf", MakeSummaryPdf(GetSummary(), m_html, name, width, height)));
+    }
     return path;
 }

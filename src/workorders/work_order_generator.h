@@ -23,7 +23,8 @@ public:
     bool GenerateSummaryFromFile(const std::string& path, _tagWorkOrderData& order, bool listFiles);
     bool GenerateSummaryFromRecord(const std::string& orderNumber, _tagWorkOrderData& order);
     /// Writes the summary to "NAME.htm" or "NAME.txt" in the folder and gives the path. Shows it, prints it and makes
-    /// "NAME.htm.pdf" of it as asked. Without a printer name the operator chooses one. Failures are told to the operator.
+    /// "NAME.htm.pdf" of it as asked. An empty printer name means the user's usual
+    /// printer. Failures are told to the operator.
     std::string GenerateSummaryOutput(const std::string& folder, const std::string& name, bool show, bool print, bool pdf,
                                       const std::string& printer = {});
 

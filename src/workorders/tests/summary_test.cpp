@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include "platform/print/tests/cups_server.h"
+#include "workorders/summary_pages.h"
 #include "workorders/tests/order_fixture.h"
 #include "workorders/work_order_generator.h"
 
@@ -66,6 +68,15 @@ TEST_F(Summary, HoldsTheWholeOrder) {
     EXPECT_EQ(ReadWholeFile(path).Value(), page.GetSummary());
     EXPECT_NE(ReadWholeFile(path + ".pdf").Value().find("/MediaBox [0 0 792.000000 1224.000000]"), std::string::npos);
     EXPECT_EQ(plain.GenerateSummaryOutput(out.In("Logs/"), "../Order", false, false, false), out.In("Logs/.._Order.txt"));
+}
+
+TEST(SummaryPage, ComesOutOfThePrinter) {
+    const CupsServer server;
+    Spooler spooler(server.Name());
+    const Status printed = PrintSummaryPage("<h2>Order</h2>", "17", "plotter", spooler);
+    ASSERT_TRUE(printed) << printed.Failure().text;
+    EXPECT_FALSE(server.Take("plotter").empty());
+    EXPECT_FALSE(PrintSummaryPage("x", "17", "nowhere", spooler));
 }
 
 }  // namespace
