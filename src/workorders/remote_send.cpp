@@ -76,10 +76,8 @@ bool CWorkOrderDispatcher::SendRemote(const _tagFTPLocation* location) {
     ReportStatus("Removing temporary files");
     std::error_code ignored;
     std::filesystem::remove(archive, ignored);
-    // An order that was opened elsewhere is the operator's own.
-    if (IsBelowFolder(temporary, folder) &&
-        GetFilePart(folder, FilePart::Name) == GetFilePart(m_workOrderFile, FilePart::BareName))
-        DeleteFolder(folder);
+    // Only what was made for this send: an order that was opened elsewhere is the operator's own.
+    if (folder == JoinPath({temporary, GetFilePart(m_workOrderFile, FilePart::BareName)})) DeleteFolder(folder);
     ReportStatus("Work order dispatched successfully");
     ReportFinished("Work order dispatched successfully");
     return true;

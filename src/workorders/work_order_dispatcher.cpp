@@ -83,7 +83,8 @@ std::string OutputFolder(const std::string& base, const _tagJobSettings& setting
 
 /// Two sets under one number would take each other's place.
 std::string KestrinNumber(const QueueOptions& options, const std::string& folder, bool isNumbered, size_t position) {
-    if (options.kestrinType == kKestrinMode3) return options.kestrinJobNumber + (position > 0 ? std::to_string(position) : "");
+    if (options.kestrinType == kKestrinMode3)
+        return options.kestrinJobNumber + (position > 0 ? std::to_string(position) : "");
     return isNumbered && position == 0 ? options.kestrinJobNumber : GetNextJobNumber(JoinPath({folder, "LATEST.NUM"}));
 }
 
@@ -228,8 +229,8 @@ std::unique_ptr<CDispatchInfo> CWorkOrderDispatcher::MakeItem(const _tagMOSectio
     item->passThrough = options.passthru;
     if (kind == kDispatchKestrinFolder) {
         item->kestrinType = options.kestrinType;
-        item->kestrinFolder =
-            options.kestrinType == kKestrinMode3 ? options.kestrinFolder : GetFilePart(options.kestrinFolder, FilePart::Folder);
+        item->kestrinFolder = options.kestrinType == kKestrinMode3 ? options.kestrinFolder
+                                                                   : GetFilePart(options.kestrinFolder, FilePart::Folder);
     }
     if (kind == kDispatchToFile) TakeOutput(*item, options, set.JobPath, fromQueue);
     return item;

@@ -9,6 +9,7 @@
 #include "kits/tests/servers.h"
 #include "platform/threads.h"
 #include "workorders/client_destinations.h"
+#include "workorders/summary_pages.h"
 #include "workorders/tests/order_fixture.h"
 #include "workorders/work_order_generator.h"
 
@@ -139,7 +140,8 @@ TEST_F(WorkOrderDispatcher, PrintsEachSetForItsRecipients) {
         _tagWorkOrderData order;
         for (size_t i = 0; i < c.sets.size(); ++i)
             AddSet(order, "Set" + std::to_string(i), SaveJob("Job", List(File("plan.plt"))), c.sets[i]);
-        chosen = {.options = {.destinationKind = kDispatchPrint}, .device = &printer};
+        chosen.options.destinationKind = kDispatchPrint;
+        chosen.device = &printer;
         CWorkOrderDispatcher dispatcher(services, Submit(order));
         ASSERT_TRUE(dispatcher.DispatchWorkOrder(kWorkOrderToPrinter, -1, false)) << dispatcher.GetMessage();
         std::vector<int> copies;
@@ -153,18 +155,22 @@ TEST_F(WorkOrderDispatcher, TransmittalComesFirst) {
     AddSet(order, "Plans", SaveJob("Job", List(File("a.plt"), File("b.plt"))), {1});
     order.FormUserName = "Bob";
     const std::string package = Submit(order);
-    QueueOptions queue{.destinationKind = kDispatchToFile, .roll = 3, .outputFolder = out.path, .jobNameSubfolder = true};
+    QueueOptions queue;
+    queue.destinationKind = kDispatchToFile;
+    queue.roll = 3;
+    queue.outputFolder = out.path;
+    queue.jobNameSubfolder = true;
     for (const bool reverse : {false, true}) {
         queue.backToFront = reverse;
         CWorkOrderDispatcher dispatcher(services, package, {}, &queue);
-        dispatcher.TransmittalPath = Put("letter.txt", "letter");
+        dispatcher.TransmittalPath = Put("letter.pdf", MakeSummaryPdf("letter", false, "17", 600, 800));
         ASSERT_TRUE(dispatcher.DispatchWorkOrder(kWorkOrderToPrinter, -1, true)) << dispatcher.GetMessage();
         ASSERT_EQ(posted.size(), 1u);
         const CDispatchInfo& item = *posted[0];
         std::vector<std::string> names;
         for (const auto& file : item.files) names.push_back(ReadField(file->record->name));
         if (reverse) std::ranges::reverse(names);
-        EXPECT_EQ(names[0], "letter.txt");
+        EXPECT_EQ(names[0], "letter.pdf");
         EXPECT_EQ(item.settings.roll, 3);
         EXPECT_EQ(item.jobPath, package);
         EXPECT_EQ(item.outputFolder, out.In("Bob_Order [1]_Job"));
