@@ -1,7 +1,7 @@
 #pragma once
 
+#include <map>
 #include <string>
-#include <vector>
 
 #include "jobs/records/job_tree.h"
 #include "platform/operator.h"
@@ -37,10 +37,12 @@ public:
 
 private:
     bool Fail(const std::string& text);
-    bool CopyIntoQueue(const CQueueInfo& queue, const std::string& number);
-    bool CopyFileDefinition(const std::string& jobFolder, CJobFileDef& file);
+    bool CopyIntoQueue(const std::string& number);
+    bool CopyFileDefinition(CJobFileDef& file);
+    std::string CopyOnce(const std::string& source);
 
     const QueueSend m_job;
     std::string m_message;
-    std::vector<std::string> m_copiedSources;
+    std::string m_hidden;                         // the job's folder while it is filled
+    std::map<std::string, std::string> m_copies;  // source -> its place below the job's folder
 };

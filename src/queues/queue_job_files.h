@@ -4,6 +4,9 @@
 
 #include "jobs/records/job_tree.h"
 
+/// The log's date format with the time: how jobs and the print monitor write a date.
+std::string DateTimeFormat();
+
 // Job files that other programs write by hand, and the job counters of queue folders.
 
 /// A text file (".txt") with one drawing a line; missing ones are left out. False when the file can't be read.

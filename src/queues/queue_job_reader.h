@@ -6,7 +6,8 @@
 #include <string>
 #include <vector>
 
-#include "jobs/records/job_records.h"
+#include "jobs/records/job_tree.h"
+#include "platform/result.h"
 
 /// Columns of the job list, in the order of its header text.
 enum QueueJobColumn {
@@ -22,6 +23,7 @@ struct QueueJobRow {
     int status = kJobPending;  // JobStatus
     QueueJobKind kind = kQueueJobTicket;
     std::array<std::string, kQueueColumnCount> cells;
+    bool damaged = false;      // can't be read; the reason is in its cell
     std::optional<uint32_t> textColor;  // 0xRRGGBB; none: the list's own
 };
 
@@ -46,10 +48,11 @@ public:
     CQueueJobReader(const std::string& queueFile, IQueueJobList& list);
     virtual ~CQueueJobReader() = default;
 
-    /// Reads the queue anew; unpacks packages that wait there. What is listed now is not reported as an arrival later.
+    /// Reads the queue anew; unpacks packages that wait there.
     bool Refresh();
     /// Row -1 appends (or updates the row that shows the path already); else the row is read again by its own path.
     bool AddJob(const std::string& path, int row, bool sortAgain);
+    /// The jobs given count as taken (see TakeQueueJob): they are the caller's to work on.
     void CollectByStatus(std::vector<std::string>& paths, int status) const;
     void ClearList() { m_list.Clear(); }
 
@@ -57,6 +60,9 @@ private:
     std::string m_folder;
     IQueueJobList& m_list;
 };
+
+/// The whole job ticket. One of the older version is refused: converting it asks the operator, which a list must not.
+Status ReadTicket(const std::string& path, CJobDef& job);
 
 /// Nothing for what is no job, and for a work order without a set. A job that can't be read is a row with status "Error" and
 /// the reason.

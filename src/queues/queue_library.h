@@ -41,7 +41,8 @@ int CreateQueue(CQueueInfo& queue);
 int ModifyQueue(CQueueInfo& queue);
 /// The queue's path and name are those of the given file, wherever the folder lies now. A failure leaves the record as it was.
 int GetQueueInfo(const std::string& queueFile, CQueueInfo& queue);
-/// Reports what arrives from now on, and what arrived since the queue was last read (see NoteWaitingJobs).
+/// Reports what arrives from now on and what arrived while nobody watched: every job that was not taken yet, but no ticket
+/// that was worked on already (its status isn't "Pending").
 int MonitorQueue(const _tagQueueMonitorInfo& info);
 /// Never from within a callback. A queue that isn't watched any more is a success.
 int StopMonitoringQueue(const std::string& queuePath, const std::string& queueName);
@@ -51,10 +52,7 @@ int DoesQueueIsMonitoringByAnyOne(const std::string& queueFile, std::string& tex
 std::string GetLastQueueError();
 void CleanQueueLibray();
 
-// A queue remembers in its own folder which jobs were taken, so that every job is taken once: over restarts, and when two
-// stations overlap.
-
-/// To be asked before an arrived job is worked on (WM_QUEUE_NEWJOB): true for the first asker only.
+/// To be asked before an arrived job is worked on (WM_QUEUE_NEWJOB): true for the first asker only. The queue remembers it in
+/// its own folder, so every job is taken once, over restarts and when two stations overlap. A job whose file was deleted is
+/// forgotten.
 bool TakeQueueJob(const std::string& path);
-/// These jobs are in the operator's list already and are not reported as arrivals. CQueueJobReader::Refresh calls it.
-void NoteWaitingJobs(const std::string& queueFolder, const std::vector<std::string>& paths);
