@@ -84,7 +84,6 @@ struct Boxes : OperatorWindows {
         return answer;
     }
     std::optional<std::string> AskText(const std::string&, const std::string&, bool) override { return {}; }
-    std::optional<int> AskChoice(const std::string&, const std::vector<std::string>&, int) override { return {}; }
     std::unique_ptr<Progress> BeginProgress(const std::string&, int) override { return nullptr; }
     std::vector<std::string> texts;
 };

@@ -38,7 +38,6 @@ public:
         return (style & kBoxButtons) == kBoxYesNo ? kAnswerYes : kAnswerOk;
     }
     std::optional<std::string> AskText(const std::string&, const std::string&, bool) override { return std::nullopt; }
-    std::optional<int> AskChoice(const std::string&, const std::vector<std::string>&, int) override { return std::nullopt; }
     std::unique_ptr<Progress> BeginProgress(const std::string&, int) override { return nullptr; }
 
     std::vector<std::string> asked;
