@@ -17,6 +17,7 @@
 #include "queues/package.h"
 #include "queues/queue_handler.h"
 #include "queues/queue_job_reader.h"
+#include "queues/tests/plain_job_list.h"
 
 namespace {
 
@@ -54,21 +55,6 @@ public:
     void OnError(std::string, std::string text) override { std::printf("%s\n", text.c_str()); }
 };
 
-/// The waiting jobs are taken from the list, as at the start of a print monitor.
-class List : public IQueueJobList {
-public:
-    int GetRowCount() const override { return static_cast<int>(m_rows.size()); }
-    const QueueJobRow& GetRow(int row) const override { return m_rows[static_cast<size_t>(row)]; }
-    int AddRow(QueueJobRow row) override { return m_rows.push_back(std::move(row)), GetRowCount() - 1; }
-    void SetRow(int row, QueueJobRow content) override { m_rows[static_cast<size_t>(row)] = std::move(content); }
-    void ShowRow(int) override {}
-    void SortAgain() override {}
-    void Clear() override { m_rows.clear(); }
-
-private:
-    std::vector<QueueJobRow> m_rows;
-};
-
 int Fail() {
     std::fprintf(stderr, "%s\n", GetLastQueueError().c_str());
     return EXIT_FAILURE;
@@ -103,7 +89,7 @@ int main(int argc, char** argv) {
     info.force = arguments.size() > 1;
     info.callback = &jobs;
 
-    List list;
+    PlainJobList list;  // the waiting jobs are taken from it, as at the start of a print monitor
     CQueueJobReader reader(arguments[0], list);
     reader.Refresh();
     std::vector<std::string> waiting;

@@ -21,10 +21,9 @@ namespace {
 
 /// Programs on other machines close and open a file several times while they copy.
 constexpr auto kQuiet = 300ms;
-constexpr auto kSettled = 2s, kSettledRemote = 5s;
 /// A file that its content says is cut off.
 constexpr auto kGivenUp = 60s;
-constexpr std::chrono::milliseconds kStep = 100ms, kStepRemote = 1s;
+constexpr std::chrono::milliseconds kStep = 100ms, kStepRemote = 500ms;
 /// Events can be lost: everything is looked at from time to time.
 constexpr auto kSafetyLook = 30s;
 
@@ -61,7 +60,7 @@ void FolderWatcher::Run(std::stop_token stop) {
         }
         if (m_settings.instant || look) ReportComplete(stop);
         if (look && !m_settings.instant && !m_waiting.empty())
-            m_nextLook = std::min<Clock::time_point>(m_nextLook, Clock::now() + (m_remote ? kSettledRemote : kSettled));
+            m_nextLook = std::min<Clock::time_point>(m_nextLook, Clock::now() + m_settings.settled);
         if (stop.stop_requested()) return;
         Wait();
         ReadEvents();
@@ -214,7 +213,7 @@ bool FolderWatcher::IsComplete(const std::string& name, Candidate& candidate) {
     const Writer writer = m_remote ? Writer::Unknown : FindWriter(path);
     if (writer == Writer::Busy) return false;
     const bool told = writer == Writer::None || (candidate.closed && !m_remote);
-    if (!told && unchanged < (m_remote ? kSettledRemote : kSettled)) return false;
+    if (!told && unchanged < m_settings.settled) return false;
     return unchanged >= kGivenUp || !m_settings.whole || m_settings.whole(path);
 }
 

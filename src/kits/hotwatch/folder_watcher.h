@@ -20,6 +20,7 @@ struct WatchSettings {
     std::function<bool(const std::string& path)> whole;
     bool instant = true;  // else arrivals are looked for once every interval
     std::chrono::milliseconds interval = std::chrono::seconds(15);
+    std::chrono::milliseconds settled = std::chrono::seconds(5);  // without change: complete, where no writer can be seen
     bool onlyByLooking = false;  // as on remote folders, which tell nothing
 };
 

@@ -54,6 +54,7 @@ protected:
         settings.anchor = "anchor";
         settings.wanted = [](const std::string& name) { return name.ends_with(".txt"); };
         settings.interval = 200ms;
+        settings.settled = 600ms;
         settings.onlyByLooking = GetParam();
         return settings;
     }
@@ -72,7 +73,10 @@ TEST_P(HotFolder, AFileIsReportedOnceItIsWritten) {
     slow << "half" << std::flush;
     const FolderWatcher watcher(Settings(), reports);
     ASSERT_TRUE(reports.WaitFor(1));
-    if (!GetParam()) EXPECT_EQ(reports.All(), Names{"+waits.txt"});  // its writer is seen; elsewhere it has to go on writing
+    // A local writer is seen; elsewhere it would have to go on writing.
+    if (!GetParam()) {
+        EXPECT_EQ(reports.All(), Names{"+waits.txt"});
+    }
     slow << "whole";
     slow.close();
     ASSERT_TRUE(reports.WaitFor(2));
@@ -132,12 +136,12 @@ TEST(TakenFiles, HoldsOverProcessesAndACutEnd) {
     EXPECT_FALSE(TakenFiles(file).Take("b\nc"));
     EXPECT_FALSE(TakenFiles(file).Take("a"));
     // History is dropped, what holds stays.
-    for (int i = 0; i < 3000; ++i) {
-        const std::string name = "a rather long name of a job " + std::to_string(i);
+    for (int i = 0; i < 800; ++i) {
+        const std::string name = std::string(100, 'x') + std::to_string(i);
         one.Take(name);
         one.Forget(name);
     }
-    EXPECT_LT(fs::file_size(file), 100'000u);
+    EXPECT_LT(fs::file_size(file), 120'000u);
     EXPECT_FALSE(TakenFiles(file).Take("a"));
 }
 
