@@ -3,6 +3,9 @@
 #ifdef WITH_JOBS_EDITOR
 #include "jobs/editor/plot_list_view.h"
 #endif
+#ifdef WITH_QUEUES_SENDTO
+#include "queues/sendto/queue_commands.h"
+#endif
 
 FrameParts MakeFrameParts() {
     FrameParts parts;
@@ -10,6 +13,9 @@ FrameParts MakeFrameParts() {
     parts.documents[DocumentKind::Job] = [](IMainFrame& frame, const std::string& path) {
         return std::make_unique<CPlotListView>(frame, path);
     };
+#endif
+#ifdef WITH_QUEUES_SENDTO
+    AddQueuesSendto(parts);
 #endif
     return parts;
 }
