@@ -4,6 +4,7 @@
 #include <QApplication>
 #include <chrono>
 #include <cstdio>
+#include <thread>
 
 #include "app/controls/frame_parts.h"
 #include "app/controls/house_style.h"
@@ -28,9 +29,14 @@ void AddTrialDevices(CDeviceManager& devices, int count) {
         device.HasFolder = i % 2 == 0;
         device.FolderName = "Folder 2400";
         device.FoldPresets = {{1, "Standard"}, {7, "Fan 190"}};
+        device.UseWindowsDriver = true;  // of a printer that isn't there
+        device.WindowsSharedPrinter = "missing";
         devices.AddDevice(device);
     }
-    for (const PrinterQueue& printer : SystemSpooler().Refresh()->printers) {
+    PicturePtr picture = SystemSpooler().Printers();
+    for (int i = 0; i < 20 && picture->printers.empty(); ++i, picture = SystemSpooler().Printers())
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    for (const PrinterQueue& printer : picture->printers) {
         CDeviceInfo device;
         device.DeviceName = device.WindowsSharedPrinter = printer.name;
         device.UseWindowsDriver = true;

@@ -198,7 +198,9 @@ void CPrinterQueueOptionsPage::FillPrinters() {
 
 void CPrinterQueueOptionsPage::ChooseKind() {
     const bool toPrinter = m_toPrinter->isChecked();
-    m_printers->setEnabled(toPrinter && m_request.fixedPrinter.empty());
+    // A fixed printer that is gone leaves the choice to the operator.
+    const DevicePtr device = Selected();
+    m_printers->setEnabled(toPrinter && !(device && SameNoCase(device->DeviceName, m_request.fixedPrinter)));
     m_queues->setEnabled(!toPrinter);
     m_browse->setEnabled(!toPrinter);
     if (toPrinter) {
@@ -271,6 +273,7 @@ void CPrinterQueueOptionsPage::ShowPapers() {
     FillList(*m_papers, "-----Select Paper Size-----", queue ? queue->papers : std::vector<PrinterPaper>());
     FillList(*m_trays, "-----Select Media Bin-----", queue ? queue->sources : std::vector<PrinterSource>());
     m_papers->setCurrentIndex(paper.isEmpty() ? 0 : std::max(m_papers->findText(paper), 0));
+    if (m_papers->currentIndex() > 0) m_wantedPaper.clear();
     const int kept = tray.isEmpty() ? -1 : m_trays->findText(tray);
     m_trays->setCurrentIndex(kept > 0 ? kept : FindUsualTray(*m_trays));
     m_papers->setToolTip(queue ? QString() : QString::fromStdString(m_picture->failure));
@@ -285,7 +288,7 @@ void CPrinterQueueOptionsPage::LoadPreset(const QueueOptions& options) {
     if (options.outputTray >= 0) m_outputTray->setCurrentIndex(options.outputTray == 1);
     m_fold->Load(options);
     m_rolls->Choose(options.roll);
-    m_wantedRoll = options.roll;
+    if (m_rolls->Chosen() != options.roll) m_wantedRoll = options.roll;  // the printer hasn't told of it yet
     m_wantedPaper = options.paperSizeName;
     ShowPapers();
     if (m_request.kind == kDispatchQueue) m_queues->Choose(options.queueFile);
@@ -366,10 +369,12 @@ void CPrinterQueueOptionsPage::Take(SendToChoice& choice) const {
     choice.leaveHighResolution = m_noHighResolution->isChecked();
     if (m_quality->isVisibleTo(this)) choice.quality = m_quality->currentText().toStdString();
 
-    options.paperSizeId = -1;
-    options.paperSizeName.clear();
-    options.paperWidth = options.paperLength = 0;
     const PrinterQueue* driver = DriverQueue();
+    if (driver || options.printerName != m_request.preset.printerName) {  // else the server can't say what became of the paper
+        options.paperSizeId = -1;
+        options.paperSizeName.clear();
+        options.paperWidth = options.paperLength = 0;
+    }
     const int paper = m_papers->currentIndex() - 1, tray = m_trays->currentIndex() - 1;
     if (driver && paper >= 0 && paper < static_cast<int>(driver->papers.size())) {
         const PrinterPaper& chosen = driver->papers[static_cast<size_t>(paper)];

@@ -296,7 +296,9 @@ void CQueueActionPage::Load() {
 bool CQueueActionPage::Check() {
     if (m_sendEmail->isChecked() && m_address->text().trimmed().isEmpty())
         return Refuse(m_address, "Please enter a valid email address");
-    if (m_moveJob->isChecked() && !IsDirectory(ToNativePath(m_folder->text().trimmed().toStdString())))
+    // A job moved within the queue would arrive there again.
+    const std::string folder = ToNativePath(m_folder->text().trimmed().toStdString()), own = QueueFolder(m_queue);
+    if (m_moveJob->isChecked() && (!IsDirectory(folder) || (folder + '/').starts_with(own + '/')))
         return Refuse(m_folder, "Please enter a valid destination folder");
     return true;
 }
