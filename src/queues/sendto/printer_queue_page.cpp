@@ -4,6 +4,7 @@
 #include <QFormLayout>
 #include <QGroupBox>
 #include <QLabel>
+#include <QLineEdit>
 #include <QPointer>
 #include <QPushButton>
 #include <QRadioButton>
@@ -80,7 +81,6 @@ QWidget* CPrinterQueueOptionsPage::MakeTarget() {
     QFont large("Verdana", 16, QFont::Bold);
     large.setStyleHint(QFont::SansSerif);
     m_printers->setFont(large);
-    m_queues->setFont(large);
     auto* browse = BrowseButton(ResText(133));
     m_browse = browse;
     m_queueNote = new QLabel;
@@ -104,6 +104,7 @@ QWidget* CPrinterQueueOptionsPage::MakeTarget() {
     connect(m_toPrinter, &QRadioButton::toggled, this, [this] { ChooseKind(); });
     connect(m_printers, &QComboBox::currentIndexChanged, this, [this] { ShowPrinter(); });
     connect(m_queues, &QComboBox::activated, this, [this] { ReadQueue(); });
+    connect(m_queues->lineEdit(), &QLineEdit::editingFinished, this, [this] { ReadQueue(); });
     connect(m_queues, &QComboBox::editTextChanged, this, [this] { m_queueNote->hide(); });
     connect(browse, &QPushButton::clicked, this, [this] {
         const std::string file = ChooseQueueFile(this);
