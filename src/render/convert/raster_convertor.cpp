@@ -80,8 +80,12 @@ Result<CRasterConvertor::LoadedFile> CRasterConvertor::LoadFile(const std::strin
     CreateEmptyPenTable(*file.penSet);
     file.penSet->rasterScaling = (m_nLoadOption & 2) != 0;
     const std::string penSetPath = ReadField(record.penSet);
-    if (!penSetPath.empty() && FileExists(penSetPath) && !IsPenSetUsable(LoadPenTable(penSetPath, *file.penSet)))
+    if (!penSetPath.empty() && !FileExists(penSetPath)) {
+        m_strNotice = Format("%s is drawn with the default pens: its pen set %s is missing.", path.c_str(), penSetPath.c_str());
+        TraceLog("%s", m_strNotice.c_str());
+    } else if (!penSetPath.empty() && !IsPenSetUsable(LoadPenTable(penSetPath, *file.penSet))) {
         return Failed("Loading", path, "the pen set " + penSetPath + " can't be read.");
+    }
 
     Result<std::unique_ptr<SheetPicture>> picture = Error{"stamps are not available."};
     if (IsDrawing(record.fileType)) {
@@ -128,11 +132,15 @@ Status CRasterConvertor::RenderFileToBand(const LoadedFile& file, const SheetSiz
                                                  : IntSize{placed.Width(), placed.Height()};
 
     // Only what falls on the band is drawn.
-    const IntRect shown = placed.Intersected({0, top, band.Width(), top + band.Height()});
+    PictureOrder order{.whole = whole, .dpi = m_nResolution * file.zoom, .part = {}, .bitsPerPixel = bitsPerPixel};
+    const int more = file.picture->Overhang(order);
+    const IntRect shown = IntRect{placed.left - more, placed.top - more, placed.right + more, placed.bottom + more}.Intersected(
+        {0, top, band.Width(), top + band.Height()});
     if (shown.IsEmpty()) return {};
     const IntRect visible{shown.left - placed.left, shown.top - placed.top, shown.right - placed.left, shown.bottom - placed.top};
     const Stopwatch time;
-    auto drawn = file.picture->Draw({whole, m_nResolution * file.zoom, file.turn.Undo(visible, whole), bitsPerPixel});
+    order.part = file.turn.Undo(visible, whole);
+    auto drawn = file.picture->Draw(order);
     if (!drawn) return Failed("Drawing", file.path, drawn.Failure().text);
     TraceLog(">>DRAW:%d", time.Milliseconds());
     PicturePart& part = drawn.Value();

@@ -69,11 +69,11 @@ public:
     PictureTurn Upright() const override { return TurnOfOrientation(m_info.orientation); }
 
     Result<PicturePart> Draw(const PictureOrder& order) override {
-        if (m_kept && m_info.bitsPerPixel == 1) return DrawKeptDots(order);
+        if (m_kept && m_info.bitsPerPixel == 1) return DrawKeptDots(m_kept, order);
         if (order.bitsPerPixel > 1) return DrawColours(order);
         if (const Status open = Reopen(); !open) return open.Failure();
         auto drawn = m_info.bitsPerPixel > 1 ? DrawDots(order.whole, order.part)
-                     : order.whole == Stored() ? Copy(order.part) : Scale(order.whole);
+                     : order.whole == Stored() ? Copy(order.part) : Scale(order);
         m_reader.reset();
         return drawn;
     }
@@ -105,16 +105,18 @@ private:
         return PicturePart{bitmap.Value(), {0, part.top, Stored().cx, part.bottom}};
     }
 
-    Result<PicturePart> Scale(IntSize whole) {
-        const IntSize stored = Stored();
+    Result<PicturePart> Scale(const PictureOrder& order) {
+        const IntSize whole = order.whole, stored = Stored();
         auto source = Copy({0, 0, stored.cx, stored.cy});
         if (!source) return source.Failure();
+        // Greys come from all of the picture, but large ones repeat its pixels.
+        if (!m_options.keepTones || whole.cx >= 2 * stored.cx) return DrawKeptDots(source.Value().bitmap, order);
         auto scaled = CreateDIB(whole.cx, whole.cy, 1);
         if (!scaled) return scaled.Failure();
         DeviceContext from, to;
         from.SelectBitmap(source.Value().bitmap);
         to.SelectBitmap(scaled.Value());
-        CMirrorDIBitmap::ScaleMono(to, from, Percentage(whole), m_options.keepTones);
+        CMirrorDIBitmap::ScaleMono(to, from, Percentage(whole), true);
         return PicturePart{scaled.Value(), {0, 0, whole.cx, whole.cy}};
     }
 
@@ -129,11 +131,11 @@ private:
     }
 
     /// What DrawDots and Scale give of that part, from the rows in memory. The place may be larger.
-    Result<PicturePart> DrawKeptDots(const PictureOrder& order) {
+    Result<PicturePart> DrawKeptDots(const BitmapPtr& rows, const PictureOrder& order) const {
         const IntSize whole = order.whole;
-        if (order.bitsPerPixel > 1) return GreysOfDots(m_kept, whole, order.part);
+        if (order.bitsPerPixel > 1) return GreysOfDots(rows, whole, order.part);
         const int percentage = whole == Stored() ? 100 : Percentage(whole);
-        const AgeBitmap stored = DescribeBitmap(*m_kept);
+        const AgeBitmap stored = DescribeBitmap(*rows);
         IntRect place = order.part;
         AgeBitmap source = stored;
         if (percentage != 0) {  // whole bytes and blocks

@@ -38,6 +38,8 @@ public:
     virtual CVectorFile* Reader() { return nullptr; }
     /// What brings the stored picture upright.
     virtual PictureTurn Upright() const { return {}; }
+    /// Pixels by which its ink can reach out of `whole`; parts may reach so far too.
+    virtual int Overhang(const PictureOrder&) const { return 0; }
     virtual Result<PicturePart> Draw(const PictureOrder& order) = 0;
 };
 

@@ -23,6 +23,7 @@ public:
         return {static_cast<float>(m_size.cx) / kPlotUnitsPerInch, static_cast<float>(m_size.cy) / kPlotUnitsPerInch};
     }
 
+    int Overhang(const PictureOrder& order) const override { return m_reader->Overhang(Mapping(order)); }
     IntSize Pixels() const override {
         const auto pixels = [](int from, int to) {
             const int64_t side = (int64_t{to} - from) * kInternalResolution / kPlotUnitsPerInch;
@@ -43,17 +44,13 @@ public:
         target.SelectBitmap(bitmap.Value());
         if (target.PrepareTarget() == 0) return Error{"the drawing can't be drawn."};
 
-        _tagRenderParams params;
-        params.page = m_page;
-        params.window = Window(order);
-        params.pageRect = {0, 0, static_cast<float>(order.whole.cx), static_cast<float>(order.whole.cy)};
+        _tagRenderParams params = Mapping(order);
+        params.overhang = std::max({0, -part.left, -part.top, part.right - order.whole.cx, part.bottom - order.whole.cy});
         params.origin = {part.left, part.top};
         params.resolution = RoundToInt(order.dpi);
         params.bitsPerPixel = order.bitsPerPixel;
         params.directColour = !oneBit;
         params.greyConversion = order.bitsPerPixel == 8;
-        params.penSet = &m_penSet;
-        params.hairlines = order.hairlines;
         params.outlineFills = order.outlineFills;
 
         bool drawn = true;
@@ -67,6 +64,15 @@ public:
     }
 
 private:
+    _tagRenderParams Mapping(const PictureOrder& order) const {
+        _tagRenderParams params;
+        params.page = m_page;
+        params.window = Window(order);
+        params.pageRect = {0, 0, static_cast<float>(order.whole.cx), static_cast<float>(order.whole.cy)};
+        params.penSet = &m_penSet;
+        params.hairlines = order.hairlines;
+        return params;
+    }
     PlotBox Window(const PictureOrder& order) const {
         double width = m_size.cx, height = m_size.cy;
         if (m_reader->Plot().PageCount() > 0) {
