@@ -32,7 +32,8 @@ Result<BarcodeModules> EncodeBarcode(std::string_view type, std::string_view dat
 
     const std::unique_ptr<zint_symbol, void (*)(zint_symbol*)> symbol(ZBarcode_Create(), ZBarcode_Delete);
     if (!symbol) return failed("there is no memory left.");
-    symbol->symbology = kind->symbology;
+    const bool hasCheckDigit = kind->eanDigits != 0 && data.size() == kind->eanDigits;
+    symbol->symbology = hasCheckDigit ? BARCODE_EANX_CHK : kind->symbology;
     const auto* const bytes = reinterpret_cast<const unsigned char*>(data.data());
     if (ZBarcode_Encode(symbol.get(), bytes, static_cast<int>(data.size())) >= ZINT_ERROR) return failed(symbol->errtxt);
     BarcodeModules modules(static_cast<size_t>(symbol->width));
