@@ -37,8 +37,10 @@ CPositionPropertyPage::CPositionPropertyPage(CStampState& stamp, QSizeF sheet, C
         m_anchors->addButton(button, i);
         places->addWidget(button, i / 3, i % 3);
     }
-    places->addWidget(new QLabel("T = Top\nC = Center\nB = Bottom"), 3, 0, 1, 2);
+    setFocusProxy(m_anchors->button(0));
+    places->addWidget(new QLabel("T = Top\nC = Center\nB = Bottom"), 3, 0, 1, 2, Qt::AlignTop);
     places->addWidget(new QLabel("L = Left\nR = Right"), 3, 2, Qt::AlignTop);
+    places->setRowStretch(3, 1);
 
     m_rotation = new QSpinBox;
     m_rotation->setRange(0, 360);

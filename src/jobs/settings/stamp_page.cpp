@@ -48,6 +48,7 @@ void StampPage::TurnCharacters(int degrees) {
 CStampPropertyPage::CStampPropertyPage(CStampState& stamp, Changed changed) : StampPage(stamp, std::move(changed)) {
     m_text = new QPlainTextEdit;
     m_text->setTabChangesFocus(true);
+    setFocusProxy(m_text);
     m_text->setLineWrapMode(QPlainTextEdit::NoWrap);
     m_text->setMinimumWidth(m_text->fontMetrics().averageCharWidth() * 48);
     m_options = new QListWidget;
@@ -81,9 +82,8 @@ CStampPropertyPage::CStampPropertyPage(CStampState& stamp, Changed changed) : St
     add(1, 2, "Line Spacing : ", m_lineSpacing);
     fields->addWidget(chooseFont, 2, 0);
     auto* font = new QHBoxLayout;
-    for (QWidget* part : {static_cast<QWidget*>(new QLabel("Name : ")), static_cast<QWidget*>(m_fontName),
-                          static_cast<QWidget*>(new QLabel("Size : ")), static_cast<QWidget*>(m_fontSize)})
-        font->addWidget(part);
+    for (QLabel* part : {new QLabel("Name : "), m_fontName, new QLabel("Size : "), m_fontSize}) font->addWidget(part);
+    font->insertSpacing(2, 12);
     font->addStretch();
     fields->addLayout(font, 2, 1, 1, 3);
     add(3, 0, "Pattern : ", m_pattern);

@@ -93,7 +93,7 @@ void CStPositionPane::paintEvent(QPaintEvent*) {
     painter.setRenderHint(QPainter::Antialiasing);
     const double scale = std::min((width() - 1) / m_sheet.width(), (height() - 1) / m_sheet.height());
     const QSizeF sheet = m_sheet * scale;
-    const QRectF page(QPointF((width() - sheet.width()) / 2, (height() - sheet.height()) / 2), sheet);
+    const QRectF page(QPointF((width() - 1 - sheet.width()) / 2, 0), sheet);
     painter.fillRect(page, Qt::white);
     painter.setPen(palette().color(QPalette::Mid));
     painter.drawRect(page);
