@@ -11,6 +11,7 @@ namespace {
 
 constexpr size_t kMostCharacters = 50'000;
 constexpr double kLargestSide = 1e6;
+constexpr char kTooLarge[] = "The stamp is too large.";
 constexpr int kMiddleShade = 8;
 
 // A barcode is a picture of 50 rows, scaled to the line's height in whole steps.
@@ -152,15 +153,16 @@ Result<CStampRenderer> CStampRenderer::Create(const CStampState& state) {
     if (characters > kMostCharacters || state.m_Lines.size() > kMostCharacters) return Error{"The stamp has too much text."};
     if (state.m_nFontSize < 1) return Error{"The stamp's font has no size."};
     if (!(state.m_fCharSpacing > 0 && state.m_fLineSpacing > 0)) return Error{"The stamp's spacing leaves no room for its text."};
+    if (!(double{state.m_fLineSpacing} * state.m_nFontSize <= kLargestSide)) return Error{kTooLarge};
     Layout(stamp, state).Run();
-    if (!(stamp.m_canvas.width <= kLargestSide && stamp.m_canvas.height <= kLargestSide)) return Error{"The stamp is too large."};
+    if (!(stamp.m_canvas.width <= kLargestSide && stamp.m_canvas.height <= kLargestSide)) return Error{kTooLarge};
     return stamp;
 }
 
 DeviceBrush CStampRenderer::Fill(bool blackAndWhite) const {
     if (m_pattern == 0 && !blackAndWhite) return DeviceBrush::Solid(Rgb(128, 128, 128));
     DeviceBrush brush;
-    CPatternBrush().Create(brush, m_pattern == 0 ? kMiddleShade : std::max(0, m_pattern - 1), kBlack, false, false);
+    CPatternBrush().Create(brush, m_pattern == 0 ? kMiddleShade : std::max(1, m_pattern) - 1, kBlack, false, false);
     return brush;
 }
 

@@ -5,6 +5,7 @@
 #include <QTemporaryDir>
 
 #include "platform/files.h"
+#include "render/stamps/stamp_renderer.h"
 
 using namespace std::string_literals;
 
@@ -95,7 +96,8 @@ TEST_F(StampFiles, CutAndHostileOnesAreToldAndChangeNothing) {
     for (size_t i = 0; i < kStampBytes.size(); ++i) {
         std::string damaged = kStampBytes;
         damaged[i] = static_cast<char>(~damaged[i]);
-        (void)file.Read(Save("damaged.psf", damaged), stamp);
+        if (!file.Read(Save("damaged.psf", damaged), stamp)) continue;
+        if (const auto drawn = CStampRenderer::Create(stamp)) (void)drawn.Value().Fill(true);
     }
 }
 

@@ -132,7 +132,7 @@ TEST(StampRenderer, HostileStampsEndInAMessage) {
     EXPECT_TRUE(fails([](CStampState& s) { s.m_nFontSize = 0; }));
     EXPECT_TRUE(fails([](CStampState& s) { s.m_nFontSize = INT32_MAX; }));
     EXPECT_TRUE(fails([](CStampState& s) { s.m_fCharSpacing = NAN; }));
-    EXPECT_TRUE(fails([](CStampState& s) { s.m_fLineSpacing = 1e30f; }));
+    EXPECT_TRUE(fails([](CStampState& s) { s.m_fLineSpacing = 1e30f, s.m_Lines = {"<Barcode:Code39 1>"}; }));
     EXPECT_TRUE(fails([](CStampState& s) { s.m_Lines[0].resize(1 << 20, 'x'); }));
     EXPECT_EQ(Render(Stamp({})).Canvas().width, 0);
 }
