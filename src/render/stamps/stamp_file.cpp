@@ -2,10 +2,10 @@
 
 #include <algorithm>
 #include <bit>
-#include <concepts>
 #include <cstdint>
-#include <cstring>
+#include <type_traits>
 
+#include "platform/byte_reader.h"
 #include "platform/files.h"
 #include "platform/text.h"
 
@@ -15,57 +15,40 @@ namespace {
 
 constexpr uint64_t kLargestFile = 1 << 24;
 
-/// Takes one item after the other. After the end there are zeros and empty texts, and Ok() is false.
-class StampReader {
+class StampReader : public ByteReader {
 public:
-    explicit StampReader(std::string_view data) : m_rest(data) {}
-    bool Ok() const { return m_ok; }
-    size_t Left() const { return m_rest.size(); }
+    explicit StampReader(std::string_view data)
+        : ByteReader({reinterpret_cast<const uint8_t*>(data.data()), data.size()}) {}
 
-    std::string_view Take(size_t count) {
-        if (count > m_rest.size()) {
-            m_ok = false;
-            m_rest = {};
-            return {};
-        }
-        const std::string_view taken = m_rest.substr(0, count);
-        m_rest.remove_prefix(count);
-        return taken;
-    }
-    template <class T>
-    T Number() {
-        T value{};
-        if (const std::string_view bytes = Take(sizeof value); !bytes.empty()) std::memcpy(&value, bytes.data(), sizeof value);
-        return value;
-    }
     /// Up to the line's end: LF, or CR with the byte behind it.
-    std::string_view Line() {
-        const size_t end = m_rest.find_first_of("\r\n");
-        if (end == m_rest.npos) return Take(m_rest.size() + 1);
-        const std::string_view line = Take(end);
-        Take(std::min<size_t>(m_rest[0] == '\r' ? 2 : 1, m_rest.size()));
+    std::string Line() {
+        std::string line;
+        for (char c; (c = static_cast<char>(U8())) != '\n' && Ok(); line += c) {
+            if (c != '\r') continue;
+            if (Left() > 0) U8();
+            break;
+        }
         return line;
     }
+    std::string Text(size_t length) {
+        const auto bytes = Take(length);
+        return {bytes.begin(), bytes.end()};
+    }
     std::string CountedText() {
-        uint32_t length = Length();
-        if (length != kUtf16) return FromStored(Take(length));
-        length = Length();
-        const std::string_view bytes = Take(size_t{length} * 2);
-        std::u16string text(bytes.size() / 2, u'\0');
-        if (!bytes.empty()) std::memcpy(text.data(), bytes.data(), bytes.size());
+        const uint32_t length = Length();
+        if (length != kUtf16) return FromStored(Text(length));
+        std::u16string text;
+        for (uint32_t left = Length(); left > 0 && Ok(); --left) text += static_cast<char16_t>(U16());
         return ToUtf8(text);
     }
 
 private:
     static constexpr uint32_t kUtf16 = 0xFFFFFFFF;  // in place of a length, which then follows
     uint32_t Length() {
-        if (const auto length = Number<uint8_t>(); length != 0xFF) return length;
-        const auto length = Number<uint16_t>();
-        return length == 0xFFFE ? kUtf16 : length == 0xFFFF ? Number<uint32_t>() : length;
+        if (const uint8_t length = U8(); length != 0xFF) return length;
+        const uint16_t length = U16();
+        return length == 0xFFFE ? kUtf16 : length == 0xFFFF ? U32() : length;
     }
-
-    std::string_view m_rest;
-    bool m_ok = true;
 };
 
 class StampWriter {
@@ -100,8 +83,8 @@ void ForNumbers(State& s, Each&& each) {
 
 bool ReadStamp(std::string_view data, CStampState& state, float& width, float& height) {
     StampReader file(data);
-    const auto number = [&file]<class T>(T& value) {
-        value = file.Number<T>();
+    const auto number = [&file](auto& value) {
+        value = std::bit_cast<std::remove_reference_t<decltype(value)>>(file.U32());
         file.Line();
     };
     int count = 0, italic = 0;
@@ -116,26 +99,30 @@ bool ReadStamp(std::string_view data, CStampState& state, float& width, float& h
     file.Line();
     ForNumbers(state, number);
     number(width);
-    height = file.Number<float>();
+    height = file.F32();
     return file.Ok();
 }
 
 void ReadLabel(std::string data, CStampState& state) {
-    constexpr size_t kSize = 2172, kFace = 32, kFaceSize = 32, kText = 172, kTextSize = 2000;
-    data.resize(kSize);  // what a short file lacks is zero
-    const auto at = [&data]<class T>(size_t offset, T) { return StampReader(std::string_view(data).substr(offset)).Number<T>(); };
-    state.m_nWeight = at(20, int32_t{});
-    state.m_strFaceName = ReadField({&data[kFace], kFaceSize});
-    state.m_nFontSize = at(64, int32_t{}) / 5;
-    state.m_nBaselineRotation = at(116, int16_t{});
-    state.m_nCharRotation = at(120, int16_t{});
-    state.m_fCharSpacing = static_cast<float>(at(124, double{}));
-    state.m_fLineSpacing = static_cast<float>(at(132, double{}));
-    state.m_nPattern = at(142, uint8_t{});
-    state.m_fOffsetX = static_cast<float>(at(148, double{}));
-    state.m_fOffsetY = static_cast<float>(at(156, double{}));
+    data.resize(2172);  // what a short file lacks is zero
+    StampReader label(data);
+    const auto at = [&label](size_t offset) -> StampReader& {
+        label.MoveTo(offset);
+        return label;
+    };
+    const auto decimal = [&at](size_t offset) { return static_cast<float>(std::bit_cast<double>(at(offset).Little(8))); };
+    state.m_nWeight = at(20).I32();
+    state.m_strFaceName = ReadField(at(32).Text(32));
+    state.m_nFontSize = at(64).I32() / 5;
+    state.m_nBaselineRotation = static_cast<int16_t>(at(116).U16());
+    state.m_nCharRotation = static_cast<int16_t>(at(120).U16());
+    state.m_fCharSpacing = decimal(124);
+    state.m_fLineSpacing = decimal(132);
+    state.m_nPattern = at(142).U8();
+    state.m_fOffsetX = decimal(148);
+    state.m_fOffsetY = decimal(156);
     state.m_nRotationMode = CStampState::kCharacters;
-    std::string text = ReadField({&data[kText], kTextSize});
+    std::string text = ReadField(at(172).Text(2000));
     if (text.empty()) return;
     for (size_t end; (end = text.find('\n')) != text.npos; text.erase(0, end + 1)) state.m_Lines.push_back(text.substr(0, end));
     state.m_Lines.push_back(text);

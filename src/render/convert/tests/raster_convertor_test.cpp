@@ -15,8 +15,8 @@
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
-#include "render/stamps/stamp_file.h"
 #include "readers/raster/tests/cals_samples.h"
+#include "render/stamps/stamp_file.h"
 #include "render/writers/raster_files.h"
 #include "testing/read_barcodes.h"
 
