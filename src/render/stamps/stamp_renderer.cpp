@@ -169,7 +169,8 @@ DeviceBrush CStampRenderer::Fill(bool blackAndWhite) const {
 std::vector<CStampRenderer::Bar> CStampRenderer::Bars(double pixelsPerUnit) const {
     std::vector<Bar> bars;
     for (const Barcode& barcode : m_barcodes) {
-        const double pixels = std::max(1.0, std::floor(barcode.module * pixelsPerUnit)), module = pixels / pixelsPerUnit;
+        const double pixels = barcode.module * pixelsPerUnit;
+        const double module = pixels < 1 ? barcode.module : std::floor(pixels) / pixelsPerUnit;
         const double c = std::cos(barcode.angle), s = std::sin(barcode.angle);
         const auto corner = [&](size_t column, double down) {
             const double along = static_cast<double>(column) * module;

@@ -28,7 +28,8 @@ public:
     const std::vector<PathPoint>& Text() const { return m_text; }
     /// What fills them: a shade of black on white; plain grey has colour where the target can show it.
     DeviceBrush Fill(bool blackAndWhite) const;
-    /// The black bars of all barcodes. They are as wide as whole pixels of the target, which has so many to the unit.
+    /// The black bars of all barcodes. They are whole pixels wide where the target, with so many to the unit,
+    /// is fine enough.
     std::vector<Bar> Bars(double pixelsPerUnit) const;
     /// Barcodes that could not be made; they are left out. Empty when all is well.
     const std::string& Problem() const { return m_problem; }
