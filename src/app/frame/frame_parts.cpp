@@ -1,5 +1,6 @@
 #include "app/controls/main_frame_interface.h"
 #include "app/frame/application.h"
+#include "workorders/ui/work_order_windows.h"
 #ifdef WITH_JOBS_EDITOR
 #include "jobs/editor/plot_list_view.h"
 #endif
@@ -11,5 +12,6 @@ FrameParts MakeFrameParts() {
         return std::make_unique<CPlotListView>(frame, path);
     };
 #endif
+    AddWorkOrderWindows(parts);
     return parts;
 }
