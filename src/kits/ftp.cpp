@@ -1,14 +1,12 @@
 #include "kits/ftp.h"
 
-#include <curl/curl.h>
-
 #include <cstdio>
 #include <filesystem>
 #include <initializer_list>
-#include <string_view>
 #include <system_error>
 #include <utility>
 
+#include "kits/curl_parts.h"
 #include "platform/text.h"
 
 namespace {
@@ -20,28 +18,10 @@ constexpr long kSilenceSeconds = 120;
 /// Nobody waits longer for the removal of what a failed transfer left.
 constexpr long kCleanupSeconds = 5;
 
-using CommandList = std::unique_ptr<curl_slist, decltype(&curl_slist_free_all)>;
-
-CommandList Commands(std::initializer_list<std::string> lines) {
-    CommandList list(nullptr, curl_slist_free_all);
-    for (const std::string& line : lines) {
-        curl_slist* longer = curl_slist_append(list.get(), line.c_str());
-        (void)list.release();
-        list.reset(longer);
-    }
+CurlLines Commands(std::initializer_list<std::string> lines) {
+    CurlLines list(nullptr, curl_slist_free_all);
+    for (const std::string& line : lines) AddLine(list, line);
     return list;
-}
-
-/// A line break would begin a command of its own.
-bool HasLineBreak(const std::string& text) { return text.find_first_of(std::string_view("\r\n\0", 3)) != std::string::npos; }
-
-/// "ftp://host:port/" for a host as the operator entered it; empty when it is none.
-std::string ServerUrl(const std::string& host) {
-    std::string name = TrimBlanks(host);
-    if (SameNoCase(name.substr(0, 6), "ftp://")) name.erase(0, 6);
-    while (name.ends_with('/')) name.pop_back();
-    if (name.empty() || name.find_first_of("/\\@?#") != std::string::npos || HasLineBreak(name)) return {};
-    return "ftp://" + name + "/";
 }
 
 std::string Join(const std::string& folder, const std::string& path) {
@@ -62,7 +42,8 @@ struct CFTPClient::State {
     std::string server;  // "ftp://host:port/"; empty while not connected
     std::string host, user, password;
     std::string folder;  // as changed to since the login
-    bool passive = false;
+    bool passive = false, encrypted = false;
+    bool connecting = false;
     bool sameConnectionOnly = false;
 
     struct Outcome {
@@ -81,7 +62,8 @@ struct CFTPClient::State {
         return socket(address->family, address->socktype | SOCK_CLOEXEC, address->protocol);
     }
     static int OnProgress(void* state, curl_off_t, curl_off_t, curl_off_t, curl_off_t sent) {
-        return static_cast<State*>(state)->client.OnSendProgress(static_cast<uint64_t>(sent)) ? 0 : 1;
+        const State& self = *static_cast<State*>(state);
+        return (self.connecting ? self.client.OnConnecting() : self.client.OnSendProgress(static_cast<uint64_t>(sent))) ? 0 : 1;
     }
 
     /// The first "/" of an absolute path is escaped, since the URL's own one stands for the folder of the login.
@@ -116,11 +98,19 @@ struct CFTPClient::State {
         curl_easy_setopt(curl, CURLOPT_OPENSOCKETFUNCTION, OpenSocket);
         curl_easy_setopt(curl, CURLOPT_OPENSOCKETDATA, this);
         if (!passive) curl_easy_setopt(curl, CURLOPT_FTPPORT, "-");
+        if (encrypted) curl_easy_setopt(curl, CURLOPT_USE_SSL, static_cast<long>(CURLUSESSL_TRY));
+        TrustCertificates(curl);
+        if (connecting) WatchProgress();
+    }
+    void WatchProgress() {
+        curl_easy_setopt(curl, CURLOPT_XFERINFOFUNCTION, OnProgress);
+        curl_easy_setopt(curl, CURLOPT_XFERINFODATA, this);
+        curl_easy_setopt(curl, CURLOPT_NOPROGRESS, 0L);
     }
 
     /// The commands are given after the request itself, when that succeeded.
     bool Perform(std::initializer_list<std::string> commands) {
-        const CommandList list = Commands(commands);
+        const CurlLines list = Commands(commands);
         curl_easy_setopt(curl, CURLOPT_POSTQUOTE, list.get());
         last.result = curl_easy_perform(curl);
         curl_easy_setopt(curl, CURLOPT_POSTQUOTE, nullptr);
@@ -152,9 +142,7 @@ struct CFTPClient::State {
         curl_easy_setopt(curl, CURLOPT_INFILESIZE_LARGE, static_cast<curl_off_t>(size));
         curl_easy_setopt(curl, CURLOPT_LOW_SPEED_LIMIT, 1L);
         curl_easy_setopt(curl, CURLOPT_LOW_SPEED_TIME, kSilenceSeconds);
-        curl_easy_setopt(curl, CURLOPT_XFERINFOFUNCTION, OnProgress);
-        curl_easy_setopt(curl, CURLOPT_XFERINFODATA, this);
-        curl_easy_setopt(curl, CURLOPT_NOPROGRESS, 0L);
+        WatchProgress();
         return Perform(commands);
     }
 
@@ -187,13 +175,16 @@ bool CFTPClient::Connect(const std::string& host, const std::string& user, const
         state.password = password;
     }
     Close();
-    const std::string server = ServerUrl(state.host);
+    const std::string server = ServerUrl("ftp", state.host);
     state.last = {.result = CURLE_URL_MALFORMAT};
     if (!server.empty() && !HasLineBreak(state.user) && !HasLineBreak(state.password)) {
         state.server = server;
-        for (int i = 0; i < kAttempts; ++i) {
-            if (state.Ask("", {})) return true;
-        }
+        bool connected = false;
+        state.connecting = true;
+        for (int i = 0; i < kAttempts && !connected && state.last.result != CURLE_ABORTED_BY_CALLBACK; ++i)
+            connected = state.Ask("", {});
+        state.connecting = false;
+        if (connected) return true;
         state.server.clear();
     }
     return state.Fail(state.last.result, Format("Unable to connect to FTP server: %s %d", state.host.c_str(), LastResult()));
@@ -214,6 +205,7 @@ void CFTPClient::Close() {
 }
 
 void CFTPClient::SetPassive(bool passive) { m_state->passive = passive; }
+void CFTPClient::SetEncrypted(bool encrypted) { m_state->encrypted = encrypted; }
 
 bool CFTPClient::ChangeFolder(const std::string& folder) {
     const std::string changed = Join(m_state->folder, folder);
@@ -252,4 +244,5 @@ std::string CFTPClient::GetLastErrorText() const {
     return "FTP Error:" + last.reply + " " + curl_easy_strerror(last.result) + " " + last.message;
 }
 
+bool CFTPClient::OnConnecting() { return true; }
 bool CFTPClient::OnSendProgress(uint64_t) { return true; }
