@@ -75,7 +75,7 @@ bool CDVSTClientInterface::Unload() {
         module = std::move(m_module);
         if (module && m_running > 0) {
             TraceLog("%s still works and stays loaded", m_path.c_str());
-            (void)module.release();
+            module->StayLoaded();
             return false;
         }
     }
