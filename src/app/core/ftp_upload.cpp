@@ -39,6 +39,7 @@ int32_t SendFilesToFtp(const std::vector<std::string>& files, const std::vector<
                        const _tagFTPLocation& location, Progress& progress) {
     constexpr int32_t kFailed = -1;
     progress.SetText("Sending Job to Remote Ftp Location");
+    progress.SetPosition(0);
     CFTPClientWithStatus client(progress);
     client.SetPassive(location.IsPassive != 0);
     client.SetEncrypted(true);
