@@ -18,7 +18,7 @@ constexpr long kConnectSeconds = 30, kReplySeconds = 60;
 /// A transfer in which nothing moved for so long is over.
 constexpr long kSilenceSeconds = 120;
 /// Nobody waits longer for the removal of what a failed transfer left.
-constexpr long kCleanupSeconds = 5;
+constexpr long kCleanupSeconds = 5, kCleanupSecondsAfterStop = 1;
 
 using CommandList = std::unique_ptr<curl_slist, decltype(&curl_slist_free_all)>;
 
@@ -171,7 +171,7 @@ struct CFTPClient::State {
         curl_off_t sent = 0;
         curl_easy_getinfo(curl, CURLINFO_SIZE_UPLOAD_T, &sent);
         if (sent == 0) return false;  // a file of that name is an older one
-        Ask("", {"DELE " + path}, kCleanupSeconds);
+        Ask("", {"DELE " + path}, failure.result == CURLE_ABORTED_BY_CALLBACK ? kCleanupSecondsAfterStop : kCleanupSeconds);
         last = failure;
         return false;
     }
