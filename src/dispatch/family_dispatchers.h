@@ -2,8 +2,8 @@
 
 #include "dispatch/dispatcher.h"
 
-// One dispatcher for each printer family, and those of the targets that are no printer. A family moves into files of its own
-// when it is built; until then it answers "... is not available".
+// One dispatcher for each printer family, and those of the targets that are no printer: in network_dispatchers.cpp,
+// ftp_dispatchers.cpp and kestrin_dispatcher.cpp. The others answer "... is not available".
 
 #define DISPATCHER(name) \
     class name : public IDispatcher { \
@@ -21,7 +21,16 @@ DISPATCHER(CXEROXFujiDispatcher);
 DISPATCHER(CCanonIPFDispatcher);
 DISPATCHER(CHPDJDispatcher);
 DISPATCHER(CCADGDispatcher);
-DISPATCHER(CHPPageWideDispatcher);
 DISPATCHER(CKestrinJobDispatcher);
 DISPATCHER(CFTPJobDispatcher);
 #undef DISPATCHER
+
+class CHPPageWideDispatcher : public IDispatcher {
+public:
+    using IDispatcher::IDispatcher;
+    bool Dispatch() override;
+    /// How far a page is shifted on the output to lie at one of the nine positions (see JobPlacement). Lengths have one unit;
+    /// the page's are those before it is scaled and turned by `rotation` degrees.
+    static void PlacePage(int placement, double scale, int rotation, double outputWidth, double outputLength, double pageWidth,
+                          double pageLength, double& shiftX, double& shiftY);
+};
