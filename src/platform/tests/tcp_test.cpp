@@ -89,7 +89,8 @@ TEST(Tcp, APeerThatDropsTheRestIsAFailure) {
     std::jthread peer([&](std::stop_token stop) {
         auto socket = listener.Value().Accept(stop);
         char byte = 0;
-        if (socket) EXPECT_EQ(socket->Receive({&byte, 1}), 1);
+        ASSERT_TRUE(socket);
+        EXPECT_EQ(socket->Receive({&byte, 1}), 1);
     });  // closes with unread data
     TcpSocket socket;
     ASSERT_TRUE(socket.Connect("127.0.0.1", listener.Value().Port()));
