@@ -1,7 +1,5 @@
 #include "devices/pjl_parser.h"
 
-#include <algorithm>
-
 #include "platform/text.h"
 
 namespace {
@@ -10,7 +8,8 @@ std::string Command(const std::string& word, const std::string& argument) { retu
 std::string Quoted(const char* key, const std::string& text) { return std::string(key) + "=\"" + text + "\""; }
 
 std::string UpperCase(std::string text) {
-    std::ranges::transform(text, text.begin(), [](char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 'a' + 'A') : c; });
+    for (char& c : text)
+        if (c >= 'a' && c <= 'z') c = static_cast<char>(c - 'a' + 'A');
     return text;
 }
 
@@ -53,8 +52,10 @@ std::string WideFormatHeader(const XESJobHeaderInfo& job) {
 
 std::string CPJLParser::WriteXESJobHeader(const XESJobHeaderInfo& job) {
     const bool fuji = job.printerType == 8;
-    return kUel + std::string("@PJL \n") + (fuji ? FujiHeader(job) : WideFormatHeader(job)) + Command("SET", "PSDEFAULTDMS=ON") +
-           Command("SET", Quoted("FILENAME", "pg1")) + Command("ENTER", fuji ? "LANGUAGE=TIFF6" : "LANGUAGE=AUTO");
+    std::string text = kUel + std::string("@PJL \n");
+    text += fuji ? FujiHeader(job) : WideFormatHeader(job);
+    text += Command("SET", "PSDEFAULTDMS=ON") + Command("SET", Quoted("FILENAME", "pg1"));
+    return text + Command("ENTER", fuji ? "LANGUAGE=TIFF6" : "LANGUAGE=AUTO");
 }
 
 std::string CPJLParser::BuildNameArgument(const XESJobHeaderInfo& job) {

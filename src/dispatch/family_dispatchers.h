@@ -21,16 +21,7 @@ DISPATCHER(CXEROXFujiDispatcher);
 DISPATCHER(CCanonIPFDispatcher);
 DISPATCHER(CHPDJDispatcher);
 DISPATCHER(CCADGDispatcher);
+DISPATCHER(CHPPageWideDispatcher);
 DISPATCHER(CKestrinJobDispatcher);
 DISPATCHER(CFTPJobDispatcher);
 #undef DISPATCHER
-
-class CHPPageWideDispatcher : public IDispatcher {
-public:
-    using IDispatcher::IDispatcher;
-    bool Dispatch() override;
-    /// How far a page is shifted on the output to lie at one of the nine positions (see JobPlacement). Lengths have one unit;
-    /// the page's are those before it is scaled and turned by `rotation` degrees.
-    static void PlacePage(int placement, double scale, int rotation, double outputWidth, double outputLength, double pageWidth,
-                          double pageLength, double& shiftX, double& shiftY);
-};

@@ -84,10 +84,3 @@ bool COCEDispatcher::Dispatch() {
     if (!m_item.jobPath.empty()) context.folder = FolderOfFile(m_item.jobPath);
     return Finish(m_item.device->JobSubmitHeaders == kRcfTickets ? SendWithRcf(m_item, context) : SendWithOjt(m_item, context));
 }
-
-void CHPPageWideDispatcher::PlacePage(int placement, double scale, int rotation, double outputWidth, double outputLength,
-                                      double pageWidth, double pageLength, double& shiftX, double& shiftY) {
-    if (rotation % 180 != 0) std::swap(pageWidth, pageLength);
-    shiftX = (outputWidth - pageWidth * scale) * (placement % 3) / 2;
-    shiftY = (outputLength - pageLength * scale) * (placement / 3) / 2;
-}

@@ -196,19 +196,6 @@ TEST_F(Dispatchers, KestrinQueuesGetSheetsAndJobFile) {
     EXPECT_NE(Send(*item).find("not available"), std::string::npos);
 }
 
-TEST(HpPageWide, PlacesAPageOnTheOutput) {
-    struct Case {
-        int placement, rotation;
-        double x, y;
-    };
-    for (const Case& c : {Case{0, 0, 0, 0}, {4, 0, 13, 18.5}, {8, 0, 26, 37}, {8, 90, 25, 38}}) {
-        double x = -1, y = -1;
-        CHPPageWideDispatcher::PlacePage(c.placement, 0.5, c.rotation, 36, 48, 20, 22, x, y);
-        EXPECT_EQ(x, c.x);
-        EXPECT_EQ(y, c.y);
-    }
-}
-
 TEST_F(Dispatchers, DriversPrintSheetsAtTheirSizeOrFitThem) {
     const CupsServer server;
     Spooler spooler(server.Name());
