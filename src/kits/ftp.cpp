@@ -16,7 +16,7 @@ constexpr long kConnectSeconds = 30, kReplySeconds = 60;
 /// A transfer in which nothing moved for so long is over.
 constexpr long kSilenceSeconds = 120;
 /// Nobody waits longer for the removal of what a failed transfer left.
-constexpr long kCleanupSeconds = 5;
+constexpr long kCleanupSeconds = 5, kCleanupSecondsAfterStop = 1;
 
 CurlLines Commands(std::initializer_list<std::string> lines) {
     CurlLines list(nullptr, curl_slist_free_all);
@@ -43,7 +43,6 @@ struct CFTPClient::State {
     std::string host, user, password;
     std::string folder;  // as changed to since the login
     bool passive = false, encrypted = false;
-    bool connecting = false;
     bool sameConnectionOnly = false;
 
     struct Outcome {
@@ -62,8 +61,7 @@ struct CFTPClient::State {
         return socket(address->family, address->socktype | SOCK_CLOEXEC, address->protocol);
     }
     static int OnProgress(void* state, curl_off_t, curl_off_t, curl_off_t, curl_off_t sent) {
-        const State& self = *static_cast<State*>(state);
-        return (self.connecting ? self.client.OnConnecting() : self.client.OnSendProgress(static_cast<uint64_t>(sent))) ? 0 : 1;
+        return static_cast<State*>(state)->client.OnSendProgress(static_cast<uint64_t>(sent)) ? 0 : 1;
     }
 
     /// The first "/" of an absolute path is escaped, since the URL's own one stands for the folder of the login.
@@ -97,15 +95,12 @@ struct CFTPClient::State {
         curl_easy_setopt(curl, CURLOPT_WRITEFUNCTION, Ignore);
         curl_easy_setopt(curl, CURLOPT_OPENSOCKETFUNCTION, OpenSocket);
         curl_easy_setopt(curl, CURLOPT_OPENSOCKETDATA, this);
-        if (!passive) curl_easy_setopt(curl, CURLOPT_FTPPORT, "-");
-        if (encrypted) curl_easy_setopt(curl, CURLOPT_USE_SSL, static_cast<long>(CURLUSESSL_TRY));
-        TrustCertificates(curl);
-        if (connecting) WatchProgress();
-    }
-    void WatchProgress() {
         curl_easy_setopt(curl, CURLOPT_XFERINFOFUNCTION, OnProgress);
         curl_easy_setopt(curl, CURLOPT_XFERINFODATA, this);
         curl_easy_setopt(curl, CURLOPT_NOPROGRESS, 0L);
+        if (!passive) curl_easy_setopt(curl, CURLOPT_FTPPORT, "-");
+        if (encrypted) curl_easy_setopt(curl, CURLOPT_USE_SSL, static_cast<long>(CURLUSESSL_TRY));
+        TrustCertificates(curl);
     }
 
     /// The commands are given after the request itself, when that succeeded.
@@ -126,6 +121,7 @@ struct CFTPClient::State {
         if (patience < kReplySeconds) {
             curl_easy_setopt(curl, CURLOPT_CONNECTTIMEOUT, patience);
             curl_easy_setopt(curl, CURLOPT_SERVER_RESPONSE_TIMEOUT, patience);
+            curl_easy_setopt(curl, CURLOPT_NOPROGRESS, 1L);  // it follows a stop, too
         }
         return Perform(commands);
     }
@@ -142,7 +138,6 @@ struct CFTPClient::State {
         curl_easy_setopt(curl, CURLOPT_INFILESIZE_LARGE, static_cast<curl_off_t>(size));
         curl_easy_setopt(curl, CURLOPT_LOW_SPEED_LIMIT, 1L);
         curl_easy_setopt(curl, CURLOPT_LOW_SPEED_TIME, kSilenceSeconds);
-        WatchProgress();
         return Perform(commands);
     }
 
@@ -158,7 +153,7 @@ struct CFTPClient::State {
         curl_off_t sent = 0;
         curl_easy_getinfo(curl, CURLINFO_SIZE_UPLOAD_T, &sent);
         if (sent == 0) return false;  // a file of that name is an older one
-        Ask("", {"DELE " + path}, kCleanupSeconds);
+        Ask("", {"DELE " + path}, failure.result == CURLE_ABORTED_BY_CALLBACK ? kCleanupSecondsAfterStop : kCleanupSeconds);
         last = failure;
         return false;
     }
@@ -179,12 +174,10 @@ bool CFTPClient::Connect(const std::string& host, const std::string& user, const
     state.last = {.result = CURLE_URL_MALFORMAT};
     if (!server.empty() && !HasLineBreak(state.user) && !HasLineBreak(state.password)) {
         state.server = server;
-        bool connected = false;
-        state.connecting = true;
-        for (int i = 0; i < kAttempts && !connected && state.last.result != CURLE_ABORTED_BY_CALLBACK; ++i)
-            connected = state.Ask("", {});
-        state.connecting = false;
-        if (connected) return true;
+        for (int i = 0; i < kAttempts; ++i) {
+            if (state.Ask("", {})) return true;
+            if (state.last.result == CURLE_ABORTED_BY_CALLBACK) break;
+        }
         state.server.clear();
     }
     return state.Fail(state.last.result, Format("Unable to connect to FTP server: %s %d", state.host.c_str(), LastResult()));
@@ -236,6 +229,15 @@ bool CFTPClient::SendFile(const std::string& localPath, const std::string& remot
     return state.Upload(localPath, target, {}) || state.Remove(target);
 }
 
+bool CFTPClient::SendToPrinter(const std::string& localPath, const std::string& remotePath) {
+    State& state = *m_state;
+    state.last = {};
+    if (state.server.empty()) return state.Fail(CURLE_COULDNT_CONNECT, "There is no connection.");
+    const std::string target = Join(state.folder, remotePath);
+    if (HasLineBreak(target)) return state.Fail(CURLE_URL_MALFORMAT, "The name can't be used on an FTP server.");
+    return state.Upload(localPath, target, {}) || state.Remove(target);
+}
+
 const std::string& CFTPClient::LastReply() const { return m_state->last.reply; }
 int CFTPClient::LastResult() const { return m_state->last.result; }
 
@@ -244,5 +246,4 @@ std::string CFTPClient::GetLastErrorText() const {
     return "FTP Error:" + last.reply + " " + curl_easy_strerror(last.result) + " " + last.message;
 }
 
-bool CFTPClient::OnConnecting() { return true; }
 bool CFTPClient::OnSendProgress(uint64_t) { return true; }

@@ -26,7 +26,6 @@ public:
         : m_dispatcher(dispatcher), m_totalBytes(std::max<uint64_t>(totalBytes, 1)) {}
 
 protected:
-    bool OnConnecting() override { return !m_dispatcher.Cancelled(); }
     bool OnSendProgress(uint64_t bytesSent) override {
         const int percent = static_cast<int>(static_cast<double>(bytesSent) * 100 / static_cast<double>(m_totalBytes));
         if (percent != m_lastPercent) m_dispatcher.ReportStatus(Format("%s... %d %% ", "Transfering", percent));

@@ -22,7 +22,6 @@ public:
     }
 
 protected:
-    bool OnConnecting() override { return !m_progress.Cancelled(); }
     bool OnSendProgress(uint64_t sent) override {
         m_progress.SetPosition(static_cast<int>(static_cast<double>(sent) * 100 / static_cast<double>(m_size)));
         return !m_progress.Cancelled();

@@ -1,6 +1,9 @@
 #include "app/controls/main_frame_interface.h"
 #include "app/frame/application.h"
 #include "workorders/ui/work_order_windows.h"
+#ifdef WITH_JOBS_SETTINGS
+#include "jobs/settings/frame_commands.h"
+#endif
 #ifdef WITH_JOBS_EDITOR
 #include "jobs/editor/plot_list_view.h"
 #endif
@@ -13,5 +16,8 @@ FrameParts MakeFrameParts() {
     };
 #endif
     AddWorkOrderWindows(parts);
+#ifdef WITH_JOBS_SETTINGS
+    AddJobSettings(parts);
+#endif
     return parts;
 }

@@ -1,14 +1,15 @@
-"""Servers for tests: servers.py ftp|http|mail FOLDER. Prints its port and serves until its standard input is closed.
+"""Servers for tests: servers.py ftp|http|mail|lpd FOLDER. Prints its port and serves until its standard input is closed.
 
 FTP logins, all with the password "secret": shop may do everything, drop may only store files, full has a disk that takes
 100000 bytes a file. HTTP answers with the status that the first part of the path tells, else 200, and keeps each request in
 the folder: its head as "head", its body under the name of the query value "filename", else as "body". A mail server writes
-the last mail to "mail", after a line of sender, recipients, "login" and "tls"; its password is "secret" too.
+the last mail to "mail", after a line of sender, recipients, "login" and "tls"; its password is "secret" too. LPD hands
+its jobs to the print server whose address stands in place of the folder.
 
 "ftp-tls" and "mail-tls" encrypt when they are asked to, with the certificate "certificate.pem" that they put into the folder.
 "ftp-late" and "mail-late" close their first two connections at once.
 """
-import gzip, http.server, logging, os, resource, signal, sys, threading, time, urllib.parse
+import gzip, http.server, logging, os, resource, signal, socket, subprocess, sys, threading, time, urllib.parse
 
 (kind, _, manner), folder = sys.argv[1].partition("-"), sys.argv[2]
 certificate = os.path.join(folder, "certificate.pem")
@@ -147,10 +148,21 @@ def mail_server():
     return server.sockets[0].getsockname()[1], loop.run_forever
 
 
+def lpd_server():
+    listener = socket.create_server(("127.0.0.1", 0))
+
+    def serve():
+        while True:
+            with listener.accept()[0] as connection:
+                subprocess.run(["/usr/lib/cups/daemon/cups-lpd", "-h", folder], stdin=connection, stdout=connection)
+
+    return listener.getsockname()[1], serve
+
+
 signal.signal(signal.SIGXFSZ, signal.SIG_IGN)
 if manner == "tls":
     write_certificate()
-port, serve = {"ftp": ftp_server, "http": http_server, "mail": mail_server}[kind]()
+port, serve = {"ftp": ftp_server, "http": http_server, "mail": mail_server, "lpd": lpd_server}[kind]()
 os.write(1, b"%d\n" % port)
 threading.Thread(target=serve, daemon=True).start()
 sys.stdin.read()
