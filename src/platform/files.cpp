@@ -317,13 +317,22 @@ FileLock::FileLock(const std::string& path, int waitMilliseconds) : m_path(path 
             if (fstat(handle, &held) == 0 && stat(m_path.c_str(), &named) == 0 && held.st_ino == named.st_ino &&
                 held.st_dev == named.st_dev) {
                 m_handle = handle;
+                const std::string self = GetCurrentUserName() + " on " + GetComputerNameString() + " (process " +
+                                         std::to_string(getpid()) + ")";
+                // A full disk costs the name, not the lock.
+                if (ftruncate(handle, 0) == 0 && pwrite(handle, self.data(), self.size(), 0) < 0) errno = 0;
                 return;
             }
             close(handle);
             continue;
         }
-        if (handle >= 0) close(handle);
         const auto now = Clock::now();
+        if (handle >= 0 && now >= end) {
+            char text[256];
+            const ssize_t length = pread(handle, text, sizeof text, 0);
+            m_holder.assign(text, static_cast<size_t>(std::max<ssize_t>(length, 0)));
+        }
+        if (handle >= 0) close(handle);
         if (now >= end) return;
         std::this_thread::sleep_for(std::min<Clock::duration>(pause, end - now));
         pause = std::min(pause * 2, std::chrono::microseconds(10000));

@@ -53,10 +53,12 @@ public:
     FileLock(const FileLock&) = delete;
     FileLock& operator=(const FileLock&) = delete;
     explicit operator bool() const { return m_handle >= 0; }
+    /// Who has it when we don't: "anna on STATION5 (process 4711)"; empty when that can't be told.
+    const std::string& Holder() const { return m_holder; }
 
 private:
     int m_handle = -1;
-    std::string m_path;
+    std::string m_path, m_holder;
 };
 
 /// An empty new file with the prefix in the folder, 0600; the caller removes it.

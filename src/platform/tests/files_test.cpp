@@ -2,6 +2,7 @@
 
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <atomic>
 #include <csignal>
@@ -11,6 +12,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "platform/identity.h"
 #include "platform/paths.h"
 
 namespace fs = std::filesystem;
@@ -128,7 +130,10 @@ TEST_F(Files, OneHolderOfALockAtATime) {
     EXPECT_EQ(done, 400);
     const FileLock held(folder + "a.job", 0);
     EXPECT_TRUE(held);
-    EXPECT_FALSE(FileLock(folder + "a.job", 5));
+    const FileLock refused(folder + "a.job", 5);
+    EXPECT_FALSE(refused);
+    EXPECT_EQ(refused.Holder(), GetCurrentUserName() + " on " + GetComputerNameString() + " (process " +
+                                    std::to_string(getpid()) + ")");
     EXPECT_FALSE(FileLock(folder + "missing/a.job", 60000));
 }
 
