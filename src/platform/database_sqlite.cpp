@@ -6,6 +6,7 @@
 #include <cstring>
 
 #include "platform/database_backend.h"
+#include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 
@@ -143,7 +144,10 @@ std::unique_ptr<DatabaseBackend> OpenLocalDatabase(const std::string& path, std:
             errors.push_back(MakeError(SQLITE_CANTOPEN, path, std::strerror(errno)));
             return nullptr;
         }
-        if (handle >= 0) close(handle);
+        if (handle >= 0) {
+            ShareWithGroup(handle, path);
+            close(handle);
+        }
     }
     auto backend = std::make_unique<SqliteBackend>(path);
     if (backend->Open()) return backend;

@@ -231,7 +231,9 @@ Result<std::unique_ptr<ReplacingFile>> ReplacingFile::Create(const std::string& 
         state->handle = open(state->temporary.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, exists ? 0600 : 0666);
     } while (state->handle < 0 && errno == EEXIST);
     if (state->handle < 0) return SystemError(path, errno);
-    if (exists) {
+    if (!exists) {
+        ShareWithGroup(state->handle, state->target);
+    } else {
         // Another owner is kept where the system allows it; the rights come last because a new owner clears some.
         if (fchown(state->handle, old.st_uid, old.st_gid) != 0 && fchown(state->handle, uid_t(-1), old.st_gid) != 0)
             old.st_mode &= ~mode_t{07000};
@@ -291,6 +293,18 @@ Status ReplacingFile::Commit() {
     return {};
 }
 
+void ShareWithGroup(int handle, const std::string& path) {
+    const std::string plain = WithoutClosingSlash(path);
+    const size_t separator = plain.rfind('/');
+    struct stat around, own;
+    if (stat(separator == std::string::npos ? "." : plain.substr(0, separator + 1).c_str(), &around) != 0 ||
+        (around.st_mode & S_IWGRP) == 0 || fstat(handle, &own) != 0)
+        return;
+    if (own.st_gid != around.st_gid && fchown(handle, uid_t(-1), around.st_gid) != 0) return;
+    const mode_t mode = own.st_mode | (S_ISDIR(own.st_mode) ? S_IRWXG | S_ISGID : S_IRGRP | S_IWGRP);
+    fchmod(handle, mode & 07777);
+}
+
 Status RenameNoReplace(const std::string& from, const std::string& to) {
     if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return {};
     if (errno == EINVAL || errno == ENOSYS) {  // some network drives can't refuse by themselves
@@ -317,6 +331,7 @@ FileLock::FileLock(const std::string& path, int waitMilliseconds) : m_path(path 
             if (fstat(handle, &held) == 0 && stat(m_path.c_str(), &named) == 0 && held.st_ino == named.st_ino &&
                 held.st_dev == named.st_dev) {
                 m_handle = handle;
+                ShareWithGroup(handle, m_path);
                 const std::string self = GetCurrentUserName() + " on " + GetComputerNameString() + " (process " +
                                          std::to_string(getpid()) + ")";
                 // A full disk costs the name, not the lock.
@@ -414,8 +429,7 @@ bool MatchesPattern(const std::string& name, const std::string& patterns) {
 }
 
 int GetLogsFolder(std::string& folder) {
-    folder = SiteFolder() + "Logs/";
-    mkdir(folder.c_str(), 0777);
+    folder = MadeFolder(SiteFolder() + "Logs");
     return 1;
 }
 

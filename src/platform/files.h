@@ -19,6 +19,9 @@ Result<std::string> ReadWholeFile(const std::string& path, uint64_t maxBytes = u
 /// links to it stay; a read-only file is refused.
 Status SaveWholeFile(const std::string& path, std::string_view bytes);
 
+/// Lets the group write to a new file or folder when it may write to the folder around it, whatever the umask says.
+void ShareWithGroup(int handle, const std::string& path);
+
 /// Renames a file or folder; fails when something has the new name already.
 Status RenameNoReplace(const std::string& from, const std::string& to);
 

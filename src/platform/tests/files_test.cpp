@@ -137,6 +137,22 @@ TEST_F(Files, OneHolderOfALockAtATime) {
     EXPECT_FALSE(FileLock(folder + "missing/a.job", 60000));
 }
 
+TEST_F(Files, WhatIsMadeInAGroupsFolderIsTheGroups) {
+    const mode_t before = umask(077);
+    fs::permissions(folder, fs::perms(0770));
+    Put("new.set");
+    MadeFolder(folder + "Logs/Old");
+    const FileLock lock(folder + "a", 0);
+    fs::permissions(folder, fs::perms(0700));
+    Put("own.set");
+    umask(before);
+    const auto groupWrites = [&](const char* name) {
+        return (fs::status(folder + name).permissions() & fs::perms::group_write) != fs::perms::none;
+    };
+    for (const char* name : {"new.set", "Logs", "Logs/Old", "a.lock"}) EXPECT_TRUE(groupWrites(name)) << name;
+    EXPECT_FALSE(groupWrites("own.set"));
+}
+
 TEST_F(Files, DeletingNeverFollowsLinks) {
     Put("keep/a.txt");
     Put("gone/sub/deep/b.txt");
