@@ -104,11 +104,26 @@ Status ZipWriter::Rename(size_t index, const std::string& name) {
 
 bool ZipWriter::IsOpen() const { return m_archive->zip != nullptr; }
 
-Status ZipWriter::Save() {
+Status ZipWriter::Save(const std::function<bool(double part)>& progress) {
     if (!m_archive->zip) return Error{m_archive->problem};
     if (m_count == 0) {
         m_archive->zip.reset();
         return SaveWholeFile(m_path, kEmptyArchive);
+    }
+    struct Watch {
+        const std::function<bool(double part)>& progress;
+        bool stopped = false;
+    } watch{progress};
+    if (progress) {
+        zip_register_progress_callback_with_state(
+            m_archive->zip.get(), 0.002,
+            [](zip_t*, double part, void* state) {
+                auto& watched = *static_cast<Watch*>(state);
+                if (!watched.progress(part)) watched.stopped = true;
+            },
+            nullptr, &watch);
+        zip_register_cancel_callback_with_state(
+            m_archive->zip.get(), [](zip_t*, void* state) { return static_cast<Watch*>(state)->stopped ? 1 : 0; }, nullptr, &watch);
     }
     if (zip_close(m_archive->zip.get()) != 0) return Error{m_path + ": " + zip_strerror(m_archive->zip.get())};
     (void)m_archive->zip.release();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
@@ -21,7 +22,8 @@ public:
     Status AddFile(const std::string& file, const std::string& name);
     Status Rename(size_t index, const std::string& name);
     bool IsOpen() const;
-    Status Save();
+    /// Reads and packs the files. The progress gets the part that is done, 0 to 1; false from it stops the work.
+    Status Save(const std::function<bool(double part)>& progress = {});
 
 private:
     struct Archive;

@@ -31,10 +31,12 @@ public:
     bool AddFileAs(const std::string& path, const std::string& name);
     bool RenameFileInArchiver(size_t index, const std::string& name);
     bool SaveArchiver() override;
+    /// The same on another thread, while the caller's shows the progress, to 100, and lets the operator stop it.
+    bool SaveArchiver(Progress* progress);
 
     /// Unpacks everything below the folder and adds what was written to the names: full paths, or names below the folder.
     /// An archive with an entry that leads out of the folder is refused whole. When the password does not fit, the
-    /// operator is asked once, on the UI thread only. The progress counts to 100.
+    /// operator of an attended station is asked once. The progress counts to 100.
     static bool UnZipFiles(const std::string& archive, const std::string& folder, const std::string& password,
                            std::vector<std::string>& names, bool fullPaths, Progress* progress = nullptr);
     static bool GetFilesInZip(const std::string& archive, std::vector<std::string>& names);
@@ -46,7 +48,7 @@ private:
 
 /// Packs the files under the given names, or under their own without folders; where two different files have the same
 /// name, the second goes into a folder "_1" and so on. True when every file is in the archive; what can't be read is left
-/// out and the rest still saved.
+/// out and the rest still saved. The operator may stop it: the old archive then stays.
 bool ZipFiles(const std::string& archive, const std::vector<std::string>& files,
               const std::vector<std::string>* names = nullptr);
 
