@@ -179,7 +179,8 @@ Status SaveWholeFile(const std::string& path, std::string_view bytes) {
 }
 
 struct ReplacingFile::State {
-    std::string target, temporary;
+    std::string target, temporary;  // no temporary: the target itself gets longer
+    uint64_t kept = 0;              // bytes of it that stay in any case
     int handle = -1;
     uint64_t size = 0;    // with what still waits
     std::string waiting;  // the end of the file, not yet written
@@ -244,10 +245,25 @@ Result<std::unique_ptr<ReplacingFile>> ReplacingFile::Create(const std::string& 
     return file;
 }
 
+Result<std::unique_ptr<ReplacingFile>> ReplacingFile::Extend(const std::string& path) {
+    auto state = std::make_unique<State>();
+    state->target = path;
+    state->handle = open(path.c_str(), O_RDWR | O_CLOEXEC | O_NONBLOCK);
+    struct stat status;
+    if (state->handle < 0 || fstat(state->handle, &status) != 0) return SystemError(path, errno);
+    std::unique_ptr<ReplacingFile> file(new ReplacingFile);
+    state->size = state->kept = static_cast<uint64_t>(status.st_size);
+    file->m_state = std::move(state);
+    if (!S_ISREG(status.st_mode)) return Error{path + ": not a file."};
+    return file;
+}
+
 ReplacingFile::~ReplacingFile() {
-    if (m_state->handle < 0) return;
-    close(m_state->handle);
-    unlink(m_state->temporary.c_str());
+    State& s = *m_state;
+    if (s.handle < 0) return;
+    if (s.temporary.empty() && ftruncate(s.handle, static_cast<off_t>(s.kept)) != 0) errno = 0;  // unused bytes do no harm
+    close(s.handle);
+    if (!s.temporary.empty()) unlink(s.temporary.c_str());
 }
 
 Status ReplacingFile::Write(std::span<const uint8_t> bytes) {
@@ -274,6 +290,7 @@ Status ReplacingFile::WriteAt(uint64_t position, std::span<const uint8_t> bytes)
     State& s = *m_state;
     if (s.handle < 0) return Error{s.target + ": already closed."};
     if (Status flushed = s.Flush(); !flushed) return flushed;
+    if (position < s.kept) return s.Fail(EINVAL);
     if (position > static_cast<uint64_t>(INT64_MAX) - bytes.size()) return s.Fail(EFBIG);
     if (Status put = s.Put(position, reinterpret_cast<const char*>(bytes.data()), bytes.size()); !put) return put;
     s.size = std::max(s.size, position + bytes.size());
@@ -287,7 +304,7 @@ Status ReplacingFile::Commit() {
     if (s.handle < 0) return Error{s.target + ": already closed."};
     if (Status flushed = s.Flush(); !flushed) return flushed;
     if (fdatasync(s.handle) != 0) return s.Fail(errno);
-    if (rename(s.temporary.c_str(), s.target.c_str()) != 0) return s.Fail(errno);
+    if (!s.temporary.empty() && rename(s.temporary.c_str(), s.target.c_str()) != 0) return s.Fail(errno);
     close(s.handle);
     s.handle = -1;
     return {};

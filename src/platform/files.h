@@ -30,6 +30,9 @@ Status RenameNoReplace(const std::string& from, const std::string& to);
 class ReplacingFile {
 public:
     static Result<std::unique_ptr<ReplacingFile>> Create(const std::string& path);
+    /// The file that is there gets longer instead: only what lies behind its end may be written, and dropping the object
+    /// cuts that off again.
+    static Result<std::unique_ptr<ReplacingFile>> Extend(const std::string& path);
     ~ReplacingFile();
     ReplacingFile(const ReplacingFile&) = delete;
     ReplacingFile& operator=(const ReplacingFile&) = delete;
