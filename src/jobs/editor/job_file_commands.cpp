@@ -108,7 +108,8 @@ const EditorCommand kCommands[] = {
     {kCmdFileOpen, OpenJob},
     {kCmdSaveJob, [](CPlotListView& view, const CommandCall&) { SaveJob(view); }, HasRows},
     {kCmdSaveJobAs, [](CPlotListView& view, const CommandCall&) { SaveJobAs(view); }, HasRows},
-    {kCmdSaveSet, SaveSet, HasRows},
+    {kCmdSaveSet, SaveSet,
+     [](const CPlotListView& view) { return HasRows(view) && view.Frame().HasPane(Pane::WorkOrder); }},
     {kCmdMergeJobs, MergeJobs, HasRows},
     {kCmdPrintRaveloProject, PrintRaveloProject},
 };
