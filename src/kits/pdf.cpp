@@ -59,7 +59,8 @@ public:
         poppler::page_renderer renderer;
         renderer.set_paper_color(0xFFFFFFFF);
         renderer.set_image_format(options.gray ? poppler::image::format_gray8 : poppler::image::format_argb32);
-        renderer.set_render_hint(poppler::page_renderer::antialiasing, options.smooth);
+        // Thin slanted lines turn pale by it, and prints have no need of it.
+        renderer.set_render_hint(poppler::page_renderer::antialiasing, options.smooth && dpi < kPrintDpi);
         renderer.set_render_hint(poppler::page_renderer::text_antialiasing, options.smooth);
         const double scaled = dpi * UserUnit(page);
         auto drawn = std::make_unique<poppler::image>(renderer.render_page(opened.get(), scaled, scaled, x, y, width, height));
@@ -128,6 +129,7 @@ public:
     }
 
 private:
+    static constexpr double kPrintDpi = 200;
     static constexpr int64_t kMaxPart = int64_t{1} << 30;
     static constexpr double kColorTestSide = 1000;
     static constexpr int kGreyTolerance = 24;  // grey photos that were stored as colour are not exactly grey

@@ -22,6 +22,9 @@ Status SaveWholeFile(const std::string& path, std::string_view bytes);
 /// Lets the group write to a new file or folder when it may write to the folder around it, whatever the umask says.
 void ShareWithGroup(int handle, const std::string& path);
 
+/// Appends the bytes, whole or not at all; other programs may append at the same time. A new file gets the header first.
+Status AppendToFile(const std::string& path, std::string_view bytes, std::string_view header = {});
+
 /// Renames a file or folder; fails when something has the new name already.
 Status RenameNoReplace(const std::string& from, const std::string& to);
 
