@@ -7,7 +7,9 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <cstdlib>
+#include <cstring>
 #include <deque>
 #include <filesystem>
 #include <memory>
@@ -176,6 +178,12 @@ std::string MadeFolder(std::string path, unsigned mode) {
         if (made.Get() >= 0) ShareWithGroup(made.Get(), part);
     }
     return path;
+}
+
+Status MakeFolder(const std::string& path) {
+    MadeFolder(path);
+    if (IsDirectory(path) || mkdir(path.c_str(), 0777) == 0) return {};
+    return Error{path + ": " + std::strerror(errno)};
 }
 
 void AddBackslash(std::string& path) {

@@ -101,6 +101,22 @@ TEST_F(Files, PositionsCountFromTheStartOfTheNewFile) {
     EXPECT_EQ(Text("a"), "12abcdef");
 }
 
+TEST_F(Files, ALongerFileKeepsItsBeginning) {
+    Put("pages.tif", "old");
+    for (const bool whole : {false, true}) {
+        SCOPED_TRACE(whole);
+        auto file = ReplacingFile::Extend(folder + "pages.tif");
+        ASSERT_TRUE(file);
+        EXPECT_TRUE(file.Value()->Write("new"));
+        const uint8_t wrong[] = {'x'};
+        if (whole) EXPECT_TRUE(file.Value()->Commit());
+        else EXPECT_FALSE(file.Value()->WriteAt(1, wrong));
+        file.Value().reset();
+        EXPECT_EQ(Text("pages.tif"), whole ? "oldnew" : "old");
+    }
+    EXPECT_FALSE(ReplacingFile::Extend(folder + "missing"));
+}
+
 TEST_F(Files, OnlyWholeFilesAreRead) {
     Put("a", "12345");
     EXPECT_FALSE(ReadWholeFile(folder + "a", 4));
