@@ -113,15 +113,18 @@ TEST_F(OpeningTest, PackagesAreUnpacked) {
         person.answers = c.answers;
         Choose("package.zip");
         // The chooser of the package is still there when the folder's is waited for.
-        const auto chooseFolder = [&] {
-            WhenShown<QFileDialog>([&](QFileDialog& dialog) {
-                if (!*c.chosenFolder) return dialog.reject();
-                dialog.findChild<QLineEdit*>("fileNameEdit")->setText(QString::fromStdString(PathOf(c.chosenFolder)));
+        const auto chooseFolder = [](const std::string& folder) {
+            WhenShown<QFileDialog>([folder](QFileDialog& dialog) {
+                if (folder.empty()) return dialog.reject();
+                dialog.findChild<QLineEdit*>("fileNameEdit")->setText(QString::fromStdString(folder));
                 QMetaObject::invokeMethod(&dialog, "accept");
             });
         };
         person.onQuestion = [&](const std::string& text) {
-            if (c.chosenFolder && text.find("unzip the contents") != text.npos) chooseFolder();
+            if (c.chosenFolder && text.find("unzip the contents") != text.npos)
+                chooseFolder(*c.chosenFolder ? PathOf(c.chosenFolder) : "");
+            // Files that are to stay need another folder.
+            if (text.find("replace them") != text.npos && c.answers.back() == kAnswerNo) chooseFolder("");
         };
         Run(kCmdFileOpen);
         if (!c.opened) { EXPECT_EQ(State(), before); }
