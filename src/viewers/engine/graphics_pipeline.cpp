@@ -153,8 +153,9 @@ Result<SheetView> DrawSheet(const CAVGraphicsPipeline& pipeline) {
     for (auto layer = drawStates.rbegin(); layer != drawStates.rend(); ++layer) {
         const CImageFrameBufferRender& frameBuffer = *(*layer)->frameBuffer;
         if (frameBuffer.visible && frameBuffer.GetBitmap() && !(*layer)->transform->IsDragging()) {
-            const AgeRect place = onPaper((*layer)->transform->GetVisibleRect());
-            sheet.layers.push_back(BandLayer::Picture(frameBuffer.GetBitmap(), place.left, place.top, kRopSrcPaint));
+            const IntPoint corner = frameBuffer.GetCorner();
+            sheet.layers.push_back(BandLayer::Picture(frameBuffer.GetBitmap(), corner.x - paper.left, corner.y - paper.top,
+                                                      kRopSrcPaint));
         }
         if (layer == drawStates.rbegin() && cutOut) sheet.layers.push_back(BandLayer::White(cropRect));
     }
