@@ -48,11 +48,15 @@ std::string ListForMessage(const std::vector<std::string>& paths) {
     return text;
 }
 
+void TellUnreadable(const std::vector<std::string>& problems) {
+    if (!problems.empty())
+        AskOperator(kBoxOk | kBoxWarning, "What can't be read stays in the list, but won't be printed:" + ListForMessage(problems));
+}
+
 FileAdding::~FileAdding() {
     if (!m_refused.empty())
         AskOperator(kBoxOk | kBoxError, LoadResString(318) + "\nThe path does not fit into a job:" + ListForMessage(m_refused));
-    if (!m_unreadable.empty())
-        AskOperator(kBoxOk | kBoxWarning, "What can't be read stays in the list, but won't be printed:" + ListForMessage(m_unreadable));
+    TellUnreadable(m_unreadable);
 }
 
 std::shared_ptr<FileAdding::Recognition> FileAdding::StartRecognition(const std::string& path) const {

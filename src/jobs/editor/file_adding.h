@@ -65,3 +65,5 @@ std::vector<std::string> ExtractPdfAttachments(CPlotListView& view, BusyWork& bu
 
 /// Paths one a line for a message, the first ones of many.
 std::string ListForMessage(const std::vector<std::string>& paths);
+/// One message for all files that were added and can't be read, each with its reason; none when there are none.
+void TellUnreadable(const std::vector<std::string>& problems);

@@ -136,9 +136,12 @@ TEST_F(OpeningTest, PackagesAreUnpacked) {
 
 TEST_F(OpeningTest, ListsOfTheFileManagerAndSentJobsHaveNoFileOfTheirOwn) {
     File("A.plt");
-    Put("dv_shell_list.txt", PathOf("A.plt") + "\r\n");
+    Put("letter.xyz", "Dear all");
+    Put("dv_shell_list.txt", PathOf("A.plt") + "\r\n" + PathOf("letter.xyz") + "\r\n");
     ASSERT_TRUE(OpenJobPath(view, PathOf("dv_shell_list.txt")));
-    EXPECT_EQ(Names(), "A.plt");
+    EXPECT_EQ(Names(), "A.plt letter.xyz");
+    ASSERT_EQ(person.asked.size(), 1u);
+    EXPECT_NE(person.asked[0].find("letter.xyz: this kind"), std::string::npos);
     EXPECT_EQ(model.Path(), "");
     EXPECT_EQ(model.SaveKind(), kJobKindTicket);
 
@@ -147,7 +150,7 @@ TEST_F(OpeningTest, ListsOfTheFileManagerAndSentJobsHaveNoFileOfTheirOwn) {
     EXPECT_EQ(model.Path(), "");
     EXPECT_TRUE(model.IsModified());
     ASSERT_TRUE(OpenJobPath(view, LastSentJobPath()));
-    EXPECT_EQ(Names(), "A.plt B.plt");
+    EXPECT_EQ(Names(), "A.plt letter.xyz B.plt");
     EXPECT_EQ(model.Path(), "") << "the next job that is sent takes that place";
 }
 
