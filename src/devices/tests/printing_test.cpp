@@ -1,9 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <QImage>
 #include <chrono>
 #include <thread>
-
-#include <QImage>
 
 #include "devices/raw_printing.h"
 #include "kits/pdf.h"
