@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Include/LogFile.h"
 #include "platform/files.h"
 #include "platform/rounding.h"
 #include "render/engine/age_blit.h"
@@ -39,6 +40,8 @@ void CAVGraphicsPipeline::Add(const CImageCommandState& layer) {
     if (FileExists(layer.penSetPath)) {
         LoadPenTable(layer.penSetPath, source.m_penSet);
         source.m_strPenSetPath = layer.penSetPath;
+    } else if (!layer.penSetPath.empty()) {
+        TraceLog("%s is shown with the default pens: its pen set %s is missing.", layer.path.c_str(), layer.penSetPath.c_str());
     }
     _tagJobFileInfo* const record = layer.fileNode ? layer.fileNode->record.get() : nullptr;
     source.m_pJobFile = layer.fileNode;
