@@ -266,9 +266,8 @@ TEST_F(AddingTest, EscapeStopsAndNothingElseGetsThrough) {
     EXPECT_GT(added, 0);
     EXPECT_LT(added, 3000);
     EXPECT_TRUE(view.isVisible());
-    QTest::qWait(100);
+    EXPECT_TRUE(QTest::qWaitFor([this] { return !view.isVisible(); })) << "closes afterwards";
     EXPECT_EQ(model.FileCount(), added + presses);
-    EXPECT_FALSE(view.isVisible()) << "closes afterwards";
 }
 
 TEST_F(AddingTest, ScannedFilesComeWhereTheOperatorWantsThem) {
