@@ -22,8 +22,8 @@ public:
     Status AddFile(const std::string& file, const std::string& name);
     Status Rename(size_t index, const std::string& name);
     bool IsOpen() const;
-    /// Reads and packs the files. The progress gets the part that is done, 0 to 1; false from it stops the work.
-    Status Save(const std::function<bool(double part)>& progress = {});
+    /// The function gets the part that is done, from 0 to 1; false stops and keeps an older file.
+    Status Save(const std::function<bool(double done)>& onProgress = {});
 
 private:
     struct Archive;

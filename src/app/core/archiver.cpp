@@ -67,8 +67,6 @@ bool CArchiver::RenameFileInArchiver(size_t index, const std::string& name) {
     return false;
 }
 
-bool CArchiver::SaveArchiver() { return SaveArchiver(nullptr); }
-
 bool CArchiver::SaveArchiver(Progress* progress) {
     Status saved = Error{"no archive"};
     if (m_zip && !progress) saved = m_zip->Save();
@@ -126,7 +124,10 @@ bool CArchiver::GetFilesInZip(const std::string& archive, std::vector<std::strin
     return true;
 }
 
-bool ZipFiles(const std::string& archive, const std::vector<std::string>& files, const std::vector<std::string>* names) {
+bool ZipFiles(const std::string& archive, const std::vector<std::string>& files, const std::vector<std::string>* names,
+              Progress* progress) {
+    const auto own = progress ? nullptr : BeginProgress("Zipping Files.", 100);
+
     CArchiver archiver;
     if (!archiver.CreateArchiverFile(archive)) return false;
     bool complete = names == nullptr || names->size() >= files.size();
@@ -153,8 +154,7 @@ bool ZipFiles(const std::string& archive, const std::vector<std::string>& files,
             complete = false;
         }
     }
-    const auto progress = BeginProgress("Zipping Files.", 100);
-    return archiver.SaveArchiver(progress.get()) && complete;
+    return archiver.SaveArchiver(progress ? progress : own.get()) && complete;
 }
 
 bool UnZipArchive(const std::string& archive, const std::string& folder, const std::string& password,

@@ -1,5 +1,6 @@
 #include "app/controls/main_frame_interface.h"
 #include "app/frame/application.h"
+#include "workorders/ui/work_order_windows.h"
 #ifdef WITH_JOBS_SETTINGS
 #include "jobs/settings/frame_commands.h"
 #endif
@@ -14,6 +15,7 @@ FrameParts MakeFrameParts() {
         return std::make_unique<CPlotListView>(frame, path);
     };
 #endif
+    AddWorkOrderWindows(parts);
 #ifdef WITH_JOBS_SETTINGS
     AddJobSettings(parts);
 #endif
