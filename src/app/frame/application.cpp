@@ -20,6 +20,7 @@
 #include "app/frame/start_up.h"
 #include "devices/device_table.h"
 #include "platform/messages.h"
+#include "platform/paths.h"
 #include "platform/print/spooler.h"
 #include "platform/text.h"
 #include "tableconnect/table_connector.h"
