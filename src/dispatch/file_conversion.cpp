@@ -42,15 +42,15 @@ std::string ShownName(const _tagJobFileInfo& record) {
 /// files are too, but partly; four keep the cores busy.
 double BytesFor(const _tagJobFileInfo& record, int resolution) {
     if (record.colorMode == kJobColorColor) return kSheetBytes;
-    if (IsPdf(record) || record.fileType == kFilePostScript) return kSheetBytes / 4;
+    if (IsPdf(record)) return kSheetBytes / 4;
     const std::string size = ReadField(record.paperSize);
     const double dpi = resolution > 0 ? resolution : std::max(record.resolutionX, record.resolutionY);
     return double{GetSizeWidth(size)} * GetSizeHeight(size) * dpi * dpi / 8 * 3;
 }
 
-/// PDF and PostScript files that another program turns into pages first.
+/// Another program turns these into pages first: PDF files when it is set so, PostScript files because only it can read them.
 bool IsSplitFirst(const CDispatchInfo& item, const _tagJobFileInfo& record) {
-    return item.pdfEngine == 1 && (IsPdf(record) || record.fileType == kFilePostScript);
+    return record.fileType == kFilePostScript || (item.pdfEngine == 1 && IsPdf(record));
 }
 
 /// Pages differ in size. A sheet that the operator chose holds for all of them.

@@ -87,7 +87,8 @@ public:
             m_item, "Error in Print to File", m_item.resolution,
             [this](const CJobFileDef& file, int number, int count) { return Convert(file, number, count); },
             [this](size_t position, const ConvertedFile& made) { return Take(*m_item.files[position], made.path); });
-        if (done && m_combines && !m_pages.empty()) done = Combine();
+        if (done && m_pages.empty()) done = Error{"The job has no file that can be printed."};
+        if (done && m_combines) done = Combine();
         if (done && m_item.writeJobFile) done = WriteJobFile();
         return done ? SaveWholeFile(marker, "done") : done;
     }

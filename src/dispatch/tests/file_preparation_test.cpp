@@ -122,6 +122,15 @@ TEST_F(FilePreparation, TheOtherEngineSplitsFilesIntoPages) {
     EXPECT_EQ(ReadWholeFile(mine).Value(), "the customer's own");
 }
 
+TEST_F(FilePreparation, PostScriptFilesPrintAllTheirPages) {
+    const auto item = JobOf(kDispatchPrint, nullptr, {Save("two.ps", "%!PS-Adobe-3.0\n<</PageSize [144 72]>> setpagedevice\n"
+                                                                     "0 0 36 36 rectfill showpage showpage\n")});
+    JobFileList prepared;
+    const Status done = ProcessJobFiles(*item, prepared, false);
+    ASSERT_TRUE(done) << done.Failure().text;
+    EXPECT_EQ(prepared.size(), 2u);
+}
+
 TEST_F(FilePreparation, AnImageBecomesAPageOfItsSize) {
     ASSERT_TRUE(ConvertImageToPdf(SaveScan("scan.tif"), Path("scan.pdf")));
     const auto pdf = PdfDocument::Open(Path("scan.pdf"));
