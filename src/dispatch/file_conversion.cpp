@@ -100,12 +100,16 @@ private:
                            m_running.size() >= std::max(1u, std::thread::hardware_concurrency())))
                 return;
             m_bytes += bytes;
-            m_running.push_back({next, bytes, std::async(std::launch::async, [this, copy = CJobFileDef(file), next,
-                                                                             count = m_item.files.size()] {
-                                     return m_convert(copy, static_cast<int>(next) + 1, static_cast<int>(count));
-                                 })});
+            auto work = [this, copy = CJobFileDef(file), numbers = NumbersOf(next)] { return m_convert(copy, numbers); };
+            m_running.push_back({next, bytes, std::async(std::launch::async, std::move(work))});
             if (!file.record->pagesExpanded && file.record->pageCount > 1) return;  // its pages come before the next file
         }
+    }
+
+    FileNumbers NumbersOf(size_t position) const {
+        const auto end = m_item.files.begin() + static_cast<ptrdiff_t>(position) + 1;
+        const auto printed = std::count_if(m_item.files.begin(), end, [](const auto& file) { return IsCounted(*file->record); });
+        return {static_cast<int>(position) + 1, static_cast<int>(m_item.files.size()), static_cast<int>(printed)};
     }
 
     const CDispatchInfo& m_item;
@@ -164,11 +168,12 @@ Status ConvertFiles(CDispatchInfo& item, const char* caption, int resolution, co
     return {};
 }
 
-void SetUpConvertor(CRasterConvertor& convertor, const CDispatchInfo& item, const _tagJobSettings& settings, int number,
-                    int count, int resolution) {
+void SetUpConvertor(CRasterConvertor& convertor, const CDispatchInfo& item, const _tagJobSettings& settings,
+                    const FileNumbers& numbers, int resolution, const std::string& stampPath) {
     convertor.m_pJobSettings = &settings;
-    convertor.m_nFileIndex = number;
-    convertor.m_nFileCount = count;
+    convertor.m_nFileIndex = numbers.number;
+    convertor.m_nFileCount = numbers.count;
+    convertor.m_strStampPath = stampPath;
     convertor.m_nLoadOption = static_cast<int>(item.options);
     convertor.SetResolution(resolution, resolution);
 }

@@ -15,8 +15,13 @@ struct ConvertedFile {
     std::string notice = {};  // what the operator should know though the work was done
 };
 
-/// Makes one file of the job; number counts from 1, count are all. Called on several threads at once.
-using ConvertFile = std::function<ConvertedFile(const CJobFileDef& file, int number, int count)>;
+/// A file's place in the job, from 1.
+struct FileNumbers {
+    int number = 1, count = 1;  // among all files
+    int printed = 1;            // among those that are not left out
+};
+/// Makes one file of the job. Called on several threads at once.
+using ConvertFile = std::function<ConvertedFile(const CJobFileDef& file, const FileNumbers& numbers)>;
 /// Gets the results on the caller's thread, in the order of the item's list.
 using TakeFile = std::function<Status(size_t position, const ConvertedFile& made)>;
 
@@ -26,8 +31,8 @@ using TakeFile = std::function<Status(size_t position, const ConvertedFile& made
 Status ConvertFiles(CDispatchInfo& item, const char* caption, int resolution, const ConvertFile& convert, const TakeFile& take);
 
 /// The settings that all conversions of an item share; they have to stay as they are meanwhile.
-void SetUpConvertor(CRasterConvertor& convertor, const CDispatchInfo& item, const _tagJobSettings& settings, int number,
-                    int count, int resolution);
+void SetUpConvertor(CRasterConvertor& convertor, const CDispatchInfo& item, const _tagJobSettings& settings,
+                    const FileNumbers& numbers, int resolution, const std::string& stampPath);
 /// What the converter tells of its work on the file, which gave this code.
 ConvertedFile ResultOf(const CRasterConvertor& convertor, const CJobFileDef& file, int code);
 

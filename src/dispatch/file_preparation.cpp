@@ -71,13 +71,13 @@ bool PassesThrough(const CDispatchInfo& item, const _tagJobSettings& settings, c
     return IsPdf(record) || type == kFileTiff || type == kFileJpeg || type == kFileHpgl2;
 }
 
-ConvertedFile PrepareFile(const CDispatchInfo& item, const _tagJobSettings& settings, const CJobFileDef& file, int number,
-                          int count, const std::string& outputPath) {
+ConvertedFile PrepareFile(const CDispatchInfo& item, const _tagJobSettings& settings, const CJobFileDef& file,
+                          const FileNumbers& numbers, const std::string& outputPath) {
     const std::string source = GetFilePath(*file.record);
     if (PassesThrough(item, settings, *file.record)) return {.path = source};
     const DeviceFormat format = FormatFor(item, settings, *file.record);
     CRasterConvertor convertor;
-    SetUpConvertor(convertor, item, settings, number, count, format.resolution);
+    SetUpConvertor(convertor, item, settings, numbers, format.resolution, source);
     convertor.m_nOutputType = format.outputType;
     convertor.m_nBandWriter = format.colorKind;
 
@@ -141,10 +141,10 @@ Status ProcessJobFiles(CDispatchInfo& item, JobFileList& output, bool pageNames,
     if (!folder) return folder.Failure();
     const _tagJobSettings settings = item.settings;  // a dispatcher changes them while the next files are prepared
 
-    const auto convert = [&](const CJobFileDef& file, int number, int count) {
+    const auto convert = [&](const CJobFileDef& file, const FileNumbers& numbers) {
         const std::string name =
-            pageNames ? MakeRasterFileName(ReadField(file.record->name), file.record->page, number) : MakeGuidName(".tif");
-        return PrepareFile(item, settings, file, number, count, JoinPath({folder.Value(), name}));
+            pageNames ? MakeRasterFileName(ReadField(file.record->name), file.record->page, numbers.number) : MakeGuidName(".tif");
+        return PrepareFile(item, settings, file, numbers, JoinPath({folder.Value(), name}));
     };
     const auto take = [&](size_t position, const ConvertedFile& made) -> Status {
         if (made.path.empty()) return {};

@@ -85,7 +85,7 @@ public:
 
         Status done = ConvertFiles(
             m_item, "Error in Print to File", m_item.resolution,
-            [this](const CJobFileDef& file, int number, int count) { return Convert(file, number, count); },
+            [this](const CJobFileDef& file, const FileNumbers& numbers) { return Convert(file, numbers); },
             [this](size_t position, const ConvertedFile& made) { return Take(*m_item.files[position], made.path); });
         if (done && m_pages.empty()) done = Error{"The job has no file that can be printed."};
         if (done && m_combines) done = Combine();
@@ -94,10 +94,11 @@ public:
     }
 
 private:
-    ConvertedFile Convert(const CJobFileDef& file, int number, int count) const {
-        CRasterConvertor convertor;
-        SetUpConvertor(convertor, m_item, m_item.settings, number, count, m_item.resolution);
+    ConvertedFile Convert(const CJobFileDef& file, const FileNumbers& numbers) const {
         const _tagJobFileInfo& record = *file.record;
+        CRasterConvertor convertor;
+        SetUpConvertor(convertor, m_item, m_item.settings, numbers, m_item.resolution,
+                       m_combines ? CombinedPath() : JoinPath({m_item.outputFolder, NameFor(record, numbers.printed)}));
         const std::string source = GetFilePath(record), output = JoinPath({m_work, MakeGuidName(m_format.extension)});
         const bool isColor = record.colorMode == kJobColorColor;
         const auto result = [&](const Status& status) {
@@ -138,7 +139,7 @@ private:
         plain.record = std::make_unique<_tagJobFileInfo>(*file.record);
         DescribeAsSheet(*plain.record, kFileTiff);
         CRasterConvertor convertor;
-        SetUpConvertor(convertor, m_item, m_item.settings, 1, 1, m_item.resolution);
+        SetUpConvertor(convertor, m_item, m_item.settings, {}, m_item.resolution, {});
         sheet.status = WriteVectorFile(convertor, sheet.path, output, plain, m_format.type);
         std::remove(sheet.path.c_str());
         sheet.path = output;
@@ -148,16 +149,16 @@ private:
     Status Take(const CJobFileDef& file, const std::string& made) {
         m_pages.push_back({made, MakeSheetRecord(file)});
         if (m_combines) return {};
-        const std::string name = NameFor(*file.record);
+        const std::string name = NameFor(*file.record, static_cast<int>(m_pages.size()));
         const std::string target = FreePath(JoinPath({TargetFolder(*file.record), name}));
         return Place(m_pages.back(), target);
     }
 
-    std::string NameFor(const _tagJobFileInfo& record) {
+    std::string NameFor(const _tagJobFileInfo& record, int number) const {
         const std::string bare = GetFilePart(ReadField(record.sourceName), FilePart::BareName);
         if (!m_item.namePattern.empty()) {
             const _tagJobSettings& job = m_item.settings;
-            return ExpandNamePattern(m_item.namePattern, {.N = m_counter++, .P = record.page + 1, .F = bare,
+            return ExpandNamePattern(m_item.namePattern, {.N = number, .P = record.page + 1, .F = bare,
                                                           .C = ReadField(m_item.address.company), .A = ReadField(job.account),
                                                           .J = ReadField(job.jobName), .X = ReadField(job.jobNumber)}) +
                    m_format.extension;
@@ -214,8 +215,12 @@ private:
         return answer != kAnswerAbort;
     }
 
+    std::string CombinedName() const { return m_item.namePattern.empty() ? m_jobName : m_item.namePattern; }
+    std::string CombinedPath() const {
+        return JoinPath({m_item.outputFolder, SafeComponent(CombinedName() + m_format.extension)});
+    }
+
     Status Combine() {
-        const std::string name = m_item.namePattern.empty() ? m_jobName : m_item.namePattern;
         const std::string joined = JoinPath({m_work, MakeGuidName(m_format.extension)});
         Status done;
         if (m_format.type == kFilePdf) {
@@ -223,7 +228,7 @@ private:
             for (const Page& page : m_pages)
                 parts.push_back({page.path, Format("%zu. ", parts.size() + 1) +
                                                 GetFilePart(ReadField(page.record->sourceName), FilePart::BareName)});
-            const std::string title = m_item.bookmarkTitle.empty() ? name : m_item.bookmarkTitle;
+            const std::string title = m_item.bookmarkTitle.empty() ? CombinedName() : m_item.bookmarkTitle;
             done = JoinPdfFiles(parts, m_item.pdfBookmarks ? title : "", joined);
         } else {
             std::vector<std::string> files;
@@ -233,7 +238,7 @@ private:
         if (!done) return done;
         for (const Page& page : m_pages) std::remove(page.path.c_str());
         Page whole{joined, nullptr};
-        done = Place(whole, JoinPath({m_item.outputFolder, SafeComponent(name + m_format.extension)}));
+        done = Place(whole, CombinedPath());
         for (Page& page : m_pages) page.path = whole.path;
         return done;
     }
@@ -283,7 +288,6 @@ private:
     std::vector<Page> m_pages;
     std::set<std::string> m_taken;
     bool m_replacesAll = false;
-    int m_counter = 1;
 };
 
 }  // namespace

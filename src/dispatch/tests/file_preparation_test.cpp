@@ -3,6 +3,7 @@
 #include "dispatch/page_files.h"
 #include "dispatch/tests/job_fixture.h"
 #include "kits/pdf.h"
+#include "render/stamps/stamp_file.h"
 
 namespace {
 
@@ -120,6 +121,29 @@ TEST_F(FilePreparation, TheOtherEngineSplitsFilesIntoPages) {
     EXPECT_EQ(names, "50%d_1.tif 2x1@400\n50%d_2.tif 2x2@400\n50%d_3.tif 2x3@400\none_2.tif 2x2@400\n");
     EXPECT_EQ(prepared.size(), 4u);
     EXPECT_EQ(ReadWholeFile(mine).Value(), "the customer's own");
+}
+
+TEST_F(FilePreparation, StampsNameTheDrawing) {
+    CStampState stamp;
+    stamp.m_nFontSize = 40;
+    stamp.m_nPattern = 1;
+    stamp.m_fCharSpacing = stamp.m_fLineSpacing = 1;
+    stamp.m_strFaceName = "Liberation Sans";
+    std::vector<std::string> sheets;
+    for (const char* text : {"<File Name>", "<File Name>", "plan.plt"}) {
+        stamp.m_Lines = {text};
+        ASSERT_TRUE(CPersistStampState().Write(Path("name.psf"), stamp));
+        const auto item = JobOf(kDispatchPrint, nullptr, {SavePlot("plan.plt")});
+        auto& overlay = item->files[0]->overlays.emplace_back(CreateJobFileDef("1.0"));
+        WriteField(overlay->record->folder, Path(""));
+        WriteField(overlay->record->name, "name.psf");
+        overlay->record->fileType = kFileStamp;
+        JobFileList prepared;
+        const Status done = ProcessJobFiles(*item, prepared, false);
+        ASSERT_TRUE(done) << done.Failure().text;
+        sheets.push_back(ReadWholeFile(PathOf(prepared[0])).Value());
+    }
+    EXPECT_TRUE(sheets[0] == sheets[1] && sheets[1] == sheets[2]);
 }
 
 TEST_F(FilePreparation, PostScriptFilesPrintAllTheirPages) {
