@@ -7,6 +7,7 @@
 #include <cstdio>
 #include <cstring>
 #include <memory>
+#include <numbers>
 #include <optional>
 
 #include "kits/cals_header.h"
@@ -16,6 +17,7 @@
 #include "kits/pictures.h"
 #include "platform/files.h"
 #include "platform/text.h"
+#include "render/stamps/stamp_file.h"
 
 namespace {
 
@@ -105,6 +107,7 @@ int CFileChecker::CheckFile(const std::string& path, tagFileCheckInfo& caller) {
             break;
         }
         case kFileInterPlot: MeasureInterPlot(info); break;
+        case kFileStamp: MeasureStamp(info); break;
         case kFileOffice: SetInches(info, 8.5, 11); break;
         default: break;
     }
@@ -163,4 +166,20 @@ void CFileChecker::MeasureInterPlot(tagFileCheckInfo& info) const {
     const double width = std::abs(double{corners[2]} - corners[0]) / kPlotUnitsPerInch;
     const double height = std::abs(double{corners[3]} - corners[1]) / kPlotUnitsPerInch;
     if (width > 0 && width < 10'000 && height > 0 && height < 10'000) SetInches(info, width, height);
+}
+
+void CFileChecker::MeasureStamp(tagFileCheckInfo& info) const {
+    CStampState stamp;
+    CPersistStampState file;
+    if (!file.Read(info.path, stamp)) {
+        info.fileType = kFileUnknown;
+        return;
+    }
+    if (!(file.m_fStampWidth > 0 && file.m_fStampHeight > 0)) return;
+    // The file has the size of the text before it is turned.
+    const bool characters = stamp.m_nRotationMode == CStampState::kCharacters;
+    const double angle = (characters ? stamp.m_nCharRotation : stamp.m_nBaselineRotation) / 1800.0 * std::numbers::pi;
+    const double along = std::abs(std::cos(angle)), across = std::abs(std::sin(angle));
+    SetInches(info, file.m_fStampWidth * along + file.m_fStampHeight * across,
+              file.m_fStampWidth * across + file.m_fStampHeight * along);
 }
