@@ -52,6 +52,8 @@ int16_t UsableResolution(double dpi) {
     return dpi >= 2 && dpi <= 1200 ? static_cast<int16_t>(std::lround(dpi)) : int16_t{kDefaultResolution};
 }
 
+bool IsLength(double inches) { return inches > 0 && inches < 10'000; }
+
 void SetInches(tagFileCheckInfo& info, double width, double height) {
     info.width = width * kDefaultResolution;
     info.height = height * kDefaultResolution;
@@ -165,7 +167,7 @@ void CFileChecker::MeasureInterPlot(tagFileCheckInfo& info) const {
     std::memcpy(corners, m_head.data() + 32, sizeof corners);
     const double width = std::abs(double{corners[2]} - corners[0]) / kPlotUnitsPerInch;
     const double height = std::abs(double{corners[3]} - corners[1]) / kPlotUnitsPerInch;
-    if (width > 0 && width < 10'000 && height > 0 && height < 10'000) SetInches(info, width, height);
+    if (IsLength(width) && IsLength(height)) SetInches(info, width, height);
 }
 
 void CFileChecker::MeasureStamp(tagFileCheckInfo& info) const {
@@ -175,7 +177,7 @@ void CFileChecker::MeasureStamp(tagFileCheckInfo& info) const {
         info.fileType = kFileUnknown;
         return;
     }
-    if (!(file.m_fStampWidth > 0 && file.m_fStampHeight > 0)) return;
+    if (!IsLength(file.m_fStampWidth) || !IsLength(file.m_fStampHeight)) return;
     // The file has the size of the text before it is turned.
     const bool characters = stamp.m_nRotationMode == CStampState::kCharacters;
     const double angle = (characters ? stamp.m_nCharRotation : stamp.m_nBaselineRotation) / 1800.0 * std::numbers::pi;

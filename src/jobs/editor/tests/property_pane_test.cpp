@@ -14,7 +14,7 @@ protected:
         frame.properties = &pane;
         frame.Activate(&view);
     }
-    ~PropertyPaneTest() override { frame.Activate(nullptr); }
+    ~PropertyPaneTest() override { frame.properties = nullptr; }
     void Select(JobRowPlace place) {
         model.Select({model.At(place)});
         QApplication::processEvents();
