@@ -53,6 +53,7 @@ CPanePropertyGrid::CPanePropertyGrid(IMainFrame& frame) : m_frame(frame), m_grid
     all->setSpacing(0);
     all->addWidget(bar);
     all->addWidget(m_grid, 1);
+    m_grid->SetDivider(55);  // the captions are longer than most values
     connect(m_grid, &PropertyGrid::ValueChanged, this, &CPanePropertyGrid::OnItemValueChanged);
     connect(m_grid, &PropertyGrid::EnterPressed, this, [this](PropertyItem* item) {
         Ask(kRequestRename, *m_rows.at(item), item->Value().toStdString());
