@@ -48,6 +48,7 @@ struct _tagRenderParams {
     bool hairlines = false;           // all lines as thin as possible
     bool greyConversion = false;      // with directColour, on targets up to 8 bits: colours become greys
     bool outlineFills = false;        // filled areas show their edges only
+    std::function<bool()> cancelled = {};  // PDF pages only: asked several times a second
 };
 
 class CVectorFile {
