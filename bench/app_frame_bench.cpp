@@ -27,7 +27,8 @@ struct Services {
     ApplicationDatabase database;
     CFtpLocationList ftpLocations{database};
     CSheetSizeManager sheetSizes{database};
-    ApplicationServices services{database, ftpLocations, sheetSizes, {}};
+    CDeviceManager devices;
+    ApplicationServices services{database, ftpLocations, sheetSizes, devices};
 };
 
 /// From nothing to a painted main window with an empty job.

@@ -1,5 +1,6 @@
 #include "drawing/path.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "Include/LogFile.h"
@@ -36,6 +37,26 @@ PathFault CheckPath(MDCPath path) {
             if (!std::isfinite(step.Arg(i))) return PathFault::NotFinite;
     }
     return walker.Fault();
+}
+
+void GrowByCurve(PlotBox& box, const PlotPoint (&curve)[4]) {
+    box.Grow(curve[0].x, curve[0].y);
+    box.Grow(curve[3].x, curve[3].y);
+    const auto turns = [&](float PlotPoint::*axis, float& low, float& high) {
+        const double p0 = curve[0].*axis, p1 = curve[1].*axis, p2 = curve[2].*axis, p3 = curve[3].*axis;
+        if (std::min(p1, p2) >= low && std::max(p1, p2) <= high) return;
+        // Where the derivative a t^2 + 2 b t + c is 0.
+        const double a = p3 - p0 + 3 * (p1 - p2), b = p0 - 2 * p1 + p2, c = p1 - p0;
+        const double root = std::sqrt(std::max(b * b - a * c, 0.0)), q = -(b + std::copysign(root, b));
+        for (const double t : {q / a, c / q}) {
+            if (!(t > 0 && t < 1)) continue;
+            const double s = 1 - t;
+            const auto value = static_cast<float>(s * s * s * p0 + 3 * s * t * (s * p1 + t * p2) + t * t * t * p3);
+            low = std::min(low, value), high = std::max(high, value);
+        }
+    };
+    turns(&PlotPoint::x, box.x1, box.x2);
+    turns(&PlotPoint::y, box.y1, box.y2);
 }
 
 PlotBox PathBounds(MDCPath path) {

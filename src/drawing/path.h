@@ -116,6 +116,8 @@ private:
 size_t GetPathLength(MDCPath path);
 /// The whole path: what comes from a file passes here once, before it enters a display list.
 PathFault CheckPath(MDCPath path);
+/// Makes room for a curve, which stays well inside its control points.
+void GrowByCurve(PlotBox& box, const PlotPoint (&curve)[4]);
 /// The box of all points, control points included and an arc by its whole ellipse; empty without points.
 PlotBox PathBounds(MDCPath path);
 /// Looks at the first 100 words: 0, or 3 with a line in the log at an unknown command.

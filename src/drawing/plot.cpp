@@ -103,6 +103,12 @@ PlotFont ToPlotFont(const LogFont& font) {
     return result;
 }
 
+bool _tagPlotPage::HasContent() const {
+    for (const _tagPlotNode* node = firstNode; node; node = node->next)
+        if (node->kind != kNodeLineType) return true;
+    return false;
+}
+
 PlotPathNode* _tagPlotPage::OpenNode() const {
     PlotPathNode* const last = AsPath(lastNode);
     return last && !last->path && last->operation != kPlotClip ? last : nullptr;

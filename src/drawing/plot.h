@@ -220,6 +220,9 @@ struct _tagPlotPage {
     PlotBox extents = PlotBox::Empty();     // of what is drawn; widened by the reader
     std::vector<PlotEmbeddedFont> embeddedFonts;
 
+    /// Anything that could leave a mark.
+    bool HasContent() const;
+
     PlotPathNode& GetOpenPathNode();
     /// Zeros end the text in the display list; for a wide text the bytes are UTF-16LE.
     PlotTextNode& AddText(std::string_view text, bool wide = false);

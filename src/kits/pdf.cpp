@@ -68,7 +68,9 @@ public:
         if (part.page < 0 || part.page >= PageCount()) return NoPage(part.page);
         PdfPart scaled = part;
         scaled.dpi *= UserUnit(part.page);
-        return m_drawer.Draw(scaled, options, take);
+        PdfRenderOptions own = options;
+        own.smoothLines = options.smooth && options.smoothLines && part.dpi < kPrintDpi;
+        return m_drawer.Draw(scaled, own, take);
     }
 
     Result<bool> IsColor(int page, const std::function<bool()>& cancelled) const override {
@@ -118,6 +120,7 @@ public:
     }
 
 private:
+    static constexpr double kPrintDpi = 200;
     static constexpr int64_t kMaxPart = int64_t{1} << 30;
     static constexpr double kColorTestSide = 1000;
     static constexpr std::chrono::seconds kColorTestTime{20};

@@ -92,7 +92,7 @@ Status PdfDrawer::DrawSlices(const PdfPart& part, const PdfRenderOptions& option
             const int64_t rows = std::min((bottom - next + count - 1) / count, kLargestSlice / rowBytes);
             PdfPagesOrder order{freeSlots.back(), part.page, part.dpi, part.x, next, part.width,
                                 static_cast<int32_t>(std::clamp<int64_t>(rows, 1, bottom - next)),
-                                !options.gray, options.smooth};
+                                !options.gray, options.smooth, options.smoothLines};
             if (!m_program->Send(BytesOf(order))) break;
             freeSlots.pop_back();
             slices.push_back({order});

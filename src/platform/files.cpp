@@ -178,6 +178,25 @@ Status SaveWholeFile(const std::string& path, std::string_view bytes) {
     return file.Value()->Commit();
 }
 
+Status AppendToFile(const std::string& path, std::string_view bytes, std::string_view header) {
+    const Descriptor file(open(path.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC | O_NONBLOCK | O_NOCTTY, 0666));
+    struct stat status;
+    if (file.Get() < 0 || flock(file.Get(), LOCK_EX) != 0 || fstat(file.Get(), &status) != 0) return SystemError(path, errno);
+    std::string text(status.st_size == 0 ? header : std::string_view());
+    text += bytes;
+    for (std::string_view rest = text; !rest.empty();) {
+        const ssize_t written = write(file.Get(), rest.data(), rest.size());
+        if (written < 0 && errno == EINTR) continue;
+        if (written <= 0) {
+            const int code = written < 0 ? errno : ENOSPC;
+            if (ftruncate(file.Get(), status.st_size) != 0) return SystemError(path, errno);
+            return SystemError(path, code);
+        }
+        rest.remove_prefix(static_cast<size_t>(written));
+    }
+    return {};
+}
+
 struct ReplacingFile::State {
     std::string target, temporary;
     int handle = -1;

@@ -19,6 +19,9 @@ Result<std::string> ReadWholeFile(const std::string& path, uint64_t maxBytes = u
 /// links to it stay; a read-only file is refused.
 Status SaveWholeFile(const std::string& path, std::string_view bytes);
 
+/// Appends the bytes, whole or not at all; other programs may append at the same time. A new file gets the header first.
+Status AppendToFile(const std::string& path, std::string_view bytes, std::string_view header = {});
+
 /// Renames a file or folder; fails when something has the new name already.
 Status RenameNoReplace(const std::string& from, const std::string& to);
 

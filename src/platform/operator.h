@@ -3,6 +3,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <vector>
 
 /// What a model may ask of the person at the screen. Windows are put behind it at start-up; without them the default
 /// button answers and the log says so. All calls may come from any thread.
@@ -34,6 +35,10 @@ public:
                                int timeoutAnswer, bool* answeredByOperator) = 0;
     /// Nothing when the operator cancelled.
     virtual std::optional<std::string> AskText(const std::string& prompt, const std::string& initial, bool secret) = 0;
+    /// The place of the chosen one, the given one is chosen at first; nothing when the operator cancelled.
+    virtual std::optional<int> AskChoice(const std::string& /*prompt*/, const std::vector<std::string>& /*choices*/, int /*chosen*/) {
+        return std::nullopt;
+    }
     virtual std::unique_ptr<Progress> BeginProgress(const std::string& text, int range) = 0;
 };
 

@@ -12,6 +12,7 @@
 #include "jobs/records/work_order.h"
 
 class ApplicationDatabase;
+class CDeviceManager;
 class CFtpLocationList;
 class CSheetSizeManager;
 class IMainFrame;
@@ -27,6 +28,7 @@ struct ApplicationServices {
     ApplicationDatabase& database;
     CFtpLocationList& ftpLocations;
     CSheetSizeManager& sheetSizes;
+    CDeviceManager& devices;
     /// The first job editor takes it.
     std::optional<ScanPreset> scanPreset;
     /// Set before files from outside are opened: the next job editor doesn't ask for the processing engine and clears it.

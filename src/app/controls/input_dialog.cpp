@@ -64,6 +64,7 @@ void CGenInputDlg::SetItems(const QStringList& items, const QVariantList& data) 
     m_list->setCurrentIndex(-1);
 }
 
+void CGenInputDlg::SetChosen(int index) { m_list->setCurrentIndex(index); }
 void CGenInputDlg::SetSecret() { m_text->setEchoMode(QLineEdit::Password); }
 
 QString CGenInputDlg::GetValue() const {

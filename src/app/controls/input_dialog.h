@@ -21,6 +21,7 @@ public:
     void SetRange(int low, int high, int position);
     /// List: the items, each with its data when there are as many. Nothing is chosen at first.
     void SetItems(const QStringList& items, const QVariantList& data = {});
+    void SetChosen(int index);
     /// Text: shown as dots.
     void SetSecret();
 

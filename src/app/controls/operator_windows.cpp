@@ -214,6 +214,24 @@ std::optional<std::string> DesktopOperatorWindows::AskText(const std::string& pr
     return answer ? answer->text : std::nullopt;
 }
 
+std::optional<int> DesktopOperatorWindows::AskChoice(const std::string& prompt, const std::vector<std::string>& choices,
+                                                     int chosen) {
+    const auto answer = Question::Ask(
+        [&] {
+            auto* dialog = new CGenInputDlg(OwnerWindow());
+            dialog->SetInput(CGenInputDlg::kList, QString::fromStdString(prompt));
+            QStringList items;
+            for (const std::string& choice : choices) items << QString::fromStdString(choice);
+            dialog->SetItems(items);
+            dialog->SetChosen(chosen);
+            return dialog;
+        },
+        [](QDialog& dialog) {
+            return Answer{dialog.result() == QDialog::Accepted ? static_cast<CGenInputDlg&>(dialog).ChosenIndex() : -1, true, {}};
+        });
+    return answer && answer->button >= 0 ? std::optional(answer->button) : std::nullopt;
+}
+
 std::unique_ptr<Progress> DesktopOperatorWindows::BeginProgress(const std::string& text, int range) {
     return std::make_unique<WindowProgress>(text, range);
 }

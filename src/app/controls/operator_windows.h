@@ -12,6 +12,7 @@ public:
     int ShowMessageBox(const std::string& text, const std::string& caption, unsigned style, int timeoutSeconds,
                        int timeoutAnswer, bool* answeredByOperator) override;
     std::optional<std::string> AskText(const std::string& prompt, const std::string& initial, bool secret) override;
+    std::optional<int> AskChoice(const std::string& prompt, const std::vector<std::string>& choices, int chosen) override;
     std::unique_ptr<Progress> BeginProgress(const std::string& text, int range) override;
 
 private:

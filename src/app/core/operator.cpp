@@ -40,6 +40,12 @@ int AskOperator(unsigned style, const std::string& text, const std::string& capt
     return TimedMessageBox(style, text, caption, 0, DefaultAnswer(style));
 }
 
+std::optional<int> AskChoice(const std::string& prompt, const std::vector<std::string>& choices, int chosen) {
+    if (OperatorWindows* windows = InstalledOperatorWindows()) return windows->AskChoice(prompt, choices, chosen);
+    TraceLog("%s: %s (answered by itself)", prompt.c_str(), choices.at(static_cast<size_t>(chosen)).c_str());
+    return chosen;
+}
+
 std::unique_ptr<Progress> BeginProgress(const std::string& text, int range) {
     OperatorWindows* windows = InstalledOperatorWindows();
     std::unique_ptr<Progress> progress = windows ? windows->BeginProgress(text, range) : nullptr;

@@ -14,5 +14,8 @@ int TimedMessageBox(unsigned style, const std::string& text, const std::string& 
 /// The same without a time-out.
 int AskOperator(unsigned style, const std::string& text, const std::string& caption = "Dravik");
 
+/// The place of the chosen one; nothing when the operator cancelled. Without windows it is the one given.
+std::optional<int> AskChoice(const std::string& prompt, const std::vector<std::string>& choices, int chosen);
+
 /// Never null; without windows nobody sees it.
 std::unique_ptr<Progress> BeginProgress(const std::string& text, int range);

@@ -18,7 +18,9 @@
 #include "app/frame/main_frame.h"
 #include "app/frame/media_list.h"
 #include "app/frame/start_up.h"
+#include "devices/device_table.h"
 #include "platform/messages.h"
+#include "platform/print/spooler.h"
 #include "platform/text.h"
 #include "tableconnect/table_connector.h"
 
@@ -60,6 +62,8 @@ int CDravikApp::Run(const std::vector<std::string>& arguments) {
     m_sheetSizes.LoadBuiltInSheetSizes();
 
     m_frame = std::make_unique<CDVMainFrame>(m_services, MakeFrameParts());
+    SystemSpooler();  // asks for the printers, so that they are known when a window shows them
+    m_devices.StartNotificationThread();
     StartWorker();
     m_frame->showMaximized();
     QApplication::processEvents();
@@ -136,7 +140,9 @@ void CDravikApp::StartWorker() {
         if (first) CleanTemporaryFiles();
         if (const Status registered = RegisterFileTypes(); !registered)
             TraceLog("File types: %s", registered.Failure().text.c_str());
-        if (const Status listed = WritePrinterMediaList({}); !listed)
+        if (connected) LoadDeviceTable(m_database, m_devices, stop);
+        if (stop.stop_requested()) return m_devicesReady.Set();
+        if (const Status listed = WritePrinterMediaList(GetColourPrinters(m_devices)); !listed)
             TraceLog("Printer media list: %s", listed.Failure().text.c_str());
         m_devicesReady.Set();
     });
@@ -190,6 +196,8 @@ void CDravikApp::Shutdown() {
         std::_Exit(EXIT_SUCCESS);
     }
     JoinServingMessages(m_worker);
+    m_devices.StopAllMonitoring();
+    m_devices.StopNotificationThread();
     m_database.DisconnectDatabase();
     InstallOperatorWindows(nullptr);
     CLocalDB::SetLogFileObject(nullptr);

@@ -10,6 +10,7 @@
 #include "app/core/ftp_locations.h"
 #include "app/core/sheet_sizes.h"
 #include "app/frame/command_line.h"
+#include "devices/device_manager.h"
 #include "platform/instance_link.h"
 #include "platform/threads.h"
 
@@ -42,7 +43,8 @@ private:
     ApplicationDatabase m_database;
     CFtpLocationList m_ftpLocations{m_database};
     CSheetSizeManager m_sheetSizes{m_database};
-    ApplicationServices m_services{m_database, m_ftpLocations, m_sheetSizes, {}};
+    CDeviceManager m_devices;
+    ApplicationServices m_services{m_database, m_ftpLocations, m_sheetSizes, m_devices, {}};
     std::unique_ptr<CLogFile> m_log;
     std::unique_ptr<DesktopOperatorWindows> m_operatorWindows;
     std::unique_ptr<InstanceLink> m_instance;

@@ -3,9 +3,26 @@
 #include "app/core/settings.h"
 #include "app/core/strings.h"
 #include "app/core/text_ids.h"
+#include "devices/device_manager.h"
 #include "platform/files.h"
 #include "platform/ini.h"
 #include "platform/paths.h"
+
+std::vector<ColourPrinter> GetColourPrinters(const CDeviceManager& devices) {
+    std::vector<ColourPrinter> printers;
+    for (const DevicePtr& device : devices.GetDeviceList()) {
+        if (!device->IsColorDevice) continue;
+        ColourPrinter& printer = printers.emplace_back();
+        printer.name = device->DeviceName;
+        printer.model = device->DeviceModel;
+        printer.passThrough = device->PassThruSubmit;
+        const auto connection = devices.GetDeviceInterface(device->DeviceName);
+        if (!connection) continue;
+        printer.media.emplace();
+        for (const _tagMediaInfo& medium : connection->GetMediaTypes()) printer.media->push_back({medium.mediaKind, medium.code});
+    }
+    return printers;
+}
 
 Status WritePrinterMediaList(const std::vector<ColourPrinter>& printers) {
     constexpr char kList[] = "PrinterList";

@@ -120,20 +120,20 @@ public:
 private:
     /// Kept from slice to slice, with its fonts and its bitmap.
     SliceOutput& OutputFor(const PdfPagesOrder& order) {
-        if (m_output && m_colours == order.colours && m_smooth == order.smooth) return *m_output;
+        if (m_output && m_colours == order.colours && m_smooth == order.smooth && m_smoothLines == order.smoothLines) return *m_output;
         SplashColor white{255, 255, 255, 255};
         m_output = std::make_unique<SliceOutput>(order.colours ? splashModeXBGR8 : splashModeMono8, 4, false, white, true);
         m_output->setFontAntialias(order.smooth);
-        m_output->setVectorAntialias(order.smooth);
+        m_output->setVectorAntialias(order.smoothLines);
         m_output->setFreeTypeHinting(false, false);
         m_output->startDoc(&m_document);
-        m_colours = order.colours, m_smooth = order.smooth;
+        m_colours = order.colours, m_smooth = order.smooth, m_smoothLines = order.smoothLines;
         return *m_output;
     }
 
     PDFDoc m_document;
     std::unique_ptr<SliceOutput> m_output;
-    uint8_t m_colours = 0, m_smooth = 0;
+    uint8_t m_colours = 0, m_smooth = 0, m_smoothLines = 0;
 };
 
 class Orders {

@@ -17,7 +17,8 @@ struct PdfPagesOrder {
     int32_t page;  // from 0
     double dpi;
     int32_t x, y, width, height;
-    uint8_t colours, smooth;  // colours: 4 bytes a pixel in place of greys
+    uint8_t colours;              // 4 bytes a pixel in place of greys
+    uint8_t smooth, smoothLines;  // letters, and all else
 };
 
 enum class PdfPixels : uint32_t { Failed, White, Dots, Greys, Colours };

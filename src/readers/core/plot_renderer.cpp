@@ -61,7 +61,20 @@ bool PlotRenderer::SetMapping() {
     const PlotBox sheet = Sorted({static_cast<float>(first.x), static_cast<float>(first.y), static_cast<float>(last.x),
                                   static_cast<float>(last.y)});
     m_ratio = deviceX / (width * kInternalResolution / kPlotUnitsPerInch);
-    return IntersectBoxes(Sorted(window), sheet, m_visible);
+    return IntersectBoxes(Sorted(window).Inflated(static_cast<float>(m_params.overhang) * m_pixel), sheet, m_visible);
+}
+
+int PlotRenderer::Overhang() {
+    (void)SetMapping();  // of a target without a place on the page
+    int widest = 0;
+    const PlotPathAttributes* last = nullptr;
+    for (_tagPlotNode* node = m_page.firstNode; node; node = node->next) {
+        const PlotPathNode* const path = AsPath(node);
+        if (!path || path->operation != kPlotStroke || path->attributes == last) continue;
+        last = path->attributes;
+        if (const PenEntry& pen = m_penSet.Pen(last->pen); pen.drawn) widest = std::max(widest, LineWidth(*last, pen));
+    }
+    return RoundToInt(std::ceil(static_cast<float>(std::min(widest, 10 * kPlotUnitsPerInch)) / m_pixel / 2));
 }
 
 bool PlotRenderer::IsVisible(const PlotBox& box, float margin) const {
@@ -87,7 +100,9 @@ void PlotRenderer::Render() {
     m_target.SetBrushOrg(m_pageRect.left, m_pageRect.top);
     const BitmapPtr& bitmap = m_target.GetCurrentBitmap();
     const IntRect sheet{0, 0, bitmap->Width(), bitmap->Height()};
-    if (m_pageRect.Intersected(sheet) != sheet) m_target.CombineClipRgn(DeviceRegion(m_pageRect), CombineMode::And);
+    const int more = m_params.overhang;
+    const IntRect open{m_pageRect.left - more, m_pageRect.top - more, m_pageRect.right + more, m_pageRect.bottom + more};
+    if (open.Intersected(sheet) != sheet) m_target.CombineClipRgn(DeviceRegion(open), CombineMode::And);
     m_savedState = m_target.SaveDC();
 
     const PlotPathAttributes* marginOf = nullptr;

@@ -9,6 +9,8 @@ class PlotRenderer {
 public:
     PlotRenderer(const _tagPlotPage& page, const _tagRenderParams& params, MDC& target);
     void Render();
+    /// Half of the widest line, device pixels.
+    int Overhang();
 
 private:
     bool SetMapping();

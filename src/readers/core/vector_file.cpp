@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "readers/core/plot_renderer.h"
+#include "render/targets/mdcgdi.h"
 
 namespace {
 
@@ -48,6 +49,15 @@ void CVectorFile::GetLogicalExtents(IntRect& out, int page) {
     const PlotBox box = query.extents.IsEmpty() ? PlotBox{} : query.extents;
     out = {Grown(int64_t{Truncate(box.x1)} - 10), Grown(int64_t{Truncate(box.y1)} - 10),
            Grown(int64_t{Truncate(box.x2)} + 10), Grown(int64_t{Truncate(box.y2)} + 10)};
+}
+
+int CVectorFile::Overhang(const _tagRenderParams& params) const {
+    const _tagPlotPage* const page = m_plot.GetPage(params.page);
+    auto pixel = DeviceBitmap::Create({.width = 1, .height = 1, .bitsPerPixel = 24});
+    if (!page || !pixel) return 0;
+    MDCGDI target;
+    target.SelectBitmap(pixel.Value());
+    return PlotRenderer(*page, params, target).Overhang();
 }
 
 void CVectorFile::RenderPage(int page, const _tagRenderParams& params, MDC& target) {

@@ -48,6 +48,7 @@ struct _tagRenderParams {
     bool hairlines = false;           // all lines as thin as possible
     bool greyConversion = false;      // with directColour, on targets up to 8 bits: colours become greys
     bool outlineFills = false;        // filled areas show their edges only
+    int overhang = 0;                 // so many device pixels may be drawn around pageRect
     std::function<bool()> cancelled = {};  // PDF pages only: asked several times a second
 };
 
@@ -70,6 +71,9 @@ public:
     virtual void GetLogicalSize(IntSize& out, int page);
     /// The extents and 10 plot units around them.
     virtual void GetLogicalExtents(IntRect& out, int page);
+
+    /// How far the lines of the drawing can reach out of its extents; device pixels.
+    int Overhang(const _tagRenderParams& params) const;
 
     /// Draws in greys, strip by strip, and dithers them into the one-bit bitmap of the target: photos and shades keep
     /// their tones across the whole sheet. False when the target is no one-bit bitmap or memory doesn't suffice.

@@ -31,12 +31,11 @@ bool Draws(const HpglContext& context) { return context.penDown || context.polyg
 
 double Cross(HpglPoint a, HpglPoint b) { return a.x * b.y - a.y * b.x; }
 
-/// Where the line through both points leaves the plot rectangle: before the first point and behind the second.
+/// Where the line through both points leaves the page: before the first point and behind the second.
 bool LineRectanglePoints(const HpglContext& context, HpglPoint first, HpglPoint second, HpglPoint& before, HpglPoint& behind) {
     const HpglMatrix scaling = ScalingMatrix(context);
-    const PlotBox& sheet = context.plotRectangle;
-    const HpglPoint a = scaling.InverseTransformPoint({sheet.x1, sheet.y1});
-    const HpglPoint b = scaling.InverseTransformPoint({sheet.x2, sheet.y2});
+    const HpglPoint a = scaling.InverseTransformPoint({});
+    const HpglPoint b = scaling.InverseTransformPoint(PageCorner(context));
     const HpglPoint step = second - first;
     double from = -INFINITY, to = INFINITY;  // in steps from the first point
     const auto cut = [&](double start, double along, double low, double high) {

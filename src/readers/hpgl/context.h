@@ -28,6 +28,11 @@ struct HpglLinePattern {
 
 enum class HpglScaling { Anisotropic = 0, Isotropic = 1, PointFactor = 2 };
 
+/// Plot units.
+struct HpglSheet {
+    int length = 48768, width = 36576;
+};
+
 /// What one load of a file shares between its languages: instructions read and write it, nothing outlives the load but
 /// the display list. Defaults are those at the start of a file.
 struct HpglContext {
@@ -100,8 +105,8 @@ struct HpglContext {
 
     // From user units to the page.
     HpglPoint p1{0, 0}, p2{48768, 36576};
-    PlotBox plotRectangle{0, 0, 48768, 36576};
-    int plotLength = 48768, plotWidth = 36576;  // 0 = as the plot rectangle
+    bool ownP1P2 = false;         // the drawing has set them, and they stay when the page changes
+    HpglSheet sheet, page;        // what PS without values goes back to, and the page in force
     int rotation = 0;
     bool scalingOn = false;
     HpglScaling scaling = HpglScaling::Anisotropic;

@@ -125,10 +125,12 @@ std::optional<std::string_view> HpglCursor::ReadQuotedString() {
     while (Peek() == ' ' || Peek() == ',') ++m_at;
     if (Peek() != '"') return {};
     ++m_at;
+    // One that nothing closes ends no drawing.
     const std::string_view rest = Rest();
-    const size_t end = std::min(rest.find('"'), rest.size());
-    MoveTo(m_at + end + 1);
-    return rest.substr(0, end);
+    const std::string_view text = rest.substr(0, rest.find('"'));
+    if (text.size() == rest.size() || text.find("\x1b%") != text.npos) return {};
+    MoveTo(m_at + text.size() + 1);
+    return text;
 }
 
 bool HpglCursor::IsSectionEscape() const {

@@ -133,15 +133,9 @@ private:
     size_t m_at = 0;
 };
 
-bool HasContent(const _tagPlotPage& page) {
-    for (const _tagPlotNode* node = page.firstNode; node; node = node->next)
-        if (node->kind != kNodeLineType) return true;
-    return false;
-}
-
 bool HasContent(const CPlot& plot) {
     for (int page = 0; page < plot.PageCount(); ++page)
-        if (HasContent(*plot.GetPage(page))) return true;
+        if (plot.GetPage(page)->HasContent()) return true;
     return false;
 }
 
@@ -174,7 +168,7 @@ bool CHPGL2::LoadData(std::string data, const std::string& name, loadParamBlk_t&
     } catch (const std::bad_alloc&) {
         m_failure = name + ": the drawing needs more memory than there is.";
     }
-    while (m_plot.PageCount() > 1 && !HasContent(*m_plot.LastPage())) m_plot.RemovePage(m_plot.LastPage());
+    while (m_plot.PageCount() > 1 && !m_plot.LastPage()->HasContent()) m_plot.RemovePage(m_plot.LastPage());
     params.pages = m_plot.PageCount();
     return m_failure.empty();
 }

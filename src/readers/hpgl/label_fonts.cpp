@@ -124,5 +124,6 @@ LabelExtent MeasureLabelTextWide(const PlotFont& font, std::u16string_view text,
         start = end + 1;
     }
     extent.height = extent.lines * measure->Metrics().height;
+    extent.descent = measure->Metrics().descent;
     return extent;
 }

@@ -28,6 +28,7 @@ std::string_view PclTypefaceName(int typeface);
 /// Of a text in plot units. The height is that of all lines, the width that of the last one.
 struct LabelExtent {
     double width = 0, height = 0;
+    double descent = 0;            // below the baseline
     int lines = 0;
 };
 LabelExtent MeasureLabelText(const PlotFont& font, std::string_view text, double characterExtra);

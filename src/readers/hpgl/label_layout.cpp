@@ -17,7 +17,7 @@ struct Piece {
     std::string_view text;
     const HpglLabelRun* run = nullptr;
     double start = 0;              // along the path
-    double width = 0;
+    double width = 0, descent = 0;
 };
 
 /// Lays out one line, and puts it on the page.
@@ -25,8 +25,8 @@ class LabelLine {
 public:
     LabelLine(HpglContext& context, std::span<const HpglLabelRun> runs)
         : m_context(context), m_labels(context.labels), m_cell(CharacterCellSize(context, m_labels.selectedFont)) {
+        m_goesBack = std::ranges::any_of(runs, &HpglLabelRun::back);
         for (const HpglLabelRun& run : runs) AddRun(run);
-        m_length = std::max(m_length - m_lastGap, 0.0);
     }
 
     void Draw() {
@@ -40,8 +40,9 @@ public:
             else EmitLabelText(piece, at);
         }
         if (m_labels.symbolMode) return;
-        const double start = AlongPath(OriginOffset() + PlaceOf(m_pieces.front()));
-        const HpglPoint end = pen + m_cell.path * (start + m_length + m_lastGap);
+        const double start =
+            m_pieces.empty() ? 0 : AlongPath(OriginOffset() + PlaceOf(m_pieces.front())) - m_pieces.front().start;
+        const HpglPoint end = pen + m_cell.path * (start + m_end);
         m_context.pen = m_context.matrix.InverseTransformPoint(end);
     }
 
@@ -54,21 +55,35 @@ private:
         const PlotFont font = LabelFont(m_context, run.font, cell);
         const double extra = IsVertical() ? 0 : cell.width * m_labels.extraSpace.x;
         const bool downloaded = m_labels.fonts[run.font].IsDownloaded();
-        const auto add = [&](std::string_view text) {
-            Piece piece{text, &run, m_length};
-            piece.width = downloaded ? static_cast<double>(text.size()) * (cell.width + extra)
-                                     : MeasureLabelText(font, text, extra).width;
-            m_length += IsVertical() ? cell.advance * (1 + m_labels.extraSpace.x) : piece.width;
-            m_pieces.push_back(piece);
+        const auto measure = [&](std::string_view text) {
+            return downloaded ? LabelExtent{static_cast<double>(text.size()) * (cell.width + extra)}
+                              : MeasureLabelText(font, text, extra);
         };
+        const auto add = [&](std::string_view text) {
+            const LabelExtent extent = measure(text);
+            m_pieces.push_back({text, &run, m_end, extent.width, extent.descent});
+            if (m_goesBack)
+                for (double at = m_end; const char& letter : text) {
+                    m_letters.push_back(at);
+                    at += measure({&letter, 1}).width;
+                }
+            const double advance = IsVertical() ? cell.advance * (1 + m_labels.extraSpace.x) : extent.width;
+            m_end += advance;
+            m_length = std::max(m_length, m_end - (IsVertical() ? advance - cell.letterHeight : extra));
+        };
+        for (int i = 0; i < run.back; ++i) {
+            m_end = m_letters.empty() ? m_end - cell.advance * (1 + m_labels.extraSpace.x) : m_letters.back();
+            if (!m_letters.empty()) m_letters.pop_back();
+        }
+        if (run.text.empty()) return;
         if (m_labels.path == 0) add(run.text);
         // Upright letters that don't follow one another to the right are texts of their own.
         else for (size_t i = 0; i < run.text.size(); ++i) add(std::string_view(run.text).substr(i, 1));
-        m_lastGap = IsVertical() ? m_length - m_pieces.back().start - cell.letterHeight : extra;
     }
 
     /// From the pen to the lower left corner of the line.
     HpglPoint OriginOffset() const {
+        if (m_pieces.empty()) return {};
         double width = m_length, height = m_cell.letterHeight;
         if (IsVertical()) {
             height = m_length, width = 0;
@@ -101,8 +116,9 @@ private:
     void EmitLabelText(const Piece& piece, HpglPoint at) {
         const HpglLabelCell cell = CharacterCellSize(m_context, piece.run->font);
         const HpglPoint across = cell.along * std::max(piece.width, 1.0), up = cell.up * std::max(cell.height, 1.0);
+        const HpglPoint low = at - cell.up * piece.descent;
         PlotBox box = PlotBox::Empty();
-        for (const HpglPoint corner : {at, at + across, at + up, at + across + up}) {
+        for (const HpglPoint corner : {low, low + across, low + up, low + across + up}) {
             const PlotPoint point = corner.ToPlot();
             box.Grow(point.x, point.y);
         }
@@ -185,7 +201,9 @@ private:
     const HpglLabelCell m_cell;
     std::vector<Piece> m_pieces;
     double m_length = 0;               // along the path, without the space behind the last character
-    double m_lastGap = 0;
+    double m_end = 0;                  // where the pen goes on
+    bool m_goesBack = false;
+    std::vector<double> m_letters;     // if so: where those before the pen begin
 };
 
 }  // namespace
@@ -239,8 +257,8 @@ PlotFont LabelFont(const HpglContext& context, int font, const HpglLabelCell& ce
 void HpglChooseFont(HpglContext& context, std::span<const HpglLabelRun> line) {
     std::vector<HpglLabelRun> runs;
     for (const HpglLabelRun& run : line)
-        if (!run.text.empty())
-            runs.push_back({run.font, LabelCharacters(context.labels.fonts[run.font].SymbolSetNumber(), run.text)});
+        if (!run.text.empty() || run.back)
+            runs.push_back({run.font, LabelCharacters(context.labels.fonts[run.font].SymbolSetNumber(), run.text), run.back});
     if (!runs.empty()) LabelLine(context, runs).Draw();
 }
 

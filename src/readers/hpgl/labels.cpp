@@ -45,7 +45,7 @@ void FeedLine(HpglContext& context) {
 void HpglLabel(HpglContext& context, HpglArguments) {
     const std::string text = ReadText(context);
     HpglLabelState& labels = context.labels;
-    std::vector<HpglLabelRun> line{{labels.selectedFont, {}}};
+    std::vector<HpglLabelRun> line(1, {labels.selectedFont, {}});
     const auto draw = [&] {
         HpglChooseFont(context, line);
         line.assign(1, {labels.selectedFont, {}});
@@ -54,8 +54,9 @@ void HpglLabel(HpglContext& context, HpglArguments) {
         std::string& run = line.back().text;
         switch (byte) {
             case 0: case 3: case 7: break;
-            case 8:
-                if (!run.empty()) run.pop_back();
+            case 8:  // what follows is drawn over it
+                if (!run.empty()) line.push_back({labels.selectedFont, {}});
+                ++line.back().back;
                 break;
             case '\t': run.append(7, ' '); break;
             case '\n':

@@ -28,6 +28,7 @@ PlotFont LabelFont(const HpglContext& context, int font, const HpglLabelCell& ce
 struct HpglLabelRun {
     int font = 0;                  // 0 standard, 1 alternate
     std::string text;              // without control characters
+    int back = 0;                  // by so many characters it begins before the end of the last run
 };
 /// Draws one line of a label, placed by the label origin, and moves the pen to its end.
 void HpglChooseFont(HpglContext& context, std::span<const HpglLabelRun> line);

@@ -29,7 +29,6 @@ void AppendOnPage(const HpglMatrix& matrix, const HpglPath& path, std::vector<ui
     PlotPoint last;
     const auto put = [&](PlotPoint point) {
         words[at++] = PathWord(point.x), words[at++] = PathWord(point.y);
-        box.Grow(point.x, point.y);
     };
     for (size_t i = 0; i < steps.size(); ++i) {
         const HpglPath::Command command = steps[i].command;
@@ -37,13 +36,17 @@ void AppendOnPage(const HpglMatrix& matrix, const HpglPath& path, std::vector<ui
         if (command >= HpglPath::EndFigure) continue;
         if (command == HpglPath::Bezier) {
             words[at++] = 4;
-            put(last);
-            put(OnPage(matrix, steps[i].point));
-            put(OnPage(matrix, steps[i + 1].point));
+            const PlotPoint curve[] = {last, OnPage(matrix, steps[i].point), OnPage(matrix, steps[i + 1].point),
+                                       OnPage(matrix, steps[i + 2].point)};
+            GrowByCurve(box, curve);
+            for (const PlotPoint point : curve) put(point);
+            last = curve[3];
             i += 2;
+            continue;
         }
         last = OnPage(matrix, steps[i].point);
         put(last);
+        box.Grow(last.x, last.y);
     }
     words.resize(at);
     words[0] += path.Figures();

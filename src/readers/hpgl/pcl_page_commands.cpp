@@ -31,6 +31,19 @@ bool SetFrameSize(PclSection& section, const PclValue& value) {
     return true;
 }
 
+/// By the paper's number; decipoints.
+bool SetPaper(PclSection& section, const PclValue& value) {
+    struct Paper {
+        int number;
+        HpglPoint size;
+    };
+    static constexpr Paper kPapers[] = {{1, {5220, 7560}},  {2, {6120, 7920}},  {3, {6120, 10080}}, {6, {7920, 12240}},
+                                        {25, {4195, 5953}}, {26, {5953, 8419}}, {27, {8419, 11906}}};
+    const auto* const paper = std::ranges::find(kPapers, value.whole, &Paper::number);
+    if (paper != std::end(kPapers)) section.state.paper = paper->size;
+    return true;
+}
+
 /// 1 erases, 2 is a shade by the pattern number, 4 the pattern of that number; else the colour in force.
 bool FillRectangle(PclSection& section, const PclValue& value) {
     const double decipoints = 720.0 / section.state.resolution;
@@ -50,6 +63,9 @@ bool SkipData(PclSection& section, const PclValue& value) {
 bool Unlock(PclSection& section, const PclValue&) { return section.raster.locked = false; }
 
 constexpr PclCommand kCommands[] = {
+    {"&l", 'a', PclCommand::Always, SetPaper},
+    {"&l", 'o', PclCommand::Always, [](PclSection& s, const PclValue& v) { return s.state.landscape = v.whole & 1, true; }},
+    {"&l", PclCommand::kAnyLetter, PclCommand::Always, [](PclSection&, const PclValue&) { return true; }},
     {"*p", 'x', PclCommand::Always, MoveCursor<&HpglPoint::x>},
     {"*p", 'y', PclCommand::Always, MoveCursor<&HpglPoint::y>},
     {"&a", 'h', PclCommand::Always, [](PclSection& s, const PclValue& v) {

@@ -13,7 +13,7 @@ constexpr char kEscape = 27, kFormFeed = 12, kReturn = 13, kLineFeed = 10;
 const PclCommand* FindCommand(std::string_view group, char letter) {
     for (const auto commands : {PclRasterCommands(), PclColourCommands(), PclPageCommands()})
         for (const PclCommand& command : commands)
-            if (command.letter == letter && group == command.group) return &command;
+            if ((command.letter == letter || command.letter == PclCommand::kAnyLetter) && group == command.group) return &command;
     return nullptr;
 }
 

@@ -62,6 +62,7 @@ private:
 /// An escape sequence: ESC, the group, a value, the letter. Several values of a group may follow one another.
 struct PclCommand {
     enum Rule : uint8_t { Always, UnlessLocked, UnlessScaled };
+    static constexpr char kAnyLetter = '?';  // of all that stand behind
     char group[3];
     char letter;                  // lower case
     Rule rule;

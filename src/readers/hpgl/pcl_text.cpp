@@ -15,7 +15,8 @@ void DrawWithFont(PclSection& section, std::string_view bytes) {
     font.escapement = font.orientation = 0;
     const LabelExtent extent = MeasureLabelText(font, text, 0);
     const HpglPoint at = section.raster.cursor * (double{kPlotUnitsPerInch} / section.state.resolution);
-    const PlotPoint low = (at - HpglPoint{0, extent.height}).ToPlot(), high = (at + HpglPoint{extent.width, 0}).ToPlot();
+    const PlotPoint low = (at + HpglPoint{0, extent.descent - extent.height}).ToPlot();
+    const PlotPoint high = (at + HpglPoint{extent.width, extent.descent}).ToPlot();
 
     section.context.CheckMemory(0);
     PlotTextNode& node = section.context.Page().AddText(text);
@@ -74,12 +75,8 @@ private:
         int left = INT32_MAX, right = INT32_MIN;
         for (const auto& contour : c.contours) {
             if (contour.empty()) continue;
-            for (const auto& point : contour) {
-                const PlotPoint p = place(point.x, point.y);
-                box.Grow(p.x, p.y);
-                left = std::min(left, point.x), right = std::max(right, point.x);
-            }
-            AddContour(path, contour, place);
+            for (const auto& point : contour) left = std::min(left, point.x), right = std::max(right, point.x);
+            AddContour(path, contour, place, box);
         }
         if (!path.Figures()) return;
         PlotPathAttributes attributes;
@@ -92,7 +89,8 @@ private:
 
     /// Points off the curve are control points; two of them in a row have a point of the curve between them.
     template <class Place>
-    static void AddContour(PathBuilder& path, const std::vector<_tagDownloadCharacter::Point>& contour, Place&& place) {
+    static void AddContour(PathBuilder& path, const std::vector<_tagDownloadCharacter::Point>& contour, Place&& place,
+                           PlotBox& box) {
         const size_t count = contour.size();
         const auto at = [&](size_t i) -> const auto& { return contour[i % count]; };
         struct Position {
@@ -106,12 +104,14 @@ private:
         Position pen = hasStart ? Position{double(at(first).x), double(at(first).y)} : middle(at(count - 1), at(0));
         const PlotPoint start = place(pen.x, pen.y);
         path.MoveTo(start.x, start.y);
+        box.Grow(start.x, start.y);
         for (size_t i = hasStart ? 1 : 0; i < count + (hasStart ? 1 : 0); ++i) {
             const auto& point = at(first + i);
             if (point.onCurve) {
                 pen = {double(point.x), double(point.y)};
                 const PlotPoint p = place(pen.x, pen.y);
                 path.LineTo(p.x, p.y);
+                box.Grow(p.x, p.y);
                 continue;
             }
             const auto& next = at(first + i + 1);
@@ -119,6 +119,7 @@ private:
             const PlotPoint curve[] = {place(pen.x, pen.y), place((pen.x + 2 * point.x) / 3, (pen.y + 2 * point.y) / 3),
                                        place((end.x + 2 * point.x) / 3, (end.y + 2 * point.y) / 3), place(end.x, end.y)};
             path.Bezier(curve);
+            GrowByCurve(box, curve);
             pen = end;
             i += next.onCurve;
         }

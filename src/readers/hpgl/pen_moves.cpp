@@ -104,11 +104,10 @@ void HpglCircle(HpglContext& context, HpglArguments a) {
 }
 
 void Curves(HpglContext& context, bool relative) {
-    const HpglPoint origin = relative ? context.pen : HpglPoint{};
     HpglPoint points[3];
     const auto next = [&](HpglPoint& point) {
         if (!context.input.ReadNumber(point.x) || !context.input.ReadNumber(point.y)) return false;
-        point += origin;
+        if (relative) point += context.pen;  // where the last curve has ended
         return true;
     };
     while (next(points[0])) {

@@ -8,6 +8,7 @@
 #include "readers/hpgl/rtl_colours.h"
 #include "readers/hpgl/pcl_section.h"
 #include "readers/hpgl/rtl_objects.h"
+#include "readers/hpgl/transform.h"
 
 namespace {
 
@@ -24,11 +25,11 @@ void HandOverPclPage(HpglContext& context) {
     const RtlRasterState& state = context.rtl;
     for (size_t i = 0; i < context.pens.size(); ++i) context.pens[i].colour = state.palette[i];
     context.pen0IsPaper = false;
-    if (state.frameSize.x <= 0 || state.frameSize.y <= 0) return;
-    context.plotWidth = RoundToInt(state.frameSize.x * kPlotUnitsPerDecipoint);
-    context.plotLength = RoundToInt(state.frameSize.y * kPlotUnitsPerDecipoint);
-    context.plotRectangle = {0, 0, static_cast<float>(context.plotWidth), static_cast<float>(context.plotLength)};
-    context.rotation = state.frameSize.x < state.frameSize.y ? 90 : 180;
+    const bool hasFrame = state.frameSize.x > 0 && state.frameSize.y > 0;
+    const HpglPoint frame = (hasFrame ? state.frameSize : state.PageSize()) * kPlotUnitsPerDecipoint;
+    context.sheet = context.page = {RoundToInt(frame.y), RoundToInt(frame.x)};
+    context.rotation = UprightRotation(context.page);
+    if (!context.ownP1P2) DefaultP1P2(context);
 }
 
 }  // namespace
@@ -38,6 +39,7 @@ void RunRtlSection(HpglContext& context, std::string_view data, size_t& position
     if (state.resolution < 1) state.resolution = DefaultResolution(context);
 
     if (!state.font.faceName[0]) PclTypefaceName(-1).copy(state.font.faceName, sizeof state.font.faceName - 1);
+    if (!state.font.height) state.font.height = 12 * kPlotUnitsPerInch / 72;
 
     PclSection section(context, data, position);
     section.resetResolution = state.resolution;

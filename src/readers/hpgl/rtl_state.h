@@ -61,7 +61,10 @@ struct RtlRasterState {
     std::vector<_tagPattern> patterns;
     int patternIdentifier = 0;
 
-    HpglPoint frameAnchor, frameSize;  // of the picture frame, decipoints; size 0 = none
+    HpglPoint frameAnchor, frameSize;  // of the picture frame, decipoints; size 0 = the page
+    HpglPoint paper{6120, 7920};  // decipoints, upright
+    bool landscape = false;
+    HpglPoint PageSize() const { return landscape ? HpglPoint{paper.y, paper.x} : paper; }
 
     PlotFont font;
     int symbolSet = 0;            // of its texts, as labels number them

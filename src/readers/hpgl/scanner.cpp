@@ -111,6 +111,10 @@ void HpglScanInstructions(HpglContext& context) {
                 return;
             }
             SkipEscape(input);
+        } else if (byte == '"') {  // the text of an instruction that is passed over
+            input.MoveTo(input.Position() - 1);
+            (void)input.ReadQuotedString();
+            first = 0;
         } else if (byte != ' ' && byte != ',' && byte != '\r' && byte != '\n') {
             first = 0;
         }

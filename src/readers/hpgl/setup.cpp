@@ -36,6 +36,7 @@ void HpglDefaults(HpglContext& context, HpglArguments) {
     context.inputWindow = {};
     context.lineType.present = context.lineType.unit = 0;
     context.lineType.patternLength = static_cast<float>(0.04 * context.GetDiagonal());
+    context.savedLineType.patternLength = 0, context.savedLineType.unit = 0;
     context.relative = false;
     context.polygon.Clear();
     ChangeScaling(context, [&] { context.scalingOn = false; });
@@ -43,7 +44,6 @@ void HpglDefaults(HpglContext& context, HpglArguments) {
     context.colourRange = {0, 255, 0, 255, 0, 255};
     context.chordIsDeviation = context.mergeMode = false;
     context.screenType = 0;
-    context.penCount = 2;
     context.transparency = 1;
     SavePenPosition(context);
 }
@@ -53,30 +53,27 @@ void SetP1P2(HpglContext& context, HpglPoint p1, HpglPoint p2) {
     if (p2.x == p1.x) ++p2.x;
     if (p2.y == p1.y) ++p2.y;
     context.p1 = p1, context.p2 = p2;
+    context.ownP1P2 = true;
     ComputeUserToPlotMatrix(context);
 }
 
-void HpglInputP1P2(HpglContext& context, HpglArguments a) {
+/// Both points; or the first one, and the second keeps its distance; or none: the corners of the page.
+void InputP1P2(HpglContext& context, HpglArguments a, HpglPoint unit) {
     if (context.polygonMode) return;
     FlushPen(context);
-    const PlotBox& r = context.plotRectangle;
-    if (a.size() < 2) return SetP1P2(context, {std::trunc(r.x1), std::trunc(r.y1)}, {std::trunc(r.x2), std::trunc(r.y2)});
-    const HpglPoint p1{a[0], a[1]};
-    SetP1P2(context, p1, a.size() >= 4 ? HpglPoint{a[2], a[3]} : context.p2 + (p1 - context.p1));
+    if (a.size() < 2) {
+        DefaultP1P2(context);
+        return ComputeUserToPlotMatrix(context);
+    }
+    const auto point = [&](size_t i) {
+        return HpglPoint{double(RoundToInt(a[i] * unit.x)), double(RoundToInt(a[i + 1] * unit.y))};
+    };
+    const HpglPoint p1 = point(0);
+    SetP1P2(context, p1, a.size() >= 4 ? point(2) : context.p2 + (p1 - context.p1));
 }
 
-void HpglInputRelativeP1P2(HpglContext& context, HpglArguments a) {
-    if (context.polygonMode) return;
-    FlushPen(context);
-    const PlotBox& r = context.plotRectangle;
-    if (a.size() < 2) return SetP1P2(context, {std::trunc(r.x1), std::trunc(r.y2)}, {std::trunc(r.x2), std::trunc(r.y1)});
-    const auto part = [&](size_t i) {
-        return HpglPoint{static_cast<double>(RoundToInt(std::abs(double{r.x2} - r.x1) * a[i] / 100)),
-                         static_cast<double>(RoundToInt(std::abs(double{r.y2} - r.y1) * a[i + 1] / 100))};
-    };
-    const HpglPoint p1 = part(0);
-    SetP1P2(context, p1, a.size() >= 4 ? part(2) : context.p2 + (p1 - context.p1));
-}
+void HpglInputP1P2(HpglContext& context, HpglArguments a) { InputP1P2(context, a, {1, 1}); }
+void HpglInputRelativeP1P2(HpglContext& context, HpglArguments a) { InputP1P2(context, a, PageCorner(context) * 0.01); }
 
 void HpglInputWindow(HpglContext& context, HpglArguments a) {
     if (context.polygonMode) return;
@@ -119,21 +116,19 @@ void HpglRotate(HpglContext& context, HpglArguments a) {
 void HpglPlotSize(HpglContext& context, HpglArguments a) {
     if (context.polygonMode) return;
     FlushPen(context);
-    const PlotBox r = context.plotRectangle;
-    const double length = a.empty() ? std::abs(r.x2 - r.x1) : std::trunc(a[0]);
-    const double width = a.size() < 2 ? std::abs(r.y2 - r.y1) : std::trunc(a[1]);
-    if (a.size() >= 2 && length > 0 && width > 0)
-        context.plotRectangle = {0, 0, static_cast<float>(width), static_cast<float>(length)};
-    context.plotLength = std::max(static_cast<int>(length), 0);
-    context.plotWidth = static_cast<int>(width);
+    const auto side = [&](size_t i, int otherwise) { return i < a.size() && a[i] >= 1 ? static_cast<int>(a[i]) : otherwise; };
+    context.page = {side(0, context.sheet.length), side(1, context.sheet.width)};
+    if (a.size() >= 2) context.sheet = context.page;
+    if (!context.ownP1P2) DefaultP1P2(context);
     ComputeUserToPlotMatrix(context);
 }
 
-void HpglAdvancePage(HpglContext& context, HpglArguments) {
+void HpglAdvancePage(HpglContext& context, HpglArguments a) {
     if (context.polygonMode) return;
     FlushPen(context);
     FlushNodeBuffer(context);
-    context.AddPage();
+    // Many programs begin with it; only with a value it feeds an empty page too.
+    if (!a.empty() || context.Page().HasContent()) context.AddPage();
     MovePenHome(context);
 }
 
@@ -143,19 +138,17 @@ void HpglInitialize(HpglContext& context, HpglArguments) {
     HpglDefaults(context, {});
     ResetLabels(context);
     MovePenHome(context);
-    const bool pcl = context.job.PclMode() == 1;
-    context.rotation = pcl ? 90 : 0;
+    context.page = context.sheet;
+    context.rotation = context.job.PclMode() == 1 ? UprightRotation(context.page) : 0;
     HpglInputP1P2(context, {});
     context.penWidthRelative = false;
     ResetPenWidths(context);
     context.penCount = kPensByDefault;
-    if (!pcl) HpglPlotSize(context, {});
 }
 
 void HpglAnchorCorner(HpglContext& context, HpglArguments a) {
     if (context.polygonMode) return;
-    const PlotBox& r = context.plotRectangle;
-    context.anchorCorner = a.size() < 2 ? HpglPoint{r.x1, r.y2} : HpglPoint{a[0], a[1]};
+    context.anchorCorner = a.size() < 2 ? HpglPoint{0, PageCorner(context).y} : HpglPoint{a[0], a[1]};
 }
 
 void HpglChordTolerance(HpglContext& context, HpglArguments a) {

@@ -13,20 +13,10 @@ constexpr Turn kNone{1, 0, 0, 1};
 /// By quarter turns; a page wider than tall is turned by three more.
 constexpr Turn kTurns[] = {{0, 1, 1, 0}, {1, 0, 0, -1}, {0, -1, -1, 0}, {-1, 0, 0, 1}};
 
-struct PageSize {
-    double width, length;
-};
-
-PageSize SizeOf(const HpglContext& context) {
-    const PlotBox& r = context.plotRectangle;
-    return {context.plotWidth ? context.plotWidth : std::abs(double{r.x2} - r.x1),
-            context.plotLength ? context.plotLength : std::abs(double{r.y2} - r.y1)};
-}
-
-const Turn& TurnOf(const HpglContext& context, const PageSize& page) {
+const Turn& TurnOf(const HpglContext& context) {
     const int rotation = context.rotation;
     if (rotation % 90 != 0 || rotation < 0 || rotation > 270) return kNone;
-    return kTurns[(rotation / 90 + (page.width > page.length ? 3 : 0)) % 4];
+    return kTurns[(rotation / 90 + (context.page.width > context.page.length ? 3 : 0)) % 4];
 }
 
 }  // namespace
@@ -54,13 +44,23 @@ HpglMatrix ScalingMatrix(const HpglContext& context) {
 
 void ComputeUserToPlotMatrix(HpglContext& context) {
     const HpglMatrix m = ScalingMatrix(context);
-    const PageSize page = SizeOf(context);
-    const Turn& t = TurnOf(context, page);
+    const HpglSheet& page = context.page;
+    const Turn& t = TurnOf(context);
     context.matrix = {t.xx * m.a, t.xy * m.e, t.xx * m.c + t.xy * m.f + (t.xx + t.xy < 0 ? page.width : 0),
                       t.yx * m.a, t.yy * m.e, t.yx * m.c + t.yy * m.f + (t.yx + t.yy < 0 ? page.length : 0)};
 }
 
+HpglPoint PageCorner(const HpglContext& context) {
+    const double length = context.page.length, width = context.page.width;
+    return TurnOf(context).xx ? HpglPoint{width, length} : HpglPoint{length, width};
+}
+
+void DefaultP1P2(HpglContext& context) {
+    context.p1 = {}, context.p2 = PageCorner(context);
+    context.ownP1P2 = false;
+}
+
 HpglPoint OrientVector(const HpglContext& context, HpglPoint v) {
-    const Turn& t = TurnOf(context, SizeOf(context));
+    const Turn& t = TurnOf(context);
     return {t.xx * v.x + t.xy * v.y, t.yx * v.x + t.yy * v.y};
 }

@@ -1,7 +1,6 @@
 #include "render/convert/raster_convertor.h"
 
 #include <chrono>
-#include <cmath>
 #include <filesystem>
 
 #include "Include/LogFile.h"
@@ -14,10 +13,6 @@
 #include "readers/factory/create_vector_file.h"
 #include "render/engine/age_blit.h"
 #include "render/engine/age_sheet.h"
-#include "render/engine/age_transforms.h"
-#include "render/targets/mdc.h"
-#include "render/targets/bitmap_layout.h"
-#include "render/targets/mirror_bitmap.h"
 #include "render/writers/band_printing.h"
 #include "render/writers/raster_files.h"
 
@@ -51,43 +46,7 @@ Error Failed(const char* step, const std::string& path, std::string cause) {
     return Error{Format("%s %s: %s", step, path.c_str(), cause.c_str())};
 }
 
-/// Turns and mirrors the part; its place becomes that in the turned picture.
-Status Turn(PicturePart& part, const PictureTurn& turn, IntSize whole) {
-    if (!turn.mirrored && turn.quarters == 0) return {};
-    const Stopwatch time;
-    const int depth = part.bitmap->BitsPerPixel();
-    if (turn.mirrored && depth == 1) MirrorBitsHorizontally(DescribeBitmap(*part.bitmap));
-    else if (turn.mirrored)
-        MirrorBitmapRows(part.bitmap->Bits(), part.bitmap->Width(), part.bitmap->Height(), depth, true);
-    if (turn.quarters != 0) {
-        const int width = part.bitmap->Width(), height = part.bitmap->Height();
-        auto turned = turn.SwapsSides() ? CreateDIB(height, width, depth) : CreateDIB(width, height, depth);
-        if (!turned) return turned.Failure();
-        DeviceContext from, to;
-        from.SelectBitmap(part.bitmap);
-        to.SelectBitmap(turned.Value());
-        CMirrorDIBitmap::Rotate(to, from, turn.quarters * 90);
-        part.bitmap = turned.Value();
-    }
-    part.place = turn.Apply(part.place, whole);
-    TraceLog(">>%s:%d.", turn.quarters != 0 ? "RO" : "FLP", time.Milliseconds());
-    return {};
-}
-
 }  // namespace
-
-Result<BitmapPtr> CreateDIB(int width, int height, int bitsPerPixel) {
-    // A few bytes of a file can announce a picture that would fill the disk.
-    constexpr size_t kMaxBytes = AgeSheet::kMaxBytes;
-    if (width > 0 && height > 0 && BitmapRowBytes(width, bitsPerPixel, true) > kMaxBytes / static_cast<size_t>(height))
-        return Error{Format("a picture of %d x %d pixels is too large.", width, height)};
-    auto made = DeviceBitmap::Create({.width = width, .height = height, .bitsPerPixel = bitsPerPixel});
-    if (!made)
-        made = DeviceBitmap::Create({.width = width, .height = height, .bitsPerPixel = bitsPerPixel,
-                                     .place = DeviceBitmap::Place::ScratchFile});
-    if (made && bitsPerPixel > 1) made.Value()->Fill(kWhite);
-    return made;
-}
 
 void CRasterConvertor::SetResolution(int x, int y) {
     m_nResolution = std::max(ToResolution(x), ToResolution(y));
@@ -121,8 +80,12 @@ Result<CRasterConvertor::LoadedFile> CRasterConvertor::LoadFile(const std::strin
     CreateEmptyPenTable(*file.penSet);
     file.penSet->rasterScaling = (m_nLoadOption & 2) != 0;
     const std::string penSetPath = ReadField(record.penSet);
-    if (!penSetPath.empty() && FileExists(penSetPath) && !IsPenSetUsable(LoadPenTable(penSetPath, *file.penSet)))
+    if (!penSetPath.empty() && !FileExists(penSetPath)) {
+        m_strNotice = Format("%s is drawn with the default pens: its pen set %s is missing.", path.c_str(), penSetPath.c_str());
+        TraceLog("%s", m_strNotice.c_str());
+    } else if (!penSetPath.empty() && !IsPenSetUsable(LoadPenTable(penSetPath, *file.penSet))) {
         return Failed("Loading", path, "the pen set " + penSetPath + " can't be read.");
+    }
 
     Result<std::unique_ptr<SheetPicture>> picture = Error{"stamps are not available."};
     if (IsDrawing(record.fileType)) {
@@ -133,7 +96,8 @@ Result<CRasterConvertor::LoadedFile> CRasterConvertor::LoadFile(const std::strin
         picture = LoadVectorFile(path, record.fileType, record.page, *file.penSet, options, pages);
         if (isFirst) m_nPageCount = pages;
     } else if (record.fileType != kFileStamp) {
-        picture = LoadRasterImage(path, record.page, stored, file.penSet->rasterDither, file.penSet->rasterScaling != 0);
+        picture = LoadRasterImage(path, record.page, {.resolution = stored, .halftone = file.penSet->rasterDither,
+                                                      .keepTones = file.penSet->rasterScaling != 0});
     }
     if (!picture) return Failed("Loading", path, picture.Failure().text);
     file.picture = std::move(picture.Value());
@@ -161,26 +125,30 @@ Status CRasterConvertor::RenderFileToBand(const LoadedFile& file, const SheetSiz
                                           BandImage& band) const {
     const SheetSize offset = ComputeAnchorOffset(*file.record, file.content, page);
     const double width = double{file.content.width} * m_nResolution, height = double{file.content.height} * m_nResolution;
-    const double x = double{offset.width} * m_nResolution, y = double{offset.height} * m_nResolution;
     if (width > kLongestSide || height > kLongestSide)
         return Failed("Drawing", file.path, "the picture is too large at this zoom and resolution.");
-    if (!(std::abs(x) < 1e8 && std::abs(y) < 1e8)) return {};  // far outside
-    const IntSize placed{std::max(1, static_cast<int>(width + 0.5)), std::max(1, static_cast<int>(height + 0.5))};
-    const IntPoint corner{static_cast<int>(x), static_cast<int>(y) - top};
-    const IntSize whole = file.turn.SwapsSides() ? IntSize{placed.cy, placed.cx} : placed;
+    const IntRect placed = PlacePicture(file.content, offset, m_nResolution);
+    const IntSize whole = file.turn.SwapsSides() ? IntSize{placed.Height(), placed.Width()}
+                                                 : IntSize{placed.Width(), placed.Height()};
 
     // Only what falls on the band is drawn.
-    const IntRect visible = IntRect{-corner.x, -corner.y, band.Width() - corner.x, band.Height() - corner.y}.Intersected(
-        {0, 0, placed.cx, placed.cy});
-    if (visible.IsEmpty()) return {};
+    PictureOrder order{.whole = whole, .dpi = m_nResolution * file.zoom, .part = {}, .bitsPerPixel = bitsPerPixel};
+    const int more = file.picture->Overhang(order);
+    const IntRect shown = IntRect{placed.left - more, placed.top - more, placed.right + more, placed.bottom + more}.Intersected(
+        {0, top, band.Width(), top + band.Height()});
+    if (shown.IsEmpty()) return {};
+    const IntRect visible{shown.left - placed.left, shown.top - placed.top, shown.right - placed.left, shown.bottom - placed.top};
     const Stopwatch time;
-    auto drawn = file.picture->Draw({whole, m_nResolution * file.zoom, file.turn.Undo(visible, whole), bitsPerPixel});
+    order.part = file.turn.Undo(visible, whole);
+    auto drawn = file.picture->Draw(order);
     if (!drawn) return Failed("Drawing", file.path, drawn.Failure().text);
     TraceLog(">>DRAW:%d", time.Milliseconds());
     PicturePart& part = drawn.Value();
-    if (const Status turned = Turn(part, file.turn, whole); !turned)
+    const Stopwatch turning;
+    if (const Status turned = TurnPicture(part, file.turn, whole); !turned)
         return Failed("Turning", file.path, turned.Failure().text);
-    band.layers.push_back(BandLayer::Picture(part.bitmap, corner.x + part.place.left, corner.y + part.place.top,
+    if (file.turn != PictureTurn{}) TraceLog(">>%s:%d.", file.turn.quarters != 0 ? "RO" : "FLP", turning.Milliseconds());
+    band.layers.push_back(BandLayer::Picture(part.bitmap, placed.left + part.place.left, placed.top - top + part.place.top,
                                              file.isFirst ? kRopSrcCopy : kRopSrcPaint));
     return {};
 }
@@ -316,7 +284,7 @@ Result<DeviceContext> CRasterConvertor::LoadTiffToDC(const std::string& path, in
     const PictureTurn upright = TurnOfOrientation(info.orientation);
     if (upright.SwapsSides()) std::swap(resolution.cx, resolution.cy);
     PicturePart whole{bitmap.Value(), {0, 0, size.cx, size.cy}};
-    if (const Status turned = Turn(whole, upright, size); !turned) return Failed("Turning", path, turned.Failure().text);
+    if (const Status turned = TurnPicture(whole, upright, size); !turned) return Failed("Turning", path, turned.Failure().text);
     DeviceContext context;
     context.SelectBitmap(whole.bitmap);
     return context;

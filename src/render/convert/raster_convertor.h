@@ -43,6 +43,7 @@ public:
     static Result<DeviceContext> LoadTiffToDC(const std::string& path, int page, IntSize& resolution);
 
     std::string m_strError;
+    std::string m_strNotice;                          // what the operator should know though the work was done
     std::string m_strOutputPath;
     int m_nPageCount = 0;                             // of the first file, when it is a drawing or PDF file
     float m_fResultWidth = 0, m_fResultHeight = 0;    // of the first file's picture, zoomed; inches

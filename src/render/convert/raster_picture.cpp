@@ -3,7 +3,9 @@
 #include "kits/pictures.h"
 #include "render/convert/row_scaler.h"
 #include "render/convert/sheet_picture.h"
+#include "render/engine/age_transforms.h"
 #include "render/targets/dither.h"
+#include "render/targets/mdc.h"
 #include "render/targets/mirror_bitmap.h"
 
 namespace {
@@ -14,25 +16,64 @@ constexpr int kLastDither = kDitherCluster;  // halftones above are plain black 
 
 uint8_t GreyOf(const uint8_t* rgb) { return static_cast<uint8_t>((77 * rgb[0] + 150 * rgb[1] + 29 * rgb[2] + 128) >> 8); }
 
+/// Rows of a picture that was read before.
+class KeptPicture : public PictureReader {
+public:
+    /// 1 to 24 bits per pixel, as the reader gave them.
+    static Result<BitmapPtr> Keep(PictureReader& reader) {
+        constexpr size_t kMostMemory = size_t{1} << 29;
+        const PictureInfo& info = reader.Info();
+        const int width = static_cast<int>(info.width), height = static_cast<int>(info.height);
+        const bool large = reader.RowBytes() > kMostMemory / info.height;
+        auto kept = DeviceBitmap::Create({.width = width, .height = height, .bitsPerPixel = info.bitsPerPixel,
+                                          .place = large ? DeviceBitmap::Place::ScratchFile : DeviceBitmap::Place::Memory});
+        if (!kept) return kept;
+        for (int y = 0; y < height; ++y)
+            if (const Status read = reader.ReadRow({kept.Value()->Row(y), reader.RowBytes()}); !read) return read.Failure();
+        return kept;
+    }
+    KeptPicture(PictureInfo info, BitmapPtr rows) : m_info(info), m_rows(std::move(rows)) {}
+    const PictureInfo& Info() const override { return m_info; }
+    Status ReadRow(std::span<uint8_t> row) override {
+        if (m_next >= m_rows->Height()) return Error{"There are no more rows."};
+        std::copy_n(m_rows->Row(m_next++), RowBytes(), row.begin());
+        return {};
+    }
+    void Skip(int rows) { m_next = rows; }
+
+private:
+    const PictureInfo m_info;
+    const BitmapPtr m_rows;
+    int m_next = 0;
+};
+
 class RasterPicture : public SheetPicture {
 public:
-    RasterPicture(std::string path, int page, std::unique_ptr<PictureReader> reader, IntSize resolution, int halftone,
-                  bool keepTones)
-        : m_path(std::move(path)), m_page(page), m_reader(std::move(reader)), m_info(m_reader->Info()),
-          m_resolution(resolution), m_halftone(halftone), m_keepTones(keepTones) {}
+    RasterPicture(std::string path, int page, std::unique_ptr<PictureReader> reader, const RasterOptions& options)
+        : m_path(std::move(path)), m_page(page), m_reader(std::move(reader)), m_info(m_reader->Info()), m_options(options) {}
+    Status Keep() {
+        auto rows = KeptPicture::Keep(*m_reader);
+        if (!rows) return rows.Failure();
+        m_kept = std::move(rows.Value());
+        m_reader.reset();
+        return {};
+    }
 
     SheetSize Size() const override {
         const bool told = m_info.xDpi >= kLeastDpi && m_info.yDpi >= kLeastDpi && m_info.xDpi <= kMostDpi && m_info.yDpi <= kMostDpi;
-        return {static_cast<float>(m_info.width / (told ? m_info.xDpi : m_resolution.cx)),
-                static_cast<float>(m_info.height / (told ? m_info.yDpi : m_resolution.cy))};
+        return {static_cast<float>(m_info.width / (told ? m_info.xDpi : m_options.resolution.cx)),
+                static_cast<float>(m_info.height / (told ? m_info.yDpi : m_options.resolution.cy))};
     }
+    IntSize Pixels() const override { return Stored(); }
+    int BitsPerPixel() const override { return m_info.bitsPerPixel; }
     PictureTurn Upright() const override { return TurnOfOrientation(m_info.orientation); }
 
     Result<PicturePart> Draw(const PictureOrder& order) override {
+        if (m_kept && m_info.bitsPerPixel == 1) return DrawKeptDots(m_kept, order);
         if (order.bitsPerPixel > 1) return DrawColours(order);
         if (const Status open = Reopen(); !open) return open.Failure();
         auto drawn = m_info.bitsPerPixel > 1 ? DrawDots(order.whole, order.part)
-                     : order.whole == Stored() ? Copy(order.part) : Scale(order.whole);
+                     : order.whole == Stored() ? Copy(order.part) : Scale(order);
         m_reader.reset();
         return drawn;
     }
@@ -40,7 +81,9 @@ public:
 private:
     /// Rows can be read once, from the first on.
     Status Reopen() {
-        if (!m_reader) {
+        if (m_kept) {
+            m_reader = std::make_unique<KeptPicture>(m_info, m_kept);
+        } else if (!m_reader) {
             auto again = PictureReader::Open(m_path, m_page);
             if (!again) return again.Failure();
             m_reader = std::move(again.Value());
@@ -62,16 +105,18 @@ private:
         return PicturePart{bitmap.Value(), {0, part.top, Stored().cx, part.bottom}};
     }
 
-    Result<PicturePart> Scale(IntSize whole) {
-        const IntSize stored = Stored();
+    Result<PicturePart> Scale(const PictureOrder& order) {
+        const IntSize whole = order.whole, stored = Stored();
         auto source = Copy({0, 0, stored.cx, stored.cy});
         if (!source) return source.Failure();
+        // Greys come from all of the picture, but large ones repeat its pixels.
+        if (!m_options.keepTones || whole.cx >= 2 * stored.cx) return DrawKeptDots(source.Value().bitmap, order);
         auto scaled = CreateDIB(whole.cx, whole.cy, 1);
         if (!scaled) return scaled.Failure();
         DeviceContext from, to;
         from.SelectBitmap(source.Value().bitmap);
         to.SelectBitmap(scaled.Value());
-        CMirrorDIBitmap::ScaleMono(to, from, Percentage(whole), m_keepTones);
+        CMirrorDIBitmap::ScaleMono(to, from, Percentage(whole), true);
         return PicturePart{scaled.Value(), {0, 0, whole.cx, whole.cy}};
     }
 
@@ -83,6 +128,35 @@ private:
         for (const int part : {2, 4})
             if (whole == IntSize{(stored.cx + part - 1) / part, (stored.cy + part - 1) / part}) return 100 / part;
         return 0;
+    }
+
+    /// What DrawDots and Scale give of that part, from the rows in memory. The place may be larger.
+    Result<PicturePart> DrawKeptDots(const BitmapPtr& rows, const PictureOrder& order) const {
+        const IntSize whole = order.whole;
+        if (order.bitsPerPixel > 1) return GreysOfDots(rows, whole, order.part);
+        const int percentage = whole == Stored() ? 100 : Percentage(whole);
+        const AgeBitmap stored = DescribeBitmap(*rows);
+        IntRect place = order.part;
+        AgeBitmap source = stored;
+        if (percentage != 0) {  // whole bytes and blocks
+            const int up = std::max(percentage / 100, 1), down = std::max(100 / percentage, 1), step = 8 * up;
+            const AgeRect from{place.top / up * down, place.left / step * 8 * down,
+                               std::min((place.bottom + up - 1) / up * down, stored.bottom),
+                               std::min((place.right + up - 1) / up * down, stored.right)};
+            source = {stored.Row(from.top) + from.left / 8, stored.rowStep, from.top, from.left, from.bottom, from.right, 1};
+            place = {place.left / step * step, place.top / up * up, place.right, place.bottom};
+        }
+        auto drawn = CreateDIB(place.Width(), place.Height(), 1);
+        if (!drawn) return drawn.Failure();
+        AgeBitmap target = DescribeBitmap(*drawn.Value());
+        if (percentage == 100) CopyRows(source, target);
+        else if (percentage > 100) ExpandBits(source, target, percentage / 100);
+        else if (percentage > 0) ReduceBits(source, target, 100 / percentage);
+        else {
+            target.top = place.top, target.left = place.left, target.bottom = place.bottom, target.right = place.right;
+            ScaleMonoPart(stored, whole.cx, whole.cy, target);
+        }
+        return PicturePart{drawn.Value(), place};
     }
 
     /// The next row of the file as greys (1 byte a pixel) or as blue, green, red.
@@ -103,9 +177,11 @@ private:
         return {};
     }
     RowScaler MakeScaler(IntSize whole, const IntRect& part, int channels) {
-        return RowScaler(Stored(), whole, part, channels, [this, channels](std::span<uint8_t> row) {
+        RowScaler scaler(Stored(), whole, part, channels, [this, channels](std::span<uint8_t> row) {
             return ReadRow(row, static_cast<size_t>(channels));
         });
+        if (m_kept) static_cast<KeptPicture&>(*m_reader).Skip(scaler.SkipRows());
+        return scaler;
     }
 
     Result<PicturePart> DrawColours(const PictureOrder& order) {
@@ -142,11 +218,11 @@ private:
             for (int y = 0; y < rows; ++y) {
                 const std::span row(greys.data() + stride * static_cast<size_t>(rows - 1 - y), static_cast<size_t>(width));
                 if (const Status scaled = scaler.Next(row); !scaled) return scaled.Failure();
-                if (m_halftone > kLastDither)
+                if (m_options.halftone > kLastDither)
                     for (uint8_t& grey : row) grey = grey < 128 ? 0 : 255;
             }
             GrayToMonoDither(bitmap.Value()->Row(top + rows - 1), width, rows, greys.data(), part.top + top,
-                             std::max(m_halftone, kDitherDiffusion), &state);
+                             std::max(m_options.halftone, kDitherDiffusion), &state);
         }
         return PicturePart{bitmap.Value(), part};
     }
@@ -158,17 +234,17 @@ private:
     PictureOrder m_last;
     std::vector<uint8_t> m_row;
     const PictureInfo m_info;
-    const IntSize m_resolution;
-    const int m_halftone;
-    const bool m_keepTones;
+    const RasterOptions m_options;
+    BitmapPtr m_kept;  // all rows, when wanted
 };
 
 }  // namespace
 
-Result<std::unique_ptr<SheetPicture>> LoadRasterImage(const std::string& path, int page, IntSize resolution,
-                                                      int halftone, bool keepTones) {
+Result<std::unique_ptr<SheetPicture>> LoadRasterImage(const std::string& path, int page, const RasterOptions& options) {
     auto reader = PictureReader::Open(path, page);
     if (!reader) return reader.Failure();
-    return std::unique_ptr<SheetPicture>(
-        std::make_unique<RasterPicture>(path, page, std::move(reader.Value()), resolution, halftone, keepTones));
+    auto picture = std::make_unique<RasterPicture>(path, page, std::move(reader.Value()), options);
+    if (options.keepInMemory)
+        if (const Status kept = picture->Keep(); !kept) return kept.Failure();
+    return std::unique_ptr<SheetPicture>(std::move(picture));
 }

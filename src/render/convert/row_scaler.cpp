@@ -31,6 +31,8 @@ RowScaler::RowScaler(IntSize from, IntSize to, const IntRect& part, int channels
     }
 }
 
+int RowScaler::SkipRows() { return m_read = CoverOf(m_next, m_from.cy, m_to.cy).first; }
+
 Status RowScaler::ReadRow() {
     if (const Status read = m_source(m_row); !read) return read;
     ++m_read;

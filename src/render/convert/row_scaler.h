@@ -17,6 +17,8 @@ public:
 
     /// `part` is what is wanted of the picture when it has the size `to`.
     RowScaler(IntSize from, IntSize to, const IntRect& part, int channels, Source source);
+    /// For sources that can leave out the rows above the part: how many.
+    int SkipRows();
     /// The next row of the part.
     Status Next(std::span<uint8_t> row);
 

@@ -78,6 +78,15 @@ SheetSize ComputeAnchorOffset(const _tagJobFileInfo& record, SheetSize picture, 
     return offset;
 }
 
+IntRect PlacePicture(SheetSize picture, SheetSize offset, double dpi) {
+    // The constants come first: records may hold values that are no numbers.
+    const auto pixels = [dpi](double inches, double least, double more) {
+        return static_cast<int>(std::min(1e9, std::max(least, inches * dpi + more)));
+    };
+    const int left = pixels(offset.width, -1e9, 0), top = pixels(offset.height, -1e9, 0);
+    return {left, top, left + pixels(picture.width, 1, 0.5), top + pixels(picture.height, 1, 0.5)};
+}
+
 PrintArea ComputePrintRect(const _tagJobFileInfo& record, SheetSize sheet, int dpi, double zoom, const AgeRect& whole) {
     const auto pixel = [dpi](double inches) { return Pixel(inches * dpi); };
     PrintArea area;

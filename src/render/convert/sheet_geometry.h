@@ -18,6 +18,7 @@ struct PictureTurn {
     int quarters = 0;  // 0 to 3
 
     bool SwapsSides() const { return quarters % 2 != 0; }
+    bool operator==(const PictureTurn&) const = default;
     PictureTurn Then(const PictureTurn& next) const;
     /// Where a part of a picture of that size comes to, and the other way.
     IntRect Apply(IntRect part, IntSize picture) const;
@@ -34,6 +35,9 @@ SheetSize OrientSize(SheetSize sheet, uint8_t orientation);
 int AutoRotation(SheetSize picture, int rotation, uint8_t orientation);
 /// From the sheet's upper left corner to the picture's, inches.
 SheetSize ComputeAnchorOffset(const _tagJobFileInfo& record, SheetSize picture, SheetSize sheet);
+
+/// The place of a picture of that size on a sheet; pixels.
+IntRect PlacePicture(SheetSize picture, SheetSize offset, double dpi);
 
 /// What the margins and the crop of a file leave of its sheet.
 struct PrintArea {

@@ -6,6 +6,7 @@
 #include "drawing/pen_set.h"
 #include "platform/gdi/bitmap.h"
 #include "platform/result.h"
+#include "readers/core/vector_file.h"
 #include "render/convert/sheet_geometry.h"
 
 /// Bits of a picture, and which part of it they are.
@@ -20,6 +21,7 @@ struct PictureOrder {
     double dpi = 400;      // pixels to an inch of the stored picture; `whole` is rounded
     IntRect part;          // at least this has to be drawn
     int bitsPerPixel = 1;  // 1 black, 8 greys, 24 colours
+    bool hairlines = false, outlineFills = false;  // of drawings, as in _tagRenderParams
 };
 
 /// What a file shows: a page of a drawing or a raster image.
@@ -28,8 +30,16 @@ public:
     virtual ~SheetPicture() = default;
     /// As stored, without zoom; inches.
     virtual SheetSize Size() const = 0;
+    /// The same in the resolution in which it is stored; drawings have 400 dpi.
+    virtual IntSize Pixels() const = 0;
+    /// Of a raster image: 1, 8 or 24.
+    virtual int BitsPerPixel() const { return 24; }
+    /// Of a drawing.
+    virtual CVectorFile* Reader() { return nullptr; }
     /// What brings the stored picture upright.
     virtual PictureTurn Upright() const { return {}; }
+    /// Pixels by which its ink can reach out of `whole`; parts may reach so far too.
+    virtual int Overhang(const PictureOrder&) const { return 0; }
     virtual Result<PicturePart> Draw(const PictureOrder& order) = 0;
 };
 
@@ -37,15 +47,27 @@ struct DrawingOptions {
     int loadOption = 0;
     int greySteps = 0;        // 5 or 4: cells of 2 x 2 dots
     bool greyStrips = false;  // drawn in greys, then dots
+    decltype(CVectorFile::progress) progress = {};  // of loading
 };
 /// `pages` gets the number of pages in the file.
 Result<std::unique_ptr<SheetPicture>> LoadVectorFile(const std::string& path, int fileType, int page,
                                                      const _tagStructPenSet& penSet, const DrawingOptions& options,
                                                      int& pages);
 
-/// Files without a usable resolution have the given one. `keepTones`: reduced one-bit pictures keep their greys.
-Result<std::unique_ptr<SheetPicture>> LoadRasterImage(const std::string& path, int page, IntSize resolution,
-                                                      int halftone, bool keepTones);
+struct RasterOptions {
+    IntSize resolution{400, 400};  // of files without a usable one
+    int halftone = 1;
+    bool keepTones = false;        // reduced one-bit pictures keep their greys
+    bool keepInMemory = false;     // for pictures that are drawn again and again
+};
+Result<std::unique_ptr<SheetPicture>> LoadRasterImage(const std::string& path, int page, const RasterOptions& options);
+
+/// Turns and mirrors a part of a picture of that size; its place becomes that in the turned picture.
+Status TurnPicture(PicturePart& part, const PictureTurn& turn, IntSize whole);
+
+/// A part of a one-bit picture that is shown in the size `whole`, with 24 bits per pixel: every pixel has the grey of the
+/// dots that fall on it.
+Result<PicturePart> GreysOfDots(const BitmapPtr& dots, IntSize whole, const IntRect& part);
 
 /// White; in memory, or in a scratch file when that doesn't suffice. Fails above the size of the largest sheet.
 Result<BitmapPtr> CreateDIB(int width, int height, int bitsPerPixel);

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cmath>
 #include <filesystem>
 
@@ -15,11 +16,22 @@ public:
         : m_reader(std::move(reader)), m_page(page), m_penSet(penSet), m_options(options) {
         m_reader->GetLogicalExtents(m_extents, page);
         m_reader->GetLogicalSize(m_size, page);
+        m_options.progress = nullptr;  // loading is over
     }
 
     SheetSize Size() const override {
         return {static_cast<float>(m_size.cx) / kPlotUnitsPerInch, static_cast<float>(m_size.cy) / kPlotUnitsPerInch};
     }
+
+    int Overhang(const PictureOrder& order) const override { return m_reader->Overhang(Mapping(order)); }
+    IntSize Pixels() const override {
+        const auto pixels = [](int from, int to) {
+            const int64_t side = (int64_t{to} - from) * kInternalResolution / kPlotUnitsPerInch;
+            return side == 0 ? kInternalResolution : static_cast<int>(std::clamp<int64_t>(side, 1, INT32_MAX));
+        };
+        return {pixels(m_extents.left, m_extents.right), pixels(m_extents.top, m_extents.bottom)};
+    }
+    CVectorFile* Reader() override { return m_reader.get(); }
 
     Result<PicturePart> Draw(const PictureOrder& order) override {
         const IntRect& part = order.part;
@@ -32,16 +44,14 @@ public:
         target.SelectBitmap(bitmap.Value());
         if (target.PrepareTarget() == 0) return Error{"the drawing can't be drawn."};
 
-        _tagRenderParams params;
-        params.page = m_page;
-        params.window = Window(order);
-        params.pageRect = {0, 0, static_cast<float>(order.whole.cx), static_cast<float>(order.whole.cy)};
+        _tagRenderParams params = Mapping(order);
+        params.overhang = std::max({0, -part.left, -part.top, part.right - order.whole.cx, part.bottom - order.whole.cy});
         params.origin = {part.left, part.top};
         params.resolution = RoundToInt(order.dpi);
         params.bitsPerPixel = order.bitsPerPixel;
         params.directColour = !oneBit;
         params.greyConversion = order.bitsPerPixel == 8;
-        params.penSet = &m_penSet;
+        params.outlineFills = order.outlineFills;
 
         bool drawn = true;
         if (!oneBit) m_reader->Render(params, target);
@@ -54,6 +64,15 @@ public:
     }
 
 private:
+    _tagRenderParams Mapping(const PictureOrder& order) const {
+        _tagRenderParams params;
+        params.page = m_page;
+        params.window = Window(order);
+        params.pageRect = {0, 0, static_cast<float>(order.whole.cx), static_cast<float>(order.whole.cy)};
+        params.penSet = &m_penSet;
+        params.hairlines = order.hairlines;
+        return params;
+    }
     PlotBox Window(const PictureOrder& order) const {
         double width = m_size.cx, height = m_size.cy;
         if (m_reader->Plot().PageCount() > 0) {
@@ -69,7 +88,7 @@ private:
     std::unique_ptr<CVectorFile> m_reader;
     const int m_page;
     const _tagStructPenSet& m_penSet;
-    const DrawingOptions m_options;
+    DrawingOptions m_options;
     IntRect m_extents;
     IntSize m_size;
 };
@@ -83,8 +102,10 @@ Result<std::unique_ptr<SheetPicture>> LoadVectorFile(const std::string& path, in
     if (!reader) return Error{"this kind of drawing can't be read."};
     std::error_code missing;  // the reader tells about that
     if (std::filesystem::file_size(path, missing) == 0) return Error{"the file is empty."};
+    reader->progress = options.progress;
     loadParamBlk_t load{.page = page, .options = options.loadOption};
     if (!reader->LoadFile(path, load)) return Error{reader->Failure()};
+    reader->progress = nullptr;
     pages = load.pages;
     if (page < 0 || (load.pages > 0 && page >= load.pages)) return Error{Format("there is no page %d.", page + 1)};
     return std::unique_ptr<SheetPicture>(std::make_unique<VectorPicture>(std::move(reader), page, penSet, options));

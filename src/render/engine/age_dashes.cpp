@@ -39,8 +39,16 @@ public:
         while (phase >= m_lengths[m_entry]) phase -= m_lengths[m_entry++];
         if (phase > 0) m_remaining = m_lengths[m_entry] - phase;
     }
-    void MoveTo(AgePoint to) { Put(AgeMoveTo, to); }
+    void MoveTo(AgePoint to) {
+        DropLeftover();
+        Put(AgeMoveTo, to);
+    }
+    void EndFigure() {
+        DropLeftover();
+        m_out.push_back(AgeEndFigure);
+    }
     void LineTo(AgePoint to) {
+        m_leftover = false;
         if (Invisible(to)) {
             if (!m_fitted) Advance(Length(to));
             Put(AgeMoveTo, to);
@@ -50,6 +58,11 @@ public:
     }
 
 private:
+    /// A line that ends with its pattern would get a last dash from what rounding leaves: a thin tail across it.
+    void DropLeftover() {
+        if (m_leftover) m_out.resize(m_out.size() - 3);
+        m_leftover = false;
+    }
     void Put(AgeFixed command, AgePoint point) {
         const AgeFixed words[] = {command, point.x, point.y};
         m_out.insert(m_out.end(), std::begin(words), std::end(words));
@@ -104,8 +117,11 @@ private:
                 }
             }
             const AgeFixed command = Command(m_entry);
-            done += TakeEntry(length - done);
+            const bool fresh = m_remaining == 0 && done > 0;
+            const AgeFixed step = TakeEntry(length - done);
+            done += step;
             Put(command, at(done));
+            m_leftover = fresh && command == AgeLineTo && static_cast<double>(step) < m_shortest * 8192;
         } while (done < length);
     }
 
@@ -191,6 +207,7 @@ private:
     size_t m_entry = 0;        // even entries are dashes
     AgeFixed m_remaining = 0;  // of the entry; 0: all of it
     AgePoint m_current;
+    bool m_leftover = false;   // the last dash is shorter than any should be
 };
 
 }  // namespace
@@ -224,7 +241,7 @@ AgeResult DoDashPath(AgePathView path, const AgeDashes& dashes, const AgeRect& v
                 if (!first) writer.LineTo(start);
                 [[fallthrough]];
             default:
-                dashed.push_back(AgeEndFigure);
+                writer.EndFigure();
                 newFigure = true;
         }
         first = false;

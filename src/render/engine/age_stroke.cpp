@@ -93,6 +93,21 @@ AgeResult CollectFigures(AgePathView path, AgeFigures& figures, size_t& lastComm
     return reader.Result();
 }
 
+/// The pixels of an area within the painter's bounds.
+class AreaCollector final : public AgeSpanFiller {
+public:
+    explicit AreaCollector(const AgeRect& bounds) : m_bounds(bounds) {}
+    AgeRect Bounds() const override { return m_bounds; }
+    void Span(int32_t x0, int32_t x1, int32_t y) override {
+        x0 = std::max(x0, m_bounds.left), x1 = std::min(x1 + 1, m_bounds.right);
+        if (x0 < x1) RegionAddRect(area, y, x0, y + 1, x1);
+    }
+    AgeRegion area;
+
+private:
+    const AgeRect m_bounds;
+};
+
 AgeResult DrawHatched(AgePathView path, const AgeFillState& state, AgeWorkspace& work) {
     const AgeSurface& surface = state.stroke.surface;
     AgeFigures figures;
@@ -115,7 +130,15 @@ AgeResult DrawHatched(AgePathView path, const AgeFillState& state, AgeWorkspace&
         std::fputs("\nHatchingPolygon returned FALSE.\n\n", stdout);
         return AGE_SYSTEM_ERROR;
     }
-    return DoStrokePath(work.hatchLines, {surface, &pen, &dashes}, work);
+    if (pen.width <= kThinnest) return DoStrokePath(work.hatchLines, {surface, &pen, &dashes}, work);
+    // Wide lines would reach out of the area.
+    AreaCollector inside(surface.bitmap.Place());
+    const AgeResult filled = FillPolygonPath(path, inside, state.fillRule, nullptr, work.fill);
+    if (filled != AGE_SUCCESS) return filled;
+    if (surface.clipRegion != nullptr) inside.area = RegionCombine(inside.area, *surface.clipRegion, kRegionAnd);
+    AgeSurface cut = surface;
+    cut.clipRegion = &inside.area;
+    return DoStrokePath(work.hatchLines, {cut, &pen, &dashes}, work);
 }
 
 }  // namespace

@@ -260,50 +260,58 @@ void ReduceBits(const AgeBitmap& source, const AgeBitmap& target, int factor) {
 }
 
 void ScaleMonoBitmap(const AgeBitmap& source, const AgeBitmap& target) {
-    const int64_t width = source.Width(), height = source.Height(), newWidth = target.Width(), newHeight = target.Height();
+    AgeBitmap whole = target;
+    whole.top = whole.left = 0;
+    whole.bottom = target.Height(), whole.right = target.Width();
+    ScaleMonoPart(source, target.Width(), target.Height(), whole);
+}
+
+void ScaleMonoPart(const AgeBitmap& source, int32_t newWidth, int32_t newHeight, const AgeBitmap& target) {
+    const int64_t width = source.Width(), height = source.Height();
     ClearRows(target);
     if (width <= 0 || height <= 0 || newWidth <= 0 || newHeight <= 0) return;
     const int32_t bytes = source.RowBytes(), targetBytes = target.RowBytes();
     std::vector<uint8_t> sum(static_cast<size_t>(bytes) + 8);
 
     // Steps of the finer side along the coarser one, with 16 fraction bits.
-    const int64_t stepX = (std::min(width, newWidth) << 16) / std::max(width, newWidth);
-    const int64_t stepY = (std::min(height, newHeight) << 16) / std::max(height, newHeight);
+    const int64_t stepX = (std::min<int64_t>(width, newWidth) << 16) / std::max<int64_t>(width, newWidth);
+    const int64_t stepY = (std::min<int64_t>(height, newHeight) << 16) / std::max<int64_t>(height, newHeight);
     const auto scaleRow = [&](uint8_t* out) {
+        const auto blacken = [&](int64_t from, int64_t to) {
+            BlackenRun(out, targetBytes, static_cast<int32_t>(std::max<int64_t>(from - target.left, 0)),
+                       static_cast<int32_t>(std::min<int64_t>(to, target.right) - target.left));
+        };
         ForEachRun(sum.data(), source.Width(), [&](int32_t first, int32_t end) {
-            if (width < newWidth) {  // the pixels x with x * stepX >> 16 within the run
-                const int64_t from = ((int64_t{first} << 16) + stepX - 1) / stepX;
-                const int64_t to = std::min(newWidth, ((int64_t{end} << 16) + stepX - 1) / stepX);
-                BlackenRun(out, targetBytes, static_cast<int32_t>(from), static_cast<int32_t>(to));
-            } else {
-                const int64_t from = first * stepX >> 16, to = ((end - 1) * stepX >> 16) + 1;
-                BlackenRun(out, targetBytes, static_cast<int32_t>(from), static_cast<int32_t>(to));
-            }
+            if (width < newWidth)  // the pixels x with x * stepX >> 16 within the run
+                blacken(((int64_t{first} << 16) + stepX - 1) / stepX, ((int64_t{end} << 16) + stepX - 1) / stepX);
+            else
+                blacken(first * stepX >> 16, ((end - 1) * stepX >> 16) + 1);
         });
     };
     if (height < newHeight) {
         int64_t shown = -1;
-        for (int32_t y = 0; y < newHeight; ++y) {
+        for (int32_t y = target.top; y < target.bottom; ++y) {
             const int64_t from = y * stepY >> 16;
             if (from == shown) {
-                std::memcpy(RowAt(target, y), RowAt(target, y - 1), static_cast<size_t>(targetBytes));
+                std::memcpy(target.Row(y), target.Row(y - 1), static_cast<size_t>(targetBytes));
                 continue;
             }
             shown = from;
             std::memcpy(sum.data(), RowAt(source, static_cast<int32_t>(from)), static_cast<size_t>(bytes));
-            scaleRow(RowAt(target, y));
+            scaleRow(target.Row(y));
         }
         return;
     }
-    int64_t to = 0;
-    for (int32_t y = 0; y < height; ++y) {
+    int64_t to = target.top;
+    for (int64_t y = ((to << 16) + stepY - 1) / stepY; y < height; ++y) {
         const int64_t row = y * stepY >> 16;
         if (row != to) {
-            scaleRow(RowAt(target, static_cast<int32_t>(to)));
+            scaleRow(target.Row(static_cast<int32_t>(to)));
             std::fill(sum.begin(), sum.end(), uint8_t{0});
             to = row;
         }
-        OrRow(sum, RowAt(source, y), bytes);
+        if (row >= target.bottom) return;
+        OrRow(sum, RowAt(source, static_cast<int32_t>(y)), bytes);
     }
-    scaleRow(RowAt(target, static_cast<int32_t>(to)));
+    scaleRow(target.Row(static_cast<int32_t>(to)));
 }

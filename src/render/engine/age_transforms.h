@@ -23,3 +23,5 @@ void ExpandBits(const AgeBitmap& source, const AgeBitmap& target, int factor);
 void ReduceBits(const AgeBitmap& source, const AgeBitmap& target, int factor);
 /// Any size to any size. Enlarging repeats pixels, reducing keeps every black pixel.
 void ScaleMonoBitmap(const AgeBitmap& source, const AgeBitmap& target);
+/// The part of the scaled picture that lies at the target's place.
+void ScaleMonoPart(const AgeBitmap& source, int32_t newWidth, int32_t newHeight, const AgeBitmap& target);

@@ -160,7 +160,11 @@ void MDCAGE::LoadAttributes(const MarkerAttributes& a, bool fill) {
         }
     } else if (fill && a.fillType == kFillShade) {
         const double shade = std::isfinite(a.hatchSpacing) ? a.hatchSpacing : 100;
-        const int level = RoundToInt(luminance * shade / 100 + (100 - shade) * 255 / 100);
+        // Full, it is as dark as a solid area of the same pen.
+        const int full = a.luminanceHalftone ? luminance
+                         : a.greyLevel >= 0  ? std::min(a.greyLevel, 16) * 255 / 16
+                                             : (a.colour & kWhite) == kWhite ? 255 : 0;
+        const int level = RoundToInt(full * shade / 100 + (100 - shade) * 255 / 100);
         m_context.pattern = m_halftone.ForLuminance(std::clamp(level, 0, 255));
     }
     m_context.pattern = AtBrushOrg(m_context.pattern);

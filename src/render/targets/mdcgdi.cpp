@@ -109,7 +109,8 @@ DevicePen MDCGDI::MakeGdiPen(const MarkerAttributes& a, double figureLength) con
     pen.style = PenStyle::User;
     for (int i = 0; i < count; ++i) {
         int dash = RoundToInt(std::max(0, a.dashes[static_cast<size_t>(i)]) * scale);
-        if (i % 2 == 0 && dash == 0 && pen.cap == PenCap::Flat) dash = 2;  // or nothing would be seen of it
+        // Or nothing would be seen of it.
+        if (i % 2 == 0 && pen.cap == PenCap::Flat) dash = std::max(dash, static_cast<int>(PixelLength()));
         pen.dashes.push_back(dash);
     }
     if (count % 2) pen.dashes.push_back(0);
@@ -120,10 +121,11 @@ const DevicePen& MDCGDI::PenFor(const MarkerAttributes& attributes) {
     MarkerAttributes wanted = attributes;  // without what changes from path to path
     wanted.clip = wanted.hatchBox = {};
     wanted.hatchAnchorX = wanted.hatchAnchorY = 0;
-    if (!m_penValid || wanted != m_penAttributes || m_halftone != m_penHalftone) {
+    if (!m_penValid || wanted != m_penAttributes || m_halftone != m_penHalftone || m_penPixel != PixelLength()) {
         m_pen = MakeGdiPen(attributes);
         m_penAttributes = wanted;
         m_penHalftone = m_halftone;
+        m_penPixel = PixelLength();
         m_penValid = true;
     }
     return m_pen;

@@ -31,6 +31,7 @@ private:
     DevicePen m_pen;
     MarkerAttributes m_penAttributes;  // what m_pen was made for
     HalftoneSelection m_penHalftone;
+    double m_penPixel = 0;
     bool m_penValid = false;
     std::vector<PathPoint> m_points;   // of the present figure
     std::vector<IntRect> m_spans;

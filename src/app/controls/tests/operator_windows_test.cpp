@@ -52,6 +52,14 @@ TEST_F(Windows, AWorkerGetsTheOperatorsAnswer) {
     EXPECT_EQ(AskFromWorker([&] { return m_windows->AskText("Password", "", true); }), "pass");
     WhenShown<QDialog>([](auto&) { Press(Qt::Key_Escape); });
     EXPECT_EQ(AskFromWorker([&] { return m_windows->AskText("Password", "kept", false); }), std::nullopt);
+
+    WhenShown<QDialog>([](auto&) {
+        Press(Qt::Key_Down);
+        Press(Qt::Key_Return);
+    });
+    EXPECT_EQ(AskFromWorker([&] { return m_windows->AskChoice("Printer", {"A", "B", "C"}, 1); }), 2);
+    WhenShown<QDialog>([](auto&) { Press(Qt::Key_Escape); });
+    EXPECT_EQ(AskFromWorker([&] { return m_windows->AskChoice("Printer", {"A"}, 0); }), std::nullopt);
 }
 
 TEST_F(Windows, AQuestionOutlivesTheProgressItWasAskedUnder) {

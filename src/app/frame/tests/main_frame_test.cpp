@@ -20,6 +20,7 @@
 #include "app/core/application_database.h"
 #include "app/core/ftp_locations.h"
 #include "app/core/sheet_sizes.h"
+#include "devices/device_manager.h"
 #include "platform/registry.h"
 
 namespace {
@@ -98,7 +99,8 @@ struct Frame : testing::Test {
     ApplicationDatabase database;
     CFtpLocationList ftpLocations{database};
     CSheetSizeManager sheetSizes{database};
-    ApplicationServices services{database, ftpLocations, sheetSizes, {}};
+    CDeviceManager devices;
+    ApplicationServices services{database, ftpLocations, sheetSizes, devices, {}};
     FrameParts parts;
     std::unique_ptr<CDVMainFrame> frame;
 };

@@ -8,6 +8,7 @@
 #include "app/frame/media_list.h"
 #include "app/frame/recent_files.h"
 #include "app/frame/start_up.h"
+#include "devices/device_manager.h"
 #include "platform/files.h"
 #include "platform/ini.h"
 #include "platform/paths.h"
@@ -68,6 +69,18 @@ TEST(PrinterMediaList, NumbersColourPrintersAndKeepsOtherKeys) {
     EXPECT_EQ(get("PrinterList", "Name3") + get("Gone", "Model"), "GoneOld");
     EXPECT_EQ(get("Plotter A", "Media1") + get("Plotter A", "Count") + get("Plotter A", "Passthru"), "5|Glossy|Glossy21");
     EXPECT_EQ(get("B", "Count") + get("B", "Passthru"), "-0");
+
+    CDeviceManager devices;
+    for (const bool colour : {false, true}) {
+        CDeviceInfo device;
+        device.DeviceName = colour ? "C" : "grey";
+        device.IsColorDevice = colour;
+        device.PrinterType = kPrinterCanonIpf;
+        devices.AddDevice(device);
+    }
+    devices.StartAllMonitoring();
+    ASSERT_TRUE(WritePrinterMediaList(GetColourPrinters(devices)));
+    EXPECT_EQ(get("PrinterList", "Name1") + get("PrinterList", "Count") + get("C", "Media7"), "C144|Film|Film");
     CSettingsManager().SetServerShare("/nowhere");
     EXPECT_FALSE(WritePrinterMediaList({}));
 }

@@ -4,6 +4,7 @@
 #include "app/core/application_database.h"
 #include "app/core/ftp_locations.h"
 #include "app/core/sheet_sizes.h"
+#include "devices/device_manager.h"
 #include "jobs/editor/plot_list_view.h"
 #include "jobs/records/work_order.h"
 
@@ -38,7 +39,8 @@ public:
     ApplicationDatabase database;
     CFtpLocationList ftpLocations{database};
     CSheetSizeManager sheetSizes{database};
-    ApplicationServices services{database, ftpLocations, sheetSizes, {}};
+    CDeviceManager devices;
+    ApplicationServices services{database, ftpLocations, sheetSizes, devices, {}};
     CPlotListView* active = nullptr;
     const _tagJobSettings* shown = nullptr;  // in the properties
     std::vector<std::string> recent;

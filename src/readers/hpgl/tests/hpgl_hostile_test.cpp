@@ -69,7 +69,7 @@ TEST(HpglHostile, DrawingsThatGrowWithoutEndAreRefused) {
     EXPECT_FALSE(drawing.loaded);
     EXPECT_FALSE(drawing.Failure().empty());
     std::string pages;
-    for (int i = 0; i < 100000; ++i) pages += "PG";
+    for (int i = 0; i < 100000; ++i) pages += "PG1";
     EXPECT_EQ(HpglDrawing(pages + "PD9,9").params.pages, 32767);
 }
 

@@ -35,6 +35,8 @@ TEST(HpglInstructions, AreFoundInCarelessText) {
         {"SP1;PD1.25.5,3", "1: 0,0 1.3,0.5"},
         {"SP1;PD12\r\n34,5", "1: 0,0 1234,5"},                          // a number may be cut by the end of a line
         {"SP1;CO\"PD9,9;\";PD1,1", "1: 0,0 1,1"},
+        {"SP1;MG\"PD9,9;PG\";PD1,1", "1: 0,0 1,1"},                   // the text of an instruction that does nothing here
+        {"SP1;MG\"no end;PD1,1", "1: 0,0 1,1"},
         {"SP1;CO old style PD9,9;PD1,1", "1: 0,0 1,1"},
         {"\033.(;\033.I81;;17:\033.YSP1;PD1,1", "1: 0,0 1,1"},          // plotter control
         {"\033ESP1;PD1,1", "1: 0,0 1,1"},
@@ -54,7 +56,7 @@ TEST(HpglInstructions, MoveThePen) {
         {"SP1;PA10,10;PR5,5;PD1,1", "1: 15,15 16,16"},
         {"SP1;PD1,0;PU5,5;PD6,5;SP2;PD7,5", "1: 0,0 1,0; 5,5 6,5 | 2: 6,5 7,5"},  // strokes of one pen share a node
         {"SP1;PD;BZ1,1,2,2,3,3", "1: 0,0 c0,0 1,1 2,2 3,3"},
-        {"SP1;PU9,9;PD;BR1,0,2,0,3,0,4,0,5,0,6,0", "1: 9,9 c9,9 10,9 11,9 12,9 c12,9 13,9 14,9 15,9"},
+        {"SP1;PU9,9;PD;BR1,0,2,0,3,0,4,0,5,0,6,0", "1: 9,9 c9,9 10,9 11,9 12,9 c12,9 16,9 17,9 18,9"},
         {"SP1;BZ1,1,2,2,3,3;PD4,4", "1: 3,3 4,4"},
     });
 }
@@ -136,7 +138,7 @@ TEST(HpglInstructions, SetPens) {
         int pen;
         float width;
     } cases[] = {{"NP8;SP300;", 6, 0.354f},  {"SP-3;", 0, 0.354f},         {"SP2;SP;", 0, 0.354f},
-                 {"NP5;SP9;", 2, 0.354f},    {"NP0;SP200;", 200, 0.354f},  {"SP1;PW0;", 1, 0.0635f},
+                 {"NP5;SP9;", 2, 0.354f},    {"NP0;SP200;", 200, 0.354f}, {"IN;DF;SP7;", 7, 0.354f},  {"SP1;PW0;", 1, 0.0635f},
                  {"SP1;PW1000;", 1, 819.1f}, {"SP1;PW0.5,300;", 1, 0.354f}, {"SP2;PW0.5,2;PW0.7,1;", 2, 0.5f},
                  {"SP1;PW2;WU7;", 1, 0.354f}, {"SP1;PW2;WU1;", 1, 2},
                  {"SP1;IP0,0,3000,4000;WU1;PW1;", 1, 1.25f},   // percent of the diagonal
@@ -167,7 +169,8 @@ TEST(HpglInstructions, SetLineTypesAndEnds) {
         int unit;
     } types[] = {{"LT3;", 1, 3, 200, 0},         {"LT3,10;", 1, 3, 500, 0},       {"LT-3,10,1;", 1, -3, 10, 1},
                  {"LT3,10;LT;LT99;", 1, 3, 500, 0}, {"LT3;LT;", 0, 3, 200, 0},    {"LT3,10;LT12;", 1, 3, 500, 0},
-                 {"LT3,10;LT4;", 1, 4, 500, 0},  {"LT3,0,1;", 1, 3, 5, 1},  {"LT3,10,1;LT99;", 1, 3, 10, 1}};
+                 {"LT3,10;LT4;", 1, 4, 500, 0},  {"LT3,0,1;", 1, 3, 5, 1},  {"LT3,10,1;LT99;", 1, 3, 10, 1},
+                 {"LT3,10,1;DF;LT2;", 1, 2, 200, 0}};
     for (const auto& [text, present, number, length, unit] : types) {
         SCOPED_TRACE(text);
         const HpglDrawing drawing(std::string("IP0,0,3000,4000;") + text + "PD9,9");

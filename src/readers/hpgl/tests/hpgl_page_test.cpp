@@ -42,6 +42,16 @@ TEST(HpglPage, CoordinatesReachThePage) {
              {"IP0,0,0,0;SC0,1,0,1;PD5,5", {5, 5}},
              {"IR;SC0,2,0,2;PD1,1", {18288, 24384}},
              {"IR0,0,50,50;SC0,1,0,1;PD1,1", {18288, 24384}},
+             // P1 and P2 are the corners of the page as the drawing sees it, until it sets them itself.
+             {"PS16000,11000;SC0,1,0,1;PD1,1", {11000, 16000}},
+             {"PS16000,11000;IP;SC0,1,0,1;PD1,1", {11000, 16000}},
+             {"PS16000,11000;RO90;IP;SC0,1,0,1;PD1,1", {11000, 0}},
+             {"PS11000,16000;SC0,1,0,1;PD1,1", {0, 11000}},
+             {"PS11000,16000;IR0,0,100,100;SC0,1,0,1;PD1,1", {0, 11000}},
+             {"IP0,0,1000,1000;PS16000,11000;SC0,1,0,1;PD1,1", {1000, 1000}},
+             {"PS16000,11000;IP0,0,9,9;IN;SC0,1,0,1;PD1,1", {11000, 16000}},
+             {"PS16000,11000;PG;IN;PD100,200", {200, 100}},
+             {"PS11000,16000;PG;IN;PD100,200", {15900, 200}},
              // Map coordinates keep their places.
              {"IP0,0,10000,10000;SC4500000,4500100,5600000,5600100;PD4500050.25,5600012.75", {1275, 5025}}}) {
         SCOPED_TRACE(c.text);
@@ -64,11 +74,17 @@ TEST(HpglPage, WindowsLimitWhatShows) {
     EXPECT_EQ(page.lastNode->window, PlotBox{});
     EXPECT_EQ(page.extents, (PlotBox{10, 10, 400, 300}));
     // Labels too, as far as they show; and DF ends a window, but not for what was drawn before.
-    const HpglDrawing labels("SP1;IW100,200,300,400;PU250,300;LBLong text\3PU0,300;PD1000,300;DF;PD1000,500");
+    const HpglDrawing labels("SP1;IW100,200,300,400;PU250,400;LBLong text\3PU0,300;PD1000,300;DF;PD1000,500");
     _tagPlotNode* const label = labels.Plot().GetPage(0)->firstNode;
     EXPECT_EQ(label->window, (PlotBox{200, 100, 400, 300}));
     EXPECT_EQ(label->next->window, label->window);
     EXPECT_EQ(labels.Plot().GetPage(0)->extents, (PlotBox{299, 100, 500, 1001}));
+}
+
+TEST(HpglPage, CurvesCountByTheirLine) {
+    const HpglDrawing drawing("SP1;PD;BZ0,400,1000,400,1000,0");
+    const PlotBox& box = drawing.Plot().GetPage(0)->extents;
+    EXPECT_EQ(box, (PlotBox{0, 0, 300, 1000}));
 }
 
 TEST(HpglPage, PagesAreKeptApart) {
@@ -85,7 +101,10 @@ TEST(HpglPage, PagesAreKeptApart) {
     drawing.GetLogicalSize(size, 2);
     EXPECT_EQ(size.cx, 320);
     // A page is drawn alone, and so brings the line types of the pages before it.
-    EXPECT_EQ(Describe(HpglDrawing("UL-3,60,40;PG;SP1;PD9,9"), 1), "type -3: 60 40 | 1: 0,0 9,9");
+    EXPECT_EQ(Describe(HpglDrawing("UL-3,60,40;PG1;SP1;PD9,9"), 1), "type -3: 60 40 | 1: 0,0 9,9");
+    // Only with a value an empty page is fed too.
+    EXPECT_EQ(HpglDrawing("PG;IN;SP1;PD9,9;PG;PG;PD9,9").params.pages, 2);
+    EXPECT_EQ(HpglDrawing("PG1;IN;SP1;PD9,9").params.pages, 2);
     const HpglDrawing empty("");
     EXPECT_TRUE(empty.loaded);
     EXPECT_EQ(empty.params.pages, 1);

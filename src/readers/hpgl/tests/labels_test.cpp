@@ -67,7 +67,11 @@ TEST(Labels, RunAlongTheirPath) {
 
 TEST(Labels, ObeyControlCharacters) {
     ExpectLabels({
-        {"LBAB\bC\3", "AC 1000,1000"},
+        {"LBAB\bC\3", "AB 1000,1000; C 1150,1000"},                    // one over the other
+        {"LBABC\b\bDE\bF\3PD", "ABC 1000,1000; DE 1150,1000; F 1300,1000; pen 1450,1000"},
+        {"LBA\b\3LBB\3PD", "A 1000,1000; B 1000,1000; pen 1150,1000"},
+        {"DV1;LBAB\bC\3", "A 1000,1000; B 1000,700; C 1000,700"},
+        {"LO7;LBAB\b/\3", "AB 700,1000; / 850,1000"},
         {"LBA\tB\3", "A       B 1000,1000"},
         {"LBA\r\nB\3PD", "A 1000,1000; B 1000,700; pen 1150,700"},
         {"LBAB\rC\3", "AB 1000,1000; C 1000,1000"},
@@ -86,6 +90,13 @@ TEST(Labels, ObeyControlCharacters) {
         {"SD1,405;SI.25,.375;LB\x84\3", "\xE4 1000,1000"},
         {"LB\xE4\3", "\xE4 1000,1000"},
     });
+}
+
+TEST(Labels, HaveRoomForTheirTails) {
+    const HpglDrawing drawing("IN;SP1;SI.25,.375;PU1000,1000;LBgap\3");
+    const PlotBox& box = drawing.Plot().GetPage(0)->extents;  // y runs along x here
+    EXPECT_NEAR(box.x2 - box.x1, 225, 1);
+    EXPECT_LT(box.x1, 1000 - 30);
 }
 
 TEST(Labels, KeepTheirPlaceInScaledDrawings) {

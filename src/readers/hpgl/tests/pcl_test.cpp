@@ -29,6 +29,19 @@ TEST(PclText, IsPrintedBehindACursorMove) {
     EXPECT_EQ(std::pair(three->x, three->y), std::pair(0, 2032 + 169));
 }
 
+TEST(PclText, ThePageIsTheFrameOfADrawing) {
+    // A text at the top, and a drawing that begins at the lower left corner: in y 0 is the top.
+    const auto extents = [](const std::string& page, const std::string& frame = "") {
+        const HpglDrawing drawing(kPcl + page + "\033*p0x300YOne" + frame + "\033%0BIN;SP1;PD1016,0;");
+        EXPECT_EQ(AsText(drawing.Plot().GetPage(0)->firstNode)->font.height, 169) << "12 points";
+        return drawing.Plot().GetPage(0)->lastNode->box;
+    };
+    EXPECT_EQ(extents(""), (PlotBox{0, 11176, 1016, 11176}));
+    EXPECT_EQ(extents("\033&l0e27a1O"), (PlotBox{0, 11880, 1016, 11880}));
+    EXPECT_EQ(extents("", "\033*c7200x3600Y"), (PlotBox{0, 5080, 1016, 5080})) << "across";
+    EXPECT_EQ(extents("", "\033*c3600x3600Y"), (PlotBox{0, 5080, 1016, 5080}));
+}
+
 std::string FontHeader(int format, const std::string& name, int scale) {
     std::string header = Word(80) + static_cast<char>(format);
     header.resize(48);

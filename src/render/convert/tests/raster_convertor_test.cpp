@@ -121,6 +121,35 @@ TEST_F(RasterConvertor, DrawingsAreTrueToScale) {
     }
 }
 
+TEST_F(RasterConvertor, TheOutermostLinesKeepTheirWidth) {
+    // Lines of 5.08 mm: 20 pixels.
+    const std::string plot = Save("wide.plt", "INSP1PW5.08;PU0,0PD3048,0PD3048,2032PD0,2032PD0,0");
+    struct Case { int rotation; float shift, margin; IntRect ink; };
+    for (const Case& c : {Case{0, 1, 0, {90, 90, 311, 411}}, {90, 1, 0, {90, 90, 411, 311}}, {0, 0, 0, {0, 0, 211, 311}},
+                          {0, 1, 1, {100, 100, 311, 411}}}) {
+        const auto file = MakeFile(plot, kPlot, "6x6");
+        file->record->rotation = static_cast<int16_t>(c.rotation);
+        file->record->placement = kJobPlaceByOffset;
+        file->record->shiftX = file->record->shiftY = c.shift;
+        file->record->marginLeft = file->record->marginTop = c.margin;
+        CRasterConvertor converter;
+        converter.SetResolution(100, 100);
+        const IntRect ink = Convert(plot, *file, std::move(converter)).Ink();
+        for (const auto& [side, wanted] : {std::pair{ink.left, c.ink.left}, {ink.top, c.ink.top}, {ink.right, c.ink.right},
+                                           {ink.bottom, c.ink.bottom}})
+            EXPECT_NEAR(side, wanted, 2) << testing::PrintToString(ink);
+    }
+}
+
+TEST_F(RasterConvertor, AMissingPenSetIsTold) {
+    const std::string plot = SavePlot();
+    const auto file = MakeFile(plot, kPlot, "4x4");
+    WriteField(file->record->penSet, "/nowhere/thick.ppn");
+    CRasterConvertor converter;
+    EXPECT_EQ(converter.RipToMonoRaster(plot, Path("out"), *file, CRasterConvertor::kTiffFile), 0);
+    EXPECT_NE(converter.m_strNotice.find("thick.ppn"), std::string::npos) << converter.m_strNotice;
+}
+
 TEST_F(RasterConvertor, ScansComeOutAtTheirSizeAndTurned) {
     const std::string scan = SaveScan(320, 160, 200);
     struct Case { int dpi; int zoom; int rotation; bool mirror; int width, height; IntPoint white; };
@@ -149,6 +178,24 @@ TEST_F(RasterConvertor, ScansComeOutAtTheirSizeAndTurned) {
             for (const int y : {0, 1})
                 EXPECT_EQ(picture.Black((2 * x + 1) * c.width / 4, (2 * y + 1) * c.height / 4), !(c.white == IntPoint{x, y}))
                     << x << "," << y;
+    }
+}
+
+TEST_F(RasterConvertor, OfEnlargedScansOnlyTheSheetIsMade) {
+    // Whole, the picture would have 96,000 x 48,000 pixels and more than a sheet may hold.
+    const std::string scan = SaveScan(3200, 1600, 100);
+    for (const int zoom : {2000, 2999}) {
+        const auto file = MakeFile(scan, kTiff, "4x2");
+        file->record->zoom = static_cast<int16_t>(zoom);
+        file->record->placement = kJobPlaceByOffset;
+        file->record->shiftX = 2 - 0.16f * static_cast<float>(zoom), file->record->shiftY = 1 - 0.08f * static_cast<float>(zoom);
+        CRasterConvertor converter;
+        converter.SetResolution(100, 100);
+        const Picture picture = Convert(scan, *file, std::move(converter));
+        // The corner of the white quarter lies in the middle.
+        EXPECT_FALSE(picture.Black(190, 90)) << zoom;
+        EXPECT_TRUE(picture.Black(210, 90)) << zoom;
+        EXPECT_TRUE(picture.Black(190, 110)) << zoom;
     }
 }
 
@@ -316,6 +363,29 @@ TEST_F(RasterConvertor, ColourBandsMakeTheWholeSheet) {
         EXPECT_EQ(row, 400);
         EXPECT_EQ(wrong, 0);
     }
+}
+
+TEST_F(RasterConvertor, ThinSlantedLinesOfPdfFilesStayBlack) {
+    const std::string line = "0.1 w 10 10 m 130 60 l S";
+    const std::string pdf = Save("thin.pdf", "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n"
+                                             "2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj\n"
+                                             "3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 144 72]/Contents 4 0 R>>endobj\n"
+                                             "4 0 obj<</Length " + std::to_string(line.size()) + ">>stream\n" + line +
+                                             "\nendstream endobj\ntrailer<</Size 5/Root 1 0 R>>\n%%EOF\n");
+    const auto file = MakeFile(pdf, kPdf, "2x1");
+    CRasterConvertor converter;
+    converter.SetResolution(300, 300);
+    int black = 0, grey = 0;
+    EXPECT_EQ(converter.RipToColorRaster(pdf, *file, 24, [&](DeviceBitmap& band, int, int) -> Status {
+        for (int y = 0; y < band.Height(); ++y)
+            for (int x = 0; x < band.Width(); ++x) {
+                const ColorRef colour = band.ColorOf(band.GetPixelValue(x, y));
+                black += colour == kBlack, grey += colour != kBlack && colour != kWhite;
+            }
+        return {};
+    }), 0) << converter.m_strError;
+    EXPECT_GE(black, 500);
+    EXPECT_EQ(grey, 0);
 }
 
 TEST_F(RasterConvertor, DrawingsLieTheSameInDotsAndColours) {

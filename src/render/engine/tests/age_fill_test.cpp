@@ -201,4 +201,14 @@ TEST(Hatching, UsesThePen) {
     std::string row;
     for (int32_t x = 0; x < 60; ++x) row += sheet.Pixel(x, 30) ? '#' : '.';
     EXPECT_EQ(row, "........####............####....####....####................");
+    // Wide lines end with the area.
+    for (const int width : {8, 16}) {
+        AgeSheet wide = MakeSheet(60, 60);
+        context.bitmap = wide.Bitmap();
+        context.dashes.lengths.clear();
+        context.pen.width = width * kAgeOne;
+        context.hatches = {{6433, {20 * kAgeOne}}, {0, {20 * kAgeOne}}};
+        ASSERT_EQ(AgeFillPath(Box(8, 10, 48, 50), context), AGE_SUCCESS);
+        EXPECT_EQ(Extent(wide).first, (AgeRect{10, 8, 50, 49}));
+    }
 }

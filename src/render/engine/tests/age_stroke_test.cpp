@@ -277,6 +277,9 @@ TEST(Dashes, RunOnAndFitted) {
         {"closed", Lines({{0, 0}, {4, 0}, {4, 3}}, AgeCloseFigure), Pattern({100, 3}, false),
          "M0.00,0.00 L4.00,0.00 L4.00,3.00 L0.00,0.00 E"},
         {"starts in the gap", Lines({{0, 0}, {6, 0}}), late, "M0.00,0.00 M2.00,0.00 L6.00,0.00 E"},
+        {"whole patterns, less a rounding", Lines({{0, 0}, {16.001, 0}}), Pattern({5, 3}, false),
+         "M0.00,0.00 L5.00,0.00 M8.00,0.00 L13.00,0.00 M16.00,0.00 E"},
+        {"a line of less than a pixel", Lines({{0, 0}, {0.5, 0}}), Pattern({5, 3}, false), "M0.00,0.00 L0.50,0.00 E"},
         {"nothing but points", Lines({{0, 0}, {6, 0}}), Pattern({0, 0}, true), "M0.00,0.00 L6.00,0.00 E"},
     };
     for (const Case& c : cases) EXPECT_EQ(Dashes(c.path, c.dashes), c.dashed) << c.name;

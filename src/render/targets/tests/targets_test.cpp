@@ -310,6 +310,9 @@ TEST(OneBitTarget, HalftonesFollowTheAttributes) {
                           Case{"no level", 0x0000FF, -1, 0, kFillSolid, 0, 1024},
                           Case{"level 8 of 16", 0, 8, 0, kFillSolid, 0, 512},
                           Case{"shaded by half", 0, 0, 0, kFillShade, 50, 512},
+                          Case{"a light colour, shaded by half", 0x00FFFF, 0, 0, kFillShade, 50, 512},
+                          Case{"level 8 of 16, shaded by half", 0, 8, 0, kFillShade, 50, 256},
+                          Case{"white, shaded", 0xFFFFFF, -1, 0, kFillShade, 100, 0},
                           Case{"not shaded", 0, 0, 0, kFillShade, 0, 0}}) {
         SCOPED_TRACE(c.name);
         auto target = MakeTarget<MDCAGE>(64, 64, 1);
@@ -380,6 +383,29 @@ TEST(ColourTarget, AdaptiveDashesEndWhereTheLineEnds) {
     EXPECT_EQ(dashes, 9);
     EXPECT_TRUE(IsInked(picture, 11, 20));
     EXPECT_TRUE(IsInked(picture, 155, 20));
+}
+
+TEST(ColourTarget, DotsOfWideFlatLinesShow) {
+    for (const double slope : {0.0, 0.5}) {
+        auto target = MakeTarget<MDCGDI>(200, 120, 8);
+        MarkerAttributes pen = BlackPen(200, true);
+        pen.lineEnd = kEndFlat;
+        pen.style = kMarkerDashed;
+        pen.lineType = 4;
+        pen.dashCount = 4;
+        pen.dashes = {400, 100, 0, 100};
+        PathBuilder path;
+        path.MoveTo(0, 200);
+        path.LineTo(1900, static_cast<float>(200 + 1900 * slope));
+        path.EndFigure();
+        target->StrokePath(pen, path.Words());
+        int marks = 0;
+        for (int x = 1; x < 200; ++x) {
+            const auto inked = [&](int at) { return IsInked(*target->GetCurrentBitmap(), at, 20 + static_cast<int>(at * slope)); };
+            marks += inked(x) && !inked(x - 1);
+        }
+        EXPECT_GE(marks, 5) << slope;  // three dots between the dashes
+    }
 }
 
 TEST(ColourTarget, FillsInColourAndGrey) {

@@ -1,0 +1,93 @@
+// What an operator waits for in the viewers.
+#include <benchmark/benchmark.h>
+
+#include "jobs/files/file_record.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+#include "render/convert/raster_convertor.h"
+#include "site_plan.h"
+#include "viewers/engine/file_state.h"
+
+namespace {
+
+struct Sheet {
+    CAVGraphicsPipeline pipeline;
+    CEventInfo event;
+    void Open(const std::string& path, int fileType) {
+        CImageCommandState layer;
+        layer.path = path;
+        layer.fileType = fileType;
+        layer.paperWidth = 48;
+        layer.paperHeight = 36;
+        pipeline.SetViewSize({1600, 1000});
+        pipeline.Rebuild({layer});
+    }
+    void Send(ImageCommand code) {
+        event.code = code;
+        pipeline.Dispatch(event);
+        benchmark::DoNotOptimize(DrawSheet(pipeline));
+    }
+};
+
+/// A plot of 20 MB after every zoom; 0 black, 1 antialiased, 2 in colour.
+void ZoomPlot(benchmark::State& state) {
+    const std::string path = JoinPath({PrivateTempFolder(), "zoom-plan.plt"});
+    if (!SaveWholeFile(path, MakeSitePlan(0.5))) return state.SkipWithError("The plan can't be written.");
+    Sheet sheet;
+    sheet.Open(path, kFileHpgl2);
+    std::remove(path.c_str());
+    if (state.range(0) == 1) sheet.Send(ImageCommand::Antialias);
+    if (state.range(0) == 2) sheet.Send(ImageCommand::Colour);
+    sheet.event.downPoint = {800, 500};
+    sheet.event.wheelDelta = -120;
+    for (auto _ : state) {
+        sheet.Send(ImageCommand::Wheel);
+        sheet.event.wheelDelta = -sheet.event.wheelDelta;
+    }
+}
+BENCHMARK(ZoomPlot)->DenseRange(0, 2)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();
+
+/// A dense sheet of 36 x 48 inches at 600 dpi, as a scanner leaves it.
+std::string MakeScan() {
+    const std::string plot = JoinPath({PrivateTempFolder(), "scan-plan.plt"});
+    if (!SaveWholeFile(plot, MakeSitePlan(0.1))) return {};
+    auto file = CreateJobFileDef("1.0");
+    InitJobFileFromPath(plot, *file);
+    WriteField(file->record->paperSize, "48x36");
+    CRasterConvertor converter;
+    converter.SetResolution(600, 600);
+    const int made = converter.RipToMonoRaster(plot, JoinPath({PrivateTempFolder(), "scan.tif"}), *file, CRasterConvertor::kTiffFile);
+    std::remove(plot.c_str());
+    return made == 0 ? converter.m_strOutputPath : "";
+}
+
+void FirstPictureOfScan(benchmark::State& state) {
+    const std::string path = MakeScan();
+    for (auto _ : state) {
+        Sheet sheet;
+        sheet.Open(path, kFileTiff);
+        sheet.Send(ImageCommand::Antialias);
+    }
+    std::remove(path.c_str());
+}
+BENCHMARK(FirstPictureOfScan)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();
+
+/// 0 black, 1 antialiased.
+void ZoomScan(benchmark::State& state) {
+    const std::string path = MakeScan();
+    Sheet sheet;
+    sheet.Open(path, kFileTiff);
+    std::remove(path.c_str());
+    if (state.range(0) == 1) sheet.Send(ImageCommand::Antialias);
+    sheet.event.imageZoom = 100;
+    for (auto _ : state) {
+        sheet.event.imageZoom = 201 - sheet.event.imageZoom;
+        sheet.Send(ImageCommand::ImageZoom);
+    }
+}
+BENCHMARK(ZoomScan)->DenseRange(0, 1)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();
+
+}  // namespace
+
+BENCHMARK_MAIN();

@@ -1,0 +1,122 @@
+#include "app/core/tracking_clients.h"
+
+#include "Include/LogFile.h"
+#include "platform/files.h"
+#include "platform/module.h"
+
+CDVSTClientInterface::CDVSTClientInterface(std::string path, std::string applicationName, std::string version,
+                                           std::string folder)
+    : m_path(std::move(path)),
+      m_applicationName(std::move(applicationName)),
+      m_version(std::move(version)),
+      m_folder(std::move(folder)) {}
+
+CDVSTClientInterface::~CDVSTClientInterface() = default;
+
+bool CDVSTClientInterface::LoadAndBind() {
+    auto module = Module::Load(m_path);
+    if (!module) {
+        m_error = module.Failure().text;
+        return false;
+    }
+    const Module& library = *module.Value();
+    m_start = library.Find<void(char*, int32_t, char*, int32_t, char*, int32_t)>("DV_OnStartApplication");
+    m_print = library.Find<void(char*, int32_t)>("DV_OnPrintJob");
+    m_close = library.Find<void()>("DV_OnCloseApplication");
+    m_options = library.Find<int32_t(void*)>("DV_OnChangeOptions");
+    if (!m_start || !m_print || !m_close || !m_options) return false;
+    m_module = std::move(module.Value());
+    return true;
+}
+
+template <class Call>
+int CDVSTClientInterface::Guarded(const char* hook, Call call) const {
+    if (!m_module) return 0;
+    try {
+        return call();
+    } catch (...) {
+        TraceLog("CCM:: Exception occured in %s of %s", hook, m_path.c_str());
+        return 0;
+    }
+}
+
+int CDVSTClientInterface::StartApplication() {
+    return Guarded("DV_OnStartApplication", [this] {
+        std::string name = m_applicationName, version = m_version, folder = m_folder;
+        m_start(name.data(), static_cast<int32_t>(name.size()), version.data(), static_cast<int32_t>(version.size()),
+                folder.data(), static_cast<int32_t>(folder.size()));
+        return 1;
+    });
+}
+
+int CDVSTClientInterface::PrintJob(const std::string& text) {
+    return Guarded("DV_OnPrintJob", [&] {
+        std::string copy = text;
+        m_print(copy.data(), static_cast<int32_t>(copy.size()));
+        return 1;
+    });
+}
+
+int CDVSTClientInterface::CloseApplication() {
+    return Guarded("DV_OnCloseApplication", [this] {
+        m_close();
+        return 1;
+    });
+}
+
+int CDVSTClientInterface::ChangeOptions() {
+    return Guarded("DV_OnChangeOptions", [this] { return m_options(nullptr); });
+}
+
+CControllerManager::CControllerManager(std::string folder, std::string applicationName, std::string version)
+    : m_folder(std::move(folder)), m_applicationName(std::move(applicationName)), m_version(std::move(version)) {
+    TraceLog("controller mgr started");
+}
+
+bool CControllerManager::LoadClients() {
+    if (!IsDirectory(m_folder)) return false;
+    std::vector<std::string> found;
+    FindFiles(m_folder, "*.so", kFileNormal | kFileReadOnly | kFileArchive, found);
+    TraceLog("total tracking clients: %zu found in folder %s", found.size(), m_folder.c_str());
+    for (const std::string& path : found) {
+        TraceLog("loading tracking client %s", path.c_str());
+        auto client = std::make_unique<CDVSTClientInterface>(path, m_applicationName, m_version, m_folder);
+        if (client->LoadAndBind()) {
+            client->StartApplication();
+            m_clients[path] = std::move(client);
+        } else {
+            TraceLog("failed to register tracking client \"%s\", Error: %s", path.c_str(), client->LastError().c_str());
+        }
+    }
+    return true;
+}
+
+bool CControllerManager::NotifyPrintJob(const std::string& text) {
+    for (const auto& [path, client] : m_clients) {
+        TraceLog("dispatching to tracking client %s", path.c_str());
+        TraceLog("Result: %s", client->PrintJob(text) ? "SUCCESS" : "FAILED");
+    }
+    return true;
+}
+
+bool CControllerManager::ChangeOptions() {
+    if (m_clients.empty()) return false;
+    m_clients.begin()->second->ChangeOptions();
+    return true;
+}
+
+std::vector<std::string> CControllerManager::ListClients() const {
+    std::vector<std::string> paths;
+    for (const auto& [path, client] : m_clients) paths.push_back(path);
+    return paths;
+}
+
+void CControllerManager::UnloadClients() {
+    TraceLog("unloading tracking clients");
+    for (auto& [path, client] : m_clients) {
+        TraceLog("unloading: %s", path.c_str());
+        client->CloseApplication();
+        client.reset();
+    }
+    m_clients.clear();
+}

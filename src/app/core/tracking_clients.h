@@ -1,0 +1,60 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+class Module;
+
+/// One tracking plug-in. Its hooks get writable copies of texts in UTF-8, each with its length; they are the caller's and end
+/// with the call.
+class CDVSTClientInterface {
+public:
+    CDVSTClientInterface(std::string path, std::string applicationName, std::string version, std::string folder);
+    virtual ~CDVSTClientInterface();
+
+    /// Loads the library; false also when it lacks one of the four hooks.
+    bool LoadAndBind();
+    // Each answers 0 when the plug-in isn't bound or its hook failed.
+    int StartApplication();
+    int PrintJob(const std::string& text);
+    int CloseApplication();
+    int ChangeOptions();
+
+    /// Empty when the library was loaded.
+    const std::string& LastError() const { return m_error; }
+
+private:
+    template <class Call>
+    int Guarded(const char* hook, Call call) const;
+
+    const std::string m_path, m_applicationName, m_version, m_folder;
+    std::string m_error;
+    std::unique_ptr<Module> m_module;
+    void (*m_start)(char*, int32_t, char*, int32_t, char*, int32_t) = nullptr;
+    void (*m_print)(char*, int32_t) = nullptr;
+    void (*m_close)() = nullptr;
+    int32_t (*m_options)(void*) = nullptr;
+};
+
+/// The tracking plug-ins of one folder. They are loaded and unloaded on the UI thread; several threads may pass jobs on in
+/// between, but none while they are unloaded.
+class CControllerManager {
+public:
+    CControllerManager(std::string folder, std::string applicationName, std::string version);
+    virtual ~CControllerManager() = default;
+
+    /// False when there is no such folder.
+    bool LoadClients();
+    bool NotifyPrintJob(const std::string& text);
+    /// Shows the options of the first client; false without one.
+    bool ChangeOptions();
+    std::vector<std::string> ListClients() const;
+    void UnloadClients();
+
+private:
+    const std::string m_folder, m_applicationName, m_version;
+    std::map<std::string, std::unique_ptr<CDVSTClientInterface>> m_clients;
+};

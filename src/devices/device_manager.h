@@ -1,0 +1,79 @@
+#pragma once
+
+#include <condition_variable>
+#include <functional>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <stop_token>
+#include <string>
+#include <vector>
+
+#include "devices/device_families.h"
+#include "devices/notification.h"
+
+/// All devices of the program and the connections to their controllers. One object lives as long as the program; any thread
+/// may call. Names are compared exactly where not said otherwise.
+class CDeviceManager {
+public:
+    using FindFamily = std::function<DeviceFamily(int printerType)>;
+    explicit CDeviceManager(FindFamily findFamily = FindDeviceFamily);
+    /// Stops everything.
+    ~CDeviceManager();
+
+    bool StartNotificationThread();
+    void StopNotificationThread();
+    /// For Register and Unregister.
+    CNotificationManager& Notifications();
+
+    /// False when there is one of this name.
+    bool AddDevice(const CDeviceInfo& device);
+    /// Replaces the record of this name. Its connection stays as it is until the device is stopped and started.
+    bool UpdateDevice(const CDeviceInfo& device);
+    /// The connection stays: stop it first.
+    bool RemoveDevice(const std::string& name);
+    bool HasDevice(const std::string& name) const;
+    /// Without regard to case. Null when there is none.
+    DevicePtr FindDeviceByName(const std::string& name) const;
+    DevicePtr FindDeviceById(int32_t id) const;
+    /// In the order in which they were added.
+    std::vector<DevicePtr> GetDeviceList() const;
+
+    /// Null when the device isn't started, is just connecting or has no family. At once, on any thread.
+    std::shared_ptr<IDeviceInterface> GetDeviceInterface(const std::string& name) const;
+    /// Connects the device and starts its monitor; this may take seconds, so it has no place on the UI thread. False when it
+    /// is monitored already, there is no such device or its controller did not answer; the operator is told of the last.
+    bool StartMonitoring(const std::string& name);
+    /// Ends the connection, also one that is just being made.
+    bool StopMonitoring(const std::string& name);
+    /// All beside each other; returns when the last has answered or timed out, soon after a stop.
+    bool StartAllMonitoring(std::stop_token stop = {});
+    /// All beside each other, too.
+    void StopAllMonitoring();
+
+    /// The site's setting "RozMonitorDirect": ROZ printers are watched without their controller's service.
+    static int IsRozMonitorDirect();
+
+private:
+    /// A device that is being started; who stops it waits until it has gone from the map.
+    struct Start {
+        std::shared_ptr<IDeviceInterface> device;
+        bool broken = false;
+    };
+    /// The failure is empty when the operator need not be told.
+    bool StartDevice(const std::string& name, std::stop_token stop, std::string& failure);
+    bool StartMonitor(IDeviceInterface& device);
+    bool Connect(IDeviceInterface& device, const DeviceFamily& family, CDeviceInfo record, std::string& failure);
+    void KeepFolder(const CDeviceInfo& told);
+    static void Break(Start& start);
+    void ControllerGone(const std::string& name);
+    std::vector<DevicePtr>::iterator Find(const std::string& name);
+
+    const FindFamily m_findFamily;
+    mutable std::mutex m_mutex;
+    std::condition_variable m_started;
+    std::vector<DevicePtr> m_devices;
+    std::map<std::string, std::shared_ptr<IDeviceInterface>> m_interfaces;
+    std::map<std::string, Start> m_starts;
+    CNotificationManager m_notifications;
+};

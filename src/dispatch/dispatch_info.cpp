@@ -1,0 +1,68 @@
+#include "dispatch/dispatch_info.h"
+
+#include <cstdio>
+
+#include "devices/device_record.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+
+CDispatchInfo::CDispatchInfo(DispatchKind itsKind, const CDeviceInfo* itsDevice, const _tagJobSettings& itsSettings,
+                             const JobFileList& itsFiles, DispatchStatus itsStatus)
+    : kind(itsKind), status(std::move(itsStatus)) {
+    SetDevice(itsDevice);
+    SetJobSettings(itsSettings);
+    SetFiles(CopyFiles(itsFiles), false);
+}
+
+CDispatchInfo::~CDispatchInfo() {
+    if (m_workFolder.empty()) return;
+    if (KeepsTemporaryFiles())
+        std::remove(m_workFolder.c_str());  // only when it is empty
+    else
+        DeleteFolder(m_workFolder);
+}
+
+void CDispatchInfo::SetDevice(const CDeviceInfo* other) {
+    if (other) device = std::make_unique<CDeviceInfo>(*other);
+}
+
+void CDispatchInfo::SetJobSettings(const _tagJobSettings& other) {
+    settings = other;
+    if (settings.media == kJobMediaNone) settings.media = kJobMediaBond;
+}
+
+void CDispatchInfo::SetFiles(JobFileList list, bool all) {
+    files = std::move(list);
+    std::erase_if(files, [all](const auto& file) { return !file || !file->record || (!all && !file->record->enabled); });
+}
+
+void CDispatchInfo::AddDevice(const CDeviceInfo& other) { devices.push_back(std::make_unique<CDeviceInfo>(other)); }
+
+int CDispatchInfo::GetProgressSteps() const {
+    const int count = static_cast<int>(files.size());
+    switch (kind) {
+        case kDispatchPrint: return (device && device->PrinterType == kPrinterRoz ? count : count * 2) + 4;
+        case kDispatchKestrinFolder:
+        case kDispatchToFile: return count + 4;
+        default: return 4;
+    }
+}
+
+bool CDispatchInfo::Cancelled() const { return stop.stop_requested() || (status.cancelled && *status.cancelled); }
+
+void CDispatchInfo::ReportStatus(const std::string& text) const {
+    SendMessage(status.window, WindowMessage::With(WM_DISPATCH_STATUS, text));
+}
+
+Result<std::string> CDispatchInfo::WorkFolder() {
+    if (m_workFolder.empty()) {
+        auto made = MakeTempFolder(temporaryFolder.empty() ? PrivateTempFolder() : temporaryFolder, "dispatch");
+        if (!made) return made.Failure();
+        m_workFolder = made.Value();
+    }
+    return m_workFolder;
+}
+
+bool CDispatchInfo::KeepsTemporaryFiles() const {
+    return debugMode || retainTemporaryFiles || settings.processingEngine == kJobPageWideEngine;
+}

@@ -1,0 +1,140 @@
+#pragma once
+
+#include <memory>
+#include <stop_token>
+#include <string>
+#include <vector>
+
+#include "app/core/dispatch_status.h"
+#include "jobs/records/job_tree.h"
+#include "platform/result.h"
+
+struct CDeviceInfo;
+
+/// Where a job goes. Queue and archive items are worked off by whoever makes them; the others are posted.
+enum DispatchKind {
+    kDispatchPrint = 0, kDispatchQueue = 1, kDispatchKestrinFolder = 2, kDispatchToFile = 3, kDispatchFtp = 4,
+    kDispatchArchive = 5
+};
+
+/// Bits of CDispatchInfo::options, each named after its setting. The converter takes the word as it is.
+enum DispatchOption : unsigned {
+    kDispatchPoolSubmit = 0x01, kDispatchRasterScalingOption = 0x02, kDispatchDWFUsePaperSettings = 0x04,
+    kDispatchEnableJobLogging = 0x08, kDispatchLogFileLevel = 0x10, kDispatchDailyLogFile = 0x20
+};
+
+/// To the owner's window when an item with a job path has ended; payload DispatchJobDone.
+inline constexpr int WM_DISPATCH_JOBDONE = 1133;
+struct DispatchJobDone {
+    std::string jobPath;
+    bool success = false;
+};
+
+/// A printer driver's paper and tray as queue files hold them; valid 0: none chosen. Tenths of a millimetre.
+struct DriverPaper {
+    int16_t valid = 0, id = 0;
+    int32_t width = 0, length = 0;
+    char name[64] = {};
+};
+struct DriverTray {
+    int16_t valid = 0, id = 0;
+    char name[24] = {};
+};
+static_assert(sizeof(DriverPaper) == 76 && sizeof(DriverTray) == 28);
+
+struct FtpTarget {
+    std::string address, user, password, folder;
+    bool passive = false;
+};
+
+/// One job on its way out. It owns copies of everything, so nobody else's job changes while it is sent. Made and filled by
+/// the submitter, then moved to CDispatchManager::PostJob; from then on it belongs to the dispatcher thread.
+class CDispatchInfo {
+public:
+    /// Copies the device, when there is one, the settings and the enabled files with their overlays.
+    CDispatchInfo(DispatchKind kind, const CDeviceInfo* device, const _tagJobSettings& settings, const JobFileList& files,
+                  DispatchStatus status = {});
+    /// Removes the work folder, unless its files are to be kept.
+    ~CDispatchInfo();
+    CDispatchInfo(const CDispatchInfo&) = delete;
+    CDispatchInfo& operator=(const CDispatchInfo&) = delete;
+
+    /// Null changes nothing.
+    void SetDevice(const CDeviceInfo* device);
+    /// A copy; media "none" becomes Bond.
+    void SetJobSettings(const _tagJobSettings& settings);
+    /// Replaces the list by the enabled ones of these files, or by all.
+    void SetFiles(JobFileList files, bool all);
+    /// A further printer, which takes its share of the copies.
+    void AddDevice(const CDeviceInfo& device);
+    /// Steps for the range of the status window.
+    int GetProgressSteps() const;
+
+    // For whoever works on the item.
+
+    /// True as soon as the operator cancelled or the program ends. Look at it at least twice a second, during a send too.
+    bool Cancelled() const;
+    /// The next step, for the status window. Waits until the window has it.
+    void ReportStatus(const std::string& text) const;
+    /// A new private folder below temporaryFolder, made on the first call. All that is prepared for sending goes there and
+    /// nothing else: it is emptied when the item has been sent.
+    Result<std::string> WorkFolder();
+    /// What was prepared stays: debug mode, RetainTempFiles, or a job of the PageWide engine.
+    bool KeepsTemporaryFiles() const;
+
+    DispatchKind kind;
+    std::unique_ptr<CDeviceInfo> device;  // null without one
+    _tagJobSettings settings;
+    JobFileList files;
+    _tagJobArchiveHeader header;
+    _tagAddressInfo address;
+    _tagJobAppInfo appInfo;
+    std::vector<std::unique_ptr<CDeviceInfo>> devices;  // the copies are shared out among them; empty: all for `device`
+
+    DispatchStatus status;
+    WindowHandle owner;   // the submitting view
+    std::string jobPath;  // the owner is told with it when the item has ended; empty: it is not
+    std::stop_token stop; // set by the dispatcher thread
+
+    unsigned options = 0;         // DispatchOption
+    bool debugMode = false, retainTemporaryFiles = false;
+    std::string debugFolder, temporaryFolder;
+
+    int resolution = 400;         // dots per inch, without a device; -1: that of the source
+    bool directSend = false;      // the files go out as they are
+    bool passThrough = false;     // the controller prepares them
+    bool noPreparation = false;   // the controller applies zoom and rotation
+    bool colorRender = false;
+    bool grayOutput = false;
+    int pdfEngine = 0;            // 1: PDF and PostScript files are split into pages first
+    std::string printQuality;
+    float mediaWidth = -1;
+    int mediaUnit = 2;            // 1 millimetres, 2 inches
+    DriverPaper driverPaper;
+    DriverTray driverTray;
+
+    std::string destination;      // queue file (queue), folder (archive)
+    std::string kestrinFolder, kestrinJobNumber;
+    int kestrinType = 1;          // 0 version 4.21, 1 version 4.25, 3 "PLP Mode-3"
+    FtpTarget ftp;
+
+    std::string outputFolder;     // print to file
+    std::string namePattern;      // empty: named after the sources
+    std::string sourceRoot;       // folders below it are made again below the output folder
+    std::string fileMask;
+    int outputType = 10;          // file type code
+    bool combine = false;         // one file for all
+    bool writeJobFile = false;    // a job ticket beside the output
+    bool dropletOutput = false;
+    bool retainColorVectors = false;
+    bool pdfBookmarks = false;
+    std::string bookmarkTitle;
+    bool leaveHighResolution = false;  // "Do not copy Hi-Res files"
+
+    // While files are sent one by one as they are ready (droplet printers).
+    int currentFile = 0, fileCount = 0;
+    std::string currentFileName;
+
+private:
+    std::string m_workFolder;
+};

@@ -1,0 +1,67 @@
+#pragma once
+
+#include <deque>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <thread>
+#include <vector>
+
+#include "dispatch/dispatch_steps.h"
+#include "platform/threads.h"
+
+/// Keys of the dispatch port.
+inline constexpr int DISPATCH_KEY_JOB = 1234, DISPATCH_KEY_BATCH = 5678;
+using DispatchItems = std::vector<std::unique_ptr<CDispatchInfo>>;
+
+/// Sends posted jobs one after the other, strictly in their order. Every item ends with exactly one finish message to its
+/// status window, whatever happened to it.
+class CDispatcherThread {
+public:
+    using Track = std::function<void(const std::string& record)>;
+    CDispatcherThread(DispatchSteps steps, Track track) : m_steps(std::move(steps)), m_track(std::move(track)) {}
+    ~CDispatcherThread();
+
+    // From any thread.
+    void Post(int key, DispatchItems items);
+    bool IsStopped();
+    /// Does nothing while it runs or is being stopped.
+    void Start(bool trackingEnabled);
+    /// The item in work is cancelled and reported. What waits stays for the next start.
+    void Stop();
+
+private:
+    void Run(std::stop_token stop);
+    bool TakePacket(std::stop_token stop);
+    void OnDispatchJob(std::unique_ptr<CDispatchInfo> item);
+
+    // The way of an item. Each gives true for success; m_message then or else tells more.
+    bool ProcessDispatchItem(std::unique_ptr<CDispatchInfo> item);
+    bool SendItem(CDispatchInfo& item);
+    bool Print(CDispatchInfo& item, bool reversed);
+    bool PrintDroplets(CDispatchInfo& item);
+    bool DispatchToDevice(CDispatchInfo& item);
+    bool DispatchSets(CDispatchInfo& item);
+    bool DispatchToKestrinFolder(CDispatchInfo& item);
+    bool RunDispatcher(CDispatchInfo& item);
+    void PushTrackingData(const CDispatchInfo& item, bool success);
+    /// Takes the reason of a failure over.
+    bool Finish(const Status& status);
+
+    const DispatchSteps m_steps;
+    const Track m_track;
+    CompletionPort m_port;
+
+    std::mutex m_stateMutex;
+    enum class State { Stopped, Running, Stopping } m_state = State::Stopped;
+    std::jthread m_worker;
+
+    // The dispatcher thread's own; they outlive it.
+    std::deque<std::unique_ptr<CDispatchInfo>> m_taken;  // what is left of the last packet
+    std::string m_message;                               // of the current item; empty: the usual text
+    bool m_trackingEnabled = false;
+};
+
+/// One share of the copies for each printer that gets any.
+std::vector<int> ShareCopies(int copies, int devices);

@@ -1,0 +1,52 @@
+#include "dispatch/family_dispatchers.h"
+
+#include "devices/device_record.h"
+
+namespace {
+
+template <class Dispatcher>
+std::unique_ptr<IDispatcher> Make(CDispatchInfo& item) {
+    return std::make_unique<Dispatcher>(item);
+}
+
+constexpr struct {
+    int printerType;
+    std::unique_ptr<IDispatcher> (*make)(CDispatchInfo&);
+} kFamilies[] = {
+    {kPrinterGeneric, Make<CGenericDispatcher>},   {kPrinterOce, Make<COCEDispatcher>},
+    {kPrinterRoz, Make<CKIPDispatcher>},           {kPrinterXerox, Make<CXEROXDispatcher>},
+    {kPrinterHp, Make<CHPDispatcher>},             {kPrinterSnmp, Make<CSSLDispatcher>},
+    {kPrinterRicoh, Make<CSSLDispatcher>},         {kPrinterXeroxFuji, Make<CXEROXFujiDispatcher>},
+    {kPrinterCanonIpf, Make<CCanonIPFDispatcher>}, {kPrinterHpDesignJet, Make<CHPDJDispatcher>},
+    {kPrinterSeiko, Make<CHPDispatcher>},          {kPrinterDroplet, Make<CCADGDispatcher>},
+    {kPrinterHpPageWide, Make<CHPPageWideDispatcher>},
+};
+
+}  // namespace
+
+std::unique_ptr<IDispatcher> CreateDispatcher(CDispatchInfo& item) {
+    if (item.kind == kDispatchKestrinFolder) return Make<CKestrinJobDispatcher>(item);
+    if (item.kind == kDispatchFtp) return Make<CFTPJobDispatcher>(item);
+    for (const auto& family : kFamilies)
+        if (item.device && family.printerType == item.device->PrinterType) return family.make(item);
+    return nullptr;
+}
+
+#define NOT_AVAILABLE(name, target) \
+    bool name::Dispatch() { \
+        SetMessage("Sending to " target " is not available."); \
+        return false; \
+    }
+NOT_AVAILABLE(CGenericDispatcher, "generic printers")
+NOT_AVAILABLE(COCEDispatcher, "Oce printers")
+NOT_AVAILABLE(CKIPDispatcher, "ROZ printers")
+NOT_AVAILABLE(CXEROXDispatcher, "Xerox printers")
+NOT_AVAILABLE(CHPDispatcher, "HP printers")
+NOT_AVAILABLE(CSSLDispatcher, "Ricoh printers")
+NOT_AVAILABLE(CXEROXFujiDispatcher, "Xerox Fuji printers")
+NOT_AVAILABLE(CCanonIPFDispatcher, "Canon printers")
+NOT_AVAILABLE(CHPDJDispatcher, "HP DesignJet printers")
+NOT_AVAILABLE(CCADGDispatcher, "droplet printers")
+NOT_AVAILABLE(CHPPageWideDispatcher, "HP PageWide printers")
+NOT_AVAILABLE(CKestrinJobDispatcher, "Kestrin queues")
+NOT_AVAILABLE(CFTPJobDispatcher, "FTP locations")

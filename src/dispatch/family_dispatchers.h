@@ -1,0 +1,27 @@
+#pragma once
+
+#include "dispatch/dispatcher.h"
+
+// One dispatcher for each printer family, and those of the targets that are no printer. A family moves into files of its own
+// when it is built; until then it answers "... is not available".
+
+#define DISPATCHER(name) \
+    class name : public IDispatcher { \
+    public: \
+        using IDispatcher::IDispatcher; \
+        bool Dispatch() override; \
+    }
+DISPATCHER(CGenericDispatcher);
+DISPATCHER(COCEDispatcher);
+DISPATCHER(CKIPDispatcher);
+DISPATCHER(CXEROXDispatcher);
+DISPATCHER(CHPDispatcher);
+DISPATCHER(CSSLDispatcher);
+DISPATCHER(CXEROXFujiDispatcher);
+DISPATCHER(CCanonIPFDispatcher);
+DISPATCHER(CHPDJDispatcher);
+DISPATCHER(CCADGDispatcher);
+DISPATCHER(CHPPageWideDispatcher);
+DISPATCHER(CKestrinJobDispatcher);
+DISPATCHER(CFTPJobDispatcher);
+#undef DISPATCHER

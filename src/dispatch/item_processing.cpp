@@ -1,0 +1,199 @@
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <exception>
+
+#include "Include/LogFile.h"
+#include "app/core/strings.h"
+#include "devices/device_record.h"
+#include "dispatch/dispatch_log.h"
+#include "dispatch/dispatcher_thread.h"
+#include "dispatch/tracking_record.h"
+#include "jobs/files/file_record.h"
+#include "jobs/files/late_progress.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+
+namespace {
+
+constexpr int kTextCancelledByUser = 330;
+
+/// Deletes the prepared files of the item's list, and never one of the customer's.
+void RemoveTempFiles(CDispatchInfo& item) {
+    const auto folder = item.WorkFolder();
+    if (!folder) return;
+    for (const auto& file : item.files)
+        if (const std::string path = GetFilePath(*file->record); IsBelowFolder(folder.Value(), path)) std::remove(path.c_str());
+}
+
+/// What was prepared for a Kestrin queue is a plain sheet: everything else has been applied to it.
+void DescribeAsSheet(_tagJobFileInfo& record) {
+    record.fileType = kFileTiff;
+    record.page = 0;
+    record.pageCount = 1;
+    record.pagesExpanded = 1;
+    record.rotation = 0;
+    record.mirror = record.manualFeed = record.negative = record.overlayCount = record.setting1540 = 0;
+    record.zoom = 100;
+    record.placement = kJobPlaceCenter;
+    record.shiftX = record.shiftY = 0;
+    record.cropX = record.cropY = record.cropWidth = record.cropHeight = 0;
+    std::ranges::copy(record.paperSize, record.drawingSize);
+    WriteField(record.penSet, "");
+    WriteField(record.foldPreset, "");
+}
+
+bool PrintsThroughDriver(const CDeviceInfo& device) {
+    return device.UseWindowsDriver && !device.WindowsSharedPrinter.empty() && device.PrinterType != kPrinterHp &&
+           device.PrinterType != kPrinterHpDesignJet;
+}
+
+}  // namespace
+
+std::vector<int> ShareCopies(int copies, int devices) {
+    if (copies < devices) return std::vector<int>(static_cast<size_t>(std::max(copies, 1)), 1);
+    std::vector<int> shares(static_cast<size_t>(devices), copies / devices);
+    for (int i = 0; i < copies % devices; ++i) ++shares[static_cast<size_t>(i)];
+    return shares;
+}
+
+bool CDispatcherThread::Finish(const Status& status) {
+    if (status) return true;
+    m_message = IsCancelled(status.Failure()) ? LoadResString(kTextCancelledByUser) : status.Failure().text;
+    return false;
+}
+
+bool CDispatcherThread::ProcessDispatchItem(std::unique_ptr<CDispatchInfo> item) {
+    bool success = false;
+    try {
+        success = SendItem(*item);
+    } catch (const std::exception& failure) {
+        m_message = ReadField(item->settings.jobName) + ": " + failure.what();
+    } catch (...) {
+        m_message.clear();
+    }
+    if (!success) TraceLog("Failed to dispatch %s: %s", ReadField(item->settings.jobName).c_str(), m_message.c_str());
+    if (!m_message.empty()) item->ReportStatus(m_message);
+    if (!item->jobPath.empty() && item->owner.IsWindow()) {
+        TraceLog("Notifying queue job complete");
+        SendMessage(item->owner, WindowMessage::With(WM_DISPATCH_JOBDONE, DispatchJobDone{item->jobPath, success}));
+    }
+    item.reset();
+    TraceLog("Dispatch Complete");
+    return success;
+}
+
+bool CDispatcherThread::SendItem(CDispatchInfo& item) {
+    item.ReportStatus("Verifying job files and Paths");
+    if (item.Cancelled()) return Finish(CancelledByOperator());
+    if (item.kind == kDispatchQueue) return false;  // its submitter copies it
+    if (item.files.empty()) return Finish(Error{"The job has no files to send."});
+    const bool reversed = item.settings.backToFront != 0;
+    if (reversed && item.kind != kDispatchPrint) std::ranges::reverse(item.files);
+    switch (item.kind) {
+        case kDispatchPrint: return Print(item, reversed);
+        case kDispatchKestrinFolder: return DispatchToKestrinFolder(item);
+        case kDispatchFtp: return RunDispatcher(item);
+        case kDispatchToFile: {
+            const bool success = Finish(m_steps.printToFile(item));
+            PushTrackingData(item, success);
+            return success;
+        }
+        default: return false;
+    }
+}
+
+bool CDispatcherThread::Print(CDispatchInfo& item, bool reversed) {
+    if (!item.device) return Finish(Error{"The job has no printer."});
+    const bool droplets = item.device->PrinterType == kPrinterDroplet;
+    if (reversed && (item.directSend || droplets)) std::ranges::reverse(item.files);
+    if (item.directSend) return DispatchToDevice(item);
+    if (item.device->PrinterType == kPrinterHpPageWide) item.settings.processingEngine = kJobPageWideEngine;
+    if (droplets) return PrintDroplets(item);
+
+    JobFileList prepared;
+    if (!Finish(m_steps.prepareFiles(item, prepared, false, {}))) return false;
+    if (prepared.empty()) return Finish(Error{"The job has no file that can be printed."});
+    item.SetFiles(std::move(prepared), false);
+    if (reversed) std::ranges::reverse(item.files);
+    const auto start = std::chrono::steady_clock::now();
+    const bool success = item.devices.empty() ? DispatchToDevice(item) : DispatchSets(item);
+    const std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - start;
+    TraceLog("Dispatch Time:%.0f", time.count());
+    TraceLog("Processed #: %zu", item.files.size());
+    TraceLog("Streaming Complete");
+    return success;
+}
+
+/// Droplet printers begin with the first file while the next one is being prepared.
+bool CDispatcherThread::PrintDroplets(CDispatchInfo& item) {
+    if (ReadField(item.settings.submitDate).empty())
+        WriteField(item.settings.submitDate, FormatTime(LocalTimeNow(), "%Y-%m-%d %H:%M:%S"));
+    const auto send = [&](JobFileList prepared) -> Status {
+        std::swap(item.files, prepared);
+        const bool sent = DispatchToDevice(item);
+        std::swap(item.files, prepared);
+        if (sent) return {};
+        return item.Cancelled() ? CancelledByOperator() : Error{m_message.empty() ? "The printer took no file." : m_message};
+    };
+    JobFileList none;
+    return Finish(m_steps.prepareFiles(item, none, false, send));
+}
+
+bool CDispatcherThread::DispatchToDevice(CDispatchInfo& item) {
+    const bool success = PrintsThroughDriver(*item.device) ? Finish(m_steps.printWithDriver(item)) : RunDispatcher(item);
+    if (!item.KeepsTemporaryFiles()) {
+        TraceLog("Removing temp files");
+        RemoveTempFiles(item);
+    }
+    PushTrackingData(item, success);
+    return success;
+}
+
+bool CDispatcherThread::DispatchSets(CDispatchInfo& item) {
+    const _tagJobSettings settings = item.settings;
+    const CDeviceInfo device = *item.device;
+    const std::vector<int> shares = ShareCopies(settings.copies, static_cast<int>(item.devices.size()));
+    std::string failures;
+    for (size_t i = 0; i < shares.size() && !item.Cancelled(); ++i) {
+        item.SetDevice(item.devices[i].get());
+        item.SetJobSettings(settings);
+        item.settings.copies = static_cast<int16_t>(shares[i]);
+        const bool success = RunDispatcher(item);
+        PushTrackingData(item, success);
+        if (success) continue;
+        if (!failures.empty()) failures += "\n";
+        failures += m_message.empty() ? item.device->DeviceName + ": the job was not sent." : m_message;
+    }
+    item.SetJobSettings(settings);
+    item.SetDevice(&device);
+    if (item.Cancelled()) return Finish(CancelledByOperator());
+    return failures.empty() || Finish(Error{failures});
+}
+
+bool CDispatcherThread::DispatchToKestrinFolder(CDispatchInfo& item) {
+    JobFileList prepared;
+    if (!Finish(m_steps.prepareFiles(item, prepared, true, {}))) return false;
+    for (const auto& file : prepared) DescribeAsSheet(*file->record);
+    item.SetFiles(std::move(prepared), false);
+    return RunDispatcher(item);
+}
+
+bool CDispatcherThread::RunDispatcher(CDispatchInfo& item) {
+    const auto dispatcher = m_steps.createDispatcher(item);
+    if (!dispatcher) return Finish(Error{item.device->DeviceName + ": nothing can be sent to this kind of device."});
+    const bool success = dispatcher->Dispatch();
+    if (!success && item.Cancelled()) return Finish(CancelledByOperator());
+    m_message = dispatcher->GetMessage();
+    return success;
+}
+
+void CDispatcherThread::PushTrackingData(const CDispatchInfo& item, bool success) {
+    WriteDispatchLog(item, success);
+    if (!m_trackingEnabled || !success) return;
+    std::string record;
+    if (!CDispatchToXML(item).Build(record)) return TraceLog("ERROR: Failed to generate dispatch tracking info");
+    TraceLog("pushing job tracking data ...");
+    m_track(record);
+}

@@ -1,0 +1,210 @@
+#include "dispatch/dispatch_manager.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <stdexcept>
+
+#include "dispatch/dispatcher_thread.h"
+#include "dispatch/tests/fake_steps.h"
+
+namespace {
+
+using Texts = std::vector<std::string>;
+const std::string kSuccess = "1 Job dispatched successfully", kFailure = "0 Failed to dispatch job",
+                  kCancelled = "0 Operation Cancelled by User";
+
+/// One job, to its end.
+struct Outcome {
+    Texts sent;
+    std::string finished, done;
+};
+Outcome Dispatch(std::unique_ptr<CDispatchInfo> item, FakeShop& shop) {
+    Listener window;
+    item->status = window.Status();
+    item->owner = window.receiver.Handle();
+    item->jobPath = "/queue/1/Job.pjt";
+    CDispatchManager manager(shop.Steps());
+    manager.PostJob(std::move(item));
+    EXPECT_TRUE(PumpUntil([&] { return !window.finished.empty(); }));
+    manager.Stop();
+    EXPECT_EQ(window.finished.size(), 1u);
+    EXPECT_EQ(window.done.size(), 1u);
+    return {shop.sent, window.finished.front(), window.done.front()};
+}
+
+}  // namespace
+
+TEST(ShareCopies, AddsUpAndLeavesNobodyOutNeedlessly) {
+    EXPECT_EQ(ShareCopies(7, 3), (std::vector<int>{3, 2, 2}));
+    EXPECT_EQ(ShareCopies(2, 3), (std::vector<int>{1, 1}));
+    EXPECT_EQ(ShareCopies(0, 2), (std::vector<int>{1}));
+}
+
+TEST(Dispatch, EveryRoadEndsWithOneResult) {
+    const CDeviceInfo none = Printer("Nobody", kPrinterNoFamily), generic = Printer("Oak"), wide = Printer("Wide", kPrinterHpPageWide),
+                      droplet = Printer("Drop", kPrinterDroplet);
+    CDeviceInfo driver = Printer("Elm"), hp = Printer("Fir", kPrinterHp);
+    for (CDeviceInfo* device : {&driver, &hp}) {
+        device->UseWindowsDriver = true;
+        device->WindowsSharedPrinter = "plotter";
+    }
+    struct Case {
+        const char* name;
+        DispatchKind kind;
+        const CDeviceInfo* device;
+        bool reversed;
+        Texts files, sent;
+        std::string finished;
+    };
+    const Case cases[] = {
+        {"print", kDispatchPrint, &generic, false, {"a", "b"}, {"Oak x1: a b"}, kSuccess},
+        {"reversed", kDispatchPrint, &generic, true, {"a", "b"}, {"Oak x1: b a"}, kSuccess},
+        {"PageWide", kDispatchPrint, &wide, false, {"a"}, {"Wide x1: a"}, kSuccess},
+        {"one by one", kDispatchPrint, &droplet, true, {"a", "b"}, {"Drop x1: b", "Drop x1: a"}, kSuccess},
+        {"through the driver", kDispatchPrint, &driver, false, {"a"}, {"driver plotter"}, kSuccess},
+        {"never through the driver", kDispatchPrint, &hp, false, {"a"}, {"Fir x1: a"}, kSuccess},
+        {"without a family", kDispatchPrint, &none, false, {"a"}, {}, "0 Nobody: nothing can be sent to this kind of device."},
+        {"without a printer", kDispatchPrint, nullptr, false, {"a"}, {}, "0 The job has no printer."},
+        {"without files", kDispatchPrint, &generic, false, {}, {}, "0 The job has no files to send."},
+        {"queue", kDispatchQueue, nullptr, false, {"a"}, {}, kFailure},
+        {"Kestrin queue", kDispatchKestrinFolder, nullptr, true, {"a", "b"}, {" x1: b a"}, kSuccess},
+        {"to file", kDispatchToFile, nullptr, false, {"a"}, {}, kSuccess},
+        {"FTP", kDispatchFtp, nullptr, true, {"a", "b"}, {" x1: b a"}, kSuccess},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.name);
+        FakeShop shop;
+        auto item = Job(c.kind, c.device, c.files);
+        item->settings.backToFront = c.reversed;
+        const Outcome outcome = Dispatch(std::move(item), shop);
+        EXPECT_EQ(outcome.sent, c.sent);
+        EXPECT_EQ(outcome.finished, c.finished);
+        EXPECT_EQ(outcome.done, std::string(1, c.finished[0]) + " /queue/1/Job.pjt");
+    }
+}
+
+TEST(Dispatch, AFailureTellsItsCauseAndTheNextJobGoesOn) {
+    const CDeviceInfo oak = Printer("Oak");
+    FakeShop shop;
+    shop.onSend = [&](CDispatchInfo&, std::string& message) {
+        if (shop.sent.size() == 1) throw std::runtime_error("no memory");
+        message = "Oak: out of paper";
+        return shop.sent.size() > 2;
+    };
+    Listener window;
+    CDispatchManager manager(shop.Steps());
+    DispatchItems batch;
+    for (int i = 0; i < 3; ++i) batch.push_back(Job(kDispatchPrint, &oak, {"a"}, window.Status()));
+    manager.PostBatch(std::move(batch));
+    manager.PostJob(Job(kDispatchQueue, nullptr, {"a"}, window.Status()));
+    ASSERT_TRUE(PumpUntil([&] { return window.finished.size() == 4; }));
+    EXPECT_EQ(window.finished, (Texts{"0 Harbour: no memory", "0 Oak: out of paper", "1 Oak: out of paper", kFailure}));
+}
+
+TEST(Dispatch, CopiesAreSharedOutAndAFailingPrinterIsNamed) {
+    const CDeviceInfo oak = Printer("Oak"), elm = Printer("Elm"), nobody = Printer("Nobody", kPrinterNoFamily);
+    FakeShop shop;
+    auto item = Job(kDispatchPrint, &oak, {"a"});
+    item->settings.copies = 7;
+    for (const CDeviceInfo* device : {&oak, &nobody, &elm}) item->AddDevice(*device);
+    const Outcome outcome = Dispatch(std::move(item), shop);
+    EXPECT_EQ(outcome.sent, (Texts{"Oak x3: a", "Elm x2: a"}));
+    EXPECT_EQ(outcome.finished, "0 Nobody: nothing can be sent to this kind of device.");
+}
+
+TEST(Dispatch, OnlyPreparedFilesAreDeleted) {
+    const std::string folder = MakeTempFolder(PrivateTempFolder(), "test").Value();
+    ASSERT_TRUE(SaveWholeFile(JoinPath({folder, "plan.plt"}), "IN;"));
+    const CDeviceInfo oak = Printer("Oak");
+    for (const bool direct : {false, true}) {
+        for (const bool retained : {false, true}) {
+            SCOPED_TRACE(direct ? "direct" : retained ? "retained" : "prepared");
+            FakeShop shop;
+            std::string sentFrom;
+            shop.onSend = [&](CDispatchInfo& sent, std::string&) {
+                sentFrom = ReadField(sent.files.front()->record->folder);
+                return true;
+            };
+            auto item = Job(kDispatchPrint, &oak, {"plan.plt"});
+            WriteField(item->files.front()->record->folder, folder);
+            item->directSend = direct;
+            item->retainTemporaryFiles = retained;
+            Dispatch(std::move(item), shop);
+            EXPECT_EQ(sentFrom == folder, direct);
+            EXPECT_EQ(FileExists(JoinPath({sentFrom, "plan.plt"})), direct || retained);
+            EXPECT_TRUE(FileExists(JoinPath({folder, "plan.plt"})));
+            if (retained && !direct) DeleteFolder(sentFrom);
+        }
+    }
+    DeleteFolder(folder);
+}
+
+TEST(Dispatch, CancelAndStopEndARunningSend) {
+    const CDeviceInfo oak = Printer("Oak");
+    FakeShop shop;
+    std::atomic<bool> sending = false;
+    shop.onSend = [&](CDispatchInfo& item, std::string&) {
+        sending = true;
+        while (!item.Cancelled()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        return false;
+    };
+    Listener first, second, third;
+    CDispatchManager manager(shop.Steps());
+    manager.PostJob(Job(kDispatchPrint, &oak, {"a"}, first.Status()));
+    DispatchItems batch;
+    for (const Listener* window : {&second, &third}) batch.push_back(Job(kDispatchPrint, &oak, {"b"}, window->Status()));
+    manager.PostBatch(std::move(batch));
+    ASSERT_TRUE(PumpUntil([&] { return sending.exchange(false); }));
+    *first.cancelled = true;
+    ASSERT_TRUE(PumpUntil([&] { return sending.exchange(false); }));
+    EXPECT_EQ(first.finished, Texts{kCancelled});
+
+    manager.Stop();  // the event loop stands still meanwhile
+    EXPECT_EQ(second.finished, Texts{kCancelled});
+    EXPECT_TRUE(third.finished.empty());
+    shop.onSend = nullptr;
+    manager.Start();  // goes on with the rest of the batch
+    ASSERT_TRUE(PumpUntil([&] { return !third.finished.empty(); }));
+    EXPECT_EQ(third.finished, Texts{kSuccess});
+}
+
+TEST(Dispatch, StopFromWithinAStatusMessageAndAClosedWindow) {
+    const CDeviceInfo oak = Printer("Oak");
+    FakeShop shop;
+    Listener last;
+    CDispatchManager manager(shop.Steps());
+    auto window = std::make_unique<Listener>();
+    window->onStatus = [&] { manager.Stop(); };
+    manager.PostJob(Job(kDispatchPrint, &oak, {"a"}, window->Status()));
+    ASSERT_TRUE(PumpUntil([&] { return !window->finished.empty(); }));
+    EXPECT_EQ(window->finished, Texts{kCancelled});
+
+    window->onStatus = nullptr;
+    shop.onSend = [&](CDispatchInfo&, std::string&) { return CallOnUi([&] { window.reset(); }); };
+    manager.PostJob(Job(kDispatchPrint, &oak, {"b"}, window->Status()));
+    manager.PostJob(Job(kDispatchQueue, nullptr, {"c"}, last.Status()));
+    ASSERT_TRUE(PumpUntil([&] { return !last.finished.empty(); }));
+    EXPECT_EQ(shop.sent, Texts{"Oak x1: b"});
+}
+
+TEST(Dispatch, TrackingClientsGetTheRecordOfWhatWasSent) {
+    const std::string folder = MakeTempFolder(PrivateTempFolder(), "tracking").Value();
+    std::filesystem::copy(TRACKING_PLUGIN, folder);
+    const CDeviceInfo oak = Printer("Oak");
+    FakeShop shop;
+    shop.onSend = [&](CDispatchInfo&, std::string&) { return shop.sent.size() > 1; };
+    Listener window;
+    CDispatchManager manager(shop.Steps());
+    manager.SetTrackingEnabled(1);
+    manager.Start({.trackingFolder = folder, .applicationName = "Dravik Server", .version = "1.0.0"});
+    for (const char* name : {"a", "b"}) manager.PostJob(Job(kDispatchPrint, &oak, {name}, window.Status()));
+    ASSERT_TRUE(PumpUntil([&] { return window.finished.size() == 2; }));
+    manager.Stop();  // the clients have all they were promised
+    const std::string calls = ReadWholeFile(JoinPath({folder, "calls"})).Value();
+    EXPECT_EQ(calls.find("<file name=\"a\""), std::string::npos) << "it was not printed";
+    EXPECT_NE(calls.find("\nprint 1 <printinfo>"), std::string::npos);
+    EXPECT_NE(calls.find("<file name=\"b\""), std::string::npos);
+    EXPECT_TRUE(calls.ends_with("close 1 \n"));
+    DeleteFolder(folder);
+}

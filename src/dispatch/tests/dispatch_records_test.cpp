@@ -1,0 +1,101 @@
+#include <gtest/gtest.h>
+
+#include "Include/LogFile.h"
+#include "dispatch/dispatch_log.h"
+#include "dispatch/file_naming.h"
+#include "dispatch/tests/fake_steps.h"
+#include "dispatch/tracking_record.h"
+#include "app/core/window_messages.h"
+#include "jobs/files/page_expansion.h"
+
+namespace {
+
+/// Two sheets that count, and two that don't.
+std::unique_ptr<CDispatchInfo> SampleJob() {
+    const CDeviceInfo oak = Printer("Oak");
+    auto item = Job(kDispatchPrint, &oak, {"a.plt", "b.plt", "c.doc", "d.plt"});
+    item->settings.copies = 2;
+    WriteField(item->settings.notes, "two\r\nlines");
+    WriteField(item->settings.submitDate, "today");
+    item->files[1]->record->copies = 2;
+    WriteField(item->files[1]->record->paperSize, "36x48");
+    item->files[2]->record->fileType = kFileOffice;
+    item->files[3]->record->enabled = 0;
+    return item;
+}
+
+std::string LogOf(bool daily) {
+    std::string folder;
+    GetLogsFolder(folder);
+    return folder + FormatTime(LocalTimeNow(), daily ? "%d-%m-%y" : "%m-%y") + ".csv";
+}
+
+}  // namespace
+
+TEST(DispatchLog, OneRowAJobOrOneAFile) {
+    for (const bool byFile : {false, true}) {
+        SCOPED_TRACE(byFile);
+        std::remove(LogOf(byFile).c_str());
+        auto item = SampleJob();
+        if (byFile) item->options = kDispatchLogFileLevel | kDispatchDailyLogFile;
+        EXPECT_TRUE(WriteDispatchLog(*item, true));
+        const std::string text = ReadWholeFile(LogOf(byFile)).Value();
+        const size_t header = text.find("\r\n") + 2;
+        std::string rows = text.substr(header);
+        for (size_t at; (at = rows.find(FormatTime(LocalTimeNow(), "%m/%d/%y"))) != std::string::npos;) rows.replace(at, 17, "now");
+        const auto row = [&](const char* file, const char* pages, const char* size, const char* feet) {
+            return "\"Harbour\", \"" + std::string(file) + "\", \"\", \"\", \"" + ReadField(item->settings.userName) + "\", \"" +
+                   ReadField(item->settings.windowsUserName) +
+                   "\", \"Non-Reimbursable\", \"\", \"\", \"Oak\", \"Bond\", \"2\", \"" + pages + "\", " + size + ", \"" + feet +
+                   "\", \"today\", \"now\", \"1\", \"PRINT\", \"two lines\", \"\"\r\n";
+        };
+        EXPECT_EQ(rows, byFile ? row("/plans/a.plt", "1", "\"24.00\", \"36.00\"", "12.00") +
+                                     row("/plans/b.plt", "2", "\"36.00\", \"48.00\"", "48.00")
+                               : row("", "3", "\"24.00\", \"36.00\"", "60.00"));
+        EXPECT_TRUE(WriteDispatchLog(*item, false));
+        EXPECT_EQ(ReadWholeFile(LogOf(byFile)).Value().size(), text.size() * 2 - header) << "the header stands once";
+    }
+}
+
+TEST(TrackingRecord, IsTheKnownXml) {
+    auto item = SampleJob();
+    WriteField(item->settings.jobName, "A&B \"24\"\x01");
+    WriteField(item->settings.userName, "Jörg");
+    WriteField(item->settings.windowsUserName, "joerg");
+    item->settings.reimbursable = 1;
+    std::string text;
+    ASSERT_TRUE(CDispatchToXML(*item).Build(text));
+    EXPECT_EQ(text,
+              "<printinfo><app name=\"Dravik Server\" version=\"2.0\" machinename=\"\"/><job>"
+              "<jobinfo type=\"print\" name=\"A&amp;B &quot;24&quot;\" number=\"\" projectname=\"\" projectnumber=\"\" "
+              "phasename=\"\" customfield=\"\" billingcode=\"1\" reason=\"\" copies=\"2\" units=\"Inches\" outputsize=\"\" "
+              "submitdate=\"today\" printeddate=\"\" media=\"Bond\" pages=\"4\"/>"
+              "<userinfo name=\"Jörg\" number=\"\" ntusername=\"joerg\"/><printerinfo name=\"Oak\"/><printfileinfo>"
+              "<file name=\"a.plt\" path=\"/plans\" imagesize=\"\" outputsize=\"24x36\" media=\"Bond\" copies=\"1\"/>"
+              "<file name=\"b.plt\" path=\"/plans\" imagesize=\"\" outputsize=\"36x48\" media=\"Bond\" copies=\"2\"/>"
+              "</printfileinfo></job></printinfo>");
+}
+
+TEST(FileNaming, PagesAndPatterns) {
+    EXPECT_EQ(MakeRasterFileName("/in/plan.rev.pdf", 0, 3), "plan.rev_3.tif");
+    EXPECT_EQ(MakeRasterFileName("/in/plan.rev.pdf", 2, 3), "plan.rev_P3_3.tif");
+    EXPECT_EQ(ExpandNamePattern("JOB-####", {.N = 42}), "JOB-0042");
+    EXPECT_EQ(ExpandNamePattern("<F>_<P:##>", {.P = 7, .F = "../../etc/x"}).find('/'), std::string::npos);
+    EXPECT_EQ(DigitCount(-12), 3);
+}
+
+TEST(FileNaming, PagesOfAFileGetTheirOwnEntriesOnce) {
+    auto item = Job(kDispatchPrint, nullptr, {"a.pdf", "b.pdf"});
+    item->files.front()->runtimeId = 5;
+    int told = 0;
+    MessageReceiver editor([&](WindowMessage& message) -> intptr_t {
+        const auto* file = message.Value<ExpandedFile>();
+        told += message.number == WM_JOB_EXPANDPAGES && message.lParam == 1 && file && file->runtimeId == 5 ? file->pageCount : -1;
+        return 0;
+    });
+    for (int i = 0; i < 2; ++i) ExpandFileInstances(item->files, 0, 3, editor.Handle());
+    EXPECT_EQ(told, 3);
+    std::string pages;
+    for (const auto& file : item->files) pages += ReadField(file->record->name) + std::to_string(file->record->page) + " ";
+    EXPECT_EQ(pages, "a.pdf0 a.pdf1 a.pdf2 b.pdf0 ");
+}

@@ -1,0 +1,255 @@
+#include "kits/ftp.h"
+
+#include <curl/curl.h>
+
+#include <cstdio>
+#include <filesystem>
+#include <initializer_list>
+#include <string_view>
+#include <system_error>
+#include <utility>
+
+#include "platform/text.h"
+
+namespace {
+
+constexpr int kAttempts = 3;
+constexpr long kConnectSeconds = 30, kReplySeconds = 60;
+/// A transfer in which nothing moved for so long is over.
+constexpr long kSilenceSeconds = 120;
+/// Nobody waits longer for the removal of what a failed transfer left.
+constexpr long kCleanupSeconds = 5;
+
+using CommandList = std::unique_ptr<curl_slist, decltype(&curl_slist_free_all)>;
+
+CommandList Commands(std::initializer_list<std::string> lines) {
+    CommandList list(nullptr, curl_slist_free_all);
+    for (const std::string& line : lines) {
+        curl_slist* longer = curl_slist_append(list.get(), line.c_str());
+        (void)list.release();
+        list.reset(longer);
+    }
+    return list;
+}
+
+/// A line break would begin a command of its own.
+bool HasLineBreak(const std::string& text) { return text.find_first_of(std::string_view("\r\n\0", 3)) != std::string::npos; }
+
+/// "ftp://host:port/" for a host as the operator entered it; empty when it is none.
+std::string ServerUrl(const std::string& host) {
+    std::string name = TrimBlanks(host);
+    if (SameNoCase(name.substr(0, 6), "ftp://")) name.erase(0, 6);
+    while (name.ends_with('/')) name.pop_back();
+    if (name.empty() || name.find_first_of("/\\@?#") != std::string::npos || HasLineBreak(name)) return {};
+    return "ftp://" + name + "/";
+}
+
+std::string Join(const std::string& folder, const std::string& path) {
+    if (folder.empty() || path.starts_with('/')) return path;
+    return folder.ends_with('/') ? folder + path : folder + "/" + path;
+}
+
+}  // namespace
+
+struct CFTPClient::State {
+    explicit State(CFTPClient& owner) : client(owner) {}
+    ~State() { curl_easy_cleanup(curl); }
+    State(const State&) = delete;
+    State& operator=(const State&) = delete;
+
+    CFTPClient& client;
+    CURL* curl = curl_easy_init();
+    std::string server;  // "ftp://host:port/"; empty while not connected
+    std::string host, user, password;
+    std::string folder;  // as changed to since the login
+    bool passive = false;
+    bool sameConnectionOnly = false;
+
+    struct Outcome {
+        CURLcode result = CURLE_OK;
+        std::string reply = {}, message = {};
+    } last;
+
+    static size_t OnReply(char* bytes, size_t size, size_t count, void* state) {
+        const std::string line = TrimBlanks(FromStored({bytes, size * count}));
+        if (!line.empty()) static_cast<State*>(state)->last.reply = line;
+        return size * count;
+    }
+    static size_t Ignore(char*, size_t size, size_t count, void*) { return size * count; }
+    static curl_socket_t OpenSocket(void* state, curlsocktype, curl_sockaddr* address) {
+        if (static_cast<State*>(state)->sameConnectionOnly) return CURL_SOCKET_BAD;
+        return socket(address->family, address->socktype | SOCK_CLOEXEC, address->protocol);
+    }
+    static int OnProgress(void* state, curl_off_t, curl_off_t, curl_off_t, curl_off_t sent) {
+        return static_cast<State*>(state)->client.OnSendProgress(static_cast<uint64_t>(sent)) ? 0 : 1;
+    }
+
+    /// The first "/" of an absolute path is escaped, since the URL's own one stands for the folder of the login.
+    std::string Url(const std::string& path) const {
+        std::string url = server;
+        for (size_t i = 0; i < path.size(); ++i) {
+            if (path[i] == '/' && i > 0) {
+                url += '/';
+            } else {
+                url += Format("%%%02X", static_cast<unsigned char>(path[i]));
+            }
+        }
+        return url;
+    }
+
+    /// What every request needs; the connection outlives the reset.
+    void Prepare(const std::string& path) {
+        curl_easy_reset(curl);
+        curl_easy_setopt(curl, CURLOPT_NOSIGNAL, 1L);
+        curl_easy_setopt(curl, CURLOPT_PROTOCOLS_STR, "ftp");
+        curl_easy_setopt(curl, CURLOPT_PROXY, "");
+        curl_easy_setopt(curl, CURLOPT_URL, Url(path).c_str());
+        if (!user.empty()) {
+            curl_easy_setopt(curl, CURLOPT_USERNAME, user.c_str());
+            curl_easy_setopt(curl, CURLOPT_PASSWORD, password.c_str());
+        }
+        curl_easy_setopt(curl, CURLOPT_CONNECTTIMEOUT, kConnectSeconds);
+        curl_easy_setopt(curl, CURLOPT_SERVER_RESPONSE_TIMEOUT, kReplySeconds);
+        curl_easy_setopt(curl, CURLOPT_HEADERFUNCTION, OnReply);
+        curl_easy_setopt(curl, CURLOPT_HEADERDATA, this);
+        curl_easy_setopt(curl, CURLOPT_WRITEFUNCTION, Ignore);
+        curl_easy_setopt(curl, CURLOPT_OPENSOCKETFUNCTION, OpenSocket);
+        curl_easy_setopt(curl, CURLOPT_OPENSOCKETDATA, this);
+        if (!passive) curl_easy_setopt(curl, CURLOPT_FTPPORT, "-");
+    }
+
+    /// The commands are given after the request itself, when that succeeded.
+    bool Perform(std::initializer_list<std::string> commands) {
+        const CommandList list = Commands(commands);
+        curl_easy_setopt(curl, CURLOPT_POSTQUOTE, list.get());
+        last.result = curl_easy_perform(curl);
+        curl_easy_setopt(curl, CURLOPT_POSTQUOTE, nullptr);
+        return last.result == CURLE_OK;
+    }
+
+    /// Enters the folder and gives the commands there.
+    bool Ask(std::string inFolder, std::initializer_list<std::string> commands, long patience = kReplySeconds) {
+        if (!inFolder.empty() && !inFolder.ends_with('/')) inFolder += '/';
+        Prepare(inFolder);
+        curl_easy_setopt(curl, CURLOPT_FTP_FILEMETHOD, static_cast<long>(CURLFTPMETHOD_SINGLECWD));
+        curl_easy_setopt(curl, CURLOPT_NOBODY, 1L);
+        if (patience < kReplySeconds) {
+            curl_easy_setopt(curl, CURLOPT_CONNECTTIMEOUT, patience);
+            curl_easy_setopt(curl, CURLOPT_SERVER_RESPONSE_TIMEOUT, patience);
+        }
+        return Perform(commands);
+    }
+
+    bool Upload(const std::string& localPath, const std::string& path, std::initializer_list<std::string> commands) {
+        std::error_code error;
+        const uintmax_t size = std::filesystem::file_size(localPath, error);
+        const std::unique_ptr<FILE, int (*)(FILE*)> file(std::fopen(localPath.c_str(), "rb"), std::fclose);
+        if (!file || error) return Fail(CURLE_READ_ERROR, localPath + ": the file can't be read.");
+        Prepare(path);
+        curl_easy_setopt(curl, CURLOPT_FTP_FILEMETHOD, static_cast<long>(CURLFTPMETHOD_NOCWD));
+        curl_easy_setopt(curl, CURLOPT_UPLOAD, 1L);
+        curl_easy_setopt(curl, CURLOPT_READDATA, file.get());
+        curl_easy_setopt(curl, CURLOPT_INFILESIZE_LARGE, static_cast<curl_off_t>(size));
+        curl_easy_setopt(curl, CURLOPT_LOW_SPEED_LIMIT, 1L);
+        curl_easy_setopt(curl, CURLOPT_LOW_SPEED_TIME, kSilenceSeconds);
+        curl_easy_setopt(curl, CURLOPT_XFERINFOFUNCTION, OnProgress);
+        curl_easy_setopt(curl, CURLOPT_XFERINFODATA, this);
+        curl_easy_setopt(curl, CURLOPT_NOPROGRESS, 0L);
+        return Perform(commands);
+    }
+
+    bool Fail(CURLcode code, const std::string& text) {
+        last.result = code;
+        last.message = text;
+        return false;
+    }
+
+    /// Takes away what a failed upload left; what is told stays the failure of the upload. Always false.
+    bool Remove(const std::string& path) {
+        const Outcome failure = last;
+        curl_off_t sent = 0;
+        curl_easy_getinfo(curl, CURLINFO_SIZE_UPLOAD_T, &sent);
+        if (sent == 0) return false;  // a file of that name is an older one
+        Ask("", {"DELE " + path}, kCleanupSeconds);
+        last = failure;
+        return false;
+    }
+};
+
+CFTPClient::CFTPClient() : m_state(std::make_unique<State>(*this)) {}
+CFTPClient::~CFTPClient() = default;
+
+bool CFTPClient::Connect(const std::string& host, const std::string& user, const std::string& password) {
+    State& state = *m_state;
+    if (!host.empty()) {
+        state.host = host;
+        state.user = user;
+        state.password = password;
+    }
+    Close();
+    const std::string server = ServerUrl(state.host);
+    state.last = {.result = CURLE_URL_MALFORMAT};
+    if (!server.empty() && !HasLineBreak(state.user) && !HasLineBreak(state.password)) {
+        state.server = server;
+        for (int i = 0; i < kAttempts; ++i) {
+            if (state.Ask("", {})) return true;
+        }
+        state.server.clear();
+    }
+    return state.Fail(state.last.result, Format("Unable to connect to FTP server: %s %d", state.host.c_str(), LastResult()));
+}
+
+bool CFTPClient::IsConnected() {
+    if (m_state->server.empty()) return false;
+    m_state->sameConnectionOnly = true;
+    const bool alive = m_state->Ask("", {"NOOP"});
+    m_state->sameConnectionOnly = false;
+    return alive;
+}
+
+void CFTPClient::Close() {
+    curl_easy_cleanup(std::exchange(m_state->curl, curl_easy_init()));
+    m_state->server.clear();
+    m_state->folder.clear();
+}
+
+void CFTPClient::SetPassive(bool passive) { m_state->passive = passive; }
+
+bool CFTPClient::ChangeFolder(const std::string& folder) {
+    const std::string changed = Join(m_state->folder, folder);
+    if (!m_state->Ask(changed, {})) return false;
+    m_state->folder = changed;
+    return true;
+}
+
+bool CFTPClient::MakeFolder(const std::string& folder) {
+    return !HasLineBreak(folder) && m_state->Ask(m_state->folder, {"MKD " + folder});
+}
+
+bool CFTPClient::SendFile(const std::string& localPath, const std::string& remotePath) {
+    State& state = *m_state;
+    state.last = {};
+    if (state.server.empty()) return state.Fail(CURLE_COULDNT_CONNECT, "There is no connection.");
+    const std::string target = Join(state.folder, remotePath), beginning = target + ".part";
+    if (HasLineBreak(target)) return state.Fail(CURLE_URL_MALFORMAT, "The name can't be used on an FTP server.");
+    // Public drop folders take files but let nobody rename them.
+    const bool publicLogin = state.user.empty() || SameNoCase(state.user, "anonymous") || SameNoCase(state.user, "ftp");
+    if (!publicLogin) {
+        if (state.Upload(localPath, beginning, {"RNFR " + beginning, "RNTO " + target})) return true;
+        if (state.last.result != CURLE_QUOTE_ERROR) return state.Remove(beginning);
+        // Some servers don't rename over an older file, and some not at all.
+        if (state.Ask("", {"*DELE " + target, "RNFR " + beginning, "RNTO " + target})) return true;
+        state.Remove(beginning);
+    }
+    return state.Upload(localPath, target, {}) || state.Remove(target);
+}
+
+const std::string& CFTPClient::LastReply() const { return m_state->last.reply; }
+int CFTPClient::LastResult() const { return m_state->last.result; }
+
+std::string CFTPClient::GetLastErrorText() const {
+    const State::Outcome& last = m_state->last;
+    return "FTP Error:" + last.reply + " " + curl_easy_strerror(last.result) + " " + last.message;
+}
+
+bool CFTPClient::OnSendProgress(uint64_t) { return true; }

@@ -1,0 +1,38 @@
+#include "kits/hotwatch/folder_facts.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <sys/vfs.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <csignal>
+#include <cstdint>
+
+#include "platform/descriptor.h"
+
+bool IsRemoteFolder(const std::string& folder) {
+    // NFS, SMB, CIFS, SMB2, FUSE (sshfs), 9P, AFS, Ceph, and the shared folders of virtual machines
+    constexpr uint32_t kRemote[] = {0x6969,     0x517B,     0xFF534D42, 0xFE534D42, 0x65735546,
+                                    0x01021997, 0x5346414F, 0x00C36400, 0x786F4256};
+    struct statfs facts;
+    return statfs(folder.c_str(), &facts) == 0 && std::ranges::count(kRemote, static_cast<uint32_t>(facts.f_type)) > 0;
+}
+
+Writer FindWriter(const std::string& path) {
+    const Descriptor file(open(path.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC));
+    if (file.Get() < 0) return Writer::Unknown;
+    // A lease for reading is given only while nobody writes. Whoever opens the file for writing at this very moment makes
+    // the system send a signal: one that is ignored by default.
+    if (fcntl(file.Get(), F_SETSIG, SIGURG) != 0) return Writer::Unknown;
+    if (fcntl(file.Get(), F_SETLEASE, F_RDLCK) == 0) {
+        fcntl(file.Get(), F_SETLEASE, F_UNLCK);
+        return Writer::None;
+    }
+    return errno == EAGAIN ? Writer::Busy : Writer::Unknown;
+}
+
+void ShareLikeFolder(int file, const std::string& folder) {
+    struct stat facts;
+    if (stat(folder.c_str(), &facts) == 0) fchmod(file, 0600 | (facts.st_mode & 0066));
+}

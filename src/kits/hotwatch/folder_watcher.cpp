@@ -1,0 +1,239 @@
+#include "kits/hotwatch/folder_watcher.h"
+
+#include <dirent.h>
+#include <fcntl.h>
+#include <poll.h>
+#include <sys/eventfd.h>
+#include <sys/inotify.h>
+#include <sys/stat.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <cstring>
+
+#include "kits/hotwatch/folder_facts.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+/// Programs on other machines close and open a file several times while they copy.
+constexpr auto kQuiet = 300ms;
+/// A file that its content says is cut off.
+constexpr auto kGivenUp = 60s;
+constexpr std::chrono::milliseconds kStep = 100ms, kStepRemote = 500ms;
+/// Events can be lost: everything is looked at from time to time.
+constexpr auto kSafetyLook = 30s;
+
+bool IsFolder(const std::string& parent, const dirent& entry) {
+    if (entry.d_type != DT_UNKNOWN) return entry.d_type == DT_DIR;
+    struct stat facts;
+    return lstat(JoinPath({parent, entry.d_name}).c_str(), &facts) == 0 && S_ISDIR(facts.st_mode);
+}
+
+}  // namespace
+
+FolderWatcher::FolderWatcher(WatchSettings settings, WatchListener& listener)
+    : m_settings(std::move(settings)), m_listener(listener),
+      m_remote(m_settings.onlyByLooking || IsRemoteFolder(m_settings.folder)),
+      m_wake(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK)), m_thread([this](std::stop_token stop) { Run(stop); }) {}
+
+FolderWatcher::~FolderWatcher() {
+    m_thread.request_stop();
+    const uint64_t one = 1;
+    [[maybe_unused]] const ssize_t woken = write(m_wake.Get(), &one, sizeof one);
+    m_thread.join();
+}
+
+std::string FolderWatcher::PathOf(const std::string& name) const { return JoinPath({m_settings.folder, name}); }
+
+void FolderWatcher::Run(std::stop_token stop) {
+    while (!stop.stop_requested()) {
+        const bool look = Clock::now() >= m_nextLook;
+        if (look) {
+            LookEverywhere();
+            const Clock::duration interval = std::max<Clock::duration>(m_settings.interval, 1ms);
+            const bool told = m_settings.instant && !m_remote && !m_away;
+            m_nextLook = Clock::now() + (told ? std::max<Clock::duration>(interval, kSafetyLook) : interval);
+        }
+        if (m_settings.instant || look) ReportComplete(stop);
+        if (look && !m_settings.instant && !m_waiting.empty())
+            m_nextLook = std::min<Clock::time_point>(m_nextLook, Clock::now() + m_settings.settled);
+        if (stop.stop_requested()) return;
+        Wait();
+        ReadEvents();
+    }
+}
+
+void FolderWatcher::Wait() {
+    Clock::duration time = m_nextLook - Clock::now();
+    if (m_settings.instant && !m_waiting.empty()) time = std::min<Clock::duration>(time, m_remote ? kStepRemote : kStep);
+    const auto milliseconds = std::chrono::ceil<std::chrono::milliseconds>(time).count();
+    pollfd wakes[] = {{m_wake.Get(), POLLIN, 0}, {m_events.Get(), POLLIN, 0}};
+    poll(wakes, 2, static_cast<int>(std::clamp<int64_t>(milliseconds, 0, 3600 * 1000)));
+}
+
+void FolderWatcher::Connect() {
+    m_events = Descriptor(inotify_init1(IN_CLOEXEC | IN_NONBLOCK));
+    m_watches.clear();
+}
+
+void FolderWatcher::WatchSubFolder(const std::string& prefix) {
+    if (m_remote) return;
+    constexpr uint32_t kWhat = IN_CREATE | IN_MODIFY | IN_CLOSE_WRITE | IN_MOVED_TO | IN_MOVED_FROM | IN_DELETE | IN_ONLYDIR;
+    const int watch = inotify_add_watch(m_events.Get(), PathOf(prefix).c_str(), kWhat);
+    if (watch >= 0) m_watches[watch] = prefix;  // without one the folder is still looked at
+}
+
+void FolderWatcher::ReadEvents() {
+    alignas(inotify_event) char buffer[64 << 10];
+    for (ssize_t size; (size = read(m_events.Get(), buffer, sizeof buffer)) > 0;)
+        for (const char* at = buffer; at < buffer + size;) {
+            const auto* event = reinterpret_cast<const inotify_event*>(at);
+            at += sizeof(inotify_event) + event->len;
+            HandleEvent(event->wd, event->mask, event->len > 0 ? event->name : "");
+        }
+}
+
+void FolderWatcher::HandleEvent(int watch, uint32_t what, const std::string& name) {
+    if (what & (IN_Q_OVERFLOW | IN_UNMOUNT)) m_nextLook = {};
+    const auto place = m_watches.find(watch);
+    if (place == m_watches.end()) return;
+    if (what & IN_IGNORED) {
+        m_watches.erase(place);
+        return;
+    }
+    const std::string path = place->second + name;
+    if (name.empty() || name.starts_with('.')) return;
+    if (what & IN_ISDIR) {
+        if (!place->second.empty()) return;
+        if (what & (IN_DELETE | IN_MOVED_FROM)) GoneBelow(path + '/');
+        if (what & (IN_CREATE | IN_MOVED_TO)) {
+            WatchSubFolder(path + '/');
+            ListFolder(path + '/', nullptr);
+        }
+    } else if (what & (IN_DELETE | IN_MOVED_FROM)) {
+        Gone(path);
+    } else {
+        Found(path, (what & (IN_CLOSE_WRITE | IN_MOVED_TO)) ? Change::Closed : Change::Written);
+    }
+}
+
+bool FolderWatcher::IsThere() const { return FileExists(PathOf(m_settings.anchor)); }
+
+/// Adds what is new there; the names go into `seen` too.
+bool FolderWatcher::ListFolder(const std::string& prefix, std::set<std::string>* seen) {
+    const std::string folder = PathOf(prefix);
+    const std::unique_ptr<DIR, int (*)(DIR*)> open(opendir(folder.c_str()), closedir);
+    if (!open) return errno == ENOENT && !prefix.empty();  // a job folder may go at any time
+    errno = 0;
+    while (const dirent* entry = readdir(open.get())) {
+        const std::string name = prefix + entry->d_name;
+        if (entry->d_name[0] == '.') continue;
+        if (!IsFolder(folder, *entry)) {
+            if (seen) seen->insert(name);
+            Found(name, Change::None);
+        } else if (prefix.empty()) {
+            WatchSubFolder(name + '/');
+            if (!ListFolder(name + '/', seen)) return false;
+        }
+        errno = 0;
+    }
+    return errno == 0;
+}
+
+void FolderWatcher::LookEverywhere() {
+    if (m_away || m_events.Get() < 0) Connect();
+    WatchSubFolder("");
+    std::set<std::string> seen;
+    // Nothing counts as deleted unless the share was there before and after.
+    const bool complete = IsThere() && ListFolder("", &seen);
+    const int reason = errno;
+    if (!complete || !IsThere()) {
+        if (!m_away) m_listener.Trouble(m_settings.folder + ": the folder can't be read" +
+                                        (reason ? std::string(" (") + std::strerror(reason) + ")" : "") + ".");
+        m_away = true;
+        return;
+    }
+    m_away = false;
+    std::vector<std::string> gone;
+    std::ranges::set_difference(m_done, seen, std::back_inserter(gone));
+    for (const auto& [name, candidate] : m_waiting)
+        if (!seen.contains(name)) gone.push_back(name);
+    for (const std::string& name : gone) {
+        // It may have come back since the folder was listed.
+        if (!FileExists(PathOf(name)) && IsThere()) Gone(name);
+    }
+}
+
+void FolderWatcher::Found(const std::string& name, Change change) {
+    if (m_done.contains(name) || !m_settings.wanted(name)) return;
+    const auto [place, fresh] = m_waiting.try_emplace(name);
+    Candidate& candidate = place->second;
+    if (change != Change::None) candidate.closed = change == Change::Closed;
+    if (fresh || change != Change::None) candidate.since = Clock::now();
+}
+
+void FolderWatcher::Gone(const std::string& name) {
+    if (m_waiting.erase(name) + m_done.erase(name) > 0) m_listener.Deleted(name);
+}
+
+void FolderWatcher::GoneBelow(const std::string& prefix) {
+    std::vector<std::string> names;
+    for (auto at = m_done.lower_bound(prefix); at != m_done.end() && at->starts_with(prefix); ++at) names.push_back(*at);
+    for (auto at = m_waiting.lower_bound(prefix); at != m_waiting.end() && at->first.starts_with(prefix); ++at)
+        names.push_back(at->first);
+    for (const std::string& name : names) Gone(name);
+    // A folder that was moved away takes its watch along.
+    for (auto at = m_watches.begin(); at != m_watches.end();) {
+        const bool below = at->second == prefix;
+        if (below) inotify_rm_watch(m_events.Get(), at->first);
+        at = below ? m_watches.erase(at) : std::next(at);
+    }
+}
+
+bool FolderWatcher::IsComplete(const std::string& name, Candidate& candidate) {
+    const std::string path = PathOf(name);
+    struct stat facts;
+    // Opening makes a share's client ask the server instead of its memory.
+    if (m_remote) Descriptor(open(path.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC));
+    if (stat(path.c_str(), &facts) != 0 || !S_ISREG(facts.st_mode)) return false;
+    const int64_t changed = facts.st_mtim.tv_sec * 1'000'000'000 + facts.st_mtim.tv_nsec;
+    const auto now = Clock::now();
+    if (candidate.size != facts.st_size || candidate.changed != changed) {
+        const bool first = candidate.size < 0;
+        candidate.size = facts.st_size;
+        candidate.changed = changed;
+        if (!first) candidate.since = now;
+    }
+    const auto unchanged = now - candidate.since;
+    if (facts.st_size == 0 || unchanged < kQuiet) return false;
+    const Writer writer = m_remote ? Writer::Unknown : FindWriter(path);
+    if (writer == Writer::Busy) return false;
+    const bool told = writer == Writer::None || (candidate.closed && !m_remote);
+    if (!told && unchanged < m_settings.settled) return false;
+    return unchanged >= kGivenUp || !m_settings.whole || m_settings.whole(path);
+}
+
+void FolderWatcher::ReportComplete(std::stop_token stop) {
+    std::vector<std::pair<int64_t, std::string>> complete;
+    for (auto at = m_waiting.begin(); at != m_waiting.end();) {
+        if (m_listener.IsKnown(at->first)) {
+            m_done.insert(at->first);
+            at = m_waiting.erase(at);
+            continue;
+        }
+        if (IsComplete(at->first, at->second)) complete.emplace_back(at->second.changed, at->first);
+        ++at;
+    }
+    std::ranges::sort(complete);
+    for (const auto& [changed, name] : complete) {
+        if (stop.stop_requested()) return;
+        if (!FileExists(PathOf(name))) continue;
+        m_waiting.erase(name);
+        m_done.insert(name);
+        m_listener.Arrived(name);
+    }
+}

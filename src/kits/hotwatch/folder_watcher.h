@@ -1,0 +1,85 @@
+#pragma once
+
+#include <chrono>
+#include <functional>
+#include <map>
+#include <memory>
+#include <set>
+#include <string>
+#include <thread>
+#include <vector>
+
+#include "platform/descriptor.h"
+
+struct WatchSettings {
+    std::string folder;  // with its direct sub-folders
+    std::string anchor;  // name of a file that is always there: without it the folder's share is away, not empty
+    std::function<bool(const std::string& name)> wanted;  // a path below the folder
+    /// Looks into the file whether it is all there. Asked when the file seems complete; a file that never is gets reported
+    /// after a while all the same.
+    std::function<bool(const std::string& path)> whole;
+    bool instant = true;  // else arrivals are looked for once every interval
+    std::chrono::milliseconds interval = std::chrono::seconds(15);
+    std::chrono::milliseconds settled = std::chrono::seconds(5);  // without change: complete, where no writer can be seen
+    bool onlyByLooking = false;  // as on remote folders, which tell nothing
+};
+
+/// What a watcher tells, on its own thread. Names are relative to the folder.
+class WatchListener {
+public:
+    virtual ~WatchListener() = default;
+    /// True for files that were taken before.
+    virtual bool IsKnown(const std::string& name) = 0;
+    virtual void Arrived(const std::string& name) = 0;
+    virtual void Deleted(const std::string& name) = 0;
+    /// Once for each trouble; the watch goes on by itself when it is over.
+    virtual void Trouble(const std::string& text) = 0;
+};
+
+/// Reports every file of a hot folder once: when its writer has closed it or, where nobody can tell, when it has stopped
+/// changing. A file that is rewritten later is still the same file; one that was deleted in between is another.
+class FolderWatcher {
+public:
+    /// The listener has to outlive the watcher.
+    FolderWatcher(WatchSettings settings, WatchListener& listener);
+    /// Waits for a running call of the listener; none comes afterwards.
+    ~FolderWatcher();
+    FolderWatcher(const FolderWatcher&) = delete;
+    FolderWatcher& operator=(const FolderWatcher&) = delete;
+
+private:
+    using Clock = std::chrono::steady_clock;
+    struct Candidate {
+        int64_t size = -1, changed = 0;  // nanoseconds
+        Clock::time_point since;         // it has looked like this
+        bool closed = false;             // its writer was seen closing it
+    };
+
+    void Run(std::stop_token stop);
+    void Wait();
+    void Connect();
+    void ReadEvents();
+    void HandleEvent(int watch, uint32_t what, const std::string& name);
+    void WatchSubFolder(const std::string& prefix);
+    void LookEverywhere();
+    bool ListFolder(const std::string& prefix, std::set<std::string>* seen);
+    bool IsThere() const;
+    enum class Change { None, Written, Closed };
+    void Found(const std::string& name, Change change);
+    void Gone(const std::string& name);
+    void GoneBelow(const std::string& prefix);
+    void ReportComplete(std::stop_token stop);
+    bool IsComplete(const std::string& name, Candidate& candidate);
+    std::string PathOf(const std::string& name) const;
+
+    const WatchSettings m_settings;
+    WatchListener& m_listener;
+    const bool m_remote;
+    Descriptor m_events, m_wake;
+    std::map<int, std::string> m_watches;  // -> prefix of the names in it: empty or "folder/"
+    std::map<std::string, Candidate> m_waiting;
+    std::set<std::string> m_done;
+    Clock::time_point m_nextLook;
+    bool m_away = false;
+    std::jthread m_thread;
+};

@@ -1,0 +1,162 @@
+#include "kits/http.h"
+
+#include <curl/curl.h>
+
+#include <cstdio>
+#include <filesystem>
+#include <memory>
+#include <system_error>
+
+#include "platform/text.h"
+
+namespace {
+
+constexpr long kMaxRedirects = 10;
+
+/// One running exchange; everything that the callbacks need.
+struct Exchange {
+    const HttpRequest& request;
+    HttpAnswer answer;
+    std::unique_ptr<FILE, int (*)(FILE*)> file{nullptr, std::fclose};
+    uint64_t bodySize = 0, bodyAt = 0;
+    bool stopped = false;
+
+    static size_t OnRead(char* buffer, size_t size, size_t count, void* self) {
+        auto& exchange = *static_cast<Exchange*>(self);
+        size_t got = 0;
+        if (exchange.file) {
+            got = std::fread(buffer, 1, size * count, exchange.file.get());
+            if (std::ferror(exchange.file.get()) != 0) return CURL_READFUNC_ABORT;
+        } else {
+            got = exchange.request.body.copy(buffer, size * count, exchange.bodyAt);
+        }
+        exchange.bodyAt += got;
+        return got;
+    }
+    /// A redirected body is sent again from its start.
+    static int OnSeek(void* self, curl_off_t offset, int origin) {
+        auto& exchange = *static_cast<Exchange*>(self);
+        if (origin != SEEK_SET || (exchange.file && fseeko(exchange.file.get(), offset, SEEK_SET) != 0))
+            return CURL_SEEKFUNC_FAIL;
+        exchange.bodyAt = static_cast<uint64_t>(offset);
+        return CURL_SEEKFUNC_OK;
+    }
+    static size_t OnHeader(char* bytes, size_t size, size_t count, void* self) {
+        std::string& headers = static_cast<Exchange*>(self)->answer.headers;
+        const std::string_view line(bytes, size * count);
+        if (line.starts_with("HTTP/")) {
+            headers.clear();
+        } else if (line != "\r\n" && line != "\n") {
+            headers += line;
+        }
+        return line.size();
+    }
+    static size_t OnBody(char* bytes, size_t size, size_t count, void* self) {
+        auto& exchange = *static_cast<Exchange*>(self);
+        const std::string_view piece(bytes, size * count);
+        if (!exchange.request.onBody) {
+            exchange.answer.body += piece;
+        } else if (!exchange.request.onBody(piece)) {
+            exchange.stopped = true;
+            return CURL_WRITEFUNC_ERROR;
+        }
+        return piece.size();
+    }
+    static int OnProgress(void* self, curl_off_t total, curl_off_t received, curl_off_t, curl_off_t sent) {
+        auto& [request, answer, file, bodySize, bodyAt, stopped] = *static_cast<Exchange*>(self);
+        const auto bytes = [](curl_off_t value) { return static_cast<uint64_t>(value); };
+        stopped = (bodySize > 0 && request.onSend && !request.onSend(bytes(sent), bodySize)) ||
+                  (request.onReceive && !request.onReceive(bytes(received), bytes(total)));
+        return stopped ? 1 : 0;
+    }
+};
+
+}  // namespace
+
+Result<HttpAnswer> SendHttp(const HttpRequest& request) {
+    Exchange exchange{.request = request, .answer = {}, .bodySize = request.body.size()};
+    if (!request.bodyFile.empty()) {
+        std::error_code error;
+        exchange.bodySize = std::filesystem::file_size(request.bodyFile, error);
+        exchange.file.reset(std::fopen(request.bodyFile.c_str(), "rb"));
+        if (error || !exchange.file) return Error{request.bodyFile + ": the file can't be read"};
+    }
+
+    const std::unique_ptr<CURL, decltype(&curl_easy_cleanup)> handle(curl_easy_init(), curl_easy_cleanup);
+    CURL* curl = handle.get();
+    curl_easy_setopt(curl, CURLOPT_NOSIGNAL, 1L);
+    curl_easy_setopt(curl, CURLOPT_PROTOCOLS_STR, "http,https");
+    curl_easy_setopt(curl, CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
+    curl_easy_setopt(curl, CURLOPT_URL, request.url.c_str());
+    curl_easy_setopt(curl, CURLOPT_FOLLOWLOCATION, request.followRedirects ? 1L : 0L);
+    curl_easy_setopt(curl, CURLOPT_MAXREDIRS, kMaxRedirects);
+    curl_easy_setopt(curl, CURLOPT_CONNECTTIMEOUT, static_cast<long>(request.connectTime.count()));
+    curl_easy_setopt(curl, CURLOPT_LOW_SPEED_LIMIT, 1L);
+    curl_easy_setopt(curl, CURLOPT_LOW_SPEED_TIME, static_cast<long>(request.silenceTime.count()));
+    if (request.unpack) curl_easy_setopt(curl, CURLOPT_ACCEPT_ENCODING, "gzip, deflate");
+    if (request.anyCertificate) {
+        curl_easy_setopt(curl, CURLOPT_SSL_VERIFYPEER, 0L);
+        curl_easy_setopt(curl, CURLOPT_SSL_VERIFYHOST, 0L);
+    }
+
+    // Of what the library would add by itself: old servers don't know the first, and the second is not for it to tell.
+    std::unique_ptr<curl_slist, decltype(&curl_slist_free_all)> headers(nullptr, curl_slist_free_all);
+    const auto addHeader = [&headers](const std::string& line) {
+        curl_slist* longer = curl_slist_append(headers.get(), line.c_str());
+        (void)headers.release();
+        headers.reset(longer);
+    };
+    addHeader("Expect:");
+    bool typed = false;
+    for (const auto& [name, value] : request.headers) {
+        if ((name + value).find_first_of(std::string_view("\r\n\0", 3)) != std::string::npos)
+            return Error{name + ": no such header"};
+        typed = typed || SameNoCase(name, "Content-Type");
+        // An empty value needs the other mark, the colon takes a header away.
+        addHeader(value.empty() ? name + ";" : name + ": " + value);
+    }
+    if (!typed) addHeader("Content-Type:");
+    curl_easy_setopt(curl, CURLOPT_HTTPHEADER, headers.get());
+
+    const bool hasBody = exchange.bodySize > 0 || request.method == "POST" || request.method == "PUT";
+    if (hasBody) {
+        curl_easy_setopt(curl, CURLOPT_POST, 1L);
+        curl_easy_setopt(curl, CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(exchange.bodySize));
+        curl_easy_setopt(curl, CURLOPT_READFUNCTION, Exchange::OnRead);
+        curl_easy_setopt(curl, CURLOPT_READDATA, &exchange);
+        curl_easy_setopt(curl, CURLOPT_SEEKFUNCTION, Exchange::OnSeek);
+        curl_easy_setopt(curl, CURLOPT_SEEKDATA, &exchange);
+    } else if (request.method == "HEAD") {
+        curl_easy_setopt(curl, CURLOPT_NOBODY, 1L);
+    }
+    if (request.method != (hasBody ? "POST" : "GET") && request.method != "HEAD") {
+        curl_easy_setopt(curl, CURLOPT_CUSTOMREQUEST, request.method.c_str());
+    }
+    curl_easy_setopt(curl, CURLOPT_HEADERFUNCTION, Exchange::OnHeader);
+    curl_easy_setopt(curl, CURLOPT_HEADERDATA, &exchange);
+    curl_easy_setopt(curl, CURLOPT_WRITEFUNCTION, Exchange::OnBody);
+    curl_easy_setopt(curl, CURLOPT_WRITEDATA, &exchange);
+    curl_easy_setopt(curl, CURLOPT_XFERINFOFUNCTION, Exchange::OnProgress);
+    curl_easy_setopt(curl, CURLOPT_XFERINFODATA, &exchange);
+    curl_easy_setopt(curl, CURLOPT_NOPROGRESS, 0L);
+    char problem[CURL_ERROR_SIZE] = {};
+    curl_easy_setopt(curl, CURLOPT_ERRORBUFFER, problem);
+
+    const CURLcode result = curl_easy_perform(curl);
+    if (exchange.stopped) return Error{"The transfer was stopped."};
+    if (result != CURLE_OK) return Error{problem[0] != '\0' ? problem : curl_easy_strerror(result)};
+    long status = 0;
+    curl_easy_getinfo(curl, CURLINFO_RESPONSE_CODE, &status);
+    exchange.answer.status = static_cast<int>(status);
+    return std::move(exchange.answer);
+}
+
+std::string EncodeUrlPart(std::string_view text) {
+    std::string encoded;
+    for (const char c : text) {
+        const bool plain = (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') ||
+                           std::string_view("-._~").find(c) != std::string_view::npos;
+        encoded += plain ? std::string(1, c) : Format("%%%02X", static_cast<unsigned char>(c));
+    }
+    return encoded;
+}

@@ -1,0 +1,148 @@
+#include "queues/queue_dispatcher.h"
+
+#include <algorithm>
+#include <filesystem>
+
+#include "Include/LogFile.h"
+#include "app/core/operator.h"
+#include "jobs/files/file_record.h"
+#include "jobs/files/job_paths.h"
+#include "jobs/files/job_ticket.h"
+#include "jobs/records/job_values.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+#include "queues/queue_job_files.h"
+#include "queues/queue_library.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr int kMostNumbers = 10000;
+
+/// The text as it is when it is a date, else now.
+void MakeDate(std::span<char> field) {
+    std::tm time{};
+    if (!ParseTime(ReadField(field), DateTimeFormat(), time)) time = LocalTimeNow();
+    WriteField(field, FormatTime(time, DateTimeFormat()));
+}
+
+}  // namespace
+
+bool CQueueDispatcher::Fail(const std::string& text) {
+    m_message = text;
+    return false;
+}
+
+std::string CQueueDispatcher::NextJobNumber(const CQueueInfo& queue) {
+    // A counter that was lost begins anew, among the folders of old jobs.
+    std::string number;
+    for (int i = 0; i < kMostNumbers; ++i) {
+        number = GetNextJobNumber(QueueCounterFile(queue), MissingCounter::Create);
+        if (number.empty() || !FileExists(JoinPath({QueueFolder(queue), number}))) break;
+    }
+    return number;
+}
+
+bool CQueueDispatcher::Dispatch() {
+    CQueueInfo queue;
+    if (!GetQueueInfo(m_job.queueFile, queue)) return Fail("Invalid Queue Error = (" + GetLastQueueError() + ")");
+    const std::string number = NextJobNumber(queue);
+    const std::string jobFolder = JoinPath({QueueFolder(queue), number});
+    const auto failed = [&](const std::string& reason) {
+        return Fail("Failed to create job directory (" + reason + ")\n" + jobFolder);
+    };
+    if (number.empty()) return failed("the queue's job counter can't be used");
+
+    // Stations that watch the queue see the job when it is complete.
+    m_hidden = JoinPath({QueueFolder(queue), ".~" + number});
+    std::error_code error;
+    if (!fs::create_directory(m_hidden, QueueFolder(queue), error)) return failed(error ? error.message() : "it exists");
+    bool done = CopyIntoQueue(number);
+    if (done)
+        if (const Status shown = RenameNoReplace(m_hidden, jobFolder); !shown) done = failed(shown.Failure().text);
+    if (!done) DeleteFolder(m_hidden);
+    return done;
+}
+
+bool CQueueDispatcher::CopyIntoQueue(const std::string& number) {
+    const auto step = [&] {
+        if (m_job.progress) m_job.progress->Step();
+    };
+    step();
+    CJobDef job;
+    job.header = std::make_unique<_tagJobArchiveHeader>(m_job.header);
+    job.appInfo = std::make_unique<_tagJobAppInfo>(m_job.appInfo);
+    job.address = std::make_unique<_tagAddressInfo>(m_job.address);
+    job.settings = std::make_unique<_tagJobSettings>(m_job.settings);
+    for (const auto& file : m_job.files) {
+        if (file && file->record && file->record->enabled) {
+            job.files.push_back(std::make_unique<CJobFileDef>(*file));
+            if (!m_job.leaveHighResolution && !CopyFileDefinition(*job.files.back())) return false;
+        }
+        step();
+    }
+
+    _tagJobSettings& settings = *job.settings;
+    const std::string colors = GetColorSetPath(&settings, nullptr);
+    if (!colors.empty() && FileExists(colors)) {
+        const std::string name = GetFilePart(colors, FilePart::Name);
+        std::error_code error;
+        if (fs::copy_file(colors, JoinPath({m_hidden, name}), fs::copy_options::overwrite_existing, error))
+            WriteField(settings.colorSet, name);
+    }
+    WriteField(settings.jobNumber, number);
+    MakeDate(settings.submitDate);
+    MakeDate(settings.dueDate);
+    settings.passthrough = m_job.passThrough;
+    job.header->fileCount = static_cast<int16_t>(std::min<size_t>(job.files.size(), INT16_MAX));
+    CJobTicketArchiveSave ticket(JoinPath({m_hidden, number + ".pjt"}));
+    if (!ticket.WriteJob(job)) return Fail(ticket.LastError());
+    step();
+    return true;
+}
+
+/// The file's place below the job's folder; files of the same name from other folders go into "_1" and so on, and the pages
+/// of one file share one copy. Empty after a failure.
+std::string CQueueDispatcher::CopyOnce(const std::string& source) {
+    std::string& place = m_copies[source];
+    if (!place.empty()) return place;
+    const std::string name = GetFilePart(source, FilePart::Name);
+    std::string relative = name;
+    for (int i = 1; FileExists(FindPathNoCase(JoinPath({m_hidden, relative}))); ++i)
+        relative = JoinPath({"_" + std::to_string(i), name});
+    const std::string target = JoinPath({m_hidden, relative});
+    std::error_code error;
+    fs::create_directories(fs::path(target).parent_path(), error);
+    while (!fs::copy_file(source, target, fs::copy_options::overwrite_existing, error)) {
+        const int code = error.value();
+        fs::remove(target, error);
+        const int answer = AskOperator(kBoxAbortRetryIgnore | kBoxError, "Unable to copy file " + source);
+        if (answer == kAnswerIgnore) break;
+        if (answer == kAnswerRetry) continue;
+        TraceLog("Error: %d Unable to copy %s to %s", code, source.c_str(), target.c_str());
+        Fail(Format("Failed to Copy Job files (%d)", code) + "\n" + source);
+        return {};
+    }
+    ClearFileAttributes(target, kFileReadOnly);
+    return place = relative;
+}
+
+bool CQueueDispatcher::CopyFileDefinition(CJobFileDef& file) {
+    if (!file.record || !file.record->enabled) return true;
+    _tagJobFileInfo& record = *file.record;
+    if (!record.folder[0]) return Fail(ReadField(record.name) + ": the file's folder is not known.");
+    const std::string copy = CopyOnce(GetFilePath(record));
+    if (copy.empty()) return false;
+    WriteField(record.folder, GetFilePart(copy, FilePart::Folder));
+
+    const auto take = [&](std::span<char> field) {
+        const std::string path = ReadField(field);
+        if (path.empty() || !FileExists(path) || IsDirectory(path)) return;
+        if (const std::string taken = CopyOnce(path); !taken.empty()) WriteField(field, taken);
+    };
+    take(record.penSet);
+    if (!SameNoCase(ReadField(record.foldPreset), "Automatic")) take(record.foldPreset);
+    return std::ranges::all_of(file.overlays, [&](const auto& overlay) { return !overlay || CopyFileDefinition(*overlay); });
+}

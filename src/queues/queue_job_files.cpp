@@ -1,0 +1,93 @@
+#include "queues/queue_job_files.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+
+#include <algorithm>
+#include <array>
+#include <cstring>
+
+#include "Include/LogFile.h"
+#include "jobs/files/file_record.h"
+#include "jobs/files/job_paths.h"
+#include "jobs/files/listed_files.h"
+#include "jobs/records/job_values.h"
+#include "platform/descriptor.h"
+#include "platform/files.h"
+#include "platform/ini.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+
+namespace {
+
+constexpr int kLockWait = 5000;
+constexpr uint64_t kMaxIniSize = 1 << 20;
+const std::string kDrawings =
+    "*.tif;*.tiff;*.plt;*.cal;*.pdf;*.dwg;*.zip;*.psf;*.000;*.dwf;*.ps;*.hp;*.dgn;*.hp2;*.001;*.prn;*.pln";
+
+std::unique_ptr<CJobFileDef> MakeFile(const std::string& path) {
+    auto file = std::make_unique<CJobFileDef>();
+    file->record = std::make_unique<_tagJobFileInfo>();
+    if (InitJobFileFromPath(path, *file) && HasPath(*file->record, path)) return file;
+    TraceLog("%s: the path is too long for a job.", path.c_str());
+    return nullptr;
+}
+
+}  // namespace
+
+std::string DateTimeFormat() {
+    const CLogFile* log = ApplicationLog();
+    return (log ? log->GetDateFormat() : std::string("%m/%d/%y")) + " %I:%M %p";
+}
+
+bool ReadListJob(const std::string& path, JobFileList& files) {
+    const auto listed = ReadListedFiles(path);
+    if (!listed) return false;
+    for (const std::string& drawing : listed.Value().found)
+        if (auto file = MakeFile(drawing)) files.push_back(std::move(file));
+    return true;
+}
+
+bool ReadIniJob(const std::string& path, JobFileList& files, _tagJobSettings& settings) {
+    const auto bytes = ReadWholeFile(path, kMaxIniSize);
+    if (!bytes) return false;
+    std::vector<std::string> drawings;
+    FindFiles(FolderOfFile(path), "*.*", kFileArchive | kFileNormal, drawings, nullptr, &kDrawings);
+    if (drawings.empty()) return false;
+
+    const IniText ini = IniText::Parse(bytes.Value());
+    const auto text = [&](const char* key, const char* usual) { return ini.Get("JOB", key, usual); };
+    settings.copies = static_cast<int16_t>(std::clamp(ToInt(text("Copies", "1")), 1, 999));
+    std::string penSet = ToNativePath(text("PenSet", ""));
+    if (!penSet.empty() && !IsAbsolutePath(penSet)) penSet = JoinPath({FolderOfFile(path), penSet});
+    const auto scale = static_cast<float>(ToNumber(text("Scale", "1.0")));
+    const int turns = (text("Rotate90", "No") == "Yes" ? 90 : 0) + (text("Rotate180", "No") == "Yes" ? 180 : 0);
+    for (const std::string& drawing : drawings) {
+        auto file = MakeFile(drawing);
+        if (!file) continue;
+        _tagJobFileInfo& record = *file->record;
+        if (!penSet.empty()) WritePathField(record.penSet, penSet);
+        if (scale > 0) SplitZoomPercent(scale * 100, record.zoom, record.zoomFraction);
+        if (ToInt(text("Center", "1")) == 1) record.placement = kJobPlaceCenter;
+        record.mirror = ToInt(text("Mirror", "0")) == 1;
+        record.rotation = static_cast<int16_t>(turns);
+        files.push_back(std::move(file));
+    }
+    return !files.empty();
+}
+
+std::string GetNextJobNumber(const std::string& counterFile, MissingCounter missing) {
+    const std::string path = FindPathNoCase(counterFile);
+    const FileLock lock(path, kLockWait);
+    const int create = missing == MissingCounter::Create ? O_CREAT : 0;
+    const Descriptor file(lock ? open(path.c_str(), O_RDWR | O_CLOEXEC | create, 0666) : -1);
+    if (file.Get() < 0) return {};
+    // Twelve bytes: the number, and what stood behind it.
+    std::array<char, 12> block{};
+    if (pread(file.Get(), block.data(), block.size(), 0) < 0) return {};
+    const int count = std::clamp(ToInt(std::string(block.data(), strnlen(block.data(), block.size()))), 0, 999'999'998);
+    const std::string number = Format("%.8d", count + 1);
+    std::memcpy(block.data(), number.c_str(), number.size() + 1);
+    if (pwrite(file.Get(), block.data(), block.size(), 0) != static_cast<ssize_t>(block.size())) return {};
+    return number;
+}

@@ -1,0 +1,204 @@
+#include "queues/queue_library.h"
+
+#include <algorithm>
+#include <atomic>
+#include <filesystem>
+#include <map>
+#include <memory>
+#include <mutex>
+
+#include "Include/LogFile.h"
+#include "kits/hotwatch/folder_watcher.h"
+#include "kits/hotwatch/monitor_lock.h"
+#include "kits/hotwatch/taken_files.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+#include "queues/arrivals.h"
+#include "queues/queue_file.h"
+#include "queues/queue_job_reader.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+std::string InFolder(const std::string& queueFolder, const char* extension) {
+    const fs::path folder(queueFolder);
+    return (folder / folder.filename()).string() + extension;
+}
+std::string MonitorFile(const std::string& queueFolder) { return InFolder(queueFolder, ".monitor"); }
+std::string TakenFile(const std::string& queueFolder) { return InFolder(queueFolder, ".taken"); }
+
+bool HasExtension(const std::string& name, const std::vector<std::string>& extensions) {
+    const std::string own = fs::path(name).extension().string();
+    return std::ranges::any_of(extensions, [&](const std::string& extension) { return SameNoCase(own, extension); });
+}
+
+/// What lies in the queue and was not taken, but is no arrival: tickets that were worked on already and, when the queue has
+/// no memory yet, lists and options files, which don't tell.
+Status RememberOldJobs(const std::string& folder) {
+    TakenFiles taken(TakenFile(folder));
+    const bool fresh = !taken.Exists();
+    std::vector<std::string> old;
+    const auto look = [&](const fs::path& where, const auto& enter) {
+        std::error_code failed;
+        for (fs::directory_iterator at(where, failed), end; !failed && at != end; at.increment(failed)) {
+            std::error_code unknown;
+            const fs::path& path = at->path();
+            if (at->is_directory(unknown) && !at->is_symlink(unknown)) {
+                enter(path);
+                continue;
+            }
+            const std::string name = path.lexically_relative(folder).string();
+            if (!HasExtension(name, {".pjt", ".dwo", ".job", ".txt", ".ini"}) || taken.Contains(name)) continue;
+            const auto row = ReadQueueJob(path.string());
+            const bool worked = row && !row->damaged && row->status != kJobPending;
+            if (worked || (fresh && HasExtension(name, {".txt", ".ini"}))) old.push_back(name);
+        }
+    };
+    look(folder, [&](const fs::path& path) { look(path, [](const fs::path&) {}); });
+    return taken.TakeAll(old);
+}
+
+/// The watch over one queue: hands on what its folder reports as long as nobody else took the queue over.
+class QueueWatch : public WatchListener {
+public:
+    QueueWatch(std::string folder, IQueueMonitorCallBack& callback)
+        : m_folder(std::move(folder)), m_callback(callback), m_taken(TakenFile(m_folder)) {}
+
+    Status Start(const _tagQueueMonitorInfo& info) {
+        const auto lost = [this](const MonitorName& by) {
+            m_lost = true;
+            m_callback.OnError(m_folder, "The queue is now monitored by " + by.user + " on " + by.station);
+        };
+        auto lock = MonitorLock::Acquire(MonitorFile(m_folder), {info.userName, info.computerName}, info.force, lost);
+        if (!lock) return lock.Failure();
+        m_lock = std::move(lock.Value());
+        if (const Status remembered = RememberOldJobs(m_folder); !remembered) return remembered;
+
+        const QueueOptions& options = info.queue->options;
+        const bool own = options.instantMonitoring || options.pollSeconds != QueueOptions().pollSeconds;
+        const std::string printerFile = GetFilePart(QueuePrinterFile(*info.queue), FilePart::Name);
+        WatchSettings settings;
+        settings.folder = m_folder;
+        settings.anchor = GetFilePart(TakenFile(m_folder), FilePart::Name);
+        settings.wanted = [extensions = info.extensions, printerFile](const std::string& name) {
+            return HasExtension(name, extensions) && name != printerFile;
+        };
+        settings.whole = [folder = m_folder](const std::string& path) { return IsWholeJobFile(folder, path); };
+        settings.instant = own ? options.instantMonitoring : info.instantMonitoring;
+        settings.interval = std::chrono::seconds(std::max(own ? options.pollSeconds : info.pollSeconds, 1));
+        m_watcher = std::make_unique<FolderWatcher>(std::move(settings), *this);
+        return {};
+    }
+
+    bool IsKnown(const std::string& name) override { return m_taken.Contains(name); }
+    void Arrived(const std::string& name) override {
+        if (m_lost || BelongsToTicket(m_folder, JoinPath({m_folder, name}))) return;
+        if (HasExtension(name, {".pjt"}))
+            m_callback.OnNewJObArraived(m_folder, name);
+        else
+            m_callback.OnFileArraived(m_folder, name);
+    }
+    void Deleted(const std::string& name) override {
+        if (m_lost) return;
+        m_taken.Forget(name);
+        m_callback.OnFileDeleted(m_folder, name);
+    }
+    void Trouble(const std::string& text) override { m_callback.OnError(m_folder, text); }
+
+private:
+    const std::string m_folder;
+    IQueueMonitorCallBack& m_callback;
+    TakenFiles m_taken;  // of the watcher's thread
+    std::atomic<bool> m_lost = false;
+    std::unique_ptr<MonitorLock> m_lock;
+    std::unique_ptr<FolderWatcher> m_watcher;  // ends first
+};
+
+/// The queues that this program watches, by folder.
+std::mutex g_mutex;
+std::map<std::string, std::unique_ptr<QueueWatch>> g_watches;
+std::atomic<CLogFile*> g_log;
+thread_local std::string t_error;
+
+int Answer(const Status& status) {
+    if (status) return 1;
+    t_error = status.Failure().text;
+    if (CLogFile* log = g_log) log->Trace("Queues: %s", t_error.c_str());
+    return 0;
+}
+
+Status Create(CQueueInfo& queue) {
+    const std::string& name = queue.GetQueuName();
+    if (name.empty() || SafeComponent(name) != name || name.starts_with('.'))
+        return Error{"\"" + name + "\" can't be the name of a queue."};
+    queue.SetQueuePath(ToNativePath(queue.GetQueuePath()));
+    if (!IsDirectory(queue.GetQueuePath())) return Error{queue.GetQueuePath() + ": there is no such folder."};
+    const std::string folder = QueueFolder(queue);
+    if (FileExists(QueueFile(queue))) return Error{QueueFile(queue) + ": this queue exists already."};
+    std::error_code error;
+    fs::create_directory(folder, queue.GetQueuePath(), error);  // with the rights of the folder above it
+    if (error) return Error{folder + ": " + error.message()};
+    if (const Status written = WriteQueueFiles(queue); !written) return written;
+    return RememberOldJobs(folder);
+}
+
+Status Monitor(const _tagQueueMonitorInfo& info) {
+    if (!info.queue || !info.callback) return Error{"There is no queue to monitor."};
+    const std::string folder = QueueFolder(*info.queue);
+    if (!IsDirectory(folder)) return Error{folder + ": the queue's folder can't be found."};
+    const std::lock_guard lock(g_mutex);
+    if (g_watches.contains(folder)) return Error{folder + ": this program monitors the queue already."};
+    auto watch = std::make_unique<QueueWatch>(folder, *info.callback);
+    if (const Status started = watch->Start(info); !started) return started;
+    g_watches[folder] = std::move(watch);
+    return {};
+}
+
+}  // namespace
+
+void SetQueueMonitorLogObject(CLogFile* log) { g_log = log; }
+int CreateQueue(CQueueInfo& queue) { return Answer(Create(queue)); }
+int ModifyQueue(CQueueInfo& queue) { return Answer(WriteQueueFiles(queue)); }
+int MonitorQueue(const _tagQueueMonitorInfo& info) { return Answer(Monitor(info)); }
+
+int GetQueueInfo(const std::string& queueFile, CQueueInfo& queue) {
+    auto read = ReadQueueFiles(queueFile);
+    if (!read) return Answer(read.Failure());
+    queue = std::move(read.Value());
+    return 1;
+}
+
+int StopMonitoringQueue(const std::string& queuePath, const std::string& queueName) {
+    std::unique_ptr<QueueWatch> watch;
+    const std::lock_guard lock(g_mutex);
+    if (const auto found = g_watches.find(JoinPath({queuePath, queueName})); found != g_watches.end()) {
+        watch = std::move(found->second);
+        g_watches.erase(found);
+    }
+    return 1;
+}
+
+int DoesQueueIsMonitoringByAnyOne(const std::string& queueFile, std::string& text) {
+    const std::string folder = fs::path(ToNativePath(queueFile)).parent_path().string();
+    const auto holder = MonitorLock::FindHolder(MonitorFile(folder));
+    if (holder) text = "The queue is already monitored by " + holder->user + " on " + holder->station;
+    return holder.has_value();
+}
+
+std::string GetLastQueueError() { return t_error; }
+
+void CleanQueueLibray() {
+    const std::lock_guard lock(g_mutex);
+    g_watches.clear();
+    g_log = nullptr;
+}
+
+bool TakeQueueJob(const std::string& path) {
+    const fs::path file(path);
+    for (const fs::path& folder : {file.parent_path(), file.parent_path().parent_path()})
+        if (FileExists(InFolder(folder.string(), ".dvq")))
+            return TakenFiles(TakenFile(folder.string())).Take(file.lexically_relative(folder).string());
+    return true;
+}

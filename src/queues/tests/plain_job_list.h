@@ -1,0 +1,23 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "queues/queue_job_reader.h"
+
+/// A job list without a screen.
+class PlainJobList : public IQueueJobList {
+public:
+    int GetRowCount() const override { return static_cast<int>(rows.size()); }
+    const QueueJobRow& GetRow(int row) const override { return rows[static_cast<size_t>(row)]; }
+    int AddRow(QueueJobRow row) override {
+        rows.push_back(std::move(row));
+        return GetRowCount() - 1;
+    }
+    void SetRow(int row, QueueJobRow content) override { rows[static_cast<size_t>(row)] = std::move(content); }
+    void ShowRow(int) override {}
+    void SortAgain() override {}
+    void Clear() override { rows.clear(); }
+
+    std::vector<QueueJobRow> rows;
+};

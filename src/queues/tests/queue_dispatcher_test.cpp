@@ -1,0 +1,66 @@
+#include "queues/queue_dispatcher.h"
+
+#include "platform/paths.h"
+#include "queues/queue_job_reader.h"
+#include "queues/tests/test_queue.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+class QueueSending : public TestQueue {
+protected:
+    bool Send(const CJobDef& job, bool leaveHighResolution = false) {
+        CQueueDispatcher dispatcher({queueFile, job.files, *job.header, *job.appInfo, *job.address, *job.settings, true,
+                                     leaveHighResolution});
+        const bool sent = dispatcher.Dispatch();
+        message = dispatcher.GetMessage();
+        return sent;
+    }
+    /// The sent job's files as its ticket names them, below its folder.
+    std::string FilesOf(const std::string& number) {
+        CJobDef job;
+        EXPECT_TRUE(ReadTicket(folder / number / (number + ".pjt"), job));
+        EXPECT_EQ(ReadField(job.settings->jobNumber), number);
+        std::string text;
+        for (const auto& file : job.files) {
+            const std::string path = JoinPath({ReadField(file->record->folder), ReadField(file->record->name)});
+            text += fs::path(path).lexically_relative(folder / number).string() + '=' + Read(path) + ' ';
+        }
+        return text;
+    }
+    const std::string queueFile = QueueFile(queue);
+    std::string message;
+};
+
+}  // namespace
+
+TEST_F(QueueSending, FilesOfOneNameStayApartAndPagesShareACopy) {
+    const fs::path a = Put(root / "1/a.tif", "one"), b = Put(root / "2/a.tif", "two"), c = Put(root / "3/A.TIF", "three");
+    CJobDef job = MakeJob({a, b, a, c, root / "gone.tif"});
+    job.files[0]->record->pageCount = job.files[2]->record->pageCount = 2;
+    job.files[4]->record->enabled = 0;
+    WriteField(job.files[0]->record->penSet, Put(root / "1/pens.ppn", "thin"));
+    WriteField(job.files[1]->record->penSet, Put(root / "2/pens.ppn", "thick"));
+    Put(QueueCounterFile(queue), "41");
+    fs::create_directory(folder / "00000042");  // of an old job
+    ASSERT_TRUE(Send(job)) << message;
+    EXPECT_EQ(FilesOf("00000043"), "a.tif=one _1/a.tif=two a.tif=one _2/A.TIF=three ");
+    CJobDef sent;
+    ASSERT_TRUE(ReadTicket(folder / "00000043/00000043.pjt", sent));
+    EXPECT_EQ(Read(ReadField(sent.files[0]->record->penSet)), "thin");
+    EXPECT_EQ(Read(ReadField(sent.files[1]->record->penSet)), "thick");
+    EXPECT_EQ(ReadField(job.files[0]->record->folder), root / "1");  // the sender's own job stays as it was
+
+    ASSERT_TRUE(Send(job, true));
+    CJobDef linked;
+    ASSERT_TRUE(ReadTicket(folder / "00000044/00000044.pjt", linked));
+    EXPECT_EQ(ReadField(linked.files[0]->record->folder), root / "1");
+    EXPECT_FALSE(fs::exists(folder / "00000044/a.tif"));
+}
+
+TEST_F(QueueSending, AFailedSendLeavesNoJobBehind) {
+    EXPECT_FALSE(Send(MakeJob({Put(root / "a.tif", "1"), root / "gone.tif"})));
+    EXPECT_NE(message.find("Failed to Copy Job files"), message.npos);
+    for (const auto& entry : fs::directory_iterator(folder)) EXPECT_FALSE(entry.is_directory()) << entry.path();
+}

@@ -1,0 +1,155 @@
+#include <QCoreApplication>
+#include <zip.h>
+
+#include "platform/paths.h"
+#include "queues/queue_handler.h"
+#include "queues/queue_job_files.h"
+#include "queues/queue_job_reader.h"
+#include "queues/tests/plain_job_list.h"
+#include "queues/tests/test_queue.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+class QueueJobs : public TestQueue {
+protected:
+    /// What the handler posts for one arrival.
+    std::vector<std::string> Arrive(const std::string& name) {
+        std::vector<std::string> posted;
+        MessageReceiver view([&](WindowMessage& message) -> intptr_t {
+            EXPECT_EQ(message.number, WM_QUEUE_NEWJOB);
+            posted.push_back(fs::path(*message.Value<std::string>()).lexically_relative(folder));
+            return 0;
+        });
+        CQueueHandler handler(view.Handle());
+        if (name.ends_with(".pjt"))
+            handler.OnNewJObArraived(folder, name);
+        else
+            handler.OnFileArraived(folder, name);
+        QCoreApplication::processEvents();
+        return posted;
+    }
+    std::string PutZip(const fs::path& path, const std::vector<std::pair<std::string, std::string>>& entries,
+                       bool locked = false) {
+        zip_t* zip = zip_open(path.c_str(), ZIP_CREATE | ZIP_TRUNCATE, nullptr);
+        for (const auto& [name, text] : entries) {
+            const auto i = zip_file_add(zip, name.c_str(), zip_source_buffer(zip, text.data(), text.size(), 0), 0);
+            if (locked) zip_file_set_encryption(zip, static_cast<zip_uint64_t>(i), ZIP_EM_AES_256, "x");
+        }
+        EXPECT_EQ(zip_close(zip), 0);
+        return path;
+    }
+    /// "name status" of every row.
+    std::string Listed() {
+        PlainJobList list;
+        CQueueJobReader reader(QueueFile(queue), list);
+        EXPECT_TRUE(reader.Refresh());
+        std::string text;
+        for (const QueueJobRow& row : list.rows)
+            text += fs::path(row.path).lexically_relative(folder).string() + ' ' + row.cells[kQueueStatus] + '\n';
+        return text;
+    }
+    void Age(const fs::path& path) {
+        fs::last_write_time(path, fs::file_time_type::clock::now() - std::chrono::hours(1));
+    }
+};
+
+using Names = std::vector<std::string>;
+
+}  // namespace
+
+TEST_F(QueueJobs, WorkOrdersAreSentAsAWhole) {
+    Put(folder / "order/order.dwo", "");
+    Put(folder / "order/set.txt", "");
+    Put(folder / "order/order.txt", "");
+    EXPECT_EQ(Arrive("a.txt"), Names{"a.txt"});
+    EXPECT_EQ(Arrive("J/J.pjt"), Names{"J/J.pjt"});
+    EXPECT_EQ(Arrive("order/order.dwo"), Names{"order/order.dwo"});
+    EXPECT_EQ(Arrive("order/set.txt"), Names{});
+    EXPECT_EQ(Arrive("order/order.txt"), Names{});
+    Put(folder / "loose.dwo", "");
+    EXPECT_EQ(Arrive("loose.dwo"), Names{});
+    EXPECT_EQ(Arrive("a.txt"), Names{});
+}
+
+TEST_F(QueueJobs, PackagesBecomeJobFolders) {
+    const std::string ticket = Read(PutTicket(root / "sample.pjt"));
+    PutZip(folder / "drawings.zip", {{"a.tif", "1"}, {"sub/b.pdf", "2"}});
+    PutZip(folder / "ticket.zip", {{"job.pjt", ticket}});
+    PutZip(folder / "order.zip", {{"order.dwo", "x"}, {"set/set.pjs", ticket}});
+    for (const char* name : {"drawings.zip", "ticket.zip", "order.zip"}) EXPECT_EQ(Arrive(name), Names{}) << name;
+    CJobDef job;
+    ASSERT_TRUE(ReadTicket(folder / "drawings/Job.pjt", job));
+    EXPECT_EQ(ReadField(job.settings->jobName), "RemoteJob");
+    ASSERT_EQ(job.files.size(), 2u);
+    EXPECT_EQ(JoinPath({ReadField(job.files[1]->record->folder), ReadField(job.files[1]->record->name)}),
+              folder / "drawings/sub/b.pdf");
+    EXPECT_TRUE(fs::exists(folder / "drawings.zip"));
+    EXPECT_FALSE(fs::exists(folder / "ticket.zip"));
+    EXPECT_TRUE(fs::exists(folder / "order.zip.bak"));
+    EXPECT_EQ(Arrive("order/order.dwo"), Names{"order/order.dwo"});
+
+    // The list doesn't unpack what was unpacked. A second package of a name leaves the first one's files alone.
+    EXPECT_EQ(Listed(), "drawings/Job.pjt Pending\nticket/job.pjt Pending\n");
+    EXPECT_TRUE(fs::exists(folder / "drawings.zip.bak"));
+    PutZip(folder / "ticket.zip", {{"job.pjt", ticket}});
+    Arrive("ticket.zip");
+    EXPECT_EQ(Listed(), "drawings/Job.pjt Pending\nticket/job.pjt Pending\nticket_1/job.pjt Pending\n");
+}
+
+TEST_F(QueueJobs, DamagedJobsAreMarkedAndTheOthersGoOn) {
+    const std::string ticket = Read(PutTicket(folder / "good/good.pjt", kJobReceived));
+    Put(folder / "cut.pjt", ticket.substr(0, ticket.size() - 10));
+    Put(folder / "old.pjt", "DVTXML and so on");
+    Put(folder / "bad.job", "?");
+    Put(folder / "notes.txt", "");
+    PutZip(folder / "locked.zip", {{"a.tif", "1"}}, true);
+    PutZip(folder / "slip.zip", {{"../../a.pjt", ticket}, {"b.pjt", ticket}});
+    Put(folder / "half.zip", Read(PutZip(root / "whole.zip", {{"a", "1"}})).substr(0, 40));
+    for (const char* name : {"locked.zip", "slip.zip", "half.zip"}) {
+        EXPECT_EQ(Arrive(name), Names{name});  // the monitor shows it
+        EXPECT_TRUE(ReadQueueJob(folder / name)->damaged) << name;
+        Age(folder / name);
+    }
+    EXPECT_EQ(Listed(), "bad.job Error\ncut.pjt Error\ngood/good.pjt Received\nhalf.zip Error\nlocked.zip Error\n"
+                        "old.pjt Error\nslip.zip Error\n");
+    EXPECT_FALSE(fs::exists(root / "a.pjt"));
+    for (const auto& entry : fs::directory_iterator(folder))  // nothing half-unpacked
+        EXPECT_TRUE(!entry.is_directory() || entry.path().filename() == "good") << entry.path();
+}
+
+TEST_F(QueueJobs, JobFilesWrittenByHand) {
+    Put(folder / "in/a.plt", "IN;SP1;PA0,0;PD100,100;");
+    Put(folder / "in/b.tif", "II");
+    Put(folder / "in/note.doc", "");
+    JobFileList files;
+    EXPECT_TRUE(ReadListJob(Put(folder / "in/list.txt", "a.plt\r\nmissing.tif\r\n\r\n" + (folder / "in/b.tif").string()), files));
+    ASSERT_EQ(files.size(), 2u);
+    EXPECT_EQ(ReadField(files[1]->record->name), "b.tif");
+    EXPECT_FALSE(ReadListJob(folder / "none.txt", files));
+
+    files.clear();
+    _tagJobSettings settings;
+    const std::string ini = "[job]\r\nCopies=4\r\nScale=0.505\r\nCenter=0\r\nMirror=1\r\nRotate90=Yes\r\nRotate180=Yes\r\n";
+    EXPECT_TRUE(ReadIniJob(Put(folder / "in/job.ini", ini), files, settings));
+    ASSERT_EQ(files.size(), 2u);
+    EXPECT_EQ(settings.copies, 4);
+    const _tagJobFileInfo& record = *files[0]->record;
+    EXPECT_EQ(record.rotation, 270);
+    EXPECT_EQ(record.mirror, 1);
+    EXPECT_EQ(record.zoom, -50);
+    EXPECT_EQ(record.zoomFraction, 50);
+    EXPECT_FALSE(ReadIniJob(Put(folder / "empty/job.ini", ini), files, settings));
+}
+
+TEST_F(QueueJobs, CountersKeepTheirTwelveBytes) {
+    const std::string file = folder / "LATEST.NUM";
+    EXPECT_EQ(GetNextJobNumber(file), "");
+    EXPECT_FALSE(fs::exists(file));
+    EXPECT_EQ(GetNextJobNumber(file, MissingCounter::Create), "00000001");
+    EXPECT_EQ(Read(file), std::string("00000001\0\0\0\0", 12));
+    Put(file, "41\r\nabcdefgh");
+    EXPECT_EQ(GetNextJobNumber(file), "00000042");
+    EXPECT_EQ(Read(file), std::string("00000042\0fgh", 12));
+}

@@ -1,0 +1,152 @@
+#include "queues/queue_library.h"
+
+#include <QProcess>
+#include <condition_variable>
+#include <mutex>
+
+#include "platform/paths.h"
+#include "platform/secrets.h"
+#include "queues/tests/test_queue.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+class Reports : public IQueueMonitorCallBack {
+public:
+    void OnNewJObArraived(std::string, std::string name) override { Note("job " + name); }
+    void OnFileArraived(std::string, std::string name) override { Note("file " + name); }
+    void OnError(std::string, std::string text) override { Note(text); }
+    bool WaitFor(const std::string& text) {
+        std::unique_lock lock(m_mutex);
+        return m_changed.wait_for(lock, 20s, [&] { return m_all.find(text) != m_all.npos; });
+    }
+    std::string All() {
+        std::lock_guard lock(m_mutex);
+        return m_all;
+    }
+
+private:
+    void Note(const std::string& text) {
+        std::lock_guard lock(m_mutex);
+        m_all += text + '\n';
+        m_changed.notify_all();
+    }
+    std::mutex m_mutex;
+    std::condition_variable m_changed;
+    std::string m_all;
+};
+
+_tagQueueMonitorInfo Request(const CQueueInfo& queue, IQueueMonitorCallBack& reports, const std::string& user) {
+    _tagQueueMonitorInfo info;
+    info.userName = user;
+    info.computerName = "DESK1";
+    info.queue = &queue;
+    info.callback = &reports;
+    return info;
+}
+
+}  // namespace
+
+TEST_F(TestQueue, EveryValueComesBack) {
+    SetPathMap({{"X:\\plots", "/srv/plots"}});
+    CQueueInfo other = queue;
+    other.descriptor = {"Other", root, kQueueAcknowledge, true, "Geheim", true, "a@b.de", true, "10.0.0.7", true,
+                        "/srv/plots/next.dvq", ""};
+    QueueOptions& o = other.options;
+    o = {.destinationKind = 3, .instantMonitoring = true, .pollSeconds = 7, .accounting = false, .printerName = " Große = 36\" ",
+         .paperSizeId = 119, .paperSizeName = "Arch E1 [30x42]", .paperWidth = 7620, .paperLength = 10668, .passthru = true,
+         .sets = 3, .collate = false, .backToFront = false, .roll = -2, .sizePolicy = 4, .foldMode = 3, .foldPattern = 2,
+         .firstFoldOnly = true, .customFoldWidth = 7.4803152f, .customFoldLength = 0.1f, .punch = true, .reinforce = true,
+         .bindingEdge = 0.78740156f, .portraitFold = true, .folderKind = 5, .foldPatternCopy = 2, .foldPatternName = "Afnor",
+         .outputTray = 1, .fileMask = "<F>;#;\\n", .outputFolder = "/srv/plots/out", .jobTicketWithOutput = true,
+         .jobNameSubfolder = true, .resolution = -1, .fileType = 16, .multipage = true, .kestrinFolder = "/elsewhere/q",
+         .kestrinJobNumber = "00000012", .kestrinType = 3, .queueFile = "/srv/plots/q/q.dvq", .ftpAddress = "ftp.example.org",
+         .ftpUserName = "u", .ftpPassword = "streng geheim", .ftpFolder = "in", .ftpPassive = true, .deleteJob = true,
+         .moveJob = true, .moveFolder = "/done", .printWorkOrder = true, .workOrderPrinter = "Office", .showJobDetails = true,
+         .directFlag = true};
+    WriteField(other.defaults.settings.notes, "two\nlines");
+    other.defaults.file.copies = 9;
+    WriteField(other.defaults.address.company, "Müller & Söhne");
+    ASSERT_TRUE(CreateQueue(other)) << GetLastQueueError();
+
+    const std::string file = QueueFile(other), stored = Read(file);
+    EXPECT_EQ(stored.find("eheim"), stored.npos);
+    EXPECT_NE(stored.find("OutputFolder=X:\\plots\\out"), stored.npos);  // as other stations know it
+    CQueueInfo read;
+    ASSERT_TRUE(GetQueueInfo(file, read)) << GetLastQueueError();
+    EXPECT_TRUE(read.descriptor == other.descriptor);
+    EXPECT_TRUE(read.options == other.options) << stored;
+    printf("[%s][%s][%s][%s]\n",read.options.printerName.c_str(),read.options.fileMask.c_str(),read.options.kestrinFolder.c_str(),read.options.ftpPassword.c_str());
+    EXPECT_TRUE(read.defaults == other.defaults);
+    EXPECT_TRUE(PasswordFits(read.descriptor.password, "GEHEIM"));
+    // Saved again as it is, the password still fits.
+    ASSERT_TRUE(ModifyQueue(read));
+    ASSERT_TRUE(GetQueueInfo(file, read));
+    EXPECT_TRUE(PasswordFits(read.descriptor.password, "geheim"));
+    SetPathMap({});
+
+    // The folder may be moved as a whole.
+    std::filesystem::create_directory(root / "new");
+    std::filesystem::rename(root / "Other", root / "new/Other");
+    ASSERT_TRUE(GetQueueInfo(root / "new/Other/Other.dvq", read));
+    EXPECT_EQ(read.GetQueuePath(), root / "new");
+}
+
+TEST_F(TestQueue, WhatIsNoQueueIsRefused) {
+    for (const std::string name : {"", "Plots", "a/b", "..", ".x"}) {
+        CQueueInfo other = queue;
+        other.SetQueueName(name);
+        EXPECT_FALSE(CreateQueue(other)) << name;
+        EXPECT_NE(GetLastQueueError(), "") << name;
+    }
+    CQueueInfo read = queue;
+    EXPECT_FALSE(GetQueueInfo(folder / "missing.dvq", read));
+    EXPECT_FALSE(GetQueueInfo(Put(folder / "text.dvq", "hello"), read));
+    EXPECT_TRUE(read == queue);
+}
+
+TEST_F(TestQueue, AWatchGoesOnWhereTheLastOneEnded) {
+    PutTicket(folder / "printed/printed.pjt", kJobPrinted);
+    Put(QueuePrinterFile(queue), "[PrinterInfo]\nRolls=2\n");
+    PutTicket(folder / "new/new.pjt");
+    Put(folder / "new/notes.txt", "a drawing of that job");
+    Put(folder / "list.txt", "a.tif");
+    Reports first;
+    ASSERT_TRUE(MonitorQueue(Request(queue, first, "anna"))) << GetLastQueueError();
+    ASSERT_TRUE(first.WaitFor("job new/new.pjt"));
+    ASSERT_TRUE(first.WaitFor("file list.txt"));
+    EXPECT_TRUE(TakeQueueJob(folder / "new/new.pjt"));
+    EXPECT_FALSE(TakeQueueJob(folder / "new/new.pjt"));
+
+    QProcess other;
+    other.setProcessChannelMode(QProcess::MergedChannels);
+    other.start(QUEUEWATCH, {QString::fromStdString(QueueFile(queue))});
+    ASSERT_TRUE(other.waitForFinished());
+    EXPECT_EQ(other.exitCode(), 1);
+    EXPECT_TRUE(other.readAll().contains("The queue is already monitored by anna on DESK1"));
+    StopMonitoringQueue(root, "Plots");
+
+    Put(folder / "while-away.ini", "[JOB]");
+    Reports second;
+    ASSERT_TRUE(MonitorQueue(Request(queue, second, "anna")));
+    ASSERT_TRUE(second.WaitFor("file while-away.ini"));
+    ASSERT_TRUE(second.WaitFor("file list.txt"));  // nobody took it
+
+    // Another program takes the queue by force; this one hears of it and reports nothing more.
+    other.start(QUEUEWATCH, {QString::fromStdString(QueueFile(queue)), "force"});
+    ASSERT_TRUE(second.WaitFor("The queue is now monitored by"));
+    PutTicket(folder / "late/late.pjt");
+    std::string lines;
+    while (lines.find("late.pjt") == lines.npos && other.waitForReadyRead(20000)) lines += other.readAll().toStdString();
+    EXPECT_NE(lines.find("late.pjt"), lines.npos);
+    StopMonitoringQueue(root, "Plots");
+    EXPECT_EQ(second.All().find("late.pjt"), std::string::npos);
+    EXPECT_EQ((first.All() + second.All()).find("printed"), std::string::npos);
+    EXPECT_EQ((first.All() + second.All()).find("notes"), std::string::npos);
+    EXPECT_EQ((first.All() + second.All()).find("Plots.ini"), std::string::npos);
+    other.terminate();
+    ASSERT_TRUE(other.waitForFinished());
+    std::string holder;
+    EXPECT_FALSE(DoesQueueIsMonitoringByAnyOne(QueueFile(queue), holder));
+}

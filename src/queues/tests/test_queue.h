@@ -1,0 +1,59 @@
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <QTemporaryDir>
+#include <filesystem>
+#include <fstream>
+#include <string>
+
+#include "jobs/files/job_ticket.h"
+#include "platform/files.h"
+#include "platform/text.h"
+#include "queues/queue_library.h"
+
+/// A queue in a folder of its own.
+class TestQueue : public testing::Test {
+protected:
+    TestQueue() {
+        queue.SetQueuePath(root);
+        queue.SetQueueName("Plots");
+        queue.options.instantMonitoring = true;
+        EXPECT_TRUE(CreateQueue(queue)) << GetLastQueueError();
+    }
+    static std::string Put(const std::filesystem::path& path, const std::string& bytes) {
+        std::filesystem::create_directories(path.parent_path());
+        std::ofstream(path, std::ios::binary) << bytes;
+        return path;
+    }
+    static CJobDef MakeJob(const std::vector<std::filesystem::path>& files) {
+        CJobDef job;
+        job.header = std::make_unique<_tagJobArchiveHeader>();
+        job.appInfo = std::make_unique<_tagJobAppInfo>();
+        job.address = std::make_unique<_tagAddressInfo>();
+        job.settings = std::make_unique<_tagJobSettings>();
+        for (const auto& file : files) {
+            job.files.push_back(std::make_unique<CJobFileDef>());
+            job.files.back()->record = std::make_unique<_tagJobFileInfo>();
+            WriteField(job.files.back()->record->folder, file.parent_path().string());
+            WriteField(job.files.back()->record->name, file.filename().string());
+        }
+        return job;
+    }
+    static std::string PutTicket(const std::filesystem::path& path, int status = kJobPending) {
+        CJobDef job = MakeJob({"/plans/a.tif"});
+        job.settings->status = static_cast<int16_t>(status);
+        std::filesystem::create_directories(path.parent_path());
+        EXPECT_TRUE(CJobTicketArchiveSave(path).WriteJob(job));
+        return path;
+    }
+    static std::string Read(const std::filesystem::path& path) {
+        const auto bytes = ReadWholeFile(path);
+        return bytes ? bytes.Value() : "(missing)";
+    }
+
+    const QTemporaryDir place;
+    const std::filesystem::path root = place.path().toStdString();
+    const std::filesystem::path folder = root / "Plots";
+    CQueueInfo queue;
+};

@@ -1,0 +1,52 @@
+#include "render/convert/sheet_picture.h"
+
+#include "platform/text.h"
+#include "render/engine/age_sheet.h"
+#include "render/engine/age_transforms.h"
+#include "render/targets/bitmap_layout.h"
+#include "render/targets/mdc.h"
+#include "render/targets/mirror_bitmap.h"
+
+Result<BitmapPtr> CreateDIB(int width, int height, int bitsPerPixel) {
+    // A few bytes of a file can announce a picture that would fill the disk.
+    constexpr size_t kMaxBytes = AgeSheet::kMaxBytes;
+    if (width > 0 && height > 0 && BitmapRowBytes(width, bitsPerPixel, true) > kMaxBytes / static_cast<size_t>(height))
+        return Error{Format("a picture of %d x %d pixels is too large.", width, height)};
+    auto made = DeviceBitmap::Create({.width = width, .height = height, .bitsPerPixel = bitsPerPixel});
+    if (!made)
+        made = DeviceBitmap::Create({.width = width, .height = height, .bitsPerPixel = bitsPerPixel,
+                                     .place = DeviceBitmap::Place::ScratchFile});
+    if (made && bitsPerPixel > 1) made.Value()->Fill(kWhite);
+    return made;
+}
+
+Status TurnPicture(PicturePart& part, const PictureTurn& turn, IntSize whole) {
+    if (!turn.mirrored && turn.quarters == 0) return {};
+    const int depth = part.bitmap->BitsPerPixel();
+    if (turn.mirrored && depth == 1) MirrorBitsHorizontally(DescribeBitmap(*part.bitmap));
+    else if (turn.mirrored)
+        MirrorBitmapRows(part.bitmap->Bits(), part.bitmap->Width(), part.bitmap->Height(), depth, true);
+    if (turn.quarters != 0) {
+        const int width = part.bitmap->Width(), height = part.bitmap->Height();
+        auto turned = turn.SwapsSides() ? CreateDIB(height, width, depth) : CreateDIB(width, height, depth);
+        if (!turned) return turned.Failure();
+        DeviceContext from, to;
+        from.SelectBitmap(part.bitmap);
+        to.SelectBitmap(turned.Value());
+        CMirrorDIBitmap::Rotate(to, from, turn.quarters * 90);
+        part.bitmap = turned.Value();
+    }
+    part.place = turn.Apply(part.place, whole);
+    return {};
+}
+
+Result<PicturePart> GreysOfDots(const BitmapPtr& dots, IntSize whole, const IntRect& part) {
+    auto greys = CreateDIB(part.Width(), part.Height(), 24);
+    if (!greys) return greys.Failure();
+    DeviceContext from, to;
+    from.SelectBitmap(dots);
+    to.SelectBitmap(greys.Value());
+    to.SetStretchBltMode(StretchMode::Halftone);
+    to.StretchBlt(-part.left, -part.top, whole.cx, whole.cy, &from, 0, 0, dots->Width(), dots->Height(), kSrcCopy);
+    return PicturePart{greys.Value(), part};
+}

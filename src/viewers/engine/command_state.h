@@ -1,0 +1,54 @@
+#pragma once
+
+#include <string>
+
+#include "jobs/records/job_tree.h"
+#include "platform/gdi/geometry.h"
+
+struct _tagPlotListItemData;
+
+enum class MarginCommand { Left = 43, Top = 44, Right = 45, Bottom = 46, Clear = 48 };
+
+/// Inches.
+struct SheetRect {
+    float left = 0, top = 0, right = 0, bottom = 0;
+    float Width() const { return right - left; }
+    float Height() const { return bottom - top; }
+    bool operator==(const SheetRect&) const = default;
+};
+
+/// Everything that shows one file the same way again. The image transform keeps it up to date.
+struct CImageCommandState {
+    static constexpr float kNoNearMargin = -2147483648.0f, kNoFarMargin = 2147483648.0f;
+    static constexpr int kFreePlacement = -1;
+
+    std::string path;
+    std::string penSetPath;
+    int fileType = 0;
+    int rotation = 0;              // 0, 90, 180, 270 clockwise
+    bool mirrored = false;
+    bool negative = false;
+    bool antialias = false;
+    bool colour = false;
+    bool hairline = false;
+    float imageZoom = 1;           // 1 prints the file in its own size
+    float paperWidth = 0, paperHeight = 0;
+    float offsetX = 0, offsetY = 0;  // from the paper's upper left corner to the image's
+    int anchor = 0;                // 0 to 9 as JobPlacement, else kFreePlacement
+    bool cropActive = false;
+    bool cropOption = false;       // the inside of the crop is removed, not kept
+    SheetRect crop;                // as in the job record: inches on the paper divided by the zoom
+    SheetRect margins{kNoNearMargin, kNoNearMargin, kNoFarMargin, kNoFarMargin};  // lines, from the paper's left and top edge
+    bool autoOrientation = false;  // the paper follows the drawing
+    int orientationCode = 0;       // then -4 portrait or -5 landscape
+    bool current = false;          // the layer the operator works on
+    int commandCode = 0;           // in snapshots: the command before it
+    IntPoint scrollPosition;       // in snapshots
+    CJobFileDef* fileNode = nullptr;  // both stay the caller's
+    _tagPlotListItemData* plotListItem = nullptr;
+
+    bool HasMargins() const {
+        return margins.left != kNoNearMargin || margins.top != kNoNearMargin || margins.right != kNoFarMargin ||
+               margins.bottom != kNoFarMargin;
+    }
+};

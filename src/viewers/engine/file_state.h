@@ -1,0 +1,12 @@
+#pragma once
+
+#include "viewers/engine/graphics_pipeline.h"
+
+// Between the records of a job and what the viewers show.
+
+/// How the job prints the file. Overlays lie on the sheet of their job file; that file's own sheet is its own.
+CImageCommandState StateOfFile(CJobFileDef& file, const _tagJobFileInfo& jobFile);
+/// The job file and its enabled overlays, ready for CAVGraphicsPipeline::Rebuild.
+std::vector<CImageCommandState> StatesOfSheet(CJobFileDef& jobFile);
+/// Writes what the operator changed into the layer's file record, if it has one.
+void StoreState(const CImageDrawState& layer, bool negative);

@@ -1,0 +1,35 @@
+#include "viewers/engine/frame_buffer.h"
+
+namespace {
+
+Status Draw(CImageSource& source, const _tagImageRenderParams& look, const ImageWindow& window, BitmapPtr& bitmap) {
+    bitmap.reset();
+    if (window.part.IsEmpty()) return {};
+    auto drawn = source.Render(look, window);
+    if (!drawn) return drawn.Failure();
+    bitmap = std::move(drawn.Value());
+    return {};
+}
+
+}  // namespace
+
+Status CImageFrameBufferRender::Render() {
+    look.antialias = look.antialias || m_source.m_bColourSettings;
+    if (m_transform.GetSourceWindow() == m_window && look == m_drawnLook && m_source.GetRotation() == m_rotation &&
+        m_source.IsMirrored() == m_mirrored)
+        return {};
+    return Refresh();
+}
+
+Status CImageFrameBufferRender::Refresh() {
+    look.antialias = look.antialias || m_source.m_bColourSettings;
+    m_window = m_transform.GetSourceWindow();
+    m_drawnLook = look;
+    m_rotation = m_source.GetRotation();
+    m_mirrored = m_source.IsMirrored();
+    return Draw(m_source, look, m_window, m_bitmap);
+}
+
+Status CImageFrameBufferRender::RenderOverlay(IntPoint point, IntSize track) {
+    return Draw(m_source, {}, m_transform.GetSelection(point, track), m_overlay);
+}

@@ -1,0 +1,164 @@
+#include "viewers/engine/graphics_pipeline.h"
+
+#include <algorithm>
+
+#include "platform/files.h"
+#include "platform/rounding.h"
+#include "render/engine/age_blit.h"
+#include "render/writers/band_image.h"
+
+void CAVGraphicsPipeline::SetViewSize(IntSize client) {
+    m_view = client;
+    for (const auto& drawState : m_drawStates) drawState->transform->SetViewSize(client);
+}
+
+CImageDrawState* CAVGraphicsPipeline::FindCurrentDrawState() const {
+    const auto found = std::ranges::find_if(m_drawStates, [](const auto& state) { return state->frameBuffer->current; });
+    return found == m_drawStates.end() ? nullptr : found->get();
+}
+
+void CAVGraphicsPipeline::SetCurrent(size_t index) {
+    for (size_t i = 0; i < m_drawStates.size(); ++i)
+        m_drawStates[i]->state.current = m_drawStates[i]->frameBuffer->current = i == index;
+}
+
+void CAVGraphicsPipeline::ClearDrawStates() {
+    if (const CImageDrawState* const current = FindCurrentDrawState()) {
+        const IntRect image = current->transform->GetImageRect();
+        const IntPoint scroll = current->transform->GetScroll();
+        m_kept = {current->transform->GetScale(), double(scroll.x) / image.Width(), double(scroll.y) / image.Height()};
+    }
+    m_drawStates.clear();
+}
+
+void CAVGraphicsPipeline::Add(const CImageCommandState& layer) {
+    auto made = std::make_unique<CImageDrawState>();
+    made->state = layer;
+    made->source = CImageSourceFactory::CreateImageSource(layer.path, layer.fileType);
+    CImageSource& source = *made->source;
+    if (FileExists(layer.penSetPath)) {
+        LoadPenTable(layer.penSetPath, source.m_penSet);
+        source.m_strPenSetPath = layer.penSetPath;
+    }
+    _tagJobFileInfo* const record = layer.fileNode ? layer.fileNode->record.get() : nullptr;
+    source.m_pJobFile = layer.fileNode;
+    source.m_pJobSettings = m_pJobSettings;
+    source.m_bMonochrome = monochrome;
+    source.m_nPage = record ? record->page : 0;
+    source.m_bColourSettings = record && record->colorMode == kJobColorColor;
+    if (const Status loaded = source.Load(); !loaded) made->failure = loaded.Failure().text;
+    if (record && source.m_nPageCount > 1 && record->pagesExpanded == 0) {
+        record->pageCount = static_cast<int16_t>(std::min(source.m_nPageCount, INT16_MAX));
+        record->pagesExpanded = 1;
+        if (onPages) onPages(layer, source.m_nPageCount);
+    }
+    source.Rotate(layer.rotation);
+    if (layer.mirrored) source.ToggleMirror();
+
+    made->transform = std::make_unique<CImageTransform>(source, made->state);
+    made->transform->SetViewSize(m_view);
+    made->transform->Fit();
+    made->frameBuffer = std::make_unique<CImageFrameBufferRender>(source, *made->transform);
+    made->frameBuffer->current = layer.current;
+    made->frameBuffer->look.colour = layer.colour || (m_pJobSettings && m_pJobSettings->colorMode == kJobColorColor);
+    made->frameBuffer->look.lineWidths = !layer.hairline;
+    m_drawStates.insert(m_drawStates.begin(), std::move(made));
+}
+
+void CAVGraphicsPipeline::Rebuild(const std::vector<CImageCommandState>& layers) {
+    ClearDrawStates();
+    negative = std::ranges::any_of(layers, &CImageCommandState::negative);
+    antialias = std::ranges::any_of(layers, &CImageCommandState::antialias);
+    for (const CImageCommandState& layer : layers) Add(layer);
+    if (m_drawStates.empty()) return;
+
+    if (!FindCurrentDrawState()) SetCurrent(m_drawStates.size() - 1);
+    for (const auto& drawState : m_drawStates) drawState->frameBuffer->look.antialias = antialias;
+
+    // The smallest scale shows all layers.
+    double scale = m_kept.scale;
+    if (!(scale > 0)) {
+        scale = m_drawStates.front()->transform->GetScale();
+        for (const auto& drawState : m_drawStates) scale = std::min(scale, drawState->transform->GetScale());
+    }
+    CImageTransform& shown = *FindCurrentDrawState()->transform;
+    shown.SetView(scale, {});
+    const IntRect image = shown.GetImageRect();
+    shown.Scroll(RoundToInt(image.Width() * m_kept.scrollX), RoundToInt(image.Height() * m_kept.scrollY));
+    ShareView();
+    m_kept = {};
+    Render();
+    m_display.FinishLayout();
+}
+
+void CAVGraphicsPipeline::ShareView() {
+    const CImageTransform& view = *FindCurrentDrawState()->transform;
+    for (const auto& drawState : m_drawStates) drawState->transform->SetView(view.GetScale(), view.GetScroll());
+}
+
+void CAVGraphicsPipeline::Render(bool all) {
+    for (const auto& drawState : m_drawStates) {
+        CImageFrameBufferRender& frameBuffer = *drawState->frameBuffer;
+        if (drawState->transform->IsDragging()) continue;
+        const Status drawn = all ? frameBuffer.Refresh() : frameBuffer.Render();
+        if (!drawn) drawState->failure = drawn.Failure().text;
+    }
+}
+
+std::vector<CImageCommandState> CAVGraphicsPipeline::GetStates(ImageCommand after) const {
+    std::vector<CImageCommandState> states;
+    for (const auto& drawState : m_drawStates) {
+        const _tagImageRenderParams& look = drawState->frameBuffer->look;
+        CImageCommandState& state = states.emplace_back(drawState->state);
+        state.antialias = look.antialias;
+        state.colour = look.colour;
+        state.hairline = !look.lineWidths;
+        state.negative = negative;
+        state.scrollPosition = drawState->transform->GetScroll();
+        state.commandCode = static_cast<int>(after);
+    }
+    return states;
+}
+
+void ShowWholeSheet(CAVGraphicsPipeline& pipeline, double dpi) {
+    CImageDrawState* const current = pipeline.FindCurrentDrawState();
+    if (!current) return;
+    CImageTransform& transform = *current->transform;
+    transform.SetView(dpi, {});
+    const IntRect paper = transform.GetPaperRect();
+    transform.Scroll(-paper.left, -paper.top);
+    pipeline.SetViewSize({paper.Width(), paper.Height()});
+    pipeline.ShareView();
+    pipeline.Render();
+}
+
+Result<SheetView> DrawSheet(const CAVGraphicsPipeline& pipeline) {
+    const auto& drawStates = pipeline.DrawStates();
+    const IntSize view = pipeline.GetViewSize();
+    if (drawStates.empty()) return SheetView{};
+    const IntRect paper = drawStates.back()->transform->GetPaperRect().Intersected({0, 0, view.cx, view.cy});
+    if (paper.IsEmpty()) return SheetView{};
+    const auto onPaper = [&](const IntRect& r) {
+        return AgeRect{r.top - paper.top, r.left - paper.left, r.bottom - paper.top, r.right - paper.left};
+    };
+    BandImage sheet;
+    sheet.imageRect = sheet.pageRect = {0, 0, paper.Height(), paper.Width()};
+    sheet.invert = pipeline.negative;
+    const auto crop = std::ranges::find_if(drawStates.rbegin(), drawStates.rend(),
+                                           [](const auto& drawState) { return drawState->state.cropActive; });
+    const AgeRect cropRect = crop == drawStates.rend() ? AgeRect{} : onPaper((*crop)->transform->GetCropRect());
+    const bool cutOut = crop != drawStates.rend() && (*crop)->state.cropOption;
+    if (crop != drawStates.rend() && !cutOut) sheet.pageRect = IntersectRects(sheet.pageRect, cropRect);
+
+    for (auto layer = drawStates.rbegin(); layer != drawStates.rend(); ++layer) {
+        const CImageFrameBufferRender& frameBuffer = *(*layer)->frameBuffer;
+        if (frameBuffer.visible && frameBuffer.GetBitmap() && !(*layer)->transform->IsDragging()) {
+            const AgeRect place = onPaper((*layer)->transform->GetVisibleRect());
+            sheet.layers.push_back(BandLayer::Picture(frameBuffer.GetBitmap(), place.left, place.top, kRopSrcPaint));
+        }
+        if (layer == drawStates.rbegin() && cutOut) sheet.layers.push_back(BandLayer::White(cropRect));
+    }
+    auto drawn = ComposeColorBand(sheet, 24);
+    if (!drawn) return drawn.Failure();
+    return SheetView{drawn.Value(), {paper.left, paper.top}};
+}

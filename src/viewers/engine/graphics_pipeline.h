@@ -1,0 +1,88 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <vector>
+
+#include "viewers/engine/event_manager.h"
+#include "viewers/engine/frame_buffer.h"
+
+/// What a window does for its pipeline. As it stands it serves pictures without a window.
+class IImageDisplay {
+public:
+    virtual ~IImageDisplay() = default;
+    /// Moves the scroll bar as the command asks; gives the pixels by which the picture moves.
+    virtual int HorizontalScroll(const CEventInfo&) { return 0; }
+    virtual int VerticalScroll(const CEventInfo&) { return 0; }
+    virtual bool IsBusy() const { return false; }
+    virtual void TrackMouse(const CEventInfo&) {}
+    virtual void Update() {}  // scroll ranges and layout
+    virtual void Redraw() {}
+    virtual void FinishLayout() {}
+};
+
+/// One file on the sheet.
+struct CImageDrawState {
+    CImageCommandState state;
+    std::unique_ptr<CImageSource> source;
+    std::unique_ptr<CImageTransform> transform;
+    std::unique_ptr<CImageFrameBufferRender> frameBuffer;
+    std::string failure;  // why nothing of it shows
+};
+
+/// The files of a sheet as pictures: built from their states, changed by commands. A pipeline belongs to one thread; several
+/// work side by side.
+class CAVGraphicsPipeline {
+public:
+    /// The display stays the caller's; none is needed for pictures without a window.
+    explicit CAVGraphicsPipeline(IImageDisplay* display = nullptr) : m_display(display ? *display : m_noDisplay) {}
+
+    const _tagJobSettings* m_pJobSettings = nullptr;  // stays the caller's
+    /// Called once for a file that turns out to have several pages.
+    std::function<void(const CImageCommandState& layer, int pages)> onPages;
+    int pictureLeft = 16;     // client x at which the window shows the picture
+    bool monochrome = false;  // raster files become black and white
+    bool negative = false, antialias = false, displayOption = false;
+
+    void SetViewSize(IntSize client);
+    IntSize GetViewSize() const { return m_view; }
+    /// The job file first, then its overlays. Scale and scroll position are those of the sheet before.
+    void Rebuild(const std::vector<CImageCommandState>& layers);
+    void ClearDrawStates();
+    void Dispatch(CEventInfo& command) { CEventManager::HandleEvent(command, *this); }
+    /// From the last layer to the first: the job file is the last one.
+    const std::vector<std::unique_ptr<CImageDrawState>>& DrawStates() const { return m_drawStates; }
+    /// The layer the operator works on; null only without layers.
+    CImageDrawState* FindCurrentDrawState() const;
+    void SetCurrent(size_t index);
+    /// All layers of a sheet are seen as the current one.
+    void ShareView();
+    /// Draws what changed; failures go to the draw states.
+    void Render(bool all = false);
+    IImageDisplay& Display() { return m_display; }
+
+    /// A snapshot in the order of the draw states; ImageCommand::ApplyStates brings it back.
+    std::vector<CImageCommandState> GetStates(ImageCommand after) const;
+
+private:
+    void Add(const CImageCommandState& layer);
+
+    IImageDisplay m_noDisplay;
+    IImageDisplay& m_display;
+    std::vector<std::unique_ptr<CImageDrawState>> m_drawStates;
+    IntSize m_view;
+    struct KeptView {
+        double scale = 0;        // 0: none
+        double scrollX = 0, scrollY = 0;  // in parts of the image's size
+    } m_kept;
+};
+
+/// Without a window: the view takes the size that the whole sheet has at that resolution.
+void ShowWholeSheet(CAVGraphicsPipeline& pipeline, double dpi);
+
+/// The sheet with its layers as it prints: crop, negative and all. Layers that are being dragged are left out.
+struct SheetView {
+    BitmapPtr picture;  // 24 bits; null when no paper is in view
+    IntPoint corner;    // in the view's picture
+};
+Result<SheetView> DrawSheet(const CAVGraphicsPipeline& pipeline);

@@ -1,0 +1,97 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "drawing/pen_set.h"
+#include "jobs/records/job_tree.h"
+#include "render/convert/sheet_picture.h"
+
+/// A part of a page that is shown at a certain size. Pixels of the page as it is seen: turned and mirrored.
+struct ImageWindow {
+    IntSize whole;
+    double dpi = 400;  // pixels to an inch of the page; `whole` is rounded
+    IntRect part;
+    bool operator==(const ImageWindow&) const = default;
+};
+
+struct _tagImageRenderParams {
+    bool colour = false;      // drawings: colours instead of black and patterns
+    bool lineWidths = true;   // drawings: without it all lines are as thin as possible
+    bool antialias = false;   // greys where several dots fall together; the job's colour settings work only with it
+    bool edgesOnly = false;   // drawings: filled areas show their edges only
+    bool operator==(const _tagImageRenderParams&) const = default;
+};
+
+/// One page of a job file as the viewers see it. Make it with CImageSourceFactory, set the members and Load it once; then
+/// turn, measure and render it as often as needed. A page that could not be loaded is white. One thread at a time.
+class CImageSource {
+public:
+    enum SourceClass { kRaster = 0, kVector = 1, kStamp = 2 };
+
+    int m_nPage = 0;       // from 0
+    int m_nPageCount = 1;  // known after Load
+    const CJobFileDef* m_pJobFile = nullptr;  // both stay the caller's and may be missing
+    const _tagJobSettings* m_pJobSettings = nullptr;
+    bool m_bColourSettings = false;           // the job's colour settings apply to this file
+    bool m_bMonochrome = false;               // raster files become black and white
+    _tagStructPenSet m_penSet;                // starts as an empty one; changes hold from the next Render on
+    std::string m_strPenSetPath;
+
+    virtual ~CImageSource() = default;
+    SourceClass GetSourceClass() const { return m_class; }
+    /// A failure says why the page stays white.
+    Status Load();
+    bool IsLoaded() const { return m_picture != nullptr; }
+    void SetFileName(const std::string& path) { m_path = path; }
+    const std::string& GetFileName() const { return m_path; }
+
+    /// 0, 90, 180 or 270 degrees clockwise.
+    int GetRotation() const { return m_rotation; }
+    void Rotate(int degrees);
+    bool IsMirrored() const { return m_mirrored; }
+    /// About the picture's own upright axis, whatever its rotation. Returns the new state.
+    bool ToggleMirror() { return m_mirrored = !m_mirrored; }
+
+    /// Pixels per inch.
+    RealPoint GetResolution() const;
+    /// Pixels, turned.
+    IntSize GetImageSize() const;
+    /// Inches, turned: what the print goes by.
+    SheetSize GetPageSize() const;
+    /// The client area into which the next two fit the page.
+    void SetOwnerWindow(IntSize client) { m_client = client; }
+    /// Percent.
+    virtual double GetFitZoom() const;
+    /// The page's sides in screen pixels when it is fitted.
+    RealPoint GetScale() const;
+
+    /// Has the size of the window's part; 1 bit (1 = black) or 24 bits per pixel.
+    Result<BitmapPtr> Render(const _tagImageRenderParams& params, const ImageWindow& window);
+    /// The whole page in its own resolution, turned, in black and white.
+    Result<BitmapPtr> GetPicture();
+
+protected:
+    explicit CImageSource(SourceClass kind);
+    virtual Result<std::unique_ptr<SheetPicture>> Open() = 0;
+    /// The stored page, not turned.
+    virtual Result<PicturePart> Draw(const _tagImageRenderParams& params, PictureOrder order) = 0;
+
+    std::unique_ptr<SheetPicture> m_picture;  // null before Load and after a failure
+    IntSize m_client;
+
+private:
+    PictureTurn Turn() const;
+    void AdjustColours(DeviceBitmap& picture) const;
+
+    const SourceClass m_class;
+    std::string m_path;
+    int m_rotation = 0;
+    bool m_mirrored = false;
+};
+
+class CImageSourceFactory {
+public:
+    /// By the file type of the job's record.
+    static std::unique_ptr<CImageSource> CreateImageSource(const std::string& path, int fileType);
+};

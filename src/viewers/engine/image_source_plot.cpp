@@ -1,0 +1,70 @@
+#include "viewers/engine/image_source_plot.h"
+
+#include <algorithm>
+#include <climits>
+#include <ctime>
+
+#include "Include/LogFile.h"
+#include "app/core/operator.h"
+#include "app/core/settings.h"
+#include "readers/pdf/pdf_file_render.h"
+
+namespace {
+
+constexpr int kFrame = 20;     // pixels around the page that GetFitZoom goes by
+constexpr int kDotsOfGrey = 4;  // in each direction
+
+}  // namespace
+
+/// In plot units, not in pixels.
+double CImageSourcePlot::GetFitZoom() const {
+    const SheetSize inches = GetPageSize();
+    return 100 / double{kPlotUnitsPerInch} * std::min(std::max(m_client.cx - 2 * kFrame, 1) / double{inches.width},
+                                                      std::max(m_client.cy - 2 * kFrame, 1) / double{inches.height});
+}
+
+Result<std::unique_ptr<SheetPicture>> CImageSourcePlot::Open() {
+    m_query.reset();
+    const auto bar = BeginProgress("Processing File.", 100);
+    DrawingOptions options;
+    options.loadOption = CSettingsManager().GetDWFUsePaperSettings() ? loadParamBlk_t::kUsePaperSettings : 0;
+    options.progress = [&bar](int percent, int64_t, bool&) { bar->SetPosition(percent); };
+    const std::clock_t start = std::clock();
+    int pages = 0;
+    auto opened = LoadVectorFile(GetFileName(), m_fileType, m_nPage, m_penSet, options, pages);
+    TraceLog("***LOAD TIME: %d", static_cast<int>(std::clock() - start));
+    if (opened) m_nPageCount = std::max(pages, 1);
+    return opened;
+}
+
+Result<PicturePart> CImageSourcePlot::Draw(const _tagImageRenderParams& params, PictureOrder order) {
+    order.hairlines = !params.lineWidths;
+    order.outlineFills = params.edgesOnly;
+    order.bitsPerPixel = params.colour ? 24 : 1;
+    if (params.colour || !params.antialias || std::max(order.whole.cx, order.whole.cy) > INT_MAX / kDotsOfGrey)
+        return m_picture->Draw(order);
+    // Greys come from the dots of the print.
+    const auto enlarged = [](int value) { return value * kDotsOfGrey; };
+    const IntRect part = order.part;
+    order.whole = {enlarged(order.whole.cx), enlarged(order.whole.cy)};
+    order.part = {enlarged(part.left), enlarged(part.top), enlarged(part.right), enlarged(part.bottom)};
+    order.dpi *= kDotsOfGrey;
+    auto dots = m_picture->Draw(order);
+    if (!dots) return dots;
+    auto greys = GreysOfDots(dots.Value().bitmap, {part.Width(), part.Height()}, {0, 0, part.Width(), part.Height()});
+    if (greys) greys.Value().place = part;
+    return greys;
+}
+
+const _tagStructPenSet& CImageSourcePlot::QueryPage() {
+    if (!m_query) {
+        m_query = std::make_unique<_tagQueryPageParams>();
+        m_query->page = m_nPage;
+        if (m_picture) m_picture->Reader()->QueryPage(*m_query);
+    }
+    return m_query->pens;
+}
+
+void CImageSourcePlot::CloseSourceFile() {
+    if (auto* const pdf = m_picture ? dynamic_cast<CPDFFileRender*>(m_picture->Reader()) : nullptr) pdf->CloseSourceFile();
+}

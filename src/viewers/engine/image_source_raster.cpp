@@ -1,0 +1,45 @@
+#include "viewers/engine/image_source_raster.h"
+
+#include "jobs/files/size_texts.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+#include "render/stamps/stamp_tokens.h"
+
+Result<std::unique_ptr<SheetPicture>> CImageSourceRaster::Open() {
+    const _tagJobFileInfo* const record = m_pJobFile ? m_pJobFile->record.get() : nullptr;
+    const auto told = [](int dpi) { return dpi < 1 ? kInternalResolution : dpi; };
+    RasterOptions options;
+    if (record) options.resolution = {told(record->resolutionX), told(record->resolutionY)};
+    options.halftone = m_penSet.rasterDither;
+    options.keepTones = m_penSet.rasterScaling != 0;
+    options.keepInMemory = true;
+    auto opened = LoadRasterImage(GetFileName(), m_nPage, options);
+    if (!opened) return Error{"Failed to load file.\n" + opened.Failure().text};
+    return opened;
+}
+
+Result<PicturePart> CImageSourceRaster::Draw(const _tagImageRenderParams& params, PictureOrder order) {
+    const bool blackAndWhite = m_bMonochrome || m_picture->BitsPerPixel() == 1;
+    order.bitsPerPixel = blackAndWhite && !params.antialias ? 1 : 24;
+    return m_picture->Draw(order);
+}
+
+SheetSize CImageSourceRasterStamp::GetStampOffset(SheetSize paper, SheetSize stamp, int anchor, SheetSize shift) {
+    SheetSize offset;
+    if (anchor < kJobPlaceTitleBlock)
+        GetAlignmentOffsets(stamp.width, stamp.height, paper.width, paper.height, anchor, offset.width, offset.height);
+    return {offset.width + shift.width / 25.4f, offset.height + shift.height / 25.4f};
+}
+
+void CImageSourceRasterStamp::ExpandTokens(std::vector<std::string>& lines, const std::string& defaultText,
+                                           const CJobFileDef* file, const _tagJobSettings* settings) {
+    StampTexts texts{defaultText, defaultText, "##", "## of ##", {}};
+    if (file && file->record) {
+        texts.fileName = ReadField(file->record->name);
+        texts.filePath = JoinPath({ReadField(file->record->folder), *texts.fileName});
+    }
+    if (settings) texts.jobName = ReadField(settings->jobName);
+    ExpandStampTokens(lines, texts);
+}
+
+Result<std::unique_ptr<SheetPicture>> CImageSourceRasterStamp::Open() { return Error{"Stamps are not available."}; }

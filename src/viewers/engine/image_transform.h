@@ -1,0 +1,79 @@
+#pragma once
+
+#include "viewers/engine/command_state.h"
+#include "viewers/engine/image_source.h"
+
+/// Places one image on its paper, and the paper in the view. Rectangles and points are pixels of the view's picture; with
+/// the scroll offset 0 the paper's corner lies at (10, 10). What belongs to the file is kept in its state, which is always
+/// up to date, and rectangles follow from it: pixel for pixel those of the print at the same resolution.
+class CImageTransform {
+public:
+    /// Both stay the caller's.
+    CImageTransform(CImageSource& source, CImageCommandState& state);
+    void SetViewSize(IntSize client);
+
+    IntRect GetPaperRect() const;
+    IntRect GetImageRect() const;
+    IntRect GetVisibleRect() const;           // of the image, inside the view
+    ImageWindow GetSourceWindow() const;      // the same for the source
+    ImageWindow GetSelection(IntPoint point, IntSize track) const;  // what lies around the point, enlarged
+    IntRect GetCropRect() const;
+    IntRect GetMarginRect() const;            // lines that are not set lie far outside
+    bool IsInsidePaper() const;               // the whole image, without touching an edge
+
+    double GetScale() const { return m_scale; }  // pixels per inch of paper
+    double GetShownZoom() const;                 // percent, the "total zoom"
+    IntPoint GetScroll() const { return m_scroll; }
+    SheetSize GetImageInches() const { return m_source.GetPageSize(); }  // in its own size
+    bool IsDragging() const { return m_dragging; }
+
+    // The view
+    /// Paper and image, each as a whole.
+    void Fit();
+    /// The same, with the image in its own size.
+    void FitBoth();
+    void SetTotalZoom(double percent);  // the image gets its own size
+    void SetView(double pixelsPerInch, IntPoint scroll) { m_scale = pixelsPerInch, m_scroll = scroll; }
+    void Scroll(int dx, int dy);
+    /// Doubles the scale and brings what lies beyond the view's middle there.
+    void ZoomInAtPoint(IntPoint point, int step = 2);
+    void ZoomOutAtPoint(IntPoint point);
+    /// The point stays where it is.
+    void ZoomInWheel(IntPoint point);
+    void ZoomOutWheel(IntPoint point);
+    void ZoomToRectangle(const IntRect& band);
+
+    // The image on the paper
+    void BestFit();  // as large as the paper takes it
+    void SetImageZoom(double percent);
+    void Align(int anchor);
+    bool StartDrag(IntPoint point);  // false beside the image
+    void Drag(int dx, int dy);       // the placement becomes free
+    void EndDrag() { m_dragging = false; }
+
+    // Turns; the source turns with them
+    void RotatePaperAndImage(int angle);
+    void RotateImage(int angle);
+    void SwapPaper();
+    void MirrorImage();
+
+    void SetMarginAtPoint(MarginCommand command, IntPoint point);
+    void SetCropViewRect(const IntRect& crop);  // an empty one ends the crop
+    /// Takes over what was changed in the state: paper size, zoom, anchor, offsets.
+    void Realign();
+    /// The whole state was replaced, its crop too.
+    void Restore();
+
+private:
+    SheetSize Zoomed() const;
+    IntRect OnPaper(const IntRect& rect) const;
+    void ZoomAround(IntPoint point, double factor);
+
+    CImageSource& m_source;
+    CImageCommandState& m_state;
+    IntSize m_view;
+    double m_scale = 1;
+    IntPoint m_scroll;
+    SheetRect m_crop;  // on the image, inches of its own size: the crop stays on the same part of the picture
+    bool m_dragging = false;
+};

@@ -1,0 +1,218 @@
+#include <cmath>
+
+#include "sheet_test.h"
+
+namespace {
+
+class PipelineTest : public SheetTest {
+protected:
+    void Show(const std::string& sheet, int overlays = 0) {
+        m_file = MakeFile(SavePlot(), kFileHpgl2, sheet);
+        for (int i = 0; i < overlays; ++i) m_file->overlays.push_back(MakeFile(SaveScan({}), kFileTiff, sheet));
+        m_pipeline.SetViewSize({900, 700});
+        m_pipeline.Rebuild(StatesOfSheet(*m_file));
+    }
+    CImageDrawState& Layer() { return *m_pipeline.FindCurrentDrawState(); }
+    const CImageTransform& Transform() { return *Layer().transform; }
+    void Send(ImageCommand code, int angle = 0) {
+        m_event.code = code;
+        m_event.angle = angle;
+        m_pipeline.Dispatch(m_event);
+    }
+    /// The crop in parts of the image, as it is seen.
+    std::vector<double> CropOnImage() {
+        const IntRect crop = Transform().GetCropRect(), image = Transform().GetImageRect();
+        return {double(crop.left - image.left) / image.Width(), double(crop.top - image.top) / image.Height(),
+                double(crop.right - image.left) / image.Width(), double(crop.bottom - image.top) / image.Height()};
+    }
+
+    std::unique_ptr<CJobFileDef> m_file;
+    CAVGraphicsPipeline m_pipeline;
+    CEventInfo m_event;
+};
+
+TEST_F(PipelineTest, TheCropStaysOnItsPartOfThePicture) {
+    Show("8x6");
+    const IntRect image = Transform().GetImageRect();
+    m_event.mode = ViewerTool::Crop;
+    m_event.cropMode = true;
+    // A fifth from the left to the half, a tenth from the top to the half.
+    m_event.cropRect = {image.left + image.Width() / 5 + 16, image.top + image.Height() / 10, image.left + image.Width() / 2 + 16,
+                        image.top + image.Height() / 2};
+    Send(ImageCommand::ButtonDown);
+    m_event.imageZoom = 170;
+    m_event.totalZoom = 300;
+    struct Step { const char* name; ImageCommand code; int angle; std::vector<double> crop; };
+    const std::vector<double> first{0.2, 0.1, 0.5, 0.5}, turned{0.5, 0.2, 0.9, 0.5}, flipped{0.5, 0.5, 0.9, 0.8};
+    for (const Step& step : {Step{"image zoom", ImageCommand::ImageZoom, 0, first}, {"centred", ImageCommand::AlignCenter, 0, first},
+                             {"total zoom", ImageCommand::TotalZoom, 0, first}, {"best fit", ImageCommand::BestFit, 0, first},
+                             {"image turned", ImageCommand::RotateImageRight, 90, turned},
+                             {"mirrored", ImageCommand::Mirror, 0, flipped},
+                             {"sheet turned back", ImageCommand::RotateLeft, -90, {0.5, 0.1, 0.8, 0.5}}}) {
+        SCOPED_TRACE(step.name);
+        Send(step.code, step.angle);
+        const std::vector<double> crop = CropOnImage();
+        for (size_t i = 0; i < 4; ++i) EXPECT_NEAR(crop[i], step.crop[i], 0.01) << i;
+    }
+}
+
+TEST_F(PipelineTest, FourTurnsOfTheSheetAreNone) {
+    Show("8x6", 1);
+    Layer().state.margins.top = 1;
+    Layer().transform->Align(5);
+    const std::vector<CImageCommandState> before = m_pipeline.GetStates(ImageCommand::None);
+    Send(ImageCommand::RotateRight, 90);
+    EXPECT_FLOAT_EQ(Layer().state.paperWidth, 6);
+    EXPECT_FLOAT_EQ(Layer().state.margins.right, 5);  // the margin that was on top
+    EXPECT_FLOAT_EQ(Layer().state.margins.top, CImageCommandState::kNoNearMargin);
+    for (int i = 0; i < 3; ++i) Send(ImageCommand::RotateRight, 90);
+    EXPECT_NEAR(Layer().state.offsetX, before.back().offsetX, 1e-4);
+    EXPECT_NEAR(Layer().state.offsetY, before.back().offsetY, 1e-4);
+    EXPECT_EQ(Layer().source->GetRotation(), 0);
+    EXPECT_FLOAT_EQ(Layer().state.margins.top, 1);
+}
+
+TEST_F(PipelineTest, UndoBringsEveryLayerBack) {
+    Show("8x6", 1);
+    Layer().transform->Align(4);
+    const auto before = m_pipeline.GetStates(ImageCommand::Layout);
+    Send(ImageCommand::RotateImageLeft, -90);
+    Send(ImageCommand::Mirror);
+    m_event.imageZoom = 250;
+    Send(ImageCommand::ImageZoom);
+    m_event.negative = true;
+    Send(ImageCommand::Negative);
+    m_event.states = &before;
+    Send(ImageCommand::ApplyStates);
+    EXPECT_FALSE(m_pipeline.negative);
+    EXPECT_EQ(Layer().state.anchor, 4);
+    const auto after = m_pipeline.GetStates(ImageCommand::Layout);
+    ASSERT_EQ(after.size(), 2u);
+    for (size_t i = 0; i < 2; ++i) {
+        SCOPED_TRACE(i);
+        EXPECT_EQ(m_pipeline.DrawStates()[i]->source->GetRotation(), 0);
+        EXPECT_FALSE(m_pipeline.DrawStates()[i]->source->IsMirrored());
+        EXPECT_EQ(after[i].imageZoom, before[i].imageZoom);
+        EXPECT_EQ(after[i].offsetX, before[i].offsetX);
+    }
+}
+
+TEST_F(PipelineTest, DraggingFollowsThePointer) {
+    Show("8x6");
+    const IntRect from = Transform().GetImageRect();
+    m_event.mode = ViewerTool::DragImage;
+    m_event.buttonHeld = true;
+    m_event.downPoint = {from.left + 20 + 16, from.top + 20};
+    Send(ImageCommand::ButtonDown);
+    for (int i = 1; i <= 40; ++i) {
+        m_event.movePoint = {from.left + 20 + 16 + i * 3, from.top + 20 + i};
+        Send(ImageCommand::PointerMove);
+    }
+    Send(ImageCommand::ButtonUp);
+    EXPECT_NEAR(Transform().GetImageRect().left, from.left + 120, 1);
+    EXPECT_NEAR(Transform().GetImageRect().top, from.top + 40, 1);
+    EXPECT_EQ(Layer().state.anchor, CImageCommandState::kFreePlacement);
+    EXPECT_FALSE(Transform().IsDragging());
+    m_event.downPoint = {from.left + 5 + 16, from.top + 5};  // the image is no longer there
+    Send(ImageCommand::ButtonDown);
+    EXPECT_FALSE(Transform().IsDragging());
+}
+
+TEST_F(PipelineTest, TheViewZoomsWhereItIsAsked) {
+    Show("8x6", 1);
+    const double fitted = Transform().GetScale();
+    const auto inchesAt = [&](IntPoint client) {
+        const IntRect paper = Transform().GetPaperRect();
+        return RealPoint{(client.x - 16 - paper.left) / Transform().GetScale(), (client.y - paper.top) / Transform().GetScale()};
+    };
+    m_event.mode = ViewerTool::ZoomRectangle;
+    m_event.downPoint = {500, 400};
+    m_event.wheelDelta = -120;
+    const RealPoint pointed = inchesAt(m_event.downPoint);
+    Send(ImageCommand::Wheel);
+    EXPECT_NEAR(inchesAt(m_event.downPoint).x, pointed.x, 0.02);
+    EXPECT_NEAR(inchesAt(m_event.downPoint).y, pointed.y, 0.02);
+    EXPECT_DOUBLE_EQ(Transform().GetScale(), 2 * fitted);
+    for (int i = 0; i < 20; ++i) Send(ImageCommand::Wheel);
+    EXPECT_LE(Transform().GetShownZoom(), 1500);
+    m_event.wheelDelta = 120;
+    for (int i = 0; i < 30; ++i) Send(ImageCommand::Wheel);
+    EXPECT_GE(Transform().GetShownZoom(), 0.5);
+
+    Send(ImageCommand::FitBoth);
+    struct Band { int width, height; double factor; };
+    for (const Band& band : {Band{49, 49, 2}, {49, 200, 3}, {220, 100, 4}}) {
+        SCOPED_TRACE(band.width);
+        Send(ImageCommand::FitBoth);
+        m_event.zoomRect = {300, 200, 300 + band.width, 200 + band.height};
+        Send(ImageCommand::ButtonDown);
+        EXPECT_NEAR(Transform().GetScale(), band.factor * fitted, 1e-6);
+    }
+    // The layers of a sheet never part.
+    for (const auto& layer : m_pipeline.DrawStates()) EXPECT_EQ(layer->transform->GetScale(), Transform().GetScale());
+}
+
+TEST_F(PipelineTest, TheNextFileIsSeenInTheSamePlaceButKeepsItsOwnZoom) {
+    Show("8x6");
+    m_event.totalZoom = 40;
+    Send(ImageCommand::TotalZoom);
+    m_event.imageZoom = 200;
+    Send(ImageCommand::ImageZoom);
+    Layer().transform->Scroll(-100, -60);
+    const double scale = Transform().GetScale();
+    m_pipeline.Rebuild(StatesOfSheet(*m_file));
+    EXPECT_EQ(Transform().GetScale(), scale);
+    EXPECT_EQ(Layer().state.imageZoom, 1);
+    EXPECT_NEAR(Transform().GetScroll().x, -50, 1);  // the image has half the size
+}
+
+TEST_F(PipelineTest, RecordsSurviveTheViewer) {
+    struct Case { const char* name; uint8_t orientation; int16_t rotation; const char* sheet; };
+    for (const Case& c : {Case{"by degrees", kJobOrientationByRotation, 270, "8.00x6.00"}, {"portrait", kJobOrientationPortrait, 0, "6.00x8.00"},
+                          {"landscape", kJobOrientationLandscape, 0, "8.00x6.00"}}) {
+        SCOPED_TRACE(c.name);
+        const auto file = MakeFile(SavePlot(), kFileHpgl2, c.sheet);
+        _tagJobFileInfo& record = *file->record;
+        record.orientation = c.orientation;
+        record.rotation = c.rotation;
+        record.zoom = 150;
+        record.placement = kJobPlaceByOffset;
+        record.shiftX = 0.5f;
+        record.marginRight = 0.25f;
+        record.cropX = 1, record.cropY = 1, record.cropWidth = 2, record.cropHeight = 1;
+        record.cropOptions = 2;
+        const _tagJobFileInfo before = record;
+        m_pipeline.Rebuild(StatesOfSheet(*file));
+        StoreState(Layer(), m_pipeline.negative);
+        WriteField(record.drawingSize, ReadField(before.drawingSize));
+        EXPECT_EQ(record, before);
+    }
+}
+
+TEST_F(PipelineTest, FilesThatCannotBeReadLeaveAWhiteSheet) {
+    for (const auto& [name, type] : {std::pair{Path("missing.plt"), int{kFileHpgl2}}, {Path("missing.tif"), int{kFileTiff}}, {Path("stamp.psf"), int{kFileStamp}}, {Path("x"), int{kFileUnknown}}}) {
+        SCOPED_TRACE(name);
+        const auto file = MakeFile(name, type, "8x6");
+        m_pipeline.SetViewSize({900, 700});
+        m_pipeline.Rebuild(StatesOfSheet(*file));
+        EXPECT_NE(Layer().failure, "");
+        Send(ImageCommand::RotateImageRight, 90);
+        Send(ImageCommand::BestFit);
+        const auto drawn = DrawSheet(m_pipeline);
+        ASSERT_TRUE(drawn && const_cast<Result<SheetView>&>(drawn).Value().picture);
+    }
+}
+
+TEST(ImageSourceFactory, ChoosesByTheFileType) {
+    struct Case { JobFileType type; CImageSource::SourceClass source; IntSize size; };
+    for (const Case& c : {Case{kFileHpgl, CImageSource::kVector, {400, 400}}, {kFilePdfPages, CImageSource::kVector, {400, 400}},
+                          {kFileDwf, CImageSource::kVector, {400, 400}}, {kFileCals, CImageSource::kRaster, {1, 1}},
+                          {kFileUnknown, CImageSource::kRaster, {1, 1}}, {kFileStamp, CImageSource::kStamp, {1, 1}}}) {
+        SCOPED_TRACE(c.type);
+        const auto source = CImageSourceFactory::CreateImageSource("plan", c.type);
+        EXPECT_EQ(source->GetSourceClass(), c.source);
+        EXPECT_EQ(source->GetImageSize(), c.size);
+    }
+}
+
+}  // namespace

@@ -1,0 +1,123 @@
+#include <algorithm>
+
+#include "jobs/records/job_values.h"
+#include "kits/pictures.h"
+#include "render/convert/raster_convertor.h"
+#include "sheet_test.h"
+
+namespace {
+
+constexpr int kDpi = 200;
+
+class PrintTest : public SheetTest {
+protected:
+    int Differences(CJobFileDef& file) const {
+        CAVGraphicsPipeline pipeline;
+        pipeline.monochrome = true;
+        pipeline.SetViewSize({300, 200});
+        pipeline.Rebuild(StatesOfSheet(file));
+        return Differences(file, pipeline);
+    }
+    /// How many pixels differ between the print and what the viewers show at its resolution; -1 for another size.
+    int Differences(const CJobFileDef& file, CAVGraphicsPipeline& pipeline) const {
+        const std::string path = JoinPath({ReadField(file.record->folder), ReadField(file.record->name)});
+        CRasterConvertor converter;
+        converter.SetResolution(kDpi, kDpi);
+        EXPECT_EQ(converter.RipToMonoRaster(path, Path("out.x"), file, CRasterConvertor::kTiffFile), 0) << converter.m_strError;
+        const auto print = std::move(PictureReader::Open(Path("out.tif")).Value());
+
+        ShowWholeSheet(pipeline, kDpi);
+        for (const auto& layer : pipeline.DrawStates()) EXPECT_EQ(layer->failure, "");
+        const BitmapPtr seen = std::move(DrawSheet(pipeline).Value().picture);
+        const int width = static_cast<int>(print->Info().width), height = static_cast<int>(print->Info().height);
+        if (!seen || seen->Width() != width || seen->Height() != height) return -1;
+
+        std::vector<uint8_t> row(print->RowBytes());
+        int differences = 0, ink = 0;
+        for (int y = 0; y < height; ++y) {
+            EXPECT_TRUE(print->ReadRow(row));
+            for (int x = 0; x < width; ++x) {
+                const bool black = (row[static_cast<size_t>(x / 8)] & 0x80 >> x % 8) != 0;
+                ink += black;
+                differences += black != (seen->Row(y)[3 * x] == 0);
+            }
+        }
+        EXPECT_GT(ink, 100);
+        return differences;
+    }
+};
+
+TEST_F(PrintTest, ViewersShowWhatIsPrinted) {
+    struct Kind { const char* name; std::string path; int type; };
+    for (const Kind& kind : {Kind{"drawing", SavePlot(), kFileHpgl2}, {"PDF", SavePdf(), kFilePdf},
+                             {"scan", SaveScan({.orientation = 6, .xDpi = 200, .yDpi = 100}), kFileTiff}}) {
+        for (int rotation = 0; rotation < 360; rotation += 90)
+            for (const bool mirror : {false, true})
+                for (int anchor = -1; anchor <= 9; ++anchor) {
+                    SCOPED_TRACE(testing::Message() << kind.name << ", " << rotation << (mirror ? ", mirrored" : "") << ", anchor " << anchor);
+                    const auto file = MakeFile(kind.path, kind.type, "5x4.5");
+                    file->record->rotation = static_cast<int16_t>(rotation);
+                    file->record->mirror = mirror;
+                    file->record->placement = anchor;
+                    file->record->shiftX = 0.7f, file->record->shiftY = -0.4f;
+                    EXPECT_EQ(Differences(*file), 0);
+                }
+    }
+}
+
+TEST_F(PrintTest, ZoomCropNegativeAndOverlaysToo) {
+    const std::string plot = SavePlot(), scan = SaveScan({});
+    struct Case { const char* name; std::string path; int type; float zoom; bool crop, cut, negative, overlay; };
+    for (const Case& c : {Case{"half", plot, kFileHpgl2, 50, false, false, false, false},
+                          {"crop", plot, kFileHpgl2, 133.3f, true, false, false, false},
+                          {"cut", scan, kFileTiff, 80, true, true, false, true},
+                          {"negative", scan, kFileTiff, 100, false, false, true, true},
+                          {"twice as many dots", scan, kFileTiff, 266.67f, false, false, false, false},
+                          {"half as many", scan, kFileTiff, 37.5f, false, false, false, false}}) {
+        SCOPED_TRACE(c.name);
+        const auto file = MakeFile(c.path, c.type, "6x4");
+        SplitZoomPercent(c.zoom, file->record->zoom, file->record->zoomFraction);
+        file->record->placement = 4;
+        file->record->negative = c.negative;
+        if (c.crop) file->record->cropX = 1, file->record->cropY = 0.8f, file->record->cropWidth = 2, file->record->cropHeight = 1.5f;
+        file->record->cropOptions = c.cut ? 2 : 1;
+        if (c.overlay) file->overlays.push_back(MakeFile(plot, kFileHpgl2, "1x1"));
+        EXPECT_EQ(Differences(*file), 0);
+    }
+}
+
+TEST_F(PrintTest, WhatTheOperatorMadeIsPrinted) {
+    CEventInfo event;
+    event.imageZoom = 130;
+    event.totalZoom = 800;
+    event.downPoint = {100, 90};
+    event.zoomRect = {60, 50, 160, 120};
+    event.mode = ViewerTool::ZoomRectangle;
+    const auto file = MakeFile(SaveScan({}), kFileTiff, "6x4");
+    file->overlays.push_back(MakeFile(SavePlot(), kFileHpgl2, "1x1"));
+    CAVGraphicsPipeline pipeline;
+    pipeline.monochrome = true;
+    pipeline.SetViewSize({300, 200});
+    pipeline.Rebuild(StatesOfSheet(*file));
+    struct Step { const char* name; ImageCommand code; int angle; };
+    for (const Step& step : {Step{"centre", ImageCommand::AlignCenter, 0}, {"mirror", ImageCommand::Mirror, 0},
+                             {"turn", ImageCommand::RotateImageRight, 90}, {"zoom", ImageCommand::ImageZoom, 0},
+                             {"look closer", ImageCommand::ButtonDown, 0}, {"sheet", ImageCommand::RotateLeft, -90},
+                             {"title block", ImageCommand::AlignTitleBlock, 0}, {"mirror again", ImageCommand::Mirror, 0},
+                             {"paper", ImageCommand::RotatePaper, 0}, {"half", ImageCommand::RotateImageLeft, 180},
+                             {"best fit", ImageCommand::BestFit, 0}, {"own size", ImageCommand::TotalZoom, 0}}) {
+        SCOPED_TRACE(step.name);
+        event.code = step.code;
+        event.angle = step.angle;
+        pipeline.Dispatch(event);
+        for (const auto& layer : pipeline.DrawStates()) StoreState(*layer, pipeline.negative);
+        EXPECT_EQ(Differences(*file, pipeline), 0);
+    }
+}
+
+TEST_F(PrintTest, PhotosKeepTheirDots) {
+    const auto file = MakeFile(SaveScan({.bits = 8}), kFileTiff, "6x4");
+    EXPECT_EQ(Differences(*file), 0);
+}
+
+}  // namespace

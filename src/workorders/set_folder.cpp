@@ -1,0 +1,111 @@
+#include "workorders/set_folder.h"
+
+#include <filesystem>
+
+#include "jobs/files/file_record.h"
+#include "jobs/files/job_paths.h"
+#include "jobs/records/job_values.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+
+namespace {
+
+Status CopyTo(const std::string& from, const std::string& to) {
+    std::error_code error;
+    std::filesystem::create_directories(GetFilePart(to, FilePart::Folder), error);
+    if (!error) std::filesystem::copy_file(from, to, error);
+    if (error) return Error{Format("Failed to Copy Job files (%d): ", error.value()) + from + ": " + error.message()};
+    ClearFileAttributes(to, kFileReadOnly);
+    return {};
+}
+
+bool IsNoFile(const std::string& preset) { return preset.empty() || SameNoCase(preset, "Automatic"); }
+
+}  // namespace
+
+bool FolderNames::TakeExactly(const std::string& name) { return m_taken.insert(FoldCase(name)).second; }
+
+std::string FolderNames::Take(const std::string& name) {
+    const std::string extension = GetFilePart(name, FilePart::Extension);
+    std::string free = name;
+    for (int i = 1; !TakeExactly(free); ++i) {
+        free = GetFilePart(name, FilePart::BareName) + "_" + std::to_string(i) + (extension.empty() ? "" : "." + extension);
+    }
+    return free;
+}
+
+SetFolder::SetFolder(std::string folder, const std::string& jobName) : m_folder(std::move(folder)) {
+    m_names.TakeExactly(jobName + ".pjs");
+    m_names.TakeExactly(jobName + ".pje");
+}
+
+Status SetFolder::CopyDrawing(_tagJobFileInfo& record) {
+    const std::string source = GetFilePath(record), name = FileNameFromJob(ReadField(record.name));
+    if (record.enabled == 0 && !FileExists(source)) return {};
+    std::string subFolder;
+    const auto shared = m_shared.find(source);
+    if (shared != m_shared.end()) {
+        subFolder = shared->second;
+    } else {
+        for (int i = 1; !m_names.TakeExactly(subFolder + name); ++i) subFolder = "_" + std::to_string(i) + "/";
+        const Status copied = CopyTo(source, JoinPath({m_folder, subFolder, name}));
+        if (!copied) return copied;
+        if (record.pageCount > 1) m_shared[source] = subFolder;
+    }
+    WriteField(record.name, name);
+    WriteField(record.folder, subFolder);
+    WriteField(record.sourceFolder, subFolder);
+    return {};
+}
+
+Status SetFolder::CopySetting(std::span<char> field, const std::string& path) {
+    if (!FileExists(path) || IsDirectory(path)) return {};
+    auto [known, isNew] = m_settings.try_emplace(path);
+    if (isNew) {
+        known->second = m_names.Take(GetFilePart(path, FilePart::Name));
+        const Status copied = CopyTo(path, JoinPath({m_folder, known->second}));
+        if (!copied) return copied;
+    }
+    WriteField(field, known->second);
+    return {};
+}
+
+Status SetFolder::CopyJobFile(CJobFileDef& file) {
+    if (!file.record) return {};
+    _tagJobFileInfo& record = *file.record;
+    Status copied = CopyDrawing(record);
+    if (copied) copied = CopySetting(record.penSet, ReadField(record.penSet));
+    const std::string preset = ReadField(record.foldPreset);
+    if (copied && !IsNoFile(preset)) copied = CopySetting(record.foldPreset, preset);
+    for (size_t i = 0; copied && i < file.overlays.size(); ++i) copied = CopyJobFile(*file.overlays[i]);
+    return copied;
+}
+
+Status SetFolder::CopyColorSet(_tagJobSettings& settings, const std::string& jobFolder) {
+    return CopySetting(settings.colorSet, GetColorSetPath(&settings, &jobFolder));
+}
+
+bool RebaseJobFile(CJobFileDef& file, const std::string& folder) {
+    if (folder.empty() || !file.record) return false;
+    _tagJobFileInfo& record = *file.record;
+    const std::string stored = ReadField(record.name);
+    const std::string name = FileNameFromJob(stored.empty() ? ReadField(record.sourceName) : stored);
+    // The second file of a name lies in a folder of its own.
+    std::string last = ReadField(record.folder);
+    while (last.ends_with('/')) last.pop_back();
+    last = GetFilePart(last, FilePart::Name);
+    const bool isCopyFolder =
+        last.starts_with('_') && IsNumeric(last.substr(1)) && FileExists(JoinPath({folder, last, name}));
+    const std::string own = isCopyFolder ? JoinPath({folder, last}) : folder;
+
+    bool fits =
+        WriteField(record.name, name) && WritePathField(record.folder, own) && WritePathField(record.sourceFolder, own);
+    for (const std::span<char> field : {std::span<char>(record.penSet), std::span<char>(record.foldPreset)}) {
+        const std::string setting = ReadField(field);
+        if (!IsNoFile(setting))
+            fits = fits && WritePathField(field, JoinPath({folder, FileNameFromJob(GetFilePart(setting, FilePart::Name))}));
+    }
+    for (const auto& overlay : file.overlays) fits = fits && RebaseJobFile(*overlay, folder);
+    return fits;
+}

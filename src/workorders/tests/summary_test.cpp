@@ -1,0 +1,82 @@
+#include "workorders/summary.h"
+
+#include <gmock/gmock.h>
+
+#include "platform/print/tests/cups_server.h"
+#include "workorders/summary_pages.h"
+#include "workorders/tests/order_fixture.h"
+#include "workorders/work_order_generator.h"
+
+namespace {
+
+using testing::HasSubstr;
+using testing::Not;
+
+TEST(SummaryText, WrapsLongTexts) {
+    const std::string fits(59, 'x'), word(60, 'x');
+    EXPECT_EQ(WrapText(fits), fits);
+    EXPECT_EQ(WrapText(word), "\r\n" + word + " \r\n");
+    EXPECT_EQ(WrapText("one\r\ntwo " + fits), "one two \r\n" + fits + " \r\n");
+}
+
+TEST(SummaryText, TellsTheTimeOfAFile) {
+    struct Case {
+        int hour;
+        const char* text;
+    };
+    for (const Case& c :
+         {Case{14, "03/03/2010 02:05:09 PM"}, {0, "03/03/2010 12:05:09 AM"}, {12, "03/03/2010 12:05:09 PM"}}) {
+        std::tm time{};
+        time.tm_year = 110, time.tm_mon = 2, time.tm_mday = 3, time.tm_hour = c.hour, time.tm_min = 5, time.tm_sec = 9;
+        EXPECT_EQ(FormatFileTime(time), c.text);
+    }
+}
+
+class Summary : public OrderTest {};
+
+TEST_F(Summary, HoldsTheWholeOrder) {
+    _tagWorkOrderData order;
+    AddSet(order, "Plans", SaveJob("Job", List(File("a.plt"), File("<i>.plt"))), {2});
+    order.FormOrderDate = "today";
+    order.FormPO = "12 & 7";
+    order.FormArchive = true;
+    WriteField(order.Address.contactName, "Bob");
+    WriteField(order.Address.city, "Ulm");
+
+    CDvWorkOrderGenerator plain(false), page(true);
+    ASSERT_TRUE(plain.GenerateSummaryFromRecord("17", order));
+    EXPECT_EQ(
+        plain.GetSummary(),
+        "Order Number: \t17\r\nOrder Date: \ttoday\r\n\t\r\nOrdered By: "
+        "\tBob\r\n\t\tUlm\r\nEmail\t\t\r\ntel\t\t\r\nFax\t\t\r\n"
+        "Acct Number\t\r\n\t\r\nProject Name: \t\r\nP.O Number: \t12 & 7\r\nReimbursable: \tNO\r\nReason:  \t\r\n\t\r\n"
+        "Due Date: \t\r\nStore on File: \tYES\r\n\t\r\nAdditional Instructions: \t\r\n\t\t\r\n\t\r\nTransmittal File: "
+        "\t\r\n\t\t\r\n"
+        "\t\r\nDistribution File: \t\r\n\t\t\r\n\t\r\nSet Name: \tPlans\r\n\t\tFile Count: "
+        "2\r\n\t\ta.plt\r\n\t\t<i>.plt\r\n\t\r\n"
+        "Recipient(s): \t\r\n\t-----------------------\r\n\t\tAnn <b>\r\n\t\tBinding: Staple\r\n\t\tDelivery: \r\n\t\tSets: "
+        "2\r\n");
+
+    ASSERT_TRUE(page.GenerateWorkOrder(out.path, "Order", order));
+    EXPECT_THAT(page.GetSummary(), HasSubstr("<td>2)&nbsp;</td><td>&lt;i&gt;.plt</td><td>100%</td>"));
+    EXPECT_THAT(page.GetSummary(), HasSubstr("12 &amp; 7"));
+    EXPECT_THAT(page.GetSummary(), Not(HasSubstr("<b>\r")));
+    EXPECT_THAT(page.GetSummary(), testing::EndsWith("</body></html>"));
+
+    const std::string path = page.GenerateSummaryOutput(out.In("Logs/"), "Order", false, false, true);
+    EXPECT_EQ(path, out.In("Logs/Order.htm"));
+    EXPECT_EQ(ReadWholeFile(path).Value(), page.GetSummary());
+    EXPECT_NE(ReadWholeFile(path + ".pdf").Value().find("/MediaBox [0 0 792.000000 1224.000000]"), std::string::npos);
+    EXPECT_EQ(plain.GenerateSummaryOutput(out.In("Logs/"), "../Order", false, false, false), out.In("Logs/.._Order.txt"));
+}
+
+TEST(SummaryPage, ComesOutOfThePrinter) {
+    const CupsServer server;
+    Spooler spooler(server.Name());
+    const Status printed = PrintSummaryPage("<h2>Order</h2>", "17", "plotter", spooler);
+    ASSERT_TRUE(printed) << printed.Failure().text;
+    EXPECT_FALSE(server.Take("plotter").empty());
+    EXPECT_FALSE(PrintSummaryPage("x", "17", "nowhere", spooler));
+}
+
+}  // namespace

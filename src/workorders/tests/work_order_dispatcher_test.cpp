@@ -1,0 +1,185 @@
+#include "workorders/work_order_dispatcher.h"
+
+#include <gmock/gmock.h>
+
+#include "app/core/archiver.h"
+#include "app/core/settings.h"
+#include "devices/device_record.h"
+#include "jobs/files/file_record.h"
+#include "kits/tests/servers.h"
+#include "platform/threads.h"
+#include "workorders/client_destinations.h"
+#include "workorders/summary_pages.h"
+#include "workorders/tests/order_fixture.h"
+#include "workorders/work_order_generator.h"
+
+namespace {
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+class WorkOrderDispatcher : public OrderTest {
+protected:
+    /// The package of an order in the folder for temporary files, where submitted orders lie.
+    std::string Submit(_tagWorkOrderData& order, const std::string& name = "Order [1]") const {
+        CDvWorkOrderGenerator generator;
+        EXPECT_TRUE(generator.GenerateWorkOrder(CSettingsManager().GetTempPath(), name, order)) << generator.GetErrorText();
+        return generator.GetWorkOrderPath();
+    }
+    std::string SubmitOne() const {
+        _tagWorkOrderData order;
+        AddSet(order, "Plans", SaveJob("Job", List(File("plan.plt"))), {2});
+        return Submit(order);
+    }
+    /// One shop whose server has this address.
+    void Serve(const std::string& address, const std::string& folder, const std::string& password = "secret") {
+        _tagClientDestInfo shop;
+        shop.Upload.FtpAddress = address;
+        shop.Upload.FtpUserName = "shop";
+        shop.Upload.FtpPassword = password;
+        shop.Upload.FtpFolder = folder;
+        std::filesystem::create_directories(own.In("shops"));
+        ASSERT_TRUE(CClientDestManager::SaveDestination(own.In("shops/shop.ini"), shop));
+        CSettingsManager().SetDestinationsPath(own.In("shops"));
+        ASSERT_TRUE(destinations.LoadClientDestinations());
+    }
+    static void ExpectOrder(const std::string& archive) {
+        std::vector<std::string> names;
+        EXPECT_TRUE(CArchiver::GetFilesInZip(archive, names));
+        EXPECT_THAT(names, Contains("Order [1].dwo"));
+        EXPECT_THAT(names, Contains("Job/plan.plt"));
+    }
+
+    ApplicationDatabase database;
+    CFtpLocationList locations{database};
+    CClientDestManager destinations;
+    std::vector<std::unique_ptr<CDispatchInfo>> posted;
+    WorkOrderTarget chosen;
+    WorkOrderServices services{[this](auto items) { posted = std::move(items); }, locations, destinations,
+                               [this](WorkOrderTarget& target) {
+                                   target = chosen;
+                                   return true;
+                               }};
+};
+
+TEST_F(WorkOrderDispatcher, SendsTheWholePackageByFtp) {
+    const TestServer server("ftp", out.path);
+    std::filesystem::create_directories(out.In("in/new"));
+    for (const char* folder : {"", "/", " \\in\\new/ "}) {
+        SCOPED_TRACE(folder);
+        Serve(server.Address(), folder);
+        const std::string package = SubmitOne();
+        CWorkOrderDispatcher dispatcher(services, package);
+        EXPECT_TRUE(dispatcher.DispatchWorkOrder(kWorkOrderToClientDestination, 0, false)) << dispatcher.GetMessage();
+        EXPECT_FALSE(FileExists(GetFilePart(package, FilePart::Folder)));
+        EXPECT_FALSE(FileExists(CSettingsManager().GetTempPath() + "Order [1].zip"));
+    }
+    EXPECT_THAT(Names(out.path), ElementsAre("Order [1].zip", "in/new/Order [1].zip"));
+    ExpectOrder(out.In("in/new/Order [1].zip"));
+}
+
+TEST_F(WorkOrderDispatcher, KeepsWhatCouldNotBeSent) {
+    TestServer ftp("ftp", out.path), web("http", out.path);
+    const std::string package = SubmitOne();
+    struct Case {
+        std::string address;
+        const char *password, *message;
+    };
+    for (const Case& c : {Case{ftp.Address(), "wrong", "Failed to connect to remote location"},
+                          {"http://" + web.Address() + "/500", "", "answered 500"},
+                          {"http://" + web.Address() + "/307", "", "answered 307"},
+                          {"http://127.0.0.1:1/", "", "web upload failed"}}) {
+        SCOPED_TRACE(c.address);
+        Serve(c.address, "", c.password);
+        CWorkOrderDispatcher dispatcher(services, package);
+        EXPECT_FALSE(dispatcher.DispatchWorkOrder(kWorkOrderToClientDestination, 0, false));
+        EXPECT_THAT(dispatcher.GetMessage(), HasSubstr(c.message));
+        EXPECT_TRUE(FileExists(package));
+    }
+    // The operator cancels.
+    for (const std::string& address : {ftp.Address(), "http://" + web.Address() + "/"}) {
+        SCOPED_TRACE(address);
+        Serve(address, "");
+        CWorkOrderDispatcher dispatcher(services, package);
+        WaitEvent::Named(kWorkOrderCancelEvent, false)->Set();
+        EXPECT_FALSE(dispatcher.DispatchWorkOrder(kWorkOrderToClientDestination, 0, false));
+        EXPECT_TRUE(FileExists(package));
+    }
+    for (const int index : {-1, 1}) {
+        CWorkOrderDispatcher dispatcher(services, package);
+        EXPECT_FALSE(dispatcher.DispatchWorkOrder(kWorkOrderToClientDestination, index, false));
+        EXPECT_EQ(dispatcher.GetMessage(), "Unexpected error");
+    }
+}
+
+TEST_F(WorkOrderDispatcher, UploadsToAWebServer) {
+    const TestServer server("http", out.path);
+    Serve("http://" + server.Address() + "/in", "");
+    const std::string package = SubmitOne();
+    // An order that lies with the operator's own files stays there.
+    std::filesystem::rename(GetFilePart(package, FilePart::Folder), own.In("Order [1]"));
+    CWorkOrderDispatcher dispatcher(services, own.In("Order [1]/Order [1].dwo"));
+    EXPECT_TRUE(dispatcher.DispatchWorkOrder(kWorkOrderToClientDestination, 0, false)) << dispatcher.GetMessage();
+    ExpectOrder(out.In("Order [1].zip"));
+    EXPECT_TRUE(FileExists(own.In("Order [1]/Order [1].dwo")));
+    const std::string head = ReadWholeFile(out.In("head")).Value();
+    EXPECT_THAT(head, testing::StartsWith("POST /in?filename=Order%20%5B1%5D.zip HTTP/1.1\n"));
+    for (const char* line : {"User-Agent: ZED_OVUR_UZUDODEVO_DAVA\n", "Accept: */*\n", "Accept-Encoding: gzip, deflate\n"})
+        EXPECT_THAT(head, HasSubstr(line));
+}
+
+TEST_F(WorkOrderDispatcher, PrintsEachSetForItsRecipients) {
+    CDeviceInfo printer;
+    struct Case {
+        std::vector<std::vector<int>> sets;
+        std::vector<int> copies;
+    };
+    for (const Case& c : {Case{{{}}, {1}}, {{{0}}, {}}, {{{2, 3}}, {5}}, {{{1}, {}}, {1}}, {{{0}, {4}}, {4}}}) {
+        _tagWorkOrderData order;
+        for (size_t i = 0; i < c.sets.size(); ++i)
+            AddSet(order, "Set" + std::to_string(i), SaveJob("Job", List(File("plan.plt"))), c.sets[i]);
+        chosen.options.destinationKind = kDispatchPrint;
+        chosen.device = &printer;
+        CWorkOrderDispatcher dispatcher(services, Submit(order));
+        ASSERT_TRUE(dispatcher.DispatchWorkOrder(kWorkOrderToPrinter, -1, false)) << dispatcher.GetMessage();
+        std::vector<int> copies;
+        for (const auto& item : posted) copies.push_back(item->settings.copies);
+        EXPECT_EQ(copies, c.copies);
+    }
+}
+
+TEST_F(WorkOrderDispatcher, TransmittalComesFirst) {
+    _tagWorkOrderData order;
+    AddSet(order, "Plans", SaveJob("Job", List(File("a.plt"), File("b.plt"))), {1});
+    order.FormUserName = "Bob";
+    const std::string package = Submit(order);
+    QueueOptions queue;
+    queue.destinationKind = kDispatchToFile;
+    queue.roll = 3;
+    queue.outputFolder = out.path;
+    queue.jobNameSubfolder = true;
+    for (const bool reverse : {false, true}) {
+        queue.backToFront = reverse;
+        CWorkOrderDispatcher dispatcher(services, package, {}, &queue);
+        dispatcher.TransmittalPath = Put("letter.pdf", MakeSummaryPdf("letter", false, "17", 600, 800));
+        ASSERT_TRUE(dispatcher.DispatchWorkOrder(kWorkOrderToPrinter, -1, true)) << dispatcher.GetMessage();
+        ASSERT_EQ(posted.size(), 1u);
+        const CDispatchInfo& item = *posted[0];
+        std::vector<std::string> names;
+        for (const auto& file : item.files) names.push_back(ReadField(file->record->name));
+        if (reverse) std::ranges::reverse(names);
+        EXPECT_EQ(names[0], "letter.pdf");
+        EXPECT_EQ(item.settings.roll, 3);
+        EXPECT_EQ(item.jobPath, package);
+        EXPECT_EQ(item.outputFolder, out.In("Bob_Order [1]_Job"));
+        EXPECT_TRUE(IsDirectory(item.outputFolder));
+    }
+    queue.destinationKind = kDispatchFtp;
+    CWorkOrderDispatcher refused(services, package, {}, &queue);
+    EXPECT_FALSE(refused.DispatchWorkOrder(kWorkOrderToPrinter, -1, true));
+    EXPECT_THAT(refused.GetMessage(), HasSubstr("can only be sent"));
+}
+
+}  // namespace

@@ -1,0 +1,237 @@
+#include "workorders/work_order_dispatcher.h"
+
+#include <algorithm>
+#include <filesystem>
+
+#include "app/core/operator.h"
+#include "app/core/settings.h"
+#include "jobs/files/file_record.h"
+#include "jobs/files/job_paths.h"
+#include "jobs/files/job_ticket.h"
+#include "platform/files.h"
+#include "platform/identity.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+#include "queues/queue_job_files.h"
+#include "workorders/client_destinations.h"
+#include "workorders/set_folder.h"
+#include "workorders/work_order_generator.h"
+
+namespace {
+
+constexpr int kBoxMilliseconds = 10000;
+constexpr int kKestrinMode3 = 3;  // "PLP Mode-3"
+
+/// How often a set is printed: once for every set that its recipients get. 0: not at all.
+int CopiesOf(const _tagWorkOrderData& order, const _tagMOSectionInfo& set) {
+    const auto companion = order.SectionExtInfo.find(set.Name);
+    const bool hasRecipients = companion != order.SectionExtInfo.end() && !companion->second->Distributions.empty();
+    if (!hasRecipients) return order.Sections.size() == 1 ? 1 : 0;
+    int copies = 0;
+    for (const auto& recipient : companion->second->Distributions) copies += std::max<int>(recipient->sets, 0);
+    return std::min(copies, 32767);
+}
+
+void TakePrintOptions(_tagJobSettings& settings, const QueueOptions& options, bool fromQueue) {
+    settings.collate = options.collate;
+    if (!fromQueue || settings.backToFront == 0) settings.backToFront = options.backToFront;
+    settings.roll = static_cast<int16_t>(options.roll);
+    settings.sizePolicy = options.sizePolicy;
+    settings.foldMode = static_cast<int16_t>(options.foldMode);
+    settings.foldMethod = options.foldPattern;
+    settings.firstFoldOnly = options.firstFoldOnly;
+    settings.customFoldWidth = options.customFoldWidth;
+    settings.customFoldLength = options.customFoldLength;
+    settings.punch = options.punch;
+    settings.reinforce = options.reinforce;
+    settings.bindingEdge = options.bindingEdge;
+    settings.portraitFold = options.portraitFold;
+    settings.outputTray = static_cast<uint8_t>(std::max<int>(options.outputTray, 0));
+    if (fromQueue) return;
+    WriteField(settings.foldPatternName, options.foldPatternName);
+    settings.foldPattern = options.foldPattern;
+    settings.folderKind = static_cast<uint8_t>(options.folderKind);
+}
+
+void TakeProgramSettings(CDispatchInfo& item) {
+    const CSettingsManager settings;
+    const std::pair<bool, unsigned> options[] = {{settings.GetDailyLogFile(), kDispatchDailyLogFile},
+                                                 {settings.GetLogFileLevel(), kDispatchLogFileLevel},
+                                                 {settings.GetEnableJobLogging(), kDispatchEnableJobLogging},
+                                                 {settings.GetDWFUsePaperSettings(), kDispatchDWFUsePaperSettings},
+                                                 {settings.GetRasterScalingOption() != 0, kDispatchRasterScalingOption},
+                                                 {settings.GetPoolSubmit() != 0, kDispatchPoolSubmit}};
+    for (const auto& [isSet, option] : options) item.options |= isSet ? option : 0;
+    item.debugMode = settings.GetEnableDebugMode();
+    item.retainTemporaryFiles = settings.GetRetainTempFiles();
+    item.debugFolder = settings.GetDebugPath();
+    item.temporaryFolder = settings.GetTempPath();
+    item.pdfEngine = settings.GetPdfEngineOption();
+}
+
+/// Where the files of one set go: a folder of their own below the chosen one, named after sender, order and job.
+std::string OutputFolder(const std::string& base, const _tagJobSettings& settings, const std::string& jobPath) {
+    std::string sender = TrimBlanks(ReadField(settings.userName));
+    if (sender.empty()) sender = TrimBlanks(ReadField(settings.userNumber));
+    const std::string package = GetFilePart(FolderOfFile(FolderOfFile(jobPath)), FilePart::Name),
+                      job = GetFilePart(jobPath, FilePart::BareName);
+    const std::string folder = JoinPath({base, SafeComponent(sender + "_" + (package.empty() ? "" : package + "_") + job)});
+    std::error_code error;
+    std::filesystem::create_directories(folder, error);
+    return error ? base : folder;
+}
+
+/// Two sets under one number would take each other's place.
+std::string KestrinNumber(const QueueOptions& options, const std::string& folder, bool isNumbered, size_t position) {
+    if (options.kestrinType == kKestrinMode3)
+        return options.kestrinJobNumber + (position > 0 ? std::to_string(position) : "");
+    return isNumbered && position == 0 ? options.kestrinJobNumber : GetNextJobNumber(JoinPath({folder, "LATEST.NUM"}));
+}
+
+void TakeOutput(CDispatchInfo& item, const QueueOptions& options, const std::string& jobPath, bool fromQueue) {
+    const CSettingsManager settings;
+    const bool ownFolder = !fromQueue || options.jobNameSubfolder;
+    item.outputFolder = ownFolder ? OutputFolder(options.outputFolder, item.settings, jobPath) : options.outputFolder;
+    item.outputType = options.fileType;
+    item.namePattern = options.fileMask;
+    item.combine = options.multipage;
+    item.writeJobFile = options.jobTicketWithOutput;
+    item.retainColorVectors = settings.GetRetainColorVectors();
+    item.pdfBookmarks = settings.GetEnablePDFBookmarks() != 0;
+    item.bookmarkTitle = settings.GetPDFBookmarkTitle();
+}
+
+}  // namespace
+
+CWorkOrderDispatcher::CWorkOrderDispatcher(const WorkOrderServices& services, std::string workOrderFile,
+                                           DispatchStatus status, const QueueOptions* queue, const CDeviceInfo* device,
+                                           WindowHandle owner)
+    : m_services(services),
+      m_workOrderFile(std::move(workOrderFile)),
+      m_status(std::move(status)),
+      m_queue(queue),
+      m_device(device),
+      m_owner(owner),
+      m_cancel(WaitEvent::Named(kWorkOrderCancelEvent, false)) {}
+
+CWorkOrderDispatcher::~CWorkOrderDispatcher() { ReportFinished({}); }
+
+void CWorkOrderDispatcher::ReportStatus(const std::string& text) const {
+    SendMessage(m_status.window, WindowMessage::With(WM_DISPATCH_STATUS, text));
+}
+
+void CWorkOrderDispatcher::ReportFinished(const std::string& text) {
+    const DispatchStatus status = std::exchange(m_status, {});
+    if (status.window.IsWindow()) SendMessage(status.window, WindowMessage::With(WM_DISPATCH_FINISHED, text, 1));
+}
+
+bool CWorkOrderDispatcher::Cancelled() const { return m_cancel->Test() || (m_status.cancelled && *m_status.cancelled); }
+
+bool CWorkOrderDispatcher::Fail(const std::string& message) {
+    m_message = message;
+    return false;
+}
+
+bool CWorkOrderDispatcher::DispatchWorkOrder(int kind, int index, bool useQueueSettings) {
+    m_order = {};
+    CDvWorkOrderGenerator generator;
+    if (!generator.GenerateSummaryFromFile(m_workOrderFile, m_order, false))
+        return Fail("Failed to read work order file: " + generator.GetErrorText());
+    switch (kind) {
+        case kWorkOrderToPrinter: return SendToPrinter(useQueueSettings);
+        case kWorkOrderToFtpLocation: {
+            const FtpLocationPtr location = m_services.ftpLocations.FindById(index);
+            return SendRemote(location.get());
+        }
+        case kWorkOrderToClientDestination:
+            if (const auto* shop = m_services.clientDestinations.GetDestination(index)) return SendRemote(&shop->Upload);
+            break;
+        default: break;
+    }
+    return Fail("Unexpected error");
+}
+
+bool CWorkOrderDispatcher::SendToPrinter(bool useQueueSettings) {
+    WorkOrderTarget target;
+    if (useQueueSettings) {
+        if (!m_queue) return Fail("Invalid Print Destination");
+        target = {.options = *m_queue, .device = m_device, .rollUnit = CSettingsManager().GetUnits()};
+    } else {
+        if (!m_services.askTarget) return Fail("Choosing a printer is not available.");
+        if (!m_services.askTarget(target)) return Fail({});
+    }
+    const int kind = target.options.destinationKind;
+    if (kind != kDispatchPrint && kind != kDispatchKestrinFolder && kind != kDispatchToFile) {
+        Fail("Work Order Jobs can only be sent to printer and 3rd party queues");
+        TimedMessageBox(kBoxOk | kBoxWarning, m_message, "Dravik", kBoxMilliseconds);
+        return false;
+    }
+    if (kind == kDispatchPrint && !target.device) return Fail("Invalid Print Destination");
+
+    std::vector<std::unique_ptr<CDispatchInfo>> items;
+    for (const auto& set : m_order.Sections) {
+        const int copies = CopiesOf(m_order, *set);
+        if (copies == 0) continue;
+        auto item = MakeItem(*set, copies, target, useQueueSettings);
+        if (!item) return false;
+        if (kind == kDispatchKestrinFolder)
+            item->kestrinJobNumber = KestrinNumber(target.options, item->kestrinFolder, !useQueueSettings, items.size());
+        items.push_back(std::move(item));
+    }
+    m_services.postBatch(std::move(items));
+    m_status = {};  // the sets report to it from now on
+    return true;
+}
+
+std::unique_ptr<CDispatchInfo> CWorkOrderDispatcher::MakeItem(const _tagMOSectionInfo& set, int copies,
+                                                              const WorkOrderTarget& target, bool fromQueue) {
+    const auto fail = [&](const char* what, const std::string& cause) {
+        Fail(what + (" " + set.JobPath) + ": " + cause);
+        return nullptr;
+    };
+    const QueueOptions& options = target.options;
+    CJobTicketArchiveRead ticket(set.JobPath, 0);
+    CJobDef job;
+    if (!ticket.ReadJob(job) || !ticket.ReadJobSettings(job.settings))
+        return fail("Failed to read section", ticket.LastError());
+    for (const auto& file : job.files) {
+        if (!RebaseJobFile(*file, FolderOfFile(set.JobPath)))
+            return fail("Failed to read section Job", "a path is too long");
+    }
+
+    _tagJobSettings& settings = *job.settings;
+    settings.copies = static_cast<int16_t>(copies);
+    if (settings.jobName[0] == '\0') WriteField(settings.jobName, set.Name);
+    if (settings.media == kJobMediaNone) settings.media = std::max<int>(set.LargeMedia, kJobMediaBond);
+    TakePrintOptions(settings, options, fromQueue);
+    settings.fileCount = job.header->fileCount;
+    WriteField(settings.machineName, GetComputerNameString());
+
+    if (!TransmittalPath.empty() && FileExists(TransmittalPath)) {
+        auto transmittal = CreateJobFileDef("1.0");
+        if (!InitJobFileFromPath(TransmittalPath, *transmittal) || !HasPath(*transmittal->record, TransmittalPath))
+            return fail("Failed to read section Job", TransmittalPath);
+        // It is printed first in either order.
+        job.files.insert(settings.backToFront != 0 ? job.files.end() : job.files.begin(), std::move(transmittal));
+    }
+
+    const auto kind = static_cast<DispatchKind>(options.destinationKind);
+    auto item = std::make_unique<CDispatchInfo>(kind, target.device, settings, job.files, m_status);
+    TakeProgramSettings(*item);
+    item->header = *job.header;
+    item->address = *job.address;
+    item->appInfo = *job.appInfo;
+    item->owner = m_owner;
+    item->jobPath = m_workOrderFile;
+    item->mediaWidth = target.rollWidth;
+    item->mediaUnit = target.rollUnit;
+    item->resolution = options.resolution;
+    item->passThrough = options.passthru;
+    if (kind == kDispatchKestrinFolder) {
+        item->kestrinType = options.kestrinType;
+        item->kestrinFolder = options.kestrinType == kKestrinMode3 ? options.kestrinFolder
+                                                                   : GetFilePart(options.kestrinFolder, FilePart::Folder);
+    }
+    if (kind == kDispatchToFile) TakeOutput(*item, options, set.JobPath, fromQueue);
+    return item;
+}
