@@ -1,5 +1,7 @@
 #pragma once
 
+#include <set>
+
 #include "kits/pdf.h"
 #include "kits/pdfpages/protocol.h"
 
@@ -15,10 +17,20 @@ public:
     Status Draw(const PdfPart& part, const PdfRenderOptions& options, const std::function<void(const PdfSlice&)>& take);
 
 private:
+    /// How a part is cut and drawn.
+    struct Plan {
+        PdfPixels pixels;
+        int rows;  // of a slice
+    };
     Status Start();
-    Status DrawSlices(const PdfPart& part, const PdfRenderOptions& options, const std::function<void(const PdfSlice&)>& take);
+    Plan PlanFor(const PdfPart& part, const PdfRenderOptions& options, int rows) const;
+    /// `next`: the first row that is not handed over yet.
+    Status DrawSlices(const PdfPart& part, const PdfRenderOptions& options, const std::function<void(const PdfSlice&)>& take,
+                      int& next);
 
     const std::string m_path, m_password;
-    const uint64_t m_pages;
+    uint32_t m_threads;       // every one reads the page again
+    bool m_simple;            // the pages are quickly read
+    std::set<int> m_withGreys;  // pages that dots can't show
     std::unique_ptr<Companion> m_program;
 };

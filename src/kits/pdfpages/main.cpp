@@ -12,9 +12,9 @@
 #include <PDFDoc.h>
 #include <splash/SplashBitmap.h>
 
-#include <chrono>
 #include <condition_variable>
 #include <cstring>
+#include <ctime>
 #include <deque>
 #include <mutex>
 #include <system_error>
@@ -95,6 +95,20 @@ void CopyColours(const Drawn& drawn, uint8_t* to) {
         }
 }
 
+/// Rows of one bit a pixel, 1 = white, as rows of dots.
+PdfPixels CopyDots(const uint8_t* from, size_t bytes, uint8_t* dots) {
+    // Equal to itself one byte further on: all bytes are the same.
+    if (*from == 0xFF && std::memcmp(from, from + 1, bytes - 1) == 0) return PdfPixels::White;
+    for (size_t i = 0; i < bytes; ++i) dots[i] = static_cast<uint8_t>(~from[i]);
+    return PdfPixels::Dots;
+}
+
+uint32_t Microseconds() {
+    timespec time{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return static_cast<uint32_t>(time.tv_sec * 1'000'000 + time.tv_nsec / 1000);
+}
+
 /// One thread's view of the file.
 class Drawer {
 public:
@@ -104,14 +118,19 @@ public:
     PdfPixels Draw(const PdfPagesOrder& order, uint8_t* pixels) {
         if (!m_document.isOk() || order.page < 0 || order.page >= m_document.getNumPages()) return PdfPixels::Failed;
         SliceOutput& output = OutputFor(order);
+        const auto isOver = [](void* drawing) { return static_cast<SliceOutput*>(drawing)->HasGreys(); };
         m_document.displayPageSlice(&output, order.page + 1, order.dpi, order.dpi, 0, false, true, false, order.x, order.y,
-                                    order.width, order.height);
+                                    order.width, order.height, isOver, &output);
+        if (output.HasGreys()) return PdfPixels::Greys;
         SplashBitmap* const drawn = output.getBitmap();
-        if (!drawn || !drawn->getDataPtr() || !drawn->getAlphaPtr() || drawn->getWidth() != order.width || drawn->getHeight() != order.height)
+        const bool dots = order.wanted == PdfPixels::Dots;
+        if (!drawn || !drawn->getDataPtr() || (!dots && !drawn->getAlphaPtr()) || drawn->getWidth() != order.width ||
+            drawn->getHeight() != order.height)
             return PdfPixels::Failed;
         const Drawn slice{drawn->getDataPtr(), drawn->getAlphaPtr(), static_cast<size_t>(drawn->getRowSize()),
                           static_cast<size_t>(order.width), static_cast<size_t>(order.height)};
-        if (order.colours) return CopyColours(slice, pixels), PdfPixels::Colours;
+        if (dots) return CopyDots(slice.pixels, slice.stride * slice.height, pixels);
+        if (order.wanted == PdfPixels::Colours) return CopyColours(slice, pixels), PdfPixels::Colours;
         const PdfPixels found = PackDots(slice, pixels);
         if (found == PdfPixels::Greys) CopyGreys(slice, pixels);
         return found;
@@ -120,20 +139,24 @@ public:
 private:
     /// Kept from slice to slice, with its fonts and its bitmap.
     SliceOutput& OutputFor(const PdfPagesOrder& order) {
-        if (m_output && m_colours == order.colours && m_smooth == order.smooth && m_smoothLines == order.smoothLines) return *m_output;
+        if (m_output && m_pixels == order.wanted && m_smooth == order.smooth && m_smoothLines == order.smoothLines) return *m_output;
+        const SplashColorMode mode = order.wanted == PdfPixels::Dots    ? splashModeMono1
+                                     : order.wanted == PdfPixels::Greys ? splashModeMono8
+                                                                        : splashModeXBGR8;
         SplashColor white{255, 255, 255, 255};
-        m_output = std::make_unique<SliceOutput>(order.colours ? splashModeXBGR8 : splashModeMono8, 4, false, white, true);
+        m_output = std::make_unique<SliceOutput>(mode, white);
         m_output->setFontAntialias(order.smooth);
         m_output->setVectorAntialias(order.smoothLines);
         m_output->setFreeTypeHinting(false, false);
         m_output->startDoc(&m_document);
-        m_colours = order.colours, m_smooth = order.smooth, m_smoothLines = order.smoothLines;
+        m_pixels = order.wanted, m_smooth = order.smooth, m_smoothLines = order.smoothLines;
         return *m_output;
     }
 
     PDFDoc m_document;
     std::unique_ptr<SliceOutput> m_output;
-    uint8_t m_colours = 0, m_smooth = 0, m_smoothLines = 0;
+    PdfPixels m_pixels = PdfPixels::Failed;
+    uint8_t m_smooth = 0, m_smoothLines = 0;
 };
 
 class Orders {
@@ -160,10 +183,9 @@ private:
 };
 
 void Answer(Drawer& drawer, const PdfPagesOrder& order, uint8_t* shared) {
-    const auto start = std::chrono::steady_clock::now();
+    const uint32_t start = Microseconds();
     const PdfPixels pixels = drawer.Draw(order, shared + order.slot * kPdfSlotBytes);
-    const auto time = std::chrono::duration_cast<std::chrono::microseconds>(std::chrono::steady_clock::now() - start);
-    const PdfPagesAnswer answer{order.slot, pixels, static_cast<uint32_t>(std::min<int64_t>(time.count(), UINT32_MAX))};
+    const PdfPagesAnswer answer{order.slot, pixels, Microseconds() - start};
     if (send(kSocket, &answer, sizeof answer, MSG_NOSIGNAL) != sizeof answer) _exit(1);
 }
 
@@ -212,7 +234,7 @@ int main() {
     PdfPagesOrder order;
     while (recv(kSocket, &order, sizeof order, 0) == sizeof order) {
         if (order.slot >= kPdfSlots || order.width <= 0 || order.height <= 0 ||
-            uint64_t(order.width) * uint64_t(order.height) * (order.colours ? 4 : 1) > kPdfSlotBytes) break;
+            PdfRowBytes(order.wanted, order.width) > kPdfSlotBytes / static_cast<size_t>(order.height)) break;
         if (own) Answer(*own, order, shared);
         else orders.Post(order);
     }

@@ -7,6 +7,73 @@
 #include <cmath>
 #include <limits>
 
+namespace {
+
+bool IsBlackOrWhite(GfxGray grey) {
+    const uint8_t level = colToByte(grey);
+    return level == 0 || level == 255;
+}
+
+}  // namespace
+
+void SliceOutput::startPage(int number, GfxState* state, XRef* table) {
+    m_hasGreys = false;
+    SplashOutputDev::startPage(number, state, table);
+}
+
+void SliceOutput::updateFillColor(GfxState* state) {
+    GfxGray grey = 0;
+    if (m_dots) state->getFillGray(&grey);
+    if (!IsBlackOrWhite(grey)) NeedsGreys();
+    SplashOutputDev::updateFillColor(state);
+}
+
+void SliceOutput::updateStrokeColor(GfxState* state) {
+    GfxGray grey = 0;
+    if (m_dots) state->getStrokeGray(&grey);
+    if (!IsBlackOrWhite(grey)) NeedsGreys();
+    SplashOutputDev::updateStrokeColor(state);
+}
+
+void SliceOutput::updateFillOpacity(GfxState* state) {
+    if (state->getFillOpacity() < 1) NeedsGreys();
+    SplashOutputDev::updateFillOpacity(state);
+}
+
+void SliceOutput::updateStrokeOpacity(GfxState* state) {
+    if (state->getStrokeOpacity() < 1) NeedsGreys();
+    SplashOutputDev::updateStrokeOpacity(state);
+}
+
+void SliceOutput::updateBlendMode(GfxState* state) {
+    if (state->getBlendMode() != gfxBlendNormal) NeedsGreys();
+    SplashOutputDev::updateBlendMode(state);
+}
+
+void SliceOutput::beginTransparencyGroup(GfxState* state, const double* box, GfxColorSpace* colours, bool isolated,
+                                         bool knockout, bool forSoftMask) {
+    NeedsGreys();
+    SplashOutputDev::beginTransparencyGroup(state, box, colours, isolated, knockout, forSoftMask);
+}
+
+// Shadings that were answered for aren't drawn in another way.
+
+bool SliceOutput::functionShadedFill(GfxState* state, GfxFunctionShading* shading) {
+    return NeedsGreys() || SplashOutputDev::functionShadedFill(state, shading);
+}
+
+bool SliceOutput::axialShadedFill(GfxState* state, GfxAxialShading* shading, double from, double to) {
+    return NeedsGreys() || SplashOutputDev::axialShadedFill(state, shading, from, to);
+}
+
+bool SliceOutput::radialShadedFill(GfxState* state, GfxRadialShading* shading, double from, double to) {
+    return NeedsGreys() || SplashOutputDev::radialShadedFill(state, shading, from, to);
+}
+
+bool SliceOutput::gouraudTriangleShadedFill(GfxState* state, GfxGouraudTriangleShading* shading) {
+    return NeedsGreys() || SplashOutputDev::gouraudTriangleShadedFill(state, shading);
+}
+
 bool SliceOutput::IsOutside(double left, double top, double right, double bottom, double around) {
     const SplashBitmap* const bitmap = getBitmap();  // that of a group, whose origin is in the state, or of the slice
     if (m_tiles > 0 || !bitmap || !std::isfinite(left + top + right + bottom + around)) return false;
@@ -59,20 +126,24 @@ void SliceOutput::eoFill(GfxState* state) {
 
 void SliceOutput::drawImage(GfxState* state, Object* ref, Stream* stream, int width, int height, GfxImageColorMap* colours,
                             bool interpolate, const int* maskColours, bool isInline) {
-    if (isInline || !IsImageOutside(state))
+    if (!IsImageOutside(state)) NeedsGreys();
+    else if (!isInline) return;
+    if (isInline || !m_dots)
         SplashOutputDev::drawImage(state, ref, stream, width, height, colours, interpolate, maskColours, isInline);
 }
 
 void SliceOutput::drawImageMask(GfxState* state, Object* ref, Stream* stream, int width, int height, bool invert,
                                 bool interpolate, bool isInline) {
-    if (isInline || !IsImageOutside(state))
+    if (!IsImageOutside(state)) NeedsGreys();
+    else if (!isInline) return;
+    if (isInline || !m_dots)
         SplashOutputDev::drawImageMask(state, ref, stream, width, height, invert, interpolate, isInline);
 }
 
 void SliceOutput::drawMaskedImage(GfxState* state, Object* ref, Stream* stream, int width, int height,
                                   GfxImageColorMap* colours, bool interpolate, Stream* mask, int maskWidth, int maskHeight,
                                   bool maskInvert, bool maskInterpolate) {
-    if (!IsImageOutside(state))
+    if (!IsImageOutside(state) && !NeedsGreys())
         SplashOutputDev::drawMaskedImage(state, ref, stream, width, height, colours, interpolate, mask, maskWidth, maskHeight,
                                          maskInvert, maskInterpolate);
 }
@@ -80,13 +151,14 @@ void SliceOutput::drawMaskedImage(GfxState* state, Object* ref, Stream* stream, 
 void SliceOutput::drawSoftMaskedImage(GfxState* state, Object* ref, Stream* stream, int width, int height,
                                       GfxImageColorMap* colours, bool interpolate, Stream* mask, int maskWidth, int maskHeight,
                                       GfxImageColorMap* maskColours, bool maskInterpolate) {
-    if (!IsImageOutside(state))
+    if (!IsImageOutside(state) && !NeedsGreys())
         SplashOutputDev::drawSoftMaskedImage(state, ref, stream, width, height, colours, interpolate, mask, maskWidth,
                                              maskHeight, maskColours, maskInterpolate);
 }
 
 bool SliceOutput::tilingPatternFill(GfxState* state, Gfx* gfx, Catalog* catalog, GfxTilingPattern* pattern,
                                     const double* matrix, int x0, int y0, int x1, int y1, double xStep, double yStep) {
+    if (NeedsGreys()) return true;
     ++m_tiles;
     const bool drawn =
         SplashOutputDev::tilingPatternFill(state, gfx, catalog, pattern, matrix, x0, y0, x1, y1, xStep, yStep);

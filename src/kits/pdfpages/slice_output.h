@@ -6,7 +6,23 @@
 /// little more than one.
 class SliceOutput : public SplashOutputDev {
 public:
-    using SplashOutputDev::SplashOutputDev;
+    SliceOutput(SplashColorMode mode, SplashColor& paper)
+        : SplashOutputDev(mode, mode == splashModeMono1 ? 1 : 4, false, paper, true), m_dots(mode == splashModeMono1) {}
+
+    /// In one bit a pixel: the slice holds what needs greys, and the drawing is worth nothing.
+    bool HasGreys() const { return m_hasGreys; }
+    void startPage(int number, GfxState* state, XRef* table) override;
+    void updateFillColor(GfxState* state) override;
+    void updateStrokeColor(GfxState* state) override;
+    void updateFillOpacity(GfxState* state) override;
+    void updateStrokeOpacity(GfxState* state) override;
+    void updateBlendMode(GfxState* state) override;
+    void beginTransparencyGroup(GfxState* state, const double* box, GfxColorSpace* colours, bool isolated, bool knockout,
+                                bool forSoftMask) override;
+    bool functionShadedFill(GfxState* state, GfxFunctionShading* shading) override;
+    bool axialShadedFill(GfxState* state, GfxAxialShading* shading, double from, double to) override;
+    bool radialShadedFill(GfxState* state, GfxRadialShading* shading, double from, double to) override;
+    bool gouraudTriangleShadedFill(GfxState* state, GfxGouraudTriangleShading* shading) override;
 
     /// The page stays transparent: its reader lays it on white, which is quicker where it is empty.
     void endPage() override {}
@@ -31,5 +47,10 @@ private:
     bool IsPathOutside(GfxState* state, double around);
     bool IsImageOutside(GfxState* state);
 
+    /// What can show greys; true when dots are drawn, which then end.
+    bool NeedsGreys() { return m_dots && (m_hasGreys = true); }
+
+    const bool m_dots;
+    bool m_hasGreys = false;
     int m_tiles = 0;  // patterns that are being drawn, which have places of their own
 };

@@ -37,6 +37,7 @@ public:
         if (depth == 1 && m_hasGreys) return PutTones(slice, width, left, top);
         for (int y = 0; y < slice.height; ++y) {
             uint8_t* const row = m_bitmap.Row(top + y);
+            if (depth == 1 && slice.pixels == PdfPixels::White && IsWhite(row)) continue;
             if (depth == 1) {
                 const size_t bytes = (pixels + 7) / 8;
                 CopyBits(slice.pixels == PdfPixels::Dots ? slice.bytes + bytes * static_cast<size_t>(y) : nullptr, row, width, left);
@@ -56,6 +57,9 @@ public:
     }
 
 private:
+    /// Memory that was never written costs nothing.
+    bool IsWhite(const uint8_t* row) const { return *row == 0 && std::memcmp(row, row + 1, m_bitmap.Stride() - 1) == 0; }
+
     /// Black and white stay what they are in every way of making dots. Null: white. What surrounds the row stays.
     static void CopyBits(const uint8_t* from, uint8_t* row, int width, int left) {
         if (left % 8 == 0) {
