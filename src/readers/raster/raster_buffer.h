@@ -54,11 +54,13 @@ struct RtlRasterBuffer {
     int32_t width = 0, height = 0;  // pixels
     size_t planeBytes = 0;          // of a row of one plane
     size_t stride = 0;
-    std::vector<uint8_t> bits;      // top row first
+    std::vector<uint8_t> bits;      // top row first; grows as the rows come
     std::vector<uint32_t> palette;  // as in _tagPlotImage
 
     bool IsOpen() const { return !bits.empty(); }
-    /// The place for the next row; nothing is left of it below the last one.
+    /// Makes room for so many rows, at most the height: a few bytes can announce gigabytes.
+    void Reach(int64_t rows);
+    /// The place for the next row; nothing is left of it below the last one with room.
     RasterRows Rows(uint32_t row, uint32_t plane);
 };
 
