@@ -10,6 +10,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <QStandardPaths>
 #include <algorithm>
 #include <cerrno>
 #include <csignal>
@@ -131,15 +132,22 @@ Result<Child> Spawn(const ProcessRequest& request, int pipe, int input = -1, int
     posix_spawn_file_actions_adddup2(&settings.actions, talk, STDERR_FILENO);
     posix_spawn_file_actions_addclosefrom_np(&settings.actions, STDERR_FILENO + 1);
     if (!request.folder.empty()) posix_spawn_file_actions_addchdir_np(&settings.actions, request.folder.c_str());
-    sigset_t signals;
-    sigemptyset(&signals);
-    posix_spawnattr_setsigmask(&settings.attributes, &signals);
-    for (const int number : {SIGPIPE, SIGINT, SIGQUIT, SIGTERM, SIGHUP, SIGCHLD}) sigaddset(&signals, number);
-    posix_spawnattr_setsigdefault(&settings.attributes, &signals);
+    sigset_t noSignals;
+    sigemptyset(&noSignals);
+    posix_spawnattr_setsigmask(&settings.attributes, &noSignals);
+    for (const int number : {SIGPIPE, SIGINT, SIGQUIT, SIGTERM, SIGHUP, SIGCHLD}) sigaddset(&noSignals, number);
+    posix_spawnattr_setsigdefault(&settings.attributes, &noSignals);
     posix_spawnattr_setflags(&settings.attributes,
                              POSIX_SPAWN_SETSID | POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF);
 
     auto arguments = request.arguments;
+    if (request.endsWithCaller) {
+        if (QStandardPaths::findExecutable(QString::fromStdString(program)).isEmpty())
+            return Error{name + " can't be started: " + SystemText(ENOENT)};
+        arguments[0] = program;
+        program = "setpriv";  // nothing else sets this from outside the child
+        arguments.insert(arguments.begin(), {program, "--pdeathsig", "KILL", "--"});
+    }
     auto environment = EnvironmentWith(request.environment);
     pid_t id = 0;
     const int failure = posix_spawnp(&id, program.c_str(), &settings.actions, &settings.attributes,

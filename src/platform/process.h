@@ -21,6 +21,7 @@ struct ProcessRequest {
     std::vector<std::pair<std::string, std::string>> environment;  // beside the caller's own
     std::shared_ptr<WaitEvent> cancel;                             // seen within a second
     std::optional<std::chrono::milliseconds> timeLimit;
+    bool endsWithCaller = false;         // with the thread that starts it, even when that is killed
 };
 
 /// Runs to the end and gives the exit code (128 + signal for a killed one). Fails when the program can't be started, was

@@ -143,6 +143,32 @@ TEST(PsConvertor, FailuresNameTheirCause) {
     EXPECT_FALSE(CheckConversionOptions(options));
 }
 
+TEST(PsConvertor, DrawingsReachOnlyTheirOwnTemporaryFolder) {
+    const TempFolder folder, others;
+    PsConversionOptions options;
+    options.resolution = 50;
+    options.outputFolder = folder.path;
+    const std::string victim = others.Put("job.pjt", "kept");
+    ASSERT_EQ(setenv("TMPDIR", others.path.c_str(), 1), 0);
+    const auto pages = ConvertFileToPages(folder.Put("evil.ps", "%!PS\n(" + victim + ") deletefile showpage\n"), 1, options);
+    unsetenv("TMPDIR");
+    EXPECT_FALSE(pages);
+    EXPECT_EQ(ReadWholeFile(victim).Value(), "kept");
+}
+
+TEST(PsConvertor, WhatAKilledProgramLeftGoes) {
+    const TempFolder folder;
+    PsConversionOptions options;
+    options.resolution = 50;
+    options.outputFolder = folder.path;
+    const std::string stale = JoinPath({PrivateTempFolder(), "conversion-killed"}), fresh = stale + "-not";
+    for (const std::string& each : {stale, fresh}) std::filesystem::create_directory(each);
+    std::filesystem::last_write_time(stale, std::filesystem::file_time_type::clock::now() - std::chrono::hours(1));
+    EXPECT_TRUE(ConvertFileToPages(folder.Put("plan.ps", PostScript(1)), 1, options));
+    EXPECT_FALSE(FileExists(stale));
+    EXPECT_TRUE(DeleteFolder(fresh));
+}
+
 TEST(PsConvertor, CancelEndsTheProgram) {
     const TempFolder folder;
     PsConversionOptions options;
