@@ -265,6 +265,16 @@ Status CPostScriptConvertor::Convert(const std::vector<std::string>& arguments,
     request.endsWithCaller = true;
     request.arguments = arguments;
     request.arguments[0] = m_options.executable;
+    // The program reads some names as devices. A link must not lie where drawings may write.
+    std::optional<WorkFolder> plainName;
+    if (std::string& input = request.arguments.back(); input.find_first_of("%\\") != input.npos) {
+        plainName.emplace();
+        if (!plainName->made) return plainName->made.Failure();
+        const std::string plain = plainName->made.Value() + "input";
+        std::error_code failure;
+        std::filesystem::create_symlink(std::filesystem::absolute(input, failure), plain, failure);
+        if (!failure) input = plain;
+    }
     request.cancel = cancel ? cancel : std::make_shared<WaitEvent>(true);
     request.onOutput = [&watcher](std::string_view piece) { watcher.Take(piece); };
 

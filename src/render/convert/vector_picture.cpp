@@ -90,6 +90,7 @@ private:
         params.pageRect = {0, 0, static_cast<float>(order.whole.cx), static_cast<float>(order.whole.cy)};
         params.penSet = &m_penSet;
         params.hairlines = order.hairlines;
+        params.cancelled = m_options.cancelled;
         return params;
     }
     PlotBox Window(const PictureOrder& order) const {

@@ -74,13 +74,13 @@ TEST(PsConvertor, EachPageBecomesAFile) {
     options.resolution = 50;
     options.outputFolder = folder.In("out%02d");
     std::filesystem::create_directory(options.outputFolder);
-    const std::string source = folder.Put("100% plan.ps", PostScript(11));
+    const std::string source = folder.Put("%pipe%100% plan.ps", PostScript(11));
     // The file didn't tell its pages: all come, with names for all.
     const auto pages = ConvertFileToPages(source, 1, options);
     ASSERT_TRUE(pages) << pages.Failure().text;
     ASSERT_EQ(pages.Value().files.size(), 11u);
     EXPECT_TRUE(pages.Value().missing.empty());
-    EXPECT_EQ(pages.Value().files[1], JoinPath({options.outputFolder, "100% plan_02.tif"}));
+    EXPECT_EQ(pages.Value().files[1], JoinPath({options.outputFolder, "%pipe%100% plan_02.tif"}));
     for (const std::string& file : pages.Value().files) EXPECT_TRUE(PictureReader::Open(file)) << file;
 
     const auto more = ConvertFileToPages(source, 12, options);
