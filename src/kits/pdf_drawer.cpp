@@ -22,6 +22,7 @@ constexpr uint32_t kMostThreads = 8;
 // Simple pages are drawn in slices that stay in the processor's cache. Where reading the page takes the time, slices are
 // as large as there is room and work for all threads, so that it is read as seldom as possible.
 constexpr size_t kSmallSlice = 1 << 20;  // bytes
+constexpr size_t kWorthReading = 4 << 20;  // pixels for which one more thread should read the page
 constexpr uint64_t kSimplePage = 50'000;  // bytes of the file
 constexpr uint32_t kSlowSlice = 5000;     // microseconds; a small slice of a simple page takes much less
 constexpr std::chrono::milliseconds kCancelSlice{50};
@@ -82,7 +83,10 @@ PdfDrawer::Plan PdfDrawer::PlanFor(const PdfPart& part, const PdfRenderOptions& 
     const PdfPixels pixels = !options.gray ? PdfPixels::Colours : dots ? PdfPixels::Dots : PdfPixels::Greys;
     const size_t row = PdfRowBytes(pixels, part.width), all = row * static_cast<size_t>(rows);
     size_t count = all / kSmallSlice + 1;
-    if (!m_simple) count = ((all - 1) / kPdfSlotBytes / m_threads + 1) * m_threads;  // all threads end together
+    if (!m_simple) {
+        const size_t threads = std::min<size_t>(m_threads, static_cast<size_t>(rows) * static_cast<size_t>(part.width) / kWorthReading + 1);
+        count = ((all - 1) / kPdfSlotBytes / threads + 1) * threads;  // all end together
+    }
     const size_t most = kPdfSlotBytes / row;
     return {pixels, static_cast<int>(std::min(static_cast<size_t>(rows) / count + 1, most))};
 }

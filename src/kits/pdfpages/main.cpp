@@ -210,8 +210,10 @@ int main() {
     file.password = message.data() + sizeof start;
     file.path = message.data() + std::min(sizeof start + file.password.size() + 1, static_cast<size_t>(length) - 1);
 
-    const rlimit memory{start.memory + kPdfSlots * kPdfSlotBytes, start.memory + kPdfSlots * kPdfSlotBytes}, none{0, 0};
+    [[maybe_unused]] const rlimit memory{start.memory + kPdfSlots * kPdfSlotBytes, start.memory + kPdfSlots * kPdfSlotBytes}, none{0, 0};
+#ifndef __SANITIZE_ADDRESS__  // which reserves far more than it takes
     setrlimit(RLIMIT_AS, &memory);
+#endif
     setrlimit(RLIMIT_CORE, &none);
     // Every slice takes the same memory again; fetching it from the system each time would take most of the time.
     mallopt(M_MMAP_THRESHOLD, 32 << 20);  // the most that is taken

@@ -44,7 +44,8 @@ private:
         return x <= low ? low : x >= high ? high : CeilToInt(x);
     }
 
-    std::vector<Edge> m_edges;
+    std::vector<Edge> m_edges, m_sorted;
+    std::vector<size_t> m_places;  // where the next edge of a row goes
     std::vector<const Edge*> m_active;
     std::vector<Crossing> m_crossings;
 };
