@@ -1,31 +1,14 @@
 #include <array>
 #include <cstring>
 
+#include "kits/cals_header.h"
 #include "kits/picture_formats.h"
-#include "platform/text.h"
 
 // CALS Type 1: 16 records of 128 characters, then one block of Group 4 codes. The TIFF library decodes it.
 
 namespace {
 
-constexpr size_t kHeadBytes = 2048, kRecordBytes = 128;
-
-/// What stands behind a key in the header; empty without it.
-std::string_view Value(std::string_view head, std::string_view key) {
-    const size_t at = head.find(key);
-    return at == head.npos ? std::string_view() : head.substr(at + key.size(), kRecordBytes - key.size());
-}
-uint32_t Number(std::string_view text) { return static_cast<uint32_t>(std::max(0, ToInt(text))); }
-uint32_t NumberBehindComma(std::string_view text) { return Number(text.substr(std::min(text.find(','), text.size() - 1) + 1)); }
-
-/// The directions of pixels and rows in degrees, counter-clockwise from the right, as a TIFF orientation.
-uint32_t OrientationOf(std::string_view value) {
-    if (value.empty()) return 1;
-    static constexpr uint32_t kDirections[][2] = {{0, 270}, {180, 270}, {180, 90}, {0, 90}, {270, 0}, {270, 180}, {90, 180}, {90, 0}};
-    for (uint32_t i = 0; i < std::size(kDirections); ++i)
-        if (Number(value) == kDirections[i][0] && NumberBehindComma(value) == kDirections[i][1]) return i + 1;
-    return 1;
-}
+constexpr size_t kHeadBytes = 2048;
 
 }  // namespace
 
@@ -42,14 +25,14 @@ PictureResult OpenCals(std::unique_ptr<PictureSource> source) {
     }
     if (bytes.size() <= kHeadBytes) return Error{source->name + ": the picture is missing."};
     const std::string head = bytes.substr(0, kHeadBytes);
-    if (Number(Value(head, "rtype:")) != 1) return Error{source->name + ": only CALS files of type 1 can be read."};
-    const std::string_view size = Value(head, "rpelcnt:");
+    if (CalsNumber(CalsValue(head, "rtype:")) != 1) return Error{source->name + ": only CALS files of type 1 can be read."};
+    const std::string_view size = CalsValue(head, "rpelcnt:");
 
     // The header's place is taken by that of a TIFF file around the same block.
-    const uint32_t dpi = Number(Value(head, "rdensty:")), height = size.empty() ? 0 : NumberBehindComma(size);
+    const uint32_t dpi = CalsNumber(CalsValue(head, "rdensty:")), height = CalsSecondNumber(size);
     constexpr uint32_t kShort = 3, kLong = 4, kFraction = 5, kFractionAt = 1024;
-    const uint32_t entries[][3] = {{256, kLong, Number(size)}, {257, kLong, height}, {258, kShort, 1}, {259, kShort, 4},
-                                   {262, kShort, 0}, {273, kLong, kHeadBytes}, {274, kShort, OrientationOf(Value(head, "rorient:"))},
+    const uint32_t entries[][3] = {{256, kLong, CalsNumber(size)}, {257, kLong, height}, {258, kShort, 1}, {259, kShort, 4},
+                                   {262, kShort, 0}, {273, kLong, kHeadBytes}, {274, kShort, CalsOrientation(head)},
                                    {277, kShort, 1}, {278, kLong, height},
                                    {279, kLong, static_cast<uint32_t>(bytes.size() - kHeadBytes)},
                                    {282, kFraction, kFractionAt}, {283, kFraction, kFractionAt}, {296, kShort, 2}};

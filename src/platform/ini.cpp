@@ -16,11 +16,12 @@ namespace {
 constexpr uint64_t kLargestIni = 64 << 20;
 constexpr std::string_view kUtf8Mark = "\xEF\xBB\xBF";
 
-std::string OneLine(std::string_view text) {
+std::string WithoutBreaks(std::string_view text) {
     std::string line(text);
     std::ranges::replace_if(line, [](char c) { return c == '\r' || c == '\n' || c == '\0'; }, ' ');
-    return TrimBlanks(line);
+    return line;
 }
+std::string OneLine(std::string_view text) { return TrimBlanks(WithoutBreaks(text)); }
 
 /// A key that would read as another key, a section or a comment is stored, and looked for, in a form that doesn't.
 std::string KeyName(std::string_view key) {
@@ -137,8 +138,8 @@ void IniText::Set(std::string_view section, std::string_view key, std::string_vi
     line.kind = LineKind::Key;
     line.name = KeyName(key);
     if (line.name.empty()) return;
-    line.value = OneLine(value);
-    // A reader takes one pair of quotes away.
+    line.value = WithoutBreaks(value);
+    // A reader takes one pair of quotes away, and the blanks outside them.
     const char* const quote = ReadableValue(line.value) != line.value ? "\"" : "";
     line.raw = ToStored(line.name + '=' + quote + line.value + quote);
     if (const size_t old = KeyLine(section, key); old < m_lines.size()) {

@@ -9,7 +9,7 @@
 #include <memory>
 #include <optional>
 
-#include "jobs/files/cals_header.h"
+#include "kits/cals_header.h"
 #include "jobs/files/file_types.h"
 #include "jobs/files/postscript_facts.h"
 #include "kits/pdf.h"

@@ -2,7 +2,7 @@
 #include <array>
 #include <optional>
 
-#include "jobs/files/cals_header.h"
+#include "kits/cals_header.h"
 #include "jobs/files/file_checker.h"
 #include "jobs/files/file_types.h"
 #include "platform/text.h"

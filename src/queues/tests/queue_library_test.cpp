@@ -77,7 +77,6 @@ TEST_F(TestQueue, EveryValueComesBack) {
     ASSERT_TRUE(GetQueueInfo(file, read)) << GetLastQueueError();
     EXPECT_TRUE(read.descriptor == other.descriptor);
     EXPECT_TRUE(read.options == other.options) << stored;
-    printf("[%s][%s][%s][%s]\n",read.options.printerName.c_str(),read.options.fileMask.c_str(),read.options.kestrinFolder.c_str(),read.options.ftpPassword.c_str());
     EXPECT_TRUE(read.defaults == other.defaults);
     EXPECT_TRUE(PasswordFits(read.descriptor.password, "GEHEIM"));
     // Saved again as it is, the password still fits.

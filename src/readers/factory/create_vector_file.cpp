@@ -4,7 +4,9 @@
 #include <iterator>
 
 #include "jobs/records/job_records.h"
+#include "readers/calcomp/calcomp_reader.h"
 #include "readers/hpgl/hpgl2_reader.h"
+#include "readers/interplot/inter_plot.h"
 #include "readers/pdf/pdf_file_render.h"
 
 namespace {
@@ -25,11 +27,11 @@ constexpr ReaderType kReaders[] = {
     {kFilePostScript, Make<CPDFFileRender>},
     {kFilePdf, Make<CPDFFileRender>},
     {kFilePdfPages, Make<CPDFFileRender>},
-    // Drawings whose readers are not available yet.
-    {kFileCalComp, nullptr},
-    {kFileCalComp907, nullptr},
+    {kFileCalComp, Make<CCalcomFile>},
+    {kFileCalComp907, Make<CCalcomFile>},
+    {kFileInterPlot, Make<CInterPlot>},
+    // Drawings whose reader is not available yet.
     {kFileDwf, nullptr},
-    {kFileInterPlot, nullptr},
 };
 
 const ReaderType* Find(int fileType) {

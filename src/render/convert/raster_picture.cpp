@@ -1,6 +1,10 @@
+#include <array>
 #include <cstring>
+#include <fstream>
 
+#include "jobs/files/file_checker.h"
 #include "kits/pictures.h"
+#include "readers/raster/cals_file.h"
 #include "render/convert/row_scaler.h"
 #include "render/convert/sheet_picture.h"
 #include "render/engine/age_transforms.h"
@@ -47,6 +51,45 @@ private:
     int m_next = 0;
 };
 
+/// What only the reader of CALS files can open.
+class CalsRows : public PictureReader {
+public:
+    explicit CalsRows(CalsPicture picture) : m_picture(std::move(picture)), m_left(m_picture.image->height) {
+        m_info.width = static_cast<uint32_t>(m_picture.image->width);
+        m_info.height = static_cast<uint32_t>(m_picture.image->height);
+        m_info.xDpi = m_info.yDpi = m_picture.dpi;
+        m_info.bitsPerPixel = m_info.storedBitsPerPixel = 1;
+        m_info.orientation = m_picture.orientation;
+    }
+    const PictureInfo& Info() const override { return m_info; }
+    Status ReadRow(std::span<uint8_t> row) override {
+        if (m_left == 0) return Error{"There are no more rows."};
+        const _tagPlotImage& image = *m_picture.image;
+        std::copy_n(image.bits.data() + static_cast<size_t>(--m_left) * static_cast<size_t>(image.stride), RowBytes(), row.begin());
+        return {};
+    }
+
+private:
+    const CalsPicture m_picture;
+    int m_left;  // rows; the last one comes first
+    PictureInfo m_info;
+};
+
+bool IsCals(const std::string& path) {
+    std::array<char, 4096> head{};
+    std::ifstream file(path, std::ios::binary);
+    file.read(head.data(), head.size());
+    return ClassifyContent({head.data(), static_cast<size_t>(file.gcount())}, "") == kFileCals;
+}
+
+Result<std::unique_ptr<PictureReader>> OpenPicture(const std::string& path, int page) {
+    auto opened = PictureReader::Open(path, page);
+    if (opened || !IsCals(path)) return opened;
+    auto cals = ReadCalsFile(path, page);
+    if (!cals) return cals.Failure();
+    return std::unique_ptr<PictureReader>(std::make_unique<CalsRows>(std::move(cals.Value())));
+}
+
 class RasterPicture : public SheetPicture {
 public:
     RasterPicture(std::string path, int page, std::unique_ptr<PictureReader> reader, const RasterOptions& options)
@@ -84,7 +127,7 @@ private:
         if (m_kept) {
             m_reader = std::make_unique<KeptPicture>(m_info, m_kept);
         } else if (!m_reader) {
-            auto again = PictureReader::Open(m_path, m_page);
+            auto again = OpenPicture(m_path, m_page);
             if (!again) return again.Failure();
             m_reader = std::move(again.Value());
         }
@@ -241,7 +284,7 @@ private:
 }  // namespace
 
 Result<std::unique_ptr<SheetPicture>> LoadRasterImage(const std::string& path, int page, const RasterOptions& options) {
-    auto reader = PictureReader::Open(path, page);
+    auto reader = OpenPicture(path, page);
     if (!reader) return reader.Failure();
     auto picture = std::make_unique<RasterPicture>(path, page, std::move(reader.Value()), options);
     if (options.keepInMemory)

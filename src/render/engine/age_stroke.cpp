@@ -108,6 +108,17 @@ private:
     const AgeRect m_bounds;
 };
 
+std::vector<AgePoint> BoxAround(const AgeFigures& figures, AgeFixed margin) {
+    AgePoint low = figures[0][0], high = low;
+    for (const auto& figure : figures)
+        for (const AgePoint p : figure) {
+            low = {std::min(low.x, p.x), std::min(low.y, p.y)};
+            high = {std::max(high.x, p.x), std::max(high.y, p.y)};
+        }
+    low = {low.x - margin, low.y - margin}, high = {high.x + margin, high.y + margin};
+    return {low, {high.x, low.y}, high, {low.x, high.y}};
+}
+
 AgeResult DrawHatched(AgePathView path, const AgeFillState& state, AgeWorkspace& work) {
     const AgeSurface& surface = state.stroke.surface;
     AgeFigures figures;
@@ -125,13 +136,17 @@ AgeResult DrawHatched(AgePathView path, const AgeFillState& state, AgeWorkspace&
     AgeEnvelope pen = *state.stroke.pen;
     pen.lineJoin = 0;  // hatch lines have no corners
     const AgeRect visible = Reach(surface.bitmap.Place(), pen);
+    const bool wide = pen.width > kThinnest;
+    // Wide lines are cut at the outline, not before it.
+    if (wide && !figures.empty() && dashes.lengths.empty() &&
+        std::ranges::all_of(state.hatches, [](const AgeHatch& hatch) { return hatch.anchor.has_value(); }))
+        figures = {BoxAround(figures, std::min(pen.width, kWidestPen))};
     if (!HatchingPolygon(figures, state.fillRule == kFillNonzero, state.hatches, visible, everyLine,
                          work.hatchLines, LeastSpacing(pen.width))) {
         std::fputs("\nHatchingPolygon returned FALSE.\n\n", stdout);
         return AGE_SYSTEM_ERROR;
     }
-    if (pen.width <= kThinnest) return DoStrokePath(work.hatchLines, {surface, &pen, &dashes}, work);
-    // Wide lines would reach out of the area.
+    if (!wide) return DoStrokePath(work.hatchLines, {surface, &pen, &dashes}, work);
     AreaCollector inside(surface.bitmap.Place());
     const AgeResult filled = FillPolygonPath(path, inside, state.fillRule, nullptr, work.fill);
     if (filled != AGE_SUCCESS) return filled;

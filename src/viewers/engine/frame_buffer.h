@@ -18,8 +18,8 @@ public:
     Status Refresh();
     /// Null when nothing of the image is in view.
     const BitmapPtr& GetBitmap() const { return m_bitmap; }
-    /// What the bitmap shows; its corner lies at the transform's GetVisibleRect, unless the image was moved since.
-    const ImageWindow& GetWindow() const { return m_window; }
+    /// Where the bitmap lies in the view.
+    IntPoint GetCorner() const;
 
     /// The surroundings of a point, enlarged to the size of the tracked rectangle.
     Status RenderOverlay(IntPoint point, IntSize track);
@@ -28,8 +28,9 @@ public:
 private:
     CImageSource& m_source;
     const CImageTransform& m_transform;
-    ImageWindow m_window;               // this and the next three belong to the bitmap
+    ImageWindow m_window;               // this and the next four belong to the bitmap
     _tagImageRenderParams m_drawnLook;
+    int m_overhang = 0;
     int m_rotation = 0;
     bool m_mirrored = false;
     BitmapPtr m_bitmap, m_overlay;

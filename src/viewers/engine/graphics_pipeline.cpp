@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Include/LogFile.h"
 #include "platform/files.h"
 #include "platform/rounding.h"
 #include "render/engine/age_blit.h"
@@ -39,6 +40,8 @@ void CAVGraphicsPipeline::Add(const CImageCommandState& layer) {
     if (FileExists(layer.penSetPath)) {
         LoadPenTable(layer.penSetPath, source.m_penSet);
         source.m_strPenSetPath = layer.penSetPath;
+    } else if (!layer.penSetPath.empty()) {
+        TraceLog("%s is shown with the default pens: its pen set %s is missing.", layer.path.c_str(), layer.penSetPath.c_str());
     }
     _tagJobFileInfo* const record = layer.fileNode ? layer.fileNode->record.get() : nullptr;
     source.m_pJobFile = layer.fileNode;
@@ -153,8 +156,9 @@ Result<SheetView> DrawSheet(const CAVGraphicsPipeline& pipeline) {
     for (auto layer = drawStates.rbegin(); layer != drawStates.rend(); ++layer) {
         const CImageFrameBufferRender& frameBuffer = *(*layer)->frameBuffer;
         if (frameBuffer.visible && frameBuffer.GetBitmap() && !(*layer)->transform->IsDragging()) {
-            const AgeRect place = onPaper((*layer)->transform->GetVisibleRect());
-            sheet.layers.push_back(BandLayer::Picture(frameBuffer.GetBitmap(), place.left, place.top, kRopSrcPaint));
+            const IntPoint corner = frameBuffer.GetCorner();
+            sheet.layers.push_back(BandLayer::Picture(frameBuffer.GetBitmap(), corner.x - paper.left, corner.y - paper.top,
+                                                      kRopSrcPaint));
         }
         if (layer == drawStates.rbegin() && cutOut) sheet.layers.push_back(BandLayer::White(cropRect));
     }

@@ -80,11 +80,21 @@ RealPoint CImageSource::GetScale() const {
     return {inches.width * pixelsPerInch, inches.height * pixelsPerInch};
 }
 
+/// The size of the whole page before it is turned.
+IntSize CImageSource::Stored(const ImageWindow& window) const {
+    return Turn().SwapsSides() ? IntSize{window.whole.cy, window.whole.cx} : window.whole;
+}
+
+int CImageSource::Overhang(const _tagImageRenderParams& params, const ImageWindow& window) const {
+    if (!m_picture || window.whole.cx < 1 || window.whole.cy < 1) return 0;
+    return m_picture->Overhang({.whole = Stored(window), .dpi = window.dpi, .part = {}, .hairlines = !params.lineWidths});
+}
+
 Result<BitmapPtr> CImageSource::Render(const _tagImageRenderParams& params, const ImageWindow& window) {
     const IntRect& part = window.part;
     if (!m_picture) return CreateDIB(part.Width(), part.Height(), 1);
     const PictureTurn turn = Turn();
-    const IntSize whole = turn.SwapsSides() ? IntSize{window.whole.cy, window.whole.cx} : window.whole;
+    const IntSize whole = Stored(window);
     auto drawn = Draw(params, {.whole = whole, .dpi = window.dpi, .part = turn.Undo(part, whole)});
     if (!drawn) return drawn.Failure();
     if (const Status turned = TurnPicture(drawn.Value(), turn, whole); !turned) return turned.Failure();

@@ -68,6 +68,8 @@ public:
     /// The page's sides in screen pixels when it is fitted.
     RealPoint GetScale() const;
 
+    /// Pixels by which the ink can reach out of the page when it is shown in that size; the part may reach so far too.
+    int Overhang(const _tagImageRenderParams& params, const ImageWindow& window) const;
     /// Has the size of the window's part; 1 bit (1 = black) or 24 bits per pixel.
     Result<BitmapPtr> Render(const _tagImageRenderParams& params, const ImageWindow& window);
     /// The whole page in its own resolution, turned, in black and white.
@@ -84,6 +86,7 @@ protected:
 
 private:
     PictureTurn Turn() const;
+    IntSize Stored(const ImageWindow& window) const;
     void AdjustColours(DeviceBitmap& picture) const;
 
     const SourceClass m_class;

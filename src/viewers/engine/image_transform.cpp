@@ -61,10 +61,14 @@ IntRect CImageTransform::GetImageRect() const {
     return OnPaper(PlacePicture(Zoomed(), {m_state.offsetX, m_state.offsetY}, m_scale));
 }
 
-IntRect CImageTransform::GetVisibleRect() const { return GetImageRect().Intersected({0, 0, m_view.cx, m_view.cy}); }
+IntRect CImageTransform::GetVisibleRect(int overhang) const {
+    const IntRect image = GetImageRect();
+    return IntRect{image.left - overhang, image.top - overhang, image.right + overhang, image.bottom + overhang}.Intersected(
+        {0, 0, m_view.cx, m_view.cy});
+}
 
-ImageWindow CImageTransform::GetSourceWindow() const {
-    const IntRect image = GetImageRect(), shown = GetVisibleRect();
+ImageWindow CImageTransform::GetSourceWindow(int overhang) const {
+    const IntRect image = GetImageRect(), shown = GetVisibleRect(overhang);
     return {{image.Width(), image.Height()}, m_scale * m_state.imageZoom,
             {shown.left - image.left, shown.top - image.top, shown.right - image.left, shown.bottom - image.top}};
 }

@@ -14,8 +14,9 @@ public:
 
     IntRect GetPaperRect() const;
     IntRect GetImageRect() const;
-    IntRect GetVisibleRect() const;           // of the image, inside the view
-    ImageWindow GetSourceWindow() const;      // the same for the source
+    /// Of the image and so many pixels around it, inside the view.
+    IntRect GetVisibleRect(int overhang = 0) const;
+    ImageWindow GetSourceWindow(int overhang = 0) const;  // the same for the source
     ImageWindow GetSelection(IntPoint point, IntSize track) const;  // what lies around the point, enlarged
     IntRect GetCropRect() const;
     IntRect GetMarginRect() const;            // lines that are not set lie far outside

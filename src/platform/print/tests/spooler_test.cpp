@@ -83,7 +83,8 @@ TEST(Spooler, RefusalsSayWhichStepFailed) {
     EXPECT_TRUE(refusing.Open("refusing"));
     const Status started = refusing.Start("job");
     ASSERT_FALSE(started);
-    EXPECT_NE(started.Failure().text.find("not accepting"), std::string::npos) << started.Failure().text;
+    // The server's own words, in the user's language.
+    EXPECT_NE(started.Failure().text.find("refusing"), std::string::npos) << started.Failure().text;
 }
 
 TEST(Spooler, TellsChangesAndSurvivesTheServer) {

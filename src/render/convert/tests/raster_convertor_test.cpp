@@ -15,6 +15,7 @@
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "readers/raster/tests/cals_samples.h"
 #include "render/writers/raster_files.h"
 
 static void PrintTo(const IntRect& r, std::ostream* out) {
@@ -178,6 +179,23 @@ TEST_F(RasterConvertor, ScansComeOutAtTheirSizeAndTurned) {
             for (const int y : {0, 1})
                 EXPECT_EQ(picture.Black((2 * x + 1) * c.width / 4, (2 * y + 1) * c.height / 4), !(c.white == IntPoint{x, y}))
                     << x << "," << y;
+    }
+}
+
+TEST_F(RasterConvertor, CalsFilesOfEveryKindArePrinted) {
+    for (const CalsSample& sample : CalsSamples(600)) {
+        SCOPED_TRACE(sample.name);
+        const std::string scan = Save("scan.cal", sample.file);
+        CRasterConvertor converter;
+        converter.SetResolution(sample.dpi, sample.dpi);
+        converter.m_bFitPageToContent = true;
+        const Picture picture = Convert(scan, *MakeFile(scan, kFileCals, "1x1"), std::move(converter));
+        ASSERT_EQ(picture.width, sample.width);
+        ASSERT_EQ(picture.height, sample.height);
+        int differences = 0;
+        for (int y = 0; y < sample.height; ++y)
+            for (int x = 0; x < sample.width; ++x) differences += picture.Black(x, y) != TestPixel(x, y);
+        EXPECT_EQ(differences, 0);
     }
 }
 

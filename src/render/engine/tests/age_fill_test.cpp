@@ -211,4 +211,13 @@ TEST(Hatching, UsesThePen) {
         ASSERT_EQ(AgeFillPath(Box(8, 10, 48, 50), context), AGE_SUCCESS);
         EXPECT_EQ(Extent(wide).first, (AgeRect{10, 8, 50, 49}));
     }
+    // They are cut there at full width: a small area is a cut-out of a large one.
+    context.hatches = {{6433, {20 * kAgeOne}, AgePoint{3 * kAgeOne, 0}}};
+    AgeSheet small = MakeSheet(60, 60), large = MakeSheet(60, 60);
+    for (auto* const drawn : {&small, &large}) {
+        context.bitmap = drawn->Bitmap();
+        ASSERT_EQ(AgeFillPath(drawn == &small ? Box(8, 10, 48, 50) : Box(-40, -40, 99, 99), context), AGE_SUCCESS);
+    }
+    for (int32_t y = 11; y < 49; ++y)
+        for (int32_t x = 9; x < 47; ++x) ASSERT_EQ(small.Pixel(x, y), large.Pixel(x, y)) << x << ", " << y;
 }

@@ -1,4 +1,4 @@
-#include "jobs/files/cals_header.h"
+#include "kits/cals_header.h"
 
 #include <algorithm>
 #include <cmath>
@@ -15,17 +15,10 @@ uint32_t Number(std::string_view bytes, size_t at, size_t size) {
     return value;
 }
 
-uint32_t Positive(std::string_view text) { return static_cast<uint32_t>(std::max(0, ToInt(text))); }
-
 std::optional<CalsSize> ReadTextHeader(std::string_view head) {
-    const auto value = [&](std::string_view key) {
-        const size_t at = head.substr(0, 2048).find(key);
-        return at == head.npos ? std::string_view() : head.substr(at + key.size(), 128 - key.size());
-    };
-    const std::string_view count = value("rpelcnt:");
-    const size_t comma = count.find(',');
-    if (comma == count.npos) return std::nullopt;
-    return CalsSize{Positive(count), Positive(count.substr(comma + 1)), static_cast<int>(Positive(value("rdensty:")))};
+    const std::string_view count = CalsValue(head, "rpelcnt:");
+    if (count.find(',') == count.npos) return std::nullopt;
+    return CalsSize{CalsNumber(count), CalsSecondNumber(count), static_cast<int>(CalsNumber(CalsValue(head, "rdensty:")))};
 }
 
 /// The directory has the form of TIFF's.
@@ -51,6 +44,28 @@ std::optional<CalsSize> ReadDirectory(std::string_view head) {
 }
 
 }  // namespace
+
+std::string_view CalsValue(std::string_view head, std::string_view key) {
+    constexpr size_t kHeadBytes = 2048, kRecordBytes = 128;
+    const size_t at = head.substr(0, kHeadBytes).find(key);
+    return at == head.npos ? std::string_view() : head.substr(at + key.size(), kRecordBytes - key.size());
+}
+
+uint32_t CalsNumber(std::string_view value) { return static_cast<uint32_t>(std::max(0, ToInt(value))); }
+uint32_t CalsSecondNumber(std::string_view value) {
+    const size_t comma = value.find(',');
+    return comma == value.npos ? 0 : CalsNumber(value.substr(comma + 1));
+}
+
+// The directions of pixels and rows in degrees, counter-clockwise from the right, as a TIFF orientation.
+uint32_t CalsOrientation(std::string_view head) {
+    const std::string_view value = CalsValue(head, "rorient:");
+    if (value.empty()) return 1;
+    static constexpr uint32_t kDirections[][2] = {{0, 270}, {180, 270}, {180, 90}, {0, 90}, {270, 0}, {270, 180}, {90, 180}, {90, 0}};
+    for (uint32_t i = 0; i < std::size(kDirections); ++i)
+        if (CalsNumber(value) == kDirections[i][0] && CalsSecondNumber(value) == kDirections[i][1]) return i + 1;
+    return 1;
+}
 
 std::optional<CalsSize> ReadTiledHeader(std::string_view head) {
     if (head.size() < 50) return std::nullopt;

@@ -10,6 +10,14 @@ struct CalsSize {
     int dpi = 0;                     // 0: not told
 };
 
+/// What stands behind a key like "rpelcnt:" in a text header; empty without it.
+std::string_view CalsValue(std::string_view head, std::string_view key);
+/// The first number of a value, and the one behind its comma; never negative.
+uint32_t CalsNumber(std::string_view value);
+uint32_t CalsSecondNumber(std::string_view value);
+/// How the picture is stored, as in TIFF: 1 upright.
+uint32_t CalsOrientation(std::string_view head);
+
 /// The binary header of tiled files.
 std::optional<CalsSize> ReadTiledHeader(std::string_view head);
 /// Any kind: text header, tiled file or "IIN1" directory. The directory may lie behind the bytes given: then nothing.
