@@ -65,7 +65,7 @@ void RtlRasterGraphics::RtlBeginRow(size_t position) {
         const RasterFormat format = Format();
         if (!m_state.paletteInstalled && RasterBitsPerPixel(format) == 1) palette = {{255, 255, 255}, {0, 0, 0}};
         // Without a buffer the rows are only counted, and the drawing goes on behind them.
-        const Status made = CreateRasterBuffer(m_buffer, format, m_state.sourceWidth, m_state.sourceHeight, palette);
+        const Status made = CreateRasterBuffer(m_buffer, format, m_state.sourceWidth, m_state.sourceHeight, palette, 1);
         if (!made && !m_told)
             TraceLog("A raster of %d x %d pixels is left out: %s", m_state.sourceWidth, m_state.sourceHeight,
                      made.Failure().text.c_str());

@@ -198,7 +198,7 @@ RasterRows RtlRasterBuffer::Rows(uint32_t row, uint32_t plane) {
 }
 
 Status CreateRasterBuffer(RtlRasterBuffer& buffer, const RasterFormat& format, int32_t width, int32_t height,
-                          std::span<const RasterColour> palette) {
+                          std::span<const RasterColour> palette, int32_t firstRows) {
     buffer = {};
     buffer.format = format, buffer.width = width, buffer.height = height;
     if (width < 1 || height < 1) return Error{"The raster is empty."};
@@ -212,7 +212,7 @@ Status CreateRasterBuffer(RtlRasterBuffer& buffer, const RasterFormat& format, i
     if (buffer.stride > kMaxStride || buffer.stride > RtlRasterBuffer::kMaxBytes / static_cast<uint32_t>(height))
         return Error{"The raster is too large."};
     MakePalette(buffer, palette);
-    buffer.Reach(1);
+    buffer.Reach(firstRows);
     return {};
 }
 

@@ -54,7 +54,7 @@ struct RtlRasterBuffer {
     int32_t width = 0, height = 0;  // pixels
     size_t planeBytes = 0;          // of a row of one plane
     size_t stride = 0;
-    std::vector<uint8_t> bits;      // top row first; grows as the rows come
+    std::vector<uint8_t> bits;      // top row first
     std::vector<uint32_t> palette;  // as in _tagPlotImage
 
     bool IsOpen() const { return !bits.empty(); }
@@ -65,9 +65,9 @@ struct RtlRasterBuffer {
 };
 
 /// Fails for an empty size and above kMaxBytes; the buffer is then closed. Memory running out throws std::bad_alloc.
-/// `palette` counts for up to 8 bits per pixel.
+/// `palette` counts for up to 8 bits per pixel. With `firstRows` there is room for these only, and Reach has to be called.
 Status CreateRasterBuffer(RtlRasterBuffer& buffer, const RasterFormat& format, int32_t width, int32_t height,
-                          std::span<const RasterColour> palette);
+                          std::span<const RasterColour> palette, int32_t firstRows = INT32_MAX);
 /// Turns the rows into pixels and the picture bottom row first, in place, and gives the memory away. The buffer is then
 /// closed.
 std::shared_ptr<_tagPlotImage> CompleteRasterBuffer(RtlRasterBuffer& buffer);
