@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "Include/LogFile.h"
+#include "platform/parallel.h"
 #include "render/targets/dither.h"
 
 namespace {
@@ -35,14 +36,9 @@ public:
         const size_t pixels = static_cast<size_t>(width);
         if (depth == 1 && !m_hasGreys) m_hasGreys = slice.pixels == PdfPixels::Greys;
         if (depth == 1 && m_hasGreys) return PutTones(slice, width, left, top);
+        if (depth == 1) return PutDots(slice, width, left, top);
         for (int y = 0; y < slice.height; ++y) {
             uint8_t* const row = m_bitmap.Row(top + y);
-            if (depth == 1 && slice.pixels == PdfPixels::White && IsWhite(row)) continue;
-            if (depth == 1) {
-                const size_t bytes = (pixels + 7) / 8;
-                CopyBits(slice.pixels == PdfPixels::Dots ? slice.bytes + bytes * static_cast<size_t>(y) : nullptr, row, width, left);
-                continue;
-            }
             const uint8_t* const from = slice.bytes + static_cast<size_t>(y) * pixels * 4;
             if (depth == 24)
                 for (int x = 0; x < width; ++x) std::memcpy(row + 3 * (left + x), from + 4 * x, 3);
@@ -57,6 +53,22 @@ public:
     }
 
 private:
+    /// On all processors: the system takes its time to hand out the bitmap's memory when it is written first.
+    void PutDots(const PdfSlice& slice, int width, int left, int top) {
+        constexpr size_t kWorthThread = 2 << 20;
+        const size_t bytes = (static_cast<size_t>(width) + 7) / 8;
+        const int parts = static_cast<int>(std::min<size_t>(bytes * static_cast<size_t>(slice.height) / kWorthThread, 16)) + 1;
+        ForEachOnThreads(parts, [&](int part) {
+            const auto first = [&](int of) { return static_cast<int>(int64_t{slice.height} * of / parts); };
+            for (int y = first(part); y < first(part + 1); ++y) {
+                uint8_t* const row = m_bitmap.Row(top + y);
+                const bool white = slice.pixels == PdfPixels::White;
+                if (!white || !IsWhite(row))
+                    CopyBits(white ? nullptr : slice.bytes + bytes * static_cast<size_t>(y), row, width, left);
+            }
+        });
+    }
+
     /// Memory that was never written costs nothing.
     bool IsWhite(const uint8_t* row) const { return *row == 0 && std::memcmp(row, row + 1, m_bitmap.Stride() - 1) == 0; }
 
