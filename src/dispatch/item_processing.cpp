@@ -63,9 +63,12 @@ bool CDispatcherThread::ProcessDispatchItem(std::unique_ptr<CDispatchInfo> item)
         for (const std::string& notice : item->notices) m_message += "\n" + notice;
     }
     if (!m_message.empty()) item->ReportStatus(m_message);
-    if (!item->jobPath.empty() && item->owner.IsWindow()) {
+    OpenSets alone{1};
+    OpenSets& sets = item->openSets ? *item->openSets : alone;
+    sets.success = sets.success && success;
+    if (--sets.count == 0 && !item->jobPath.empty() && item->owner.IsWindow()) {
         TraceLog("Notifying queue job complete");
-        SendMessage(item->owner, WindowMessage::With(WM_DISPATCH_JOBDONE, DispatchJobDone{item->jobPath, success}));
+        SendMessage(item->owner, WindowMessage::With(WM_DISPATCH_JOBDONE, DispatchJobDone{item->jobPath, sets.success}));
     }
     item.reset();
     TraceLog("Dispatch Complete");

@@ -36,6 +36,8 @@ Result<std::unique_ptr<Module>> Module::Load(const std::string& path) {
     return Error{path + ": the module is missing."};
 }
 
-Module::~Module() { dlclose(m_handle); }
+Module::~Module() {
+    if (m_handle != nullptr) dlclose(m_handle);
+}
 
 void* Module::Symbol(const char* name) const { return dlsym(m_handle, name); }

@@ -20,6 +20,9 @@ public:
         return reinterpret_cast<Function*>(Symbol(name));
     }
 
+    /// The library outlives the object: something may still run in it.
+    void StayLoaded() { m_handle = nullptr; }
+
 private:
     Module() = default;
     void* Symbol(const char* name) const;

@@ -178,6 +178,8 @@ bool CWorkOrderDispatcher::SendToPrinter(bool useQueueSettings) {
             item->kestrinJobNumber = KestrinNumber(target.options, item->kestrinFolder, !useQueueSettings, items.size());
         items.push_back(std::move(item));
     }
+    const auto open = std::make_shared<OpenSets>(static_cast<int>(items.size()));
+    for (const auto& item : items) item->openSets = open;
     m_services.postBatch(std::move(items));
     m_status = {};  // the sets report to it from now on
     return true;

@@ -138,7 +138,7 @@ public:
         Report();
     }
     bool Cancelled() const override {
-        if (OnUiThread()) Show(*m_state);  // lets a click on Cancel in
+        if (OnUiThread()) Show(m_state);  // lets a click on Cancel in
         return m_state->cancelled;
     }
 
@@ -154,25 +154,28 @@ private:
     };
 
     void Report() {
-        if (OnUiThread()) return Show(*m_state);
+        if (OnUiThread()) return Show(m_state);
         if (m_state->waiting.exchange(true)) return;
-        PostToUi([state = m_state] { Show(*state); });
+        PostToUi([state = m_state] { Show(state); });
     }
 
-    static void Show(State& state) {
-        state.waiting = false;
+    static void Show(const std::shared_ptr<State>& state) {
+        state->waiting = false;
         QString text;
         {
-            const std::lock_guard lock(state.mutex);
-            text = QString::fromStdString(state.text);
+            const std::lock_guard lock(state->mutex);
+            text = QString::fromStdString(state->text);
         }
-        if (!state.window) {
-            if (state.cancelled) return;
-            state.window = new CProgressBarDlg(OwnerWindow(), state.work);
-            state.window->Show(text, 0, state.range);
+        if (!state->window) {
+            if (state->cancelled) return;
+            state->window = new CProgressBarDlg(OwnerWindow(), state->work);
+            // Work that only waits has nothing to report, and is to stop all the same.
+            QObject::connect(state->window, &QDialog::rejected, [weak = std::weak_ptr(state)] {
+                if (const auto known = weak.lock()) known->cancelled = true;
+            });
+            state->window->Show(text, 0, state->range);
         }
-        if (state.window) state.window->SetStatus(text, state.position);
-        if (state.window) state.cancelled = state.window->Cancelled();
+        if (state->window) state->window->SetStatus(text, state->position);
     }
 
     const std::shared_ptr<State> m_state;

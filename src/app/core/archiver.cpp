@@ -64,8 +64,12 @@ bool CArchiver::RenameFileInArchiver(size_t index, const std::string& name) {
     return false;
 }
 
-bool CArchiver::SaveArchiver() {
-    const Status saved = m_zip ? m_zip->Save() : Status(Error{"no archive"});
+bool CArchiver::SaveArchiver(Progress* progress) {
+    const auto report = [progress](double done) {
+        progress->SetPosition(static_cast<int>(100 * done));
+        return !progress->Cancelled();
+    };
+    const Status saved = !m_zip ? Error{"no archive"} : progress ? m_zip->Save(report) : m_zip->Save();
     if (saved) return true;
     TraceLog("CArchiver::SaveArchiver() : Failed To Save Archiver.");
     TraceLog("%s", saved.Failure().text.c_str());
@@ -104,16 +108,15 @@ bool CArchiver::GetFilesInZip(const std::string& archive, std::vector<std::strin
     return true;
 }
 
-bool ZipFiles(const std::string& archive, const std::vector<std::string>& files, const std::vector<std::string>* names) {
-    constexpr int kProgressOfNothing = 25;
-    const auto progress = BeginProgress("Zipping Files.", files.empty() ? kProgressOfNothing : static_cast<int>(files.size()));
+bool ZipFiles(const std::string& archive, const std::vector<std::string>& files, const std::vector<std::string>* names,
+              Progress* progress) {
+    const auto own = progress ? nullptr : BeginProgress("Zipping Files.", 100);
 
     CArchiver archiver;
     if (!archiver.CreateArchiverFile(archive)) return false;
     bool complete = names == nullptr || names->size() >= files.size();
     std::map<std::string, std::string> stored;  // name in the archive -> file
     for (size_t i = 0; i < files.size(); ++i) {
-        progress->Step();
         const bool named = names != nullptr && i < names->size();
         const std::string wanted = named ? (*names)[i] : GetFilePart(files[i], FilePart::Name);
         std::string name = wanted;
@@ -135,7 +138,7 @@ bool ZipFiles(const std::string& archive, const std::vector<std::string>& files,
             complete = false;
         }
     }
-    return archiver.SaveArchiver() && complete;
+    return archiver.SaveArchiver(progress ? progress : own.get()) && complete;
 }
 
 bool UnZipArchive(const std::string& archive, const std::string& folder, const std::string& password,

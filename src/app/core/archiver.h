@@ -30,7 +30,9 @@ public:
     bool AddFileToArchiver(const std::string& path) override;
     bool AddFileAs(const std::string& path, const std::string& name);
     bool RenameFileInArchiver(size_t index, const std::string& name);
-    bool SaveArchiver() override;
+    bool SaveArchiver() override { return SaveArchiver(nullptr); }
+    /// The progress counts to 100; when it is cancelled an older file stays.
+    bool SaveArchiver(Progress* progress);
 
     /// Unpacks everything below the folder and adds what was written to the names: full paths, or names below the folder.
     /// An archive with an entry that leads out of the folder is refused whole. When the password does not fit, the
@@ -46,9 +48,9 @@ private:
 
 /// Packs the files under the given names, or under their own without folders; where two different files have the same
 /// name, the second goes into a folder "_1" and so on. True when every file is in the archive; what can't be read is left
-/// out and the rest still saved.
+/// out and the rest still saved. Without a progress, which counts to 100, it shows its own.
 bool ZipFiles(const std::string& archive, const std::vector<std::string>& files,
-              const std::vector<std::string>* names = nullptr);
+              const std::vector<std::string>* names = nullptr, Progress* progress = nullptr);
 
 bool UnZipArchive(const std::string& archive, const std::string& folder, const std::string& password,
                   std::vector<std::string>& names, bool fullPaths, Progress* progress = nullptr);

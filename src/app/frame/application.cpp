@@ -23,6 +23,7 @@
 #include "platform/paths.h"
 #include "platform/print/spooler.h"
 #include "platform/text.h"
+#include "queues/queue_library.h"
 #include "tableconnect/table_connector.h"
 
 using namespace std::chrono_literals;
@@ -43,14 +44,9 @@ constexpr auto kEndTime = 3s;
 CDravikApp::CDravikApp() = default;
 CDravikApp::~CDravikApp() = default;
 
-int CDravikApp::Run(const std::vector<std::string>& arguments) {
+int CDravikApp::Run(const CommandLine& line) {
     LoadLanguageTable();
     LoadPathMap();
-    const CommandLine line = CommandLine::Parse(arguments);
-    if (line.createQueue) {
-        std::fputs("Queues can't be created: this feature is not available.\n", stderr);
-        return EXIT_FAILURE;
-    }
     if (const auto exitCode = GiveToRunningInstance(line)) return *exitCode;
 
     MakeLog();
@@ -111,6 +107,7 @@ void CDravikApp::MakeLog() {
     m_log->SetDateFormat(CSettingsManager().GetDateFormat());
     SetApplicationLog(m_log.get());
     CLocalDB::SetLogFileObject(m_log.get());
+    SetQueueMonitorLogObject(m_log.get());
     // Its folder may lie on a share that doesn't answer.
     m_logOpener = std::jthread([this] {
         m_log->Open(CSettingsManager().GetTempPath() + "Dravik.log");
@@ -212,6 +209,7 @@ void CDravikApp::Shutdown() {
     JoinServingMessages(m_worker);
     m_devices.StopAllMonitoring();
     m_devices.StopNotificationThread();
+    CleanQueueLibray();
     m_database.DisconnectDatabase();
     InstallOperatorWindows(nullptr);
     CLocalDB::SetLogFileObject(nullptr);

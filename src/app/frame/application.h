@@ -27,7 +27,7 @@ public:
     CDravikApp();
     ~CDravikApp();
     /// Needs the QApplication. Returns the exit code.
-    int Run(const std::vector<std::string>& arguments);
+    int Run(const CommandLine& line);
 
 private:
     /// Nothing when this process is to go on; else its exit code.

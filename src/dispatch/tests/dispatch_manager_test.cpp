@@ -104,6 +104,27 @@ TEST(Dispatch, AFailureTellsItsCauseAndTheNextJobGoesOn) {
     EXPECT_EQ(window.finished, (Texts{"0 Harbour: no memory", "0 Oak: out of paper", "1 Oak: out of paper", kFailure}));
 }
 
+TEST(Dispatch, AWorkOrderIsDoneAfterItsLastSet) {
+    const CDeviceInfo oak = Printer("Oak");
+    for (const bool firstFails : {false, true}) {
+        FakeShop shop;
+        shop.onSend = [&](CDispatchInfo&, std::string&) { return shop.sent.size() > 1 || !firstFails; };
+        Listener window;
+        CDispatchManager manager(shop.Steps());
+        const auto open = std::make_shared<OpenSets>(2);
+        DispatchItems batch;
+        for (const char* name : {"a", "b"}) {
+            batch.push_back(Job(kDispatchPrint, &oak, {name}, window.Status()));
+            batch.back()->owner = window.receiver.Handle();
+            batch.back()->jobPath = "/queue/Order.dwo";
+            batch.back()->openSets = open;
+        }
+        manager.PostBatch(std::move(batch));
+        ASSERT_TRUE(PumpUntil([&] { return window.finished.size() == 2; }));
+        EXPECT_EQ(window.done, Texts{firstFails ? "0 /queue/Order.dwo" : "1 /queue/Order.dwo"});
+    }
+}
+
 TEST(Dispatch, CopiesAreSharedOutAndAFailingPrinterIsNamed) {
     const CDeviceInfo oak = Printer("Oak"), elm = Printer("Elm"), nobody = Printer("Nobody", kPrinterNoFamily);
     FakeShop shop;

@@ -116,6 +116,13 @@ TEST_F(Windows, LongWorkSeesCancelOnEitherThread) {
     EXPECT_TRUE(work());
     cancelSoon();
     EXPECT_TRUE(AskFromWorker(work));
+    // Also while it waits and has nothing to report.
+    cancelSoon();
+    EXPECT_TRUE(AskFromWorker([] {
+        const auto progress = BeginProgress("Connecting", 0);
+        for (int i = 0; i < 2000 && !progress->Cancelled(); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(2));
+        return progress->Cancelled();
+    }));
 }
 
 /// The texts of the message boxes now on screen; they are closed.
