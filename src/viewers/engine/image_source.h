@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <mutex>
 #include <optional>
@@ -50,6 +51,7 @@ public:
     bool m_bMonochrome = false;               // raster files become black and white
     _tagStructPenSet m_penSet;                // starts as an empty one; changes hold from the next Render on
     std::string m_strPenSetPath;
+    std::function<bool()> m_isStopped;        // asked while a drawing is loaded; may be missing
 
     virtual ~CImageSource() = default;
     SourceClass GetSourceClass() const { return m_class; }

@@ -33,7 +33,8 @@ Result<std::unique_ptr<SheetPicture>> CImageSourcePlot::Open() {
     options.loadOption = CSettingsManager().GetDWFUsePaperSettings() ? loadParamBlk_t::kUsePaperSettings : 0;
     options.progress = [&](int percent, int64_t, bool& cancel) {
         if (!bar && std::chrono::steady_clock::now() - started > kPatience) bar = BeginProgress("Processing File.", 100);
-        if (bar) bar->SetPosition(percent), cancel = bar->Cancelled();
+        if (bar) bar->SetPosition(percent);
+        cancel = (bar && bar->Cancelled()) || (m_isStopped && m_isStopped());
     };
     const std::clock_t start = std::clock();
     int pages = 0;
