@@ -69,6 +69,7 @@ void CAlignmentViewerView::OnLaidOut() {
 void CAlignmentViewerView::OnActivateView(bool active) {
     m_active = active;
     m_frame.SetStatusBarLayout(!active);
+    if (m_panWindow) m_panWindow->setVisible(active);
     if (!active) {
         m_playing = false;
         return;
