@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
@@ -21,7 +22,8 @@ public:
     Status AddFile(const std::string& file, const std::string& name);
     Status Rename(size_t index, const std::string& name);
     bool IsOpen() const;
-    Status Save();
+    /// The function gets the part that is done, from 0 to 1; false stops and keeps an older file.
+    Status Save(const std::function<bool(double done)>& onProgress = {});
 
 private:
     struct Archive;

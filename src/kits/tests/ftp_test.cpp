@@ -11,6 +11,7 @@
 #include "kits/tests/servers.h"
 #include "platform/files.h"
 #include "platform/paths.h"
+#include "platform/tcp.h"
 
 namespace {
 
@@ -93,11 +94,37 @@ TEST_F(Ftp, NothingIsLeftOfABrokenTransfer) {
     EXPECT_FALSE(FileExists(Served("f")));
 }
 
+TEST_F(Ftp, AServerThatSaysNothingCanBeLeft) {
+    auto silent = TcpListener::Listen(0, true);
+    ASSERT_TRUE(silent);
+    const auto start = std::chrono::steady_clock::now();
+    m_client.onProgress = [&](uint64_t) { return std::chrono::steady_clock::now() - start < std::chrono::milliseconds(300); };
+    EXPECT_FALSE(m_client.Connect("127.0.0.1:" + std::to_string(silent.Value().Port()), "shop", "secret"));
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(3));
+}
+
 TEST_F(Ftp, FullDiskIsAFailure) {
     ASSERT_TRUE(m_client.Connect(m_server.Address(), "full", "secret"));
     EXPECT_FALSE(m_client.SendFile(File("f", 5000000), "f"));
     EXPECT_THAT(Names(), IsEmpty());
     EXPECT_TRUE(m_client.SendFile(File("f", 5000), "f")) << m_client.GetLastErrorText();
+}
+
+TEST_F(Ftp, ChecksTheCertificateOfAnEncryptedConnection) {
+    const std::string folder = m_served.path().toStdString();
+    const TestServer server("ftp-tls", folder);
+    m_client.SetPassive(true);
+    m_client.SetEncrypted(true);
+    EXPECT_FALSE(m_client.Connect(server.Address(), "shop", "secret"));
+    const TrustedServer trusted(folder);
+    ASSERT_TRUE(m_client.Connect(server.Address(), "shop", "secret")) << m_client.GetLastErrorText();
+    EXPECT_TRUE(m_client.SendFile(File("f", 3000000), "f")) << m_client.GetLastErrorText();
+    EXPECT_EQ(std::filesystem::file_size(Served("f")), 3000000u);
+}
+
+TEST_F(Ftp, TriesThreeTimes) {
+    const TestServer server("ftp-late", m_served.path().toStdString());
+    EXPECT_TRUE(m_client.Connect(server.Address(), "shop", "secret")) << m_client.GetLastErrorText();
 }
 
 TEST_F(Ftp, ServerThatRenamesNothingStillGetsTheFile) {
