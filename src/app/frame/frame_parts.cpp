@@ -1,5 +1,8 @@
 #include "app/controls/main_frame_interface.h"
 #include "app/frame/application.h"
+#ifdef WITH_VIEWERS
+#include "viewers/pen_set_parts.h"
+#endif
 #ifdef WITH_JOBS_SETTINGS
 #include "jobs/settings/frame_commands.h"
 #endif
@@ -13,6 +16,9 @@ FrameParts MakeFrameParts() {
     parts.documents[DocumentKind::Job] = [](IMainFrame& frame, const std::string& path) {
         return std::make_unique<CPlotListView>(frame, path);
     };
+#endif
+#ifdef WITH_VIEWERS
+    AddPenSets(parts);
 #endif
 #ifdef WITH_JOBS_SETTINGS
     AddJobSettings(parts);

@@ -1,0 +1,6 @@
+#pragma once
+
+struct FrameParts;
+
+/// The pen-set editor.
+void AddPenSets(FrameParts& parts);
