@@ -1,7 +1,7 @@
 #include "app/controls/main_frame_interface.h"
 #include "app/frame/application.h"
 #ifdef WITH_VIEWERS
-#include "viewers/pen_set_parts.h"
+#include "viewers/frame_documents.h"
 #endif
 #ifdef WITH_JOBS_SETTINGS
 #include "jobs/settings/frame_commands.h"
@@ -18,7 +18,7 @@ FrameParts MakeFrameParts() {
     };
 #endif
 #ifdef WITH_VIEWERS
-    AddPenSets(parts);
+    AddViewers(parts);
 #endif
 #ifdef WITH_JOBS_SETTINGS
     AddJobSettings(parts);

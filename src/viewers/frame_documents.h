@@ -1,0 +1,6 @@
+#pragma once
+
+struct FrameParts;
+
+/// The alignment viewer.
+void AddViewers(FrameParts& parts);

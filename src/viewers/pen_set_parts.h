@@ -1,6 +1,0 @@
-#pragma once
-
-struct FrameParts;
-
-/// The pen-set editor.
-void AddPenSets(FrameParts& parts);
