@@ -71,6 +71,7 @@ void CAlignmentViewerView::OnActivateView(bool active) {
     m_frame.SetStatusBarLayout(!active);
     if (!active) {
         m_playing = false;
+        m_document.ClearPenPane();
         return;
     }
     m_frame.ShowToolbar2505(false);

@@ -83,7 +83,7 @@ CPensetPane::CPensetPane(IMainFrame& frame)
     control->setPopupMode(QToolButton::InstantPopup);
     control->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
     toolbar->addSeparator();
-    toolbar->addAction(HouseIcon("open"), ResText(kTextSelect), this, &CPensetPane::SelectPenSet);
+    m_select = toolbar->addAction(HouseIcon("open"), ResText(kTextSelect), this, &CPensetPane::SelectPenSet);
     m_save = toolbar->addAction(HouseIcon("save"), ResText(kTextSave), this, &CPensetPane::Save);
     m_autoRefresh = toolbar->addAction(HouseIcon("refresh"), "Auto Refresh");
     m_autoRefresh->setCheckable(true);
@@ -111,7 +111,7 @@ void CPensetPane::SetPenSet(_tagStructPenSet* penSet, const _tagStructPenSet* dr
 void CPensetPane::ShowPens() {
     for (qsizetype i = 0; i < m_options.size(); ++i)
         m_options[i]->setChecked(m_penSet && m_penSet->FromDrawing(kOptions[i].option));
-    for (QAction* action : {m_control, m_save}) action->setEnabled(m_penSet != nullptr);
+    for (QAction* action : {m_control, m_select, m_save}) action->setEnabled(m_penSet != nullptr);
     m_bar->ShowPens(m_penSet, m_drawingPens);
 }
 

@@ -38,6 +38,6 @@ private:
     int m_shown = 0;  // counts what was shown: a dialog may outlast it
     CPensetBar* m_bar;
     QList<QAction*> m_options;
-    QAction *m_control, *m_save, *m_autoRefresh;
+    QAction *m_control, *m_select, *m_save, *m_autoRefresh;
     MessageReceiver m_receiver;
 };
