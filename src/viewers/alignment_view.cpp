@@ -69,13 +69,15 @@ void CAlignmentViewerView::OnLaidOut() {
 void CAlignmentViewerView::OnActivateView(bool active) {
     m_active = active;
     m_frame.SetStatusBarLayout(!active);
+    if (m_panWindow) m_panWindow->setVisible(active);
+    m_frame.ShowJobToolbar(!active);
     if (!active) {
         m_playing = false;
         m_document.ClearPenPane();
+        m_frame.ShowViewerToolbar(false);
         return;
     }
     m_frame.ShowToolbar2505(false);
-    m_frame.ShowJobToolbar(false);
     if (!m_laidOut) return;
     m_frame.ShowViewerToolbar(true);
     if (m_renderer->IsLoading()) return;

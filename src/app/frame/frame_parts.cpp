@@ -1,5 +1,6 @@
 #include "app/controls/main_frame_interface.h"
 #include "app/frame/application.h"
+#include "workorders/ui/work_order_windows.h"
 #ifdef WITH_VIEWERS
 #include "viewers/frame_documents.h"
 #endif
@@ -9,6 +10,9 @@
 #ifdef WITH_JOBS_EDITOR
 #include "jobs/editor/plot_list_view.h"
 #endif
+#ifdef WITH_QUEUES_SENDTO
+#include "queues/sendto/queue_commands.h"
+#endif
 
 FrameParts MakeFrameParts() {
     FrameParts parts;
@@ -17,11 +21,15 @@ FrameParts MakeFrameParts() {
         return std::make_unique<CPlotListView>(frame, path);
     };
 #endif
+    AddWorkOrderWindows(parts);
 #ifdef WITH_VIEWERS
     AddViewers(parts);
 #endif
 #ifdef WITH_JOBS_SETTINGS
     AddJobSettings(parts);
+#endif
+#ifdef WITH_QUEUES_SENDTO
+    AddQueuesSendto(parts);
 #endif
     return parts;
 }
