@@ -45,8 +45,9 @@ DecimalEdit* PixelEdit() {
 }  // namespace
 
 CPenSetControlPage::CPenSetControlPage(CPenInfoSheet& sheet)
-    : CDVPropertyPage("Pen Controls"), m_sheet(sheet), m_options(new QListWidget), m_minimum(PixelEdit()), m_maximum(PixelEdit()),
-      m_scale(new QCheckBox("Scale Pen Widths")), m_whiteAsBlack(new QCheckBox("Render White pen as Black Pen")),
+    : CDVPropertyPage("Pen Controls"), m_sheet(sheet), m_options(new QListWidget), m_minimum(PixelEdit()),
+      m_maximum(PixelEdit()), m_scale(new QCheckBox("Scale Pen Widths")),
+      m_whiteAsBlack(new QCheckBox("Render White pen as Black Pen")),
       m_colourDither(new QCheckBox("Render drawing in Color and dither to BW")), m_vectorDither(new QComboBox),
       m_rasterDither(new QComboBox), m_intensity(new QSlider(Qt::Horizontal)), m_intensityValue(new QSpinBox) {
     const auto group = [](const char* title, QLayout* into) {

@@ -148,7 +148,8 @@ void CPenInfoPage::ShowPen() {
                    {kCapsFromDrawing, {m_join, m_endCap}}, {kMergeFromDrawing, {m_effect}}};
     for (const auto& [option, fields] : kFields)
         for (QWidget* field : fields)
-            field->setEnabled(m_sheet.SelectedPen() != CPenInfoSheet::kAllPens || (m_sheet.PenSet().defaultPen.flags & option) != 0);
+            field->setEnabled(m_sheet.SelectedPen() != CPenInfoSheet::kAllPens ||
+                              (m_sheet.PenSet().defaultPen.flags & option) != 0);
 }
 
 bool CPenInfoPage::ApplyPage() {

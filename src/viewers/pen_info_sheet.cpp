@@ -10,7 +10,8 @@ constexpr int kPageOfSet = 1;
 }  // namespace
 
 CPenInfoSheet::CPenInfoSheet(_tagStructPenSet& penSet, int selectedPen, QWidget* parent)
-    : CDVTPropertySheet(Kind::Tabs, ResText(kTextPenControl), parent, kPageOfSet), m_penSet(penSet), m_selectedPen(selectedPen) {
+    : CDVTPropertySheet(Kind::Tabs, ResText(kTextPenControl), parent, kPageOfSet),
+      m_penSet(penSet), m_selectedPen(selectedPen) {
     AddPage(new CPenInfoPage(*this));
     AddPage(new CPenSetControlPage(*this));
 }

@@ -93,8 +93,9 @@ bool CPensetView::OnCommand(int command) {
     switch (command) {
         case kCmdFileOpen:
             if (!SaveModified()) return true;
-            if (const std::string path = ChoosePenSet(this); path == m_path || !m_frame.Documents().ActivateDocumentWindow(path))
-                if (!path.empty()) Load(path);
+            if (const std::string path = ChoosePenSet(this);
+                !path.empty() && (path == m_path || !m_frame.Documents().ActivateDocumentWindow(path)))
+                Load(path);
             return true;
         case kCmdSaveJob: Save(false); return true;
         case kCmdSaveJobAs: Save(true); return true;
