@@ -73,6 +73,7 @@ void CAlignmentViewerView::OnActivateView(bool active) {
     m_frame.ShowJobToolbar(!active);
     if (!active) {
         m_playing = false;
+        m_document.ClearPenPane();
         m_frame.ShowViewerToolbar(false);
         return;
     }

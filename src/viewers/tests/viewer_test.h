@@ -102,10 +102,13 @@ public:
     IDocuments& Documents() override { return *this; }
     void SetPlotListIterator(ZAzarListIterator* next) override { iterator = next; }
     PlotListIteratorPointer GetPlotListIterator() const override { return iterator; }
-    void UpdatePensetPane(_tagStructPenSet* pens, const _tagStructPenSet*, const std::string&) override { shownPens = pens; }
+    void UpdatePensetPane(_tagStructPenSet* pens, const _tagStructPenSet* drawingPens, const std::string& path) override {
+        shownPens = pens;
+        if (penPane) penPane->SetPenSet(pens, drawingPens, path);
+    }
     IDocumentView* OpenDocument(DocumentKind, const std::string&) override { return nullptr; }
     bool SaveModifiedJobs(QWidget*) override { return true; }
-    IDocumentView* ActiveView() const override { return nullptr; }
+    IDocumentView* ActiveView() const override { return active; }
     std::optional<DocumentKind> ActiveKind() const override { return {}; }
     bool ActivateDocumentWindow(const std::string&) override { return false; }
     void CloseDocument(IDocumentView* view) override { closed.push_back(view); }
@@ -113,6 +116,8 @@ public:
 
     PlotListIteratorPointer iterator;
     const _tagStructPenSet* shownPens = nullptr;
+    IFramePane* penPane = nullptr;
+    IDocumentView* active = nullptr;
     std::vector<IDocumentView*> closed;
 };
 
