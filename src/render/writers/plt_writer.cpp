@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cmath>
+#include <numbers>
 
 #include "drawing/line_types.h"
 #include "platform/text.h"
@@ -189,18 +190,25 @@ private:
     void SetFill(const std::string& type) {
         if (type != m_fillType) m_out += m_fillType = type;
     }
+    void SetHatch(const Style& style) {
+        const MarkerAttributes& a = style.attributes;
+        const double spacing = std::max(1.0, a.hatchSpacing * style.scale);
+        double angle = std::fmod(style.transform.Turn(a.hatchAngle), 180);
+        if (angle < 0) angle += 180;
+        // The same lines from an anchor near the origin: it rarely changes then, and some programs draw only above it.
+        const RealPoint at = style.transform.Apply(a.hatchAnchorX, a.hatchAnchorY);
+        const double x = at.x, y = m_length - at.y, c = std::cos(angle * std::numbers::pi / 180), s = std::sin(angle * std::numbers::pi / 180);
+        const double along = std::fmod(x * c + y * s, 2 * spacing), across = std::fmod(y * c - x * s, 2 * spacing);
+        const std::string corner = Format("AC%d,%d;", RoundToInt(along * c - across * s), RoundToInt(along * s + across * c));
+        if (corner != m_anchor) m_out += m_anchor = corner;
+        SetFill(Format("FT%d,%.7g,%.7g;", a.fillType, spacing, angle));
+    }
     void Fill(const Style& style, std::span<const PathPoint> area) override {
         const MarkerAttributes& a = style.attributes;
         EnterLimits();
         if (a.fillType == kFillHatch || a.fillType == kFillCrossHatch) {
             SetLine(style);
-            const RealPoint anchor = style.transform.Apply(a.hatchAnchorX, a.hatchAnchorY);
-            const IntPoint at = At(anchor.x, anchor.y);
-            const std::string corner = Format("AC%d,%d;", at.x, at.y);
-            if (corner != m_anchor) m_out += m_anchor = corner;
-            double angle = std::fmod(style.transform.Turn(a.hatchAngle), 180);
-            if (angle < 0) angle += 180;
-            SetFill(Format("FT%d,%.2f,%.2f;", a.fillType, std::max(1.0, a.hatchSpacing * style.scale), angle));
+            SetHatch(style);
         } else {
             SetMerge(style.merge);
             SetFill(a.fillType == kFillShade ? Format("FT10,%.2f;", double{a.hatchSpacing}) : "FT1;");
