@@ -1,7 +1,13 @@
 #include "app/controls/length_edit.h"
 
-LengthEdit::LengthEdit(QWidget* parent) : QDoubleSpinBox(parent) {
-    setLocale(QLocale::c());
+DecimalEdit::DecimalEdit(QWidget* parent) : QDoubleSpinBox(parent) { setLocale(QLocale::c()); }
+
+QValidator::State DecimalEdit::validate(QString& text, int& position) const {
+    text.replace(',', '.');
+    return QDoubleSpinBox::validate(text, position);
+}
+
+LengthEdit::LengthEdit(QWidget* parent) : DecimalEdit(parent) {
     setDecimals(4);
     setRange(0, 16384);
     setMinimumWidth(fontMetrics().horizontalAdvance("-0000.0000") + 24);
@@ -23,9 +29,4 @@ QString LengthEdit::textFromValue(double value) const {
     while (text.endsWith('0')) text.chop(1);
     if (text.endsWith('.')) text.chop(1);
     return text;
-}
-
-QValidator::State LengthEdit::validate(QString& text, int& position) const {
-    text.replace(',', '.');
-    return QDoubleSpinBox::validate(text, position);
 }

@@ -4,9 +4,18 @@
 
 #include "app/core/sheet_sizes.h"
 
-/// A length in whole millimetres or in inches. Takes "8.5" and "8,5" whatever the user's locale. What the operator left
+/// A number with a point or a comma as its decimal mark, whatever the user's locale.
+class DecimalEdit : public QDoubleSpinBox {
+public:
+    explicit DecimalEdit(QWidget* parent = nullptr);
+
+protected:
+    QValidator::State validate(QString& text, int& position) const override;
+};
+
+/// A length in whole millimetres or in inches. What the operator left
 /// as it was comes back unchanged.
-class LengthEdit : public QDoubleSpinBox {
+class LengthEdit : public DecimalEdit {
 public:
     explicit LengthEdit(QWidget* parent = nullptr);
     void SetInches(double inches, bool metric);
@@ -14,7 +23,6 @@ public:
 
 protected:
     QString textFromValue(double value) const override;
-    QValidator::State validate(QString& text, int& position) const override;
 
 private:
     SheetLengthField m_field{0, false};

@@ -13,6 +13,8 @@
 #include "readers/factory/create_vector_file.h"
 #include "render/engine/age_blit.h"
 #include "render/engine/age_sheet.h"
+#include "render/stamps/stamp_file.h"
+#include "render/stamps/stamp_tokens.h"
 #include "render/writers/band_printing.h"
 #include "render/writers/raster_files.h"
 
@@ -58,6 +60,11 @@ int CRasterConvertor::Finish(const Status& status) {
     return -1;
 }
 
+void CRasterConvertor::Tell(const std::string& notice) {
+    m_strNotice += (m_strNotice.empty() ? "" : "\n") + notice;
+    TraceLog("%s", notice.c_str());
+}
+
 Result<CRasterConvertor::LoadedFile> CRasterConvertor::LoadFile(const std::string& path, const _tagJobFileInfo& record,
                                                                 bool isFirst) {
     std::error_code missing;  // the readers tell about that
@@ -80,13 +87,12 @@ Result<CRasterConvertor::LoadedFile> CRasterConvertor::LoadFile(const std::strin
     file.penSet->rasterScaling = (m_nLoadOption & 2) != 0;
     const std::string penSetPath = ReadField(record.penSet);
     if (!penSetPath.empty() && !FileExists(penSetPath)) {
-        m_strNotice = Format("%s is drawn with the default pens: its pen set %s is missing.", path.c_str(), penSetPath.c_str());
-        TraceLog("%s", m_strNotice.c_str());
+        Tell(Format("%s is drawn with the default pens: its pen set %s is missing.", path.c_str(), penSetPath.c_str()));
     } else if (!penSetPath.empty() && !IsPenSetUsable(LoadPenTable(penSetPath, *file.penSet))) {
         return Failed("Loading", path, "the pen set " + penSetPath + " can't be read.");
     }
 
-    Result<std::unique_ptr<SheetPicture>> picture = Error{"stamps are not available."};
+    Result<std::unique_ptr<SheetPicture>> picture = std::unique_ptr<SheetPicture>();
     if (IsDrawing(record.fileType)) {
         const DrawingOptions options{.loadOption = m_nLoadOption,
                                      .greySteps = m_nBandWriter == 4 ? 5 : m_nBandWriter == 5 ? 4 : 0,
@@ -94,7 +100,9 @@ Result<CRasterConvertor::LoadedFile> CRasterConvertor::LoadFile(const std::strin
         int pages = 0;
         picture = LoadVectorFile(path, record.fileType, record.page, *file.penSet, options, pages);
         if (isFirst) m_nPageCount = pages;
-    } else if (record.fileType != kFileStamp) {
+    } else if (record.fileType == kFileStamp) {
+        picture = LoadStamp(path);
+    } else {
         picture = LoadRasterImage(path, record.page, {.resolution = stored, .halftone = file.penSet->rasterDither,
                                                       .keepTones = file.penSet->rasterScaling != 0});
     }
@@ -113,6 +121,21 @@ Result<CRasterConvertor::LoadedFile> CRasterConvertor::LoadFile(const std::strin
     file.turn = upright.Then(turn);
     file.content = turn.SwapsSides() ? size.Turned() : size;
     return file;
+}
+
+Result<std::unique_ptr<SheetPicture>> CRasterConvertor::LoadStamp(const std::string& path) {
+    CStampState stamp;
+    if (const Status read = CPersistStampState().Read(path, stamp); !read) return read.Failure();
+    StampTexts texts{kNoFileText, kNoFileText};
+    if (!m_strOutputPath.empty()) texts = {GetFilePart(m_strOutputPath, FilePart::Name), m_strOutputPath};
+    if (m_nFileIndex > 0) texts.pageNumber = std::to_string(m_nFileIndex);
+    if (m_nFileIndex > 0 && m_nFileCount > 0) texts.pageOfPages = Format("%d of %d", m_nFileIndex, m_nFileCount);
+    if (m_pJobSettings) texts.jobName = ReadField(m_pJobSettings->jobName);
+    ExpandStampTokens(stamp.m_Lines, texts);
+    std::string missing;
+    auto picture = MakeStampPicture(stamp, missing);
+    if (!missing.empty()) Tell(path + ": " + missing);
+    return picture;
 }
 
 Result<CRasterConvertor::LoadedFile> CRasterConvertor::LoadOverlay(const CJobFileDef& overlay) {

@@ -78,9 +78,11 @@ private:
     Status RenderSheet(const std::string& path, const CJobFileDef& file, BandImage& image);
     Status RenderBands(const std::string& path, const CJobFileDef& file, int bitsPerPixel, const BandWriter& write);
     Result<LoadedFile> LoadFile(const std::string& path, const _tagJobFileInfo& record, bool isFirst);
+    Result<std::unique_ptr<SheetPicture>> LoadStamp(const std::string& path);
     Result<LoadedFile> LoadOverlay(const CJobFileDef& overlay);
     /// `top` is the band's first row on the sheet.
     Status RenderFileToBand(const LoadedFile& file, const SheetSize& page, int top, int bitsPerPixel, BandImage& band) const;
+    void Tell(const std::string& notice);
     int Finish(const Status& status);
 
     Result<_tagVectorPageLayout> MakeVectorPage(const std::string& path, const CJobFileDef& file, std::vector<LoadedFile>& files);

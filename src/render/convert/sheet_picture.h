@@ -8,6 +8,7 @@
 #include "platform/result.h"
 #include "readers/core/vector_file.h"
 #include "render/convert/sheet_geometry.h"
+#include "render/stamps/stamp_state.h"
 
 /// Bits of a picture, and which part of it they are.
 struct PicturePart {
@@ -61,6 +62,9 @@ struct RasterOptions {
     bool keepInMemory = false;     // for pictures that are drawn again and again
 };
 Result<std::unique_ptr<SheetPicture>> LoadRasterImage(const std::string& path, int page, const RasterOptions& options);
+
+/// The tokens of the lines have to be replaced before. `notice` gets what is missing on the stamp.
+Result<std::unique_ptr<SheetPicture>> MakeStampPicture(const CStampState& state, std::string& notice);
 
 /// Turns and mirrors a part of a picture of that size; its place becomes that in the turned picture.
 Status TurnPicture(PicturePart& part, const PictureTurn& turn, IntSize whole);

@@ -7,6 +7,9 @@
 /// What "<Company>" stands for.
 inline constexpr char kCompanyName[] = "Dravik";
 
+/// Stands for the file while there is none.
+inline constexpr char kNoFileText[] = "Not Available";
+
 /// The values that differ from place to place. What is missing leaves its tokens in the text.
 struct StampTexts {
     std::optional<std::string> fileName, filePath;

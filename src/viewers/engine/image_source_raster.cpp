@@ -1,8 +1,10 @@
 #include "viewers/engine/image_source_raster.h"
 
+#include "Include/LogFile.h"
 #include "jobs/files/size_texts.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "render/stamps/stamp_file.h"
 #include "render/stamps/stamp_tokens.h"
 
 Result<std::unique_ptr<SheetPicture>> CImageSourceRaster::Open() {
@@ -42,4 +44,12 @@ void CImageSourceRasterStamp::ExpandTokens(std::vector<std::string>& lines, cons
     ExpandStampTokens(lines, texts);
 }
 
-Result<std::unique_ptr<SheetPicture>> CImageSourceRasterStamp::Open() { return Error{"Stamps are not available."}; }
+Result<std::unique_ptr<SheetPicture>> CImageSourceRasterStamp::Open() {
+    CStampState stamp;
+    if (const Status read = CPersistStampState().Read(GetFileName(), stamp); !read) return read.Failure();
+    ExpandTokens(stamp.m_Lines, kNoFileText, nullptr, m_pJobSettings);
+    std::string missing;
+    auto picture = MakeStampPicture(stamp, missing);
+    if (!missing.empty()) TraceLog("%s: %s", GetFileName().c_str(), missing.c_str());
+    return picture;
+}

@@ -16,7 +16,9 @@
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "readers/raster/tests/cals_samples.h"
+#include "render/stamps/stamp_file.h"
 #include "render/writers/raster_files.h"
+#include "testing/read_barcodes.h"
 
 static void PrintTo(const IntRect& r, std::ostream* out) {
     *out << r.left << "," << r.top << " - " << r.right << "," << r.bottom;
@@ -255,6 +257,46 @@ TEST_F(RasterConvertor, OverlaysAddAndCutOutsOnlyClearTheFirstFile) {
     EXPECT_TRUE(picture.Black(50, 75));
     EXPECT_TRUE(picture.Black(150, 25));
     EXPECT_FALSE(picture.Black(150, 75));
+}
+
+TEST_F(RasterConvertor, StampsLieOnEveryKindOfSheet) {
+    CStampState stamp;
+    stamp.m_Lines = {"<Barcode:Code128 $JOB/<Page N of M>>", "Approved"};
+    stamp.m_nFontSize = 40;
+    stamp.m_nPattern = stamp.m_nRotationMode = 1;
+    stamp.m_fCharSpacing = stamp.m_fLineSpacing = 1;
+    ASSERT_TRUE(CPersistStampState().Write(Path("stamp.psf"), stamp));
+    const std::string pdf = Save("empty.pdf", "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n"
+                                              "2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj\n"
+                                              "3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 144 72]>>endobj\n"
+                                              "trailer<</Root 1 0 R>>\n%%EOF\n");
+    _tagJobSettings settings{};
+    WriteField(settings.jobName, "Bridge");
+    struct Case { std::string path; int type; };
+    for (const Case& c : {Case{SavePlot(), kPlot}, {pdf, kPdf}, {SaveScan(80, 80, 400), kTiff}, {Path("stamp.psf"), kFileStamp}})
+        for (const int rotation : {0, 90, 180, 270}) {
+            SCOPED_TRACE(testing::Message() << c.path << ", " << rotation);
+            const auto file = MakeFile(c.path, c.type, "8x8");
+            CJobFileDef* stamped = file.get();
+            if (c.type != kFileStamp) stamped = file->overlays.emplace_back(MakeFile(Path("stamp.psf"), kFileStamp, "8x8")).get();
+            stamped->record->rotation = static_cast<int16_t>(rotation);
+            stamped->record->placement = 8;
+            CRasterConvertor converter;
+            converter.m_pJobSettings = &settings;
+            converter.m_nFileIndex = 2, converter.m_nFileCount = 5;
+            const Picture sheet = Convert(c.path, *file, std::move(converter));
+            EXPECT_EQ(ReadBarcodes(sheet.width, sheet.height, [&](int x, int y) { return sheet.Black(x, y); }),
+                      std::vector<std::string>{"Bridge/2of5"});
+            EXPECT_GT(sheet.Ink().right, 3100);
+            EXPECT_GT(sheet.Ink().bottom, 3100);
+        }
+
+    stamp.m_Lines[0] = "<Barcode:Ean8 Bridge>";
+    ASSERT_TRUE(CPersistStampState().Write(Path("stamp.psf"), stamp));
+    CRasterConvertor converter;
+    EXPECT_EQ(converter.RipToMonoRaster(Path("stamp.psf"), Path("out"), *MakeFile(Path("stamp.psf"), kFileStamp, "8x8"),
+                                        CRasterConvertor::kTiffFile), 0);
+    EXPECT_NE(converter.m_strNotice.find("stamp.psf: Barcode Ean8"), std::string::npos) << converter.m_strNotice;
 }
 
 TEST_F(RasterConvertor, FailuresNameFileAndCauseAndLeaveNoOutput) {

@@ -1,6 +1,9 @@
 #include <gtest/gtest.h>
 
+#include <qpdf/QPDF.hh>
+
 #include <QImage>
+#include <QPainter>
 #include <QTemporaryDir>
 
 #include "jobs/records/job_values.h"
@@ -10,17 +13,16 @@
 #include "platform/text.h"
 #include "readers/factory/create_vector_file.h"
 #include "render/convert/raster_convertor.h"
+#include "render/stamps/stamp_file.h"
 #include "testing/compare_pictures.h"
 
 namespace {
 
+constexpr int kDpi = 200;
+
 class VectorConversion : public testing::Test {
 protected:
     std::string Path(const std::string& name) const { return JoinPath({m_folder.path().toStdString(), name}); }
-    std::string Save(const std::string& name, const std::string& bytes) const {
-        EXPECT_TRUE(SaveWholeFile(Path(name), bytes));
-        return Path(name);
-    }
     static std::unique_ptr<CJobFileDef> MakeFile(const std::string& path, int type, const std::string& sheet) {
         auto file = CreateJobFileDef("1.0");
         WriteField(file->record->folder, GetFilePart(path, FilePart::Folder));
@@ -30,65 +32,126 @@ protected:
         file->record->colorMode = kJobColorColor;
         return file;
     }
+    static void Shift(_tagJobFileInfo& record, double x, double y) {
+        record.placement = kJobPlaceByOffset;
+        record.shiftX = static_cast<float>(x), record.shiftY = static_cast<float>(y);
+    }
+    /// A disc on white, as a file.
+    std::string SavePicture(const std::string& name, QImage::Format format, int dpi) const {
+        QImage picture(2 * dpi, 3 * dpi, QImage::Format_RGB32);
+        picture.fill(Qt::white);
+        QPainter painter(&picture);
+        painter.setBrush(format == QImage::Format_Mono ? Qt::black : Qt::darkCyan);
+        painter.drawEllipse(dpi / 4, dpi / 4, dpi * 3 / 2, dpi);
+        painter.end();
+        picture = picture.convertToFormat(format);
+        picture.setDotsPerMeterX(RoundToInt(dpi / 0.0254)), picture.setDotsPerMeterY(RoundToInt(dpi / 0.0254));
+        EXPECT_TRUE(picture.save(Path(name).c_str()));
+        return Path(name);
+    }
+
     static QImage Raster(const std::string& path, const CJobFileDef& file) {
         CRasterConvertor converter;
-        QImage sheet;
-        int top = 0;
-        EXPECT_EQ(converter.RipToColorRaster(path, file, 24, [&](DeviceBitmap& band, int, int count) -> Status {
-            if (sheet.isNull()) sheet = QImage(band.Width(), band.Height() * count, QImage::Format_RGB32);
-            for (int y = 0; y < band.Height(); ++y, ++top)
-                for (int x = 0; x < band.Width(); ++x) {
-                    const uint8_t* const pixel = band.Row(y) + 3 * x;
-                    sheet.setPixel(x, top, qRgb(pixel[2], pixel[1], pixel[0]));
-                }
+        converter.SetResolution(kDpi, kDpi);
+        std::vector<uint8_t> rows;
+        int width = 0;
+        EXPECT_EQ(converter.RipToColorRaster(path, file, 24, [&](DeviceBitmap& band, int, int) -> Status {
+            width = band.Width();
+            for (int y = 0; y < band.Height(); ++y) rows.insert(rows.end(), band.Row(y), band.Row(y) + 3 * width);
             return {};
         }), 0) << converter.m_strError;
-        return sheet.copy(0, 0, sheet.width(), top);
+        const int height = width ? static_cast<int>(rows.size()) / 3 / width : 0;
+        return QImage(rows.data(), width, height, 3 * width, QImage::Format_RGB888).rgbSwapped();
     }
-    /// What other programs make of the PDF file, and our reader of the plot file.
-    QImage Pdf(const std::string& path, const CJobFileDef& file) const {
+    std::string Convert(const std::string& path, const CJobFileDef& file, int type) const {
         CRasterConvertor converter;
-        EXPECT_EQ(converter.ConvertToVectorFormat(path, Path("out.x"), file, CRasterConvertor::kPdfOutput), 0) << converter.m_strError;
-        const auto pdf = PdfDocument::Open(converter.m_strOutputPath);
+        EXPECT_EQ(converter.ConvertToVectorFormat(path, Path("out.x"), file, type), 0) << converter.m_strError;
+        return converter.m_strOutputPath;
+    }
+    /// What another program makes of the PDF file.
+    static QImage DrawPdf(const std::string& path, int number = 0) {
+        const auto pdf = PdfDocument::Open(path);
         if (!pdf) return {};
-        const PdfPage page = pdf.Value()->Page(0).Value();
-        return pdf.Value()->Render(0, 400, 0, 0, RoundToInt(page.width * 400), RoundToInt(page.height * 400)).Value();
+        const PdfPage page = pdf.Value()->Page(number).Value();
+        return pdf.Value()->Render(number, kDpi, 0, 0, RoundToInt(page.width * kDpi), RoundToInt(page.height * kDpi)).Value();
     }
-    QImage Plot(const std::string& path, const CJobFileDef& file) const {
-        CRasterConvertor converter;
-        EXPECT_EQ(converter.ConvertToVectorFormat(path, Path("out.x"), file, CRasterConvertor::kPlotOutput), 0) << converter.m_strError;
-        const auto plot = MakeFile(converter.m_strOutputPath, kFileHpgl2, ReadField(file.record->paperSize));
+    /// And our reader of the plot file.
+    static QImage DrawPlot(const std::string& path, const std::string& sheet) {
+        const auto plot = MakeFile(path, kFileHpgl2, sheet);
         // A plot lies where its lines begin.
         const auto reader = CreateVectorFile(kFileHpgl2);
         loadParamBlk_t load;
-        EXPECT_TRUE(reader->LoadFile(converter.m_strOutputPath, load));
+        EXPECT_TRUE(reader->LoadFile(path, load));
         IntRect extents;
         reader->GetLogicalExtents(extents, 0);
-        plot->record->placement = kJobPlaceByOffset;
-        plot->record->shiftX = static_cast<float>(extents.left) / kPlotUnitsPerInch;
-        plot->record->shiftY = static_cast<float>(extents.top) / kPlotUnitsPerInch;
-        return Raster(converter.m_strOutputPath, *plot);
+        Shift(*plot->record, double(extents.left) / kPlotUnitsPerInch, double(extents.top) / kPlotUnitsPerInch);
+        return Raster(path, *plot);
+    }
+    void ExpectSameSheets(const std::string& path, const CJobFileDef& file, double most) const {
+        const QImage raster = Raster(path, file), pdf = DrawPdf(Convert(path, file, CRasterConvertor::kPdfOutput));
+        const QImage plot = DrawPlot(Convert(path, file, CRasterConvertor::kPlotOutput), ReadField(file.record->paperSize));
+        raster.save("/tmp/drw/r.png"); pdf.save("/tmp/drw/p.png"); plot.save("/tmp/drw/h.png");
+        EXPECT_NEAR(pdf.width(), raster.width(), 3);
+        EXPECT_NEAR(pdf.height(), raster.height(), 3);
+        EXPECT_LT(StrangePixels(raster, pdf), most);
+        EXPECT_LT(StrangePixels(pdf, raster), most);
+        EXPECT_LT(StrangePixels(raster, plot), most);
+        EXPECT_LT(StrangePixels(plot, raster), most);
     }
     QTemporaryDir m_folder;
+    const std::string m_plan = std::string(SAMPLES_FOLDER) + "/ground-floor.plt";
 };
 
+/// Everything in the file can be read, and nothing has to be mended for it.
+void ExpectSoundPdf(const std::string& path) {
+    QPDF pdf;
+    pdf.setSuppressWarnings(true);
+    pdf.processFile(path.c_str());
+    for (QPDFObjectHandle& object : pdf.getAllObjects())
+        if (object.isStream()) EXPECT_NO_THROW((void)object.getRawStreamData());
+    for (const QPDFExc& warning : pdf.getWarnings()) ADD_FAILURE() << warning.what();
+}
+
 TEST_F(VectorConversion, DrawingsLookLikeTheirRaster) {
-    const std::string plot = std::string(SAMPLES_FOLDER) + "/ground-floor.plt";
     struct Case { int rotation; bool mirror; int zoom; };
     for (const Case& c : {Case{0, false, 50}, {90, false, 50}, {180, true, 30}, {270, true, 50}}) {
-        const auto file = MakeFile(plot, kFileHpgl2, "12x12");
+        SCOPED_TRACE(c.rotation);
+        const auto file = MakeFile(m_plan, kFileHpgl2, "12x10");
         file->record->rotation = static_cast<int16_t>(c.rotation);
         file->record->mirror = c.mirror;
         file->record->zoom = static_cast<int16_t>(c.zoom);
-        file->record->placement = kJobPlaceByOffset;
-        file->record->shiftX = 0.5f, file->record->shiftY = 1;
-        const QImage raster = Raster(plot, *file), pdf = Pdf(plot, *file), drawn = Plot(plot, *file);
-        const std::string name = "/tmp/drw/" + std::to_string(c.rotation);
-        raster.save((name + "r.png").c_str()), pdf.save((name + "p.png").c_str()), drawn.save((name + "h.png").c_str());
-        std::printf("%d: %f %f  %f %f\n", c.rotation, StrangePixels(raster, pdf), StrangePixels(pdf, raster), StrangePixels(raster, drawn), StrangePixels(drawn, raster));
+        Shift(*file->record, 0.5, 1);
+        ExpectSameSheets(m_plan, *file, 0.0005);
     }
-    (void)SaveWholeFile("/tmp/drw/out.plt", ReadWholeFile(Path("out.plt")).Value());
-    (void)SaveWholeFile("/tmp/drw/out.pdf", ReadWholeFile(Path("out.pdf")).Value());
+}
+
+TEST_F(VectorConversion, OverlaysMarginsAndCropsAreThoseOfTheRaster) {
+    CStampState stamp;
+    stamp.m_Lines = {"APPROVED"};
+    stamp.m_nFontSize = 60;
+    stamp.m_fCharSpacing = stamp.m_fLineSpacing = 1;
+    ASSERT_TRUE(CPersistStampState().Write(Path("stamp.psf"), stamp));
+    struct Overlay { std::string path; int type; int rotation; double x, y; };
+    const Overlay overlays[] = {{SavePicture("scan.png", QImage::Format_Mono, 100), kFilePicture, 0, 1, 1},
+                                {SavePicture("photo.png", QImage::Format_RGB32, 150), kFilePicture, 90, 2, 2},
+                                {m_plan, kFileHpgl2, 180, 0, 0},
+                                {Path("stamp.psf"), kFileStamp, 0, 3, 7}};
+    for (const int cropOptions : {0, 2}) {
+        SCOPED_TRACE(cropOptions);
+        const auto file = MakeFile(m_plan, kFileHpgl2, "10x12");
+        file->record->zoom = 60;
+        file->record->marginLeft = 0.5f, file->record->marginBottom = 1;
+        file->record->cropX = 2, file->record->cropY = 3, file->record->cropWidth = 12, file->record->cropHeight = 11;
+        file->record->cropOptions = static_cast<uint8_t>(cropOptions);
+        for (const Overlay& overlay : overlays) {
+            auto& record = *file->overlays.emplace_back(MakeFile(overlay.path, overlay.type, "10x12"))->record;
+            record.rotation = static_cast<int16_t>(overlay.rotation);
+            record.zoom = 50;
+            Shift(record, overlay.x, overlay.y);
+        }
+        ExpectSameSheets(m_plan, *file, 0.003);
+        ExpectSoundPdf(Path("out.pdf"));
+    }
 }
 
 }  // namespace

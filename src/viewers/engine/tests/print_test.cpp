@@ -50,7 +50,8 @@ protected:
 TEST_F(PrintTest, ViewersShowWhatIsPrinted) {
     struct Kind { const char* name; std::string path; int type; };
     for (const Kind& kind : {Kind{"drawing", SavePlot(), kFileHpgl2}, {"PDF", SavePdf(), kFilePdf},
-                             {"scan", SaveScan({.orientation = 6, .xDpi = 200, .yDpi = 100}), kFileTiff}}) {
+                             {"scan", SaveScan({.orientation = 6, .xDpi = 200, .yDpi = 100}), kFileTiff},
+                             {"stamp", SaveStamp(), kFileStamp}}) {
         for (int rotation = 0; rotation < 360; rotation += 90)
             for (const bool mirror : {false, true})
                 for (int anchor = -1; anchor <= 9; ++anchor) {

@@ -9,6 +9,7 @@
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "render/stamps/stamp_file.h"
 #include "viewers/engine/file_state.h"
 
 /// Drawings and scans that look different after every turn, as files of a job.
@@ -30,6 +31,16 @@ protected:
                                         "4 0 obj<</Length " + std::to_string(drawing.size()) + ">>stream\n" + drawing +
                                         "\nendstream endobj\ntrailer<</Root 1 0 R>>\n%%EOF\n"));
         return path;
+    }
+    std::string SaveStamp() const {
+        CStampState stamp;
+        stamp.m_Lines = {"Checked", "<Barcode:Code39 A1>"};
+        stamp.m_nFontSize = 48;
+        stamp.m_nCharRotation = 200;
+        stamp.m_nPattern = stamp.m_nRotationMode = 1;
+        stamp.m_fCharSpacing = stamp.m_fLineSpacing = 1;
+        EXPECT_TRUE(CPersistStampState().Write(Path("checked.psf"), stamp));
+        return Path("checked.psf");
     }
     struct Scan {
         int bits = 1;  // per pixel, or 8

@@ -1,0 +1,6 @@
+#pragma once
+
+struct FrameParts;
+
+/// "Create Stamp".
+void AddJobSettings(FrameParts& parts);

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "platform/result.h"
+#include "render/stamps/stamp_state.h"
+
+/// Stamp files, ".psf". Labels of the earlier system, ".lbl", are read too.
+class CPersistStampState {
+public:
+    /// The size of the text block before it is turned, inches; set it before Write.
+    float m_fStampWidth = 0, m_fStampHeight = 0;
+
+    /// The state stays as it was when the file can't be read.
+    Status Read(const std::string& path, CStampState& state);
+    Status Write(const std::string& path, const CStampState& state) const;
+};
