@@ -86,6 +86,7 @@ private:
     int Finish(const Status& status);
 
     Result<_tagVectorPageLayout> MakeVectorPage(const std::string& path, const CJobFileDef& file, std::vector<LoadedFile>& files);
+    Result<_tagVectorPageLayout> MakePicturePage(const std::string& path, const CJobFileDef& file);
     /// The file on such a sheet.
     Result<_tagVectorPageItem> PlaceVectors(const LoadedFile& file, const SheetSize& page, const _tagPlotPage& drawing) const;
     Result<_tagVectorPageItem> PlaceImage(const LoadedFile& file, const SheetSize& page) const;

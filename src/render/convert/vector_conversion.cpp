@@ -27,6 +27,31 @@ _tagVectorPageItem PictureItem(BitmapPtr picture, int left, int top, double dpi)
     return item;
 }
 
+/// A picture that comes in pieces of 8 or 24 bits per pixel, too large for memory maybe.
+class JoinedPicture {
+public:
+    Status Create(int width, int height, int bitsPerPixel) {
+        const bool large = static_cast<size_t>(width) * static_cast<size_t>(bitsPerPixel) / 8 > kMostMemory / static_cast<size_t>(height);
+        auto made = DeviceBitmap::Create({.width = width, .height = height, .bitsPerPixel = bitsPerPixel,
+                                          .place = large ? DeviceBitmap::Place::ScratchFile : DeviceBitmap::Place::Memory});
+        if (!made) return made.Failure();
+        m_whole = std::move(made.Value());
+        m_whole->Fill(kWhite);
+        return {};
+    }
+    void Add(const DeviceBitmap& piece, int left, int top) {
+        const int first = std::max(0, left), last = std::min(m_whole->Width(), left + piece.Width());
+        const size_t pixel = static_cast<size_t>(m_whole->BitsPerPixel()) / 8;
+        for (int y = std::max(0, -top); first < last && y < piece.Height() && top + y < m_whole->Height(); ++y)
+            std::copy_n(piece.Row(y) + static_cast<size_t>(first - left) * pixel, static_cast<size_t>(last - first) * pixel,
+                        m_whole->Row(top + y) + static_cast<size_t>(first) * pixel);
+    }
+    const BitmapPtr& Whole() const { return m_whole; }
+
+private:
+    BitmapPtr m_whole;
+};
+
 /// The resolution of a scan on its sheet where it needs no other pixels; else that of the sheet.
 int ResolutionOf(const SheetPicture& picture, double zoom, int sheet) {
     const double dpi = picture.Pixels().cx / (picture.Size().width * zoom), other = picture.Pixels().cy / (picture.Size().height * zoom);
@@ -68,7 +93,7 @@ Result<_tagVectorPageItem> CRasterConvertor::PlaceImage(const LoadedFile& file, 
     const int rows = bits == 1 ? height : static_cast<int>(std::clamp<size_t>(kMostMemory / std::max<size_t>(rowBytes, 1), 1, static_cast<size_t>(height)));
 
     _tagVectorPageItem item;
-    BitmapPtr whole;  // of more than one band
+    JoinedPicture joined;  // of more than one band
     for (int top = 0; top < height; top += rows) {
         band.imageRect = {.bottom = std::min(rows, height - top), .right = width};
         band.layers.clear();
@@ -79,19 +104,11 @@ Result<_tagVectorPageItem> CRasterConvertor::PlaceImage(const LoadedFile& file, 
             item = PictureItem(layer.picture, layer.rectangle.left, layer.rectangle.top, dpi);
             break;
         }
-        if (!whole) {
-            auto made = DeviceBitmap::Create({.width = width, .height = height, .bitsPerPixel = bits, .place = DeviceBitmap::Place::ScratchFile});
-            if (!made) return Failed("Drawing", file.path, made.Failure().text);
-            whole = std::move(made.Value());
-            whole->Fill(kWhite);
-            item = PictureItem(whole, 0, 0, dpi);
+        if (!joined.Whole()) {
+            if (const Status made = joined.Create(width, height, bits); !made) return Failed("Drawing", file.path, made.Failure().text);
+            item = PictureItem(joined.Whole(), 0, 0, dpi);
         }
-        const DeviceBitmap& from = *layer.picture;
-        const int left = std::max(0, layer.rectangle.left), right = std::min(width, layer.rectangle.left + from.Width());
-        const size_t pixel = static_cast<size_t>(bits) / 8;
-        for (int y = std::max(0, -layer.rectangle.top); y < from.Height() && layer.rectangle.top + y < band.Height() && left < right; ++y)
-            std::copy_n(from.Row(y) + static_cast<size_t>(left - layer.rectangle.left) * pixel, static_cast<size_t>(right - left) * pixel,
-                        whole->Row(top + layer.rectangle.top + y) + static_cast<size_t>(left) * pixel);
+        joined.Add(*layer.picture, layer.rectangle.left, top + layer.rectangle.top);
     }
     item.darkens = true;  // as on rasters
     return item;
@@ -117,8 +134,6 @@ Result<_tagVectorPageLayout> CRasterConvertor::MakeVectorPage(const std::string&
     page.width = whole.right, page.height = whole.bottom;
     page.shown = ToBox(area.page);
     if (!area.cutOut.Empty()) page.cutOut = ToBox(area.cutOut);
-    page.grey = file.record->colorMode != kJobColorColor;
-    page.title = Format("%d. %s", m_nPageNumber, GetFilePart(path, FilePart::BareName).c_str());
     for (LoadedFile& loaded : files) {
         CVectorFile* const reader = loaded.picture->Reader();
         const CPlot* const plot = reader ? &reader->Plot() : nullptr;
@@ -132,14 +147,37 @@ Result<_tagVectorPageLayout> CRasterConvertor::MakeVectorPage(const std::string&
     return page;
 }
 
+/// Commands can't turn what they draw into its negative.
+Result<_tagVectorPageLayout> CRasterConvertor::MakePicturePage(const std::string& path, const CJobFileDef& file) {
+    const int bits = file.record->colorMode == kJobColorColor ? 24 : 8;
+    JoinedPicture sheet;
+    int top = 0;
+    const Status drawn = RenderBands(path, file, bits, [&](DeviceBitmap& band, int index, int count) -> Status {
+        if (index == 0)
+            if (const Status made = sheet.Create(band.Width(), band.Height() * count, bits); !made) return made;
+        sheet.Add(band, 0, top);
+        top += band.Height();
+        return {};
+    });
+    if (!drawn) return drawn.Failure();
+    _tagVectorPageLayout page;
+    page.items.push_back(PictureItem(sheet.Whole(), 0, 0, m_nResolution));
+    page.shown = page.items.front().box;
+    page.shown.y2 = static_cast<float>(top * kUnits / m_nResolution);
+    page.width = std::round(page.shown.x2), page.height = std::round(page.shown.y2);
+    return page;
+}
+
 Status CRasterConvertor::WriteVectorPage(const std::string& path, const CJobFileDef& file, int type, CPdfWriter* jobWriter, int pages) {
     if (type == kDwfOutput) return Failed("Converting", path, "writing DWF files is not available.");
     if (type != kPlotOutput && type != kPdfOutput) return Failed("Converting", path, Format("there is no vector format %d.", type));
     if (!file.record) return Failed("Loading", path, "the job has no record of it.");
     std::vector<LoadedFile> files;  // the page refers to them
-    const auto made = MakeVectorPage(path, file, files);
+    auto made = file.record->negative ? MakePicturePage(path, file) : MakeVectorPage(path, file, files);
     if (!made) return made.Failure();
-    const _tagVectorPageLayout& page = made.Value();
+    _tagVectorPageLayout& page = made.Value();
+    page.grey = file.record->colorMode != kJobColorColor;
+    page.title = Format("%d. %s", m_nPageNumber, GetFilePart(path, FilePart::BareName).c_str());
 
     Status done;
     if (type == kPlotOutput) {

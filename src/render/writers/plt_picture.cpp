@@ -59,7 +59,7 @@ void AppendRtlPicture(PltOutput& target, const PictureOnSheet& rows, const Pictu
     output += Format("\x1B*r%dS\x1B*r%dT\x1B*t%dH\x1B*t%dV\x1B*r3A", rows.Width(), rows.Height(), width, height);
 
     std::vector<uint8_t> row(rows.RowBytes()), plane((static_cast<size_t>(rows.Width()) + 7) / 8);
-    RtlRowCoder coder(output, depth == 4 ? kPlanes : 1, deltas);
+    RtlRowCoder coder(output, depth == 4 ? kPlanes : 1, deltas, !picture.palette.empty() && picture.palette[0].Color() == kWhite);
     for (int y = 0; y < rows.Height(); ++y) {
         target.Relieve();
         rows.ReadRow(y, row);

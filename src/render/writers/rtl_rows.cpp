@@ -4,10 +4,10 @@
 
 #include "platform/text.h"
 
-bool CodePackBits(std::span<const uint8_t> row, std::vector<uint8_t>& coded) {
+bool CodePackBits(std::span<const uint8_t> row, bool zeroIsWhite, std::vector<uint8_t>& coded) {
     constexpr size_t kLongest = 128;
     coded.clear();
-    if (std::ranges::all_of(row, [](uint8_t byte) { return byte == 0; })) return true;
+    if (zeroIsWhite && std::ranges::all_of(row, [](uint8_t byte) { return byte == 0; })) return true;
     for (size_t at = 0; at < row.size();) {
         size_t run = 1;
         while (run < kLongest && at + run < row.size() && row[at + run] == row[at]) ++run;
@@ -57,7 +57,7 @@ void RtlRowCoder::Add(std::span<uint8_t> row, size_t plane, int tolerance) {
     std::vector<uint8_t>& before = m_before[plane];
     int method = !before.empty() && m_deltas ? 3 : 2;
     m_original.assign(row.begin(), row.end());
-    const bool shorter = method == 3 ? CodeDeltaRow(row, before, tolerance, m_coded) : CodePackBits(row, m_coded);
+    const bool shorter = method == 3 ? CodeDeltaRow(row, before, tolerance, m_coded) : CodePackBits(row, m_zeroIsWhite, m_coded);
     if (!shorter) {
         method = 0;
         std::ranges::copy(m_original, row.begin());

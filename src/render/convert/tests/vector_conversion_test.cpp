@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#define POINTERHOLDER_TRANSITION 4  // of no interest here, and told about otherwise
 #include <qpdf/QPDF.hh>
 
 #include <QImage>
@@ -90,7 +91,6 @@ protected:
     void ExpectSameSheets(const std::string& path, const CJobFileDef& file, double most) const {
         const QImage raster = Raster(path, file), pdf = DrawPdf(Convert(path, file, CRasterConvertor::kPdfOutput));
         const QImage plot = DrawPlot(Convert(path, file, CRasterConvertor::kPlotOutput), ReadField(file.record->paperSize));
-        raster.save("/tmp/drw/r.png"); pdf.save("/tmp/drw/p.png"); plot.save("/tmp/drw/h.png");
         EXPECT_NEAR(pdf.width(), raster.width(), 3);
         EXPECT_NEAR(pdf.height(), raster.height(), 3);
         EXPECT_LT(StrangePixels(raster, pdf), most);
@@ -108,7 +108,7 @@ void ExpectSoundPdf(const std::string& path) {
     pdf.setSuppressWarnings(true);
     pdf.processFile(path.c_str());
     for (QPDFObjectHandle& object : pdf.getAllObjects())
-        if (object.isStream()) EXPECT_NO_THROW((void)object.getRawStreamData());
+        if (object.isStream() && object.getDict().getKey("/Filter").isNameAndEquals("/FlateDecode")) (void)object.getStreamData();
     for (const QPDFExc& warning : pdf.getWarnings()) ADD_FAILURE() << warning.what();
 }
 
@@ -152,6 +152,69 @@ TEST_F(VectorConversion, OverlaysMarginsAndCropsAreThoseOfTheRaster) {
         ExpectSameSheets(m_plan, *file, 0.003);
         ExpectSoundPdf(Path("out.pdf"));
     }
+}
+
+TEST_F(VectorConversion, ScansKeepTheirPixels) {
+    const std::string scan = SavePicture("scan.png", QImage::Format_Mono, 100);
+    for (const int rotation : {0, 90}) {
+        const auto file = MakeFile(scan, kFilePicture, rotation ? "3x2" : "2x3");
+        file->record->rotation = static_cast<int16_t>(rotation);
+        ExpectSameSheets(scan, *file, 0.003);
+        const std::string pdf = ReadWholeFile(Path("out.pdf")).Value();
+        EXPECT_NE(pdf.find(rotation ? "/Width 300/Height 200" : "/Width 200/Height 300"), std::string::npos);
+        EXPECT_NE(pdf.find("/CCITTFaxDecode"), std::string::npos);
+        EXPECT_LT(pdf.size(), 3000u);
+        file->record->negative = 1;
+        ExpectSameSheets(scan, *file, 0.003);
+    }
+}
+
+TEST_F(VectorConversion, TheFilesOfAJobBecomeThePagesOfOnePdf) {
+    const std::string empty = Path("empty.plt");
+    ASSERT_TRUE(SaveWholeFile(empty, "\x1B%0BINSP1;PG;"));
+    const std::string output = Path("job.pdf"), scan = SavePicture("R\xC3\xB6hre (1).png", QImage::Format_Mono, 100);
+    auto writer = CRasterConvertor::CreatePdfWriterFor(CRasterConvertor::kPdfOutput);
+    int number = 0;
+    const auto add = [&](const std::string& path, int type) {
+        CRasterConvertor converter;
+        converter.m_nPageNumber = ++number;
+        converter.m_nFileCount = 4;
+        converter.m_strPdfTitle = "Bridge";
+        const auto file = MakeFile(path, type, "6x4");
+        // What lies above a drawing without lines is drawn.
+        file->overlays.push_back(MakeFile(scan, kFilePicture, "6x4"));
+        return converter.ConvertToVectorFormat(path, output, *file, CRasterConvertor::kPdfOutput, writer.get(), 4);
+    };
+    for (const auto& [path, type] : {std::pair{m_plan, kFileHpgl2}, {scan, kFilePicture}, {empty, kFileHpgl2}}) {
+        ASSERT_EQ(add(path, type), 0);
+        ExpectSoundPdf(output);  // after every page
+        EXPECT_EQ(PdfDocument::Open(output).Value()->PageCount(), number);
+        EXPECT_LT(qGray(DrawPdf(output, number - 1).pixel(kDpi, 3 * kDpi / 4)), 128) << number;
+    }
+    EXPECT_EQ(add(Path("missing.plt"), kFileHpgl2), -1);
+    ASSERT_TRUE(CRasterConvertor::FinishPdfWriter(CRasterConvertor::kPdfOutput, std::move(writer)));
+    ExpectSoundPdf(output);
+
+    QPDF pdf;
+    pdf.processFile(output.c_str());
+    QPDFObjectHandle title = pdf.getRoot().getKey("/Outlines").getKey("/First");
+    EXPECT_EQ(title.getKey("/Title").getUTF8Value(), "Bridge");
+    std::vector<std::string> names;
+    for (QPDFObjectHandle item = title.getKey("/First"); item.isDictionary(); item = item.getKey("/Next"))
+        names.push_back(item.getKey("/Title").getUTF8Value());
+    EXPECT_EQ(names, (std::vector<std::string>{"1. ground-floor", "2. R\xC3\xB6hre (1)", "3. empty"}));
+}
+
+TEST_F(VectorConversion, FailuresAreToldAndLeaveTheOldFile) {
+    ASSERT_TRUE(SaveWholeFile(Path("out.pdf"), "old"));
+    struct Case { std::string path; int type; const char* text; };
+    for (const Case& c : {Case{Path("missing.plt"), CRasterConvertor::kPdfOutput, "missing.plt"},
+                          {m_plan, CRasterConvertor::kDwfOutput, "not available"}, {m_plan, 99, "no vector format"}}) {
+        CRasterConvertor converter;
+        EXPECT_EQ(converter.ConvertToVectorFormat(c.path, Path("out.pdf"), *MakeFile(c.path, kFileHpgl2, "6x4"), c.type), -1);
+        EXPECT_NE(converter.m_strError.find(c.text), std::string::npos) << converter.m_strError;
+    }
+    EXPECT_EQ(ReadWholeFile(Path("out.pdf")).Value(), "old");
 }
 
 }  // namespace
