@@ -123,7 +123,12 @@ bool CDeviceManager::StartDevice(const std::string& name, std::stop_token stop, 
         }
         m_starts[name].device = device;
     }
-    const bool started = record ? Connect(*device, family, *record, failure) : StartMonitor(*device);
+    bool started = false;
+    try {
+        started = record ? Connect(*device, family, *record, failure) : StartMonitor(*device);
+    } catch (const std::exception& error) {  // one strange answer of a device must not end the program
+        failure = Format("Failed to Connect Controller ( %s )\n%s", name.c_str(), error.what());
+    }
     const std::lock_guard lock(m_mutex);
     if (started) m_interfaces[name] = device;
     if (m_starts[name].broken) failure.clear();  // it was meant to end

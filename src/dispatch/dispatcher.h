@@ -19,6 +19,12 @@ public:
     virtual void SetMessage(const std::string& text) { m_message = text; }
 
 protected:
+    /// Keeps the failure for the operator.
+    bool Finish(const Status& status) {
+        if (!status) SetMessage(status.Failure().text);
+        return bool(status);
+    }
+
     CDispatchInfo& m_item;
     std::string m_message;
 };

@@ -2,5 +2,9 @@
 
 #include "dispatch/dispatch_info.h"
 
-/// Prints the TIFF files of the item through the printer driver of its device.
+class Spooler;
+
+/// Prints the TIFF files of the item, a page each, through the print queue that its device names. All or nothing.
 Status PrintWithDriver(CDispatchInfo& item);
+/// The same on another print server than the user's own.
+Status PrintOnServer(CDispatchInfo& item, Spooler& spooler);

@@ -37,16 +37,8 @@ std::unique_ptr<IDispatcher> CreateDispatcher(CDispatchInfo& item) {
         SetMessage("Sending to " target " is not available."); \
         return false; \
     }
-NOT_AVAILABLE(CGenericDispatcher, "generic printers")
-NOT_AVAILABLE(COCEDispatcher, "Oce printers")
 NOT_AVAILABLE(CKIPDispatcher, "ROZ printers")
-NOT_AVAILABLE(CXEROXDispatcher, "Xerox printers")
-NOT_AVAILABLE(CHPDispatcher, "HP printers")
 NOT_AVAILABLE(CSSLDispatcher, "Ricoh printers")
-NOT_AVAILABLE(CXEROXFujiDispatcher, "Xerox Fuji printers")
 NOT_AVAILABLE(CCanonIPFDispatcher, "Canon printers")
 NOT_AVAILABLE(CHPDJDispatcher, "HP DesignJet printers")
 NOT_AVAILABLE(CCADGDispatcher, "droplet printers")
-NOT_AVAILABLE(CHPPageWideDispatcher, "HP PageWide printers")
-NOT_AVAILABLE(CKestrinJobDispatcher, "Kestrin queues")
-NOT_AVAILABLE(CFTPJobDispatcher, "FTP locations")

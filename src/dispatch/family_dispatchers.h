@@ -2,8 +2,8 @@
 
 #include "dispatch/dispatcher.h"
 
-// One dispatcher for each printer family, and those of the targets that are no printer. A family moves into files of its own
-// when it is built; until then it answers "... is not available".
+// One dispatcher for each printer family, and those of the targets that are no printer: in network_dispatchers.cpp,
+// ftp_dispatchers.cpp and kestrin_dispatcher.cpp. The others answer "... is not available".
 
 #define DISPATCHER(name) \
     class name : public IDispatcher { \

@@ -1,6 +1,101 @@
 #include "dispatch/ftp_job_ticket.h"
 
+#include <cstdio>
+
+#include "jobs/files/file_record.h"
+#include "jobs/files/job_ticket.h"
+#include "jobs/files/late_progress.h"
+#include "kits/zip.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+
+namespace {
+
+constexpr char kAutomaticFold[] = "Automatic";
+
+std::string FolderOf(const std::string& name) {
+    const size_t end = name.rfind('/');
+    return end == name.npos ? "" : name.substr(0, end);
+}
+
+}  // namespace
+
+std::string CFtpJobTicket::MakeJobName(const std::string& prefix) {
+    const std::tm now = LocalTimeNow();
+    return SafeComponent((prefix.empty() ? "" : prefix + "_") + Format("FTP_%d%d%d_%d%d%d", now.tm_mon + 1, now.tm_mday,
+                                                                       now.tm_year + 1900, now.tm_hour, now.tm_min, now.tm_sec));
+}
+
+/// The name under which the file lies in the package. Pages of one file share it; another file of the same name goes into a
+/// folder of its own.
+Result<std::string> CFtpJobTicket::AddFile(const std::string& path) {
+    if (!FileExists(path) || IsDirectory(path)) return Error{path + ": the file is missing"};
+    const std::string wanted = SafeComponent(GetFilePart(path, FilePart::Name));
+    std::string name = wanted;
+    for (int i = 1;; ++i) {
+        const auto [owner, added] = m_owners.emplace(FoldCase(name), path);
+        if (added) m_entries.emplace_back(path, name);
+        if (owner->second == path) return name;
+        name = "_" + std::to_string(i) + "/" + wanted;
+    }
+}
+
+/// Adds a file with all that belongs to it; its record then names them as they lie in the package.
+Status CFtpJobTicket::CollectFiles(CJobFileDef& file) {
+    _tagJobFileInfo& record = *file.record;
+    if (record.folder[0] == 0) return Error{ReadField(record.name) + ": the file's folder is missing"};
+    const auto name = AddFile(GetFilePath(record));
+    if (!name) return name.Failure();
+    WriteField(record.folder, FolderOf(name.Value()));
+    WriteField(record.sourceFolder, FolderOf(name.Value()));
+    WriteField(record.name, GetFilePart(name.Value(), FilePart::Name));
+    for (const std::span<char> field : {std::span<char>(record.penSet), std::span<char>(record.foldPreset)}) {
+        const std::string path = ReadField(field);
+        if (path.empty() || SameNoCase(path, kAutomaticFold)) continue;
+        const auto stored = AddFile(path);
+        if (!stored) return stored.Failure();
+        WriteField(field, stored.Value());
+    }
+    for (const auto& overlay : file.overlays)
+        if (Status added = CollectFiles(*overlay); !added) return added;
+    return {};
+}
+
+Status CFtpJobTicket::Pack() {
+    const auto folder = m_item.WorkFolder();
+    if (!folder) return folder.Failure();
+    const std::string number = ReadField(m_item.settings.jobNumber), name = ReadField(m_item.settings.jobName);
+    const std::string jobName = MakeJobName(name.empty() ? number : name);
+    const std::string ticketPath = JoinPath({folder.Value(), jobName + ".pjt"});
+
+    CJobDef job;
+    job.header = std::make_unique<_tagJobArchiveHeader>(m_item.header);
+    job.appInfo = std::make_unique<_tagJobAppInfo>(m_item.appInfo);
+    job.address = std::make_unique<_tagAddressInfo>(m_item.address);
+    job.settings = std::make_unique<_tagJobSettings>(m_item.settings);
+    job.files = CopyFiles(m_item.files);
+    m_owners.emplace(FoldCase(jobName + ".pjt"), ticketPath);
+    for (const auto& file : job.files)
+        if (Status added = CollectFiles(*file); !added) return added;
+    job.header->fileCount = job.settings->fileCount = static_cast<int16_t>(job.files.size());
+    CJobTicketArchiveSave ticket(ticketPath);
+    if (!ticket.WriteJob(job)) return Error{"Failed to create job: " + ticket.LastError()};
+
+    const std::string zipPath = JoinPath({folder.Value(), jobName + ".zip"});
+    ZipWriter zip(zipPath);
+    m_entries.emplace_back(ticketPath, jobName + ".pjt");
+    for (const auto& [path, stored] : m_entries)
+        if (Status added = zip.AddFile(path, stored); !added) return added;
+    const Status saved = zip.Save([this] { return m_item.Cancelled(); });
+    std::remove(ticketPath.c_str());
+    if (m_item.Cancelled()) return CancelledByOperator();
+    if (saved) m_strZipPath = zipPath;
+    return saved;
+}
+
 bool CFtpJobTicket::CreatePackage() {
-    m_strError = "Packing a job for an FTP location is not available.";
-    return false;
+    const Status packed = Pack();
+    if (!packed) m_strError = packed.Failure().text;
+    return bool(packed);
 }

@@ -18,7 +18,7 @@ constexpr long kConnectSeconds = 30, kReplySeconds = 60;
 /// A transfer in which nothing moved for so long is over.
 constexpr long kSilenceSeconds = 120;
 /// Nobody waits longer for the removal of what a failed transfer left.
-constexpr long kCleanupSeconds = 5;
+constexpr long kCleanupSeconds = 5, kCleanupSecondsAfterStop = 1;
 
 using CommandList = std::unique_ptr<curl_slist, decltype(&curl_slist_free_all)>;
 
@@ -115,6 +115,9 @@ struct CFTPClient::State {
         curl_easy_setopt(curl, CURLOPT_WRITEFUNCTION, Ignore);
         curl_easy_setopt(curl, CURLOPT_OPENSOCKETFUNCTION, OpenSocket);
         curl_easy_setopt(curl, CURLOPT_OPENSOCKETDATA, this);
+        curl_easy_setopt(curl, CURLOPT_XFERINFOFUNCTION, OnProgress);
+        curl_easy_setopt(curl, CURLOPT_XFERINFODATA, this);
+        curl_easy_setopt(curl, CURLOPT_NOPROGRESS, 0L);
         if (!passive) curl_easy_setopt(curl, CURLOPT_FTPPORT, "-");
     }
 
@@ -136,6 +139,7 @@ struct CFTPClient::State {
         if (patience < kReplySeconds) {
             curl_easy_setopt(curl, CURLOPT_CONNECTTIMEOUT, patience);
             curl_easy_setopt(curl, CURLOPT_SERVER_RESPONSE_TIMEOUT, patience);
+            curl_easy_setopt(curl, CURLOPT_NOPROGRESS, 1L);  // it follows a stop, too
         }
         return Perform(commands);
     }
@@ -152,9 +156,6 @@ struct CFTPClient::State {
         curl_easy_setopt(curl, CURLOPT_INFILESIZE_LARGE, static_cast<curl_off_t>(size));
         curl_easy_setopt(curl, CURLOPT_LOW_SPEED_LIMIT, 1L);
         curl_easy_setopt(curl, CURLOPT_LOW_SPEED_TIME, kSilenceSeconds);
-        curl_easy_setopt(curl, CURLOPT_XFERINFOFUNCTION, OnProgress);
-        curl_easy_setopt(curl, CURLOPT_XFERINFODATA, this);
-        curl_easy_setopt(curl, CURLOPT_NOPROGRESS, 0L);
         return Perform(commands);
     }
 
@@ -170,7 +171,7 @@ struct CFTPClient::State {
         curl_off_t sent = 0;
         curl_easy_getinfo(curl, CURLINFO_SIZE_UPLOAD_T, &sent);
         if (sent == 0) return false;  // a file of that name is an older one
-        Ask("", {"DELE " + path}, kCleanupSeconds);
+        Ask("", {"DELE " + path}, failure.result == CURLE_ABORTED_BY_CALLBACK ? kCleanupSecondsAfterStop : kCleanupSeconds);
         last = failure;
         return false;
     }
@@ -193,6 +194,7 @@ bool CFTPClient::Connect(const std::string& host, const std::string& user, const
         state.server = server;
         for (int i = 0; i < kAttempts; ++i) {
             if (state.Ask("", {})) return true;
+            if (state.last.result == CURLE_ABORTED_BY_CALLBACK) break;
         }
         state.server.clear();
     }
@@ -241,6 +243,15 @@ bool CFTPClient::SendFile(const std::string& localPath, const std::string& remot
         if (state.Ask("", {"*DELE " + target, "RNFR " + beginning, "RNTO " + target})) return true;
         state.Remove(beginning);
     }
+    return state.Upload(localPath, target, {}) || state.Remove(target);
+}
+
+bool CFTPClient::SendToPrinter(const std::string& localPath, const std::string& remotePath) {
+    State& state = *m_state;
+    state.last = {};
+    if (state.server.empty()) return state.Fail(CURLE_COULDNT_CONNECT, "There is no connection.");
+    const std::string target = Join(state.folder, remotePath);
+    if (HasLineBreak(target)) return state.Fail(CURLE_URL_MALFORMAT, "The name can't be used on an FTP server.");
     return state.Upload(localPath, target, {}) || state.Remove(target);
 }
 

@@ -28,6 +28,8 @@ public:
     /// The file appears under its name when it is there whole, in place of an older one. A connection that was lost in the
     /// meantime is made anew.
     bool SendFile(const std::string& localPath, const std::string& remotePath);
+    /// For printers, which print whatever arrives: the file comes under its name from the start, and only once.
+    bool SendToPrinter(const std::string& localPath, const std::string& remotePath);
 
     /// The last line that the server sent.
     const std::string& LastReply() const;
@@ -37,7 +39,7 @@ public:
     std::string GetLastErrorText() const;
 
 protected:
-    /// Several times a second during SendFile, on its thread; false stops the transfer.
+    /// About once a second during every call, more often while a file is sent, on the caller's thread; false ends the call.
     virtual bool OnSendProgress(uint64_t bytesSent);
 
 private:

@@ -104,12 +104,17 @@ Status ZipWriter::Rename(size_t index, const std::string& name) {
 
 bool ZipWriter::IsOpen() const { return m_archive->zip != nullptr; }
 
-Status ZipWriter::Save() {
+Status ZipWriter::Save(const std::function<bool()>& stopped) {
     if (!m_archive->zip) return Error{m_archive->problem};
     if (m_count == 0) {
         m_archive->zip.reset();
         return SaveWholeFile(m_path, kEmptyArchive);
     }
+    if (stopped)
+        zip_register_cancel_callback_with_state(
+            m_archive->zip.get(),
+            [](zip_t*, void* test) { return int{(*static_cast<const std::function<bool()>*>(test))()}; }, nullptr,
+            const_cast<std::function<bool()>*>(&stopped));
     if (zip_close(m_archive->zip.get()) != 0) return Error{m_path + ": " + zip_strerror(m_archive->zip.get())};
     (void)m_archive->zip.release();
     m_archive->problem = m_path + ": the archive is already saved";

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
@@ -21,7 +22,8 @@ public:
     Status AddFile(const std::string& file, const std::string& name);
     Status Rename(size_t index, const std::string& name);
     bool IsOpen() const;
-    Status Save();
+    /// A true answer of `stopped`, which is asked again and again, ends it as a failure.
+    Status Save(const std::function<bool()>& stopped = {});
 
 private:
     struct Archive;

@@ -4,6 +4,7 @@
 
 #include <QCoreApplication>
 #include <atomic>
+#include <stdexcept>
 #include <thread>
 
 #include "platform/operator.h"
@@ -49,14 +50,17 @@ private:
     std::jthread m_thread;
 };
 
-constexpr int kQuick = 100, kDead = 101, kNever = 102;
+constexpr int kQuick = 100, kDead = 101, kNever = 102, kStrange = 103;
 
 DeviceFamily TestFamily(int type) {
     if (type < kQuick) return FindDeviceFamily(type);
     return {[type](const CDeviceInfo& device) {
                 return std::make_shared<Controller>(device.DeviceName, type == kNever ? 1h : 200ms, type != kDead);
             },
-            [](IDeviceInterface& device, CDeviceInfo&) { device.Open("anonymous", ""); }};
+            [type](IDeviceInterface& device, CDeviceInfo&) {
+                if (type == kStrange) throw std::runtime_error("strange answer");
+                device.Open("anonymous", "");
+            }};
 }
 
 CDeviceInfo Device(const std::string& name, int type, bool controller = true) {
@@ -145,7 +149,7 @@ TEST(DeviceManager, DeadDevicesHoldNobodyUpAndAreToldOnce) {
     devices.StartNotificationThread();
     for (int i = 0; i < 20; ++i) devices.AddDevice(Device("good " + std::to_string(i), kQuick));
     devices.AddDevice(Device("dead 1", kDead));
-    devices.AddDevice(Device("dead 2", kDead));
+    devices.AddDevice(Device("dead 2", kStrange));
     const auto start = Clock::now();
     EXPECT_TRUE(devices.StartAllMonitoring());
     EXPECT_LT(Clock::now() - start, 2s);  // one after the other: 4.4 s
@@ -153,7 +157,7 @@ TEST(DeviceManager, DeadDevicesHoldNobodyUpAndAreToldOnce) {
     EXPECT_FALSE(devices.GetDeviceInterface("dead 1"));
     ASSERT_TRUE(Eventually([&] { return !boxes.texts.empty(); }));
     EXPECT_EQ(boxes.texts, std::vector<std::string>{"Failed to Connect Controller ( dead 1 )\nno answer\n\n"
-                                                    "Failed to Connect Controller ( dead 2 )\nno answer"});
+                                                    "Failed to Connect Controller ( dead 2 )\nstrange answer"});
 }
 
 TEST(DeviceManager, ClosingEndsWhatIsStillConnecting) {

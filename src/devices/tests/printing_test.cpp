@@ -1,9 +1,7 @@
 #include <gtest/gtest.h>
 
-#include <QImage>
-
 #include "devices/raw_printing.h"
-#include "kits/pdf.h"
+#include "devices/tests/black_part.h"
 #include "platform/print/printer_context.h"
 #include "platform/print/tests/cups_server.h"
 
@@ -15,25 +13,6 @@ void DrawBar(DeviceContext& page) {
     const auto dots = [&](int mm) { return static_cast<int>(mm * caps.logPixelsX / 25.4 + 0.5); };
     const int x = dots(20) - caps.physicalOffsetX, y = dots(30) - caps.physicalOffsetY;
     page.FillSolidRect({x, y, x + dots(100), y + dots(10)}, kBlack);
-}
-
-struct Box {
-    double left = 1e9, top = 1e9, right = 0, bottom = 0;
-};
-
-/// Where the page is black, in millimetres.
-Box BlackPart(const PdfDocument& document, int page) {
-    constexpr double kDpi = 254;  // ten pixels a millimetre
-    const PdfPage size = document.Page(page).Value();
-    const QImage image = document.Render(page, kDpi, 0, 0, static_cast<int>(size.width * kDpi),
-                                         static_cast<int>(size.height * kDpi), {.gray = true}).Value();
-    Box box;
-    for (int y = 0; y < image.height(); ++y)
-        for (int x = 0; x < image.width(); ++x)
-            if (image.constScanLine(y)[x] < 128)
-                box = {std::min(box.left, x / 10.0), std::min(box.top, y / 10.0), std::max(box.right, (x + 1) / 10.0),
-                       std::max(box.bottom, (y + 1) / 10.0)};
-    return box;
 }
 
 }  // namespace

@@ -1,10 +1,11 @@
-"""Servers for tests: servers.py ftp|http FOLDER. Prints its port and serves until its standard input is closed.
+"""Servers for tests: servers.py ftp|http|lpd FOLDER. Prints its port and serves until its standard input is closed.
 
 FTP logins, all with the password "secret": shop may do everything, drop may only store files, full has a disk that takes
 100000 bytes a file. HTTP answers with the status that the first part of the path tells, else 200, and keeps each request in
-the folder: its head as "head", its body under the name of the query value "filename", else as "body".
+the folder: its head as "head", its body under the name of the query value "filename", else as "body". LPD hands its jobs to
+the print server whose address stands in place of the folder.
 """
-import gzip, http.server, logging, os, resource, signal, sys, threading, time, urllib.parse
+import gzip, http.server, logging, os, resource, signal, socket, subprocess, sys, threading, time, urllib.parse
 
 kind, folder = sys.argv[1], sys.argv[2]
 
@@ -69,8 +70,19 @@ def http_server():
     return server.server_address[1], server.serve_forever
 
 
+def lpd_server():
+    listener = socket.create_server(("127.0.0.1", 0))
+
+    def serve():
+        while True:
+            with listener.accept()[0] as connection:
+                subprocess.run(["/usr/lib/cups/daemon/cups-lpd", "-h", folder], stdin=connection, stdout=connection)
+
+    return listener.getsockname()[1], serve
+
+
 signal.signal(signal.SIGXFSZ, signal.SIG_IGN)
-port, serve = ftp_server() if kind == "ftp" else http_server()
+port, serve = {"ftp": ftp_server, "http": http_server, "lpd": lpd_server}[kind]()
 os.write(1, b"%d\n" % port)
 threading.Thread(target=serve, daemon=True).start()
 sys.stdin.read()

@@ -1,0 +1,48 @@
+#include <filesystem>
+
+#include "dispatch/family_dispatchers.h"
+#include "jobs/files/file_record.h"
+#include "jobs/files/job_paths.h"
+#include "jobs/files/kestrin_job_writer.h"
+#include "jobs/files/late_progress.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+
+namespace {
+
+constexpr int kPlpMode3 = 3;
+
+/// The sheets go into a folder named by the job's number, then the job file appears beside it, whole.
+Status DropJob(const CDispatchInfo& item, const std::string& folder) {
+    CJobDef job;
+    job.settings = std::make_unique<_tagJobSettings>(item.settings);
+    job.files = CopyFiles(item.files);
+    for (const auto& file : job.files) {
+        if (item.Cancelled()) return CancelledByOperator();
+        const std::string source = GetFilePath(*file->record);
+        std::filesystem::copy_file(source, JoinPath({folder, ReadField(file->record->name)}));
+        if (!WritePathField(file->record->folder, folder)) return Error{folder + ": the path is too long"};
+    }
+    return WriteKestrinJob(folder + ".job", job, item.kestrinType == 0 ? kKestrin421 : kKestrin425);
+}
+
+}  // namespace
+
+bool CKestrinJobDispatcher::Dispatch() {
+    if (m_item.kestrinType == kPlpMode3) return Finish(Error{"Sending to PLP Mode-3 folders is not available."});
+    if (!IsDirectory(m_item.kestrinFolder)) return Finish(Error{m_item.kestrinFolder + ": the Kestrin queue can't be reached"});
+    ReportStatus("Sending the job to " + m_item.kestrinFolder);
+    const std::string folder = JoinPath({m_item.kestrinFolder, SafeComponent(m_item.kestrinJobNumber)});
+    std::error_code error;
+    if (!std::filesystem::create_directory(folder, error))
+        return Finish(Error{folder + ": " + (error ? error.message() : "there is a job of this number already")});
+    Status dropped;
+    try {
+        dropped = DropJob(m_item, folder);
+    } catch (const std::filesystem::filesystem_error& failure) {
+        dropped = Error{failure.what()};
+    }
+    if (!dropped) DeleteFolder(folder);
+    return Finish(dropped);
+}

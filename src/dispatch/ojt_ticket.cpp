@@ -1,0 +1,188 @@
+#include <algorithm>
+#include <array>
+
+#include "dispatch/device_tickets.h"
+#include "dispatch/wire_text.h"
+#include "jobs/records/job_values.h"
+#include "platform/ini.h"
+#include "platform/text.h"
+
+namespace {
+
+constexpr double kMillimetres = 25.4;  // to the inch
+constexpr double kShortestCut = 279, kLongestCut = 15000;  // millimetres
+
+constexpr std::array kMedia{"Paper", "Vellum", "polyester weight 3.5 mil", "Polyester"};
+constexpr std::array kZoomAdjustments{"off", "off", "noclip", "tofit"};
+constexpr std::array kPlacements{"UpperLeft", "Top",       "UpperRight", "Left",      "Center",
+                                 "Right",     "LowerLeft", "Bottom",     "LowerRight"};
+
+/// The first text for codes that have none.
+template <size_t Count>
+const char* TextOf(const std::array<const char*, Count>& texts, int code) {
+    return texts[code >= 0 && static_cast<size_t>(code) < Count ? static_cast<size_t>(code) : 0];
+}
+
+const char* ColorMediaText(int media) {
+    switch (media) {
+        case 101: return "paper colorbondcoated weight 24 lbs";
+        case 102: return "paper premiumgrade weight 90 gm2";
+        case 103:
+        case 104: return "paper photogloss weight 175 gm2";
+        case 105:
+        case 106: return "film doublematt weight 95 mu";
+        case 107: return "vellum color weight 20 lbs";
+        default: return "paper standard weight 90 gm2";
+    }
+}
+
+std::string OnOff(bool on) { return on ? "On" : "Off"; }
+std::string Quoted(std::span<const char> field) { return "\"" + WireText(ReadField(field)) + "\""; }
+std::string Millimetres(double inches) { return Format("%.2f", inches * kMillimetres); }
+
+/// How a sheet is folded; lengths with their unit.
+struct Fold {
+    std::string method = "standard", edge, width, length;
+    bool firstOnly = false, custom = false, portrait = false;
+};
+
+std::string FoldText(const Fold& fold) {
+    std::string text = "method " + fold.method + " ";
+    if (!fold.firstOnly) text += "edge " + fold.edge + " ";
+    if (fold.custom) text += "size " + fold.width + " " + (fold.firstOnly ? "" : fold.length + " ");
+    return text + "orientation " + (fold.portrait ? "portrait " : "auto ") + "type " + (fold.firstOnly ? "first " : "second ");
+}
+
+std::string JobFold(const _tagJobSettings& settings) {
+    if (settings.foldMode != kJobFoldOn && settings.foldMode != kJobFoldCustom) return "off";
+    Fold fold{.edge = Millimetres(settings.bindingEdge) + " mm",
+              .width = Millimetres(settings.customFoldWidth),
+              .length = Millimetres(settings.customFoldLength) + " mm",
+              .firstOnly = settings.firstFoldOnly != 0,
+              .custom = settings.foldMode == kJobFoldCustom,
+              .portrait = settings.portraitFold == 1};
+    if (fold.firstOnly) fold.width += " mm";
+    if (settings.foldMethod == kJobFoldEricsson) fold.method = "ericsson";
+    if (settings.foldMethod == kJobFoldAfnor) fold.method = "afnor";
+    return FoldText(fold);
+}
+
+/// A preset file holds millimetres, which go out as they are.
+Fold ReadPreset(const std::string& path) {
+    const auto read = [&](const char* key) { return WireText(ReadIniString(path, "FinishConfig", key, "0")); };
+    Fold fold{.edge = read("BindingStrip"),
+              .width = read("CustomFoldWidth"),
+              .length = read("CustomFoldLength"),
+              .firstOnly = read("FirstFoldOnly") == "1",
+              .custom = read("IsCustomFold") == "1",
+              .portrait = read("Orientation") == "1"};
+    const std::string method = read("FoldMethod");
+    for (const char* known : {"Afnor", "Ericsson", "Standard"})
+        if (method.find(known) != std::string::npos) fold.method = method;
+    return fold;
+}
+
+/// The text of a ticket, line by line.
+class Ticket {
+public:
+    void Line(const std::string& text) { m_text += text + "\r\n"; }
+    void Add(const char* keyword, const std::string& value) { Line(std::string("%!") + keyword + " " + value); }
+    void Add(const char* keyword, size_t value) { Add(keyword, std::to_string(value)); }
+    const std::string& Text() const { return m_text; }
+
+private:
+    std::string m_text;
+};
+
+void AddJob(Ticket& ticket, const _tagJobSettings& settings, const std::string& source) {
+    ticket.Line("*OceJobBegin");
+    ticket.Add("BeginTicket", "2.0");
+    ticket.Add("JobName", Quoted(settings.jobName));
+    ticket.Add("UserName", Quoted(settings.userName));
+    ticket.Add("JobCopies", std::to_string(settings.copies >= 2 && settings.copies <= 999 ? settings.copies : 1));
+    ticket.Add("JobCollate", OnOff(settings.collate != 0));
+    ticket.Add("AccountId", Quoted(settings.accountShort));
+    ticket.Add("UserId", Quoted(settings.userNumber));
+    ticket.Add("MediaSource", source);
+    ticket.Add("Fold", JobFold(settings));
+    ticket.Add("Punch", OnOff(settings.punch != 0));
+    ticket.Add("Reinforce", OnOff(settings.reinforce != 0));
+    if (settings.rotation == kJobRotateAutomatic) {
+        ticket.Add("AdjustRotate", "auto");
+    } else if (settings.adjustments != 0) {
+        ticket.Add("AdjustRotate", std::to_string(settings.rotation));
+    }
+}
+
+void AddFileFold(Ticket& ticket, const std::string& preset) {
+    if (preset.empty()) return ticket.Line("");
+    if (SameNoCase(preset, "Automatic")) return ticket.Add("Fold", "on");
+    if (ReadIniString(preset, "FinishConfig", "FolderType", "0") == "1") ticket.Add("Fold", FoldText(ReadPreset(preset)));
+}
+
+void AddColor(Ticket& ticket, const std::string& colorSet, const _tagJobFileInfo& file) {
+    const int quality = ToInt(ReadIniString(colorSet, ReadField(file.fileId), "Quality", "1"));
+    ticket.Add("ColorMode", "color");
+    ticket.Add("Quality", quality == 2 || quality == 5 ? "normal" : quality == 3 || quality == 6 ? "enhanced" : "draft");
+}
+
+void AddOutput(Ticket& ticket, size_t number, const _tagJobSettings& settings, const _tagJobFileInfo& file,
+               const std::string& source, const std::string& colorSet) {
+    ticket.Add("BeginOutput", number);
+    ticket.Add("IncludeBlock", number);
+    if (file.copies > 1) ticket.Add("Copies", std::to_string(file.copies));
+    ticket.Add("MediaSource", source);
+    ticket.Add("MediaType", file.colorMode == kJobColorColor ? ColorMediaText(settings.mediaId) : TextOf(kMedia, file.media));
+    if (file.stripLeading > 0 || file.stripTrailing > 0)
+        ticket.Add("AddStrip", Format("leading %6.2f mm trailing %6.2f mm", file.stripLeading * kMillimetres,
+                                      file.stripTrailing * kMillimetres));
+    if (file.addLeading > 0 || file.addTrailing > 0)
+        ticket.Add("RemoveStrip", "leading " + Millimetres(file.addLeading) + " mm trailing " + Millimetres(file.addTrailing) + " mm");
+    const int policy = settings.sizePolicy != kJobSizeNotSet ? settings.sizePolicy : file.mediaFallback;
+    const bool exact = settings.roll > 0 || policy == kJobSizeExact;
+    ticket.Add("MediaFeed", exact ? "exact" : policy == kJobSizeAny ? "size any" : "size larger");
+    ticket.Add("AdjustZoom", TextOf(kZoomAdjustments, file.zoomAdjustment));
+    const float zoom = GetZoomPercent(file.zoom, file.zoomFraction);
+    if (settings.adjustments != 0 && zoom != 100) ticket.Add("Zoom", Format("%.2f %.2f", zoom, zoom));
+    if (file.placement >= 0 && file.placement <= 8) ticket.Add("AdjustShift", TextOf(kPlacements, file.placement));
+    ticket.Add("CutMethod", file.cutting == kJobCutCustom
+                                ? Format("%6.2f mm", std::clamp(file.cutLength * kMillimetres, kShortestCut, kLongestCut))
+                            : file.cutting == kJobCutStandard ? "standard"
+                                                              : "synchro");
+    if (settings.colorMode == kJobColorColor) AddColor(ticket, colorSet, file);
+    if (settings.rotation == kJobRotateAutomatic) {
+        ticket.Add("AdjustRotate", "auto");
+    } else if (settings.rotation == kJobRotateProductive) {
+        ticket.Add("AdjustRotate", "productive");
+    } else if (settings.adjustments != 0) {
+        ticket.Add("AdjustRotate", std::to_string(file.rotation));
+    }
+    AddFileFold(ticket, ReadField(file.foldPreset));
+    if (settings.stacker == 1) ticket.Add("MediaDeposit", "stacker 2");
+    ticket.Line("%!EndOutput");
+}
+
+}  // namespace
+
+bool COjtJobTicket::WriteTicket(_tagJobSettings& settings, const JobFileList& files, const JobTicketContext& context,
+                                std::vector<std::string>& output) {
+    const std::string source = settings.roll == kJobRollManualFeed ? "manual"
+                               : settings.roll > 0                 ? "roll " + std::to_string(settings.roll)
+                                                                   : "auto";
+    const std::string colorSet = GetColorSetPath(&settings, &context.folder);
+    Ticket ticket;
+    AddJob(ticket, settings, source);
+    for (size_t i = 0; i < files.size(); ++i) {
+        if (!files[i]) continue;
+        ticket.Add("BeginBlock", i + 1);
+        ticket.Add("InputSegment", i + 1);
+        ticket.Add("InputEmulation", "AUTO");
+        ticket.Add("EndBlock", "");
+    }
+    for (size_t i = 0; i < files.size(); ++i)
+        if (files[i]) AddOutput(ticket, i + 1, settings, *files[i]->record, source, colorSet);
+    ticket.Line("");
+    ticket.Line("%!EndTicket");
+    output.push_back(ticket.Text());
+    return true;
+}

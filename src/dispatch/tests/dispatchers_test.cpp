@@ -1,0 +1,234 @@
+#include <gtest/gtest.h>
+
+#include <QTemporaryDir>
+
+#include "devices/tests/black_part.h"
+#include "dispatch/driver_printing.h"
+#include "dispatch/family_dispatchers.h"
+#include "dispatch/tests/fake_steps.h"
+#include "dispatch/tests/network_printer.h"
+#include "jobs/files/file_record.h"
+#include "jobs/files/job_ticket.h"
+#include "jobs/files/kestrin_job.h"
+#include "kits/tests/servers.h"
+#include "kits/tiff_writer.h"
+#include "kits/zip.h"
+#include "platform/print/spooler.h"
+#include "platform/print/tests/cups_server.h"
+
+namespace {
+
+using Texts = std::vector<std::string>;
+
+/// A job for a printer on this machine. Each file holds its own name in brackets.
+class Dispatchers : public testing::Test {
+protected:
+    std::string Path(const std::string& name) const { return m_folder.filePath(QString::fromStdString(name)).toStdString(); }
+    std::unique_ptr<CDispatchInfo> Item(int type, const std::string& port, const Texts& names) {
+        CDeviceInfo device = Printer("Oak", type);
+        device.IPAddress = "127.0.0.1";
+        device.Port = port;
+        auto item = Job(kDispatchPrint, &device, names);
+        for (const auto& file : item->files) {
+            const std::string name = ReadField(file->record->name);
+            WriteField(file->record->folder, m_folder.path().toStdString());
+            EXPECT_TRUE(SaveWholeFile(Path(name), "<" + name + ">"));
+        }
+        return item;
+    }
+    static std::string Send(CDispatchInfo& item) {
+        const auto dispatcher = CreateDispatcher(item);
+        return dispatcher->Dispatch() ? "sent" : dispatcher->GetMessage();
+    }
+    const QTemporaryDir m_folder;
+};
+
+}  // namespace
+
+TEST_F(Dispatchers, PlainPrintersGetEveryCopyInOrder) {
+    for (const bool collate : {false, true}) {
+        SCOPED_TRACE(collate);
+        NetworkPrinter printer;
+        auto item = Item(kPrinterGeneric, printer.Port(), {"a", "b"});
+        item->settings.copies = 2;
+        item->settings.collate = collate;
+        item->files[1]->record->copies = 2;
+        EXPECT_EQ(Send(*item), "sent");
+        EXPECT_EQ(printer.Jobs(6), collate ? (Texts{"<a>", "<b>", "<b>", "<a>", "<b>", "<b>"})
+                                           : (Texts{"<a>", "<a>", "<b>", "<b>", "<b>", "<b>"}));
+    }
+}
+
+TEST_F(Dispatchers, FailuresNamePrinterFileAndCause) {
+    auto item = Item(kPrinterGeneric, "", {"a", "b"});
+    item->device->IPAddress = "";
+    EXPECT_EQ(Send(*item), "Oak: a: the printer has no address.");
+
+    NetworkPrinter printer;
+    item = Item(kPrinterGeneric, printer.Port(), {"a", "b"});
+    std::filesystem::remove(Path("b"));
+    EXPECT_EQ(Send(*item), "Oak: b: the file can't be read: No such file or directory\n1 of 2 prints were sent before.");
+
+    NetworkPrinter refusing(NetworkPrinter::Answer("\1"));
+    item = Item(kPrinterGeneric, refusing.Port(), {"a"});
+    item->device->UseLPR = true;
+    EXPECT_EQ(Send(*item), "Oak: a: Target printer rejected job.");
+    EXPECT_NE(Send(*Item(kPrinterDroplet, "", {"a"})).find("not available"), std::string::npos);
+}
+
+TEST_F(Dispatchers, ABusyPrinterIsAskedAgain) {
+    const int port = ToInt(NetworkPrinter().Port());  // nobody listens there now
+    auto item = Item(kPrinterGeneric, std::to_string(port), {"a"});
+    std::unique_ptr<NetworkPrinter> printer;
+    std::jthread before([&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(700));
+        printer = std::make_unique<NetworkPrinter>(NetworkPrinter::Listen, port);
+    });
+    EXPECT_EQ(Send(*item), "sent");
+    before.join();
+    EXPECT_EQ(printer->Jobs(1), Texts{"<a>"});
+}
+
+TEST_F(Dispatchers, FamiliesPutTheirTicketsAroundTheData) {
+    struct Case {
+        int type, headers;
+        Texts parts;  // of the jobs, in this order
+        size_t jobs;
+    };
+    for (const Case& c : {Case{kPrinterOce, 1, {"*OceJobBegin", "%!EndTicket\r\n\r\n*OceJobData\r\n<a><b>"}, 1},
+                          {kPrinterOce, 2, {"BEGMF", "JB=1", "ENDMF ;\r\n<a>", "BEGMF", "JB=2", "ENDMF ;\r\n<b>"}, 2},
+                          {kPrinterXerox, 1, {"COPIES=3", "LANGUAGE=AUTO\n<a>\x1b%-12345X@PJL EOJ", "COPIES=3", "<b>"}, 2},
+                          {kPrinterHp, 1, {"COPIES=3", "LANGUAGE=AUTO\n<a>\x1b%-12345X@PJL EOJ", "<b>"}, 2},
+                          {kPrinterHpPageWide, 1, {"<a>", "<a>", "<a>", "<b>", "<b>", "<b>"}, 6}}) {
+        SCOPED_TRACE(c.type * 10 + c.headers);
+        NetworkPrinter printer;
+        auto item = Item(c.type, printer.Port(), {"a", "b"});
+        item->device->JobSubmitHeaders = static_cast<int16_t>(c.headers);
+        item->settings.copies = 3;
+        EXPECT_EQ(Send(*item), "sent");
+        std::string all;
+        for (const std::string& job : printer.Jobs(c.jobs)) all += job;
+        size_t at = 0;
+        for (const std::string& part : c.parts) {
+            at = all.find(part, at);
+            ASSERT_NE(at, std::string::npos) << part << " in " << all;
+            at += part.size();
+        }
+    }
+}
+
+TEST_F(Dispatchers, FtpLocationsGetAPackageThatOpensElsewhere) {
+    const QTemporaryDir served;
+    const TestServer server("ftp", served.path().toStdString());
+    std::filesystem::create_directory(served.path().toStdString() + "/in");
+    std::filesystem::create_directory(Path("other"));
+    auto item = Item(kPrinterGeneric, "", {"a.plt", "b.plt", "a.plt"});
+    item->kind = kDispatchFtp;
+    item->ftp = {.address = server.Address(), .user = "shop", .password = "secret", .folder = "in", .passive = true};
+    ASSERT_TRUE(SaveWholeFile(Path("other/a.plt"), "another"));
+    WriteField(item->files[2]->record->folder, Path("other"));
+    ASSERT_TRUE(SaveWholeFile(Path("thin.ppn"), "pens"));
+    WriteField(item->files[0]->record->penSet, Path("thin.ppn"));
+    WriteField(item->files[0]->record->foldPreset, "Automatic");
+    EXPECT_EQ(Send(*item), "sent");
+    EXPECT_EQ(GetFilePath(*item->files[0]->record), Path("a.plt"));
+
+    std::string package;
+    for (const auto& entry : std::filesystem::directory_iterator(served.path().toStdString() + "/in")) package = entry.path();
+    ASSERT_TRUE(GetFilePart(package, FilePart::Name).starts_with("Harbour_FTP_")) << package;
+    auto zip = ZipReader::Open(package);
+    ASSERT_TRUE(zip) << zip.Failure().text;
+    const std::string target = Path("unpacked");
+    std::filesystem::create_directory(target);
+    Texts names;
+    for (size_t i = 0; i < zip.Value()->Entries().size(); ++i) {
+        names.push_back(zip.Value()->Entries()[i].name);
+        EXPECT_TRUE(zip.Value()->Extract(i, target));
+    }
+    const std::string ticket = GetFilePart(package, FilePart::BareName) + ".pjt";
+    EXPECT_EQ(names, (Texts{"a.plt", "thin.ppn", "b.plt", "_1/a.plt", ticket}));
+    CJobDef job;
+    CJobTicketArchiveRead read(JoinPath({target, ticket}), 0);
+    ASSERT_TRUE(read.ReadJob(job)) << read.LastError();
+    ASSERT_EQ(job.files.size(), 3u);
+    EXPECT_EQ(ReadWholeFile(GetFilePath(*job.files[2]->record)).Value(), "another");
+    EXPECT_EQ(ReadField(job.files[0]->record->penSet), JoinPath({target, "thin.ppn"}));
+
+    std::filesystem::remove(Path("b.plt"));
+    EXPECT_EQ(Send(*item), Path("b.plt") + ": the file is missing");
+    ASSERT_TRUE(SaveWholeFile(Path("b.plt"), "b"));
+    item->ftp.password = "wrong";
+    EXPECT_NE(Send(*item).find("Unable to connect to FTP server: " + server.Address()), std::string::npos);
+}
+
+TEST_F(Dispatchers, FujiPrintersGetEachFileOnceOverFtp) {
+    const QTemporaryDir served;
+    const TestServer server("ftp", served.path().toStdString());
+    auto item = Item(kPrinterXeroxFuji, "", {"a", "b"});
+    item->device->IPAddress = server.Address();
+    item->device->UserName = "drop";  // stores, and does nothing else
+    item->device->Pasword = "secret";
+    EXPECT_EQ(Send(*item), "sent");
+    Texts jobs;
+    for (const auto& entry : std::filesystem::directory_iterator(served.path().toStdString()))
+        jobs.push_back(ReadWholeFile(entry.path()).Value());
+    std::ranges::sort(jobs);
+    ASSERT_EQ(jobs.size(), 2u);
+    EXPECT_NE(jobs[0].find("LANGUAGE=TIFF6\n<a>\x1b%-12345X@PJL EOJ"), std::string::npos);
+}
+
+TEST_F(Dispatchers, KestrinQueuesGetSheetsAndJobFile) {
+    auto item = Item(kPrinterGeneric, "", {"a_1.tif"});
+    item->kind = kDispatchKestrinFolder;
+    item->kestrinFolder = Path("queue");
+    item->kestrinJobNumber = "00000012";
+    EXPECT_NE(Send(*item).find("can't be reached"), std::string::npos);
+    std::filesystem::create_directory(Path("queue"));
+    EXPECT_EQ(Send(*item), "sent");
+    const CKSJobTicketReader job(Path("queue/00000012.job"));
+    JobFileList files;
+    ASSERT_TRUE(job.GetJobFiles(files));
+    EXPECT_EQ(job.version, kKestrin425);
+    EXPECT_EQ(ReadWholeFile(GetFilePath(*files.at(0)->record)).Value(), "<a_1.tif>");
+    EXPECT_NE(Send(*item).find("there is a job of this number already"), std::string::npos);
+    EXPECT_TRUE(FileExists(Path("queue/00000012/a_1.tif")));
+    item->kestrinType = 3;
+    EXPECT_NE(Send(*item).find("not available"), std::string::npos);
+}
+
+TEST_F(Dispatchers, DriversPrintSheetsAtTheirSizeOrFitThem) {
+    const CupsServer server;
+    Spooler spooler(server.Name());
+    auto item = Item(kPrinterGeneric, "", {"small.tif", "large.tif"});
+    item->device->WindowsSharedPrinter = "plotter";
+    item->driverPaper = {.valid = 1, .width = 2100, .length = 2970, .name = "A4"};
+    WriteField(item->files[0]->record->paperSize, "8x11");
+    item->files[1]->record->copies = 2;
+    for (const auto& [name, width] : {std::pair("small.tif", 1200u), {"large.tif", 12000u}}) {  // black sheets
+        constexpr uint32_t kHeight = 600;
+        auto tiff = TiffWriter::Create(Path(name), {.width = width, .height = kHeight, .compression = 1, .dpi = 300,
+                                                    .rowsPerStrip = kHeight});
+        ASSERT_TRUE(tiff);
+        ASSERT_TRUE(tiff.Value()->WriteStrip(std::vector<uint8_t>(width / 8 * kHeight, 0xFF)) && tiff.Value()->Finish());
+    }
+    const Status printed = PrintOnServer(*item, spooler);
+    ASSERT_TRUE(printed) << printed.Failure().text;
+    ASSERT_TRUE(SaveWholeFile(Path("out.pdf"), server.Take("plotter")));
+    const auto document = PdfDocument::Open(Path("out.pdf"));
+    ASSERT_TRUE(document) << document.Failure().text;
+    ASSERT_EQ(document.Value()->PageCount(), 3);
+    const Box small = BlackPart(*document.Value(), 0), large = BlackPart(*document.Value(), 2);
+    EXPECT_NEAR(small.right - small.left, 101.6, 0.3);  // 4 x 2 inches
+    EXPECT_NEAR(small.bottom - small.top, 50.8, 0.3);
+    EXPECT_NEAR((small.left + small.right) / 2, 105, 0.5);
+    EXPECT_NEAR((small.top + small.bottom) / 2, 148.5, 0.5);
+    EXPECT_NEAR(large.bottom - large.top, 210 * 600 / 12000.0, 0.3);
+
+    ASSERT_TRUE(SaveWholeFile(Path("large.tif"), "no picture"));
+    const Status broken = PrintOnServer(*item, spooler);
+    ASSERT_FALSE(broken);
+    EXPECT_EQ(broken.Failure().text.find("plotter: large.tif: "), 0u) << broken.Failure().text;
+    EXPECT_TRUE(spooler.GetJobs().Value().empty());
+    EXPECT_FALSE(PrintOnServer(*Item(kPrinterGeneric, "", {}), spooler));
+    EXPECT_FALSE(PrintOnServer(*Item(kPrinterGeneric, "", {"a.pdf"}), spooler));
+}
