@@ -30,6 +30,13 @@ struct DispatchJobDone {
     bool success = false;
 };
 
+/// The sets of one work order that wait or are being sent. The owner is told once, after the last of them, and of a success
+/// only when all went out. For the dispatcher thread, once they are posted.
+struct OpenSets {
+    int count = 0;
+    bool success = true;
+};
+
 /// A printer driver's paper and tray as queue files hold them; valid 0: none chosen. Tenths of a millimetre.
 struct DriverPaper {
     int16_t valid = 0, id = 0;
@@ -94,6 +101,7 @@ public:
     DispatchStatus status;
     WindowHandle owner;   // the submitting view
     std::string jobPath;  // the owner is told with it when the item has ended; empty: it is not
+    std::shared_ptr<OpenSets> openSets;  // of the work order; null: the job is this item alone
     std::stop_token stop; // set by the dispatcher thread
 
     unsigned options = 0;         // DispatchOption
@@ -134,6 +142,8 @@ public:
     // While files are sent one by one as they are ready (droplet printers).
     int currentFile = 0, fileCount = 0;
     std::string currentFileName;
+
+    std::vector<std::string> notices;  // what the operator is told though all went well, as of pens that were missing
 
 private:
     std::string m_workFolder;

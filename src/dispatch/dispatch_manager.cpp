@@ -81,13 +81,11 @@ bool CDispatchManager::UnloadTrackingClients() {
         clients.swap(m_clients);
     }
     if (!clients) return false;
-    std::unique_lock lock(m_notifiers->mutex);
-    if (m_notifiers->ended.wait_for(lock, kPatience, [this] { return m_notifiers->running == 0; })) {
-        clients->UnloadClients();
-    } else {
-        TraceLog("A tracking client doesn't end its work and stays loaded");
-        new std::shared_ptr(std::move(clients));
+    {
+        std::unique_lock lock(m_notifiers->mutex);
+        m_notifiers->ended.wait_for(lock, kPatience, [this] { return m_notifiers->running == 0; });
     }
+    clients->UnloadClients();
     return true;
 }
 

@@ -87,7 +87,7 @@ Status CFtpJobTicket::Pack() {
     m_entries.emplace_back(ticketPath, jobName + ".pjt");
     for (const auto& [path, stored] : m_entries)
         if (Status added = zip.AddFile(path, stored); !added) return added;
-    const Status saved = zip.Save([this] { return m_item.Cancelled(); });
+    const Status saved = zip.Save([this](double) { return !m_item.Cancelled(); });
     std::remove(ticketPath.c_str());
     if (m_item.Cancelled()) return CancelledByOperator();
     if (saved) m_strZipPath = zipPath;

@@ -1,14 +1,12 @@
 #include "kits/ftp.h"
 
-#include <curl/curl.h>
-
 #include <cstdio>
 #include <filesystem>
 #include <initializer_list>
-#include <string_view>
 #include <system_error>
 #include <utility>
 
+#include "kits/curl_parts.h"
 #include "platform/text.h"
 
 namespace {
@@ -20,28 +18,10 @@ constexpr long kSilenceSeconds = 120;
 /// Nobody waits longer for the removal of what a failed transfer left.
 constexpr long kCleanupSeconds = 5, kCleanupSecondsAfterStop = 1;
 
-using CommandList = std::unique_ptr<curl_slist, decltype(&curl_slist_free_all)>;
-
-CommandList Commands(std::initializer_list<std::string> lines) {
-    CommandList list(nullptr, curl_slist_free_all);
-    for (const std::string& line : lines) {
-        curl_slist* longer = curl_slist_append(list.get(), line.c_str());
-        (void)list.release();
-        list.reset(longer);
-    }
+CurlLines Commands(std::initializer_list<std::string> lines) {
+    CurlLines list(nullptr, curl_slist_free_all);
+    for (const std::string& line : lines) AddLine(list, line);
     return list;
-}
-
-/// A line break would begin a command of its own.
-bool HasLineBreak(const std::string& text) { return text.find_first_of(std::string_view("\r\n\0", 3)) != std::string::npos; }
-
-/// "ftp://host:port/" for a host as the operator entered it; empty when it is none.
-std::string ServerUrl(const std::string& host) {
-    std::string name = TrimBlanks(host);
-    if (SameNoCase(name.substr(0, 6), "ftp://")) name.erase(0, 6);
-    while (name.ends_with('/')) name.pop_back();
-    if (name.empty() || name.find_first_of("/\\@?#") != std::string::npos || HasLineBreak(name)) return {};
-    return "ftp://" + name + "/";
 }
 
 std::string Join(const std::string& folder, const std::string& path) {
@@ -62,7 +42,7 @@ struct CFTPClient::State {
     std::string server;  // "ftp://host:port/"; empty while not connected
     std::string host, user, password;
     std::string folder;  // as changed to since the login
-    bool passive = false;
+    bool passive = false, encrypted = false;
     bool sameConnectionOnly = false;
 
     struct Outcome {
@@ -119,11 +99,13 @@ struct CFTPClient::State {
         curl_easy_setopt(curl, CURLOPT_XFERINFODATA, this);
         curl_easy_setopt(curl, CURLOPT_NOPROGRESS, 0L);
         if (!passive) curl_easy_setopt(curl, CURLOPT_FTPPORT, "-");
+        if (encrypted) curl_easy_setopt(curl, CURLOPT_USE_SSL, static_cast<long>(CURLUSESSL_TRY));
+        TrustCertificates(curl);
     }
 
     /// The commands are given after the request itself, when that succeeded.
     bool Perform(std::initializer_list<std::string> commands) {
-        const CommandList list = Commands(commands);
+        const CurlLines list = Commands(commands);
         curl_easy_setopt(curl, CURLOPT_POSTQUOTE, list.get());
         last.result = curl_easy_perform(curl);
         curl_easy_setopt(curl, CURLOPT_POSTQUOTE, nullptr);
@@ -188,7 +170,7 @@ bool CFTPClient::Connect(const std::string& host, const std::string& user, const
         state.password = password;
     }
     Close();
-    const std::string server = ServerUrl(state.host);
+    const std::string server = ServerUrl("ftp", state.host);
     state.last = {.result = CURLE_URL_MALFORMAT};
     if (!server.empty() && !HasLineBreak(state.user) && !HasLineBreak(state.password)) {
         state.server = server;
@@ -216,6 +198,7 @@ void CFTPClient::Close() {
 }
 
 void CFTPClient::SetPassive(bool passive) { m_state->passive = passive; }
+void CFTPClient::SetEncrypted(bool encrypted) { m_state->encrypted = encrypted; }
 
 bool CFTPClient::ChangeFolder(const std::string& folder) {
     const std::string changed = Join(m_state->folder, folder);

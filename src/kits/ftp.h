@@ -22,6 +22,8 @@ public:
 
     /// Off at first: the server then opens the data connections.
     void SetPassive(bool passive);
+    /// Off at first. On: the connection is encrypted when the server can do that, and then its certificate is checked.
+    void SetEncrypted(bool encrypted);
     bool ChangeFolder(const std::string& folder);
     /// False also when the folder exists already.
     bool MakeFolder(const std::string& folder);

@@ -1,12 +1,11 @@
 #include "kits/http.h"
 
-#include <curl/curl.h>
-
 #include <cstdio>
 #include <filesystem>
 #include <memory>
 #include <system_error>
 
+#include "kits/curl_parts.h"
 #include "platform/text.h"
 
 namespace {
@@ -94,28 +93,23 @@ Result<HttpAnswer> SendHttp(const HttpRequest& request) {
     curl_easy_setopt(curl, CURLOPT_LOW_SPEED_LIMIT, 1L);
     curl_easy_setopt(curl, CURLOPT_LOW_SPEED_TIME, static_cast<long>(request.silenceTime.count()));
     if (request.unpack) curl_easy_setopt(curl, CURLOPT_ACCEPT_ENCODING, "gzip, deflate");
+    TrustCertificates(curl);
     if (request.anyCertificate) {
         curl_easy_setopt(curl, CURLOPT_SSL_VERIFYPEER, 0L);
         curl_easy_setopt(curl, CURLOPT_SSL_VERIFYHOST, 0L);
     }
 
     // Of what the library would add by itself: old servers don't know the first, and the second is not for it to tell.
-    std::unique_ptr<curl_slist, decltype(&curl_slist_free_all)> headers(nullptr, curl_slist_free_all);
-    const auto addHeader = [&headers](const std::string& line) {
-        curl_slist* longer = curl_slist_append(headers.get(), line.c_str());
-        (void)headers.release();
-        headers.reset(longer);
-    };
-    addHeader("Expect:");
+    CurlLines headers(nullptr, curl_slist_free_all);
+    AddLine(headers, "Expect:");
     bool typed = false;
     for (const auto& [name, value] : request.headers) {
-        if ((name + value).find_first_of(std::string_view("\r\n\0", 3)) != std::string::npos)
-            return Error{name + ": no such header"};
+        if (HasLineBreak(name + value)) return Error{name + ": no such header"};
         typed = typed || SameNoCase(name, "Content-Type");
         // An empty value needs the other mark, the colon takes a header away.
-        addHeader(value.empty() ? name + ";" : name + ": " + value);
+        AddLine(headers, value.empty() ? name + ";" : name + ": " + value);
     }
-    if (!typed) addHeader("Content-Type:");
+    if (!typed) AddLine(headers, "Content-Type:");
     curl_easy_setopt(curl, CURLOPT_HTTPHEADER, headers.get());
 
     const bool hasBody = exchange.bodySize > 0 || request.method == "POST" || request.method == "PUT";

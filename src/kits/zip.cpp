@@ -66,6 +66,14 @@ std::string PlaceOf(const std::string& name) {
 struct ZipWriter::Archive {
     OpenArchive zip;
     std::string problem;
+    std::function<bool(double done)> onProgress;
+    double done = 0;
+
+    static void OnPart(zip_t*, double done, void* self) { static_cast<Archive*>(self)->done = done; }
+    static int IsStopped(zip_t*, void* self) {
+        auto& archive = *static_cast<Archive*>(self);
+        return archive.onProgress(archive.done) ? 0 : 1;
+    }
 };
 
 ZipWriter::ZipWriter(std::string path) : m_archive(std::make_unique<Archive>()), m_path(std::move(path)) {
@@ -104,17 +112,17 @@ Status ZipWriter::Rename(size_t index, const std::string& name) {
 
 bool ZipWriter::IsOpen() const { return m_archive->zip != nullptr; }
 
-Status ZipWriter::Save(const std::function<bool()>& stopped) {
+Status ZipWriter::Save(const std::function<bool(double done)>& onProgress) {
     if (!m_archive->zip) return Error{m_archive->problem};
     if (m_count == 0) {
         m_archive->zip.reset();
         return SaveWholeFile(m_path, kEmptyArchive);
     }
-    if (stopped)
-        zip_register_cancel_callback_with_state(
-            m_archive->zip.get(),
-            [](zip_t*, void* test) { return int{(*static_cast<const std::function<bool()>*>(test))()}; }, nullptr,
-            const_cast<std::function<bool()>*>(&stopped));
+    if (onProgress) {
+        m_archive->onProgress = onProgress;
+        zip_register_progress_callback_with_state(m_archive->zip.get(), 0.01, Archive::OnPart, nullptr, m_archive.get());
+        zip_register_cancel_callback_with_state(m_archive->zip.get(), Archive::IsStopped, nullptr, m_archive.get());
+    }
     if (zip_close(m_archive->zip.get()) != 0) return Error{m_path + ": " + zip_strerror(m_archive->zip.get())};
     (void)m_archive->zip.release();
     m_archive->problem = m_path + ": the archive is already saved";
@@ -207,9 +215,7 @@ Result<std::string> ZipReader::Extract(size_t index, const std::string& folder) 
     if (entry.special || (place.empty() && !entry.folder) || !IsBelowFolder(folder, path)) {
         return Error{entry.name + ": leads out of the folder"};
     }
-    std::error_code error;
-    std::filesystem::create_directories(entry.folder ? path : GetFilePart(path, FilePart::Folder), error);
-    if (error) return Error{path + ": " + error.message()};
+    if (const Status made = MakeFolder(entry.folder ? path : GetFilePart(path, FilePart::Folder)); !made) return made.Failure();
     if (entry.folder) return place;
 
     const OpenFile file(zip_fopen_index(zip, index, 0));
@@ -234,7 +240,8 @@ Result<std::string> ZipReader::Extract(size_t index, const std::string& folder) 
     zip_stat_t stat;
     if (zip_stat_index(zip, index, 0, &stat) == 0 && (stat.valid & ZIP_STAT_MTIME) != 0) {
         const auto time = std::chrono::file_clock::from_sys(std::chrono::system_clock::from_time_t(stat.mtime));
-        std::filesystem::last_write_time(path, time, error);
+        std::error_code ignored;
+        std::filesystem::last_write_time(path, time, ignored);
     }
     return place;
 }

@@ -22,8 +22,8 @@ public:
     Status AddFile(const std::string& file, const std::string& name);
     Status Rename(size_t index, const std::string& name);
     bool IsOpen() const;
-    /// A true answer of `stopped`, which is asked again and again, ends it as a failure.
-    Status Save(const std::function<bool()>& stopped = {});
+    /// The function gets the part that is done, from 0 to 1; false stops and keeps an older file.
+    Status Save(const std::function<bool(double done)>& onProgress = {});
 
 private:
     struct Archive;

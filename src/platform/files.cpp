@@ -15,7 +15,6 @@
 #include <cstring>
 #include <thread>
 
-#include "Include/LogFile.h"
 #include "platform/descriptor.h"
 #include "platform/identity.h"
 #include "platform/paths.h"
@@ -183,6 +182,7 @@ Status AppendToFile(const std::string& path, std::string_view bytes, std::string
     const Descriptor file(open(path.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC | O_NONBLOCK | O_NOCTTY, 0666));
     struct stat status;
     if (file.Get() < 0 || flock(file.Get(), LOCK_EX) != 0 || fstat(file.Get(), &status) != 0) return SystemError(path, errno);
+    if (status.st_size == 0) ShareWithGroup(file.Get(), path);
     std::string text(status.st_size == 0 ? header : std::string_view());
     text += bytes;
     for (std::string_view rest = text; !rest.empty();) {
@@ -199,10 +199,10 @@ Status AppendToFile(const std::string& path, std::string_view bytes, std::string
 }
 
 struct ReplacingFile::State {
-    std::string target, temporary;
+    std::string target, temporary;  // no temporary: the target itself gets longer
+    uint64_t kept = 0;              // bytes of it that stay in any case
     int handle = -1;
     uint64_t size = 0;    // with what still waits
-    uint64_t published = 0;  // its size when it took its place
     std::string waiting;  // the end of the file, not yet written
     Status failure;
 
@@ -252,7 +252,9 @@ Result<std::unique_ptr<ReplacingFile>> ReplacingFile::Create(const std::string& 
         state->handle = open(state->temporary.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, exists ? 0600 : 0666);
     } while (state->handle < 0 && errno == EEXIST);
     if (state->handle < 0) return SystemError(path, errno);
-    if (exists) {
+    if (!exists) {
+        ShareWithGroup(state->handle, state->target);
+    } else {
         // Another owner is kept where the system allows it; the rights come last because a new owner clears some.
         if (fchown(state->handle, old.st_uid, old.st_gid) != 0 && fchown(state->handle, uid_t(-1), old.st_gid) != 0)
             old.st_mode &= ~mode_t{07000};
@@ -263,12 +265,25 @@ Result<std::unique_ptr<ReplacingFile>> ReplacingFile::Create(const std::string& 
     return file;
 }
 
+Result<std::unique_ptr<ReplacingFile>> ReplacingFile::Extend(const std::string& path) {
+    auto state = std::make_unique<State>();
+    state->target = path;
+    state->handle = open(path.c_str(), O_RDWR | O_CLOEXEC | O_NONBLOCK);
+    struct stat status;
+    if (state->handle < 0 || fstat(state->handle, &status) != 0) return SystemError(path, errno);
+    std::unique_ptr<ReplacingFile> file(new ReplacingFile);
+    state->size = state->kept = static_cast<uint64_t>(status.st_size);
+    file->m_state = std::move(state);
+    if (!S_ISREG(status.st_mode)) return Error{path + ": not a file."};
+    return file;
+}
+
 ReplacingFile::~ReplacingFile() {
-    if (m_state->handle < 0) return;
-    if (m_state->published == 0) unlink(m_state->temporary.c_str());
-    else if (ftruncate(m_state->handle, static_cast<off_t>(m_state->published)) != 0)
-        TraceLog("%s: what was added last could not be removed.", m_state->target.c_str());
-    close(m_state->handle);
+    State& s = *m_state;
+    if (s.handle < 0) return;
+    if (s.temporary.empty() && ftruncate(s.handle, static_cast<off_t>(s.kept)) != 0) errno = 0;  // unused bytes do no harm
+    close(s.handle);
+    if (!s.temporary.empty()) unlink(s.temporary.c_str());
 }
 
 Status ReplacingFile::Write(std::span<const uint8_t> bytes) {
@@ -295,6 +310,7 @@ Status ReplacingFile::WriteAt(uint64_t position, std::span<const uint8_t> bytes)
     State& s = *m_state;
     if (s.handle < 0) return Error{s.target + ": already closed."};
     if (Status flushed = s.Flush(); !flushed) return flushed;
+    if (position < s.kept) return s.Fail(EINVAL);
     if (position > static_cast<uint64_t>(INT64_MAX) - bytes.size()) return s.Fail(EFBIG);
     if (Status put = s.Put(position, reinterpret_cast<const char*>(bytes.data()), bytes.size()); !put) return put;
     s.size = std::max(s.size, position + bytes.size());
@@ -307,19 +323,30 @@ Status ReplacingFile::Publish() {
     State& s = *m_state;
     if (s.handle < 0) return Error{s.target + ": already closed."};
     if (Status flushed = s.Flush(); !flushed) return flushed;
-    if (s.published == 0 && (fdatasync(s.handle) != 0 || rename(s.temporary.c_str(), s.target.c_str()) != 0)) return s.Fail(errno);
-    s.published = s.size;
+    if (fdatasync(s.handle) != 0) return s.Fail(errno);
+    if (!s.temporary.empty() && rename(s.temporary.c_str(), s.target.c_str()) != 0) return s.Fail(errno);
+    s.temporary.clear();
+    s.kept = s.size;
     return {};
 }
 
 Status ReplacingFile::Commit() {
-    State& s = *m_state;
-    const bool grew = s.published != 0;
     if (const Status published = Publish(); !published) return published;
-    if (grew && fdatasync(s.handle) != 0) return s.Fail(errno);
-    close(s.handle);
-    s.handle = -1;
+    close(m_state->handle);
+    m_state->handle = -1;
     return {};
+}
+
+void ShareWithGroup(int handle, const std::string& path) {
+    const std::string plain = WithoutClosingSlash(path);
+    const size_t separator = plain.rfind('/');
+    struct stat around, own;
+    if (stat(separator == std::string::npos ? "." : plain.substr(0, separator + 1).c_str(), &around) != 0 ||
+        (around.st_mode & S_IWGRP) == 0 || fstat(handle, &own) != 0)
+        return;
+    if (own.st_gid != around.st_gid && fchown(handle, uid_t(-1), around.st_gid) != 0) return;
+    const mode_t mode = own.st_mode | (S_ISDIR(own.st_mode) ? S_IRWXG | S_ISGID : S_IRGRP | S_IWGRP);
+    fchmod(handle, mode & 07777);
 }
 
 Status RenameNoReplace(const std::string& from, const std::string& to) {
@@ -348,13 +375,23 @@ FileLock::FileLock(const std::string& path, int waitMilliseconds) : m_path(path 
             if (fstat(handle, &held) == 0 && stat(m_path.c_str(), &named) == 0 && held.st_ino == named.st_ino &&
                 held.st_dev == named.st_dev) {
                 m_handle = handle;
+                ShareWithGroup(handle, m_path);
+                const std::string self = GetCurrentUserName() + " on " + GetComputerNameString() + " (process " +
+                                         std::to_string(getpid()) + ")";
+                // A full disk costs the name, not the lock.
+                if (ftruncate(handle, 0) == 0 && pwrite(handle, self.data(), self.size(), 0) < 0) errno = 0;
                 return;
             }
             close(handle);
             continue;
         }
-        if (handle >= 0) close(handle);
         const auto now = Clock::now();
+        if (handle >= 0 && now >= end) {
+            char text[256];
+            const ssize_t length = pread(handle, text, sizeof text, 0);
+            m_holder.assign(text, static_cast<size_t>(std::max<ssize_t>(length, 0)));
+        }
+        if (handle >= 0) close(handle);
         if (now >= end) return;
         std::this_thread::sleep_for(std::min<Clock::duration>(pause, end - now));
         pause = std::min(pause * 2, std::chrono::microseconds(10000));
@@ -436,8 +473,7 @@ bool MatchesPattern(const std::string& name, const std::string& patterns) {
 }
 
 int GetLogsFolder(std::string& folder) {
-    folder = SiteFolder() + "Logs/";
-    mkdir(folder.c_str(), 0777);
+    folder = MadeFolder(SiteFolder() + "Logs");
     return 1;
 }
 

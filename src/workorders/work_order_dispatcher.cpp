@@ -1,7 +1,6 @@
 #include "workorders/work_order_dispatcher.h"
 
 #include <algorithm>
-#include <filesystem>
 
 #include "app/core/operator.h"
 #include "app/core/settings.h"
@@ -76,9 +75,7 @@ std::string OutputFolder(const std::string& base, const _tagJobSettings& setting
     const std::string package = GetFilePart(FolderOfFile(FolderOfFile(jobPath)), FilePart::Name),
                       job = GetFilePart(jobPath, FilePart::BareName);
     const std::string folder = JoinPath({base, SafeComponent(sender + "_" + (package.empty() ? "" : package + "_") + job)});
-    std::error_code error;
-    std::filesystem::create_directories(folder, error);
-    return error ? base : folder;
+    return MakeFolder(folder) ? folder : base;
 }
 
 /// Two sets under one number would take each other's place.
@@ -178,6 +175,8 @@ bool CWorkOrderDispatcher::SendToPrinter(bool useQueueSettings) {
             item->kestrinJobNumber = KestrinNumber(target.options, item->kestrinFolder, !useQueueSettings, items.size());
         items.push_back(std::move(item));
     }
+    const auto open = std::make_shared<OpenSets>(static_cast<int>(items.size()));
+    for (const auto& item : items) item->openSets = open;
     m_services.postBatch(std::move(items));
     m_status = {};  // the sets report to it from now on
     return true;

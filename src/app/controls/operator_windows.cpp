@@ -17,10 +17,14 @@
 
 namespace {
 
-/// The window that a question belongs to. Not the progress of some other work: a question must not end with that.
+constexpr char kIsQuestion[] = "isQuestion";
+
+/// The window that a question belongs to. Not the progress of some other work and no other question: it must not end with
+/// those.
 QWidget* OwnerWindow() {
     QWidget* modal = QApplication::activeModalWidget();
-    while (dynamic_cast<CProgressBarDlg*>(modal)) modal = modal->parentWidget();
+    while (modal && (dynamic_cast<CProgressBarDlg*>(modal) || modal->property(kIsQuestion).toBool()))
+        modal = modal->parentWidget();
     if (modal) return modal;
     for (QWidget* window : QApplication::topLevelWidgets())
         if (qobject_cast<QMainWindow*>(window) && window->isVisible()) return window;
@@ -44,6 +48,7 @@ public:
     static std::optional<Answer> Ask(const Make& make, const Read& read) {
         if (OnUiThread()) {
             const QPointer dialog = make();
+            dialog->setProperty(kIsQuestion, true);
             dialog->exec();
             if (!dialog) return std::nullopt;
             const Answer answer = read(*dialog);
@@ -58,6 +63,7 @@ public:
 private:
     static void Show(const std::shared_ptr<Question>& question, QDialog* dialog, const Read& read) {
         question->m_dialog = dialog;
+        dialog->setProperty(kIsQuestion, true);
         QObject::connect(dialog, &QDialog::finished, dialog, [question, dialog, read] {
             question->End(read(*dialog));
             dialog->deleteLater();
@@ -138,7 +144,7 @@ public:
         Report();
     }
     bool Cancelled() const override {
-        if (OnUiThread()) Show(*m_state);  // lets a click on Cancel in
+        if (OnUiThread()) Show(m_state);  // lets a click on Cancel in
         return m_state->cancelled;
     }
 
@@ -154,25 +160,28 @@ private:
     };
 
     void Report() {
-        if (OnUiThread()) return Show(*m_state);
+        if (OnUiThread()) return Show(m_state);
         if (m_state->waiting.exchange(true)) return;
-        PostToUi([state = m_state] { Show(*state); });
+        PostToUi([state = m_state] { Show(state); });
     }
 
-    static void Show(State& state) {
-        state.waiting = false;
+    static void Show(const std::shared_ptr<State>& state) {
+        state->waiting = false;
         QString text;
         {
-            const std::lock_guard lock(state.mutex);
-            text = QString::fromStdString(state.text);
+            const std::lock_guard lock(state->mutex);
+            text = QString::fromStdString(state->text);
         }
-        if (!state.window) {
-            if (state.cancelled) return;
-            state.window = new CProgressBarDlg(OwnerWindow(), state.work);
-            state.window->Show(text, 0, state.range);
+        if (!state->window) {
+            if (state->cancelled) return;
+            state->window = new CProgressBarDlg(OwnerWindow(), state->work);
+            // Work that only waits has nothing to report, and is to stop all the same.
+            QObject::connect(state->window, &QDialog::rejected, [weak = std::weak_ptr(state)] {
+                if (const auto known = weak.lock()) known->cancelled = true;
+            });
+            state->window->Show(text, 0, state->range);
         }
-        if (state.window) state.window->SetStatus(text, state.position);
-        if (state.window) state.cancelled = state.window->Cancelled();
+        if (state->window) state->window->SetStatus(text, state->position);
     }
 
     const std::shared_ptr<State> m_state;

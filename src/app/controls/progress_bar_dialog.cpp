@@ -52,6 +52,7 @@ void CProgressBarDlg::StepIt() { SetPosition(m_bar->value() + 1); }
 void CProgressBarDlg::reject() {
     m_cancelled = true;
     m_cancel->setEnabled(false);  // the click was taken
+    emit rejected();
 }
 
 void CProgressBarDlg::Pump() {

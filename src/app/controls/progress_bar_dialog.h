@@ -25,7 +25,7 @@ public:
     /// The work should stop when it sees this; the window stays until then.
     bool Cancelled() const { return m_cancelled; }
 
-    /// Cancel, Escape and the window's close button.
+    /// Cancel, Escape and the window's close button. Tells it with the signal rejected; the window stays.
     void reject() override;
 
 private:

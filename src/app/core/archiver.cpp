@@ -1,14 +1,17 @@
 #include "app/core/archiver.h"
 
 #include <algorithm>
+#include <atomic>
 #include <map>
+#include <thread>
 
 #include "Include/LogFile.h"
 #include "app/core/operator.h"
+#include "app/core/settings.h"
 #include "kits/zip.h"
-#include "platform/messages.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "platform/threads.h"
 
 namespace {
 
@@ -26,8 +29,8 @@ bool ReadFailed(const std::string& reason) {
 
 /// Asks at most once; what the operator enters shows its worth in the extraction.
 void AskForPassword(ZipReader& reader) {
-    OperatorWindows* windows = OnUiThread() ? InstalledOperatorWindows() : nullptr;
-    if (windows == nullptr) return;
+    OperatorWindows* windows = InstalledOperatorWindows();
+    if (windows == nullptr || CSettingsManager().GetUnattendedMode() != 0) return;  // nobody is there
     if (const auto entered = windows->AskText("Enter zip password", "", true)) reader.SetPassword(*entered);
 }
 
@@ -64,8 +67,25 @@ bool CArchiver::RenameFileInArchiver(size_t index, const std::string& name) {
     return false;
 }
 
-bool CArchiver::SaveArchiver() {
-    const Status saved = m_zip ? m_zip->Save() : Status(Error{"no archive"});
+bool CArchiver::SaveArchiver(Progress* progress) {
+    Status saved = Error{"no archive"};
+    if (m_zip && !progress) saved = m_zip->Save();
+    if (m_zip && progress) {
+        WaitEvent done(true);
+        std::atomic<double> part = 0;
+        std::atomic<bool> stop = false;
+        std::jthread packer([&] {
+            saved = m_zip->Save([&](double now) {
+                part = now;
+                return !stop;
+            });
+            done.Set();
+        });
+        while (!done.WaitFor(std::chrono::milliseconds(30))) {
+            progress->SetPosition(static_cast<int>(100 * part));
+            if (progress->Cancelled()) stop = true;
+        }
+    }
     if (saved) return true;
     TraceLog("CArchiver::SaveArchiver() : Failed To Save Archiver.");
     TraceLog("%s", saved.Failure().text.c_str());
@@ -104,16 +124,15 @@ bool CArchiver::GetFilesInZip(const std::string& archive, std::vector<std::strin
     return true;
 }
 
-bool ZipFiles(const std::string& archive, const std::vector<std::string>& files, const std::vector<std::string>* names) {
-    constexpr int kProgressOfNothing = 25;
-    const auto progress = BeginProgress("Zipping Files.", files.empty() ? kProgressOfNothing : static_cast<int>(files.size()));
+bool ZipFiles(const std::string& archive, const std::vector<std::string>& files, const std::vector<std::string>* names,
+              Progress* progress) {
+    const auto own = progress ? nullptr : BeginProgress("Zipping Files.", 100);
 
     CArchiver archiver;
     if (!archiver.CreateArchiverFile(archive)) return false;
     bool complete = names == nullptr || names->size() >= files.size();
     std::map<std::string, std::string> stored;  // name in the archive -> file
     for (size_t i = 0; i < files.size(); ++i) {
-        progress->Step();
         const bool named = names != nullptr && i < names->size();
         const std::string wanted = named ? (*names)[i] : GetFilePart(files[i], FilePart::Name);
         std::string name = wanted;
@@ -135,7 +154,7 @@ bool ZipFiles(const std::string& archive, const std::vector<std::string>& files,
             complete = false;
         }
     }
-    return archiver.SaveArchiver() && complete;
+    return archiver.SaveArchiver(progress ? progress : own.get()) && complete;
 }
 
 bool UnZipArchive(const std::string& archive, const std::string& folder, const std::string& password,

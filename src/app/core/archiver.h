@@ -30,11 +30,13 @@ public:
     bool AddFileToArchiver(const std::string& path) override;
     bool AddFileAs(const std::string& path, const std::string& name);
     bool RenameFileInArchiver(size_t index, const std::string& name);
-    bool SaveArchiver() override;
+    bool SaveArchiver() override { return SaveArchiver(nullptr); }
+    /// With a progress, which counts to 100, the work runs on another thread. When it is cancelled an older file stays.
+    bool SaveArchiver(Progress* progress);
 
     /// Unpacks everything below the folder and adds what was written to the names: full paths, or names below the folder.
     /// An archive with an entry that leads out of the folder is refused whole. When the password does not fit, the
-    /// operator is asked once, on the UI thread only. The progress counts to 100.
+    /// operator of an attended station is asked once. The progress counts to 100.
     static bool UnZipFiles(const std::string& archive, const std::string& folder, const std::string& password,
                            std::vector<std::string>& names, bool fullPaths, Progress* progress = nullptr);
     static bool GetFilesInZip(const std::string& archive, std::vector<std::string>& names);
@@ -46,9 +48,9 @@ private:
 
 /// Packs the files under the given names, or under their own without folders; where two different files have the same
 /// name, the second goes into a folder "_1" and so on. True when every file is in the archive; what can't be read is left
-/// out and the rest still saved.
+/// out and the rest still saved. Without a progress, which counts to 100, it shows its own.
 bool ZipFiles(const std::string& archive, const std::vector<std::string>& files,
-              const std::vector<std::string>* names = nullptr);
+              const std::vector<std::string>* names = nullptr, Progress* progress = nullptr);
 
 bool UnZipArchive(const std::string& archive, const std::string& folder, const std::string& password,
                   std::vector<std::string>& names, bool fullPaths, Progress* progress = nullptr);

@@ -97,6 +97,10 @@
     X(EnablePDFBookmarks, 61550, CurrentUser, Number, GetSet) \
     X(LastRipDPI, 61562, CurrentUser, Number, ById) \
     X(AutoDetectFileColor, 61563, CurrentUser, Flag, GetSet) \
+    X(SupportAddress, 61571, LocalMachine, Text, GetSet) \
+    X(SupportFtpServer, 61572, LocalMachine, Text, GetSet) \
+    X(SupportFtpUser, 61573, LocalMachine, Text, GetSet) \
+    X(SupportFtpPassword, 61574, LocalMachine, Secret, GetSet) \
     X(RetainTempFiles, 894, CurrentUser, Flag, Get) \
     X(ProblemErrorCodeValue, 61551, LocalMachine, Flag, Get, "Problem: Error Code")
 
@@ -151,6 +155,9 @@ public:
     /// Text values of the user, as the column widths of the lists.
     std::string GetStringById(int settingId) const;
     bool SetStringById(int settingId, const std::string& text) const;
+    /// What a box with a history remembers, the last one first, separated by "|".
+    std::string GetHistory(const std::string& name) const;
+    bool SetHistory(const std::string& name, const std::string& entries) const;
     std::string GetDefaultQueueList() const;
     bool SetDefaultQueueList(const std::string& queues) const;
 };

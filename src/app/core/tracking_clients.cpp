@@ -30,14 +30,21 @@ bool CDVSTClientInterface::LoadAndBind() {
 }
 
 template <class Call>
-int CDVSTClientInterface::Guarded(const char* hook, Call call) const {
-    if (!m_module) return 0;
+int CDVSTClientInterface::Guarded(const char* hook, Call call) {
+    {
+        const std::lock_guard lock(m_mutex);
+        if (!m_module) return 0;
+        ++m_running;
+    }
+    int result = 0;
     try {
-        return call();
+        result = call();
     } catch (...) {
         TraceLog("CCM:: Exception occured in %s of %s", hook, m_path.c_str());
-        return 0;
     }
+    const std::lock_guard lock(m_mutex);
+    --m_running;
+    return result;
 }
 
 int CDVSTClientInterface::StartApplication() {
@@ -57,15 +64,28 @@ int CDVSTClientInterface::PrintJob(const std::string& text) {
     });
 }
 
-int CDVSTClientInterface::CloseApplication() {
-    return Guarded("DV_OnCloseApplication", [this] {
-        m_close();
-        return 1;
-    });
-}
-
 int CDVSTClientInterface::ChangeOptions() {
     return Guarded("DV_OnChangeOptions", [this] { return m_options(nullptr); });
+}
+
+bool CDVSTClientInterface::Unload() {
+    std::unique_ptr<Module> module;
+    {
+        const std::lock_guard lock(m_mutex);
+        module = std::move(m_module);
+        if (module && m_running > 0) {
+            TraceLog("%s still works and stays loaded", m_path.c_str());
+            module->StayLoaded();
+            return false;
+        }
+    }
+    if (!module) return true;
+    try {
+        m_close();
+    } catch (...) {
+        TraceLog("CCM:: Exception occured in DV_OnCloseApplication of %s", m_path.c_str());
+    }
+    return true;
 }
 
 CControllerManager::CControllerManager(std::string folder, std::string applicationName, std::string version)
@@ -80,9 +100,10 @@ bool CControllerManager::LoadClients() {
     TraceLog("total tracking clients: %zu found in folder %s", found.size(), m_folder.c_str());
     for (const std::string& path : found) {
         TraceLog("loading tracking client %s", path.c_str());
-        auto client = std::make_unique<CDVSTClientInterface>(path, m_applicationName, m_version, m_folder);
+        auto client = std::make_shared<CDVSTClientInterface>(path, m_applicationName, m_version, m_folder);
         if (client->LoadAndBind()) {
             client->StartApplication();
+            const std::lock_guard lock(m_mutex);
             m_clients[path] = std::move(client);
         } else {
             TraceLog("failed to register tracking client \"%s\", Error: %s", path.c_str(), client->LastError().c_str());
@@ -91,8 +112,13 @@ bool CControllerManager::LoadClients() {
     return true;
 }
 
+std::map<std::string, std::shared_ptr<CDVSTClientInterface>> CControllerManager::Clients() const {
+    const std::lock_guard lock(m_mutex);
+    return m_clients;
+}
+
 bool CControllerManager::NotifyPrintJob(const std::string& text) {
-    for (const auto& [path, client] : m_clients) {
+    for (const auto& [path, client] : Clients()) {
         TraceLog("dispatching to tracking client %s", path.c_str());
         TraceLog("Result: %s", client->PrintJob(text) ? "SUCCESS" : "FAILED");
     }
@@ -100,23 +126,24 @@ bool CControllerManager::NotifyPrintJob(const std::string& text) {
 }
 
 bool CControllerManager::ChangeOptions() {
-    if (m_clients.empty()) return false;
-    m_clients.begin()->second->ChangeOptions();
+    const auto clients = Clients();
+    if (clients.empty()) return false;
+    clients.begin()->second->ChangeOptions();
     return true;
 }
 
 std::vector<std::string> CControllerManager::ListClients() const {
     std::vector<std::string> paths;
-    for (const auto& [path, client] : m_clients) paths.push_back(path);
+    for (const auto& [path, client] : Clients()) paths.push_back(path);
     return paths;
 }
 
 void CControllerManager::UnloadClients() {
     TraceLog("unloading tracking clients");
-    for (auto& [path, client] : m_clients) {
+    for (const auto& [path, client] : Clients()) {
         TraceLog("unloading: %s", path.c_str());
-        client->CloseApplication();
-        client.reset();
+        client->Unload();
     }
+    const std::lock_guard lock(m_mutex);
     m_clients.clear();
 }

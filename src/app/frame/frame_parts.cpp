@@ -1,10 +1,14 @@
 #include "app/controls/main_frame_interface.h"
 #include "app/frame/application.h"
+#include "workorders/ui/work_order_windows.h"
 #ifdef WITH_JOBS_SETTINGS
 #include "jobs/settings/frame_commands.h"
 #endif
 #ifdef WITH_JOBS_EDITOR
 #include "jobs/editor/plot_list_view.h"
+#endif
+#ifdef WITH_QUEUES_SENDTO
+#include "queues/sendto/queue_commands.h"
 #endif
 
 FrameParts MakeFrameParts() {
@@ -14,8 +18,12 @@ FrameParts MakeFrameParts() {
         return std::make_unique<CPlotListView>(frame, path);
     };
 #endif
+    AddWorkOrderWindows(parts);
 #ifdef WITH_JOBS_SETTINGS
     AddJobSettings(parts);
+#endif
+#ifdef WITH_QUEUES_SENDTO
+    AddQueuesSendto(parts);
 #endif
     return parts;
 }

@@ -44,8 +44,8 @@ TEST(ShareCopies, AddsUpAndLeavesNobodyOutNeedlessly) {
 TEST(Dispatch, EveryRoadEndsWithOneResult) {
     const CDeviceInfo none = Printer("Nobody", kPrinterNoFamily), generic = Printer("Oak"), wide = Printer("Wide", kPrinterHpPageWide),
                       droplet = Printer("Drop", kPrinterDroplet);
-    CDeviceInfo driver = Printer("Elm"), hp = Printer("Fir", kPrinterHp);
-    for (CDeviceInfo* device : {&driver, &hp}) {
+    CDeviceInfo driver = Printer("Elm"), hp = Printer("Fir", kPrinterHp), shared = none;
+    for (CDeviceInfo* device : {&driver, &hp, &shared}) {
         device->UseWindowsDriver = true;
         device->WindowsSharedPrinter = "plotter";
     }
@@ -65,6 +65,8 @@ TEST(Dispatch, EveryRoadEndsWithOneResult) {
         {"through the driver", kDispatchPrint, &driver, false, {"a"}, {"driver plotter"}, kSuccess},
         {"never through the driver", kDispatchPrint, &hp, false, {"a"}, {"Fir x1: a"}, kSuccess},
         {"without a family", kDispatchPrint, &none, false, {"a"}, {}, "0 Nobody: nothing can be sent to this kind of device."},
+        {"without a family, with a driver", kDispatchPrint, &shared, false, {"a"}, {},
+         "0 Nobody: nothing can be sent to this kind of device."},
         {"without a printer", kDispatchPrint, nullptr, false, {"a"}, {}, "0 The job has no printer."},
         {"without files", kDispatchPrint, &generic, false, {}, {}, "0 The job has no files to send."},
         {"queue", kDispatchQueue, nullptr, false, {"a"}, {}, kFailure},
@@ -100,6 +102,27 @@ TEST(Dispatch, AFailureTellsItsCauseAndTheNextJobGoesOn) {
     manager.PostJob(Job(kDispatchQueue, nullptr, {"a"}, window.Status()));
     ASSERT_TRUE(PumpUntil([&] { return window.finished.size() == 4; }));
     EXPECT_EQ(window.finished, (Texts{"0 Harbour: no memory", "0 Oak: out of paper", "1 Oak: out of paper", kFailure}));
+}
+
+TEST(Dispatch, AWorkOrderIsDoneAfterItsLastSet) {
+    const CDeviceInfo oak = Printer("Oak");
+    for (const bool firstFails : {false, true}) {
+        FakeShop shop;
+        shop.onSend = [&](CDispatchInfo&, std::string&) { return shop.sent.size() > 1 || !firstFails; };
+        Listener window;
+        CDispatchManager manager(shop.Steps());
+        const auto open = std::make_shared<OpenSets>(2);
+        DispatchItems batch;
+        for (const char* name : {"a", "b"}) {
+            batch.push_back(Job(kDispatchPrint, &oak, {name}, window.Status()));
+            batch.back()->owner = window.receiver.Handle();
+            batch.back()->jobPath = "/queue/Order.dwo";
+            batch.back()->openSets = open;
+        }
+        manager.PostBatch(std::move(batch));
+        ASSERT_TRUE(PumpUntil([&] { return window.finished.size() == 2; }));
+        EXPECT_EQ(window.done, Texts{firstFails ? "0 /queue/Order.dwo" : "1 /queue/Order.dwo"});
+    }
 }
 
 TEST(Dispatch, CopiesAreSharedOutAndAFailingPrinterIsNamed) {

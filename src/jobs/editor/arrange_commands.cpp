@@ -1,13 +1,18 @@
+#include <algorithm>
 #include <array>
 
 #include "app/controls/command_ids.h"
 #include "app/controls/dialog_parts.h"
+#include "app/controls/error_report_dialog.h"
 #include "app/controls/input_dialog.h"
 #include "app/controls/main_frame_interface.h"
+#include "app/core/settings.h"
 #include "jobs/editor/add_file_commands.h"
+#include "jobs/editor/job_file_commands.h"
 #include "jobs/editor/job_list_ctrl.h"
 #include "jobs/editor/plot_list_view.h"
 #include "jobs/editor/row_texts.h"
+#include "platform/files.h"
 
 // Order, file types and overlays of the list, and what shows or reports the job as a whole.
 
@@ -62,6 +67,18 @@ void ShowThumbnails(CPlotListView& view, const CommandCall&) {
     view.Frame().Documents().OpenDocument(DocumentKind::Thumbnails);
 }
 
+void ReportError(CPlotListView& view, const CommandCall&) {
+    const auto paths = PathsOf(view.Model().Files());
+    std::vector<std::string> files(paths.begin(), paths.end());
+    std::ranges::sort(files);
+    files.insert(files.begin(), SaveTemporaryCopy(view));
+    files.push_back(CSettingsManager().GetTempPath() + "Dravik.log");
+    std::erase_if(files, [](const std::string& path) { return !FileExists(path) || IsDirectory(path); });
+    CDVErrorReportDlg dialog(&view);
+    dialog.SetAttachments(files);
+    dialog.exec();
+}
+
 const EditorCommand kCommands[] = {
     {kCmdMoveUp, [](CPlotListView& view, const CommandCall&) { MoveRows(view, -1); }, HasSelection},
     {kCmdMoveDown, [](CPlotListView& view, const CommandCall&) { MoveRows(view, 1); }, HasSelection},
@@ -73,7 +90,7 @@ const EditorCommand kCommands[] = {
     {kCmdThumbnailsStatic, nullptr},
     {kCmdThumbnails, ShowThumbnails,
      [](const CPlotListView& view) { return view.Model().RowCount() >= 1 && view.Model().RowCount() <= 150; }},
-    {kCmdReportJobError, nullptr},
+    {kCmdReportJobError, ReportError, [](const CPlotListView&) { return CCustomerErrorReport::IsAvailable(); }},
 };
 
 }  // namespace

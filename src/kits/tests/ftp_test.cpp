@@ -110,6 +110,23 @@ TEST_F(Ftp, FullDiskIsAFailure) {
     EXPECT_TRUE(m_client.SendFile(File("f", 5000), "f")) << m_client.GetLastErrorText();
 }
 
+TEST_F(Ftp, ChecksTheCertificateOfAnEncryptedConnection) {
+    const std::string folder = m_served.path().toStdString();
+    const TestServer server("ftp-tls", folder);
+    m_client.SetPassive(true);
+    m_client.SetEncrypted(true);
+    EXPECT_FALSE(m_client.Connect(server.Address(), "shop", "secret"));
+    const TrustedServer trusted(folder);
+    ASSERT_TRUE(m_client.Connect(server.Address(), "shop", "secret")) << m_client.GetLastErrorText();
+    EXPECT_TRUE(m_client.SendFile(File("f", 3000000), "f")) << m_client.GetLastErrorText();
+    EXPECT_EQ(std::filesystem::file_size(Served("f")), 3000000u);
+}
+
+TEST_F(Ftp, TriesThreeTimes) {
+    const TestServer server("ftp-late", m_served.path().toStdString());
+    EXPECT_TRUE(m_client.Connect(server.Address(), "shop", "secret")) << m_client.GetLastErrorText();
+}
+
 TEST_F(Ftp, ServerThatRenamesNothingStillGetsTheFile) {
     ASSERT_TRUE(m_client.Connect(m_server.Address(), "drop", "secret"));
     EXPECT_TRUE(m_client.SendFile(File("f", 5000), "f")) << m_client.GetLastErrorText();

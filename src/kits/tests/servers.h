@@ -6,6 +6,7 @@
 
 #include <csignal>
 #include <cstdio>
+#include <cstdlib>
 #include <string>
 
 #include "platform/descriptor.h"
@@ -48,4 +49,13 @@ public:
 private:
     pid_t m_process = 0;
     Descriptor m_alive;
+};
+
+/// While it lives, connections trust the certificate of the encrypting server of this folder.
+class TrustedServer {
+public:
+    explicit TrustedServer(const std::string& folder) { setenv("SSL_CERT_FILE", (folder + "/certificate.pem").c_str(), 1); }
+    ~TrustedServer() { unsetenv("SSL_CERT_FILE"); }
+    TrustedServer(const TrustedServer&) = delete;
+    TrustedServer& operator=(const TrustedServer&) = delete;
 };

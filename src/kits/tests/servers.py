@@ -1,26 +1,71 @@
-"""Servers for tests: servers.py ftp|http|lpd FOLDER. Prints its port and serves until its standard input is closed.
+"""Servers for tests: servers.py ftp|http|mail|lpd FOLDER. Prints its port and serves until its standard input is closed.
 
 FTP logins, all with the password "secret": shop may do everything, drop may only store files, full has a disk that takes
 100000 bytes a file. HTTP answers with the status that the first part of the path tells, else 200, and keeps each request in
-the folder: its head as "head", its body under the name of the query value "filename", else as "body". LPD hands its jobs to
-the print server whose address stands in place of the folder.
+the folder: its head as "head", its body under the name of the query value "filename", else as "body". A mail server writes
+the last mail to "mail", after a line of sender, recipients, "login" and "tls"; its password is "secret" too. LPD hands
+its jobs to the print server whose address stands in place of the folder.
+
+"ftp-tls" and "mail-tls" encrypt when they are asked to, with the certificate "certificate.pem" that they put into the folder.
+"ftp-late" and "mail-late" close their first two connections at once.
 """
 import gzip, http.server, logging, os, resource, signal, socket, subprocess, sys, threading, time, urllib.parse
 
-kind, folder = sys.argv[1], sys.argv[2]
+(kind, _, manner), folder = sys.argv[1].partition("-"), sys.argv[2]
+certificate = os.path.join(folder, "certificate.pem")
+refusals = 2 if manner == "late" else 0
+
+
+def write_certificate():
+    from OpenSSL import crypto
+
+    key, made = crypto.PKey(), crypto.X509()
+    key.generate_key(crypto.TYPE_RSA, 2048)
+    made.set_version(2)
+    made.get_subject().CN = "127.0.0.1"
+    made.set_issuer(made.get_subject())
+    made.set_serial_number(int.from_bytes(os.urandom(8), "big"))
+    made.gmtime_adj_notBefore(-86400)
+    made.gmtime_adj_notAfter(86400)
+    made.set_pubkey(key)
+    made.add_extensions([crypto.X509Extension(b"basicConstraints", True, b"CA:TRUE"),
+                         crypto.X509Extension(b"subjectAltName", False, b"IP:127.0.0.1")])
+    made.sign(key, "sha256")
+    with open(certificate, "wb") as file:
+        file.write(crypto.dump_privatekey(crypto.FILETYPE_PEM, key) + crypto.dump_certificate(crypto.FILETYPE_PEM, made))
+
+
+def is_refused():
+    global refusals
+    refusals -= 1
+    return refusals >= 0
 
 
 def ftp_server():
     from pyftpdlib.authorizers import DummyAuthorizer
-    from pyftpdlib.handlers import FTPHandler
+    from pyftpdlib import handlers
     from pyftpdlib.servers import FTPServer
 
-    class Handler(FTPHandler):
+    class Handler(handlers.TLS_FTPHandler if manner == "tls" else handlers.FTPHandler):
+        certfile = certificate
+
+        def on_connect(self):
+            if is_refused():
+                self.close()
+
         def ftp_PASS(self, line):
             if self.username == "full":
                 resource.setrlimit(resource.RLIMIT_FSIZE, (100000, resource.RLIM_INFINITY))
             return super().ftp_PASS(line)
 
+    if manner == "tls":
+        class Data(handlers.TLS_DTPHandler):
+            # The library takes a client that hasn't begun to encrypt for one that has gone.
+            def readable(self):
+                return self._ssl_accepting or super().readable()
+
+        Handler.dtp_handler = Data
+        Handler.get_ssl_context().set_session_id(b"test")  # the data connection goes on with the session of the first one
     Handler.authorizer = DummyAuthorizer()
     Handler.authorizer.add_user("shop", "secret", folder, perm="elradfmwMT")
     Handler.authorizer.add_user("drop", "secret", folder, perm="elw")
@@ -70,6 +115,39 @@ def http_server():
     return server.server_address[1], server.serve_forever
 
 
+def mail_server():
+    import asyncio, ssl
+    from aiosmtpd.smtp import SMTP, AuthResult
+
+    class Handler:
+        async def handle_DATA(self, server, session, envelope):
+            notes = ["login"] * bool(session.authenticated) + ["tls"] * bool(session.ssl)
+            with open(os.path.join(folder, "mail"), "wb") as mail:
+                mail.write(" ".join([envelope.mail_from, *envelope.rcpt_tos, *notes]).encode() + b"\n" + envelope.content)
+            return "250 taken"
+
+    def login(server, session, envelope, mechanism, data):
+        return AuthResult(success=data.password == b"secret", handled=False)
+
+    class Refusal(asyncio.Protocol):
+        def connection_made(self, transport):
+            transport.close()
+
+    context = None
+    if manner == "tls":
+        context = ssl.SSLContext(ssl.PROTOCOL_TLS_SERVER)
+        context.load_cert_chain(certificate)
+    loop = asyncio.new_event_loop()
+
+    def connection():
+        return Refusal() if is_refused() else SMTP(Handler(), hostname="localhost", loop=loop, tls_context=context,
+                                                   authenticator=login, auth_require_tls=False)
+
+    logging.disable()
+    server = loop.run_until_complete(loop.create_server(connection, "127.0.0.1", 0))
+    return server.sockets[0].getsockname()[1], loop.run_forever
+
+
 def lpd_server():
     listener = socket.create_server(("127.0.0.1", 0))
 
@@ -82,7 +160,9 @@ def lpd_server():
 
 
 signal.signal(signal.SIGXFSZ, signal.SIG_IGN)
-port, serve = {"ftp": ftp_server, "http": http_server, "lpd": lpd_server}[kind]()
+if manner == "tls":
+    write_certificate()
+port, serve = {"ftp": ftp_server, "http": http_server, "mail": mail_server, "lpd": lpd_server}[kind]()
 os.write(1, b"%d\n" % port)
 threading.Thread(target=serve, daemon=True).start()
 sys.stdin.read()

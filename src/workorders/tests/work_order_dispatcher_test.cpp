@@ -147,6 +147,7 @@ TEST_F(WorkOrderDispatcher, PrintsEachSetForItsRecipients) {
         std::vector<int> copies;
         for (const auto& item : posted) copies.push_back(item->settings.copies);
         EXPECT_EQ(copies, c.copies);
+        for (const auto& item : posted) EXPECT_EQ(item->openSets->count, static_cast<int>(posted.size()));
     }
 }
 

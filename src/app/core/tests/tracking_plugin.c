@@ -1,7 +1,9 @@
-/* A tracking plug-in that writes down every call, one line each, in the file "calls" of its folder. */
+/* A tracking plug-in that writes down every call, one line each, in the file "calls" of its folder. Over the job "wait" it
+   works until that file is gone. */
 #include <stdint.h>
 #include <stdio.h>
 #include <string.h>
+#include <unistd.h>
 
 static char g_path[4096];
 
@@ -22,6 +24,7 @@ void DV_OnStartApplication(char* name, int32_t nameLength, char* version, int32_
 #endif
 void DV_OnPrintJob(char* text, int32_t length) {
     Note("print", text, length);
+    while (strcmp(text, "wait") == 0 && access(g_path, F_OK) == 0) usleep(1000);
     memset(text, '?', (size_t)length); /* it may: the text is a copy */
 }
 void DV_OnCloseApplication(void) { Note("close", "", 0); }

@@ -15,7 +15,7 @@ TEST(RtlRows, PackBits) {
         SCOPED_TRACE(c.name);
         Bytes coded;
         EXPECT_EQ(CodePackBits(c.row, true, coded), c.shorter);
-        if (c.shorter) EXPECT_EQ(coded, c.coded);
+        if (c.shorter) { EXPECT_EQ(coded, c.coded); }
     }
     Bytes coded;
     EXPECT_TRUE(CodePackBits(Bytes(20, 0), false, coded));
@@ -34,7 +34,7 @@ TEST(RtlRows, DeltaRows) {
         std::fill_n(row.begin() + static_cast<ptrdiff_t>(c.at), c.count, c.value);
         EXPECT_TRUE(CodeDeltaRow(row, before, c.tolerance, coded));
         EXPECT_EQ(coded, c.coded);
-        if (c.tolerance) EXPECT_EQ(row, before);
+        if (c.tolerance) { EXPECT_EQ(row, before); }
     }
     // White beside nearly white stays white.
     Bytes row{255, 255, 255, 255}, coded;

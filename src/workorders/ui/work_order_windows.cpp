@@ -1,0 +1,10 @@
+#include "workorders/ui/work_order_windows.h"
+
+#include <QApplication>
+
+#include "app/controls/frame_parts.h"
+#include "workorders/ui/client_destination_dialog.h"
+
+void AddWorkOrderWindows(FrameParts& parts) {
+    parts.commands[kCmdClientConfiguration] = {[] { CClientDestCreateDlg(QApplication::activeWindow()).exec(); }, {}};
+}

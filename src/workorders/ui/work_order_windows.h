@@ -1,0 +1,6 @@
+#pragma once
+
+struct FrameParts;
+
+/// The main window's commands for work orders.
+void AddWorkOrderWindows(FrameParts& parts);
