@@ -131,11 +131,15 @@ void SelectFold(CPlotListView& view, const CommandCall&) {
     ChooseFile<SetFilesFoldPreset>(view, kFoldFilter, 149, presets.empty() ? settings.GetDefaultPenPath() : presets);
 }
 
-void ViewPenSet(CPlotListView& view, const CommandCall&) {
+/// Empty without one.
+std::string PenSetOfSelection(const CPlotListView& view) {
     const _tagJobFileInfo* record = view.Model().Record(view.Model().FirstSelected());
-    const std::string path = record ? GetRowFile(*record, kColumnPenSet) : std::string();
-    if (!path.empty()) view.Frame().Documents().OpenDocument(DocumentKind::Penset, path);
+    return record ? GetRowFile(*record, kColumnPenSet) : std::string();
 }
+void ViewPenSet(CPlotListView& view, const CommandCall&) {
+    view.Frame().Documents().OpenDocument(DocumentKind::Penset, PenSetOfSelection(view));
+}
+bool HasPenSet(const CPlotListView& view) { return !PenSetOfSelection(view).empty(); }
 
 void SetPlace(CPlotListView& view, const CommandCall& call) {
     SetFilesAlignment(view.Model(), call.id - kCmdPlaceTopLeft, 0, 0, Scope(view));
@@ -244,7 +248,7 @@ const EditorCommand kCommands[] = {
     {kCmdFitToRoll, kCmdFitToRollLast, FitRoll, HasCommandRows},
     {kCmdMediaBond, kCmdMediaFilm, SetMedia, HasCommandRows},
     {kCmdSelectPenset, SelectPenSet, HasCommandRows},
-    {kCmdViewPenset, ViewPenSet, HasSelection},
+    {kCmdViewPenset, ViewPenSet, HasPenSet},
     {kCmdNoPenset, [](CPlotListView& view, const CommandCall&) { GivePath<SetFilesPenSet>(view, "None"); }, HasCommandRows},
     {kCmdPensetFile, kCmdPensetFileLast, SetListed<SetFilesPenSet>, HasCommandRows},
     {kCmdSelectFold, SelectFold, HasCommandRows},
