@@ -197,9 +197,27 @@ Status AppendToFile(const std::string& path, std::string_view bytes, std::string
     return {};
 }
 
+/// For a file that may be written in a folder that may not: it gets the bytes of the other one. The disk space is taken
+/// first, so that a full disk costs nothing.
+int CopyInto(const std::string& target, int from, uint64_t size) {
+    const Descriptor to(open(target.c_str(), O_WRONLY | O_CLOEXEC | O_NONBLOCK));
+    if (to.Get() < 0) return errno;
+    if (const int full = size > 0 ? posix_fallocate(to.Get(), 0, static_cast<off_t>(size)) : 0) return full;
+    std::vector<char> piece(1 << 20);
+    for (uint64_t at = 0; at < size;) {
+        const ssize_t count = pread(from, piece.data(), piece.size(), static_cast<off_t>(at));
+        if (count <= 0 || pwrite(to.Get(), piece.data(), static_cast<size_t>(count), static_cast<off_t>(at)) != count)
+            return errno != 0 ? errno : EIO;
+        at += static_cast<uint64_t>(count);
+    }
+    return ftruncate(to.Get(), static_cast<off_t>(size)) == 0 && fdatasync(to.Get()) == 0 ? 0 : errno;
+}
+
 struct ReplacingFile::State {
     std::string target, temporary;
     int handle = -1;
+    bool nameless = false;  // it gets its name at the end, so that a killed program leaves nothing behind
+    bool inPlace = false;   // the folder takes no new file
     uint64_t size = 0;    // with what still waits
     std::string waiting;  // the end of the file, not yet written
     Status failure;
@@ -245,10 +263,20 @@ Result<std::unique_ptr<ReplacingFile>> ReplacingFile::Create(const std::string& 
     if (exists && ((old.st_mode & 0222) == 0 || access(state->target.c_str(), W_OK) != 0))
         return SystemError(path, EACCES);
     const std::string folder = state->target.substr(0, state->target.rfind('/') + 1);
-    do {
+    const mode_t mode = exists ? 0600 : 0666;
+    state->temporary = folder + ".~" + RandomName(12) + ".tmp";
+    state->handle = open(folder.empty() ? "." : folder.c_str(), O_RDWR | O_TMPFILE | O_CLOEXEC, mode);
+    state->nameless = state->handle >= 0;
+    while (state->handle < 0) {  // some network drives know no such files
+        state->handle = open(state->temporary.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, mode);
+        if (state->handle >= 0 || errno != EEXIST) break;
         state->temporary = folder + ".~" + RandomName(12) + ".tmp";
-        state->handle = open(state->temporary.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, exists ? 0600 : 0666);
-    } while (state->handle < 0 && errno == EEXIST);
+    }
+    if (state->handle < 0 && errno == EACCES && exists) {
+        state->handle = open(PrivateTempFolder().c_str(), O_RDWR | O_TMPFILE | O_CLOEXEC, mode);
+        state->inPlace = true;
+        if (state->handle < 0) errno = EACCES;
+    }
     if (state->handle < 0) return SystemError(path, errno);
     if (exists) {
         // Another owner is kept where the system allows it; the rights come last because a new owner clears some.
@@ -304,6 +332,14 @@ Status ReplacingFile::Commit() {
     if (s.handle < 0) return Error{s.target + ": already closed."};
     if (Status flushed = s.Flush(); !flushed) return flushed;
     if (fdatasync(s.handle) != 0) return s.Fail(errno);
+    if (s.inPlace) {
+        if (const int failure = CopyInto(s.target, s.handle, s.size)) return s.Fail(failure);
+        close(s.handle);
+        s.handle = -1;
+        return {};
+    }
+    const std::string self = "/proc/self/fd/" + std::to_string(s.handle);
+    if (s.nameless && linkat(AT_FDCWD, self.c_str(), AT_FDCWD, s.temporary.c_str(), AT_SYMLINK_FOLLOW) != 0) return s.Fail(errno);
     if (rename(s.temporary.c_str(), s.target.c_str()) != 0) return s.Fail(errno);
     close(s.handle);
     s.handle = -1;

@@ -63,6 +63,9 @@ bool IsPlot(std::string_view head) {
            Finds(head, {"PU", "PC", "IP", "PS", "RO"});
 }
 
+/// Printer data without HP-GL/2 begin with a reset or a command in parts.
+bool IsPcl(std::string_view head) { return Begins(TrimZeros(head), {"\x1B""E", "\x1B&", "\x1B*", "\x1B("}); }
+
 /// Records that each begin with the same two bytes and end with the same byte.
 bool HasCalCompRecords(std::string_view head) {
     const auto text = [](char c) { return c >= 0x20; };  // bytes from 0x80 on are none
@@ -129,7 +132,7 @@ JobFileType ClassifyContent(std::string_view head, const std::string& extension)
     if (IsPicture(head)) return kFilePicture;
     // A few bytes before the header are allowed, also the commands that wrap a file for a printer.
     if (Finds(head.substr(0, 1024), {"%PDF-"})) return kFilePostScript;
-    if (IsPlot(head)) return kFileHpgl2;
+    if (IsPlot(head) || IsPcl(head)) return kFileHpgl2;
     const bool plotName = extension == "PLT" || extension == "000" || extension == "001";
     return plotName && HasCalCompRecords(head) ? kFileCalComp : kFileUnknown;
 }

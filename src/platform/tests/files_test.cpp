@@ -1,7 +1,10 @@
 #include "platform/files.h"
 
+#include <fcntl.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <atomic>
 #include <csignal>
@@ -68,6 +71,23 @@ TEST_F(Files, AFailedSaveKeepsTheOldFile) {
     EXPECT_FALSE(SaveWholeFile(folder, "x"));
     EXPECT_FALSE(SaveWholeFile("X:\\plots\\a.job", "x"));  // no such drive here
     EXPECT_FALSE(FileExists("X:\\plots\\a.job"));
+}
+
+TEST_F(Files, AKilledSaveLeavesNothing) {
+    const int nameless = open(folder.c_str(), O_RDWR | O_TMPFILE | O_CLOEXEC, 0600);
+    if (nameless < 0) GTEST_SKIP() << "this disk knows no files without a name";
+    close(nameless);
+    Put("a.job", "old");
+    const pid_t child = fork();
+    if (child == 0) {
+        auto file = ReplacingFile::Create(folder + "a.job");
+        _exit(file && file.Value()->Write(std::string(300000, 'n')) ? 0 : 1);
+    }
+    int state = -1;
+    ASSERT_EQ(waitpid(child, &state, 0), child);
+    EXPECT_EQ(state, 0);
+    EXPECT_EQ(Text("a.job"), "old");
+    EXPECT_EQ(Count(), 1u);
 }
 
 TEST_F(Files, ReplacingKeepsLinksAndRights) {

@@ -103,6 +103,16 @@ TEST_F(Registry, SubKeysAreCountedListedAndDeleted) {
     EXPECT_FALSE(key.WriteInt("x", 1));
 }
 
+TEST_F(Registry, KeysTooDeepAreLeftOut) {
+    std::string deep = "a";
+    for (int i = 0; i < 200'000; ++i) deep += "\\a";
+    ASSERT_TRUE(SaveWholeFile(path, "[" + deep + "]\n\"x\"=1\n[Software]\n\"y\"=2\n"));
+    ASSERT_TRUE(key.SetKey("Software", false));
+    EXPECT_EQ(key.ReadInt("y", 0), 2);
+    EXPECT_TRUE(key.WriteInt("y", 3));
+    EXPECT_FALSE(key.SetKey(deep, true));
+}
+
 TEST_F(Registry, AnUnreadableStoreIsNeverOverwritten) {
     std::filesystem::create_directory(path);
     EXPECT_FALSE(key.SetKey("Software", true));

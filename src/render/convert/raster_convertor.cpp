@@ -97,7 +97,8 @@ Result<CRasterConvertor::LoadedFile> CRasterConvertor::LoadFile(const std::strin
     if (IsDrawing(record.fileType)) {
         const DrawingOptions options{.loadOption = m_nLoadOption,
                                      .greySteps = m_nBandWriter == 4 ? 5 : m_nBandWriter == 5 ? 4 : 0,
-                                     .greyStrips = m_bStripRender};
+                                     .greyStrips = m_bStripRender,
+                                     .cancelled = m_cancelled};
         int pages = 0;
         picture = LoadVectorFile(path, record.fileType, record.page, *file.penSet, options, pages);
         if (isFirst) m_nPageCount = pages;

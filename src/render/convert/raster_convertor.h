@@ -26,6 +26,7 @@ public:
     int m_nLoadOption = 0;                            // loadParamBlk_t::options of drawings
     int m_nBandWriter = 0;                            // 4 and 5 draw in greys of five and four steps
     bool m_bStripRender = false;                      // drawings are drawn in greys, then become dots
+    std::function<bool()> m_cancelled;                // damaged PDF pages can take minutes; asked several times a second
     bool m_bFitPageToContent = false;                 // the sheet takes the size of the first file's picture
 
     // Each gives 0, or -1 with the reason in m_strError; nothing is left of a file that could not be finished.

@@ -49,6 +49,7 @@ struct DrawingOptions {
     int greySteps = 0;        // 5 or 4: cells of 2 x 2 dots
     bool greyStrips = false;  // drawn in greys, then dots
     decltype(CVectorFile::progress) progress = {};  // of loading
+    std::function<bool()> cancelled = {};  // PDF pages: asked several times a second while they are drawn
 };
 /// `pages` gets the number of pages in the file.
 Result<std::unique_ptr<SheetPicture>> LoadVectorFile(const std::string& path, int fileType, int page,

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <string>
 
@@ -37,6 +38,7 @@ public:
     bool m_bMonochrome = false;               // raster files become black and white
     _tagStructPenSet m_penSet;                // starts as an empty one; changes hold from the next Render on
     std::string m_strPenSetPath;
+    std::function<bool()> m_cancelled;        // damaged PDF pages can take minutes; asked several times a second; before Load
 
     virtual ~CImageSource() = default;
     SourceClass GetSourceClass() const { return m_class; }

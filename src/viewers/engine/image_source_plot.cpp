@@ -29,6 +29,7 @@ Result<std::unique_ptr<SheetPicture>> CImageSourcePlot::Open() {
     DrawingOptions options;
     options.loadOption = CSettingsManager().GetDWFUsePaperSettings() ? loadParamBlk_t::kUsePaperSettings : 0;
     options.progress = [&bar](int percent, int64_t, bool&) { bar->SetPosition(percent); };
+    options.cancelled = m_cancelled;
     const std::clock_t start = std::clock();
     int pages = 0;
     auto opened = LoadVectorFile(GetFileName(), m_fileType, m_nPage, m_penSet, options, pages);
