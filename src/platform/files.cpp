@@ -15,6 +15,7 @@
 #include <cstring>
 #include <thread>
 
+#include "Include/LogFile.h"
 #include "platform/descriptor.h"
 #include "platform/identity.h"
 #include "platform/paths.h"
@@ -219,6 +220,7 @@ struct ReplacingFile::State {
     bool nameless = false;  // it gets its name at the end, so that a killed program leaves nothing behind
     bool inPlace = false;   // the folder takes no new file
     uint64_t size = 0;    // with what still waits
+    uint64_t published = 0;  // its size when it took its place
     std::string waiting;  // the end of the file, not yet written
     Status failure;
 
@@ -291,8 +293,10 @@ Result<std::unique_ptr<ReplacingFile>> ReplacingFile::Create(const std::string& 
 
 ReplacingFile::~ReplacingFile() {
     if (m_state->handle < 0) return;
+    if (m_state->published == 0) unlink(m_state->temporary.c_str());
+    else if (ftruncate(m_state->handle, static_cast<off_t>(m_state->published)) != 0)
+        TraceLog("%s: what was added last could not be removed.", m_state->target.c_str());
     close(m_state->handle);
-    unlink(m_state->temporary.c_str());
 }
 
 Status ReplacingFile::Write(std::span<const uint8_t> bytes) {
@@ -327,20 +331,27 @@ Status ReplacingFile::WriteAt(uint64_t position, std::span<const uint8_t> bytes)
 
 uint64_t ReplacingFile::Size() const { return m_state->size; }
 
-Status ReplacingFile::Commit() {
+Status ReplacingFile::Publish() {
     State& s = *m_state;
     if (s.handle < 0) return Error{s.target + ": already closed."};
     if (Status flushed = s.Flush(); !flushed) return flushed;
-    if (fdatasync(s.handle) != 0) return s.Fail(errno);
     if (s.inPlace) {
         if (const int failure = CopyInto(s.target, s.handle, s.size)) return s.Fail(failure);
-        close(s.handle);
-        s.handle = -1;
-        return {};
+    } else if (s.published == 0) {
+        const std::string self = "/proc/self/fd/" + std::to_string(s.handle);
+        if (fdatasync(s.handle) != 0) return s.Fail(errno);
+        if (s.nameless && linkat(AT_FDCWD, self.c_str(), AT_FDCWD, s.temporary.c_str(), AT_SYMLINK_FOLLOW) != 0) return s.Fail(errno);
+        if (rename(s.temporary.c_str(), s.target.c_str()) != 0) return s.Fail(errno);
     }
-    const std::string self = "/proc/self/fd/" + std::to_string(s.handle);
-    if (s.nameless && linkat(AT_FDCWD, self.c_str(), AT_FDCWD, s.temporary.c_str(), AT_SYMLINK_FOLLOW) != 0) return s.Fail(errno);
-    if (rename(s.temporary.c_str(), s.target.c_str()) != 0) return s.Fail(errno);
+    s.published = s.size;
+    return {};
+}
+
+Status ReplacingFile::Commit() {
+    State& s = *m_state;
+    const bool grew = s.published != 0;
+    if (const Status published = Publish(); !published) return published;
+    if (grew && !s.inPlace && fdatasync(s.handle) != 0) return s.Fail(errno);
     close(s.handle);
     s.handle = -1;
     return {};
