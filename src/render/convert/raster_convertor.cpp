@@ -217,7 +217,7 @@ Status CRasterConvertor::RenderSheet(const std::string& path, const CJobFileDef&
 }
 
 Status CRasterConvertor::RenderBands(const std::string& path, const CJobFileDef& file, int bitsPerPixel,
-                                     const BandWriter& write) {
+                                     const BandWriter& write, const std::function<Status(IntSize)>& start) {
     if (!file.record) return Failed("Loading", path, "the job has no record of it.");
     std::vector<LoadedFile> files;
     auto first = LoadFile(path, *file.record, true);
@@ -234,8 +234,11 @@ Status CRasterConvertor::RenderBands(const std::string& path, const CJobFileDef&
     const auto& [size, area, whole] = sheet.Value();
     const int height = whole.Height();
     const int64_t pixels = int64_t{whole.Width()} * height;
-    const int count = static_cast<int>(std::clamp<int64_t>(pixels * (bitsPerPixel / 8) / kBandBytes, kLeastBands, height));
+    const int64_t needed = m_nBands > 0 ? m_nBands : std::max<int64_t>(pixels * (bitsPerPixel / 8) / kBandBytes, kLeastBands);
+    const int count = static_cast<int>(std::min<int64_t>(needed, height));
     const int rows = (height + count - 1) / count, bands = (height + rows - 1) / rows;
+    if (start)
+        if (const Status started = start({whole.Width(), height}); !started) return started;
     for (int index = 0; index < bands; ++index) {
         const int top = index * rows, bottom = std::min(top + rows, height);
         const auto inBand = [&](AgeRect rect) {

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "jobs/records/job_values.h"
-#include "platform/ini.h"
 #include "platform/text.h"
+#include "render/writers/color_print_options.h"
 
 namespace {
 
@@ -126,10 +126,5 @@ Result<BitmapPtr> CImageSource::GetPicture() {
 std::optional<ColourSettings> CImageSource::ReadColours() const {
     const std::string path = m_pJobFile && m_pJobFile->record ? GetColorSetPath(m_pJobSettings, nullptr) : std::string();
     if (path.empty()) return std::nullopt;
-    const std::string section = ReadField(m_pJobFile->record->fileId);
-    const auto value = [&](const char* key, float missing) {
-        const std::string text = ReadIniString(path, section, key, "");
-        return text.empty() ? missing : static_cast<float>(ToNumber(text));
-    };
-    return ColourSettings{value("Hue", 0), value("Saturation", 1), value("Intensity", 1), value("Contrast", 1)};
+    return CColorPrintOptions::Load(path, ReadField(m_pJobFile->record->fileId)).adjustments;
 }
