@@ -94,6 +94,16 @@ public:
 
     bool HasAttachments() const override { return m_document->has_embedded_files(); }
 
+    bool IsPortfolio() const override {
+        try {
+            QPDF pdf;
+            Load(pdf);
+            return pdf.getRoot().hasKey("/Collection");
+        } catch (const std::exception&) {
+            return false;
+        }
+    }
+
     Result<std::vector<std::string>> ExtractAttachments(const std::string& folder) const override {
         std::vector<std::string> written;
         std::string failure;

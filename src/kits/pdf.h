@@ -58,6 +58,8 @@ public:
     /// True when anything on the page is not grey. The page is drawn small for it.
     virtual Result<bool> IsColor(int page, const std::function<bool()>& cancelled = {}) const = 0;
     virtual bool HasAttachments() const = 0;
+    /// A collection of documents under a cover sheet; other files may carry attachments too.
+    virtual bool IsPortfolio() const = 0;
     /// Writes every attachment into the folder under its own base name and gives the paths. A name that is taken gets a
     /// number; nothing is replaced.
     virtual Result<std::vector<std::string>> ExtractAttachments(const std::string& folder) const = 0;

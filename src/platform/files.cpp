@@ -183,6 +183,7 @@ Status AppendToFile(const std::string& path, std::string_view bytes, std::string
     const Descriptor file(open(path.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC | O_NONBLOCK | O_NOCTTY, 0666));
     struct stat status;
     if (file.Get() < 0 || flock(file.Get(), LOCK_EX) != 0 || fstat(file.Get(), &status) != 0) return SystemError(path, errno);
+    if (status.st_size == 0) ShareWithGroup(file.Get(), path);
     std::string text(status.st_size == 0 ? header : std::string_view());
     text += bytes;
     for (std::string_view rest = text; !rest.empty();) {
@@ -220,7 +221,9 @@ struct ReplacingFile::State {
     bool nameless = false;  // it gets its name at the end, so that a killed program leaves nothing behind
     bool inPlace = false;   // the folder takes no new file
     uint64_t size = 0;    // with what still waits
-    uint64_t published = 0;  // its size when it took its place
+    bool placed = false;     // this is the target, of which so many bytes stay in any case
+    uint64_t published = 0;
+    uint64_t kept = 0;       // bytes that were there before and don't change
     std::string waiting;  // the end of the file, not yet written
     Status failure;
 
@@ -280,7 +283,9 @@ Result<std::unique_ptr<ReplacingFile>> ReplacingFile::Create(const std::string& 
         if (state->handle < 0) errno = EACCES;
     }
     if (state->handle < 0) return SystemError(path, errno);
-    if (exists) {
+    if (!exists) {
+        ShareWithGroup(state->handle, state->target);
+    } else {
         // Another owner is kept where the system allows it; the rights come last because a new owner clears some.
         if (fchown(state->handle, old.st_uid, old.st_gid) != 0 && fchown(state->handle, uid_t(-1), old.st_gid) != 0)
             old.st_mode &= ~mode_t{07000};
@@ -291,12 +296,27 @@ Result<std::unique_ptr<ReplacingFile>> ReplacingFile::Create(const std::string& 
     return file;
 }
 
+Result<std::unique_ptr<ReplacingFile>> ReplacingFile::Extend(const std::string& path) {
+    auto state = std::make_unique<State>();
+    state->target = path;
+    state->handle = open(path.c_str(), O_RDWR | O_CLOEXEC | O_NONBLOCK);
+    struct stat status;
+    if (state->handle < 0 || fstat(state->handle, &status) != 0) return SystemError(path, errno);
+    std::unique_ptr<ReplacingFile> file(new ReplacingFile);
+    state->size = state->kept = state->published = static_cast<uint64_t>(status.st_size);
+    state->placed = true;
+    file->m_state = std::move(state);
+    if (!S_ISREG(status.st_mode)) return Error{path + ": not a file."};
+    return file;
+}
+
 ReplacingFile::~ReplacingFile() {
-    if (m_state->handle < 0) return;
-    if (m_state->published == 0) unlink(m_state->temporary.c_str());
-    else if (ftruncate(m_state->handle, static_cast<off_t>(m_state->published)) != 0)
-        TraceLog("%s: what was added last could not be removed.", m_state->target.c_str());
-    close(m_state->handle);
+    const State& s = *m_state;
+    if (s.handle < 0) return;
+    if (!s.placed) unlink(s.temporary.c_str());
+    else if (ftruncate(s.handle, static_cast<off_t>(s.published)) != 0)
+        TraceLog("%s: what was added last could not be removed.", s.target.c_str());
+    close(s.handle);
 }
 
 Status ReplacingFile::Write(std::span<const uint8_t> bytes) {
@@ -323,6 +343,7 @@ Status ReplacingFile::WriteAt(uint64_t position, std::span<const uint8_t> bytes)
     State& s = *m_state;
     if (s.handle < 0) return Error{s.target + ": already closed."};
     if (Status flushed = s.Flush(); !flushed) return flushed;
+    if (position < s.kept) return s.Fail(EINVAL);
     if (position > static_cast<uint64_t>(INT64_MAX) - bytes.size()) return s.Fail(EFBIG);
     if (Status put = s.Put(position, reinterpret_cast<const char*>(bytes.data()), bytes.size()); !put) return put;
     s.size = std::max(s.size, position + bytes.size());
@@ -337,11 +358,12 @@ Status ReplacingFile::Publish() {
     if (Status flushed = s.Flush(); !flushed) return flushed;
     if (s.inPlace) {
         if (const int failure = CopyInto(s.target, s.handle, s.size)) return s.Fail(failure);
-    } else if (s.published == 0) {
+    } else if (!s.placed) {
         const std::string self = "/proc/self/fd/" + std::to_string(s.handle);
         if (fdatasync(s.handle) != 0) return s.Fail(errno);
         if (s.nameless && linkat(AT_FDCWD, self.c_str(), AT_FDCWD, s.temporary.c_str(), AT_SYMLINK_FOLLOW) != 0) return s.Fail(errno);
         if (rename(s.temporary.c_str(), s.target.c_str()) != 0) return s.Fail(errno);
+        s.placed = true;
     }
     s.published = s.size;
     return {};
@@ -349,12 +371,24 @@ Status ReplacingFile::Publish() {
 
 Status ReplacingFile::Commit() {
     State& s = *m_state;
-    const bool grew = s.published != 0;
+    const bool grew = s.placed;
     if (const Status published = Publish(); !published) return published;
     if (grew && !s.inPlace && fdatasync(s.handle) != 0) return s.Fail(errno);
     close(s.handle);
     s.handle = -1;
     return {};
+}
+
+void ShareWithGroup(int handle, const std::string& path) {
+    const std::string plain = WithoutClosingSlash(path);
+    const size_t separator = plain.rfind('/');
+    struct stat around, own;
+    if (stat(separator == std::string::npos ? "." : plain.substr(0, separator + 1).c_str(), &around) != 0 ||
+        (around.st_mode & S_IWGRP) == 0 || fstat(handle, &own) != 0)
+        return;
+    if (own.st_gid != around.st_gid && fchown(handle, uid_t(-1), around.st_gid) != 0) return;
+    const mode_t mode = own.st_mode | (S_ISDIR(own.st_mode) ? S_IRWXG | S_ISGID : S_IRGRP | S_IWGRP);
+    fchmod(handle, mode & 07777);
 }
 
 Status RenameNoReplace(const std::string& from, const std::string& to) {
@@ -383,13 +417,23 @@ FileLock::FileLock(const std::string& path, int waitMilliseconds) : m_path(path 
             if (fstat(handle, &held) == 0 && stat(m_path.c_str(), &named) == 0 && held.st_ino == named.st_ino &&
                 held.st_dev == named.st_dev) {
                 m_handle = handle;
+                ShareWithGroup(handle, m_path);
+                const std::string self = GetCurrentUserName() + " on " + GetComputerNameString() + " (process " +
+                                         std::to_string(getpid()) + ")";
+                // A full disk costs the name, not the lock.
+                if (ftruncate(handle, 0) == 0 && pwrite(handle, self.data(), self.size(), 0) < 0) errno = 0;
                 return;
             }
             close(handle);
             continue;
         }
-        if (handle >= 0) close(handle);
         const auto now = Clock::now();
+        if (handle >= 0 && now >= end) {
+            char text[256];
+            const ssize_t length = pread(handle, text, sizeof text, 0);
+            m_holder.assign(text, static_cast<size_t>(std::max<ssize_t>(length, 0)));
+        }
+        if (handle >= 0) close(handle);
         if (now >= end) return;
         std::this_thread::sleep_for(std::min<Clock::duration>(pause, end - now));
         pause = std::min(pause * 2, std::chrono::microseconds(10000));
@@ -471,8 +515,7 @@ bool MatchesPattern(const std::string& name, const std::string& patterns) {
 }
 
 int GetLogsFolder(std::string& folder) {
-    folder = SiteFolder() + "Logs/";
-    mkdir(folder.c_str(), 0777);
+    folder = MadeFolder(SiteFolder() + "Logs");
     return 1;
 }
 

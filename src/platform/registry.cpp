@@ -279,7 +279,6 @@ public:
         const std::lock_guard lock(m_writing);
         const std::string path = Path();
         const FileLock fileLock(path, 10000);
-        if (!fileLock) return kAccessDenied;
         const auto before = State();
         if (!before) return kAccessDenied;
         Key root = *before;
@@ -287,7 +286,8 @@ public:
         std::string oldText, text;
         WriteKey(*before, {}, oldText);
         WriteKey(root, {}, text);
-        if (text == oldText) return 0;
+        if (text == oldText) return 0;  // also for those who may only read
+        if (!fileLock) return kAccessDenied;
         // What a user keeps is nobody else's to read.
         if (m_root != RegistryRoot::LocalMachine)
             if (const int made = open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600); made >= 0) close(made);

@@ -24,6 +24,7 @@ CDVTPropertySheet::CDVTPropertySheet(Kind kind, const QString& caption, QWidget*
     : QDialog(parent), m_kind(kind), m_firstPage(firstPage) {
     setWindowTitle(caption);
 
+    m_header = new QWidget;
     auto* header = new QWidget;
     header->setMinimumHeight(kHeaderHeight);
     header->setAutoFillBackground(true);
@@ -54,6 +55,12 @@ CDVTPropertySheet::CDVTPropertySheet(Kind kind, const QString& caption, QWidget*
 
     auto* line = new QFrame;
     line->setFrameStyle(QFrame::HLine | QFrame::Sunken);
+    auto* top = new QVBoxLayout(m_header);
+    top->setContentsMargins(0, 0, 0, 0);
+    top->setSpacing(0);
+    top->addWidget(header);
+    top->addWidget(line);
+    m_header->hide();
     m_tabs = new QTabBar;
     m_tabs->setVisible(kind == Kind::Tabs);
     m_stack = new QStackedWidget;
@@ -72,6 +79,7 @@ CDVTPropertySheet::CDVTPropertySheet(Kind kind, const QString& caption, QWidget*
         SetWizardButtons(false, true, false);
     } else {
         buttons->setStandardButtons(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+        m_finish = buttons->button(QDialogButtonBox::Ok);
         connect(buttons, &QDialogButtonBox::accepted, this, [this] { Confirm(); });
         connect(m_tabs, &QTabBar::currentChanged, this, [this](int index) {
             if (SetActivePage(index)) return;
@@ -91,8 +99,7 @@ CDVTPropertySheet::CDVTPropertySheet(Kind kind, const QString& caption, QWidget*
     auto* all = new QVBoxLayout(this);
     all->setContentsMargins(0, 0, 0, 0);
     all->setSpacing(0);
-    all->addWidget(header);
-    all->addWidget(line);
+    all->addWidget(m_header);
     all->addLayout(body, 1);
     if (kind == Kind::Wizard) m_buttons = {m_back, m_next, m_finish};
     m_buttons += buttons->buttons();
@@ -108,6 +115,7 @@ void CDVTPropertySheet::AddPage(CDVPropertyPage* page) {
 }
 
 void CDVTPropertySheet::SetHeader(const QString& title, const QString& subtitle, const QPixmap& picture) {
+    m_header->setVisible(!title.isEmpty());
     m_title->setText(title);
     m_subtitle->setText(subtitle);
     m_picture->setPixmap(picture);

@@ -18,7 +18,7 @@ public:
     explicit CDVTPropertySheet(Kind kind, const QString& caption = {}, QWidget* parent = nullptr, int firstPage = 0);
 
     void AddPage(CDVPropertyPage* page);
-    /// Pages call it when they come to the front.
+    /// Pages call it when they come to the front. A sheet without a title has no band.
     void SetHeader(const QString& title, const QString& subtitle, const QPixmap& picture = {});
     /// False when the page in front refuses to be left.
     bool SetActivePage(int index);
@@ -27,6 +27,7 @@ public:
 
     /// Wizards: which buttons can be used. With finish, the Finish button takes the place of Next.
     void SetWizardButtons(bool back, bool next, bool finish);
+    /// Of the button that ends the sheet.
     void SetFinishText(const QString& text);
 
     void setVisible(bool visible) override;
@@ -47,6 +48,7 @@ private:
     QLabel *m_title, *m_subtitle, *m_picture;
     QTabBar* m_tabs;
     QStackedWidget* m_stack;
+    QWidget* m_header;
     QPushButton *m_back = nullptr, *m_next = nullptr, *m_finish = nullptr;
     QList<QAbstractButton*> m_buttons;
 };

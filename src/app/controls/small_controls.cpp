@@ -29,8 +29,8 @@ QColor CRollInfoCtrl::GetStatusColor() const {
 
 void CRollInfoCtrl::paintEvent(QPaintEvent*) {
     QPainter painter(this);
-    painter.fillRect(rect(), GetStatusColor());
-    painter.setPen(Qt::black);
+    painter.fillRect(rect(), isEnabled() ? GetStatusColor() : palette().color(QPalette::Button));
+    painter.setPen(isEnabled() ? QColor(Qt::black) : palette().color(QPalette::Disabled, QPalette::Text));
     painter.drawText(rect().adjusted(2, 1, -2, 0), Qt::AlignHCenter | Qt::AlignTop | Qt::TextSingleLine,
                      fontMetrics().elidedText(m_name + " " + m_media, Qt::ElideRight, width() - 4));
     painter.setPen(Qt::white);

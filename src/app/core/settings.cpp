@@ -101,12 +101,15 @@ bool CSettingsManager::SetStringById(int settingId, const std::string& text) con
     return WriteText(RegistryRoot::CurrentUser, settingId, text);
 }
 
-std::string CSettingsManager::GetDefaultQueueList() const {
+std::string CSettingsManager::GetHistory(const std::string& name) const {
     CRegistryKey key;
-    return key.SetKey(kHistoryPath, false) ? key.ReadString(kDefaultQueuesName, "") : std::string();
+    return key.SetKey(kHistoryPath, false) ? key.ReadString(name, "") : std::string();
 }
 
-bool CSettingsManager::SetDefaultQueueList(const std::string& queues) const {
+bool CSettingsManager::SetHistory(const std::string& name, const std::string& entries) const {
     CRegistryKey key;
-    return key.SetKey(kHistoryPath, true) && key.WriteString(kDefaultQueuesName, queues);
+    return key.SetKey(kHistoryPath, true) && key.WriteString(name, entries);
 }
+
+std::string CSettingsManager::GetDefaultQueueList() const { return GetHistory(kDefaultQueuesName); }
+bool CSettingsManager::SetDefaultQueueList(const std::string& queues) const { return SetHistory(kDefaultQueuesName, queues); }

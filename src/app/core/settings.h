@@ -155,6 +155,9 @@ public:
     /// Text values of the user, as the column widths of the lists.
     std::string GetStringById(int settingId) const;
     bool SetStringById(int settingId, const std::string& text) const;
+    /// What a box with a history remembers, the last one first, separated by "|".
+    std::string GetHistory(const std::string& name) const;
+    bool SetHistory(const std::string& name, const std::string& entries) const;
     std::string GetDefaultQueueList() const;
     bool SetDefaultQueueList(const std::string& queues) const;
 };

@@ -20,8 +20,10 @@
 #include "app/frame/start_up.h"
 #include "devices/device_table.h"
 #include "platform/messages.h"
+#include "platform/paths.h"
 #include "platform/print/spooler.h"
 #include "platform/text.h"
+#include "queues/queue_library.h"
 #include "tableconnect/table_connector.h"
 
 using namespace std::chrono_literals;
@@ -42,14 +44,9 @@ constexpr auto kEndTime = 3s;
 CDravikApp::CDravikApp() = default;
 CDravikApp::~CDravikApp() = default;
 
-int CDravikApp::Run(const std::vector<std::string>& arguments) {
+int CDravikApp::Run(const CommandLine& line) {
     LoadLanguageTable();
     LoadPathMap();
-    const CommandLine line = CommandLine::Parse(arguments);
-    if (line.createQueue) {
-        std::fputs("Queues can't be created: this feature is not available.\n", stderr);
-        return EXIT_FAILURE;
-    }
     if (const auto exitCode = GiveToRunningInstance(line)) return *exitCode;
 
     MakeLog();
@@ -110,6 +107,7 @@ void CDravikApp::MakeLog() {
     m_log->SetDateFormat(CSettingsManager().GetDateFormat());
     SetApplicationLog(m_log.get());
     CLocalDB::SetLogFileObject(m_log.get());
+    SetQueueMonitorLogObject(m_log.get());
     // Its folder may lie on a share that doesn't answer.
     m_logOpener = std::jthread([this] {
         m_log->Open(CSettingsManager().GetTempPath() + "Dravik.log");
@@ -127,6 +125,7 @@ void CDravikApp::StartWorker() {
         m_logReady.WaitFor(kLogTime);  // what follows is worth its lines
         const bool asHtml = ImportSiteDefaults(m_ftpLocations).WorkOrderSummaryAsHtml;
         WriteFirstSettings();
+        PostToUi([this] { StartDispatcher(); });
         const bool connected = ConnectDatabase();
         if (connected) TraceLog("Established Database Communication");
         if (connected) m_ftpLocations.Load();
@@ -146,6 +145,17 @@ void CDravikApp::StartWorker() {
             TraceLog("Printer media list: %s", listed.Failure().text.c_str());
         m_devicesReady.Set();
     });
+}
+
+void CDravikApp::StartDispatcher() {
+    if (!m_frame) return;  // the program ends
+    const CSettingsManager settings;
+    m_dispatcher.SetTrackingEnabled(settings.GetEnableTrackingPlugins());
+    CFileVersionInfo version;
+    version.Load(QApplication::applicationFilePath().toStdString());
+    m_dispatcher.Start({.trackingFolder = ToNativePath(settings.GetRovadOvuziInstallDir()),
+                        .applicationName = "Dravik Server",
+                        .version = version.GetValue("FileVersion")});
 }
 
 bool CDravikApp::ConnectDatabase() {
@@ -184,20 +194,18 @@ void CDravikApp::WaitForDevices(std::chrono::milliseconds time) {
 
 void CDravikApp::Shutdown() {
     m_instance.reset();
+    m_dispatcher.Stop();
     m_frame.reset();
     m_worker.request_stop();
     // It may hang on a server that doesn't answer. Everything is saved by now, so the process need not wait for it.
-    const auto end = std::chrono::steady_clock::now() + kEndTime;
-    const auto ended = [this] { return m_devicesReady.WaitFor(20ms) && m_logReady.WaitFor(20ms); };
-    while (!ended() && std::chrono::steady_clock::now() < end) QApplication::processEvents();
-    if (!m_devicesReady.Test() || !m_logReady.Test()) {
+    if (!JoinServingWindow(m_worker, kEndTime) || !JoinServingWindow(m_logOpener, kEndTime)) {
         TraceLog("The start-up worker did not end in time");
         std::fflush(nullptr);
         std::_Exit(EXIT_SUCCESS);
     }
-    JoinServingMessages(m_worker);
     m_devices.StopAllMonitoring();
     m_devices.StopNotificationThread();
+    CleanQueueLibray();
     m_database.DisconnectDatabase();
     InstallOperatorWindows(nullptr);
     CLocalDB::SetLogFileObject(nullptr);

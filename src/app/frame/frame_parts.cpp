@@ -7,6 +7,9 @@
 #ifdef WITH_JOBS_EDITOR
 #include "jobs/editor/plot_list_view.h"
 #endif
+#ifdef WITH_QUEUES_SENDTO
+#include "queues/sendto/queue_commands.h"
+#endif
 
 FrameParts MakeFrameParts() {
     FrameParts parts;
@@ -18,6 +21,9 @@ FrameParts MakeFrameParts() {
     AddWorkOrderWindows(parts);
 #ifdef WITH_JOBS_SETTINGS
     AddJobSettings(parts);
+#endif
+#ifdef WITH_QUEUES_SENDTO
+    AddQueuesSendto(parts);
 #endif
     return parts;
 }

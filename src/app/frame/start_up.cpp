@@ -1,12 +1,40 @@
 #include "app/frame/start_up.h"
 
+#include <cstdio>
+#include <cstdlib>
 #include <filesystem>
 
+#include "app/core/path_map.h"
 #include "app/core/settings.h"
 #include "app/core/strings.h"
 #include "app/core/utilities.h"
+#include "app/frame/command_line.h"
+#include "dispatch/dispatch_info.h"
+#include "jobs/records/job_records.h"
 #include "platform/files.h"
 #include "platform/paths.h"
+#include "queues/queue_library.h"
+
+int CreateQueueFromCommandLine(const CommandLine& line) {
+    LoadPathMap();
+    const auto full = [](const std::string& path) {
+        std::error_code error;
+        return path.empty() ? path : std::filesystem::absolute(ToNativePath(path), error).lexically_normal().string();
+    };
+    CQueueInfo queue;
+    queue.SetQueueName(line.queueName);
+    queue.SetQueuePath(full(line.queuePath));
+    queue.options.instantMonitoring = true;
+    queue.options.accounting = false;
+    queue.options.destinationKind = kDispatchToFile;
+    queue.options.outputFolder = full(line.queueValue);
+    queue.options.fileType = kFileTiff;
+    queue.options.resolution = 600;
+    queue.options.deleteJob = true;
+    if (CreateQueue(queue)) return EXIT_SUCCESS;
+    std::fprintf(stderr, "%s\n", GetLastQueueError().c_str());
+    return EXIT_FAILURE;
+}
 
 void WriteFirstSettings() {
     CRegistryKey key;

@@ -1,5 +1,10 @@
 #pragma once
 
+struct CommandLine;
+
+/// "/c": makes the queue that "/q" describes, which turns its jobs into files of a folder. Gives the process's exit code.
+int CreateQueueFromCommandLine(const CommandLine& line);
+
 /// Settings that have to exist get their first values; present ones stay.
 void WriteFirstSettings();
 

@@ -67,7 +67,7 @@ void AddListing(CPlotListView& view, const CommandCall&) {
                              true) ||
         chosen.empty())
         return;
-    settings.SetLastAccessFilesPath(chosen[0]);
+    settings.SetLastAccessFilesPath(GetFilePart(chosen[0], FilePart::Folder));
     auto read = ReadListedFiles(chosen[0]);
     if (!read) {
         AskOperator(kBoxOk | kBoxError, LoadResString(303) + "\n" + read.Failure().text);

@@ -48,8 +48,9 @@ std::optional<UnzippedPackage> UnzipPackage(QWidget* owner, const std::string& p
     if (AskOperator(kBoxOkCancel | kBoxQuestion, Format(LoadResString(311).c_str(), package.c_str())) != kAnswerOk)
         return std::nullopt;
     std::string folder;
-    if (!BrowseForFolder(folder, LoadResString(312), owner) || folder.empty() || !MayUnzipInto(folder, package))
-        return std::nullopt;
+    do  // files that are to stay need another folder
+        if (!BrowseForFolder(folder, LoadResString(312), owner) || folder.empty()) return std::nullopt;
+    while (!MayUnzipInto(folder, package));
 
     UnzippedPackage unzipped;
     {

@@ -57,6 +57,8 @@ std::string_view TrimZeros(std::string_view head) {
 
 bool IsPlot(std::string_view head) {
     if (Finds(head, {"\x1B%0B", "\x1B%1B", "\x1B%-1B", "\x1B%0A", "\x1B%1A", "\x1B%-1A", "\x1B%-12345X"})) return true;
+    // So do markup and print settings ("<< /ASCII85EncodePages false …").
+    if (const size_t first = head.find_first_not_of(" \t\r\n"); first != head.npos && head[first] == '<') return false;
     // Other files hold the letters too, drawings of CAD programs and archives for example. They have zeros before them.
     const size_t begin = std::min(head.find("BP"), head.find("IN"));
     return begin != head.npos && TrimZeros(head.substr(0, begin)).find('\0') == head.npos &&

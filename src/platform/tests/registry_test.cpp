@@ -121,6 +121,18 @@ TEST_F(Registry, AnUnreadableStoreIsNeverOverwritten) {
     EXPECT_TRUE(IsDirectory(path));
 }
 
+TEST_F(Registry, WhereNobodyMayWriteOnlyAChangeFails) {
+    ASSERT_TRUE(key.SetKey("Software", true));
+    ASSERT_TRUE(key.WriteInt("x", 1));
+    const std::string lock = path + ".lock";
+    std::filesystem::create_directory(lock);
+    EXPECT_TRUE(key.SetKey("Software", true));
+    EXPECT_TRUE(key.WriteInt("x", 1));
+    EXPECT_FALSE(key.WriteInt("x", 2));
+    EXPECT_EQ(key.ReadInt("x", 0), 1);
+    std::filesystem::remove(lock);
+}
+
 TEST_F(Registry, TwentyThreadsInTwoProcessesLoseNothing) {
     constexpr int kThreads = 10, kWrites = 12;
     ASSERT_TRUE(key.SetKey("Shared", true));

@@ -9,6 +9,7 @@
 #include "platform/paths.h"
 #include "platform/registry.h"
 #include "platform/text.h"
+#include "queues/queue_library.h"
 
 namespace {
 
@@ -60,10 +61,25 @@ TEST(TwoStarts, TheSecondHandsItsFilesOverAndEnds) {
     EXPECT_TRUE(QTest::qWaitFor([&] { return RecentJob("0") == second; }, 60000));
     EXPECT_TRUE(QTest::qWaitFor([&] { return RecentJob("1") == first; }, 10000));  // written one after the other
     EXPECT_EQ(running.state(), QProcess::Running);
+}
 
-    Program queue({"/c", "/q", "name", "/path", "1"});
-    ASSERT_TRUE(queue.waitForFinished(60000));
-    EXPECT_NE(queue.exitCode(), 0);  // no queues yet: nothing is pretended
+TEST(CommandLineQueue, IsMadeWithoutAWindow) {
+    const std::string folder = MakeTempFolder(PrivateTempFolder(), "queues").Value();
+    for (const int expected : {0, 1}) {  // the second time it exists
+        Program start({"/c", "/q", "Plots", folder, folder + "out", "file.plt"});
+        ASSERT_TRUE(start.waitForFinished(60000));
+        EXPECT_EQ(start.exitCode(), expected);
+    }
+    CQueueInfo queue;
+    ASSERT_TRUE(GetQueueInfo(folder + "Plots/Plots.dvq", queue)) << GetLastQueueError();
+    QueueOptions options;
+    options.destinationKind = 3;
+    options.instantMonitoring = options.deleteJob = true;
+    options.accounting = false;
+    options.outputFolder = folder + "out";
+    options.fileType = 10;
+    options.resolution = 600;
+    EXPECT_TRUE(queue.options == options);
 }
 
 TEST(FirstStart, TheSitesPenFileGoesBeforeTheBuiltInOne) {

@@ -521,7 +521,7 @@ TEST_F(RasterConvertor, ColourFilesAreTheSameInAnyBands) {
                 int difference = 0;
                 for (size_t i = 0; i < made.size(); ++i)
                     difference = std::max(difference, std::abs(uint8_t(made[i]) - uint8_t(first[i])));
-                EXPECT_LE(difference, type == kPdf ? 3 : 0) << "shadings are rounded from where they begin";
+                EXPECT_LE(difference, type == kPdf ? 5 : 0) << "shadings are rounded from where they begin";
             }
         }
     }

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <QGroupBox>
+
+#include "devices/device_record.h"
+#include "queues/queue_options.h"
+
+class LengthEdit;
+class QCheckBox;
+class QComboBox;
+class QLabel;
+class QRadioButton;
+
+/// How a printer folds the sheets.
+class FoldChoice : public QGroupBox {
+public:
+    explicit FoldChoice(bool metric);
+    void ShowPrinter(const CDeviceInfo* device);
+    void Load(const QueueOptions& options);
+    /// Null when all lengths are usable, else the field that isn't.
+    QWidget* FindWrongLength() const;
+    void Take(QueueOptions& options) const;
+
+private:
+    void EnableControls();
+    const bool m_metric;
+    QLabel* m_available;
+    QCheckBox *m_fold, *m_punch, *m_reinforce, *m_firstOnly, *m_custom, *m_binding;
+    QComboBox* m_pattern;
+    LengthEdit *m_width, *m_length, *m_bindingWidth;
+    QRadioButton *m_automatic, *m_portrait;
+};

@@ -1,0 +1,120 @@
+#include "queues/sendto/kestrin_page.h"
+
+#include <QCheckBox>
+#include <QGridLayout>
+#include <QLabel>
+#include <QPushButton>
+#include <QRadioButton>
+
+#include "app/controls/dialog_parts.h"
+#include "app/controls/file_choosers.h"
+#include "app/core/settings.h"
+#include "jobs/files/kestrin_job.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+#include "queues/queue_job_files.h"
+#include "queues/sendto/history_combo.h"
+
+namespace {
+constexpr int kMode3 = 3;  // also as the stored last choice
+}
+
+CKestrinQDlg::CKestrinQDlg(const SendToRequest& request) : SendToPage("Third Party Queue"), m_request(request) {
+    m_queues = new CHistoryWideCombo("HistoryThirdQueue");
+    auto* browse = BrowseButton("Select the queue");
+    m_version425 = new QRadioButton("Kestrin 425");
+    m_version421 = new QRadioButton("Kestrin 421");
+    m_mode3 = new QRadioButton("PLP Mode-3");
+    m_sets = new SetsBox;
+    m_collate = new QCheckBox("Collate sets");
+    m_backToFront = new QCheckBox("Print back to front");
+    m_pictures = new DestinationPictures;
+
+    auto* grid = new QGridLayout(this);
+    grid->addWidget(FieldLabel("Queue path", m_queues), 0, 0);
+    grid->addWidget(m_queues, 0, 1);
+    grid->addWidget(browse, 0, 2);
+    grid->addWidget(m_pictures, 0, 3);
+    int row = 1;
+    for (QWidget* type : {m_version425, m_version421, m_mode3}) grid->addWidget(type, row++, 1);
+    grid->addWidget(FieldLabel("Number of sets", m_sets), row, 0);
+    grid->addWidget(m_sets, row++, 1, Qt::AlignLeft);
+    grid->addWidget(m_collate, row++, 1);
+    grid->addWidget(m_backToFront, row++, 1);
+    grid->setColumnStretch(1, 1);
+    grid->setRowStretch(row, 1);
+    connect(browse, &QPushButton::clicked, this, [this] { Browse(); });
+    connect(m_mode3, &QRadioButton::toggled, this, [this](bool on) { m_pictures->Show(259, 261, on ? 266 : 267); });
+}
+
+void CKestrinQDlg::OnInitDialog() {
+    m_pictures->Show(259, 261, 267);
+    m_collate->setChecked(true);
+    m_backToFront->setChecked(true);
+    const QueueOptions& preset = m_request.preset;
+    const bool known = preset.destinationKind == kDispatchKestrinFolder;
+    const int type = known ? preset.kestrinType : CSettingsManager().GetLastSelThirdPartyQueue();
+    (type == kMode3 ? m_mode3 : known && type == 0 ? m_version421 : m_version425)->setChecked(true);
+    if (m_queues->count() > 0) m_queues->setCurrentIndex(0);
+    if (!known) return;
+    // Only the folder of a queue file is stored: the history knows the file.
+    std::string path = preset.kestrinFolder;
+    for (int i = 0; i < m_queues->count() && type != kMode3; ++i)
+        if (const std::string file = m_queues->itemText(i).toStdString(); GetFilePart(file, FilePart::Folder) == path) path = file;
+    m_queues->Choose(path);
+    m_sets->setValue(preset.sets);
+    m_collate->setChecked(preset.collate);
+    m_backToFront->setChecked(preset.backToFront);
+}
+
+void CKestrinQDlg::Browse() {
+    std::string path;
+    std::vector<std::string> files;
+    if (m_mode3->isChecked())
+        BrowseForFolder(path, "Select queue job move folder", this, m_queues->Text());
+    else if (ShowOpenFilesDialog("Kestrin Queue File (*.Q) |*.Q;||", "Open", this, files,
+                                 GetFilePart(m_queues->Text(), FilePart::Folder), false, true) && !files.empty())
+        path = files[0];
+    if (!path.empty()) m_queues->Choose(path);
+}
+
+bool CKestrinQDlg::TakeJobNumber() {
+    const std::string path = m_queues->Text();
+    m_jobNumber.clear();
+    if (path.empty()) return false;
+    if (m_mode3->isChecked()) {
+        if (!IsDirectory(path)) return false;
+        m_jobNumber = FormatTime(LocalTimeNow(), "%m%d%Y%I%M%S");
+        return true;
+    }
+    const std::string folder = GetFilePart(path, FilePart::Folder);
+    if (folder.empty() || !IsDirectory(folder)) return false;
+    m_jobNumber = GetNextJobNumber(JoinPath({folder, "LATEST.NUM"}), MissingCounter::Create);
+    return !m_jobNumber.empty();
+}
+
+bool CKestrinQDlg::Check() {
+    m_sets->interpretText();
+    if (m_sets->value() > 999) return Refuse(m_sets, "Enter an integer between 1 and 999.");
+    if (!TakeJobNumber())
+        return Refuse(m_queues, m_mode3->isChecked() ? "Invalid PLP Queue, Please select a valid PLP Queue"
+                                                     : "Invalid Kestrin Queue, Please select a valid Kestrin Queue");
+    m_queues->Remember();
+    CSettingsManager().SetLastSelThirdPartyQueue(m_mode3->isChecked() ? kMode3 : m_version425->isChecked() ? 1 : 0);
+    return true;
+}
+
+void CKestrinQDlg::Take(SendToChoice& choice) const {
+    QueueOptions& options = choice.options;
+    options.kestrinType = m_mode3->isChecked() ? kMode3 : m_version425->isChecked() ? 1 : 0;
+    // With its closing separator, so that nobody takes the folder's name for a file.
+    options.kestrinFolder = m_queues->Text();
+    if (!m_mode3->isChecked()) options.kestrinFolder = GetFilePart(options.kestrinFolder, FilePart::Folder);
+    if (!options.kestrinFolder.empty()) AddBackslash(options.kestrinFolder);
+    options.kestrinJobNumber = m_jobNumber;
+    if (choice.options.destinationKind != Kind()) return;
+    options.sets = std::max(m_sets->value(), 1);
+    options.collate = m_collate->isChecked();
+    options.backToFront = m_backToFront->isChecked();
+}

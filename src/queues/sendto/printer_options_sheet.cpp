@@ -1,0 +1,48 @@
+#include "queues/sendto/printer_options_sheet.h"
+
+#include "app/controls/dialog_parts.h"
+#include "queues/sendto/file_ftp_page.h"
+#include "queues/sendto/kestrin_page.h"
+#include "queues/sendto/printer_queue_page.h"
+
+namespace {
+
+constexpr int kTextSendJobTo = 163;
+
+int PageOf(int kind) {
+    switch (kind) {
+        case kDispatchToFile:
+        case kDispatchFtp: return 1;
+        case kDispatchKestrinFolder: return 2;
+        default: return 0;
+    }
+}
+
+}  // namespace
+
+CPrinterOptionsSheet::CPrinterOptionsSheet(ApplicationServices& services, const SendToRequest& request, QWidget* parent)
+    : CDVTPropertySheet(Kind::Tabs, request.caption.empty() ? ResText(kTextSendJobTo) : QString::fromStdString(request.caption),
+                        parent, PageOf(request.kind)),
+      m_request(request) {
+    m_pages = {new CPrinterQueueOptionsPage(services, m_request), new CFileFtpOptionsPage(services, m_request),
+               new CKestrinQDlg(m_request)};
+    for (SendToPage* page : m_pages) AddPage(page);
+    SetFinishText(request.save ? "Save" : "Send");
+}
+
+bool CPrinterOptionsSheet::ApplyPages() {
+    SendToPage* top = m_pages[static_cast<size_t>(ActivePage())];
+    if (!top->Check()) return false;
+    m_choice = {};
+    m_choice.options = m_request.preset;
+    m_choice.options.destinationKind = top->Kind();
+    for (const SendToPage* page : m_pages)
+        if (page->WasShown()) page->Take(m_choice);
+    return true;
+}
+
+std::optional<SendToChoice> AskSendTo(ApplicationServices& services, const SendToRequest& request, QWidget* owner) {
+    CPrinterOptionsSheet sheet(services, request, owner);
+    if (sheet.exec() != QDialog::Accepted) return std::nullopt;
+    return sheet.Choice();
+}

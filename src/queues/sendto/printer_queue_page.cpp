@@ -1,0 +1,390 @@
+#include "queues/sendto/printer_queue_page.h"
+
+#include <QCheckBox>
+#include <QFormLayout>
+#include <QGroupBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPointer>
+#include <QPushButton>
+#include <QRadioButton>
+#include <QTimer>
+#include <thread>
+
+#include "app/controls/combo_box.h"
+#include "app/controls/dialog_parts.h"
+#include "app/controls/file_choosers.h"
+#include "app/controls/frame_parts.h"
+#include "app/core/settings.h"
+#include "app/core/strings.h"
+#include "devices/device_manager.h"
+#include "platform/messages.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+#include "queues/queue_library.h"
+#include "queues/sendto/fold_choice.h"
+#include "queues/sendto/history_combo.h"
+#include "queues/sendto/queue_commands.h"
+#include "queues/sendto/roll_choice.h"
+
+namespace {
+
+constexpr int kTextQueueFailure = 134;
+constexpr auto kLook = std::chrono::milliseconds(300);
+
+void FillList(QComboBox& box, const char* heading, const auto& entries) {
+    box.clear();
+    box.addItem(heading);
+    for (const auto& entry : entries) box.addItem(QString::fromStdString(entry.name), entry.id);
+}
+
+int FindUsualTray(const QComboBox& trays) {
+    for (int i = 1; i < trays.count(); ++i)
+        for (const char* start : {"Auto", "Roll Paper"})
+            if (trays.itemText(i).trimmed().startsWith(start, Qt::CaseInsensitive)) return i;
+    return 0;
+}
+
+template <class Record>
+void WriteEntry(Record& record, const auto& entry) {
+    record.valid = 1;
+    record.id = entry.id;
+    WriteField(record.name, entry.name);
+}
+
+}  // namespace
+
+CPrinterQueueOptionsPage::CPrinterQueueOptionsPage(ApplicationServices& services, const SendToRequest& request)
+    : SendToPage("Printer / Queue"), m_services(services), m_request(request) {
+    auto* all = new QGridLayout(this);
+    all->addWidget(MakeTarget(), 0, 0, 1, 2);
+    all->addWidget(MakeDelivery(), 1, 0, 2, 1);
+    m_rolls = new RollChoice;
+    m_fold = new FoldChoice(CSettingsManager().GetUnits() == 1);
+    all->addWidget(m_rolls, 1, 1);
+    all->addWidget(m_fold, 2, 1);
+    all->setColumnStretch(0, 1);
+    all->setColumnStretch(1, 1);
+    all->setRowStretch(3, 1);
+}
+
+QWidget* CPrinterQueueOptionsPage::MakeTarget() {
+    auto* target = new QWidget;
+    m_toPrinter = new QRadioButton("Send to Printer");
+    m_toQueue = new QRadioButton("Send to Queue");
+    m_printers = new CComboBoxBold;
+    m_printers->SetCheckBoxMode(true);
+    m_printers->setToolTip("Ticked printers share the sets");
+    m_printers->setAccessibleName("Printer");
+    m_queues = new CHistoryWideCombo("HistoryPrintQueue");
+    m_queues->setAccessibleName("Queue");
+    QFont large("Verdana", 16, QFont::Bold);
+    large.setStyleHint(QFont::SansSerif);
+    m_printers->setFont(large);
+    auto* browse = BrowseButton(ResText(133));
+    m_browse = browse;
+    m_queueNote = new QLabel;
+    m_queueNote->setTextFormat(Qt::PlainText);
+    m_queueNote->setWordWrap(true);
+    m_queueNote->setStyleSheet("color: #c02020");
+    m_queueNote->hide();
+    m_pictures = new DestinationPictures;
+
+    auto* grid = new QGridLayout(target);
+    grid->setContentsMargins(0, 0, 0, 0);
+    grid->addWidget(m_toPrinter, 0, 0);
+    grid->addWidget(m_printers, 0, 1, 1, 2);
+    grid->addWidget(m_toQueue, 1, 0);
+    grid->addWidget(m_queues, 1, 1);
+    grid->addWidget(browse, 1, 2);
+    grid->addWidget(m_queueNote, 2, 1, 1, 2);
+    grid->addWidget(m_pictures, 0, 3, 2, 1);
+    grid->setColumnStretch(1, 1);
+
+    connect(m_toPrinter, &QRadioButton::toggled, this, [this] { ChooseKind(); });
+    connect(m_printers, &QComboBox::currentIndexChanged, this, [this] { ShowPrinter(); });
+    connect(m_queues, &QComboBox::activated, this, [this] { ReadQueue(); });
+    connect(m_queues->lineEdit(), &QLineEdit::editingFinished, this, [this] { ReadQueue(); });
+    connect(m_queues, &QComboBox::editTextChanged, this, [this] { m_queueNote->hide(); });
+    connect(browse, &QPushButton::clicked, this, [this] {
+        const std::string file = ChooseQueueFile(this);
+        if (file.empty()) return;
+        m_queues->Choose(file);
+        ReadQueue();
+    });
+    return target;
+}
+
+QWidget* CPrinterQueueOptionsPage::MakeDelivery() {
+    auto* delivery = new QGroupBox("Delivery");
+    m_sets = new SetsBox;
+    m_collate = new QCheckBox("Collate sets");
+    m_backToFront = new QCheckBox("Print back to front");
+    m_collate->setChecked(true);
+    m_backToFront->setChecked(true);
+    m_exact = new QRadioButton("Wait for Exact Size");
+    m_larger = new QRadioButton("Use Next Larger Size");
+    m_any = new QRadioButton("Use Any Size");
+    m_exact->setChecked(true);
+    m_passthru = new QCheckBox("Enable Passthru Printing for this Job");
+    m_noHighResolution = new QCheckBox("Do not copy Hi-Res files");
+    const auto box = [] {
+        auto* combo = new QComboBox;
+        combo->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+        combo->setMinimumContentsLength(18);
+        combo->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+        return combo;
+    };
+    m_papers = box();
+    m_trays = box();
+    m_outputTray = box();
+    m_outputTray->addItems({"Default", "Alternate"});
+    m_quality = box();
+    m_quality->addItems({"Fast", "Normal", "Best"});
+    m_qualityLabel = FieldLabel("Quality:", m_quality);
+
+    auto* form = new QFormLayout(delivery);
+    form->setFieldGrowthPolicy(QFormLayout::ExpandingFieldsGrow);
+    form->addRow(FieldLabel("Sets#:", m_sets), m_sets);
+    for (QWidget* row : {static_cast<QWidget*>(m_collate), static_cast<QWidget*>(m_backToFront), static_cast<QWidget*>(m_exact),
+                         static_cast<QWidget*>(m_larger), static_cast<QWidget*>(m_any)})
+        form->addRow(row);
+    form->addRow(FieldLabel("Paper Size:", m_papers), m_papers);
+    form->addRow(FieldLabel("Media Bin:", m_trays), m_trays);
+    form->addRow(FieldLabel("Output Tray:", m_outputTray), m_outputTray);
+    form->addRow(m_qualityLabel, m_quality);
+    form->addRow(m_passthru);
+    form->addRow(m_noHighResolution);
+    return delivery;
+}
+
+void CPrinterQueueOptionsPage::OnInitDialog() {
+    m_pictures->Show(259, 269, 268);
+    FillPrinters();
+    if (CSettingsManager().GetLastOutputTray() == 1) m_outputTray->setCurrentIndex(1);
+    const bool toQueue = m_request.kind == kDispatchQueue;
+    if (toQueue) m_queues->setCurrentIndex(m_queues->count() > 0 ? 0 : -1);
+    if (m_request.HasPreset()) LoadPreset(m_request.preset);
+    (toQueue ? m_toQueue : m_toPrinter)->setChecked(true);
+    ChooseKind();
+
+    // The print server answers when it can.
+    auto* timer = new QTimer(this);
+    connect(timer, &QTimer::timeout, this, [this] {
+        if (SystemSpooler().Printers() != m_picture) ShowPapers();
+    });
+    timer->start(kLook);
+}
+
+void CPrinterQueueOptionsPage::OnSetActive() {
+    QWidget* first = m_toQueue->isChecked() ? static_cast<QWidget*>(m_queues) : m_printers;
+    (first->isEnabled() ? first : m_sets)->setFocus();
+}
+
+void CPrinterQueueOptionsPage::FillPrinters() {
+    std::string wanted = m_request.fixedPrinter;
+    if (wanted.empty()) wanted = m_request.preset.printerName;
+    if (wanted.empty()) wanted = CSettingsManager().GetLastAccessPrinter();
+    int selected = -1;
+    const QSignalBlocker quiet(m_printers);
+    for (const DevicePtr& device : m_services.devices.GetDeviceList()) {
+        if (m_request.pageWide && device->PrinterType != kPrinterHpPageWide) continue;
+        if (SameNoCase(device->DeviceName, wanted)) selected = static_cast<int>(m_devices.size());
+        m_printers->addItem(PrinterIcon(device->PrinterType), QString::fromStdString(device->DeviceName));
+        m_devices.push_back(device);
+    }
+    m_printers->setCurrentIndex(selected);
+    ShowPrinter();
+}
+
+void CPrinterQueueOptionsPage::ChooseKind() {
+    const bool toPrinter = m_toPrinter->isChecked();
+    // A fixed printer that is gone leaves the choice to the operator.
+    const DevicePtr device = Selected();
+    m_printers->setEnabled(toPrinter && !(device && SameNoCase(device->DeviceName, m_request.fixedPrinter)));
+    m_queues->setEnabled(!toPrinter);
+    m_browse->setEnabled(!toPrinter);
+    if (toPrinter) {
+        m_queues->setCurrentIndex(-1);
+        m_queues->clearEditText();
+        m_pictures->Show(0, 269, 268);
+    } else {
+        m_pictures->Show(0, 265, 260);
+        ReadQueue();
+    }
+}
+
+DevicePtr CPrinterQueueOptionsPage::Selected() const {
+    const int row = m_printers->currentIndex();
+    return row < 0 ? nullptr : m_devices[static_cast<size_t>(row)];
+}
+
+void CPrinterQueueOptionsPage::ShowPrinter() {
+    const DevicePtr device = Selected();
+    m_rolls->ShowRolls(device.get(), nullptr);
+    m_fold->ShowPrinter(device.get());
+    m_exact->setChecked(true);
+    m_wantedRoll = 0;
+    m_wantedPaper.clear();
+    const bool pageWide = m_request.pageWide && device && device->PrinterType == kPrinterHpPageWide;
+    m_quality->setVisible(pageWide);
+    m_qualityLabel->setVisible(pageWide);
+    m_papers->clear();
+    m_trays->clear();
+    if (device) {
+        m_pictures->Show(device->PrinterType == kPrinterRoz ? 270 : 259, 0, 0);
+        m_passthru->setChecked(device->PassThruSubmit);
+        m_backToFront->setChecked(true);
+        if (device->PrinterType == kPrinterXerox && SameNoCase(device->DeviceModel, "Xerox 721P")) m_any->setChecked(true);
+        AskForRolls(*device);
+    }
+    ShowPapers();
+}
+
+/// A controller may take long to answer, or never do.
+void CPrinterQueueOptionsPage::AskForRolls(const CDeviceInfo& device) {
+    auto controller = m_services.devices.GetDeviceInterface(device.DeviceName);
+    if (!controller) return;
+    std::thread([page = QPointer(this), controller = std::move(controller), name = device.DeviceName] {
+        PostToUi([page, name, media = controller->GetMediaList()] {
+            const DevicePtr shown = page ? page->Selected() : nullptr;
+            if (!shown || shown->DeviceName != name || media.empty()) return;
+            page->m_rolls->ShowRolls(shown.get(), &media);
+            page->m_rolls->Choose(page->m_wantedRoll);
+        });
+    }).detach();
+}
+
+const PrinterQueue* CPrinterQueueOptionsPage::DriverQueue() const {
+    const DevicePtr device = Selected();
+    return device && device->UseWindowsDriver && m_picture ? m_picture->Find(device->WindowsSharedPrinter) : nullptr;
+}
+
+void CPrinterQueueOptionsPage::ShowPapers() {
+    m_picture = SystemSpooler().Printers();
+    const DevicePtr device = Selected();
+    const bool hasDriver = device && device->UseWindowsDriver && !device->WindowsSharedPrinter.empty();
+    m_papers->setEnabled(hasDriver);
+    m_trays->setEnabled(hasDriver);
+    if (!hasDriver) return;
+    // The operator may have chosen already.
+    const QString paper = m_papers->currentIndex() > 0 ? m_papers->currentText() : QString::fromStdString(m_wantedPaper);
+    const QString tray = m_trays->currentIndex() > 0 ? m_trays->currentText() : QString();
+    const PrinterQueue* queue = DriverQueue();
+    FillList(*m_papers, "-----Select Paper Size-----", queue ? queue->papers : std::vector<PrinterPaper>());
+    FillList(*m_trays, "-----Select Media Bin-----", queue ? queue->sources : std::vector<PrinterSource>());
+    m_papers->setCurrentIndex(paper.isEmpty() ? 0 : std::max(m_papers->findText(paper), 0));
+    if (m_papers->currentIndex() > 0) m_wantedPaper.clear();
+    const int kept = tray.isEmpty() ? -1 : m_trays->findText(tray);
+    m_trays->setCurrentIndex(kept > 0 ? kept : FindUsualTray(*m_trays));
+    m_papers->setToolTip(queue ? QString() : QString::fromStdString(m_picture->failure));
+}
+
+void CPrinterQueueOptionsPage::LoadPreset(const QueueOptions& options) {
+    m_sets->setValue(options.sets);
+    m_collate->setChecked(options.collate);
+    m_backToFront->setChecked(options.backToFront);
+    m_passthru->setChecked(options.passthru);
+    (options.sizePolicy == kJobSizeAny ? m_any : options.sizePolicy == kJobSizeLarger ? m_larger : m_exact)->setChecked(true);
+    if (options.outputTray >= 0) m_outputTray->setCurrentIndex(options.outputTray == 1);
+    m_fold->Load(options);
+    m_rolls->Choose(options.roll);
+    if (m_rolls->Chosen() != options.roll) m_wantedRoll = options.roll;  // the printer hasn't told of it yet
+    m_wantedPaper = options.paperSizeName;
+    ShowPapers();
+    if (m_request.kind == kDispatchQueue) m_queues->Choose(options.queueFile);
+}
+
+/// Its folder may lie on a share that doesn't answer.
+void CPrinterQueueOptionsPage::ReadQueue() {
+    const std::string file = m_queues->Text();
+    if (file.empty()) return;
+    std::thread([page = QPointer(this), file] {
+        CQueueInfo queue;
+        const std::string failure = GetQueueInfo(file, queue) ? "" : GetLastQueueError();
+        PostToUi([page, file, failure, accounting = queue.options.accounting, tray = queue.options.outputTray] {
+            if (page && page->m_queues->Text() == file) page->ShowQueue(accounting, tray, failure);
+        });
+    }).detach();
+}
+
+void CPrinterQueueOptionsPage::ShowQueue(bool accounting, int tray, const std::string& failure) {
+    m_accounting = accounting;
+    m_queueNote->setVisible(!failure.empty());
+    if (!failure.empty())
+        m_queueNote->setText(QString::fromStdString(Format(LoadResString(kTextQueueFailure).c_str(), failure.c_str())));
+    else
+        m_outputTray->setCurrentIndex(tray == 1 ? 1 : 0);
+}
+
+int CPrinterQueueOptionsPage::Kind() const { return m_toQueue->isChecked() ? kDispatchQueue : kDispatchPrint; }
+
+bool CPrinterQueueOptionsPage::Check() {
+    const CSettingsManager settings;
+    const DevicePtr device = Selected();
+    if (Kind() == kDispatchQueue) {
+        if (m_queues->Text().empty()) return Refuse(m_queues, "Please select queue");
+        CQueueInfo queue;
+        if (!GetQueueInfo(m_queues->Text(), queue))
+            return Refuse(m_queues, Format(LoadResString(kTextQueueFailure).c_str(), GetLastQueueError().c_str()));
+        m_accounting = queue.options.accounting;
+    }
+    m_sets->interpretText();
+    if (!m_sets->IsUsable()) return Refuse(m_sets, "Enter an integer between 1 and 999.");
+    if (QWidget* wrong = m_fold->FindWrongLength()) return Refuse(wrong, "Enter a number between 0 and 1000.");
+    if (Kind() == kDispatchPrint) {
+        if (!device) return Refuse(m_printers, "Please select printer");
+        if (m_trays->count() >= 2 && m_trays->currentIndex() < 1) return Refuse(m_trays, "Please select media bin");
+        settings.SetLastAccessPrinter(device->DeviceName);
+    } else {
+        m_queues->Remember();
+    }
+    settings.SetLastOutputTray(m_outputTray->currentIndex());
+    return true;
+}
+
+void CPrinterQueueOptionsPage::Take(SendToChoice& choice) const {
+    QueueOptions& options = choice.options;
+    choice.device = Selected();
+    if (choice.device) {
+        options.printerName = choice.device->DeviceName;
+        options.folderKind = choice.device->FolderType;
+    }
+    for (int i = 0; i < m_printers->count(); ++i)
+        if (m_printers->IsItemChecked(i)) choice.moreDevices.push_back(m_devices[static_cast<size_t>(i)]);
+    if (!choice.moreDevices.empty() && !std::ranges::count(choice.moreDevices, choice.device))
+        choice.moreDevices.insert(choice.moreDevices.begin(), choice.device);
+
+    options.queueFile = Kind() == kDispatchQueue ? m_queues->Text() : "";
+    options.accounting = Kind() != kDispatchQueue || m_accounting;
+    options.sets = m_sets->value();
+    options.collate = m_collate->isChecked();
+    options.backToFront = m_backToFront->isChecked();
+    options.passthru = m_passthru->isChecked();
+    options.sizePolicy = m_any->isChecked() ? kJobSizeAny : m_larger->isChecked() ? kJobSizeLarger : kJobSizeExact;
+    options.outputTray = m_outputTray->currentIndex();
+    options.roll = m_rolls->Chosen();
+    choice.rollWidth = m_rolls->Width();
+    choice.rollUnit = m_rolls->Unit();
+    m_fold->Take(options);
+    choice.leaveHighResolution = m_noHighResolution->isChecked();
+    if (m_quality->isVisibleTo(this)) choice.quality = m_quality->currentText().toStdString();
+
+    const PrinterQueue* driver = DriverQueue();
+    if (driver || options.printerName != m_request.preset.printerName) {  // else the server can't say what became of the paper
+        options.paperSizeId = -1;
+        options.paperSizeName.clear();
+        options.paperWidth = options.paperLength = 0;
+    }
+    const int paper = m_papers->currentIndex() - 1, tray = m_trays->currentIndex() - 1;
+    if (driver && paper >= 0 && paper < static_cast<int>(driver->papers.size())) {
+        const PrinterPaper& chosen = driver->papers[static_cast<size_t>(paper)];
+        WriteEntry(choice.paper, chosen);
+        options.paperSizeId = chosen.id;
+        options.paperSizeName = chosen.name;
+        options.paperWidth = choice.paper.width = chosen.width;
+        options.paperLength = choice.paper.length = chosen.length;
+    }
+    if (driver && tray >= 0 && tray < static_cast<int>(driver->sources.size()))
+        WriteEntry(choice.tray, driver->sources[static_cast<size_t>(tray)]);
+}

@@ -1,0 +1,59 @@
+#include "queues/sendto/queue_commands.h"
+
+#include "app/controls/file_choosers.h"
+#include "app/controls/frame_parts.h"
+#include "app/controls/main_frame_interface.h"
+#include "app/core/operator.h"
+#include "app/core/settings.h"
+#include "app/core/strings.h"
+#include "jobs/files/job_paths.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+#include "queues/queue_library.h"
+#include "queues/sendto/queue_wizard.h"
+
+namespace {
+
+constexpr int kTextCreated = 131, kTextNotCreated = 132, kTextSelectFile = 133, kTextNotRead = 134;
+
+void TellFailure(int text) {
+    AskOperator(kBoxOk | kBoxError, Format(LoadResString(text).c_str(), GetLastQueueError().c_str()));
+}
+
+void CreateNewQueue() {
+    CQueueWizManager wizard(MainFrame()->Services());
+    if (!wizard.RunWizard(MainFrame()->Window())) return;
+    if (!CreateQueue(wizard.Queue())) return TellFailure(kTextNotCreated);
+    AskOperator(kBoxOk | kBoxInformation, LoadResString(kTextCreated));
+}
+
+void ConfigureQueue() {
+    const std::string file = ChooseQueueFile(MainFrame()->Window());
+    if (file.empty()) return;
+    CQueueInfo queue;
+    if (!GetQueueInfo(file, queue)) {
+        TellFailure(kTextNotRead);
+        // A damaged file is written anew; one that lies elsewhere belongs to no queue.
+        const std::string name = GetFilePart(file, FilePart::BareName), folder = FolderOfFile(file);
+        if (GetFilePart(folder, FilePart::Name) != name) return;
+        queue.SetQueueName(name);
+        queue.SetQueuePath(FolderOfFile(folder));
+    }
+    if (!VerifyQueuePassword(queue, MainFrame()->Window())) return;
+    if (!CQueueWizManager(MainFrame()->Services(), &queue).RunWizard(MainFrame()->Window())) return;
+    if (!ModifyQueue(queue)) AskOperator(kBoxOk | kBoxError, GetLastQueueError());
+}
+
+}  // namespace
+
+std::string ChooseQueueFile(QWidget* owner) {
+    std::vector<std::string> files;
+    ShowOpenFilesDialog("Dravik Queue File (*.dvq) |*.dvq;||", LoadResString(kTextSelectFile), owner, files,
+                        CSettingsManager().GetDefaultQPath(), false, true);
+    return files.empty() ? "" : files[0];
+}
+
+void AddQueuesSendto(FrameParts& parts) {
+    parts.commands[kCmdFileNewQueue] = parts.commands[kCmdCreateQueue] = {CreateNewQueue, nullptr};
+    parts.commands[kCmdConfigureQueue] = {ConfigureQueue, nullptr};
+}

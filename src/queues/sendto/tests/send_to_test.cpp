@@ -1,0 +1,275 @@
+#include <gmock/gmock.h>
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <fstream>
+
+#include "app/controls/frame_parts.h"
+#include "app/controls/tests/dialog_driver.h"
+#include "app/core/application_database.h"
+#include "app/core/ftp_locations.h"
+#include "app/core/settings.h"
+#include "app/core/sheet_sizes.h"
+#include "devices/device_manager.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/print/tests/cups_server.h"
+#include "platform/secrets.h"
+#include "queues/queue_library.h"
+#include "queues/sendto/file_ftp_page.h"
+#include "queues/sendto/printer_options_sheet.h"
+#include "queues/sendto/queue_wizard.h"
+#include "queues/sendto/queue_wizard_pages.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+/// The visible control that an operator would call by this name.
+template <class Control>
+Control* Find(QWidget& window, const QString& name) {
+    for (QLabel* label : window.findChildren<QLabel*>())
+        if (label->isVisible() && label->text().remove('&') == name)
+            if (auto* control = qobject_cast<Control*>(label->buddy())) return control;
+    for (Control* control : window.findChildren<Control*>()) {
+        if (!control->isVisible()) continue;
+        if (control->accessibleName() == name) return control;
+        if constexpr (std::is_base_of_v<QAbstractButton, Control>)
+            if (control->text().remove('&') == name) return control;
+    }
+    throw std::runtime_error("no control " + name.toStdString());
+}
+void Click(QWidget& window, const QString& name) { Find<QAbstractButton>(window, name)->click(); }
+
+/// The folding printer "Wide" and "plotter", which prints through the print server.
+struct SendTo : testing::Test {
+    SendTo() {
+        CDeviceInfo wide;
+        wide.DeviceName = "Wide";
+        wide.PrinterType = kPrinterRoz;
+        wide.Rolls = 2;
+        wide.HasFolder = true;
+        wide.FolderName = "Folder";
+        wide.FolderType = 5;
+        wide.FoldPresets = {{1, "Standard"}, {7, "Fan"}};
+        devices.AddDevice(wide);
+        CDeviceInfo plotter;
+        plotter.DeviceName = "Office";
+        plotter.UseWindowsDriver = true;
+        plotter.WindowsSharedPrinter = "plotter";
+        devices.AddDevice(plotter);
+        CSettingsManager().SetLastAccessPrinter("Wide");
+        CSettingsManager().SetPrintToFile("");
+    }
+    CPrinterOptionsSheet& Open(const SendToRequest& request) {
+        sheet = std::make_unique<CPrinterOptionsSheet>(services, request);
+        BringUp(*sheet);
+        return *sheet;
+    }
+    /// Null while the sheet is still open.
+    const QueueOptions* Sent() const { return sheet->result() == QDialog::Accepted ? &sheet->Choice().options : nullptr; }
+
+    AnsweringOperator asked;
+    ApplicationDatabase database;
+    CFtpLocationList locations{database};
+    CSheetSizeManager sizes{database};
+    CDeviceManager devices;
+    ApplicationServices services{database, locations, sizes, devices, {}};
+    std::unique_ptr<CPrinterOptionsSheet> sheet;
+    const std::string folder = MakeTempFolder(PrivateTempFolder(), "send").Value();
+};
+
+}  // namespace
+
+// First: the program asks for its print server once.
+TEST_F(SendTo, PapersComeInWhenTheServerAnswers) {
+    const CupsServer server;
+    setenv("CUPS_SERVER", server.Name().c_str(), 1);
+    Open({});
+    auto* printers = Find<QComboBox>(*sheet, "Printer");
+    printers->setCurrentIndex(printers->findText("Office"));
+    auto* papers = Find<QComboBox>(*sheet, "Paper Size:");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return papers->count() > 1; }, 30000));
+    papers->setCurrentIndex(2);
+    const std::string paper = papers->currentText().toStdString();
+    auto* trays = Find<QComboBox>(*sheet, "Media Bin:");
+    trays->setCurrentIndex(0);
+    Press(Qt::Key_Return);
+    EXPECT_THAT(asked.asked, ElementsAre("Please select media bin"));
+    trays->setCurrentIndex(1);
+    Press(Qt::Key_Return);
+    ASSERT_TRUE(Sent());
+    EXPECT_EQ(sheet->Choice().paper.name, paper);
+    EXPECT_EQ(Sent()->paperSizeName, paper);
+    EXPECT_GT(Sent()->paperWidth, 0);
+    EXPECT_EQ(sheet->Choice().tray.valid, 1);
+}
+
+TEST_F(SendTo, EnterSendsWhereTheLastJobWent) {
+    Open({});
+    Press(Qt::Key_Return);
+    ASSERT_TRUE(Sent());
+    EXPECT_EQ(sheet->GetMode(), kDispatchPrint);
+    EXPECT_EQ(Sent()->printerName, "Wide");
+    EXPECT_EQ(Sent()->sets, 1);
+    EXPECT_EQ(Sent()->roll, kJobRollAutomatic);
+    EXPECT_EQ(Sent()->foldMode, kJobFoldOff);
+    EXPECT_TRUE(sheet->Choice().moreDevices.empty());
+}
+
+TEST_F(SendTo, AFoldedJobKeepsItsLengthsInInches) {
+    CSettingsManager().SetUnits(1);
+    Open({});
+    Click(*sheet, "Fold Job");
+    Click(*sheet, "Custom Fold");
+    Find<QComboBox>(*sheet, "Fold Pattern / Method")->setCurrentText("Fan");
+    Find<QAbstractSpinBox>(*sheet, "Width")->setFocus();
+    Press(Qt::Key_A, Qt::ControlModifier);
+    Type("254");
+    Click(*sheet, "Roll 2");
+    Press(Qt::Key_Return);
+    CSettingsManager().SetUnits(0);
+    ASSERT_TRUE(Sent());
+    EXPECT_EQ(Sent()->foldMode, kJobFoldCustom);
+    EXPECT_EQ(Sent()->foldPattern, 7);
+    EXPECT_EQ(Sent()->foldPatternName, "Fan");
+    EXPECT_FLOAT_EQ(Sent()->customFoldWidth, 10);
+    EXPECT_EQ(Sent()->folderKind, 5);
+    EXPECT_EQ(Sent()->roll, 2);
+}
+
+TEST_F(SendTo, WhatCannotBeUsedKeepsTheSheetOpen) {
+    struct Case {
+        int kind;
+        std::function<void(QWidget&)> spoil;
+        const char* told;
+    };
+    const auto sets = [](const char* text) {
+        return [text](QWidget& sheet) {
+            Find<QAbstractSpinBox>(sheet, "Sets#:")->setFocus();
+            Press(Qt::Key_A, Qt::ControlModifier);
+            Type(text);
+        };
+    };
+    const auto nothing = [](QWidget&) {};
+    const auto queue = [](const char* path) {
+        return [path](QWidget& sheet) { Find<QComboBox>(sheet, "Queue")->setEditText(path); };
+    };
+    const auto format = [this](const char* name) {
+        return [this, name](QWidget& sheet) {
+            Find<QLineEdit>(sheet, "Select save path")->setText(QString::fromStdString(folder));
+            Find<QComboBox>(sheet, "Output Format")->setCurrentText(name);
+        };
+    };
+    for (const Case& c : {Case{kDispatchPrint, sets("0"), "Enter an integer between 1 and 999."},
+                          {kDispatchPrint, sets("1000"), "Enter an integer between 1 and 999."},
+                          {kDispatchPrint, [](QWidget& s) { Find<QComboBox>(s, "Printer")->setCurrentIndex(-1); },
+                           "Please select printer"},
+                          {kDispatchQueue, nothing, "Please select queue"},
+                          {kDispatchQueue, queue("/nowhere/q.dvq"), "Failed to read queue info error"},
+                          {kDispatchToFile, nothing, "Please select the path"},
+                          {kDispatchToFile, format("-------------------------"), "Please select output file format"},
+                          {kDispatchToFile, format("Multipage PDF"), "Please enter a file name for multipage output"},
+                          {kDispatchFtp, nothing, "Please select FTP Location"},
+                          {kDispatchKestrinFolder, nothing, "Invalid Kestrin Queue"}}) {
+        SCOPED_TRACE(c.told);
+        asked.asked.clear();
+        Open({.kind = c.kind});
+        c.spoil(*sheet);
+        Press(Qt::Key_Return);
+        EXPECT_FALSE(Sent());
+        ASSERT_EQ(asked.asked.size(), 1u);
+        EXPECT_THAT(asked.asked[0], testing::StartsWith(c.told));
+    }
+}
+
+TEST_F(SendTo, AMissingOutputFolderIsMade) {
+    Open({.kind = kDispatchToFile});
+    Find<QLineEdit>(*sheet, "Select save path")->setText(QString::fromStdString(folder + "new/deep"));
+    Find<QComboBox>(*sheet, "Output Format")->setCurrentText("Multipage DWF");
+    Find<QLineEdit>(*sheet, "Output File Save Mask/Multipage file name")->setText("all");
+    Press(Qt::Key_Return);
+    ASSERT_TRUE(Sent());
+    EXPECT_TRUE(IsDirectory(folder + "new/deep"));
+    EXPECT_EQ(Sent()->fileType, kFileDwf);
+    EXPECT_TRUE(Sent()->multipage);
+    EXPECT_EQ(CSettingsManager().GetPrintToFile(), folder + "new/deep");
+}
+
+TEST_F(SendTo, AKestrinQueueCountsItsJobs) {
+    std::ofstream(folder + "wide.Q") << "queue";
+    for (const char* number : {"00000001", "00000002"}) {
+        Open({.kind = kDispatchKestrinFolder});
+        Find<QComboBox>(*sheet, "Queue path")->setEditText(QString::fromStdString(folder + "wide.Q"));
+        Find<QAbstractSpinBox>(*sheet, "Number of sets")->setFocus();
+        Press(Qt::Key_A, Qt::ControlModifier);
+        Press(Qt::Key_Delete);
+        Press(Qt::Key_Return);
+        ASSERT_TRUE(Sent());
+        EXPECT_EQ(Sent()->kestrinJobNumber, number);
+        EXPECT_EQ(Sent()->kestrinFolder, folder);
+        EXPECT_EQ(Sent()->kestrinType, 1);
+        EXPECT_EQ(Sent()->sets, 1);
+    }
+}
+
+TEST_F(SendTo, TheWizardMakesAQueueAndShowsItAgain) {
+    const QString done = QString::fromStdString(MakeTempFolder(PrivateTempFolder(), "done").Value());
+    CQueueWizManager wizard(services);
+    WhenShown<CQueueWizardSheet>([&](CQueueWizardSheet& window) {
+        Find<QLineEdit>(window, "Queue Name")->setText("Plots");
+        Find<QLineEdit>(window, "Queue Path")->setText(QString::fromStdString(folder));
+        Click(window, "Next >");
+        EXPECT_EQ(window.ActivePage(), 0);  // no type yet
+        Click(window, "Acknowledge");
+        WhenShown<CPrinterOptionsSheet>([](CPrinterOptionsSheet& destination) {
+            Find<QAbstractSpinBox>(destination, "Sets#:")->stepUp();
+            Click(destination, "Save");
+        });
+        Click(window, "Set Destination");
+        Click(window, "Next >");
+        Click(window, "Use password to monitor queue");
+        Click(window, "Next >");
+        EXPECT_EQ(window.ActivePage(), 1);  // no password yet
+        Find<QLineEdit>(window, "Password")->setText("Geheim");
+        Find<QLineEdit>(window, "Seconds")->setText("40");
+        Click(window, "Skip Accounting on this Queue");
+        Click(window, "Next >");
+        Click(window, "Move Job to Folder");
+        Find<QLineEdit>(window, "Folder")->setText(QString::fromStdString(folder + "Plots/old"));
+        Click(window, "Next >");
+        EXPECT_EQ(window.ActivePage(), 2);
+        Find<QLineEdit>(window, "Folder")->setText(done);
+        Click(window, "Next >");
+        Click(window, "Finish");
+    });
+    ASSERT_TRUE(wizard.RunWizard(nullptr));
+    EXPECT_THAT(asked.asked, ElementsAre("Invalid queue type, Please select queue type", "Invalid Password",
+                                         "Please enter a valid destination folder"));
+    ASSERT_TRUE(CreateQueue(wizard.Queue())) << GetLastQueueError();
+
+    CQueueInfo queue;
+    ASSERT_TRUE(GetQueueInfo(folder + "Plots/Plots.dvq", queue));
+    EXPECT_EQ(queue.descriptor.type, kQueueAcknowledge);
+    EXPECT_TRUE(PasswordFits(queue.descriptor.password, "geheim"));
+    EXPECT_EQ(queue.options.printerName, "Wide");
+    EXPECT_EQ(queue.options.sets, 2);
+    EXPECT_EQ(queue.options.pollSeconds, 40);
+    EXPECT_FALSE(queue.options.accounting);
+    EXPECT_TRUE(queue.options.moveJob);
+
+    // Looked through without a change, it stays as it is.
+    CQueueInfo again = queue;
+    CQueueWizManager change(services, &again);
+    WhenShown<CQueueWizardSheet>([](CQueueWizardSheet& window) {
+        WhenShown<CPrinterOptionsSheet>([](CPrinterOptionsSheet& destination) { Click(destination, "Save"); });
+        Click(window, "Set Destination");
+        for (int i = 0; i < 3; ++i) Click(window, "Next >");
+        Click(window, "Finish");
+    });
+    ASSERT_TRUE(change.RunWizard(nullptr));
+    EXPECT_TRUE(again.descriptor == queue.descriptor);
+    EXPECT_TRUE(again.options == queue.options);
+}
