@@ -71,6 +71,7 @@ TEST_F(FilePreparation, ColouredSheetsComeAsThePrinterTakesThem) {
         device.DeviceModel = c.model;
         device.MaxResolution = 300;
         const auto item = JobOf(kDispatchPrint, &device, {SavePlot("a.plt"), SavePlot("b.plt"), SavePlot("c.plt")});
+        item->settings.processingEngine = c.engine;
         for (const auto& file : item->files) {
             file->record->colorMode = kJobColorColor;
             file->record->fileType = kFileHpgl;
@@ -82,7 +83,8 @@ TEST_F(FilePreparation, ColouredSheetsComeAsThePrinterTakesThem) {
         ASSERT_EQ(prepared.size(), c.files);
         const std::string path = PathOf(prepared[0]);
         EXPECT_TRUE(ReadWholeFile(path).Value().starts_with(c.content));
-        if (c.bits > 0) EXPECT_EQ(PictureReader::Open(path).Value()->Info().storedBitsPerPixel, c.bits);
+        const auto picture = PictureReader::Open(path);
+        EXPECT_EQ(picture ? picture.Value()->Info().storedBitsPerPixel : 0, c.bits);
     }
 }
 

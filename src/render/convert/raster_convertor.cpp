@@ -298,13 +298,15 @@ Result<DeviceContext> CRasterConvertor::LoadTiffToDC(const std::string& path, in
     auto reader = PictureReader::Open(path, page);
     if (!reader) return Failed("Loading", path, reader.Failure().text);
     const PictureInfo& info = reader.Value()->Info();
-    if (info.bitsPerPixel != 1) return Failed("Loading", path, "the page isn't black and white.");
     const IntSize size{static_cast<int>(info.width), static_cast<int>(info.height)};
-    auto bitmap = CreateDIB(size.cx, size.cy, 1);
+    auto bitmap = CreateDIB(size.cx, size.cy, info.bitsPerPixel);
     if (!bitmap) return Failed("Loading", path, bitmap.Failure().text);
-    for (int y = 0; y < size.cy; ++y)
-        if (const Status read = reader.Value()->ReadRow({bitmap.Value()->Row(y), bitmap.Value()->Stride()}); !read)
-            return Failed("Loading", path, read.Failure().text);
+    for (int y = 0; y < size.cy; ++y) {
+        const std::span row(bitmap.Value()->Row(y), bitmap.Value()->Stride());
+        if (const Status read = reader.Value()->ReadRow(row); !read) return Failed("Loading", path, read.Failure().text);
+        if (info.bitsPerPixel != 24) continue;
+        for (size_t x = 0; x + 2 < 3 * size_t{info.width}; x += 3) std::swap(row[x], row[x + 2]);
+    }
 
     const auto told = [](double dpi) { return dpi >= 1 && dpi <= 32767 ? RoundToInt(dpi) : kInternalResolution; };
     resolution = {told(info.xDpi), told(info.yDpi)};

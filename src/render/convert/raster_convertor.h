@@ -55,7 +55,7 @@ public:
     static std::unique_ptr<CPdfWriter> CreatePdfWriterFor(int type);
     static Status FinishPdfWriter(int type, std::unique_ptr<CPdfWriter> writer);
 
-    /// One page of a black and white raster file, upright, in a context of its own; for printing through a driver.
+    /// One page of a raster file, upright, in a context of its own; for printing through a driver.
     static Result<DeviceContext> LoadTiffToDC(const std::string& path, int page, IntSize& resolution);
 
     std::string m_strError;
