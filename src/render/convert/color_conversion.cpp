@@ -1,5 +1,4 @@
 #include "jobs/records/job_values.h"
-#include "platform/paths.h"
 #include "platform/text.h"
 #include "render/convert/raster_convertor.h"
 
@@ -9,11 +8,7 @@ int CRasterConvertor::RipToColorRaster(const std::string& path, const std::strin
     m_strOutputPath = outputPath;
     ColorSheet sheet{.path = outputPath, .size = {}};
     const std::string settings = GetColorSetPath(m_pJobSettings, nullptr);
-    if (!settings.empty() && file.record) {
-        sheet.settings = CColorPrintOptions::Load(settings, ReadField(file.record->fileId));
-        for (std::string* const profile : {&sheet.settings.inputProfile, &sheet.settings.outputProfile})
-            *profile = FindPathNoCase(ToNativePath(*profile));
-    }
+    if (!settings.empty() && file.record) sheet.settings = LoadColorSettings(settings, ReadField(file.record->fileId));
     const auto told = [&](const Status& status) { return status ? status : Status(Failed("Writing", outputPath, status.Failure().text)); };
     const auto start = [&](IntSize size) {
         sheet.size = size;

@@ -304,8 +304,7 @@ Result<DeviceContext> CRasterConvertor::LoadTiffToDC(const std::string& path, in
     for (int y = 0; y < size.cy; ++y) {
         const std::span row(bitmap.Value()->Row(y), bitmap.Value()->Stride());
         if (const Status read = reader.Value()->ReadRow(row); !read) return Failed("Loading", path, read.Failure().text);
-        if (info.bitsPerPixel != 24) continue;
-        for (size_t x = 0; x + 2 < 3 * size_t{info.width}; x += 3) std::swap(row[x], row[x + 2]);
+        if (info.bitsPerPixel == 24) SwapRedAndBlue(row.first(3 * size_t{info.width}));
     }
 
     const auto told = [](double dpi) { return dpi >= 1 && dpi <= 32767 ? RoundToInt(dpi) : kInternalResolution; };

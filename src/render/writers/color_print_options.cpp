@@ -1,6 +1,7 @@
 #include "render/writers/color_print_options.h"
 
 #include "platform/ini.h"
+#include "platform/paths.h"
 #include "platform/text.h"
 
 namespace {
@@ -56,4 +57,11 @@ Status CColorPrintOptions::Save(const std::string& path, const std::string& sect
         });
     });
     return written == IniWrite::Done ? Status() : Error{path + ": the colour settings can't be saved."};
+}
+
+_tagColorPrintSettings LoadColorSettings(const std::string& path, const std::string& section) {
+    _tagColorPrintSettings settings = CColorPrintOptions::Load(path, section);
+    for (std::string* const profile : {&settings.inputProfile, &settings.outputProfile})
+        *profile = FindPathNoCase(ToNativePath(*profile));
+    return settings;
 }

@@ -24,3 +24,6 @@ public:
     static _tagColorPrintSettings Load(const std::string& path, const std::string& section = "ColorSettings");
     static Status Save(const std::string& path, const std::string& section, const _tagColorPrintSettings& settings);
 };
+
+/// For drawing: the profiles by their native path.
+_tagColorPrintSettings LoadColorSettings(const std::string& path, const std::string& section);

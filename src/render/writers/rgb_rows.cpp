@@ -12,7 +12,7 @@ RgbRows::RgbRows(const _tagColorPrintSettings& settings, int intent, std::string
 }
 
 void RgbRows::Prepare(uint8_t* row, size_t width) const {
-    for (uint8_t* pixel = row; pixel < row + 3 * width; pixel += 3) std::swap(pixel[0], pixel[2]);
+    SwapRedAndBlue({row, 3 * width});
     m_adjustment.Apply(row, width, PixelOrder::RedFirst);
     if (m_transform) m_transform->Apply({row, 3 * width});
 }
