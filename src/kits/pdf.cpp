@@ -63,10 +63,10 @@ public:
         return picture;
     }
 
-    Status Draw(const PdfPart& part, const PdfRenderOptions& options,
+    Status Draw(const PdfArea& part, const PdfRenderOptions& options,
                 const std::function<void(const PdfSlice&)>& take) const override {
         if (part.page < 0 || part.page >= PageCount()) return NoPage(part.page);
-        PdfPart scaled = part;
+        PdfArea scaled = part;
         scaled.dpi *= UserUnit(part.page);
         PdfRenderOptions own = options;
         own.smoothLines = options.smooth && options.smoothLines && part.dpi < kPrintDpi;

@@ -26,7 +26,7 @@ struct PdfRenderOptions {
 };
 
 /// A part of a page in pixels at the given resolution. Pages count from 0.
-struct PdfPart {
+struct PdfArea {
     int page = 0;
     double dpi = 0;
     int x = 0, y = 0, width = 0, height = 0;
@@ -50,7 +50,7 @@ public:
     virtual Result<PdfPage> Page(int page) const = 0;
     /// Draws on white, in a process of its own, and gives the slices from the top down. Parts of any size fit together to
     /// the same picture. Fails when the page takes too much time or memory.
-    virtual Status Draw(const PdfPart& part, const PdfRenderOptions& options,
+    virtual Status Draw(const PdfArea& part, const PdfRenderOptions& options,
                         const std::function<void(const PdfSlice&)>& take) const = 0;
     /// The part as one picture: Format_RGB32 or Format_Grayscale8.
     virtual Result<QImage> Render(int page, double dpi, int x, int y, int width, int height,

@@ -63,7 +63,7 @@ Status PdfDrawer::Start() {
     return {};
 }
 
-Status PdfDrawer::Draw(const PdfPart& part, const PdfRenderOptions& options,
+Status PdfDrawer::Draw(const PdfArea& part, const PdfRenderOptions& options,
                        const std::function<void(const PdfSlice&)>& take) {
     for (int next = part.y;;) {
         if (!m_program)
@@ -78,7 +78,7 @@ Status PdfDrawer::Draw(const PdfPart& part, const PdfRenderOptions& options,
     }
 }
 
-PdfDrawer::Plan PdfDrawer::PlanFor(const PdfPart& part, const PdfRenderOptions& options, int rows) const {
+PdfDrawer::Plan PdfDrawer::PlanFor(const PdfArea& part, const PdfRenderOptions& options, int rows) const {
     const bool dots = options.gray && !options.smooth && !m_withGreys.contains(part.page);
     const PdfPixels pixels = !options.gray ? PdfPixels::Colours : dots ? PdfPixels::Dots : PdfPixels::Greys;
     const size_t row = PdfRowBytes(pixels, part.width), all = row * static_cast<size_t>(rows);
@@ -91,7 +91,7 @@ PdfDrawer::Plan PdfDrawer::PlanFor(const PdfPart& part, const PdfRenderOptions& 
     return {pixels, static_cast<int>(std::min(static_cast<size_t>(rows) / count + 1, most))};
 }
 
-Status PdfDrawer::DrawSlices(const PdfPart& part, const PdfRenderOptions& options,
+Status PdfDrawer::DrawSlices(const PdfArea& part, const PdfRenderOptions& options,
                              const std::function<void(const PdfSlice&)>& take, int& next) {
     struct Slice {
         PdfPagesOrder order;

@@ -14,7 +14,7 @@ public:
     PdfDrawer(std::string path, std::string password, int pages);
     ~PdfDrawer();
 
-    Status Draw(const PdfPart& part, const PdfRenderOptions& options, const std::function<void(const PdfSlice&)>& take);
+    Status Draw(const PdfArea& part, const PdfRenderOptions& options, const std::function<void(const PdfSlice&)>& take);
 
 private:
     /// How a part is cut and drawn.
@@ -23,9 +23,9 @@ private:
         int rows;  // of a slice
     };
     Status Start();
-    Plan PlanFor(const PdfPart& part, const PdfRenderOptions& options, int rows) const;
+    Plan PlanFor(const PdfArea& part, const PdfRenderOptions& options, int rows) const;
     /// `next`: the first row that is not handed over yet.
-    Status DrawSlices(const PdfPart& part, const PdfRenderOptions& options, const std::function<void(const PdfSlice&)>& take,
+    Status DrawSlices(const PdfArea& part, const PdfRenderOptions& options, const std::function<void(const PdfSlice&)>& take,
                       int& next);
 
     const std::string m_path, m_password;
