@@ -110,6 +110,7 @@ void PdfContent::Add(std::span<const PathPoint> path) {
         Number(p.x);
         Number(p.y);
     };
+    size_t last = m_text.size();  // where the last point's text starts
     for (size_t i = 0; i < path.size(); ++i) {
         const int kind = path[i].type & ~kPathClose;
         if (kind == kPathBezier) {
@@ -117,8 +118,12 @@ void PdfContent::Add(std::span<const PathPoint> path) {
             put(path[i]), put(path[i + 1]);
             i += 2;
         }
+        const size_t start = m_text.size();
         put(path[i]);
-        m_text += kind == kPathMove ? "m\r" : kind == kPathBezier ? "c\r" : "l\r";
+        // A line that doesn't get off its point, in the middle of others.
+        const bool idle = kind == kPathLine && i > 1 && std::string_view(m_text).substr(start) == std::string_view(m_text).substr(last, start - last - 2);
+        if (idle) m_text.resize(start);
+        else m_text += kind == kPathMove ? "m\r" : kind == kPathBezier ? "c\r" : "l\r", last = start;
         if (path[i].type & kPathClose) m_text += "h\r";
     }
     Flush();

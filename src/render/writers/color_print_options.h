@@ -6,15 +6,15 @@
 
 /// How one file of a job is printed in colours.
 struct _tagColorPrintSettings {
-    std::string inputProfile, outputProfile;  // paths, as stored
-    std::string printer, mediaName;           // of the whole job, like the media's number
-    std::string printPriority, printQuality, colorPreset;
+    std::string inputProfile = {}, outputProfile = {};  // paths, as stored
+    std::string printer = {}, mediaName = {};           // of the whole job, like the media's number
+    std::string printPriority = {}, printQuality = {}, colorPreset = {};
     int mediaId = 0;
     int quality = 1;                          // 1 to 3 lines, 4 to 6 graphics: draft, normal, best
     int preset = 0, colorManagement = 0;
     int inType = 1, outType = 1;
     int intent = 0;                           // as in ColourTransform
-    ColourSettings adjustments;
+    ColourSettings adjustments = {};
 };
 
 /// The colour settings in a job's colour-set file: a section for each file and one for the job.
