@@ -1,11 +1,15 @@
 #include <benchmark/benchmark.h>
 
 #include <QGuiApplication>
+#include <QPainter>
+#include <QPdfWriter>
 #include <QTemporaryDir>
 
 #include <malloc.h>
 
+#include "dispatch/print_to_file.h"
 #include "dispatch/tests/fake_steps.h"
+#include "jobs/files/file_record.h"
 #include "platform/application.h"
 
 /// 500 jobs of ten files wait while their status window takes every message. The longest time between two turns of the event
@@ -38,6 +42,35 @@ static void QueuedJobs(benchmark::State& state) {
     state.SetItemsProcessed(state.iterations() * 500);
 }
 BENCHMARK(QueuedJobs)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+/// A PDF file of many pages becomes one PDF file of black and white sheets.
+static void PdfPagesToFile(benchmark::State& state) {
+    const QTemporaryDir folder;
+    const std::string source = folder.filePath("set.pdf").toStdString();
+    {
+        QPdfWriter pdf(QString::fromStdString(source));
+        pdf.setPageSize(QPageSize(QPageSize::AnsiD));
+        QPainter painter(&pdf);
+        for (int page = 0; page < state.range(0); ++page) {
+            if (page > 0) pdf.newPage();
+            for (int i = 0; i < 500; ++i) painter.drawLine(i * 40, 0, 20000 - i * 40, 20000);
+        }
+    }
+    for (auto _ : state) {
+        JobFileList files;
+        files.push_back(CreateJobFileDef("1.0"));
+        InitJobFileFromPath(source, *files.back());
+        CDispatchInfo item(kDispatchToFile, nullptr, {}, files);
+        item.outputFolder = folder.path().toStdString();
+        item.outputType = kFilePdf;
+        item.combine = true;
+        if (const Status done = PrintToFile(item); !done) state.SkipWithError(done.Failure().text.c_str());
+    }
+    const std::string status = ReadWholeFile("/proc/self/status").Value();
+    state.counters["peak MB"] = ToInt(status.substr(status.find("VmHWM:") + 6)) / 1024;
+    state.SetItemsProcessed(state.iterations() * state.range(0));
+}
+BENCHMARK(PdfPagesToFile)->Arg(1)->Arg(30)->Arg(300)->Iterations(1)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 int main(int argc, char** argv) {
     const QTemporaryDir home;

@@ -143,6 +143,8 @@ public:
     int currentFile = 0, fileCount = 0;
     std::string currentFileName;
 
+    std::vector<std::string> notices;  // what the operator is told though all went well, as of pens that were missing
+
 private:
     std::string m_workFolder;
 };

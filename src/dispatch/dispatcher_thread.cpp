@@ -68,6 +68,7 @@ void CDispatcherThread::Stop() {
 void CDispatcherThread::Run(std::stop_token stop) {
     do {
         while (!m_taken.empty() && !stop.stop_requested()) {
+            if (m_batchSize > 0) TraceLog("Dispatching Item (%zu)", m_batchSize - m_taken.size());
             auto item = std::move(m_taken.front());
             m_taken.pop_front();
             item->stop = stop;
@@ -80,7 +81,8 @@ bool CDispatcherThread::TakePacket(std::stop_token stop) {
     const auto entry = m_port.Take(stop);
     if (!entry) return false;
     for (auto& item : static_cast<ItemsPacket&>(*entry->packet).items) m_taken.push_back(std::move(item));
-    if (entry->key == DISPATCH_KEY_JOB)
+    m_batchSize = entry->key == DISPATCH_KEY_JOB ? 0 : m_taken.size();
+    if (m_batchSize == 0)
         TraceLog("Dispatching Job Please Wait");
     else
         TraceLog("Dispatching Jobs, Please Wait (%zu)", m_taken.size());

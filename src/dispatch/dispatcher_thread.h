@@ -44,7 +44,9 @@ private:
     bool DispatchToDevice(CDispatchInfo& item);
     bool DispatchSets(CDispatchInfo& item);
     bool DispatchToKestrinFolder(CDispatchInfo& item);
-    bool RunDispatcher(CDispatchInfo& item);
+    /// Null, with the reason in m_message, for a device that takes nothing.
+    std::unique_ptr<IDispatcher> MakeDispatcher(CDispatchInfo& item);
+    bool Send(IDispatcher& dispatcher);
     void PushTrackingData(const CDispatchInfo& item, bool success);
     /// Takes the reason of a failure over.
     bool Finish(const Status& status);
@@ -59,6 +61,7 @@ private:
 
     // The dispatcher thread's own; they outlive it.
     std::deque<std::unique_ptr<CDispatchInfo>> m_taken;  // what is left of the last packet
+    size_t m_batchSize = 0;                              // of that packet; 0: a single job
     std::string m_message;                               // of the current item; empty: the usual text
     bool m_trackingEnabled = false;
 };

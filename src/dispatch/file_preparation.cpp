@@ -1,3 +1,168 @@
 #include "dispatch/file_preparation.h"
 
-Status ProcessJobFiles(CDispatchInfo&, JobFileList&, bool, const SendPreparedFile&) { return Error{"Preparing files for a printer is not available."}; }
+#include <algorithm>
+#include <cstdio>
+#include <iterator>
+
+#include "Include/LogFile.h"
+#include "app/core/strings.h"
+#include "devices/device_record.h"
+#include "dispatch/color_output.h"
+#include "dispatch/file_conversion.h"
+#include "dispatch/file_naming.h"
+#include "dispatch/page_files.h"
+#include "jobs/files/file_record.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/process.h"
+#include "platform/text.h"
+#include "render/convert/raster_convertor.h"
+
+namespace {
+
+constexpr int kTextPreparing = 32973;
+constexpr char kPdfController[] = "CW910";  // takes PDF files only
+
+/// What the files for a device hold.
+struct DeviceFormat {
+    int colorKind = ColorOutput::kNone;
+    int outputType = CRasterConvertor::kTiffOutput;
+    int colorBits = 24;
+    int resolution = 400;
+};
+
+constexpr struct {
+    int printerType, colorKind, outputType;
+} kFormats[] = {
+    {kPrinterOce, ColorOutput::kTiff, CRasterConvertor::kTiffOutput},
+    {kPrinterRoz, ColorOutput::kTiff, CRasterConvertor::kTiffOutput},
+    {kPrinterHp, ColorOutput::kNone, CRasterConvertor::kRtlOutput},
+    {kPrinterCanonIpf, ColorOutput::kCanon, CRasterConvertor::kTiffOutput},
+    {kPrinterHpDesignJet, ColorOutput::kDesignJet, CRasterConvertor::kTiffOutput},
+    {kPrinterHpPageWide, ColorOutput::kPageWide, CRasterConvertor::kRtlOutput},
+};
+
+DeviceFormat FormatFor(const CDispatchInfo& item, const _tagJobSettings& settings, const _tagJobFileInfo& record) {
+    if (!item.device) return {.resolution = item.resolution};
+    const CDeviceInfo& device = *item.device;
+    DeviceFormat format{.resolution = device.MaxResolution};
+    if (device.PrinterType == kPrinterDroplet) {
+        const bool isByhx = SameNoCase(device.DeviceModel.substr(0, 4), "BYHX"), fine = device.MaxResolution == 720;
+        format.colorBits = 8;
+        format.colorKind = isByhx ? ColorOutput::kByhx : ColorOutput::kDroplet;
+        if (record.colorMode == kJobColorColor) format.resolution = 360;
+        else if (fine) format.colorKind = isByhx ? ColorOutput::kByhx720 : ColorOutput::kDroplet720;
+        return format;
+    }
+    const auto* const found = std::ranges::find(kFormats, device.PrinterType, [](const auto& row) { return row.printerType; });
+    if (found == std::end(kFormats)) return format;
+    format.colorKind = found->colorKind;
+    format.outputType = found->outputType;
+    if (device.PrinterType == kPrinterHpPageWide && settings.processingEngine == kJobPageWideEngine)
+        format.outputType = CRasterConvertor::kPdfOutput;
+    return format;
+}
+
+/// The controllers of PageWide printers take these as they are.
+bool PassesThrough(const CDispatchInfo& item, const _tagJobSettings& settings, const _tagJobFileInfo& record) {
+    if (!item.device || item.device->PrinterType != kPrinterHpPageWide || settings.processingEngine != kJobPageWideEngine)
+        return false;
+    const int type = record.fileType;
+    return IsPdf(record) || type == kFileTiff || type == kFileJpeg || type == kFileHpgl2;
+}
+
+ConvertedFile PrepareFile(const CDispatchInfo& item, const _tagJobSettings& settings, const CJobFileDef& file,
+                          const FileNumbers& numbers, const std::string& outputPath) {
+    const std::string source = GetFilePath(*file.record);
+    if (PassesThrough(item, settings, *file.record)) return {.path = source};
+    const DeviceFormat format = FormatFor(item, settings, *file.record);
+    CRasterConvertor convertor;
+    SetUpConvertor(convertor, item, settings, numbers, format.resolution, source);
+    convertor.m_nOutputType = format.outputType;
+    convertor.m_nBandWriter = format.colorKind;
+
+    ConvertedFile made;
+    if (file.record->colorMode == kJobColorColor) {
+        ColorOutput color{.kind = format.colorKind, .bitsPerPixel = format.colorBits, .colorRender = item.colorRender,
+                          .grayOutput = item.grayOutput};
+        if (item.device) {
+            color.maker = item.device->Manufacturer;
+            color.model = item.device->DeviceModel;
+            color.printerType = item.device->PrinterType;
+        }
+        made = ResultOf(convertor, file, 0);
+        made.status = WriteColorSheet(convertor, source, outputPath, file, color);
+        made.path = FileExists(outputPath) ? outputPath : "";
+    } else {
+        made = ResultOf(convertor, file, convertor.RipToMonoRaster(source, outputPath, file, CRasterConvertor::kTiffFile));
+    }
+    if (made.status && item.device && item.device->DeviceModel == kPdfController) {
+        const std::string pdf = GetFilePart(made.path, FilePart::BarePath) + ".PDF";
+        made.status = ConvertImageToPdf(made.path, pdf);
+        std::remove(made.path.c_str());
+        made.path = pdf;
+    }
+    return made;
+}
+
+/// The source's record with the place of what was made of it. What lay over the file is drawn into it by now, but for the
+/// files that the controller draws.
+Result<std::unique_ptr<CJobFileDef>> DescribePrepared(const CDispatchInfo& item, const CJobFileDef& source,
+                                                      const std::string& path) {
+    auto prepared = std::make_unique<CJobFileDef>();
+    prepared->record = std::make_unique<_tagJobFileInfo>(*source.record);
+    if (path == GetFilePath(*source.record)) {
+        for (const auto& overlay : source.overlays)
+            if (overlay->record && PassesThrough(item, item.settings, *overlay->record))
+                prepared->overlays.push_back(std::make_unique<CJobFileDef>(*overlay));
+        return prepared;
+    }
+    if (!WriteField(prepared->record->folder, GetFilePart(path, FilePart::Folder)) ||
+        !WriteField(prepared->record->name, GetFilePart(path, FilePart::Name)))
+        return Error{path + ": the path is too long."};
+    return prepared;
+}
+
+void StopDropletPrinter() {
+    const std::string program = JoinPath({ExecutableFolder(), "CADGUtil"});
+    TraceLog("terminating: %s /r 0.0", program.c_str());
+    ProcessRequest request;
+    request.arguments = {program, "/r", "0.0"};
+    request.timeLimit = std::chrono::seconds(10);
+    if (!RunToEnd(request))
+        TraceLog("%s can't be run", program.c_str());
+}
+
+}  // namespace
+
+Status ProcessJobFiles(CDispatchInfo& item, JobFileList& output, bool pageNames, const SendPreparedFile& send) {
+    item.ReportStatus(LoadResString(kTextPreparing));
+    const auto folder = item.WorkFolder();
+    if (!folder) return folder.Failure();
+    const _tagJobSettings settings = item.settings;  // a dispatcher changes them while the next files are prepared
+
+    const auto convert = [&](const CJobFileDef& file, const FileNumbers& numbers) {
+        const std::string name =
+            pageNames ? MakeRasterFileName(ReadField(file.record->name), file.record->page, numbers.number) : MakeGuidName(".tif");
+        return PrepareFile(item, settings, file, numbers, JoinPath({folder.Value(), name}));
+    };
+    const auto take = [&](size_t position, const ConvertedFile& made) -> Status {
+        if (made.path.empty()) return {};
+        auto prepared = DescribePrepared(item, *item.files[position], made.path);
+        if (!prepared) return prepared.Failure();
+        if (!send) {
+            output.push_back(std::move(prepared.Value()));
+            return {};
+        }
+        item.currentFile = static_cast<int>(position) + 1;
+        item.fileCount = static_cast<int>(item.files.size());
+        item.currentFileName = ReadField(item.files[position]->record->name);
+        JobFileList one;
+        one.push_back(std::move(prepared.Value()));
+        return send(std::move(one));
+    };
+    const int resolution = item.device ? item.device->MaxResolution : item.resolution;
+    const Status done = ConvertFiles(item, "Error in Print to Printer", resolution, convert, take);
+    if (!done && send && item.Cancelled()) StopDropletPrinter();
+    return done;
+}

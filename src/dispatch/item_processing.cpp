@@ -8,6 +8,7 @@
 #include "devices/device_record.h"
 #include "dispatch/dispatch_log.h"
 #include "dispatch/dispatcher_thread.h"
+#include "dispatch/file_conversion.h"
 #include "dispatch/tracking_record.h"
 #include "jobs/files/file_record.h"
 #include "jobs/files/late_progress.h"
@@ -17,7 +18,7 @@
 
 namespace {
 
-constexpr int kTextCancelledByUser = 330;
+constexpr int kTextCancelledByUser = 330, kTextDispatched = 32970;
 
 /// Deletes the prepared files of the item's list, and never one of the customer's.
 void RemoveTempFiles(CDispatchInfo& item) {
@@ -25,23 +26,6 @@ void RemoveTempFiles(CDispatchInfo& item) {
     if (!folder) return;
     for (const auto& file : item.files)
         if (const std::string path = GetFilePath(*file->record); IsBelowFolder(folder.Value(), path)) std::remove(path.c_str());
-}
-
-/// What was prepared for a Kestrin queue is a plain sheet: everything else has been applied to it.
-void DescribeAsSheet(_tagJobFileInfo& record) {
-    record.fileType = kFileTiff;
-    record.page = 0;
-    record.pageCount = 1;
-    record.pagesExpanded = 1;
-    record.rotation = 0;
-    record.mirror = record.manualFeed = record.negative = record.overlayCount = record.setting1540 = 0;
-    record.zoom = 100;
-    record.placement = kJobPlaceCenter;
-    record.shiftX = record.shiftY = 0;
-    record.cropX = record.cropY = record.cropWidth = record.cropHeight = 0;
-    std::ranges::copy(record.paperSize, record.drawingSize);
-    WriteField(record.penSet, "");
-    WriteField(record.foldPreset, "");
 }
 
 bool PrintsThroughDriver(const CDeviceInfo& device) {
@@ -74,6 +58,10 @@ bool CDispatcherThread::ProcessDispatchItem(std::unique_ptr<CDispatchInfo> item)
         m_message.clear();
     }
     if (!success) TraceLog("Failed to dispatch %s: %s", ReadField(item->settings.jobName).c_str(), m_message.c_str());
+    if (success && !item->notices.empty()) {
+        if (m_message.empty()) m_message = LoadResString(kTextDispatched);
+        for (const std::string& notice : item->notices) m_message += "\n" + notice;
+    }
     if (!m_message.empty()) item->ReportStatus(m_message);
     OpenSets alone{1};
     OpenSets& sets = item->openSets ? *item->openSets : alone;
@@ -97,7 +85,7 @@ bool CDispatcherThread::SendItem(CDispatchInfo& item) {
     switch (item.kind) {
         case kDispatchPrint: return Print(item, reversed);
         case kDispatchKestrinFolder: return DispatchToKestrinFolder(item);
-        case kDispatchFtp: return RunDispatcher(item);
+        case kDispatchFtp: return Send(*MakeDispatcher(item));
         case kDispatchToFile: {
             const bool success = Finish(m_steps.printToFile(item));
             PushTrackingData(item, success);
@@ -145,7 +133,9 @@ bool CDispatcherThread::PrintDroplets(CDispatchInfo& item) {
 }
 
 bool CDispatcherThread::DispatchToDevice(CDispatchInfo& item) {
-    const bool success = PrintsThroughDriver(*item.device) ? Finish(m_steps.printWithDriver(item)) : RunDispatcher(item);
+    const auto dispatcher = MakeDispatcher(item);
+    if (!dispatcher) return false;
+    const bool success = PrintsThroughDriver(*item.device) ? Finish(m_steps.printWithDriver(item)) : Send(*dispatcher);
     if (!item.KeepsTemporaryFiles()) {
         TraceLog("Removing temp files");
         RemoveTempFiles(item);
@@ -163,8 +153,9 @@ bool CDispatcherThread::DispatchSets(CDispatchInfo& item) {
         item.SetDevice(item.devices[i].get());
         item.SetJobSettings(settings);
         item.settings.copies = static_cast<int16_t>(shares[i]);
-        const bool success = RunDispatcher(item);
-        PushTrackingData(item, success);
+        const auto dispatcher = MakeDispatcher(item);
+        const bool success = dispatcher && Send(*dispatcher);
+        if (dispatcher) PushTrackingData(item, success);
         if (success) continue;
         if (!failures.empty()) failures += "\n";
         failures += m_message.empty() ? item.device->DeviceName + ": the job was not sent." : m_message;
@@ -178,17 +169,25 @@ bool CDispatcherThread::DispatchSets(CDispatchInfo& item) {
 bool CDispatcherThread::DispatchToKestrinFolder(CDispatchInfo& item) {
     JobFileList prepared;
     if (!Finish(m_steps.prepareFiles(item, prepared, true, {}))) return false;
-    for (const auto& file : prepared) DescribeAsSheet(*file->record);
+    for (const auto& file : prepared) {
+        DescribeAsSheet(*file->record, kFileTiff);
+        file->record->manualFeed = 0;
+        WriteField(file->record->foldPreset, "");
+    }
     item.SetFiles(std::move(prepared), false);
-    return RunDispatcher(item);
+    return Send(*MakeDispatcher(item));
 }
 
-bool CDispatcherThread::RunDispatcher(CDispatchInfo& item) {
-    const auto dispatcher = m_steps.createDispatcher(item);
-    if (!dispatcher) return Finish(Error{item.device->DeviceName + ": nothing can be sent to this kind of device."});
-    const bool success = dispatcher->Dispatch();
-    if (!success && item.Cancelled()) return Finish(CancelledByOperator());
-    m_message = dispatcher->GetMessage();
+std::unique_ptr<IDispatcher> CDispatcherThread::MakeDispatcher(CDispatchInfo& item) {
+    auto dispatcher = m_steps.createDispatcher(item);
+    if (!dispatcher) Finish(Error{item.device->DeviceName + ": nothing can be sent to this kind of device."});
+    return dispatcher;
+}
+
+bool CDispatcherThread::Send(IDispatcher& dispatcher) {
+    const bool success = dispatcher.Dispatch();
+    if (!success && dispatcher.GetItem().Cancelled()) return Finish(CancelledByOperator());
+    m_message = dispatcher.GetMessage();
     return success;
 }
 

@@ -1,6 +1,103 @@
 #include "dispatch/job_archive_dispatcher.h"
 
-bool CJobArchiveDispatcher::Dispatch() {
-    SetMessage("Archiving a job is not available.");
+#include <algorithm>
+#include <filesystem>
+
+#include "app/core/strings.h"
+#include "dispatch/packed_files.h"
+#include "jobs/files/job_ticket.h"
+#include "jobs/files/late_progress.h"
+#include "jobs/records/job_values.h"
+#include "kits/zip.h"
+#include "platform/files.h"
+#include "platform/identity.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+enum Text { kCancelledByUser = 330, kInvalidJob = 431, kInvalidFolder = 432, kNoJobFolder = 434, kNotCopied = 435 };
+
+std::string NotCopied(int code, const std::string& path) {
+    return Format(LoadResString(kNotCopied).c_str(), code) + "\n" + path;
+}
+
+}  // namespace
+
+bool CJobArchiveDispatcher::Fail(const std::string& text) {
+    m_message = text;
     return false;
+}
+
+bool CJobArchiveDispatcher::Dispatch() {
+    if (m_item.files.empty()) return Fail(LoadResString(kInvalidJob));
+    if (!IsDirectory(m_item.destination)) return Fail(LoadResString(kInvalidFolder));
+    std::string name = ReadField(m_item.settings.jobName);
+    if (name.empty()) name = ReadField(m_item.settings.jobNumber);
+    name = name.empty() ? "DravikArchiveJob" : SafeComponent(name);
+
+    CJobDef job;
+    job.header = std::make_unique<_tagJobArchiveHeader>(m_item.header);
+    job.address = std::make_unique<_tagAddressInfo>(m_item.address);
+    job.appInfo = std::make_unique<_tagJobAppInfo>(m_item.appInfo);
+    job.settings = std::make_unique<_tagJobSettings>(m_item.settings);
+    job.files = ::CopyFiles(m_item.files);
+    job.header->fileCount = job.settings->fileCount = static_cast<int16_t>(std::min<size_t>(job.files.size(), INT16_MAX));
+    WriteField(job.settings->jobName, name);
+
+    PackedFiles files;
+    files.Reserve(name + ".pjt");
+    for (const auto& file : job.files)
+        if (const Status added = files.Add(*file); !added) return Fail(added.Failure().text);
+    if (const std::string colors = GetColorSetPath(&m_item.settings, nullptr); !colors.empty() && FileExists(colors))
+        WriteField(job.settings->colorSet, files.Add(colors));
+    return m_bZip ? ArchiveToZip(name, job, files) : ArchiveToFolder(name, job, files);
+}
+
+bool CJobArchiveDispatcher::ArchiveToZip(const std::string& name, CJobDef& job, const PackedFiles& files) {
+    const auto work = m_item.WorkFolder();
+    if (!work) return Fail(work.Failure().text);
+    const std::string ticketPath = JoinPath({work.Value(), name + ".pjt"});
+    CJobTicketArchiveSave ticket(ticketPath);
+    if (!ticket.WriteJob(job)) return Fail(ticket.LastError());
+
+    ZipWriter zip(JoinPath({m_item.destination, name + ".zip"}));
+    Status added = zip.AddFile(ticketPath, name + ".pjt");
+    for (const auto& [source, place] : files.Places())
+        if (added) added = zip.AddFile(source, place);
+    if (!added) return Fail(added.Failure().text);
+    const Status saved = zip.Save();
+    return saved || Fail(saved.Failure().text);
+}
+
+bool CJobArchiveDispatcher::ArchiveToFolder(const std::string& name, CJobDef& job, const PackedFiles& files) {
+    const std::string folder = JoinPath({m_item.destination, name});
+    const std::string hidden = JoinPath({m_item.destination, ".~" + NewUuid()});
+    std::error_code error;
+    if (FileExists(folder) || !fs::create_directory(hidden, m_item.destination, error))
+        return Fail(LoadResString(kNoJobFolder) + "\n" + folder);
+    bool done = CopyFiles(hidden, files);
+    if (done) {
+        CJobTicketArchiveSave ticket(JoinPath({hidden, name + ".pjt"}));
+        done = ticket.WriteJob(job) || Fail(ticket.LastError());
+    }
+    if (done)
+        if (const Status shown = RenameNoReplace(hidden, folder); !shown) done = Fail(shown.Failure().text);
+    if (!done) DeleteFolder(hidden);
+    return done;
+}
+
+bool CJobArchiveDispatcher::CopyFiles(const std::string& folder, const PackedFiles& files) {
+    LateProgress progress("Archiving the job", files.Places().size());
+    for (const auto& [source, place] : files.Places()) {
+        if (!progress.Next() || m_item.Cancelled()) return Fail(LoadResString(kCancelledByUser));
+        const fs::path target = JoinPath({folder, place});
+        std::error_code error;
+        fs::create_directories(target.parent_path(), error);
+        if (!fs::copy_file(source, target, error)) return Fail(NotCopied(error.value(), source));
+        ClearFileAttributes(target.string(), kFileReadOnly);
+    }
+    return true;
 }

@@ -1,7 +1,80 @@
 #include "dispatch/page_files.h"
 
-int ConvertPdfPages(CDispatchInfo&, size_t) { return 7; }
+#include <thread>
 
-Status ConvertImageToPdf(const std::string& imagePath, const std::string&) {
-    return Error{imagePath + ": turning an image into a PDF file is not available."};
+#include "Include/LogFile.h"
+#include "jobs/files/file_record.h"
+#include "jobs/files/ps_convertor.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+#include "render/writers/raster_files.h"
+
+namespace {
+
+constexpr double kDpiWhenUnknown = 72;
+
+/// The entry of a page that was made.
+std::unique_ptr<CJobFileDef> MakePageEntry(const CJobFileDef& source, const std::string& page) {
+    auto entry = std::make_unique<CJobFileDef>(source);
+    _tagJobFileInfo& record = *entry->record;
+    record.fileType = kFileTiff;
+    record.page = 0;
+    record.pageCount = 1;
+    record.pagesExpanded = 1;
+    for (const auto& [folder, name] : {std::pair(std::span(record.folder), std::span(record.name)),
+                                       std::pair(std::span(record.sourceFolder), std::span(record.sourceName))}) {
+        WriteField(folder, GetFilePart(page, FilePart::Folder));
+        WriteField(name, GetFilePart(page, FilePart::Name));
+    }
+    return HasPath(record, page) ? std::move(entry) : nullptr;
+}
+
+/// The converter ends when the item is cancelled.
+class CancelWatch {
+public:
+    explicit CancelWatch(const CDispatchInfo& item)
+        : m_thread([this, &item](std::stop_token stop) {
+              while (SleepFor(std::chrono::milliseconds(200), stop))
+                  if (item.Cancelled()) return event->Set();
+          }) {}
+    const std::shared_ptr<WaitEvent> event = std::make_shared<WaitEvent>(true);
+
+private:
+    std::jthread m_thread;
+};
+
+}  // namespace
+
+int ConvertPdfPages(CDispatchInfo& item, size_t position) {
+    constexpr int kReplaced = 1, kFailed = 7;
+    const CJobFileDef& file = *item.files[position];
+    const _tagJobFileInfo& record = *file.record;
+    const auto work = item.WorkFolder();
+    if (!work) return kFailed;
+    const auto folder = MakeTempFolder(work.Value(), "pages");
+    if (!folder) return kFailed;
+
+    PsConversionOptions options;
+    SetConversionOutput(options, record.colorMode == kJobColorColor);
+    options.outputFolder = folder.Value();
+    if (record.pagesExpanded) options.page = record.page + 1;
+    const CancelWatch cancel(item);
+    const auto made = ConvertFileToPages(GetFilePath(record), record.pageCount, options, cancel.event);
+    if (!made || !made.Value().missing.empty()) {
+        TraceLog("%s: %s", GetFilePath(record).c_str(), made ? "not every page could be converted" : made.Failure().text.c_str());
+        return kFailed;
+    }
+    JobFileList pages;
+    for (const std::string& page : made.Value().files) {
+        pages.push_back(MakePageEntry(file, page));
+        if (!pages.back()) return kFailed;
+    }
+    const auto at = item.files.erase(item.files.begin() + static_cast<ptrdiff_t>(position));
+    item.files.insert(at, std::make_move_iterator(pages.begin()), std::make_move_iterator(pages.end()));
+    return kReplaced;
+}
+
+Status ConvertImageToPdf(const std::string& imagePath, const std::string& pdfPath) {
+    return WrapTiffAsPdf(imagePath, pdfPath, kDpiWhenUnknown);
 }

@@ -1,3 +1,295 @@
 #include "dispatch/print_to_file.h"
 
-Status PrintToFile(CDispatchInfo&) { return Error{"Printing to a file is not available."}; }
+#include <algorithm>
+#include <array>
+#include <cstdio>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+#include <set>
+
+#include "app/core/operator.h"
+#include "app/core/strings.h"
+#include "dispatch/color_output.h"
+#include "dispatch/dispatch_log.h"
+#include "dispatch/file_conversion.h"
+#include "dispatch/file_naming.h"
+#include "dispatch/smart_stream.h"
+#include "dispatch/vector_output.h"
+#include "jobs/files/file_record.h"
+#include "jobs/files/job_ticket.h"
+#include "jobs/files/late_progress.h"
+#include "kits/page_joining.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+#include "render/convert/raster_convertor.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr int kTextExists = 32958, kBoxMilliseconds = 10000;
+
+struct OutputFormat {
+    int type;
+    const char* extension;
+    bool combines;  // into one file with all pages
+};
+constexpr OutputFormat kFormats[] = {
+    {kFileHpgl, ".plt", false}, {kFileCals, ".cal", false}, {kFilePdf, ".pdf", true}, {kFileDwf, ".dwf", false},
+    {kFileTiff, ".tif", true},
+};
+const OutputFormat& FormatOf(int type) {
+    const auto* const found = std::ranges::find(kFormats, type, &OutputFormat::type);
+    return found == std::end(kFormats) ? std::end(kFormats)[-1] : *found;
+}
+
+Status CopyWhole(const std::string& from, const std::string& to) {
+    std::ifstream source(from, std::ios::binary);
+    auto target = ReplacingFile::Create(to);
+    if (!target) return target.Failure();
+    std::vector<char> buffer(1 << 20);
+    while (source) {
+        source.read(buffer.data(), static_cast<std::streamsize>(buffer.size()));
+        if (const Status written = target.Value()->Write({buffer.data(), static_cast<size_t>(source.gcount())}); !written)
+            return written;
+    }
+    return source.eof() ? target.Value()->Commit() : Status(Error{from + ": the file can't be read."});
+}
+
+void CollectPaths(const JobFileList& files, std::vector<std::string>& paths) {
+    for (const auto& file : files) {
+        paths.push_back(GetFilePath(*file->record));
+        CollectPaths(file->overlays, paths);
+    }
+}
+
+/// One print to file. The sheets are made in the item's work folder and take their place when they are complete.
+class FileOutput {
+public:
+    explicit FileOutput(CDispatchInfo& item)
+        : m_item(item), m_format(FormatOf(item.outputType)), m_combines(item.combine && m_format.combines),
+          m_jobName(ReadField(item.settings.jobName)) {
+        if (m_jobName.empty()) m_jobName = "job";
+        CollectPaths(item.files, m_sources);
+    }
+
+    Status Run() {
+        if (!IsDirectory(m_item.outputFolder)) return Error{m_item.outputFolder + ": the output folder is missing."};
+        const auto work = m_item.WorkFolder();
+        if (!work) return work.Failure();
+        m_work = work.Value();
+        const std::string marker = JoinPath({m_item.outputFolder, SafeComponent(m_jobName + ".done")});
+        std::remove(marker.c_str());  // of an earlier run: what is there is about to change
+
+        Status done = ConvertFiles(
+            m_item, "Error in Print to File", m_item.resolution,
+            [this](const CJobFileDef& file, const FileNumbers& numbers) { return Convert(file, numbers); },
+            [this](size_t position, const ConvertedFile& made) { return Take(*m_item.files[position], made.path); });
+        if (done && m_pages.empty()) done = Error{"The job has no file that can be printed."};
+        if (done && m_combines) done = Combine();
+        if (done && m_item.writeJobFile) done = WriteJobFile();
+        return done ? SaveWholeFile(marker, "done") : done;
+    }
+
+private:
+    ConvertedFile Convert(const CJobFileDef& file, const FileNumbers& numbers) const {
+        const _tagJobFileInfo& record = *file.record;
+        CRasterConvertor convertor;
+        SetUpConvertor(convertor, m_item, m_item.settings, numbers, m_item.resolution,
+                       m_combines ? CombinedPath() : JoinPath({m_item.outputFolder, NameFor(record, numbers.printed)}));
+        const std::string source = GetFilePath(record), output = JoinPath({m_work, MakeGuidName(m_format.extension)});
+        const bool isColor = record.colorMode == kJobColorColor;
+        const auto result = [&](const Status& status) {
+            ConvertedFile made = ResultOf(convertor, file, 0);
+            made.status = status;
+            made.path = output;
+            return made;
+        };
+        const auto mono = [&](int kind) { return ResultOf(convertor, file, convertor.RipToMonoRaster(source, output, file, kind)); };
+        switch (m_format.type) {
+            case kFileCals: return mono(CRasterConvertor::kCalsFile);
+            case kFileHpgl:
+            case kFilePdf:
+            case kFileDwf:
+                if (m_item.retainColorVectors || isColor)
+                    return result(WriteVectorFile(convertor, source, output, file, m_format.type));
+                if (m_format.type == kFileDwf) return WrapSheet(mono(CRasterConvertor::kTiffFile), file, output);
+                convertor.m_nOutputType =
+                    m_format.type == kFilePdf ? CRasterConvertor::kPdfOutput : CRasterConvertor::kRtlOutput;
+                return mono(CRasterConvertor::kTiffFile);
+            default: break;
+        }
+        if (IsPdf(record) && m_item.settings.processingEngine == kJobPageWideEngine)
+            return result(HPSmartStreamPDFProcessor(file, m_item, source, output, m_work));
+        if (!isColor) return mono(CRasterConvertor::kTiffFile);
+        ColorOutput color{.kind = ColorOutput::kTiff, .printerType = 1, .colorRender = m_item.colorRender,
+                          .grayOutput = m_item.grayOutput};
+        if (m_item.dropletOutput)
+            color = {.kind = ColorOutput::kDroplet, .bitsPerPixel = 8, .maker = "CADG", .model = "AGC", .printerType = 12,
+                     .colorRender = m_item.colorRender, .grayOutput = m_item.grayOutput};
+        return result(WriteColorSheet(convertor, source, output, file, color));
+    }
+
+    /// The drawn sheet as the only picture of a drawing.
+    ConvertedFile WrapSheet(ConvertedFile sheet, const CJobFileDef& file, const std::string& output) const {
+        if (!sheet.status) return sheet;
+        CJobFileDef plain;
+        plain.record = std::make_unique<_tagJobFileInfo>(*file.record);
+        DescribeAsSheet(*plain.record, kFileTiff);
+        CRasterConvertor convertor;
+        SetUpConvertor(convertor, m_item, m_item.settings, {}, m_item.resolution, {});
+        sheet.status = WriteVectorFile(convertor, sheet.path, output, plain, m_format.type);
+        std::remove(sheet.path.c_str());
+        sheet.path = output;
+        return sheet;
+    }
+
+    Status Take(const CJobFileDef& file, const std::string& made) {
+        m_pages.push_back({made, MakeSheetRecord(file)});
+        if (m_combines) return {};
+        const std::string name = NameFor(*file.record, static_cast<int>(m_pages.size()));
+        const std::string target = FreePath(JoinPath({TargetFolder(*file.record), name}));
+        return Place(m_pages.back(), target);
+    }
+
+    std::string NameFor(const _tagJobFileInfo& record, int number) const {
+        const std::string bare = GetFilePart(ReadField(record.sourceName), FilePart::BareName);
+        if (!m_item.namePattern.empty()) {
+            const _tagJobSettings& job = m_item.settings;
+            return ExpandNamePattern(m_item.namePattern, {.N = number, .P = record.page + 1, .F = bare,
+                                                          .C = ReadField(m_item.address.company), .A = ReadField(job.account),
+                                                          .J = ReadField(job.jobName), .X = ReadField(job.jobNumber)}) +
+                   m_format.extension;
+        }
+        const std::string own = GetFilePart(ReadField(record.name), FilePart::BareName);
+        if (record.pageCount < 2) return own + m_format.extension;
+        return own + Format("_P%0*d", DigitCount(record.pageCount), record.page + 1) + m_format.extension;
+    }
+
+    /// Folders below the source root are made again below the output folder.
+    std::string TargetFolder(const _tagJobFileInfo& record) const {
+        if (m_item.sourceRoot.empty()) return m_item.outputFolder;
+        const auto normal = [](const std::string& folder) { return fs::path(JoinPath({folder, "."})).lexically_normal(); };
+        const fs::path below = normal(ReadField(record.folder)).lexically_relative(normal(m_item.sourceRoot));
+        if (below.empty() || below == "." || *below.begin() == "..") return m_item.outputFolder;
+        const std::string folder = JoinPath({m_item.outputFolder, below.string()});
+        std::error_code error;
+        fs::create_directories(folder, error);
+        return error ? m_item.outputFolder : folder;
+    }
+
+    /// Two files of one name don't take each other's place.
+    std::string FreePath(const std::string& path) {
+        std::string free = path;
+        for (int i = 1; !m_taken.insert(FoldCase(free)).second; ++i)
+            free = GetFilePart(path, FilePart::BarePath) + Format("_%d", i) + m_format.extension;
+        return free;
+    }
+
+    struct Page {
+        std::string path;
+        std::unique_ptr<_tagJobFileInfo> record;  // for the job file
+    };
+
+    Status Place(Page& page, const std::string& target) {
+        for (const std::string& source : m_sources) {
+            std::error_code missing;
+            if (fs::equivalent(source, target, missing)) return Error{target + ": this file belongs to the job and isn't replaced."};
+        }
+        if (!m_combines && !MayReplace(target)) return CancelledByOperator();
+        if (const Status placed = CopyWhole(page.path, target); !placed) return placed;
+        std::remove(page.path.c_str());
+        page.path = target;
+        return {};
+    }
+
+    /// Asks about files of earlier runs.
+    bool MayReplace(const std::string& path) {
+        if (m_replacesAll || !FileExists(path)) return true;
+        const int answer = TimedMessageBox(kBoxAbortRetryIgnore | kBoxWarning | kBoxDefault2,
+                                           Format(LoadResString(kTextExists).c_str(), path.c_str()), "Error in Print to file",
+                                           kBoxMilliseconds, kAnswerIgnore);
+        m_replacesAll = answer == kAnswerIgnore;
+        return answer != kAnswerAbort;
+    }
+
+    std::string CombinedName() const { return m_item.namePattern.empty() ? m_jobName : m_item.namePattern; }
+    std::string CombinedPath() const {
+        return JoinPath({m_item.outputFolder, SafeComponent(CombinedName() + m_format.extension)});
+    }
+
+    Status Combine() {
+        const std::string joined = JoinPath({m_work, MakeGuidName(m_format.extension)});
+        Status done;
+        if (m_format.type == kFilePdf) {
+            std::vector<PdfPart> parts;
+            for (const Page& page : m_pages)
+                parts.push_back({page.path, Format("%zu. ", parts.size() + 1) +
+                                                GetFilePart(ReadField(page.record->sourceName), FilePart::BareName)});
+            const std::string title = m_item.bookmarkTitle.empty() ? CombinedName() : m_item.bookmarkTitle;
+            done = JoinPdfFiles(parts, m_item.pdfBookmarks ? title : "", joined);
+        } else {
+            std::vector<std::string> files;
+            for (const Page& page : m_pages) files.push_back(page.path);
+            done = JoinTiffFiles(files, joined);
+        }
+        if (!done) return done;
+        for (const Page& page : m_pages) std::remove(page.path.c_str());
+        Page whole{joined, nullptr};
+        done = Place(whole, CombinedPath());
+        for (Page& page : m_pages) page.path = whole.path;
+        return done;
+    }
+
+    std::unique_ptr<_tagJobFileInfo> MakeSheetRecord(const CJobFileDef& file) const {
+        auto record = std::make_unique<_tagJobFileInfo>(*file.record);
+        DescribeAsSheet(*record, m_format.type);
+        record->marginLeft = record->marginTop = record->marginRight = record->marginBottom = 0;
+        return record;
+    }
+
+    /// Describes the output, so that it can be opened and printed as it is.
+    Status WriteJobFile() {
+        const std::string path = JoinPath({m_item.outputFolder, SafeComponent(m_jobName + ".pjt")});
+        if (!MayReplace(path)) return CancelledByOperator();
+        const auto count = static_cast<int16_t>(std::min<size_t>(m_pages.size(), INT16_MAX));
+        _tagJobArchiveHeader header;
+        header.fileCount = count;
+        _tagJobSettings settings = m_item.settings;
+        settings.fileCount = count;
+        CJobTicketArchiveSave ticket(path);
+        bool written = ticket.WriteJobInfo(header, {}, {}, settings);
+        for (size_t i = 0; written && i < m_pages.size(); ++i) {
+            CJobFileDef file;
+            file.record = std::move(m_pages[i].record);
+            _tagJobFileInfo& record = *file.record;
+            const std::string below = fs::path(GetFilePart(m_pages[i].path, FilePart::Folder))
+                                          .lexically_relative(JoinPath({m_item.outputFolder, ""})).string();
+            for (const auto folder : {std::span(record.folder), std::span(record.sourceFolder)}) WriteField(folder, below == "." ? "" : below);
+            for (const auto name : {std::span(record.name), std::span(record.sourceName)})
+                WriteField(name, GetFilePart(m_pages[i].path, FilePart::Name));
+            if (m_combines) {
+                record.page = static_cast<int16_t>(i);
+                record.pageCount = count;
+            }
+            written = ticket.WriteFile(file);
+        }
+        if (written && ticket.Close()) return {};
+        return Error{ticket.LastError()};
+    }
+
+    CDispatchInfo& m_item;
+    const OutputFormat& m_format;
+    const bool m_combines;
+    std::string m_jobName, m_work;
+    std::vector<std::string> m_sources;
+    std::vector<Page> m_pages;
+    std::set<std::string> m_taken;
+    bool m_replacesAll = false;
+};
+
+}  // namespace
+
+Status PrintToFile(CDispatchInfo& item) { return FileOutput(item).Run(); }

@@ -13,6 +13,7 @@
 
 class ApplicationDatabase;
 class CDeviceManager;
+class CDispatchManager;
 class CFtpLocationList;
 class CSheetSizeManager;
 class IMainFrame;
@@ -34,6 +35,8 @@ struct ApplicationServices {
     /// Set before files from outside are opened: the next job editor doesn't ask for the processing engine and clears it.
     bool skipProcessorChoice = false;
     bool workOrderSummaryAsHtml = false;
+    /// Jobs leave through it. Null where nothing is sent.
+    CDispatchManager* dispatcher = nullptr;
 };
 
 /// The content of a docking pane. The main window passes on what its callers tell it; a pane overrides what concerns it.

@@ -20,6 +20,7 @@
 #include "app/frame/start_up.h"
 #include "devices/device_table.h"
 #include "platform/messages.h"
+#include "platform/paths.h"
 #include "platform/print/spooler.h"
 #include "platform/text.h"
 #include "queues/queue_library.h"
@@ -124,6 +125,7 @@ void CDravikApp::StartWorker() {
         m_logReady.WaitFor(kLogTime);  // what follows is worth its lines
         const bool asHtml = ImportSiteDefaults(m_ftpLocations).WorkOrderSummaryAsHtml;
         WriteFirstSettings();
+        PostToUi([this] { StartDispatcher(); });
         const bool connected = ConnectDatabase();
         if (connected) TraceLog("Established Database Communication");
         if (connected) m_ftpLocations.Load();
@@ -143,6 +145,17 @@ void CDravikApp::StartWorker() {
             TraceLog("Printer media list: %s", listed.Failure().text.c_str());
         m_devicesReady.Set();
     });
+}
+
+void CDravikApp::StartDispatcher() {
+    if (!m_frame) return;  // the program ends
+    const CSettingsManager settings;
+    m_dispatcher.SetTrackingEnabled(settings.GetEnableTrackingPlugins());
+    CFileVersionInfo version;
+    version.Load(QApplication::applicationFilePath().toStdString());
+    m_dispatcher.Start({.trackingFolder = ToNativePath(settings.GetRovadOvuziInstallDir()),
+                        .applicationName = "Dravik Server",
+                        .version = version.GetValue("FileVersion")});
 }
 
 bool CDravikApp::ConnectDatabase() {
@@ -181,6 +194,7 @@ void CDravikApp::WaitForDevices(std::chrono::milliseconds time) {
 
 void CDravikApp::Shutdown() {
     m_instance.reset();
+    m_dispatcher.Stop();
     m_frame.reset();
     m_worker.request_stop();
     // It may hang on a server that doesn't answer. Everything is saved by now, so the process need not wait for it.

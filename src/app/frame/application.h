@@ -11,6 +11,7 @@
 #include "app/core/sheet_sizes.h"
 #include "app/frame/command_line.h"
 #include "devices/device_manager.h"
+#include "dispatch/dispatch_manager.h"
 #include "platform/instance_link.h"
 #include "platform/threads.h"
 
@@ -33,6 +34,7 @@ private:
     std::optional<int> GiveToRunningInstance(const CommandLine& line);
     void MakeLog();
     void StartWorker();
+    void StartDispatcher();
     /// Tells the operator why not, who may try again.
     bool ConnectDatabase();
     void OpenFiles(const std::vector<std::string>& files);
@@ -44,7 +46,8 @@ private:
     CFtpLocationList m_ftpLocations{m_database};
     CSheetSizeManager m_sheetSizes{m_database};
     CDeviceManager m_devices;
-    ApplicationServices m_services{m_database, m_ftpLocations, m_sheetSizes, m_devices, {}};
+    CDispatchManager m_dispatcher;
+    ApplicationServices m_services{m_database, m_ftpLocations, m_sheetSizes, m_devices, {}, false, false, &m_dispatcher};
     std::unique_ptr<CLogFile> m_log;
     std::unique_ptr<DesktopOperatorWindows> m_operatorWindows;
     std::unique_ptr<InstanceLink> m_instance;

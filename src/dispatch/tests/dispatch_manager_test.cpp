@@ -44,8 +44,8 @@ TEST(ShareCopies, AddsUpAndLeavesNobodyOutNeedlessly) {
 TEST(Dispatch, EveryRoadEndsWithOneResult) {
     const CDeviceInfo none = Printer("Nobody", kPrinterNoFamily), generic = Printer("Oak"), wide = Printer("Wide", kPrinterHpPageWide),
                       droplet = Printer("Drop", kPrinterDroplet);
-    CDeviceInfo driver = Printer("Elm"), hp = Printer("Fir", kPrinterHp);
-    for (CDeviceInfo* device : {&driver, &hp}) {
+    CDeviceInfo driver = Printer("Elm"), hp = Printer("Fir", kPrinterHp), shared = none;
+    for (CDeviceInfo* device : {&driver, &hp, &shared}) {
         device->UseWindowsDriver = true;
         device->WindowsSharedPrinter = "plotter";
     }
@@ -65,6 +65,8 @@ TEST(Dispatch, EveryRoadEndsWithOneResult) {
         {"through the driver", kDispatchPrint, &driver, false, {"a"}, {"driver plotter"}, kSuccess},
         {"never through the driver", kDispatchPrint, &hp, false, {"a"}, {"Fir x1: a"}, kSuccess},
         {"without a family", kDispatchPrint, &none, false, {"a"}, {}, "0 Nobody: nothing can be sent to this kind of device."},
+        {"without a family, with a driver", kDispatchPrint, &shared, false, {"a"}, {},
+         "0 Nobody: nothing can be sent to this kind of device."},
         {"without a printer", kDispatchPrint, nullptr, false, {"a"}, {}, "0 The job has no printer."},
         {"without files", kDispatchPrint, &generic, false, {}, {}, "0 The job has no files to send."},
         {"queue", kDispatchQueue, nullptr, false, {"a"}, {}, kFailure},

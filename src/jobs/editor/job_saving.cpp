@@ -34,11 +34,6 @@ struct JobTarget {
     int kind;
 };
 
-bool MayReplaceFile(const std::string& path) {
-    return !FileExists(path) || AskOperator(kBoxYesNo | kBoxWarning | kBoxDefault2,
-                                            path + " already exists.\nDo you want to replace it?") == kAnswerYes;
-}
-
 /// Asks for name and kind. A new job gets the kind's extension behind its name, a copy in place of that of another kind.
 std::optional<JobTarget> AskForTarget(CPlotListView& view, int title, bool copy) {
     const auto* filter = std::ranges::find(kSaveFilters, view.Model().SaveKind(), &SaveFilter::kind);
@@ -159,6 +154,11 @@ std::string NewSetPath(const std::string& name) {
 }
 
 }  // namespace
+
+bool MayReplaceFile(const std::string& path) {
+    return !FileExists(path) || AskOperator(kBoxYesNo | kBoxWarning | kBoxDefault2,
+                                            path + " already exists.\nDo you want to replace it?") == kAnswerYes;
+}
 
 bool SaveJob(CPlotListView& view) {
     JobModel& model = view.Model();

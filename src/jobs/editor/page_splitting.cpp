@@ -38,24 +38,6 @@ int16_t OwnRotation(IMainFrame& frame, const CJobFileDef& file) {
     return byFit ? int16_t{0} : file.record->rotation;
 }
 
-/// Takes over what differs from page to page.
-void Measure(CJobFileDef& page, const std::string& path) {
-    CJobFileDef fresh;
-    fresh.record = std::make_unique<_tagJobFileInfo>();
-    fresh.record->page = page.record->page;
-    InitJobFileFromPath(path, fresh);
-    if (fresh.record->fileType == kFileUnknown) return;
-    _tagJobFileInfo& to = *page.record;
-    const _tagJobFileInfo& from = *fresh.record;
-    std::ranges::copy(from.drawingSize, to.drawingSize);
-    std::ranges::copy(from.paperSize, to.paperSize);
-    std::ranges::copy(from.pixelSize, to.pixelSize);
-    to.resolutionX = from.resolutionX;
-    to.resolutionY = from.resolutionY;
-    to.bitsPerPixel = from.bitsPerPixel;
-    to.printType = from.printType;
-}
-
 /// Several at a time. False when the operator stops it.
 bool MeasureAll(IMainFrame& frame, const JobFileList& pages, const std::string& path, BusyWork& busy) {
     constexpr size_t kAhead = 8;
@@ -64,7 +46,7 @@ bool MeasureAll(IMainFrame& frame, const JobFileList& pages, const std::string& 
     auto next = pages.begin();
     for (const auto& page : pages) {
         for (; next != pages.end() && ahead.size() < kAhead && !busy.IsStopped(); ++next)
-            ahead.push_back(BusyWork::Start([&file = **next, &path] { Measure(file, path); }));
+            ahead.push_back(BusyWork::Start([&file = **next, &path] { MeasurePage(file, path); }));
         if (ahead.empty()) return false;
         busy.Await(*ahead.front());
         ahead.pop_front();

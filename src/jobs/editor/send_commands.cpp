@@ -1,14 +1,47 @@
 #include "app/controls/command_ids.h"
+#include "app/controls/file_choosers.h"
+#include "app/core/operator.h"
+#include "app/core/settings.h"
+#include "app/core/strings.h"
+#include "dispatch/job_archive_dispatcher.h"
+#include "jobs/editor/busy_work.h"
+#include "jobs/editor/job_file_commands.h"
 #include "jobs/editor/plot_list_view.h"
+#include "platform/paths.h"
+#include "platform/text.h"
 
 namespace {
+
+void ArchiveJob(CPlotListView& view, const CommandCall&) {
+    CJobDef job = view.Model().CopyJob(true);
+    std::string path = ReadField(job.settings->jobName);
+    int filter = -1;
+    if (!ShowSaveFileDialog("", "Archive Job/Drive", &view, path, filter, CSettingsManager().GetJobPath())) return;
+    const bool named = SameNoCase(GetFilePart(path, FilePart::Extension), "zip");
+    WriteField(job.settings->jobName, GetFilePart(path, named ? FilePart::BareName : FilePart::Name));
+
+    CDispatchInfo item(kDispatchArchive, nullptr, *job.settings, {});
+    item.SetFiles(std::move(job.files), true);
+    item.header = *job.header;
+    item.address = *job.address;
+    item.appInfo = *job.appInfo;
+    item.destination = GetFilePart(path, FilePart::Folder);
+    CJobArchiveDispatcher dispatcher(item);
+    dispatcher.m_bZip = AskOperator(kBoxYesNo | kBoxQuestion, LoadResString(172)) == kAnswerYes;
+    if (dispatcher.m_bZip && !named && !MayReplaceFile(path + ".zip")) return;
+
+    bool done = false;
+    BusyWork(view).Run([&] { done = dispatcher.Dispatch(); });
+    if (done) AskOperator(kBoxOk | kBoxInformation, Format(LoadResString(173).c_str(), item.destination.c_str()));
+    else AskOperator(kBoxOk | kBoxError, Format(LoadResString(174).c_str(), dispatcher.GetMessage().c_str()));
+}
 
 const EditorCommand kCommands[] = {
     {kCmdPrintButton, nullptr, HasRows},  // to the default destination
     {kCmdSendToPrinter, nullptr, HasRows},
     {kCmdSendToQueue, nullptr, HasRows},
     {kCmdSendToThirdPartyQueue, nullptr, HasRows},
-    {kCmdArchiveJob, nullptr, HasRows},
+    {kCmdArchiveJob, ArchiveJob, HasRows},
     {kCmdSendToFtp, nullptr, HasRows},
     {kCmdSendToFile, nullptr, HasRows},
     {kCmdPrint, kCmdPrintPreview, nullptr},

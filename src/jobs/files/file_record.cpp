@@ -73,6 +73,23 @@ bool InitJobFileFromPath(const std::string& path, CJobFileDef& file) {
     return true;
 }
 
+void MeasurePage(CJobFileDef& page, const std::string& path) {
+    CJobFileDef fresh;
+    fresh.record = std::make_unique<_tagJobFileInfo>();
+    fresh.record->page = page.record->page;
+    InitJobFileFromPath(path, fresh);
+    if (fresh.record->fileType == kFileUnknown) return;
+    _tagJobFileInfo& to = *page.record;
+    const _tagJobFileInfo& from = *fresh.record;
+    std::ranges::copy(from.drawingSize, to.drawingSize);
+    std::ranges::copy(from.paperSize, to.paperSize);
+    std::ranges::copy(from.pixelSize, to.pixelSize);
+    to.resolutionX = from.resolutionX;
+    to.resolutionY = from.resolutionY;
+    to.bitsPerPixel = from.bitsPerPixel;
+    to.printType = from.printType;
+}
+
 std::string GetFilePath(const _tagJobFileInfo& record) {
     return MakeAbsolutePath(ReadField(record.folder), ReadField(record.name));
 }

@@ -8,6 +8,8 @@
 /// class. The record's page chooses the page to measure and is 0 afterwards. A missing file counts as 30 by 42 inches.
 /// False for an empty path and a node without a record.
 bool InitJobFileFromPath(const std::string& path, CJobFileDef& file);
+/// Takes over from the file what differs from page to page: sizes, resolution and kind of print.
+void MeasurePage(CJobFileDef& page, const std::string& path);
 /// The file that the record names.
 std::string GetFilePath(const _tagJobFileInfo& record);
 /// False after InitJobFileFromPath when the path was too long for the record, which then names another file.

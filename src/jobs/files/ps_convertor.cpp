@@ -186,6 +186,8 @@ bool CPostScriptConvertor::BuildCommandLine(std::vector<std::string>& arguments,
               std::string("-dPrinted=true"), "-sDEVICE=" + m_options.device, Format("-r%dx%d", dpi, dpi),
               kOutputOption + MakeOutputPath(input, folder, temporary), "-sPAPERSIZE=" + m_options.paperSize, AsFileName(input)})
             arguments.push_back(argument);
+        if (const int page = m_options.page; page > 0)
+            arguments.insert(arguments.end() - 1, {Format("-dFirstPage=%d", page), Format("-dLastPage=%d", page)});
         return true;
     }
 
@@ -254,6 +256,9 @@ Result<ConvertedPages> ConvertFileToPages(const std::string& path, int pages, co
     if (!made) return made.Failure();
     const WorkFolder work(made.Value());
     pages = std::max(1, pages);
+    const std::string suffix = CPostScriptConvertor::SuffixForPages(pages);
+    const int first = std::max(1, options.page);
+    if (options.page > 0) pages = 1;
 
     CPostScriptConvertor convertor(options);
     convertor.SetInputPath(path);
@@ -279,11 +284,11 @@ Result<ConvertedPages> ConvertFileToPages(const std::string& path, int pages, co
     while (isMade(pages + 1)) ++pages;  // PostScript files often don't tell how many pages they have
     const Error nothing{path + ": no page could be converted."};
     if (std::ranges::none_of(std::views::iota(1, pages + 1), isMade)) return nothing;  // the older pages stay
-    convertor.SetPageSuffix(CPostScriptConvertor::SuffixForPages(pages));
+    convertor.SetPageSuffix(options.page > 0 ? suffix : CPostScriptConvertor::SuffixForPages(pages));
     const auto namesLike = [&](const std::string& source) {
         const std::string final = convertor.MakeOutputPath(source, target.empty() ? path : target, false);
         std::vector<std::string> names;
-        for (int page = 1; page <= pages; ++page) names.push_back(CPostScriptConvertor::PagePath(final, page));
+        for (int page = 0; page < pages; ++page) names.push_back(CPostScriptConvertor::PagePath(final, first + page));
         return names;
     };
     ConvertedPages result{namesLike(path), {}, std::move(incomplete)};

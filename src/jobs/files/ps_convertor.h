@@ -17,6 +17,7 @@ struct PsConversionOptions {
     int resolution = 400;    // dots per inch
     std::string paperSize = "letter";  // of files that don't tell
     std::string outputFolder;
+    int page = 0;                   // only this one, from 1; 0: all
     bool sameSettings = true;       // the further files of a run are converted without a question
     bool besideSource = false;      // the pages go into the folder of their file
     bool advanced = false;          // the arguments are the operator's own lines

@@ -128,7 +128,8 @@ Result<std::unique_ptr<SheetPicture>> CRasterConvertor::LoadStamp(const std::str
     CStampState stamp;
     if (const Status read = CPersistStampState().Read(path, stamp); !read) return read.Failure();
     StampTexts texts{kNoFileText, kNoFileText};
-    if (!m_strOutputPath.empty()) texts = {GetFilePart(m_strOutputPath, FilePart::Name), m_strOutputPath};
+    const std::string& shown = m_strStampPath.empty() ? m_strOutputPath : m_strStampPath;
+    if (!shown.empty()) texts = {GetFilePart(shown, FilePart::Name), shown};
     if (m_nFileIndex > 0) texts.pageNumber = std::to_string(m_nFileIndex);
     if (m_nFileIndex > 0 && m_nFileCount > 0) texts.pageOfPages = Format("%d of %d", m_nFileIndex, m_nFileCount);
     if (m_pJobSettings) texts.jobName = ReadField(m_pJobSettings->jobName);

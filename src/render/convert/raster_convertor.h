@@ -21,6 +21,7 @@ public:
 
     const _tagJobSettings* m_pJobSettings = nullptr;  // stays the caller's
     int m_nFileIndex = 0, m_nFileCount = 0;           // this file in the job, from 1, and all; for stamps
+    std::string m_strStampPath;                       // what stamps call the file; empty: as the output is called
     int m_nPageNumber = 1;                            // TIFF: above 1 the sheet is added to the file that is there
     int m_nOutputType = kTiffOutput;                  // what a file of the kind kTiffFile holds
     int m_nLoadOption = 0;                            // loadParamBlk_t::options of drawings

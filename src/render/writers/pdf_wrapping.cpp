@@ -8,8 +8,6 @@
 
 namespace {
 
-constexpr double kUsualDpi = 400;
-
 /// Deflates rows into a page.
 class Deflater {
 public:
@@ -71,7 +69,7 @@ Status WritePdfPage(BandImage& image, const std::string& path) {
     return done ? pdf.Value()->Finish() : done;
 }
 
-Status WrapTiffAsPdf(const std::string& tiffPath, const std::string& pdfPath) {
+Status WrapTiffAsPdf(const std::string& tiffPath, const std::string& pdfPath, double usualDpi) {
     auto pdf = PicturePdf::Create(pdfPath);
     if (!pdf) return pdf.Failure();
     for (int page = 0, pages = 1; page < pages; ++page) {
@@ -81,7 +79,7 @@ Status WrapTiffAsPdf(const std::string& tiffPath, const std::string& pdfPath) {
         pages = info.pages;
         const bool told = info.xDpi > 0 && info.yDpi > 0;
         Status done = pdf.Value()->StartPage({static_cast<int>(info.width), static_cast<int>(info.height),
-                                              told ? info.xDpi : kUsualDpi, told ? info.yDpi : kUsualDpi, info.bitsPerPixel});
+                                              told ? info.xDpi : usualDpi, told ? info.yDpi : usualDpi, info.bitsPerPixel});
         if (done) done = AddRows(*picture.Value(), *pdf.Value());
         if (done) done = pdf.Value()->EndPage();
         if (!done) return done;

@@ -1,0 +1,199 @@
+#include "dispatch/file_conversion.h"
+
+#include <algorithm>
+#include <chrono>
+#include <deque>
+#include <filesystem>
+#include <future>
+#include <span>
+#include <thread>
+
+#include "Include/LogFile.h"
+#include "app/core/operator.h"
+#include "app/core/strings.h"
+#include "dispatch/dispatch_log.h"
+#include "dispatch/file_naming.h"
+#include "dispatch/page_files.h"
+#include "jobs/files/file_record.h"
+#include "jobs/files/late_progress.h"
+#include "jobs/records/job_values.h"
+#include "platform/files.h"
+#include "platform/text.h"
+#include "render/convert/raster_convertor.h"
+
+namespace {
+
+constexpr int kTextProcessing = 32974, kBoxMilliseconds = 5000;
+constexpr size_t kShownName = 30;
+/// What the sheets that are drawn at the same time may take.
+constexpr double kSheetBytes = 1e9;
+
+using Clock = std::chrono::steady_clock;
+int MillisecondsSince(Clock::time_point start) {
+    return static_cast<int>(std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now() - start).count());
+}
+
+std::string ShownName(const _tagJobFileInfo& record) {
+    const std::string name = ReadField(record.sourceName);
+    return name.size() <= kShownName ? name : CutText(name, kShownName - 3) + "...";
+}
+
+/// The sheet, what is drawn for it and its turned copy. Coloured sheets are drawn by all cores, one at a time. Pages of PDF
+/// files are too, but partly; four keep the cores busy.
+double BytesFor(const _tagJobFileInfo& record, int resolution) {
+    if (record.colorMode == kJobColorColor) return kSheetBytes;
+    if (IsPdf(record)) return kSheetBytes / 4;
+    const std::string size = ReadField(record.paperSize);
+    const double dpi = resolution > 0 ? resolution : std::max(record.resolutionX, record.resolutionY);
+    return double{GetSizeWidth(size)} * GetSizeHeight(size) * dpi * dpi / 8 * 3;
+}
+
+/// Another program turns these into pages first: PDF files when it is set so, PostScript files because only it can read them.
+bool IsSplitFirst(const CDispatchInfo& item, const _tagJobFileInfo& record) {
+    return record.fileType == kFilePostScript || (item.pdfEngine == 1 && IsPdf(record));
+}
+
+/// Pages differ in size. A sheet that the operator chose holds for all of them.
+void MeasurePages(std::span<const std::unique_ptr<CJobFileDef>> pages, const std::string& path) {
+    const _tagJobFileInfo& first = *pages.front()->record;
+    const bool chosen = ReadField(first.paperSize) != ReadField(first.drawingSize);
+    if (chosen || !(IsPdf(first) || first.fileType == kFileTiff)) return;
+    for (const auto& page : pages) MeasurePage(*page, path);
+}
+
+/// The conversions that run beside the one that is waited for.
+class Conversions {
+public:
+    Conversions(const CDispatchInfo& item, int resolution, const ConvertFile& convert)
+        : m_item(item), m_resolution(resolution), m_convert(convert) {}
+
+    /// The result of the file at that position; the next ones go on meanwhile.
+    ConvertedFile Wait(size_t position) {
+        StartFrom(position);
+        Running next = std::move(m_running.front());
+        m_running.pop_front();
+        ConvertedFile made = next.made.get();
+        m_bytes -= next.bytes;
+        return made;
+    }
+    /// The files behind have other numbers now.
+    void StartAnew() {
+        m_running.clear();  // waits for them
+        m_bytes = 0;
+    }
+
+private:
+    struct Running {
+        size_t position;
+        double bytes;
+        std::future<ConvertedFile> made;
+    };
+
+    void StartFrom(size_t position) {
+        size_t next = m_running.empty() ? position : m_running.back().position + 1;
+        for (; next < m_item.files.size(); ++next) {
+            const CJobFileDef& file = *m_item.files[next];
+            if (!IsCounted(*file.record)) continue;
+            const double bytes = BytesFor(*file.record, m_resolution);
+            const bool first = m_running.empty();
+            if (!first && (IsSplitFirst(m_item, *file.record) || m_bytes + bytes > kSheetBytes ||
+                           m_running.size() >= std::max(1u, std::thread::hardware_concurrency())))
+                return;
+            m_bytes += bytes;
+            auto work = [this, copy = CJobFileDef(file), numbers = NumbersOf(next)] { return m_convert(copy, numbers); };
+            m_running.push_back({next, bytes, std::async(std::launch::async, std::move(work))});
+            if (!file.record->pagesExpanded && file.record->pageCount > 1) return;  // its pages come before the next file
+        }
+    }
+
+    FileNumbers NumbersOf(size_t position) const {
+        const auto end = m_item.files.begin() + static_cast<ptrdiff_t>(position) + 1;
+        const auto printed = std::count_if(m_item.files.begin(), end, [](const auto& file) { return IsCounted(*file->record); });
+        return {static_cast<int>(position) + 1, static_cast<int>(m_item.files.size()), static_cast<int>(printed)};
+    }
+
+    const CDispatchInfo& m_item;
+    const int m_resolution;
+    const ConvertFile& m_convert;
+    double m_bytes = 0;
+    std::deque<Running> m_running;
+};
+
+}  // namespace
+
+bool IsPdf(const _tagJobFileInfo& record) { return record.fileType == kFilePdf || record.fileType == kFilePdfPages; }
+
+Status ConvertFiles(CDispatchInfo& item, const char* caption, int resolution, const ConvertFile& convert, const TakeFile& take) {
+    const auto start = Clock::now();
+    Conversions conversions(item, resolution, convert);
+    for (size_t at = 0; at < item.files.size(); ++at) {
+        if (!IsCounted(*item.files[at]->record)) continue;
+        if (item.Cancelled()) return CancelledByOperator();
+        item.ReportStatus(Format(LoadResString(kTextProcessing).c_str(), ShownName(*item.files[at]->record).c_str(),
+                                 static_cast<int>(at) + 1, static_cast<int>(item.files.size())));
+        const std::string path = GetFilePath(*item.files[at]->record);
+        if (!FileExists(path)) {
+            TimedMessageBox(kBoxOk | kBoxError,
+                            "File not found ?\n" + path + "\nPress OK to cancel the job and correct the missing file path.",
+                            caption, kBoxMilliseconds);
+            return Error{path + ": the file is missing."};
+        }
+        if (IsSplitFirst(item, *item.files[at]->record) && ConvertPdfPages(item, at) == 1) {
+            --at;  // its first page has taken this place
+            continue;
+        }
+        if (item.Cancelled()) return CancelledByOperator();
+
+        TraceLog("RIP-%zu: %s", at + 1, path.c_str());
+        const auto fileStart = Clock::now();
+        const ConvertedFile made = conversions.Wait(at);
+        if (item.Cancelled()) return CancelledByOperator();
+        if (!made.status) return made.status;
+        if (!made.notice.empty() && std::ranges::find(item.notices, made.notice) == item.notices.end())
+            item.notices.push_back(made.notice);
+        const size_t count = item.files.size();
+        ExpandFileInstances(item.files, at, made.pages, item.owner);
+        if (const size_t more = item.files.size() - count; more > 0) {
+            conversions.StartAnew();
+            MeasurePages(std::span(item.files).subspan(at + 1, more), path);
+        }
+        std::error_code missing;
+        const auto size = std::filesystem::file_size(made.path, missing);
+        TraceLog("PRN:%d %s - %llu", MillisecondsSince(fileStart), made.path.c_str(),
+                 missing ? 0ull : static_cast<unsigned long long>(size));
+        TraceLog("******");
+        if (const Status taken = take(at, made); !taken) return taken;
+    }
+    TraceLog("Time Taken(%zu): %d", item.files.size(), MillisecondsSince(start));
+    return {};
+}
+
+void SetUpConvertor(CRasterConvertor& convertor, const CDispatchInfo& item, const _tagJobSettings& settings,
+                    const FileNumbers& numbers, int resolution, const std::string& stampPath) {
+    convertor.m_pJobSettings = &settings;
+    convertor.m_nFileIndex = numbers.number;
+    convertor.m_nFileCount = numbers.count;
+    convertor.m_strStampPath = stampPath;
+    convertor.m_nLoadOption = static_cast<int>(item.options);
+    convertor.SetResolution(resolution, resolution);
+}
+
+void DescribeAsSheet(_tagJobFileInfo& record, int fileType) {
+    record.fileType = fileType;
+    record.page = 0;
+    record.pageCount = 1;
+    record.pagesExpanded = 1;
+    record.rotation = 0;
+    record.mirror = record.negative = record.overlayCount = record.setting1540 = 0;
+    record.zoom = 100;
+    record.placement = kJobPlaceCenter;
+    record.shiftX = record.shiftY = 0;
+    record.cropX = record.cropY = record.cropWidth = record.cropHeight = 0;
+    std::ranges::copy(record.paperSize, record.drawingSize);
+    WriteField(record.penSet, "");
+}
+
+ConvertedFile ResultOf(const CRasterConvertor& convertor, const CJobFileDef& file, int code) {
+    return {code < 0 ? Status(Error{convertor.m_strError}) : Status(), convertor.m_strOutputPath,
+            convertor.m_nPageCount > 0 ? convertor.m_nPageCount : file.record->pageCount, convertor.m_strNotice};
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <functional>
+#include <string>
+
+#include "dispatch/dispatch_info.h"
+
+class CRasterConvertor;
+
+/// What became of one file.
+struct ConvertedFile {
+    Status status = {};
+    std::string path = {};    // empty: the file went into that of an earlier one
+    int pages = 0;            // of the source; 0: it is not taken apart
+    std::string notice = {};  // what the operator should know though the work was done
+};
+
+/// A file's place in the job, from 1.
+struct FileNumbers {
+    int number = 1, count = 1;  // among all files
+    int printed = 1;            // among those that are not left out
+};
+/// Makes one file of the job. Called on several threads at once.
+using ConvertFile = std::function<ConvertedFile(const CJobFileDef& file, const FileNumbers& numbers)>;
+/// Gets the results on the caller's thread, in the order of the item's list.
+using TakeFile = std::function<Status(size_t position, const ConvertedFile& made)>;
+
+/// Converts every enabled file of the item, several side by side as far as memory allows it. Files with more pages than
+/// the job knows get their further ones as new entries of the item's list. A missing file is told under the caption.
+/// CancelledByOperator() when the item was cancelled.
+Status ConvertFiles(CDispatchInfo& item, const char* caption, int resolution, const ConvertFile& convert, const TakeFile& take);
+
+/// The settings that all conversions of an item share; they have to stay as they are meanwhile.
+void SetUpConvertor(CRasterConvertor& convertor, const CDispatchInfo& item, const _tagJobSettings& settings,
+                    const FileNumbers& numbers, int resolution, const std::string& stampPath);
+/// What the converter tells of its work on the file, which gave this code.
+ConvertedFile ResultOf(const CRasterConvertor& convertor, const CJobFileDef& file, int code);
+
+/// The record of a sheet that was made: everything but its size and finishing has been applied to it.
+void DescribeAsSheet(_tagJobFileInfo& record, int fileType);
+
+/// PDF files, of one or more pages.
+bool IsPdf(const _tagJobFileInfo& record);

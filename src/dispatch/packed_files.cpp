@@ -1,0 +1,34 @@
+#include "dispatch/packed_files.h"
+
+#include "jobs/files/file_record.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+
+void PackedFiles::Reserve(const std::string& place) { m_sources.try_emplace(FoldCase(place)); }
+
+std::string PackedFiles::Add(const std::string& source) {
+    std::string& place = m_places[source];
+    if (!place.empty()) return place;
+    const std::string name = GetFilePart(source, FilePart::Name);
+    place = name;
+    for (int i = 1; !m_sources.try_emplace(FoldCase(place), source).second; ++i) place = Format("_%d/", i) + name;
+    return place;
+}
+
+Status PackedFiles::Add(CJobFileDef& file) {
+    _tagJobFileInfo& record = *file.record;
+    if (record.folder[0] == '\0') return Error{ReadField(record.name) + ": the file's folder is not known."};
+    const std::string folder = GetFilePart(Add(GetFilePath(record)), FilePart::Folder);
+    WriteField(record.folder, folder);
+    WriteField(record.sourceFolder, folder);
+    const auto take = [&](std::span<char> field) {
+        const std::string path = ReadField(field);
+        if (FileExists(path) && !IsDirectory(path)) WriteField(field, Add(path));
+    };
+    take(record.penSet);
+    if (!SameNoCase(ReadField(record.foldPreset), "Automatic")) take(record.foldPreset);
+    for (const auto& overlay : file.overlays)
+        if (Status added = Add(*overlay); !added) return added;
+    return {};
+}

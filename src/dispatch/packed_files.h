@@ -1,0 +1,24 @@
+#pragma once
+
+#include <map>
+#include <string>
+
+#include "jobs/records/job_tree.h"
+#include "platform/result.h"
+
+/// Finds places below one folder for the files of a job, so that the job can be opened there on another machine. A file that
+/// several entries name is taken once; different files of one name go into "_1" and so on.
+class PackedFiles {
+public:
+    /// No file comes to this place.
+    void Reserve(const std::string& place);
+    /// For the file, its pens, its fold preset and its overlays; the records then name these places.
+    Status Add(CJobFileDef& file);
+    /// The place of one more file.
+    std::string Add(const std::string& source);
+    /// Source -> place.
+    const std::map<std::string, std::string>& Places() const { return m_places; }
+
+private:
+    std::map<std::string, std::string> m_places, m_sources;  // m_sources: folded place -> source
+};

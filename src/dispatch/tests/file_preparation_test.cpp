@@ -1,0 +1,164 @@
+#include "dispatch/file_preparation.h"
+
+#include "dispatch/page_files.h"
+#include "dispatch/tests/job_fixture.h"
+#include "kits/pdf.h"
+#include "render/stamps/stamp_file.h"
+
+namespace {
+
+using FilePreparation = JobFiles;
+
+std::string PathOf(const std::unique_ptr<CJobFileDef>& file) { return GetFilePath(*file->record); }
+
+}  // namespace
+
+TEST_F(FilePreparation, EachPrinterGetsWhatItTakes) {
+    const std::string plot = SavePlot("plan.plt"), scan = SaveScan("scan.tif");
+    struct Case {
+        const char* name;
+        int printerType, resolution;
+        uint8_t engine;
+        const char *model, *content, *extension;
+    };
+    const std::string tiff("II*\0", 4);
+    for (const Case& c : {Case{"generic", kPrinterGeneric, 600, 0, "", "II*", ".tif"},
+                          {"HP", kPrinterHp, 400, 0, "", "\x1B%0B", ".tif"},
+                          {"PageWide", kPrinterHpPageWide, 400, 0, "", "\x1B%0B", ".tif"},
+                          {"PageWide with its engine", kPrinterHpPageWide, 400, kJobPageWideEngine, "", "%PDF", ".tif"},
+                          {"PDF controller", kPrinterGeneric, 400, 0, "CW910", "%PDF", ".PDF"}}) {
+        SCOPED_TRACE(c.name);
+        CDeviceInfo device = Printer("Oak", c.printerType);
+        device.MaxResolution = c.resolution;
+        device.DeviceModel = c.model;
+        auto item = JobOf(kDispatchPrint, &device, {plot, scan});
+        item->files[0]->record->fileType = kFileHpgl;
+        item->settings.processingEngine = c.engine;
+        JobFileList prepared;
+        const Status done = ProcessJobFiles(*item, prepared, false);
+        ASSERT_TRUE(done) << done.Failure().text;
+        ASSERT_EQ(prepared.size(), 2u);
+        const std::string path = PathOf(prepared[0]);
+        EXPECT_TRUE(ReadWholeFile(path).Value().starts_with(c.content));
+        EXPECT_TRUE(path.ends_with(c.extension)) << path;
+        EXPECT_TRUE(IsBelowFolder(item->WorkFolder().Value(), path));
+        // Its controller takes scans as they are.
+        EXPECT_EQ(PathOf(prepared[1]) == scan, c.engine != 0);
+        EXPECT_EQ(NamesIn(item->WorkFolder().Value()).find(".tif") != std::string::npos, std::string(c.extension) == ".tif");
+    }
+}
+
+TEST_F(FilePreparation, ResolutionsOutOfRangeBecomeTheUsualOne) {
+    for (const auto& [device, size] : {std::pair(600, "2x4@600"), {50, "2x4@400"}, {2400, "2x4@400"}}) {
+        CDeviceInfo oak = Printer("Oak");
+        oak.MaxResolution = device;
+        const auto item = JobOf(kDispatchPrint, &oak, {SavePlot("plan.plt")});
+        JobFileList prepared;
+        ASSERT_TRUE(ProcessJobFiles(*item, prepared, false));
+        EXPECT_EQ(SizeInInches(PathOf(prepared[0])), size);
+    }
+}
+
+TEST_F(FilePreparation, AllPagesComeInTheirOrder) {
+    // The job knows that the first one has pages, but not of the second one's.
+    const auto item = JobOf(kDispatchKestrinFolder, nullptr,
+                            {SavePdf("first.pdf", 3), SavePdf("second.pdf", 2), SavePlot("50%d.plt"), SaveScan("last.tif")});
+    item->files[1]->record->pageCount = 1;
+    JobFileList prepared;
+    const Status done = ProcessJobFiles(*item, prepared, true);
+    ASSERT_TRUE(done) << done.Failure().text;
+    std::string all;
+    for (const auto& file : prepared) all += ReadField(file->record->name) + " " + SizeInInches(PathOf(file)) + "\n";
+    EXPECT_EQ(all, "first_1.tif 2x1@400\nfirst_P2_2.tif 2x2@400\nfirst_P3_3.tif 2x3@400\n"
+                   "second_4.tif 2x1@400\nsecond_P2_5.tif 2x2@400\n50%d_6.tif 2x4@400\nlast_7.tif 2x1@400\n");
+}
+
+TEST_F(FilePreparation, AFileThatFailsIsNamed) {
+    const std::string good = SavePlot("good.plt"), bad = SavePdf("bad.pdf", 1);
+    const auto item = JobOf(kDispatchPrint, nullptr, {good, bad, good});
+    JobFileList prepared;
+    Save("bad.pdf", "%PDF-1.4\nno more");
+    Status done = ProcessJobFiles(*item, prepared, false);
+    ASSERT_FALSE(done);
+    EXPECT_NE(done.Failure().text.find(bad), std::string::npos) << done.Failure().text;
+    std::remove(bad.c_str());
+    done = ProcessJobFiles(*item, prepared, false);
+    ASSERT_FALSE(done);
+    EXPECT_EQ(done.Failure().text, bad + ": the file is missing.");
+    EXPECT_TRUE(FileExists(good));
+}
+
+TEST_F(FilePreparation, FilesGoOutOneByOneUntilTheOperatorCancels) {
+    const CDeviceInfo drop = Printer("Drop", kPrinterDroplet);
+    const std::string plot = SavePlot("plan.plt");
+    const auto item = JobOf(kDispatchPrint, &drop, {plot, plot, plot});
+    item->status.cancelled = std::make_shared<std::atomic<bool>>(false);
+    JobFileList prepared;
+    std::string sent;
+    const Status done = ProcessJobFiles(*item, prepared, false, [&](JobFileList files) -> Status {
+        sent += Format("%zu %d/%d %s\n", files.size(), item->currentFile, item->fileCount, item->currentFileName.c_str());
+        *item->status.cancelled = item->currentFile == 2;
+        return {};
+    });
+    ASSERT_FALSE(done);
+    EXPECT_TRUE(IsCancelled(done.Failure()));
+    EXPECT_EQ(sent, "1 1/3 plan.plt\n1 2/3 plan.plt\n");
+    EXPECT_TRUE(prepared.empty());
+}
+
+TEST_F(FilePreparation, TheOtherEngineSplitsFilesIntoPages) {
+    const auto item = JobOf(kDispatchPrint, nullptr, {SavePdf("50%d.pdf", 3), SavePdf("one.pdf", 3)});
+    item->pdfEngine = 1;
+    _tagJobFileInfo& single = *item->files[1]->record;  // a row of its own in the editor
+    single.page = 1;
+    single.pagesExpanded = 1;
+    const std::string mine = Save("50%d_1.tif", "the customer's own");
+    JobFileList prepared;
+    const Status done = ProcessJobFiles(*item, prepared, false);
+    ASSERT_TRUE(done) << done.Failure().text;
+    std::string names;
+    for (const auto& file : item->files) names += ReadField(file->record->name) + " " + SizeInInches(PathOf(file)) + "\n";
+    EXPECT_EQ(names, "50%d_1.tif 2x1@400\n50%d_2.tif 2x2@400\n50%d_3.tif 2x3@400\none_2.tif 2x2@400\n");
+    EXPECT_EQ(prepared.size(), 4u);
+    EXPECT_EQ(ReadWholeFile(mine).Value(), "the customer's own");
+}
+
+TEST_F(FilePreparation, StampsNameTheDrawing) {
+    CStampState stamp;
+    stamp.m_nFontSize = 40;
+    stamp.m_nPattern = 1;
+    stamp.m_fCharSpacing = stamp.m_fLineSpacing = 1;
+    stamp.m_strFaceName = "Liberation Sans";
+    std::vector<std::string> sheets;
+    for (const char* text : {"<File Name>", "<File Name>", "plan.plt"}) {
+        stamp.m_Lines = {text};
+        ASSERT_TRUE(CPersistStampState().Write(Path("name.psf"), stamp));
+        const auto item = JobOf(kDispatchPrint, nullptr, {SavePlot("plan.plt")});
+        auto& overlay = item->files[0]->overlays.emplace_back(CreateJobFileDef("1.0"));
+        WriteField(overlay->record->folder, Path(""));
+        WriteField(overlay->record->name, "name.psf");
+        overlay->record->fileType = kFileStamp;
+        JobFileList prepared;
+        const Status done = ProcessJobFiles(*item, prepared, false);
+        ASSERT_TRUE(done) << done.Failure().text;
+        sheets.push_back(ReadWholeFile(PathOf(prepared[0])).Value());
+    }
+    EXPECT_TRUE(sheets[0] == sheets[1] && sheets[1] == sheets[2]);
+}
+
+TEST_F(FilePreparation, PostScriptFilesPrintAllTheirPages) {
+    const auto item = JobOf(kDispatchPrint, nullptr, {Save("two.ps", "%!PS-Adobe-3.0\n<</PageSize [144 72]>> setpagedevice\n"
+                                                                     "0 0 36 36 rectfill showpage showpage\n")});
+    JobFileList prepared;
+    const Status done = ProcessJobFiles(*item, prepared, false);
+    ASSERT_TRUE(done) << done.Failure().text;
+    EXPECT_EQ(prepared.size(), 2u);
+}
+
+TEST_F(FilePreparation, AnImageBecomesAPageOfItsSize) {
+    ASSERT_TRUE(ConvertImageToPdf(SaveScan("scan.tif"), Path("scan.pdf")));
+    const auto pdf = PdfDocument::Open(Path("scan.pdf"));
+    ASSERT_TRUE(pdf);
+    EXPECT_NEAR(pdf.Value()->Page(0).Value().width, 2, 1e-3);
+    EXPECT_NEAR(pdf.Value()->Page(0).Value().height, 1, 1e-3);
+}

@@ -1,0 +1,176 @@
+#include "dispatch/print_to_file.h"
+
+#include <sys/resource.h>
+
+#include <csignal>
+
+#include "app/core/operator.h"
+#include "dispatch/tests/job_fixture.h"
+#include "jobs/files/job_ticket.h"
+#include "kits/pdf.h"
+
+namespace {
+
+class PrintToFiles : public JobFiles {
+protected:
+    std::unique_ptr<CDispatchInfo> OutputOf(const std::vector<std::string>& paths, int type) const {
+        auto item = JobOf(kDispatchToFile, nullptr, paths);
+        item->outputFolder = Folder("out");
+        item->outputType = type;
+        return item;
+    }
+    static std::string Run(CDispatchInfo& item) {
+        const Status done = PrintToFile(item);
+        return done ? NamesIn(item.outputFolder) : "failed: " + done.Failure().text;
+    }
+};
+
+/// Answers every box alike and counts them.
+struct Answers : OperatorWindows {
+    explicit Answers(int itsAnswer) : answer(itsAnswer) { InstallOperatorWindows(this); }
+    ~Answers() override { InstallOperatorWindows(nullptr); }
+    int ShowMessageBox(const std::string&, const std::string&, unsigned, int, int, bool*) override {
+        ++asked;
+        return answer;
+    }
+    std::optional<std::string> AskText(const std::string&, const std::string&, bool) override { return {}; }
+    std::unique_ptr<Progress> BeginProgress(const std::string&, int) override { return nullptr; }
+    int answer, asked = 0;
+};
+
+/// No file can grow beyond a few bytes, as on a full disk.
+class FullDisk {
+public:
+    FullDisk() {
+        std::signal(SIGXFSZ, SIG_IGN);
+        getrlimit(RLIMIT_FSIZE, &m_before);
+        const rlimit small{100, m_before.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &small);
+    }
+    ~FullDisk() { setrlimit(RLIMIT_FSIZE, &m_before); }
+
+private:
+    rlimit m_before{};
+};
+
+}  // namespace
+
+TEST_F(PrintToFiles, EveryFormatGetsItsFileAndItsName) {
+    const std::vector<std::string> files{SavePlot("a/plan.plt"), SavePlot("b/plan.plt"), SavePdf("set.pdf", 2), SaveScan("scan.tif")};
+    struct Case {
+        int type;
+        const char *names, *content;
+    };
+    for (const Case& c : {Case{kFileTiff, "Harbour.done plan.tif plan_1.tif scan.tif set_P1.tif set_P2.tif", "II*"},
+                          {kFileCals, "Harbour.done plan.cal plan_1.cal scan.cal set_P1.cal set_P2.cal", "srcdocid"},
+                          {kFilePdf, "Harbour.done plan.pdf plan_1.pdf scan.pdf set_P1.pdf set_P2.pdf", "%PDF"},
+                          {kFileHpgl, "Harbour.done plan.plt plan_1.plt scan.plt set_P1.plt set_P2.plt", "\x1B%0B"}}) {
+        SCOPED_TRACE(c.type);
+        const auto item = OutputOf(files, c.type);
+        ASSERT_EQ(Run(*item), c.names);
+        for (const char* name : {"plan", "set_P2", "scan"})
+            EXPECT_TRUE(ReadWholeFile(JoinPath({item->outputFolder, name}) + std::string(c.names).substr(17, 4)).Value().starts_with(c.content));
+        DeleteFolder(item->outputFolder);
+    }
+}
+
+TEST_F(PrintToFiles, AllPagesInOneFile) {
+    const std::vector<std::string> files{SavePlot("plan.plt"), SavePdf("set.pdf", 3), SaveScan("scan.tif")};
+    for (const int type : {kFilePdf, kFileTiff}) {
+        const auto item = OutputOf(files, type);
+        item->combine = true;
+        item->namePattern = "../Whole set";
+        const std::string names = Run(*item);
+        std::string whole;
+        for (const auto& entry : std::filesystem::directory_iterator(item->outputFolder))
+            if (entry.path().extension() != ".done") whole = entry.path().string();
+        if (type == kFilePdf) {
+            const auto pdf = PdfDocument::Open(whole);
+            ASSERT_TRUE(pdf) << names;
+            EXPECT_EQ(pdf.Value()->PageCount(), 5);
+            EXPECT_NEAR(pdf.Value()->Page(0).Value().height, 4, 0.02);
+        } else {
+            const auto tiff = PictureReader::Open(whole, 4);
+            ASSERT_TRUE(tiff) << names;
+            EXPECT_EQ(tiff.Value()->Info().pages, 5);
+        }
+        DeleteFolder(item->outputFolder);
+    }
+}
+
+TEST_F(PrintToFiles, TheJobFileOpensWhatWasMade) {
+    const auto item = OutputOf({SavePlot("in/sub/plan.plt"), SavePdf("in/set.pdf", 2)}, kFileTiff);
+    item->sourceRoot = Path("in");
+    item->writeJobFile = true;
+    item->files[0]->record->rotation = 90;
+    item->files[0]->record->negative = 1;
+    WriteField(item->settings.jobName, "../x");
+    ASSERT_EQ(Run(*item).find("failed"), std::string::npos);
+    std::string ticket;
+    for (const auto& entry : std::filesystem::directory_iterator(item->outputFolder))
+        if (entry.path().extension() == ".pjt") ticket = entry.path().string();
+    CJobTicketArchiveRead reader(ticket, 0);
+    CJobDef job;
+    ASSERT_TRUE(reader.ReadJob(job)) << reader.LastError();
+    std::string files;
+    for (const auto& file : job.files) {
+        const _tagJobFileInfo& record = *file->record;
+        const std::string path = GetFilePath(record);
+        files += path.substr(item->outputFolder.size() + 1) + (FileExists(path) ? " " : " is missing ") +
+                 Format("%d %d %d %d\n", record.fileType, record.page, record.rotation, record.negative);
+    }
+    EXPECT_EQ(files, "sub/plan.tif 10 0 0 0\nset_P1.tif 10 0 0 0\nset_P2.tif 10 0 0 0\n");
+}
+
+TEST_F(PrintToFiles, NamesFollowThePattern) {
+    const auto item = OutputOf({SavePlot("plan.plt"), SavePlot("roof.plt")}, kFileTiff);
+    item->namePattern = "<J>_<N:###>_<F>";
+    EXPECT_EQ(Run(*item), "Harbour.done Harbour_001_plan.tif Harbour_002_roof.tif");
+}
+
+TEST_F(PrintToFiles, FilesOfEarlierRunsAreAskedAbout) {
+    const std::vector<std::string> files{SavePlot("plan.plt"), SavePlot("roof.plt")};
+    struct Case {
+        int answer, asked;
+        const char* result;
+    };
+    for (const Case& c : {Case{kAnswerAbort, 1, "failed: "}, {kAnswerRetry, 2, "Harbour.done plan.tif roof.tif"},
+                          {kAnswerIgnore, 1, "Harbour.done plan.tif roof.tif"}}) {
+        SCOPED_TRACE(c.answer);
+        for (const char* name : {"out/plan.tif", "out/roof.tif", "out/Harbour.done"}) Save(name, "old");
+        Answers operatorSays(c.answer);
+        const auto item = OutputOf(files, kFileTiff);
+        EXPECT_EQ(Run(*item), c.result);
+        EXPECT_EQ(operatorSays.asked, c.asked);
+        EXPECT_EQ(ReadWholeFile(Path("out/plan.tif")).Value() == "old", c.answer == kAnswerAbort);
+        EXPECT_EQ(FileExists(Path("out/Harbour.done")), c.answer != kAnswerAbort);
+    }
+}
+
+TEST_F(PrintToFiles, FailuresLeaveNothingHalfAndNoSourceChanges) {
+    Folder("out");
+    const std::string scan = SaveScan("out/scan.tif"), before = ReadWholeFile(scan).Value();
+    auto item = OutputOf({scan}, kFileTiff);
+    EXPECT_EQ(Run(*item), "failed: " + scan + ": this file belongs to the job and isn't replaced.");
+    EXPECT_EQ(ReadWholeFile(scan).Value(), before);
+    EXPECT_EQ(NamesIn(Path("out")), "scan.tif");
+
+    const std::string plot = SavePlot("plan.plt"), bad = SavePdf("bad.pdf", 1);
+    item = OutputOf({plot, bad}, kFilePdf);
+    item->combine = true;
+    Save("bad.pdf", "%PDF-1.4\nno more");
+    EXPECT_NE(Run(*item).find(bad), std::string::npos);
+    EXPECT_EQ(NamesIn(Path("out")), "scan.tif");
+
+    for (const bool combine : {false, true}) {
+        item = OutputOf({plot}, kFilePdf);
+        item->combine = combine;
+        const FullDisk full;
+        EXPECT_TRUE(Run(*item).starts_with("failed: "));
+        EXPECT_EQ(NamesIn(Path("out")), "scan.tif");
+    }
+
+    item = OutputOf({plot}, kFileTiff);
+    item->outputFolder = Path("away");
+    EXPECT_EQ(Run(*item), "failed: " + Path("away") + ": the output folder is missing.");
+}
