@@ -106,6 +106,7 @@ public:
         m_callback.OnFileDeleted(m_folder, name);
     }
     void Trouble(const std::string& text) override { m_callback.OnError(m_folder, text); }
+    void Recovered() override { m_callback.OnRecovered(m_folder); }
 
 private:
     const std::string m_folder;

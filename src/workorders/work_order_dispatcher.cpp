@@ -5,6 +5,7 @@
 
 #include "app/core/operator.h"
 #include "app/core/settings.h"
+#include "dispatch/program_settings.h"
 #include "jobs/files/file_record.h"
 #include "jobs/files/job_paths.h"
 #include "jobs/files/job_ticket.h"
@@ -53,22 +54,6 @@ void TakePrintOptions(_tagJobSettings& settings, const QueueOptions& options, bo
     settings.folderKind = static_cast<uint8_t>(options.folderKind);
 }
 
-void TakeProgramSettings(CDispatchInfo& item) {
-    const CSettingsManager settings;
-    const std::pair<bool, unsigned> options[] = {{settings.GetDailyLogFile(), kDispatchDailyLogFile},
-                                                 {settings.GetLogFileLevel(), kDispatchLogFileLevel},
-                                                 {settings.GetEnableJobLogging(), kDispatchEnableJobLogging},
-                                                 {settings.GetDWFUsePaperSettings(), kDispatchDWFUsePaperSettings},
-                                                 {settings.GetRasterScalingOption() != 0, kDispatchRasterScalingOption},
-                                                 {settings.GetPoolSubmit() != 0, kDispatchPoolSubmit}};
-    for (const auto& [isSet, option] : options) item.options |= isSet ? option : 0;
-    item.debugMode = settings.GetEnableDebugMode();
-    item.retainTemporaryFiles = settings.GetRetainTempFiles();
-    item.debugFolder = settings.GetDebugPath();
-    item.temporaryFolder = settings.GetTempPath();
-    item.pdfEngine = settings.GetPdfEngineOption();
-}
-
 /// Where the files of one set go: a folder of their own below the chosen one, named after sender, order and job.
 std::string OutputFolder(const std::string& base, const _tagJobSettings& settings, const std::string& jobPath) {
     std::string sender = TrimBlanks(ReadField(settings.userName));
@@ -89,16 +74,12 @@ std::string KestrinNumber(const QueueOptions& options, const std::string& folder
 }
 
 void TakeOutput(CDispatchInfo& item, const QueueOptions& options, const std::string& jobPath, bool fromQueue) {
-    const CSettingsManager settings;
     const bool ownFolder = !fromQueue || options.jobNameSubfolder;
     item.outputFolder = ownFolder ? OutputFolder(options.outputFolder, item.settings, jobPath) : options.outputFolder;
     item.outputType = options.fileType;
     item.namePattern = options.fileMask;
     item.combine = options.multipage;
     item.writeJobFile = options.jobTicketWithOutput;
-    item.retainColorVectors = settings.GetRetainColorVectors();
-    item.pdfBookmarks = settings.GetEnablePDFBookmarks() != 0;
-    item.bookmarkTitle = settings.GetPDFBookmarkTitle();
 }
 
 }  // namespace
