@@ -67,8 +67,7 @@ int CQueueHandler::UnzipJob(const std::string& folder, const std::string& name) 
         PostMessage(m_view, WindowMessage::With(WM_QUEUE_NEWJOB, package));
         return 0;
     }
-    // Drawings without a ticket stay until the job list is read anew.
-    if (kind.Value() != PackageKind::Loose)
-        RetirePackage(folder, package, kind.Value() == PackageKind::Ticket ? PackageEnd::Delete : PackageEnd::Keep);
+    // It must not come back when its job's folder has been filed.
+    RetirePackage(folder, package, kind.Value() == PackageKind::Ticket ? PackageEnd::Delete : PackageEnd::Keep);
     return 1;
 }

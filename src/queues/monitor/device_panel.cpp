@@ -63,6 +63,7 @@ DevicePanel::DevicePanel() {
 
     auto* legend = new QGridLayout;
     legend->setColumnStretch(1, 1);
+    legend->setHorizontalSpacing(8);
     legend->setVerticalSpacing(2);
     int line = 0;
     for (const int state : {kReady, kStateUnknown, kNotReady}) {

@@ -67,7 +67,6 @@ void CPrintMonitorView::OnNewQueueJob(const ArrivedJob& job) {
         m_lastJob->setToolTip(shown);
     }
     if (job.how == Arrival::Unsent) {
-        Tell(path + ": was waiting when the program ended, and is sent now.");
         if (ExtensionOf(path) == "dwo")
             SubmitWorkOrder(path, true, false, false);
         else

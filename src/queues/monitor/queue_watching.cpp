@@ -97,6 +97,8 @@ void CPrintMonitorView::WatchQueueFolder(bool force) {
     const auto watch = m_watch;
     RemoveOldBackups();
     const SendJournal& journal = watch->sending->Journal();
+    if (const size_t waiting = journal.Waiting().size(); waiting > 0)
+        Tell(Format("Jobs that waited when the program ended and are sent now: %zu", waiting));
     for (const std::string& path : journal.Interrupted()) {
         MarkInterrupted(path);
         Tell(path + ": the program ended while this job was being sent. Look what has been printed before you submit it again.");

@@ -6,12 +6,18 @@
 #include <QProgressBar>
 #include <QPushButton>
 
+#include "jobs/files/job_paths.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 
 namespace {
 constexpr int kMostNotes = 500;
+
+/// With its folder: the jobs of many packages are called the same.
+std::string NameOf(const std::string& path) {
+    return JoinPath({GetFilePart(FolderOfFile(path), FilePart::Name), GetFilePart(path, FilePart::Name)});
 }
+}  // namespace
 
 SendingStrip::SendingStrip() {
     m_work = new QWidget;
@@ -49,7 +55,7 @@ void SendingStrip::ShowJob() {
     m_work->setVisible(!m_steps.empty());
     if (m_steps.empty()) return;
     const size_t others = m_steps.size() - (m_steps.contains(m_current) ? 1 : 0);
-    std::string text = m_steps.contains(m_current) ? " Processing Job " + GetFilePart(m_current, FilePart::Name) + ": " + m_text : "";
+    std::string text = m_steps.contains(m_current) ? " Processing Job " + NameOf(m_current) + ": " + m_text : "";
     if (others > 0) text += Format(text.empty() ? " Jobs waiting: %zu" : "   (waiting: %zu)", others);
     m_label->setText(QString::fromStdString(text));
     m_label->setToolTip(QString::fromStdString(m_current));
