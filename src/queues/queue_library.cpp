@@ -39,6 +39,7 @@ bool HasExtension(const std::string& name, const std::vector<std::string>& exten
 Status RememberOldJobs(const std::string& folder) {
     TakenFiles taken(TakenFile(folder));
     const bool fresh = !taken.Exists();
+    if (const Status forgotten = taken.ForgetMissing(folder); !forgotten) return forgotten;
     std::vector<std::string> old;
     const auto look = [&](const fs::path& where, const auto& enter) {
         std::error_code failed;

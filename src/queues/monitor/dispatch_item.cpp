@@ -12,6 +12,7 @@
 #include "jobs/records/job_values.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "queues/monitor/job_completion.h"
 #include "queues/queue_info.h"
 #include "queues/queue_job_files.h"
 #include "queues/queue_job_reader.h"
@@ -79,18 +80,18 @@ void TakePrintOptions(_tagJobSettings& settings, const QueueOptions& options, bo
     settings.roll = static_cast<int16_t>(options.roll);
 }
 
-std::string OutputFolder(const std::string& path, const QueueOptions& options, const _tagJobSettings& settings) {
+std::string OutputFolder(const std::string& name, const QueueOptions& options, const _tagJobSettings& settings) {
     if (!options.jobNameSubfolder) return options.outputFolder;
     std::string job = TrimBlanks(ReadField(settings.jobName));
     if (job.empty()) job = TrimBlanks(ReadField(settings.jobNumber));
     const std::string folder =
-        JoinPath({options.outputFolder, SafeComponent(job + "_" + GetFilePart(path, FilePart::BareName))});
+        JoinPath({options.outputFolder, SafeComponent(job + "_" + name)});
     std::error_code failed;
     std::filesystem::create_directories(folder, failed);
     return failed ? options.outputFolder : folder;
 }
 
-void TakeDestination(CDispatchInfo& item, const std::string& path, const QueueOptions& options, bool isChosen) {
+void TakeDestination(CDispatchInfo& item, const std::string& name, const QueueOptions& options, bool isChosen) {
     switch (item.kind) {
         case kDispatchKestrinFolder:
             item.kestrinFolder = GetFilePart(options.kestrinFolder, FilePart::Folder);
@@ -98,7 +99,7 @@ void TakeDestination(CDispatchInfo& item, const std::string& path, const QueueOp
                                              : GetNextJobNumber(JoinPath({item.kestrinFolder, "LATEST.NUM"}));
             item.kestrinType = options.kestrinType;
             break;
-        case kDispatchToFile: item.outputFolder = OutputFolder(path, options, item.settings); break;
+        case kDispatchToFile: item.outputFolder = OutputFolder(name, options, item.settings); break;
         case kDispatchQueue: item.destination = options.queueFile; break;
         case kDispatchFtp:
             item.ftp = {options.ftpAddress, options.ftpUserName, options.ftpPassword, options.ftpFolder, options.ftpPassive};
@@ -189,7 +190,7 @@ std::unique_ptr<CDispatchInfo> BuildQueueDispatch(const std::string& path, CJobD
     if (!ParseSizeText(ReadField(settings.paperSize), width, height, unit)) width = -1;
     item->mediaWidth = choice && choice->rollWidth > 0 ? choice->rollWidth : width;
     item->mediaUnit = choice && choice->rollWidth > 0 ? choice->rollUnit : unit.find("mm") != std::string::npos ? 1 : 2;
-    TakeDestination(*item, path, options, choice != nullptr);
+    TakeDestination(*item, NameForDelivery(path, QueueFolder(queue)), options, choice != nullptr);
     if (device && isPrinted) TakePaper(*item, options, choice);
     return item;
 }

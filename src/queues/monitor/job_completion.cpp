@@ -86,7 +86,7 @@ std::string FreeName(const std::string& wanted) {
 
 bool MoveJob(const std::string& path, const std::string& queueFolder, const std::string& moveFolder) {
     if (moveFolder.empty()) return false;
-    const std::string to = FreeName(JoinPath({moveFolder, GetFilePart(path, FilePart::BareName)}));
+    const std::string to = FreeName(JoinPath({moveFolder, NameForDelivery(path, queueFolder)}));
     if (HasOwnFolder(path, queueFolder)) return CopyOrMoveFolder(FolderOfFile(path), to, true, false);
     std::error_code failed;
     fs::create_directories(to, failed);
@@ -131,6 +131,11 @@ EndedJob CompleteQueueJob(const std::string& path, bool success, const CQueueInf
         job.filed = RemoveJobFiles(job.path, queueFolder);
     TraceLog("Job moved (%d): %s", job.filed, GetFilePart(path, FilePart::Folder).c_str());
     return job;
+}
+
+std::string NameForDelivery(const std::string& path, const std::string& queueFolder) {
+    const std::string name = GetFilePart(path, FilePart::BareName), folder = FolderOfFile(path);
+    return name == "Job" && folder != queueFolder ? GetFilePart(folder, FilePart::Name) : name;
 }
 
 void MarkInterrupted(const std::string& path) {

@@ -22,6 +22,9 @@ EndedJob CompleteQueueJob(const std::string& path, bool success, const CQueueInf
 /// A job that was being sent when the program ended: nobody knows how much came out.
 void MarkInterrupted(const std::string& path);
 
+/// What the job is called where it or its output goes: its file's name, or that of its package, whose jobs are all "Job".
+std::string NameForDelivery(const std::string& path, const std::string& queueFolder);
+
 /// Deletes the job with its folder; from a folder that holds other jobs too, as that of the queue, only the job's own file.
 bool RemoveJobFiles(const std::string& path, const std::string& queueFolder);
 /// False when an entry could not be copied or moved; it then stays where it was.

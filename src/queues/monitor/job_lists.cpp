@@ -15,6 +15,13 @@ namespace {
 constexpr int kTextQueueColumns = 397, kTextPrinterColumns = 398;
 constexpr QRgb kWhite = 0xFFFFFF;
 
+/// The colours of the states are bright ones; as text on white some can't be read.
+QColor TextColor(uint32_t color) {
+    const QColor shown(color);
+    const double light = 0.3 * shown.redF() + 0.59 * shown.greenF() + 0.11 * shown.blueF();
+    return light > 0.55 ? shown.darker(180) : shown;
+}
+
 }  // namespace
 
 JobList::JobList(int headerText, int widthSetting, const std::vector<int>& widths) : m_widthSetting(widthSetting) {
@@ -70,7 +77,7 @@ void QueueJobList::ShowColumns(const QString& header, std::vector<QueueJobColumn
 }
 
 void QueueJobList::Fill(int row, const QueueJobRow& content) {
-    const QColor color = content.textColor ? QColor(*content.textColor) : QColor();
+    const QColor color = content.textColor ? TextColor(*content.textColor) : QColor();
     for (size_t i = 0; i < m_columns.size(); ++i)
         SetCellText(row, static_cast<int>(i), QString::fromStdString(content.cells[static_cast<size_t>(m_columns[i])]));
     SetItemTextColor(row, -1, color);
@@ -92,7 +99,8 @@ void QueueJobList::SetRow(int row, QueueJobRow content) {
 
 void QueueJobList::ShowRow(int row) {
     if (GetFirstSelectedItem() >= 0) return;
-    SelectItem(row);
+    // Also for the keys.
+    SetItemStates(row, kRowSelected | kRowFocused);
     EnsureVisible(row);
 }
 
@@ -133,7 +141,7 @@ void PrinterJobList::ShowJobs(const std::vector<_tagJobInfo>& jobs) {
         const std::vector<std::string> cells = PrinterJobCells(job);
         const int row = InsertItem(GetItemCount(), {});
         for (size_t i = 0; i < cells.size(); ++i) SetCellText(row, static_cast<int>(i), QString::fromStdString(cells[i]));
-        SetItemTextColor(row, -1, QColor(GetJobStateColor(job.jobState)));
+        SetItemTextColor(row, -1, TextColor(GetJobStateColor(job.jobState)));
         SetItemBkColor(row, -1, QColor(kWhite));
         SetItemData(row, job.jobNumber);
         if (selected != 0 && selected == job.jobNumber) SelectItem(row);

@@ -154,6 +154,11 @@ void CPrintMonitorView::ShowTitles() {
     setWindowTitle(QString::fromStdString(title));
 }
 
+bool CPrintMonitorView::OnInitialUpdate() {
+    m_queueJobs->setFocus();
+    return true;
+}
+
 void CPrintMonitorView::OnActivateView(bool active) {
     m_frame.ShowToolbar2505(active);
     if (!active) return;

@@ -43,6 +43,7 @@ public:
     QWidget* Widget() override { return this; }
     WindowHandle Messages() const override { return m_receiver.Handle(); }
     std::string Path() const override { return m_watch ? QueueFile(m_watch->queue) : std::string(); }
+    bool OnInitialUpdate() override;
     bool OnCommand(int command) override;
     std::optional<CommandState> GetCommandState(int command) const override;
     void OnActivateView(bool active) override;

@@ -111,8 +111,7 @@ void CPrintMonitorView::WatchQueueFolder(bool force) {
     for (const std::string& path : pending)
         if (!journal.IsElsewhere(path) && !std::ranges::count(journal.Waiting(), path)) Arrived(path, Arrival::Waiting);
     m_queueJobs->SortItems(0, false);
-    m_queueJobs->SelectItem(0);
-    m_queueJobs->EnsureVisible(0);
+    m_queueJobs->ShowRow(0);
     m_lastChecked->setText(QString::fromStdString(FormatTime(LocalTimeNow(), DateTimeFormat())));
     m_lastJob->clear();
 

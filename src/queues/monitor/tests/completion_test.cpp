@@ -38,17 +38,17 @@ TEST_F(JobCompletion, FilesNeverTakeOtherJobsWithThem) {
 TEST_F(JobCompletion, MovedJobsOfOneNameStayApartAndFindTheirFiles) {
     queue.options.moveJob = true;
     queue.options.moveFolder = root / "done";
-    for (const char* name : {"first", "second"}) {
+    for (const char* name : {"plans", "more/plans"}) {
         CJobDef job = MakeJob({"_1/plan.tif"});
         Put(folder / name / "_1/plan.tif", name);
         ASSERT_TRUE(CJobTicketArchiveSave(folder / name / "Job.pjt").WriteJob(job));
         ASSERT_TRUE(WriteJobStatus(folder / name / "Job.pjt", kJobReceived));
         EXPECT_TRUE(CompleteQueueJob(folder / name / "Job.pjt", true, queue).filed);
     }
-    EXPECT_EQ(FilesIn(root / "done"), "Job/Job.pjt Job/_1/plan.tif Job_1/Job.pjt Job_1/_1/plan.tif");
+    EXPECT_EQ(FilesIn(root / "done"), "plans/Job.pjt plans/_1/plan.tif plans_1/Job.pjt plans_1/_1/plan.tif");
     CJobDef moved;
-    ASSERT_TRUE(CJobTicketArchiveRead(root / "done/Job_1/Job.pjt", 0).ReadJob(moved));
-    EXPECT_EQ(ReadField(moved.files[0]->record->folder), root / "done/Job_1/_1");
+    ASSERT_TRUE(CJobTicketArchiveRead(root / "done/plans_1/Job.pjt", 0).ReadJob(moved));
+    EXPECT_EQ(ReadField(moved.files[0]->record->folder), root / "done/plans_1/_1");
     EXPECT_EQ(moved.settings->printedCount, 1);
 }
 

@@ -39,7 +39,7 @@ TEST_F(PrintMonitor, AJobInADirectQueueIsPrintedRecordedAndFiled) {
         const std::string ticket = Drop(std::string(c.name) + "/Job.pjt");
         ASSERT_TRUE(PumpUntil([&] { return SentCount() == 1; }));
         EXPECT_THAT(shop.sent, ElementsAre("Wide x3: "));
-        const std::string now = c.move ? (done / "Job/Job.pjt").string() : ticket;
+        const std::string now = c.move ? (done / "moved/Job.pjt").string() : ticket;
         if (c.remove && c.succeeds) {
             EXPECT_TRUE(PumpUntil([&] { return !FileExists(folder / c.name); }));
         } else {
