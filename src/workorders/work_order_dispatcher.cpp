@@ -38,15 +38,7 @@ void TakePrintOptions(_tagJobSettings& settings, const QueueOptions& options, bo
     if (!fromQueue || settings.backToFront == 0) settings.backToFront = options.backToFront;
     settings.roll = static_cast<int16_t>(options.roll);
     settings.sizePolicy = options.sizePolicy;
-    settings.foldMode = static_cast<int16_t>(options.foldMode);
-    settings.foldMethod = options.foldPattern;
-    settings.firstFoldOnly = options.firstFoldOnly;
-    settings.customFoldWidth = options.customFoldWidth;
-    settings.customFoldLength = options.customFoldLength;
-    settings.punch = options.punch;
-    settings.reinforce = options.reinforce;
-    settings.bindingEdge = options.bindingEdge;
-    settings.portraitFold = options.portraitFold;
+    TakeFinishing(settings, options);
     settings.outputTray = static_cast<uint8_t>(std::max<int>(options.outputTray, 0));
     if (fromQueue) return;
     WriteField(settings.foldPatternName, options.foldPatternName);

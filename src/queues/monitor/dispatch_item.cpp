@@ -59,15 +59,7 @@ int16_t Count(const JobFileList& files) { return static_cast<int16_t>(std::min<s
 
 /// What a ticket leaves open its queue decides; what the operator chose holds before both.
 void TakePrintOptions(_tagJobSettings& settings, const QueueOptions& options, bool isChosen) {
-    settings.foldMode = static_cast<int16_t>(options.foldMode);
-    settings.foldMethod = options.foldPattern;
-    settings.firstFoldOnly = options.firstFoldOnly;
-    settings.customFoldWidth = options.customFoldWidth;
-    settings.customFoldLength = options.customFoldLength;
-    settings.punch = options.punch;
-    settings.reinforce = options.reinforce;
-    settings.bindingEdge = options.bindingEdge;
-    settings.portraitFold = options.portraitFold;
+    TakeFinishing(settings, options);
     settings.folderKind = static_cast<uint8_t>(options.folderKind);
     settings.foldPattern = options.foldPatternCopy;
     WriteField(settings.foldPatternName, options.foldPatternName);

@@ -88,8 +88,9 @@ void CPrintMonitorView::ProcessQueueJob(const std::string& path) {
     if (isDirect) watch->sending->Remember(path);
     WriteJobStatus(path, kJobReceived);
     if (isOrder) MailCustomer(path);
+    const QPointer<CPrintMonitorView> self(this);
     const bool prints = WantsToPrint(path, isOrder);
-    if (m_watch != watch) return;
+    if (!self || m_watch != watch) return;
     if (!isOrder) TraceLog("Job Printing... %s", prints ? "Yes" : "No");
     if (!prints) return;
     if (isOrder)
