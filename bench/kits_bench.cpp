@@ -3,9 +3,9 @@
 
 #include "kits/pdf.h"
 #include "kits/pictures.h"
+#include "pdf_plan.h"
 #include "platform/files.h"
 #include "platform/paths.h"
-#include "platform/text.h"
 
 namespace {
 
@@ -14,27 +14,11 @@ struct WorkFolder {
     std::string path = MakeTempFolder(PrivateTempFolder(), "bench").Value();
 };
 
-/// 24 x 36 inches with 20,000 lines, as a plan has them.
-std::string PlanPdf() {
-    std::string drawing = "0.5 w\n";
-    for (int i = 0; i < 20'000; ++i)
-        drawing += Format("%d %d m %d %d l S\n", i * 37 % 1728, i * 91 % 2592, (i * 37 + 80) % 1728, i * 91 % 2592 + 30);
-    const std::string objects[] = {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 1728 2592]>>",
-                                   "<</Type/Page/Parent 2 0 R/Contents 4 0 R>>",
-                                   Format("<</Length %zu>>\nstream\n", drawing.size()) + drawing + "\nendstream"};
-    std::string pdf = "%PDF-1.4\n", table;
-    for (int number = 1; const std::string& object : objects) {
-        table += Format("%010zu 00000 n \n", pdf.size());
-        pdf += Format("%d 0 obj\n", number++) + object + "\nendobj\n";
-    }
-    return pdf + "xref\n0 5\n0000000000 65535 f \n" + table + Format("trailer<</Size 5/Root 1 0 R>>\nstartxref\n%zu\n%%%%EOF\n", pdf.size());
-}
-
 /// The whole sheet at 400 dots per inch, in strips.
 void RenderPdf(benchmark::State& state) {
     const WorkFolder folder;
     const std::string path = JoinPath({folder.path, "plan.pdf"});
-    if (!SaveWholeFile(path, PlanPdf())) state.SkipWithError("not written");
+    if (!SaveWholeFile(path, MakePdfPlan(610, 914, 20'000))) state.SkipWithError("not written");
     const auto pdf = PdfDocument::Open(path);
     const int strip = static_cast<int>(state.range(0));
     for (auto _ : state)

@@ -14,6 +14,7 @@
 #include <shared_mutex>
 #include <string_view>
 
+#include "platform/files.h"
 #include "platform/text.h"
 
 namespace {
@@ -58,6 +59,7 @@ public:
         const int handle = open(path.c_str(), O_RDWR | O_CREAT | O_APPEND | O_CLOEXEC | O_NOCTTY, 0644);
         if (handle < 0) return nullptr;
         auto file = std::make_shared<OpenLog>(handle);
+        ShareWithGroup(handle, path);
         if (flock(handle, LOCK_EX | LOCK_NB) != 0) return nullptr;
         struct stat facts {};
         if (fstat(handle, &facts) != 0) return nullptr;

@@ -1,7 +1,6 @@
 #include "kits/pdf.h"
 
 #include <poppler-document.h>
-#include <poppler-page-renderer.h>
 #include <poppler-page.h>
 
 #define POINTERHOLDER_TRANSITION 4
@@ -11,8 +10,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <filesystem>
 
+#include "kits/pdf_drawer.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
@@ -53,33 +54,33 @@ public:
         if (!(dpi > 0) || dpi > 20000 || x < 0 || y < 0 || width <= 0 || height <= 0) return Error{m_path + ": an empty part."};
         const int64_t bytesPerPixel = options.gray ? 1 : 4;
         if (int64_t{width} * height * bytesPerPixel > kMaxPart) return Error{m_path + ": the part is too large to be drawn."};
-        const auto opened = OpenPage(page);
-        if (!opened) return NoPage(page);
-
-        poppler::page_renderer renderer;
-        renderer.set_paper_color(0xFFFFFFFF);
-        renderer.set_image_format(options.gray ? poppler::image::format_gray8 : poppler::image::format_argb32);
-        // Thin slanted lines turn pale by it, and prints have no need of it.
-        renderer.set_render_hint(poppler::page_renderer::antialiasing, options.smooth && dpi < kPrintDpi);
-        renderer.set_render_hint(poppler::page_renderer::text_antialiasing, options.smooth);
-        const double scaled = dpi * UserUnit(page);
-        auto drawn = std::make_unique<poppler::image>(renderer.render_page(opened.get(), scaled, scaled, x, y, width, height));
-        if (!drawn->is_valid() || drawn->width() != width || drawn->height() != height)
-            return Error{Format("%s: page %d can't be drawn.", m_path.c_str(), page + 1)};
-        // The picture keeps the drawn bytes alive; they are not copied.
-        const poppler::image* bytes = drawn.release();
-        return QImage(reinterpret_cast<const uchar*>(bytes->const_data()), width, height, bytes->bytes_per_row(),
-                      options.gray ? QImage::Format_Grayscale8 : QImage::Format_RGB32,
-                      [](void* kept) { delete static_cast<poppler::image*>(kept); }, const_cast<poppler::image*>(bytes));
+        QImage picture(width, height, options.gray ? QImage::Format_Grayscale8 : QImage::Format_RGB32);
+        if (picture.isNull()) return Error{m_path + ": there is not enough memory to draw it."};
+        const Status drawn = Draw({page, dpi, x, y, width, height}, options, [&](const PdfSlice& slice) {
+            for (int row = 0; row < slice.height; ++row) PutRow(slice, row, width, picture.scanLine(slice.y - y + row), bytesPerPixel);
+        });
+        if (!drawn) return drawn.Failure();
+        return picture;
     }
 
-    Result<bool> IsColor(int page) const override {
+    Status Draw(const PdfArea& part, const PdfRenderOptions& options,
+                const std::function<void(const PdfSlice&)>& take) const override {
+        if (part.page < 0 || part.page >= PageCount()) return NoPage(part.page);
+        PdfArea scaled = part;
+        scaled.dpi *= UserUnit(part.page);
+        PdfRenderOptions own = options;
+        own.smoothLines = options.smooth && options.smoothLines && part.dpi < kPrintDpi;
+        return m_drawer.Draw(scaled, own, take);
+    }
+
+    Result<bool> IsColor(int page, const std::function<bool()>& cancelled) const override {
         const auto size = Page(page);
         if (!size) return size.Failure();
         const auto [width, height] = size.Value();
         const double dpi = std::min(100.0, kColorTestSide / std::max({width, height, 0.01}));
         const auto picture = Render(page, dpi, 0, 0, std::max(1, static_cast<int>(width * dpi)),
-                                    std::max(1, static_cast<int>(height * dpi)), {.smooth = false});  // thin lines stay whole
+                                    std::max(1, static_cast<int>(height * dpi)),
+                                    {.smooth = false, .cancelled = cancelled, .timeLimit = kColorTestTime});  // thin lines stay whole
         if (!picture) return picture.Failure();
         for (int y = 0; y < picture.Value().height(); ++y) {
             const auto* row = reinterpret_cast<const QRgb*>(picture.Value().constScanLine(y));
@@ -92,6 +93,16 @@ public:
     }
 
     bool HasAttachments() const override { return m_document->has_embedded_files(); }
+
+    bool IsPortfolio() const override {
+        try {
+            QPDF pdf;
+            Load(pdf);
+            return pdf.getRoot().hasKey("/Collection");
+        } catch (const std::exception&) {
+            return false;
+        }
+    }
 
     Result<std::vector<std::string>> ExtractAttachments(const std::string& folder) const override {
         std::vector<std::string> written;
@@ -122,7 +133,21 @@ private:
     static constexpr double kPrintDpi = 200;
     static constexpr int64_t kMaxPart = int64_t{1} << 30;
     static constexpr double kColorTestSide = 1000;
+    static constexpr std::chrono::seconds kColorTestTime{20};
     static constexpr int kGreyTolerance = 24;  // grey photos that were stored as colour are not exactly grey
+
+    static void PutRow(const PdfSlice& slice, int row, int width, uchar* to, int64_t bytesPerPixel) {
+        const size_t pixels = static_cast<size_t>(width), line = static_cast<size_t>(row);
+        if (slice.pixels == PdfPixels::White) {
+            std::memset(to, 0xFF, pixels * static_cast<size_t>(bytesPerPixel));
+        } else if (slice.pixels == PdfPixels::Dots) {
+            const uint8_t* const from = slice.bytes + line * ((pixels + 7) / 8);
+            for (size_t x = 0; x < pixels; ++x) to[x] = from[x / 8] >> (7 - x % 8) & 1 ? 0 : 255;
+        } else {
+            const size_t length = pixels * static_cast<size_t>(bytesPerPixel);
+            std::memcpy(to, slice.bytes + line * length, length);
+        }
+    }
 
     std::unique_ptr<poppler::page> OpenPage(int page) const {
         if (page < 0 || page >= m_document->pages()) return nullptr;
@@ -169,6 +194,7 @@ private:
     std::string m_path;
     std::unique_ptr<poppler::document> m_document;
     std::string m_password;
+    mutable PdfDrawer m_drawer{m_path, m_password, m_document->pages()};
     std::vector<double> m_userUnits;  // empty: all 1
 };
 

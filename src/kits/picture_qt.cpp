@@ -8,6 +8,33 @@
 
 namespace {
 
+/// Are all blocks there up to the end of that page? The decoder takes a file that is cut off for a picture with an empty
+/// rest.
+bool HoldsGifPage(QIODevice& file, int page) {
+    const qint64 back = file.pos();
+    const auto byte = [&] {
+        char c = 0;
+        return file.getChar(&c) ? static_cast<uint8_t>(c) : -1;
+    };
+    const auto skip = [&](qint64 count) { return file.seek(file.pos() + count) && file.pos() <= file.size(); };
+    const auto skipColours = [&](int flags) { return flags >= 0 && ((flags & 0x80) == 0 || skip(qint64{6} << (flags & 7))); };
+    const auto skipBlocks = [&] {
+        int length = 0;
+        while ((length = byte()) > 0 && skip(length)) {}
+        return length == 0;
+    };
+    file.seek(10);
+    const int flags = byte();
+    bool whole = skip(2) && skipColours(flags);
+    for (int found = -1; whole && found < page;) {
+        const int kind = byte();
+        if (kind == ',') whole = skip(8) && skipColours(byte()) && skip(1) && skipBlocks() && ++found <= page;
+        else whole = kind == '!' && skip(1) && skipBlocks();
+    }
+    file.seek(back);
+    return whole;
+}
+
 /// BMP, GIF and what else Qt knows. These lie in memory whole.
 class QtPictureReader : public PictureReader {
 public:
@@ -29,6 +56,7 @@ public:
             return Error{m_source->name + ": this is no picture of a known kind."};
         m_info.pages = std::max(1, m_reader.imageCount());
         if (page >= m_info.pages) return Error{m_source->name + ": there is no such page."};
+        if (kind == "gif" && !HoldsGifPage(*m_reader.device(), page)) return Error{m_source->name + ": the picture is cut off."};
         for (int i = 0; i < page; ++i)  // the pages of a GIF build on each other
             if (m_reader.read().isNull()) return Damaged();
         const QImage::Format format = m_reader.imageFormat();

@@ -107,7 +107,7 @@ private:
         const bool fax = m_compression >= COMPRESSION_CCITTRLE && m_compression <= COMPRESSION_CCITTFAX4;
         if (!TIFFGetField(m_tiff.get(), TIFFTAG_PHOTOMETRIC, &m_photometric))
             m_photometric = fax ? PHOTOMETRIC_MINISWHITE : m_samples >= 3 ? PHOTOMETRIC_RGB : PHOTOMETRIC_MINISBLACK;
-        m_info.storedBitsPerPixel = std::min(m_bits * m_samples, 1024);
+        m_info.storedBitsPerPixel = static_cast<int>(std::min(uint32_t{m_bits} * m_samples, 1024u));
         const int orientation = Field<uint16_t>(TIFFTAG_ORIENTATION, 1);
         m_info.orientation = orientation >= 1 && orientation <= 8 ? orientation : 1;
         const uint16_t unit = Field<uint16_t>(TIFFTAG_RESOLUTIONUNIT, RESUNIT_INCH);

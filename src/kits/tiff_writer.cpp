@@ -43,14 +43,15 @@ uint32_t Number(std::span<const uint8_t> bytes) {
 
 Result<std::unique_ptr<TiffWriter>> TiffWriter::Create(const std::string& path, const TiffPage& page) {
     if (page.width == 0 || page.height == 0 || page.rowsPerStrip == 0) return Error{path + ": the page is empty."};
-    auto file = ReplacingFile::Create(path);
+    const bool adds = page.number > 1 && FileExists(path);
+    auto file = adds ? ReplacingFile::Extend(path) : ReplacingFile::Create(path);
     if (!file) return file.Failure();
     std::unique_ptr<TiffWriter> writer(new TiffWriter);
     writer->m_path = path;
     writer->m_page = page;
     writer->m_file = std::move(file.Value());
-    const bool adds = page.number > 1 && FileExists(path);
-    if (const Status started = adds ? writer->CopyPages(path) : writer->StartNew(); !started) return started.Failure();
+    writer->m_adds = adds;
+    if (const Status started = adds ? writer->FindLink() : writer->StartNew(); !started) return started.Failure();
     return writer;
 }
 
@@ -58,9 +59,9 @@ Status TiffWriter::StartNew() {
     return m_file->Write(std::string_view("II*\0\0\0\0\0", 8));
 }
 
-Status TiffWriter::CopyPages(const std::string& path) {
-    const Error damaged{path + ": the pages that are there can't be read; no page was added."};
-    std::ifstream old(path, std::ios::binary);
+Status TiffWriter::FindLink() {
+    const Error damaged{m_path + ": the pages that are there can't be read; no page was added."};
+    std::ifstream old(m_path, std::ios::binary);
     std::array<uint8_t, 4> number{};
     if (!old || !ReadAt(old, 0, number) || std::memcmp(number.data(), "II*", 4) != 0) return damaged;
     constexpr int kMostPages = 65535;  // a directory that announces itself would never end
@@ -70,15 +71,7 @@ Status TiffWriter::CopyPages(const std::string& path) {
         if (pages == kMostPages || !ReadAt(old, directory, std::span(number).first(2))) return damaged;
         m_link = directory + 2 + Number(std::span(number).first(2)) * 12;
     }
-    if (!old) return damaged;
-    old.seekg(0);
-    std::vector<uint8_t> buffer(1 << 20);
-    while (old) {
-        old.read(reinterpret_cast<char*>(buffer.data()), static_cast<std::streamsize>(buffer.size()));
-        if (const Status copied = m_file->Write(std::span(buffer).first(static_cast<size_t>(old.gcount()))); !copied)
-            return copied;
-    }
-    return old.bad() ? Status(damaged) : Status();
+    return old ? Status() : Status(damaged);
 }
 
 Status TiffWriter::Append(std::span<const uint8_t> bytes) {
@@ -147,6 +140,15 @@ Status TiffWriter::Finish() {
     }
     Put(directory, uint32_t{0});
     if (const Status written = Append(directory); !written) return written;
-    if (const Status linked = m_file->WriteAt(m_link, BytesOf(std::array{place})); !linked) return linked;
-    return m_file->Commit();
+    const std::vector<uint8_t> link = BytesOf(std::array{place});
+    if (!m_adds) {
+        if (const Status linked = m_file->WriteAt(m_link, link); !linked) return linked;
+        return m_file->Commit();
+    }
+    // Announced when it is there whole: until then the file has its old pages.
+    if (const Status written = m_file->Commit(); !written) return written;
+    std::fstream file(m_path, std::ios::binary | std::ios::in | std::ios::out);
+    file.seekp(m_link);
+    file.write(reinterpret_cast<const char*>(link.data()), static_cast<std::streamsize>(link.size())).flush();
+    return file ? Status() : Status(Error{m_path + ": the page can't be added."});
 }

@@ -20,7 +20,8 @@ struct TiffPage {
     int number = 1;                  // pages above 1 are added to the file that is there
 };
 
-/// Writes one page. The file takes its place in Finish; dropping the object earlier leaves what was there.
+/// Writes one page. It belongs to the file from Finish on; dropping the object earlier leaves what was there. A further page is
+/// written behind the others, which are not copied.
 class TiffWriter {
 public:
     static Result<std::unique_ptr<TiffWriter>> Create(const std::string& path, const TiffPage& page);
@@ -35,8 +36,8 @@ private:
     };
     TiffWriter() = default;
     Status StartNew();
-    /// Copies the pages that are there and remembers where the next one is announced.
-    Status CopyPages(const std::string& path);
+    /// Finds where the next page is announced.
+    Status FindLink();
     Status Append(std::span<const uint8_t> bytes);
     /// Puts values of more than 4 bytes into the file.
     Entry Store(uint16_t tag, uint16_t type, uint32_t count, std::span<const uint8_t> bytes);
@@ -46,5 +47,6 @@ private:
     std::unique_ptr<ReplacingFile> m_file;
     uint32_t m_link = 4;  // where the place of this page's directory belongs
     std::vector<uint32_t> m_offsets, m_counts;
+    bool m_adds = false;  // to the pages of an older file
     Status m_failure;
 };

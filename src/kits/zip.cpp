@@ -215,9 +215,7 @@ Result<std::string> ZipReader::Extract(size_t index, const std::string& folder) 
     if (entry.special || (place.empty() && !entry.folder) || !IsBelowFolder(folder, path)) {
         return Error{entry.name + ": leads out of the folder"};
     }
-    std::error_code error;
-    std::filesystem::create_directories(entry.folder ? path : GetFilePart(path, FilePart::Folder), error);
-    if (error) return Error{path + ": " + error.message()};
+    if (const Status made = MakeFolder(entry.folder ? path : GetFilePart(path, FilePart::Folder)); !made) return made.Failure();
     if (entry.folder) return place;
 
     const OpenFile file(zip_fopen_index(zip, index, 0));
@@ -242,7 +240,8 @@ Result<std::string> ZipReader::Extract(size_t index, const std::string& folder) 
     zip_stat_t stat;
     if (zip_stat_index(zip, index, 0, &stat) == 0 && (stat.valid & ZIP_STAT_MTIME) != 0) {
         const auto time = std::chrono::file_clock::from_sys(std::chrono::system_clock::from_time_t(stat.mtime));
-        std::filesystem::last_write_time(path, time, error);
+        std::error_code ignored;
+        std::filesystem::last_write_time(path, time, ignored);
     }
     return place;
 }

@@ -186,7 +186,7 @@ Status Connection::Open(const std::string& connectionText, const std::string& us
             path = connectionText.substr(at + kSource.size());
             if (path.ends_with(';')) path.pop_back();
         }
-        m_backend = OpenLocalDatabase(ToNativePath(path), m_errors);
+        m_backend = OpenLocalDatabase(ToNativePath(path), MakesFile, m_errors);
     } else if (!provider.empty()) {
         m_backend = OpenOdbcDatabase(SqlServerText(entries, user, password), ConnectionTimeout, CommandTimeout, m_errors);
     } else {

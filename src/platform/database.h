@@ -106,6 +106,8 @@ public:
     // Seconds; to be set before Open. A locked local file is waited for a short while only.
     int ConnectionTimeout = 15;
     int CommandTimeout = 15;
+    /// Makes a local file that is missing.
+    bool MakesFile = true;
 
     /// User and password count when the text has none.
     Status Open(const std::string& connectionText, const std::string& user = {}, const std::string& password = {});

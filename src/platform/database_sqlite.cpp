@@ -6,6 +6,7 @@
 #include <cstring>
 
 #include "platform/database_backend.h"
+#include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 
@@ -126,7 +127,7 @@ private:
 
 }  // namespace
 
-std::unique_ptr<DatabaseBackend> OpenLocalDatabase(const std::string& path, std::vector<DatabaseError>& errors) {
+std::unique_ptr<DatabaseBackend> OpenLocalDatabase(const std::string& path, bool make, std::vector<DatabaseError>& errors) {
     if (path.empty()) {
         errors.push_back(MakeError(SQLITE_CANTOPEN, "Database", "no file is set"));
         return nullptr;
@@ -137,13 +138,16 @@ std::unique_ptr<DatabaseBackend> OpenLocalDatabase(const std::string& path, std:
     }
     // A new file is closed to strangers; the rights of its journal follow it. An existing one must not be opened and closed
     // here: that would take away the locks of this process's other connections to it.
-    if (access(path.c_str(), F_OK) != 0) {
+    if (make && access(path.c_str(), F_OK) != 0) {
         const int handle = open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0660);
         if (handle < 0 && errno != EEXIST) {
             errors.push_back(MakeError(SQLITE_CANTOPEN, path, std::strerror(errno)));
             return nullptr;
         }
-        if (handle >= 0) close(handle);
+        if (handle >= 0) {
+            ShareWithGroup(handle, path);
+            close(handle);
+        }
     }
     auto backend = std::make_unique<SqliteBackend>(path);
     if (backend->Open()) return backend;

@@ -182,6 +182,7 @@ Status AppendToFile(const std::string& path, std::string_view bytes, std::string
     const Descriptor file(open(path.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC | O_NONBLOCK | O_NOCTTY, 0666));
     struct stat status;
     if (file.Get() < 0 || flock(file.Get(), LOCK_EX) != 0 || fstat(file.Get(), &status) != 0) return SystemError(path, errno);
+    if (status.st_size == 0) ShareWithGroup(file.Get(), path);
     std::string text(status.st_size == 0 ? header : std::string_view());
     text += bytes;
     for (std::string_view rest = text; !rest.empty();) {
@@ -197,9 +198,28 @@ Status AppendToFile(const std::string& path, std::string_view bytes, std::string
     return {};
 }
 
+/// For a file that may be written in a folder that may not: it gets the bytes of the other one. The disk space is taken
+/// first, so that a full disk costs nothing.
+int CopyInto(const std::string& target, int from, uint64_t size) {
+    const Descriptor to(open(target.c_str(), O_WRONLY | O_CLOEXEC | O_NONBLOCK));
+    if (to.Get() < 0) return errno;
+    if (const int full = size > 0 ? posix_fallocate(to.Get(), 0, static_cast<off_t>(size)) : 0) return full;
+    std::vector<char> piece(1 << 20);
+    for (uint64_t at = 0; at < size;) {
+        const ssize_t count = pread(from, piece.data(), piece.size(), static_cast<off_t>(at));
+        if (count <= 0 || pwrite(to.Get(), piece.data(), static_cast<size_t>(count), static_cast<off_t>(at)) != count)
+            return errno != 0 ? errno : EIO;
+        at += static_cast<uint64_t>(count);
+    }
+    return ftruncate(to.Get(), static_cast<off_t>(size)) == 0 && fdatasync(to.Get()) == 0 ? 0 : errno;
+}
+
 struct ReplacingFile::State {
-    std::string target, temporary;
+    std::string target, temporary;  // no temporary: the target itself gets longer
+    uint64_t kept = 0;              // bytes of it that stay in any case
     int handle = -1;
+    bool nameless = false;  // it gets its name at the end, so that a killed program leaves nothing behind
+    bool inPlace = false;   // the folder takes no new file
     uint64_t size = 0;    // with what still waits
     std::string waiting;  // the end of the file, not yet written
     Status failure;
@@ -245,12 +265,24 @@ Result<std::unique_ptr<ReplacingFile>> ReplacingFile::Create(const std::string& 
     if (exists && ((old.st_mode & 0222) == 0 || access(state->target.c_str(), W_OK) != 0))
         return SystemError(path, EACCES);
     const std::string folder = state->target.substr(0, state->target.rfind('/') + 1);
-    do {
+    const mode_t mode = exists ? 0600 : 0666;
+    state->temporary = folder + ".~" + RandomName(12) + ".tmp";
+    state->handle = open(folder.empty() ? "." : folder.c_str(), O_RDWR | O_TMPFILE | O_CLOEXEC, mode);
+    state->nameless = state->handle >= 0;
+    while (state->handle < 0) {  // some network drives know no such files
+        state->handle = open(state->temporary.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, mode);
+        if (state->handle >= 0 || errno != EEXIST) break;
         state->temporary = folder + ".~" + RandomName(12) + ".tmp";
-        state->handle = open(state->temporary.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, exists ? 0600 : 0666);
-    } while (state->handle < 0 && errno == EEXIST);
+    }
+    if (state->handle < 0 && errno == EACCES && exists) {
+        state->handle = open(PrivateTempFolder().c_str(), O_RDWR | O_TMPFILE | O_CLOEXEC, mode);
+        state->inPlace = true;
+        if (state->handle < 0) errno = EACCES;
+    }
     if (state->handle < 0) return SystemError(path, errno);
-    if (exists) {
+    if (!exists) {
+        ShareWithGroup(state->handle, state->target);
+    } else {
         // Another owner is kept where the system allows it; the rights come last because a new owner clears some.
         if (fchown(state->handle, old.st_uid, old.st_gid) != 0 && fchown(state->handle, uid_t(-1), old.st_gid) != 0)
             old.st_mode &= ~mode_t{07000};
@@ -261,10 +293,25 @@ Result<std::unique_ptr<ReplacingFile>> ReplacingFile::Create(const std::string& 
     return file;
 }
 
+Result<std::unique_ptr<ReplacingFile>> ReplacingFile::Extend(const std::string& path) {
+    auto state = std::make_unique<State>();
+    state->target = path;
+    state->handle = open(path.c_str(), O_RDWR | O_CLOEXEC | O_NONBLOCK);
+    struct stat status;
+    if (state->handle < 0 || fstat(state->handle, &status) != 0) return SystemError(path, errno);
+    std::unique_ptr<ReplacingFile> file(new ReplacingFile);
+    state->size = state->kept = static_cast<uint64_t>(status.st_size);
+    file->m_state = std::move(state);
+    if (!S_ISREG(status.st_mode)) return Error{path + ": not a file."};
+    return file;
+}
+
 ReplacingFile::~ReplacingFile() {
-    if (m_state->handle < 0) return;
-    close(m_state->handle);
-    unlink(m_state->temporary.c_str());
+    State& s = *m_state;
+    if (s.handle < 0) return;
+    if (s.temporary.empty() && ftruncate(s.handle, static_cast<off_t>(s.kept)) != 0) errno = 0;  // unused bytes do no harm
+    close(s.handle);
+    if (!s.temporary.empty()) unlink(s.temporary.c_str());
 }
 
 Status ReplacingFile::Write(std::span<const uint8_t> bytes) {
@@ -291,6 +338,7 @@ Status ReplacingFile::WriteAt(uint64_t position, std::span<const uint8_t> bytes)
     State& s = *m_state;
     if (s.handle < 0) return Error{s.target + ": already closed."};
     if (Status flushed = s.Flush(); !flushed) return flushed;
+    if (position < s.kept) return s.Fail(EINVAL);
     if (position > static_cast<uint64_t>(INT64_MAX) - bytes.size()) return s.Fail(EFBIG);
     if (Status put = s.Put(position, reinterpret_cast<const char*>(bytes.data()), bytes.size()); !put) return put;
     s.size = std::max(s.size, position + bytes.size());
@@ -299,15 +347,42 @@ Status ReplacingFile::WriteAt(uint64_t position, std::span<const uint8_t> bytes)
 
 uint64_t ReplacingFile::Size() const { return m_state->size; }
 
-Status ReplacingFile::Commit() {
+Status ReplacingFile::Publish() {
     State& s = *m_state;
     if (s.handle < 0) return Error{s.target + ": already closed."};
     if (Status flushed = s.Flush(); !flushed) return flushed;
     if (fdatasync(s.handle) != 0) return s.Fail(errno);
-    if (rename(s.temporary.c_str(), s.target.c_str()) != 0) return s.Fail(errno);
-    close(s.handle);
-    s.handle = -1;
+    if (s.inPlace) {
+        if (const int failure = CopyInto(s.target, s.handle, s.size)) return s.Fail(failure);
+        close(s.handle);
+        s.handle = -1;
+        return {};
+    }
+    const std::string self = "/proc/self/fd/" + std::to_string(s.handle);
+    if (s.nameless && linkat(AT_FDCWD, self.c_str(), AT_FDCWD, s.temporary.c_str(), AT_SYMLINK_FOLLOW) != 0) return s.Fail(errno);
+    if (!s.temporary.empty() && rename(s.temporary.c_str(), s.target.c_str()) != 0) return s.Fail(errno);
+    s.temporary.clear();
+    s.kept = s.size;
     return {};
+}
+
+Status ReplacingFile::Commit() {
+    if (const Status published = Publish(); !published) return published;
+    close(m_state->handle);
+    m_state->handle = -1;
+    return {};
+}
+
+void ShareWithGroup(int handle, const std::string& path) {
+    const std::string plain = WithoutClosingSlash(path);
+    const size_t separator = plain.rfind('/');
+    struct stat around, own;
+    if (stat(separator == std::string::npos ? "." : plain.substr(0, separator + 1).c_str(), &around) != 0 ||
+        (around.st_mode & S_IWGRP) == 0 || fstat(handle, &own) != 0)
+        return;
+    if (own.st_gid != around.st_gid && fchown(handle, uid_t(-1), around.st_gid) != 0) return;
+    const mode_t mode = own.st_mode | (S_ISDIR(own.st_mode) ? S_IRWXG | S_ISGID : S_IRGRP | S_IWGRP);
+    fchmod(handle, mode & 07777);
 }
 
 Status RenameNoReplace(const std::string& from, const std::string& to) {
@@ -336,13 +411,23 @@ FileLock::FileLock(const std::string& path, int waitMilliseconds) : m_path(path 
             if (fstat(handle, &held) == 0 && stat(m_path.c_str(), &named) == 0 && held.st_ino == named.st_ino &&
                 held.st_dev == named.st_dev) {
                 m_handle = handle;
+                ShareWithGroup(handle, m_path);
+                const std::string self = GetCurrentUserName() + " on " + GetComputerNameString() + " (process " +
+                                         std::to_string(getpid()) + ")";
+                // A full disk costs the name, not the lock.
+                if (ftruncate(handle, 0) == 0 && pwrite(handle, self.data(), self.size(), 0) < 0) errno = 0;
                 return;
             }
             close(handle);
             continue;
         }
-        if (handle >= 0) close(handle);
         const auto now = Clock::now();
+        if (handle >= 0 && now >= end) {
+            char text[256];
+            const ssize_t length = pread(handle, text, sizeof text, 0);
+            m_holder.assign(text, static_cast<size_t>(std::max<ssize_t>(length, 0)));
+        }
+        if (handle >= 0) close(handle);
         if (now >= end) return;
         std::this_thread::sleep_for(std::min<Clock::duration>(pause, end - now));
         pause = std::min(pause * 2, std::chrono::microseconds(10000));
@@ -424,8 +509,7 @@ bool MatchesPattern(const std::string& name, const std::string& patterns) {
 }
 
 int GetLogsFolder(std::string& folder) {
-    folder = SiteFolder() + "Logs/";
-    mkdir(folder.c_str(), 0777);
+    folder = MadeFolder(SiteFolder() + "Logs");
     return 1;
 }
 

@@ -19,6 +19,9 @@ Result<std::string> ReadWholeFile(const std::string& path, uint64_t maxBytes = u
 /// links to it stay; a read-only file is refused.
 Status SaveWholeFile(const std::string& path, std::string_view bytes);
 
+/// Lets the group write to a new file or folder when it may write to the folder around it, whatever the umask says.
+void ShareWithGroup(int handle, const std::string& path);
+
 /// Appends the bytes, whole or not at all; other programs may append at the same time. A new file gets the header first.
 Status AppendToFile(const std::string& path, std::string_view bytes, std::string_view header = {});
 
@@ -30,6 +33,9 @@ Status RenameNoReplace(const std::string& from, const std::string& to);
 class ReplacingFile {
 public:
     static Result<std::unique_ptr<ReplacingFile>> Create(const std::string& path);
+    /// The file that is there gets longer instead: only what lies behind its end may be written, and dropping the object
+    /// cuts that off again.
+    static Result<std::unique_ptr<ReplacingFile>> Extend(const std::string& path);
     ~ReplacingFile();
     ReplacingFile(const ReplacingFile&) = delete;
     ReplacingFile& operator=(const ReplacingFile&) = delete;
@@ -38,6 +44,8 @@ public:
     Status Write(std::string_view bytes);
     Status WriteAt(uint64_t position, std::span<const uint8_t> bytes);
     uint64_t Size() const;
+    /// The file takes its place as it is now and can still grow. Dropping the object then brings this state back.
+    Status Publish();
     Status Commit();
 
 private:
@@ -56,10 +64,12 @@ public:
     FileLock(const FileLock&) = delete;
     FileLock& operator=(const FileLock&) = delete;
     explicit operator bool() const { return m_handle >= 0; }
+    /// Who has it when we don't: "anna on STATION5 (process 4711)"; empty when that can't be told.
+    const std::string& Holder() const { return m_holder; }
 
 private:
     int m_handle = -1;
-    std::string m_path;
+    std::string m_path, m_holder;
 };
 
 /// An empty new file with the prefix in the folder, 0600; the caller removes it.

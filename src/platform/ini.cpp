@@ -90,11 +90,11 @@ IniText IniText::Parse(std::string_view bytes) {
 }
 
 std::pair<size_t, size_t> IniText::SectionLines(std::string_view section) const {
-    const std::string name = OneLine(section);
-    size_t start = 0;
-    while (start < m_lines.size() &&
-           !(m_lines[start].kind == LineKind::Section && SameNoCase(m_lines[start].name, name)))
-        ++start;
+    if (m_sections.empty())
+        for (size_t i = 0; i < m_lines.size(); ++i)
+            if (m_lines[i].kind == LineKind::Section) m_sections.try_emplace(FoldCase(m_lines[i].name), i);
+    const auto found = m_sections.find(FoldCase(OneLine(section)));
+    const size_t start = found != m_sections.end() ? found->second : m_lines.size();
     size_t end = std::min(start + 1, m_lines.size());
     while (end < m_lines.size() && m_lines[end].kind != LineKind::Section) ++end;
     return {start, end};
@@ -148,6 +148,7 @@ void IniText::Set(std::string_view section, std::string_view key, std::string_vi
         return;
     }
     auto [start, end] = SectionLines(section);
+    m_sections.clear();
     if (start == m_lines.size()) {
         Line head;
         head.kind = LineKind::Section;
@@ -164,12 +165,14 @@ void IniText::Set(std::string_view section, std::string_view key, std::string_vi
 void IniText::RemoveKey(std::string_view section, std::string_view key) {
     const size_t line = KeyLine(section, key);
     if (line < m_lines.size()) m_lines.erase(m_lines.begin() + static_cast<std::ptrdiff_t>(line));
+    m_sections.clear();
 }
 
 void IniText::RemoveSection(std::string_view section) {
     const auto [start, end] = SectionLines(section);
     m_lines.erase(m_lines.begin() + static_cast<std::ptrdiff_t>(start),
                   m_lines.begin() + static_cast<std::ptrdiff_t>(end));
+    m_sections.clear();
 }
 
 std::string IniText::ToBytes() const {

@@ -2,6 +2,7 @@
 
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <utility>
 #include <vector>
 
@@ -54,4 +55,6 @@ private:
     size_t KeyLine(std::string_view section, std::string_view key) const;
 
     std::vector<Line> m_lines;
+    /// The line of each section's first beginning, by its folded name; empty until it is asked for.
+    mutable std::unordered_map<std::string, size_t> m_sections;
 };

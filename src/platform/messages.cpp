@@ -2,16 +2,23 @@
 
 #include <QCoreApplication>
 #include <QEvent>
+#include <QEventLoop>
+#include <QGuiApplication>
 #include <QObject>
+
+#include <pthread.h>
 
 #include <algorithm>
 #include <atomic>
+#include <cerrno>
 #include <condition_variable>
 #include <deque>
 #include <mutex>
 #include <optional>
 #include <unordered_map>
 #include <vector>
+
+#include "platform/threads.h"
 
 // A message travels as a Qt event, so that it keeps its place among the others of its receiver. One that somebody waits
 // for stands in a list of the receiver's thread as well: a thread that waits itself answers from there. Whoever begins a
@@ -324,6 +331,34 @@ struct Joining {
 };
 thread_local std::vector<Joining*> t_joining;
 
+/// The worker may wait for a message that lies below us on this very stack and can't go on before we return.
+void LetGo(ThreadDesk& own, std::thread::id worker) {
+    for (const auto& call : own.handling)
+        if (call->sender && call->sender->thread == worker && call->ownsAll) call->Finish(Step::Dropped, 0);
+}
+
+/// Whether the thread is still there, without joining it.
+bool Runs(pthread_t thread) {
+    clockid_t clock;
+    return pthread_getcpuclockid(thread, &clock) != ESRCH;
+}
+
+template <class Thread>
+bool JoinWithin(Thread& worker, std::chrono::milliseconds time) {
+    const auto end = Clock::now() + Addable(time);
+    const auto id = worker.get_id();
+    if (worker.joinable()) LetGo(*ThreadDesk::Own(), id);
+    // A message handled meanwhile may join the same worker.
+    while (worker.get_id() == id && worker.joinable() && Runs(worker.native_handle())) {
+        if (Clock::now() >= end) return false;
+        QCoreApplication::processEvents(QGuiApplication::modalWindow() ? QEventLoop::AllEvents
+                                                                       : QEventLoop::ExcludeUserInputEvents);
+        std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    }
+    if (worker.get_id() == id && worker.joinable()) worker.join();
+    return true;
+}
+
 template <class Thread>
 void JoinServing(Thread& worker) {
     const auto own = ThreadDesk::Own();
@@ -333,11 +368,7 @@ void JoinServing(Thread& worker) {
         return;
     }
     if (!worker.joinable()) return;
-    // The worker may wait for a message that lies below us on this very stack and can't go on before we return.
-    const auto id = worker.get_id();
-    for (const auto& call : own->handling)
-        if (call->sender && call->sender->thread == id && call->ownsAll) call->Finish(Step::Dropped, 0);
-
+    LetGo(*own, worker.get_id());
     Joining joining{&worker};
     t_joining.push_back(&joining);
     std::thread helper([&] {
@@ -416,3 +447,5 @@ void PostToUi(std::function<void()> work) { PostMessage(TheUi().Ear(), UiMessage
 
 void JoinServingMessages(std::thread& worker) { JoinServing(worker); }
 void JoinServingMessages(std::jthread& worker) { JoinServing(worker); }
+bool JoinServingWindow(std::thread& worker, std::chrono::milliseconds time) { return JoinWithin(worker, time); }
+bool JoinServingWindow(std::jthread& worker, std::chrono::milliseconds time) { return JoinWithin(worker, time); }

@@ -95,3 +95,8 @@ void PostToUi(std::function<void()> work);
 /// worker from inside it (a box that it shows has to be closed first).
 void JoinServingMessages(std::thread& worker);
 void JoinServingMessages(std::jthread& worker);
+/// For the window's thread: joins a worker that may need a while to stop. Meanwhile the window is drawn and answers, posted
+/// messages too; clicks and keys reach a modal window only, so that the worker can ask and be cancelled. False when the
+/// worker still runs after the given time: it stays to be joined.
+bool JoinServingWindow(std::thread& worker, std::chrono::milliseconds time);
+bool JoinServingWindow(std::jthread& worker, std::chrono::milliseconds time);

@@ -22,7 +22,8 @@ Result<std::unique_ptr<Module>> Module::Load(const std::string& path) {
         for (const std::string& candidate : names) {
             const std::string file = FindPathNoCase(folder + candidate);
             if (!FileExists(file)) continue;
-            void* handle = dlopen(file.c_str(), RTLD_NOW | RTLD_LOCAL);
+            // Its code stays: a queued message may still have its payload to end with.
+            void* handle = dlopen(file.c_str(), RTLD_NOW | RTLD_LOCAL | RTLD_NODELETE);
             if (handle == nullptr) {
                 const char* reason = dlerror();
                 return Error{file + ": " + (reason != nullptr ? reason : "can't be loaded.")};

@@ -5,7 +5,8 @@
 
 #include "platform/result.h"
 
-/// A library loaded at run time; unloaded with the object. Its symbols stay its own.
+/// A library loaded at run time; given back with the object, while its code stays loaded. Its
+/// symbols stay its own.
 class Module {
 public:
     /// A full path is taken as it is, a bare name is looked for beside the program; "name.dll" stands for "name.so" or "libname.so".

@@ -1,17 +1,21 @@
 #include "platform/paths.h"
 
 #include <dirent.h>
+#include <fcntl.h>
 #include <pwd.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <cstdlib>
+#include <cstring>
 #include <deque>
 #include <filesystem>
 #include <memory>
 #include <mutex>
 
+#include "platform/descriptor.h"
 #include "platform/files.h"
 #include "platform/text.h"
 
@@ -142,15 +146,6 @@ std::string UserHome() {
     return "/";
 }
 
-/// A folder that can't be made stays missing: whoever writes there gets the failure.
-std::string MadeFolder(std::string path, mode_t mode = 0777) {
-    AddBackslash(path);
-    if (FileExists(path)) return path;
-    for (size_t end = path.find('/', 1); end != std::string::npos; end = path.find('/', end + 1))
-        mkdir(path.substr(0, end).c_str(), end + 1 == path.size() ? mode : 0777);
-    return path;
-}
-
 bool IsOwnPrivateFolder(const std::string& path) {
     struct stat status;
     if (lstat(std::string(WithoutClosingSeparators(path)).c_str(), &status) != 0 || !S_ISDIR(status.st_mode) ||
@@ -171,6 +166,25 @@ std::string UserFolder(const char* ownName, const char* variable, const char* be
 }  // namespace
 
 bool IsPathSeparator(char c) { return c == '/' || c == '\\'; }
+
+std::string MadeFolder(std::string path, unsigned mode) {
+    AddBackslash(path);
+    if (FileExists(path)) return path;
+    for (size_t end = path.find('/', 1); end != std::string::npos; end = path.find('/', end + 1)) {
+        const std::string part = path.substr(0, end);
+        const mode_t rights = end + 1 == path.size() ? mode : 0777;
+        if (mkdir(part.c_str(), rights) != 0 || rights != 0777) continue;
+        const Descriptor made(open(part.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC));
+        if (made.Get() >= 0) ShareWithGroup(made.Get(), part);
+    }
+    return path;
+}
+
+Status MakeFolder(const std::string& path) {
+    MadeFolder(path);
+    if (IsDirectory(path) || mkdir(path.c_str(), 0777) == 0) return {};
+    return Error{path + ": " + std::strerror(errno)};
+}
 
 void AddBackslash(std::string& path) {
     if (path.empty() || !IsPathSeparator(path.back())) path += SeparatorOf(path);
@@ -319,7 +333,8 @@ std::string ProgramFolder() {
 std::string SiteFolder() {
     if (const std::string site = Environment("DRAVIK_SITE"); !site.empty()) return MadeFolder(site);
     if (const std::string home = Environment("DRAVIK_HOME"); !home.empty()) return MadeFolder(JoinPath({home, "site"}));
-    if (access("/var/lib/dravik", W_OK | X_OK) == 0) return "/var/lib/dravik/";
+    // A login that may only read it uses the same settings; what it tries to write there fails and is told.
+    if (access("/var/lib/dravik", R_OK | X_OK) == 0) return "/var/lib/dravik/";
     return DataFolder();
 }
 

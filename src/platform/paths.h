@@ -6,10 +6,17 @@
 #include <utility>
 #include <vector>
 
+#include "platform/result.h"
+
 // Paths are native in memory ("/"), built by JoinPath alone. Texts from old files may hold "\" and drives: they go
 // through ToNativePath and ToStoredPath. Both separators count wherever a path is taken apart.
 
 bool IsPathSeparator(char c);
+/// Makes the folder with those around it; closed by a separator. One that can't be made stays missing: whoever writes there
+/// gets the failure.
+std::string MadeFolder(std::string path, unsigned mode = 0777);
+/// The same, told when the folder isn't there afterwards.
+Status MakeFolder(const std::string& path);
 /// Appends a separator unless the path already ends with one.
 void AddBackslash(std::string& path);
 /// Exactly one separator at each join; empty parts add nothing. A path of a drive or share goes on with "\\".

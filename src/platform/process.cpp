@@ -4,10 +4,13 @@
 #include <poll.h>
 #include <spawn.h>
 #include <sys/ioctl.h>
+#include <sys/mman.h>
+#include <sys/socket.h>
 #include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <QStandardPaths>
 #include <algorithm>
 #include <cerrno>
 #include <csignal>
@@ -101,8 +104,8 @@ struct SpawnSettings {
     posix_spawnattr_t attributes;
 };
 
-/// Starts the program with nothing inherited but its three standard streams.
-Result<Child> Spawn(const ProcessRequest& request, int pipe) {
+/// Starts the program with nothing inherited but its three standard streams; `input` and `output` go before the request's.
+Result<Child> Spawn(const ProcessRequest& request, int pipe, int input = -1, int output = -1) {
     if (request.arguments.empty() || request.arguments[0].empty()) return Error{"No program is given."};
     const std::string& name = request.arguments[0];
     std::string program = name;
@@ -123,20 +126,28 @@ Result<Child> Spawn(const ProcessRequest& request, int pipe) {
     const int talk = pipe >= 0 ? pipe : nothing.Get();
 
     SpawnSettings settings;
-    posix_spawn_file_actions_adddup2(&settings.actions, nothing.Get(), STDIN_FILENO);
-    posix_spawn_file_actions_adddup2(&settings.actions, file.Get() >= 0 ? file.Get() : talk, STDOUT_FILENO);
+    posix_spawn_file_actions_adddup2(&settings.actions, input >= 0 ? input : nothing.Get(), STDIN_FILENO);
+    posix_spawn_file_actions_adddup2(&settings.actions, output >= 0 ? output : file.Get() >= 0 ? file.Get() : talk,
+                                     STDOUT_FILENO);
     posix_spawn_file_actions_adddup2(&settings.actions, talk, STDERR_FILENO);
     posix_spawn_file_actions_addclosefrom_np(&settings.actions, STDERR_FILENO + 1);
     if (!request.folder.empty()) posix_spawn_file_actions_addchdir_np(&settings.actions, request.folder.c_str());
-    sigset_t signals;
-    sigemptyset(&signals);
-    posix_spawnattr_setsigmask(&settings.attributes, &signals);
-    for (const int number : {SIGPIPE, SIGINT, SIGQUIT, SIGTERM, SIGHUP, SIGCHLD}) sigaddset(&signals, number);
-    posix_spawnattr_setsigdefault(&settings.attributes, &signals);
+    sigset_t noSignals;
+    sigemptyset(&noSignals);
+    posix_spawnattr_setsigmask(&settings.attributes, &noSignals);
+    for (const int number : {SIGPIPE, SIGINT, SIGQUIT, SIGTERM, SIGHUP, SIGCHLD}) sigaddset(&noSignals, number);
+    posix_spawnattr_setsigdefault(&settings.attributes, &noSignals);
     posix_spawnattr_setflags(&settings.attributes,
                              POSIX_SPAWN_SETSID | POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF);
 
     auto arguments = request.arguments;
+    if (request.endsWithCaller) {
+        if (QStandardPaths::findExecutable(QString::fromStdString(program)).isEmpty())
+            return Error{name + " can't be started: " + SystemText(ENOENT)};
+        arguments[0] = program;
+        program = "setpriv";  // nothing else sets this from outside the child
+        arguments.insert(arguments.begin(), {program, "--pdeathsig", "KILL", "--"});
+    }
     auto environment = EnvironmentWith(request.environment);
     pid_t id = 0;
     const int failure = posix_spawnp(&id, program.c_str(), &settings.actions, &settings.attributes,
@@ -227,6 +238,52 @@ Status StartProcess(const ProcessRequest& request) {
     } catch (const std::system_error&) {  // no thread to be had: the child runs all the same
     }
     return {};
+}
+
+struct Companion::State {
+    Child child;
+    Descriptor socket;
+    std::span<uint8_t> shared;
+    ~State() { munmap(shared.data(), shared.size()); }
+};
+
+Companion::Companion(std::unique_ptr<State> state) : m_state(std::move(state)) {}
+Companion::~Companion() = default;
+
+Result<std::unique_ptr<Companion>> Companion::Start(const std::string& program, size_t sharedBytes) {
+    const auto failure = [&] { return Error{program + " can't be started: " + SystemText(errno)}; };
+    const Descriptor memory(memfd_create("companion", MFD_CLOEXEC));
+    if (memory.Get() < 0 || ftruncate(memory.Get(), static_cast<off_t>(sharedBytes)) != 0) return failure();
+    int ends[2];
+    if (socketpair(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC, 0, ends) != 0) return failure();
+    Descriptor own(ends[0]);
+    const Descriptor childsEnd(ends[1]);
+    void* const shared = mmap(nullptr, sharedBytes, PROT_READ | PROT_WRITE, MAP_SHARED, memory.Get(), 0);
+    if (shared == MAP_FAILED) return failure();
+    ProcessRequest request;
+    request.arguments = {program};
+    auto started = Spawn(request, -1, childsEnd.Get(), memory.Get());
+    if (!started) {
+        munmap(shared, sharedBytes);
+        return started.Failure();
+    }
+    return std::unique_ptr<Companion>(new Companion(std::unique_ptr<State>(
+        new State{std::move(started.Value()), std::move(own), {static_cast<uint8_t*>(shared), sharedBytes}})));
+}
+
+std::span<uint8_t> Companion::Shared() const { return m_state->shared; }
+
+bool Companion::Send(std::span<const uint8_t> message) {
+    return send(m_state->socket.Get(), message.data(), message.size(), MSG_NOSIGNAL) ==
+           static_cast<ssize_t>(message.size());
+}
+
+Companion::News Companion::Receive(std::span<uint8_t> message, milliseconds time) {
+    pollfd wait{m_state->socket.Get(), POLLIN, 0};
+    const int ready = poll(&wait, 1, static_cast<int>(time.count()));
+    if (ready == 0 || (ready < 0 && errno == EINTR)) return News::None;
+    const ssize_t length = recv(m_state->socket.Get(), message.data(), message.size(), MSG_DONTWAIT);
+    return length == static_cast<ssize_t>(message.size()) ? News::Message : News::Ended;
 }
 
 bool RunProcess(const std::vector<std::string>& arguments, uint32_t expectedExitCode, bool wait, bool /*newConsole*/,

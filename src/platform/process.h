@@ -4,6 +4,7 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -20,6 +21,7 @@ struct ProcessRequest {
     std::vector<std::pair<std::string, std::string>> environment;  // beside the caller's own
     std::shared_ptr<WaitEvent> cancel;                             // seen within a second
     std::optional<std::chrono::milliseconds> timeLimit;
+    bool endsWithCaller = false;         // with the thread that starts it, even when that is killed
 };
 
 /// Runs to the end and gives the exit code (128 + signal for a killed one). Fails when the program can't be started, was
@@ -28,6 +30,24 @@ Result<int> RunToEnd(const ProcessRequest& request);
 /// Starts and forgets; the child is reaped in the background. Its output goes to the file or nowhere; cancel and time
 /// limit have no meaning.
 Status StartProcess(const ProcessRequest& request);
+
+/// A program of ours that works for this one: it gets a socket that keeps the borders of messages as its standard input and
+/// the shared memory as its standard output. It is ended with the object.
+class Companion {
+public:
+    static Result<std::unique_ptr<Companion>> Start(const std::string& program, size_t sharedBytes);
+    ~Companion();
+    std::span<uint8_t> Shared() const;  // zeros at first, takes memory only where it is written
+    bool Send(std::span<const uint8_t> message);
+    enum class News { None, Message, Ended };
+    /// Waits for a message of exactly this length; one of another length counts as the program's end.
+    News Receive(std::span<uint8_t> message, std::chrono::milliseconds time);
+
+private:
+    struct State;
+    explicit Companion(std::unique_ptr<State> state);
+    std::unique_ptr<State> m_state;
+};
 
 /// True when the program started and, when waited for, ended with the expected code. A set event of the given name ends
 /// it; the event is reset at the start. newConsole has no meaning here.

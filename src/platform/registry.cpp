@@ -32,6 +32,7 @@ namespace {
 
 constexpr size_t kLongestValue = 10239;
 constexpr size_t kLongestName = 255;
+constexpr size_t kDeepest = 512;  // levels of keys
 constexpr uint64_t kLargestStore = 64 << 20;
 constexpr int kNotFound = 2, kAccessDenied = 5;
 
@@ -73,6 +74,8 @@ std::vector<std::string> PathParts(const std::string& path) {
     SplitString(path, "\\", parts);
     return parts;
 }
+
+bool IsTooDeep(const std::string& path) { return PathParts(path).size() > kDeepest; }
 
 const Key* FindKey(const Key& root, const std::string& path) {
     const Key* key = &root;
@@ -204,14 +207,17 @@ std::optional<Value> ParseValue(std::string_view line) {
 }
 
 Key ParseStore(std::string_view bytes) {
-    Key root;
+    Key root, lost;  // what lies deeper than any key can
     Key* key = &root;
     while (!bytes.empty()) {
         const size_t end = std::min(bytes.find('\n'), bytes.size());
         const std::string line = TrimBlanks(FromStored(bytes.substr(0, end)));
         bytes.remove_prefix(std::min(end + 1, bytes.size()));
         if (line.empty()) continue;
-        if (line.starts_with('[') && line.ends_with(']')) key = &MakeKey(root, line.substr(1, line.size() - 2));
+        if (line.starts_with('[') && line.ends_with(']')) {
+            const std::string path = line.substr(1, line.size() - 2);
+            key = IsTooDeep(path) ? &lost : &MakeKey(root, path);
+        }
         else if (auto value = ParseValue(line)) key->SetValue(std::move(*value));
         else key->otherLines.push_back(line);
     }
@@ -273,7 +279,6 @@ public:
         const std::lock_guard lock(m_writing);
         const std::string path = Path();
         const FileLock fileLock(path, 10000);
-        if (!fileLock) return kAccessDenied;
         const auto before = State();
         if (!before) return kAccessDenied;
         Key root = *before;
@@ -281,7 +286,8 @@ public:
         std::string oldText, text;
         WriteKey(*before, {}, oldText);
         WriteKey(root, {}, text);
-        if (text == oldText) return 0;
+        if (text == oldText) return 0;  // also for those who may only read
+        if (!fileLock) return kAccessDenied;
         // What a user keeps is nobody else's to read.
         if (m_root != RegistryRoot::LocalMachine)
             if (const int made = open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600); made >= 0) close(made);
@@ -362,7 +368,7 @@ bool CRegistryKey::SetKey(const std::string& path, bool create) {
         const bool exists = OpenKey(m_root, path) != nullptr;
         if (!create) m_lastError = exists ? 0 : kNotFound;
         if (!exists) {
-            if (!create || !std::ranges::all_of(PathParts(path), IsUsableName)) return false;
+            if (!create || IsTooDeep(path) || !std::ranges::all_of(PathParts(path), IsUsableName)) return false;
             if (StoreOf(m_root).Change([&](Key& root) { return MakeKey(root, path), 0; }) != 0) return false;
         }
     }

@@ -47,6 +47,7 @@ Status ReadOrMakeKey(SiteKey& key) {
     const std::string fresh = SiteFolder() + ".~" + RandomName(12) + ".key";
     const int handle = open(fresh.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0640);
     if (handle < 0) return Error{path + ": can't be written."};
+    ShareWithGroup(handle, fresh);
     randombytes_buf(key.bytes.data(), key.bytes.size());
     const bool written = write(handle, key.bytes.data(), key.bytes.size()) == static_cast<ssize_t>(key.bytes.size()) &&
                          fsync(handle) == 0;

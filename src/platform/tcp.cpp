@@ -142,7 +142,8 @@ bool TcpSocket::IsDataAvailable() const {
 }
 
 bool TcpSocket::Finish() {
-    if (shutdown(m_socket.Get(), SHUT_WR) != 0) return Fail(SocketErrorOf(errno));
+    // A connection that the peer has reset is "not connected" to the system by now.
+    if (shutdown(m_socket.Get(), SHUT_WR) != 0) return Fail(errno == ENOTCONN ? kSocketReset : SocketErrorOf(errno));
     // Unread answers would turn the close into a reset, and that can cost the peer data which it hasn't read yet.
     char dropped[4096];
     bool ended = false;

@@ -1,14 +1,8 @@
 #include "platform/threads.h"
 
-#include <algorithm>
 #include <map>
 
 namespace {
-
-/// A time limit that the clock can add: longer ones mean "for ever" anyway.
-std::chrono::milliseconds Addable(std::chrono::milliseconds time) {
-    return std::min<std::chrono::milliseconds>(time, std::chrono::hours(24 * 365));
-}
 
 struct NamedEvents {
     std::mutex mutex;
@@ -57,6 +51,13 @@ bool WaitEvent::WaitFor(std::chrono::milliseconds time) {
 bool WaitEvent::Wait(std::stop_token stop) {
     std::unique_lock lock(m_mutex);
     if (!m_wake.wait(lock, stop, [this] { return m_set; })) return false;
+    if (!m_manual) m_set = false;
+    return true;
+}
+
+bool WaitEvent::WaitFor(std::chrono::milliseconds time, std::stop_token stop) {
+    std::unique_lock lock(m_mutex);
+    if (!m_wake.wait_for(lock, stop, Addable(time), [this] { return m_set; })) return false;
     if (!m_manual) m_set = false;
     return true;
 }

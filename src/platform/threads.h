@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <chrono>
 #include <condition_variable>
 #include <deque>
@@ -23,6 +24,8 @@ public:
     bool WaitFor(std::chrono::milliseconds time);
     /// False when the stop came first.
     bool Wait(std::stop_token stop);
+    /// False when the time was up or the stop came first.
+    bool WaitFor(std::chrono::milliseconds time, std::stop_token stop);
 
 private:
     std::mutex m_mutex;
@@ -30,6 +33,11 @@ private:
     const bool m_manual;
     bool m_set = false;
 };
+
+/// A time limit that the clock can add: longer ones mean "for ever" anyway.
+inline std::chrono::milliseconds Addable(std::chrono::milliseconds time) {
+    return std::min<std::chrono::milliseconds>(time, std::chrono::hours(24 * 365));
+}
 
 /// Sleeps, but not beyond a stop; false when stopped.
 bool SleepFor(std::chrono::milliseconds time, std::stop_token stop);
@@ -49,6 +57,13 @@ public:
     std::optional<Item> Take(std::stop_token stop) {
         std::unique_lock lock(m_mutex);
         m_wake.wait(lock, stop, [this] { return !m_items.empty(); });
+        if (stop.stop_requested() || m_items.empty()) return std::nullopt;
+        return Pop();
+    }
+    /// Nothing also when the time was up.
+    std::optional<Item> TakeWithin(std::chrono::milliseconds time, std::stop_token stop) {
+        std::unique_lock lock(m_mutex);
+        m_wake.wait_for(lock, stop, Addable(time), [this] { return !m_items.empty(); });
         if (stop.stop_requested() || m_items.empty()) return std::nullopt;
         return Pop();
     }
@@ -84,6 +99,9 @@ public:
     };
     void Post(int key, std::unique_ptr<PortPacket> packet) { m_entries.Post({key, std::move(packet)}); }
     std::optional<Entry> Take(std::stop_token stop) { return m_entries.Take(stop); }
+    std::optional<Entry> TakeWithin(std::chrono::milliseconds time, std::stop_token stop) {
+        return m_entries.TakeWithin(time, stop);
+    }
     std::optional<Entry> TakeNow() { return m_entries.TakeNow(); }
 
 private:

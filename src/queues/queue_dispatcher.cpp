@@ -113,8 +113,8 @@ std::string CQueueDispatcher::CopyOnce(const std::string& source) {
     for (int i = 1; FileExists(FindPathNoCase(JoinPath({m_hidden, relative}))); ++i)
         relative = JoinPath({"_" + std::to_string(i), name});
     const std::string target = JoinPath({m_hidden, relative});
+    MadeFolder(GetFilePart(target, FilePart::Folder));
     std::error_code error;
-    fs::create_directories(fs::path(target).parent_path(), error);
     while (!fs::copy_file(source, target, fs::copy_options::overwrite_existing, error)) {
         const int code = error.value();
         fs::remove(target, error);

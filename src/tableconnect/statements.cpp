@@ -43,8 +43,14 @@ void AdoErrorEx(const Error& failure, const ConnectionPtr& connection, std::stri
 Status OpenDatabase(Connection& connection, const std::string& connectionText, const std::string& user,
                     const std::string& password) {
     if (connection.IsOpen()) (void)connection.Close();  // an attempt before got half-way
-    if (auto opened = connection.Open(connectionText, user, password); !opened) return opened;
-    return connection.IsLocal() ? MakeSystemTables(connection) : Status{};
+    connection.MakesFile = false;
+    return connection.Open(connectionText, user, password);
+}
+
+Status MakeSystemDatabase(const std::string& connectionText) {
+    Connection connection;
+    if (auto opened = connection.Open(connectionText); !opened) return opened;
+    return connection.IsLocal() ? MakeSystemTables(connection) : Status();
 }
 
 bool DisconnectDatabase(const ConnectionPtr& connection, std::string& errorText) {

@@ -105,10 +105,12 @@ create table if not exists tblContacts (
 
 Status MakeSystemTables(Connection& connection) {
     const auto found = connection.Query(
-        "select count(*) from sqlite_master where type = 'table' and lower(name) in "
+        "select count(*), (select count(*) from sqlite_master where type = 'table' and name not like 'sqlite_%') from sqlite_master where type = 'table' and lower(name) in "
         "('tblftplocations', 'tblsheetsizes', 'tbldvdevices', 'tblusersinfo', 'tblcontacts')");
     if (!found) return found.Failure();
     if (found.Value().Field(0).ToInt() == kTables) return {};  // the usual start writes nothing
+    if (found.Value().Field(0).ToInt() == 0 && found.Value().Field(1).ToInt() > 0)
+        return Error{"This is the database of another program."};
     if (auto begun = connection.BeginTrans(); !begun) return begun;
     Status made = connection.ExecuteScript(kSchema);
     if (made) made = connection.CommitTrans();

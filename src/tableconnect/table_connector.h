@@ -38,7 +38,7 @@ public:
     CTableConnector& operator=(const CTableConnector&) = default;
     virtual ~CTableConnector() { m_nBindMode = 0; }
     /// Puts a new connection into the argument; at most three attempts. The error text also tells of failed attempts
-    /// before a successful one. A new local file gets the tables of the system.
+    /// before a successful one. Databases are opened as they are, never made.
     virtual bool ConnectDB(ConnectionPtr& connection, const std::string& connectionText, const std::string& user,
                            const std::string& password, std::string& errorText) = 0;
     /// Closes the connection; letting go of it is the caller's.
@@ -62,6 +62,9 @@ public:
 protected:
     int32_t m_nBindMode = 1;  // 1: the database tells the types of a procedure's parameters, else the caller's records
 };
+
+/// Sees to it that the system's own database is there with its tables. Another program's database is refused.
+Status MakeSystemDatabase(const std::string& connectionText);
 
 /// What both accessors do alike.
 class CTableAccessor : public CTableConnector {

@@ -12,9 +12,9 @@
 namespace {
 
 Status CopyTo(const std::string& from, const std::string& to) {
+    MadeFolder(GetFilePart(to, FilePart::Folder));
     std::error_code error;
-    std::filesystem::create_directories(GetFilePart(to, FilePart::Folder), error);
-    if (!error) std::filesystem::copy_file(from, to, error);
+    std::filesystem::copy_file(from, to, error);
     if (error) return Error{Format("Failed to Copy Job files (%d): ", error.value()) + from + ": " + error.message()};
     ClearFileAttributes(to, kFileReadOnly);
     return {};

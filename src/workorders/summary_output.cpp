@@ -1,7 +1,5 @@
 #include <QDesktopServices>
 #include <QUrl>
-#include <filesystem>
-#include <system_error>
 
 #include "Include/LogFile.h"
 #include "app/core/operator.h"
@@ -54,8 +52,7 @@ std::string CDvWorkOrderGenerator::GenerateSummaryOutput(const std::string& fold
                         "Dravik", kBoxMilliseconds);
         return false;
     };
-    std::error_code ignored;  // the write tells
-    std::filesystem::create_directories(folder, ignored);
+    MadeFolder(folder);  // the write tells
     const std::string path = JoinPath({folder, SafeComponent(name + (m_html ? ".htm" : ".txt"))});
     if (!told(SaveWholeFile(path, GetSummary()))) return {};
     if (show) Show(path);

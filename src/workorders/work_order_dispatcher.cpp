@@ -1,7 +1,6 @@
 #include "workorders/work_order_dispatcher.h"
 
 #include <algorithm>
-#include <filesystem>
 
 #include "app/core/operator.h"
 #include "app/core/settings.h"
@@ -53,9 +52,7 @@ std::string OutputFolder(const std::string& base, const _tagJobSettings& setting
     const std::string package = GetFilePart(FolderOfFile(FolderOfFile(jobPath)), FilePart::Name),
                       job = GetFilePart(jobPath, FilePart::BareName);
     const std::string folder = JoinPath({base, SafeComponent(sender + "_" + (package.empty() ? "" : package + "_") + job)});
-    std::error_code error;
-    std::filesystem::create_directories(folder, error);
-    return error ? base : folder;
+    return MakeFolder(folder) ? folder : base;
 }
 
 /// Two sets under one number would take each other's place.

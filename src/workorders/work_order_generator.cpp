@@ -27,7 +27,7 @@ class HiddenFolder {
 public:
     HiddenFolder(const std::string& parent, const std::string& name)
         : path(JoinPath({parent, "." + name.substr(0, 200) + RandomName(8)})) {
-        std::filesystem::create_directories(path, error);
+        std::filesystem::create_directories(MadeFolder(path), error);  // tells why there is none
     }
     ~HiddenFolder() {
         if (FileExists(path)) DeleteFolder(path);
@@ -204,8 +204,7 @@ bool CDvWorkOrderGenerator::WriteSetPackage(_tagMOSectionInfo& set, _tagMOSectio
     // Room for a number behind it.
     const std::string jobName = names.Take(SafeComponent(CutText(wanted, kJobNameLength - 4)));
     const std::string folder = JoinPath({package, jobName});
-    std::error_code error;
-    if (!std::filesystem::create_directory(folder, error)) return Fail("Failed to create job directory (" + folder + ")");
+    if (FileExists(folder) || !MakeFolder(folder)) return Fail("Failed to create job directory (" + folder + ")");
 
     m_summary.AppendFileTable(job.files);
     SetFolder files(folder, jobName);

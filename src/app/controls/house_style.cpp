@@ -45,6 +45,7 @@ public:
             case PM_ToolBarIconSize: return 24;
             case PM_ToolBarItemSpacing: return 1;
             case PM_ToolBarItemMargin: return 2;
+            case PM_ToolBarExtensionExtent: return 18;
             case PM_DockWidgetTitleMargin: return 3;
             case PM_FocusFrameHMargin: return 5;  // beside the texts of lists, as in their headers
             case PM_LayoutLeftMargin:

@@ -17,10 +17,14 @@
 
 namespace {
 
-/// The window that a question belongs to. Not the progress of some other work: a question must not end with that.
+constexpr char kIsQuestion[] = "isQuestion";
+
+/// The window that a question belongs to. Not the progress of some other work and no other question: it must not end with
+/// those.
 QWidget* OwnerWindow() {
     QWidget* modal = QApplication::activeModalWidget();
-    while (dynamic_cast<CProgressBarDlg*>(modal)) modal = modal->parentWidget();
+    while (modal && (dynamic_cast<CProgressBarDlg*>(modal) || modal->property(kIsQuestion).toBool()))
+        modal = modal->parentWidget();
     if (modal) return modal;
     for (QWidget* window : QApplication::topLevelWidgets())
         if (qobject_cast<QMainWindow*>(window) && window->isVisible()) return window;
@@ -44,6 +48,7 @@ public:
     static std::optional<Answer> Ask(const Make& make, const Read& read) {
         if (OnUiThread()) {
             const QPointer dialog = make();
+            dialog->setProperty(kIsQuestion, true);
             dialog->exec();
             if (!dialog) return std::nullopt;
             const Answer answer = read(*dialog);
@@ -58,6 +63,7 @@ public:
 private:
     static void Show(const std::shared_ptr<Question>& question, QDialog* dialog, const Read& read) {
         question->m_dialog = dialog;
+        dialog->setProperty(kIsQuestion, true);
         QObject::connect(dialog, &QDialog::finished, dialog, [question, dialog, read] {
             question->End(read(*dialog));
             dialog->deleteLater();

@@ -335,7 +335,18 @@ int CReportCtrl::SetAllItemStates(unsigned match, unsigned mask) {
     std::vector<int> rows;
     for (int row = 0; row < m_model->rowCount(); ++row)
         if (Matches(row, match)) rows.push_back(row);
-    for (const int row : rows) SetItemStates(row, mask);
+    // The selection changes once: row by row each step would look at all before it.
+    constexpr unsigned kSelection = kRowSelected | kRowNotSelected;
+    if (mask & kSelection) {
+        QItemSelection selection;
+        for (size_t first = 0, next; first < rows.size(); first = next) {
+            for (next = first + 1; next < rows.size() && rows[next] == rows[next - 1] + 1;) ++next;
+            selection.append({m_model->index(rows[first], 0), m_model->index(rows[next - 1], GetColumnCount() - 1)});
+        }
+        selectionModel()->select(selection, mask & kRowNotSelected ? QItemSelectionModel::Deselect : QItemSelectionModel::Select);
+    }
+    if (const unsigned rest = mask & ~kSelection)
+        for (const int row : rows) SetItemStates(row, rest);
     return int(rows.size());
 }
 

@@ -46,7 +46,10 @@ void ApplicationDatabase::Connect() {
     std::string error;
     m_failure.clear();
     m_connection.reset();
-    if (CLocalDB().ConnectDB(m_connection, ConnectionText(), "", "", error)) {
+    const std::string text = ConnectionText();
+    const Status made = MakeSystemDatabase(text);
+    if (!made) error = made.Failure().text;
+    if (made && CLocalDB().ConnectDB(m_connection, text, "", "", error)) {
         if (missing) m_replaced = named;
         return;
     }

@@ -1,14 +1,17 @@
 #include "app/core/archiver.h"
 
 #include <algorithm>
+#include <atomic>
 #include <map>
+#include <thread>
 
 #include "Include/LogFile.h"
 #include "app/core/operator.h"
+#include "app/core/settings.h"
 #include "kits/zip.h"
-#include "platform/messages.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "platform/threads.h"
 
 namespace {
 
@@ -26,8 +29,8 @@ bool ReadFailed(const std::string& reason) {
 
 /// Asks at most once; what the operator enters shows its worth in the extraction.
 void AskForPassword(ZipReader& reader) {
-    OperatorWindows* windows = OnUiThread() ? InstalledOperatorWindows() : nullptr;
-    if (windows == nullptr) return;
+    OperatorWindows* windows = InstalledOperatorWindows();
+    if (windows == nullptr || CSettingsManager().GetUnattendedMode() != 0) return;  // nobody is there
     if (const auto entered = windows->AskText("Enter zip password", "", true)) reader.SetPassword(*entered);
 }
 
@@ -65,11 +68,24 @@ bool CArchiver::RenameFileInArchiver(size_t index, const std::string& name) {
 }
 
 bool CArchiver::SaveArchiver(Progress* progress) {
-    const auto report = [progress](double done) {
-        progress->SetPosition(static_cast<int>(100 * done));
-        return !progress->Cancelled();
-    };
-    const Status saved = !m_zip ? Error{"no archive"} : progress ? m_zip->Save(report) : m_zip->Save();
+    Status saved = Error{"no archive"};
+    if (m_zip && !progress) saved = m_zip->Save();
+    if (m_zip && progress) {
+        WaitEvent done(true);
+        std::atomic<double> part = 0;
+        std::atomic<bool> stop = false;
+        std::jthread packer([&] {
+            saved = m_zip->Save([&](double now) {
+                part = now;
+                return !stop;
+            });
+            done.Set();
+        });
+        while (!done.WaitFor(std::chrono::milliseconds(30))) {
+            progress->SetPosition(static_cast<int>(100 * part));
+            if (progress->Cancelled()) stop = true;
+        }
+    }
     if (saved) return true;
     TraceLog("CArchiver::SaveArchiver() : Failed To Save Archiver.");
     TraceLog("%s", saved.Failure().text.c_str());

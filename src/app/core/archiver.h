@@ -31,12 +31,12 @@ public:
     bool AddFileAs(const std::string& path, const std::string& name);
     bool RenameFileInArchiver(size_t index, const std::string& name);
     bool SaveArchiver() override { return SaveArchiver(nullptr); }
-    /// The progress counts to 100; when it is cancelled an older file stays.
+    /// With a progress, which counts to 100, the work runs on another thread. When it is cancelled an older file stays.
     bool SaveArchiver(Progress* progress);
 
     /// Unpacks everything below the folder and adds what was written to the names: full paths, or names below the folder.
     /// An archive with an entry that leads out of the folder is refused whole. When the password does not fit, the
-    /// operator is asked once, on the UI thread only. The progress counts to 100.
+    /// operator of an attended station is asked once. The progress counts to 100.
     static bool UnZipFiles(const std::string& archive, const std::string& folder, const std::string& password,
                            std::vector<std::string>& names, bool fullPaths, Progress* progress = nullptr);
     static bool GetFilesInZip(const std::string& archive, std::vector<std::string>& names);

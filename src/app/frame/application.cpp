@@ -198,15 +198,11 @@ void CDravikApp::Shutdown() {
     m_frame.reset();
     m_worker.request_stop();
     // It may hang on a server that doesn't answer. Everything is saved by now, so the process need not wait for it.
-    const auto end = std::chrono::steady_clock::now() + kEndTime;
-    const auto ended = [this] { return m_devicesReady.WaitFor(20ms) && m_logReady.WaitFor(20ms); };
-    while (!ended() && std::chrono::steady_clock::now() < end) QApplication::processEvents();
-    if (!m_devicesReady.Test() || !m_logReady.Test()) {
+    if (!JoinServingWindow(m_worker, kEndTime) || !JoinServingWindow(m_logOpener, kEndTime)) {
         TraceLog("The start-up worker did not end in time");
         std::fflush(nullptr);
         std::_Exit(EXIT_SUCCESS);
     }
-    JoinServingMessages(m_worker);
     m_devices.StopAllMonitoring();
     m_devices.StopNotificationThread();
     CleanQueueLibray();

@@ -8,12 +8,16 @@
 #include "app/controls/dialog_parts.h"
 #include "app/controls/house_style.h"
 #include "app/controls/status_bar.h"
+#include "app/core/operator.h"
+#include "app/core/strings.h"
 #include "app/core/text_ids.h"
 #include "app/frame/mdi_client.h"
+#include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 
 namespace {
+constexpr char kJobFiles[] = "*.pjt;*.pjs;*.job;*.vjt;*.pfs;*.txt";
 /// Panes of the status bar with a menu of the alignment viewer, and the messages for them.
 constexpr std::pair<int, int> kStatusClicks[] = {{1, WM_STATUS_PAPERSIZE}, {3, WM_STATUS_ZOOM}, {4, WM_STATUS_SHEETZOOM}};
 }  // namespace
@@ -33,7 +37,11 @@ CDVMainFrame::CDVMainFrame(ApplicationServices& services, FrameParts parts)
         OpenNewJob(command == kCmdNewJob ? kRequestOpenJob : kRequestAddFiles);
     };
     m_area->onDropped = [this](const QStringList& files) {
-        for (const QString& file : files) OpenFilesInNewJob(file.toStdString());
+        std::string others;
+        for (const QString& each : files)
+            if (const std::string file = each.toStdString(); MatchesPattern(file, kJobFiles)) OpenFilesInNewJob(file);
+            else others += "\n" + file;
+        if (!others.empty()) AskOperator(kBoxOk | kBoxWarning, LoadResString(310) + others);
     };
 
     setStatusBar(m_statusBar);

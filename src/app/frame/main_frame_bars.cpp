@@ -31,6 +31,7 @@ QToolButton:pressed, QToolButton:open { background: #bfd7ec; border-color: #7fab
 QToolButton[popupMode="1"] { padding-right: 18px; }
 QToolButton::menu-button { border: none; width: 16px; }
 QToolButton::menu-button:hover { background: #c9dff1; }
+#qt_toolbar_ext_button { padding: 0; border-color: #cbd3da; qproperty-icon: url(:/house/icons/more.svg); }
 )";
 
 QString MenuText(QString text) { return text.replace('&', "&&"); }
@@ -103,6 +104,11 @@ void CDVMainFrame::MakeToolbar(const ToolbarTable& table) {
         FillMenu(*menu, entry.menu);
         action->setMenu(menu);
         button->setPopupMode(QToolButton::MenuButtonPopup);
+        // The menu took the pointer along: the button still believes that it is there.
+        connect(menu, &QMenu::aboutToHide, button, [button] {
+            button->setAttribute(Qt::WA_UnderMouse, button->rect().contains(button->mapFromGlobal(QCursor::pos())));
+            button->update();
+        });
     }
     if (table.id == CommandBar::Job) addToolBarBreak();
     addToolBar(bar);

@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <chrono>
+#include <thread>
+
 #include "devices/raw_printing.h"
 #include "devices/tests/black_part.h"
 #include "platform/print/printer_context.h"
@@ -111,5 +114,7 @@ TEST(Printing, FilesAreSentUnchangedOrNotAtAll) {
             EXPECT_EQ(server.Take("raw"), content);
         }
     }
+    // The server ends a job a moment after its last byte.
+    for (int i = 0; i < 200 && !spooler.GetJobs().Value().empty(); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(50));
     EXPECT_TRUE(spooler.GetJobs().Value().empty());
 }

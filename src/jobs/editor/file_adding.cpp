@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <deque>
 
+#include "app/controls/busy_work.h"
 #include "app/controls/file_choosers.h"
 #include "app/controls/main_frame_interface.h"
 #include "app/controls/progress_bar.h"
@@ -10,15 +11,16 @@
 #include "app/core/settings.h"
 #include "app/core/strings.h"
 #include "app/core/text_ids.h"
-#include "jobs/editor/busy_work.h"
 #include "jobs/editor/job_file_commands.h"
 #include "jobs/editor/package_unzipping.h"
 #include "jobs/editor/page_conversion.h"
 #include "jobs/editor/page_splitting.h"
 #include "jobs/editor/plot_list_view.h"
 #include "jobs/editor/row_texts.h"
+#include "jobs/files/file_checker.h"
 #include "jobs/files/file_record.h"
 #include "kits/pdf.h"
+#include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "workorders/ui/online_jobs.h"
@@ -28,6 +30,11 @@ namespace {
 constexpr int kPagesAsPictures = 1;  // of the PdfEngineOption setting
 
 bool ConvertsPdf() { return CSettingsManager().GetPdfEngineOption() == kPagesAsPictures; }
+
+bool IsKnownFile(const std::string& path) {
+    tagFileCheckInfo info;
+    return CFileChecker().CheckFile(path, info) == 0 && info.fileType != kFileUnknown;
+}
 
 bool IsPdf(int fileType) { return fileType == kFilePdf || fileType == kFilePdfPages; }
 
@@ -41,9 +48,15 @@ std::string ListForMessage(const std::vector<std::string>& paths) {
     return text;
 }
 
+void TellUnreadable(const std::vector<std::string>& problems) {
+    if (!problems.empty())
+        AskOperator(kBoxOk | kBoxWarning, "What can't be read stays in the list, but won't be printed:" + ListForMessage(problems));
+}
+
 FileAdding::~FileAdding() {
     if (!m_refused.empty())
         AskOperator(kBoxOk | kBoxError, LoadResString(318) + "\nThe path does not fit into a job:" + ListForMessage(m_refused));
+    TellUnreadable(m_unreadable);
 }
 
 std::shared_ptr<FileAdding::Recognition> FileAdding::StartRecognition(const std::string& path) const {
@@ -59,7 +72,7 @@ std::shared_ptr<FileAdding::Recognition> FileAdding::StartRecognition(const std:
         if (copies > 0) file->record->copies = copies;
         if (!IsPdf(file->record->fileType)) return;
         const auto document = PdfDocument::Open(recognition->path);
-        recognition->hasAttachments = document && document.Value()->HasAttachments();
+        recognition->isPortfolio = document && document.Value()->HasAttachments() && document.Value()->IsPortfolio();
     });
     return recognition;
 }
@@ -98,7 +111,7 @@ bool FileAdding::AddRecognised(Recognition& recognised, AddPosition position, bo
         return true;
     }
     if (type == kFileZip) return AddPackage(path, position, ask);
-    if (recognised.hasAttachments) {
+    if (recognised.isPortfolio) {
         std::vector<std::string> attachments = ExtractPdfAttachments(m_view, m_busy, path);
         if (!attachments.empty()) return AddAll(std::move(attachments), position, ask);
     }
@@ -165,8 +178,10 @@ JobRowId FileAdding::Insert(std::unique_ptr<CJobFileDef> file, const std::string
     }
     if (model.Settings().colorMode == kJobColorAuto)
         record.colorMode = record.bitsPerPixel < 2 ? kJobColorBlackWhite : kJobColorColor;
+    const std::string problem = FileExists(path) ? ReadingProblem(record) : std::string();
     const JobRowId row = model.Insert(std::move(file), position.parent, position.after);
     if (row == kNoRow) return kNoRow;
+    if (!problem.empty()) m_unreadable.push_back(path + ": " + problem);
     ++m_added;
     if (position.parent == kNoRow) OfferPages(row, path);
     return row;
@@ -189,6 +204,7 @@ std::vector<std::string> ExtractPdfAttachments(CPlotListView& view, BusyWork& bu
     busy.Run([&] {
         const auto document = PdfDocument::Open(path);
         written = document ? document.Value()->ExtractAttachments(folder) : document.Failure();
+        if (written) std::erase_if(written.Value(), [](const std::string& file) { return !IsKnownFile(file); });
     });
     if (written) return written.Value();
     AskOperator(kBoxOk | kBoxError, written.Failure().text);

@@ -15,7 +15,8 @@ struct AddPosition {
     JobRowId after = kAtEnd;
 };
 
-/// Brings files into the job of an editor, recognised and measured. What could not be taken is told at its end.
+/// Brings files into the job of an editor, recognised and measured. What could not be taken or
+/// read is told at its end.
 class FileAdding {
 public:
     /// With a template the new files take over its settings; it must outlive the object.
@@ -40,7 +41,7 @@ private:
     struct Recognition {
         std::string path;
         std::unique_ptr<CJobFileDef> file;
-        bool hasAttachments = false;
+        bool isPortfolio = false;
         std::shared_ptr<WaitEvent> done;
     };
     std::shared_ptr<Recognition> StartRecognition(const std::string& path) const;
@@ -55,12 +56,14 @@ private:
     BusyWork& m_busy;
     const CJobFileDef* m_settings;
     int m_added = 0;
-    std::vector<std::string> m_refused;
+    std::vector<std::string> m_refused, m_unreadable;
 };
 
-/// Writes the attachments of a PDF package into a folder that the operator picks, when he wants that. Nothing when he
-/// doesn't and when it failed (he has been told).
+/// Writes the attachments of a PDF package into a folder that the operator picks, when he wants that, and gives those that
+/// are drawings or documents. Nothing when he doesn't and when it failed (he has been told).
 std::vector<std::string> ExtractPdfAttachments(CPlotListView& view, BusyWork& busy, const std::string& path);
 
 /// Paths one a line for a message, the first ones of many.
 std::string ListForMessage(const std::vector<std::string>& paths);
+/// One message for all files that were added and can't be read, each with its reason; none when there are none.
+void TellUnreadable(const std::vector<std::string>& problems);

@@ -8,9 +8,11 @@
 #include "app/core/strings.h"
 #include "app/core/text_ids.h"
 #include "app/core/window_messages.h"
+#include "jobs/editor/file_adding.h"
 #include "jobs/editor/job_formats.h"
 #include "jobs/editor/package_unzipping.h"
 #include "jobs/editor/plot_list_view.h"
+#include "jobs/editor/row_texts.h"
 #include "jobs/files/file_record.h"
 #include "jobs/files/job_defaults.h"
 #include "jobs/files/job_ticket.h"
@@ -108,7 +110,8 @@ const EditorCommand kCommands[] = {
     {kCmdFileOpen, OpenJob},
     {kCmdSaveJob, [](CPlotListView& view, const CommandCall&) { SaveJob(view); }, HasRows},
     {kCmdSaveJobAs, [](CPlotListView& view, const CommandCall&) { SaveJobAs(view); }, HasRows},
-    {kCmdSaveSet, SaveSet, HasRows},
+    {kCmdSaveSet, SaveSet,
+     [](const CPlotListView& view) { return HasRows(view) && view.Frame().HasPane(Pane::WorkOrder); }},
     {kCmdMergeJobs, MergeJobs, HasRows},
     {kCmdPrintRaveloProject, PrintRaveloProject},
 };
@@ -153,7 +156,13 @@ bool OpenJobPath(CPlotListView& view, const std::string& path) {
         TellNotOpened(path, read.Failure());
         return false;
     }
+    const bool isNew = opened.kind == kJobKindListing;  // its files have just been added
     ShowJob(view, std::move(opened));
+    std::vector<std::string> problems;
+    for (const auto& file : view.Model().Files())
+        if (const std::string problem = isNew ? ReadingProblem(*file->record) : ""; !problem.empty())
+            problems.push_back(GetFilePath(*file->record) + ": " + problem);
+    TellUnreadable(problems);
     return true;
 }
 

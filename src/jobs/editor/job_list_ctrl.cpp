@@ -1,5 +1,6 @@
 #include "jobs/editor/job_list_ctrl.h"
 
+#include <QApplication>
 #include <QHeaderView>
 #include <QMouseEvent>
 #include <QScrollBar>
@@ -48,6 +49,7 @@ JobListCtrl::JobListCtrl(JobModel& job, QWidget* parent)
     setDropIndicatorShown(false);  // the target is drawn here
     setAutoScrollMargin(10);
     setFrameShape(NoFrame);
+    setTextElideMode(Qt::ElideMiddle);  // page numbers stand at the end
     header()->setStretchLastSection(false);
     header()->setSectionsMovable(false);
     header()->setMinimumSectionSize(16);
@@ -60,6 +62,9 @@ JobListCtrl::JobListCtrl(JobModel& job, QWidget* parent)
         if (column < 0) return;
         const QPoint below(std::max(header()->sectionViewportPosition(column), 0), header()->height());
         emit HeaderMenuRequested(header()->mapToGlobal(below), column);
+        // The menu took the pointer along: the header still believes that it is there.
+        QHoverEvent left(QEvent::HoverLeave, QPointF(-1, -1), QPointF(-1, -1), QPointF());
+        QApplication::sendEvent(header()->viewport(), &left);
     };
     connect(header(), &QHeaderView::sectionClicked, this, askHeaderMenu);
     connect(header(), &QWidget::customContextMenuRequested, this,
@@ -68,6 +73,11 @@ JobListCtrl::JobListCtrl(JobModel& job, QWidget* parent)
     connect(m_rows, &JobListModel::CellTyped, this, &JobListCtrl::EndEdit, Qt::QueuedConnection);
     connect(this, &QTreeView::collapsed, this, [this](const QModelIndex& index) { m_collapsed.insert(m_rows->RowOf(index)); });
     connect(this, &QTreeView::expanded, this, [this](const QModelIndex& index) { m_collapsed.erase(m_rows->RowOf(index)); });
+    connect(header(), &QHeaderView::sectionResized, this, [this](int column, int, int width) {
+        if (m_filling) return;
+        if (column == 0) m_documentWidth = width;
+        else FillWidth();
+    });
     m_job.SetWatcher(this);
     Rebuilt();
 }
@@ -95,7 +105,7 @@ void JobListCtrl::EnsureVisible(JobRowId row) {
 std::string JobListCtrl::ColumnWidths() const {
     std::string widths;
     for (int column = 0; column < kJobColumnCount; ++column)
-        widths += (column ? "," : "") + std::to_string(columnWidth(column));
+        widths += (column ? "," : "") + std::to_string(column ? columnWidth(column) : m_documentWidth);
     return widths;
 }
 
@@ -105,7 +115,20 @@ void JobListCtrl::SetColumnWidths(const std::string& widths) {
     for (size_t column = 0; column < kJobColumnCount; ++column) {
         const int width = column < pieces.size() ? ToInt(pieces[column]) : UsualWidth(static_cast<int>(column));
         setColumnWidth(static_cast<int>(column), std::clamp(width, 16, 4000));
+        if (column == 0) m_documentWidth = columnWidth(0);
     }
+    FillWidth();
+}
+
+void JobListCtrl::FillWidth() {
+    m_filling = true;
+    setColumnWidth(0, std::max(m_documentWidth, viewport()->width() - header()->length() + columnWidth(0)));
+    m_filling = false;
+}
+
+void JobListCtrl::resizeEvent(QResizeEvent* event) {
+    QTreeView::resizeEvent(event);
+    FillWidth();
 }
 
 int JobListCtrl::UsualWidth(int column) const {

@@ -59,6 +59,7 @@ protected:
     void dragLeaveEvent(QDragLeaveEvent* event) override;
     void dropEvent(QDropEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
 
 private:
     void BeginInsert(JobRowPlace place) override;
@@ -72,6 +73,8 @@ private:
     bool ClickOnCheckBox(const QMouseEvent& event);
     int UsualWidth(int column) const;
     void ShowExpansion();
+    /// The names of the drawings get what the other columns leave free.
+    void FillWidth();
     void ShowDropTarget(const QPoint& position);
     void MarkDropTarget(JobRowId row);
     QPixmap DragPicture() const;
@@ -82,6 +85,8 @@ private:
     JobRowId m_current = kNoRow, m_dropTarget = kNoRow;
     std::vector<JobRowId> m_rowsOfEdit;
     int m_clickedColumn = 0;
+    int m_documentWidth = 0;   // as the operator wants it at least
+    bool m_filling = false;
     int m_insertedFile = -1;
     int m_nextColumn = -1;  // opened when the edit now ending has been taken
     JobRowPlace m_currentPlace;

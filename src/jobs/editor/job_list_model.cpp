@@ -94,7 +94,11 @@ QVariant JobListModel::data(const QModelIndex& index, int role) const {
                    : column == kColumnCopies ? QString::number(record->copies)
                                              : data(index, Qt::DisplayRole);
         case Qt::ToolTipRole: {
-            const std::string path = column == kColumnDocument ? GetFilePath(*record) : GetRowFile(*record, column);
+            if (column == kColumnDocument) {
+                const std::string problem = ReadingProblem(*record);
+                return QString::fromStdString(GetFilePath(*record) + (problem.empty() ? "" : "\n(" + problem + ")"));
+            }
+            const std::string path = GetRowFile(*record, column);
             return path.empty() ? QVariant() : QString::fromStdString(path);
         }
         case Qt::DecorationRole: {
@@ -107,7 +111,7 @@ QVariant JobListModel::data(const QModelIndex& index, int role) const {
             return column == kColumnDocument ? QVariant(record->enabled ? Qt::Checked : Qt::Unchecked) : QVariant();
         case Qt::FontRole: return record->enabled ? QVariant() : m_disabledFont;
         case Qt::ForegroundRole: {
-            const std::string file = GetRowFile(*record, column);
+            const std::string file = column == kColumnDocument ? GetFilePath(*record) : GetRowFile(*record, column);
             if ((column == kColumnMedia && !isOverlay && record->colorMode == kJobColorColor) ||
                 (!file.empty() && !IsReadable(file)))
                 return QColor(Qt::red).darker(115);

@@ -20,7 +20,7 @@ public:
     void BeginInsert(JobRowPlace place);
     void EndInsert() { endInsertRows(); }
     void Reset();
-    /// The units, and which pen sets and fold presets can be read.
+    /// The units, and which files can be read.
     void ReadSurroundings();
     void RowsChanged(const std::vector<JobRowId>& rows);
 
@@ -38,7 +38,7 @@ signals:
     void CellTyped(quint64 row, int column, const QString& text);
 
 private:
-    /// A pen set or fold preset that can't be read is marked.
+    /// A drawing, pen set or fold preset that can't be read is marked.
     bool IsReadable(const std::string& path) const;
 
     JobModel& m_job;

@@ -64,12 +64,33 @@ void FillRecords(const std::string& path, CJobDef& job) {
     job.appInfo->value = 0;
 }
 
-/// Recipients and attachments lie in a file beside the ticket (".pje"). A ticket of another name gets its own; that of a
-/// replaced job doesn't stay for this one.
+/// Recipients and attachments lie in a file beside the ticket (".pje"). Empty when the job has none.
+std::string CompanionOf(const JobModel& model) {
+    const std::string name = ReadField(model.Job().header->companionName);
+    if (model.Path().empty() || name.empty()) return {};
+    return FindPathNoCase(JoinPath({FolderOfFile(model.Path()), FileNameFromJob(name)}));
+}
+
+std::string CompanionBeside(const std::string& ticket) { return GetPathWithoutExtension(ticket) + ".pje"; }
+
+/// A ticket and a set of the same name share their companion: what the other one has is not changed unasked.
+bool MayTakeCompanion(const JobModel& model, const JobTarget& target) {
+    const std::string to = CompanionBeside(target.path), own = CompanionOf(model);
+    if (!FindJobFormat(target.kind)->whole || target.path == model.Path() || own == to) return true;
+    if (!FileExists(to) && !FileExists(own)) return true;
+    for (const char* extension : {".pjt", ".pjs"}) {
+        const std::string other = GetPathWithoutExtension(target.path) + extension;
+        if (other == target.path || !FileExists(other)) continue;
+        return AskOperator(kBoxYesNo | kBoxWarning | kBoxDefault2,
+                           other + "\nhas the same name, so both jobs would share their recipients and attachments.\n"
+                                   "Do you want to replace those of the other job?") == kAnswerYes;
+    }
+    return true;
+}
+
+/// A ticket of another name gets its own companion; that of a replaced job doesn't stay for this one.
 Status CopyCompanion(const JobModel& model, const std::string& ticket) {
-    const std::string to = GetPathWithoutExtension(ticket) + ".pje", name = ReadField(model.Job().header->companionName);
-    std::string from;
-    if (!model.Path().empty() && !name.empty()) from = FindPathNoCase(JoinPath({FolderOfFile(model.Path()), FileNameFromJob(name)}));
+    const std::string to = CompanionBeside(ticket), from = CompanionOf(model);
     if (from == to) return {};
     if (from.empty() || !FileExists(from)) {
         if (ticket != model.Path()) (void)std::remove(to.c_str());
@@ -126,7 +147,7 @@ bool HoldsSettings(const JobTarget& target, const CJobDef& job) {
 
 bool SaveTo(CPlotListView& view, const JobTarget& target) {
     JobModel& model = view.Model();
-    if (!MayReplaceOwnFile(model, target)) return false;
+    if (!MayReplaceOwnFile(model, target) || !MayTakeCompanion(model, target)) return false;
     if (const Status saved = WriteJob(view, target); !saved) {
         model.SetModified(true);
         return TellNotSaved(saved);
@@ -149,7 +170,7 @@ bool SaveTo(CPlotListView& view, const JobTarget& target) {
 std::string NewSetPath(const std::string& name) {
     const std::string start = CSettingsManager().GetTempPath() + SafeComponent(name);
     std::string path = start + ".pjs";
-    for (int i = 2; FileExists(path); ++i) path = Format("%s (%d).pjs", start.c_str(), i);
+    for (int i = 2; FileExists(path) || FileExists(CompanionBeside(path)); ++i) path = Format("%s (%d).pjs", start.c_str(), i);
     return path;
 }
 
@@ -182,6 +203,8 @@ bool SaveJobAs(CPlotListView& view) {
     const auto isWhole = [](int kind) { return FindJobFormat(kind) && FindJobFormat(kind)->whole; };
     if (target->path == model.Path()) {
         if (!SaveTo(view, *target)) return false;
+    } else if (!MayTakeCompanion(model, *target)) {
+        return false;
     } else if (const Status saved = WriteJob(view, *target); !saved) {
         return TellNotSaved(saved);
     } else if (!isWhole(target->kind)) {
@@ -210,7 +233,7 @@ bool SaveJobAsSet(CPlotListView& view, std::unique_ptr<_tagMOSectionInfo> set) {
     if (const Status saved = WriteJob(view, {path, kJobKindSet}); !saved) return TellNotSaved(saved);
     set->JobPath = path;
     if (!view.Frame().AddWorkOrderToPane(std::move(set))) {
-        for (const std::string& written : {path, GetPathWithoutExtension(path) + ".pje"}) (void)std::remove(written.c_str());
+        for (const std::string& written : {path, CompanionBeside(path)}) (void)std::remove(written.c_str());
         return TellNotSaved(Error{"The work order did not take the set."});
     }
     view.Model().SetPath({}, kJobKindNone);

@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
+#include "app/controls/busy_work.h"
 #include "app/controls/file_choosers.h"
 #include "app/controls/progress_bar.h"
 #include "app/core/archiver.h"
 #include "app/core/operator.h"
 #include "app/core/strings.h"
 #include "app/core/utilities.h"
-#include "jobs/editor/busy_work.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
@@ -48,8 +48,9 @@ std::optional<UnzippedPackage> UnzipPackage(QWidget* owner, const std::string& p
     if (AskOperator(kBoxOkCancel | kBoxQuestion, Format(LoadResString(311).c_str(), package.c_str())) != kAnswerOk)
         return std::nullopt;
     std::string folder;
-    if (!BrowseForFolder(folder, LoadResString(312), owner) || folder.empty() || !MayUnzipInto(folder, package))
-        return std::nullopt;
+    do  // files that are to stay need another folder
+        if (!BrowseForFolder(folder, LoadResString(312), owner) || folder.empty()) return std::nullopt;
+    while (!MayUnzipInto(folder, package));
 
     UnzippedPackage unzipped;
     {

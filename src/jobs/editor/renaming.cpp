@@ -1,6 +1,7 @@
 #include "jobs/editor/renaming.h"
 
 #include <QApplication>
+#include <algorithm>
 
 #include "app/controls/command_ids.h"
 #include "app/core/operator.h"
@@ -16,7 +17,7 @@
 
 namespace {
 
-enum class Renamed { Done, Same, Declined, Failed };
+enum class Renamed { Done, Same, Declined };
 
 /// Every row of the job that shows the file gets the new name.
 void TakeOverName(JobModel& model, const std::string& oldPath, const std::string& newName) {
@@ -28,27 +29,35 @@ void TakeOverName(JobModel& model, const std::string& oldPath, const std::string
     });
 }
 
-Renamed RenameFile(CPlotListView& view, JobRowId row, std::string newName, bool ask) {
+/// Fails with file and cause.
+Result<Renamed> RenameFile(CPlotListView& view, JobRowId row, std::string newName, bool ask) {
     JobModel& model = view.Model();
     const _tagJobFileInfo& record = *model.Record(row);
     const std::string oldName = ReadField(record.name);
-    if (newName.empty() || SameNoCase(newName, oldName)) return Renamed::Same;
+    if (newName.empty()) return Renamed::Same;
+    // Hidden, or hard to find again for everybody else who uses the file.
+    if (TrimBlanks(newName).empty() || newName.starts_with('.'))
+        return Error{oldName + ": a name can't be blank or begin with a dot."};
 
     const std::string extension = GetFilePart(oldName, FilePart::Extension),
                       typed = GetFilePart(newName, FilePart::Extension);
     const bool add = typed.empty() || (view.Renaming().alwaysAddExtension && !SameNoCase(typed, extension));
     if (add && !extension.empty()) newName += "." + extension;
+    if (SameNoCase(newName, oldName)) return Renamed::Same;
+    // A name stays in its folder and whole in its field.
+    _tagJobFileInfo trial;
+    if (SafeComponent(newName) != newName || !WriteField(trial.name, newName))
+        return Error{oldName + ": \"" + newName + "\" can't be the name of a file in a job."};
     const std::string folder = ReadField(record.folder);
     const std::string oldPath = GetFilePath(record), newPath = MakeAbsolutePath(folder, newName);
     if (ask) {
         const std::string question = Format(LoadResString(155).c_str(), oldPath.c_str(), newPath.c_str());
-        if (AskOperator(kBoxYesNo | kBoxQuestion, question) != kAnswerYes) return Renamed::Declined;
+        if (AskOperator(kBoxYesNo | kBoxQuestion | kBoxDefault2, question) != kAnswerYes) return Renamed::Declined;
         if (!model.Find(row)) return Renamed::Declined;  // removed while the question stood
     }
-    // A name stays in its folder, whole in its field, and never takes the place of another file.
-    _tagJobFileInfo trial;
-    if (SafeComponent(newName) != newName || !WriteField(trial.name, newName)) return Renamed::Failed;
-    if (!RenameNoReplace(oldPath, newPath)) return Renamed::Failed;
+    if (FileExists(newPath)) return Error{newPath + ": there is a file of this name already."};
+    if (const Status renamed = RenameNoReplace(oldPath, newPath); !renamed) return renamed.Failure();
+    TemporaryPages::LetGo(oldPath);
     TakeOverName(model, oldPath, newName);
     return Renamed::Done;
 }
@@ -58,9 +67,9 @@ void EndNameEdit(CPlotListView& view, JobRowId row, const std::string& text) {
         view.Renaming().Stop();
         return;
     }
-    if (RenameFile(view, row, text, !view.Renaming().IsRunning()) == Renamed::Failed) {
+    if (const auto renamed = RenameFile(view, row, text, !view.Renaming().IsRunning()); !renamed) {
         view.Renaming().Stop();
-        AskOperator(kBoxOk | kBoxError, LoadResString(157));
+        AskOperator(kBoxOk | kBoxError, LoadResString(157) + "\n" + renamed.Failure().text);
     }
     if (view.Renaming().IsRunning()) view.Renaming().GoOn(row);
 }
@@ -76,6 +85,9 @@ void EndCopiesEdit(CPlotListView& view, JobRowId row, const std::string& text) {
 }
 
 void EndZoomEdit(CPlotListView& view, JobRowId row, std::string text) {
+    JobModel& model = view.Model();
+    // A cell that was only passed through: the others must not follow what it shows.
+    if (text == GetRowText(*model.Record(row), model.IsOverlay(row), kColumnZoom, 0)) return;
     std::erase_if(text, [](char c) { return c == '%' || c == ' '; });
     // Nothing but a number: "33,5" must not become 33 percent.
     const double percent = text.find_first_not_of("0123456789.") == std::string::npos ? ToNumber(text) : 0;
@@ -85,9 +97,9 @@ void EndZoomEdit(CPlotListView& view, JobRowId row, std::string text) {
         return;
     }
     // The edited file keeps its paper; the others of the selection follow the zoom with theirs where that is set.
-    JobModel& model = view.Model();
     SetFileZoom(model, {row}, static_cast<float>(percent), false);
     std::vector<JobRowId> others = view.List().RowsOfEdit();
+    if (std::ranges::find(others, row) == others.end()) return;
     std::erase_if(others, [&model](JobRowId other) { return !model.Record(other) || model.Record(other)->enabled == 0; });
     SetFileZoom(model, others, static_cast<float>(percent), DoesZoomTakePaper());
 }
@@ -124,8 +136,8 @@ bool RenameSheet(CPlotListView& view, const std::string& newName, bool selectNex
     JobModel& model = view.Model();
     const JobRowId row = model.FirstSelected();
     if (row == kNoRow) return false;
-    if (RenameFile(view, row, newName, false) == Renamed::Failed) {
-        AskOperator(kBoxOk | kBoxError, LoadResString(156));
+    if (const auto renamed = RenameFile(view, row, newName, false); !renamed) {
+        AskOperator(kBoxOk | kBoxError, LoadResString(156) + "\n" + renamed.Failure().text);
         return false;
     }
     const JobRowId next = model.Sibling(row, 1);

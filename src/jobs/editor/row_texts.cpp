@@ -1,11 +1,19 @@
 #include "jobs/editor/row_texts.h"
 
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <filesystem>
+#include <system_error>
 #include <utility>
 
 #include "app/core/strings.h"
 #include "app/core/utilities.h"
+#include "jobs/files/file_types.h"
 #include "jobs/files/size_texts.h"
 #include "jobs/records/job_values.h"
+#include "kits/pdf.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 
@@ -68,6 +76,24 @@ std::string GetRowFile(const _tagJobFileInfo& record, int column) {
                                                      : std::string();
     const bool isWord = SameNoCase(path, "None") || (column == kColumnFold && SameNoCase(path, "Automatic"));
     return isWord ? std::string() : path;
+}
+
+std::string ReadingProblem(const _tagJobFileInfo& record) {
+    const std::string path = GetFilePath(record);
+    if (access(path.c_str(), R_OK) != 0)
+        return errno == ENOENT || errno == ENOTDIR ? "the file is missing" : "the file can't be read: " + std::generic_category().message(errno);
+    std::error_code failed;
+    if (std::filesystem::file_size(path, failed) == 0 && !failed) return "the file is empty";
+    if (record.fileType != kFileUnknown) return {};
+    std::string extension = GetFilePart(path, FilePart::Extension);
+    std::ranges::transform(extension, extension.begin(), [](char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 32) : c; });
+    if (extension == "PDF")
+        if (const auto document = PdfDocument::Open(path); !document) {
+            const std::string& cause = document.Failure().text;
+            return cause.starts_with(path + ": ") ? cause.substr(path.size() + 2) : cause;
+        }
+    return FindFileTypeByExtension(extension) == kFileUnknown ? "this kind of file is not known"
+                                                              : "the file is damaged, or it is not what its name says";
 }
 
 std::unordered_set<std::string> PathsOf(const JobFileList& files) {

@@ -25,5 +25,7 @@ bool IsEditableColumn(int column);
 std::string GetRowText(const _tagJobFileInfo& record, bool isOverlay, int column, int units);
 /// The pen set or fold preset of these columns when it is a file; else empty.
 std::string GetRowFile(const _tagJobFileInfo& record, int column);
+/// Why the drawing can't be shown or printed; empty when nothing speaks against it. Looks at the file.
+std::string ReadingProblem(const _tagJobFileInfo& record);
 /// GetFilePath of all files and their overlays.
 std::unordered_set<std::string> PathsOf(const JobFileList& files);

@@ -24,6 +24,10 @@ void TemporaryPages::Keep(const CJobDef& job) {
         std::erase_if(editor->Pages().m_paths, [&named](const std::string& path) { return named.contains(path); });
 }
 
+void TemporaryPages::LetGo(const std::string& path) {
+    for (CPlotListView* editor : AllEditors()) std::erase(editor->Pages().m_paths, path);
+}
+
 void TemporaryPages::EndWith(const CPlotListView& editor) {
     if (m_paths.empty()) return;
     for (CPlotListView* other : AllEditors()) {

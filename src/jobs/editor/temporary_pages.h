@@ -13,6 +13,8 @@ public:
     const std::vector<std::string>& Paths() const { return m_paths; }
     /// The job was saved or sent: the page files that it names stay, whichever editor made them.
     static void Keep(const CJobDef& job);
+    /// The page got another name: it is the operator's own now, and so is what gets its old name.
+    static void LetGo(const std::string& path);
     /// Deletes the files, or leaves them to another editor that has them in its job.
     void EndWith(const CPlotListView& editor);
 

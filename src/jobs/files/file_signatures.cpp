@@ -57,11 +57,16 @@ std::string_view TrimZeros(std::string_view head) {
 
 bool IsPlot(std::string_view head) {
     if (Finds(head, {"\x1B%0B", "\x1B%1B", "\x1B%-1B", "\x1B%0A", "\x1B%1A", "\x1B%-1A", "\x1B%-12345X"})) return true;
+    // So do markup and print settings ("<< /ASCII85EncodePages false …").
+    if (const size_t first = head.find_first_not_of(" \t\r\n"); first != head.npos && head[first] == '<') return false;
     // Other files hold the letters too, drawings of CAD programs and archives for example. They have zeros before them.
     const size_t begin = std::min(head.find("BP"), head.find("IN"));
     return begin != head.npos && TrimZeros(head.substr(0, begin)).find('\0') == head.npos &&
            Finds(head, {"PU", "PC", "IP", "PS", "RO"});
 }
+
+/// Printer data without HP-GL/2 begin with a reset or a command in parts.
+bool IsPcl(std::string_view head) { return Begins(TrimZeros(head), {"\x1B""E", "\x1B&", "\x1B*", "\x1B("}); }
 
 /// Records that each begin with the same two bytes and end with the same byte.
 bool HasCalCompRecords(std::string_view head) {
@@ -129,7 +134,7 @@ JobFileType ClassifyContent(std::string_view head, const std::string& extension)
     if (IsPicture(head)) return kFilePicture;
     // A few bytes before the header are allowed, also the commands that wrap a file for a printer.
     if (Finds(head.substr(0, 1024), {"%PDF-"})) return kFilePostScript;
-    if (IsPlot(head)) return kFileHpgl2;
+    if (IsPlot(head) || IsPcl(head)) return kFileHpgl2;
     const bool plotName = extension == "PLT" || extension == "000" || extension == "001";
     return plotName && HasCalCompRecords(head) ? kFileCalComp : kFileUnknown;
 }

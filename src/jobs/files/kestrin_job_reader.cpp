@@ -25,7 +25,7 @@ void FillRecord(const _tagKSFileEntry& entry, JobFileFinder& finder, _tagJobFile
     std::string folder = GetPathPart(entry.path, PathPart::Folder);
     std::string name = FileNameFromJob(GetPathPart(entry.path, PathPart::Name));
     if (!IsAbsolutePath(folder)) folder = folder.empty() ? finder.JobFolder() : JoinPath({finder.JobFolder(), folder});
-    if (!finder.Find(folder, name)) folder = finder.JobFolder();
+    finder.Find(folder, name);  // a file that is away for now keeps its folder
     WritePathField(file.folder, folder);
     WritePathField(file.sourceFolder, folder);
     WriteField(file.name, name);
@@ -45,7 +45,7 @@ void FillRecord(const _tagKSFileEntry& entry, JobFileFinder& finder, _tagJobFile
     const double percent = std::round(entry.scale * 10000.0) / 100;
     file.zoom = 0;
     if (percent >= 1) SplitZoomPercent(static_cast<float>(percent), file.zoom, file.zoomFraction);
-    file.mirror = file.negative = entry.mirror == 1;
+    file.mirror = entry.mirror == 1;
     file.placement = entry.placement < std::size(kPlacements) ? kPlacements[entry.placement] : kJobPlaceByOffset;
     file.rotation = static_cast<int16_t>(entry.rotation);
     file.setting808 = 2;

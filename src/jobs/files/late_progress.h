@@ -13,11 +13,16 @@ public:
 
     /// To be called before each step; false when the operator cancelled.
     bool Next() {
-        constexpr std::chrono::milliseconds kQuiet(500);
-        if (!m_shown && std::chrono::steady_clock::now() - m_start > kQuiet) m_shown = BeginProgress(m_text, m_steps);
+        const bool goesOn = !Cancelled();
         if (m_shown) m_shown->SetPosition(m_position);
         ++m_position;
-        return !m_shown || !m_shown->Cancelled();
+        return goesOn;
+    }
+    /// To be asked within a long step.
+    bool Cancelled() {
+        constexpr std::chrono::milliseconds kQuiet(500);
+        if (!m_shown && std::chrono::steady_clock::now() - m_start > kQuiet) m_shown = BeginProgress(m_text, m_steps);
+        return m_shown && m_shown->Cancelled();
     }
 
 private:

@@ -4,6 +4,8 @@
 #include <algorithm>
 #include <atomic>
 #include <filesystem>
+#include <fstream>
+#include <optional>
 #include <ranges>
 #include <thread>
 
@@ -105,14 +107,56 @@ std::string FolderForPages(const std::string& path, const PsConversionOptions& o
     return options.outputFolder.empty() ? GetFilePart(path, FilePart::Folder) : options.outputFolder;
 }
 
-/// Removes the folder with what is left in it.
+constexpr char kWorkFolder[] = "conversion-";
+
+/// A new folder in the program's private place, removed with what is left in it. Its lock tells it from those that a killed
+/// program left behind.
 struct WorkFolder {
-    explicit WorkFolder(std::string folder) : path(std::move(folder)) {}
-    ~WorkFolder() { DeleteFolder(path); }
+    WorkFolder() : made(MakeTempFolder(PrivateTempFolder(), kWorkFolder)) {
+        if (made) lock.emplace(WithoutSlash(made.Value()), 0);
+    }
+    ~WorkFolder() {
+        if (made) DeleteFolder(made.Value());
+    }
     WorkFolder(const WorkFolder&) = delete;
     WorkFolder& operator=(const WorkFolder&) = delete;
-    const std::string path;
+    static std::string WithoutSlash(const std::string& folder) { return folder.substr(0, folder.size() - 1); }
+
+    Result<std::string> made;
+    std::optional<FileLock> lock;
 };
+
+void RemoveStaleWorkFolders() {
+    namespace fs = std::filesystem;
+    std::error_code error;
+    const auto newest = fs::file_time_type::clock::now() - std::chrono::minutes(1);  // others are just being made
+    std::vector<std::string> stale;
+    for (fs::directory_iterator entry(PrivateTempFolder(), error), end; !error && entry != end; entry.increment(error)) {
+        std::error_code failed;
+        if (entry->path().filename().string().starts_with(kWorkFolder) && entry->is_directory(failed) &&
+            !entry->is_symlink(failed) && entry->last_write_time(failed) < newest && !failed)
+            stale.push_back(entry->path().string());
+    }
+    for (const std::string& folder : stale)
+        if (const FileLock lock(folder, 0); lock) DeleteFolder(folder);
+}
+
+/// Also from one disk to another; whole or not at all.
+Status MoveFile(const std::string& from, const std::string& to) {
+    std::error_code failure;
+    std::filesystem::rename(from, to, failure);
+    if (!failure) return {};
+    if (failure != std::errc::cross_device_link) return Error{to + ": " + failure.message()};
+    std::ifstream source(from, std::ios::binary);
+    auto target = ReplacingFile::Create(to);
+    if (!target) return target.Failure();
+    for (std::vector<char> piece(1 << 20); source;) {
+        source.read(piece.data(), static_cast<std::streamsize>(piece.size()));
+        const std::string_view read(piece.data(), static_cast<size_t>(source.gcount()));
+        if (const Status written = target.Value()->Write(read); !written) return written;
+    }
+    return source.eof() ? target.Value()->Commit() : Status(Error{from + ": can't be read."});
+}
 
 }  // namespace
 
@@ -214,10 +258,25 @@ bool CPostScriptConvertor::BuildCommandLine(std::vector<std::string>& arguments,
 Status CPostScriptConvertor::Convert(const std::vector<std::string>& arguments,
                                      const std::shared_ptr<WaitEvent>& cancel, std::vector<int>* incompletePages) const {
     if (arguments.size() < 2) return Error{"There is nothing to convert."};
+    // The safe mode lets drawings read, change and delete what lies in the temporary folder.
+    const WorkFolder temporary;
+    if (!temporary.made) return temporary.made.Failure();
     OutputWatcher watcher;
     ProcessRequest request;
+    for (const char* name : {"TMPDIR", "TEMP", "TMP"}) request.environment.emplace_back(name, temporary.made.Value());
+    request.endsWithCaller = true;
     request.arguments = arguments;
     request.arguments[0] = m_options.executable;
+    // The program reads some names as devices. A link must not lie where drawings may write.
+    std::optional<WorkFolder> plainName;
+    if (std::string& input = request.arguments.back(); input.find_first_of("%\\") != input.npos) {
+        plainName.emplace();
+        if (!plainName->made) return plainName->made.Failure();
+        const std::string plain = plainName->made.Value() + "input";
+        std::error_code failure;
+        std::filesystem::create_symlink(std::filesystem::absolute(input, failure), plain, failure);
+        if (!failure) input = plain;
+    }
     request.cancel = cancel ? cancel : std::make_shared<WaitEvent>(true);
     request.onOutput = [&watcher](std::string_view piece) { watcher.Take(piece); };
 
@@ -252,9 +311,10 @@ Result<ConvertedPages> ConvertFileToPages(const std::string& path, int pages, co
     std::string target = FolderForPages(path, options);
     if (!target.empty()) AddBackslash(target);
     if (!target.empty() && !IsDirectory(target)) return Error{target + ": the folder for the pages is missing."};
-    auto made = MakeTempFolder(target.empty() ? "." : target, "~dvpstmp");
-    if (!made) return made.Failure();
-    const WorkFolder work(made.Value());
+    RemoveStaleWorkFolders();
+    const WorkFolder work;
+    if (!work.made) return work.made.Failure();
+    const std::string& workFolder = work.made.Value();
     pages = std::max(1, pages);
     const std::string suffix = CPostScriptConvertor::SuffixForPages(pages);
     const int first = std::max(1, options.page);
@@ -263,16 +323,16 @@ Result<ConvertedPages> ConvertFileToPages(const std::string& path, int pages, co
     CPostScriptConvertor convertor(options);
     convertor.SetInputPath(path);
     std::vector<std::string> arguments;
-    if (!convertor.BuildCommandLine(arguments, nullptr, &work.path, &options.advancedText, true))
+    if (!convertor.BuildCommandLine(arguments, nullptr, &workFolder, &options.advancedText, true))
         return Error{"There are no options for the conversion."};
     // The pages are made here first, also where the operator's own lines name a folder.
-    const std::string pattern = convertor.MakeOutputPath(path, work.path, true);
+    const std::string pattern = convertor.MakeOutputPath(path, workFolder, true);
     for (std::string& argument : arguments)
         if (argument.starts_with(kOutputOption)) argument = kOutputOption + pattern;
     std::vector<int> incomplete;
     if (const Status converted = convertor.Convert(arguments, cancel, &incomplete); !converted) {
         constexpr uint64_t kFull = 1 << 20;  // the program doesn't always say that this was the cause
-        return FreeSpace(work.path) < kFull ? Error{"There is no room left in " + (target.empty() ? "this folder." : target)}
+        return FreeSpace(workFolder) < kFull ? Error{"There is no room left in " + workFolder}
                                             : converted.Failure();
     }
 
@@ -297,10 +357,13 @@ Result<ConvertedPages> ConvertFileToPages(const std::string& path, int pages, co
     for (int page = 1; page <= pages; ++page) {
         const std::string& to = result.files[static_cast<size_t>(page) - 1];
         std::error_code failure;
-        const bool made = isMade(page);
-        if (made) std::filesystem::rename(CPostScriptConvertor::PagePath(pattern, page), to, failure);
-        else std::filesystem::remove(to, failure);  // an older page must not stand in for it
-        if (!made || failure) result.missing.push_back(page);
+        if (!isMade(page)) {
+            std::filesystem::remove(to, failure);  // an older page must not stand in for it
+            result.missing.push_back(page);
+        } else if (const Status moved = MoveFile(CPostScriptConvertor::PagePath(pattern, page), to); !moved) {
+            TraceLog("%s", moved.Failure().text.c_str());
+            result.missing.push_back(page);
+        }
     }
     if (result.missing.size() == result.files.size()) return nothing;
     return result;

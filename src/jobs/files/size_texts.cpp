@@ -15,13 +15,16 @@ namespace {
 constexpr int kMillimetres = 1;
 constexpr float kRollLimit = 36;  // inches: the widest roll that takes a sheet turned
 
-int Upwards(float inches) { return RoundToInt(std::ceil(inches * 25.4f)); }
-std::string InMillimetres(float width, float height) { return Format("%d x %d mm", Upwards(width), Upwards(height)); }
+int Millimetres(float inches) { return RoundToInt(inches * 25.4f); }
+std::string InMillimetres(float width, float height) { return Format("%d x %d mm", Millimetres(width), Millimetres(height)); }
 
-/// Cut toward zero; sizes come from files.
-int Units400(float inches) {
-    const float units = inches * 400;
-    return std::abs(units) < 1e9f ? static_cast<int>(units) : 0;
+/// Sizes in files are rounded, and those of scans never quite fit.
+std::string NameOfSheet(float width, float height) {
+    constexpr double kUnitsPerMillimetre = 400 / 25.4, kTolerance = 0.5 * kUnitsPerMillimetre;
+    for (const StandardSheetSize& sheet : StandardSheetSizeTable())
+        if (std::abs(sheet.width - double{width} * 400) <= kTolerance && std::abs(sheet.height - double{height} * 400) <= kTolerance)
+            return sheet.longName;
+    return {};
 }
 
 }  // namespace
@@ -30,7 +33,7 @@ std::string FormatSizeText(const std::string& size, int units) {
     float width = 0, height = 0;
     std::string letters;
     ParseSizeText(size, width, height, letters);
-    if (const std::string name = FindStandardSheetName(Units400(width), Units400(height)); !name.empty()) return name;
+    if (const std::string name = NameOfSheet(width, height); !name.empty()) return name;
     return units == kMillimetres ? InMillimetres(width, height) : size + " in";
 }
 

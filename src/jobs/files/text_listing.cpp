@@ -77,7 +77,7 @@ Status WriteTextListing(const std::string& path, const JobFileList& files) {
         const std::string each = GetFilePath(record);
         if (IsSinglePage(record)) {
             const int pages = CountPages(std::span(files).subspan(i));
-            if (pages != record.pageCount) return CantHoldSinglePage(record);
+            if (pages == 0 || pages != record.pageCount) return CantHoldSinglePage(record);
             i += static_cast<size_t>(pages) - 1;
         }
         const std::string line = ToStored(ToStoredPath(each));

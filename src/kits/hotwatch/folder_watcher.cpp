@@ -169,6 +169,7 @@ void FolderWatcher::LookEverywhere() {
 }
 
 void FolderWatcher::Found(const std::string& name, Change change) {
+    if (name.ends_with(".lock")) return;  // FileLock's
     if (m_done.contains(name) || !m_settings.wanted(name)) return;
     const auto [place, fresh] = m_waiting.try_emplace(name);
     Candidate& candidate = place->second;

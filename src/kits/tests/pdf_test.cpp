@@ -86,6 +86,52 @@ TEST_F(Pdf, HairlineOfALargeSheetIsColor) {
     EXPECT_TRUE(opened.Value()->IsColor(0).Value());
 }
 
+/// A page of 10 x 10 inches with this drawing.
+std::string OnePage(const std::string& drawing, const std::string& resources = {}) {
+    return MakePdf({"<</Type /Catalog /Pages 2 0 R>>", "<</Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 720 720]>>",
+                    "<</Type /Page /Parent 2 0 R /Contents 4 0 R /Resources <<" + resources + ">>>>", Stream(drawing)});
+}
+
+TEST_F(Pdf, DotsAndGreysShowTheSame) {
+    std::string drawing = "3 w ";
+    for (int i = 0; i < 60; ++i) drawing += Format("%d %d m %d %d l S %d %d 9 9 re f ", i * 11, i * 7, 700 - i * 3, i * 12, i * 9, 600 - i);
+    const std::string grey = " 0.5 g 300 0 200 5 re f";  // at the very bottom
+    const auto black = PdfDocument::Open(Write("black.pdf", OnePage(drawing)));
+    const auto mixed = PdfDocument::Open(Write("mixed.pdf", OnePage(drawing + grey)));
+    ASSERT_TRUE(black && mixed);
+    const PdfRenderOptions options{.gray = true, .smooth = false};
+    const auto dots = black.Value()->Render(0, 300, 0, 0, 3000, 3000, options);
+    const auto greys = mixed.Value()->Render(0, 300, 0, 0, 3000, 3000, options);
+    ASSERT_TRUE(dots && greys);
+    EXPECT_EQ(dots.Value().copy(0, 0, 3000, 2970), greys.Value().copy(0, 0, 3000, 2970));
+    EXPECT_EQ(greys.Value().pixelColor(1500, 2990), QColor(128, 128, 128));
+    int black3 = 0;
+    for (int x = 0; x < 3000; ++x) black3 += dots.Value().pixelColor(x, 1500) == QColor(Qt::black);
+    EXPECT_GT(black3, 100);
+    EXPECT_LT(black3, 2000);
+}
+
+/// Damaged files can keep the library busy for hours, and take all memory there is.
+TEST_F(Pdf, EndlessPagesEnd) {
+    std::string forms;  // each draws the next one ten times
+    std::vector<std::string> objects{"<</Type /Catalog /Pages 2 0 R>>",
+                                     "<</Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 720 720]>>",
+                                     "<</Type /Page /Parent 2 0 R /Contents 4 0 R /Resources <</XObject <</F 5 0 R>>>>>>",
+                                     Stream("/F Do")};
+    for (int i = 0; i < 15; ++i)
+        objects.push_back(Stream("/F Do /F Do /F Do /F Do /F Do /F Do /F Do /F Do /F Do /F Do",
+                                 Format("/Type /XObject /Subtype /Form /BBox [0 0 720 720] /Resources <</XObject <</F %d 0 R>>>>", 6 + i)));
+    objects.push_back(Stream("0 0 9 9 re f", "/Type /XObject /Subtype /Form /BBox [0 0 720 720]"));
+    const auto endless = PdfDocument::Open(Write("endless.pdf", MakePdf(objects)));
+    ASSERT_TRUE(endless);
+    const auto late = endless.Value()->Render(0, 100, 0, 0, 1000, 1000, {.timeLimit = std::chrono::seconds(1)});
+    ASSERT_FALSE(late);
+    EXPECT_NE(late.Failure().text.find("within 1 seconds"), std::string::npos) << late.Failure().text;
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_FALSE(endless.Value()->Render(0, 100, 0, 0, 1000, 1000, {.cancelled = [] { return true; }}));
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20));
+}
+
 TEST_F(Pdf, AttachmentsStayInsideTheFolder) {
     const std::string path = Write(
         "package.pdf",

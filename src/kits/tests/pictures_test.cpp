@@ -187,6 +187,15 @@ TEST_F(Pictures, GarbageBehindDamagedFaxCodesIsNoPicture) {
     EXPECT_FALSE(whole);
 }
 
+/// 100 x 60 pixels. Codes of 8 bits: a pixel each, and a new beginning before they would get longer.
+std::string MakeGif() {
+    std::string gif = "GIF89a" + std::string("\x64\0\x3C\0\xE6\0\0", 7);
+    for (int i = 0; i < 128; ++i) gif += std::string(3, static_cast<char>(2 * i));
+    gif += std::string("\x21\xF9\4\0\0\0\0\0,\0\0\0\0\x64\0\x3C\0\0\7", 19);
+    for (int y = 0; y < 60; ++y) gif += "\x65\x80" + std::string(100, static_cast<char>(y));
+    return gif + std::string("\1\x81\0;", 4);
+}
+
 TEST_F(Pictures, DamagedFilesEndInAnAnswer) {
     QImage image(40, 30, QImage::Format_RGB32);
     image.fill(Qt::red);
@@ -203,6 +212,8 @@ TEST_F(Pictures, DamagedFilesEndInAnAnswer) {
     cals.resize(2048, ' ');
     files.push_back(Path("white.cal"));
     ASSERT_TRUE(SaveWholeFile(files.back(), cals + std::string("\xFF\xFF\xFF\xFC\0\x40\x04", 7)));
+    files.push_back(Path("grey.gif"));
+    ASSERT_TRUE(SaveWholeFile(files.back(), MakeGif()));
     const auto readAll = [](std::string bytes) {
         auto opened = PictureReader::OpenBytes(std::move(bytes));
         if (!opened) return false;

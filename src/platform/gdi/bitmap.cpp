@@ -87,7 +87,22 @@ Result<BitmapPtr> DeviceBitmap::Create(const Layout& layout) {
     return bitmap;
 }
 
+BitmapPtr DeviceBitmap::Rows(const BitmapPtr& whole, int top, int height) {
+    BitmapPtr part(new DeviceBitmap);
+    part->m_width = whole->m_width;
+    part->m_height = height;
+    part->m_bitsPerPixel = whole->m_bitsPerPixel;
+    part->m_topDown = whole->m_topDown;
+    part->m_greyRamp = whole->m_greyRamp;
+    part->m_stride = whole->m_stride;
+    part->m_bits = whole->Row(whole->m_topDown ? top : top + height - 1);
+    part->m_palette = whole->m_palette;
+    part->m_owner = whole;
+    return part;
+}
+
 DeviceBitmap::~DeviceBitmap() {
+    if (m_owner) return;
     if (m_mapped)
         UnmapLargePages(m_bits, ByteCount() + kSpareBytes);
     else

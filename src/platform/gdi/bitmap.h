@@ -43,6 +43,8 @@ public:
     /// All bits are 0 (a 1-bit bitmap is white, a deeper one black). Fails for an unknown depth, an empty size, and when
     /// memory or disk don't suffice.
     static Result<BitmapPtr> Create(const Layout& layout);
+    /// Rows of a bitmap as one of their own, which shares its bits; they must lie inside.
+    static BitmapPtr Rows(const BitmapPtr& whole, int top, int height);
     ~DeviceBitmap();
     DeviceBitmap(const DeviceBitmap&) = delete;
     DeviceBitmap& operator=(const DeviceBitmap&) = delete;
@@ -86,5 +88,6 @@ private:
     bool m_topDown = false, m_mapped = false, m_greyRamp = false;
     size_t m_stride = 0;
     uint8_t* m_bits = nullptr;
+    BitmapPtr m_owner;  // of the bits, when that is another one
     std::vector<PaletteEntry> m_palette;
 };

@@ -28,5 +28,18 @@ void ScanConverter::AddEdge(RealPoint a, RealPoint b) {
 }
 
 void ScanConverter::SortEdges() {
-    std::ranges::stable_sort(m_edges, {}, &Edge::top);
+    const auto [low, high] = std::ranges::minmax(m_edges, {}, &Edge::top);
+    const int64_t rows = int64_t{high.top} - low.top + 1;
+    if (rows > 4 * static_cast<int64_t>(m_edges.size()) + 64) {
+        std::ranges::stable_sort(m_edges, {}, &Edge::top);
+        return;
+    }
+    // Letters have many edges in few rows: counting them is quicker than comparing.
+    const int first = low.top;
+    m_places.assign(static_cast<size_t>(rows) + 1, 0);
+    for (const Edge& edge : m_edges) ++m_places[static_cast<size_t>(edge.top - first) + 1];
+    for (size_t i = 1; i < m_places.size(); ++i) m_places[i] += m_places[i - 1];
+    m_sorted.resize(m_edges.size());
+    for (const Edge& edge : m_edges) m_sorted[m_places[static_cast<size_t>(edge.top - first)]++] = edge;
+    std::swap(m_edges, m_sorted);
 }

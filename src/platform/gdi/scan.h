@@ -35,7 +35,9 @@ private:
     static constexpr double kThinnest = 0.3;  // pixels; what is thinner is the tip of something
     struct Crossing {
         double x;
-        int direction;
+        const Edge* edge;
+        /// Of two in one place the one that was added first.
+        bool operator<(const Crossing& other) const { return x < other.x || (x == other.x && edge < other.edge); }
     };
     void AddEdge(RealPoint a, RealPoint b);
     void SortEdges();
@@ -44,7 +46,8 @@ private:
         return x <= low ? low : x >= high ? high : CeilToInt(x);
     }
 
-    std::vector<Edge> m_edges;
+    std::vector<Edge> m_edges, m_sorted;
+    std::vector<size_t> m_places;  // where the next edge of a row goes
     std::vector<const Edge*> m_active;
     std::vector<Crossing> m_crossings;
 };
@@ -68,17 +71,19 @@ void ScanConverter::Scan(const IntRect& clip, FillRule rule, Put&& put, ThinPart
 
         m_crossings.clear();
         for (const Edge* edge : m_active) {
-            const Crossing crossing{edge->x + (y - edge->y) * edge->slope, edge->direction};
+            const Crossing crossing{edge->x + (y - edge->y) * edge->slope, edge};
             m_crossings.push_back(crossing);
             size_t at = m_crossings.size() - 1;
-            for (; at > 0 && m_crossings[at - 1].x > crossing.x; --at) m_crossings[at] = m_crossings[at - 1];
+            for (; at > 0 && crossing < m_crossings[at - 1]; --at) m_crossings[at] = m_crossings[at - 1];
             m_crossings[at] = crossing;
         }
+        // Their order changes little from row to row.
+        for (size_t i = 0; i < m_active.size(); ++i) m_active[i] = m_crossings[i].edge;
         double entered = 0;
         int winding = 0, start = clip.left, runStart = clip.left - 1, runEnd = runStart;
         for (const Crossing& crossing : m_crossings) {
             const bool wasInside = rule == FillRule::Winding ? winding != 0 : winding & 1;
-            winding += crossing.direction;
+            winding += crossing.edge->direction;
             const bool inside = rule == FillRule::Winding ? winding != 0 : winding & 1;
             if (inside == wasInside) continue;
             int x = FirstPixel(crossing.x, clip.left, clip.right);

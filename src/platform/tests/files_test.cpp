@@ -1,7 +1,10 @@
 #include "platform/files.h"
 
+#include <fcntl.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <atomic>
 #include <csignal>
@@ -11,6 +14,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "platform/identity.h"
 #include "platform/paths.h"
 
 namespace fs = std::filesystem;
@@ -70,6 +74,23 @@ TEST_F(Files, AFailedSaveKeepsTheOldFile) {
     EXPECT_FALSE(FileExists("X:\\plots\\a.job"));
 }
 
+TEST_F(Files, AKilledSaveLeavesNothing) {
+    const int nameless = open(folder.c_str(), O_RDWR | O_TMPFILE | O_CLOEXEC, 0600);
+    if (nameless < 0) GTEST_SKIP() << "this disk knows no files without a name";
+    close(nameless);
+    Put("a.job", "old");
+    const pid_t child = fork();
+    if (child == 0) {
+        auto file = ReplacingFile::Create(folder + "a.job");
+        _exit(file && file.Value()->Write(std::string(300000, 'n')) ? 0 : 1);
+    }
+    int state = -1;
+    ASSERT_EQ(waitpid(child, &state, 0), child);
+    EXPECT_EQ(state, 0);
+    EXPECT_EQ(Text("a.job"), "old");
+    EXPECT_EQ(Count(), 1u);
+}
+
 TEST_F(Files, ReplacingKeepsLinksAndRights) {
     Put("real/a.txt", "old");
     chmod((folder + "real/a.txt").c_str(), 0640);
@@ -97,6 +118,22 @@ TEST_F(Files, PositionsCountFromTheStartOfTheNewFile) {
     EXPECT_TRUE(file.Value()->Commit());
     EXPECT_FALSE(file.Value()->Write("late"));
     EXPECT_EQ(Text("a"), "12abcdef");
+}
+
+TEST_F(Files, ALongerFileKeepsItsBeginning) {
+    Put("pages.tif", "old");
+    for (const bool whole : {false, true}) {
+        SCOPED_TRACE(whole);
+        auto file = ReplacingFile::Extend(folder + "pages.tif");
+        ASSERT_TRUE(file);
+        EXPECT_TRUE(file.Value()->Write("new"));
+        const uint8_t wrong[] = {'x'};
+        if (whole) EXPECT_TRUE(file.Value()->Commit());
+        else EXPECT_FALSE(file.Value()->WriteAt(1, wrong));
+        file.Value().reset();
+        EXPECT_EQ(Text("pages.tif"), whole ? "oldnew" : "old");
+    }
+    EXPECT_FALSE(ReplacingFile::Extend(folder + "missing"));
 }
 
 TEST_F(Files, OnlyWholeFilesAreRead) {
@@ -128,8 +165,27 @@ TEST_F(Files, OneHolderOfALockAtATime) {
     EXPECT_EQ(done, 400);
     const FileLock held(folder + "a.job", 0);
     EXPECT_TRUE(held);
-    EXPECT_FALSE(FileLock(folder + "a.job", 5));
+    const FileLock refused(folder + "a.job", 5);
+    EXPECT_FALSE(refused);
+    EXPECT_EQ(refused.Holder(), GetCurrentUserName() + " on " + GetComputerNameString() + " (process " +
+                                    std::to_string(getpid()) + ")");
     EXPECT_FALSE(FileLock(folder + "missing/a.job", 60000));
+}
+
+TEST_F(Files, WhatIsMadeInAGroupsFolderIsTheGroups) {
+    const mode_t before = umask(077);
+    fs::permissions(folder, fs::perms(0770));
+    Put("new.set");
+    MadeFolder(folder + "Logs/Old");
+    const FileLock lock(folder + "a", 0);
+    fs::permissions(folder, fs::perms(0700));
+    Put("own.set");
+    umask(before);
+    const auto groupWrites = [&](const char* name) {
+        return (fs::status(folder + name).permissions() & fs::perms::group_write) != fs::perms::none;
+    };
+    for (const char* name : {"new.set", "Logs", "Logs/Old", "a.lock"}) EXPECT_TRUE(groupWrites(name)) << name;
+    EXPECT_FALSE(groupWrites("own.set"));
 }
 
 TEST_F(Files, DeletingNeverFollowsLinks) {

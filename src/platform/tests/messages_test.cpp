@@ -197,6 +197,26 @@ TEST_F(Messages, JoinAnswersTheWorkerAndKeepsPostedOnes) {
     JoinServingMessages(worker);  // nothing left to join
 }
 
+TEST_F(Messages, TheWindowLivesWhileASlowWorkerIsJoined) {
+    int beats = 0;
+    MessageReceiver window([&](WindowMessage&) -> intptr_t { return ++beats; });
+    std::atomic<bool> finish = false;
+    std::jthread worker([&] {
+        while (!finish) {
+            PostMessage(window.Handle(), {.number = 1, .payload = {}});
+            std::this_thread::sleep_for(1ms);
+        }
+        SendMessage(window.Handle(), {.number = 1, .payload = {}});
+    });
+    EXPECT_FALSE(JoinServingWindow(worker, 100ms));
+    EXPECT_GT(beats, 0);
+    ASSERT_TRUE(worker.joinable());
+    finish = true;
+    EXPECT_TRUE(JoinServingWindow(worker, 60s));
+    EXPECT_FALSE(worker.joinable());
+    EXPECT_TRUE(JoinServingWindow(worker, 0ms));
+}
+
 TEST_F(Messages, HandlerMayJoinTheThreadThatSentTheMessage) {
     std::thread worker;
     intptr_t answer = -1;

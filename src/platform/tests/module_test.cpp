@@ -1,5 +1,8 @@
 #include "platform/module.h"
 
+#include <dlfcn.h>
+
+#include <cstdlib>
 #include <fstream>
 
 #include <gtest/gtest.h>
@@ -15,6 +18,16 @@ TEST(Modules, AreFoundBesideTheProgramByTheirOldName) {
     auto* setPage = module.Value()->Find<void(int)>("_Z17SetStoredCodePagei");
     ASSERT_NE(setPage, nullptr);
     EXPECT_EQ(module.Value()->Find<void()>("NoSuchEntry"), nullptr);
+}
+
+// What it posted may still wait in a queue.
+TEST(Modules, TheirCodeOutlivesThem) {
+    Dl_info system{};
+    ASSERT_NE(dladdr(reinterpret_cast<void*>(&std::abort), &system), 0);
+    const std::string path = GetFilePart(system.dli_fname, FilePart::Folder) + "libutil.so.1";
+    ASSERT_EQ(dlopen(path.c_str(), RTLD_LAZY | RTLD_NOLOAD), nullptr);
+    ASSERT_TRUE(Module::Load(path));
+    EXPECT_NE(dlopen(path.c_str(), RTLD_LAZY | RTLD_NOLOAD), nullptr);
 }
 
 TEST(Modules, AFailureSaysWhy) {

@@ -172,3 +172,25 @@ TEST(StartProcess, ReturnsAtOnceAndReaps) {
     ASSERT_GT(id, 0);
     EXPECT_EQ(kill(id, 0), -1) << "still there as a zombie";
 }
+
+TEST(StartProcess, ChildEndsWithItsCaller) {
+    const QTemporaryDir folder;
+    const std::string mark = folder.filePath("id").toStdString();
+    ProcessRequest request = Shell("echo $$; exec sleep 300");
+    request.outputFile = mark;
+    request.endsWithCaller = true;
+    int id = 0;
+    std::thread([&] {
+        ASSERT_TRUE(StartProcess(request));
+        for (int i = 0; i < 1000 && id == 0; ++i) {
+            std::this_thread::sleep_for(10ms);
+            if (const std::string text = ReadAll(mark); text.ends_with('\n')) id = std::stoi(text);
+        }
+        EXPECT_TRUE(Runs(id));
+    }).join();
+    ASSERT_GT(id, 0);
+    for (int i = 0; i < 500 && Runs(id); ++i) std::this_thread::sleep_for(10ms);
+    EXPECT_FALSE(Runs(id));
+    request.arguments = {"no-such-program"};
+    EXPECT_FALSE(RunToEnd(request));
+}

@@ -103,12 +103,34 @@ TEST_F(Registry, SubKeysAreCountedListedAndDeleted) {
     EXPECT_FALSE(key.WriteInt("x", 1));
 }
 
+TEST_F(Registry, KeysTooDeepAreLeftOut) {
+    std::string deep = "a";
+    for (int i = 0; i < 200'000; ++i) deep += "\\a";
+    ASSERT_TRUE(SaveWholeFile(path, "[" + deep + "]\n\"x\"=1\n[Software]\n\"y\"=2\n"));
+    ASSERT_TRUE(key.SetKey("Software", false));
+    EXPECT_EQ(key.ReadInt("y", 0), 2);
+    EXPECT_TRUE(key.WriteInt("y", 3));
+    EXPECT_FALSE(key.SetKey(deep, true));
+}
+
 TEST_F(Registry, AnUnreadableStoreIsNeverOverwritten) {
     std::filesystem::create_directory(path);
     EXPECT_FALSE(key.SetKey("Software", true));
     EXPECT_FALSE(key.WriteInt("x", 1));
     EXPECT_EQ(key.ReadInt("x", 7), 7);
     EXPECT_TRUE(IsDirectory(path));
+}
+
+TEST_F(Registry, WhereNobodyMayWriteOnlyAChangeFails) {
+    ASSERT_TRUE(key.SetKey("Software", true));
+    ASSERT_TRUE(key.WriteInt("x", 1));
+    const std::string lock = path + ".lock";
+    std::filesystem::create_directory(lock);
+    EXPECT_TRUE(key.SetKey("Software", true));
+    EXPECT_TRUE(key.WriteInt("x", 1));
+    EXPECT_FALSE(key.WriteInt("x", 2));
+    EXPECT_EQ(key.ReadInt("x", 0), 1);
+    std::filesystem::remove(lock);
 }
 
 TEST_F(Registry, TwentyThreadsInTwoProcessesLoseNothing) {

@@ -51,6 +51,22 @@ TEST(WaitEvent, NamedOneLivesAsLongAsItsHolders) {
     EXPECT_FALSE(WaitEvent::Named("_cancel_", true)->Test());
 }
 
+TEST(Waits, EndWithTheTimeOrTheStop) {
+    WaitEvent event(false);
+    CompletionPort port;
+    EXPECT_FALSE(event.WaitFor(1ms, {}));
+    EXPECT_FALSE(port.TakeWithin(1ms, {}));
+    std::jthread([&](std::stop_token stop) {
+        EXPECT_FALSE(event.WaitFor(std::chrono::hours(1), stop));
+        EXPECT_FALSE(port.TakeWithin(std::chrono::hours(1), stop));
+    }).request_stop();
+    event.Set();
+    port.Post(7, nullptr);
+    EXPECT_TRUE(event.WaitFor(std::chrono::milliseconds::max(), {}));
+    EXPECT_FALSE(event.Test());
+    EXPECT_EQ(port.TakeWithin(std::chrono::milliseconds::max(), {})->key, 7);
+}
+
 TEST(SleepFor, EndsWithTheStop) {
     EXPECT_TRUE(SleepFor(1ms, {}));
     bool whole = true;

@@ -49,6 +49,7 @@ struct _tagRenderParams {
     bool greyConversion = false;      // with directColour, on targets up to 8 bits: colours become greys
     bool outlineFills = false;        // filled areas show their edges only
     int overhang = 0;                 // so many device pixels may be drawn around pageRect
+    std::function<bool()> cancelled = {};  // PDF pages only: asked several times a second
 };
 
 class CVectorFile {

@@ -65,7 +65,7 @@ void RtlRasterGraphics::RtlBeginRow(size_t position) {
         const RasterFormat format = Format();
         if (!m_state.paletteInstalled && RasterBitsPerPixel(format) == 1) palette = {{255, 255, 255}, {0, 0, 0}};
         // Without a buffer the rows are only counted, and the drawing goes on behind them.
-        const Status made = CreateRasterBuffer(m_buffer, format, m_state.sourceWidth, m_state.sourceHeight, palette);
+        const Status made = CreateRasterBuffer(m_buffer, format, m_state.sourceWidth, m_state.sourceHeight, palette, 1);
         if (!made && !m_told)
             TraceLog("A raster of %d x %d pixels is left out: %s", m_state.sourceWidth, m_state.sourceHeight,
                      made.Failure().text.c_str());
@@ -79,6 +79,8 @@ void RtlRasterGraphics::RtlBeginRow(size_t position) {
 
 DecodedRows RtlRasterGraphics::RtlDecompressRow(std::string_view data, uint32_t plane, bool wholeRow) {
     const RasterFormat format = m_buffer.IsOpen() ? m_buffer.format : Format();
+    // Only some methods bring many rows at once.
+    if (m_buffer.IsOpen()) m_buffer.Reach(compression >= 4 && compression <= 8 ? m_buffer.height : m_row + 1);
     RasterRows rows = m_buffer.Rows(static_cast<uint32_t>(std::min<int64_t>(m_row, UINT32_MAX)), plane);
     rows.planes = static_cast<uint32_t>(format.Planes());
     if (wholeRow) rows.planeBytes *= rows.planes;
@@ -145,7 +147,8 @@ std::optional<size_t> RtlRasterGraphics::RtlEndRaster() {
     }
     if (m_active) {
         const int height = ImageHeight();
-        if (m_buffer.IsOpen()) CollectRasterImage();
+        if (m_buffer.IsOpen() && m_row > 0) CollectRasterImage();
+        m_buffer = {};
         cursor.y += upwards ? -height : height;
         m_greys = locked = false;
     }
@@ -168,17 +171,27 @@ double RtlRasterGraphics::DotsOfRow() const {
     return resolution > 0 ? double(m_state.resolution) / resolution : 1;
 }
 
+int64_t RtlRasterGraphics::Rows() const {
+    return std::min<int64_t>(m_row, m_state.sourceHeight < 0 ? kMostPixels : m_state.sourceHeight);
+}
+
+double RtlRasterGraphics::DestinationHeight() const {
+    return m_state.sourceHeight > 0 ? double(m_state.destinationHeight) * static_cast<double>(Rows()) / m_state.sourceHeight
+                                    : m_state.destinationHeight;
+}
+
 int RtlRasterGraphics::ImageHeight() const {
-    if (m_state.sourceHeight < 0) return RoundToInt(static_cast<double>(std::min<int64_t>(m_row, kMostPixels)) * DotsOfRow());
-    if (m_state.destinationHeight > 0) return RoundToInt(m_state.destinationHeight / 720.0 * m_state.resolution);
-    return RoundToInt(m_state.sourceHeight * DotsOfRow());
+    if (m_state.sourceHeight >= 0 && m_state.destinationHeight > 0)
+        return RoundToInt(DestinationHeight() / 720.0 * m_state.resolution);
+    return RoundToInt(static_cast<double>(Rows()) * DotsOfRow());
 }
 
 void RtlRasterGraphics::CollectRasterImage() {
+    m_buffer.height = static_cast<int32_t>(std::min<int64_t>(m_buffer.height, Rows()));
     const double decipoints = 720.0 / m_state.resolution;
     const HpglPoint first = cursor * decipoints;
     HpglPoint last = first + HpglPoint{double(m_buffer.width), double(m_buffer.height)} * (decipoints * DotsOfRow());
     if (m_state.destinationWidth > 0 && m_state.destinationHeight > 0)
-        last = first + HpglPoint{double(m_state.destinationWidth), double(m_state.destinationHeight + 1)};
+        last = first + HpglPoint{double(m_state.destinationWidth), DestinationHeight() + 1};
     EmitRasterImage(m_context, DecipointBox(first, last), CompleteRasterBuffer(m_buffer), logicalOperation, opaque);
 }

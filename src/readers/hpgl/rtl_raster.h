@@ -41,6 +41,10 @@ private:
     DecodedRows RtlDecompressRow(std::string_view data, uint32_t plane, bool wholeRow);
     RasterFormat Format() const;
     void CollectRasterImage();
+    /// Those that came. Some drivers announce the page's height and send it in several rasters, one below the other.
+    int64_t Rows() const;
+    /// Of these rows; decipoints.
+    double DestinationHeight() const;
     int ImageHeight() const;
     /// The page's dots for one row of the raster.
     double DotsOfRow() const;

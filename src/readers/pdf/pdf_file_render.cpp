@@ -3,17 +3,14 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
-#include <future>
-#include <thread>
 
 #include "Include/LogFile.h"
+#include "platform/parallel.h"
 #include "render/targets/dither.h"
 
 namespace {
 
 constexpr int kPlotReaderKind = 2;
-constexpr int64_t kPixelsAtOnce = 64'000'000;
-constexpr int kMostThreads = 4;  // every one interprets the page again
 
 int Truncate(double value) { return static_cast<int>(std::clamp(std::trunc(value), -2147483000.0, 2147483000.0)); }
 
@@ -33,30 +30,88 @@ public:
         m_tones = PrepareToneTable(penSet->intensity);
     }
 
-    void Put(const QImage& slice, int left, int top) {
-        if (m_bitmap.BitsPerPixel() == 1) return PutDots(slice, left, top);
-        const int width = slice.width();
-        for (int y = 0; y < slice.height(); ++y) {
+    /// `width` pixels a row.
+    void Put(const PdfSlice& slice, int width, int left, int top) {
+        const int depth = m_bitmap.BitsPerPixel();
+        const size_t pixels = static_cast<size_t>(width);
+        if (depth == 1 && !m_hasGreys) m_hasGreys = slice.pixels == PdfPixels::Greys;
+        if (depth == 1 && m_hasGreys) return PutTones(slice, width, left, top);
+        if (depth == 1) return PutDots(slice, width, left, top);
+        for (int y = 0; y < slice.height; ++y) {
             uint8_t* const row = m_bitmap.Row(top + y);
-            const uchar* const from = slice.constScanLine(y);
-            if (m_bitmap.BitsPerPixel() == 24)
+            const uint8_t* const from = slice.bytes + static_cast<size_t>(y) * pixels * 4;
+            if (depth == 24)
                 for (int x = 0; x < width; ++x) std::memcpy(row + 3 * (left + x), from + 4 * x, 3);
-            else if (m_bitmap.BitsPerPixel() == 32)
-                std::memcpy(row + 4 * left, from, static_cast<size_t>(width) * 4);
-            else
+            else if (depth == 32)
+                std::memcpy(row + 4 * left, from, pixels * 4);
+            else {
+                const uint8_t* const greys = GreysOf(slice, y, pixels);
                 for (int x = 0; x < width; ++x)
-                    row[left + x] = static_cast<uint8_t>(m_bitmap.PixelOf(Rgb(from[x], from[x], from[x])));
+                    row[left + x] = static_cast<uint8_t>(m_bitmap.PixelOf(Rgb(greys[x], greys[x], greys[x])));
+            }
         }
     }
 
 private:
+    /// On all processors: the system takes its time to hand out the bitmap's memory when it is written first.
+    void PutDots(const PdfSlice& slice, int width, int left, int top) {
+        constexpr size_t kWorthThread = 2 << 20;
+        const size_t bytes = (static_cast<size_t>(width) + 7) / 8;
+        const int parts = static_cast<int>(std::min<size_t>(bytes * static_cast<size_t>(slice.height) / kWorthThread, 16)) + 1;
+        ForEachOnThreads(parts, [&](int part) {
+            const auto first = [&](int of) { return static_cast<int>(int64_t{slice.height} * of / parts); };
+            for (int y = first(part); y < first(part + 1); ++y) {
+                uint8_t* const row = m_bitmap.Row(top + y);
+                const bool white = slice.pixels == PdfPixels::White;
+                if (!white || !IsWhite(row))
+                    CopyBits(white ? nullptr : slice.bytes + bytes * static_cast<size_t>(y), row, width, left);
+            }
+        });
+    }
+
+    /// Memory that was never written costs nothing.
+    bool IsWhite(const uint8_t* row) const { return *row == 0 && std::memcmp(row, row + 1, m_bitmap.Stride() - 1) == 0; }
+
+    /// Black and white stay what they are in every way of making dots. Null: white. What surrounds the row stays.
+    static void CopyBits(const uint8_t* from, uint8_t* row, int width, int left) {
+        if (left % 8 == 0) {
+            const size_t whole = static_cast<size_t>(width) / 8;
+            row += left / 8;
+            if (from) std::memcpy(row, from, whole);
+            else std::memset(row, 0, whole);
+            if (const int rest = width % 8; rest != 0) {
+                const uint8_t mask = static_cast<uint8_t>(0xFF00 >> rest);
+                row[whole] = static_cast<uint8_t>((row[whole] & ~mask) | ((from ? from[whole] : 0) & mask));
+            }
+            return;
+        }
+        for (int x = 0; x < width; ++x) {
+            const uint8_t bit = static_cast<uint8_t>(0x80 >> (left + x) % 8);
+            uint8_t& byte = row[(left + x) / 8];
+            const bool black = from && (from[x / 8] >> (7 - x % 8) & 1) != 0;
+            byte = static_cast<uint8_t>(black ? byte | bit : byte & ~bit);
+        }
+    }
+
+    const uint8_t* GreysOf(const PdfSlice& slice, int y, size_t width) {
+        const size_t row = static_cast<size_t>(y);
+        if (slice.pixels == PdfPixels::Greys) return slice.bytes + row * width;
+        m_row.assign(width, 255);
+        if (slice.pixels == PdfPixels::Dots) {
+            const uint8_t* const from = slice.bytes + row * ((width + 7) / 8);
+            for (size_t x = 0; x < width; ++x)
+                if (from[x / 8] >> (7 - x % 8) & 1) m_row[x] = 0;
+        }
+        return m_row.data();
+    }
+
     /// Dots are made on whole rows that lie bottom-up.
-    void PutDots(const QImage& slice, int left, int top) {
-        const int width = m_bitmap.Width(), rows = slice.height(), drawn = slice.width();
+    void PutTones(const PdfSlice& slice, int drawn, int left, int top) {
+        const int width = m_bitmap.Width(), rows = slice.height;
         const size_t stride = (static_cast<size_t>(width) + 3) / 4 * 4, dotStride = m_bitmap.Stride();
         m_greys.assign(stride * static_cast<size_t>(rows), 255);
         for (int y = 0; y < rows; ++y) {
-            const uchar* const from = slice.constScanLine(y);
+            const uint8_t* const from = GreysOf(slice, y, static_cast<size_t>(drawn));
             uint8_t* const to = m_greys.data() + stride * static_cast<size_t>(rows - 1 - y) + left;
             for (int x = 0; x < drawn; ++x) to[x] = m_tones[from[x]];
         }
@@ -70,7 +125,8 @@ private:
     int m_method = kDitherCluster;
     ToneTable m_tones = PrepareToneTable(50);
     DitherState m_state;
-    std::vector<uint8_t> m_greys, m_dots;
+    bool m_hasGreys = false;  // from the first one on all rows are dithered, for the errors that they hand on
+    std::vector<uint8_t> m_greys, m_dots, m_row;
 };
 
 }  // namespace
@@ -137,29 +193,13 @@ void CPDFFileRender::Render(const _tagRenderParams& params, MDC& target) {
         {std::max(start.x, 0), std::max(start.y, 0), start.x + pageWidth, start.y + pageHeight});
     if (part.IsEmpty()) return;
 
-    // Slices are drawn side by side, each thread with the file open for itself.
-    const int threads = std::clamp(static_cast<int>(std::thread::hardware_concurrency()), 1, kMostThreads);
-    const int rows = static_cast<int>(std::clamp<int64_t>(kPixelsAtOnce / threads / part.Width(), 1, part.Height()));
-    const auto draw = [&](const PdfDocument& document, int top) {
-        return document.Render(params.page, dpi, part.left, top, part.Width(), std::min(rows, part.bottom - top),
-                               {.gray = depth <= 8, .smooth = depth != 1});
-    };
-    const auto drawAlone = [&](int top) -> Result<QImage> {
-        const auto document = PdfDocument::Open(m_path);
-        return document ? draw(*document.Value(), top) : document.Failure();
-    };
     SliceWriter writer(*bitmap, params.penSet);
-    for (int top = part.top; top < part.bottom;) {
-        std::vector<std::future<Result<QImage>>> others;
-        for (int i = 1; i < threads && top + i * rows < part.bottom; ++i)
-            others.push_back(std::async(std::launch::async, drawAlone, top + i * rows));
-        const auto put = [&](const Result<QImage>& slice) {
-            if (!slice) m_failure = slice.Failure().text;
-            else if (m_failure.empty()) writer.Put(slice.Value(), part.left - corner.x, top - corner.y);
-            top += rows;
-        };
-        put(draw(*m_document, top));
-        for (auto& other : others) put(other.get());
-        if (!m_failure.empty()) return TraceLog("%s", m_failure.c_str());
-    }
+    const Status drawn = m_document->Draw({params.page, dpi, part.left, part.top, part.Width(), part.Height()},
+                                          {.gray = depth <= 8, .smooth = depth != 1, .cancelled = params.cancelled},
+                                          [&](const PdfSlice& slice) {
+        writer.Put(slice, part.Width(), part.left - corner.x, slice.y - corner.y);
+    });
+    if (drawn) return;
+    m_failure = drawn.Failure().text;
+    TraceLog("%s", m_failure.c_str());
 }

@@ -170,10 +170,17 @@ int32_t RasterBitsPerPixel(const RasterFormat& format) {
     return format.bitsPerIndex <= 1 ? 1 : format.bitsPerIndex <= 4 ? 4 : 8;
 }
 
+void RtlRasterBuffer::Reach(int64_t rows) {
+    constexpr size_t kFirstRows = 64;
+    const size_t have = bits.size() / std::max<size_t>(stride, 1), most = static_cast<size_t>(height);
+    const auto wanted = static_cast<size_t>(std::clamp<int64_t>(rows, 0, height));
+    if (wanted > have) bits.resize(stride * std::min(most, std::max({wanted, 2 * have, kFirstRows})), WhiteByte(*this));
+}
+
 RasterRows RtlRasterBuffer::Rows(uint32_t row, uint32_t plane) {
     if (!IsOpen()) return {};
     const bool zeroFills = !format.greys && format.encoding <= kIndexedByPixel;
-    RasterRows rows{bits.data(), stride, static_cast<uint32_t>(height), row, planeBytes,
+    RasterRows rows{bits.data(), stride, static_cast<uint32_t>(bits.size() / stride), row, planeBytes,
                     static_cast<uint32_t>(format.Planes()), plane, 0, 1, zeroFills};
     if (!format.MergesInks()) return rows;
     int32_t inInk = static_cast<int32_t>(plane);
@@ -191,7 +198,7 @@ RasterRows RtlRasterBuffer::Rows(uint32_t row, uint32_t plane) {
 }
 
 Status CreateRasterBuffer(RtlRasterBuffer& buffer, const RasterFormat& format, int32_t width, int32_t height,
-                          std::span<const RasterColour> palette) {
+                          std::span<const RasterColour> palette, int32_t firstRows) {
     buffer = {};
     buffer.format = format, buffer.width = width, buffer.height = height;
     if (width < 1 || height < 1) return Error{"The raster is empty."};
@@ -205,11 +212,13 @@ Status CreateRasterBuffer(RtlRasterBuffer& buffer, const RasterFormat& format, i
     if (buffer.stride > kMaxStride || buffer.stride > RtlRasterBuffer::kMaxBytes / static_cast<uint32_t>(height))
         return Error{"The raster is too large."};
     MakePalette(buffer, palette);
-    buffer.bits.resize(buffer.stride * static_cast<uint32_t>(height), WhiteByte(buffer));
+    buffer.Reach(firstRows);
     return {};
 }
 
 std::shared_ptr<_tagPlotImage> CompleteRasterBuffer(RtlRasterBuffer& buffer) {
+    buffer.Reach(buffer.height);
+    buffer.bits.resize(buffer.stride * static_cast<size_t>(buffer.height));
     const int32_t bitsPerPixel = RasterBitsPerPixel(buffer.format);
     const RasterFormat& format = buffer.format;
     const auto eachRow = [&buffer](auto&& change) {
@@ -246,6 +255,7 @@ std::shared_ptr<_tagPlotImage> CompleteRasterBuffer(RtlRasterBuffer& buffer) {
     image->height = buffer.height;
     image->bitsPerPixel = bitsPerPixel;
     image->stride = static_cast<int32_t>(stride);
+    if (buffer.bits.capacity() > 2 * buffer.bits.size()) buffer.bits.shrink_to_fit();
     image->bits = std::move(buffer.bits);
     image->palette = std::move(buffer.palette);
     buffer = {};

@@ -58,14 +58,16 @@ struct RtlRasterBuffer {
     std::vector<uint32_t> palette;  // as in _tagPlotImage
 
     bool IsOpen() const { return !bits.empty(); }
-    /// The place for the next row; nothing is left of it below the last one.
+    /// Makes room for so many rows, at most the height: a few bytes can announce gigabytes.
+    void Reach(int64_t rows);
+    /// The place for the next row; nothing is left of it below the last one with room.
     RasterRows Rows(uint32_t row, uint32_t plane);
 };
 
 /// Fails for an empty size and above kMaxBytes; the buffer is then closed. Memory running out throws std::bad_alloc.
-/// `palette` counts for up to 8 bits per pixel.
+/// `palette` counts for up to 8 bits per pixel. With `firstRows` there is room for these only, and Reach has to be called.
 Status CreateRasterBuffer(RtlRasterBuffer& buffer, const RasterFormat& format, int32_t width, int32_t height,
-                          std::span<const RasterColour> palette);
+                          std::span<const RasterColour> palette, int32_t firstRows = INT32_MAX);
 /// Turns the rows into pixels and the picture bottom row first, in place, and gives the memory away. The buffer is then
 /// closed.
 std::shared_ptr<_tagPlotImage> CompleteRasterBuffer(RtlRasterBuffer& buffer);

@@ -49,6 +49,7 @@ struct DrawingOptions {
     int greySteps = 0;        // 5 or 4: cells of 2 x 2 dots
     bool greyStrips = false;  // drawn in greys, then dots
     decltype(CVectorFile::progress) progress = {};  // of loading
+    std::function<bool()> cancelled = {};  // PDF pages: asked several times a second while they are drawn
 };
 /// `pages` gets the number of pages in the file.
 Result<std::unique_ptr<SheetPicture>> LoadVectorFile(const std::string& path, int fileType, int page,
@@ -75,3 +76,6 @@ Result<PicturePart> GreysOfDots(const BitmapPtr& dots, IntSize whole, const IntR
 
 /// White; in memory, or in a scratch file when that doesn't suffice. Fails above the size of the largest sheet.
 Result<BitmapPtr> CreateDIB(int width, int height, int bitsPerPixel);
+
+/// What went wrong with which file. Readers name the file themselves, by its whole path.
+Error Failed(const char* step, const std::string& path, std::string cause);

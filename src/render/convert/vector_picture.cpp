@@ -1,7 +1,9 @@
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 #include <filesystem>
 
+#include "platform/parallel.h"
 #include "platform/text.h"
 #include "readers/factory/create_vector_file.h"
 #include "render/convert/sheet_picture.h"
@@ -9,6 +11,8 @@
 #include "render/targets/mdcgdi.h"
 
 namespace {
+
+constexpr int kLeastBandRows = 256, kMostBands = 16;
 
 class VectorPicture : public SheetPicture {
 public:
@@ -38,12 +42,6 @@ public:
         auto bitmap = CreateDIB(part.Width(), part.Height(), order.bitsPerPixel);
         if (!bitmap) return bitmap.Failure();
         const bool oneBit = order.bitsPerPixel == 1;
-        MDCAGE dots;
-        MDCGDI colours;
-        MDC& target = oneBit ? static_cast<MDC&>(dots) : colours;
-        target.SelectBitmap(bitmap.Value());
-        if (target.PrepareTarget() == 0) return Error{"the drawing can't be drawn."};
-
         _tagRenderParams params = Mapping(order);
         params.overhang = std::max({0, -part.left, -part.top, part.right - order.whole.cx, part.bottom - order.whole.cy});
         params.origin = {part.left, part.top};
@@ -53,13 +51,34 @@ public:
         params.greyConversion = order.bitsPerPixel == 8;
         params.outlineFills = order.outlineFills;
 
-        bool drawn = true;
-        if (!oneBit) m_reader->Render(params, target);
-        else if (m_options.greySteps != 0) drawn = m_reader->RenderGdiToGray(params, target, m_options.greySteps == 5 ? 3 : 2);
-        else if (m_options.greyStrips || m_penSet.colourDither == 1) drawn = m_reader->RenderGdiToMono(params, target);
-        else m_reader->Render(params, target);
+        const bool greySteps = oneBit && m_options.greySteps != 0;
+        const bool greyStrips = oneBit && (m_options.greyStrips || m_penSet.colourDither == 1);
+        std::atomic<bool> drawn = true;
+        const auto draw = [&](const BitmapPtr& rows, int top) {
+            MDCAGE dots;
+            MDCGDI colours;
+            MDC& target = oneBit ? static_cast<MDC&>(dots) : colours;
+            target.SelectBitmap(rows);
+            if (target.PrepareTarget() == 0) drawn = false;
+            _tagRenderParams own = params;
+            own.origin.y += top;
+            if (greySteps) return m_reader->RenderGdiToGray(own, target, m_options.greySteps == 5 ? 3 : 2);
+            if (greyStrips) return m_reader->RenderGdiToMono(own, target);
+            m_reader->Render(own, target);
+            return true;
+        };
+        // The display list is only read, and every height of bands gives the same sheet. Dots made from greys go on from row
+        // to row, and PDF pages share themselves out.
+        const int height = part.Height();
+        const bool inBands = !greySteps && !greyStrips && m_reader->Plot().PageCount() > 0;
+        const int bands = inBands ? std::clamp(height / kLeastBandRows, 1, kMostBands) : 1;
+        ForEachOnThreads(bands, [&](int band) {
+            const int top = static_cast<int>(int64_t{height} * band / bands);
+            const int bottom = static_cast<int>(int64_t{height} * (band + 1) / bands);
+            if (!draw(bands == 1 ? bitmap.Value() : DeviceBitmap::Rows(bitmap.Value(), top, bottom - top), top)) drawn = false;
+        });
         if (!m_reader->Failure().empty()) return Error{m_reader->Failure()};
-        if (!drawn) return Error{"there is not enough memory to draw in greys."};
+        if (!drawn) return Error{"there is not enough memory to draw it."};
         return PicturePart{bitmap.Value(), part};
     }
 
@@ -71,6 +90,7 @@ private:
         params.pageRect = {0, 0, static_cast<float>(order.whole.cx), static_cast<float>(order.whole.cy)};
         params.penSet = &m_penSet;
         params.hairlines = order.hairlines;
+        params.cancelled = m_options.cancelled;
         return params;
     }
     PlotBox Window(const PictureOrder& order) const {

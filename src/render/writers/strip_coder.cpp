@@ -4,6 +4,7 @@
 #include <atomic>
 #include <thread>
 
+#include "platform/parallel.h"
 #include "render/writers/fax_encoder.h"
 
 namespace {
@@ -33,11 +34,7 @@ Status CodeStrips(const BandImage& image, int rowsPerStrip, const std::function<
                 coded[static_cast<size_t>(i)].assign(bytes.begin(), bytes.end());
             }
         };
-        {
-            std::vector<std::jthread> helpers;
-            for (int i = 1; i < std::min(threads, count / kStripsForThread); ++i) helpers.emplace_back(work);
-            work();
-        }
+        RunOnThreads(std::min(threads, count / kStripsForThread), work);
         for (int i = 0; i < count; ++i)
             if (const Status written = put(coded[static_cast<size_t>(i)]); !written) return written;
     }

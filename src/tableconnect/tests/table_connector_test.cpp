@@ -43,7 +43,19 @@ protected:
 
 bool Has(const std::string& text, const std::string& part) { return text.find(part) != std::string::npos; }
 
+TEST_F(TableConnect, OnlyTheSystemsOwnDatabaseIsMade) {
+    EXPECT_FALSE(m_db.ConnectDB(m_connection, Text("orders.db"), "", "", m_error));
+    EXPECT_FALSE(std::filesystem::exists(m_folder + "/orders.db"));
+    Connection foreign;
+    ASSERT_TRUE(foreign.Open(Text("orders.db")));
+    ASSERT_TRUE(foreign.Execute("create table orders (id integer)"));
+    ASSERT_TRUE(m_db.ConnectDB(m_connection, Text("orders.db"), "", "", m_error)) << m_error;
+    EXPECT_FALSE(MakeSystemDatabase(Text("orders.db")));
+    EXPECT_EQ(foreign.Query("select count(*) from sqlite_master").Value().Field(0).ToInt(), 1);
+}
+
 TEST_F(TableConnect, ANewFileHasTheTablesOfTheSystem) {
+    ASSERT_TRUE(MakeSystemDatabase(Text("new.db")));
     ASSERT_TRUE(m_db.ConnectDB(m_connection, Text("new.db"), "", "", m_error)) << m_error;
     EXPECT_EQ(m_error, "");
     // As the readers of the tables write them.
@@ -67,9 +79,10 @@ TEST_F(TableConnect, FailuresAreToldAndLogged) {
 
     EXPECT_FALSE(m_db.ConnectDB(m_connection, Text("none/100%s.db"), "", "", m_error));
     EXPECT_EQ(m_connection, nullptr);
-    EXPECT_TRUE(Has(m_error, "No such file")) << m_error;
+    EXPECT_TRUE(Has(m_error, "unable to open")) << m_error;
     EXPECT_TRUE(Has(Log(), "none/100%s.db"));
 
+    ASSERT_TRUE(MakeSystemDatabase(Text("a.db")));
     ASSERT_TRUE(m_db.ConnectDB(m_connection, Text("a.db"), "", "", m_error));
     EXPECT_EQ(m_error, "");
     EXPECT_FALSE(m_db.GetRecordset(m_connection, "select * from missing", m_rows, m_error));
@@ -93,6 +106,7 @@ TEST_F(TableConnect, ABatchStopsAtTheFirstFailure) {
     EXPECT_FALSE(m_db.BatchExecute(m_connection, {}, m_error, true));
     EXPECT_EQ(m_error, "Error occured in database interaction");
     EXPECT_TRUE(Has(Log(), "BatchExecute() : Not connected to Database"));
+    ASSERT_TRUE(MakeSystemDatabase(Text("a.db")));
     ASSERT_TRUE(m_db.ConnectDB(m_connection, Text("a.db"), "", "", m_error));
     for (const bool transactions : {true, false}) {
         SCOPED_TRACE(transactions);

@@ -87,6 +87,32 @@ TEST_F(Windows, AnUnattendedStationAnswersByItself) {
     JoinServingMessages(shorter);
 }
 
+TEST_F(Windows, AnsweringOneQuestionLeavesTheOther) {
+    Install(false);
+    const auto ask = [](const char* text, std::atomic<int>& answer) {
+        return std::thread([=, &answer] { answer = TimedMessageBox(kBoxYesNo, text, "Dravik", 0, kAnswerYes); });
+    };
+    const auto find = [](const char* text) -> CDlgTimedMessageBox* {
+        for (QWidget* window : QApplication::topLevelWidgets())
+            if (auto* box = dynamic_cast<CDlgTimedMessageBox*>(window); box && box->isVisible() && box->text() == text) return box;
+        return nullptr;
+    };
+    std::atomic<int> first = 0, second = 0;
+    std::thread older = ask("older", first);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return find("older") != nullptr; }));
+    std::thread younger = ask("younger", second);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return find("younger") != nullptr; }));
+    find("older")->button(QMessageBox::Yes)->click();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return first != 0; }));
+    EXPECT_EQ(second, 0);
+    ASSERT_NE(find("younger"), nullptr);
+    find("younger")->button(QMessageBox::No)->click();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return second != 0; }));
+    EXPECT_EQ(second, kAnswerNo);
+    JoinServingMessages(older);
+    JoinServingMessages(younger);
+}
+
 TEST_F(Windows, ABoxIsAnsweredWhileItsWorkerIsJoined) {
     Install(true);
     std::atomic<int> answer = 0;

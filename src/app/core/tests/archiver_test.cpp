@@ -6,6 +6,7 @@
 #include <QTemporaryDir>
 #include <filesystem>
 
+#include "app/core/operator.h"
 #include "kits/zip.h"
 #include "platform/files.h"
 #include "platform/paths.h"
@@ -72,6 +73,28 @@ TEST_F(Archiver, OneBadEntryRefusesTheArchive) {
     EXPECT_TRUE(found.empty());
     EXPECT_FALSE(FileExists(Path("out/good")));
     EXPECT_FALSE(FileExists(Path("evil")));
+}
+
+TEST_F(Archiver, StopsWhileItPacks) {
+    struct Impatient : OperatorWindows, Progress {
+        ~Impatient() override { InstallOperatorWindows(nullptr); }
+        int ShowMessageBox(const std::string&, const std::string&, unsigned, int, int, bool*) override { return 0; }
+        std::optional<std::string> AskText(const std::string&, const std::string&, bool) override { return {}; }
+        std::unique_ptr<Progress> BeginProgress(const std::string&, int) override { return std::make_unique<Impatient>(); }
+        void SetText(const std::string&) override {}
+        void SetPosition(int position) override { EXPECT_LT(position, 100); }
+        void Step() override {}
+        bool Cancelled() const override { return true; }
+    };
+    ASSERT_TRUE(SaveWholeFile(Path("t.zip"), "old"));
+    std::string noise(64 << 20, '\0');
+    uint32_t value = 1;
+    for (char& c : noise) c = static_cast<char>((value = value * 1664525 + 1013904223) >> 24);
+    ASSERT_TRUE(SaveWholeFile(Path("large"), noise));
+    Impatient windows;
+    InstallOperatorWindows(&windows);
+    EXPECT_FALSE(ZipFiles(Path("t.zip"), {Path("large")}));
+    EXPECT_EQ(ReadWholeFile(Path("t.zip")).Value(), "old");
 }
 
 }  // namespace

@@ -338,7 +338,8 @@ TEST_F(Frame, ToolbarsAreReachedByKeyboard) {
 TEST_F(Frame, DroppedFilesOpenInOrder) {
     CDVMainFrame& window = Start();
     QMimeData files;
-    files.setUrls({QUrl::fromLocalFile("/a b.pjt"), QUrl("https://elsewhere/c.pjt"), QUrl::fromLocalFile("/d.pjt")});
+    files.setUrls({QUrl::fromLocalFile("/a b.pjt"), QUrl("https://elsewhere/c.pjt"), QUrl::fromLocalFile("/1.plt"),
+                   QUrl::fromLocalFile("/d.pjt"), QUrl::fromLocalFile("/2.plt")});
     QWidget* area = window.findChild<QMdiArea*>()->viewport();
     QDragEnterEvent enter({50, 50}, Qt::CopyAction, &files, Qt::LeftButton, {});
     QApplication::sendEvent(area, &enter);

@@ -2,13 +2,14 @@
 #include <QLineEdit>
 #include <QPushButton>
 
+#include "app/controls/busy_work.h"
 #include "app/controls/command_ids.h"
 #include "app/core/settings.h"
 #include "app/core/window_messages.h"
 #include "jobs/editor/add_file_commands.h"
-#include "jobs/editor/busy_work.h"
 #include "jobs/editor/conversion_options_dialog.h"
 #include "jobs/editor/page_conversion.h"
+#include "jobs/editor/renaming.h"
 #include "jobs/editor/tests/job_file_fixture.h"
 #include "jobs/files/page_expansion.h"
 #include "kits/zip.h"
@@ -31,7 +32,7 @@ protected:
         return PathOf(name);
     }
     /// Pages of 10 x 20, 20 x 20, 30 x 20 … inches. Readers rebuild the missing table.
-    std::string PutPdf(const std::string& name, int pages, const std::string& attachment = {}) const {
+    std::string PutPdf(const std::string& name, int pages, const std::string& attachment = {}, bool portfolio = true) const {
         std::string kids, objects;
         for (int i = 0; i < pages; ++i) {
             kids += Format("%d 0 R ", 10 + i);
@@ -41,10 +42,11 @@ protected:
             objects += Format("5 0 obj <</Type /Filespec /F (%s) /UF (%s) /EF <</F 6 0 R>>>> endobj\n"
                               "6 0 obj <</Type /EmbeddedFile /Length 10>> stream\nIN;PU0,0;\n\nendstream endobj\n",
                               attachment.c_str(), attachment.c_str());
-        const char* names = attachment.empty() ? "" : "/Names <</EmbeddedFiles <</Names [(a) 5 0 R]>>>>";
+        std::string names = attachment.empty() ? "" : "/Names <</EmbeddedFiles <</Names [(a) 5 0 R]>>>>";
+        if (!attachment.empty() && portfolio) names += "/Collection <<>>";
         return Put(name, Format("%%PDF-1.4\n1 0 obj <</Type /Catalog /Pages 2 0 R %s>> endobj\n"
                                 "2 0 obj <</Type /Pages /Kids [%s] /Count %d>> endobj\n",
-                                names, kids.c_str(), pages) + objects + "trailer <</Root 1 0 R>>\n%%EOF\n");
+                                names.c_str(), kids.c_str(), pages) + objects + "trailer <</Root 1 0 R>>\n%%EOF\n");
     }
     /// Every row with its page and drawing size.
     std::string Sheets() const {
@@ -112,6 +114,57 @@ TEST_F(AddingTest, AttachmentsComeInPlaceOfTheirPdf) {
     person.answers = {kAnswerCancel, kAnswerNo};
     AddFiles(view, {portfolio});
     EXPECT_EQ(Names(), "evil.plt next.plt folio.pdf");
+
+    // A plan that only carries a file is added itself, without a question.
+    AddFiles(view, {PutPdf("plan.pdf", 1, "plan.plt", false)});
+    EXPECT_EQ(Names(), "evil.plt next.plt folio.pdf plan.pdf");
+}
+
+TEST_F(AddingTest, WhatCantBeReadIsToldOnceAndMarked) {
+    Put("empty.plt", "");
+    Put("letter.xyz", "Dear all");
+    AddFiles(view, {PathOf("empty.plt"), PathOf("letter.xyz"), Put("good.plt")});
+    ASSERT_EQ(person.asked.size(), 1u);
+    EXPECT_NE(person.asked[0].find("letter.xyz: this kind of file is not known"), std::string::npos) << person.asked[0];
+    const auto tip = [this](int row) { return Tree().model()->index(row, 0).data(Qt::ToolTipRole).toString(); };
+    EXPECT_TRUE(tip(1).contains("not known"));
+    EXPECT_EQ(tip(2).toStdString(), PathOf("good.plt"));
+    ASSERT_TRUE(QFile::remove(QString::fromStdString(PathOf("good.plt"))));
+    model.Change({model.FileAt(2)}, [](_tagJobFileInfo& record) { record.copies = 2; });
+    EXPECT_TRUE(tip(2).contains("missing"));
+    EXPECT_TRUE(Tree().model()->index(2, 0).data(Qt::ForegroundRole).isValid());
+}
+
+TEST_F(AddingTest, KeptFilesSendAPackageElsewhere) {
+    Put("inner.plt");
+    Put("out/inner.plt", "mine");
+    ASSERT_TRUE(QDir(folder.path()).mkdir("other"));
+    {
+        ZipWriter zip(PathOf("pack.zip"));
+        ASSERT_TRUE(zip.AddFile(PathOf("inner.plt"), "inner.plt"));
+        ASSERT_TRUE(zip.Save());
+    }
+    Choose("out");
+    person.answers = {kAnswerOk, kAnswerNo};
+    person.onQuestion = [this](const std::string& text) {
+        if (text.find("replace them") != text.npos) Choose("other");
+    };
+    AddFiles(view, {PathOf("pack.zip")});
+    EXPECT_EQ(Names(), "inner.plt");
+    EXPECT_EQ(Bytes("out/inner.plt"), "mine");
+    EXPECT_TRUE(FileExists(PathOf("other/inner.plt")));
+}
+
+TEST_F(AddingTest, ARenamedPageAndWhatTookItsNameStay) {
+    Show(File("page.tif"));
+    auto other = std::make_unique<CPlotListView>(frame);
+    other->Pages().Add(PathOf("page.tif"));
+    model.Select({model.FileAt(0)});
+    ASSERT_TRUE(RenameSheet(view, "plan", false));
+    Put("page.tif", "the operator's own");
+    other.reset();
+    EXPECT_EQ(Bytes("page.tif"), "the operator's own");
+    EXPECT_TRUE(FileExists(PathOf("plan.tif")));
 }
 
 TEST_F(AddingTest, PackagesAndJobs) {
@@ -213,9 +266,8 @@ TEST_F(AddingTest, EscapeStopsAndNothingElseGetsThrough) {
     EXPECT_GT(added, 0);
     EXPECT_LT(added, 3000);
     EXPECT_TRUE(view.isVisible());
-    QTest::qWait(100);
+    EXPECT_TRUE(QTest::qWaitFor([this] { return !view.isVisible(); })) << "closes afterwards";
     EXPECT_EQ(model.FileCount(), added + presses);
-    EXPECT_FALSE(view.isVisible()) << "closes afterwards";
 }
 
 TEST_F(AddingTest, ScannedFilesComeWhereTheOperatorWantsThem) {

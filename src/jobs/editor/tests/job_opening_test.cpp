@@ -113,15 +113,18 @@ TEST_F(OpeningTest, PackagesAreUnpacked) {
         person.answers = c.answers;
         Choose("package.zip");
         // The chooser of the package is still there when the folder's is waited for.
-        const auto chooseFolder = [&] {
-            WhenShown<QFileDialog>([&](QFileDialog& dialog) {
-                if (!*c.chosenFolder) return dialog.reject();
-                dialog.findChild<QLineEdit*>("fileNameEdit")->setText(QString::fromStdString(PathOf(c.chosenFolder)));
+        const auto chooseFolder = [](const std::string& folder) {
+            WhenShown<QFileDialog>([folder](QFileDialog& dialog) {
+                if (folder.empty()) return dialog.reject();
+                dialog.findChild<QLineEdit*>("fileNameEdit")->setText(QString::fromStdString(folder));
                 QMetaObject::invokeMethod(&dialog, "accept");
             });
         };
         person.onQuestion = [&](const std::string& text) {
-            if (c.chosenFolder && text.find("unzip the contents") != text.npos) chooseFolder();
+            if (c.chosenFolder && text.find("unzip the contents") != text.npos)
+                chooseFolder(*c.chosenFolder ? PathOf(c.chosenFolder) : "");
+            // Files that are to stay need another folder.
+            if (text.find("replace them") != text.npos && c.answers.back() == kAnswerNo) chooseFolder("");
         };
         Run(kCmdFileOpen);
         if (!c.opened) { EXPECT_EQ(State(), before); }
@@ -133,9 +136,12 @@ TEST_F(OpeningTest, PackagesAreUnpacked) {
 
 TEST_F(OpeningTest, ListsOfTheFileManagerAndSentJobsHaveNoFileOfTheirOwn) {
     File("A.plt");
-    Put("dv_shell_list.txt", PathOf("A.plt") + "\r\n");
+    Put("letter.xyz", "Dear all");
+    Put("dv_shell_list.txt", PathOf("A.plt") + "\r\n" + PathOf("letter.xyz") + "\r\n");
     ASSERT_TRUE(OpenJobPath(view, PathOf("dv_shell_list.txt")));
-    EXPECT_EQ(Names(), "A.plt");
+    EXPECT_EQ(Names(), "A.plt letter.xyz");
+    ASSERT_EQ(person.asked.size(), 1u);
+    EXPECT_NE(person.asked[0].find("letter.xyz: this kind"), std::string::npos);
     EXPECT_EQ(model.Path(), "");
     EXPECT_EQ(model.SaveKind(), kJobKindTicket);
 
@@ -144,7 +150,7 @@ TEST_F(OpeningTest, ListsOfTheFileManagerAndSentJobsHaveNoFileOfTheirOwn) {
     EXPECT_EQ(model.Path(), "");
     EXPECT_TRUE(model.IsModified());
     ASSERT_TRUE(OpenJobPath(view, LastSentJobPath()));
-    EXPECT_EQ(Names(), "A.plt B.plt");
+    EXPECT_EQ(Names(), "A.plt letter.xyz B.plt");
     EXPECT_EQ(model.Path(), "") << "the next job that is sent takes that place";
 }
 

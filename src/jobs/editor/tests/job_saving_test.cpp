@@ -264,6 +264,18 @@ TEST_F(SavingTest, RecipientsStayWithTheJob) {
     EXPECT_FALSE(FileExists(PathOf("copy.pje"))) << "it would go to the recipients of the old one";
 }
 
+TEST_F(SavingTest, RecipientsOfASetOfTheSameNameStay) {
+    ShowJob();
+    model.SetPath({}, kJobKindTicket);
+    Put("plan.pjs", "another job");
+    Put("plan.pje", "its recipients");
+    Choose("plan", 0);
+    person.answers = {kAnswerNo};
+    EXPECT_FALSE(SaveJob(view));
+    EXPECT_EQ(Bytes("plan.pje"), "its recipients");
+    EXPECT_FALSE(FileExists(PathOf("plan.pjt")));
+}
+
 TEST_F(SavingTest, SetsGoToTheWorkOrder) {
     const auto set = [] {
         auto made = std::make_unique<_tagMOSectionInfo>();

@@ -27,7 +27,9 @@ TEST_F(RenamingTest, NamesAndExtensions) {
                           Case{"Site.pdf", true, "Site.pdf.plt", 1}, Case{"Hall.plt", true, "Hall.plt", 1},
                           Case{"PLAN.PLT", false, "plan.plt", 0},
                           Case{"taken", false, "plan.plt", 2},             // never over another file
-                          Case{"../Site.plt", false, "plan.plt", 2}, Case{"", false, "plan.plt", 0}}) {
+                          Case{"../Site.plt", false, "plan.plt", 1}, Case{"", false, "plan.plt", 0},
+                          Case{"  ", false, "plan.plt", 1}, Case{".plt", false, "plan.plt", 1},
+                          Case{"plan", false, "plan.plt", 0}}) {
         SCOPED_TRACE(c.typed);
         person.asked.clear();
         Show(File("plan.plt"), File("taken.plt"));
@@ -92,6 +94,27 @@ TEST_F(RenamingTest, CopiesAndZoomInTheList) {
     model.Select({model.FileAt(0), model.FileAt(1)});
     Edit(kColumnZoom, "33.5");
     EXPECT_EQ(Tree().model()->index(1, kColumnZoom).data().toString(), "33.50%");
+}
+
+TEST_F(RenamingTest, AZoomThatWasOnlyPassedThroughChangesNothing) {
+    Show(File("A.plt"), File("B.plt"), File("C.plt"));
+    model.Record(model.FileAt(1))->zoom = 50;
+    const std::vector selected{model.FileAt(0), model.FileAt(1)};
+    model.Select(selected);
+    ASSERT_TRUE(view.List().EditCell(model.FileAt(0), kColumnCopies));
+    DoKey(Qt::Key_Tab);
+    ASSERT_TRUE(view.List().IsEditing());
+    DoKey(Qt::Key_Return);
+    EXPECT_EQ(model.Files()[1]->record->zoom, 50);
+    // Nor do the selected files follow one that isn't among them.
+    model.Select(selected);
+    ASSERT_TRUE(view.List().EditCell(model.FileAt(2), kColumnZoom));
+    model.Select(selected);
+    Type("25");
+    DoKey(Qt::Key_Return);
+    EXPECT_EQ(model.Files()[2]->record->zoom, 25);
+    EXPECT_EQ(model.Files()[1]->record->zoom, 50);
+    EXPECT_EQ(model.Files()[0]->record->zoom, 100);
 }
 
 TEST_F(RenamingTest, SheetsOneAfterAnother) {

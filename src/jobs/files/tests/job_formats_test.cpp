@@ -107,6 +107,10 @@ TEST_F(JobFormats, ListingsNameFilesAndFolders) {
     EXPECT_EQ(ReadWholeFile(temp.In("pages.txt")).Value(), "/plans/two.pdf\r\n");
     files[1]->record->enabled = 0;
     EXPECT_FALSE(WriteTextListing(temp.In("pages.txt"), files));
+    files.erase(files.begin());
+    files[0]->record->enabled = 1;
+    files[0]->record->pageCount = 0;
+    EXPECT_FALSE(WriteTextListing(temp.In("pages.txt"), files)) << "a second page of a file without pages";
 
     temp.Put("long.txt", "A.plt\r\n" + std::string(200, 'x') + ".plt\r\n");
     EXPECT_FALSE(ReadTextListing(temp.In("long.txt"), again)) << "a cut name is that of another file";

@@ -4,6 +4,7 @@
 
 #include <cstring>
 
+#include "jobs/files/file_record.h"
 #include "jobs/files/tests/temp_folder.h"
 #include "platform/text.h"
 
@@ -103,6 +104,22 @@ TEST_F(KestrinJob, FilesBecomeRecords) {
     EXPECT_EQ(file.zoom, 29);
     EXPECT_EQ(file.placement, 0);
     EXPECT_EQ(files[1]->record->zoom, 100);
+}
+
+TEST_F(KestrinJob, FilesThatAreAwayKeepTheirFolder) {
+    CKSJobTicket ticket;
+    ticket.version = kKestrin425;
+    ticket.header.fileCount = 1;
+    auto away = Entry();
+    away.path = "\\\\server\\plots\\a.plt";
+    away.mirror = 1;
+    ticket.AddFile(away);
+    ASSERT_EQ(ticket.Write(In("job.job")), 0);
+    JobFileList files;
+    ASSERT_TRUE(CKSJobTicketReader(In("job.job")).GetJobFiles(files));
+    EXPECT_EQ(GetFilePath(*files[0]->record), away.path);
+    EXPECT_EQ(files[0]->record->mirror, 1);
+    EXPECT_EQ(files[0]->record->negative, 0) << "it would print as a black sheet";
 }
 
 TEST_F(KestrinJob, WrongCountAndLongPathsWriteNothing) {

@@ -74,13 +74,13 @@ TEST(PsConvertor, EachPageBecomesAFile) {
     options.resolution = 50;
     options.outputFolder = folder.In("out%02d");
     std::filesystem::create_directory(options.outputFolder);
-    const std::string source = folder.Put("100% plan.ps", PostScript(11));
+    const std::string source = folder.Put("%pipe%100% plan.ps", PostScript(11));
     // The file didn't tell its pages: all come, with names for all.
     const auto pages = ConvertFileToPages(source, 1, options);
     ASSERT_TRUE(pages) << pages.Failure().text;
     ASSERT_EQ(pages.Value().files.size(), 11u);
     EXPECT_TRUE(pages.Value().missing.empty());
-    EXPECT_EQ(pages.Value().files[1], JoinPath({options.outputFolder, "100% plan_02.tif"}));
+    EXPECT_EQ(pages.Value().files[1], JoinPath({options.outputFolder, "%pipe%100% plan_02.tif"}));
     for (const std::string& file : pages.Value().files) EXPECT_TRUE(PictureReader::Open(file)) << file;
 
     const auto more = ConvertFileToPages(source, 12, options);
@@ -141,6 +141,32 @@ TEST(PsConvertor, FailuresNameTheirCause) {
     options.executable = "/no/such/program";
     EXPECT_FALSE(ConvertFileToPages(folder.Put("good.ps", PostScript(1)), 1, options));
     EXPECT_FALSE(CheckConversionOptions(options));
+}
+
+TEST(PsConvertor, DrawingsReachOnlyTheirOwnTemporaryFolder) {
+    const TempFolder folder, others;
+    PsConversionOptions options;
+    options.resolution = 50;
+    options.outputFolder = folder.path;
+    const std::string victim = others.Put("job.pjt", "kept");
+    ASSERT_EQ(setenv("TMPDIR", others.path.c_str(), 1), 0);
+    const auto pages = ConvertFileToPages(folder.Put("evil.ps", "%!PS\n(" + victim + ") deletefile showpage\n"), 1, options);
+    unsetenv("TMPDIR");
+    EXPECT_FALSE(pages);
+    EXPECT_EQ(ReadWholeFile(victim).Value(), "kept");
+}
+
+TEST(PsConvertor, WhatAKilledProgramLeftGoes) {
+    const TempFolder folder;
+    PsConversionOptions options;
+    options.resolution = 50;
+    options.outputFolder = folder.path;
+    const std::string stale = JoinPath({PrivateTempFolder(), "conversion-killed"}), fresh = stale + "-not";
+    for (const std::string& each : {stale, fresh}) std::filesystem::create_directory(each);
+    std::filesystem::last_write_time(stale, std::filesystem::file_time_type::clock::now() - std::chrono::hours(1));
+    EXPECT_TRUE(ConvertFileToPages(folder.Put("plan.ps", PostScript(1)), 1, options));
+    EXPECT_FALSE(FileExists(stale));
+    EXPECT_TRUE(DeleteFolder(fresh));
 }
 
 TEST(PsConvertor, CancelEndsTheProgram) {

@@ -9,12 +9,14 @@ namespace {
 TEST(SizeTexts, StandardSheetsHaveNames) {
     struct Case { const char* size; int units; const char* text; };
     for (const Case& c : {Case{"24x36", 0, "ARCH-D 24 x 36 in"}, {"24x36", 1, "ARCH-D 24 x 36 in"}, {"36x24", 0, "36x24 in"},
-                          {"36x24", 1, "915 x 610 mm"}, {"10.5x7.25", 1, "267 x 185 mm"}, {"", 1, "0 x 0 mm"}}) {
+                          {"36x24", 1, "914 x 610 mm"}, {"10.5x7.25", 1, "267 x 184 mm"},
+                          {"23.39x33.11", 1, "A1 594 x 841 mm"}, {"16.54x23.39", 0, "A2 420 x 594 mm"},
+                          {"33.11x23.39", 1, "841 x 594 mm"}, {"", 1, "0 x 0 mm"}}) {
         SCOPED_TRACE(c.size);
         EXPECT_EQ(FormatSizeText(c.size, c.units), c.text);
     }
     EXPECT_EQ(FormatSizeInUnits(1, 1, 0), "1.00 x 1.00 in");
-    EXPECT_EQ(FormatSizeInUnits(1, 1, 1), "26 x 26 mm");
+    EXPECT_EQ(FormatSizeInUnits(1, 1, 1), "25 x 25 mm");
     EXPECT_EQ(GetRotationText(270, 0), "270°");
     EXPECT_EQ(GetRotationText(270, 2), "Landscape");
 }

@@ -52,7 +52,7 @@ protected:
         WatchSettings settings;
         settings.folder = folder;
         settings.anchor = "anchor";
-        settings.wanted = [](const std::string& name) { return name.ends_with(".txt"); };
+        settings.wanted = [](const std::string& name) { return name.find(".txt") != name.npos; };
         settings.interval = 200ms;
         settings.settled = 600ms;
         settings.onlyByLooking = GetParam();
@@ -68,6 +68,7 @@ using Names = std::vector<std::string>;
 }  // namespace
 
 TEST_P(HotFolder, AFileIsReportedOnceItIsWritten) {
+    Write(folder / "waits.txt.lock", "anna");
     Write(folder / "waits.txt", "1");
     std::ofstream slow(folder / "slow.txt");
     slow << "half" << std::flush;

@@ -23,6 +23,19 @@ TEST(DeviceBitmap, BitsLieAsFilesStoreThem) {
     }
 }
 
+TEST(DeviceBitmap, RowsShareTheBitsOfTheWhole) {
+    for (const int height : {10, -10}) {
+        BitmapPtr whole = DeviceBitmap::Create({.width = 9, .height = height, .bitsPerPixel = 8}).Value();
+        whole->Row(3)[2] = 7;
+        const BitmapPtr rows = DeviceBitmap::Rows(whole, 3, 4);
+        rows->Row(3)[8] = 9;
+        EXPECT_EQ(rows->Row(0)[2], 7);
+        EXPECT_EQ(whole->Row(6)[8], 9);
+        whole.reset();
+        EXPECT_EQ(rows->Row(0)[2], 7) << "the whole lives as long as its rows";
+    }
+}
+
 TEST(DeviceBitmap, RefusesWhatCantExist) {
     for (const DeviceBitmap::Layout& layout :
          {DeviceBitmap::Layout{.width = 0, .height = 5}, {.width = 5, .height = 0}, {.width = 5, .height = 5, .bitsPerPixel = 2},

@@ -175,10 +175,30 @@ TEST(RasterGraphics, ImagesLieWhereTheCursorIs) {
             EXPECT_NEAR(node->destination.*side, c.box.*side, 0.01) << c.text;
     }
     // Into a given size; a second raster follows below the first.
-    const HpglDrawing scaled("\033%0A\033*t254R\033*t720h720V\033*r8s2T\033*r3A\033*b1W\xF0\033*rC" + raster);
+    const HpglDrawing scaled("\033%0A\033*t254R\033*t720h720V\033*r8s2T\033*r3A\033*b1W\xF0\033*b1W\xF0\033*rC" + raster);
     const PlotImageNode* const first = FirstImage(scaled);
     EXPECT_NEAR(first->destination.x2, 1016, 0.01);
     EXPECT_NEAR(AsImage(first->next)->destination.y1, 1016, 0.01);
+}
+
+TEST(RasterGraphics, BandsFollowOneAnotherUnderOneAnnouncedHeight) {
+    const std::string band = "\033*r3A\033*b1W\xF0\033*b1W\x0F\033*rC";
+    struct Case {
+        std::string start;
+        float height;  // of a band of two rows
+    };
+    for (const Case& c : {Case{"\033*r8s60000T", 8}, {"\033*t72h7200V\033*r8s20T", 1016}}) {
+        const HpglDrawing drawing("\033%0A\033*t254R" + c.start + band + band + band);
+        float top = 0;
+        int bands = 0;
+        for (_tagPlotNode* node = drawing.Plot().GetPage(0)->firstNode; node; node = node->next, ++bands, top += c.height) {
+            ASSERT_TRUE(AsImage(node)) << c.start;
+            EXPECT_EQ(AsImage(node)->image->height, 2);
+            EXPECT_NEAR(AsImage(node)->destination.y1, top, 0.5);
+        }
+        EXPECT_EQ(bands, 3);
+        EXPECT_NEAR(drawing.Plot().GetPage(0)->extents.y2, 3 * c.height, 3);
+    }
 }
 
 TEST(RasterGraphics, RectanglesAndPalettes) {

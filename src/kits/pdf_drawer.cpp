@@ -1,0 +1,156 @@
+#include "kits/pdf_drawer.h"
+
+#include <unistd.h>
+
+#include <algorithm>
+#include <chrono>
+#include <cstring>
+#include <deque>
+#include <filesystem>
+#include <thread>
+
+#include "platform/paths.h"
+#include "platform/process.h"
+#include "platform/text.h"
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+
+constexpr uint64_t kMostMemory = uint64_t{4} << 30;
+constexpr uint32_t kMostThreads = 8;
+// Simple pages are drawn in slices that stay in the processor's cache. Where reading the page takes the time, slices are
+// as large as there is room and work for all threads, so that it is read as seldom as possible.
+constexpr size_t kSmallSlice = 1 << 20;  // bytes
+constexpr size_t kWorthReading = 4 << 20;  // pixels for which one more thread should read the page
+constexpr uint64_t kSimplePage = 50'000;  // bytes of the file
+constexpr uint32_t kSlowSlice = 5000;     // microseconds; a small slice of a simple page takes much less
+constexpr std::chrono::milliseconds kCancelSlice{50};
+
+uint64_t MemoryLimit() {
+    const uint64_t installed = static_cast<uint64_t>(sysconf(_SC_PHYS_PAGES)) * static_cast<uint64_t>(sysconf(_SC_PAGESIZE));
+    return std::clamp(installed / 4, kMostMemory / 4, kMostMemory);
+}
+
+bool IsSimple(const std::string& path, int pages) {
+    std::error_code missing;
+    return std::filesystem::file_size(path, missing) / static_cast<uint64_t>(std::max(pages, 1)) < kSimplePage;
+}
+
+template <class Record>
+std::span<uint8_t> BytesOf(Record& record) {
+    return {reinterpret_cast<uint8_t*>(&record), sizeof record};
+}
+
+}  // namespace
+
+PdfDrawer::PdfDrawer(std::string path, std::string password, int pages)
+    : m_path(std::move(path)), m_password(std::move(password)),
+      m_threads(std::clamp<uint32_t>(std::thread::hardware_concurrency(), 1, kMostThreads)), m_simple(IsSimple(m_path, pages)) {}
+PdfDrawer::~PdfDrawer() = default;
+
+Status PdfDrawer::Start() {
+    auto started = Companion::Start(ExecutableFolder() + "pdfpages", kPdfSlots * kPdfSlotBytes);
+    if (!started) return started.Failure();
+    PdfPagesStart start{MemoryLimit(), m_threads};
+    const auto head = BytesOf(start);
+    std::string message(head.begin(), head.end());
+    message.append(m_password).append(1, '\0').append(m_path).append(1, '\0');
+    if (message.size() > kPdfLongestMessage) return Error{m_path + ": the password is too long."};
+    if (!started.Value()->Send({reinterpret_cast<const uint8_t*>(message.data()), message.size()}))
+        return Error{m_path + ": the program that draws PDF pages has ended."};
+    m_program = std::move(started.Value());
+    return {};
+}
+
+Status PdfDrawer::Draw(const PdfArea& part, const PdfRenderOptions& options,
+                       const std::function<void(const PdfSlice&)>& take) {
+    for (int next = part.y;;) {
+        if (!m_program)
+            if (const Status started = Start(); !started) return started;
+        const Status drawn = DrawSlices(part, options, take, next);
+        if (drawn) return drawn;
+        const bool ended = !m_program;
+        m_program.reset();  // slices may still be on their way
+        // Large pictures on a page need their memory once for every thread.
+        if (!ended || m_threads == 1) return drawn;
+        m_threads = 1;
+    }
+}
+
+PdfDrawer::Plan PdfDrawer::PlanFor(const PdfArea& part, const PdfRenderOptions& options, int rows) const {
+    const bool dots = options.gray && !options.smooth && !m_withGreys.contains(part.page);
+    const PdfPixels pixels = !options.gray ? PdfPixels::Colours : dots ? PdfPixels::Dots : PdfPixels::Greys;
+    const size_t row = PdfRowBytes(pixels, part.width), all = row * static_cast<size_t>(rows);
+    size_t count = all / kSmallSlice + 1;
+    if (!m_simple) {
+        const size_t threads = std::min<size_t>(m_threads, static_cast<size_t>(rows) * static_cast<size_t>(part.width) / kWorthReading + 1);
+        count = ((all - 1) / kPdfSlotBytes / threads + 1) * threads;  // all end together
+    }
+    const size_t most = kPdfSlotBytes / row;
+    return {pixels, static_cast<int>(std::min(static_cast<size_t>(rows) / count + 1, most))};
+}
+
+Status PdfDrawer::DrawSlices(const PdfArea& part, const PdfRenderOptions& options,
+                             const std::function<void(const PdfSlice&)>& take, int& next) {
+    struct Slice {
+        PdfPagesOrder order;
+        PdfPixels pixels = PdfPixels::Failed;
+        bool drawn = false, dropped = false;
+    };
+    std::deque<Slice> slices;  // from the top down: ordered, or drawn and waiting for those above
+    std::vector<uint32_t> freeSlots;
+    for (uint32_t slot = 0; slot < kPdfSlots; ++slot) freeSlots.push_back(slot);
+
+    const int bottom = part.y + part.height;
+    if (PdfRowBytes(PdfPixels::Colours, part.width) > kPdfSlotBytes) return Error{m_path + ": the part is too wide to be drawn."};
+    Plan plan = PlanFor(part, options, bottom - next);
+    auto lastNews = Clock::now();
+    for (int ordered = next; next < bottom;) {
+        while (ordered < bottom && !freeSlots.empty()) {
+            PdfPagesOrder order{freeSlots.back(), part.page, part.dpi, part.x, ordered, part.width,
+                                      std::min(plan.rows, bottom - ordered), plan.pixels, options.smooth, options.smoothLines};
+            if (!m_program->Send(BytesOf(order))) break;
+            freeSlots.pop_back();
+            slices.push_back({order});
+            ordered += order.height;
+        }
+        PdfPagesAnswer answer;
+        const auto news = m_program->Receive(BytesOf(answer), kCancelSlice);
+        if (options.cancelled && options.cancelled()) return Error{m_path + ": drawing was cancelled."};
+        if (news == Companion::News::Ended) {
+            m_program.reset();
+            return Error{Format("%s: page %d can't be drawn: it is damaged or needs more than %d MB of memory.", m_path.c_str(),
+                                part.page + 1, static_cast<int>(MemoryLimit() >> 20))};
+        }
+        if (news == Companion::News::None) {
+            if (Clock::now() - lastNews < options.timeLimit) continue;
+            return Error{Format("%s: page %d is damaged: it was not drawn within %d seconds.", m_path.c_str(), part.page + 1,
+                                static_cast<int>(options.timeLimit.count()))};
+        }
+        lastNews = Clock::now();
+        const auto found = std::ranges::find_if(slices, [&](const Slice& slice) {
+            return slice.order.slot == answer.slot && !slice.drawn;
+        });
+        if (found == slices.end() || answer.pixels == PdfPixels::Failed)
+            return Error{Format("%s: page %d can't be drawn.", m_path.c_str(), part.page + 1)};
+        found->pixels = answer.pixels, found->drawn = true;
+        const bool needsGreys = !found->dropped && found->order.wanted == PdfPixels::Dots && answer.pixels == PdfPixels::Greys;
+        const bool isSlow = m_simple && answer.microseconds > kSlowSlice;
+        if (needsGreys) {
+            m_withGreys.insert(part.page);
+            for (Slice& slice : slices) slice.dropped = true;
+            ordered = next;
+        }
+        if (isSlow) m_simple = false;
+        if (needsGreys || isSlow) plan = PlanFor(part, options, bottom - ordered);
+        for (; !slices.empty() && slices.front().drawn; slices.pop_front()) {
+            const auto& [order, pixels, drawn, dropped] = slices.front();
+            freeSlots.push_back(order.slot);
+            if (dropped) continue;
+            take({order.y, order.height, pixels, m_program->Shared().data() + order.slot * kPdfSlotBytes});
+            next = order.y + order.height;
+        }
+    }
+    return {};
+}

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <set>
+
+#include "kits/pdf.h"
+#include "kits/pdfpages/protocol.h"
+
+class Companion;
+
+/// Has the pages of one file drawn by the program "pdfpages", which lives as long as this object. Damaged files can take
+/// it all time and memory there are: it is ended then, and started again for the next page.
+class PdfDrawer {
+public:
+    PdfDrawer(std::string path, std::string password, int pages);
+    ~PdfDrawer();
+
+    Status Draw(const PdfArea& part, const PdfRenderOptions& options, const std::function<void(const PdfSlice&)>& take);
+
+private:
+    /// How a part is cut and drawn.
+    struct Plan {
+        PdfPixels pixels;
+        int rows;  // of a slice
+    };
+    Status Start();
+    Plan PlanFor(const PdfArea& part, const PdfRenderOptions& options, int rows) const;
+    /// `next`: the first row that is not handed over yet.
+    Status DrawSlices(const PdfArea& part, const PdfRenderOptions& options, const std::function<void(const PdfSlice&)>& take,
+                      int& next);
+
+    const std::string m_path, m_password;
+    uint32_t m_threads;       // every one reads the page again
+    bool m_simple;            // the pages are quickly read
+    std::set<int> m_withGreys;  // pages that dots can't show
+    std::unique_ptr<Companion> m_program;
+};

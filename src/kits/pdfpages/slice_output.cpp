@@ -1,0 +1,167 @@
+#include "kits/pdfpages/slice_output.h"
+
+#include <GfxState.h>
+#include <splash/SplashBitmap.h>
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+namespace {
+
+bool IsBlackOrWhite(GfxGray grey) {
+    const uint8_t level = colToByte(grey);
+    return level == 0 || level == 255;
+}
+
+}  // namespace
+
+void SliceOutput::startPage(int number, GfxState* state, XRef* table) {
+    m_hasGreys = false;
+    SplashOutputDev::startPage(number, state, table);
+}
+
+void SliceOutput::updateFillColor(GfxState* state) {
+    GfxGray grey = 0;
+    if (m_dots) state->getFillGray(&grey);
+    if (!IsBlackOrWhite(grey)) NeedsGreys();
+    SplashOutputDev::updateFillColor(state);
+}
+
+void SliceOutput::updateStrokeColor(GfxState* state) {
+    GfxGray grey = 0;
+    if (m_dots) state->getStrokeGray(&grey);
+    if (!IsBlackOrWhite(grey)) NeedsGreys();
+    SplashOutputDev::updateStrokeColor(state);
+}
+
+void SliceOutput::updateFillOpacity(GfxState* state) {
+    if (state->getFillOpacity() < 1) NeedsGreys();
+    SplashOutputDev::updateFillOpacity(state);
+}
+
+void SliceOutput::updateStrokeOpacity(GfxState* state) {
+    if (state->getStrokeOpacity() < 1) NeedsGreys();
+    SplashOutputDev::updateStrokeOpacity(state);
+}
+
+void SliceOutput::updateBlendMode(GfxState* state) {
+    if (state->getBlendMode() != gfxBlendNormal) NeedsGreys();
+    SplashOutputDev::updateBlendMode(state);
+}
+
+void SliceOutput::beginTransparencyGroup(GfxState* state, const double* box, GfxColorSpace* colours, bool isolated,
+                                         bool knockout, bool forSoftMask) {
+    NeedsGreys();
+    SplashOutputDev::beginTransparencyGroup(state, box, colours, isolated, knockout, forSoftMask);
+}
+
+// Shadings that were answered for aren't drawn in another way.
+
+bool SliceOutput::functionShadedFill(GfxState* state, GfxFunctionShading* shading) {
+    return NeedsGreys() || SplashOutputDev::functionShadedFill(state, shading);
+}
+
+bool SliceOutput::axialShadedFill(GfxState* state, GfxAxialShading* shading, double from, double to) {
+    return NeedsGreys() || SplashOutputDev::axialShadedFill(state, shading, from, to);
+}
+
+bool SliceOutput::radialShadedFill(GfxState* state, GfxRadialShading* shading, double from, double to) {
+    return NeedsGreys() || SplashOutputDev::radialShadedFill(state, shading, from, to);
+}
+
+bool SliceOutput::gouraudTriangleShadedFill(GfxState* state, GfxGouraudTriangleShading* shading) {
+    return NeedsGreys() || SplashOutputDev::gouraudTriangleShadedFill(state, shading);
+}
+
+bool SliceOutput::IsOutside(double left, double top, double right, double bottom, double around) {
+    const SplashBitmap* const bitmap = getBitmap();  // that of a group, whose origin is in the state, or of the slice
+    if (m_tiles > 0 || !bitmap || !std::isfinite(left + top + right + bottom + around)) return false;
+    return right + around < 0 || bottom + around < 0 || left - around > bitmap->getWidth() ||
+           top - around > bitmap->getHeight();
+}
+
+bool SliceOutput::IsPathOutside(GfxState* state, double around) {
+    constexpr double kFar = std::numeric_limits<double>::max();
+    double left = kFar, top = kFar, right = -kFar, bottom = -kFar;
+    const GfxPath* const path = state->getPath();
+    for (int i = 0; i < path->getNumSubpaths(); ++i) {
+        const GfxSubpath* const part = path->getSubpath(i);
+        for (int j = 0; j < part->getNumPoints(); ++j) {
+            double x, y;
+            state->transform(part->getX(j), part->getY(j), &x, &y);
+            if (!std::isfinite(x + y)) return false;
+            left = std::min(left, x), right = std::max(right, x);
+            top = std::min(top, y), bottom = std::max(bottom, y);
+        }
+    }
+    return left <= right && IsOutside(left, top, right, bottom, around);
+}
+
+bool SliceOutput::IsImageOutside(GfxState* state) {
+    double x[4], y[4];
+    for (int i = 0; i < 4; ++i) state->transform(i & 1, i >> 1, &x[i], &y[i]);
+    const auto [left, right] = std::minmax_element(x, x + 4);
+    const auto [top, bottom] = std::minmax_element(y, y + 4);
+    return IsOutside(*left, *top, *right, *bottom, 2);
+}
+
+void SliceOutput::stroke(GfxState* state) {
+    const double* const m = state->getCTM();
+    const double scale = std::hypot(m[0], m[1]) + std::hypot(m[2], m[3]);
+    // The tips of mitred corners reach furthest.
+    const double reach = scale * state->getLineWidth() * std::max(2.0, state->getMiterLimit());
+    if (!IsPathOutside(state, reach + 2)) SplashOutputDev::stroke(state);
+}
+
+void SliceOutput::fill(GfxState* state) {
+    if (!IsPathOutside(state, 2)) SplashOutputDev::fill(state);
+}
+
+void SliceOutput::eoFill(GfxState* state) {
+    if (!IsPathOutside(state, 2)) SplashOutputDev::eoFill(state);
+}
+
+// The bytes of inline images have to be read in any case: the page goes on behind them.
+
+void SliceOutput::drawImage(GfxState* state, Object* ref, Stream* stream, int width, int height, GfxImageColorMap* colours,
+                            bool interpolate, const int* maskColours, bool isInline) {
+    if (!IsImageOutside(state)) NeedsGreys();
+    else if (!isInline) return;
+    if (isInline || !m_dots)
+        SplashOutputDev::drawImage(state, ref, stream, width, height, colours, interpolate, maskColours, isInline);
+}
+
+void SliceOutput::drawImageMask(GfxState* state, Object* ref, Stream* stream, int width, int height, bool invert,
+                                bool interpolate, bool isInline) {
+    if (!IsImageOutside(state)) NeedsGreys();
+    else if (!isInline) return;
+    if (isInline || !m_dots)
+        SplashOutputDev::drawImageMask(state, ref, stream, width, height, invert, interpolate, isInline);
+}
+
+void SliceOutput::drawMaskedImage(GfxState* state, Object* ref, Stream* stream, int width, int height,
+                                  GfxImageColorMap* colours, bool interpolate, Stream* mask, int maskWidth, int maskHeight,
+                                  bool maskInvert, bool maskInterpolate) {
+    if (!IsImageOutside(state) && !NeedsGreys())
+        SplashOutputDev::drawMaskedImage(state, ref, stream, width, height, colours, interpolate, mask, maskWidth, maskHeight,
+                                         maskInvert, maskInterpolate);
+}
+
+void SliceOutput::drawSoftMaskedImage(GfxState* state, Object* ref, Stream* stream, int width, int height,
+                                      GfxImageColorMap* colours, bool interpolate, Stream* mask, int maskWidth, int maskHeight,
+                                      GfxImageColorMap* maskColours, bool maskInterpolate) {
+    if (!IsImageOutside(state) && !NeedsGreys())
+        SplashOutputDev::drawSoftMaskedImage(state, ref, stream, width, height, colours, interpolate, mask, maskWidth,
+                                             maskHeight, maskColours, maskInterpolate);
+}
+
+bool SliceOutput::tilingPatternFill(GfxState* state, Gfx* gfx, Catalog* catalog, GfxTilingPattern* pattern,
+                                    const double* matrix, int x0, int y0, int x1, int y1, double xStep, double yStep) {
+    if (NeedsGreys()) return true;
+    ++m_tiles;
+    const bool drawn =
+        SplashOutputDev::tilingPatternFill(state, gfx, catalog, pattern, matrix, x0, y0, x1, y1, xStep, yStep);
+    --m_tiles;
+    return drawn;
+}

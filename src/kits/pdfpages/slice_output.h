@@ -1,0 +1,56 @@
+#pragma once
+
+#include <SplashOutputDev.h>
+
+/// Draws slices of pages. What lies outside the slice is left out before any work is done for it, so that many slices cost
+/// little more than one.
+class SliceOutput : public SplashOutputDev {
+public:
+    SliceOutput(SplashColorMode mode, SplashColor& paper)
+        : SplashOutputDev(mode, mode == splashModeMono1 ? 1 : 4, false, paper, true), m_dots(mode == splashModeMono1) {}
+
+    /// In one bit a pixel: the slice holds what needs greys, and the drawing is worth nothing.
+    bool HasGreys() const { return m_hasGreys; }
+    void startPage(int number, GfxState* state, XRef* table) override;
+    void updateFillColor(GfxState* state) override;
+    void updateStrokeColor(GfxState* state) override;
+    void updateFillOpacity(GfxState* state) override;
+    void updateStrokeOpacity(GfxState* state) override;
+    void updateBlendMode(GfxState* state) override;
+    void beginTransparencyGroup(GfxState* state, const double* box, GfxColorSpace* colours, bool isolated, bool knockout,
+                                bool forSoftMask) override;
+    bool functionShadedFill(GfxState* state, GfxFunctionShading* shading) override;
+    bool axialShadedFill(GfxState* state, GfxAxialShading* shading, double from, double to) override;
+    bool radialShadedFill(GfxState* state, GfxRadialShading* shading, double from, double to) override;
+    bool gouraudTriangleShadedFill(GfxState* state, GfxGouraudTriangleShading* shading) override;
+
+    /// The page stays transparent: its reader lays it on white, which is quicker where it is empty.
+    void endPage() override {}
+    void stroke(GfxState* state) override;
+    void fill(GfxState* state) override;
+    void eoFill(GfxState* state) override;
+    void drawImage(GfxState* state, Object* ref, Stream* stream, int width, int height, GfxImageColorMap* colours,
+                   bool interpolate, const int* maskColours, bool isInline) override;
+    void drawImageMask(GfxState* state, Object* ref, Stream* stream, int width, int height, bool invert, bool interpolate,
+                       bool isInline) override;
+    void drawMaskedImage(GfxState* state, Object* ref, Stream* stream, int width, int height, GfxImageColorMap* colours,
+                         bool interpolate, Stream* mask, int maskWidth, int maskHeight, bool maskInvert,
+                         bool maskInterpolate) override;
+    void drawSoftMaskedImage(GfxState* state, Object* ref, Stream* stream, int width, int height, GfxImageColorMap* colours,
+                             bool interpolate, Stream* mask, int maskWidth, int maskHeight, GfxImageColorMap* maskColours,
+                             bool maskInterpolate) override;
+    bool tilingPatternFill(GfxState* state, Gfx* gfx, Catalog* catalog, GfxTilingPattern* pattern, const double* matrix,
+                           int x0, int y0, int x1, int y1, double xStep, double yStep) override;
+
+private:
+    bool IsOutside(double left, double top, double right, double bottom, double around);
+    bool IsPathOutside(GfxState* state, double around);
+    bool IsImageOutside(GfxState* state);
+
+    /// What can show greys; true when dots are drawn, which then end.
+    bool NeedsGreys() { return m_dots && (m_hasGreys = true); }
+
+    const bool m_dots;
+    bool m_hasGreys = false;
+    int m_tiles = 0;  // patterns that are being drawn, which have places of their own
+};
