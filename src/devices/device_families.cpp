@@ -2,6 +2,7 @@
 
 #include "devices/canon_ipf.h"
 #include "devices/droplet.h"
+#include "devices/xerox.h"
 
 namespace {
 
@@ -34,7 +35,11 @@ DeviceFamily FindDeviceFamily(int printerType) {
             return oce;
         }
         case kPrinterRoz: return Unavailable("ROZ printers");
-        case kPrinterXerox: return Unavailable("Xerox controllers");
+        case kPrinterXerox:
+            return {[](const CDeviceInfo& device) {
+                        return std::make_shared<CXEROXInterface>(device.IPAddress, device.DeviceName, kXeroxCommandPort);
+                    },
+                    nullptr};
         case kPrinterSnmp:
         case kPrinterRicoh:
         case kPrinterXeroxFuji:
