@@ -4,7 +4,7 @@
 
 #include <atomic>
 
-#include "devices/device_manager.h"
+#include "devices/tests/monitored_device.h"
 #include "platform/tests/network_printer.h"
 
 using namespace std::chrono_literals;
@@ -100,33 +100,15 @@ public:
     const int port = std::stoi(m_server.Port());
 };
 
-struct Listener : INotificationCallback {
-    void OnNotification(_tagDeviceEvent event) override { ++(event.code == kJobListChanged ? jobs : states); }
-    std::atomic<int> jobs = 0, states = 0;
-};
-
-/// The monitor's road: the device manager with a Xerox device on the controller's port.
-struct Monitored {
-    explicit Monitored(int port)
-        : devices([port](int) {
-              return DeviceFamily{[port](const CDeviceInfo& device) {
-                                      return std::make_shared<CXEROXInterface>("127.0.0.1", device.DeviceName, port);
-                                  },
-                                  nullptr};
-          }) {
-        devices.StartNotificationThread();
-        CDeviceInfo record;
-        record.DeviceName = "Xerox";
-        devices.AddDevice(record);
-        devices.Notifications().Register("Xerox", &listener, std::array<int, 2>{kJobListChanged, kStatusChanged});
-        started = devices.StartMonitoring("Xerox");
-        device = devices.GetDeviceInterface("Xerox");
-    }
-    Listener listener;
-    CDeviceManager devices;
-    bool started = false;
-    std::shared_ptr<IDeviceInterface> device;
-};
+/// The family on the controller's port.
+CDeviceManager::FindFamily On(int port) {
+    return [port](int) {
+        return DeviceFamily{[port](const CDeviceInfo& device) {
+                                return std::make_shared<CXEROXInterface>(device.IPAddress, device.DeviceName, port);
+                            },
+                            nullptr};
+    };
+}
 
 template <class Condition>
 bool Within(std::chrono::milliseconds time, Condition condition) {
@@ -138,7 +120,7 @@ bool Within(std::chrono::milliseconds time, Condition condition) {
 
 TEST(Xerox, TheMonitorShowsWhatTheControllerTells) {
     Controller controller;
-    Monitored monitored(controller.port);
+    MonitoredDevice monitored(kPrinterXerox, "127.0.0.1", "", On(controller.port));
     ASSERT_TRUE(monitored.started);
     const auto media = monitored.device->GetMediaList();
     ASSERT_EQ(media.size(), 2u);
@@ -150,7 +132,7 @@ TEST(Xerox, TheMonitorShowsWhatTheControllerTells) {
     const auto jobs = monitored.device->GetJobList();
     ASSERT_TRUE(jobs && jobs->size() == 2);
     EXPECT_EQ((*jobs)[0].jobName + (*jobs)[0].sender + (*jobs)[0].text4, "INFO plananna" "HELD");
-    EXPECT_TRUE(Within(5s, [&] { return monitored.listener.jobs == 1 && monitored.listener.states == 1; }));
+    EXPECT_TRUE(monitored.Hears(kJobListChanged) && monitored.Hears(kStatusChanged));
 
     // A cancelled job is gone before the next regular poll.
     controller.Set([](Controller& c) { c.state = "PAUSED"; });
@@ -158,7 +140,7 @@ TEST(Xerox, TheMonitorShowsWhatTheControllerTells) {
     EXPECT_EQ(monitored.device->DeleteJob("INFO plan", 1), 1);
     EXPECT_TRUE(Within(4s, [&] { return monitored.device->GetJobList()->size() == 1; }));
     EXPECT_EQ(monitored.device->GetReadyState(), kNotReady);
-    EXPECT_TRUE(Within(5s, [&] { return monitored.listener.jobs == 2 && monitored.listener.states == 2; }));
+    EXPECT_TRUE(monitored.Hears(kJobListChanged) && monitored.Hears(kStatusChanged));
 }
 
 TEST(Xerox, RepliesComeInAnyPieces) {
@@ -179,14 +161,12 @@ TEST(Xerox, RepliesComeInAnyPieces) {
 
 TEST(Xerox, StopsAtOnceWhileTheControllerIsSilent) {
     Controller controller;
-    Monitored monitored(controller.port);
+    MonitoredDevice monitored(kPrinterXerox, "127.0.0.1", "", On(controller.port));
     controller.manner = Controller::kHalf;
     const int before = controller.statusRequests;
     monitored.device->DeleteJob("second", 2);  // polls now
     ASSERT_TRUE(Within(4s, [&] { return controller.statusRequests > before; }));
-    const auto start = Clock::now();
-    EXPECT_TRUE(monitored.devices.StopMonitoring("Xerox"));
-    EXPECT_LT(Clock::now() - start, 1s);
+    EXPECT_LT(monitored.TimeToStop(), 1s);
     EXPECT_FALSE(monitored.device->GetJobList() || monitored.device->IsMonitoring() || monitored.device->DeleteJob("x", 1));
 }
 
