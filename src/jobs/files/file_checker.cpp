@@ -10,13 +10,14 @@
 #include <numbers>
 #include <optional>
 
-#include "kits/cals_header.h"
 #include "jobs/files/file_types.h"
 #include "jobs/files/postscript_facts.h"
+#include "kits/cals_header.h"
 #include "kits/pdf.h"
 #include "kits/pictures.h"
 #include "platform/files.h"
 #include "platform/text.h"
+#include "readers/calcomp/calcomp_reader.h"
 #include "render/stamps/stamp_file.h"
 
 namespace {
@@ -110,6 +111,8 @@ int CFileChecker::CheckFile(const std::string& path, tagFileCheckInfo& caller) {
         }
         case kFileInterPlot: MeasureInterPlot(info); break;
         case kFileStamp: MeasureStamp(info); break;
+        case kFileCalComp:
+        case kFileCalComp907: MeasureCalComp(info); break;
         case kFileOffice: SetInches(info, 8.5, 11); break;
         default: break;
     }
@@ -184,4 +187,14 @@ void CFileChecker::MeasureStamp(tagFileCheckInfo& info) const {
     const double along = std::abs(std::cos(angle)), across = std::abs(std::sin(angle));
     SetInches(info, file.m_fStampWidth * along + file.m_fStampHeight * across,
               file.m_fStampWidth * across + file.m_fStampHeight * along);
+}
+
+/// These plots don't tell their size: it is that of their lines.
+void CFileChecker::MeasureCalComp(tagFileCheckInfo& info) const {
+    CCalcomFile reader;
+    loadParamBlk_t load;
+    if (!reader.LoadFile(info.path, load)) return;
+    const PlotBox& lines = reader.Plot().GetPage(0)->extents;
+    const double width = double{lines.x2} - lines.x1, height = double{lines.y2} - lines.y1;
+    if (width > 0 && height > 0) SetInches(info, width / kPlotUnitsPerInch, height / kPlotUnitsPerInch);
 }

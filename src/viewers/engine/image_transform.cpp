@@ -33,6 +33,13 @@ int Pixel(double value) { return static_cast<int>(std::clamp(value, -1e9, 1e9));
 
 }  // namespace
 
+ImageWindow ImagePlace::Window(int overhang) const {
+    const IntRect shown = IntRect{image.left - overhang, image.top - overhang, image.right + overhang, image.bottom + overhang}
+                              .Intersected({0, 0, view.cx, view.cy});
+    return {{image.Width(), image.Height()}, dpi,
+            {shown.left - image.left, shown.top - image.top, shown.right - image.left, shown.bottom - image.top}};
+}
+
 CImageTransform::CImageTransform(CImageSource& source, CImageCommandState& state) : m_source(source), m_state(state) {
     Restore();
 }
@@ -59,18 +66,6 @@ IntRect CImageTransform::OnPaper(const IntRect& rect) const {
 
 IntRect CImageTransform::GetImageRect() const {
     return OnPaper(PlacePicture(Zoomed(), {m_state.offsetX, m_state.offsetY}, m_scale));
-}
-
-IntRect CImageTransform::GetVisibleRect(int overhang) const {
-    const IntRect image = GetImageRect();
-    return IntRect{image.left - overhang, image.top - overhang, image.right + overhang, image.bottom + overhang}.Intersected(
-        {0, 0, m_view.cx, m_view.cy});
-}
-
-ImageWindow CImageTransform::GetSourceWindow(int overhang) const {
-    const IntRect image = GetImageRect(), shown = GetVisibleRect(overhang);
-    return {{image.Width(), image.Height()}, m_scale * m_state.imageZoom,
-            {shown.left - image.left, shown.top - image.top, shown.right - image.left, shown.bottom - image.top}};
 }
 
 ImageWindow CImageTransform::GetSelection(IntPoint point, IntSize track) const {
