@@ -11,6 +11,7 @@
 #include <QPushButton>
 #include <QScopedValueRollback>
 #include <QScrollArea>
+#include <QScrollBar>
 #include <QSlider>
 #include <QToolBar>
 #include <QToolButton>
@@ -67,7 +68,8 @@ CColorPropertiesPane::CColorPropertiesPane(IMainFrame& frame) : m_frame(frame) {
     all->addWidget(MakeBar());
     all->addWidget(area, 1);
     area->setWidget(MakeControls());
-    FillPrinters();
+    area->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    area->setMinimumWidth(area->widget()->minimumSizeHint().width() + area->verticalScrollBar()->sizeHint().width());
     ShowSettings();
 }
 
@@ -82,7 +84,7 @@ QWidget* CColorPropertiesPane::MakeBar() {
 QWidget* CColorPropertiesPane::MakeControls() {
     auto* panel = new QWidget;
     auto* rows = new QFormLayout(panel);
-    rows->setRowWrapPolicy(QFormLayout::WrapLongRows);
+    rows->setContentsMargins(8, 8, 4, 8);
     rows->setFieldGrowthPolicy(QFormLayout::AllNonFixedFieldsGrow);
 
     m_jobColor = new QCheckBox("Enable Color for this Job");
@@ -101,7 +103,7 @@ QWidget* CColorPropertiesPane::MakeControls() {
     });
     AddRow(*rows, "Media", m_mediaList);
 
-    AddRow(*rows, nullptr, Heading("File Settings"), "A");
+    AddRow(*rows, "File Settings", Heading("File Settings"), "A");
     m_management = new QCheckBox("Enable Color Management\n(Printer managed)");
     m_controls.push_back({ColorControl::Management, m_management});
     connect(m_management, &QCheckBox::clicked, this, [this](bool on) { Change([on](Settings& s) { s.colorManagement = on; }); });
@@ -125,7 +127,7 @@ QWidget* CColorPropertiesPane::MakeControls() {
     AddSide(*rows, m_output, "Output Type", "Output Profile", "O");
     AddSide(*rows, m_input, "Input Type", "Input Profile", "I");
 
-    const char* group = "C";
+    AddRow(*rows, "Color Adjustments", Heading("Color Adjustments"), "C");
     for (const ColorSlider& slider : ColorSliders()) {
         auto* control = new QSlider(Qt::Horizontal);
         control->setRange(0, 100);
@@ -140,7 +142,7 @@ QWidget* CColorPropertiesPane::MakeControls() {
         connect(control, &QSlider::valueChanged, this, [this, &slider](int position) {
             if (!m_filling) Change([&](Settings& s) { s.adjustments.*slider.value = static_cast<float>(slider.toValue(position)); });
         });
-        AddRow(*rows, slider.caption, control, std::exchange(group, nullptr));
+        AddRow(*rows, slider.caption, control);
     }
 
     auto* save = new QPushButton(ResText(kTextSave));
@@ -156,8 +158,8 @@ QWidget* CColorPropertiesPane::MakeControls() {
 void CColorPropertiesPane::AddRow(QFormLayout& rows, const char* caption, QWidget* field, const char* group) {
     auto* line = new QHBoxLayout;
     line->addWidget(field, 1);
-    if (group) line->addWidget(ApplyButton(group[0] == 'C' ? "Brightness, Contrast, Saturation, Hue" : caption ? caption : "File Settings", group));
-    if (!caption) return rows.addRow(line);
+    if (group) line->addWidget(ApplyButton(caption, group));
+    if (qobject_cast<QLabel*>(field)) return rows.addRow(line);
     rows.addRow(caption, line);
     field->setAccessibleName(caption);
 }
@@ -165,6 +167,7 @@ void CColorPropertiesPane::AddRow(QFormLayout& rows, const char* caption, QWidge
 QWidget* CColorPropertiesPane::ApplyButton(const char* caption, const char* group) {
     auto* button = new QToolButton;
     button->setArrowType(Qt::RightArrow);
+    button->setStyleSheet("QToolButton::menu-indicator { image: none; }");
     button->setAutoRaise(true);
     button->setFocusPolicy(Qt::TabFocus);
     button->setPopupMode(QToolButton::InstantPopup);
@@ -187,7 +190,7 @@ QComboBox* CColorPropertiesPane::AddList(ColorControl control, std::span<const c
     auto* list = new QComboBox;
     for (const char* text : texts) list->addItem(text);
     list->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
-    list->setMinimumContentsLength(12);
+    list->setMinimumContentsLength(5);
     list->setFocusPolicy(Qt::StrongFocus);
     list->installEventFilter(this);
     m_controls.push_back({control, list});
@@ -203,6 +206,7 @@ void CColorPropertiesPane::AddSide(QFormLayout& rows, Side& side, const char* ty
     });
     AddRow(rows, typeCaption, side.types, group);
     side.path = new QLineEdit;
+    side.path->setMinimumWidth(50);
     connect(side.path, &QLineEdit::editingFinished, this, [this, &side] {
         if (!side.path->isModified()) return;
         const std::string path = side.path->text().trimmed().toStdString();
@@ -248,6 +252,7 @@ void CColorPropertiesPane::ShowSettings() {
         m_settings.mediaId = m_job->mediaId;
     }
     m_jobColor->setChecked(m_job && m_job->colorMode == kJobColorColor);
+    FillPrinters();  // devices come and go
     ShowStoredName(*m_printers, m_settings.printer, sizeof(_tagJobSettings::printerName) - 1);
     FillMedia();
     m_management->setChecked(m_settings.colorManagement != 0);
@@ -285,7 +290,6 @@ void CColorPropertiesPane::RefreshPrinters() {
         PostMessage(m_frame.Documents().ActiveView()->Messages(), {WM_VIEWER_REFRESH, 0, 0, nullptr});
         return;
     }
-    FillPrinters();
     ShowSettings();
 }
 
