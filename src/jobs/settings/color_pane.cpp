@@ -239,6 +239,7 @@ void CColorPropertiesPane::UpdateFromJob(_tagJobSettings* settings, CJobFileDef*
     m_file = settings && file && file->record ? file->runtimeId : 0;
     m_section = m_file ? ReadField(file->record->fileId) : std::string();
     m_path = m_file ? ColorSetOfJob(*settings, path) : std::string();
+    m_besideJob = !path.empty() && FolderOfFile(m_path) == FolderOfFile(path);
     if (const WindowHandle editor = FindJobEditor(m_frame, settings); editor.IsWindow()) m_editor = editor;
     m_settings = m_file ? CColorPrintOptions::Load(m_path, m_section) : Settings();
     ShowSettings();
@@ -317,7 +318,7 @@ void CColorPropertiesPane::Change(const std::function<void(Settings&)>& change) 
     WriteField(m_job->printerName, settings.printer);
     WriteField(m_job->mediaName, settings.mediaName);
     m_job->mediaId = settings.mediaId;
-    const bool jobChanged = *m_job != before;
+    const bool jobChanged = *m_job != before || !m_besideJob;
     ShowSettings();
     if (jobChanged) SendMessage(m_editor, WindowMessage::With(WM_WORKORDER_SUBMITTED, JobSettingRequest{}, kRequestSettingChanged));
 }

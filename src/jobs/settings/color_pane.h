@@ -60,6 +60,7 @@ private:
     _tagJobSettings* m_job = nullptr;
     uint64_t m_file = 0;  // the runtimeId of its node; 0: none
     std::string m_section, m_path;
+    bool m_besideJob = false;  // else the colours reach the job's folder when it is saved
     Settings m_settings;
     WindowHandle m_editor;  // of the job
     bool m_filling = false;

@@ -9,6 +9,7 @@
 #include <filesystem>
 #include <thread>
 
+#include "jobs/editor/job_file_commands.h"
 #include "jobs/editor/tests/editor_fixture.h"
 #include "jobs/files/job_paths.h"
 #include "platform/files.h"
@@ -118,6 +119,26 @@ TEST_F(ColorPaneTest, GroupsGoToOtherFiles) {
     std::string result;
     for (int i = 0; i < 4; ++i) result += Format("%d/%d ", Stored(i).quality, Stored(i).intent);
     EXPECT_EQ(result, "1/3 6/3 1/0 6/3 ");
+}
+
+TEST_F(ColorPaneTest, ColoursLieBesideTheSavedJob) {
+    Show(File("A.plt"));
+    Select({0, -1});
+    Choose("Quality", 3);
+    const std::string temporary = Path();
+    model.SetPath(PathOf("a.pjt"), kJobKindTicket);
+    ASSERT_TRUE(SaveJob(view));
+    EXPECT_EQ(Path(), PathOf("a.clrset"));
+    std::filesystem::remove(temporary);
+    model.SetModified(false);
+    Choose("Render Intent", 1);
+    EXPECT_FALSE(model.IsModified()) << "it is stored already";
+
+    std::filesystem::create_directory(PathOf("elsewhere"));
+    for (const char* file : {"a.pjt", "a.clrset"}) std::filesystem::rename(PathOf(file), PathOf("elsewhere") + "/" + file);
+    ASSERT_TRUE(OpenJobPath(view, PathOf("elsewhere/a.pjt")));
+    EXPECT_EQ(Stored(0).quality, 4);
+    EXPECT_EQ(Stored(0).intent, 1);
 }
 
 TEST_F(ColorPaneTest, TheJobsSwitch) {
