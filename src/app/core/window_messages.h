@@ -17,6 +17,7 @@ enum WindowMessageNumber {
 
     // To an alignment viewer
     WM_VIEWER_REFRESH = 2008,  // its pens or the job's colours were changed
+    WM_VIEWER_ADDSTAMP = 2009,  // payload std::string: a stamp file made for the shown drawing
 
     // To an alignment viewer when its part of the status bar is clicked; payload QRect: that part's place
     WM_STATUS_PAPERSIZE = 4025,

@@ -31,7 +31,11 @@ private:
     void SetClipPath(std::span<const PathPoint>, bool) override {}  // its box is among the limits
     void SetWindow(const PlotBox*) override {}
 
-    IntPoint At(double x, double y) const { return {RoundToInt(x), RoundToInt(m_length - y)}; }
+    IntPoint At(double x, double y) const {
+        static constexpr double kFarthest = 1 << 29;  // of damaged drawings; distances still fit
+        const auto whole = [](double v) { return RoundToInt(std::clamp(v, -kFarthest, kFarthest)); };
+        return {whole(x), whole(m_length - y)};
+    }
     IntPoint At(const PathPoint& p) const { return At(p.x, p.y); }
 
     void EnterLimits() {

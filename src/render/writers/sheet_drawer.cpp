@@ -153,7 +153,7 @@ void SheetDrawer::DrawPath(const PlotPathNode& node, const SheetTransform& trans
 
 void SheetDrawer::DrawText(const PlotTextNode& node, const SheetTransform& transform, double scale) {
     // Some letters reach out of the box of their line.
-    const float reach = static_cast<float>(std::abs(node.font.height));
+    const float reach = std::abs(static_cast<float>(node.font.height));
     if (!EnterWindow(node.window, node.box.Inflated(reach), transform)) return;
     if (!m_font || std::memcmp(&m_fontOf, &node.font, sizeof m_fontOf) != 0) {
         m_font = TextFont::Make(ToLogFont(node.font));

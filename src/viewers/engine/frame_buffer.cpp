@@ -24,13 +24,3 @@ bool CImageFrameBufferRender::IsUpToDate() const {
 LayerOrder CImageFrameBufferRender::GetOrder() const {
     return {m_source, m_source->GetLook(Look()), m_transform.GetPlace(), m_edition};
 }
-
-Status CImageFrameBufferRender::RenderOverlay(IntPoint point, IntSize track) {
-    m_overlay.reset();
-    const ImageWindow window = m_transform.GetSelection(point, track);
-    if (window.part.IsEmpty()) return {};
-    auto drawn = m_source->Render({}, window);
-    if (!drawn) return drawn.Failure();
-    m_overlay = std::move(drawn.Value());
-    return {};
-}

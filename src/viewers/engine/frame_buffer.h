@@ -42,10 +42,6 @@ public:
     void Take(LayerPicture picture) { m_picture = std::move(picture); }
     const LayerPicture& Picture() const { return m_picture; }
 
-    /// The surroundings of a point, enlarged to the size of the tracked rectangle.
-    Status RenderOverlay(IntPoint point, IntSize track);
-    const BitmapPtr& GetOverlay() const { return m_overlay; }
-
 private:
     /// The job's colour settings work only on greys and colours.
     _tagImageRenderParams Look() const;
@@ -54,5 +50,4 @@ private:
     const CImageTransform& m_transform;
     int m_edition = 0;
     LayerPicture m_picture;
-    BitmapPtr m_overlay;
 };

@@ -44,10 +44,12 @@ void CAVGraphicsPipeline::Add(const CImageCommandState& layer) {
     _tagJobFileInfo* const record = layer.fileNode ? layer.fileNode->record.get() : nullptr;
     source.m_pJobFile = layer.fileNode;
     source.m_pJobSettings = m_pJobSettings;
+    source.m_cancelled = isStopped;
     source.m_bMonochrome = monochrome;
     source.m_nPage = record ? record->page : 0;
     source.m_bColourSettings = record && record->colorMode == kJobColorColor;
     if (const Status loaded = source.Load(); !loaded) made->failure = loaded.Failure().text;
+    source.m_cancelled = nullptr;
     if (record && source.m_nPageCount > 1 && record->pagesExpanded == 0) {
         record->pageCount = static_cast<int16_t>(std::min(source.m_nPageCount, INT16_MAX));
         record->pagesExpanded = 1;

@@ -40,6 +40,7 @@ public:
     const _tagJobSettings* m_pJobSettings = nullptr;  // stays the caller's
     /// Called once for a file that turns out to have several pages.
     std::function<void(const CImageCommandState& layer, int pages)> onPages;
+    std::function<bool()> isStopped;  // asked while drawings are loaded; may be missing
     int pictureLeft = 16;     // client x at which the window shows the picture
     bool monochrome = false;  // raster files become black and white
     bool drawsLater = false;  // commands draw nothing: the window draws a SheetOrder when it likes

@@ -53,7 +53,7 @@ public:
     bool m_bMonochrome = false;               // raster files become black and white
     _tagStructPenSet m_penSet;                // starts as an empty one; changes hold from the next Render on
     std::string m_strPenSetPath;
-    std::function<bool()> m_cancelled;        // damaged PDF pages can take minutes; asked several times a second; before Load
+    std::function<bool()> m_cancelled;        // asked several times a second while a file is loaded or drawn; may be missing
 
     virtual ~CImageSource() = default;
     SourceClass GetSourceClass() const { return m_class; }

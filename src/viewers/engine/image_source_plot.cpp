@@ -31,10 +31,11 @@ Result<std::unique_ptr<SheetPicture>> CImageSourcePlot::Open() {
     const auto started = std::chrono::steady_clock::now();
     DrawingOptions options;
     options.loadOption = CSettingsManager().GetDWFUsePaperSettings() ? loadParamBlk_t::kUsePaperSettings : 0;
-    options.cancelled = m_cancelled;
+    options.cancelled = [this] { return m_cancelled && m_cancelled(); };
     options.progress = [&](int percent, int64_t, bool& cancel) {
         if (!bar && std::chrono::steady_clock::now() - started > kPatience) bar = BeginProgress("Processing File.", 100);
-        if (bar) bar->SetPosition(percent), cancel = bar->Cancelled();
+        if (bar) bar->SetPosition(percent);
+        cancel = (bar && bar->Cancelled()) || options.cancelled();
     };
     const std::clock_t start = std::clock();
     int pages = 0;

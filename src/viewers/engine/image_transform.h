@@ -24,7 +24,6 @@ public:
     IntRect GetPaperRect() const;
     IntRect GetImageRect() const;
     ImagePlace GetPlace() const { return {GetImageRect(), m_view, m_scale * m_state.imageZoom}; }
-    ImageWindow GetSelection(IntPoint point, IntSize track) const;  // what lies around the point, enlarged
     IntRect GetCropRect() const;
     IntRect GetMarginRect() const;            // lines that are not set lie far outside
     bool IsInsidePaper() const;               // the whole image, without touching an edge
@@ -41,6 +40,8 @@ public:
     /// The same, with the image in its own size.
     void FitBoth();
     void SetTotalZoom(double percent);  // the image gets its own size
+    /// Shows the paper so much larger, with this point of the view at that place.
+    void Enlarge(double factor, IntPoint point, IntPoint place);
     void SetView(double pixelsPerInch, IntPoint scroll) { m_scale = pixelsPerInch, m_scroll = scroll; }
     void Scroll(int dx, int dy);
     /// Doubles the scale and brings what lies beyond the view's middle there.

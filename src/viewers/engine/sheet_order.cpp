@@ -6,14 +6,28 @@
 #include "render/writers/band_image.h"
 #include "viewers/engine/graphics_pipeline.h"
 
-SheetOrder::SheetOrder(const CAVGraphicsPipeline& pipeline) : m_negative(pipeline.negative) {
+namespace {
+constexpr double kLoupeSide = 10;  // pixels of the view that it enlarges
+}
+
+SheetOrder::SheetOrder(const CAVGraphicsPipeline& pipeline) : SheetOrder(pipeline, std::nullopt) {}
+
+SheetOrder SheetOrder::Around(const CAVGraphicsPipeline& pipeline, IntPoint point, IntSize size) {
+    return SheetOrder(pipeline, Loupe{point, size});
+}
+
+SheetOrder::SheetOrder(const CAVGraphicsPipeline& pipeline, const std::optional<Loupe>& loupe) : m_negative(pipeline.negative) {
     const auto& drawStates = pipeline.DrawStates();
     if (drawStates.empty()) return;
-    const IntSize view = pipeline.GetViewSize();
-    m_paper = drawStates.back()->transform->GetPaperRect();
+    const IntSize view = loupe ? loupe->size : pipeline.GetViewSize();
+    const auto seen = [&](CImageTransform transform) {
+        if (loupe) transform.Enlarge(std::max(view.cx, view.cy) / kLoupeSide, loupe->point, {view.cx / 2, view.cy / 2});
+        return transform;
+    };
+    m_paper = seen(*drawStates.back()->transform).GetPaperRect();
     m_visible = m_paper.Intersected({0, 0, view.cx, view.cy});
     for (auto layer = drawStates.rbegin(); layer != drawStates.rend(); ++layer) {
-        const CImageTransform& transform = *(*layer)->transform;
+        const CImageTransform transform = seen(*(*layer)->transform);
         const CImageFrameBufferRender& frameBuffer = *(*layer)->frameBuffer;
         if (!m_cropped && (*layer)->state.cropActive) {
             m_cropped = true;
@@ -23,8 +37,13 @@ SheetOrder::SheetOrder(const CAVGraphicsPipeline& pipeline) : m_negative(pipelin
         Layer& made = m_layers.emplace_back();
         made.corner = {transform.GetImageRect().left, transform.GetImageRect().top};
         if (transform.IsDragging() || !frameBuffer.visible) continue;
-        if (frameBuffer.IsUpToDate()) made.picture = frameBuffer.Picture();
-        else made.order = frameBuffer.GetOrder();
+        if (!loupe && frameBuffer.IsUpToDate()) {
+            made.picture = frameBuffer.Picture();
+        } else {
+            made.order = frameBuffer.GetOrder();
+            made.order->place = transform.GetPlace();
+            made.order->place.view = view;
+        }
     }
 }
 

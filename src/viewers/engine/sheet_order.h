@@ -16,6 +16,8 @@ struct SheetView {
 class SheetOrder {
 public:
     explicit SheetOrder(const CAVGraphicsPipeline& pipeline);
+    /// What lies around a point of the view, many times enlarged, as a picture of that size.
+    static SheetOrder Around(const CAVGraphicsPipeline& pipeline, IntPoint point, IntSize size);
     /// The whole paper, in the view's picture.
     const IntRect& Paper() const { return m_paper; }
     Result<SheetView> Draw();
@@ -23,6 +25,12 @@ public:
     void GiveBack(CAVGraphicsPipeline& pipeline);
 
 private:
+    struct Loupe {
+        IntPoint point;
+        IntSize size;
+    };
+    SheetOrder(const CAVGraphicsPipeline& pipeline, const std::optional<Loupe>& loupe);
+
     struct Layer {
         IntPoint corner;  // of the image
         std::optional<LayerOrder> order;  // none: the picture is there
