@@ -122,7 +122,8 @@ Status WriteJob(CPlotListView& view, const JobTarget& target) {
     CJobDef job = view.Model().CopyJob(true);
     FillRecords(target.path, job);
     const JobFormat& format = *FindJobFormat(target.kind);
-    if (Status copied = format.whole ? CopyColorSet(view.Model(), target.path, *job.settings) : Status(); !copied) return copied;
+    if (format.whole)
+        if (Status copied = CopyColorSet(view.Model(), target.path, *job.settings); !copied) return copied;
     if (Status written = format.write(target.path, job); !written) return written;
     TemporaryPages::Keep(job);
     return format.whole ? CopyCompanion(view.Model(), target.path) : Status();

@@ -106,7 +106,8 @@ QWidget* CColorPropertiesPane::MakeControls() {
     AddRow(*rows, "File Settings", Heading("File Settings"), "A");
     m_management = new QCheckBox("Enable Color Management\n(Printer managed)");
     m_controls.push_back({ColorControl::Management, m_management});
-    connect(m_management, &QCheckBox::clicked, this, [this](bool on) { Change([on](Settings& s) { s.colorManagement = on; }); });
+    connect(m_management, &QCheckBox::clicked, this,
+            [this](bool on) { Change([on](Settings& s) { s.colorManagement = on; }); });
     rows->addRow(m_management);
     m_quality = AddList(ColorControl::Quality, kQualities, [this](int item) {
         Change([item](Settings& s) {
@@ -140,7 +141,9 @@ QWidget* CColorPropertiesPane::MakeControls() {
         m_controls.push_back({ColorControl::Adjustments, control});
         m_sliders.push_back(control);
         connect(control, &QSlider::valueChanged, this, [this, &slider](int position) {
-            if (!m_filling) Change([&](Settings& s) { s.adjustments.*slider.value = static_cast<float>(slider.toValue(position)); });
+            if (m_filling) return;
+            const auto value = static_cast<float>(slider.toValue(position));
+            Change([&](Settings& s) { s.adjustments.*slider.value = value; });
         });
         AddRow(*rows, slider.caption, control);
     }
@@ -186,7 +189,8 @@ QWidget* CColorPropertiesPane::ApplyButton(const char* caption, const char* grou
     return button;
 }
 
-QComboBox* CColorPropertiesPane::AddList(ColorControl control, std::span<const char* const> texts, std::function<void(int)> choose) {
+QComboBox* CColorPropertiesPane::AddList(ColorControl control, std::span<const char* const> texts,
+                                         std::function<void(int)> choose) {
     auto* list = new QComboBox;
     for (const char* text : texts) list->addItem(text);
     list->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
@@ -207,14 +211,11 @@ void CColorPropertiesPane::AddSide(QFormLayout& rows, Side& side, const char* ty
     AddRow(rows, typeCaption, side.types, group);
     side.path = new QLineEdit;
     side.path->setMinimumWidth(50);
-    connect(side.path, &QLineEdit::editingFinished, this, [this, &side] {
-        if (!side.path->isModified()) return;
-        const std::string path = side.path->text().trimmed().toStdString();
-        Change([&](Settings& s) { s.*side.profile = ToStoredPath(path); });
-    });
+    connect(side.path, &QLineEdit::editingFinished, this, [this, &side] { StoreTyped(side); });
     auto* choose = BrowseButton(profileCaption);
     connect(choose, &QPushButton::clicked, this, [this, &side] { ChooseProfile(side, false); });
-    for (QWidget* control : std::initializer_list<QWidget*>{side.path, choose}) m_controls.push_back({side.profileControl, control});
+    m_controls.push_back({side.profileControl, side.path});
+    m_controls.push_back({side.profileControl, choose});
     auto* field = new QWidget;
     auto* line = new QHBoxLayout(field);
     line->setContentsMargins({});
@@ -233,7 +234,10 @@ bool CColorPropertiesPane::eventFilter(QObject* object, QEvent* event) {
 
 // ---- Showing --------------------------------------------------------------------------------------------------------
 
-void CColorPropertiesPane::UpdateFromJob(_tagJobSettings* settings, CJobFileDef* file, JobFileList*, int, const std::string& path) {
+void CColorPropertiesPane::UpdateFromJob(_tagJobSettings* settings, CJobFileDef* file, JobFileList*, int,
+                                         const std::string& path) {
+    StoreTyped(m_output);  // it belongs to the file shown until now
+    StoreTyped(m_input);
     if (settings != m_job) m_editor = {};
     m_job = settings;
     m_file = settings && file && file->record ? file->runtimeId : 0;
@@ -320,7 +324,15 @@ void CColorPropertiesPane::Change(const std::function<void(Settings&)>& change) 
     m_job->mediaId = settings.mediaId;
     const bool jobChanged = *m_job != before || !m_besideJob;
     ShowSettings();
-    if (jobChanged) SendMessage(m_editor, WindowMessage::With(WM_WORKORDER_SUBMITTED, JobSettingRequest{}, kRequestSettingChanged));
+    if (jobChanged)
+        SendMessage(m_editor, WindowMessage::With(WM_WORKORDER_SUBMITTED, JobSettingRequest{}, kRequestSettingChanged));
+}
+
+void CColorPropertiesPane::StoreTyped(Side& side) {
+    if (!side.path->isModified()) return;
+    side.path->setModified(false);
+    const std::string path = side.path->text().trimmed().toStdString();
+    Change([&](Settings& s) { s.*side.profile = ToStoredPath(path); });
 }
 
 /// Each printer numbers its media in its own way.
@@ -341,13 +353,14 @@ void CColorPropertiesPane::ChooseProfile(Side& side, bool justTurnedOn) {
     const uint64_t file = m_file;
     const std::string before = ToNativePath(m_settings.*side.profile);
     std::vector<std::string> paths;
-    const bool chosen = ShowOpenFilesDialog(kProfileFilter, side.path->accessibleName().toStdString(), this, paths,
-                                            before.empty() ? std::string() : FolderOfFile(before), false, true) && !paths.empty();
+    const std::string folder = before.empty() ? std::string() : FolderOfFile(before);
+    const std::string title = side.path->accessibleName().toStdString();
+    const bool chosen = ShowOpenFilesDialog(kProfileFilter, title, this, paths, folder, false, true) && !paths.empty();
     if (m_file != file) return;  // another one was selected meanwhile
     if (chosen) Change([&](Settings& s) { s.*side.profile = ToStoredPath(paths.front()); });
     else if (justTurnedOn || before.empty()) Change([&](Settings& s) { s.*side.type = kColorSrgb; });
 }
 
 void CColorPropertiesPane::SwitchJobColor(bool on) {
-    PostMessage(m_editor, {WM_WORKORDER_SUBMITTED, kRequestJobColor, on, nullptr});
+    if (!PostMessage(m_editor, {WM_WORKORDER_SUBMITTED, kRequestJobColor, on, nullptr})) ShowSettings();
 }

@@ -52,6 +52,7 @@ private:
     /// Changes what is stored, as it is at that moment.
     void Change(const std::function<void(Settings&)>& change);
     void ChoosePrinter();
+    void StoreTyped(Side& side);
     void ChooseProfile(Side& side, bool justTurnedOn);
     void SwitchJobColor(bool on);
     bool eventFilter(QObject* object, QEvent* event) override;

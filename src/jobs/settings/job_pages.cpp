@@ -277,8 +277,9 @@ CAddressInfoDlg::CAddressInfoDlg(JobOptions& options, bool metric) : OptionsPage
         {"Notes", [](Address& a) -> std::span<char> { return a.notes; }},
     };
     auto* fields = new QFormLayout(this);
-    for (const Row& row : kRows)
-        fields->addRow(row.caption, AddText(row.field(m_options.address).size(),
-                                            [&row, this] { return ReadField(row.field(m_options.address)); },
-                                            [&row, this](const std::string& text) { WriteField(row.field(m_options.address), text); }));
+    for (const Row& row : kRows) {
+        const auto get = [&row, this] { return ReadField(row.field(m_options.address)); };
+        const auto set = [&row, this](const std::string& text) { WriteField(row.field(m_options.address), text); };
+        fields->addRow(row.caption, AddText(row.field(m_options.address).size(), get, set));
+    }
 }

@@ -48,7 +48,9 @@ protected:
     InchEdit* AddLength(double JobOptions::*option);
     /// Radio buttons; none is chosen for another value, which then stays.
     QButtonGroup* AddChoice(QLayout* layout, std::span<const Choice> choices, int JobOptions::*option);
-    void Bind(std::function<void()> fill, std::function<void()> store) { m_bindings.push_back({std::move(fill), std::move(store)}); }
+    void Bind(std::function<void()> fill, std::function<void()> store) {
+        m_bindings.push_back({std::move(fill), std::move(store)});
+    }
     /// The operator changed something.
     void Changed();
 

@@ -121,6 +121,20 @@ TEST_F(ColorPaneTest, GroupsGoToOtherFiles) {
     EXPECT_EQ(result, "1/3 6/3 1/0 6/3 ");
 }
 
+TEST_F(ColorPaneTest, WhatIsBeingTypedStaysWithItsFile) {
+    Show(File("A.plt"), File("B.plt"));
+    Select({0, -1});
+    _tagColorPrintSettings settings = Stored(0);
+    settings.inType = kColorProfile;
+    ASSERT_TRUE(CColorPrintOptions::Save(Path(), ReadField(model.Record(model.FileAt(0))->fileId), settings));
+    Select({1, -1});
+    Select({0, -1});
+    QTest::keyClicks(Find<QLineEdit>("Input Profile"), "/p/a.icc");
+    Select({1, -1});
+    EXPECT_EQ(Stored(0).inputProfile, "/p/a.icc");
+    EXPECT_EQ(Stored(1).inputProfile, "");
+}
+
 TEST_F(ColorPaneTest, ColoursLieBesideTheSavedJob) {
     Show(File("A.plt"));
     Select({0, -1});
