@@ -100,6 +100,7 @@ TEST_F(ColorSheets, FourStepsOfGreyKeepTheTones) {
         QImage image(204, kHeight, QImage::Format_Grayscale8);
         for (int y = 0; y < kHeight; ++y)
             ASSERT_TRUE(picture.Value()->ReadRow({image.scanLine(y), 204}));
+        EXPECT_EQ(image.scanLine(9)[203], 255) << "what fills the rows is white";
         int64_t sum = 0;
         for (int y = 220; y < 300; ++y)
             for (int x = 0; x < 200; ++x) sum += image.scanLine(y)[x];
