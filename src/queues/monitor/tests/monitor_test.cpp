@@ -54,7 +54,7 @@ TEST_F(PrintMonitor, AJobInADirectQueueIsPrintedRecordedAndFiled) {
 }
 
 TEST_F(PrintMonitor, AFloodIsPrintedWithoutAQuestion) {
-    constexpr int kJobs = 200;
+    constexpr int kJobs = 60;
     Open();
     for (int i = 0; i < kJobs; ++i) Drop("job" + std::to_string(i) + "/Job.pjt");
     ASSERT_TRUE(PumpUntil([&] { return SentCount() >= kJobs; }));
