@@ -7,6 +7,7 @@
 #include <QSlider>
 #include <QToolButton>
 #include <filesystem>
+#include <sstream>
 #include <thread>
 
 #include "jobs/editor/job_file_commands.h"
@@ -47,6 +48,10 @@ protected:
         auto* control = Find<QComboBox>(list);
         control->setCurrentIndex(item);
         emit control->activated(item);
+    }
+    /// Entry 0: to all files, 1: to those below.
+    void Apply(const char* group, int entry) {
+        Find<QToolButton>(QString(group) + ": to other files of the job")->menu()->actions()[entry]->trigger();
     }
     _tagColorPrintSettings Stored(int file) {
         return CColorPrintOptions::Load(Path(), ReadField(model.Record(model.FileAt(file))->fileId));
@@ -111,14 +116,49 @@ TEST_F(ColorPaneTest, GroupsGoToOtherFiles) {
     Select({1, -1});
     Choose("Render Intent", 3);
     Choose("Quality", 5);
-    const auto apply = [this](const char* what, int entry) {
-        Find<QToolButton>(QString(what) + ": to other files of the job")->menu()->actions()[entry]->trigger();
-    };
-    apply("Quality", 1);
-    apply("Render Intent", 0);
+    Apply("Quality", 1);
+    Apply("Render Intent", 0);
     std::string result;
     for (int i = 0; i < 4; ++i) result += Format("%d/%d ", Stored(i).quality, Stored(i).intent);
     EXPECT_EQ(result, "1/3 6/3 1/0 6/3 ");
+}
+
+TEST_F(ColorPaneTest, EachGroupTakesItsOwnSettingsAlone) {
+    Show(File("A.plt", {"A1.plt"}), File("B.plt", {"B1.plt"}));
+    const std::string all =
+        "Contrast Hue Intensity Saturation InType InputProfile OutType OutputProfile Preset ColorPreset Quality PrintQuality "
+        "Intent ColorManagement PrintPriority ";
+    const auto section = [this](JobRowPlace place) { return ReadField(model.Record(model.At(place))->fileId); };
+    const auto fill = [&](JobRowPlace place, const char* value) {
+        const IniWrite written = ChangeIniText(Path(), [&](IniText& ini) {
+            std::istringstream keys(all);
+            for (std::string key; keys >> key;) ini.Set(section(place), key, value);
+        });
+        ASSERT_EQ(written, IniWrite::Done);
+    };
+    const auto changed = [&](JobRowPlace place) {
+        std::istringstream keys(all);
+        std::string result;
+        for (std::string key; keys >> key;)
+            if (ReadIniString(Path(), section(place), key, "").starts_with('2')) result += key + " ";
+        return result;
+    };
+    const std::pair<const char*, std::string> groups[] = {{"Color Adjustments", "Contrast Hue Intensity Saturation "},
+                                                          {"Input Type", "InType InputProfile "},
+                                                          {"Output Type", "OutType OutputProfile "},
+                                                          {"ROZ Preset", "Preset ColorPreset "},
+                                                          {"Quality", "Quality PrintQuality "},
+                                                          {"Render Intent", "Intent "},
+                                                          {"File Settings", all}};
+    for (const auto& [caption, expected] : groups) {
+        SCOPED_TRACE(caption);
+        for (const JobRowPlace place : {JobRowPlace{0, -1}, {1, -1}, {1, 0}}) fill(place, "1");
+        fill({0, 0}, "2");
+        Select({0, 0});
+        Apply(caption, 1);
+        EXPECT_EQ(changed({1, 0}), expected);
+        EXPECT_EQ(changed({0, -1}) + changed({1, -1}), "") << "an overlay gives to overlays";
+    }
 }
 
 TEST_F(ColorPaneTest, WhatIsBeingTypedStaysWithItsFile) {
