@@ -116,7 +116,7 @@ bool SliceOutput::IsImageOutside(GfxState* state) {
 
 bool SliceOutput::IsLetterOutside(GfxState* state, double x, double y) {
     constexpr int kClips = 4;  // a bit of the way in which letters are drawn: they limit what comes after them
-    constexpr double kLargestLetter = 10;  // as often as the size of the letters, where the font doesn't tell more
+    constexpr double kLargestLetter = 4;  // as often as the size of the letters, where the font doesn't tell more
     if ((state->getRender() & kClips) != 0 || !state->getFont()) return false;
     double largest = kLargestLetter, a, b, c, d;
     for (int i = 0; i < 4; ++i) largest = std::max(largest, 2 * std::abs(state->getFont()->getFontBBox()[i]));
