@@ -2,7 +2,6 @@
 
 #include <cstdint>
 #include <string>
-#include <string_view>
 #include <vector>
 
 /// The commands of a page, with the place of every path among them: for a slice only those are read that can show there.

@@ -48,7 +48,7 @@ double LargestInStates(Page& page, const char* key) {
 /// Slices that show most of the page gain nothing.
 bool IsPart(Page& page, const PdfPagesOrder& order) {
     const double all = page.getCropWidth() * page.getCropHeight() * order.dpi * order.dpi / (72 * 72);
-    return double{1} * order.width * order.height < all * 0.7;
+    return static_cast<double>(order.width) * order.height < all * 0.7;
 }
 
 }  // namespace
