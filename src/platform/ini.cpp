@@ -143,12 +143,13 @@ void IniText::Set(std::string_view section, std::string_view key, std::string_vi
         return;
     }
     auto [start, end] = SectionLines(section);
-    m_sections.clear();
+    if (end < m_lines.size()) m_sections.clear();  // those behind it move
     if (start == m_lines.size()) {
         Line head;
         head.kind = LineKind::Section;
         head.name = OneLine(section);
         head.raw = ToStored('[' + head.name + ']');
+        m_sections.try_emplace(FoldCase(head.name), start);
         m_lines.push_back(std::move(head));
         end = m_lines.size();
     }

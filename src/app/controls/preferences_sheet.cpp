@@ -169,6 +169,8 @@ void CPrefernecesSheet::AddPage(CDVPropertyPage* page, const QIcon& icon) {
     item->setIcon(0, icon);
     m_pages.append(page);
     m_tree->expandAll();
+    const int widest = static_cast<const QAbstractItemView*>(m_tree)->sizeHintForColumn(0) + 2 * m_tree->frameWidth() + 4;
+    m_tree->setFixedWidth(std::max(m_tree->minimumWidth(), widest));
 }
 
 void CPrefernecesSheet::EnableApply(bool enable) { m_apply->setEnabled(enable); }

@@ -100,10 +100,30 @@ Status CopyCompanion(const JobModel& model, const std::string& ticket) {
     return bytes ? SaveWholeFile(to, bytes.Value()) : Status(bytes.Failure());
 }
 
+/// The colours of a job's files lie beside its ticket: who opens it elsewhere has them, and a copy has its own. Empty when no
+/// colours were set.
+std::string ColorSetBeside(JobModel& model, const std::string& ticket) {
+    const std::string now = ColorSetOfJob(model.Settings(), model.Path());
+    if (!FileExists(now)) return {};
+    const bool isOwn = ticket == model.Path() && FolderOfFile(now) == FolderOfFile(ticket);
+    return isOwn ? now : GetPathWithoutExtension(ticket) + ".clrset";
+}
+
+Status CopyColorSet(JobModel& model, const std::string& ticket, _tagJobSettings& stored) {
+    const std::string from = ColorSetOfJob(model.Settings(), model.Path()), to = ColorSetBeside(model, ticket);
+    if (to.empty()) return {};
+    if (!WritePathField(stored.colorSet, to)) return Error{to + ": the path is too long for a job file."};
+    if (from == to) return {};
+    const auto bytes = ReadWholeFile(from);
+    return bytes ? SaveWholeFile(to, bytes.Value()) : Status(bytes.Failure());
+}
+
 Status WriteJob(CPlotListView& view, const JobTarget& target) {
     CJobDef job = view.Model().CopyJob(true);
     FillRecords(target.path, job);
     const JobFormat& format = *FindJobFormat(target.kind);
+    if (format.whole)
+        if (Status copied = CopyColorSet(view.Model(), target.path, *job.settings); !copied) return copied;
     if (Status written = format.write(target.path, job); !written) return written;
     TemporaryPages::Keep(job);
     return format.whole ? CopyCompanion(view.Model(), target.path) : Status();
@@ -118,8 +138,11 @@ bool TellNotSaved(const Status& saved) {
 void BindTo(CPlotListView& view, const JobTarget& target) {
     JobModel& model = view.Model();
     FillRecords(target.path, model.Job());
-    if (FindJobFormat(target.kind)->whole)
+    if (FindJobFormat(target.kind)->whole) {
         WriteField(model.Job().header->companionName, GetFilePart(target.path, FilePart::BareName) + ".pje");
+        if (const std::string colors = ColorSetBeside(model, target.path); !colors.empty())
+            WritePathField(model.Settings().colorSet, colors);
+    }
     model.SetPath(target.path, target.kind, HashJobFile(target.path));
     model.SetModified(false);
     view.SetDocumentTitle(target.path);

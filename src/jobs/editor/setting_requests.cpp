@@ -5,6 +5,7 @@
 #include "app/controls/command_ids.h"
 #include "app/controls/main_frame_interface.h"
 #include "app/core/window_messages.h"
+#include "jobs/editor/color_copies.h"
 #include "jobs/editor/file_properties.h"
 #include "jobs/editor/plot_list_view.h"
 #include "platform/text.h"
@@ -85,13 +86,20 @@ std::vector<JobRowId> RowsFrom(const JobModel& model, JobRowId row) {
     return rows;
 }
 
-void ApplySettingToFiles(JobModel& model, JobRowId source, const std::string& name, bool downward) {
-    const auto* const setting =
-        std::ranges::find_if(kSettings, [&name](const SettingCopy& known) { return SameNoCase(known.name, name); });
-    if (setting == std::end(kSettings) || source == kNoRow || model.FirstSelected() != source) return;
-    const Record from = *model.Record(source);
+std::vector<JobRowId> RowsForCopies(const JobModel& model, JobRowId source, bool downward) {
+    if (source == kNoRow || model.FirstSelected() != source) return {};
     std::vector<JobRowId> rows = downward ? RowsFrom(model, source) : model.RowsInScope(kScopeAll);
     std::erase_if(rows, [&model](JobRowId row) { return model.Record(row)->enabled == 0; });
+    return rows;
+}
+
+void ApplySettingToFiles(JobModel& model, JobRowId source, const std::string& name, bool downward) {
+    if (name.size() == 1) return CopyColorsToFiles(model, source, name[0], downward);
+    const auto* const setting =
+        std::ranges::find_if(kSettings, [&name](const SettingCopy& known) { return SameNoCase(known.name, name); });
+    const std::vector<JobRowId> rows = RowsForCopies(model, source, downward);
+    if (setting == std::end(kSettings) || rows.empty()) return;
+    const Record from = *model.Record(source);
     model.Change(rows, [&](Record& to) { setting->copy(from, to); });
 }
 

@@ -22,13 +22,13 @@ void ApplyToFile(const _tagDefaultJobSettings& defaults, _tagJobFileInfo& file) 
     file.mirror = job.mirror;
     file.media = job.media;
     file.cutting = job.cutting;
-    file.cutLength = job.bindingLength;
     file.mediaFallback = job.sizePolicy;
     file.placement = job.placement;
     file.customFoldLength = job.customFoldLength;
     file.bindingEdge = job.bindingEdge;
 
     const _tagJobFileInfo& other = defaults.file;
+    file.cutLength = other.cutLength > 0 ? other.cutLength : job.bindingLength;  // older files have it there
     file.shiftX = other.shiftX;
     file.shiftY = other.shiftY;
     file.stripLeading = other.stripLeading;

@@ -15,6 +15,11 @@ std::string FolderOfFile(const std::string& path) {
     return std::filesystem::current_path(ignored).string();
 }
 
+std::string ColorSetOfJob(const _tagJobSettings& settings, const std::string& jobPath) {
+    const std::string folder = FolderOfFile(jobPath);
+    return GetColorSetPath(&settings, jobPath.empty() ? nullptr : &folder);
+}
+
 bool WritePathField(std::span<char> field, const std::string& path) {
     const std::string before(field.data(), field.size());
     if (WriteField(field, path)) return true;

@@ -19,6 +19,9 @@ void ResolvePathField(std::span<char> field, const std::string& jobFolder);
 /// The other way, for writing; false when the stored form does not fit.
 bool StorePathField(std::span<char> field);
 
+/// The file with the colour settings of the job in this file; the path is empty for a new job.
+std::string ColorSetOfJob(const _tagJobSettings& settings, const std::string& jobPath);
+
 /// Finds the files of one job; remembers the folders that it had to search.
 class JobFileFinder {
 public:

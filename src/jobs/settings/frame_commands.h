@@ -2,5 +2,5 @@
 
 struct FrameParts;
 
-/// "Create Stamp" and the properties pane.
+/// "Create Stamp", "Job Defaults" and the panes with the properties and colours of the job.
 void AddJobSettings(FrameParts& parts);

@@ -12,6 +12,7 @@
 #include "app/core/operator.h"
 #include "app/core/settings.h"
 #include "app/core/window_messages.h"
+#include "jobs/settings/job_editor_link.h"
 
 namespace {
 
@@ -78,20 +79,13 @@ void CPanePropertyGrid::UpdateFromJob(_tagJobSettings* settings, CJobFileDef* fi
     if (settings != m_records.job) m_editor = {};
     m_records = {settings, record, metric};
     m_file = fileId;
-    FindEditor();
+    // The job stays here while another window is in front of its editor.
+    if (const WindowHandle editor = FindJobEditor(m_frame, settings); editor.IsWindow()) m_editor = editor;
     if (!sameRows) BuildCategories();
     ShowValues();
     if (record && (!sameFile || !sameRows))
         for (const auto& [item, property] : m_rows)
             if (property->editor == PropertyEditor::Order) m_grid->SelectItem(item);
-}
-
-/// The job stays here while another window is in front of its editor.
-void CPanePropertyGrid::FindEditor() {
-    for (ZAzarListIterator* editor : {dynamic_cast<ZAzarListIterator*>(m_frame.Documents().ActiveView()),
-                                      m_frame.GetPlotListIterator().Get()})
-        if (editor && m_records.job && editor->GetJobSettings() == m_records.job)
-            if (const auto* view = dynamic_cast<IDocumentView*>(editor->GetView())) m_editor = view->Messages();
 }
 
 /// Without a job the empty rows of everything.

@@ -22,7 +22,6 @@ private:
     bool HasRow(const JobProperty& property) const;
     void BuildCategories();
     void ShowValues();
-    void FindEditor();
     void OnItemValueChanged(PropertyItem* item);
     void Ask(int request, const JobProperty& property, const std::string& value = {});
 

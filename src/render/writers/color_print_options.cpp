@@ -1,6 +1,5 @@
 #include "render/writers/color_print_options.h"
 
-#include "platform/ini.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 
@@ -35,7 +34,10 @@ void ForEachSetting(const std::string& section, Settings& settings, const Visit&
 }  // namespace
 
 _tagColorPrintSettings CColorPrintOptions::Load(const std::string& path, const std::string& section) {
-    const IniText ini = ReadIniText(path);
+    return Read(ReadIniText(path), section);
+}
+
+_tagColorPrintSettings CColorPrintOptions::Read(const IniText& ini, const std::string& section) {
     _tagColorPrintSettings settings;
     ForEachSetting(section, settings, [&ini](const std::string& from, const char* key, auto& field, size_t longest) {
         const std::string* const text = ini.Find(from, key);
@@ -48,14 +50,16 @@ _tagColorPrintSettings CColorPrintOptions::Load(const std::string& path, const s
     return settings;
 }
 
-Status CColorPrintOptions::Save(const std::string& path, const std::string& section, const _tagColorPrintSettings& settings) {
-    const IniWrite written = ChangeIniText(path, [&](IniText& ini) {
-        ForEachSetting(section, settings, [&ini](const std::string& to, const char* key, const auto& field, size_t) {
-            if constexpr (std::is_same_v<decltype(field), const std::string&>) ini.Set(to, key, field);
-            else if constexpr (std::is_same_v<decltype(field), const int&>) ini.Set(to, key, std::to_string(field));
-            else ini.Set(to, key, Format("%f", double{field}));
-        });
+void CColorPrintOptions::Write(IniText& ini, const std::string& section, const _tagColorPrintSettings& settings) {
+    ForEachSetting(section, settings, [&ini](const std::string& to, const char* key, const auto& field, size_t) {
+        if constexpr (std::is_same_v<decltype(field), const std::string&>) ini.Set(to, key, field);
+        else if constexpr (std::is_same_v<decltype(field), const int&>) ini.Set(to, key, std::to_string(field));
+        else ini.Set(to, key, Format("%f", double{field}));
     });
+}
+
+Status CColorPrintOptions::Save(const std::string& path, const std::string& section, const _tagColorPrintSettings& settings) {
+    const IniWrite written = ChangeIniText(path, [&](IniText& ini) { Write(ini, section, settings); });
     return written == IniWrite::Done ? Status() : Error{path + ": the colour settings can't be saved."};
 }
 

@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "platform/ini.h"
 #include "render/targets/colour_adjustment.h"
 
 /// How one file of a job is printed in colours.
@@ -23,6 +24,10 @@ public:
     /// A missing file or key gives the default.
     static _tagColorPrintSettings Load(const std::string& path, const std::string& section = "ColorSettings");
     static Status Save(const std::string& path, const std::string& section, const _tagColorPrintSettings& settings);
+
+    /// For several changes at once, and for those that keep what others write meanwhile: see ChangeIniText.
+    static _tagColorPrintSettings Read(const IniText& ini, const std::string& section);
+    static void Write(IniText& ini, const std::string& section, const _tagColorPrintSettings& settings);
 };
 
 /// For drawing: the profiles by their native path.

@@ -1,0 +1,169 @@
+#include "jobs/settings/color_pane.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QLineEdit>
+#include <QMenu>
+#include <QSlider>
+#include <QToolButton>
+#include <filesystem>
+#include <thread>
+
+#include "jobs/editor/job_file_commands.h"
+#include "jobs/editor/tests/editor_fixture.h"
+#include "jobs/files/job_paths.h"
+#include "platform/files.h"
+
+/// The colours beside the editor that they belong to.
+class ColorPaneTest : public EditorTest {
+protected:
+    ColorPaneTest() {
+        for (const char* name : {"Canon", "ROZ 8000"}) {
+            CDeviceInfo device;
+            device.DeviceName = name;
+            device.IsColorDevice = true;
+            frame.devices.AddDevice(device);
+        }
+        frame.properties = &pane;
+        frame.Activate(&view);
+    }
+    ~ColorPaneTest() override {
+        frame.properties = nullptr;
+        std::filesystem::remove(Path());
+    }
+    std::string Path() { return ColorSetOfJob(model.Settings(), model.Path()); }
+    void Select(JobRowPlace place) {
+        model.Select({model.At(place)});
+        QApplication::processEvents();
+    }
+    template <class Control>
+    Control* Find(const QString& name) {
+        for (auto* control : pane.findChildren<Control*>())
+            if (control->accessibleName() == name) return control;
+        ADD_FAILURE() << name.toStdString();
+        return nullptr;
+    }
+    void Choose(const char* list, int item) {
+        auto* control = Find<QComboBox>(list);
+        control->setCurrentIndex(item);
+        emit control->activated(item);
+    }
+    _tagColorPrintSettings Stored(int file) {
+        return CColorPrintOptions::Load(Path(), ReadField(model.Record(model.FileAt(file))->fileId));
+    }
+
+    CColorPropertiesPane pane{frame};
+};
+
+TEST_F(ColorPaneTest, EveryChangeIsStored) {
+    Show(File("A.plt"), File("B.plt"));
+    Select({0, -1});
+    EXPECT_FALSE(FileExists(Path())) << "looking stores nothing";
+    Choose("Quality", 4);
+    Find<QSlider>("Hue")->setValue(75);
+    EXPECT_EQ(Stored(0).quality, 5);
+    EXPECT_EQ(Stored(0).printQuality, "Graphics-Normal");
+    EXPECT_EQ(Stored(0).adjustments.hue, 50);
+    EXPECT_EQ(Stored(1).quality, 1);
+    Select({1, -1});
+    EXPECT_EQ(Find<QSlider>("Hue")->value(), 50);
+    model.SetModified(false);
+    Choose("Printer Name", 1);
+    EXPECT_EQ(ReadField(model.Settings().printerName), "ROZ 8000");
+    EXPECT_TRUE(model.IsModified());
+    EXPECT_FALSE(Find<QComboBox>("Quality")->isEnabled());
+    EXPECT_TRUE(Find<QComboBox>("ROZ Preset")->isEnabled());
+}
+
+TEST_F(ColorPaneTest, APrinterThatIsGoneStaysWithItsJob) {
+    Show(File("A.plt"));
+    WriteField(model.Settings().printerName, "Can");
+    Select({0, -1});
+    EXPECT_EQ(Find<QComboBox>("Printer Name")->currentIndex(), -1);
+    Choose("Render Intent", 2);
+    EXPECT_EQ(ReadField(model.Settings().printerName), "Can");
+    EXPECT_EQ(Stored(0).printer, "Can");
+    EXPECT_EQ(Stored(0).intent, 2);
+}
+
+TEST_F(ColorPaneTest, WhatOthersWriteMeanwhileStays) {
+    Show(File("A.plt"), File("B.plt"));
+    Select({0, -1});
+    const std::string file = ReadField(model.Record(model.FileAt(0))->fileId);
+    std::thread other([&, path = Path()] {
+        for (int i = 1; i <= 30; ++i) {
+            EXPECT_EQ(WriteIniString(path, file, "Contrast", "0." + std::to_string(100 + i)), IniWrite::Done);
+            EXPECT_EQ(WriteIniString(path, "Other" + std::to_string(i), "Key", "1"), IniWrite::Done);
+        }
+    });
+    for (int i = 1; i <= 30; ++i) Find<QSlider>("Saturation")->setValue(i);
+    other.join();
+    Choose("Quality", 2);
+    EXPECT_NEAR(Stored(0).adjustments.contrast, 0.13, 1e-6);
+    EXPECT_NEAR(Stored(0).adjustments.saturation, 0.6, 1e-6);
+    EXPECT_GE(ReadIniSections(Path()).size(), 32u);
+}
+
+TEST_F(ColorPaneTest, GroupsGoToOtherFiles) {
+    auto disabled = File("C.plt");
+    disabled->record->enabled = 0;
+    Show(File("A.plt"), File("B.plt"), std::move(disabled), File("D.plt"));
+    Select({1, -1});
+    Choose("Render Intent", 3);
+    Choose("Quality", 5);
+    const auto apply = [this](const char* what, int entry) {
+        Find<QToolButton>(QString(what) + ": to other files of the job")->menu()->actions()[entry]->trigger();
+    };
+    apply("Quality", 1);
+    apply("Render Intent", 0);
+    std::string result;
+    for (int i = 0; i < 4; ++i) result += Format("%d/%d ", Stored(i).quality, Stored(i).intent);
+    EXPECT_EQ(result, "1/3 6/3 1/0 6/3 ");
+}
+
+TEST_F(ColorPaneTest, WhatIsBeingTypedStaysWithItsFile) {
+    Show(File("A.plt"), File("B.plt"));
+    Select({0, -1});
+    _tagColorPrintSettings settings = Stored(0);
+    settings.inType = kColorProfile;
+    ASSERT_TRUE(CColorPrintOptions::Save(Path(), ReadField(model.Record(model.FileAt(0))->fileId), settings));
+    Select({1, -1});
+    Select({0, -1});
+    QTest::keyClicks(Find<QLineEdit>("Input Profile"), "/p/a.icc");
+    Select({1, -1});
+    EXPECT_EQ(Stored(0).inputProfile, "/p/a.icc");
+    EXPECT_EQ(Stored(1).inputProfile, "");
+}
+
+TEST_F(ColorPaneTest, ColoursLieBesideTheSavedJob) {
+    Show(File("A.plt"));
+    Select({0, -1});
+    Choose("Quality", 3);
+    const std::string temporary = Path();
+    model.SetPath(PathOf("a.pjt"), kJobKindTicket);
+    ASSERT_TRUE(SaveJob(view));
+    EXPECT_EQ(Path(), PathOf("a.clrset"));
+    std::filesystem::remove(temporary);
+    model.SetModified(false);
+    Choose("Render Intent", 1);
+    EXPECT_FALSE(model.IsModified()) << "it is stored already";
+
+    std::filesystem::create_directory(PathOf("elsewhere"));
+    for (const char* file : {"a.pjt", "a.clrset"}) std::filesystem::rename(PathOf(file), PathOf("elsewhere") + "/" + file);
+    ASSERT_TRUE(OpenJobPath(view, PathOf("elsewhere/a.pjt")));
+    EXPECT_EQ(Stored(0).quality, 4);
+    EXPECT_EQ(Stored(0).intent, 1);
+}
+
+TEST_F(ColorPaneTest, TheJobsSwitch) {
+    Show(File("A.plt"), File("B.plt"));
+    auto* color = pane.findChild<QCheckBox*>();
+    color->click();
+    QApplication::processEvents();
+    EXPECT_EQ(model.Settings().colorMode, kJobColorColor);
+    EXPECT_EQ(model.Record(model.FileAt(1))->colorMode, kJobColorColor);
+    EXPECT_TRUE(color->isChecked());
+    EXPECT_FALSE(FileExists(Path()));
+    pane.UpdateFromJob(nullptr, nullptr, nullptr, -1, {});
+    EXPECT_FALSE(color->isEnabled());
+}

@@ -1,0 +1,11 @@
+#include "jobs/settings/job_editor_link.h"
+
+#include "app/controls/main_frame_interface.h"
+
+WindowHandle FindJobEditor(IMainFrame& frame, const _tagJobSettings* job) {
+    for (ZAzarListIterator* editor : {dynamic_cast<ZAzarListIterator*>(frame.Documents().ActiveView()),
+                                      frame.GetPlotListIterator().Get()})
+        if (editor && job && editor->GetJobSettings() == job)
+            if (const auto* view = dynamic_cast<IDocumentView*>(editor->GetView())) return view->Messages();
+    return {};
+}

@@ -1,0 +1,41 @@
+#include "jobs/settings/settings_manager.h"
+
+#include "app/controls/dialog_parts.h"
+#include "app/controls/house_style.h"
+#include "app/controls/preferences_sheet.h"
+#include "app/core/operator.h"
+#include "app/core/strings.h"
+#include "jobs/files/job_defaults.h"
+
+namespace {
+constexpr int kTextSelectChild = 537, kTextSaveFailed = 538;
+}
+
+std::unique_ptr<CPrefernecesSheet> CDVSettingsManager::MakeSheet(JobOptions& options) const {
+    auto sheet = std::make_unique<CPrefernecesSheet>(m_title, m_owner);
+    sheet->SetEmptyPageText(ResText(kTextSelectChild));
+    for (CDVPropertyPage* page : MakeJobPages(m_pages, options, m_metric)) sheet->AddPage(page, HouseIcon("job-defaults"));
+    return sheet;
+}
+
+bool CDVSettingsManager::Edit(JobOptions& options) const {
+    return (m_pages & kAllJobPages) != 0 && MakeSheet(options)->exec() == QDialog::Accepted;
+}
+
+bool CDVSettingsManager::EditDefaultSettings(const std::string& path) {
+    const auto stored = LoadDefaultJobSettings(path);
+    JobOptions options = stored ? JobOptions::FromRecords(*stored) : JobOptions();
+    if (!Edit(options)) return false;
+    _tagDefaultJobSettings settings = stored ? *stored : _tagDefaultJobSettings();
+    options.ToRecords(settings);
+    const Status saved = SaveDefaultJobSettings(path, settings);
+    if (!saved) AskOperator(kBoxOk | kBoxWarning, LoadResString(kTextSaveFailed) + "\n" + saved.Failure().text);
+    return bool{saved};
+}
+
+bool CDVSettingsManager::EditSettings(_tagDefaultJobSettings& settings) {
+    JobOptions options = JobOptions::FromRecords(settings);
+    if (!Edit(options)) return false;
+    options.ToRecords(settings);
+    return true;
+}
