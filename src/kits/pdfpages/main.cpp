@@ -20,6 +20,7 @@
 #include <system_error>
 #include <thread>
 
+#include "kits/pdfpages/page_drawing.h"
 #include "kits/pdfpages/protocol.h"
 #include "kits/pdfpages/slice_output.h"
 
@@ -87,11 +88,21 @@ void CopyGreys(const Drawn& drawn, uint8_t* to) {
 
 void CopyColours(const Drawn& drawn, uint8_t* to) {
     for (size_t y = 0; y < drawn.height; ++y)
-        for (size_t x = 0; x < drawn.width; ++x, to += 4) {
+        for (size_t x = 0; x < drawn.width; x += 8) {
+            const size_t count = std::min<size_t>(8, drawn.width - x);
             const uint8_t* const from = drawn.pixels + y * drawn.stride + 4 * x;
-            const uint8_t alpha = drawn.alpha[y * drawn.width + x];
-            for (size_t i = 0; i < 3; ++i) to[i] = alpha == 255 ? from[i] : OnWhite(from[i], alpha);
-            to[3] = 255;
+            const uint8_t* const alpha = drawn.alpha + y * drawn.width + x;
+            uint64_t eight = 0;
+            std::memcpy(&eight, alpha, count);
+            if (eight == 0) {
+                std::memset(to, 0xFF, 4 * count);
+                to += 4 * count;
+                continue;
+            }
+            for (size_t i = 0; i < count; ++i, to += 4) {
+                for (size_t part = 0; part < 3; ++part) to[part] = OnWhite(from[4 * i + part], alpha[i]);
+                to[3] = 255;
+            }
         }
 }
 
@@ -112,15 +123,13 @@ uint32_t Microseconds() {
 /// One thread's view of the file.
 class Drawer {
 public:
-    explicit Drawer(const File& file)
-        : m_document(std::make_unique<GooString>(file.path), GooString(file.password), GooString(file.password)) {}
+    Drawer(const File& file, PageDrawing& drawing)
+        : m_drawing(drawing), m_document(std::make_unique<GooString>(file.path), GooString(file.password), GooString(file.password)) {}
 
     PdfPixels Draw(const PdfPagesOrder& order, uint8_t* pixels) {
         if (!m_document.isOk() || order.page < 0 || order.page >= m_document.getNumPages()) return PdfPixels::Failed;
         SliceOutput& output = OutputFor(order);
-        const auto isOver = [](void* drawing) { return static_cast<SliceOutput*>(drawing)->HasGreys(); };
-        m_document.displayPageSlice(&output, order.page + 1, order.dpi, order.dpi, 0, false, true, false, order.x, order.y,
-                                    order.width, order.height, isOver, &output);
+        m_drawing.Draw(m_document, output, order);
         if (output.HasGreys()) return PdfPixels::Greys;
         SplashBitmap* const drawn = output.getBitmap();
         const bool dots = order.wanted == PdfPixels::Dots;
@@ -153,6 +162,7 @@ private:
         return *m_output;
     }
 
+    PageDrawing& m_drawing;
     PDFDoc m_document;
     std::unique_ptr<SliceOutput> m_output;
     PdfPixels m_pixels = PdfPixels::Failed;
@@ -223,14 +233,15 @@ int main() {
 
     // The threads draw until the program ends; this one listens, so that it ends with the one that asked.
     Orders orders;
+    PageDrawing drawing;
     std::unique_ptr<Drawer> own;
     for (uint32_t i = 0; i < start.threads; ++i) try {
             std::thread([&] {
                 PdfPagesOrder order = orders.Take();  // the file is opened for it only when there is work
-                for (Drawer drawer(file);; order = orders.Take()) Answer(drawer, order, shared);
+                for (Drawer drawer(file, drawing);; order = orders.Take()) Answer(drawer, order, shared);
             }).detach();
         } catch (const std::system_error&) {
-            if (i == 0) own = std::make_unique<Drawer>(file);
+            if (i == 0) own = std::make_unique<Drawer>(file, drawing);
             break;
         }
     PdfPagesOrder order;

@@ -1,5 +1,6 @@
 #include "kits/pdfpages/slice_output.h"
 
+#include <GfxFont.h>
 #include <GfxState.h>
 #include <splash/SplashBitmap.h>
 
@@ -12,6 +13,13 @@ namespace {
 bool IsBlackOrWhite(GfxGray grey) {
     const uint8_t level = colToByte(grey);
     return level == 0 || level == 255;
+}
+
+double ReachOfLines(const GfxState* state) {
+    const double* const m = state->getCTM();
+    const double scale = std::hypot(m[0], m[1]) + std::hypot(m[2], m[3]);
+    // The tips of mitred corners reach furthest.
+    return scale * state->getLineWidth() * std::max(2.0, state->getMiterLimit()) + 2;
 }
 
 }  // namespace
@@ -106,12 +114,19 @@ bool SliceOutput::IsImageOutside(GfxState* state) {
     return IsOutside(*left, *top, *right, *bottom, 2);
 }
 
+bool SliceOutput::IsLetterOutside(GfxState* state, double x, double y) {
+    constexpr int kClips = 4;  // a bit of the way in which letters are drawn: they limit what comes after them
+    constexpr double kLargestLetter = 4;  // as often as the size of the letters, where the font doesn't tell more
+    if ((state->getRender() & kClips) != 0 || !state->getFont()) return false;
+    double largest = kLargestLetter, a, b, c, d;
+    for (int i = 0; i < 4; ++i) largest = std::max(largest, 2 * std::abs(state->getFont()->getFontBBox()[i]));
+    state->getFontTransMat(&a, &b, &c, &d);
+    state->transform(x, y, &x, &y);
+    return IsOutside(x, y, x, y, largest * (std::hypot(a, b) + std::hypot(c, d)) + ReachOfLines(state));
+}
+
 void SliceOutput::stroke(GfxState* state) {
-    const double* const m = state->getCTM();
-    const double scale = std::hypot(m[0], m[1]) + std::hypot(m[2], m[3]);
-    // The tips of mitred corners reach furthest.
-    const double reach = scale * state->getLineWidth() * std::max(2.0, state->getMiterLimit());
-    if (!IsPathOutside(state, reach + 2)) SplashOutputDev::stroke(state);
+    if (!IsPathOutside(state, ReachOfLines(state))) SplashOutputDev::stroke(state);
 }
 
 void SliceOutput::fill(GfxState* state) {
@@ -123,6 +138,12 @@ void SliceOutput::eoFill(GfxState* state) {
 }
 
 // The bytes of inline images have to be read in any case: the page goes on behind them.
+
+void SliceOutput::drawChar(GfxState* state, double x, double y, double dx, double dy, double originX, double originY,
+                           CharCode code, int bytes, const Unicode* text, int length) {
+    if (!IsLetterOutside(state, x, y))
+        SplashOutputDev::drawChar(state, x, y, dx, dy, originX, originY, code, bytes, text, length);
+}
 
 void SliceOutput::drawImage(GfxState* state, Object* ref, Stream* stream, int width, int height, GfxImageColorMap* colours,
                             bool interpolate, const int* maskColours, bool isInline) {

@@ -29,6 +29,8 @@ public:
     void stroke(GfxState* state) override;
     void fill(GfxState* state) override;
     void eoFill(GfxState* state) override;
+    void drawChar(GfxState* state, double x, double y, double dx, double dy, double originX, double originY, CharCode code,
+                  int bytes, const Unicode* text, int length) override;
     void drawImage(GfxState* state, Object* ref, Stream* stream, int width, int height, GfxImageColorMap* colours,
                    bool interpolate, const int* maskColours, bool isInline) override;
     void drawImageMask(GfxState* state, Object* ref, Stream* stream, int width, int height, bool invert, bool interpolate,
@@ -46,6 +48,7 @@ private:
     bool IsOutside(double left, double top, double right, double bottom, double around);
     bool IsPathOutside(GfxState* state, double around);
     bool IsImageOutside(GfxState* state);
+    bool IsLetterOutside(GfxState* state, double x, double y);
 
     /// What can show greys; true when dots are drawn, which then end.
     bool NeedsGreys() { return m_dots && (m_hasGreys = true); }

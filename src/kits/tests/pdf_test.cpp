@@ -111,6 +111,40 @@ TEST_F(Pdf, DotsAndGreysShowTheSame) {
     EXPECT_LT(black3, 2000);
 }
 
+/// Commands that can't show in a part are not read for it. Behind the bytes of a picture all are read.
+TEST_F(Pdf, PartsShowAllThatFallsOnThem) {
+    const std::string picture = "q 1 0 0 1 -900 -900 cm BI /W 1 /H 1 /BPC 8 /CS /G ID S EI Q ";
+    const std::string fonts = "/Font <</F <</Type /Font /Subtype /Type1 /BaseFont /Helvetica>>>>";
+    const std::pair<const char*, std::string> drawings[] = {
+        {"wide lines reach in", "60 w 10 M 50 300 m 700 300 l S 50 500 m 400 560 l 50 620 l S"},
+        {"a matrix and states", "q 3 0 0 3 10 20 cm 5 w 10 100 m 200 110 l S q 0.5 w 0 150 90 20 re S Q 20 200 m 200 200 l S Q 100 700 m 600 10 l S"},
+        {"a named state makes lines wide", "/Wide gs 20 360 m 700 360 l S"},
+        {"paths that limit others", "100 100 300 500 re W n 0 0 m 700 700 l 700 0 l f 0 0 1 rg 0 350 720 50 re f"},
+        {"a limit that waits for its path", "W 0 0 m 720 0 l 720 300 l 0 300 l h f 1 0 0 rg 0 200 720 300 re f"},
+        {"commands within a path", "10 10 m 0 1 0 RG 700 700 l 9 w 30 700 l S 1 0 0 1 0 99 cm 0 0 m 300 300 l S"},
+        {"curves", "4 w 10 10 m 100 900 600 900 700 10 c S 10 700 m 300 0 700 700 v S 10 300 m 300 900 700 300 y s"},
+        {"odd numbers and too few", "+10 10 m --5 600 l 300 300 l S 5 m 20 20 l S 50 60 70 re f 1e2 10 m 500 500 l S 400 1 m 1 400 l S"},
+        {"words in texts and remarks", "BT /F 90 Tf 30 330 Td (S \\) 0 0 m \\( S) Tj 0 60 Td <53> ' ET % 5 5 m\n0 0 m 720 720 l S [9 9] 0 d 9 0 m 9 720 l S"},
+        {"letters that limit", "BT 7 Tr /F 300 Tf 30 230 Td (AB) Tj ET 0 0 720 720 re f"},
+        {"a picture among the commands", "q 500 0 0 500 9 9 cm BI /W 2 /H 2 /BPC 8 /CS /G ID S Q  EI Q 0 0 m 720 720 l S"},
+        {"more ends than starts", "Q Q 7 w 2 0 0 2 0 0 cm Q 0 0 m 360 360 l S S n 0 180 360 9 re B*"}};
+    for (const auto& [name, drawing] : drawings) {
+        SCOPED_TRACE(name);
+        const std::string resources = drawing.find("gs") == drawing.npos ? fonts : "/ExtGState <</Wide <</LW 300>>>>";
+        const auto some = PdfDocument::Open(Write("some.pdf", OnePage(drawing, resources)));
+        const auto all = PdfDocument::Open(Write("all.pdf", OnePage(picture + drawing, resources)));
+        ASSERT_TRUE(some && all);
+        for (const bool gray : {false, true})
+            for (int x = 0; x < 500; x += 250)
+                for (int y = 0; y < 500; y += 50) {
+                    const auto part = some.Value()->Render(0, 50, x, y, 250, 50, {.gray = gray, .smooth = gray});
+                    const auto same = all.Value()->Render(0, 50, x, y, 250, 50, {.gray = gray, .smooth = gray});
+                    ASSERT_TRUE(part && same);
+                    EXPECT_TRUE(part.Value() == same.Value()) << x << ", " << y;
+                }
+    }
+}
+
 /// Damaged files can keep the library busy for hours, and take all memory there is.
 TEST_F(Pdf, EndlessPagesEnd) {
     std::string forms;  // each draws the next one ten times

@@ -37,10 +37,12 @@ public:
         if (depth == 1 && !m_hasGreys) m_hasGreys = slice.pixels == PdfPixels::Greys;
         if (depth == 1 && m_hasGreys) return PutTones(slice, width, left, top);
         if (depth == 1) return PutDots(slice, width, left, top);
+        uint8_t pixels[256];
+        for (int grey = 0; grey < 256; ++grey) pixels[grey] = static_cast<uint8_t>(m_bitmap.PixelOf(Rgb(grey, grey, grey)));
         for (int y = 0; y < slice.height; ++y) {
-            uint8_t* const row = m_bitmap.Row(top + y);
+            uint8_t* const row = m_bitmap.Row(top + y) + left;
             const uint8_t* const greys = GreysOf(slice, y, static_cast<size_t>(width));
-            for (int x = 0; x < width; ++x) row[left + x] = static_cast<uint8_t>(m_bitmap.PixelOf(Rgb(greys[x], greys[x], greys[x])));
+            for (int x = 0; x < width; ++x) row[x] = pixels[greys[x]];
         }
     }
 

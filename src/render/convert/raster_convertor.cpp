@@ -2,6 +2,7 @@
 
 #include <chrono>
 #include <filesystem>
+#include <future>
 
 #include "Include/LogFile.h"
 #include "jobs/records/job_values.h"
@@ -240,6 +241,7 @@ Status CRasterConvertor::RenderBands(const std::string& path, const CJobFileDef&
     const int rows = (height + count - 1) / count, bands = (height + rows - 1) / rows;
     if (start)
         if (const Status started = start({whole.Width(), height}); !started) return started;
+    std::future<Status> writing;  // the band before, while the next one is drawn
     for (int index = 0; index < bands; ++index) {
         const int top = index * rows, bottom = std::min(top + rows, height);
         const auto inBand = [&](AgeRect rect) {
@@ -256,9 +258,11 @@ Status CRasterConvertor::RenderBands(const std::string& path, const CJobFileDef&
         }
         const auto composed = ComposeColorBand(band, bitsPerPixel);
         if (!composed) return Failed("Drawing", path, composed.Failure().text);
-        if (const Status written = write(*composed.Value(), index, bands); !written) return written;
+        if (writing.valid())
+            if (const Status written = writing.get(); !written) return written;
+        writing = std::async([&write, picture = composed.Value(), index, bands] { return write(*picture, index, bands); });
     }
-    return {};
+    return writing.valid() ? writing.get() : Status();
 }
 
 int CRasterConvertor::RipToMonoRaster(const std::string& path, const std::string& outputPath, const CJobFileDef& file,

@@ -41,7 +41,8 @@ public:
     int RipToMonoRaster(const std::string& path, const std::string& outputPath, const CJobFileDef& file, int kind);
     /// The same onto the page of a printer or preview, as large as it fits.
     int RipToMonoRaster(const std::string& path, DeviceContext& printer, const CJobFileDef& file);
-    /// Greys (8) or colours (24 bits per pixel), in bands from the top down. A failure of `write` ends the work.
+    /// Greys (8) or colours (24 bits per pixel), in bands from the top down. `write` runs on a thread of its own, while the next
+    /// band is drawn; a failure of it ends the work.
     using BandWriter = std::function<Status(DeviceBitmap& band, int index, int count)>;
     int RipToColorRaster(const std::string& path, const CJobFileDef& file, int bitsPerPixel, const BandWriter& write);
     /// As a sheet of the writer's job, with the colour settings that the job has for the file.

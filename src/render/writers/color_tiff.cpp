@@ -24,6 +24,22 @@ void AppendPackBits(std::span<const uint8_t> row, std::vector<uint8_t>& coded, s
     }
 }
 
+/// By runs of equal pixels: on drawings that is smaller and takes much less time than a search for repetitions.
+std::vector<uint8_t> DeflateRow(std::span<uint8_t> row) {
+    constexpr int kWindow = 15, kMemory = 6;
+    z_stream stream{};
+    if (deflateInit2(&stream, Z_DEFAULT_COMPRESSION, Z_DEFLATED, kWindow, kMemory, Z_RLE) != Z_OK) throw std::bad_alloc();
+    std::vector<uint8_t> strip(deflateBound(&stream, static_cast<uLong>(row.size())));
+    stream.next_in = row.data();
+    stream.avail_in = static_cast<uInt>(row.size());
+    stream.next_out = strip.data();
+    stream.avail_out = static_cast<uInt>(strip.size());
+    deflate(&stream, Z_FINISH);
+    strip.resize(stream.total_out);
+    deflateEnd(&stream);
+    return strip;
+}
+
 TiffPage PageOf(const ColorSheet& sheet, int compression, int photometric, uint32_t rowsPerStrip) {
     TiffPage page;
     page.width = static_cast<uint32_t>(sheet.size.cx);
@@ -94,11 +110,7 @@ public:
     Status StartSheet(const ColorSheet& sheet) override { return Open(sheet.path, PageOf(Padded(sheet), kDeflate, 1, 1)); }
     Status WriteBand(DeviceBitmap& band) override {
         return Put(band.Height(), [&](int y) {
-            uLongf size = compressBound(band.Stride());
-            std::vector<uint8_t> strip(size);
-            compress(strip.data(), &size, band.Row(y), band.Stride());
-            strip.resize(size);
-            return strip;
+            return DeflateRow({band.Row(y), band.Stride()});
         });
     }
 };

@@ -1,6 +1,7 @@
 #include "render/writers/rtl_rows.h"
 
 #include <algorithm>
+#include <cstring>
 
 #include "platform/text.h"
 
@@ -10,7 +11,11 @@ bool CodePackBits(std::span<const uint8_t> row, bool zeroIsWhite, std::vector<ui
     if (zeroIsWhite && std::ranges::all_of(row, [](uint8_t byte) { return byte == 0; })) return true;
     for (size_t at = 0; at < row.size();) {
         size_t run = 1;
-        while (run < kLongest && at + run < row.size() && row[at + run] == row[at]) ++run;
+        const auto goesOn = [&](size_t more) {
+            return run + more <= kLongest && at + run + more <= row.size() && std::memcmp(&row[at + run], &row[at + run - 1], more) == 0;
+        };
+        while (goesOn(8)) run += 8;
+        while (goesOn(1)) ++run;
         if (run > 1) {
             coded.push_back(static_cast<uint8_t>(1 - static_cast<int>(run)));
             coded.push_back(row[at]);

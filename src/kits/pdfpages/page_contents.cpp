@@ -1,0 +1,191 @@
+#include "kits/pdfpages/page_contents.h"
+
+#include <algorithm>
+#include <array>
+#include <charconv>
+#include <cmath>
+#include <limits>
+#include <string_view>
+
+namespace {
+
+constexpr std::string_view kBlanks{"\0\t\n\f\r ", 6}, kEnds{"\0\t\n\f\r ()<>[]{}/%", 16}, kNumberStarts = "+-.0123456789";
+
+struct Matrix {
+    double a = 1, b = 0, c = 0, d = 1, e = 0, f = 0;
+
+    /// First this one, then the other.
+    Matrix Then(const Matrix& m) const {
+        return {a * m.a + b * m.c, a * m.b + b * m.d, c * m.a + d * m.c, c * m.b + d * m.d, e * m.a + f * m.c + m.e, e * m.b + f * m.d + m.f};
+    }
+};
+
+struct Box {
+    static constexpr double kFar = std::numeric_limits<double>::max();
+    double left = kFar, top = kFar, right = -kFar, bottom = -kFar;
+
+    void Add(const Matrix& m, double x, double y) {
+        const double px = m.a * x + m.c * y + m.e, py = m.b * x + m.d * y + m.f;
+        left = std::min(left, px), right = std::max(right, px);
+        top = std::min(top, py), bottom = std::max(bottom, py);
+    }
+};
+
+}  // namespace
+
+/// Reads the commands once. A path counts only when it is written in order and nothing else stands in it; all else is left
+/// to the library.
+class PathFinder {
+public:
+    PathFinder(PageContents& contents, double lineWidth, double miterLimit)
+        : m_text(contents.m_commands), m_paths(contents.m_paths), m_leastWidth(lineWidth), m_leastMiter(miterLimit) {}
+
+    void Run() {
+        while ((m_at = m_text.find_first_not_of(kBlanks, m_at)) != m_text.npos) {
+            if (m_operands == 0) m_operandsBegin = m_at;
+            const size_t begin = m_at;
+            if (kEnds.find(m_text[m_at]) != kEnds.npos) {
+                SkipOther();
+                m_operands = kOther;
+                continue;
+            }
+            while (m_at < m_text.size() && !IsEnd(m_text[m_at])) ++m_at;
+            const std::string_view word = m_text.substr(begin, m_at - begin);
+            if (kNumberStarts.find(word[0]) != kNumberStarts.npos) {
+                TakeNumber(word);
+            } else {
+                if (!TakeCommand(word)) return;
+                m_operands = 0;
+            }
+        }
+    }
+
+private:
+    static constexpr size_t kMostNumbers = 6, kOther = 100;  // operands that no path has
+    struct Drawing {
+        std::string_view name;
+        size_t numbers;
+    };
+    static constexpr Drawing kDrawing[] = {{"l", 2}, {"m", 2}, {"c", 6}, {"re", 4}, {"h", 0}, {"v", 4}, {"y", 4}};
+    static constexpr std::string_view kEnding[] = {"S", "s", "f", "f*", "F", "B", "B*", "b", "b*", "n"};
+    struct State {
+        Matrix matrix;
+        double lineWidth = 1, miterLimit = 10;
+    };
+
+    static bool IsEnd(char c) {
+        static constexpr auto kTable = [] {
+            std::array<bool, 256> table{};
+            for (const char end : kEnds) table[static_cast<uint8_t>(end)] = true;
+            return table;
+        }();
+        return kTable[static_cast<uint8_t>(c)];
+    }
+
+    void SkipOther() {
+        const char first = m_text[m_at++];
+        if (first == '%') m_at = std::min(m_text.find_first_of("\r\n", m_at), m_text.size());
+        if (first == '/') m_at = std::min(m_text.find_first_of(kEnds, m_at), m_text.size());
+        if (first == '<' && !m_text.substr(m_at).starts_with('<')) m_at = std::min(m_text.find('>', m_at), m_text.size() - 1) + 1;
+        else if (first == '<') ++m_at;
+        if (first != '(') return;
+        for (int depth = 1; depth > 0 && m_at < m_text.size(); ++m_at) {
+            if (m_text[m_at] == '\\') ++m_at;
+            else if (m_text[m_at] == '(') ++depth;
+            else if (m_text[m_at] == ')') --depth;
+        }
+        m_at = std::min(m_at, m_text.size());
+    }
+
+    void TakeNumber(std::string_view word) {
+        double value = 0;
+        const auto [stop, failed] = std::from_chars(word.data(), word.data() + word.size(), value, std::chars_format::fixed);
+        const bool usable = failed == std::errc{} && stop == word.data() + word.size() && std::abs(value) < 1e9;
+        if (!usable || m_operands >= kMostNumbers) m_operands = kOther;
+        else m_numbers[m_operands++] = value;
+    }
+
+    /// False when the rest has to be taken as it is.
+    bool TakeCommand(std::string_view word) {
+        for (const auto& [name, numbers] : kDrawing)
+            if (word == name) return AddPoints(word, numbers), true;
+        if (std::ranges::find(kEnding, word) != std::end(kEnding)) return EndPath(word == "n"), true;
+        // The path is cut into by something else, or cuts off what follows.
+        if (m_isOpen || word == "W" || word == "W*") m_isOpen = true, m_isPlain = false;
+        if (word == "q") m_saved.push_back(m_state);
+        if (word == "Q" && !m_saved.empty()) m_state = m_saved.back(), m_saved.pop_back();
+        if (word == "w") return Set(m_state.lineWidth);
+        if (word == "M") return Set(m_state.miterLimit);
+        if (word == "cm") {
+            const auto& n = m_numbers;
+            m_state.matrix = Matrix{n[0], n[1], n[2], n[3], n[4], n[5]}.Then(m_state.matrix);
+            return m_operands == 6;
+        }
+        return word != "BI";  // the bytes of a picture follow
+    }
+
+    bool Set(double& value) {
+        value = m_numbers[0];
+        return m_operands == 1;
+    }
+
+    void AddPoints(std::string_view word, size_t numbers) {
+        if (!m_isOpen) m_begin = m_operandsBegin;
+        m_isOpen = true;
+        m_isPlain = m_isPlain && m_operands == numbers;
+        if (m_operands != numbers) return;
+        m_hasStart = m_hasStart || word == "m" || word == "re";
+        auto& n = m_numbers;
+        if (word == "re") {
+            n[2] += n[0], n[3] += n[1];
+            m_box.Add(m_state.matrix, n[0], n[3]);
+            m_box.Add(m_state.matrix, n[2], n[1]);
+        }
+        for (size_t i = 0; i < numbers; i += 2) m_box.Add(m_state.matrix, n[i], n[i + 1]);
+    }
+
+    void EndPath(bool always) {
+        if (!m_hasStart && !always) return;  // nothing ends where nothing was begun
+        const Matrix& m = m_state.matrix;
+        // The tips of mitred corners reach furthest.
+        const double around = (std::hypot(m.a, m.b) + std::hypot(m.c, m.d)) * std::max(std::abs(m_state.lineWidth), m_leastWidth) *
+                              std::max({2.0, m_state.miterLimit, m_leastMiter});
+        constexpr double kMost = 1e30;
+        const double far = std::max({-m_box.left, -m_box.top, m_box.right, m_box.bottom}) + around;
+        if (m_hasStart && m_isPlain && m_operands == 0 && far < kMost)
+            m_paths.push_back({m_begin, m_at, static_cast<float>(m_box.left - around), static_cast<float>(m_box.top - around),
+                               static_cast<float>(m_box.right + around), static_cast<float>(m_box.bottom + around)});
+        m_isOpen = m_hasStart = false, m_isPlain = true;
+        m_box = {};
+    }
+
+    const std::string_view m_text;
+    std::vector<PageContents::Path>& m_paths;
+    const double m_leastWidth, m_leastMiter;
+    size_t m_at = 0, m_operandsBegin = 0, m_begin = 0, m_operands = 0;
+    std::array<double, kMostNumbers> m_numbers{};
+    State m_state;
+    std::vector<State> m_saved;
+    Box m_box;
+    bool m_isOpen = false, m_hasStart = false, m_isPlain = true;
+};
+
+PageContents::PageContents(std::string commands, double lineWidth, double miterLimit) : m_commands(std::move(commands)) {
+    PathFinder(*this, lineWidth, miterLimit).Run();
+}
+
+std::string PageContents::For(const double* matrix, int width, int height) const {
+    constexpr double kAround = 8;  // pixels; more than any hairline or rounding takes
+    const Matrix m{matrix[0], matrix[1], matrix[2], matrix[3], matrix[4], matrix[5]};
+    std::string wanted;
+    size_t next = 0;
+    for (const Path& path : m_paths) {
+        Box box;
+        for (const float x : {path.left, path.right})
+            for (const float y : {path.top, path.bottom}) box.Add(m, x, y);
+        if (box.right > -kAround && box.bottom > -kAround && box.left < width + kAround && box.top < height + kAround) continue;
+        wanted.append(m_commands, next, path.begin - next);
+        next = path.end;
+    }
+    return wanted.append(m_commands, next);
+}
