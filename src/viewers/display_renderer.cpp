@@ -16,7 +16,7 @@
 namespace {
 
 constexpr QColor kDesk(128, 128, 128);
-constexpr int kLineStep = 10, kScrollFrame = 10;
+constexpr int kShadow = 5, kLineStep = 10, kScrollFrame = 10;
 
 /// The range of a scroll bar: the sheet with some desk around it.
 int Extent(int paperSide, int paperCorner, int view) {
@@ -195,6 +195,7 @@ void CDisplayRenderer::Paint() {
     const IntPoint end = InPicture({double(m_canvas->width()), double(m_canvas->height())});
     painter.fillRect(0, 0, end.x + 1, end.y + 1, kDesk);
     if (m_loading || m_pipeline.DrawStates().empty()) return;
+    painter.fillRect(ToQt(m_pipeline.DrawStates().back()->transform->GetPaperRect()).translated(kShadow, kShadow), Qt::black);
     PaintSheet(painter, m_pipeline, m_shown, m_failure, devicePixelRatioF());
     PaintDragged(painter);
 }

@@ -1,5 +1,6 @@
 #include "viewers/sheet_mouse.h"
 
+#include <QApplication>
 #include <cstdlib>
 #include <utility>
 
@@ -46,7 +47,8 @@ void SheetMouse::Press(ViewerTool tool, const QPointF& at) {
 }
 
 void SheetMouse::Move(const QPointF& at) {
-    if (!m_down || at == m_start) return;
+    // An unsteady click moves no drawing.
+    if (!m_down || (!m_moved && (at - m_start).manhattanLength() < QApplication::startDragDistance())) return;
     m_moved = true;
     if (m_event.mode == ViewerTool::Crop) {
         m_band->setGeometry(QRectF(m_start, at).normalized().toRect());

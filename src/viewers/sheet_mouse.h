@@ -19,6 +19,8 @@ public:
     std::function<void(CEventInfo&)> send;
 
     bool IsDown() const { return m_down; }
+    bool IsMoving() const { return m_down && m_moved; }
+    QPointF Start() const { return m_start; }
     /// Something came between: the next release does nothing.
     void Cancel();
     void Press(ViewerTool tool, const QPointF& at);

@@ -7,8 +7,6 @@
 
 namespace {
 
-constexpr int kShadow = 5;
-
 void PaintCrop(QPainter& painter, const CAVGraphicsPipeline& pipeline, const IntRect& paper) {
     const auto& layers = pipeline.DrawStates();
     const auto cropped = std::ranges::find_if(layers.rbegin(), layers.rend(), [](const auto& layer) { return layer->state.cropActive; });
@@ -83,7 +81,6 @@ bool ShownSheet::Paint(QPainter& painter, const IntRect& now) const {
 void PaintSheet(QPainter& painter, const CAVGraphicsPipeline& pipeline, const ShownSheet& shown, const std::string& failure,
                 double ratio) {
     const IntRect paper = pipeline.DrawStates().back()->transform->GetPaperRect();
-    painter.fillRect(ToQt(paper).translated(kShadow, kShadow), Qt::black);
     painter.fillRect(ToQt(paper), Qt::white);
     shown.Paint(painter, paper);
     painter.setClipRect(ToQt(paper));

@@ -46,6 +46,13 @@ void CThumbViewView::PaintElement(QPainter& painter, int index) {
         painter.setRenderHint(QPainter::SmoothPixmapTransform, element.picture.deviceIndependentSize().toSize() != picture.size());
         painter.drawImage(picture, element.picture);
     }
+    if (m_pressed.get() == &element && m_mouse.IsMoving() && element.tool == ViewerTool::DragImage) {
+        painter.save();
+        painter.setClipRect(picture);
+        painter.setPen(QPen(Qt::black, 1, Qt::DashLine));
+        painter.drawRect(element.filePlace.translated(picture.topLeft() + m_draggedTo - m_mouse.Start()));
+        painter.restore();
+    }
     painter.fillRect(label, element.selected ? kSelected : QColor(Qt::white));
     painter.setPen(element.selected ? Qt::white : Qt::black);
     const QRect text = label.adjusted(6, 0, -6, 0);
@@ -115,7 +122,11 @@ void CThumbViewView::OnPress(const QMouseEvent& event) {
 void CThumbViewView::OnMove(const QMouseEvent& event) {
     const QPoint at = event.position().toPoint();
     if (m_band->isVisible()) m_band->setGeometry(QRect(m_bandStart, at).normalized());
-    if (m_mouse.IsDown()) return m_mouse.Move(event.position());
+    if (m_mouse.IsDown()) {
+        m_draggedTo = event.position();
+        m_mouse.Move(m_draggedTo);
+        return viewport()->update();
+    }
     const int index = ElementAt(at);
     const bool onPicture = index >= 0 && Grid().Picture(index).contains(at + Offset());
     const ViewerTool tool = onPicture ? m_elements[static_cast<size_t>(index)]->tool : ViewerTool::DragImage;
@@ -305,6 +316,7 @@ void CThumbViewView::OpenViewer(int index) {
     connect(m_viewer, &CDVImageViewerWnd::NavigateBack, this, &CThumbViewView::CloseViewer);
     connect(m_viewer, &CDVImageViewerWnd::Step, this, [this](int direction) { ShowInViewer(m_focused + direction); });
     m_viewer->setGeometry(rect());
+    m_viewer->raise();
     m_viewer->show();
     m_viewer->setFocus();
     ShowInViewer(index);

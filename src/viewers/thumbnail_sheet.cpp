@@ -48,6 +48,8 @@ void ThumbnailSheet::Draw(IntSize size, double ratio, const std::optional<Closer
                drawn ? "" : drawn.Failure().text, ratio);
     painter.end();
     m_picture.setDevicePixelRatio(ratio);
+    const QRectF place = ToQt(m_pipeline.FindCurrentDrawState()->transform->GetImageRect());
+    m_filePlace = {place.topLeft() / ratio, place.size() / ratio};
 }
 
 ThumbnailSheet::Closer ThumbnailSheet::GetView() const {

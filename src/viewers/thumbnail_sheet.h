@@ -29,6 +29,8 @@ public:
 
     // Afterwards
     const QImage& Picture() const { return m_picture; }
+    /// Where the file itself lies in it, in points.
+    const QRectF& FilePlace() const { return m_filePlace; }
     const FilePages& Pages() const { return m_pages; }
     const CAVGraphicsPipeline& Layers() const { return m_pipeline; }
     Closer GetView() const;
@@ -39,5 +41,6 @@ private:
     CAVGraphicsPipeline m_pipeline;
     std::atomic<bool> m_stopped = false;
     QImage m_picture;
+    QRectF m_filePlace;
     FilePages m_pages;
 };

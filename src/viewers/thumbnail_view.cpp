@@ -210,6 +210,7 @@ void CThumbViewView::OnDrawn(const ElementPtr& element, const std::shared_ptr<Th
 
 void CThumbViewView::Take(CThumbElement& element, const ThumbnailSheet& sheet) {
     element.picture = sheet.Picture();
+    element.filePlace = sheet.FilePlace();
     element.isDrawn = true;
     if (m_job) TellPages(*m_job.Get(), sheet.Pages());
 }

@@ -21,6 +21,7 @@ struct CThumbElement {
 
     std::vector<CImageCommandState> printed;  // what the picture shows
     QImage picture;
+    QRectF filePlace;  // in the picture
     bool isDrawn = false;
     std::shared_ptr<ThumbnailSheet> drawing;  // under way
 };
@@ -101,6 +102,7 @@ private:
     SheetMouse m_mouse;
     std::vector<CEventInfo> m_events;  // of the button that is held
     ElementPtr m_pressed;
+    QPointF m_draggedTo;
     QRubberBand* m_band;               // chooses several
     QPoint m_bandStart;
     CDVImageViewerWnd* m_viewer = nullptr;
