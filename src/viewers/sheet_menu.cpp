@@ -51,7 +51,8 @@ void ShowSheetMenu(QWidget* owner, const QPoint& position, bool thumbnails, bool
             case Entry::Command: {
                 QAction* const action = open.back()->addAction(ResText(item.id));
                 action->setEnabled(enabled || item.id == kThumbnailSelectAll);
-                QObject::connect(action, &QAction::triggered, owner, [run, command = item.id] { run(command); });
+                // Later: long work must not begin while the menu still handles its key.
+                QObject::connect(action, &QAction::triggered, owner, [run, command = item.id] { run(command); }, Qt::QueuedConnection);
             }
         }
     }

@@ -19,7 +19,6 @@ struct ShownSheet {
     bool Paint(QPainter& painter, const IntRect& paperNow) const;
 };
 
-/// The sheet with its crop and margins, and why a file can't be seen; the ratio is that of the screen's pixels. On
-/// any thread when it paints an image.
+/// The sheet with its crop and margins, and why a file can't be seen; the ratio is that of the screen's pixels.
 void PaintSheet(QPainter& painter, const CAVGraphicsPipeline& pipeline, const ShownSheet& shown, const std::string& failure,
                 double ratio);

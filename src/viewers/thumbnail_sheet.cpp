@@ -15,7 +15,7 @@ void ShowWhole(CAVGraphicsPipeline& sheet) {
 
 }  // namespace
 
-void ThumbnailSheet::Draw(IntSize size, double ratio, const std::optional<Closer>& closer, const Change& change) {
+void ThumbnailSheet::Draw(IntSize size, const std::optional<Closer>& closer, const Change& change) {
     m_pipeline.m_pJobSettings = &m_settings;
     m_pipeline.isStopped = [this] { return m_stopped.load(); };
     m_pipeline.onPages = [this](const CImageCommandState& layer, int pages) { m_pages.emplace_back(layer.fileNode->runtimeId, pages); };
@@ -41,18 +41,23 @@ void ThumbnailSheet::Draw(IntSize size, double ratio, const std::optional<Closer
     order.StopWhen(m_pipeline.isStopped);
     auto drawn = order.Draw();
     order.GiveBack(m_pipeline);
-    m_picture = QImage(size.cx, size.cy, QImage::Format_RGB32);
-    m_picture.fill(kDesk);
-    QPainter painter(&m_picture);
-    PaintSheet(painter, m_pipeline, ShownSheet::Of(drawn ? drawn.Value() : SheetView{}, order.Paper()),
-               drawn ? "" : drawn.Failure().text, ratio);
-    painter.end();
-    m_picture.setDevicePixelRatio(ratio);
-    const QRectF place = ToQt(m_pipeline.FindCurrentDrawState()->transform->GetImageRect());
-    m_filePlace = {place.topLeft() / ratio, place.size() / ratio};
+    m_shown = ShownSheet::Of(drawn ? drawn.Value() : SheetView{}, order.Paper());
+    if (!drawn) m_failure = drawn.Failure().text;
 }
 
-ThumbnailSheet::Closer ThumbnailSheet::GetView() const {
+QImage ThumbnailSheet::Paint(double ratio) const {
+    const IntSize size = m_pipeline.GetViewSize();
+    QImage picture(size.cx, size.cy, QImage::Format_RGB32);
+    picture.fill(kDesk);
+    QPainter painter(&picture);
+    if (!m_pipeline.DrawStates().empty()) PaintSheet(painter, m_pipeline, m_shown, m_failure, ratio);
+    painter.end();
+    picture.setDevicePixelRatio(ratio);
+    return picture;
+}
+
+QRectF ThumbnailSheet::FilePlace(double ratio) const {
     const CImageDrawState* const current = m_pipeline.FindCurrentDrawState();
-    return current ? Closer{current->transform->GetScale(), current->transform->GetScroll()} : Closer{};
+    const QRectF place = current ? ToQt(current->transform->GetImageRect()) : QRect();
+    return {place.topLeft() / ratio, place.size() / ratio};
 }

@@ -21,26 +21,25 @@ public:
 
     ThumbnailSheet(const CJobFileDef& file, const _tagJobSettings& settings) : m_file(file), m_settings(settings) {}
 
-    /// Once, on any thread. The size is in pixels, of which the screen has so many to a point.
-    void Draw(IntSize size, double ratio, const std::optional<Closer>& closer, const Change& change = {});
+    /// Once, on any thread. The size is in pixels.
+    void Draw(IntSize size, const std::optional<Closer>& closer, const Change& change = {});
     /// From any thread: the result is of no use any more.
     void Stop() { m_stopped = true; }
     bool IsStopped() const { return m_stopped; }
 
-    // Afterwards
-    const QImage& Picture() const { return m_picture; }
+    // Afterwards, on the UI thread: the program may end while others work, and fonts with it. The ratio is the pixels of a point
+    QImage Paint(double ratio) const;
     /// Where the file itself lies in it, in points.
-    const QRectF& FilePlace() const { return m_filePlace; }
+    QRectF FilePlace(double ratio) const;
     const FilePages& Pages() const { return m_pages; }
     const CAVGraphicsPipeline& Layers() const { return m_pipeline; }
-    Closer GetView() const;
 
 private:
     CJobFileDef m_file;
     const _tagJobSettings m_settings;
     CAVGraphicsPipeline m_pipeline;
     std::atomic<bool> m_stopped = false;
-    QImage m_picture;
-    QRectF m_filePlace;
+    ShownSheet m_shown;
+    std::string m_failure;
     FilePages m_pages;
 };

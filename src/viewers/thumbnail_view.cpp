@@ -190,8 +190,8 @@ void CThumbViewView::Start(const ElementPtr& element) {
     if (!item) return;
     const auto sheet = element->drawing = std::make_shared<ThumbnailSheet>(*item->file, *m_job->GetJobSettings());
     ++m_running;
-    BusyWork::Start([sheet, element, size = PictureSize(), ratio = devicePixelRatioF(), closer = element->closer, view = QPointer(this)] {
-        sheet->Draw(size, ratio, closer);
+    BusyWork::Start([sheet, element, size = PictureSize(), closer = element->closer, view = QPointer(this)] {
+        sheet->Draw(size, closer);
         PostToUi([sheet, element, view] {
             if (view) view->OnDrawn(element, sheet);
         });
@@ -209,8 +209,8 @@ void CThumbViewView::OnDrawn(const ElementPtr& element, const std::shared_ptr<Th
 }
 
 void CThumbViewView::Take(CThumbElement& element, const ThumbnailSheet& sheet) {
-    element.picture = sheet.Picture();
-    element.filePlace = sheet.FilePlace();
+    element.picture = sheet.Paint(devicePixelRatioF());
+    element.filePlace = sheet.FilePlace(devicePixelRatioF());
     element.isDrawn = true;
     if (m_job) TellPages(*m_job.Get(), sheet.Pages());
 }
@@ -240,9 +240,9 @@ void CThumbViewView::Change(const std::vector<ElementPtr>& elements, const Thumb
                 if (!item) continue;
                 if (element->drawing) element->drawing->Stop();
                 const auto sheet = std::make_shared<ThumbnailSheet>(*item->file, *m_job->GetJobSettings());
-                running.push_back({element, sheet, BusyWork::Start([sheet, change, size = PictureSize(), ratio = devicePixelRatioF(),
+                running.push_back({element, sheet, BusyWork::Start([sheet, change, size = PictureSize(),
                                                                    closer = element->closer] {
-                                       sheet->Draw(size, ratio, closer, change);
+                                       sheet->Draw(size, closer, change);
                                    })});
             }
             if (running.empty()) break;

@@ -58,6 +58,26 @@ TEST_F(ThumbnailTest, TheSelectedOnesAreChangedInTheJob) {
     EXPECT_EQ(job->updated.size(), 6u);
 }
 
+TEST_F(ThumbnailTest, EscapeKeepsWhatIsDone) {
+    std::string lines = "\x1B%0BINSP1";
+    for (int i = 0; i < 40000; ++i) lines += "PU" + std::to_string(i % 8000 + 500) + ",500PD" + std::to_string(i * 7 % 8000) + ",6000";
+    ASSERT_TRUE(SaveWholeFile(Path("dense.plt"), lines + "PG;"));
+    for (int i = 0; i < 24; ++i) job->Add(MakeFile(Path("dense.plt"), kFileHpgl2, "9x9"));
+    OpenThumbnails();
+    thumbs->RunCommand(kThumbnailSelectAll);
+    QTimer waiting;
+    QObject::connect(&waiting, &QTimer::timeout, [&] {
+        if (!job->updated.empty()) QTest::keyClick(thumbs->viewport(), Qt::Key_Escape);
+    });
+    waiting.start(1);
+    thumbs->RunCommand(kSheetTrim);
+    waiting.stop();
+    EXPECT_LT(job->updated.size(), 24u);
+    for (size_t i = 0; i < 24; ++i)
+        EXPECT_EQ(ReadField(Record(i).paperSize) != "9x9", std::ranges::count(job->updated, job->files[i]->runtimeId) == 1) << i;
+    ASSERT_TRUE(WaitFor(23));
+}
+
 TEST_F(ThumbnailTest, DraggedInTheThumbnail) {
     job->Add(MakeFile(SavePlot(), kFileHpgl2, "9x9"));
     OpenThumbnails();
