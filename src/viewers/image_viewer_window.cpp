@@ -3,6 +3,7 @@
 #include <QContextMenuEvent>
 #include <QKeyEvent>
 #include <QLabel>
+#include <QScopedValueRollback>
 #include <QToolButton>
 #include <QVBoxLayout>
 
@@ -61,7 +62,7 @@ void CDVImageViewerWnd::ShowFile(_tagPlotListItemData& file, const QString& plac
 }
 
 void CDVImageViewerWnd::FollowJob() {
-    if (!m_renderer->IsLoading() && !m_mouse.IsDown()) m_document.FollowJob();
+    if (!m_renderer->IsLoading() && !m_measuring && !m_mouse.IsDown()) m_document.FollowJob();
 }
 
 void CDVImageViewerWnd::SetImageActionTool(ViewerTool tool) {
@@ -97,6 +98,7 @@ void CDVImageViewerWnd::RunCommand(int command) {
 void CDVImageViewerWnd::Trim(int command) {
     const CImageCommandState& file = m_renderer->Pipeline().DrawStates().back()->state;
     std::optional<SheetRect> area;
+    const QScopedValueRollback measuring(m_measuring, true);
     BusyWork busy(*this);
     busy.Run([&] { area = FindPrintableArea(file, m_renderer->Pipeline().m_pJobSettings, command == kSheetTrimScan); });
     if (!area || busy.IsStopped()) return;

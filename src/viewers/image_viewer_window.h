@@ -43,6 +43,7 @@ private:
     CAlignmentViewerDoc m_document;
     SheetMouse m_mouse;
     ViewerTool m_tool = ViewerTool::DragImage;
+    bool m_measuring = false;
     QLabel* m_title;
     QToolButton *m_previous, *m_next;
 };

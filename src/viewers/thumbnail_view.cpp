@@ -74,7 +74,7 @@ void CThumbViewView::OnActivateView(bool active) {
 
 /// Files come, go and change in the job editor.
 void CThumbViewView::Follow() {
-    if (m_changing || m_closed || m_mouse.IsDown()) return;
+    if (m_changing || m_closed || m_mouse.IsDown() || (m_viewer && m_viewer->Renderer().IsLoading())) return;
     std::vector<PlotListGroup> groups;
     if (m_job) m_job->GetAllGroups(groups);
     std::vector<ElementPtr> elements;
@@ -258,7 +258,8 @@ void CThumbViewView::Change(const std::vector<ElementPtr>& elements, const Thumb
             progress.Next();
             if (done.sheet->IsStopped() || !m_job) continue;
             for (_tagPlotListItemData* item : StoreInJob(done.sheet->Layers(), *m_job.Get())) m_job->UpdateItem(item);
-            if (const _tagPlotListItemData* const item = m_job->FindItem(done.element->file)) done.element->printed = PrintedStates(*item->file);
+            const _tagPlotListItemData* const item = m_job->FindItem(done.element->file);
+            if (item) done.element->printed = PrintedStates(*item->file);
             Take(*done.element, *done.sheet);
             viewport()->update();
         }

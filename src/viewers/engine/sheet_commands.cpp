@@ -27,7 +27,7 @@ const PlainCommand kPlain[] = {
 
 /// Half an inch more or less on one side. A sheet at its limit keeps its size, and only the margin and the drawing move.
 void ChangeBorder(CImageCommandState& state, int command) {
-    const bool across = command == kSheetAddRight || command == kSheetRemoveRight || command == kSheetAddLeft || command == kSheetRemoveLeft;
+    const bool across = (command - kSheetAddRight) % 4 < 2;  // right, bottom, left, top: two commands each
     const bool nearSide = command >= kSheetAddLeft;
     const float by = (command - kSheetAddRight) % 2 == 0 ? kBorder : -kBorder;
     float& side = across ? state.paperWidth : state.paperHeight;
