@@ -13,24 +13,15 @@
 #include "app/core/text_ids.h"
 #include "app/core/window_messages.h"
 #include "jobs/files/file_record.h"
-#include "jobs/files/page_expansion.h"
 #include "platform/text.h"
 #include "viewers/engine/file_state.h"
 #include "viewers/engine/image_source_plot.h"
+#include "viewers/job_layers.h"
 
 namespace {
 
 constexpr int kTextAppliedDown = 207, kTextNoOverlayOnOverlay = 206;
 constexpr float kLooseSheetWidth = 30.56f, kLooseSheetHeight = 42.06f;
-
-/// How a file of a job prints, to be compared.
-std::vector<CImageCommandState> PrintedStates(const std::optional<CJobFileDef>& file) {
-    if (!file) return {};
-    CJobFileDef copy = *file;
-    std::vector<CImageCommandState> states = StatesOfSheet(copy);
-    for (CImageCommandState& state : states) state.fileNode = nullptr;
-    return states;
-}
 
 }  // namespace
 
@@ -55,14 +46,10 @@ _tagPlotListItemData* CAlignmentViewerDoc::CurrentItem() const {
     return m_current != 0 && m_iterator ? m_iterator->FindItem(m_current) : nullptr;
 }
 
-_tagPlotListItemData* CAlignmentViewerDoc::FindItem(const CImageCommandState& layer) const {
-    return m_current != 0 && m_iterator && layer.fileNode ? m_iterator->FindItem(layer.fileNode->runtimeId) : nullptr;
-}
-
 /// The row no longer has this viewer.
 void CAlignmentViewerDoc::Leave() {
     _tagPlotListItemData* const item = CurrentItem();
-    if (item && item->viewer == m_viewer) item->viewer = {};
+    if (item && m_viewer != WindowHandle() && item->viewer == m_viewer) item->viewer = {};
     m_current = 0;
 }
 
@@ -99,7 +86,7 @@ bool CAlignmentViewerDoc::ShowCurrentFile(bool keepInput) {
 bool CAlignmentViewerDoc::ViewFile(const PlotListGroup& group, int index, bool keepInput) {
     Leave();
     _tagPlotListItemData* const item = group[static_cast<size_t>(index)];
-    item->viewer = m_viewer;
+    if (m_viewer != WindowHandle()) item->viewer = m_viewer;
     if (!keepInput) m_iterator->SelectItem(item);
     const bool readable = BuildLayers(*group.front()->file, item->file->runtimeId);
     LayoutLayers(keepInput);
@@ -108,7 +95,7 @@ bool CAlignmentViewerDoc::ViewFile(const PlotListGroup& group, int index, bool k
 
 void CAlignmentViewerDoc::FollowJob() {
     const _tagPlotListItemData* const item = m_file && m_current != 0 && m_iterator ? m_iterator->FindItem(m_file->runtimeId) : nullptr;
-    if (!item || PrintedStates(*item->file) == PrintedStates(m_known)) return;
+    if (!item || PrintedStates(*item->file) == PrintedStates(*m_known)) return;
     BuildLayers(*item->file, m_current);
     LayoutLayers(false);
 }
@@ -144,29 +131,10 @@ void CAlignmentViewerDoc::LayoutLayers(bool keepInput) {
     }
     m_pages.clear();
     m_renderer.Show(m_layers, keepInput);
-    TellPages();
-    NoteBaseline();
+    if (m_iterator) TellPages(*m_iterator.Get(), m_pages);
+    NoteBaseline(m_renderer.Pipeline());
     UpdatePenPane();
     if (onLaidOut) onLaidOut();
-}
-
-/// The job editor gives each page a row of its own.
-void CAlignmentViewerDoc::TellPages() {
-    for (const auto& [file, pages] : m_pages) {
-        _tagPlotListItemData* const item = m_iterator ? m_iterator->FindItem(file) : nullptr;
-        auto* const editor = item ? dynamic_cast<IDocumentView*>(m_iterator->GetView()) : nullptr;
-        if (!editor) continue;
-        item->file->record->pageCount = static_cast<int16_t>(std::min(pages, INT16_MAX));
-        item->file->record->pagesExpanded = 1;
-        WindowMessage message = WindowMessage::With(WM_JOB_EXPANDPAGES, ExpandedFile{file, pages});
-        message.lParam = 1;
-        PostMessage(editor->Messages(), std::move(message));
-    }
-}
-
-/// The records as this viewer would write them if nothing was changed.
-void CAlignmentViewerDoc::NoteBaseline() {
-    for (const auto& layer : m_renderer.Pipeline().DrawStates()) StoreState(*layer, m_renderer.Pipeline().negative);
 }
 
 void CAlignmentViewerDoc::ViewLooseFiles(const std::vector<std::string>& paths) {
@@ -192,20 +160,7 @@ void CAlignmentViewerDoc::ViewLooseFiles(const std::vector<std::string>& paths) 
 
 void CAlignmentViewerDoc::ApplySettings() {
     if (m_current == 0 || !m_iterator || m_renderer.IsLoading()) return;
-    const bool negative = m_renderer.Pipeline().negative;
-    std::vector<_tagPlotListItemData*> changed;
-    for (const auto& layer : m_renderer.Pipeline().DrawStates()) {
-        _tagPlotListItemData* const item = FindItem(layer->state);
-        if (!item) continue;
-        _tagJobFileInfo& copy = *layer->state.fileNode->record;
-        const _tagJobFileInfo before = copy;
-        StoreState(*layer, negative);
-        if (copy == before) continue;
-        copy = *item->file->record;  // what the viewer doesn't know may have changed
-        StoreState(*layer, negative);
-        *item->file->record = copy;
-        changed.push_back(item);
-    }
+    const auto changed = StoreInJob(m_renderer.Pipeline(), *m_iterator.Get());
     if (changed.empty()) return;
     if (const _tagPlotListItemData* const file = m_iterator->FindItem(m_file->runtimeId)) m_known = *file->file;
     for (_tagPlotListItemData* item : changed) m_iterator->UpdateItem(item);

@@ -4,6 +4,7 @@
 
 #include "app/controls/plot_list_iterator.h"
 #include "viewers/display_renderer.h"
+#include "viewers/job_layers.h"
 
 class IMainFrame;
 
@@ -11,7 +12,8 @@ class IMainFrame;
 /// copies of the job's records, writes into the job what the operator changed, and steps through its files.
 class CAlignmentViewerDoc {
 public:
-    /// The files of the job whose iterator the main window has. `viewer` gets the job editor's messages for the shown file.
+    /// The files of the job whose iterator the main window has. `viewer` gets the job editor's messages for the shown file;
+    /// without one the file's viewer may be another.
     CAlignmentViewerDoc(IMainFrame& frame, CDisplayRenderer& renderer, WindowHandle viewer);
     ~CAlignmentViewerDoc();
 
@@ -55,11 +57,8 @@ private:
     bool ViewFile(const PlotListGroup& group, int index, bool keepInput = false);
     bool BuildLayers(const CJobFileDef& jobFile, uint64_t current);
     void LayoutLayers(bool keepInput);
-    void TellPages();
-    void NoteBaseline();
     void Leave();
     _tagPlotListItemData* CurrentItem() const;
-    _tagPlotListItemData* FindItem(const CImageCommandState& layer) const;
 
     IMainFrame& m_frame;
     CDisplayRenderer& m_renderer;
@@ -70,7 +69,7 @@ private:
     std::optional<CJobFileDef> m_known;  // as the job had it when it was last read or written
     _tagJobSettings m_settings;
     std::vector<CImageCommandState> m_layers;
-    std::vector<std::pair<uint64_t, int>> m_pages;  // files that turned out to have several
+    FilePages m_pages;
     std::string m_path, m_title;
     bool m_penPane = false;  // shows the pens of this document
 };

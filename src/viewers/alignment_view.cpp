@@ -8,7 +8,6 @@
 #include <QVBoxLayout>
 
 #include "app/controls/file_choosers.h"
-#include "app/controls/house_style.h"
 #include "app/controls/input_dialog.h"
 #include "app/controls/main_frame_interface.h"
 #include "app/controls/sheet_sizes_dialog.h"
@@ -20,6 +19,7 @@
 #include "platform/text.h"
 #include "viewers/layer_printing.h"
 #include "viewers/pan_window.h"
+#include "viewers/sheet_mouse.h"
 #include "viewers/status_texts.h"
 
 CAlignmentViewerView::CAlignmentViewerView(IMainFrame& frame)
@@ -147,15 +147,8 @@ void CAlignmentViewerView::Restore(const CImageCommandHistory::Snapshot* snapsho
 }
 
 void CAlignmentViewerView::SetTool(ViewerTool tool) {
-    static const std::pair<ViewerTool, const char*> kPictures[] = {
-        {ViewerTool::ZoomByClick, "zoom"}, {ViewerTool::ZoomRectangle, "zoom"}, {ViewerTool::Pan, "zoom"}};
     m_tool = tool;
-    QWidget& canvas = *m_renderer->Canvas();
-    canvas.unsetCursor();
-    if (tool == ViewerTool::DragImage) canvas.setCursor(Qt::SizeAllCursor);
-    if (tool == ViewerTool::Crop) canvas.setCursor(Qt::CrossCursor);
-    for (const auto& [with, icon] : kPictures)
-        if (tool == with) canvas.setCursor(QCursor(HouseIcon(icon).pixmap(QSize(24, 24), devicePixelRatioF()), 10, 10));
+    m_renderer->Canvas()->setCursor(ToolCursor(tool, devicePixelRatioF()));
 }
 
 /// Arms the crop; when it was armed, the crop is taken away.
@@ -187,9 +180,8 @@ void CAlignmentViewerView::SetPaperSize(SheetSize size) {
     for (const auto& layer : m_renderer->Pipeline().DrawStates()) {
         layer->state.paperWidth = size.width;
         layer->state.paperHeight = size.height;
-        layer->transform->SetView(1, {});
-        layer->transform->Fit();
     }
+    m_renderer->Pipeline().FitView();
     Send(ImageCommand::PaperFitted);
 }
 

@@ -10,7 +10,6 @@
 #include <cstdlib>
 
 #include "app/controls/busy_work.h"
-#include "platform/paths.h"
 #include "viewers/engine/image_source_plot.h"
 #include "viewers/rulers.h"
 
@@ -19,21 +18,6 @@ namespace {
 constexpr QColor kDesk(128, 128, 128);
 constexpr int kShadow = 5, kLineStep = 10, kScrollFrame = 10;
 
-QRect ToQt(const IntRect& rect) { return {rect.left, rect.top, rect.Width(), rect.Height()}; }
-
-/// Of 1 or 24 bits per pixel.
-QImage ToImage(const BitmapPtr& bitmap) {
-    const DeviceBitmap& bits = *bitmap;
-    const QImage::Format format = bits.BitsPerPixel() == 1 ? QImage::Format_Mono : QImage::Format_BGR888;
-    QImage image(bits.Bits(), bits.Width(), bits.Height(), static_cast<qsizetype>(bits.Stride()), format);
-    QList<QRgb> colours;
-    for (const PaletteEntry& entry : bits.Palette()) colours << qRgb(entry.red, entry.green, entry.blue);
-    if (!colours.isEmpty()) image.setColorTable(colours);
-    // A copy in any case: the bits may end before the image.
-    image = image.convertToFormat(QImage::Format_RGB32);
-    return bits.IsTopDown() ? image : image.mirrored();
-}
-
 /// The range of a scroll bar: the sheet with some desk around it.
 int Extent(int paperSide, int paperCorner, int view) {
     const int extent = kScrollFrame + static_cast<int>(1.1 * paperSide);
@@ -41,20 +25,6 @@ int Extent(int paperSide, int paperCorner, int view) {
 }
 
 }  // namespace
-
-ShownSheet ShownSheet::Of(const SheetView& view, const IntRect& paper) {
-    return {view.picture ? ToImage(view.picture) : QImage(), view.corner, paper};
-}
-
-bool ShownSheet::Paint(QPainter& painter, const IntRect& now) const {
-    if (image.isNull() || paper.IsEmpty()) return false;
-    const double scale = double(now.Width()) / paper.Width();
-    if (std::abs(now.Height() - paper.Height() * scale) > 2 + scale) return false;
-    painter.drawImage(QRectF(now.left + (corner.x - paper.left) * scale, now.top + (corner.y - paper.top) * scale,
-                             image.width() * scale, image.height() * scale),
-                      image);
-    return true;
-}
 
 CDisplayRenderer::CDisplayRenderer(QWidget* parent)
     : QWidget(parent), m_canvas(new QWidget), m_across(new QScrollBar(Qt::Horizontal)), m_down(new QScrollBar(Qt::Vertical)),
@@ -96,6 +66,11 @@ CDisplayRenderer::CDisplayRenderer(QWidget* parent)
 }
 
 CDisplayRenderer::~CDisplayRenderer() { m_canvas->removeEventFilter(this); }
+
+void CDisplayRenderer::HideRulers() {
+    m_horizontal->hide();
+    m_vertical->hide();
+}
 
 bool CDisplayRenderer::Show(const std::vector<CImageCommandState>& layers, bool keepInput) {
     m_drawer.Drop();
@@ -220,44 +195,9 @@ void CDisplayRenderer::Paint() {
     const IntPoint end = InPicture({double(m_canvas->width()), double(m_canvas->height())});
     painter.fillRect(0, 0, end.x + 1, end.y + 1, kDesk);
     if (m_loading || m_pipeline.DrawStates().empty()) return;
-    const IntRect paper = m_pipeline.DrawStates().back()->transform->GetPaperRect();
-    painter.fillRect(ToQt(paper).translated(kShadow, kShadow), Qt::black);
-    painter.fillRect(ToQt(paper), Qt::white);
-    m_shown.Paint(painter, paper);
-    painter.setClipRect(ToQt(paper));
-    PaintCrop(painter, paper);
-    PaintMargins(painter, paper);
-    PaintFailures(painter, paper);
-    painter.setClipping(false);
+    painter.fillRect(ToQt(m_pipeline.DrawStates().back()->transform->GetPaperRect()).translated(kShadow, kShadow), Qt::black);
+    PaintSheet(painter, m_pipeline, m_shown, m_failure, devicePixelRatioF());
     PaintDragged(painter);
-}
-
-void CDisplayRenderer::PaintCrop(QPainter& painter, const IntRect& paper) const {
-    const auto& layers = m_pipeline.DrawStates();
-    const auto cropped = std::ranges::find_if(layers.rbegin(), layers.rend(), [](const auto& layer) { return layer->state.cropActive; });
-    if (cropped == layers.rend()) return;
-    const QRect crop = ToQt((*cropped)->transform->GetCropRect());
-    if ((*cropped)->state.cropOption) {
-        painter.setPen(QPen(QColor(0, 0, 255), 2));
-        painter.setBrush(Qt::NoBrush);
-        painter.drawRect(crop);
-        return;
-    }
-    painter.save();
-    painter.setClipRegion(QRegion(ToQt(paper)) - crop, Qt::IntersectClip);
-    painter.fillRect(ToQt(paper), QBrush(Qt::black, Qt::DiagCrossPattern));
-    painter.restore();
-}
-
-void CDisplayRenderer::PaintMargins(QPainter& painter, const IntRect& paper) const {
-    const CImageDrawState& first = *m_pipeline.DrawStates().front();
-    if (!first.state.HasMargins()) return;
-    const IntRect at = first.transform->GetMarginRect();
-    painter.setPen(QPen(QColor(255, 0, 0), 2));
-    for (const int x : {at.left, at.right})
-        if (x >= paper.left && x <= paper.right) painter.drawLine(x, paper.top, x, paper.bottom);
-    for (const int y : {at.top, at.bottom})
-        if (y >= paper.top && y <= paper.bottom) painter.drawLine(paper.left, y, paper.right, y);
 }
 
 void CDisplayRenderer::PaintDragged(QPainter& painter) const {
@@ -272,20 +212,6 @@ void CDisplayRenderer::PaintDragged(QPainter& painter) const {
             painter.drawRect(place.adjusted(1, 1, -2, -2));
         }
     }
-}
-
-void CDisplayRenderer::PaintFailures(QPainter& painter, const IntRect& paper) const {
-    QString text = QString::fromStdString(m_failure);
-    for (const auto& layer : m_pipeline.DrawStates())
-        if (!layer->failure.empty())
-            text += QString::fromStdString(GetFilePart(layer->state.path, FilePart::Name) + "\n" + layer->failure + "\n");
-    if (text.isEmpty()) return;
-    const IntSize view = m_pipeline.GetViewSize();
-    painter.setPen(QColor(0xb0, 0x20, 0x20));
-    QFont font = painter.font();
-    font.setPixelSize(InPicture({14, 0}).x);
-    painter.setFont(font);
-    painter.drawText(ToQt(paper.Intersected({0, 0, view.cx, view.cy})).adjusted(8, 8, -8, -8), Qt::AlignCenter | Qt::TextWordWrap, text);
 }
 
 bool CDisplayRenderer::eventFilter(QObject* object, QEvent* event) {

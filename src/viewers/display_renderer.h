@@ -1,26 +1,16 @@
 #pragma once
 
 #include <QColor>
-#include <QImage>
 #include <QWidget>
 #include <optional>
 
 #include "viewers/engine/graphics_pipeline.h"
 #include "viewers/sheet_drawer.h"
+#include "viewers/sheet_painting.h"
 
 class CRulerHorz;
 class CRulerVert;
 class QScrollBar;
-
-/// A picture of a sheet in a window.
-struct ShownSheet {
-    QImage image;
-    IntPoint corner;
-    IntRect paper;  // the whole one, when the picture was made
-    static ShownSheet Of(const SheetView& view, const IntRect& paper);
-    /// In the place that the paper has now; false when another paper would have to be shown.
-    bool Paint(QPainter& painter, const IntRect& paperNow) const;
-};
 
 /// A pipeline with its window: the sheet on its desk, crop, margins and outlines of what is dragged, scroll bars and rulers.
 /// Loading and drawing happen on other threads; until a new picture is there the last one is shown in its new place.
@@ -34,6 +24,7 @@ public:
     CAVGraphicsPipeline& Pipeline() { return m_pipeline; }
     const CAVGraphicsPipeline& Pipeline() const { return m_pipeline; }
     bool IsLoading() const { return m_loading; }
+    void HideRulers();
     /// Escape stops it: files that were not read then say so. False in that case. Keeping the input, nothing stops it, and
     /// keys pressed meanwhile reach their window afterwards.
     bool Show(const std::vector<CImageCommandState>& layers, bool keepInput = false);
@@ -66,10 +57,7 @@ protected:
 
 private:
     void Paint();
-    void PaintCrop(QPainter& painter, const IntRect& paper) const;
-    void PaintMargins(QPainter& painter, const IntRect& paper) const;
     void PaintDragged(QPainter& painter) const;
-    void PaintFailures(QPainter& painter, const IntRect& paper) const;
     void TakeDragged();
     void LayOutScrollBars();
     void LayOutRulers();

@@ -4,6 +4,7 @@
 #include "viewers/alignment_view.h"
 #include "viewers/pen_pane.h"
 #include "viewers/pen_set_view.h"
+#include "viewers/thumbnail_view.h"
 
 void AddViewers(FrameParts& parts) {
     parts.documents[DocumentKind::AlignmentViewer] = [](IMainFrame& frame, const std::string&) {
@@ -11,6 +12,9 @@ void AddViewers(FrameParts& parts) {
     };
     parts.documents[DocumentKind::Penset] = [untitled = 0](IMainFrame& frame, const std::string& path) mutable {
         return std::make_unique<CPensetView>(frame, path, path.empty() ? "Pen " + std::to_string(++untitled) : "");
+    };
+    parts.documents[DocumentKind::Thumbnails] = [](IMainFrame& frame, const std::string&) {
+        return std::make_unique<CThumbViewView>(frame);
     };
     parts.panes[Pane::Penset] = [](IMainFrame& frame) { return std::make_unique<CPensetPane>(frame); };
 }

@@ -2,5 +2,5 @@
 
 struct FrameParts;
 
-/// The alignment viewer, the pen-set editor and the pane with the pens of the shown drawing.
+/// The alignment viewer, the thumbnails, the pen-set editor and the pane with the pens of the shown drawing.
 void AddViewers(FrameParts& parts);

@@ -1,6 +1,7 @@
 #include "viewers/sheet_drawer.h"
 
 #include <QPointer>
+#include <atomic>
 
 #include "app/controls/busy_work.h"
 #include "platform/messages.h"
@@ -12,12 +13,16 @@ constexpr std::chrono::milliseconds kAtOnce{20};
 struct SheetDrawer::Drawing {
     SheetOrder order;
     Result<SheetView> view = SheetView{};
+    std::atomic<bool> dropped = false;
+    explicit Drawing(SheetOrder made) : order(std::move(made)) {
+        order.StopWhen([this] { return dropped.load(); });
+    }
 };
 
 void SheetDrawer::Draw() {
     m_again = IsDrawing();
     if (m_again) return;
-    const auto drawing = m_drawing = std::make_shared<Drawing>(Drawing{makeOrder()});
+    const auto drawing = m_drawing = std::make_shared<Drawing>(makeOrder());
     const std::shared_ptr<WaitEvent> done = BusyWork::Start([drawing, drawer = QPointer(this)] {
         drawing->view = drawing->order.Draw();
         PostToUi([drawing, drawer] {
@@ -35,6 +40,7 @@ void SheetDrawer::End(const std::shared_ptr<Drawing>& drawing) {
 }
 
 void SheetDrawer::Drop() {
+    if (m_drawing) m_drawing->dropped = true;
     m_drawing.reset();
     m_again = false;
 }

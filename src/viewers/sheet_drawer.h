@@ -8,6 +8,7 @@
 /// Draws sheets on another thread, one at a time: of the orders that come meanwhile only the newest counts. UI thread.
 class SheetDrawer : public QObject {
 public:
+    ~SheetDrawer() override { Drop(); }
     /// Asked when a drawing begins.
     std::function<SheetOrder()> makeOrder;
     std::function<void(SheetOrder& order, Result<SheetView> view)> onDrawn;
@@ -15,7 +16,7 @@ public:
     /// What is quickly drawn is there at once.
     void Draw();
     bool IsDrawing() const { return m_drawing != nullptr; }
-    /// The order under way is of no use any more.
+    /// The order under way is of no use any more: it stops soon.
     void Drop();
 
 private:

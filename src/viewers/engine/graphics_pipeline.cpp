@@ -1,6 +1,7 @@
 #include "viewers/engine/graphics_pipeline.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "Include/LogFile.h"
 #include "platform/files.h"
@@ -45,6 +46,7 @@ void CAVGraphicsPipeline::Add(const CImageCommandState& layer) {
     source.m_pJobFile = layer.fileNode;
     source.m_pJobSettings = m_pJobSettings;
     source.m_cancelled = isStopped;
+    source.m_quiet = quiet;
     source.m_bMonochrome = monochrome;
     source.m_nPage = record ? record->page : 0;
     source.m_bColourSettings = record && record->colorMode == kJobColorColor;
@@ -78,20 +80,25 @@ void CAVGraphicsPipeline::Rebuild(const std::vector<CImageCommandState>& layers)
     if (!FindCurrentDrawState()) SetCurrent(m_drawStates.size() - 1);
     for (const auto& drawState : m_drawStates) drawState->frameBuffer->look.antialias = antialias;
 
-    // The smallest scale shows all layers.
-    double scale = m_kept.scale;
-    if (!(scale > 0)) {
-        scale = m_drawStates.front()->transform->GetScale();
-        for (const auto& drawState : m_drawStates) scale = std::min(scale, drawState->transform->GetScale());
-    }
     CImageTransform& shown = *FindCurrentDrawState()->transform;
-    shown.SetView(scale, {});
+    if (m_kept.scale > 0) shown.SetView(m_kept.scale, {});
+    else FitView();
     const IntRect image = shown.GetImageRect();
     shown.Scroll(RoundToInt(image.Width() * m_kept.scrollX), RoundToInt(image.Height() * m_kept.scrollY));
     ShareView();
     m_kept = {};
     Render();
     m_display.FinishLayout();
+}
+
+void CAVGraphicsPipeline::FitView() {
+    const auto fit = [](const auto& drawState) {
+        drawState->transform->Fit();
+        return drawState->transform->GetScale();
+    };
+    // The smallest scale shows all layers.
+    const double scale = std::ranges::min(m_drawStates | std::views::transform(fit));
+    for (const auto& drawState : m_drawStates) drawState->transform->SetView(scale, {});
 }
 
 void CAVGraphicsPipeline::ShareView() {

@@ -42,6 +42,7 @@ public:
     std::function<void(const CImageCommandState& layer, int pages)> onPages;
     std::function<bool()> isStopped;  // asked while drawings are loaded; may be missing
     int pictureLeft = 16;     // client x at which the window shows the picture
+    bool quiet = false;       // no progress windows while files are loaded
     bool monochrome = false;  // raster files become black and white
     bool drawsLater = false;  // commands draw nothing: the window draws a SheetOrder when it likes
     bool negative = false, antialias = false, displayOption = false;
@@ -57,6 +58,8 @@ public:
     /// The layer the operator works on; null only without layers.
     CImageDrawState* FindCurrentDrawState() const;
     void SetCurrent(size_t index);
+    /// The whole sheet, with all layers. There has to be one.
+    void FitView();
     /// All layers of a sheet are seen as the current one.
     void ShareView();
     /// Draws what changed; failures go to the draw states.

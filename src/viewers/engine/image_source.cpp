@@ -93,7 +93,7 @@ RealPoint CImageSource::GetScale() const {
 }
 
 PageLook CImageSource::GetLook(const _tagImageRenderParams& params) const {
-    return {params, m_rotation, m_mirrored, m_penSet, params.antialias && m_bColourSettings ? ReadColours() : std::nullopt};
+    return {params, m_rotation, m_mirrored, m_penSet, params.antialias && m_bColourSettings ? ReadColours() : std::nullopt, {}};
 }
 
 int CImageSource::OverhangAs(const PageLook& look, const ImageWindow& window) {
@@ -109,6 +109,7 @@ Result<BitmapPtr> CImageSource::RenderAs(const PageLook& look, const ImageWindow
     if (!m_picture) return CreateDIB(part.Width(), part.Height(), 1);
     const std::lock_guard lock(m_drawing);
     m_drawnPens = look.pens;
+    m_cancelled = look.isStopped;
     const PictureTurn turn = Turn(look.rotation, look.mirrored);
     const IntSize whole = StoredSize(window.whole, turn);
     auto drawn = Draw(look.params, {.whole = whole, .dpi = window.dpi, .part = turn.Undo(part, whole)});

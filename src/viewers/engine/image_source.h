@@ -36,6 +36,7 @@ struct PageLook {
     bool mirrored = false;
     _tagStructPenSet pens;
     std::optional<_tagColorPrintSettings> colours;  // profiles by their native path
+    std::function<bool()> isStopped;  // asked while it is drawn; may be missing
 };
 
 /// One page of a job file as the viewers see it. Make it with CImageSourceFactory, set the members and Load it once; then
@@ -53,7 +54,8 @@ public:
     bool m_bMonochrome = false;               // raster files become black and white
     _tagStructPenSet m_penSet;                // starts as an empty one; changes hold from the next Render on
     std::string m_strPenSetPath;
-    std::function<bool()> m_cancelled;        // asked several times a second while a file is loaded or drawn; may be missing
+    std::function<bool()> m_cancelled;        // asked several times a second while the file is loaded; may be missing
+    bool m_quiet = false;                     // no progress window while it is loaded
 
     virtual ~CImageSource() = default;
     SourceClass GetSourceClass() const { return m_class; }

@@ -33,7 +33,7 @@ Result<std::unique_ptr<SheetPicture>> CImageSourcePlot::Open() {
     options.loadOption = CSettingsManager().GetDWFUsePaperSettings() ? loadParamBlk_t::kUsePaperSettings : 0;
     options.cancelled = [this] { return m_cancelled && m_cancelled(); };
     options.progress = [&](int percent, int64_t, bool& cancel) {
-        if (!bar && std::chrono::steady_clock::now() - started > kPatience) bar = BeginProgress("Processing File.", 100);
+        if (!bar && !m_quiet && std::chrono::steady_clock::now() - started > kPatience) bar = BeginProgress("Processing File.", 100);
         if (bar) bar->SetPosition(percent);
         cancel = (bar && bar->Cancelled()) || options.cancelled();
     };

@@ -47,6 +47,11 @@ SheetOrder::SheetOrder(const CAVGraphicsPipeline& pipeline, const std::optional<
     }
 }
 
+void SheetOrder::StopWhen(const std::function<bool()>& isStopped) {
+    for (Layer& layer : m_layers)
+        if (layer.order) layer.order->look.isStopped = isStopped;
+}
+
 Result<SheetView> SheetOrder::Draw() {
     if (m_visible.IsEmpty()) return SheetView{};
     const auto onPaper = [this](const IntRect& r) {

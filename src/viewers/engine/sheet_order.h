@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include "viewers/engine/frame_buffer.h"
@@ -20,6 +21,8 @@ public:
     static SheetOrder Around(const CAVGraphicsPipeline& pipeline, IntPoint point, IntSize size);
     /// The whole paper, in the view's picture.
     const IntRect& Paper() const { return m_paper; }
+    /// Asked while it draws, several times a second.
+    void StopWhen(const std::function<bool()>& isStopped);
     Result<SheetView> Draw();
     /// Hands over the pictures that had to be drawn, so that they are not drawn again. On the pipeline's thread.
     void GiveBack(CAVGraphicsPipeline& pipeline);

@@ -56,7 +56,13 @@ public:
     void ClearItemFlag(_tagPlotListItemData*) override {}
     int GetCount() override { return static_cast<int>(files.size()); }
     int GetFilesAt(int, PlotListGroup&) override { return 0; }
-    int GetAllGroups(std::vector<PlotListGroup>&) override { return 0; }
+    int GetAllGroups(std::vector<PlotListGroup>& groups) override {
+        for (auto& item : items) {
+            if (item->subIndex < 0) groups.emplace_back();
+            groups.back().push_back(item.get());
+        }
+        return 1;
+    }
     _tagPlotListItemData* FindItem(uint64_t file) override {
         for (auto& item : items)
             if (item->file->runtimeId == file) return item.get();
