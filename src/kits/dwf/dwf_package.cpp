@@ -135,14 +135,26 @@ Result<DwfSheet> DwfPackage::ReadSheet(int index) const {
     return sheet;
 }
 
-Result<ByteStream> DwfPackage::OpenFile(const std::string& href) const {
+std::optional<size_t> DwfPackage::Find(const std::string& href) const {
     std::string name = href;
     std::ranges::replace(name, '\\', '/');
     const auto& entries = m_zip->Entries();
     auto found = std::ranges::find(entries, name, &ZipEntry::name);
     if (found == entries.end()) found = std::ranges::find_if(entries, [&](const ZipEntry& entry) { return SameNoCase(entry.name, name); });
-    if (name.empty() || found == entries.end()) return Error{m_path + ": \"" + name + "\" is missing."};
-    return m_zip->OpenEntry(static_cast<size_t>(found - entries.begin()));
+    if (name.empty() || found == entries.end()) return std::nullopt;
+    return static_cast<size_t>(found - entries.begin());
+}
+
+Result<ByteStream> DwfPackage::OpenFile(const std::string& href) const {
+    if (const auto index = Find(href)) return m_zip->OpenEntry(*index);
+    return Error{m_path + ": \"" + href + "\" is missing."};
+}
+
+uint64_t DwfPackage::SizeOf(const DwfSheet& sheet) const {
+    uint64_t size = 0;
+    for (const DwfResource& resource : sheet.resources)
+        if (const auto index = Find(resource.href)) size += std::min<uint64_t>(m_zip->Entries()[*index].size, UINT32_MAX);
+    return size;
 }
 
 Result<std::string> DwfPackage::ReadFile(const std::string& href, uint64_t mostBytes) const {

@@ -52,10 +52,13 @@ public:
 
     /// The unpacked bytes of a file in the package, as they are asked for.
     Result<ByteStream> OpenFile(const std::string& href) const;
+    /// Of all files of the sheet, unpacked.
+    uint64_t SizeOf(const DwfSheet& sheet) const;
     Result<std::string> ReadFile(const std::string& href, uint64_t mostBytes = uint64_t{256} << 20) const;
 
 private:
     DwfPackage() = default;
+    std::optional<size_t> Find(const std::string& href) const;
     std::unique_ptr<ZipReader> m_zip;
     std::string m_path;
     std::vector<std::string> m_sheets;  // their descriptions
