@@ -310,6 +310,7 @@ TEST(DwfFile, DamagedFilesEndInAnAnswer) {
     const Folder folder;
     const std::string good = ReadWholeFile(SAMPLES_FOLDER "/small-sheet.dwf").Value();
     const auto load = [&](const std::string& bytes) {
+        std::filesystem::remove(folder / "bad.dwf");  // writing over a file waits for the disk
         std::ofstream(folder / "bad.dwf", std::ios::binary) << bytes;
         const LoadedSheet sheet(folder / "bad.dwf");
         if (!sheet.loaded) { EXPECT_NE(sheet.file.Failure(), ""); }
