@@ -92,7 +92,7 @@ void W2dInput::Point(W2dPoint& point) {
 
 void W2dInput::Points(std::vector<W2dPoint>& points, uint32_t count) {
     points.clear();
-    for (uint32_t i = 0; i < count && m_source.Ok() && m_complete; ++i) Point(points.emplace_back());
+    for (uint32_t i = 0; i < count && count <= kMostPoints && m_source.Ok() && m_complete; ++i) Point(points.emplace_back());
     if (points.size() != count) Miss();
 }
 
@@ -107,6 +107,7 @@ void W2dInput::Colour(W2dRgba& colour) {
 
 void W2dInput::Bytes(std::string& bytes, uint32_t count) {
     bytes.clear();
+    if (count > kMostBytes) return Miss();
     if (coding == W2dCoding::Text) {
         while (bytes.size() < count && m_source.Ok()) {
             const uint32_t high = HexDigit(SkipSpace());
@@ -133,6 +134,7 @@ void W2dInput::Text(std::u16string& text) {
     if (first == '{') {
         (void)m_source.Byte();
         const uint32_t count = Little(4);
+        if (count > kLongestText) return Fail();
         for (uint32_t i = 0; i < count && m_source.Ok(); ++i) text += static_cast<char16_t>(Little(2));
         if (m_source.Byte() != '}') Miss();
         return;
@@ -141,7 +143,7 @@ void W2dInput::Text(std::u16string& text) {
         (void)m_source.Byte();
         uint32_t unit = 0, digits = 0;
         for (int next; m_source.Ok() && (next = m_source.Byte()) != '"';) {
-            if (HexDigit(next) > 15) continue;
+            if (HexDigit(next) > 15 || text.size() > kLongestText) continue;
             unit = unit << 4 | HexDigit(next);
             if (++digits % 4 == 0) text += static_cast<char16_t>(unit);
         }
@@ -150,10 +152,12 @@ void W2dInput::Text(std::u16string& text) {
     std::string bytes;
     if (first == '\'') {
         (void)m_source.Byte();
-        for (char next; m_source.Ok() && (next = static_cast<char>(m_source.Byte())) != '\'';)
-            bytes += next == '\\' ? static_cast<char>(m_source.Byte()) : next;
+        for (char next; m_source.Ok() && (next = static_cast<char>(m_source.Byte())) != '\'';) {
+            if (next == '\\') next = static_cast<char>(m_source.Byte());
+            if (bytes.size() < kLongestText) bytes += next;
+        }
     } else {
-        for (int next = first; next >= 0 && !IsSpace(next) && next != ')'; next = m_source.Peek()) {
+        for (int next = first; next >= 0 && !IsSpace(next) && next != ')' && bytes.size() < kLongestText; next = m_source.Peek()) {
             (void)m_source.Byte();
             bytes += static_cast<char>(next == '\\' ? m_source.Byte() : next);
         }

@@ -256,6 +256,7 @@ void Fields(Io& io, W2dContours& o) {
     auto figures = static_cast<uint32_t>(o.counts.size());
     io.Count(figures);
     if constexpr (Io::kReads) {
+        if (figures > Io::kMostPoints) return io.Miss();
         o.counts.clear();
         while (o.counts.size() < figures && io.Source().Ok() && io.IsComplete()) io.Count(o.counts.emplace_back());
     } else {
@@ -311,7 +312,10 @@ template <class Io>
 void Fields(Io& io, W2dShadedLine& o) {
     auto count = static_cast<uint32_t>(o.points.size());
     io.Count(count);
-    if constexpr (Io::kReads) o.points.clear(), o.colours.clear();
+    if constexpr (Io::kReads) {
+        if (count > Io::kMostPoints) return io.Miss();
+        o.points.clear(), o.colours.clear();
+    }
     for (uint32_t i = 0; i < count; ++i) {
         if constexpr (Io::kReads) {
             if (!io.Source().Ok() || !io.IsComplete()) return;

@@ -177,8 +177,12 @@ TEST(W2dReader, TellsHowAStreamEnds) {
     for (const char* other : {"", "(W2D V06.00", "(W2D V6.000)(EndOfDWF)", "(XYZ V06.00)(EndOfDWF)"}) EXPECT_EQ(List(other, W2dEnd::NoDrawing), "");
     // Counts and sizes that nothing stands behind.
     for (const std::string& objects : {"P 4000000000 1,1"s, "{\xFF\xFF\xFF\xFF\6\0\1\0\1\0"s + std::string(20, '\0') + "\xFF\xFF\xFF\x7F"s,
-                                       "k\0\xFF\xFF"s + std::string(9, '\0'), "(Contour 4000000000 4000000000"s})
-        EXPECT_EQ(List("(W2D V06.00)" + objects, W2dEnd::CutOff), "");
+                                       "k\0\xFF\xFF"s + std::string(9, '\0'), "(Contour 4000000000 4000000000"s}) {
+        const std::string stream = "(W2D V06.00)" + objects;
+        Listing listing;
+        EXPECT_NE(ReadW2d(StreamOf(BytesOf(stream)), listing), W2dEnd::Complete);
+        EXPECT_EQ(listing.lines, "");
+    }
 }
 
 /// Everything that the writer knows, once.

@@ -218,6 +218,19 @@ TEST(DwfFile, OverlaysStampsAndPicturesComeTogether) {
               "line 010101 0.35 mm 3556,-2540 3556,-1524\nline 010101 0.35 mm 3556,-2540 4572,-2540\n");
 }
 
+TEST(DwfFile, TextsFindTheFontsOfThePackage) {
+    const Folder folder;
+    ASSERT_TRUE(WriteEmbeddedFont("Courier New", folder / "font.eot"));
+    const std::string font = ReadWholeFile(folder / "font.eot").Value(), names = "logfontName='House Letters' canonicalName='House Letters Bold'";
+    const LoadedSheet sheet(WritePackage(folder, "a.dwf", {{.resources = {{"2d streaming graphics", Stream("(Font (Name 'House Letters'))(Text 0,0 'il')")},
+                                                                          {"font", font, "", names}, {"font", "damaged", "", names}}}}));
+    ASSERT_EQ(sheet.Page().embeddedFonts.size(), 2u);
+    EXPECT_TRUE(sheet.Page().embeddedFonts[0].loaded);
+    EXPECT_FALSE(sheet.Page().embeddedFonts[1].loaded);
+    LogFont letters{.faceName = "House Letters"};
+    EXPECT_EQ(TextFont::Make(letters)->CharWidth('i'), TextFont::Make(letters)->CharWidth('W'));
+}
+
 TEST(CustomStamps, MissingValuesKeepTheirDefaults) {
     const auto stamps = ReadCustomStampProperties("x <CustomStamp Guid='1' Scale=\"0.5\" W2dResGuid=\"{A}\" /CustomStamp> <CustomStamp Guid='2' Scale/CustomStamp \"7\"> <CustomStamp Guid=");
     ASSERT_EQ(stamps.size(), 2u);
@@ -316,7 +329,13 @@ TEST(DwfFile, DamagedFilesEndInAnAnswer) {
         if (!sheet.loaded) { EXPECT_NE(sheet.file.Failure(), ""); }
     };
     const std::string stream = good.substr(1500, 271);
-    for (const std::string* file : {&good, &stream})
+    const std::string everything = Stream(
+        "(View 0,0 900,900)(LinePattern Dashed)(LineStyle (LinePatternScale 9) (MiterAngle 20))L 0,0 9,9 (FillPattern Diamonds)FP 3 0,0 9,0 9,9 fR 5,5 9 "
+        "(Ellipse 5,5 9,3 0,900 7)(Font (Height 9) (Spacing 2000))(Text 1,1 'ab' (Bounds 1,1 9,1 9,4 1,4))(Text 1,1 'c')G 3 S 5 M 2 1,1 9,9 "
+        "(Gouraud 3 0,0 1,1,1,1 9,0 1,1,1,1 9,9 1,1,1,1)(Viewport a (Contour 1 3 0,0 5,0 5,5))" + kMillimetres +
+        "(Image 'mapped' 7 2,1 0,0 5,5 (ColorMap 2 0,0,0,0 9,9,9,255) (2 00 01))(Image 'group 3X' 7 16,3 0,0 5,5 (ColorMap 2 0,0,0,0 9,9,9,255) "
+        "(8 34DA341A82558B00))(Viewport)(TextHAlign Right)");
+    for (const std::string* file : {&good, &stream, &everything})
         for (size_t i = 0; i < file->size(); ++i) {
             load(file->substr(0, i));
             std::string bad = *file;
