@@ -13,6 +13,8 @@ constexpr double kMillimetresPerInch = 25.4;
 /// Drawings don't begin so far from their paper, in plot units.
 constexpr double kFarAway = 100 * kPlotUnitsPerInch;
 
+constexpr double kClosestHatch = 16;  // plot units
+
 /// The line types of plots for the line patterns 0 to 35.
 constexpr int8_t kLineTypes[] = {0, 0, 2, 1, 4, 2, 2, 3, 2, 2, 3, 5, 6, 5, 7, 4, 8, 8,
                                  3, 2, 4, 7, 7, 1, 5, 6, 4, 8, 7, 7, 7, 7, 0, 0, 0, 0};
@@ -141,7 +143,10 @@ PlotPathAttributes DwfRenderPass::Attributes(PlotOperation operation) const {
     if (m_merge == W2dMergeControl::Transparent) attributes.mergeMode = 102;
     if (operation == kPlotFill) {
         const Hatch& hatch = At(kHatches, m_fill.number);
-        attributes.fillSpacing = static_cast<float>(std::clamp(m_fill.scale * 10.16 * scale, 0.0, 1e6));
+        double spacing = m_fill.scale * 10.16 * scale;
+        // In fine units the lines would run together: there the scale counts tenths of an inch on the paper.
+        if (spacing < kClosestHatch) spacing = m_fill.scale * kPlotUnitsPerInch / 10;
+        attributes.fillSpacing = static_cast<float>(std::clamp(spacing, 0.0, 1e6));
         attributes.fillType = attributes.fillSpacing > 0 ? hatch.type : 1;
         attributes.fillAngle = hatch.angle;
     } else if (operation == kPlotStroke) {

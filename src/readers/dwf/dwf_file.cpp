@@ -5,6 +5,7 @@
 #include <new>
 
 #include "platform/text.h"
+#include "readers/dwf/euc_cn.h"
 #include "readers/dwf/page_reader.h"
 #include "readers/dwf/paper_size.h"
 
@@ -15,12 +16,10 @@ ByteStream FileStream(const std::string& path) {
     return [file](std::span<uint8_t> part) { return file ? std::fread(part.data(), 1, part.size(), file.get()) : 0; };
 }
 
-/// Old stations kept Chinese file names in their own code.
 std::string ExistingPath(const std::string& path) {
-    constexpr int kChineseCodePage = 936;
     std::error_code error;
     if (IsValidUtf8(path) || std::filesystem::exists(path, error)) return path;
-    return ToUtf8(DecodeText(path, kChineseCodePage));
+    return ToUtf8(EucCnToUnicode(path));
 }
 
 Error NotReadable(const std::string& path, DwfKind kind) {

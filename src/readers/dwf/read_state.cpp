@@ -61,5 +61,5 @@ void DwfReadState::AddFont(const std::string& faceName, const std::string& style
 
 void DwfReadState::CheckMemory(size_t more) const {
     constexpr size_t kAlways = size_t{256} << 20;
-    if (page.owner.MemoryUsed() + more > kAlways + 512 * fileSize) throw std::bad_alloc();
+    if (page.owner.MemoryUsed() + more > kAlways + 512 * m_fileSize) throw std::bad_alloc();
 }

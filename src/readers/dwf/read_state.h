@@ -16,7 +16,7 @@ public:
     static constexpr PlotBox kEverywhere{-8388608, -8388608, 8388608, 8388608};
     static constexpr float kFarthestExtent = 420000;  // what lies beyond doesn't widen the page
 
-    DwfReadState(_tagPlotPage& displayPage, uint64_t sizeOfFile) : page(displayPage), fileSize(sizeOfFile) {}
+    DwfReadState(_tagPlotPage& displayPage, uint64_t sizeOfFile) : page(displayPage), m_fileSize(sizeOfFile) {}
 
     _tagPlotPage& page;
     FontShelf fonts;
@@ -59,7 +59,7 @@ public:
 private:
     void FinishClip();
 
-    const uint64_t fileSize;
+    const uint64_t m_fileSize;
     size_t m_imageBytes = 0;
     PlotPathNode* m_openClip = nullptr;
     PlotBox m_drawn = PlotBox::Empty();  // since the last clip path

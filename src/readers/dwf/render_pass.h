@@ -1,7 +1,9 @@
 #pragma once
 
 #include <array>
-#include <functional>
+#include <optional>
+#include <span>
+#include <vector>
 
 #include "kits/dwf/w2d_reader.h"
 #include "readers/dwf/read_state.h"

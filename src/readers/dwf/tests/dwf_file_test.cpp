@@ -1,6 +1,9 @@
+#include <QImage>
+
 #include <cmath>
 #include <fstream>
 
+#include "kits/tiff_writer.h"
 #include "readers/dwf/custom_stamps.h"
 #include "readers/dwf/extents_pass.h"
 #include "readers/dwf/group3x.h"
@@ -64,8 +67,10 @@ TEST(DwfFile, DrawsEveryObject) {
              {"holes", "(Contour 2 3 3 0,0 9,0 9,9 1,1 2,1 2,2)", "area FF0000 0,-0 9,-0 9,-9 closed 1,-1 2,-1 2,-2 closed\n"},
              {"line patterns", "(LineWeight 40)(LineStyle (LinePatternScale 200))(LinePattern Dashed)L 0,0 9,0 (LineStyle (AdaptPatterns true) (LinePatternScale 0))L 0,0 9,0 ",
               "line FF0000 1 mm type 2/200 0,-0 9,-0\nline FF0000 1 mm type -2/101 0,-0 9,-0\n"},
-             {"hatches", "(FillPattern 'Slant Left' (FillPatternScale 2))FP 3 0,0 9,0 9,9 (FillPattern Diamonds (FillPatternScale 0))P 3 0,0 9,0 9,9 ",
-              "area FF0000 hatch 3/20.32/135 0,-0 9,-0 9,-9 closed\narea FF0000 0,-0 9,-0 9,-9 closed\n"},
+             {"hatches", "(FillPattern 'Slant Left' (FillPatternScale 2))FP 3 0,0 9,0 9,9 (FillPattern Diamonds (FillPatternScale 0))P 3 0,0 9,0 9,9 "
+              "(FillPattern Diamonds (FillPatternScale 1))P 3 0,0 9,0 9,9 ",
+              "area FF0000 hatch 3/20.32/135 0,-0 9,-0 9,-9 closed\narea FF0000 0,-0 9,-0 9,-9 closed\n"
+              "area FF0000 hatch 4/101.6/45 0,-0 9,-0 9,-9 closed\n"},
              {"overlap", "(LinesOverwrite merge)FP 3 0,0 9,0 9,9 (LinesOverwrite transparent)P 3 0,0 9,0 9,9 ",
               "area FF0000 merge 168/1 0,-0 9,-0 9,-9 closed\narea FF0000 merge 102/0 0,-0 9,-0 9,-9 closed\n"},
              {"what is hidden and what is transparent", "vL 0,0 9,0 V(Color 0,0,0,0)L 0,0 9,0 ", ""},
@@ -131,6 +136,43 @@ TEST(DwfFile, PicturesKeepTheirPlaceAndTheirTransparentParts) {
     EXPECT_EQ(Draw(image(2, colours + '\xFF' + Little(2, 4) + "\x80\x40")), "image 2x2x1 " + at);
     EXPECT_EQ(Draw(image(6, Little(3, 4) + "\1\1\1") + "L 0,0 9,0 "), "line FF0000 0.35 mm 0,-0 9,-0\n") << "pixels are missing";
     EXPECT_EQ(Draw(image(8, Little(3, 4) + "\1\1\1") + "L 0,0 9,0 "), "line FF0000 0.35 mm 0,-0 9,-0\n") << "no JPEG file";
+}
+
+TEST(DwfFile, WholePictureFilesAreDrawnWithTheirColours) {
+    const Folder folder;
+    const auto image = [](int format, const std::string& colours, const std::string& data) {
+        const std::string body = Little(static_cast<uint64_t>(format), 2) + Little(8, 2) + Little(1, 2) + Little(0, 8) + Little(80, 4) + Little(10, 4) +
+                                 Little(1, 4) + colours + Little(data.size(), 4) + data + "}";
+        return Stream("{" + Little(body.size(), 4) + body);
+    };
+    const auto pixels = [&](const std::string& stream) {
+        const LoadedSheet sheet(WritePackage(folder, "a.dwf", {{.resources = {{"2d streaming graphics", stream}}}}));
+        PlotImageNode* const node = AsImage(sheet.Page().firstNode);
+        if (!node) return std::string("none");
+        std::string text = node->opaque ? "opaque" : "see-through";
+        const uint8_t* const bits = node->image->bits.data();
+        if (node->image->bitsPerPixel == 1) text += Format(" %06X", node->image->palette[bits[0] >> 7]);
+        else
+            for (int i = 0; i < 2; ++i) text += Format(" %02X%02X%02X", bits[3 * i + 2], bits[3 * i + 1], bits[3 * i]);
+        return text;
+    };
+    // A black line; colours are stored with blue in the low byte, so red is FF0000.
+    const uint8_t black[] = {0x26, 0xA2, 0x80, 0x01, 0x00, 0x10};
+    for (const uint16_t zeroIsBlack : {uint16_t{0}, uint16_t{1}}) {
+        SCOPED_TRACE(zeroIsBlack);
+        auto tiff = std::move(TiffWriter::Create(folder / "a.tif", {.width = 8, .height = 1, .photometric = zeroIsBlack}).Value());
+        ASSERT_TRUE(tiff->WriteStrip(black));
+        ASSERT_TRUE(tiff->Finish());
+        EXPECT_EQ(pixels(image(13, "\2\xFF\xFF\xFF"s + '\0' + "\xFF"s + std::string(2, '\0') + "\xFF", ReadWholeFile(folder / "a.tif").Value())),
+                  "see-through FF0000");
+    }
+    QImage png(8, 1, QImage::Format_ARGB32);
+    png.fill(Qt::white);
+    ASSERT_TRUE(png.save(QString::fromStdString(folder / "a.png")));
+    EXPECT_EQ(pixels(image(12, "", ReadWholeFile(folder / "a.png").Value())), "opaque FEFEFE FEFEFE");
+    png.setPixelColor(0, 0, Qt::transparent);
+    ASSERT_TRUE(png.save(QString::fromStdString(folder / "a.png")));
+    EXPECT_EQ(pixels(image(12, "", ReadWholeFile(folder / "a.png").Value())), "see-through FFFFFF FEFEFE");
 }
 
 TEST(Group3X, UnpacksItsThreeKindsOfRows) {
