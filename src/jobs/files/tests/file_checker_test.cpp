@@ -12,6 +12,7 @@
 #include "jobs/files/pdf_color.h"
 #include "jobs/files/tests/temp_folder.h"
 #include "platform/text.h"
+#include "render/stamps/stamp_file.h"
 
 namespace {
 
@@ -181,6 +182,29 @@ TEST(FileChecker, DwfFilesAreMeasuredByTheirPaperWhenAsked) {
     ASSERT_EQ(CFileChecker().CheckFile(SAMPLES_FOLDER "/small-sheet.dwf", info), 0);
     EXPECT_EQ(info.width, 2 * kDefaultResolution);
     EXPECT_EQ(info.height, 1 * kDefaultResolution);
+}
+
+TEST(FileChecker, StampsHaveTheSizeOfTheirText) {
+    const TempFolder folder;
+    struct Case { float width, height; int angle; double wide, high; };
+    for (const Case& c : {Case{2.5f, 0.5f, 0, 2.5, 0.5}, {2.5f, 0.5f, 900, 0.5, 2.5}, {0, 0, 0, 42, 30}, {NAN, 1, 0, 42, 30}}) {
+        SCOPED_TRACE(c.angle);
+        CStampState stamp;
+        stamp.m_Lines = {"CHECKED"};
+        stamp.m_nBaselineRotation = c.angle;
+        CPersistStampState file;
+        file.m_fStampWidth = c.width;
+        file.m_fStampHeight = c.height;
+        ASSERT_TRUE(file.Write(folder.In("a.psf"), stamp));
+        tagFileCheckInfo info;
+        EXPECT_EQ(CFileChecker().CheckFile(folder.In("a.psf"), info), 0);
+        EXPECT_EQ(info.fileType, kFileStamp);
+        EXPECT_NEAR(info.width / info.xResolution, c.wide, 0.001);
+        EXPECT_NEAR(info.height / info.yResolution, c.high, 0.001);
+    }
+    tagFileCheckInfo info;
+    EXPECT_EQ(CFileChecker().CheckFile(folder.Put("cut.psf", "\1"), info), 0);
+    EXPECT_EQ(info.fileType, kFileUnknown);
 }
 
 TEST(FileChecker, WhatIsNoFileLeavesTheRecord) {
