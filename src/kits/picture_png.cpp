@@ -49,6 +49,8 @@ public:
         return {};
     }
 
+    bool MarkTransparent() override { return m_marked = m_channels == 2 || m_channels == 4; }
+
 private:
     Error Damaged() const { return Error{m_source->name + ": the PNG file is damaged (" + m_error + ")."}; }
 
@@ -116,7 +118,11 @@ private:
         } else {
             const size_t colors = m_channels - 1;
             for (size_t x = 0; x < width; ++x, in += m_channels)
-                for (size_t c = 0; c < colors; ++c) row[x * colors + c] = OnWhite(in[c], in[colors]);
+                for (size_t c = 0; c < colors; ++c) {
+                    uint8_t& value = row[x * colors + c];
+                    value = OnWhite(in[c], in[colors]);
+                    if (m_marked && in[colors] != 0) value = std::min<uint8_t>(value, 254);
+                }
         }
     }
 
@@ -125,7 +131,7 @@ private:
     png_structp m_png = nullptr;
     png_infop m_data = nullptr;
     PictureInfo m_info;
-    bool m_interlaced = false, m_oneBit = false, m_inverted = false;
+    bool m_interlaced = false, m_oneBit = false, m_inverted = false, m_marked = false;
     size_t m_channels = 0, m_rowBytes = 0;
     std::vector<uint8_t> m_row, m_whole;
     std::vector<png_bytep> m_rows;

@@ -136,12 +136,22 @@ struct ZipReader::Archive {
 
 ZipReader::~ZipReader() = default;
 
-Result<std::unique_ptr<ZipReader>> ZipReader::Open(const std::string& path) {
+Result<std::unique_ptr<ZipReader>> ZipReader::Open(const std::string& path, uint64_t start) {
     int code = 0;
     std::unique_ptr<ZipReader> reader(new ZipReader);
     reader->m_archive = std::make_unique<Archive>();
     reader->m_archive->path = path;
-    reader->m_archive->zip.reset(zip_open(path.c_str(), ZIP_RDONLY, &code));
+    if (start == 0) {
+        reader->m_archive->zip.reset(zip_open(path.c_str(), ZIP_RDONLY, &code));
+    } else {
+        zip_error_t error;
+        zip_error_init(&error);
+        zip_source_t* const source = zip_source_file_create(path.c_str(), start, -1, &error);
+        if (source) reader->m_archive->zip.reset(zip_open_from_source(source, ZIP_RDONLY, &error));
+        if (source && !reader->m_archive->zip) zip_source_free(source);
+        code = zip_error_code_zip(&error);
+        zip_error_fini(&error);
+    }
     zip_t* zip = reader->m_archive->zip.get();
     if (zip == nullptr) return Error{path + ": " + CodeText(code)};
 
@@ -244,4 +254,13 @@ Result<std::string> ZipReader::Extract(size_t index, const std::string& folder) 
         std::filesystem::last_write_time(path, time, ignored);
     }
     return place;
+}
+
+Result<std::function<size_t(std::span<uint8_t> part)>> ZipReader::OpenEntry(size_t index) const {
+    zip_t* zip = m_archive->zip.get();
+    const std::shared_ptr<zip_file_t> file(zip_fopen_index(zip, index, 0), [](zip_file_t* f) { if (f) zip_fclose(f); });
+    if (!file) return Error{m_archive->path + ": " + zip_strerror(zip)};
+    return std::function([file](std::span<uint8_t> part) {
+        return static_cast<size_t>(std::max<zip_int64_t>(0, zip_fread(file.get(), part.data(), part.size())));
+    });
 }

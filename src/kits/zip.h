@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -42,7 +43,8 @@ struct ZipEntry {
 
 class ZipReader {
 public:
-    static Result<std::unique_ptr<ZipReader>> Open(const std::string& path);
+    /// The archive may begin so many bytes into the file.
+    static Result<std::unique_ptr<ZipReader>> Open(const std::string& path, uint64_t start = 0);
     ~ZipReader();
     ZipReader(const ZipReader&) = delete;
     ZipReader& operator=(const ZipReader&) = delete;
@@ -59,6 +61,8 @@ public:
     /// Unpacks one entry with its folders and gives its path below the folder; a folder is made. A failure leaves no part
     /// of the file.
     Result<std::string> Extract(size_t index, const std::string& folder);
+    /// The unpacked bytes of an entry, part by part; 0 at the end and at a fault. It ends with the reader.
+    Result<std::function<size_t(std::span<uint8_t> part)>> OpenEntry(size_t index) const;
 
 private:
     ZipReader() = default;

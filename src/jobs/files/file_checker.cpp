@@ -18,6 +18,7 @@
 #include "platform/files.h"
 #include "platform/text.h"
 #include "readers/calcomp/calcomp_reader.h"
+#include "readers/dwf/dwf_file.h"
 #include "render/stamps/stamp_file.h"
 
 namespace {
@@ -113,6 +114,12 @@ int CFileChecker::CheckFile(const std::string& path, tagFileCheckInfo& caller) {
         case kFileStamp: MeasureStamp(info); break;
         case kFileCalComp:
         case kFileCalComp907: MeasureCalComp(info); break;
+        case kFileDwf:
+            if (const auto dwf = info.optionFlags & tagFileCheckInfo::kMeasureDwfPaper ? GetDwfFileInfo(path, info.pageIndex) : Error{}) {
+                SetInches(info, dwf.Value().width, dwf.Value().height);
+                info.pageCount = dwf.Value().pages;
+            }
+            break;
         case kFileOffice: SetInches(info, 8.5, 11); break;
         default: break;
     }

@@ -5,6 +5,7 @@
 
 #include "jobs/records/job_records.h"
 #include "readers/calcomp/calcomp_reader.h"
+#include "readers/dwf/dwf_file.h"
 #include "readers/hpgl/hpgl2_reader.h"
 #include "readers/interplot/inter_plot.h"
 #include "readers/pdf/pdf_file_render.h"
@@ -30,8 +31,7 @@ constexpr ReaderType kReaders[] = {
     {kFileCalComp, Make<CCalcomFile>},
     {kFileCalComp907, Make<CCalcomFile>},
     {kFileInterPlot, Make<CInterPlot>},
-    // Drawings whose reader is not available yet.
-    {kFileDwf, nullptr},
+    {kFileDwf, Make<CDwfFile>},
 };
 
 const ReaderType* Find(int fileType) {
@@ -45,5 +45,5 @@ bool IsDrawing(int fileType) { return Find(fileType) != nullptr; }
 
 std::unique_ptr<CVectorFile> CreateVectorFile(int fileType) {
     const ReaderType* const reader = Find(fileType);
-    return reader && reader->make ? reader->make() : nullptr;
+    return reader ? reader->make() : nullptr;
 }

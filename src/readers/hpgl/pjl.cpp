@@ -6,6 +6,7 @@
 #include "kits/pictures.h"
 #include "platform/text.h"
 #include "readers/hpgl/rtl_objects.h"
+#include "readers/raster/plot_image.h"
 
 namespace {
 
@@ -33,37 +34,9 @@ std::string_view BehindEquals(const std::string& line, size_t from) {
     return sign == std::string::npos ? std::string_view{} : std::string_view(line).substr(sign + 1);
 }
 
-/// A picture's pixels, bottom row first.
-std::shared_ptr<_tagPlotImage> ReadImage(PictureReader& picture) {
-    const PictureInfo& info = picture.Info();
-    const uint64_t stride = (uint64_t{info.width} * static_cast<uint32_t>(info.bitsPerPixel) + 31) / 32 * 4;
-    if (info.width == 0 || info.height == 0 || info.width > INT32_MAX || info.height > INT32_MAX) return {};
-    if (stride > INT32_MAX || stride > RtlRasterBuffer::kMaxBytes / info.height) return {};
-    auto image = std::make_shared<_tagPlotImage>();
-    image->width = static_cast<int32_t>(info.width);
-    image->height = static_cast<int32_t>(info.height);
-    image->bitsPerPixel = info.bitsPerPixel;
-    image->stride = static_cast<int32_t>(stride);
-    image->bits.resize(stride * info.height);
-    for (size_t y = info.height; y-- > 0;) {
-        const std::span<uint8_t> row(&image->bits[y * stride], stride);
-        // What was read until then is shown; the rest stays white.
-        if (!picture.ReadRow(row.first(picture.RowBytes()))) {
-            std::fill_n(image->bits.begin(), (y + 1) * stride, info.bitsPerPixel == 1 ? uint8_t{0} : uint8_t{255});
-            break;
-        }
-        if (info.bitsPerPixel == 24)
-            for (size_t x = 0; x < info.width; ++x) std::swap(row[3 * x], row[3 * x + 2]);
-    }
-    if (info.bitsPerPixel == 1) image->palette = {0xFFFFFF, 0};
-    if (info.bitsPerPixel == 8)
-        for (uint32_t grey = 0; grey < 256; ++grey) image->palette.push_back(grey * 0x010101);
-    return image;
-}
-
 void AddTiff(std::string bytes, HpglContext& context) {
     const auto picture = PictureReader::OpenBytes(std::move(bytes));
-    const auto image = picture ? ReadImage(*picture.Value()) : nullptr;
+    const auto image = picture ? ReadPlotImage(*picture.Value()) : nullptr;
     if (!image) {
         context.unread = "its TIFF can't be read: " + (picture ? "the size is not usable." : picture.Failure().text);
         TraceLog("Plot file: %s", context.unread.c_str());

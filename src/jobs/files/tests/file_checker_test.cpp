@@ -174,6 +174,16 @@ TEST(FileChecker, ClassAndSizeInInches) {
     }
 }
 
+TEST(FileChecker, DwfFilesAreMeasuredByTheirPaperWhenAsked) {
+    tagFileCheckInfo info;
+    ASSERT_EQ(CFileChecker().CheckFile(SAMPLES_FOLDER "/small-sheet.dwf", info), 0);
+    EXPECT_EQ(info.width, 42 * kDefaultResolution);
+    info.optionFlags = tagFileCheckInfo::kMeasureDwfPaper;
+    ASSERT_EQ(CFileChecker().CheckFile(SAMPLES_FOLDER "/small-sheet.dwf", info), 0);
+    EXPECT_EQ(info.width, 2 * kDefaultResolution);
+    EXPECT_EQ(info.height, 1 * kDefaultResolution);
+}
+
 TEST(FileChecker, StampsHaveTheSizeOfTheirText) {
     const TempFolder folder;
     struct Case { float width, height; int angle; double wide, high; };

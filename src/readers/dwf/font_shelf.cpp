@@ -1,0 +1,39 @@
+#include "readers/dwf/font_shelf.h"
+
+#include <algorithm>
+
+#include "platform/text.h"
+
+namespace {
+constexpr int kEm = 1000;
+}
+
+const TextFont& FontShelf::Open(const std::u16string& face, uint8_t style) {
+    auto& font = m_fonts[{face, style}];
+    if (!font) {
+        LogFont description;
+        description.height = -kEm;
+        description.weight = style & W2dFont::Bold ? 700 : 400;
+        description.italic = (style & W2dFont::Italic) != 0;
+        description.faceName = ToUtf8(face);
+        font = TextFont::Make(description);
+    }
+    return *font;
+}
+
+FontShelf::Measure FontShelf::Of(const W2dFont& font, const std::u16string& text) {
+    const auto style = static_cast<uint8_t>(font.style & (W2dFont::Bold | W2dFont::Italic));
+    const TextFont* face = &Open(font.name, style);
+    Measure measure{.face = font.name};
+    const auto missing = std::ranges::count_if(text, [face](char16_t c) { return !face->HasCharacter(c); });
+    if (static_cast<size_t>(missing) > text.size() / 2) {
+        measure.face = u"Arial";
+        face = &Open(measure.face, style);
+    }
+    const TextMetrics& metrics = face->Metrics();
+    measure.width = face->Width(text) / kEm;
+    measure.averageWidth = metrics.averageWidth / kEm;
+    measure.ascent = metrics.ascent / kEm;
+    measure.descent = metrics.descent / kEm;
+    return measure;
+}
