@@ -4,6 +4,7 @@
 
 #include "app/core/operator.h"
 #include "app/core/settings.h"
+#include "dispatch/program_settings.h"
 #include "jobs/files/file_record.h"
 #include "jobs/files/job_paths.h"
 #include "jobs/files/job_ticket.h"
@@ -11,6 +12,7 @@
 #include "platform/identity.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "queues/fold_options.h"
 #include "queues/queue_job_files.h"
 #include "workorders/client_destinations.h"
 #include "workorders/set_folder.h"
@@ -36,36 +38,12 @@ void TakePrintOptions(_tagJobSettings& settings, const QueueOptions& options, bo
     if (!fromQueue || settings.backToFront == 0) settings.backToFront = options.backToFront;
     settings.roll = static_cast<int16_t>(options.roll);
     settings.sizePolicy = options.sizePolicy;
-    settings.foldMode = static_cast<int16_t>(options.foldMode);
-    settings.foldMethod = options.foldPattern;
-    settings.firstFoldOnly = options.firstFoldOnly;
-    settings.customFoldWidth = options.customFoldWidth;
-    settings.customFoldLength = options.customFoldLength;
-    settings.punch = options.punch;
-    settings.reinforce = options.reinforce;
-    settings.bindingEdge = options.bindingEdge;
-    settings.portraitFold = options.portraitFold;
+    TakeFoldOptions(settings, options);
     settings.outputTray = static_cast<uint8_t>(std::max<int>(options.outputTray, 0));
     if (fromQueue) return;
     WriteField(settings.foldPatternName, options.foldPatternName);
     settings.foldPattern = options.foldPattern;
     settings.folderKind = static_cast<uint8_t>(options.folderKind);
-}
-
-void TakeProgramSettings(CDispatchInfo& item) {
-    const CSettingsManager settings;
-    const std::pair<bool, unsigned> options[] = {{settings.GetDailyLogFile(), kDispatchDailyLogFile},
-                                                 {settings.GetLogFileLevel(), kDispatchLogFileLevel},
-                                                 {settings.GetEnableJobLogging(), kDispatchEnableJobLogging},
-                                                 {settings.GetDWFUsePaperSettings(), kDispatchDWFUsePaperSettings},
-                                                 {settings.GetRasterScalingOption() != 0, kDispatchRasterScalingOption},
-                                                 {settings.GetPoolSubmit() != 0, kDispatchPoolSubmit}};
-    for (const auto& [isSet, option] : options) item.options |= isSet ? option : 0;
-    item.debugMode = settings.GetEnableDebugMode();
-    item.retainTemporaryFiles = settings.GetRetainTempFiles();
-    item.debugFolder = settings.GetDebugPath();
-    item.temporaryFolder = settings.GetTempPath();
-    item.pdfEngine = settings.GetPdfEngineOption();
 }
 
 /// Where the files of one set go: a folder of their own below the chosen one, named after sender, order and job.
@@ -86,16 +64,12 @@ std::string KestrinNumber(const QueueOptions& options, const std::string& folder
 }
 
 void TakeOutput(CDispatchInfo& item, const QueueOptions& options, const std::string& jobPath, bool fromQueue) {
-    const CSettingsManager settings;
     const bool ownFolder = !fromQueue || options.jobNameSubfolder;
     item.outputFolder = ownFolder ? OutputFolder(options.outputFolder, item.settings, jobPath) : options.outputFolder;
     item.outputType = options.fileType;
     item.namePattern = options.fileMask;
     item.combine = options.multipage;
     item.writeJobFile = options.jobTicketWithOutput;
-    item.retainColorVectors = settings.GetRetainColorVectors();
-    item.pdfBookmarks = settings.GetEnablePDFBookmarks() != 0;
-    item.bookmarkTitle = settings.GetPDFBookmarkTitle();
 }
 
 }  // namespace

@@ -8,6 +8,7 @@
 #include <algorithm>
 
 #include "app/core/operator.h"
+#include "jobs/files/late_progress.h"
 #include "platform/gdi/device_context.h"
 
 namespace {
@@ -51,7 +52,7 @@ Status PrintPage(IDocumentView& view, int page, QPrinter& printer, QPainter& pai
 }
 
 void Tell(const Status& printed) {
-    if (!printed) AskOperator(kBoxOk | kBoxError, printed.Failure().text);
+    if (!printed && !IsCancelled(printed.Failure())) AskOperator(kBoxOk | kBoxError, printed.Failure().text);
 }
 
 }  // namespace
@@ -67,12 +68,20 @@ Status PrintView(IDocumentView& view, QPrinter& printer) {
     QPainter painter;
     if (!painter.begin(&printer)) return Error{"The printer could not be opened."};
     painter.setRenderHint(QPainter::LosslessImageRendering);
+    std::string failures;
     for (int page = from; page <= to; ++page) {
         if (page > from && !printer.newPage()) return Error{"Page " + std::to_string(page) + " could not be started."};
-        if (const Status printed = PrintPage(view, page, printer, painter); !printed)
-            return Error{"Page " + std::to_string(page) + ": " + printed.Failure().text};
+        const Status printed = PrintPage(view, page, printer, painter);
+        if (printed) continue;
+        if (IsCancelled(printed.Failure())) {
+            printer.abort();
+            return printed;
+        }
+        // It stays empty: the others keep their places.
+        failures += (failures.empty() ? "" : "\n") + ("Page " + std::to_string(page) + ": ") + printed.Failure().text;
     }
-    return painter.end() ? Status() : Status(Error{"The printer did not take the pages."});
+    if (!painter.end()) return Error{"The printer did not take the pages."};
+    return failures.empty() ? Status() : Status(Error{failures});
 }
 
 void PrintWithDialog(IDocumentView& view, QPrinter& printer, QWidget* owner) {
