@@ -1,6 +1,7 @@
 #include "app/frame/view_printing.h"
 
 #include <QPageSetupDialog>
+#include <QPaintEngine>
 #include <QPainter>
 #include <QPrintDialog>
 #include <QPrintPreviewDialog>
@@ -13,6 +14,7 @@
 
 namespace {
 
+constexpr int kPreviewResolution = 150;
 /// Above this a page is drawn with one bit per pixel.
 constexpr int64_t kMostColourPixels = 150'000'000;
 
@@ -94,8 +96,15 @@ void PrintWithDialog(IDocumentView& view, QPrinter& printer, QWidget* owner) {
 void ShowPrintPreview(IDocumentView& view, QPrinter& printer, QWidget* owner) {
     QPrintPreviewDialog dialog(&printer, owner);
     dialog.resize(owner->size() * 0.9);
-    QObject::connect(&dialog, &QPrintPreviewDialog::paintRequested, [&view](QPrinter* target) { Tell(PrintView(view, *target)); });
+    const int resolution = printer.resolution();
+    QObject::connect(&dialog, &QPrintPreviewDialog::paintRequested, [&view, resolution](QPrinter* target) {
+        // The screen shows no more; the dialog's own Print comes here too.
+        const bool isPreview = target->paintEngine()->type() == QPaintEngine::Picture;
+        target->setResolution(isPreview ? std::min(resolution, kPreviewResolution) : resolution);
+        Tell(PrintView(view, *target));
+    });
     dialog.exec();
+    printer.setResolution(resolution);
 }
 
 void ShowPrintSetup(QPrinter& printer, QWidget* owner) { QPageSetupDialog(&printer, owner).exec(); }

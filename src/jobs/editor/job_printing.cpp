@@ -12,17 +12,15 @@
 
 namespace {
 
-constexpr double kLongestPage = 120;  // inches
-
-/// The same page, lying the other way, to be drawn on and then turned.
-Result<DeviceContext> MakeTurnedPage(const DeviceContext& printer) {
+/// The same page, lying the other way and no higher than the sheet, to be drawn on and then turned.
+Result<DeviceContext> MakeTurnedPage(const DeviceContext& printer, const SheetSize& sheet) {
     const DeviceCaps& caps = printer.GetDeviceCaps();
-    auto bitmap = CreateDIB(caps.vertRes, caps.horzRes, printer.GetCurrentBitmap()->BitsPerPixel());
+    const int height = static_cast<int>(std::min<double>(caps.horzRes, std::ceil(1.0 * caps.vertRes * sheet.height / sheet.width)));
+    auto bitmap = CreateDIB(caps.vertRes, height, printer.GetCurrentBitmap()->BitsPerPixel());
     if (!bitmap) return bitmap.Failure();
     DeviceContext page;
     page.SelectBitmap(bitmap.Value());
-    page.SetDeviceCaps({caps.vertRes, caps.horzRes, caps.physicalHeight, caps.physicalWidth, caps.physicalOffsetY,
-                        caps.physicalOffsetX, caps.logPixelsY, caps.logPixelsX});
+    page.SetDeviceCaps({.horzRes = caps.vertRes, .vertRes = height, .logPixelsX = caps.logPixelsY, .logPixelsY = caps.logPixelsX});
     return page;
 }
 
@@ -32,7 +30,8 @@ Status PutTurned(const DeviceContext& page, DeviceContext& printer) {
     if (const Status turned = TurnPicture(whole, {.mirrored = false, .quarters = 1}, size); !turned) return turned;
     DeviceContext source;
     source.SelectBitmap(whole.bitmap);
-    if (printer.BitBlt(0, 0, size.cy, size.cx, &source, 0, 0, kSrcCopy)) return {};
+    const int left = (printer.GetDeviceCaps().horzRes - size.cy) / 2;
+    if (printer.BitBlt(left, 0, size.cy, size.cx, &source, 0, 0, kSrcCopy)) return {};
     return Error{"The page could not be drawn."};
 }
 
@@ -44,10 +43,7 @@ Status PrintJobFile(const CJobFileDef& file, const _tagJobSettings& settings, in
     const SheetSize sheet = OrientSize({GetSizeWidth(paper), GetSizeHeight(paper)}, file.record->orientation);
     if (!(sheet.width > 0 && sheet.height > 0)) return Error{GetFilePath(*file.record) + ": the sheet has no size."};
     const DeviceCaps& caps = printer.GetDeviceCaps();
-    double width = std::min(1.0 * caps.physicalWidth / caps.logPixelsX, kLongestPage);
-    double height = std::min(1.0 * caps.physicalHeight / caps.logPixelsX, kLongestPage);
-    const bool turned = height >= width ? sheet.height < sheet.width : sheet.height > sheet.width;
-    if (turned) std::swap(width, height);
+    const bool turned = caps.physicalHeight >= caps.physicalWidth ? sheet.height < sheet.width : sheet.height > sheet.width;
 
     CRasterConvertor convertor;
     convertor.m_pJobSettings = &settings;
@@ -56,12 +52,12 @@ Status PrintJobFile(const CJobFileDef& file, const _tagJobSettings& settings, in
     convertor.m_nLoadOption = 4;  // drawings with the paper of their own
     convertor.m_strStampPath = GetFilePath(*file.record);
     convertor.m_cancelled = cancelled;
-    // Twice as many dots as the page has, each way: thin lines stay when it is reduced.
-    const double fit = 2 * std::min(width / sheet.width, height / sheet.height);
-    const int resolution = static_cast<int>(std::clamp(std::ceil(caps.logPixelsX * fit), 100.0, 1200.0));
+    // A dot of the sheet for each of the page: reducing would lose thin lines.
+    const double across = turned ? caps.vertRes : caps.horzRes, along = turned ? caps.horzRes : caps.vertRes;
+    const int resolution = static_cast<int>(std::clamp(std::min(across / sheet.width, along / sheet.height), 100.0, 1200.0));
     convertor.SetResolution(resolution, resolution);
 
-    Result<DeviceContext> other = turned ? MakeTurnedPage(printer) : Result<DeviceContext>(DeviceContext());
+    Result<DeviceContext> other = turned ? MakeTurnedPage(printer, sheet) : Result<DeviceContext>(DeviceContext());
     if (!other) return other.Failure();
     const int code = convertor.RipToMonoRaster(GetFilePath(*file.record), turned ? other.Value() : printer, file);
     if (cancelled && cancelled()) return CancelledByOperator();

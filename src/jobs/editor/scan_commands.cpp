@@ -74,10 +74,15 @@ intptr_t PrintScannedFiles(CPlotListView& view, WindowMessage& message) {
         return 0;
     }
     JobFileList files;
+    std::string unreadable;
     for (const std::string& path : scanned->paths) {
-        files.push_back(CreateJobFileDef("1.0"));
-        InitJobFileFromPath(path, *files.back());
+        auto file = CreateJobFileDef("1.0");
+        InitJobFileFromPath(path, *file);
+        if (file->record->enabled) files.push_back(std::move(file));
+        else unreadable += "\n" + path;
     }
+    if (!unreadable.empty()) AskOperator(kBoxOk | kBoxError, "These scanned files can't be read and are not printed:" + unreadable);
+    if (files.empty()) return 0;
     const CJobDef job = view.Model().CopyJob(false);
     auto item = std::make_unique<CDispatchInfo>(kDispatchPrint, device.get(), *job.settings, files);
     TakeProgramSettings(*item);
