@@ -65,6 +65,24 @@ BENCHMARK_CAPTURE(PdfPlan, emptyBanner, 3600, 5100, 0)->BESIDE_ANOTHER;
 BENCHMARK_CAPTURE(PdfPlan, cad, 1260, 1780, 60'000)->BESIDE_ANOTHER;
 BENCHMARK_CAPTURE(PdfPlan, wide, 5000, 900, 10'000)->BESIDE_ANOTHER;
 
+/// The same plan as a PDF or plot file.
+void SitePlanToVectors(benchmark::State& state) {
+    const std::string path = JoinPath({PrivateTempFolder(), "site-plan.plt"});
+    if (!SaveWholeFile(path, MakeSitePlan())) return state.SkipWithError("The plan can't be written.");
+    const auto file = CreateJobFileDef("1.0");
+    InitJobFileFromPath(path, *file);
+    for (auto _ : state) {
+        CRasterConvertor converter;
+        if (converter.ConvertToVectorFormat(path, JoinPath({PrivateTempFolder(), "bench.x"}), *file, static_cast<int>(state.range(0))) != 0)
+            state.SkipWithError(converter.m_strError.c_str());
+        const auto written = ReadWholeFile(converter.m_strOutputPath);
+        state.counters["bytes"] = written ? static_cast<double>(written.Value().size()) : 0;
+        std::remove(converter.m_strOutputPath.c_str());
+    }
+    std::remove(path.c_str());
+}
+BENCHMARK(SitePlanToVectors)->ArgName("type")->Arg(CRasterConvertor::kPlotOutput)->Arg(CRasterConvertor::kPdfOutput)->Unit(benchmark::kMillisecond);
+
 }  // namespace
 
 BENCHMARK_MAIN();

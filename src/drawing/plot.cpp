@@ -32,6 +32,13 @@ size_t HashOf(const PlotPathAttributes& attributes) {
 
 }  // namespace
 
+std::u16string PlotTextNode::Characters() const {
+    if (wide != kWide) return DecodeFontText(text, font.charSet);
+    std::u16string characters(text.size() / 2, u'\0');
+    std::memcpy(characters.data(), text.data(), characters.size() * 2);
+    return characters;
+}
+
 uint8_t* _tagNodePool::AddBlock(size_t size) {
     if (size > std::numeric_limits<size_t>::max() / 2) throw std::bad_alloc();
     const size_t bytes = offsetof(Block, payload) + size;

@@ -137,6 +137,7 @@ struct PlotTextNode : _tagPlotNode {
     int32_t characterExtra = 0;
     int32_t x = 0, y = 0;        // left end of the baseline, plot units
     uint32_t colour = 0;
+    std::u16string Characters() const;
 };
 
 /// The pixels of an image, bottom row first.

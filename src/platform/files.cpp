@@ -347,7 +347,7 @@ Status ReplacingFile::WriteAt(uint64_t position, std::span<const uint8_t> bytes)
 
 uint64_t ReplacingFile::Size() const { return m_state->size; }
 
-Status ReplacingFile::Commit() {
+Status ReplacingFile::Publish() {
     State& s = *m_state;
     if (s.handle < 0) return Error{s.target + ": already closed."};
     if (Status flushed = s.Flush(); !flushed) return flushed;
@@ -361,8 +361,15 @@ Status ReplacingFile::Commit() {
     const std::string self = "/proc/self/fd/" + std::to_string(s.handle);
     if (s.nameless && linkat(AT_FDCWD, self.c_str(), AT_FDCWD, s.temporary.c_str(), AT_SYMLINK_FOLLOW) != 0) return s.Fail(errno);
     if (!s.temporary.empty() && rename(s.temporary.c_str(), s.target.c_str()) != 0) return s.Fail(errno);
-    close(s.handle);
-    s.handle = -1;
+    s.temporary.clear();
+    s.kept = s.size;
+    return {};
+}
+
+Status ReplacingFile::Commit() {
+    if (const Status published = Publish(); !published) return published;
+    close(m_state->handle);
+    m_state->handle = -1;
     return {};
 }
 

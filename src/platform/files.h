@@ -44,6 +44,8 @@ public:
     Status Write(std::string_view bytes);
     Status WriteAt(uint64_t position, std::span<const uint8_t> bytes);
     uint64_t Size() const;
+    /// The file takes its place as it is now and can still grow. Dropping the object then brings this state back.
+    Status Publish();
     Status Commit();
 
 private:

@@ -28,6 +28,7 @@ enum CommandId {
     kCmdCut = 57635,
     kCmdPaste = 57637,
     kCmdUndo = 57643,
+    kCmdRedo = 57644,
 
     // View
     kCmdPropertiesPane = 32894,
@@ -126,6 +127,27 @@ enum CommandId {
     kCmdAlignRight = 32855,
     kCmdAlignTitleBlock = 32856,
     kCmdPanWindow = 32860,
+    kCmdZoomByClick = 32819,
+    kCmdZoomByClickToo = 32861,
+    kCmdImageZoom25 = 32830,  // 25, 33, 50, 100, 200 and 300 percent
+    kCmdTotalZoom25 = 32836,
+    kCmdRotate180 = 32918,
+    kCmdFirstFile = 32922,
+    kCmdLastFile = 32923,
+    kCmdScrollLeft = 32925,
+    kCmdScrollRight = 32926,
+    kCmdScrollUp = 32927,
+    kCmdScrollDown = 32928,
+    kCmdDisableFile = 32964,
+    kCmdCropOption = 32967,
+    kCmdLayer = 1000,  // + the layer's position in the pipeline
+    kCmdLayerLast = 1020,
+    kCmdMarginLeft = 62000,
+    kCmdMarginTop = 62001,
+    kCmdMarginRight = 62002,
+    kCmdMarginBottom = 62003,
+    kCmdClearMargins = 62004,
+    kCmdPaneTotalZoom25 = 25081,  // as kCmdZoom25 and its followers
     kCmdAutoPlay = 32892,
     kCmdEdgesOnly = 32911,
     kCmdGamutCheck = 32953,

@@ -48,7 +48,7 @@ public:
     virtual WindowHandle Messages() const { return {}; }
     virtual void UpdateFromJob(_tagJobSettings*, CJobFileDef*, JobFileList*, int /*index*/, const std::string& /*path*/) {}
     /// Null clears the pane.
-    virtual void SetPenSet(_tagStructPenSet*, const _tagStructPenSet* /*drawingPens*/) {}
+    virtual void SetPenSet(_tagStructPenSet*, const _tagStructPenSet* /*drawingPens*/, const std::string& /*path*/) {}
     virtual void LoadPenSetFile(const std::string& /*path*/) {}
     virtual bool AddSet(std::unique_ptr<_tagMOSectionInfo>) { return false; }
 };

@@ -61,6 +61,8 @@ public:
     virtual int GetFilesAt(int position, PlotListGroup& group) = 0;
     /// One group for each enabled file, in order.
     virtual int GetAllGroups(std::vector<PlotListGroup>& groups) = 0;
+    /// The item of a file or overlay by its runtimeId; null when it is gone.
+    virtual _tagPlotListItemData* FindItem(uint64_t file) = 0;
     /// Makes the item the only selected one.
     virtual void SelectItem(_tagPlotListItemData* item) = 0;
     virtual _tagJobSettings* GetJobSettings() = 0;

@@ -47,11 +47,11 @@ struct Indicator {
     int width;
 };
 const Indicator kIndicators[] = {{"", "", 200},
-                                 {"paper-size", "Paper Size", 100},
-                                 {"image-size", "Image Size", 100},
+                                 {"paper-size", "Paper Size", 130},
+                                 {"image-size", "Image Size", 130},
                                  {"zoom", "Zoom", 70},
                                  {"zoom-sheet", "Zoom", 70},
-                                 {"offset", "Offset", 120}};
+                                 {"offset", "Offset", 160}};
 }  // namespace
 
 CDVStatusBar::CDVStatusBar(QWidget* parent) : QStatusBar(parent) { SetLayout(true); }

@@ -12,6 +12,10 @@ enum WindowMessageNumber {
     WM_WORKORDER_OPEN = 1032,  // to the work-order pane; payload std::string: the path
     WM_QUEUE_OPENFILE = 1035,  // to a print monitor; payload std::string: the queue file, none: the operator chooses
 
+    // To an alignment viewer
+    WM_VIEWER_REFRESH = 2008,  // its pens or the job's colours were changed
+    WM_VIEWER_ADDSTAMP = 2009,  // payload std::string: a stamp file made for the shown drawing
+
     // To an alignment viewer when its part of the status bar is clicked; payload QRect: that part's place
     WM_STATUS_PAPERSIZE = 4025,
     WM_STATUS_SHEETZOOM = 4026,

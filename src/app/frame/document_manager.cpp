@@ -87,6 +87,8 @@ CDocTemplateManager::CDocTemplateManager(IMainFrame& frame, CMDIClient& area, co
 
 IDocumentView* CDocTemplateManager::OpenDocument(DocumentKind kind, const std::string& path) {
     m_frame.SetMainTitle();
+    // Two editors of one pen file would undo each other's work.
+    if (kind == DocumentKind::Penset && ActivateDocumentWindow(path)) return ActiveView();
     const auto maker = m_parts.documents.find(kind);
     if (maker == m_parts.documents.end()) {
         ShowNotAvailable(path);

@@ -31,7 +31,7 @@ const MenuEntry kFile[] = {
     {kCmdExit, nullptr, "exit"},
 };
 const MenuEntry kEdit[] = {
-    {kCmdUndo, nullptr, "undo"}, {}, {kCmdCut, nullptr, "cut"}, {kCmdCopy, nullptr, "copy"},
+    {kCmdUndo, nullptr, "undo"}, {kCmdRedo, "&Redo\tCtrl+Y", "redo"}, {}, {kCmdCut, nullptr, "cut"}, {kCmdCopy, nullptr, "copy"},
     {kCmdPaste, nullptr, "paste"},
 };
 const MenuEntry kView[] = {
@@ -101,6 +101,7 @@ const MenuEntry kViewFile[] = {
     {kCmdMenuZoom, nullptr, "zoom"},
     {kCmdMenuDrag, nullptr, "pan"},
     {kCmdMenuCrop, nullptr, "crop"},
+    {kCmdCropOption, "Crop Away"},
     {kCmdBestFit, nullptr, "fit-page"},
     {kCmdFitBoth},
     {kCmdPanWindow},
@@ -159,7 +160,8 @@ const ToolbarTable kTables[] = {
 const KeyEntry kKeyTable[] = {
     {"Ctrl+N", {kCmdFileNewJob}}, {"Ctrl+O", {kCmdFileOpen}}, {"Ctrl+S", {kCmdSaveJob}}, {"Ctrl+P", {kCmdPrint}},
     {"Ctrl+F4", {kCmdFileClose}},
-    {"Ctrl+Z", {kCmdUndo}}, {"Ctrl+X", {kCmdCut}}, {"Ctrl+C", {kCmdCopy}}, {"Ctrl+V", {kCmdPaste, kCmdViewFile}},
+    {"Ctrl+Z", {kCmdUndo}}, {"Ctrl+Y", {kCmdRedo}}, {"Ctrl+X", {kCmdCut}}, {"Ctrl+C", {kCmdCopy}},
+    {"Ctrl+V", {kCmdPaste, kCmdViewFile}},
 };
 
 }  // namespace

@@ -1,6 +1,9 @@
 #include "app/controls/main_frame_interface.h"
 #include "app/frame/application.h"
 #include "workorders/ui/work_order_windows.h"
+#ifdef WITH_VIEWERS
+#include "viewers/frame_documents.h"
+#endif
 #ifdef WITH_JOBS_SETTINGS
 #include "jobs/settings/frame_commands.h"
 #endif
@@ -19,6 +22,9 @@ FrameParts MakeFrameParts() {
     };
 #endif
     AddWorkOrderWindows(parts);
+#ifdef WITH_VIEWERS
+    AddViewers(parts);
+#endif
 #ifdef WITH_JOBS_SETTINGS
     AddJobSettings(parts);
 #endif

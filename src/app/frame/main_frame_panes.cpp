@@ -130,14 +130,16 @@ void CDVMainFrame::UpdatePensetPane(_tagStructPenSet* penSet, const _tagStructPe
     m_panes[Pane::Penset].dock->setWindowTitle(path.empty() ? ResText(kTextNoPenset)
                                                        : QString::fromStdString(GetFilePart(path, FilePart::Name)));
     const bool whole = penSet && drawingPens;
-    m_showPenset = [=](IFramePane& pane) { pane.SetPenSet(whole ? penSet : nullptr, whole ? drawingPens : nullptr); };
+    m_showPenset = [=](IFramePane& pane) {
+        pane.SetPenSet(whole ? penSet : nullptr, whole ? drawingPens : nullptr, path);
+    };
     if (IFramePane* pane = PaneContent(Pane::Penset)) m_showPenset(*pane);
 }
 
 void CDVMainFrame::LoadPensetIntoPane(const std::string& path) {
     IFramePane* pane = PaneContent(Pane::Penset);
     if (!pane) return;
-    pane->SetPenSet(nullptr, nullptr);
+    pane->SetPenSet(nullptr, nullptr, {});
     pane->LoadPenSetFile(path);
 }
 

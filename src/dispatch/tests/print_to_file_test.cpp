@@ -60,13 +60,17 @@ TEST_F(PrintToFiles, EveryFormatGetsItsFileAndItsName) {
     struct Case {
         int type;
         const char *names, *content;
+        bool asVectors = false;
     };
     for (const Case& c : {Case{kFileTiff, "Harbour.done plan.tif plan_1.tif scan.tif set_P1.tif set_P2.tif", "II*"},
                           {kFileCals, "Harbour.done plan.cal plan_1.cal scan.cal set_P1.cal set_P2.cal", "srcdocid"},
                           {kFilePdf, "Harbour.done plan.pdf plan_1.pdf scan.pdf set_P1.pdf set_P2.pdf", "%PDF"},
-                          {kFileHpgl, "Harbour.done plan.plt plan_1.plt scan.plt set_P1.plt set_P2.plt", "\x1B%0B"}}) {
+                          {kFileHpgl, "Harbour.done plan.plt plan_1.plt scan.plt set_P1.plt set_P2.plt", "\x1B%0B"},
+                          {kFilePdf, "Harbour.done plan.pdf plan_1.pdf scan.pdf set_P1.pdf set_P2.pdf", "%PDF-1.3", true},
+                          {kFileHpgl, "Harbour.done plan.plt plan_1.plt scan.plt set_P1.plt set_P2.plt", "\x1B%0BBPINPS", true}}) {
         SCOPED_TRACE(c.type);
         const auto item = OutputOf(files, c.type);
+        item->retainColorVectors = c.asVectors;
         ASSERT_EQ(Run(*item), c.names);
         for (const char* name : {"plan", "set_P2", "scan"})
             EXPECT_TRUE(ReadWholeFile(JoinPath({item->outputFolder, name}) + std::string(c.names).substr(17, 4)).Value().starts_with(c.content));

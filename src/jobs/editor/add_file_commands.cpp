@@ -1,5 +1,6 @@
 #include "jobs/editor/add_file_commands.h"
 
+#include "app/controls/busy_work.h"
 #include "app/controls/command_ids.h"
 #include "app/controls/file_choosers.h"
 #include "app/core/operator.h"
@@ -7,7 +8,6 @@
 #include "app/core/strings.h"
 #include "app/core/text_ids.h"
 #include "app/core/window_messages.h"
-#include "jobs/editor/busy_work.h"
 #include "jobs/editor/file_adding.h"
 #include "jobs/editor/page_splitting.h"
 #include "jobs/editor/plot_list_view.h"

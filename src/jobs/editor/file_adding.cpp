@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <deque>
 
+#include "app/controls/busy_work.h"
 #include "app/controls/file_choosers.h"
 #include "app/controls/main_frame_interface.h"
 #include "app/controls/progress_bar.h"
@@ -10,7 +11,6 @@
 #include "app/core/settings.h"
 #include "app/core/strings.h"
 #include "app/core/text_ids.h"
-#include "jobs/editor/busy_work.h"
 #include "jobs/editor/job_file_commands.h"
 #include "jobs/editor/package_unzipping.h"
 #include "jobs/editor/page_conversion.h"

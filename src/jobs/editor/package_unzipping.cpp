@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
+#include "app/controls/busy_work.h"
 #include "app/controls/file_choosers.h"
 #include "app/controls/progress_bar.h"
 #include "app/core/archiver.h"
 #include "app/core/operator.h"
 #include "app/core/strings.h"
 #include "app/core/utilities.h"
-#include "jobs/editor/busy_work.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"

@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <deque>
 
+#include "app/controls/busy_work.h"
 #include "app/controls/main_frame_interface.h"
 #include "app/core/settings.h"
 #include "app/core/sheet_sizes.h"
 #include "app/core/strings.h"
 #include "app/core/text_ids.h"
-#include "jobs/editor/busy_work.h"
 #include "jobs/editor/plot_list_view.h"
 #include "jobs/editor/row_texts.h"
 #include "jobs/files/file_record.h"

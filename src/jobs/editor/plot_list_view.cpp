@@ -5,6 +5,7 @@
 #include <QVBoxLayout>
 #include <algorithm>
 
+#include "app/controls/busy_work.h"
 #include "app/controls/command_ids.h"
 #include "app/controls/dialog_parts.h"
 #include "app/controls/main_frame_interface.h"
@@ -15,7 +16,6 @@
 #include "app/core/strings.h"
 #include "app/core/text_ids.h"
 #include "jobs/editor/add_file_commands.h"
-#include "jobs/editor/busy_work.h"
 #include "jobs/editor/job_file_commands.h"
 #include "jobs/editor/job_list_ctrl.h"
 #include "jobs/editor/job_printing.h"

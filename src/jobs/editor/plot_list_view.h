@@ -90,6 +90,7 @@ public:
     int GetCount() override { return m_model.FileCount(); }
     int GetFilesAt(int position, PlotListGroup& group) override;
     int GetAllGroups(std::vector<PlotListGroup>& groups) override;
+    _tagPlotListItemData* FindItem(uint64_t file) override { return ItemOf(file); }
     void SelectItem(_tagPlotListItemData* item) override;
     _tagJobSettings* GetJobSettings() override { return &m_model.Settings(); }
     void AddFile(_tagPlotListItemData* item, const std::string& path, bool asSibling) override;

@@ -1,11 +1,11 @@
 #include "jobs/editor/process_files.h"
 
+#include "app/controls/busy_work.h"
 #include "app/controls/progress_bar.h"
 #include "app/core/operator.h"
 #include "app/core/settings.h"
 #include "app/core/strings.h"
 #include "app/core/text_ids.h"
-#include "jobs/editor/busy_work.h"
 #include "jobs/editor/drawing_size.h"
 #include "jobs/editor/file_adding.h"
 #include "jobs/editor/page_splitting.h"

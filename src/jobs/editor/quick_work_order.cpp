@@ -2,13 +2,13 @@
 
 #include <QPointer>
 
+#include "app/controls/busy_work.h"
 #include "app/controls/dialog_parts.h"
 #include "app/controls/main_frame_interface.h"
 #include "app/controls/progress_dialog.h"
 #include "app/core/operator.h"
 #include "app/core/settings.h"
 #include "app/core/strings.h"
-#include "jobs/editor/busy_work.h"
 #include "jobs/editor/job_file_commands.h"
 #include "jobs/editor/plot_list_view.h"
 #include "platform/files.h"

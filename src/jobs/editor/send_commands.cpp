@@ -1,3 +1,4 @@
+#include "app/controls/busy_work.h"
 #include "app/controls/command_ids.h"
 #include "app/controls/file_choosers.h"
 #include "app/core/operator.h"
@@ -5,7 +6,6 @@
 #include "app/core/strings.h"
 #include "dispatch/job_archive_dispatcher.h"
 #include "dispatch/program_settings.h"
-#include "jobs/editor/busy_work.h"
 #include "jobs/editor/job_file_commands.h"
 #include "jobs/editor/plot_list_view.h"
 #include "jobs/editor/quick_work_order.h"

@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "Include/LogFile.h"
+#include "app/controls/busy_work.h"
 #include "app/controls/dialog_parts.h"
 #include "app/controls/main_frame_interface.h"
 #include "app/controls/progress_bar.h"
@@ -13,7 +14,6 @@
 #include "app/core/strings.h"
 #include "dispatch/dispatch_manager.h"
 #include "dispatch/program_settings.h"
-#include "jobs/editor/busy_work.h"
 #include "jobs/editor/job_file_commands.h"
 #include "jobs/editor/plot_list_view.h"
 #include "platform/identity.h"

@@ -9,13 +9,14 @@
 #include <memory>
 #include <optional>
 
-#include "kits/cals_header.h"
 #include "jobs/files/file_types.h"
 #include "jobs/files/postscript_facts.h"
+#include "kits/cals_header.h"
 #include "kits/pdf.h"
 #include "kits/pictures.h"
 #include "platform/files.h"
 #include "platform/text.h"
+#include "readers/calcomp/calcomp_reader.h"
 
 namespace {
 
@@ -105,6 +106,8 @@ int CFileChecker::CheckFile(const std::string& path, tagFileCheckInfo& caller) {
             break;
         }
         case kFileInterPlot: MeasureInterPlot(info); break;
+        case kFileCalComp:
+        case kFileCalComp907: MeasureCalComp(info); break;
         case kFileOffice: SetInches(info, 8.5, 11); break;
         default: break;
     }
@@ -163,4 +166,14 @@ void CFileChecker::MeasureInterPlot(tagFileCheckInfo& info) const {
     const double width = std::abs(double{corners[2]} - corners[0]) / kPlotUnitsPerInch;
     const double height = std::abs(double{corners[3]} - corners[1]) / kPlotUnitsPerInch;
     if (width > 0 && width < 10'000 && height > 0 && height < 10'000) SetInches(info, width, height);
+}
+
+/// These plots don't tell their size: it is that of their lines.
+void CFileChecker::MeasureCalComp(tagFileCheckInfo& info) const {
+    CCalcomFile reader;
+    loadParamBlk_t load;
+    if (!reader.LoadFile(info.path, load)) return;
+    const PlotBox& lines = reader.Plot().GetPage(0)->extents;
+    const double width = double{lines.x2} - lines.x1, height = double{lines.y2} - lines.y1;
+    if (width > 0 && height > 0) SetInches(info, width / kPlotUnitsPerInch, height / kPlotUnitsPerInch);
 }

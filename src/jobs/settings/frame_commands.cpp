@@ -5,9 +5,21 @@
 #include "app/controls/command_ids.h"
 #include "app/controls/dialog_parts.h"
 #include "app/controls/frame_parts.h"
+#include "app/controls/main_frame_interface.h"
+#include "app/core/window_messages.h"
 #include "jobs/settings/stamp_sheet.h"
 
 void AddJobSettings(FrameParts& parts) {
     parts.commands[kCmdCreateStamp] = {
-        [] { CStampPropertySheet(ResText(137), {48, 36}, {}, QApplication::activeWindow()).exec(); }, {}};
+        [] {
+            CStampPropertySheet sheet(ResText(137), {48, 36}, {}, QApplication::activeWindow());
+            sheet.exec();
+            IMainFrame* const frame = MainFrame();
+            // An alignment viewer puts it on its drawing; other views don't know the message.
+            if (sheet.GetResult() == CStampPropertySheet::kStampChosen && frame &&
+                frame->Documents().ActiveKind() == DocumentKind::AlignmentViewer)
+                PostMessage(frame->Documents().ActiveView()->Messages(),
+                            WindowMessage::With(WM_VIEWER_ADDSTAMP, sheet.GetStampPath()));
+        },
+        {}};
 }

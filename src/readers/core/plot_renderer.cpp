@@ -114,7 +114,7 @@ void PlotRenderer::Render() {
             if (path->operation == kPlotClip || IsVisible(path->box, margin)) DrawPathNode(*path, margin);
         } else if (const PlotTextNode* text = AsText(node)) {
             // Some letters reach out of the box of their line.
-            const float reach = static_cast<float>(std::abs(text->font.height));
+            const float reach = std::abs(static_cast<float>(text->font.height));
             if (m_penSet.Pen(text->pen).drawn && IsVisible(text->box, reach)) DrawTextInWindow(*text, reach);
         } else if (const PlotImageNode* image = AsImage(node)) {
             if (IsVisible(image->box, m_pixel)) DrawImageNode(*image);

@@ -13,6 +13,7 @@ public:
     int Overhang();
 
 private:
+    friend class DrawingStyle;  // for writers of vector formats
     bool SetMapping();
     /// Ink of the node beyond its box, in plot units.
     float Margin(const PlotPathNode& node) const;

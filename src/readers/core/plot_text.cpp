@@ -27,15 +27,7 @@ void PlotRenderer::DrawTextNode(const PlotTextNode& node) {
         m_fontSelected = true;
     }
     m_target.SetTextCharacterExtra(node.characterExtra);
-    const auto draw = [&] {
-        if (node.wide != PlotTextNode::kWide) {
-            m_target.TextOut(node.x, node.y, node.text);
-            return;
-        }
-        std::u16string text(node.text.size() / 2, u'\0');
-        std::memcpy(text.data(), node.text.data(), text.size() * 2);
-        m_target.TextOut(node.x, node.y, text);
-    };
+    const auto draw = [&] { m_target.TextOut(node.x, node.y, node.Characters()); };
 
     const uint32_t colour = ColourOf(node.colour, pen);
     const bool plain = (colour & kWhite) == kWhite || (colour & kWhite) == kBlack;

@@ -41,14 +41,13 @@ private:
     const Clock::time_point m_start = Clock::now();
 };
 
-/// What went wrong with which file. Readers name the file themselves, by its whole path.
+}  // namespace
+
 Error Failed(const char* step, const std::string& path, std::string cause) {
     if (cause.starts_with(path)) cause.erase(0, path.size());
     while (!cause.empty() && (cause[0] == ':' || cause[0] == ' ')) cause.erase(0, 1);
     return Error{Format("%s %s: %s", step, path.c_str(), cause.c_str())};
 }
-
-}  // namespace
 
 void CRasterConvertor::SetResolution(int x, int y) {
     m_nResolution = std::max(ToResolution(x), ToResolution(y));
@@ -149,15 +148,15 @@ Result<CRasterConvertor::LoadedFile> CRasterConvertor::LoadOverlay(const CJobFil
 Status CRasterConvertor::RenderFileToBand(const LoadedFile& file, const SheetSize& page, int top, int bitsPerPixel,
                                           BandImage& band) const {
     const SheetSize offset = ComputeAnchorOffset(*file.record, file.content, page);
-    const double width = double{file.content.width} * m_nResolution, height = double{file.content.height} * m_nResolution;
+    const double width = double{file.content.width} * band.resolution, height = double{file.content.height} * band.resolution;
     if (width > kLongestSide || height > kLongestSide)
         return Failed("Drawing", file.path, "the picture is too large at this zoom and resolution.");
-    const IntRect placed = PlacePicture(file.content, offset, m_nResolution);
+    const IntRect placed = PlacePicture(file.content, offset, band.resolution);
     const IntSize whole = file.turn.SwapsSides() ? IntSize{placed.Height(), placed.Width()}
                                                  : IntSize{placed.Width(), placed.Height()};
 
     // Only what falls on the band is drawn.
-    PictureOrder order{.whole = whole, .dpi = m_nResolution * file.zoom, .part = {}, .bitsPerPixel = bitsPerPixel};
+    PictureOrder order{.whole = whole, .dpi = band.resolution * file.zoom, .part = {}, .bitsPerPixel = bitsPerPixel};
     const int more = file.picture->Overhang(order);
     const IntRect shown = IntRect{placed.left - more, placed.top - more, placed.right + more, placed.bottom + more}.Intersected(
         {0, top, band.Width(), top + band.Height()});
@@ -313,8 +312,4 @@ Result<DeviceContext> CRasterConvertor::LoadTiffToDC(const std::string& path, in
     DeviceContext context;
     context.SelectBitmap(whole.bitmap);
     return context;
-}
-
-int CRasterConvertor::ConvertToVectorFormat(const std::string& path, const std::string&, const CJobFileDef&, int) {
-    return Finish(Failed("Converting", path, "vector formats are not available."));
 }

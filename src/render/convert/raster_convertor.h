@@ -6,6 +6,7 @@
 #include "jobs/records/job_tree.h"
 #include "platform/gdi/device_context.h"
 #include "render/convert/sheet_picture.h"
+#include "render/pdf/pdf_writer.h"
 #include "render/writers/band_image.h"
 
 /// Turns one file of a job, with its overlays, into print data. Make one for each conversion, set its members, call one
@@ -13,7 +14,7 @@
 class CRasterConvertor {
 public:
     enum FileKind { kCalsFile = 4, kTiffFile = 10 };
-    enum OutputType { kTiffOutput = 10, kPdfOutput = 16, kRtlOutput = 17 };
+    enum OutputType { kPlotOutput = 2, kTiffOutput = 10, kPdfOutput = 16, kRtlOutput = 17, kDwfOutput = 21 };
 
     /// Dots per inch from 100 to 1200, or -1 for those of the file; anything else becomes 400. Sheets have square pixels:
     /// the finer value counts.
@@ -23,6 +24,8 @@ public:
     int m_nFileIndex = 0, m_nFileCount = 0;           // this file in the job, from 1, and all; for stamps
     std::string m_strStampPath;                       // what stamps call the file; empty: as the output is called
     int m_nPageNumber = 1;                            // TIFF: above 1 the sheet is added to the file that is there
+    std::string m_strPdfTitle;                        // of a job's PDF file; else it has the file's name
+    bool m_bPdfShowOutlines = true;
     int m_nOutputType = kTiffOutput;                  // what a file of the kind kTiffFile holds
     int m_nLoadOption = 0;                            // loadParamBlk_t::options of drawings
     int m_nBandWriter = 0;                            // 4 and 5 draw in greys of five and four steps
@@ -39,7 +42,13 @@ public:
     /// Greys (8) or colours (24 bits per pixel), in bands from the top down. A failure of `write` ends the work.
     using BandWriter = std::function<Status(DeviceBitmap& band, int index, int count)>;
     int RipToColorRaster(const std::string& path, const CJobFileDef& file, int bitsPerPixel, const BandWriter& write);
-    int ConvertToVectorFormat(const std::string& path, const std::string& outputPath, const CJobFileDef& file, int type);
+    /// Drawing commands: HP-GL/2 (".plt") or PDF. Raster files and stamps lie in them as pictures. With the writer of a job the
+    /// file becomes its page m_nPageNumber, of so many, and is in the PDF file at once.
+    int ConvertToVectorFormat(const std::string& path, const std::string& outputPath, const CJobFileDef& file, int type,
+                              CPdfWriter* jobWriter = nullptr, int pages = 1);
+    /// For all files of a job: null for all types but PDF.
+    static std::unique_ptr<CPdfWriter> CreatePdfWriterFor(int type);
+    static Status FinishPdfWriter(int type, std::unique_ptr<CPdfWriter> writer);
 
     /// One page of a black and white raster file, upright, in a context of its own; for printing through a driver.
     static Result<DeviceContext> LoadTiffToDC(const std::string& path, int page, IntSize& resolution);
@@ -77,6 +86,13 @@ private:
     Status RenderFileToBand(const LoadedFile& file, const SheetSize& page, int top, int bitsPerPixel, BandImage& band) const;
     void Tell(const std::string& notice);
     int Finish(const Status& status);
+
+    Result<_tagVectorPageLayout> MakeVectorPage(const std::string& path, const CJobFileDef& file, std::vector<LoadedFile>& files);
+    Result<_tagVectorPageLayout> MakePicturePage(const std::string& path, const CJobFileDef& file);
+    /// The file on such a sheet.
+    Result<_tagVectorPageItem> PlaceVectors(const LoadedFile& file, const SheetSize& page, const _tagPlotPage& drawing) const;
+    Result<_tagVectorPageItem> PlaceImage(const LoadedFile& file, const SheetSize& page) const;
+    Status WriteVectorPage(const std::string& path, const CJobFileDef& file, int type, CPdfWriter* jobWriter, int pages);
 
     int m_nResolution = 400;
 };

@@ -76,3 +76,6 @@ Result<PicturePart> GreysOfDots(const BitmapPtr& dots, IntSize whole, const IntR
 
 /// White; in memory, or in a scratch file when that doesn't suffice. Fails above the size of the largest sheet.
 Result<BitmapPtr> CreateDIB(int width, int height, int bitsPerPixel);
+
+/// What went wrong with which file. Readers name the file themselves, by its whole path.
+Error Failed(const char* step, const std::string& path, std::string cause);

@@ -83,5 +83,35 @@ protected:
 /// Adds a command in the coding of PolyDraw; the first point of a figure starts it. Ends of figures add nothing.
 void AddPathPoints(std::vector<PathPoint>& points, const PathStep& step);
 
+/// Gives the lines of a path one after another in `points`, whose last one closes the figure where the path says so;
+/// `draw` is told whether there are curves among them, and may change them.
+template <class Draw>
+void WalkStrokes(PathWalker& walker, std::vector<PathPoint>& points, Draw draw) {
+    bool curved = false, innerMoves = false;
+    PathPoint start;
+    points.clear();
+    for (PathStep step; walker.Next(step);) {
+        const bool closes = step.command == PathCommand::CloseFigure;
+        if (step.command < PathCommand::EndFigure) {
+            if (step.command == PathCommand::MoveTo && !points.empty()) {
+                draw(curved);
+                points.clear();
+                innerMoves = true;
+            }
+            AddPathPoints(points, step);
+            if (!innerMoves && !points.empty()) start = points.front();
+            curved |= step.command > PathCommand::MoveTo;
+            continue;
+        }
+        if (closes && innerMoves && points.size() > 1)
+            points.push_back({start.x, start.y, kPathLine});
+        else if (closes && points.size() > 2)
+            points.back().type |= kPathClose;
+        draw(curved);
+        points.clear();
+        curved = innerMoves = false;
+    }
+}
+
 /// The bitmap as the engine sees it: row 0 is the top one. The bitmap must outlive the description.
 AgeBitmap DescribeBitmap(DeviceBitmap& bitmap);

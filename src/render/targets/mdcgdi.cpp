@@ -1,7 +1,8 @@
 #include "render/targets/mdcgdi.h"
 
 #include <cmath>
-#include <numbers>
+
+#include "render/targets/line_patterns.h"
 
 /// Limits drawing to the attributes' clip rectangle and a pixel around it.
 class MDCGDI::ClipGuard {
@@ -25,15 +26,6 @@ private:
 };
 
 namespace {
-
-bool IsDotted(const MarkerAttributes& a) { return a.dashCount == 1 && a.lineType == 0; }
-
-double DashSum(const MarkerAttributes& a) {
-    double sum = 0;
-    for (int i = 0; i < std::min(a.dashCount, MarkerAttributes::kMaxDashes); ++i)
-        sum += std::max(0, a.dashes[static_cast<size_t>(i)]);
-    return sum;
-}
 
 /// Collects the runs of a fill; those that touch become one.
 class SpanCollector final : public AgeSpanFiller {
@@ -83,10 +75,7 @@ DeviceBrush MDCGDI::MakeGdiBrush(const MarkerAttributes& a) const {
     if (const HalftonePattern* pattern = PatternOf(a)) return DeviceBrush::Pattern(*pattern);
     const ColorRef colour = a.colourTarget || (a.colour & kWhite) == kWhite ? a.colour & kWhite : kBlack;
     if (a.fillType != kFillShade) return DeviceBrush::Solid(colour);
-    // Between white and the pen's colour; black gives greys.
-    const float shade = std::clamp(a.hatchSpacing, 0.0f, 100.0f);
-    const auto tint = [shade](int part) { return static_cast<int>(((100 - shade) * 255 + shade * static_cast<float>(part)) / 100); };
-    return DeviceBrush::Solid(Rgb(tint(RedOf(colour)), tint(GreenOf(colour)), tint(BlueOf(colour))));
+    return DeviceBrush::Solid(ShadeOf(colour, a.hatchSpacing));
 }
 
 DevicePen MDCGDI::MakeGdiPen(const MarkerAttributes& a, double figureLength) const {
@@ -99,13 +88,7 @@ DevicePen MDCGDI::MakeGdiPen(const MarkerAttributes& a, double figureLength) con
     pen.join = join == kJoinRound || join == kJoinMiter ? static_cast<PenJoin>(join) : PenJoin::Bevel;
     const int count = std::min(a.dashCount, MarkerAttributes::kMaxDashes);
     if (!(a.style & 7) || count < 1) return pen;
-    double scale = 1;
-    if (figureLength > 0) {
-        const double repeats = figureLength / std::max(1.0, DashSum(a));
-        double whole = std::max(1.0, std::round(repeats));
-        if (repeats - whole > 0.001) ++whole;
-        scale = repeats / whole;
-    }
+    const double scale = figureLength > 0 ? AdaptiveScale(figureLength / std::max(1.0, DashSum(a))) : 1;
     pen.style = PenStyle::User;
     for (int i = 0; i < count; ++i) {
         int dash = RoundToInt(std::max(0, a.dashes[static_cast<size_t>(i)]) * scale);
@@ -138,31 +121,9 @@ int MDCGDI::StrokePath(const MarkerAttributes& attributes, MDCPath path) {
     SetMiterLimit(attributes.miterLimit);
     DevicePen previous = SelectPen(PenFor(attributes));
 
-    bool done = true, curved = false, innerMoves = false;
-    PathPoint start;
-    m_points.clear();
+    bool done = true;
     PathWalker walker(path);
-    for (PathStep step; walker.Next(step);) {
-        const bool closes = step.command == PathCommand::CloseFigure;
-        if (step.command < PathCommand::EndFigure) {
-            if (step.command == PathCommand::MoveTo && !m_points.empty()) {
-                done &= DrawGdiFigure(attributes, curved);
-                m_points.clear();
-                innerMoves = true;
-            }
-            AddPathPoints(m_points, step);
-            if (!innerMoves && !m_points.empty()) start = m_points.front();
-            curved |= step.command > PathCommand::MoveTo;
-            continue;
-        }
-        if (closes && innerMoves && m_points.size() > 1)
-            m_points.push_back({start.x, start.y, kPathLine});
-        else if (closes && m_points.size() > 2)
-            m_points.back().type |= kPathClose;
-        done &= DrawGdiFigure(attributes, curved);
-        m_points.clear();
-        curved = innerMoves = false;
-    }
+    WalkStrokes(walker, m_points, [&](bool curved) { done &= DrawGdiFigure(attributes, curved); });
     SelectPen(std::move(previous));
     return IsSound("mdcgdi", "StrokePath", path, walker) && done;
 }
@@ -252,37 +213,14 @@ bool MDCGDI::FillSpans(const MarkerAttributes& attributes, MDCPath path, const D
 }
 
 void MDCGDI::DrawGdiHatch(const MarkerAttributes& a, double degrees) {
+    const IntRect clip = GetClipBox();
+    const double pixel = PixelLength(), reach = std::abs(a.width) + 2 * pixel;
+    const auto whole = [](int v) { return static_cast<float>(v); };
+    const PlotBox visible{whole(clip.left), whole(clip.top), whole(clip.right), whole(clip.bottom)};
     // Lines closer than the pixels make a solid area anyway.
-    const double spacing = std::max({1.0, double{a.hatchSpacing}, PixelLength() / 2});
-    const double angle = degrees * std::numbers::pi / 180;
-    if (!std::isfinite(spacing) || !std::isfinite(angle)) return;
-    const double sine = std::sin(angle), cosine = std::cos(angle);
-    struct Range {
-        double low = 1e300, high = -1e300;
-        void Grow(double v) { low = std::min(low, v), high = std::max(high, v); }
-    };
-    // u runs along the lines, v from line to line, both from the anchor.
-    const auto project = [&](const IntRect& box, Range& u, Range& v) {
-        for (const double x : {box.left, box.right})
-            for (const double y : {box.top, box.bottom}) {
-                const double dx = x - a.hatchAnchorX, dy = y - a.hatchAnchorY;
-                u.Grow(dx * cosine - dy * sine);
-                v.Grow(dy * cosine + dx * sine);
-            }
-    };
-    Range u, v, visibleU, visibleV;
-    project({a.hatchBox.left, a.hatchBox.top, a.hatchBox.right, a.hatchBox.bottom}, u, v);
-    project(GetClipBox(), visibleU, visibleV);
-    const double reach = std::abs(a.width) + 2 * PixelLength();
-    const double first = std::round(std::max(v.low, visibleV.low - reach) / spacing);
-    const double last = std::round(std::min(v.high, visibleV.high + reach) / spacing);
-    const double stagger = a.style & 7 ? DashSum(a) / 2 : 0;
-    for (double k = first; k <= last; ++k) {
-        const auto at = [&](double along, uint8_t type) {
-            return PathPoint{a.hatchAnchorX + k * spacing * sine + along * cosine,
-                             a.hatchAnchorY + k * spacing * cosine - along * sine, type};
-        };
-        const PathPoint line[] = {at(std::fmod(k, 2) == 0 ? u.low - stagger : u.low, kPathMove), at(u.high, kPathLine)};
-        PolyDraw(line);
-    }
+    ForEachHatchLine(a, degrees, visible.Inflated(static_cast<float>(reach)), pixel / 2,
+                     [this](const PathPoint& from, const PathPoint& to) {
+                         const PathPoint line[] = {from, to};
+                         PolyDraw(line);
+                     });
 }

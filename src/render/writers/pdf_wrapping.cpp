@@ -1,41 +1,11 @@
-#include <zlib.h>
-
 #include "kits/pictures.h"
+#include "render/writers/deflater.h"
 #include "render/writers/fax_encoder.h"
 #include "render/writers/picture_pdf.h"
 #include "render/writers/raster_files.h"
 #include "render/writers/strip_coder.h"
 
 namespace {
-
-/// Deflates rows into a page.
-class Deflater {
-public:
-    explicit Deflater(PicturePdf& pdf) : m_pdf(pdf) {
-        if (deflateInit(&m_stream, Z_DEFAULT_COMPRESSION) != Z_OK) m_failure = Error{"There is not enough memory."};
-    }
-    ~Deflater() { deflateEnd(&m_stream); }
-    Deflater(const Deflater&) = delete;
-    Deflater& operator=(const Deflater&) = delete;
-
-    Status Add(std::span<uint8_t> row, bool last) {
-        m_stream.next_in = row.data();
-        m_stream.avail_in = static_cast<uInt>(row.size());
-        do {
-            m_stream.next_out = m_buffer.data();
-            m_stream.avail_out = static_cast<uInt>(m_buffer.size());
-            if (m_failure) deflate(&m_stream, last ? Z_FINISH : Z_NO_FLUSH);
-            if (m_failure) m_failure = m_pdf.AddBytes(std::span(m_buffer).first(m_buffer.size() - m_stream.avail_out));
-        } while (m_failure && m_stream.avail_out == 0);
-        return m_failure;
-    }
-
-private:
-    PicturePdf& m_pdf;
-    z_stream m_stream{};
-    std::vector<uint8_t> m_buffer = std::vector<uint8_t>(1 << 16);
-    Status m_failure;
-};
 
 Status AddRows(PictureReader& picture, PicturePdf& pdf) {
     const PictureInfo& info = picture.Info();
@@ -48,12 +18,12 @@ Status AddRows(PictureReader& picture, PicturePdf& pdf) {
         }
         return pdf.AddBytes(encoder.Finish());
     }
-    Deflater deflater(pdf);
+    Deflater deflater([&pdf](std::span<const uint8_t> coded) { return pdf.AddBytes(coded); });
     for (uint32_t y = 0; y < info.height; ++y) {
         if (const Status read = picture.ReadRow(row); !read) return read;
-        if (const Status added = deflater.Add(row, y + 1 == info.height); !added) return added;
+        if (const Status added = deflater.Add(row); !added) return added;
     }
-    return {};
+    return deflater.Finish();
 }
 
 }  // namespace

@@ -47,6 +47,7 @@ struct CImageCommandState {
     CJobFileDef* fileNode = nullptr;  // both stay the caller's
     _tagPlotListItemData* plotListItem = nullptr;
 
+    bool operator==(const CImageCommandState&) const = default;
     bool HasMargins() const {
         return margins.left != kNoNearMargin || margins.top != kNoNearMargin || margins.right != kNoFarMargin ||
                margins.bottom != kNoFarMargin;

@@ -95,12 +95,6 @@ void CommandRun::PointerMove() {
         const int dx = m_event.movePoint.x - m_event.downPoint.x, dy = m_event.movePoint.y - m_event.downPoint.y;
         ForCurrent([&](CImageDrawState& s) { s.transform->Drag(dx, dy); });
         m_event.downPoint = m_event.movePoint;
-    } else if (m_event.mode == ViewerTool::Pan) {
-        const IntSize track{m_event.trackRect.Width(), m_event.trackRect.Height()};
-        ForCurrent([&](CImageDrawState& s) {
-            if (const Status drawn = s.frameBuffer->RenderOverlay(InPicture(m_event.movePoint), track); !drawn)
-                s.failure = drawn.Failure().text;
-        });
     }
     m_pipeline.Display().TrackMouse(m_event);
     if (m_event.mode == ViewerTool::DragImage) m_pipeline.Display().Update();

@@ -28,7 +28,7 @@ struct CEventInfo {
     MarginCommand marginCommand = MarginCommand::Left;
     bool buttonHeld = false, antialias = false, displayOption = false, negative = false;
     double imageZoom = 100, totalZoom = 100;  // percent
-    IntRect zoomRect, cropRect, trackRect, windowRect;
+    IntRect zoomRect, cropRect, windowRect;
     int angle = 0;         // degrees, clockwise
     int wheelDelta = 0;
     bool cropMode = false;   // a crop is set; else it is cleared

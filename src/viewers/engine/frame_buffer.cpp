@@ -1,41 +1,26 @@
 #include "viewers/engine/frame_buffer.h"
 
-namespace {
-
-Status Draw(CImageSource& source, const _tagImageRenderParams& look, const ImageWindow& window, BitmapPtr& bitmap) {
-    bitmap.reset();
-    if (window.part.IsEmpty()) return {};
-    auto drawn = source.Render(look, window);
-    if (!drawn) return drawn.Failure();
-    bitmap = std::move(drawn.Value());
-    return {};
+LayerPicture LayerOrder::Draw() const {
+    LayerPicture drawn{look.params, look.rotation, look.mirrored, edition, source->OverhangAs(look, place.Window()), {}, {}, {}};
+    drawn.window = place.Window(drawn.overhang);
+    if (drawn.window.part.IsEmpty()) return drawn;
+    auto bitmap = source->RenderAs(look, drawn.window);
+    if (bitmap) drawn.bitmap = std::move(bitmap.Value());
+    else drawn.failure = bitmap.Failure().text;
+    return drawn;
 }
 
-}  // namespace
-
-Status CImageFrameBufferRender::Render() {
-    look.antialias = look.antialias || m_source.m_bColourSettings;
-    if (m_transform.GetSourceWindow(m_overhang) == m_window && look == m_drawnLook && m_source.GetRotation() == m_rotation &&
-        m_source.IsMirrored() == m_mirrored)
-        return {};
-    return Refresh();
+_tagImageRenderParams CImageFrameBufferRender::Look() const {
+    _tagImageRenderParams params = look;
+    params.antialias = params.antialias || m_source->m_bColourSettings;
+    return params;
 }
 
-Status CImageFrameBufferRender::Refresh() {
-    look.antialias = look.antialias || m_source.m_bColourSettings;
-    m_overhang = m_source.Overhang(look, m_transform.GetSourceWindow());
-    m_window = m_transform.GetSourceWindow(m_overhang);
-    m_drawnLook = look;
-    m_rotation = m_source.GetRotation();
-    m_mirrored = m_source.IsMirrored();
-    return Draw(m_source, look, m_window, m_bitmap);
+bool CImageFrameBufferRender::IsUpToDate() const {
+    return m_picture.edition == m_edition && m_picture.look == Look() && m_picture.rotation == m_source->GetRotation() &&
+           m_picture.mirrored == m_source->IsMirrored() && m_picture.window == m_transform.GetPlace().Window(m_picture.overhang);
 }
 
-IntPoint CImageFrameBufferRender::GetCorner() const {
-    const IntRect image = m_transform.GetImageRect();
-    return {image.left + m_window.part.left, image.top + m_window.part.top};
-}
-
-Status CImageFrameBufferRender::RenderOverlay(IntPoint point, IntSize track) {
-    return Draw(m_source, {}, m_transform.GetSelection(point, track), m_overlay);
+LayerOrder CImageFrameBufferRender::GetOrder() const {
+    return {m_source, m_source->GetLook(Look()), m_transform.GetPlace(), m_edition};
 }

@@ -2,36 +2,52 @@
 
 #include "viewers/engine/image_transform.h"
 
+/// What the view shows of a layer, and what that was drawn for.
+struct LayerPicture {
+    _tagImageRenderParams look;
+    int rotation = 0;
+    bool mirrored = false;
+    int edition = -1;     // of the frame buffer's pens and file
+    int overhang = 0;
+    ImageWindow window;
+    BitmapPtr bitmap;     // null when nothing of the image is in view
+    std::string failure;  // why it is null
+};
+
+/// A layer's picture that has still to be drawn, on any thread.
+struct LayerOrder {
+    std::shared_ptr<CImageSource> source;
+    PageLook look;
+    ImagePlace place;
+    int edition = 0;
+    LayerPicture Draw() const;
+};
+
 /// The picture of one layer, as far as the view shows it.
 class CImageFrameBufferRender {
 public:
-    /// Both stay the caller's.
-    CImageFrameBufferRender(CImageSource& source, const CImageTransform& transform) : m_source(source), m_transform(transform) {}
+    /// The transform stays the caller's.
+    CImageFrameBufferRender(std::shared_ptr<CImageSource> source, const CImageTransform& transform)
+        : m_source(std::move(source)), m_transform(transform) {}
 
     bool current = false;  // commands work on this layer
     bool visible = true;
     _tagImageRenderParams look;
 
-    /// Draws the picture again when the view, the image's place or the look changed.
-    Status Render();
-    /// Also when something else did: the pens or the file.
-    Status Refresh();
-    /// Null when nothing of the image is in view.
-    const BitmapPtr& GetBitmap() const { return m_bitmap; }
-    /// Where the bitmap lies in the view.
-    IntPoint GetCorner() const;
-
-    /// The surroundings of a point, enlarged to the size of the tracked rectangle.
-    Status RenderOverlay(IntPoint point, IntSize track);
-    const BitmapPtr& GetOverlay() const { return m_overlay; }
+    /// False when the view, the image's place or the look changed since the picture was drawn.
+    bool IsUpToDate() const;
+    /// Something else did: the pens or the file. The next picture is a new one.
+    void Outdate() { ++m_edition; }
+    LayerOrder GetOrder() const;
+    void Take(LayerPicture picture) { m_picture = std::move(picture); }
+    const LayerPicture& Picture() const { return m_picture; }
 
 private:
-    CImageSource& m_source;
+    /// The job's colour settings work only on greys and colours.
+    _tagImageRenderParams Look() const;
+
+    const std::shared_ptr<CImageSource> m_source;
     const CImageTransform& m_transform;
-    ImageWindow m_window;               // this and the next four belong to the bitmap
-    _tagImageRenderParams m_drawnLook;
-    int m_overhang = 0;
-    int m_rotation = 0;
-    bool m_mirrored = false;
-    BitmapPtr m_bitmap, m_overlay;
+    int m_edition = 0;
+    LayerPicture m_picture;
 };

@@ -5,8 +5,6 @@
 #include "Include/LogFile.h"
 #include "platform/files.h"
 #include "platform/rounding.h"
-#include "render/engine/age_blit.h"
-#include "render/writers/band_image.h"
 
 void CAVGraphicsPipeline::SetViewSize(IntSize client) {
     m_view = client;
@@ -46,10 +44,12 @@ void CAVGraphicsPipeline::Add(const CImageCommandState& layer) {
     _tagJobFileInfo* const record = layer.fileNode ? layer.fileNode->record.get() : nullptr;
     source.m_pJobFile = layer.fileNode;
     source.m_pJobSettings = m_pJobSettings;
+    source.m_cancelled = isStopped;
     source.m_bMonochrome = monochrome;
     source.m_nPage = record ? record->page : 0;
     source.m_bColourSettings = record && record->colorMode == kJobColorColor;
     if (const Status loaded = source.Load(); !loaded) made->failure = loaded.Failure().text;
+    source.m_cancelled = nullptr;
     if (record && source.m_nPageCount > 1 && record->pagesExpanded == 0) {
         record->pageCount = static_cast<int16_t>(std::min(source.m_nPageCount, INT16_MAX));
         record->pagesExpanded = 1;
@@ -61,7 +61,7 @@ void CAVGraphicsPipeline::Add(const CImageCommandState& layer) {
     made->transform = std::make_unique<CImageTransform>(source, made->state);
     made->transform->SetViewSize(m_view);
     made->transform->Fit();
-    made->frameBuffer = std::make_unique<CImageFrameBufferRender>(source, *made->transform);
+    made->frameBuffer = std::make_unique<CImageFrameBufferRender>(made->source, *made->transform);
     made->frameBuffer->current = layer.current;
     made->frameBuffer->look.colour = layer.colour || (m_pJobSettings && m_pJobSettings->colorMode == kJobColorColor);
     made->frameBuffer->look.lineWidths = !layer.hairline;
@@ -102,9 +102,10 @@ void CAVGraphicsPipeline::ShareView() {
 void CAVGraphicsPipeline::Render(bool all) {
     for (const auto& drawState : m_drawStates) {
         CImageFrameBufferRender& frameBuffer = *drawState->frameBuffer;
-        if (drawState->transform->IsDragging()) continue;
-        const Status drawn = all ? frameBuffer.Refresh() : frameBuffer.Render();
-        if (!drawn) drawState->failure = drawn.Failure().text;
+        if (all) frameBuffer.Outdate();
+        if (drawsLater || drawState->transform->IsDragging() || frameBuffer.IsUpToDate()) continue;
+        frameBuffer.Take(frameBuffer.GetOrder().Draw());
+        if (!frameBuffer.Picture().failure.empty()) drawState->failure = frameBuffer.Picture().failure;
     }
 }
 
@@ -133,36 +134,4 @@ void ShowWholeSheet(CAVGraphicsPipeline& pipeline, double dpi) {
     pipeline.SetViewSize({paper.Width(), paper.Height()});
     pipeline.ShareView();
     pipeline.Render();
-}
-
-Result<SheetView> DrawSheet(const CAVGraphicsPipeline& pipeline) {
-    const auto& drawStates = pipeline.DrawStates();
-    const IntSize view = pipeline.GetViewSize();
-    if (drawStates.empty()) return SheetView{};
-    const IntRect paper = drawStates.back()->transform->GetPaperRect().Intersected({0, 0, view.cx, view.cy});
-    if (paper.IsEmpty()) return SheetView{};
-    const auto onPaper = [&](const IntRect& r) {
-        return AgeRect{r.top - paper.top, r.left - paper.left, r.bottom - paper.top, r.right - paper.left};
-    };
-    BandImage sheet;
-    sheet.imageRect = sheet.pageRect = {0, 0, paper.Height(), paper.Width()};
-    sheet.invert = pipeline.negative;
-    const auto crop = std::ranges::find_if(drawStates.rbegin(), drawStates.rend(),
-                                           [](const auto& drawState) { return drawState->state.cropActive; });
-    const AgeRect cropRect = crop == drawStates.rend() ? AgeRect{} : onPaper((*crop)->transform->GetCropRect());
-    const bool cutOut = crop != drawStates.rend() && (*crop)->state.cropOption;
-    if (crop != drawStates.rend() && !cutOut) sheet.pageRect = IntersectRects(sheet.pageRect, cropRect);
-
-    for (auto layer = drawStates.rbegin(); layer != drawStates.rend(); ++layer) {
-        const CImageFrameBufferRender& frameBuffer = *(*layer)->frameBuffer;
-        if (frameBuffer.visible && frameBuffer.GetBitmap() && !(*layer)->transform->IsDragging()) {
-            const IntPoint corner = frameBuffer.GetCorner();
-            sheet.layers.push_back(BandLayer::Picture(frameBuffer.GetBitmap(), corner.x - paper.left, corner.y - paper.top,
-                                                      kRopSrcPaint));
-        }
-        if (layer == drawStates.rbegin() && cutOut) sheet.layers.push_back(BandLayer::White(cropRect));
-    }
-    auto drawn = ComposeColorBand(sheet, 24);
-    if (!drawn) return drawn.Failure();
-    return SheetView{drawn.Value(), {paper.left, paper.top}};
 }

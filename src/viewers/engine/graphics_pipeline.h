@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "viewers/engine/event_manager.h"
-#include "viewers/engine/frame_buffer.h"
+#include "viewers/engine/sheet_order.h"
 
 /// What a window does for its pipeline. As it stands it serves pictures without a window.
 class IImageDisplay {
@@ -24,7 +24,7 @@ public:
 /// One file on the sheet.
 struct CImageDrawState {
     CImageCommandState state;
-    std::unique_ptr<CImageSource> source;
+    std::shared_ptr<CImageSource> source;
     std::unique_ptr<CImageTransform> transform;
     std::unique_ptr<CImageFrameBufferRender> frameBuffer;
     std::string failure;  // why nothing of it shows
@@ -40,8 +40,10 @@ public:
     const _tagJobSettings* m_pJobSettings = nullptr;  // stays the caller's
     /// Called once for a file that turns out to have several pages.
     std::function<void(const CImageCommandState& layer, int pages)> onPages;
+    std::function<bool()> isStopped;  // asked while drawings are loaded; may be missing
     int pictureLeft = 16;     // client x at which the window shows the picture
     bool monochrome = false;  // raster files become black and white
+    bool drawsLater = false;  // commands draw nothing: the window draws a SheetOrder when it likes
     bool negative = false, antialias = false, displayOption = false;
 
     void SetViewSize(IntSize client);
@@ -79,10 +81,3 @@ private:
 
 /// Without a window: the view takes the size that the whole sheet has at that resolution.
 void ShowWholeSheet(CAVGraphicsPipeline& pipeline, double dpi);
-
-/// The sheet with its layers as it prints: crop, negative and all. Layers that are being dragged are left out.
-struct SheetView {
-    BitmapPtr picture;  // 24 bits; null when no paper is in view
-    IntPoint corner;    // in the view's picture
-};
-Result<SheetView> DrawSheet(const CAVGraphicsPipeline& pipeline);

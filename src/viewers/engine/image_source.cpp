@@ -5,7 +5,6 @@
 #include "jobs/records/job_values.h"
 #include "platform/ini.h"
 #include "platform/text.h"
-#include "render/targets/colour_adjustment.h"
 
 namespace {
 
@@ -28,13 +27,24 @@ Result<BitmapPtr> CutOut(const PicturePart& picture, const IntRect& part) {
     return cut;
 }
 
+/// The size of the whole page before it is turned.
+IntSize StoredSize(IntSize whole, PictureTurn turn) { return turn.SwapsSides() ? IntSize{whole.cy, whole.cx} : whole; }
+
+void AdjustColours(DeviceBitmap& picture, const ColourSettings& settings) {
+    if (picture.BitsPerPixel() != 24) return;
+    const ColourAdjustment adjustment(settings);
+    for (int y = 0; y < picture.Height(); ++y)
+        adjustment.Apply(picture.Row(y), static_cast<size_t>(picture.Width()), PixelOrder::BlueFirst);
+}
+
 }  // namespace
 
-CImageSource::CImageSource(SourceClass kind) : m_class(kind) { CreateEmptyPenTable(m_penSet); }
+CImageSource::CImageSource(SourceClass kind) : m_class(kind) { m_drawnPens = CreateEmptyPenTable(m_penSet); }
 
 Status CImageSource::Load() {
     m_picture.reset();
     m_nPageCount = 1;
+    m_drawnPens = m_penSet;
     auto opened = Open();
     if (!opened) return opened.Failure();
     m_picture = std::move(opened.Value());
@@ -43,8 +53,8 @@ Status CImageSource::Load() {
 
 void CImageSource::Rotate(int degrees) { m_rotation = ((m_rotation + degrees) % 360 + 360) % 360 / 90 * 90; }
 
-PictureTurn CImageSource::Turn() const {
-    const PictureTurn turn{m_mirrored, m_rotation / 90};
+PictureTurn CImageSource::Turn(int rotation, bool mirrored) const {
+    const PictureTurn turn{mirrored, rotation / 90};
     return m_picture ? m_picture->Upright().Then(turn) : turn;
 }
 
@@ -80,26 +90,30 @@ RealPoint CImageSource::GetScale() const {
     return {inches.width * pixelsPerInch, inches.height * pixelsPerInch};
 }
 
-/// The size of the whole page before it is turned.
-IntSize CImageSource::Stored(const ImageWindow& window) const {
-    return Turn().SwapsSides() ? IntSize{window.whole.cy, window.whole.cx} : window.whole;
+PageLook CImageSource::GetLook(const _tagImageRenderParams& params) const {
+    return {params, m_rotation, m_mirrored, m_penSet, params.antialias && m_bColourSettings ? ReadColours() : std::nullopt};
 }
 
-int CImageSource::Overhang(const _tagImageRenderParams& params, const ImageWindow& window) const {
+int CImageSource::OverhangAs(const PageLook& look, const ImageWindow& window) {
     if (!m_picture || window.whole.cx < 1 || window.whole.cy < 1) return 0;
-    return m_picture->Overhang({.whole = Stored(window), .dpi = window.dpi, .part = {}, .hairlines = !params.lineWidths});
+    const std::lock_guard lock(m_drawing);
+    m_drawnPens = look.pens;
+    const IntSize whole = StoredSize(window.whole, Turn(look.rotation, look.mirrored));
+    return m_picture->Overhang({.whole = whole, .dpi = window.dpi, .part = {}, .hairlines = !look.params.lineWidths});
 }
 
-Result<BitmapPtr> CImageSource::Render(const _tagImageRenderParams& params, const ImageWindow& window) {
+Result<BitmapPtr> CImageSource::RenderAs(const PageLook& look, const ImageWindow& window) {
     const IntRect& part = window.part;
     if (!m_picture) return CreateDIB(part.Width(), part.Height(), 1);
-    const PictureTurn turn = Turn();
-    const IntSize whole = Stored(window);
-    auto drawn = Draw(params, {.whole = whole, .dpi = window.dpi, .part = turn.Undo(part, whole)});
+    const std::lock_guard lock(m_drawing);
+    m_drawnPens = look.pens;
+    const PictureTurn turn = Turn(look.rotation, look.mirrored);
+    const IntSize whole = StoredSize(window.whole, turn);
+    auto drawn = Draw(look.params, {.whole = whole, .dpi = window.dpi, .part = turn.Undo(part, whole)});
     if (!drawn) return drawn.Failure();
     if (const Status turned = TurnPicture(drawn.Value(), turn, whole); !turned) return turned.Failure();
     auto picture = CutOut(drawn.Value(), part);
-    if (picture && params.antialias && m_bColourSettings) AdjustColours(*picture.Value());
+    if (picture && look.colours) AdjustColours(*picture.Value(), *look.colours);
     return picture;
 }
 
@@ -109,16 +123,13 @@ Result<BitmapPtr> CImageSource::GetPicture() {
 }
 
 /// By the file's section of the job's colour-set file.
-void CImageSource::AdjustColours(DeviceBitmap& picture) const {
-    if (picture.BitsPerPixel() != 24 || !m_pJobFile || !m_pJobFile->record) return;
-    const std::string path = GetColorSetPath(m_pJobSettings, nullptr);
-    if (path.empty()) return;
+std::optional<ColourSettings> CImageSource::ReadColours() const {
+    const std::string path = m_pJobFile && m_pJobFile->record ? GetColorSetPath(m_pJobSettings, nullptr) : std::string();
+    if (path.empty()) return std::nullopt;
     const std::string section = ReadField(m_pJobFile->record->fileId);
     const auto value = [&](const char* key, float missing) {
         const std::string text = ReadIniString(path, section, key, "");
         return text.empty() ? missing : static_cast<float>(ToNumber(text));
     };
-    const ColourAdjustment adjustment({value("Hue", 0), value("Saturation", 1), value("Intensity", 1), value("Contrast", 1)});
-    for (int y = 0; y < picture.Height(); ++y)
-        adjustment.Apply(picture.Row(y), static_cast<size_t>(picture.Width()), PixelOrder::BlueFirst);
+    return ColourSettings{value("Hue", 0), value("Saturation", 1), value("Intensity", 1), value("Contrast", 1)};
 }

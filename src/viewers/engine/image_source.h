@@ -2,11 +2,14 @@
 
 #include <functional>
 #include <memory>
+#include <mutex>
+#include <optional>
 #include <string>
 
 #include "drawing/pen_set.h"
 #include "jobs/records/job_tree.h"
 #include "render/convert/sheet_picture.h"
+#include "render/targets/colour_adjustment.h"
 
 /// A part of a page that is shown at a certain size. Pixels of the page as it is seen: turned and mirrored.
 struct ImageWindow {
@@ -24,8 +27,18 @@ struct _tagImageRenderParams {
     bool operator==(const _tagImageRenderParams&) const = default;
 };
 
+/// How a page is drawn: all that may change while an earlier picture of it is still being drawn on another thread.
+struct PageLook {
+    _tagImageRenderParams params;
+    int rotation = 0;
+    bool mirrored = false;
+    _tagStructPenSet pens;
+    std::optional<ColourSettings> colours;
+};
+
 /// One page of a job file as the viewers see it. Make it with CImageSourceFactory, set the members and Load it once; then
-/// turn, measure and render it as often as needed. A page that could not be loaded is white. One thread at a time.
+/// turn, measure and render it as often as needed. A page that could not be loaded is white. One thread at a time, but for
+/// the two operations that take a PageLook: they may run on another one.
 class CImageSource {
 public:
     enum SourceClass { kRaster = 0, kVector = 1, kStamp = 2 };
@@ -38,7 +51,7 @@ public:
     bool m_bMonochrome = false;               // raster files become black and white
     _tagStructPenSet m_penSet;                // starts as an empty one; changes hold from the next Render on
     std::string m_strPenSetPath;
-    std::function<bool()> m_cancelled;        // damaged PDF pages can take minutes; asked several times a second; before Load
+    std::function<bool()> m_cancelled;        // asked several times a second while a file is loaded or drawn; may be missing
 
     virtual ~CImageSource() = default;
     SourceClass GetSourceClass() const { return m_class; }
@@ -68,10 +81,15 @@ public:
     /// The page's sides in screen pixels when it is fitted.
     RealPoint GetScale() const;
 
+    /// As it is turned and coloured now.
+    PageLook GetLook(const _tagImageRenderParams& params) const;
     /// Pixels by which the ink can reach out of the page when it is shown in that size; the part may reach so far too.
-    int Overhang(const _tagImageRenderParams& params, const ImageWindow& window) const;
+    int OverhangAs(const PageLook& look, const ImageWindow& window);
     /// Has the size of the window's part; 1 bit (1 = black) or 24 bits per pixel.
-    Result<BitmapPtr> Render(const _tagImageRenderParams& params, const ImageWindow& window);
+    Result<BitmapPtr> RenderAs(const PageLook& look, const ImageWindow& window);
+    Result<BitmapPtr> Render(const _tagImageRenderParams& params, const ImageWindow& window) {
+        return RenderAs(GetLook(params), window);
+    }
     /// The whole page in its own resolution, turned, in black and white.
     Result<BitmapPtr> GetPicture();
 
@@ -82,12 +100,14 @@ protected:
     virtual Result<PicturePart> Draw(const _tagImageRenderParams& params, PictureOrder order) = 0;
 
     std::unique_ptr<SheetPicture> m_picture;  // null before Load and after a failure
+    _tagStructPenSet m_drawnPens;            // what the picture is drawn with
+    std::mutex m_drawing;                    // held while the picture or its reader works
     IntSize m_client;
 
 private:
-    PictureTurn Turn() const;
-    IntSize Stored(const ImageWindow& window) const;
-    void AdjustColours(DeviceBitmap& picture) const;
+    PictureTurn Turn(int rotation, bool mirrored) const;
+    PictureTurn Turn() const { return Turn(m_rotation, m_mirrored); }
+    std::optional<ColourSettings> ReadColours() const;
 
     const SourceClass m_class;
     std::string m_path;

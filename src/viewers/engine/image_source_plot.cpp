@@ -1,6 +1,7 @@
 #include "viewers/engine/image_source_plot.h"
 
 #include <algorithm>
+#include <chrono>
 #include <climits>
 #include <ctime>
 
@@ -12,6 +13,7 @@
 namespace {
 
 constexpr int kFrame = 20;     // pixels around the page that GetFitZoom goes by
+constexpr std::chrono::milliseconds kPatience{400};
 constexpr int kDotsOfGrey = 4;  // in each direction
 
 }  // namespace
@@ -25,14 +27,19 @@ double CImageSourcePlot::GetFitZoom() const {
 
 Result<std::unique_ptr<SheetPicture>> CImageSourcePlot::Open() {
     m_query.reset();
-    const auto bar = BeginProgress("Processing File.", 100);
+    std::unique_ptr<Progress> bar;  // not for files that open at once
+    const auto started = std::chrono::steady_clock::now();
     DrawingOptions options;
     options.loadOption = CSettingsManager().GetDWFUsePaperSettings() ? loadParamBlk_t::kUsePaperSettings : 0;
-    options.progress = [&bar](int percent, int64_t, bool&) { bar->SetPosition(percent); };
-    options.cancelled = m_cancelled;
+    options.cancelled = [this] { return m_cancelled && m_cancelled(); };
+    options.progress = [&](int percent, int64_t, bool& cancel) {
+        if (!bar && std::chrono::steady_clock::now() - started > kPatience) bar = BeginProgress("Processing File.", 100);
+        if (bar) bar->SetPosition(percent);
+        cancel = (bar && bar->Cancelled()) || options.cancelled();
+    };
     const std::clock_t start = std::clock();
     int pages = 0;
-    auto opened = LoadVectorFile(GetFileName(), m_fileType, m_nPage, m_penSet, options, pages);
+    auto opened = LoadVectorFile(GetFileName(), m_fileType, m_nPage, m_drawnPens, options, pages);
     TraceLog("***LOAD TIME: %d", static_cast<int>(std::clock() - start));
     if (opened) m_nPageCount = std::max(pages, 1);
     return opened;
@@ -61,11 +68,13 @@ const _tagStructPenSet& CImageSourcePlot::QueryPage() {
     if (!m_query) {
         m_query = std::make_unique<_tagQueryPageParams>();
         m_query->page = m_nPage;
+        const std::lock_guard lock(m_drawing);
         if (m_picture) m_picture->Reader()->QueryPage(*m_query);
     }
     return m_query->pens;
 }
 
 void CImageSourcePlot::CloseSourceFile() {
+    const std::lock_guard lock(m_drawing);
     if (auto* const pdf = m_picture ? dynamic_cast<CPDFFileRender*>(m_picture->Reader()) : nullptr) pdf->CloseSourceFile();
 }

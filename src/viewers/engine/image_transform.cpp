@@ -12,7 +12,6 @@ constexpr int kPaperCorner = 10;
 constexpr double kFitReserve = 0.91;           // of the view is filled by a fitted sheet
 constexpr IntSize kFitFrame{18, 21};           // pixels that it leaves free beforehand
 constexpr double kMostZoom = 1500, kLeastZoom = 2;  // percent, for steps of the view
-constexpr double kSelectionSide = 10;          // pixels
 
 /// A part of a sheet of that size after quarter turns clockwise.
 SheetRect Turned(SheetRect part, SheetSize sheet, int quarters) {
@@ -32,6 +31,13 @@ SheetRect Moved(const SheetRect& part, double x, double y) {
 int Pixel(double value) { return static_cast<int>(std::clamp(value, -1e9, 1e9)); }
 
 }  // namespace
+
+ImageWindow ImagePlace::Window(int overhang) const {
+    const IntRect shown = IntRect{image.left - overhang, image.top - overhang, image.right + overhang, image.bottom + overhang}
+                              .Intersected({0, 0, view.cx, view.cy});
+    return {{image.Width(), image.Height()}, dpi,
+            {shown.left - image.left, shown.top - image.top, shown.right - image.left, shown.bottom - image.top}};
+}
 
 CImageTransform::CImageTransform(CImageSource& source, CImageCommandState& state) : m_source(source), m_state(state) {
     Restore();
@@ -59,28 +65,6 @@ IntRect CImageTransform::OnPaper(const IntRect& rect) const {
 
 IntRect CImageTransform::GetImageRect() const {
     return OnPaper(PlacePicture(Zoomed(), {m_state.offsetX, m_state.offsetY}, m_scale));
-}
-
-IntRect CImageTransform::GetVisibleRect(int overhang) const {
-    const IntRect image = GetImageRect();
-    return IntRect{image.left - overhang, image.top - overhang, image.right + overhang, image.bottom + overhang}.Intersected(
-        {0, 0, m_view.cx, m_view.cy});
-}
-
-ImageWindow CImageTransform::GetSourceWindow(int overhang) const {
-    const IntRect image = GetImageRect(), shown = GetVisibleRect(overhang);
-    return {{image.Width(), image.Height()}, m_scale * m_state.imageZoom,
-            {shown.left - image.left, shown.top - image.top, shown.right - image.left, shown.bottom - image.top}};
-}
-
-ImageWindow CImageTransform::GetSelection(IntPoint point, IntSize track) const {
-    const IntRect image = GetImageRect();
-    const double factor = std::max(track.cx, track.cy) / kSelectionSide;
-    const IntPoint centre{Pixel((point.x - image.left) * factor), Pixel((point.y - image.top) * factor)};
-    const IntSize whole{Pixel(image.Width() * factor), Pixel(image.Height() * factor)};
-    const IntRect around{centre.x - track.cx / 2, centre.y - track.cy / 2, centre.x - track.cx / 2 + track.cx,
-                         centre.y - track.cy / 2 + track.cy};
-    return {whole, m_scale * m_state.imageZoom * factor, around.Intersected({0, 0, whole.cx, whole.cy})};
 }
 
 IntRect CImageTransform::GetCropRect() const {
@@ -123,6 +107,13 @@ void CImageTransform::SetTotalZoom(double percent) {
     m_state.imageZoom = 1;
     m_scale = std::min(percent, kMostZoom) / m_source.GetFitZoom() * m_source.GetScale().x / m_source.GetPageSize().width;
     Realign();
+}
+
+void CImageTransform::Enlarge(double factor, IntPoint point, IntPoint place) {
+    const IntRect paper = GetPaperRect();
+    const auto moved = [factor](int at, int corner, int to) { return to - kPaperCorner - Pixel((at - corner) * factor); };
+    m_scroll = {moved(point.x, paper.left, place.x), moved(point.y, paper.top, place.y)};
+    m_scale *= factor;
 }
 
 void CImageTransform::Scroll(int dx, int dy) { m_scroll = {m_scroll.x + dx, m_scroll.y + dy}; }

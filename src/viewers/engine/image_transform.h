@@ -3,6 +3,15 @@
 #include "viewers/engine/command_state.h"
 #include "viewers/engine/image_source.h"
 
+/// Where an image lies in the view.
+struct ImagePlace {
+    IntRect image;
+    IntSize view;
+    double dpi = 400;  // pixels to an inch of the page
+    /// The part of the source that is in view, with so many pixels around the image.
+    ImageWindow Window(int overhang = 0) const;
+};
+
 /// Places one image on its paper, and the paper in the view. Rectangles and points are pixels of the view's picture; with
 /// the scroll offset 0 the paper's corner lies at (10, 10). What belongs to the file is kept in its state, which is always
 /// up to date, and rectangles follow from it: pixel for pixel those of the print at the same resolution.
@@ -14,10 +23,7 @@ public:
 
     IntRect GetPaperRect() const;
     IntRect GetImageRect() const;
-    /// Of the image and so many pixels around it, inside the view.
-    IntRect GetVisibleRect(int overhang = 0) const;
-    ImageWindow GetSourceWindow(int overhang = 0) const;  // the same for the source
-    ImageWindow GetSelection(IntPoint point, IntSize track) const;  // what lies around the point, enlarged
+    ImagePlace GetPlace() const { return {GetImageRect(), m_view, m_scale * m_state.imageZoom}; }
     IntRect GetCropRect() const;
     IntRect GetMarginRect() const;            // lines that are not set lie far outside
     bool IsInsidePaper() const;               // the whole image, without touching an edge
@@ -34,6 +40,8 @@ public:
     /// The same, with the image in its own size.
     void FitBoth();
     void SetTotalZoom(double percent);  // the image gets its own size
+    /// Shows the paper so much larger, with this point of the view at that place.
+    void Enlarge(double factor, IntPoint point, IntPoint place);
     void SetView(double pixelsPerInch, IntPoint scroll) { m_scale = pixelsPerInch, m_scroll = scroll; }
     void Scroll(int dx, int dy);
     /// Doubles the scale and brings what lies beyond the view's middle there.

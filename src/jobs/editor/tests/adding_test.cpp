@@ -2,11 +2,11 @@
 #include <QLineEdit>
 #include <QPushButton>
 
+#include "app/controls/busy_work.h"
 #include "app/controls/command_ids.h"
 #include "app/core/settings.h"
 #include "app/core/window_messages.h"
 #include "jobs/editor/add_file_commands.h"
-#include "jobs/editor/busy_work.h"
 #include "jobs/editor/conversion_options_dialog.h"
 #include "jobs/editor/page_conversion.h"
 #include "jobs/editor/renaming.h"

@@ -122,6 +122,7 @@ TEST(FileChecker, ClassAndSizeInInches) {
              {"rtl.dat", "\x1B%-12345X\x1B%0A*r1A", kFileRtl, 30, 42},
              {"a.cc", calComp, kFileCalComp, 42, 30},
              {"a.001", calComp, kFileCalComp, 42, 30},
+             {"lines.cc", "\x02 \"0!@\r\x02  !!@\r\x02  \"@\r", kFileCalComp, 2048.5 / 1016, 2049 / 1016.},
              {"a.txt", calComp, kFileUnknown, 42, 30},
              {"settings", "<< /ASCII85EncodePages false /PreserveInks true /ImageResolution 300 /PUB 1 >>", kFileUnknown, 42, 30},
              {"text.plt", "no plot at all", kFileHpgl2, 30, 42},

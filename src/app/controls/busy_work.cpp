@@ -1,4 +1,4 @@
-#include "jobs/editor/busy_work.h"
+#include "app/controls/busy_work.h"
 
 #include <QApplication>
 #include <QDialog>

@@ -1,0 +1,253 @@
+#include "viewers/alignment_document.h"
+
+#include <unistd.h>
+
+#include <QApplication>
+
+#include "Include/LogFile.h"
+#include "app/controls/file_choosers.h"
+#include "app/controls/main_frame_interface.h"
+#include "app/core/operator.h"
+#include "app/core/settings.h"
+#include "app/core/strings.h"
+#include "app/core/text_ids.h"
+#include "app/core/window_messages.h"
+#include "jobs/files/file_record.h"
+#include "jobs/files/page_expansion.h"
+#include "platform/text.h"
+#include "viewers/engine/file_state.h"
+#include "viewers/engine/image_source_plot.h"
+
+namespace {
+
+constexpr int kTextAppliedDown = 207, kTextNoOverlayOnOverlay = 206;
+constexpr float kLooseSheetWidth = 30.56f, kLooseSheetHeight = 42.06f;
+
+/// How a file of a job prints, to be compared.
+std::vector<CImageCommandState> PrintedStates(const std::optional<CJobFileDef>& file) {
+    if (!file) return {};
+    CJobFileDef copy = *file;
+    std::vector<CImageCommandState> states = StatesOfSheet(copy);
+    for (CImageCommandState& state : states) state.fileNode = nullptr;
+    return states;
+}
+
+}  // namespace
+
+CAlignmentViewerDoc::CAlignmentViewerDoc(IMainFrame& frame, CDisplayRenderer& renderer, WindowHandle viewer)
+    : hairline(CSettingsManager().GetToggleHairline()), antialias(CSettingsManager().GetAntialiasing()), m_frame(frame),
+      m_renderer(renderer), m_viewer(viewer), m_iterator(frame.GetPlotListIterator()) {
+    m_renderer.Pipeline().m_pJobSettings = &m_settings;
+    m_renderer.Pipeline().onPages = [this](const CImageCommandState& layer, int pages) {
+        if (layer.fileNode) m_pages.emplace_back(layer.fileNode->runtimeId, pages);
+    };
+}
+
+CAlignmentViewerDoc::~CAlignmentViewerDoc() {
+    ApplySettings();
+    ClearPenPane();
+    Leave();
+}
+
+// ---- The job's rows -----------------------------------------------------------------------------------------------
+
+_tagPlotListItemData* CAlignmentViewerDoc::CurrentItem() const {
+    return m_current != 0 && m_iterator ? m_iterator->FindItem(m_current) : nullptr;
+}
+
+_tagPlotListItemData* CAlignmentViewerDoc::FindItem(const CImageCommandState& layer) const {
+    return m_current != 0 && m_iterator && layer.fileNode ? m_iterator->FindItem(layer.fileNode->runtimeId) : nullptr;
+}
+
+/// The row no longer has this viewer.
+void CAlignmentViewerDoc::Leave() {
+    _tagPlotListItemData* const item = CurrentItem();
+    if (item && item->viewer == m_viewer) item->viewer = {};
+    m_current = 0;
+}
+
+void CAlignmentViewerDoc::Release() { m_current = 0; }
+
+int CAlignmentViewerDoc::CanMove(bool backward) const {
+    _tagPlotListItemData* const item = CurrentItem();
+    if (!item) return -99;
+    m_iterator->SetCurrent(item);  // other viewers step with the same iterator
+    return m_iterator->CanMove(backward);
+}
+
+bool CAlignmentViewerDoc::Step(Mover mover) {
+    ApplySettings();
+    PlotListGroup group;
+    int index = 0;
+    if (_tagPlotListItemData* const item = CurrentItem()) {
+        m_iterator->SetCurrent(item);
+        (*m_iterator.Get().*mover)(group, index);
+    }
+    if (!group.empty()) return ViewFile(group, index);
+    QApplication::beep();
+    return true;
+}
+
+bool CAlignmentViewerDoc::ShowCurrentFile(bool keepInput) {
+    PlotListGroup group;
+    int index = 0;
+    ApplySettings();
+    if (m_iterator) m_iterator->GetCurrent(group, index);
+    return group.empty() || ViewFile(group, index, keepInput);
+}
+
+bool CAlignmentViewerDoc::ViewFile(const PlotListGroup& group, int index, bool keepInput) {
+    Leave();
+    _tagPlotListItemData* const item = group[static_cast<size_t>(index)];
+    item->viewer = m_viewer;
+    if (!keepInput) m_iterator->SelectItem(item);
+    const bool readable = BuildLayers(*group.front()->file, item->file->runtimeId);
+    LayoutLayers(keepInput);
+    return readable;
+}
+
+void CAlignmentViewerDoc::FollowJob() {
+    const _tagPlotListItemData* const item = m_file && m_current != 0 && m_iterator ? m_iterator->FindItem(m_file->runtimeId) : nullptr;
+    if (!item || PrintedStates(*item->file) == PrintedStates(m_known)) return;
+    BuildLayers(*item->file, m_current);
+    LayoutLayers(false);
+}
+
+// ---- Layers -------------------------------------------------------------------------------------------------------
+
+bool CAlignmentViewerDoc::BuildLayers(const CJobFileDef& jobFile, uint64_t current) {
+    ClearPenPane();
+    m_renderer.Pipeline().ClearDrawStates();  // they point to the records
+    m_file = m_known = jobFile;
+    m_current = current;
+    m_layers = StatesOfSheet(*m_file);
+    const int page = m_file->record->page;
+    m_path = GetFilePath(*m_file->record);
+    m_title = page > 0 ? Format("%s (%d)", m_path.c_str(), page + 1) : m_path;
+    TraceLog("->View:%s", m_title.c_str());
+    std::string missing;
+    for (CImageCommandState& layer : m_layers) {
+        layer.current = layer.fileNode->runtimeId == current;
+        if (missing.empty() && access(layer.path.c_str(), R_OK) != 0) missing = layer.path;
+    }
+    if (missing.empty()) return true;
+    AskOperator(kBoxOk | kBoxError, Format(LoadResString(kTextFileNotAccessible).c_str(), missing.c_str()));
+    return false;
+}
+
+void CAlignmentViewerDoc::LayoutLayers(bool keepInput) {
+    if (m_iterator) m_settings = *m_iterator->GetJobSettings();
+    for (CImageCommandState& layer : m_layers) {
+        layer.colour = colour;
+        layer.hairline = hairline;
+        layer.antialias = antialias;
+    }
+    m_pages.clear();
+    m_renderer.Show(m_layers, keepInput);
+    TellPages();
+    NoteBaseline();
+    UpdatePenPane();
+    if (onLaidOut) onLaidOut();
+}
+
+/// The job editor gives each page a row of its own.
+void CAlignmentViewerDoc::TellPages() {
+    for (const auto& [file, pages] : m_pages) {
+        _tagPlotListItemData* const item = m_iterator ? m_iterator->FindItem(file) : nullptr;
+        auto* const editor = item ? dynamic_cast<IDocumentView*>(m_iterator->GetView()) : nullptr;
+        if (!editor) continue;
+        item->file->record->pageCount = static_cast<int16_t>(std::min(pages, INT16_MAX));
+        item->file->record->pagesExpanded = 1;
+        WindowMessage message = WindowMessage::With(WM_JOB_EXPANDPAGES, ExpandedFile{file, pages});
+        message.lParam = 1;
+        PostMessage(editor->Messages(), std::move(message));
+    }
+}
+
+/// The records as this viewer would write them if nothing was changed.
+void CAlignmentViewerDoc::NoteBaseline() {
+    for (const auto& layer : m_renderer.Pipeline().DrawStates()) StoreState(*layer, m_renderer.Pipeline().negative);
+}
+
+void CAlignmentViewerDoc::ViewLooseFiles(const std::vector<std::string>& paths) {
+    ApplySettings();
+    // What was changed stays.
+    const auto shown = m_renderer.Pipeline().GetStates(ImageCommand::None);
+    m_layers.assign(shown.rbegin(), shown.rend());
+    for (const std::string& path : paths) {
+        CJobFileDef file = std::move(*CreateJobFileDef("1.0"));
+        InitJobFileFromPath(path, file);
+        CImageCommandState& layer = m_layers.emplace_back();
+        layer.path = path;
+        layer.fileType = file.record->fileType;
+        layer.paperWidth = kLooseSheetWidth;
+        layer.paperHeight = kLooseSheetHeight;
+    }
+    if (m_path.empty()) m_path = m_title = paths.front();
+    ClearPenPane();
+    LayoutLayers(false);
+}
+
+// ---- Into the job -------------------------------------------------------------------------------------------------
+
+void CAlignmentViewerDoc::ApplySettings() {
+    if (m_current == 0 || !m_iterator || m_renderer.IsLoading()) return;
+    const bool negative = m_renderer.Pipeline().negative;
+    std::vector<_tagPlotListItemData*> changed;
+    for (const auto& layer : m_renderer.Pipeline().DrawStates()) {
+        _tagPlotListItemData* const item = FindItem(layer->state);
+        if (!item) continue;
+        _tagJobFileInfo& copy = *layer->state.fileNode->record;
+        const _tagJobFileInfo before = copy;
+        StoreState(*layer, negative);
+        if (copy == before) continue;
+        copy = *item->file->record;  // what the viewer doesn't know may have changed
+        StoreState(*layer, negative);
+        *item->file->record = copy;
+        changed.push_back(item);
+    }
+    if (changed.empty()) return;
+    if (const _tagPlotListItemData* const file = m_iterator->FindItem(m_file->runtimeId)) m_known = *file->file;
+    for (_tagPlotListItemData* item : changed) m_iterator->UpdateItem(item);
+}
+
+void CAlignmentViewerDoc::ApplyDown() {
+    _tagPlotListItemData* const item = CurrentItem();
+    if (!item) return;
+    ApplySettings();
+    m_iterator->ApplyToFollowing(item);
+    AskOperator(kBoxOk | kBoxInformation, LoadResString(kTextAppliedDown));
+}
+
+void CAlignmentViewerDoc::DisableFile() {
+    _tagPlotListItemData* const item = CurrentItem();
+    if (!item) return;
+    item->file->record->enabled = 0;
+    m_iterator->UpdateItem(item);
+}
+
+void CAlignmentViewerDoc::AddStamp(const std::string& path) {
+    _tagPlotListItemData* const item = CurrentItem();
+    if (!item) return;
+    if (!item->topLevel) {
+        AskOperator(kBoxOk | kBoxWarning, LoadResString(kTextNoOverlayOnOverlay));
+        return;
+    }
+    ApplySettings();
+    m_iterator->AddFile(item, path, false);
+    ShowNextFile();
+}
+
+// ---- The pen-set pane ---------------------------------------------------------------------------------------------
+
+void CAlignmentViewerDoc::UpdatePenPane() {
+    const CImageDrawState* const current = m_renderer.IsLoading() ? nullptr : m_renderer.Pipeline().FindCurrentDrawState();
+    auto* const drawing = current ? dynamic_cast<CImageSourcePlot*>(current->source.get()) : nullptr;
+    if (!drawing) return ClearPenPane();
+    m_frame.UpdatePensetPane(&drawing->m_penSet, &drawing->QueryPage(), drawing->m_strPenSetPath);
+    m_penPane = true;
+}
+
+void CAlignmentViewerDoc::ClearPenPane() {
+    if (std::exchange(m_penPane, false)) m_frame.UpdatePensetPane(nullptr, nullptr, {});
+}

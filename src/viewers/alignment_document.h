@@ -1,0 +1,76 @@
+#pragma once
+
+#include <optional>
+
+#include "app/controls/plot_list_iterator.h"
+#include "viewers/display_renderer.h"
+
+class IMainFrame;
+
+/// The alignment viewer's document: a file of a job with its overlays as the job prints it, or loose files. It works on
+/// copies of the job's records, writes into the job what the operator changed, and steps through its files.
+class CAlignmentViewerDoc {
+public:
+    /// The files of the job whose iterator the main window has. `viewer` gets the job editor's messages for the shown file.
+    CAlignmentViewerDoc(IMainFrame& frame, CDisplayRenderer& renderer, WindowHandle viewer);
+    ~CAlignmentViewerDoc();
+
+    /// Called after each new sheet.
+    std::function<void()> onLaidOut;
+    bool colour = false, hairline, antialias;  // for all files
+
+    /// The iterator's current file. False when one of its files can't be opened, which then shows as an empty sheet.
+    bool ShowCurrentFile(bool keepInput = false);
+    /// Beeps when there is none.
+    bool ShowNextFile() { return Step(&ZAzarListIterator::GetNext); }
+    bool ShowPreviousFile() { return Step(&ZAzarListIterator::GetPrevious); }
+    bool ShowFirstFile() { return Step(&ZAzarListIterator::GetFirst); }
+    bool HasNext() const { return CanMove(false) == 0; }
+    bool HasPrevious() const { return CanMove(true) == 0; }
+    /// Reads the job's records again when somebody else changed how the sheet prints.
+    void FollowJob();
+    /// Adds them to the sheet, for looking only.
+    void ViewLooseFiles(const std::vector<std::string>& paths);
+
+    /// Writes the changes of all layers into the job.
+    void ApplySettings();
+    void ApplyDown();
+    void DisableFile();
+    void AddStamp(const std::string& path);
+    bool HasJobFile() const { return CurrentItem() != nullptr; }
+    /// The row of the shown file has ended: nothing is written any more.
+    void Release();
+
+    /// Of the job file.
+    const std::string& Path() const { return m_path; }
+    const std::string& Title() const { return m_title; }
+
+    void UpdatePenPane();
+    void ClearPenPane();
+
+private:
+    using Mover = int (ZAzarListIterator::*)(PlotListGroup&, int&);
+    bool Step(Mover mover);
+    int CanMove(bool backward) const;
+    bool ViewFile(const PlotListGroup& group, int index, bool keepInput = false);
+    bool BuildLayers(const CJobFileDef& jobFile, uint64_t current);
+    void LayoutLayers(bool keepInput);
+    void TellPages();
+    void NoteBaseline();
+    void Leave();
+    _tagPlotListItemData* CurrentItem() const;
+    _tagPlotListItemData* FindItem(const CImageCommandState& layer) const;
+
+    IMainFrame& m_frame;
+    CDisplayRenderer& m_renderer;
+    const WindowHandle m_viewer;
+    PlotListIteratorPointer m_iterator;
+    uint64_t m_current = 0;            // runtimeId of the file or overlay that is worked on; 0: none
+    std::optional<CJobFileDef> m_file;   // copies: the layers' records
+    std::optional<CJobFileDef> m_known;  // as the job had it when it was last read or written
+    _tagJobSettings m_settings;
+    std::vector<CImageCommandState> m_layers;
+    std::vector<std::pair<uint64_t, int>> m_pages;  // files that turned out to have several
+    std::string m_path, m_title;
+    bool m_penPane = false;  // shows the pens of this document
+};

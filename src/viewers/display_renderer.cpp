@@ -1,0 +1,310 @@
+#include "viewers/display_renderer.h"
+
+#include <QApplication>
+#include <QEvent>
+#include <QGridLayout>
+#include <QMouseEvent>
+#include <QPainter>
+#include <QScrollBar>
+#include <algorithm>
+#include <cstdlib>
+
+#include "app/controls/busy_work.h"
+#include "platform/paths.h"
+#include "viewers/engine/image_source_plot.h"
+#include "viewers/rulers.h"
+
+namespace {
+
+constexpr QColor kDesk(128, 128, 128);
+constexpr int kShadow = 5, kLineStep = 10, kScrollFrame = 10;
+
+QRect ToQt(const IntRect& rect) { return {rect.left, rect.top, rect.Width(), rect.Height()}; }
+
+/// Of 1 or 24 bits per pixel.
+QImage ToImage(const BitmapPtr& bitmap) {
+    const DeviceBitmap& bits = *bitmap;
+    const QImage::Format format = bits.BitsPerPixel() == 1 ? QImage::Format_Mono : QImage::Format_BGR888;
+    QImage image(bits.Bits(), bits.Width(), bits.Height(), static_cast<qsizetype>(bits.Stride()), format);
+    QList<QRgb> colours;
+    for (const PaletteEntry& entry : bits.Palette()) colours << qRgb(entry.red, entry.green, entry.blue);
+    if (!colours.isEmpty()) image.setColorTable(colours);
+    // A copy in any case: the bits may end before the image.
+    image = image.convertToFormat(QImage::Format_RGB32);
+    return bits.IsTopDown() ? image : image.mirrored();
+}
+
+/// The range of a scroll bar: the sheet with some desk around it.
+int Extent(int paperSide, int paperCorner, int view) {
+    const int extent = kScrollFrame + static_cast<int>(1.1 * paperSide);
+    return extent < view && paperCorner < 0 ? view - paperCorner : extent;
+}
+
+}  // namespace
+
+ShownSheet ShownSheet::Of(const SheetView& view, const IntRect& paper) {
+    return {view.picture ? ToImage(view.picture) : QImage(), view.corner, paper};
+}
+
+bool ShownSheet::Paint(QPainter& painter, const IntRect& now) const {
+    if (image.isNull() || paper.IsEmpty()) return false;
+    const double scale = double(now.Width()) / paper.Width();
+    if (std::abs(now.Height() - paper.Height() * scale) > 2 + scale) return false;
+    painter.drawImage(QRectF(now.left + (corner.x - paper.left) * scale, now.top + (corner.y - paper.top) * scale,
+                             image.width() * scale, image.height() * scale),
+                      image);
+    return true;
+}
+
+CDisplayRenderer::CDisplayRenderer(QWidget* parent)
+    : QWidget(parent), m_canvas(new QWidget), m_across(new QScrollBar(Qt::Horizontal)), m_down(new QScrollBar(Qt::Vertical)),
+      m_horizontal(new CRulerHorz), m_vertical(new CRulerVert) {
+    m_pipeline.pictureLeft = 0;
+    m_pipeline.drawsLater = true;
+    m_drawer.makeOrder = [this] { return SheetOrder(m_pipeline); };
+    m_drawer.onDrawn = [this](SheetOrder& order, Result<SheetView> view) {
+        order.GiveBack(m_pipeline);
+        m_failure = view ? "" : view.Failure().text;
+        m_shown = ShownSheet::Of(view ? view.Value() : SheetView{}, order.Paper());
+        m_canvas->update();
+        emit Changed();
+    };
+
+    m_canvas->setMouseTracking(true);
+    m_canvas->setFocusPolicy(Qt::StrongFocus);
+    m_canvas->setAttribute(Qt::WA_OpaquePaintEvent);
+    m_canvas->setAccessibleName("Sheet");
+    m_canvas->installEventFilter(this);
+    setFocusProxy(m_canvas);
+    auto* grid = new QGridLayout(this);
+    grid->setContentsMargins({});
+    grid->setSpacing(0);
+    grid->addWidget(m_vertical, 0, 0);
+    grid->addWidget(m_canvas, 0, 1);
+    grid->addWidget(m_down, 0, 2);
+    grid->addWidget(m_horizontal, 1, 1);
+    grid->addWidget(m_across, 2, 1);
+    for (QScrollBar* bar : {m_across, m_down}) {
+        // The sheet keeps its size when they come and go.
+        QSizePolicy policy = bar->sizePolicy();
+        policy.setRetainSizeWhenHidden(true);
+        bar->setSizePolicy(policy);
+        bar->hide();
+    }
+    connect(m_across, &QScrollBar::valueChanged, this, [this](int value) { ScrollTo(ImageCommand::HorizontalScroll, value); });
+    connect(m_down, &QScrollBar::valueChanged, this, [this](int value) { ScrollTo(ImageCommand::VerticalScroll, value); });
+}
+
+CDisplayRenderer::~CDisplayRenderer() { m_canvas->removeEventFilter(this); }
+
+bool CDisplayRenderer::Show(const std::vector<CImageCommandState>& layers, bool keepInput) {
+    m_drawer.Drop();
+    m_dragged.clear();
+    m_loading = true;
+    const auto load = [this, &layers] {
+        m_pipeline.Rebuild(layers);
+        // Asked now, it needs no waiting for a drawing later.
+        for (const auto& layer : m_pipeline.DrawStates())
+            if (auto* const drawing = dynamic_cast<CImageSourcePlot*>(layer->source.get())) drawing->QueryPage();
+    };
+    bool stopped = false;
+    if (keepInput) {
+        const auto done = BusyWork::Start(load);
+        while (!done->WaitFor(std::chrono::milliseconds(40))) QApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+    } else {
+        BusyWork busy(*this);
+        m_pipeline.isStopped = [&busy] { return busy.IsStopped(); };
+        busy.Run(load);
+        m_pipeline.isStopped = nullptr;
+        stopped = busy.IsStopped();
+    }
+    m_loading = false;
+    m_shown = {};
+    CEventInfo event;  // the window may have changed meanwhile
+    event.code = ImageCommand::WindowSize;
+    const IntPoint size = InPicture({double(m_canvas->width()), double(m_canvas->height())});
+    event.windowRect = {0, 0, size.x, size.y};
+    Dispatch(event);
+    return !stopped;
+}
+
+void CDisplayRenderer::Dispatch(CEventInfo& event) {
+    if (m_loading) return;
+    m_pipeline.Dispatch(event);
+    m_canvas->update();
+    emit Changed();
+}
+
+// ---- Points -------------------------------------------------------------------------------------------------------
+
+IntPoint CDisplayRenderer::InPicture(const QPointF& point) const {
+    const double ratio = devicePixelRatioF();
+    return {static_cast<int>(point.x() * ratio), static_cast<int>(point.y() * ratio)};
+}
+
+QPointF CDisplayRenderer::OnCanvas(IntPoint point) const { return QPointF(point.x, point.y) / devicePixelRatioF(); }
+
+std::optional<QColor> CDisplayRenderer::ColourAt(IntPoint point) const {
+    const QPoint pixel(point.x - m_shown.corner.x, point.y - m_shown.corner.y);
+    return !m_loading && m_shown.image.valid(pixel) ? std::optional(m_shown.image.pixelColor(pixel)) : std::nullopt;
+}
+
+// ---- Scroll bars and rulers ---------------------------------------------------------------------------------------
+
+void CDisplayRenderer::ScrollTo(ImageCommand code, int position) {
+    CEventInfo event;
+    event.code = code;
+    event.scrollPosition = position;
+    Dispatch(event);
+}
+
+int CDisplayRenderer::HorizontalScroll(const CEventInfo& event) {
+    return -event.scrollPosition - m_pipeline.FindCurrentDrawState()->transform->GetScroll().x;
+}
+int CDisplayRenderer::VerticalScroll(const CEventInfo& event) {
+    return -event.scrollPosition - m_pipeline.FindCurrentDrawState()->transform->GetScroll().y;
+}
+
+void CDisplayRenderer::LayOutScrollBars() {
+    const CImageDrawState* const current = m_pipeline.FindCurrentDrawState();
+    if (!current) return;
+    const IntRect paper = current->transform->GetPaperRect();
+    const IntPoint scroll = current->transform->GetScroll();
+    const IntSize view = m_pipeline.GetViewSize();
+    const auto layOut = [this](QScrollBar& bar, int extent, int page, int position) {
+        const QSignalBlocker quiet(bar);
+        bar.setSingleStep(InPicture({double(kLineStep), 0}).x);
+        bar.setPageStep(page);
+        bar.setRange(0, std::max({extent - page, position, 0}));
+        bar.setValue(position);
+        bar.setVisible(extent >= page);
+    };
+    layOut(*m_across, Extent(paper.Width(), paper.left, view.cx), view.cx, std::abs(scroll.x));
+    layOut(*m_down, Extent(paper.Height(), paper.top, view.cy), view.cy, std::abs(scroll.y));
+}
+
+void CDisplayRenderer::LayOutRulers() {
+    const CImageDrawState* const current = m_pipeline.FindCurrentDrawState();
+    if (!current) return;
+    const IntRect paper = current->transform->GetPaperRect();
+    const double scale = current->transform->GetScale() / devicePixelRatioF();
+    m_horizontal->SetScale(scale, OnCanvas({paper.left, 0}).x());
+    m_vertical->SetScale(scale, OnCanvas({0, paper.bottom}).y());
+}
+
+void CDisplayRenderer::Update() {
+    LayOutScrollBars();
+    LayOutRulers();
+    const bool dragging = std::ranges::any_of(m_pipeline.DrawStates(), [](const auto& layer) { return layer->transform->IsDragging(); });
+    // The sheet without what is dragged stays the same.
+    if (!dragging || m_dragged.empty()) m_drawer.Draw();
+    if (!dragging) m_dragged.clear();
+    else if (m_dragged.empty()) TakeDragged();
+    m_canvas->update();
+}
+
+void CDisplayRenderer::TakeDragged() {
+    for (const auto& layer : m_pipeline.DrawStates()) {
+        if (!layer->transform->IsDragging()) continue;
+        const LayerPicture& picture = layer->frameBuffer->Picture();
+        m_dragged.push_back({layer.get(), picture.bitmap ? ToImage(picture.bitmap) : QImage(),
+                             QPoint(picture.window.part.left, picture.window.part.top)});
+    }
+}
+
+// ---- The picture --------------------------------------------------------------------------------------------------
+
+void CDisplayRenderer::Paint() {
+    QPainter painter(m_canvas);
+    painter.scale(1 / devicePixelRatioF(), 1 / devicePixelRatioF());
+    const IntPoint end = InPicture({double(m_canvas->width()), double(m_canvas->height())});
+    painter.fillRect(0, 0, end.x + 1, end.y + 1, kDesk);
+    if (m_loading || m_pipeline.DrawStates().empty()) return;
+    const IntRect paper = m_pipeline.DrawStates().back()->transform->GetPaperRect();
+    painter.fillRect(ToQt(paper).translated(kShadow, kShadow), Qt::black);
+    painter.fillRect(ToQt(paper), Qt::white);
+    m_shown.Paint(painter, paper);
+    painter.setClipRect(ToQt(paper));
+    PaintCrop(painter, paper);
+    PaintMargins(painter, paper);
+    PaintFailures(painter, paper);
+    painter.setClipping(false);
+    PaintDragged(painter);
+}
+
+void CDisplayRenderer::PaintCrop(QPainter& painter, const IntRect& paper) const {
+    const auto& layers = m_pipeline.DrawStates();
+    const auto cropped = std::ranges::find_if(layers.rbegin(), layers.rend(), [](const auto& layer) { return layer->state.cropActive; });
+    if (cropped == layers.rend()) return;
+    const QRect crop = ToQt((*cropped)->transform->GetCropRect());
+    if ((*cropped)->state.cropOption) {
+        painter.setPen(QPen(QColor(0, 0, 255), 2));
+        painter.setBrush(Qt::NoBrush);
+        painter.drawRect(crop);
+        return;
+    }
+    painter.save();
+    painter.setClipRegion(QRegion(ToQt(paper)) - crop, Qt::IntersectClip);
+    painter.fillRect(ToQt(paper), QBrush(Qt::black, Qt::DiagCrossPattern));
+    painter.restore();
+}
+
+void CDisplayRenderer::PaintMargins(QPainter& painter, const IntRect& paper) const {
+    const CImageDrawState& first = *m_pipeline.DrawStates().front();
+    if (!first.state.HasMargins()) return;
+    const IntRect at = first.transform->GetMarginRect();
+    painter.setPen(QPen(QColor(255, 0, 0), 2));
+    for (const int x : {at.left, at.right})
+        if (x >= paper.left && x <= paper.right) painter.drawLine(x, paper.top, x, paper.bottom);
+    for (const int y : {at.top, at.bottom})
+        if (y >= paper.top && y <= paper.bottom) painter.drawLine(paper.left, y, paper.right, y);
+}
+
+void CDisplayRenderer::PaintDragged(QPainter& painter) const {
+    for (const Dragged& dragged : m_dragged) {
+        const QRect place = ToQt(dragged.layer->transform->GetImageRect());
+        painter.setCompositionMode(QPainter::CompositionMode_Darken);
+        painter.drawImage(place.topLeft() + dragged.corner, dragged.image);
+        painter.setCompositionMode(QPainter::CompositionMode_SourceOver);
+        painter.setBrush(Qt::NoBrush);
+        for (const QPen& pen : {QPen(Qt::white, 3), QPen(Qt::black, 3, Qt::DashLine)}) {
+            painter.setPen(pen);
+            painter.drawRect(place.adjusted(1, 1, -2, -2));
+        }
+    }
+}
+
+void CDisplayRenderer::PaintFailures(QPainter& painter, const IntRect& paper) const {
+    QString text = QString::fromStdString(m_failure);
+    for (const auto& layer : m_pipeline.DrawStates())
+        if (!layer->failure.empty())
+            text += QString::fromStdString(GetFilePart(layer->state.path, FilePart::Name) + "\n" + layer->failure + "\n");
+    if (text.isEmpty()) return;
+    const IntSize view = m_pipeline.GetViewSize();
+    painter.setPen(QColor(0xb0, 0x20, 0x20));
+    QFont font = painter.font();
+    font.setPixelSize(InPicture({14, 0}).x);
+    painter.setFont(font);
+    painter.drawText(ToQt(paper.Intersected({0, 0, view.cx, view.cy})).adjusted(8, 8, -8, -8), Qt::AlignCenter | Qt::TextWordWrap, text);
+}
+
+bool CDisplayRenderer::eventFilter(QObject* object, QEvent* event) {
+    if (event->type() == QEvent::Paint) {
+        Paint();
+        return true;
+    }
+    if (event->type() == QEvent::Resize) {
+        CEventInfo size;
+        size.code = ImageCommand::WindowSize;
+        const IntPoint end = InPicture({double(m_canvas->width()), double(m_canvas->height())});
+        size.windowRect = {0, 0, end.x, end.y};
+        if (!m_loading) m_pipeline.SetViewSize({end.x, end.y});  // also before the first file
+        Dispatch(size);
+    }
+    if (event->type() == QEvent::MouseMove) {
+        const QPointF at = static_cast<QMouseEvent*>(event)->position();
+        m_horizontal->SetMouse(static_cast<int>(at.x()));
+        m_vertical->SetMouse(static_cast<int>(at.y()));
+    }
+    return QWidget::eventFilter(object, event);
+}

@@ -1,0 +1,93 @@
+#pragma once
+
+#include <QColor>
+#include <QImage>
+#include <QWidget>
+#include <optional>
+
+#include "viewers/engine/graphics_pipeline.h"
+#include "viewers/sheet_drawer.h"
+
+class CRulerHorz;
+class CRulerVert;
+class QScrollBar;
+
+/// A picture of a sheet in a window.
+struct ShownSheet {
+    QImage image;
+    IntPoint corner;
+    IntRect paper;  // the whole one, when the picture was made
+    static ShownSheet Of(const SheetView& view, const IntRect& paper);
+    /// In the place that the paper has now; false when another paper would have to be shown.
+    bool Paint(QPainter& painter, const IntRect& paperNow) const;
+};
+
+/// A pipeline with its window: the sheet on its desk, crop, margins and outlines of what is dragged, scroll bars and rulers.
+/// Loading and drawing happen on other threads; until a new picture is there the last one is shown in its new place.
+class CDisplayRenderer : public QWidget, public IImageDisplay {
+    Q_OBJECT
+public:
+    explicit CDisplayRenderer(QWidget* parent = nullptr);
+    ~CDisplayRenderer() override;
+
+    /// Not to be touched while it is loading.
+    CAVGraphicsPipeline& Pipeline() { return m_pipeline; }
+    const CAVGraphicsPipeline& Pipeline() const { return m_pipeline; }
+    bool IsLoading() const { return m_loading; }
+    /// Escape stops it: files that were not read then say so. False in that case. Keeping the input, nothing stops it, and
+    /// keys pressed meanwhile reach their window afterwards.
+    bool Show(const std::vector<CImageCommandState>& layers, bool keepInput = false);
+    /// Does nothing while files are being loaded.
+    void Dispatch(CEventInfo& event);
+
+    /// Where the mouse works. Its points become those of commands by InPicture.
+    QWidget* Canvas() { return m_canvas; }
+    IntPoint InPicture(const QPointF& point) const;
+    QPointF OnCanvas(IntPoint point) const;
+    /// Nothing beside the sheet and before its picture is there.
+    std::optional<QColor> ColourAt(IntPoint point) const;
+    /// The picture is the one that the last command asked for.
+    bool IsUpToDate() const { return !m_loading && !m_drawer.IsDrawing(); }
+    QScrollBar* ScrollBar(Qt::Orientation orientation) const { return orientation == Qt::Horizontal ? m_across : m_down; }
+
+    // ---- IImageDisplay ----
+    int HorizontalScroll(const CEventInfo& event) override;
+    int VerticalScroll(const CEventInfo& event) override;
+    bool IsBusy() const override { return m_loading; }
+    void Update() override;
+    void Redraw() override { m_canvas->update(); }
+
+signals:
+    /// After each change of what is shown.
+    void Changed();
+
+protected:
+    bool eventFilter(QObject* object, QEvent* event) override;
+
+private:
+    void Paint();
+    void PaintCrop(QPainter& painter, const IntRect& paper) const;
+    void PaintMargins(QPainter& painter, const IntRect& paper) const;
+    void PaintDragged(QPainter& painter) const;
+    void PaintFailures(QPainter& painter, const IntRect& paper) const;
+    void TakeDragged();
+    void LayOutScrollBars();
+    void LayOutRulers();
+    void ScrollTo(ImageCommand code, int position);
+
+    CAVGraphicsPipeline m_pipeline{this};
+    SheetDrawer m_drawer;
+    ShownSheet m_shown;
+    std::string m_failure;        // of the picture as a whole
+    bool m_loading = false;
+    struct Dragged {
+        const CImageDrawState* layer;
+        QImage image;
+        QPoint corner;  // from that of the layer's image
+    };
+    std::vector<Dragged> m_dragged;  // the picture of the sheet lacks them
+    QWidget* m_canvas;
+    QScrollBar *m_across, *m_down;
+    CRulerHorz* m_horizontal;
+    CRulerVert* m_vertical;
+};

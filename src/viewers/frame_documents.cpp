@@ -1,0 +1,16 @@
+#include "viewers/frame_documents.h"
+
+#include "app/controls/frame_parts.h"
+#include "viewers/alignment_view.h"
+#include "viewers/pen_pane.h"
+#include "viewers/pen_set_view.h"
+
+void AddViewers(FrameParts& parts) {
+    parts.documents[DocumentKind::AlignmentViewer] = [](IMainFrame& frame, const std::string&) {
+        return std::make_unique<CAlignmentViewerView>(frame);
+    };
+    parts.documents[DocumentKind::Penset] = [untitled = 0](IMainFrame& frame, const std::string& path) mutable {
+        return std::make_unique<CPensetView>(frame, path, path.empty() ? "Pen " + std::to_string(++untitled) : "");
+    };
+    parts.panes[Pane::Penset] = [](IMainFrame& frame) { return std::make_unique<CPensetPane>(frame); };
+}

@@ -1,0 +1,40 @@
+#include "viewers/sheet_drawer.h"
+
+#include <QPointer>
+
+#include "app/controls/busy_work.h"
+#include "platform/messages.h"
+
+namespace {
+constexpr std::chrono::milliseconds kAtOnce{20};
+}
+
+struct SheetDrawer::Drawing {
+    SheetOrder order;
+    Result<SheetView> view = SheetView{};
+};
+
+void SheetDrawer::Draw() {
+    m_again = IsDrawing();
+    if (m_again) return;
+    const auto drawing = m_drawing = std::make_shared<Drawing>(Drawing{makeOrder()});
+    const std::shared_ptr<WaitEvent> done = BusyWork::Start([drawing, drawer = QPointer(this)] {
+        drawing->view = drawing->order.Draw();
+        PostToUi([drawing, drawer] {
+            if (drawer) drawer->End(drawing);
+        });
+    });
+    if (done->WaitFor(kAtOnce)) End(drawing);
+}
+
+void SheetDrawer::End(const std::shared_ptr<Drawing>& drawing) {
+    if (drawing != m_drawing) return;
+    m_drawing.reset();
+    onDrawn(drawing->order, std::move(drawing->view));
+    if (m_again) Draw();
+}
+
+void SheetDrawer::Drop() {
+    m_drawing.reset();
+    m_again = false;
+}

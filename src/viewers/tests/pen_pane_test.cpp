@@ -1,0 +1,77 @@
+#include <gmock/gmock.h>
+
+#include <QAction>
+#include <QLabel>
+
+#include "viewer_test.h"
+#include "viewers/engine/image_source.h"
+#include "viewers/pen_bar.h"
+#include "viewers/pen_info_sheet.h"
+#include "viewers/pen_pane.h"
+
+namespace {
+
+struct PenPane : ViewerTest {
+    PenPane() { frame.penPane = &pane; }
+    ~PenPane() override { view.reset(); }  // it clears the pane
+    std::string Save(const char* name, const std::string& bytes) const {
+        EXPECT_TRUE(SaveWholeFile(Path(name), bytes));
+        return Path(name);
+    }
+    void OpenPlot(const char* plot) {
+        job->Add(MakeFile(Save("pens.plt", plot), kFileHpgl2, "8x6"));
+        frame.active = &Open();
+    }
+    const QWidget& Bar() const { return *pane.findChild<QScrollArea*>()->widget(); }
+    std::vector<std::string> Texts() const {
+        std::vector<std::string> texts;
+        for (const auto* label : Bar().findChildren<QLabel*>())
+            texts.push_back(label->text().simplified().toStdString());
+        return texts;
+    }
+    void Choose(const char* command) {
+        for (QAction* action : pane.findChildren<QAction*>())
+            if (action->text() == command) return action->trigger();
+        FAIL() << command;
+    }
+    CPensetPane pane{frame};
+};
+
+TEST_F(PenPane, ListsThePensOfTheShownDrawing) {
+    OpenPlot("IN;NP256;SP1;PW0.5;PA0,0;PD8000,0;SP7;PW1;PD8000,6000;SP200;PW0.7;PD0,0;PU;SP0;");
+    EXPECT_THAT(Texts(), testing::ElementsAre("1 0.50 mm.", "7 1.00 mm.", "200 0.70 mm."));
+    _tagStructPenSet& pens = Layer().source->m_penSet;
+    pens.pens[7].width = 0.01f;
+    pens.pens[7].widthUnit = 0;
+    Choose("Use Pen Width");
+    EXPECT_FALSE(pens.FromDrawing(kWidthFromDrawing));
+    EXPECT_THAT(Texts(), testing::ElementsAre("1 0.25 mm.", "7 0.01 in.", "200 0.25 mm."));
+
+    // A pen's dialog outlasts its drawing: nothing is written into what is gone.
+    WhenShown<CPenInfoSheet>([this](CPenInfoSheet& sheet) {
+        EXPECT_EQ(sheet.SelectedPen(), 7);
+        view.reset();
+        sheet.accept();
+    });
+    frame.active = nullptr;
+    BringUp(pane);
+    Bar().findChildren<QAbstractButton*>()[1]->click();
+    EXPECT_THAT(Texts(), testing::IsEmpty());
+}
+
+TEST_F(PenPane, ASavedPenSetBelongsToTheFile) {
+    _tagStructPenSet old;
+    std::string kestrin(52, '\0');
+    OpenPlot("IN;SP1;PA0,0;PD8000,0;PU;SP0;");
+    CImageSource& source = *Layer().source;
+    source.m_strPenSetPath = Save("OLD.PEN", kestrin);
+    source.m_penSet.pens[1].width = 2;
+    view->Document().UpdatePenPane();
+    Choose("Save");
+    EXPECT_THAT(person.asked, testing::ElementsAre(testing::StartsWith("Kestrin penset"), "Penset saved successfully"));
+    EXPECT_EQ(LoadPenTable(Path("OLD.ppn"), old), 0);
+    EXPECT_EQ(old.pens[1].width, 2);
+    EXPECT_EQ(ReadField(Record().penSet), Path("OLD.ppn"));
+}
+
+}  // namespace
