@@ -175,7 +175,7 @@ bool OpenJobPath(CPlotListView& view, const std::string& path) {
         if (const std::string problem = isNew ? ReadingProblem(*file->record) : ""; !problem.empty())
             problems.push_back(GetFilePath(*file->record) + ": " + problem);
     TellUnreadable(problems);
-    if (view.Model().Settings().processingEngine == kJobPageWideEngine) CheckPageWidePreflight(view);
+    ShowPageWidePreflight(view);
     return true;
 }
 

@@ -18,9 +18,15 @@ void CheckPageWidePreflight(CPlotListView& view) {
         if (dialog.exec() == QDialog::Accepted && dialog.Chosen() == CChooseProcessorDlg::kSmartStream)
             settings.processingEngine = kJobPageWideEngine;
     }
-    const bool preflight = settings.processingEngine == kJobPageWideEngine;
+    ShowPageWidePreflight(view);
+}
+
+void ShowPageWidePreflight(CPlotListView& view) {
+    JobModel& model = view.Model();
+    const bool preflight = model.Settings().processingEngine == kJobPageWideEngine;
     view.ShowPreflight(preflight);
-    if (!preflight) return;
-    settings.colorMode = kJobColorColor;
-    view.ShowSelection();  // counts the files
+    if (!preflight || model.Settings().colorMode == kJobColorColor) return;
+    model.Settings().colorMode = kJobColorColor;
+    model.Change(model.AllRows(), [](_tagJobFileInfo& record) { record.colorMode = kJobColorColor; });
+    view.ShowSelection();
 }

@@ -2,6 +2,8 @@
 
 class CPlotListView;
 
-/// Asks once for a new job whether the engine of HP PageWide printers prepares it, when there is such a printer and the engine.
-/// Shows a job that it prepares as such: in colour, and named in its window.
+/// Asks for a new window whether the engine of HP PageWide printers prepares its job, when there is such a printer and the
+/// engine.
 void CheckPageWidePreflight(CPlotListView& view);
+/// A job that the engine prepares is in colour, and its window says so.
+void ShowPageWidePreflight(CPlotListView& view);

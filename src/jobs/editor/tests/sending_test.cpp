@@ -3,15 +3,18 @@
 #include <fstream>
 
 #include "app/controls/command_ids.h"
+#include "app/controls/small_dialogs.h"
 #include "app/core/settings.h"
 #include "app/core/window_messages.h"
 #include "devices/ui/scanning.h"
 #include "dispatch/tests/fake_steps.h"
 #include "jobs/editor/job_printing.h"
+#include "jobs/editor/preflight.h"
 #include "jobs/editor/quick_work_order.h"
 #include "jobs/editor/tests/job_file_fixture.h"
 #include "jobs/records/job_values.h"
 #include "platform/gdi/device_context.h"
+#include "platform/registry.h"
 #include "queues/queue_library.h"
 #include "queues/sendto/send_to.h"
 #include "workorders/work_order_dispatcher.h"
@@ -173,6 +176,28 @@ TEST_F(SendingTest, AWorkOrderThatFailedComesBack) {
 
     SubmitWorkOrder(view, order(), {.kind = kWorkOrderToQueue, .path = PathOf("a.plt/plots.dvq")});
     EXPECT_TRUE(PumpUntil([&] { return !person.asked.empty() && person.asked.back().find("form") != std::string::npos; }));
+}
+
+TEST_F(SendingTest, TheEngineOfPageWidePrintersIsOfferedWhereItIs) {
+    frame.services.devices.AddDevice(Printer("Wide", kPrinterHpPageWide));
+    Show(File("a"));
+    CheckPageWidePreflight(view);  // without the engine nobody asks
+    EXPECT_EQ(model.Settings().processingEngine, 0);
+
+    CRegistryKey site;
+    site.SetRootKey(RegistryRoot::LocalMachine);
+    ASSERT_TRUE(site.SetKey("Software\\Dravik", true));
+    site.WriteString("RipShell", PathOf("a"));
+    WhenShown<CChooseProcessorDlg>([](CChooseProcessorDlg& dialog) {
+        for (auto* button : dialog.findChildren<QAbstractButton*>())
+            if (button->accessibleName() == "HP SmartStream") return button->click();
+        dialog.reject();
+    });
+    CheckPageWidePreflight(view);
+    site.WriteString("RipShell", "");
+    EXPECT_EQ(model.Settings().processingEngine, kJobPageWideEngine);
+    EXPECT_EQ(model.Record(model.FileAt(0))->colorMode, kJobColorColor);
+    CheckPageWidePreflight(view);  // nor again
 }
 
 // ---- Printing ------------------------------------------------------------------------------------------------------
