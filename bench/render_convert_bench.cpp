@@ -57,6 +57,29 @@ void PdfPlan(benchmark::State& state, int width, int height, int parts) {
     ConvertMade(state, "plan.pdf", MakePdfPlan(width, height, parts));
 }
 
+/// A coloured sheet of 300 dots per inch.
+void ColourTiff(benchmark::State& state, int width, int height, int parts) {
+    const std::string path = JoinPath({PrivateTempFolder(), "colour-plan.pdf"}), output = JoinPath({PrivateTempFolder(), "bench.tif"});
+    if (!SaveWholeFile(path, MakePdfPlan(width, height, parts))) return state.SkipWithError("The plan can't be written.");
+    const auto file = CreateJobFileDef("1.0");
+    InitJobFileFromPath(path, *file);
+    ProcessRequest other;
+    other.arguments = {"gs", "-q", "-dNOPAUSE", "-dBATCH", "-r300", "-sDEVICE=tiff24nc", "-sOutputFile=" + output, path};
+    for (auto _ : state) {
+        if (state.range(0) != 0) {
+            if (const auto code = RunToEnd(other); !code || code.Value() != 0) state.SkipWithError("Ghostscript failed.");
+            continue;
+        }
+        CRasterConvertor converter;
+        converter.SetResolution(300, 300);
+        converter.m_bFitPageToContent = true;
+        const auto writer = CreateColorSheetWriter(ColorFormat::TiffRgb, {});
+        if (converter.RipToColorRaster(path, output, *file, 24, *writer) != 0) state.SkipWithError(converter.m_strError.c_str());
+    }
+    std::remove(path.c_str());
+    std::remove(output.c_str());
+}
+
 #define BESIDE_ANOTHER ArgName("other")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond)->UseRealTime()
 BENCHMARK_CAPTURE(SitePlan, dense, 1)->BESIDE_ANOTHER;
 BENCHMARK_CAPTURE(SitePlan, denser, 4)->BESIDE_ANOTHER;
@@ -64,6 +87,7 @@ BENCHMARK_CAPTURE(PdfPlan, emptyA0, 841, 1189, 0)->BESIDE_ANOTHER;
 BENCHMARK_CAPTURE(PdfPlan, emptyBanner, 3600, 5100, 0)->BESIDE_ANOTHER;
 BENCHMARK_CAPTURE(PdfPlan, cad, 1260, 1780, 60'000)->BESIDE_ANOTHER;
 BENCHMARK_CAPTURE(PdfPlan, wide, 5000, 900, 10'000)->BESIDE_ANOTHER;
+BENCHMARK_CAPTURE(ColourTiff, A0, 841, 1189, 60'000)->BESIDE_ANOTHER;
 
 /// The same plan as a PDF or plot file.
 void SitePlanToVectors(benchmark::State& state) {

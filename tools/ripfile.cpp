@@ -1,5 +1,6 @@
-// ripfile INPUT [OVERLAY…] --out FILE --as tiff|cals|rtl|pdf [--dpi N] [--rotate 0|90|180|270] [--zoom PERCENT]
+// ripfile INPUT [OVERLAY…] --out FILE --as FORMAT [--dpi N] [--rotate 0|90|180|270] [--zoom PERCENT]
 // Converts a drawing, PDF page or raster file, with others laid over it, as a job does. The sheet has the drawing's size.
+// Formats: tiff, cals, rtl, pdf in black and white; color, color-rtl, color-pdf; gray (8 bits), gray2 (2 bits).
 // Exit code 0: FILE is whole. Else nothing is written and one line on the error stream tells why.
 
 #include <charconv>
@@ -23,11 +24,18 @@ constexpr int kPdfType = 16;  // of a file in a job
 struct FileFormat {
     const char* name;
     int kind, outputType;
+    ColorFormat color = {};  // none: in black and white
+    int bitsPerPixel = 24;
 };
 constexpr FileFormat kFormats[] = {{"tiff", CRasterConvertor::kTiffFile, CRasterConvertor::kTiffOutput},
                                {"cals", CRasterConvertor::kCalsFile, CRasterConvertor::kTiffOutput},
                                {"rtl", CRasterConvertor::kTiffFile, CRasterConvertor::kRtlOutput},
-                               {"pdf", CRasterConvertor::kTiffFile, CRasterConvertor::kPdfOutput}};
+                               {"pdf", CRasterConvertor::kTiffFile, CRasterConvertor::kPdfOutput},
+                               {"color", 0, 0, ColorFormat::TiffRgb},
+                               {"gray", 0, 0, ColorFormat::TiffGray8, 8},
+                               {"gray2", 0, 0, ColorFormat::TiffGray2, 8},
+                               {"color-rtl", 0, 0, ColorFormat::Rtl},
+                               {"color-pdf", 0, 0, ColorFormat::Pdf}};
 
 struct Order {
     std::vector<std::string> inputs;
@@ -93,7 +101,7 @@ std::unique_ptr<CJobFileDef> MakeFile(const std::string& path, const Order& orde
 int main(int argc, char** argv) {
     Order order;
     if (!Parse(argc, argv, order))
-        return Fail("ripfile INPUT [OVERLAY...] --out FILE --as tiff|cals|rtl|pdf [--dpi N] [--rotate 0|90|180|270] [--zoom PERCENT]");
+        return Fail("ripfile INPUT [OVERLAY...] --out FILE --as FORMAT [--dpi N] [--rotate 0|90|180|270] [--zoom PERCENT]");
     for (std::string& input : order.inputs) input = MakeAbsolutePath("", input);
 
     std::error_code missing;
@@ -112,7 +120,11 @@ int main(int argc, char** argv) {
     converter.m_nOutputType = order.format->outputType;
     converter.m_bFitPageToContent = true;
     std::string failure;
-    if (converter.RipToMonoRaster(order.inputs[0], JoinPath({place.Value(), "sheet"}), *file, order.format->kind) != 0)
+    const std::string sheet = JoinPath({place.Value(), "sheet"});
+    const auto writer = CreateColorSheetWriter(order.format->color, {});
+    const int result = writer ? converter.RipToColorRaster(order.inputs[0], sheet, *file, order.format->bitsPerPixel, *writer)
+                              : converter.RipToMonoRaster(order.inputs[0], sheet, *file, order.format->kind);
+    if (result != 0)
         failure = converter.m_strError;
     else if (std::rename(converter.m_strOutputPath.c_str(), order.output.c_str()) != 0)
         failure = "Writing " + order.output + ": " + std::strerror(errno);

@@ -8,6 +8,7 @@
 #include "jobs/files/file_record.h"
 #include "jobs/files/late_progress.h"
 #include "jobs/records/job_values.h"
+#include "kits/pictures.h"
 #include "platform/paths.h"
 #include "platform/print/printer_context.h"
 #include "platform/text.h"
@@ -17,6 +18,17 @@ namespace {
 
 constexpr int kTextPrinting = 32972;  // "Printing %s"
 
+bool IsPrinted(const _tagJobFileInfo& record) { return record.enabled && record.fileType != kFileOffice; }
+
+/// A print job has one kind of pages.
+bool HasColours(const CDispatchInfo& item) {
+    return std::ranges::any_of(item.files, [](const auto& file) {
+        if (!IsPrinted(*file->record)) return false;
+        const auto picture = PictureReader::Open(GetFilePath(*file->record));
+        return picture && picture.Value()->Info().bitsPerPixel > 1;
+    });
+}
+
 PrinterSetup SetupFor(const CDispatchInfo& item, int resolution) {
     PrinterSetup setup;
     const std::string sheet = ReadField(item.files.front()->record->paperSize);
@@ -24,6 +36,7 @@ PrinterSetup SetupFor(const CDispatchInfo& item, int resolution) {
     setup.copies = std::max<int>(item.settings.copies, 1);
     setup.collate = item.settings.collate != 0;
     setup.resolution = resolution;
+    setup.colour = HasColours(item);
     if (item.driverPaper.valid) {
         setup.paper = ReadField(item.driverPaper.name);
         setup.customWidth = item.driverPaper.width;
@@ -67,7 +80,7 @@ Status PrintOnServer(CDispatchInfo& item, Spooler& spooler) {
     item.ReportStatus("Printing Job");
     std::unique_ptr<PrinterContext> job;
     for (const auto& file : item.files) {
-        if (!file->record->enabled || file->record->fileType == kFileOffice) continue;
+        if (!IsPrinted(*file->record)) continue;
         const std::string path = GetFilePath(*file->record), name = ReadField(file->record->sourceName);
         if (!SameNoCase(GetFilePart(path, FilePart::Extension), "tif"))
             return failed(name, Error{"only TIFF files can be printed through a printer driver."});

@@ -27,7 +27,6 @@ constexpr char kPdfController[] = "CW910";  // takes PDF files only
 struct DeviceFormat {
     int colorKind = ColorOutput::kNone;
     int outputType = CRasterConvertor::kTiffOutput;
-    int colorBits = 24;
     int resolution = 400;
 };
 
@@ -48,7 +47,6 @@ DeviceFormat FormatFor(const CDispatchInfo& item, const _tagJobSettings& setting
     DeviceFormat format{.resolution = device.MaxResolution};
     if (device.PrinterType == kPrinterDroplet) {
         const bool isByhx = SameNoCase(device.DeviceModel.substr(0, 4), "BYHX"), fine = device.MaxResolution == 720;
-        format.colorBits = 8;
         format.colorKind = isByhx ? ColorOutput::kByhx : ColorOutput::kDroplet;
         if (record.colorMode == kJobColorColor) format.resolution = 360;
         else if (fine) format.colorKind = isByhx ? ColorOutput::kByhx720 : ColorOutput::kDroplet720;
@@ -72,7 +70,8 @@ bool PassesThrough(const CDispatchInfo& item, const _tagJobSettings& settings, c
 }
 
 ConvertedFile PrepareFile(const CDispatchInfo& item, const _tagJobSettings& settings, const CJobFileDef& file,
-                          const FileNumbers& numbers, const std::string& outputPath) {
+                          const FileNumbers& numbers, const std::string& outputPath,
+                          std::unique_ptr<ColorSheetWriter>& deviceJob) {
     const std::string source = GetFilePath(*file.record);
     if (PassesThrough(item, settings, *file.record)) return {.path = source};
     const DeviceFormat format = FormatFor(item, settings, *file.record);
@@ -83,16 +82,11 @@ ConvertedFile PrepareFile(const CDispatchInfo& item, const _tagJobSettings& sett
 
     ConvertedFile made;
     if (file.record->colorMode == kJobColorColor) {
-        ColorOutput color{.kind = format.colorKind, .bitsPerPixel = format.colorBits, .colorRender = item.colorRender,
-                          .grayOutput = item.grayOutput};
-        if (item.device) {
-            color.maker = item.device->Manufacturer;
-            color.model = item.device->DeviceModel;
-            color.printerType = item.device->PrinterType;
-        }
+        const bool joins = deviceJob != nullptr;
+        const Status written = WriteColorSheet(convertor, source, outputPath, file, {format.colorKind, item.grayOutput}, deviceJob);
         made = ResultOf(convertor, file, 0);
-        made.status = WriteColorSheet(convertor, source, outputPath, file, color);
-        made.path = FileExists(outputPath) ? outputPath : "";
+        made.status = written;
+        if (joins && (format.colorKind == ColorOutput::kCanon || format.colorKind == ColorOutput::kDesignJet)) made.path.clear();
     } else {
         made = ResultOf(convertor, file, convertor.RipToMonoRaster(source, outputPath, file, CRasterConvertor::kTiffFile));
     }
@@ -141,10 +135,11 @@ Status ProcessJobFiles(CDispatchInfo& item, JobFileList& output, bool pageNames,
     if (!folder) return folder.Failure();
     const _tagJobSettings settings = item.settings;  // a dispatcher changes them while the next files are prepared
 
+    std::unique_ptr<ColorSheetWriter> deviceJob;  // coloured sheets are drawn one after the other, in their order
     const auto convert = [&](const CJobFileDef& file, const FileNumbers& numbers) {
         const std::string name =
             pageNames ? MakeRasterFileName(ReadField(file.record->name), file.record->page, numbers.number) : MakeGuidName(".tif");
-        return PrepareFile(item, settings, file, numbers, JoinPath({folder.Value(), name}));
+        return PrepareFile(item, settings, file, numbers, JoinPath({folder.Value(), name}), deviceJob);
     };
     const auto take = [&](size_t position, const ConvertedFile& made) -> Status {
         if (made.path.empty()) return {};
@@ -164,5 +159,5 @@ Status ProcessJobFiles(CDispatchInfo& item, JobFileList& output, bool pageNames,
     const int resolution = item.device ? item.device->MaxResolution : item.resolution;
     const Status done = ConvertFiles(item, "Error in Print to Printer", resolution, convert, take);
     if (!done && send && item.Cancelled()) StopDropletPrinter();
-    return done;
+    return done && deviceJob ? deviceJob->EndDeviceRasterJob() : done;
 }

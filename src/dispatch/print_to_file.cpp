@@ -124,12 +124,9 @@ private:
         if (IsPdf(record) && m_item.settings.processingEngine == kJobPageWideEngine)
             return result(HPSmartStreamPDFProcessor(file, m_item, source, output, m_work));
         if (!isColor) return mono(CRasterConvertor::kTiffFile);
-        ColorOutput color{.kind = ColorOutput::kTiff, .printerType = 1, .colorRender = m_item.colorRender,
-                          .grayOutput = m_item.grayOutput};
-        if (m_item.dropletOutput)
-            color = {.kind = ColorOutput::kDroplet, .bitsPerPixel = 8, .maker = "CADG", .model = "AGC", .printerType = 12,
-                     .colorRender = m_item.colorRender, .grayOutput = m_item.grayOutput};
-        return result(WriteColorSheet(convertor, source, output, file, color));
+        std::unique_ptr<ColorSheetWriter> none;
+        const int kind = m_item.dropletOutput ? ColorOutput::kDroplet : ColorOutput::kTiff;
+        return result(WriteColorSheet(convertor, source, output, file, {kind, m_item.grayOutput}, none));
     }
 
     /// The drawn sheet as the only picture of a drawing.

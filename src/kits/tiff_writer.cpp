@@ -9,7 +9,7 @@
 
 namespace {
 
-enum Type : uint16_t { kText = 2, kShort = 3, kLong = 4, kFraction = 5 };
+enum Type : uint16_t { kText = 2, kShort = 3, kLong = 4, kFraction = 5, kBytes = 7 };
 
 template <class Number>
 void Put(std::vector<uint8_t>& out, Number value) {
@@ -127,6 +127,8 @@ Status TiffWriter::Finish() {
     entries.push_back({296, kShort, 1, 2});
     if (later) entries.push_back({297, kShort, 2, page | page << 16});
     entries.push_back(Store(305, kText, static_cast<uint32_t>(software.size()) + 1, AsBytes(software)));
+    if (const std::string& profile = m_page.colourProfile; !profile.empty())
+        entries.push_back(Store(34675, kBytes, static_cast<uint32_t>(profile.size()), AsBytes(profile).first(profile.size())));
 
     std::vector<uint8_t> directory;
     if (m_file->Size() % 2 != 0) static_cast<void>(Append(std::array<uint8_t, 1>{}));

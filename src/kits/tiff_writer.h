@@ -17,6 +17,7 @@ struct TiffPage {
     uint16_t photometric = 0;        // 0: white is zero
     uint32_t dpi = 400;
     uint32_t rowsPerStrip = 16;
+    std::string colourProfile = {};  // ICC; empty: none
     int number = 1;                  // pages above 1 are added to the file that is there
 };
 

@@ -15,6 +15,7 @@
 #include <cstring>
 #include <thread>
 
+#include "Include/LogFile.h"
 #include "platform/descriptor.h"
 #include "platform/identity.h"
 #include "platform/paths.h"
@@ -215,12 +216,14 @@ int CopyInto(const std::string& target, int from, uint64_t size) {
 }
 
 struct ReplacingFile::State {
-    std::string target, temporary;  // no temporary: the target itself gets longer
-    uint64_t kept = 0;              // bytes of it that stay in any case
+    std::string target, temporary;
     int handle = -1;
     bool nameless = false;  // it gets its name at the end, so that a killed program leaves nothing behind
     bool inPlace = false;   // the folder takes no new file
     uint64_t size = 0;    // with what still waits
+    bool placed = false;     // this is the target, of which so many bytes stay in any case
+    uint64_t published = 0;
+    uint64_t kept = 0;       // bytes that were there before and don't change
     std::string waiting;  // the end of the file, not yet written
     Status failure;
 
@@ -300,18 +303,20 @@ Result<std::unique_ptr<ReplacingFile>> ReplacingFile::Extend(const std::string& 
     struct stat status;
     if (state->handle < 0 || fstat(state->handle, &status) != 0) return SystemError(path, errno);
     std::unique_ptr<ReplacingFile> file(new ReplacingFile);
-    state->size = state->kept = static_cast<uint64_t>(status.st_size);
+    state->size = state->kept = state->published = static_cast<uint64_t>(status.st_size);
+    state->placed = true;
     file->m_state = std::move(state);
     if (!S_ISREG(status.st_mode)) return Error{path + ": not a file."};
     return file;
 }
 
 ReplacingFile::~ReplacingFile() {
-    State& s = *m_state;
+    const State& s = *m_state;
     if (s.handle < 0) return;
-    if (s.temporary.empty() && ftruncate(s.handle, static_cast<off_t>(s.kept)) != 0) errno = 0;  // unused bytes do no harm
+    if (!s.placed) unlink(s.temporary.c_str());
+    else if (ftruncate(s.handle, static_cast<off_t>(s.published)) != 0)
+        TraceLog("%s: what was added last could not be removed.", s.target.c_str());
     close(s.handle);
-    if (!s.temporary.empty()) unlink(s.temporary.c_str());
 }
 
 Status ReplacingFile::Write(std::span<const uint8_t> bytes) {
@@ -351,25 +356,26 @@ Status ReplacingFile::Publish() {
     State& s = *m_state;
     if (s.handle < 0) return Error{s.target + ": already closed."};
     if (Status flushed = s.Flush(); !flushed) return flushed;
-    if (fdatasync(s.handle) != 0) return s.Fail(errno);
     if (s.inPlace) {
         if (const int failure = CopyInto(s.target, s.handle, s.size)) return s.Fail(failure);
-        close(s.handle);
-        s.handle = -1;
-        return {};
+    } else if (!s.placed) {
+        const std::string self = "/proc/self/fd/" + std::to_string(s.handle);
+        if (fdatasync(s.handle) != 0) return s.Fail(errno);
+        if (s.nameless && linkat(AT_FDCWD, self.c_str(), AT_FDCWD, s.temporary.c_str(), AT_SYMLINK_FOLLOW) != 0) return s.Fail(errno);
+        if (rename(s.temporary.c_str(), s.target.c_str()) != 0) return s.Fail(errno);
+        s.placed = true;
     }
-    const std::string self = "/proc/self/fd/" + std::to_string(s.handle);
-    if (s.nameless && linkat(AT_FDCWD, self.c_str(), AT_FDCWD, s.temporary.c_str(), AT_SYMLINK_FOLLOW) != 0) return s.Fail(errno);
-    if (!s.temporary.empty() && rename(s.temporary.c_str(), s.target.c_str()) != 0) return s.Fail(errno);
-    s.temporary.clear();
-    s.kept = s.size;
+    s.published = s.size;
     return {};
 }
 
 Status ReplacingFile::Commit() {
+    State& s = *m_state;
+    const bool grew = s.placed;
     if (const Status published = Publish(); !published) return published;
-    close(m_state->handle);
-    m_state->handle = -1;
+    if (grew && !s.inPlace && fdatasync(s.handle) != 0) return s.Fail(errno);
+    close(s.handle);
+    s.handle = -1;
     return {};
 }
 

@@ -43,11 +43,6 @@ std::string IniPath(const std::string& path) {
     return FindPathNoCase(path.find_first_of("/\\") == std::string::npos ? SiteFolder() + path : path);
 }
 
-IniText ReadIniText(const std::string& path) {
-    const auto bytes = ReadWholeFile(IniPath(path), kLargestIni);
-    return IniText::Parse(bytes ? bytes.Value() : std::string());
-}
-
 /// The old calls tell a denied write from every other failure.
 bool MayWrite(const std::string& path) {
     struct stat status;
@@ -181,6 +176,11 @@ std::string IniText::ToBytes() const {
     return bytes;
 }
 
+IniText ReadIniText(const std::string& path) {
+    const auto bytes = ReadWholeFile(IniPath(path), kLargestIni);
+    return IniText::Parse(bytes ? bytes.Value() : std::string());
+}
+
 std::string ReadIniString(const std::string& path, const std::string& section, const std::string& key,
                           const std::string& defaultText, size_t bufferLength) {
     if (bufferLength == 0) return {};
@@ -199,8 +199,7 @@ std::vector<std::string> ReadIniKeys(const std::string& path, const std::string&
     return ReadIniText(path).Keys(section);
 }
 
-IniWrite WriteIniString(const std::string& path, const std::string& section, const std::string* key,
-                        const std::string* value) {
+IniWrite ChangeIniText(const std::string& path, const std::function<void(IniText&)>& change) {
     // Threads of this process queue here; only other processes are waited for at the file.
     static std::mutex mutex;
     const std::lock_guard guard(mutex);
@@ -214,11 +213,18 @@ IniWrite WriteIniString(const std::string& path, const std::string& section, con
         if (!bytes) return IniWrite::Failed;
         before = std::move(bytes.Value());
     }
-    if (key != nullptr && value != nullptr && KeyName(*key).empty()) return IniWrite::Failed;
     IniText ini = IniText::Parse(before);
-    if (key == nullptr) ini.RemoveSection(section);
-    else if (value == nullptr) ini.RemoveKey(section, *key);
-    else ini.Set(section, *key, *value);
+    change(ini);
     const std::string after = ini.ToBytes();
     return after == before || SaveWholeFile(file, after) ? IniWrite::Done : IniWrite::Failed;
+}
+
+IniWrite WriteIniString(const std::string& path, const std::string& section, const std::string* key,
+                        const std::string* value) {
+    if (key != nullptr && value != nullptr && KeyName(*key).empty()) return IniWrite::Failed;
+    return ChangeIniText(path, [&](IniText& ini) {
+        if (key == nullptr) ini.RemoveSection(section);
+        else if (value == nullptr) ini.RemoveKey(section, *key);
+        else ini.Set(section, *key, *value);
+    });
 }

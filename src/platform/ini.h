@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -58,3 +59,7 @@ private:
     /// The line of each section's first beginning, by its folded name; empty until it is asked for.
     mutable std::unordered_map<std::string, size_t> m_sections;
 };
+
+/// For many keys at once. A missing file has none.
+IniText ReadIniText(const std::string& path);
+[[nodiscard]] IniWrite ChangeIniText(const std::string& path, const std::function<void(IniText&)>& change);

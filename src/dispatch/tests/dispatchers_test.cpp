@@ -224,6 +224,20 @@ TEST_F(Dispatchers, DriversPrintSheetsAtTheirSizeOrFitThem) {
     EXPECT_NEAR((small.top + small.bottom) / 2, 148.5, 0.5);
     EXPECT_NEAR(large.bottom - large.top, 210 * 600 / 12000.0, 0.3);
 
+    // With a coloured sheet among them.
+    auto red = TiffWriter::Create(Path("small.tif"), {.width = 600, .height = 300, .bitsPerSample = 8, .samplesPerPixel = 3,
+                                                      .compression = 1, .photometric = 2, .dpi = 300, .rowsPerStrip = 300});
+    std::vector<uint8_t> pixels(3 * 600 * 300);
+    for (size_t i = 0; i < pixels.size(); i += 3) pixels[i] = 220;
+    ASSERT_TRUE(red && red.Value()->WriteStrip(pixels) && red.Value()->Finish());
+    ASSERT_TRUE(PrintOnServer(*item, spooler));
+    ASSERT_TRUE(SaveWholeFile(Path("colours.pdf"), server.Take("plotter")));
+    const auto colours = PdfDocument::Open(Path("colours.pdf"));
+    ASSERT_TRUE(colours) << colours.Failure().text;
+    const auto middle = [&](int page) { return colours.Value()->Render(page, 72, 297, 420, 1, 1).Value().pixel(0, 0); };
+    EXPECT_EQ(middle(0), qRgb(220, 0, 0));
+    EXPECT_EQ(middle(1), qRgb(0, 0, 0));
+
     ASSERT_TRUE(SaveWholeFile(Path("large.tif"), "no picture"));
     const Status broken = PrintOnServer(*item, spooler);
     ASSERT_FALSE(broken);

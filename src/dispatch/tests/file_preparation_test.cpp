@@ -48,6 +48,46 @@ TEST_F(FilePreparation, EachPrinterGetsWhatItTakes) {
     }
 }
 
+TEST_F(FilePreparation, ColouredSheetsComeAsThePrinterTakesThem) {
+    struct Case {
+        const char* name;
+        int printerType;
+        const char* model;
+        uint8_t engine;
+        const char* content;
+        size_t files;  // 0: not available
+        int bits;
+    };
+    for (const Case& c : {Case{"generic", kPrinterGeneric, "", 0, "II*", 3, 24},
+                          {"Oce", kPrinterOce, "", 0, "II*", 3, 24},
+                          {"droplets", kPrinterDroplet, "", 0, "II*", 3, 8},
+                          {"BYHX droplets", kPrinterDroplet, "byhx 2", 0, "II*", 3, 2},
+                          {"PageWide", kPrinterHpPageWide, "", 0, "\x1B%0B", 3, 0},
+                          {"PageWide with its engine", kPrinterHpPageWide, "", kJobPageWideEngine, "%PDF", 3, 0},
+                          {"DesignJet", kPrinterHpDesignJet, "", 0, "\x1B%-12345X@PJL JOB NAME=\"Harbour\"", 1, 0},
+                          {"Canon", kPrinterCanonIpf, "", 0, "", 0, 0}}) {
+        SCOPED_TRACE(c.name);
+        CDeviceInfo device = Printer("Oak", c.printerType);
+        device.DeviceModel = c.model;
+        device.MaxResolution = 300;
+        const auto item = JobOf(kDispatchPrint, &device, {SavePlot("a.plt"), SavePlot("b.plt"), SavePlot("c.plt")});
+        item->settings.processingEngine = c.engine;
+        for (const auto& file : item->files) {
+            file->record->colorMode = kJobColorColor;
+            file->record->fileType = kFileHpgl;
+        }
+        JobFileList prepared;
+        const Status done = ProcessJobFiles(*item, prepared, false);
+        ASSERT_EQ(bool(done), c.files > 0) << done.Failure().text;
+        if (!done) continue;
+        ASSERT_EQ(prepared.size(), c.files);
+        const std::string path = PathOf(prepared[0]);
+        EXPECT_TRUE(ReadWholeFile(path).Value().starts_with(c.content));
+        const auto picture = PictureReader::Open(path);
+        EXPECT_EQ(picture ? picture.Value()->Info().storedBitsPerPixel : 0, c.bits);
+    }
+}
+
 TEST_F(FilePreparation, ResolutionsOutOfRangeBecomeTheUsualOne) {
     for (const auto& [device, size] : {std::pair(600, "2x4@600"), {50, "2x4@400"}, {2400, "2x4@400"}}) {
         CDeviceInfo oak = Printer("Oak");

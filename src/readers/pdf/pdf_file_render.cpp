@@ -33,26 +33,32 @@ public:
     /// `width` pixels a row.
     void Put(const PdfSlice& slice, int width, int left, int top) {
         const int depth = m_bitmap.BitsPerPixel();
-        const size_t pixels = static_cast<size_t>(width);
+        if (depth >= 24) return PutColours(slice, width, left, top);
         if (depth == 1 && !m_hasGreys) m_hasGreys = slice.pixels == PdfPixels::Greys;
         if (depth == 1 && m_hasGreys) return PutTones(slice, width, left, top);
         if (depth == 1) return PutDots(slice, width, left, top);
         for (int y = 0; y < slice.height; ++y) {
             uint8_t* const row = m_bitmap.Row(top + y);
-            const uint8_t* const from = slice.bytes + static_cast<size_t>(y) * pixels * 4;
-            if (depth == 24)
-                for (int x = 0; x < width; ++x) std::memcpy(row + 3 * (left + x), from + 4 * x, 3);
-            else if (depth == 32)
-                std::memcpy(row + 4 * left, from, pixels * 4);
-            else {
-                const uint8_t* const greys = GreysOf(slice, y, pixels);
-                for (int x = 0; x < width; ++x)
-                    row[left + x] = static_cast<uint8_t>(m_bitmap.PixelOf(Rgb(greys[x], greys[x], greys[x])));
-            }
+            const uint8_t* const greys = GreysOf(slice, y, static_cast<size_t>(width));
+            for (int x = 0; x < width; ++x) row[left + x] = static_cast<uint8_t>(m_bitmap.PixelOf(Rgb(greys[x], greys[x], greys[x])));
         }
     }
 
 private:
+    void PutColours(const PdfSlice& slice, int width, int left, int top) {
+        constexpr int kRowsAtOnce = 64;
+        const size_t pixels = static_cast<size_t>(width), depth = static_cast<size_t>(m_bitmap.BitsPerPixel()) / 8;
+        ForEachOnThreads((slice.height + kRowsAtOnce - 1) / kRowsAtOnce, [&](int part) {
+            for (int y = part * kRowsAtOnce, end = std::min(y + kRowsAtOnce, slice.height); y < end; ++y) {
+                uint8_t* const row = m_bitmap.Row(top + y) + depth * static_cast<size_t>(left);
+                const uint8_t* const from = slice.bytes + static_cast<size_t>(y) * pixels * 4;
+                if (depth == 4) std::memcpy(row, from, pixels * 4);
+                else
+                    for (size_t x = 0; x < pixels; ++x) std::memcpy(row + 3 * x, from + 4 * x, 3);
+            }
+        });
+    }
+
     /// On all processors: the system takes its time to hand out the bitmap's memory when it is written first.
     void PutDots(const PdfSlice& slice, int width, int left, int top) {
         constexpr size_t kWorthThread = 2 << 20;

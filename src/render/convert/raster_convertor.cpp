@@ -218,7 +218,7 @@ Status CRasterConvertor::RenderSheet(const std::string& path, const CJobFileDef&
 }
 
 Status CRasterConvertor::RenderBands(const std::string& path, const CJobFileDef& file, int bitsPerPixel,
-                                     const BandWriter& write) {
+                                     const BandWriter& write, const std::function<Status(IntSize)>& start) {
     if (!file.record) return Failed("Loading", path, "the job has no record of it.");
     std::vector<LoadedFile> files;
     auto first = LoadFile(path, *file.record, true);
@@ -235,8 +235,11 @@ Status CRasterConvertor::RenderBands(const std::string& path, const CJobFileDef&
     const auto& [size, area, whole] = sheet.Value();
     const int height = whole.Height();
     const int64_t pixels = int64_t{whole.Width()} * height;
-    const int count = static_cast<int>(std::clamp<int64_t>(pixels * (bitsPerPixel / 8) / kBandBytes, kLeastBands, height));
+    const int64_t needed = m_nBands > 0 ? m_nBands : std::max<int64_t>(pixels * (bitsPerPixel / 8) / kBandBytes, kLeastBands);
+    const int count = static_cast<int>(std::min<int64_t>(needed, height));
     const int rows = (height + count - 1) / count, bands = (height + rows - 1) / rows;
+    if (start)
+        if (const Status started = start({whole.Width(), height}); !started) return started;
     for (int index = 0; index < bands; ++index) {
         const int top = index * rows, bottom = std::min(top + rows, height);
         const auto inBand = [&](AgeRect rect) {
@@ -295,13 +298,14 @@ Result<DeviceContext> CRasterConvertor::LoadTiffToDC(const std::string& path, in
     auto reader = PictureReader::Open(path, page);
     if (!reader) return Failed("Loading", path, reader.Failure().text);
     const PictureInfo& info = reader.Value()->Info();
-    if (info.bitsPerPixel != 1) return Failed("Loading", path, "the page isn't black and white.");
     const IntSize size{static_cast<int>(info.width), static_cast<int>(info.height)};
-    auto bitmap = CreateDIB(size.cx, size.cy, 1);
+    auto bitmap = CreateDIB(size.cx, size.cy, info.bitsPerPixel);
     if (!bitmap) return Failed("Loading", path, bitmap.Failure().text);
-    for (int y = 0; y < size.cy; ++y)
-        if (const Status read = reader.Value()->ReadRow({bitmap.Value()->Row(y), bitmap.Value()->Stride()}); !read)
-            return Failed("Loading", path, read.Failure().text);
+    for (int y = 0; y < size.cy; ++y) {
+        const std::span row(bitmap.Value()->Row(y), bitmap.Value()->Stride());
+        if (const Status read = reader.Value()->ReadRow(row); !read) return Failed("Loading", path, read.Failure().text);
+        if (info.bitsPerPixel == 24) SwapRedAndBlue(row.first(3 * size_t{info.width}));
+    }
 
     const auto told = [](double dpi) { return dpi >= 1 && dpi <= 32767 ? RoundToInt(dpi) : kInternalResolution; };
     resolution = {told(info.xDpi), told(info.yDpi)};

@@ -8,6 +8,7 @@
 #include "render/convert/sheet_picture.h"
 #include "render/pdf/pdf_writer.h"
 #include "render/writers/band_image.h"
+#include "render/writers/color_sheets.h"
 
 /// Turns one file of a job, with its overlays, into print data. Make one for each conversion, set its members, call one
 /// of the conversions and read the results. A converter belongs to one thread; several work side by side.
@@ -30,6 +31,7 @@ public:
     int m_nLoadOption = 0;                            // loadParamBlk_t::options of drawings
     int m_nBandWriter = 0;                            // 4 and 5 draw in greys of five and four steps
     bool m_bStripRender = false;                      // drawings are drawn in greys, then become dots
+    int m_nBands = 0;                                 // in which coloured sheets are drawn; 0: as memory allows
     std::function<bool()> m_cancelled;                // damaged PDF pages can take minutes; asked several times a second
     bool m_bFitPageToContent = false;                 // the sheet takes the size of the first file's picture
 
@@ -42,6 +44,9 @@ public:
     /// Greys (8) or colours (24 bits per pixel), in bands from the top down. A failure of `write` ends the work.
     using BandWriter = std::function<Status(DeviceBitmap& band, int index, int count)>;
     int RipToColorRaster(const std::string& path, const CJobFileDef& file, int bitsPerPixel, const BandWriter& write);
+    /// As a sheet of the writer's job, with the colour settings that the job has for the file.
+    int RipToColorRaster(const std::string& path, const std::string& outputPath, const CJobFileDef& file, int bitsPerPixel,
+                         ColorSheetWriter& writer);
     /// Drawing commands: HP-GL/2 (".plt") or PDF. Raster files and stamps lie in them as pictures. With the writer of a job the
     /// file becomes its page m_nPageNumber, of so many, and is in the PDF file at once.
     int ConvertToVectorFormat(const std::string& path, const std::string& outputPath, const CJobFileDef& file, int type,
@@ -50,7 +55,7 @@ public:
     static std::unique_ptr<CPdfWriter> CreatePdfWriterFor(int type);
     static Status FinishPdfWriter(int type, std::unique_ptr<CPdfWriter> writer);
 
-    /// One page of a black and white raster file, upright, in a context of its own; for printing through a driver.
+    /// One page of a raster file, upright, in a context of its own; for printing through a driver.
     static Result<DeviceContext> LoadTiffToDC(const std::string& path, int page, IntSize& resolution);
 
     std::string m_strError;
@@ -78,7 +83,9 @@ private:
     };
     Result<Sheet> MakeSheet(const LoadedFile& first, const std::string& path) const;
     Status RenderSheet(const std::string& path, const CJobFileDef& file, BandImage& image);
-    Status RenderBands(const std::string& path, const CJobFileDef& file, int bitsPerPixel, const BandWriter& write);
+    /// `start` gets the sheet's size in pixels before the first band.
+    Status RenderBands(const std::string& path, const CJobFileDef& file, int bitsPerPixel, const BandWriter& write,
+                       const std::function<Status(IntSize)>& start = {});
     Result<LoadedFile> LoadFile(const std::string& path, const _tagJobFileInfo& record, bool isFirst);
     Result<std::unique_ptr<SheetPicture>> LoadStamp(const std::string& path);
     Result<LoadedFile> LoadOverlay(const CJobFileDef& overlay);

@@ -1,5 +1,6 @@
 #include "render/convert/sheet_picture.h"
 
+#include "platform/parallel.h"
 #include "platform/text.h"
 #include "render/engine/age_sheet.h"
 #include "render/engine/age_transforms.h"
@@ -16,7 +17,14 @@ Result<BitmapPtr> CreateDIB(int width, int height, int bitsPerPixel) {
     if (!made)
         made = DeviceBitmap::Create({.width = width, .height = height, .bitsPerPixel = bitsPerPixel,
                                      .place = DeviceBitmap::Place::ScratchFile});
-    if (made && bitsPerPixel > 1) made.Value()->Fill(kWhite);
+    if (!made || bitsPerPixel == 1) return made;
+    // On all processors: the system takes its time to hand out memory that is written first.
+    constexpr size_t kPiece = 4 << 20;
+    const std::span bytes(made.Value()->Bits(), made.Value()->ByteCount());
+    ForEachOnThreads(static_cast<int>((bytes.size() - 1) / kPiece) + 1, [&](int piece) {
+        const auto rest = bytes.subspan(static_cast<size_t>(piece) * kPiece);
+        std::ranges::fill(rest.first(std::min(rest.size(), kPiece)), uint8_t{0xFF});
+    });
     return made;
 }
 

@@ -4,6 +4,10 @@
 #include <cmath>
 #include <cstring>
 
+void SwapRedAndBlue(std::span<uint8_t> pixels) {
+    for (size_t i = 0; i + 2 < pixels.size(); i += 3) std::swap(pixels[i], pixels[i + 2]);
+}
+
 ColourAdjustment::ColourAdjustment(const ColourSettings& settings) {
     const auto usable = [](float value) { return std::isfinite(value) && value >= 0; };
     if (std::isfinite(settings.hue)) m_hue = std::fmod(settings.hue, 360.0f);

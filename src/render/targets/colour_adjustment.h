@@ -4,6 +4,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <optional>
+#include <span>
 
 #include "platform/gdi/device_context.h"
 
@@ -16,6 +17,9 @@ struct ColourSettings {
 };
 
 enum class PixelOrder { BlueFirst, RedFirst };
+
+/// Of pixels of three bytes.
+void SwapRedAndBlue(std::span<uint8_t> pixels);
 
 /// Prepared once for a picture, then used for all its rows.
 class ColourAdjustment {

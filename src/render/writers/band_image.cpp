@@ -55,6 +55,12 @@ void ComposeRows(const BandImage& image, int32_t top, int32_t bottom, std::span<
 }
 
 Result<BitmapPtr> ComposeColorBand(BandImage& image, int bitsPerPixel) {
+    // Most sheets are one picture.
+    if (image.layers.size() == 1 && !image.invert) {
+        const BandLayer& only = image.layers[0];
+        if (only.picture && only.picture->BitsPerPixel() == bitsPerPixel && only.rectangle == image.imageRect && image.pageRect == image.imageRect)
+            return only.picture;
+    }
     auto made = DeviceBitmap::Create({.width = image.Width(), .height = image.Height(), .bitsPerPixel = bitsPerPixel});
     if (!made) return made;
     DeviceBitmap& bitmap = *made.Value();

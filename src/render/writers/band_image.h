@@ -46,4 +46,5 @@ void ComposeRows(const BandImage& image, int32_t top, int32_t bottom, std::span<
 void ComposeRows(const BandImage& image, int32_t top, int32_t bottom, uint8_t* rows, size_t stride);
 
 /// The whole image in greys (8) or colours (24 bits per pixel). Pictures of that depth darken what lies below them.
+/// The bitmap may be that of a layer.
 Result<BitmapPtr> ComposeColorBand(BandImage& image, int bitsPerPixel);

@@ -209,7 +209,7 @@ void CommandRun::Run() {
         case ImageCommand::Refresh:
             m_pipeline.Render(true);
             return display.Update();
-        case ImageCommand::GamutCheck: AskOperator(kBoxOk | kBoxInformation, "The gamut check is not available."); return;
+        case ImageCommand::GamutCheck: return Toggle(&_tagImageRenderParams::gamutCheck);
         case ImageCommand::CropOption:
             ForCurrent([&](CImageDrawState& s) { s.state.cropOption = m_event.cropOption; });
             return Finish();

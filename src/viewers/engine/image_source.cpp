@@ -3,8 +3,10 @@
 #include <algorithm>
 
 #include "jobs/records/job_values.h"
-#include "platform/ini.h"
+#include "Include/LogFile.h"
+#include "platform/parallel.h"
 #include "platform/text.h"
+#include "render/targets/colour_adjustment.h"
 
 namespace {
 
@@ -113,7 +115,8 @@ Result<BitmapPtr> CImageSource::RenderAs(const PageLook& look, const ImageWindow
     if (!drawn) return drawn.Failure();
     if (const Status turned = TurnPicture(drawn.Value(), turn, whole); !turned) return turned.Failure();
     auto picture = CutOut(drawn.Value(), part);
-    if (picture && look.colours) AdjustColours(*picture.Value(), *look.colours);
+    if (picture && look.colours) AdjustColours(*picture.Value(), look.colours->adjustments);
+    if (picture && look.colours && look.params.gamutCheck) MarkGamut(*picture.Value(), *look.colours);
     return picture;
 }
 
@@ -123,13 +126,28 @@ Result<BitmapPtr> CImageSource::GetPicture() {
 }
 
 /// By the file's section of the job's colour-set file.
-std::optional<ColourSettings> CImageSource::ReadColours() const {
+std::optional<_tagColorPrintSettings> CImageSource::ReadColours() const {
     const std::string path = m_pJobFile && m_pJobFile->record ? GetColorSetPath(m_pJobSettings, nullptr) : std::string();
     if (path.empty()) return std::nullopt;
-    const std::string section = ReadField(m_pJobFile->record->fileId);
-    const auto value = [&](const char* key, float missing) {
-        const std::string text = ReadIniString(path, section, key, "");
-        return text.empty() ? missing : static_cast<float>(ToNumber(text));
-    };
-    return ColourSettings{value("Hue", 0), value("Saturation", 1), value("Intensity", 1), value("Contrast", 1)};
+    return LoadColorSettings(path, ReadField(m_pJobFile->record->fileId));
+}
+
+void CImageSource::MarkGamut(DeviceBitmap& picture, const _tagColorPrintSettings& settings) {
+    if (picture.BitsPerPixel() != 24 || settings.inputProfile.empty() || settings.outputProfile.empty()) return;
+    const std::string profiles = settings.inputProfile + '\n' + settings.outputProfile;
+    if (profiles != m_gamutProfiles) {
+        m_gamutProfiles = profiles;
+        m_gamut.reset();
+        auto check = GamutCheck::Create(settings.inputProfile, settings.outputProfile);
+        if (check) m_gamut = std::move(check.Value());
+        else TraceLog("%s", check.Failure().text.c_str());
+    }
+    if (!m_gamut) return;
+    const size_t bytes = 3 * static_cast<size_t>(picture.Width());
+    ForEachOnThreads(picture.Height(), [&](int y) {
+        const std::span row(picture.Row(y), bytes);
+        SwapRedAndBlue(row);
+        m_gamut->Mark(row);
+        SwapRedAndBlue(row);
+    });
 }

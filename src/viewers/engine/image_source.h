@@ -8,8 +8,9 @@
 
 #include "drawing/pen_set.h"
 #include "jobs/records/job_tree.h"
+#include "kits/colours.h"
 #include "render/convert/sheet_picture.h"
-#include "render/targets/colour_adjustment.h"
+#include "render/writers/color_print_options.h"
 
 /// A part of a page that is shown at a certain size. Pixels of the page as it is seen: turned and mirrored.
 struct ImageWindow {
@@ -24,6 +25,7 @@ struct _tagImageRenderParams {
     bool lineWidths = true;   // drawings: without it all lines are as thin as possible
     bool antialias = false;   // greys where several dots fall together; the job's colour settings work only with it
     bool edgesOnly = false;   // drawings: filled areas show their edges only
+    bool gamutCheck = false;  // by the job's colour profiles: red where a screen can't show the colour, else grey
     bool operator==(const _tagImageRenderParams&) const = default;
 };
 
@@ -33,7 +35,7 @@ struct PageLook {
     int rotation = 0;
     bool mirrored = false;
     _tagStructPenSet pens;
-    std::optional<ColourSettings> colours;
+    std::optional<_tagColorPrintSettings> colours;  // profiles by their native path
 };
 
 /// One page of a job file as the viewers see it. Make it with CImageSourceFactory, set the members and Load it once; then
@@ -107,12 +109,15 @@ protected:
 private:
     PictureTurn Turn(int rotation, bool mirrored) const;
     PictureTurn Turn() const { return Turn(m_rotation, m_mirrored); }
-    std::optional<ColourSettings> ReadColours() const;
+    std::optional<_tagColorPrintSettings> ReadColours() const;
+    void MarkGamut(DeviceBitmap& picture, const _tagColorPrintSettings& settings);
 
     const SourceClass m_class;
     std::string m_path;
     int m_rotation = 0;
     bool m_mirrored = false;
+    std::unique_ptr<const GamutCheck> m_gamut;
+    std::string m_gamutProfiles;  // for which it was made
 };
 
 class CImageSourceFactory {

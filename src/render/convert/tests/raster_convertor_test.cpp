@@ -4,6 +4,7 @@
 
 #include <array>
 #include <cmath>
+#include <cstring>
 #include <future>
 
 #include <QImage>
@@ -469,6 +470,60 @@ TEST_F(RasterConvertor, DrawingsLieTheSameInDotsAndColours) {
         EXPECT_NEAR(box.top, ink.top, 1);
         EXPECT_NEAR(box.right, ink.right, 1);
         EXPECT_NEAR(box.bottom, ink.bottom, 1);
+    }
+}
+
+/// Slanted hairlines, a shading and letters on a page of 4 x 3 inches.
+const char kColourPage[] = "q 1 0 0 rg 20 20 100 60 re f Q 0 0 1 RG 0.2 w 5 5 m 280 210 l S 0 .6 0 RG 3 w 10 200 m 280 30 l S "
+                           "q 150 100 100 100 re W n /Sh sh Q BT /F 30 Tf 30 120 Td (Colour) Tj ET";
+
+std::string PixelsOf(const std::string& path) {
+    const auto picture = PictureReader::Open(path);
+    if (!picture) return picture.Failure().text;
+    const size_t rowBytes = picture.Value()->RowBytes();
+    std::string pixels(rowBytes * picture.Value()->Info().height, '\0');
+    for (size_t at = 0; at < pixels.size(); at += rowBytes)
+        EXPECT_TRUE(picture.Value()->ReadRow({reinterpret_cast<uint8_t*>(&pixels[at]), rowBytes}));
+    return pixels;
+}
+
+TEST_F(RasterConvertor, ColourFilesAreTheSameInAnyBands) {
+    const std::string pdf = Save("colours.pdf", "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n"
+        "2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj\n3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 288 216]/Contents 4 0 R"
+        "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>/Shading<</Sh<</ShadingType 2/ColorSpace/DeviceRGB"
+        "/Coords[150 100 250 200]/Function<</FunctionType 2/Domain[0 1]/C0[1 1 0]/C1[0 0 1]/N 1>>>>>>>>>>endobj\n"
+        "4 0 obj<</Length " + std::to_string(strlen(kColourPage)) + ">>stream\n" + kColourPage +
+        "\nendstream endobj\ntrailer<</Size 5/Root 1 0 R>>\n%%EOF\n");
+    const std::string plot = SavePlot(), profiles = "/usr/share/color/icc/ghostscript/";
+    auto settings = std::make_unique<_tagJobSettings>();
+    WriteField(settings->colorSet, Path("job.clrset"));
+    for (const auto& [path, type] : {std::pair{pdf, kPdf}, {plot, kPlot}}) {
+        const auto file = MakeFile(path, type, "4x3");
+        WriteField(file->record->fileId, "FILE1");
+        _tagColorPrintSettings colours;
+        colours.adjustments.hue = 20;
+        colours.inputProfile = profiles + "srgb.icc", colours.outputProfile = profiles + "default_cmyk.icc";
+        ASSERT_TRUE(CColorPrintOptions::Save(Path("job.clrset"), "FILE1", colours));
+        for (const int depth : {24, 8}) {
+            std::string first;
+            for (const int bands : {1, 3, 14}) {
+                SCOPED_TRACE(testing::Message() << path << ", " << depth << " bits in " << bands << " bands");
+                CRasterConvertor converter;
+                converter.SetResolution(200, 200);
+                converter.m_pJobSettings = settings.get();
+                converter.m_nBands = bands;
+                const auto writer = CreateColorSheetWriter(depth == 24 ? ColorFormat::TiffRgb : ColorFormat::TiffGray8, {});
+                ASSERT_EQ(converter.RipToColorRaster(path, Path("out.tif"), *file, depth, *writer), 0) << converter.m_strError;
+                EXPECT_EQ(converter.m_strNotice, "");
+                const std::string made = PixelsOf(Path("out.tif"));
+                if (first.empty()) first = made;
+                ASSERT_EQ(made.size(), first.size());
+                int difference = 0;
+                for (size_t i = 0; i < made.size(); ++i)
+                    difference = std::max(difference, std::abs(uint8_t(made[i]) - uint8_t(first[i])));
+                EXPECT_LE(difference, type == kPdf ? 5 : 0) << "shadings are rounded from where they begin";
+            }
+        }
     }
 }
 

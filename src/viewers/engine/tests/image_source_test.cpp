@@ -1,5 +1,7 @@
 #include "sheet_test.h"
 
+#include <QImage>
+
 namespace {
 
 using ImageSourceTest = SheetTest;
@@ -63,6 +65,32 @@ TEST_F(ImageSourceTest, CutScansEndInAnAnswer) {
         if (source->Load()) continue;
         EXPECT_FALSE(source->IsLoaded());
         EXPECT_TRUE(source->Render({}, {{40, 30}, 100, {0, 0, 40, 30}}));
+    }
+}
+
+TEST_F(ImageSourceTest, TheGamutCheckGoesByTheProfilesOfTheJob) {
+    QImage colours(20, 10, QImage::Format_RGB888);
+    colours.fill(qRgb(0, 255, 0));
+    for (int y = 0; y < 10; ++y)
+        for (int x = 10; x < 20; ++x) colours.setPixel(x, y, qRgb(100, 100, 100));
+    ASSERT_TRUE(colours.save(QString::fromStdString(Path("colours.png"))));
+    _tagJobSettings settings;
+    WriteField(settings.colorSet, Path("job.clrset"));
+    CJobFileDef file;
+    file.record = std::make_unique<_tagJobFileInfo>();
+    WriteField(file.record->fileId, "FILE1");
+    const std::string profiles = "/usr/share/color/icc/ghostscript/";
+    ASSERT_TRUE(CColorPrintOptions::Save(Path("job.clrset"), "FILE1", {.inputProfile = profiles + "rommrgb.icc", .outputProfile = profiles + "srgb.icc"}));
+    const auto source = CImageSourceFactory::CreateImageSource(Path("colours.png"), kFilePicture);
+    source->m_pJobFile = &file;
+    source->m_pJobSettings = &settings;
+    source->m_bColourSettings = true;
+    ASSERT_TRUE(source->Load());
+    for (const auto& [checks, left] : {std::pair{false, Rgb(0, 255, 0)}, {true, Rgb(255, 0, 0)}}) {
+        const auto picture = source->Render({.colour = true, .antialias = true, .gamutCheck = checks}, {{20, 10}, 72, {0, 0, 20, 10}});
+        ASSERT_TRUE(picture);
+        EXPECT_EQ(picture.Value()->ColorOf(picture.Value()->GetPixelValue(3, 5)), left);
+        EXPECT_EQ(picture.Value()->ColorOf(picture.Value()->GetPixelValue(15, 5)), Rgb(100, 100, 100));
     }
 }
 

@@ -1,0 +1,82 @@
+#include "platform/files.h"
+#include "platform/parallel.h"
+#include "render/writers/color_writers.h"
+#include "render/writers/deflater.h"
+#include "render/writers/picture_pdf.h"
+#include "render/writers/rgb_rows.h"
+#include "render/writers/rtl_rows.h"
+#include "render/writers/rtl_sheet.h"
+
+namespace {
+
+constexpr int kRowsPerPiece = 64;
+
+/// HP-GL/2 with the sheet as a picture.
+class RtlWriter : public ColorSheetWriter {
+public:
+    Status StartSheet(const ColorSheet& sheet) override {
+        m_notice.clear();
+        m_colours = std::make_unique<RgbRows>(sheet.settings, ColourTransform::kPerceptual, m_notice);
+        auto file = ReplacingFile::Create(sheet.path);
+        if (!file) return file.Failure();
+        m_file = std::move(file.Value());
+        return m_file->Write(RtlSheetStart(sheet.size, 1.0 * sheet.size.cx / sheet.dpi, 1.0 * sheet.size.cy / sheet.dpi));
+    }
+    Status WriteBand(DeviceBitmap& band) override {
+        const int height = band.Height();
+        const size_t width = static_cast<size_t>(band.Width());
+        return PutPieces((height + kRowsPerPiece - 1) / kRowsPerPiece, [&](int piece) {
+            std::string text;
+            RtlRowCoder coder(text, 1, true, false);
+            for (int y = piece * kRowsPerPiece, end = std::min(y + kRowsPerPiece, height); y < end; ++y) {
+                m_colours->Prepare(band.Row(y), width);
+                coder.Add({band.Row(y), 3 * width});
+            }
+            return std::vector<uint8_t>(text.begin(), text.end());
+        }, [this](std::span<const uint8_t> text) { return m_file->Write(text); });
+    }
+    Status EndSheet() override {
+        const Status written = m_file->Write(RtlSheetEnd());
+        return written ? m_file->Commit() : written;
+    }
+
+private:
+    std::unique_ptr<RgbRows> m_colours;
+    std::unique_ptr<ReplacingFile> m_file;
+};
+
+class PdfWriter : public ColorSheetWriter {
+public:
+    Status StartSheet(const ColorSheet& sheet) override {
+        m_notice.clear();
+        m_colours = std::make_unique<RgbRows>(sheet.settings, ColourTransform::kPerceptual, m_notice);
+        auto file = PicturePdf::Create(sheet.path);
+        if (!file) return file.Failure();
+        m_file = std::move(file.Value());
+        m_deflater = std::make_unique<Deflater>([this](std::span<const uint8_t> coded) { return m_file->AddBytes(coded); });
+        const double dpi = sheet.dpi;
+        return m_file->StartPage({.width = sheet.size.cx, .height = sheet.size.cy, .xDpi = dpi, .yDpi = dpi, .bitsPerPixel = 24});
+    }
+    Status WriteBand(DeviceBitmap& band) override {
+        const size_t width = static_cast<size_t>(band.Width());
+        ForEachOnThreads(band.Height(), [&](int y) { m_colours->Prepare(band.Row(y), width); });
+        for (int y = 0; y < band.Height(); ++y)
+            if (const Status added = m_deflater->Add({band.Row(y), 3 * width}); !added) return added;
+        return {};
+    }
+    Status EndSheet() override {
+        Status done = m_deflater->Finish();
+        if (done) done = m_file->EndPage();
+        return done ? m_file->Finish() : done;
+    }
+
+private:
+    std::unique_ptr<RgbRows> m_colours;
+    std::unique_ptr<PicturePdf> m_file;
+    std::unique_ptr<Deflater> m_deflater;
+};
+
+}  // namespace
+
+std::unique_ptr<ColorSheetWriter> MakeRtlWriter(const ColorJob&) { return std::make_unique<RtlWriter>(); }
+std::unique_ptr<ColorSheetWriter> MakePdfWriter(const ColorJob&) { return std::make_unique<PdfWriter>(); }
