@@ -43,7 +43,9 @@ int StatusTextOf(DispatchKind kind) {
 void TakeDelivery(_tagJobSettings& settings, const SendToChoice& choice) {
     const QueueOptions& options = choice.options;
     settings.collate = options.collate;
-    settings.backToFront = options.backToFront;
+    // Files keep the order of the list; their page doesn't offer another one.
+    const bool isFiled = options.destinationKind == kDispatchToFile || options.destinationKind == kDispatchFtp;
+    settings.backToFront = options.backToFront && !isFiled;
     settings.copies = static_cast<int16_t>(options.sets);
     settings.roll = static_cast<int16_t>(options.roll);
     settings.sizePolicy = options.sizePolicy;

@@ -80,6 +80,7 @@ TEST_F(SendingTest, TheItemHasWhatWasChosen) {
     WriteField(model.Settings().billingCode, "B-17");
     SendToChoice choice = To(kDispatchFtp);
     choice.options.sets = 4;
+    choice.options.backToFront = true;
     choice.options.roll = 2;
     choice.rollWidth = 36;
     choice.options.ftpAddress = "ftp.example";
@@ -88,6 +89,7 @@ TEST_F(SendingTest, TheItemHasWhatWasChosen) {
     EXPECT_EQ(item->ftp.address, "ftp.example");
     EXPECT_TRUE(item->ftp.passive);
     EXPECT_EQ(item->device, nullptr);
+    EXPECT_FALSE(item->settings.backToFront);
     EXPECT_EQ(item->files.size(), 2u);
     EXPECT_EQ(ReadField(item->settings.billingCode), "B-17");
     EXPECT_EQ(model.Settings().copies, 4);
