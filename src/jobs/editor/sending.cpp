@@ -53,7 +53,6 @@ void TakeDelivery(_tagJobSettings& settings, const SendToChoice& choice) {
                choice.rollWidth > 0 ? Format("%.2fx0 %s", choice.rollWidth, choice.rollUnit == 1 ? "mm" : "in") : "");
     WriteField(settings.noticeEmail, CSettingsManager().GetDefaultEmailAddress());
     settings.media = std::max<int>(settings.media, kJobMediaBond);
-    settings.zoomAdjustment = kJobZoomNotSet;
     TakeFoldOptions(settings, options);
     settings.folderKind = static_cast<uint8_t>(options.folderKind);
     settings.foldPattern = options.foldPattern;
