@@ -3,9 +3,11 @@
 #include <QApplication>
 #include <QTemporaryDir>
 
+#include "app/controls/command_ids.h"
 #include "jobs/editor/add_file_commands.h"
 #include "jobs/editor/job_file_commands.h"
 #include "jobs/editor/job_list_ctrl.h"
+#include "jobs/editor/row_texts.h"
 #include "jobs/editor/tests/editor_frame.h"
 #include "platform/application.h"
 #include "platform/files.h"
@@ -114,6 +116,23 @@ void ChangeAll(benchmark::State& state) {
     }
 }
 BENCHMARK(ChangeAll)->Unit(benchmark::kMillisecond);
+
+/// "Apply All" of the zoom on 2,000 files.
+void ApplyAll(benchmark::State& state) {
+    Editor editor;
+    CJobDef job = LargeJob();
+    job.files.resize(2000);
+    editor.model.SetJob(std::move(job));
+    editor.view.List().SetClickedColumn(kColumnZoom);
+    int16_t zoom = 100;
+    for (auto _ : state) {
+        editor.model.Change({editor.model.FileAt(0)}, [&](_tagJobFileInfo& record) { record.zoom = ++zoom; });
+        editor.model.Select({editor.model.FileAt(0)});
+        editor.view.Run({.id = kCmdRowApplyAll});
+        Settle(editor.view);
+    }
+}
+BENCHMARK(ApplyAll)->Unit(benchmark::kMillisecond);
 
 void SelectAllAndMove(benchmark::State& state) {
     Editor editor;

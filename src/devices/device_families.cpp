@@ -1,7 +1,12 @@
 #include "devices/device_families.h"
 
 #include "devices/canon_ipf.h"
+#include "devices/device_manager.h"
 #include "devices/droplet.h"
+#include "devices/oce.h"
+#include "devices/roz.h"
+#include "devices/xerox.h"
+#include "platform/text.h"
 
 namespace {
 
@@ -28,13 +33,27 @@ DeviceFamily FindDeviceFamily(int printerType) {
     switch (printerType) {
         case kPrinterGeneric:
         case kPrinterHp: return {[](const CDeviceInfo&) { return std::make_shared<CGenericDeviceInterface>(); }, nullptr};
-        case kPrinterOce: {
-            DeviceFamily oce = Unavailable("Oce controllers");
-            oce.prepare = [](IDeviceInterface&, CDeviceInfo& record) { record.HasFolder = true; };
-            return oce;
-        }
-        case kPrinterRoz: return Unavailable("ROZ printers");
-        case kPrinterXerox: return Unavailable("Xerox controllers");
+        case kPrinterOce:
+            return {[](const CDeviceInfo& device) {
+                        return std::make_shared<CRCLInterface>(device.IPAddress, device.DeviceName, 0);
+                    },
+                    [](IDeviceInterface& device, CDeviceInfo& record) {
+                        record.HasFolder = true;
+                        if (!record.IsController || !record.Enabled) return;
+                        device.Open("anonymous", "");
+                        static_cast<CRCLInterface&>(device).Connect();
+                    }};
+        case kPrinterRoz:
+            return {[](const CDeviceInfo& device) {
+                        const bool direct = SameNoCase(device.DeviceModel, "KC80") || CDeviceManager::IsRozMonitorDirect() == 1;
+                        return std::make_shared<CKIPInterface>(device.IPAddress, device.DeviceName, 0, direct);
+                    },
+                    nullptr};
+        case kPrinterXerox:
+            return {[](const CDeviceInfo& device) {
+                        return std::make_shared<CXEROXInterface>(device.IPAddress, device.DeviceName, kXeroxCommandPort);
+                    },
+                    nullptr};
         case kPrinterSnmp:
         case kPrinterRicoh:
         case kPrinterXeroxFuji:

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "Include/LogFile.h"
-#include "dispatch/wire_text.h"
+#include "devices/wire_text.h"
 #include "platform/files.h"
 #include "platform/identity.h"
 #include "platform/tcp.h"

@@ -2,7 +2,7 @@
 #include <array>
 
 #include "dispatch/device_tickets.h"
-#include "dispatch/wire_text.h"
+#include "devices/wire_text.h"
 #include "jobs/records/job_values.h"
 #include "platform/ini.h"
 #include "platform/text.h"

@@ -3,7 +3,7 @@
 
 #include "devices/pjl_parser.h"
 #include "dispatch/device_tickets.h"
-#include "dispatch/wire_text.h"
+#include "devices/wire_text.h"
 #include "jobs/records/job_values.h"
 #include "platform/text.h"
 
@@ -22,7 +22,7 @@ bool CPJLJobTicket::WriteTicket(_tagJobSettings& settings, const JobFileList& fi
                                .scaling = std::abs(settings.zoom),
                                .rotation = settings.rotation};
     output.push_back(CPJLParser::WriteXESJobHeader(job));
-    output.push_back(CPJLParser::kUel);
+    output.push_back(kUel);
     output.push_back(CPJLParser::BuildNameArgument(job));
     return true;
 }

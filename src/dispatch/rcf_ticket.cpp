@@ -1,7 +1,7 @@
 #include <algorithm>
 
 #include "dispatch/device_tickets.h"
-#include "dispatch/wire_text.h"
+#include "devices/wire_text.h"
 #include "platform/text.h"
 
 namespace {

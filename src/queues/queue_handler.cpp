@@ -43,7 +43,10 @@ void CQueueHandler::OnFileArraived(std::string folder, std::string name) {
 
 void CQueueHandler::OnError(std::string folder, std::string text) {
     TraceLog("Queue %s: %s", folder.c_str(), text.c_str());
+    PostMessage(m_view, WindowMessage::With(WM_QUEUE_NEWS, text));
 }
+
+void CQueueHandler::OnRecovered(std::string folder) { OnError(folder, folder + ": the folder is back; the queue goes on."); }
 
 bool CQueueHandler::HasWorkOrder(const std::string& path) {
     const fs::path file(path), folder = file.parent_path();
@@ -64,8 +67,7 @@ int CQueueHandler::UnzipJob(const std::string& folder, const std::string& name) 
         PostMessage(m_view, WindowMessage::With(WM_QUEUE_NEWJOB, package));
         return 0;
     }
-    // Drawings without a ticket stay until the job list is read anew.
-    if (kind.Value() != PackageKind::Loose)
-        RetirePackage(folder, package, kind.Value() == PackageKind::Ticket ? PackageEnd::Delete : PackageEnd::Keep);
+    // It must not come back when its job's folder has been filed.
+    RetirePackage(folder, package, kind.Value() == PackageKind::Ticket ? PackageEnd::Delete : PackageEnd::Keep);
     return 1;
 }

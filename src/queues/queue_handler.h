@@ -7,6 +7,9 @@
 /// A package that can't be unpacked comes too (".zip"): the job reader shows it as failed.
 inline constexpr int WM_QUEUE_NEWJOB = 3124;
 
+/// To the print monitor; payload std::string: what happened to the queue itself.
+inline constexpr int WM_QUEUE_NEWS = 3125;
+
 /// Receives what arrives in one monitored queue, on the library's threads: unpacks packages and posts the jobs to the print
 /// monitor.
 class CQueueHandler : public IQueueMonitorCallBack {
@@ -16,6 +19,7 @@ public:
     void OnNewJObArraived(std::string folder, std::string name) override;
     void OnFileArraived(std::string folder, std::string name) override;
     void OnError(std::string folder, std::string text) override;
+    void OnRecovered(std::string folder) override;
 
     /// True when the job belongs to a work order, which is sent as a whole.
     static bool HasWorkOrder(const std::string& path);

@@ -39,6 +39,7 @@ bool HasExtension(const std::string& name, const std::vector<std::string>& exten
 Status RememberOldJobs(const std::string& folder) {
     TakenFiles taken(TakenFile(folder));
     const bool fresh = !taken.Exists();
+    if (const Status forgotten = taken.ForgetMissing(folder); !forgotten) return forgotten;
     std::vector<std::string> old;
     const auto look = [&](const fs::path& where, const auto& enter) {
         std::error_code failed;
@@ -106,6 +107,7 @@ public:
         m_callback.OnFileDeleted(m_folder, name);
     }
     void Trouble(const std::string& text) override { m_callback.OnError(m_folder, text); }
+    void Recovered() override { m_callback.OnRecovered(m_folder); }
 
 private:
     const std::string m_folder;

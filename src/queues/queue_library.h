@@ -22,6 +22,8 @@ public:
     virtual void OnFileDeleted(std::string /*folder*/, std::string /*name*/) {}
     /// The folder and what is wrong: it is away, or another station took the queue over and the watch has ended.
     virtual void OnError(std::string /*folder*/, std::string /*text*/) {}
+    /// The folder that was away is back, and the watch goes on.
+    virtual void OnRecovered(std::string /*folder*/) {}
 };
 
 struct _tagQueueMonitorInfo {

@@ -3,6 +3,8 @@
 #include <cstdint>
 #include <string>
 
+struct _tagJobSettings;
+
 /// Where a hot-folder queue sends its jobs and how they are delivered; the "Send Job to" sheet answers with the same record.
 /// Lengths are in inches, the driver's paper in tenths of a millimetre.
 struct QueueOptions {
@@ -61,3 +63,6 @@ struct QueueOptions {
 
     bool operator==(const QueueOptions&) const = default;
 };
+
+/// A job is folded, punched and bound as the options say.
+void TakeFinishing(_tagJobSettings& settings, const QueueOptions& options);

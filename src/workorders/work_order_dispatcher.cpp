@@ -12,7 +12,6 @@
 #include "platform/identity.h"
 #include "platform/paths.h"
 #include "platform/text.h"
-#include "queues/fold_options.h"
 #include "queues/queue_job_files.h"
 #include "workorders/client_destinations.h"
 #include "workorders/set_folder.h"
@@ -38,7 +37,7 @@ void TakePrintOptions(_tagJobSettings& settings, const QueueOptions& options, bo
     if (!fromQueue || settings.backToFront == 0) settings.backToFront = options.backToFront;
     settings.roll = static_cast<int16_t>(options.roll);
     settings.sizePolicy = options.sizePolicy;
-    TakeFoldOptions(settings, options);
+    TakeFinishing(settings, options);
     settings.outputTray = static_cast<uint8_t>(std::max<int>(options.outputTray, 0));
     if (fromQueue) return;
     WriteField(settings.foldPatternName, options.foldPatternName);

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <cstdint>
+#include <string>
+
 /// Messages to the job editor and to what stands beside it in the main window. Models send some of them too.
 enum WindowMessageNumber {
     // To a job editor
@@ -24,5 +27,17 @@ enum WindowMessageNumber {
 
 enum JobRequest {
     kRequestOpenJob = 1124,
-    kRequestAddFiles = 1125
+    kRequestAddFiles = 1125,
+    // About settings; payload JobSettingRequest
+    kRequestApplyDown = 1126,       // copy the setting to the files below
+    kRequestApplyAll = 1127,
+    kRequestSettingChanged = 1129,  // the sender changed a record of the job: show and keep it
+    kRequestRename = 1132,
+    kRequestJobColor = 1131         // lParam 1: the whole job in colour, 0: not
+};
+
+/// A setting of a file, named the same in every language: "Shift X".
+struct JobSettingRequest {
+    uint64_t file = 0;  // the runtimeId of its node; 0: the job's own settings
+    std::string name, value = {};
 };

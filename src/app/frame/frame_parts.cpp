@@ -13,6 +13,9 @@
 #ifdef WITH_QUEUES_SENDTO
 #include "queues/sendto/queue_commands.h"
 #endif
+#ifdef WITH_QUEUES_MONITOR
+#include "queues/monitor/monitor_windows.h"
+#endif
 
 FrameParts MakeFrameParts() {
     FrameParts parts;
@@ -30,6 +33,9 @@ FrameParts MakeFrameParts() {
 #endif
 #ifdef WITH_QUEUES_SENDTO
     AddQueuesSendto(parts);
+#endif
+#ifdef WITH_QUEUES_MONITOR
+    AddQueuesMonitor(parts);
 #endif
     return parts;
 }

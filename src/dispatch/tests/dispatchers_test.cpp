@@ -6,7 +6,7 @@
 #include "dispatch/driver_printing.h"
 #include "dispatch/family_dispatchers.h"
 #include "dispatch/tests/fake_steps.h"
-#include "dispatch/tests/network_printer.h"
+#include "platform/tests/network_printer.h"
 #include "jobs/files/file_record.h"
 #include "jobs/files/job_ticket.h"
 #include "jobs/files/kestrin_job.h"

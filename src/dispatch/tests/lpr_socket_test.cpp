@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "dispatch/tests/network_printer.h"
+#include "platform/tests/network_printer.h"
 #include "kits/tests/servers.h"
 #include "platform/identity.h"
 #include "platform/print/tests/cups_server.h"

@@ -25,15 +25,22 @@ void ZoomRecord(_tagJobFileInfo& record, float percent, bool withPaper) {
 
 }  // namespace
 
+float ReadZoom(std::string text, float largest) {
+    std::erase_if(text, [](char c) { return c == '%' || c == ' '; });
+    // Nothing but a number: "33,5" must not become 33 percent.
+    const double percent = text.find_first_not_of("0123456789.") == std::string::npos ? ToNumber(text) : 0;
+    return percent >= 1 && percent <= largest ? static_cast<float>(percent) : 0;
+}
+
 void SetFileZoom(JobModel& model, const std::vector<JobRowId>& rows, float percent, bool withPaper) {
     model.Change(rows, [=](_tagJobFileInfo& record) { ZoomRecord(record, percent, withPaper); });
 }
 
-bool DoesZoomTakePaper() {
+bool DoesPaperFollow() {
     return QGuiApplication::keyboardModifiers().testFlag(Qt::ControlModifier) || CSettingsManager().GetSingleClkMode() != 0;
 }
 
 void SetFilesZoom(JobModel& model, float percent, int scope) {
-    const bool withPaper = DoesZoomTakePaper();
+    const bool withPaper = DoesPaperFollow();
     model.ChangeScope(scope, [=](_tagJobFileInfo& record) { ZoomRecord(record, percent, withPaper); });
 }

@@ -15,6 +15,7 @@
 #include "jobs/editor/preflight.h"
 #include "jobs/editor/row_texts.h"
 #include "jobs/editor/scanning.h"
+#include "jobs/editor/setting_requests.h"
 #include "jobs/files/file_record.h"
 #include "jobs/files/job_defaults.h"
 #include "jobs/files/job_ticket.h"
@@ -128,10 +129,11 @@ intptr_t OpenHandedPath(CPlotListView& view, WindowMessage& message) {
     return 0;
 }
 
-/// What the main window asks of the job editor that it has just opened.
+/// The first two come from the main window, right after it opened the editor.
 intptr_t RunRequest(CPlotListView& view, WindowMessage& message) {
     if (message.wParam == kRequestOpenJob) view.Run({.id = kCmdFileOpen});
     if (message.wParam == kRequestAddFiles) view.Run({.id = kCmdAddFiles});
+    RunSettingRequest(view, message);
     return 0;
 }
 

@@ -285,9 +285,9 @@ void JobModel::Change(const std::vector<JobRowId>& rows, const std::function<voi
     else if (m_watcher) m_watcher->RowsChanged(changed);
 }
 
-void JobModel::ChangeScope(int scope, const std::function<void(_tagJobFileInfo&)>& change) {
+void JobModel::ChangeScope(int scope, const std::function<void(_tagJobFileInfo&)>& change, bool withDisabled) {
     if (scope != kScopeAllFiles && (scope < kScopeSelected || scope > kScopeAll)) return;
-    Change(RowsInScope(scope), change);
+    Change(RowsInScope(scope, withDisabled), change);
     SetModified(true);
 }
 

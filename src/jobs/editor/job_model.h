@@ -128,8 +128,8 @@ public:
 
     /// Changes records, marks the job modified when one differs afterwards and shows the rows.
     void Change(const std::vector<JobRowId>& rows, const std::function<void(_tagJobFileInfo&)>& change);
-    /// The same for the enabled rows of a scope; every scope but kScopeNone marks the job modified.
-    void ChangeScope(int scope, const std::function<void(_tagJobFileInfo&)>& change);
+    /// The same for the enabled rows of a scope, or all; every scope but kScopeNone marks the job modified.
+    void ChangeScope(int scope, const std::function<void(_tagJobFileInfo&)>& change, bool withDisabled = false);
     /// The record may have been changed by pointer: marks the job modified when it was, and shows the row.
     void RowChanged(JobRowId row);
 

@@ -53,7 +53,7 @@ std::vector<JobRowId> JobModel::RowsInScope(int scope, bool withDisabled) const 
     if (scope == kScopeSelected) rows = SelectedRows();
     else if (scope == kScopeDown || scope == kScopeAll || scope == kScopeAllFiles) {
         const JobRowId first = FirstSelected();
-        const bool overlays = IsOverlay(first);
+        const bool overlays = !m_wholeJob && IsOverlay(first);
         const int selectedFile = std::max(PlaceOf(first).file, 0);
         const int from = scope != kScopeDown ? 0 : overlays ? selectedFile : selectedFile + 1;
         for (int file = from; file < FileCount(); ++file) {

@@ -63,7 +63,7 @@ void FitToBestSheet(IMainFrame& frame, CJobFileDef& file) {
     if (!CSettingsManager().GetBestPageSizeAuto()) return;
     std::vector<SheetInfoPtr> sheets;
     frame.Services().sheetSizes.GetEnabledSheetSizes(sheets, true);
-    FitFileToStandardSheet(file, sheets);
+    FitFileToStandardSheet(*file.record, sheets);
 }
 
 bool SplitPages(CPlotListView& view, BusyWork& busy, JobRowId row, int pageCount, bool keepSizes,

@@ -1,6 +1,7 @@
 #include "jobs/editor/add_file_commands.h"
 #include "jobs/editor/job_list_ctrl.h"
 #include "jobs/editor/plot_list_view.h"
+#include "jobs/editor/setting_requests.h"
 
 // How viewers walk the files of the job. Stepping passes over disabled and unrecognised rows ("usable" are the others).
 
@@ -123,18 +124,8 @@ void CPlotListView::AddFile(_tagPlotListItemData* item, const std::string& path,
 void CPlotListView::ApplyToFollowing(_tagPlotListItemData* item) {
     const JobRowId row = RowOf(item);
     if (row == kNoRow) return;
-    const JobRowPlace from = m_model.PlaceOf(row);
-    std::vector<JobRowId> targets;
-    for (int file = from.file; file < m_model.FileCount(); ++file) {
-        if (from.overlay < 0) {
-            targets.push_back(m_model.FileAt(file));
-            continue;
-        }
-        for (const JobRowId overlay : m_model.OverlaysOf(m_model.FileAt(file)))
-            if (m_model.PlaceOf(overlay) > from) targets.push_back(overlay);
-    }
     const _tagJobFileInfo source = *m_model.Record(row);
-    m_model.Change(targets, [&source](_tagJobFileInfo& record) {
+    m_model.Change(RowsFrom(m_model, row), [&source](_tagJobFileInfo& record) {
         std::ranges::copy(source.paperSize, record.paperSize);
         record.shiftX = source.shiftX;
         record.shiftY = source.shiftY;

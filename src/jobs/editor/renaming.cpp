@@ -84,24 +84,22 @@ void EndCopiesEdit(CPlotListView& view, JobRowId row, const std::string& text) {
     view.Model().Change({row}, [copies](_tagJobFileInfo& record) { record.copies = static_cast<int16_t>(copies); });
 }
 
-void EndZoomEdit(CPlotListView& view, JobRowId row, std::string text) {
+void EndZoomEdit(CPlotListView& view, JobRowId row, const std::string& text) {
     JobModel& model = view.Model();
     // A cell that was only passed through: the others must not follow what it shows.
     if (text == GetRowText(*model.Record(row), model.IsOverlay(row), kColumnZoom, 0)) return;
-    std::erase_if(text, [](char c) { return c == '%' || c == ' '; });
-    // Nothing but a number: "33,5" must not become 33 percent.
-    const double percent = text.find_first_not_of("0123456789.") == std::string::npos ? ToNumber(text) : 0;
-    if (percent < 1 || percent > 5000) {
+    const float percent = ReadZoom(text, 5000);
+    if (percent == 0) {
         AskOperator(kBoxOk | kBoxWarning, LoadResString(159));
         view.List().EditCell(row, kColumnZoom);
         return;
     }
     // The edited file keeps its paper; the others of the selection follow the zoom with theirs where that is set.
-    SetFileZoom(model, {row}, static_cast<float>(percent), false);
+    SetFileZoom(model, {row}, percent, false);
     std::vector<JobRowId> others = view.List().RowsOfEdit();
     if (std::ranges::find(others, row) == others.end()) return;
     std::erase_if(others, [&model](JobRowId other) { return !model.Record(other) || model.Record(other)->enabled == 0; });
-    SetFileZoom(model, others, static_cast<float>(percent), DoesZoomTakePaper());
+    SetFileZoom(model, others, percent, DoesPaperFollow());
 }
 
 }  // namespace

@@ -19,7 +19,6 @@
 #include "platform/identity.h"
 #include "platform/paths.h"
 #include "platform/text.h"
-#include "queues/fold_options.h"
 #include "queues/queue_dispatcher.h"
 #include "queues/sendto/send_to.h"
 #include "workorders/ui/work_order_dialog.h"
@@ -53,7 +52,7 @@ void TakeDelivery(_tagJobSettings& settings, const SendToChoice& choice) {
                choice.rollWidth > 0 ? Format("%.2fx0 %s", choice.rollWidth, choice.rollUnit == 1 ? "mm" : "in") : "");
     WriteField(settings.noticeEmail, CSettingsManager().GetDefaultEmailAddress());
     settings.media = std::max<int>(settings.media, kJobMediaBond);
-    TakeFoldOptions(settings, options);
+    TakeFinishing(settings, options);
     settings.folderKind = static_cast<uint8_t>(options.folderKind);
     settings.foldPattern = options.foldPattern;
     WriteField(settings.foldPatternName, options.foldPatternName);

@@ -7,6 +7,7 @@
 #include <cstdio>
 #include <cstring>
 #include <memory>
+#include <numbers>
 #include <optional>
 
 #include "jobs/files/file_types.h"
@@ -17,6 +18,7 @@
 #include "platform/files.h"
 #include "platform/text.h"
 #include "readers/calcomp/calcomp_reader.h"
+#include "render/stamps/stamp_file.h"
 
 namespace {
 
@@ -50,6 +52,8 @@ JobFileType ClassifyFirst(const std::string& extension) {
 int16_t UsableResolution(double dpi) {
     return dpi >= 2 && dpi <= 1200 ? static_cast<int16_t>(std::lround(dpi)) : int16_t{kDefaultResolution};
 }
+
+bool IsLength(double inches) { return inches > 0 && inches < 10'000; }
 
 void SetInches(tagFileCheckInfo& info, double width, double height) {
     info.width = width * kDefaultResolution;
@@ -106,6 +110,7 @@ int CFileChecker::CheckFile(const std::string& path, tagFileCheckInfo& caller) {
             break;
         }
         case kFileInterPlot: MeasureInterPlot(info); break;
+        case kFileStamp: MeasureStamp(info); break;
         case kFileCalComp:
         case kFileCalComp907: MeasureCalComp(info); break;
         case kFileOffice: SetInches(info, 8.5, 11); break;
@@ -165,7 +170,23 @@ void CFileChecker::MeasureInterPlot(tagFileCheckInfo& info) const {
     std::memcpy(corners, m_head.data() + 32, sizeof corners);
     const double width = std::abs(double{corners[2]} - corners[0]) / kPlotUnitsPerInch;
     const double height = std::abs(double{corners[3]} - corners[1]) / kPlotUnitsPerInch;
-    if (width > 0 && width < 10'000 && height > 0 && height < 10'000) SetInches(info, width, height);
+    if (IsLength(width) && IsLength(height)) SetInches(info, width, height);
+}
+
+void CFileChecker::MeasureStamp(tagFileCheckInfo& info) const {
+    CStampState stamp;
+    CPersistStampState file;
+    if (!file.Read(info.path, stamp)) {
+        info.fileType = kFileUnknown;
+        return;
+    }
+    if (!IsLength(file.m_fStampWidth) || !IsLength(file.m_fStampHeight)) return;
+    // The file has the size of the text before it is turned.
+    const bool characters = stamp.m_nRotationMode == CStampState::kCharacters;
+    const double angle = (characters ? stamp.m_nCharRotation : stamp.m_nBaselineRotation) / 1800.0 * std::numbers::pi;
+    const double along = std::abs(std::cos(angle)), across = std::abs(std::sin(angle));
+    SetInches(info, file.m_fStampWidth * along + file.m_fStampHeight * across,
+              file.m_fStampWidth * across + file.m_fStampHeight * along);
 }
 
 /// These plots don't tell their size: it is that of their lines.

@@ -49,6 +49,7 @@ private:
     void MeasureRaster(tagFileCheckInfo& info) const;
     void MeasurePdf(tagFileCheckInfo& info) const;
     void MeasureInterPlot(tagFileCheckInfo& info) const;
+    void MeasureStamp(tagFileCheckInfo& info) const;
     void MeasureCalComp(tagFileCheckInfo& info) const;
 
     std::string m_head;  // the first bytes

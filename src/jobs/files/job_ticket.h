@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
@@ -91,6 +92,10 @@ private:
     uint64_t m_recordCount = 0;        // whole file records that the file holds
     std::vector<uint64_t> m_firstRecord;  // of each top-level file
 };
+
+/// Changes what a ticket says of its whole job. Its files and their stored paths stay byte for byte, so that the job's folder
+/// can still be moved. A ticket of version 1.0 is refused.
+Status ChangeJobSettings(const std::string& path, const std::function<void(_tagJobSettings&)>& change);
 
 /// The companion file of a job (".pje"): attachments and recipients.
 class CJobExtensionFile {

@@ -48,9 +48,7 @@ std::string GetRotationText(int rotation, uint8_t orientation) {
     return std::to_string(rotation) + "°";
 }
 
-void FitFileToStandardSheet(CJobFileDef& file, const std::vector<SheetInfoPtr>& sheets) {
-    if (!file.record) return;
-    _tagJobFileInfo& record = *file.record;
+void FitFileToStandardSheet(_tagJobFileInfo& record, const std::vector<SheetInfoPtr>& sheets) {
     const std::string drawing = ReadField(record.drawingSize);
     const float zoom = GetZoomPercent(record.zoom, record.zoomFraction) / 100;
     const float width = GetSizeWidth(drawing) * zoom, height = GetSizeHeight(drawing) * zoom;

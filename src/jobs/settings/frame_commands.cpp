@@ -7,9 +7,11 @@
 #include "app/controls/frame_parts.h"
 #include "app/controls/main_frame_interface.h"
 #include "app/core/window_messages.h"
+#include "jobs/settings/property_pane.h"
 #include "jobs/settings/stamp_sheet.h"
 
 void AddJobSettings(FrameParts& parts) {
+    parts.panes[Pane::Properties] = [](IMainFrame& frame) { return std::make_unique<CPanePropertyGrid>(frame); };
     parts.commands[kCmdCreateStamp] = {
         [] {
             CStampPropertySheet sheet(ResText(137), {48, 36}, {}, QApplication::activeWindow());

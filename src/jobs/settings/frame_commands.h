@@ -2,5 +2,5 @@
 
 struct FrameParts;
 
-/// "Create Stamp".
+/// "Create Stamp" and the properties pane.
 void AddJobSettings(FrameParts& parts);

@@ -157,7 +157,7 @@ void FolderWatcher::LookEverywhere() {
         m_away = true;
         return;
     }
-    m_away = false;
+    if (std::exchange(m_away, false)) m_listener.Recovered();
     std::vector<std::string> gone;
     std::ranges::set_difference(m_done, seen, std::back_inserter(gone));
     for (const auto& [name, candidate] : m_waiting)

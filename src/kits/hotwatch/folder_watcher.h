@@ -34,6 +34,8 @@ public:
     virtual void Deleted(const std::string& name) = 0;
     /// Once for each trouble; the watch goes on by itself when it is over.
     virtual void Trouble(const std::string& text) = 0;
+    /// The folder that was away can be read again.
+    virtual void Recovered() {}
 };
 
 /// Reports every file of a hot folder once: when its writer has closed it or, where nobody can tell, when it has stopped

@@ -100,6 +100,18 @@ void TakenFiles::Forget(const std::string& name) {
     if (const Status written = Change('-', {name}); !written) TraceLog("%s", written.Failure().text.c_str());
 }
 
+Status TakenFiles::ForgetMissing(const std::string& folder) {
+    const FileLock lock(m_file, kLockWait);
+    Load();
+    std::vector<std::string> missing;
+    for (const std::string& name : m_names)
+        if (!FileExists(JoinPath({folder, name}))) missing.push_back(name);
+    // A share that went away meanwhile holds nothing at all.
+    if (missing.empty() || !Exists()) return {};
+    for (const std::string& name : missing) m_names.erase(name);
+    return Change('-', missing);
+}
+
 std::set<std::string> TakenFiles::Names() {
     Load();
     return m_names;

@@ -21,6 +21,8 @@ public:
     Status TakeAll(const std::vector<std::string>& names);
     /// The file is gone: the next one of that name is another.
     void Forget(const std::string& name);
+    /// The same for all whose files went while nobody watched.
+    Status ForgetMissing(const std::string& folder);
     std::set<std::string> Names();
 
 private:

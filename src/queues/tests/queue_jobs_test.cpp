@@ -85,14 +85,13 @@ TEST_F(QueueJobs, PackagesBecomeJobFolders) {
     ASSERT_EQ(job.files.size(), 2u);
     EXPECT_EQ(JoinPath({ReadField(job.files[1]->record->folder), ReadField(job.files[1]->record->name)}),
               folder / "drawings/sub/b.pdf");
-    EXPECT_TRUE(fs::exists(folder / "drawings.zip"));
+    EXPECT_TRUE(fs::exists(folder / "drawings.zip.bak"));
     EXPECT_FALSE(fs::exists(folder / "ticket.zip"));
     EXPECT_TRUE(fs::exists(folder / "order.zip.bak"));
     EXPECT_EQ(Arrive("order/order.dwo"), Names{"order/order.dwo"});
 
     // The list doesn't unpack what was unpacked. A second package of a name leaves the first one's files alone.
     EXPECT_EQ(Listed(), "drawings/Job.pjt Pending\nticket/job.pjt Pending\n");
-    EXPECT_TRUE(fs::exists(folder / "drawings.zip.bak"));
     PutZip(folder / "ticket.zip", {{"job.pjt", ticket}});
     Arrive("ticket.zip");
     EXPECT_EQ(Listed(), "drawings/Job.pjt Pending\nticket/job.pjt Pending\nticket_1/job.pjt Pending\n");

@@ -127,10 +127,15 @@ TEST_F(TestQueue, AWatchGoesOnWhereTheLastOneEnded) {
     StopMonitoringQueue(root, "Plots");
 
     Put(folder / "while-away.ini", "[JOB]");
+    std::filesystem::remove_all(folder / "new");  // its name is free again
     Reports second;
     ASSERT_TRUE(MonitorQueue(Request(queue, second, "anna")));
     ASSERT_TRUE(second.WaitFor("file while-away.ini"));
     ASSERT_TRUE(second.WaitFor("file list.txt"));  // nobody took it
+
+    PutTicket(folder / "new/new.pjt");
+    ASSERT_TRUE(second.WaitFor("job new/new.pjt"));
+    EXPECT_TRUE(TakeQueueJob(folder / "new/new.pjt"));
 
     // Another program takes the queue by force; this one hears of it and reports nothing more.
     other.start(QUEUEWATCH, {QString::fromStdString(QueueFile(queue)), "force"});

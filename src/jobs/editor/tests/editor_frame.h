@@ -15,8 +15,10 @@ public:
     IDocuments& Documents() override { return *this; }
     ApplicationServices& Services() override { return services; }
     void AddRecentJob(const std::string& path) override { recent.push_back(path); }
-    void UpdateJobSettingsPane(_tagJobSettings* settings, CJobFileDef*, JobFileList*, int, const std::string&) override {
+    void UpdateJobSettingsPane(_tagJobSettings* settings, CJobFileDef* file, JobFileList* files, int index,
+                               const std::string& path) override {
         shown = settings;
+        if (properties) properties->UpdateFromJob(settings, file, files, index, path);
     }
     bool AddWorkOrderToPane(std::unique_ptr<_tagMOSectionInfo> set) override {
         if (takesSets) sets.push_back(std::move(set));
@@ -43,6 +45,7 @@ public:
     ApplicationServices services{database, ftpLocations, sheetSizes, devices, {}};
     CPlotListView* active = nullptr;
     const _tagJobSettings* shown = nullptr;  // in the properties
+    IFramePane* properties = nullptr;
     std::vector<std::string> recent;
     bool takesSets = true;
     std::vector<std::unique_ptr<_tagMOSectionInfo>> sets;

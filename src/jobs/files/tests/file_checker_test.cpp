@@ -12,6 +12,7 @@
 #include "jobs/files/pdf_color.h"
 #include "jobs/files/tests/temp_folder.h"
 #include "platform/text.h"
+#include "render/stamps/stamp_file.h"
 
 namespace {
 
@@ -171,6 +172,29 @@ TEST(FileChecker, ClassAndSizeInInches) {
         EXPECT_EQ(info.copyCount, 1);
         EXPECT_EQ(info.fileSize, static_cast<int64_t>(c.bytes.size()));
     }
+}
+
+TEST(FileChecker, StampsHaveTheSizeOfTheirText) {
+    const TempFolder folder;
+    struct Case { float width, height; int angle; double wide, high; };
+    for (const Case& c : {Case{2.5f, 0.5f, 0, 2.5, 0.5}, {2.5f, 0.5f, 900, 0.5, 2.5}, {0, 0, 0, 42, 30}, {NAN, 1, 0, 42, 30}}) {
+        SCOPED_TRACE(c.angle);
+        CStampState stamp;
+        stamp.m_Lines = {"CHECKED"};
+        stamp.m_nBaselineRotation = c.angle;
+        CPersistStampState file;
+        file.m_fStampWidth = c.width;
+        file.m_fStampHeight = c.height;
+        ASSERT_TRUE(file.Write(folder.In("a.psf"), stamp));
+        tagFileCheckInfo info;
+        EXPECT_EQ(CFileChecker().CheckFile(folder.In("a.psf"), info), 0);
+        EXPECT_EQ(info.fileType, kFileStamp);
+        EXPECT_NEAR(info.width / info.xResolution, c.wide, 0.001);
+        EXPECT_NEAR(info.height / info.yResolution, c.high, 0.001);
+    }
+    tagFileCheckInfo info;
+    EXPECT_EQ(CFileChecker().CheckFile(folder.Put("cut.psf", "\1"), info), 0);
+    EXPECT_EQ(info.fileType, kFileUnknown);
 }
 
 TEST(FileChecker, WhatIsNoFileLeavesTheRecord) {

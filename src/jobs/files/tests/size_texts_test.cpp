@@ -43,7 +43,7 @@ TEST(SizeTexts, SmallestSheetThatHoldsTheDrawing) {
         WriteField(file->record->drawingSize, c.drawing);
         WriteField(file->record->paperSize, "1x1");
         file->record->zoom = static_cast<int16_t>(c.zoom);
-        FitFileToStandardSheet(*file, c.sheets);
+        FitFileToStandardSheet(*file->record, c.sheets);
         EXPECT_EQ(ReadField(file->record->paperSize), c.paper);
         EXPECT_EQ(file->record->rotation, c.rotation);
     }

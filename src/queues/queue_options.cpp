@@ -1,9 +1,8 @@
-#include "queues/fold_options.h"
-
-#include "jobs/records/job_records.h"
 #include "queues/queue_options.h"
 
-void TakeFoldOptions(_tagJobSettings& settings, const QueueOptions& options) {
+#include "jobs/records/job_records.h"
+
+void TakeFinishing(_tagJobSettings& settings, const QueueOptions& options) {
     settings.foldMode = static_cast<int16_t>(options.foldMode);
     settings.foldMethod = options.foldPattern;
     settings.firstFoldOnly = options.firstFoldOnly;

@@ -1,4 +1,4 @@
-#include "dispatch/wire_text.h"
+#include "devices/wire_text.h"
 
 #include <algorithm>
 

@@ -1,0 +1,35 @@
+#include "jobs/editor/file_fitting.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "jobs/editor/file_sizes.h"
+#include "jobs/records/job_values.h"
+
+void FitToPage(_tagJobFileInfo& record) {
+    const Sides paper = PaperOf(record), drawing = IsSideways(record) ? DrawingOf(record).Turned() : DrawingOf(record);
+    if (paper.IsEmpty() || drawing.IsEmpty()) return;
+    const float factor = std::min(paper.width / drawing.width, paper.height / drawing.height);
+    const float percent = std::floor(factor * 10'000 + 0.1f) / 100;  // as it is stored, never more than fits
+    SplitZoomPercent(percent, record.zoom, record.zoomFraction);
+}
+
+void FitToSheet(_tagJobFileInfo& record, float width, float height) {
+    const Sides drawing = DrawingOf(record), sheet{width, height};
+    if (drawing.IsEmpty() || !SetPaper(record, sheet)) return;
+    const bool across = (sheet.IsWide() && drawing.IsHigh()) || (sheet.IsHigh() && drawing.IsWide());
+    const bool along = (sheet.IsWide() && drawing.IsWide()) || (sheet.IsHigh() && drawing.IsHigh());
+    // A turn that an earlier sheet needed goes with it.
+    if (across || (along && IsSideways(record))) {
+        record.rotation = across ? 90 : 0;
+        record.orientation = kJobOrientationByRotation;
+    }
+    FitToPage(record);
+}
+
+void FitToRoll(_tagJobFileInfo& record, float roll) {
+    const Sides drawing = DrawingOf(record);
+    if (drawing.IsEmpty()) return;
+    const bool across = drawing.IsHigh() ? roll >= drawing.height : roll < drawing.width;
+    FitToSheet(record, roll, across ? drawing.width * roll / drawing.height : drawing.height * roll / drawing.width);
+}

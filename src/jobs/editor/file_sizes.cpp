@@ -1,0 +1,32 @@
+#include "jobs/editor/file_sizes.h"
+
+#include "app/core/utilities.h"
+#include "jobs/records/job_values.h"
+#include "platform/text.h"
+
+namespace {
+
+Sides SidesOf(const std::string& size) { return {GetSizeWidth(size), GetSizeHeight(size)}; }
+
+}  // namespace
+
+bool IsSideways(const _tagJobFileInfo& record) {
+    const int rotation = DecodeRotationCode(record.rotation);
+    return rotation == 90 || rotation == 270;
+}
+
+Sides PaperOf(const _tagJobFileInfo& record) { return SidesOf(ReadField(record.paperSize)); }
+
+bool SetPaper(_tagJobFileInfo& record, Sides paper) {
+    constexpr float kLongest = 100'000;
+    if (paper.IsEmpty() || paper.width > kLongest || paper.height > kLongest) return false;
+    return WriteField(record.paperSize, FormatSheetSizeName(paper.width, paper.height));
+}
+
+Sides DrawingOf(const _tagJobFileInfo& record) { return SidesOf(ReadField(record.drawingSize)); }
+
+Sides ImageOf(const _tagJobFileInfo& record) {
+    const float zoom = GetZoomPercent(record.zoom, record.zoomFraction) / 100;
+    const Sides drawing = DrawingOf(record), image{drawing.width * zoom, drawing.height * zoom};
+    return IsSideways(record) ? image.Turned() : image;
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "jobs/records/job_records.h"
+
+/// Inches.
+struct Sides {
+    float width = 0, height = 0;
+    bool IsEmpty() const { return !(width > 0 && height > 0); }
+    bool IsWide() const { return width > height; }
+    bool IsHigh() const { return height > width; }
+    Sides Turned() const { return {height, width}; }
+};
+
+bool IsSideways(const _tagJobFileInfo& record);
+
+Sides PaperOf(const _tagJobFileInfo& record);
+/// False, and the record as it was, for a size that is no sheet.
+bool SetPaper(_tagJobFileInfo& record, Sides paper);
+
+/// The drawing as it is in its file.
+Sides DrawingOf(const _tagJobFileInfo& record);
+/// As it lies on the paper, zoomed and turned.
+Sides ImageOf(const _tagJobFileInfo& record);

@@ -1,0 +1,112 @@
+#include "jobs/editor/setting_requests.h"
+
+#include <algorithm>
+
+#include "app/controls/command_ids.h"
+#include "app/controls/main_frame_interface.h"
+#include "app/core/window_messages.h"
+#include "jobs/editor/file_properties.h"
+#include "jobs/editor/plot_list_view.h"
+#include "platform/text.h"
+
+namespace {
+
+using Record = _tagJobFileInfo;
+
+struct SettingCopy {
+    std::string_view name;
+    void (*copy)(const Record& from, Record& to);
+};
+
+template <auto... Fields>
+void Copy(const Record& from, Record& to) {
+    ((to.*Fields = from.*Fields), ...);
+}
+
+constexpr SettingCopy kSettings[] = {
+    {"Type", Copy<&Record::printType>},
+    {"Color", Copy<&Record::colorMode>},
+    {"Mirror", Copy<&Record::mirror>},
+    {"Cutting", Copy<&Record::cutting>},
+    {"Custom Cut", Copy<&Record::cutLength>},
+    {"Zoom Adjustment", Copy<&Record::zoomAdjustment>},
+    {"Media Fallback", Copy<&Record::mediaFallback>},
+    {"Manual Feed", Copy<&Record::manualFeed>},
+    {"Shift X", Copy<&Record::shiftX, &Record::placement>},
+    {"Shift Y", Copy<&Record::shiftY, &Record::placement>},
+    {"Folding", Copy<&Record::foldMode>},
+    {"Fold Method", Copy<&Record::foldMethod>},
+    {"Punching", Copy<&Record::punch>},
+    {"Reinforcing", Copy<&Record::reinforce>},
+    {"First Fold Only", Copy<&Record::firstFoldOnly>},
+    {"Leading Edge", Copy<&Record::stripLeading>},
+    {"Trailing Edge", Copy<&Record::stripTrailing>},
+    {"LeadingEdge", Copy<&Record::addLeading>},
+    {"TrailingEdge", Copy<&Record::addTrailing>},
+    {"Edge", Copy<&Record::bindingEdge>},
+};
+
+/// The record was changed through its pointer.
+void TakeChange(CPlotListView& view, JobRowId row) {
+    JobModel& model = view.Model();
+    model.Change({row}, [](Record&) {});
+    model.SetModified(true);
+}
+
+void SetJobColor(JobModel& model, bool color) {
+    const int mode = color ? kJobColorColor : kJobColorDefault;
+    const JobModel::Bulk bulk(model);
+    model.Select({model.FileAt(0)});
+    model.Settings().colorMode = static_cast<uint8_t>(mode);
+    SetFilesColorMode(model, mode, kScopeAll);
+    model.SetModified(true);
+}
+
+/// After it was renamed in a viewer, that one shows the next file.
+void RenameShownFile(CPlotListView& view, const JobSettingRequest& request) {
+    const bool inFront = view.Frame().Documents().ActiveView() == &view;
+    if (view.Model().FirstSelected() != request.file) return;
+    if (RenameSheet(view, request.value, inFront) && !inFront) view.Frame().RunCommand(kCmdNextFile);
+}
+
+}  // namespace
+
+std::vector<JobRowId> RowsFrom(const JobModel& model, JobRowId row) {
+    const JobRowPlace from = model.PlaceOf(row);
+    std::vector<JobRowId> rows;
+    for (int file = std::max(from.file, 0); file < model.FileCount(); ++file) {
+        if (from.overlay < 0) {
+            rows.push_back(model.FileAt(file));
+            continue;
+        }
+        for (const JobRowId overlay : model.OverlaysOf(model.FileAt(file)))
+            if (model.PlaceOf(overlay) > from) rows.push_back(overlay);
+    }
+    return rows;
+}
+
+void ApplySettingToFiles(JobModel& model, JobRowId source, const std::string& name, bool downward) {
+    const auto* const setting =
+        std::ranges::find_if(kSettings, [&name](const SettingCopy& known) { return SameNoCase(known.name, name); });
+    if (setting == std::end(kSettings) || source == kNoRow || model.FirstSelected() != source) return;
+    const Record from = *model.Record(source);
+    std::vector<JobRowId> rows = downward ? RowsFrom(model, source) : model.RowsInScope(kScopeAll);
+    std::erase_if(rows, [&model](JobRowId row) { return model.Record(row)->enabled == 0; });
+    model.Change(rows, [&](Record& to) { setting->copy(from, to); });
+}
+
+void RunSettingRequest(CPlotListView& view, const WindowMessage& message) {
+    const auto* request = message.Value<JobSettingRequest>();
+    switch (message.wParam) {
+        case kRequestApplyDown:
+        case kRequestApplyAll:
+            if (request) ApplySettingToFiles(view.Model(), request->file, request->name, message.wParam == kRequestApplyDown);
+            break;
+        case kRequestSettingChanged: TakeChange(view, request ? request->file : view.Model().FirstSelected()); break;
+        case kRequestRename:
+            if (request) RenameShownFile(view, *request);
+            break;
+        case kRequestJobColor: SetJobColor(view.Model(), message.lParam == 1); break;
+        default: break;
+    }
+}

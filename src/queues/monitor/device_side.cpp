@@ -1,0 +1,104 @@
+#include <QMenu>
+
+#include "app/controls/dialog_parts.h"
+#include "app/controls/main_frame_interface.h"
+#include "app/core/operator.h"
+#include "app/core/strings.h"
+#include "devices/device_manager.h"
+#include "queues/monitor/device_panel.h"
+#include "queues/monitor/job_lists.h"
+#include "queues/monitor/print_monitor_view.h"
+
+namespace {
+
+constexpr int kTextNotConnected = 405, kTextAbort = 875, kTextResume = 876, kTextPause = 877;
+constexpr int kBoxMilliseconds = 5000;
+
+struct JobCommand {
+    int id, text, failure;
+    DeviceConnection::JobCommand run;
+};
+constexpr JobCommand kJobCommands[] = {{kCmdAbortPrinting, kTextAbort, 413, &IDeviceInterface::DeleteJob},
+                                       {kCmdResumePrinting, kTextResume, 415, &IDeviceInterface::ReleaseJob},
+                                       {kCmdPausePrinting, kTextPause, 414, &IDeviceInterface::HoldJob}};
+
+/// How many of the commands a printer of this family knows.
+size_t CommandCount(int printerType) {
+    switch (printerType) {
+        case kPrinterOce:
+        case kPrinterDroplet:
+        case kPrinterHpPageWide: return std::size(kJobCommands);
+        case kPrinterRoz:
+        case kPrinterXerox: return 1;
+        default: return 0;
+    }
+}
+
+}  // namespace
+
+void CPrintMonitorView::ConnectDevice(DevicePtr device) {
+    CDeviceManager& devices = m_frame.Services().devices;
+    const bool isChosen = !device;
+    if (isChosen) {
+        const std::vector<DevicePtr> all = devices.GetDeviceList();
+        std::vector<std::string> names;
+        for (const DevicePtr& each : all) names.push_back(each->DeviceName);
+        if (names.empty()) {
+            AskOperator(kBoxOk | kBoxInformation, "There is no device yet.");
+            return;
+        }
+        const auto chosen = AskChoice("Device List", names, 0);
+        if (!chosen || m_device) return;
+        device = all[static_cast<size_t>(*chosen)];
+    }
+    m_device = device;
+    m_waitsForPrinter = false;
+    const std::string printerFile = m_watch ? QueuePrinterFile(m_watch->queue) : std::string();
+    m_connection = std::make_unique<DeviceConnection>(devices, *device, printerFile,
+                                                      [this](const DeviceReport& report) { ShowDevice(report); });
+    ShowTitles();
+    if (m_connection->IsConnected()) return;
+    const std::string text = LoadResString(kTextNotConnected) + " " + device->DeviceName;
+    // A queue's jobs go on without an answer.
+    if (isChosen) TimedMessageBox(kBoxOk | kBoxError, text, "Dravik", kBoxMilliseconds);
+    else if (device->IsController) Tell(text);
+}
+
+bool CPrintMonitorView::DisconnectDevice() {
+    if (!m_device) return false;
+    m_connection.reset();
+    m_device.reset();
+    m_printerJobs->DeleteAllItems();
+    m_panel->Clear();
+    ShowTitles();
+    return true;
+}
+
+void CPrintMonitorView::ShowDevice(const DeviceReport& report) {
+    if (report.media) {
+        m_panel->ShowRolls(RollLines(m_connection->Device(), *report.media));
+        m_panel->ShowInks(InkText(report.inks));
+    }
+    if (report.states) m_panel->ShowStates(report.states->first, report.states->second);
+    if (report.jobs) m_printerJobs->ShowJobs(*report.jobs);
+}
+
+void CPrintMonitorView::ShowPrinterJobMenu(const QPoint& place, int) {
+    if (!m_connection) return;
+    QMenu menu(this);
+    for (size_t i = 0; i < CommandCount(m_device->PrinterType); ++i)
+        menu.addAction(ResText(kJobCommands[i].text), this, [this, id = kJobCommands[i].id] { OnPrinterJobCommand(id); });
+    if (!menu.isEmpty()) menu.exec(place);
+}
+
+void CPrintMonitorView::OnPrinterJobCommand(int id) {
+    const int row = m_printerJobs->GetFirstSelectedItem();
+    if (row < 0 || !m_connection) return;
+    for (const JobCommand& command : kJobCommands) {
+        if (command.id != id) continue;
+        if (id == kCmdAbortPrinting) m_printerJobs->SetItemTextColor(row, -1, Qt::red);
+        const std::string name = m_printerJobs->GetCellText(row, kPrinterJobName).toStdString();
+        m_connection->Run(command.run, name, static_cast<int>(m_printerJobs->GetItemData(row)),
+                          [text = command.failure] { AskOperator(kBoxOk | kBoxError, LoadResString(text)); });
+    }
+}

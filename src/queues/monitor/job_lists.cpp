@@ -1,0 +1,150 @@
+#include "queues/monitor/job_lists.h"
+
+#include <QContextMenuEvent>
+#include <QHeaderView>
+#include <QScrollBar>
+
+#include "app/controls/dialog_parts.h"
+#include "app/controls/house_style.h"
+#include "app/core/settings.h"
+#include "platform/text.h"
+#include "queues/monitor/device_texts.h"
+
+namespace {
+
+constexpr int kTextQueueColumns = 397, kTextPrinterColumns = 398;
+constexpr QRgb kWhite = 0xFFFFFF;
+
+/// The colours of the states are bright ones; as text on white some can't be read.
+QColor TextColor(uint32_t color) {
+    const QColor shown(color);
+    const double light = 0.3 * shown.redF() + 0.59 * shown.greenF() + 0.11 * shown.blueF();
+    return light > 0.55 ? shown.darker(180) : shown;
+}
+
+}  // namespace
+
+JobList::JobList(int headerText, int widthSetting, const std::vector<int>& widths) : m_widthSetting(widthSetting) {
+    std::vector<std::string> stored;
+    SplitString(CSettingsManager().GetStringById(widthSetting), ",", stored);
+    QString header = ResText(headerText);
+    for (size_t i = 0; i < widths.size(); ++i) {
+        const int place = static_cast<int>(header.indexOf("%d"));
+        if (place < 0) break;
+        header.replace(place, 2, QString::number(i < stored.size() ? ToInt(stored[i]) : widths[i]));
+    }
+    SetColumnHeader(header);
+    setSelectionMode(SingleSelection);
+    setContextMenuPolicy(Qt::DefaultContextMenu);
+    connect(this, &QTreeView::doubleClicked, this, &JobList::Opened);
+}
+
+void JobList::SaveColumnWidths() const {
+    std::string widths;
+    for (int i = 0; i < GetColumnCount(); ++i) widths += (i > 0 ? "," : "") + std::to_string(columnWidth(i));
+    CSettingsManager().SetStringById(m_widthSetting, widths);
+}
+
+void JobList::contextMenuEvent(QContextMenuEvent* event) {
+    if (event->reason() == QContextMenuEvent::Keyboard) {
+        if (GetFirstSelectedItem() < 0) return;
+        const QRect row = visualRect(currentIndex());
+        return emit MenuRequested(viewport()->mapToGlobal(QPoint(std::max(row.left(), 0) + 20, row.bottom())), -1);
+    }
+    const QModelIndex index = indexAt(viewport()->mapFromGlobal(event->globalPos()));
+    if (index.isValid()) emit MenuRequested(event->globalPos(), index.column());
+}
+
+void JobList::keyPressEvent(QKeyEvent* event) {
+    if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) {
+        if (GetFirstSelectedItem() >= 0) emit Opened();
+        return;
+    }
+    CReportCtrl::keyPressEvent(event);
+}
+
+QueueJobList::QueueJobList()
+    : JobList(kTextQueueColumns, kSettingQueueColWidths,
+              {166, 80, 45, 45, 80, 80, 100, 100, 100, 150, 150, 50, 20, 0, 0, 0}) {
+    SetImageList({HouseIcon("job"), HouseIcon("work-order"), HouseIcon("job"), HouseIcon("error")});
+    for (int column = 0; column < kQueueColumnCount; ++column) m_columns.push_back(static_cast<QueueJobColumn>(column));
+}
+
+void QueueJobList::ShowColumns(const QString& header, std::vector<QueueJobColumn> columns) {
+    Clear();
+    SetColumnHeader(header);
+    m_columns = std::move(columns);
+}
+
+void QueueJobList::Fill(int row, const QueueJobRow& content) {
+    const QColor color = content.textColor ? TextColor(*content.textColor) : QColor();
+    for (size_t i = 0; i < m_columns.size(); ++i)
+        SetCellText(row, static_cast<int>(i), QString::fromStdString(content.cells[static_cast<size_t>(m_columns[i])]));
+    SetItemTextColor(row, -1, color);
+    SetCellImage(row, 0, content.damaged ? 3 : content.kind);
+}
+
+int QueueJobList::AddRow(QueueJobRow row) {
+    const int at = InsertItem(GetItemCount(), {});
+    SetItemData(at, ++m_lastRow);
+    Fill(at, row);
+    m_rows[m_lastRow] = std::move(row);
+    return at;
+}
+
+void QueueJobList::SetRow(int row, QueueJobRow content) {
+    Fill(row, content);
+    m_rows[GetItemData(row)] = std::move(content);
+}
+
+void QueueJobList::ShowRow(int row) {
+    if (GetFirstSelectedItem() >= 0) return;
+    // Also for the keys.
+    SetItemStates(row, kRowSelected | kRowFocused);
+    EnsureVisible(row);
+}
+
+void QueueJobList::SortAgain() {
+    SortItems(std::max(GetSortedColumn(), 0), GetSortedColumn() < 0 || IsSortAscending());
+    if (!hasFocus()) EnsureVisible(0);
+}
+
+void QueueJobList::Clear() {
+    DeleteAllItems();
+    m_rows.clear();
+}
+
+void QueueJobList::DeleteRow(int row) {
+    m_rows.erase(GetItemData(row));
+    DeleteItem(row);
+}
+
+int QueueJobList::FindRow(const std::string& path) const {
+    for (int row = GetRowCount() - 1; row >= 0; --row)
+        if (GetRow(row).path == path) return row;
+    return -1;
+}
+
+const QueueJobRow* QueueJobList::Selected() const {
+    const int row = GetFirstSelectedItem();
+    return row < 0 ? nullptr : &GetRow(row);
+}
+
+PrinterJobList::PrinterJobList()
+    : JobList(kTextPrinterColumns, kSettingPrinterQueueColWidths, {80, 100, 100, 65, 135, 45, 65, 150, 150}) {}
+
+void PrinterJobList::ShowJobs(const std::vector<_tagJobInfo>& jobs) {
+    const intptr_t selected = GetItemData(GetFirstSelectedItem());
+    const int scrolled = verticalScrollBar()->value();
+    DeleteAllItems();
+    for (const _tagJobInfo& job : jobs) {
+        const std::vector<std::string> cells = PrinterJobCells(job);
+        const int row = InsertItem(GetItemCount(), {});
+        for (size_t i = 0; i < cells.size(); ++i) SetCellText(row, static_cast<int>(i), QString::fromStdString(cells[i]));
+        SetItemTextColor(row, -1, TextColor(GetJobStateColor(job.jobState)));
+        SetItemBkColor(row, -1, QColor(kWhite));
+        SetItemData(row, job.jobNumber);
+        if (selected != 0 && selected == job.jobNumber) SelectItem(row);
+    }
+    verticalScrollBar()->setValue(scrolled);
+}

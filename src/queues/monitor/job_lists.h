@@ -1,0 +1,65 @@
+#pragma once
+
+#include <unordered_map>
+
+#include "app/controls/report_list.h"
+#include "devices/device_interface.h"
+#include "queues/queue_job_reader.h"
+
+/// A list of jobs, one of which may be selected. Its column widths are kept in a setting.
+class JobList : public CReportCtrl {
+    Q_OBJECT
+public:
+    /// The header text has a "%d" for each width.
+    JobList(int headerText, int widthSetting, const std::vector<int>& widths);
+    void SaveColumnWidths() const;
+
+signals:
+    /// The column under the mouse; -1 from the keyboard, which means the whole row.
+    void MenuRequested(const QPoint& place, int column);
+    /// Double click or Enter.
+    void Opened();
+
+protected:
+    void contextMenuEvent(QContextMenuEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
+
+private:
+    const int m_widthSetting;
+};
+
+/// The jobs of the monitored queue.
+class QueueJobList : public JobList, public IQueueJobList {
+public:
+    QueueJobList();
+    /// In place of all columns; the header as of SetColumnHeader.
+    void ShowColumns(const QString& header, std::vector<QueueJobColumn> columns);
+
+    int GetRowCount() const override { return GetItemCount(); }
+    const QueueJobRow& GetRow(int row) const override { return m_rows.at(GetItemData(row)); }
+    int AddRow(QueueJobRow row) override;
+    void SetRow(int row, QueueJobRow content) override;
+    /// What the operator has selected stays selected: his next command must not meet another job.
+    void ShowRow(int row) override;
+    void SortAgain() override;
+    void Clear() override;
+
+    void DeleteRow(int row);
+    /// -1 when it isn't shown.
+    int FindRow(const std::string& path) const;
+    /// Null without a selection.
+    const QueueJobRow* Selected() const;
+
+private:
+    void Fill(int row, const QueueJobRow& content);
+    std::vector<QueueJobColumn> m_columns;
+    std::unordered_map<intptr_t, QueueJobRow> m_rows;  // by the word on each row
+    intptr_t m_lastRow = 0;
+};
+
+/// The jobs that the connected printer holds.
+class PrinterJobList : public JobList {
+public:
+    PrinterJobList();
+    void ShowJobs(const std::vector<_tagJobInfo>& jobs);
+};

@@ -1,0 +1,124 @@
+#pragma once
+
+#include <QTimer>
+#include <QWidget>
+#include <deque>
+#include <memory>
+
+#include "app/controls/documents.h"
+#include "queues/monitor/device_connection.h"
+#include "queues/monitor/queue_sending.h"
+#include "queues/queue_handler.h"
+#include "queues/queue_job_reader.h"
+
+class DevicePanel;
+class IMainFrame;
+class PrinterJobList;
+class QLabel;
+class QueueJobList;
+class SendingStrip;
+struct SendToChoice;
+struct WorkOrderTarget;
+
+/// The print monitor: one connected printer with its rolls and jobs, and one hot-folder queue whose jobs it prints, shows or
+/// holds, as the queue says. Arriving jobs are worked off one after the other, so that never two questions stand at once.
+class CPrintMonitorView : public QWidget, public IDocumentView {
+    Q_OBJECT
+public:
+    /// The frame outlives the view.
+    explicit CPrintMonitorView(IMainFrame& frame);
+    ~CPrintMonitorView() override;
+
+    // Queue: queue_watching.cpp
+    /// Without a file the operator chooses.
+    void StartQueueMonitoring(const std::string& queueFile);
+    bool StopQueueMonitoring();
+
+    // Device: device_side.cpp
+    /// Without a printer the operator chooses.
+    void ConnectDevice(DevicePtr device);
+    bool DisconnectDevice();
+
+    // ---- IDocumentView ----
+    QWidget* Widget() override { return this; }
+    WindowHandle Messages() const override { return m_receiver.Handle(); }
+    std::string Path() const override { return m_watch ? QueueFile(m_watch->queue) : std::string(); }
+    bool OnInitialUpdate() override;
+    bool OnCommand(int command) override;
+    std::optional<CommandState> GetCommandState(int command) const override;
+    void OnActivateView(bool active) override;
+    bool SaveModified() override { return true; }
+
+private:
+    /// What stands as long as a queue is monitored.
+    struct Watch {
+        CQueueInfo queue;
+        std::unique_ptr<CQueueHandler> handler;
+        std::unique_ptr<CQueueJobReader> reader;
+        std::shared_ptr<QueueSending> sending;
+    };
+    enum class Arrival { New, Waiting, Unsent };  // Waiting: found at the start; Unsent: handed over before the program ended
+    struct ArrivedJob {
+        std::string path;
+        Arrival how;
+    };
+
+    QWidget* MakeSide();
+    intptr_t OnMessage(WindowMessage& message);
+    void ShowTitles();
+    void Tell(const std::string& text);
+
+    DevicePtr FindPrinter(const CQueueInfo& queue) const;
+    bool Monitor(const CQueueInfo& queue, const DevicePtr& device, bool force);
+    void WatchQueueFolder(bool force);
+    void RemoveOldBackups() const;
+    void ShowLastChecked();
+    SendingEvents MakeEvents();
+
+    // Jobs: queue_processing.cpp
+    void Arrived(std::string path, Arrival how);
+    void ProcessNext();
+    void OnNewQueueJob(const ArrivedJob& job);
+    void ProcessQueueJob(const std::string& path);
+    void MailCustomer(const std::string& workOrder);
+    bool WantsToPrint(const std::string& path, bool isOrder);
+    bool SubmitQueueJob(const std::string& path);
+    std::optional<SendToChoice> AskWhereTo(const CJobDef& job);
+    void SendDispatch(std::unique_ptr<CDispatchInfo> item);
+    void SubmitWorkOrder(const std::string& path, bool useMonitorTarget, bool makeSummary, bool mailCustomer);
+    bool AskTarget(WorkOrderTarget& target);
+    void PlayNewJobSound();
+    void OnFlash();
+
+    // Commands on the selected job: queue_job_commands.cpp
+    void ShowQueueJobMenu(const QPoint& place, int column);
+    void OnSubmitJob(const std::string& path);
+    void OnDeleteQueueJob(const std::string& path);
+    void OnOpenJobInJobWindow(const std::string& path);
+    void OnSetJobStatus(const std::string& path, int status);
+    void OnEditJobInfo(const std::string& path);
+    void RefreshRow(const std::string& path);
+
+    void ShowDevice(const DeviceReport& report);
+    void ShowPrinterJobMenu(const QPoint& place, int column);
+    void OnPrinterJobCommand(int command);
+
+    IMainFrame& m_frame;
+    MessageReceiver m_receiver;
+    std::shared_ptr<Watch> m_watch;  // questions may stand while it ends: whoever asks compares afterwards
+    DevicePtr m_device;
+    std::unique_ptr<DeviceConnection> m_connection;
+    std::deque<ArrivedJob> m_arrived;
+    bool m_isProcessing = false;
+    bool m_waitsForPrinter = false;  // the operator named none: nobody is asked again until one is connected
+    DevicePtr m_target;              // keeps the printer that was chosen for a work order
+
+    QTimer m_flash;
+    int m_flashCount = 0;
+
+    QLabel *m_printerTitle, *m_queueTitle, *m_lastChecked, *m_lastJob;
+    DevicePanel* m_panel;
+    PrinterJobList* m_printerJobs;
+    QueueJobList* m_queueJobs;
+    SendingStrip* m_strip;
+};

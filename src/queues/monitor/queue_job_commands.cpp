@@ -1,0 +1,98 @@
+#include <QMenu>
+#include <QPointer>
+
+#include "app/controls/dialog_parts.h"
+#include "app/controls/main_frame_interface.h"
+#include "app/core/operator.h"
+#include "app/core/strings.h"
+#include "queues/monitor/job_details.h"
+#include "queues/monitor/job_lists.h"
+#include "queues/monitor/print_monitor_view.h"
+
+namespace {
+
+constexpr int kTextEdit = 365, kTextResubmit = 366, kTextDelete = 367, kTextSubmit = 368, kTextOpen = 369;
+constexpr int kTextAskStatus = 407, kTextAskDelete = 412;
+constexpr int kOpenFromQueue = 3;
+
+constexpr struct {
+    int text, status;
+} kStatusCommands[] = {{408, kJobPending}, {409, kJobHold}, {410, kJobPrinted}, {411, kJobError}};
+
+bool Asked(int text) { return AskOperator(kBoxYesNo | kBoxQuestion, LoadResString(text)) == kAnswerYes; }
+
+}  // namespace
+
+void CPrintMonitorView::ShowQueueJobMenu(const QPoint& place, int column) {
+    const QueueJobRow* selected = m_queueJobs->Selected();
+    if (!m_watch || !selected) return;
+    // The rows move while the menu stands.
+    const std::string path = selected->path;
+    const QueueJobKind kind = selected->kind;
+    const int type = m_watch->queue.descriptor.type;
+    QMenu menu(this);
+    const auto add = [&](int text, auto command) { menu.addAction(ResText(text), this, [this, command, path] { (this->*command)(path); }); };
+    if (kind != kQueueKestrinJob && type == kQueueDirect) add(kTextResubmit, &CPrintMonitorView::OnSubmitJob);
+    if (kind != kQueueKestrinJob && type == kQueueAcknowledge) {
+        add(kTextSubmit, &CPrintMonitorView::OnSubmitJob);
+        menu.addSeparator();
+        add(kTextEdit, &CPrintMonitorView::OnEditJobInfo);
+    }
+    if (kind == kQueueKestrinJob || type == kQueueDirect || type == kQueueAcknowledge)
+        add(kTextDelete, &CPrintMonitorView::OnDeleteQueueJob);
+    menu.addSeparator();
+    add(kTextOpen, &CPrintMonitorView::OnOpenJobInJobWindow);
+    if (column == kQueueStatus || column < 0) {
+        menu.addSeparator();
+        for (const auto& command : kStatusCommands)
+            menu.addAction(ResText(command.text), this, [this, path, status = command.status] { OnSetJobStatus(path, status); });
+    }
+    menu.exec(place);
+}
+
+void CPrintMonitorView::RefreshRow(const std::string& path) {
+    const int row = m_queueJobs->FindRow(path);
+    if (m_watch && row >= 0) m_watch->reader->AddJob(path, row, false);
+}
+
+void CPrintMonitorView::OnSubmitJob(const std::string& path) {
+    const QPointer<CPrintMonitorView> self(this);
+    m_waitsForPrinter = false;
+    if (path.ends_with(".dwo"))
+        SubmitWorkOrder(path, false, false, false);
+    else
+        SubmitQueueJob(path);
+    if (self) RefreshRow(path);
+}
+
+void CPrintMonitorView::OnDeleteQueueJob(const std::string& path) {
+    const QPointer<CPrintMonitorView> self(this);
+    const auto watch = m_watch;
+    if (!Asked(kTextAskDelete) || !self || !watch || m_watch != watch) return;
+    if (watch->sending->IsSending(path)) return Tell(path + ": this job is being sent. Cancel it first.");
+    if (!RemoveJobFiles(path, QueueFolder(watch->queue))) return Tell(path + ": the job could not be deleted.");
+    if (const int row = m_queueJobs->FindRow(path); row >= 0) m_queueJobs->DeleteRow(row);
+}
+
+void CPrintMonitorView::OnOpenJobInJobWindow(const std::string& path) {
+    if (path.ends_with(".dwo"))
+        m_frame.PostWorkOrderToPane(path, kOpenFromQueue);
+    else
+        m_frame.OpenFilesInNewJob(path);
+}
+
+void CPrintMonitorView::OnSetJobStatus(const std::string& path, int status) {
+    const QPointer<CPrintMonitorView> self(this);
+    if (Asked(kTextAskStatus) && self && WriteJobStatus(path, status)) RefreshRow(path);
+}
+
+void CPrintMonitorView::OnEditJobInfo(const std::string& path) {
+    const QPointer<CPrintMonitorView> self(this);
+    const bool isOrder = path.ends_with(".dwo");
+    if (!isOrder && !path.ends_with(".pjt")) return;
+    const auto answer = isOrder ? ShowWorkOrderDetails(path, this) : ShowJobDetails(path, this);
+    if (!self) return;
+    if (!answer) return Tell("Editing the information of a job is not available yet. Open it in a job window instead.");
+    if (answer == JobAnswer::Submit && (isOrder || m_device)) return OnSubmitJob(path);
+    if (answer != JobAnswer::Cancelled) RefreshRow(path);
+}

@@ -1,0 +1,265 @@
+#include <QApplication>
+#include <QLabel>
+#include <QPointer>
+
+#include "Include/LogFile.h"
+#include "app/controls/main_frame_interface.h"
+#include "app/core/operator.h"
+#include "app/core/settings.h"
+#include "app/core/strings.h"
+#include "dispatch/dispatch_manager.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+#include "queues/monitor/dispatch_item.h"
+#include "queues/monitor/job_details.h"
+#include "queues/monitor/job_lists.h"
+#include "queues/monitor/print_monitor_view.h"
+#include "queues/monitor/sending_strip.h"
+#include "queues/queue_job_files.h"
+#include "queues/queue_library.h"
+#include "queues/sendto/send_to.h"
+#include "workorders/client_destinations.h"
+#include "workorders/work_order_dispatcher.h"
+#include "workorders/work_order_generator.h"
+
+namespace {
+
+constexpr int kShownPath = 20;
+constexpr int kFlashes = 10, kFlashMilliseconds = 500;
+
+std::string ExtensionOf(const std::string& path) { return FoldCase(GetFilePart(path, FilePart::Extension)); }
+
+}  // namespace
+
+// ---- Arrivals, one after the other ---------------------------------------------------------------------------------
+
+void CPrintMonitorView::Arrived(std::string path, Arrival how) {
+    // One of a queue that was monitored before comes again when that queue is opened.
+    if (!m_watch || !path.starts_with(QueueFolder(m_watch->queue) + "/")) return;
+    m_arrived.push_back({std::move(path), how});
+    if (m_arrived.size() == 1) QMetaObject::invokeMethod(this, [this] { ProcessNext(); }, Qt::QueuedConnection);
+}
+
+void CPrintMonitorView::ProcessNext() {
+    // A question about one job may stand for long; the others wait for its answer.
+    if (m_isProcessing || !m_watch || m_arrived.empty()) return;
+    const QPointer<CPrintMonitorView> self(this);
+    m_isProcessing = true;
+    const ArrivedJob job = m_arrived.front();
+    m_arrived.pop_front();
+    OnNewQueueJob(job);
+    if (!self) return;
+    m_isProcessing = false;
+    // The windows live in between.
+    if (!m_arrived.empty()) QMetaObject::invokeMethod(this, [this] { ProcessNext(); }, Qt::QueuedConnection);
+}
+
+void CPrintMonitorView::OnNewQueueJob(const ArrivedJob& job) {
+    const std::string& path = job.path;
+    const QPointer<CPrintMonitorView> self(this);
+    const auto watch = m_watch;
+    if (job.how == Arrival::New) {
+        if (!TakeQueueJob(path)) return;
+        TraceLog("***New Job in Q: %s", path.c_str());
+        const QString shown = QString::fromStdString(path);
+        m_lastJob->setText(QString::fromStdString(FormatTime(LocalTimeNow(), DateTimeFormat())) + "\n " + shown.right(kShownPath));
+        m_lastJob->setToolTip(shown);
+    }
+    if (job.how == Arrival::Unsent) {
+        if (ExtensionOf(path) == "dwo")
+            SubmitWorkOrder(path, true, false, false);
+        else
+            SubmitQueueJob(path);
+    } else {
+        ProcessQueueJob(path);
+    }
+    if (self && m_watch == watch) watch->reader->AddJob(path, -1, true);
+}
+
+void CPrintMonitorView::ProcessQueueJob(const std::string& path) {
+    TraceLog("Process Queue Job: %s", path.c_str());
+    const auto watch = m_watch;
+    const std::string extension = ExtensionOf(path);
+    const bool isOrder = extension == "dwo", isDirect = watch->queue.descriptor.type == kQueueDirect;
+    watch->sending->mails.JobArrived(watch->queue, path);
+    if (!isOrder && extension != "pjt" && extension != "pjs" && extension != "job" && extension != "txt" && extension != "ini") return;
+
+    if (isDirect) watch->sending->Remember(path);
+    WriteJobStatus(path, kJobReceived);
+    if (isOrder) MailCustomer(path);
+    const QPointer<CPrintMonitorView> self(this);
+    const bool prints = WantsToPrint(path, isOrder);
+    if (!self || m_watch != watch) return;
+    if (!isOrder) TraceLog("Job Printing... %s", prints ? "Yes" : "No");
+    if (!prints) return;
+    if (isOrder)
+        SubmitWorkOrder(path, isDirect, watch->queue.options.printWorkOrder, true);
+    else
+        SubmitQueueJob(path);
+}
+
+void CPrintMonitorView::MailCustomer(const std::string& workOrder) {
+    CDvWorkOrderGenerator generator;
+    _tagWorkOrderData order;
+    if (generator.GenerateSummaryFromFile(workOrder, order, false))
+        m_watch->sending->mails.OrderReceived(order.FormName, ReadField(order.Address.email));
+}
+
+bool CPrintMonitorView::WantsToPrint(const std::string& path, bool isOrder) {
+    const CQueueInfo& queue = m_watch->queue;
+    if (queue.descriptor.type == kQueueDirect) return true;
+    if (queue.descriptor.type != kQueueAcknowledge) return false;
+    if (queue.options.showJobDetails)
+        if (const auto answer = isOrder ? ShowWorkOrderDetails(path, this) : ShowJobDetails(path, this))
+            return answer == JobAnswer::Submit;
+    PlayNewJobSound();
+    return false;
+}
+
+// ---- Sending -------------------------------------------------------------------------------------------------------
+
+bool CPrintMonitorView::SubmitQueueJob(const std::string& path) {
+    const QPointer<CPrintMonitorView> self(this);
+    const auto watch = m_watch;
+    if (!watch) return false;
+    if (watch->sending->IsSending(path)) {
+        Tell(path + ": this job is being sent already.");
+        return false;
+    }
+    auto job = ReadQueuedJob(path);
+    if (!self || m_watch != watch) return false;
+    if (!job) {
+        watch->sending->GiveUp(path, job.Failure().text);
+        return false;
+    }
+    const bool asks = watch->queue.descriptor.type == kQueueAcknowledge ||
+                      (GoesToPrinter(watch->queue.options) && !m_device);
+    std::optional<SendToChoice> choice;
+    if (asks) {
+        choice = AskWhereTo(job.Value());
+        if (!self || m_watch != watch) return false;
+        if (!choice) {
+            watch->sending->Forget(path);
+            return false;
+        }
+    }
+    const DevicePtr device = choice ? choice->device : m_device;
+    SendDispatch(BuildQueueDispatch(path, std::move(job.Value()), watch->queue, device.get(), choice ? &*choice : nullptr));
+    return true;
+}
+
+std::optional<SendToChoice> CPrintMonitorView::AskWhereTo(const CJobDef& job) {
+    const auto watch = m_watch;
+    const bool isDirect = watch->queue.descriptor.type == kQueueDirect;
+    if (isDirect && m_waitsForPrinter) return std::nullopt;
+    const QPointer<CPrintMonitorView> self(this);
+    QueueOptions preset = OptionsForJob(watch->queue, job);
+    if (m_device) preset.printerName = m_device->DeviceName;
+    auto choice = AskSendTo(m_frame.Services(), {.kind = preset.destinationKind, .preset = preset}, this);
+    if (!self || m_watch != watch || !isDirect) return choice;
+    if (choice && choice->device && choice->options.destinationKind == kDispatchPrint) {
+        if (!m_device) ConnectDevice(choice->device);  // the next jobs go there too
+    } else if (!choice) {
+        m_waitsForPrinter = true;
+        Tell("The queue has no printer. Its jobs wait in the list: submit one of them to choose a printer.");
+    }
+    return choice;
+}
+
+void CPrintMonitorView::SendDispatch(std::unique_ptr<CDispatchInfo> item) {
+    const std::string path = item->jobPath;
+    item->status = m_watch->sending->Begin(path);
+    item->owner = item->status.window;
+    m_strip->Add(path, item->GetProgressSteps());
+    if (item->kind == kDispatchQueue) return m_watch->sending->CopyIntoQueue(std::move(item));
+    if (CDispatchManager* dispatcher = m_frame.Services().dispatcher) return dispatcher->PostJob(std::move(item));
+    m_watch->sending->GiveUp(path, "Sending is not available.");
+}
+
+// ---- Work orders ---------------------------------------------------------------------------------------------------
+
+bool CPrintMonitorView::AskTarget(WorkOrderTarget& target) {
+    const QPointer<CPrintMonitorView> self(this);
+    QueueOptions preset = m_watch->queue.options;
+    if (m_device) preset.printerName = m_device->DeviceName;
+    const auto choice = AskSendTo(m_frame.Services(), {.kind = std::max(preset.destinationKind, 0), .preset = preset}, this);
+    if (!choice || !self) return false;
+    m_target = choice->device;
+    target = {.options = choice->options, .device = m_target.get(), .rollWidth = choice->rollWidth, .rollUnit = choice->rollUnit};
+    return true;
+}
+
+void CPrintMonitorView::SubmitWorkOrder(const std::string& path, bool useMonitorTarget, bool makeSummary, bool mailCustomer) {
+    const auto watch = m_watch;
+    if (!watch || watch->sending->IsSending(path)) return;
+    if (useMonitorTarget && GoesToPrinter(watch->queue.options) && !m_device) {
+        TraceLog("Failed to print workorder %s no device", path.c_str());
+        watch->sending->GiveUp(path, "the queue has no printer");
+        return;
+    }
+    CDvWorkOrderGenerator generator(true);
+    _tagWorkOrderData order;
+    if (!generator.GenerateSummaryFromFile(path, order, false)) {
+        TraceLog("Failed to read workorder job. %s", generator.GetErrorText().c_str());
+        watch->sending->GiveUp(path, generator.GetErrorText());
+        return;
+    }
+    std::string transmittal;
+    const bool hasTransmittal = CSettingsManager().GetPrintTransmittals() == 1;
+    if (makeSummary || hasTransmittal) {
+        std::string folder;
+        GetLogsFolder(folder);
+        const std::string summary =
+            generator.GenerateSummaryOutput(folder, SafeComponent(GetFilePart(path, FilePart::BareName)), false, makeSummary,
+                                            hasTransmittal, watch->queue.options.workOrderPrinter);
+        if (hasTransmittal && !summary.empty()) transmittal = summary + ".pdf";
+    }
+    if (mailCustomer) watch->sending->mails.OrderReceived(order.FormName, ReadField(order.Address.email));
+
+    const QPointer<CPrintMonitorView> self(this);
+    CDispatchManager* const manager = m_frame.Services().dispatcher;
+    const CClientDestManager noDestinations;
+    bool isPosted = false;
+    const WorkOrderServices services{[&](std::vector<std::unique_ptr<CDispatchInfo>> items) {
+                                         // Without copies there would never be an end.
+                                         if (!manager || items.empty()) return;
+                                         isPosted = true;
+                                         if (self) m_strip->Add(path, items.front()->GetProgressSteps() * static_cast<int>(items.size()));
+                                         manager->PostBatch(std::move(items));
+                                     },
+                                     m_frame.Services().ftpLocations, noDestinations,
+                                     [&](WorkOrderTarget& target) { return self && AskTarget(target); }};
+    const DevicePtr device = m_device;
+    const DispatchStatus status = watch->sending->Begin(path);
+    CWorkOrderDispatcher dispatcher(services, path, status, useMonitorTarget ? &watch->queue.options : nullptr,
+                                    useMonitorTarget ? device.get() : nullptr, status.window);
+    dispatcher.TransmittalPath = transmittal;
+    const bool done = dispatcher.DispatchWorkOrder(kWorkOrderToPrinter, -1, useMonitorTarget);
+    if (isPosted) return;
+    if (!done && dispatcher.GetMessage().empty()) return watch->sending->Forget(path);  // the operator cancelled
+    const std::string reason = !done ? dispatcher.GetMessage() : manager ? "no set has any copies" : "Sending is not available.";
+    TraceLog("Failed to dispatch workorder job. %s, %s ", reason.c_str(), generator.GetErrorText().c_str());
+    watch->sending->GiveUp(path, reason);
+}
+
+// ---- The operator is called ----------------------------------------------------------------------------------------
+
+void CPrintMonitorView::PlayNewJobSound() {
+    const bool isFlashing = m_flashCount != 0;
+    m_flashCount = 1;
+    if (isFlashing) return;
+    m_flash.start(kFlashMilliseconds);
+    QApplication::beep();
+}
+
+void CPrintMonitorView::OnFlash() {
+    QApplication::alert(m_frame.Window(), kFlashMilliseconds);
+    const bool goesOn = m_flashCount++ <= kFlashes;
+    m_queueTitle->setBackgroundRole(QPalette::Highlight);
+    m_queueTitle->setForegroundRole(goesOn && m_flashCount % 2 == 0 ? QPalette::HighlightedText : QPalette::WindowText);
+    m_queueTitle->setAutoFillBackground(goesOn && m_flashCount % 2 == 0);
+    if (goesOn) return;
+    m_flash.stop();
+    m_flashCount = 0;
+}

@@ -1,0 +1,105 @@
+#pragma once
+
+#include <QAction>
+#include <QMenu>
+#include <QPlainTextEdit>
+
+#include "app/controls/tests/dialog_driver.h"
+#include "app/controls/tests/test_frame.h"
+#include "app/core/application_database.h"
+#include "app/core/ftp_locations.h"
+#include "app/core/settings.h"
+#include "app/core/sheet_sizes.h"
+#include "devices/device_manager.h"
+#include "dispatch/tests/fake_steps.h"
+#include "queues/monitor/job_lists.h"
+#include "queues/monitor/print_monitor_view.h"
+#include "queues/tests/test_queue.h"
+
+/// The parts of this kind, whatever Qt knows of their class.
+template <class Part>
+std::vector<Part*> PartsOf(const QWidget& window) {
+    std::vector<Part*> parts;
+    for (QWidget* child : window.findChildren<QWidget*>())
+        if (auto* part = dynamic_cast<Part*>(child)) parts.push_back(part);
+    return parts;
+}
+
+/// Runs the entry of the menu that comes up next.
+inline void ChooseInMenu(const QString& text) {
+    auto* timer = new QTimer(qApp);
+    QObject::connect(timer, &QTimer::timeout, [timer, text] {
+        auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+        if (!menu) return;
+        timer->deleteLater();
+        timer->stop();
+        for (QAction* action : menu->actions())
+            if (action->text() == text) {
+                menu->setActiveAction(action);
+                QTest::keyClick(menu, Qt::Key_Return);
+                return;
+            }
+        ADD_FAILURE() << "no entry " << text.toStdString();
+        menu->close();
+    });
+    timer->start(5);
+}
+
+/// A shop with the printer "Wide", whose jobs FakeShop notes, and the direct queue "Plots" that prints there.
+class MonitorTest : public TestQueue {
+protected:
+    struct Frame : TestFrame {
+        explicit Frame(ApplicationServices& itsServices) : services(itsServices) {}
+        ApplicationServices& Services() override { return services; }
+        ApplicationServices& services;
+    };
+
+    explicit MonitorTest(CDeviceManager::FindFamily findFamily = FindDeviceFamily) : devices(std::move(findFamily)) {
+        devices.AddDevice(Printer("Wide"));
+        queue.options.destinationKind = kDispatchPrint;
+        queue.options.printerName = "Wide";
+        drawing = Put(root / "plans/a.tif", "drawing");
+        Store();
+    }
+    void Store() { EXPECT_TRUE(ModifyQueue(queue)) << GetLastQueueError(); }
+    void Open() {
+        view = std::make_unique<CPrintMonitorView>(frame);
+        view->resize(1100, 700);
+        view->show();
+        view->StartQueueMonitoring(QueueFile(queue));
+    }
+    /// Three copies of the drawing.
+    std::string Drop(const std::string& name) const {
+        CJobDef job = MakeJob({drawing});
+        job.settings->copies = 3;
+        // Nobody sees it before it is whole.
+        const std::filesystem::path hidden = root / "new.pjt", place = folder / name;
+        EXPECT_TRUE(CJobTicketArchiveSave(hidden).WriteJob(job));
+        std::filesystem::create_directories(place.parent_path());
+        std::filesystem::rename(hidden, place);
+        return place;
+    }
+    static _tagJobSettings Settings(const std::string& ticket) {
+        std::unique_ptr<_tagJobSettings> settings;
+        CJobTicketArchiveRead(ticket, 1).ReadJobSettings(settings);
+        return settings ? *settings : _tagJobSettings();
+    }
+    size_t SentCount() {
+        const std::lock_guard lock(shop.mutex);
+        return shop.sent.size();
+    }
+    QueueJobList& Rows() const { return *PartsOf<QueueJobList>(*view)[0]; }
+    std::string Notes() const { return view->findChild<QPlainTextEdit*>()->toPlainText().toStdString(); }
+
+    AnsweringOperator asked;
+    ApplicationDatabase database;
+    CFtpLocationList locations{database};
+    CSheetSizeManager sizes{database};
+    CDeviceManager devices;
+    FakeShop shop;
+    CDispatchManager dispatcher{shop.Steps()};
+    ApplicationServices services{database, locations, sizes, devices, {}, false, false, &dispatcher};
+    Frame frame{services};
+    std::string drawing;
+    std::unique_ptr<CPrintMonitorView> view;
+};

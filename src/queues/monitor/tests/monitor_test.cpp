@@ -1,0 +1,200 @@
+#include <gmock/gmock.h>
+
+#include "app/controls/combo_box.h"
+#include "queues/monitor/queue_selection_dialog.h"
+#include "queues/monitor/send_journal.h"
+#include "queues/monitor/tests/monitor_fixture.h"
+#include "queues/sendto/history_combo.h"
+#include "queues/sendto/printer_options_sheet.h"
+#include "workorders/work_order_generator.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using PrintMonitor = MonitorTest;
+
+TEST_F(PrintMonitor, AJobInADirectQueueIsPrintedRecordedAndFiled) {
+    struct Case {
+        const char* name;
+        bool move, remove, succeeds;
+        int rows;
+    };
+    const fs::path done = root / "done";
+    for (const Case& c : {Case{"kept", false, false, true, 1}, {"moved", true, false, true, 0}, {"deleted", false, true, true, 0},
+                          {"failed", false, true, false, 1}}) {
+        SCOPED_TRACE(c.name);
+        queue.options.moveJob = c.move;
+        queue.options.deleteJob = c.remove;
+        queue.options.moveFolder = done;
+        Store();
+        shop.sent.clear();
+        shop.onSend = [&](CDispatchInfo&, std::string& message) {
+            message = c.succeeds ? "" : "out of paper";
+            return c.succeeds;
+        };
+        Open();
+        const std::string ticket = Drop(std::string(c.name) + "/Job.pjt");
+        ASSERT_TRUE(PumpUntil([&] { return SentCount() == 1; }));
+        EXPECT_THAT(shop.sent, ElementsAre("Wide x3: "));
+        const std::string now = c.move ? (done / "moved/Job.pjt").string() : ticket;
+        if (c.remove && c.succeeds) {
+            EXPECT_TRUE(PumpUntil([&] { return !FileExists(folder / c.name); }));
+        } else {
+            ASSERT_TRUE(PumpUntil([&] { return Settings(now).status == (c.succeeds ? kJobPrinted : kJobError); }));
+            EXPECT_EQ(Settings(now).printedCount, c.succeeds);
+        }
+        EXPECT_TRUE(PumpUntil([&] { return Rows().GetRowCount() == c.rows; }));
+        EXPECT_TRUE(PumpUntil([&] { return c.succeeds || Notes().find("out of paper") != std::string::npos; }));
+        view.reset();
+        DeleteFolder(folder / c.name);
+    }
+}
+
+TEST_F(PrintMonitor, AFloodIsPrintedWithoutAQuestion) {
+    constexpr int kJobs = 200;
+    Open();
+    for (int i = 0; i < kJobs; ++i) Drop("job" + std::to_string(i) + "/Job.pjt");
+    ASSERT_TRUE(PumpUntil([&] { return SentCount() >= kJobs; }));
+    ASSERT_TRUE(PumpUntil([&] {
+        for (int row = 0; row < Rows().GetRowCount(); ++row)
+            if (Rows().GetRow(row).status != kJobPrinted) return false;
+        return Rows().GetRowCount() == kJobs;
+    }));
+    EXPECT_EQ(SentCount(), size_t{kJobs});
+    EXPECT_THAT(asked.asked, IsEmpty());
+}
+
+TEST_F(PrintMonitor, AfterASuddenEndNothingIsLostOrPrintedTwice) {
+    const std::string waiting = Drop("waiting/Job.pjt"), begun = Drop("begun/Job.pjt"), old = Drop("old/Job.pjt");
+    for (const std::string& path : {waiting, begun, old}) {
+        TakeQueueJob(path);
+        WriteJobStatus(path, path == old ? kJobPrinted : kJobReceived);
+    }
+    {
+        SendJournal ended(folder);
+        ended.Posted(waiting);
+        ended.Posted(begun);
+        ended.Begun(begun);
+        ended.Posted(old);
+        ended.Begun(old);
+        ended.Ended(old);
+        // As long as its program runs its jobs are nobody else's.
+        SendJournal other(folder);
+        EXPECT_TRUE(other.IsElsewhere(waiting) && other.IsElsewhere(begun) && other.Waiting().empty());
+    }
+    Open();
+    ASSERT_TRUE(PumpUntil([&] { return Settings(waiting).status == kJobPrinted; }));
+    EXPECT_EQ(Settings(begun).status, kJobError);
+    EXPECT_THAT(Notes(), HasSubstr(begun));
+    EXPECT_EQ(SentCount(), 1u);
+}
+
+TEST_F(PrintMonitor, JobsGoOnWhenTheirMonitorIsClosed) {
+    std::atomic<bool> goOn = false;
+    shop.onSend = [&](CDispatchInfo&, std::string&) {
+        while (!goOn) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        return true;
+    };
+    Open();
+    const std::string first = Drop("a/Job.pjt");
+    ASSERT_TRUE(PumpUntil([&] { return SentCount() == 1; }));
+    view.reset();
+    Open();
+    const std::string second = Drop("b/Job.pjt");
+    ASSERT_TRUE(PumpUntil([&] { return Settings(second).status == kJobReceived; }));
+    goOn = true;
+    EXPECT_TRUE(PumpUntil([&] { return Settings(first).status == kJobPrinted && Settings(second).status == kJobPrinted; }));
+    EXPECT_EQ(SentCount(), 2u);
+}
+
+TEST_F(PrintMonitor, AnAcknowledgeQueueWaitsForTheOperator) {
+    queue.descriptor.type = kQueueAcknowledge;
+    Store();
+    Open();
+    const std::string ticket = Drop("a/Job.pjt");
+    ASSERT_TRUE(PumpUntil([&] { return Rows().GetRowCount() == 1; }));
+    EXPECT_EQ(Settings(ticket).status, kJobReceived);
+    EXPECT_EQ(SentCount(), 0u);
+    Rows().SelectItem(0);
+    const auto submit = [&](Qt::Key answer) {
+        ChooseInMenu("Submit Job");
+        WhenShown<CPrinterOptionsSheet>([answer](auto&) { Press(answer); });
+        emit Rows().MenuRequested(QPoint(10, 10), kQueueDueDate);
+    };
+    submit(Qt::Key_Escape);
+    EXPECT_EQ(SentCount(), 0u);
+    submit(Qt::Key_Return);
+    ASSERT_TRUE(PumpUntil([&] { return SentCount() == 1; }));
+    EXPECT_THAT(shop.sent, ElementsAre("Wide x3: "));  // the job's own copies
+}
+
+TEST_F(PrintMonitor, AWorkOrderIsFiledAfterItsLastSet) {
+    queue.options.deleteJob = true;
+    Store();
+    Open();
+    for (const int sets : {2, 0}) {
+        SCOPED_TRACE(sets);
+        shop.sent.clear();
+        CJobDef job = MakeJob({drawing});
+        ASSERT_TRUE(CJobTicketArchiveSave(root / "set.pjt").WriteJob(job));
+        _tagWorkOrderData order;
+        for (const char* name : {"Plans", "Details"}) {
+            order.Sections.push_back(std::make_unique<_tagMOSectionInfo>());
+            order.Sections.back()->Name = name;
+            order.Sections.back()->JobPath = root / "set.pjt";
+            auto companion = std::make_unique<_tagMOSectionExtInfo>();
+            CBaseDistributionInfo recipient;
+            recipient.sets = static_cast<int16_t>(sets);
+            AddDistributionCopy(companion->Distributions, recipient);
+            order.SectionExtInfo[name] = std::move(companion);
+        }
+        CDvWorkOrderGenerator generator;
+        ASSERT_TRUE(generator.GenerateWorkOrder(folder, "Order" + std::to_string(sets), order)) << generator.GetErrorText();
+        const std::string file = generator.GetWorkOrderPath();
+        if (sets > 0) {
+            ASSERT_TRUE(PumpUntil([&] { return !FileExists(file); }));
+            EXPECT_EQ(SentCount(), 2u);
+        } else {
+            const auto& set = *order.Sections[0];
+            const std::string ticket = JoinPath({GetFilePart(file, FilePart::Folder), ToNativePath(set.Path), set.JobFileName});
+            ASSERT_TRUE(PumpUntil([&] { return Settings(ticket).status == kJobError; })) << ticket;
+            EXPECT_THAT(Notes(), HasSubstr("no set has any copies"));
+        }
+    }
+}
+
+TEST_F(PrintMonitor, TellsWhenItsFolderIsAwayAndGoesOn) {
+    queue.options.instantMonitoring = false;
+    queue.options.pollSeconds = 1;
+    Store();
+    Open();
+    fs::rename(folder, root / "away");
+    ASSERT_TRUE(PumpUntil([&] { return Notes().find("can't be read") != std::string::npos; }));
+    fs::rename(root / "away", folder);
+    ASSERT_TRUE(PumpUntil([&] { return Notes().find("the queue goes on") != std::string::npos; }));
+    Drop("a/Job.pjt");
+    EXPECT_TRUE(PumpUntil([&] { return SentCount() == 1; }));
+}
+
+TEST_F(PrintMonitor, ADirectQueueNeedsAPrinter) {
+    queue.options.printerName = "Gone";
+    Store();
+    CSettingsManager().SetHistory("HistoryPrintQueue", QueueFile(queue));
+    CQueueInfo chosen;
+    CQueueSelectionDlg dialog(chosen, devices.GetDeviceList(), nullptr);
+    BringUp(dialog);
+    PartsOf<CHistoryWideCombo>(dialog)[0]->setCurrentIndex(0);
+    Press(Qt::Key_Return);
+    EXPECT_THAT(asked.asked, ElementsAre("Direct queue monitoring required device, Please select a device"));
+    PartsOf<CComboBoxBold>(dialog)[0]->setFocus();
+    Press(Qt::Key_Down);
+    Press(Qt::Key_Return);
+    EXPECT_EQ(dialog.result(), QDialog::Accepted);
+    ASSERT_TRUE(dialog.ChosenDevice());
+    EXPECT_EQ(chosen, queue);
+}
+
+}  // namespace
