@@ -89,6 +89,21 @@ bool CDispatchManager::UnloadTrackingClients() {
     return true;
 }
 
+std::shared_ptr<CControllerManager> CDispatchManager::Clients() {
+    std::lock_guard lock(m_clientsMutex);
+    return m_clients;
+}
+
+bool CDispatchManager::HasTrackingClients() {
+    const auto clients = Clients();
+    return clients && !clients->ListClients().empty();
+}
+
+bool CDispatchManager::ChangeTrackingOptions() {
+    const auto clients = Clients();
+    return clients && clients->ChangeOptions();
+}
+
 bool CDispatchManager::NotifyTrackingClients(const std::string& text) {
     if (!m_trackingEnabled) return true;
     TraceLog("starting track notifier");

@@ -38,11 +38,15 @@ public:
 
     bool LoadTrackingClients();
     bool UnloadTrackingClients();
+    bool HasTrackingClients();
+    /// Shows the options of the first client; false without one.
+    bool ChangeTrackingOptions();
     /// Returns at once; the clients get the text on a thread of its own.
     bool NotifyTrackingClients(const std::string& text);
 
 private:
     void Post(int key, std::vector<std::unique_ptr<CDispatchInfo>> items);
+    std::shared_ptr<CControllerManager> Clients();
 
     /// The notifier threads that run now.
     struct Notifiers {

@@ -175,6 +175,7 @@ void SetUpConvertor(CRasterConvertor& convertor, const CDispatchInfo& item, cons
     convertor.m_nFileCount = numbers.count;
     convertor.m_strStampPath = stampPath;
     convertor.m_nLoadOption = static_cast<int>(item.options);
+    convertor.m_cancelled = [&item] { return item.Cancelled(); };
     convertor.m_bPdfShowOutlines = item.pdfBookmarks;
     convertor.SetResolution(resolution, resolution);
 }

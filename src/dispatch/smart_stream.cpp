@@ -11,6 +11,7 @@
 #include "platform/identity.h"
 #include "platform/ini.h"
 #include "platform/paths.h"
+#include "platform/registry.h"
 #include "platform/text.h"
 #include "render/convert/sheet_geometry.h"
 
@@ -70,6 +71,12 @@ private:
 };
 
 }  // namespace
+
+bool HasSmartStreamEngine() {
+    CRegistryKey key;
+    key.SetRootKey(RegistryRoot::LocalMachine);
+    return key.SetKey("Software\\Dravik", false) && FileExists(key.ReadString("RipShell", ""));
+}
 
 Status RunSmartStreamEngine(const std::string&, const std::string&) {
     return Error{"The HP SmartStream engine is not available."};

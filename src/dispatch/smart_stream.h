@@ -6,6 +6,9 @@
 
 #include "dispatch/dispatch_info.h"
 
+/// Whether the engine is installed: the site's setting "RipShell" names its program.
+bool HasSmartStreamEngine();
+
 /// Renders the page that the ticket describes into a PDF file.
 using SmartStreamEngine = std::function<Status(const std::string& ticketPath, const std::string& renderedPath)>;
 Status RunSmartStreamEngine(const std::string& ticketPath, const std::string& renderedPath);

@@ -152,7 +152,7 @@ void CProgressDlg::Finish(bool success, const QString& text) {
     Reset();
     const QString cancelledText = ResText(kTextCancelledByUser);
     const bool cancelled = m_cancelConfirmed && (success || text == cancelledText);
-    if (text.isEmpty() || !m_showResult) return;
+    if (text.isEmpty() || (!m_showResult && (success || cancelled))) return;
     // The dispatcher doesn't wait for the operator to read it.
     auto* box = new CDlgTimedMessageBox(cancelled ? cancelledText : text, "Dravik",
                                         kBoxOk | (success || cancelled ? kBoxInformation : kBoxError), 0, 0, {},

@@ -22,8 +22,8 @@ public:
     void Reset();
     WindowHandle Handle() const { return m_receiver.Handle(); }
 
-    /// Shows the window and keeps the others from taking input until the dispatch has finished. Without showResult its final
-    /// message is not shown. Nothing for an empty text.
+    /// Shows the window and keeps the others from taking input until the dispatch has finished. Without showResult only
+    /// a failure is told at the end. Nothing for an empty text.
     std::optional<DispatchStatus> Begin(const QString& text, bool showResult = true);
     /// Set, too, when the operator cancels; for one dispatch.
     void SetCancelEvent(std::shared_ptr<WaitEvent> event) { m_cancelEvent = std::move(event); }

@@ -21,6 +21,7 @@
 #include "app/frame/mdi_client.h"
 #include "app/frame/preferences.h"
 #include "app/frame/view_printing.h"
+#include "dispatch/dispatch_manager.h"
 #include "kits/pdf.h"
 #include "platform/files.h"
 #include "platform/paths.h"
@@ -112,6 +113,8 @@ std::span<const CDVMainFrame::Command> CDVMainFrame::Commands() {
         {kCmdGroupsPane, kCmdPensetPane, kTogglePane, kPaneState},
         {kCmdColorPane, kTogglePane, kPaneState},
         {kCmdColorPaneToo, kTogglePane, kPaneState},
+        {kCmdTrackingPreferences, [](F& f, int) { f.m_services.dispatcher->ChangeTrackingOptions(); },
+         [](const F& f, int) { return On(f.m_services.dispatcher && f.m_services.dispatcher->HasTrackingClients()); }},
         {kCmdReportErrorOnline,
          [](F&, int) { QDesktopServices::openUrl(IssueServer().resolved(QUrl("issues_public_new.php"))); },
          [](const F&, int) { return On(!IssueServer().isEmpty()); }},

@@ -1,6 +1,7 @@
 #include "app/frame/view_printing.h"
 
 #include <QPageSetupDialog>
+#include <QPaintEngine>
 #include <QPainter>
 #include <QPrintDialog>
 #include <QPrintPreviewDialog>
@@ -8,10 +9,12 @@
 #include <algorithm>
 
 #include "app/core/operator.h"
+#include "jobs/files/late_progress.h"
 #include "platform/gdi/device_context.h"
 
 namespace {
 
+constexpr int kPreviewResolution = 150;
 /// Above this a page is drawn with one bit per pixel.
 constexpr int64_t kMostColourPixels = 150'000'000;
 
@@ -51,7 +54,7 @@ Status PrintPage(IDocumentView& view, int page, QPrinter& printer, QPainter& pai
 }
 
 void Tell(const Status& printed) {
-    if (!printed) AskOperator(kBoxOk | kBoxError, printed.Failure().text);
+    if (!printed && !IsCancelled(printed.Failure())) AskOperator(kBoxOk | kBoxError, printed.Failure().text);
 }
 
 }  // namespace
@@ -67,12 +70,20 @@ Status PrintView(IDocumentView& view, QPrinter& printer) {
     QPainter painter;
     if (!painter.begin(&printer)) return Error{"The printer could not be opened."};
     painter.setRenderHint(QPainter::LosslessImageRendering);
+    std::string failures;
     for (int page = from; page <= to; ++page) {
         if (page > from && !printer.newPage()) return Error{"Page " + std::to_string(page) + " could not be started."};
-        if (const Status printed = PrintPage(view, page, printer, painter); !printed)
-            return Error{"Page " + std::to_string(page) + ": " + printed.Failure().text};
+        const Status printed = PrintPage(view, page, printer, painter);
+        if (printed) continue;
+        if (IsCancelled(printed.Failure())) {
+            printer.abort();
+            return printed;
+        }
+        // It stays empty: the others keep their places.
+        failures += (failures.empty() ? "" : "\n") + ("Page " + std::to_string(page) + ": ") + printed.Failure().text;
     }
-    return painter.end() ? Status() : Status(Error{"The printer did not take the pages."});
+    if (!painter.end()) return Error{"The printer did not take the pages."};
+    return failures.empty() ? Status() : Status(Error{failures});
 }
 
 void PrintWithDialog(IDocumentView& view, QPrinter& printer, QWidget* owner) {
@@ -85,8 +96,15 @@ void PrintWithDialog(IDocumentView& view, QPrinter& printer, QWidget* owner) {
 void ShowPrintPreview(IDocumentView& view, QPrinter& printer, QWidget* owner) {
     QPrintPreviewDialog dialog(&printer, owner);
     dialog.resize(owner->size() * 0.9);
-    QObject::connect(&dialog, &QPrintPreviewDialog::paintRequested, [&view](QPrinter* target) { Tell(PrintView(view, *target)); });
+    const int resolution = printer.resolution();
+    QObject::connect(&dialog, &QPrintPreviewDialog::paintRequested, [&view, resolution](QPrinter* target) {
+        // The screen shows no more; the dialog's own Print comes here too.
+        const bool isPreview = target->paintEngine()->type() == QPaintEngine::Picture;
+        target->setResolution(isPreview ? std::min(resolution, kPreviewResolution) : resolution);
+        Tell(PrintView(view, *target));
+    });
     dialog.exec();
+    printer.setResolution(resolution);
 }
 
 void ShowPrintSetup(QPrinter& printer, QWidget* owner) { QPageSetupDialog(&printer, owner).exec(); }

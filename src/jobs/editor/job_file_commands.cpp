@@ -12,7 +12,9 @@
 #include "jobs/editor/job_formats.h"
 #include "jobs/editor/package_unzipping.h"
 #include "jobs/editor/plot_list_view.h"
+#include "jobs/editor/preflight.h"
 #include "jobs/editor/row_texts.h"
+#include "jobs/editor/scanning.h"
 #include "jobs/editor/setting_requests.h"
 #include "jobs/files/file_record.h"
 #include "jobs/files/job_defaults.h"
@@ -141,7 +143,17 @@ const EditorMessage kMessages[] = {{WM_JOB_ADDFILE, OpenHandedPath}, {WM_WORKORD
 
 CommandGroup JobFileCommands() { return {kCommands, kMessages}; }
 
-bool LoadDocument(CPlotListView& view, const std::string& path) { return path.empty() || OpenJobPath(view, path); }
+bool LoadDocument(CPlotListView& view, const std::string& path) {
+    if (path.empty())
+        view.Model().Settings().colorMode = CSettingsManager().GetProblemErrorCodeValue() ? kJobColorColor : kJobColorDefault;
+    else if (!OpenJobPath(view, path))
+        return false;
+    ApplicationServices& services = view.Frame().Services();
+    CheckPageWidePreflight(view);
+    services.skipProcessorChoice = false;
+    if (services.scanPreset) PostMessage(view.Messages(), {kMessageScanStation, 0, 0, nullptr});
+    return true;
+}
 
 bool OpenJobPath(CPlotListView& view, const std::string& path) {
     JobFromFile opened;
@@ -165,6 +177,7 @@ bool OpenJobPath(CPlotListView& view, const std::string& path) {
         if (const std::string problem = isNew ? ReadingProblem(*file->record) : ""; !problem.empty())
             problems.push_back(GetFilePath(*file->record) + ": " + problem);
     TellUnreadable(problems);
+    ShowPageWidePreflight(view);
     return true;
 }
 

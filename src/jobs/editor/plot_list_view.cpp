@@ -1,8 +1,11 @@
 #include "jobs/editor/plot_list_view.h"
 
+#include <QApplication>
+#include <QLabel>
 #include <QVBoxLayout>
 #include <algorithm>
 
+#include "app/controls/busy_work.h"
 #include "app/controls/command_ids.h"
 #include "app/controls/dialog_parts.h"
 #include "app/controls/main_frame_interface.h"
@@ -15,6 +18,7 @@
 #include "jobs/editor/add_file_commands.h"
 #include "jobs/editor/job_file_commands.h"
 #include "jobs/editor/job_list_ctrl.h"
+#include "jobs/editor/job_printing.h"
 #include "jobs/editor/list_menu.h"
 #include "jobs/editor/row_texts.h"
 #include "jobs/files/pdf_color.h"
@@ -26,6 +30,10 @@ CPlotListView::CPlotListView(IMainFrame& frame, const std::string& path)
     m_list = new JobListCtrl(m_model, this);
     auto* layout = new QVBoxLayout(this);
     layout->setContentsMargins({});
+    m_preflight = new QLabel("HP PageWide Preflight");
+    m_preflight->setMargin(4);
+    m_preflight->hide();
+    layout->addWidget(m_preflight);
     layout->addWidget(m_list);
     setFocusProxy(m_list);
     SetDocumentTitle(path.empty() ? frame.Documents().GetNextJobTitle() : path);
@@ -158,6 +166,8 @@ bool CPlotListView::IsInPropertiesPane() const {
     return dynamic_cast<CPlotListView*>(m_frame.Documents().ActiveView()) == nullptr;
 }
 
+void CPlotListView::ShowPreflight(bool show) { m_preflight->setVisible(show); }
+
 void CPlotListView::ShowSelection() {
     if (!IsInPropertiesPane()) return;
     m_wasShown = true;
@@ -211,4 +221,21 @@ bool CPlotListView::SaveModified() {
     const int answer = AskOperator(kBoxYesNoCancel | kBoxQuestion, LoadResString(364) + m_title);
     if (answer == kAnswerYes) return SaveJob(*this);
     return answer == kAnswerNo;  // the changes stay marked until the window is closed
+}
+
+int CPlotListView::GetPrintPageCount() const {
+    return static_cast<int>(std::ranges::count_if(m_model.Files(), [](const auto& file) { return file->record->enabled != 0; }));
+}
+
+Status CPlotListView::OnPrint(DeviceContext& printer, int page) {
+    const CJobDef job = m_model.CopyJob(false);
+    if (page < 1 || page > static_cast<int>(job.files.size())) return {};
+    const auto print = [&](const std::function<bool()>& cancelled) {
+        return PrintJobFile(*job.files[page - 1], *job.settings, page, static_cast<int>(job.files.size()), printer, cancelled);
+    };
+    if (QApplication::activeModalWidget()) return print({});  // the preview would begin anew meanwhile
+    Status printed;
+    BusyWork busy(*this);
+    busy.Run([&] { printed = print([&busy] { return busy.IsStopped(); }); });
+    return printed;
 }

@@ -15,6 +15,7 @@
 
 class IMainFrame;
 class JobListCtrl;
+class QLabel;
 
 /// The scanner whose files come to an editor.
 struct EditorScan {
@@ -55,6 +56,8 @@ public:
 
     /// False for a command that is not one of the editor's; disabled ones do nothing.
     bool Run(const CommandCall& call);
+    /// Names the job as one for the engine of HP PageWide printers.
+    void ShowPreflight(bool show);
     /// Shows the file of the first selected row, and the job, in the status bar and the properties.
     void ShowSelection();
     /// Shows the row anew and makes it the selected one.
@@ -69,6 +72,9 @@ public:
     std::optional<CommandState> GetCommandState(int command) const override;
     void OnActivateView(bool active) override;
     bool SaveModified() override;
+    /// A page for every enabled file.
+    int GetPrintPageCount() const override;
+    Status OnPrint(DeviceContext& printer, int page) override;
 
     // ---- ZAzarListIterator ----
     QWidget* GetView() override { return this; }
@@ -112,5 +118,6 @@ private:
     std::unordered_map<const _tagPlotListItemData*, JobRowId> m_rowOfItem;
     JobRowId m_current = kNoRow;  // of the iterator
     MessageReceiver m_receiver;
+    QLabel* m_preflight;
     JobListCtrl* m_list;
 };

@@ -5,8 +5,11 @@
 #include "app/core/settings.h"
 #include "app/core/strings.h"
 #include "dispatch/job_archive_dispatcher.h"
+#include "dispatch/program_settings.h"
 #include "jobs/editor/job_file_commands.h"
 #include "jobs/editor/plot_list_view.h"
+#include "jobs/editor/quick_work_order.h"
+#include "jobs/editor/sending.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 
@@ -26,6 +29,7 @@ void ArchiveJob(CPlotListView& view, const CommandCall&) {
     item.address = *job.address;
     item.appInfo = *job.appInfo;
     item.destination = GetFilePart(path, FilePart::Folder);
+    TakeProgramSettings(item);
     CJobArchiveDispatcher dispatcher(item);
     dispatcher.m_bZip = AskOperator(kBoxYesNo | kBoxQuestion, LoadResString(172)) == kAnswerYes;
     if (dispatcher.m_bZip && !named && !MayReplaceFile(path + ".zip")) return;
@@ -36,15 +40,25 @@ void ArchiveJob(CPlotListView& view, const CommandCall&) {
     else AskOperator(kBoxOk | kBoxError, Format(LoadResString(174).c_str(), dispatcher.GetMessage().c_str()));
 }
 
+template <DispatchKind Kind>
+void SendTo(CPlotListView& view, const CommandCall&) {
+    SendJob(view, Kind);
+}
+
+void SendAsLastTime(CPlotListView& view, const CommandCall&) {
+    const int last = CSettingsManager().GetLastDestType();
+    if (last == kQuickWorkOrderDestination) return QuickWorkOrder(view);
+    SendJob(view, last >= kDispatchPrint && last <= kDispatchFtp ? last : int{kDispatchPrint});
+}
+
 const EditorCommand kCommands[] = {
-    {kCmdPrintButton, nullptr, HasRows},  // to the default destination
-    {kCmdSendToPrinter, nullptr, HasRows},
-    {kCmdSendToQueue, nullptr, HasRows},
-    {kCmdSendToThirdPartyQueue, nullptr, HasRows},
+    {kCmdPrintButton, SendAsLastTime, HasRows},
+    {kCmdSendToPrinter, SendTo<kDispatchPrint>, HasRows},
+    {kCmdSendToQueue, SendTo<kDispatchQueue>, HasRows},
+    {kCmdSendToThirdPartyQueue, SendTo<kDispatchKestrinFolder>, HasRows},
     {kCmdArchiveJob, ArchiveJob, HasRows},
-    {kCmdSendToFtp, nullptr, HasRows},
-    {kCmdSendToFile, nullptr, HasRows},
-    {kCmdPrint, kCmdPrintPreview, nullptr},
+    {kCmdSendToFtp, SendTo<kDispatchFtp>, HasRows},
+    {kCmdSendToFile, SendTo<kDispatchToFile>, HasRows},
 };
 
 }  // namespace

@@ -176,7 +176,8 @@ TEST(DispatchStatusWindow, TellsTheResultOnce) {
                           {"cancelled", true, true, true, "Done", {cancelled}},
                           {"cancelled, but failed before", true, false, true, "Disk full", {"Disk full"}},
                           {"no text", false, true, true, "", {}},
-                          {"quiet", false, false, false, "Printer is gone", {}}}) {
+                          {"quiet success", false, true, false, "Done", {}},
+                          {"quiet failure", false, false, false, "Printer is gone", {"Printer is gone"}}}) {
         SCOPED_TRACE(c.name);
         CProgressDlg& dialog = ShowProgressDialog(nullptr, "Harbour", 4);
         const auto status = BeginProgressDialog("Dispatching", c.showResult);

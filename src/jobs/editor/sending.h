@@ -1,0 +1,17 @@
+#pragma once
+
+#include <memory>
+
+class CDispatchInfo;
+class CPlotListView;
+struct SendToChoice;
+
+/// Shows the "Send Job to" sheet on this kind of destination (DispatchKind) and sends the job where the operator chooses.
+void SendJob(CPlotListView& view, int kind);
+
+/// The enabled files of the job on their way to the chosen destination. The job keeps how it is delivered.
+std::unique_ptr<CDispatchInfo> BuildDispatchItem(CPlotListView& view, const SendToChoice& choice);
+
+/// Copies the item into its queue, or gives it to the dispatcher under the status window. Without showResult only a failure
+/// is told at the end.
+void PostDispatchItem(CPlotListView& view, std::unique_ptr<CDispatchInfo> item, bool showResult = true);

@@ -1,0 +1,255 @@
+#include "jobs/editor/sending.h"
+
+#include <fstream>
+
+#include "app/controls/command_ids.h"
+#include "app/controls/small_dialogs.h"
+#include "app/core/settings.h"
+#include "app/core/window_messages.h"
+#include "devices/ui/scanning.h"
+#include "dispatch/tests/fake_steps.h"
+#include "jobs/editor/job_printing.h"
+#include "jobs/editor/preflight.h"
+#include "jobs/editor/quick_work_order.h"
+#include "jobs/editor/tests/job_file_fixture.h"
+#include "jobs/records/job_values.h"
+#include "platform/gdi/device_context.h"
+#include "platform/registry.h"
+#include "queues/queue_library.h"
+#include "queues/sendto/send_to.h"
+#include "workorders/work_order_dispatcher.h"
+
+namespace {
+
+/// An editor whose jobs go to printers that only note them.
+class SendingTest : public JobFileTest {
+protected:
+    SendingTest() { frame.services.dispatcher = &dispatcher; }
+    ~SendingTest() override { dispatcher.Stop(); }
+
+    SendToChoice To(DispatchKind kind) const {
+        SendToChoice choice;
+        choice.options.destinationKind = kind;
+        choice.options.backToFront = false;
+        choice.device = printer;
+        return choice;
+    }
+    void Send(const SendToChoice& choice) { PostDispatchItem(view, BuildDispatchItem(view, choice)); }
+    std::unique_ptr<CJobFileDef> Named(const std::string& name) {
+        auto file = File(name);
+        WriteField(file->record->sourceName, name);
+        return file;
+    }
+    std::vector<std::string> Sent(size_t count) {
+        EXPECT_TRUE(PumpUntil([&] {
+            std::lock_guard lock(shop.mutex);
+            return shop.sent.size() >= count;
+        }));
+        return shop.sent;
+    }
+    void SetCopies(std::vector<int> copies) {
+        for (size_t i = 0; i < copies.size(); ++i)
+            model.Record(model.FileAt(static_cast<int>(i)))->copies = static_cast<int16_t>(copies[i]);
+    }
+
+    const DevicePtr printer = std::make_shared<CDeviceInfo>(Printer("Plotter"));
+    FakeShop shop;
+    CDispatchManager dispatcher{shop.Steps()};
+};
+
+TEST_F(SendingTest, CopiesOfFilesBecomeSetsOfTheSentJobAlone) {
+    Show(Named("a"), Named("b"), Named("off"), Named("c"), Named("d"));
+    SetCopies({1, 3, 9, 3, 2});
+    model.Record(model.FileAt(2))->enabled = 0;
+    person.answers = {kAnswerYes};
+    Send(To(kDispatchPrint));
+    EXPECT_EQ(Sent(1), (std::vector<std::string>{"Plotter x2: a b c d"}));
+    EXPECT_EQ(model.Record(model.FileAt(1))->copies, 3);
+    EXPECT_EQ(model.Settings().copies, 1);
+
+    person.answers = {kAnswerNo};
+    Send(To(kDispatchPrint));
+    EXPECT_EQ(Sent(2).back(), "Plotter x1: a b c d");
+    SetCopies({1, 1, 1, 1, 1});
+    Send(To(kDispatchPrint));  // without a question
+    Sent(3);
+}
+
+TEST_F(SendingTest, TheItemHasWhatWasChosen) {
+    Show(File("a"), File("b"));
+    WriteField(model.Settings().billingCode, "B-17");
+    SendToChoice choice = To(kDispatchFtp);
+    choice.options.sets = 4;
+    choice.options.backToFront = true;
+    choice.options.roll = 2;
+    choice.rollWidth = 36;
+    choice.options.ftpAddress = "ftp.example";
+    choice.options.ftpPassive = true;
+    auto item = BuildDispatchItem(view, choice);
+    EXPECT_EQ(item->ftp.address, "ftp.example");
+    EXPECT_TRUE(item->ftp.passive);
+    EXPECT_EQ(item->device, nullptr);
+    EXPECT_FALSE(item->settings.backToFront);
+    EXPECT_EQ(item->files.size(), 2u);
+    EXPECT_EQ(ReadField(item->settings.billingCode), "B-17");
+    EXPECT_EQ(model.Settings().copies, 4);
+    EXPECT_EQ(model.Settings().roll, 2);
+    EXPECT_EQ(ReadField(model.Settings().paperSize), "36.00x0 in");
+    EXPECT_EQ(CSettingsManager().GetLastDestType(), kDispatchFtp);
+    EXPECT_FALSE(model.IsModified());
+}
+
+TEST_F(SendingTest, AnEditorMayGoWhileItsJobIsSent) {
+    auto gone = std::make_unique<CPlotListView>(frame);
+    CJobDef job;
+    job.files.push_back(File("a"));
+    gone->Model().SetJob(std::move(job));
+    std::atomic<bool> goOn = false;
+    shop.onSend = [&](CDispatchInfo& item, std::string&) {
+        while (!goOn) std::this_thread::yield();
+        return ReadField(item.files.front()->record->sourceName).empty();
+    };
+    PostDispatchItem(*gone, BuildDispatchItem(*gone, To(kDispatchPrint)));
+    Sent(1);
+    gone.reset();
+    goOn = true;
+    dispatcher.Stop();
+}
+
+TEST_F(SendingTest, QueuesGetTheJobAtOnceAndFailuresAreTold) {
+    CQueueInfo queue;
+    queue.SetQueuePath(Folder());
+    queue.SetQueueName("Plots");
+    ASSERT_TRUE(CreateQueue(queue)) << GetLastQueueError();
+    Show(File("a.plt"), File("b.plt"));
+    SendToChoice choice = To(kDispatchQueue);
+    choice.options.queueFile = QueueFile(queue);
+    Send(choice);
+    ASSERT_EQ(person.asked.size(), 1u);
+    EXPECT_EQ(person.asked[0], "Job Successfully Dispatched to Queue");
+    int copied = 0;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(QueueFolder(queue)))
+        copied += entry.path().extension() == ".plt" || entry.path().extension() == ".pjt";
+    EXPECT_EQ(copied, 3);
+
+    std::filesystem::remove_all(QueueFolder(queue));
+    Send(choice);
+    EXPECT_NE(person.asked.back().find("Failed to DispatchJob to Queue"), std::string::npos) << person.asked.back();
+}
+
+TEST_F(SendingTest, AJobWithoutEnabledFilesIsNotSent) {
+    Show(File("a"));
+    model.Record(model.FileAt(0))->enabled = 0;
+    Run(kCmdSendToQueue);
+    ASSERT_EQ(person.asked.size(), 1u);
+    EXPECT_NE(person.asked[0].find("disabled"), std::string::npos);
+}
+
+TEST_F(SendingTest, ScannedFilesGoToTheNamedPrinter) {
+    Show(File("open"));
+    frame.services.devices.AddDevice(*printer);
+    File("damaged.pdf");
+    std::ofstream(PathOf("one.plt")) << "\x1b%0BIN;PS5080,10160;SP1;PU0,0;PD100,100;SP0;";
+    const std::vector<std::string> paths{PathOf("damaged.pdf"), PathOf("one.plt")};
+    SendMessage(view.Messages(), WindowMessage::With(WM_SCAN_PRINTFILES, ScannedFiles{paths, "PLOTTER"}));
+    EXPECT_EQ(Sent(1), (std::vector<std::string>{"Plotter x1: one.plt"}));
+    ASSERT_EQ(person.asked.size(), 1u);
+    EXPECT_NE(person.asked[0].find("damaged.pdf"), std::string::npos);
+    SendMessage(view.Messages(), WindowMessage::With(WM_SCAN_PRINTFILES, ScannedFiles{{PathOf("one.pdf")}, "Other"}));
+    EXPECT_NE(person.asked.back().find("Other"), std::string::npos);
+    EXPECT_EQ(model.FileCount(), 1);
+}
+
+TEST_F(SendingTest, AWorkOrderThatFailedComesBack) {
+    Show(File("a.plt"));
+    const std::string ticket = SaveTemporaryCopy(view, PathOf("job.pjt"));
+    const auto order = [&] {
+        auto made = std::make_unique<_tagWorkOrderData>();
+        made->FormName = "Order";
+        made->Sections.push_back(std::make_unique<_tagMOSectionInfo>());
+        made->Sections[0]->Name = "Job 7";
+        made->Sections[0]->JobPath = ticket;
+        return made;
+    };
+    std::filesystem::create_directory(PathOf("queue"));
+    SubmitWorkOrder(view, order(), {.kind = kWorkOrderToQueue, .path = PathOf("queue/plots.dvq")});
+    EXPECT_TRUE(PumpUntil([&] { return FileExists(PathOf("queue/Order/Order.dwo")); }));
+    EXPECT_TRUE(person.asked.empty());
+
+    SubmitWorkOrder(view, order(), {.kind = kWorkOrderToQueue, .path = PathOf("a.plt/plots.dvq")});
+    EXPECT_TRUE(PumpUntil([&] { return !person.asked.empty() && person.asked.back().find("form") != std::string::npos; }));
+}
+
+TEST_F(SendingTest, TheEngineOfPageWidePrintersIsOfferedWhereItIs) {
+    frame.services.devices.AddDevice(Printer("Wide", kPrinterHpPageWide));
+    Show(File("a"));
+    CheckPageWidePreflight(view);  // without the engine nobody asks
+    EXPECT_EQ(model.Settings().processingEngine, 0);
+
+    CRegistryKey site;
+    site.SetRootKey(RegistryRoot::LocalMachine);
+    ASSERT_TRUE(site.SetKey("Software\\Dravik", true));
+    site.WriteString("RipShell", PathOf("a"));
+    WhenShown<CChooseProcessorDlg>([](CChooseProcessorDlg& dialog) {
+        for (auto* button : dialog.findChildren<QAbstractButton*>())
+            if (button->accessibleName() == "HP SmartStream") return button->click();
+        dialog.reject();
+    });
+    CheckPageWidePreflight(view);
+    site.WriteString("RipShell", "");
+    EXPECT_EQ(model.Settings().processingEngine, kJobPageWideEngine);
+    EXPECT_EQ(model.Record(model.FileAt(0))->colorMode, kJobColorColor);
+    CheckPageWidePreflight(view);  // nor again
+}
+
+// ---- Printing ------------------------------------------------------------------------------------------------------
+
+/// A sheet of 10 x 5 inches with ink in the left half, on a page of 50 dpi.
+class PagePrintingTest : public JobFileTest {
+protected:
+    PagePrintingTest() {
+        Show(File("off.plt"), File("half.plt"));
+        std::ofstream(PathOf("half.plt")) << "\x1b%0BIN;PS5080,10160;SP1;PW0.3;PU0,0;RA5080,5080;PU;SP0;";
+        model.Record(model.FileAt(0))->enabled = 0;
+        _tagJobFileInfo& record = *model.Record(model.FileAt(1));
+        record.fileType = kFileHpgl2;
+        WriteField(record.paperSize, "10x5");
+    }
+    /// The share of black in each quarter of the page: upper left, upper right, lower left, lower right.
+    std::vector<int> Print(int width, int height, Status& printed) {
+        BitmapPtr bitmap = std::move(DeviceBitmap::Create({.width = width, .height = -height, .bitsPerPixel = 24}).Value());
+        bitmap->Fill(Rgb(255, 255, 255));
+        DeviceContext page;
+        page.SelectBitmap(bitmap);
+        page.SetDeviceCaps({width, height, width, height, 0, 0, 50, 50});
+        printed = view.OnPrint(page, 1);
+        std::vector<int> black(4);
+        for (int y = 0; y < height; ++y)
+            for (int x = 0; x < width; ++x) black[(2 * y >= height) * 2 + (2 * x >= width)] += bitmap->Row(y)[3 * x] < 128;
+        for (int& count : black) count = 400 * count / (width * height);
+        return black;
+    }
+};
+
+TEST_F(PagePrintingTest, SheetsFillThePageAndTurnWithIt) {
+    EXPECT_EQ(view.GetPrintPageCount(), 1);
+    Status printed;
+    const std::vector<int> across = Print(1000, 500, printed);
+    ASSERT_TRUE(printed) << printed.Failure().text;
+    const std::vector<int> upright = Print(500, 1000, printed);
+    ASSERT_TRUE(printed) << printed.Failure().text;
+    // Turned clockwise: what is on the left comes to the top.
+    EXPECT_EQ(std::vector<int>({upright[1], upright[3], upright[0], upright[2]}), across);
+    EXPECT_NE(across[0], across[1]);
+    EXPECT_EQ(ReadField(model.Record(model.FileAt(1))->paperSize), "10x5");
+}
+
+TEST_F(PagePrintingTest, APageThatFailsNamesItsFile) {
+    std::filesystem::remove(PathOf("half.plt"));
+    Status printed;
+    Print(100, 50, printed);
+    ASSERT_FALSE(printed);
+    EXPECT_NE(printed.Failure().text.find("half.plt"), std::string::npos);
+}
+
+}  // namespace

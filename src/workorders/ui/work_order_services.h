@@ -1,0 +1,9 @@
+#pragma once
+
+#include "workorders/work_order_dispatcher.h"
+
+struct ApplicationServices;
+
+/// What the program lends to work-order dispatchers; the operator is asked for a printer in the "Send Job to" sheet. Both
+/// arguments stay the caller's. On any thread.
+WorkOrderServices MakeWorkOrderServices(ApplicationServices& services, const CClientDestManager& clientDestinations);
