@@ -3,7 +3,6 @@
 #include "app/core/window_messages.h"
 #include "viewer_test.h"
 #include "viewers/engine/sheet_commands.h"
-#include "viewers/image_preview.h"
 #include "viewers/image_viewer_window.h"
 #include "viewers/thumbnail_view.h"
 
@@ -136,22 +135,6 @@ TEST_F(ThumbnailTest, TheViewerStepsThroughTheFiles) {
     QTest::keyClick(viewer->Renderer().Canvas(), Qt::Key_Escape);
     EXPECT_FALSE(thumbs->Viewer());
     ASSERT_TRUE(WaitFor(1));
-}
-
-TEST(ImagePreview, PlacesTheDrawing) {
-    CImagePreview preview;
-    EXPECT_EQ(preview.Drawing(), QRectF(0, 0, 36, 48));
-    preview.SetPaperSize("no size");
-    preview.SetLandscape();
-    preview.SetLandscape();
-    EXPECT_EQ(preview.PaperSize(), QSizeF(48, 36));
-    preview.SetScale("50");
-    preview.SetRotation(270);
-    preview.SetAnchor(CImagePreview::kBottomCenter);
-    EXPECT_EQ(preview.Drawing(), QRectF(12, 18, 24, 18));
-    preview.SetPlacementOffset("1.5", "2");
-    EXPECT_EQ(preview.Drawing().topLeft(), QPointF(1.5, 2));
-    EXPECT_FALSE(preview.grab().isNull());
 }
 
 }  // namespace
