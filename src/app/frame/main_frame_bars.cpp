@@ -36,6 +36,15 @@ QToolButton::menu-button:hover { background: #c9dff1; }
 
 QString MenuText(QString text) { return text.replace('&', "&&"); }
 
+/// Menus and dialogs take the pointer along: a button may still believe that it is there.
+void DropStaleHover(const QToolBar& bar) {
+    for (auto* button : bar.findChildren<QToolButton*>())
+        if (button->underMouse() && !button->rect().contains(button->mapFromGlobal(QCursor::pos()))) {
+            button->setAttribute(Qt::WA_UnderMouse, false);
+            button->update();
+        }
+}
+
 }  // namespace
 
 QAction* CDVMainFrame::MakeAction(const MenuEntry& entry, QObject* parent) {
@@ -104,11 +113,6 @@ void CDVMainFrame::MakeToolbar(const ToolbarTable& table) {
         FillMenu(*menu, entry.menu);
         action->setMenu(menu);
         button->setPopupMode(QToolButton::MenuButtonPopup);
-        // The menu took the pointer along: the button still believes that it is there.
-        connect(menu, &QMenu::aboutToHide, button, [button] {
-            button->setAttribute(Qt::WA_UnderMouse, button->rect().contains(button->mapFromGlobal(QCursor::pos())));
-            button->update();
-        });
     }
     if (table.id == CommandBar::Job) addToolBarBreak();
     addToolBar(bar);
@@ -181,7 +185,10 @@ void CDVMainFrame::ShowState(const QList<QAction*>& actions) {
 void CDVMainFrame::ShowToolbarStates() {
     if (!isVisible() || QApplication::activeModalWidget()) return;
     for (const auto& [id, bar] : m_toolbars)
-        if (bar->isVisible()) ShowState(bar->actions());
+        if (bar->isVisible()) {
+            ShowState(bar->actions());
+            DropStaleHover(*bar);
+        }
 }
 
 void CDVMainFrame::FillRecentMenu(QMenu& menu, const CMRUList& list, int firstCommand) {
