@@ -20,6 +20,7 @@ void TakeProgramSettings(CDispatchInfo& item) {
     item.temporaryFolder = settings.GetTempPath();
     item.pdfEngine = settings.GetPdfEngineOption();
     item.retainColorVectors = settings.GetRetainColorVectors();
+    item.colorRender = settings.GetColorRender();
     item.pdfBookmarks = settings.GetEnablePDFBookmarks() != 0;
     item.bookmarkTitle = settings.GetPDFBookmarkTitle();
 }

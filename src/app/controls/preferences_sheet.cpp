@@ -4,14 +4,12 @@
 #include <QLabel>
 #include <QPainter>
 #include <QPushButton>
-#include <QScreen>
-#include <QScrollArea>
-#include <QScrollBar>
 #include <QShortcut>
 #include <QStackedWidget>
 #include <QVBoxLayout>
 
 #include "app/controls/dialog_parts.h"
+#include "app/controls/page_area.h"
 #include "app/core/operator.h"
 
 namespace {
@@ -28,24 +26,6 @@ protected:
         fade.setColorAt(0.55, palette().color(QPalette::Highlight));
         fade.setColorAt(1, palette().color(QPalette::Window));
         painter.fillRect(rect(), fade);
-    }
-};
-
-/// As large as its page, but on a small screen the page scrolls.
-class PageArea : public QScrollArea {
-public:
-    explicit PageArea(QWidget* page) {
-        setFrameShape(NoFrame);
-        setWidgetResizable(true);
-        setFocusPolicy(Qt::NoFocus);
-        setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-        setWidget(page);
-        page->setAutoFillBackground(false);
-        viewport()->setAutoFillBackground(false);
-    }
-    QSize sizeHint() const override { return widget()->sizeHint(); }
-    QSize minimumSizeHint() const override {
-        return {widget()->minimumSizeHint().width() + verticalScrollBar()->sizeHint().width(), 100};
     }
 };
 
@@ -188,7 +168,7 @@ void CPrefernecesSheet::setVisible(bool visible) {
     if (visible && !m_shown) {
         SetActivePage(m_firstPage);
         m_tree->setFocus();
-        resize(sizeHint().boundedTo(screen()->availableSize() - QSize(20, 50)));
+        FitToScreen(*this);
     }
     QDialog::setVisible(visible);
 }

@@ -9,6 +9,7 @@
 #include <QVBoxLayout>
 
 #include "app/controls/dialog_parts.h"
+#include "app/controls/page_area.h"
 
 namespace {
 constexpr int kHeaderHeight = 60;
@@ -108,7 +109,7 @@ CDVTPropertySheet::CDVTPropertySheet(Kind kind, const QString& caption, QWidget*
 void CDVTPropertySheet::AddPage(CDVPropertyPage* page) {
     GiveMnemonics(*page, m_kind == Kind::Wizard ? "bnf" : "");  // Back, Next, Finish
     m_pages.append(page);
-    m_stack->addWidget(page);
+    m_stack->addWidget(new PageArea(page));
     PutBeforeInTabOrder(*page, m_buttons);
     const QSignalBlocker quiet(m_tabs);
     m_tabs->addTab(page->Caption());
@@ -126,7 +127,7 @@ bool CDVTPropertySheet::SetActivePage(int index) {
     if (index == m_active) return true;
     if (m_active >= 0 && !m_pages[m_active]->OnKillActive()) return false;
     m_active = index;
-    m_stack->setCurrentWidget(m_pages[index]);
+    m_stack->setCurrentIndex(index);
     {
         const QSignalBlocker quiet(m_tabs);
         m_tabs->setCurrentIndex(index);
@@ -150,7 +151,10 @@ void CDVTPropertySheet::SetFinishText(const QString& text) {
 }
 
 void CDVTPropertySheet::setVisible(bool visible) {
-    if (visible && m_active < 0) SetActivePage(m_firstPage);
+    if (visible && m_active < 0) {
+        SetActivePage(m_firstPage);
+        FitToScreen(*this);
+    }
     QDialog::setVisible(visible);
 }
 

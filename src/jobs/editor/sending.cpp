@@ -129,7 +129,6 @@ std::unique_ptr<CDispatchInfo> BuildDispatchItem(CPlotListView& view, const Send
 
     auto item = std::make_unique<CDispatchInfo>(kind, kind == kDispatchPrint ? choice.device.get() : nullptr, *job.settings, job.files);
     TakeProgramSettings(*item);
-    item->colorRender = settings.GetColorRender();
     item->settings.fileCount = job.header->fileCount;
     // The billing code that the operator entered stays.
     if (item->settings.billingCode[0] == '\0')

@@ -67,10 +67,8 @@ DevicePanel::DevicePanel() {
     legend->setVerticalSpacing(2);
     int line = 0;
     for (const int state : {kReady, kStateUnknown, kNotReady}) {
-        auto* text = new QLabel(NameOf(state));
-        text->setForegroundRole(QPalette::PlaceholderText);
         legend->addWidget(new StateLamp(state), line, 0);
-        legend->addWidget(text, line++, 1);
+        legend->addWidget(new QLabel(NameOf(state)), line++, 1);
     }
     grid->setRowMinimumHeight(row++, 6);
     grid->addLayout(legend, row++, 0, 1, 2);

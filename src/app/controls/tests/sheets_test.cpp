@@ -4,6 +4,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QScreen>
 
 #include "app/controls/file_choosers.h"
 #include "app/controls/length_edit.h"
@@ -100,6 +101,16 @@ TEST_F(TreeSheet, AppliesWhatWasShownAndTellsFailures) {
     EXPECT_EQ(m_sheet.result(), QDialog::Accepted);
     EXPECT_THAT(m_operator.asked, ElementsAre("Failed to Save Preferences", "Failed to Save Preferences"));
     EXPECT_THAT((std::vector{m_a->applied, m_b->applied, m_c->applied}), ElementsAre(1, 1, 0));
+}
+
+TEST(TabbedSheet, KeepsItsButtonsOnTheScreen) {
+    CDVTPropertySheet sheet(CDVTPropertySheet::Kind::Tabs);
+    auto* page = new TrialPage("Tall");
+    page->setMinimumHeight(sheet.screen()->availableSize().height() + 500);
+    sheet.AddPage(page);
+    BringUp(sheet);
+    EXPECT_LT(sheet.height(), sheet.screen()->availableSize().height());
+    EXPECT_EQ(page->height(), page->minimumHeight());
 }
 
 TEST(Wizard, GoesThroughItsPages) {
