@@ -83,7 +83,9 @@ void CVectorFile::QueryPlotPage(int page, _tagQueryPageParams& io) const {
             const int pen = path->attributes->pen;
             use(pen >= 0 && pen < _tagStructPenSet::kPens ? pen : 0, path->attributes->colour, path->attributes->width);
         } else if (const PlotTextNode* text = AsText(node)) {
-            if (text->pen >= 0 && text->pen < _tagStructPenSet::kPens) use(text->pen, text->colour, 0);
+            // A text has no width of its own: that of the pen's lines stays.
+            if (text->pen >= 0 && text->pen < _tagStructPenSet::kPens)
+                use(text->pen, text->colour, io.pens.pens[text->pen].width);
         }
     }
 }

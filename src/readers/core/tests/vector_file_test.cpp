@@ -30,6 +30,8 @@ TEST(VectorFile, PageQueryTellsThePensWithTheirLastColour) {
     PlotTextNode& text = file.Write("a", 0, 0, 10);
     text.pen = 9, text.colour = 0x3333;
     file.Write("b", 0, 0, 10).pen = 256;
+    PlotTextNode& label = file.Write("c", 0, 0, 10);
+    label.pen = 5, label.colour = 0x2222;
     _tagQueryPageParams query;
     query.page = 3;
     query.pens.pens[7].enabled = 1;
@@ -41,7 +43,7 @@ TEST(VectorFile, PageQueryTellsThePensWithTheirLastColour) {
         if (query.pens.pens[i].enabled) used.push_back(i);
     EXPECT_EQ(used, (std::vector<int>{5, 9}));
     EXPECT_EQ(query.pens.pens[5].colour, 0x2222u);
-    EXPECT_EQ(query.pens.pens[5].width, 0.7f);
+    EXPECT_EQ(query.pens.pens[5].width, 0.7f) << "the label behind the lines hasn't changed it";
     EXPECT_EQ(query.pens.pens[9].colour, 0x3333u);
 
     HandMadeFile empty;
