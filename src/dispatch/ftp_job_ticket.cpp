@@ -27,18 +27,10 @@ std::string CFtpJobTicket::MakeJobName(const std::string& prefix) {
                                                                        now.tm_year + 1900, now.tm_hour, now.tm_min, now.tm_sec));
 }
 
-/// The name under which the file lies in the package. Pages of one file share it; another file of the same name goes into a
-/// folder of its own.
+/// The name under which the file lies in the package.
 Result<std::string> CFtpJobTicket::AddFile(const std::string& path) {
     if (!FileExists(path) || IsDirectory(path)) return Error{path + ": the file is missing"};
-    const std::string wanted = SafeComponent(GetFilePart(path, FilePart::Name));
-    std::string name = wanted;
-    for (int i = 1;; ++i) {
-        const auto [owner, added] = m_owners.emplace(FoldCase(name), path);
-        if (added) m_entries.emplace_back(path, name);
-        if (owner->second == path) return name;
-        name = "_" + std::to_string(i) + "/" + wanted;
-    }
+    return m_files.Add(path, SafeComponent(GetFilePart(path, FilePart::Name)));
 }
 
 /// Adds a file with all that belongs to it; its record then names them as they lie in the package.
@@ -75,7 +67,7 @@ Status CFtpJobTicket::Pack() {
     job.address = std::make_unique<_tagAddressInfo>(m_item.address);
     job.settings = std::make_unique<_tagJobSettings>(m_item.settings);
     job.files = CopyFiles(m_item.files);
-    m_owners.emplace(FoldCase(jobName + ".pjt"), ticketPath);
+    m_files.Reserve(jobName + ".pjt");
     for (const auto& file : job.files)
         if (Status added = CollectFiles(*file); !added) return added;
     job.header->fileCount = job.settings->fileCount = static_cast<int16_t>(job.files.size());
@@ -84,9 +76,9 @@ Status CFtpJobTicket::Pack() {
 
     const std::string zipPath = JoinPath({folder.Value(), jobName + ".zip"});
     ZipWriter zip(zipPath);
-    m_entries.emplace_back(ticketPath, jobName + ".pjt");
-    for (const auto& [path, stored] : m_entries)
+    for (const auto& [path, stored] : m_files.Places())
         if (Status added = zip.AddFile(path, stored); !added) return added;
+    if (Status added = zip.AddFile(ticketPath, jobName + ".pjt"); !added) return added;
     const Status saved = zip.Save([this](double) { return !m_item.Cancelled(); });
     std::remove(ticketPath.c_str());
     if (m_item.Cancelled()) return CancelledByOperator();

@@ -1,10 +1,9 @@
 #pragma once
 
-#include <map>
 #include <string>
-#include <vector>
 
 #include "dispatch/dispatch_info.h"
+#include "dispatch/packed_files.h"
 
 /// Packs an item's files and job ticket into one zip file for an FTP location. The item's own files stay as they are.
 class CFtpJobTicket {
@@ -23,6 +22,5 @@ private:
     Status Pack();
 
     CDispatchInfo& m_item;
-    std::vector<std::pair<std::string, std::string>> m_entries;  // file and its name in the package
-    std::map<std::string, std::string> m_owners;                 // folded name in the package -> file
+    PackedFiles m_files;
 };

@@ -7,13 +7,15 @@
 
 void PackedFiles::Reserve(const std::string& place) { m_sources.try_emplace(FoldCase(place)); }
 
-std::string PackedFiles::Add(const std::string& source) {
-    std::string& place = m_places[source];
-    if (!place.empty()) return place;
-    const std::string name = GetFilePart(source, FilePart::Name);
-    place = name;
-    for (int i = 1; !m_sources.try_emplace(FoldCase(place), source).second; ++i) place = Format("_%d/", i) + name;
-    return place;
+std::string PackedFiles::Add(const std::string& source, std::string name) {
+    if (name.empty()) name = GetFilePart(source, FilePart::Name);
+    std::string place = name;
+    for (int i = 1;; ++i) {
+        const auto [owner, added] = m_sources.try_emplace(FoldCase(place), source);
+        if (added) m_places.emplace_back(source, place);
+        if (owner->second == source) return place;
+        place = Format("_%d/", i) + name;
+    }
 }
 
 Status PackedFiles::Add(CJobFileDef& file) {

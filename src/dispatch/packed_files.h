@@ -2,6 +2,8 @@
 
 #include <map>
 #include <string>
+#include <utility>
+#include <vector>
 
 #include "jobs/records/job_tree.h"
 #include "platform/result.h"
@@ -14,11 +16,12 @@ public:
     void Reserve(const std::string& place);
     /// For the file, its pens, its fold preset and its overlays; the records then name these places.
     Status Add(CJobFileDef& file);
-    /// The place of one more file.
-    std::string Add(const std::string& source);
-    /// Source -> place.
-    const std::map<std::string, std::string>& Places() const { return m_places; }
+    /// The place of one more file, there under its own name or the given one.
+    std::string Add(const std::string& source, std::string name = {});
+    /// Each source and its place, in the order of the job.
+    const std::vector<std::pair<std::string, std::string>>& Places() const { return m_places; }
 
 private:
-    std::map<std::string, std::string> m_places, m_sources;  // m_sources: folded place -> source
+    std::vector<std::pair<std::string, std::string>> m_places;
+    std::map<std::string, std::string> m_sources;  // folded place -> source
 };

@@ -1,5 +1,6 @@
 #include "platform/messages.h"
 
+#include <QAbstractEventDispatcher>
 #include <QCoreApplication>
 #include <QEvent>
 #include <QEventLoop>
@@ -127,6 +128,8 @@ void Call::Handle() {
     if (!Leave(Step::Handled)) return;
     auto& stack = receiver->desk->handling;
     stack.push_back(self);
+    // An event loop inside the handler would otherwise sleep over events that were posted before this one began.
+    if (auto* dispatcher = QAbstractEventDispatcher::instance()) dispatcher->wakeUp();
     const intptr_t value = Deliver(*receiver, message);
     stack.pop_back();
     message.payload.reset();

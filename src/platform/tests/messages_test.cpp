@@ -153,6 +153,20 @@ TEST_F(Messages, NestedLoopsAnswerOthers) {
     EXPECT_TRUE(RunLoopUntil([&] { return answers == 30; }));
 }
 
+TEST_F(Messages, NestedLoopHandlesWhatWasPostedBefore) {
+    bool closed = false, ended = false;
+    MessageReceiver window([&](WindowMessage& message) -> intptr_t {
+        if (message.number == 1)
+            ended = RunLoopUntil([&] { return closed; });
+        else
+            closed = true;
+        return 0;
+    });
+    for (const int number : {1, 2}) PostMessage(window.Handle(), {.number = number, .payload = {}});
+    QCoreApplication::processEvents();
+    EXPECT_TRUE(ended);
+}
+
 TEST_F(Messages, LimitedWaitWithdrawsWhatHasNotBegun) {
     int handled = 0;
     MessageReceiver window([&](WindowMessage&) -> intptr_t { return ++handled; });
