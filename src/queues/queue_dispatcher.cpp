@@ -110,7 +110,10 @@ std::string CQueueDispatcher::CopyOnce(const std::string& source) {
     if (!place.empty()) return place;
     const std::string name = GetFilePart(source, FilePart::Name);
     std::string relative = name;
-    for (int i = 1; FileExists(FindPathNoCase(JoinPath({m_hidden, relative}))); ++i)
+    // The job's own ticket and its companions come later, under the name of the folder.
+    const std::string own = GetFilePart(m_hidden, FilePart::Name).substr(2) + ".";
+    const bool taken = name.starts_with(own);
+    for (int i = 1; (taken && relative == name) || FileExists(FindPathNoCase(JoinPath({m_hidden, relative}))); ++i)
         relative = JoinPath({"_" + std::to_string(i), name});
     const std::string target = JoinPath({m_hidden, relative});
     MadeFolder(GetFilePart(target, FilePart::Folder));

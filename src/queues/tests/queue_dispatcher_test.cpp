@@ -59,6 +59,12 @@ TEST_F(QueueSending, FilesOfOneNameStayApartAndPagesShareACopy) {
     EXPECT_FALSE(fs::exists(folder / "00000044/a.tif"));
 }
 
+TEST_F(QueueSending, ADrawingNamedLikeTheTicketIsKept) {
+    Put(QueueCounterFile(queue), "41");
+    ASSERT_TRUE(Send(MakeJob({Put(root / "00000042.pjt", "drawing")}))) << message;
+    EXPECT_EQ(FilesOf("00000042"), "_1/00000042.pjt=drawing ");
+}
+
 TEST_F(QueueSending, AFailedSendLeavesNoJobBehind) {
     EXPECT_FALSE(Send(MakeJob({Put(root / "a.tif", "1"), root / "gone.tif"})));
     EXPECT_NE(message.find("Failed to Copy Job files"), message.npos);
