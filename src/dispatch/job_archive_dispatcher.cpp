@@ -95,7 +95,7 @@ bool CJobArchiveDispatcher::CopyFiles(const std::string& folder, const PackedFil
         if (!progress.Next() || m_item.Cancelled()) return Fail(LoadResString(kCancelledByUser));
         const fs::path target = JoinPath({folder, place});
         std::error_code error;
-        fs::create_directories(target.parent_path(), error);
+        MadeFolder(target.parent_path().string());
         if (!fs::copy_file(source, target, error)) return Fail(NotCopied(error.value(), source));
         ClearFileAttributes(target.string(), kFileReadOnly);
     }

@@ -172,9 +172,7 @@ private:
         const fs::path below = normal(ReadField(record.folder)).lexically_relative(normal(m_item.sourceRoot));
         if (below.empty() || below == "." || *below.begin() == "..") return m_item.outputFolder;
         const std::string folder = JoinPath({m_item.outputFolder, below.string()});
-        std::error_code error;
-        fs::create_directories(folder, error);
-        return error ? m_item.outputFolder : folder;
+        return MakeFolder(folder) ? folder : m_item.outputFolder;
     }
 
     /// Two files of one name don't take each other's place.

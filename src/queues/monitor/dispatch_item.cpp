@@ -78,9 +78,7 @@ std::string OutputFolder(const std::string& name, const QueueOptions& options, c
     if (job.empty()) job = TrimBlanks(ReadField(settings.jobNumber));
     const std::string folder =
         JoinPath({options.outputFolder, SafeComponent(job + "_" + name)});
-    std::error_code failed;
-    std::filesystem::create_directories(folder, failed);
-    return failed ? options.outputFolder : folder;
+    return MakeFolder(folder) ? folder : options.outputFolder;
 }
 
 void TakeDestination(CDispatchInfo& item, const std::string& name, const QueueOptions& options, bool isChosen) {

@@ -88,9 +88,7 @@ bool MoveJob(const std::string& path, const std::string& queueFolder, const std:
     if (moveFolder.empty()) return false;
     const std::string to = FreeName(JoinPath({moveFolder, NameForDelivery(path, queueFolder)}));
     if (HasOwnFolder(path, queueFolder)) return CopyOrMoveFolder(FolderOfFile(path), to, true, false);
-    std::error_code failed;
-    fs::create_directories(to, failed);
-    if (failed) return false;
+    if (!MakeFolder(to)) return false;
     return std::ranges::all_of(OwnFiles(path), [&](const std::string& file) {
         return MoveFile(file, JoinPath({to, GetFilePart(file, FilePart::Name)}));
     });
@@ -153,9 +151,8 @@ bool RemoveJobFiles(const std::string& path, const std::string& queueFolder) {
 
 bool CopyOrMoveFolder(const std::string& from, const std::string& to, bool move, bool failIfExists) {
     if (IsBelowFolder(from, to) || !IsDirectory(from)) return false;
+    if ((failIfExists && FileExists(to)) || !MakeFolder(to)) return false;
     std::error_code failed;
-    const bool made = fs::create_directories(to, failed);
-    if (failed || (!made && failIfExists)) return false;
     std::vector<fs::directory_entry> entries;
     for (fs::directory_iterator at(from, failed), end; !failed && at != end; at.increment(failed)) entries.push_back(*at);
     bool all = !failed;

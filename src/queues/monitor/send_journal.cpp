@@ -17,10 +17,7 @@ constexpr char kExtension[] = ".jobs";
 constexpr char kAlive[] = ".alive";  // locked as long as the journal is in use
 
 std::string JournalFolder() {
-    const std::string folder = JoinPath({DataFolder(), "sending"});
-    std::error_code failed;
-    fs::create_directories(folder, failed);
-    return folder;
+    return MadeFolder(JoinPath({DataFolder(), "sending"}));
 }
 
 }  // namespace

@@ -19,6 +19,7 @@
 #include "app/core/operator.h"
 #include "app/core/settings.h"
 #include "platform/files.h"
+#include "platform/paths.h"
 #include "platform/text.h"
 
 namespace {
@@ -197,9 +198,7 @@ bool CFileFtpOptionsPage::CheckFolder() {
             m_folder->setFocus();
             return false;
         }
-        std::error_code error;
-        std::filesystem::create_directories(folder, error);
-        if (!IsDirectory(folder)) return Refuse(m_folder, "Unable to create the specified directory.");
+        if (!MakeFolder(folder)) return Refuse(m_folder, "Unable to create the specified directory.");
     }
     CSettingsManager().SetPrintToFile(folder);
     return true;
