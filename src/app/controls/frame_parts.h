@@ -13,9 +13,11 @@
 
 class ApplicationDatabase;
 class CDeviceManager;
+class CContactsData;
 class CDispatchManager;
 class CFtpLocationList;
 class CSheetSizeManager;
+class CUserData;
 class IMainFrame;
 struct _tagStructPenSet;
 
@@ -37,6 +39,9 @@ struct ApplicationServices {
     bool workOrderSummaryAsHtml = false;
     /// Jobs leave through it. Null where nothing is sent.
     CDispatchManager* dispatcher = nullptr;
+    /// Who may get work orders. Null where there are none.
+    CUserData* users = nullptr;
+    CContactsData* contacts = nullptr;
 };
 
 /// The content of a docking pane. The main window passes on what its callers tell it; a pane overrides what concerns it.

@@ -1,0 +1,63 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+class ApplicationDatabase;
+
+/// Who orders work. All fields are texts; the id is empty until the database gave it one.
+struct _tagUserInfo {
+    std::string UserId, SystemUserId;
+    std::string UserName;  // first name
+    std::string LoginId, UserPassword, Permissions, Change_Flag;
+    std::string Branch, Address1, Address2, City, State, Country, PinCode;
+    std::string LastName, Title, Email, Phone, Fax, AccountNum, CompanyName;
+};
+
+/// Somebody outside to whom work orders are distributed.
+struct _tagContactInfo {
+    std::string ContactID;
+    std::string Name;  // first name
+    std::string Company, Address1, Address2, City, State, Zip, Phone, Email, Fax;
+    std::string LocationName, LastName, Title, Country, Notes;
+};
+
+/// The users of the database with a copy of them in memory, which follows only what the database took. UI thread.
+class CUserData {
+public:
+    explicit CUserData(ApplicationDatabase& database) : m_database(database) {}
+    virtual ~CUserData() = default;
+
+    /// False, with the list as it was, when the table can't be read or is empty.
+    bool LoadUsers();
+    /// Gives the record its id.
+    bool AddUser(_tagUserInfo& user);
+    bool ModifyUser(const _tagUserInfo& user);
+    bool DeleteUser(const std::string& id);
+    void Clear() { m_users.clear(); }
+    /// Valid until the list changes.
+    const std::vector<std::unique_ptr<_tagUserInfo>>& GetUsers() const { return m_users; }
+
+private:
+    ApplicationDatabase& m_database;
+    std::vector<std::unique_ptr<_tagUserInfo>> m_users;
+};
+
+/// The contacts, kept in the same way.
+class CContactsData {
+public:
+    explicit CContactsData(ApplicationDatabase& database) : m_database(database) {}
+    virtual ~CContactsData() = default;
+
+    bool LoadContacts();
+    bool AddContact(_tagContactInfo& contact);
+    bool ModifyContact(const _tagContactInfo& contact);
+    bool DeleteContact(const std::string& id);
+    void Clear() { m_contacts.clear(); }
+    const std::vector<std::unique_ptr<_tagContactInfo>>& GetContacts() const { return m_contacts; }
+
+private:
+    ApplicationDatabase& m_database;
+    std::vector<std::unique_ptr<_tagContactInfo>> m_contacts;
+};
