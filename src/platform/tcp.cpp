@@ -72,9 +72,12 @@ std::optional<Lookup> FindHost(const std::string& host, int port, const std::fun
 
 std::string FindHostAddress(const std::string& host, const std::function<bool()>& stopped) {
     const auto found = FindHost(host, 0, stopped);
+    if (!found || found->code != 0) return {};
+    const addrinfo* chosen = found->addresses.get();
+    while (chosen && chosen->ai_family != AF_INET) chosen = chosen->ai_next;
+    if (!chosen) chosen = found->addresses.get();
     char text[NI_MAXHOST] = {};
-    if (found && found->code == 0)
-        getnameinfo(found->addresses->ai_addr, found->addresses->ai_addrlen, text, sizeof text, nullptr, 0, NI_NUMERICHOST);
+    getnameinfo(chosen->ai_addr, chosen->ai_addrlen, text, sizeof text, nullptr, 0, NI_NUMERICHOST);
     return text;
 }
 

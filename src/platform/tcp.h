@@ -18,7 +18,7 @@ enum SocketError : int {
     kSocketRefused = 10061, kSocketHostNotFound = 11001, kSocketTryAgain = 11002
 };
 
-/// The first address of a host, in figures; empty when it has none or the test, asked meanwhile, wants to stop.
+/// An address of the host in figures, IPv4 where it has one; empty when it has none or the test, asked meanwhile, ends it.
 std::string FindHostAddress(const std::string& host, const std::function<bool()>& stopped);
 
 /// A TCP connection, for one thread at a time. Nothing waits longer than the silence limit without a byte moving, and a stop

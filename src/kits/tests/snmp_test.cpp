@@ -38,6 +38,21 @@ TEST(Snmp, ATableIsReadToItsEnd) {
     EXPECT_TRUE(manager.Walk(".1.3.6.1.2.1.43.1", values)) << "the session goes on";
 }
 
+TEST(Snmp, ManyThreadsMayAskAtOnce) {
+    std::string rows;
+    for (int i = 1; i <= 20; ++i) rows += ".1.3.6.1.2.1.43.1." + std::to_string(i) + " integer " + std::to_string(i) + "\n";
+    const SnmpAgent agent(rows);
+    std::vector<std::jthread> threads;
+    for (int i = 0; i < 8; ++i)
+        threads.emplace_back([&] {
+            CSnmpManager manager;
+            std::vector<OutputOID> values;
+            EXPECT_TRUE(manager.Open("localhost" + agent.address.substr(agent.address.find(':')), "public"));
+            EXPECT_TRUE(manager.Walk(".1.3.6.1.2.1.43", values));
+            EXPECT_EQ(values.size(), 20u);
+        });
+}
+
 TEST(Snmp, ASilentAgentIsLeftWhenItIsToldSo) {
     const UdpPort silent;
     CSnmpManager manager;
