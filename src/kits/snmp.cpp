@@ -108,9 +108,9 @@ struct CSnmpManager::Session {
     Session(const Session&) = delete;
     Session& operator=(const Session&) = delete;
 
-    /// The value that follows the name.
-    Result<Answer> Next(const Identifier& name, const std::function<bool()>& stopped) {
-        Answer answer;
+    /// Gets the value that follows the name.
+    Status Next(const Identifier& name, const std::function<bool()>& stopped) {
+        answer = {};
         netsnmp_pdu* const request = snmp_pdu_create(SNMP_MSG_GETNEXT);
         snmp_add_null_var(request, name.data(), name.size());
         if (snmp_sess_async_send(handle, request, TakeAnswer, &answer) == 0) {
@@ -118,7 +118,6 @@ struct CSnmpManager::Session {
             return Error{agent + ": the request can't be sent."};
         }
         while (!answer.ended) {
-            // What is still under way is forgotten with the session.
             if (stopped && stopped()) return Error{agent + ": the reading was ended."};
             netsnmp_large_fd_set sockets;
             netsnmp_large_fd_set_init(&sockets, FD_SETSIZE);
@@ -130,11 +129,12 @@ struct CSnmpManager::Session {
             netsnmp_large_fd_set_cleanup(&sockets);
         }
         if (!answer.received) return Error{agent + " doesn't answer."};
-        return answer;
+        return {};
     }
 
     void* const handle;
     const std::string agent;
+    Answer answer;  // here because the closing session ends the request that is under way
 };
 
 CSnmpManager::CSnmpManager() = default;
@@ -173,12 +173,11 @@ Status CSnmpManager::Walk(const std::string& root, std::vector<OutputOID>& value
     if (prefix.empty()) return Error{root + " is no identifier."};
     if (!m_session) return Error{"There is no connection to an agent."};
     for (Identifier name = prefix; values.size() < most;) {
-        auto answer = m_session->Next(name, m_stopped);
-        if (!answer) {
+        if (const Status told = m_session->Next(name, m_stopped); !told) {
             Close();  // a late answer must not reach the next request
-            return answer.Failure();
+            return told;
         }
-        Answer& next = answer.Value();
+        Answer& next = m_session->answer;
         if (next.error == SNMP_ERR_NOSUCHNAME) return {};  // there is nothing behind it
         if (next.error != SNMP_ERR_NOERROR) return Error{m_session->agent + ": " + snmp_errstring(static_cast<int>(next.error))};
         if (next.name.size() < prefix.size() || !std::equal(prefix.begin(), prefix.end(), next.name.begin())) return {};
