@@ -76,6 +76,7 @@ Result<std::vector<_tagMediaInfo>> CGenericSnmpPrinterManager::ReadInputTable() 
     const Column kinds(*this, 2);
     if (!kinds.told) return kinds.told.Failure();
     const Column units(*this, 3), widths(*this, 5), mediaNames(*this, 12), types(*this, 21), names(*this, 13);
+    if (!names.told && names.rows.empty()) return names.told.Failure();
     std::vector<_tagMediaInfo> media;
     for (const std::string& row : names.rows) {
         const double told = Inches(widths.Integer(row), units.Integer(row));
