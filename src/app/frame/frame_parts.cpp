@@ -1,5 +1,6 @@
 #include "app/controls/main_frame_interface.h"
 #include "app/frame/application.h"
+#include "devices/ui/folder_config_sheet.h"
 #include "workorders/ui/work_order_windows.h"
 #ifdef WITH_VIEWERS
 #include "viewers/frame_documents.h"
@@ -24,6 +25,7 @@ FrameParts MakeFrameParts() {
         return std::make_unique<CPlotListView>(frame, path);
     };
 #endif
+    AddFoldPatterns(parts);
     AddWorkOrderWindows(parts);
 #ifdef WITH_VIEWERS
     AddViewers(parts);
