@@ -74,6 +74,7 @@ CScanSettingsDlg::CScanSettingsDlg(ApplicationServices& services, QWidget* paren
     m_firstFile = new QLineEdit;
     m_firstFile->setReadOnly(true);
     m_firstFile->setFrame(false);
+    m_firstFile->setStyleSheet("background: transparent");
     m_firstFile->setFocusPolicy(Qt::ClickFocus);
     auto* hint = new QLabel("Use '#' for specifying scan sequence\nFor example, SCAN###.tif will produce images starting with SCAN001.tif");
     hint->setWordWrap(true);

@@ -43,7 +43,7 @@ void ShowPicture(QWidget& owner, const std::string& path, const QImage& image) {
         window->setAttribute(Qt::WA_ShowWithoutActivating);  // the operator may be typing
         window->setAlignment(Qt::AlignCenter);
         window->resize(kPreviewSize, kPreviewSize);
-        window->move(owner.mapToGlobal(QPoint(owner.width() - kPreviewSize - 24, 120)));
+        window->move(owner.mapToGlobal(QPoint(owner.width() - kPreviewSize - 24, owner.height() - kPreviewSize - 56)));
     }
     window->setWindowTitle(QString::fromStdString(GetFilePart(path, FilePart::Name)));
     window->setPixmap(QPixmap::fromImage(image));

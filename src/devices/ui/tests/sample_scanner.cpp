@@ -23,7 +23,8 @@ void Scan(const _tagScanCallbackInfo& scan) {
     int number = scan.startIndex;
     for (const std::string& sheet : sheets) {
         const std::string path = JoinPath({scan.folder, ExpandHashCounter(scan.filePattern, number++)});
-        std::filesystem::copy_file(sheet, path);
+        std::error_code jam;
+        if (!std::filesystem::copy_file(sheet, path, jam)) return;
         scan.callback->OnScanFile(scan.scannerName, path);
     }
 }
