@@ -3,6 +3,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QSignalBlocker>
 
 #include "app/controls/dialog_parts.h"
 #include "app/controls/printer_icon.h"
@@ -94,6 +95,8 @@ std::string CDeviceStartPage::Maker() const { return m_maker->currentData().toSt
 void CDeviceStartPage::FillModels() {
     const std::string maker = Maker();
     m_find->setVisible(maker == kRozKey);
+    if (m_wizard.isNew && !m_name->isModified()) m_name->clear();
+    const QSignalBlocker quiet(m_model);  // the first one would be chosen by itself
     m_model->clear();
     const CDeviceMediaDllManager models;
     int count = 0;

@@ -100,10 +100,10 @@ CFolderConfigOcePresetsPage::CFolderConfigOcePresetsPage(CFolderConfigSheet& she
     grid->setColumnStretch(3, 1);
     grid->setRowStretch(8, 1);
     auto* all = new QGridLayout(this);
+    all->addWidget(pattern, 0, 1, 3, 1);  // first, since typing starts here
     all->addWidget(FieldLabel(ResText(kTextPresets), m_list), 0, 0);
     all->addWidget(m_list, 1, 0);
     all->addWidget(m_onlyOce, 2, 0);
-    all->addWidget(pattern, 0, 1, 3, 1);
     all->setColumnStretch(0, 1);
 
     connect(m_custom, &QCheckBox::toggled, this, [this](bool on) {
