@@ -22,14 +22,14 @@ struct FolderKind {
 };
 constexpr FolderKind kFolders[] = {{"bay", "BAY"}, {"es-te", "ES-TE"}, {"rigoli", "Rigoli"}, {"oce", "Oce"}, {"gera", "Gera"}};
 
-/// Null: the device has none that is known.
-const char* FolderOf(const CDeviceInfo& device) {
+/// Empty: the device has none.
+std::string FolderOf(const CDeviceInfo& device) {
     const std::string name = FoldCase(device.FolderName);
     for (const FolderKind& folder : kFolders) {
         const bool isOce = folder.in == std::string_view("oce");
         if (name.find(folder.in) != std::string::npos || (isOce && device.PrinterType == kPrinterOce)) return folder.name;
     }
-    return nullptr;
+    return device.HasFolder ? device.FolderName : std::string();
 }
 
 /// Which printer's folder.
@@ -74,9 +74,9 @@ private:
     void OnPrinterChanged() {
         const int chosen = m_printers->currentIndex();
         m_sheet.device = chosen < 0 ? nullptr : m_devices.at(static_cast<size_t>(chosen));
-        const char* const folder = m_sheet.device ? FolderOf(*m_sheet.device) : nullptr;
-        m_folder->setText(folder ? folder : "None");
-        m_sheet.SetWizardButtons(false, folder != nullptr, false);
+        const std::string folder = m_sheet.device ? FolderOf(*m_sheet.device) : std::string();
+        m_folder->setText(folder.empty() ? "None" : QString::fromStdString(folder));
+        m_sheet.SetWizardButtons(false, !folder.empty(), false);
     }
     std::vector<DevicePtr> m_devices;
     QComboBox* m_printers;

@@ -9,8 +9,10 @@
 #include <QGroupBox>
 #include <QLabel>
 #include <QLineEdit>
+#include <QPointer>
 #include <QPushButton>
 #include <QSpinBox>
+#include <thread>
 
 #include "app/controls/dialog_parts.h"
 #include "app/controls/file_choosers.h"
@@ -88,8 +90,7 @@ CScanSettingsDlg::CScanSettingsDlg(ApplicationServices& services, QWidget* paren
     m_preview = new QCheckBox("Enable Preview");
     m_color = new QCheckBox("Scan in Color");
     auto* browse = BrowseButton("Select scan location folder");
-    auto* pick = BrowseButton("Select a device");
-    m_pickDevice = pick;
+    m_pickDevice = BrowseButton("Select a device");
 
     auto* files = new QGroupBox("Scan file settings");
     auto* first = new QGridLayout(files);
@@ -112,7 +113,7 @@ CScanSettingsDlg::CScanSettingsDlg(ApplicationServices& services, QWidget* paren
     second->addWidget(m_kind, 0, 1, 1, 3);
     second->addWidget(FieldLabel("Scanner Name/IP", m_scanner), 1, 0);
     second->addWidget(m_scanner, 1, 1);
-    second->addWidget(pick, 1, 2);
+    second->addWidget(m_pickDevice, 1, 2);
     second->addWidget(FieldLabel("Port", m_port), 2, 0);
     second->addWidget(m_port, 2, 1, Qt::AlignLeft);
     second->addWidget(FieldLabel("Description", m_description), 3, 0);
@@ -121,7 +122,8 @@ CScanSettingsDlg::CScanSettingsDlg(ApplicationServices& services, QWidget* paren
     for (QCheckBox* box : {m_color, m_preview, m_force, m_delete}) second->addWidget(box, row++, 1, 1, 3);
     second->setColumnStretch(1, 1);
     auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
-    buttons->button(QDialogButtonBox::Ok)->setText("Scan");
+    m_scan = buttons->button(QDialogButtonBox::Ok);
+    m_scan->setText("Scan");
     auto* all = new QVBoxLayout(this);
     all->addWidget(files);
     all->addWidget(scanner);
@@ -133,7 +135,8 @@ CScanSettingsDlg::CScanSettingsDlg(ApplicationServices& services, QWidget* paren
     connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     connect(browse, &QPushButton::clicked, this, [this] { Browse(); });
-    connect(pick, &QPushButton::clicked, this, [this] { PickDevice(); });
+    connect(m_pickDevice, &QPushButton::clicked, this, [this] { PickDevice(); });
+    connect(m_location, &QLineEdit::textEdited, m_scan, [this] { m_scan->setEnabled(true); });
     Fill();
     for (QLineEdit* edit : {m_location, m_prefix}) connect(edit, &QLineEdit::textChanged, this, [this] { ShowFirstFile(); });
     connect(m_startIndex, &QSpinBox::valueChanged, this, [this] { ShowFirstFile(); });
@@ -151,8 +154,8 @@ void CScanSettingsDlg::Fill() {
     const std::optional<ScanPreset>& preset = m_services.scanPreset;
     if (preset && !preset->folder.empty()) folder = preset->folder;
     folder = ToNativePath(folder);
-    m_counter = ReadScanCounter(folder);
-    m_location->setText(Text(JoinPath({folder, m_counter})));
+    m_location->setText(Text(folder));
+    ReadCounter(folder);
     if (const std::string kind = settings.GetLastScannerSource(); IsNumeric(kind)) ChooseKind(ToInt(kind));
     m_scanner->setText(Text(preset && !preset->device.empty() ? preset->device : settings.GetLastScannerAddress()));
     if (const std::string pattern = settings.GetLastScanFilePattern(); !pattern.empty()) m_prefix->setText(Text(pattern));
@@ -160,6 +163,20 @@ void CScanSettingsDlg::Fill() {
     m_preview->setChecked(settings.GetEnableScanPreview());
     m_color->setChecked(true);
     if (preset) TakePreset();
+}
+
+/// The folder may lie on a share that doesn't answer: the operator then enters another one.
+void CScanSettingsDlg::ReadCounter(const std::string& folder) {
+    if (folder.empty()) return;
+    m_scan->setEnabled(false);
+    std::thread([dialog = QPointer(this), folder] {
+        PostToUi([dialog, folder, counter = ReadScanCounter(folder)] {
+            if (!dialog || Entered(dialog->m_location) != folder) return;
+            dialog->m_counter = counter;
+            dialog->m_location->setText(Text(JoinPath({folder, counter})));
+            dialog->m_scan->setEnabled(true);
+        });
+    }).detach();
 }
 
 void CScanSettingsDlg::TakePreset() {
@@ -207,7 +224,9 @@ void CScanSettingsDlg::ShowFirstFile() {
 
 void CScanSettingsDlg::Browse() {
     std::string folder;
-    if (BrowseForFolder(folder, LoadResString(kTextSelectFolder), this, ScanFolder())) m_location->setText(Text(folder));
+    if (!BrowseForFolder(folder, LoadResString(kTextSelectFolder), this, ScanFolder())) return;
+    m_location->setText(Text(folder));
+    m_scan->setEnabled(true);
 }
 
 void CScanSettingsDlg::PickDevice() {
@@ -225,9 +244,6 @@ std::string CScanSettingsDlg::ScanFolder() const {
 }
 
 bool CScanSettingsDlg::Check() {
-    const std::string folder = ScanFolder();
-    if (!folder.starts_with('/') || !MakeFolder(folder) || access(folder.c_str(), W_OK | X_OK) != 0)
-        return Refuse(m_location, LoadResString(kTextBadFolder));
     if (Entered(m_prefix).empty()) return Refuse(m_prefix, LoadResString(kTextBadPrefix));
     if (Entered(m_scanner).empty()) return Refuse(m_scanner, LoadResString(kTextBadScanner));
     if (m_kind->currentIndex() < 0) return Refuse(m_kind, LoadResString(kTextNoKind));
@@ -235,19 +251,26 @@ bool CScanSettingsDlg::Check() {
     return true;
 }
 
-void CScanSettingsDlg::accept() {
-    if (!Check()) return;
-    const std::string folder = ScanFolder(), prefix = Entered(m_prefix);
-    m_request.folder = ToNativePath(Entered(m_location));
-    if (folder.ends_with('/') && folder.size() > 1) {  // the counter's level was taken off
-        const std::string number = ClaimScanFolder(folder, m_counter);
-        if (number.empty()) {
-            Refuse(m_location, LoadResString(kTextBadFolder));
-            return;
-        }
+/// Makes the folder of this scan. The window lives meanwhile.
+bool CScanSettingsDlg::MakeScanFolder() {
+    const std::string folder = ScanFolder();
+    const bool isCounted = folder.size() > 1 && folder.ends_with('/');  // the counter's level was taken off
+    m_request.folder.clear();
+    setEnabled(false);
+    std::jthread worker([&] {
+        if (!folder.starts_with('/') || !MakeFolder(folder) || access(folder.c_str(), W_OK | X_OK) != 0) return;
+        const std::string number = isCounted ? ClaimScanFolder(folder, m_counter) : std::string();
+        if (isCounted && (number.empty() || !WriteScanCounter(folder, number))) return;
         m_request.folder = JoinPath({folder, number});
-        WriteScanCounter(folder, number);
-    }
+    });
+    while (!JoinServingWindow(worker, std::chrono::hours(1))) {}
+    setEnabled(true);
+    return !m_request.folder.empty() || Refuse(m_location, LoadResString(kTextBadFolder));
+}
+
+void CScanSettingsDlg::accept() {
+    if (!m_scan->isEnabled() || !Check() || !MakeScanFolder()) return;
+    const std::string folder = ScanFolder(), prefix = Entered(m_prefix);
     m_request.filePattern = prefix + Extension();
     m_request.startIndex = m_startIndex->value();
     m_request.description = Entered(m_description);

@@ -7,6 +7,7 @@
 class QCheckBox;
 class QComboBox;
 class QLineEdit;
+class QPushButton;
 class QSpinBox;
 
 /// "Scan Settings": where scans go, how their files are called, and which scanner makes them.
@@ -19,6 +20,7 @@ public:
 
 private:
     void Fill();
+    void ReadCounter(const std::string& folder);
     void TakePreset();
     void ChooseKind(int kind);
     void ChooseKindOf(const std::string& deviceName);
@@ -28,6 +30,7 @@ private:
     std::string Extension() const;
     void ShowFirstFile();
     bool Check();
+    bool MakeScanFolder();
     /// The location without the level that the counter added.
     std::string ScanFolder() const;
 
@@ -39,5 +42,5 @@ private:
     QSpinBox *m_startIndex, *m_port;
     QComboBox *m_extension, *m_kind;
     QCheckBox *m_force, *m_delete, *m_preview, *m_color;
-    QWidget* m_pickDevice;
+    QPushButton *m_pickDevice, *m_scan;
 };

@@ -23,6 +23,8 @@ struct ScanSettings : DeviceWindows {
     CScanSettingsDlg& Open() {
         dialog = std::make_unique<CScanSettingsDlg>(services, nullptr);
         BringUp(*dialog);
+        auto* scan = Find<QAbstractButton>(*dialog, "Scan");  // waits for the counter
+        EXPECT_TRUE(QTest::qWaitFor([&] { return scan->isEnabled(); }));
         return *dialog;
     }
     std::string Shown(const QString& name) { return Find<QLineEdit>(*dialog, name)->text().toStdString(); }

@@ -34,7 +34,10 @@ struct Scanning : JobFileTest {
                 if (label->text().remove('&') == "Scanner Name/IP") edit->setText(scanner);
                 if (label->text().remove('&') == "File Prefix") edit->setText("S#.plt");
             }
-            dialog.accept();
+            EXPECT_TRUE(QTest::qWaitFor([&] {
+                dialog.accept();  // as soon as the folder is known
+                return !dialog.isVisible();
+            }));
         });
         Run(kCmdScanJob);
     }
