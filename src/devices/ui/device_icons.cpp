@@ -23,9 +23,9 @@ QPixmap Draw(const Sign& sign, int size) {
     pixmap.fill(Qt::transparent);
     QPainter painter(&pixmap);
     painter.setRenderHint(QPainter::Antialiasing);
-    painter.setPen(Qt::NoPen);
-    painter.setBrush(QColor::fromRgba(sign.color));
     const double edge = size / 24.0;
+    painter.setPen(QPen(Qt::white, edge));  // stands out on the selection
+    painter.setBrush(QColor::fromRgba(sign.color));
     painter.drawRoundedRect(QRectF(edge, edge, size - 2 * edge, size - 2 * edge), 4 * edge, 4 * edge);
     QFont font = painter.font();
     font.setPixelSize(size / 2);

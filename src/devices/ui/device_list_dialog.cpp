@@ -40,6 +40,9 @@ constexpr Column kColumns[] = {
     {282, 70, [](const CDeviceInfo& d) { return YesNo(d.IsController); }},
 };
 
+/// C and D belong to other buttons.
+QString ConnectText(int text) { return ResText(text).replace("nn", "&nn"); }
+
 void TellToSelect() { AskOperator(kBoxOk | kBoxWarning, LoadResString(kTextSelectDevice)); }
 
 }  // namespace
@@ -93,7 +96,7 @@ void CDeviceList::AddButtons(QBoxLayout& column) {
         add("&Add New", [this] { AddNew(); });
         add("&Modify", [this] { Modify(); });
         add("&Delete", [this] { Delete(); });
-        m_connect = add(ResText(kTextDisconnect), [this] { Connect(); });
+        m_connect = add(ConnectText(kTextDisconnect), [this] { Connect(); });
         m_connect->setMinimumWidth(m_connect->sizeHint().width());
         connect(new QShortcut(QKeySequence::Delete, m_list, nullptr, nullptr, Qt::WidgetShortcut), &QShortcut::activated, this,
                 [this] { Delete(); });
@@ -143,7 +146,7 @@ void CDeviceList::ShowConnection() {
     if (!m_connect) return;
     const bool enabled = device && device->IsController && device->Enabled;
     m_connect->setEnabled(enabled);
-    m_connect->setText(ResText(enabled && (connecting || IsConnected(*device)) ? kTextDisconnect : kTextConnect));
+    m_connect->setText(ConnectText(enabled && (connecting || IsConnected(*device)) ? kTextDisconnect : kTextConnect));
 }
 
 void CDeviceList::Activate() {
