@@ -102,6 +102,7 @@ CJobAcknowldgeDlg::CJobAcknowldgeDlg(const std::string& path, CJobDef job, QWidg
     all->addWidget(buttons);
     GiveMnemonics(*this);
     m_entries[0].field->setFocus();
+    resize(960, sizeHint().height());
 }
 
 QWidget* CJobAcknowldgeDlg::DetailsGroup() {
@@ -109,9 +110,9 @@ QWidget* CJobAcknowldgeDlg::DetailsGroup() {
     auto* grid = new QGridLayout(group);
     grid->setHorizontalSpacing(12);
     int cell = 0;
-    const auto place = [&](const char* label, QWidget* field) {
+    const auto place = [&](QLabel* label, QWidget* field) {
         const int row = cell / 2, column = cell % 2 * 2;
-        grid->addWidget(FieldLabel(label, field), row, column);
+        grid->addWidget(label, row, column);
         grid->addWidget(field, row, column + 1);
         ++cell;
     };
@@ -121,18 +122,18 @@ QWidget* CJobAcknowldgeDlg::DetailsGroup() {
         edit->setCursorPosition(0);
         edit->setReadOnly(!m_isTicket);
         m_entries.push_back({edit, LineText, edit->text()});
-        place(field.label, edit);
+        place(FieldLabel(field.label, edit), edit);
     }
     m_sets = new QSpinBox;
     m_sets->setRange(1, kMostSets);
     m_sets->setValue(settings.copies);
     m_sets->setReadOnly(!m_isTicket);
     m_shownSets = m_sets->value();
-    place("Sets", m_sets);
+    place(FieldLabel("Sets", m_sets), m_sets);
     const auto show = [&](const char* label, const std::string& text) {
         auto* value = new QLabel(QString::fromStdString(text));
         value->setTextInteractionFlags(Qt::TextSelectableByMouse);
-        place(label, value);
+        place(new QLabel(label), value);
     };
     show("Status", GetJobStatusName(settings.status));
     show("#Printed", std::to_string(settings.printedCount));
@@ -163,7 +164,7 @@ QWidget* CJobAcknowldgeDlg::FileTable() {
     QList<QTreeWidgetItem*> rows;
     for (const auto& file : m_job.files) {
         auto* row = new QTreeWidgetItem;
-        row->setFlags(Qt::ItemIsEnabled | Qt::ItemIsSelectable);
+        row->setFlags(file->record->enabled ? Qt::ItemIsEnabled | Qt::ItemIsSelectable : Qt::NoItemFlags);
         row->setCheckState(0, file->record->enabled ? Qt::Checked : Qt::Unchecked);
         row->setIcon(0, FileTypeIcon(file->record->fileType));
         int column = 0;
