@@ -158,7 +158,7 @@ bool CJobGroupsPane::SaveGroup() {
     if (!missing.empty()) {
         // They may only be out of reach.
         const int answer = AskOperator(kBoxYesNoCancel | kBoxQuestion | kBoxDefault2,
-                                       Format("%zu jobs of the group are missing, the first is\n%s\n\nRemove them from the group?",
+                                       Format("%zu of the group's jobs can't be found. The first is\n%s\n\nRemove them from the group?",
                                               missing.size(), missing[0].c_str()));
         if (answer == kAnswerCancel) return false;
         if (answer == kAnswerYes)
@@ -221,9 +221,7 @@ void CJobGroupsPane::Open() {
 
 void CJobGroupsPane::ShowMenu(const QPoint& place) {
     QMenu menu(this);
-    const QTreeWidgetItem* const clicked = m_tree->itemAt(place);
-    if (!clicked) return;
-    if (clicked == m_tree->topLevelItem(0) && !m_path.empty()) menu.addAction(ResText(kTextClose), this, [this] { CloseGroup(); });
+    if (m_tree->currentItem() == m_tree->topLevelItem(0) && !m_path.empty()) menu.addAction(ResText(kTextClose), this, [this] { CloseGroup(); });
     menu.addAction(ResText(kTextAdd), this, [this] { AddJob(); });
     if (SelectedJob()) {
         menu.addAction(ResText(kTextDelete), this, [this] { Delete(); });

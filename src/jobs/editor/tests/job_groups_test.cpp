@@ -111,7 +111,7 @@ TEST_F(JobGroups, JobsOutOfReachLeaveTheGroupOnlyWhenTold) {
                                         {kAnswerYes, "g/Jobs: a.pjt/Others:"}}) {
         person.answers = {answer};
         Run("Save");
-        EXPECT_THAT(person.asked.back(), HasSubstr("2 jobs of the group are missing"));
+        EXPECT_THAT(person.asked.back(), HasSubstr("2 of the group's jobs can't be found"));
         EXPECT_EQ(Shown(), shown);
     }
 }
