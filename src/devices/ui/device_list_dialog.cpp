@@ -9,11 +9,11 @@
 
 #include "app/controls/dialog_parts.h"
 #include "app/controls/frame_parts.h"
+#include "app/controls/printer_icon.h"
 #include "app/core/operator.h"
 #include "app/core/strings.h"
 #include "devices/device_manager.h"
 #include "devices/device_table.h"
-#include "devices/ui/device_icons.h"
 #include "devices/ui/device_list.h"
 #include "devices/ui/device_wizard.h"
 #include "platform/text.h"
@@ -114,7 +114,7 @@ void CDeviceList::Refresh(const std::string& select) {
     m_list->clear();
     for (const DevicePtr& device : m_shown) {
         auto* row = new QTreeWidgetItem(m_list);
-        row->setIcon(0, PrinterTypeIcon(device->PrinterType));
+        row->setIcon(0, PrinterIcon(device->PrinterType));
         int column = 0;
         for (const Column& each : kColumns) row->setText(column++, QString::fromStdString(each.text(*device)));
         if (device->DeviceName == selected) m_list->setCurrentItem(row);

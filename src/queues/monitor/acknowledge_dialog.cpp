@@ -188,10 +188,8 @@ bool CJobAcknowldgeDlg::Store(bool hold) {
         if (text == entry.shown || (text.isEmpty() && kFields[i].needsText)) continue;
         // Line breaks as older stations know them.
         changes.push_back({&kFields[i], QString(text).replace('\n', "\r\n").toStdString()});
-        if (ToStored(changes.back().text).size() < kFields[i].size) continue;
-        AskOperator(kBoxOk | kBoxWarning, Format("%s: at most %zu characters.", kFields[i].label, kFields[i].size - 1));
-        entry.field->setFocus();
-        return false;
+        if (ToStored(changes.back().text).size() >= kFields[i].size)
+            return Refuse(entry.field, Format("%s: at most %zu characters.", kFields[i].label, kFields[i].size - 1));
     }
     const bool newSets = m_sets->value() != m_shownSets;
     if (changes.empty() && !newSets && !hold) return true;
