@@ -51,15 +51,14 @@ int main(int argc, char** argv) {
     const rlimit noCore{0, 0};
     setrlimit(RLIMIT_CORE, &noCore);
 
+    FILE* file = std::fopen(argv[1], "rb");
+    if (!file) return Refuse("The file can't be read.");
+    const int first = std::fgetc(file);
+    std::fclose(file);
+    if (first != 0xD0 && first != 0x09) return Refuse("The file is not an Excel workbook (.xls).");  // compound file or bare sheet
+
     const void* book = nullptr;
-    switch (freexl_open(argv[1], &book)) {
-        case FREEXL_OK: break;
-        case FREEXL_FILE_NOT_FOUND: return Refuse("The file can't be read.");
-        case FREEXL_INVALID_CFBF_HEADER:
-        case FREEXL_CFBF_INVALID_SIGNATURE:
-        case FREEXL_BIFF_INVALID_BOF: return Refuse("The file is not an Excel workbook (.xls).");
-        default: return Refuse("The workbook is damaged.");
-    }
+    if (freexl_open(argv[1], &book) != FREEXL_OK) return Refuse("The workbook is damaged.");
     unsigned protection = 0, sheets = 0;
     freexl_get_info(book, FREEXL_BIFF_PASSWORD, &protection);
     if (protection == FREEXL_BIFF_OBFUSCATED) return Refuse("The workbook is protected by a password.");
