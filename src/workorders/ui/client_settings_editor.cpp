@@ -64,6 +64,7 @@ CClientSettingsEditor::CClientSettingsEditor(QWidget* parent) : QDialog(parent),
     all->addWidget(m_grid, 1);
     all->addWidget(note);
     all->addWidget(buttons);
+    GiveMnemonics(*this);
     LoadSettings(m_path);
     FitToScreen(*this);
 }
@@ -101,5 +102,6 @@ std::string CClientSettingsEditor::GetRowDescription(int row) {
 }
 
 void CClientSettingsEditor::accept() {
+    m_grid->View()->setFocus();  // ends the editing of a row
     if (SaveSettings(m_path)) QDialog::accept();
 }

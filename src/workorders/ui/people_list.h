@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QElapsedTimer>
 #include <array>
 #include <memory>
 #include <span>
@@ -75,4 +76,5 @@ private:
     void EndFilling();
 
     const bool m_tickable;
+    QElapsedTimer m_typed;  // since the last letter: a blank behind it belongs to the text that is looked for
 };
