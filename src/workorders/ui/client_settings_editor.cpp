@@ -49,7 +49,7 @@ CClientSettingsEditor::CClientSettingsEditor(QWidget* parent) : QDialog(parent),
     setWindowTitle("Dravik Client Workstation Settings Editor");
     m_grid->ShowDescription(true);
     m_grid->SetDivider(30);
-    m_grid->setMinimumSize(640, 420);
+    m_grid->setMinimumSize(300, 100);
     auto* path = new QLabel(QString::fromStdString(m_path));
     path->setTextFormat(Qt::PlainText);
     path->setTextInteractionFlags(Qt::TextSelectableByMouse);
@@ -66,7 +66,7 @@ CClientSettingsEditor::CClientSettingsEditor(QWidget* parent) : QDialog(parent),
     all->addWidget(buttons);
     GiveMnemonics(*this);
     LoadSettings(m_path);
-    FitToScreen(*this);
+    FitToScreen(*this, {680, 620});
 }
 
 void CClientSettingsEditor::LoadSettings(const std::string& path) {

@@ -70,13 +70,18 @@ std::vector<PersonEntry<Person>> AddFields(QDialog& dialog, const Field<Person> 
     return entries;
 }
 
+void GoTo(QLineEdit& edit) {
+    edit.setFocus();
+    edit.window()->findChild<QScrollArea*>()->ensureWidgetVisible(&edit);  // on a small screen it may lie further down
+}
+
 /// False when a required text is missing; the operator has been told.
 template <class Person>
 bool TakeFields(const std::vector<PersonEntry<Person>>& entries, Person& person) {
     for (const auto& [edit, field, missing] : entries) {
         if (missing && edit->text().isEmpty()) {
             AskOperator(kBoxOk | kBoxWarning, LoadResString(missing));
-            edit->setFocus();
+            GoTo(*edit);
             return false;
         }
         person.*field = edit->text().toStdString();

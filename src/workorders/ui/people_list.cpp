@@ -41,7 +41,7 @@ PeopleList::PeopleList(std::span<const PeopleColumn> columns, bool tickable) : m
     SetCheckBoxes(tickable);
     setSelectionMode(SingleSelection);
     setItemDelegate(new GridLines(this));
-    setMinimumSize(760, 280);
+    setMinimumSize(300, 120);
     header()->setStretchLastSection(true);
 }
 

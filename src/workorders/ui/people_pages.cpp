@@ -56,8 +56,9 @@ PeoplePage::PeoplePage(const QString& caption, std::span<const PeopleColumn> col
     all->addLayout(column);
 
     connect(m_list, &QTreeView::activated, this, [this] { RunOnSelected(&PeoplePage::RunEdit); });
-    connect(new QShortcut(QKeySequence::Delete, m_list, nullptr, nullptr, Qt::WidgetShortcut), &QShortcut::activated, this,
-            [this] { RunOnSelected(&PeoplePage::RunDelete); });
+    auto* remove = new QShortcut(QKeySequence::Delete, m_list, nullptr, nullptr, Qt::WidgetShortcut);
+    remove->setAutoRepeat(false);  // nobody is asked: each press is one person
+    connect(remove, &QShortcut::activated, this, [this] { RunOnSelected(&PeoplePage::RunDelete); });
 }
 
 void PeoplePage::RunOnSelected(void (PeoplePage::*run)(intptr_t)) {

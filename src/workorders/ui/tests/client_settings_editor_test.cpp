@@ -39,6 +39,7 @@ TEST(ClientSettingsEditor, SteppingThroughAllRowsChangesNothingAndSavingKeepsOne
         grid->EditItem(grid->FindItem("Units"));
         Press(Qt::Key_Up);
         Press(Qt::Key_Return);
+        QApplication::processEvents();  // the row is closed a moment later
         EXPECT_TRUE(editor.isVisible());
         grid->EditItem(grid->FindItem("Pwd"));
         Type("new");
