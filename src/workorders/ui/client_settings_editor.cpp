@@ -45,7 +45,8 @@ std::string ShownValue(const PropertyItem& item) {
 
 }  // namespace
 
-CClientSettingsEditor::CClientSettingsEditor(QWidget* parent) : QDialog(parent), m_path(ClientSettingsPath()), m_grid(new PropertyGrid) {
+CClientSettingsEditor::CClientSettingsEditor(QWidget* parent)
+    : QDialog(parent), m_path(ClientSettingsPath()), m_grid(new PropertyGrid) {
     setWindowTitle("Dravik Client Workstation Settings Editor");
     m_grid->ShowDescription(true);
     m_grid->SetDivider(30);
@@ -98,7 +99,8 @@ std::string CClientSettingsEditor::GetItemValue(const std::string& key) const {
 
 std::string CClientSettingsEditor::GetRowDescription(int row) {
     const auto settings = ClientSettings();
-    return row >= 1 && row <= int(settings.size()) ? LoadResString(settings[static_cast<size_t>(row - 1)].description) : std::string();
+    if (row < 1 || row > int(settings.size())) return {};
+    return LoadResString(settings[static_cast<size_t>(row - 1)].description);
 }
 
 void CClientSettingsEditor::accept() {

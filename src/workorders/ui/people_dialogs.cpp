@@ -47,7 +47,8 @@ constexpr Field<User> kUserFields[] = {
     {"Account Number", &User::AccountNum}};
 
 template <class Person, size_t N>
-std::vector<PersonEntry<Person>> AddFields(QDialog& dialog, const Field<Person> (&fields)[N], const Person& person, int okText) {
+std::vector<PersonEntry<Person>> AddFields(QDialog& dialog, const Field<Person> (&fields)[N], const Person& person,
+                                           int okText) {
     std::vector<PersonEntry<Person>> entries;
     auto* page = new QWidget;
     auto* form = new QFormLayout(page);
@@ -116,7 +117,7 @@ CAddContactDlg::CAddContactDlg(CContactsData& contacts, const _tagContactInfo* e
 
 void CAddContactDlg::accept() {
     if (!TakeFields(m_entries, m_contact)) return;
-    if (m_contact.Notes.empty()) m_contact.Notes = " ";
+    if (m_contact.Notes.empty()) m_contact.Notes.assign(1, ' ');
     if (m_adds ? Told(m_contacts.AddContact(m_contact), kTextContactNotAdded)
                : Told(m_contacts.ModifyContact(m_contact), kTextContactNotChanged))
         QDialog::accept();

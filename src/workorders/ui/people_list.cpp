@@ -37,7 +37,8 @@ void ShowPeopleHeader(CDVTPropertySheet& sheet, int title, int subtitle) {
 }
 
 PeopleList::PeopleList(std::span<const PeopleColumn> columns, bool tickable) : m_tickable(tickable) {
-    for (const PeopleColumn& column : columns) InsertColumn(GetColumnCount(), ResText(column.title), Qt::AlignLeft, column.width);
+    for (const PeopleColumn& column : columns)
+        InsertColumn(GetColumnCount(), ResText(column.title), Qt::AlignLeft, column.width);
     SetCheckBoxes(tickable);
     setSelectionMode(SingleSelection);
     setItemDelegate(new GridLines(this));
@@ -59,8 +60,8 @@ void PeopleList::AddPerson(intptr_t person, const std::string& name, std::span<c
 
 void PeopleList::EndFilling() {
     for (int column = 0; column < GetColumnCount(); ++column) {
-        const int wanted = std::max(sizeHintForColumn(column), header()->sectionSizeHint(column));
-        if (wanted > columnWidth(column)) setColumnWidth(column, std::min(wanted, std::max(kWidestColumn, columnWidth(column))));
+        const int wanted = std::min(kWidestColumn, std::max(sizeHintForColumn(column), header()->sectionSizeHint(column)));
+        if (wanted > columnWidth(column)) setColumnWidth(column, wanted);
     }
     if (GetSortedColumn() >= 0) SortItems(GetSortedColumn(), IsSortAscending());
     setUpdatesEnabled(true);
