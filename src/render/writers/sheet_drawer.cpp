@@ -159,12 +159,14 @@ void SheetDrawer::DrawText(const PlotTextNode& node, const SheetTransform& trans
         m_font = TextFont::Make(ToLogFont(node.font));
         m_fontOf = node.font;
     }
+    MarkerAttributes attributes;
+    attributes.colour = m_style->ColourOf(node);
+    const Style style{attributes, transform, scale, node.pen, kEffectOpaque, m_shown};
+    if (PutText(style, node, *m_font, transform.Apply(node.x, node.y))) return;
     m_points = m_font->Outline(node.Characters(), node.characterExtra);
     if (m_points.empty() || !IsFinite(m_points)) return;
     Move(m_points, transform, node.x, node.y);
-    MarkerAttributes attributes;
-    attributes.colour = m_style->ColourOf(node);
-    Fill({attributes, transform, scale, node.pen, kEffectOpaque, m_shown}, m_points);
+    Fill(style, m_points);
 }
 
 void SheetDrawer::DrawShaded(const PlotShadedNode& node, const SheetTransform& transform) {
@@ -179,26 +181,30 @@ void SheetDrawer::DrawShaded(const PlotShadedNode& node, const SheetTransform& t
     if (vertices.size() < 2 || !EnterWindow({}, box.Inflated(kPixel), transform)) return;
     // By the shape: some drawings count the corners of their triangles in other ways.
     if (node.shape == PlotShadedNode::kTriangle && vertices.size() >= 3) Shade(std::span(vertices).first<3>());
-    else if (node.shape == PlotShadedNode::kLineStrip && !m_picturesOnly)
-        for (size_t i = 0; i + 1 < vertices.size(); ++i) StrokeShaded(vertices[i], vertices[i + 1], node.pen, transform);
+    else if (node.shape == PlotShadedNode::kLineStrip && !m_picturesOnly) {
+        MarkerAttributes attributes;
+        attributes.width = RoundToInt(kPixel);
+        ShadeLine({attributes, transform, 1, node.pen, kEffectOpaque, m_shown}, vertices);
+    }
 }
 
-/// A thin line in pieces of one colour each.
-void SheetDrawer::StrokeShaded(const PlotVertex& from, const PlotVertex& to, int pen, const SheetTransform& transform) {
+void SheetDrawer::ShadeLine(const Style& style, std::span<const PlotVertex> line) {
     constexpr int kPieces = 32;
-    const int pieces = from.colour == to.colour ? 1 : kPieces;
-    const auto between = [&](double share, double a, double b) { return a + share * (b - a); };
-    for (int i = 0; i < pieces; ++i) {
-        const auto point = [&](int end, uint8_t type) {
-            return PathPoint{between(double(end) / pieces, from.x, to.x), between(double(end) / pieces, from.y, to.y), type};
-        };
-        const PathPoint line[] = {point(i, kPathMove), point(i + 1, kPathLine)};
-        const auto part = [&](uint8_t a, uint8_t b) { return RoundToInt(between((i + 0.5) / pieces, a, b)); };
-        MarkerAttributes attributes;
-        attributes.colour = Rgb(part(RedOf(from.colour), RedOf(to.colour)), part(GreenOf(from.colour), GreenOf(to.colour)),
-                                part(BlueOf(from.colour), BlueOf(to.colour)));
-        attributes.width = RoundToInt(kPixel);
-        Stroke({attributes, transform, 1, pen, kEffectOpaque, m_shown}, line, false);
+    MarkerAttributes attributes = style.attributes;
+    for (size_t k = 0; k + 1 < line.size(); ++k) {
+        const PlotVertex &from = line[k], &to = line[k + 1];
+        const int pieces = from.colour == to.colour ? 1 : kPieces;
+        const auto between = [](double share, double a, double b) { return a + share * (b - a); };
+        for (int i = 0; i < pieces; ++i) {
+            const auto point = [&](int end, uint8_t type) {
+                return PathPoint{between(double(end) / pieces, from.x, to.x), between(double(end) / pieces, from.y, to.y), type};
+            };
+            const PathPoint piece[] = {point(i, kPathMove), point(i + 1, kPathLine)};
+            const auto part = [&](uint8_t a, uint8_t b) { return RoundToInt(between((i + 0.5) / pieces, a, b)); };
+            attributes.colour = Rgb(part(RedOf(from.colour), RedOf(to.colour)), part(GreenOf(from.colour), GreenOf(to.colour)),
+                                    part(BlueOf(from.colour), BlueOf(to.colour)));
+            Stroke({attributes, style.transform, 1, style.pen, style.merge, style.shown}, piece, false);
+        }
     }
 }
 
