@@ -99,6 +99,7 @@ std::unique_ptr<CJobFileDef> MakeFile(const std::string& path, const Order& orde
         file->record->fileType = kPdfType;
     file->record->rotation = static_cast<int16_t>(order.rotation);
     SplitZoomPercent(static_cast<float>(order.zoom), file->record->zoom, file->record->zoomFraction);
+    if (order.format->kind == kAsDrawing) file->record->colorMode = kJobColorColor;
     return file;
 }
 
