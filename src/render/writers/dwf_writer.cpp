@@ -227,7 +227,8 @@ private:
     bool PutText(const Style& style, const PlotTextNode& node, const TextFont& font, RealPoint at) override {
         const SheetTransform& t = style.transform;
         const LogFont& description = font.Description();
-        const std::u16string text = node.Characters();
+        std::u16string text = node.Characters();
+        std::erase_if(text, [](char16_t c) { return c < ' '; });  // they have no shape
         if (t.a * t.d - t.b * t.c < 0 || description.strikeOut || text.empty()) return false;
         const auto isAmong = [&](const std::vector<std::string>& names) {
             return std::ranges::any_of(names, [&](const std::string& name) { return SameNoCase(name, description.faceName); });
