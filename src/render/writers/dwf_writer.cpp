@@ -55,7 +55,7 @@ std::vector<std::string> FontsOf(const _tagVectorPageLayout& layout) {
     return names;
 }
 
-class W2dDrawer : public SheetDrawer {
+class W2dDrawer : public VectorSheetDrawer {
 public:
     W2dDrawer(const _tagVectorPageLayout& layout, const std::vector<std::string>& fonts, const W2dWriter::Sink& sink)
         : m_layout(layout), m_drawingFonts(FontsOf(layout)), m_fonts(fonts), m_stream(sink) {}
@@ -96,6 +96,7 @@ private:
     }
 
     void SetClipPath(std::span<const PathPoint> path, bool winding) override {
+        m_hasClipPath = !path.empty();
         m_clipPath = MakeArea(path, winding);
         m_clipChanged = true;
     }
@@ -112,13 +113,10 @@ private:
     void ChangeClip() {
         PlotBox box = m_layout.shown;
         m_visible = !m_window || IntersectBoxes(box, *m_window, box);
-        Area area = m_clipPath;
-        if (area.empty() && (m_window || m_cropped))
-            area = {{{{box.x1, box.y1}, {box.x2, box.y1}, {box.x2, box.y2}, {box.x1, box.y2}}, true}};
-        else if (!area.empty())
-            area = ClipArea(area, box);
         W2dViewport viewport;
-        if (!m_clipPath.empty() || !area.empty()) viewport = {u"Image_Clip", Contours(area)};
+        if (m_hasClipPath) viewport = {u"Image_Clip", Contours(ClipArea(m_clipPath, box))};
+        else if (m_window || m_cropped)
+            viewport = {u"Image_Clip", Contours({{{{box.x1, box.y1}, {box.x2, box.y1}, {box.x2, box.y2}, {box.x1, box.y2}}, true}})};
         m_visible = m_visible && (!viewport.contours || !viewport.contours->points.empty());
         if (m_visible) m_stream.Write(viewport);
     }
@@ -306,6 +304,7 @@ private:
     W2dWriter m_stream;
     W2dLineStyle m_line;
     Area m_clipPath;
+    bool m_hasClipPath = false;
     std::optional<PlotBox> m_window;
     bool m_cropped = false;  // something would reach out of the part that is shown
     bool m_clipChanged = false, m_visible = true;

@@ -8,9 +8,9 @@
 
 /// Goes through the drawings of a sheet, in the order in which they lie upon each other, and hands over what can be seen.
 /// Writers of vector formats derive from it. All points are on the sheet: plot units from its upper left corner.
-class SheetDrawer {
+class VectorSheetDrawer {
 public:
-    virtual ~SheetDrawer() = default;
+    virtual ~VectorSheetDrawer() = default;
     void Draw(const _tagVectorPageLayout& layout);
 
 protected:
