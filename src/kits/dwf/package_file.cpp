@@ -68,7 +68,7 @@ Status DwfPackageFile::Close() {
     m_directory += "PK\1\2";
     Put(m_directory, kVersion, 2);
     m_directory += numbers;
-    Put(m_directory, 0, 10);  // no remark, one disk, no attributes
+    m_directory.append(10, 0);  // no remark, one disk, no attributes
     Put(m_directory, m_entry.place, 4);
     m_directory += m_entry.name;
     return m_file->WriteAt(m_entry.place + 4, BytesOf(numbers));
