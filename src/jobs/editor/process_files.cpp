@@ -1,6 +1,6 @@
 #include "jobs/editor/process_files.h"
 
-#include "app/controls/busy_work.h"
+#include "app/controls/dialog_parts.h"
 #include "app/controls/progress_bar.h"
 #include "app/core/operator.h"
 #include "app/core/settings.h"
@@ -11,6 +11,7 @@
 #include "jobs/editor/page_splitting.h"
 #include "jobs/editor/plot_list_view.h"
 #include "jobs/editor/row_texts.h"
+#include "jobs/editor/work_ahead.h"
 #include "platform/text.h"
 
 namespace {
@@ -36,6 +37,12 @@ bool Convert(CPlotListView& view, BusyWork& busy, JobRowId row, bool& ask) {
     return goOn;
 }
 
+void SetDrawingSize(JobModel& model, JobRowId row, const DrawingSize& size) {
+    model.Change({row}, [&size](_tagJobFileInfo& record) {
+        WriteField(record.drawingSize, Format("%.2fx%.2f", double{size.width}, double{size.height}));
+    });
+}
+
 Status Measure(CPlotListView& view, BusyWork& busy, JobRowId row) {
     const std::string path = GetFilePath(*view.Model().Record(row));
     const int type = view.Model().Record(row)->fileType;
@@ -43,10 +50,7 @@ Status Measure(CPlotListView& view, BusyWork& busy, JobRowId row) {
     busy.Run([&] { size = MeasureDrawing(path, type, [&busy] { return busy.IsStopped(); }); });
     if (busy.IsStopped()) return {};
     if (!size) return size.Failure();
-    view.Model().Change({row}, [&size](_tagJobFileInfo& record) {
-        WriteField(record.drawingSize, Format("%.2fx%.2f", static_cast<double>(size.Value().width),
-                                              static_cast<double>(size.Value().height)));
-    });
+    SetDrawingSize(view.Model(), row, size.Value());
     SplitPages(view, busy, row, size.Value().pages);
     return {};
 }
@@ -75,4 +79,32 @@ void ProcessFiles(CPlotListView& view) {
     }
     if (failures.empty()) AskOperator(kBoxOk | kBoxInformation, LoadResString(196));
     else AskOperator(kBoxOk | kBoxWarning, LoadResString(585) + ":" + ListForMessage(failures));
+}
+
+bool ReadPages(CPlotListView& view, BusyWork& busy, std::vector<JobRowId>& rows) {
+    struct Reading {
+        JobRowId row;
+        std::string path;
+        int type;
+        std::optional<DrawingSize> size = {};
+    };
+    constexpr size_t kAtOnce = 6;
+    JobModel& model = view.Model();
+    std::deque<Reading> files;
+    for (const JobRowId row : rows) {
+        const _tagJobFileInfo* file = model.Record(row);
+        if (file->pagesExpanded == 0 && file->page == 0) files.push_back({row, GetFilePath(*file), file->fileType});
+    }
+    CProgressBar progress(ResText(kTextProcessing), 25, static_cast<int>(files.size()));
+    const auto read = [&busy](Reading& file) {
+        if (file.type == kFileTiff || file.type == kFileCals) return;  // measured when they were added
+        if (const auto size = MeasureDrawing(file.path, file.type, [&busy] { return busy.IsStopped(); })) file.size = size.Value();
+    };
+    const auto take = [&](const Reading& file) {
+        if (file.size) SetDrawingSize(model, file.row, *file.size);
+        const int pages = file.size ? file.size->pages : model.Record(file.row)->pageCount;
+        if (!SplitPages(view, busy, file.row, pages)) return;
+        for (int page = 1; page < pages; ++page) rows.push_back(model.Sibling(file.row, page));
+    };
+    return WorkAhead(busy, files, kAtOnce, read, take, &progress);
 }
