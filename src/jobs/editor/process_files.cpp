@@ -37,21 +37,28 @@ bool Convert(CPlotListView& view, BusyWork& busy, JobRowId row, bool& ask) {
     return goOn;
 }
 
-void SetDrawingSize(JobModel& model, JobRowId row, const DrawingSize& size) {
-    model.Change({row}, [&size](_tagJobFileInfo& record) {
-        WriteField(record.drawingSize, Format("%.2fx%.2f", double{size.width}, double{size.height}));
-    });
+/// Each page gets a row and its size. Gives the new rows.
+std::vector<JobRowId> TakePages(CPlotListView& view, BusyWork& busy, JobRowId row, const std::vector<Sides>& sizes) {
+    JobModel& model = view.Model();
+    const bool split = SplitPages(view, busy, row, static_cast<int>(sizes.size()));
+    std::vector<JobRowId> pages{row};
+    for (size_t page = 1; split && page < sizes.size(); ++page) pages.push_back(model.Sibling(pages.back(), 1));
+    for (size_t page = 0; page < pages.size(); ++page)
+        model.Change({pages[page]}, [&size = sizes[page]](_tagJobFileInfo& record) {
+            if (!size.IsEmpty()) WriteField(record.drawingSize, Format("%.2fx%.2f", double{size.width}, double{size.height}));
+        });
+    pages.erase(pages.begin());
+    return pages;
 }
 
 Status Measure(CPlotListView& view, BusyWork& busy, JobRowId row) {
     const std::string path = GetFilePath(*view.Model().Record(row));
     const int type = view.Model().Record(row)->fileType;
-    Result<DrawingSize> size = DrawingSize{};
-    busy.Run([&] { size = MeasureDrawing(path, type, [&busy] { return busy.IsStopped(); }); });
+    Result<std::vector<Sides>> sizes = Error{};
+    busy.Run([&] { sizes = MeasureDrawing(path, type, [&busy] { return busy.IsStopped(); }); });
     if (busy.IsStopped()) return {};
-    if (!size) return size.Failure();
-    SetDrawingSize(view.Model(), row, size.Value());
-    SplitPages(view, busy, row, size.Value().pages);
+    if (!sizes) return sizes.Failure();
+    TakePages(view, busy, row, sizes.Value());
     return {};
 }
 
@@ -86,25 +93,25 @@ bool ReadPages(CPlotListView& view, BusyWork& busy, std::vector<JobRowId>& rows)
         JobRowId row;
         std::string path;
         int type;
-        std::optional<DrawingSize> size = {};
+        std::vector<Sides> sizes;  // of the pages; empty ones are known already
     };
     constexpr size_t kAtOnce = 6;
     JobModel& model = view.Model();
     std::deque<Reading> files;
     for (const JobRowId row : rows) {
         const _tagJobFileInfo* file = model.Record(row);
-        if (file->pagesExpanded == 0 && file->page == 0) files.push_back({row, GetFilePath(*file), file->fileType});
+        if (file->pagesExpanded != 0 || file->page != 0 || model.IsOverlay(row)) continue;  // an overlay is one page
+        const auto pages = static_cast<size_t>(std::max<int>(1, file->pageCount));
+        files.push_back({row, GetFilePath(*file), file->fileType, std::vector<Sides>(pages)});
     }
     CProgressBar progress(ResText(kTextProcessing), 25, static_cast<int>(files.size()));
     const auto read = [&busy](Reading& file) {
         if (file.type == kFileTiff || file.type == kFileCals) return;  // measured when they were added
-        if (const auto size = MeasureDrawing(file.path, file.type, [&busy] { return busy.IsStopped(); })) file.size = size.Value();
+        if (auto sizes = MeasureDrawing(file.path, file.type, [&busy] { return busy.IsStopped(); })) file.sizes = sizes.Value();
     };
     const auto take = [&](const Reading& file) {
-        if (file.size) SetDrawingSize(model, file.row, *file.size);
-        const int pages = file.size ? file.size->pages : model.Record(file.row)->pageCount;
-        if (!SplitPages(view, busy, file.row, pages)) return;
-        for (int page = 1; page < pages; ++page) rows.push_back(model.Sibling(file.row, page));
+        const std::vector<JobRowId> pages = TakePages(view, busy, file.row, file.sizes);
+        rows.insert(rows.end(), pages.begin(), pages.end());
     };
     return WorkAhead(busy, files, kAtOnce, read, take, &progress);
 }
