@@ -64,7 +64,8 @@ bool IsPlot(int fileType) {
     return fileType == kFileHpgl || fileType == kFileHpgl2 || fileType == kFileRtl || fileType == kFileDwf;
 }
 
-float Hundredths(double value) { return static_cast<float>(std::round(value * 100) / 100); }
+/// As sizes are stored. Rounded up: the last row and column of the ink would be cut off.
+float Hundredths(double value) { return static_cast<float>(std::ceil(value * 100 - 0.01) / 100); }
 
 }  // namespace
 

@@ -226,7 +226,7 @@ TEST_F(SheetLayoutTest, SheetsAreTrimmedToTheirInk) {
     Put("blank.pbm", "P4 80 40\n" + std::string(400, '\0'));
     model.SetWholeJob(true);
     Run(kCmdPaperTrimScan);
-    EXPECT_EQ(Sheets(), "scan.pbm:1x0.50[stamp.plt] blank.pbm:36x24 off.pbm:36x24");
+    EXPECT_EQ(Sheets(), "scan.pbm:1x0.51[stamp.plt] blank.pbm:36x24 off.pbm:36x24");
     const _tagJobFileInfo& record = *model.Record(model.FileAt(0));
     EXPECT_NEAR(record.shiftX, -0.5, 0.01);
     EXPECT_NEAR(record.shiftY, -0.25, 0.01);
@@ -237,5 +237,5 @@ TEST_F(SheetLayoutTest, SheetsAreTrimmedToTheirInk) {
     model.SetWholeJob(false);
     model.Select({model.FileAt(0)});
     Run(kCmdPaperTrim);
-    EXPECT_EQ(ReadField(record.paperSize), "1.45x0.70");
+    EXPECT_EQ(ReadField(record.paperSize), "1.46x0.71");
 }
