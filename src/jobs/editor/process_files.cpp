@@ -100,7 +100,7 @@ bool ReadPages(CPlotListView& view, BusyWork& busy, std::vector<JobRowId>& rows)
     std::deque<Reading> files;
     for (const JobRowId row : rows) {
         const _tagJobFileInfo* file = model.Record(row);
-        if (file->pagesExpanded != 0 || file->page != 0 || model.IsOverlay(row)) continue;  // an overlay is one page
+        if (file->pagesExpanded != 0 || file->page != 0) continue;
         const auto pages = static_cast<size_t>(std::max<int>(1, file->pageCount));
         files.push_back({row, GetFilePath(*file), file->fileType, std::vector<Sides>(pages)});
     }

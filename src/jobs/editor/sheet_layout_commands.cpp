@@ -123,11 +123,14 @@ void NestFiles(CPlotListView& view, const CommandCall&) {
              "and the other isn't:", kept);
 }
 
-/// What is enabled of the rows that a command is for.
-std::vector<JobRowId> EnabledRows(const JobModel& model) {
-    std::vector<JobRowId> rows = model.Topmost(model.CommandRows());
-    std::erase_if(rows, [&model](JobRowId row) { return model.Record(row)->enabled == 0; });
-    return rows;
+/// The enabled files that a command is for. An overlay has no sheet but that of its file.
+std::vector<JobRowId> ChosenSheets(const JobModel& model) {
+    std::vector<JobRowId> files;
+    for (const JobRowId row : model.CommandRows()) {
+        const JobRowId file = model.IsOverlay(row) ? model.ParentOf(row) : row;
+        if (model.Record(file)->enabled != 0 && (files.empty() || files.back() != file)) files.push_back(file);
+    }
+    return files;
 }
 
 void PanelDrawings(CPlotListView& view, const CommandCall&) {
@@ -137,7 +140,7 @@ void PanelDrawings(CPlotListView& view, const CommandCall&) {
     std::vector<std::string> kept;
     {
         BusyWork busy(view);
-        std::vector<JobRowId> rows = EnabledRows(model);
+        std::vector<JobRowId> rows = ChosenSheets(model);
         if (!ReadPages(view, busy, rows)) return;
         const JobModel::Bulk bulk(model);
         for (const JobRowId row : rows) {
@@ -148,7 +151,7 @@ void PanelDrawings(CPlotListView& view, const CommandCall&) {
             }
             TakeLayout(model, row, *parts.front());
             JobRowId last = row;
-            for (size_t i = 1; i < parts.size(); ++i) last = model.Insert(std::move(parts[i]), model.ParentOf(row), last);
+            for (size_t i = 1; i < parts.size(); ++i) last = model.Insert(std::move(parts[i]), kNoRow, last);
         }
     }
     TellKept("These files have no size that could be split:", kept);
@@ -165,7 +168,7 @@ void Trim(CPlotListView& view, const CommandCall& call) {
     std::vector<std::string> kept;
     {
         BusyWork busy(view);
-        std::vector<JobRowId> rows = EnabledRows(model);
+        std::vector<JobRowId> rows = ChosenSheets(model);
         if (!ReadPages(view, busy, rows)) return;
         std::deque<Trimmed> files;
         for (const JobRowId row : rows) files.push_back({row, *model.Find(row)});

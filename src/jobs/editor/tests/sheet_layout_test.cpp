@@ -3,6 +3,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QSpinBox>
+#include <QTimer>
 
 #include "app/controls/command_ids.h"
 #include "app/controls/entry_dialogs.h"
@@ -235,7 +236,29 @@ TEST_F(SheetLayoutTest, SheetsAreTrimmedToTheirInk) {
     EXPECT_NE(person.asked[0].find("blank.pbm"), std::string::npos);
 
     model.SetWholeJob(false);
-    model.Select({model.FileAt(0)});
+    model.Select({model.At({0, 0})});  // it lies on the same sheet
     Run(kCmdPaperTrim);
     EXPECT_EQ(ReadField(record.paperSize), "1.46x0.71");
+}
+
+TEST_F(SheetLayoutTest, EscapeKeepsTheSheetsThatAreTrimmed) {
+    constexpr int kScans = 2000;
+    const auto scan = Plan("scan.pbm");
+    scan->record->fileType = kFilePicture;
+    JobFileList scans;
+    for (int i = 0; i < kScans; ++i) scans.push_back(std::make_unique<CJobFileDef>(*scan));
+    Show(std::move(scans));
+    Put("scan.pbm", "P4 80 40\n" + std::string(400, '\xFF'));
+    QTimer keys;
+    int presses = 0;
+    QObject::connect(&keys, &QTimer::timeout, [&] {
+        if (++presses == 2) QTest::keyClick(&view.List(), Qt::Key_Escape);
+    });
+    keys.start(0);
+    model.SelectAllFiles();
+    Run(kCmdPaperTrim);
+    const auto trimmed = std::ranges::count_if(model.Files(), [](const auto& file) { return ReadField(file->record->paperSize) != "36x24"; });
+    EXPECT_GT(trimmed, 0);
+    EXPECT_LT(trimmed, kScans);
+    EXPECT_TRUE(model.IsModified());
 }
