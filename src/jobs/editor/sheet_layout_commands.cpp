@@ -142,6 +142,11 @@ void PanelDrawings(CPlotListView& view, const CommandCall&) {
         BusyWork busy(view);
         std::vector<JobRowId> rows = ChosenSheets(model);
         if (!ReadPages(view, busy, rows)) return;
+        const size_t more = rows.size() * static_cast<size_t>(dialog.Columns() * dialog.Rows() - 1);
+        if (more + static_cast<size_t>(model.FileCount()) > INT16_MAX) {
+            AskOperator(kBoxOk | kBoxError, Format("A job holds up to %d files. These would be %zu more.", INT16_MAX, more));
+            return;
+        }
         const JobModel::Bulk bulk(model);
         for (const JobRowId row : rows) {
             JobFileList parts = Panel(*model.Find(row), dialog.Columns(), dialog.Rows());
