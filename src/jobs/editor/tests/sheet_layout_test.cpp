@@ -248,16 +248,16 @@ TEST_F(SheetLayoutTest, EscapeKeepsTheSheetsThatAreTrimmed) {
     JobFileList scans;
     for (int i = 0; i < kScans; ++i) scans.push_back(std::make_unique<CJobFileDef>(*scan));
     Show(std::move(scans));
-    Put("scan.pbm", "P4 80 40\n" + std::string(400, '\xFF'));
+    Put("scan.pbm", "P4 1600 1000\n" + std::string(200'000, '\xFF'));
+    const auto isTrimmed = [](const auto& file) { return ReadField(file->record->paperSize) != "36x24"; };
     QTimer keys;
-    int presses = 0;
     QObject::connect(&keys, &QTimer::timeout, [&] {
-        if (++presses == 2) QTest::keyClick(&view.List(), Qt::Key_Escape);
+        if (isTrimmed(model.Files().front())) QTest::keyClick(&view.List(), Qt::Key_Escape);
     });
     keys.start(0);
     model.SelectAllFiles();
     Run(kCmdPaperTrim);
-    const auto trimmed = std::ranges::count_if(model.Files(), [](const auto& file) { return ReadField(file->record->paperSize) != "36x24"; });
+    const auto trimmed = std::ranges::count_if(model.Files(), isTrimmed);
     EXPECT_GT(trimmed, 0);
     EXPECT_LT(trimmed, kScans);
     EXPECT_TRUE(model.IsModified());
