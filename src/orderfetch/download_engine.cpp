@@ -210,6 +210,10 @@ intptr_t CDnldFile::OnMessage(WindowMessage& message) {
 void CDnldFile::Finish(const Status& result) {
     m_document->state = result ? kDocumentComplete : kDocumentFailed;
     if (!result) m_document->errorText = result.Failure().text;
+    Release();
+}
+
+void CDnldFile::Release() {
     m_document = nullptr;
     m_transfer.reset();
     m_watcher.ShowDocument(nullptr);
@@ -220,12 +224,9 @@ void CDnldFile::Finish(const Status& result) {
 void CDnldFile::Abort(bool requeue) {
     if (!m_transfer) return;
     m_transfer->stopped = true;
-    CDnldDoc& document = *m_document;
-    Finish(Error{"Download Failure while " + m_lastStatus});
-    if (requeue) {
-        document.state = kDocumentQueued;
-        document.errorText.clear();
-    }
+    m_document->state = requeue ? kDocumentQueued : kDocumentFailed;
+    m_document->errorText = requeue ? "" : "Download Failure while " + m_lastStatus;
+    Release();
     PostMessage(m_messages.Handle(), {kTransferEnded, 0, 0, nullptr});
 }
 

@@ -42,6 +42,7 @@ private:
     static void Run(Transfer& transfer);
     intptr_t OnMessage(WindowMessage& message);
     void Finish(const Status& result);
+    void Release();
     void ShowStatus(const std::string& text);
 
     DownloadWatcher& m_watcher;

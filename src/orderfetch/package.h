@@ -33,7 +33,7 @@ public:
 
     const DocumentList& Documents() const { return m_documents; }
     int Count() const { return static_cast<int>(m_documents.size()); }
-    void RemoveAt(int index) { m_documents.erase(m_documents.begin() + index); }
+    void Remove(int first, int last) { m_documents.erase(m_documents.begin() + first, m_documents.begin() + last + 1); }
     /// Takes the documents from first to last out and puts them before the one that is at `to` now.
     void Move(int first, int last, int to);
 

@@ -27,7 +27,7 @@ QWidget* OwnerWindow() {
         modal = modal->parentWidget();
     if (modal) return modal;
     for (QWidget* window : QApplication::topLevelWidgets())
-        if (qobject_cast<QMainWindow*>(window) && window->isVisible()) return window;
+        if ((qobject_cast<QMainWindow*>(window) || window->property(kIsMainWindow).toBool()) && window->isVisible()) return window;
     return nullptr;
 }
 

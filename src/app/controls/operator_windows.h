@@ -2,6 +2,9 @@
 
 #include "platform/operator.h"
 
+/// A property that makes a dialog the main window of its program: questions belong to it.
+inline constexpr char kIsMainWindow[] = "isMainWindow";
+
 /// The windows behind the questions and progress reports of all models, from any thread. Made on the UI thread; install it
 /// with InstallOperatorWindows.
 class DesktopOperatorWindows : public OperatorWindows {
