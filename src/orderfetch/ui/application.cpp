@@ -3,6 +3,7 @@
 #include <QApplication>
 #include <cstdio>
 
+#include "app/controls/house_style.h"
 #include "orderfetch/preferences.h"
 #include "orderfetch/requests.h"
 #include "orderfetch/ui/questions.h"
@@ -29,8 +30,9 @@ CDnldApp::~CDnldApp() {
 }
 
 int CDnldApp::Run(const DownloadCommandLine& line) {
+    QApplication::setWindowIcon(HouseIcon("download"));
     QApplication::setQuitOnLastWindowClosed(false);  // it may be hidden
-    QApplication::setApplicationDisplayName(line.orderService ? "Ravelo Digital Downloader" : "Vexmoor Digital Downloader");
+    QApplication::setApplicationName(line.orderService ? "Ravelo Digital Downloader" : "Vexmoor Digital Downloader");
     LogDownloadsTo(CRegPrefs::Read("DebugFile").value_or(""));
     if (!line.package.empty() && !Load(line)) return EXIT_FAILURE;
     m_window = std::make_unique<CDnldDlg>(m_package);

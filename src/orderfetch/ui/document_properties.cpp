@@ -39,7 +39,7 @@ CDocPropDlg::CDocPropDlg(const CFolderPackage& package, QWidget& queue)
     auto* all = new QVBoxLayout(this);
     all->addLayout(form);
     all->addWidget(close, 0, Qt::AlignRight);
-    resize(420, sizeHint().height());
+    resize(340, sizeHint().height());
     GiveMnemonics(*this);
     GiveHelp(*this, package, [] { return "DlgDocProp.html"; });
 }
@@ -59,7 +59,8 @@ void CDocPropDlg::ShowDocument(const CDnldDoc& document) {
 
 void CDocPropDlg::PutBesideQueue() {
     const QRect queue = m_queue.frameGeometry(), screen = m_queue.screen()->availableGeometry();
-    // Where there is no room beside it, it covers a part of the queue.
-    const int left = std::max(screen.left(), std::min(queue.right() + 1, screen.right() - frameGeometry().width()));
-    move(left, std::max(screen.top(), queue.top()));
+    const int width = frameGeometry().width(), right = queue.right() + 1;
+    const bool onTheLeft = right + width > screen.right() && queue.left() - width >= screen.left();
+    // Where there is no room on either side, it covers a part of the queue.
+    move(onTheLeft ? queue.left() - width : std::max(screen.left(), std::min(right, screen.right() - width)), std::max(screen.top(), queue.top()));
 }

@@ -12,7 +12,6 @@ int main(int argc, char** argv) {
     if (line.automatic && !std::getenv("DISPLAY") && !std::getenv("WAYLAND_DISPLAY")) setenv("QT_QPA_PLATFORM", "offscreen", 0);
     int own = 1;  // the options are ours
     QApplication application(own, argv);
-    QApplication::setApplicationName("orderfetch");
     AfterApplicationMade();
     ApplyHouseStyle(application);
     LoadPathMap();

@@ -1,7 +1,7 @@
 #include "orderfetch/ui/questions.h"
 
-#include <QGuiApplication>
+#include <QCoreApplication>
 
 int AskDownloads(unsigned style, const std::string& text) {
-    return AskOperator(style, text, QGuiApplication::applicationDisplayName().toStdString());
+    return AskOperator(style, text, QCoreApplication::applicationName().toStdString());
 }

@@ -4,5 +4,5 @@
 
 #include "app/core/operator.h"
 
-/// A message box with the downloader's name, which "-p" changes (QApplication's display name).
+/// A message box with the downloader's name, which "-p" changes (the application's name).
 int AskDownloads(unsigned style, const std::string& text);

@@ -10,6 +10,7 @@
 #include <QMenu>
 #include <QProgressBar>
 #include <QPushButton>
+#include <QScreen>
 #include <QUrl>
 #include <QVBoxLayout>
 #include <algorithm>
@@ -19,7 +20,6 @@
 #include "Include/LogFile.h"
 #include "app/controls/busy_work.h"
 #include "app/controls/dialog_parts.h"
-#include "app/controls/house_style.h"
 #include "app/controls/operator_windows.h"
 #include "orderfetch/pause_time.h"
 #include "orderfetch/requests.h"
@@ -48,7 +48,6 @@ void OpenFile(const std::string& path) { QDesktopServices::openUrl(QUrl::fromLoc
 CDnldDlg::CDnldDlg(CFolderPackage& package) : m_package(package), m_engine(*this, package.source), m_tray(*this) {
     const bool service = package.source == OrderSource::OrderService;
     setWindowTitle(service ? "Ravelo Digital Downloader" : "Vexmoor Digital Downloader");
-    setWindowIcon(HouseIcon("download"));
     setWindowFlags(Qt::Window);
     setProperty(kIsMainWindow, true);
 
@@ -66,14 +65,15 @@ CDnldDlg::CDnldDlg(CFolderPackage& package) : m_package(package), m_engine(*this
     bottom->addWidget(Add("Exit", &CDnldDlg::Exit));
     all->addLayout(bottom);
     m_delete->setVisible(!service);
-    resize(600, 520);
-    GiveMnemonics(*this);
+    constexpr QSize kFrame(20, 50);
+    resize(QSize(600, 520).boundedTo(screen()->availableSize() - kFrame));
+    UpdateButtons();
+    GiveMnemonics(*this, "c");  // of "Continue"
 
     connect(m_list->selectionModel(), &QItemSelectionModel::selectionChanged, this, [this] { UpdateButtons(); });
     connect(m_list, &QListView::doubleClicked, this, [this] { OpenDocument(); });
     connect(&m_pauseTimer, &QTimer::timeout, this, [this] { CheckPause(); });
     GiveHelp(*this, package, [] { return "DlgBrenlowDnld.html"; });
-    UpdateButtons();
     m_list->setFocus();
 }
 
@@ -144,6 +144,7 @@ int CDnldDlg::Asking(const std::function<int()>& question) {
     ++m_questions;
     const int answer = question();
     --m_questions;
+    activateWindow();
     if (m_questions == 0 && (m_nextWaits || !m_handedOver.empty())) PostToUi([this] { TakeNextDocument(); });
     return answer;
 }

@@ -93,7 +93,7 @@ public:
     void OnSetActive() override {
         m_sheet.SetHeader(Caption(), QString::fromStdString(m_first.projectName), HouseIcon("download").pixmap(32));
         m_sheet.SetWizardButtons(true, false, true);
-        m_sheet.SetBackText("< &Defaults");
+        m_sheet.SetBackText("< Def&aults");
         m_subfolders->setChecked(CRegPrefs::ReadFlag(kSubfolders, true));
         SetFolder(ProposeDestination(m_hasFirst ? &m_first : nullptr));
     }
