@@ -36,7 +36,9 @@ int CDnldApp::Run(const DownloadCommandLine& line) {
     LogDownloadsTo(CRegPrefs::Read("DebugFile").value_or(""));
     if (!line.package.empty() && !Load(line)) return EXIT_FAILURE;
     m_window = std::make_unique<CDnldDlg>(m_package);
-    m_window->show();
+    // Who started the program may have a window of its own for the progress.
+    if (qEnvironmentVariableIsSet("ORDERFETCH_MINIMIZED")) m_window->showMinimized();
+    else m_window->show();
     PostToUi([this] { m_window->Refill(); });
     // Without it, as when another one runs, nothing can be handed over to this one.
     const auto link = InstanceLink::Own(kInstance, [this](uint32_t number, std::string_view path) { return OnHandedOver(number, path); });

@@ -1,6 +1,5 @@
 #include "orderfetch/ui/start_sheet.h"
 
-#include <QApplication>
 #include <QCheckBox>
 #include <QGroupBox>
 #include <QLabel>
@@ -124,8 +123,5 @@ CPropShtStart::CPropShtStart(CFolderPackage& package, const DocumentList& docume
 }
 
 bool ChooseDestinationInSheet(CFolderPackage& package, const DocumentList& documents) {
-    QWidget* owner = nullptr;
-    for (QWidget* window : QApplication::topLevelWidgets())
-        if (window->isVisible() && window->property(kIsMainWindow).toBool()) owner = window;
-    return CPropShtStart(package, documents, owner).exec() == QDialog::Accepted;
+    return CPropShtStart(package, documents, OwnerWindow()).exec() == QDialog::Accepted;
 }

@@ -1,10 +1,10 @@
 #include "workorders/ui/hub_jobs.h"
 
-#include <QApplication>
 #include <algorithm>
 #include <filesystem>
 #include <map>
 
+#include "app/controls/operator_windows.h"
 #include "app/core/operator.h"
 #include "app/core/strings.h"
 #include "jobs/files/late_progress.h"
@@ -32,14 +32,15 @@ void Tell(const std::string& text, const std::vector<std::string>& causes) {
 /// What the downloader says of each document: its path, a tab and how it ended. A later line goes before an earlier one.
 class DownloadLines {
 public:
-    explicit DownloadLines(WorkWatch& watch) : m_watch(watch) {}
+    DownloadLines(WorkWatch& watch, int documents) : m_watch(watch), m_documents(documents) {}
     void Add(std::string_view output) {
         m_rest += output;
         for (size_t end; (end = m_rest.find('\n')) != m_rest.npos; m_rest.erase(0, end + 1)) {
             const size_t tab = m_rest.find('\t');
             if (tab >= end) continue;
             m_results[m_rest.substr(0, tab)] = m_rest.substr(tab + 1, end - tab - 1);
-            m_watch.Show(m_rest.substr(0, tab), static_cast<int>(m_results.size()));
+            const int done = static_cast<int>(m_results.size());
+            m_watch.Show(Format("%d of %d", done, m_documents), done);
         }
     }
     std::vector<std::string> Failures() const {
@@ -51,6 +52,7 @@ public:
 
 private:
     WorkWatch& m_watch;
+    const int m_documents;
     std::string m_rest;
     std::map<std::string, std::string> m_results;
 };
@@ -62,7 +64,7 @@ Status CVXJobManager::PromptJobAction() {
     if (!package) return package.Failure();
     m_documents = static_cast<int>(std::ranges::count(package.Value().documents, true, [](const auto& each) { return each->include; }));
     if (m_documents == 0) return Error{m_ticket + ": this order names no documents."};
-    CVXJobPromptActionDlg dialog(m_ticket, QApplication::activeWindow());
+    CVXJobPromptActionDlg dialog(m_ticket, OwnerWindow());
     if (dialog.exec() != QDialog::Accepted) return CancelledByOperator();
     m_action = dialog.Action();
     m_folder = dialog.Folder();
@@ -71,9 +73,11 @@ Status CVXJobManager::PromptJobAction() {
 
 Status CVXJobManager::RunDownloader() {
     WorkWatch watch;
-    DownloadLines lines(watch);
+    DownloadLines lines(watch, m_documents);
     ProcessRequest request;
     request.arguments = {ExecutableFolder() + "orderfetch", "-s", "-a", "-c", "-f", m_folder, std::filesystem::absolute(m_ticket).string()};
+    request.environment = {{"ORDERFETCH_MINIMIZED", "1"}};  // this window shows how far it is
+    request.endsWithCaller = true;
     request.cancel = watch.cancel;
     request.onOutput = [&](std::string_view output) { lines.Add(output); };
     bool complete = false;

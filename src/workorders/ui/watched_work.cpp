@@ -1,9 +1,9 @@
 #include "workorders/ui/watched_work.h"
 
-#include <QApplication>
 #include <exception>
 
 #include "app/controls/busy_work.h"
+#include "app/controls/operator_windows.h"
 #include "app/controls/progress_bar_dialog.h"
 
 Status RunWatched(const std::string& text, int steps, WorkWatch& watch, std::function<Status()> work) {
@@ -17,7 +17,7 @@ Status RunWatched(const std::string& text, int steps, WorkWatch& watch, std::fun
         }
     });
     if (done->WaitFor(300ms)) return result;
-    CProgressBarDlg window(QApplication::activeWindow());
+    CProgressBarDlg window(OwnerWindow());
     window.Show(QString::fromStdString(text), 0, steps);
     while (!done->WaitFor(40ms)) {
         const auto [step, position] = watch.Shown();
