@@ -34,6 +34,7 @@ int CDnldApp::Run(const DownloadCommandLine& line) {
     QApplication::setQuitOnLastWindowClosed(false);  // it may be hidden
     QApplication::setApplicationName(line.orderService ? "Ravelo Digital Downloader" : "Vexmoor Digital Downloader");
     LogDownloadsTo(CRegPrefs::Read("DebugFile").value_or(""));
+    m_package.automatic = line.automatic;
     if (!line.package.empty() && !Load(line)) return EXIT_FAILURE;
     m_window = std::make_unique<CDnldDlg>(m_package);
     // Who started the program may have a window of its own for the progress.
@@ -52,7 +53,6 @@ int CDnldApp::Run(const DownloadCommandLine& line) {
 
 bool CDnldApp::Load(const DownloadCommandLine& line) {
     m_package.source = line.orderService ? OrderSource::OrderService : OrderSource::OrderingHub;
-    m_package.automatic = line.automatic;
     m_package.subfolders = line.subfolders;
     m_package.destination = line.destination;
     DocumentList refused;

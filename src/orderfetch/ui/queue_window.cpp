@@ -236,6 +236,7 @@ void CDnldDlg::EndQueue() {
             if (m_handedOver.empty() && IsDirectory(m_package.destination)) OpenFile(m_package.destination);
         }
         --m_questions;
+        m_nextWaits = false;  // the end was told just now
         end = !failed || m_terminate->isChecked();
     }
     if (!m_handedOver.empty()) PostToUi([this] { TakeNextDocument(); });
