@@ -92,7 +92,7 @@ void CPrintMonitorView::OnEditJobInfo(const std::string& path) {
     if (!isOrder && !path.ends_with(".pjt")) return;
     const auto answer = isOrder ? ShowWorkOrderDetails(path, this) : ShowJobDetails(path, this);
     if (!self) return;
-    if (!answer) return Tell("Editing the information of a job is not available yet. Open it in a job window instead.");
-    if (answer == JobAnswer::Submit && (isOrder || m_device)) return OnSubmitJob(path);
+    if (!answer) return Tell("Editing the information of a work order is not available yet.");
+    if (answer == JobAnswer::Submit) return OnSubmitJob(path);
     if (answer != JobAnswer::Cancelled) RefreshRow(path);
 }
