@@ -25,6 +25,7 @@
 #include "platform/text.h"
 #include "queues/queue_library.h"
 #include "tableconnect/table_connector.h"
+#include "workorders/client_destinations.h"
 
 using namespace std::chrono_literals;
 
@@ -135,6 +136,9 @@ void CDravikApp::StartWorker() {
             if (connected) m_sheetSizes.LoadSheetSizes();
         });
         m_listsReady.Set();
+        const auto shops = std::make_shared<CClientDestManager>();
+        shops->LoadClientDestinations();
+        PostToUi([this, shops] { m_services.clientDestinations = shops; });
         if (stop.stop_requested()) return m_devicesReady.Set();
         if (first) CleanTemporaryFiles();
         if (const Status registered = RegisterFileTypes(); !registered)
