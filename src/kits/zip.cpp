@@ -42,12 +42,6 @@ std::string CodeText(int code) {
     return text;
 }
 
-bool IsReadableFile(const std::string& path) {
-    std::error_code error;
-    if (!std::filesystem::is_regular_file(path, error)) return false;
-    return std::unique_ptr<FILE, int (*)(FILE*)>(std::fopen(path.c_str(), "rb"), std::fclose) != nullptr;
-}
-
 /// The entry's place below the folder, each part a harmless name; empty when the name leads elsewhere.
 std::string PlaceOf(const std::string& name) {
     if (IsAbsolutePath(name) || (name.size() > 1 && name[1] == ':')) return {};

@@ -30,6 +30,7 @@ void PropertyItem::ChangeByOperator(const QString& value) {
 QWidget* PropertyItem::CreateEditor(QWidget* parent) {
     auto* edit = new QLineEdit(m_value, parent);
     edit->setFrame(false);
+    if (m_secret) edit->setEchoMode(QLineEdit::Password);
     edit->selectAll();
     return edit;
 }

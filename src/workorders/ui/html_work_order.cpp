@@ -137,17 +137,20 @@ void CHTMLWorkOrder::OnDocumentComplete() {
         FillOrder();
 }
 
+void CHTMLWorkOrder::Hide(std::initializer_list<const char*> elements) {
+    for (const char* element : elements) m_helper.SetAttribute(element, "style", "display: none");
+}
+
 void CHTMLWorkOrder::FillOrder() {
     const _tagWorkOrderData& order = *m_task.order;
     if (m_task.received) {
         m_helper.SetAttribute("btnSaveWO", "value", " Hold ");
         m_helper.SetAttribute("btnSubmit", "value", " Print ");
-        m_helper.SetVisible("btnSubmit", m_task.allowPrint);
+        if (!m_task.allowPrint) Hide({"btnSubmit"});
         m_helper.SetVisible("frmDestinations", false);
     } else {
-        m_helper.SetVisible("btnSaveWO", !m_task.returnDestination);
-        m_helper.SetVisible("btnOpenTransFile", false);
-        m_helper.SetVisible("btnOpenDistFile", false);
+        if (m_task.returnDestination) Hide({"btnSaveWO"});
+        Hide({"btnOpenTransFile", "btnOpenDistFile"});
     }
     if (order.Sections.empty()) return;
 
@@ -183,7 +186,7 @@ void CHTMLWorkOrder::FillAccountingPage() {
         SetFieldValue("fldProject", ReadField(job.projectName), m_dropListProject);
         SetFieldValue("fldBillingReason", ReadField(job.reason), m_dropListReason);
     }
-    m_helper.Run("['btnSaveWO', 'btnPrintWO'].forEach(id => document.getElementById(id).style.display = 'none')");
+    Hide({"btnSaveWO", "btnPrintWO"});
     m_helper.SetAttribute("btnCancel", "value", LoadResString(kCancel));
 }
 

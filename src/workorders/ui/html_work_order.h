@@ -3,6 +3,7 @@
 #include <QWidget>
 #include <deque>
 #include <functional>
+#include <initializer_list>
 #include <memory>
 #include <string>
 #include <vector>
@@ -67,6 +68,8 @@ private:
 
     // Filling the page: html_work_order.cpp, form_accounting.cpp
     void OnDocumentComplete();
+    /// The elements leave no gap.
+    void Hide(std::initializer_list<const char*> elements);
     void FillOrder();
     void FillAccountingPage();
     void FillUsers();

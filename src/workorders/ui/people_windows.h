@@ -7,14 +7,15 @@
 #include "workorders/people.h"
 
 class CDVTPropertySheet;
-class CReportCtrl;
+class PeopleList;
 class QLineEdit;
 
-/// The texts of one person, each with its field of the record.
+/// One text of a person in its dialog.
 template <class Person>
 struct PersonEntry {
     QLineEdit* edit;
     std::string Person::* field;
+    int missing;  // what the operator is told when it is empty; 0: it may be
 };
 
 /// Adds a user, or edits a copy of one. "Save" closes it only when the table took the user; the operator was told why not.
@@ -61,7 +62,7 @@ public:
 private:
     const CUserData& m_users;
     CDVTPropertySheet& m_sheet;
-    CReportCtrl* m_list;
+    PeopleList* m_list;
     std::vector<const _tagUserInfo*> m_selection;
 };
 
@@ -78,6 +79,6 @@ public:
 private:
     const CContactsData& m_contacts;
     CDVTPropertySheet& m_sheet;
-    CReportCtrl* m_list;
+    PeopleList* m_list;
     std::vector<const _tagContactInfo*> m_selection;
 };

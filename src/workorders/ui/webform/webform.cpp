@@ -4,6 +4,7 @@
 
 #include <QDesktopServices>
 #include <QEventLoop>
+#include <QLoggingCategory>
 #include <QPointer>
 #include <QQuickWindow>
 #include <QWebEnginePage>
@@ -34,6 +35,7 @@ void PrepareEngine() {
         // Containers have little shared memory.
         if (!qEnvironmentVariableIsSet("QTWEBENGINE_CHROMIUM_FLAGS"))
             qputenv("QTWEBENGINE_CHROMIUM_FLAGS", "--disable-dev-shm-usage");
+        QLoggingCategory::setFilterRules("qt.webenginecontext=false");  // it tells at length that it has no graphics card
         QQuickWindow::setSceneGraphBackend("software");  // a form needs no graphics card, and remote desktops have none
         QWebEngineUrlScheme scheme(kEventScheme);
         scheme.setSyntax(QWebEngineUrlScheme::Syntax::Path);
