@@ -275,8 +275,9 @@ void CWorkOrderPane::ShowForm(bool received) {
     }
     if (!result.accepted || received) return;
     m_busy = true;
-    SubmitWorkOrder(services, order, result.destination, this, {}, [pane = QPointer(this)](bool submitted) {
+    SubmitWorkOrder(services, order, result.destination, this, {}, [pane = QPointer(this), order](bool submitted) {
         if (!pane) return;
+        if (submitted) order->FormName.clear();  // sent again, it must not take the place of this package
         pane->m_busy = false;
         if (!submitted) pane->ShowForm(false);
         pane->OpenNext();
