@@ -171,7 +171,11 @@ void CHTMLWorkOrder::FillOrder() {
     m_helper.SetInputValue("fldTransmittalFile", shown(order.FormTransmittalFile));
     m_helper.SetChecked("fldArchive", order.FormArchive);
     m_helper.SetTextAreaValue("fldAddlInstructions", order.FormInstructions);
-    if (m_task.received) m_helper.Run("LookOnly()");
+    if (m_task.received) {
+        if (order.FormDistributionFile.empty()) Hide({"btnOpenDistFile"});
+        if (order.FormTransmittalFile.empty()) Hide({"btnOpenTransFile"});
+        m_helper.Run("LookOnly()");
+    }
     m_helper.SetInnerHTML("fldFileListing", MakeDocumentListing(order, CSettingsManager().GetUnits()));
 }
 

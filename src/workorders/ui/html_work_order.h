@@ -49,6 +49,8 @@ public:
     ~CHTMLWorkOrder() override;
     /// False when there is no web engine; the operator has been told.
     bool LoadPage();
+    /// The page as it is shown.
+    const CHtmlHelper& Page() const { return m_helper; }
 
 private:
     using Arguments = std::vector<std::string>;

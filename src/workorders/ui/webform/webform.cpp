@@ -108,6 +108,8 @@ public:
             answer->loop.quit();
         });
         QObject::connect(m_page.get(), &QWebEnginePage::renderProcessTerminated, &answer->loop, &QEventLoop::quit);
+        // Work of the engine may stand behind the event that we are in. Only a new event lets an inner loop look at it.
+        QMetaObject::invokeMethod(&answer->loop, [] {}, Qt::QueuedConnection);
         if (!answer->came) answer->loop.exec(QEventLoop::ExcludeUserInputEvents);
         return answer->value;
     }
