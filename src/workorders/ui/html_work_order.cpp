@@ -135,6 +135,7 @@ void CHTMLWorkOrder::OnDocumentComplete() {
         FillAccountingPage();
     else
         FillOrder();
+    m_page->Widget()->setFocus();
 }
 
 void CHTMLWorkOrder::Hide(std::initializer_list<const char*> elements) {

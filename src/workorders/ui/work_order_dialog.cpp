@@ -10,7 +10,7 @@
 namespace {
 
 constexpr int kAccountingTitle = 729;
-constexpr QSize kOrderSize(920, 860), kAccountingSize(920, 380);
+constexpr QSize kOrderSize(920, 860), kAccountingSize(920, 300);
 
 }  // namespace
 
@@ -44,6 +44,5 @@ int CWorkOrderDlg::exec() {
     });
     if (!form.LoadPage()) return Rejected;
     layout()->addWidget(&form);
-    form.setFocus();
     return QDialog::exec();
 }

@@ -246,6 +246,10 @@ bool CWorkOrderPane::LoadWorkOrder(const std::string& path) {
         AskOperator(kBoxOk | kBoxError, "Failed to open work order Error ( " + generator.GetErrorText() + " )\n" + path);
         return false;
     }
+    if (order->Sections.empty()) {
+        AskOperator(kBoxOk | kBoxWarning, path + "\nThis work order has no sets.");
+        return false;
+    }
     ShowOrder(order);
     return true;
 }

@@ -87,6 +87,7 @@ public:
     explicit WebPage(Events events) : m_events(std::move(events)) {
         m_profile.installUrlSchemeHandler(kEventScheme, &m_addresses);
         m_page = std::make_unique<Page>(&m_profile, m_events);
+        m_page->setBackgroundColor("#eef1f4");  // as the form, so that nothing flashes
         m_view = new QWebEngineView;
         m_view->setPage(m_page.get());
         m_view->setContextMenuPolicy(Qt::NoContextMenu);
