@@ -55,14 +55,14 @@ std::string ImageAddress(QByteArray base64) {
     return "data:image/gif;base64," + base64.toStdString();
 }
 
-/// The site's own logo lies beside the program.
-std::string DefaultLogo() {
+/// The site's own logo lies beside the program. Empty when it has none.
+std::string SiteLogo() {
     for (const std::string& folder : {ToNativePath(CSettingsManager().GetInstallPath()), ProgramFolder()}) {
         if (folder.empty()) continue;
         if (const auto bytes = ReadWholeFile(FindPathNoCase(JoinPath({folder, "DvWorkorder.gif"})), kLargestLogo))
             return ImageAddress(QByteArray::fromStdString(bytes.Value()).toBase64());
     }
-    return "logo.svg";
+    return {};
 }
 
 bool SameName(const _tagUserInfo& user, const _tagAddressInfo& address) {
@@ -303,14 +303,12 @@ void CHTMLWorkOrder::UpdateHeader() {
                                              m_last.SelType == kWorkOrderToClientDestination
                                          ? m_services.clientDestinations->GetDestination(m_last.SelID)
                                          : nullptr;
-    const auto logo = [](const std::string& base64) {
-        return base64.empty() ? DefaultLogo() : ImageAddress(QByteArray::fromStdString(base64));
+    const auto show = [this](const char* id, const std::string& ofShop, const char* otherwise) {
+        const std::string logo = ofShop.empty() ? SiteLogo() : ImageAddress(QByteArray::fromStdString(ofShop));
+        m_helper.SetAttribute(id, "src", logo.empty() ? otherwise : logo);
     };
-    m_helper.SetAttribute("fldLogo", "src", logo(shop ? shop->Logo1 : std::string()));
-    if (shop && !shop->Logo2.empty())
-        m_helper.SetAttribute("fldRightLogo", "src", logo(shop->Logo2));
-    else
-        m_helper.Run("document.getElementById('fldRightLogo').removeAttribute('src')");
+    show("fldLogo", shop ? shop->Logo1 : std::string(), "logo.svg");
+    show("fldRightLogo", shop ? shop->Logo2 : std::string(), "");
     if (!shop) {
         m_helper.SetInnerHTML("fldReproDetails", m_ownHeader);
         return;
