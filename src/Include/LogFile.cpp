@@ -21,7 +21,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-constexpr off_t kMaxBytes = 4194304;  // a longer log starts anew when it is opened
+constexpr off_t kMaxBytes = 4194304;  // a longer log starts anew
 constexpr char kLineBreak[] = "\r\n";
 
 /// Every line break of the file is CR LF, those inside a text too.
@@ -61,15 +61,18 @@ public:
         auto file = std::make_shared<OpenLog>(handle);
         ShareWithGroup(handle, path);
         if (flock(handle, LOCK_EX | LOCK_NB) != 0) return nullptr;
-        struct stat facts {};
-        if (fstat(handle, &facts) != 0) return nullptr;
-        if (facts.st_size > kMaxBytes && ftruncate(handle, 0) != 0) return nullptr;
-        return file;
+        return file->Shorten() ? file : nullptr;
     }
     explicit OpenLog(int handle) : m_handle(handle) {}
     ~OpenLog() { close(m_handle); }
     OpenLog(const OpenLog&) = delete;
     OpenLog& operator=(const OpenLog&) = delete;
+
+    /// Empties a log that is too long.
+    bool Shorten() {
+        struct stat facts {};
+        return fstat(m_handle, &facts) == 0 && (facts.st_size <= kMaxBytes || ftruncate(m_handle, 0) == 0);
+    }
 
     /// One write per text, so that lines stay whole without any lock; on a full disk no half line stays.
     bool Append(std::string_view text) {
@@ -95,6 +98,7 @@ private:
 }  // namespace
 
 struct CLogFile::State {
+    LogStyle style;
     mutable std::recursive_timed_mutex mutex;  // opening, state changes and lines
     mutable std::mutex pointers;               // the members below; never held while writing
     std::shared_ptr<OpenLog> file;
@@ -119,7 +123,7 @@ struct CLogFile::State {
     }
 };
 
-CLogFile::CLogFile() : m_state(std::make_unique<State>()) {}
+CLogFile::CLogFile(const LogStyle& style) : m_state(std::make_unique<State>()) { m_state->style = style; }
 
 CLogFile::~CLogFile() { Close(); }
 
@@ -180,10 +184,12 @@ void CLogFile::WriteString(const std::string& text) {
         const auto lock = m_state->Wait(1000ms);
         const auto file = m_state->File();
         if (!file) return;
+        const LogStyle& style = m_state->style;
+        if (lock && style.restartsWhileOpen && !file->Shorten()) m_state->enabled = false;
         std::string line;
         line.reserve(text.size() + 64);
         if (lock)
-            line = Format("T%4i> ", gettid()) + FormatTime(LocalTimeNow(), "%m%d%y%H%M%S") + ' ';
+            line = Format(style.thread, gettid()) + FormatTime(LocalTimeNow(), style.time) + ' ';
         else
             line = std::string("CLogFile::WriteString -- Mutex Timed out .......") + kLineBreak;
         AppendWithLineBreaks(line, text);

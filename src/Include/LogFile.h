@@ -4,11 +4,18 @@
 #include <memory>
 #include <string>
 
+/// How a log writes its lines, and when a long one starts anew.
+struct LogStyle {
+    const char* thread = "T%4i> ";
+    const char* time = "%m%d%y%H%M%S";  // of FormatTime
+    bool restartsWhileOpen = false;     // else only when it is opened
+};
+
 /// The application log: whole lines from any thread, appended to one text file. A second process finds the file held and
 /// stays silent. Nothing here ever fails towards its caller.
 class CLogFile {
 public:
-    CLogFile();
+    explicit CLogFile(const LogStyle& style = {});
     virtual ~CLogFile();
     CLogFile(const CLogFile&) = delete;
     CLogFile& operator=(const CLogFile&) = delete;

@@ -3,28 +3,21 @@
 #include "devices/canon_ipf.h"
 #include "devices/device_manager.h"
 #include "devices/droplet.h"
+#include "devices/hp_pagewide.h"
 #include "devices/oce.h"
 #include "devices/roz.h"
+#include "devices/snmp_devices.h"
 #include "devices/xerox.h"
 #include "platform/text.h"
 
 namespace {
 
-/// Stands in for a family that can't be reached yet.
-class UnavailableDevice : public CGenericDeviceInterface {
-public:
-    explicit UnavailableDevice(const char* family) {
-        m_lastErrorText = std::string("The connection to ") + family + " is not available.";
-        m_lastErrorCode = -1;
-    }
-    int Open(const std::string&, const std::string&) override { return 0; }
-    int IsMonitoring() override { return 0; }
-    int Login() override { return 0; }
-    int IsConnected() override { return 0; }
-};
-
-DeviceFamily Unavailable(const char* family) {
-    return {[family](const CDeviceInfo&) { return std::make_shared<UnavailableDevice>(family); }, nullptr};
+template <class Device>
+DeviceFamily SnmpFamily() {
+    return {[](const CDeviceInfo& device) { return std::make_shared<Device>(device.IPAddress, device.DeviceName); },
+            [](IDeviceInterface& device, CDeviceInfo& record) {
+                if (record.IsController && record.Enabled && record.UseSNMPMonitoring) device.Open({}, {});
+            }};
 }
 
 }  // namespace
@@ -56,9 +49,9 @@ DeviceFamily FindDeviceFamily(int printerType) {
                     nullptr};
         case kPrinterSnmp:
         case kPrinterRicoh:
-        case kPrinterXeroxFuji:
+        case kPrinterXeroxFuji: return SnmpFamily<CRatioInterface>();
         case kPrinterHpDesignJet:
-        case kPrinterSeiko: return Unavailable("SNMP printers");
+        case kPrinterSeiko: return SnmpFamily<CHPInterface>();
         case kPrinterCanonIpf: return {[](const CDeviceInfo&) { return std::make_shared<CCanonIPFInterface>(); }, nullptr};
         case kPrinterDroplet:
             return {[](const CDeviceInfo& device) {
@@ -66,7 +59,11 @@ DeviceFamily FindDeviceFamily(int printerType) {
                                                                              device.DeviceModel, 0);
                     },
                     nullptr};
-        case kPrinterHpPageWide: return Unavailable("HP PageWide printers");
+        case kPrinterHpPageWide: 
+            return {[](const CDeviceInfo& device) {
+                        return std::make_shared<CHPPageWideDeviceInterface>(device.IPAddress, device.DeviceName);
+                    },
+                    nullptr};
         default: return {};
     }
 }

@@ -34,7 +34,8 @@ CDispatchManager::~CDispatchManager() { Stop(); }
 void CDispatchManager::SetTrackingEnabled(int value) { m_trackingEnabled = value == 1; }
 
 bool CDispatchManager::Start(const StartTexts& texts) {
-    for (const auto member : {&StartTexts::trackingFolder, &StartTexts::applicationName, &StartTexts::version})
+    for (const auto member : {&StartTexts::trackingFolder, &StartTexts::applicationName, &StartTexts::version,
+                              &StartTexts::trackingFiles})
         if ((m_texts.*member).empty()) m_texts.*member = texts.*member;
     m_thread->Stop();
     if (m_trackingEnabled) LoadTrackingClients();
@@ -67,7 +68,8 @@ void CDispatchManager::Post(int key, std::vector<std::unique_ptr<CDispatchInfo>>
 
 bool CDispatchManager::LoadTrackingClients() {
     UnloadTrackingClients();
-    auto clients = std::make_shared<CControllerManager>(m_texts.trackingFolder, m_texts.applicationName, m_texts.version);
+    auto clients = std::make_shared<CControllerManager>(m_texts.trackingFolder, m_texts.applicationName, m_texts.version,
+                                                        m_texts.trackingFiles);
     const bool loaded = clients->LoadClients();
     std::lock_guard lock(m_clientsMutex);
     m_clients = std::move(clients);

@@ -18,7 +18,9 @@ class CDispatcherThread;
 class CDispatchManager {
 public:
     struct StartTexts {
-        std::string trackingFolder, applicationName, version;  // the first that isn't empty stays
+        // Of each the first that isn't empty stays.
+        std::string trackingFolder, applicationName, version;
+        std::string trackingFiles;  // where the tracking clients write; empty: in their folder
     };
 
     explicit CDispatchManager(DispatchSteps steps = {});

@@ -1,8 +1,7 @@
 #include "dispatch/page_files.h"
 
-#include <thread>
-
 #include "Include/LogFile.h"
+#include "dispatch/cancel_watch.h"
 #include "jobs/files/file_record.h"
 #include "jobs/files/ps_convertor.h"
 #include "platform/files.h"
@@ -29,20 +28,6 @@ std::unique_ptr<CJobFileDef> MakePageEntry(const CJobFileDef& source, const std:
     }
     return HasPath(record, page) ? std::move(entry) : nullptr;
 }
-
-/// The converter ends when the item is cancelled.
-class CancelWatch {
-public:
-    explicit CancelWatch(const CDispatchInfo& item)
-        : m_thread([this, &item](std::stop_token stop) {
-              while (SleepFor(std::chrono::milliseconds(200), stop))
-                  if (item.Cancelled()) return event->Set();
-          }) {}
-    const std::shared_ptr<WaitEvent> event = std::make_shared<WaitEvent>(true);
-
-private:
-    std::jthread m_thread;
-};
 
 }  // namespace
 

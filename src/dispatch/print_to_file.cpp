@@ -6,6 +6,7 @@
 #include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <mutex>
 #include <set>
 
 #include "app/core/operator.h"
@@ -121,8 +122,10 @@ private:
                 return mono(CRasterConvertor::kTiffFile);
             default: break;
         }
-        if (IsPdf(record) && m_item.settings.processingEngine == kJobPageWideEngine)
+        if (IsPdf(record) && m_item.settings.processingEngine == kJobPageWideEngine) {
+            const std::lock_guard lock(m_engine);
             return result(HPSmartStreamPDFProcessor(file, m_item, source, output, m_work));
+        }
         if (!isColor) return mono(CRasterConvertor::kTiffFile);
         std::unique_ptr<ColorSheetWriter> none;
         const int kind = m_item.dropletOutput ? ColorOutput::kDroplet : ColorOutput::kTiff;
@@ -279,6 +282,7 @@ private:
     const OutputFormat& m_format;
     const bool m_combines;
     std::string m_jobName, m_work;
+    mutable std::mutex m_engine;  // it takes one page at a time
     std::vector<std::string> m_sources;
     std::vector<Page> m_pages;
     std::set<std::string> m_taken;

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "Include/LogFile.h"
+#include "dispatch/cancel_watch.h"
 #include "dispatch/file_conversion.h"
 #include "jobs/files/xml_util.h"
 #include "jobs/records/job_values.h"
@@ -11,6 +13,7 @@
 #include "platform/identity.h"
 #include "platform/ini.h"
 #include "platform/paths.h"
+#include "platform/process.h"
 #include "platform/registry.h"
 #include "platform/text.h"
 #include "render/convert/sheet_geometry.h"
@@ -18,6 +21,14 @@
 namespace {
 
 constexpr char kGreys[] = "sRGB_Grayscale.icc", kColors[] = "sRGB_Color_Space_Profile.icm", kInks[] = "CoatedFOGRA39.icc";
+
+constexpr std::chrono::minutes kEngineStep(1), kEnginePage(60);
+
+std::string EnginePath() {
+    CRegistryKey key;
+    key.SetRootKey(RegistryRoot::LocalMachine);
+    return key.SetKey("Software\\Dravik", false) ? key.ReadString("RipShell", "") : "";
+}
 
 std::string Millimetres(double inches) { return Format("%.2f", inches * 25.4); }
 
@@ -72,14 +83,30 @@ private:
 
 }  // namespace
 
-bool HasSmartStreamEngine() {
-    CRegistryKey key;
-    key.SetRootKey(RegistryRoot::LocalMachine);
-    return key.SetKey("Software\\Dravik", false) && FileExists(key.ReadString("RipShell", ""));
-}
+bool HasSmartStreamEngine() { return FileExists(EnginePath()); }
 
-Status RunSmartStreamEngine(const std::string&, const std::string&) {
-    return Error{"The HP SmartStream engine is not available."};
+Status RunSmartStreamEngine(const std::string& ticketPath, const std::string& renderedPath,
+                            const std::shared_ptr<WaitEvent>& cancel) {
+    const std::string program = EnginePath(), folder = GetFilePart(ticketPath, FilePart::Folder);
+    if (!FileExists(program)) return Error{"The HP SmartStream engine is not available."};
+    const auto run = [&](std::vector<std::string> arguments, const std::shared_ptr<WaitEvent>& end, std::chrono::minutes limit) {
+        ProcessRequest request;
+        request.arguments = std::move(arguments);
+        request.arguments.insert(request.arguments.begin(), program);
+        request.cancel = end;
+        request.timeLimit = limit;
+        request.endsWithCaller = true;
+        const auto code = RunToEnd(request);
+        return !code               ? Status(code.Failure())
+               : code.Value() == 0 ? Status()
+                                   : Error{Format("%s ended with code %d.", program.c_str(), code.Value())};
+    };
+    Status done = run({"--init=" + folder}, cancel, kEngineStep);
+    if (done) done = run({"--preview=" + renderedPath, "--jobticket=" + ticketPath}, cancel, kEnginePage);
+    // Also after a cancel.
+    if (const Status ended = run({"--shutdown=" + folder}, nullptr, kEngineStep); !ended)
+        TraceLog("%s", ended.Failure().text.c_str());
+    return done;
 }
 
 void SplitSizeText(const std::string& text, float& width, float& height) {
@@ -210,7 +237,8 @@ Status HPSmartStreamPDFProcessor(const CJobFileDef& file, const CDispatchInfo& i
     std::erase(name, '%');
     const std::string ticket = JoinPath({folder.Value(), name + ".xml"}), rendered = JoinPath({folder.Value(), name + ".pdf"});
     Status done = CreateHPSmartStreamJobTicket(file, item, sourcePath, ticket);
-    if (done) done = engine(ticket, rendered);
+    const CancelWatch cancel(item);
+    if (done) done = engine(ticket, rendered, cancel.event);
     if (done && std::rename(rendered.c_str(), outputPath.c_str()) != 0)
         done = Error{"the HP SmartStream engine made no file."};
     DeleteFolder(folder.Value());

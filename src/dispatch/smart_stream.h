@@ -5,13 +5,18 @@
 #include <string>
 
 #include "dispatch/dispatch_info.h"
+#include "platform/threads.h"
 
 /// Whether the engine is installed: the site's setting "RipShell" names its program.
 bool HasSmartStreamEngine();
 
-/// Renders the page that the ticket describes into a PDF file.
-using SmartStreamEngine = std::function<Status(const std::string& ticketPath, const std::string& renderedPath)>;
-Status RunSmartStreamEngine(const std::string& ticketPath, const std::string& renderedPath);
+/// Renders the page that the ticket describes into a PDF file beside it. The event ends it.
+using SmartStreamEngine =
+    std::function<Status(const std::string& ticketPath, const std::string& renderedPath, const std::shared_ptr<WaitEvent>& cancel)>;
+/// Starts the program three times: to begin ("--init=" and the folder), for the page ("--preview=" and the PDF file,
+/// "--jobticket=" and the ticket), and to end ("--shutdown=" and the folder). One page at a time.
+Status RunSmartStreamEngine(const std::string& ticketPath, const std::string& renderedPath,
+                            const std::shared_ptr<WaitEvent>& cancel);
 
 /// Has a page of a PDF file rendered by the HP SmartStream engine. Writes the output whole or not at all.
 Status HPSmartStreamPDFProcessor(const CJobFileDef& file, const CDispatchInfo& item, const std::string& sourcePath,

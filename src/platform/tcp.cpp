@@ -55,7 +55,31 @@ Lookup FindHost(const std::string& host, int port, int flags) {
     return {code, code == 0 ? Addresses(found, freeaddrinfo) : nullptr};
 }
 
+/// Nothing when it was stopped.
+std::optional<Lookup> FindHost(const std::string& host, int port, const std::function<bool()>& stopped) {
+    Lookup found = FindHost(host, port, AI_NUMERICHOST);
+    if (found.code == 0) return found;
+    // The system's look-up can't be interrupted: a thread that is left behind ends by itself.
+    auto promise = std::make_shared<std::promise<Lookup>>();
+    auto answer = promise->get_future();
+    std::thread([promise, host, port] { promise->set_value(FindHost(host, port, 0)); }).detach();
+    while (answer.wait_for(kSlice) != std::future_status::ready)
+        if (stopped && stopped()) return std::nullopt;
+    return answer.get();
+}
+
 }  // namespace
+
+std::string FindHostAddress(const std::string& host, const std::function<bool()>& stopped) {
+    const auto found = FindHost(host, 0, stopped);
+    if (!found || found->code != 0) return {};
+    const addrinfo* chosen = found->addresses.get();
+    while (chosen && chosen->ai_family != AF_INET) chosen = chosen->ai_next;
+    if (!chosen) chosen = found->addresses.get();
+    char text[NI_MAXHOST] = {};
+    getnameinfo(chosen->ai_addr, chosen->ai_addrlen, text, sizeof text, nullptr, 0, NI_NUMERICHOST);
+    return text;
+}
 
 TcpSocket::TcpSocket(Descriptor connected) : m_socket(std::move(connected)) {}
 
@@ -79,18 +103,10 @@ bool TcpSocket::Wait(short events, Clock::time_point until) {
 bool TcpSocket::Connect(const std::string& host, int port, milliseconds limit) {
     Close();
     m_error = kSocketNoError;
-    Lookup found = FindHost(host, port, AI_NUMERICHOST);
-    if (found.code != 0) {
-        // The system's look-up can't be interrupted: a thread that is left behind ends by itself.
-        auto promise = std::make_shared<std::promise<Lookup>>();
-        auto answer = promise->get_future();
-        std::thread([promise, host, port] { promise->set_value(FindHost(host, port, 0)); }).detach();
-        while (answer.wait_for(kSlice) != std::future_status::ready)
-            if (m_stopped && m_stopped()) return Fail(kSocketInterrupted);
-        found = answer.get();
-    }
-    if (found.code != 0) return Fail(found.code == EAI_AGAIN ? kSocketTryAgain : kSocketHostNotFound);
-    for (const addrinfo* address = found.addresses.get(); address; address = address->ai_next) {
+    const auto found = FindHost(host, port, m_stopped);
+    if (!found) return Fail(kSocketInterrupted);
+    if (found->code != 0) return Fail(found->code == EAI_AGAIN ? kSocketTryAgain : kSocketHostNotFound);
+    for (const addrinfo* address = found->addresses.get(); address; address = address->ai_next) {
         if (ConnectTo(*address, limit)) return true;
         Close();
         if (m_error == kSocketInterrupted) break;

@@ -18,6 +18,9 @@ enum SocketError : int {
     kSocketRefused = 10061, kSocketHostNotFound = 11001, kSocketTryAgain = 11002
 };
 
+/// An address of the host in figures, IPv4 where it has one; empty when it has none or the test, asked meanwhile, ends it.
+std::string FindHostAddress(const std::string& host, const std::function<bool()>& stopped);
+
 /// A TCP connection, for one thread at a time. Nothing waits longer than the silence limit without a byte moving, and a stop
 /// is seen within a fraction of a second in every call, the look-up of the name included.
 class TcpSocket {

@@ -3,6 +3,7 @@
 #include "Include/LogFile.h"
 #include "platform/files.h"
 #include "platform/module.h"
+#include "platform/paths.h"
 
 CDVSTClientInterface::CDVSTClientInterface(std::string path, std::string applicationName, std::string version,
                                            std::string folder)
@@ -88,8 +89,12 @@ bool CDVSTClientInterface::Unload() {
     return true;
 }
 
-CControllerManager::CControllerManager(std::string folder, std::string applicationName, std::string version)
-    : m_folder(std::move(folder)), m_applicationName(std::move(applicationName)), m_version(std::move(version)) {
+CControllerManager::CControllerManager(std::string folder, std::string applicationName, std::string version,
+                                       std::string filesFolder)
+    : m_folder(std::move(folder)),
+      m_applicationName(std::move(applicationName)),
+      m_version(std::move(version)),
+      m_filesFolder(filesFolder.empty() ? m_folder : std::move(filesFolder)) {
     TraceLog("controller mgr started");
 }
 
@@ -98,9 +103,10 @@ bool CControllerManager::LoadClients() {
     std::vector<std::string> found;
     FindFiles(m_folder, "*.so", kFileNormal | kFileReadOnly | kFileArchive, found);
     TraceLog("total tracking clients: %zu found in folder %s", found.size(), m_folder.c_str());
+    if (!found.empty()) MadeFolder(m_filesFolder);
     for (const std::string& path : found) {
         TraceLog("loading tracking client %s", path.c_str());
-        auto client = std::make_shared<CDVSTClientInterface>(path, m_applicationName, m_version, m_folder);
+        auto client = std::make_shared<CDVSTClientInterface>(path, m_applicationName, m_version, m_filesFolder);
         if (client->LoadAndBind()) {
             client->StartApplication();
             const std::lock_guard lock(m_mutex);

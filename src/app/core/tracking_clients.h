@@ -44,10 +44,10 @@ private:
     int32_t (*m_options)(void*) = nullptr;
 };
 
-/// The tracking plug-ins of one folder. They are loaded and unloaded on the UI thread; jobs are passed on from any thread.
+/// The tracking plug-ins of one folder; they keep their files there or in another one. They are loaded and unloaded on the UI thread; jobs are passed on from any thread.
 class CControllerManager {
 public:
-    CControllerManager(std::string folder, std::string applicationName, std::string version);
+    CControllerManager(std::string folder, std::string applicationName, std::string version, std::string filesFolder = {});
     virtual ~CControllerManager() = default;
 
     /// False when there is no such folder.
@@ -62,7 +62,7 @@ private:
     /// Stay valid while they are used, whoever unloads them meanwhile.
     std::map<std::string, std::shared_ptr<CDVSTClientInterface>> Clients() const;
 
-    const std::string m_folder, m_applicationName, m_version;
+    const std::string m_folder, m_applicationName, m_version, m_filesFolder;
     mutable std::mutex m_mutex;
     std::map<std::string, std::shared_ptr<CDVSTClientInterface>> m_clients;
 };

@@ -19,6 +19,7 @@
 #include "app/frame/media_list.h"
 #include "app/frame/start_up.h"
 #include "devices/device_table.h"
+#include "platform/files.h"
 #include "platform/messages.h"
 #include "platform/paths.h"
 #include "platform/print/spooler.h"
@@ -159,9 +160,16 @@ void CDravikApp::StartDispatcher() {
     m_dispatcher.SetTrackingEnabled(settings.GetEnableTrackingPlugins());
     CFileVersionInfo version;
     version.Load(QApplication::applicationFilePath().toStdString());
-    m_dispatcher.Start({.trackingFolder = ToNativePath(settings.GetRovadOvuziInstallDir()),
-                        .applicationName = "Dravik Server",
-                        .version = version.GetValue("FileVersion")});
+    CDispatchManager::StartTexts texts{.trackingFolder = ToNativePath(settings.GetRovadOvuziInstallDir()),
+                                       .applicationName = "Dravik Server",
+                                       .version = version.GetValue("FileVersion"),
+                                       .trackingFiles = {}};
+    if (texts.trackingFolder.empty()) {  // those that come with the program; beside it nobody may write
+        texts.trackingFolder = ExecutableFolder() + "tracking";
+        if (!IsDirectory(texts.trackingFolder)) texts.trackingFolder = ExecutableFolder() + "../lib/dravik/tracking";
+        texts.trackingFiles = SiteFolder() + "tracking";
+    }
+    m_dispatcher.Start(texts);
 }
 
 bool CDravikApp::ConnectDatabase() {

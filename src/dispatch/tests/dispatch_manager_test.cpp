@@ -220,7 +220,7 @@ TEST(Dispatch, TrackingClientsGetTheRecordOfWhatWasSent) {
     Listener window;
     CDispatchManager manager(shop.Steps());
     manager.SetTrackingEnabled(1);
-    manager.Start({.trackingFolder = folder, .applicationName = "Dravik Server", .version = "1.0.0"});
+    manager.Start({.trackingFolder = folder, .applicationName = "Dravik Server", .version = "1.0.0", .trackingFiles = {}});
     for (const char* name : {"a", "b"}) manager.PostJob(Job(kDispatchPrint, &oak, {name}, window.Status()));
     ASSERT_TRUE(PumpUntil([&] { return window.finished.size() == 2; }));
     manager.Stop();  // the clients have all they were promised

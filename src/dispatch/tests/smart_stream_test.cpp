@@ -2,6 +2,7 @@
 
 #include "dispatch/tests/job_fixture.h"
 #include "jobs/files/xml_util.h"
+#include "platform/registry.h"
 
 namespace {
 
@@ -50,7 +51,7 @@ TEST_F(SmartStream, TheEngineGetsATicketAndItsFileIsTaken) {
     const auto run = [&](const SmartStreamEngine& engine) {
         return HPSmartStreamPDFProcessor(*item->files[0], *item, source, Path("out.pdf"), work, engine);
     };
-    const Status done = run([&](const std::string& ticket, const std::string& rendered) {
+    const Status done = run([&](const std::string& ticket, const std::string& rendered, const auto&) {
         XMLUtil xml;
         EXPECT_TRUE(xml.Load(ticket) && xml.Parsed());
         const auto value = [&](const char* path) { return std::string(xml.SelectSingleNode({}, path).first_attribute().value()); };
@@ -64,8 +65,33 @@ TEST_F(SmartStream, TheEngineGetsATicketAndItsFileIsTaken) {
     });
     ASSERT_TRUE(done) << done.Failure().text;
     EXPECT_EQ(ReadWholeFile(Path("out.pdf")).Value(), "rendered");
-    EXPECT_FALSE(run([](const std::string&, const std::string&) -> Status { return {}; })) << "it made no file";
+    EXPECT_FALSE(run([](const auto&...) -> Status { return {}; })) << "it made no file";
     EXPECT_TRUE(std::filesystem::is_empty(work));
+}
+
+/// The site's program is played by a script that notes how it is called.
+TEST_F(SmartStream, TheInstalledEngineIsStartedForThePage) {
+    const std::string ticket = Path("plan 1.xml"), rendered = Path("plan 1.pdf"), program = Path("engine"), calls = Path("calls");
+    const auto cancel = std::make_shared<WaitEvent>(true);
+    EXPECT_FALSE(RunSmartStreamEngine(ticket, rendered, cancel)) << "it isn't there";
+    ASSERT_TRUE(SaveWholeFile(program, "#!/bin/sh\nfor a; do echo \"$a\" >> '" + calls + "'; done\n" +
+                                           "case \"$1\" in --preview=*) echo made > \"${1#--preview=}\"; exit $(cat '" + Path("code") +
+                                           "');; esac\n"));
+    std::filesystem::permissions(program, std::filesystem::perms(0755));
+    CRegistryKey site;
+    site.SetRootKey(RegistryRoot::LocalMachine);
+    ASSERT_TRUE(site.SetKey("Software\\Dravik", true) && site.WriteString("RipShell", program));
+    const std::string folder = GetFilePart(ticket, FilePart::Folder);
+    for (const char* code : {"0", "3"}) {
+        SCOPED_TRACE(code);
+        ASSERT_TRUE(SaveWholeFile(Path("code"), code));
+        std::remove(calls.c_str());
+        EXPECT_EQ(static_cast<bool>(RunSmartStreamEngine(ticket, rendered, cancel)), *code == '0');
+        EXPECT_EQ(ReadWholeFile(rendered).Value(), "made\n");
+        EXPECT_EQ(ReadWholeFile(calls).Value(), "--init=" + folder + "\n--preview=" + rendered + "\n--jobticket=" + ticket +
+                                                    "\n--shutdown=" + folder + "\n");
+    }
+    site.WriteString("RipShell", "");
 }
 
 TEST_F(SmartStream, SizesOfTexts) {

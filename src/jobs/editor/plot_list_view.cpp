@@ -174,16 +174,17 @@ void CPlotListView::ShowSelection() {
     m_model.Settings().fileCount = static_cast<int16_t>(std::min<int>(m_model.RowCount(), INT16_MAX));
     const JobRowId row = m_model.FirstSelected();
     if (row == kNoRow) {
-        m_frame.StatusBar()->SetPaneTextSafe(0, ResText(kTextReady));
+        if (m_active) m_frame.StatusBar()->SetPaneTextSafe(0, ResText(kTextReady));
         m_frame.UpdateJobSettingsPane(&m_model.Settings(), nullptr, nullptr, -1, {});
         return;
     }
     const _tagJobFileInfo& record = *m_model.Record(row);
     const int index = m_model.ListIndex(row);
-    m_frame.StatusBar()->SetPaneTextSafe(
-        0, QString::fromStdString(Format("%s,    %s: %d of %d,        %s:  %d of %d", GetFilePath(record).c_str(),
-                                         LoadResString(461).c_str(), record.page + 1, record.pageCount,
-                                         LoadResString(112).c_str(), index + 1, m_model.RowCount())));
+    if (m_active)
+        m_frame.StatusBar()->SetPaneTextSafe(
+            0, QString::fromStdString(Format("%s,    %s: %d of %d,        %s:  %d of %d", GetFilePath(record).c_str(),
+                                             LoadResString(461).c_str(), record.page + 1, record.pageCount,
+                                             LoadResString(112).c_str(), index + 1, m_model.RowCount())));
     m_frame.UpdateJobSettingsPane(&m_model.Settings(), m_model.Find(row), &m_model.Job().files, index, m_model.Path());
 }
 

@@ -142,6 +142,18 @@ TEST_F(LogFileTest, OnlyTooLongLogStartsAnew) {
     }
 }
 
+TEST_F(LogFileTest, OfAPlugInStartsAnewWhileItIsOpen) {
+    CLogFile log({.thread = "%4i ", .time = "%m/%d %H:%M:%S", .restartsWhileOpen = true});
+    log.Open(path);
+    log.SetState(true);
+    log.WriteString(std::string(4194304, 'x'));
+    log.Trace("next");
+    log.Trace("last");
+    const auto lines = Lines();
+    ASSERT_EQ(lines.size(), 2u);
+    EXPECT_TRUE(std::regex_match(lines[0], std::regex(R"( *\d+ \d\d/\d\d \d\d:\d\d:\d\d next)"))) << lines[0];
+}
+
 TEST_F(LogFileTest, FullDiskSilencesWithoutHalfLine) {
     CLogFile log;
     log.Open(path);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QTimer>
 #include <atomic>
 #include <functional>
 #include <memory>
@@ -53,5 +54,6 @@ private:
     bool m_isConnected = false;
     const std::shared_ptr<std::atomic<unsigned>> m_asked = std::make_shared<std::atomic<unsigned>>(0);
     BackgroundWork m_work;
+    QTimer m_clock;  // for devices that report nothing by themselves
     MessageReceiver m_receiver;
 };

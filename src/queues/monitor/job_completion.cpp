@@ -136,11 +136,9 @@ std::string NameForDelivery(const std::string& path, const std::string& queueFol
     return name == "Job" && folder != queueFolder ? GetFilePart(folder, FilePart::Name) : name;
 }
 
-void MarkInterrupted(const std::string& path) {
-    if (KindOf(path) == JobFile::Kestrin)
-        std::rename(path.c_str(), (GetPathWithoutExtension(path) + ".joberr").c_str());
-    else
-        WriteJobStatus(path, kJobError);
+bool MarkInterrupted(const std::string& path) {
+    if (KindOf(path) != JobFile::Kestrin) return WriteJobStatus(path, kJobError);
+    return std::rename(path.c_str(), (GetPathWithoutExtension(path) + ".joberr").c_str()) == 0;
 }
 
 bool RemoveJobFiles(const std::string& path, const std::string& queueFolder) {

@@ -20,7 +20,7 @@ struct EndedJob {
 /// Records the result in the job and, after a success, moves or deletes it.
 EndedJob CompleteQueueJob(const std::string& path, bool success, const CQueueInfo& queue);
 /// A job that was being sent when the program ended: nobody knows how much came out.
-void MarkInterrupted(const std::string& path);
+bool MarkInterrupted(const std::string& path);
 
 /// What the job is called where it or its output goes: its file's name, or that of its package, whose jobs are all "Job".
 std::string NameForDelivery(const std::string& path, const std::string& queueFolder);

@@ -134,7 +134,10 @@ PrinterJobList::PrinterJobList()
     : JobList(kTextPrinterColumns, kSettingPrinterQueueColWidths, {80, 100, 100, 65, 135, 45, 65, 150, 150}) {}
 
 void PrinterJobList::ShowJobs(const std::vector<_tagJobInfo>& jobs) {
-    const intptr_t selected = GetItemData(GetFirstSelectedItem());
+    // The number alone may be the job's place in the list, or 0 for all.
+    int selected = GetFirstSelectedItem();
+    const intptr_t number = GetItemData(selected);
+    const QString name = selected < 0 ? QString() : GetCellText(selected, kPrinterJobName);
     const int scrolled = verticalScrollBar()->value();
     DeleteAllItems();
     for (const _tagJobInfo& job : jobs) {
@@ -144,7 +147,9 @@ void PrinterJobList::ShowJobs(const std::vector<_tagJobInfo>& jobs) {
         SetItemTextColor(row, -1, TextColor(GetJobStateColor(job.jobState)));
         SetItemBkColor(row, -1, QColor(kWhite));
         SetItemData(row, job.jobNumber);
-        if (selected != 0 && selected == job.jobNumber) SelectItem(row);
+        if (selected < 0 || number != job.jobNumber || name != GetCellText(row, kPrinterJobName)) continue;
+        SelectItem(row);
+        selected = -1;
     }
     verticalScrollBar()->setValue(scrolled);
 }

@@ -100,16 +100,17 @@ void CPrintMonitorView::WatchQueueFolder(bool force) {
     if (const size_t waiting = journal.Waiting().size(); waiting > 0)
         Tell(Format("Jobs that waited when the program ended and are sent now: %zu", waiting));
     for (const std::string& path : journal.Interrupted()) {
-        MarkInterrupted(path);
         Tell(path + ": the program ended while this job was being sent. Look what has been printed before you submit it again.");
-        watch->sending->Forget(path);
+        if (MarkInterrupted(path)) watch->sending->Forget(path);  // else it would count as waiting at the next start
     }
     watch->reader->Refresh();
     for (const std::string& path : journal.Waiting()) Arrived(path, Arrival::Unsent);
     std::vector<std::string> pending;
     watch->reader->CollectByStatus(pending, kJobPending);
     for (const std::string& path : pending)
-        if (!journal.IsElsewhere(path) && !std::ranges::count(journal.Waiting(), path)) Arrived(path, Arrival::Waiting);
+        if (!journal.IsElsewhere(path) && !std::ranges::count(journal.Waiting(), path) &&
+            !std::ranges::count(journal.Interrupted(), path))
+            Arrived(path, Arrival::Waiting);
     m_queueJobs->SortItems(0, false);
     m_queueJobs->ShowRow(0);
     m_lastChecked->setText(QString::fromStdString(FormatTime(LocalTimeNow(), DateTimeFormat())));

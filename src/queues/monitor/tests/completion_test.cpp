@@ -58,8 +58,9 @@ TEST_F(JobCompletion, AKestrinJobTellsItsResultByItsName) {
     EXPECT_TRUE(fs::exists(folder / "a/a.job"));
     EXPECT_EQ(CompleteQueueJob(folder / "a/a.job", true, queue).path, folder / "a/a.jobbak");
     Put(folder / "b.job", "");
-    MarkInterrupted(folder / "b.job");
+    EXPECT_TRUE(MarkInterrupted(folder / "b.job"));
     EXPECT_TRUE(fs::exists(folder / "b.joberr"));
+    EXPECT_FALSE(MarkInterrupted(folder / "b.job"));
 }
 
 TEST_F(JobCompletion, MailsTellOfArrivalsAndResults) {

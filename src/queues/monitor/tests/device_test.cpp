@@ -69,6 +69,25 @@ struct DeviceSide : MonitorTest {
     }
 };
 
+TEST_F(DeviceSide, TheChosenJobStaysChosenWhileTheListMoves) {
+    const auto jobs = [](std::vector<std::pair<const char*, int>> named) {
+        std::vector<_tagJobInfo> list(named.size());
+        for (size_t i = 0; i < list.size(); ++i) list[i].jobName = named[i].first, list[i].jobNumber = named[i].second;
+        return list;
+    };
+    PrinterJobList list;
+    list.ShowJobs(jobs({{"a", 0}, {"b", 0}}));  // some printers have no numbers
+    list.SelectItem(1);
+    list.ShowJobs(jobs({{"b", 0}, {"c", 0}}));
+    EXPECT_EQ(list.GetFirstSelectedItem(), 0);
+    list.ShowJobs(jobs({{"c", 0}}));
+    EXPECT_EQ(list.GetFirstSelectedItem(), -1);
+    list.ShowJobs(jobs({{"a", 1}, {"b", 2}}));  // and some number the places
+    list.SelectItem(0);
+    list.ShowJobs(jobs({{"b", 1}}));
+    EXPECT_EQ(list.GetFirstSelectedItem(), -1);
+}
+
 TEST_F(DeviceSide, ThePanelShowsThePrinterOfTheQueue) {
     Open();
     auto& jobs = *PartsOf<PrinterJobList>(*view)[0];
