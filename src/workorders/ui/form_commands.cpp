@@ -83,7 +83,6 @@ const CHTMLWorkOrder::Command CHTMLWorkOrder::kCommands[] = {
     {"SETDUETOMORROW", Command::kNew, 0, &CHTMLWorkOrder::SetDueTomorrow},
     {"ADDRECIPIENT", Command::kNew, 0, &CHTMLWorkOrder::AddRecipients},
     {"DELRECIPIENT", Command::kNew, 1, &CHTMLWorkOrder::DeleteRecipient},
-    {"ONCHANGESET", Command::kNew, 4, &CHTMLWorkOrder::ChangeSet},
     {"ONCHANGESETCOUNT", Command::kNew, 4, &CHTMLWorkOrder::ChangeSetCount},
     {"ONCHANGEBIND", Command::kNew, 4, &CHTMLWorkOrder::ChangeBinding},
     {"ONCHANGESHIP", Command::kNew, 4, &CHTMLWorkOrder::ChangeDelivery},
@@ -121,6 +120,7 @@ void CHTMLWorkOrder::AddRecipients(const Arguments&) {
     auto* imported = new CAdvancedContactsPage(sheet);
     for (CDVPropertyPage* page : std::initializer_list<CDVPropertyPage*>{users, contacts, imported}) sheet.AddPage(page);
     if (sheet.exec() != QDialog::Accepted) return;
+    TakeRows();
     for (const auto* page : {&contacts->Selection(), &imported->Selection()})
         for (const _tagContactInfo* contact : *page) m_rows.push_back(RecipientFromContact(*contact, *m_task.order));
     for (const _tagUserInfo* user : users->Selection()) m_rows.push_back(RecipientFromUser(*user, *m_task.order));
@@ -136,46 +136,22 @@ _tagRowData* CHTMLWorkOrder::Row(const Arguments& arguments) {
 void CHTMLWorkOrder::DeleteRecipient(const Arguments& arguments) {
     const _tagRowData* row = Row(arguments);
     if (!row) return;
+    TakeRows();
     m_rows.erase(m_rows.begin() + (row - m_rows.data()));
     MarkDirty();
     BuildRecipientTable();
 }
 
-void CHTMLWorkOrder::ChangeSet(const Arguments& arguments) {
-    const auto& sets = m_task.order->Sections;
-    const int set = ToInt(arguments[2]);
-    if (_tagRowData* row = Row(arguments); row && set >= 0 && static_cast<size_t>(set) < sets.size())
-        row->Set = sets[static_cast<size_t>(set)].get();
+/// With the Ctrl key the rows below get the same. Else the page alone knows what was chosen, until it is asked.
+void CHTMLWorkOrder::CopyDown(const Arguments& arguments, const char* fields) {
+    if (!Row(arguments) || !(QGuiApplication::queryKeyboardModifiers() & Qt::ControlModifier)) return;
+    m_helper.Run(Format("dv.copyDown('%s', %d, %zu, ", fields, ToInt(arguments[0]) + 1, m_rows.size()) +
+                 ToScript(QString::fromStdString(arguments[2])) + ")");
 }
 
-/// With the Ctrl key the rows below get the same.
-void CHTMLWorkOrder::CopyDown(size_t row, const std::function<void(_tagRowData&)>& change, const char* list,
-                              const std::string& value) {
-    change(m_rows[row]);
-    if (!(QGuiApplication::queryKeyboardModifiers() & Qt::ControlModifier)) return;
-    std::for_each(m_rows.begin() + static_cast<std::ptrdiff_t>(row), m_rows.end(), change);
-    m_helper.Run(Format("dv.copyDown('%s', %zu, %zu, ", list, row + 1, m_rows.size()) + ToScript(QString::fromStdString(value)) + ")");
-}
-
-void CHTMLWorkOrder::ChangeSetCount(const Arguments& arguments) {
-    const _tagRowData* row = Row(arguments);
-    const int sets = ToInt(arguments[2]);
-    if (!row || sets < 0 || sets > INT16_MAX) return;
-    CopyDown(static_cast<size_t>(row - m_rows.data()),
-             [sets](_tagRowData& changed) { changed.Recipient.sets = static_cast<int16_t>(sets); }, "fldSets", arguments[2]);
-}
-
-void CHTMLWorkOrder::ChangeBinding(const Arguments& arguments) {
-    ChangeText(arguments, [](CBaseDistributionInfo& to) { return std::span<char>(to.binding); }, "fldBindList");
-}
-void CHTMLWorkOrder::ChangeDelivery(const Arguments& arguments) {
-    ChangeText(arguments, [](CBaseDistributionInfo& to) { return std::span<char>(to.deliveryMethod); }, "fldShipList");
-}
-void CHTMLWorkOrder::ChangeText(const Arguments& arguments, std::span<char> (*field)(CBaseDistributionInfo&), const char* list) {
-    if (const _tagRowData* row = Row(arguments))
-        CopyDown(static_cast<size_t>(row - m_rows.data()),
-                 [&](_tagRowData& changed) { WriteField(field(changed.Recipient), arguments[3]); }, list, arguments[2]);
-}
+void CHTMLWorkOrder::ChangeSetCount(const Arguments& arguments) { CopyDown(arguments, "fldSets"); }
+void CHTMLWorkOrder::ChangeBinding(const Arguments& arguments) { CopyDown(arguments, "fldBindList"); }
+void CHTMLWorkOrder::ChangeDelivery(const Arguments& arguments) { CopyDown(arguments, "fldShipList"); }
 
 // ---- Destinations: index, kind, key, text --------------------------------------------------------------------------
 

@@ -42,27 +42,34 @@ CHTMLWorkOrder::Destination CHTMLWorkOrder::ReadDestination() const {
     return {ToInt(parts[0]), ToInt(parts[1]), option.text};
 }
 
+void CHTMLWorkOrder::TakeRows() {
+    const QVariantList shown = m_helper.Run(Format("dv.getRows(%zu)", m_rows.size())).toList().value(0).toList();
+    const auto& sets = m_task.order->Sections;
+    for (size_t n = 0; n < std::min(m_rows.size(), static_cast<size_t>(shown.size())); ++n) {
+        const QStringList fields = shown[static_cast<qsizetype>(n)].toStringList();
+        if (fields.size() < 4) continue;
+        bool chosen = false;
+        const size_t set = fields[0].toUInt(&chosen);
+        m_rows[n].Set = chosen && set < sets.size() ? sets[set].get() : nullptr;
+        m_rows[n].Recipient.sets = static_cast<int16_t>(std::clamp(ToInt(fields[1].toStdString()), 0, INT16_MAX));
+        WriteField(m_rows[n].Recipient.binding, fields[2].toStdString());
+        WriteField(m_rows[n].Recipient.deliveryMethod, fields[3].toStdString());
+    }
+}
+
 bool CHTMLWorkOrder::CheckRecipients(bool isLocal) {
     if (m_rows.empty()) return Refuse(kAddRecipients);
-    const QVariantList shown = m_helper.Run(Format("dv.getRows(%zu)", m_rows.size())).toList().value(0).toList();
-    bool bindingMissing = false;
+    TakeRows();
     for (size_t n = 0; n < m_rows.size(); ++n) {
-        const QStringList fields = shown.value(static_cast<qsizetype>(n)).toStringList();
-        if (fields.size() < 4) return false;
-        _tagRowData& row = m_rows[n];
-        if (!row.Set || fields[0].isEmpty()) return Refuse(kSelectSet);
-        const int sets = ToInt(fields[1].toStdString());
-        if (sets < 1 || sets > INT16_MAX) return Refuse(kEnterSets);
-        row.Recipient.sets = static_cast<int16_t>(sets);
-        WriteField(row.Recipient.binding, fields[2].toStdString());
-        WriteField(row.Recipient.deliveryMethod, fields[3].toStdString());
-        bindingMissing |= fields[2].isEmpty();
-        if (fields[3].isEmpty() && !isLocal) {
+        if (!m_rows[n].Set) return Refuse(kSelectSet);
+        if (m_rows[n].Recipient.sets < 1) return Refuse(kEnterSets);
+        if (m_rows[n].Recipient.deliveryMethod[0] == 0 && !isLocal) {
             AskOperator(kBoxOk | kBoxWarning, LoadResString(kSelectDelivery) + Format(" %zu", n + 1));
             return false;
         }
     }
-    return !bindingMissing || isLocal || AskOperator(kBoxYesNo | kBoxQuestion, LoadResString(kNoBinding)) == kAnswerYes;
+    return isLocal || std::ranges::all_of(m_rows, [](const _tagRowData& row) { return row.Recipient.binding[0] != 0; }) ||
+           AskOperator(kBoxYesNo | kBoxQuestion, LoadResString(kNoBinding)) == kAnswerYes;
 }
 
 std::string CHTMLWorkOrder::MakeWorkOrderName(const Destination& destination) const {

@@ -101,13 +101,13 @@ private:
     void OnSelectUser(const Arguments& arguments);
     void AddRecipients(const Arguments&);
     void DeleteRecipient(const Arguments& arguments);
-    void ChangeSet(const Arguments& arguments);
     void ChangeSetCount(const Arguments& arguments);
     void ChangeBinding(const Arguments& arguments);
     void ChangeDelivery(const Arguments& arguments);
-    void ChangeText(const Arguments& arguments, std::span<char> (*field)(CBaseDistributionInfo&), const char* list);
     _tagRowData* Row(const Arguments& arguments);
-    void CopyDown(size_t row, const std::function<void(_tagRowData&)>& change, const char* list, const std::string& value);
+    void CopyDown(const Arguments& arguments, const char* fields);
+    /// What the page's rows say now.
+    void TakeRows();
     void SelectDestination(const Arguments& arguments);
     void RemoveQueueDestination(const Arguments& arguments);
     void BrowseForQueue();

@@ -27,16 +27,6 @@ enum Text {
     kWorkOrder = 125, kEdit = 1109, kLoad = 32857, kSave = 32858, kAdd = 32859, kDelete = 32882, kViewForm = 32893
 };
 
-/// True for as long as it lives.
-class Busy {
-public:
-    explicit Busy(bool& flag) : m_flag(flag) { m_flag = true; }
-    ~Busy() { m_flag = false; }
-
-private:
-    bool& m_flag;
-};
-
 bool Asked(const char* question) { return AskOperator(kBoxYesNo | kBoxQuestion, question) == kAnswerYes; }
 
 }  // namespace
@@ -172,7 +162,7 @@ void CWorkOrderPane::AddSetFromFile() {
 void CWorkOrderPane::EditSelectedSet() {
     _tagMOSectionInfo* set = Selected();
     if (!set) return;
-    const Busy busy(m_busy);
+    const auto busy = BeBusy();
     const std::string before = set->Name;
     if (CSetInfoDlg(*set, this).exec() != QDialog::Accepted || set->Name == before) return;
     set->Name = UniqueName(set->Name, *set);
@@ -186,7 +176,7 @@ void CWorkOrderPane::EditSelectedSet() {
 void CWorkOrderPane::DeleteSelected() {
     if (m_order->Sections.empty() || !m_tree->currentItem()) return;
     const _tagMOSectionInfo* set = Selected();
-    const Busy busy(m_busy);
+    const auto busy = BeBusy();
     if (!set) {
         if (Asked("Are you sure you want to close the work order?")) CloseWorkOrder();
         return;
@@ -255,16 +245,15 @@ bool CWorkOrderPane::LoadWorkOrder(const std::string& path) {
 }
 
 void CWorkOrderPane::OpenNext() {
-    while (!m_busy && !m_toOpen.empty()) {
-        const auto [path, origin] = m_toOpen.front();
-        m_toOpen.pop_front();
-        {
-            const Busy busy(m_busy);
-            if (!LoadWorkOrder(path)) continue;
-            OpenSelectedSet();
-        }
-        ShowForm(origin == kFromQueue);
+    if (m_busy || m_toOpen.empty()) return;
+    const auto [path, origin] = m_toOpen.front();
+    m_toOpen.pop_front();
+    {
+        const auto busy = BeBusy();
+        if (!LoadWorkOrder(path)) return;
+        OpenSelectedSet();
     }
+    ShowForm(origin == kFromQueue);
 }
 
 void CWorkOrderPane::ShowForm(bool received) {
@@ -273,7 +262,7 @@ void CWorkOrderPane::ShowForm(bool received) {
     ApplicationServices& services = m_frame.Services();
     WorkOrderFormResult result;
     {
-        const Busy busy(m_busy);
+        const auto busy = BeBusy();
         CWorkOrderDlg form(services, {.order = order.get(), .received = received, .allowPrint = !received}, this);
         if (form.exec() == QDialog::Accepted) result = form.Result();
     }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QScopeGuard>
 #include <QTreeWidget>
 #include <deque>
 #include <memory>
@@ -41,6 +42,14 @@ private:
 
     /// One after the other: another order may come while a form or a question about this one is open.
     void OpenNext();
+    /// Until the answer ends; then the next one is opened.
+    auto BeBusy() {
+        m_busy = true;
+        return qScopeGuard([this] {
+            m_busy = false;
+            QMetaObject::invokeMethod(this, [this] { OpenNext(); }, Qt::QueuedConnection);
+        });
+    }
     void ShowOrder(std::shared_ptr<_tagWorkOrderData> order);
     void ShowSet(_tagMOSectionInfo& set);
     _tagMOSectionInfo* Selected() const;

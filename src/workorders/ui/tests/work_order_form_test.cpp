@@ -53,9 +53,11 @@ TEST_F(WorkOrderForm, AnOrderIsFilledInAndSubmitted) {
         QTest::keyClicks(View(), "D");
         QTest::keyClick(View(), Qt::Key_Return);
         ASSERT_TRUE(Until("fldSetList1.selectedIndex == 2"));
-        QTest::keyPress(form->window()->windowHandle(), Qt::Key_Control);
-        Script("fldBindList1.selectedIndex = 4; fldBindList1.onchange()");
-        ASSERT_TRUE(Until("fldBindList2.selectedIndex == 4"));
+        ASSERT_TRUE(QTest::qWaitFor([&] {  // a window that closes takes the key away
+            QTest::keyPress(form->window()->windowHandle(), Qt::Key_Control);
+            Script("fldBindList1.selectedIndex = 4; fldBindList1.onchange()");
+            return Script("fldBindList2.selectedIndex == 4").toBool();
+        }, 20000));
         QTest::keyRelease(form->window()->windowHandle(), Qt::Key_Control);
         EXPECT_EQ(Text("fldBindList0.value"), "Staple");
 

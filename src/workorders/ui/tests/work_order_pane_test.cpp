@@ -30,6 +30,7 @@ protected:
 
     void SetUp() override {
         FormTest::SetUp();
+        frame.hide();
         BringUp(pane);
     }
     std::vector<std::string> Sets() const {
@@ -127,24 +128,25 @@ TEST_F(WorkOrderPane, OrdersAreLoadedFromFilesAndArchives) {
 
 TEST_F(WorkOrderPane, AnOrderThatComesWhileAnotherIsShownWaits) {
     const std::string order = Package();
-    std::vector<std::string> seen;
+    int seen = 0;
     const auto next = [&](const std::function<void()>& work) {
         WhenShown<CWorkOrderDlg>([&seen, work](CWorkOrderDlg& dialog) {
-            seen.push_back(dialog.windowTitle().toStdString());
+            ++seen;
             work();
             dialog.reject();
         });
     };
-    const auto post = [&] { PostMessage(pane.Messages(), WindowMessage::With(WM_WORKORDER_OPEN, order, 3)); };
+    Choose({order});
+    Run("Load");
     next([&] {
-        post();
+        PostMessage(pane.Messages(), WindowMessage::With(WM_WORKORDER_OPEN, order, 3));
         QTest::qWait(50);
-        EXPECT_EQ(frame.opened.size(), 1u);
+        EXPECT_TRUE(frame.opened.empty());
         next([] {});
     });
-    post();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return seen.size() == 2; }, 20000));
-    EXPECT_EQ(frame.opened.size(), 2u);
+    Run("View WorkOrder Form");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return seen == 2; }, 20000));
+    ASSERT_EQ(frame.opened.size(), 1u);
     EXPECT_THAT(frame.opened[0], HasSubstr("plans.pjs"));
 }
 
