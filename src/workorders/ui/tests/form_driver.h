@@ -31,6 +31,7 @@ protected:
     /// Shows the form; the steps begin once it is filled. Gives the result of the dialog, which the steps may leave open.
     int Show(CWorkOrderDlg& dialog, std::function<void()> steps) {
         WhenShown<CWorkOrderDlg>([&, steps](CWorkOrderDlg& shown) {
+            shown.resize(1000, 1400);  // nothing scrolls away under the mouse
             for (QObject* child : shown.children())
                 if (auto* found = dynamic_cast<CHTMLWorkOrder*>(child)) form = found;
             // The last thing that is filled in.
@@ -49,7 +50,7 @@ protected:
     std::string Text(const std::string& script) const { return Script(script).toString().toStdString(); }
     QWidget* View() const { return form->focusProxy()->focusProxy(); }
     void Click(const std::string& element) const {
-        const QVariantList place = Script("(e => { e.scrollIntoView({block: 'center'}); const r = e.getBoundingClientRect();"
+        const QVariantList place = Script("(e => { const r = e.getBoundingClientRect();"
                                           "return [r.x + r.width / 2, r.y + r.height / 2]; })(" + element + ")").toList();
         ASSERT_EQ(place.size(), 2) << element;
         QTest::mouseClick(View(), Qt::LeftButton, {}, QPoint(place[0].toInt(), place[1].toInt()));
