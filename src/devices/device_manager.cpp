@@ -188,6 +188,24 @@ bool CDeviceManager::StopMonitoring(const std::string& name) {
     return true;
 }
 
+void CDeviceManager::Reconnect(const std::string& name, bool start) {
+    const std::lock_guard lock(m_mutex);
+    std::jthread& worker = m_reconnects[name];
+    worker = std::jthread([this, name, start, previous = std::move(worker)](std::stop_token stop) mutable {
+        previous.request_stop();
+        StopMonitoring(name);
+        previous = {};
+        std::string failure;
+        if (start) StartDevice(name, stop, failure);
+        TellFailure(failure);
+    });
+}
+
+bool CDeviceManager::IsConnecting(const std::string& name) const {
+    const std::lock_guard lock(m_mutex);
+    return m_starts.contains(name);
+}
+
 void CDeviceManager::Break(Start& start) {
     start.broken = true;
     start.device->SignalMonitorStop();
@@ -214,14 +232,18 @@ bool CDeviceManager::StartAllMonitoring(std::stop_token stop) {
 
 void CDeviceManager::StopAllMonitoring() {
     std::vector<std::jthread> stoppers;
+    std::map<std::string, std::jthread> reconnects;
     {
         const std::lock_guard lock(m_mutex);
+        reconnects.swap(m_reconnects);
+        for (auto& [name, worker] : reconnects) worker.request_stop();
         std::set<std::string> names;
         for (const auto& [name, device] : m_interfaces) names.insert(name);
         for (const auto& [name, start] : m_starts) names.insert(name);
         for (const std::string& name : names) stoppers.emplace_back([this, name] { StopMonitoring(name); });
     }
     for (std::jthread& stopper : stoppers) JoinServingMessages(stopper);
+    for (auto& [name, worker] : reconnects) JoinServingMessages(worker);
 }
 
 void CDeviceManager::ControllerGone(const std::string& name) {

@@ -7,6 +7,7 @@
 #include <mutex>
 #include <stop_token>
 #include <string>
+#include <thread>
 #include <vector>
 
 #include "devices/device_families.h"
@@ -46,6 +47,10 @@ public:
     bool StartMonitoring(const std::string& name);
     /// Ends the connection, also one that is just being made.
     bool StopMonitoring(const std::string& name);
+    /// Ends the connection and, when told so, makes it anew, on a thread of the manager's own: this returns at once. The last
+    /// call for a device holds.
+    void Reconnect(const std::string& name, bool start);
+    bool IsConnecting(const std::string& name) const;
     /// All beside each other; returns when the last has answered or timed out, soon after a stop.
     bool StartAllMonitoring(std::stop_token stop = {});
     /// All beside each other, too.
@@ -75,5 +80,6 @@ private:
     std::vector<DevicePtr> m_devices;
     std::map<std::string, std::shared_ptr<IDeviceInterface>> m_interfaces;
     std::map<std::string, Start> m_starts;
+    std::map<std::string, std::jthread> m_reconnects;
     CNotificationManager m_notifications;
 };

@@ -20,7 +20,7 @@ Result<std::string> ReadWorkbookAsCsv(const std::string& path) {
     request.endsWithCaller = true;
     const auto ended = RunToEnd(request);
     if (!ended) return ended.Failure();
-    if (ended.Value() == 1) return Error{output};
+    if (ended.Value() == 2) return Error{output};
     if (ended.Value() != 0) return Error{"The workbook is damaged."};
     if (output.size() > kLargestSheet) return Error{"The workbook is too large."};
     return output;

@@ -101,7 +101,8 @@ std::vector<std::string> LoadClientSettings(const std::string& path) {
     return shown;
 }
 
-Status SaveClientSettings(const std::string& path, const std::vector<std::string>& loaded, const std::vector<std::string>& shown) {
+Status SaveClientSettings(const std::string& path, const std::vector<std::string>& loaded,
+                          const std::vector<std::string>& shown) {
     const bool isNew = !FileExists(FindPathNoCase(path));
     const auto change = [&](IniText& file) {
         for (size_t i = 0; i < std::size(kClientSettings); ++i) {

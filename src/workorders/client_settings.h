@@ -36,4 +36,5 @@ std::string ClientSettingsPath();
 std::vector<std::string> LoadClientSettings(const std::string& path);
 /// Writes the values that differ from the loaded ones, all at once; a new file gets all keys. Everything else in the file
 /// stays as it was.
-Status SaveClientSettings(const std::string& path, const std::vector<std::string>& loaded, const std::vector<std::string>& shown);
+Status SaveClientSettings(const std::string& path, const std::vector<std::string>& loaded,
+                          const std::vector<std::string>& shown);

@@ -138,7 +138,8 @@ bool Add(ApplicationDatabase& database, const Table<Person>& table, People<Perso
     if (!connection) return false;
     const auto hold = connection->Hold();  // the id belongs to the row of this call
     std::string error;
-    if (!CLocalDB().RawExecute(connection, Format("insert into %s (%s) VALUES( ", table.name, names.c_str()) + values + ")", error))
+    const std::string sql = Format("insert into %s (%s) VALUES( ", table.name, names.c_str()) + values + ")";
+    if (!CLocalDB().RawExecute(connection, sql, error))
         return Failed("Add", table, error);
     person.*table.id = std::to_string(connection->LastInsertId());
     people.push_back(std::make_unique<Person>(person));
@@ -160,9 +161,9 @@ bool Modify(ApplicationDatabase& database, const Table<Person>& table, People<Pe
     for (const auto& column : table.columns.subspan(1))
         if (!column.whenAdded)
             values.append(values.empty() ? "" : ",").append(column.name).append("=").append(Quoted(stored.*column.field));
+    const std::string sql = Format("update %s set ", table.name) + values + Format(" where %s=%s", table.columns[0].name, id.c_str());
     std::string error;
-    if (!UpdateStoredRow(database.GetConnection(),
-                         std::string("update ") + table.name + " set " + values + " where " + table.columns[0].name + "=" + id, error))
+    if (!UpdateStoredRow(database.GetConnection(), sql, error))
         return Failed("Modify", table, error);
     const auto found = Find(table, people, id);
     if (found == people.end()) return false;
@@ -175,9 +176,9 @@ template <class Person>
 bool Delete(ApplicationDatabase& database, const Table<Person>& table, People<Person>& people, const std::string& id) {
     if (!IsNumeric(id)) return false;
     ConnectionPtr connection = database.GetConnection();
+    const std::string sql = Format("delete from %s where %s=%s", table.name, table.columns[0].name, id.c_str());
     std::string error;
-    if (!connection || !CLocalDB().RawExecute(connection, Format("delete from %s where %s=%s", table.name, table.columns[0].name, id.c_str()), error))
-        return false;
+    if (!connection || !CLocalDB().RawExecute(connection, sql, error)) return false;
     const auto found = Find(table, people, id);
     if (found == people.end()) return false;
     people.erase(found);

@@ -3,6 +3,7 @@
 
 #include "Include/LogFile.h"
 #include "app/core/operator.h"
+#include "app/core/settings.h"
 #include "app/core/strings.h"
 #include "devices/raw_printing.h"
 #include "platform/files.h"
@@ -10,6 +11,7 @@
 #include "platform/paths.h"
 #include "platform/registry.h"
 #include "platform/text.h"
+#include "workorders/job_summary.h"
 #include "workorders/summary_pages.h"
 #include "workorders/work_order_generator.h"
 
@@ -32,6 +34,20 @@ Status Print(const std::string& path, const std::string& summary, bool html, con
     std::string problem;
     const int failed = SendFileToPrinterRaw(printer, path, path, problem);
     return failed == 0 ? Status() : Status(Error{Format("%s (%d)", problem.c_str(), failed)});
+}
+
+std::string SummaryText(const _tagJobSettings& job, const JobFileList& files) {
+    const auto line = [](const char* label, const std::string& value) { return label + ("\t" + value) + "\r\n"; };
+    const auto indented = [](const std::string& value) { return "\t\t" + value + "\r\n"; };
+    const std::string empty = "\t\r\n";
+    std::string text = line("Order Number: ", ReadField(job.jobNumber)) + line("Order Date: ", ReadField(job.submitDate)) + empty +
+                       line("Ordered By: ", ReadField(job.userName)) + indented(ReadField(job.account)) +
+                       line("Acct Number", ReadField(job.accountShort)) + empty +
+                       line("Project Name: ", ReadField(job.projectName)) + line("P.O Number: ", ReadField(job.purchaseOrder)) +
+                       line("Reimbursable: ", job.reimbursable != 0 ? "YES" : "NO") + line("Reason: ", ReadField(job.reason)) +
+                       empty + line("Due Date: ", ReadField(job.dueDate)) + empty + line("Files: ", "");
+    for (const auto& file : files) text += indented(ReadField(file->record->name));
+    return text + line("Addl Info: ", "") + ReadField(job.notes) + empty;
 }
 
 void Show(const std::string& path) {
@@ -62,4 +78,19 @@ std::string CDvWorkOrderGenerator::GenerateSummaryOutput(const std::string& fold
         told(SaveWholeFile(path + ".pdf", MakeSummaryPdf(GetSummary(), m_html, name, width, height)));
     }
     return path;
+}
+
+void PrintWorkOrderSummary(const _tagJobSettings& settings, const JobFileList& files, bool open) {
+    const std::string path = JoinPath({CSettingsManager().GetTempPath(), "wo.txt"});
+    std::string problem;
+    if (const Status written = SaveWholeFile(path, SummaryText(settings, files)); !written) {
+        problem = written.Failure().text;
+    } else if (open) {
+        return Show(path);
+    } else {
+        const int failed = SendFileToPrinterRaw("", path, path, problem);
+        if (failed == 0) return;
+        if (problem.empty()) problem = "There is no printer.";
+    }
+    AskOperator(kBoxOk | kBoxError, LoadResString(kTextPrintFailed) + "\n" + problem);
 }

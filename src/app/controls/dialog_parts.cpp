@@ -1,11 +1,15 @@
 #include "app/controls/dialog_parts.h"
 
 #include <QAbstractButton>
+#include <QAbstractSpinBox>
 #include <QDialogButtonBox>
 #include <QKeySequence>
 #include <QLabel>
+#include <QLineEdit>
 #include <QPushButton>
+#include <QToolTip>
 
+#include "app/core/operator.h"
 #include "app/core/strings.h"
 
 namespace {
@@ -49,6 +53,15 @@ QPushButton* BrowseButton(const QString& tip) {
     button->setAutoDefault(false);
     button->setFixedWidth(button->fontMetrics().horizontalAdvance("...") + 24);
     return button;
+}
+
+bool Refuse(QWidget* field, const std::string& text) {
+    AskOperator(kBoxOk, text);
+    field->setFocus(Qt::OtherFocusReason);
+    if (auto* edit = qobject_cast<QLineEdit*>(field)) edit->selectAll();
+    if (auto* box = qobject_cast<QAbstractSpinBox*>(field)) box->selectAll();
+    QToolTip::showText(field->mapToGlobal(QPoint(0, field->height())), QString::fromStdString(text), field);
+    return false;
 }
 
 void GiveMnemonics(QWidget& window, const QString& takenBefore) {

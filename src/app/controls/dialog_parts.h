@@ -17,6 +17,9 @@ QLabel* FieldLabel(const QString& text, QWidget* field);
 /// The small "..." button beside a field; the tip says what it chooses.
 QPushButton* BrowseButton(const QString& tip);
 
+/// Tells what is wrong with a field, takes the operator there and keeps the text beside it. Always false.
+bool Refuse(QWidget* field, const std::string& text);
+
 /// Gives each button, box and labelled field without a keyboard letter one of its own text. Letters of the taken text are
 /// left to others. To be called when all controls are there.
 void GiveMnemonics(QWidget& window, const QString& taken = {});

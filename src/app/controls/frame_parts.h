@@ -58,6 +58,8 @@ public:
     /// Null clears the pane.
     virtual void SetPenSet(_tagStructPenSet*, const _tagStructPenSet* /*drawingPens*/, const std::string& /*path*/) {}
     virtual void LoadPenSetFile(const std::string& /*path*/) {}
+    /// Before the main window closes: asks about unsaved changes. False when it is to stay open.
+    virtual bool SaveModified() { return true; }
     virtual bool AddSet(std::unique_ptr<_tagMOSectionInfo>) { return false; }
 };
 

@@ -277,3 +277,7 @@ void PropertyGrid::SetDivider(int percent) {
 }
 
 QTreeView* PropertyGrid::View() const { return m_view; }
+
+void PropertyGrid::keyPressEvent(QKeyEvent* event) {
+    if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter) QWidget::keyPressEvent(event);
+}

@@ -115,6 +115,10 @@ signals:
     void EnterPressed(PropertyItem* item);
     void RightClicked(PropertyItem* item, const QPoint& globalPosition);
 
+protected:
+    /// Enter ends the editing of a row, never the dialog around the grid.
+    void keyPressEvent(QKeyEvent* event) override;
+
 private:
     friend class PropertyItem;
     friend class PropertyGridModel;

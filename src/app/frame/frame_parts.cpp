@@ -1,5 +1,7 @@
 #include "app/controls/main_frame_interface.h"
 #include "app/frame/application.h"
+#include "devices/ui/device_list.h"
+#include "devices/ui/folder_config_sheet.h"
 #include "workorders/ui/work_order_windows.h"
 #ifdef WITH_VIEWERS
 #include "viewers/frame_documents.h"
@@ -8,6 +10,7 @@
 #include "jobs/settings/frame_commands.h"
 #endif
 #ifdef WITH_JOBS_EDITOR
+#include "jobs/editor/job_groups_pane.h"
 #include "jobs/editor/plot_list_view.h"
 #endif
 #ifdef WITH_QUEUES_SENDTO
@@ -23,7 +26,10 @@ FrameParts MakeFrameParts() {
     parts.documents[DocumentKind::Job] = [](IMainFrame& frame, const std::string& path) {
         return std::make_unique<CPlotListView>(frame, path);
     };
+    parts.panes[Pane::Groups] = [](IMainFrame& frame) { return std::make_unique<CJobGroupsPane>(frame); };
 #endif
+    AddDeviceList(parts);
+    AddFoldPatterns(parts);
     AddWorkOrderWindows(parts);
 #ifdef WITH_VIEWERS
     AddViewers(parts);

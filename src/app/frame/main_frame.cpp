@@ -4,6 +4,7 @@
 #include <QCloseEvent>
 #include <QPrinter>
 #include <QToolBar>
+#include <algorithm>
 
 #include "app/controls/dialog_parts.h"
 #include "app/controls/house_style.h"
@@ -84,7 +85,8 @@ void CDVMainFrame::closeEvent(QCloseEvent* event) {
     event->ignore();
     if (m_closing) return;  // the questions below run an event loop
     m_closing = true;
-    const bool mayClose = m_documents.SaveModifiedJobs() && m_documents.SaveOtherDocuments();
+    const bool mayClose = m_documents.SaveModifiedJobs() && m_documents.SaveOtherDocuments() &&
+                          std::ranges::all_of(m_panes, [](auto& pane) { return !pane.second.content || pane.second.content->SaveModified(); });
     m_closing = false;
     if (!mayClose) return;
     SaveLayout();

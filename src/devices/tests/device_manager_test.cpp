@@ -183,6 +183,24 @@ TEST(DeviceManager, ClosingEndsWhatIsStillConnecting) {
     EXPECT_TRUE(boxes.texts.empty());
 }
 
+TEST(DeviceManager, TheLastReconnectionHolds) {
+    Boxes boxes;
+    CDeviceManager devices(TestFamily);
+    devices.StartNotificationThread();
+    for (const auto& [name, type] : {std::pair{"good", kQuick}, {"never", kNever}, {"late", kNever}})
+        devices.AddDevice(Device(name, type));
+    for (const bool start : {true, true, false, true}) devices.Reconnect("good", start);
+    devices.Reconnect("never", true);
+    EXPECT_TRUE(Eventually([&] { return devices.GetDeviceInterface("good") && devices.IsConnecting("never"); }));
+    devices.Reconnect("never", false);
+    EXPECT_TRUE(Eventually([&] { return !devices.IsConnecting("never"); }));
+    devices.Reconnect("late", true);
+    devices.StopAllMonitoring();
+    for (const char* name : {"good", "never", "late"}) EXPECT_FALSE(devices.GetDeviceInterface(name) || devices.IsConnecting(name));
+    QCoreApplication::processEvents();
+    EXPECT_TRUE(boxes.texts.empty());
+}
+
 TEST(DeviceManager, EventsReachTheirSubscribersUntilTheyLeave) {
     CDeviceManager devices(TestFamily);
     devices.StartNotificationThread();

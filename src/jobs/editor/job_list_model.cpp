@@ -6,8 +6,8 @@
 #include <QColor>
 
 #include "app/controls/dialog_parts.h"
+#include "app/controls/file_icons.h"
 #include "app/core/settings.h"
-#include "jobs/editor/file_icons.h"
 #include "jobs/editor/row_texts.h"
 #include "platform/text.h"
 

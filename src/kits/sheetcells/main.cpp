@@ -1,5 +1,5 @@
 // sheetcells FILE   writes the first filled sheet of an Excel workbook as comma-separated UTF-8, every cell in quotes.
-// Damaged files end this program and not the one that asked. With exit code 1 the output is the reason.
+// Damaged files end this program and not the one that asked. With exit code 2 the output is the reason.
 
 #include <freexl.h>
 #include <sys/resource.h>
@@ -13,7 +13,7 @@ constexpr rlim_t kMemory = rlim_t{1} << 30;
 
 int Refuse(const char* reason) {
     std::fputs(reason, stdout);
-    return 1;
+    return 2;
 }
 
 void WriteText(std::string_view text) {
@@ -46,16 +46,18 @@ void WriteSheet(const void* book, unsigned rows, unsigned short columns) {
 
 int main(int argc, char** argv) {
     if (argc != 2) return Refuse("sheetcells FILE");
-    const rlimit memory{kMemory, kMemory};
+    [[maybe_unused]] const rlimit memory{kMemory, kMemory}, none{0, 0};
+#ifndef __SANITIZE_ADDRESS__  // which reserves far more than it takes
     setrlimit(RLIMIT_AS, &memory);
-    const rlimit noCore{0, 0};
-    setrlimit(RLIMIT_CORE, &noCore);
+#endif
+    setrlimit(RLIMIT_CORE, &none);
 
     FILE* file = std::fopen(argv[1], "rb");
     if (!file) return Refuse("The file can't be read.");
     const int first = std::fgetc(file);
     std::fclose(file);
-    if (first != 0xD0 && first != 0x09) return Refuse("The file is not an Excel workbook (.xls).");  // compound file or bare sheet
+    const bool isCompound = first == 0xD0, isBareSheet = first == 0x09;
+    if (!isCompound && !isBareSheet) return Refuse("The file is not an Excel workbook (.xls).");
 
     const void* book = nullptr;
     if (freexl_open(argv[1], &book) != FREEXL_OK) return Refuse("The workbook is damaged.");
@@ -72,5 +74,6 @@ int main(int argc, char** argv) {
         WriteSheet(book, rows, columns);
         break;
     }
-    return std::fflush(stdout) == 0 ? 0 : 1;  // what it took ends with it
+    freexl_close(book);
+    return std::fflush(stdout) == 0 ? 0 : 1;
 }

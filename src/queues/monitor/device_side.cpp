@@ -1,10 +1,12 @@
 #include <QMenu>
+#include <QPointer>
 
 #include "app/controls/dialog_parts.h"
 #include "app/controls/main_frame_interface.h"
 #include "app/core/operator.h"
 #include "app/core/strings.h"
 #include "devices/device_manager.h"
+#include "devices/ui/device_list.h"
 #include "queues/monitor/device_panel.h"
 #include "queues/monitor/job_lists.h"
 #include "queues/monitor/print_monitor_view.h"
@@ -40,16 +42,9 @@ void CPrintMonitorView::ConnectDevice(DevicePtr device) {
     CDeviceManager& devices = m_frame.Services().devices;
     const bool isChosen = !device;
     if (isChosen) {
-        const std::vector<DevicePtr> all = devices.GetDeviceList();
-        std::vector<std::string> names;
-        for (const DevicePtr& each : all) names.push_back(each->DeviceName);
-        if (names.empty()) {
-            AskOperator(kBoxOk | kBoxInformation, "There is no device yet.");
-            return;
-        }
-        const auto chosen = AskChoice("Device List", names, 0);
-        if (!chosen || m_device) return;
-        device = all[static_cast<size_t>(*chosen)];
+        const QPointer<CPrintMonitorView> self(this);
+        device = devices.FindDeviceByName(ChooseDevice(m_frame.Services(), this));
+        if (!device || !self || m_device) return;
     }
     m_device = device;
     m_waitsForPrinter = false;

@@ -1,11 +1,24 @@
 #include "queues/monitor/job_details.h"
 
+#include "app/core/operator.h"
+#include "queues/monitor/acknowledge_dialog.h"
+#include "queues/monitor/dispatch_item.h"
 #include "workorders/ui/work_order_dialog.h"
 
-std::optional<JobAnswer> ShowJobDetails(const std::string&, QWidget*) { return std::nullopt; }
+JobAnswer ShowJobDetails(const std::string& path, QWidget* owner) {
+    auto job = ReadQueuedJob(path);
+    if (!job) {
+        constexpr int kMilliseconds = 10000;
+        TimedMessageBox(kBoxOk | kBoxError, job.Failure().text, "Dravik", kMilliseconds);
+        return JobAnswer::Cancelled;
+    }
+    CJobAcknowldgeDlg dialog(path, std::move(job.Value()), owner);
+    dialog.exec();
+    return dialog.Answer();
+}
 
-std::optional<JobAnswer> ShowWorkOrderDetails(ApplicationServices& services, const std::string& workOrder, QWidget* owner) {
-    CWorkOrderDlg form(services, workOrder, owner);
+JobAnswer ShowWorkOrderDetails(ApplicationServices& services, const std::string& path, QWidget* owner) {
+    CWorkOrderDlg form(services, path, owner);
     if (form.exec() != QDialog::Accepted) return JobAnswer::Cancelled;
-    return form.Result().print ? JobAnswer::Submit : JobAnswer::Saved;
+    return form.Result().print ? JobAnswer::Submit : JobAnswer::Held;
 }

@@ -9,6 +9,7 @@
 
 #include "app/controls/combo_box.h"
 #include "app/controls/dialog_parts.h"
+#include "app/controls/printer_icon.h"
 #include "app/core/operator.h"
 #include "app/core/strings.h"
 #include "platform/text.h"
@@ -16,7 +17,6 @@
 #include "queues/queue_library.h"
 #include "queues/sendto/history_combo.h"
 #include "queues/sendto/queue_commands.h"
-#include "queues/sendto/send_to_page.h"
 
 namespace {
 

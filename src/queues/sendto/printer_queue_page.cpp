@@ -13,6 +13,7 @@
 
 #include "app/controls/combo_box.h"
 #include "app/controls/dialog_parts.h"
+#include "app/controls/printer_icon.h"
 #include "app/controls/file_choosers.h"
 #include "app/controls/frame_parts.h"
 #include "app/core/settings.h"

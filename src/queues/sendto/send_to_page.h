@@ -20,9 +20,6 @@ public:
     virtual void Take(SendToChoice& choice) const = 0;
 };
 
-/// Tells what is wrong with a field, takes the operator there and keeps the text beside it. Always false.
-bool Refuse(QWidget* field, const std::string& text);
-
 /// A number of sets. Steps stay within 1 to 999; what is typed is kept, so that it can be refused.
 class SetsBox : public QSpinBox {
 public:
@@ -42,6 +39,3 @@ public:
 private:
     std::array<CDVStaticImageCtrl*, 3> m_pictures;
 };
-
-/// A printer with the mark of its family.
-QIcon PrinterIcon(int printerType);

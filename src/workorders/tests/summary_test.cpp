@@ -2,7 +2,9 @@
 
 #include <gmock/gmock.h>
 
+#include "app/core/settings.h"
 #include "platform/print/tests/cups_server.h"
+#include "workorders/job_summary.h"
 #include "workorders/summary_pages.h"
 #include "workorders/tests/order_fixture.h"
 #include "workorders/work_order_generator.h"
@@ -77,6 +79,25 @@ TEST(SummaryPage, ComesOutOfThePrinter) {
     ASSERT_TRUE(printed) << printed.Failure().text;
     EXPECT_FALSE(server.Take("plotter").empty());
     EXPECT_FALSE(PrintSummaryPage("x", "17", "nowhere", spooler));
+}
+
+TEST_F(Summary, OfAJobAloneIsPlainText) {
+    _tagJobSettings job;
+    WriteField(job.jobNumber, "17");
+    WriteField(job.userName, "Ann");
+    WriteField(job.account, "Harbour & Co");
+    WriteField(job.notes, "Roll them");
+    job.reimbursable = 1;
+    JobFileList files;
+    files.push_back(std::make_unique<CJobFileDef>(*File("a.plt")));
+    setenv("CUPS_SERVER", "localhost:1", 1);  // there is no printer here, the file stays
+    PrintWorkOrderSummary(job, files, false);
+    const auto text = ReadWholeFile(JoinPath({CSettingsManager().GetTempPath(), "wo.txt"}));
+    ASSERT_TRUE(text);
+    EXPECT_EQ(text.Value(),
+              "Order Number: \t17\r\nOrder Date: \t\r\n\t\r\nOrdered By: \tAnn\r\n\t\tHarbour & Co\r\nAcct Number\t\r\n\t\r\n"
+              "Project Name: \t\r\nP.O Number: \t\r\nReimbursable: \tYES\r\nReason: \t\r\n\t\r\nDue Date: \t\r\n\t\r\n"
+              "Files: \t\r\n\t\ta.plt\r\nAddl Info: \t\r\nRoll them\t\r\n");
 }
 
 }  // namespace

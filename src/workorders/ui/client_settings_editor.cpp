@@ -45,11 +45,12 @@ std::string ShownValue(const PropertyItem& item) {
 
 }  // namespace
 
-CClientSettingsEditor::CClientSettingsEditor(QWidget* parent) : QDialog(parent), m_path(ClientSettingsPath()), m_grid(new PropertyGrid) {
+CClientSettingsEditor::CClientSettingsEditor(QWidget* parent)
+    : QDialog(parent), m_path(ClientSettingsPath()), m_grid(new PropertyGrid) {
     setWindowTitle("Dravik Client Workstation Settings Editor");
     m_grid->ShowDescription(true);
     m_grid->SetDivider(30);
-    m_grid->setMinimumSize(640, 420);
+    m_grid->setMinimumSize(300, 100);
     auto* path = new QLabel(QString::fromStdString(m_path));
     path->setTextFormat(Qt::PlainText);
     path->setTextInteractionFlags(Qt::TextSelectableByMouse);
@@ -64,8 +65,9 @@ CClientSettingsEditor::CClientSettingsEditor(QWidget* parent) : QDialog(parent),
     all->addWidget(m_grid, 1);
     all->addWidget(note);
     all->addWidget(buttons);
+    GiveMnemonics(*this);
     LoadSettings(m_path);
-    FitToScreen(*this);
+    FitToScreen(*this, {680, 620});
 }
 
 void CClientSettingsEditor::LoadSettings(const std::string& path) {
@@ -97,9 +99,11 @@ std::string CClientSettingsEditor::GetItemValue(const std::string& key) const {
 
 std::string CClientSettingsEditor::GetRowDescription(int row) {
     const auto settings = ClientSettings();
-    return row >= 1 && row <= int(settings.size()) ? LoadResString(settings[static_cast<size_t>(row - 1)].description) : std::string();
+    if (row < 1 || row > int(settings.size())) return {};
+    return LoadResString(settings[static_cast<size_t>(row - 1)].description);
 }
 
 void CClientSettingsEditor::accept() {
+    m_grid->View()->setFocus();  // ends the editing of a row
     if (SaveSettings(m_path)) QDialog::accept();
 }

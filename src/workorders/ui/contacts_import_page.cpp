@@ -54,7 +54,11 @@ CAdvancedContactsPage::CAdvancedContactsPage(CDVTPropertySheet& sheet)
     m_type->addItem("Excel", int{CFileDataReader::kExcel});
     m_template = new QComboBox;
     m_template->addItem("Dravik Standard", CFileDataReader::kStandardTemplate);
-    for (QComboBox* list : {m_type, m_template}) list->setCurrentIndex(-1);
+    for (QComboBox* list : {m_type, m_template}) {
+        list->setCurrentIndex(-1);
+        list->setMinimumWidth(150);
+        list->setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Fixed);
+    }
     m_headers = new QRadioButton("Yes");
     m_noHeaders = new QRadioButton("No");
     m_headers->setChecked(true);

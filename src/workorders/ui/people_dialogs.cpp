@@ -47,7 +47,8 @@ constexpr Field<User> kUserFields[] = {
     {"Account Number", &User::AccountNum}};
 
 template <class Person, size_t N>
-std::vector<PersonEntry<Person>> AddFields(QDialog& dialog, const Field<Person> (&fields)[N], const Person& person, int okText) {
+std::vector<PersonEntry<Person>> AddFields(QDialog& dialog, const Field<Person> (&fields)[N], const Person& person,
+                                           int okText) {
     std::vector<PersonEntry<Person>> entries;
     auto* page = new QWidget;
     auto* form = new QFormLayout(page);
@@ -70,13 +71,18 @@ std::vector<PersonEntry<Person>> AddFields(QDialog& dialog, const Field<Person> 
     return entries;
 }
 
+void GoTo(QLineEdit& edit) {
+    edit.setFocus();
+    edit.window()->findChild<QScrollArea*>()->ensureWidgetVisible(&edit);  // on a small screen it may lie further down
+}
+
 /// False when a required text is missing; the operator has been told.
 template <class Person>
 bool TakeFields(const std::vector<PersonEntry<Person>>& entries, Person& person) {
     for (const auto& [edit, field, missing] : entries) {
         if (missing && edit->text().isEmpty()) {
             AskOperator(kBoxOk | kBoxWarning, LoadResString(missing));
-            edit->setFocus();
+            GoTo(*edit);
             return false;
         }
         person.*field = edit->text().toStdString();
@@ -111,7 +117,7 @@ CAddContactDlg::CAddContactDlg(CContactsData& contacts, const _tagContactInfo* e
 
 void CAddContactDlg::accept() {
     if (!TakeFields(m_entries, m_contact)) return;
-    if (m_contact.Notes.empty()) m_contact.Notes = " ";
+    if (m_contact.Notes.empty()) m_contact.Notes.assign(1, ' ');
     if (m_adds ? Told(m_contacts.AddContact(m_contact), kTextContactNotAdded)
                : Told(m_contacts.ModifyContact(m_contact), kTextContactNotChanged))
         QDialog::accept();

@@ -1,5 +1,7 @@
 #include "workorders/ui/people_list.h"
 
+#include <QApplication>
+#include <QHeaderView>
 #include <QKeyEvent>
 #include <QPainter>
 #include <QStyledItemDelegate>
@@ -10,13 +12,18 @@
 
 namespace {
 
+constexpr int kWidestColumn = 200;  // that widens by itself
+
 class GridLines : public QStyledItemDelegate {
 public:
     using QStyledItemDelegate::QStyledItemDelegate;
+    QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex& index) const override {
+        return QStyledItemDelegate::sizeHint(option, index) + QSize(8, 6);
+    }
     void paint(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const override {
         QStyledItemDelegate::paint(painter, option, index);
         painter->save();
-        painter->setPen(Qt::black);
+        painter->setPen(option.palette.color(QPalette::Midlight));
         painter->drawLine(option.rect.bottomLeft(), option.rect.bottomRight());
         painter->drawLine(option.rect.topRight(), option.rect.bottomRight());
         painter->restore();
@@ -30,11 +37,13 @@ void ShowPeopleHeader(CDVTPropertySheet& sheet, int title, int subtitle) {
 }
 
 PeopleList::PeopleList(std::span<const PeopleColumn> columns, bool tickable) : m_tickable(tickable) {
-    for (const PeopleColumn& column : columns) InsertColumn(GetColumnCount(), ResText(column.title), Qt::AlignLeft, column.width);
+    for (const PeopleColumn& column : columns)
+        InsertColumn(GetColumnCount(), ResText(column.title), Qt::AlignLeft, column.width);
     SetCheckBoxes(tickable);
     setSelectionMode(SingleSelection);
     setItemDelegate(new GridLines(this));
-    setMinimumSize(620, 260);
+    setMinimumSize(300, 120);
+    header()->setStretchLastSection(true);
 }
 
 void PeopleList::BeginFilling() {
@@ -50,6 +59,10 @@ void PeopleList::AddPerson(intptr_t person, const std::string& name, std::span<c
 }
 
 void PeopleList::EndFilling() {
+    for (int column = 0; column < GetColumnCount(); ++column) {
+        const int wanted = std::min(kWidestColumn, std::max(sizeHintForColumn(column), header()->sectionSizeHint(column)));
+        if (wanted > columnWidth(column)) setColumnWidth(column, wanted);
+    }
     if (GetSortedColumn() >= 0) SortItems(GetSortedColumn(), IsSortAscending());
     setUpdatesEnabled(true);
 }
@@ -63,7 +76,12 @@ void PeopleList::SelectPerson(intptr_t person) {
 }
 
 void PeopleList::keyPressEvent(QKeyEvent* event) {
+    const bool searching = m_typed.isValid() && !m_typed.hasExpired(QApplication::keyboardInputInterval());
+    if (event->key() != Qt::Key_Space || searching) {
+        if (!event->text().isEmpty() && event->text()[0].isPrint()) m_typed.start();
+        if (event->key() == Qt::Key_Space) return keyboardSearch(" ");
+        return CReportCtrl::keyPressEvent(event);
+    }
     const int row = currentIndex().row();
-    if (event->key() != Qt::Key_Space || !m_tickable || row < 0) return CReportCtrl::keyPressEvent(event);
-    SetItemStates(row, GetItemStates(row) & kRowChecked ? kRowNotChecked : kRowChecked);
+    if (m_tickable && row >= 0) SetItemStates(row, GetItemStates(row) & kRowChecked ? kRowNotChecked : kRowChecked);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QElapsedTimer>
 #include <array>
 #include <memory>
 #include <span>
@@ -48,7 +49,7 @@ public:
         BeginFilling();
         for (const auto& person : people) {
             std::string name = (*person).*fields.firstName;
-            if (fields.lastName) name += ' ' + (*person).*fields.lastName;
+            if (fields.lastName) name.append(1, ' ').append((*person).*fields.lastName);
             std::array<const std::string*, 7> others;
             for (size_t i = 0; i < others.size(); ++i) others[i] = &((*person).*fields.others[i]);
             AddPerson(reinterpret_cast<intptr_t>(person.get()), name, others);
@@ -65,6 +66,7 @@ public:
     /// 0: nobody.
     intptr_t SelectedPerson() const { return GetItemData(GetFirstSelectedItem()); }
     void SelectPerson(intptr_t person);
+    QSize sizeHint() const override { return {780, 320}; }
 
 protected:
     void keyPressEvent(QKeyEvent* event) override;
@@ -75,4 +77,5 @@ private:
     void EndFilling();
 
     const bool m_tickable;
+    QElapsedTimer m_typed;  // since the last letter: a blank behind it belongs to the text that is looked for
 };

@@ -16,14 +16,16 @@ namespace {
 constexpr int kTextManage = 136, kTextSelectItem = 627, kTextSelectUser = 703;
 
 using User = _tagUserInfo;
-constexpr PeopleColumn kUserColumns[] = {{291, 75}, {888, 40}, {889, 60}, {890, 100}, {891, 100}, {622, 40}, {623, 40}, {892, 40}};
+constexpr PeopleColumn kUserColumns[] = {{291, 75},  {888, 40}, {889, 60}, {890, 100},
+                                         {891, 100}, {622, 40}, {623, 40}, {892, 40}};
 constexpr PeopleFields<User> kUserRow = {
     &User::UserName,
     &User::LastName,
     {&User::LoginId, &User::Branch, &User::Address1, &User::Address2, &User::City, &User::State, &User::PinCode}};
 
 using Contact = _tagContactInfo;
-constexpr PeopleColumn kContactColumns[] = {{107, 100}, {620, 100}, {621, 100}, {622, 100}, {623, 100}, {624, 40}, {625, 40}, {626, 40}};
+constexpr PeopleColumn kContactColumns[] = {{107, 100}, {620, 100}, {621, 100}, {622, 100},
+                                            {623, 100}, {624, 40}, {625, 40}, {626, 40}};
 
 template <class Person>
 const Person* From(intptr_t person) {
@@ -56,8 +58,9 @@ PeoplePage::PeoplePage(const QString& caption, std::span<const PeopleColumn> col
     all->addLayout(column);
 
     connect(m_list, &QTreeView::activated, this, [this] { RunOnSelected(&PeoplePage::RunEdit); });
-    connect(new QShortcut(QKeySequence::Delete, m_list, nullptr, nullptr, Qt::WidgetShortcut), &QShortcut::activated, this,
-            [this] { RunOnSelected(&PeoplePage::RunDelete); });
+    auto* remove = new QShortcut(QKeySequence::Delete, m_list, nullptr, nullptr, Qt::WidgetShortcut);
+    remove->setAutoRepeat(false);  // nobody is asked: each press is one person
+    connect(remove, &QShortcut::activated, this, [this] { RunOnSelected(&PeoplePage::RunDelete); });
 }
 
 void PeoplePage::RunOnSelected(void (PeoplePage::*run)(intptr_t)) {

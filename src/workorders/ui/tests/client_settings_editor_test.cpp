@@ -34,11 +34,21 @@ TEST(ClientSettingsEditor, SteppingThroughAllRowsChangesNothingAndSavingKeepsOne
     EXPECT_EQ(ReadWholeFile(path).Value(), before);
     {
         CClientSettingsEditor editor;
-        editor.findChild<PropertyGrid*>()->FindItem("Units")->SetValue("inches");
-        editor.accept();
+        BringUp(editor);
+        auto* grid = editor.findChild<PropertyGrid*>();
+        grid->EditItem(grid->FindItem("Units"));
+        Press(Qt::Key_Up);
+        Press(Qt::Key_Return);
+        QApplication::processEvents();  // the row is closed a moment later
+        EXPECT_TRUE(editor.isVisible());
+        grid->EditItem(grid->FindItem("Pwd"));
+        Type("new");
+        Press(Qt::Key_S, Qt::AltModifier);
+        EXPECT_FALSE(editor.isVisible());
     }
     std::string after = before;
     after.replace(after.find("Units=1"), 7, "Units=2");
+    after.replace(after.find("secret"), 6, "new");
     EXPECT_EQ(ReadWholeFile(path).Value(), after);
     settings.SetDefaultSettingsFilePath(usual);
     EXPECT_TRUE(answers.asked.empty());

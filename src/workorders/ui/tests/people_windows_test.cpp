@@ -79,7 +79,7 @@ TEST_F(PeopleWindows, AFailedEditKeepsTheListAndWhatWasTyped) {
 }
 
 TEST_F(PeopleWindows, ListsDeleteWhoIsSelectedAlsoAfterSorting) {
-    for (const char* name : {"Berta", "Anna", "Carl"}) AddContact(name);
+    for (const char* name : {"Berta", "Anna 1", "Anna 2", "Carl"}) AddContact(name);
     CDVTPropertySheet sheet(CDVTPropertySheet::Kind::Tabs);
     auto* page = new CContactsListDlg(contacts);
     sheet.AddPage(page);
@@ -89,11 +89,11 @@ TEST_F(PeopleWindows, ListsDeleteWhoIsSelectedAlsoAfterSorting) {
     Press(Qt::Key_Delete);
     EXPECT_THAT(answers.asked, ElementsAre("Please select item"));
     list->SortItems(0, true);
-    Type("an");
+    Type("anna 2");
     Press(Qt::Key_Delete);
-    EXPECT_EQ(list->GetItemCount(), 2);
-    ASSERT_EQ(contacts.GetContacts().size(), 2u);
-    EXPECT_EQ(contacts.GetContacts()[1]->Name, "Carl");
+    EXPECT_EQ(list->GetItemCount(), 3);
+    ASSERT_EQ(contacts.GetContacts().size(), 3u);
+    EXPECT_EQ(contacts.GetContacts()[2]->Name, "Carl");
 }
 
 TEST_F(PeopleWindows, OnlyTickedRowsOfShownPagesAreSelected) {

@@ -1,4 +1,4 @@
-#include "jobs/editor/file_icons.h"
+#include "app/controls/file_icons.h"
 
 #include <QPainter>
 #include <QPainterPath>

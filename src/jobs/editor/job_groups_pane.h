@@ -1,0 +1,44 @@
+#pragma once
+
+#include <QWidget>
+#include <string>
+
+#include "app/controls/frame_parts.h"
+
+class QAction;
+class QTreeWidget;
+class QTreeWidgetItem;
+
+/// The pane "Groups": jobs that belong together, to be opened from here.
+class CJobGroupsPane : public QWidget, public IFramePane {
+public:
+    /// The frame outlives the pane.
+    explicit CJobGroupsPane(IMainFrame& frame);
+    QWidget* Widget() override { return this; }
+    bool SaveModified() override;
+
+private:
+    void NewGroup();
+    void LoadGroup();
+    /// Shows the file's content; tells why not.
+    bool Show(const std::string& path);
+    bool SaveGroup();
+    /// Empty when the operator cancelled.
+    std::string AskGroupPath();
+    void CloseGroup();
+    void AddJob();
+    void Delete();
+    void Open();
+    void ShowMenu(const QPoint& place);
+
+    QTreeWidgetItem* AddSection(const QString& name);
+    void AddItem(QTreeWidgetItem* section, const std::string& path);
+    /// Null for the group itself, a section and no selection.
+    QTreeWidgetItem* SelectedJob() const;
+
+    IMainFrame& m_frame;
+    std::string m_path;  // empty: never saved
+    bool m_modified = false;
+    QTreeWidget* m_tree;
+    QAction* m_delete;
+};

@@ -1,0 +1,113 @@
+#include "queues/monitor/acknowledge_dialog.h"
+
+#include <gmock/gmock.h>
+
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <QPushButton>
+#include <QSpinBox>
+
+#include "queues/monitor/tests/monitor_fixture.h"
+#include "queues/sendto/printer_options_sheet.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+struct Acknowledge : MonitorTest {
+    Acknowledge() {
+        queue.descriptor.type = kQueueAcknowledge;
+        queue.options.showJobDetails = true;
+        Store();
+    }
+    /// Presses the button of the dialog for this ticket after the step; Escape when it is still there.
+    JobAnswer Answer(const std::string& ticket, const char* button, std::function<void(CJobAcknowldgeDlg&)> step = {}) {
+        WhenShown<CJobAcknowldgeDlg>([=](CJobAcknowldgeDlg& dialog) {
+            if (step) step(dialog);
+            Click(dialog, button);
+            if (dialog.isVisible()) dialog.reject();
+        });
+        return ShowJobDetails(ticket, nullptr);
+    }
+    static void Click(CJobAcknowldgeDlg& dialog, const char* text) {
+        for (auto* button : dialog.findChildren<QPushButton*>())
+            if (button->text().remove('&') == text) return button->click();
+        ADD_FAILURE() << "no button " << text;
+    }
+    /// By their order in the window: name, number, account, user, project, due date.
+    static void Enter(CJobAcknowldgeDlg& dialog, int field, const QString& text) {
+        PartsOf<QLineEdit>(dialog).at(static_cast<size_t>(field))->setText(text);
+    }
+};
+
+TEST_F(Acknowledge, AnArrivingJobIsCorrectedHeldAndReleased) {
+    WhenShown<CJobAcknowldgeDlg>([this](CJobAcknowldgeDlg& dialog) {
+        Enter(dialog, 0, "Harbour");
+        dialog.findChild<QSpinBox*>()->setValue(7);
+        Click(dialog, "Hold Job");
+    });
+    Open();
+    const std::string ticket = Drop("a/Job.pjt");
+    ASSERT_TRUE(PumpUntil([&] { return Rows().GetRowCount() == 1 && Rows().GetRow(0).status == kJobHold; }));
+    EXPECT_EQ(SentCount(), 0u);
+    EXPECT_EQ(ReadField(Settings(ticket).jobName), "Harbour");
+
+    Rows().SelectItem(0);
+    ChooseInMenu("Edit Job Information");
+    WhenShown<CJobAcknowldgeDlg>([](CJobAcknowldgeDlg& dialog) {
+        Click(dialog, "Submit Job");
+        WhenShown<CPrinterOptionsSheet>([](auto&) { Press(Qt::Key_Return); });
+    });
+    emit Rows().MenuRequested(QPoint(10, 10), kQueueDueDate);
+    ASSERT_TRUE(PumpUntil([&] { return SentCount() == 1; }));
+    EXPECT_THAT(shop.sent, ElementsAre("Wide x7: "));
+}
+
+TEST_F(Acknowledge, StoresWhatWasChangedAndNothingElse) {
+    const std::string ticket = Drop("a/Job.pjt");
+    ASSERT_TRUE(ChangeJobSettings(ticket, [](_tagJobSettings& s) {
+        WriteField(s.jobName, std::string(100, 'n'));  // longer than the window takes
+        WriteField(s.jobNumber, "12");
+        WriteField(s.notes, "one\r\ntwo");
+        WriteField(s.projectNumber, "P1");
+        s.copies = 0;
+    }));
+    const _tagJobSettings before = Settings(ticket);
+    EXPECT_EQ(Answer(ticket, "Save", [&](CJobAcknowldgeDlg& dialog) {
+                  Enter(dialog, 1, "");
+                  Enter(dialog, 2, "Größe & Co");
+                  Enter(dialog, 4, "");
+                  // Somebody else changes the job meanwhile.
+                  ASSERT_TRUE(ChangeJobSettings(ticket, [](_tagJobSettings& s) { s.status = kJobPrinted; }));
+              }),
+              JobAnswer::Saved);
+    EXPECT_THAT(asked.asked, ElementsAre("Job saved successfully"));
+    _tagJobSettings wanted = before;
+    WriteField(wanted.account, "Größe & Co");
+    WriteField(wanted.accountShort, "Größe & Co");
+    WriteField(wanted.projectNumber, "");
+    wanted.status = kJobPrinted;
+    EXPECT_TRUE(Settings(ticket) == wanted);
+}
+
+TEST_F(Acknowledge, WhatCanNotBeStoredKeepsTheWindowOpen) {
+    const std::string ticket = Drop("a/Job.pjt");
+    EXPECT_EQ(Answer(ticket, "Submit Job", [](auto& dialog) { Enter(dialog, 0, QString(56, 'x')); }), JobAnswer::Cancelled);
+    EXPECT_THAT(asked.asked, ElementsAre("Job Name: at most 55 characters."));
+    for (const char* button : {"Save", "Hold Job", "Submit Job"}) {
+        SCOPED_TRACE(button);
+        EXPECT_EQ(Answer(ticket, button, [&](auto& dialog) {
+                      Enter(dialog, 0, "New");
+                      std::filesystem::rename(folder / "a", folder / "b");
+                  }),
+                  JobAnswer::Cancelled);
+        EXPECT_THAT(asked.asked.back(), HasSubstr("Failed to Save Job"));
+        std::filesystem::rename(folder / "b", folder / "a");
+    }
+    EXPECT_EQ(Answer(ticket, "Submit Job"), JobAnswer::Submit);
+    Put(folder / "bad/Job.pjt", "no ticket");
+    EXPECT_EQ(ShowJobDetails(folder / "bad/Job.pjt", nullptr), JobAnswer::Cancelled);
+}
+
+}  // namespace
