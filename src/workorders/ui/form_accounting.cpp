@@ -31,8 +31,10 @@ std::string SiteAccountingScript() {
 
 /// Before the closing tag, also when the file goes on behind it.
 size_t PlaceOfCall(const std::string& script) {
-    const size_t end = FoldCase(script).rfind("</script");
-    return end != std::string::npos && end < script.size() ? end : script.size() - kScriptEnd;
+    constexpr std::string_view kEnd = "</script";
+    for (size_t at = script.rfind('<'); at != std::string::npos && at > 0; at = script.rfind('<', at - 1))
+        if (SameNoCase(std::string_view(script).substr(at, kEnd.size()), kEnd)) return at;
+    return script.size() - kScriptEnd;
 }
 
 /// The lines of a file that the site names, up to the first empty one, or else "ITEM1", "ITEM2" and so on.

@@ -103,6 +103,12 @@ void CHTMLWorkOrder::OnEvent(const std::string& address) {
             return (this->*command.run)(pieces);
 }
 
+void CHTMLWorkOrder::OnClose(const Arguments&) {
+    if (m_task.accounting || Value("docDirty") != "true" ||
+        AskOperator(kBoxYesNo | kBoxQuestion, "Close the work order without saving what was entered?") == kAnswerYes)
+        Close({});
+}
+
 void CHTMLWorkOrder::OnSelectUser(const Arguments& arguments) {
     if (!m_services.users) return;
     const auto& users = m_services.users->GetUsers();
@@ -157,6 +163,10 @@ void CHTMLWorkOrder::ChangeDelivery(const Arguments& arguments) { CopyDown(argum
 
 void CHTMLWorkOrder::SelectDestination(const Arguments& arguments) {
     if (arguments[1] == kBrowse) BrowseForQueue();
+    ShowShopOfDestination();
+}
+
+void CHTMLWorkOrder::ShowShopOfDestination() {
     const Destination chosen = ReadDestination();
     const bool isShop = chosen.kind == kWorkOrderToClientDestination;
     m_last.SelType = isShop ? chosen.kind : int{kWorkOrderToFtpLocation};

@@ -94,7 +94,13 @@ bool CHTMLWorkOrder::SaveOrder(bool submit) {
     if (user <= 0) return Refuse(kSelectUser);
     Accounting accounting;
     if (!CheckRecipients(destination.IsLocal()) || !ReadAccounting(accounting)) return false;
-    if (m_orderName.empty()) m_orderName = MakeWorkOrderName(destination);
+    // A number means nothing to another queue, where an order that waits may have it.
+    const bool hasForeignNumber = submit && m_orderName.find_first_not_of("0123456789") == std::string::npos &&
+                                  !SameNoCase(m_numberedBy, destination.text);
+    if (m_orderName.empty() || hasForeignNumber) {
+        m_orderName = MakeWorkOrderName(destination);
+        m_numberedBy = destination.text;
+    }
     if (m_orderName.empty()) return false;
 
     _tagWorkOrderData& order = *m_task.order;

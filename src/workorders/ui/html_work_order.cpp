@@ -161,7 +161,7 @@ void CHTMLWorkOrder::FillOrder() {
     BuildRecipientTable();
     FillOrderAccounting();
     if (!m_task.received) FillDestinations();
-    UpdateHeader();
+    ShowShopOfDestination();
 
     if (order.FormDueDate.empty() && !m_task.received)
         SetDueTomorrow({});

@@ -49,6 +49,8 @@ public:
     ~CHTMLWorkOrder() override;
     /// False when there is no web engine; the operator has been told.
     bool LoadPage();
+    /// As the page's own button does: asks first when something was entered.
+    void AskToClose() { Do([this] { OnClose({}); }); }
     /// The page as it is shown.
     const CHtmlHelper& Page() const { return m_helper; }
 
@@ -79,6 +81,7 @@ private:
     void ApplyUser(const _tagUserInfo& user);
     void ShowAddress(_tagAddressInfo address, bool withName);
     void FillDestinations();
+    void ShowShopOfDestination();
     void UpdateHeader();
     void BuildRecipientTable();
     void ShowDueDate(const std::tm& time);
@@ -97,7 +100,7 @@ private:
     bool ReadAccounting(Accounting& accounting);
 
     // Commands: form_commands.cpp
-    void OnClose(const Arguments&) { Close({}); }
+    void OnClose(const Arguments&);
     void OnSelectUser(const Arguments& arguments);
     void AddRecipients(const Arguments&);
     void DeleteRecipient(const Arguments& arguments);
@@ -151,7 +154,7 @@ private:
 
     RecipientRows m_rows;
     LastUsedValues m_last;
-    std::string m_orderName;
+    std::string m_orderName, m_numberedBy;  // the queue whose number it may be
     std::string m_ownHeader;  // what the page says when no print shop is chosen
     bool m_customAccounting = false;
     bool m_dropListProject, m_dropListReason, m_projectRequired, m_reasonRequired;

@@ -44,5 +44,15 @@ int CWorkOrderDlg::exec() {
     });
     if (!form.LoadPage()) return Rejected;
     layout()->addWidget(&form);
-    return QDialog::exec();
+    m_form = &form;
+    const int answer = QDialog::exec();
+    m_form = nullptr;
+    return answer;
+}
+
+void CWorkOrderDlg::reject() {
+    if (m_form)
+        m_form->AskToClose();
+    else
+        QDialog::reject();
 }

@@ -15,6 +15,8 @@ public:
 
     /// Accepted: the order was submitted, printed or put on hold, or the accounting confirmed; see Result.
     int exec() override;
+    /// Asks first when something was entered.
+    void reject() override;
     const WorkOrderFormResult& Result() const { return m_result; }
 
 private:
@@ -23,4 +25,5 @@ private:
     WorkOrderFormTask m_task;
     std::string m_path;  // of a work order that came as a file
     WorkOrderFormResult m_result;
+    CHTMLWorkOrder* m_form = nullptr;  // while it is shown
 };

@@ -36,10 +36,17 @@ struct Submission {
     }
 
 private:
+    void ShowSummary(CDvWorkOrderGenerator& generator) const {
+        std::string logs;
+        GetLogsFolder(logs);
+        generator.GenerateSummaryOutput(logs, order->FormName, true, false, false);
+    }
+
     bool PutIntoQueue(CDvWorkOrderGenerator& generator) {
         const bool done = generator.GenerateWorkOrder(GetFilePart(target.path, FilePart::Folder), order->FormName, *order);
         const std::string text = done ? LoadResString(kSubmitted) : LoadResString(kQueueFailed) + "\n" + generator.GetErrorText();
         SendMessage(status.window, WindowMessage::With(WM_DISPATCH_FINISHED, text, done));
+        if (done && sets == WindowHandle()) ShowSummary(generator);  // one job that goes from its editor to a queue is no order to keep
         return done;
     }
 
@@ -54,9 +61,7 @@ private:
                                       target.kind == kWorkOrderToPrinter ? target.index : 0);
             CWorkOrderDispatcher dispatcher(lent, generator.GetWorkOrderPath(), status, nullptr, nullptr, sets);
             if (dispatcher.DispatchWorkOrder(target.kind, target.index, false)) {
-                std::string logs;
-                GetLogsFolder(logs);
-                generator.GenerateSummaryOutput(logs, order->FormName, true, false, false);
+                ShowSummary(generator);
                 return true;
             }
             failure = dispatcher.GetMessage();

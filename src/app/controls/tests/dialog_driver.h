@@ -35,12 +35,13 @@ public:
     ~AnsweringOperator() override { InstallOperatorWindows(nullptr); }
     int ShowMessageBox(const std::string& text, const std::string&, unsigned style, int, int, bool*) override {
         asked.push_back(text);
-        return (style & kBoxButtons) == kBoxYesNo ? kAnswerYes : kAnswerOk;
+        return (style & kBoxButtons) == kBoxYesNo ? answer : kAnswerOk;
     }
     std::optional<std::string> AskText(const std::string&, const std::string&, bool) override { return std::nullopt; }
     std::unique_ptr<Progress> BeginProgress(const std::string&, int) override { return nullptr; }
 
     std::vector<std::string> asked;
+    int answer = kAnswerYes;  // to questions
 };
 
 /// Brings a window to the front, so that it has the keyboard.

@@ -101,10 +101,7 @@ window.dv = (function () {
       });
     },
     setAttribute: function (n, attribute, text) {
-      return With(n, null, function (e) {
-        e.setAttribute(attribute, text);
-        if (attribute == 'value' && attribute in e) e.value = text;
-      });
+      return With(n, null, function (e) { e.setAttribute(attribute, text); });
     }
   };
 })();

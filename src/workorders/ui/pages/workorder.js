@@ -8,6 +8,17 @@ window.navigate = function (address) { location.href = address; };
 window.execScript = function (text) { window.eval(text); };
 EventTarget.prototype.attachEvent = function (name, handler) { this.addEventListener(name.substring(2), handler); };
 
+// There, the attribute is what the field holds now, in both directions.
+[HTMLInputElement, HTMLSelectElement, HTMLTextAreaElement].forEach(function (kind) {
+  kind.prototype.getAttribute = function (name) {
+    return name.toLowerCase() == 'value' ? this.value : Element.prototype.getAttribute.call(this, name);
+  };
+  kind.prototype.setAttribute = function (name, text) {
+    Element.prototype.setAttribute.call(this, name, text);
+    if (name.toLowerCase() == 'value') this.value = text;
+  };
+});
+
 function ActionEvent(param) {
   if (g_isAcctInitialized && (param == 'SAVEWORKORDER' || param == 'SUBMIT' || param == 'PRINTWORKORDER')) {
     if (ValidateInput() == false) return;
@@ -46,6 +57,14 @@ function ActionEventDelete(obj, evtname) {
   if (window.event && window.event.keyCode == 46) ActionEventSelChange(obj, evtname);
 }
 
+// The arrow keys choose at each step: on the way to the queues below, they must not ask for a file.
+function PassBrowsing(list) {
+  var browse = list.querySelector('option[value^="-6:"]');
+  if (!browse || browse == list.lastElementChild || !/^Arrow/.test(window.event.key) || window.event.altKey) return;
+  browse.disabled = true;
+  setTimeout(function () { browse.disabled = false; });
+}
+
 function StatusText(msg) { window.status = msg; }
 
 function Dirty() {
@@ -53,7 +72,10 @@ function Dirty() {
   document.getElementById('fldSaved').textContent = '';
 }
 
-function Initialize() { document.getElementById('fldUserList').focus(); }
+function Initialize() {
+  document.getElementById('fldUserList').focus();
+  document.addEventListener('input', Dirty);  // a text is entered before its field tells of a change
+}
 
 function ShowHideDistr(idx) {
   ShowPane(document.getElementById('content'), idx == 0);

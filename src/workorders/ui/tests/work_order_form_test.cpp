@@ -191,4 +191,59 @@ TEST_F(WorkOrderForm, TheAccountingOfAJobIsAskedByTheSitesOwnScript) {
     EXPECT_EQ(ReadField(job.customField), "Phase 2///it's");
 }
 
+// Fields that are seen and typed into; their "value" attributes are all that the script touches.
+constexpr char kPlainScript[] = R"(<table><tr><td>Client<td><input type="text" id="fldProject">
+<tr><td>Code<td><select id="fldBilling"><option value="">-<option value="Reimbursable">Yes<option value="Own">No</select></table>
+<input type="hidden" id="fldBillingReason"><input type="hidden" id="fldProjectPhase"><input type="hidden" id="fldCustomField">
+<script>
+function SetLastUsedAccountingValues(project, phase, billing, unused, reason) { window.called = true; }
+function ValidateInput() { return document.getElementById("fldProject").getAttribute("value") != ""; }
+function GetSelectedAccountingValues() {
+  var project = document.getElementById("fldProject");
+  project.setAttribute("value", "P-" + project.getAttribute("value"));
+  document.getElementById("fldBillingReason").setAttribute("value", "İİ");
+}
+g_isAcctInitialized = true;
+</script>
+)";
+
+TEST_F(WorkOrderForm, ANumberBelongsToTheQueueThatGaveIt) {
+    const std::string first = own.Put("first.dvq", ""), second = own.Put("second.dvq", "");
+    own.Put("second.counter", "00000041");
+    CSettingsManager().SetDefaultQueueList(first + "|" + second);
+    CSettingsManager().SetAccountingFile(own.Put("accounting.js", kPlainScript));
+    _tagWorkOrderData order;
+    AddTwoSets(order);
+    CWorkOrderDlg dialog(services, {.order = &order}, nullptr);
+    EXPECT_EQ(Show(dialog, [&] {
+        const std::string last = "fldLargePrinterList.selectedIndex = fldLargePrinterList.length - ";
+        Script(last + "2");
+        EXPECT_TRUE(Script("called").toBool());
+        Click("btnSaveWO");  // the script refuses
+        Enter("fldProject", "7");
+        Click("btnSaveWO");
+        ASSERT_TRUE(Until("fldSaved.textContent"));
+        EXPECT_EQ(order.FormName, "00000001");
+        EXPECT_EQ(order.FormProject, "P-7");
+
+        Script("fldAddlInstructions.focus()");
+        QTest::keyClicks(View(), "x");
+        ASSERT_TRUE(Until("docDirty.value == 'true'"));
+        person.answer = kAnswerNo;
+        dialog.reject();
+        EXPECT_TRUE(dialog.isVisible());
+        EXPECT_EQ(person.asked.size(), 1u);
+        person.answer = kAnswerYes;
+
+        Script(last + "1");
+        Click("btnSubmit");
+        (void)QTest::qWaitFor([&] { return !dialog.isVisible(); }, 10000);
+    }), QDialog::Accepted);
+    CSettingsManager().SetAccountingFile("");
+    EXPECT_EQ(order.FormName, "00000042");
+    EXPECT_EQ(order.FormInstructions, "x");
+    EXPECT_EQ(order.FormProject, "P-P-7");
+    EXPECT_EQ(order.FormReason, "İİ");
+}
+
 }  // namespace
