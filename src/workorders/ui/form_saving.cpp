@@ -15,8 +15,8 @@
 namespace {
 
 enum Text {
-    kPrintFailed = 296, kSaveFailed = 637, kSelectDestination = 661, kSelectUser, kAddRecipients, kSelectSet, kEnterSets,
-    kSelectDelivery, kNoBinding
+    kPrintFailed = 296, kNotAccessible = 633, kSaveFailed = 637, kSelectDestination = 661, kSelectUser, kAddRecipients,
+    kSelectSet, kEnterSets, kSelectDelivery, kNoBinding
 };
 constexpr char kDestinations[] = "fldLargePrinterList", kUsers[] = "fldUserList";
 constexpr char kNameTime[] = "%m-%d-%Y %I-%M-%S %p";
@@ -88,6 +88,11 @@ std::string CHTMLWorkOrder::MakeWorkOrderName(const Destination& destination) co
 bool CHTMLWorkOrder::SaveOrder(bool submit) {
     const Destination destination = ReadDestination();
     if (submit && !destination.IsChosen()) return Refuse(kSelectDestination);
+    if (submit && destination.kind == kWorkOrderToQueue && !FileExists(destination.text)) {
+        // Nobody would look for the package there.
+        AskOperator(kBoxOk | kBoxWarning, destination.text + " " + LoadResString(kNotAccessible));
+        return false;
+    }
     int user = 0;
     HtmlOption userOption;
     m_helper.GetSelectedOption(kUsers, user, userOption);

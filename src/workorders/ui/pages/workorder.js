@@ -99,8 +99,9 @@ function InitializeAlternateAcctDropDown(pddn, rddn) {
     Field('Reason:', 'fldBillingReason', rddn == 1);
 }
 
-// A received order is not changed here.
+// A received order is not changed here. What the site asks of its own orders must not keep it from being printed.
 function LookOnly() {
+  g_isAcctInitialized = false;
   document.body.className = 'received';
   document.querySelectorAll('input[type=text], input[type=checkbox], select, textarea').forEach(function (e) { e.disabled = true; });
 }

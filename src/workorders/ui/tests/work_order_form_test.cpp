@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <filesystem>
+
 #include "app/core/settings.h"
 #include "workorders/ui/tests/form_driver.h"
 
@@ -113,6 +115,9 @@ TEST_F(WorkOrderForm, AReceivedOrderIsLookedAtAndHeld) {
     order.FormDistributionFile = "/anywhere/run.desktop";
     order.FormTransmittalFile = "/etc/passwd";
     order.FormFilePath = own.In("order.dwo");
+    CSettingsManager().SetAccountingFile(own.Put("accounting.js", "<input type=text id=fldProject>\n<script>\n"
+                                                                  "function ValidateInput() { return false; }\n"
+                                                                  "g_isAcctInitialized = true;\n</script>\n"));
     CWorkOrderDlg dialog(services, {.order = &order, .received = true}, nullptr);
     EXPECT_EQ(Show(dialog, [&] {
         EXPECT_EQ(Text("fldAddlInstructions.value"), order.FormInstructions);
@@ -128,6 +133,7 @@ TEST_F(WorkOrderForm, AReceivedOrderIsLookedAtAndHeld) {
         Click("btnSaveWO");
         (void)QTest::qWaitFor([&] { return !dialog.isVisible(); }, 10000);
     }), QDialog::Accepted);
+    CSettingsManager().SetAccountingFile("");
     EXPECT_TRUE(dialog.Result().hold);
     EXPECT_FALSE(dialog.Result().print);
     CJobDef job;
@@ -200,7 +206,7 @@ function SetLastUsedAccountingValues(project, phase, billing, unused, reason) { 
 function ValidateInput() { return document.getElementById("fldProject").getAttribute("value") != ""; }
 function GetSelectedAccountingValues() {
   var project = document.getElementById("fldProject");
-  project.setAttribute("value", "P-" + project.getAttribute("value"));
+  project.setAttribute("value", "P-" + project.getAttribute("value").replace("P-", ""));
   document.getElementById("fldBillingReason").setAttribute("value", "İİ");
 }
 g_isAcctInitialized = true;
@@ -236,13 +242,18 @@ TEST_F(WorkOrderForm, ANumberBelongsToTheQueueThatGaveIt) {
         person.answer = kAnswerYes;
 
         Script(last + "1");
+        std::filesystem::rename(second, second + ".away");
+        Click("btnSubmit");
+        ASSERT_TRUE(UntilAsked(2));
+        EXPECT_THAT(person.asked.back(), StartsWith(second + " is not accessible"));
+        std::filesystem::rename(second + ".away", second);
         Click("btnSubmit");
         (void)QTest::qWaitFor([&] { return !dialog.isVisible(); }, 10000);
     }), QDialog::Accepted);
     CSettingsManager().SetAccountingFile("");
     EXPECT_EQ(order.FormName, "00000042");
     EXPECT_EQ(order.FormInstructions, "x");
-    EXPECT_EQ(order.FormProject, "P-P-7");
+    EXPECT_EQ(order.FormProject, "P-7");
     EXPECT_EQ(order.FormReason, "İİ");
 }
 
