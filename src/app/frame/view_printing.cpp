@@ -78,6 +78,8 @@ private:
     std::map<int, Result<QImage>> m_pages;
 };
 
+bool IsPreview(const QPrinter& printer) { return printer.paintEngine()->type() == QPaintEngine::Picture; }
+
 using PageSource = std::function<Result<QImage>(int page, const QPrinter& printer)>;
 
 void Tell(const Status& printed) {
@@ -94,6 +96,7 @@ Status PrintPages(int last, QPrinter& printer, const PageSource& draw) {
     QPainter painter;
     if (!painter.begin(&printer)) return Error{"The printer could not be opened."};
     painter.setRenderHint(QPainter::LosslessImageRendering);
+    if (IsPreview(printer)) painter.setRenderHint(QPainter::SmoothPixmapTransform);  // thin lines are seen at any zoom
     std::string failures;
     for (int page = from; page <= to; ++page) {
         if (page > from && !printer.newPage()) return Error{"Page " + std::to_string(page) + " could not be started."};
@@ -145,7 +148,7 @@ void ShowPrintPreview(IDocumentView& view, QPrinter& printer, QWidget* owner) {
     dialog.resize(owner->size() * 0.9);
     QObject::connect(&dialog, &QPrintPreviewDialog::paintRequested, [&](QPrinter* target) {
         // The dialog's own Print comes here too.
-        const bool isPreview = target->paintEngine()->type() == QPaintEngine::Picture;
+        const bool isPreview = IsPreview(*target);
         target->setResolution(isPreview ? shown : resolution);
         Tell(isPreview ? PrintPages(count, *target, [&](int page, const QPrinter& paper) { return pages.Draw(page, paper); })
                        : PrintView(view, *target));

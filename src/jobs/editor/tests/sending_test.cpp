@@ -147,7 +147,7 @@ TEST_F(SendingTest, AJobWithoutEnabledFilesIsNotSent) {
 }
 
 TEST_F(SendingTest, TheColoursPrinterIsTheOneOfTheSheet) {
-    Show(File("a"));
+    Show(Named("a"));
     for (const char* name : {"Mono", "Colour"}) frame.services.devices.AddDevice(Printer(name));
     CSettingsManager().SetLastAccessPrinter("Mono");
     WriteField(model.Settings().printerName, "Colour");
