@@ -117,8 +117,7 @@ Status CopyAttached(std::string& stored, const _tagWorkOrderData& order, const s
     if (!FileExists(source) || IsDirectory(source)) return {};
     const std::string name = names.Take(plainName);
     if (name != plainName) stored = name;
-    std::error_code error;
-    std::filesystem::copy_file(source, JoinPath({package, name}), error);
+    const std::error_code error = CopyWholeFile(source, JoinPath({package, name}));
     return error ? Status(Error{source + ": " + error.message()}) : Status();
 }
 
