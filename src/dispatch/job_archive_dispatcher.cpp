@@ -9,6 +9,7 @@
 #include "jobs/files/late_progress.h"
 #include "jobs/records/job_values.h"
 #include "kits/zip.h"
+#include "platform/file_copy.h"
 #include "platform/files.h"
 #include "platform/identity.h"
 #include "platform/paths.h"

@@ -5,6 +5,7 @@
 #include "jobs/files/job_paths.h"
 #include "jobs/files/kestrin_job_writer.h"
 #include "jobs/files/late_progress.h"
+#include "platform/file_copy.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"

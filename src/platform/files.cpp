@@ -13,7 +13,6 @@
 #include <climits>
 #include <cstdlib>
 #include <cstring>
-#include <filesystem>
 #include <thread>
 
 #include "Include/LogFile.h"
@@ -400,16 +399,6 @@ void ShareWithGroup(int handle, const std::string& path) {
     if (own.st_gid != around.st_gid && fchown(handle, uid_t(-1), around.st_gid) != 0) return;
     const mode_t mode = own.st_mode | (S_ISDIR(own.st_mode) ? S_IRWXG | S_ISGID : S_IRGRP | S_IWGRP);
     fchmod(handle, mode & 07777);
-}
-
-std::error_code CopyWholeFile(const std::string& from, const std::string& to, bool replace) {
-    namespace fs = std::filesystem;
-    std::error_code error, unknown;
-    fs::copy_file(from, to, replace ? fs::copy_options::overwrite_existing : fs::copy_options::none, error);
-    // The library has one error for all that stops it in the middle.
-    if (error == std::errc::io_error && fs::space(fs::path(to).parent_path(), unknown).available < fs::file_size(from, unknown))
-        return std::make_error_code(std::errc::no_space_on_device);
-    return error;
 }
 
 Status RenameNoReplace(const std::string& from, const std::string& to) {

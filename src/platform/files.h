@@ -5,7 +5,6 @@
 #include <span>
 #include <string>
 #include <string_view>
-#include <system_error>
 #include <vector>
 
 #include "platform/result.h"
@@ -30,9 +29,6 @@ void HideFromOthers(const std::string& path);
 
 /// Appends the bytes, whole or not at all; other programs may append at the same time. A new file gets the header first.
 Status AppendToFile(const std::string& path, std::string_view bytes, std::string_view header = {});
-
-/// Copies a file. The error of a full drive says so.
-std::error_code CopyWholeFile(const std::string& from, const std::string& to, bool replace = false);
 
 /// Renames a file or folder; fails when something has the new name already.
 Status RenameNoReplace(const std::string& from, const std::string& to);

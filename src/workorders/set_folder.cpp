@@ -5,6 +5,7 @@
 #include "jobs/files/file_record.h"
 #include "jobs/files/job_paths.h"
 #include "jobs/records/job_values.h"
+#include "platform/file_copy.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"

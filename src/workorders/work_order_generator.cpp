@@ -11,6 +11,7 @@
 #include "jobs/files/job_paths.h"
 #include "jobs/files/job_ticket.h"
 #include "jobs/files/work_order_file.h"
+#include "platform/file_copy.h"
 #include "platform/files.h"
 #include "platform/identity.h"
 #include "platform/paths.h"
