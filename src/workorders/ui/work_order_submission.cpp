@@ -38,9 +38,10 @@ struct Submission {
 private:
     bool PutIntoQueue(CDvWorkOrderGenerator& generator) {
         const bool done = generator.GenerateWorkOrder(GetFilePart(target.path, FilePart::Folder), order->FormName, *order);
-        if (done) SendMessage(status.window, WindowMessage::With(WM_DISPATCH_FINISHED, LoadResString(kSubmitted), done));
-        // Before the form comes back and hides it.
-        else AskOperator(kBoxOk | kBoxError, LoadResString(kQueueFailed) + "\n" + generator.GetErrorText());
+        if (done)
+            SendMessage(status.window, WindowMessage::With(WM_DISPATCH_FINISHED, LoadResString(kSubmitted), done));
+        else  // answered before the form comes back, which would hide it
+            AskOperator(kBoxOk | kBoxError, LoadResString(kQueueFailed) + "\n" + generator.GetErrorText());
         return done;
     }
 
