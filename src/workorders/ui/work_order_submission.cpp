@@ -38,8 +38,10 @@ struct Submission {
 private:
     bool PutIntoQueue(CDvWorkOrderGenerator& generator) {
         const bool done = generator.GenerateWorkOrder(GetFilePart(target.path, FilePart::Folder), order->FormName, *order);
-        const std::string text = done ? LoadResString(kSubmitted) : LoadResString(kQueueFailed) + "\n" + generator.GetErrorText();
-        SendMessage(status.window, WindowMessage::With(WM_DISPATCH_FINISHED, text, done));
+        if (done)
+            SendMessage(status.window, WindowMessage::With(WM_DISPATCH_FINISHED, LoadResString(kSubmitted), done));
+        else  // answered before the form comes back, which would hide it
+            AskOperator(kBoxOk | kBoxError, LoadResString(kQueueFailed) + "\n" + generator.GetErrorText());
         return done;
     }
 

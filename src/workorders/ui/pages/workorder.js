@@ -53,7 +53,16 @@ function Dirty() {
   document.getElementById('fldSaved').textContent = '';
 }
 
-function Initialize() { document.getElementById('fldUserList').focus(); }
+function Initialize() {
+  document.getElementById('fldUserList').focus();
+  if (location.hash != '#queueacct') return;
+  // Asked before every job: typed and sent.
+  document.addEventListener('keypress', function (event) {
+    if (event.key != 'Enter' || event.target.type != 'text') return;
+    event.target.blur();  // its text counts from now on
+    ActionEvent('SUBMIT');
+  });
+}
 
 function ShowHideDistr(idx) {
   ShowPane(document.getElementById('content'), idx == 0);
