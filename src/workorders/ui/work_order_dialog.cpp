@@ -10,7 +10,7 @@
 namespace {
 
 constexpr int kAccountingTitle = 729;
-constexpr QSize kOrderSize(920, 860), kAccountingSize(920, 300);
+constexpr QSize kOrderSize(920, 860), kAccountingSize(920, 330);
 
 }  // namespace
 

@@ -44,9 +44,12 @@ private:
 
     bool PutIntoQueue(CDvWorkOrderGenerator& generator) {
         const bool done = generator.GenerateWorkOrder(GetFilePart(target.path, FilePart::Folder), order->FormName, *order);
-        const std::string text = done ? LoadResString(kSubmitted) : LoadResString(kQueueFailed) + "\n" + generator.GetErrorText();
-        SendMessage(status.window, WindowMessage::With(WM_DISPATCH_FINISHED, text, done));
-        if (done && sets == WindowHandle()) ShowSummary(generator);  // one job that goes from its editor to a queue is no order to keep
+        if (done)
+            SendMessage(status.window, WindowMessage::With(WM_DISPATCH_FINISHED, LoadResString(kSubmitted), done));
+        else  // answered before the form comes back, which would hide it
+            AskOperator(kBoxOk | kBoxError, LoadResString(kQueueFailed) + "\n" + generator.GetErrorText());
+        // One job that goes from its editor to a queue needs none.
+        if (done && sets == WindowHandle()) ShowSummary(generator);
         return done;
     }
 

@@ -16,7 +16,7 @@
 #include "platform/gdi/device_context.h"
 #include "platform/registry.h"
 #include "queues/queue_library.h"
-#include "queues/sendto/send_to.h"
+#include "queues/sendto/printer_options_sheet.h"
 #include "workorders/ui/work_order_dialog.h"
 #include "workorders/work_order_dispatcher.h"
 
@@ -144,6 +144,16 @@ TEST_F(SendingTest, AJobWithoutEnabledFilesIsNotSent) {
     Run(kCmdSendToQueue);
     ASSERT_EQ(person.asked.size(), 1u);
     EXPECT_NE(person.asked[0].find("disabled"), std::string::npos);
+}
+
+TEST_F(SendingTest, TheColoursPrinterIsTheOneOfTheSheet) {
+    Show(Named("a"));
+    for (const char* name : {"Mono", "Colour"}) frame.services.devices.AddDevice(Printer(name));
+    CSettingsManager().SetLastAccessPrinter("Mono");
+    WriteField(model.Settings().printerName, "Colour");
+    WhenShown<CPrinterOptionsSheet>([](auto&) { Press(Qt::Key_Return); });
+    Run(kCmdSendToPrinter);
+    EXPECT_EQ(Sent(1), (std::vector<std::string>{"Colour x1: a"}));
 }
 
 TEST_F(SendingTest, ScannedFilesGoToTheNamedPrinter) {

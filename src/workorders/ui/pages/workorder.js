@@ -75,6 +75,13 @@ function Dirty() {
 function Initialize() {
   document.getElementById('fldUserList').focus();
   document.addEventListener('input', Dirty);  // a text is entered before its field tells of a change
+  if (location.hash != '#queueacct') return;
+  // Asked before every job: typed and sent.
+  document.addEventListener('keypress', function (event) {
+    if (event.key != 'Enter' || event.target.type != 'text') return;
+    event.target.blur();  // its text counts from now on
+    ActionEvent('SUBMIT');
+  });
 }
 
 function ShowHideDistr(idx) {
