@@ -146,6 +146,10 @@ void CDVTPropertySheet::SetWizardButtons(bool back, bool next, bool finish) {
     (finish ? m_finish : m_next)->setDefault(true);
 }
 
+void CDVTPropertySheet::SetBackText(const QString& text) {
+    if (m_back) m_back->setText(text);
+}
+
 void CDVTPropertySheet::SetFinishText(const QString& text) {
     if (m_finish) m_finish->setText(text);
 }
