@@ -17,10 +17,19 @@ struct MenuEntry {
 };
 constexpr char kScript[] = "#!/bin/sh\nexec %c \"$@\"\n";
 constexpr MenuEntry kEntries[] = {
+    // Desktops know few kinds of drawings by their names.
+    {"mime/packages/dravik-drawings.xml",
+     "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n"
+     "<mime-info xmlns=\"http://www.freedesktop.org/standards/shared-mime-info\">\n"
+     "  <mime-type type=\"application/vnd.hp-hpgl\">\n    <comment>HPGL plot</comment>\n    <glob pattern=\"*.plt\"/>\n"
+     "    <glob pattern=\"*.hpg\"/>\n    <glob pattern=\"*.hp2\"/>\n  </mime-type>\n"
+     "  <mime-type type=\"image/x-cals\">\n    <comment>CALS raster</comment>\n    <glob pattern=\"*.cal\"/>\n  </mime-type>\n"
+     "  <mime-type type=\"model/vnd.dwf\">\n    <comment>DWF drawing</comment>\n    <glob pattern=\"*.dwf\"/>\n  </mime-type>\n"
+     "</mime-info>\n"},
     // "Open with", in every file manager.
     {"applications/dravik-submit.desktop",
      "[Desktop Entry]\nType=Application\nName=%l\nExec=%c %F\nIcon=dravik\nTerminal=false\nNoDisplay=true\n"
-     "MimeType=application/pdf;application/postscript;application/vnd.hp-hpgl;image/vnd.dxf;image/vnd.dwf;model/vnd.dwf;"
+     "MimeType=application/pdf;application/postscript;application/vnd.hp-hpgl;image/vnd.dxf;model/vnd.dwf;image/x-cals;"
      "image/vnd.djvu;image/vnd.djvu+multipage;image/tiff;image/jpeg;image/png;image/bmp;image/gif;inode/directory;\n"},
     // KDE's, the older place too.
     {"kio/servicemenus/dravik.desktop",
@@ -66,6 +75,7 @@ std::string Quoted(const std::string& text) {
 }
 
 void TellDesktop(const std::string& dataFolder) {
+    RunProcess({"update-mime-database", JoinPath({dataFolder, "mime"})}, 0, true);
     RunProcess({"update-desktop-database", JoinPath({dataFolder, "applications"})}, 0, true);
 }
 

@@ -71,6 +71,8 @@ CBuildHistSetPage::CBuildHistSetPage(CWizardManager& manager, CDVTPropertySheet&
 
     m_files->setHorizontalHeaderLabels({"S.No", "Sheet Name", "Sheet Size", "File Path"});
     m_files->verticalHeader()->hide();
+    m_files->verticalHeader()->setDefaultSectionSize(fontMetrics().height() + 6);
+    m_files->horizontalHeader()->setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
     m_files->horizontalHeader()->setStretchLastSection(true);
     m_files->horizontalHeader()->setHighlightSections(false);
     m_files->setEditTriggers(QAbstractItemView::NoEditTriggers);
@@ -104,6 +106,13 @@ CBuildHistSetPage::CBuildHistSetPage(CWizardManager& manager, CDVTPropertySheet&
     all->addWidget(m_preview);
     all->addWidget(m_files, 1);
 
+    // Enter asks for the set that is chosen now, before it takes one.
+    const auto change = [this] { m_buildCurrent->setDefault(true); };
+    connect(m_date, &QDateEdit::dateChanged, this, [change, last = m_date->date()](QDate date) mutable {
+        if (std::exchange(last, date) != date) change();  // Enter tells of the same one too
+    });
+    connect(m_issue, &QComboBox::currentIndexChanged, this, change);
+    connect(m_disciplines, &QTreeWidget::itemChanged, this, change);
     connect(m_buildCurrent, &QPushButton::clicked, this, [this] { BuildSet(kCurrentSet); });
     connect(buildHistorical, &QPushButton::clicked, this, [this] { BuildSet(kHistoricalSet); });
     connect(m_selectAll, &QCheckBox::clicked, this, [this](bool checked) {

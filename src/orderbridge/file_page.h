@@ -25,7 +25,6 @@ private:
     void LoadCriteria();
     void BuildSet(SetKind kind);
     void ShowPreview();
-    /// Without a set: Enter asks for one instead of ending the wizard.
     void DropSet();
     std::string GetSelectedDate() const;
     std::string GetSelectedIssueKey() const;

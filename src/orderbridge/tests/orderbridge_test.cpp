@@ -146,8 +146,8 @@ TEST_F(OrderBridge, AProjectBecomesAJob) {
 TEST_F(OrderBridge, TheOperatorDecidesOnMissingFiles) {
     const auto takeAll = [](QDialog& wizard) {
         OpenProject(wizard, 2);
-        Click(wizard, "Build Current Set");
-        Click(wizard, "Finish");
+        Press(Qt::Key_Return);  // builds the set
+        Press(Qt::Key_Return);  // takes it
     };
     EXPECT_EQ(RunWizard(takeAll), 1);
     ASSERT_EQ(files.size(), 2u);
