@@ -12,20 +12,22 @@ std::string GetSubmitterPath() {
 }
 
 Status SubmitPaths(const std::vector<std::string>& paths, const std::string& submitter) {
-    std::string list;
+    std::string list, leftOut;
     for (const std::string& path : paths) {
         if (path.empty()) continue;
         std::error_code error;
         const std::string full = std::filesystem::absolute(path, error).string();
-        if (error || full.find_first_of("\r\n") != full.npos) return Error{path + ": this name can't stand in a list."};
-        list += full + "\r\n";
+        const bool fits = !error && full.find_first_of("\r\n") == full.npos;
+        (fits ? list : leftOut) += full + "\r\n";
     }
-    if (list.empty()) return Error{"No files are chosen."};
+    if (!leftOut.empty()) leftOut = "Names with a line break are left out:\n" + leftOut;
+    if (list.empty()) return Error{leftOut.empty() ? "No files are chosen." : leftOut};
     const auto folder = MakeTempFolder(PrivateTempFolder(), "shell_list_");
     if (!folder) return folder.Failure();
     const std::string file = JoinPath({folder.Value(), "dv_shell_list.txt"});
     if (const Status saved = SaveWholeFile(file, list); !saved) return saved;
     ProcessRequest request;
     request.arguments = {submitter, file};
-    return StartProcess(request);
+    const Status started = StartProcess(request);
+    return started && !leftOut.empty() ? Error{leftOut} : started;
 }

@@ -81,7 +81,7 @@ CBuildHistSetPage::CBuildHistSetPage(CWizardManager& manager, CDVTPropertySheet&
     m_files->setWordWrap(false);
     m_files->setColumnWidth(0, 50);
     m_files->setColumnWidth(1, 140);
-    m_files->setMinimumSize(520, 200);
+    m_files->setMinimumSize(520, 160);
 
     auto* left = new QVBoxLayout;
     left->addWidget(FieldLabel("Select files which are 'Current' as of", m_date));

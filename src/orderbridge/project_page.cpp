@@ -38,7 +38,7 @@ CRaveloProjectOptionsDlg::CRaveloProjectOptionsDlg(CWizardManager& manager, CDVT
     auto* project = new QGroupBox("Select Project");
     (new QHBoxLayout(project))->addWidget(m_projects);
     m_projects->setColumnWidth(0, 200);
-    m_projects->setMinimumSize(480, 260);
+    m_projects->setMinimumSize(480, 200);
     auto* all = new QVBoxLayout(this);
     all->addWidget(planroom);
     all->addWidget(project, 1);

@@ -39,7 +39,7 @@ protected:
 
 TEST_F(MenuHook, TwoCommandsAtOnceKeepTheirLists) {
     EXPECT_TRUE(SubmitPaths({"/plans/B 1.plt", "/plans/A.plt", "/plans/old"}, submitter));
-    EXPECT_TRUE(SubmitPaths({"C.plt"}, submitter));
+    EXPECT_THAT(SubmitPaths({"C.plt", "two\nlines.plt"}, submitter).Failure().text, testing::HasSubstr("two\nlines.plt"));
     EXPECT_THAT(Lists(2), testing::UnorderedElementsAre("/plans/B 1.plt\r\n/plans/A.plt\r\n/plans/old\r\n",
                                                         fs::current_path().string() + "/C.plt\r\n"));
     EXPECT_FALSE(SubmitPaths({}, submitter));
