@@ -105,7 +105,8 @@ void SitePlanToVectors(benchmark::State& state) {
     }
     std::remove(path.c_str());
 }
-BENCHMARK(SitePlanToVectors)->ArgName("type")->Arg(CRasterConvertor::kPlotOutput)->Arg(CRasterConvertor::kPdfOutput)->Unit(benchmark::kMillisecond);
+BENCHMARK(SitePlanToVectors)->ArgName("type")->Arg(CRasterConvertor::kPlotOutput)->Arg(CRasterConvertor::kPdfOutput)
+    ->Arg(CRasterConvertor::kDwfOutput)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 

@@ -1,6 +1,7 @@
 // ripfile INPUT [OVERLAY…] --out FILE --as FORMAT [--dpi N] [--rotate 0|90|180|270] [--zoom PERCENT]
 // Converts a drawing, PDF page or raster file, with others laid over it, as a job does. The sheet has the drawing's size.
-// Formats: tiff, cals, rtl, pdf in black and white; color, color-rtl, color-pdf; gray (8 bits), gray2 (2 bits).
+// Formats: tiff, cals, rtl, pdf in black and white; color, color-rtl, color-pdf; gray (8 bits), gray2 (2 bits);
+// dwf, plt, vector-pdf as drawings.
 // Exit code 0: FILE is whole. Else nothing is written and one line on the error stream tells why.
 
 #include <charconv>
@@ -21,6 +22,8 @@ namespace {
 
 constexpr int kPdfType = 16;  // of a file in a job
 
+constexpr int kAsDrawing = -1;  // in place of a kind
+
 struct FileFormat {
     const char* name;
     int kind, outputType;
@@ -35,7 +38,10 @@ constexpr FileFormat kFormats[] = {{"tiff", CRasterConvertor::kTiffFile, CRaster
                                {"gray", 0, 0, ColorFormat::TiffGray8, 8},
                                {"gray2", 0, 0, ColorFormat::TiffGray2, 8},
                                {"color-rtl", 0, 0, ColorFormat::Rtl},
-                               {"color-pdf", 0, 0, ColorFormat::Pdf}};
+                               {"color-pdf", 0, 0, ColorFormat::Pdf},
+                               {"dwf", kAsDrawing, CRasterConvertor::kDwfOutput},
+                               {"plt", kAsDrawing, CRasterConvertor::kPlotOutput},
+                               {"vector-pdf", kAsDrawing, CRasterConvertor::kPdfOutput}};
 
 struct Order {
     std::vector<std::string> inputs;
@@ -93,6 +99,7 @@ std::unique_ptr<CJobFileDef> MakeFile(const std::string& path, const Order& orde
         file->record->fileType = kPdfType;
     file->record->rotation = static_cast<int16_t>(order.rotation);
     SplitZoomPercent(static_cast<float>(order.zoom), file->record->zoom, file->record->zoomFraction);
+    if (order.format->kind == kAsDrawing) file->record->colorMode = kJobColorColor;
     return file;
 }
 
@@ -122,8 +129,9 @@ int main(int argc, char** argv) {
     std::string failure;
     const std::string sheet = JoinPath({place.Value(), "sheet"});
     const auto writer = CreateColorSheetWriter(order.format->color, {});
-    const int result = writer ? converter.RipToColorRaster(order.inputs[0], sheet, *file, order.format->bitsPerPixel, *writer)
-                              : converter.RipToMonoRaster(order.inputs[0], sheet, *file, order.format->kind);
+    const int result = order.format->kind == kAsDrawing ? converter.ConvertToVectorFormat(order.inputs[0], sheet, *file, order.format->outputType)
+                       : writer ? converter.RipToColorRaster(order.inputs[0], sheet, *file, order.format->bitsPerPixel, *writer)
+                                : converter.RipToMonoRaster(order.inputs[0], sheet, *file, order.format->kind);
     if (result != 0)
         failure = converter.m_strError;
     else if (std::rename(converter.m_strOutputPath.c_str(), order.output.c_str()) != 0)

@@ -20,6 +20,7 @@
 #include "jobs/files/file_record.h"
 #include "jobs/files/job_ticket.h"
 #include "jobs/files/late_progress.h"
+#include "kits/dwf/dwf_package_writer.h"
 #include "kits/page_joining.h"
 #include "platform/files.h"
 #include "platform/paths.h"
@@ -38,7 +39,7 @@ struct OutputFormat {
     bool combines;  // into one file with all pages
 };
 constexpr OutputFormat kFormats[] = {
-    {kFileHpgl, ".plt", false}, {kFileCals, ".cal", false}, {kFilePdf, ".pdf", true}, {kFileDwf, ".dwf", false},
+    {kFileHpgl, ".plt", false}, {kFileCals, ".cal", false}, {kFilePdf, ".pdf", true}, {kFileDwf, ".dwf", true},
     {kFileTiff, ".tif", true},
 };
 const OutputFormat& FormatOf(int type) {
@@ -98,8 +99,8 @@ private:
     ConvertedFile Convert(const CJobFileDef& file, const FileNumbers& numbers) const {
         const _tagJobFileInfo& record = *file.record;
         CRasterConvertor convertor;
-        SetUpConvertor(convertor, m_item, m_item.settings, numbers, m_item.resolution,
-                       m_combines ? CombinedPath() : JoinPath({m_item.outputFolder, NameFor(record, numbers.printed)}));
+        const std::string shown = m_combines ? CombinedPath() : JoinPath({m_item.outputFolder, NameFor(record, numbers.printed)});
+        SetUpConvertor(convertor, m_item, m_item.settings, numbers, m_item.resolution, shown);
         const std::string source = GetFilePath(record), output = JoinPath({m_work, MakeGuidName(m_format.extension)});
         const bool isColor = record.colorMode == kJobColorColor;
         const auto result = [&](const Status& status) {
@@ -116,7 +117,7 @@ private:
             case kFileDwf:
                 if (m_item.retainColorVectors || isColor)
                     return result(WriteVectorFile(convertor, source, output, file, m_format.type));
-                if (m_format.type == kFileDwf) return WrapSheet(mono(CRasterConvertor::kTiffFile), file, output);
+                if (m_format.type == kFileDwf) return WrapSheet(mono(CRasterConvertor::kTiffFile), file, output, shown);
                 convertor.m_nOutputType =
                     m_format.type == kFilePdf ? CRasterConvertor::kPdfOutput : CRasterConvertor::kRtlOutput;
                 return mono(CRasterConvertor::kTiffFile);
@@ -133,13 +134,13 @@ private:
     }
 
     /// The drawn sheet as the only picture of a drawing.
-    ConvertedFile WrapSheet(ConvertedFile sheet, const CJobFileDef& file, const std::string& output) const {
+    ConvertedFile WrapSheet(ConvertedFile sheet, const CJobFileDef& file, const std::string& output, const std::string& shown) const {
         if (!sheet.status) return sheet;
         CJobFileDef plain;
         plain.record = std::make_unique<_tagJobFileInfo>(*file.record);
         DescribeAsSheet(*plain.record, kFileTiff);
         CRasterConvertor convertor;
-        SetUpConvertor(convertor, m_item, m_item.settings, {}, m_item.resolution, {});
+        SetUpConvertor(convertor, m_item, m_item.settings, {}, m_item.resolution, shown);
         sheet.status = WriteVectorFile(convertor, sheet.path, output, plain, m_format.type);
         std::remove(sheet.path.c_str());
         sheet.path = output;
@@ -221,11 +222,13 @@ private:
     Status Combine() {
         const std::string joined = JoinPath({m_work, MakeGuidName(m_format.extension)});
         Status done;
-        if (m_format.type == kFilePdf) {
-            std::vector<PdfPart> parts;
-            for (const Page& page : m_pages)
-                parts.push_back({page.path, Format("%zu. ", parts.size() + 1) +
-                                                GetFilePart(ReadField(page.record->sourceName), FilePart::BareName)});
+        std::vector<TitledFile> parts;
+        for (const Page& page : m_pages)
+            parts.push_back({page.path, Format("%zu. ", parts.size() + 1) +
+                                            GetFilePart(ReadField(page.record->sourceName), FilePart::BareName)});
+        if (m_format.type == kFileDwf) {
+            done = MergeDwfFiles(parts, joined);
+        } else if (m_format.type == kFilePdf) {
             const std::string title = m_item.bookmarkTitle.empty() ? CombinedName() : m_item.bookmarkTitle;
             done = JoinPdfFiles(parts, m_item.pdfBookmarks ? title : "", joined);
         } else {

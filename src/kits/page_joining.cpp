@@ -89,7 +89,7 @@ bool CopyPage(TIFF* from, TIFF* to, size_t number, size_t count) {
 
 }  // namespace
 
-Status JoinPdfFiles(const std::vector<PdfPart>& parts, const std::string& title, const std::string& path) {
+Status JoinPdfFiles(const std::vector<TitledFile>& parts, const std::string& title, const std::string& path) {
     try {
         // The sources are read while the file is written, and opened for each read: there can be many.
         std::vector<std::unique_ptr<QPDF>> sources;
@@ -97,7 +97,7 @@ Status JoinPdfFiles(const std::vector<PdfPart>& parts, const std::string& title,
         joined.emptyPDF();
         QPDFPageDocumentHelper pages(joined);
         std::vector<QPDFObjectHandle> bookmarks;
-        for (const PdfPart& part : parts) {
+        for (const TitledFile& part : parts) {
             const size_t first = joined.getAllPages().size();
             auto& source = *sources.emplace_back(std::make_unique<QPDF>());
             source.setSuppressWarnings(true);

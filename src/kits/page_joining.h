@@ -7,12 +7,12 @@
 
 // Files of single pages become one file. What the pages hold is copied as it is.
 
-struct PdfPart {
+struct TitledFile {
     std::string path;
-    std::string title;  // of its bookmark
+    std::string title = {};  // of its pages, in the list of bookmarks
 };
 /// With a title the viewer opens with the bookmarks: one for each part, below that title.
-Status JoinPdfFiles(const std::vector<PdfPart>& parts, const std::string& title, const std::string& path);
+Status JoinPdfFiles(const std::vector<TitledFile>& parts, const std::string& title, const std::string& path);
 
 /// The first page of each; TIFF files with strips.
 Status JoinTiffFiles(const std::vector<std::string>& files, const std::string& path);

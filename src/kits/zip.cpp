@@ -42,12 +42,6 @@ std::string CodeText(int code) {
     return text;
 }
 
-bool IsReadableFile(const std::string& path) {
-    std::error_code error;
-    if (!std::filesystem::is_regular_file(path, error)) return false;
-    return std::unique_ptr<FILE, int (*)(FILE*)>(std::fopen(path.c_str(), "rb"), std::fclose) != nullptr;
-}
-
 /// The entry's place below the folder, each part a harmless name; empty when the name leads elsewhere.
 std::string PlaceOf(const std::string& name) {
     if (IsAbsolutePath(name) || (name.size() > 1 && name[1] == ':')) return {};
@@ -59,6 +53,14 @@ std::string PlaceOf(const std::string& name) {
         if (part != ".") place = JoinPath({place, SafeComponent(part)});
     }
     return place;
+}
+
+Result<std::function<size_t(std::span<uint8_t> part)>> StreamOf(zip_t* zip, size_t index, uint32_t flags, const std::string& path) {
+    const std::shared_ptr<zip_file_t> file(zip_fopen_index(zip, index, flags), [](zip_file_t* f) { if (f) zip_fclose(f); });
+    if (!file) return Error{path + ": " + zip_strerror(zip)};
+    return std::function([file](std::span<uint8_t> part) {
+        return static_cast<size_t>(std::max<zip_int64_t>(0, zip_fread(file.get(), part.data(), part.size())));
+    });
 }
 
 }  // namespace
@@ -257,10 +259,16 @@ Result<std::string> ZipReader::Extract(size_t index, const std::string& folder) 
 }
 
 Result<std::function<size_t(std::span<uint8_t> part)>> ZipReader::OpenEntry(size_t index) const {
-    zip_t* zip = m_archive->zip.get();
-    const std::shared_ptr<zip_file_t> file(zip_fopen_index(zip, index, 0), [](zip_file_t* f) { if (f) zip_fclose(f); });
-    if (!file) return Error{m_archive->path + ": " + zip_strerror(zip)};
-    return std::function([file](std::span<uint8_t> part) {
-        return static_cast<size_t>(std::max<zip_int64_t>(0, zip_fread(file.get(), part.data(), part.size())));
-    });
+    return StreamOf(m_archive->zip.get(), index, 0, m_archive->path);
+}
+
+Result<PackedZipEntry> ZipReader::OpenPacked(size_t index) const {
+    constexpr zip_uint64_t kNeeded = ZIP_STAT_SIZE | ZIP_STAT_COMP_SIZE | ZIP_STAT_CRC | ZIP_STAT_COMP_METHOD;
+    zip_t* const zip = m_archive->zip.get();
+    zip_stat_t stat;
+    if (zip_stat_index(zip, index, 0, &stat) != 0 || (stat.valid & kNeeded) != kNeeded) return Error{m_archive->path + ": " + zip_strerror(zip)};
+    if (m_entries[index].encrypted) return Error{m_archive->path + ": the archive is encrypted."};
+    auto bytes = StreamOf(zip, index, ZIP_FL_COMPRESSED, m_archive->path);
+    if (!bytes) return bytes.Failure();
+    return PackedZipEntry{stat.comp_method, stat.crc, stat.size, stat.comp_size, std::move(bytes.Value())};
 }

@@ -41,6 +41,15 @@ struct ZipEntry {
     bool special = false;  // a link or another thing that is neither file nor folder
 };
 
+/// An entry as it lies in an archive, for another archive.
+struct PackedZipEntry {
+    uint16_t method = 0;
+    uint32_t checksum = 0;
+    uint64_t size = 0, packedSize = 0;
+    /// Part by part; 0 at the end and at a fault. It ends with the reader.
+    std::function<size_t(std::span<uint8_t> part)> bytes;
+};
+
 class ZipReader {
 public:
     /// The archive may begin so many bytes into the file.
@@ -63,6 +72,8 @@ public:
     Result<std::string> Extract(size_t index, const std::string& folder);
     /// The unpacked bytes of an entry, part by part; 0 at the end and at a fault. It ends with the reader.
     Result<std::function<size_t(std::span<uint8_t> part)>> OpenEntry(size_t index) const;
+    /// Fails for an encrypted entry.
+    Result<PackedZipEntry> OpenPacked(size_t index) const;
 
 private:
     ZipReader() = default;

@@ -144,6 +144,16 @@ bool FileExists(const std::string& path) {
     return !path.empty() && stat(path.c_str(), &status) == 0;
 }
 
+bool IsReadableFile(const std::string& path) {
+    struct stat status;
+    return stat(path.c_str(), &status) == 0 && S_ISREG(status.st_mode) && access(path.c_str(), R_OK) == 0;
+}
+
+void HideFromOthers(const std::string& path) {
+    struct stat status;
+    if (stat(path.c_str(), &status) == 0) (void)chmod(path.c_str(), status.st_mode & 07770);
+}
+
 bool IsDirectory(const std::string& path) {
     struct stat status;
     return !path.empty() && stat(path.c_str(), &status) == 0 && S_ISDIR(status.st_mode);

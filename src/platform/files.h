@@ -12,6 +12,8 @@
 /// True for an existing file or folder.
 bool FileExists(const std::string& path);
 bool IsDirectory(const std::string& path);
+/// True for a regular file that can be opened for reading.
+bool IsReadableFile(const std::string& path);
 
 /// The whole file; fails above maxBytes.
 Result<std::string> ReadWholeFile(const std::string& path, uint64_t maxBytes = uint64_t{1} << 30);
@@ -21,6 +23,9 @@ Status SaveWholeFile(const std::string& path, std::string_view bytes);
 
 /// Lets the group write to a new file or folder when it may write to the folder around it, whatever the umask says.
 void ShareWithGroup(int handle, const std::string& path);
+
+/// Takes everybody's rights but those of owner and group, as far as the drive knows rights.
+void HideFromOthers(const std::string& path);
 
 /// Appends the bytes, whole or not at all; other programs may append at the same time. A new file gets the header first.
 Status AppendToFile(const std::string& path, std::string_view bytes, std::string_view header = {});

@@ -8,9 +8,9 @@
 #include "platform/paths.h"
 #include "platform/text.h"
 
-Result<std::unique_ptr<Module>> Module::Load(const std::string& path) {
+std::string Module::Locate(const std::string& path) {
     const std::string name = GetFilePart(path, FilePart::Name);
-    if (name.empty()) return Error{"A module without a name can't be loaded."};
+    if (name.empty()) return {};
     std::vector<std::string> folders{GetFilePart(path, FilePart::Folder)};
     if (folders[0].empty()) folders = {ExecutableFolder(), ExecutableFolder() + "../lib/dravik/"};
     std::vector<std::string> names{name};
@@ -18,23 +18,25 @@ Result<std::unique_ptr<Module>> Module::Load(const std::string& path) {
         const std::string bare = GetFilePart(name, FilePart::BareName);
         names = {bare + ".so", "lib" + bare + ".so"};
     }
-    for (const std::string& folder : folders) {
-        for (const std::string& candidate : names) {
-            const std::string file = FindPathNoCase(folder + candidate);
-            if (!FileExists(file)) continue;
-            // Its code stays: a queued message may still have its payload to end with.
-            void* handle = dlopen(file.c_str(), RTLD_NOW | RTLD_LOCAL | RTLD_NODELETE);
-            if (handle == nullptr) {
-                const char* reason = dlerror();
-                return Error{file + ": " + (reason != nullptr ? reason : "can't be loaded.")};
-            }
-            std::unique_ptr<Module> module(new Module);
-            module->m_handle = handle;
-            module->m_path = file;
-            return module;
-        }
+    for (const std::string& folder : folders)
+        for (const std::string& candidate : names)
+            if (const std::string file = FindPathNoCase(folder + candidate); FileExists(file)) return file;
+    return {};
+}
+
+Result<std::unique_ptr<Module>> Module::Load(const std::string& path) {
+    const std::string file = Locate(path);
+    if (file.empty()) return Error{path + ": the module is missing."};
+    // Its code stays: a queued message may still have its payload to end with.
+    void* handle = dlopen(file.c_str(), RTLD_NOW | RTLD_LOCAL | RTLD_NODELETE);
+    if (handle == nullptr) {
+        const char* reason = dlerror();
+        return Error{file + ": " + (reason != nullptr ? reason : "can't be loaded.")};
     }
-    return Error{path + ": the module is missing."};
+    std::unique_ptr<Module> module(new Module);
+    module->m_handle = handle;
+    module->m_path = file;
+    return module;
 }
 
 Module::~Module() {

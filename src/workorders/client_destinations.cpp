@@ -1,7 +1,5 @@
 #include "workorders/client_destinations.h"
 
-#include <filesystem>
-
 #include "Include/LogFile.h"
 #include "app/core/archiver.h"
 #include "app/core/base64.h"
@@ -115,8 +113,7 @@ bool CClientDestManager::SaveDestination(const std::string& path, const _tagClie
         TraceLog("client destination: %s", saved.Failure().text.c_str());
         return false;
     }
-    std::error_code ignored;  // a drive without rights
-    std::filesystem::permissions(path, std::filesystem::perms::others_all, std::filesystem::perm_options::remove, ignored);
+    HideFromOthers(path);
     return true;
 }
 

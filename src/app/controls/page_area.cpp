@@ -19,6 +19,6 @@ QSize PageArea::minimumSizeHint() const {
     return {widget()->minimumSizeHint().width() + verticalScrollBar()->sizeHint().width(), 100};
 }
 
-void FitToScreen(QWidget& sheet) {
-    sheet.resize(sheet.sizeHint().boundedTo(sheet.screen()->availableSize() - QSize(20, 50)));
+void FitToScreen(QWidget& sheet, QSize wanted) {
+    sheet.resize(sheet.sizeHint().expandedTo(wanted).boundedTo(sheet.screen()->availableSize() - QSize(20, 50)));
 }

@@ -30,6 +30,7 @@ void PropertyItem::ChangeByOperator(const QString& value) {
 QWidget* PropertyItem::CreateEditor(QWidget* parent) {
     auto* edit = new QLineEdit(m_value, parent);
     edit->setFrame(false);
+    if (m_secret) edit->setEchoMode(QLineEdit::Password);
     edit->selectAll();
     return edit;
 }
@@ -276,3 +277,7 @@ void PropertyGrid::SetDivider(int percent) {
 }
 
 QTreeView* PropertyGrid::View() const { return m_view; }
+
+void PropertyGrid::keyPressEvent(QKeyEvent* event) {
+    if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter) QWidget::keyPressEvent(event);
+}

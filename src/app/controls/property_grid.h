@@ -23,6 +23,11 @@ public:
     void SetValue(const QString& value);
     bool IsReadOnly() const { return m_readOnly; }
     void SetReadOnly(bool readOnly);
+    /// What the row shows for an empty value.
+    void SetEmptyText(const QString& text) { m_emptyText = text; }
+    /// The value is shown, and typed, as dots.
+    void SetSecret() { m_secret = true; }
+    QString ShownText() const { return m_value.isEmpty() ? m_emptyText : m_secret ? QString(8, QChar(0x2022)) : m_value; }
     /// The longer text below the rows.
     const QString& Description() const { return m_description; }
     void SetDescription(const QString& text) { m_description = text; }
@@ -42,8 +47,8 @@ protected:
 private:
     friend class PropertyGrid;
     friend class PropertyGridModel;
-    QString m_caption, m_value, m_description;
-    bool m_readOnly = false;
+    QString m_caption, m_value, m_description, m_emptyText;
+    bool m_readOnly = false, m_secret = false;
     PropertyGrid* m_grid = nullptr;
     std::shared_ptr<void> m_life = std::make_shared<char>();
 };
@@ -109,6 +114,10 @@ signals:
     /// Enter was pressed in a row that takes it as an order.
     void EnterPressed(PropertyItem* item);
     void RightClicked(PropertyItem* item, const QPoint& globalPosition);
+
+protected:
+    /// Enter ends the editing of a row, never the dialog around the grid.
+    void keyPressEvent(QKeyEvent* event) override;
 
 private:
     friend class PropertyItem;

@@ -106,7 +106,7 @@ QVariant PropertyGridModel::data(const QModelIndex& index, int role) const {
         if (role == Qt::BackgroundRole) return m_grid->palette().brush(QPalette::Midlight);
         return {};
     }
-    const QString& text = index.column() == 0 ? item->Caption() : item->Value();
+    const QString text = index.column() == 0 ? item->Caption() : item->ShownText();
     if (role == Qt::DisplayRole || role == Qt::EditRole) return text;
     if (role == Qt::ToolTipRole) return text.isEmpty() ? QVariant() : text;
     if (role == Qt::ForegroundRole && item->IsReadOnly())

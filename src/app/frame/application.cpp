@@ -133,7 +133,9 @@ void CDravikApp::StartWorker() {
         TraceLog("Init Libraries Complete");
         PostToUi([this, asHtml, connected] {
             m_services.workOrderSummaryAsHtml = asHtml;
-            if (connected) m_sheetSizes.LoadSheetSizes();
+            if (!connected) return;
+            m_sheetSizes.LoadSheetSizes();
+            LoadPeople(m_users, m_contacts);
         });
         m_listsReady.Set();
         if (stop.stop_requested()) return m_devicesReady.Set();

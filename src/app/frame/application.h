@@ -14,6 +14,7 @@
 #include "dispatch/dispatch_manager.h"
 #include "platform/instance_link.h"
 #include "platform/threads.h"
+#include "workorders/people.h"
 
 class CDVMainFrame;
 
@@ -47,7 +48,10 @@ private:
     CSheetSizeManager m_sheetSizes{m_database};
     CDeviceManager m_devices;
     CDispatchManager m_dispatcher;
-    ApplicationServices m_services{m_database, m_ftpLocations, m_sheetSizes, m_devices, {}, false, false, &m_dispatcher};
+    CUserData m_users{m_database};
+    CContactsData m_contacts{m_database};
+    ApplicationServices m_services{m_database, m_ftpLocations, m_sheetSizes, m_devices, {}, false, false, &m_dispatcher,
+                                   &m_users, &m_contacts};
     std::unique_ptr<CLogFile> m_log;
     std::unique_ptr<DesktopOperatorWindows> m_operatorWindows;
     std::unique_ptr<InstanceLink> m_instance;

@@ -1,6 +1,7 @@
 #include "app/controls/main_frame_interface.h"
 #include "app/frame/application.h"
 #include "devices/ui/device_list.h"
+#include "devices/ui/folder_config_sheet.h"
 #include "workorders/ui/work_order_windows.h"
 #ifdef WITH_VIEWERS
 #include "viewers/frame_documents.h"
@@ -28,6 +29,7 @@ FrameParts MakeFrameParts() {
     parts.panes[Pane::Groups] = [](IMainFrame& frame) { return std::make_unique<CJobGroupsPane>(frame); };
 #endif
     AddDeviceList(parts);
+    AddFoldPatterns(parts);
     AddWorkOrderWindows(parts);
 #ifdef WITH_VIEWERS
     AddViewers(parts);

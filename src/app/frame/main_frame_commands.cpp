@@ -27,6 +27,7 @@
 #include "platform/paths.h"
 #include "platform/registry.h"
 #include "platform/text.h"
+#include "workorders/ui/people_pages.h"
 
 namespace {
 
@@ -109,6 +110,8 @@ std::span<const CDVMainFrame::Command> CDVMainFrame::Commands() {
         {kCmdPreferences, [](F& f, int) { CPreferencesManager().Run(&f); }},
         {kCmdFtpLocations, [](F& f, int) { CFtpLocationsDlg(f.m_services.ftpLocations, &f).exec(); }},
         {kCmdSheetSizes, [](F& f, int) { CSheetSizes(f.m_services.sheetSizes, &f).exec(); }},
+        {kCmdContacts, [](F& f, int) { ManagePeople(*f.m_services.users, *f.m_services.contacts, &f); },
+         [](const F& f, int) { return On(f.m_services.users && f.m_services.contacts); }},
         {kCmdPropertiesPane, kTogglePane, kPaneState},
         {kCmdGroupsPane, kCmdPensetPane, kTogglePane, kPaneState},
         {kCmdColorPane, kTogglePane, kPaneState},

@@ -1,5 +1,6 @@
 #include "app/frame/start_up.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
@@ -12,8 +13,11 @@
 #include "dispatch/dispatch_info.h"
 #include "jobs/records/job_records.h"
 #include "platform/files.h"
+#include "platform/identity.h"
 #include "platform/paths.h"
+#include "platform/text.h"
 #include "queues/queue_library.h"
+#include "workorders/people.h"
 
 int CreateQueueFromCommandLine(const CommandLine& line) {
     LoadPathMap();
@@ -64,4 +68,15 @@ void CleanTemporaryFiles() {
         else
             fs::remove(entry->path(), failed);
     }
+}
+
+void LoadPeople(CUserData& users, CContactsData& contacts) {
+    users.LoadUsers();
+    contacts.LoadContacts();
+    _tagUserInfo user;
+    user.UserName = user.LoginId = GetCurrentUserName();
+    user.CompanyName = "Default";
+    const bool known = std::ranges::any_of(
+        users.GetUsers(), [&](const auto& other) { return SameNoCase(other->UserName, user.UserName); });
+    if (!known && !user.UserName.empty()) users.AddUser(user);
 }

@@ -1,8 +1,56 @@
 #include "devices/ui/device_wizard.h"
 
+#include "app/controls/dialog_parts.h"
+#include "app/controls/house_style.h"
 #include "app/core/operator.h"
+#include "app/core/strings.h"
+#include "devices/device_table.h"
+#include "devices/ui/device_wizard_pages.h"
 
-std::optional<CDeviceInfo> RunDeviceWizard(ApplicationDatabase&, const CDeviceInfo*, QWidget*) {
-    AskOperator(kBoxOk | kBoxWarning, "The device wizard is not available.");
-    return {};
+namespace {
+
+constexpr int kTextTitle = 246, kTextSubtitle = 247, kTextNameInUse = 254, kTextAddressInUse = 255, kTextBothInUse = 256,
+              kTextNotAdded = 258, kTextNotUpdated = 259;
+
+int TextOf(int conflict) {
+    return conflict == kDeviceNameInUse ? kTextNameInUse : conflict == kDeviceAddressInUse ? kTextAddressInUse : kTextBothInUse;
+}
+
+}  // namespace
+
+CDVDeviceWiz::CDVDeviceWiz(ApplicationDatabase& database, const CDeviceInfo* edited, QWidget* owner)
+    : CDVTPropertySheet(Kind::Wizard, ResText(kTextTitle), owner, edited ? 1 : 0),
+      device(edited ? *edited : CDeviceInfo()), isNew(!edited), m_database(database) {
+    AddPage(new CDeviceStartPage(*this));
+    AddPage(new CDeviceConnectInfoPage(*this));
+    AddPage(new CDeviceDefaultsPage(*this));
+}
+
+bool CDVDeviceWiz::SaveDevice() {
+    int failure = 0;
+    if (!isNew) {
+        if (!UpdateDeviceRecord(m_database, device)) failure = kTextNotUpdated;
+    } else if (const int conflict = CheckDeviceRecord(m_database, device); conflict != kDeviceIsNew) {
+        failure = TextOf(conflict);
+    } else if (!InsertDeviceRecord(m_database, device)) {
+        failure = kTextNotAdded;
+    }
+    if (failure) AskOperator(kBoxOk | kBoxError, LoadResString(failure));
+    return !failure;
+}
+
+DeviceWizardPage::DeviceWizardPage(CDVDeviceWiz& wizard) : CDVPropertyPage({}), m_wizard(wizard), m_device(wizard.device) {}
+
+void DeviceWizardPage::OnSetActive() {
+    const int page = m_wizard.ActivePage();
+    m_wizard.SetWizardButtons(page > 0, true, page == 2);
+    m_wizard.SetHeader(ResText(kTextTitle), ResText(kTextSubtitle),
+                       HouseIcon("printer-add").pixmap(QSize(32, 32), devicePixelRatioF()));
+    Load();
+}
+
+std::optional<CDeviceInfo> RunDeviceWizard(ApplicationDatabase& database, const CDeviceInfo* device, QWidget* owner) {
+    CDVDeviceWiz wizard(database, device, owner);
+    if (wizard.exec() != QDialog::Accepted) return std::nullopt;
+    return wizard.device;
 }

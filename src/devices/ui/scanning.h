@@ -1,55 +1,44 @@
 #pragma once
 
-#include <functional>
+#include <memory>
+#include <mutex>
 #include <optional>
 #include <string>
-#include <vector>
 
-#include "platform/messages.h"
+#include "Include/scanner_plugin.h"
 
-class DeviceContext;
 class QWidget;
-struct ScanPreset;
+struct ApplicationServices;
 
 enum ScannerKind { kScannerOce = 0, kScannerTwain = 1, kScannerECopy = 2, kScannerRoz = 3, kScannerFtp = 4, kScannerRowe = 5 };
 
-/// What a scanner plug-in is asked to do.
-struct _tagScanRequest {
-    std::string scannerName;  // or its address
-    std::string description, userName, password;
-    std::string folder;       // for the scanned files
-    std::string filePattern;  // "SCAN####.tif"
-    int startIndex = 1;
-    int port = 8040;
+/// A scan as the operator set it up, and who gets the files.
+struct _tagScanRequest : _tagScanCallbackInfo {
     int kind = kScannerOce;
-    bool forceSession = false;
-    bool deleteAfterDownload = false;
-    int bitsPerPixel = 1;     // 24: in colour
-    WindowHandle editor;      // gets WM_SCAN_FILEREADY and WM_SCAN_PRINTFILES
-    /// Draws a scanned file for the plug-in, on its thread; the context gets the picture.
-    std::function<bool(const std::string& path, DeviceContext& context)> preview;
+    WindowHandle editor;  // gets WM_SCAN_FILEREADY and what the plug-in posts
+    decltype(IRCLScanCallback::preview) preview;
 };
 
-/// To a job editor: print these files on this device. Payload ScannedFiles.
-inline constexpr int WM_SCAN_PRINTFILES = 39185;
-struct ScannedFiles {
-    std::vector<std::string> paths;
-    std::string device;
-};
+/// Shows "Scan Settings", with what the command line asked for when there is something. Nothing when the operator cancelled.
+std::optional<_tagScanRequest> AskScanSettings(ApplicationServices& services, QWidget* owner);
 
-/// Shows "Scan Settings", with what the command line asked for when there is something. Nothing when the operator
-/// cancelled. It isn't available yet: he is told so.
-std::optional<_tagScanRequest> AskScanSettings(const ScanPreset* preset, QWidget* owner);
+struct _tagScannerPlugin;
 
-/// The one host of scanner plug-ins, one scanner at a time. There are no plug-ins yet: nothing can be started. UI thread.
+/// The one host of scanner plug-ins, one scan at a time. A plug-in may take its time to find its scanner, so neither call is
+/// for the UI thread.
 class CScanManager {
 public:
     static CScanManager& GetInstance();
-    /// False with the reason in GetErrorText.
+    CScanManager();
+    ~CScanManager();
+    /// False with the reason in GetErrorText. Without a folder the plug-ins lie beside the program.
     bool StartScanner(const std::string& pluginFolder, const _tagScanRequest& request);
+    /// Ends the scan, whatever its name; false when it had another one or the plug-in had trouble.
     bool StopScanner(const std::string& scannerName);
-    const std::string& GetErrorText() const { return m_error; }
+    std::string GetErrorText() const;
 
 private:
+    mutable std::mutex m_mutex;
+    std::unique_ptr<_tagScannerPlugin> m_active;
     std::string m_error;
 };

@@ -7,6 +7,7 @@
 #include "app/core/operator.h"
 #include "dispatch/tests/job_fixture.h"
 #include "jobs/files/job_ticket.h"
+#include "kits/dwf/dwf_package.h"
 #include "kits/pdf.h"
 
 namespace {
@@ -67,7 +68,9 @@ TEST_F(PrintToFiles, EveryFormatGetsItsFileAndItsName) {
                           {kFilePdf, "Harbour.done plan.pdf plan_1.pdf scan.pdf set_P1.pdf set_P2.pdf", "%PDF"},
                           {kFileHpgl, "Harbour.done plan.plt plan_1.plt scan.plt set_P1.plt set_P2.plt", "\x1B%0B"},
                           {kFilePdf, "Harbour.done plan.pdf plan_1.pdf scan.pdf set_P1.pdf set_P2.pdf", "%PDF-1.3", true},
-                          {kFileHpgl, "Harbour.done plan.plt plan_1.plt scan.plt set_P1.plt set_P2.plt", "\x1B%0BBPINPS", true}}) {
+                          {kFileHpgl, "Harbour.done plan.plt plan_1.plt scan.plt set_P1.plt set_P2.plt", "\x1B%0BBPINPS", true},
+                          {kFileDwf, "Harbour.done plan.dwf plan_1.dwf scan.dwf set_P1.dwf set_P2.dwf", "(DWF V06.00)"},
+                          {kFileDwf, "Harbour.done plan.dwf plan_1.dwf scan.dwf set_P1.dwf set_P2.dwf", "(DWF V06.00)", true}}) {
         SCOPED_TRACE(c.type);
         const auto item = OutputOf(files, c.type);
         item->retainColorVectors = c.asVectors;
@@ -80,7 +83,7 @@ TEST_F(PrintToFiles, EveryFormatGetsItsFileAndItsName) {
 
 TEST_F(PrintToFiles, AllPagesInOneFile) {
     const std::vector<std::string> files{SavePlot("plan.plt"), SavePdf("set.pdf", 3), SaveScan("scan.tif")};
-    for (const int type : {kFilePdf, kFileTiff}) {
+    for (const int type : {kFilePdf, kFileTiff, kFileDwf}) {
         const auto item = OutputOf(files, type);
         item->combine = true;
         item->namePattern = "../Whole set";
@@ -93,6 +96,12 @@ TEST_F(PrintToFiles, AllPagesInOneFile) {
             ASSERT_TRUE(pdf) << names;
             EXPECT_EQ(pdf.Value()->PageCount(), 5);
             EXPECT_NEAR(pdf.Value()->Page(0).Value().height, 4, 0.02);
+        } else if (type == kFileDwf) {
+            const auto dwf = DwfPackage::Open(whole);
+            ASSERT_TRUE(dwf) << names;
+            std::string titles;
+            for (int i = 0; i < dwf.Value()->SheetCount(); ++i) titles += dwf.Value()->ReadSheet(i).Value().name + "\n";
+            EXPECT_EQ(titles, "1. plan\n2. set\n3. set\n4. set\n5. scan\n");
         } else {
             const auto tiff = PictureReader::Open(whole, 4);
             ASSERT_TRUE(tiff) << names;
@@ -166,8 +175,8 @@ TEST_F(PrintToFiles, FailuresLeaveNothingHalfAndNoSourceChanges) {
     EXPECT_NE(Run(*item).find(bad), std::string::npos);
     EXPECT_EQ(NamesIn(Path("out")), "scan.tif");
 
-    for (const bool combine : {false, true}) {
-        item = OutputOf({plot}, kFilePdf);
+    for (const auto& [type, combine] : {std::pair{kFilePdf, false}, {kFilePdf, true}, {kFileDwf, true}}) {
+        item = OutputOf({plot}, type);
         item->combine = combine;
         const FullDisk full;
         EXPECT_TRUE(Run(*item).starts_with("failed: "));

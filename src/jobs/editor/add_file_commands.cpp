@@ -12,6 +12,7 @@
 #include "jobs/editor/page_splitting.h"
 #include "jobs/editor/plot_list_view.h"
 #include "jobs/editor/process_files.h"
+#include "jobs/editor/scanning.h"
 #include "jobs/files/listed_files.h"
 #include "jobs/files/page_expansion.h"
 #include "platform/files.h"
@@ -115,6 +116,7 @@ intptr_t OnExpandPages(CPlotListView& view, WindowMessage& message) {
 
 void AddScannedFile(CPlotListView& view, const std::string& path) {
     if (BusyWork::Postpone(view, [&view, path] { AddScannedFile(view, path); })) return;
+    if (CSettingsManager().GetEnableScanPreview()) ShowScan(view, path);
     AddFiles(view, {path}, kNoRow, view.Scan().backToFront ? kAtStart : kAtEnd);
 }
 

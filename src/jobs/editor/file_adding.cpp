@@ -138,20 +138,20 @@ bool FileAdding::AddPackage(const std::string& path, AddPosition position, bool&
 }
 
 bool FileAdding::AddConverted(std::unique_ptr<CJobFileDef> file, const std::string& path, AddPosition position, bool& ask) {
-    const ConvertedFile converted = ConvertPagesToTiff(m_view, path, file->record->pageCount, std::exchange(ask, false));
+    const PagesOfFile converted = ConvertPagesToTiff(m_view, path, file->record->pageCount, std::exchange(ask, false));
     switch (converted.result) {
-        case ConvertedFile::kConverted:
+        case PagesOfFile::kConverted:
             for (const std::string& page : converted.pages)
                 if (const JobRowId row = AddOne(page, position); row != kNoRow) position.after = row;
             return true;
-        case ConvertedFile::kFailed: {
+        case PagesOfFile::kFailed: {
             const std::string text = Format(LoadResString(147).c_str(), (path + "\n" + converted.cause).c_str());
             return AskOperator(kBoxOkCancel | kBoxError, text) == kAnswerOk;
         }
-        case ConvertedFile::kAddAsItIs:
+        case PagesOfFile::kAddAsItIs:
             if (!m_settings) Insert(std::move(file), path, position);
             return true;
-        case ConvertedFile::kRestSkipped: return false;
+        case PagesOfFile::kRestSkipped: return false;
         default: return true;
     }
 }

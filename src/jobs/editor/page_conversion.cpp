@@ -42,7 +42,7 @@ PageConversion& LastPageConversion() {
     return kept->conversion;
 }
 
-ConvertedFile ConvertPagesToTiff(CPlotListView& view, const std::string& path, int pageCount, bool ask) {
+PagesOfFile ConvertPagesToTiff(CPlotListView& view, const std::string& path, int pageCount, bool ask) {
     using Dialog = CPostscriptConvertionOptionsDlg;
     PageConversion& state = LastPageConversion();
     if (ask || !state.options.sameSettings) {
@@ -50,8 +50,8 @@ ConvertedFile ConvertPagesToTiff(CPlotListView& view, const std::string& path, i
         state.answer = Dialog(path, color, state.options, &view).exec();
     }
     if (state.answer == Dialog::kSkip)
-        return {state.options.sameSettings ? ConvertedFile::kRestSkipped : ConvertedFile::kSkipped, {}, {}};
-    if (state.answer == Dialog::kAddUnconverted) return {ConvertedFile::kAddAsItIs, {}, {}};
+        return {state.options.sameSettings ? PagesOfFile::kRestSkipped : PagesOfFile::kSkipped, {}, {}};
+    if (state.answer == Dialog::kAddUnconverted) return {PagesOfFile::kAddAsItIs, {}, {}};
 
     // A page of another drawing with the same name must not take the place of one that this job has. In a folder for the
     // pages of all drawings an older file belongs to a job, too: the others went with their editors.
@@ -59,12 +59,12 @@ ConvertedFile ConvertPagesToTiff(CPlotListView& view, const std::string& path, i
         return files.contains(page) || (!besideSource && FileExists(page));
     };
     const auto made = ConvertFileToPages(path, pageCount, state.options, nullptr, isInUse);
-    if (!made) return {ConvertedFile::kFailed, {}, made.Failure().text};
+    if (!made) return {PagesOfFile::kFailed, {}, made.Failure().text};
     const ConvertedPages& pages = made.Value();
     if (!state.options.besideSource)
         for (size_t i = 0; i < pages.files.size(); ++i)
             if (!std::ranges::binary_search(pages.missing, static_cast<int>(i) + 1))
                 view.Pages().Add(pages.files[i]);
     TellFaultyPages(path, pages);
-    return {ConvertedFile::kConverted, pages.files, {}};
+    return {PagesOfFile::kConverted, pages.files, {}};
 }

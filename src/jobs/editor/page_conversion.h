@@ -15,7 +15,7 @@ struct PageConversion {
 /// One for all editors, as long as the program runs. UI thread.
 PageConversion& LastPageConversion();
 
-struct ConvertedFile {
+struct PagesOfFile {
     enum Result {
         kConverted = 1,
         kSkipped = 2,
@@ -30,4 +30,4 @@ struct ConvertedFile {
 
 /// Asks how to convert when told to, and whenever the same settings aren't to be used again. Pages that don't lie beside
 /// their file end with the editor, unless a saved or sent job has them.
-ConvertedFile ConvertPagesToTiff(CPlotListView& view, const std::string& path, int pageCount, bool ask);
+PagesOfFile ConvertPagesToTiff(CPlotListView& view, const std::string& path, int pageCount, bool ask);

@@ -21,6 +21,7 @@
 #include "jobs/editor/job_printing.h"
 #include "jobs/editor/list_menu.h"
 #include "jobs/editor/row_texts.h"
+#include "jobs/editor/scanning.h"
 #include "jobs/files/pdf_color.h"
 #include "platform/paths.h"
 #include "platform/text.h"
@@ -70,6 +71,7 @@ CPlotListView::CPlotListView(IMainFrame& frame, const std::string& path)
 }
 
 CPlotListView::~CPlotListView() {
+    EndScan(*this);
     ClearPropertiesPane();
     disconnect(m_list, nullptr, this, nullptr);  // nothing is shown there any more
     CSettingsManager().SetStringById(kSettingJobColWidths, m_list->ColumnWidths());

@@ -1,7 +1,9 @@
 #include <QApplication>
 #include <QPointer>
 #include <algorithm>
+#include <thread>
 
+#include "app/controls/busy_work.h"
 #include "app/controls/command_ids.h"
 #include "app/controls/dialog_parts.h"
 #include "app/controls/main_frame_interface.h"
@@ -19,7 +21,6 @@
 #include "jobs/editor/sending.h"
 #include "jobs/files/file_record.h"
 #include "platform/text.h"
-#include "viewers/engine/image_source.h"
 
 namespace {
 
@@ -34,7 +35,7 @@ QWidget* LogOutWindow() {
 
 void ScanJob(CPlotListView& view, const CommandCall&) {
     const std::optional<ScanPreset>& preset = view.Frame().Services().scanPreset;
-    std::optional<_tagScanRequest> request = AskScanSettings(preset ? &*preset : nullptr, &view);
+    std::optional<_tagScanRequest> request = AskScanSettings(view.Frame().Services(), &view);
     if (!request) {
         if (!preset) return;
         delete LogOutWindow();
@@ -47,7 +48,9 @@ void ScanJob(CPlotListView& view, const CommandCall&) {
     request->editor = view.Messages();
     request->preview = RenderScanPreview;
     CScanManager& manager = CScanManager::GetInstance();
-    if (manager.StartScanner(CSettingsManager().GetInstallPath(), *request)) {
+    bool started = false;
+    BusyWork(view).Run([&] { started = manager.StartScanner(CSettingsManager().GetInstallPath(), *request); });
+    if (started) {
         view.Scan().scanner = request->scannerName;
         return;
     }
@@ -56,9 +59,13 @@ void ScanJob(CPlotListView& view, const CommandCall&) {
 }
 
 void StopScan(CPlotListView& view, const CommandCall&) {
-    CScanManager::GetInstance().StopScanner(view.Scan().scanner);
-    view.Scan().scanner.clear();
+    const std::string scanner = std::exchange(view.Scan().scanner, {});
+    if (!scanner.empty()) BusyWork(view).Run([&] { CScanManager::GetInstance().StopScanner(scanner); });
     view.ShowSelection();
+}
+
+void CancelScan(CPlotListView& view) {
+    if (!BusyWork::Postpone(view, [&view] { CancelScan(view); })) StopScan(view, {});
 }
 
 const EditorCommand kCommands[] = {
@@ -112,23 +119,22 @@ intptr_t StartScanStation(CPlotListView& view, WindowMessage&) {
     return 0;
 }
 
-const EditorMessage kMessages[] = {{WM_SCAN_PRINTFILES, PrintScannedFiles}, {kMessageScanStation, StartScanStation}};
+/// The plug-in may be waiting for the answer, and the scan ends only without it.
+intptr_t OnScanCancelled(CPlotListView& view, WindowMessage&) {
+    QMetaObject::invokeMethod(&view, [&view] { CancelScan(view); }, Qt::QueuedConnection);
+    return 0;
+}
+
+const EditorMessage kMessages[] = {{WM_SCAN_PRINTFILES, PrintScannedFiles},
+                                   {WM_SCAN_CANCELLED, OnScanCancelled},
+                                   {kMessageScanStation, StartScanStation}};
 
 }  // namespace
 
 CommandGroup ScanCommands() { return {kCommands, kMessages}; }
 
-bool RenderScanPreview(const std::string& path, DeviceContext& context) {
-    CJobFileDef file;
-    file.record = std::make_unique<_tagJobFileInfo>();
-    InitJobFileFromPath(path, file);
-    const auto source = CImageSourceFactory::CreateImageSource(path, file.record->fileType);
-    if (!source) return false;
-    source->SetFileName(path);
-    if (!source->Load()) return false;
-    const IntSize size = source->GetImageSize(), half{std::max(size.cx / 2, 1), std::max(size.cy / 2, 1)};
-    auto picture = source->Render({}, {.whole = half, .dpi = source->GetResolution().x / 2, .part = {0, 0, half.cx, half.cy}});
-    if (!picture) return false;
-    context.SelectBitmap(picture.Value());
-    return true;
+void EndScan(CPlotListView& view) {
+    if (view.Scan().scanner.empty()) return;
+    std::jthread worker([scanner = std::exchange(view.Scan().scanner, {})] { CScanManager::GetInstance().StopScanner(scanner); });
+    JoinServingMessages(worker);
 }

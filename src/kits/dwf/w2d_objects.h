@@ -117,11 +117,13 @@ struct W2dPlotInfo {
 struct W2dContours {
     std::vector<uint32_t> counts;  // their sum is the number of points
     std::vector<W2dPoint> points;
+    bool operator==(const W2dContours&) const = default;
 };
 /// Clips what follows; without contours nothing is clipped any more.
 struct W2dViewport {
     std::u16string name;
     std::optional<W2dContours> contours;
+    bool operator==(const W2dViewport&) const = default;
 };
 
 struct W2dPolyline {

@@ -72,8 +72,8 @@ public:
     template <class T>
     void Word(const T& value, std::span<const std::string_view> names, int first = 0, int = -1) {
         const auto index = static_cast<size_t>(std::clamp(static_cast<int>(value) - first, 0, static_cast<int>(names.size()) - 1));
-        const std::string_view name = names[index].substr(0, names[index].find('|'));
-        Text(std::u16string(name.begin(), name.end()));
+        Separate();
+        bytes += names[index].substr(0, names[index].find('|'));
     }
     template <class Body>
     void Options(Body&& body) {

@@ -58,7 +58,7 @@ struct W2dWriter::State {
     W2dOutput out;
     Status status;
     bool filled = false;
-    std::tuple<W2dColour, W2dLineWeight, W2dLinePattern, W2dLineStyle, W2dMergeControl, W2dFont> attributes;
+    std::tuple<W2dColour, W2dLineWeight, W2dLinePattern, W2dLineStyle, W2dMergeControl, W2dFont, W2dViewport> attributes;
 
     void Flush() {
         if (status) status = sink(out.bytes);
@@ -132,7 +132,7 @@ W2dWriter::W2dWriter(Sink sink) : m_state(std::make_unique<State>()) {
 W2dWriter::~W2dWriter() = default;
 
 void W2dWriter::Write(const W2dView& view) { m_state->Put(view, W2dCoding::Text); }
-void W2dWriter::Write(const W2dViewport& viewport) { m_state->Put(viewport, W2dCoding::Text); }
+void W2dWriter::Write(const W2dViewport& viewport) { m_state->PutChanged(viewport, W2dCoding::Text); }
 void W2dWriter::Write(const W2dColour& colour) { m_state->PutChanged(W2dColour{colour.colour}, W2dCoding::Long); }
 void W2dWriter::Write(const W2dLineWeight& weight) { m_state->PutChanged(weight, W2dCoding::Long); }
 void W2dWriter::Write(const W2dLinePattern& pattern) { m_state->PutChanged(pattern, W2dCoding::Long); }

@@ -33,7 +33,7 @@ struct PageJoining : testing::Test {
 TEST_F(PageJoining, PdfPagesKeepOrderAndGetBookmarks) {
     const std::string joined = Path("joined.pdf");
     const std::string files[] = {SavePdf(72), SavePdf(144), SavePdf(216)};
-    std::vector<PdfPart> parts;
+    std::vector<TitledFile> parts;
     for (int i = 1; i <= 1100; ++i) parts.push_back({files[i % 3], Format("%d. plän", i)});  // more than may be open
     ASSERT_TRUE(JoinPdfFiles(parts, "Harbour", joined));
     const auto pdf = PdfDocument::Open(joined);

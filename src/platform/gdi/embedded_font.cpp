@@ -146,10 +146,10 @@ Result<std::unique_ptr<PrivateFont>> PrivateFont::Load(const std::string& path, 
 
 PrivateFont::~PrivateFont() { RemovePrivateFace(m_face); }
 
-Status WriteEmbeddedFont(const std::string& faceName, const std::string& path) {
+Result<std::string> MakeEmbeddedFont(const std::string& faceName) {
     const auto faces = FindFaces({.faceName = faceName});
     if (faces.empty()) return Error{faceName + ": the font is not installed."};
-    const FontFace& face = *faces.back();  // the installed one
+    const FontFace& face = *faces.front();  // that of a drawing, if one has it
     const std::vector<uint8_t> os2 = face.Table(0x4F532F32), head = face.Table(0x68656164);
     if (os2.size() < 78 || head.size() < 54) return Error{faceName + ": this kind of font can't be embedded."};
     const int permissions = os2[8] << 8 | os2[9];
@@ -184,6 +184,10 @@ Status WriteEmbeddedFont(const std::string& faceName, const std::string& path) {
     out.Little(0, 2);  // usable everywhere
     out.Raw(font.data(), font.size());
     for (size_t i = 0; i < 4; ++i) out.bytes[i] = static_cast<uint8_t>(out.bytes.size() >> 8 * i);
+    return std::string(out.bytes.begin(), out.bytes.end());
+}
 
-    return SaveWholeFile(path, {reinterpret_cast<const char*>(out.bytes.data()), out.bytes.size()});
+Status WriteEmbeddedFont(const std::string& faceName, const std::string& path) {
+    const auto stream = MakeEmbeddedFont(faceName);
+    return stream ? SaveWholeFile(path, stream.Value()) : Status(stream.Failure());
 }

@@ -93,6 +93,7 @@ private:
     bool m_subset = false;
 };
 
-/// Writes the face as an embedded-font stream, uncompressed and whole. Fails when the face isn't installed, is no TrueType
-/// or OpenType font, or its licence bits forbid embedding.
+/// The face as an embedded-font stream, uncompressed and whole; a private font of that name comes first. Fails when the face
+/// isn't installed, is no TrueType or OpenType font, or its licence bits forbid embedding.
+Result<std::string> MakeEmbeddedFont(const std::string& faceName);
 Status WriteEmbeddedFont(const std::string& faceName, const std::string& path);

@@ -277,22 +277,15 @@ std::vector<FlatFigure> FlattenPath(std::span<const PathPoint> path) {
     return figures;
 }
 
-void AddStroke(ScanConverter& out, const FlatFigure& figure, const StrokeStyle& style, const IntRect& visible) {
-    for (const RealPoint& point : figure.points)
-        if (!std::isfinite(point.x) || !std::isfinite(point.y)) return;
-    Outliner outliner(out, style);
-    if (style.dashes.empty()) {
-        outliner.Line(figure.points, figure.closed);
-        return;
-    }
-    const double reach = style.width * std::max(1.0, style.join == PenJoin::Miter ? style.miterLimit : 1.0) + 2;
+void ForEachDash(const FlatFigure& figure, std::span<const double> dashes, const IntRect& visible, double reach, bool dots,
+                 const std::function<void(std::span<const RealPoint>)>& draw) {
     std::vector<RealPoint> dash;
     const auto finish = [&] {
-        if (!dash.empty()) outliner.Line(dash, false);
+        if (!dash.empty()) draw(dash);
         dash.clear();
     };
-    WalkDashes(figure, style.dashes, visible, reach, [&](const DashPart& part) {
-        if (part.start == part.end && style.cap == PenCap::Flat) return;
+    WalkDashes(figure, dashes, visible, reach, [&](const DashPart& part) {
+        if (part.start == part.end && !dots) return;
         const RealPoint direction = (part.b - part.a) * (1 / part.length);
         if (!part.goesOn || dash.empty() || dash.back() != part.a) {
             finish();
@@ -303,6 +296,18 @@ void AddStroke(ScanConverter& out, const FlatFigure& figure, const StrokeStyle& 
         if (!part.reaches) finish();
     });
     finish();
+}
+
+void AddStroke(ScanConverter& out, const FlatFigure& figure, const StrokeStyle& style, const IntRect& visible) {
+    for (const RealPoint& point : figure.points)
+        if (!std::isfinite(point.x) || !std::isfinite(point.y)) return;
+    Outliner outliner(out, style);
+    if (style.dashes.empty()) {
+        outliner.Line(figure.points, figure.closed);
+        return;
+    }
+    const double reach = style.width * std::max(1.0, style.join == PenJoin::Miter ? style.miterLimit : 1.0) + 2;
+    ForEachDash(figure, style.dashes, visible, reach, style.cap != PenCap::Flat, [&](std::span<const RealPoint> dash) { outliner.Line(dash, false); });
 }
 
 void ThinLine(IntPoint a, IntPoint b, const IntRect& clip, const std::function<void(int, int, int)>& put) {

@@ -17,6 +17,11 @@ struct FlatFigure {
 /// Curves become lines that stay within a tenth of a pixel.
 std::vector<FlatFigure> FlattenPath(std::span<const PathPoint> path);
 
+/// The dashes of a line (dash, gap, …; an even number) that come near the visible rectangle, each with its corners. Dashes
+/// without a length are left out unless they are dots.
+void ForEachDash(const FlatFigure& figure, std::span<const double> dashes, const IntRect& visible, double reach, bool dots,
+                 const std::function<void(std::span<const RealPoint> dash)>& draw);
+
 struct StrokeStyle {
     double width = 0;  ///< pixels, above 1
     PenCap cap = PenCap::Round;

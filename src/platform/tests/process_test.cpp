@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <sstream>
 #include <thread>
 
 #include <QTemporaryDir>
@@ -20,9 +21,12 @@ ProcessRequest Shell(const std::string& script) {
     return request;
 }
 
+/// What can be read: a process may end while its facts are read.
 std::string ReadAll(const std::string& path) {
     std::ifstream file(path, std::ios::binary);
-    return {std::istreambuf_iterator<char>(file), {}};
+    std::ostringstream text;
+    text << file.rdbuf();
+    return text.str();
 }
 
 /// True when the process runs; one that has ended but is not yet reaped counts as ended.

@@ -98,7 +98,7 @@ void DwfRenderPass::On(const W2dView& view) {
 void DwfRenderPass::On(const W2dPlotInfo& info) {
     const DwfPaperSize paper = PaperSizeOf(info);
     const double factor = paper.inches ? kPlotUnitsPerInch : kPlotUnitsPerMillimetre;
-    SheetTransform transform = SheetTransform::FromMatrix(info.toPaper, 3, factor);
+    DwfTransform transform = DwfTransform::FromMatrix(info.toPaper, 3, factor);
     transform.dx += factor * info.left;
     transform.dy += factor * info.bottom;
     if (!transform.IsUsable()) return;
@@ -115,14 +115,14 @@ void DwfRenderPass::On(const W2dPlotInfo& info) {
 void DwfRenderPass::Settle(W2dPoint first) {
     if (m_state.settled) return;
     m_state.settled = true;
-    const auto isFar = [&](const SheetTransform& transform) {
+    const auto isFar = [&](const DwfTransform& transform) {
         const PlotPoint point = transform.Map(first);
         return std::abs(point.x) > kFarAway + m_state.paperWidth * kPlotUnitsPerInch ||
                std::abs(point.y) > kFarAway + m_state.paperHeight * kPlotUnitsPerInch;
     };
-    SheetTransform& transform = m_state.transform;
+    DwfTransform& transform = m_state.transform;
     if (!isFar(transform)) return;
-    const SheetTransform before = transform;
+    const DwfTransform before = transform;
     if (m_state.plotInfo && !isFar(*m_state.plotInfo)) {
         transform = *m_state.plotInfo;
     } else {

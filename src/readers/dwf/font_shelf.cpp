@@ -8,13 +8,14 @@ namespace {
 constexpr int kEm = 1000;
 }
 
-const TextFont& FontShelf::Open(const std::u16string& face, uint8_t style) {
-    auto& font = m_fonts[{face, style}];
+const TextFont& FontShelf::Open(const std::u16string& face, uint8_t style, uint8_t kind) {
+    auto& font = m_fonts[{face, style, kind}];
     if (!font) {
         LogFont description;
         description.height = -kEm;
         description.weight = style & W2dFont::Bold ? 700 : 400;
         description.italic = (style & W2dFont::Italic) != 0;
+        description.pitchAndFamily = kind;  // chooses what is drawn in place of a face that isn't installed
         description.faceName = ToUtf8(face);
         font = TextFont::Make(description);
     }
@@ -23,12 +24,13 @@ const TextFont& FontShelf::Open(const std::u16string& face, uint8_t style) {
 
 FontShelf::Measure FontShelf::Of(const W2dFont& font, const std::u16string& text) {
     const auto style = static_cast<uint8_t>(font.style & (W2dFont::Bold | W2dFont::Italic));
-    const TextFont* face = &Open(font.name, style);
+    const auto kind = static_cast<uint8_t>(font.pitch | font.family);
+    const TextFont* face = &Open(font.name, style, kind);
     Measure measure{.face = font.name};
     const auto missing = std::ranges::count_if(text, [face](char16_t c) { return !face->HasCharacter(c); });
     if (static_cast<size_t>(missing) > text.size() / 2) {
         measure.face = u"Arial";
-        face = &Open(measure.face, style);
+        face = &Open(measure.face, style, kind);
     }
     const TextMetrics& metrics = face->Metrics();
     measure.width = face->Width(text) / kEm;

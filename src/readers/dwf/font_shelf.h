@@ -3,7 +3,7 @@
 #include <map>
 #include <memory>
 #include <string>
-#include <utility>
+#include <tuple>
 
 #include "drawing/plot.h"
 #include "kits/dwf/w2d_objects.h"
@@ -21,6 +21,6 @@ public:
     Measure Of(const W2dFont& font, const std::u16string& text);
 
 private:
-    const TextFont& Open(const std::u16string& face, uint8_t style);
-    std::map<std::pair<std::u16string, uint8_t>, std::shared_ptr<const TextFont>> m_fonts;
+    const TextFont& Open(const std::u16string& face, uint8_t style, uint8_t kind);
+    std::map<std::tuple<std::u16string, uint8_t, uint8_t>, std::shared_ptr<const TextFont>> m_fonts;
 };

@@ -92,7 +92,7 @@ private:
     /// From the drawing's units to paper units; false for a symbol that stands nowhere.
     bool Place(const DwfResource& resource, Role role) {
         m_state.plotInfo.reset();
-        m_state.transform = SheetTransform::FromMatrix(resource.transform, 4, m_factor);
+        m_state.transform = DwfTransform::FromMatrix(resource.transform, 4, m_factor);
         m_state.placed = resource.graphic && m_state.transform.IsUsable();
         if (m_state.placed) {
             if (role != Role::Markup) m_state.transform.dx += m_state.movedX, m_state.transform.dy += m_state.movedY;
@@ -105,7 +105,7 @@ private:
         if (resource.objectId.empty() || stamp == m_stamps.end() || !stream) return false;
         const RealPoint middle = ScanW2dExtents(std::move(stream.Value()), m_state.fonts);
         const double scale = double(stamp->scale) * stamp->inchToPaper * m_factor, angle = stamp->rotation * std::numbers::pi / 180;
-        SheetTransform& to = m_state.transform;
+        DwfTransform& to = m_state.transform;
         to.xx = to.yy = scale * std::cos(angle);
         to.xy = scale * std::sin(angle);
         to.yx = -to.xy;
@@ -159,7 +159,7 @@ private:
         if (matrix.size() > 10 && matrix[1] * matrix[4] != 0) Turn(*image);
         const auto width = static_cast<float>(RoundToInt(image->width * kPlotUnitsPerInch / xDpi));
         const auto height = static_cast<float>(RoundToInt(image->height * kPlotUnitsPerInch / yDpi));
-        const SheetTransform place = SheetTransform::FromMatrix(matrix, 4, m_factor);
+        const DwfTransform place = DwfTransform::FromMatrix(matrix, 4, m_factor);
         const PlotPoint at = place.Map(0, 0), corner = m_state.paperCorner;
         const float x = corner.x + at.x, y = corner.y + at.y;
         m_state.AddImage(std::move(image), {x, y - height, x + width, y}, 252, true, PlotPlace::Front);

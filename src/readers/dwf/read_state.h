@@ -8,7 +8,7 @@
 #include "drawing/units.h"
 #include "kits/dwf/dwf_package.h"
 #include "readers/dwf/font_shelf.h"
-#include "readers/dwf/sheet_transform.h"
+#include "readers/dwf/dwf_transform.h"
 
 /// What the streams of one sheet share while they are read into a page of the display list.
 class DwfReadState {
@@ -29,10 +29,10 @@ public:
     bool whiteToBlack = false;
 
     // Of the current stream.
-    SheetTransform transform;
+    DwfTransform transform;
     /// The package tells where the stream lies; else the stream itself does, in one way or another.
     bool placed = false;
-    std::optional<SheetTransform> plotInfo;  // as the stream says it
+    std::optional<DwfTransform> plotInfo;  // as the stream says it
 
     // Of all streams of the sheet: by so much the first one was moved to the paper.
     bool settled = false;

@@ -22,7 +22,7 @@ int Tenths(double radians) {
 void DwfRenderPass::On(const W2dText& text) {
     if (!IsDrawn() || text.text.empty()) return;
     Settle(text.position);
-    const SheetTransform& transform = m_state.transform;
+    const DwfTransform& transform = m_state.transform;
     const FontShelf::Measure measure = m_state.fonts.Of(m_font, text.text);
     const auto characters = static_cast<double>(text.text.size());
     const double widened = m_font.widthScale / kNatural;

@@ -48,8 +48,9 @@ public:
     /// As a sheet of the writer's job, with the colour settings that the job has for the file.
     int RipToColorRaster(const std::string& path, const std::string& outputPath, const CJobFileDef& file, int bitsPerPixel,
                          ColorSheetWriter& writer);
-    /// Drawing commands: HP-GL/2 (".plt") or PDF. Raster files and stamps lie in them as pictures. With the writer of a job the
-    /// file becomes its page m_nPageNumber, of so many, and is in the PDF file at once.
+    /// Drawing commands: HP-GL/2 (".plt"), PDF or DWF. Raster files and stamps lie in them as pictures. With the writer of a job
+    /// the file becomes its page m_nPageNumber, of so many, and is in the PDF file at once. A DWF file gets one sheet more when
+    /// m_nPageNumber is above 1.
     int ConvertToVectorFormat(const std::string& path, const std::string& outputPath, const CJobFileDef& file, int type,
                               CPdfWriter* jobWriter = nullptr, int pages = 1);
     /// For all files of a job: null for all types but PDF.

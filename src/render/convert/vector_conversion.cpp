@@ -4,9 +4,10 @@
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "render/convert/raster_convertor.h"
+#include "render/writers/dwf_writer.h"
 #include "render/writers/plt_writer.h"
 
-// A file with its overlays as one page of a plot or PDF file.
+// A file with its overlays as one page of a plot, PDF or DWF file.
 
 namespace {
 
@@ -169,15 +170,16 @@ Result<_tagVectorPageLayout> CRasterConvertor::MakePicturePage(const std::string
 }
 
 Status CRasterConvertor::WriteVectorPage(const std::string& path, const CJobFileDef& file, int type, CPdfWriter* jobWriter, int pages) {
-    if (type == kDwfOutput) return Failed("Converting", path, "writing DWF files is not available.");
-    if (type != kPlotOutput && type != kPdfOutput) return Failed("Converting", path, Format("there is no vector format %d.", type));
+    if (type != kPlotOutput && type != kPdfOutput && type != kDwfOutput) return Failed("Converting", path, Format("there is no vector format %d.", type));
     if (!file.record) return Failed("Loading", path, "the job has no record of it.");
     std::vector<LoadedFile> files;  // the page refers to them
     auto made = file.record->negative ? MakePicturePage(path, file) : MakeVectorPage(path, file, files);
     if (!made) return made.Failure();
     _tagVectorPageLayout& page = made.Value();
     page.grey = file.record->colorMode != kJobColorColor;
-    page.title = Format("%d. %s", m_nPageNumber, GetFilePart(path, FilePart::BareName).c_str());
+    // What was drawn before has another name now.
+    const std::string source = ReadField(file.record->sourceName);
+    page.title = Format("%d. %s", m_nPageNumber, GetFilePart(source.empty() ? path : source, FilePart::BareName).c_str());
 
     Status done;
     if (type == kPlotOutput) {
@@ -185,6 +187,9 @@ Status CRasterConvertor::WriteVectorPage(const std::string& path, const CJobFile
         done = writer.Open(m_strOutputPath);
         if (done) done = writer.Write(page);
         if (done) done = writer.Close();
+    } else if (type == kDwfOutput) {
+        done = WriteDwfPackage(m_strOutputPath, page, GetFilePart(m_strStampPath.empty() ? m_strOutputPath : m_strStampPath, FilePart::BareName),
+                               m_nPageNumber > 1);
     } else {
         CPdfWriter own;
         CPdfWriter& writer = jobWriter ? *jobWriter : own;

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "platform/gdi/font.h"
-#include "render/writers/deflater.h"
+#include "kits/deflater.h"
 
 /// Drawing commands of a PDF page, in points from its lower left corner. What is in force already isn't said again.
 class PdfContent {

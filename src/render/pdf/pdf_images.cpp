@@ -6,7 +6,7 @@
 #include "kits/jpeg_writer.h"
 #include "platform/text.h"
 #include "render/pdf/pdf_content.h"
-#include "render/writers/deflater.h"
+#include "kits/deflater.h"
 #include "render/writers/fax_encoder.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "render/pdf/pdf_objects.h"
-#include "render/writers/sheet_drawer.h"
+#include "render/writers/vector_sheet_drawer.h"
 
 /// How a picture gets into a PDF page. Where its white shows what lies beneath and its colours hide it, it is a mask, or it
 /// needs two objects: the first one darkens the page to the picture's darkest colour, the second one, black in place of

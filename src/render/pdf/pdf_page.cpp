@@ -14,7 +14,7 @@ constexpr int kPlainState = 0, kDarkenState = 1, kLightenState = 2;
 /// By the low bits of a raster operation.
 int StateOf(int operation) { return (operation & 15) == 8 ? kDarkenState : (operation & 15) == 14 ? kLightenState : kPlainState; }
 
-class ResourceCollector : public SheetDrawer {
+class ResourceCollector : public VectorSheetDrawer {
 public:
     explicit ResourceCollector(PdfPageResources& resources) : m_resources(resources) { m_picturesOnly = true; }
 
@@ -32,7 +32,7 @@ private:
     PdfPageResources& m_resources;
 };
 
-class PageDrawer : public SheetDrawer {
+class PageDrawer : public VectorSheetDrawer {
 public:
     PageDrawer(const PdfPageResources& resources, const PdfResourceNames& names, const PdfScale& scale, bool grey,
                const Deflater::Sink& sink)

@@ -1,7 +1,7 @@
 #include "platform/files.h"
 #include "platform/parallel.h"
 #include "render/writers/color_writers.h"
-#include "render/writers/deflater.h"
+#include "kits/deflater.h"
 #include "render/writers/picture_pdf.h"
 #include "render/writers/rgb_rows.h"
 #include "render/writers/rtl_rows.h"

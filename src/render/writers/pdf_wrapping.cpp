@@ -1,5 +1,5 @@
 #include "kits/pictures.h"
-#include "render/writers/deflater.h"
+#include "kits/deflater.h"
 #include "render/writers/fax_encoder.h"
 #include "render/writers/picture_pdf.h"
 #include "render/writers/raster_files.h"

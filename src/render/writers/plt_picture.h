@@ -1,7 +1,7 @@
 #pragma once
 
 #include "render/writers/plt_output.h"
-#include "render/writers/sheet_drawer.h"
+#include "render/writers/vector_sheet_drawer.h"
 
 /// The rows of a picture as they lie on the sheet, from the top: mirrored and turned by quarters.
 class PictureOnSheet {

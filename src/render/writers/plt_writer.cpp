@@ -14,7 +14,7 @@ namespace {
 
 constexpr int kDecipointsPerInch = 720, kPens = _tagStructPenSet::kPens;
 
-class PltDrawer : public SheetDrawer {
+class PltDrawer : public VectorSheetDrawer {
 public:
     PltDrawer(PltOutput& output, const _tagVectorPageLayout& sheet)
         : m_output(output), m_out(output.text), m_width(RoundToInt(sheet.width)), m_length(RoundToInt(sheet.height)) {}

@@ -4,9 +4,11 @@
 
 #include "app/controls/frame_parts.h"
 #include "workorders/ui/client_destination_dialog.h"
+#include "workorders/ui/client_settings_editor.h"
 #include "workorders/ui/online_jobs.h"
 
 void AddWorkOrderWindows(FrameParts& parts) {
     parts.commands[kCmdClientConfiguration] = {[] { CClientDestCreateDlg(QApplication::activeWindow()).exec(); }, {}};
+    parts.commands[kCmdClientSettings] = {[] { CClientSettingsEditor(QApplication::activeWindow()).exec(); }, {}};
     parts.commands[kCmdRaveloSettings] = {EditOrderDatabase, {}};
 }

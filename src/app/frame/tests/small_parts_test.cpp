@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "app/core/application_database.h"
 #include "app/core/settings.h"
 #include "app/frame/command_line.h"
 #include "app/frame/media_list.h"
@@ -10,8 +11,10 @@
 #include "app/frame/start_up.h"
 #include "devices/device_manager.h"
 #include "platform/files.h"
+#include "platform/identity.h"
 #include "platform/ini.h"
 #include "platform/paths.h"
+#include "workorders/people.h"
 
 using Texts = std::vector<std::string>;
 
@@ -116,4 +119,18 @@ TEST(StartUp, FirstSettingsDontReplaceThose) {
     EXPECT_EQ(CSettingsManager().GetDefaultPenPath(), "");
     EXPECT_EQ(CSettingsManager().GetSheetOptions(), "111111");
     EXPECT_TRUE(CSettingsManager().GetDefaultPenFile().ends_with("/pensets/default.ppn"));
+}
+
+TEST(People, WhoeverIsLoggedInBecomesAUserOnce) {
+    ApplicationDatabase database;
+    ASSERT_TRUE(database.ConnectDatabase());
+    ASSERT_TRUE(database.GetConnection()->Execute("delete from tblUsersInfo"));
+    for (int start = 0; start < 3; ++start) {
+        CUserData users(database);
+        CContactsData contacts(database);
+        LoadPeople(users, contacts);
+        ASSERT_EQ(users.GetUsers().size(), 1u);
+        EXPECT_EQ(users.GetUsers()[0]->LoginId, GetCurrentUserName());
+        ASSERT_TRUE(database.GetConnection()->Execute("update tblUsersInfo set UserName = upper(UserName)"));
+    }
 }

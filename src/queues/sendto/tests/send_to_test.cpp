@@ -8,6 +8,7 @@
 
 #include "app/controls/frame_parts.h"
 #include "app/controls/tests/dialog_driver.h"
+#include "app/controls/tests/find_control.h"
 #include "app/core/application_database.h"
 #include "app/core/ftp_locations.h"
 #include "app/core/settings.h"
@@ -26,22 +27,6 @@
 namespace {
 
 using testing::ElementsAre;
-
-/// The visible control that an operator would call by this name.
-template <class Control>
-Control* Find(QWidget& window, const QString& name) {
-    for (QLabel* label : window.findChildren<QLabel*>())
-        if (label->isVisible() && label->text().remove('&') == name)
-            if (auto* control = qobject_cast<Control*>(label->buddy())) return control;
-    for (Control* control : window.findChildren<Control*>()) {
-        if (!control->isVisible()) continue;
-        if (control->accessibleName() == name) return control;
-        if constexpr (std::is_base_of_v<QAbstractButton, Control>)
-            if (control->text().remove('&') == name) return control;
-    }
-    throw std::runtime_error("no control " + name.toStdString());
-}
-void Click(QWidget& window, const QString& name) { Find<QAbstractButton>(window, name)->click(); }
 
 /// The folding printer "Wide" and "plotter", which prints through the print server.
 struct SendTo : testing::Test {

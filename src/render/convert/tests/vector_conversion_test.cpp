@@ -8,6 +8,7 @@
 #include <QTemporaryDir>
 
 #include "jobs/records/job_values.h"
+#include "kits/dwf/dwf_package.h"
 #include "kits/pdf.h"
 #include "platform/files.h"
 #include "platform/paths.h"
@@ -88,6 +89,19 @@ protected:
         Shift(*plot->record, double(extents.left) / kPlotUnitsPerInch, double(extents.top) / kPlotUnitsPerInch);
         return Raster(path, *plot);
     }
+    static QImage DrawDwf(const std::string& path, const std::string& sheet, int page = 0) {
+        const auto dwf = MakeFile(path, kFileDwf, sheet);
+        dwf->record->page = static_cast<int16_t>(page);
+        const auto reader = CreateVectorFile(kFileDwf);
+        loadParamBlk_t load;
+        load.page = page;
+        EXPECT_TRUE(reader->LoadFile(path, load)) << reader->Failure();
+        IntRect extents;
+        reader->GetLogicalExtents(extents, page);
+        // It lies above the lower edge of its paper.
+        Shift(*dwf->record, double(extents.left) / kPlotUnitsPerInch, GetSizeHeight(sheet) + double(extents.top) / kPlotUnitsPerInch);
+        return Raster(path, *dwf);
+    }
     void ExpectSameSheets(const std::string& path, const CJobFileDef& file, double most) const {
         const QImage raster = Raster(path, file), pdf = DrawPdf(Convert(path, file, CRasterConvertor::kPdfOutput));
         const QImage plot = DrawPlot(Convert(path, file, CRasterConvertor::kPlotOutput), ReadField(file.record->paperSize));
@@ -97,6 +111,9 @@ protected:
         EXPECT_LT(StrangePixels(pdf, raster), most);
         EXPECT_LT(StrangePixels(raster, plot), most);
         EXPECT_LT(StrangePixels(plot, raster), most);
+        const QImage dwf = DrawDwf(Convert(path, file, CRasterConvertor::kDwfOutput), ReadField(file.record->paperSize));
+        EXPECT_LT(StrangePixels(raster, dwf), most);
+        EXPECT_LT(StrangePixels(dwf, raster), most);
     }
     QTemporaryDir m_folder;
     const std::string m_plan = std::string(SAMPLES_FOLDER) + "/ground-floor.plt";
@@ -205,11 +222,43 @@ TEST_F(VectorConversion, TheFilesOfAJobBecomeThePagesOfOnePdf) {
     EXPECT_EQ(names, (std::vector<std::string>{"1. ground-floor", "2. R\xC3\xB6hre (1)", "3. empty"}));
 }
 
+TEST_F(VectorConversion, TheFilesOfAJobBecomeTheSheetsOfOneDwf) {
+    CStampState stamp;
+    stamp.m_Lines = {"APPROVED & paid"};
+    stamp.m_nFontSize = 60;
+    stamp.m_fCharSpacing = stamp.m_fLineSpacing = 1;
+    ASSERT_TRUE(CPersistStampState().Write(Path("stamp.psf"), stamp));
+    const std::string output = Path("job.dwf"), scan = SavePicture("R\xC3\xB6hre & <1>.png", QImage::Format_Mono, 100);
+    std::vector<std::unique_ptr<CJobFileDef>> files;
+    for (const auto& [path, type] : {std::pair{m_plan, int{kFileHpgl2}}, {scan, int{kFilePicture}}, {m_plan, int{kFileHpgl2}}})
+        files.push_back(MakeFile(path, type, "14x12"));
+    files[2]->overlays.push_back(MakeFile(Path("stamp.psf"), kFileStamp, "14x12"));
+    ASSERT_TRUE(SaveWholeFile(output, "old"));
+    const auto add = [&](size_t i, const std::string& path) {
+        CRasterConvertor converter;
+        converter.m_nPageNumber = static_cast<int>(i) + 1;
+        return converter.ConvertToVectorFormat(path, output, *files[i], CRasterConvertor::kDwfOutput);
+    };
+    for (size_t i = 0; i < files.size(); ++i) ASSERT_EQ(add(i, i == 1 ? scan : m_plan), 0);
+    EXPECT_EQ(add(1, Path("missing.png")), -1);
+
+    const auto package = DwfPackage::Open(output);
+    ASSERT_TRUE(package);
+    ASSERT_EQ(package.Value()->SheetCount(), 3);
+    EXPECT_EQ(package.Value()->ReadSheet(1).Value().name, "2. R\xC3\xB6hre & <1>");
+    for (int i = 0; i < 3; ++i) {
+        SCOPED_TRACE(i);
+        const QImage raster = Raster(i == 1 ? scan : m_plan, *files[static_cast<size_t>(i)]), dwf = DrawDwf(output, "14x12", i);
+        EXPECT_LT(StrangePixels(raster, dwf), 0.001);
+        EXPECT_LT(StrangePixels(dwf, raster), 0.001);
+    }
+}
+
 TEST_F(VectorConversion, FailuresAreToldAndLeaveTheOldFile) {
     ASSERT_TRUE(SaveWholeFile(Path("out.pdf"), "old"));
     struct Case { std::string path; int type; const char* text; };
     for (const Case& c : {Case{Path("missing.plt"), CRasterConvertor::kPdfOutput, "missing.plt"},
-                          {m_plan, CRasterConvertor::kDwfOutput, "not available"}, {m_plan, 99, "no vector format"}}) {
+                          {Path("missing.plt"), CRasterConvertor::kDwfOutput, "missing.plt"}, {m_plan, 99, "no vector format"}}) {
         CRasterConvertor converter;
         EXPECT_EQ(converter.ConvertToVectorFormat(c.path, Path("out.pdf"), *MakeFile(c.path, kFileHpgl2, "6x4"), c.type), -1);
         EXPECT_NE(converter.m_strError.find(c.text), std::string::npos) << converter.m_strError;

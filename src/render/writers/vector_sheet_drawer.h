@@ -8,9 +8,9 @@
 
 /// Goes through the drawings of a sheet, in the order in which they lie upon each other, and hands over what can be seen.
 /// Writers of vector formats derive from it. All points are on the sheet: plot units from its upper left corner.
-class SheetDrawer {
+class VectorSheetDrawer {
 public:
-    virtual ~SheetDrawer() = default;
+    virtual ~VectorSheetDrawer() = default;
     void Draw(const _tagVectorPageLayout& layout);
 
 protected:
@@ -40,6 +40,10 @@ protected:
     virtual void Fill(const Style& style, std::span<const PathPoint> area) = 0;
     virtual void Put(const Image& image) = 0;
     virtual void Shade(std::span<const PlotVertex, 3> triangle) = 0;
+    /// A text with its baseline's start on the sheet. False: its letters are filled as areas.
+    virtual bool PutText(const Style&, const PlotTextNode&, const TextFont&, RealPoint) { return false; }
+    /// A thin line that changes its colour from point to point; else it is stroked in pieces of one colour each.
+    virtual void ShadeLine(const Style& style, std::span<const PlotVertex> line);
 
     /// Where something can be seen now.
     const PlotBox& Limits() const { return m_limits; }
@@ -51,7 +55,6 @@ private:
     void DrawPath(const PlotPathNode& node, const SheetTransform& transform, double scale);
     void DrawText(const PlotTextNode& node, const SheetTransform& transform, double scale);
     void DrawShaded(const PlotShadedNode& node, const SheetTransform& transform);
-    void StrokeShaded(const PlotVertex& from, const PlotVertex& to, int pen, const SheetTransform& transform);
     void DrawImage(const PlotImageNode& node, const SheetTransform& transform);
     void PutImage(Image&& image, const PlotBox& corners, const SheetTransform& transform);
     void ChangeClip(const PlotPathNode* node, const SheetTransform& transform);

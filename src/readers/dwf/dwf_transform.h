@@ -7,11 +7,11 @@
 
 /// From the whole numbers of a drawing to plot units, y downwards; the paper's lower left corner is (0, 0). Coordinates may
 /// be in the thousands of millions with an offset to match: all of it is computed in double precision.
-struct SheetTransform {
+struct DwfTransform {
     double xx = 1, xy = 0, yx = 0, yy = 1, dx = 0, dy = 0;
 
     /// Rows first, for row vectors; the last row moves.
-    static SheetTransform FromMatrix(std::span<const double> matrix, size_t columns, double factor);
+    static DwfTransform FromMatrix(std::span<const double> matrix, size_t columns, double factor);
 
     PlotPoint Map(double x, double y) const { return {ToPlot(x * xx + y * yx + dx), ToPlot(-(x * xy + y * yy + dy))}; }
     PlotPoint Map(W2dPoint point) const { return Map(point.x, point.y); }

@@ -1,4 +1,4 @@
-#include "render/writers/sheet_drawer.h"
+#include "render/writers/vector_sheet_drawer.h"
 
 #include <cstring>
 
@@ -26,7 +26,7 @@ void Move(std::span<PathPoint> points, const SheetTransform& transform, double x
 
 }  // namespace
 
-void SheetDrawer::Draw(const _tagVectorPageLayout& layout) {
+void VectorSheetDrawer::Draw(const _tagVectorPageLayout& layout) {
     const PlotBox whole{0, 0, static_cast<float>(layout.width), static_cast<float>(layout.height)};
     if (!IntersectBoxes(whole, layout.shown, m_sheet) || !HasSize(m_sheet)) return;
     for (const _tagVectorPageItem& item : layout.items) {
@@ -37,7 +37,7 @@ void SheetDrawer::Draw(const _tagVectorPageLayout& layout) {
     }
 }
 
-void SheetDrawer::CutOut(const PlotBox& area) {
+void VectorSheetDrawer::CutOut(const PlotBox& area) {
     if (m_picturesOnly) return;
     const PathPoint box[] = {{area.x1, area.y1, kPathMove}, {area.x2, area.y1, kPathLine}, {area.x2, area.y2, kPathLine},
                              {area.x1, area.y2, kPathLine | kPathClose}};
@@ -47,7 +47,7 @@ void SheetDrawer::CutOut(const PlotBox& area) {
     Fill({.attributes = white, .transform = none, .pen = _tagStructPenSet::kPens - 1, .shown = m_sheet}, box);
 }
 
-void SheetDrawer::DrawItem(const _tagVectorPageItem& item) {
+void VectorSheetDrawer::DrawItem(const _tagVectorPageItem& item) {
     const SheetTransform transform(item);
     if (!(item.scale > 0)) return;
     if (item.picture)
@@ -72,7 +72,7 @@ void SheetDrawer::DrawItem(const _tagVectorPageItem& item) {
     }
 }
 
-void SheetDrawer::ChangeClip(const PlotPathNode* node, const SheetTransform& transform) {
+void VectorSheetDrawer::ChangeClip(const PlotPathNode* node, const SheetTransform& transform) {
     if (m_hasWindow) SetWindow(nullptr);
     m_hasWindow = false;
     m_clip = m_limits = m_sheet;
@@ -91,7 +91,7 @@ void SheetDrawer::ChangeClip(const PlotPathNode* node, const SheetTransform& tra
     SetClipPath(m_points, node->attributes->fillMode != 0);
 }
 
-bool SheetDrawer::EnterWindow(const PlotBox& window, const PlotBox& ink, const SheetTransform& transform) {
+bool VectorSheetDrawer::EnterWindow(const PlotBox& window, const PlotBox& ink, const SheetTransform& transform) {
     const bool inside = window.x1 <= ink.x1 && window.y1 <= ink.y1 && window.x2 >= ink.x2 && window.y2 >= ink.y2;
     const bool wanted = HasSize(window) && !inside;
     PlotBox limits = m_clip;
@@ -108,7 +108,7 @@ bool SheetDrawer::EnterWindow(const PlotBox& window, const PlotBox& ink, const S
     return true;
 }
 
-void SheetDrawer::CollectArea(MDCPath path, const SheetTransform& transform) {
+void VectorSheetDrawer::CollectArea(MDCPath path, const SheetTransform& transform) {
     m_points.clear();
     m_figure.clear();
     PathWalker walker(path);
@@ -128,7 +128,7 @@ void SheetDrawer::CollectArea(MDCPath path, const SheetTransform& transform) {
     Move(m_points, transform);
 }
 
-void SheetDrawer::DrawPath(const PlotPathNode& node, const SheetTransform& transform, double scale) {
+void VectorSheetDrawer::DrawPath(const PlotPathNode& node, const SheetTransform& transform, double scale) {
     const MarkerAttributes& built = m_style->Of(node);
     const float reach = static_cast<float>(built.width) / 2 * (built.lineJoin == kJoinMiter ? std::clamp(built.miterLimit, 1.5f, 1000.0f) : 1.5f);
     if (!EnterWindow(node.window, node.box.Inflated(reach + kPixel), transform)) return;
@@ -151,7 +151,7 @@ void SheetDrawer::DrawPath(const PlotPathNode& node, const SheetTransform& trans
     });
 }
 
-void SheetDrawer::DrawText(const PlotTextNode& node, const SheetTransform& transform, double scale) {
+void VectorSheetDrawer::DrawText(const PlotTextNode& node, const SheetTransform& transform, double scale) {
     // Some letters reach out of the box of their line.
     const float reach = std::abs(static_cast<float>(node.font.height));
     if (!EnterWindow(node.window, node.box.Inflated(reach), transform)) return;
@@ -159,15 +159,17 @@ void SheetDrawer::DrawText(const PlotTextNode& node, const SheetTransform& trans
         m_font = TextFont::Make(ToLogFont(node.font));
         m_fontOf = node.font;
     }
+    MarkerAttributes attributes;
+    attributes.colour = m_style->ColourOf(node);
+    const Style style{attributes, transform, scale, node.pen, kEffectOpaque, m_shown};
+    if (PutText(style, node, *m_font, transform.Apply(node.x, node.y))) return;
     m_points = m_font->Outline(node.Characters(), node.characterExtra);
     if (m_points.empty() || !IsFinite(m_points)) return;
     Move(m_points, transform, node.x, node.y);
-    MarkerAttributes attributes;
-    attributes.colour = m_style->ColourOf(node);
-    Fill({attributes, transform, scale, node.pen, kEffectOpaque, m_shown}, m_points);
+    Fill(style, m_points);
 }
 
-void SheetDrawer::DrawShaded(const PlotShadedNode& node, const SheetTransform& transform) {
+void VectorSheetDrawer::DrawShaded(const PlotShadedNode& node, const SheetTransform& transform) {
     std::vector<PlotVertex> vertices(node.Vertices().begin(), node.Vertices().end());
     PlotBox box = PlotBox::Empty();
     for (PlotVertex& v : vertices) {
@@ -179,30 +181,34 @@ void SheetDrawer::DrawShaded(const PlotShadedNode& node, const SheetTransform& t
     if (vertices.size() < 2 || !EnterWindow({}, box.Inflated(kPixel), transform)) return;
     // By the shape: some drawings count the corners of their triangles in other ways.
     if (node.shape == PlotShadedNode::kTriangle && vertices.size() >= 3) Shade(std::span(vertices).first<3>());
-    else if (node.shape == PlotShadedNode::kLineStrip && !m_picturesOnly)
-        for (size_t i = 0; i + 1 < vertices.size(); ++i) StrokeShaded(vertices[i], vertices[i + 1], node.pen, transform);
-}
-
-/// A thin line in pieces of one colour each.
-void SheetDrawer::StrokeShaded(const PlotVertex& from, const PlotVertex& to, int pen, const SheetTransform& transform) {
-    constexpr int kPieces = 32;
-    const int pieces = from.colour == to.colour ? 1 : kPieces;
-    const auto between = [&](double share, double a, double b) { return a + share * (b - a); };
-    for (int i = 0; i < pieces; ++i) {
-        const auto point = [&](int end, uint8_t type) {
-            return PathPoint{between(double(end) / pieces, from.x, to.x), between(double(end) / pieces, from.y, to.y), type};
-        };
-        const PathPoint line[] = {point(i, kPathMove), point(i + 1, kPathLine)};
-        const auto part = [&](uint8_t a, uint8_t b) { return RoundToInt(between((i + 0.5) / pieces, a, b)); };
+    else if (node.shape == PlotShadedNode::kLineStrip && !m_picturesOnly) {
         MarkerAttributes attributes;
-        attributes.colour = Rgb(part(RedOf(from.colour), RedOf(to.colour)), part(GreenOf(from.colour), GreenOf(to.colour)),
-                                part(BlueOf(from.colour), BlueOf(to.colour)));
         attributes.width = RoundToInt(kPixel);
-        Stroke({attributes, transform, 1, pen, kEffectOpaque, m_shown}, line, false);
+        ShadeLine({attributes, transform, 1, node.pen, kEffectOpaque, m_shown}, vertices);
     }
 }
 
-void SheetDrawer::DrawImage(const PlotImageNode& node, const SheetTransform& transform) {
+void VectorSheetDrawer::ShadeLine(const Style& style, std::span<const PlotVertex> line) {
+    constexpr int kPieces = 32;
+    MarkerAttributes attributes = style.attributes;
+    for (size_t k = 0; k + 1 < line.size(); ++k) {
+        const PlotVertex &from = line[k], &to = line[k + 1];
+        const int pieces = from.colour == to.colour ? 1 : kPieces;
+        const auto between = [](double share, double a, double b) { return a + share * (b - a); };
+        for (int i = 0; i < pieces; ++i) {
+            const auto point = [&](int end, uint8_t type) {
+                return PathPoint{between(double(end) / pieces, from.x, to.x), between(double(end) / pieces, from.y, to.y), type};
+            };
+            const PathPoint piece[] = {point(i, kPathMove), point(i + 1, kPathLine)};
+            const auto part = [&](uint8_t a, uint8_t b) { return RoundToInt(between((i + 0.5) / pieces, a, b)); };
+            attributes.colour = Rgb(part(RedOf(from.colour), RedOf(to.colour)), part(GreenOf(from.colour), GreenOf(to.colour)),
+                                    part(BlueOf(from.colour), BlueOf(to.colour)));
+            Stroke({attributes, style.transform, 1, style.pen, style.merge, style.shown}, piece, false);
+        }
+    }
+}
+
+void VectorSheetDrawer::DrawImage(const PlotImageNode& node, const SheetTransform& transform) {
     if (!node.image) return;
     const PlotBox& at = node.destination;
     const PlotBox corners{std::min(at.x1, at.x2), std::min(at.y1, at.y2), std::max(at.x1, at.x2), std::max(at.y1, at.y2)};
@@ -210,7 +216,7 @@ void SheetDrawer::DrawImage(const PlotImageNode& node, const SheetTransform& tra
              transform);
 }
 
-void SheetDrawer::PutImage(Image&& image, const PlotBox& corners, const SheetTransform& transform) {
+void VectorSheetDrawer::PutImage(Image&& image, const PlotBox& corners, const SheetTransform& transform) {
     if (image.view.width == 0 || !HasSize(corners) || !std::isfinite(corners.x1 + corners.y1 + corners.x2 + corners.y2)) return;
     if (!EnterWindow({}, corners, transform)) return;
     image.topLeft = transform.Apply(corners.x1, corners.y1);

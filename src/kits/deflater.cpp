@@ -1,4 +1,4 @@
-#include "render/writers/deflater.h"
+#include "kits/deflater.h"
 
 #include <zlib.h>
 
@@ -12,7 +12,7 @@ constexpr int kRawDeflate = -15, kMemory = 8;
 
 }  // namespace
 
-Deflater::Coded Deflater::Code(const Block& block) {
+Deflater::Coded Deflater::Code(const Block& block, Form form) {
     Coded coded;
     z_stream stream{};
     if (deflateInit2(&stream, Z_DEFAULT_COMPRESSION, Z_DEFLATED, kRawDeflate, kMemory, Z_DEFAULT_STRATEGY) != Z_OK) return coded;
@@ -26,7 +26,8 @@ Deflater::Coded Deflater::Code(const Block& block) {
     coded.done = stream.avail_in == 0 && stream.avail_out > 0 && result == (block.last ? Z_STREAM_END : Z_OK);
     coded.bytes.resize(coded.bytes.size() - stream.avail_out);
     deflateEnd(&stream);
-    coded.checksum = static_cast<uint32_t>(adler32(1, block.bytes.data(), static_cast<uInt>(block.bytes.size())));
+    coded.checksum = static_cast<uint32_t>(form == Form::Zlib ? adler32(1, block.bytes.data(), static_cast<uInt>(block.bytes.size()))
+                                                               : crc32(0, block.bytes.data(), static_cast<uInt>(block.bytes.size())));
     coded.size = block.bytes.size();
     return coded;
 }
@@ -38,10 +39,11 @@ void Deflater::Take(Coded&& coded) {
         return;
     }
     constexpr uint8_t kHead[] = {0x78, 0x9C};
-    if (!m_started) m_failure = m_sink(kHead);
+    if (!m_started && m_form == Form::Zlib) m_failure = m_sink(kHead);
     m_started = true;
     if (m_failure) m_failure = m_sink(coded.bytes);
-    m_checksum = static_cast<uint32_t>(adler32_combine(m_checksum, coded.checksum, static_cast<z_off_t>(coded.size)));
+    const auto join = m_form == Form::Zlib ? adler32_combine : crc32_combine;
+    m_checksum = static_cast<uint32_t>(join(m_checksum, coded.checksum, static_cast<z_off_t>(coded.size)));
 }
 
 void Deflater::Start(bool last) {
@@ -49,12 +51,12 @@ void Deflater::Start(bool last) {
     const size_t kept = std::min(kWindow, m_block.bytes.size());
     next.before.assign(m_block.bytes.end() - static_cast<ptrdiff_t>(kept), m_block.bytes.end());
     m_block.last = last;
-    if (last && m_work.empty()) return Take(Code(m_block));  // a small stream needs no threads
+    if (last && m_work.empty()) return Take(Code(m_block, m_form));  // a small stream needs no threads
     while (m_work.size() >= std::max(2u, std::thread::hardware_concurrency())) {
         Take(m_work.front().get());
         m_work.pop_front();
     }
-    m_work.push_back(std::async(std::launch::async, [block = std::move(m_block)] { return Code(block); }));
+    m_work.push_back(std::async(std::launch::async, [block = std::move(m_block), form = m_form] { return Code(block, form); }));
     m_block = std::move(next);
     m_block.bytes.reserve(kBlock);
 }
@@ -72,6 +74,7 @@ Status Deflater::Add(std::span<const uint8_t> bytes) {
 Status Deflater::Finish() {
     Start(true);
     for (; !m_work.empty(); m_work.pop_front()) Take(m_work.front().get());
+    if (m_form != Form::Zlib) return m_failure;
     const uint8_t sum[] = {static_cast<uint8_t>(m_checksum >> 24), static_cast<uint8_t>(m_checksum >> 16),
                            static_cast<uint8_t>(m_checksum >> 8), static_cast<uint8_t>(m_checksum)};
     if (m_failure) m_failure = m_sink(sum);

@@ -1,0 +1,51 @@
+#include "devices/ui/scan_counter.h"
+
+#include <unistd.h>
+
+#include <algorithm>
+#include <filesystem>
+
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+
+namespace {
+
+constexpr size_t kFileSize = 12;  // eight digits, then zeros
+constexpr int kMostTries = 100000;
+
+std::string CounterFile(const std::string& folder) { return FindPathNoCase(JoinPath({folder, "SCAN.NUM"})); }
+
+int Stored(const std::string& path) {
+    const auto bytes = ReadWholeFile(path);
+    return bytes ? std::max(0, ToInt(bytes.Value().substr(0, kFileSize).c_str())) : 0;
+}
+
+}  // namespace
+
+std::string ReadScanCounter(const std::string& folder) {
+    if (folder.empty() || !IsDirectory(folder)) return {};
+    const std::string path = CounterFile(folder);
+    if (!FileExists(path) && !SaveWholeFile(path, {})) return {};
+    return access(path.c_str(), R_OK | W_OK) == 0 ? Format("%.8d", Stored(path)) : std::string();
+}
+
+bool WriteScanCounter(const std::string& folder, const std::string& counter) {
+    const std::string path = CounterFile(folder);
+    if (!FileExists(path)) return false;
+    const FileLock lock(path, 2000);
+    std::string bytes = Format("%.8d", std::max(ToInt(counter) + 1, Stored(path)));
+    bytes.resize(kFileSize);
+    return bool(SaveWholeFile(path, bytes));
+}
+
+std::string ClaimScanFolder(const std::string& folder, const std::string& counter) {
+    const int first = ToInt(counter);
+    for (int number = first; number < first + kMostTries; ++number) {
+        const std::string name = Format("%.8d", number);
+        std::error_code error;
+        if (std::filesystem::create_directory(JoinPath({folder, name}), error)) return name;
+        if (error) return {};
+    }
+    return {};
+}

@@ -1,0 +1,87 @@
+#include "jobs/editor/scanning.h"
+
+#include <QLabel>
+
+#include "app/controls/command_ids.h"
+#include "app/core/settings.h"
+#include "devices/ui/scan_settings_dialog.h"
+#include "jobs/editor/tests/job_file_fixture.h"
+#include "platform/registry.h"
+
+namespace {
+
+struct Scanning : JobFileTest {
+    Scanning() {
+        CRegistryKey site;
+        site.SetRootKey(RegistryRoot::LocalMachine);
+        EXPECT_TRUE(site.SetKey("Software\\Dravik", true));
+        site.WriteString("InstallPath", SCANNER_PLUGINS);
+        CSettingsManager settings;
+        settings.SetLastScanPath(Folder());
+        settings.SetLastScannerSource(std::to_string(kScannerRoz));
+        settings.SetLastScannerAddress("Front desk");
+        settings.SetEnableScanPreview(true);
+        Put("sheet.plt", "\x1b%0BIN;PS5080,10160;SP1;PU0,0;PD100,100;SP0;");
+        Put("last.plt", "\x1b%0BIN;PS5080,10160;SP1;PU0,0;PD100,100;SP0;");
+        Show();
+    }
+    /// What the scanner gets to scan; nothing for an empty text.
+    void Scan(const std::string& sheets, const char* scanner = "Front desk") {
+        WhenShown<CScanSettingsDlg>([=](CScanSettingsDlg& dialog) {
+            for (auto* label : dialog.findChildren<QLabel*>()) {
+                auto* edit = qobject_cast<QLineEdit*>(label->buddy());
+                if (label->text().remove('&') == "Description") edit->setText(QString::fromStdString(sheets));
+                if (label->text().remove('&') == "Scanner Name/IP") edit->setText(scanner);
+                if (label->text().remove('&') == "File Prefix") edit->setText("S#.plt");
+            }
+            EXPECT_TRUE(QTest::qWaitFor([&] {
+                dialog.accept();  // as soon as the folder is known
+                return !dialog.isVisible();
+            }));
+        });
+        Run(kCmdScanJob);
+    }
+    bool IsEnabled(int command) const { return view.GetCommandState(command)->enabled; }
+};
+
+}  // namespace
+
+TEST_F(Scanning, ScannedFilesBecomeRowsUntilTheScanIsStopped) {
+    EXPECT_FALSE(IsEnabled(kCmdStopScan));
+    Scan(PathOf("sheet.plt") + "|" + PathOf("last.plt"));
+    EXPECT_FALSE(IsEnabled(kCmdScanJob));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return model.FileCount() == 2; }));
+    EXPECT_EQ(Names(), "S1.plt S2.plt");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return frame.findChild<QLabel*>("ScanPreview") != nullptr; }));
+    Run(kCmdStopScan);
+    EXPECT_TRUE(IsEnabled(kCmdScanJob));
+
+    // The next one ends in a window of the plug-in.
+    Run(kCmdScanBackToFront);
+    Scan(PathOf("sheet.plt"));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return model.FileCount() == 3; }));
+    EXPECT_TRUE(FileExists(PathOf("00000001/S1.plt")));
+    PostMessage(view.Messages(), {WM_SCAN_CANCELLED, 0, 0, nullptr});
+    EXPECT_TRUE(QTest::qWaitFor([&] { return IsEnabled(kCmdScanJob); }));
+    EXPECT_TRUE(person.asked.empty());
+}
+
+TEST_F(Scanning, AScannerThatFailsIsToldAndOfAClosedEditorFreed) {
+    Scan("", "on fire");
+    ASSERT_EQ(person.asked.size(), 1u);
+    EXPECT_EQ(person.asked[0], "Failed to connect to scanner Error (Exception occured while calling API)");
+    EXPECT_TRUE(IsEnabled(kCmdScanJob));
+
+    {
+        CPlotListView other(frame);
+        other.Scan().scanner = "Front desk";
+        _tagScanRequest request;
+        request.scannerName = "Front desk";
+        request.kind = kScannerRoz;
+        ASSERT_TRUE(CScanManager::GetInstance().StartScanner(SCANNER_PLUGINS, request));
+    }
+    Scan("");
+    EXPECT_FALSE(IsEnabled(kCmdScanJob));
+    EXPECT_EQ(person.asked.size(), 1u);
+    Run(kCmdStopScan);
+}
