@@ -44,6 +44,7 @@ int CDnldApp::Run(const DownloadCommandLine& line) {
     // Without it, as when another one runs, nothing can be handed over to this one.
     const auto link = InstanceLink::Own(kInstance, [this](uint32_t number, std::string_view path) { return OnHandedOver(number, path); });
     const int exitCode = QApplication::exec();
+    m_window->hide();  // a transfer that was stopped may need a moment to end
     std::error_code error;
     if (m_window->HasEnded())
         for (const ReadPackage& package : m_read)

@@ -85,7 +85,7 @@ void CDnldList::ShowRow(int row) {
 void CDnldList::MoveSelection(int place) {
     const QueueSelection selection = Selection();
     if (place >= 0) m_model->Move(selection.first, selection.last, place > selection.first ? place + selection.count : place);
-    scrollTo(m_model->index(std::max(0, place)), EnsureVisible);
+    for (const int row : {Selection().last, Selection().first}) scrollTo(m_model->index(row), EnsureVisible);
 }
 
 void CDnldList::RemoveSelected() {
