@@ -197,6 +197,8 @@ void SendJob(CPlotListView& view, int kind) {
     if (!choice) return;
     auto item = BuildDispatchItem(view, *choice);
     const bool accounted = item->kind != kDispatchToFile && choice->options.accounting && CSettingsManager().GetPromptQueueJobAcct();
-    if (accounted && CWorkOrderDlg(item->settings, &view).exec() != QDialog::Accepted) return;
+    if (accounted &&
+        CWorkOrderDlg(view.Frame().Services(), {.accounting = &item->settings}, &view).exec() != QDialog::Accepted)
+        return;
     PostDispatchItem(view, std::move(item));
 }

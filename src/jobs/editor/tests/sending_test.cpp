@@ -17,6 +17,7 @@
 #include "platform/registry.h"
 #include "queues/queue_library.h"
 #include "queues/sendto/send_to.h"
+#include "workorders/ui/work_order_dialog.h"
 #include "workorders/work_order_dispatcher.h"
 
 namespace {
@@ -164,7 +165,7 @@ TEST_F(SendingTest, AWorkOrderThatFailedComesBack) {
     Show(File("a.plt"));
     const std::string ticket = SaveTemporaryCopy(view, PathOf("job.pjt"));
     const auto order = [&] {
-        auto made = std::make_unique<_tagWorkOrderData>();
+        auto made = std::make_shared<_tagWorkOrderData>();
         made->FormName = "Order";
         made->Sections.push_back(std::make_unique<_tagMOSectionInfo>());
         made->Sections[0]->Name = "Job 7";
@@ -177,7 +178,12 @@ TEST_F(SendingTest, AWorkOrderThatFailedComesBack) {
     EXPECT_TRUE(person.asked.empty());
 
     SubmitWorkOrder(view, order(), {.kind = kWorkOrderToQueue, .path = PathOf("a.plt/plots.dvq")});
-    EXPECT_TRUE(PumpUntil([&] { return !person.asked.empty() && person.asked.back().find("form") != std::string::npos; }));
+    bool cameBack = false;
+    WhenShown<CWorkOrderDlg>([&](CWorkOrderDlg& form) {
+        cameBack = true;
+        form.reject();
+    });
+    EXPECT_TRUE(PumpUntil([&] { return cameBack; }));
 }
 
 TEST_F(SendingTest, TheEngineOfPageWidePrintersIsOfferedWhereItIs) {
