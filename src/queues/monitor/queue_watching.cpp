@@ -67,7 +67,8 @@ void CPrintMonitorView::StartQueueMonitoring(const std::string& queueFile) {
 SendingEvents CPrintMonitorView::MakeEvents() {
     return {.step = [this](const std::string& path, const std::string& text) { m_strip->Step(path, text); },
             .finished = [this](const std::string& path, bool success, const std::string& text) {
-                if (!success) Tell(path + ": " + text);
+                // With what is to be noticed although all went well, a success has further lines.
+                if (!success || text.find('\n') != text.npos) Tell(path + ": " + text);
             },
             .filed = [this](const std::string& path, const EndedJob& job) {
                 const int row = m_queueJobs->FindRow(path);
