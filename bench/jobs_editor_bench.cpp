@@ -134,6 +134,21 @@ void ApplyAll(benchmark::State& state) {
 }
 BENCHMARK(ApplyAll)->Unit(benchmark::kMillisecond);
 
+/// Every file gets its copy.
+void DoubleUpAll(benchmark::State& state) {
+    CJobDef job = LargeJob();
+    for (auto& file : job.files) file->record->pagesExpanded = 1;
+    Editor editor;
+    for (auto _ : state) {
+        state.PauseTiming();
+        editor.model.SetJob(job);
+        state.ResumeTiming();
+        editor.view.Run({.id = kCmdDoubleUpVertical100});
+        Settle(editor.view);
+    }
+}
+BENCHMARK(DoubleUpAll)->Unit(benchmark::kMillisecond);
+
 void SelectAllAndMove(benchmark::State& state) {
     Editor editor;
     for (auto _ : state) {

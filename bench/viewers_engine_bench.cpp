@@ -8,6 +8,7 @@
 #include "render/convert/raster_convertor.h"
 #include "site_plan.h"
 #include "viewers/engine/file_state.h"
+#include "viewers/engine/sheet_commands.h"
 
 namespace {
 
@@ -49,14 +50,14 @@ void ZoomPlot(benchmark::State& state) {
 BENCHMARK(ZoomPlot)->DenseRange(0, 2)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();
 
 /// A dense sheet of 36 x 48 inches at 600 dpi, as a scanner leaves it.
-std::string MakeScan() {
+std::string MakeScan(int dpi = 600) {
     const std::string plot = JoinPath({PrivateTempFolder(), "scan-plan.plt"});
     if (!SaveWholeFile(plot, MakeSitePlan(0.1))) return {};
     auto file = CreateJobFileDef("1.0");
     InitJobFileFromPath(plot, *file);
     WriteField(file->record->paperSize, "48x36");
     CRasterConvertor converter;
-    converter.SetResolution(600, 600);
+    converter.SetResolution(dpi, dpi);
     const int made = converter.RipToMonoRaster(plot, JoinPath({PrivateTempFolder(), "scan.tif"}), *file, CRasterConvertor::kTiffFile);
     std::remove(plot.c_str());
     return made == 0 ? converter.m_strOutputPath : "";
@@ -87,6 +88,17 @@ void ZoomScan(benchmark::State& state) {
     }
 }
 BENCHMARK(ZoomScan)->DenseRange(0, 1)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();
+
+/// The ink of a 400-dpi scan; 1 with the noise filter.
+void TrimScan(benchmark::State& state) {
+    CImageCommandState scan;
+    scan.path = MakeScan(400);
+    scan.fileType = kFileTiff;
+    for (auto _ : state)
+        if (!FindPrintableArea(scan, nullptr, state.range(0) == 1)) return state.SkipWithError("No ink.");
+    std::remove(scan.path.c_str());
+}
+BENCHMARK(TrimScan)->DenseRange(0, 1)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();
 
 }  // namespace
 

@@ -3,6 +3,7 @@
 #include <QCoreApplication>
 
 #include <cstdio>
+#include <iostream>
 #include <string>
 #include <thread>
 #include <vector>
@@ -13,6 +14,7 @@
 #include "app/core/settings.h"
 #include "app/core/strings.h"
 #include "platform/application.h"
+#include "platform/secrets.h"
 #include "platform/text.h"
 
 namespace {
@@ -45,14 +47,26 @@ int Get(const std::vector<std::string>& names) {
     return 0;
 }
 
+/// Secrets are typed or piped in: what stands on a command line is seen by everybody.
+int SetSecret(const Setting& setting) {
+    std::string clear;
+    std::getline(std::cin, clear);
+    const auto sealed = SealSecret(clear);
+    const bool done = sealed && CRegistryManager(setting.root).SetString(setting.id, sealed.Value(), true);
+    if (!done) std::puts(sealed ? "The store refused the value." : sealed.Failure().text.c_str());
+    return done ? 0 : 1;
+}
+
 int Set(const std::vector<std::string>& words) {
-    if (words.size() != 2) return 2;
+    if (words.empty() || words.size() > 2) return 2;
     for (const Setting& setting : kSettings) {
         if (!SameNoCase(words[0], setting.name)) continue;
         if (setting.kind == Setting::Secret) {
-            std::puts("Passwords are entered in the program.");
+            if (words.size() == 1) return SetSecret(setting);
+            std::puts("Give a secret on the standard input, not here.");
             return 1;
         }
+        if (words.size() != 2) return 2;
         const CRegistryManager store(setting.root);
         const bool done = IsText(setting) ? store.SetString(setting.id, words[1], true)
                                           : store.SetInt(setting.id, ToInt(words[1]), true);
@@ -132,7 +146,7 @@ const struct {
     int (*run)(const std::vector<std::string>&);
 } kCommands[] = {
     {"get", "[name]", Get},
-    {"set", "name value", Set},
+    {"set", "name value (a secret: name, and the value on the standard input)", Set},
     {"expand", "pattern number [file]", Expand},
     {"log", "file threads lines", Log},
     {"stress", "mark threads rounds", Stress},

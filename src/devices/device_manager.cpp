@@ -12,6 +12,8 @@
 
 namespace {
 
+constexpr size_t kMostTold = 8;  // failures in one box
+
 /// Nobody waits for the answer: one dead printer must not hold the others back.
 void TellOperator(unsigned icon, const std::string& text, int timeoutMilliseconds) {
     TraceLog("%s", text.c_str());
@@ -223,9 +225,13 @@ bool CDeviceManager::StartAllMonitoring(std::stop_token stop) {
         for (size_t i = 0; i < devices.size(); ++i)
             starters.emplace_back([&, i] { StartDevice(devices[i]->DeviceName, stop, failures[i]); });
     }
-    std::string text;  // one box for all
-    for (const std::string& failure : failures)
-        if (!failure.empty()) text += (text.empty() ? "" : "\n\n") + failure;
+    std::string text;  // one box for all, which has to fit the screen
+    std::erase(failures, "");
+    for (size_t i = 0; i < failures.size(); ++i) {
+        if (i < kMostTold) text += (text.empty() ? "" : "\n\n") + failures[i];
+        else TraceLog("%s", failures[i].c_str());
+    }
+    if (failures.size() > kMostTold) text += Format("\n\nand %zu more, which the log names.", failures.size() - kMostTold);
     TellFailure(text);
     return true;
 }

@@ -2,12 +2,14 @@
 
 #include <algorithm>
 #include <iterator>
+#include <optional>
 #include <type_traits>
 #include <variant>
 
 #include "Include/LogFile.h"
 #include "app/core/application_database.h"
 #include "devices/device_manager.h"
+#include "platform/secrets.h"
 #include "platform/text.h"
 #include "tableconnect/table_connector.h"
 
@@ -67,6 +69,21 @@ CDeviceInfo ReadDevice(const Recordset& rows) {
             },
             column.field);
     }
+    const auto password = OpenSecret(device.Pasword);
+    if (!password)
+        TraceLog("Device %s: the password has to be entered again: %s", device.DeviceName.c_str(), password.Failure().text.c_str());
+    device.Pasword = password ? password.Value() : "";
+    return device;
+}
+
+/// The device as it is stored. Nothing when its password can't be sealed.
+std::optional<CDeviceInfo> Sealed(CDeviceInfo device) {
+    const auto password = SealSecret(device.Pasword);
+    if (!password) {
+        TraceLog("Device %s: %s", device.DeviceName.c_str(), password.Failure().text.c_str());
+        return std::nullopt;
+    }
+    device.Pasword = password.Value();
     return device;
 }
 
@@ -89,11 +106,13 @@ bool LoadDeviceTable(ApplicationDatabase& database, CDeviceManager& devices, std
 }
 
 bool InsertDeviceRecord(ApplicationDatabase& database, CDeviceInfo& device) {
+    const auto stored = Sealed(device);
+    if (!stored) return false;
     std::string names, values, error;
     for (const Column& column : kColumns) {
         const char* comma = names.empty() ? "" : ",";
         names += comma + SqlName(column);
-        values += comma + SqlValue(column, device);
+        values += comma + SqlValue(column, *stored);
     }
     ConnectionPtr connection = database.GetConnection();
     if (!CLocalDB().RawExecute(connection, "insert into tblDVDevices( " + names + " ) values( " + values + ")", error))
@@ -107,10 +126,12 @@ bool InsertDeviceRecord(ApplicationDatabase& database, CDeviceInfo& device) {
 }
 
 bool UpdateDeviceRecord(ApplicationDatabase& database, const CDeviceInfo& device) {
+    const auto stored = Sealed(device);
+    if (!stored) return false;
     std::string sql;
     for (const Column& column : kColumns) {
         if (&column == kColumns) continue;  // the name
-        sql += (sql.empty() ? "update tblDVDevices set\t" : ",") + SqlName(column) + "=" + SqlValue(column, device);
+        sql += (sql.empty() ? "update tblDVDevices set\t" : ",") + SqlName(column) + "=" + SqlValue(column, *stored);
     }
     std::string error;
     return UpdateStoredRow(database.GetConnection(), sql + WhereId(device), error);

@@ -3,6 +3,7 @@
 #include <cstdio>
 
 #include "jobs/files/file_record.h"
+#include "jobs/files/job_paths.h"
 #include "jobs/files/job_ticket.h"
 #include "jobs/files/late_progress.h"
 #include "kits/zip.h"
@@ -11,8 +12,6 @@
 #include "platform/text.h"
 
 namespace {
-
-constexpr char kAutomaticFold[] = "Automatic";
 
 std::string FolderOf(const std::string& name) {
     const size_t end = name.rfind('/');
@@ -44,7 +43,7 @@ Status CFtpJobTicket::CollectFiles(CJobFileDef& file) {
     WriteField(record.name, GetFilePart(name.Value(), FilePart::Name));
     for (const std::span<char> field : {std::span<char>(record.penSet), std::span<char>(record.foldPreset)}) {
         const std::string path = ReadField(field);
-        if (path.empty() || SameNoCase(path, kAutomaticFold)) continue;
+        if (IsNoFile(path)) continue;
         const auto stored = AddFile(path);
         if (!stored) return stored.Failure();
         WriteField(field, stored.Value());

@@ -1,5 +1,6 @@
 #include "kits/http.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <filesystem>
 #include <memory>
@@ -20,6 +21,22 @@ struct Exchange {
     uint64_t bodySize = 0, bodyAt = 0;
     bool stopped = false;
 
+    static void Tell(void* self, HttpStep step) {
+        const HttpRequest& request = static_cast<Exchange*>(self)->request;
+        if (request.onStep) request.onStep(step);
+    }
+    static int OnResolve(void*, void*, void* self) {
+        Tell(self, HttpStep::FindingServer);
+        return 0;
+    }
+    static int OnSocket(void* self, curl_socket_t, curlsocktype) {
+        Tell(self, HttpStep::Connecting);
+        return CURL_SOCKOPT_OK;
+    }
+    static int OnConnected(void* self, char*, char*, int, int) {
+        Tell(self, HttpStep::Sending);
+        return CURL_PREREQFUNC_OK;
+    }
     static size_t OnRead(char* buffer, size_t size, size_t count, void* self) {
         auto& exchange = *static_cast<Exchange*>(self);
         size_t got = 0;
@@ -45,6 +62,8 @@ struct Exchange {
         const std::string_view line(bytes, size * count);
         if (line.starts_with("HTTP/")) {
             headers.clear();
+            const size_t status = line.find(' ') + 1;
+            if (line.substr(status).starts_with('3')) Tell(self, HttpStep::Redirecting);
         } else if (line != "\r\n" && line != "\n") {
             headers += line;
         }
@@ -70,9 +89,28 @@ struct Exchange {
     }
 };
 
+constexpr struct {
+    CURLcode code;
+    HttpProblem::Kind kind;
+} kProblems[] = {
+    {CURLE_URL_MALFORMAT, HttpProblem::BadUrl},
+    {CURLE_UNSUPPORTED_PROTOCOL, HttpProblem::UnknownProtocol},
+    {CURLE_COULDNT_RESOLVE_HOST, HttpProblem::ServerNotFound},
+    {CURLE_COULDNT_RESOLVE_PROXY, HttpProblem::ServerNotFound},
+    {CURLE_COULDNT_CONNECT, HttpProblem::NoConnection},
+    {CURLE_OPERATION_TIMEDOUT, HttpProblem::TimedOut},
+    {CURLE_SSL_CONNECT_ERROR, HttpProblem::Insecure},
+    {CURLE_PEER_FAILED_VERIFICATION, HttpProblem::Insecure},
+    {CURLE_TOO_MANY_REDIRECTS, HttpProblem::TooManyRedirects},
+    {CURLE_GOT_NOTHING, HttpProblem::NoData},
+    {CURLE_PARTIAL_FILE, HttpProblem::BrokenOff},
+    {CURLE_RECV_ERROR, HttpProblem::BrokenOff},
+    {CURLE_HTTP_RETURNED_ERROR, HttpProblem::Refused},
+};
+
 }  // namespace
 
-Result<HttpAnswer> SendHttp(const HttpRequest& request) {
+Result<HttpAnswer> SendHttp(const HttpRequest& request, HttpProblem* reason) {
     Exchange exchange{.request = request, .answer = {}, .bodySize = request.body.size()};
     if (!request.bodyFile.empty()) {
         std::error_code error;
@@ -130,6 +168,13 @@ Result<HttpAnswer> SendHttp(const HttpRequest& request) {
     curl_easy_setopt(curl, CURLOPT_HEADERDATA, &exchange);
     curl_easy_setopt(curl, CURLOPT_WRITEFUNCTION, Exchange::OnBody);
     curl_easy_setopt(curl, CURLOPT_WRITEDATA, &exchange);
+    if (request.refuseErrors) curl_easy_setopt(curl, CURLOPT_FAILONERROR, 1L);
+    curl_easy_setopt(curl, CURLOPT_RESOLVER_START_FUNCTION, Exchange::OnResolve);
+    curl_easy_setopt(curl, CURLOPT_RESOLVER_START_DATA, &exchange);
+    curl_easy_setopt(curl, CURLOPT_SOCKOPTFUNCTION, Exchange::OnSocket);
+    curl_easy_setopt(curl, CURLOPT_SOCKOPTDATA, &exchange);
+    curl_easy_setopt(curl, CURLOPT_PREREQFUNCTION, Exchange::OnConnected);
+    curl_easy_setopt(curl, CURLOPT_PREREQDATA, &exchange);
     curl_easy_setopt(curl, CURLOPT_XFERINFOFUNCTION, Exchange::OnProgress);
     curl_easy_setopt(curl, CURLOPT_XFERINFODATA, &exchange);
     curl_easy_setopt(curl, CURLOPT_NOPROGRESS, 0L);
@@ -137,10 +182,14 @@ Result<HttpAnswer> SendHttp(const HttpRequest& request) {
     curl_easy_setopt(curl, CURLOPT_ERRORBUFFER, problem);
 
     const CURLcode result = curl_easy_perform(curl);
-    if (exchange.stopped) return Error{"The transfer was stopped."};
-    if (result != CURLE_OK) return Error{problem[0] != '\0' ? problem : curl_easy_strerror(result)};
     long status = 0;
     curl_easy_getinfo(curl, CURLINFO_RESPONSE_CODE, &status);
+    if (reason) {
+        const auto* known = std::ranges::find(kProblems, result, &std::remove_cvref_t<decltype(kProblems[0])>::code);
+        *reason = {known == std::end(kProblems) ? HttpProblem::Other : known->kind, static_cast<int>(status)};
+    }
+    if (exchange.stopped) return Error{"The transfer was stopped."};
+    if (result != CURLE_OK) return Error{problem[0] != '\0' ? problem : curl_easy_strerror(result)};
     exchange.answer.status = static_cast<int>(status);
     return std::move(exchange.answer);
 }

@@ -184,7 +184,7 @@ bool TcpSocket::Finish() {
     }
 }
 
-Result<TcpListener> TcpListener::Listen(int port, bool localOnly, int backlog) {
+Result<TcpListener> TcpListener::Listen(int port, bool localOnly, int backlog, int* socketError) {
     TcpListener listener;
     listener.m_socket = Descriptor(socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0));
     const int handle = listener.m_socket.Get(), on = 1;
@@ -195,9 +195,13 @@ Result<TcpListener> TcpListener::Listen(int port, bool localOnly, int backlog) {
     address.sin_addr.s_addr = htonl(localOnly ? INADDR_LOOPBACK : INADDR_ANY);
     socklen_t size = sizeof address;
     auto* generic = reinterpret_cast<sockaddr*>(&address);
-    if (handle < 0 || bind(handle, generic, size) != 0 || listen(handle, backlog) != 0 ||
-        getsockname(handle, generic, &size) != 0)
-        return Error{"Port " + std::to_string(port) + " can't be used: " + std::strerror(errno)};
+    const bool exists = port == ntohs(address.sin_port);
+    if (!exists || handle < 0 || bind(handle, generic, size) != 0 || listen(handle, backlog) != 0 ||
+        getsockname(handle, generic, &size) != 0) {
+        const int error = exists ? errno : EADDRNOTAVAIL;
+        if (socketError) *socketError = SocketErrorOf(error);
+        return Error{"Port " + std::to_string(port) + " can't be used: " + std::strerror(error)};
+    }
     listener.m_port = ntohs(address.sin_port);
     return listener;
 }

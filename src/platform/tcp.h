@@ -63,7 +63,7 @@ private:
 class TcpListener {
 public:
     /// Port 0: any free one. Without localOnly on all IPv4 addresses of the machine.
-    static Result<TcpListener> Listen(int port, bool localOnly, int backlog = 5);
+    static Result<TcpListener> Listen(int port, bool localOnly, int backlog = 5, int* socketError = nullptr);
     int Port() const { return m_port; }
     /// Waits for the next one; nothing after a stop.
     std::optional<TcpSocket> Accept(std::stop_token stop);

@@ -100,7 +100,10 @@ void CDVImageViewerWnd::Trim(int command) {
     std::optional<SheetRect> area;
     const QScopedValueRollback measuring(m_measuring, true);
     BusyWork busy(*this);
-    busy.Run([&] { area = FindPrintableArea(file, m_renderer->Pipeline().m_pJobSettings, command == kSheetTrimScan); });
+    busy.Run([&] {
+        area = FindPrintableArea(file, m_renderer->Pipeline().m_pJobSettings, command == kSheetTrimScan,
+                                 [&busy] { return busy.IsStopped(); });
+    });
     if (!area || busy.IsStopped()) return;
     CEventInfo event = PrepareSheetCommand(m_renderer->Pipeline(), command, *area);
     m_renderer->Dispatch(event);

@@ -20,8 +20,6 @@ Status CopyTo(const std::string& from, const std::string& to) {
     return {};
 }
 
-bool IsNoFile(const std::string& preset) { return preset.empty() || SameNoCase(preset, "Automatic"); }
-
 }  // namespace
 
 bool FolderNames::TakeExactly(const std::string& name) { return m_taken.insert(FoldCase(name)).second; }

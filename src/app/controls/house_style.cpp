@@ -4,7 +4,9 @@
 #include <QFileDialog>
 #include <QFontDatabase>
 #include <QHeaderView>
+#include <QKeyEvent>
 #include <QProxyStyle>
+#include <QPushButton>
 #include <QSplitter>
 #include <QStyleFactory>
 #include <QStyleOption>
@@ -32,9 +34,18 @@ public:
     using QProxyStyle::polish;
     void polish(QWidget* widget) override {
         QProxyStyle::polish(widget);
+        if (qobject_cast<QPushButton*>(widget)) widget->installEventFilter(this);
         // Its lists are made later.
         if (auto* dialog = qobject_cast<QFileDialog*>(widget))
             QMetaObject::invokeMethod(dialog, [dialog] { ShowWholeDetails(*dialog); }, Qt::QueuedConnection);
+    }
+    /// Enter presses the button that has the focus, also one that never becomes the window's default.
+    bool eventFilter(QObject* object, QEvent* event) override {
+        auto* button = event->type() == QEvent::KeyPress ? qobject_cast<QPushButton*>(object) : nullptr;
+        const int key = button ? static_cast<QKeyEvent*>(event)->key() : 0;
+        if ((key != Qt::Key_Return && key != Qt::Key_Enter) || button->autoDefault()) return QProxyStyle::eventFilter(object, event);
+        button->click();
+        return true;
     }
     int pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const override {
         switch (metric) {

@@ -19,18 +19,6 @@ namespace {
 
 constexpr char kIsQuestion[] = "isQuestion";
 
-/// The window that a question belongs to. Not the progress of some other work and no other question: it must not end with
-/// those.
-QWidget* OwnerWindow() {
-    QWidget* modal = QApplication::activeModalWidget();
-    while (modal && (dynamic_cast<CProgressBarDlg*>(modal) || modal->property(kIsQuestion).toBool()))
-        modal = modal->parentWidget();
-    if (modal) return modal;
-    for (QWidget* window : QApplication::topLevelWidgets())
-        if (qobject_cast<QMainWindow*>(window) && window->isVisible()) return window;
-    return nullptr;
-}
-
 struct Answer {
     int button = 0;
     bool byOperator = false;
@@ -188,6 +176,16 @@ private:
 };
 
 }  // namespace
+
+QWidget* OwnerWindow() {
+    QWidget* modal = QApplication::activeModalWidget();
+    while (modal && (dynamic_cast<CProgressBarDlg*>(modal) || modal->property(kIsQuestion).toBool()))
+        modal = modal->parentWidget();
+    if (modal) return modal;
+    for (QWidget* window : QApplication::topLevelWidgets())
+        if ((qobject_cast<QMainWindow*>(window) || window->property(kIsMainWindow).toBool()) && window->isVisible()) return window;
+    return nullptr;
+}
 
 int DesktopOperatorWindows::ShowMessageBox(const std::string& text, const std::string& caption, unsigned style,
                                            int timeoutSeconds, int timeoutAnswer, bool* answeredByOperator) {

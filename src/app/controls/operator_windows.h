@@ -2,6 +2,15 @@
 
 #include "platform/operator.h"
 
+class QWidget;
+
+/// A property that makes a dialog the main window of its program: questions belong to it.
+inline constexpr char kIsMainWindow[] = "isMainWindow";
+
+/// The window that a question belongs to, for dialogs that are given none. Not the progress of some other work and no other
+/// question: it must not end with those. UI thread.
+QWidget* OwnerWindow();
+
 /// The windows behind the questions and progress reports of all models, from any thread. Made on the UI thread; install it
 /// with InstallOperatorWindows.
 class DesktopOperatorWindows : public OperatorWindows {

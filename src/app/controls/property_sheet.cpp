@@ -1,6 +1,7 @@
 #include "app/controls/property_sheet.h"
 
 #include <QDialogButtonBox>
+#include <QGroupBox>
 #include <QLabel>
 #include <QPushButton>
 #include <QSignalBlocker>
@@ -14,9 +15,10 @@
 namespace {
 constexpr int kHeaderHeight = 60;
 
+/// The tick of a group is no place to start typing.
 void FocusFirstControl(const QWidget& page) {
     for (QWidget* next = page.nextInFocusChain(); page.isAncestorOf(next); next = next->nextInFocusChain())
-        if ((next->focusPolicy() & Qt::TabFocus) && next->isEnabled() && next->isVisibleTo(&page))
+        if ((next->focusPolicy() & Qt::TabFocus) && next->isEnabled() && next->isVisibleTo(&page) && !qobject_cast<QGroupBox*>(next))
             return next->setFocus(Qt::TabFocusReason);
 }
 }  // namespace
@@ -144,6 +146,10 @@ void CDVTPropertySheet::SetWizardButtons(bool back, bool next, bool finish) {
     m_next->setVisible(!finish);
     m_finish->setVisible(finish);
     (finish ? m_finish : m_next)->setDefault(true);
+}
+
+void CDVTPropertySheet::SetBackText(const QString& text) {
+    if (m_back) m_back->setText(text);
 }
 
 void CDVTPropertySheet::SetFinishText(const QString& text) {

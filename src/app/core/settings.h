@@ -102,6 +102,7 @@
     X(SupportFtpUser, 61573, LocalMachine, Text, GetSet) \
     X(SupportFtpPassword, 61574, LocalMachine, Secret, GetSet) \
     X(SnmpCommunity, 61575, LocalMachine, Text, GetSet) \
+    X(OrderDownloadKey, 61590, LocalMachine, Secret, GetSet) \
     X(RetainTempFiles, 894, CurrentUser, Flag, Get) \
     X(ProblemErrorCodeValue, 61551, LocalMachine, Flag, Get, "Problem: Error Code")
 

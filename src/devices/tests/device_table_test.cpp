@@ -4,6 +4,7 @@
 
 #include "app/core/application_database.h"
 #include "devices/device_manager.h"
+#include "tableconnect/table_connector.h"
 
 class DeviceTable : public testing::Test {
 protected:
@@ -38,9 +39,18 @@ TEST_F(DeviceTable, ARecordComesBackAsItWasStored) {
     CDeviceInfo device = Plotter();
     ASSERT_TRUE(InsertDeviceRecord(database, device));
     EXPECT_GT(device.DeviceID, 0);
+    const auto storedPassword = [&] {
+        Recordset rows;
+        std::string error;
+        ConnectionPtr connection = database.GetConnection();
+        CLocalDB().GetRecordset(connection, "select Pasword from tblDVDevices", rows, error);
+        return rows.Field("Pasword").ToText();
+    };
+    EXPECT_EQ(storedPassword().find("secret"), std::string::npos);
     device.Rolls = 2;
     device.Port = "9100";
     ASSERT_TRUE(UpdateDeviceRecord(database, device));
+    EXPECT_EQ(storedPassword().find("secret"), std::string::npos);
     ASSERT_TRUE(LoadDeviceTable(database, devices));
     const DevicePtr loaded = devices.FindDeviceById(device.DeviceID);
     ASSERT_TRUE(loaded);

@@ -6,6 +6,7 @@
 #include <QShortcut>
 #include <QTreeWidget>
 #include <QVBoxLayout>
+#include <algorithm>
 
 #include "app/controls/dialog_parts.h"
 #include "app/controls/frame_parts.h"
@@ -109,6 +110,7 @@ void CDeviceList::Refresh(const std::string& select) {
     std::vector<DevicePtr> devices = m_services.devices.GetDeviceList();
     if (devices == m_shown && select.empty()) return;
     const DevicePtr before = Selected();
+    const int place = m_list->indexOfTopLevelItem(m_list->currentItem());
     const std::string selected = !select.empty() ? select : before ? before->DeviceName : std::string();
     m_shown = std::move(devices);
     m_list->clear();
@@ -119,7 +121,9 @@ void CDeviceList::Refresh(const std::string& select) {
         for (const Column& each : kColumns) row->setText(column++, QString::fromStdString(each.text(*device)));
         if (device->DeviceName == selected) m_list->setCurrentItem(row);
     }
-    if (m_mode == kSelect && !m_list->currentItem()) m_list->setCurrentItem(m_list->topLevelItem(0));
+    // The next one after a deleted one. A list with the focus marks a row, which has to be selected then.
+    if (m_list->selectedItems().isEmpty())
+        m_list->setCurrentItem(m_list->topLevelItem(std::clamp(place, 0, std::max(m_list->topLevelItemCount() - 1, 0))));
 }
 
 DevicePtr CDeviceList::Selected() const {
@@ -174,7 +178,7 @@ void CDeviceList::Modify() {
 void CDeviceList::Delete() {
     const DevicePtr device = Selected();
     if (!device) return TellToSelect();
-    if (AskOperator(kBoxYesNo | kBoxQuestion, LoadResString(kTextAskDelete)) != kAnswerYes) return;
+    if (AskOperator(kBoxYesNo | kBoxQuestion, LoadResString(kTextAskDelete) + "\n" + device->DeviceName) != kAnswerYes) return;
     if (IsWatched(*device, kTextWatchedDelete)) return;
     if (!DeleteDeviceRecord(m_services.database, *device)) {
         AskOperator(kBoxOk | kBoxError, device->DeviceName + " could not be deleted from the database.");

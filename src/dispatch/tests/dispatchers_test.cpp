@@ -130,6 +130,7 @@ TEST_F(Dispatchers, FtpLocationsGetAPackageThatOpensElsewhere) {
     ASSERT_TRUE(SaveWholeFile(Path("thin.ppn"), "pens"));
     WriteField(item->files[0]->record->penSet, Path("thin.ppn"));
     WriteField(item->files[0]->record->foldPreset, "Automatic");
+    WriteField(item->files[1]->record->penSet, "None");
     EXPECT_EQ(Send(*item), "sent");
     EXPECT_EQ(GetFilePath(*item->files[0]->record), Path("a.plt"));
 

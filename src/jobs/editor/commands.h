@@ -47,7 +47,7 @@ CommandGroup ArrangeCommands();     // arrange_commands.cpp: move, sort, format,
 CommandGroup JobFileCommands();     // job_file_commands.cpp: open, save, merge, import
 CommandGroup AddFileCommands();     // add_file_commands.cpp: files, folders, listings, overlays, pages
 CommandGroup PropertyCommands();    // property_commands.cpp: the values of the columns, apply down and all
-CommandGroup SheetLayoutCommands(); // sheet_layout_commands.cpp: double up, nest, panel
+CommandGroup SheetLayoutCommands(); // sheet_layout_commands.cpp: double up, nest, panel, trim
 CommandGroup SendCommands();        // send_commands.cpp: printer, queue, FTP, archive, print
 CommandGroup ScanCommands();        // scan_commands.cpp
 CommandGroup WorkOrderCommands();   // work_order_commands.cpp

@@ -23,7 +23,7 @@
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
-#include "workorders/ui/online_jobs.h"
+#include "workorders/ui/hub_jobs.h"
 
 namespace {
 
@@ -119,8 +119,11 @@ bool FileAdding::AddRecognised(Recognition& recognised, AddPosition position, bo
     if (type == kFileCpc) {
         JobFileList list;
         list.push_back(std::move(file));
-        if (!CVXJobManager("").ConvertDownloadedFiles(m_view.Model().Settings(), list) || list.empty()) return true;
+        if (!CVXJobManager("").ConvertDownloadedFiles(list)) return true;
         file = std::move(list.front());
+        const std::string converted = GetFilePath(*file->record);
+        Insert(std::move(file), converted, position);
+        return true;
     }
     Insert(std::move(file), path, position);
     return true;

@@ -13,7 +13,7 @@
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
-#include "workorders/ui/online_jobs.h"
+#include "workorders/ui/hub_jobs.h"
 
 namespace {
 
@@ -56,16 +56,14 @@ Status WriteKestrin(const std::string& path, CJobDef& job) {
 
 Status ReadHubTicket(const std::string& path, JobFromFile& read) {
     CVXJobManager manager(path);
-    if (!manager.PromptJobAction()) return CancelledByOperator();
+    if (const Status asked = manager.PromptJobAction(); !asked) return asked;
     const HubJobAction action = manager.Action();
-    if ((action == kHubDownloadOnly || action == kHubDownloadAndOpen) && !manager.RunDownloader())
-        return Error{GetFilePart(path, FilePart::Name) + ": the files could not be downloaded."};
+    if (action == kHubDownloadOnly || action == kHubDownloadAndOpen)
+        if (const Status downloaded = manager.RunDownloader(); !downloaded) return downloaded;
     if (action == kHubDownloadOnly) return CancelledByOperator();  // there is no job to show
     CJobDef& job = read.job;
-    if (!manager.ReadJobTicket(*job.settings, job.files, action == kHubOpenOnly))
-        return Error{GetFilePart(path, FilePart::Name) + " could not be read."};
-    if (action != kHubOpenOnly && !manager.ConvertDownloadedFiles(*job.settings, job.files)) return CancelledByOperator();
-    return {};
+    if (const Status ticket = manager.ReadJobTicket(*job.settings, job.files, action == kHubOpenOnly); !ticket) return ticket;
+    return action == kHubOpenOnly ? Status() : manager.ConvertDownloadedFiles(job.files);
 }
 
 Status ReadListing(const std::string& path, JobFromFile& read) {

@@ -6,7 +6,9 @@
 #include <QToolBar>
 #include <QTreeWidget>
 #include <QVBoxLayout>
+#include <set>
 
+#include "app/controls/busy_work.h"
 #include "app/controls/dialog_parts.h"
 #include "app/controls/file_choosers.h"
 #include "app/controls/house_style.h"
@@ -29,6 +31,15 @@ constexpr char kJobFilter[] =
     "Job Files (*.pjt, *.job) |*.pjt;*.job;|Dravik Job (*.pjt)|*.pjt;|Kestrin Job (*.job)|*.job;||";
 
 std::string PathOf(const QTreeWidgetItem& job) { return job.text(0).toStdString(); }
+
+/// The jobs that can't be found. A share that is away may take its time to say so.
+std::set<std::string> FindMissing(const CGroupManager& group) {
+    std::set<std::string> missing;
+    for (const CGroupManager::Section& section : group.sections)
+        for (const std::string& job : section.jobs)
+            if (!FileExists(job)) missing.insert(job);
+    return missing;
+}
 
 }  // namespace
 
@@ -76,10 +87,9 @@ QTreeWidgetItem* CJobGroupsPane::AddSection(const QString& name) {
     return section;
 }
 
-void CJobGroupsPane::AddItem(QTreeWidgetItem* section, const std::string& path) {
+void CJobGroupsPane::AddItem(QTreeWidgetItem* section, const std::string& path, bool isThere) {
     const QString text = QString::fromStdString(path);
     auto* job = new QTreeWidgetItem(section, {text});
-    const bool isThere = FileExists(path);
     job->setIcon(0, HouseIcon(isThere ? "job" : "warning"));
     job->setToolTip(0, isThere ? text : text + "\nThe file is missing.");
 }
@@ -110,7 +120,13 @@ void CJobGroupsPane::LoadGroup() {
 
 bool CJobGroupsPane::Show(const std::string& path) {
     CGroupManager group;
-    if (const Status read = group.ReadFile(path); !read) {
+    Status read;
+    std::set<std::string> missing;
+    BusyWork(*this).Run([&] {
+        read = group.ReadFile(path);
+        missing = FindMissing(group);
+    });
+    if (!read) {
         AskOperator(kBoxOk | kBoxError, LoadResString(kTextNotLoaded) + "\n" + read.Failure().text);
         return false;
     }
@@ -121,7 +137,7 @@ bool CJobGroupsPane::Show(const std::string& path) {
     qDeleteAll(root->takeChildren());
     for (const CGroupManager::Section& section : group.sections) {
         QTreeWidgetItem* const item = AddSection(QString::fromStdString(section.name));
-        for (const std::string& job : section.jobs) AddItem(item, job);
+        for (const std::string& job : section.jobs) AddItem(item, job, !missing.contains(job));
     }
     m_tree->expandAll();
     m_path = path;
@@ -144,25 +160,22 @@ std::string CJobGroupsPane::AskGroupPath() {
 
 bool CJobGroupsPane::SaveGroup() {
     CGroupManager group;
-    std::vector<std::string> missing;
     const QTreeWidgetItem* const root = m_tree->topLevelItem(0);
     for (int i = 0; i < root->childCount(); ++i) {
         const QTreeWidgetItem& section = *root->child(i);
         group.sections.push_back({section.text(0).toStdString(), {}});
-        for (int j = 0; j < section.childCount(); ++j) {
-            const std::string job = PathOf(*section.child(j));
-            group.sections.back().jobs.push_back(job);
-            if (!FileExists(job)) missing.push_back(job);
-        }
+        for (int j = 0; j < section.childCount(); ++j) group.sections.back().jobs.push_back(PathOf(*section.child(j)));
     }
+    std::set<std::string> missing;
+    BusyWork(*this).Run([&] { missing = FindMissing(group); });
     if (!missing.empty()) {
         // They may only be out of reach.
         const int answer = AskOperator(kBoxYesNoCancel | kBoxQuestion | kBoxDefault2,
                                        Format("%zu of the group's jobs can't be found. The first is\n%s\n\nRemove them from the group?",
-                                              missing.size(), missing[0].c_str()));
+                                              missing.size(), missing.begin()->c_str()));
         if (answer == kAnswerCancel) return false;
         if (answer == kAnswerYes)
-            for (auto& section : group.sections) std::erase_if(section.jobs, [](const std::string& job) { return !FileExists(job); });
+            for (auto& section : group.sections) std::erase_if(section.jobs, [&](const std::string& job) { return missing.contains(job); });
     }
     const std::string path = m_path.empty() ? AskGroupPath() : m_path;
     if (path.empty()) return false;
@@ -196,7 +209,7 @@ void CJobGroupsPane::AddJob() {
             ShowMessage(LoadResString(kTextHasJob));
             return;
         }
-    AddItem(section, path);
+    AddItem(section, path, true);
     section->setExpanded(true);
     m_tree->setCurrentItem(section->child(section->childCount() - 1));
     m_modified = true;

@@ -32,7 +32,7 @@ private:
     void ShowMenu(const QPoint& place);
 
     QTreeWidgetItem* AddSection(const QString& name);
-    void AddItem(QTreeWidgetItem* section, const std::string& path);
+    void AddItem(QTreeWidgetItem* section, const std::string& path, bool isThere);
     /// Null for the group itself, a section and no selection.
     QTreeWidgetItem* SelectedJob() const;
 

@@ -1,9 +1,7 @@
 #include "jobs/editor/page_splitting.h"
 
 #include <algorithm>
-#include <deque>
 
-#include "app/controls/busy_work.h"
 #include "app/controls/main_frame_interface.h"
 #include "app/core/settings.h"
 #include "app/core/sheet_sizes.h"
@@ -11,6 +9,7 @@
 #include "app/core/text_ids.h"
 #include "jobs/editor/plot_list_view.h"
 #include "jobs/editor/row_texts.h"
+#include "jobs/editor/work_ahead.h"
 #include "jobs/files/file_record.h"
 #include "jobs/files/late_progress.h"
 #include "jobs/files/size_texts.h"
@@ -40,21 +39,13 @@ int16_t OwnRotation(IMainFrame& frame, const CJobFileDef& file) {
 
 /// Several at a time. False when the operator stops it.
 bool MeasureAll(IMainFrame& frame, const JobFileList& pages, const std::string& path, BusyWork& busy) {
-    constexpr size_t kAhead = 8;
-    std::deque<std::shared_ptr<WaitEvent>> ahead;
+    constexpr size_t kAtOnce = 8;
     LateProgress progress(LoadResString(kTextAddingFiles), pages.size());
-    auto next = pages.begin();
-    for (const auto& page : pages) {
-        for (; next != pages.end() && ahead.size() < kAhead && !busy.IsStopped(); ++next)
-            ahead.push_back(BusyWork::Start([&file = **next, &path] { MeasurePage(file, path); }));
-        if (ahead.empty()) return false;
-        busy.Await(*ahead.front());
-        ahead.pop_front();
+    const auto measure = [&path](const std::unique_ptr<CJobFileDef>& page) { MeasurePage(*page, path); };
+    return WorkAhead(busy, pages, kAtOnce, measure, [&](const std::unique_ptr<CJobFileDef>& page) {
         FitToBestSheet(frame, *page);
         if (!progress.Next()) busy.Stop();
-        busy.GoOn();
-    }
-    return !busy.IsStopped();
+    });
 }
 
 }  // namespace

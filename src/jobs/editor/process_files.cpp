@@ -1,6 +1,6 @@
 #include "jobs/editor/process_files.h"
 
-#include "app/controls/busy_work.h"
+#include "app/controls/dialog_parts.h"
 #include "app/controls/progress_bar.h"
 #include "app/core/operator.h"
 #include "app/core/settings.h"
@@ -11,6 +11,7 @@
 #include "jobs/editor/page_splitting.h"
 #include "jobs/editor/plot_list_view.h"
 #include "jobs/editor/row_texts.h"
+#include "jobs/editor/work_ahead.h"
 #include "platform/text.h"
 
 namespace {
@@ -36,18 +37,28 @@ bool Convert(CPlotListView& view, BusyWork& busy, JobRowId row, bool& ask) {
     return goOn;
 }
 
+/// Each page gets a row and its size. Gives the new rows.
+std::vector<JobRowId> TakePages(CPlotListView& view, BusyWork& busy, JobRowId row, const std::vector<Sides>& sizes) {
+    JobModel& model = view.Model();
+    const bool split = SplitPages(view, busy, row, static_cast<int>(sizes.size()));
+    std::vector<JobRowId> pages{row};
+    for (size_t page = 1; split && page < sizes.size(); ++page) pages.push_back(model.Sibling(pages.back(), 1));
+    for (size_t page = 0; page < pages.size(); ++page)
+        model.Change({pages[page]}, [&size = sizes[page]](_tagJobFileInfo& record) {
+            if (!size.IsEmpty()) WriteField(record.drawingSize, Format("%.2fx%.2f", double{size.width}, double{size.height}));
+        });
+    pages.erase(pages.begin());
+    return pages;
+}
+
 Status Measure(CPlotListView& view, BusyWork& busy, JobRowId row) {
     const std::string path = GetFilePath(*view.Model().Record(row));
     const int type = view.Model().Record(row)->fileType;
-    Result<DrawingSize> size = DrawingSize{};
-    busy.Run([&] { size = MeasureDrawing(path, type, [&busy] { return busy.IsStopped(); }); });
+    Result<std::vector<Sides>> sizes = Error{};
+    busy.Run([&] { sizes = MeasureDrawing(path, type, [&busy] { return busy.IsStopped(); }); });
     if (busy.IsStopped()) return {};
-    if (!size) return size.Failure();
-    view.Model().Change({row}, [&size](_tagJobFileInfo& record) {
-        WriteField(record.drawingSize, Format("%.2fx%.2f", static_cast<double>(size.Value().width),
-                                              static_cast<double>(size.Value().height)));
-    });
-    SplitPages(view, busy, row, size.Value().pages);
+    if (!sizes) return sizes.Failure();
+    TakePages(view, busy, row, sizes.Value());
     return {};
 }
 
@@ -75,4 +86,32 @@ void ProcessFiles(CPlotListView& view) {
     }
     if (failures.empty()) AskOperator(kBoxOk | kBoxInformation, LoadResString(196));
     else AskOperator(kBoxOk | kBoxWarning, LoadResString(585) + ":" + ListForMessage(failures));
+}
+
+bool ReadPages(CPlotListView& view, BusyWork& busy, std::vector<JobRowId>& rows) {
+    struct Reading {
+        JobRowId row;
+        std::string path;
+        int type;
+        std::vector<Sides> sizes;  // of the pages; empty ones are known already
+    };
+    constexpr size_t kAtOnce = 6;
+    JobModel& model = view.Model();
+    std::deque<Reading> files;
+    for (const JobRowId row : rows) {
+        const _tagJobFileInfo* file = model.Record(row);
+        if (file->pagesExpanded != 0 || file->page != 0) continue;
+        const auto pages = static_cast<size_t>(std::max<int>(1, file->pageCount));
+        files.push_back({row, GetFilePath(*file), file->fileType, std::vector<Sides>(pages)});
+    }
+    CProgressBar progress(ResText(kTextProcessing), 25, static_cast<int>(files.size()));
+    const auto read = [&busy](Reading& file) {
+        if (file.type == kFileTiff || file.type == kFileCals) return;  // measured when they were added
+        if (auto sizes = MeasureDrawing(file.path, file.type, [&busy] { return busy.IsStopped(); })) file.sizes = sizes.Value();
+    };
+    const auto take = [&](const Reading& file) {
+        const std::vector<JobRowId> pages = TakePages(view, busy, file.row, file.sizes);
+        rows.insert(rows.end(), pages.begin(), pages.end());
+    };
+    return WorkAhead(busy, files, kAtOnce, read, take, &progress);
 }

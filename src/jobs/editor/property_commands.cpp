@@ -267,7 +267,6 @@ const EditorCommand kCommands[] = {
     {kCmdPaperCustom, AskPaper, HasCommandRows},
     {kCmdPaperAsDrawing, SetPaper<SetPaperToImageSize>, HasCommandRows},
     {kCmdPaperRotate, SetPaper<RotatePaper>, HasCommandRows},
-    {kCmdPaperTrim, kCmdPaperTrimScan, nullptr},
     {kCmdMargins, AskEdges, HasCommandRows},
     {kCmdBorders, AskEdges, HasCommandRows},
     {kCmdRowApplyDown, ApplyDown, HasSelection},

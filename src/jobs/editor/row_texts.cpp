@@ -11,6 +11,7 @@
 #include "app/core/strings.h"
 #include "app/core/utilities.h"
 #include "jobs/files/file_types.h"
+#include "jobs/files/job_paths.h"
 #include "jobs/files/size_texts.h"
 #include "jobs/records/job_values.h"
 #include "kits/pdf.h"
@@ -74,8 +75,7 @@ std::string GetRowFile(const _tagJobFileInfo& record, int column) {
     const std::string path = column == kColumnPenSet ? ReadField(record.penSet)
                              : column == kColumnFold ? ReadField(record.foldPreset)
                                                      : std::string();
-    const bool isWord = SameNoCase(path, "None") || (column == kColumnFold && SameNoCase(path, "Automatic"));
-    return isWord ? std::string() : path;
+    return IsNoFile(path) ? std::string() : path;
 }
 
 std::string ReadingProblem(const _tagJobFileInfo& record) {

@@ -1,13 +1,206 @@
+#include <algorithm>
+#include <cmath>
+#include <deque>
+#include <optional>
+
 #include "app/controls/command_ids.h"
+#include "app/controls/dialog_parts.h"
+#include "app/controls/entry_dialogs.h"
+#include "app/controls/input_dialog.h"
+#include "app/controls/progress_bar.h"
+#include "app/core/operator.h"
+#include "app/core/settings.h"
+#include "app/core/text_ids.h"
+#include "jobs/editor/file_adding.h"
+#include "jobs/editor/file_zoom.h"
+#include "jobs/editor/page_splitting.h"
 #include "jobs/editor/plot_list_view.h"
+#include "jobs/editor/process_files.h"
+#include "jobs/editor/sheet_layout.h"
+#include "jobs/editor/work_ahead.h"
+#include "jobs/files/file_record.h"
+#include "platform/text.h"
+#include "viewers/engine/file_state.h"
+#include "viewers/engine/sheet_commands.h"
+
+// Where drawings lie on their sheets, and how large the sheets are.
 
 namespace {
 
+/// Inches; 0 when the operator cancels it.
+float AskMargin(CPlotListView& view) {
+    const bool metric = CSettingsManager().GetUnits() == 1;
+    CGenInputDlg dialog(&view);
+    dialog.SetInput(CGenInputDlg::kText, QString("Enter margin(%1) between files").arg(metric ? "mm" : "in"), "0");
+    if (dialog.exec() != QDialog::Accepted) return 0;
+    const double margin = ToNumber(dialog.GetValue().replace(',', '.').toStdString());
+    return std::isfinite(margin) ? static_cast<float>(metric ? margin / 25.4 : margin) : 0;
+}
+
+std::vector<JobRowId> AllFiles(const JobModel& model) {
+    std::vector<JobRowId> files;
+    for (const auto& file : model.Files()) files.push_back(file->runtimeId);
+    return files;
+}
+
+/// The row and its overlays get what was laid out in a copy of them.
+void TakeLayout(JobModel& model, JobRowId row, const CJobFileDef& file) {
+    const auto take = [&model](JobRowId to, const _tagJobFileInfo& from) {
+        model.Change({to}, [&from](_tagJobFileInfo& record) { record = from; });
+    };
+    const std::vector<JobRowId> overlays = model.OverlaysOf(row);
+    for (size_t i = 0; i < overlays.size(); ++i) take(overlays[i], *file.overlays[i]->record);
+    take(row, *file.record);
+}
+
+/// One message for all files that a command had to leave as they were.
+void TellKept(const char* reason, const std::vector<std::string>& paths) {
+    if (!paths.empty()) AskOperator(kBoxOk | kBoxWarning, reason + ListForMessage(paths));
+}
+
+void DoubleUpAll(CPlotListView& view, const CommandCall& call) {
+    JobModel& model = view.Model();
+    const bool below = call.id == kCmdDoubleUpVertical50 || call.id == kCmdDoubleUpVertical100;
+    const bool half = call.id == kCmdDoubleUpVertical50 || call.id == kCmdDoubleUpHorizontal50;
+    const SecondPlace place = below ? SecondPlace::Below : SecondPlace::Right;
+    const float margin = DoesPaperFollow() ? AskMargin(view) : 0;
+    std::vector<std::string> kept;
+    {
+        BusyWork busy(view);
+        std::vector<JobRowId> rows = AllFiles(model);
+        if (!ReadPages(view, busy, rows)) return;
+        const bool withPaper = DoesPaperFollow();  // Ctrl counts as it is now, not as it was before the margin
+        const JobModel::Bulk bulk(model);
+        for (const JobRowId row : rows) {
+            CJobFileDef file(*model.Find(row));
+            JobFileList copies = half ? DoubleUpAtHalf(file, place, margin, withPaper) : DoubleUp(file, place, margin);
+            if (copies.empty()) {
+                kept.push_back(GetFilePath(*file.record));
+                continue;
+            }
+            TakeLayout(model, row, file);
+            for (auto& copy : copies) model.Insert(std::move(copy), row);
+        }
+    }
+    TellKept("These files are not doubled, because they are cropped or have no size:", kept);
+}
+
+/// The first file with the second, the third with the fourth … Disabled files are no partners: they would not be printed.
+void NestFiles(CPlotListView& view, const CommandCall&) {
+    JobModel& model = view.Model();
+    const bool withPaper = DoesPaperFollow();
+    const float margin = AskMargin(view);
+    std::vector<std::string> kept;
+    {
+        BusyWork busy(view);
+        std::vector<JobRowId> files = AllFiles(model);
+        const auto isDisabled = [&model](JobRowId row) { return model.Record(row)->enabled == 0; };
+        std::erase_if(files, isDisabled);
+        if (!ReadPages(view, busy, files)) return;
+        files = AllFiles(model);
+        std::erase_if(files, isDisabled);
+
+        const JobModel::Bulk bulk(model);
+        std::vector<JobRowId> nested;
+        for (size_t i = 0; i + 1 < files.size(); i += 2) {
+            CJobFileDef first(*model.Find(files[i]));
+            auto second = std::make_unique<CJobFileDef>(*model.Find(files[i + 1]));
+            if (!Nest(first, *second, margin, withPaper)) {
+                kept.push_back(GetFilePath(*first.record));
+                kept.push_back(GetFilePath(*second->record));
+                continue;
+            }
+            TakeLayout(model, files[i], first);
+            nested.push_back(files[i + 1]);
+            JobFileList layers = std::move(second->overlays);
+            second->overlays.clear();
+            layers.push_back(std::move(second));
+            for (auto& layer : layers) model.Insert(std::move(layer), files[i]);
+        }
+        model.Remove(nested);
+    }
+    TellKept("These files keep sheets of their own. Two files can't share a sheet when one is cropped, has no size, or is negative "
+             "and the other isn't:", kept);
+}
+
+/// The enabled files that a command is for. An overlay has no sheet but that of its file.
+std::vector<JobRowId> ChosenSheets(const JobModel& model) {
+    std::vector<JobRowId> files;
+    for (const JobRowId row : model.CommandRows()) {
+        const JobRowId file = model.IsOverlay(row) ? model.ParentOf(row) : row;
+        if (model.Record(file)->enabled != 0 && (files.empty() || files.back() != file)) files.push_back(file);
+    }
+    return files;
+}
+
+void PanelDrawings(CPlotListView& view, const CommandCall&) {
+    CPanelDrawingsDlg dialog(&view);
+    if (dialog.exec() != QDialog::Accepted) return;
+    JobModel& model = view.Model();
+    std::vector<std::string> kept;
+    {
+        BusyWork busy(view);
+        std::vector<JobRowId> rows = ChosenSheets(model);
+        if (!ReadPages(view, busy, rows)) return;
+        const size_t more = rows.size() * static_cast<size_t>(dialog.Columns() * dialog.Rows() - 1);
+        if (more + static_cast<size_t>(model.FileCount()) > INT16_MAX) {
+            AskOperator(kBoxOk | kBoxError, Format("A job holds up to %d files. These would be %zu more.", INT16_MAX, more));
+            return;
+        }
+        const JobModel::Bulk bulk(model);
+        for (const JobRowId row : rows) {
+            JobFileList parts = Panel(*model.Find(row), dialog.Columns(), dialog.Rows());
+            if (parts.empty()) {
+                kept.push_back(GetFilePath(*model.Record(row)));
+                continue;
+            }
+            TakeLayout(model, row, *parts.front());
+            JobRowId last = row;
+            for (size_t i = 1; i < parts.size(); ++i) last = model.Insert(std::move(parts[i]), kNoRow, last);
+        }
+    }
+    TellKept("These files have no size that could be split:", kept);
+}
+
+void Trim(CPlotListView& view, const CommandCall& call) {
+    struct Trimmed {
+        JobRowId row;
+        CJobFileDef file;
+        std::optional<SheetRect> area = {};
+    };
+    constexpr size_t kAtOnce = 3;  // large scans fill the memory
+    JobModel& model = view.Model();
+    std::vector<std::string> kept;
+    {
+        BusyWork busy(view);
+        std::vector<JobRowId> rows = ChosenSheets(model);
+        if (!ReadPages(view, busy, rows)) return;
+        std::deque<Trimmed> files;
+        for (const JobRowId row : rows) files.push_back({row, *model.Find(row)});
+        CProgressBar progress(ResText(kTextProcessing), 25, static_cast<int>(files.size()));
+        const auto measure = [&, settings = model.Settings()](Trimmed& trimmed) {
+            trimmed.area = FindPrintableArea(StateOfFile(trimmed.file, *trimmed.file.record), &settings,
+                                             call.id == kCmdPaperTrimScan, [&busy] { return busy.IsStopped(); });
+        };
+        const auto trim = [&](Trimmed& trimmed) {
+            if (trimmed.area) {
+                TrimTo(trimmed.file, *trimmed.area);
+                TakeLayout(model, trimmed.row, trimmed.file);
+            } else {
+                kept.push_back(GetFilePath(*trimmed.file.record));
+            }
+        };
+        WorkAhead(busy, files, kAtOnce, measure, trim, &progress);
+    }
+    TellKept("These files keep their sheets, because they are empty or can't be read:", kept);
+}
+
 const EditorCommand kCommands[] = {
-    {kCmdDoubleUpVertical50, kCmdDoubleUpVertical100, nullptr, HasRows},
-    {kCmdDoubleUpHorizontal50, kCmdDoubleUpHorizontal100, nullptr, HasRows},
-    {kCmdNestNextFile, nullptr, HasRows},
-    {kCmdPanelDrawing, nullptr},
+    {kCmdDoubleUpVertical50, kCmdDoubleUpVertical100, DoubleUpAll, HasRows},
+    {kCmdDoubleUpHorizontal50, kCmdDoubleUpHorizontal100, DoubleUpAll, HasRows},
+    {kCmdNestNextFile, NestFiles, HasRows},
+    {kCmdPanelDrawing, PanelDrawings, HasCommandRows},
+    {kCmdPaperTrim, kCmdPaperTrimScan, Trim, HasCommandRows},
 };
 
 }  // namespace

@@ -15,6 +15,10 @@ std::string FolderOfFile(const std::string& path) {
     return std::filesystem::current_path(ignored).string();
 }
 
+bool IsNoFile(const std::string& setting) {
+    return setting.empty() || SameNoCase(setting, "None") || SameNoCase(setting, "Automatic");
+}
+
 std::string ColorSetOfJob(const _tagJobSettings& settings, const std::string& jobPath) {
     const std::string folder = FolderOfFile(jobPath);
     return GetColorSetPath(&settings, jobPath.empty() ? nullptr : &folder);

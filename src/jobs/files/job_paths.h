@@ -19,6 +19,9 @@ void ResolvePathField(std::span<char> field, const std::string& jobFolder);
 /// The other way, for writing; false when the stored form does not fit.
 bool StorePathField(std::span<char> field);
 
+/// A pen set or fold preset may be a word instead: "None" or "Automatic".
+bool IsNoFile(const std::string& setting);
+
 /// The file with the colour settings of the job in this file; the path is empty for a new job.
 std::string ColorSetOfJob(const _tagJobSettings& settings, const std::string& jobPath);
 

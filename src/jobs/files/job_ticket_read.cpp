@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cstring>
+#include <span>
 
 #include "app/core/operator.h"
 #include "jobs/files/job_paths.h"
@@ -143,9 +144,8 @@ std::unique_ptr<CJobFileDef> CJobTicketArchiveRead::ReadNode(uint64_t& record, i
     _tagJobFileInfo& file = *node->record;
     ResolvePathField(file.folder, finder.JobFolder());
     if (file.sourceFolder[0]) WritePathField(file.sourceFolder, ToNativePath(ReadField(file.sourceFolder)));
-    if (file.penSet[0]) ResolvePathField(file.penSet, finder.JobFolder());
-    if (file.foldPreset[0] && !SameNoCase(ReadField(file.foldPreset), "Automatic"))
-        ResolvePathField(file.foldPreset, finder.JobFolder());
+    for (const std::span<char> field : {std::span<char>(file.penSet), std::span<char>(file.foldPreset)})
+        if (!IsNoFile(ReadField(field))) ResolvePathField(field, finder.JobFolder());
     std::string name = FileNameFromJob(ReadField(file.name));
     if (std::string folder = ReadField(file.folder); m_checkExistence && finder.Find(folder, name))
         WritePathField(file.folder, folder);

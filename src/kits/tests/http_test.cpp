@@ -85,4 +85,24 @@ TEST_F(Http, FailsWithoutAnAnswer) {
     EXPECT_FALSE(SendHttp({.url = Url("/")}));
 }
 
+TEST_F(Http, TellsStepsAndReasons) {
+    std::vector<HttpStep> steps;
+    HttpRequest request{.method = "POST", .url = Url("/307"), .body = "x"};
+    request.onStep = [&](HttpStep step) { steps.push_back(step); };
+    ASSERT_TRUE(SendHttp(request));
+    EXPECT_THAT(steps, testing::IsSupersetOf({HttpStep::Connecting, HttpStep::Sending, HttpStep::Redirecting}));
+
+    HttpProblem problem;
+    const auto reason = [&](const HttpRequest& bad) {
+        EXPECT_FALSE(SendHttp(bad, &problem));
+        return problem.kind;
+    };
+    EXPECT_EQ(reason({.url = Url("/404"), .refuseErrors = true}), HttpProblem::Refused);
+    EXPECT_EQ(problem.status, 404);
+    EXPECT_EQ(reason({.url = Url("/slow"), .silenceTime = std::chrono::seconds(1)}), HttpProblem::TimedOut);
+    EXPECT_EQ(reason({.url = "file:///etc/hostname"}), HttpProblem::UnknownProtocol);
+    m_server.Stop();
+    EXPECT_EQ(reason({.url = Url("/")}), HttpProblem::NoConnection);
+}
+
 }  // namespace

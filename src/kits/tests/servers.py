@@ -1,10 +1,15 @@
-"""Servers for tests: servers.py ftp|http|mail|lpd FOLDER. Prints its port and serves until its standard input is closed.
+"""Servers for tests: servers.py ftp|http|orders|mail|lpd FOLDER. Prints its port and serves until its standard input is closed.
 
 FTP logins, all with the password "secret": shop may do everything, drop may only store files, full has a disk that takes
 100000 bytes a file. HTTP answers with the status that the first part of the path tells, else 200, and keeps each request in
 the folder: its head as "head", its body under the name of the query value "filename", else as "body". A mail server writes
 the last mail to "mail", after a line of sender, recipients, "login" and "tls"; its password is "secret" too. LPD hands
 its jobs to the print server whose address stands in place of the folder.
+
+An order server ("orders") gives the files of the folder by their "sheetid" to who has today's token for the order "order 7";
+the first word of the name says how: "cut", "endless", "slow", "long" (one byte too many), "lost" (its own mark for a missing
+document), a number for that status, "loop" for redirects without an end. Reports are added to "report"; one to /N is
+answered with the status N.
 
 "ftp-tls" and "mail-tls" encrypt when they are asked to, with the certificate "certificate.pem" that they put into the folder.
 "ftp-late" and "mail-late" close their first two connections at once.
@@ -115,6 +120,77 @@ def http_server():
     return server.server_address[1], server.serve_forever
 
 
+def rc4(data, key):
+    state, j, out = list(range(256)), 0, bytearray()
+    for i in range(256):
+        j = (j + state[i] + key[i % len(key)]) % 256
+        state[i], state[j] = state[j], state[i]
+    i = j = 0
+    for byte in data:
+        i = (i + 1) % 256
+        j = (j + state[i]) % 256
+        state[i], state[j] = state[j], state[i]
+        out.append(byte ^ state[(state[i] + state[j]) % 256])
+    return bytes(out)
+
+
+def order_server():
+    class Handler(http.server.BaseHTTPRequestHandler):
+        def log_message(self, *arguments):
+            pass
+
+        def do_POST(self):
+            with open(os.path.join(folder, "report"), "ab") as report:
+                report.write(self.rfile.read(int(self.headers["Content-Length"])) + b"\n")
+            self.send_response(int(self.path.strip("/") or 200))
+            self.end_headers()
+
+        def do_GET(self):
+            query = urllib.parse.parse_qs(urllib.parse.urlsplit(self.path).query)
+            if "param" in query:
+                import xml.etree.ElementTree as tree
+                request = tree.fromstring(query["param"][0])
+                sheet, token = request.find("sheet").get("sheetid"), request.get("downloadid")
+            else:
+                sheet, token = query["sheetid"][0], query["downloadid"][0]
+            days = [time.strftime("%m%d%y", time.gmtime(time.time() - ago)) for ago in (0, 60)]
+            if rc4(bytes.fromhex(token), b"order-package-key-1").decode() not in [day + "order 7" for day in days]:
+                return self.send_error(403)
+            manner = sheet.split(" ")[0]
+            if manner.isdigit():
+                return self.send_error(int(manner))
+            if manner == "loop":
+                self.send_response(302)
+                self.send_header("Location", self.path)
+                return self.end_headers()
+            self.send_response(200)
+            if manner == "lost":
+                self.end_headers()
+                return self.wfile.write(b"File_Not_Found here")
+            path = os.path.join(folder, os.path.basename(sheet))
+            size = os.path.getsize(path)
+            if manner != "endless":
+                self.send_header("Content-Length", str(size + (manner in ("cut", "long"))))
+            self.end_headers()
+            with open(path, "rb") as file:
+                while piece := file.read(1 << 20):
+                    self.wfile.write(piece)
+                    if manner == "slow":
+                        self.wfile.flush()
+                        time.sleep(60)
+            while manner == "endless":
+                self.wfile.write(bytes(1 << 16))
+            if manner == "long":
+                self.wfile.write(b"x")
+
+    class Server(http.server.ThreadingHTTPServer):
+        def handle_error(self, *arguments):  # the client has gone
+            pass
+
+    server = Server(("127.0.0.1", 0), Handler)
+    return server.server_address[1], server.serve_forever
+
+
 def mail_server():
     import asyncio, ssl
     from aiosmtpd.smtp import SMTP, AuthResult
@@ -162,7 +238,7 @@ def lpd_server():
 signal.signal(signal.SIGXFSZ, signal.SIG_IGN)
 if manner == "tls":
     write_certificate()
-port, serve = {"ftp": ftp_server, "http": http_server, "mail": mail_server, "lpd": lpd_server}[kind]()
+port, serve = {"ftp": ftp_server, "http": http_server, "orders": order_server, "mail": mail_server, "lpd": lpd_server}[kind]()
 os.write(1, b"%d\n" % port)
 threading.Thread(target=serve, daemon=True).start()
 sys.stdin.read()

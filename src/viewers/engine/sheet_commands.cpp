@@ -64,7 +64,8 @@ bool IsPlot(int fileType) {
     return fileType == kFileHpgl || fileType == kFileHpgl2 || fileType == kFileRtl || fileType == kFileDwf;
 }
 
-float Hundredths(double value) { return static_cast<float>(std::round(value * 100) / 100); }
+/// As sizes are stored. Rounded up: the last row and column of the ink would be cut off.
+float Hundredths(double value) { return static_cast<float>(std::ceil(value * 100 - 0.01) / 100); }
 
 }  // namespace
 
@@ -96,9 +97,11 @@ CEventInfo PrepareSheetCommand(CAVGraphicsPipeline& pipeline, int command, const
     return event;
 }
 
-std::optional<SheetRect> FindPrintableArea(CImageCommandState file, const _tagJobSettings* settings, bool noiseFilter) {
+std::optional<SheetRect> FindPrintableArea(CImageCommandState file, const _tagJobSettings* settings, bool noiseFilter,
+                                           const std::function<bool()>& isStopped) {
     CAVGraphicsPipeline pipeline;
     pipeline.m_pJobSettings = settings;
+    pipeline.isStopped = isStopped;
     pipeline.monochrome = pipeline.drawsLater = pipeline.quiet = true;
     pipeline.Rebuild({file});
     CImageSource& source = *pipeline.DrawStates().front()->source;
@@ -108,7 +111,9 @@ std::optional<SheetRect> FindPrintableArea(CImageCommandState file, const _tagJo
     const bool drawing = source.GetSourceClass() == CImageSource::kVector;
     const IntSize whole = drawing ? IntSize{pixels(page.width), pixels(page.height)} : source.GetImageSize();
     const double dpiX = double(whole.cx) / page.width, dpiY = double(whole.cy) / page.height;
-    const auto picture = source.Render({}, {whole, dpiX, {0, 0, whole.cx, whole.cy}});
+    PageLook look = source.GetLook({});
+    look.isStopped = isStopped;
+    const auto picture = source.RenderAs(look, {whole, dpiX, {0, 0, whole.cx, whole.cy}});
     const auto ink = picture ? NoWhiteImageRect(*picture.Value(), noiseFilter) : std::nullopt;
     if (!ink) return std::nullopt;
     const double left = ink->left / dpiX, top = ink->top / dpiY;

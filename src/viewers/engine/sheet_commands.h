@@ -21,5 +21,6 @@ enum SheetCommand {
 CEventInfo PrepareSheetCommand(CAVGraphicsPipeline& pipeline, int command, const SheetRect& sides = {});
 
 /// The part of the file's image that has ink, in inches from its upper left corner as it is turned and zoomed. Nothing for
-/// an empty page and a file that can't be read. Reads the file anew, on any thread.
-std::optional<SheetRect> FindPrintableArea(CImageCommandState file, const _tagJobSettings* settings, bool noiseFilter);
+/// an empty page, a file that can't be read, and when it is stopped. Reads the file anew, on any thread.
+std::optional<SheetRect> FindPrintableArea(CImageCommandState file, const _tagJobSettings* settings, bool noiseFilter,
+                                           const std::function<bool()>& isStopped = {});

@@ -92,7 +92,7 @@ struct DeviceList : testing::Test {
 TEST_F(DeviceList, ConnectsBesideTheWindow) {
     CDeviceList list(services, CDeviceList::kManage, nullptr);
     BringUp(list);
-    EXPECT_FALSE(Button(list, "Connect")->isEnabled());
+    EXPECT_TRUE(Button(list, "Connect")->isEnabled());  // the first device is chosen already
     for (const char* name : {"Away", "Wide"}) {  // the first is still connecting when the second is there
         SCOPED_TRACE(name);
         Select(list, name);
@@ -112,6 +112,7 @@ TEST_F(DeviceList, AWatchedDeviceStaysAsItIs) {
     devices.GetDeviceInterface("Wide")->SetOption(1);
     CDeviceList list(services, CDeviceList::kManage, nullptr);
     BringUp(list);
+    list.findChild<QTreeWidget*>()->clearSelection();
     for (const char* button : {"Modify", "Delete"}) Button(list, button)->click();
     EXPECT_EQ(asked.asked, std::vector<std::string>(2, "Please select a device"));
     Select(list, "Wide");

@@ -86,6 +86,7 @@ TEST_F(DeviceWizard, ANewDeviceStartsFromItsModel) {
     const CDeviceInfo before = *device;
     const auto edited = Run(&before, [](CDVDeviceWiz& wizard) {
         EXPECT_EQ(wizard.ActivePage(), 1);
+        EXPECT_EQ(wizard.focusWidget(), &Edit(wizard, "IP Address"));  // not the tick of its group
         Edit(wizard, "Port").setText("9100");
         Click(wizard, "Enable this device");
         Click(wizard, "< Back");

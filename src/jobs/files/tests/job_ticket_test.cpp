@@ -188,6 +188,11 @@ TEST_F(JobTicket, PathsCountFromTheTicketsFolder) {
         EXPECT_EQ(ReadField(back.foldPreset), "automatic");
         EXPECT_EQ(ReadField(back.penSet), In("pens/a.pen"));
     }
+    WriteField(file.penSet, "None");
+    CJobTicketArchiveSave(In("job.pjt")).WriteJob(job);
+    CJobDef read;
+    ASSERT_TRUE(CJobTicketArchiveRead(In("job.pjt"), 0).ReadJob(read));
+    EXPECT_EQ(ReadField(read.files[0]->record->penSet), "None");
 }
 
 TEST_F(JobTicket, FilesWrittenOneByOneAreCounted) {

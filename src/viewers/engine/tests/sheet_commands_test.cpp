@@ -1,5 +1,7 @@
 #include "sheet_test.h"
 
+#include <QImage>
+
 #include "viewers/engine/ink_box.h"
 #include "viewers/engine/sheet_commands.h"
 
@@ -115,8 +117,10 @@ TEST_F(SheetCommandTest, TrimmedSheetsShowTheInk) {
 }
 
 TEST_F(SheetCommandTest, NothingToTrim) {
-    ASSERT_TRUE(SaveWholeFile(Path("white.pbm"), "P1 40 30 " + std::string(1200, '0')));
-    for (const std::string& path : {Path("white.pbm"), Path("gone.tif")}) {
+    QImage white(40, 30, QImage::Format_RGB32);
+    white.fill(Qt::white);
+    ASSERT_TRUE(white.save(QString::fromStdString(Path("white.png"))));
+    for (const std::string& path : {Path("white.png"), Path("gone.tif")}) {
         CImageCommandState state;
         state.path = path;
         state.fileType = kFilePicture;

@@ -1,0 +1,65 @@
+#include "meterlink/connection_server.h"
+
+#include <chrono>
+#include <memory>
+#include <system_error>
+
+#include "platform/threads.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr int kWaiting = 128;       // connections that come at once
+constexpr size_t kMostServed = 200;  // the others wait
+constexpr auto kGlance = 20ms;
+constexpr auto kTimeToFinish = 5s;
+
+}  // namespace
+
+int ConnectionServer::Start(int port, Serve serve) {
+    int error = kSocketNoError;
+    auto listener = TcpListener::Listen(port, false, kWaiting, &error);
+    if (!listener) return error;
+    m_port = listener.Value().Port();
+    m_serve = std::move(serve);
+    m_accepting = std::jthread([this, own = std::move(listener.Value())](std::stop_token stop) mutable { Accept(own, stop); });
+    return kSocketNoError;
+}
+
+void ConnectionServer::Accept(TcpListener& listener, std::stop_token stop) {
+    while (auto socket = listener.Accept(stop)) {
+        while (CountRunning() >= kMostServed && SleepFor(kGlance, stop)) {
+        }
+        Begin(std::move(*socket));
+    }
+    const auto end = std::chrono::steady_clock::now() + kTimeToFinish;
+    while (CountRunning() > 0 && std::chrono::steady_clock::now() < end) std::this_thread::sleep_for(kGlance);
+    m_givesUp = true;
+    m_connections.clear();
+}
+
+void ConnectionServer::Begin(TcpSocket socket) {
+    Connection& connection = m_connections.emplace_back();
+    try {
+        connection.thread = std::jthread([this, &connection, own = std::make_unique<TcpSocket>(std::move(socket))]() mutable {
+            const StopTest stopped = [this] { return m_givesUp.load(); };
+            own->SetStopTest(stopped);
+            try {
+                m_serve(*own, stopped);
+            } catch (...) {  // one connection never ends the service
+            }
+            own.reset();
+            connection.ended = true;
+        });
+    } catch (const std::system_error&) {  // no thread for it: the connection is closed
+        m_connections.pop_back();
+    }
+}
+
+size_t ConnectionServer::CountRunning() {
+    m_connections.remove_if([](const Connection& connection) { return connection.ended.load(); });
+    return m_connections.size();
+}
+
+void ConnectionServer::Stop() { m_accepting = {}; }

@@ -1,0 +1,72 @@
+#include "meterlink/http_relay.h"
+
+#include <algorithm>
+
+#include "kits/http.h"
+#include "meterlink/settings.h"
+#include "platform/ini.h"
+#include "platform/text.h"
+
+namespace {
+
+/// What each of the two connections settles for itself.
+bool IsOfConnection(const std::string& name) {
+    static constexpr const char* kNames[] = {"Connection", "Keep-Alive", "Proxy-Connection", "Proxy-Authenticate", "Proxy-Authorization",
+                                             "TE", "Trailer", "Transfer-Encoding", "Upgrade", "Expect", "Host",
+                                             "Content-Length", "Content-Encoding", "Accept-Encoding"};
+    return std::ranges::any_of(kNames, [&](const char* known) { return SameNoCase(name, known); });
+}
+
+template <class Visit>
+void ForEachLine(const std::string& headers, Visit visit) {
+    for (size_t at = 0; at < headers.size();) {
+        const size_t end = std::min(headers.find("\r\n", at), headers.size());
+        const std::string line = headers.substr(at, end - at);
+        if (const size_t colon = line.find(':'); colon != std::string::npos) visit(line, TrimBlanks(line.substr(0, colon)), TrimBlanks(line.substr(colon + 1)));
+        at = end + 2;
+    }
+}
+
+}  // namespace
+
+HeaderMap ParseHeaderBlock(const std::string& headers) {
+    HeaderMap map;
+    ForEachLine(headers, [&](const std::string&, const std::string& name, const std::string& value) {
+        std::erase_if(map, [&](const auto& entry) { return SameNoCase(entry.first, name); });
+        map.emplace_back(name, value);
+    });
+    return map;
+}
+
+HttpRelay::HttpRelay() {
+    const IniText settings = ReadIniText(MeterSettingsFile());
+    const auto read = [&](const char* key, const char* otherwise) {
+        const std::string* value = settings.Find("HTTP", key);
+        return value ? *value : otherwise;
+    };
+    m_server = read("server", "localhost");
+    m_port = read("port", "");
+    m_secure = ToInt(read("ssl", "0")) == 1;
+}
+
+std::string HttpRelay::BuildRelayUrl(const std::string& path) const {
+    return (m_secure ? "https://" : "http://") + m_server + (m_port.empty() ? "" : ":" + m_port) + "/" + path;
+}
+
+Result<RelayAnswer> HttpRelay::Relay(const std::string& method, const std::string& path, const std::string& headers, BodyFile& body,
+                                     const ConnectionServer::StopTest& stopped) const {
+    RelayAnswer answer;
+    HttpRequest request{.method = method, .url = BuildRelayUrl(path), .headers = {{"Host", m_server}}, .bodyFile = body.Path(), .unpack = true};
+    for (const auto& [name, value] : ParseHeaderBlock(headers))
+        if (!name.empty() && !value.empty() && !IsOfConnection(name)) request.headers.emplace_back(name, value);
+    request.onBody = [&](std::string_view piece) { return answer.body.Write(piece); };
+    request.onReceive = [&](uint64_t, uint64_t) { return !stopped(); };
+
+    const auto received = SendHttp(request);
+    if (!received) return received.Failure();
+    answer.status = received.Value().status;
+    ForEachLine(received.Value().headers, [&](const std::string& line, const std::string& name, const std::string&) {
+        if (!IsOfConnection(name)) answer.headers += line + "\r\n";
+    });
+    return answer;
+}

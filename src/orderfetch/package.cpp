@@ -1,0 +1,56 @@
+#include "orderfetch/package.h"
+
+#include <algorithm>
+
+#include "platform/paths.h"
+
+std::string FolderOfSheet(const std::string& destination, bool subfolders, const CDnldDoc& sheet) {
+    std::string folder = destination;
+    if (folder.size() > 1 && IsPathSeparator(folder.back())) folder.pop_back();
+    if (!subfolders) return folder;
+    for (const std::string& part : {sheet.issue, sheet.discipline})
+        if (!part.empty()) folder = JoinPath({folder, SafeComponent(part)});
+    return folder;
+}
+
+Status CFolderPackage::Load(const std::string& path, DocumentList* refused) {
+    auto read = ReadOrderPackage(path);
+    if (!read) return read.Failure();
+    DocumentList& documents = read.Value().documents;
+    helpUrl = read.Value().helpUrl;
+    const bool chosen = automatic || !m_choose || m_choose(*this, documents);
+    std::erase_if(documents, [](const auto& document) { return !document->include; });
+    if (!chosen) {
+        if (refused) *refused = std::move(documents);
+        return Error{""};
+    }
+    for (auto& document : documents) {
+        document->state = kDocumentQueued;
+        document->localFolder = FolderOfSheet(destination, subfolders, *document);
+        m_documents.push_back(std::move(document));
+    }
+    return {};
+}
+
+void CFolderPackage::Move(int first, int last, int to) {
+    const auto begin = m_documents.begin();
+    if (to < first) std::rotate(begin + to, begin + first, begin + last + 1);
+    else if (to > last) std::rotate(begin + first, begin + last + 1, begin + to);
+}
+
+bool CFolderPackage::IsWaitingBlock(const QueueSelection& selection) const {
+    return selection.IsBlock() && std::all_of(m_documents.begin() + selection.first, m_documents.begin() + selection.last + 1,
+                                              [](const auto& document) { return document->IsWaiting(); });
+}
+
+int CFolderPackage::PlaceUp(const QueueSelection& selection, bool farthest) const {
+    if (!IsWaitingBlock(selection)) return -1;
+    int place = selection.first;
+    while (place > 0 && m_documents[place - 1]->IsWaiting() && (farthest || place == selection.first)) --place;
+    return place == selection.first ? -1 : place;
+}
+
+int CFolderPackage::PlaceDown(const QueueSelection& selection, bool farthest) const {
+    if (!IsWaitingBlock(selection) || selection.last + 1 == Count()) return -1;
+    return farthest ? Count() - selection.count : selection.first + 1;
+}

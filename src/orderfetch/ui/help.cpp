@@ -1,0 +1,16 @@
+#include "orderfetch/ui/help.h"
+
+#include <QDesktopServices>
+#include <QShortcut>
+#include <QUrl>
+
+#include "app/controls/file_choosers.h"
+#include "orderfetch/requests.h"
+
+void GiveHelp(QWidget& window, const CFolderPackage& package, std::function<const char*()> page) {
+    auto* key = new QShortcut(QKeySequence::HelpContents, &window);
+    QObject::connect(key, &QShortcut::activated, &window, [&package, page = std::move(page)] {
+        if (!IsWebAddress(package.helpUrl)) ShowMessage("This order has no help pages.");
+        else QDesktopServices::openUrl(QUrl(QString::fromStdString(package.helpUrl + page())));
+    });
+}

@@ -1,0 +1,72 @@
+#include "workorders/hub_order.h"
+
+#include <algorithm>
+#include <atomic>
+#include <iterator>
+
+#include "jobs/files/file_record.h"
+#include "jobs/files/late_progress.h"
+#include "kits/djvu.h"
+#include "orderfetch/package.h"
+#include "platform/files.h"
+#include "platform/parallel.h"
+#include "platform/paths.h"
+#include "workorders/order_conversion.h"
+
+namespace {
+
+std::unique_ptr<CJobFileDef> Recognise(const std::string& path) {
+    auto file = CreateJobFileDef("1.0");
+    InitJobFileFromPath(path, *file);
+    return HasPath(*file->record, path) ? std::move(file) : nullptr;
+}
+
+/// The pages that were made from a document.
+JobFileList ConvertedPages(const std::string& path) {
+    int pages = 1 << 15;  // of a document that is no longer there
+    if (FileExists(path)) {
+        const auto document = DjVuDocument::Open(path);
+        pages = document ? document.Value()->PageCount() : 1;
+    }
+    JobFileList files;
+    for (int page = 1; page <= pages && FileExists(PathOfPage(path, page)); ++page)
+        if (auto file = Recognise(PathOfPage(path, page))) files.push_back(std::move(file));
+    return files;
+}
+
+JobFileList FilesOf(const std::string& path, bool converted) {
+    JobFileList files;
+    if (FileExists(path))
+        if (auto file = Recognise(path)) files.push_back(std::move(file));
+    if (converted && (files.empty() || NeedsConversion(*files[0]->record)))
+        if (JobFileList pages = ConvertedPages(path); !pages.empty()) return pages;
+    return files;
+}
+
+}  // namespace
+
+Result<HubOrderFiles> ReadHubOrder(const std::string& path, const std::string& folder, bool converted, WorkWatch& watch) {
+    const auto package = ReadOrderPackage(path);
+    if (!package) return package.Failure();
+    std::vector<std::string> paths;
+    HubOrderFiles order;
+    for (const auto& document : package.Value().documents) {
+        if (!document->include) continue;
+        if (order.projectName.empty()) order.projectName = document->projectName;
+        document->localFolder = FolderOfSheet(folder, true, *document);
+        paths.push_back(document->GetLocalPath());
+    }
+    std::vector<JobFileList> found(paths.size());
+    std::atomic<int> done = 0;
+    ForEachOnThreads(static_cast<int>(paths.size()), [&](int i) {
+        if (watch.Cancelled()) return;
+        found[i] = FilesOf(paths[i], converted);
+        watch.Show(paths[i], ++done);
+    });
+    if (watch.Cancelled()) return CancelledByOperator();
+    for (size_t i = 0; i < paths.size(); ++i) {
+        if (found[i].empty()) order.missing.push_back(paths[i]);
+        std::ranges::move(found[i], std::back_inserter(order.files));
+    }
+    return order;
+}

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "jobs/records/job_tree.h"
+#include "platform/result.h"
+#include "workorders/work_watch.h"
+
+/// The documents of an order of the online ordering hub, as files of a job.
+struct HubOrderFiles {
+    std::string projectName;
+    JobFileList files;                 // in the order of the package
+    std::vector<std::string> missing;  // paths
+};
+
+/// Takes the documents from the folder that the downloader brought them to. With `converted`, the TIFF files made from CPC
+/// images and DjVu documents stand in for them.
+Result<HubOrderFiles> ReadHubOrder(const std::string& package, const std::string& folder, bool converted, WorkWatch& watch);

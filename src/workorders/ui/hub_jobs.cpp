@@ -1,0 +1,126 @@
+#include "workorders/ui/hub_jobs.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <map>
+
+#include "app/controls/operator_windows.h"
+#include "app/core/operator.h"
+#include "app/core/strings.h"
+#include "jobs/files/late_progress.h"
+#include "orderfetch/package_file.h"
+#include "platform/paths.h"
+#include "platform/process.h"
+#include "platform/text.h"
+#include "workorders/hub_order.h"
+#include "workorders/order_conversion.h"
+#include "workorders/ui/watched_work.h"
+
+namespace {
+
+constexpr int kPleaseWait = 582, kSomeFailed = 585;
+constexpr std::string_view kComplete = "Download Complete";
+
+void Tell(const std::string& text, const std::vector<std::string>& causes) {
+    constexpr size_t kShown = 15;
+    std::string all = text;
+    for (size_t i = 0; i < std::min(causes.size(), kShown); ++i) all += "\n" + causes[i];
+    if (causes.size() > kShown) all += Format("\n(and %zu more)", causes.size() - kShown);
+    AskOperator(kBoxOk | kBoxWarning, all);
+}
+
+/// What the downloader says of each document: its path, a tab and how it ended. A later line goes before an earlier one.
+class DownloadLines {
+public:
+    DownloadLines(WorkWatch& watch, int documents) : m_watch(watch), m_documents(documents) {}
+    void Add(std::string_view output) {
+        m_rest += output;
+        for (size_t end; (end = m_rest.find('\n')) != m_rest.npos; m_rest.erase(0, end + 1)) {
+            const size_t tab = m_rest.find('\t');
+            if (tab >= end) continue;
+            m_results[m_rest.substr(0, tab)] = m_rest.substr(tab + 1, end - tab - 1);
+            const int done = static_cast<int>(m_results.size());
+            m_watch.Show(Format("%d of %d", done, m_documents), done);
+        }
+    }
+    std::vector<std::string> Failures() const {
+        std::vector<std::string> failures;
+        for (const auto& [path, result] : m_results)
+            if (result != kComplete) failures.push_back(path + ": " + result);
+        return failures;
+    }
+
+private:
+    WorkWatch& m_watch;
+    const int m_documents;
+    std::string m_rest;
+    std::map<std::string, std::string> m_results;
+};
+
+}  // namespace
+
+Status CVXJobManager::PromptJobAction() {
+    const auto package = ReadOrderPackage(m_ticket);
+    if (!package) return package.Failure();
+    m_documents = static_cast<int>(std::ranges::count(package.Value().documents, true, [](const auto& each) { return each->include; }));
+    if (m_documents == 0) return Error{m_ticket + ": this order names no documents."};
+    CVXJobPromptActionDlg dialog(m_ticket, OwnerWindow());
+    if (dialog.exec() != QDialog::Accepted) return CancelledByOperator();
+    m_action = dialog.Action();
+    m_folder = dialog.Folder();
+    return {};
+}
+
+Status CVXJobManager::RunDownloader() {
+    WorkWatch watch;
+    DownloadLines lines(watch, m_documents);
+    ProcessRequest request;
+    request.arguments = {ExecutableFolder() + "orderfetch", "-s", "-a", "-c", "-f", m_folder, std::filesystem::absolute(m_ticket).string()};
+    request.environment = {{"ORDERFETCH_MINIMIZED", "1"}};  // this window shows how far it is
+    request.endsWithCaller = true;
+    request.cancel = watch.cancel;
+    request.onOutput = [&](std::string_view output) { lines.Add(output); };
+    bool complete = false;
+    const Status ran = RunWatched("Downloading the documents of the order...", m_documents, watch, [&]() -> Status {
+        const auto code = RunToEnd(request);
+        if (!code) return code.Failure();
+        complete = code.Value() == 0;
+        return {};
+    });
+    if (watch.Cancelled()) return CancelledByOperator();
+    if (!ran) return ran;
+    if (complete) return {};
+    const std::vector<std::string> failures = lines.Failures();
+    if (failures.empty()) return Error{"The download broke off."};
+    Tell(Format("%zu of %d documents could not be downloaded:", failures.size(), m_documents), failures);
+    m_toldMissing = true;
+    return {};
+}
+
+Status CVXJobManager::ReadJobTicket(_tagJobSettings& settings, JobFileList& files, bool alreadyConverted) {
+    WorkWatch watch;
+    Result<HubOrderFiles> order = Error{};
+    const Status read = RunWatched(LoadResString(kPleaseWait), m_documents, watch, [&]() -> Status {
+        order = ReadHubOrder(m_ticket, m_folder, alreadyConverted, watch);
+        return order ? Status() : order.Failure();
+    });
+    if (!read) return read;
+    const HubOrderFiles& found = order.Value();
+    if (found.files.empty()) return Error{"None of the order's documents is in " + m_folder + "."};
+    if (!found.missing.empty() && !m_toldMissing)
+        Tell(Format("%zu of %d documents are missing:", found.missing.size(), m_documents), found.missing);
+    WriteField(settings.projectName, found.projectName);
+    files = std::move(order.Value().files);
+    return {};
+}
+
+Status CVXJobManager::ConvertDownloadedFiles(JobFileList& files) {
+    WorkWatch watch;
+    std::vector<std::string> failures;
+    const Status converted = RunWatched(LoadResString(kPleaseWait), static_cast<int>(files.size()), watch, [&]() -> Status {
+        return ConvertOrderFiles(files, watch, failures) ? Status() : CancelledByOperator();
+    });
+    if (!converted) return converted;
+    if (!failures.empty()) Tell(LoadResString(kSomeFailed), failures);
+    return {};
+}

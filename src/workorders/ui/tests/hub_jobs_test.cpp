@@ -1,0 +1,72 @@
+#include "workorders/ui/hub_jobs.h"
+
+#include <gmock/gmock.h>
+
+#include <QLineEdit>
+#include <QRadioButton>
+
+#include "app/controls/tests/dialog_driver.h"
+#include "jobs/files/tests/temp_folder.h"
+#include "orderfetch/tests/order_files.h"
+
+namespace {
+
+using testing::AllOf;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::StartsWith;
+
+class HubJobs : public testing::Test {
+protected:
+    static void Choose(HubJobAction action, const std::string& folder) {
+        WhenShown<CVXJobPromptActionDlg>([=](CVXJobPromptActionDlg& dialog) {
+            dialog.findChildren<QRadioButton*>()[action - 1]->click();
+            if (!folder.empty()) dialog.findChild<QLineEdit*>()->setText(QString::fromStdString(folder));
+            dialog.accept();
+            if (dialog.isVisible()) dialog.reject();
+        });
+    }
+    const TempFolder served, folder;
+    TestServer server{"orders", served.path};
+    AnsweringOperator answers;
+};
+
+TEST_F(HubJobs, AnOrderBecomesAJob) {
+    served.Put("sheet 1", ReadWholeFile(SAMPLES_FOLDER "/three-sheets.djvu").Value());
+    const std::string ticket =
+        served.Put("order.vjt", OrderText(server, {{"sheet 1", "plan.djvu"}, {"404 1", "lost.plt"}, {"sheet 1", "plan.djvu", "B"}}));
+    CVXJobManager manager(ticket);
+    Choose(kHubDownloadAndOpen, folder.path);
+    ASSERT_TRUE(manager.PromptJobAction());
+    EXPECT_EQ(manager.Action(), kHubDownloadAndOpen);
+    const Status downloaded = manager.RunDownloader();
+    ASSERT_TRUE(downloaded) << downloaded.Failure().text;
+    EXPECT_THAT(answers.asked, ElementsAre(AllOf(StartsWith("1 of 3 documents could not"), HasSubstr("lost.plt: Object Not Found"))));
+
+    _tagJobSettings settings;
+    JobFileList files;
+    ASSERT_TRUE(manager.ReadJobTicket(settings, files, false));
+    EXPECT_EQ(ReadField(settings.projectName), "Tower");
+    EXPECT_EQ(files.size(), 2u);
+    ASSERT_TRUE(manager.ConvertDownloadedFiles(files));
+    EXPECT_EQ(files.size(), 6u);
+    EXPECT_EQ(answers.asked.size(), 1u) << "each failure is told once";
+
+    CVXJobManager again(ticket);
+    Choose(kHubOpenOnly, "");  // the folder is remembered
+    ASSERT_TRUE(again.PromptJobAction());
+    ASSERT_TRUE(again.ReadJobTicket(settings, files, true));
+    EXPECT_EQ(files.size(), 6u);
+    EXPECT_THAT(answers.asked.back(), StartsWith("1 of 3 documents are missing:"));
+}
+
+TEST_F(HubJobs, NothingStartsWithoutAnOrderAndAFolder) {
+    EXPECT_THAT(CVXJobManager(served.Put("bad.vjt", "no order")).PromptJobAction().Failure().text, HasSubstr("no order package"));
+    EXPECT_THAT(CVXJobManager(served.Put("none.vjt", "<ravelo/>")).PromptJobAction().Failure().text, HasSubstr("names no documents"));
+    CVXJobManager manager(served.Put("order.vjt", OrderText(server, {{"sheet 1", "a.plt"}})));
+    Choose(kHubDownloadOnly, folder.In("missing"));
+    EXPECT_EQ(manager.PromptJobAction().Failure().text, "") << "cancelled";
+    EXPECT_THAT(answers.asked, ElementsAre("Invalid path for files, please select right path"));
+}
+
+}  // namespace
