@@ -120,7 +120,7 @@ void QueueSending::OnMessage(WindowMessage& message) {
     if (const auto* path = message.Value<std::string>(); path && message.number == kJobBack) {
         --m_filingCount;
         // It may have arrived once more and be printed.
-        if (events.back && m_journal.Has(*path)) events.back(*path);
+        if (events.back && m_journal.Has(*path) && !IsSending(*path)) events.back(*path);
     }
     // Not from within the handling of its own message.
     if (m_jobs.empty() && m_filingCount == 0) PostToUi([self = std::exchange(m_self, nullptr)] {});

@@ -76,7 +76,10 @@ SendingEvents CPrintMonitorView::MakeEvents() {
                 if (job.filed) return m_queueJobs->DeleteRow(row);
                 if (auto content = ReadQueueJob(job.path)) m_queueJobs->SetRow(row, std::move(*content));
             },
-            .back = [this](const std::string& path) { Arrived(path, Arrival::Unsent); },
+            .back = [this](const std::string& path) {
+                TakeQueueJob(path);  // that could not be noted while the folder was away
+                Arrived(path, Arrival::Unsent);
+            },
             .gone = [this](const std::string& path) { m_strip->Remove(path); }};
 }
 
