@@ -1,7 +1,6 @@
 #include "devices/raw_printing.h"
 
 #include <algorithm>
-#include <optional>
 
 #include "Include/LogFile.h"
 #include "app/core/operator.h"
@@ -23,7 +22,8 @@ private:
     SpoolDocument& m_document;
 };
 
-/// Nothing when the operator cancelled; empty without a printer.
+}  // namespace
+
 std::optional<std::string> ChoosePrinter(Spooler& spooler) {
     PicturePtr picture = spooler.Printers();
     if (picture->printers.empty()) picture = spooler.Refresh();
@@ -35,8 +35,6 @@ std::optional<std::string> ChoosePrinter(Spooler& spooler) {
     if (!chosen) return std::nullopt;
     return names.at(static_cast<size_t>(*chosen));
 }
-
-}  // namespace
 
 int SendFileToPrinterRaw(const std::string& printerName, const std::string& documentName, const std::string& path,
                          std::string& errorText, Spooler& spooler) {

@@ -1,9 +1,13 @@
 #pragma once
 
+#include <optional>
 #include <string>
 
 #include "jobs/records/job_tree.h"
 #include "platform/print/spooler.h"
+
+/// Asks which printer. Nothing when the operator cancelled; empty when there is none.
+std::optional<std::string> ChoosePrinter(Spooler& spooler = SystemSpooler());
 
 /// Sends a print file unchanged to a printer; with an empty name the operator chooses one. 0: sent, or the operator did not
 /// want to. Else nothing is printed: -1 there is no printer to choose, 9 it could not be opened, 1 or 2 it refused the document,

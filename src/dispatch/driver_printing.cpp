@@ -13,6 +13,7 @@
 #include "platform/print/printer_context.h"
 #include "platform/text.h"
 #include "render/convert/raster_convertor.h"
+#include "render/convert/sheet_picture.h"
 
 namespace {
 
@@ -46,24 +47,35 @@ PrinterSetup SetupFor(const CDispatchInfo& item, int resolution) {
     return setup;
 }
 
-/// In the middle of the sheet at its own size, or reduced to fit. Gives the scale.
-Result<double> PrintPage(PrinterContext& job, const DeviceContext& image, IntSize resolution) {
+/// How much of its size a picture of so many dots of the page keeps on it.
+double ScaleToFit(double width, double height, const DeviceCaps& caps) {
+    const double rounding = caps.logPixelsX / 50.0;  // half a millimetre: papers are told in rounded lengths
+    if (width <= caps.physicalWidth + rounding && height <= caps.physicalHeight + rounding) return 1;
+    return std::min(caps.physicalWidth / width, caps.physicalHeight / height);
+}
+
+/// In the middle of the sheet at its own size. What is too large is turned when that helps, and reduced to fit. Gives the scale.
+Result<double> PrintPage(PrinterContext& job, DeviceContext& image, IntSize& resolution) {
     auto page = job.StartPage();
     if (!page) return page.Failure();
     DeviceContext& target = *page.Value();
     const DeviceCaps& caps = target.GetDeviceCaps();
-    const DeviceBitmap& bitmap = *image.GetCurrentBitmap();
-    const double width = 1.0 * bitmap.Width() * caps.logPixelsX / resolution.cx;
-    const double height = 1.0 * bitmap.Height() * caps.logPixelsY / resolution.cy;
-    const double rounding = caps.logPixelsX / 50.0;  // half a millimetre: papers are told in rounded lengths
-    const bool fits = width <= caps.physicalWidth + rounding && height <= caps.physicalHeight + rounding;
-    const double scale = fits ? 1 : std::min(caps.physicalWidth / width, caps.physicalHeight / height);
+    PicturePart picture{image.GetCurrentBitmap(), {}};
+    double width = 1.0 * picture.bitmap->Width() * caps.logPixelsX / resolution.cx;
+    double height = 1.0 * picture.bitmap->Height() * caps.logPixelsY / resolution.cy;
+    if (ScaleToFit(height, width, caps) > ScaleToFit(width, height, caps)) {
+        if (const Status turned = TurnPicture(picture, {.mirrored = false, .quarters = 1}, {}); !turned) return turned.Failure();
+        image.SelectBitmap(picture.bitmap);  // for further copies, too
+        std::swap(resolution.cx, resolution.cy);
+        std::swap(width, height);
+    }
+    const double scale = ScaleToFit(width, height, caps);
     const int shownWidth = static_cast<int>(width * scale), shownHeight = static_cast<int>(height * scale);
     target.SetStretchBltMode(StretchMode::Halftone);
     target.SetBrushOrg(0, 0);
     if (!target.StretchBlt((caps.physicalWidth - shownWidth) / 2 - caps.physicalOffsetX,
                            (caps.physicalHeight - shownHeight) / 2 - caps.physicalOffsetY, shownWidth, shownHeight, &image, 0, 0,
-                           bitmap.Width(), bitmap.Height(), kSrcCopy))
+                           picture.bitmap->Width(), picture.bitmap->Height(), kSrcCopy))
         return Error{"The page could not be drawn."};
     if (const Status ended = job.EndPage(); !ended) return ended.Failure();
     return scale;
@@ -79,6 +91,7 @@ Status PrintOnServer(CDispatchInfo& item, Spooler& spooler) {
     const auto failed = [&](const std::string& what, const Error& cause) { return Error{printer + ": " + what + ": " + cause.text}; };
     item.ReportStatus("Printing Job");
     std::unique_ptr<PrinterContext> job;
+    std::string reduced;
     for (const auto& file : item.files) {
         if (!IsPrinted(*file->record)) continue;
         const std::string path = GetFilePath(*file->record), name = ReadField(file->record->sourceName);
@@ -86,7 +99,7 @@ Status PrintOnServer(CDispatchInfo& item, Spooler& spooler) {
             return failed(name, Error{"only TIFF files can be printed through a printer driver."});
         item.ReportStatus(Format(LoadResString(kTextPrinting).c_str(), name.c_str()));
         IntSize resolution{};
-        const auto image = CRasterConvertor::LoadTiffToDC(path, 0, resolution);
+        auto image = CRasterConvertor::LoadTiffToDC(path, 0, resolution);
         if (!image) return failed(name, image.Failure());
         if (!job) {
             std::string title = ReadField(item.settings.jobName);
@@ -100,12 +113,13 @@ Status PrintOnServer(CDispatchInfo& item, Spooler& spooler) {
             const auto scale = PrintPage(*job, image.Value(), resolution);
             if (!scale) return failed(name, scale.Failure());
             if (copy > 0 || scale.Value() == 1) continue;
-            const std::string text = Format("%s was reduced to %.0f %% to fit the paper", name.c_str(), scale.Value() * 100);
-            TraceLog("%s: %s", printer.c_str(), text.c_str());
-            item.ReportStatus(text);
+            const std::string text = Format("%s (%.0f %%)", name.c_str(), scale.Value() * 100);
+            TraceLog("%s: reduced to fit the paper: %s", printer.c_str(), text.c_str());
+            reduced += (reduced.empty() ? "" : ", ") + text;
         }
     }
     if (!job) return Error{printer + ": the job has no file that can be printed."};
-    const auto ended = job->EndDoc();
-    return ended ? Status() : failed("ending the job", ended.Failure());
+    if (const auto ended = job->EndDoc(); !ended) return failed("ending the job", ended.Failure());
+    if (!reduced.empty()) item.notices.push_back("Reduced to fit the paper: " + reduced);
+    return {};
 }

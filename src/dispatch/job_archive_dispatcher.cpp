@@ -9,6 +9,7 @@
 #include "jobs/files/late_progress.h"
 #include "jobs/records/job_values.h"
 #include "kits/zip.h"
+#include "platform/file_copy.h"
 #include "platform/files.h"
 #include "platform/identity.h"
 #include "platform/paths.h"
@@ -20,8 +21,8 @@ namespace {
 
 enum Text { kCancelledByUser = 330, kInvalidJob = 431, kInvalidFolder = 432, kNoJobFolder = 434, kNotCopied = 435 };
 
-std::string NotCopied(int code, const std::string& path) {
-    return Format(LoadResString(kNotCopied).c_str(), code) + "\n" + path;
+std::string NotCopied(const std::error_code& error, const std::string& path) {
+    return Format(LoadResString(kNotCopied).c_str(), error.value()) + "\n" + path + ": " + error.message();
 }
 
 }  // namespace
@@ -94,9 +95,8 @@ bool CJobArchiveDispatcher::CopyFiles(const std::string& folder, const PackedFil
     for (const auto& [source, place] : files.Places()) {
         if (!progress.Next() || m_item.Cancelled()) return Fail(LoadResString(kCancelledByUser));
         const fs::path target = JoinPath({folder, place});
-        std::error_code error;
         MadeFolder(target.parent_path().string());
-        if (!fs::copy_file(source, target, error)) return Fail(NotCopied(error.value(), source));
+        if (const std::error_code error = CopyWholeFile(source, target.string())) return Fail(NotCopied(error, source));
         ClearFileAttributes(target.string(), kFileReadOnly);
     }
     return true;

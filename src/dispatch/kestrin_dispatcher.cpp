@@ -5,6 +5,7 @@
 #include "jobs/files/job_paths.h"
 #include "jobs/files/kestrin_job_writer.h"
 #include "jobs/files/late_progress.h"
+#include "platform/file_copy.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
@@ -21,7 +22,8 @@ Status DropJob(const CDispatchInfo& item, const std::string& folder) {
     for (const auto& file : job.files) {
         if (item.Cancelled()) return CancelledByOperator();
         const std::string source = GetFilePath(*file->record);
-        std::filesystem::copy_file(source, JoinPath({folder, ReadField(file->record->name)}));
+        if (const std::error_code error = CopyWholeFile(source, JoinPath({folder, ReadField(file->record->name)})))
+            return Error{source + ": " + error.message()};
         if (!WritePathField(file->record->folder, folder)) return Error{folder + ": the path is too long"};
     }
     return WriteKestrinJob(folder + ".job", job, item.kestrinType == 0 ? kKestrin421 : kKestrin425);
@@ -37,12 +39,7 @@ bool CKestrinJobDispatcher::Dispatch() {
     std::error_code error;
     if (!std::filesystem::create_directory(folder, error))
         return Finish(Error{folder + ": " + (error ? error.message() : "there is a job of this number already")});
-    Status dropped;
-    try {
-        dropped = DropJob(m_item, folder);
-    } catch (const std::filesystem::filesystem_error& failure) {
-        dropped = Error{failure.what()};
-    }
+    const Status dropped = DropJob(m_item, folder);
     if (!dropped) DeleteFolder(folder);
     return Finish(dropped);
 }

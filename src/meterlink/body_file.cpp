@@ -15,6 +15,7 @@ std::unique_ptr<BodyFile> BodyFile::Open(const std::string& path) {
 }
 
 bool BodyFile::Write(std::string_view bytes) {
+    if (m_size + bytes.size() > kLongest) return false;
     if (!m_file) m_file.reset(std::tmpfile());
     if (!m_file || std::fwrite(bytes.data(), 1, bytes.size(), m_file.get()) != bytes.size()) return false;
     m_size += bytes.size();

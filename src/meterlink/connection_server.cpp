@@ -23,16 +23,17 @@ int ConnectionServer::Start(int port, Serve serve) {
     if (!listener) return error;
     m_port = listener.Value().Port();
     m_serve = std::move(serve);
-    m_accepting = std::jthread([this, own = std::move(listener.Value())](std::stop_token stop) mutable { Accept(own, stop); });
+    m_accepting = std::jthread([this, own = std::move(listener.Value())](std::stop_token stop) mutable { Accept(std::move(own), stop); });
     return kSocketNoError;
 }
 
-void ConnectionServer::Accept(TcpListener& listener, std::stop_token stop) {
+void ConnectionServer::Accept(TcpListener listener, std::stop_token stop) {
     while (auto socket = listener.Accept(stop)) {
         while (CountRunning() >= kMostServed && SleepFor(kGlance, stop)) {
         }
         Begin(std::move(*socket));
     }
+    { const TcpListener closed = std::move(listener); }  // who comes now must not believe that he is served
     const auto end = std::chrono::steady_clock::now() + kTimeToFinish;
     while (CountRunning() > 0 && std::chrono::steady_clock::now() < end) std::this_thread::sleep_for(kGlance);
     m_givesUp = true;

@@ -25,7 +25,7 @@ private:
         std::atomic<bool> ended = false;
         std::jthread thread;
     };
-    void Accept(TcpListener& listener, std::stop_token stop);
+    void Accept(TcpListener listener, std::stop_token stop);
     void Begin(TcpSocket socket);
     size_t CountRunning();
 

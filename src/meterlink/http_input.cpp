@@ -9,7 +9,6 @@
 namespace {
 
 constexpr size_t kLongestHeaders = 1 << 18, kLongestChunkLine = 4096;
-constexpr uint64_t kLongestBody = uint64_t{1} << 30;
 constexpr std::chrono::milliseconds kPause{300};
 
 std::optional<uint64_t> ReadLength(const std::string& text, int base) {
@@ -17,7 +16,7 @@ std::optional<uint64_t> ReadLength(const std::string& text, int base) {
     const char* end = text.data() + text.size();
     const auto [stop, code] = std::from_chars(text.data(), end, length, base);
     const bool whole = stop == end || (base == 16 && (*stop == ';' || *stop == ' '));  // behind a chunk's length anything may stand
-    if (code != std::errc() || !whole || length > kLongestBody) return std::nullopt;
+    if (code != std::errc() || !whole || length > BodyFile::kLongest) return std::nullopt;
     return length;
 }
 
@@ -74,7 +73,7 @@ bool HttpInput::ReadBody(const std::string& headers, bool isPost, BodyFile& body
     if (!isPost) return true;
     m_socket.SetSilenceLimit(kPause);
     do {
-        if (!body.Write(m_waiting) || body.Size() > kLongestBody) return false;
+        if (!body.Write(m_waiting)) return false;
         m_waiting.clear();
     } while (Receive());
     return true;
@@ -95,7 +94,7 @@ bool HttpInput::TakeChunks(BodyFile& body) {
     for (;;) {
         const auto line = ReadLine(kLongestChunkLine);
         const auto length = line ? ReadLength(*line, 16) : std::nullopt;
-        if (!length || body.Size() + *length > kLongestBody) return false;
+        if (!length) return false;
         if (*length == 0) return ReadHeaderBlock().has_value();  // trailers
         if (!Take(*length, body) || ReadLine(kLongestChunkLine) != "") return false;
     }

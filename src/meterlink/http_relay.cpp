@@ -20,10 +20,11 @@ bool IsOfConnection(const std::string& name) {
 template <class Visit>
 void ForEachLine(const std::string& headers, Visit visit) {
     for (size_t at = 0; at < headers.size();) {
-        const size_t end = std::min(headers.find("\r\n", at), headers.size());
-        const std::string line = headers.substr(at, end - at);
+        const size_t end = std::min(headers.find('\n', at), headers.size());
+        std::string line = headers.substr(at, end - at);
+        if (line.ends_with('\r')) line.pop_back();
         if (const size_t colon = line.find(':'); colon != std::string::npos) visit(line, TrimBlanks(line.substr(0, colon)), TrimBlanks(line.substr(colon + 1)));
-        at = end + 2;
+        at = end + 1;
     }
 }
 

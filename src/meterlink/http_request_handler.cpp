@@ -14,6 +14,7 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr auto kTimeToAsk = 60s;     // for the request line with its headers
+constexpr auto kTimeToAnswer = 3600s;  // for the rest of the request and the answer: ends only what has no end
 constexpr auto kTimeToListen = 30s;  // for the end of the answer
 constexpr char kUnknown[] = "Command Not Reconized\r\n";
 constexpr char kBegin[] = "HTTP/1.1 200 OK\r\nServer: Microsoft-IIS/5.0\r\nMIME-verion: 1.0\r\n";
@@ -63,12 +64,12 @@ SimulatorReply SimulatorReplyLookup(const std::string& path) {
 
 }  // namespace
 
-void MeterHttpRequestHandler::EndWithin(std::chrono::seconds time) {
-    m_socket.SetStopTest([this, end = std::chrono::steady_clock::now() + time] { return m_stopped() || std::chrono::steady_clock::now() > end; });
+ConnectionServer::StopTest MeterHttpRequestHandler::Within(std::chrono::seconds time) const {
+    return [this, end = std::chrono::steady_clock::now() + time] { return m_stopped() || std::chrono::steady_clock::now() > end; };
 }
 
 void MeterHttpRequestHandler::Run() {
-    EndWithin(kTimeToAsk);
+    m_socket.SetStopTest(Within(kTimeToAsk));
     const auto line = m_input.ReadLine(kLongestRequest);
     if (!line) return;
     std::vector<std::string> words;
@@ -83,7 +84,7 @@ void MeterHttpRequestHandler::Run() {
     } else {
         return;
     }
-    EndWithin(kTimeToListen);
+    m_socket.SetStopTest(Within(kTimeToListen));
     m_socket.Finish();
 }
 
@@ -97,14 +98,15 @@ void MeterHttpRequestHandler::Answer(const std::string& method, const std::strin
 
     const auto headers = m_input.ReadHeaderBlock();
     if (!headers) return;
-    m_socket.SetStopTest(m_stopped);
+    const auto ended = Within(kTimeToAnswer);
+    m_socket.SetStopTest(ended);
     BodyFile body;
     if (!m_input.ReadBody(*headers, !isGet, body)) return;
     m_socket.SetSilenceLimit(30s);
     if (m_kind.simulator) return Simulate(path, isGet);
 
     m_log.LogLine("new %s request %s", isGet ? "get" : "post", path.c_str());
-    auto answer = HttpRelay().Relay(method, path, *headers, body, m_stopped);
+    auto answer = HttpRelay().Relay(method, path, *headers, body, ended);
     if (!answer) {
         m_log.LogLine("no answer to %s: %s", path.c_str(), answer.Failure().text.c_str());
         answer = RelayAnswer{.status = 502, .headers = {}, .body = {}};

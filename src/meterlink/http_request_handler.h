@@ -18,7 +18,8 @@ private:
     void SendXml(const std::string& body, const std::string& type);
     void SendRelayed(int status, const std::string& headers, BodyFile& body);
     void SendFile(const std::string& path, const std::string& type);
-    void EndWithin(std::chrono::seconds time);
+    /// True when the time is up, counted from now, or the service ends.
+    ConnectionServer::StopTest Within(std::chrono::seconds time) const;
 
     TcpSocket& m_socket;
     const ConnectionServer::StopTest& m_stopped;

@@ -53,7 +53,7 @@ bool IsRunningAsService() {
 std::string ServiceUnit(const std::string& program, const std::string& site, unsigned group) {
     return Format("[Unit]\nDescription=%s\nAfter=network-online.target\nWants=network-online.target\n\n[Service]\n"
                   "Type=exec\nExecStart=%s\nEnvironment=%s\nUser=%s\n%sStateDirectory=%s\nAmbientCapabilities=CAP_NET_BIND_SERVICE\n"
-                  "NoNewPrivileges=yes\nRestart=on-failure\n\n[Install]\nWantedBy=multi-user.target\n",
+                  "NoNewPrivileges=yes\nKillMode=mixed\nRestart=on-failure\n\n[Install]\nWantedBy=multi-user.target\n",
                   kServiceName, Quote(program).c_str(), Quote("DRAVIK_SITE=" + site).c_str(), kUser,
                   group == 0 ? "" : Format("Group=%u\n", group).c_str(), kUser);
 }

@@ -2,6 +2,7 @@
 #include <cstdio>
 #include <memory>
 #include <string>
+#include <thread>
 #include <variant>
 
 #include "meterlink/http_server.h"
@@ -13,6 +14,7 @@
 #include "platform/ini.h"
 #include "platform/process.h"
 #include "platform/text.h"
+#include "platform/threads.h"
 
 // The meter service: by hand with "-r", else started by the machine; "/install" and "/remove" make it one of its services.
 
@@ -24,12 +26,13 @@ constexpr int kDefaultPort = 8090;
 enum Mode { kReceiver = 1, kMeters = 2, kSimulator = 3 };
 
 /// A program of its own reads the databases: a damaged one can't stop the service then.
-std::string CounterRequestReader(ServiceLog& log) {
+std::string CounterRequestReader(ServiceLog& log, const std::shared_ptr<WaitEvent>& cancel) {
     std::string document;
     ProcessRequest request;
     request.arguments = {JoinPath({ExecutableFolder(), "metercounts"})};
     request.onOutput = [&](std::string_view piece) { document += piece; };
     request.timeLimit = 60s;
+    request.cancel = cancel;
     const auto code = RunToEnd(request);
     if (code && code.Value() == 0) return document;
     log.LogLine("the counters can't be read: %s", code ? ("ended with " + std::to_string(code.Value())).c_str() : code.Failure().text.c_str());
@@ -50,6 +53,7 @@ void MeterServiceWorker(ServiceLog& log) {
     log.LogLine("service start");
     const int mode = ReadIniInt(MeterSettingsFile(), "Settings", "Mode", kSimulator);
     const int port = ReadIniInt(MeterSettingsFile(), "Settings", "Port", kDefaultPort);
+    const auto cancel = std::make_shared<WaitEvent>(true);
     {
         std::unique_ptr<TcpJobReceiver> receiver;
         std::unique_ptr<MeterHttpServer> server;
@@ -60,13 +64,20 @@ void MeterServiceWorker(ServiceLog& log) {
         } else if (mode == kMeters || mode == kSimulator) {
             log.LogLine("running mode %s %d", mode == kMeters ? "oce" : "sim", port);
             server = std::make_unique<MeterHttpServer>(
-                log, MeterHttpServer::Kind{mode == kSimulator, [&log] { return CounterRequestReader(log); }});
+                log, MeterHttpServer::Kind{mode == kSimulator, [&] { return CounterRequestReader(log, cancel); }});
             server->Start(port == 0 ? kDefaultPort : port);
+        } else {
+            log.LogLine("no service has the mode %d", mode);
         }
         const sigset_t signals = StopSignals();
         int received = 0;
         sigwait(&signals, &received);
         log.LogLine("service stop");
+        // A share that is away would hold the reader of the counters: it ends after the time that connections have to finish.
+        const std::jthread patience([&](std::stop_token ended) {
+            if (SleepFor(6s, ended)) cancel->Set();
+        });
+        server.reset();
     }
     log.LogLine("service deleted");
 }

@@ -9,6 +9,7 @@
 #include "jobs/files/job_paths.h"
 #include "jobs/files/job_ticket.h"
 #include "jobs/records/job_values.h"
+#include "platform/file_copy.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
@@ -88,9 +89,7 @@ bool CQueueDispatcher::CopyIntoQueue(const std::string& number) {
     const std::string colors = GetColorSetPath(&settings, nullptr);
     if (!colors.empty() && FileExists(colors)) {
         const std::string name = GetFilePart(colors, FilePart::Name);
-        std::error_code error;
-        if (fs::copy_file(colors, JoinPath({m_hidden, name}), fs::copy_options::overwrite_existing, error))
-            WriteField(settings.colorSet, name);
+        if (!CopyWholeFile(colors, JoinPath({m_hidden, name}), true)) WriteField(settings.colorSet, name);
     }
     WriteField(settings.jobNumber, number);
     MakeDate(settings.submitDate);
@@ -117,15 +116,13 @@ std::string CQueueDispatcher::CopyOnce(const std::string& source) {
         relative = JoinPath({"_" + std::to_string(i), name});
     const std::string target = JoinPath({m_hidden, relative});
     MadeFolder(GetFilePart(target, FilePart::Folder));
-    std::error_code error;
-    while (!fs::copy_file(source, target, fs::copy_options::overwrite_existing, error)) {
-        const int code = error.value();
-        fs::remove(target, error);
-        const int answer = AskOperator(kBoxAbortRetryIgnore | kBoxError, "Unable to copy file " + source);
+    while (const std::error_code error = CopyWholeFile(source, target, true)) {
+        std::remove(target.c_str());
+        const int answer = AskOperator(kBoxAbortRetryIgnore | kBoxError, "Unable to copy file " + source + "\n" + error.message());
         if (answer == kAnswerIgnore) break;
         if (answer == kAnswerRetry) continue;
-        TraceLog("Error: %d Unable to copy %s to %s", code, source.c_str(), target.c_str());
-        Fail(Format("Failed to Copy Job files (%d)", code) + "\n" + source);
+        TraceLog("Error: %d Unable to copy %s to %s", error.value(), source.c_str(), target.c_str());
+        Fail(Format("Failed to Copy Job files (%d)", error.value()) + "\n" + source + ": " + error.message());
         return {};
     }
     ClearFileAttributes(target, kFileReadOnly);

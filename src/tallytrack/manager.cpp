@@ -46,6 +46,7 @@ CTelloxSTManager::CTelloxSTManager(const std::string& folder)
       m_archive(folder, m_log) {
     m_log.Open(JoinPath({folder, "tallytrack.log"}));
     m_log.SetState(true);
+    m_log.Trace("--I: activity filepath=%s", m_archive.Path().c_str());
     LoadSettings();
 }
 

@@ -22,7 +22,7 @@ struct _tagClientDestInfo {
     _tagFTPLocation Upload;
 };
 
-/// The site's destinations, read once at the start of the program. UI thread.
+/// The site's destinations, read once at the start of the program and not changed after.
 class CClientDestManager {
 public:
     virtual ~CClientDestManager() = default;

@@ -5,6 +5,7 @@
 #include "jobs/files/file_record.h"
 #include "jobs/files/job_paths.h"
 #include "jobs/records/job_values.h"
+#include "platform/file_copy.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
@@ -13,9 +14,8 @@ namespace {
 
 Status CopyTo(const std::string& from, const std::string& to) {
     MadeFolder(GetFilePart(to, FilePart::Folder));
-    std::error_code error;
-    std::filesystem::copy_file(from, to, error);
-    if (error) return Error{Format("Failed to Copy Job files (%d): ", error.value()) + from + ": " + error.message()};
+    if (const std::error_code error = CopyWholeFile(from, to))
+        return Error{Format("Failed to Copy Job files (%d): ", error.value()) + from + ": " + error.message()};
     ClearFileAttributes(to, kFileReadOnly);
     return {};
 }

@@ -5,11 +5,29 @@
 #include <QPageSize>
 #include <QPdfWriter>
 #include <QTextDocument>
+#include <utility>
 
 namespace {
 
 constexpr double kPointsPerTenth = 72 / 254.0;  // of a millimetre
 constexpr double kLetterWidth = 612, kLetterHeight = 792;
+
+/// Browsers set the page's rows beside each other by its style; paper needs a table for it.
+QString ForPaper(QString page) {
+    const std::pair<const char*, const char*> changes[] = {
+        {"<table><th>", "<table cellpadding='2'><tr><td></td>"},
+        {"</th>", "</tr>"},
+        {"</h2>", "</h2><hr><table width='100%' cellspacing='0' cellpadding='1'>"},
+        {"<span class='heading'>\t</span><span class='hdndata'></span><br>", "<tr><td>&nbsp;</td></tr>"},
+        {"<span class='heading'>", "<tr><td width='28%'><b>"},
+        {"\t</span><span class='hdndata'>", "</b></td><td>"},
+        {"<span class='itemdata'>\t\t", "<tr><td></td><td>"},
+        {"</span><br>", "</td></tr>"},
+        {"</body>", "</table></body>"}};
+    page.remove(0, page.indexOf("<h2>"));
+    for (const auto& [written, printed] : changes) page.replace(written, printed);
+    return page;
+}
 
 }  // namespace
 
@@ -21,10 +39,10 @@ std::string MakeSummaryPdf(const std::string& summary, bool html, const std::str
     writer.setPageSize(QPageSize(QSizeF(width, height), QPageSize::Point, {}, QPageSize::ExactMatch));
     QTextDocument document;
     QFont font(html ? "Arial" : "monospace");
-    font.setPointSize(12);
+    font.setPointSize(html ? 10 : 12);
     document.setDefaultFont(font);
     const QString content = QString::fromStdString(summary);
-    html ? document.setHtml(content) : document.setPlainText(content);
+    html ? document.setHtml(ForPaper(content)) : document.setPlainText(content);
     document.print(&writer);
     return bytes.data().toStdString();
 }

@@ -11,6 +11,7 @@
 #include "jobs/files/job_paths.h"
 #include "jobs/files/job_ticket.h"
 #include "jobs/files/work_order_file.h"
+#include "platform/file_copy.h"
 #include "platform/files.h"
 #include "platform/identity.h"
 #include "platform/paths.h"
@@ -117,8 +118,7 @@ Status CopyAttached(std::string& stored, const _tagWorkOrderData& order, const s
     if (!FileExists(source) || IsDirectory(source)) return {};
     const std::string name = names.Take(plainName);
     if (name != plainName) stored = name;
-    std::error_code error;
-    std::filesystem::copy_file(source, JoinPath({package, name}), error);
+    const std::error_code error = CopyWholeFile(source, JoinPath({package, name}));
     return error ? Status(Error{source + ": " + error.message()}) : Status();
 }
 

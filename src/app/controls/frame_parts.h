@@ -13,6 +13,7 @@
 
 class ApplicationDatabase;
 class CDeviceManager;
+class CClientDestManager;
 class CContactsData;
 class CDispatchManager;
 class CFtpLocationList;
@@ -42,6 +43,8 @@ struct ApplicationServices {
     /// Who may get work orders. Null where there are none.
     CUserData* users = nullptr;
     CContactsData* contacts = nullptr;
+    /// Null until they have been read.
+    std::shared_ptr<const CClientDestManager> clientDestinations = {};
 };
 
 /// The content of a docking pane. The main window passes on what its callers tell it; a pane overrides what concerns it.

@@ -26,6 +26,7 @@
 #include "platform/text.h"
 #include "queues/queue_library.h"
 #include "tableconnect/table_connector.h"
+#include "workorders/client_destinations.h"
 
 using namespace std::chrono_literals;
 
@@ -138,6 +139,9 @@ void CDravikApp::StartWorker() {
             LoadPeople(m_users, m_contacts);
         });
         m_listsReady.Set();
+        const auto shops = std::make_shared<CClientDestManager>();
+        shops->LoadClientDestinations();
+        PostToUi([this, shops] { m_services.clientDestinations = shops; });
         if (stop.stop_requested()) return m_devicesReady.Set();
         if (first) CleanTemporaryFiles();
         if (const Status registered = RegisterFileTypes(); !registered)

@@ -68,6 +68,7 @@ void CDVMainFrame::MakePanes() {
         });
     }
     if (HasPane(Pane::Groups)) m_panes[Pane::Groups].dock->raise();
+    else if (above) above->raise();
     if (above) resizeDocks({above}, {260}, Qt::Horizontal);
 }
 

@@ -17,7 +17,7 @@ namespace {
 
 void ArchiveJob(CPlotListView& view, const CommandCall&) {
     CJobDef job = view.Model().CopyJob(true);
-    std::string path = ReadField(job.settings->jobName);
+    std::string path = SafeComponent(NameOfJob(view, *job.settings));
     int filter = -1;
     if (!ShowSaveFileDialog("", "Archive Job/Drive", &view, path, filter, CSettingsManager().GetJobPath())) return;
     const bool named = SameNoCase(GetFilePart(path, FilePart::Extension), "zip");

@@ -66,7 +66,10 @@ void OfferCollation(CDispatchInfo& item) {
     int copies = 1;
     for (const auto& file : item.files)
         if (file->record->copies > 1) copies = file->record->copies;
-    if (copies == 1 || AskOperator(kBoxYesNo | kBoxQuestion, LoadResString(kCollated)) != kAnswerYes) return;
+    if (copies == 1) return;
+    // Where some files have fewer, "Yes" prints sheets that nobody ordered: it isn't the answer to a hasty Enter.
+    const bool same = std::ranges::all_of(item.files, [copies](const auto& file) { return file->record->copies == copies; });
+    if (AskOperator(kBoxYesNo | kBoxQuestion | (same ? 0 : kBoxDefault2), LoadResString(kCollated)) != kAnswerYes) return;
     for (const auto& file : item.files) file->record->copies = 1;
     item.settings.copies = static_cast<int16_t>(copies);
     item.settings.collate = 1;
@@ -109,15 +112,17 @@ void CopyIntoQueue(CPlotListView& view, const CDispatchInfo& item) {
 void PrepareForPrinter(CPlotListView& view, CDispatchInfo& item) {
     if (view.Model().RowCount() > 0 && SaveTemporaryCopy(view).empty()) TraceLog("The last sent job could not be kept");
     item.jobPath = view.Model().Path();
-    if (item.settings.jobName[0] == '\0') {
-        const std::string number = ReadField(item.settings.jobNumber);
-        const FilePart part = item.jobPath.empty() ? FilePart::Name : FilePart::BareName;
-        WriteField(item.settings.jobName, number.empty() ? GetFilePart(view.DocumentTitle(), part) : number);
-    }
+    WriteField(item.settings.jobName, NameOfJob(view, item.settings));
     OfferCollation(item);
 }
 
 }  // namespace
+
+std::string NameOfJob(CPlotListView& view, const _tagJobSettings& settings) {
+    for (const std::string& name : {ReadField(settings.jobName), ReadField(settings.jobNumber)})
+        if (!name.empty()) return name;
+    return GetFilePart(view.DocumentTitle(), view.Model().Path().empty() ? FilePart::Name : FilePart::BareName);
+}
 
 std::unique_ptr<CDispatchInfo> BuildDispatchItem(CPlotListView& view, const SendToChoice& choice) {
     const QueueOptions& options = choice.options;
@@ -192,11 +197,16 @@ void SendJob(CPlotListView& view, int kind) {
         AskOperator(kBoxOk | kBoxWarning, "All files of this job are disabled. There is nothing to send.");
         return;
     }
-    const bool pageWide = view.Model().Settings().processingEngine == kJobPageWideEngine;
-    const auto choice = AskSendTo(view.Frame().Services(), {.kind = kind, .pageWide = pageWide}, &view);
+    const _tagJobSettings& settings = view.Model().Settings();
+    const SendToRequest request{.kind = kind,
+                                .pageWide = settings.processingEngine == kJobPageWideEngine,
+                                .fixedPrinter = ReadField(settings.printerName)};  // the colours are set for it
+    const auto choice = AskSendTo(view.Frame().Services(), request, &view);
     if (!choice) return;
     auto item = BuildDispatchItem(view, *choice);
     const bool accounted = item->kind != kDispatchToFile && choice->options.accounting && CSettingsManager().GetPromptQueueJobAcct();
-    if (accounted && CWorkOrderDlg(item->settings, &view).exec() != QDialog::Accepted) return;
+    if (accounted &&
+        CWorkOrderDlg(view.Frame().Services(), {.accounting = &item->settings}, &view).exec() != QDialog::Accepted)
+        return;
     PostDispatchItem(view, std::move(item));
 }

@@ -1,13 +1,18 @@
 #pragma once
 
 #include <memory>
+#include <string>
 
 class CDispatchInfo;
 class CPlotListView;
 struct SendToChoice;
+struct _tagJobSettings;
 
 /// Shows the "Send Job to" sheet on this kind of destination (DispatchKind) and sends the job where the operator chooses.
 void SendJob(CPlotListView& view, int kind);
+
+/// Its own, or its number, or the title of its window.
+std::string NameOfJob(CPlotListView& view, const _tagJobSettings& settings);
 
 /// The enabled files of the job on their way to the chosen destination. The job keeps how it is delivered.
 std::unique_ptr<CDispatchInfo> BuildDispatchItem(CPlotListView& view, const SendToChoice& choice);

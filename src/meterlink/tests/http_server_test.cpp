@@ -117,6 +117,11 @@ TEST_F(MeterHttp, ABodyWithoutLengthEndsWithAPause) {
     EXPECT_THAT(upstream.Request(), EndsWith("\r\n\r\nall"));
 }
 
+TEST_F(MeterHttp, HeadersFromBehindMayEndInBareLineFeeds) {
+    const Upstream upstream("HTTP/1.0 200 OK\nX: 1\nContent-Length: 2\n\nok", "\r\n\r\n");
+    EXPECT_EQ(Ask(server.Port(), "GET /a\r\n\r\n"), "HTTP/1.1 200 OK\r\nX: 1\r\nConnection: close\r\nContent-Length: 2\r\n\r\nok");
+}
+
 TEST_F(MeterHttp, NoAnswerFromBehindIsABadGateway) {
     SetUpSettings("[HTTP]\nserver=127.0.0.1\nport=1\n");
     EXPECT_EQ(Ask(server.Port(), "GET /a HTTP/1.1\r\n\r\n"), "HTTP/1.1 502 OK\r\nConnection: close\r\nContent-Length: 0\r\n\r\n");

@@ -78,6 +78,21 @@ TEST_F(JobReceiver, WithoutTheStoreNothingIsTaken) {
     EXPECT_FALSE(FileExists(store));
 }
 
+TEST_F(JobReceiver, WhileItStopsItFinishesButTakesNothingNew) {
+    ASSERT_TRUE(MakeFolder(store));
+    auto stopping = std::make_unique<TcpJobReceiver>(log);
+    ASSERT_TRUE(stopping->Start(0));
+    const int port = stopping->Port();
+    TcpSocket sender;
+    ASSERT_TRUE(sender.Connect("127.0.0.1", port) && sender.Send("first "));
+    while (!Log().ends_with(".tmp")) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    std::jthread stop([&] { stopping.reset(); });
+    while (TcpSocket().Connect("127.0.0.1", port)) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    EXPECT_TRUE(sender.Send("last") && sender.Finish());
+    stop.join();
+    EXPECT_TRUE(Stored().contains("first last"));
+}
+
 TEST_F(JobReceiver, APortInUseIsLogged) {
     TcpJobReceiver other(log);
     EXPECT_FALSE(other.Start(receiver.Port()));

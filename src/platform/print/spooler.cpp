@@ -107,8 +107,9 @@ void Spooler::State::Ask() {
         asking = nullptr;
         PrinterPicture next = printers ? std::move(printers.Value()) : *picture;
         if (!printers) next.failure = printers.Failure().text;
-        changed = next != *picture || unfinished != jobs;
-        picture = std::make_shared<const PrinterPicture>(std::move(next));
+        const bool other = next != *picture;
+        changed = other || unfinished != jobs;
+        if (other) picture = std::make_shared<const PrinterPicture>(std::move(next));  // who shows it looks whether it is another
         jobs = std::move(unfinished);
         answered = asked;
         time = Clock::now();

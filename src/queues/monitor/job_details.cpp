@@ -3,8 +3,9 @@
 #include "app/core/operator.h"
 #include "queues/monitor/acknowledge_dialog.h"
 #include "queues/monitor/dispatch_item.h"
+#include "workorders/ui/work_order_dialog.h"
 
-std::optional<JobAnswer> ShowJobDetails(const std::string& path, QWidget* owner) {
+JobAnswer ShowJobDetails(const std::string& path, QWidget* owner) {
     auto job = ReadQueuedJob(path);
     if (!job) {
         constexpr int kMilliseconds = 10000;
@@ -16,4 +17,8 @@ std::optional<JobAnswer> ShowJobDetails(const std::string& path, QWidget* owner)
     return dialog.Answer();
 }
 
-std::optional<JobAnswer> ShowWorkOrderDetails(const std::string&, QWidget*) { return std::nullopt; }
+JobAnswer ShowWorkOrderDetails(ApplicationServices& services, const std::string& path, QWidget* owner) {
+    CWorkOrderDlg form(services, path, owner);
+    if (form.exec() != QDialog::Accepted) return JobAnswer::Cancelled;
+    return form.Result().print ? JobAnswer::Submit : JobAnswer::Held;
+}

@@ -1,12 +1,12 @@
 #pragma once
 
-#include <optional>
 #include <string>
 
 class QWidget;
+struct ApplicationServices;
 
 enum class JobAnswer { Cancelled, Saved, Held, Submit };
 
-// The windows in which the operator looks through one job, corrects it and decides. Nothing: there is no such window yet.
-std::optional<JobAnswer> ShowJobDetails(const std::string& path, QWidget* owner);
-std::optional<JobAnswer> ShowWorkOrderDetails(const std::string& workOrder, QWidget* owner);
+// The windows in which the operator looks through one job and decides.
+JobAnswer ShowJobDetails(const std::string& path, QWidget* owner);
+JobAnswer ShowWorkOrderDetails(ApplicationServices& services, const std::string& path, QWidget* owner);

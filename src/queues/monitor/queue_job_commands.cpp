@@ -90,9 +90,8 @@ void CPrintMonitorView::OnEditJobInfo(const std::string& path) {
     const QPointer<CPrintMonitorView> self(this);
     const bool isOrder = path.ends_with(".dwo");
     if (!isOrder && !path.ends_with(".pjt")) return;
-    const auto answer = isOrder ? ShowWorkOrderDetails(path, this) : ShowJobDetails(path, this);
+    const JobAnswer answer = isOrder ? ShowWorkOrderDetails(m_frame.Services(), path, this) : ShowJobDetails(path, this);
     if (!self) return;
-    if (!answer) return Tell("Editing the information of a work order is not available yet.");
     if (answer == JobAnswer::Submit) return OnSubmitJob(path);
     if (answer != JobAnswer::Cancelled) RefreshRow(path);
 }

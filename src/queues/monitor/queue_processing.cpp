@@ -112,8 +112,7 @@ bool CPrintMonitorView::WantsToPrint(const std::string& path, bool isOrder) {
     if (queue.descriptor.type == kQueueDirect) return true;
     if (queue.descriptor.type != kQueueAcknowledge) return false;
     if (queue.options.showJobDetails)
-        if (const auto answer = isOrder ? ShowWorkOrderDetails(path, this) : ShowJobDetails(path, this))
-            return answer == JobAnswer::Submit;
+        return (isOrder ? ShowWorkOrderDetails(m_frame.Services(), path, this) : ShowJobDetails(path, this)) == JobAnswer::Submit;
     PlayNewJobSound();
     return false;
 }

@@ -177,6 +177,7 @@ void CFileFtpOptionsPage::ConfigureLocations() {
     } else if (!edited) {
         CFtpLocationsDlg(locations, this).exec();
         FillLocations(0);
+        if (m_locations->count() == 1) m_locations->setCurrentIndex(0);  // made just for this
     } else {
         const auto store = [&](const _tagFTPLocation& location) {
             if (locations.Update(location, true)) return true;

@@ -1,16 +1,48 @@
 #include "workorders/ui/work_order_dialog.h"
 
+#include <QScreen>
+#include <QVBoxLayout>
+
+#include "app/controls/dialog_parts.h"
 #include "app/core/operator.h"
+#include "workorders/work_order_generator.h"
 
-CWorkOrderDlg::CWorkOrderDlg(_tagWorkOrderData&, QWidget* parent)
-    : QDialog(parent), m_missing("The work-order form is not available.") {}
+namespace {
 
-CWorkOrderDlg::CWorkOrderDlg(_tagJobSettings&, QWidget* parent)
-    : QDialog(parent),
-      m_missing("The form for job accounting is not available, so the job was not sent.\n"
-                "To send jobs without it, switch off \"Prompt Accounting For Queue Jobs\" in the preferences.") {}
+constexpr int kAccountingTitle = 729;
+constexpr QSize kOrderSize(920, 860), kAccountingSize(920, 330);
+
+}  // namespace
+
+CWorkOrderDlg::CWorkOrderDlg(ApplicationServices& services, const WorkOrderFormTask& task, QWidget* parent)
+    : QDialog(parent), m_services(services), m_task(task) {
+    setWindowTitle(task.accounting ? ResText(kAccountingTitle) : QString("Dravik Work Order"));
+    setWindowFlag(Qt::WindowMaximizeButtonHint);
+    const QSize room = screen()->availableSize() - QSize(40, 60);
+    resize((task.accounting ? kAccountingSize : kOrderSize).boundedTo(room));
+    auto* layout = new QVBoxLayout(this);
+    layout->setContentsMargins(0, 0, 0, 0);
+}
+
+CWorkOrderDlg::CWorkOrderDlg(ApplicationServices& services, const std::string& path, QWidget* parent)
+    : CWorkOrderDlg(services, WorkOrderFormTask{.received = true}, parent) {
+    m_path = path;
+    m_task.order = &m_ownRecord;
+}
 
 int CWorkOrderDlg::exec() {
-    AskOperator(kBoxOk | kBoxWarning, m_missing);
-    return Rejected;
+    if (!m_path.empty()) {
+        CDvWorkOrderGenerator generator;
+        if (!generator.GenerateSummaryFromFile(m_path, m_ownRecord, false)) {
+            AskOperator(kBoxOk | kBoxError, m_path + "\n" + generator.GetErrorText());
+            return Rejected;
+        }
+    }
+    CHTMLWorkOrder form(m_services, m_task, [this](const WorkOrderFormResult& result) {
+        m_result = result;
+        done(result.accepted ? Accepted : Rejected);
+    });
+    if (!form.LoadPage()) return Rejected;
+    layout()->addWidget(&form);
+    return QDialog::exec();
 }

@@ -3,25 +3,24 @@
 #include <QDialog>
 #include <string>
 
-#include "jobs/records/work_order.h"
+#include "workorders/ui/html_work_order.h"
 
-/// Where a new work order goes, as chosen on its form.
-struct WorkOrderChoice {
-    int kind = 0;      // WorkOrderDestination
-    int index = -1;    // id of the FTP location, place of the client destination
-    std::string path;  // of the queue file
-};
-
-/// The form of a work order or, for a job that is sent, of its accounting. Neither is available yet: exec tells the operator so
-/// and is not accepted.
+/// The window with the form of a work order.
 class CWorkOrderDlg : public QDialog {
 public:
-    CWorkOrderDlg(_tagWorkOrderData& order, QWidget* parent);
-    CWorkOrderDlg(_tagJobSettings& accounting, QWidget* parent);
+    /// The task's records stay the caller's.
+    CWorkOrderDlg(ApplicationServices& services, const WorkOrderFormTask& task, QWidget* parent);
+    /// A work order that came as a file.
+    CWorkOrderDlg(ApplicationServices& services, const std::string& path, QWidget* parent);
+
+    /// Accepted: the order was submitted, printed or put on hold, or the accounting confirmed; see Result.
     int exec() override;
-    const WorkOrderChoice& GetResult() const { return m_result; }
+    const WorkOrderFormResult& Result() const { return m_result; }
 
 private:
-    const std::string m_missing;
-    WorkOrderChoice m_result;
+    ApplicationServices& m_services;
+    _tagWorkOrderData m_ownRecord;
+    WorkOrderFormTask m_task;
+    std::string m_path;  // of a work order that came as a file
+    WorkOrderFormResult m_result;
 };

@@ -3,20 +3,24 @@
 #include <QApplication>
 
 #include "app/controls/frame_parts.h"
+#include "devices/device_manager.h"
 #include "dispatch/dispatch_manager.h"
 #include "queues/sendto/send_to.h"
 
-WorkOrderServices MakeWorkOrderServices(ApplicationServices& services, const CClientDestManager& clientDestinations) {
+WorkOrderServices MakeWorkOrderServices(ApplicationServices& services, const CClientDestManager& clientDestinations,
+                                        int printer) {
     const auto post = [&services](std::vector<std::unique_ptr<CDispatchInfo>> items) {
         if (services.dispatcher) services.dispatcher->PostBatch(std::move(items));
     };
     // The target refers to the device: it lives as long as the services.
     const auto device = std::make_shared<DevicePtr>();
-    const auto ask = [&services, device](WorkOrderTarget& target) {
+    const auto ask = [&services, device, printer](WorkOrderTarget& target) {
         std::optional<SendToChoice> choice;
         CallOnUi([&] {
             QWidget* front = QApplication::activeModalWidget();
-            choice = AskSendTo(services, {.kind = kDispatchPrint}, front ? front : QApplication::activeWindow());
+            QueueOptions preset;
+            if (const DevicePtr first = printer ? services.devices.FindDeviceById(printer) : nullptr) preset.printerName = first->DeviceName;
+            choice = AskSendTo(services, {.kind = kDispatchPrint, .preset = preset}, front ? front : QApplication::activeWindow());
         });
         if (!choice) return false;
         *device = choice->device;

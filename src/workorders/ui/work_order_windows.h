@@ -2,5 +2,5 @@
 
 struct FrameParts;
 
-/// The main window's commands for work orders.
+/// The main window's pane and commands for work orders.
 void AddWorkOrderWindows(FrameParts& parts);

@@ -16,7 +16,8 @@
 #include "platform/gdi/device_context.h"
 #include "platform/registry.h"
 #include "queues/queue_library.h"
-#include "queues/sendto/send_to.h"
+#include "queues/sendto/printer_options_sheet.h"
+#include "workorders/ui/work_order_dialog.h"
 #include "workorders/work_order_dispatcher.h"
 
 namespace {
@@ -145,6 +146,16 @@ TEST_F(SendingTest, AJobWithoutEnabledFilesIsNotSent) {
     EXPECT_NE(person.asked[0].find("disabled"), std::string::npos);
 }
 
+TEST_F(SendingTest, TheColoursPrinterIsTheOneOfTheSheet) {
+    Show(Named("a"));
+    for (const char* name : {"Mono", "Colour"}) frame.services.devices.AddDevice(Printer(name));
+    CSettingsManager().SetLastAccessPrinter("Mono");
+    WriteField(model.Settings().printerName, "Colour");
+    WhenShown<CPrinterOptionsSheet>([](auto&) { Press(Qt::Key_Return); });
+    Run(kCmdSendToPrinter);
+    EXPECT_EQ(Sent(1), (std::vector<std::string>{"Colour x1: a"}));
+}
+
 TEST_F(SendingTest, ScannedFilesGoToTheNamedPrinter) {
     Show(File("open"));
     frame.services.devices.AddDevice(*printer);
@@ -164,7 +175,7 @@ TEST_F(SendingTest, AWorkOrderThatFailedComesBack) {
     Show(File("a.plt"));
     const std::string ticket = SaveTemporaryCopy(view, PathOf("job.pjt"));
     const auto order = [&] {
-        auto made = std::make_unique<_tagWorkOrderData>();
+        auto made = std::make_shared<_tagWorkOrderData>();
         made->FormName = "Order";
         made->Sections.push_back(std::make_unique<_tagMOSectionInfo>());
         made->Sections[0]->Name = "Job 7";
@@ -177,7 +188,12 @@ TEST_F(SendingTest, AWorkOrderThatFailedComesBack) {
     EXPECT_TRUE(person.asked.empty());
 
     SubmitWorkOrder(view, order(), {.kind = kWorkOrderToQueue, .path = PathOf("a.plt/plots.dvq")});
-    EXPECT_TRUE(PumpUntil([&] { return !person.asked.empty() && person.asked.back().find("form") != std::string::npos; }));
+    bool cameBack = false;
+    WhenShown<CWorkOrderDlg>([&](CWorkOrderDlg& form) {
+        cameBack = true;
+        form.reject();
+    });
+    EXPECT_TRUE(PumpUntil([&] { return cameBack; }));
 }
 
 TEST_F(SendingTest, TheEngineOfPageWidePrintersIsOfferedWhereItIs) {

@@ -35,6 +35,7 @@ TEST(Spooler, TellsPrintersWithPapersSourcesAndResolutions) {
     EXPECT_EQ(plotter->papers[1], a1);
     EXPECT_EQ(*plotter->FindPaper(""), a1);
     EXPECT_EQ(*plotter->FindSource("roll 2"), (PrinterSource{2, "roll-2", "Roll 2"}));
+    EXPECT_EQ(spooler.Refresh(), picture) << "lists that show it are filled anew under the operator's hand";
 }
 
 TEST(Spooler, RawBytesReachThePrinterUnchanged) {

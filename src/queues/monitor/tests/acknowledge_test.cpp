@@ -28,7 +28,7 @@ struct Acknowledge : MonitorTest {
             Click(dialog, button);
             if (dialog.isVisible()) dialog.reject();
         });
-        return ShowJobDetails(ticket, nullptr).value();
+        return ShowJobDetails(ticket, nullptr);
     }
     static void Click(CJobAcknowldgeDlg& dialog, const char* text) {
         for (auto* button : dialog.findChildren<QPushButton*>())

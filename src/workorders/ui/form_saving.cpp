@@ -1,0 +1,184 @@
+#include <algorithm>
+
+#include "app/controls/frame_parts.h"
+#include "app/core/operator.h"
+#include "app/core/strings.h"
+#include "devices/raw_printing.h"
+#include "jobs/files/job_ticket.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+#include "queues/queue_job_files.h"
+#include "workorders/summary_pages.h"
+#include "workorders/ui/html_work_order.h"
+#include "workorders/work_order_generator.h"
+
+namespace {
+
+enum Text {
+    kPrintFailed = 296, kSaveFailed = 637, kSelectDestination = 661, kSelectUser, kAddRecipients, kSelectSet, kEnterSets,
+    kSelectDelivery, kNoBinding
+};
+constexpr char kDestinations[] = "fldLargePrinterList", kUsers[] = "fldUserList";
+constexpr char kNameTime[] = "%m-%d-%Y %I-%M-%S %p";
+
+bool Refuse(int text) {
+    AskOperator(kBoxOk | kBoxWarning, LoadResString(text));
+    return false;
+}
+
+}  // namespace
+
+std::string CHTMLWorkOrder::Value(const std::string& id) const {
+    std::string text;
+    m_helper.GetAttribute(id, "value", text);
+    return text;
+}
+
+CHTMLWorkOrder::Destination CHTMLWorkOrder::ReadDestination() const {
+    int place = -1;
+    HtmlOption option;
+    std::vector<std::string> parts;
+    if (!m_helper.GetSelectedOption(kDestinations, place, option) || SplitString(option.value, ":", parts) < 2) return {};
+    return {ToInt(parts[0]), ToInt(parts[1]), option.text};
+}
+
+void CHTMLWorkOrder::TakeRows() {
+    const QVariantList shown = m_helper.Run(Format("dv.getRows(%zu)", m_rows.size())).toList().value(0).toList();
+    const auto& sets = m_task.order->Sections;
+    for (size_t n = 0; n < std::min(m_rows.size(), static_cast<size_t>(shown.size())); ++n) {
+        const QStringList fields = shown[static_cast<qsizetype>(n)].toStringList();
+        if (fields.size() < 4) continue;
+        bool chosen = false;
+        const size_t set = fields[0].toUInt(&chosen);
+        m_rows[n].Set = chosen && set < sets.size() ? sets[set].get() : nullptr;
+        m_rows[n].Recipient.sets = static_cast<int16_t>(std::clamp(ToInt(fields[1].toStdString()), 0, INT16_MAX));
+        WriteField(m_rows[n].Recipient.binding, fields[2].toStdString());
+        WriteField(m_rows[n].Recipient.deliveryMethod, fields[3].toStdString());
+    }
+}
+
+bool CHTMLWorkOrder::CheckRecipients(bool isLocal) {
+    if (m_rows.empty()) return Refuse(kAddRecipients);
+    TakeRows();
+    for (size_t n = 0; n < m_rows.size(); ++n) {
+        if (!m_rows[n].Set) return Refuse(kSelectSet);
+        if (m_rows[n].Recipient.sets < 1) return Refuse(kEnterSets);
+        if (m_rows[n].Recipient.deliveryMethod[0] == 0 && !isLocal) {
+            AskOperator(kBoxOk | kBoxWarning, LoadResString(kSelectDelivery) + Format(" %zu", n + 1));
+            return false;
+        }
+    }
+    return isLocal || std::ranges::all_of(m_rows, [](const _tagRowData& row) { return row.Recipient.binding[0] != 0; }) ||
+           AskOperator(kBoxYesNo | kBoxQuestion, LoadResString(kNoBinding)) == kAnswerYes;
+}
+
+std::string CHTMLWorkOrder::MakeWorkOrderName(const Destination& destination) const {
+    if (destination.kind == kWorkOrderToQueue && SameNoCase(GetFilePart(destination.text, FilePart::Extension), "dvq")) {
+        const std::string counter = GetPathWithoutExtension(destination.text) + ".counter";
+        const std::string number = GetNextJobNumber(counter, MissingCounter::Create);
+        if (number.empty())
+            AskOperator(kBoxOk | kBoxError, counter + "\nThe queue gives no number for the order. It may be away, or in use.");
+        return number;
+    }
+    const std::string company = Value("fldCompany");
+    return (company.empty() ? "WorkOrder" : company) + "_[" + FormatTime(LocalTimeNow(), kNameTime) + "]";
+}
+
+// Nothing is changed before everything has been checked.
+bool CHTMLWorkOrder::SaveOrder(bool submit) {
+    const Destination destination = ReadDestination();
+    if (submit && !destination.IsChosen()) return Refuse(kSelectDestination);
+    int user = 0;
+    HtmlOption userOption;
+    m_helper.GetSelectedOption(kUsers, user, userOption);
+    if (user <= 0) return Refuse(kSelectUser);
+    Accounting accounting;
+    if (!CheckRecipients(destination.IsLocal()) || !ReadAccounting(accounting)) return false;
+    if (m_orderName.empty()) m_orderName = MakeWorkOrderName(destination);
+    if (m_orderName.empty()) return false;
+
+    _tagWorkOrderData& order = *m_task.order;
+    order.FormName = m_orderName;
+    order.FormProject = m_last.Project = accounting.project;
+    order.FormProjectPhase = m_last.ProjectPhase = accounting.phase;
+    order.FormBillingCode = m_last.BillingCode = accounting.billingCode;
+    order.FormReimbursable = m_last.Reimbursable = accounting.reimbursable;
+    order.FormReason = m_last.Reason = accounting.reason;
+    order.FormCustomField = accounting.customField;
+    order.FormPO = accounting.purchaseOrder;
+    for (const auto& [id, field] : AddressFields(order.Address)) WriteField(field, Value(id));
+    order.FormNTUserName = Value("fldNTUserName");
+    order.FormUserName = order.FormUserNumber = userOption.text;
+    order.FormOrderDate = FormatTime(LocalTimeNow(), WorkOrderTimeFormat());
+    order.FormDueDate = Value("fldDueDate");
+    order.FormDistributionFile = Value("fldDistributionFile");
+    order.FormTransmittalFile = Value("fldTransmittalFile");
+    m_helper.GetChecked("fldArchive", order.FormArchive);
+    m_helper.GetTextAreaValue("fldAddlInstructions", order.FormInstructions);
+    StoreRecipients(m_rows, order);
+
+    m_last.User = userOption.value;
+    m_last.Destination = destination.text;
+    m_last.QueueHistory.clear();
+    for (const HtmlOption& option : m_helper.GetOptions(kDestinations))
+        if (option.value.starts_with(Format("%d:", kWorkOrderToQueue)))
+            m_last.QueueHistory += (m_last.QueueHistory.empty() ? "" : "|") + option.text;
+    m_last.Save();
+    return true;
+}
+
+void CHTMLWorkOrder::Submit(const Arguments&) {
+    if (!SaveOrder(true)) return;
+    const Destination chosen = ReadDestination();
+    Close({.accepted = true,
+           .destination = {chosen.kind, chosen.index, chosen.kind == kWorkOrderToQueue ? chosen.text : std::string()}});
+}
+
+void CHTMLWorkOrder::Save(const Arguments&) {
+    if (!SaveOrder(false)) return;
+    m_helper.SetInputValue("docDirty", "false");
+    m_helper.SetInnerHTML("fldSaved", "&#10003; Saved");
+}
+
+void CHTMLWorkOrder::Print(const Arguments&) {
+    if (!m_task.received && !SaveOrder(false)) return Refuse(kSaveFailed), void();
+    CDvWorkOrderGenerator generator(true);
+    if (!generator.GenerateSummaryFromRecord(m_orderName, *m_task.order)) {
+        AskOperator(kBoxOk | kBoxError, LoadResString(kPrintFailed) + "\n" + generator.GetErrorText());
+        return;
+    }
+    const auto printer = ChoosePrinter();
+    if (!printer) return;
+    const Status printed = printer->empty() ? Status(Error{"This computer has no printer."})
+                                            : PrintSummaryPage(generator.GetSummary(), m_orderName, *printer, SystemSpooler());
+    if (!printed) AskOperator(kBoxOk | kBoxError, LoadResString(kPrintFailed) + "\n" + printed.Failure().text);
+}
+
+void CHTMLWorkOrder::PrintReceived(const Arguments&) { Close({.accepted = true, .print = true}); }
+
+void CHTMLWorkOrder::Hold(const Arguments&) {
+    const auto& sets = m_task.order->Sections;
+    if (!sets.empty()) {
+        const Status held = ChangeJobSettings(sets.front()->JobPath, [](_tagJobSettings& job) { job.status = kJobHold; });
+        if (!held) {
+            AskOperator(kBoxOk | kBoxError, held.Failure().text);
+            return;
+        }
+    }
+    Close({.accepted = true, .hold = true});
+}
+
+void CHTMLWorkOrder::ConfirmAccounting(const Arguments&) {
+    Accounting accounting;
+    if (!ReadAccounting(accounting)) return;
+    _tagJobSettings& job = *m_task.accounting;
+    const std::pair<std::span<char>, std::string> fields[] = {
+        {job.accountShort, Value("fldAccount")},      {job.noticeEmail, Value("fldEmail")},
+        {job.purchaseOrder, accounting.purchaseOrder}, {job.projectName, accounting.project},
+        {job.projectNumber, accounting.project},      {job.reason, accounting.reason},
+        {job.windowsUserName, Value("fldNTUserName")}, {job.customField, accounting.customField},
+        {job.billingCode, accounting.billingCode},    {job.phaseName, accounting.phase}};
+    for (const auto& [field, text] : fields) WriteField(field, text);
+    job.reimbursable = accounting.reimbursable;
+    Close({.accepted = true, .print = true});
+}

@@ -1,0 +1,161 @@
+#pragma once
+
+#include <QWidget>
+#include <deque>
+#include <functional>
+#include <initializer_list>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "workorders/ui/html_helper.h"
+#include "workorders/ui/last_used.h"
+#include "workorders/ui/recipient_table.h"
+#include "workorders/work_order_dispatcher.h"
+
+class IWebPage;
+struct ApplicationServices;
+
+/// Where a new work order goes, as chosen on its form.
+struct WorkOrderChoice {
+    int kind = 0;      // WorkOrderDestination
+    int index = -1;    // id of the printer or of the FTP location, place of the client destination
+    std::string path;  // of the queue file
+};
+
+/// The page for a work order in one of three ways. The records stay the caller's.
+struct WorkOrderFormTask {
+    _tagWorkOrderData* order = nullptr;
+    _tagJobSettings* accounting = nullptr;  // set: only who orders the job, and its accounting
+    bool received = false;                  // the order came from somebody: it is looked at, printed or put on hold
+    bool allowPrint = true;                 // of a received order
+    bool returnDestination = false;         // of the job in an editor: it has one set and is sent at once
+};
+
+/// How the operator left the form.
+struct WorkOrderFormResult {
+    bool accepted = false;
+    bool print = false;  // a received order, or the job whose accounting was confirmed
+    bool hold = false;   // a received order
+    WorkOrderChoice destination = {};
+};
+
+/// The web page of a work order. UI thread.
+class CHTMLWorkOrder : public QWidget {
+public:
+    using End = std::function<void(const WorkOrderFormResult&)>;
+    /// The end is told once; the form may be gone after it.
+    CHTMLWorkOrder(ApplicationServices& services, const WorkOrderFormTask& task, End end);
+    ~CHTMLWorkOrder() override;
+    /// False when there is no web engine; the operator has been told.
+    bool LoadPage();
+    /// The page as it is shown.
+    const CHtmlHelper& Page() const { return m_helper; }
+
+private:
+    using Arguments = std::vector<std::string>;
+    struct Command {
+        const char* name;
+        enum Use { kNew = 1, kReceived = 2, kAccounting = 4 };
+        int use;
+        size_t arguments;
+        void (CHTMLWorkOrder::*run)(const Arguments& arguments);
+    };
+    static const Command kCommands[];
+
+    /// One piece of work after the other: each waits for the page at times, and the next must not begin meanwhile.
+    void Do(std::function<void()> work);
+    void OnEvent(const std::string& address);
+    void Close(const WorkOrderFormResult& result);
+
+    // Filling the page: html_work_order.cpp, form_accounting.cpp
+    void OnDocumentComplete();
+    /// The elements leave no gap.
+    void Hide(std::initializer_list<const char*> elements);
+    void FillOrder();
+    void FillAccountingPage();
+    void FillUsers();
+    const _tagUserInfo* ChooseUser() const;
+    void ApplyUser(const _tagUserInfo& user);
+    void ShowAddress(_tagAddressInfo address, bool withName);
+    void FillDestinations();
+    void UpdateHeader();
+    void BuildRecipientTable();
+    void ShowDueDate(const std::tm& time);
+
+    /// The fields of the site's script or our own; the texts are what the script is given.
+    void InitializeAccounting(const std::string& project, const std::string& phase, const std::string& billingCode,
+                              const std::string& reason);
+    void FillOrderAccounting();
+    std::string GetFieldValue(const std::string& id, bool isList) const;
+    void SetFieldValue(const std::string& id, const std::string& text, bool isList);
+    /// The project, the reason and the billing as entered. False when something is missing; the operator has been told.
+    struct Accounting {
+        std::string project, reason, billingCode, phase, customField, purchaseOrder;
+        bool reimbursable = false;
+    };
+    bool ReadAccounting(Accounting& accounting);
+
+    // Commands: form_commands.cpp
+    void OnClose(const Arguments&) { Close({}); }
+    void OnSelectUser(const Arguments& arguments);
+    void AddRecipients(const Arguments&);
+    void DeleteRecipient(const Arguments& arguments);
+    void ChangeSetCount(const Arguments& arguments);
+    void ChangeBinding(const Arguments& arguments);
+    void ChangeDelivery(const Arguments& arguments);
+    _tagRowData* Row(const Arguments& arguments);
+    void CopyDown(const Arguments& arguments, const char* fields);
+    /// What the page's rows say now.
+    void TakeRows();
+    void SelectDestination(const Arguments& arguments);
+    void RemoveQueueDestination(const Arguments& arguments);
+    void BrowseForQueue();
+    void BrowseDistribution(const Arguments&) { BrowseInto("fldDistributionFile", "Distribution File"); }
+    void BrowseTransmittal(const Arguments&) { BrowseInto("fldTransmittalFile", "Transmittal File"); }
+    void BrowseInto(const char* field, const char* title);
+    void OpenDistribution(const Arguments&);
+    void OpenTransmittal(const Arguments&);
+    void PickDueDate(const Arguments&);
+    void SetDueToday(const Arguments&);
+    void SetDueTomorrow(const Arguments&);
+    void MarkDirty() { m_helper.SetInputValue("docDirty", "true"); }
+
+    // Saving: form_saving.cpp
+    struct Destination {
+        int kind = 0, index = -1;
+        std::string text;
+        bool IsChosen() const { return kind <= kWorkOrderToPrinter && kind >= kWorkOrderToQueue && index >= 0; }
+        bool IsLocal() const { return kind == kWorkOrderToPrinter || kind == kWorkOrderToQueue; }
+    };
+    Destination ReadDestination() const;
+    void Submit(const Arguments&);
+    void Save(const Arguments&);
+    void Print(const Arguments&);
+    void PrintReceived(const Arguments&);
+    void Hold(const Arguments&);
+    void ConfirmAccounting(const Arguments&);
+    bool SaveOrder(bool submit);
+    bool CheckRecipients(bool isLocal);
+    /// Empty when the order can't be named now; the operator has been told.
+    std::string MakeWorkOrderName(const Destination& destination) const;
+    std::string Value(const std::string& id) const;
+
+    ApplicationServices& m_services;
+    const WorkOrderFormTask m_task;
+    const End m_end;
+    std::unique_ptr<IWebPage> m_page;
+    CHtmlHelper m_helper;
+    std::deque<std::function<void()>> m_work;
+    bool m_working = false, m_closed = false;
+
+    RecipientRows m_rows;
+    LastUsedValues m_last;
+    std::string m_orderName;
+    std::string m_ownHeader;  // what the page says when no print shop is chosen
+    bool m_customAccounting = false;
+    bool m_dropListProject, m_dropListReason, m_projectRequired, m_reasonRequired;
+};
+
+/// The pieces of "event:NAME:ARGUMENT:…", from the name on; an empty piece is none. Nothing for another address.
+std::vector<std::string> ParseFormEvent(const std::string& address);

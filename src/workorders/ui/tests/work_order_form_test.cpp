@@ -1,0 +1,194 @@
+#include <gmock/gmock.h>
+
+#include "app/core/settings.h"
+#include "workorders/ui/tests/form_driver.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::StartsWith;
+
+class WorkOrderForm : public FormTest {
+protected:
+    void AddTwoSets(_tagWorkOrderData& order) {
+        AddSet(order, kSet, SaveJob("plans", List(File("a.plt"))), {1, 2, 3});
+        AddSet(order, "Details", SaveJob("details", List(File("b.plt"))), {});
+    }
+    static constexpr char kSet[] = "图纸 \"A\": <img src=x onerror=document.title='ran'>";
+};
+
+TEST_F(WorkOrderForm, EventsAreTakenApart) {
+    const struct {
+        const char* address;
+        std::vector<std::string> pieces;
+    } cases[] = {{"event:ONCLOSE", {"ONCLOSE"}},
+                 {"EVENT:ONSELCHANGEDESTINATION:3:-1:7:Plotter%20%5B%201%20%5D", {"ONSELCHANGEDESTINATION", "3", "-1", "7", "Plotter [ 1 ]"}},
+                 {"event:ONCHANGEBIND:0:1:a%3Ab:%E5%9B%BE", {"ONCHANGEBIND", "0", "1", "a:b", "图"}},
+                 {"event:ONCHANGESET:0:0::", {"ONCHANGESET", "0", "0"}},
+                 {"https://shop.example/event:SUBMIT", {}},
+                 {"", {}}};
+    for (const auto& c : cases) EXPECT_EQ(ParseFormEvent(c.address), c.pieces) << c.address;
+}
+
+TEST_F(WorkOrderForm, AnOrderIsFilledInAndSubmitted) {
+    const std::string queue = own.Put("plots.dvq", "");
+    CSettingsManager().SetDefaultQueueList("/elsewhere/old.dvq|" + queue);
+    _tagWorkOrderData order;
+    AddTwoSets(order);
+    CWorkOrderDlg dialog(services, {.order = &order}, nullptr);
+    EXPECT_EQ(Show(dialog, [&] {
+        EXPECT_EQ(Text("fldUserList.options[fldUserList.selectedIndex].text"), "Anna O'Brien");
+        EXPECT_THAT(Text("fldUserDetails.innerText"), HasSubstr("Bau <b>& Co"));
+        EXPECT_EQ(Text("fldSetList0.options[1].text"), kSet);
+        EXPECT_THAT(Text("fldFileListing.innerText"), HasSubstr("b.plt"));
+
+        Click("btnSubmit");
+        ASSERT_TRUE(UntilAsked(1));
+        EXPECT_EQ(person.asked.back(), "Please select destination");
+        Script("fldLargePrinterList.selectedIndex = fldLargePrinterList.length - 1");
+
+        // The second recipient gets the other package; from there on all are bound in the same way.
+        Click("fldSetList1");
+        QTest::keyClicks(View(), "D");
+        QTest::keyClick(View(), Qt::Key_Return);
+        ASSERT_TRUE(Until("fldSetList1.selectedIndex == 2"));
+        ASSERT_TRUE(QTest::qWaitFor([&] {  // a window that closes takes the key away
+            QTest::keyPress(form->window()->windowHandle(), Qt::Key_Control);
+            Script("fldBindList1.selectedIndex = 4; fldBindList1.onchange()");
+            return Script("fldBindList2.selectedIndex == 4").toBool();
+        }, 20000));
+        QTest::keyRelease(form->window()->windowHandle(), Qt::Key_Control);
+        EXPECT_EQ(Text("fldBindList0.value"), "Staple");
+
+        Click("document.querySelector('.delete')");  // the first recipient
+        ASSERT_TRUE(Until("!document.getElementById('fldSetList2')"));
+        Enter("fldSets1", "0");
+        Click("btnSubmit");
+        ASSERT_TRUE(UntilAsked(2));
+        EXPECT_EQ(person.asked.back(), "Please enter a valid number of sets");
+        EXPECT_TRUE(order.FormName.empty());
+        EXPECT_EQ(order.SectionExtInfo[kSet]->Distributions.size(), 3u);  // a refusal takes nothing away
+
+        Enter("fldSets1", "12");
+        Enter("fldProject", "Haus: \"Süd\" </script> 100%");
+        Enter("fldAddlInstructions", "50% : kürzen");
+        Click("btnSubmit");
+        (void)QTest::qWaitFor([&] { return !dialog.isVisible(); }, 10000);
+    }), QDialog::Accepted);
+    const WorkOrderChoice& target = dialog.Result().destination;
+    EXPECT_EQ(target.kind, kWorkOrderToQueue);
+    EXPECT_EQ(target.path, queue);
+    EXPECT_EQ(order.FormName, "00000001");
+    EXPECT_EQ(own.In("plots.counter").size() && ReadWholeFile(own.In("plots.counter")).Value().substr(0, 8) == "00000001", true);
+    EXPECT_EQ(order.FormProject, "Haus: \"Süd\" </script> 100%");
+    EXPECT_EQ(order.FormInstructions, "50% : kürzen");
+    EXPECT_EQ(ReadField(order.Address.company), "Bau <b>& Co");
+    const auto& plans = order.SectionExtInfo[kSet]->Distributions;
+    const auto& details = order.SectionExtInfo["Details"]->Distributions;
+    ASSERT_EQ(plans.size(), 1u);
+    ASSERT_EQ(details.size(), 1u);
+    EXPECT_EQ(ReadField(details[0]->binding), "Screw Post");
+    EXPECT_EQ(plans[0]->sets, 12);
+    EXPECT_EQ(person.asked.size(), 2u);
+
+    _tagWorkOrderData next;
+    AddTwoSets(next);
+    CWorkOrderDlg again(services, {.order = &next, .returnDestination = true}, nullptr);
+    EXPECT_EQ(Show(again, [&] {
+        EXPECT_EQ(Text("fldProject.value"), order.FormProject);
+        EXPECT_EQ(Text("fldLargePrinterList.options[fldLargePrinterList.selectedIndex].text"), queue);
+        EXPECT_TRUE(Script("fldSetList0.disabled && btnSaveWO.offsetWidth == 0").toBool());
+        Click("btnCancel");
+        (void)QTest::qWaitFor([&] { return !again.isVisible(); }, 10000);
+    }), QDialog::Rejected);
+    EXPECT_TRUE(next.FormProject.empty());
+}
+
+TEST_F(WorkOrderForm, AReceivedOrderIsLookedAtAndHeld) {
+    _tagWorkOrderData order;
+    AddSet(order, "Plans", SaveJob("plans", List(File("a.plt"))), {2});
+    order.FormInstructions = "</textarea><script>document.title='ran'</script>";
+    own.Put("run.desktop", "[Desktop Entry]\nType=Application\nExec=touch " + own.In("ran") + "\n");
+    order.FormDistributionFile = "/anywhere/run.desktop";
+    order.FormTransmittalFile = "/etc/passwd";
+    order.FormFilePath = own.In("order.dwo");
+    CWorkOrderDlg dialog(services, {.order = &order, .received = true}, nullptr);
+    EXPECT_EQ(Show(dialog, [&] {
+        EXPECT_EQ(Text("fldAddlInstructions.value"), order.FormInstructions);
+        EXPECT_EQ(Text("document.title"), "Work Order");
+        EXPECT_TRUE(Script("fldProject.disabled && fldSets0.disabled").toBool());
+        EXPECT_EQ(Text("btnSaveWO.value + btnSubmit.value"), " Hold  Print ");
+        Click("btnOpenDistFile");
+        ASSERT_TRUE(UntilAsked(1));
+        EXPECT_THAT(person.asked[0], HasSubstr("This is a program."));
+        Click("btnOpenTransFile");
+        ASSERT_TRUE(UntilAsked(2));
+        EXPECT_THAT(person.asked[1], StartsWith(own.In("passwd") + " is not accessible"));
+        Click("btnSaveWO");
+        (void)QTest::qWaitFor([&] { return !dialog.isVisible(); }, 10000);
+    }), QDialog::Accepted);
+    EXPECT_TRUE(dialog.Result().hold);
+    EXPECT_FALSE(dialog.Result().print);
+    CJobDef job;
+    ASSERT_TRUE(CJobTicketArchiveRead(order.Sections[0]->JobPath, 0).ReadJob(job));
+    EXPECT_EQ(job.settings->status, kJobHold);
+}
+
+// What a site may have written for itself, in the manner of its time.
+constexpr char kSiteScript[] = R"(<div id="dlgOwn"></div>
+<input type="hidden" id="fldProject"><input type="hidden" id="fldBilling"><input type="hidden" id="fldBillingReason">
+<input type="hidden" id="fldProjectPhase"><input type="hidden" id="fldCustomField">
+<script language="JavaScript" DEFER>
+document.all("dlgAccountingPlaceHolder").innerHTML = "<select id=cboClient><option>Nord<option>S&uuml;d</select>";
+function SetLastUsedAccountingValues(project, phase, billing, unused, reason) {
+  document.all.cboClient.selectedIndex = project == 'S"\u00fcd"</scr' + 'ipt>' ? 1 : 0;
+  document.getElementById("fldCustomField").value = phase + "/" + billing + "/" + unused + "/" + reason;
+}
+function ValidateInput() {
+  if (document.all.cboClient.selectedIndex == 1) return true;
+  alert("Choose the client");
+  return false;
+}
+function GetSelectedAccountingValues() {
+  document.getElementById("fldProject").value = document.all.cboClient.options[document.all.cboClient.selectedIndex].text;
+  document.getElementById("fldBilling").value = "Reimbursable";
+  document.getElementById("fldBillingReason").value = "Tender";
+}
+g_isAcctInitialized = true;
+</script>
+)";
+
+TEST_F(WorkOrderForm, TheAccountingOfAJobIsAskedByTheSitesOwnScript) {
+    std::string script = kSiteScript;
+    for (size_t at = 0; (at = script.find('\n', at)) != std::string::npos; at += 2) script.replace(at, 1, "\r\n");
+    CSettingsManager settings;
+    settings.SetAccountingFile(own.Put("accounting.js", script));
+    settings.SetProjectRequired(1);
+    _tagJobSettings job;
+    WriteField(job.projectName, "S\"üd\"</script>");
+    WriteField(job.phaseName, "Phase 2");
+    WriteField(job.reason, "it's");
+    CWorkOrderDlg dialog(services, {.accounting = &job}, nullptr);
+    EXPECT_EQ(Show(dialog, [&] {
+        EXPECT_EQ(Script("cboClient.selectedIndex").toInt(), 1);
+        EXPECT_TRUE(Script("!document.getElementById('fldSetRows')").toBool());
+        Script("cboClient.selectedIndex = 0");
+        Click("btnSubmit");
+        ASSERT_TRUE(UntilAsked(1));
+        EXPECT_EQ(person.asked[0], "Choose the client");
+        Script("cboClient.selectedIndex = 1");
+        Click("btnSubmit");
+        (void)QTest::qWaitFor([&] { return !dialog.isVisible(); }, 10000);
+    }), QDialog::Accepted);
+    settings.SetAccountingFile("");
+    settings.SetProjectRequired(0);
+    EXPECT_TRUE(dialog.Result().print);
+    EXPECT_EQ(ReadField(job.projectName) + ReadField(job.projectNumber), "SüdSüd");
+    EXPECT_EQ(ReadField(job.reason), "Tender");
+    EXPECT_EQ(ReadField(job.billingCode), "Reimbursable");
+    EXPECT_TRUE(job.reimbursable);
+    EXPECT_EQ(ReadField(job.customField), "Phase 2///it's");
+}
+
+}  // namespace

@@ -1,0 +1,153 @@
+#include "workorders/ui/work_order_pane.h"
+
+#include <gmock/gmock.h>
+
+#include <QFileDialog>
+#include <QLineEdit>
+#include <QToolBar>
+
+#include "app/controls/tests/test_frame.h"
+#include "app/core/archiver.h"
+#include "app/core/window_messages.h"
+#include "workorders/ui/set_info_dialog.h"
+#include "workorders/ui/tests/form_driver.h"
+#include "workorders/work_order_generator.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+class WorkOrderPane : public FormTest {
+protected:
+    struct Frame : TestFrame {
+        explicit Frame(ApplicationServices& lent) : services(lent) {}
+        ApplicationServices& Services() override { return services; }
+        IDocumentView* OpenFilesInNewJob(const std::string& path) override { return opened.push_back(path), nullptr; }
+        ApplicationServices& services;
+        std::vector<std::string> opened;
+    };
+
+    void SetUp() override {
+        FormTest::SetUp();
+        frame.hide();
+        BringUp(pane);
+    }
+    std::vector<std::string> Sets() const {
+        const QTreeWidgetItem* root = pane.findChild<QTreeWidget*>()->topLevelItem(0);
+        std::vector<std::string> names;
+        for (int i = 0; i < root->childCount(); ++i) names.push_back(root->child(i)->text(0).toStdString());
+        return names;
+    }
+    void Select(int set) {
+        auto* tree = pane.findChild<QTreeWidget*>();
+        QTreeWidgetItem* root = tree->topLevelItem(0);
+        tree->setCurrentItem(set < 0 ? root : root->child(set));
+        tree->setFocus();
+    }
+    void Run(const char* command) {
+        for (QAction* action : pane.findChild<QToolBar*>()->actions())
+            if (action->text() == command) return action->trigger();
+        FAIL() << command;
+    }
+    void Add(const std::string& name, const std::string& job) {
+        auto set = std::make_unique<_tagMOSectionInfo>();
+        set->Name = name;
+        set->JobPath = job;
+        EXPECT_TRUE(pane.AddSet(std::move(set)));
+    }
+    /// What the operator gives to the choosers that come up, one after the other.
+    static void Choose(std::vector<std::string> paths) {
+        if (paths.empty()) return;
+        WhenShown<QFileDialog>([paths](QFileDialog& chooser) {
+            chooser.findChild<QLineEdit*>("fileNameEdit")->setText(QString::fromStdString(paths.front()));
+            QMetaObject::invokeMethod(&chooser, "accept");
+            Choose({paths.begin() + 1, paths.end()});
+        });
+    }
+    /// A package with one set that has a recipient. The path of its order.
+    std::string Package() {
+        _tagWorkOrderData order;
+        AddSet(order, "Plans", SaveJob("plans", List(File("a.plt"))), {2});
+        CDvWorkOrderGenerator generator;
+        EXPECT_TRUE(generator.GenerateWorkOrder(out.path, "Order", order)) << generator.GetErrorText();
+        return generator.GetWorkOrderPath();
+    }
+
+    Frame frame{services};
+    CWorkOrderPane pane{frame};
+};
+
+TEST_F(WorkOrderPane, SetsOfOneNameStayApart) {
+    Add("Plans", "first");
+    Add("plans", "second");
+    Add("Plans", "third");
+    EXPECT_THAT(Sets(), ElementsAre("Plans", "plans (2)", "Plans (3)"));
+    Select(0);
+    WhenShown<CSetInfoDlg>([](CSetInfoDlg& dialog) {
+        dialog.findChild<QLineEdit*>()->setText("PLANS (3)");
+        dialog.accept();
+    });
+    Press(Qt::Key_F2);
+    EXPECT_THAT(Sets(), ElementsAre("PLANS (3) (2)", "plans (2)", "Plans (3)"));
+    Press(Qt::Key_Delete);
+    EXPECT_THAT(Sets(), ElementsAre("plans (2)", "Plans (3)"));
+    Select(-1);
+    Press(Qt::Key_Delete);
+    EXPECT_TRUE(Sets().empty());
+    EXPECT_THAT(person.asked, ElementsAre("Are you sure you want to delete this set?", "Are you sure you want to close the work order?"));
+}
+
+TEST_F(WorkOrderPane, OrdersAreLoadedFromFilesAndArchives) {
+    const std::string order = Package(), archive = own.In("order.zip");
+    std::vector<std::string> files, names;
+    const std::string below = "Order/";
+    const std::string package = GetFilePart(order, FilePart::Folder);
+    FindFiles(package, "*", kFileNormal | kFileArchive, files);
+    FindFiles(package, "*", kFileNormal | kFileArchive, names, &below);
+    ASSERT_TRUE(ZipFiles(archive, files, &names));
+    const std::vector<std::string> noOrder{"a.txt"};
+    ASSERT_TRUE(ZipFiles(own.In("none.zip"), {order}, &noOrder));
+    const struct {
+        std::vector<std::string> chosen;
+        std::vector<std::string> sets;
+        std::string told;
+    } cases[] = {{{own.In("none.zip"), own.path}, {}, "Failed to open work order file from the given zip"},
+                 {{archive, own.path}, {"Plans"}, ""},
+                 {{own.Put("empty.dwo", "")}, {"Plans"}, own.In("empty.dwo") + "\nThis work order has no sets."},
+                 {{order}, {"Plans"}, ""}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.chosen[0]);
+        person.asked = {""};
+        Choose(c.chosen);
+        Run("Load");
+        EXPECT_EQ(Sets(), c.sets);
+        EXPECT_EQ(person.asked.back(), c.told);
+    }
+}
+
+TEST_F(WorkOrderPane, AnOrderThatComesWhileAnotherIsShownWaits) {
+    const std::string order = Package();
+    int seen = 0;
+    const auto next = [&](const std::function<void()>& work) {
+        WhenShown<CWorkOrderDlg>([&seen, work](CWorkOrderDlg& dialog) {
+            ++seen;
+            work();
+            dialog.reject();
+        });
+    };
+    Choose({order});
+    Run("Load");
+    next([&] {
+        PostMessage(pane.Messages(), WindowMessage::With(WM_WORKORDER_OPEN, order, 3));
+        QTest::qWait(50);
+        EXPECT_TRUE(frame.opened.empty());
+        next([] {});
+    });
+    Run("View WorkOrder Form");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return seen == 2; }, 20000));
+    ASSERT_EQ(frame.opened.size(), 1u);
+    EXPECT_THAT(frame.opened[0], HasSubstr("plans.pjs"));
+}
+
+}  // namespace

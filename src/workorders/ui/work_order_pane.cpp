@@ -1,0 +1,278 @@
+#include "workorders/ui/work_order_pane.h"
+
+#include <QMenu>
+#include <QPointer>
+#include <QToolBar>
+#include <QVBoxLayout>
+#include <algorithm>
+
+#include "app/controls/dialog_parts.h"
+#include "app/controls/file_choosers.h"
+#include "app/controls/house_style.h"
+#include "app/controls/main_frame_interface.h"
+#include "app/core/archiver.h"
+#include "app/core/operator.h"
+#include "app/core/window_messages.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+#include "workorders/ui/set_info_dialog.h"
+#include "workorders/ui/work_order_dialog.h"
+#include "workorders/ui/work_order_submission.h"
+#include "workorders/work_order_generator.h"
+
+namespace {
+
+enum Text {
+    kWorkOrder = 125, kEdit = 1109, kLoad = 32857, kSave = 32858, kAdd = 32859, kDelete = 32882, kViewForm = 32893
+};
+
+bool Asked(const char* question) { return AskOperator(kBoxYesNo | kBoxQuestion, question) == kAnswerYes; }
+
+}  // namespace
+
+CWorkOrderPane::CWorkOrderPane(IMainFrame& frame)
+    : m_frame(frame), m_toolBar(new QToolBar), m_tree(new QTreeWidget), m_receiver([this](WindowMessage& message) -> intptr_t {
+          if (const auto* path = message.Value<std::string>(); path && message.number == WM_WORKORDER_OPEN) {
+              m_toOpen.emplace_back(*path, message.wParam);
+              OpenNext();
+          }
+          return 0;
+      }) {
+    m_toolBar->setIconSize({16, 16});
+    AddCommand(ResText(kLoad), "open", &CWorkOrderPane::LoadWorkOrderFromDisk);
+    m_toolBar->addSeparator();
+    m_save = AddCommand(ResText(kSave), "save", &CWorkOrderPane::ViewWorkOrder);
+    AddCommand(ResText(kAdd), "add", &CWorkOrderPane::AddSetFromFile);
+    m_edit = AddCommand(ResText(kEdit), "edit", &CWorkOrderPane::EditSelectedSet);
+    m_toolBar->addSeparator();
+    m_delete = AddCommand(ResText(kDelete), "delete", &CWorkOrderPane::DeleteSelected);
+    m_toolBar->addSeparator();
+    m_view = AddCommand(ResText(kViewForm), "work-order", &CWorkOrderPane::ViewWorkOrder);
+    m_edit->setShortcut(Qt::Key_F2);
+    m_delete->setShortcut(QKeySequence::Delete);
+    for (QAction* action : {m_edit, m_delete}) action->setShortcutContext(Qt::WidgetShortcut);
+    m_tree->addActions({m_edit, m_delete});
+
+    m_tree->setHeaderHidden(true);
+    m_tree->setExpandsOnDoubleClick(false);
+    m_tree->setContextMenuPolicy(Qt::CustomContextMenu);
+    connect(m_tree, &QTreeWidget::itemActivated, this, &CWorkOrderPane::OpenSelectedSet);
+    connect(m_tree, &QTreeWidget::currentItemChanged, this, &CWorkOrderPane::EnableCommands);
+    connect(m_tree, &QWidget::customContextMenuRequested, this, &CWorkOrderPane::ShowContextMenu);
+
+    auto* layout = new QVBoxLayout(this);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->setSpacing(0);
+    layout->addWidget(m_toolBar);
+    layout->addWidget(m_tree);
+    ShowOrder(std::make_shared<_tagWorkOrderData>());
+}
+
+CWorkOrderPane::~CWorkOrderPane() = default;
+
+QAction* CWorkOrderPane::AddCommand(const QString& text, const char* icon, void (CWorkOrderPane::*run)()) {
+    QAction* action = m_toolBar->addAction(HouseIcon(icon), text);
+    connect(action, &QAction::triggered, this, run);
+    m_toolBar->widgetForAction(action)->setFocusPolicy(Qt::TabFocus);
+    return action;
+}
+
+// ---- The tree ------------------------------------------------------------------------------------------------------
+
+void CWorkOrderPane::ShowOrder(std::shared_ptr<_tagWorkOrderData> order) {
+    m_order = std::move(order);
+    m_tree->clear();
+    auto* root = new QTreeWidgetItem(m_tree, {ResText(kWorkOrder)});
+    root->setIcon(0, HouseIcon("work-order"));
+    for (const auto& set : m_order->Sections) ShowSet(*set);
+    m_tree->setCurrentItem(root->childCount() > 0 ? root->child(0) : root);
+    EnableCommands();
+}
+
+void CWorkOrderPane::ShowSet(_tagMOSectionInfo& set) {
+    auto* item = new QTreeWidgetItem(m_tree->topLevelItem(0), {QString::fromStdString(set.Name)});
+    item->setIcon(0, HouseIcon("job"));
+    item->setToolTip(0, QString::fromStdString(set.JobPath));
+    item->setData(0, Qt::UserRole, QVariant::fromValue<void*>(&set));
+    m_tree->topLevelItem(0)->setExpanded(true);
+}
+
+_tagMOSectionInfo* CWorkOrderPane::Selected() const {
+    const QTreeWidgetItem* item = m_tree->currentItem();
+    return item ? static_cast<_tagMOSectionInfo*>(item->data(0, Qt::UserRole).value<void*>()) : nullptr;
+}
+
+void CWorkOrderPane::EnableCommands() {
+    const bool hasSets = !m_order->Sections.empty();
+    m_save->setEnabled(hasSets);
+    m_view->setEnabled(hasSets);
+    m_edit->setEnabled(Selected() != nullptr);
+    m_delete->setEnabled(hasSets && m_tree->currentItem());
+}
+
+void CWorkOrderPane::ShowContextMenu(const QPoint& position) {
+    const QTreeWidgetItem* item = m_tree->itemAt(position);
+    if (!item) return;
+    QMenu menu;
+    if (Selected()) {
+        menu.addAction("Edit Set", this, &CWorkOrderPane::EditSelectedSet);
+        menu.addAction("Delete Set", this, &CWorkOrderPane::DeleteSelected);
+    } else if (!m_order->Sections.empty()) {
+        menu.addAction("Close WorkOrder", this, &CWorkOrderPane::CloseWorkOrder);
+    }
+    menu.addAction("Add Workorder Set", this, &CWorkOrderPane::AddSetFromFile);
+    if (!m_order->Sections.empty()) menu.addAction("View Work Order", this, &CWorkOrderPane::ViewWorkOrder);
+    menu.exec(m_tree->viewport()->mapToGlobal(position));
+}
+
+// ---- Sets ----------------------------------------------------------------------------------------------------------
+
+// The recipients of a set are kept by its name.
+std::string CWorkOrderPane::UniqueName(const std::string& name, const _tagMOSectionInfo& of) const {
+    std::string unique = name;
+    for (int number = 2; std::ranges::any_of(m_order->Sections, [&](const auto& set) {
+             return set.get() != &of && SameNoCase(set->Name, unique);
+         }); ++number) {
+        const std::string suffix = Format(" (%d)", number);
+        unique = CutText(name, kSetNameLength - suffix.size()) + suffix;
+    }
+    return unique;
+}
+
+bool CWorkOrderPane::AddSet(std::unique_ptr<_tagMOSectionInfo> set) {
+    if (!set) return false;
+    set->Name = UniqueName(set->Name, *set);
+    ShowSet(*set);
+    m_order->Sections.push_back(std::move(set));
+    EnableCommands();
+    return true;
+}
+
+void CWorkOrderPane::AddSetFromFile() {
+    std::vector<std::string> files;
+    if (!ShowOpenFilesDialog("Dravik Job (*.pjt)|*.pjt;|All Files (*.*)|*.*||", "Add Set to Work Order", this, files, {}, false, true))
+        return;
+    auto set = std::make_unique<_tagMOSectionInfo>();
+    set->JobPath = files.front();
+    set->Name = CutText(GetFilePart(files.front(), FilePart::BareName), kSetNameLength);
+    if (CSetInfoDlg(*set, this).exec() == QDialog::Accepted) AddSet(std::move(set));
+}
+
+void CWorkOrderPane::EditSelectedSet() {
+    _tagMOSectionInfo* set = Selected();
+    if (!set) return;
+    const auto busy = BeBusy();
+    const std::string before = set->Name;
+    if (CSetInfoDlg(*set, this).exec() != QDialog::Accepted || set->Name == before) return;
+    set->Name = UniqueName(set->Name, *set);
+    m_tree->currentItem()->setText(0, QString::fromStdString(set->Name));
+    if (auto companion = m_order->SectionExtInfo.extract(before)) {
+        companion.key() = set->Name;
+        m_order->SectionExtInfo.insert(std::move(companion));
+    }
+}
+
+void CWorkOrderPane::DeleteSelected() {
+    if (m_order->Sections.empty() || !m_tree->currentItem()) return;
+    const _tagMOSectionInfo* set = Selected();
+    const auto busy = BeBusy();
+    if (!set) {
+        if (Asked("Are you sure you want to close the work order?")) CloseWorkOrder();
+        return;
+    }
+    if (!Asked("Are you sure you want to delete this set?")) return;
+    delete m_tree->currentItem();
+    m_order->SectionExtInfo.erase(set->Name);
+    std::erase_if(m_order->Sections, [set](const auto& other) { return other.get() == set; });
+    EnableCommands();
+}
+
+void CWorkOrderPane::OpenSelectedSet() {
+    const _tagMOSectionInfo* set = Selected();
+    if (!set) return;
+    if (FileExists(set->JobPath))
+        m_frame.OpenFilesInNewJob(set->JobPath);
+    else
+        AskOperator(kBoxOk | kBoxWarning, set->JobPath + "\nThe job of this set is missing.");
+}
+
+// ---- Orders --------------------------------------------------------------------------------------------------------
+
+void CWorkOrderPane::CloseWorkOrder() { ShowOrder(std::make_shared<_tagWorkOrderData>()); }
+
+void CWorkOrderPane::LoadWorkOrderFromDisk() {
+    std::vector<std::string> files;
+    if (!ShowOpenFilesDialog("Dravik WorkOrder (*.dwo;*.zip)|*.dwo;*.zip;||", "Select  Dravik Work Order File", this, files, {},
+                             false, true))
+        return;
+    std::string path = files.front();
+    if (SameNoCase(GetFilePart(path, FilePart::Extension), "zip") && !UnzipWorkOrder(files.front(), path)) return;
+    LoadWorkOrder(path);
+}
+
+bool CWorkOrderPane::UnzipWorkOrder(const std::string& archive, std::string& path) {
+    std::string folder;
+    if (!BrowseForFolder(folder, "Select Path to Unzip files work order files", this)) return false;
+    std::vector<std::string> names;
+    const auto progress = BeginProgress(GetFilePart(archive, FilePart::Name), 100);
+    const bool unpacked = UnZipArchive(archive, folder, {}, names, true, progress.get());
+    const auto order = std::ranges::find_if(names, [](const std::string& name) {
+        return SameNoCase(GetFilePart(name, FilePart::Extension), "dwo");
+    });
+    if (!unpacked || order == names.end()) {
+        AskOperator(kBoxOk | kBoxError, "Failed to open work order file from the given zip");
+        return false;
+    }
+    path = *order;
+    return true;
+}
+
+// What can't be read leaves the order that is there.
+bool CWorkOrderPane::LoadWorkOrder(const std::string& path) {
+    CDvWorkOrderGenerator generator;
+    const auto order = std::make_shared<_tagWorkOrderData>();
+    if (!generator.GenerateSummaryFromFile(path, *order, false)) {
+        AskOperator(kBoxOk | kBoxError, "Failed to open work order Error ( " + generator.GetErrorText() + " )\n" + path);
+        return false;
+    }
+    if (order->Sections.empty()) {
+        AskOperator(kBoxOk | kBoxWarning, path + "\nThis work order has no sets.");
+        return false;
+    }
+    ShowOrder(order);
+    return true;
+}
+
+void CWorkOrderPane::OpenNext() {
+    if (m_busy || m_toOpen.empty()) return;
+    const auto [path, origin] = m_toOpen.front();
+    m_toOpen.pop_front();
+    {
+        const auto busy = BeBusy();
+        if (!LoadWorkOrder(path)) return;
+        OpenSelectedSet();
+    }
+    ShowForm(origin == kFromQueue);
+}
+
+void CWorkOrderPane::ShowForm(bool received) {
+    if (m_order->Sections.empty() || m_busy) return;
+    const auto order = m_order;
+    ApplicationServices& services = m_frame.Services();
+    WorkOrderFormResult result;
+    {
+        const auto busy = BeBusy();
+        CWorkOrderDlg form(services, {.order = order.get(), .received = received, .allowPrint = !received}, this);
+        if (form.exec() == QDialog::Accepted) result = form.Result();
+    }
+    if (!result.accepted || received) return;
+    m_busy = true;
+    SubmitWorkOrder(services, order, result.destination, this, {}, [pane = QPointer(this), order](bool submitted) {
+        if (!pane) return;
+        if (submitted) order->FormName.clear();  // sent again, it must not take the place of this package
+        pane->m_busy = false;
+        if (!submitted) pane->ShowForm(false);
+        pane->OpenNext();
+    });
+}

@@ -1,0 +1,67 @@
+#pragma once
+
+#include <QScopeGuard>
+#include <QTreeWidget>
+#include <deque>
+#include <memory>
+#include <string>
+#include <utility>
+
+#include "app/controls/frame_parts.h"
+#include "platform/messages.h"
+
+class QToolBar;
+
+/// "Work Order": the order that the operator puts together or has opened, as a tree of its sets.
+class CWorkOrderPane : public QWidget, public IFramePane {
+public:
+    explicit CWorkOrderPane(IMainFrame& frame);
+    ~CWorkOrderPane() override;
+
+    QWidget* Widget() override { return this; }
+    WindowHandle Messages() const override { return m_receiver.Handle(); }
+    /// A name that the order has already gets a number.
+    bool AddSet(std::unique_ptr<_tagMOSectionInfo> set) override;
+
+private:
+    /// How an order came here, as WM_WORKORDER_OPEN says.
+    enum Origin { kOpened = 0, kFromQueue = 3 };
+
+    QAction* AddCommand(const QString& text, const char* icon, void (CWorkOrderPane::*run)());
+    void LoadWorkOrderFromDisk();
+    bool UnzipWorkOrder(const std::string& archive, std::string& path);
+    bool LoadWorkOrder(const std::string& path);
+    void AddSetFromFile();
+    void EditSelectedSet();
+    void DeleteSelected();
+    void CloseWorkOrder();
+    void ViewWorkOrder() { ShowForm(false); }
+    void ShowForm(bool received);
+    void OpenSelectedSet();
+    void ShowContextMenu(const QPoint& position);
+
+    /// One after the other: another order may come while a form or a question about this one is open.
+    void OpenNext();
+    /// Until the answer ends; then the next one is opened.
+    auto BeBusy() {
+        m_busy = true;
+        return qScopeGuard([this] {
+            m_busy = false;
+            QMetaObject::invokeMethod(this, [this] { OpenNext(); }, Qt::QueuedConnection);
+        });
+    }
+    void ShowOrder(std::shared_ptr<_tagWorkOrderData> order);
+    void ShowSet(_tagMOSectionInfo& set);
+    _tagMOSectionInfo* Selected() const;
+    void EnableCommands();
+    std::string UniqueName(const std::string& name, const _tagMOSectionInfo& of) const;
+
+    IMainFrame& m_frame;
+    QToolBar* m_toolBar;
+    QTreeWidget* m_tree;
+    QAction *m_save, *m_edit, *m_delete, *m_view;
+    std::shared_ptr<_tagWorkOrderData> m_order;  // a submission keeps it to its end
+    std::deque<std::pair<std::string, intptr_t>> m_toOpen;
+    bool m_busy = false;
+    MessageReceiver m_receiver;
+};
