@@ -50,6 +50,8 @@ int CDispatchInfo::GetProgressSteps() const {
 
 bool CDispatchInfo::Cancelled() const { return stop.stop_requested() || (status.cancelled && *status.cancelled); }
 
+bool CDispatchInfo::IsAway() const { return unattended && !jobPath.empty() && !FileExists(jobPath); }
+
 void CDispatchInfo::ReportStatus(const std::string& text) const {
     SendMessage(status.window, WindowMessage::With(WM_DISPATCH_STATUS, text));
 }

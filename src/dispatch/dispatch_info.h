@@ -28,13 +28,14 @@ inline constexpr int WM_DISPATCH_JOBDONE = 1133;
 struct DispatchJobDone {
     std::string jobPath;
     bool success = false;
+    bool away = false;  // nothing was sent, since the job's folder is away
 };
 
 /// The sets of one work order that wait or are being sent. The owner is told once, after the last of them, and of a success
 /// only when all went out. For the dispatcher thread, once they are posted.
 struct OpenSets {
     int count = 0;
-    bool success = true;
+    bool success = true, away = true;
 };
 
 /// A printer driver's paper and tray as queue files hold them; valid 0: none chosen. Tenths of a millimetre.
@@ -81,6 +82,8 @@ public:
 
     /// True as soon as the operator cancelled or the program ends. Look at it at least twice a second, during a send too.
     bool Cancelled() const;
+    /// An unattended job can't be found: a share that is away comes back.
+    bool IsAway() const;
     /// The next step, for the status window. Waits until the window has it.
     void ReportStatus(const std::string& text) const;
     /// A new private folder below temporaryFolder, made on the first call. All that is prepared for sending goes there and
@@ -103,6 +106,7 @@ public:
     std::string jobPath;  // the owner is told with it when the item has ended; empty: it is not
     std::shared_ptr<OpenSets> openSets;  // of the work order; null: the job is this item alone
     std::stop_token stop; // set by the dispatcher thread
+    bool unattended = false;  // nobody is asked: the default buttons answer
 
     unsigned options = 0;         // DispatchOption
     bool debugMode = false, retainTemporaryFiles = false;

@@ -13,6 +13,7 @@
 #include "jobs/files/file_record.h"
 #include "jobs/files/late_progress.h"
 #include "platform/files.h"
+#include "platform/operator.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 
@@ -49,9 +50,12 @@ bool CDispatcherThread::Finish(const Status& status) {
 }
 
 bool CDispatcherThread::ProcessDispatchItem(std::unique_ptr<CDispatchInfo> item) {
+    const UnattendedWork quiet(item->unattended);
+    const bool away = item->IsAway();
     bool success = false;
+    if (away) m_message = "The job's folder is away. It is sent when the folder is back.";
     try {
-        success = SendItem(*item);
+        success = !away && SendItem(*item);
     } catch (const std::exception& failure) {
         m_message = ReadField(item->settings.jobName) + ": " + failure.what();
     } catch (...) {
@@ -62,13 +66,14 @@ bool CDispatcherThread::ProcessDispatchItem(std::unique_ptr<CDispatchInfo> item)
         if (m_message.empty()) m_message = LoadResString(kTextDispatched);
         for (const std::string& notice : item->notices) m_message += "\n" + notice;
     }
-    if (!m_message.empty()) item->ReportStatus(m_message);
+    if (!m_message.empty() && !away) item->ReportStatus(m_message);
     OpenSets alone{1};
     OpenSets& sets = item->openSets ? *item->openSets : alone;
     sets.success = sets.success && success;
+    sets.away = sets.away && away;
     if (--sets.count == 0 && !item->jobPath.empty() && item->owner.IsWindow()) {
         TraceLog("Notifying queue job complete");
-        SendMessage(item->owner, WindowMessage::With(WM_DISPATCH_JOBDONE, DispatchJobDone{item->jobPath, sets.success}));
+        SendMessage(item->owner, WindowMessage::With(WM_DISPATCH_JOBDONE, DispatchJobDone{item->jobPath, sets.success, sets.away}));
     }
     item.reset();
     TraceLog("Dispatch Complete");

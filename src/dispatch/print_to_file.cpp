@@ -211,6 +211,8 @@ private:
                                            Format(LoadResString(kTextExists).c_str(), path.c_str()), "Error in Print to file",
                                            kBoxMilliseconds, kAnswerIgnore);
         m_replacesAll = answer == kAnswerIgnore;
+        if (m_replacesAll && m_item.unattended)
+            m_item.notices.push_back("Files of earlier jobs were replaced in " + GetFilePart(path, FilePart::Folder));
         return answer != kAnswerAbort;
     }
 

@@ -12,6 +12,7 @@
 namespace {
 
 constexpr long kMaxRedirects = 10;
+constexpr uint64_t kLargestText = 64 << 20;  // of an answer kept in memory, and of the page that a redirect shows
 
 /// One running exchange; everything that the callbacks need.
 struct Exchange {
@@ -19,7 +20,7 @@ struct Exchange {
     HttpAnswer answer;
     std::unique_ptr<FILE, int (*)(FILE*)> file{nullptr, std::fclose};
     uint64_t bodySize = 0, bodyAt = 0;
-    bool stopped = false;
+    bool redirected = false, tooLong = false, stopped = false;
 
     static void Tell(void* self, HttpStep step) {
         const HttpRequest& request = static_cast<Exchange*>(self)->request;
@@ -58,12 +59,14 @@ struct Exchange {
         return CURL_SEEKFUNC_OK;
     }
     static size_t OnHeader(char* bytes, size_t size, size_t count, void* self) {
-        std::string& headers = static_cast<Exchange*>(self)->answer.headers;
+        auto& exchange = *static_cast<Exchange*>(self);
+        std::string& headers = exchange.answer.headers;
         const std::string_view line(bytes, size * count);
         if (line.starts_with("HTTP/")) {
             headers.clear();
             const size_t status = line.find(' ') + 1;
-            if (line.substr(status).starts_with('3')) Tell(self, HttpStep::Redirecting);
+            exchange.redirected = line.substr(status).starts_with('3');
+            if (exchange.redirected) Tell(self, HttpStep::Redirecting);
         } else if (line != "\r\n" && line != "\n") {
             headers += line;
         }
@@ -73,6 +76,8 @@ struct Exchange {
         auto& exchange = *static_cast<Exchange*>(self);
         const std::string_view piece(bytes, size * count);
         if (!exchange.request.onBody) {
+            exchange.tooLong = exchange.answer.body.size() + piece.size() > kLargestText;
+            if (exchange.tooLong) return CURL_WRITEFUNC_ERROR;
             exchange.answer.body += piece;
         } else if (!exchange.request.onBody(piece)) {
             exchange.stopped = true;
@@ -81,11 +86,14 @@ struct Exchange {
         return piece.size();
     }
     static int OnProgress(void* self, curl_off_t total, curl_off_t received, curl_off_t, curl_off_t sent) {
-        auto& [request, answer, file, bodySize, bodyAt, stopped] = *static_cast<Exchange*>(self);
+        auto& exchange = *static_cast<Exchange*>(self);
+        const HttpRequest& request = exchange.request;
         const auto bytes = [](curl_off_t value) { return static_cast<uint64_t>(value); };
-        stopped = (bodySize > 0 && request.onSend && !request.onSend(bytes(sent), bodySize)) ||
-                  (request.onReceive && !request.onReceive(bytes(received), bytes(total)));
-        return stopped ? 1 : 0;
+        // Also called once more after the body was refused.
+        exchange.stopped |= (exchange.bodySize > 0 && request.onSend && !request.onSend(bytes(sent), exchange.bodySize)) ||
+                            (request.onReceive && !request.onReceive(bytes(received), bytes(total)));
+        exchange.tooLong |= exchange.redirected && bytes(received) > kLargestText;
+        return exchange.stopped || exchange.tooLong ? 1 : 0;
     }
 };
 
@@ -189,6 +197,7 @@ Result<HttpAnswer> SendHttp(const HttpRequest& request, HttpProblem* reason) {
         *reason = {known == std::end(kProblems) ? HttpProblem::Other : known->kind, static_cast<int>(status)};
     }
     if (exchange.stopped) return Error{"The transfer was stopped."};
+    if (exchange.tooLong) return Error{"The server's answer has no end."};
     if (result != CURLE_OK) return Error{problem[0] != '\0' ? problem : curl_easy_strerror(result)};
     exchange.answer.status = static_cast<int>(status);
     return std::move(exchange.answer);

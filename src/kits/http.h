@@ -47,7 +47,7 @@ struct HttpProblem {
 struct HttpAnswer {
     int status = 0;
     std::string headers;  // as received, each line with its end, without the status line
-    std::string body;
+    std::string body;     // longer ones than a text are for HttpRequest::onBody
 };
 
 /// Waits for the answer, whatever its status; fails when there was none or it broke off.

@@ -335,3 +335,9 @@ std::string QuoteConnectionValue(std::string_view value) {
     }
     return quoted + "}";
 }
+
+std::string SqlServerConnectionText(std::string_view server, std::string_view user, std::string_view password,
+                                    std::string_view database) {
+    return "Provider=SQLOLEDB;Server=" + QuoteConnectionValue(server) + "; UID=" + QuoteConnectionValue(user) +
+           ";PWD=" + QuoteConnectionValue(password) + ";database=" + QuoteConnectionValue(database) + ";";
+}

@@ -157,3 +157,6 @@ using ConnectionPtr = std::shared_ptr<Connection>;
 std::string EscapeSql(std::string_view text);
 /// A value of a connection text, in braces, so that nothing in it counts as another entry.
 std::string QuoteConnectionValue(std::string_view value);
+/// The connection text of a SQL Server.
+std::string SqlServerConnectionText(std::string_view server, std::string_view user, std::string_view password,
+                                    std::string_view database);

@@ -5,11 +5,15 @@
 namespace {
 
 std::atomic<OperatorWindows*> g_windows{nullptr};
+thread_local bool t_unattended = false;
 
 }  // namespace
 
 void InstallOperatorWindows(OperatorWindows* windows) { g_windows = windows; }
-OperatorWindows* InstalledOperatorWindows() { return g_windows; }
+OperatorWindows* InstalledOperatorWindows() { return t_unattended ? nullptr : g_windows.load(); }
+
+UnattendedWork::UnattendedWork(bool unattended) : m_before(t_unattended) { t_unattended = m_before || unattended; }
+UnattendedWork::~UnattendedWork() { t_unattended = m_before; }
 
 int DefaultAnswer(unsigned style) {
     static constexpr MessageBoxAnswer kButtons[6][3] = {

@@ -44,8 +44,21 @@ public:
 
 /// Null takes the windows away again. The object stays the caller's.
 void InstallOperatorWindows(OperatorWindows* windows);
-/// Null without windows.
+/// Null without windows, and for a thread whose work nobody attends.
 OperatorWindows* InstalledOperatorWindows();
+
+/// Work that must not wait for an answer, as that of a hot folder: as long as the object lives the default buttons answer
+/// what this thread asks. On the UI thread nothing else may get its turn meanwhile.
+class UnattendedWork {
+public:
+    explicit UnattendedWork(bool unattended = true);
+    ~UnattendedWork();
+    UnattendedWork(const UnattendedWork&) = delete;
+    UnattendedWork& operator=(const UnattendedWork&) = delete;
+
+private:
+    const bool m_before;
+};
 
 /// The answer of the default button.
 int DefaultAnswer(unsigned style);

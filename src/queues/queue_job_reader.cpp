@@ -12,6 +12,7 @@
 #include "jobs/files/kestrin_job.h"
 #include "jobs/files/work_order_file.h"
 #include "platform/files.h"
+#include "platform/operator.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "queues/arrivals.h"
@@ -146,6 +147,7 @@ Status ReadTicket(const std::string& path, CJobDef& job) {
 }
 
 std::optional<QueueJobRow> ReadQueueJob(const std::string& path) {
+    const UnattendedWork quiet;  // a list asks nothing
     const std::string extension = ExtensionOf(path);
     if (extension == "pjt") return TicketRow(path);
     if (extension == "job" || extension == "jobbak" || extension == "joberr") return KestrinRow(path);

@@ -34,6 +34,11 @@ int CFileDataReader::FindColumn(const std::vector<std::string>& headers, std::st
     };
     const int same = place([&](const std::string& header) { return SameNoCase(header, name); });
     if (same >= 0) return same;
+    const int spaced = place([&](std::string header) {  // "Last Name"
+        std::erase(header, ' ');
+        return SameNoCase(header, name);
+    });
+    if (spaced >= 0) return spaced;
     return place([&](std::string_view header) {  // every name contains an empty one
         return !header.empty() && (header.find(name) != header.npos || name.find(header) != name.npos);
     });

@@ -29,8 +29,8 @@ public:
     bool Load(std::vector<std::unique_ptr<_tagContactInfo>>& contacts);
     std::string GetStringMember() const { return m_error; }
 
-    /// The column for one of our names: the same name without regard to case, else the first that contains the name or is
-    /// contained in it; -1 when there is none.
+    /// The column for one of our names: the same name without regard to case, then to blanks, else the first that contains the
+    /// name or is contained in it; -1 when there is none.
     static int FindColumn(const std::vector<std::string>& headers, std::string_view name);
 
 private:

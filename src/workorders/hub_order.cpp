@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <atomic>
 #include <iterator>
+#include <set>
 
 #include "jobs/files/file_record.h"
 #include "jobs/files/late_progress.h"
@@ -21,25 +22,27 @@ std::unique_ptr<CJobFileDef> Recognise(const std::string& path) {
     return HasPath(*file->record, path) ? std::move(file) : nullptr;
 }
 
-/// The pages that were made from a document.
-JobFileList ConvertedPages(const std::string& path) {
+/// The pages that were made from a document; none when one of them is a document of the order itself.
+JobFileList ConvertedPages(const std::string& path, const std::set<std::string>& documents) {
     int pages = 1 << 15;  // of a document that is no longer there
     if (FileExists(path)) {
         const auto document = DjVuDocument::Open(path);
         pages = document ? document.Value()->PageCount() : 1;
     }
     JobFileList files;
-    for (int page = 1; page <= pages && FileExists(PathOfPage(path, page)); ++page)
+    for (int page = 1; page <= pages && FileExists(PathOfPage(path, page)); ++page) {
+        if (documents.contains(PathOfPage(path, page))) return {};
         if (auto file = Recognise(PathOfPage(path, page))) files.push_back(std::move(file));
+    }
     return files;
 }
 
-JobFileList FilesOf(const std::string& path, bool converted) {
+JobFileList FilesOf(const std::string& path, bool converted, const std::set<std::string>& documents) {
     JobFileList files;
     if (FileExists(path))
         if (auto file = Recognise(path)) files.push_back(std::move(file));
     if (converted && (files.empty() || NeedsConversion(*files[0]->record)))
-        if (JobFileList pages = ConvertedPages(path); !pages.empty()) return pages;
+        if (JobFileList pages = ConvertedPages(path, documents); !pages.empty()) return pages;
     return files;
 }
 
@@ -56,17 +59,20 @@ Result<HubOrderFiles> ReadHubOrder(const std::string& path, const std::string& f
         document->localFolder = FolderOfSheet(folder, true, *document);
         paths.push_back(document->GetLocalPath());
     }
+    std::set<std::string> documents(paths.begin(), paths.end());
     std::vector<JobFileList> found(paths.size());
     std::atomic<int> done = 0;
     ForEachOnThreads(static_cast<int>(paths.size()), [&](int i) {
         if (watch.Cancelled()) return;
-        found[i] = FilesOf(paths[i], converted);
+        found[i] = FilesOf(paths[i], converted, documents);
         watch.Show(paths[i], ++done);
     });
     if (watch.Cancelled()) return CancelledByOperator();
     for (size_t i = 0; i < paths.size(); ++i) {
-        if (found[i].empty()) order.missing.push_back(paths[i]);
-        std::ranges::move(found[i], std::back_inserter(order.files));
+        // Of two sheets with the same name only the last one's file is there.
+        const bool other = documents.erase(paths[i]) == 0;
+        if (other || found[i].empty()) order.missing.push_back(paths[i] + (other ? ": another sheet has the same name" : ""));
+        else std::ranges::move(found[i], std::back_inserter(order.files));
     }
     return order;
 }

@@ -11,7 +11,7 @@
 struct HubOrderFiles {
     std::string projectName;
     JobFileList files;                 // in the order of the package
-    std::vector<std::string> missing;  // paths
+    std::vector<std::string> missing;  // paths, some with the cause
 };
 
 /// Takes the documents from the folder that the downloader brought them to. With `converted`, the TIFF files made from CPC

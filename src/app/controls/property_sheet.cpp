@@ -4,6 +4,7 @@
 #include <QGroupBox>
 #include <QLabel>
 #include <QPushButton>
+#include <QShortcut>
 #include <QSignalBlocker>
 #include <QStackedWidget>
 #include <QTabBar>
@@ -89,6 +90,11 @@ CDVTPropertySheet::CDVTPropertySheet(Kind kind, const QString& caption, QWidget*
             const QSignalBlocker quiet(m_tabs);
             m_tabs->setCurrentIndex(m_active);
         });
+        for (const auto& [keys, step] : {std::pair{"Ctrl+Tab", 1}, {"Ctrl+Shift+Tab", -1}})
+            connect(new QShortcut(QKeySequence(keys), this), &QShortcut::activated, this, [this, step = step] {
+                const int count = m_tabs->count();
+                if (count > 0) m_tabs->setCurrentIndex((m_tabs->currentIndex() + step + count) % count);
+            });
     }
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
 

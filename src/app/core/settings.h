@@ -103,6 +103,10 @@
     X(SupportFtpPassword, 61574, LocalMachine, Secret, GetSet) \
     X(SnmpCommunity, 61575, LocalMachine, Text, GetSet) \
     X(OrderDownloadKey, 61590, LocalMachine, Secret, GetSet) \
+    X(OrderDBServer, 61591, LocalMachine, Text, GetSet) \
+    X(OrderDBName, 61592, LocalMachine, Text, GetSet) \
+    X(OrderDBUserID, 61593, LocalMachine, Text, GetSet) \
+    X(OrderDBPassword, 61594, LocalMachine, Secret, GetSet) \
     X(RetainTempFiles, 894, CurrentUser, Flag, Get) \
     X(ProblemErrorCodeValue, 61551, LocalMachine, Flag, Get, "Problem: Error Code")
 

@@ -3,10 +3,8 @@
 #include <QCoreApplication>
 #include <QFile>
 #include <QStandardPaths>
-#include <filesystem>
 
-#include "app/controls/house_style.h"
-#include "platform/files.h"
+#include "menuhook/desktop_entries.h"
 #include "platform/paths.h"
 #include "platform/process.h"
 
@@ -29,34 +27,12 @@ std::string MimeFile() {
     return xml + "</mime-info>\n";
 }
 
-/// An argument of an Exec line. Some desktops take a plain path only as it is.
-std::string Quoted(const std::string& path) {
-    if (path.find_first_of(" \t\n\"'\\><~|&;$*?#()`%") == std::string::npos) return path;
-    std::string text = "\"";
-    for (char c : path) {
-        if (c == '"' || c == '`' || c == '$' || c == '\\') text += "\\\\";
-        if (c == '%') text += '%';
-        text += c;
-    }
-    return text + "\"";
-}
-
 std::string DesktopFile() {
     std::string types;
     for (const FileType& type : kTypes) types += std::string("application/x-dravik-") + type.name + ";";
     return "[Desktop Entry]\nType=Application\nName=Dravik\nComment=Print production\nExec=" +
-           Quoted(QCoreApplication::applicationFilePath().toStdString()) +
+           DesktopArgument(QCoreApplication::applicationFilePath().toStdString()) +
            " %F\nIcon=dravik\nTerminal=false\nCategories=Graphics;\nMimeType=" + types + "\n";
-}
-
-/// True when the file had to be written.
-Result<bool> Keep(const std::string& folder, const std::string& name, const std::string& bytes) {
-    const std::string path = JoinPath({folder, name});
-    if (const auto old = ReadWholeFile(path, 1 << 20); old && old.Value() == bytes) return false;
-    std::error_code error;
-    std::filesystem::create_directories(folder, error);
-    if (const Status saved = SaveWholeFile(path, bytes); !saved) return saved.Failure();
-    return true;
 }
 
 }  // namespace
@@ -72,13 +48,14 @@ Status RegisterFileTypes() {
     QFile icon(":/house/icons/dravik.svg");
     if (!icon.open(QIODevice::ReadOnly)) return Error{"The program's icon is missing."};
     const std::string mime = JoinPath({user, "mime"}), applications = JoinPath({user, "applications"});
-    const auto wroteIcon = Keep(JoinPath({user, "icons/hicolor/scalable/apps"}), "dravik.svg", icon.readAll().toStdString());
+    const auto wroteIcon = KeepDesktopFile(JoinPath({user, "icons/hicolor/scalable/apps/dravik.svg"}), icon.readAll().toStdString());
     if (!wroteIcon) return wroteIcon.Failure();
-    const auto wroteTypes = Keep(JoinPath({mime, "packages"}), "dravik.xml", MimeFile());
+    const auto wroteTypes = KeepDesktopFile(JoinPath({mime, "packages/dravik.xml"}), MimeFile());
     if (!wroteTypes) return wroteTypes.Failure();
-    const auto wroteProgram = Keep(applications, "dravik.desktop", DesktopFile());
+    const auto wroteProgram = KeepDesktopFile(JoinPath({applications, "dravik.desktop"}), DesktopFile());
     if (!wroteProgram) return wroteProgram.Failure();
     if (wroteTypes.Value()) RunProcess({"update-mime-database", mime}, 0, true);
     if (wroteProgram.Value()) RunProcess({"update-desktop-database", applications}, 0, true);
-    return {};
+    return RegisterMenuEntries(user, Places::writableLocation(Places::GenericConfigLocation).toStdString(),
+                               ExecutableFolder() + "menuhook");
 }

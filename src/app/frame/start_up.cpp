@@ -54,7 +54,7 @@ void WriteFirstSettings() {
 
 void CleanTemporaryFiles() {
     namespace fs = std::filesystem;
-    constexpr char kLeftOvers[] = "*.tif;WorkOrder_*;*.pjt";
+    constexpr char kLeftOvers[] = "*.tif;WorkOrder_*;dispatch*;shell_list_*;*.pjt";
     const auto oldest = fs::file_time_type::clock::now() - std::chrono::days(7);
     std::error_code error;
     for (fs::directory_iterator entry(PrivateTempFolder(), error), end; !error && entry != end; entry.increment(error)) {

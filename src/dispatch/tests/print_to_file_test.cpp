@@ -158,6 +158,14 @@ TEST_F(PrintToFiles, FilesOfEarlierRunsAreAskedAbout) {
         EXPECT_EQ(ReadWholeFile(Path("out/plan.tif")).Value() == "old", c.answer == kAnswerAbort);
         EXPECT_EQ(FileExists(Path("out/Harbour.done")), c.answer != kAnswerAbort);
     }
+    // Nobody is there to answer for a hot folder; it is noted.
+    const Answers nobody(kAnswerAbort);
+    const UnattendedWork quiet;
+    const auto item = OutputOf(files, kFileTiff);
+    item->unattended = true;
+    EXPECT_EQ(Run(*item), "Harbour.done plan.tif roof.tif");
+    EXPECT_EQ(nobody.asked, 0);
+    EXPECT_EQ(item->notices.size(), 1u);
 }
 
 TEST_F(PrintToFiles, FailuresLeaveNothingHalfAndNoSourceChanges) {

@@ -15,7 +15,11 @@ Result<std::vector<Sides>> MeasureDrawing(const std::string& path, int fileType,
         loadParamBlk_t load{.options = option};
         if (!reader->LoadFile(path, load)) return Error{reader->Failure()};
         std::vector<Sides> pages(static_cast<size_t>(std::max(1, load.pages)));
+        _tagQueryFileParams loaded;
+        reader->QueryFile(loaded);
         for (size_t page = 0; page < pages.size(); ++page) {
+            load.page = static_cast<int>(page);
+            if (page > 0 && loaded.pages < load.pages && !reader->LoadFile(path, load)) continue;  // it reads sheet by sheet
             IntSize size;
             reader->GetLogicalSize(size, static_cast<int>(page));
             pages[page] = {static_cast<float>(size.cx) / kPlotUnitsPerInch, static_cast<float>(size.cy) / kPlotUnitsPerInch};

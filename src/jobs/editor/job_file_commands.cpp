@@ -98,8 +98,11 @@ void PrintRaveloProject(CPlotListView& view, const CommandCall&) {
     JobFromFile project;
     project.job = CreateJobRecords();
     if (!CRaveloJobBuilder().BuildJob(project.job.files, *project.job.settings) || !MayReplaceJob(view, SaveJob)) return;
-    for (const auto& file : project.job.files)
+    LateProgress progress(LoadResString(kTextAddingFiles), project.job.files.size());
+    for (const auto& file : project.job.files) {
+        if (!progress.Next()) return;
         InitJobFileFromPath(GetFilePath(*file->record), *file);
+    }
     ShowJob(view, std::move(project));
 }
 

@@ -172,7 +172,19 @@ JobFileList Panel(CJobFileDef file, int columns, int rows) {
     return parts;
 }
 
-void TrimTo(CJobFileDef& file, const SheetRect& part) {
+bool TrimTo(CJobFileDef& file, std::span<const std::optional<SheetRect>> parts) {
     FixPlaces(file);
-    if (SetPaper(*file.record, {part.Width(), part.Height()})) MoveTo(file, -part.left, -part.top);
+    std::optional<SheetRect> sheet;
+    for (size_t i = 0; i < parts.size(); ++i) {
+        if (!parts[i]) continue;
+        const _tagJobFileInfo& layer = i == 0 ? *file.record : *file.overlays[i - 1]->record;
+        const float x = layer.shiftX - file.record->shiftX, y = layer.shiftY - file.record->shiftY;
+        const SheetRect part{x + parts[i]->left, y + parts[i]->top, x + parts[i]->right, y + parts[i]->bottom};
+        if (!sheet) sheet = part;
+        sheet = {std::min(sheet->left, part.left), std::min(sheet->top, part.top), std::max(sheet->right, part.right),
+                 std::max(sheet->bottom, part.bottom)};
+    }
+    if (!sheet || !SetPaper(*file.record, {sheet->Width(), sheet->Height()})) return false;
+    MoveTo(file, -sheet->left, -sheet->top);
+    return true;
 }

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <optional>
+#include <span>
+
 #include "jobs/records/job_tree.h"
 #include "viewers/engine/command_state.h"
 
@@ -20,5 +23,6 @@ bool Nest(CJobFileDef& first, CJobFileDef& second, float margin, bool withPaper)
 /// The file's drawing on so many sheets, row by row from the upper left part.
 JobFileList Panel(CJobFileDef file, int columns, int rows);
 
-/// The sheet shows this part of the file's image, which is as it lies on the sheet, turned and zoomed.
-void TrimTo(CJobFileDef& file, const SheetRect& part);
+/// The sheet becomes just large enough for these parts of the images on it, of the file's and then of its overlays', each as it
+/// lies there, turned and zoomed. False when there are none.
+bool TrimTo(CJobFileDef& file, std::span<const std::optional<SheetRect>> parts);

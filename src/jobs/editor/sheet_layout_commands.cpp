@@ -166,7 +166,7 @@ void Trim(CPlotListView& view, const CommandCall& call) {
     struct Trimmed {
         JobRowId row;
         CJobFileDef file;
-        std::optional<SheetRect> area = {};
+        std::vector<std::optional<SheetRect>> parts = {};
     };
     constexpr size_t kAtOnce = 3;  // large scans fill the memory
     JobModel& model = view.Model();
@@ -179,12 +179,18 @@ void Trim(CPlotListView& view, const CommandCall& call) {
         for (const JobRowId row : rows) files.push_back({row, *model.Find(row)});
         CProgressBar progress(ResText(kTextProcessing), 25, static_cast<int>(files.size()));
         const auto measure = [&, settings = model.Settings()](Trimmed& trimmed) {
-            trimmed.area = FindPrintableArea(StateOfFile(trimmed.file, *trimmed.file.record), &settings,
-                                             call.id == kCmdPaperTrimScan, [&busy] { return busy.IsStopped(); });
+            const auto find = [&](CJobFileDef& layer) {
+                trimmed.parts.push_back(FindPrintableArea(StateOfFile(layer, *trimmed.file.record), &settings,
+                                                          call.id == kCmdPaperTrimScan, [&busy] { return busy.IsStopped(); }));
+            };
+            find(trimmed.file);
+            for (const auto& overlay : trimmed.file.overlays) {
+                if (overlay->record->enabled) find(*overlay);
+                else trimmed.parts.emplace_back();
+            }
         };
         const auto trim = [&](Trimmed& trimmed) {
-            if (trimmed.area) {
-                TrimTo(trimmed.file, *trimmed.area);
+            if (TrimTo(trimmed.file, trimmed.parts)) {
                 TakeLayout(model, trimmed.row, trimmed.file);
             } else {
                 kept.push_back(GetFilePath(*trimmed.file.record));

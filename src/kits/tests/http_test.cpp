@@ -78,6 +78,8 @@ TEST_F(Http, FailsWithoutAnAnswer) {
     EXPECT_FALSE(SendHttp({.url = Url("/slow"), .silenceTime = std::chrono::seconds(1)}));
     EXPECT_FALSE(SendHttp({.url = "file:///etc/hostname"}));
     EXPECT_FALSE(SendHttp({.url = Url("/"), .headers = {{"A", "b\r\nC: d"}}}));
+    for (const char* endless : {"/endless/200", "/endless/302"})
+        EXPECT_THAT(SendHttp({.url = Url(endless)}).Failure().text, HasSubstr("has no end"));
     HttpRequest stopped{.url = Url("/slow")};
     stopped.onReceive = [](uint64_t, uint64_t) { return false; };
     EXPECT_FALSE(SendHttp(stopped));

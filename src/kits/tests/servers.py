@@ -2,7 +2,8 @@
 
 FTP logins, all with the password "secret": shop may do everything, drop may only store files, full has a disk that takes
 100000 bytes a file. HTTP answers with the status that the first part of the path tells, else 200, and keeps each request in
-the folder: its head as "head", its body under the name of the query value "filename", else as "body". A mail server writes
+the folder: its head as "head", its body under the name of the query value "filename", else as "body"; "/endless/N" is the
+status N with a body that has no end. A mail server writes
 the last mail to "mail", after a line of sender, recipients, "login" and "tls"; its password is "secret" too. LPD hands
 its jobs to the print server whose address stands in place of the folder.
 
@@ -81,6 +82,11 @@ def ftp_server():
     return server.address[1], server.serve_forever
 
 
+class WebServer(http.server.ThreadingHTTPServer):
+    def handle_error(self, *arguments):  # the client has gone
+        pass
+
+
 def http_server():
     class Handler(http.server.BaseHTTPRequestHandler):
         protocol_version = "HTTP/1.1"
@@ -101,6 +107,13 @@ def http_server():
                     rest -= len(piece)
             if first == "slow":
                 time.sleep(30)
+            if first == "endless":  # the second part tells the status
+                self.send_response(int(url.path.split("/")[2]))
+                self.send_header("Location", "/moved")
+                self.send_header("Transfer-Encoding", "chunked")
+                self.end_headers()
+                while True:
+                    self.wfile.write(b"100000\r\n" + bytes(1 << 20) + b"\r\n")
             text = b"taken"
             self.send_response(int(first) if first.isdigit() else 200)
             if first == "307":
@@ -116,7 +129,7 @@ def http_server():
 
         do_GET = do_POST = do_PUT = do_HEAD = do_DELETE = answer
 
-    server = http.server.ThreadingHTTPServer(("127.0.0.1", 0), Handler)
+    server = WebServer(("127.0.0.1", 0), Handler)
     return server.server_address[1], server.serve_forever
 
 
@@ -183,11 +196,7 @@ def order_server():
             if manner == "long":
                 self.wfile.write(b"x")
 
-    class Server(http.server.ThreadingHTTPServer):
-        def handle_error(self, *arguments):  # the client has gone
-            pass
-
-    server = Server(("127.0.0.1", 0), Handler)
+    server = WebServer(("127.0.0.1", 0), Handler)
     return server.server_address[1], server.serve_forever
 
 

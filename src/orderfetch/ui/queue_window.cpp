@@ -66,7 +66,9 @@ CDnldDlg::CDnldDlg(CFolderPackage& package) : m_package(package), m_engine(*this
     all->addLayout(bottom);
     m_delete->setVisible(!service);
     constexpr QSize kFrame(20, 50);
-    resize(QSize(600, 520).boundedTo(screen()->availableSize() - kFrame));
+    const QRect room = screen()->availableGeometry();
+    resize(QSize(600, 520).boundedTo(room.size() - kFrame));
+    move(room.center() - rect().center() - QPoint(kFrame.width(), kFrame.height()) / 2);  // left alone, its title may lie above the screen
     UpdateButtons();
     GiveMnemonics(*this, "c");  // of "Continue"
 
@@ -246,6 +248,7 @@ void CDnldDlg::EndQueue() {
 void CDnldDlg::SendReport() {
     const DocumentList& documents = m_package.Documents();
     if (m_package.source != OrderSource::OrderService || m_package.automatic || m_reported || documents.empty()) return;
+    m_reported = true;  // also while it is on its way and the operator exits
     ++m_questions;
     int status = 0;
     const std::string url = documents.front()->callbackUrl, report = MakeStatusReport(documents, OutcomeOf(documents));
@@ -283,6 +286,7 @@ void CDnldDlg::ShowDocument(const CDnldDoc* document) {
     m_running = document;
     m_filename->setText(document ? QString::fromStdString(document->GetDisplayName()) : QString());
     if (!document) return;
+    UpdateButtons();  // a document that runs can't be passed, and its properties tell so
     const auto& documents = m_package.Documents();
     m_list->ShowRow(static_cast<int>(std::ranges::find(documents, document, [](const auto& each) { return each.get(); }) - documents.begin()));
 }

@@ -43,6 +43,9 @@ public:
                QuoteConnectionValue(password) + ";";
     }
 
+    /// Its socket lies there, for port 5432.
+    const std::string& Folder() const { return m_folder; }
+
     static constexpr char kPassword[] = "p;w'%20 {x}=ü";
     bool started = false;
 

@@ -164,6 +164,7 @@ std::unique_ptr<CDispatchInfo> BuildQueueDispatch(const std::string& path, CJobD
     item->address = *job.address;
     item->appInfo = *job.appInfo;
     item->jobPath = path;
+    item->unattended = choice == nullptr;
     item->resolution = options.resolution;
     item->outputType = options.fileType;
     item->combine = options.multipage;

@@ -57,7 +57,7 @@ private:
         std::unique_ptr<CQueueJobReader> reader;
         std::shared_ptr<QueueSending> sending;
     };
-    enum class Arrival { New, Waiting, Unsent };  // Waiting: found at the start; Unsent: handed over before the program ended
+    enum class Arrival { New, Waiting, Unsent };  // Waiting: found at the start; Unsent: taken before, and not sent since the program ended or the folder was away
     struct ArrivedJob {
         std::string path;
         Arrival how;

@@ -9,6 +9,7 @@
 #include "app/core/strings.h"
 #include "dispatch/dispatch_manager.h"
 #include "platform/files.h"
+#include "platform/operator.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "queues/monitor/dispatch_item.h"
@@ -126,7 +127,10 @@ bool CPrintMonitorView::SubmitQueueJob(const std::string& path) {
         Tell(path + ": this job is being sent already.");
         return false;
     }
-    auto job = ReadQueuedJob(path);
+    auto job = [&] {
+        const UnattendedWork quiet(watch->queue.descriptor.type == kQueueDirect);
+        return ReadQueuedJob(path);
+    }();
     if (!self || m_watch != watch) return false;
     if (!job) {
         watch->sending->GiveUp(path, job.Failure().text);
@@ -197,7 +201,7 @@ void CPrintMonitorView::SubmitWorkOrder(const std::string& path, bool useMonitor
         watch->sending->GiveUp(path, "the queue has no printer");
         return;
     }
-    CDvWorkOrderGenerator generator(true);
+    CDvWorkOrderGenerator generator(m_frame.Services().workOrderSummaryAsHtml);
     _tagWorkOrderData order;
     if (!generator.GenerateSummaryFromFile(path, order, false)) {
         TraceLog("Failed to read workorder job. %s", generator.GetErrorText().c_str());
@@ -209,6 +213,7 @@ void CPrintMonitorView::SubmitWorkOrder(const std::string& path, bool useMonitor
     if (makeSummary || hasTransmittal) {
         std::string folder;
         GetLogsFolder(folder);
+        const UnattendedWork quiet(useMonitorTarget);
         const std::string summary =
             generator.GenerateSummaryOutput(folder, SafeComponent(GetFilePart(path, FilePart::BareName)), false, makeSummary,
                                             hasTransmittal, watch->queue.options.workOrderPrinter);
@@ -224,6 +229,7 @@ void CPrintMonitorView::SubmitWorkOrder(const std::string& path, bool useMonitor
                                          // Without copies there would never be an end.
                                          if (!manager || items.empty()) return;
                                          isPosted = true;
+                                         for (const auto& item : items) item->unattended = useMonitorTarget;
                                          if (self) m_strip->Add(path, items.front()->GetProgressSteps() * static_cast<int>(items.size()));
                                          manager->PostBatch(std::move(items));
                                      },
@@ -234,6 +240,7 @@ void CPrintMonitorView::SubmitWorkOrder(const std::string& path, bool useMonitor
     CWorkOrderDispatcher dispatcher(services, path, status, useMonitorTarget ? &watch->queue.options : nullptr,
                                     useMonitorTarget ? device.get() : nullptr, status.window);
     dispatcher.TransmittalPath = transmittal;
+    const UnattendedWork quiet(useMonitorTarget);
     const bool done = dispatcher.DispatchWorkOrder(kWorkOrderToPrinter, -1, useMonitorTarget);
     if (isPosted) return;
     if (!done && dispatcher.GetMessage().empty()) return watch->sending->Forget(path);  // the operator cancelled

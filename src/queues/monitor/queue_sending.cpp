@@ -1,8 +1,12 @@
 #include "queues/monitor/queue_sending.h"
 
 #include <algorithm>
+#include <chrono>
+#include <thread>
 
 #include "app/core/strings.h"
+#include "platform/files.h"
+#include "platform/operator.h"
 #include "platform/text.h"
 #include "queues/queue_dispatcher.h"
 
@@ -13,6 +17,7 @@ constexpr int kTextSendingToQueue = 169, kTextQueueFailed = 170, kTextQueueDone 
 // To the receiver of the whole queue.
 constexpr int kJobGone = 1;   // wParam: the job's number
 constexpr int kJobFiled = 2;  // payload: FiledJob
+constexpr int kJobBack = 3;   // payload: its path
 struct FiledJob {
     std::string path;
     bool success;
@@ -88,7 +93,7 @@ void QueueSending::CancelRunning() {
 void QueueSending::OnJobMessage(Job& job, WindowMessage& message) {
     if (const auto* done = message.Value<DispatchJobDone>(); done && message.number == WM_DISPATCH_JOBDONE) {
         job.ended = true;
-        return Complete(job.path, done->success);
+        return done->away ? Postpone(job.path) : Complete(job.path, done->success);
     }
     const std::string* text = message.Value<std::string>();
     if (!text) return;
@@ -112,6 +117,11 @@ void QueueSending::OnMessage(WindowMessage& message) {
             mails.JobWritten(m_queue, filed->path, filed->job.noticeEmail, filed->success);
         if (events.filed) events.filed(filed->path, filed->job);
     }
+    if (const auto* path = message.Value<std::string>(); path && message.number == kJobBack) {
+        --m_filingCount;
+        // It may have arrived once more and be printed.
+        if (events.back && m_journal.Has(*path) && !IsSending(*path)) events.back(*path);
+    }
     // Not from within the handling of its own message.
     if (m_jobs.empty() && m_filingCount == 0) PostToUi([self = std::exchange(m_self, nullptr)] {});
 }
@@ -119,14 +129,30 @@ void QueueSending::OnMessage(WindowMessage& message) {
 void QueueSending::GiveUp(const std::string& path, const std::string& reason) {
     for (const auto& [id, job] : m_jobs)
         if (job->path == path) job->ended = true;
-    Complete(path, false);
+    if (FileExists(QueueFile(m_queue))) Complete(path, false);
+    else Postpone(path);
     if (events.finished) events.finished(path, false, reason);
+}
+
+/// A share that is away comes back. The results have to be written and the jobs that wait there to be sent.
+void QueueSending::WaitForFolder() const {
+    while (!FileExists(QueueFile(m_queue))) std::this_thread::sleep_for(std::chrono::seconds(1));
+}
+
+void QueueSending::Postpone(const std::string& path) {
+    m_self = shared_from_this();
+    ++m_filingCount;
+    m_filing.Post([this, path] {
+        WaitForFolder();
+        PostMessage(m_receiver.Handle(), WindowMessage::With(kJobBack, path));
+    });
 }
 
 void QueueSending::Complete(const std::string& path, bool success) {
     m_self = shared_from_this();
     ++m_filingCount;
     m_filing.Post([this, path, success] {
+        WaitForFolder();
         EndedJob job = CompleteQueueJob(path, success, m_queue);
         m_journal.Ended(path);
         PostMessage(m_receiver.Handle(), WindowMessage::With(kJobFiled, FiledJob{path, success, std::move(job)}));
@@ -135,13 +161,14 @@ void QueueSending::Complete(const std::string& path, bool success) {
 
 void QueueSending::CopyIntoQueue(std::unique_ptr<CDispatchInfo> item) {
     m_copying.Post([item = std::shared_ptr<CDispatchInfo>(std::move(item))] {
+        const UnattendedWork quiet(item->unattended);
         CopyingSteps steps(*item, LoadResString(kTextSendingToQueue));
         CQueueDispatcher dispatcher({.queueFile = item->destination, .files = item->files, .header = item->header,
                                      .appInfo = item->appInfo, .address = item->address, .settings = item->settings,
                                      .passThrough = item->passThrough, .leaveHighResolution = item->leaveHighResolution,
                                      .progress = &steps});
-        const bool done = dispatcher.Dispatch();
-        SendMessage(item->owner, WindowMessage::With(WM_DISPATCH_JOBDONE, DispatchJobDone{item->jobPath, done}));
+        const bool away = item->IsAway(), done = !away && dispatcher.Dispatch();
+        SendMessage(item->owner, WindowMessage::With(WM_DISPATCH_JOBDONE, DispatchJobDone{item->jobPath, done, away}));
         const std::string text = done ? LoadResString(kTextQueueDone)
                                       : Format(LoadResString(kTextQueueFailed).c_str(), dispatcher.GetMessage().c_str());
         SendMessage(item->status.window, WindowMessage::With(WM_DISPATCH_FINISHED, text, done));

@@ -20,6 +20,8 @@ struct SendingEvents {
     std::function<void(const std::string& path, bool success, const std::string& text)> finished;
     /// The job's files tell the result now.
     std::function<void(const std::string& path, const EndedJob& job)> filed;
+    /// Its folder was away before anything was sent, and is back.
+    std::function<void(const std::string& path)> back;
     /// The dispatcher has let go of it.
     std::function<void(const std::string& path)> gone;
 };
@@ -43,7 +45,7 @@ public:
     DispatchStatus Begin(const std::string& path);
     /// The job was sent, or not.
     void Complete(const std::string& path, bool success);
-    /// For a job that never got as far as an item.
+    /// For a job that never got as far as an item. When the queue's folder is away it is postponed.
     void GiveUp(const std::string& path, const std::string& reason);
     bool IsSending(const std::string& path) const;
     size_t Count() const { return m_jobs.size(); }
@@ -57,6 +59,8 @@ private:
     explicit QueueSending(const CQueueInfo& queue);
     void OnJobMessage(Job& job, WindowMessage& message);
     void OnMessage(WindowMessage& message);
+    void Postpone(const std::string& path);
+    void WaitForFolder() const;
 
     const CQueueInfo m_queue;
     SendJournal m_journal;

@@ -67,13 +67,18 @@ void CPrintMonitorView::StartQueueMonitoring(const std::string& queueFile) {
 SendingEvents CPrintMonitorView::MakeEvents() {
     return {.step = [this](const std::string& path, const std::string& text) { m_strip->Step(path, text); },
             .finished = [this](const std::string& path, bool success, const std::string& text) {
-                if (!success) Tell(path + ": " + text);
+                // With what is to be noticed although all went well, a success has further lines.
+                if (!success || text.find('\n') != text.npos) Tell(path + ": " + text);
             },
             .filed = [this](const std::string& path, const EndedJob& job) {
                 const int row = m_queueJobs->FindRow(path);
                 if (row < 0) return;
                 if (job.filed) return m_queueJobs->DeleteRow(row);
                 if (auto content = ReadQueueJob(job.path)) m_queueJobs->SetRow(row, std::move(*content));
+            },
+            .back = [this](const std::string& path) {
+                TakeQueueJob(path);  // that could not be noted while the folder was away
+                Arrived(path, Arrival::Unsent);
             },
             .gone = [this](const std::string& path) { m_strip->Remove(path); }};
 }

@@ -54,7 +54,7 @@ SendJournal::SendJournal(const std::string& queueFolder) {
                 if (begun) adopted.push_back(kBegun + path);
             }
         }
-        if (hasEnded && isOfThisQueue) left.push_back({file, std::move(lock)});
+        if (hasEnded && (isOfThisQueue || entries.empty())) left.push_back({file, std::move(lock)});
     }
     const Status kept = adopted.empty() ? Status() : m_jobs->TakeAll(adopted);
     if (!kept) TraceLog("%s", kept.Failure().text.c_str());
@@ -70,6 +70,11 @@ SendJournal::~SendJournal() {
 void SendJournal::Posted(const std::string& path) {
     const std::lock_guard lock(m_mutex);
     m_jobs->Take(path);
+}
+
+bool SendJournal::Has(const std::string& path) {
+    const std::lock_guard lock(m_mutex);
+    return m_jobs->Contains(path);
 }
 
 void SendJournal::Begun(const std::string& path) {

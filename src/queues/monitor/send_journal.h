@@ -25,6 +25,7 @@ public:
     bool IsElsewhere(const std::string& path) const { return m_elsewhere.contains(path); }
 
     void Posted(const std::string& path);
+    bool Has(const std::string& path);
     void Begun(const std::string& path);
     /// The job carries its result itself now.
     void Ended(const std::string& path);

@@ -36,6 +36,7 @@ TEST(ContactsFile, CsvIsReadAsPeopleWriteIt) {
 TEST(ContactsFile, ColumnsAreFoundByTheirNames) {
     struct Case { const char* name; Row headers; int column; };
     for (const Case& c : {Case{"Name", {"LastName", "NAME"}, 1}, {"Name", {"", "Mail", "FirstName"}, 2},
+                          {"LastName", {"Name", "Last name"}, 1},
                           {"Address2", {"Address"}, 0}, {"Address2", {"address"}, -1}, {"Zip", {"", "City"}, -1}}) {
         SCOPED_TRACE(c.name);
         EXPECT_EQ(CFileDataReader::FindColumn(c.headers, c.name), c.column);

@@ -60,6 +60,16 @@ TEST_F(HubOrder, DocumentsBecomeSheets) {
     EXPECT_THAT(Names(again.Value().files), ElementsAre("plan.tif", "plan_P2.tif", "plan_P3.tif", "cut.djvu", "old.cpc", "last.plt"));
 }
 
+TEST_F(HubOrder, NothingIsInTheJobTwice) {
+    folder.Put("A/Plans/plan.tif", "no picture, and so not enabled");
+    std::string text = "<ravelo download=\"\">";
+    for (const char* name : {"last.plt", "plan.djvu", "plan.tif", "last.plt"})
+        text += std::string("<sheet issue=\"A\" discipline=\"Plans\" name=\"") + name + "\"/>";
+    const auto read = ReadHubOrder(folder.Put("order.vjt", text + "</ravelo>"), folder.path, true, watch);
+    EXPECT_THAT(Names(read.Value().files), ElementsAre("last.plt", "plan.djvu", "-plan.tif"));
+    EXPECT_THAT(read.Value().missing, ElementsAre(HasSubstr("last.plt: another sheet has the same name")));
+}
+
 TEST_F(HubOrder, DrawingsOfTheSameNameStay) {
     folder.Put("A/Plans/plan_P2.tif", "another drawing");
     JobFileList files;

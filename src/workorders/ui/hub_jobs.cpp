@@ -93,7 +93,7 @@ Status CVXJobManager::RunDownloader() {
     const std::vector<std::string> failures = lines.Failures();
     if (failures.empty()) return Error{"The download broke off."};
     Tell(Format("%zu of %d documents could not be downloaded:", failures.size(), m_documents), failures);
-    m_toldMissing = true;
+    m_toldMissing = failures.size();
     return {};
 }
 
@@ -107,7 +107,7 @@ Status CVXJobManager::ReadJobTicket(_tagJobSettings& settings, JobFileList& file
     if (!read) return read;
     const HubOrderFiles& found = order.Value();
     if (found.files.empty()) return Error{"None of the order's documents is in " + m_folder + "."};
-    if (!found.missing.empty() && !m_toldMissing)
+    if (found.missing.size() > m_toldMissing)
         Tell(Format("%zu of %d documents are missing:", found.missing.size(), m_documents), found.missing);
     WriteField(settings.projectName, found.projectName);
     files = std::move(order.Value().files);

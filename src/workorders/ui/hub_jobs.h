@@ -27,5 +27,5 @@ private:
     std::string m_ticket, m_folder;
     HubJobAction m_action = kHubDownloadAndOpen;
     int m_documents = 0;
-    bool m_toldMissing = false;
+    size_t m_toldMissing = 0;  // documents
 };

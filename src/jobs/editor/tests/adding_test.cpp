@@ -12,6 +12,8 @@
 #include "jobs/editor/renaming.h"
 #include "jobs/editor/tests/job_file_fixture.h"
 #include "jobs/files/page_expansion.h"
+#include "kits/dwf/dwf_package_writer.h"
+#include "kits/dwf/w2d_writer.h"
 #include "kits/zip.h"
 #include "platform/paths.h"
 
@@ -234,6 +236,28 @@ TEST_F(AddingTest, ProcessingKeepsWhatCantBeConverted) {
     EXPECT_EQ(Names(), "bad.ps plan_1.tif plan_2.tif line.plt");
     EXPECT_EQ(model.Files()[2]->record->copies, 4);
     EXPECT_EQ(ReadField(model.Files()[3]->record->drawingSize), "2.02x4.02");
+}
+
+TEST_F(AddingTest, EachSheetOfAPackageIsMeasured) {
+    auto file = File("set.dwf");
+    file->record->fileType = kFileDwf;
+    const auto writer = DwfPackageWriter::Create(PathOf("set.dwf"));
+    ASSERT_TRUE(writer);
+    for (const int inches : {2, 5}) {
+        const auto draw = [inches](const DwfSheetToWrite::Sink& sink) {
+            W2dWriter stream(sink);
+            stream.Write(W2dView{{0, -10160}, {10160, 0}});
+            stream.Write(W2dPolyline{{{0, 0}, {inches * 1016, -1016}}});
+            return stream.Finish();
+        };
+        ASSERT_TRUE(writer.Value()->AddSheet({.title = "", .name = "set", .width = 10, .height = 10, .fonts = {}, .writeDrawing = draw}));
+    }
+    ASSERT_TRUE(writer.Value()->Finish());
+    Show(std::move(file));
+    Run(kCmdProcessFiles);
+    ASSERT_EQ(Names(), "set.dwf set.dwf");
+    EXPECT_EQ(ReadField(model.Files()[0]->record->drawingSize), "2.02x1.02");
+    EXPECT_EQ(ReadField(model.Files()[1]->record->drawingSize), "5.02x1.02");
 }
 
 TEST_F(AddingTest, PagesAreExpandedOnce) {

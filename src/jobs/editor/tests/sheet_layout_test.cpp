@@ -114,8 +114,12 @@ TEST(SheetLayout, PanelsAndTrimmedSheets) {
     EXPECT_EQ(parts[0]->record->marginLeft + parts[1]->record->marginRight, 2);
     EXPECT_EQ(parts[0]->record->marginRight + parts[1]->record->marginLeft, 0);
     EXPECT_FLOAT_EQ(parts[1]->record->cropX, 2 - (2 + 18.5) / 2);  // the drawing lay 2 inches from the left
-    TrimTo(file, {1, 2, 11, 7.25f});
-    EXPECT_EQ(Layout(file), "10x5.25 200%(-1 -2) (15 8)");
+    CJobFileDef trimmed = file;
+    ASSERT_TRUE(TrimTo(trimmed, std::vector<std::optional<SheetRect>>{SheetRect{1, 2, 11, 7.25f}, std::nullopt}));
+    EXPECT_EQ(Layout(trimmed), "10x5.25 200%(-1 -2) (15 8)");
+    // What else is printed stays on the sheet.
+    ASSERT_TRUE(TrimTo(file, std::vector<std::optional<SheetRect>>{SheetRect{1, 2, 11, 7.25f}, SheetRect{0, 1, 3, 4}}));
+    EXPECT_EQ(Layout(file), "18x12 200%(-1 -2) (15 8)");
     // Nothing gets lost between rounded sheets.
     const JobFileList thirds = Panel(Sheet("40x40", "10x10"), 3, 3);
     EXPECT_EQ(Layout(*thirds[4]), "3.83x3.83 (-3.83 -3.83)");

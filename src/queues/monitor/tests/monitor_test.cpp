@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "app/controls/combo_box.h"
+#include "app/core/operator.h"
 #include "queues/monitor/queue_selection_dialog.h"
 #include "queues/monitor/send_journal.h"
 #include "queues/monitor/tests/monitor_fixture.h"
@@ -55,6 +56,9 @@ TEST_F(PrintMonitor, AJobInADirectQueueIsPrintedRecordedAndFiled) {
 
 TEST_F(PrintMonitor, AFloodIsPrintedWithoutAQuestion) {
     constexpr int kJobs = 60;
+    shop.onSend = [](CDispatchInfo&, std::string&) {
+        return TimedMessageBox(kBoxAbortRetryIgnore, "Replace it?", "", 10000, kAnswerIgnore) == kAnswerIgnore;
+    };
     Open();
     for (int i = 0; i < kJobs; ++i) Drop("job" + std::to_string(i) + "/Job.pjt");
     ASSERT_TRUE(PumpUntil([&] { return SentCount() >= kJobs; }));
@@ -177,6 +181,23 @@ TEST_F(PrintMonitor, TellsWhenItsFolderIsAwayAndGoesOn) {
     ASSERT_TRUE(PumpUntil([&] { return Notes().find("the queue goes on") != std::string::npos; }));
     Drop("a/Job.pjt");
     EXPECT_TRUE(PumpUntil([&] { return SentCount() == 1; }));
+}
+
+TEST_F(PrintMonitor, WhatWaitsWhileTheFolderIsAwayIsSentWhenItIsBack) {
+    std::atomic<bool> goOn = false;
+    shop.onSend = [&](CDispatchInfo&, std::string&) {
+        while (!goOn) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        return true;
+    };
+    Open();
+    const std::string first = Drop("a/Job.pjt"), second = Drop("b/Job.pjt");
+    ASSERT_TRUE(PumpUntil([&] { return SentCount() == 1 && Settings(first).status == kJobReceived && Settings(second).status == kJobReceived; }));
+    fs::rename(folder, root / "away");
+    goOn = true;
+    ASSERT_TRUE(PumpUntil([&] { return Notes().find("It is sent when the folder is back") != std::string::npos; }));
+    fs::rename(root / "away", folder);
+    EXPECT_TRUE(PumpUntil([&] { return Settings(first).status == kJobPrinted && Settings(second).status == kJobPrinted; }));
+    EXPECT_EQ(SentCount(), 2u);
 }
 
 TEST_F(PrintMonitor, ADirectQueueNeedsAPrinter) {

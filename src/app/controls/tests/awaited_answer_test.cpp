@@ -1,0 +1,15 @@
+#include "app/controls/awaited_answer.h"
+
+#include <gtest/gtest.h>
+
+#include "app/controls/progress_bar_dialog.h"
+#include "app/controls/tests/dialog_driver.h"
+#include "platform/threads.h"
+
+TEST(AwaitedAnswer, TheOperatorNeedNotWaitForIt) {
+    EXPECT_EQ(AwaitAnswer("Asking...", [] { return 7; }), 7);
+    const auto answered = std::make_shared<WaitEvent>(true);
+    WhenShown<CProgressBarDlg>([](CProgressBarDlg& window) { window.reject(); });
+    EXPECT_FALSE(AwaitAnswer("Asking...", [answered] { return answered->WaitFor(std::chrono::minutes(1)); }));
+    answered->Set();
+}
