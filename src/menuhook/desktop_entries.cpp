@@ -83,7 +83,7 @@ std::string DesktopArgument(const std::string& text) {
     std::string quoted = "\"";
     for (char c : text) {
         if (c == '"' || c == '`' || c == '$' || c == '\\') quoted += "\\\\";
-        if (c == '%') quoted += '%';
+        if (c == '%' || c == '\\') quoted += c;
         quoted += c;
     }
     return quoted + "\"";
