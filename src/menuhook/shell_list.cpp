@@ -17,10 +17,11 @@ Status SubmitPaths(const std::vector<std::string>& paths, const std::string& sub
         if (path.empty()) continue;
         std::error_code error;
         const std::string full = std::filesystem::absolute(path, error).string();
-        const bool fits = !error && full.find_first_of("\r\n") == full.npos;
+        // The list's reader drops blanks at the end, which would name another file.
+        const bool fits = !error && full.find_first_of("\r\n") == full.npos && !full.ends_with(' ');
         (fits ? list : leftOut) += full + "\r\n";
     }
-    if (!leftOut.empty()) leftOut = "Names with a line break are left out:\n" + leftOut;
+    if (!leftOut.empty()) leftOut = "Names with a line break or a blank at the end are left out:\n" + leftOut;
     if (list.empty()) return Error{leftOut.empty() ? "No files are chosen." : leftOut};
     const auto folder = MakeTempFolder(PrivateTempFolder(), "shell_list_");
     if (!folder) return folder.Failure();

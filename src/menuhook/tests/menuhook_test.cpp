@@ -43,8 +43,13 @@ TEST_F(MenuHook, TwoCommandsAtOnceKeepTheirLists) {
     EXPECT_THAT(Lists(2), testing::UnorderedElementsAre("/plans/B 1.plt\r\n/plans/A.plt\r\n/plans/old\r\n",
                                                         fs::current_path().string() + "/C.plt\r\n"));
     EXPECT_FALSE(SubmitPaths({}, submitter));
-    EXPECT_FALSE(SubmitPaths({"/plans/two\nlines.plt"}, submitter));
+    for (const char* path : {"/plans/two\nlines.plt", "/plans/A.plt "}) EXPECT_FALSE(SubmitPaths({path}, submitter)) << path;
     EXPECT_FALSE(SubmitPaths({"/plans/A.plt"}, folder + "/missing"));
+}
+
+TEST(DesktopArgument, IsQuotedForTheLineAndForTheFile) {
+    EXPECT_EQ(DesktopArgument("/opt/dravik"), "/opt/dravik");
+    EXPECT_EQ(DesktopArgument(R"(/a b\c$d%)"), R"("/a b\\\\c\\$d%%")");
 }
 
 TEST_F(MenuHook, EntriesComeAndGo) {
