@@ -112,7 +112,10 @@ CBuildHistSetPage::CBuildHistSetPage(CWizardManager& manager, CDVTPropertySheet&
         if (std::exchange(last, date) != date) change();  // Enter tells of the same one too
     });
     connect(m_issue, &QComboBox::currentIndexChanged, this, change);
-    connect(m_disciplines, &QTreeWidget::itemChanged, this, change);
+    connect(m_disciplines, &QTreeWidget::itemChanged, this, [this, change](const QTreeWidgetItem* row) {
+        if (row->checkState(0) != Qt::Checked) m_selectAll->setChecked(false);  // else its files would come all the same
+        change();
+    });
     connect(m_buildCurrent, &QPushButton::clicked, this, [this] { BuildSet(kCurrentSet); });
     connect(buildHistorical, &QPushButton::clicked, this, [this] { BuildSet(kHistoricalSet); });
     connect(m_selectAll, &QCheckBox::clicked, this, [this](bool checked) {

@@ -126,6 +126,9 @@ TEST_F(OrderBridge, AProjectBecomesAJob) {
         issue->setCurrentIndex(2);
         Click(wizard, "Build Current Set");
         EXPECT_EQ(Sheets(wizard), "BC");
+        Tree(wizard).topLevelItem(2)->setCheckState(0, Qt::Unchecked);
+        Click(wizard, "Build Current Set");
+        EXPECT_EQ(Sheets(wizard), "B") << "one is taken out again";
         EXPECT_EQ(answers.asked.size(), 1u);
         Click(wizard, "Build Historical Set");
         EXPECT_EQ(answers.asked.back(), "No files found");
