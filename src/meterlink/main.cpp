@@ -3,7 +3,6 @@
 #include <memory>
 #include <string>
 #include <thread>
-#include <variant>
 
 #include "meterlink/http_server.h"
 #include "meterlink/installation.h"

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <memory>
-
 #include "app/controls/property_sheet.h"
 #include "orderbridge/orderbridge.h"
 

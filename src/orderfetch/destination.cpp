@@ -1,6 +1,5 @@
 #include "orderfetch/destination.h"
 
-#include <algorithm>
 #include <filesystem>
 #include <vector>
 

@@ -1,6 +1,7 @@
 #include "orderfetch/download_engine.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cerrno>
 #include <chrono>
 #include <cstdio>

@@ -1,7 +1,5 @@
 #include "orderfetch/preferences.h"
 
-#include <algorithm>
-
 #include "platform/registry.h"
 
 namespace {

@@ -5,7 +5,6 @@
 #include "orderfetch/document.h"
 
 class CFolderPackage;
-class QLabel;
 class QLineEdit;
 class QPlainTextEdit;
 

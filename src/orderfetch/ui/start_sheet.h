@@ -3,10 +3,6 @@
 #include "app/controls/property_sheet.h"
 #include "orderfetch/package.h"
 
-class QCheckBox;
-class QLineEdit;
-class QRadioButton;
-
 /// Asks where the documents of an order go. It opens with a proposal; the page before it has the defaults behind that.
 class CPropShtStart : public CDVTPropertySheet {
 public:
