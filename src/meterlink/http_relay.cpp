@@ -41,13 +41,9 @@ HeaderMap ParseHeaderBlock(const std::string& headers) {
 
 HttpRelay::HttpRelay() {
     const IniText settings = ReadIniText(MeterSettingsFile());
-    const auto read = [&](const char* key, const char* otherwise) {
-        const std::string* value = settings.Find("HTTP", key);
-        return value ? *value : otherwise;
-    };
-    m_server = read("server", "localhost");
-    m_port = read("port", "");
-    m_secure = ToInt(read("ssl", "0")) == 1;
+    m_server = settings.Get("HTTP", "server", "localhost");
+    m_port = settings.Get("HTTP", "port");
+    m_secure = ToInt(settings.Get("HTTP", "ssl")) == 1;
 }
 
 std::string HttpRelay::BuildRelayUrl(const std::string& path) const {

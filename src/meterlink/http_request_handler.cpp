@@ -52,10 +52,7 @@ struct SimulatorReply {
 SimulatorReply SimulatorReplyLookup(const std::string& path) {
     const IniText settings = ReadIniText(MeterSettingsFile());
     for (int row = 1;; ++row) {
-        const auto read = [&](const char* key) {
-            const std::string* value = settings.Find("HTTP", key + std::to_string(row));
-            return value ? *value : std::string();
-        };
+        const auto read = [&](const char* key) { return settings.Get("HTTP", key + std::to_string(row)); };
         const std::string verb = read("verb-");
         if (verb.empty()) return {};
         if (SameNoCase(verb, path)) return {read("reply-"), read("type-"), ToInt(read("out-")) == 1};
