@@ -91,13 +91,13 @@ std::string DesktopArgument(const std::string& text) {
 
 Result<bool> KeepDesktopFile(const std::string& path, const std::string& bytes, bool executable) {
     namespace fs = std::filesystem;
-    std::error_code error;
     const auto old = ReadWholeFile(path, 1 << 20);
     const bool written = !old || old.Value() != bytes;
     if (written) {
-        fs::create_directories(fs::path(path).parent_path(), error);
+        if (const Status made = MakeFolder(GetFilePart(path, FilePart::Folder)); !made) return made.Failure();
         if (const Status saved = SaveWholeFile(path, bytes); !saved) return saved.Failure();
     }
+    std::error_code error;
     if (executable) fs::permissions(path, fs::perms::owner_exec, fs::perm_options::add, error);
     return written;
 }
