@@ -157,6 +157,7 @@ CDnldFile::~CDnldFile() {
 bool CDnldFile::StartDownload(CDnldDoc& document) {
     std::erase_if(m_threads, [](const auto& each) { return each.first->ended.load(); });
     m_document = &document;
+    document.errorText.clear();
     if (document.state == kDocumentReused) {
         Finish({});
         PostMessage(m_messages.Handle(), {kTransferEnded, 0, 0, nullptr});

@@ -113,6 +113,7 @@ TEST_F(DownloadEngine, WhatIsNotWholeIsToldAndStaysAway) {
     local.state = kDocumentReused;
     Download(local);
     EXPECT_EQ(local.state, kDocumentComplete);
+    EXPECT_EQ(local.errorText, "");
 }
 
 TEST_F(DownloadEngine, APauseKeepsTheDocumentForLater) {
