@@ -29,6 +29,7 @@ struct CDnldDoc {
     std::string localFolder;  // where the file goes, set when it is queued
 
     bool IsWaiting() const { return state == kDocumentQueued || state == kDocumentReused; }
+    bool IsOpen() const { return IsWaiting() || state == kDocumentRunning; }
     /// The file on this machine. The name is one safe component of it; empty when the sheet has no name.
     std::string GetLocalPath() const;
     const std::string& GetDisplayName() const { return description.empty() ? name : description; }

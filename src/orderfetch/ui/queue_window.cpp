@@ -159,8 +159,7 @@ const CDnldDoc* CDnldDlg::FirstSelected() const {
 }
 
 int CDnldDlg::CountOpen() const {
-    return static_cast<int>(std::ranges::count_if(
-        m_package.Documents(), [](const auto& document) { return document->IsWaiting() || document->state == kDocumentRunning; }));
+    return static_cast<int>(std::ranges::count_if(m_package.Documents(), [](const auto& document) { return document->IsOpen(); }));
 }
 
 void CDnldDlg::UpdateButtons() {
@@ -340,13 +339,8 @@ void CDnldDlg::MoveTo(int place) {
 }
 
 void CDnldDlg::DeleteSelected() {
-    const auto countOpen = [this] {
-        return std::ranges::count_if(m_list->SelectedRows(), [this](int row) {
-            const CDnldDoc& document = *m_package.Documents()[row];
-            return document.IsWaiting() || document.state == kDocumentRunning;
-        });
-    };
-    if (const auto open = countOpen(); open > 0) {
+    const auto isOpen = [this](int row) { return m_package.Documents()[row]->IsOpen(); };
+    if (const auto open = std::ranges::count_if(m_list->SelectedRows(), isOpen); open > 0) {
         const std::string question = Format("Selected documnets include %d not yet downloaded.  \nAre you sure you want to delete them?", static_cast<int>(open));
         if (Asking([&] { return AskDownloads(kBoxYesNo | kBoxQuestion, question); }) != kAnswerYes) return;
     }
