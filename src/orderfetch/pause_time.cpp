@@ -30,12 +30,3 @@ std::string PauseText(std::time_t until, std::time_t now) {
     const RestartTime time{end.tm_hour % 12 == 0 ? 12 : end.tm_hour % 12, end.tm_min, end.tm_hour >= 12};
     return "Paused until " + time.Text() + (end.tm_yday == today.tm_yday ? " today" : " tomorrow");
 }
-
-std::string FormatByteCount(int64_t bytes) {
-    constexpr int64_t kKilobyte = 1024, kMegabyte = 1024 * 1024, kMostKilobytes = 999;
-    const bool mega = bytes > kMostKilobytes * kKilobyte;
-    const int64_t unit = mega ? kMegabyte : kKilobyte;
-    const char* const name = mega ? "MB" : "KB";
-    if (bytes % kKilobyte == 0) return Format("%lld %s", static_cast<long long>(bytes / unit), name);
-    return Format("%.2f %s", static_cast<double>(bytes) / static_cast<double>(unit), name);
-}

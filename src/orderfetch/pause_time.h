@@ -19,5 +19,3 @@ struct RestartTime {
 
 /// "Paused until 07:30 PM tomorrow"
 std::string PauseText(std::time_t until, std::time_t now);
-/// "1.46 KB"
-std::string FormatByteCount(int64_t bytes);

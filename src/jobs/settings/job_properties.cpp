@@ -8,6 +8,7 @@
 #include <type_traits>
 
 #include "Include/LogFile.h"
+#include "app/core/file_size.h"
 #include "app/core/strings.h"
 #include "app/core/text_ids.h"
 #include "jobs/files/file_record.h"
@@ -209,11 +210,3 @@ std::string JobProperty::Caption(bool metric) const {
 }
 
 std::span<const JobProperty> JobProperties() { return kProperties; }
-
-std::string FormatFileSize(uint64_t bytes) {
-    const bool small = bytes <= 1022976;
-    const uint64_t unit = small ? 1024 : 1048576;
-    const char* name = small ? "KB" : "MB";
-    return bytes % 1024 == 0 ? Format("%d %s", static_cast<int>(bytes / unit), name)
-                             : Format("%.2f %s", static_cast<double>(bytes) / static_cast<double>(unit), name);
-}

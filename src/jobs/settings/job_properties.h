@@ -39,6 +39,3 @@ struct JobProperty {
 
 /// In the order of the grid.
 std::span<const JobProperty> JobProperties();
-
-/// "9.77 KB", "3.20 MB".
-std::string FormatFileSize(uint64_t bytes);

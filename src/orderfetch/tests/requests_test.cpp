@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "app/core/file_size.h"
 #include "app/core/settings.h"
 #include "orderfetch/command_line.h"
 #include "orderfetch/destination.h"
@@ -126,9 +127,9 @@ TEST(OrderTexts, TimesAndByteCounts) {
     EXPECT_EQ(PauseText(evening.On(now, true), now + 86400), "Paused until 09:30 PM today");
     EXPECT_EQ(PauseText(RestartTime{0, 5, false}.On(now, false), now), "Paused until 12:05 AM today");
 
-    for (const auto& [bytes, text] : {std::pair<int64_t, const char*>{2048, "2 KB"}, {1500, "1.46 KB"}, {2097152, "2 MB"},
+    for (const auto& [bytes, text] : {std::pair<uint64_t, const char*>{2048, "2 KB"}, {1500, "1.46 KB"}, {2097152, "2 MB"},
                                       {1048577, "1.00 MB"}, {1022976, "999 KB"}, {5000000001, "4768.37 MB"}})
-        EXPECT_EQ(FormatByteCount(bytes), text);
+        EXPECT_EQ(FormatFileSize(bytes), text);
 }
 
 }  // namespace

@@ -21,6 +21,7 @@
 #include "app/controls/busy_work.h"
 #include "app/controls/dialog_parts.h"
 #include "app/controls/operator_windows.h"
+#include "app/core/file_size.h"
 #include "orderfetch/pause_time.h"
 #include "orderfetch/requests.h"
 #include "orderfetch/ui/document_properties.h"
@@ -297,7 +298,7 @@ void CDnldDlg::ShowStatus(const std::string& text) {
 
 void CDnldDlg::ShowProgress(double fraction, int64_t bytes) {
     m_progress->setValue(static_cast<int>(fraction * 100 + 0.5));
-    if (bytes != 0) m_bytes->setText(bytes < 0 ? QString() : QString::fromStdString(FormatByteCount(bytes)));
+    if (bytes != 0) m_bytes->setText(bytes < 0 ? QString() : QString::fromStdString(FormatFileSize(static_cast<uint64_t>(bytes))));
 }
 
 // ---- Pause -------------------------------------------------------------------------------------------------------

@@ -3,6 +3,7 @@
 #include <QLineEdit>
 #include <QMenu>
 
+#include "app/core/file_size.h"
 #include "app/core/settings.h"
 #include "app/core/window_messages.h"
 #include "jobs/editor/tests/editor_fixture.h"
