@@ -139,10 +139,10 @@ bool CQueueDispatcher::CopyFileDefinition(CJobFileDef& file) {
 
     const auto take = [&](std::span<char> field) {
         const std::string path = ReadField(field);
-        if (path.empty() || !FileExists(path) || IsDirectory(path)) return;
+        if (IsNoFile(path) || !FileExists(path) || IsDirectory(path)) return;
         if (const std::string taken = CopyOnce(path); !taken.empty()) WriteField(field, taken);
     };
     take(record.penSet);
-    if (!SameNoCase(ReadField(record.foldPreset), "Automatic")) take(record.foldPreset);
+    take(record.foldPreset);
     return std::ranges::all_of(file.overlays, [&](const auto& overlay) { return !overlay || CopyFileDefinition(*overlay); });
 }
