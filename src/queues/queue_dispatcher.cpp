@@ -89,7 +89,10 @@ bool CQueueDispatcher::CopyIntoQueue(const std::string& number) {
     const std::string colors = GetColorSetPath(&settings, nullptr);
     if (!colors.empty() && FileExists(colors)) {
         const std::string name = GetFilePart(colors, FilePart::Name);
-        if (!CopyWholeFile(colors, JoinPath({m_hidden, name}), true)) WriteField(settings.colorSet, name);
+        if (const std::error_code error = CopyWholeFile(colors, JoinPath({m_hidden, name}), true))
+            TraceLog("The job keeps its colours where they are: %s: %s", colors.c_str(), error.message().c_str());
+        else
+            WriteField(settings.colorSet, name);
     }
     WriteField(settings.jobNumber, number);
     MakeDate(settings.submitDate);
