@@ -1,6 +1,7 @@
 #include "dispatch/packed_files.h"
 
 #include "jobs/files/file_record.h"
+#include "jobs/files/job_paths.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
@@ -26,10 +27,10 @@ Status PackedFiles::Add(CJobFileDef& file) {
     WriteField(record.sourceFolder, folder);
     const auto take = [&](std::span<char> field) {
         const std::string path = ReadField(field);
-        if (FileExists(path) && !IsDirectory(path)) WriteField(field, Add(path));
+        if (!IsNoFile(path) && FileExists(path) && !IsDirectory(path)) WriteField(field, Add(path));
     };
     take(record.penSet);
-    if (!SameNoCase(ReadField(record.foldPreset), "Automatic")) take(record.foldPreset);
+    take(record.foldPreset);
     for (const auto& overlay : file.overlays)
         if (Status added = Add(*overlay); !added) return added;
     return {};

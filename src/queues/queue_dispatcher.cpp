@@ -89,7 +89,10 @@ bool CQueueDispatcher::CopyIntoQueue(const std::string& number) {
     const std::string colors = GetColorSetPath(&settings, nullptr);
     if (!colors.empty() && FileExists(colors)) {
         const std::string name = GetFilePart(colors, FilePart::Name);
-        if (!CopyWholeFile(colors, JoinPath({m_hidden, name}), true)) WriteField(settings.colorSet, name);
+        if (const std::error_code error = CopyWholeFile(colors, JoinPath({m_hidden, name}), true))
+            TraceLog("The job keeps its colours where they are: %s: %s", colors.c_str(), error.message().c_str());
+        else
+            WriteField(settings.colorSet, name);
     }
     WriteField(settings.jobNumber, number);
     MakeDate(settings.submitDate);
@@ -139,10 +142,10 @@ bool CQueueDispatcher::CopyFileDefinition(CJobFileDef& file) {
 
     const auto take = [&](std::span<char> field) {
         const std::string path = ReadField(field);
-        if (path.empty() || !FileExists(path) || IsDirectory(path)) return;
+        if (IsNoFile(path) || !FileExists(path) || IsDirectory(path)) return;
         if (const std::string taken = CopyOnce(path); !taken.empty()) WriteField(field, taken);
     };
     take(record.penSet);
-    if (!SameNoCase(ReadField(record.foldPreset), "Automatic")) take(record.foldPreset);
+    take(record.foldPreset);
     return std::ranges::all_of(file.overlays, [&](const auto& overlay) { return !overlay || CopyFileDefinition(*overlay); });
 }

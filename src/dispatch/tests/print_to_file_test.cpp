@@ -9,6 +9,7 @@
 #include "jobs/files/job_ticket.h"
 #include "kits/dwf/dwf_package.h"
 #include "kits/pdf.h"
+#include "platform/tests/same_answer.h"
 
 namespace {
 
@@ -24,19 +25,6 @@ protected:
         const Status done = PrintToFile(item);
         return done ? NamesIn(item.outputFolder) : "failed: " + done.Failure().text;
     }
-};
-
-/// Answers every box alike and counts them.
-struct Answers : OperatorWindows {
-    explicit Answers(int itsAnswer) : answer(itsAnswer) { InstallOperatorWindows(this); }
-    ~Answers() override { InstallOperatorWindows(nullptr); }
-    int ShowMessageBox(const std::string&, const std::string&, unsigned, int, int, bool*) override {
-        ++asked;
-        return answer;
-    }
-    std::optional<std::string> AskText(const std::string&, const std::string&, bool) override { return {}; }
-    std::unique_ptr<Progress> BeginProgress(const std::string&, int) override { return nullptr; }
-    int answer, asked = 0;
 };
 
 /// No file can grow beyond a few bytes, as on a full disk.
@@ -151,7 +139,7 @@ TEST_F(PrintToFiles, FilesOfEarlierRunsAreAskedAbout) {
                           {kAnswerIgnore, 1, "Harbour.done plan.tif roof.tif"}}) {
         SCOPED_TRACE(c.answer);
         for (const char* name : {"out/plan.tif", "out/roof.tif", "out/Harbour.done"}) Save(name, "old");
-        Answers operatorSays(c.answer);
+        SameAnswer operatorSays(c.answer);
         const auto item = OutputOf(files, kFileTiff);
         EXPECT_EQ(Run(*item), c.result);
         EXPECT_EQ(operatorSays.asked, c.asked);
@@ -159,7 +147,7 @@ TEST_F(PrintToFiles, FilesOfEarlierRunsAreAskedAbout) {
         EXPECT_EQ(FileExists(Path("out/Harbour.done")), c.answer != kAnswerAbort);
     }
     // Nobody is there to answer for a hot folder; it is noted.
-    const Answers nobody(kAnswerAbort);
+    const SameAnswer nobody(kAnswerAbort);
     const UnattendedWork quiet;
     const auto item = OutputOf(files, kFileTiff);
     item->unattended = true;

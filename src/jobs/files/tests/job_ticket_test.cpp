@@ -7,7 +7,7 @@
 #include <cstring>
 
 #include "jobs/files/tests/temp_folder.h"
-#include "platform/operator.h"
+#include "platform/tests/same_answer.h"
 #include "platform/text.h"
 
 namespace {
@@ -70,18 +70,6 @@ std::string Dump(const std::string& path) {
     if (pclose(pipe) != 0) text += "FAILED";
     return text;
 }
-
-struct Answering : OperatorWindows {
-    explicit Answering(int a) : answer(a) { InstallOperatorWindows(this); }
-    ~Answering() override { InstallOperatorWindows(nullptr); }
-    int ShowMessageBox(const std::string&, const std::string&, unsigned, int, int, bool*) override {
-        ++asked;
-        return answer;
-    }
-    std::optional<std::string> AskText(const std::string&, const std::string&, bool) override { return {}; }
-    std::unique_ptr<Progress> BeginProgress(const std::string&, int) override { return nullptr; }
-    int answer, asked = 0;
-};
 
 }  // namespace
 
@@ -261,7 +249,7 @@ TEST_F(JobTicket, DamagedTicketsEndInAnAnswer) {
 TEST_F(JobTicket, OlderTicketIsOnlyOpenedWhenItCanBeConverted) {
     ASSERT_TRUE(SaveWholeFile(In("old.pjt"), "dvtXML enciphered"));
     for (const int answer : {kAnswerYes, kAnswerNo, kAnswerCancel}) {
-        Answering operatorWindows(answer);
+        SameAnswer operatorWindows(answer);
         CJobTicketArchiveRead reader(In("old.pjt"), 0);
         EXPECT_EQ(operatorWindows.asked, 1);
         EXPECT_FALSE(reader.IsHeaderValid());
