@@ -59,7 +59,7 @@ DeviceFamily FindDeviceFamily(int printerType) {
                                                                              device.DeviceModel, 0);
                     },
                     nullptr};
-        case kPrinterHpPageWide: 
+        case kPrinterHpPageWide:
             return {[](const CDeviceInfo& device) {
                         return std::make_shared<CHPPageWideDeviceInterface>(device.IPAddress, device.DeviceName);
                     },

@@ -44,7 +44,8 @@ private:
     int32_t (*m_options)(void*) = nullptr;
 };
 
-/// The tracking plug-ins of one folder; they keep their files there or in another one. They are loaded and unloaded on the UI thread; jobs are passed on from any thread.
+/// The tracking plug-ins of one folder; they keep their files there or in another one. They are loaded and unloaded on the UI
+/// thread; jobs are passed on from any thread.
 class CControllerManager {
 public:
     CControllerManager(std::string folder, std::string applicationName, std::string version, std::string filesFolder = {});

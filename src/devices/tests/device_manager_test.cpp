@@ -264,4 +264,5 @@ TEST(DeviceManager, ReadsHowRozPrintersAreWatched) {
     key.SetRootKey(RegistryRoot::LocalMachine);
     ASSERT_TRUE(key.SetKey("Software\\Dravik", true) && key.WriteInt("RozMonitorDirect", 1));
     EXPECT_EQ(CDeviceManager::IsRozMonitorDirect(), 1);
+    key.WriteInt("RozMonitorDirect", 0);  // for the tests behind this one
 }

@@ -4,7 +4,6 @@
 
 #include "devices/device_record.h"
 
-class CDeviceManager;
 class QWidget;
 class ApplicationDatabase;
 

@@ -12,13 +12,14 @@
 namespace {
 
 constexpr size_t kFileSize = 12;  // eight digits, then zeros
+constexpr int kHighest = 99999999;  // a damaged file may say more
 constexpr int kMostTries = 100000;
 
 std::string CounterFile(const std::string& folder) { return FindPathNoCase(JoinPath({folder, "SCAN.NUM"})); }
 
 int Stored(const std::string& path) {
     const auto bytes = ReadWholeFile(path);
-    return bytes ? std::max(0, ToInt(bytes.Value().substr(0, kFileSize).c_str())) : 0;
+    return bytes ? std::clamp(ToInt(bytes.Value().substr(0, kFileSize).c_str()), 0, kHighest) : 0;
 }
 
 }  // namespace

@@ -150,6 +150,11 @@ Result<ByteStream> DwfPackage::OpenFile(const std::string& href) const {
     return Error{m_path + ": \"" + href + "\" is missing."};
 }
 
+Result<PackedZipEntry> DwfPackage::OpenPacked(const std::string& href) const {
+    if (const auto index = Find(href)) return m_zip->OpenPacked(*index);
+    return Error{m_path + ": \"" + href + "\" is missing."};
+}
+
 uint64_t DwfPackage::SizeOf(const DwfSheet& sheet) const {
     uint64_t size = 0;
     for (const DwfResource& resource : sheet.resources)

@@ -1,9 +1,9 @@
 #include "kits/dwf/dwf_package_writer.h"
 
-#include <algorithm>
 #include <pugixml.hpp>
 #include <sstream>
 
+#include "kits/dwf/dwf_package.h"
 #include "kits/dwf/package_file.h"
 #include "platform/identity.h"
 #include "platform/text.h"
@@ -155,30 +155,22 @@ Status DwfPackageWriter::AddSheet(const DwfSheetToWrite& sheet) {
 
 Status DwfPackageWriter::AddPackage(const std::string& path, const std::string& title) {
     State& s = *m_state;
-    const auto opened = ZipReader::Open(path);
+    const auto opened = DwfPackage::Open(path);
     if (!opened) return opened.Failure();
-    const ZipReader& zip = *opened.Value();
-    const Error damaged{path + ": the sheets can't be read."};
-    const auto find = [&](std::string name) {
-        std::ranges::replace(name, '\\', '/');
-        return static_cast<size_t>(std::ranges::find(zip.Entries(), name, &ZipEntry::name) - zip.Entries().begin());
-    };
-    const auto load = [&](const std::string& name, pugi::xml_document& document) {
-        const size_t index = find(name);
-        if (index == zip.Entries().size()) return false;
-        const auto stream = zip.OpenEntry(index);
-        std::string text;
-        std::vector<uint8_t> part(65536);
-        while (const size_t count = stream ? stream.Value()(part) : 0) text.append(reinterpret_cast<const char*>(part.data()), count);
-        return bool(document.load_buffer(text.data(), text.size()));
+    const DwfPackage& package = *opened.Value();
+    const auto load = [&](const std::string& name, pugi::xml_document& document) -> Status {
+        const auto text = package.ReadFile(name);
+        if (!text) return text.Failure();
+        if (document.load_buffer(text.Value().data(), text.Value().size())) return {};
+        return Error{path + ": the sheets can't be read."};
     };
 
     pugi::xml_document manifest;
-    if (!load("manifest.xml", manifest)) return damaged;
+    if (const Status loaded = load("manifest.xml", manifest); !loaded) return loaded;
     for (const pugi::xml_node& section : manifest.document_element().child("dwf:Sections").children()) {
         const std::string name = section.attribute("name").value();
         pugi::xml_document document;
-        if (!load(FileIn(name, kDescriptor), document)) return damaged;
+        if (const Status loaded = load(FileIn(name, kDescriptor), document); !loaded) return loaded;
         pugi::xml_node root = document.document_element();
         if (name == kGlobalType) {
             for (const pugi::xml_node& bookmark : root.child("ePlot:Bookmark").children()) {
@@ -199,9 +191,7 @@ Status DwfPackageWriter::AddPackage(const std::string& path, const std::string& 
                 if (const Status written = s.file->Add(href, ToText(document)); !written) return written;
                 continue;
             }
-            const size_t index = find(href);
-            if (index == zip.Entries().size()) return damaged;
-            const auto packed = zip.OpenPacked(index);
+            const auto packed = package.OpenPacked(href);
             if (!packed) return packed.Failure();
             if (const Status copied = s.file->Copy(href, packed.Value()); !copied) return copied;
         }

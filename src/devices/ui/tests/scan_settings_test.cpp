@@ -55,6 +55,14 @@ TEST_F(ScanSettings, EveryScanGetsAFolderOfItsOwn) {
     EXPECT_EQ(Shown("Location"), Folder() + "/00000002");
 }
 
+TEST_F(ScanSettings, ADamagedCounterStopsNoScan) {
+    ASSERT_TRUE(SaveWholeFile(Folder() + "/SCAN.NUM", "999999999999"));
+    Open();
+    Press(Qt::Key_Return);
+    ASSERT_EQ(dialog->result(), QDialog::Accepted);
+    EXPECT_EQ(dialog->Request().folder, Folder() + "/99999999");
+}
+
 TEST_F(ScanSettings, AChosenFolderKeepsItsName) {
     Open();
     const std::string chosen = Folder() + "/Scans2000";
