@@ -1,6 +1,9 @@
 #include <gmock/gmock.h>
+#include <signal.h>
+#include <unistd.h>
 
 #include <filesystem>
+#include <fstream>
 
 #include "app/core/settings.h"
 #include "workorders/ui/tests/form_driver.h"
@@ -255,6 +258,31 @@ TEST_F(WorkOrderForm, ANumberBelongsToTheQueueThatGaveIt) {
     EXPECT_EQ(order.FormInstructions, "x");
     EXPECT_EQ(order.FormProject, "P-7");
     EXPECT_EQ(order.FormReason, "İİ");
+}
+
+std::vector<pid_t> ChildrenOf(pid_t process) {
+    std::vector<pid_t> children;
+    for (const auto& thread : std::filesystem::directory_iterator("/proc/" + std::to_string(process) + "/task")) {
+        std::ifstream list(thread.path() / "children");
+        for (pid_t child; list >> child;) children.push_back(child);
+    }
+    return children;
+}
+
+TEST_F(WorkOrderForm, AFormWhosePageHasEndedSaysSoAndCloses) {
+    _tagWorkOrderData order;
+    AddTwoSets(order);
+    CWorkOrderDlg dialog(services, {.order = &order}, nullptr);
+    EXPECT_EQ(Show(dialog, [&] {
+        int pages = 0;  // the engine's helpers start them
+        for (const pid_t helper : ChildrenOf(getpid()))
+            for (const pid_t page : ChildrenOf(helper)) pages += kill(page, SIGKILL) == 0;
+        ASSERT_GT(pages, 0);
+        for (int i = 0; i < 3; ++i) EXPECT_FALSE(Script("1").isValid());  // none waits for an answer that can't come
+        (void)QTest::qWaitFor([&] { return !dialog.isVisible(); }, 10000);
+    }), QDialog::Rejected);
+    ASSERT_EQ(person.asked.size(), 1u);
+    EXPECT_THAT(person.asked[0], StartsWith("The form has stopped working"));
 }
 
 }  // namespace
