@@ -234,6 +234,12 @@ TEST_F(WorkOrderForm, ANumberBelongsToTheQueueThatGaveIt) {
         ASSERT_TRUE(Until("fldSaved.textContent"));
         EXPECT_EQ(order.FormName, "00000001");
         EXPECT_EQ(order.FormProject, "P-7");
+        Click("document.querySelector('[value=Tomorrow]')");
+        ASSERT_TRUE(Until("docDirty.value == 'true' && !fldSaved.textContent"));
+        Click("btnSaveWO");
+        ASSERT_TRUE(Until("fldSaved.textContent"));
+        Click("document.querySelector('#fldSetRows .delete')");
+        ASSERT_TRUE(Until("docDirty.value == 'true' && !fldSaved.textContent"));
 
         Script("fldAddlInstructions.focus()");
         QTest::keyClicks(View(), "x");
