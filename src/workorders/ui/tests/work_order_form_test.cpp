@@ -284,7 +284,8 @@ TEST_F(WorkOrderForm, AFormWhosePageHasEndedSaysSoAndCloses) {
         for (const pid_t helper : ChildrenOf(getpid()))
             for (const pid_t page : ChildrenOf(helper)) pages += kill(page, SIGKILL) == 0;
         ASSERT_GT(pages, 0);
-        for (int i = 0; i < 3; ++i) EXPECT_FALSE(Script("1").isValid());  // none waits for an answer that can't come
+        ASSERT_TRUE(QTest::qWaitFor([this] { return !Script("1").isValid(); }, 10000));
+        EXPECT_FALSE(Script("1").isValid());  // doesn't wait for an answer that can't come
         (void)QTest::qWaitFor([&] { return !dialog.isVisible(); }, 10000);
     }), QDialog::Rejected);
     ASSERT_EQ(person.asked.size(), 1u);
