@@ -1,9 +1,7 @@
 #pragma once
 
-#include <functional>
 #include <span>
 #include <string>
-#include <utility>
 #include <vector>
 
 #include "platform/result.h"

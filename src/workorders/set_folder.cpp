@@ -1,7 +1,5 @@
 #include "workorders/set_folder.h"
 
-#include <filesystem>
-
 #include "jobs/files/file_record.h"
 #include "jobs/files/job_paths.h"
 #include "jobs/records/job_values.h"

@@ -141,6 +141,7 @@ bool CHTMLWorkOrder::SaveOrder(bool submit) {
 void CHTMLWorkOrder::Submit(const Arguments&) {
     if (!SaveOrder(true)) return;
     const Destination chosen = ReadDestination();
+    if (!chosen.IsChosen()) return;  // the page has ended meanwhile: what it gave may be incomplete
     Close({.accepted = true,
            .destination = {chosen.kind, chosen.index, chosen.kind == kWorkOrderToQueue ? chosen.text : std::string()}});
 }

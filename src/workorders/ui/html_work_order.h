@@ -122,7 +122,7 @@ private:
     void PickDueDate(const Arguments&);
     void SetDueToday(const Arguments&);
     void SetDueTomorrow(const Arguments&);
-    void MarkDirty() { m_helper.SetInputValue("docDirty", "true"); }
+    void MarkDirty() { m_helper.Run("Dirty()"); }
 
     // Saving: form_saving.cpp
     struct Destination {

@@ -7,7 +7,7 @@ struct LastUsedValues {
     std::string User;  // id
     std::string Project, Reason, BillingCode, ProjectPhase;
     bool Reimbursable = false;
-    int SelID = 0, SelType = -3;  // of the destination: see FormDestination
+    int SelID = 0, SelType = -3;  // of the destination: see WorkOrderChoice
     std::string Destination;      // its text
     std::string QueueHistory;     // queue files offered as destinations, joined with "|"
 

@@ -1,6 +1,9 @@
 #include <gmock/gmock.h>
+#include <signal.h>
+#include <unistd.h>
 
 #include <filesystem>
+#include <fstream>
 
 #include "app/core/settings.h"
 #include "workorders/ui/tests/form_driver.h"
@@ -231,6 +234,12 @@ TEST_F(WorkOrderForm, ANumberBelongsToTheQueueThatGaveIt) {
         ASSERT_TRUE(Until("fldSaved.textContent"));
         EXPECT_EQ(order.FormName, "00000001");
         EXPECT_EQ(order.FormProject, "P-7");
+        Click("document.querySelector('[value=Tomorrow]')");
+        ASSERT_TRUE(Until("docDirty.value == 'true' && !fldSaved.textContent"));
+        Click("btnSaveWO");
+        ASSERT_TRUE(Until("fldSaved.textContent"));
+        Click("document.querySelector('#fldSetRows .delete')");
+        ASSERT_TRUE(Until("docDirty.value == 'true' && !fldSaved.textContent"));
 
         Script("fldAddlInstructions.focus()");
         QTest::keyClicks(View(), "x");
@@ -255,6 +264,32 @@ TEST_F(WorkOrderForm, ANumberBelongsToTheQueueThatGaveIt) {
     EXPECT_EQ(order.FormInstructions, "x");
     EXPECT_EQ(order.FormProject, "P-7");
     EXPECT_EQ(order.FormReason, "İİ");
+}
+
+std::vector<pid_t> ChildrenOf(pid_t process) {
+    std::vector<pid_t> children;
+    for (const auto& thread : std::filesystem::directory_iterator("/proc/" + std::to_string(process) + "/task")) {
+        std::ifstream list(thread.path() / "children");
+        for (pid_t child; list >> child;) children.push_back(child);
+    }
+    return children;
+}
+
+TEST_F(WorkOrderForm, AFormWhosePageHasEndedSaysSoAndCloses) {
+    _tagWorkOrderData order;
+    AddTwoSets(order);
+    CWorkOrderDlg dialog(services, {.order = &order}, nullptr);
+    EXPECT_EQ(Show(dialog, [&] {
+        int pages = 0;  // the engine's helpers start them
+        for (const pid_t helper : ChildrenOf(getpid()))
+            for (const pid_t page : ChildrenOf(helper)) pages += kill(page, SIGKILL) == 0;
+        ASSERT_GT(pages, 0);
+        ASSERT_TRUE(QTest::qWaitFor([this] { return !Script("1").isValid(); }, 10000));
+        EXPECT_FALSE(Script("1").isValid());  // doesn't wait for an answer that can't come
+        (void)QTest::qWaitFor([&] { return !dialog.isVisible(); }, 10000);
+    }), QDialog::Rejected);
+    ASSERT_EQ(person.asked.size(), 1u);
+    EXPECT_THAT(person.asked[0], StartsWith("The form has stopped working"));
 }
 
 }  // namespace

@@ -87,6 +87,7 @@ public:
     explicit WebPage(Events events) : m_events(std::move(events)) {
         m_profile.installUrlSchemeHandler(kEventScheme, &m_addresses);
         m_page = std::make_unique<Page>(&m_profile, m_events);
+        QObject::connect(m_page.get(), &QWebEnginePage::renderProcessTerminated, m_page.get(), [this] { m_ended = true; });
         m_page->setBackgroundColor("#eef1f4");  // as the form, so that nothing flashes
         m_view = new QWebEngineView;
         m_view->setPage(m_page.get());
@@ -97,6 +98,7 @@ public:
     QWidget* Widget() override { return m_view; }
     void Load(const QUrl& address) override { m_page->load(address); }
     QVariant Run(const QString& script) override {
+        if (m_ended) return {};  // nobody would answer
         struct Answer {
             QEventLoop loop;
             QVariant value;
@@ -121,6 +123,7 @@ private:
     QWebEngineProfile m_profile;  // keeps nothing on the disk
     std::unique_ptr<Page> m_page;
     QPointer<QWebEngineView> m_view;
+    bool m_ended = false;  // the page's own process
 };
 
 }  // namespace
