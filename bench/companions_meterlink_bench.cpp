@@ -1,7 +1,7 @@
 #include <benchmark/benchmark.h>
 
-#include "meterlink/mdb_table.h"
-#include "meterlink/tests/mdb_file.h"
+#include "companions/meterlink/mdb_table.h"
+#include "companions/meterlink/tests/mdb_file.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 

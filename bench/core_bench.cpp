@@ -3,7 +3,7 @@
 #include <QCoreApplication>
 #include <QTemporaryDir>
 
-#include "app/core/settings.h"
+#include "core/settings.h"
 #include "platform/application.h"
 
 static void ReadSetting(benchmark::State& state) {

@@ -9,7 +9,7 @@
 
 #include "dispatch/print_to_file.h"
 #include "dispatch/tests/fake_steps.h"
-#include "jobs/files/file_record.h"
+#include "jobs/file_record.h"
 #include "platform/application.h"
 
 /// 500 jobs of ten files wait while their status window takes every message. The longest time between two turns of the event

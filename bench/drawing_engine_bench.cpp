@@ -4,10 +4,10 @@
 #include <cstring>
 #include <random>
 
-#include "render/engine/age_blit.h"
-#include "render/engine/age_context.h"
-#include "render/engine/age_sheet.h"
-#include "render/engine/age_transforms.h"
+#include "drawing/engine/age_blit.h"
+#include "drawing/engine/age_context.h"
+#include "drawing/engine/age_sheet.h"
+#include "drawing/engine/age_transforms.h"
 
 namespace {
 

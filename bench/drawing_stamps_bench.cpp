@@ -1,7 +1,7 @@
 // From a stamp's lines to its dots, as the editor does with every key.
 #include <benchmark/benchmark.h>
 
-#include "render/stamps/stamp_renderer.h"
+#include "drawing/stamps/stamp_renderer.h"
 
 namespace {
 

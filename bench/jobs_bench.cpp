@@ -1,7 +1,7 @@
 #include <benchmark/benchmark.h>
 
-#include "jobs/files/file_checker.h"
-#include "jobs/files/job_ticket.h"
+#include "jobs/file_checker.h"
+#include "jobs/job_ticket.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"

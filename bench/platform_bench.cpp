@@ -5,7 +5,7 @@
 
 #include <QTemporaryDir>
 
-#include "Include/LogFile.h"
+#include "platform/log_file.h"
 #include "platform/messages.h"
 #include "platform/registry.h"
 

@@ -2,9 +2,9 @@
 
 #include <cmath>
 
+#include "drawing/targets/mdcage.h"
+#include "drawing/targets/mdcgdi.h"
 #include "readers/core/vector_file.h"
-#include "render/targets/mdcage.h"
-#include "render/targets/mdcgdi.h"
 
 namespace {
 

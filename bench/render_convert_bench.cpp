@@ -4,7 +4,7 @@
 
 #include <QStandardPaths>
 
-#include "jobs/files/file_record.h"
+#include "jobs/file_record.h"
 #include "pdf_plan.h"
 #include "platform/files.h"
 #include "platform/paths.h"

@@ -1,14 +1,14 @@
 // What an operator waits for in the viewers.
 #include <benchmark/benchmark.h>
 
-#include "jobs/files/file_record.h"
+#include "jobs/file_record.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "render/convert/raster_convertor.h"
+#include "render/view/file_state.h"
+#include "render/view/sheet_commands.h"
 #include "site_plan.h"
-#include "viewers/engine/file_state.h"
-#include "viewers/engine/sheet_commands.h"
 
 namespace {
 

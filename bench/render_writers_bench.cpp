@@ -3,7 +3,7 @@
 
 #include <random>
 
-#include "render/engine/age_blit.h"
+#include "drawing/engine/age_blit.h"
 #include "render/writers/strip_coder.h"
 
 namespace {

@@ -2,8 +2,8 @@
 
 #include <QApplication>
 
-#include "app/controls/property_grid.h"
-#include "app/controls/report_list.h"
+#include "windows/controls/property_grid.h"
+#include "windows/controls/report_list.h"
 
 namespace {
 QApplication& Application() {

@@ -3,16 +3,16 @@
 #include <QApplication>
 #include <QTemporaryDir>
 
-#include "app/controls/command_ids.h"
-#include "jobs/editor/add_file_commands.h"
-#include "jobs/editor/job_file_commands.h"
-#include "jobs/editor/job_list_ctrl.h"
-#include "jobs/editor/row_texts.h"
-#include "jobs/editor/tests/editor_frame.h"
 #include "platform/application.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "windows/controls/command_ids.h"
+#include "windows/editor/add_file_commands.h"
+#include "windows/editor/job_file_commands.h"
+#include "windows/editor/job_list_ctrl.h"
+#include "windows/editor/row_texts.h"
+#include "windows/editor/tests/editor_frame.h"
 
 namespace {
 

@@ -3,10 +3,10 @@
 #include <QApplication>
 #include <QTemporaryDir>
 
-#include "app/controls/house_style.h"
-#include "app/frame/application.h"
-#include "app/frame/main_frame.h"
 #include "platform/application.h"
+#include "windows/controls/house_style.h"
+#include "windows/frame/application.h"
+#include "windows/frame/main_frame.h"
 
 namespace {
 

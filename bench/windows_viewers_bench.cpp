@@ -6,7 +6,7 @@
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "site_plan.h"
-#include "viewers/display_renderer.h"
+#include "windows/viewers/display_renderer.h"
 
 namespace {
 

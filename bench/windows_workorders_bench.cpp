@@ -5,10 +5,10 @@
 #include <cstdio>
 #include <filesystem>
 
-#include "app/core/application_database.h"
+#include "core/application_database.h"
 #include "platform/files.h"
+#include "windows/workorders/people_list.h"
 #include "workorders/contacts_file.h"
-#include "workorders/ui/people_list.h"
 
 namespace {
 

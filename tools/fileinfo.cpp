@@ -4,10 +4,10 @@
 #include <cstdio>
 #include <cstring>
 
-#include "app/core/utilities.h"
-#include "jobs/files/file_checker.h"
-#include "jobs/files/file_types.h"
-#include "jobs/files/pdf_color.h"
+#include "core/utilities.h"
+#include "jobs/file_checker.h"
+#include "jobs/file_types.h"
+#include "jobs/pdf_color.h"
 
 int main(int argc, char** argv) {
     bool quick = false;

@@ -9,8 +9,8 @@
 #include <sstream>
 #include <string>
 
-#include "render/engine/age_context.h"
-#include "render/engine/age_sheet.h"
+#include "drawing/engine/age_context.h"
+#include "drawing/engine/age_sheet.h"
 
 namespace {
 

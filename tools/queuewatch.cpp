@@ -9,7 +9,7 @@
 
 #include <QCoreApplication>
 
-#include "jobs/files/job_ticket.h"
+#include "jobs/job_ticket.h"
 #include "platform/application.h"
 #include "platform/identity.h"
 #include "platform/paths.h"

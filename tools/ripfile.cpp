@@ -11,11 +11,11 @@
 #include <filesystem>
 #include <optional>
 
-#include "jobs/files/file_record.h"
-#include "jobs/records/job_values.h"
+#include "jobs/file_record.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "records/job_values.h"
 #include "render/convert/raster_convertor.h"
 
 namespace {

@@ -6,16 +6,16 @@
 #include <cstdio>
 #include <thread>
 
-#include "app/controls/frame_parts.h"
-#include "app/controls/house_style.h"
-#include "app/controls/operator_windows.h"
-#include "app/core/application_database.h"
-#include "app/core/ftp_locations.h"
-#include "app/core/sheet_sizes.h"
+#include "core/application_database.h"
+#include "core/ftp_locations.h"
+#include "core/sheet_sizes.h"
 #include "devices/device_manager.h"
 #include "platform/application.h"
 #include "platform/print/spooler.h"
-#include "queues/sendto/printer_options_sheet.h"
+#include "windows/controls/frame_parts.h"
+#include "windows/controls/house_style.h"
+#include "windows/controls/operator_windows.h"
+#include "windows/sendto/printer_options_sheet.h"
 
 namespace {
 

@@ -8,12 +8,12 @@
 #include <thread>
 #include <vector>
 
-#include "Include/LogFile.h"
-#include "app/core/archiver.h"
-#include "app/core/name_patterns.h"
-#include "app/core/settings.h"
-#include "app/core/strings.h"
+#include "core/archiver.h"
+#include "core/name_patterns.h"
+#include "core/settings.h"
+#include "core/strings.h"
 #include "platform/application.h"
+#include "platform/log_file.h"
 #include "platform/secrets.h"
 #include "platform/text.h"
 

@@ -12,12 +12,12 @@
 
 #include <QImage>
 
-#include "jobs/files/file_record.h"
-#include "jobs/files/job_ticket.h"
-#include "jobs/records/job_values.h"
+#include "jobs/file_record.h"
+#include "jobs/job_ticket.h"
 #include "platform/paths.h"
 #include "platform/text.h"
-#include "viewers/engine/file_state.h"
+#include "records/job_values.h"
+#include "render/view/file_state.h"
 
 namespace {
 

@@ -1,11 +1,11 @@
-#include "app/core/application_database.h"
+#include "core/application_database.h"
 
 #include <chrono>
 #include <utility>
 
-#include "Include/LogFile.h"
-#include "app/core/settings.h"
+#include "core/settings.h"
 #include "platform/files.h"
+#include "platform/log_file.h"
 #include "platform/messages.h"
 #include "platform/paths.h"
 #include "tableconnect/table_connector.h"

@@ -1,14 +1,14 @@
-#include "app/core/archiver.h"
+#include "core/archiver.h"
 
 #include <algorithm>
 #include <atomic>
 #include <map>
 #include <thread>
 
-#include "Include/LogFile.h"
-#include "app/core/operator.h"
-#include "app/core/settings.h"
+#include "core/operator.h"
+#include "core/settings.h"
 #include "kits/zip.h"
+#include "platform/log_file.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "platform/threads.h"

@@ -1,4 +1,4 @@
-#include "app/core/base64.h"
+#include "core/base64.h"
 
 #include <array>
 #include <cstring>

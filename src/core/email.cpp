@@ -1,7 +1,7 @@
-#include "app/core/email.h"
+#include "core/email.h"
 
-#include "Include/LogFile.h"
 #include "kits/mail.h"
+#include "platform/log_file.h"
 
 int SendEmail(const std::string& server, const std::string& from, const std::string& to, const std::string& subject,
               const std::string& body, const std::string& user, const std::string& password) {

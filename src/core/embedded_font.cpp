@@ -1,11 +1,11 @@
-#include "app/core/embedded_font.h"
+#include "core/embedded_font.h"
 
 #include <array>
 #include <cstring>
 #include <filesystem>
 
-#include "Include/LogFile.h"
 #include "platform/files.h"
+#include "platform/log_file.h"
 #include "platform/paths.h"
 
 namespace {

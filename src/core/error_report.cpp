@@ -1,16 +1,16 @@
-#include "app/core/error_report.h"
+#include "core/error_report.h"
 
 #include <QUuid>
 #include <filesystem>
 #include <system_error>
 
-#include "Include/LogFile.h"
-#include "app/core/archiver.h"
-#include "app/core/ftp_upload.h"
-#include "app/core/operator.h"
-#include "app/core/settings.h"
-#include "app/core/strings.h"
+#include "core/archiver.h"
+#include "core/ftp_upload.h"
+#include "core/operator.h"
+#include "core/settings.h"
+#include "core/strings.h"
 #include "kits/mail.h"
+#include "platform/log_file.h"
 #include "platform/paths.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "app/core/file_size.h"
+#include "core/file_size.h"
 
 #include "platform/text.h"
 

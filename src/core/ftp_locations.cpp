@@ -1,8 +1,8 @@
-#include "app/core/ftp_locations.h"
+#include "core/ftp_locations.h"
 
 #include <algorithm>
 
-#include "Include/LogFile.h"
+#include "platform/log_file.h"
 #include "platform/secrets.h"
 #include "platform/text.h"
 #include "tableconnect/table_connector.h"

@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "app/core/application_database.h"
+#include "core/application_database.h"
 
 /// A named destination on an FTP or HTTP(S) server. The password is clear here and sealed in the table.
 struct _tagFTPLocation {

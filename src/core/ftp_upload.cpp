@@ -1,4 +1,4 @@
-#include "app/core/ftp_upload.h"
+#include "core/ftp_upload.h"
 
 #include <algorithm>
 #include <filesystem>

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "app/core/ftp_locations.h"
+#include "core/ftp_locations.h"
 
 class Progress;
 

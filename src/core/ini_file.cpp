@@ -1,8 +1,8 @@
-#include "app/core/ini_file.h"
+#include "core/ini_file.h"
 
-#include "Include/LogFile.h"
-#include "app/core/operator.h"
+#include "core/operator.h"
 #include "platform/ini.h"
+#include "platform/log_file.h"
 
 std::string CiniFile::GetString(const std::string& section, const std::string& key, const std::string& defaultText,
                                 size_t bufferLength) const {

@@ -1,4 +1,4 @@
-#include "app/core/name_patterns.h"
+#include "core/name_patterns.h"
 
 #include <algorithm>
 #include <string_view>

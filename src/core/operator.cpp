@@ -1,8 +1,8 @@
-#include "app/core/operator.h"
+#include "core/operator.h"
 
 #include <algorithm>
 
-#include "Include/LogFile.h"
+#include "platform/log_file.h"
 
 namespace {
 

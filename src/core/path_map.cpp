@@ -1,7 +1,7 @@
-#include "app/core/path_map.h"
+#include "core/path_map.h"
 
-#include "app/core/settings.h"
-#include "app/core/strings.h"
+#include "core/settings.h"
+#include "core/strings.h"
 #include "platform/paths.h"
 
 void LoadPathMap() {

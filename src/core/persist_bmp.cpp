@@ -1,4 +1,4 @@
-#include "app/core/persist_bmp.h"
+#include "core/persist_bmp.h"
 
 #include <algorithm>
 #include <span>

@@ -1,6 +1,6 @@
-#include "app/core/settings.h"
+#include "core/settings.h"
 
-#include "app/core/strings.h"
+#include "core/strings.h"
 #include "platform/paths.h"
 #include "platform/secrets.h"
 

@@ -1,14 +1,14 @@
-#include "app/core/sheet_sizes.h"
+#include "core/sheet_sizes.h"
 
 #include <algorithm>
 #include <cmath>
 
-#include "Include/LogFile.h"
-#include "app/core/settings.h"
-#include "app/core/strings.h"
-#include "app/core/utilities.h"
-#include "jobs/records/sheet_sizes.h"
+#include "core/settings.h"
+#include "core/strings.h"
+#include "core/utilities.h"
+#include "platform/log_file.h"
 #include "platform/text.h"
+#include "records/sheet_sizes.h"
 #include "tableconnect/table_connector.h"
 
 namespace {

@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "app/core/application_database.h"
+#include "core/application_database.h"
 
 /// A named paper size; built-in or made by the user.
 struct _tagSheetInfo {

@@ -1,11 +1,11 @@
-#include "app/core/site_defaults.h"
+#include "core/site_defaults.h"
 
 #include <variant>
 
-#include "Include/LogFile.h"
-#include "app/core/settings.h"
+#include "core/settings.h"
 #include "platform/files.h"
 #include "platform/ini.h"
+#include "platform/log_file.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 

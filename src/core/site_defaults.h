@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/core/ftp_locations.h"
+#include "core/ftp_locations.h"
 
 struct SiteDefaultsResult {
     bool WorkOrderSummaryAsHtml = false;  // for this run; the file can only turn it on

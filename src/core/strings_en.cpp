@@ -1,4 +1,4 @@
-#include "app/core/strings.h"
+#include "core/strings.h"
 
 #include <iterator>
 

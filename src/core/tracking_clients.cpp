@@ -1,7 +1,7 @@
-#include "app/core/tracking_clients.h"
+#include "core/tracking_clients.h"
 
-#include "Include/LogFile.h"
 #include "platform/files.h"
+#include "platform/log_file.h"
 #include "platform/module.h"
 #include "platform/paths.h"
 

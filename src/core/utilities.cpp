@@ -1,4 +1,4 @@
-#include "app/core/utilities.h"
+#include "core/utilities.h"
 
 #include <array>
 #include <cmath>
@@ -6,12 +6,12 @@
 #include <memory>
 #include <vector>
 
-#include "app/core/settings.h"
-#include "app/core/strings.h"
-#include "jobs/records/job_values.h"
+#include "core/settings.h"
+#include "core/strings.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "records/job_values.h"
 
 namespace {
 

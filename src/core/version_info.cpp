@@ -1,4 +1,4 @@
-#include "app/core/version_info.h"
+#include "core/version_info.h"
 
 #include <QCoreApplication>
 

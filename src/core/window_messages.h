@@ -7,7 +7,7 @@
 enum WindowMessageNumber {
     // To a job editor
     WM_JOB_ADDFILE = 1026,          // payload std::string: open this path here
-    WM_JOB_EXPANDPAGES = 1029,      // jobs/files/page_expansion.h
+    WM_JOB_EXPANDPAGES = 1029,      // jobs/page_expansion.h
     WM_WORKORDER_SUBMITTED = 1034,  // wParam: a JobRequest
     WM_JOB_ENABLEFILE = 3024,       // wParam: the file's position in the job, lParam: 1 enabled, 0 not
     WM_SCAN_FILEREADY = 6625,       // payload std::pair of std::string: the scanner's name, the scanned file

@@ -4,8 +4,8 @@
 #include <set>
 #include <thread>
 
-#include "Include/LogFile.h"
-#include "app/core/operator.h"
+#include "core/operator.h"
+#include "platform/log_file.h"
 #include "platform/messages.h"
 #include "platform/registry.h"
 #include "platform/text.h"

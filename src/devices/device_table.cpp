@@ -6,9 +6,9 @@
 #include <type_traits>
 #include <variant>
 
-#include "Include/LogFile.h"
-#include "app/core/application_database.h"
+#include "core/application_database.h"
 #include "devices/device_manager.h"
+#include "platform/log_file.h"
 #include "platform/secrets.h"
 #include "platform/text.h"
 #include "tableconnect/table_connector.h"

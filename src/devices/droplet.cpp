@@ -1,6 +1,6 @@
 #include "devices/droplet.h"
 
-#include "Include/LogFile.h"
+#include "platform/log_file.h"
 #include "platform/paths.h"
 #include "platform/process.h"
 

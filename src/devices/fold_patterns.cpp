@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "app/core/settings.h"
+#include "core/settings.h"
 #include "platform/files.h"
 #include "platform/ini.h"
 #include "platform/paths.h"

@@ -2,9 +2,9 @@
 
 #include <cmath>
 
-#include "Include/LogFile.h"
+#include "devices/printerxml/pagewide_status.h"
+#include "platform/log_file.h"
 #include "platform/text.h"
-#include "printerxml/pagewide_status.h"
 
 using namespace CHPPageWideXLStatus;
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "Include/LogFile.h"
+#include "platform/log_file.h"
 #include "platform/messages.h"
 
 CNotificationManager::CNotificationManager(std::function<void(const std::string&)> controllerGone)

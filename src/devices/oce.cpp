@@ -4,8 +4,8 @@
 #include <array>
 #include <cstring>
 
-#include "devclients/rcl/rcl.h"
 #include "devices/notification.h"
+#include "devices/rcl/rcl.h"
 #include "platform/text.h"
 #include "platform/threads.h"
 

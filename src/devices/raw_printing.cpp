@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "Include/LogFile.h"
-#include "app/core/operator.h"
-#include "app/core/utilities.h"
+#include "core/operator.h"
+#include "core/utilities.h"
+#include "platform/log_file.h"
 #include "platform/text.h"
 
 namespace {

@@ -3,8 +3,8 @@
 #include <optional>
 #include <string>
 
-#include "jobs/records/job_tree.h"
 #include "platform/print/spooler.h"
+#include "records/job_tree.h"
 
 /// Asks which printer. Nothing when the operator cancelled; empty when there is none.
 std::optional<std::string> ChoosePrinter(Spooler& spooler = SystemSpooler());

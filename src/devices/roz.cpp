@@ -2,10 +2,10 @@
 
 #include <cmath>
 
-#include "Include/LogFile.h"
 #include "devices/notification.h"
 #include "devices/roz_files.h"
 #include "platform/files.h"
+#include "platform/log_file.h"
 #include "platform/text.h"
 
 using namespace std::chrono_literals;

@@ -3,8 +3,8 @@
 #include <stop_token>
 #include <thread>
 
-#include "devclients/plottercomm/roz_monitor.h"
 #include "devices/device_interface.h"
+#include "devices/plottercomm/roz_monitor.h"
 
 /// ROZ printers: watched by their client library or, in direct mode, by a monitor of the device's own, which knows the toner
 /// and the names of media too.

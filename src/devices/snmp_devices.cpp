@@ -2,9 +2,9 @@
 
 #include <chrono>
 
-#include "Include/LogFile.h"
-#include "app/core/settings.h"
+#include "core/settings.h"
 #include "devices/snmp_printer.h"
+#include "platform/log_file.h"
 
 namespace {
 

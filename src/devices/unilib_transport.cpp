@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <chrono>
 
-#include "Include/LogFile.h"
+#include "platform/log_file.h"
 #include "platform/tcp.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <array>
 
-#include "Include/LogFile.h"
+#include "platform/log_file.h"
 #include "platform/tcp.h"
 
 using namespace std::chrono_literals;

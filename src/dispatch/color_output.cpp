@@ -1,7 +1,7 @@
 #include "dispatch/color_output.h"
 
-#include "jobs/records/job_values.h"
 #include "platform/text.h"
+#include "records/job_values.h"
 #include "render/convert/raster_convertor.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "jobs/records/job_tree.h"
+#include "records/job_tree.h"
 
 /// What a ticket needs beside settings and files; members that a writer has no use for stay as they are.
 struct JobTicketContext {

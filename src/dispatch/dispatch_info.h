@@ -5,9 +5,9 @@
 #include <string>
 #include <vector>
 
-#include "app/core/dispatch_status.h"
-#include "jobs/records/job_tree.h"
+#include "core/dispatch_status.h"
 #include "platform/result.h"
+#include "records/job_tree.h"
 
 struct CDeviceInfo;
 

@@ -2,12 +2,12 @@
 
 #include <cmath>
 
-#include "Include/LogFile.h"
 #include "devices/device_record.h"
-#include "jobs/records/job_values.h"
 #include "platform/files.h"
+#include "platform/log_file.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "records/job_values.h"
 
 namespace {
 

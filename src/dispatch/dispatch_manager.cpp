@@ -3,9 +3,9 @@
 #include <chrono>
 #include <thread>
 
-#include "Include/LogFile.h"
-#include "app/core/tracking_clients.h"
+#include "core/tracking_clients.h"
 #include "dispatch/dispatcher_thread.h"
+#include "platform/log_file.h"
 
 namespace {
 

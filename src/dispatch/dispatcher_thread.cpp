@@ -1,10 +1,10 @@
 #include "dispatch/dispatcher_thread.h"
 
-#include "Include/LogFile.h"
-#include "app/core/strings.h"
-#include "jobs/records/job_values.h"
+#include "core/strings.h"
+#include "platform/log_file.h"
 #include "platform/messages.h"
 #include "platform/text.h"
+#include "records/job_values.h"
 
 namespace {
 

@@ -2,16 +2,16 @@
 
 #include <algorithm>
 
-#include "Include/LogFile.h"
-#include "app/core/strings.h"
+#include "core/strings.h"
 #include "devices/device_record.h"
-#include "jobs/files/file_record.h"
-#include "jobs/files/late_progress.h"
-#include "jobs/records/job_values.h"
+#include "jobs/file_record.h"
+#include "jobs/late_progress.h"
 #include "kits/pictures.h"
+#include "platform/log_file.h"
 #include "platform/paths.h"
 #include "platform/print/printer_context.h"
 #include "platform/text.h"
+#include "records/job_values.h"
 #include "render/convert/raster_convertor.h"
 #include "render/convert/sheet_picture.h"
 

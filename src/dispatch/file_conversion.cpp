@@ -8,17 +8,17 @@
 #include <span>
 #include <thread>
 
-#include "Include/LogFile.h"
-#include "app/core/operator.h"
-#include "app/core/strings.h"
+#include "core/operator.h"
+#include "core/strings.h"
 #include "dispatch/dispatch_log.h"
 #include "dispatch/file_naming.h"
 #include "dispatch/page_files.h"
-#include "jobs/files/file_record.h"
-#include "jobs/files/late_progress.h"
-#include "jobs/records/job_values.h"
+#include "jobs/file_record.h"
+#include "jobs/late_progress.h"
 #include "platform/files.h"
+#include "platform/log_file.h"
 #include "platform/text.h"
+#include "records/job_values.h"
 #include "render/convert/raster_convertor.h"
 
 namespace {

@@ -1,8 +1,8 @@
 #include "dispatch/file_naming.h"
 
-#include "app/core/name_patterns.h"
-#include "app/core/window_messages.h"
-#include "jobs/files/page_expansion.h"
+#include "core/name_patterns.h"
+#include "core/window_messages.h"
+#include "jobs/page_expansion.h"
 #include "platform/identity.h"
 #include "platform/paths.h"
 #include "platform/text.h"

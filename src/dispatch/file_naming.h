@@ -2,8 +2,8 @@
 
 #include <string>
 
-#include "jobs/records/job_tree.h"
 #include "platform/messages.h"
+#include "records/job_tree.h"
 
 /// A new UUID and the suffix.
 std::string MakeGuidName(const std::string& suffix);

@@ -4,15 +4,15 @@
 #include <cstdio>
 #include <iterator>
 
-#include "Include/LogFile.h"
-#include "app/core/strings.h"
+#include "core/strings.h"
 #include "devices/device_record.h"
 #include "dispatch/color_output.h"
 #include "dispatch/file_conversion.h"
 #include "dispatch/file_naming.h"
 #include "dispatch/page_files.h"
-#include "jobs/files/file_record.h"
+#include "jobs/file_record.h"
 #include "platform/files.h"
+#include "platform/log_file.h"
 #include "platform/paths.h"
 #include "platform/process.h"
 #include "platform/text.h"

@@ -4,7 +4,7 @@
 #include "dispatch/family_dispatchers.h"
 #include "dispatch/ftp_job_ticket.h"
 #include "dispatch/printer_job.h"
-#include "jobs/files/late_progress.h"
+#include "jobs/late_progress.h"
 #include "kits/ftp.h"
 #include "platform/files.h"
 #include "platform/paths.h"

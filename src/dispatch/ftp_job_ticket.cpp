@@ -2,10 +2,10 @@
 
 #include <cstdio>
 
-#include "jobs/files/file_record.h"
-#include "jobs/files/job_paths.h"
-#include "jobs/files/job_ticket.h"
-#include "jobs/files/late_progress.h"
+#include "jobs/file_record.h"
+#include "jobs/job_paths.h"
+#include "jobs/job_ticket.h"
+#include "jobs/late_progress.h"
 #include "kits/zip.h"
 #include "platform/files.h"
 #include "platform/paths.h"

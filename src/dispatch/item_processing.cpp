@@ -3,16 +3,16 @@
 #include <cstdio>
 #include <exception>
 
-#include "Include/LogFile.h"
-#include "app/core/strings.h"
+#include "core/strings.h"
 #include "devices/device_record.h"
 #include "dispatch/dispatch_log.h"
 #include "dispatch/dispatcher_thread.h"
 #include "dispatch/file_conversion.h"
 #include "dispatch/tracking_record.h"
-#include "jobs/files/file_record.h"
-#include "jobs/files/late_progress.h"
+#include "jobs/file_record.h"
+#include "jobs/late_progress.h"
 #include "platform/files.h"
+#include "platform/log_file.h"
 #include "platform/operator.h"
 #include "platform/paths.h"
 #include "platform/text.h"

@@ -3,17 +3,17 @@
 #include <algorithm>
 #include <filesystem>
 
-#include "app/core/strings.h"
+#include "core/strings.h"
 #include "dispatch/packed_files.h"
-#include "jobs/files/job_ticket.h"
-#include "jobs/files/late_progress.h"
-#include "jobs/records/job_values.h"
+#include "jobs/job_ticket.h"
+#include "jobs/late_progress.h"
 #include "kits/zip.h"
 #include "platform/file_copy.h"
 #include "platform/files.h"
 #include "platform/identity.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "records/job_values.h"
 
 namespace fs = std::filesystem;
 

@@ -1,10 +1,10 @@
 #include <filesystem>
 
 #include "dispatch/family_dispatchers.h"
-#include "jobs/files/file_record.h"
-#include "jobs/files/job_paths.h"
-#include "jobs/files/kestrin_job_writer.h"
-#include "jobs/files/late_progress.h"
+#include "jobs/file_record.h"
+#include "jobs/job_paths.h"
+#include "jobs/kestrin_job_writer.h"
+#include "jobs/late_progress.h"
 #include "platform/file_copy.h"
 #include "platform/files.h"
 #include "platform/paths.h"

@@ -4,10 +4,10 @@
 #include <fstream>
 #include <vector>
 
-#include "Include/LogFile.h"
 #include "devices/wire_text.h"
 #include "platform/files.h"
 #include "platform/identity.h"
+#include "platform/log_file.h"
 #include "platform/tcp.h"
 #include "platform/text.h"
 

@@ -4,8 +4,8 @@
 #include "dispatch/device_tickets.h"
 #include "dispatch/family_dispatchers.h"
 #include "dispatch/printer_job.h"
-#include "jobs/files/file_record.h"
-#include "jobs/files/job_paths.h"
+#include "jobs/file_record.h"
+#include "jobs/job_paths.h"
 #include "platform/text.h"
 
 // Printers that take their jobs over a connection of their own.

@@ -3,7 +3,7 @@
 
 #include "dispatch/device_tickets.h"
 #include "devices/wire_text.h"
-#include "jobs/records/job_values.h"
+#include "records/job_values.h"
 #include "platform/ini.h"
 #include "platform/text.h"
 

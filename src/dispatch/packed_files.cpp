@@ -1,7 +1,7 @@
 #include "dispatch/packed_files.h"
 
-#include "jobs/files/file_record.h"
-#include "jobs/files/job_paths.h"
+#include "jobs/file_record.h"
+#include "jobs/job_paths.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"

@@ -5,8 +5,8 @@
 #include <utility>
 #include <vector>
 
-#include "jobs/records/job_tree.h"
 #include "platform/result.h"
+#include "records/job_tree.h"
 
 /// Finds places below one folder for the files of a job, so that the job can be opened there on another machine. A file that
 /// several entries name is taken once; different files of one name go into "_1" and so on.

@@ -1,10 +1,10 @@
 #include "dispatch/page_files.h"
 
-#include "Include/LogFile.h"
 #include "dispatch/cancel_watch.h"
-#include "jobs/files/file_record.h"
-#include "jobs/files/ps_convertor.h"
+#include "jobs/file_record.h"
+#include "jobs/ps_convertor.h"
 #include "platform/files.h"
+#include "platform/log_file.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "render/writers/raster_files.h"

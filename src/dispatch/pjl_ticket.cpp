@@ -4,7 +4,7 @@
 #include "devices/pjl_parser.h"
 #include "dispatch/device_tickets.h"
 #include "devices/wire_text.h"
-#include "jobs/records/job_values.h"
+#include "records/job_values.h"
 #include "platform/text.h"
 
 bool CPJLJobTicket::WriteTicket(_tagJobSettings& settings, const JobFileList& files, const JobTicketContext&,

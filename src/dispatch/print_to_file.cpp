@@ -9,17 +9,17 @@
 #include <mutex>
 #include <set>
 
-#include "app/core/operator.h"
-#include "app/core/strings.h"
+#include "core/operator.h"
+#include "core/strings.h"
 #include "dispatch/color_output.h"
 #include "dispatch/dispatch_log.h"
 #include "dispatch/file_conversion.h"
 #include "dispatch/file_naming.h"
 #include "dispatch/smart_stream.h"
 #include "dispatch/vector_output.h"
-#include "jobs/files/file_record.h"
-#include "jobs/files/job_ticket.h"
-#include "jobs/files/late_progress.h"
+#include "jobs/file_record.h"
+#include "jobs/job_ticket.h"
+#include "jobs/late_progress.h"
 #include "kits/dwf/dwf_package_writer.h"
 #include "kits/page_joining.h"
 #include "platform/files.h"

@@ -10,8 +10,8 @@
 #include "devices/device_record.h"
 #include "dispatch/device_tickets.h"
 #include "dispatch/lpr_socket.h"
-#include "jobs/files/file_record.h"
-#include "jobs/files/late_progress.h"
+#include "jobs/file_record.h"
+#include "jobs/late_progress.h"
 #include "platform/files.h"
 #include "platform/text.h"
 

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "app/core/settings.h"
+#include "core/settings.h"
 #include "dispatch/dispatch_info.h"
 
 void TakeProgramSettings(CDispatchInfo& item) {

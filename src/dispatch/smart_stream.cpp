@@ -3,19 +3,19 @@
 #include <algorithm>
 #include <cstdio>
 
-#include "Include/LogFile.h"
 #include "dispatch/cancel_watch.h"
 #include "dispatch/file_conversion.h"
-#include "jobs/files/xml_util.h"
-#include "jobs/records/job_values.h"
+#include "jobs/xml_util.h"
 #include "kits/pdf.h"
 #include "platform/files.h"
 #include "platform/identity.h"
 #include "platform/ini.h"
+#include "platform/log_file.h"
 #include "platform/paths.h"
 #include "platform/process.h"
 #include "platform/registry.h"
 #include "platform/text.h"
+#include "records/job_values.h"
 #include "render/convert/sheet_geometry.h"
 
 namespace {

@@ -4,9 +4,9 @@
 
 #include "devices/device_record.h"
 #include "dispatch/dispatch_log.h"
-#include "jobs/files/xml_util.h"
-#include "jobs/records/job_values.h"
+#include "jobs/xml_util.h"
 #include "platform/text.h"
+#include "records/job_values.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "Include/LogFile.h"
+#include "platform/log_file.h"
 #include "platform/text.h"
 
 void PathBuilder::ArcTo(const PlotBox& ellipse, PlotPoint start, float sweep, float chordAngle, float chordDeviation) {

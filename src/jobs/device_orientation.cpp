@@ -1,13 +1,13 @@
-#include "jobs/files/device_orientation.h"
+#include "jobs/device_orientation.h"
 
 #include <utility>
 
-#include "app/core/strings.h"
-#include "app/core/text_ids.h"
-#include "jobs/files/file_record.h"
-#include "jobs/files/late_progress.h"
-#include "jobs/records/job_values.h"
+#include "core/strings.h"
+#include "core/text_ids.h"
+#include "jobs/file_record.h"
+#include "jobs/late_progress.h"
 #include "platform/text.h"
+#include "records/job_values.h"
 
 namespace {
 

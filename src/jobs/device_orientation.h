@@ -1,7 +1,7 @@
 #pragma once
 
-#include "jobs/records/job_tree.h"
 #include "platform/result.h"
+#include "records/job_tree.h"
 
 // Printer types whose rules differ from those of all others.
 inline constexpr int kShortSideAcross = 6, kKestrinStation = 8;

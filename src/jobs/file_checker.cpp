@@ -1,4 +1,4 @@
-#include "jobs/files/file_checker.h"
+#include "jobs/file_checker.h"
 
 #include <sys/stat.h>
 
@@ -10,8 +10,9 @@
 #include <numbers>
 #include <optional>
 
-#include "jobs/files/file_types.h"
-#include "jobs/files/postscript_facts.h"
+#include "drawing/stamps/stamp_file.h"
+#include "jobs/file_types.h"
+#include "jobs/postscript_facts.h"
 #include "kits/cals_header.h"
 #include "kits/pdf.h"
 #include "kits/pictures.h"
@@ -19,7 +20,6 @@
 #include "platform/text.h"
 #include "readers/calcomp/calcomp_reader.h"
 #include "readers/dwf/dwf_file.h"
-#include "render/stamps/stamp_file.h"
 
 namespace {
 

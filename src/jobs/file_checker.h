@@ -6,7 +6,7 @@
 #include <string_view>
 
 #include "drawing/units.h"
-#include "jobs/records/job_records.h"
+#include "records/job_records.h"
 
 // What a file is and how large its drawing is, learned from its name and its first bytes.
 

@@ -1,11 +1,11 @@
-#include "jobs/files/file_record.h"
+#include "jobs/file_record.h"
 
 #include <algorithm>
 
-#include "app/core/settings.h"
-#include "app/core/utilities.h"
-#include "jobs/files/file_checker.h"
-#include "jobs/files/file_types.h"
+#include "core/settings.h"
+#include "core/utilities.h"
+#include "jobs/file_checker.h"
+#include "jobs/file_types.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "jobs/records/job_tree.h"
+#include "records/job_tree.h"
 
 /// Fills a file's record from the file itself: name and folder, type, sizes, resolution, pages, colours and accounting
 /// class. The record's page chooses the page to measure and is 0 afterwards. A missing file counts as 30 by 42 inches.

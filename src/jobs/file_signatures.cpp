@@ -3,8 +3,8 @@
 #include <optional>
 
 #include "kits/cals_header.h"
-#include "jobs/files/file_checker.h"
-#include "jobs/files/file_types.h"
+#include "jobs/file_checker.h"
+#include "jobs/file_types.h"
 #include "platform/text.h"
 
 namespace {

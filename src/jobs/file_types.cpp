@@ -1,4 +1,4 @@
-#include "jobs/files/file_types.h"
+#include "jobs/file_types.h"
 
 #include <algorithm>
 #include <iterator>

@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <string_view>
 
-#include "jobs/records/job_records.h"
+#include "records/job_records.h"
 
 // What the system knows about each type of file: one row each in file_types.cpp.
 

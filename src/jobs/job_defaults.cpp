@@ -1,4 +1,4 @@
-#include "jobs/files/job_defaults.h"
+#include "jobs/job_defaults.h"
 
 #include <cstring>
 #include <tuple>

@@ -3,8 +3,8 @@
 #include <optional>
 #include <string>
 
-#include "jobs/records/job_tree.h"
 #include "platform/result.h"
+#include "records/job_tree.h"
 
 /// The records of a new, empty job, with the user who is logged on.
 CJobDef CreateJobRecords();

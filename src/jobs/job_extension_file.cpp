@@ -1,7 +1,7 @@
 #include <cstring>
 #include <limits>
 
-#include "jobs/files/job_ticket.h"
+#include "jobs/job_ticket.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 

@@ -1,11 +1,11 @@
-#include "jobs/files/job_paths.h"
+#include "jobs/job_paths.h"
 
 #include <filesystem>
 
-#include "jobs/records/job_values.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "records/job_values.h"
 
 std::string FolderOfFile(const std::string& path) {
     const size_t separator = path.find_last_of("/\\");

@@ -4,7 +4,7 @@
 #include <span>
 #include <string>
 
-#include "jobs/records/job_records.h"
+#include "records/job_records.h"
 
 // Paths inside job files: relative ones count from the folder of the job file.
 

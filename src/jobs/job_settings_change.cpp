@@ -1,6 +1,6 @@
 #include <cstring>
 
-#include "jobs/files/job_ticket.h"
+#include "jobs/job_ticket.h"
 
 Status ChangeJobSettings(const std::string& path, const std::function<void(_tagJobSettings&)>& change) {
     const auto read = ReadWholeFile(path);

@@ -6,8 +6,8 @@
 #include <string>
 #include <vector>
 
-#include "jobs/records/job_tree.h"
 #include "platform/files.h"
+#include "records/job_tree.h"
 
 // Job ticket files (".pjt", ".pjs"): the four records of the job, then its files, each followed by its overlays.
 

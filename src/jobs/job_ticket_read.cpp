@@ -2,10 +2,10 @@
 #include <cstring>
 #include <span>
 
-#include "app/core/operator.h"
-#include "jobs/files/job_paths.h"
-#include "jobs/files/job_ticket.h"
-#include "jobs/files/version1_import.h"
+#include "core/operator.h"
+#include "jobs/job_paths.h"
+#include "jobs/job_ticket.h"
+#include "jobs/version1_import.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 

@@ -1,10 +1,10 @@
 #include <cstring>
 
-#include "jobs/files/job_paths.h"
-#include "jobs/files/job_ticket.h"
-#include "jobs/records/job_values.h"
+#include "jobs/job_paths.h"
+#include "jobs/job_ticket.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "records/job_values.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "jobs/files/kestrin_job.h"
+#include "jobs/kestrin_job.h"
 
 #include <algorithm>
 #include <cmath>

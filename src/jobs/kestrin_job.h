@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "jobs/records/job_tree.h"
+#include "records/job_tree.h"
 
 // Job files of the earlier Kestrin product (".job"), versions 4.21 and 4.25: a header and one record per file.
 

@@ -1,11 +1,11 @@
 #include <algorithm>
 #include <cmath>
 
-#include "jobs/files/job_paths.h"
-#include "jobs/files/kestrin_job.h"
-#include "jobs/records/job_values.h"
+#include "jobs/job_paths.h"
+#include "jobs/kestrin_job.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "records/job_values.h"
 
 namespace {
 

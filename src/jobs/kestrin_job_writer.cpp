@@ -1,13 +1,13 @@
-#include "jobs/files/kestrin_job_writer.h"
+#include "jobs/kestrin_job_writer.h"
 
 #include <algorithm>
 #include <cmath>
 
-#include "app/core/settings.h"
-#include "jobs/files/file_record.h"
-#include "jobs/files/single_pages.h"
-#include "jobs/records/job_values.h"
+#include "core/settings.h"
+#include "jobs/file_record.h"
+#include "jobs/single_pages.h"
 #include "platform/text.h"
+#include "records/job_values.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "jobs/files/kestrin_job.h"
+#include "jobs/kestrin_job.h"
 #include "platform/result.h"
 
 /// Writes a job of this system as a Kestrin job, the inverse of what CKSJobTicketReader and OrientFilesForDevice make of one.

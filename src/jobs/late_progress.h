@@ -4,7 +4,7 @@
 #include <memory>
 #include <string>
 
-#include "app/core/operator.h"
+#include "core/operator.h"
 
 /// The progress of work in steps that mostly ends at once: it is shown only when the work takes longer.
 class LateProgress {

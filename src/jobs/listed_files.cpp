@@ -1,6 +1,6 @@
-#include "jobs/files/listed_files.h"
+#include "jobs/listed_files.h"
 
-#include "jobs/files/job_paths.h"
+#include "jobs/job_paths.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"

@@ -1,4 +1,4 @@
-#include "jobs/files/pdf_color.h"
+#include "jobs/pdf_color.h"
 
 #include <algorithm>
 #include <atomic>
@@ -6,8 +6,8 @@
 #include <thread>
 #include <vector>
 
-#include "app/core/strings.h"
-#include "jobs/files/late_progress.h"
+#include "core/strings.h"
+#include "jobs/late_progress.h"
 #include "kits/pdf.h"
 #include "platform/paths.h"
 

@@ -1,19 +1,19 @@
-#include "jobs/files/pfs_job.h"
+#include "jobs/pfs_job.h"
 
 #include <algorithm>
 #include <cstdint>
 
-#include "app/core/strings.h"
-#include "app/core/text_ids.h"
-#include "jobs/files/file_record.h"
-#include "jobs/files/job_paths.h"
-#include "jobs/files/late_progress.h"
-#include "jobs/files/single_pages.h"
-#include "jobs/records/job_values.h"
+#include "core/strings.h"
+#include "core/text_ids.h"
+#include "jobs/file_record.h"
+#include "jobs/job_paths.h"
+#include "jobs/late_progress.h"
+#include "jobs/single_pages.h"
 #include "platform/files.h"
 #include "platform/ini.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "records/job_values.h"
 
 namespace {
 

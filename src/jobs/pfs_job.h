@@ -2,8 +2,8 @@
 
 #include <string>
 
-#include "jobs/records/job_tree.h"
 #include "platform/result.h"
+#include "records/job_tree.h"
 
 // INI job files (".pfs"): the section "JOB" and one section "FILE.%d" for each file, counted from 1.
 

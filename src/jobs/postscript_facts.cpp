@@ -1,4 +1,4 @@
-#include "jobs/files/postscript_facts.h"
+#include "jobs/postscript_facts.h"
 
 #include <algorithm>
 #include <cmath>

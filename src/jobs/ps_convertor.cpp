@@ -1,4 +1,4 @@
-#include "jobs/files/ps_convertor.h"
+#include "jobs/ps_convertor.h"
 
 #include <QStandardPaths>
 #include <algorithm>
@@ -9,11 +9,11 @@
 #include <ranges>
 #include <thread>
 
-#include "Include/LogFile.h"
-#include "app/core/operator.h"
-#include "app/core/settings.h"
-#include "app/core/strings.h"
+#include "core/operator.h"
+#include "core/settings.h"
+#include "core/strings.h"
 #include "platform/files.h"
+#include "platform/log_file.h"
 #include "platform/paths.h"
 #include "platform/process.h"
 #include "platform/text.h"

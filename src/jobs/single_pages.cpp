@@ -1,4 +1,4 @@
-#include "jobs/files/single_pages.h"
+#include "jobs/single_pages.h"
 
 #include "platform/text.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "jobs/records/job_tree.h"
 #include "platform/result.h"
+#include "records/job_tree.h"
 
 /// True when the row prints one page of several.
 bool IsSinglePage(const _tagJobFileInfo& record);

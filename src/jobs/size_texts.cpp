@@ -1,14 +1,14 @@
-#include "jobs/files/size_texts.h"
+#include "jobs/size_texts.h"
 
 #include <cmath>
 #include <utility>
 
-#include "app/core/strings.h"
-#include "app/core/text_ids.h"
-#include "jobs/records/job_values.h"
-#include "jobs/records/sheet_sizes.h"
+#include "core/strings.h"
+#include "core/text_ids.h"
 #include "platform/rounding.h"
 #include "platform/text.h"
+#include "records/job_values.h"
+#include "records/sheet_sizes.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 #include <string>
 #include <vector>
 
-#include "app/core/sheet_sizes.h"
-#include "jobs/records/job_tree.h"
+#include "core/sheet_sizes.h"
+#include "records/job_tree.h"
 
 // Sizes as the editor shows them, and where a drawing lies on its sheet. units is the value of the Units setting: 1
 // millimetres, anything else inches.

@@ -2,8 +2,8 @@
 
 #include <string>
 
-#include "jobs/records/job_tree.h"
 #include "platform/result.h"
+#include "records/job_tree.h"
 
 // Text files that name one file or folder a line.
 

@@ -1,11 +1,11 @@
-#include "jobs/files/version1_import.h"
+#include "jobs/version1_import.h"
 
 #include <algorithm>
 #include <limits>
 
-#include "app/core/settings.h"
-#include "app/core/strings.h"
-#include "jobs/files/job_paths.h"
+#include "core/settings.h"
+#include "core/strings.h"
+#include "jobs/job_paths.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 

@@ -2,8 +2,8 @@
 
 #include <string>
 
-#include "jobs/files/job_ticket.h"
-#include "jobs/files/xml_util.h"
+#include "jobs/job_ticket.h"
+#include "jobs/xml_util.h"
 #include "platform/result.h"
 
 // Job tickets of version 1.0: enciphered XML documents whose file begins with "DVTXML".

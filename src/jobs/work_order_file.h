@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "jobs/records/work_order.h"
+#include "records/work_order.h"
 
 /// A work-order file (".dwo"): an INI file with the section "DVWorkOrder" and one section "Section.%d" per set.
 class CDVWorkOrder {

@@ -1,8 +1,8 @@
-#include "jobs/files/xml_util.h"
+#include "jobs/xml_util.h"
 
 #include <filesystem>
 
-#include "jobs/files/version1_import.h"
+#include "jobs/version1_import.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 

@@ -7,7 +7,7 @@
 #include <cstdio>
 #include <cstring>
 
-#include "app/core/settings.h"
+#include "core/settings.h"
 #include "kits/http.h"
 #include "orderfetch/local_folder.h"
 #include "platform/files.h"

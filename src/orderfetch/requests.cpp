@@ -4,7 +4,7 @@
 #include <charconv>
 #include <numeric>
 
-#include "app/core/settings.h"
+#include "core/settings.h"
 #include "kits/http.h"
 #include "platform/text.h"
 

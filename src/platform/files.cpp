@@ -15,9 +15,9 @@
 #include <cstring>
 #include <thread>
 
-#include "Include/LogFile.h"
 #include "platform/descriptor.h"
 #include "platform/identity.h"
+#include "platform/log_file.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 

@@ -1,4 +1,4 @@
-#include "Include/LogFile.h"
+#include "platform/log_file.h"
 
 #include <fcntl.h>
 #include <sys/file.h>

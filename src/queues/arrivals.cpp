@@ -3,7 +3,7 @@
 #include <chrono>
 #include <filesystem>
 
-#include "jobs/files/job_ticket.h"
+#include "jobs/job_ticket.h"
 #include "kits/zip.h"
 #include "platform/files.h"
 #include "platform/paths.h"

@@ -10,8 +10,8 @@
 #include <optional>
 #include <thread>
 
-#include "jobs/files/file_record.h"
-#include "jobs/files/job_ticket.h"
+#include "jobs/file_record.h"
+#include "jobs/job_ticket.h"
 #include "kits/zip.h"
 #include "platform/files.h"
 #include "platform/paths.h"

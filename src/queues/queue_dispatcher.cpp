@@ -3,18 +3,18 @@
 #include <algorithm>
 #include <filesystem>
 
-#include "Include/LogFile.h"
-#include "app/core/operator.h"
-#include "jobs/files/file_record.h"
-#include "jobs/files/job_paths.h"
-#include "jobs/files/job_ticket.h"
-#include "jobs/records/job_values.h"
+#include "core/operator.h"
+#include "jobs/file_record.h"
+#include "jobs/job_paths.h"
+#include "jobs/job_ticket.h"
 #include "platform/file_copy.h"
 #include "platform/files.h"
+#include "platform/log_file.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "queues/queue_job_files.h"
 #include "queues/queue_library.h"
+#include "records/job_values.h"
 
 namespace fs = std::filesystem;
 

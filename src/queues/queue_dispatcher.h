@@ -3,9 +3,9 @@
 #include <map>
 #include <string>
 
-#include "jobs/records/job_tree.h"
 #include "platform/operator.h"
 #include "platform/result.h"
+#include "records/job_tree.h"
 
 class CQueueInfo;
 

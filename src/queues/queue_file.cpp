@@ -4,10 +4,10 @@
 #include <filesystem>
 #include <utility>
 
-#include "Include/LogFile.h"
-#include "jobs/files/job_defaults.h"
+#include "jobs/job_defaults.h"
 #include "platform/files.h"
 #include "platform/ini.h"
+#include "platform/log_file.h"
 #include "platform/paths.h"
 #include "platform/secrets.h"
 #include "platform/text.h"

@@ -2,8 +2,8 @@
 
 #include <filesystem>
 
-#include "Include/LogFile.h"
 #include "platform/files.h"
+#include "platform/log_file.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "queues/package.h"

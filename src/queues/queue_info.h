@@ -2,8 +2,8 @@
 
 #include <string>
 
-#include "jobs/records/job_records.h"
 #include "queues/queue_options.h"
+#include "records/job_records.h"
 
 enum QueueType { kQueueDirect = 0, kQueueAcknowledge = 2, kQueueSmart = 3 };
 

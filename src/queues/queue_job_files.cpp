@@ -7,16 +7,16 @@
 #include <array>
 #include <cstring>
 
-#include "Include/LogFile.h"
-#include "jobs/files/file_record.h"
-#include "jobs/files/job_paths.h"
-#include "jobs/files/listed_files.h"
-#include "jobs/records/job_values.h"
+#include "jobs/file_record.h"
+#include "jobs/job_paths.h"
+#include "jobs/listed_files.h"
 #include "platform/descriptor.h"
 #include "platform/files.h"
 #include "platform/ini.h"
+#include "platform/log_file.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "records/job_values.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "jobs/records/job_tree.h"
+#include "records/job_tree.h"
 
 /// The log's date format with the time: how jobs and the print monitor write a date.
 std::string DateTimeFormat();

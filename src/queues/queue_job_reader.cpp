@@ -6,11 +6,11 @@
 #include <fstream>
 #include <map>
 
-#include "app/core/utilities.h"
-#include "jobs/files/job_paths.h"
-#include "jobs/files/job_ticket.h"
-#include "jobs/files/kestrin_job.h"
-#include "jobs/files/work_order_file.h"
+#include "core/utilities.h"
+#include "jobs/job_paths.h"
+#include "jobs/job_ticket.h"
+#include "jobs/kestrin_job.h"
+#include "jobs/work_order_file.h"
 #include "platform/files.h"
 #include "platform/operator.h"
 #include "platform/paths.h"

@@ -6,8 +6,8 @@
 #include <string>
 #include <vector>
 
-#include "jobs/records/job_tree.h"
 #include "platform/result.h"
+#include "records/job_tree.h"
 
 /// Columns of the job list, in the order of its header text.
 enum QueueJobColumn {

@@ -7,11 +7,11 @@
 #include <memory>
 #include <mutex>
 
-#include "Include/LogFile.h"
 #include "kits/hotwatch/folder_watcher.h"
 #include "kits/hotwatch/monitor_lock.h"
 #include "kits/hotwatch/taken_files.h"
 #include "platform/files.h"
+#include "platform/log_file.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "queues/arrivals.h"

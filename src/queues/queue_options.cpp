@@ -1,6 +1,6 @@
 #include "queues/queue_options.h"
 
-#include "jobs/records/job_records.h"
+#include "records/job_records.h"
 
 void TakeFinishing(_tagJobSettings& settings, const QueueOptions& options) {
     settings.foldMode = static_cast<int16_t>(options.foldMode);

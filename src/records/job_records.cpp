@@ -1,4 +1,4 @@
-#include "jobs/records/job_records.h"
+#include "records/job_records.h"
 
 #include <bit>
 #include <cstring>

@@ -19,7 +19,7 @@ enum JobStatus : int16_t { kJobHold = -1, kJobPending = 0, kJobPrinted = 1, kJob
 enum JobUnits : int32_t {
     kJobUnitsInches = 0, kJobUnitsMillimeters = 1, kJobUnitsPixels = 3, kJobUnitsCentimeters = 4
 };
-/// What a file is. A new one gets a number of its own, its row in jobs/files/file_types.cpp and, when it is a drawing, its
+/// What a file is. A new one gets a number of its own, its row in jobs/file_types.cpp and, when it is a drawing, its
 /// reader in readers/factory.
 enum JobFileType : int32_t {
     kFileUnknown = 0,

@@ -1,4 +1,4 @@
-#include "jobs/records/job_tree.h"
+#include "records/job_tree.h"
 
 namespace {
 

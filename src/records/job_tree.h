@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "jobs/records/job_records.h"
+#include "records/job_records.h"
 
 struct CJobFileDef;
 using JobFileList = std::vector<std::unique_ptr<CJobFileDef>>;

@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <string>
 
-#include "jobs/records/job_records.h"
+#include "records/job_records.h"
 
 // Values of job records as texts, and back.
 

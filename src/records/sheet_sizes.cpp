@@ -1,4 +1,4 @@
-#include "jobs/records/sheet_sizes.h"
+#include "records/sheet_sizes.h"
 
 namespace {
 

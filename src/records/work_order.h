@@ -5,9 +5,9 @@
 #include <string>
 #include <vector>
 
-#include "jobs/records/job_records.h"
-#include "jobs/records/job_tree.h"
 #include "platform/messages.h"
+#include "records/job_records.h"
+#include "records/job_tree.h"
 
 /// One set of a work order: a job with its media and binding. The texts are not longer than their field in the
 /// work-order file (see kSetNameLength and the following) when they shall come back whole.

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <atomic>
 
-#include "Include/LogFile.h"
+#include "platform/log_file.h"
 #include "platform/text.h"
 #include "tableconnect/system_schema.h"
 

@@ -1,12 +1,12 @@
 #include "workorders/client_destinations.h"
 
-#include "Include/LogFile.h"
-#include "app/core/archiver.h"
-#include "app/core/base64.h"
-#include "app/core/settings.h"
-#include "app/core/strings.h"
+#include "core/archiver.h"
+#include "core/base64.h"
+#include "core/settings.h"
+#include "core/strings.h"
 #include "platform/files.h"
 #include "platform/ini.h"
+#include "platform/log_file.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "app/core/ftp_locations.h"
+#include "core/ftp_locations.h"
 #include "platform/result.h"
 
 /// One print shop to which client workstations send their work orders. Its file is read by the workstations and holds the

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "app/core/strings.h"
+#include "core/strings.h"
 #include "kits/workbook.h"
 #include "platform/files.h"
 #include "platform/text.h"

@@ -5,8 +5,8 @@
 #include <iterator>
 #include <set>
 
-#include "jobs/files/file_record.h"
-#include "jobs/files/late_progress.h"
+#include "jobs/file_record.h"
+#include "jobs/late_progress.h"
 #include "kits/djvu.h"
 #include "orderfetch/package.h"
 #include "platform/files.h"

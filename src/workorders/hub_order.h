@@ -3,8 +3,8 @@
 #include <string>
 #include <vector>
 
-#include "jobs/records/job_tree.h"
 #include "platform/result.h"
+#include "records/job_tree.h"
 #include "workorders/work_watch.h"
 
 /// The documents of an order of the online ordering hub, as files of a job.

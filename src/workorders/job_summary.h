@@ -1,6 +1,6 @@
 #pragma once
 
-#include "jobs/records/job_tree.h"
+#include "records/job_tree.h"
 
 /// What a job was ordered for, as plain text: "wo.txt" in the temporary folder. It is opened by the desktop's text viewer, or
 /// sent to a printer that the operator chooses. Failures are told.

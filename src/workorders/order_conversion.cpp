@@ -5,7 +5,7 @@
 #include <iterator>
 #include <set>
 
-#include "jobs/files/file_record.h"
+#include "jobs/file_record.h"
 #include "kits/djvu.h"
 #include "platform/files.h"
 #include "platform/parallel.h"

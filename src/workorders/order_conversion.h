@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "jobs/records/job_tree.h"
+#include "records/job_tree.h"
 #include "workorders/work_watch.h"
 
 /// A CPC image or a DjVu document, which nothing here prints.

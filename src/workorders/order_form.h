@@ -1,6 +1,6 @@
 #pragma once
 
-#include "jobs/records/work_order.h"
+#include "records/work_order.h"
 
 // A work order holds its data twice: as stored and as shown and edited (see _tagWorkOrderData).
 

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <span>
 
-#include "Include/LogFile.h"
-#include "app/core/application_database.h"
-#include "app/core/operator.h"
+#include "core/application_database.h"
+#include "core/operator.h"
+#include "platform/log_file.h"
 #include "platform/secrets.h"
 #include "platform/text.h"
 #include "tableconnect/table_connector.h"

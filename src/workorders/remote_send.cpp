@@ -2,13 +2,13 @@
 #include <filesystem>
 #include <system_error>
 
-#include "Include/LogFile.h"
-#include "app/core/archiver.h"
-#include "app/core/settings.h"
-#include "jobs/files/job_paths.h"
+#include "core/archiver.h"
+#include "core/settings.h"
+#include "jobs/job_paths.h"
 #include "kits/ftp.h"
 #include "kits/http.h"
 #include "platform/files.h"
+#include "platform/log_file.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "workorders/work_order_dispatcher.h"

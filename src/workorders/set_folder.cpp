@@ -1,12 +1,12 @@
 #include "workorders/set_folder.h"
 
-#include "jobs/files/file_record.h"
-#include "jobs/files/job_paths.h"
-#include "jobs/records/job_values.h"
+#include "jobs/file_record.h"
+#include "jobs/job_paths.h"
 #include "platform/file_copy.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "records/job_values.h"
 
 namespace {
 

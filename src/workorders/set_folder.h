@@ -5,8 +5,8 @@
 #include <span>
 #include <string>
 
-#include "jobs/records/job_tree.h"
 #include "platform/result.h"
+#include "records/job_tree.h"
 
 /// Names in one folder, each given once whatever the case of its letters.
 class FolderNames {

@@ -5,8 +5,8 @@
 #include <span>
 #include <vector>
 
-#include "jobs/records/job_values.h"
 #include "platform/text.h"
+#include "records/job_values.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <ctime>
 #include <string>
 
-#include "jobs/records/work_order.h"
+#include "records/work_order.h"
 
 /// Breaks a text of more than 59 characters into lines at its blanks.
 std::string WrapText(const std::string& text);

@@ -1,12 +1,12 @@
 #include <QDesktopServices>
 #include <QUrl>
 
-#include "Include/LogFile.h"
-#include "app/core/operator.h"
-#include "app/core/settings.h"
-#include "app/core/strings.h"
+#include "core/operator.h"
+#include "core/settings.h"
+#include "core/strings.h"
 #include "devices/raw_printing.h"
 #include "platform/files.h"
+#include "platform/log_file.h"
 #include "platform/messages.h"
 #include "platform/paths.h"
 #include "platform/registry.h"

@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "app/core/operator.h"
-#include "app/core/settings.h"
+#include "core/operator.h"
+#include "core/settings.h"
 #include "dispatch/program_settings.h"
-#include "jobs/files/file_record.h"
-#include "jobs/files/job_paths.h"
-#include "jobs/files/job_ticket.h"
+#include "jobs/file_record.h"
+#include "jobs/job_paths.h"
+#include "jobs/job_ticket.h"
 #include "platform/files.h"
 #include "platform/identity.h"
 #include "platform/paths.h"

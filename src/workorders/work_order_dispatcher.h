@@ -5,12 +5,12 @@
 #include <string>
 #include <vector>
 
-#include "app/core/dispatch_status.h"
-#include "app/core/ftp_locations.h"
+#include "core/dispatch_status.h"
+#include "core/ftp_locations.h"
 #include "dispatch/dispatch_info.h"
-#include "jobs/records/work_order.h"
 #include "platform/threads.h"
 #include "queues/queue_options.h"
+#include "records/work_order.h"
 
 class CClientDestManager;
 

@@ -7,13 +7,13 @@
 #include <set>
 #include <system_error>
 
-#include "Include/LogFile.h"
-#include "jobs/files/job_paths.h"
-#include "jobs/files/job_ticket.h"
-#include "jobs/files/work_order_file.h"
+#include "jobs/job_paths.h"
+#include "jobs/job_ticket.h"
+#include "jobs/work_order_file.h"
 #include "platform/file_copy.h"
 #include "platform/files.h"
 #include "platform/identity.h"
+#include "platform/log_file.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "workorders/order_form.h"

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "jobs/records/work_order.h"
+#include "records/work_order.h"
 #include "workorders/set_folder.h"
 #include "workorders/summary.h"
 

@@ -1,4 +1,4 @@
-#include "meterlink/body_file.h"
+#include "companions/meterlink/body_file.h"
 
 #include <sys/stat.h>
 

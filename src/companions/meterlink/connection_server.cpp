@@ -1,4 +1,4 @@
-#include "meterlink/connection_server.h"
+#include "companions/meterlink/connection_server.h"
 
 #include <chrono>
 #include <memory>

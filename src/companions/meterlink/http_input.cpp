@@ -1,9 +1,9 @@
-#include "meterlink/http_input.h"
+#include "companions/meterlink/http_input.h"
 
 #include <algorithm>
 #include <charconv>
 
-#include "meterlink/http_relay.h"
+#include "companions/meterlink/http_relay.h"
 #include "platform/text.h"
 
 namespace {

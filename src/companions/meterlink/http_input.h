@@ -3,7 +3,7 @@
 #include <optional>
 #include <string>
 
-#include "meterlink/body_file.h"
+#include "companions/meterlink/body_file.h"
 
 /// Reads one request from a connection, with limits for what never ends.
 class HttpInput {

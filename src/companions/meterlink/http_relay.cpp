@@ -1,9 +1,9 @@
-#include "meterlink/http_relay.h"
+#include "companions/meterlink/http_relay.h"
 
 #include <algorithm>
 
+#include "companions/meterlink/settings.h"
 #include "kits/http.h"
-#include "meterlink/settings.h"
 #include "platform/ini.h"
 #include "platform/text.h"
 

@@ -4,8 +4,8 @@
 #include <utility>
 #include <vector>
 
-#include "meterlink/body_file.h"
-#include "meterlink/connection_server.h"
+#include "companions/meterlink/body_file.h"
+#include "companions/meterlink/connection_server.h"
 #include "platform/result.h"
 
 /// Names and values without the colon and the blanks around; of lines with the same name the last one counts.

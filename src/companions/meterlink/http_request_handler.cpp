@@ -1,11 +1,11 @@
-#include "meterlink/http_request_handler.h"
+#include "companions/meterlink/http_request_handler.h"
 
 #include <algorithm>
 #include <vector>
 
-#include "meterlink/http_relay.h"
-#include "meterlink/service_log.h"
-#include "meterlink/settings.h"
+#include "companions/meterlink/http_relay.h"
+#include "companions/meterlink/service_log.h"
+#include "companions/meterlink/settings.h"
 #include "platform/ini.h"
 #include "platform/text.h"
 

@@ -2,8 +2,8 @@
 
 #include <string>
 
-#include "meterlink/http_input.h"
-#include "meterlink/http_server.h"
+#include "companions/meterlink/http_input.h"
+#include "companions/meterlink/http_server.h"
 
 /// Reads one request and answers it; requests that nobody knows end without an answer.
 class MeterHttpRequestHandler {

@@ -1,7 +1,7 @@
-#include "meterlink/http_server.h"
+#include "companions/meterlink/http_server.h"
 
-#include "meterlink/http_request_handler.h"
-#include "meterlink/service_log.h"
+#include "companions/meterlink/http_request_handler.h"
+#include "companions/meterlink/service_log.h"
 
 bool MeterHttpServer::Start(int port) {
     const int error = m_server.Start(port, [this](TcpSocket& socket, const ConnectionServer::StopTest& stopped) {

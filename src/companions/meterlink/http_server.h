@@ -3,7 +3,7 @@
 #include <functional>
 #include <string>
 
-#include "meterlink/connection_server.h"
+#include "companions/meterlink/connection_server.h"
 
 class ServiceLog;
 

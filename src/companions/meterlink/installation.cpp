@@ -1,4 +1,4 @@
-#include "meterlink/installation.h"
+#include "companions/meterlink/installation.h"
 
 #include <sys/stat.h>
 #include <unistd.h>

@@ -1,4 +1,4 @@
-#include "meterlink/job_receiver.h"
+#include "companions/meterlink/job_receiver.h"
 
 #include <fcntl.h>
 #include <unistd.h>
@@ -10,7 +10,7 @@
 #include <string>
 #include <vector>
 
-#include "meterlink/service_log.h"
+#include "companions/meterlink/service_log.h"
 #include "platform/descriptor.h"
 #include "platform/files.h"
 #include "platform/paths.h"

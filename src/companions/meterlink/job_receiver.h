@@ -2,7 +2,7 @@
 
 #include <chrono>
 
-#include "meterlink/connection_server.h"
+#include "companions/meterlink/connection_server.h"
 
 class ServiceLog;
 

@@ -4,11 +4,11 @@
 #include <string>
 #include <thread>
 
-#include "meterlink/http_server.h"
-#include "meterlink/installation.h"
-#include "meterlink/job_receiver.h"
-#include "meterlink/service_log.h"
-#include "meterlink/settings.h"
+#include "companions/meterlink/http_server.h"
+#include "companions/meterlink/installation.h"
+#include "companions/meterlink/job_receiver.h"
+#include "companions/meterlink/service_log.h"
+#include "companions/meterlink/settings.h"
 #include "platform/files.h"
 #include "platform/ini.h"
 #include "platform/process.h"

@@ -1,4 +1,4 @@
-#include "meterlink/mdb_table.h"
+#include "companions/meterlink/mdb_table.h"
 
 #include <mdbtools.h>
 

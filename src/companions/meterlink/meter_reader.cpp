@@ -1,11 +1,11 @@
-#include "meterlink/meter_reader.h"
+#include "companions/meterlink/meter_reader.h"
 
 #include <algorithm>
 #include <map>
 
-#include "meterlink/mdb_table.h"
-#include "meterlink/service_log.h"
-#include "meterlink/settings.h"
+#include "companions/meterlink/mdb_table.h"
+#include "companions/meterlink/service_log.h"
+#include "companions/meterlink/settings.h"
 #include "platform/ini.h"
 #include "platform/paths.h"
 #include "platform/text.h"

@@ -1,4 +1,4 @@
-#include "meterlink/service_log.h"
+#include "companions/meterlink/service_log.h"
 
 #include <unistd.h>
 

@@ -1,17 +1,17 @@
-#include "orderfetch/ui/application.h"
+#include "companions/orderfetch/application.h"
 
 #include <QApplication>
 #include <cstdio>
 
-#include "app/controls/house_style.h"
+#include "companions/orderfetch/questions.h"
+#include "companions/orderfetch/queue_window.h"
+#include "companions/orderfetch/start_sheet.h"
+#include "companions/orderfetch/trouble_dialog.h"
 #include "orderfetch/preferences.h"
 #include "orderfetch/requests.h"
-#include "orderfetch/ui/questions.h"
-#include "orderfetch/ui/queue_window.h"
-#include "orderfetch/ui/start_sheet.h"
-#include "orderfetch/ui/trouble_dialog.h"
 #include "platform/instance_link.h"
 #include "platform/messages.h"
+#include "windows/controls/house_style.h"
 
 namespace {
 constexpr char kInstance[] = "orderfetch";

@@ -3,10 +3,10 @@
 #include <filesystem>
 #include <memory>
 
-#include "Include/LogFile.h"
-#include "app/controls/operator_windows.h"
 #include "orderfetch/command_line.h"
 #include "orderfetch/package.h"
+#include "platform/log_file.h"
+#include "windows/controls/operator_windows.h"
 
 class CDnldDlg;
 

@@ -1,4 +1,4 @@
-#include "orderfetch/ui/document_properties.h"
+#include "companions/orderfetch/document_properties.h"
 
 #include <QFormLayout>
 #include <QLabel>
@@ -7,8 +7,8 @@
 #include <QPushButton>
 #include <QScreen>
 
-#include "app/controls/dialog_parts.h"
-#include "orderfetch/ui/help.h"
+#include "companions/orderfetch/help.h"
+#include "windows/controls/dialog_parts.h"
 
 const CDocPropDlg::Field CDocPropDlg::kFields[] = {
     {"Sheet Name :", [](const CDnldDoc& document) { return document.description; }},

@@ -1,11 +1,11 @@
-#include "orderfetch/ui/help.h"
+#include "companions/orderfetch/help.h"
 
 #include <QDesktopServices>
 #include <QShortcut>
 #include <QUrl>
 
-#include "app/controls/file_choosers.h"
 #include "orderfetch/requests.h"
+#include "windows/controls/file_choosers.h"
 
 void GiveHelp(QWidget& window, const CFolderPackage& package, std::function<const char*()> page) {
     auto* key = new QShortcut(QKeySequence::HelpContents, &window);

@@ -1,10 +1,10 @@
 #include <QApplication>
 #include <cstdlib>
 
-#include "app/controls/house_style.h"
-#include "app/core/path_map.h"
-#include "orderfetch/ui/application.h"
+#include "companions/orderfetch/application.h"
+#include "core/path_map.h"
 #include "platform/application.h"
+#include "windows/controls/house_style.h"
 
 int main(int argc, char** argv) {
     const DownloadCommandLine line = DownloadCommandLine::Parse({argv + 1, argv + argc});

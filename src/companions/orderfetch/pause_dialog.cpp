@@ -1,4 +1,4 @@
-#include "orderfetch/ui/pause_dialog.h"
+#include "companions/orderfetch/pause_dialog.h"
 
 #include <QButtonGroup>
 #include <QDialogButtonBox>
@@ -7,11 +7,11 @@
 #include <QRadioButton>
 #include <QVBoxLayout>
 
-#include "app/controls/dialog_parts.h"
+#include "companions/orderfetch/help.h"
+#include "companions/orderfetch/questions.h"
 #include "orderfetch/pause_time.h"
-#include "orderfetch/ui/help.h"
-#include "orderfetch/ui/questions.h"
 #include "platform/text.h"
+#include "windows/controls/dialog_parts.h"
 
 CPauseDlg::CPauseDlg(const CFolderPackage& package, QWidget* parent)
     : QDialog(parent), m_manual(new QRadioButton("Pause until restarted manually")),

@@ -1,4 +1,4 @@
-#include "orderfetch/ui/questions.h"
+#include "companions/orderfetch/questions.h"
 
 #include <QCoreApplication>
 

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "app/core/operator.h"
+#include "core/operator.h"
 
 /// A message box with the downloader's name, which "-p" changes (the application's name).
 int AskDownloads(unsigned style, const std::string& text);

@@ -1,10 +1,10 @@
-#include "orderfetch/ui/queue_list.h"
+#include "companions/orderfetch/queue_list.h"
 
 #include <QAbstractListModel>
 #include <QGuiApplication>
 #include <algorithm>
 
-#include "app/controls/house_style.h"
+#include "windows/controls/house_style.h"
 
 class QueueModel : public QAbstractListModel {
 public:

@@ -1,4 +1,4 @@
-#include "orderfetch/ui/queue_window.h"
+#include "companions/orderfetch/queue_window.h"
 
 #include <QCheckBox>
 #include <QCloseEvent>
@@ -17,22 +17,22 @@
 #include <cstdio>
 #include <filesystem>
 
-#include "Include/LogFile.h"
-#include "app/controls/busy_work.h"
-#include "app/controls/dialog_parts.h"
-#include "app/controls/operator_windows.h"
-#include "app/core/file_size.h"
+#include "companions/orderfetch/document_properties.h"
+#include "companions/orderfetch/help.h"
+#include "companions/orderfetch/pause_dialog.h"
+#include "companions/orderfetch/questions.h"
+#include "companions/orderfetch/queue_list.h"
+#include "companions/orderfetch/trouble_dialog.h"
+#include "core/file_size.h"
 #include "orderfetch/pause_time.h"
 #include "orderfetch/requests.h"
-#include "orderfetch/ui/document_properties.h"
-#include "orderfetch/ui/help.h"
-#include "orderfetch/ui/pause_dialog.h"
-#include "orderfetch/ui/questions.h"
-#include "orderfetch/ui/queue_list.h"
-#include "orderfetch/ui/trouble_dialog.h"
 #include "platform/files.h"
+#include "platform/log_file.h"
 #include "platform/messages.h"
 #include "platform/text.h"
+#include "windows/controls/busy_work.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/operator_windows.h"
 
 namespace {
 

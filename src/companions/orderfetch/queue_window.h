@@ -5,9 +5,9 @@
 #include <ctime>
 #include <optional>
 
+#include "companions/orderfetch/tray_icon.h"
 #include "orderfetch/download_engine.h"
 #include "orderfetch/package.h"
-#include "orderfetch/ui/tray_icon.h"
 
 class CDnldList;
 class CDocPropDlg;

@@ -1,4 +1,4 @@
-#include "orderfetch/ui/start_sheet.h"
+#include "companions/orderfetch/start_sheet.h"
 
 #include <QCheckBox>
 #include <QGroupBox>
@@ -8,13 +8,13 @@
 #include <QRadioButton>
 #include <QVBoxLayout>
 
-#include "app/controls/dialog_parts.h"
-#include "app/controls/file_choosers.h"
-#include "app/controls/house_style.h"
-#include "app/controls/operator_windows.h"
+#include "companions/orderfetch/help.h"
 #include "orderfetch/destination.h"
 #include "orderfetch/preferences.h"
-#include "orderfetch/ui/help.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/file_choosers.h"
+#include "windows/controls/house_style.h"
+#include "windows/controls/operator_windows.h"
 
 namespace {
 

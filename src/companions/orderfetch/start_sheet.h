@@ -1,7 +1,7 @@
 #pragma once
 
-#include "app/controls/property_sheet.h"
 #include "orderfetch/package.h"
+#include "windows/controls/property_sheet.h"
 
 /// Asks where the documents of an order go. It opens with a proposal; the page before it has the defaults behind that.
 class CPropShtStart : public CDVTPropertySheet {

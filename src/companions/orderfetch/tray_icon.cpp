@@ -1,8 +1,8 @@
-#include "orderfetch/ui/tray_icon.h"
+#include "companions/orderfetch/tray_icon.h"
 
 #include <QWidget>
 
-#include "app/controls/house_style.h"
+#include "windows/controls/house_style.h"
 
 namespace {
 constexpr const char* kFrames[] = {"download", "download-2", "download-3"};

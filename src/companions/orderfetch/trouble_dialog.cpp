@@ -1,4 +1,4 @@
-#include "orderfetch/ui/trouble_dialog.h"
+#include "companions/orderfetch/trouble_dialog.h"
 
 #include <QDialogButtonBox>
 #include <QLabel>
@@ -6,11 +6,11 @@
 #include <QPushButton>
 #include <QVBoxLayout>
 
-#include "Include/LogFile.h"
-#include "app/controls/dialog_parts.h"
-#include "app/controls/file_choosers.h"
+#include "companions/orderfetch/help.h"
 #include "orderfetch/preferences.h"
-#include "orderfetch/ui/help.h"
+#include "platform/log_file.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/file_choosers.h"
 
 CTroubleDlg::CTroubleDlg(const CFolderPackage& package, QWidget* parent) : QDialog(parent), m_file(new QLineEdit) {
     setWindowTitle("Troubleshooting");

@@ -1,4 +1,4 @@
-#include "tallytrack/activity.h"
+#include "companions/tallytrack/activity.h"
 
 #include <sstream>
 #include <type_traits>

@@ -1,9 +1,9 @@
-#include "tallytrack/activity_builder.h"
+#include "companions/tallytrack/activity_builder.h"
 
 #include <algorithm>
 
-#include "Include/LogFile.h"
 #include "platform/identity.h"
+#include "platform/log_file.h"
 #include "platform/text.h"
 
 namespace {

@@ -2,8 +2,8 @@
 
 #include <string>
 
-#include "tallytrack/activity.h"
-#include "tallytrack/settings.h"
+#include "companions/tallytrack/activity.h"
+#include "companions/tallytrack/settings.h"
 
 class CLogFile;
 

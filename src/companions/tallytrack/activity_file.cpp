@@ -1,7 +1,7 @@
-#include "tallytrack/activity_file.h"
+#include "companions/tallytrack/activity_file.h"
 
-#include "Include/LogFile.h"
 #include "platform/files.h"
+#include "platform/log_file.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 

@@ -4,7 +4,7 @@
 #include <set>
 #include <string>
 
-#include "tallytrack/activity.h"
+#include "companions/tallytrack/activity.h"
 
 class CLogFile;
 

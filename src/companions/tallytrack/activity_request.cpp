@@ -1,9 +1,9 @@
-#include "tallytrack/activity_request.h"
+#include "companions/tallytrack/activity_request.h"
 
 #include <chrono>
 
-#include "Include/LogFile.h"
 #include "kits/http.h"
+#include "platform/log_file.h"
 #include "platform/text.h"
 
 int CAddActivityClientReqHandler::Execute() {

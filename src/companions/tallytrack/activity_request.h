@@ -3,7 +3,7 @@
 #include <map>
 #include <string>
 
-#include "tallytrack/activity.h"
+#include "companions/tallytrack/activity.h"
 
 class CLogFile;
 

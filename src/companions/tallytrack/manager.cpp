@@ -1,16 +1,16 @@
-#include "tallytrack/manager.h"
+#include "companions/tallytrack/manager.h"
 
 #include <algorithm>
 #include <set>
 #include <utility>
 
-#include "app/core/operator.h"
+#include "companions/tallytrack/activity_builder.h"
+#include "companions/tallytrack/activity_request.h"
+#include "core/operator.h"
 #include "platform/files.h"
 #include "platform/ini.h"
 #include "platform/paths.h"
 #include "platform/text.h"
-#include "tallytrack/activity_builder.h"
-#include "tallytrack/activity_request.h"
 
 namespace {
 

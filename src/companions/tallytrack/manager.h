@@ -4,9 +4,9 @@
 #include <set>
 #include <string>
 
-#include "Include/LogFile.h"
-#include "tallytrack/activity_file.h"
-#include "tallytrack/settings.h"
+#include "companions/tallytrack/activity_file.h"
+#include "companions/tallytrack/settings.h"
+#include "platform/log_file.h"
 
 /// Bills the jobs of the program at the accounting service. Its settings, its log and the archive lie in one folder. An
 /// activity is in the archive before the service hears of it and until the service has it, so that none is lost however the

@@ -5,9 +5,9 @@
 #include <mutex>
 #include <shared_mutex>
 
-#include "Include/LogFile.h"
-#include "tallytrack/manager.h"
-#include "tallytrack/settings_dialog.h"
+#include "companions/tallytrack/manager.h"
+#include "companions/tallytrack/settings_dialog.h"
+#include "platform/log_file.h"
 
 #define HOOK extern "C" [[gnu::visibility("default")]]
 

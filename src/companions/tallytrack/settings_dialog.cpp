@@ -1,4 +1,4 @@
-#include "tallytrack/settings_dialog.h"
+#include "companions/tallytrack/settings_dialog.h"
 
 #include <QCheckBox>
 #include <QDialogButtonBox>
@@ -10,9 +10,9 @@
 #include <QRadioButton>
 #include <QVBoxLayout>
 
-#include "app/controls/dialog_parts.h"
-#include "app/core/operator.h"
-#include "tallytrack/manager.h"
+#include "companions/tallytrack/manager.h"
+#include "core/operator.h"
+#include "windows/controls/dialog_parts.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "app/core/archiver.h"
+#include "core/archiver.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -6,7 +6,7 @@
 #include <QTemporaryDir>
 #include <filesystem>
 
-#include "app/core/operator.h"
+#include "core/operator.h"
 #include "kits/zip.h"
 #include "platform/files.h"
 #include "platform/paths.h"

@@ -3,13 +3,13 @@
 #include <QTemporaryDir>
 #include <filesystem>
 
-#include "app/core/base64.h"
-#include "app/core/embedded_font.h"
-#include "app/core/ini_file.h"
-#include "app/core/operator.h"
-#include "app/core/persist_bmp.h"
-#include "app/core/utilities.h"
-#include "app/core/version_info.h"
+#include "core/base64.h"
+#include "core/embedded_font.h"
+#include "core/ini_file.h"
+#include "core/operator.h"
+#include "core/persist_bmp.h"
+#include "core/utilities.h"
+#include "core/version_info.h"
 #include "platform/files.h"
 #include "platform/gdi/font.h"
 

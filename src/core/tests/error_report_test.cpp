@@ -1,13 +1,13 @@
-#include "app/core/error_report.h"
+#include "core/error_report.h"
 
 #include <gmock/gmock.h>
 
 #include <QByteArray>
 #include <filesystem>
 
-#include "app/core/archiver.h"
-#include "app/core/ftp_upload.h"
-#include "app/core/settings.h"
+#include "core/archiver.h"
+#include "core/ftp_upload.h"
+#include "core/settings.h"
 #include "kits/tests/servers.h"
 #include "platform/files.h"
 #include "platform/operator.h"

@@ -1,4 +1,4 @@
-#include "app/core/ftp_locations.h"
+#include "core/ftp_locations.h"
 
 #include <gtest/gtest.h>
 

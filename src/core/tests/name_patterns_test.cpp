@@ -1,4 +1,4 @@
-#include "app/core/name_patterns.h"
+#include "core/name_patterns.h"
 
 #include <gtest/gtest.h>
 

@@ -1,8 +1,8 @@
-#include "app/core/settings.h"
+#include "core/settings.h"
 
 #include <gtest/gtest.h>
 
-#include "app/core/path_map.h"
+#include "core/path_map.h"
 #include "platform/paths.h"
 #include "platform/secrets.h"
 

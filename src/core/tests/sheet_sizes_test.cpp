@@ -1,9 +1,9 @@
-#include "app/core/sheet_sizes.h"
+#include "core/sheet_sizes.h"
 
 #include <gtest/gtest.h>
 
-#include "app/core/settings.h"
-#include "app/core/strings.h"
+#include "core/settings.h"
+#include "core/strings.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
-#include "app/core/site_defaults.h"
+#include "core/site_defaults.h"
 
 #include <gtest/gtest.h>
 
-#include "app/core/settings.h"
+#include "core/settings.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 

@@ -1,10 +1,10 @@
-#include "app/core/strings.h"
+#include "core/strings.h"
 
 #include <gtest/gtest.h>
 
 #include <QTemporaryDir>
 
-#include "app/core/settings.h"
+#include "core/settings.h"
 #include "platform/files.h"
 #include "platform/translation.h"
 

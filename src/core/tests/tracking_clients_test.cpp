@@ -1,4 +1,4 @@
-#include "app/core/tracking_clients.h"
+#include "core/tracking_clients.h"
 
 #include <gmock/gmock.h>
 

@@ -1,6 +1,6 @@
 #include <iostream>
 
-#include "devclients/kiptransfer/transfer.h"
+#include "devices/kiptransfer/transfer.h"
 
 int main(int count, char** arguments) {
     try {

@@ -1,4 +1,4 @@
-#include "devclients/kiptransfer/transfer.h"
+#include "devices/kiptransfer/transfer.h"
 
 #include <ostream>
 

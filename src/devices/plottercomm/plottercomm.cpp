@@ -1,10 +1,10 @@
-#include "devclients/plottercomm/plottercomm.h"
+#include "devices/plottercomm/plottercomm.h"
 
 #include <algorithm>
 #include <map>
 #include <mutex>
 
-#include "devclients/plottercomm/roz_monitor.h"
+#include "devices/plottercomm/roz_monitor.h"
 
 using namespace std::chrono_literals;
 

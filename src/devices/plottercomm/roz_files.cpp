@@ -1,4 +1,4 @@
-#include "devclients/plottercomm/roz_files.h"
+#include "devices/plottercomm/roz_files.h"
 
 #include <algorithm>
 #include <mutex>

@@ -1,4 +1,4 @@
-#include "devclients/plottercomm/roz_monitor.h"
+#include "devices/plottercomm/roz_monitor.h"
 
 #include <algorithm>
 

@@ -6,8 +6,8 @@
 #include <optional>
 #include <string>
 
-#include "devclients/plottercomm/plottercomm.h"
-#include "devclients/plottercomm/roz_files.h"
+#include "devices/plottercomm/plottercomm.h"
+#include "devices/plottercomm/roz_files.h"
 
 /// The widths of rolls by the code of their size, in millimetres for metric printers and in inches for others.
 struct RozRollSize {

@@ -1,4 +1,4 @@
-#include "printerxml/pagewide_status.h"
+#include "devices/printerxml/pagewide_status.h"
 
 #include <algorithm>
 #include <optional>

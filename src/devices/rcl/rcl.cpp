@@ -1,11 +1,11 @@
-#include "devclients/rcl/rcl.h"
+#include "devices/rcl/rcl.h"
 
 #include <algorithm>
 #include <cstring>
 #include <map>
 #include <mutex>
 
-#include "devclients/rcl/transport.h"
+#include "devices/rcl/transport.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "devclients/rcl/rcl.h"
+#include "devices/rcl/rcl.h"
 
 /// The value of an attribute, or the controller's reason for not telling it.
 struct RclValue {

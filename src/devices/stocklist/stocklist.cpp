@@ -1,4 +1,4 @@
-#include "Include/stocklist.h"
+#include "devices/stocklist/stocklist.h"
 
 #include <array>
 #include <string_view>

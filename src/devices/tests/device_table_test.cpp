@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "app/core/application_database.h"
+#include "core/application_database.h"
 #include "devices/device_manager.h"
 #include "tableconnect/table_connector.h"
 

@@ -4,7 +4,7 @@
 
 #include <QTemporaryDir>
 
-#include "app/core/settings.h"
+#include "core/settings.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "devclients/rcl/tests/oce_controller.h"
 #include "devices/device_manager.h"
+#include "devices/rcl/tests/oce_controller.h"
 #include "devices/tests/monitored_device.h"
 
 using namespace std::chrono_literals;

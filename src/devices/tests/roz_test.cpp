@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "devclients/plottercomm/tests/connected_roz.h"
+#include "devices/plottercomm/tests/connected_roz.h"
 #include "devices/roz_files.h"
 #include "devices/tests/monitored_device.h"
 #include "platform/files.h"

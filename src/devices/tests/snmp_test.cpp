@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "app/core/settings.h"
+#include "core/settings.h"
 #include "devices/tests/monitored_device.h"
 #include "kits/tests/snmp_agent.h"
 

@@ -1,12 +1,12 @@
 #include <gtest/gtest.h>
 
-#include "Include/LogFile.h"
+#include "platform/log_file.h"
 #include "dispatch/dispatch_log.h"
 #include "dispatch/file_naming.h"
 #include "dispatch/tests/fake_steps.h"
 #include "dispatch/tracking_record.h"
-#include "app/core/window_messages.h"
-#include "jobs/files/page_expansion.h"
+#include "core/window_messages.h"
+#include "jobs/page_expansion.h"
 
 namespace {
 

@@ -12,7 +12,7 @@
 
 #include "devices/device_record.h"
 #include "dispatch/dispatch_manager.h"
-#include "jobs/files/late_progress.h"
+#include "jobs/late_progress.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"

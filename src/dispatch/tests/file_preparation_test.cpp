@@ -2,8 +2,8 @@
 
 #include "dispatch/page_files.h"
 #include "dispatch/tests/job_fixture.h"
+#include "drawing/stamps/stamp_file.h"
 #include "kits/pdf.h"
-#include "render/stamps/stamp_file.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #include "dispatch/job_archive_dispatcher.h"
 
-#include "app/core/archiver.h"
+#include "core/archiver.h"
 #include "dispatch/tests/job_fixture.h"
-#include "jobs/files/job_ticket.h"
+#include "jobs/job_ticket.h"
 
 namespace {
 

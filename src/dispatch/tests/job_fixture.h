@@ -6,7 +6,7 @@
 #include <string>
 
 #include "dispatch/tests/fake_steps.h"
-#include "jobs/files/file_record.h"
+#include "jobs/file_record.h"
 #include "kits/pictures.h"
 #include "kits/tiff_writer.h"
 

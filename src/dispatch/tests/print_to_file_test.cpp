@@ -4,9 +4,9 @@
 
 #include <csignal>
 
-#include "app/core/operator.h"
+#include "core/operator.h"
 #include "dispatch/tests/job_fixture.h"
-#include "jobs/files/job_ticket.h"
+#include "jobs/job_ticket.h"
 #include "kits/dwf/dwf_package.h"
 #include "kits/pdf.h"
 #include "platform/tests/same_answer.h"

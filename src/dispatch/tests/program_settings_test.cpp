@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "app/core/settings.h"
+#include "core/settings.h"
 #include "dispatch/tests/fake_steps.h"
 
 TEST(ProgramSettings, SayWhetherColorIsRendered) {

@@ -1,7 +1,7 @@
 #include "dispatch/smart_stream.h"
 
 #include "dispatch/tests/job_fixture.h"
-#include "jobs/files/xml_util.h"
+#include "jobs/xml_util.h"
 #include "platform/registry.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "render/engine/age_blit.h"
+#include "drawing/engine/age_blit.h"
 
 namespace {
 

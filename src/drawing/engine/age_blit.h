@@ -1,6 +1,6 @@
 #pragma once
 
-#include "render/engine/age_raster.h"
+#include "drawing/engine/age_raster.h"
 
 /// Three-operand raster operations: the third byte is the truth table over pattern, source and destination.
 constexpr uint32_t kRopSrcCopy = 0xCC0020, kRopNotSrcCopy = 0x330008, kRopSrcPaint = 0xEE0086;

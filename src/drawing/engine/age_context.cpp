@@ -1,9 +1,9 @@
-#include "render/engine/age_context.h"
+#include "drawing/engine/age_context.h"
 
 #include <new>
 #include <stdexcept>
 
-#include "render/engine/age_flatten.h"
+#include "drawing/engine/age_flatten.h"
 
 namespace {
 

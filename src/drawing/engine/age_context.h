@@ -1,6 +1,6 @@
 #pragma once
 
-#include "render/engine/age_stroke.h"
+#include "drawing/engine/age_stroke.h"
 
 /// Everything that drawing into one target needs. One context belongs to one thread at a time; any number of contexts
 /// may draw at once. Lengths are device pixels, in fixed point.

@@ -1,4 +1,4 @@
-#include "render/engine/age_dashes.h"
+#include "drawing/engine/age_dashes.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "render/engine/age_path.h"
+#include "drawing/engine/age_path.h"
 
 struct AgeDashes {
     std::vector<AgeFixed> lengths;  // dash, gap, dash, gap ...; none: solid

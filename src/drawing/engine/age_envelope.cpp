@@ -1,8 +1,8 @@
-#include "render/engine/age_envelope.h"
+#include "drawing/engine/age_envelope.h"
 
 #include <cstdio>
 
-#include "render/engine/age_flatten.h"
+#include "drawing/engine/age_flatten.h"
 
 namespace {
 

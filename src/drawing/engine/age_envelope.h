@@ -1,6 +1,6 @@
 #pragma once
 
-#include "render/engine/age_path.h"
+#include "drawing/engine/age_path.h"
 
 struct AgeEnvelope {
     int32_t endCap = 0;    // 0 flat, 1 square, 2 triangle, 3 round

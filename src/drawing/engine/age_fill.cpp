@@ -1,4 +1,4 @@
-#include "render/engine/age_fill.h"
+#include "drawing/engine/age_fill.h"
 
 #include <limits>
 

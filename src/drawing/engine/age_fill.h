@@ -1,7 +1,7 @@
 #pragma once
 
-#include "render/engine/age_path.h"
-#include "render/engine/age_raster.h"
+#include "drawing/engine/age_path.h"
+#include "drawing/engine/age_raster.h"
 
 /// Receives the spans of a filled polygon: painted into a one-bit bitmap, or drawn by whoever implements this.
 class AgeSpanFiller {

@@ -1,4 +1,4 @@
-#include "render/engine/age_flatten.h"
+#include "drawing/engine/age_flatten.h"
 
 #include <numbers>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "render/engine/age_path.h"
+#include "drawing/engine/age_path.h"
 
 /// Transforms every point and replaces curves by lines. `flat` is cleared first; its memory is used again.
 AgeResult DoFlattenPath(AgePathView path, const AgeTransform& transform, AgePath& flat);

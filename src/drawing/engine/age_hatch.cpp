@@ -1,4 +1,4 @@
-#include "render/engine/age_hatch.h"
+#include "drawing/engine/age_hatch.h"
 
 #include <limits>
 

@@ -2,7 +2,7 @@
 
 #include <optional>
 
-#include "render/engine/age_path.h"
+#include "drawing/engine/age_path.h"
 
 /// A family of parallel lines.
 struct AgeHatch {

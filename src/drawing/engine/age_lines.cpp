@@ -1,4 +1,4 @@
-#include "render/engine/age_lines.h"
+#include "drawing/engine/age_lines.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "render/engine/age_path.h"
-#include "render/engine/age_raster.h"
+#include "drawing/engine/age_path.h"
+#include "drawing/engine/age_raster.h"
 
 /// A pixel of the sheet.
 struct AgePixel {

@@ -1,4 +1,4 @@
-#include "render/engine/age_path.h"
+#include "drawing/engine/age_path.h"
 
 #include <cstdio>
 

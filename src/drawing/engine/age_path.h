@@ -1,6 +1,6 @@
 #pragma once
 
-#include "render/engine/age_types.h"
+#include "drawing/engine/age_types.h"
 
 /// A path: word 0 is the number of figures, then commands with their operands (fixed-point numbers).
 using AgePath = std::vector<AgeFixed>;

@@ -1,4 +1,4 @@
-#include "render/engine/age_raster.h"
+#include "drawing/engine/age_raster.h"
 
 #include <cstdio>
 

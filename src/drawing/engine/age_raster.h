@@ -3,7 +3,7 @@
 #include <bit>
 #include <cstring>
 
-#include "render/engine/age_region.h"
+#include "drawing/engine/age_region.h"
 
 static_assert(std::endian::native == std::endian::little);
 

@@ -1,4 +1,4 @@
-#include "render/engine/age_region.h"
+#include "drawing/engine/age_region.h"
 
 #include <limits>
 

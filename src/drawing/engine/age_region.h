@@ -3,7 +3,7 @@
 #include <initializer_list>
 #include <vector>
 
-#include "render/engine/age_types.h"
+#include "drawing/engine/age_types.h"
 
 /// Rectangles in y-x order: sorted by top, then left; all rectangles of one band share top and bottom and don't touch.
 /// A combination without pixels holds the single rectangle (0, 0, 0, 0).

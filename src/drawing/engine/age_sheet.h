@@ -3,8 +3,8 @@
 #include <cstdlib>
 #include <memory>
 
+#include "drawing/engine/age_types.h"
 #include "platform/result.h"
-#include "render/engine/age_types.h"
 
 /// One-bit pixels of their own: a sheet, or a band of it. White at first; rows are padded to 32 bits. Empty paper costs
 /// no memory until something is drawn there.

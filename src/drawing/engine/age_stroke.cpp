@@ -1,10 +1,10 @@
-#include "render/engine/age_stroke.h"
+#include "drawing/engine/age_stroke.h"
 
 #include <cstdio>
 #include <optional>
 
-#include "render/engine/age_lines.h"
-#include "render/engine/age_thick.h"
+#include "drawing/engine/age_lines.h"
+#include "drawing/engine/age_thick.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "render/engine/age_dashes.h"
-#include "render/engine/age_envelope.h"
-#include "render/engine/age_fill.h"
-#include "render/engine/age_hatch.h"
+#include "drawing/engine/age_dashes.h"
+#include "drawing/engine/age_envelope.h"
+#include "drawing/engine/age_fill.h"
+#include "drawing/engine/age_hatch.h"
 
 constexpr int32_t kRopMask = 9, kRopCopy = 13, kRopMerge = 15;
 

@@ -1,4 +1,4 @@
-#include "render/engine/age_thick.h"
+#include "drawing/engine/age_thick.h"
 
 namespace {
 

@@ -2,8 +2,8 @@
 
 #include <optional>
 
-#include "render/engine/age_path.h"
-#include "render/engine/age_raster.h"
+#include "drawing/engine/age_path.h"
+#include "drawing/engine/age_raster.h"
 
 /// Draws segments of middling width (1.2 to 11.75 pixels) straight into the bitmap: a rectangle or a quadrilateral each
 /// and a round dot at every vertex. Meant for operations that may be applied twice (mask, copy, merge).

@@ -1,8 +1,8 @@
-#include "render/engine/age_transforms.h"
+#include "drawing/engine/age_transforms.h"
 
 #include <cstring>
 
-#include "render/engine/age_raster.h"
+#include "drawing/engine/age_raster.h"
 
 namespace {
 

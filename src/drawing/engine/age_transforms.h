@@ -1,6 +1,6 @@
 #pragma once
 
-#include "render/engine/age_types.h"
+#include "drawing/engine/age_types.h"
 
 /// Changes of whole one-bit bitmaps. The places of the bitmaps on the sheet don't matter, only their sizes. Pixels
 /// without a place in the target are left out; pixels that the source has no value for become white.

@@ -1,4 +1,4 @@
-#include "render/stamps/stamp_file.h"
+#include "drawing/stamps/stamp_file.h"
 
 #include <algorithm>
 #include <bit>

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "drawing/stamps/stamp_state.h"
 #include "platform/result.h"
-#include "render/stamps/stamp_state.h"
 
 /// Stamp files, ".psf". Labels of the earlier system, ".lbl", are read too.
 class CPersistStampState {

@@ -2,9 +2,9 @@
 
 #include <array>
 
+#include "drawing/stamps/stamp_state.h"
 #include "kits/barcodes.h"
 #include "platform/gdi/device_context.h"
-#include "render/stamps/stamp_state.h"
 
 /// A stamp as shapes, for rasters, previews and vector files alike. Its unit is 1/96 inch, y grows downwards, the upper
 /// left corner is (0, 0). The tokens of the lines have to be replaced before.

@@ -1,6 +1,6 @@
-#include "render/stamps/stamp_tokens.h"
+#include "drawing/stamps/stamp_tokens.h"
 
-#include "Include/LogFile.h"
+#include "platform/log_file.h"
 #include "platform/text.h"
 
 namespace {

@@ -1,13 +1,13 @@
-#include "render/targets/band_copy.h"
+#include "drawing/targets/band_copy.h"
 
 #include <algorithm>
 #include <cstring>
 #include <optional>
 
-#include "render/targets/bitmap_layout.h"
-#include "render/targets/dither.h"
-#include "render/targets/dither_errors.h"
-#include "render/targets/scaling.h"
+#include "drawing/targets/bitmap_layout.h"
+#include "drawing/targets/dither.h"
+#include "drawing/targets/dither_errors.h"
+#include "drawing/targets/scaling.h"
 
 namespace {
 

@@ -3,10 +3,10 @@
 #include <cstring>
 #include <vector>
 
+#include "drawing/targets/bitmap_layout.h"
+#include "drawing/targets/dither.h"
+#include "drawing/targets/scaling.h"
 #include "platform/rounding.h"
-#include "render/targets/bitmap_layout.h"
-#include "render/targets/dither.h"
-#include "render/targets/scaling.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "render/targets/colour_adjustment.h"
+#include "drawing/targets/colour_adjustment.h"
 
 #include <algorithm>
 #include <cmath>

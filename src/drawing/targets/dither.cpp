@@ -1,13 +1,13 @@
-#include "render/targets/dither.h"
+#include "drawing/targets/dither.h"
 
 #include <algorithm>
 #include <cmath>
 #include <cstring>
 #include <optional>
 
+#include "drawing/targets/bitmap_layout.h"
+#include "drawing/targets/dither_errors.h"
 #include "platform/rounding.h"
-#include "render/targets/bitmap_layout.h"
-#include "render/targets/dither_errors.h"
 
 const std::array<std::array<uint8_t, 8>, 8> BayerMatrix8{{{0, 128, 32, 160, 8, 136, 40, 168},
                                                           {192, 64, 224, 96, 200, 72, 232, 104},

@@ -1,10 +1,10 @@
-#include "render/targets/gouraud.h"
+#include "drawing/targets/gouraud.h"
 
 #include <cstdlib>
 
+#include "drawing/targets/dither.h"
+#include "drawing/targets/dither_errors.h"
 #include "platform/rounding.h"
-#include "render/targets/dither.h"
-#include "render/targets/dither_errors.h"
 
 namespace {
 

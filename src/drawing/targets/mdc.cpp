@@ -1,11 +1,11 @@
-#include "render/targets/mdc.h"
+#include "drawing/targets/mdc.h"
 
 #include <cmath>
 #include <numbers>
 
-#include "Include/LogFile.h"
 #include "drawing/units.h"
 #include "platform/gdi/stroke.h"
+#include "platform/log_file.h"
 
 namespace {
 

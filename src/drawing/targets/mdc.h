@@ -3,12 +3,12 @@
 #include <functional>
 #include <optional>
 
+#include "drawing/engine/age_context.h"
 #include "drawing/halftones.h"
 #include "drawing/marker_attributes.h"
 #include "drawing/path.h"
 #include "platform/gdi/device_context.h"
 #include "platform/rounding.h"
-#include "render/engine/age_context.h"
 
 /// The drawing target of the whole system: readers set the mapping from a page window and then hand over every path with
 /// its attributes; texts and images go through the same device context. The two back ends are MDCGDI (colour and grey)

@@ -1,10 +1,10 @@
-#include "render/targets/mdcage.h"
+#include "drawing/targets/mdcage.h"
 
 #include <bit>
 #include <cmath>
 #include <numbers>
 
-#include "Include/LogFile.h"
+#include "platform/log_file.h"
 
 namespace {
 

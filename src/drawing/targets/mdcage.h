@@ -1,6 +1,6 @@
 #pragma once
 
-#include "render/targets/mdc.h"
+#include "drawing/targets/mdc.h"
 
 /// Draws into a one-bit bitmap (1 = black) with the system's own vector engine. Colours become black, white or halftone
 /// patterns.

@@ -1,8 +1,8 @@
-#include "render/targets/mdcgdi.h"
+#include "drawing/targets/mdcgdi.h"
 
 #include <cmath>
 
-#include "render/targets/line_patterns.h"
+#include "drawing/targets/line_patterns.h"
 
 /// Limits drawing to the attributes' clip rectangle and a pixel around it.
 class MDCGDI::ClipGuard {

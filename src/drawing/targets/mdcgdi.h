@@ -1,6 +1,6 @@
 #pragma once
 
-#include "render/targets/mdc.h"
+#include "drawing/targets/mdc.h"
 
 /// Draws in colour or grey with the pens and brushes of the device context: for windows and for bitmaps of 4 bits per
 /// pixel and more.

@@ -1,12 +1,12 @@
-#include "render/targets/mirror_bitmap.h"
+#include "drawing/targets/mirror_bitmap.h"
 
 #include <cstring>
 
-#include "render/engine/age_transforms.h"
-#include "render/targets/band_copy.h"
-#include "render/targets/bitmap_layout.h"
-#include "render/targets/dither.h"
-#include "render/targets/mdc.h"
+#include "drawing/engine/age_transforms.h"
+#include "drawing/targets/band_copy.h"
+#include "drawing/targets/bitmap_layout.h"
+#include "drawing/targets/dither.h"
+#include "drawing/targets/mdc.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "jobs/files/file_checker.h"
+#include "jobs/file_checker.h"
 
 #include <gtest/gtest.h>
 #include <sys/stat.h>
@@ -7,12 +7,12 @@
 #include <cstring>
 #include <vector>
 
-#include "app/core/settings.h"
-#include "jobs/files/file_record.h"
-#include "jobs/files/pdf_color.h"
-#include "jobs/files/tests/temp_folder.h"
+#include "core/settings.h"
+#include "drawing/stamps/stamp_file.h"
+#include "jobs/file_record.h"
+#include "jobs/pdf_color.h"
+#include "jobs/tests/temp_folder.h"
 #include "platform/text.h"
-#include "render/stamps/stamp_file.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
-#include "jobs/files/job_defaults.h"
+#include "jobs/job_defaults.h"
 
 #include <gtest/gtest.h>
 
-#include "jobs/files/tests/temp_folder.h"
+#include "jobs/tests/temp_folder.h"
 #include "platform/text.h"
 
 namespace {

@@ -2,13 +2,13 @@
 
 #include <filesystem>
 
-#include "jobs/files/device_orientation.h"
-#include "jobs/files/job_defaults.h"
-#include "jobs/files/pfs_job.h"
-#include "jobs/files/tests/temp_folder.h"
-#include "jobs/files/text_listing.h"
-#include "jobs/records/job_values.h"
+#include "jobs/device_orientation.h"
+#include "jobs/job_defaults.h"
+#include "jobs/pfs_job.h"
+#include "jobs/tests/temp_folder.h"
+#include "jobs/text_listing.h"
 #include "platform/text.h"
+#include "records/job_values.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "jobs/files/job_ticket.h"
+#include "jobs/job_ticket.h"
 
 #include <gtest/gtest.h>
 
@@ -6,7 +6,7 @@
 #include <cstdio>
 #include <cstring>
 
-#include "jobs/files/tests/temp_folder.h"
+#include "jobs/tests/temp_folder.h"
 #include "platform/tests/same_answer.h"
 #include "platform/text.h"
 

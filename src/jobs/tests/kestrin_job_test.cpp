@@ -1,11 +1,11 @@
-#include "jobs/files/kestrin_job.h"
+#include "jobs/kestrin_job.h"
 
 #include <gtest/gtest.h>
 
 #include <cstring>
 
-#include "jobs/files/file_record.h"
-#include "jobs/files/tests/temp_folder.h"
+#include "jobs/file_record.h"
+#include "jobs/tests/temp_folder.h"
 #include "platform/text.h"
 
 namespace {

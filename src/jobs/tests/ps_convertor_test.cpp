@@ -1,4 +1,4 @@
-#include "jobs/files/ps_convertor.h"
+#include "jobs/ps_convertor.h"
 
 #include <gtest/gtest.h>
 
@@ -6,7 +6,7 @@
 #include <filesystem>
 #include <thread>
 
-#include "jobs/files/tests/temp_folder.h"
+#include "jobs/tests/temp_folder.h"
 #include "kits/pictures.h"
 #include "platform/files.h"
 #include "platform/text.h"

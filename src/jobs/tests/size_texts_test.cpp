@@ -1,4 +1,4 @@
-#include "jobs/files/size_texts.h"
+#include "jobs/size_texts.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "jobs/files/version1_import.h"
+#include "jobs/version1_import.h"
 
 #include <gtest/gtest.h>
 

@@ -1,8 +1,8 @@
-#include "jobs/files/work_order_file.h"
+#include "jobs/work_order_file.h"
 
 #include <gtest/gtest.h>
 
-#include "jobs/files/tests/temp_folder.h"
+#include "jobs/tests/temp_folder.h"
 #include "platform/text.h"
 
 namespace {

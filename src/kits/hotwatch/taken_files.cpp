@@ -6,10 +6,10 @@
 #include <cerrno>
 #include <cstring>
 
-#include "Include/LogFile.h"
 #include "kits/hotwatch/folder_facts.h"
 #include "platform/descriptor.h"
 #include "platform/files.h"
+#include "platform/log_file.h"
 #include "platform/paths.h"
 
 // The file is a chain of entries: '+' or '-', the name, and a zero byte, since names can hold anything else. It only grows,

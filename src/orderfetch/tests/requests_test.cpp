@@ -2,8 +2,8 @@
 
 #include <gmock/gmock.h>
 
-#include "app/core/file_size.h"
-#include "app/core/settings.h"
+#include "core/file_size.h"
+#include "core/settings.h"
 #include "orderfetch/command_line.h"
 #include "orderfetch/destination.h"
 #include "orderfetch/pause_time.h"

@@ -5,8 +5,8 @@
 #include <set>
 #include <tuple>
 
-#include "Include/LogFile.h"
 #include "platform/gdi/font_face.h"
+#include "platform/log_file.h"
 #include "platform/text.h"
 
 namespace {

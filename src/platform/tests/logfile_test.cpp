@@ -1,4 +1,4 @@
-#include "Include/LogFile.h"
+#include "platform/log_file.h"
 
 #include <sys/resource.h>
 #include <sys/wait.h>

@@ -7,7 +7,7 @@
 #include <fstream>
 #include <string>
 
-#include "jobs/files/job_ticket.h"
+#include "jobs/job_ticket.h"
 #include "platform/files.h"
 #include "platform/text.h"
 #include "queues/queue_library.h"

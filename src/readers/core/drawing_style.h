@@ -1,7 +1,7 @@
 #pragma once
 
+#include "drawing/targets/mdcgdi.h"
 #include "readers/core/plot_renderer.h"
-#include "render/targets/mdcgdi.h"
 
 /// How a drawing looks by the rules of its pen set, for those who write it in other formats: just as the renderer draws it
 /// in colour. Lengths are in plot units of the drawing.

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
+#include "drawing/targets/gouraud.h"
 #include "platform/rounding.h"
 #include "readers/core/raster_image.h"
-#include "render/targets/gouraud.h"
 
 namespace {
 

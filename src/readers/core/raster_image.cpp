@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "render/targets/band_copy.h"
-#include "render/targets/bitmap_layout.h"
+#include "drawing/targets/band_copy.h"
+#include "drawing/targets/bitmap_layout.h"
 
 void DrawRasterImage(MDC& target, IntPoint first, IntPoint second, const PlotImageNode& node, int ditherType,
                      int intensity) {

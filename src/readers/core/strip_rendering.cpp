@@ -1,10 +1,10 @@
 #include <algorithm>
 
-#include "Include/LogFile.h"
+#include "drawing/targets/bitmap_layout.h"
+#include "drawing/targets/dither.h"
+#include "drawing/targets/mdcgdi.h"
+#include "platform/log_file.h"
 #include "readers/core/vector_file.h"
-#include "render/targets/bitmap_layout.h"
-#include "render/targets/dither.h"
-#include "render/targets/mdcgdi.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "drawing/targets/mdcgdi.h"
 #include "readers/core/plot_renderer.h"
-#include "render/targets/mdcgdi.h"
 
 namespace {
 

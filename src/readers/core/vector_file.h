@@ -6,9 +6,9 @@
 
 #include "drawing/pen_set.h"
 #include "drawing/plot.h"
+#include "drawing/targets/mdc.h"
 #include "drawing/units.h"
 #include "platform/gdi/geometry.h"
-#include "render/targets/mdc.h"
 
 // The common face of all drawing-file readers. Order of use: make a reader, set `progress` when wanted, LoadFile once,
 // then query and render as often as needed. A reader belongs to one thread at a time; different readers work side by side.

@@ -1,11 +1,11 @@
 #include <algorithm>
 
-#include "Include/LogFile.h"
+#include "drawing/targets/bitmap_layout.h"
 #include "platform/byte_reader.h"
+#include "platform/log_file.h"
 #include "readers/dwf/group3x.h"
 #include "readers/dwf/render_pass.h"
 #include "readers/raster/plot_image.h"
-#include "render/targets/bitmap_layout.h"
 
 namespace {
 

@@ -4,14 +4,14 @@
 #include <cmath>
 #include <numbers>
 
-#include "Include/LogFile.h"
+#include "drawing/targets/bitmap_layout.h"
+#include "platform/log_file.h"
 #include "platform/rounding.h"
 #include "readers/dwf/custom_stamps.h"
 #include "readers/dwf/extents_pass.h"
 #include "readers/dwf/render_pass.h"
 #include "readers/raster/cals_file.h"
 #include "readers/raster/plot_image.h"
-#include "render/targets/bitmap_layout.h"
 
 namespace {
 

@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <iterator>
 
-#include "jobs/records/job_records.h"
 #include "readers/calcomp/calcomp_reader.h"
 #include "readers/dwf/dwf_file.h"
 #include "readers/hpgl/hpgl2_reader.h"
 #include "readers/interplot/inter_plot.h"
 #include "readers/pdf/pdf_file_render.h"
+#include "records/job_records.h"
 
 namespace {
 

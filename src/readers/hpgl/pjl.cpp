@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "Include/LogFile.h"
 #include "kits/pictures.h"
+#include "platform/log_file.h"
 #include "platform/text.h"
 #include "readers/hpgl/rtl_objects.h"
 #include "readers/raster/plot_image.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "Include/LogFile.h"
+#include "platform/log_file.h"
 #include "platform/rounding.h"
 #include "readers/hpgl/rtl_objects.h"
 #include "readers/raster/fax_rows.h"

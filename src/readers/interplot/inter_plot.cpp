@@ -3,10 +3,10 @@
 #include <cmath>
 #include <new>
 
+#include "drawing/targets/bitmap_layout.h"
 #include "platform/byte_reader.h"
 #include "platform/files.h"
 #include "platform/text.h"
-#include "render/targets/bitmap_layout.h"
 
 namespace {
 

@@ -4,9 +4,9 @@
 #include <cmath>
 #include <cstring>
 
-#include "Include/LogFile.h"
+#include "drawing/targets/dither.h"
+#include "platform/log_file.h"
 #include "platform/parallel.h"
-#include "render/targets/dither.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <bit>
 #include <cstring>
 
-#include "render/targets/bitmap_layout.h"
+#include "drawing/targets/bitmap_layout.h"
 
 namespace {
 

@@ -1,13 +1,13 @@
-#include "jobs/records/job_records.h"
+#include "records/job_records.h"
 
 #include <gtest/gtest.h>
 
 #include <cstring>
 #include <new>
 
-#include "jobs/records/job_tree.h"
-#include "jobs/records/sheet_sizes.h"
 #include "platform/text.h"
+#include "records/job_tree.h"
+#include "records/sheet_sizes.h"
 
 TEST(JobRecords, FreshRecordsHoldTheirDefaults) {
     const _tagJobSettings settings;

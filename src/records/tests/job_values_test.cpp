@@ -1,4 +1,4 @@
-#include "jobs/records/job_values.h"
+#include "records/job_values.h"
 
 #include <gtest/gtest.h>
 

@@ -1,5 +1,5 @@
-#include "jobs/records/job_values.h"
 #include "platform/text.h"
+#include "records/job_values.h"
 #include "render/convert/raster_convertor.h"
 
 int CRasterConvertor::RipToColorRaster(const std::string& path, const std::string& outputPath, const CJobFileDef& file,

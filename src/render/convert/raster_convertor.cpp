@@ -4,18 +4,18 @@
 #include <filesystem>
 #include <future>
 
-#include "Include/LogFile.h"
-#include "jobs/records/job_values.h"
+#include "drawing/engine/age_blit.h"
+#include "drawing/engine/age_sheet.h"
+#include "drawing/stamps/stamp_file.h"
+#include "drawing/stamps/stamp_tokens.h"
 #include "kits/pictures.h"
 #include "platform/files.h"
+#include "platform/log_file.h"
 #include "platform/paths.h"
 #include "platform/rounding.h"
 #include "platform/text.h"
 #include "readers/factory/create_vector_file.h"
-#include "render/engine/age_blit.h"
-#include "render/engine/age_sheet.h"
-#include "render/stamps/stamp_file.h"
-#include "render/stamps/stamp_tokens.h"
+#include "records/job_values.h"
 #include "render/writers/band_printing.h"
 #include "render/writers/raster_files.h"
 

@@ -3,8 +3,8 @@
 #include <functional>
 
 #include "drawing/pen_set.h"
-#include "jobs/records/job_tree.h"
 #include "platform/gdi/device_context.h"
+#include "records/job_tree.h"
 #include "render/convert/sheet_picture.h"
 #include "render/pdf/pdf_writer.h"
 #include "render/writers/band_image.h"

@@ -2,15 +2,15 @@
 #include <cstring>
 #include <fstream>
 
-#include "jobs/files/file_checker.h"
+#include "drawing/engine/age_transforms.h"
+#include "drawing/targets/dither.h"
+#include "drawing/targets/mdc.h"
+#include "drawing/targets/mirror_bitmap.h"
+#include "jobs/file_checker.h"
 #include "kits/pictures.h"
 #include "readers/raster/cals_file.h"
 #include "render/convert/row_scaler.h"
 #include "render/convert/sheet_picture.h"
-#include "render/engine/age_transforms.h"
-#include "render/targets/dither.h"
-#include "render/targets/mdc.h"
-#include "render/targets/mirror_bitmap.h"
 
 namespace {
 

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "jobs/files/size_texts.h"
-#include "jobs/records/job_values.h"
-#include "render/engine/age_region.h"
+#include "drawing/engine/age_region.h"
+#include "jobs/size_texts.h"
+#include "records/job_values.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "jobs/records/job_records.h"
+#include "drawing/engine/age_types.h"
 #include "platform/gdi/geometry.h"
-#include "render/engine/age_types.h"
+#include "records/job_records.h"
 
 // Sizes and places on a sheet.
 

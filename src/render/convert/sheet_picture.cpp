@@ -1,12 +1,12 @@
 #include "render/convert/sheet_picture.h"
 
+#include "drawing/engine/age_sheet.h"
+#include "drawing/engine/age_transforms.h"
+#include "drawing/targets/bitmap_layout.h"
+#include "drawing/targets/mdc.h"
+#include "drawing/targets/mirror_bitmap.h"
 #include "platform/parallel.h"
 #include "platform/text.h"
-#include "render/engine/age_sheet.h"
-#include "render/engine/age_transforms.h"
-#include "render/targets/bitmap_layout.h"
-#include "render/targets/mdc.h"
-#include "render/targets/mirror_bitmap.h"
 
 Result<BitmapPtr> CreateDIB(int width, int height, int bitsPerPixel) {
     // A few bytes of a file can announce a picture that would fill the disk.

@@ -4,11 +4,11 @@
 #include <string>
 
 #include "drawing/pen_set.h"
+#include "drawing/stamps/stamp_state.h"
 #include "platform/gdi/bitmap.h"
 #include "platform/result.h"
 #include "readers/core/vector_file.h"
 #include "render/convert/sheet_geometry.h"
-#include "render/stamps/stamp_state.h"
 
 /// Bits of a picture, and which part of it they are.
 struct PicturePart {

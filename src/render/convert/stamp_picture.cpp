@@ -1,7 +1,7 @@
 #include <cmath>
 
+#include "drawing/stamps/stamp_renderer.h"
 #include "render/convert/sheet_picture.h"
-#include "render/stamps/stamp_renderer.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #include <cmath>
 
-#include "jobs/records/job_values.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "records/job_values.h"
 #include "render/convert/raster_convertor.h"
 #include "render/writers/dwf_writer.h"
 #include "render/writers/plt_writer.h"

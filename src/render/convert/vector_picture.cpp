@@ -3,12 +3,12 @@
 #include <cmath>
 #include <filesystem>
 
+#include "drawing/targets/mdcage.h"
+#include "drawing/targets/mdcgdi.h"
 #include "platform/parallel.h"
 #include "platform/text.h"
 #include "readers/factory/create_vector_file.h"
 #include "render/convert/sheet_picture.h"
-#include "render/targets/mdcage.h"
-#include "render/targets/mdcgdi.h"
 
 namespace {
 

@@ -2,9 +2,9 @@
 
 #include <cmath>
 
+#include "drawing/targets/line_patterns.h"
 #include "drawing/units.h"
 #include "platform/text.h"
-#include "render/targets/line_patterns.h"
 
 namespace {
 

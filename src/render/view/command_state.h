@@ -2,8 +2,8 @@
 
 #include <string>
 
-#include "jobs/records/job_tree.h"
 #include "platform/gdi/geometry.h"
+#include "records/job_tree.h"
 
 struct _tagPlotListItemData;
 

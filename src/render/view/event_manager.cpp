@@ -1,7 +1,7 @@
-#include "viewers/engine/event_manager.h"
+#include "render/view/event_manager.h"
 
-#include "app/core/operator.h"
-#include "viewers/engine/graphics_pipeline.h"
+#include "core/operator.h"
+#include "render/view/graphics_pipeline.h"
 
 namespace {
 

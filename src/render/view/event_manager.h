@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "viewers/engine/command_state.h"
+#include "render/view/command_state.h"
 
 class CAVGraphicsPipeline;
 

@@ -1,10 +1,10 @@
-#include "viewers/engine/file_state.h"
+#include "render/view/file_state.h"
 
 #include <cmath>
 
-#include "jobs/records/job_values.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "records/job_values.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "viewers/engine/frame_buffer.h"
+#include "render/view/frame_buffer.h"
 
 LayerPicture LayerOrder::Draw() const {
     LayerPicture drawn{look.params, look.rotation, look.mirrored, edition, source->OverhangAs(look, place.Window()), {}, {}, {}};

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "viewers/engine/image_transform.h"
+#include "render/view/image_transform.h"
 
 /// What the view shows of a layer, and what that was drawn for.
 struct LayerPicture {

@@ -1,10 +1,10 @@
-#include "viewers/engine/graphics_pipeline.h"
+#include "render/view/graphics_pipeline.h"
 
 #include <algorithm>
 #include <ranges>
 
-#include "Include/LogFile.h"
 #include "platform/files.h"
+#include "platform/log_file.h"
 #include "platform/rounding.h"
 
 void CAVGraphicsPipeline::SetViewSize(IntSize client) {

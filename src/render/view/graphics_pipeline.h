@@ -4,8 +4,8 @@
 #include <memory>
 #include <vector>
 
-#include "viewers/engine/event_manager.h"
-#include "viewers/engine/sheet_order.h"
+#include "render/view/event_manager.h"
+#include "render/view/sheet_order.h"
 
 /// What a window does for its pipeline. As it stands it serves pictures without a window.
 class IImageDisplay {

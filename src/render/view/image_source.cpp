@@ -1,12 +1,12 @@
-#include "viewers/engine/image_source.h"
+#include "render/view/image_source.h"
 
 #include <algorithm>
 
-#include "jobs/records/job_values.h"
-#include "Include/LogFile.h"
+#include "records/job_values.h"
+#include "platform/log_file.h"
 #include "platform/parallel.h"
 #include "platform/text.h"
-#include "render/targets/colour_adjustment.h"
+#include "drawing/targets/colour_adjustment.h"
 
 namespace {
 

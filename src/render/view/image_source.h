@@ -7,8 +7,8 @@
 #include <string>
 
 #include "drawing/pen_set.h"
-#include "jobs/records/job_tree.h"
 #include "kits/colours.h"
+#include "records/job_tree.h"
 #include "render/convert/sheet_picture.h"
 #include "render/writers/color_print_options.h"
 

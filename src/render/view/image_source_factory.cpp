@@ -1,6 +1,6 @@
 #include "readers/factory/create_vector_file.h"
-#include "viewers/engine/image_source_plot.h"
-#include "viewers/engine/image_source_raster.h"
+#include "render/view/image_source_plot.h"
+#include "render/view/image_source_raster.h"
 
 std::unique_ptr<CImageSource> CImageSourceFactory::CreateImageSource(const std::string& path, int fileType) {
     std::unique_ptr<CImageSource> source;

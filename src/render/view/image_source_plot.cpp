@@ -1,13 +1,13 @@
-#include "viewers/engine/image_source_plot.h"
+#include "render/view/image_source_plot.h"
 
 #include <algorithm>
 #include <chrono>
 #include <climits>
 #include <ctime>
 
-#include "Include/LogFile.h"
-#include "app/core/operator.h"
-#include "app/core/settings.h"
+#include "core/operator.h"
+#include "core/settings.h"
+#include "platform/log_file.h"
 #include "readers/pdf/pdf_file_render.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "readers/core/vector_file.h"
-#include "viewers/engine/image_source.h"
+#include "render/view/image_source.h"
 
 /// A page of a drawing: HP-GL, CalComp, PDF, DWF.
 class CImageSourcePlot : public CImageSource {

@@ -1,11 +1,11 @@
-#include "viewers/engine/image_source_raster.h"
+#include "render/view/image_source_raster.h"
 
-#include "Include/LogFile.h"
-#include "jobs/files/size_texts.h"
+#include "drawing/stamps/stamp_file.h"
+#include "drawing/stamps/stamp_tokens.h"
+#include "jobs/size_texts.h"
+#include "platform/log_file.h"
 #include "platform/paths.h"
 #include "platform/text.h"
-#include "render/stamps/stamp_file.h"
-#include "render/stamps/stamp_tokens.h"
 
 Result<std::unique_ptr<SheetPicture>> CImageSourceRaster::Open() {
     const _tagJobFileInfo* const record = m_pJobFile ? m_pJobFile->record.get() : nullptr;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "viewers/engine/image_source.h"
+#include "render/view/image_source.h"
 
 /// A page of a raster file.
 class CImageSourceRaster : public CImageSource {

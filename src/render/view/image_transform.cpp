@@ -1,9 +1,9 @@
-#include "viewers/engine/image_transform.h"
+#include "render/view/image_transform.h"
 
 #include <algorithm>
 #include <cmath>
 
-#include "jobs/files/size_texts.h"
+#include "jobs/size_texts.h"
 #include "platform/rounding.h"
 
 namespace {

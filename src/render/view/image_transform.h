@@ -1,7 +1,7 @@
 #pragma once
 
-#include "viewers/engine/command_state.h"
-#include "viewers/engine/image_source.h"
+#include "render/view/command_state.h"
+#include "render/view/image_source.h"
 
 /// Where an image lies in the view.
 struct ImagePlace {

@@ -1,4 +1,4 @@
-#include "viewers/engine/ink_box.h"
+#include "render/view/ink_box.h"
 
 #include <algorithm>
 #include <bit>

@@ -1,9 +1,9 @@
-#include "viewers/engine/sheet_commands.h"
+#include "render/view/sheet_commands.h"
 
 #include <algorithm>
 #include <cmath>
 
-#include "viewers/engine/ink_box.h"
+#include "render/view/ink_box.h"
 
 namespace {
 

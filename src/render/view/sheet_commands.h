@@ -2,7 +2,7 @@
 
 #include <optional>
 
-#include "viewers/engine/graphics_pipeline.h"
+#include "render/view/graphics_pipeline.h"
 
 /// What the menus of the embedded viewer and of the thumbnails do to a sheet.
 enum SheetCommand {

@@ -1,10 +1,10 @@
-#include "viewers/engine/sheet_order.h"
+#include "render/view/sheet_order.h"
 
 #include <algorithm>
 
-#include "render/engine/age_blit.h"
+#include "drawing/engine/age_blit.h"
+#include "render/view/graphics_pipeline.h"
 #include "render/writers/band_image.h"
-#include "viewers/engine/graphics_pipeline.h"
 
 namespace {
 constexpr double kLoupeSide = 10;  // pixels of the view that it enlarges

@@ -3,7 +3,7 @@
 #include <functional>
 #include <vector>
 
-#include "viewers/engine/frame_buffer.h"
+#include "render/view/frame_buffer.h"
 
 class CAVGraphicsPipeline;
 

@@ -2,8 +2,8 @@
 
 #include <cstring>
 
-#include "render/engine/age_blit.h"
-#include "render/targets/mdc.h"
+#include "drawing/engine/age_blit.h"
+#include "drawing/targets/mdc.h"
 
 BandLayer BandLayer::White(const AgeRect& rectangle) {
     BandLayer layer;

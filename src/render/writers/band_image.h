@@ -2,8 +2,8 @@
 
 #include <vector>
 
+#include "drawing/engine/age_region.h"
 #include "platform/gdi/bitmap.h"
-#include "render/engine/age_region.h"
 
 /// A picture or an area on a sheet.
 struct BandLayer {

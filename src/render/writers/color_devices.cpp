@@ -1,12 +1,12 @@
 #include <cmath>
 
-#include "Include/hpdrlgl.h"
-#include "Include/rasterband.h"
 #include "platform/files.h"
 #include "platform/module.h"
 #include "platform/parallel.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "render/modules/hpdrlgl/hpdrlgl.h"
+#include "render/modules/rasterband/rasterband.h"
 #include "render/writers/color_writers.h"
 #include "render/writers/rgb_rows.h"
 

@@ -2,8 +2,8 @@
 
 #include <string>
 
+#include "drawing/targets/colour_adjustment.h"
 #include "platform/ini.h"
-#include "render/targets/colour_adjustment.h"
 
 /// How one file of a job is printed in colours.
 struct _tagColorPrintSettings {

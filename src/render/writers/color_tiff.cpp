@@ -1,7 +1,7 @@
 #include <zlib.h>
 
+#include "drawing/targets/dither.h"
 #include "kits/tiff_writer.h"
-#include "render/targets/dither.h"
 #include "render/writers/color_writers.h"
 #include "render/writers/rgb_rows.h"
 #include "render/writers/rtl_rows.h"

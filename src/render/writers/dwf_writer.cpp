@@ -4,14 +4,14 @@
 #include <numbers>
 #include <optional>
 
-#include "Include/LogFile.h"
 #include "drawing/line_types.h"
+#include "drawing/targets/line_patterns.h"
 #include "drawing/units.h"
 #include "kits/dwf/dwf_package_writer.h"
 #include "platform/files.h"
+#include "platform/log_file.h"
 #include "platform/paths.h"
 #include "platform/text.h"
-#include "render/targets/line_patterns.h"
 #include "render/writers/areas.h"
 #include "render/writers/w2d_picture.h"
 

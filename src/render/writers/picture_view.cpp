@@ -1,6 +1,6 @@
 #include "render/writers/picture_view.h"
 
-#include "render/targets/bitmap_layout.h"
+#include "drawing/targets/bitmap_layout.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "drawing/plot.h"
+#include "drawing/targets/band_copy.h"
 #include "platform/gdi/bitmap.h"
-#include "render/targets/band_copy.h"
 
 /// The pixels of somebody else's picture: 1, 4, 8 or 24 bits (blue, green, red).
 struct PictureView {

@@ -5,9 +5,9 @@
 #include <numbers>
 
 #include "drawing/line_types.h"
+#include "drawing/targets/gouraud.h"
+#include "drawing/targets/line_patterns.h"
 #include "platform/text.h"
-#include "render/targets/gouraud.h"
-#include "render/targets/line_patterns.h"
 #include "render/writers/plt_picture.h"
 
 namespace {

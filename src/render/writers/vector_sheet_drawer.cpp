@@ -2,7 +2,7 @@
 
 #include <cstring>
 
-#include "render/targets/line_patterns.h"
+#include "drawing/targets/line_patterns.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include <fstream>
 #include <iterator>
 
-#include "Include/LogFile.h"
+#include "platform/log_file.h"
 #include "platform/tests/postgres_server.h"
 
 namespace {

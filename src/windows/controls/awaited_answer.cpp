@@ -1,8 +1,8 @@
-#include "app/controls/awaited_answer.h"
+#include "windows/controls/awaited_answer.h"
 
-#include "app/controls/busy_work.h"
-#include "app/controls/operator_windows.h"
-#include "app/controls/progress_bar_dialog.h"
+#include "windows/controls/busy_work.h"
+#include "windows/controls/operator_windows.h"
+#include "windows/controls/progress_bar_dialog.h"
 
 bool AwaitWork(const std::string& text, std::function<void()> work) {
     using namespace std::chrono_literals;

@@ -1,4 +1,4 @@
-#include "app/controls/busy_work.h"
+#include "windows/controls/busy_work.h"
 
 #include <QApplication>
 #include <QDialog>

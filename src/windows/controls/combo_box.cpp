@@ -1,4 +1,4 @@
-#include "app/controls/combo_box.h"
+#include "windows/controls/combo_box.h"
 
 #include <QAbstractItemView>
 #include <QKeyEvent>

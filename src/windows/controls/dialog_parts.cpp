@@ -1,4 +1,4 @@
-#include "app/controls/dialog_parts.h"
+#include "windows/controls/dialog_parts.h"
 
 #include <QAbstractButton>
 #include <QAbstractSpinBox>
@@ -9,8 +9,8 @@
 #include <QPushButton>
 #include <QToolTip>
 
-#include "app/core/operator.h"
-#include "app/core/strings.h"
+#include "core/operator.h"
+#include "core/strings.h"
 
 namespace {
 

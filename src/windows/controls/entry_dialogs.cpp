@@ -1,4 +1,4 @@
-#include "app/controls/entry_dialogs.h"
+#include "windows/controls/entry_dialogs.h"
 
 #include <QCalendarWidget>
 #include <QDialogButtonBox>
@@ -11,8 +11,8 @@
 #include <QSpinBox>
 #include <QTextCharFormat>
 
-#include "app/controls/file_choosers.h"
-#include "app/core/strings.h"
+#include "core/strings.h"
+#include "windows/controls/file_choosers.h"
 
 namespace {
 constexpr int kInvalidPassword = 539;

@@ -1,4 +1,4 @@
-#include "app/controls/error_report_dialog.h"
+#include "windows/controls/error_report_dialog.h"
 
 #include <QEventLoop>
 #include <QGridLayout>
@@ -9,13 +9,13 @@
 #include <QPushButton>
 #include <thread>
 
-#include "app/controls/dialog_parts.h"
-#include "app/controls/file_choosers.h"
-#include "app/controls/house_style.h"
-#include "app/core/operator.h"
-#include "app/core/strings.h"
-#include "app/core/text_ids.h"
+#include "core/operator.h"
+#include "core/strings.h"
+#include "core/text_ids.h"
 #include "platform/messages.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/file_choosers.h"
+#include "windows/controls/house_style.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "app/core/error_report.h"
+#include "core/error_report.h"
 
 class QListWidget;
 class QPlainTextEdit;

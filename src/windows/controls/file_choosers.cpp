@@ -1,9 +1,9 @@
-#include "app/controls/file_choosers.h"
+#include "windows/controls/file_choosers.h"
 
 #include <QDir>
 #include <QRegularExpression>
 
-#include "app/core/operator.h"
+#include "core/operator.h"
 
 namespace {
 

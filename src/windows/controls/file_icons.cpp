@@ -1,9 +1,9 @@
-#include "app/controls/file_icons.h"
+#include "windows/controls/file_icons.h"
 
 #include <QPainter>
 #include <QPainterPath>
 
-#include "jobs/files/file_types.h"
+#include "jobs/file_types.h"
 
 namespace {
 

@@ -6,10 +6,10 @@
 #include <optional>
 #include <string>
 
-#include "app/controls/command_ids.h"
-#include "app/controls/documents.h"
-#include "jobs/records/job_tree.h"
-#include "jobs/records/work_order.h"
+#include "records/job_tree.h"
+#include "records/work_order.h"
+#include "windows/controls/command_ids.h"
+#include "windows/controls/documents.h"
 
 class ApplicationDatabase;
 class CDeviceManager;

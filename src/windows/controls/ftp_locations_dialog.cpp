@@ -1,4 +1,4 @@
-#include "app/controls/ftp_locations_dialog.h"
+#include "windows/controls/ftp_locations_dialog.h"
 
 #include <QCheckBox>
 #include <QDialogButtonBox>
@@ -12,10 +12,10 @@
 #include <QTreeWidget>
 #include <QVBoxLayout>
 
-#include "app/controls/dialog_parts.h"
-#include "app/core/operator.h"
-#include "app/core/strings.h"
-#include "app/core/text_ids.h"
+#include "core/operator.h"
+#include "core/strings.h"
+#include "core/text_ids.h"
+#include "windows/controls/dialog_parts.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <QDialog>
 #include <functional>
 
-#include "app/core/ftp_locations.h"
+#include "core/ftp_locations.h"
 
 class QCheckBox;
 class QLineEdit;

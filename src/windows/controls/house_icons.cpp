@@ -4,7 +4,7 @@
 #include <QPixmapCache>
 #include <QSvgRenderer>
 
-#include "app/controls/house_style.h"
+#include "windows/controls/house_style.h"
 
 // The resources lie in a static library and have to be called for.
 static void LoadHouseResources() { Q_INIT_RESOURCE(house_icons); }

@@ -1,4 +1,4 @@
-#include "app/controls/house_style.h"
+#include "windows/controls/house_style.h"
 
 #include <QApplication>
 #include <QFileDialog>

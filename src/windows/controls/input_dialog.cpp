@@ -1,4 +1,4 @@
-#include "app/controls/input_dialog.h"
+#include "windows/controls/input_dialog.h"
 
 #include <QComboBox>
 #include <QDialogButtonBox>

@@ -1,4 +1,4 @@
-#include "app/controls/length_edit.h"
+#include "windows/controls/length_edit.h"
 
 DecimalEdit::DecimalEdit(QWidget* parent) : QDoubleSpinBox(parent) { setLocale(QLocale::c()); }
 

@@ -2,7 +2,7 @@
 
 #include <QDoubleSpinBox>
 
-#include "app/core/sheet_sizes.h"
+#include "core/sheet_sizes.h"
 
 /// A number with a point or a comma as its decimal mark, whatever the user's locale.
 class DecimalEdit : public QDoubleSpinBox {

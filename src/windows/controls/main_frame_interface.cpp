@@ -1,4 +1,4 @@
-#include "app/controls/main_frame_interface.h"
+#include "windows/controls/main_frame_interface.h"
 
 #include <QApplication>
 

@@ -3,10 +3,10 @@
 #include <memory>
 #include <string>
 
-#include "app/controls/command_ids.h"
-#include "app/controls/documents.h"
-#include "app/controls/frame_parts.h"
-#include "app/controls/plot_list_iterator.h"
+#include "windows/controls/command_ids.h"
+#include "windows/controls/documents.h"
+#include "windows/controls/frame_parts.h"
+#include "windows/controls/plot_list_iterator.h"
 
 class CDVStatusBar;
 class QMenu;

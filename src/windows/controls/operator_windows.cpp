@@ -1,4 +1,4 @@
-#include "app/controls/operator_windows.h"
+#include "windows/controls/operator_windows.h"
 
 #include <QApplication>
 #include <QEventLoop>
@@ -10,10 +10,10 @@
 #include <condition_variable>
 #include <mutex>
 
-#include "app/controls/input_dialog.h"
-#include "app/controls/progress_bar_dialog.h"
-#include "app/controls/timed_message_box.h"
 #include "platform/messages.h"
+#include "windows/controls/input_dialog.h"
+#include "windows/controls/progress_bar_dialog.h"
+#include "windows/controls/timed_message_box.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "app/controls/page_area.h"
+#include "windows/controls/page_area.h"
 
 #include <QScreen>
 #include <QScrollBar>

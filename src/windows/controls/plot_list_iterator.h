@@ -7,8 +7,8 @@
 #include <QPointer>
 #include <QWidget>
 
-#include "jobs/records/job_tree.h"
 #include "platform/messages.h"
+#include "records/job_tree.h"
 
 /// What the job editor sends to the windows named in a row.
 enum PlotListItemMessage {

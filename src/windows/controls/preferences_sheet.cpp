@@ -1,4 +1,4 @@
-#include "app/controls/preferences_sheet.h"
+#include "windows/controls/preferences_sheet.h"
 
 #include <QDialogButtonBox>
 #include <QLabel>
@@ -8,9 +8,9 @@
 #include <QStackedWidget>
 #include <QVBoxLayout>
 
-#include "app/controls/dialog_parts.h"
-#include "app/controls/page_area.h"
-#include "app/core/operator.h"
+#include "core/operator.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/page_area.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <QDialog>
 #include <QTreeWidget>
 
-#include "app/controls/property_page.h"
+#include "windows/controls/property_page.h"
 
 class QDialogButtonBox;
 class QLabel;

@@ -1,9 +1,9 @@
-#include "app/controls/printer_icon.h"
+#include "windows/controls/printer_icon.h"
 
 #include <QPainter>
 
-#include "app/controls/house_style.h"
 #include "devices/device_record.h"
+#include "windows/controls/house_style.h"
 
 namespace {
 

@@ -1,13 +1,13 @@
-#include "app/controls/progress_bar.h"
+#include "windows/controls/progress_bar.h"
 
 #include <QEvent>
 #include <QProgressBar>
 #include <algorithm>
 
-#include "app/controls/main_frame_interface.h"
-#include "app/controls/status_bar.h"
-#include "app/core/strings.h"
-#include "app/core/text_ids.h"
+#include "core/strings.h"
+#include "core/text_ids.h"
+#include "windows/controls/main_frame_interface.h"
+#include "windows/controls/status_bar.h"
 
 namespace {
 }

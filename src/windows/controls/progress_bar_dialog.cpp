@@ -1,4 +1,4 @@
-#include "app/controls/progress_bar_dialog.h"
+#include "windows/controls/progress_bar_dialog.h"
 
 #include <QCoreApplication>
 #include <QLabel>

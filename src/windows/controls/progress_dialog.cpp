@@ -1,4 +1,4 @@
-#include "app/controls/progress_dialog.h"
+#include "windows/controls/progress_dialog.h"
 
 #include <QApplication>
 #include <QLabel>
@@ -7,10 +7,10 @@
 #include <QTimer>
 #include <QVBoxLayout>
 
-#include "app/controls/dialog_parts.h"
-#include "app/controls/house_style.h"
-#include "app/controls/timed_message_box.h"
 #include "platform/operator.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/house_style.h"
+#include "windows/controls/timed_message_box.h"
 
 namespace {
 

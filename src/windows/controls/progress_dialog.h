@@ -4,7 +4,7 @@
 #include <QPointer>
 #include <optional>
 
-#include "app/core/dispatch_status.h"
+#include "core/dispatch_status.h"
 #include "platform/threads.h"
 
 class QLabel;

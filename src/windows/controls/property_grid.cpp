@@ -1,4 +1,4 @@
-#include "app/controls/property_grid.h"
+#include "windows/controls/property_grid.h"
 
 #include <QComboBox>
 #include <QHeaderView>
@@ -11,7 +11,7 @@
 #include <QVBoxLayout>
 #include <functional>
 
-#include "app/controls/property_grid_model.h"
+#include "windows/controls/property_grid_model.h"
 
 void PropertyItem::SetValue(const QString& value) {
     m_value = value;

@@ -1,4 +1,4 @@
-#include "app/controls/property_grid_model.h"
+#include "windows/controls/property_grid_model.h"
 
 #include <QFont>
 #include <QPalette>

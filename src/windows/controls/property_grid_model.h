@@ -4,7 +4,7 @@
 #include <memory>
 #include <vector>
 
-#include "app/controls/property_grid.h"
+#include "windows/controls/property_grid.h"
 
 /// Categories with their rows, or all rows by the alphabet. Column 0 holds captions, column 1 values.
 class PropertyGridModel : public QAbstractItemModel {

@@ -1,4 +1,4 @@
-#include "app/controls/property_items.h"
+#include "windows/controls/property_items.h"
 
 #include <QCoreApplication>
 #include <QFileInfo>
@@ -7,9 +7,9 @@
 #include <QPointer>
 #include <QToolButton>
 
-#include "Include/LogFile.h"
-#include "app/controls/file_choosers.h"
+#include "platform/log_file.h"
 #include "platform/text.h"
+#include "windows/controls/file_choosers.h"
 
 namespace {
 std::string SiteDateTimeFormat() {

@@ -4,7 +4,7 @@
 #include <QFileDialog>
 #include <QLineEdit>
 
-#include "app/controls/property_grid.h"
+#include "windows/controls/property_grid.h"
 
 /// A date and time, stored as text in the date format of the site ("12/24/26 05:30 PM").
 class CCustomItemDateTime : public PropertyItem {

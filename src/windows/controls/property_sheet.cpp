@@ -1,4 +1,4 @@
-#include "app/controls/property_sheet.h"
+#include "windows/controls/property_sheet.h"
 
 #include <QDialogButtonBox>
 #include <QGroupBox>
@@ -10,8 +10,8 @@
 #include <QTabBar>
 #include <QVBoxLayout>
 
-#include "app/controls/dialog_parts.h"
-#include "app/controls/page_area.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/page_area.h"
 
 namespace {
 constexpr int kHeaderHeight = 60;

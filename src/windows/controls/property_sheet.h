@@ -3,7 +3,7 @@
 #include <QDialog>
 #include <QPixmap>
 
-#include "app/controls/property_page.h"
+#include "windows/controls/property_page.h"
 
 class QAbstractButton;
 class QLabel;

@@ -1,4 +1,4 @@
-#include "app/controls/report_list.h"
+#include "windows/controls/report_list.h"
 
 #include <QAbstractTableModel>
 #include <QApplication>
@@ -7,8 +7,8 @@
 #include <QMouseEvent>
 #include <algorithm>
 
-#include "Include/LogFile.h"
-#include "app/controls/report_list_sort.h"
+#include "platform/log_file.h"
+#include "windows/controls/report_list_sort.h"
 
 /// The rows behind the list.
 class ReportListModel : public QAbstractTableModel {

@@ -1,4 +1,4 @@
-#include "app/controls/report_list_sort.h"
+#include "windows/controls/report_list_sort.h"
 
 #include <algorithm>
 #include <charconv>

@@ -1,4 +1,4 @@
-#include "app/controls/sheet_sizes_dialog.h"
+#include "windows/controls/sheet_sizes_dialog.h"
 
 #include <QApplication>
 #include <QCheckBox>
@@ -14,13 +14,13 @@
 #include <QVBoxLayout>
 #include <algorithm>
 
-#include "app/controls/dialog_parts.h"
-#include "app/controls/length_edit.h"
-#include "app/core/operator.h"
-#include "app/core/settings.h"
-#include "app/core/strings.h"
-#include "app/core/utilities.h"
+#include "core/operator.h"
+#include "core/settings.h"
+#include "core/strings.h"
+#include "core/utilities.h"
 #include "platform/text.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/length_edit.h"
 
 namespace {
 

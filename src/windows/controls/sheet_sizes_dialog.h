@@ -3,7 +3,7 @@
 #include <QDialog>
 #include <array>
 
-#include "app/core/sheet_sizes.h"
+#include "core/sheet_sizes.h"
 
 class LengthEdit;
 class QCheckBox;

@@ -1,4 +1,4 @@
-#include "app/controls/small_controls.h"
+#include "windows/controls/small_controls.h"
 
 #include <QEvent>
 #include <QPainter>

@@ -1,4 +1,4 @@
-#include "app/controls/small_dialogs.h"
+#include "windows/controls/small_dialogs.h"
 
 #include <QDialogButtonBox>
 #include <QGroupBox>
@@ -8,12 +8,12 @@
 #include <QToolButton>
 #include <QVBoxLayout>
 
-#include "app/controls/dialog_parts.h"
-#include "app/controls/house_style.h"
-#include "app/controls/length_edit.h"
-#include "app/core/operator.h"
-#include "app/core/strings.h"
+#include "core/operator.h"
+#include "core/strings.h"
 #include "platform/text.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/house_style.h"
+#include "windows/controls/length_edit.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
-#include "app/controls/status_bar.h"
+#include "windows/controls/status_bar.h"
 
 #include <QMouseEvent>
 #include <QPainter>
 
-#include "app/controls/house_style.h"
+#include "windows/controls/house_style.h"
 
 /// One pane. It paints itself, so that a long text never widens the window.
 class StatusPane : public QWidget {

@@ -1,12 +1,12 @@
-#include "app/controls/timed_message_box.h"
+#include "windows/controls/timed_message_box.h"
 
 #include <QPushButton>
 #include <QTimer>
 #include <span>
 
-#include "app/controls/dialog_parts.h"
-#include "app/controls/house_style.h"
 #include "platform/operator.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/house_style.h"
 
 namespace {
 

@@ -8,11 +8,11 @@
 #include <QPushButton>
 #include <QTimer>
 
-#include "app/controls/dialog_parts.h"
-#include "app/controls/file_choosers.h"
-#include "app/core/strings.h"
-#include "devices/ui/device_wizard_pages.h"
+#include "core/strings.h"
 #include "platform/print/spooler.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/file_choosers.h"
+#include "windows/devices/device_wizard_pages.h"
 
 namespace {
 constexpr int kTextSpoolFolder = 245, kTextNoAddress = 248, kTextNoPrinter = 249;

@@ -3,9 +3,9 @@
 #include <QLabel>
 #include <QListWidget>
 
-#include "app/controls/dialog_parts.h"
-#include "devices/ui/device_wizard_pages.h"
 #include "platform/text.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/devices/device_wizard_pages.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
-#include "devices/ui/device_list.h"
+#include "windows/devices/device_list.h"
 
-#include "app/controls/main_frame_interface.h"
 #include "devices/device_manager.h"
-#include "devices/ui/device_list_dialog.h"
-#include "devices/ui/device_wizard.h"
+#include "windows/controls/main_frame_interface.h"
+#include "windows/devices/device_list_dialog.h"
+#include "windows/devices/device_wizard.h"
 
 void ShowDeviceList(ApplicationServices& services, QWidget* owner) {
     CDeviceList(services, CDeviceList::kManage, owner).exec();

@@ -1,4 +1,4 @@
-#include "devices/ui/device_list_dialog.h"
+#include "windows/devices/device_list_dialog.h"
 
 #include <QHeaderView>
 #include <QLabel>
@@ -8,16 +8,16 @@
 #include <QVBoxLayout>
 #include <algorithm>
 
-#include "app/controls/dialog_parts.h"
-#include "app/controls/frame_parts.h"
-#include "app/controls/printer_icon.h"
-#include "app/core/operator.h"
-#include "app/core/strings.h"
+#include "core/operator.h"
+#include "core/strings.h"
 #include "devices/device_manager.h"
 #include "devices/device_table.h"
-#include "devices/ui/device_list.h"
-#include "devices/ui/device_wizard.h"
 #include "platform/text.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/frame_parts.h"
+#include "windows/controls/printer_icon.h"
+#include "windows/devices/device_list.h"
+#include "windows/devices/device_wizard.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
-#include "devices/ui/device_models.h"
+#include "windows/devices/device_models.h"
 
-#include "Include/LogFile.h"
+#include "platform/log_file.h"
 #include "platform/module.h"
 #include "platform/text.h"
 

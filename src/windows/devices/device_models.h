@@ -2,8 +2,8 @@
 
 #include <memory>
 
-#include "Include/stocklist.h"
 #include "devices/device_record.h"
+#include "devices/stocklist/stocklist.h"
 
 class Module;
 

@@ -5,12 +5,12 @@
 #include <QPushButton>
 #include <QSignalBlocker>
 
-#include "app/controls/dialog_parts.h"
-#include "app/controls/printer_icon.h"
-#include "app/core/strings.h"
-#include "devices/ui/device_models.h"
-#include "devices/ui/device_wizard_pages.h"
+#include "core/strings.h"
 #include "platform/text.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/printer_icon.h"
+#include "windows/devices/device_models.h"
+#include "windows/devices/device_wizard_pages.h"
 
 namespace {
 

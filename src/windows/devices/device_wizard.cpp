@@ -1,11 +1,11 @@
-#include "devices/ui/device_wizard.h"
+#include "windows/devices/device_wizard.h"
 
-#include "app/controls/dialog_parts.h"
-#include "app/controls/house_style.h"
-#include "app/core/operator.h"
-#include "app/core/strings.h"
+#include "core/operator.h"
+#include "core/strings.h"
 #include "devices/device_table.h"
-#include "devices/ui/device_wizard_pages.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/house_style.h"
+#include "windows/devices/device_wizard_pages.h"
 
 namespace {
 

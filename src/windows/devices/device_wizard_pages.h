@@ -2,9 +2,9 @@
 
 #include <optional>
 
-#include "app/controls/property_sheet.h"
 #include "devices/device_record.h"
-#include "devices/ui/roz_printers.h"
+#include "windows/controls/property_sheet.h"
+#include "windows/devices/roz_printers.h"
 
 class ApplicationDatabase;
 class QCheckBox;

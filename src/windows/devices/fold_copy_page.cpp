@@ -3,12 +3,12 @@
 #include <QListWidget>
 #include <QVBoxLayout>
 
-#include "app/controls/dialog_parts.h"
-#include "app/core/operator.h"
-#include "app/core/strings.h"
+#include "core/operator.h"
+#include "core/strings.h"
 #include "devices/fold_patterns.h"
-#include "devices/ui/folder_config_pages.h"
 #include "platform/text.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/devices/folder_config_pages.h"
 
 namespace {
 

@@ -9,14 +9,14 @@
 #include <QRadioButton>
 #include <QShortcut>
 
-#include "app/controls/dialog_parts.h"
-#include "app/controls/length_edit.h"
-#include "app/core/operator.h"
-#include "app/core/strings.h"
+#include "core/operator.h"
+#include "core/strings.h"
 #include "devices/fold_patterns.h"
-#include "devices/ui/folder_config_pages.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/length_edit.h"
+#include "windows/devices/folder_config_pages.h"
 
 namespace {
 

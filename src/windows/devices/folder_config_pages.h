@@ -1,7 +1,7 @@
 #pragma once
 
-#include "app/controls/house_style.h"
-#include "devices/ui/folder_config_sheet.h"
+#include "windows/controls/house_style.h"
+#include "windows/devices/folder_config_sheet.h"
 
 /// A page of the wizard; Back leads to the choice of the printer.
 class FolderConfigPage : public CDVPropertyPage {

@@ -1,16 +1,16 @@
-#include "devices/ui/folder_config_sheet.h"
+#include "windows/devices/folder_config_sheet.h"
 
 #include <QComboBox>
 #include <QGridLayout>
 #include <QLabel>
 
-#include "app/controls/dialog_parts.h"
-#include "app/controls/main_frame_interface.h"
-#include "app/controls/printer_icon.h"
-#include "app/core/strings.h"
+#include "core/strings.h"
 #include "devices/device_manager.h"
-#include "devices/ui/folder_config_pages.h"
 #include "platform/text.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/main_frame_interface.h"
+#include "windows/controls/printer_icon.h"
+#include "windows/devices/folder_config_pages.h"
 
 namespace {
 

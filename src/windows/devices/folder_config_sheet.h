@@ -1,7 +1,7 @@
 #pragma once
 
-#include "app/controls/property_sheet.h"
 #include "devices/device_record.h"
+#include "windows/controls/property_sheet.h"
 
 class CDeviceManager;
 struct FrameParts;

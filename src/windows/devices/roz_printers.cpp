@@ -1,4 +1,4 @@
-#include "devices/ui/roz_printers.h"
+#include "windows/devices/roz_printers.h"
 
 #include <QDialog>
 #include <QDialogButtonBox>

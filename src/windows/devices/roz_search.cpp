@@ -1,9 +1,9 @@
 #include <algorithm>
 #include <limits>
 
-#include "devices/ui/roz_printers.h"
 #include "platform/process.h"
 #include "platform/text.h"
+#include "windows/devices/roz_printers.h"
 
 namespace {
 

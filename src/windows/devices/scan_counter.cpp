@@ -1,4 +1,4 @@
-#include "devices/ui/scan_counter.h"
+#include "windows/devices/scan_counter.h"
 
 #include <unistd.h>
 

@@ -1,4 +1,4 @@
-#include "devices/ui/scan_settings_dialog.h"
+#include "windows/devices/scan_settings_dialog.h"
 
 #include <unistd.h>
 
@@ -14,17 +14,17 @@
 #include <QSpinBox>
 #include <thread>
 
-#include "app/controls/dialog_parts.h"
-#include "app/controls/file_choosers.h"
-#include "app/controls/frame_parts.h"
-#include "app/core/name_patterns.h"
-#include "app/core/settings.h"
-#include "app/core/strings.h"
+#include "core/name_patterns.h"
+#include "core/settings.h"
+#include "core/strings.h"
 #include "devices/device_manager.h"
-#include "devices/ui/device_list.h"
-#include "devices/ui/scan_counter.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/file_choosers.h"
+#include "windows/controls/frame_parts.h"
+#include "windows/devices/device_list.h"
+#include "windows/devices/scan_counter.h"
 
 namespace {
 

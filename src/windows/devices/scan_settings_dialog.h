@@ -2,7 +2,7 @@
 
 #include <QDialog>
 
-#include "devices/ui/scanning.h"
+#include "windows/devices/scanning.h"
 
 class QCheckBox;
 class QComboBox;

@@ -5,7 +5,7 @@
 #include <optional>
 #include <string>
 
-#include "Include/scanner_plugin.h"
+#include "devices/scanner_plugin.h"
 
 class QWidget;
 struct ApplicationServices;

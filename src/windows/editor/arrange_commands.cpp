@@ -1,18 +1,18 @@
 #include <algorithm>
 #include <array>
 
-#include "app/controls/command_ids.h"
-#include "app/controls/dialog_parts.h"
-#include "app/controls/error_report_dialog.h"
-#include "app/controls/input_dialog.h"
-#include "app/controls/main_frame_interface.h"
-#include "app/core/settings.h"
-#include "jobs/editor/add_file_commands.h"
-#include "jobs/editor/job_file_commands.h"
-#include "jobs/editor/job_list_ctrl.h"
-#include "jobs/editor/plot_list_view.h"
-#include "jobs/editor/row_texts.h"
+#include "core/settings.h"
 #include "platform/files.h"
+#include "windows/controls/command_ids.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/error_report_dialog.h"
+#include "windows/controls/input_dialog.h"
+#include "windows/controls/main_frame_interface.h"
+#include "windows/editor/add_file_commands.h"
+#include "windows/editor/job_file_commands.h"
+#include "windows/editor/job_list_ctrl.h"
+#include "windows/editor/plot_list_view.h"
+#include "windows/editor/row_texts.h"
 
 // Order, file types and overlays of the list, and what shows or reports the job as a whole.
 

@@ -1,12 +1,12 @@
-#include "jobs/editor/color_copies.h"
+#include "windows/editor/color_copies.h"
 
 #include <algorithm>
 
-#include "app/core/operator.h"
-#include "jobs/editor/setting_requests.h"
-#include "jobs/files/job_paths.h"
+#include "core/operator.h"
+#include "jobs/job_paths.h"
 #include "platform/text.h"
 #include "render/writers/color_print_options.h"
+#include "windows/editor/setting_requests.h"
 
 namespace {
 

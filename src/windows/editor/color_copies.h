@@ -1,6 +1,6 @@
 #pragma once
 
-#include "jobs/editor/job_model.h"
+#include "windows/editor/job_model.h"
 
 /// Gives colour settings of the selected file to others of the job, in its colour-set file. The groups: A all, Q quality,
 /// P preset, R rendering intent, O and I the profiles of output and input, C the adjustments.

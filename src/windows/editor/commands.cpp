@@ -1,8 +1,8 @@
-#include "jobs/editor/commands.h"
+#include "windows/editor/commands.h"
 
 #include <vector>
 
-#include "jobs/editor/plot_list_view.h"
+#include "windows/editor/plot_list_view.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <span>
 #include <string>
 
-#include "app/core/sheet_sizes.h"
+#include "core/sheet_sizes.h"
 #include "platform/messages.h"
 
 class CPlotListView;

@@ -1,4 +1,4 @@
-#include "jobs/editor/conversion_options_dialog.h"
+#include "windows/editor/conversion_options_dialog.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -9,13 +9,13 @@
 #include <QPlainTextEdit>
 #include <QPushButton>
 
-#include "app/controls/dialog_parts.h"
-#include "app/controls/file_choosers.h"
-#include "app/core/operator.h"
-#include "app/core/settings.h"
+#include "core/operator.h"
+#include "core/settings.h"
 #include "platform/paths.h"
 #include "platform/registry.h"
 #include "platform/text.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/file_choosers.h"
 
 namespace {
 

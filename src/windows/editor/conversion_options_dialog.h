@@ -2,7 +2,7 @@
 
 #include <QDialog>
 
-#include "jobs/files/ps_convertor.h"
+#include "jobs/ps_convertor.h"
 
 class QCheckBox;
 class QComboBox;

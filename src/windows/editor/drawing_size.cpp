@@ -1,9 +1,9 @@
-#include "jobs/editor/drawing_size.h"
+#include "windows/editor/drawing_size.h"
 
 #include <algorithm>
 
-#include "app/core/settings.h"
-#include "jobs/files/file_checker.h"
+#include "core/settings.h"
+#include "jobs/file_checker.h"
 #include "platform/paths.h"
 #include "readers/factory/create_vector_file.h"
 

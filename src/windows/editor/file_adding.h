@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "jobs/editor/job_model.h"
+#include "windows/editor/job_model.h"
 
 class BusyWork;
 class WaitEvent;

@@ -1,10 +1,10 @@
-#include "jobs/editor/file_fitting.h"
+#include "windows/editor/file_fitting.h"
 
 #include <algorithm>
 #include <cmath>
 
-#include "jobs/editor/file_sizes.h"
-#include "jobs/records/job_values.h"
+#include "records/job_values.h"
+#include "windows/editor/file_sizes.h"
 
 void FitToPage(_tagJobFileInfo& record) {
     const Sides paper = PaperOf(record), drawing = IsSideways(record) ? DrawingOf(record).Turned() : DrawingOf(record);

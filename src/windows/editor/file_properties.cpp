@@ -1,10 +1,10 @@
-#include "jobs/editor/file_properties.h"
+#include "windows/editor/file_properties.h"
 
 #include <algorithm>
 
-#include "jobs/editor/file_sizes.h"
-#include "jobs/files/size_texts.h"
+#include "jobs/size_texts.h"
 #include "platform/text.h"
+#include "windows/editor/file_sizes.h"
 
 namespace {
 

@@ -2,8 +2,8 @@
 
 #include <string>
 
-#include "app/core/sheet_sizes.h"
-#include "jobs/editor/job_model.h"
+#include "core/sheet_sizes.h"
+#include "windows/editor/job_model.h"
 
 // One setting for all files of a scope. Only enabled files change; zoom and rotation have files of their own.
 

@@ -1,8 +1,8 @@
-#include "jobs/editor/file_rotation.h"
+#include "windows/editor/file_rotation.h"
 
-#include "jobs/editor/file_sizes.h"
-#include "jobs/editor/file_zoom.h"
-#include "jobs/records/job_values.h"
+#include "records/job_values.h"
+#include "windows/editor/file_sizes.h"
+#include "windows/editor/file_zoom.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "jobs/editor/job_model.h"
+#include "windows/editor/job_model.h"
 
 /// How files are turned: by degrees, or to a sheet that lies upright or sideways.
 enum RotationCode {

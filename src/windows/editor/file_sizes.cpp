@@ -1,8 +1,8 @@
-#include "jobs/editor/file_sizes.h"
+#include "windows/editor/file_sizes.h"
 
-#include "app/core/utilities.h"
-#include "jobs/records/job_values.h"
+#include "core/utilities.h"
 #include "platform/text.h"
+#include "records/job_values.h"
 
 namespace {
 

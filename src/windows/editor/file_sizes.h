@@ -1,6 +1,6 @@
 #pragma once
 
-#include "jobs/records/job_records.h"
+#include "records/job_records.h"
 
 /// Inches.
 struct Sides {

@@ -1,4 +1,4 @@
-#include "jobs/editor/file_viewing.h"
+#include "windows/editor/file_viewing.h"
 
 #include <unistd.h>
 
@@ -7,15 +7,15 @@
 #include <algorithm>
 #include <fstream>
 
-#include "app/controls/main_frame_interface.h"
-#include "app/core/operator.h"
-#include "app/core/strings.h"
-#include "app/core/text_ids.h"
-#include "jobs/editor/plot_list_view.h"
-#include "jobs/editor/row_texts.h"
-#include "jobs/files/file_types.h"
+#include "core/operator.h"
+#include "core/strings.h"
+#include "core/text_ids.h"
+#include "jobs/file_types.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "windows/controls/main_frame_interface.h"
+#include "windows/editor/plot_list_view.h"
+#include "windows/editor/row_texts.h"
 
 namespace {
 

@@ -1,11 +1,11 @@
-#include "jobs/editor/file_zoom.h"
+#include "windows/editor/file_zoom.h"
 
 #include <QGuiApplication>
 
-#include "app/core/settings.h"
-#include "app/core/utilities.h"
-#include "jobs/records/job_values.h"
+#include "core/settings.h"
+#include "core/utilities.h"
 #include "platform/text.h"
+#include "records/job_values.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "jobs/editor/job_model.h"
+#include "windows/editor/job_model.h"
 
 /// What the operator typed, "33.5 %" too; 0 when it is no zoom from 1 to the largest.
 float ReadZoom(std::string text, float largest);

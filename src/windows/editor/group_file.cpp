@@ -1,4 +1,4 @@
-#include "jobs/editor/group_file.h"
+#include "windows/editor/group_file.h"
 
 #include <cstddef>
 #include <cstring>

@@ -1,19 +1,19 @@
-#include "jobs/editor/job_formats.h"
+#include "windows/editor/job_formats.h"
 
 #include <algorithm>
 
-#include "app/core/utilities.h"
-#include "jobs/files/device_orientation.h"
-#include "jobs/files/job_paths.h"
-#include "jobs/files/job_ticket.h"
-#include "jobs/files/kestrin_job_writer.h"
-#include "jobs/files/late_progress.h"
-#include "jobs/files/pfs_job.h"
-#include "jobs/files/text_listing.h"
+#include "core/utilities.h"
+#include "jobs/device_orientation.h"
+#include "jobs/job_paths.h"
+#include "jobs/job_ticket.h"
+#include "jobs/kestrin_job_writer.h"
+#include "jobs/late_progress.h"
+#include "jobs/pfs_job.h"
+#include "jobs/text_listing.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
-#include "workorders/ui/hub_jobs.h"
+#include "windows/workorders/hub_jobs.h"
 
 namespace {
 

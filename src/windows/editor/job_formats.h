@@ -2,9 +2,9 @@
 
 #include <string>
 
-#include "jobs/editor/job_kinds.h"
-#include "jobs/records/job_tree.h"
 #include "platform/result.h"
+#include "records/job_tree.h"
+#include "windows/editor/job_kinds.h"
 
 struct JobFromFile {
     CJobDef job;            // with all its records

@@ -1,4 +1,4 @@
-#include "jobs/editor/job_groups_pane.h"
+#include "windows/editor/job_groups_pane.h"
 
 #include <QHeaderView>
 #include <QMenu>
@@ -8,19 +8,19 @@
 #include <QVBoxLayout>
 #include <set>
 
-#include "app/controls/busy_work.h"
-#include "app/controls/dialog_parts.h"
-#include "app/controls/file_choosers.h"
-#include "app/controls/house_style.h"
-#include "app/controls/main_frame_interface.h"
-#include "app/core/operator.h"
-#include "app/core/settings.h"
-#include "app/core/strings.h"
-#include "app/core/utilities.h"
-#include "jobs/editor/group_file.h"
+#include "core/operator.h"
+#include "core/settings.h"
+#include "core/strings.h"
+#include "core/utilities.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "windows/controls/busy_work.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/file_choosers.h"
+#include "windows/controls/house_style.h"
+#include "windows/controls/main_frame_interface.h"
+#include "windows/editor/group_file.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <QWidget>
 #include <string>
 
-#include "app/controls/frame_parts.h"
+#include "windows/controls/frame_parts.h"
 
 class QAction;
 class QTreeWidget;

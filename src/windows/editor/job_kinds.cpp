@@ -1,4 +1,4 @@
-#include "jobs/editor/job_kinds.h"
+#include "windows/editor/job_kinds.h"
 
 #include "platform/paths.h"
 #include "platform/text.h"

@@ -1,4 +1,4 @@
-#include "jobs/editor/job_list_ctrl.h"
+#include "windows/editor/job_list_ctrl.h"
 
 #include <QApplication>
 #include <QHeaderView>
@@ -7,9 +7,9 @@
 #include <QStyledItemDelegate>
 #include <utility>
 
-#include "jobs/editor/job_list_model.h"
-#include "jobs/editor/row_texts.h"
 #include "platform/text.h"
+#include "windows/editor/job_list_model.h"
+#include "windows/editor/row_texts.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <QTreeView>
 #include <unordered_set>
 
-#include "jobs/editor/job_model.h"
+#include "windows/editor/job_model.h"
 
 class JobListModel;
 

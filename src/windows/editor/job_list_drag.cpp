@@ -5,9 +5,9 @@
 #include <QPainter>
 #include <QScrollBar>
 
-#include "jobs/editor/job_list_ctrl.h"
-#include "jobs/editor/job_list_model.h"
 #include "platform/text.h"
+#include "windows/editor/job_list_ctrl.h"
+#include "windows/editor/job_list_model.h"
 
 // Rows are moved, with Ctrl copied, by dragging them onto another row; files come in from the desktop.
 

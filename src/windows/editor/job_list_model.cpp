@@ -1,15 +1,15 @@
-#include "jobs/editor/job_list_model.h"
+#include "windows/editor/job_list_model.h"
 
 #include <unistd.h>
 
 #include <QApplication>
 #include <QColor>
 
-#include "app/controls/dialog_parts.h"
-#include "app/controls/file_icons.h"
-#include "app/core/settings.h"
-#include "jobs/editor/row_texts.h"
+#include "core/settings.h"
 #include "platform/text.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/file_icons.h"
+#include "windows/editor/row_texts.h"
 
 JobListModel::JobListModel(JobModel& job, QObject* parent)
     : QAbstractItemModel(parent), m_job(job), m_disabledFont(QApplication::font("QTreeView")) {

@@ -6,7 +6,7 @@
 #include <map>
 #include <string>
 
-#include "jobs/editor/job_model.h"
+#include "windows/editor/job_model.h"
 
 /// The rows of a JobModel for Qt's views. Texts are made when they are shown. Indexes stay harmless while the job changes.
 class JobListModel : public QAbstractItemModel {

@@ -1,12 +1,12 @@
-#include "jobs/editor/job_model.h"
+#include "windows/editor/job_model.h"
 
 #include <algorithm>
 #include <random>
 #include <string_view>
 #include <utility>
 
-#include "app/core/settings.h"
-#include "jobs/files/job_defaults.h"
+#include "core/settings.h"
+#include "jobs/job_defaults.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 

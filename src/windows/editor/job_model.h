@@ -10,8 +10,8 @@
 #include <unordered_set>
 #include <vector>
 
-#include "jobs/editor/job_kinds.h"
-#include "jobs/records/job_tree.h"
+#include "records/job_tree.h"
+#include "windows/editor/job_kinds.h"
 
 /// Names a row (a file or an overlay) wherever it moves, until it is removed; never used again while the program runs.
 /// It is the runtimeId of the row's node.

@@ -1,7 +1,7 @@
 #include <algorithm>
 
-#include "jobs/editor/job_model.h"
 #include "platform/text.h"
+#include "windows/editor/job_model.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include <algorithm>
 
-#include "jobs/editor/job_model.h"
+#include "windows/editor/job_model.h"
 
 std::vector<JobRowId> JobModel::SelectedRows() const {
     std::vector<JobRowId> rows(m_selected.begin(), m_selected.end());

@@ -1,12 +1,12 @@
-#include "jobs/editor/job_printing.h"
+#include "windows/editor/job_printing.h"
 
 #include <algorithm>
 #include <cmath>
 
-#include "jobs/files/file_record.h"
-#include "jobs/files/late_progress.h"
-#include "jobs/records/job_values.h"
+#include "jobs/file_record.h"
+#include "jobs/late_progress.h"
 #include "platform/text.h"
+#include "records/job_values.h"
 #include "render/convert/raster_convertor.h"
 #include "render/convert/sheet_geometry.h"
 

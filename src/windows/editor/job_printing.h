@@ -2,8 +2,8 @@
 
 #include <functional>
 
-#include "jobs/records/job_tree.h"
 #include "platform/result.h"
+#include "records/job_tree.h"
 
 class DeviceContext;
 

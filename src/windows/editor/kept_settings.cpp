@@ -1,13 +1,13 @@
-#include "jobs/editor/kept_settings.h"
+#include "windows/editor/kept_settings.h"
 
 #include <algorithm>
 #include <cmath>
 
-#include "app/core/settings.h"
-#include "jobs/editor/row_texts.h"
-#include "jobs/records/job_values.h"
+#include "core/settings.h"
 #include "platform/files.h"
 #include "platform/text.h"
+#include "records/job_values.h"
+#include "windows/editor/row_texts.h"
 
 namespace {
 

@@ -1,22 +1,22 @@
-#include "jobs/editor/list_menu.h"
+#include "windows/editor/list_menu.h"
 
 #include <QMenu>
 #include <algorithm>
 #include <cmath>
 
-#include "app/controls/command_ids.h"
-#include "app/controls/dialog_parts.h"
-#include "app/controls/main_frame_interface.h"
-#include "app/controls/progress_dialog.h"
-#include "app/core/settings.h"
-#include "app/core/sheet_sizes.h"
-#include "app/core/text_ids.h"
-#include "jobs/editor/job_list_ctrl.h"
-#include "jobs/editor/plot_list_view.h"
-#include "jobs/editor/row_texts.h"
+#include "core/settings.h"
+#include "core/sheet_sizes.h"
+#include "core/text_ids.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "windows/controls/command_ids.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/main_frame_interface.h"
+#include "windows/controls/progress_dialog.h"
+#include "windows/editor/job_list_ctrl.h"
+#include "windows/editor/plot_list_view.h"
+#include "windows/editor/row_texts.h"
 
 namespace {
 

@@ -1,17 +1,17 @@
-#include "jobs/editor/package_unzipping.h"
+#include "windows/editor/package_unzipping.h"
 
 #include <algorithm>
 
-#include "app/controls/busy_work.h"
-#include "app/controls/file_choosers.h"
-#include "app/controls/progress_bar.h"
-#include "app/core/archiver.h"
-#include "app/core/operator.h"
-#include "app/core/strings.h"
-#include "app/core/utilities.h"
+#include "core/archiver.h"
+#include "core/operator.h"
+#include "core/strings.h"
+#include "core/utilities.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "windows/controls/busy_work.h"
+#include "windows/controls/file_choosers.h"
+#include "windows/controls/progress_bar.h"
 
 namespace {
 

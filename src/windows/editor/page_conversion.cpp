@@ -1,16 +1,16 @@
-#include "jobs/editor/page_conversion.h"
+#include "windows/editor/page_conversion.h"
 
 #include <QCoreApplication>
 #include <algorithm>
 
-#include "app/core/operator.h"
-#include "app/core/strings.h"
-#include "jobs/editor/conversion_options_dialog.h"
-#include "jobs/editor/file_adding.h"
-#include "jobs/editor/plot_list_view.h"
-#include "jobs/editor/row_texts.h"
+#include "core/operator.h"
+#include "core/strings.h"
 #include "platform/files.h"
 #include "platform/text.h"
+#include "windows/editor/conversion_options_dialog.h"
+#include "windows/editor/file_adding.h"
+#include "windows/editor/plot_list_view.h"
+#include "windows/editor/row_texts.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "jobs/files/ps_convertor.h"
+#include "jobs/ps_convertor.h"
 
 class CPlotListView;
 

@@ -1,19 +1,19 @@
-#include "jobs/editor/page_splitting.h"
+#include "windows/editor/page_splitting.h"
 
 #include <algorithm>
 
-#include "app/controls/main_frame_interface.h"
-#include "app/core/settings.h"
-#include "app/core/sheet_sizes.h"
-#include "app/core/strings.h"
-#include "app/core/text_ids.h"
-#include "jobs/editor/plot_list_view.h"
-#include "jobs/editor/row_texts.h"
-#include "jobs/editor/work_ahead.h"
-#include "jobs/files/file_record.h"
-#include "jobs/files/late_progress.h"
-#include "jobs/files/size_texts.h"
+#include "core/settings.h"
+#include "core/sheet_sizes.h"
+#include "core/strings.h"
+#include "core/text_ids.h"
+#include "jobs/file_record.h"
+#include "jobs/late_progress.h"
+#include "jobs/size_texts.h"
 #include "platform/text.h"
+#include "windows/controls/main_frame_interface.h"
+#include "windows/editor/plot_list_view.h"
+#include "windows/editor/row_texts.h"
+#include "windows/editor/work_ahead.h"
 
 namespace {
 

@@ -1,30 +1,30 @@
-#include "jobs/editor/plot_list_view.h"
+#include "windows/editor/plot_list_view.h"
 
 #include <QApplication>
 #include <QLabel>
 #include <QVBoxLayout>
 #include <algorithm>
 
-#include "app/controls/busy_work.h"
-#include "app/controls/command_ids.h"
-#include "app/controls/dialog_parts.h"
-#include "app/controls/main_frame_interface.h"
-#include "app/controls/progress_dialog.h"
-#include "app/controls/status_bar.h"
-#include "app/core/operator.h"
-#include "app/core/settings.h"
-#include "app/core/strings.h"
-#include "app/core/text_ids.h"
-#include "jobs/editor/add_file_commands.h"
-#include "jobs/editor/job_file_commands.h"
-#include "jobs/editor/job_list_ctrl.h"
-#include "jobs/editor/job_printing.h"
-#include "jobs/editor/list_menu.h"
-#include "jobs/editor/row_texts.h"
-#include "jobs/editor/scanning.h"
-#include "jobs/files/pdf_color.h"
+#include "core/operator.h"
+#include "core/settings.h"
+#include "core/strings.h"
+#include "core/text_ids.h"
+#include "jobs/pdf_color.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "windows/controls/busy_work.h"
+#include "windows/controls/command_ids.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/main_frame_interface.h"
+#include "windows/controls/progress_dialog.h"
+#include "windows/controls/status_bar.h"
+#include "windows/editor/add_file_commands.h"
+#include "windows/editor/job_file_commands.h"
+#include "windows/editor/job_list_ctrl.h"
+#include "windows/editor/job_printing.h"
+#include "windows/editor/list_menu.h"
+#include "windows/editor/row_texts.h"
+#include "windows/editor/scanning.h"
 
 CPlotListView::CPlotListView(IMainFrame& frame, const std::string& path)
     : m_frame(frame), m_pathToLoad(path), m_receiver([this](WindowMessage& message) { return OnMessage(message); }) {

@@ -5,13 +5,13 @@
 #include <memory>
 #include <unordered_map>
 
-#include "app/controls/documents.h"
-#include "app/controls/plot_list_iterator.h"
-#include "jobs/editor/commands.h"
-#include "jobs/editor/job_model.h"
-#include "jobs/editor/renaming.h"
-#include "jobs/editor/temporary_pages.h"
-#include "jobs/files/job_defaults.h"
+#include "jobs/job_defaults.h"
+#include "windows/controls/documents.h"
+#include "windows/controls/plot_list_iterator.h"
+#include "windows/editor/commands.h"
+#include "windows/editor/job_model.h"
+#include "windows/editor/renaming.h"
+#include "windows/editor/temporary_pages.h"
 
 class IMainFrame;
 class JobListCtrl;

@@ -1,7 +1,7 @@
-#include "jobs/editor/add_file_commands.h"
-#include "jobs/editor/job_list_ctrl.h"
-#include "jobs/editor/plot_list_view.h"
-#include "jobs/editor/setting_requests.h"
+#include "windows/editor/add_file_commands.h"
+#include "windows/editor/job_list_ctrl.h"
+#include "windows/editor/plot_list_view.h"
+#include "windows/editor/setting_requests.h"
 
 // How viewers walk the files of the job. Stepping passes over disabled and unrecognised rows ("usable" are the others).
 

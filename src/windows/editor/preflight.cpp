@@ -1,12 +1,12 @@
-#include "jobs/editor/preflight.h"
+#include "windows/editor/preflight.h"
 
 #include <algorithm>
 
-#include "app/controls/main_frame_interface.h"
-#include "app/controls/small_dialogs.h"
 #include "devices/device_manager.h"
 #include "dispatch/smart_stream.h"
-#include "jobs/editor/plot_list_view.h"
+#include "windows/controls/main_frame_interface.h"
+#include "windows/controls/small_dialogs.h"
+#include "windows/editor/plot_list_view.h"
 
 void CheckPageWidePreflight(CPlotListView& view) {
     ApplicationServices& services = view.Frame().Services();

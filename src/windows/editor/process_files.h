@@ -1,6 +1,6 @@
 #pragma once
 
-#include "jobs/editor/job_model.h"
+#include "windows/editor/job_model.h"
 
 class BusyWork;
 class CPlotListView;

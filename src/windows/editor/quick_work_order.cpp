@@ -1,16 +1,16 @@
-#include "jobs/editor/quick_work_order.h"
+#include "windows/editor/quick_work_order.h"
 
 #include <QPointer>
 
-#include "app/controls/main_frame_interface.h"
-#include "app/core/operator.h"
-#include "app/core/settings.h"
-#include "jobs/editor/job_file_commands.h"
-#include "jobs/editor/plot_list_view.h"
+#include "core/operator.h"
+#include "core/settings.h"
 #include "platform/paths.h"
 #include "platform/text.h"
-#include "workorders/ui/work_order_dialog.h"
-#include "workorders/ui/work_order_submission.h"
+#include "windows/controls/main_frame_interface.h"
+#include "windows/editor/job_file_commands.h"
+#include "windows/editor/plot_list_view.h"
+#include "windows/workorders/work_order_dialog.h"
+#include "windows/workorders/work_order_submission.h"
 
 namespace {
 

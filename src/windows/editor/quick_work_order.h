@@ -2,7 +2,7 @@
 
 #include <memory>
 
-#include "jobs/records/work_order.h"
+#include "records/work_order.h"
 
 class CPlotListView;
 struct WorkOrderChoice;

@@ -1,19 +1,19 @@
-#include "jobs/editor/renaming.h"
+#include "windows/editor/renaming.h"
 
 #include <QApplication>
 #include <algorithm>
 
-#include "app/controls/command_ids.h"
-#include "app/core/operator.h"
-#include "app/core/strings.h"
-#include "jobs/editor/file_viewing.h"
-#include "jobs/editor/file_zoom.h"
-#include "jobs/editor/job_list_ctrl.h"
-#include "jobs/editor/plot_list_view.h"
-#include "jobs/editor/row_texts.h"
+#include "core/operator.h"
+#include "core/strings.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "windows/controls/command_ids.h"
+#include "windows/editor/file_viewing.h"
+#include "windows/editor/file_zoom.h"
+#include "windows/editor/job_list_ctrl.h"
+#include "windows/editor/plot_list_view.h"
+#include "windows/editor/row_texts.h"
 
 namespace {
 

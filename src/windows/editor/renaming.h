@@ -2,8 +2,8 @@
 
 #include <string>
 
-#include "jobs/editor/job_model.h"
 #include "platform/messages.h"
+#include "windows/editor/job_model.h"
 
 class CPlotListView;
 

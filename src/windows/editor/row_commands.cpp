@@ -1,17 +1,17 @@
 #include <QMenu>
 #include <QToolBar>
 
-#include "app/controls/command_ids.h"
-#include "app/controls/dialog_parts.h"
-#include "app/controls/file_choosers.h"
-#include "app/controls/main_frame_interface.h"
-#include "app/core/operator.h"
-#include "app/core/strings.h"
-#include "app/core/window_messages.h"
-#include "jobs/editor/file_viewing.h"
-#include "jobs/editor/job_list_ctrl.h"
-#include "jobs/editor/plot_list_view.h"
+#include "core/operator.h"
+#include "core/strings.h"
+#include "core/window_messages.h"
 #include "platform/text.h"
+#include "windows/controls/command_ids.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/file_choosers.h"
+#include "windows/controls/main_frame_interface.h"
+#include "windows/editor/file_viewing.h"
+#include "windows/editor/job_list_ctrl.h"
+#include "windows/editor/plot_list_view.h"
 
 // What acts on the selected rows as they are, and the switches of the editor.
 

@@ -1,4 +1,4 @@
-#include "jobs/editor/row_texts.h"
+#include "windows/editor/row_texts.h"
 
 #include <unistd.h>
 
@@ -8,15 +8,15 @@
 #include <system_error>
 #include <utility>
 
-#include "app/core/strings.h"
-#include "app/core/utilities.h"
-#include "jobs/files/file_types.h"
-#include "jobs/files/job_paths.h"
-#include "jobs/files/size_texts.h"
-#include "jobs/records/job_values.h"
+#include "core/strings.h"
+#include "core/utilities.h"
+#include "jobs/file_types.h"
+#include "jobs/job_paths.h"
+#include "jobs/size_texts.h"
 #include "kits/pdf.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "records/job_values.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <string>
 #include <unordered_set>
 
-#include "jobs/files/file_record.h"
+#include "jobs/file_record.h"
 
 /// The columns of the job's file list.
 enum JobColumn {

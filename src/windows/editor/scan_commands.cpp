@@ -3,24 +3,24 @@
 #include <algorithm>
 #include <thread>
 
-#include "app/controls/busy_work.h"
-#include "app/controls/command_ids.h"
-#include "app/controls/dialog_parts.h"
-#include "app/controls/main_frame_interface.h"
-#include "app/controls/small_dialogs.h"
-#include "app/controls/status_bar.h"
-#include "app/core/operator.h"
-#include "app/core/settings.h"
-#include "app/core/strings.h"
+#include "core/operator.h"
+#include "core/settings.h"
+#include "core/strings.h"
 #include "devices/device_manager.h"
-#include "devices/ui/scanning.h"
 #include "dispatch/dispatch_info.h"
 #include "dispatch/program_settings.h"
-#include "jobs/editor/plot_list_view.h"
-#include "jobs/editor/scanning.h"
-#include "jobs/editor/sending.h"
-#include "jobs/files/file_record.h"
+#include "jobs/file_record.h"
 #include "platform/text.h"
+#include "windows/controls/busy_work.h"
+#include "windows/controls/command_ids.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/main_frame_interface.h"
+#include "windows/controls/small_dialogs.h"
+#include "windows/controls/status_bar.h"
+#include "windows/devices/scanning.h"
+#include "windows/editor/plot_list_view.h"
+#include "windows/editor/scanning.h"
+#include "windows/editor/sending.h"
 
 namespace {
 

@@ -2,15 +2,15 @@
 #include <QPointer>
 #include <algorithm>
 
-#include "app/controls/busy_work.h"
-#include "app/controls/main_frame_interface.h"
-#include "jobs/editor/plot_list_view.h"
-#include "jobs/editor/scanning.h"
-#include "jobs/files/file_record.h"
+#include "jobs/file_record.h"
 #include "platform/gdi/device_context.h"
 #include "platform/paths.h"
-#include "viewers/engine/image_source.h"
-#include "viewers/sheet_painting.h"
+#include "render/view/image_source.h"
+#include "windows/controls/busy_work.h"
+#include "windows/controls/main_frame_interface.h"
+#include "windows/editor/plot_list_view.h"
+#include "windows/editor/scanning.h"
+#include "windows/viewers/sheet_painting.h"
 
 namespace {
 

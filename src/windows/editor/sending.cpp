@@ -1,27 +1,27 @@
-#include "jobs/editor/sending.h"
+#include "windows/editor/sending.h"
 
 #include <QPointer>
 #include <algorithm>
 
-#include "Include/LogFile.h"
-#include "app/controls/busy_work.h"
-#include "app/controls/dialog_parts.h"
-#include "app/controls/main_frame_interface.h"
-#include "app/controls/progress_bar.h"
-#include "app/controls/progress_dialog.h"
-#include "app/core/operator.h"
-#include "app/core/settings.h"
-#include "app/core/strings.h"
+#include "core/operator.h"
+#include "core/settings.h"
+#include "core/strings.h"
 #include "dispatch/dispatch_manager.h"
 #include "dispatch/program_settings.h"
-#include "jobs/editor/job_file_commands.h"
-#include "jobs/editor/plot_list_view.h"
 #include "platform/identity.h"
+#include "platform/log_file.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "queues/queue_dispatcher.h"
-#include "queues/sendto/send_to.h"
-#include "workorders/ui/work_order_dialog.h"
+#include "windows/controls/busy_work.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/main_frame_interface.h"
+#include "windows/controls/progress_bar.h"
+#include "windows/controls/progress_dialog.h"
+#include "windows/editor/job_file_commands.h"
+#include "windows/editor/plot_list_view.h"
+#include "windows/sendto/send_to.h"
+#include "windows/workorders/work_order_dialog.h"
 
 namespace {
 

@@ -1,14 +1,14 @@
-#include "jobs/editor/setting_requests.h"
+#include "windows/editor/setting_requests.h"
 
 #include <algorithm>
 
-#include "app/controls/command_ids.h"
-#include "app/controls/main_frame_interface.h"
-#include "app/core/window_messages.h"
-#include "jobs/editor/color_copies.h"
-#include "jobs/editor/file_properties.h"
-#include "jobs/editor/plot_list_view.h"
+#include "core/window_messages.h"
 #include "platform/text.h"
+#include "windows/controls/command_ids.h"
+#include "windows/controls/main_frame_interface.h"
+#include "windows/editor/color_copies.h"
+#include "windows/editor/file_properties.h"
+#include "windows/editor/plot_list_view.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "jobs/editor/job_model.h"
+#include "windows/editor/job_model.h"
 
 class CPlotListView;
 struct WindowMessage;

@@ -1,11 +1,11 @@
-#include "jobs/editor/sheet_layout.h"
+#include "windows/editor/sheet_layout.h"
 
 #include <algorithm>
 
-#include "jobs/editor/file_sizes.h"
-#include "jobs/records/job_values.h"
 #include "platform/text.h"
+#include "records/job_values.h"
 #include "render/convert/sheet_geometry.h"
+#include "windows/editor/file_sizes.h"
 
 namespace {
 

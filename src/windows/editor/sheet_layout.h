@@ -3,8 +3,8 @@
 #include <optional>
 #include <span>
 
-#include "jobs/records/job_tree.h"
-#include "viewers/engine/command_state.h"
+#include "records/job_tree.h"
+#include "render/view/command_state.h"
 
 // Where files lie on their sheets. Lengths are inches; overlays keep their places on their file. A file stays as it is when
 // it has no size and, where two would share a sheet, when one has a crop.

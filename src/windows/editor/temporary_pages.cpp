@@ -1,11 +1,11 @@
-#include "jobs/editor/temporary_pages.h"
+#include "windows/editor/temporary_pages.h"
 
 #include <QApplication>
 #include <algorithm>
 #include <cstdio>
 
-#include "jobs/editor/plot_list_view.h"
-#include "jobs/editor/row_texts.h"
+#include "windows/editor/plot_list_view.h"
+#include "windows/editor/row_texts.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <deque>
 #include <memory>
 
-#include "app/controls/busy_work.h"
+#include "windows/controls/busy_work.h"
 
 /// `slow` runs for the items on other threads, up to so many at a time; `then` follows for each on this thread, in their order.
 /// It may add items at the end of a deque. False when the work was stopped; no `slow` runs any more then.

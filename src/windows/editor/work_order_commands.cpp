@@ -1,6 +1,6 @@
-#include "app/controls/command_ids.h"
-#include "jobs/editor/plot_list_view.h"
-#include "jobs/editor/quick_work_order.h"
+#include "windows/controls/command_ids.h"
+#include "windows/editor/plot_list_view.h"
+#include "windows/editor/quick_work_order.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "app/frame/about_dialog.h"
+#include "windows/frame/about_dialog.h"
 
 #include <QCoreApplication>
 #include <QDesktopServices>
@@ -8,14 +8,14 @@
 #include <QUrl>
 #include <QVBoxLayout>
 
-#include "app/controls/dialog_parts.h"
-#include "app/controls/file_choosers.h"
-#include "app/controls/house_style.h"
-#include "app/core/strings.h"
-#include "app/core/text_ids.h"
-#include "app/core/version_info.h"
+#include "core/strings.h"
+#include "core/text_ids.h"
+#include "core/version_info.h"
 #include "platform/files.h"
 #include "platform/paths.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/file_choosers.h"
+#include "windows/controls/house_style.h"
 
 CAboutDlg::CAboutDlg(QWidget* parent) : QDialog(parent) {
     constexpr int kVersion = 117, kName = 57344, kNotAccessible = 633;

@@ -1,4 +1,4 @@
-#include "app/frame/application.h"
+#include "windows/frame/application.h"
 
 #include <QApplication>
 #include <QEventLoop>
@@ -7,17 +7,12 @@
 #include <cstdlib>
 #include <filesystem>
 
-#include "app/controls/command_ids.h"
-#include "app/core/operator.h"
-#include "app/core/path_map.h"
-#include "app/core/settings.h"
-#include "app/core/site_defaults.h"
-#include "app/core/strings.h"
-#include "app/core/version_info.h"
-#include "app/frame/file_types.h"
-#include "app/frame/main_frame.h"
-#include "app/frame/media_list.h"
-#include "app/frame/start_up.h"
+#include "core/operator.h"
+#include "core/path_map.h"
+#include "core/settings.h"
+#include "core/site_defaults.h"
+#include "core/strings.h"
+#include "core/version_info.h"
 #include "devices/device_table.h"
 #include "platform/files.h"
 #include "platform/messages.h"
@@ -26,6 +21,11 @@
 #include "platform/text.h"
 #include "queues/queue_library.h"
 #include "tableconnect/table_connector.h"
+#include "windows/controls/command_ids.h"
+#include "windows/frame/file_types.h"
+#include "windows/frame/main_frame.h"
+#include "windows/frame/media_list.h"
+#include "windows/frame/start_up.h"
 #include "workorders/client_destinations.h"
 
 using namespace std::chrono_literals;

@@ -3,17 +3,17 @@
 #include <memory>
 #include <thread>
 
-#include "Include/LogFile.h"
-#include "app/controls/frame_parts.h"
-#include "app/controls/operator_windows.h"
-#include "app/core/application_database.h"
-#include "app/core/ftp_locations.h"
-#include "app/core/sheet_sizes.h"
-#include "app/frame/command_line.h"
+#include "core/application_database.h"
+#include "core/ftp_locations.h"
+#include "core/sheet_sizes.h"
 #include "devices/device_manager.h"
 #include "dispatch/dispatch_manager.h"
 #include "platform/instance_link.h"
+#include "platform/log_file.h"
 #include "platform/threads.h"
+#include "windows/controls/frame_parts.h"
+#include "windows/controls/operator_windows.h"
+#include "windows/frame/command_line.h"
 #include "workorders/people.h"
 
 class CDVMainFrame;

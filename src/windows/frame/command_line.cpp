@@ -1,4 +1,4 @@
-#include "app/frame/command_line.h"
+#include "windows/frame/command_line.h"
 
 #include <filesystem>
 

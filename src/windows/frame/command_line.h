@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "app/controls/frame_parts.h"
+#include "windows/controls/frame_parts.h"
 
 /// What the program was started with. Options are whole arguments, in any case.
 struct CommandLine {

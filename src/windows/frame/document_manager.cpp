@@ -1,17 +1,17 @@
-#include "app/frame/document_manager.h"
+#include "windows/frame/document_manager.h"
 
 #include <QCloseEvent>
 #include <QFileInfo>
 #include <QTabBar>
 #include <algorithm>
 
-#include "app/controls/house_style.h"
-#include "app/controls/main_frame_interface.h"
-#include "app/core/operator.h"
-#include "app/core/strings.h"
-#include "app/core/text_ids.h"
-#include "app/frame/mdi_client.h"
+#include "core/operator.h"
+#include "core/strings.h"
+#include "core/text_ids.h"
 #include "platform/text.h"
+#include "windows/controls/house_style.h"
+#include "windows/controls/main_frame_interface.h"
+#include "windows/frame/mdi_client.h"
 
 namespace {
 constexpr int kTextNotAvailable = 437;

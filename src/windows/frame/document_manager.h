@@ -4,8 +4,8 @@
 #include <QPointer>
 #include <vector>
 
-#include "app/controls/documents.h"
-#include "app/controls/frame_parts.h"
+#include "windows/controls/documents.h"
+#include "windows/controls/frame_parts.h"
 
 class CMDIClient;
 

@@ -1,4 +1,4 @@
-#include "app/frame/file_types.h"
+#include "windows/frame/file_types.h"
 
 #include <QCoreApplication>
 #include <QFile>

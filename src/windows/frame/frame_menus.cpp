@@ -1,6 +1,6 @@
-#include "app/frame/frame_menus.h"
+#include "windows/frame/frame_menus.h"
 
-#include "app/core/text_ids.h"
+#include "core/text_ids.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <span>
 
-#include "app/controls/command_ids.h"
+#include "windows/controls/command_ids.h"
 
 /// One line of a menu or one button of a toolbar.
 struct MenuEntry {

@@ -1,9 +1,9 @@
 #include <QApplication>
 
-#include "app/controls/house_style.h"
-#include "app/frame/application.h"
-#include "app/frame/start_up.h"
 #include "platform/application.h"
+#include "windows/controls/house_style.h"
+#include "windows/frame/application.h"
+#include "windows/frame/start_up.h"
 
 int main(int argc, char** argv) {
     const CommandLine line = CommandLine::Parse({argv + 1, argv + argc});

@@ -1,4 +1,4 @@
-#include "app/frame/main_frame.h"
+#include "windows/frame/main_frame.h"
 
 #include <QApplication>
 #include <QCloseEvent>
@@ -6,16 +6,16 @@
 #include <QToolBar>
 #include <algorithm>
 
-#include "app/controls/dialog_parts.h"
-#include "app/controls/house_style.h"
-#include "app/controls/status_bar.h"
-#include "app/core/operator.h"
-#include "app/core/strings.h"
-#include "app/core/text_ids.h"
-#include "app/frame/mdi_client.h"
+#include "core/operator.h"
+#include "core/strings.h"
+#include "core/text_ids.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/house_style.h"
+#include "windows/controls/status_bar.h"
+#include "windows/frame/mdi_client.h"
 
 namespace {
 constexpr char kJobFiles[] = "*.pjt;*.pjs;*.job;*.vjt;*.pfs;*.txt";

@@ -4,11 +4,11 @@
 #include <map>
 #include <span>
 
-#include "app/controls/main_frame_interface.h"
-#include "app/core/window_messages.h"
-#include "app/frame/document_manager.h"
-#include "app/frame/frame_menus.h"
-#include "app/frame/recent_files.h"
+#include "core/window_messages.h"
+#include "windows/controls/main_frame_interface.h"
+#include "windows/frame/document_manager.h"
+#include "windows/frame/frame_menus.h"
+#include "windows/frame/recent_files.h"
 
 class CMDIClient;
 class QDockWidget;

@@ -7,9 +7,9 @@
 #include <QToolButton>
 #include <algorithm>
 
-#include "app/controls/dialog_parts.h"
-#include "app/controls/house_style.h"
-#include "app/frame/main_frame.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/house_style.h"
+#include "windows/frame/main_frame.h"
 
 // Each action carries the number of its command; several actions may have the same one.
 

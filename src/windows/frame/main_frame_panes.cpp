@@ -3,12 +3,12 @@
 #include <QTabBar>
 #include <QToolBar>
 
-#include "app/controls/dialog_parts.h"
-#include "app/controls/house_style.h"
-#include "app/core/text_ids.h"
-#include "app/frame/main_frame.h"
+#include "core/text_ids.h"
 #include "platform/paths.h"
 #include "platform/registry.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/house_style.h"
+#include "windows/frame/main_frame.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "app/frame/mdi_client.h"
+#include "windows/frame/mdi_client.h"
 
 #include <QContextMenuEvent>
 #include <QFileInfo>
@@ -10,12 +10,12 @@
 #include <QTabBar>
 #include <thread>
 
-#include "app/controls/command_ids.h"
-#include "app/controls/dialog_parts.h"
-#include "app/controls/house_style.h"
-#include "app/core/text_ids.h"
+#include "core/text_ids.h"
 #include "platform/messages.h"
 #include "platform/registry.h"
+#include "windows/controls/command_ids.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/house_style.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
-#include "app/frame/media_list.h"
+#include "windows/frame/media_list.h"
 
-#include "app/core/settings.h"
-#include "app/core/strings.h"
-#include "app/core/text_ids.h"
+#include "core/settings.h"
+#include "core/strings.h"
+#include "core/text_ids.h"
 #include "devices/device_manager.h"
 #include "platform/files.h"
 #include "platform/ini.h"

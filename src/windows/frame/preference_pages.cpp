@@ -1,4 +1,4 @@
-#include "app/frame/preference_pages.h"
+#include "windows/frame/preference_pages.h"
 
 #include <QButtonGroup>
 #include <QCheckBox>
@@ -13,11 +13,11 @@
 #include <QVBoxLayout>
 #include <type_traits>
 
-#include "app/controls/dialog_parts.h"
-#include "app/controls/file_choosers.h"
-#include "app/controls/preferences_sheet.h"
-#include "app/core/settings.h"
-#include "app/core/strings.h"
+#include "core/settings.h"
+#include "core/strings.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/file_choosers.h"
+#include "windows/controls/preferences_sheet.h"
 
 struct FlagSetting {
     const char* label;

@@ -3,7 +3,7 @@
 #include <array>
 #include <vector>
 
-#include "app/controls/property_page.h"
+#include "windows/controls/property_page.h"
 
 class QButtonGroup;
 class QCheckBox;

@@ -1,9 +1,9 @@
-#include "app/frame/preferences.h"
+#include "windows/frame/preferences.h"
 
-#include "app/controls/dialog_parts.h"
-#include "app/controls/house_style.h"
-#include "app/controls/preferences_sheet.h"
-#include "app/frame/preference_pages.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/house_style.h"
+#include "windows/controls/preferences_sheet.h"
+#include "windows/frame/preference_pages.h"
 
 namespace {
 constexpr int kTextPreferences = 536, kTextSelectChild = 537;

@@ -1,4 +1,4 @@
-#include "app/frame/recent_files.h"
+#include "windows/frame/recent_files.h"
 
 #include <algorithm>
 

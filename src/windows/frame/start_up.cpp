@@ -1,22 +1,22 @@
-#include "app/frame/start_up.h"
+#include "windows/frame/start_up.h"
 
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
 
-#include "app/core/path_map.h"
-#include "app/core/settings.h"
-#include "app/core/strings.h"
-#include "app/core/utilities.h"
-#include "app/frame/command_line.h"
+#include "core/path_map.h"
+#include "core/settings.h"
+#include "core/strings.h"
+#include "core/utilities.h"
 #include "dispatch/dispatch_info.h"
-#include "jobs/records/job_records.h"
 #include "platform/files.h"
 #include "platform/identity.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "queues/queue_library.h"
+#include "records/job_records.h"
+#include "windows/frame/command_line.h"
 #include "workorders/people.h"
 
 int CreateQueueFromCommandLine(const CommandLine& line) {

@@ -1,4 +1,4 @@
-#include "app/frame/view_printing.h"
+#include "windows/frame/view_printing.h"
 
 #include <QPageSetupDialog>
 #include <QPaintEngine>
@@ -10,8 +10,8 @@
 #include <functional>
 #include <map>
 
-#include "app/core/operator.h"
-#include "jobs/files/late_progress.h"
+#include "core/operator.h"
+#include "jobs/late_progress.h"
 #include "platform/gdi/device_context.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/controls/documents.h"
+#include "windows/controls/documents.h"
 
 class QPrinter;
 

@@ -1,4 +1,4 @@
-#include "jobs/settings/color_pane.h"
+#include "windows/jobsettings/color_pane.h"
 
 #include <QAction>
 #include <QCheckBox>
@@ -16,17 +16,17 @@
 #include <QToolBar>
 #include <QToolButton>
 
-#include "app/controls/dialog_parts.h"
-#include "app/controls/file_choosers.h"
-#include "app/controls/house_style.h"
-#include "app/controls/main_frame_interface.h"
-#include "app/core/operator.h"
-#include "app/core/window_messages.h"
+#include "core/operator.h"
+#include "core/window_messages.h"
 #include "devices/device_manager.h"
-#include "jobs/files/job_paths.h"
-#include "jobs/settings/job_editor_link.h"
+#include "jobs/job_paths.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/file_choosers.h"
+#include "windows/controls/house_style.h"
+#include "windows/controls/main_frame_interface.h"
+#include "windows/jobsettings/job_editor_link.h"
 
 namespace {
 

@@ -5,9 +5,9 @@
 #include <span>
 #include <vector>
 
-#include "app/controls/frame_parts.h"
 #include "devices/device_interface.h"
-#include "jobs/settings/color_rules.h"
+#include "windows/controls/frame_parts.h"
+#include "windows/jobsettings/color_rules.h"
 
 class QAction;
 class QCheckBox;

@@ -1,18 +1,18 @@
-#include "jobs/settings/frame_commands.h"
+#include "windows/jobsettings/frame_commands.h"
 
 #include <QApplication>
 
-#include "app/controls/command_ids.h"
-#include "app/controls/dialog_parts.h"
-#include "app/controls/frame_parts.h"
-#include "app/controls/main_frame_interface.h"
-#include "app/core/settings.h"
-#include "app/core/window_messages.h"
-#include "jobs/files/job_defaults.h"
-#include "jobs/settings/color_pane.h"
-#include "jobs/settings/property_pane.h"
-#include "jobs/settings/settings_manager.h"
-#include "jobs/settings/stamp_sheet.h"
+#include "core/settings.h"
+#include "core/window_messages.h"
+#include "jobs/job_defaults.h"
+#include "windows/controls/command_ids.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/frame_parts.h"
+#include "windows/controls/main_frame_interface.h"
+#include "windows/jobsettings/color_pane.h"
+#include "windows/jobsettings/property_pane.h"
+#include "windows/jobsettings/settings_manager.h"
+#include "windows/jobsettings/stamp_sheet.h"
 
 namespace {
 

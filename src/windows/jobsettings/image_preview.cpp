@@ -1,4 +1,4 @@
-#include "jobs/settings/image_preview.h"
+#include "windows/jobsettings/image_preview.h"
 
 #include <QPainter>
 

@@ -1,6 +1,6 @@
-#include "jobs/settings/job_editor_link.h"
+#include "windows/jobsettings/job_editor_link.h"
 
-#include "app/controls/main_frame_interface.h"
+#include "windows/controls/main_frame_interface.h"
 
 WindowHandle FindJobEditor(IMainFrame& frame, const _tagJobSettings* job) {
     for (ZAzarListIterator* editor : {dynamic_cast<ZAzarListIterator*>(frame.Documents().ActiveView()),

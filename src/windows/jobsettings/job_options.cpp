@@ -1,4 +1,4 @@
-#include "jobs/settings/job_options.h"
+#include "windows/jobsettings/job_options.h"
 
 #include <algorithm>
 #include <cstdint>

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "jobs/records/job_records.h"
+#include "records/job_records.h"
 
 /// What the pages of the job settings edit. Lengths in inches.
 struct JobOptions {

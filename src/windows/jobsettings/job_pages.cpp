@@ -1,4 +1,4 @@
-#include "jobs/settings/job_pages.h"
+#include "windows/jobsettings/job_pages.h"
 
 #include <QButtonGroup>
 #include <QCheckBox>
@@ -8,12 +8,12 @@
 #include <QLineEdit>
 #include <QSpinBox>
 
-#include "app/controls/dialog_parts.h"
-#include "app/core/operator.h"
-#include "jobs/records/job_values.h"
-#include "jobs/records/sheet_sizes.h"
-#include "jobs/settings/image_preview.h"
+#include "core/operator.h"
 #include "platform/text.h"
+#include "records/job_values.h"
+#include "records/sheet_sizes.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/jobsettings/image_preview.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "jobs/settings/options_page.h"
+#include "windows/jobsettings/options_page.h"
 
 class CImagePreview;
 class QComboBox;

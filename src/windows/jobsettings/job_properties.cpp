@@ -1,4 +1,4 @@
-#include "jobs/settings/job_properties.h"
+#include "windows/jobsettings/job_properties.h"
 
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -7,12 +7,12 @@
 #include <cmath>
 #include <type_traits>
 
-#include "Include/LogFile.h"
-#include "app/core/file_size.h"
-#include "app/core/strings.h"
-#include "app/core/text_ids.h"
-#include "jobs/files/file_record.h"
-#include "jobs/files/file_types.h"
+#include "core/file_size.h"
+#include "core/strings.h"
+#include "core/text_ids.h"
+#include "jobs/file_record.h"
+#include "jobs/file_types.h"
+#include "platform/log_file.h"
 #include "platform/text.h"
 
 namespace {

@@ -6,8 +6,8 @@
 #include <string_view>
 #include <vector>
 
-#include "jobs/records/job_records.h"
 #include "platform/result.h"
+#include "records/job_records.h"
 
 /// What the rows of the property grid read and write. Rows of a missing record can't be used.
 struct JobPropertyRecords {

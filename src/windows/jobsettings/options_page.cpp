@@ -1,4 +1,4 @@
-#include "jobs/settings/options_page.h"
+#include "windows/jobsettings/options_page.h"
 
 #include <QButtonGroup>
 #include <QCheckBox>
@@ -8,8 +8,8 @@
 #include <QScopedValueRollback>
 #include <QValidator>
 
-#include "app/controls/preferences_sheet.h"
 #include "platform/text.h"
+#include "windows/controls/preferences_sheet.h"
 
 namespace {
 

@@ -4,9 +4,9 @@
 #include <span>
 #include <vector>
 
-#include "app/controls/length_edit.h"
-#include "app/controls/property_page.h"
-#include "jobs/settings/job_options.h"
+#include "windows/controls/length_edit.h"
+#include "windows/controls/property_page.h"
+#include "windows/jobsettings/job_options.h"
 
 class QBoxLayout;
 class QButtonGroup;

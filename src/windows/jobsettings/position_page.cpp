@@ -6,9 +6,9 @@
 #include <QScopedValueRollback>
 #include <QSpinBox>
 
-#include "app/controls/dialog_parts.h"
-#include "app/controls/length_edit.h"
-#include "jobs/settings/stamp_pages.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/length_edit.h"
+#include "windows/jobsettings/stamp_pages.h"
 
 namespace {
 

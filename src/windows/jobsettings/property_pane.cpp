@@ -1,18 +1,18 @@
-#include "jobs/settings/property_pane.h"
+#include "windows/jobsettings/property_pane.h"
 
 #include <QActionGroup>
 #include <QMenu>
 #include <QToolBar>
 #include <QVBoxLayout>
 
-#include "app/controls/dialog_parts.h"
-#include "app/controls/house_style.h"
-#include "app/controls/main_frame_interface.h"
-#include "app/controls/property_items.h"
-#include "app/core/operator.h"
-#include "app/core/settings.h"
-#include "app/core/window_messages.h"
-#include "jobs/settings/job_editor_link.h"
+#include "core/operator.h"
+#include "core/settings.h"
+#include "core/window_messages.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/house_style.h"
+#include "windows/controls/main_frame_interface.h"
+#include "windows/controls/property_items.h"
+#include "windows/jobsettings/job_editor_link.h"
 
 namespace {
 

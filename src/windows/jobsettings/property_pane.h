@@ -2,9 +2,9 @@
 
 #include <map>
 
-#include "app/controls/frame_parts.h"
-#include "app/controls/property_grid.h"
-#include "jobs/settings/job_properties.h"
+#include "windows/controls/frame_parts.h"
+#include "windows/controls/property_grid.h"
+#include "windows/jobsettings/job_properties.h"
 
 /// "Properties": the settings of the job in front and of its selected file. What the operator changes goes into their
 /// records; the job's editor is told.

@@ -1,11 +1,11 @@
-#include "jobs/settings/settings_manager.h"
+#include "windows/jobsettings/settings_manager.h"
 
-#include "app/controls/dialog_parts.h"
-#include "app/controls/house_style.h"
-#include "app/controls/preferences_sheet.h"
-#include "app/core/operator.h"
-#include "app/core/strings.h"
-#include "jobs/files/job_defaults.h"
+#include "core/operator.h"
+#include "core/strings.h"
+#include "jobs/job_defaults.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/house_style.h"
+#include "windows/controls/preferences_sheet.h"
 
 namespace {
 constexpr int kTextSelectChild = 537, kTextSaveFailed = 538;

@@ -4,7 +4,7 @@
 #include <memory>
 #include <string>
 
-#include "jobs/settings/job_pages.h"
+#include "windows/jobsettings/job_pages.h"
 
 class CPrefernecesSheet;
 class QWidget;

@@ -5,8 +5,8 @@
 #include <QPushButton>
 #include <QRadioButton>
 
-#include "jobs/settings/image_preview.h"
-#include "jobs/settings/job_pages.h"
+#include "windows/jobsettings/image_preview.h"
+#include "windows/jobsettings/job_pages.h"
 
 namespace {
 

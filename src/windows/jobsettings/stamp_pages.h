@@ -3,7 +3,7 @@
 #include <QWidget>
 #include <functional>
 
-#include "jobs/settings/stamp_preview.h"
+#include "windows/jobsettings/stamp_preview.h"
 
 class DecimalEdit;
 class QAbstractButton;

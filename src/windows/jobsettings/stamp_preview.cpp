@@ -1,4 +1,4 @@
-#include "jobs/settings/stamp_preview.h"
+#include "windows/jobsettings/stamp_preview.h"
 
 #include <QPainter>
 #include <cstring>

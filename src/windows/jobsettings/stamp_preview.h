@@ -5,7 +5,7 @@
 #include <optional>
 #include <string>
 
-#include "render/stamps/stamp_renderer.h"
+#include "drawing/stamps/stamp_renderer.h"
 
 /// Shows a stamp as it is printed, in its own size or smaller when it doesn't fit, and what is wrong with it.
 class CStPreviewPane : public QWidget {

@@ -1,16 +1,16 @@
-#include "jobs/settings/stamp_sheet.h"
+#include "windows/jobsettings/stamp_sheet.h"
 
 #include <QPushButton>
 #include <QTabWidget>
 #include <QVBoxLayout>
 
-#include "Include/LogFile.h"
-#include "app/controls/dialog_parts.h"
-#include "app/controls/file_choosers.h"
-#include "app/core/operator.h"
-#include "app/core/strings.h"
-#include "jobs/settings/stamp_pages.h"
-#include "render/stamps/stamp_file.h"
+#include "core/operator.h"
+#include "core/strings.h"
+#include "drawing/stamps/stamp_file.h"
+#include "platform/log_file.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/file_choosers.h"
+#include "windows/jobsettings/stamp_pages.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <QDialog>
 
-#include "render/stamps/stamp_state.h"
+#include "drawing/stamps/stamp_state.h"
 
 class CPositionPropertyPage;
 class CStampPropertyPage;

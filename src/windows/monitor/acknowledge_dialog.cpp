@@ -1,4 +1,4 @@
-#include "queues/monitor/acknowledge_dialog.h"
+#include "windows/monitor/acknowledge_dialog.h"
 
 #include <QDialogButtonBox>
 #include <QGridLayout>
@@ -12,17 +12,17 @@
 #include <QVBoxLayout>
 #include <span>
 
-#include "app/controls/dialog_parts.h"
-#include "app/controls/file_icons.h"
-#include "app/core/operator.h"
-#include "app/core/settings.h"
-#include "app/core/strings.h"
-#include "app/core/utilities.h"
-#include "jobs/files/job_ticket.h"
-#include "jobs/files/size_texts.h"
-#include "jobs/records/job_values.h"
+#include "core/operator.h"
+#include "core/settings.h"
+#include "core/strings.h"
+#include "core/utilities.h"
+#include "jobs/job_ticket.h"
+#include "jobs/size_texts.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "records/job_values.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/file_icons.h"
 #include "workorders/job_summary.h"
 
 namespace {

@@ -4,8 +4,8 @@
 #include <string>
 #include <vector>
 
-#include "jobs/records/job_tree.h"
-#include "queues/monitor/job_details.h"
+#include "records/job_tree.h"
+#include "windows/monitor/job_details.h"
 
 class QLineEdit;
 class QPlainTextEdit;

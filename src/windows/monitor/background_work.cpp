@@ -1,4 +1,4 @@
-#include "queues/monitor/background_work.h"
+#include "windows/monitor/background_work.h"
 
 #include <deque>
 #include <mutex>

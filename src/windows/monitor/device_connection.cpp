@@ -1,10 +1,10 @@
-#include "queues/monitor/device_connection.h"
+#include "windows/monitor/device_connection.h"
 
 #include <chrono>
 
-#include "Include/LogFile.h"
 #include "devices/device_manager.h"
-#include "queues/monitor/device_texts.h"
+#include "platform/log_file.h"
+#include "windows/monitor/device_texts.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
-#include "queues/monitor/device_panel.h"
+#include "windows/monitor/device_panel.h"
 
 #include <QGridLayout>
 #include <QLabel>
 #include <QPainter>
 
-#include "app/controls/dialog_parts.h"
+#include "windows/controls/dialog_parts.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <QWidget>
 #include <array>
 
-#include "queues/monitor/device_texts.h"
+#include "windows/monitor/device_texts.h"
 
 class QLabel;
 

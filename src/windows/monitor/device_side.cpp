@@ -1,15 +1,15 @@
 #include <QMenu>
 #include <QPointer>
 
-#include "app/controls/dialog_parts.h"
-#include "app/controls/main_frame_interface.h"
-#include "app/core/operator.h"
-#include "app/core/strings.h"
+#include "core/operator.h"
+#include "core/strings.h"
 #include "devices/device_manager.h"
-#include "devices/ui/device_list.h"
-#include "queues/monitor/device_panel.h"
-#include "queues/monitor/job_lists.h"
-#include "queues/monitor/print_monitor_view.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/main_frame_interface.h"
+#include "windows/devices/device_list.h"
+#include "windows/monitor/device_panel.h"
+#include "windows/monitor/job_lists.h"
+#include "windows/monitor/print_monitor_view.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
-#include "queues/monitor/device_texts.h"
+#include "windows/monitor/device_texts.h"
 
 #include <algorithm>
 
-#include "app/core/strings.h"
+#include "core/strings.h"
 #include "platform/files.h"
 #include "platform/ini.h"
 #include "platform/text.h"

@@ -1,22 +1,22 @@
-#include "queues/monitor/dispatch_item.h"
+#include "windows/monitor/dispatch_item.h"
 
 #include <algorithm>
 #include <filesystem>
 
-#include "app/core/settings.h"
+#include "core/settings.h"
 #include "dispatch/program_settings.h"
-#include "jobs/files/device_orientation.h"
-#include "jobs/files/job_paths.h"
-#include "jobs/files/job_ticket.h"
-#include "jobs/files/kestrin_job.h"
-#include "jobs/records/job_values.h"
+#include "jobs/device_orientation.h"
+#include "jobs/job_paths.h"
+#include "jobs/job_ticket.h"
+#include "jobs/kestrin_job.h"
 #include "platform/paths.h"
 #include "platform/text.h"
-#include "queues/monitor/job_completion.h"
 #include "queues/queue_info.h"
 #include "queues/queue_job_files.h"
 #include "queues/queue_job_reader.h"
-#include "queues/sendto/send_to.h"
+#include "records/job_values.h"
+#include "windows/monitor/job_completion.h"
+#include "windows/sendto/send_to.h"
 
 namespace {
 

@@ -1,14 +1,14 @@
-#include "queues/monitor/job_completion.h"
+#include "windows/monitor/job_completion.h"
 
 #include <algorithm>
 #include <cstdio>
 #include <filesystem>
 
-#include "Include/LogFile.h"
-#include "jobs/files/job_paths.h"
-#include "jobs/files/job_ticket.h"
-#include "jobs/files/work_order_file.h"
+#include "jobs/job_paths.h"
+#include "jobs/job_ticket.h"
+#include "jobs/work_order_file.h"
 #include "platform/files.h"
+#include "platform/log_file.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "queues/queue_info.h"

@@ -1,9 +1,9 @@
-#include "queues/monitor/job_details.h"
+#include "windows/monitor/job_details.h"
 
-#include "app/core/operator.h"
-#include "queues/monitor/acknowledge_dialog.h"
-#include "queues/monitor/dispatch_item.h"
-#include "workorders/ui/work_order_dialog.h"
+#include "core/operator.h"
+#include "windows/monitor/acknowledge_dialog.h"
+#include "windows/monitor/dispatch_item.h"
+#include "windows/workorders/work_order_dialog.h"
 
 JobAnswer ShowJobDetails(const std::string& path, QWidget* owner) {
     auto job = ReadQueuedJob(path);

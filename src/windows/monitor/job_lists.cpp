@@ -1,14 +1,14 @@
-#include "queues/monitor/job_lists.h"
+#include "windows/monitor/job_lists.h"
 
 #include <QContextMenuEvent>
 #include <QHeaderView>
 #include <QScrollBar>
 
-#include "app/controls/dialog_parts.h"
-#include "app/controls/house_style.h"
-#include "app/core/settings.h"
+#include "core/settings.h"
 #include "platform/text.h"
-#include "queues/monitor/device_texts.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/house_style.h"
+#include "windows/monitor/device_texts.h"
 
 namespace {
 

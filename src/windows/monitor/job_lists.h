@@ -2,9 +2,9 @@
 
 #include <unordered_map>
 
-#include "app/controls/report_list.h"
 #include "devices/device_interface.h"
 #include "queues/queue_job_reader.h"
+#include "windows/controls/report_list.h"
 
 /// A list of jobs, one of which may be selected. Its column widths are kept in a setting.
 class JobList : public CReportCtrl {

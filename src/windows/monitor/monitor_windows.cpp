@@ -1,8 +1,8 @@
-#include "queues/monitor/monitor_windows.h"
+#include "windows/monitor/monitor_windows.h"
 
-#include "app/controls/main_frame_interface.h"
-#include "queues/monitor/print_monitor_view.h"
-#include "queues/monitor/queue_monitor_view.h"
+#include "windows/controls/main_frame_interface.h"
+#include "windows/monitor/print_monitor_view.h"
+#include "windows/monitor/queue_monitor_view.h"
 
 void AddQueuesMonitor(FrameParts& parts) {
     parts.documents[DocumentKind::PrintMonitor] = [](IMainFrame& frame, const std::string&) {

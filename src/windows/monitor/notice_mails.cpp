@@ -1,9 +1,9 @@
-#include "queues/monitor/notice_mails.h"
+#include "windows/monitor/notice_mails.h"
 
-#include "Include/LogFile.h"
-#include "app/core/email.h"
-#include "app/core/settings.h"
+#include "core/email.h"
+#include "core/settings.h"
 #include "platform/identity.h"
+#include "platform/log_file.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "queues/queue_info.h"

@@ -4,7 +4,7 @@
 #include <memory>
 #include <string>
 
-#include "queues/monitor/background_work.h"
+#include "windows/monitor/background_work.h"
 
 class CQueueInfo;
 

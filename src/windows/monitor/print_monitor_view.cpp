@@ -1,4 +1,4 @@
-#include "queues/monitor/print_monitor_view.h"
+#include "windows/monitor/print_monitor_view.h"
 
 #include <QFrame>
 #include <QLabel>
@@ -6,15 +6,15 @@
 #include <QSplitter>
 #include <QVBoxLayout>
 
-#include "app/controls/dialog_parts.h"
-#include "app/controls/main_frame_interface.h"
-#include "app/core/operator.h"
-#include "app/core/strings.h"
-#include "app/core/window_messages.h"
+#include "core/operator.h"
+#include "core/strings.h"
+#include "core/window_messages.h"
 #include "platform/text.h"
-#include "queues/monitor/device_panel.h"
-#include "queues/monitor/job_lists.h"
-#include "queues/monitor/sending_strip.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/main_frame_interface.h"
+#include "windows/monitor/device_panel.h"
+#include "windows/monitor/job_lists.h"
+#include "windows/monitor/sending_strip.h"
 
 namespace {
 

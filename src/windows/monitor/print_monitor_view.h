@@ -5,11 +5,11 @@
 #include <deque>
 #include <memory>
 
-#include "app/controls/documents.h"
-#include "queues/monitor/device_connection.h"
-#include "queues/monitor/queue_sending.h"
 #include "queues/queue_handler.h"
 #include "queues/queue_job_reader.h"
+#include "windows/controls/documents.h"
+#include "windows/monitor/device_connection.h"
+#include "windows/monitor/queue_sending.h"
 
 class DevicePanel;
 class IMainFrame;

@@ -1,13 +1,13 @@
 #include <QMenu>
 #include <QPointer>
 
-#include "app/controls/dialog_parts.h"
-#include "app/controls/main_frame_interface.h"
-#include "app/core/operator.h"
-#include "app/core/strings.h"
-#include "queues/monitor/job_details.h"
-#include "queues/monitor/job_lists.h"
-#include "queues/monitor/print_monitor_view.h"
+#include "core/operator.h"
+#include "core/strings.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/main_frame_interface.h"
+#include "windows/monitor/job_details.h"
+#include "windows/monitor/job_lists.h"
+#include "windows/monitor/print_monitor_view.h"
 
 namespace {
 

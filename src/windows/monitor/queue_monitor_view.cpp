@@ -1,15 +1,15 @@
-#include "queues/monitor/queue_monitor_view.h"
+#include "windows/monitor/queue_monitor_view.h"
 
 #include <QLabel>
 #include <QPushButton>
 #include <QVBoxLayout>
 #include <cerrno>
 
-#include "app/core/operator.h"
+#include "core/operator.h"
 #include "platform/text.h"
-#include "queues/monitor/job_lists.h"
 #include "queues/queue_handler.h"
 #include "queues/queue_library.h"
+#include "windows/monitor/job_lists.h"
 
 namespace {
 constexpr int kCmdStopWatching = 32863;

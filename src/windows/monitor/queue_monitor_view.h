@@ -3,7 +3,7 @@
 #include <QWidget>
 #include <memory>
 
-#include "app/controls/documents.h"
+#include "windows/controls/documents.h"
 #include "queues/queue_job_reader.h"
 #include "queues/queue_info.h"
 

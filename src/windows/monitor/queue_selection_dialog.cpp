@@ -1,4 +1,4 @@
-#include "queues/monitor/queue_selection_dialog.h"
+#include "windows/monitor/queue_selection_dialog.h"
 
 #include <QCheckBox>
 #include <QDialogButtonBox>
@@ -7,16 +7,16 @@
 #include <QPushButton>
 #include <algorithm>
 
-#include "app/controls/combo_box.h"
-#include "app/controls/dialog_parts.h"
-#include "app/controls/printer_icon.h"
-#include "app/core/operator.h"
-#include "app/core/strings.h"
+#include "core/operator.h"
+#include "core/strings.h"
 #include "platform/text.h"
-#include "queues/monitor/dispatch_item.h"
 #include "queues/queue_library.h"
-#include "queues/sendto/history_combo.h"
-#include "queues/sendto/queue_commands.h"
+#include "windows/controls/combo_box.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/printer_icon.h"
+#include "windows/monitor/dispatch_item.h"
+#include "windows/sendto/history_combo.h"
+#include "windows/sendto/queue_commands.h"
 
 namespace {
 

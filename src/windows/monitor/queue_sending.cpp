@@ -1,10 +1,10 @@
-#include "queues/monitor/queue_sending.h"
+#include "windows/monitor/queue_sending.h"
 
 #include <algorithm>
 #include <chrono>
 #include <thread>
 
-#include "app/core/strings.h"
+#include "core/strings.h"
 #include "platform/files.h"
 #include "platform/operator.h"
 #include "platform/text.h"

@@ -6,11 +6,11 @@
 #include <string>
 
 #include "dispatch/dispatch_info.h"
-#include "queues/monitor/background_work.h"
-#include "queues/monitor/job_completion.h"
-#include "queues/monitor/notice_mails.h"
-#include "queues/monitor/send_journal.h"
 #include "queues/queue_info.h"
+#include "windows/monitor/background_work.h"
+#include "windows/monitor/job_completion.h"
+#include "windows/monitor/notice_mails.h"
+#include "windows/monitor/send_journal.h"
 
 /// What a print monitor shows of the jobs that it sent; on the UI thread.
 struct SendingEvents {

@@ -6,20 +6,20 @@
 
 #include <sys/stat.h>
 
-#include "Include/LogFile.h"
-#include "app/controls/main_frame_interface.h"
-#include "app/core/operator.h"
-#include "app/core/strings.h"
+#include "core/operator.h"
+#include "core/strings.h"
 #include "devices/device_manager.h"
 #include "platform/identity.h"
+#include "platform/log_file.h"
 #include "platform/text.h"
-#include "queues/monitor/job_lists.h"
-#include "queues/monitor/print_monitor_view.h"
-#include "queues/monitor/queue_selection_dialog.h"
-#include "queues/monitor/sending_strip.h"
 #include "queues/queue_job_files.h"
 #include "queues/queue_library.h"
-#include "queues/sendto/queue_wizard.h"
+#include "windows/controls/main_frame_interface.h"
+#include "windows/monitor/job_lists.h"
+#include "windows/monitor/print_monitor_view.h"
+#include "windows/monitor/queue_selection_dialog.h"
+#include "windows/monitor/sending_strip.h"
+#include "windows/sendto/queue_wizard.h"
 
 namespace {
 

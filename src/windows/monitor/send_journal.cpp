@@ -1,11 +1,11 @@
-#include "queues/monitor/send_journal.h"
+#include "windows/monitor/send_journal.h"
 
 #include <filesystem>
 
-#include "Include/LogFile.h"
 #include "kits/hotwatch/taken_files.h"
 #include "platform/files.h"
 #include "platform/identity.h"
+#include "platform/log_file.h"
 #include "platform/paths.h"
 
 namespace fs = std::filesystem;

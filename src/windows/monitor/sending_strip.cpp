@@ -1,4 +1,4 @@
-#include "queues/monitor/sending_strip.h"
+#include "windows/monitor/sending_strip.h"
 
 #include <QHBoxLayout>
 #include <QLabel>
@@ -6,7 +6,7 @@
 #include <QProgressBar>
 #include <QPushButton>
 
-#include "jobs/files/job_paths.h"
+#include "jobs/job_paths.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 

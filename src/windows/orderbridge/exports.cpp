@@ -1,7 +1,7 @@
 #include <memory>
 
-#include "orderbridge/order_manager.h"
-#include "orderbridge/wizard_manager.h"
+#include "windows/orderbridge/order_manager.h"
+#include "windows/orderbridge/wizard_manager.h"
 
 namespace {
 std::unique_ptr<CRVManager> g_manager;  // one for the whole process, by contract of the library

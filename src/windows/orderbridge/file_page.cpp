@@ -1,4 +1,4 @@
-#include "orderbridge/file_page.h"
+#include "windows/orderbridge/file_page.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -10,13 +10,13 @@
 #include <QTableWidget>
 #include <QTreeWidget>
 
-#include "app/controls/awaited_answer.h"
-#include "app/controls/dialog_parts.h"
-#include "app/controls/house_style.h"
-#include "app/core/operator.h"
-#include "orderbridge/order_database.h"
-#include "orderbridge/wizard_manager.h"
+#include "core/operator.h"
 #include "platform/text.h"
+#include "windows/controls/awaited_answer.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/house_style.h"
+#include "windows/orderbridge/order_database.h"
+#include "windows/orderbridge/wizard_manager.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "app/controls/property_page.h"
 #include "platform/database.h"
+#include "windows/controls/property_page.h"
 
 class CDVTPropertySheet;
 class CWizardManager;

@@ -1,13 +1,13 @@
 #include <algorithm>
 
-#include "app/controls/awaited_answer.h"
-#include "app/core/operator.h"
-#include "orderbridge/order_database.h"
-#include "orderbridge/wizard_manager.h"
+#include "core/operator.h"
 #include "platform/files.h"
 #include "platform/parallel.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "windows/controls/awaited_answer.h"
+#include "windows/orderbridge/order_database.h"
+#include "windows/orderbridge/wizard_manager.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "orderbridge/order_database.h"
+#include "windows/orderbridge/order_database.h"
 
 #include "platform/text.h"
 #include "tableconnect/table_connector.h"

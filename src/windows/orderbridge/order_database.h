@@ -2,7 +2,7 @@
 
 #include <initializer_list>
 
-#include "orderbridge/orderbridge.h"
+#include "windows/orderbridge/orderbridge.h"
 
 /// A connection to the order service's database for one piece of work. It connects at once, which may take a while.
 class CRVDBConnector {

@@ -1,8 +1,8 @@
-#include "orderbridge/order_manager.h"
+#include "windows/orderbridge/order_manager.h"
 
-#include "app/core/settings.h"
-#include "orderbridge/order_database.h"
+#include "core/settings.h"
 #include "platform/text.h"
+#include "windows/orderbridge/order_database.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "orderbridge/orderbridge.h"
+#include "windows/orderbridge/orderbridge.h"
 
 /// What the library keeps while it is in use.
 class CRVManager {

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "jobs/records/job_tree.h"
 #include "platform/database.h"
+#include "records/job_tree.h"
 
 // Jobs from the projects of the online order service. One caller at a time, on the UI thread.
 

@@ -1,15 +1,15 @@
-#include "orderbridge/project_page.h"
+#include "windows/orderbridge/project_page.h"
 
 #include <QGroupBox>
 #include <QHBoxLayout>
 #include <QRadioButton>
 
-#include "app/controls/awaited_answer.h"
-#include "app/controls/house_style.h"
-#include "app/core/operator.h"
-#include "orderbridge/order_database.h"
-#include "orderbridge/wizard_manager.h"
+#include "core/operator.h"
 #include "platform/text.h"
+#include "windows/controls/awaited_answer.h"
+#include "windows/controls/house_style.h"
+#include "windows/orderbridge/order_database.h"
+#include "windows/orderbridge/wizard_manager.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "app/controls/property_page.h"
-#include "orderbridge/sort_list.h"
+#include "windows/controls/property_page.h"
+#include "windows/orderbridge/sort_list.h"
 
 class CDVTPropertySheet;
 class CWizardManager;

@@ -1,4 +1,4 @@
-#include "orderbridge/sort_list.h"
+#include "windows/orderbridge/sort_list.h"
 
 #include <algorithm>
 

@@ -1,8 +1,8 @@
-#include "orderbridge/wizard_manager.h"
+#include "windows/orderbridge/wizard_manager.h"
 
-#include "app/controls/operator_windows.h"
-#include "orderbridge/file_page.h"
-#include "orderbridge/project_page.h"
+#include "windows/controls/operator_windows.h"
+#include "windows/orderbridge/file_page.h"
+#include "windows/orderbridge/project_page.h"
 
 CWizardManager::CWizardManager(JobFileList& files, _tagJobSettings& settings, const _tagDVRVLibInitInfo& database)
     : m_files(files), m_settings(settings), m_database(database), m_sheet(CDVTPropertySheet::Kind::Wizard, {}, OwnerWindow()) {

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "app/controls/property_sheet.h"
-#include "orderbridge/orderbridge.h"
+#include "windows/controls/property_sheet.h"
+#include "windows/orderbridge/orderbridge.h"
 
 /// The wizard that fills a job with files of a project.
 class CWizardManager {

@@ -1,4 +1,4 @@
-#include "queues/sendto/file_ftp_page.h"
+#include "windows/sendto/file_ftp_page.h"
 
 #include <QCheckBox>
 #include <QGridLayout>
@@ -9,18 +9,18 @@
 #include <QRadioButton>
 #include <filesystem>
 
-#include "app/controls/combo_box.h"
-#include "app/controls/dialog_parts.h"
-#include "app/controls/file_choosers.h"
-#include "app/controls/frame_parts.h"
-#include "app/controls/ftp_locations_dialog.h"
-#include "app/controls/house_style.h"
-#include "app/core/ftp_locations.h"
-#include "app/core/operator.h"
-#include "app/core/settings.h"
+#include "core/ftp_locations.h"
+#include "core/operator.h"
+#include "core/settings.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "windows/controls/combo_box.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/file_choosers.h"
+#include "windows/controls/frame_parts.h"
+#include "windows/controls/ftp_locations_dialog.h"
+#include "windows/controls/house_style.h"
 
 namespace {
 

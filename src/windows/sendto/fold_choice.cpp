@@ -1,4 +1,4 @@
-#include "queues/sendto/fold_choice.h"
+#include "windows/sendto/fold_choice.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -6,9 +6,9 @@
 #include <QLabel>
 #include <QRadioButton>
 
-#include "app/controls/dialog_parts.h"
-#include "app/controls/length_edit.h"
-#include "jobs/records/job_records.h"
+#include "records/job_records.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/length_edit.h"
 
 namespace {
 constexpr double kLongest = 1000;  // in the unit shown

@@ -1,11 +1,11 @@
-#include "queues/sendto/history_combo.h"
+#include "windows/sendto/history_combo.h"
 
 #include <QAbstractItemView>
 #include <QCompleter>
 #include <QScrollBar>
 #include <QStyle>
 
-#include "app/core/settings.h"
+#include "core/settings.h"
 
 namespace {
 constexpr int kMostEntries = 32;

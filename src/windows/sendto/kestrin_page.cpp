@@ -1,4 +1,4 @@
-#include "queues/sendto/kestrin_page.h"
+#include "windows/sendto/kestrin_page.h"
 
 #include <QCheckBox>
 #include <QGridLayout>
@@ -6,15 +6,15 @@
 #include <QPushButton>
 #include <QRadioButton>
 
-#include "app/controls/dialog_parts.h"
-#include "app/controls/file_choosers.h"
-#include "app/core/settings.h"
-#include "jobs/files/kestrin_job.h"
+#include "core/settings.h"
+#include "jobs/kestrin_job.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "queues/queue_job_files.h"
-#include "queues/sendto/history_combo.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/file_choosers.h"
+#include "windows/sendto/history_combo.h"
 
 namespace {
 constexpr int kMode3 = 3;  // also as the stored last choice

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "queues/sendto/send_to_page.h"
+#include "windows/sendto/send_to_page.h"
 
 class CHistoryWideCombo;
 class QCheckBox;

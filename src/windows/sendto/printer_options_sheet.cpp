@@ -1,9 +1,9 @@
-#include "queues/sendto/printer_options_sheet.h"
+#include "windows/sendto/printer_options_sheet.h"
 
-#include "app/controls/dialog_parts.h"
-#include "queues/sendto/file_ftp_page.h"
-#include "queues/sendto/kestrin_page.h"
-#include "queues/sendto/printer_queue_page.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/sendto/file_ftp_page.h"
+#include "windows/sendto/kestrin_page.h"
+#include "windows/sendto/printer_queue_page.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "app/controls/property_sheet.h"
-#include "queues/sendto/send_to.h"
+#include "windows/controls/property_sheet.h"
+#include "windows/sendto/send_to.h"
 
 class SendToPage;
 

@@ -1,4 +1,4 @@
-#include "queues/sendto/printer_queue_page.h"
+#include "windows/sendto/printer_queue_page.h"
 
 #include <QCheckBox>
 #include <QFormLayout>
@@ -11,22 +11,22 @@
 #include <QTimer>
 #include <thread>
 
-#include "app/controls/combo_box.h"
-#include "app/controls/dialog_parts.h"
-#include "app/controls/printer_icon.h"
-#include "app/controls/file_choosers.h"
-#include "app/controls/frame_parts.h"
-#include "app/core/settings.h"
-#include "app/core/strings.h"
+#include "windows/controls/combo_box.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/printer_icon.h"
+#include "windows/controls/file_choosers.h"
+#include "windows/controls/frame_parts.h"
+#include "core/settings.h"
+#include "core/strings.h"
 #include "devices/device_manager.h"
 #include "platform/messages.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "queues/queue_library.h"
-#include "queues/sendto/fold_choice.h"
-#include "queues/sendto/history_combo.h"
-#include "queues/sendto/queue_commands.h"
-#include "queues/sendto/roll_choice.h"
+#include "windows/sendto/fold_choice.h"
+#include "windows/sendto/history_combo.h"
+#include "windows/sendto/queue_commands.h"
+#include "windows/sendto/roll_choice.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/print/spooler.h"
-#include "queues/sendto/send_to_page.h"
+#include "windows/sendto/send_to_page.h"
 
 class CComboBoxBold;
 class CHistoryWideCombo;

@@ -1,16 +1,16 @@
-#include "queues/sendto/queue_commands.h"
+#include "windows/sendto/queue_commands.h"
 
-#include "app/controls/file_choosers.h"
-#include "app/controls/frame_parts.h"
-#include "app/controls/main_frame_interface.h"
-#include "app/core/operator.h"
-#include "app/core/settings.h"
-#include "app/core/strings.h"
-#include "jobs/files/job_paths.h"
+#include "core/operator.h"
+#include "core/settings.h"
+#include "core/strings.h"
+#include "jobs/job_paths.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "queues/queue_library.h"
-#include "queues/sendto/queue_wizard.h"
+#include "windows/controls/file_choosers.h"
+#include "windows/controls/frame_parts.h"
+#include "windows/controls/main_frame_interface.h"
+#include "windows/sendto/queue_wizard.h"
 
 namespace {
 

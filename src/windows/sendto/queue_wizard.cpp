@@ -1,11 +1,11 @@
-#include "queues/sendto/queue_wizard.h"
+#include "windows/sendto/queue_wizard.h"
 
-#include "app/controls/entry_dialogs.h"
-#include "app/core/settings.h"
-#include "app/core/strings.h"
+#include "core/settings.h"
+#include "core/strings.h"
 #include "platform/secrets.h"
 #include "platform/text.h"
-#include "queues/sendto/queue_wizard_pages.h"
+#include "windows/controls/entry_dialogs.h"
+#include "windows/sendto/queue_wizard_pages.h"
 
 namespace {
 constexpr int kTextEnterPassword = 555;

@@ -1,4 +1,4 @@
-#include "queues/sendto/queue_wizard_pages.h"
+#include "windows/sendto/queue_wizard_pages.h"
 
 #include <unistd.h>
 
@@ -12,15 +12,15 @@
 #include <QPushButton>
 #include <QRadioButton>
 
-#include "app/controls/dialog_parts.h"
-#include "app/controls/file_choosers.h"
-#include "app/controls/house_style.h"
-#include "app/core/strings.h"
+#include "core/strings.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/print/spooler.h"
 #include "platform/text.h"
-#include "queues/sendto/send_to_page.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/file_choosers.h"
+#include "windows/controls/house_style.h"
+#include "windows/sendto/send_to_page.h"
 
 namespace {
 

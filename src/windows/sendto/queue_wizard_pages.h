@@ -1,7 +1,7 @@
 #pragma once
 
-#include "app/controls/property_sheet.h"
-#include "queues/sendto/queue_wizard.h"
+#include "windows/controls/property_sheet.h"
+#include "windows/sendto/queue_wizard.h"
 
 class QButtonGroup;
 class QCheckBox;

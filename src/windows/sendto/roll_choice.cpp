@@ -1,11 +1,11 @@
-#include "queues/sendto/roll_choice.h"
+#include "windows/sendto/roll_choice.h"
 
 #include <QGridLayout>
 #include <QRadioButton>
 
-#include "app/controls/small_controls.h"
-#include "jobs/records/job_records.h"
 #include "platform/text.h"
+#include "records/job_records.h"
+#include "windows/controls/small_controls.h"
 
 namespace {
 

@@ -1,11 +1,11 @@
-#include "queues/sendto/send_to_page.h"
+#include "windows/sendto/send_to_page.h"
 
 #include <QHBoxLayout>
 
-#include "app/controls/house_style.h"
-#include "app/controls/printer_icon.h"
-#include "app/controls/small_controls.h"
 #include "devices/device_record.h"
+#include "windows/controls/house_style.h"
+#include "windows/controls/printer_icon.h"
+#include "windows/controls/small_controls.h"
 
 namespace {
 

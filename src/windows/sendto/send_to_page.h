@@ -3,8 +3,8 @@
 #include <QSpinBox>
 #include <array>
 
-#include "app/controls/property_page.h"
-#include "queues/sendto/send_to.h"
+#include "windows/controls/property_page.h"
+#include "windows/sendto/send_to.h"
 
 class CDVStaticImageCtrl;
 

@@ -2,9 +2,9 @@
 #include <QScrollBar>
 #include <algorithm>
 
-#include "app/controls/main_frame_interface.h"
-#include "viewers/alignment_view.h"
-#include "viewers/pan_window.h"
+#include "windows/controls/main_frame_interface.h"
+#include "windows/viewers/alignment_view.h"
+#include "windows/viewers/pan_window.h"
 
 struct CAlignmentViewerView::Command {
     using View = CAlignmentViewerView;

@@ -1,22 +1,22 @@
-#include "viewers/alignment_document.h"
+#include "windows/viewers/alignment_document.h"
 
 #include <unistd.h>
 
 #include <QApplication>
 
-#include "Include/LogFile.h"
-#include "app/controls/file_choosers.h"
-#include "app/controls/main_frame_interface.h"
-#include "app/core/operator.h"
-#include "app/core/settings.h"
-#include "app/core/strings.h"
-#include "app/core/text_ids.h"
-#include "app/core/window_messages.h"
-#include "jobs/files/file_record.h"
+#include "core/operator.h"
+#include "core/settings.h"
+#include "core/strings.h"
+#include "core/text_ids.h"
+#include "core/window_messages.h"
+#include "jobs/file_record.h"
+#include "platform/log_file.h"
 #include "platform/text.h"
-#include "viewers/engine/file_state.h"
-#include "viewers/engine/image_source_plot.h"
-#include "viewers/job_layers.h"
+#include "render/view/file_state.h"
+#include "render/view/image_source_plot.h"
+#include "windows/controls/file_choosers.h"
+#include "windows/controls/main_frame_interface.h"
+#include "windows/viewers/job_layers.h"
 
 namespace {
 

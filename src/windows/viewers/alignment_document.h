@@ -2,9 +2,9 @@
 
 #include <optional>
 
-#include "app/controls/plot_list_iterator.h"
-#include "viewers/display_renderer.h"
-#include "viewers/job_layers.h"
+#include "windows/controls/plot_list_iterator.h"
+#include "windows/viewers/display_renderer.h"
+#include "windows/viewers/job_layers.h"
 
 class IMainFrame;
 

@@ -5,12 +5,12 @@
 #include <QScrollBar>
 #include <algorithm>
 
-#include "app/controls/command_ids.h"
-#include "app/controls/main_frame_interface.h"
-#include "app/controls/status_bar.h"
-#include "viewers/alignment_view.h"
-#include "viewers/pan_window.h"
-#include "viewers/status_texts.h"
+#include "windows/controls/command_ids.h"
+#include "windows/controls/main_frame_interface.h"
+#include "windows/controls/status_bar.h"
+#include "windows/viewers/alignment_view.h"
+#include "windows/viewers/pan_window.h"
+#include "windows/viewers/status_texts.h"
 
 namespace {
 

@@ -1,13 +1,13 @@
 #include <QMenu>
 #include <QToolBar>
 
-#include "app/controls/dialog_parts.h"
-#include "app/controls/main_frame_interface.h"
-#include "app/controls/status_bar.h"
-#include "app/core/sheet_sizes.h"
-#include "app/core/text_ids.h"
-#include "app/core/window_messages.h"
-#include "viewers/alignment_view.h"
+#include "core/sheet_sizes.h"
+#include "core/text_ids.h"
+#include "core/window_messages.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/main_frame_interface.h"
+#include "windows/controls/status_bar.h"
+#include "windows/viewers/alignment_view.h"
 
 namespace {
 

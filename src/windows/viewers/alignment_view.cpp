@@ -1,4 +1,4 @@
-#include "viewers/alignment_view.h"
+#include "windows/viewers/alignment_view.h"
 
 #include <QApplication>
 #include <QMdiArea>
@@ -7,20 +7,20 @@
 #include <QTimer>
 #include <QVBoxLayout>
 
-#include "app/controls/file_choosers.h"
-#include "app/controls/input_dialog.h"
-#include "app/controls/main_frame_interface.h"
-#include "app/controls/sheet_sizes_dialog.h"
-#include "app/controls/status_bar.h"
-#include "app/core/settings.h"
-#include "app/core/strings.h"
-#include "app/core/text_ids.h"
-#include "app/core/window_messages.h"
+#include "core/settings.h"
+#include "core/strings.h"
+#include "core/text_ids.h"
+#include "core/window_messages.h"
 #include "platform/text.h"
-#include "viewers/layer_printing.h"
-#include "viewers/pan_window.h"
-#include "viewers/sheet_mouse.h"
-#include "viewers/status_texts.h"
+#include "windows/controls/file_choosers.h"
+#include "windows/controls/input_dialog.h"
+#include "windows/controls/main_frame_interface.h"
+#include "windows/controls/sheet_sizes_dialog.h"
+#include "windows/controls/status_bar.h"
+#include "windows/viewers/layer_printing.h"
+#include "windows/viewers/pan_window.h"
+#include "windows/viewers/sheet_mouse.h"
+#include "windows/viewers/status_texts.h"
 
 CAlignmentViewerView::CAlignmentViewerView(IMainFrame& frame)
     : m_frame(frame), m_renderer(new CDisplayRenderer), m_receiver([this](WindowMessage& message) { return OnMessage(message); }),

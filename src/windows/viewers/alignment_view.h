@@ -4,9 +4,9 @@
 #include <QWidget>
 #include <span>
 
-#include "app/controls/documents.h"
-#include "viewers/alignment_document.h"
-#include "viewers/command_history.h"
+#include "windows/controls/documents.h"
+#include "windows/viewers/alignment_document.h"
+#include "windows/viewers/command_history.h"
 
 class CPanView;
 class QMenu;

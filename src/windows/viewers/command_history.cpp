@@ -1,4 +1,4 @@
-#include "viewers/command_history.h"
+#include "windows/viewers/command_history.h"
 
 namespace {
 constexpr size_t kMostSnapshots = 5;

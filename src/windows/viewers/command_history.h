@@ -3,7 +3,7 @@
 #include <deque>
 #include <vector>
 
-#include "viewers/engine/command_state.h"
+#include "render/view/command_state.h"
 
 /// The last states of a sheet, for undo and redo.
 class CImageCommandHistory {

@@ -1,4 +1,4 @@
-#include "viewers/display_renderer.h"
+#include "windows/viewers/display_renderer.h"
 
 #include <QApplication>
 #include <QEvent>
@@ -9,9 +9,9 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "app/controls/busy_work.h"
-#include "viewers/engine/image_source_plot.h"
-#include "viewers/rulers.h"
+#include "render/view/image_source_plot.h"
+#include "windows/controls/busy_work.h"
+#include "windows/viewers/rulers.h"
 
 namespace {
 

@@ -4,9 +4,9 @@
 #include <QWidget>
 #include <optional>
 
-#include "viewers/engine/graphics_pipeline.h"
-#include "viewers/sheet_drawer.h"
-#include "viewers/sheet_painting.h"
+#include "render/view/graphics_pipeline.h"
+#include "windows/viewers/sheet_drawer.h"
+#include "windows/viewers/sheet_painting.h"
 
 class CRulerHorz;
 class CRulerVert;

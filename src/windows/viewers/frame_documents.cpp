@@ -1,10 +1,10 @@
-#include "viewers/frame_documents.h"
+#include "windows/viewers/frame_documents.h"
 
-#include "app/controls/frame_parts.h"
-#include "viewers/alignment_view.h"
-#include "viewers/pen_pane.h"
-#include "viewers/pen_set_view.h"
-#include "viewers/thumbnail_view.h"
+#include "windows/controls/frame_parts.h"
+#include "windows/viewers/alignment_view.h"
+#include "windows/viewers/pen_pane.h"
+#include "windows/viewers/pen_set_view.h"
+#include "windows/viewers/thumbnail_view.h"
 
 void AddViewers(FrameParts& parts) {
     parts.documents[DocumentKind::AlignmentViewer] = [](IMainFrame& frame, const std::string&) {

@@ -1,4 +1,4 @@
-#include "viewers/image_viewer_window.h"
+#include "windows/viewers/image_viewer_window.h"
 
 #include <QContextMenuEvent>
 #include <QKeyEvent>
@@ -7,11 +7,11 @@
 #include <QToolButton>
 #include <QVBoxLayout>
 
-#include "app/controls/busy_work.h"
-#include "app/controls/house_style.h"
-#include "app/controls/main_frame_interface.h"
 #include "platform/paths.h"
-#include "viewers/sheet_menu.h"
+#include "windows/controls/busy_work.h"
+#include "windows/controls/house_style.h"
+#include "windows/controls/main_frame_interface.h"
+#include "windows/viewers/sheet_menu.h"
 
 CDVImageViewerWnd::CDVImageViewerWnd(IMainFrame& frame, QWidget* parent)
     : QWidget(parent), m_job(frame.GetPlotListIterator()), m_renderer(new CDisplayRenderer), m_document(frame, *m_renderer, {}),

@@ -2,8 +2,8 @@
 
 #include <QWidget>
 
-#include "viewers/alignment_document.h"
-#include "viewers/sheet_mouse.h"
+#include "windows/viewers/alignment_document.h"
+#include "windows/viewers/sheet_mouse.h"
 
 class QLabel;
 class QToolButton;

@@ -1,10 +1,10 @@
-#include "viewers/job_layers.h"
+#include "windows/viewers/job_layers.h"
 
 #include <algorithm>
 
-#include "app/controls/documents.h"
-#include "app/core/window_messages.h"
-#include "jobs/files/page_expansion.h"
+#include "core/window_messages.h"
+#include "jobs/page_expansion.h"
+#include "windows/controls/documents.h"
 
 std::vector<CImageCommandState> PrintedStates(const CJobFileDef& file) {
     CJobFileDef copy = file;

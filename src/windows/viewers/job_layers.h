@@ -2,8 +2,8 @@
 
 #include <utility>
 
-#include "app/controls/plot_list_iterator.h"
-#include "viewers/engine/file_state.h"
+#include "render/view/file_state.h"
+#include "windows/controls/plot_list_iterator.h"
 
 // Between the layers of a sheet, which work on copies of the job's records, and the job.
 

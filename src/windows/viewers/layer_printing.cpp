@@ -1,4 +1,4 @@
-#include "viewers/layer_printing.h"
+#include "windows/viewers/layer_printing.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "viewers/engine/graphics_pipeline.h"
+#include "render/view/graphics_pipeline.h"
 
 class DeviceContext;
 

@@ -1,4 +1,4 @@
-#include "viewers/pan_window.h"
+#include "windows/viewers/pan_window.h"
 
 #include <QPainter>
 

@@ -2,7 +2,7 @@
 
 #include <QDialog>
 
-#include "viewers/display_renderer.h"
+#include "windows/viewers/display_renderer.h"
 
 /// The "Pan Window": what lies around the mouse, enlarged.
 class CPanView : public QDialog {

@@ -1,15 +1,15 @@
-#include "viewers/pen_bar.h"
+#include "windows/viewers/pen_bar.h"
 
 #include <QGridLayout>
 #include <QLabel>
 #include <QPainter>
 #include <QScrollBar>
 
-#include "app/controls/dialog_parts.h"
 #include "drawing/pen_codes.h"
 #include "drawing/pen_set.h"
 #include "drawing/units.h"
-#include "viewers/pen_set_model.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/viewers/pen_set_model.h"
 
 namespace {
 constexpr int kTextNoPreview = 516;

@@ -1,4 +1,4 @@
-#include "viewers/pen_control_page.h"
+#include "windows/viewers/pen_control_page.h"
 
 #include <QButtonGroup>
 #include <QCheckBox>
@@ -11,9 +11,9 @@
 #include <QSlider>
 #include <QSpinBox>
 
-#include "app/controls/dialog_parts.h"
-#include "app/controls/length_edit.h"
-#include "viewers/pen_info_sheet.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/length_edit.h"
+#include "windows/viewers/pen_info_sheet.h"
 
 namespace {
 

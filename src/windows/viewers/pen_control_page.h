@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/controls/property_page.h"
+#include "windows/controls/property_page.h"
 
 class CPenInfoSheet;
 class DecimalEdit;

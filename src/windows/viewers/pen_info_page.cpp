@@ -1,4 +1,4 @@
-#include "viewers/pen_info_page.h"
+#include "windows/viewers/pen_info_page.h"
 
 #include <QColorDialog>
 #include <QComboBox>
@@ -9,12 +9,12 @@
 #include <QPushButton>
 #include <QToolButton>
 
-#include "app/controls/dialog_parts.h"
 #include "drawing/pen_codes.h"
 #include "drawing/units.h"
-#include "viewers/pen_info_sheet.h"
-#include "viewers/pen_preview.h"
-#include "viewers/pen_set_model.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/viewers/pen_info_sheet.h"
+#include "windows/viewers/pen_preview.h"
+#include "windows/viewers/pen_set_model.h"
 
 namespace {
 

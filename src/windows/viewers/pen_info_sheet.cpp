@@ -1,8 +1,8 @@
-#include "viewers/pen_info_sheet.h"
+#include "windows/viewers/pen_info_sheet.h"
 
-#include "app/controls/dialog_parts.h"
-#include "viewers/pen_control_page.h"
-#include "viewers/pen_info_page.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/viewers/pen_control_page.h"
+#include "windows/viewers/pen_info_page.h"
 
 namespace {
 constexpr int kTextPenControl = 362;

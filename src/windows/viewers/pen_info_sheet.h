@@ -1,7 +1,7 @@
 #pragma once
 
-#include "app/controls/property_sheet.h"
 #include "drawing/pen_set.h"
+#include "windows/controls/property_sheet.h"
 
 /// Edits a pen set: one of its pens, or the template ("All Pens"), and the options of the whole set. It works on the
 /// caller's record, which is to be used only when the sheet was confirmed.

@@ -1,4 +1,4 @@
-#include "viewers/pen_pane.h"
+#include "windows/viewers/pen_pane.h"
 
 #include <QMenu>
 #include <QToolBar>
@@ -6,18 +6,18 @@
 #include <QVBoxLayout>
 #include <algorithm>
 
-#include "app/controls/busy_work.h"
-#include "app/controls/dialog_parts.h"
-#include "app/controls/house_style.h"
-#include "app/controls/main_frame_interface.h"
-#include "app/core/operator.h"
-#include "app/core/strings.h"
-#include "app/core/window_messages.h"
-#include "jobs/records/job_records.h"
-#include "viewers/alignment_view.h"
-#include "viewers/pen_bar.h"
-#include "viewers/pen_info_sheet.h"
-#include "viewers/pen_set_files.h"
+#include "core/operator.h"
+#include "core/strings.h"
+#include "core/window_messages.h"
+#include "records/job_records.h"
+#include "windows/controls/busy_work.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/house_style.h"
+#include "windows/controls/main_frame_interface.h"
+#include "windows/viewers/alignment_view.h"
+#include "windows/viewers/pen_bar.h"
+#include "windows/viewers/pen_info_sheet.h"
+#include "windows/viewers/pen_set_files.h"
 
 namespace {
 

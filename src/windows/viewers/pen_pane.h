@@ -2,7 +2,7 @@
 
 #include <QWidget>
 
-#include "app/controls/frame_parts.h"
+#include "windows/controls/frame_parts.h"
 
 class CAlignmentViewerView;
 class CImageSource;

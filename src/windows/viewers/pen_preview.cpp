@@ -1,11 +1,11 @@
-#include "viewers/pen_preview.h"
+#include "windows/viewers/pen_preview.h"
 
 #include <QPainter>
 #include <algorithm>
 
 #include "drawing/pattern_brush.h"
 #include "drawing/units.h"
-#include "viewers/pen_set_model.h"
+#include "windows/viewers/pen_set_model.h"
 
 namespace {
 

@@ -1,14 +1,14 @@
-#include "viewers/pen_set_files.h"
+#include "windows/viewers/pen_set_files.h"
 
 #include <vector>
 
-#include "app/controls/file_choosers.h"
-#include "app/core/operator.h"
-#include "app/core/settings.h"
-#include "app/core/strings.h"
+#include "core/operator.h"
+#include "core/settings.h"
+#include "core/strings.h"
 #include "drawing/pen_set.h"
 #include "platform/files.h"
 #include "platform/paths.h"
+#include "windows/controls/file_choosers.h"
 
 namespace {
 constexpr int kTextSelectPenFile = 130, kTextSaveFailed = 361, kTextReadFailed = 363, kTextSaveAsDravik = 500;

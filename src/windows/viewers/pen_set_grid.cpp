@@ -1,4 +1,4 @@
-#include "viewers/pen_set_grid.h"
+#include "windows/viewers/pen_set_grid.h"
 
 #include <QColorDialog>
 #include <QComboBox>
@@ -10,9 +10,9 @@
 #include <QSpinBox>
 #include <QStyledItemDelegate>
 
-#include "app/controls/length_edit.h"
 #include "drawing/pen_codes.h"
 #include "drawing/units.h"
+#include "windows/controls/length_edit.h"
 
 namespace {
 

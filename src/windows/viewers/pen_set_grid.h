@@ -2,7 +2,7 @@
 
 #include <QTableView>
 
-#include "viewers/pen_set_model.h"
+#include "windows/viewers/pen_set_model.h"
 
 class QComboBox;
 

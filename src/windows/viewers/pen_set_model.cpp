@@ -1,4 +1,4 @@
-#include "viewers/pen_set_model.h"
+#include "windows/viewers/pen_set_model.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,17 +1,17 @@
-#include "viewers/pen_set_view.h"
+#include "windows/viewers/pen_set_view.h"
 
 #include <QVBoxLayout>
 #include <algorithm>
 #include <cstring>
 
-#include "app/controls/dialog_parts.h"
-#include "app/controls/file_choosers.h"
-#include "app/controls/main_frame_interface.h"
-#include "app/core/operator.h"
-#include "app/core/strings.h"
-#include "viewers/pen_info_sheet.h"
-#include "viewers/pen_set_files.h"
-#include "viewers/pen_set_grid.h"
+#include "core/operator.h"
+#include "core/strings.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/file_choosers.h"
+#include "windows/controls/main_frame_interface.h"
+#include "windows/viewers/pen_info_sheet.h"
+#include "windows/viewers/pen_set_files.h"
+#include "windows/viewers/pen_set_grid.h"
 
 namespace {
 

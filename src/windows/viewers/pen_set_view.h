@@ -2,7 +2,7 @@
 
 #include <QWidget>
 
-#include "app/controls/documents.h"
+#include "windows/controls/documents.h"
 
 class CPenSetBaseCtrl;
 class IMainFrame;

@@ -1,10 +1,10 @@
-#include "viewers/rulers.h"
+#include "windows/viewers/rulers.h"
 
 #include <QPainter>
 #include <algorithm>
 #include <cmath>
 
-#include "app/core/settings.h"
+#include "core/settings.h"
 #include "platform/text.h"
 
 namespace {

@@ -1,10 +1,10 @@
-#include "viewers/sheet_drawer.h"
+#include "windows/viewers/sheet_drawer.h"
 
 #include <QPointer>
 #include <atomic>
 
-#include "app/controls/busy_work.h"
 #include "platform/messages.h"
+#include "windows/controls/busy_work.h"
 
 namespace {
 constexpr std::chrono::milliseconds kAtOnce{20};

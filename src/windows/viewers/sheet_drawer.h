@@ -3,7 +3,7 @@
 #include <QObject>
 #include <functional>
 
-#include "viewers/engine/sheet_order.h"
+#include "render/view/sheet_order.h"
 
 /// Draws sheets on another thread, one at a time: of the orders that come meanwhile only the newest counts. UI thread.
 class SheetDrawer : public QObject {

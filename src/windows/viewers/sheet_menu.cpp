@@ -1,11 +1,11 @@
-#include "viewers/sheet_menu.h"
+#include "windows/viewers/sheet_menu.h"
 
 #include <QMenu>
 #include <vector>
 
-#include "app/controls/dialog_parts.h"
-#include "app/controls/small_dialogs.h"
-#include "app/core/settings.h"
+#include "core/settings.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/small_dialogs.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <functional>
 #include <optional>
 
-#include "viewers/engine/sheet_commands.h"
+#include "render/view/sheet_commands.h"
 
 class QMenu;
 class QPoint;

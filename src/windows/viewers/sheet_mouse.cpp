@@ -1,10 +1,10 @@
-#include "viewers/sheet_mouse.h"
+#include "windows/viewers/sheet_mouse.h"
 
 #include <QApplication>
 #include <cstdlib>
 #include <utility>
 
-#include "app/controls/house_style.h"
+#include "windows/controls/house_style.h"
 
 namespace {
 constexpr int kWheelStep = 120;

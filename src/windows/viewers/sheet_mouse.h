@@ -4,7 +4,7 @@
 #include <QRubberBand>
 #include <functional>
 
-#include "viewers/engine/event_manager.h"
+#include "render/view/event_manager.h"
 
 class QMouseEvent;
 

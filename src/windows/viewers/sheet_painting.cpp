@@ -1,4 +1,4 @@
-#include "viewers/sheet_painting.h"
+#include "windows/viewers/sheet_painting.h"
 
 #include <algorithm>
 #include <cstdlib>

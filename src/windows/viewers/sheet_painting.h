@@ -3,7 +3,7 @@
 #include <QImage>
 #include <QPainter>
 
-#include "viewers/engine/graphics_pipeline.h"
+#include "render/view/graphics_pipeline.h"
 
 inline QRect ToQt(const IntRect& rect) { return {rect.left, rect.top, rect.Width(), rect.Height()}; }
 /// Of 1 or 24 bits per pixel.

@@ -1,14 +1,14 @@
-#include "viewers/status_texts.h"
+#include "windows/viewers/status_texts.h"
 
 #include <QColor>
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
 
-#include "app/core/settings.h"
+#include "core/settings.h"
 #include "drawing/units.h"
 #include "platform/text.h"
-#include "viewers/engine/image_source_plot.h"
+#include "render/view/image_source_plot.h"
 
 namespace {
 

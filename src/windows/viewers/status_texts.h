@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "viewers/engine/graphics_pipeline.h"
+#include "render/view/graphics_pipeline.h"
 
 class QColor;
 

@@ -8,11 +8,11 @@
 #include <QVBoxLayout>
 #include <algorithm>
 
-#include "app/controls/dialog_parts.h"
-#include "app/controls/main_frame_interface.h"
-#include "viewers/image_viewer_window.h"
-#include "viewers/sheet_menu.h"
-#include "viewers/thumbnail_view.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/main_frame_interface.h"
+#include "windows/viewers/image_viewer_window.h"
+#include "windows/viewers/sheet_menu.h"
+#include "windows/viewers/thumbnail_view.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "viewers/thumbnail_sheet.h"
+#include "windows/viewers/thumbnail_sheet.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 #include <functional>
 #include <optional>
 
-#include "viewers/job_layers.h"
-#include "viewers/sheet_painting.h"
+#include "windows/viewers/job_layers.h"
+#include "windows/viewers/sheet_painting.h"
 
 /// A file of a job with its overlays, read anew from copies of its records to be drawn small, or to be changed. It holds the
 /// files' pictures: keep it no longer than needed.

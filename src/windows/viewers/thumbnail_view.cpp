@@ -1,4 +1,4 @@
-#include "viewers/thumbnail_view.h"
+#include "windows/viewers/thumbnail_view.h"
 
 #include <QPointer>
 #include <QScopedValueRollback>
@@ -7,11 +7,11 @@
 #include <algorithm>
 #include <deque>
 
-#include "app/controls/busy_work.h"
-#include "app/controls/main_frame_interface.h"
-#include "jobs/files/late_progress.h"
+#include "jobs/late_progress.h"
 #include "platform/text.h"
-#include "viewers/image_viewer_window.h"
+#include "windows/controls/busy_work.h"
+#include "windows/controls/main_frame_interface.h"
+#include "windows/viewers/image_viewer_window.h"
 
 namespace {
 

@@ -3,10 +3,10 @@
 #include <QAbstractScrollArea>
 #include <QTimer>
 
-#include "app/controls/documents.h"
-#include "viewers/sheet_mouse.h"
-#include "viewers/thumbnail_grid.h"
-#include "viewers/thumbnail_sheet.h"
+#include "windows/controls/documents.h"
+#include "windows/viewers/sheet_mouse.h"
+#include "windows/viewers/thumbnail_grid.h"
+#include "windows/viewers/thumbnail_sheet.h"
 
 class CDVImageViewerWnd;
 class IMainFrame;

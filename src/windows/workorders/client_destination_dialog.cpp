@@ -1,4 +1,4 @@
-#include "workorders/ui/client_destination_dialog.h"
+#include "windows/workorders/client_destination_dialog.h"
 
 #include <QCheckBox>
 #include <QFormLayout>
@@ -8,15 +8,15 @@
 #include <QLineEdit>
 #include <QPushButton>
 
-#include "app/controls/dialog_parts.h"
-#include "app/controls/file_choosers.h"
-#include "app/controls/small_controls.h"
-#include "app/core/operator.h"
-#include "app/core/settings.h"
-#include "app/core/strings.h"
+#include "core/operator.h"
+#include "core/settings.h"
+#include "core/strings.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/file_choosers.h"
+#include "windows/controls/small_controls.h"
 
 namespace {
 

@@ -1,15 +1,15 @@
-#include "workorders/ui/client_settings_editor.h"
+#include "windows/workorders/client_settings_editor.h"
 
 #include <QDialogButtonBox>
 #include <QLabel>
 #include <QPushButton>
 #include <QVBoxLayout>
 
-#include "app/controls/dialog_parts.h"
-#include "app/controls/page_area.h"
-#include "app/controls/property_items.h"
-#include "app/core/operator.h"
-#include "app/core/strings.h"
+#include "core/operator.h"
+#include "core/strings.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/page_area.h"
+#include "windows/controls/property_items.h"
 #include "workorders/client_settings.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "workorders/ui/contacts_import_page.h"
+#include "windows/workorders/contacts_import_page.h"
 
 #include <QComboBox>
 #include <QFormLayout>
@@ -10,19 +10,19 @@
 #include <QRadioButton>
 #include <QVBoxLayout>
 
-#include "Include/LogFile.h"
-#include "app/controls/busy_work.h"
-#include "app/controls/dialog_parts.h"
-#include "app/controls/file_choosers.h"
-#include "app/core/operator.h"
-#include "app/core/settings.h"
-#include "app/core/strings.h"
+#include "core/operator.h"
+#include "core/settings.h"
+#include "core/strings.h"
 #include "platform/files.h"
+#include "platform/log_file.h"
 #include "platform/messages.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "windows/controls/busy_work.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/file_choosers.h"
+#include "windows/workorders/people_list.h"
 #include "workorders/contacts_file.h"
-#include "workorders/ui/people_list.h"
 
 namespace {
 

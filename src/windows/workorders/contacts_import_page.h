@@ -3,7 +3,7 @@
 #include <memory>
 #include <vector>
 
-#include "app/controls/property_page.h"
+#include "windows/controls/property_page.h"
 #include "workorders/people.h"
 
 class CDVTPropertySheet;

@@ -1,13 +1,13 @@
 #include <sstream>
 
-#include "app/core/operator.h"
-#include "app/core/settings.h"
-#include "app/core/strings.h"
+#include "core/operator.h"
+#include "core/settings.h"
+#include "core/strings.h"
 #include "platform/files.h"
 #include "platform/ini.h"
 #include "platform/paths.h"
 #include "platform/text.h"
-#include "workorders/ui/html_work_order.h"
+#include "windows/workorders/html_work_order.h"
 
 namespace {
 

@@ -4,18 +4,18 @@
 #include <QUrl>
 #include <algorithm>
 
-#include "app/controls/entry_dialogs.h"
-#include "app/controls/file_choosers.h"
-#include "app/controls/frame_parts.h"
-#include "app/controls/property_sheet.h"
-#include "app/core/operator.h"
-#include "app/core/strings.h"
+#include "core/operator.h"
+#include "core/strings.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
-#include "workorders/ui/contacts_import_page.h"
-#include "workorders/ui/html_work_order.h"
-#include "workorders/ui/people_windows.h"
+#include "windows/controls/entry_dialogs.h"
+#include "windows/controls/file_choosers.h"
+#include "windows/controls/frame_parts.h"
+#include "windows/controls/property_sheet.h"
+#include "windows/workorders/contacts_import_page.h"
+#include "windows/workorders/html_work_order.h"
+#include "windows/workorders/people_windows.h"
 #include "workorders/work_order_generator.h"
 
 namespace {

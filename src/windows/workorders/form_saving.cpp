@@ -1,15 +1,15 @@
 #include <algorithm>
 
-#include "app/controls/frame_parts.h"
-#include "app/core/operator.h"
-#include "app/core/strings.h"
+#include "core/operator.h"
+#include "core/strings.h"
 #include "devices/raw_printing.h"
-#include "jobs/files/job_ticket.h"
+#include "jobs/job_ticket.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "queues/queue_job_files.h"
+#include "windows/controls/frame_parts.h"
+#include "windows/workorders/html_work_order.h"
 #include "workorders/summary_pages.h"
-#include "workorders/ui/html_work_order.h"
 #include "workorders/work_order_generator.h"
 
 namespace {

@@ -1,10 +1,10 @@
-#include "workorders/ui/html_helper.h"
+#include "windows/workorders/html_helper.h"
 
 #include <QFile>
 #include <QJsonArray>
 #include <QJsonDocument>
 
-#include "workorders/ui/web_page.h"
+#include "windows/workorders/web_page.h"
 
 namespace {
 

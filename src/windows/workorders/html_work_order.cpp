@@ -1,4 +1,4 @@
-#include "workorders/ui/html_work_order.h"
+#include "windows/workorders/html_work_order.h"
 
 #include <QFile>
 #include <QUrl>
@@ -6,18 +6,18 @@
 #include <algorithm>
 #include <utility>
 
-#include "app/controls/frame_parts.h"
-#include "app/core/operator.h"
-#include "app/core/settings.h"
-#include "app/core/strings.h"
+#include "core/operator.h"
+#include "core/settings.h"
+#include "core/strings.h"
 #include "devices/device_manager.h"
 #include "platform/files.h"
 #include "platform/identity.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "windows/controls/frame_parts.h"
+#include "windows/workorders/people_windows.h"
+#include "windows/workorders/web_page.h"
 #include "workorders/client_destinations.h"
-#include "workorders/ui/people_windows.h"
-#include "workorders/ui/web_page.h"
 #include "workorders/work_order_generator.h"
 
 // The resources lie in a static library and have to be called for.

@@ -8,9 +8,9 @@
 #include <string>
 #include <vector>
 
-#include "workorders/ui/html_helper.h"
-#include "workorders/ui/last_used.h"
-#include "workorders/ui/recipient_table.h"
+#include "windows/workorders/html_helper.h"
+#include "windows/workorders/last_used.h"
+#include "windows/workorders/recipient_table.h"
 #include "workorders/work_order_dispatcher.h"
 
 class IWebPage;

@@ -1,4 +1,4 @@
-#include "workorders/ui/hub_job_dialog.h"
+#include "windows/workorders/hub_job_dialog.h"
 
 #include <QButtonGroup>
 #include <QDialogButtonBox>
@@ -8,11 +8,11 @@
 #include <QRadioButton>
 #include <QVBoxLayout>
 
-#include "app/controls/dialog_parts.h"
-#include "app/controls/file_choosers.h"
-#include "app/core/settings.h"
-#include "app/core/strings.h"
+#include "core/settings.h"
+#include "core/strings.h"
 #include "platform/files.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/file_choosers.h"
 
 namespace {
 

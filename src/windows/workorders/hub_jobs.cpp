@@ -1,20 +1,20 @@
-#include "workorders/ui/hub_jobs.h"
+#include "windows/workorders/hub_jobs.h"
 
 #include <algorithm>
 #include <filesystem>
 #include <map>
 
-#include "app/controls/operator_windows.h"
-#include "app/core/operator.h"
-#include "app/core/strings.h"
-#include "jobs/files/late_progress.h"
+#include "core/operator.h"
+#include "core/strings.h"
+#include "jobs/late_progress.h"
 #include "orderfetch/package_file.h"
 #include "platform/paths.h"
 #include "platform/process.h"
 #include "platform/text.h"
+#include "windows/controls/operator_windows.h"
+#include "windows/workorders/watched_work.h"
 #include "workorders/hub_order.h"
 #include "workorders/order_conversion.h"
-#include "workorders/ui/watched_work.h"
 
 namespace {
 

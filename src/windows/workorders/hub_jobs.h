@@ -3,9 +3,9 @@
 #include <string>
 #include <vector>
 
-#include "jobs/records/job_tree.h"
 #include "platform/result.h"
-#include "workorders/ui/hub_job_dialog.h"
+#include "records/job_tree.h"
+#include "windows/workorders/hub_job_dialog.h"
 
 /// Brings an order of the online ordering hub into a job. The editor calls the steps in this order, as the chosen action
 /// needs them. A failure without a text means that the operator cancelled. UI thread.

@@ -1,8 +1,8 @@
-#include "workorders/ui/last_used.h"
+#include "windows/workorders/last_used.h"
 
-#include "Include/LogFile.h"
-#include "app/core/settings.h"
+#include "core/settings.h"
 #include "platform/ini.h"
+#include "platform/log_file.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 

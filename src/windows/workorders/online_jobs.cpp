@@ -1,13 +1,13 @@
-#include "workorders/ui/online_jobs.h"
+#include "windows/workorders/online_jobs.h"
 
-#include "app/controls/awaited_answer.h"
-#include "app/controls/operator_windows.h"
-#include "app/core/operator.h"
-#include "app/core/settings.h"
-#include "app/core/strings.h"
-#include "orderbridge/orderbridge.h"
+#include "core/operator.h"
+#include "core/settings.h"
+#include "core/strings.h"
 #include "tableconnect/table_connector.h"
-#include "workorders/ui/order_database_dialog.h"
+#include "windows/controls/awaited_answer.h"
+#include "windows/controls/operator_windows.h"
+#include "windows/orderbridge/orderbridge.h"
+#include "windows/workorders/order_database_dialog.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "jobs/records/job_tree.h"
+#include "records/job_tree.h"
 
 struct _tagDVRVLibInitInfo;
 

@@ -1,4 +1,4 @@
-#include "workorders/ui/order_database_dialog.h"
+#include "windows/workorders/order_database_dialog.h"
 
 #include <QDialogButtonBox>
 #include <QFormLayout>
@@ -6,8 +6,8 @@
 #include <QLineEdit>
 #include <QPushButton>
 
-#include "app/controls/dialog_parts.h"
-#include "app/core/strings.h"
+#include "core/strings.h"
+#include "windows/controls/dialog_parts.h"
 
 CRaveloOptionsDlg::CRaveloOptionsDlg(const _tagDVRVLibInitInfo& database, QWidget* parent) : QDialog(parent) {
     setWindowTitle("Ravelo Database Settings");

@@ -2,7 +2,7 @@
 
 #include <QDialog>
 
-#include "orderbridge/orderbridge.h"
+#include "windows/orderbridge/orderbridge.h"
 
 class QLineEdit;
 

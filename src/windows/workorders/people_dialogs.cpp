@@ -4,11 +4,11 @@
 #include <QLineEdit>
 #include <QPushButton>
 
-#include "app/controls/dialog_parts.h"
-#include "app/controls/page_area.h"
-#include "app/core/operator.h"
-#include "app/core/strings.h"
-#include "workorders/ui/people_windows.h"
+#include "core/operator.h"
+#include "core/strings.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/page_area.h"
+#include "windows/workorders/people_windows.h"
 
 namespace {
 

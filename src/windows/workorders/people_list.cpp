@@ -1,4 +1,4 @@
-#include "workorders/ui/people_list.h"
+#include "windows/workorders/people_list.h"
 
 #include <QApplication>
 #include <QHeaderView>
@@ -6,9 +6,9 @@
 #include <QPainter>
 #include <QStyledItemDelegate>
 
-#include "app/controls/dialog_parts.h"
-#include "app/controls/house_style.h"
-#include "app/controls/property_sheet.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/house_style.h"
+#include "windows/controls/property_sheet.h"
 
 namespace {
 

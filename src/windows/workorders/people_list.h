@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-#include "app/controls/report_list.h"
+#include "windows/controls/report_list.h"
 #include "workorders/people.h"
 
 class CDVTPropertySheet;

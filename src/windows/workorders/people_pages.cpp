@@ -1,15 +1,15 @@
-#include "workorders/ui/people_pages.h"
+#include "windows/workorders/people_pages.h"
 
 #include <QDialogButtonBox>
 #include <QPushButton>
 #include <QShortcut>
 #include <QVBoxLayout>
 
-#include "app/controls/dialog_parts.h"
-#include "app/controls/property_sheet.h"
-#include "app/core/operator.h"
-#include "app/core/strings.h"
-#include "workorders/ui/people_windows.h"
+#include "core/operator.h"
+#include "core/strings.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/property_sheet.h"
+#include "windows/workorders/people_windows.h"
 
 namespace {
 

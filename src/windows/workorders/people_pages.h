@@ -1,7 +1,7 @@
 #pragma once
 
-#include "app/controls/property_page.h"
-#include "workorders/ui/people_list.h"
+#include "windows/controls/property_page.h"
+#include "windows/workorders/people_list.h"
 
 /// A list of people with Add, Delete and Edit, each stored at once.
 class PeoplePage : public CDVPropertyPage {

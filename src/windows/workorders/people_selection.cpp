@@ -1,7 +1,7 @@
 #include <QVBoxLayout>
 
-#include "workorders/ui/people_list.h"
-#include "workorders/ui/people_windows.h"
+#include "windows/workorders/people_list.h"
+#include "windows/workorders/people_windows.h"
 
 namespace {
 

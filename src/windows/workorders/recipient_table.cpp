@@ -1,17 +1,17 @@
-#include "workorders/ui/recipient_table.h"
+#include "windows/workorders/recipient_table.h"
 
 #include <algorithm>
 #include <initializer_list>
 
-#include "app/core/settings.h"
-#include "app/core/strings.h"
-#include "app/core/utilities.h"
-#include "jobs/files/job_ticket.h"
-#include "jobs/files/size_texts.h"
-#include "jobs/records/job_values.h"
+#include "core/settings.h"
+#include "core/strings.h"
+#include "core/utilities.h"
+#include "jobs/job_ticket.h"
+#include "jobs/size_texts.h"
 #include "platform/ini.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "records/job_values.h"
 
 namespace {
 

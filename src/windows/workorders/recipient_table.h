@@ -5,7 +5,7 @@
 #include <utility>
 #include <vector>
 
-#include "jobs/records/work_order.h"
+#include "records/work_order.h"
 #include "workorders/people.h"
 
 /// One row of a work order's recipients: who gets which set, how many and how.

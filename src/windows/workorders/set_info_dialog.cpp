@@ -1,4 +1,4 @@
-#include "workorders/ui/set_info_dialog.h"
+#include "windows/workorders/set_info_dialog.h"
 
 #include <QDialogButtonBox>
 #include <QFormLayout>
@@ -6,9 +6,9 @@
 #include <QLineEdit>
 #include <QPushButton>
 
-#include "app/controls/dialog_parts.h"
-#include "app/core/operator.h"
+#include "core/operator.h"
 #include "platform/text.h"
+#include "windows/controls/dialog_parts.h"
 
 CSetInfoDlg::CSetInfoDlg(_tagMOSectionInfo& set, QWidget* parent) : QDialog(parent), m_set(set) {
     setWindowTitle("New SetInfo");

@@ -2,7 +2,7 @@
 
 #include <QDialog>
 
-#include "jobs/records/work_order.h"
+#include "records/work_order.h"
 
 class QLineEdit;
 

@@ -1,10 +1,10 @@
-#include "workorders/ui/watched_work.h"
+#include "windows/workorders/watched_work.h"
 
 #include <exception>
 
-#include "app/controls/busy_work.h"
-#include "app/controls/operator_windows.h"
-#include "app/controls/progress_bar_dialog.h"
+#include "windows/controls/busy_work.h"
+#include "windows/controls/operator_windows.h"
+#include "windows/controls/progress_bar_dialog.h"
 
 Status RunWatched(const std::string& text, int steps, WorkWatch& watch, std::function<Status()> work) {
     using namespace std::chrono_literals;

@@ -1,4 +1,4 @@
-#include "workorders/ui/web_page.h"
+#include "windows/workorders/web_page.h"
 
 #include <QApplication>
 #include <QOpenGLContext>

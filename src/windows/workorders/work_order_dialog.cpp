@@ -1,10 +1,10 @@
-#include "workorders/ui/work_order_dialog.h"
+#include "windows/workorders/work_order_dialog.h"
 
 #include <QScreen>
 #include <QVBoxLayout>
 
-#include "app/controls/dialog_parts.h"
-#include "app/core/operator.h"
+#include "core/operator.h"
+#include "windows/controls/dialog_parts.h"
 #include "workorders/work_order_generator.h"
 
 namespace {

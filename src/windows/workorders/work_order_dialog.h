@@ -3,7 +3,7 @@
 #include <QDialog>
 #include <string>
 
-#include "workorders/ui/html_work_order.h"
+#include "windows/workorders/html_work_order.h"
 
 /// The window with the form of a work order.
 class CWorkOrderDlg : public QDialog {

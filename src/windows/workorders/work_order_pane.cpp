@@ -1,4 +1,4 @@
-#include "workorders/ui/work_order_pane.h"
+#include "windows/workorders/work_order_pane.h"
 
 #include <QMenu>
 #include <QPointer>
@@ -6,19 +6,19 @@
 #include <QVBoxLayout>
 #include <algorithm>
 
-#include "app/controls/dialog_parts.h"
-#include "app/controls/file_choosers.h"
-#include "app/controls/house_style.h"
-#include "app/controls/main_frame_interface.h"
-#include "app/core/archiver.h"
-#include "app/core/operator.h"
-#include "app/core/window_messages.h"
+#include "core/archiver.h"
+#include "core/operator.h"
+#include "core/window_messages.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
-#include "workorders/ui/set_info_dialog.h"
-#include "workorders/ui/work_order_dialog.h"
-#include "workorders/ui/work_order_submission.h"
+#include "windows/controls/dialog_parts.h"
+#include "windows/controls/file_choosers.h"
+#include "windows/controls/house_style.h"
+#include "windows/controls/main_frame_interface.h"
+#include "windows/workorders/set_info_dialog.h"
+#include "windows/workorders/work_order_dialog.h"
+#include "windows/workorders/work_order_submission.h"
 #include "workorders/work_order_generator.h"
 
 namespace {

@@ -7,8 +7,8 @@
 #include <string>
 #include <utility>
 
-#include "app/controls/frame_parts.h"
 #include "platform/messages.h"
+#include "windows/controls/frame_parts.h"
 
 class QToolBar;
 

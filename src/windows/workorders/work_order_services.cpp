@@ -1,11 +1,11 @@
-#include "workorders/ui/work_order_services.h"
+#include "windows/workorders/work_order_services.h"
 
 #include <QApplication>
 
-#include "app/controls/frame_parts.h"
 #include "devices/device_manager.h"
 #include "dispatch/dispatch_manager.h"
-#include "queues/sendto/send_to.h"
+#include "windows/controls/frame_parts.h"
+#include "windows/sendto/send_to.h"
 
 WorkOrderServices MakeWorkOrderServices(ApplicationServices& services, const CClientDestManager& clientDestinations,
                                         int printer) {

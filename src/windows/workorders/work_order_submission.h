@@ -3,7 +3,7 @@
 #include <functional>
 #include <memory>
 
-#include "workorders/ui/html_work_order.h"
+#include "windows/workorders/html_work_order.h"
 
 /// Writes the work order's package and sends it to the destination, in the background under the status window. The end is told
 /// on the UI thread: false when the order is not on its way; the operator then knows why, unless he cancelled. A package that

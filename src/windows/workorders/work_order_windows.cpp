@@ -1,12 +1,12 @@
-#include "workorders/ui/work_order_windows.h"
+#include "windows/workorders/work_order_windows.h"
 
 #include <QApplication>
 
-#include "app/controls/frame_parts.h"
-#include "workorders/ui/client_destination_dialog.h"
-#include "workorders/ui/client_settings_editor.h"
-#include "workorders/ui/online_jobs.h"
-#include "workorders/ui/work_order_pane.h"
+#include "windows/controls/frame_parts.h"
+#include "windows/workorders/client_destination_dialog.h"
+#include "windows/workorders/client_settings_editor.h"
+#include "windows/workorders/online_jobs.h"
+#include "windows/workorders/work_order_pane.h"
 
 void AddWorkOrderWindows(FrameParts& parts) {
     parts.panes[Pane::WorkOrder] = [](IMainFrame& frame) { return std::make_unique<CWorkOrderPane>(frame); };

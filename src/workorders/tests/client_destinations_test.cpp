@@ -4,10 +4,10 @@
 
 #include <filesystem>
 
-#include "app/core/archiver.h"
-#include "app/core/settings.h"
-#include "app/core/strings.h"
-#include "jobs/files/tests/temp_folder.h"
+#include "core/archiver.h"
+#include "core/settings.h"
+#include "core/strings.h"
+#include "jobs/tests/temp_folder.h"
 
 namespace {
 

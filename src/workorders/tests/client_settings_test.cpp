@@ -4,7 +4,7 @@
 
 #include <filesystem>
 
-#include "jobs/files/tests/temp_folder.h"
+#include "jobs/tests/temp_folder.h"
 #include "platform/ini.h"
 
 namespace {

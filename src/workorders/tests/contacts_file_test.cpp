@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "jobs/files/tests/temp_folder.h"
+#include "jobs/tests/temp_folder.h"
 
 namespace {
 

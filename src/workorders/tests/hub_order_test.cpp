@@ -2,8 +2,8 @@
 
 #include <gmock/gmock.h>
 
-#include "jobs/files/file_record.h"
-#include "jobs/files/tests/temp_folder.h"
+#include "jobs/file_record.h"
+#include "jobs/tests/temp_folder.h"
 #include "platform/text.h"
 #include "workorders/order_conversion.h"
 

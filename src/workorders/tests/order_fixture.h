@@ -5,11 +5,11 @@
 #include <filesystem>
 #include <set>
 
-#include "jobs/files/job_ticket.h"
-#include "jobs/files/tests/temp_folder.h"
-#include "jobs/records/work_order.h"
+#include "jobs/job_ticket.h"
+#include "jobs/tests/temp_folder.h"
 #include "platform/identity.h"
 #include "platform/text.h"
+#include "records/work_order.h"
 
 /// Jobs on the disk of a customer, and orders of them.
 class OrderTest : public testing::Test {

@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include "jobs/files/file_record.h"
+#include "jobs/file_record.h"
 #include "platform/ini.h"
 #include "workorders/tests/order_fixture.h"
 #include "workorders/work_order_generator.h"

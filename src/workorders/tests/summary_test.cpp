@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "app/core/settings.h"
+#include "core/settings.h"
 #include "platform/print/tests/cups_server.h"
 #include "workorders/job_summary.h"
 #include "workorders/summary_pages.h"

@@ -2,10 +2,10 @@
 
 #include <gmock/gmock.h>
 
-#include "app/core/archiver.h"
-#include "app/core/settings.h"
+#include "core/archiver.h"
+#include "core/settings.h"
 #include "devices/device_record.h"
-#include "jobs/files/file_record.h"
+#include "jobs/file_record.h"
 #include "kits/tests/servers.h"
 #include "platform/threads.h"
 #include "workorders/client_destinations.h"

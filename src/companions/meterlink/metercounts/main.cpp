@@ -1,8 +1,8 @@
 #include <cstdio>
 
-#include "meterlink/meter_reader.h"
-#include "meterlink/service_log.h"
-#include "meterlink/settings.h"
+#include "companions/meterlink/meter_reader.h"
+#include "companions/meterlink/service_log.h"
+#include "companions/meterlink/settings.h"
 
 // Prints the counters of the printing system for the meter service.
 int main() {

@@ -1,4 +1,4 @@
-#include "meterlink/http_server.h"
+#include "companions/meterlink/http_server.h"
 
 #include <gmock/gmock.h>
 
@@ -6,9 +6,9 @@
 #include <thread>
 #include <vector>
 
-#include "meterlink/http_relay.h"
-#include "meterlink/service_log.h"
-#include "meterlink/settings.h"
+#include "companions/meterlink/http_relay.h"
+#include "companions/meterlink/service_log.h"
+#include "companions/meterlink/settings.h"
 #include "platform/files.h"
 
 using testing::AllOf;

@@ -1,12 +1,12 @@
-#include "meterlink/job_receiver.h"
+#include "companions/meterlink/job_receiver.h"
 
 #include <gmock/gmock.h>
 
 #include <set>
 #include <thread>
 
-#include "meterlink/service_log.h"
-#include "meterlink/settings.h"
+#include "companions/meterlink/service_log.h"
+#include "companions/meterlink/settings.h"
 #include "platform/files.h"
 #include "platform/registry.h"
 

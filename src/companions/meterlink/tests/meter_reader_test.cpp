@@ -1,10 +1,10 @@
-#include "meterlink/meter_reader.h"
+#include "companions/meterlink/meter_reader.h"
 
 #include <gmock/gmock.h>
 
-#include "meterlink/service_log.h"
-#include "meterlink/settings.h"
-#include "meterlink/tests/mdb_file.h"
+#include "companions/meterlink/service_log.h"
+#include "companions/meterlink/settings.h"
+#include "companions/meterlink/tests/mdb_file.h"
 #include "platform/files.h"
 #include "platform/process.h"
 

@@ -6,9 +6,9 @@
 #include <filesystem>
 #include <thread>
 
-#include "meterlink/installation.h"
-#include "meterlink/service_log.h"
-#include "meterlink/settings.h"
+#include "companions/meterlink/installation.h"
+#include "companions/meterlink/service_log.h"
+#include "companions/meterlink/settings.h"
 #include "platform/files.h"
 #include "platform/tcp.h"
 #include "platform/text.h"

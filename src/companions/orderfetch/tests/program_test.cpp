@@ -4,12 +4,12 @@
 #include <QPushButton>
 #include <chrono>
 
-#include "app/controls/tests/dialog_driver.h"
-#include "jobs/files/tests/temp_folder.h"
+#include "companions/orderfetch/start_sheet.h"
+#include "jobs/tests/temp_folder.h"
 #include "orderfetch/preferences.h"
 #include "orderfetch/tests/order_files.h"
-#include "orderfetch/ui/start_sheet.h"
 #include "platform/process.h"
+#include "windows/controls/tests/dialog_driver.h"
 
 namespace {
 

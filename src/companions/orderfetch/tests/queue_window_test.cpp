@@ -1,4 +1,4 @@
-#include "orderfetch/ui/queue_window.h"
+#include "companions/orderfetch/queue_window.h"
 
 #include <gmock/gmock.h>
 
@@ -8,11 +8,11 @@
 #include <QPushButton>
 #include <QRadioButton>
 
-#include "app/controls/tests/dialog_driver.h"
-#include "jobs/files/tests/temp_folder.h"
+#include "companions/orderfetch/pause_dialog.h"
+#include "companions/orderfetch/queue_list.h"
+#include "jobs/tests/temp_folder.h"
 #include "orderfetch/tests/order_files.h"
-#include "orderfetch/ui/pause_dialog.h"
-#include "orderfetch/ui/queue_list.h"
+#include "windows/controls/tests/dialog_driver.h"
 
 namespace {
 

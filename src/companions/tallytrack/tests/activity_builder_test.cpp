@@ -1,9 +1,9 @@
-#include "tallytrack/activity_builder.h"
+#include "companions/tallytrack/activity_builder.h"
 
 #include <gmock/gmock.h>
 
-#include "Include/LogFile.h"
-#include "tallytrack/activity_request.h"
+#include "companions/tallytrack/activity_request.h"
+#include "platform/log_file.h"
 
 namespace {
 

@@ -3,12 +3,12 @@
 #include <atomic>
 #include <filesystem>
 
-#include "app/core/tracking_clients.h"
+#include "companions/tallytrack/manager.h"
+#include "companions/tallytrack/tests/accounting_service.h"
+#include "core/tracking_clients.h"
 #include "platform/files.h"
 #include "platform/ini.h"
 #include "platform/paths.h"
-#include "tallytrack/manager.h"
-#include "tallytrack/tests/accounting_service.h"
 
 namespace {
 

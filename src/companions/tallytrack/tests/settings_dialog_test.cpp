@@ -1,12 +1,12 @@
-#include "tallytrack/settings_dialog.h"
+#include "companions/tallytrack/settings_dialog.h"
 
 #include <gmock/gmock.h>
 
-#include "app/controls/tests/dialog_driver.h"
+#include "companions/tallytrack/manager.h"
 #include "platform/files.h"
 #include "platform/ini.h"
 #include "platform/paths.h"
-#include "tallytrack/manager.h"
+#include "windows/controls/tests/dialog_driver.h"
 
 namespace {
 

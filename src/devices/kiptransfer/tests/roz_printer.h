@@ -3,7 +3,7 @@
 #include <map>
 #include <mutex>
 
-#include "devclients/kiptransfer/transfer.h"
+#include "devices/kiptransfer/transfer.h"
 
 /// A ROZ printer of the test's own: its files by their paths there.
 class RozPrinter : public IRozLink {

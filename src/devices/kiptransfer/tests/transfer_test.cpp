@@ -1,10 +1,10 @@
-#include "devclients/kiptransfer/transfer.h"
+#include "devices/kiptransfer/transfer.h"
 
 #include <gtest/gtest.h>
 
 #include <sstream>
 
-#include "devclients/kiptransfer/tests/roz_printer.h"
+#include "devices/kiptransfer/tests/roz_printer.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 

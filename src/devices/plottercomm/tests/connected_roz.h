@@ -3,8 +3,8 @@
 #include <atomic>
 #include <sstream>
 
-#include "devclients/kiptransfer/tests/roz_printer.h"
-#include "devclients/plottercomm/roz_files.h"
+#include "devices/kiptransfer/tests/roz_printer.h"
+#include "devices/plottercomm/roz_files.h"
 
 /// A ROZ printer that this process reaches at every address.
 class ConnectedRoz : public RozPrinter {

@@ -1,11 +1,11 @@
-#include "devclients/plottercomm/plottercomm.h"
+#include "devices/plottercomm/plottercomm.h"
 
 #include <gtest/gtest.h>
 
 #include <future>
 
-#include "devclients/plottercomm/roz_monitor.h"
-#include "devclients/plottercomm/tests/connected_roz.h"
+#include "devices/plottercomm/roz_monitor.h"
+#include "devices/plottercomm/tests/connected_roz.h"
 #include "platform/files.h"
 
 using namespace std::chrono_literals;

@@ -8,7 +8,7 @@
 #include <mutex>
 #include <set>
 
-#include "devclients/rcl/transport.h"
+#include "devices/rcl/transport.h"
 
 /// An Oce controller of the test's own, reached by every host name but "away". Its records hold the attributes' values.
 class OceController {

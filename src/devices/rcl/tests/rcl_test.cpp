@@ -1,4 +1,4 @@
-#include "devclients/rcl/rcl.h"
+#include "devices/rcl/rcl.h"
 
 #include <gtest/gtest.h>
 
@@ -6,7 +6,7 @@
 #include <future>
 #include <thread>
 
-#include "devclients/rcl/tests/oce_controller.h"
+#include "devices/rcl/tests/oce_controller.h"
 
 using namespace std::chrono_literals;
 

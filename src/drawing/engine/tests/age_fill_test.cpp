@@ -1,4 +1,4 @@
-#include "render/engine/tests/pictures.h"
+#include "drawing/engine/tests/pictures.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include <limits>
 
-#include "render/engine/age_flatten.h"
-#include "render/engine/tests/pictures.h"
+#include "drawing/engine/age_flatten.h"
+#include "drawing/engine/tests/pictures.h"
 
 TEST(AgePath, NamesOfResults) {
     const std::pair<int, const char*> cases[] = {{0, "AGE_SUCCESS"},        {1, "AGE_INSUFFICIENT_MEMORY"},

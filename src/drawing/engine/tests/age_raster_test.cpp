@@ -1,5 +1,5 @@
-#include "render/engine/age_blit.h"
-#include "render/engine/tests/pictures.h"
+#include "drawing/engine/age_blit.h"
+#include "drawing/engine/tests/pictures.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
-#include "render/engine/age_transforms.h"
+#include "drawing/engine/age_transforms.h"
 
-#include "render/engine/tests/pictures.h"
+#include "drawing/engine/tests/pictures.h"
 
 namespace {
 

@@ -5,8 +5,8 @@
 
 #include <gtest/gtest.h>
 
-#include "render/engine/age_context.h"
-#include "render/engine/age_sheet.h"
+#include "drawing/engine/age_context.h"
+#include "drawing/engine/age_sheet.h"
 
 inline AgeSheet MakeSheet(int32_t width, int32_t height, int32_t top = 0) {
     auto sheet = AgeSheet::Create(width, height, top);

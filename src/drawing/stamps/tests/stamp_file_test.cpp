@@ -1,11 +1,11 @@
-#include "render/stamps/stamp_file.h"
+#include "drawing/stamps/stamp_file.h"
 
 #include <gtest/gtest.h>
 
 #include <QTemporaryDir>
 
+#include "drawing/stamps/stamp_renderer.h"
 #include "platform/files.h"
-#include "render/stamps/stamp_renderer.h"
 
 using namespace std::string_literals;
 

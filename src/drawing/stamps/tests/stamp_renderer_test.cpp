@@ -1,4 +1,4 @@
-#include "render/stamps/stamp_renderer.h"
+#include "drawing/stamps/stamp_renderer.h"
 
 #include <gtest/gtest.h>
 

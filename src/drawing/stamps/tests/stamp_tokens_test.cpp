@@ -1,4 +1,4 @@
-#include "render/stamps/stamp_tokens.h"
+#include "drawing/stamps/stamp_tokens.h"
 
 #include <gtest/gtest.h>
 

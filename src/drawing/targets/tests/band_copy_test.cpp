@@ -1,8 +1,8 @@
-#include "render/targets/band_copy.h"
+#include "drawing/targets/band_copy.h"
 
 #include <gtest/gtest.h>
 
-#include "render/targets/bitmap_layout.h"
+#include "drawing/targets/bitmap_layout.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "render/targets/bitmap_layout.h"
+#include "drawing/targets/bitmap_layout.h"
 
 #include <random>
 #include <vector>

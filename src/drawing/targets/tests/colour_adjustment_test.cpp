@@ -2,7 +2,7 @@
 
 #include <limits>
 
-#include "render/targets/colour_adjustment.h"
+#include "drawing/targets/colour_adjustment.h"
 
 namespace {
 

@@ -1,12 +1,12 @@
-#include "render/targets/dither.h"
+#include "drawing/targets/dither.h"
 
 #include <bit>
 #include <cmath>
 
 #include <gtest/gtest.h>
 
-#include "render/targets/bitmap_layout.h"
-#include "render/targets/scaling.h"
+#include "drawing/targets/bitmap_layout.h"
+#include "drawing/targets/scaling.h"
 
 namespace {
 

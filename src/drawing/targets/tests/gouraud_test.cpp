@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "render/targets/gouraud.h"
+#include "drawing/targets/gouraud.h"
 #include "target_fixture.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "render/targets/mirror_bitmap.h"
+#include "drawing/targets/mirror_bitmap.h"
 
 namespace {
 

@@ -2,8 +2,8 @@
 
 #include <memory>
 
-#include "render/targets/mdcage.h"
-#include "render/targets/mdcgdi.h"
+#include "drawing/targets/mdcage.h"
+#include "drawing/targets/mdcgdi.h"
 
 /// A target with its own white bitmap, mapped so that a logical unit is a tenth of a pixel.
 template <class Target>

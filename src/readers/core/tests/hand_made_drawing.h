@@ -4,9 +4,9 @@
 #include <memory>
 #include <numbers>
 
+#include "drawing/targets/mdcage.h"
+#include "drawing/targets/mdcgdi.h"
 #include "readers/core/vector_file.h"
-#include "render/targets/mdcage.h"
-#include "render/targets/mdcgdi.h"
 
 /// A reader whose display list is made by hand.
 class HandMadeFile final : public CVectorFile {

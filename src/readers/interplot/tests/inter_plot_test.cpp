@@ -5,7 +5,7 @@
 #include <bit>
 
 #include "drawing/pen_set.h"
-#include "render/targets/mdcgdi.h"
+#include "drawing/targets/mdcgdi.h"
 
 namespace {
 

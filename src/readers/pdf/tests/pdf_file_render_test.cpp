@@ -4,11 +4,11 @@
 
 #include <QTemporaryDir>
 
+#include "drawing/targets/mdcage.h"
+#include "drawing/targets/mdcgdi.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
-#include "render/targets/mdcage.h"
-#include "render/targets/mdcgdi.h"
 
 namespace {
 

@@ -10,14 +10,14 @@
 #include <QImage>
 #include <QTemporaryDir>
 
-#include "jobs/records/job_values.h"
+#include "drawing/stamps/stamp_file.h"
 #include "kits/pictures.h"
 #include "kits/tiff_writer.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "readers/raster/tests/cals_samples.h"
-#include "render/stamps/stamp_file.h"
+#include "records/job_values.h"
 #include "render/writers/raster_files.h"
 #include "testing/read_barcodes.h"
 

@@ -7,15 +7,15 @@
 #include <QPainter>
 #include <QTemporaryDir>
 
-#include "jobs/records/job_values.h"
+#include "drawing/stamps/stamp_file.h"
 #include "kits/dwf/dwf_package.h"
 #include "kits/pdf.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "readers/factory/create_vector_file.h"
+#include "records/job_values.h"
 #include "render/convert/raster_convertor.h"
-#include "render/stamps/stamp_file.h"
 #include "testing/compare_pictures.h"
 
 namespace {

@@ -1,5 +1,5 @@
 // Raster jobs for DesignJet printers: PJL, then a page of HP-GL/2 with one picture for every sheet.
-#include "Include/hpdrlgl.h"
+#include "render/modules/hpdrlgl/hpdrlgl.h"
 
 #include <algorithm>
 #include <cstdio>

@@ -1,4 +1,4 @@
-#include "Include/rasterband.h"
+#include "render/modules/rasterband/rasterband.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include <algorithm>
 
-#include "jobs/records/job_values.h"
 #include "kits/pictures.h"
+#include "records/job_values.h"
 #include "render/convert/raster_convertor.h"
 #include "sheet_test.h"
 

@@ -2,8 +2,8 @@
 
 #include <QImage>
 
-#include "viewers/engine/ink_box.h"
-#include "viewers/engine/sheet_commands.h"
+#include "render/view/ink_box.h"
+#include "render/view/sheet_commands.h"
 
 namespace {
 

@@ -6,11 +6,11 @@
 
 #include <QTemporaryDir>
 
+#include "drawing/stamps/stamp_file.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
-#include "render/stamps/stamp_file.h"
-#include "viewers/engine/file_state.h"
+#include "render/view/file_state.h"
 
 /// Drawings and scans that look different after every turn, as files of a job.
 class SheetTest : public testing::Test {

@@ -2,8 +2,8 @@
 #include <cstdio>
 #include <string>
 
-#include "Include/hpdrlgl.h"
-#include "Include/rasterband.h"
+#include "render/modules/hpdrlgl/hpdrlgl.h"
+#include "render/modules/rasterband/rasterband.h"
 
 namespace {
 

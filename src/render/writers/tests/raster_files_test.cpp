@@ -7,11 +7,11 @@
 
 #include <QTemporaryDir>
 
+#include "drawing/engine/age_blit.h"
 #include "kits/pdf.h"
 #include "kits/pictures.h"
 #include "platform/files.h"
 #include "platform/paths.h"
-#include "render/engine/age_blit.h"
 #include "render/writers/band_printing.h"
 
 namespace {

@@ -1,10 +1,10 @@
-#include "app/controls/awaited_answer.h"
+#include "windows/controls/awaited_answer.h"
 
 #include <gtest/gtest.h>
 
-#include "app/controls/progress_bar_dialog.h"
-#include "app/controls/tests/dialog_driver.h"
 #include "platform/threads.h"
+#include "windows/controls/progress_bar_dialog.h"
+#include "windows/controls/tests/dialog_driver.h"
 
 TEST(AwaitedAnswer, TheOperatorNeedNotWaitForIt) {
     EXPECT_EQ(AwaitAnswer("Asking...", [] { return 7; }), 7);

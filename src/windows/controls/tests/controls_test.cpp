@@ -7,14 +7,14 @@
 #include <QSignalSpy>
 #include <QSpinBox>
 
-#include "app/controls/combo_box.h"
-#include "app/controls/entry_dialogs.h"
-#include "app/controls/house_style.h"
-#include "app/controls/progress_bar.h"
-#include "app/controls/small_controls.h"
-#include "app/controls/status_bar.h"
-#include "app/controls/tests/dialog_driver.h"
-#include "app/controls/tests/test_frame.h"
+#include "windows/controls/combo_box.h"
+#include "windows/controls/entry_dialogs.h"
+#include "windows/controls/house_style.h"
+#include "windows/controls/progress_bar.h"
+#include "windows/controls/small_controls.h"
+#include "windows/controls/status_bar.h"
+#include "windows/controls/tests/dialog_driver.h"
+#include "windows/controls/tests/test_frame.h"
 
 TEST(StatusBarProgress, StandsBesideItsMessageAndGivesThePaneBack) {
     EXPECT_EQ(MainFrame(), nullptr);

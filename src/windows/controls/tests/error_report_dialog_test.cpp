@@ -1,14 +1,14 @@
-#include "app/controls/error_report_dialog.h"
+#include "windows/controls/error_report_dialog.h"
 
 #include <gmock/gmock.h>
 
 #include <QListWidget>
 #include <QTemporaryDir>
 
-#include "app/controls/tests/dialog_driver.h"
-#include "app/core/settings.h"
+#include "core/settings.h"
 #include "kits/tests/servers.h"
 #include "platform/files.h"
+#include "windows/controls/tests/dialog_driver.h"
 
 namespace {
 

@@ -7,10 +7,10 @@
 #include <QPushButton>
 #include <QTreeWidget>
 
-#include "app/controls/ftp_locations_dialog.h"
-#include "app/controls/sheet_sizes_dialog.h"
-#include "app/controls/tests/dialog_driver.h"
-#include "app/core/settings.h"
+#include "core/settings.h"
+#include "windows/controls/ftp_locations_dialog.h"
+#include "windows/controls/sheet_sizes_dialog.h"
+#include "windows/controls/tests/dialog_driver.h"
 
 namespace {
 

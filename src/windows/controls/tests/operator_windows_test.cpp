@@ -1,4 +1,4 @@
-#include "app/controls/operator_windows.h"
+#include "windows/controls/operator_windows.h"
 
 #include <gmock/gmock.h>
 
@@ -8,12 +8,12 @@
 #include <future>
 #include <thread>
 
-#include "app/controls/progress_bar_dialog.h"
-#include "app/controls/progress_dialog.h"
-#include "app/controls/tests/dialog_driver.h"
-#include "app/controls/timed_message_box.h"
-#include "app/core/operator.h"
-#include "app/core/strings.h"
+#include "core/operator.h"
+#include "core/strings.h"
+#include "windows/controls/progress_bar_dialog.h"
+#include "windows/controls/progress_dialog.h"
+#include "windows/controls/tests/dialog_driver.h"
+#include "windows/controls/timed_message_box.h"
 
 namespace {
 

@@ -8,9 +8,9 @@
 #include <QTimer>
 #include <QToolButton>
 
-#include "Include/LogFile.h"
-#include "app/controls/property_items.h"
-#include "app/controls/tests/dialog_driver.h"
+#include "platform/log_file.h"
+#include "windows/controls/property_items.h"
+#include "windows/controls/tests/dialog_driver.h"
 
 namespace {
 class PropertyGridTest : public testing::Test {

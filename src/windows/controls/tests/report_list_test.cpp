@@ -1,4 +1,4 @@
-#include "app/controls/report_list.h"
+#include "windows/controls/report_list.h"
 
 #include <gtest/gtest.h>
 
@@ -6,7 +6,7 @@
 #include <QSignalSpy>
 #include <QTest>
 
-#include "app/controls/report_list_sort.h"
+#include "windows/controls/report_list_sort.h"
 
 namespace {
 QStringList Column(const CReportCtrl& list, int column) {

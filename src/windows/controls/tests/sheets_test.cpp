@@ -6,12 +6,12 @@
 #include <QPushButton>
 #include <QScreen>
 
-#include "app/controls/file_choosers.h"
-#include "app/controls/length_edit.h"
-#include "app/controls/preferences_sheet.h"
-#include "app/controls/property_sheet.h"
-#include "app/controls/small_dialogs.h"
-#include "app/controls/tests/dialog_driver.h"
+#include "windows/controls/file_choosers.h"
+#include "windows/controls/length_edit.h"
+#include "windows/controls/preferences_sheet.h"
+#include "windows/controls/property_sheet.h"
+#include "windows/controls/small_dialogs.h"
+#include "windows/controls/tests/dialog_driver.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 #include <QWidget>
 #include <stdexcept>
 
-#include "app/controls/main_frame_interface.h"
-#include "app/controls/status_bar.h"
+#include "windows/controls/main_frame_interface.h"
+#include "windows/controls/status_bar.h"
 
 /// A main window with nothing but its status bar.
 class TestFrame : public QWidget, public IMainFrame {

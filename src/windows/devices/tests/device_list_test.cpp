@@ -1,4 +1,4 @@
-#include "devices/ui/device_list_dialog.h"
+#include "windows/devices/device_list_dialog.h"
 
 #include <gmock/gmock.h>
 
@@ -9,15 +9,15 @@
 #include <QTreeWidget>
 #include <fstream>
 
-#include "app/controls/frame_parts.h"
-#include "app/controls/tests/dialog_driver.h"
-#include "app/core/application_database.h"
-#include "app/core/ftp_locations.h"
-#include "app/core/sheet_sizes.h"
+#include "core/application_database.h"
+#include "core/ftp_locations.h"
+#include "core/sheet_sizes.h"
 #include "devices/device_manager.h"
 #include "devices/device_table.h"
-#include "devices/ui/device_list.h"
-#include "devices/ui/roz_printers.h"
+#include "windows/controls/frame_parts.h"
+#include "windows/controls/tests/dialog_driver.h"
+#include "windows/devices/device_list.h"
+#include "windows/devices/roz_printers.h"
 
 namespace {
 

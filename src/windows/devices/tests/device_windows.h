@@ -5,13 +5,13 @@
 #include <QComboBox>
 #include <QSpinBox>
 
-#include "app/controls/frame_parts.h"
-#include "app/controls/tests/dialog_driver.h"
-#include "app/controls/tests/find_control.h"
-#include "app/core/application_database.h"
-#include "app/core/ftp_locations.h"
-#include "app/core/sheet_sizes.h"
+#include "core/application_database.h"
+#include "core/ftp_locations.h"
+#include "core/sheet_sizes.h"
 #include "devices/device_manager.h"
+#include "windows/controls/frame_parts.h"
+#include "windows/controls/tests/dialog_driver.h"
+#include "windows/controls/tests/find_control.h"
 
 /// What the windows of devices work with, and an operator who answers.
 struct DeviceWindows : testing::Test {

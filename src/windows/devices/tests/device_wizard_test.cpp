@@ -1,4 +1,4 @@
-#include "devices/ui/device_wizard.h"
+#include "windows/devices/device_wizard.h"
 
 #include <gmock/gmock.h>
 
@@ -7,9 +7,9 @@
 #include <QListWidget>
 
 #include "devices/device_table.h"
-#include "devices/ui/device_models.h"
-#include "devices/ui/device_wizard_pages.h"
-#include "devices/ui/tests/device_windows.h"
+#include "windows/devices/device_models.h"
+#include "windows/devices/device_wizard_pages.h"
+#include "windows/devices/tests/device_windows.h"
 
 namespace {
 

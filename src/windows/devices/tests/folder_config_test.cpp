@@ -4,10 +4,10 @@
 #include <QListWidget>
 #include <QTemporaryDir>
 
-#include "app/core/settings.h"
+#include "core/settings.h"
 #include "devices/fold_patterns.h"
-#include "devices/ui/folder_config_sheet.h"
-#include "devices/ui/tests/device_windows.h"
+#include "windows/devices/folder_config_sheet.h"
+#include "windows/devices/tests/device_windows.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 #include <stdexcept>
 #include <thread>
 
-#include "Include/scanner_plugin.h"
-#include "app/core/name_patterns.h"
+#include "core/name_patterns.h"
+#include "devices/scanner_plugin.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 

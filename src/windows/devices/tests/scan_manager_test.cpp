@@ -3,10 +3,10 @@
 #include <QTemporaryDir>
 #include <fstream>
 
-#include "app/controls/tests/dialog_driver.h"
-#include "app/core/window_messages.h"
-#include "devices/ui/scanning.h"
+#include "core/window_messages.h"
 #include "platform/files.h"
+#include "windows/controls/tests/dialog_driver.h"
+#include "windows/devices/scanning.h"
 
 namespace {
 

@@ -4,11 +4,11 @@
 #include <QTemporaryDir>
 #include <fstream>
 
-#include "app/core/settings.h"
-#include "devices/ui/scan_counter.h"
-#include "devices/ui/scan_settings_dialog.h"
-#include "devices/ui/tests/device_windows.h"
+#include "core/settings.h"
 #include "platform/files.h"
+#include "windows/devices/scan_counter.h"
+#include "windows/devices/scan_settings_dialog.h"
+#include "windows/devices/tests/device_windows.h"
 
 namespace {
 

@@ -2,20 +2,20 @@
 #include <QLineEdit>
 #include <QPushButton>
 
-#include "app/controls/busy_work.h"
-#include "app/controls/command_ids.h"
-#include "app/core/settings.h"
-#include "app/core/window_messages.h"
-#include "jobs/editor/add_file_commands.h"
-#include "jobs/editor/conversion_options_dialog.h"
-#include "jobs/editor/page_conversion.h"
-#include "jobs/editor/renaming.h"
-#include "jobs/editor/tests/job_file_fixture.h"
-#include "jobs/files/page_expansion.h"
+#include "core/settings.h"
+#include "core/window_messages.h"
+#include "jobs/page_expansion.h"
 #include "kits/dwf/dwf_package_writer.h"
 #include "kits/dwf/w2d_writer.h"
 #include "kits/zip.h"
 #include "platform/paths.h"
+#include "windows/controls/busy_work.h"
+#include "windows/controls/command_ids.h"
+#include "windows/editor/add_file_commands.h"
+#include "windows/editor/conversion_options_dialog.h"
+#include "windows/editor/page_conversion.h"
+#include "windows/editor/renaming.h"
+#include "windows/editor/tests/job_file_fixture.h"
 
 class AddingTest : public JobFileTest {
 protected:

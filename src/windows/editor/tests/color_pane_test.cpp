@@ -1,4 +1,4 @@
-#include "jobs/settings/color_pane.h"
+#include "windows/jobsettings/color_pane.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -10,10 +10,10 @@
 #include <sstream>
 #include <thread>
 
-#include "jobs/editor/job_file_commands.h"
-#include "jobs/editor/tests/editor_fixture.h"
-#include "jobs/files/job_paths.h"
+#include "jobs/job_paths.h"
 #include "platform/files.h"
+#include "windows/editor/job_file_commands.h"
+#include "windows/editor/tests/editor_fixture.h"
 
 /// The colours beside the editor that they belong to.
 class ColorPaneTest : public EditorTest {

@@ -1,4 +1,4 @@
-#include "jobs/editor/conversion_options_dialog.h"
+#include "windows/editor/conversion_options_dialog.h"
 
 #include <gtest/gtest.h>
 
@@ -9,8 +9,8 @@
 #include <QPushButton>
 #include <QTemporaryDir>
 
-#include "app/controls/tests/dialog_driver.h"
-#include "app/core/strings.h"
+#include "core/strings.h"
+#include "windows/controls/tests/dialog_driver.h"
 
 namespace {
 

@@ -5,11 +5,11 @@
 #include <QTemporaryDir>
 #include <fstream>
 
-#include "app/controls/tests/dialog_driver.h"
-#include "jobs/editor/job_list_ctrl.h"
-#include "jobs/editor/row_texts.h"
-#include "jobs/editor/tests/editor_frame.h"
 #include "platform/text.h"
+#include "windows/controls/tests/dialog_driver.h"
+#include "windows/editor/job_list_ctrl.h"
+#include "windows/editor/row_texts.h"
+#include "windows/editor/tests/editor_frame.h"
 
 /// An editor in front with files that exist on disk.
 class EditorTest : public testing::Test {

@@ -1,12 +1,12 @@
 #pragma once
 
-#include "app/controls/tests/test_frame.h"
-#include "app/core/application_database.h"
-#include "app/core/ftp_locations.h"
-#include "app/core/sheet_sizes.h"
+#include "core/application_database.h"
+#include "core/ftp_locations.h"
+#include "core/sheet_sizes.h"
 #include "devices/device_manager.h"
-#include "jobs/editor/plot_list_view.h"
-#include "jobs/records/work_order.h"
+#include "records/work_order.h"
+#include "windows/controls/tests/test_frame.h"
+#include "windows/editor/plot_list_view.h"
 
 /// The main window of job editors, out of sight. It keeps what they tell it.
 class EditorFrame : public TestFrame, public IDocuments {

@@ -1,15 +1,15 @@
-#include "jobs/editor/file_properties.h"
+#include "windows/editor/file_properties.h"
 
 #include <QLineEdit>
 #include <QProcess>
 
-#include "app/controls/command_ids.h"
-#include "app/controls/sheet_sizes_dialog.h"
-#include "jobs/editor/file_fitting.h"
-#include "jobs/editor/file_rotation.h"
-#include "jobs/editor/file_zoom.h"
-#include "jobs/editor/tests/job_file_fixture.h"
-#include "jobs/records/job_values.h"
+#include "records/job_values.h"
+#include "windows/controls/command_ids.h"
+#include "windows/controls/sheet_sizes_dialog.h"
+#include "windows/editor/file_fitting.h"
+#include "windows/editor/file_rotation.h"
+#include "windows/editor/file_zoom.h"
+#include "windows/editor/tests/job_file_fixture.h"
 
 namespace {
 

@@ -4,9 +4,9 @@
 #include <QLineEdit>
 #include <deque>
 
-#include "jobs/editor/job_file_commands.h"
-#include "jobs/editor/tests/editor_fixture.h"
 #include "platform/files.h"
+#include "windows/editor/job_file_commands.h"
+#include "windows/editor/tests/editor_fixture.h"
 
 /// An editor whose questions are answered one after another, and whose file choosers by Choose.
 class JobFileTest : public EditorTest {

@@ -1,4 +1,4 @@
-#include "jobs/editor/job_groups_pane.h"
+#include "windows/editor/job_groups_pane.h"
 
 #include <gmock/gmock.h>
 
@@ -9,11 +9,11 @@
 #include <QTreeWidget>
 #include <fstream>
 
-#include "app/controls/tests/dialog_driver.h"
-#include "app/controls/tests/test_frame.h"
-#include "jobs/editor/group_file.h"
 #include "platform/files.h"
 #include "platform/paths.h"
+#include "windows/controls/tests/dialog_driver.h"
+#include "windows/controls/tests/test_frame.h"
+#include "windows/editor/group_file.h"
 
 namespace {
 

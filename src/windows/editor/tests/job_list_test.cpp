@@ -3,10 +3,10 @@
 #include <QSignalSpy>
 #include <QTimer>
 
-#include "app/controls/command_ids.h"
-#include "app/controls/tests/test_frame.h"
-#include "jobs/editor/file_viewing.h"
-#include "jobs/editor/tests/editor_fixture.h"
+#include "windows/controls/command_ids.h"
+#include "windows/controls/tests/test_frame.h"
+#include "windows/editor/file_viewing.h"
+#include "windows/editor/tests/editor_fixture.h"
 
 namespace {
 

@@ -1,11 +1,11 @@
-#include "jobs/editor/job_model.h"
+#include "windows/editor/job_model.h"
 
 #include <gtest/gtest.h>
 
 #include <random>
 #include <set>
 
-#include "app/core/settings.h"
+#include "core/settings.h"
 #include "platform/text.h"
 
 namespace {

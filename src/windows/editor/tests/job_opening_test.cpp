@@ -1,9 +1,9 @@
-#include "app/controls/command_ids.h"
-#include "app/core/utilities.h"
-#include "jobs/editor/job_formats.h"
-#include "jobs/editor/tests/job_file_fixture.h"
-#include "jobs/files/job_ticket.h"
+#include "core/utilities.h"
+#include "jobs/job_ticket.h"
 #include "kits/zip.h"
+#include "windows/controls/command_ids.h"
+#include "windows/editor/job_formats.h"
+#include "windows/editor/tests/job_file_fixture.h"
 
 class OpeningTest : public JobFileTest {
 protected:

@@ -2,13 +2,13 @@
 
 #include <csignal>
 
-#include "app/controls/command_ids.h"
-#include "app/controls/tests/test_frame.h"
-#include "jobs/editor/job_formats.h"
-#include "jobs/editor/tests/job_file_fixture.h"
-#include "jobs/files/text_listing.h"
-#include "jobs/records/job_values.h"
+#include "jobs/text_listing.h"
 #include "platform/paths.h"
+#include "records/job_values.h"
+#include "windows/controls/command_ids.h"
+#include "windows/controls/tests/test_frame.h"
+#include "windows/editor/job_formats.h"
+#include "windows/editor/tests/job_file_fixture.h"
 
 namespace {
 

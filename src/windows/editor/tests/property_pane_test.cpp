@@ -1,12 +1,12 @@
-#include "jobs/settings/property_pane.h"
+#include "windows/jobsettings/property_pane.h"
 
 #include <QLineEdit>
 #include <QMenu>
 
-#include "app/core/file_size.h"
-#include "app/core/settings.h"
-#include "app/core/window_messages.h"
-#include "jobs/editor/tests/editor_fixture.h"
+#include "core/file_size.h"
+#include "core/settings.h"
+#include "core/window_messages.h"
+#include "windows/editor/tests/editor_fixture.h"
 
 /// The properties beside the editor that they belong to.
 class PropertyPaneTest : public EditorTest {

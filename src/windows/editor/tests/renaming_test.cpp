@@ -1,9 +1,9 @@
 #include <QLineEdit>
 #include <QSignalSpy>
 
-#include "app/controls/command_ids.h"
-#include "jobs/editor/renaming.h"
-#include "jobs/editor/tests/editor_fixture.h"
+#include "windows/controls/command_ids.h"
+#include "windows/editor/renaming.h"
+#include "windows/editor/tests/editor_fixture.h"
 
 class RenamingTest : public EditorTest {
 protected:

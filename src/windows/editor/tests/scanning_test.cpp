@@ -1,12 +1,12 @@
-#include "jobs/editor/scanning.h"
+#include "windows/editor/scanning.h"
 
 #include <QLabel>
 
-#include "app/controls/command_ids.h"
-#include "app/core/settings.h"
-#include "devices/ui/scan_settings_dialog.h"
-#include "jobs/editor/tests/job_file_fixture.h"
+#include "core/settings.h"
 #include "platform/registry.h"
+#include "windows/controls/command_ids.h"
+#include "windows/devices/scan_settings_dialog.h"
+#include "windows/editor/tests/job_file_fixture.h"
 
 namespace {
 

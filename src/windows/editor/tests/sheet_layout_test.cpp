@@ -1,17 +1,17 @@
-#include "jobs/editor/sheet_layout.h"
+#include "windows/editor/sheet_layout.h"
 
 #include <QLabel>
 #include <QLineEdit>
 #include <QSpinBox>
 #include <QTimer>
 
-#include "app/controls/command_ids.h"
-#include "app/controls/entry_dialogs.h"
-#include "app/controls/input_dialog.h"
-#include "app/core/settings.h"
-#include "jobs/editor/tests/job_file_fixture.h"
-#include "jobs/files/file_record.h"
-#include "jobs/records/job_values.h"
+#include "core/settings.h"
+#include "jobs/file_record.h"
+#include "records/job_values.h"
+#include "windows/controls/command_ids.h"
+#include "windows/controls/entry_dialogs.h"
+#include "windows/controls/input_dialog.h"
+#include "windows/editor/tests/job_file_fixture.h"
 
 namespace {
 

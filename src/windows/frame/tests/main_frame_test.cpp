@@ -1,5 +1,5 @@
-#include "app/controls/command_ids.h"
-#include "app/frame/main_frame.h"
+#include "windows/controls/command_ids.h"
+#include "windows/frame/main_frame.h"
 
 #include <gtest/gtest.h>
 
@@ -16,12 +16,12 @@
 #include <QToolBar>
 #include <functional>
 
-#include "app/controls/status_bar.h"
-#include "app/core/application_database.h"
-#include "app/core/ftp_locations.h"
-#include "app/core/sheet_sizes.h"
+#include "core/application_database.h"
+#include "core/ftp_locations.h"
+#include "core/sheet_sizes.h"
 #include "devices/device_manager.h"
 #include "platform/registry.h"
+#include "windows/controls/status_bar.h"
 
 namespace {
 

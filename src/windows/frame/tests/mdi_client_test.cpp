@@ -1,4 +1,4 @@
-#include "app/frame/mdi_client.h"
+#include "windows/frame/mdi_client.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "app/frame/preferences.h"
+#include "windows/frame/preferences.h"
 
 #include <gtest/gtest.h>
 
@@ -8,9 +8,9 @@
 #include <QPushButton>
 #include <set>
 
-#include "app/controls/preferences_sheet.h"
-#include "app/controls/tests/dialog_driver.h"
-#include "app/core/settings.h"
+#include "core/settings.h"
+#include "windows/controls/preferences_sheet.h"
+#include "windows/controls/tests/dialog_driver.h"
 
 namespace {
 

@@ -3,17 +3,17 @@
 #include <filesystem>
 #include <fstream>
 
-#include "app/core/application_database.h"
-#include "app/core/settings.h"
-#include "app/frame/command_line.h"
-#include "app/frame/media_list.h"
-#include "app/frame/recent_files.h"
-#include "app/frame/start_up.h"
+#include "core/application_database.h"
+#include "core/settings.h"
 #include "devices/device_manager.h"
 #include "platform/files.h"
 #include "platform/identity.h"
 #include "platform/ini.h"
 #include "platform/paths.h"
+#include "windows/frame/command_line.h"
+#include "windows/frame/media_list.h"
+#include "windows/frame/recent_files.h"
+#include "windows/frame/start_up.h"
 #include "workorders/people.h"
 
 using Texts = std::vector<std::string>;

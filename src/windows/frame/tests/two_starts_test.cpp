@@ -3,8 +3,8 @@
 #include <QProcess>
 #include <QTest>
 
-#include "app/core/settings.h"
-#include "jobs/files/job_ticket.h"
+#include "core/settings.h"
+#include "jobs/job_ticket.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/registry.h"

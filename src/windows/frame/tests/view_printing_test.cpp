@@ -1,4 +1,4 @@
-#include "app/frame/view_printing.h"
+#include "windows/frame/view_printing.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "jobs/settings/color_rules.h"
+#include "windows/jobsettings/color_rules.h"
 
 #include <gtest/gtest.h>
 

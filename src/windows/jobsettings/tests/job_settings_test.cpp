@@ -1,4 +1,4 @@
-#include "jobs/settings/settings_manager.h"
+#include "windows/jobsettings/settings_manager.h"
 
 #include <gtest/gtest.h>
 
@@ -11,10 +11,10 @@
 #include <QSpinBox>
 #include <QTemporaryDir>
 
-#include "app/controls/preferences_sheet.h"
-#include "app/controls/tests/dialog_driver.h"
-#include "jobs/files/job_defaults.h"
+#include "jobs/job_defaults.h"
 #include "platform/text.h"
+#include "windows/controls/preferences_sheet.h"
+#include "windows/controls/tests/dialog_driver.h"
 
 namespace {
 

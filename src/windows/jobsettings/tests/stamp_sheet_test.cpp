@@ -1,4 +1,4 @@
-#include "jobs/settings/stamp_sheet.h"
+#include "windows/jobsettings/stamp_sheet.h"
 
 #include <gtest/gtest.h>
 
@@ -10,9 +10,9 @@
 #include <QTabWidget>
 #include <QTemporaryDir>
 
-#include "app/controls/tests/dialog_driver.h"
+#include "drawing/stamps/stamp_file.h"
 #include "platform/files.h"
-#include "render/stamps/stamp_file.h"
+#include "windows/controls/tests/dialog_driver.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "queues/monitor/acknowledge_dialog.h"
+#include "windows/monitor/acknowledge_dialog.h"
 
 #include <gmock/gmock.h>
 
@@ -7,8 +7,8 @@
 #include <QPushButton>
 #include <QSpinBox>
 
-#include "queues/monitor/tests/monitor_fixture.h"
-#include "queues/sendto/printer_options_sheet.h"
+#include "windows/monitor/tests/monitor_fixture.h"
+#include "windows/sendto/printer_options_sheet.h"
 
 namespace {
 

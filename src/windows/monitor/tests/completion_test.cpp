@@ -1,10 +1,10 @@
 #include <gmock/gmock.h>
 
-#include "app/core/settings.h"
+#include "core/settings.h"
 #include "kits/tests/servers.h"
-#include "queues/monitor/job_completion.h"
-#include "queues/monitor/notice_mails.h"
 #include "queues/tests/test_queue.h"
+#include "windows/monitor/job_completion.h"
+#include "windows/monitor/notice_mails.h"
 
 namespace {
 

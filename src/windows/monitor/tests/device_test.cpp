@@ -2,8 +2,8 @@
 
 #include <QLabel>
 
-#include "queues/monitor/device_panel.h"
-#include "queues/monitor/tests/monitor_fixture.h"
+#include "windows/monitor/device_panel.h"
+#include "windows/monitor/tests/monitor_fixture.h"
 
 namespace {
 

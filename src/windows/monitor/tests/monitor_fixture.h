@@ -4,17 +4,17 @@
 #include <QMenu>
 #include <QPlainTextEdit>
 
-#include "app/controls/tests/dialog_driver.h"
-#include "app/controls/tests/test_frame.h"
-#include "app/core/application_database.h"
-#include "app/core/ftp_locations.h"
-#include "app/core/settings.h"
-#include "app/core/sheet_sizes.h"
+#include "core/application_database.h"
+#include "core/ftp_locations.h"
+#include "core/settings.h"
+#include "core/sheet_sizes.h"
 #include "devices/device_manager.h"
 #include "dispatch/tests/fake_steps.h"
-#include "queues/monitor/job_lists.h"
-#include "queues/monitor/print_monitor_view.h"
 #include "queues/tests/test_queue.h"
+#include "windows/controls/tests/dialog_driver.h"
+#include "windows/controls/tests/test_frame.h"
+#include "windows/monitor/job_lists.h"
+#include "windows/monitor/print_monitor_view.h"
 
 /// The parts of this kind, whatever Qt knows of their class.
 template <class Part>

@@ -1,12 +1,12 @@
 #include <gmock/gmock.h>
 
-#include "app/controls/combo_box.h"
-#include "app/core/operator.h"
-#include "queues/monitor/queue_selection_dialog.h"
-#include "queues/monitor/send_journal.h"
-#include "queues/monitor/tests/monitor_fixture.h"
-#include "queues/sendto/history_combo.h"
-#include "queues/sendto/printer_options_sheet.h"
+#include "core/operator.h"
+#include "windows/controls/combo_box.h"
+#include "windows/monitor/queue_selection_dialog.h"
+#include "windows/monitor/send_journal.h"
+#include "windows/monitor/tests/monitor_fixture.h"
+#include "windows/sendto/history_combo.h"
+#include "windows/sendto/printer_options_sheet.h"
 #include "workorders/work_order_generator.h"
 
 namespace {

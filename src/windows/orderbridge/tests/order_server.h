@@ -1,8 +1,8 @@
 #pragma once
 
-#include "orderbridge/orderbridge.h"
 #include "platform/files.h"
 #include "platform/tests/postgres_server.h"
+#include "windows/orderbridge/orderbridge.h"
 
 /// The order service's database on a PostgreSQL server of the test's own, which the program takes for a SQL Server.
 class OrderServer : public PostgresServer {

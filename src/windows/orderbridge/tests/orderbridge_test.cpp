@@ -1,4 +1,4 @@
-#include "orderbridge/orderbridge.h"
+#include "windows/orderbridge/orderbridge.h"
 
 #include <gmock/gmock.h>
 
@@ -10,13 +10,13 @@
 #include <QTableWidget>
 #include <QTreeWidget>
 
-#include "app/controls/property_sheet.h"
-#include "app/controls/tests/dialog_driver.h"
-#include "app/core/settings.h"
-#include "jobs/files/file_record.h"
-#include "jobs/files/tests/temp_folder.h"
-#include "orderbridge/tests/order_server.h"
+#include "core/settings.h"
+#include "jobs/file_record.h"
+#include "jobs/tests/temp_folder.h"
 #include "platform/text.h"
+#include "windows/controls/property_sheet.h"
+#include "windows/controls/tests/dialog_driver.h"
+#include "windows/orderbridge/tests/order_server.h"
 
 namespace {
 

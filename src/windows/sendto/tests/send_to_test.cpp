@@ -6,23 +6,23 @@
 #include <QLineEdit>
 #include <fstream>
 
-#include "app/controls/frame_parts.h"
-#include "app/controls/tests/dialog_driver.h"
-#include "app/controls/tests/find_control.h"
-#include "app/core/application_database.h"
-#include "app/core/ftp_locations.h"
-#include "app/core/settings.h"
-#include "app/core/sheet_sizes.h"
+#include "core/application_database.h"
+#include "core/ftp_locations.h"
+#include "core/settings.h"
+#include "core/sheet_sizes.h"
 #include "devices/device_manager.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/print/tests/cups_server.h"
 #include "platform/secrets.h"
 #include "queues/queue_library.h"
-#include "queues/sendto/file_ftp_page.h"
-#include "queues/sendto/printer_options_sheet.h"
-#include "queues/sendto/queue_wizard.h"
-#include "queues/sendto/queue_wizard_pages.h"
+#include "windows/controls/frame_parts.h"
+#include "windows/controls/tests/dialog_driver.h"
+#include "windows/controls/tests/find_control.h"
+#include "windows/sendto/file_ftp_page.h"
+#include "windows/sendto/printer_options_sheet.h"
+#include "windows/sendto/queue_wizard.h"
+#include "windows/sendto/queue_wizard_pages.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 #include <QFile>
 #include <QScrollBar>
 
-#include "app/controls/command_ids.h"
-#include "app/core/window_messages.h"
+#include "core/window_messages.h"
 #include "viewer_test.h"
+#include "windows/controls/command_ids.h"
 
 namespace {
 

@@ -1,13 +1,13 @@
 #include <QColor>
 
-#include "app/core/settings.h"
+#include "core/settings.h"
 #include "platform/gdi/device_context.h"
-#include "viewers/command_history.h"
-#include "viewers/engine/image_source_plot.h"
-#include "viewers/engine/tests/sheet_test.h"
-#include "viewers/layer_printing.h"
-#include "viewers/rulers.h"
-#include "viewers/status_texts.h"
+#include "render/view/image_source_plot.h"
+#include "render/view/tests/sheet_test.h"
+#include "windows/viewers/command_history.h"
+#include "windows/viewers/layer_printing.h"
+#include "windows/viewers/rulers.h"
+#include "windows/viewers/status_texts.h"
 
 namespace {
 

@@ -3,11 +3,11 @@
 #include <QAction>
 #include <QLabel>
 
+#include "render/view/image_source.h"
 #include "viewer_test.h"
-#include "viewers/engine/image_source.h"
-#include "viewers/pen_bar.h"
-#include "viewers/pen_info_sheet.h"
-#include "viewers/pen_pane.h"
+#include "windows/viewers/pen_bar.h"
+#include "windows/viewers/pen_info_sheet.h"
+#include "windows/viewers/pen_pane.h"
 
 namespace {
 

@@ -3,14 +3,14 @@
 #include <QTemporaryDir>
 #include <cstring>
 
-#include "app/controls/tests/dialog_driver.h"
-#include "app/controls/tests/test_frame.h"
 #include "drawing/units.h"
 #include "platform/files.h"
-#include "viewers/pen_info_sheet.h"
-#include "viewers/pen_set_files.h"
-#include "viewers/pen_set_grid.h"
-#include "viewers/pen_set_view.h"
+#include "windows/controls/tests/dialog_driver.h"
+#include "windows/controls/tests/test_frame.h"
+#include "windows/viewers/pen_info_sheet.h"
+#include "windows/viewers/pen_set_files.h"
+#include "windows/viewers/pen_set_grid.h"
+#include "windows/viewers/pen_set_view.h"
 
 namespace {
 

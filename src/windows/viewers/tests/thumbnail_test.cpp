@@ -1,10 +1,10 @@
 #include <QScrollBar>
 
-#include "app/core/window_messages.h"
+#include "core/window_messages.h"
+#include "render/view/sheet_commands.h"
 #include "viewer_test.h"
-#include "viewers/engine/sheet_commands.h"
-#include "viewers/image_viewer_window.h"
-#include "viewers/thumbnail_view.h"
+#include "windows/viewers/image_viewer_window.h"
+#include "windows/viewers/thumbnail_view.h"
 
 namespace {
 

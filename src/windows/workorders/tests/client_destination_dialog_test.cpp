@@ -1,4 +1,4 @@
-#include "workorders/ui/client_destination_dialog.h"
+#include "windows/workorders/client_destination_dialog.h"
 
 #include <gmock/gmock.h>
 
@@ -9,8 +9,8 @@
 #include <QLineEdit>
 #include <QPushButton>
 
-#include "app/controls/tests/dialog_driver.h"
-#include "jobs/files/tests/temp_folder.h"
+#include "jobs/tests/temp_folder.h"
+#include "windows/controls/tests/dialog_driver.h"
 
 namespace {
 

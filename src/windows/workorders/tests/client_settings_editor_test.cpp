@@ -1,11 +1,11 @@
-#include "workorders/ui/client_settings_editor.h"
+#include "windows/workorders/client_settings_editor.h"
 
 #include <gmock/gmock.h>
 
-#include "app/controls/property_grid.h"
-#include "app/controls/tests/dialog_driver.h"
-#include "app/core/settings.h"
-#include "jobs/files/tests/temp_folder.h"
+#include "core/settings.h"
+#include "jobs/tests/temp_folder.h"
+#include "windows/controls/property_grid.h"
+#include "windows/controls/tests/dialog_driver.h"
 
 namespace {
 

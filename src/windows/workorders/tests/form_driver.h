@@ -6,14 +6,14 @@
 #include <memory>
 #include <string>
 
-#include "app/controls/frame_parts.h"
-#include "app/controls/tests/dialog_driver.h"
-#include "app/core/application_database.h"
-#include "app/core/ftp_locations.h"
-#include "app/core/sheet_sizes.h"
+#include "core/application_database.h"
+#include "core/ftp_locations.h"
+#include "core/sheet_sizes.h"
 #include "devices/device_manager.h"
+#include "windows/controls/frame_parts.h"
+#include "windows/controls/tests/dialog_driver.h"
+#include "windows/workorders/work_order_dialog.h"
 #include "workorders/tests/order_fixture.h"
-#include "workorders/ui/work_order_dialog.h"
 
 /// An operator before the form of a work order: real clicks and keys on the page.
 class FormTest : public OrderTest {

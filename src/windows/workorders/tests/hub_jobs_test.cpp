@@ -1,13 +1,13 @@
-#include "workorders/ui/hub_jobs.h"
+#include "windows/workorders/hub_jobs.h"
 
 #include <gmock/gmock.h>
 
 #include <QLineEdit>
 #include <QRadioButton>
 
-#include "app/controls/tests/dialog_driver.h"
-#include "jobs/files/tests/temp_folder.h"
+#include "jobs/tests/temp_folder.h"
 #include "orderfetch/tests/order_files.h"
+#include "windows/controls/tests/dialog_driver.h"
 
 namespace {
 

@@ -1,14 +1,14 @@
-#include "workorders/ui/online_jobs.h"
+#include "windows/workorders/online_jobs.h"
 
 #include <gmock/gmock.h>
 
 #include <QLineEdit>
 
-#include "app/controls/property_sheet.h"
-#include "app/controls/tests/dialog_driver.h"
-#include "app/core/settings.h"
-#include "orderbridge/tests/order_server.h"
-#include "workorders/ui/order_database_dialog.h"
+#include "core/settings.h"
+#include "windows/controls/property_sheet.h"
+#include "windows/controls/tests/dialog_driver.h"
+#include "windows/orderbridge/tests/order_server.h"
+#include "windows/workorders/order_database_dialog.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "workorders/ui/people_windows.h"
+#include "windows/workorders/people_windows.h"
 
 #include <gmock/gmock.h>
 
@@ -6,14 +6,14 @@
 #include <QLineEdit>
 #include <QPushButton>
 
-#include "app/controls/property_sheet.h"
-#include "app/controls/tests/dialog_driver.h"
-#include "app/core/application_database.h"
-#include "app/core/settings.h"
-#include "jobs/files/tests/temp_folder.h"
-#include "workorders/ui/contacts_import_page.h"
-#include "workorders/ui/people_list.h"
-#include "workorders/ui/people_pages.h"
+#include "core/application_database.h"
+#include "core/settings.h"
+#include "jobs/tests/temp_folder.h"
+#include "windows/controls/property_sheet.h"
+#include "windows/controls/tests/dialog_driver.h"
+#include "windows/workorders/contacts_import_page.h"
+#include "windows/workorders/people_list.h"
+#include "windows/workorders/people_pages.h"
 
 namespace {
 

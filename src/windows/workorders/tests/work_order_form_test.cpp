@@ -5,8 +5,8 @@
 #include <filesystem>
 #include <fstream>
 
-#include "app/core/settings.h"
-#include "workorders/ui/tests/form_driver.h"
+#include "core/settings.h"
+#include "windows/workorders/tests/form_driver.h"
 
 namespace {
 

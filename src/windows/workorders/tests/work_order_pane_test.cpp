@@ -1,4 +1,4 @@
-#include "workorders/ui/work_order_pane.h"
+#include "windows/workorders/work_order_pane.h"
 
 #include <gmock/gmock.h>
 
@@ -6,11 +6,11 @@
 #include <QLineEdit>
 #include <QToolBar>
 
-#include "app/controls/tests/test_frame.h"
-#include "app/core/archiver.h"
-#include "app/core/window_messages.h"
-#include "workorders/ui/set_info_dialog.h"
-#include "workorders/ui/tests/form_driver.h"
+#include "core/archiver.h"
+#include "core/window_messages.h"
+#include "windows/controls/tests/test_frame.h"
+#include "windows/workorders/set_info_dialog.h"
+#include "windows/workorders/tests/form_driver.h"
 #include "workorders/work_order_generator.h"
 
 namespace {

@@ -14,7 +14,7 @@
 #include <QWebEngineUrlSchemeHandler>
 #include <QWebEngineView>
 
-#include "workorders/ui/web_page.h"
+#include "windows/workorders/web_page.h"
 
 namespace {
 
