@@ -11,8 +11,10 @@ static void ReadUsageCounters(benchmark::State& state) {
     std::vector<Maker::Row> rows;
     for (int i = 0; i < 2'400'000; ++i) rows.push_back({i % 40, 40000.0 + i / 40, i});
     Maker maker;
-    maker.AddTable("UsageCounters", {{"CounterNumber", Maker::kInteger}, {"DateTime", Maker::kDate}, {"Value", Maker::kInteger}}, rows);
-    const std::string folder = MakeTempFolder(PrivateTempFolder(), "meter").Value(), path = JoinPath({folder, "log.mdb"});
+    maker.AddTable("UsageCounters",
+                   {{"CounterNumber", Maker::kInteger}, {"DateTime", Maker::kDate}, {"Value", Maker::kInteger}}, rows);
+    const std::string folder = MakeTempFolder(PrivateTempFolder(), "meter").Value(),
+                      path = JoinPath({folder, "log.mdb"});
     if (!SaveWholeFile(path, maker.Bytes())) return state.SkipWithError("no file");
     int64_t sum = 0;
     for (auto _ : state) {

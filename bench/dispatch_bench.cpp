@@ -12,8 +12,8 @@
 #include "jobs/file_record.h"
 #include "platform/application.h"
 
-/// 500 jobs of ten files wait while their status window takes every message. The longest time between two turns of the event
-/// loop is what the operator feels.
+/// 500 jobs of ten files wait while their status window takes every message. The longest time between two turns of the
+/// event loop is what the operator feels.
 static void QueuedJobs(benchmark::State& state) {
     const CDeviceInfo oak = Printer("Oak");
     double longest = 0;

@@ -12,7 +12,8 @@
 namespace {
 
 AgeSheet MakeA0(int64_t dpi) {
-    auto sheet = AgeSheet::Create(static_cast<int32_t>(841 * dpi * 10 / 254), static_cast<int32_t>(1189 * dpi * 10 / 254));
+    auto sheet =
+        AgeSheet::Create(static_cast<int32_t>(841 * dpi * 10 / 254), static_cast<int32_t>(1189 * dpi * 10 / 254));
     if (!sheet) std::abort();
     ClearRows(sheet.Value().Bitmap());  // the pages are there before the clock runs
     return std::move(sheet.Value());
@@ -125,7 +126,8 @@ void FillManyCorners(benchmark::State& state) {
     AgePathBuilder builder;
     for (int i = 0; i < 100000; ++i) {
         const double angle = i * 6.283185307 / 100000, radius = sheet.Width() * (0.35 + 0.1 * std::sin(angle * 900));
-        const double x = sheet.Width() / 2.0 + radius * std::cos(angle), y = sheet.Height() / 2.0 + radius * std::sin(angle);
+        const double x = sheet.Width() / 2.0 + radius * std::cos(angle),
+                     y = sheet.Height() / 2.0 + radius * std::sin(angle);
         i == 0 ? builder.MoveTo(x, y) : builder.LineTo(x, y);
     }
     builder.CloseFigure();

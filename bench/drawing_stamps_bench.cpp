@@ -17,8 +17,9 @@ void ThreeLines(benchmark::State& state) {
         const auto drawn = CStampRenderer::Create(stamp);
         const double scale = 400 / CStampRenderer::kUnitsPerInch;
         const auto size = drawn.Value().Canvas();
-        auto sheet = CreateBitmapContext(
-            {.width = static_cast<int>(size.width * scale), .height = static_cast<int>(size.height * scale), .bitsPerPixel = 1});
+        auto sheet = CreateBitmapContext({.width = static_cast<int>(size.width * scale),
+                                          .height = static_cast<int>(size.height * scale),
+                                          .bitsPerPixel = 1});
         drawn.Value().Draw(sheet.Value(), {0, 0}, scale);
         benchmark::DoNotOptimize(sheet.Value().GetCurrentBitmap()->Bits());
     }

@@ -38,7 +38,8 @@ void ReadLargeJob(benchmark::State& state) {
     if (!CJobTicketArchiveSave(large.path).WriteJob(large.job)) state.SkipWithError("not written");
     for (auto _ : state) {
         CJobDef job;
-        if (!CJobTicketArchiveRead(large.path, static_cast<int>(state.range(0))).ReadJob(job)) state.SkipWithError("not read");
+        if (!CJobTicketArchiveRead(large.path, static_cast<int>(state.range(0))).ReadJob(job))
+            state.SkipWithError("not read");
     }
 }
 

@@ -23,7 +23,8 @@ void RenderPdf(benchmark::State& state) {
     const int strip = static_cast<int>(state.range(0));
     for (auto _ : state)
         for (int y = 0; y < 14400; y += strip)
-            if (!pdf || !pdf.Value()->Render(0, 400, 0, y, 9600, strip, {.gray = true, .smooth = false})) state.SkipWithError("not drawn");
+            if (!pdf || !pdf.Value()->Render(0, 400, 0, y, 9600, strip, {.gray = true, .smooth = false}))
+                state.SkipWithError("not drawn");
 }
 
 void ReadFaxTiff(benchmark::State& state) {

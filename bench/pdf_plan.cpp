@@ -12,7 +12,8 @@ std::string MakePdfPlan(int width, int height, int parts) {
     const auto number = [&](double least, double most) {
         return least + static_cast<double>(random()) / 4294967296.0 * (most - least);
     };
-    std::string drawing = Format("0.5 w 36 36 %.1f %.1f re S BT /F 24 Tf %.1f 60 Td (Title) Tj ET\n", right - 72, top - 72, right - 300);
+    std::string drawing =
+        Format("0.5 w 36 36 %.1f %.1f re S BT /F 24 Tf %.1f 60 Td (Title) Tj ET\n", right - 72, top - 72, right - 300);
     for (int i = 0; i < parts; ++i) {
         double x = number(0, right), y = number(0, top);
         if (i % 10 < 6) {
@@ -26,7 +27,8 @@ std::string MakePdfPlan(int width, int height, int parts) {
         }
     }
     const std::string objects[] = {
-        "<</Type/Catalog/Pages 2 0 R>>", Format("<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 %.2f %.2f]>>", right, top),
+        "<</Type/Catalog/Pages 2 0 R>>",
+        Format("<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 %.2f %.2f]>>", right, top),
         Format("<</Type/Page/Parent 2 0 R/Contents 4 0 R/UserUnit %d/Resources<</Font<</F 5 0 R>>>>>>", unit),
         Format("<</Length %zu>>\nstream\n", drawing.size()) + drawing + "\nendstream",
         "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>"};

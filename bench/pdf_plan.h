@@ -2,6 +2,6 @@
 
 #include <string>
 
-/// A PDF page with a frame, a title and so many lines, curves and texts as a plan has them. Sizes in mm; the same at every
-/// call.
+/// A PDF page with a frame, a title and so many lines, curves and texts as a plan has them. Sizes in mm; the same at
+/// every call.
 std::string MakePdfPlan(int width, int height, int parts);

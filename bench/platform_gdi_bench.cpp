@@ -32,7 +32,12 @@ void BitBlt(benchmark::State& state) {
     for (auto _ : state) target.BitBlt(3, 0, 9990, 4000, &source, 0, 0, operation);
     state.SetBytesProcessed(state.iterations() * static_cast<int64_t>(target.GetCurrentBitmap()->ByteCount()));
 }
-BENCHMARK(BitBlt)->Args({1, kSrcCopy})->Args({1, kSrcPaint})->Args({24, kSrcCopy})->Args({24, kSrcPaint})->Unit(benchmark::kMillisecond);
+BENCHMARK(BitBlt)
+    ->Args({1, kSrcCopy})
+    ->Args({1, kSrcPaint})
+    ->Args({24, kSrcCopy})
+    ->Args({24, kSrcPaint})
+    ->Unit(benchmark::kMillisecond);
 
 // A sheet of 36 x 48 inches at 600 dpi (or a quarter of it in colour) into a window.
 void FitToWindow(benchmark::State& state) {

@@ -13,7 +13,8 @@ std::string Lines() {
         text += "\x02 $!\"";
         for (int i = 0; i < 200; ++i) {
             random = random * 1664525 + 1013904223;
-            text += {static_cast<char>('8' + (random >> 8) % 4), static_cast<char>(' ' + (random >> 10) % 64), static_cast<char>(' ' + (random >> 16) % 64)};
+            text += {static_cast<char>('8' + (random >> 8) % 4), static_cast<char>(' ' + (random >> 10) % 64),
+                     static_cast<char>(' ' + (random >> 16) % 64)};
         }
         text += "@\r\n";
     }

@@ -18,11 +18,14 @@ std::string WriteSheet(const std::string& folder) {
         return Status();
     });
     uint32_t random = 1;
-    const auto next = [&random](int range) { return static_cast<int>((random = random * 1664525 + 1013904223) >> 8) % range; };
+    const auto next = [&random](int range) {
+        return static_cast<int>((random = random * 1664525 + 1013904223) >> 8) % range;
+    };
     writer.Write(W2dView{{0, 0}, {36000, 24000}});
     for (int i = 0; i < 125'000; ++i) {
         W2dPolyline line{{{next(36000), next(24000)}}};
-        for (int p = 1; p < 8; ++p) line.points.push_back({line.points.back().x + next(400) - 200, line.points.back().y + next(400) - 200});
+        for (int p = 1; p < 8; ++p)
+            line.points.push_back({line.points.back().x + next(400) - 200, line.points.back().y + next(400) - 200});
         if (i % 50 == 0) writer.Write(W2dColour{{static_cast<uint8_t>(next(256)), 0, 0, 255}});
         if (i % 20 == 0) writer.Write(W2dText{line.points[0], u"DN 150", {}});
         writer.Write(line);
@@ -31,7 +34,8 @@ std::string WriteSheet(const std::string& folder) {
     const std::string page =
         "<Page><Paper units='in' width='36' height='24'/><Resources><GraphicResource role='2d streaming graphics' href='a.w2d' "
         "transform='0.001 0 0 0 0 0.001 0 0 0 0 1 0 0 0 0 1'/></Resources></Page>";
-    const std::string manifest = "<M><Section type='com.autodesk.dwf.ePlot'><Resource role='descriptor' href='page.xml'/></Section></M>";
+    const std::string manifest =
+        "<M><Section type='com.autodesk.dwf.ePlot'><Resource role='descriptor' href='page.xml'/></Section></M>";
     ZipWriter zip(JoinPath({folder, "zip"}));
     for (const auto& [name, data] : {std::pair{"a.w2d", stream}, {"page.xml", page}, {"manifest.xml", manifest}}) {
         std::ofstream(JoinPath({folder, name}), std::ios::binary) << data;

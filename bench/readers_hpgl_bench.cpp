@@ -20,7 +20,9 @@ void Append(std::string& text, int value) {
 std::string Polylines(bool relative) {
     std::string text = "IN;SP1;";
     uint32_t random = 1;
-    const auto next = [&](uint32_t below) { return static_cast<int>((random = random * 1664525 + 1013904223) >> 8) % static_cast<int>(below); };
+    const auto next = [&](uint32_t below) {
+        return static_cast<int>((random = random * 1664525 + 1013904223) >> 8) % static_cast<int>(below);
+    };
     while (text.size() < kBytes) {
         if (next(50) == 0) text += "SP", Append(text, next(8) + 1), text += ';';
         text += relative ? "PU;PA" : "PU";
@@ -38,7 +40,9 @@ std::string Polylines(bool relative) {
 std::string Encoded() {
     std::string text = "IN;SP1;";
     uint32_t random = 1;
-    const auto next = [&](uint32_t below) { return static_cast<int>((random = random * 1664525 + 1013904223) >> 8) % static_cast<int>(below); };
+    const auto next = [&](uint32_t below) {
+        return static_cast<int>((random = random * 1664525 + 1013904223) >> 8) % static_cast<int>(below);
+    };
     const auto number = [&](int value) {
         uint32_t left = value < 0 ? static_cast<uint32_t>(-value) * 2 + 1 : static_cast<uint32_t>(value) * 2;
         for (; left >= 64; left /= 64) text += static_cast<char>(63 + left % 64);

@@ -1,5 +1,5 @@
-// Large rasters as plotter drivers send them. The counter "peak_per_buffer" compares the memory that the program ever took
-// with the size of the picture; run one benchmark at a time for it.
+// Large rasters as plotter drivers send them. The counter "peak_per_buffer" compares the memory that the program ever
+// took with the size of the picture; run one benchmark at a time for it.
 
 #include <benchmark/benchmark.h>
 #include <sys/resource.h>
@@ -68,7 +68,15 @@ void FaxSheet(benchmark::State& state) {
     };
     constexpr int kLines = kWidth / 104;
     for (int32_t y = 0; y < kHeight; ++y) {
-        for (int i = 0; i < kLines; ++i) put(y % 40 == 0 ? (y == 0 ? "001" "11011" "00010101" "011" : "011" "011") : "1" "1");
+        for (int i = 0; i < kLines; ++i)
+            put(y % 40 == 0 ? (y == 0 ? "001"
+                                        "11011"
+                                        "00010101"
+                                        "011"
+                                      : "011"
+                                        "011")
+                            : "1"
+                              "1");
         put("1");
     }
     const size_t stride = kWidth / 8;

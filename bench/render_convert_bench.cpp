@@ -1,5 +1,5 @@
-// From a drawing file to a finished TIFF file of 400 dots per inch, beside an independent program where one is installed
-// (packages poppler-utils and hp2xx).
+// From a drawing file to a finished TIFF file of 400 dots per inch, beside an independent program where one is
+// installed (packages poppler-utils and hp2xx).
 #include <benchmark/benchmark.h>
 
 #include <QStandardPaths>
@@ -37,7 +37,8 @@ void RunOther(benchmark::State& state, const std::string& path) {
     if (QStandardPaths::findExecutable(QString::fromStdString(request.arguments[0])).isEmpty())
         return state.SkipWithError((request.arguments[0] + " is not installed.").c_str());
     for (auto _ : state)
-        if (const auto code = RunToEnd(request); !code || code.Value() != 0) state.SkipWithError("The other program failed.");
+        if (const auto code = RunToEnd(request); !code || code.Value() != 0)
+            state.SkipWithError("The other program failed.");
     std::remove((output + ".pbm").c_str());
 }
 
@@ -59,22 +60,27 @@ void PdfPlan(benchmark::State& state, int width, int height, int parts) {
 
 /// A coloured sheet of 300 dots per inch.
 void ColourTiff(benchmark::State& state, int width, int height, int parts) {
-    const std::string path = JoinPath({PrivateTempFolder(), "colour-plan.pdf"}), output = JoinPath({PrivateTempFolder(), "bench.tif"});
-    if (!SaveWholeFile(path, MakePdfPlan(width, height, parts))) return state.SkipWithError("The plan can't be written.");
+    const std::string path = JoinPath({PrivateTempFolder(), "colour-plan.pdf"}),
+                      output = JoinPath({PrivateTempFolder(), "bench.tif"});
+    if (!SaveWholeFile(path, MakePdfPlan(width, height, parts)))
+        return state.SkipWithError("The plan can't be written.");
     const auto file = CreateJobFileDef("1.0");
     InitJobFileFromPath(path, *file);
     ProcessRequest other;
-    other.arguments = {"gs", "-q", "-dNOPAUSE", "-dBATCH", "-r300", "-sDEVICE=tiff24nc", "-sOutputFile=" + output, path};
+    other.arguments = {"gs", "-q", "-dNOPAUSE", "-dBATCH", "-r300", "-sDEVICE=tiff24nc", "-sOutputFile=" + output,
+                       path};
     for (auto _ : state) {
         if (state.range(0) != 0) {
-            if (const auto code = RunToEnd(other); !code || code.Value() != 0) state.SkipWithError("Ghostscript failed.");
+            if (const auto code = RunToEnd(other); !code || code.Value() != 0)
+                state.SkipWithError("Ghostscript failed.");
             continue;
         }
         CRasterConvertor converter;
         converter.SetResolution(300, 300);
         converter.m_bFitPageToContent = true;
         const auto writer = CreateColorSheetWriter(ColorFormat::TiffRgb, {});
-        if (converter.RipToColorRaster(path, output, *file, 24, *writer) != 0) state.SkipWithError(converter.m_strError.c_str());
+        if (converter.RipToColorRaster(path, output, *file, 24, *writer) != 0)
+            state.SkipWithError(converter.m_strError.c_str());
     }
     std::remove(path.c_str());
     std::remove(output.c_str());
@@ -97,7 +103,8 @@ void SitePlanToVectors(benchmark::State& state) {
     InitJobFileFromPath(path, *file);
     for (auto _ : state) {
         CRasterConvertor converter;
-        if (converter.ConvertToVectorFormat(path, JoinPath({PrivateTempFolder(), "bench.x"}), *file, static_cast<int>(state.range(0))) != 0)
+        if (converter.ConvertToVectorFormat(path, JoinPath({PrivateTempFolder(), "bench.x"}), *file,
+                                            static_cast<int>(state.range(0))) != 0)
             state.SkipWithError(converter.m_strError.c_str());
         const auto written = ReadWholeFile(converter.m_strOutputPath);
         state.counters["bytes"] = written ? static_cast<double>(written.Value().size()) : 0;

@@ -58,7 +58,8 @@ std::string MakeScan(int dpi = 600) {
     WriteField(file->record->paperSize, "48x36");
     CRasterConvertor converter;
     converter.SetResolution(dpi, dpi);
-    const int made = converter.RipToMonoRaster(plot, JoinPath({PrivateTempFolder(), "scan.tif"}), *file, CRasterConvertor::kTiffFile);
+    const int made = converter.RipToMonoRaster(plot, JoinPath({PrivateTempFolder(), "scan.tif"}), *file,
+                                               CRasterConvertor::kTiffFile);
     std::remove(plot.c_str());
     return made == 0 ? converter.m_strOutputPath : "";
 }

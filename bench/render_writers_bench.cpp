@@ -16,7 +16,8 @@ BandImage MakeSheet(int perRow) {
     for (int i = 0; i < perRow; ++i) {
         const auto start = static_cast<int>(random() % kWidth), slope = static_cast<int>(random() % 5) - 2;
         for (int y = 0; y < kHeight; ++y)
-            for (int x = 0; x < 3; ++x) bitmap->SetPixelValue(((start + y * slope / 2 + x) % kWidth + kWidth) % kWidth, y, 1);
+            for (int x = 0; x < 3; ++x)
+                bitmap->SetPixelValue(((start + y * slope / 2 + x) % kWidth + kWidth) % kWidth, y, 1);
     }
     BandImage sheet{.imageRect = {0, 0, kHeight, kWidth}, .pageRect = {0, 0, kHeight, kWidth}};
     sheet.layers = {BandLayer::Picture(bitmap, 0, 0, kRopSrcCopy)};
@@ -42,7 +43,12 @@ void StripsOnAllProcessors(benchmark::State& state) {
         state.counters["bytes"] = static_cast<double>(bytes);
     }
 }
-BENCHMARK(StripsOnAllProcessors)->ArgName("linesPerRow")->Arg(100)->Arg(1000)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(StripsOnAllProcessors)
+    ->ArgName("linesPerRow")
+    ->Arg(100)
+    ->Arg(1000)
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime();
 
 }  // namespace
 

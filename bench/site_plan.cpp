@@ -22,7 +22,8 @@ public:
         return *this;
     }
     PlotText& Point(double x, double y) {
-        return *this << std::clamp(static_cast<int>(x), 0, kWidth) << "," << std::clamp(static_cast<int>(y), 0, kHeight);
+        return *this << std::clamp(static_cast<int>(x), 0, kWidth) << ","
+                     << std::clamp(static_cast<int>(y), 0, kHeight);
     }
     std::string Take() { return std::move(m_text); }
 
@@ -40,13 +41,15 @@ std::string MakeSitePlan(double part) {
     const auto some = [&](int all) { return std::max(1, static_cast<int>(all * part)); };
 
     PlotText plot;
-    plot << "\x1B%0BINIP0,0," << kWidth << "," << kHeight << ";PS" << kWidth << "," << kHeight << ";SP1PW0.13,1PW0.25,2PW0.35,3";
+    plot << "\x1B%0BINIP0,0," << kWidth << "," << kHeight << ";PS" << kWidth << "," << kHeight
+         << ";SP1PW0.13,1PW0.25,2PW0.35,3";
 
     // Closed lines around hills, wavy and nested.
     const int contours = some(kContours);
     for (int i = 0; i < contours; ++i) {
         const int hill = i % 70, ring = i / 70;
-        const double x = (0.5 + hill % 10) * kWidth / 10, y = (0.5 + hill / 10) * kHeight / 7, radius = 250 + ring * 130;
+        const double x = (0.5 + hill % 10) * kWidth / 10, y = (0.5 + hill / 10) * kHeight / 7,
+                     radius = 250 + ring * 130;
         plot << (ring % 5 == 0 ? "SP2PU" : "SP1PU");
         for (int k = 0; k < kPoints; ++k) {
             const double angle = k * 6.283185307179586 / kPoints;

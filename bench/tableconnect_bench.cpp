@@ -13,12 +13,13 @@ static void ReadContacts(benchmark::State& state) {
     ConnectionPtr connection;
     std::string error;
     if (!db.ConnectDB(connection, "Provider=SQLite;Data Source=" + path, "", "", error) ||
-        !db.RawExecute(connection,
-                       "with recursive n(i) as (select 1 union all select i + 1 from n where i < 100000) "
-                       "insert into tblContacts (Name, Company, Address1, City, Zip, Phone, Email, LocationName, LastName) "
-                       "select 'Name ' || i, 'Company of some length ' || i, 'Street ' || i, 'City', i, '555-' || i, "
-                       "'someone' || i || '@example.com', 'Office', 'Last ' || i from n",
-                       error)) {
+        !db.RawExecute(
+            connection,
+            "with recursive n(i) as (select 1 union all select i + 1 from n where i < 100000) "
+            "insert into tblContacts (Name, Company, Address1, City, Zip, Phone, Email, LocationName, LastName) "
+            "select 'Name ' || i, 'Company of some length ' || i, 'Street ' || i, 'City', i, '555-' || i, "
+            "'someone' || i || '@example.com', 'Office', 'Last ' || i from n",
+            error)) {
         state.SkipWithError(error.c_str());
         return;
     }
@@ -27,8 +28,9 @@ static void ReadContacts(benchmark::State& state) {
         if (!db.GetRecordset(connection, "select * from tblContacts", rows, error)) state.SkipWithError(error.c_str());
         size_t length = 0;
         for (; !rows.IsEOF(); rows.MoveNext())
-            for (const char* column : {"ContactID", "Name", "Company", "Address1", "Address2", "City", "State", "Zip", "Phone",
-                                       "Email", "Fax", "LocationName", "LastName", "Title", "Country", "Notes"})
+            for (const char* column :
+                 {"ContactID", "Name", "Company", "Address1", "Address2", "City", "State", "Zip", "Phone", "Email",
+                  "Fax", "LocationName", "LastName", "Title", "Country", "Notes"})
                 length += rows.Field(column).ToText().size();
         benchmark::DoNotOptimize(length);
     }

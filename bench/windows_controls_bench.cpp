@@ -20,7 +20,10 @@ QString Text(int kind, int i) {
     switch (kind) {
         case 0: return QString::number(mixed);
         case 1: return QString::number(mixed / 10.0) + "%";
-        case 2: return QString("%1/%2/26 05:30 PM").arg(1 + mixed % 12, 2, 10, QChar('0')).arg(1 + mixed % 28, 2, 10, QChar('0'));
+        case 2:
+            return QString("%1/%2/26 05:30 PM")
+                .arg(1 + mixed % 12, 2, 10, QChar('0'))
+                .arg(1 + mixed % 28, 2, 10, QChar('0'));
         default: return QString("Plan %1.plt").arg(mixed);
     }
 }

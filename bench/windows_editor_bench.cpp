@@ -76,7 +76,8 @@ void AddPlotFiles(benchmark::State& state) {
     std::vector<std::string> paths;
     for (int i = 0; i < kPlots; ++i) {
         paths.push_back(JoinPath({folder.path().toStdString(), Format("p%04d.plt", i)}));
-        if (!SaveWholeFile(paths.back(), "IN;PS42672,30480;SP1;PU0,0;PD4000,4000;PU;")) return state.SkipWithError("no files");
+        if (!SaveWholeFile(paths.back(), "IN;PS42672,30480;SP1;PU0,0;PD4000,4000;PU;"))
+            return state.SkipWithError("no files");
     }
     EditorFrame frame;
     CPlotListView view{frame};
@@ -230,7 +231,11 @@ void OpenJobFile(benchmark::State& state) {
     }
 }
 BENCHMARK(OpenJobFile)
-    ->Arg(kJobKindTicket)->Arg(kJobKindKestrin425)->Arg(kJobKindPfs)->Arg(kJobKindListing)->Unit(benchmark::kMillisecond);
+    ->Arg(kJobKindTicket)
+    ->Arg(kJobKindKestrin425)
+    ->Arg(kJobKindPfs)
+    ->Arg(kJobKindListing)
+    ->Unit(benchmark::kMillisecond);
 
 const bool g_application = [] {
     static int count = 1;

@@ -47,8 +47,8 @@ std::string ContactsText() {
     std::string text = "Name,LastName,Company,Address1,City,Zip,Phone,Email,Notes\r\n";
     for (int i = 0; i < kContacts; ++i) {
         const std::string n = std::to_string(i);
-        text += "Name " + n + ",Last " + n + ",\"Company, " + n + "\",Street " + n + ",City," + n + ",555-" + n + ",a" + n +
-                "@example.com,\"two\r\nlines\"\r\n";
+        text += "Name " + n + ",Last " + n + ",\"Company, " + n + "\",Street " + n + ",City," + n + ",555-" + n + ",a" +
+                n + "@example.com,\"two\r\nlines\"\r\n";
     }
     return text;
 }

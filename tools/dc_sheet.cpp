@@ -30,7 +30,8 @@ void PensAndJoins(DeviceContext& dc, int y) {
     const char* joinNames[] = {"round", "bevel", "miter"};
     for (int i = 0; i < 9; ++i) {
         const int x = 20 + i * 125;
-        dc.SelectPen({.width = 14, .cap = caps[i / 3], .join = joins[i % 3], .ink = DeviceBrush::Solid(Rgb(40, 90, 200))});
+        dc.SelectPen(
+            {.width = 14, .cap = caps[i / 3], .join = joins[i % 3], .ink = DeviceBrush::Solid(Rgb(40, 90, 200))});
         Zigzag(dc, x, y + 24);
         dc.SelectPen(DevicePen::Create(PenStyle::Solid, 0, kWhite));
         Zigzag(dc, x, y + 24);
@@ -156,12 +157,14 @@ void Texts(DeviceContext& dc, int y) {
         {{.height = -24, .faceName = "Arial"}, u"Arial em 24: Hamburgefönstiv"},
         {{.height = 24, .width = 16, .faceName = "Arial"}, u"Arial width 16"},
         {{.height = 24, .width = 6, .faceName = "Arial"}, u"Arial width 6: Hamburgefönstiv"},
-        {{.height = 24, .weight = 700, .italic = true, .underline = true, .faceName = "Times New Roman"}, u"Times bold italic underlined"},
+        {{.height = 24, .weight = 700, .italic = true, .underline = true, .faceName = "Times New Roman"},
+         u"Times bold italic underlined"},
         {{.height = 24, .strikeOut = true, .faceName = "Courier New"}, u"Courier New struck out"},
         {{.height = 24, .charSet = 134, .faceName = "SimSun"}, u"SimSun 图纸 比例 1:100 设计"},
         {{.height = 24, .weight = 700, .charSet = 134, .faceName = "SimHei"}, u"SimHei 图纸 比例 bold"},
         {{.height = 24, .faceName = "No Such Face"}, u"Unknown face with Ω Ж 図 and ⌀"},
-        {{.height = 12, .faceName = "Arial"}, u"Small text of 12 pixels: The quick brown fox jumps over the lazy dog 0123456789"},
+        {{.height = 12, .faceName = "Arial"},
+         u"Small text of 12 pixels: The quick brown fox jumps over the lazy dog 0123456789"},
     };
     int line = 0;
     for (const Sample& sample : samples) {
@@ -182,7 +185,9 @@ void Texts(DeviceContext& dc, int y) {
 }
 
 void Blits(DeviceContext& dc, int y) {
-    Caption(dc, 20, y, "the sheet's top: halftone 1:4, picked 1:4, through 1 bit, through 1 bit halftoned, mirrored, inverted, white transparent");
+    Caption(
+        dc, 20, y,
+        "the sheet's top: halftone 1:4, picked 1:4, through 1 bit, through 1 bit halftoned, mirrored, inverted, white transparent");
     Result<DeviceContext> top = CreateBitmapContext({.width = 600, .height = 320, .bitsPerPixel = 24});
     Result<DeviceContext> bits = CreateBitmapContext({.width = 600, .height = 320, .bitsPerPixel = 1});
     Result<DeviceContext> dots = CreateBitmapContext({.width = 150, .height = 80, .bitsPerPixel = 1});

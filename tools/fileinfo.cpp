@@ -26,11 +26,16 @@ int main(int argc, char** argv) {
         }
         const bool pdf = info.fileType == kFilePdf || info.fileType == kFilePdfPages;
         if (pdf && !quick) PdfIsColorDocument(argv[i], info.color);
-        std::printf("%-12s %4d page%c %15s in %5d dpi %3d bit %-7s %s\n", FindFileType(info.fileType).name, info.pageCount,
-                    info.pageCount == 1 ? ' ' : 's',
+        std::printf("%-12s %4d page%c %15s in %5d dpi %3d bit %-7s %s\n", FindFileType(info.fileType).name,
+                    info.pageCount, info.pageCount == 1 ? ' ' : 's',
                     FormatSheetSizeName(static_cast<float>(info.width / info.xResolution),
-                                        static_cast<float>(info.height / info.yResolution)).c_str(),
-                    info.xResolution, info.bitsPerPixel, info.color ? "colour" : pdf && quick ? "?" : "black", argv[i]);
+                                        static_cast<float>(info.height / info.yResolution))
+                        .c_str(),
+                    info.xResolution, info.bitsPerPixel,
+                    info.color     ? "colour"
+                    : pdf && quick ? "?"
+                                   : "black",
+                    argv[i]);
     }
     return failures == 0 ? 0 : 1;
 }

@@ -61,7 +61,8 @@ QWidget* ReportPage() {
         if (i % 5 == 4) list->SetItemBkColor(row, -1, QColor("#fbeae8"), false);
         list->SetCellText(row, 2, QString::number(1 + i * 13 % 40));
         list->SetCellText(row, 3, QString::number(i * 37 % 1000 / 10.0) + "%");
-        list->SetCellText(row, 4, QString("%1/%2/26 05:30 PM").arg(1 + i % 12, 2, 10, QChar('0')).arg(1 + i % 28, 2, 10, QChar('0')));
+        list->SetCellText(
+            row, 4, QString("%1/%2/26 05:30 PM").arg(1 + i % 12, 2, 10, QChar('0')).arg(1 + i % 28, 2, 10, QChar('0')));
         list->SetCellText(row, 5, i % 2 ? "Wide format 36\"" : "Colour plotter");
     }
     list->SetItemStates(2, kRowSelected | kRowFocused);
@@ -83,8 +84,10 @@ QWidget* PropertyPage() {
     auto* rename = grid->AddItem(file, std::make_unique<CCustomItemUpperCase>("Rename File as", "A-101.plt"));
     text(file, "Path", "/projects/harbour/plots", true);
     text(file, "Format", "HPGL2", true);
-    grid->AddItem(file, std::make_unique<PropertyItemList>("Type", QStringList{"Large BW", "Small BW", "Large Color"}, "Large BW"));
-    grid->AddItem(file, std::make_unique<PropertyItemList>("Cutting", QStringList{"Standard", "Synchro", "Custom"}, "Synchro", true));
+    grid->AddItem(file, std::make_unique<PropertyItemList>("Type", QStringList{"Large BW", "Small BW", "Large Color"},
+                                                           "Large BW"));
+    grid->AddItem(file, std::make_unique<PropertyItemList>("Cutting", QStringList{"Standard", "Synchro", "Custom"},
+                                                           "Synchro", true));
     grid->AddItem(file, std::make_unique<PropertyItemBool>("Mirror", false));
     auto* pen = grid->AddItem(file, std::make_unique<CCustomItemFileBox>("Pen File", true, true));
     pen->SetValue("/projects/pens/standard.ppn");
@@ -145,7 +148,8 @@ struct SamplePage : CDVPropertyPage {
         form->addRow("Folder", new QLineEdit("/queues/large"));
     }
     void OnSetActive() override {
-        m_sheet->SetHeader(Caption(), "A queue collects jobs until a printer is free.", HouseIcon("queue").pixmap(32, 32));
+        m_sheet->SetHeader(Caption(), "A queue collects jobs until a printer is free.",
+                           HouseIcon("queue").pixmap(32, 32));
         m_sheet->SetWizardButtons(m_sheet->ActivePage() > 0, true, m_sheet->ActivePage() == 2);
     }
     bool ApplyPage() override { return true; }
@@ -168,7 +172,9 @@ QDialog* MakeDispatchStatus(QWidget* owner) {
         if (++step <= 14 && !*status.cancelled)
             SendMessage(status.window, WindowMessage::With(WM_DISPATCH_STATUS, file));
         else if (step < 99)
-            SendMessage(status.window, WindowMessage::With(WM_DISPATCH_FINISHED, std::string("Job dispatched successfully"), std::exchange(step, 99)));
+            SendMessage(status.window,
+                        WindowMessage::With(WM_DISPATCH_FINISHED, std::string("Job dispatched successfully"),
+                                            std::exchange(step, 99)));
     });
     steps->start(400);
     return dialog;
@@ -183,7 +189,11 @@ QDialog* MakeProgressBar(QWidget* owner) {
 
 QDialog* MakeInput(CGenInputDlg::Mode mode, QWidget* owner) {
     auto* dialog = new CGenInputDlg(owner);
-    dialog->SetInput(mode, mode == CGenInputDlg::kText ? "New name" : mode == CGenInputDlg::kNumber ? "Copies" : "Media", "A-101");
+    dialog->SetInput(mode,
+                     mode == CGenInputDlg::kText     ? "New name"
+                     : mode == CGenInputDlg::kNumber ? "Copies"
+                                                     : "Media",
+                     "A-101");
     dialog->SetItems({"Bond", "Vellum", "Film"});
     if (mode == CGenInputDlg::kNumber) dialog->SetRange(1, 999, 2);
     if (mode == CGenInputDlg::kList) dialog->SetNote("The roll has to be changed by hand.");
@@ -197,7 +207,8 @@ ApplicationDatabase& Database() {
 
 CFtpLocationList& SampleLocations() {
     static CFtpLocationList list(Database());
-    if (list.GetLocations().empty()) list.Add({"ftp.example.com", "plans", "secret", "/in", "Site office", 1, 0}, false);
+    if (list.GetLocations().empty())
+        list.Add({"ftp.example.com", "plans", "secret", "/in", "Site office", 1, 0}, false);
     return list;
 }
 
@@ -213,7 +224,11 @@ CSheetSizeManager& SampleSheets() {
 
 using DialogMaker = std::function<QDialog*(QWidget*)>;
 const std::pair<const char*, DialogMaker> kDialogs[] = {
-    {"Password", [](QWidget* p) { return new CPasswordDlg([](const QString& t) { return t == "secret"; }, "Please enter password for Q( Large )", true, p); }},
+    {"Password",
+     [](QWidget* p) {
+         return new CPasswordDlg([](const QString& t) { return t == "secret"; }, "Please enter password for Q( Large )",
+                                 true, p);
+     }},
     {"Calendar", [](QWidget* p) { return new CCalendarDisplayCtrl(p); }},
     {"Panel drawings", [](QWidget* p) { return new CPanelDrawingsDlg(p); }},
     {"Margins", [](QWidget* p) { return new CMarginsDlg(CMarginsDlg::kMargins, true, p); }},
@@ -222,12 +237,24 @@ const std::pair<const char*, DialogMaker> kDialogs[] = {
     {"Custom sheet size", [](QWidget* p) { return new CCustomSheetSizeDlg(false, true, p); }},
     {"Sheet sizes", [](QWidget* p) { return new CSheetSizes(SampleSheets(), p); }},
     {"FTP locations", [](QWidget* p) { return new CFtpLocationsDlg(SampleLocations(), p); }},
-    {"FTP location", [](QWidget* p) { return new CNewFtpLocationDlg(SampleLocations().GetLocations()[0].get(), [](const auto&) { return true; }, p); }},
+    {"FTP location",
+     [](QWidget* p) {
+         return new CNewFtpLocationDlg(
+             SampleLocations().GetLocations()[0].get(), [](const auto&) { return true; }, p);
+     }},
     {"Text", [](QWidget* p) { return MakeInput(CGenInputDlg::kText, p); }},
     {"Number", [](QWidget* p) { return MakeInput(CGenInputDlg::kNumber, p); }},
     {"Choice", [](QWidget* p) { return MakeInput(CGenInputDlg::kList, p); }},
-    {"Question", [](QWidget* p) { return new CDlgTimedMessageBox("A-101.plt is newer on the disk. Load it again?", "Dravik", kBoxYesNoCancel | kBoxQuestion, 0, 0, {}, p); }},
-    {"Timed warning", [](QWidget* p) { return new CDlgTimedMessageBox("Roll 2 is nearly empty.", "Dravik", kBoxOkCancel | kBoxWarning, 30, kAnswerCancel, "\n\nCancel in %d seconds.", p); }},
+    {"Question",
+     [](QWidget* p) {
+         return new CDlgTimedMessageBox("A-101.plt is newer on the disk. Load it again?", "Dravik",
+                                        kBoxYesNoCancel | kBoxQuestion, 0, 0, {}, p);
+     }},
+    {"Timed warning",
+     [](QWidget* p) {
+         return new CDlgTimedMessageBox("Roll 2 is nearly empty.", "Dravik", kBoxOkCancel | kBoxWarning, 30,
+                                        kAnswerCancel, "\n\nCancel in %d seconds.", p);
+     }},
     {"Dispatch status", MakeDispatchStatus},
     {"Progress", MakeProgressBar},
     {"Wizard", [](QWidget* p) { return MakeSheet(CDVTPropertySheet::Kind::Wizard, p); }},

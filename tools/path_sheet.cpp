@@ -166,7 +166,8 @@ int main(int argc, char** argv) {
         if (!band) return Fail(band.Failure().text);
         Script script(band.Value().Bitmap());
         for (size_t i = 1; i < lines.size(); ++i)
-            if (!script.Run(lines[i])) return Fail(std::string(argv[1]) + ", line " + std::to_string(i + 1) + ": " + lines[i]);
+            if (!script.Run(lines[i]))
+                return Fail(std::string(argv[1]) + ", line " + std::to_string(i + 1) + ": " + lines[i]);
         for (int32_t y = top; y < top + band.Value().Height(); ++y) {
             const auto row = band.Value().Row(y);
             out.write(reinterpret_cast<const char*>(row.data()), static_cast<std::streamsize>(row.size()));

@@ -32,7 +32,8 @@ void Take(const std::string& path) {
         job.settings->status = kJobReceived;
         ++job.settings->printedCount;
         CJobTicketArchiveSave ticket(path);
-        if (!ticket.WriteJob(job)) return (void)std::printf("failed %s: %s\n", path.c_str(), ticket.LastError().c_str());
+        if (!ticket.WriteJob(job))
+            return (void)std::printf("failed %s: %s\n", path.c_str(), ticket.LastError().c_str());
     }
     std::printf("job %s\n", path.c_str());
 }

@@ -1,6 +1,6 @@
 // ripfile INPUT [OVERLAY…] --out FILE --as FORMAT [--dpi N] [--rotate 0|90|180|270] [--zoom PERCENT]
-// Converts a drawing, PDF page or raster file, with others laid over it, as a job does. The sheet has the drawing's size.
-// Formats: tiff, cals, rtl, pdf in black and white; color, color-rtl, color-pdf; gray (8 bits), gray2 (2 bits);
+// Converts a drawing, PDF page or raster file, with others laid over it, as a job does. The sheet has the drawing's
+// size. Formats: tiff, cals, rtl, pdf in black and white; color, color-rtl, color-pdf; gray (8 bits), gray2 (2 bits);
 // dwf, plt, vector-pdf as drawings.
 // Exit code 0: FILE is whole. Else nothing is written and one line on the error stream tells why.
 
@@ -108,7 +108,8 @@ std::unique_ptr<CJobFileDef> MakeFile(const std::string& path, const Order& orde
 int main(int argc, char** argv) {
     Order order;
     if (!Parse(argc, argv, order))
-        return Fail("ripfile INPUT [OVERLAY...] --out FILE --as FORMAT [--dpi N] [--rotate 0|90|180|270] [--zoom PERCENT]");
+        return Fail(
+            "ripfile INPUT [OVERLAY...] --out FILE --as FORMAT [--dpi N] [--rotate 0|90|180|270] [--zoom PERCENT]");
     for (std::string& input : order.inputs) input = MakeAbsolutePath("", input);
 
     std::error_code missing;
@@ -129,14 +130,17 @@ int main(int argc, char** argv) {
     std::string failure;
     const std::string sheet = JoinPath({place.Value(), "sheet"});
     const auto writer = CreateColorSheetWriter(order.format->color, {});
-    const int result = order.format->kind == kAsDrawing ? converter.ConvertToVectorFormat(order.inputs[0], sheet, *file, order.format->outputType)
-                       : writer ? converter.RipToColorRaster(order.inputs[0], sheet, *file, order.format->bitsPerPixel, *writer)
-                                : converter.RipToMonoRaster(order.inputs[0], sheet, *file, order.format->kind);
+    const int result =
+        order.format->kind == kAsDrawing
+            ? converter.ConvertToVectorFormat(order.inputs[0], sheet, *file, order.format->outputType)
+        : writer ? converter.RipToColorRaster(order.inputs[0], sheet, *file, order.format->bitsPerPixel, *writer)
+                 : converter.RipToMonoRaster(order.inputs[0], sheet, *file, order.format->kind);
     if (result != 0)
         failure = converter.m_strError;
     else if (std::rename(converter.m_strOutputPath.c_str(), order.output.c_str()) != 0)
         failure = "Writing " + order.output + ": " + std::strerror(errno);
-    if (const size_t at = failure.find(converter.m_strOutputPath); !converter.m_strOutputPath.empty() && at != failure.npos)
+    if (const size_t at = failure.find(converter.m_strOutputPath);
+        !converter.m_strOutputPath.empty() && at != failure.npos)
         failure.replace(at, converter.m_strOutputPath.size(), order.output);
     DeleteFolder(place.Value());
     return failure.empty() ? 0 : Fail(failure);

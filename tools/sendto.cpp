@@ -20,7 +20,8 @@
 namespace {
 
 void AddTrialDevices(CDeviceManager& devices, int count) {
-    constexpr int kTypes[] = {kPrinterOce, kPrinterRoz, kPrinterXerox, kPrinterHp, kPrinterRicoh, kPrinterSeiko, kPrinterGeneric};
+    constexpr int kTypes[] = {kPrinterOce,   kPrinterRoz,   kPrinterXerox,  kPrinterHp,
+                              kPrinterRicoh, kPrinterSeiko, kPrinterGeneric};
     for (int i = 0; i < count; ++i) {
         CDeviceInfo device;
         device.PrinterType = kTypes[static_cast<size_t>(i) % std::size(kTypes)];
@@ -67,15 +68,17 @@ int main(int argc, char** argv) {
     CPrinterOptionsSheet sheet(services, request);
     sheet.show();
     QApplication::processEvents();
-    std::printf("open after %.0f ms\n", std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
+    std::printf("open after %.0f ms\n",
+                std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
     if (sheet.exec() == QDialog::Accepted) {
         const SendToChoice& choice = sheet.Choice();
         const QueueOptions& options = choice.options;
-        std::printf("kind %d, printer \"%s\", %zu printers, sets %d, roll %d, fold %d, paper \"%s\", tray \"%s\"\n", sheet.GetMode(),
-                    options.printerName.c_str(), choice.moreDevices.size(), options.sets, options.roll, options.foldMode,
-                    choice.paper.name, choice.tray.name);
-        std::printf("queue \"%s\", folder \"%s\", type %d, Kestrin \"%s\" %s\n", options.queueFile.c_str(), options.outputFolder.c_str(),
-                    options.fileType, options.kestrinFolder.c_str(), options.kestrinJobNumber.c_str());
+        std::printf("kind %d, printer \"%s\", %zu printers, sets %d, roll %d, fold %d, paper \"%s\", tray \"%s\"\n",
+                    sheet.GetMode(), options.printerName.c_str(), choice.moreDevices.size(), options.sets, options.roll,
+                    options.foldMode, choice.paper.name, choice.tray.name);
+        std::printf("queue \"%s\", folder \"%s\", type %d, Kestrin \"%s\" %s\n", options.queueFile.c_str(),
+                    options.outputFolder.c_str(), options.fileType, options.kestrinFolder.c_str(),
+                    options.kestrinJobNumber.c_str());
     }
     InstallOperatorWindows(nullptr);
     return 0;

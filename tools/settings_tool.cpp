@@ -1,5 +1,5 @@
-// settings_tool: reads and writes the program's settings, expands name patterns and tries the log and the store from many
-// threads. "settings_tool" alone lists what it does.
+// settings_tool: reads and writes the program's settings, expands name patterns and tries the log and the store from
+// many threads. "settings_tool" alone lists what it does.
 #include <QCoreApplication>
 
 #include <cstdio>
@@ -81,9 +81,10 @@ int Expand(const std::vector<std::string>& words) {
     if (words.size() < 2) return 2;
     const int number = ToInt(words[1]);
     const std::string file = words.size() > 2 ? words[2] : "Drawing";
-    const std::string name = words[0].find('<') == std::string::npos
-                                 ? ExpandHashCounter(words[0], number)
-                                 : CPatternString(words[0]).Expand(number, 1, file, "Company", "Account", "Job", "", LocalTimeNow());
+    const std::string name =
+        words[0].find('<') == std::string::npos
+            ? ExpandHashCounter(words[0], number)
+            : CPatternString(words[0]).Expand(number, 1, file, "Company", "Account", "Job", "", LocalTimeNow());
     std::puts(name.c_str());
     return 0;
 }

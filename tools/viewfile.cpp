@@ -1,9 +1,9 @@
 // viewfile INPUT [OVERLAY…] --out FILE.png [--size WxH] [--dpi N] [--file N] [--do "rotate left, zoom 200, anchor 4"]
 // Shows a sheet as the viewers do. INPUT is a drawing, a raster file or a job ticket, of which --file chooses the file.
 // With --dpi the whole sheet is drawn at that resolution, else it is fitted into the view (900x700).
-// Commands: paper WxH, zoom P, total P, fit, best, anchor 0-9, move X Y (inches), rotate left|right|half (the image), turn
-// left|right (sheet and image), swap (the paper), mirror, negative, colour, hairline, antialias, edges, crop L T R B (inches
-// on the paper), cut (the crop's inside), margins L T R B.
+// Commands: paper WxH, zoom P, total P, fit, best, anchor 0-9, move X Y (inches), rotate left|right|half (the image),
+// turn left|right (sheet and image), swap (the paper), mirror, negative, colour, hairline, antialias, edges, crop L T R
+// B (inches on the paper), cut (the crop's inside), margins L T R B.
 
 #include <cstdio>
 #include <cstring>
@@ -46,7 +46,8 @@ bool Parse(int argc, char** argv, Order& order) {
         else if (option == "--do") order.commands = value;
         else if (option == "--dpi") order.dpi = ToInt(value);
         else if (option == "--file") order.file = ToInt(value);
-        else if (option == "--size") order.view = {static_cast<int>(GetSizeWidth(value)), static_cast<int>(GetSizeHeight(value))};
+        else if (option == "--size")
+            order.view = {static_cast<int>(GetSizeWidth(value)), static_cast<int>(GetSizeHeight(value))};
         else return false;
     }
     return !order.inputs.empty() && !order.output.empty() && order.view.cx > 0 && order.view.cy > 0 && order.dpi >= 0;
@@ -82,19 +83,31 @@ bool Run(CAVGraphicsPipeline& pipeline, const std::vector<std::string>& words) {
     event.imageZoom = event.totalZoom = number(1);
     event.angle = how == "left" ? -90 : how == "right" ? 90 : 180;
     event.negative = !pipeline.negative;
-    static const std::map<std::string, ImageCommand> kPlain = {
-        {"zoom", ImageCommand::ImageZoom},    {"total", ImageCommand::TotalZoom},     {"fit", ImageCommand::FitBoth},
-        {"best", ImageCommand::BestFit},      {"rotate", ImageCommand::RotateImageRight}, {"turn", ImageCommand::RotateRight},
-        {"swap", ImageCommand::RotatePaper},  {"mirror", ImageCommand::Mirror},       {"negative", ImageCommand::Negative},
-        {"colour", ImageCommand::Colour},     {"hairline", ImageCommand::Hairline},   {"antialias", ImageCommand::Antialias},
-        {"edges", ImageCommand::EdgesOnly},   {"paper", ImageCommand::PaperWidth},    {"anchor", ImageCommand::PaperWidth},
-        {"move", ImageCommand::PaperWidth},   {"margins", ImageCommand::MarginsChanged}};
+    static const std::map<std::string, ImageCommand> kPlain = {{"zoom", ImageCommand::ImageZoom},
+                                                               {"total", ImageCommand::TotalZoom},
+                                                               {"fit", ImageCommand::FitBoth},
+                                                               {"best", ImageCommand::BestFit},
+                                                               {"rotate", ImageCommand::RotateImageRight},
+                                                               {"turn", ImageCommand::RotateRight},
+                                                               {"swap", ImageCommand::RotatePaper},
+                                                               {"mirror", ImageCommand::Mirror},
+                                                               {"negative", ImageCommand::Negative},
+                                                               {"colour", ImageCommand::Colour},
+                                                               {"hairline", ImageCommand::Hairline},
+                                                               {"antialias", ImageCommand::Antialias},
+                                                               {"edges", ImageCommand::EdgesOnly},
+                                                               {"paper", ImageCommand::PaperWidth},
+                                                               {"anchor", ImageCommand::PaperWidth},
+                                                               {"move", ImageCommand::PaperWidth},
+                                                               {"margins", ImageCommand::MarginsChanged}};
     if (name == "paper")
         forStates([&](CImageCommandState& s) { s.paperWidth = GetSizeWidth(how), s.paperHeight = GetSizeHeight(how); });
     else if (name == "anchor") forStates([&](CImageCommandState& s) { s.anchor = ToInt(how); });
     else if (name == "move")
-        forStates([&](CImageCommandState& s) { s.anchor = kJobPlaceByOffset, s.offsetX = number(1), s.offsetY = number(2); });
-    else if (name == "margins") forStates([&](CImageCommandState& s) { s.margins = {number(1), number(2), number(3), number(4)}; });
+        forStates(
+            [&](CImageCommandState& s) { s.anchor = kJobPlaceByOffset, s.offsetX = number(1), s.offsetY = number(2); });
+    else if (name == "margins")
+        forStates([&](CImageCommandState& s) { s.margins = {number(1), number(2), number(3), number(4)}; });
     else if (name == "crop" || name == "cut") {
         CImageDrawState& current = *pipeline.FindCurrentDrawState();
         if (name == "cut") current.state.cropOption = true;
@@ -130,7 +143,8 @@ int main(int argc, char** argv) {
     SplitString(order.commands, ",", commands);
     for (const std::string& command : commands) {
         std::vector<std::string> words;
-        if (SplitString(command, " ", words) > 0 && !Run(pipeline, words)) return Fail("There is no command " + words[0] + ".");
+        if (SplitString(command, " ", words) > 0 && !Run(pipeline, words))
+            return Fail("There is no command " + words[0] + ".");
     }
     if (order.dpi > 0) ShowWholeSheet(pipeline, order.dpi);
     for (const auto& drawState : pipeline.DrawStates())

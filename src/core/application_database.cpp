@@ -78,7 +78,8 @@ bool ApplicationDatabase::DisconnectDatabase() {
 }
 
 ConnectionPtr ApplicationDatabase::GetConnection() {
-    // Another thread may be connecting to a server or a share that doesn't answer: the window must not stand still for it.
+    // Another thread may be connecting to a server or a share that doesn't answer: the window must not stand still for
+    // it.
     std::unique_lock lock(m_mutex, std::defer_lock);
     if (!OnUiThread())
         lock.lock();

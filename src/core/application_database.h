@@ -5,8 +5,8 @@
 
 #include "platform/database.h"
 
-/// The application's one connection to its own database, shared by all models and threads. One object, made at start-up,
-/// outlives them.
+/// The application's one connection to its own database, shared by all models and threads. One object, made at
+/// start-up, outlives them.
 class ApplicationDatabase {
 public:
     /// Connects anew to the file that the settings name. Without such a setting it becomes a file of the site folder.

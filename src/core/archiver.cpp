@@ -57,7 +57,8 @@ bool CArchiver::AddFileToArchiver(const std::string& path) {
 
 bool CArchiver::AddFileAs(const std::string& path, const std::string& name) {
     if (m_zip && m_zip->AddFile(path, name)) return true;
-    TraceLog("CArchiver::AddFileToArchiver() : Failed To Add File %s To Archiver. Unable To Access The File.", path.c_str());
+    TraceLog("CArchiver::AddFileToArchiver() : Failed To Add File %s To Archiver. Unable To Access The File.",
+             path.c_str());
     return false;
 }
 
@@ -110,7 +111,8 @@ bool CArchiver::UnZipFiles(const std::string& archive, const std::string& folder
         done += reader->Entries()[i].size;
         const auto place = reader->Extract(i, folder);
         if (!place) return ReadFailed(place.Failure().text);
-        if (!reader->Entries()[i].folder) names.push_back(fullPaths ? JoinPath({folder, place.Value()}) : place.Value());
+        if (!reader->Entries()[i].folder)
+            names.push_back(fullPaths ? JoinPath({folder, place.Value()}) : place.Value());
     }
     return true;
 }
@@ -136,8 +138,8 @@ bool ZipFiles(const std::string& archive, const std::vector<std::string>& files,
         const bool named = names != nullptr && i < names->size();
         const std::string wanted = named ? (*names)[i] : GetFilePart(files[i], FilePart::Name);
         std::string name = wanted;
-        // A pen set that several drawings use comes once; of two different files none may be lost, also where the archive is
-        // unpacked by a system that doesn't tell "A" from "a".
+        // A pen set that several drawings use comes once; of two different files none may be lost, also where the
+        // archive is unpacked by a system that doesn't tell "A" from "a".
         const auto key = [&] { return named ? name : FoldCase(name); };
         for (int k = 1; !named && stored.contains(key()) && stored[key()] != files[i]; ++k) {
             name = "_" + std::to_string(k) + "/" + wanted;

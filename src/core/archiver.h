@@ -34,9 +34,9 @@ public:
     /// With a progress, which counts to 100, the work runs on another thread. When it is cancelled an older file stays.
     bool SaveArchiver(Progress* progress);
 
-    /// Unpacks everything below the folder and adds what was written to the names: full paths, or names below the folder.
-    /// An archive with an entry that leads out of the folder is refused whole. When the password does not fit, the
-    /// operator of an attended station is asked once. The progress counts to 100.
+    /// Unpacks everything below the folder and adds what was written to the names: full paths, or names below the
+    /// folder. An archive with an entry that leads out of the folder is refused whole. When the password does not fit,
+    /// the operator of an attended station is asked once. The progress counts to 100.
     static bool UnZipFiles(const std::string& archive, const std::string& folder, const std::string& password,
                            std::vector<std::string>& names, bool fullPaths, Progress* progress = nullptr);
     static bool GetFilesInZip(const std::string& archive, std::vector<std::string>& names);
@@ -47,8 +47,8 @@ private:
 };
 
 /// Packs the files under the given names, or under their own without folders; where two different files have the same
-/// name, the second goes into a folder "_1" and so on. True when every file is in the archive; what can't be read is left
-/// out and the rest still saved. Without a progress, which counts to 100, it shows its own.
+/// name, the second goes into a folder "_1" and so on. True when every file is in the archive; what can't be read is
+/// left out and the rest still saved. Without a progress, which counts to 100, it shows its own.
 bool ZipFiles(const std::string& archive, const std::vector<std::string>& files,
               const std::vector<std::string>* names = nullptr, Progress* progress = nullptr);
 

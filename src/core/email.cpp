@@ -10,8 +10,8 @@ int SendEmail(const std::string& server, const std::string& from, const std::str
     if (result.code == 0) {
         TraceLog("SendEmail: Email sent from %s using %s to %s", server.c_str(), from.c_str(), to.c_str());
     } else {
-        TraceLog("SendEmail: EMAIL FAILED. Details(%d, %s): %s, %s, %s, %s, %s, xxxxx", result.code, result.text.c_str(),
-                 server.c_str(), from.c_str(), to.c_str(), subject.c_str(), user.c_str());
+        TraceLog("SendEmail: EMAIL FAILED. Details(%d, %s): %s, %s, %s, %s, %s, xxxxx", result.code,
+                 result.text.c_str(), server.c_str(), from.c_str(), to.c_str(), subject.c_str(), user.c_str());
     }
     return result.code;
 }

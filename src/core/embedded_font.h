@@ -24,8 +24,8 @@ private:
 };
 
 /// Writes an installed font, or the one that is drawn in its place, in its embedded form into the file "fontTmp" of the
-/// user's temporary folder and tells its Windows character set. False when its licence forbids that or the file can't be
-/// written; no file is left then.
+/// user's temporary folder and tells its Windows character set. False when its licence forbids that or the file can't
+/// be written; no file is left then.
 bool EmbedFontToFile(int& characterSet, const std::string& faceName);
 /// Where EmbedFontToFile writes.
 std::string EmbeddedFontFile();

@@ -26,12 +26,13 @@ bool CCustomerErrorReport::IsAvailable() { return !CSettingsManager().GetSupport
 std::string CCustomerErrorReport::Body() const {
     const auto& [title, code, description, remarks] = m_texts;
     const bool files = m_kind == kMailAndFiles;
-    std::string body = "Error Title :  " + title + " \r\n\r\n" + (files ? "Error Code :  " + code : "Error Code : " + code + " ") +
-                       "\r\n\r\nDetailed description of the problem :  " + description + "\r\n\r\nCustomer Remarks :  " + remarks +
-                       "\r\n";
+    std::string body = "Error Title :  " + title + " \r\n\r\n" +
+                       (files ? "Error Code :  " + code : "Error Code : " + code + " ") +
+                       "\r\n\r\nDetailed description of the problem :  " + description +
+                       "\r\n\r\nCustomer Remarks :  " + remarks + "\r\n";
     if (files) {
-        body += "Attachment Details  \r\n  Upload directory : " + Or(m_reportId, "not uploaded") + "\r\n  File Name : " +
-                (m_reportId.empty() ? "" : m_reportId + ".zip") + "\r\n";
+        body += "Attachment Details  \r\n  Upload directory : " + Or(m_reportId, "not uploaded") +
+                "\r\n  File Name : " + (m_reportId.empty() ? "" : m_reportId + ".zip") + "\r\n";
     }
     return body + "\r\n";
 }
@@ -40,12 +41,13 @@ bool CCustomerErrorReport::SendMail(std::string& status) {
     const CSettingsManager settings;
     const std::string support = settings.GetSupportAddress();
     m_progress.SetText("Sending the error report");
-    const MailResult result = ::SendMail({settings.GetNotifyEmailServer(), settings.GetSmtpUser(), settings.GetSmtpPwd()},
-                                         {.from = Or(settings.GetDefaultEmailAddress(), support.c_str()),
-                                          .to = support,
-                                          .subject = "Dravik Error Report",
-                                          .body = Body()},
-                                         [this] { return !m_progress.Cancelled(); });
+    const MailResult result =
+        ::SendMail({settings.GetNotifyEmailServer(), settings.GetSmtpUser(), settings.GetSmtpPwd()},
+                   {.from = Or(settings.GetDefaultEmailAddress(), support.c_str()),
+                    .to = support,
+                    .subject = "Dravik Error Report",
+                    .body = Body()},
+                   [this] { return !m_progress.Cancelled(); });
     status = LoadResString(result.code == 0 ? kTextSent : result.connected ? kTextNotSent : kTextNotConnected);
     if (result.code == 0) return true;
     if (!m_progress.Cancelled()) m_cause = result.connected ? result.text : status + " " + result.text;

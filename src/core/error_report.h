@@ -9,8 +9,8 @@ struct ErrorReportTexts {
     std::string title = "Dravik Error", code = "DVT-0000", description = "Standard Error", remarks = "None";
 };
 
-/// A report to the support: a mail and, when wanted, an archive of files on the support's FTP server. The addresses are in
-/// the site's settings. Everything waits for servers: not for the UI thread.
+/// A report to the support: a mail and, when wanted, an archive of files on the support's FTP server. The addresses are
+/// in the site's settings. Everything waits for servers: not for the UI thread.
 class CCustomerErrorReport {
 public:
     enum Kind { kMailOnly = 1, kMailAndFiles = 2 };

@@ -65,7 +65,8 @@ bool CFtpLocationList::FindIdByName(const std::string& name, int& id) {
 
 FtpLocationPtr CFtpLocationList::FindById(int id) const {
     const std::lock_guard lock(m_mutex);
-    const auto found = std::ranges::find_if(m_locations, [id](const auto& location) { return location->LocationID == id; });
+    const auto found =
+        std::ranges::find_if(m_locations, [id](const auto& location) { return location->LocationID == id; });
     return found == m_locations.end() ? nullptr : *found;
 }
 
@@ -111,7 +112,8 @@ bool CFtpLocationList::Delete(const _tagFTPLocation& location) {
 
 bool CFtpLocationList::RemoveById(int id) {
     const std::lock_guard lock(m_mutex);
-    const auto found = std::ranges::find_if(m_locations, [id](const auto& location) { return location->LocationID == id; });
+    const auto found =
+        std::ranges::find_if(m_locations, [id](const auto& location) { return location->LocationID == id; });
     if (found == m_locations.end()) return false;
     m_locations.erase(found);
     return true;

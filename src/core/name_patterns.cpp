@@ -95,7 +95,9 @@ bool CTokenDate::Parse(const std::string& token) {
     return true;
 }
 
-std::string CTokenDate::Format(const std::tm& time) const { return FormatTime(time, m_format.empty() ? "%c" : m_format); }
+std::string CTokenDate::Format(const std::tm& time) const {
+    return FormatTime(time, m_format.empty() ? "%c" : m_format);
+}
 
 bool CPatternString::Parse(const std::string& pattern) {
     m_tokens.clear();

@@ -90,7 +90,10 @@ void CPersistBmp::CreateDIB(const QImage& bitmap, Compression compression) {
     for (uint32_t i = 0; i < colors; ++i) {
         // A grey image has no table of its own.
         const uint32_t grey = i * 255 / (colors - 1);
-        Put32(m_dib, (i < static_cast<uint32_t>(table.size()) ? table[i] : table.isEmpty() ? grey * 0x010101 : 0) & 0xFFFFFF);
+        Put32(m_dib, (i < static_cast<uint32_t>(table.size()) ? table[i]
+                      : table.isEmpty()                       ? grey * 0x010101
+                                                              : 0) &
+                         0xFFFFFF);
     }
     m_dib.insert(m_dib.end(), bits.begin(), bits.end());
 }

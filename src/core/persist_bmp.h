@@ -10,8 +10,9 @@ public:
     enum Compression { kUncompressed = 0, kRunLength8 = 1, kRunLength4 = 2, kBitFields = 3 };
 
     bool ReadBitmap(std::vector<uint8_t>& block, const QImage& bitmap);
-    /// Keeps 1, 8, 16, 24 and 32 bits per pixel; other formats become 32. kRunLength8 takes 8-bit bitmaps only; an image
-    /// of 4 bits, which kRunLength4 needs, does not exist here. What can't be made leaves no DIB; kBitFields does nothing.
+    /// Keeps 1, 8, 16, 24 and 32 bits per pixel; other formats become 32. kRunLength8 takes 8-bit bitmaps only; an
+    /// image of 4 bits, which kRunLength4 needs, does not exist here. What can't be made leaves no DIB; kBitFields does
+    /// nothing.
     void CreateDIB(const QImage& bitmap, Compression compression);
     /// False without a DIB; the block then stays as it was.
     bool GetBmpFileBlock(std::vector<uint8_t>& block) const;

@@ -83,7 +83,8 @@ bool CRegistryManager::SetInt(int settingId, int value, bool createKey) const {
 DRAVIK_SETTINGS(DRAVIK_DEFINE)
 
 std::string CSettingsManager::GetDatabase() const {
-    return "Provider=Microsoft.Jet.OLEDB.4.0;Data Source=" + ReadText(RegistryRoot::LocalMachine, kSettingDatabase) + ";";
+    return "Provider=Microsoft.Jet.OLEDB.4.0;Data Source=" + ReadText(RegistryRoot::LocalMachine, kSettingDatabase) +
+           ";";
 }
 
 std::string CSettingsManager::GetTempPath() const {
@@ -112,4 +113,6 @@ bool CSettingsManager::SetHistory(const std::string& name, const std::string& en
 }
 
 std::string CSettingsManager::GetDefaultQueueList() const { return GetHistory(kDefaultQueuesName); }
-bool CSettingsManager::SetDefaultQueueList(const std::string& queues) const { return SetHistory(kDefaultQueuesName, queues); }
+bool CSettingsManager::SetDefaultQueueList(const std::string& queues) const {
+    return SetHistory(kDefaultQueuesName, queues);
+}

@@ -163,11 +163,12 @@ Status CSheetSizeManager::AddCustomSheetSize(_tagSheetInfo& sheet) {
     if (!connection) return kNotStored;
     const auto hold = connection->Hold();  // the id belongs to the row of this call
     std::string error;
-    if (!CLocalDB().RawExecute(connection,
-                               FillStatement(" insert into tblSheetSizes ( SheetSizeX,SheetSizeY,SheetSize,SheetCategory,"
-                                             "ShortName,SheetSizeMM ) VALUES( %f,%f,'%s',%d,'%s','%s' )",
-                                             sheet),
-                               error))
+    if (!CLocalDB().RawExecute(
+            connection,
+            FillStatement(" insert into tblSheetSizes ( SheetSizeX,SheetSizeY,SheetSize,SheetCategory,"
+                          "ShortName,SheetSizeMM ) VALUES( %f,%f,'%s',%d,'%s','%s' )",
+                          sheet),
+            error))
         return kNotStored;
     sheet.SheetSizeID = static_cast<int>(connection->LastInsertId());
     m_custom.push_back(std::make_shared<const _tagSheetInfo>(sheet));
@@ -197,7 +198,8 @@ bool CSheetSizeManager::DeleteCustomSheetSize(const std::string& shortName) {
     const std::string name = shortName;  // the caller's text may be that of the record
     ConnectionPtr connection = m_database.GetConnection();
     std::string error;
-    if (!CLocalDB().RawExecute(connection, "delete from tblSheetSizes where ShortName='" + EscapeSql(name) + "' ", error))
+    if (!CLocalDB().RawExecute(connection, "delete from tblSheetSizes where ShortName='" + EscapeSql(name) + "' ",
+                               error))
         return false;
     std::erase_if(m_custom, [&](const auto& sheet) { return SameNoCase(sheet->ShortName, name); });
     return true;

@@ -52,8 +52,8 @@ private:
     bool m_metric;
 };
 
-/// All sheet sizes in memory, the custom ones also in the database. For the UI thread; the records that it hands out stay
-/// valid after they left its lists.
+/// All sheet sizes in memory, the custom ones also in the database. For the UI thread; the records that it hands out
+/// stay valid after they left its lists.
 class CSheetSizeManager {
 public:
     explicit CSheetSizeManager(ApplicationDatabase& database) : m_database(database) {}

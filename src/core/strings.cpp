@@ -51,7 +51,8 @@ std::string Unescape(std::string_view text) {
 
 std::string LoadProgramString(int id) {
     const ProgramText* end = kProgramTexts + kProgramTextCount;
-    const ProgramText* found = std::lower_bound(kProgramTexts, end, id, [](const ProgramText& t, int i) { return t.id < i; });
+    const ProgramText* found =
+        std::lower_bound(kProgramTexts, end, id, [](const ProgramText& t, int i) { return t.id < i; });
     return found != end && found->id == id ? found->text : "";
 }
 

@@ -9,8 +9,8 @@
 
 class Module;
 
-/// One tracking plug-in. Its hooks get writable copies of texts in UTF-8, each with its length; they are the caller's and end
-/// with the call.
+/// One tracking plug-in. Its hooks get writable copies of texts in UTF-8, each with its length; they are the caller's
+/// and end with the call.
 class CDVSTClientInterface {
 public:
     CDVSTClientInterface(std::string path, std::string applicationName, std::string version, std::string folder);
@@ -22,8 +22,8 @@ public:
     int StartApplication();
     int PrintJob(const std::string& text);
     int ChangeOptions();
-    /// Tells the plug-in that the application closes and unloads it. While one of its hooks runs neither is done: it then
-    /// stays loaded to the end of the program, and this answers false. No hook is called afterwards.
+    /// Tells the plug-in that the application closes and unloads it. While one of its hooks runs neither is done: it
+    /// then stays loaded to the end of the program, and this answers false. No hook is called afterwards.
     bool Unload();
 
     /// Empty when the library was loaded.
@@ -44,11 +44,12 @@ private:
     int32_t (*m_options)(void*) = nullptr;
 };
 
-/// The tracking plug-ins of one folder; they keep their files there or in another one. They are loaded and unloaded on the UI
-/// thread; jobs are passed on from any thread.
+/// The tracking plug-ins of one folder; they keep their files there or in another one. They are loaded and unloaded on
+/// the UI thread; jobs are passed on from any thread.
 class CControllerManager {
 public:
-    CControllerManager(std::string folder, std::string applicationName, std::string version, std::string filesFolder = {});
+    CControllerManager(std::string folder, std::string applicationName, std::string version,
+                       std::string filesFolder = {});
     virtual ~CControllerManager() = default;
 
     /// False when there is no such folder.

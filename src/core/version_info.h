@@ -3,7 +3,8 @@
 #include <cstdint>
 #include <string>
 
-/// The version record of a program file: "FileVersion", "CompanyName", "LegalCopyright". Only the running program has one.
+/// The version record of a program file: "FileVersion", "CompanyName", "LegalCopyright". Only the running program has
+/// one.
 class CFileVersionInfo {
 public:
     bool Load(const std::string& path);

@@ -25,7 +25,8 @@ DeviceFamily SnmpFamily() {
 DeviceFamily FindDeviceFamily(int printerType) {
     switch (printerType) {
         case kPrinterGeneric:
-        case kPrinterHp: return {[](const CDeviceInfo&) { return std::make_shared<CGenericDeviceInterface>(); }, nullptr};
+        case kPrinterHp:
+            return {[](const CDeviceInfo&) { return std::make_shared<CGenericDeviceInterface>(); }, nullptr};
         case kPrinterOce:
             return {[](const CDeviceInfo& device) {
                         return std::make_shared<CRCLInterface>(device.IPAddress, device.DeviceName, 0);
@@ -38,13 +39,15 @@ DeviceFamily FindDeviceFamily(int printerType) {
                     }};
         case kPrinterRoz:
             return {[](const CDeviceInfo& device) {
-                        const bool direct = SameNoCase(device.DeviceModel, "KC80") || CDeviceManager::IsRozMonitorDirect() == 1;
+                        const bool direct =
+                            SameNoCase(device.DeviceModel, "KC80") || CDeviceManager::IsRozMonitorDirect() == 1;
                         return std::make_shared<CKIPInterface>(device.IPAddress, device.DeviceName, 0, direct);
                     },
                     nullptr};
         case kPrinterXerox:
             return {[](const CDeviceInfo& device) {
-                        return std::make_shared<CXEROXInterface>(device.IPAddress, device.DeviceName, kXeroxCommandPort);
+                        return std::make_shared<CXEROXInterface>(device.IPAddress, device.DeviceName,
+                                                                 kXeroxCommandPort);
                     },
                     nullptr};
         case kPrinterSnmp:
@@ -52,7 +55,8 @@ DeviceFamily FindDeviceFamily(int printerType) {
         case kPrinterXeroxFuji: return SnmpFamily<CRatioInterface>();
         case kPrinterHpDesignJet:
         case kPrinterSeiko: return SnmpFamily<CHPInterface>();
-        case kPrinterCanonIpf: return {[](const CDeviceInfo&) { return std::make_shared<CCanonIPFInterface>(); }, nullptr};
+        case kPrinterCanonIpf:
+            return {[](const CDeviceInfo&) { return std::make_shared<CCanonIPFInterface>(); }, nullptr};
         case kPrinterDroplet:
             return {[](const CDeviceInfo& device) {
                         return std::make_shared<CCADGDropletDeviceInterface>(device.IPAddress, device.DeviceName,

@@ -57,9 +57,10 @@ struct InkInfo {
 
 enum ReadyState { kStateUnknown = -1, kNotReady = 0, kReady = 1 };
 
-/// The controller of a device, one class for each family of printers. Get it from the CDeviceManager, which makes, connects
-/// and stops it; who still holds it afterwards gets neutral answers. Any thread may call; a call that asks the device may
-/// take until its time-out (connect 5 s, answer 30 s), so it has no place on the UI thread. Lists are the caller's own copies.
+/// The controller of a device, one class for each family of printers. Get it from the CDeviceManager, which makes,
+/// connects and stops it; who still holds it afterwards gets neutral answers. Any thread may call; a call that asks the
+/// device may take until its time-out (connect 5 s, answer 30 s), so it has no place on the UI thread. Lists are the
+/// caller's own copies.
 ///
 /// Families override what is pure and what their device can do.
 class IDeviceInterface {
@@ -86,8 +87,8 @@ public:
     virtual int RefreshMediaInfo() = 0;
     virtual std::vector<InkInfo> GetInkList();
     virtual int RefreshInkInfo() { return 0; }
-    /// Asks everything to end, at once and without waiting: the monitor, and connections and requests under way on other
-    /// threads. Later ones fail; the object is of no use afterwards.
+    /// Asks everything to end, at once and without waiting: the monitor, and connections and requests under way on
+    /// other threads. Later ones fail; the object is of no use afterwards.
     virtual int SignalMonitorStop() = 0;
     virtual int GetDeviceType();
     virtual void SetDeviceType(int type);
@@ -121,7 +122,8 @@ protected:
     /// For families whose media types are a fixed list.
     void SetMediaTypes(std::span<const MediaType> types);
 
-    // The members below are read and written through these two, or under the lock, which isn't held while the device is asked.
+    // The members below are read and written through these two, or under the lock, which isn't held while the device is
+    // asked.
     template <class T>
     T CopyOf(const T& member) const {
         const std::lock_guard lock(m_mutex);

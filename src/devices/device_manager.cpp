@@ -78,7 +78,8 @@ bool CDeviceManager::HasDevice(const std::string& name) const {
 
 DevicePtr CDeviceManager::FindDeviceByName(const std::string& name) const {
     const std::lock_guard lock(m_mutex);
-    const auto found = std::ranges::find_if(m_devices, [&](const auto& device) { return SameNoCase(device->DeviceName, name); });
+    const auto found =
+        std::ranges::find_if(m_devices, [&](const auto& device) { return SameNoCase(device->DeviceName, name); });
     return found == m_devices.end() ? nullptr : *found;
 }
 
@@ -145,7 +146,8 @@ bool CDeviceManager::StartMonitor(IDeviceInterface& device) {
     return true;
 }
 
-bool CDeviceManager::Connect(IDeviceInterface& device, const DeviceFamily& family, CDeviceInfo record, std::string& failure) {
+bool CDeviceManager::Connect(IDeviceInterface& device, const DeviceFamily& family, CDeviceInfo record,
+                             std::string& failure) {
     if (family.prepare) family.prepare(device, record);
     if (IsMonitored(record)) device.LoadFoldPresets(record);
     KeepFolder(record);
@@ -231,7 +233,8 @@ bool CDeviceManager::StartAllMonitoring(std::stop_token stop) {
         if (i < kMostTold) text += (text.empty() ? "" : "\n\n") + failures[i];
         else TraceLog("%s", failures[i].c_str());
     }
-    if (failures.size() > kMostTold) text += Format("\n\nand %zu more, which the log names.", failures.size() - kMostTold);
+    if (failures.size() > kMostTold)
+        text += Format("\n\nand %zu more, which the log names.", failures.size() - kMostTold);
     TellFailure(text);
     return true;
 }
@@ -254,11 +257,12 @@ void CDeviceManager::StopAllMonitoring() {
 
 void CDeviceManager::ControllerGone(const std::string& name) {
     StopMonitoring(name);
-    TellOperator(kBoxWarning,
-                 Format("Controller on %s is shutting down or restarted. please restart application or restart connection in "
-                        "devices window to connect to this device.",
-                        name.c_str()),
-                 10000);
+    TellOperator(
+        kBoxWarning,
+        Format("Controller on %s is shutting down or restarted. please restart application or restart connection in "
+               "devices window to connect to this device.",
+               name.c_str()),
+        10000);
 }
 
 int CDeviceManager::IsRozMonitorDirect() {

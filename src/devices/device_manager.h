@@ -13,8 +13,8 @@
 #include "devices/device_families.h"
 #include "devices/notification.h"
 
-/// All devices of the program and the connections to their controllers. One object lives as long as the program; any thread
-/// may call. Names are compared exactly where not said otherwise.
+/// All devices of the program and the connections to their controllers. One object lives as long as the program; any
+/// thread may call. Names are compared exactly where not said otherwise.
 class CDeviceManager {
 public:
     using FindFamily = std::function<DeviceFamily(int printerType)>;
@@ -42,13 +42,14 @@ public:
 
     /// Null when the device isn't started, is just connecting or has no family. At once, on any thread.
     std::shared_ptr<IDeviceInterface> GetDeviceInterface(const std::string& name) const;
-    /// Connects the device and starts its monitor; this may take seconds, so it has no place on the UI thread. False when it
-    /// is monitored already, there is no such device or its controller did not answer; the operator is told of the last.
+    /// Connects the device and starts its monitor; this may take seconds, so it has no place on the UI thread. False
+    /// when it is monitored already, there is no such device or its controller did not answer; the operator is told of
+    /// the last.
     bool StartMonitoring(const std::string& name);
     /// Ends the connection, also one that is just being made.
     bool StopMonitoring(const std::string& name);
-    /// Ends the connection and, when told so, makes it anew, on a thread of the manager's own: this returns at once. The last
-    /// call for a device holds.
+    /// Ends the connection and, when told so, makes it anew, on a thread of the manager's own: this returns at once.
+    /// The last call for a device holds.
     void Reconnect(const std::string& name, bool start);
     bool IsConnecting(const std::string& name) const;
     /// All beside each other; returns when the last has answered or timed out, soon after a stop.

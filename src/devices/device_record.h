@@ -18,8 +18,8 @@ struct FoldPresetInfo {
     std::string PresetName;
 };
 
-/// A printer, scanner or controller: one row of the device table, its fields named after the columns, and the folding unit
-/// that its controller told of.
+/// A printer, scanner or controller: one row of the device table, its fields named after the columns, and the folding
+/// unit that its controller told of.
 struct CDeviceInfo {
     virtual ~CDeviceInfo() = default;
     CDeviceInfo() = default;

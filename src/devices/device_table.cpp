@@ -22,20 +22,42 @@ struct Column {
 
 #define DEVICE_COLUMN(name) {#name, &CDeviceInfo::name}
 /// In the order of the table, without its key.
-const Column kColumns[] = {
-    DEVICE_COLUMN(DeviceName), DEVICE_COLUMN(Manufacturer), DEVICE_COLUMN(DeviceModel), DEVICE_COLUMN(Enabled),
-    DEVICE_COLUMN(IsPrinterDevice), DEVICE_COLUMN(IsScannerDevice), DEVICE_COLUMN(IsSmallFormatDevice),
-    DEVICE_COLUMN(IsLargeFormatDevice), DEVICE_COLUMN(IsColorDevice), DEVICE_COLUMN(IsController),
-    DEVICE_COLUMN(UseSNMPMonitoring), DEVICE_COLUMN(UseLPR), DEVICE_COLUMN(UseWindowsDriver),
-    DEVICE_COLUMN(WindowsSharedPrinter), DEVICE_COLUMN(UseTwainScanDriver), DEVICE_COLUMN(IPAddress), DEVICE_COLUMN(Port),
-    DEVICE_COLUMN(MaxPrintWidth), DEVICE_COLUMN(Rolls), DEVICE_COLUMN(Trays), DEVICE_COLUMN(JobSubmitHeaders),
-    DEVICE_COLUMN(MaxResolution), DEVICE_COLUMN(IsProgrammedScanner), DEVICE_COLUMN(ProgrammedScannerLocation),
-    DEVICE_COLUMN(UserName), DEVICE_COLUMN(Pasword), DEVICE_COLUMN(Domain), DEVICE_COLUMN(SupportedPrintFormats),
-    DEVICE_COLUMN(PassThruSubmit), DEVICE_COLUMN(PrinterType)};
+const Column kColumns[] = {DEVICE_COLUMN(DeviceName),
+                           DEVICE_COLUMN(Manufacturer),
+                           DEVICE_COLUMN(DeviceModel),
+                           DEVICE_COLUMN(Enabled),
+                           DEVICE_COLUMN(IsPrinterDevice),
+                           DEVICE_COLUMN(IsScannerDevice),
+                           DEVICE_COLUMN(IsSmallFormatDevice),
+                           DEVICE_COLUMN(IsLargeFormatDevice),
+                           DEVICE_COLUMN(IsColorDevice),
+                           DEVICE_COLUMN(IsController),
+                           DEVICE_COLUMN(UseSNMPMonitoring),
+                           DEVICE_COLUMN(UseLPR),
+                           DEVICE_COLUMN(UseWindowsDriver),
+                           DEVICE_COLUMN(WindowsSharedPrinter),
+                           DEVICE_COLUMN(UseTwainScanDriver),
+                           DEVICE_COLUMN(IPAddress),
+                           DEVICE_COLUMN(Port),
+                           DEVICE_COLUMN(MaxPrintWidth),
+                           DEVICE_COLUMN(Rolls),
+                           DEVICE_COLUMN(Trays),
+                           DEVICE_COLUMN(JobSubmitHeaders),
+                           DEVICE_COLUMN(MaxResolution),
+                           DEVICE_COLUMN(IsProgrammedScanner),
+                           DEVICE_COLUMN(ProgrammedScannerLocation),
+                           DEVICE_COLUMN(UserName),
+                           DEVICE_COLUMN(Pasword),
+                           DEVICE_COLUMN(Domain),
+                           DEVICE_COLUMN(SupportedPrintFormats),
+                           DEVICE_COLUMN(PassThruSubmit),
+                           DEVICE_COLUMN(PrinterType)};
 #undef DEVICE_COLUMN
 
 /// Some databases know a type of this name.
-std::string SqlName(const Column& column) { return std::string_view(column.name) == "Domain" ? "[Domain]" : column.name; }
+std::string SqlName(const Column& column) {
+    return std::string_view(column.name) == "Domain" ? "[Domain]" : column.name;
+}
 
 std::string SqlValue(const Column& column, const CDeviceInfo& device) {
     return std::visit(
@@ -71,7 +93,8 @@ CDeviceInfo ReadDevice(const Recordset& rows) {
     }
     const auto password = OpenSecret(device.Pasword);
     if (!password)
-        TraceLog("Device %s: the password has to be entered again: %s", device.DeviceName.c_str(), password.Failure().text.c_str());
+        TraceLog("Device %s: the password has to be entered again: %s", device.DeviceName.c_str(),
+                 password.Failure().text.c_str());
     device.Pasword = password ? password.Value() : "";
     return device;
 }
@@ -146,7 +169,8 @@ bool DeleteDeviceRecord(ApplicationDatabase& database, const CDeviceInfo& device
 int CheckDeviceRecord(ApplicationDatabase& database, const CDeviceInfo& device) {
     const auto inUse = [&](const char* column, const std::string& text) {
         Recordset rows;
-        return Ask(database, Format("select count(*) from tblDVDevices where %s='", column) + EscapeSql(text) + "'", rows) &&
+        return Ask(database, Format("select count(*) from tblDVDevices where %s='", column) + EscapeSql(text) + "'",
+                   rows) &&
                rows.Field(0).ToInt() != 0;
     };
     const bool name = inUse("DeviceName", device.DeviceName);

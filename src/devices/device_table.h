@@ -9,8 +9,8 @@ class CDeviceManager;
 
 // The table tblDVDevices. Failures stand in the log.
 
-/// Adds every row to the manager and starts all devices, also when the table could not be read. A second row of the same
-/// name is left out. Waits for the devices: not for the UI thread.
+/// Adds every row to the manager and starts all devices, also when the table could not be read. A second row of the
+/// same name is left out. Waits for the devices: not for the UI thread.
 bool LoadDeviceTable(ApplicationDatabase& database, CDeviceManager& devices, std::stop_token stop = {});
 /// Gives the record its DeviceID.
 bool InsertDeviceRecord(ApplicationDatabase& database, CDeviceInfo& device);

@@ -6,7 +6,8 @@
 /// Droplet printers. The vendor's utility beside the program tells whether they are ready.
 class CCADGDropletDeviceInterface : public CGenericDeviceInterface {
 public:
-    CCADGDropletDeviceInterface(const std::string& address, const std::string& deviceName, const std::string& model, int port);
+    CCADGDropletDeviceInterface(const std::string& address, const std::string& deviceName, const std::string& model,
+                                int port);
     int GetReadyState() override;
     int SignalMonitorStop() override;
 

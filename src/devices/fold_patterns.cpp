@@ -24,7 +24,8 @@ Result<std::string> Write(const std::string& name, const Values& values) {
         for (const auto& [key, value] : values) text.Set(kSection, key, value);
     });
     if (written == IniWrite::Done) return path;
-    return Error{path + (written == IniWrite::AccessDenied ? ": you may not write there." : ": the file can't be written.")};
+    return Error{path +
+                 (written == IniWrite::AccessDenied ? ": you may not write there." : ": the file can't be written.")};
 }
 
 std::string Flag(bool on) { return on ? "1" : "0"; }
@@ -45,7 +46,8 @@ Result<std::string> FoldPatternFolder() {
     std::string folder = ToNativePath(settings.GetFoldPresetsPath());
     if (folder.empty()) {
         folder = SiteFolder() + "Fold Patterns/";
-        if (!settings.SetFoldPresetsPath(folder)) return Error{"The folder for fold patterns can't be stored in the settings."};
+        if (!settings.SetFoldPresetsPath(folder))
+            return Error{"The folder for fold patterns can't be stored in the settings."};
     }
     if (const Status made = MakeFolder(folder); !made) return made.Failure();
     return folder;
@@ -95,7 +97,8 @@ Result<std::string> SaveFoldPreset(const CDeviceInfo& device, const FoldPresetIn
 std::vector<std::string> FindFoldPatterns(bool onlyOce) {
     const std::string filter = "*.fop;";
     std::vector<std::string> paths;
-    FindFiles(ToNativePath(CSettingsManager().GetFoldPresetsPath()), "*.*", kFileArchive | kFileNormal, paths, nullptr, &filter);
+    FindFiles(ToNativePath(CSettingsManager().GetFoldPresetsPath()), "*.*", kFileArchive | kFileNormal, paths, nullptr,
+              &filter);
     if (onlyOce)
         std::erase_if(paths, [](const std::string& path) {
             return ToInt(ReadIniString(path, kSection, "FolderType", "0")) != kOceFolderType;

@@ -7,8 +7,8 @@
 #include "devices/device_record.h"
 #include "platform/result.h"
 
-// Fold patterns are small INI files (".fop") in one folder of the site. Jobs name them; the tickets of printers with a folding
-// unit read them.
+// Fold patterns are small INI files (".fop") in one folder of the site. Jobs name them; the tickets of printers with a
+// folding unit read them.
 
 /// How an Oce folder folds a sheet. Lengths in millimetres.
 struct FoldPattern {

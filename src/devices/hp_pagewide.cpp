@@ -63,7 +63,8 @@ _tagJobInfo DescribeJob(const CTextRecord& record) {
 
 }  // namespace
 
-CHPPageWideDeviceInterface::CHPPageWideDeviceInterface(const std::string& address, const std::string& deviceName, std::string library)
+CHPPageWideDeviceInterface::CHPPageWideDeviceInterface(const std::string& address, const std::string& deviceName,
+                                                       std::string library)
     : m_library(std::move(library)) {
     m_address = address;
     m_deviceName = deviceName;

@@ -24,7 +24,8 @@ void CNotificationManager::Stop() {
 }
 
 void CNotificationManager::Deliver(const _tagDeviceEvent& event) {
-    if (event.code == kControllerShutDown || event.code == kControllerRestarted) return m_controllerGone(event.deviceName);
+    if (event.code == kControllerShutDown || event.code == kControllerRestarted)
+        return m_controllerGone(event.deviceName);
     const Key key{event.deviceName, event.code};
     std::unique_lock lock(m_mutex);
     const auto found = m_callbacks.find(key);

@@ -28,7 +28,8 @@ struct _tagDeviceEvent {
 class INotificationCallback {
 public:
     virtual ~INotificationCallback() = default;
-    /// On the notification thread, with an event of its own. Hand it on by PostMessage; never wait for the UI thread here.
+    /// On the notification thread, with an event of its own. Hand it on by PostMessage; never wait for the UI thread
+    /// here.
     virtual void OnNotification(_tagDeviceEvent event) = 0;
 };
 

@@ -29,10 +29,11 @@ constexpr const char* kFeedClasses[] = {"Normal", "Special", "Unknown"};
 constexpr const char* kMediaKinds[] = {"Bond", "Transparent", "Polyester", "Vellum", "Translucent", "Film", "Unknown"};
 constexpr const char* kFeedStates[] = {"Online", "Empty", "Disabled", "Unknown"};
 constexpr const char* kMediaSizes[] = {
-    "841 mm", "594 mm",     "420 mm", "297 mm", "210 mm", "A5",          "34 in",     "22 in",        "17 in",     "11 in",
-    "8.5 in", "36 in",      "24 in",  "18 in",  "12 in",  "9 in",        "707 mm",    "500 mm",       "500 STDmm", "700 mm",
-    "30 in",  "Commercial", "Folio",  "Ledger", "Legal",  "Legal Small", "Statement", "UK FoolScap",  "UK Quarto", "Gov Letter",
-    "8.5x10 inch", "8.5x12 inch", "JIS B1", "JIS B2", "JIS B3", "JIS B4", "JIS B5"};
+    "841 mm", "594 mm",      "420 mm",    "297 mm",      "210 mm",    "A5",         "34 in",       "22 in",
+    "17 in",  "11 in",       "8.5 in",    "36 in",       "24 in",     "18 in",      "12 in",       "9 in",
+    "707 mm", "500 mm",      "500 STDmm", "700 mm",      "30 in",     "Commercial", "Folio",       "Ledger",
+    "Legal",  "Legal Small", "Statement", "UK FoolScap", "UK Quarto", "Gov Letter", "8.5x10 inch", "8.5x12 inch",
+    "JIS B1", "JIS B2",      "JIS B3",    "JIS B4",      "JIS B5"};
 
 const CodeNames OceFeedKindNames{1270, kFeedKinds}, OceFeedOrientationNames{1280, kOrientations},
     OceFeedClassNames{1290, kFeedClasses}, OceMediaKindNames{1300, kMediaKinds}, OceFeedStateNames{1310, kFeedStates},
@@ -40,23 +41,42 @@ const CodeNames OceFeedKindNames{1270, kFeedKinds}, OceFeedOrientationNames{1280
 
 // Attributes of the controller, in the order in which they are asked for.
 enum Attribute : int32_t {
-    kFeedKind = 11200, kOrientation = 11201, kMediaSize = 11202, kFeedClass = 11203, kMediaKind = 11204, kFeedState = 11205,
-    kMediaDescription = 21206, kMediaWeight = 1210,
-    kJobNumber = 200, kJobState = 10201, kScheduleState = 10202, kJobSender = 20203, kJobName = 20204, kJobText = 20205,
-    kJobValue1 = 10206, kJobType = 10207, kJobReason = 10209, kJobSheets = 217, kJobSets = 218, kJobValue2 = 225,
-    kDeviceDescription = 20821, kDeviceState = 10828
+    kFeedKind = 11200,
+    kOrientation = 11201,
+    kMediaSize = 11202,
+    kFeedClass = 11203,
+    kMediaKind = 11204,
+    kFeedState = 11205,
+    kMediaDescription = 21206,
+    kMediaWeight = 1210,
+    kJobNumber = 200,
+    kJobState = 10201,
+    kScheduleState = 10202,
+    kJobSender = 20203,
+    kJobName = 20204,
+    kJobText = 20205,
+    kJobValue1 = 10206,
+    kJobType = 10207,
+    kJobReason = 10209,
+    kJobSheets = 217,
+    kJobSets = 218,
+    kJobValue2 = 225,
+    kDeviceDescription = 20821,
+    kDeviceState = 10828
 };
 constexpr int32_t kFeedAttributes[] = {kFeedKind,  kOrientation, kMediaSize,        kFeedClass,
                                        kMediaKind, kFeedState,   kMediaDescription, kMediaWeight};
-constexpr int32_t kJobAttributes[] = {kJobNumber, kJobState, kScheduleState, kJobSender, kJobName,  0,        0,
-                                      kJobText,   kJobValue1, kJobType,      kJobReason, kJobSheets, kJobSets, kJobValue2};
+constexpr int32_t kJobAttributes[] = {kJobNumber, kJobState,  kScheduleState, kJobSender, kJobName,
+                                      0,          0,          kJobText,       kJobValue1, kJobType,
+                                      kJobReason, kJobSheets, kJobSets,       kJobValue2};
 constexpr int32_t kDeviceAttributes[] = {20820, kDeviceDescription, 20822, 10823, 824, 10825,
                                          10826, 10827,              kDeviceState, 829, 830, 831};
 
 constexpr int kPrinter = 802, kSecondUnit = 803, kFolder = 804;
 constexpr int kOnHold = 300, kRunning = 301;
 
-constexpr int kNotifications[] = {103, 105, 106, 107, 104, 108, 124, 125, 134, 109, 113, -1, -2, 100, 101, 102, 111, 112};
+constexpr int kNotifications[] = {103, 105, 106, 107, 104, 108, 124, 125, 134,
+                                  109, 113, -1,  -2,  100, 101, 102, 111, 112};
 constexpr int kFurtherNotifications[] = {130, 131};
 
 /// The places for the values of some attributes.
@@ -98,7 +118,8 @@ _tagMediaInfo MediaOf(const Values<std::size(kFeedAttributes)>& feed) {
     media.feedKind = OceFeedKindNames[feed.Number(kFeedKind)];
     media.feedClass = OceFeedClassNames[feed.Number(kFeedClass)];
     media.size = size == kFifteenInches ? "15 in" : OceMediaSizeNames[size];
-    if (media.feedClass == "Special" && !OceMediaSizeNames[size].empty()) media.size = Format("*%s", media.size.c_str());
+    if (media.feedClass == "Special" && !OceMediaSizeNames[size].empty())
+        media.size = Format("*%s", media.size.c_str());
     media.orientation = OceFeedOrientationNames[feed.Number(kOrientation)];
     media.mediaKind = OceMediaKindNames[kind];
     media.state = OceFeedStateNames[feed.Number(kFeedState)];
@@ -127,7 +148,8 @@ _tagJobInfo JobOf(const Values<std::size(kJobAttributes)>& values) {
 bool IsReady(int state) { return state == 852 || state == 853; }
 bool IsNotReady(int state) { return state == 855 || state == 857; }
 
-void ForwardNotifications(std::stop_token stop, int32_t connection, const std::string& deviceName, CNotificationManager& sink) {
+void ForwardNotifications(std::stop_token stop, int32_t connection, const std::string& deviceName,
+                          CNotificationManager& sink) {
     static constexpr int kWait = 10;  // in the controller's unit
     while (!stop.stop_requested()) {
         _tagDeviceEvent event{.deviceName = deviceName};
@@ -182,8 +204,8 @@ int CRCLInterface::Login() {
     if (link.connection == 0) return 0;
     if (GetUserName().empty()) Put(m_userName, "anonymous");
     int32_t session = 0;
-    if (SetLastResult(RclLogin(&session, link.connection, ToUtf16(GetUserName()).c_str(), ToUtf16(GetPassword()).c_str())) !=
-        kRclDone)
+    if (SetLastResult(RclLogin(&session, link.connection, ToUtf16(GetUserName()).c_str(),
+                               ToUtf16(GetPassword()).c_str())) != kRclDone)
         return 1;
     if (link.session != 0) RclLogout(link.session);
     Put(m_link, {link.connection, session});
@@ -216,9 +238,10 @@ int CRCLInterface::UnsubscribeNotifications(std::span<const int> codes) {
 void CRCLInterface::StartMonitoring(CNotificationManager& sink, int) {
     if (m_monitor.joinable()) StopMonitoring();
     SubscribeNotifications(kNotifications);
-    m_monitor = std::jthread([&sink, connection = CopyOf(m_link).connection, name = GetDeviceName()](std::stop_token stop) {
-        ForwardNotifications(std::move(stop), connection, name, sink);
-    });
+    m_monitor =
+        std::jthread([&sink, connection = CopyOf(m_link).connection, name = GetDeviceName()](std::stop_token stop) {
+            ForwardNotifications(std::move(stop), connection, name, sink);
+        });
     Put(m_monitoring, true);
     RefreshMediaInfo();
 }
@@ -286,7 +309,8 @@ std::optional<CRCLInterface::DeviceStatus> CRCLInterface::ReadDeviceStatus(int t
     if (!link || SetLastResult(RclGetDeviceTypeInfo(link.session, type, &count, &device)) != kRclDone || count < 1)
         return std::nullopt;
     Values values(kDeviceAttributes);
-    RclGetDeviceInfo(link.session, device, std::size(kDeviceAttributes), kDeviceAttributes, values.Buffers(), values.Results());
+    RclGetDeviceInfo(link.session, device, std::size(kDeviceAttributes), kDeviceAttributes, values.Buffers(),
+                     values.Results());
     return DeviceStatus{values.Number(kDeviceState), values.Text(kDeviceDescription)};
 }
 
@@ -324,9 +348,14 @@ int CRCLInterface::LoadFoldPresets(CDeviceInfo& device) {
 }
 
 int CRCLInterface::LoadMediaTypes() {
-    static constexpr MediaType kMedia[] = {{100, "Plain Paper"},      {101, "Coated Paper"}, {102, "Heavy Coated Paper"},
-                                           {103, "Glossy Paper"},     {104, "SemiGlossy Paper"}, {105, "Glossy Film"},
-                                           {106, "Film"},             {107, "Vellum"}};
+    static constexpr MediaType kMedia[] = {{100, "Plain Paper"},
+                                           {101, "Coated Paper"},
+                                           {102, "Heavy Coated Paper"},
+                                           {103, "Glossy Paper"},
+                                           {104, "SemiGlossy Paper"},
+                                           {105, "Glossy Film"},
+                                           {106, "Film"},
+                                           {107, "Vellum"}};
     SetMediaTypes(kMedia);
     return 0;
 }

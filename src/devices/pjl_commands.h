@@ -139,8 +139,18 @@ struct XESSysStat {
 class CPJLInfoCommand : public CDVCommand {
 public:
     enum Category {
-        kId = 0, kConfig, kFileSystem, kMemory, kPageCount, kStatus, kVariables, kUnsolicitedStatus, kXesQueue, kXesSystemStatus,
-        kXesFeatures, kOther
+        kId = 0,
+        kConfig,
+        kFileSystem,
+        kMemory,
+        kPageCount,
+        kStatus,
+        kVariables,
+        kUnsolicitedStatus,
+        kXesQueue,
+        kXesSystemStatus,
+        kXesFeatures,
+        kOther
     };
     CPJLInfoCommand() : CDVCommand("INFO") {}
     std::string BuildCommand(const std::string& argument) const override;

@@ -32,14 +32,19 @@ std::string FujiHeader(const XESJobHeaderInfo& job) {
     };
     return CPJLResetCommand().BuildCommand("") + CPJLJobCommand().BuildCommand(Quoted("NAME", job.jobName)) +
            preset(Quoted("OWNER", job.owner)) + preset("COLLATIONENABLE=" + Collation(job)) +
-           preset("COPIES=" + std::to_string(job.copies)) + preset(MediaSource(job, "TRAY")) + preset(job.mediaType.empty() ? "" : "MEDIATYPE=" + job.mediaType);
+           preset("COPIES=" + std::to_string(job.copies)) + preset(MediaSource(job, "TRAY")) +
+           preset(job.mediaType.empty() ? "" : "MEDIATYPE=" + job.mediaType);
 }
 
 std::string WideFormatHeader(const XESJobHeaderInfo& job) {
-    const auto set = [](const std::string& argument) { return argument.empty() ? "" : CPJLSetCommand().BuildCommand(argument); };
+    const auto set = [](const std::string& argument) {
+        return argument.empty() ? "" : CPJLSetCommand().BuildCommand(argument);
+    };
     std::string text = CPJLJobCommand().BuildCommand(Quoted("NAME", job.jobName)) + set(Quoted("OWNER", job.owner)) +
                        set("COLLATIONENABLE=" + Collation(job)) + set("COPIES=" + std::to_string(job.copies));
-    const std::string mode = job.mediaMode == 2 ? "SUBSTITUTE" : job.mediaMode == 3 || job.mediaMode == 4 ? "SCALE" : "BLOCK";
+    const std::string mode = job.mediaMode == 2                         ? "SUBSTITUTE"
+                             : job.mediaMode == 3 || job.mediaMode == 4 ? "SCALE"
+                                                                        : "BLOCK";
     for (const char* media : {"PAPER", "FILM", "VELLUM"}) text += set("MM_MODE_" + std::string(media) + "=" + mode);
     if (!job.paper.empty()) text += set("PAPER=" + job.paper);
     if (!job.mediaType.empty()) {
@@ -56,7 +61,8 @@ int ReadyStateOf(const std::string& state) {
         const char* state;
         int ready;
     } kStates[] = {{"IDLE", 1}, {"PROCESSING", 1}, {"PRINTING", 1}, {"PAUSED", 0}, {"INIT", 0}};
-    const auto* found = std::ranges::find_if(kStates, [&](const auto& entry) { return SameNoCase(state, entry.state); });
+    const auto* found =
+        std::ranges::find_if(kStates, [&](const auto& entry) { return SameNoCase(state, entry.state); });
     return found == std::end(kStates) ? -1 : found->ready;
 }
 
@@ -106,7 +112,8 @@ void CPJLParser::ParseVariablesReply(const std::string& reply) {
 std::string CPJLParser::BuildRollInquiries(bool withUel) const {
     std::string text;
     for (int roll = 1; roll <= m_rolls; ++roll)
-        for (const char* variable : kRollVariables) text += CPJLInquireCommand().BuildCommand(RollVariable(roll, variable));
+        for (const char* variable : kRollVariables)
+            text += CPJLInquireCommand().BuildCommand(RollVariable(roll, variable));
     return withUel ? Begin() + text + kUel : text;
 }
 
@@ -115,8 +122,8 @@ std::string CPJLParser::BuildStatusRequest() const {
     const CPJLInfoCommand info;
     const CPJLEchoCommand echo;
     return Begin() + info.BuildCommand("XES_SYS_STAT") + echo.BuildCommand(kSystemStatusEnd) + next + kEmptyLine +
-           BuildRollInquiries(false) + echo.BuildCommand(kRollsEnd) + next + info.BuildCommand("XESQUEUE") + kEmptyLine +
-           echo.BuildCommand(kStatusEnd) + kUel;
+           BuildRollInquiries(false) + echo.BuildCommand(kRollsEnd) + next + info.BuildCommand("XESQUEUE") +
+           kEmptyLine + echo.BuildCommand(kStatusEnd) + kUel;
 }
 
 bool CPJLParser::ParseStatusReply(const std::string& reply, XESStatusSnapshot& snapshot) {

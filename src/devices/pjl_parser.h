@@ -41,8 +41,8 @@ struct XESStatusSnapshot {
     std::optional<XESRollStatus> rolls;
 };
 
-/// The dialogue with Xerox controllers in the Printer Job Language: requests, their answers, and what frames a job. An object
-/// keeps what it has learned of one controller.
+/// The dialogue with Xerox controllers in the Printer Job Language: requests, their answers, and what frames a job. An
+/// object keeps what it has learned of one controller.
 class CPJLParser {
 public:
     /// Comes before the data of a job.

@@ -88,8 +88,8 @@ constexpr Field<XESSysStat> kStatusFields[] = {{"USERJOBID", &XESSysStat::USERJO
                                                {"STATE", &XESSysStat::STATE}};
 
 bool IsOver(const XeroxJob& job) {
-    return SameNoCase(job.DATAFORMAT, "POSTSCRIPT") || SameNoCase(job.STATE, "DONE") || SameNoCase(job.STATE, "CANCELLED") ||
-           SameNoCase(job.STATE, "CANCELED");
+    return SameNoCase(job.DATAFORMAT, "POSTSCRIPT") || SameNoCase(job.STATE, "DONE") ||
+           SameNoCase(job.STATE, "CANCELLED") || SameNoCase(job.STATE, "CANCELED");
 }
 
 }  // namespace
@@ -182,10 +182,19 @@ CPJLInfoCommand::Category CPJLInfoCommand::GetCategory(std::string_view firstLin
     static constexpr struct {
         std::string_view word;
         Category category;
-    } kWords[] = {{"ID", kId},           {"CONFIG", kConfig},   {"FILESYS", kFileSystem},   {"MEMORY", kMemory},
-                  {"USTATUS", kUnsolicitedStatus}, {"STATUS", kStatus}, {"VARIABLES", kVariables}, {"PAGECOUNT", kPageCount},
-                  {"XESQUEUE", kXesQueue}, {"XES_SYS_STAT", kXesSystemStatus}, {"XESFEATURES", kXesFeatures}};
-    const auto* found = std::ranges::find_if(kWords, [&](const auto& entry) { return firstLine.find(entry.word) != firstLine.npos; });
+    } kWords[] = {{"ID", kId},
+                  {"CONFIG", kConfig},
+                  {"FILESYS", kFileSystem},
+                  {"MEMORY", kMemory},
+                  {"USTATUS", kUnsolicitedStatus},
+                  {"STATUS", kStatus},
+                  {"VARIABLES", kVariables},
+                  {"PAGECOUNT", kPageCount},
+                  {"XESQUEUE", kXesQueue},
+                  {"XES_SYS_STAT", kXesSystemStatus},
+                  {"XESFEATURES", kXesFeatures}};
+    const auto* found =
+        std::ranges::find_if(kWords, [&](const auto& entry) { return firstLine.find(entry.word) != firstLine.npos; });
     return found == std::end(kWords) ? kOther : found->category;
 }
 

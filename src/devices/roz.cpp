@@ -36,7 +36,8 @@ _tagMediaInfo MediaOf(const _tagRozRoll& roll, bool metric) {
     media.mediaKind = RozMediaKindName(roll.mediaKind);
     media.width = RozRollWidth(roll.size, metric);
     media.unit = metric ? 1 : 2;
-    media.size = metric ? Format("%ld mm", std::lround(media.width * 25.4f)) : Format("%d in", static_cast<int>(media.width));
+    media.size =
+        metric ? Format("%ld mm", std::lround(media.width * 25.4f)) : Format("%d in", static_cast<int>(media.width));
     const bool empty = roll.empty == 1 || roll.size == -1;
     if (empty) media.state = "Empty";
     media.remaining = empty ? 0 : roll.remaining * kPercentOfAQuarter;
@@ -184,7 +185,8 @@ std::optional<std::vector<_tagJobInfo>> CKIPInterface::GetJobList() {
 
 int CKIPInterface::GetReadyState() {
     _tagRozPrinterStatus status;
-    if (SetLastResult(m_direct ? m_roz.GetPrinterStatus(status) : GetROZPrinterStatus(CopyOf(m_address).c_str(), &status)) != 0)
+    if (SetLastResult(m_direct ? m_roz.GetPrinterStatus(status)
+                               : GetROZPrinterStatus(CopyOf(m_address).c_str(), &status)) != 0)
         return kStateUnknown;
     return status.online != 0 && status.error == 0 && status.ready != 0 ? kReady : kNotReady;
 }

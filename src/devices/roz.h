@@ -6,8 +6,8 @@
 #include "devices/device_interface.h"
 #include "devices/plottercomm/roz_monitor.h"
 
-/// ROZ printers: watched by their client library or, in direct mode, by a monitor of the device's own, which knows the toner
-/// and the names of media too.
+/// ROZ printers: watched by their client library or, in direct mode, by a monitor of the device's own, which knows the
+/// toner and the names of media too.
 class CKIPInterface : public IDeviceInterface {
 public:
     CKIPInterface(const std::string& address, const std::string& deviceName, int port, bool direct);

@@ -28,16 +28,17 @@ _tagJobInfo NextJob(const std::vector<_tagJobInfo>& before) {
 
 std::vector<_tagJobInfo> JobsOfLines(const std::string& text) {
     using Take = void (*)(_tagJobInfo& job, const std::string& line);
-    static constexpr Take kLines[] = {
-        [](_tagJobInfo& job, const std::string& line) { job.jobName = line; },
-        [](_tagJobInfo& job, const std::string& line) { job.sender = line; },
-        [](_tagJobInfo& job, const std::string& line) { job.text3 = line; },
-        [](_tagJobInfo& job, const std::string& line) { job.text4 = line; },
-        SetJobType,
-        [](_tagJobInfo& job, const std::string& line) { job.text6 = line; },
-        [](_tagJobInfo& job, const std::string& line) { job.sheets = ToInt(line); },
-        [](_tagJobInfo& job, const std::string& line) { job.sets = ToInt(line); },
-        [](_tagJobInfo& job, const std::string& line) { job.scheduleState = ToInt(line) == 3 ? kInterrupted : kRunning; }};
+    static constexpr Take kLines[] = {[](_tagJobInfo& job, const std::string& line) { job.jobName = line; },
+                                      [](_tagJobInfo& job, const std::string& line) { job.sender = line; },
+                                      [](_tagJobInfo& job, const std::string& line) { job.text3 = line; },
+                                      [](_tagJobInfo& job, const std::string& line) { job.text4 = line; },
+                                      SetJobType,
+                                      [](_tagJobInfo& job, const std::string& line) { job.text6 = line; },
+                                      [](_tagJobInfo& job, const std::string& line) { job.sheets = ToInt(line); },
+                                      [](_tagJobInfo& job, const std::string& line) { job.sets = ToInt(line); },
+                                      [](_tagJobInfo& job, const std::string& line) {
+                                          job.scheduleState = ToInt(line) == 3 ? kInterrupted : kRunning;
+                                      }};
     std::vector<_tagJobInfo> jobs;
     size_t start = 0, line = 0;
     for (size_t end; (end = text.find("\r\n", start)) != text.npos; start = end + 2, ++line) {
@@ -99,7 +100,9 @@ void ReadRozFoldPresets(const std::string& path, CDeviceInfo& device) {
     std::vector<std::string> lines;
     if (SplitString(file.Value(), "\r\n", lines) == 0) return;
     const std::string first = lines.front();
-    const auto add = [&](const std::string& name) { AddPreset(device, static_cast<int>(device.FoldPresets.size()) + 1, name); };
+    const auto add = [&](const std::string& name) {
+        AddPreset(device, static_cast<int>(device.FoldPresets.size()) + 1, name);
+    };
     if (const size_t phrase = first.find("folder found!"); phrase != first.npos) {
         const std::string name = FromStored(first.substr(0, phrase == 0 ? 0 : phrase - 1)), folded = FoldCase(name);
         const auto holds = [&](const char* maker) { return folded.find(maker) != folded.npos; };

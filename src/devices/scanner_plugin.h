@@ -8,8 +8,8 @@
 
 class DeviceContext;
 
-// What a scanner plug-in is and gets. It watches its scanner on threads of its own. Its entries are called on a thread that is
-// not the UI thread; for windows of its own there is CallOnUi. An exception ends the scan and is told.
+// What a scanner plug-in is and gets. It watches its scanner on threads of its own. Its entries are called on a thread
+// that is not the UI thread; for windows of its own there is CallOnUi. An exception ends the scan and is told.
 
 /// To a job editor, posted by the plug-in: print these files on this device. Payload ScannedFiles.
 inline constexpr int WM_SCAN_PRINTFILES = 39185;

@@ -72,9 +72,14 @@ std::optional<std::vector<_tagJobInfo>> CRatioInterface::GetJobList() {
 }
 
 int CHPInterface::LoadMediaTypes() {
-    static constexpr MediaType kTypes[] = {{1000, "Plain Paper"},      {1100, "Coated Paper"}, {1110, "Heavy Coated Paper"},
-                                           {2000, "Glossy Paper"},     {2010, "SemiGlossy Paper"}, {2020, "Glossy Film"},
-                                           {3110, "Film"},             {3020, "Vellum"}};
+    static constexpr MediaType kTypes[] = {{1000, "Plain Paper"},
+                                           {1100, "Coated Paper"},
+                                           {1110, "Heavy Coated Paper"},
+                                           {2000, "Glossy Paper"},
+                                           {2010, "SemiGlossy Paper"},
+                                           {2020, "Glossy Film"},
+                                           {3110, "Film"},
+                                           {3020, "Vellum"}};
     SetMediaTypes(kTypes);
     return 0;
 }

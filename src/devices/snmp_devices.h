@@ -11,8 +11,8 @@ class SnmpDevice : public CGenericDeviceInterface {
 public:
     /// The address may end in ":port".
     SnmpDevice(const std::string& address, const std::string& deviceName);
-    /// User and password don't count: the site's setting "SnmpCommunity" is the key, "public" without it. Before this the
-    /// printer isn't asked.
+    /// User and password don't count: the site's setting "SnmpCommunity" is the key, "public" without it. Before this
+    /// the printer isn't asked.
     int Open(const std::string& user, const std::string& password) override;
     int IsMonitoring() override { return CopyOf(m_monitoring); }
     int Login() override { return Open({}, {}); }
@@ -24,7 +24,8 @@ public:
 protected:
     static constexpr int kOtherState = 2;  // neither ready nor not
 
-    /// A session for one question, so threads don't wait for each other. None before Open and when the address isn't known.
+    /// A session for one question, so threads don't wait for each other. None before Open and when the address isn't
+    /// known.
     std::unique_ptr<CGenericSnmpPrinterManager> Ask();
 
 private:

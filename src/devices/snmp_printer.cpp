@@ -15,7 +15,8 @@ const std::string kXeroxJobs = ".1.3.6.1.4.1.253.8.51.5.1.1.4.101";
 constexpr int kContinuousRoll = 6;
 constexpr size_t kMostInputs = 32;
 
-/// A column of the inputs' table, by the end of each value's name, which is the same in all columns: one may lack values.
+/// A column of the inputs' table, by the end of each value's name, which is the same in all columns: one may lack
+/// values.
 class Column {
 public:
     Column(CSnmpManager& agent, int number) {
@@ -111,7 +112,8 @@ std::optional<std::vector<_tagJobInfo>> CGenericSnmpPrinterManager::ReadJobTable
     if (values.empty()) return std::nullopt;
     std::vector<_tagJobInfo> jobs;
     // The names come first, then the further texts of all jobs, block by block.
-    static constexpr std::string _tagJobInfo::* kBlocks[] = {&_tagJobInfo::text4, &_tagJobInfo::text6, &_tagJobInfo::sender};
+    static constexpr std::string _tagJobInfo::*kBlocks[] = {&_tagJobInfo::text4, &_tagJobInfo::text6,
+                                                            &_tagJobInfo::sender};
     std::array<size_t, std::size(kBlocks)> next{};
     for (const OutputOID& value : values) {
         std::vector<std::string> parts;

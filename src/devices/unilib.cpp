@@ -37,8 +37,8 @@ Result<std::unique_ptr<Unilib>> Unilib::Connect(const std::string& library, cons
     auto module = Module::Load(library);
     if (!module) return Error{"HP's status library is not available. " + module.Failure().text};
     std::unique_ptr<Unilib> unilib(new Unilib(std::move(module.Value()), address));
-    const Status created = unilib->Call("createContext", unilib->m_address.c_str(), &kPrinterName[0], &kLocale[0], &fnCbIO_Connect,
-                                        &fnCbIO_Close, &fnCbIO_Send, &fnCbIO_Recv, &unilib->m_context);
+    const Status created = unilib->Call("createContext", unilib->m_address.c_str(), &kPrinterName[0], &kLocale[0],
+                                        &fnCbIO_Connect, &fnCbIO_Close, &fnCbIO_Send, &fnCbIO_Recv, &unilib->m_context);
     if (!created) return created.Failure();
     return unilib;
 }

@@ -5,8 +5,8 @@
 
 #include "platform/module.h"
 
-/// One conversation with an HP PageWide XL printer through HP's status library, which is no part of the program: it is loaded
-/// from beside it.
+/// One conversation with an HP PageWide XL printer through HP's status library, which is no part of the program: it is
+/// loaded from beside it.
 class Unilib {
 public:
     static constexpr char kLibrary[] = "Unilib.dll";
@@ -25,7 +25,8 @@ public:
     Result<std::string> GetJobAccountingInfo();
 
 private:
-    Unilib(std::unique_ptr<Module> module, std::string address) : m_module(std::move(module)), m_address(std::move(address)) {}
+    Unilib(std::unique_ptr<Module> module, std::string address)
+        : m_module(std::move(module)), m_address(std::move(address)) {}
     template <class... Arguments>
     Status Call(const char* name, Arguments... arguments);
     template <class... Options>

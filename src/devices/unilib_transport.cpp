@@ -44,7 +44,9 @@ int fnCbIO_Send(UnilibSocket socket, const char* data, int, int length) {
     Connection* const connection = At(socket);
     if (connection == nullptr || length < 0) return Failed("send!", kNotConnected);
     connection->socket.SetSilenceLimit(connection->sendLimit);
-    return connection->socket.Send({data, static_cast<size_t>(length)}) ? kDone : Failed("send!", connection->socket.LastError());
+    return connection->socket.Send({data, static_cast<size_t>(length)})
+               ? kDone
+               : Failed("send!", connection->socket.LastError());
 }
 
 int fnCbIO_Recv(UnilibSocket socket, char* buffer, int size, int* received) {

@@ -10,7 +10,8 @@ namespace {
 
 /// The inches of "ROLL_36" or "ROLL_8_5"; 24 for sizes that have no such name.
 float GetRollWidth(std::string name) {
-    static constexpr float kWidths[] = {8.5, 9, 11, 12, 14, 15, 17, 18, 21, 22, 24, 30, 34, 36, 38, 42, 44, 48, 50, 53, 54, 60};
+    static constexpr float kWidths[] = {8.5, 9,  11, 12, 14, 15, 17, 18, 21, 22, 24,
+                                        30,  34, 36, 38, 42, 44, 48, 50, 53, 54, 60};
     static constexpr size_t kPrefix = 5;
     if (SameNoCase(name, "ARCH_30")) return 30;
     if (SameNoCase(name.substr(0, kPrefix), "ROLL_")) {
@@ -23,7 +24,9 @@ float GetRollWidth(std::string name) {
     return 24;
 }
 
-int Remaining(const std::string& status) { return status == "FULL" ? 100 : status == "LOW" ? 25 : status == "EMPTY" ? 0 : -1; }
+int Remaining(const std::string& status) {
+    return status == "FULL" ? 100 : status == "LOW" ? 25 : status == "EMPTY" ? 0 : -1;
+}
 
 }  // namespace
 

@@ -5,8 +5,8 @@
 
 inline constexpr int kXeroxCommandPort = 2000;
 
-/// Wide-format controllers of Xerox. What they tell comes from the monitor's latest poll, so only IsConnected and DeleteJob
-/// wait for the controller.
+/// Wide-format controllers of Xerox. What they tell comes from the monitor's latest poll, so only IsConnected and
+/// DeleteJob wait for the controller.
 class CXEROXInterface : public IDeviceInterface {
 public:
     CXEROXInterface(const std::string& address, const std::string& deviceName, int port);

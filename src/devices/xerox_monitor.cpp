@@ -79,8 +79,8 @@ void CXeroxMonitorThread::Run(std::stop_token ended) {
 
 bool CXeroxMonitorThread::QueryRollCount(std::stop_token stop) {
     if (m_rollsKnown) return true;
-    const auto reply =
-        AskXeroxController(m_controller, CPJLParser::BuildVariablesRequest(), CPJLParser::kVariablesEnd, std::move(stop));
+    const auto reply = AskXeroxController(m_controller, CPJLParser::BuildVariablesRequest(), CPJLParser::kVariablesEnd,
+                                          std::move(stop));
     if (!reply) return false;
     m_parser.ParseVariablesReply(*reply);
     const std::lock_guard lock(m_mutex);
@@ -88,7 +88,8 @@ bool CXeroxMonitorThread::QueryRollCount(std::stop_token stop) {
 }
 
 void CXeroxMonitorThread::Poll(std::stop_token stop) {
-    const auto reply = AskXeroxController(m_controller, m_parser.BuildStatusRequest(), CPJLParser::kStatusEnd, std::move(stop));
+    const auto reply =
+        AskXeroxController(m_controller, m_parser.BuildStatusRequest(), CPJLParser::kStatusEnd, std::move(stop));
     if (!reply) return;
     XESStatusSnapshot snapshot;
     m_parser.ParseStatusReply(*reply, snapshot);

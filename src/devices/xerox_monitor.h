@@ -19,8 +19,8 @@ struct XeroxController {
     std::string deviceName;
 };
 
-/// Sends the request over a connection of its own and gives the reply, which ends where the marker was received and nothing
-/// more waits. Nothing when it didn't come whole.
+/// Sends the request over a connection of its own and gives the reply, which ends where the marker was received and
+/// nothing more waits. Nothing when it didn't come whole.
 std::optional<std::string> AskXeroxController(const XeroxController& controller, const std::string& request,
                                               const std::string& endMarker, std::stop_token stop);
 

@@ -21,10 +21,12 @@ ColorFormat FormatOf(const ColorOutput& output, int outputType) {
 }  // namespace
 
 Status WriteColorSheet(CRasterConvertor& convertor, const std::string& path, const std::string& outputPath,
-                       const CJobFileDef& file, const ColorOutput& output, std::unique_ptr<ColorSheetWriter>& deviceJob) {
+                       const CJobFileDef& file, const ColorOutput& output,
+                       std::unique_ptr<ColorSheetWriter>& deviceJob) {
     const ColorFormat format = FormatOf(output, convertor.m_nOutputType);
     std::unique_ptr<ColorSheetWriter> own;
-    std::unique_ptr<ColorSheetWriter>& writer = format == ColorFormat::CanonCpca || format == ColorFormat::DesignJet ? deviceJob : own;
+    std::unique_ptr<ColorSheetWriter>& writer =
+        format == ColorFormat::CanonCpca || format == ColorFormat::DesignJet ? deviceJob : own;
     if (!writer) {
         const _tagJobSettings* const settings = convertor.m_pJobSettings;
         ColorJob job;

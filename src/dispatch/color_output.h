@@ -11,13 +11,23 @@ class CRasterConvertor;
 /// How a device takes coloured sheets.
 struct ColorOutput {
     enum Kind {
-        kNone = 0, kCanon = 1, kDesignJet = 2, kTiff = 3, kDroplet720 = 4, kByhx720 = 5, kDroplet = 6, kByhx = 7, kPageWide = 8
+        kNone = 0,
+        kCanon = 1,
+        kDesignJet = 2,
+        kTiff = 3,
+        kDroplet720 = 4,
+        kByhx720 = 5,
+        kDroplet = 6,
+        kByhx = 7,
+        kPageWide = 8
     };
     int kind = kNone;
     bool grayOutput = false;  // of TIFF files
 };
 
-/// Draws a file in colours and writes it in the form that the device takes. Some devices take all sheets of a job in the file
-/// of the first one. `deviceJob` then holds that job; it has to be ended after the last sheet. One sheet at a time.
+/// Draws a file in colours and writes it in the form that the device takes. Some devices take all sheets of a job in
+/// the file of the first one. `deviceJob` then holds that job; it has to be ended after the last sheet. One sheet at a
+/// time.
 Status WriteColorSheet(CRasterConvertor& convertor, const std::string& path, const std::string& outputPath,
-                       const CJobFileDef& file, const ColorOutput& output, std::unique_ptr<ColorSheetWriter>& deviceJob);
+                       const CJobFileDef& file, const ColorOutput& output,
+                       std::unique_ptr<ColorSheetWriter>& deviceJob);

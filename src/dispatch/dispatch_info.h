@@ -31,8 +31,8 @@ struct DispatchJobDone {
     bool away = false;  // nothing was sent, since the job's folder is away
 };
 
-/// The sets of one work order that wait or are being sent. The owner is told once, after the last of them, and of a success
-/// only when all went out. For the dispatcher thread, once they are posted.
+/// The sets of one work order that wait or are being sent. The owner is told once, after the last of them, and of a
+/// success only when all went out. For the dispatcher thread, once they are posted.
 struct OpenSets {
     int count = 0;
     bool success = true, away = true;
@@ -55,13 +55,13 @@ struct FtpTarget {
     bool passive = false;
 };
 
-/// One job on its way out. It owns copies of everything, so nobody else's job changes while it is sent. Made and filled by
-/// the submitter, then moved to CDispatchManager::PostJob; from then on it belongs to the dispatcher thread.
+/// One job on its way out. It owns copies of everything, so nobody else's job changes while it is sent. Made and filled
+/// by the submitter, then moved to CDispatchManager::PostJob; from then on it belongs to the dispatcher thread.
 class CDispatchInfo {
 public:
     /// Copies the device, when there is one, the settings and the enabled files with their overlays.
-    CDispatchInfo(DispatchKind kind, const CDeviceInfo* device, const _tagJobSettings& settings, const JobFileList& files,
-                  DispatchStatus status = {});
+    CDispatchInfo(DispatchKind kind, const CDeviceInfo* device, const _tagJobSettings& settings,
+                  const JobFileList& files, DispatchStatus status = {});
     /// Removes the work folder, unless its files are to be kept.
     ~CDispatchInfo();
     CDispatchInfo(const CDispatchInfo&) = delete;
@@ -80,14 +80,15 @@ public:
 
     // For whoever works on the item.
 
-    /// True as soon as the operator cancelled or the program ends. Look at it at least twice a second, during a send too.
+    /// True as soon as the operator cancelled or the program ends. Look at it at least twice a second, during a send
+    /// too.
     bool Cancelled() const;
     /// An unattended job can't be found: a share that is away comes back.
     bool IsAway() const;
     /// The next step, for the status window. Waits until the window has it.
     void ReportStatus(const std::string& text) const;
-    /// A new private folder below temporaryFolder, made on the first call. All that is prepared for sending goes there and
-    /// nothing else: it is emptied when the item has been sent.
+    /// A new private folder below temporaryFolder, made on the first call. All that is prepared for sending goes there
+    /// and nothing else: it is emptied when the item has been sent.
     Result<std::string> WorkFolder();
     /// What was prepared stays: debug mode, RetainTempFiles, or a job of the PageWide engine.
     bool KeepsTemporaryFiles() const;

@@ -26,8 +26,8 @@ void RovadOvuziingNotificationThreadMain(const std::string& text, CControllerMan
 }  // namespace
 
 CDispatchManager::CDispatchManager(DispatchSteps steps)
-    : m_thread(std::make_unique<CDispatcherThread>(std::move(steps),
-                                                   [this](const std::string& record) { NotifyTrackingClients(record); })) {}
+    : m_thread(std::make_unique<CDispatcherThread>(
+          std::move(steps), [this](const std::string& record) { NotifyTrackingClients(record); })) {}
 
 CDispatchManager::~CDispatchManager() { Stop(); }
 
@@ -68,8 +68,8 @@ void CDispatchManager::Post(int key, std::vector<std::unique_ptr<CDispatchInfo>>
 
 bool CDispatchManager::LoadTrackingClients() {
     UnloadTrackingClients();
-    auto clients = std::make_shared<CControllerManager>(m_texts.trackingFolder, m_texts.applicationName, m_texts.version,
-                                                        m_texts.trackingFiles);
+    auto clients = std::make_shared<CControllerManager>(m_texts.trackingFolder, m_texts.applicationName,
+                                                        m_texts.version, m_texts.trackingFiles);
     const bool loaded = clients->LoadClients();
     std::lock_guard lock(m_clientsMutex);
     m_clients = std::move(clients);

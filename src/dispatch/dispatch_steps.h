@@ -8,8 +8,8 @@
 #include "dispatch/file_preparation.h"
 #include "dispatch/print_to_file.h"
 
-/// What the way of an item calls; tests put their own in its place. A failure names file, step and cause; one without a text
-/// means that the operator cancelled.
+/// What the way of an item calls; tests put their own in its place. A failure names file, step and cause; one without a
+/// text means that the operator cancelled.
 struct DispatchSteps {
     std::function<std::unique_ptr<IDispatcher>(CDispatchInfo&)> createDispatcher = CreateDispatcher;
     std::function<Status(CDispatchInfo&, JobFileList&, bool, const SendPreparedFile&)> prepareFiles = ProcessJobFiles;

@@ -29,6 +29,6 @@ protected:
     std::string m_message;
 };
 
-/// The dispatcher for where the item goes: that of its device's printer type, of Kestrin folders or of FTP locations. Null when
-/// there is none.
+/// The dispatcher for where the item goes: that of its device's printer type, of Kestrin folders or of FTP locations.
+/// Null when there is none.
 std::unique_ptr<IDispatcher> CreateDispatcher(CDispatchInfo& item);

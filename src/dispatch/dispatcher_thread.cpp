@@ -15,9 +15,9 @@ struct ItemsPacket : PortPacket {
 };
 
 void ReportDispatchFinished(const WindowHandle& window, const std::string& text, bool success) {
-    SendMessage(window, WindowMessage::With(WM_DISPATCH_FINISHED,
-                                            text.empty() ? LoadResString(success ? kTextDispatched : kTextFailed) : text,
-                                            success));
+    SendMessage(window, WindowMessage::With(
+                            WM_DISPATCH_FINISHED,
+                            text.empty() ? LoadResString(success ? kTextDispatched : kTextFailed) : text, success));
 }
 
 void TraceUnsent(const CDispatchInfo& item) {

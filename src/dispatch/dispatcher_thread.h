@@ -15,8 +15,8 @@
 inline constexpr int DISPATCH_KEY_JOB = 1234, DISPATCH_KEY_BATCH = 5678;
 using DispatchItems = std::vector<std::unique_ptr<CDispatchInfo>>;
 
-/// Sends posted jobs one after the other, strictly in their order. Every item ends with exactly one finish message to its
-/// status window, whatever happened to it.
+/// Sends posted jobs one after the other, strictly in their order. Every item ends with exactly one finish message to
+/// its status window, whatever happened to it.
 class CDispatcherThread {
 public:
     using Track = std::function<void(const std::string& record)>;

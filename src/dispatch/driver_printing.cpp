@@ -54,7 +54,8 @@ double ScaleToFit(double width, double height, const DeviceCaps& caps) {
     return std::min(caps.physicalWidth / width, caps.physicalHeight / height);
 }
 
-/// In the middle of the sheet at its own size. What is too large is turned when that helps, and reduced to fit. Gives the scale.
+/// In the middle of the sheet at its own size. What is too large is turned when that helps, and reduced to fit. Gives
+/// the scale.
 Result<double> PrintPage(PrinterContext& job, DeviceContext& image, IntSize& resolution) {
     auto page = job.StartPage();
     if (!page) return page.Failure();
@@ -64,7 +65,8 @@ Result<double> PrintPage(PrinterContext& job, DeviceContext& image, IntSize& res
     double width = 1.0 * picture.bitmap->Width() * caps.logPixelsX / resolution.cx;
     double height = 1.0 * picture.bitmap->Height() * caps.logPixelsY / resolution.cy;
     if (ScaleToFit(height, width, caps) > ScaleToFit(width, height, caps)) {
-        if (const Status turned = TurnPicture(picture, {.mirrored = false, .quarters = 1}, {}); !turned) return turned.Failure();
+        if (const Status turned = TurnPicture(picture, {.mirrored = false, .quarters = 1}, {}); !turned)
+            return turned.Failure();
         image.SelectBitmap(picture.bitmap);  // for further copies, too
         std::swap(resolution.cx, resolution.cy);
         std::swap(width, height);
@@ -74,8 +76,8 @@ Result<double> PrintPage(PrinterContext& job, DeviceContext& image, IntSize& res
     target.SetStretchBltMode(StretchMode::Halftone);
     target.SetBrushOrg(0, 0);
     if (!target.StretchBlt((caps.physicalWidth - shownWidth) / 2 - caps.physicalOffsetX,
-                           (caps.physicalHeight - shownHeight) / 2 - caps.physicalOffsetY, shownWidth, shownHeight, &image, 0, 0,
-                           picture.bitmap->Width(), picture.bitmap->Height(), kSrcCopy))
+                           (caps.physicalHeight - shownHeight) / 2 - caps.physicalOffsetY, shownWidth, shownHeight,
+                           &image, 0, 0, picture.bitmap->Width(), picture.bitmap->Height(), kSrcCopy))
         return Error{"The page could not be drawn."};
     if (const Status ended = job.EndPage(); !ended) return ended.Failure();
     return scale;
@@ -88,7 +90,9 @@ Status PrintWithDriver(CDispatchInfo& item) { return PrintOnServer(item, SystemS
 Status PrintOnServer(CDispatchInfo& item, Spooler& spooler) {
     if (!item.device) return Error{"The job has no printer."};
     const std::string& printer = item.device->WindowsSharedPrinter;
-    const auto failed = [&](const std::string& what, const Error& cause) { return Error{printer + ": " + what + ": " + cause.text}; };
+    const auto failed = [&](const std::string& what, const Error& cause) {
+        return Error{printer + ": " + what + ": " + cause.text};
+    };
     item.ReportStatus("Printing Job");
     std::unique_ptr<PrinterContext> job;
     std::string reduced;

@@ -38,8 +38,8 @@ std::string ShownName(const _tagJobFileInfo& record) {
     return name.size() <= kShownName ? name : CutText(name, kShownName - 3) + "...";
 }
 
-/// The sheet, what is drawn for it and its turned copy. Coloured sheets are drawn by all cores, one at a time. Pages of PDF
-/// files are too, but partly; four keep the cores busy.
+/// The sheet, what is drawn for it and its turned copy. Coloured sheets are drawn by all cores, one at a time. Pages of
+/// PDF files are too, but partly; four keep the cores busy.
 double BytesFor(const _tagJobFileInfo& record, int resolution) {
     if (record.colorMode == kJobColorColor) return kSheetBytes;
     if (IsPdf(record)) return kSheetBytes / 4;
@@ -48,7 +48,8 @@ double BytesFor(const _tagJobFileInfo& record, int resolution) {
     return double{GetSizeWidth(size)} * GetSizeHeight(size) * dpi * dpi / 8 * 3;
 }
 
-/// Another program turns these into pages first: PDF files when it is set so, PostScript files because only it can read them.
+/// Another program turns these into pages first: PDF files when it is set so, PostScript files because only it can read
+/// them.
 bool IsSplitFirst(const CDispatchInfo& item, const _tagJobFileInfo& record) {
     return record.fileType == kFilePostScript || (item.pdfEngine == 1 && IsPdf(record));
 }
@@ -100,15 +101,19 @@ private:
                            m_running.size() >= std::max(1u, std::thread::hardware_concurrency())))
                 return;
             m_bytes += bytes;
-            auto work = [this, copy = CJobFileDef(file), numbers = NumbersOf(next)] { return m_convert(copy, numbers); };
+            auto work = [this, copy = CJobFileDef(file), numbers = NumbersOf(next)] {
+                return m_convert(copy, numbers);
+            };
             m_running.push_back({next, bytes, std::async(std::launch::async, std::move(work))});
-            if (!file.record->pagesExpanded && file.record->pageCount > 1) return;  // its pages come before the next file
+            if (!file.record->pagesExpanded && file.record->pageCount > 1)
+                return;  // its pages come before the next file
         }
     }
 
     FileNumbers NumbersOf(size_t position) const {
         const auto end = m_item.files.begin() + static_cast<ptrdiff_t>(position) + 1;
-        const auto printed = std::count_if(m_item.files.begin(), end, [](const auto& file) { return IsCounted(*file->record); });
+        const auto printed =
+            std::count_if(m_item.files.begin(), end, [](const auto& file) { return IsCounted(*file->record); });
         return {static_cast<int>(position) + 1, static_cast<int>(m_item.files.size()), static_cast<int>(printed)};
     }
 
@@ -123,7 +128,8 @@ private:
 
 bool IsPdf(const _tagJobFileInfo& record) { return record.fileType == kFilePdf || record.fileType == kFilePdfPages; }
 
-Status ConvertFiles(CDispatchInfo& item, const char* caption, int resolution, const ConvertFile& convert, const TakeFile& take) {
+Status ConvertFiles(CDispatchInfo& item, const char* caption, int resolution, const ConvertFile& convert,
+                    const TakeFile& take) {
     const auto start = Clock::now();
     Conversions conversions(item, resolution, convert);
     for (size_t at = 0; at < item.files.size(); ++at) {
@@ -133,9 +139,10 @@ Status ConvertFiles(CDispatchInfo& item, const char* caption, int resolution, co
                                  static_cast<int>(at) + 1, static_cast<int>(item.files.size())));
         const std::string path = GetFilePath(*item.files[at]->record);
         if (!FileExists(path)) {
-            TimedMessageBox(kBoxOk | kBoxError,
-                            "File not found ?\n" + path + "\nPress OK to cancel the job and correct the missing file path.",
-                            caption, kBoxMilliseconds);
+            TimedMessageBox(
+                kBoxOk | kBoxError,
+                "File not found ?\n" + path + "\nPress OK to cancel the job and correct the missing file path.",
+                caption, kBoxMilliseconds);
             return Error{path + ": the file is missing."};
         }
         if (IsSplitFirst(item, *item.files[at]->record) && ConvertPdfPages(item, at) == 1) {

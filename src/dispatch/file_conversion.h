@@ -28,7 +28,8 @@ using TakeFile = std::function<Status(size_t position, const ConvertedFile& made
 /// Converts every enabled file of the item, several side by side as far as memory allows it. Files with more pages than
 /// the job knows get their further ones as new entries of the item's list. A missing file is told under the caption.
 /// CancelledByOperator() when the item was cancelled.
-Status ConvertFiles(CDispatchInfo& item, const char* caption, int resolution, const ConvertFile& convert, const TakeFile& take);
+Status ConvertFiles(CDispatchInfo& item, const char* caption, int resolution, const ConvertFile& convert,
+                    const TakeFile& take);
 
 /// The settings that all conversions of an item share; they have to stay as they are meanwhile.
 void SetUpConvertor(CRasterConvertor& convertor, const CDispatchInfo& item, const _tagJobSettings& settings,

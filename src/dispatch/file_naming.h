@@ -20,6 +20,6 @@ std::string ExpandNamePattern(const std::string& pattern, const PatternTexts& te
 /// Characters of the number, its sign with them.
 int DigitCount(int value);
 
-/// Gives a file of several pages one entry for each behind its own, and tells the editor's window about them. Nothing happens
-/// for fewer than 2 pages and when it was done before.
+/// Gives a file of several pages one entry for each behind its own, and tells the editor's window about them. Nothing
+/// happens for fewer than 2 pages and when it was done before.
 void ExpandFileInstances(JobFileList& files, size_t position, int count, const WindowHandle& owner);

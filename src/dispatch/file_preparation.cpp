@@ -52,7 +52,8 @@ DeviceFormat FormatFor(const CDispatchInfo& item, const _tagJobSettings& setting
         else if (fine) format.colorKind = isByhx ? ColorOutput::kByhx720 : ColorOutput::kDroplet720;
         return format;
     }
-    const auto* const found = std::ranges::find(kFormats, device.PrinterType, [](const auto& row) { return row.printerType; });
+    const auto* const found =
+        std::ranges::find(kFormats, device.PrinterType, [](const auto& row) { return row.printerType; });
     if (found == std::end(kFormats)) return format;
     format.colorKind = found->colorKind;
     format.outputType = found->outputType;
@@ -63,7 +64,8 @@ DeviceFormat FormatFor(const CDispatchInfo& item, const _tagJobSettings& setting
 
 /// The controllers of PageWide printers take these as they are.
 bool PassesThrough(const CDispatchInfo& item, const _tagJobSettings& settings, const _tagJobFileInfo& record) {
-    if (!item.device || item.device->PrinterType != kPrinterHpPageWide || settings.processingEngine != kJobPageWideEngine)
+    if (!item.device || item.device->PrinterType != kPrinterHpPageWide ||
+        settings.processingEngine != kJobPageWideEngine)
         return false;
     const int type = record.fileType;
     return IsPdf(record) || type == kFileTiff || type == kFileJpeg || type == kFileHpgl2;
@@ -83,12 +85,15 @@ ConvertedFile PrepareFile(const CDispatchInfo& item, const _tagJobSettings& sett
     ConvertedFile made;
     if (file.record->colorMode == kJobColorColor) {
         const bool joins = deviceJob != nullptr;
-        const Status written = WriteColorSheet(convertor, source, outputPath, file, {format.colorKind, item.grayOutput}, deviceJob);
+        const Status written =
+            WriteColorSheet(convertor, source, outputPath, file, {format.colorKind, item.grayOutput}, deviceJob);
         made = ResultOf(convertor, file, 0);
         made.status = written;
-        if (joins && (format.colorKind == ColorOutput::kCanon || format.colorKind == ColorOutput::kDesignJet)) made.path.clear();
+        if (joins && (format.colorKind == ColorOutput::kCanon || format.colorKind == ColorOutput::kDesignJet))
+            made.path.clear();
     } else {
-        made = ResultOf(convertor, file, convertor.RipToMonoRaster(source, outputPath, file, CRasterConvertor::kTiffFile));
+        made =
+            ResultOf(convertor, file, convertor.RipToMonoRaster(source, outputPath, file, CRasterConvertor::kTiffFile));
     }
     if (made.status && item.device && item.device->DeviceModel == kPdfController) {
         const std::string pdf = GetFilePart(made.path, FilePart::BarePath) + ".PDF";
@@ -99,8 +104,8 @@ ConvertedFile PrepareFile(const CDispatchInfo& item, const _tagJobSettings& sett
     return made;
 }
 
-/// The source's record with the place of what was made of it. What lay over the file is drawn into it by now, but for the
-/// files that the controller draws.
+/// The source's record with the place of what was made of it. What lay over the file is drawn into it by now, but for
+/// the files that the controller draws.
 Result<std::unique_ptr<CJobFileDef>> DescribePrepared(const CDispatchInfo& item, const CJobFileDef& source,
                                                       const std::string& path) {
     auto prepared = std::make_unique<CJobFileDef>();
@@ -138,7 +143,8 @@ Status ProcessJobFiles(CDispatchInfo& item, JobFileList& output, bool pageNames,
     std::unique_ptr<ColorSheetWriter> deviceJob;  // coloured sheets are drawn one after the other, in their order
     const auto convert = [&](const CJobFileDef& file, const FileNumbers& numbers) {
         const std::string name =
-            pageNames ? MakeRasterFileName(ReadField(file.record->name), file.record->page, numbers.number) : MakeGuidName(".tif");
+            pageNames ? MakeRasterFileName(ReadField(file.record->name), file.record->page, numbers.number)
+                      : MakeGuidName(".tif");
         return PrepareFile(item, settings, file, numbers, JoinPath({folder.Value(), name}), deviceJob);
     };
     const auto take = [&](size_t position, const ConvertedFile& made) -> Status {

@@ -49,7 +49,8 @@ bool CXEROXFujiDispatcher::Dispatch() {
     ItemFtpClient printer(m_item);
     int number = 0;
     return Finish(SendRuns(m_item, PlanRuns(m_item), [&](const PrintRun& run, const std::string& name) -> Status {
-        const std::string fileName = Format("%s_%d.prn", jobName.c_str(), ++number), path = JoinPath({folder.Value(), fileName});
+        const std::string fileName = Format("%s_%d.prn", jobName.c_str(), ++number),
+                          path = JoinPath({folder.Value(), fileName});
         if (Status saved = FramedByPjl(m_item, run).Save(path); !saved) return saved;
         const bool sent = (number > 1 || printer.Connect(device.IPAddress, device.UserName, device.Pasword)) &&
                           printer.SendToPrinter(path, fileName);

@@ -23,7 +23,8 @@ std::string FolderOf(const std::string& name) {
 std::string CFtpJobTicket::MakeJobName(const std::string& prefix) {
     const std::tm now = LocalTimeNow();
     return SafeComponent((prefix.empty() ? "" : prefix + "_") + Format("FTP_%d%d%d_%d%d%d", now.tm_mon + 1, now.tm_mday,
-                                                                       now.tm_year + 1900, now.tm_hour, now.tm_min, now.tm_sec));
+                                                                       now.tm_year + 1900, now.tm_hour, now.tm_min,
+                                                                       now.tm_sec));
 }
 
 /// The name under which the file lies in the package.

@@ -26,7 +26,8 @@ void RemoveTempFiles(CDispatchInfo& item) {
     const auto folder = item.WorkFolder();
     if (!folder) return;
     for (const auto& file : item.files)
-        if (const std::string path = GetFilePath(*file->record); IsBelowFolder(folder.Value(), path)) std::remove(path.c_str());
+        if (const std::string path = GetFilePath(*file->record); IsBelowFolder(folder.Value(), path))
+            std::remove(path.c_str());
 }
 
 bool PrintsThroughDriver(const CDeviceInfo& device) {
@@ -73,7 +74,8 @@ bool CDispatcherThread::ProcessDispatchItem(std::unique_ptr<CDispatchInfo> item)
     sets.away = sets.away && away;
     if (--sets.count == 0 && !item->jobPath.empty() && item->owner.IsWindow()) {
         TraceLog("Notifying queue job complete");
-        SendMessage(item->owner, WindowMessage::With(WM_DISPATCH_JOBDONE, DispatchJobDone{item->jobPath, sets.success, sets.away}));
+        SendMessage(item->owner,
+                    WindowMessage::With(WM_DISPATCH_JOBDONE, DispatchJobDone{item->jobPath, sets.success, sets.away}));
     }
     item.reset();
     TraceLog("Dispatch Complete");
@@ -131,7 +133,8 @@ bool CDispatcherThread::PrintDroplets(CDispatchInfo& item) {
         const bool sent = DispatchToDevice(item);
         std::swap(item.files, prepared);
         if (sent) return {};
-        return item.Cancelled() ? CancelledByOperator() : Error{m_message.empty() ? "The printer took no file." : m_message};
+        return item.Cancelled() ? CancelledByOperator()
+                                : Error{m_message.empty() ? "The printer took no file." : m_message};
     };
     JobFileList none;
     return Finish(m_steps.prepareFiles(item, none, false, send));

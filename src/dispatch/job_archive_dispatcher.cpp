@@ -45,7 +45,8 @@ bool CJobArchiveDispatcher::Dispatch() {
     job.appInfo = std::make_unique<_tagJobAppInfo>(m_item.appInfo);
     job.settings = std::make_unique<_tagJobSettings>(m_item.settings);
     job.files = ::CopyFiles(m_item.files);
-    job.header->fileCount = job.settings->fileCount = static_cast<int16_t>(std::min<size_t>(job.files.size(), INT16_MAX));
+    job.header->fileCount = job.settings->fileCount =
+        static_cast<int16_t>(std::min<size_t>(job.files.size(), INT16_MAX));
     WriteField(job.settings->jobName, name);
 
     PackedFiles files;

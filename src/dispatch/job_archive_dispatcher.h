@@ -2,8 +2,8 @@
 
 #include "dispatch/dispatcher.h"
 
-/// Archives a job into a new folder of the item's destination, or into a zip file there; the job can be opened from there
-/// wherever it is taken. The archive appears when it is complete. Never posted; on any thread.
+/// Archives a job into a new folder of the item's destination, or into a zip file there; the job can be opened from
+/// there wherever it is taken. The archive appears when it is complete. Never posted; on any thread.
 class CJobArchiveDispatcher : public IDispatcher {
 public:
     using IDispatcher::IDispatcher;

@@ -33,7 +33,8 @@ Status DropJob(const CDispatchInfo& item, const std::string& folder) {
 
 bool CKestrinJobDispatcher::Dispatch() {
     if (m_item.kestrinType == kPlpMode3) return Finish(Error{"Sending to PLP Mode-3 folders is not available."});
-    if (!IsDirectory(m_item.kestrinFolder)) return Finish(Error{m_item.kestrinFolder + ": the Kestrin queue can't be reached"});
+    if (!IsDirectory(m_item.kestrinFolder))
+        return Finish(Error{m_item.kestrinFolder + ": the Kestrin queue can't be reached"});
     ReportStatus("Sending the job to " + m_item.kestrinFolder);
     const std::string folder = JoinPath({m_item.kestrinFolder, SafeComponent(m_item.kestrinJobNumber)});
     std::error_code error;

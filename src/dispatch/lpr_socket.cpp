@@ -44,8 +44,9 @@ std::string SocketErrorName(int code) {
     const auto* found = std::ranges::find(kNames, code, [](const auto& entry) { return entry.code; });
     if (found != std::end(kNames)) return found->name;
     const auto within = [code](int first, int last) { return code >= first && code <= last; };
-    const bool known = code == 10014 || code == 10022 || code == 10024 || within(10036, 10049) || within(10055, 10058) ||
-                       code == 10067 || within(10091, 10093) || code == 10101 || within(11003, 11004);
+    const bool known = code == 10014 || code == 10022 || code == 10024 || within(10036, 10049) ||
+                       within(10055, 10058) || code == 10067 || within(10091, 10093) || code == 10101 ||
+                       within(11003, 11004);
     return known ? "Socket error" : "Other socket error";
 }
 
@@ -108,8 +109,8 @@ struct CLPRSocket::State {
     bool StartDaemonJob(const std::string& documentName) {
         const std::string host = HostName();
         const std::string control =
-            Format("H%s\nP%s\nfdfA%03d%s\nUdfA%03d%s\nN%s\n", host.c_str(), user.c_str(), kJobNumber, host.c_str(), kJobNumber,
-                   host.c_str(), WireText(documentName).c_str());
+            Format("H%s\nP%s\nfdfA%03d%s\nUdfA%03d%s\nN%s\n", host.c_str(), user.c_str(), kJobNumber, host.c_str(),
+                   kJobNumber, host.c_str(), WireText(documentName).c_str());
         const std::string configuration = Format("\2%zu cfA%03d%s\n", control.size(), kJobNumber, host.c_str());
         const std::string data =
             Format("\3%llu dfA%03d%s\n", static_cast<unsigned long long>(announced), kJobNumber, host.c_str());
@@ -128,7 +129,8 @@ struct CLPRSocket::State {
             const Status written = file->Write(bytes);
             return written || Fail(written.Failure().text);
         }
-        if (!raw && announced != 0 && sent + bytes.size() > announced) return Fail("There is more data than was announced.");
+        if (!raw && announced != 0 && sent + bytes.size() > announced)
+            return Fail("There is more data than was announced.");
         if (!Send(bytes)) return false;
         sent += bytes.size();
         return true;
@@ -190,11 +192,12 @@ int CLPRSocket::Connect(const std::string& address, const std::string& documentN
     SplitPort(host, port);
     if (!state.socket.Connect(host, port, kConnectTime)) {
         const int code = state.socket.LastError();
-        state.Fail(code == kSocketTimedOut
-                       ? "The connection timed out. \nCheck that the IP address is correct and\n that the remote printer is "
-                         "powered up and reachable."
-                       : Format("Could not open connection to printer. connect() returned %s (%d)\n",
-                                SocketErrorName(code).c_str(), code));
+        state.Fail(
+            code == kSocketTimedOut
+                ? "The connection timed out. \nCheck that the IP address is correct and\n that the remote printer is "
+                  "powered up and reachable."
+                : Format("Could not open connection to printer. connect() returned %s (%d)\n",
+                         SocketErrorName(code).c_str(), code));
         return -1;
     }
     state.Tell("LPR: Sending start job\n");

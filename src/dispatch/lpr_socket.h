@@ -5,8 +5,8 @@
 #include <memory>
 #include <string>
 
-/// Sends one job to a printer: as a line-printer-daemon job (port 515) or as a plain stream (port 9100), or writes the same
-/// into a file. Call SetJobOptions, Connect, the writes, Close. After a failure nothing more is sent.
+/// Sends one job to a printer: as a line-printer-daemon job (port 515) or as a plain stream (port 9100), or writes the
+/// same into a file. Call SetJobOptions, Connect, the writes, Close. After a failure nothing more is sent.
 class CLPRSocket {
 public:
     CLPRSocket();

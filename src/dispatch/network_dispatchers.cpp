@@ -17,7 +17,8 @@ constexpr int kXeroxPort = 2000, kRcfTickets = 2;
 /// For printers that know no copies: every print is a job.
 std::vector<PrintRun> SinglePrints(const CDispatchInfo& item) {
     std::vector<PrintRun> prints;
-    for (const PrintRun& run : PlanRuns(item)) prints.insert(prints.end(), static_cast<size_t>(run.copies), {run.file, 1});
+    for (const PrintRun& run : PlanRuns(item))
+        prints.insert(prints.end(), static_cast<size_t>(run.copies), {run.file, 1});
     return prints;
 }
 
@@ -82,5 +83,6 @@ bool COCEDispatcher::Dispatch() {
     m_item.settings.adjustments = m_item.noPreparation;
     JobTicketContext context;
     if (!m_item.jobPath.empty()) context.folder = FolderOfFile(m_item.jobPath);
-    return Finish(m_item.device->JobSubmitHeaders == kRcfTickets ? SendWithRcf(m_item, context) : SendWithOjt(m_item, context));
+    return Finish(m_item.device->JobSubmitHeaders == kRcfTickets ? SendWithRcf(m_item, context)
+                                                                 : SendWithOjt(m_item, context));
 }

@@ -50,7 +50,8 @@ std::string FoldText(const Fold& fold) {
     std::string text = "method " + fold.method + " ";
     if (!fold.firstOnly) text += "edge " + fold.edge + " ";
     if (fold.custom) text += "size " + fold.width + " " + (fold.firstOnly ? "" : fold.length + " ");
-    return text + "orientation " + (fold.portrait ? "portrait " : "auto ") + "type " + (fold.firstOnly ? "first " : "second ");
+    return text + "orientation " + (fold.portrait ? "portrait " : "auto ") + "type " +
+           (fold.firstOnly ? "first " : "second ");
 }
 
 std::string JobFold(const _tagJobSettings& settings) {
@@ -117,13 +118,16 @@ void AddJob(Ticket& ticket, const _tagJobSettings& settings, const std::string& 
 void AddFileFold(Ticket& ticket, const std::string& preset) {
     if (preset.empty()) return ticket.Line("");
     if (SameNoCase(preset, "Automatic")) return ticket.Add("Fold", "on");
-    if (ReadIniString(preset, "FinishConfig", "FolderType", "0") == "1") ticket.Add("Fold", FoldText(ReadPreset(preset)));
+    if (ReadIniString(preset, "FinishConfig", "FolderType", "0") == "1")
+        ticket.Add("Fold", FoldText(ReadPreset(preset)));
 }
 
 void AddColor(Ticket& ticket, const std::string& colorSet, const _tagJobFileInfo& file) {
     const int quality = ToInt(ReadIniString(colorSet, ReadField(file.fileId), "Quality", "1"));
     ticket.Add("ColorMode", "color");
-    ticket.Add("Quality", quality == 2 || quality == 5 ? "normal" : quality == 3 || quality == 6 ? "enhanced" : "draft");
+    ticket.Add("Quality", quality == 2 || quality == 5   ? "normal"
+                          : quality == 3 || quality == 6 ? "enhanced"
+                                                         : "draft");
 }
 
 void AddOutput(Ticket& ticket, size_t number, const _tagJobSettings& settings, const _tagJobFileInfo& file,
@@ -132,12 +136,14 @@ void AddOutput(Ticket& ticket, size_t number, const _tagJobSettings& settings, c
     ticket.Add("IncludeBlock", number);
     if (file.copies > 1) ticket.Add("Copies", std::to_string(file.copies));
     ticket.Add("MediaSource", source);
-    ticket.Add("MediaType", file.colorMode == kJobColorColor ? ColorMediaText(settings.mediaId) : TextOf(kMedia, file.media));
+    ticket.Add("MediaType",
+               file.colorMode == kJobColorColor ? ColorMediaText(settings.mediaId) : TextOf(kMedia, file.media));
     if (file.stripLeading > 0 || file.stripTrailing > 0)
         ticket.Add("AddStrip", Format("leading %6.2f mm trailing %6.2f mm", file.stripLeading * kMillimetres,
                                       file.stripTrailing * kMillimetres));
     if (file.addLeading > 0 || file.addTrailing > 0)
-        ticket.Add("RemoveStrip", "leading " + Millimetres(file.addLeading) + " mm trailing " + Millimetres(file.addTrailing) + " mm");
+        ticket.Add("RemoveStrip",
+                   "leading " + Millimetres(file.addLeading) + " mm trailing " + Millimetres(file.addTrailing) + " mm");
     const int policy = settings.sizePolicy != kJobSizeNotSet ? settings.sizePolicy : file.mediaFallback;
     const bool exact = settings.roll > 0 || policy == kJobSizeExact;
     ticket.Add("MediaFeed", exact ? "exact" : policy == kJobSizeAny ? "size any" : "size larger");
@@ -145,8 +151,8 @@ void AddOutput(Ticket& ticket, size_t number, const _tagJobSettings& settings, c
     const float zoom = GetZoomPercent(file.zoom, file.zoomFraction);
     if (settings.adjustments != 0 && zoom != 100) ticket.Add("Zoom", Format("%.2f %.2f", zoom, zoom));
     if (file.placement >= 0 && file.placement <= 8) ticket.Add("AdjustShift", TextOf(kPlacements, file.placement));
-    ticket.Add("CutMethod", file.cutting == kJobCutCustom
-                                ? Format("%6.2f mm", std::clamp(file.cutLength * kMillimetres, kShortestCut, kLongestCut))
+    ticket.Add("CutMethod", file.cutting == kJobCutCustom ? Format("%6.2f mm", std::clamp(file.cutLength * kMillimetres,
+                                                                                          kShortestCut, kLongestCut))
                             : file.cutting == kJobCutStandard ? "standard"
                                                               : "synchro");
     if (settings.colorMode == kJobColorColor) AddColor(ticket, colorSet, file);

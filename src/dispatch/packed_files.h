@@ -8,8 +8,8 @@
 #include "platform/result.h"
 #include "records/job_tree.h"
 
-/// Finds places below one folder for the files of a job, so that the job can be opened there on another machine. A file that
-/// several entries name is taken once; different files of one name go into "_1" and so on.
+/// Finds places below one folder for the files of a job, so that the job can be opened there on another machine. A file
+/// that several entries name is taken once; different files of one name go into "_1" and so on.
 class PackedFiles {
 public:
     /// No file comes to this place.

@@ -47,7 +47,8 @@ int ConvertPdfPages(CDispatchInfo& item, size_t position) {
     const CancelWatch cancel(item);
     const auto made = ConvertFileToPages(GetFilePath(record), record.pageCount, options, cancel.event);
     if (!made || !made.Value().missing.empty()) {
-        TraceLog("%s: %s", GetFilePath(record).c_str(), made ? "not every page could be converted" : made.Failure().text.c_str());
+        TraceLog("%s: %s", GetFilePath(record).c_str(),
+                 made ? "not every page could be converted" : made.Failure().text.c_str());
         return kFailed;
     }
     JobFileList pages;

@@ -54,7 +54,8 @@ Status CopyWhole(const std::string& from, const std::string& to) {
     std::vector<char> buffer(1 << 20);
     while (source) {
         source.read(buffer.data(), static_cast<std::streamsize>(buffer.size()));
-        if (const Status written = target.Value()->Write({buffer.data(), static_cast<size_t>(source.gcount())}); !written)
+        if (const Status written = target.Value()->Write({buffer.data(), static_cast<size_t>(source.gcount())});
+            !written)
             return written;
     }
     return source.eof() ? target.Value()->Commit() : Status(Error{from + ": the file can't be read."});
@@ -99,7 +100,8 @@ private:
     ConvertedFile Convert(const CJobFileDef& file, const FileNumbers& numbers) const {
         const _tagJobFileInfo& record = *file.record;
         CRasterConvertor convertor;
-        const std::string shown = m_combines ? CombinedPath() : JoinPath({m_item.outputFolder, NameFor(record, numbers.printed)});
+        const std::string shown =
+            m_combines ? CombinedPath() : JoinPath({m_item.outputFolder, NameFor(record, numbers.printed)});
         SetUpConvertor(convertor, m_item, m_item.settings, numbers, m_item.resolution, shown);
         const std::string source = GetFilePath(record), output = JoinPath({m_work, MakeGuidName(m_format.extension)});
         const bool isColor = record.colorMode == kJobColorColor;
@@ -109,7 +111,9 @@ private:
             made.path = output;
             return made;
         };
-        const auto mono = [&](int kind) { return ResultOf(convertor, file, convertor.RipToMonoRaster(source, output, file, kind)); };
+        const auto mono = [&](int kind) {
+            return ResultOf(convertor, file, convertor.RipToMonoRaster(source, output, file, kind));
+        };
         switch (m_format.type) {
             case kFileCals: return mono(CRasterConvertor::kCalsFile);
             case kFileHpgl:
@@ -134,7 +138,8 @@ private:
     }
 
     /// The drawn sheet as the only picture of a drawing.
-    ConvertedFile WrapSheet(ConvertedFile sheet, const CJobFileDef& file, const std::string& output, const std::string& shown) const {
+    ConvertedFile WrapSheet(ConvertedFile sheet, const CJobFileDef& file, const std::string& output,
+                            const std::string& shown) const {
         if (!sheet.status) return sheet;
         CJobFileDef plain;
         plain.record = std::make_unique<_tagJobFileInfo>(*file.record);
@@ -159,9 +164,13 @@ private:
         const std::string bare = GetFilePart(ReadField(record.sourceName), FilePart::BareName);
         if (!m_item.namePattern.empty()) {
             const _tagJobSettings& job = m_item.settings;
-            return ExpandNamePattern(m_item.namePattern, {.N = number, .P = record.page + 1, .F = bare,
-                                                          .C = ReadField(m_item.address.company), .A = ReadField(job.account),
-                                                          .J = ReadField(job.jobName), .X = ReadField(job.jobNumber)}) +
+            return ExpandNamePattern(m_item.namePattern, {.N = number,
+                                                          .P = record.page + 1,
+                                                          .F = bare,
+                                                          .C = ReadField(m_item.address.company),
+                                                          .A = ReadField(job.account),
+                                                          .J = ReadField(job.jobName),
+                                                          .X = ReadField(job.jobNumber)}) +
                    m_format.extension;
         }
         const std::string own = GetFilePart(ReadField(record.name), FilePart::BareName);
@@ -172,7 +181,9 @@ private:
     /// Folders below the source root are made again below the output folder.
     std::string TargetFolder(const _tagJobFileInfo& record) const {
         if (m_item.sourceRoot.empty()) return m_item.outputFolder;
-        const auto normal = [](const std::string& folder) { return fs::path(JoinPath({folder, "."})).lexically_normal(); };
+        const auto normal = [](const std::string& folder) {
+            return fs::path(JoinPath({folder, "."})).lexically_normal();
+        };
         const fs::path below = normal(ReadField(record.folder)).lexically_relative(normal(m_item.sourceRoot));
         if (below.empty() || below == "." || *below.begin() == "..") return m_item.outputFolder;
         const std::string folder = JoinPath({m_item.outputFolder, below.string()});
@@ -195,7 +206,8 @@ private:
     Status Place(Page& page, const std::string& target) {
         for (const std::string& source : m_sources) {
             std::error_code missing;
-            if (fs::equivalent(source, target, missing)) return Error{target + ": this file belongs to the job and isn't replaced."};
+            if (fs::equivalent(source, target, missing))
+                return Error{target + ": this file belongs to the job and isn't replaced."};
         }
         if (!m_combines && !MayReplace(target)) return CancelledByOperator();
         if (const Status placed = CopyWhole(page.path, target); !placed) return placed;
@@ -208,8 +220,8 @@ private:
     bool MayReplace(const std::string& path) {
         if (m_replacesAll || !FileExists(path)) return true;
         const int answer = TimedMessageBox(kBoxAbortRetryIgnore | kBoxWarning | kBoxDefault2,
-                                           Format(LoadResString(kTextExists).c_str(), path.c_str()), "Error in Print to file",
-                                           kBoxMilliseconds, kAnswerIgnore);
+                                           Format(LoadResString(kTextExists).c_str(), path.c_str()),
+                                           "Error in Print to file", kBoxMilliseconds, kAnswerIgnore);
         m_replacesAll = answer == kAnswerIgnore;
         if (m_replacesAll && m_item.unattended)
             m_item.notices.push_back("Files of earlier jobs were replaced in " + GetFilePart(path, FilePart::Folder));
@@ -270,7 +282,8 @@ private:
             _tagJobFileInfo& record = *file.record;
             const std::string below = fs::path(GetFilePart(m_pages[i].path, FilePart::Folder))
                                           .lexically_relative(JoinPath({m_item.outputFolder, ""})).string();
-            for (const auto folder : {std::span(record.folder), std::span(record.sourceFolder)}) WriteField(folder, below == "." ? "" : below);
+            for (const auto folder : {std::span(record.folder), std::span(record.sourceFolder)})
+                WriteField(folder, below == "." ? "" : below);
             for (const auto name : {std::span(record.name), std::span(record.sourceName)})
                 WriteField(name, GetFilePart(m_pages[i].path, FilePart::Name));
             if (m_combines) {

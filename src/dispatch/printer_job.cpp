@@ -33,7 +33,8 @@ bool Connect(CLPRSocket& printer, const std::string& address, const std::string&
     bool told = false;
     while (printer.Connect(address, name) != 0) {
         if (!printer.IsRefused() || item.Cancelled() || std::chrono::steady_clock::now() > end) return false;
-        if (!std::exchange(told, true)) item.ReportStatus(item.device->DeviceName + " takes no connection. Trying again");
+        if (!std::exchange(told, true))
+            item.ReportStatus(item.device->DeviceName + " takes no connection. Trying again");
         std::this_thread::sleep_for(std::chrono::milliseconds(500));
     }
     return true;
@@ -73,7 +74,9 @@ Status PrinterJob::Save(const std::string& path) const {
         std::ifstream source(part.path, std::ios::binary);
         while (source) {
             source.read(block.data(), static_cast<std::streamsize>(block.size()));
-            if (Status written = file.Value()->Write(std::string_view(block.data(), static_cast<size_t>(source.gcount()))); !written)
+            if (Status written =
+                    file.Value()->Write(std::string_view(block.data(), static_cast<size_t>(source.gcount())));
+                !written)
                 return written;
         }
         if (!source.eof()) return Error{part.path + ": the file can't be read"};
@@ -101,7 +104,8 @@ std::vector<PrintRun> PlanRuns(const CDispatchInfo& item) {
     std::vector<PrintRun> runs;
     for (int set = 0; set < sets; ++set)
         for (const auto& file : item.files)
-            if (file->record->enabled) runs.push_back({file.get(), copies / sets * std::max<int>(file->record->copies, 1)});
+            if (file->record->enabled)
+                runs.push_back({file.get(), copies / sets * std::max<int>(file->record->copies, 1)});
     return runs;
 }
 

@@ -12,8 +12,8 @@ public:
     void AddText(std::string text) { m_parts.push_back({std::move(text), {}}); }
     void AddFile(const std::string& path) { m_parts.push_back({{}, path}); }
 
-    /// To the item's device: as a line-printer-daemon job or as a plain stream, as the device is set. With a port for plain
-    /// streams it is always one. The failure names printer, file and cause.
+    /// To the item's device: as a line-printer-daemon job or as a plain stream, as the device is set. With a port for
+    /// plain streams it is always one. The failure names printer, file and cause.
     Status Send(const CDispatchInfo& item, const std::string& name, int streamPort = 0) const;
     /// All of it in one file.
     Status Save(const std::string& path) const;
@@ -25,8 +25,8 @@ private:
     std::vector<Part> m_parts;
 };
 
-/// A run framed by the texts that Xerox and HP printers expect. Every file is a job of its own, since nothing between two
-/// files would tell the printer where the second begins.
+/// A run framed by the texts that Xerox and HP printers expect. Every file is a job of its own, since nothing between
+/// two files would tell the printer where the second begins.
 struct PrintRun;
 PrinterJob FramedByPjl(const CDispatchInfo& item, const PrintRun& run);
 

@@ -2,5 +2,6 @@
 
 class CDispatchInfo;
 
-/// Gives an item what the settings of the program say about sending: logging, temporary files and debugging, conversion.
+/// Gives an item what the settings of the program say about sending: logging, temporary files and debugging,
+/// conversion.
 void TakeProgramSettings(CDispatchInfo& item);

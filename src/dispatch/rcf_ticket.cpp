@@ -9,7 +9,9 @@ namespace {
 /// A file's place in the job, as the controller counts it.
 enum BlockPosition { kOnlyFile = 0, kFirstFile = 1, kLastFile = 2, kMiddleFile = 3 };
 
-std::string Record(const char* keyword, const std::string& value) { return std::string(keyword) + " " + value + ";\r\n"; }
+std::string Record(const char* keyword, const std::string& value) {
+    return std::string(keyword) + " " + value + ";\r\n";
+}
 std::string Data(const char* number, const std::string& fields) {
     return Record("APPLDATA", std::string(number) + " \"" + fields + "\"");
 }
@@ -52,14 +54,15 @@ std::string CutFields(const _tagJobFileInfo& file) {
 }
 
 std::string FileTicket(const _tagJobSettings& settings, const _tagJobFileInfo& file, BlockPosition position) {
-    std::string text = Record("BEGMF", "\"RCF\"") + Record("MFVERSION", "1") +
-                       Record("MFDESC", "\"Oce RCF, Version=2.0, Type=Header, Unit=Inches\"") +
-                       Data("02", JobFields(settings, position)) +
-                       Data("03", "XS=1.0, YS=1.0, RO=0, MI=0, AS=0, ES=0, SU=0.00, SD=0.00, SL=0.00, SR=0.00, AR=0, LC=0") +
-                       Data("21", MediaFields(settings, file)) + Data("22", FoldFields(file)) + Data("23", CutFields(file));
+    std::string text =
+        Record("BEGMF", "\"RCF\"") + Record("MFVERSION", "1") +
+        Record("MFDESC", "\"Oce RCF, Version=2.0, Type=Header, Unit=Inches\"") +
+        Data("02", JobFields(settings, position)) +
+        Data("03", "XS=1.0, YS=1.0, RO=0, MI=0, AS=0, ES=0, SU=0.00, SD=0.00, SL=0.00, SR=0.00, AR=0, LC=0") +
+        Data("21", MediaFields(settings, file)) + Data("22", FoldFields(file)) + Data("23", CutFields(file));
     if (std::max({file.stripLeading, file.stripTrailing, file.addLeading, file.addTrailing}) > 0)
-        text += Data("24", Format("LA=%.2f, LR=%.2f, TA=%.2f, TR=%.2f", file.stripLeading, file.stripTrailing, file.addLeading,
-                                  file.addTrailing));
+        text += Data("24", Format("LA=%.2f, LR=%.2f, TA=%.2f, TR=%.2f", file.stripLeading, file.stripTrailing,
+                                  file.addLeading, file.addTrailing));
     return text + Data("59", "LG=6") + Record("ENDMF", "");
 }
 
@@ -67,7 +70,8 @@ std::string FileTicket(const _tagJobSettings& settings, const _tagJobFileInfo& f
 
 bool CRcfJobTicket::WriteTicket(_tagJobSettings& settings, const JobFileList& files, const JobTicketContext&,
                                 std::vector<std::string>& output) {
-    const auto count = files.size() - static_cast<size_t>(std::ranges::count_if(files, [](const auto& file) { return !file; }));
+    const auto count =
+        files.size() - static_cast<size_t>(std::ranges::count_if(files, [](const auto& file) { return !file; }));
     size_t number = 0;
     for (const auto& file : files) {
         if (!file) continue;

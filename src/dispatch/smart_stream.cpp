@@ -20,7 +20,8 @@
 
 namespace {
 
-constexpr char kGreys[] = "sRGB_Grayscale.icc", kColors[] = "sRGB_Color_Space_Profile.icm", kInks[] = "CoatedFOGRA39.icc";
+constexpr char kGreys[] = "sRGB_Grayscale.icc", kColors[] = "sRGB_Color_Space_Profile.icm",
+               kInks[] = "CoatedFOGRA39.icc";
 
 constexpr std::chrono::minutes kEngineStep(1), kEnginePage(60);
 
@@ -54,7 +55,8 @@ struct Spaces {
 };
 Spaces ReadSpaces(const _tagJobSettings& settings, const _tagJobFileInfo& record) {
     constexpr size_t kLongest = 261;
-    static constexpr const char* kIntents[] = {"PERCEPTUAL", "RELATIVE_COLORIMETRIC", "SATURATION", "ABSOLUTE_COLORIMETRIC"};
+    static constexpr const char* kIntents[] = {"PERCEPTUAL", "RELATIVE_COLORIMETRIC", "SATURATION",
+                                               "ABSOLUTE_COLORIMETRIC"};
     const std::string set = GetColorSetPath(&settings, nullptr), section = ReadField(record.fileId);
     const std::string profile = ReadIniString(set, section, "InputProfile", "", kLongest);
     const int intent = ToInt(ReadIniString(set, section, "Intent", "", kLongest));
@@ -70,7 +72,9 @@ public:
     Group(XMLUtil& xml, XmlNode node) : m_xml(xml), m_node(node) {}
     Group Add(const char* name) const { return {m_xml, m_xml.AppendChildElement(m_node, name)}; }
     const Group& Set(const char* name, const std::string& value) const { return Put(name, "value", value); }
-    const Group& SetLength(const char* name, const std::string& millimetres) const { return Put(name, "valueMM", millimetres); }
+    const Group& SetLength(const char* name, const std::string& millimetres) const {
+        return Put(name, "valueMM", millimetres);
+    }
 
 private:
     const Group& Put(const char* name, const char* attribute, const std::string& value) const {
@@ -89,7 +93,8 @@ Status RunSmartStreamEngine(const std::string& ticketPath, const std::string& re
                             const std::shared_ptr<WaitEvent>& cancel) {
     const std::string program = EnginePath(), folder = GetFilePart(ticketPath, FilePart::Folder);
     if (!FileExists(program)) return Error{"The HP SmartStream engine is not available."};
-    const auto run = [&](std::vector<std::string> arguments, const std::shared_ptr<WaitEvent>& end, std::chrono::minutes limit) {
+    const auto run = [&](std::vector<std::string> arguments, const std::shared_ptr<WaitEvent>& end,
+                         std::chrono::minutes limit) {
         ProcessRequest request;
         request.arguments = std::move(arguments);
         request.arguments.insert(request.arguments.begin(), program);
@@ -127,8 +132,8 @@ SmartStreamPlace PlaceForSmartStream(const _tagJobFileInfo& record, double pageW
     const double width = turned ? pageLength : pageWidth, length = turned ? pageWidth : pageLength;
     float sheetWidth = 0, sheetLength = 0;
     SplitSizeText(ReadField(record.paperSize), sheetWidth, sheetLength);
-    const SheetSize offset = ComputeAnchorOffset(record, {static_cast<float>(width * scale), static_cast<float>(length * scale)},
-                                                 {sheetWidth, sheetLength});
+    const SheetSize offset = ComputeAnchorOffset(
+        record, {static_cast<float>(width * scale), static_cast<float>(length * scale)}, {sheetWidth, sheetLength});
     const double px = offset.width, py = offset.height, sx = record.shiftX, sy = record.shiftY;
 
     SmartStreamPlace place{px, py, {}};
@@ -192,7 +197,8 @@ Status CreateHPSmartStreamJobTicket(const CJobFileDef& file, const CDispatchInfo
     sheet.Set("sAvoidClipping", "BOOLEAN_FALSE")
         .SetLength("Width", Millimetres(sheetWidth))
         .SetLength("Length", Millimetres(sheetLength));
-    for (const char* name : {"TopMargin", "BottomMargin", "LeftMargin", "RightMargin", "CropMarks"}) sheet.SetLength(name, "0");
+    for (const char* name : {"TopMargin", "BottomMargin", "LeftMargin", "RightMargin", "CropMarks"})
+        sheet.SetLength(name, "0");
     sheet.Set("OutputColorSpace", record.colorMode == kJobColorBlackWhite ? kGreys : kColors);
     surface.Add("SurfaceRIPSettings").Set("RenderingResolution", resolution).Set("RenderMode", "COLOR");
     surface.Add("SurfacePrintSettings").Set("RenderMode", mode);
@@ -209,7 +215,8 @@ Status CreateHPSmartStreamJobTicket(const CJobFileDef& file, const CDispatchInfo
     if (place.crop) {
         auto [left, top, right, bottom] = *place.crop;
         if (record.rotation == 90 || record.rotation == 270) std::swap(left, top), std::swap(right, bottom);
-        rip.SetLength("CropBox", Millimetres(left) + ", " + Millimetres(top) + ", " + Millimetres(right) + ", " + Millimetres(bottom));
+        rip.SetLength("CropBox", Millimetres(left) + ", " + Millimetres(top) + ", " + Millimetres(right) + ", " +
+                                     Millimetres(bottom));
     }
     if (color) {
         const Spaces spaces = ReadSpaces(item.settings, record);
@@ -229,13 +236,15 @@ Status CreateHPSmartStreamJobTicket(const CJobFileDef& file, const CDispatchInfo
 }
 
 Status HPSmartStreamPDFProcessor(const CJobFileDef& file, const CDispatchInfo& item, const std::string& sourcePath,
-                                 const std::string& outputPath, const std::string& workFolder, const SmartStreamEngine& engine) {
+                                 const std::string& outputPath, const std::string& workFolder,
+                                 const SmartStreamEngine& engine) {
     if (!IsPdf(*file.record)) return Error{sourcePath + ": the HP SmartStream engine takes PDF files only."};
     const auto folder = MakeTempFolder(workFolder, "smartstream");
     if (!folder) return folder.Failure();
     std::string name = GetFilePart(sourcePath, FilePart::BareName);
     std::erase(name, '%');
-    const std::string ticket = JoinPath({folder.Value(), name + ".xml"}), rendered = JoinPath({folder.Value(), name + ".pdf"});
+    const std::string ticket = JoinPath({folder.Value(), name + ".xml"}),
+                      rendered = JoinPath({folder.Value(), name + ".pdf"});
     Status done = CreateHPSmartStreamJobTicket(file, item, sourcePath, ticket);
     const CancelWatch cancel(item);
     if (done) done = engine(ticket, rendered, cancel.event);

@@ -11,8 +11,8 @@
 bool HasSmartStreamEngine();
 
 /// Renders the page that the ticket describes into a PDF file beside it. The event ends it.
-using SmartStreamEngine =
-    std::function<Status(const std::string& ticketPath, const std::string& renderedPath, const std::shared_ptr<WaitEvent>& cancel)>;
+using SmartStreamEngine = std::function<Status(const std::string& ticketPath, const std::string& renderedPath,
+                                               const std::shared_ptr<WaitEvent>& cancel)>;
 /// Starts the program three times: to begin ("--init=" and the folder), for the page ("--preview=" and the PDF file,
 /// "--jobticket=" and the ticket), and to end ("--shutdown=" and the folder). One page at a time.
 Status RunSmartStreamEngine(const std::string& ticketPath, const std::string& renderedPath,

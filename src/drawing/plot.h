@@ -67,8 +67,8 @@ enum PlotOperation : uint8_t { kPlotStroke = 0, kPlotFill = 1, kPlotClip = 2 };
 struct _tagPlotNode {
     _tagPlotNode* next = nullptr;
     PlotBox box = PlotBox::Empty();
-    /// Where a path or a text shows; everywhere without width or height. For a clip path the part of the page that it can let
-    /// through.
+    /// Where a path or a text shows; everywhere without width or height. For a clip path the part of the page that it
+    /// can let through.
     PlotBox window;
     const PlotNodeKind kind;
 

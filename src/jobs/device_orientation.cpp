@@ -31,7 +31,8 @@ void Measure(_tagJobFileInfo& file) {
     fresh.record->page = file.page;
     InitJobFileFromPath(GetFilePath(file), fresh);
     const bool hasSize = Size(file.drawingSize).width > 0;
-    if (fresh.record->fileType != kFileUnknown || !hasSize) WriteField(file.drawingSize, ReadField(fresh.record->drawingSize));
+    if (fresh.record->fileType != kFileUnknown || !hasSize)
+        WriteField(file.drawingSize, ReadField(fresh.record->drawingSize));
     if (fresh.record->fileType != kFileUnknown) file.fileType = fresh.record->fileType;
 }
 

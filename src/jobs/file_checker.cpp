@@ -27,7 +27,8 @@ constexpr size_t kHeadSize = 20480;
 
 std::string ReadHead(const std::string& path) {
     std::string head;
-    const std::unique_ptr<FILE, int (*)(FILE*)> file(std::fopen(path.c_str(), "rbe"), [](FILE* f) { return f ? std::fclose(f) : 0; });
+    const std::unique_ptr<FILE, int (*)(FILE*)> file(std::fopen(path.c_str(), "rbe"),
+                                                     [](FILE* f) { return f ? std::fclose(f) : 0; });
     if (!file) return head;
     std::setvbuf(file.get(), nullptr, _IONBF, 0);
     head.resize(kHeadSize);
@@ -37,7 +38,8 @@ std::string ReadHead(const std::string& path) {
 
 std::string ExtensionOf(const std::string& path) {
     std::string extension = TrimBlanks(std::string_view(path).substr(path.rfind('.') + 1));
-    std::ranges::transform(extension, extension.begin(), [](char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 32) : c; });
+    std::ranges::transform(extension, extension.begin(),
+                           [](char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 32) : c; });
     return extension;
 }
 
@@ -115,7 +117,9 @@ int CFileChecker::CheckFile(const std::string& path, tagFileCheckInfo& caller) {
         case kFileCalComp:
         case kFileCalComp907: MeasureCalComp(info); break;
         case kFileDwf:
-            if (const auto dwf = info.optionFlags & tagFileCheckInfo::kMeasureDwfPaper ? GetDwfFileInfo(path, info.pageIndex) : Error{}) {
+            if (const auto dwf = info.optionFlags & tagFileCheckInfo::kMeasureDwfPaper
+                                     ? GetDwfFileInfo(path, info.pageIndex)
+                                     : Error{}) {
                 SetInches(info, dwf.Value().width, dwf.Value().height);
                 info.pageCount = dwf.Value().pages;
             }

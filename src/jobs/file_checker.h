@@ -37,8 +37,8 @@ struct tagFileCheckInfo {
     std::time_t accessTime = 0;
 };
 
-/// Looks at one file after another. It reads at most the first 20,480 bytes itself; raster, PDF and CalComp files are then
-/// opened for their sizes.
+/// Looks at one file after another. It reads at most the first 20,480 bytes itself; raster, PDF and CalComp files are
+/// then opened for their sizes.
 class CFileChecker {
 public:
     /// 0 with the record filled; -1 for an empty path or a missing file, -2 when the file can't be examined (the record

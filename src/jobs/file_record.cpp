@@ -64,7 +64,8 @@ bool InitJobFileFromPath(const std::string& path, CJobFileDef& file) {
     const auto [shortSide, longSide] = std::minmax(width, height);
     if (shortSide < 12 && longSide < 18) {
         info.largeFormat = false;
-        if (record.fileType == kFilePdf && shortSide <= 9 && longSide <= 14 && settings.GetIdentifySmallPDFAsOffice() != 0)
+        if (record.fileType == kFilePdf && shortSide <= 9 && longSide <= 14 &&
+            settings.GetIdentifySmallPDFAsOffice() != 0)
             record.fileType = kFileOffice;
     }
     const JobPrintType large = info.color ? kJobLargeColor : kJobLargeBlackWhite;

@@ -34,8 +34,8 @@ bool IsPostScript(std::string_view head) {
 }
 
 bool IsDwf(std::string_view head) {
-    return head.size() > 11 && head[0] == '(' && head[11] == ')' && (head.substr(1, 5) == "DWF V" || head.substr(1, 5) == "W2D V") &&
-           ToNumber(head.substr(6, 5)) > 0;
+    return head.size() > 11 && head[0] == '(' && head[11] == ')' &&
+           (head.substr(1, 5) == "DWF V" || head.substr(1, 5) == "W2D V") && ToNumber(head.substr(6, 5)) > 0;
 }
 
 bool IsCcrf(std::string_view head) {

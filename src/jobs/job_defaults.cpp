@@ -13,7 +13,8 @@ namespace {
 /// The part of the job's settings that the defaults refresh.
 template <class Settings>
 auto RefreshedFields(Settings& s) {
-    return std::tie(s.rotation, s.placement, s.media, s.cutting, s.mirror, s.bindingLength, s.customFoldWidth, s.bindingEdge);
+    return std::tie(s.rotation, s.placement, s.media, s.cutting, s.mirror, s.bindingLength, s.customFoldWidth,
+                    s.bindingEdge);
 }
 
 void ApplyToFile(const _tagDefaultJobSettings& defaults, _tagJobFileInfo& file) {
@@ -84,7 +85,8 @@ Status SaveDefaultJobSettings(const std::string& path, const _tagDefaultJobSetti
 }
 
 void JobDefaults::Apply(_tagJobFileInfo& file, _tagJobSettings& settings, _tagAddressInfo& address) {
-    if (const auto defaults = LoadDefaultJobSettings(DefaultJobSettingsPath())) Apply(*defaults, file, settings, address);
+    if (const auto defaults = LoadDefaultJobSettings(DefaultJobSettingsPath()))
+        Apply(*defaults, file, settings, address);
 }
 
 void JobDefaults::Apply(const _tagDefaultJobSettings& defaults, _tagJobFileInfo& file, _tagJobSettings& settings,

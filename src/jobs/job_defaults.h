@@ -11,13 +11,13 @@ CJobDef CreateJobRecords();
 
 /// "DravikDefaults.dvs" of the site.
 std::string DefaultJobSettingsPath();
-/// The block as a text-mode stream stores it: each line feed as carriage return and line feed. Nothing for a file that is
-/// missing or too short.
+/// The block as a text-mode stream stores it: each line feed as carriage return and line feed. Nothing for a file that
+/// is missing or too short.
 std::optional<_tagDefaultJobSettings> LoadDefaultJobSettings(const std::string& path);
 Status SaveDefaultJobSettings(const std::string& path, const _tagDefaultJobSettings& defaults);
 
-/// Gives the site's defaults to the files that are added to one job, and to the job itself as long as nobody changed there
-/// what was given before.
+/// Gives the site's defaults to the files that are added to one job, and to the job itself as long as nobody changed
+/// there what was given before.
 class JobDefaults {
 public:
     /// Nothing changes when the defaults file can't be read. It is read afresh each time.

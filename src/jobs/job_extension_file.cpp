@@ -14,8 +14,9 @@ void Append(std::string& bytes, const Record& record) {
 
 /// Appends the counted records to the list; false when the bytes don't hold them all.
 template <class Record>
-bool TakeRecords(std::string_view& bytes, size_t count, size_t size, std::unique_ptr<Record> (*create)(const std::string&),
-                 const std::string& version, std::vector<std::unique_ptr<Record>>& list) {
+bool TakeRecords(std::string_view& bytes, size_t count, size_t size,
+                 std::unique_ptr<Record> (*create)(const std::string&), const std::string& version,
+                 std::vector<std::unique_ptr<Record>>& list) {
     if (size > sizeof(Record) || count * size > bytes.size()) return false;
     for (size_t i = 0; i < count; ++i) {
         auto record = create(version);

@@ -13,8 +13,8 @@ std::string FolderOfFile(const std::string& path);
 
 /// A path that doesn't fit whole leaves the field as it was: a cut one could name another file.
 bool WritePathField(std::span<char> field, const std::string& path);
-/// A stored path field becomes native and, when relative, starts in the job's folder. A path that would not fit its field
-/// whole stays as it was stored, and is then a missing file.
+/// A stored path field becomes native and, when relative, starts in the job's folder. A path that would not fit its
+/// field whole stays as it was stored, and is then a missing file.
 void ResolvePathField(std::span<char> field, const std::string& jobFolder);
 /// The other way, for writing; false when the stored form does not fit.
 bool StorePathField(std::span<char> field);
@@ -30,8 +30,8 @@ class JobFileFinder {
 public:
     explicit JobFileFinder(std::string jobFolder) : m_jobFolder(std::move(jobFolder)) {}
     const std::string& JobFolder() const { return m_jobFolder; }
-    /// Looks for the file in its folder, then in the job's, without regard to case when the exact name is missing; folder
-    /// and name change to where it is. False when it is in neither.
+    /// Looks for the file in its folder, then in the job's, without regard to case when the exact name is missing;
+    /// folder and name change to where it is. False when it is in neither.
     bool Find(std::string& folder, std::string& name);
 
 private:

@@ -14,9 +14,9 @@
 /// Overlays of overlays of …: deeper files are refused.
 inline constexpr int kMaxOverlayDepth = 256;
 
-/// Writes a job ticket beside its path and puts it there when it is complete; until then, and after any failure, the old
-/// file stays. Either WriteJob, or WriteJobInfo, WriteFile for each top-level file, and Close. All return true on success;
-/// LastError tells why not.
+/// Writes a job ticket beside its path and puts it there when it is complete; until then, and after any failure, the
+/// old file stays. Either WriteJob, or WriteJobInfo, WriteFile for each top-level file, and Close. All return true on
+/// success; LastError tells why not.
 class CJobTicketArchiveSave {
 public:
     explicit CJobTicketArchiveSave(const std::string& path) : m_path(path) {}
@@ -46,14 +46,15 @@ private:
     bool m_committed = false, m_failed = false;
 };
 
-/// Reads a job ticket, whole or one top-level file at a time. The file is read once, in the constructor; later changes of
-/// it don't matter. A read that fails returns false and leaves the caller's objects as they were.
+/// Reads a job ticket, whole or one top-level file at a time. The file is read once, in the constructor; later changes
+/// of it don't matter. A read that fails returns false and leaves the caller's objects as they were.
 ///
-/// Paths come back native and absolute: what is relative counts from the ticket's folder. With the existence check, files
-/// that are missing in their folder but lie beside the ticket get the ticket's folder.
+/// Paths come back native and absolute: what is relative counts from the ticket's folder. With the existence check,
+/// files that are missing in their folder but lie beside the ticket get the ticket's folder.
 class CJobTicketArchiveRead {
 public:
-    /// A flag of 0 means with the existence check. A ticket of version 1.0 is converted first, when the operator agrees.
+    /// A flag of 0 means with the existence check. A ticket of version 1.0 is converted first, when the operator
+    /// agrees.
     CJobTicketArchiveRead(const std::string& path, int skipExistenceCheck);
     virtual ~CJobTicketArchiveRead() = default;
 
@@ -93,8 +94,8 @@ private:
     std::vector<uint64_t> m_firstRecord;  // of each top-level file
 };
 
-/// Changes what a ticket says of its whole job. Its files and their stored paths stay byte for byte, so that the job's folder
-/// can still be moved. A ticket of version 1.0 is refused.
+/// Changes what a ticket says of its whole job. Its files and their stored paths stay byte for byte, so that the job's
+/// folder can still be moved. A ticket of version 1.0 is refused.
 Status ChangeJobSettings(const std::string& path, const std::function<void(_tagJobSettings&)>& change);
 
 /// The companion file of a job (".pje"): attachments and recipients.

@@ -50,10 +50,11 @@ bool CJobTicketArchiveRead::LoadFile() {
 }
 
 bool CJobTicketArchiveRead::ConvertOlderVersion() {
-    const int answer = TimedMessageBox(kBoxYesNoCancel | kBoxQuestion | kBoxDefault2,
-                                       "This is a older version job ticket and needs to be converted to 2.0. \nClick..\n"
-                                       "'Yes' to convert.\n'No' to create a copy,\n'Cancel' to abort.",
-                                       "", 30000, kAnswerNo);
+    const int answer =
+        TimedMessageBox(kBoxYesNoCancel | kBoxQuestion | kBoxDefault2,
+                        "This is a older version job ticket and needs to be converted to 2.0. \nClick..\n"
+                        "'Yes' to convert.\n'No' to create a copy,\n'Cancel' to abort.",
+                        "", 30000, kAnswerNo);
     if (answer != kAnswerYes && answer != kAnswerNo) return Fail("The older job ticket was not converted.");
     const Status converted = ConvertOlderJobTicket(m_path, answer == kAnswerYes);
     return converted ? true : Fail(converted.Failure().text);

@@ -116,7 +116,9 @@ _tagKSFileStart FromEntry(const _tagKSFileEntry& entry, bool is425) {
         }
 
     const uint8_t code = is425 && IsSideways(entry.rotation) ? TurnedCorner(entry.placement) : entry.placement;
-    file.placement = code < std::size(kPlacementFlags) ? kPlacementFlags[code] : code == kNoPlacement ? uint8_t{0} : code;
+    file.placement = code < std::size(kPlacementFlags) ? kPlacementFlags[code]
+                     : code == kNoPlacement            ? uint8_t{0}
+                                                       : code;
     return file;
 }
 
@@ -139,8 +141,10 @@ template <class File>
 File MakeFile(const _tagKSFileEntry& entry, bool is425, std::string& pathError) {
     File file;
     file.start = FromEntry(entry, is425);
-    for (const auto& [field, path] : {std::pair{std::span<char>(file.path), entry.path}, {std::span<char>(file.penSet), entry.penSet}})
-        if (!WriteField(field, ToStoredPath(path))) pathError = path + ": the path is too long for this kind of job file.";
+    for (const auto& [field, path] :
+         {std::pair{std::span<char>(file.path), entry.path}, {std::span<char>(file.penSet), entry.penSet}})
+        if (!WriteField(field, ToStoredPath(path)))
+            pathError = path + ": the path is too long for this kind of job file.";
     return file;
 }
 

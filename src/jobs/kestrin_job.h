@@ -132,8 +132,8 @@ public:
     bool GetFile(_tagKSFileEntry& entry, int index) const;
     /// The number of files before this one.
     int AddFile(const _tagKSFileEntry& entry);
-    /// 0; -1 when the file can't be written or a path didn't fit its field; -2 when header.fileCount is not the number of
-    /// files. Whatever fails leaves an existing file as it was.
+    /// 0; -1 when the file can't be written or a path didn't fit its field; -2 when header.fileCount is not the number
+    /// of files. Whatever fails leaves an existing file as it was.
     int Write(const std::string& path);
     /// Why Write gave -1.
     const std::string& LastError() const { return m_error; }

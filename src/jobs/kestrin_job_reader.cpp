@@ -74,12 +74,13 @@ bool CKSJobTicketReader::GetJobSettings(_tagJobSettings& settings) const {
     WriteField(settings.projectNumber, ReadField(header.project));
     if (!header.notes[0]) WriteField(settings.notes, ReadField(header.otherNotes));
     WriteField(settings.dueDate, TrimBlanks(ReadField(header.date) + " " + ReadField(header.time)));
-    WriteField(settings.addressText, "BillingAddress:\r\n" + ReadField(header.billingAddress) + "\r\nDeliveryAddress:\r\n" +
-                                         ReadField(header.deliveryAddress) + "\r\nSplitDelivery:\r\n" +
-                                         ReadField(header.splitDelivery));
+    WriteField(settings.addressText, "BillingAddress:\r\n" + ReadField(header.billingAddress) +
+                                         "\r\nDeliveryAddress:\r\n" + ReadField(header.deliveryAddress) +
+                                         "\r\nSplitDelivery:\r\n" + ReadField(header.splitDelivery));
     settings.collate = 1;
     settings.copies = ToShort(int64_t{header.copiesMinusOne} + 1);
-    if (_tagKSFileEntry first; header.copiesOfFirstFile == 1 && GetFile(first, 0)) settings.copies = ToShort(first.copies);
+    if (_tagKSFileEntry first; header.copiesOfFirstFile == 1 && GetFile(first, 0))
+        settings.copies = ToShort(first.copies);
     return true;
 }
 

@@ -42,7 +42,8 @@ _tagKSFileEntry EntryOf(const _tagJobFileInfo& file, bool overlay) {
     const int rotation = DecodeRotationCode(file.rotation);
     if (rotation == 90 || rotation == 180 || rotation == 270) entry.rotation = rotation;
     // The stations count the quarter turns of files without an orientation of their own the other way round.
-    if (!overlay && file.orientationMode == 0 && rotation % 180 != 0 && entry.rotation != 0) entry.rotation = 360 - rotation;
+    if (!overlay && file.orientationMode == 0 && rotation % 180 != 0 && entry.rotation != 0)
+        entry.rotation = 360 - rotation;
     entry.overlay = overlay;
     entry.penSet = ReadField(file.penSet);
     entry.value141 = file.orientationMode;

@@ -100,7 +100,9 @@ Status ReadPfsJob(const std::string& path, CJobDef& job) {
 
 Status WritePfsJob(const std::string& path, const CJobDef& job) {
     const _tagJobSettings& settings = *job.settings;
-    const char* const media = settings.media == kJobMediaVellum ? "VELLUM" : settings.media == kJobMediaFilm ? "FILM" : "BOND";
+    const char* const media = settings.media == kJobMediaVellum ? "VELLUM"
+                              : settings.media == kJobMediaFilm ? "FILM"
+                                                                : "BOND";
     std::string text = "[JOB]\r\n" + KeyLine("Comment", ReadField(settings.notes)) +
                        KeyLine("Project", ReadField(settings.projectName)) +
                        KeyLine("Media", media) + KeyLine("Sets", std::to_string(std::max<int>(settings.copies, 1)));
@@ -109,11 +111,13 @@ Status WritePfsJob(const std::string& path, const CJobDef& job) {
     for (const auto& file : job.files) {
         const _tagJobFileInfo& record = *file->record;
         if (record.enabled == 0) continue;
-        if (!file->overlays.empty()) return Error{ReadField(record.name) + ": this kind of job file can't hold overlays."};
+        if (!file->overlays.empty())
+            return Error{ReadField(record.name) + ": this kind of job file can't hold overlays."};
         text += Format("[FILE.%d]\r\n", ++number) + KeyLine("FileName", ReadField(record.name)) +
                 KeyLine("Directory", ToStoredPath(ReadField(record.folder))) +
                 KeyLine("FinalSize", Format("Percentage,%.2f%%", GetZoomPercent(record.zoom, record.zoomFraction)));
-        const float width = GetSizeWidth(ReadField(record.paperSize)), height = GetSizeHeight(ReadField(record.paperSize));
+        const float width = GetSizeWidth(ReadField(record.paperSize)),
+                    height = GetSizeHeight(ReadField(record.paperSize));
         if (width > 0 && height > 0) text += KeyLine("MediaSize", Format("%.2f,%.2f", width, height));
     }
     return SaveWholeFile(path, text);

@@ -15,7 +15,8 @@ std::string FindComment(std::string_view text, std::string_view key) {
     std::string value;
     for (size_t at = text.find(key); at != text.npos; at = text.find(key, at + 1)) {
         const size_t begin = at + key.size();
-        const std::string found = TrimBlanks(text.substr(begin, std::min(text.find_first_of("\r\n", begin), text.size()) - begin));
+        const std::string found =
+            TrimBlanks(text.substr(begin, std::min(text.find_first_of("\r\n", begin), text.size()) - begin));
         if (!found.empty() && found != "(atend)") value = found;
     }
     return value;

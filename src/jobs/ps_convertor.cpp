@@ -109,8 +109,8 @@ std::string FolderForPages(const std::string& path, const PsConversionOptions& o
 
 constexpr char kWorkFolder[] = "conversion-";
 
-/// A new folder in the program's private place, removed with what is left in it. Its lock tells it from those that a killed
-/// program left behind.
+/// A new folder in the program's private place, removed with what is left in it. Its lock tells it from those that a
+/// killed program left behind.
 struct WorkFolder {
     WorkFolder() : made(MakeTempFolder(PrivateTempFolder(), kWorkFolder)) {
         if (made) lock.emplace(WithoutSlash(made.Value()), 0);
@@ -131,7 +131,8 @@ void RemoveStaleWorkFolders() {
     std::error_code error;
     const auto newest = fs::file_time_type::clock::now() - std::chrono::minutes(1);  // others are just being made
     std::vector<std::string> stale;
-    for (fs::directory_iterator entry(PrivateTempFolder(), error), end; !error && entry != end; entry.increment(error)) {
+    for (fs::directory_iterator entry(PrivateTempFolder(), error), end; !error && entry != end;
+         entry.increment(error)) {
         std::error_code failed;
         if (entry->path().filename().string().starts_with(kWorkFolder) && entry->is_directory(failed) &&
             !entry->is_symlink(failed) && entry->last_write_time(failed) < newest && !failed)
@@ -226,9 +227,10 @@ bool CPostScriptConvertor::BuildCommandLine(std::vector<std::string>& arguments,
     if (!m_options.advanced || !advancedText || advancedText->empty()) {
         const int dpi = m_options.resolution;
         for (const std::string& argument :
-             {std::string("pdf2tiff"), std::string(kSafe), std::string("-s"), std::string("-dBATCH"), std::string("-dNOPAUSE"),
-              std::string("-dPrinted=true"), "-sDEVICE=" + m_options.device, Format("-r%dx%d", dpi, dpi),
-              kOutputOption + MakeOutputPath(input, folder, temporary), "-sPAPERSIZE=" + m_options.paperSize, AsFileName(input)})
+             {std::string("pdf2tiff"), std::string(kSafe), std::string("-s"), std::string("-dBATCH"),
+              std::string("-dNOPAUSE"), std::string("-dPrinted=true"), "-sDEVICE=" + m_options.device,
+              Format("-r%dx%d", dpi, dpi), kOutputOption + MakeOutputPath(input, folder, temporary),
+              "-sPAPERSIZE=" + m_options.paperSize, AsFileName(input)})
             arguments.push_back(argument);
         if (const int page = m_options.page; page > 0)
             arguments.insert(arguments.end() - 1, {Format("-dFirstPage=%d", page), Format("-dLastPage=%d", page)});
@@ -248,7 +250,8 @@ bool CPostScriptConvertor::BuildCommandLine(std::vector<std::string>& arguments,
     for (std::string& line : lines) {
         line = WithoutQuotes(line);
         if (BeginsNoCase(line, kOutputOption))
-            line = kOutputOption + MakeOutputPath(input, SinglePercents(line.substr(sizeof kOutputOption - 1)), temporary);
+            line =
+                kOutputOption + MakeOutputPath(input, SinglePercents(line.substr(sizeof kOutputOption - 1)), temporary);
     }
     lines.back() = AsFileName(input);
     arguments.insert(arguments.end(), lines.begin(), lines.end());
@@ -256,7 +259,8 @@ bool CPostScriptConvertor::BuildCommandLine(std::vector<std::string>& arguments,
 }
 
 Status CPostScriptConvertor::Convert(const std::vector<std::string>& arguments,
-                                     const std::shared_ptr<WaitEvent>& cancel, std::vector<int>* incompletePages) const {
+                                     const std::shared_ptr<WaitEvent>& cancel,
+                                     std::vector<int>* incompletePages) const {
     if (arguments.size() < 2) return Error{"There is nothing to convert."};
     // The safe mode lets drawings read, change and delete what lies in the temporary folder.
     const WorkFolder temporary;
@@ -297,9 +301,10 @@ Status CPostScriptConvertor::Convert(const std::vector<std::string>& arguments,
     Status result;
     if (!code) result = code.Failure();
     else if (code.Value() != 0)
-        result = Error{Format("%s can't be converted: %s", arguments.back().c_str(),
-                              watcher.Complaint().empty() ? Format("the program ended with code %d.", code.Value()).c_str()
-                                                          : watcher.Complaint().c_str())};
+        result =
+            Error{Format("%s can't be converted: %s", arguments.back().c_str(),
+                         watcher.Complaint().empty() ? Format("the program ended with code %d.", code.Value()).c_str()
+                                                     : watcher.Complaint().c_str())};
     if (!result) TraceLog("%s", result.Failure().text.c_str());
     if (incompletePages) *incompletePages = watcher.IncompletePages();
     return result;

@@ -26,11 +26,12 @@ struct PsConversionOptions {
 
 /// Group 4 at 400 dots per inch, or 24 bits of colour at 300.
 void SetConversionOutput(PsConversionOptions& options, bool color);
-/// The failure is the message to show: program, output folder or resolution can't be used. With the operator's own lines
-/// only the program is looked at.
+/// The failure is the message to show: program, output folder or resolution can't be used. With the operator's own
+/// lines only the program is looked at.
 Status CheckConversionOptions(const PsConversionOptions& options);
 
-/// The program of the PsCmdLine setting: a folder is completed by "gs", and without a setting "gs" is looked up in PATH.
+/// The program of the PsCmdLine setting: a folder is completed by "gs", and without a setting "gs" is looked up in
+/// PATH.
 std::string PsExecutableOfSetting();
 
 class CPostScriptConvertor {
@@ -44,21 +45,21 @@ public:
     /// "_%02d" for 10 to 99 pages.
     static std::string SuffixForPages(int pages);
 
-    /// The pattern of the output files: in the folder when it exists, else beside what the path names. Every "%" that is not
-    /// ours is doubled in it. Temporary names are "tmpFile%06d".
+    /// The pattern of the output files: in the folder when it exists, else beside what the path names. Every "%" that
+    /// is not ours is doubled in it. Temporary names are "tmpFile%06d".
     std::string MakeOutputPath(const std::string& inputPath, const std::string& folderPath, bool temporary) const;
     /// The pattern's file of one page, counted from 1.
     static std::string PagePath(const std::string& pattern, int page);
 
-    /// Appends the arguments; the first one only stands for the program. Missing paths stand for the input path. With the
-    /// advanced option and a text the operator's lines are taken: its output file is named after the input, its last line
-    /// replaced by the input. Files are read and written under Ghostscript's safe mode in any case. False, and nothing
-    /// appended, when the lines leave nothing to run.
-    bool BuildCommandLine(std::vector<std::string>& arguments, const std::string* inputPath, const std::string* folderPath,
-                          const std::string* advancedText, bool temporary) const;
+    /// Appends the arguments; the first one only stands for the program. Missing paths stand for the input path. With
+    /// the advanced option and a text the operator's lines are taken: its output file is named after the input, its
+    /// last line replaced by the input. Files are read and written under Ghostscript's safe mode in any case. False,
+    /// and nothing appended, when the lines leave nothing to run.
+    bool BuildCommandLine(std::vector<std::string>& arguments, const std::string* inputPath,
+                          const std::string* folderPath, const std::string* advancedText, bool temporary) const;
 
-    /// Runs the program under a progress window whose Cancel ends it, as does the event. From any thread. The program also
-    /// ends well when it left something out; incompletePages then gets the pages of PDF files that it happened to.
+    /// Runs the program under a progress window whose Cancel ends it, as does the event. From any thread. The program
+    /// also ends well when it left something out; incompletePages then gets the pages of PDF files that it happened to.
     Status Convert(const std::vector<std::string>& arguments, const std::shared_ptr<WaitEvent>& cancel = nullptr,
                    std::vector<int>* incompletePages = nullptr) const;
     /// The same; 0 when the program ended well.
@@ -75,10 +76,10 @@ struct ConvertedPages {
     std::vector<int> incomplete;     // pages of which something could not be drawn
 };
 
-/// Converts a whole file into the options' folder, without one beside the file; a folder in the operator's own lines goes
-/// first. "plan.pdf" of 12 pages becomes "plan_01.tif" to "plan_12.tif". Older files of these names are replaced, but never
-/// those that are in use: then all pages get another name, "plan (2)_01.tif". Fails when the program fails, is cancelled or
-/// makes no page; nothing new is left behind then, and older pages stay.
+/// Converts a whole file into the options' folder, without one beside the file; a folder in the operator's own lines
+/// goes first. "plan.pdf" of 12 pages becomes "plan_01.tif" to "plan_12.tif". Older files of these names are replaced,
+/// but never those that are in use: then all pages get another name, "plan (2)_01.tif". Fails when the program fails,
+/// is cancelled or makes no page; nothing new is left behind then, and older pages stay.
 Result<ConvertedPages> ConvertFileToPages(const std::string& path, int pages, const PsConversionOptions& options,
                                           const std::shared_ptr<WaitEvent>& cancel = nullptr,
                                           const std::function<bool(const std::string& page)>& isInUse = {});

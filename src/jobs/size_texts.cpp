@@ -16,13 +16,16 @@ constexpr int kMillimetres = 1;
 constexpr float kRollLimit = 36;  // inches: the widest roll that takes a sheet turned
 
 int Millimetres(float inches) { return RoundToInt(inches * 25.4f); }
-std::string InMillimetres(float width, float height) { return Format("%d x %d mm", Millimetres(width), Millimetres(height)); }
+std::string InMillimetres(float width, float height) {
+    return Format("%d x %d mm", Millimetres(width), Millimetres(height));
+}
 
 /// Sizes in files are rounded, and those of scans never quite fit.
 std::string NameOfSheet(float width, float height) {
     constexpr double kUnitsPerMillimetre = 400 / 25.4, kTolerance = 0.5 * kUnitsPerMillimetre;
     for (const StandardSheetSize& sheet : StandardSheetSizeTable())
-        if (std::abs(sheet.width - double{width} * 400) <= kTolerance && std::abs(sheet.height - double{height} * 400) <= kTolerance)
+        if (std::abs(sheet.width - double{width} * 400) <= kTolerance &&
+            std::abs(sheet.height - double{height} * 400) <= kTolerance)
             return sheet.longName;
     return {};
 }
@@ -67,15 +70,17 @@ void FitFileToStandardSheet(_tagJobFileInfo& record, const std::vector<SheetInfo
 
     float paperWidth = best->SheetSizeX, paperHeight = best->SheetSizeY;
     if (!upright(*best)) std::swap(paperWidth, paperHeight);
-    if ((paperHeight > paperWidth && paperHeight <= kRollLimit) || (paperWidth > paperHeight && paperWidth > kRollLimit)) {
+    if ((paperHeight > paperWidth && paperHeight <= kRollLimit) ||
+        (paperWidth > paperHeight && paperWidth > kRollLimit)) {
         std::swap(paperWidth, paperHeight);
         record.rotation = 90;
     }
-    WriteField(record.paperSize, Format("%.2fx%.2f", static_cast<double>(paperWidth), static_cast<double>(paperHeight)));
+    WriteField(record.paperSize,
+               Format("%.2fx%.2f", static_cast<double>(paperWidth), static_cast<double>(paperHeight)));
 }
 
-void GetAlignmentOffsets(float imageWidth, float imageHeight, float sheetWidth, float sheetHeight, int placement, float& x,
-                         float& y) {
+void GetAlignmentOffsets(float imageWidth, float imageHeight, float sheetWidth, float sheetHeight, int placement,
+                         float& x, float& y) {
     if (placement < 0 || placement > kJobPlaceTitleBlock) return;
     const float right = sheetWidth - imageWidth, bottom = sheetHeight - imageHeight;
     const float middle = sheetWidth * 0.5f - imageWidth * 0.5f;

@@ -17,10 +17,11 @@ std::string FormatSizeInUnits(float width, float height, int units);
 /// "Portrait" and "Landscape" for a file that is turned to the sheet, else the degrees.
 std::string GetRotationText(int rotation, uint8_t orientation);
 
-/// Gives the file the smallest of the sheets that holds its drawing at its zoom, upright or turned, and turns it so that
-/// it needs no more of the roll than necessary. Nothing changes when no sheet is large enough.
+/// Gives the file the smallest of the sheets that holds its drawing at its zoom, upright or turned, and turns it so
+/// that it needs no more of the roll than necessary. Nothing changes when no sheet is large enough.
 void FitFileToStandardSheet(_tagJobFileInfo& record, const std::vector<SheetInfoPtr>& sheets);
 
-/// From the sheet's upper left corner to the image's, for the placements 0 to 9; other codes leave x and y as they were.
-void GetAlignmentOffsets(float imageWidth, float imageHeight, float sheetWidth, float sheetHeight, int placement, float& x,
-                         float& y);
+/// From the sheet's upper left corner to the image's, for the placements 0 to 9; other codes leave x and y as they
+/// were.
+void GetAlignmentOffsets(float imageWidth, float imageHeight, float sheetWidth, float sheetHeight, int placement,
+                         float& x, float& y);

@@ -17,8 +17,8 @@ public:
 /// The key of the tickets: the machine's setting "Version1JobKey", or the one that all stations used.
 std::string Version1Key();
 
-/// Reads the ticket and writes it as a current one. The writer is closed when all of it was written. A ticket without files
-/// fails when it needs some.
+/// Reads the ticket and writes it as a current one. The writer is closed when all of it was written. A ticket without
+/// files fails when it needs some.
 Status ImportVersion1Job(const std::string& path, CJobTicketArchiveSave& writer, bool needsFiles = false);
 /// The part behind the cipher; relative files count from the folder.
 Status ImportVersion1Document(const XMLUtil& document, const std::string& folder, CJobTicketArchiveSave& writer);

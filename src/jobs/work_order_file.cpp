@@ -15,8 +15,8 @@ constexpr const char* kMainSection = "DVWorkOrder";
 constexpr uint64_t kMaxFileSize = 4 << 20;
 constexpr int kMaxSections = 1000;
 
-/// The texts of a record with their keys, in the order they are written, and the width of their field, which cuts what is
-/// read.
+/// The texts of a record with their keys, in the order they are written, and the width of their field, which cuts what
+/// is read.
 template <class Record>
 struct TextKey {
     const char* key;
@@ -60,7 +60,8 @@ std::string ReadText(const IniText& file, const std::string& section, const char
 }
 
 template <class Record>
-void WriteTexts(IniText& file, const std::string& section, std::span<const TextKey<Record>> keys, const Record& record) {
+void WriteTexts(IniText& file, const std::string& section, std::span<const TextKey<Record>> keys,
+                const Record& record) {
     for (const auto& [key, text, width] : keys) file.Set(section, key, OneLine(record.*text));
 }
 

@@ -12,8 +12,8 @@ public:
 
     /// Stores Fields, SectionCount and Sections; false when the file can't be written.
     bool Write(const _tagWorkOrderData& order);
-    /// Fills Fields and SectionCount and appends the sets. Texts that are missing read as "ERROR". False when there is no
-    /// such file, the record is then as it was.
+    /// Fills Fields and SectionCount and appends the sets. Texts that are missing read as "ERROR". False when there is
+    /// no such file, the record is then as it was.
     bool Read(_tagWorkOrderData& order);
 
 private:

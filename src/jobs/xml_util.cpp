@@ -20,7 +20,8 @@ bool XMLUtil::LoadEncrypted(const std::string& path) {
         m_error = clear.Failure().text;
         return false;
     }
-    const bool done = CDVTFileEncryptor().DecryptFileA(Version1Key(), path, clear.Value(), m_error) && Load(clear.Value());
+    const bool done =
+        CDVTFileEncryptor().DecryptFileA(Version1Key(), path, clear.Value(), m_error) && Load(clear.Value());
     std::error_code ignored;
     std::filesystem::remove(clear.Value(), ignored);
     return done;

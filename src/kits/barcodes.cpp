@@ -14,8 +14,9 @@ struct Kind {
     int symbology;
     size_t eanDigits;  // with the check digit; 0 for other codes
 };
-constexpr Kind kKinds[] = {{"Ean13", BARCODE_EANX, 13},     {"Ean8", BARCODE_EANX, 8},     {"Code128", BARCODE_CODE128, 0},
-                           {"Code93", BARCODE_CODE93, 0},   {"Code39", BARCODE_CODE39, 0}, {"Code25", BARCODE_C25INTER, 0}};
+constexpr Kind kKinds[] = {{"Ean13", BARCODE_EANX, 13},     {"Ean8", BARCODE_EANX, 8},
+                           {"Code128", BARCODE_CODE128, 0}, {"Code93", BARCODE_CODE93, 0},
+                           {"Code39", BARCODE_CODE39, 0},   {"Code25", BARCODE_C25INTER, 0}};
 
 }  // namespace
 
@@ -35,7 +36,8 @@ Result<BarcodeModules> EncodeBarcode(std::string_view type, std::string_view dat
     const bool hasCheckDigit = kind->eanDigits != 0 && data.size() == kind->eanDigits;
     symbol->symbology = hasCheckDigit ? BARCODE_EANX_CHK : kind->symbology;
     const auto* const bytes = reinterpret_cast<const unsigned char*>(data.data());
-    if (ZBarcode_Encode(symbol.get(), bytes, static_cast<int>(data.size())) >= ZINT_ERROR) return failed(symbol->errtxt);
+    if (ZBarcode_Encode(symbol.get(), bytes, static_cast<int>(data.size())) >= ZINT_ERROR)
+        return failed(symbol->errtxt);
     BarcodeModules modules(static_cast<size_t>(symbol->width));
     for (size_t i = 0; i < modules.size(); ++i) modules[i] = (symbol->encoded_data[0][i / 8] >> i % 8 & 1) != 0;
     return modules;

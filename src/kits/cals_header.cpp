@@ -18,7 +18,8 @@ uint32_t Number(std::string_view bytes, size_t at, size_t size) {
 std::optional<CalsSize> ReadTextHeader(std::string_view head) {
     const std::string_view count = CalsValue(head, "rpelcnt:");
     if (count.find(',') == count.npos) return std::nullopt;
-    return CalsSize{CalsNumber(count), CalsSecondNumber(count), static_cast<int>(CalsNumber(CalsValue(head, "rdensty:")))};
+    return CalsSize{CalsNumber(count), CalsSecondNumber(count),
+                    static_cast<int>(CalsNumber(CalsValue(head, "rdensty:")))};
 }
 
 /// The directory has the form of TIFF's.
@@ -35,7 +36,9 @@ std::optional<CalsSize> ReadDirectory(std::string_view head) {
             case 256: size.width = value; break;
             case 257: size.height = value; break;
             case 282:
-            case 283: dpi = static_cast<double>(Number(head, value, 4)) / std::max(1u, Number(head, size_t{value} + 4, 4)); break;
+            case 283:
+                dpi = static_cast<double>(Number(head, value, 4)) / std::max(1u, Number(head, size_t{value} + 4, 4));
+                break;
             case 296: unit = value == 3 ? 2.54 : 1; break;
         }
     }
@@ -61,7 +64,8 @@ uint32_t CalsSecondNumber(std::string_view value) {
 uint32_t CalsOrientation(std::string_view head) {
     const std::string_view value = CalsValue(head, "rorient:");
     if (value.empty()) return 1;
-    static constexpr uint32_t kDirections[][2] = {{0, 270}, {180, 270}, {180, 90}, {0, 90}, {270, 0}, {270, 180}, {90, 180}, {90, 0}};
+    static constexpr uint32_t kDirections[][2] = {{0, 270}, {180, 270}, {180, 90}, {0, 90},
+                                                  {270, 0}, {270, 180}, {90, 180}, {90, 0}};
     for (uint32_t i = 0; i < std::size(kDirections); ++i)
         if (CalsNumber(value) == kDirections[i][0] && CalsSecondNumber(value) == kDirections[i][1]) return i + 1;
     return 1;

@@ -35,8 +35,8 @@ Result<Profile> OpenProfile(const std::string& path, std::string* bytes = nullpt
     return profile;
 }
 
-/// Calls `change` for pieces of the pixels in which every colour that stands several times in a row is there once: most of
-/// a drawing is flat.
+/// Calls `change` for pieces of the pixels in which every colour that stands several times in a row is there once: most
+/// of a drawing is flat.
 template <class Change>
 void ForDistinctPixels(std::span<uint8_t> pixels, const Change& change) {
     std::array<uint8_t, 3 * kAtOnce> colours;
@@ -91,16 +91,21 @@ public:
     static constexpr std::array<cmsUInt16Number, cmsMAXCHANNELS> kMark{0x1357, 0xACE1, 0x2468, 0xBDF3};
 
     ScreenCheck(Context context, Transform transform, bool fromInks, size_t channels)
-        : m_context(std::move(context)), m_transform(std::move(transform)), m_fromInks(fromInks), m_channels(channels) {}
+        : m_context(std::move(context)),
+          m_transform(std::move(transform)),
+          m_fromInks(fromInks),
+          m_channels(channels) {}
 
     void Mark(std::span<uint8_t> pixels) const override {
         ForDistinctPixels(pixels, [this](uint8_t* colours, size_t count) {
             for (uint8_t* rgb = colours; count > 0; --count, rgb += 3) {
                 std::array<cmsUInt16Number, 4> from{}, to{};
-                for (size_t c = 0; c < 3; ++c) from[c] = static_cast<cmsUInt16Number>((m_fromInks ? 255 - rgb[c] : rgb[c]) * 257);
+                for (size_t c = 0; c < 3; ++c)
+                    from[c] = static_cast<cmsUInt16Number>((m_fromInks ? 255 - rgb[c] : rgb[c]) * 257);
                 cmsDoTransform(m_transform.get(), from.data(), to.data(), 1);
                 const auto grey = static_cast<uint8_t>((30 * rgb[0] + 59 * rgb[1] + 11 * rgb[2]) / 100);
-                const bool outside = std::equal(to.begin(), to.begin() + static_cast<ptrdiff_t>(m_channels), kMark.begin());
+                const bool outside =
+                    std::equal(to.begin(), to.begin() + static_cast<ptrdiff_t>(m_channels), kMark.begin());
                 rgb[0] = outside ? 255 : grey;
                 rgb[1] = rgb[2] = outside ? 0 : grey;
             }
@@ -135,18 +140,21 @@ Result<std::unique_ptr<const ColourTransform>> ColourTransform::Create(const std
     if (!output) return output.Failure();
     void* const from = input.Value().get();
     void* const to = output.Value().get();
-    if (cmsGetColorSpace(from) != cmsSigRgbData) return Error{inputProfile + ": this profile isn't for red, green and blue."};
-    constexpr cmsUInt32Number kIntents[] = {INTENT_PERCEPTUAL, INTENT_RELATIVE_COLORIMETRIC, INTENT_ABSOLUTE_COLORIMETRIC,
-                                            INTENT_SATURATION};
+    if (cmsGetColorSpace(from) != cmsSigRgbData)
+        return Error{inputProfile + ": this profile isn't for red, green and blue."};
+    constexpr cmsUInt32Number kIntents[] = {INTENT_PERCEPTUAL, INTENT_RELATIVE_COLORIMETRIC,
+                                            INTENT_ABSOLUTE_COLORIMETRIC, INTENT_SATURATION};
     const cmsColorSpaceSignature inks = cmsGetColorSpace(to);
-    Transform transform(cmsCreateTransform(from, TYPE_RGB_8, to, LayoutOf(inks).bytes, kIntents[std::clamp(intent, 0, 3)],
-                                           cmsFLAGS_NOCACHE));
+    Transform transform(cmsCreateTransform(from, TYPE_RGB_8, to, LayoutOf(inks).bytes,
+                                           kIntents[std::clamp(intent, 0, 3)], cmsFLAGS_NOCACHE));
     if (!transform) return Error{outputProfile + ": no colours can be made with this profile."};
     if (inks != cmsSigRgbData) bytes.clear();
-    return std::unique_ptr<const ColourTransform>(std::make_unique<ProfileTransform>(std::move(transform), inks, std::move(bytes)));
+    return std::unique_ptr<const ColourTransform>(
+        std::make_unique<ProfileTransform>(std::move(transform), inks, std::move(bytes)));
 }
 
-Result<std::unique_ptr<const GamutCheck>> GamutCheck::Create(const std::string& inputProfile, const std::string& outputProfile) {
+Result<std::unique_ptr<const GamutCheck>> GamutCheck::Create(const std::string& inputProfile,
+                                                             const std::string& outputProfile) {
     auto input = OpenProfile(inputProfile), output = OpenProfile(outputProfile);
     if (!input) return input.Failure();
     if (!output) return output.Failure();
@@ -157,10 +165,10 @@ Result<std::unique_ptr<const GamutCheck>> GamutCheck::Create(const std::string& 
     Context context(cmsCreateContext(nullptr, nullptr));
     cmsSetAlarmCodesTHR(context.get(), ScreenCheck::kMark.data());
     const Profile screen(cmsCreate_sRGBProfile());
-    Transform transform(cmsCreateProofingTransformTHR(context.get(), from, LayoutOf(inks).words, to, layout.words, screen.get(),
-                                                      INTENT_PERCEPTUAL, INTENT_PERCEPTUAL, cmsFLAGS_GAMUTCHECK | cmsFLAGS_NOCACHE));
+    Transform transform(cmsCreateProofingTransformTHR(context.get(), from, LayoutOf(inks).words, to, layout.words,
+                                                      screen.get(), INTENT_PERCEPTUAL, INTENT_PERCEPTUAL,
+                                                      cmsFLAGS_GAMUTCHECK | cmsFLAGS_NOCACHE));
     if (!transform) return Error{outputProfile + ": colours can't be checked with this profile."};
-    return std::unique_ptr<const GamutCheck>(
-        std::make_unique<ScreenCheck>(std::move(context), std::move(transform), inks == cmsSigCmykData || inks == cmsSigCmyData,
-                                      layout.channels));
+    return std::unique_ptr<const GamutCheck>(std::make_unique<ScreenCheck>(
+        std::move(context), std::move(transform), inks == cmsSigCmykData || inks == cmsSigCmyData, layout.channels));
 }

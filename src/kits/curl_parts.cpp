@@ -11,7 +11,9 @@ void AddLine(CurlLines& lines, const std::string& line) {
     lines.reset(longer);
 }
 
-bool HasLineBreak(const std::string& text) { return text.find_first_of(std::string_view("\r\n\0", 3)) != std::string::npos; }
+bool HasLineBreak(const std::string& text) {
+    return text.find_first_of(std::string_view("\r\n\0", 3)) != std::string::npos;
+}
 
 std::string ServerUrl(const std::string& scheme, const std::string& entered) {
     const std::string start = scheme + "://";

@@ -15,8 +15,10 @@ constexpr int kRawDeflate = -15, kMemory = 8;
 Deflater::Coded Deflater::Code(const Block& block, Form form) {
     Coded coded;
     z_stream stream{};
-    if (deflateInit2(&stream, Z_DEFAULT_COMPRESSION, Z_DEFLATED, kRawDeflate, kMemory, Z_DEFAULT_STRATEGY) != Z_OK) return coded;
-    if (!block.before.empty()) deflateSetDictionary(&stream, block.before.data(), static_cast<uInt>(block.before.size()));
+    if (deflateInit2(&stream, Z_DEFAULT_COMPRESSION, Z_DEFLATED, kRawDeflate, kMemory, Z_DEFAULT_STRATEGY) != Z_OK)
+        return coded;
+    if (!block.before.empty())
+        deflateSetDictionary(&stream, block.before.data(), static_cast<uInt>(block.before.size()));
     coded.bytes.resize(deflateBound(&stream, static_cast<uLong>(block.bytes.size())) + 16);
     stream.next_in = const_cast<uint8_t*>(block.bytes.data());
     stream.avail_in = static_cast<uInt>(block.bytes.size());
@@ -26,8 +28,9 @@ Deflater::Coded Deflater::Code(const Block& block, Form form) {
     coded.done = stream.avail_in == 0 && stream.avail_out > 0 && result == (block.last ? Z_STREAM_END : Z_OK);
     coded.bytes.resize(coded.bytes.size() - stream.avail_out);
     deflateEnd(&stream);
-    coded.checksum = static_cast<uint32_t>(form == Form::Zlib ? adler32(1, block.bytes.data(), static_cast<uInt>(block.bytes.size()))
-                                                               : crc32(0, block.bytes.data(), static_cast<uInt>(block.bytes.size())));
+    coded.checksum =
+        static_cast<uint32_t>(form == Form::Zlib ? adler32(1, block.bytes.data(), static_cast<uInt>(block.bytes.size()))
+                                                 : crc32(0, block.bytes.data(), static_cast<uInt>(block.bytes.size())));
     coded.size = block.bytes.size();
     return coded;
 }
@@ -56,7 +59,8 @@ void Deflater::Start(bool last) {
         Take(m_work.front().get());
         m_work.pop_front();
     }
-    m_work.push_back(std::async(std::launch::async, [block = std::move(m_block), form = m_form] { return Code(block, form); }));
+    m_work.push_back(
+        std::async(std::launch::async, [block = std::move(m_block), form = m_form] { return Code(block, form); }));
     m_block = std::move(next);
     m_block.bytes.reserve(kBlock);
 }

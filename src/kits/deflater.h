@@ -14,7 +14,8 @@ class Deflater {
 public:
     using Sink = std::function<Status(std::span<const uint8_t>)>;
     enum class Form { Zlib, ZipEntry };
-    explicit Deflater(Sink sink, Form form = Form::Zlib) : m_sink(std::move(sink)), m_form(form), m_checksum(form == Form::Zlib) {}
+    explicit Deflater(Sink sink, Form form = Form::Zlib)
+        : m_sink(std::move(sink)), m_form(form), m_checksum(form == Form::Zlib) {}
     Deflater(const Deflater&) = delete;
     Deflater& operator=(const Deflater&) = delete;
 

@@ -63,7 +63,8 @@ struct TiffTarget {
     TIFF* Open(const std::string& name) {
         const std::unique_ptr<TIFFOpenOptions, Release<TIFFOpenOptionsFree>> options(TIFFOpenOptionsAlloc());
         TIFFOpenOptionsSetErrorHandlerExtR(options.get(), KeepError, this);
-        return TIFFClientOpenExt(name.c_str(), "w", this, Read, Write, Seek, Close, Size, nullptr, nullptr, options.get());
+        return TIFFClientOpenExt(name.c_str(), "w", this, Read, Write, Seek, Close, Size, nullptr, nullptr,
+                                 options.get());
     }
 };
 
@@ -85,7 +86,8 @@ struct DjVuDocument::State {
         return error;
     }
     Error Damaged(const std::string& cause) const {
-        return Error{path + ": the DjVu document is damaged" + (cause.empty() ? "." : " (" + cause.substr(0, cause.find('\n')) + ").")};
+        return Error{path + ": the DjVu document is damaged" +
+                     (cause.empty() ? "." : " (" + cause.substr(0, cause.find('\n')) + ").")};
     }
     Result<Page> Decode(int number, const std::function<bool()>& goOn) const {
         Page page(ddjvu_page_create_by_pageno(document.get(), number));
@@ -162,10 +164,12 @@ Status DjVuDocument::WriteTiff(int number, const std::string& path, const std::f
         if (goOn && !goOn()) return Error{"The conversion was stopped."};
         const ddjvu_rect_t part{0, static_cast<int>(y), width, std::min(rows, height - y)};
         // A page without any picture is an empty sheet.
-        if (!ddjvu_page_render(page, colour ? DDJVU_RENDER_COLOR : DDJVU_RENDER_BLACK, &whole, &part, format.get(), rowBytes, band.data()))
+        if (!ddjvu_page_render(page, colour ? DDJVU_RENDER_COLOR : DDJVU_RENDER_BLACK, &whole, &part, format.get(),
+                               rowBytes, band.data()))
             std::ranges::fill(band, colour ? '\xFF' : '\0');
         const auto bytes = static_cast<tmsize_t>(size_t{rowBytes} * part.h);
-        if (TIFFWriteEncodedStrip(tiff.get(), strip, band.data(), bytes) != bytes) return Error{path + ": " + target.error};
+        if (TIFFWriteEncodedStrip(tiff.get(), strip, band.data(), bytes) != bytes)
+            return Error{path + ": " + target.error};
     }
     if (const std::string error = m_state->TakeMessages(false); !error.empty()) return m_state->Damaged(error);
     if (!TIFFFlush(tiff.get())) return Error{path + ": " + target.error};

@@ -153,7 +153,8 @@ struct CFTPClient::State {
         curl_off_t sent = 0;
         curl_easy_getinfo(curl, CURLINFO_SIZE_UPLOAD_T, &sent);
         if (sent == 0) return false;  // a file of that name is an older one
-        Ask("", {"DELE " + path}, failure.result == CURLE_ABORTED_BY_CALLBACK ? kCleanupSecondsAfterStop : kCleanupSeconds);
+        Ask("", {"DELE " + path},
+            failure.result == CURLE_ABORTED_BY_CALLBACK ? kCleanupSecondsAfterStop : kCleanupSeconds);
         last = failure;
         return false;
     }
@@ -180,7 +181,8 @@ bool CFTPClient::Connect(const std::string& host, const std::string& user, const
         }
         state.server.clear();
     }
-    return state.Fail(state.last.result, Format("Unable to connect to FTP server: %s %d", state.host.c_str(), LastResult()));
+    return state.Fail(state.last.result,
+                      Format("Unable to connect to FTP server: %s %d", state.host.c_str(), LastResult()));
 }
 
 bool CFTPClient::IsConnected() {

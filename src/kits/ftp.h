@@ -13,8 +13,8 @@ public:
     CFTPClient(const CFTPClient&) = delete;
     CFTPClient& operator=(const CFTPClient&) = delete;
 
-    /// Logs in, with up to three attempts. The host may carry a port ("host:2121"). An empty host means the server and login
-    /// of the last call. The current folder is then the one that the server opens in.
+    /// Logs in, with up to three attempts. The host may carry a port ("host:2121"). An empty host means the server and
+    /// login of the last call. The current folder is then the one that the server opens in.
     bool Connect(const std::string& host, const std::string& user, const std::string& password);
     /// Asks the server; false when the connection is gone.
     bool IsConnected();
@@ -27,8 +27,8 @@ public:
     bool ChangeFolder(const std::string& folder);
     /// False also when the folder exists already.
     bool MakeFolder(const std::string& folder);
-    /// The file appears under its name when it is there whole, in place of an older one. A connection that was lost in the
-    /// meantime is made anew.
+    /// The file appears under its name when it is there whole, in place of an older one. A connection that was lost in
+    /// the meantime is made anew.
     bool SendFile(const std::string& localPath, const std::string& remotePath);
     /// For printers, which print whatever arrives: the file comes under its name from the start, and only once.
     bool SendToPrinter(const std::string& localPath, const std::string& remotePath);
@@ -41,7 +41,8 @@ public:
     std::string GetLastErrorText() const;
 
 protected:
-    /// About once a second during every call, more often while a file is sent, on the caller's thread; false ends the call.
+    /// About once a second during every call, more often while a file is sent, on the caller's thread; false ends the
+    /// call.
     virtual bool OnSendProgress(uint64_t bytesSent);
 
 private:

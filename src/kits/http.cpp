@@ -90,8 +90,9 @@ struct Exchange {
         const HttpRequest& request = exchange.request;
         const auto bytes = [](curl_off_t value) { return static_cast<uint64_t>(value); };
         // Also called once more after the body was refused.
-        exchange.stopped |= (exchange.bodySize > 0 && request.onSend && !request.onSend(bytes(sent), exchange.bodySize)) ||
-                            (request.onReceive && !request.onReceive(bytes(received), bytes(total)));
+        exchange.stopped |=
+            (exchange.bodySize > 0 && request.onSend && !request.onSend(bytes(sent), exchange.bodySize)) ||
+            (request.onReceive && !request.onReceive(bytes(received), bytes(total)));
         exchange.tooLong |= exchange.redirected && bytes(received) > kLargestText;
         return exchange.stopped || exchange.tooLong ? 1 : 0;
     }

@@ -37,7 +37,16 @@ struct HttpRequest {
 /// Why there was no answer, for callers that act on it.
 struct HttpProblem {
     enum Kind {
-        Other, BadUrl, UnknownProtocol, ServerNotFound, NoConnection, TimedOut, Insecure, TooManyRedirects, NoData, BrokenOff,
+        Other,
+        BadUrl,
+        UnknownProtocol,
+        ServerNotFound,
+        NoConnection,
+        TimedOut,
+        Insecure,
+        TooManyRedirects,
+        NoData,
+        BrokenOff,
         Refused  // by the status
     };
     Kind kind = Other;

@@ -29,7 +29,9 @@ public:
                 Self(jpeg).Flush(0);
                 return TRUE;
             };
-            m_target.term_destination = [](j_compress_ptr jpeg) { Self(jpeg).Flush(Self(jpeg).m_target.free_in_buffer); };
+            m_target.term_destination = [](j_compress_ptr jpeg) {
+                Self(jpeg).Flush(Self(jpeg).m_target.free_in_buffer);
+            };
             m_jpeg.dest = &m_target;
             m_jpeg.image_width = static_cast<JDIMENSION>(width);
             m_jpeg.image_height = static_cast<JDIMENSION>(height);

@@ -51,7 +51,8 @@ Address ParseAddress(const std::string& text) {
         std::erase(name, '"');
         name = TrimBlanks(name);
     }
-    const bool usable = std::ranges::none_of(mailbox, [](unsigned char c) { return c <= ' ' || c == 127 || c == '<' || c == '>'; });
+    const bool usable =
+        std::ranges::none_of(mailbox, [](unsigned char c) { return c <= ' ' || c == 127 || c == '<' || c == '>'; });
     if (mailbox.empty() || !usable) return {};
     const std::string shown = HeaderText(name);
     return {mailbox, name.empty() ? mailbox : (shown == name ? "\"" + name + "\"" : shown) + " <" + mailbox + ">"};
@@ -138,10 +139,11 @@ MailResult SendMail(const MailServer& server, const Mail& mail, const std::funct
     }
     if (to.empty()) return {CURLE_SEND_ERROR, false, "The mail has no recipient."};
 
-    const std::string message = "Date: " + FormatTime(LocalTimeNow(), "%a, %d %b %Y %H:%M:%S %z") + "\r\nFrom: " + from.header +
-                                "\r\nTo: " + to + "\r\nSubject: " + HeaderText(mail.subject) +
-                                "\r\nMIME-Version: 1.0\r\nContent-Type: text/" + (mail.html ? "html" : "plain") +
-                                "; charset=UTF-8\r\nContent-Transfer-Encoding: base64\r\n\r\n" + InLines(Base64(mail.body));
+    const std::string message =
+        "Date: " + FormatTime(LocalTimeNow(), "%a, %d %b %Y %H:%M:%S %z") + "\r\nFrom: " + from.header +
+        "\r\nTo: " + to + "\r\nSubject: " + HeaderText(mail.subject) + "\r\nMIME-Version: 1.0\r\nContent-Type: text/" +
+        (mail.html ? "html" : "plain") + "; charset=UTF-8\r\nContent-Transfer-Encoding: base64\r\n\r\n" +
+        InLines(Base64(mail.body));
     MailResult result;
     for (int i = 0; i < kAttempts; ++i) {
         result = Deliver(url, server, from, recipients, {.goOn = goOn, .message = message});

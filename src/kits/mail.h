@@ -8,7 +8,8 @@ struct MailServer {
     std::string name, user, password;
 };
 
-/// In UTF-8. Each address is "a@b.example" or "Name <a@b.example>"; `to` holds one or several, with "," or ";" between them.
+/// In UTF-8. Each address is "a@b.example" or "Name <a@b.example>"; `to` holds one or several, with "," or ";" between
+/// them.
 struct Mail {
     std::string from, to, subject, body;
     bool html = false;
@@ -20,6 +21,6 @@ struct MailResult {
     std::string text;        // why it failed
 };
 
-/// Waits for the server, with up to three attempts to reach it. The connection is encrypted when the server can do that, and
-/// then its certificate is checked. The function is asked several times a second; false gives up.
+/// Waits for the server, with up to three attempts to reach it. The connection is encrypted when the server can do
+/// that, and then its certificate is checked. The function is asked several times a second; false gives up.
 MailResult SendMail(const MailServer& server, const Mail& mail, const std::function<bool()>& goOn = {});

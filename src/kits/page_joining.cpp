@@ -47,7 +47,8 @@ using TiffFile = std::unique_ptr<TIFF, TiffCloser>;
 int DropMessage(TIFF*, void*, const char*, const char*, va_list) { return 1; }
 
 TiffFile OpenTiffFile(const std::string& path, const char* mode) {
-    std::unique_ptr<TIFFOpenOptions, decltype(&TIFFOpenOptionsFree)> options(TIFFOpenOptionsAlloc(), TIFFOpenOptionsFree);
+    std::unique_ptr<TIFFOpenOptions, decltype(&TIFFOpenOptionsFree)> options(TIFFOpenOptionsAlloc(),
+                                                                             TIFFOpenOptionsFree);
     TIFFOpenOptionsSetErrorHandlerExtR(options.get(), DropMessage, nullptr);
     TIFFOpenOptionsSetWarningHandlerExtR(options.get(), DropMessage, nullptr);
     return TiffFile(TIFFOpenExt(path.c_str(), mode, options.get()));
@@ -61,7 +62,8 @@ void CopyTag(TIFF* from, TIFF* to, uint32_t tag) {
 
 bool CopyPage(TIFF* from, TIFF* to, size_t number, size_t count) {
     if (TIFFIsTiled(from)) return false;
-    for (const uint32_t tag : {TIFFTAG_IMAGEWIDTH, TIFFTAG_IMAGELENGTH, TIFFTAG_ROWSPERSTRIP}) CopyTag<uint32_t>(from, to, tag);
+    for (const uint32_t tag : {TIFFTAG_IMAGEWIDTH, TIFFTAG_IMAGELENGTH, TIFFTAG_ROWSPERSTRIP})
+        CopyTag<uint32_t>(from, to, tag);
     for (const uint32_t tag : {TIFFTAG_BITSPERSAMPLE, TIFFTAG_SAMPLESPERPIXEL, TIFFTAG_COMPRESSION, TIFFTAG_PHOTOMETRIC,
                                TIFFTAG_FILLORDER, TIFFTAG_ORIENTATION, TIFFTAG_PLANARCONFIG, TIFFTAG_RESOLUTIONUNIT})
         CopyTag<uint16_t>(from, to, tag);
@@ -70,7 +72,8 @@ bool CopyPage(TIFF* from, TIFF* to, size_t number, size_t count) {
     if (TIFFGetField(from, TIFFTAG_SOFTWARE, &software)) TIFFSetField(to, TIFFTAG_SOFTWARE, software);
     uint32_t profileSize = 0;
     void* profile = nullptr;
-    if (TIFFGetField(from, TIFFTAG_ICCPROFILE, &profileSize, &profile)) TIFFSetField(to, TIFFTAG_ICCPROFILE, profileSize, profile);
+    if (TIFFGetField(from, TIFFTAG_ICCPROFILE, &profileSize, &profile))
+        TIFFSetField(to, TIFFTAG_ICCPROFILE, profileSize, profile);
     TIFFSetField(to, TIFFTAG_SUBFILETYPE, FILETYPE_PAGE);
     TIFFSetField(to, TIFFTAG_PAGENUMBER, static_cast<int>(number), static_cast<int>(count));
 
@@ -81,7 +84,8 @@ bool CopyPage(TIFF* from, TIFF* to, size_t number, size_t count) {
         if (size > kLongest) return false;
         strip.resize(size);
         const auto bytes = static_cast<tmsize_t>(size);
-        if (TIFFReadRawStrip(from, i, strip.data(), bytes) != bytes || TIFFWriteRawStrip(to, i, strip.data(), bytes) != bytes)
+        if (TIFFReadRawStrip(from, i, strip.data(), bytes) != bytes ||
+            TIFFWriteRawStrip(to, i, strip.data(), bytes) != bytes)
             return false;
     }
     return TIFFWriteDirectory(to) != 0;

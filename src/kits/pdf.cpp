@@ -26,7 +26,8 @@ std::string FreeName(const std::string& folder, const std::string& name) {
     std::string path = JoinPath({folder, name});
     const std::string base = GetFilePart(name, FilePart::BareName), extension = GetFilePart(name, FilePart::Extension);
     for (int i = 2; FileExists(path); ++i)
-        path = JoinPath({folder, Format("%s (%d)%s%s", base.c_str(), i, extension.empty() ? "" : ".", extension.c_str())});
+        path =
+            JoinPath({folder, Format("%s (%d)%s%s", base.c_str(), i, extension.empty() ? "" : ".", extension.c_str())});
     return path;
 }
 
@@ -51,13 +52,16 @@ public:
 
     Result<QImage> Render(int page, double dpi, int x, int y, int width, int height,
                           const PdfRenderOptions& options) const override {
-        if (!(dpi > 0) || dpi > 20000 || x < 0 || y < 0 || width <= 0 || height <= 0) return Error{m_path + ": an empty part."};
+        if (!(dpi > 0) || dpi > 20000 || x < 0 || y < 0 || width <= 0 || height <= 0)
+            return Error{m_path + ": an empty part."};
         const int64_t bytesPerPixel = options.gray ? 1 : 4;
-        if (int64_t{width} * height * bytesPerPixel > kMaxPart) return Error{m_path + ": the part is too large to be drawn."};
+        if (int64_t{width} * height * bytesPerPixel > kMaxPart)
+            return Error{m_path + ": the part is too large to be drawn."};
         QImage picture(width, height, options.gray ? QImage::Format_Grayscale8 : QImage::Format_RGB32);
         if (picture.isNull()) return Error{m_path + ": there is not enough memory to draw it."};
         const Status drawn = Draw({page, dpi, x, y, width, height}, options, [&](const PdfSlice& slice) {
-            for (int row = 0; row < slice.height; ++row) PutRow(slice, row, width, picture.scanLine(slice.y - y + row), bytesPerPixel);
+            for (int row = 0; row < slice.height; ++row)
+                PutRow(slice, row, width, picture.scanLine(slice.y - y + row), bytesPerPixel);
         });
         if (!drawn) return drawn.Failure();
         return picture;
@@ -78,9 +82,9 @@ public:
         if (!size) return size.Failure();
         const auto [width, height] = size.Value();
         const double dpi = std::min(100.0, kColorTestSide / std::max({width, height, 0.01}));
-        const auto picture = Render(page, dpi, 0, 0, std::max(1, static_cast<int>(width * dpi)),
-                                    std::max(1, static_cast<int>(height * dpi)),
-                                    {.smooth = false, .cancelled = cancelled, .timeLimit = kColorTestTime});  // thin lines stay whole
+        const auto picture = Render(
+            page, dpi, 0, 0, std::max(1, static_cast<int>(width * dpi)), std::max(1, static_cast<int>(height * dpi)),
+            {.smooth = false, .cancelled = cancelled, .timeLimit = kColorTestTime});  // thin lines stay whole
         if (!picture) return picture.Failure();
         for (int y = 0; y < picture.Value().height(); ++y) {
             const auto* row = reinterpret_cast<const QRgb*>(picture.Value().constScanLine(y));
@@ -168,7 +172,8 @@ private:
         Pl_Function sink("attachment", nullptr, [&](const unsigned char* data, size_t size) {
             if (written) written = file.Value()->Write(std::span(data, size));
         });
-        if (!stream.isStream() || !stream.pipeStreamData(&sink, 0, qpdf_dl_all)) return Error{path + ": the attachment is damaged."};
+        if (!stream.isStream() || !stream.pipeStreamData(&sink, 0, qpdf_dl_all))
+            return Error{path + ": the attachment is damaged."};
         return written ? file.Value()->Commit() : written;
     }
 
@@ -205,7 +210,8 @@ Result<std::unique_ptr<PdfDocument>> PdfDocument::Open(const std::string& path, 
     if (!FileExists(path)) return Error{path + ": the file does not exist."};
     std::unique_ptr<poppler::document> document(poppler::document::load_from_file(path, password, password));
     if (!document) return Error{path + ": this is no readable PDF file."};
-    if (document->is_locked()) return Error{path + (password.empty() ? ": the file needs a password." : ": the password is wrong.")};
+    if (document->is_locked())
+        return Error{path + (password.empty() ? ": the file needs a password." : ": the password is wrong.")};
     if (document->pages() <= 0) return Error{path + ": the PDF file has no pages."};
     return std::unique_ptr<PdfDocument>(std::make_unique<PopplerDocument>(path, std::move(document), password));
 }

@@ -48,8 +48,8 @@ public:
     virtual int PageCount() const = 0;
     /// Pages count from 0.
     virtual Result<PdfPage> Page(int page) const = 0;
-    /// Draws on white, in a process of its own, and gives the slices from the top down. Parts of any size fit together to
-    /// the same picture. Fails when the page takes too much time or memory.
+    /// Draws on white, in a process of its own, and gives the slices from the top down. Parts of any size fit together
+    /// to the same picture. Fails when the page takes too much time or memory.
     virtual Status Draw(const PdfArea& part, const PdfRenderOptions& options,
                         const std::function<void(const PdfSlice&)>& take) const = 0;
     /// The part as one picture: Format_RGB32 or Format_Grayscale8.

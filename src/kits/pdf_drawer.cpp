@@ -19,8 +19,8 @@ using Clock = std::chrono::steady_clock;
 
 constexpr uint64_t kMostMemory = uint64_t{4} << 30;
 constexpr uint32_t kMostThreads = 8;
-// Simple pages are drawn in slices that stay in the processor's cache. Where reading the page takes the time, slices are
-// as large as there is room and work for all threads, so that it is read as seldom as possible.
+// Simple pages are drawn in slices that stay in the processor's cache. Where reading the page takes the time, slices
+// are as large as there is room and work for all threads, so that it is read as seldom as possible.
 constexpr size_t kSmallSlice = 1 << 20;  // bytes
 constexpr size_t kWorthReading = 4 << 20;  // pixels for which one more thread should read the page
 constexpr uint64_t kSimplePage = 50'000;  // bytes of the file
@@ -28,7 +28,8 @@ constexpr uint32_t kSlowSlice = 5000;     // microseconds; a small slice of a si
 constexpr std::chrono::milliseconds kCancelSlice{50};
 
 uint64_t MemoryLimit() {
-    const uint64_t installed = static_cast<uint64_t>(sysconf(_SC_PHYS_PAGES)) * static_cast<uint64_t>(sysconf(_SC_PAGESIZE));
+    const uint64_t installed =
+        static_cast<uint64_t>(sysconf(_SC_PHYS_PAGES)) * static_cast<uint64_t>(sysconf(_SC_PAGESIZE));
     return std::clamp(installed / 4, kMostMemory / 4, kMostMemory);
 }
 
@@ -45,8 +46,10 @@ std::span<uint8_t> BytesOf(Record& record) {
 }  // namespace
 
 PdfDrawer::PdfDrawer(std::string path, std::string password, int pages)
-    : m_path(std::move(path)), m_password(std::move(password)),
-      m_threads(std::clamp<uint32_t>(std::thread::hardware_concurrency(), 1, kMostThreads)), m_simple(IsSimple(m_path, pages)) {}
+    : m_path(std::move(path)),
+      m_password(std::move(password)),
+      m_threads(std::clamp<uint32_t>(std::thread::hardware_concurrency(), 1, kMostThreads)),
+      m_simple(IsSimple(m_path, pages)) {}
 PdfDrawer::~PdfDrawer() = default;
 
 Status PdfDrawer::Start() {
@@ -84,7 +87,8 @@ PdfDrawer::Plan PdfDrawer::PlanFor(const PdfArea& part, const PdfRenderOptions& 
     const size_t row = PdfRowBytes(pixels, part.width), all = row * static_cast<size_t>(rows);
     size_t count = all / kSmallSlice + 1;
     if (!m_simple) {
-        const size_t threads = std::min<size_t>(m_threads, static_cast<size_t>(rows) * static_cast<size_t>(part.width) / kWorthReading + 1);
+        const size_t threads = std::min<size_t>(
+            m_threads, static_cast<size_t>(rows) * static_cast<size_t>(part.width) / kWorthReading + 1);
         count = ((all - 1) / kPdfSlotBytes / threads + 1) * threads;  // all end together
     }
     const size_t most = kPdfSlotBytes / row;
@@ -103,13 +107,22 @@ Status PdfDrawer::DrawSlices(const PdfArea& part, const PdfRenderOptions& option
     for (uint32_t slot = 0; slot < kPdfSlots; ++slot) freeSlots.push_back(slot);
 
     const int bottom = part.y + part.height;
-    if (PdfRowBytes(PdfPixels::Colours, part.width) > kPdfSlotBytes) return Error{m_path + ": the part is too wide to be drawn."};
+    if (PdfRowBytes(PdfPixels::Colours, part.width) > kPdfSlotBytes)
+        return Error{m_path + ": the part is too wide to be drawn."};
     Plan plan = PlanFor(part, options, bottom - next);
     auto lastNews = Clock::now();
     for (int ordered = next; next < bottom;) {
         while (ordered < bottom && !freeSlots.empty()) {
-            PdfPagesOrder order{freeSlots.back(), part.page, part.dpi, part.x, ordered, part.width,
-                                      std::min(plan.rows, bottom - ordered), plan.pixels, options.smooth, options.smoothLines};
+            PdfPagesOrder order{freeSlots.back(),
+                                part.page,
+                                part.dpi,
+                                part.x,
+                                ordered,
+                                part.width,
+                                std::min(plan.rows, bottom - ordered),
+                                plan.pixels,
+                                options.smooth,
+                                options.smoothLines};
             if (!m_program->Send(BytesOf(order))) break;
             freeSlots.pop_back();
             slices.push_back({order});
@@ -120,13 +133,13 @@ Status PdfDrawer::DrawSlices(const PdfArea& part, const PdfRenderOptions& option
         if (options.cancelled && options.cancelled()) return Error{m_path + ": drawing was cancelled."};
         if (news == Companion::News::Ended) {
             m_program.reset();
-            return Error{Format("%s: page %d can't be drawn: it is damaged or needs more than %d MB of memory.", m_path.c_str(),
-                                part.page + 1, static_cast<int>(MemoryLimit() >> 20))};
+            return Error{Format("%s: page %d can't be drawn: it is damaged or needs more than %d MB of memory.",
+                                m_path.c_str(), part.page + 1, static_cast<int>(MemoryLimit() >> 20))};
         }
         if (news == Companion::News::None) {
             if (Clock::now() - lastNews < options.timeLimit) continue;
-            return Error{Format("%s: page %d is damaged: it was not drawn within %d seconds.", m_path.c_str(), part.page + 1,
-                                static_cast<int>(options.timeLimit.count()))};
+            return Error{Format("%s: page %d is damaged: it was not drawn within %d seconds.", m_path.c_str(),
+                                part.page + 1, static_cast<int>(options.timeLimit.count()))};
         }
         lastNews = Clock::now();
         const auto found = std::ranges::find_if(slices, [&](const Slice& slice) {
@@ -135,7 +148,8 @@ Status PdfDrawer::DrawSlices(const PdfArea& part, const PdfRenderOptions& option
         if (found == slices.end() || answer.pixels == PdfPixels::Failed)
             return Error{Format("%s: page %d can't be drawn.", m_path.c_str(), part.page + 1)};
         found->pixels = answer.pixels, found->drawn = true;
-        const bool needsGreys = !found->dropped && found->order.wanted == PdfPixels::Dots && answer.pixels == PdfPixels::Greys;
+        const bool needsGreys =
+            !found->dropped && found->order.wanted == PdfPixels::Dots && answer.pixels == PdfPixels::Greys;
         const bool isSlow = m_simple && answer.microseconds > kSlowSlice;
         if (needsGreys) {
             m_withGreys.insert(part.page);

@@ -7,8 +7,8 @@
 
 class Companion;
 
-/// Has the pages of one file drawn by the program "pdfpages", which lives as long as this object. Damaged files can take
-/// it all time and memory there are: it is ended then, and started again for the next page.
+/// Has the pages of one file drawn by the program "pdfpages", which lives as long as this object. Damaged files can
+/// take it all time and memory there are: it is ended then, and started again for the next page.
 class PdfDrawer {
 public:
     PdfDrawer(std::string path, std::string password, int pages);
@@ -25,8 +25,8 @@ private:
     Status Start();
     Plan PlanFor(const PdfArea& part, const PdfRenderOptions& options, int rows) const;
     /// `next`: the first row that is not handed over yet.
-    Status DrawSlices(const PdfArea& part, const PdfRenderOptions& options, const std::function<void(const PdfSlice&)>& take,
-                      int& next);
+    Status DrawSlices(const PdfArea& part, const PdfRenderOptions& options,
+                      const std::function<void(const PdfSlice&)>& take, int& next);
 
     const std::string m_path, m_password;
     uint32_t m_threads;       // every one reads the page again

@@ -17,7 +17,8 @@ public:
         std::array<uint8_t, 54> head{};
         if (std::fread(head.data(), 1, head.size(), m_source->file.get()) != head.size()) return false;
         const auto u32 = [&head](size_t at) {
-            return uint32_t{head[at]} | uint32_t{head[at + 1]} << 8 | uint32_t{head[at + 2]} << 16 | uint32_t{head[at + 3]} << 24;
+            return uint32_t{head[at]} | uint32_t{head[at + 1]} << 8 | uint32_t{head[at + 2]} << 16 |
+                   uint32_t{head[at + 3]} << 24;
         };
         const uint32_t headerSize = u32(14), packing = u32(30);
         const auto width = static_cast<int32_t>(u32(18)), height = static_cast<int32_t>(u32(22));
@@ -37,7 +38,8 @@ public:
     }
 
     Status ReadRow(std::span<uint8_t> row) override {
-        if (m_next >= m_info.height || row.size() < RowBytes()) return Error{m_source->name + ": there are no more rows."};
+        if (m_next >= m_info.height || row.size() < RowBytes())
+            return Error{m_source->name + ": there are no more rows."};
         const uint64_t line = m_topDown ? m_next : m_info.height - 1 - m_next;
         std::FILE* file = m_source->file.get();
         if (fseeko(file, static_cast<off_t>(m_start + line * m_row.size()), SEEK_SET) != 0 ||

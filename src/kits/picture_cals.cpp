@@ -25,17 +25,26 @@ PictureResult OpenCals(std::unique_ptr<PictureSource> source) {
     }
     if (bytes.size() <= kHeadBytes) return Error{source->name + ": the picture is missing."};
     const std::string head = bytes.substr(0, kHeadBytes);
-    if (CalsNumber(CalsValue(head, "rtype:")) != 1) return Error{source->name + ": only CALS files of type 1 can be read."};
+    if (CalsNumber(CalsValue(head, "rtype:")) != 1)
+        return Error{source->name + ": only CALS files of type 1 can be read."};
     const std::string_view size = CalsValue(head, "rpelcnt:");
 
     // The header's place is taken by that of a TIFF file around the same block.
     const uint32_t dpi = CalsNumber(CalsValue(head, "rdensty:")), height = CalsSecondNumber(size);
     constexpr uint32_t kShort = 3, kLong = 4, kFraction = 5, kFractionAt = 1024;
-    const uint32_t entries[][3] = {{256, kLong, CalsNumber(size)}, {257, kLong, height}, {258, kShort, 1}, {259, kShort, 4},
-                                   {262, kShort, 0}, {273, kLong, kHeadBytes}, {274, kShort, CalsOrientation(head)},
-                                   {277, kShort, 1}, {278, kLong, height},
+    const uint32_t entries[][3] = {{256, kLong, CalsNumber(size)},
+                                   {257, kLong, height},
+                                   {258, kShort, 1},
+                                   {259, kShort, 4},
+                                   {262, kShort, 0},
+                                   {273, kLong, kHeadBytes},
+                                   {274, kShort, CalsOrientation(head)},
+                                   {277, kShort, 1},
+                                   {278, kLong, height},
                                    {279, kLong, static_cast<uint32_t>(bytes.size() - kHeadBytes)},
-                                   {282, kFraction, kFractionAt}, {283, kFraction, kFractionAt}, {296, kShort, 2}};
+                                   {282, kFraction, kFractionAt},
+                                   {283, kFraction, kFractionAt},
+                                   {296, kShort, 2}};
     std::fill_n(bytes.begin(), kHeadBytes, '\0');
     const auto put = [&bytes](size_t at, uint32_t value, size_t count) {
         for (size_t i = 0; i < count; ++i) bytes[at + i] = static_cast<char>(value >> (8 * i));

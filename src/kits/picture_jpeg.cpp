@@ -48,7 +48,8 @@ public:
     }
 
     Status ReadRow(std::span<uint8_t> row) override {
-        if (m_next >= m_info.height || row.size() < RowBytes()) return Error{m_source->name + ": there are no more rows."};
+        if (m_next >= m_info.height || row.size() < RowBytes())
+            return Error{m_source->name + ": there are no more rows."};
         if (!ReadNext()) return Damaged();
         ++m_next;
         const size_t width = m_info.width;
@@ -60,7 +61,8 @@ public:
         const uint8_t flip = m_jpeg.saw_Adobe_marker ? 0 : 0xFF;
         for (size_t x = 0; x < width; ++x) {
             const uint8_t* ink = &m_row[x * 4];
-            for (size_t c = 0; c < 3; ++c) row[x * 3 + c] = static_cast<uint8_t>((ink[c] ^ flip) * (ink[3] ^ flip) / 255);
+            for (size_t c = 0; c < 3; ++c)
+                row[x * 3 + c] = static_cast<uint8_t>((ink[c] ^ flip) * (ink[3] ^ flip) / 255);
         }
         return {};
     }

@@ -40,7 +40,8 @@ public:
     }
 
     Status ReadRow(std::span<uint8_t> row) override {
-        if (m_next >= m_info.height || row.size() < RowBytes()) return Error{m_source->name + ": there are no more rows."};
+        if (m_next >= m_info.height || row.size() < RowBytes())
+            return Error{m_source->name + ": there are no more rows."};
         if (m_interlaced && m_next == 0 && !ReadWhole()) return Damaged();
         const uint8_t* pixels = m_interlaced ? m_rows[m_next] : m_row.data();
         if (!m_interlaced && !ReadNext()) return Damaged();

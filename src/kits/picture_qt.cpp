@@ -8,8 +8,8 @@
 
 namespace {
 
-/// Are all blocks there up to the end of that page? The decoder takes a file that is cut off for a picture with an empty
-/// rest.
+/// Are all blocks there up to the end of that page? The decoder takes a file that is cut off for a picture with an
+/// empty rest.
 bool HoldsGifPage(QIODevice& file, int page) {
     const qint64 back = file.pos();
     const auto byte = [&] {
@@ -17,7 +17,9 @@ bool HoldsGifPage(QIODevice& file, int page) {
         return file.getChar(&c) ? static_cast<uint8_t>(c) : -1;
     };
     const auto skip = [&](qint64 count) { return file.seek(file.pos() + count) && file.pos() <= file.size(); };
-    const auto skipColours = [&](int flags) { return flags >= 0 && ((flags & 0x80) == 0 || skip(qint64{6} << (flags & 7))); };
+    const auto skipColours = [&](int flags) {
+        return flags >= 0 && ((flags & 0x80) == 0 || skip(qint64{6} << (flags & 7)));
+    };
     const auto skipBlocks = [&] {
         int length = 0;
         while ((length = byte()) > 0 && skip(length)) {}
@@ -46,7 +48,8 @@ public:
             m_file.open(m_source->file.get(), QIODevice::ReadOnly);
             m_reader.setDevice(&m_file);
         } else {
-            m_buffer.setData(QByteArray::fromRawData(m_source->bytes.data(), static_cast<qsizetype>(m_source->bytes.size())));
+            m_buffer.setData(
+                QByteArray::fromRawData(m_source->bytes.data(), static_cast<qsizetype>(m_source->bytes.size())));
             m_buffer.open(QIODevice::ReadOnly);
             m_reader.setDevice(&m_buffer);
         }
@@ -56,7 +59,8 @@ public:
             return Error{m_source->name + ": this is no picture of a known kind."};
         m_info.pages = std::max(1, m_reader.imageCount());
         if (page >= m_info.pages) return Error{m_source->name + ": there is no such page."};
-        if (kind == "gif" && !HoldsGifPage(*m_reader.device(), page)) return Error{m_source->name + ": the picture is cut off."};
+        if (kind == "gif" && !HoldsGifPage(*m_reader.device(), page))
+            return Error{m_source->name + ": the picture is cut off."};
         for (int i = 0; i < page; ++i)  // the pages of a GIF build on each other
             if (m_reader.read().isNull()) return Damaged();
         const QImage::Format format = m_reader.imageFormat();
@@ -73,7 +77,8 @@ public:
     }
 
     Status ReadRow(std::span<uint8_t> row) override {
-        if (m_next >= m_info.height || row.size() < RowBytes()) return Error{m_source->name + ": there are no more rows."};
+        if (m_next >= m_info.height || row.size() < RowBytes())
+            return Error{m_source->name + ": there are no more rows."};
         if (m_image.isNull()) {
             if (const Status read = Read(); !read) return read;
             const QSize announced(static_cast<int>(m_info.width), static_cast<int>(m_info.height));

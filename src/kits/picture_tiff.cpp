@@ -43,7 +43,8 @@ int KeepError(TIFF*, void* data, const char*, const char* format, va_list argume
 int DropWarning(TIFF*, void*, const char*, const char*, va_list) { return 1; }
 
 TiffHandle OpenHandle(const PictureSource& source, std::string& error) {
-    std::unique_ptr<TIFFOpenOptions, decltype(&TIFFOpenOptionsFree)> options(TIFFOpenOptionsAlloc(), TIFFOpenOptionsFree);
+    std::unique_ptr<TIFFOpenOptions, decltype(&TIFFOpenOptionsFree)> options(TIFFOpenOptionsAlloc(),
+                                                                             TIFFOpenOptionsFree);
     TIFFOpenOptionsSetErrorHandlerExtR(options.get(), KeepError, &error);
     TIFFOpenOptionsSetWarningHandlerExtR(options.get(), DropWarning, nullptr);
     TIFFOpenOptionsSetMaxSingleMemAlloc(options.get(), kMaxPictureBuffer);
@@ -63,14 +64,16 @@ public:
         if (page >= m_info.pages) return Error{m_source->name + ": there is no such page."};
         if (!TIFFSetDirectory(m_tiff.get(), static_cast<tdir_t>(page))) return Damaged();
         ReadFacts();
-        if (m_info.width == 0 || m_info.height == 0 || m_info.width > kMaxPictureSide || m_info.height > kMaxPictureSide)
+        if (m_info.width == 0 || m_info.height == 0 || m_info.width > kMaxPictureSide ||
+            m_info.height > kMaxPictureSide)
             return Error{m_source->name + ": the picture has no usable size."};
         ChooseForm();
         return {};
     }
 
     Status ReadRow(std::span<uint8_t> row) override {
-        if (m_next >= m_info.height || row.size() < RowBytes()) return Error{m_source->name + ": there are no more rows."};
+        if (m_next >= m_info.height || row.size() < RowBytes())
+            return Error{m_source->name + ": there are no more rows."};
         if (m_next == 0)
             if (const Status prepared = Prepare(); !prepared) return prepared;
         if (m_next >= m_bandEnd)
@@ -102,7 +105,8 @@ private:
         m_bits = Field<uint16_t>(TIFFTAG_BITSPERSAMPLE, 1);
         m_samples = std::max<uint16_t>(1, Field<uint16_t>(TIFFTAG_SAMPLESPERPIXEL, 1));
         m_compression = Field<uint16_t>(TIFFTAG_COMPRESSION, COMPRESSION_NONE);
-        m_separate = m_samples > 1 && Field<uint16_t>(TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG) == PLANARCONFIG_SEPARATE;
+        m_separate =
+            m_samples > 1 && Field<uint16_t>(TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG) == PLANARCONFIG_SEPARATE;
         m_tiled = TIFFIsTiled(m_tiff.get()) != 0;
         const bool fax = m_compression >= COMPRESSION_CCITTRLE && m_compression <= COMPRESSION_CCITTFAX4;
         if (!TIFFGetField(m_tiff.get(), TIFFTAG_PHOTOMETRIC, &m_photometric))
@@ -130,7 +134,8 @@ private:
             else if (m_photometric == PHOTOMETRIC_PALETTE && m_samples == 1 && m_bits <= 8) ReadPalette();
             else if (m_photometric == PHOTOMETRIC_RGB && m_samples >= 3) m_form = Form::kColor;
             else if (m_photometric == PHOTOMETRIC_SEPARATED && m_samples >= 4) m_form = Form::kInks;
-            else if (m_photometric == PHOTOMETRIC_YCBCR && m_compression == COMPRESSION_JPEG && m_samples == 3 && !m_separate)
+            else if (m_photometric == PHOTOMETRIC_YCBCR && m_compression == COMPRESSION_JPEG && m_samples == 3 &&
+                     !m_separate)
                 m_form = Form::kColor;  // the JPEG decoder converts
         }
         m_inverted = m_photometric == PHOTOMETRIC_MINISWHITE;
@@ -138,7 +143,8 @@ private:
             uint16_t count = 0;
             uint16_t* kinds = nullptr;
             const uint16_t colors = m_form == Form::kColor ? 3 : 1;
-            if (m_samples > colors && TIFFGetFieldDefaulted(m_tiff.get(), TIFFTAG_EXTRASAMPLES, &count, &kinds) && count > 0) {
+            if (m_samples > colors && TIFFGetFieldDefaulted(m_tiff.get(), TIFFTAG_EXTRASAMPLES, &count, &kinds) &&
+                count > 0) {
                 m_alpha = kinds[0] != EXTRASAMPLE_UNSPECIFIED;
                 m_premultiplied = kinds[0] == EXTRASAMPLE_ASSOCALPHA;
             }
@@ -190,7 +196,9 @@ private:
         } else {
             m_planeStride = (width * m_bits * (m_separate ? 1 : m_samples) + 7) / 8;
             m_bandStride = m_separate ? m_planeStride * m_samples : m_planeStride;
-            if (!m_tiled) m_bandStride = std::max<uint64_t>(m_bandStride, static_cast<uint64_t>(TIFFScanlineSize64(m_tiff.get())));
+            if (!m_tiled)
+                m_bandStride =
+                    std::max<uint64_t>(m_bandStride, static_cast<uint64_t>(TIFFScanlineSize64(m_tiff.get())));
         }
         const uint64_t size = m_bandStride * std::min(m_bandRows, m_info.height);
         if (size > kMaxPictureBuffer) return Error{m_source->name + ": the picture's strips are too large."};
@@ -217,10 +225,12 @@ private:
         m_piece.resize(std::max<size_t>(m_planeStride * rows, static_cast<size_t>(TIFFStripSize64(m_tiff.get()))));
         for (uint16_t plane = 0; plane < m_samples; ++plane) {
             const uint32_t strip = TIFFComputeStrip(m_tiff.get(), m_next, plane);
-            if (TIFFReadEncodedStrip(m_tiff.get(), strip, m_piece.data(), static_cast<tmsize_t>(m_planeStride * rows)) < 0)
+            if (TIFFReadEncodedStrip(m_tiff.get(), strip, m_piece.data(), static_cast<tmsize_t>(m_planeStride * rows)) <
+                0)
                 return false;
             for (size_t y = 0; y < rows; ++y)
-                std::memcpy(&m_band[y * m_bandStride + plane * m_planeStride], &m_piece[y * m_planeStride], m_planeStride);
+                std::memcpy(&m_band[y * m_bandStride + plane * m_planeStride], &m_piece[y * m_planeStride],
+                            m_planeStride);
         }
         return true;
     }
@@ -234,7 +244,8 @@ private:
         for (uint16_t plane = 0; plane < (m_separate ? m_samples : 1); ++plane) {
             uint8_t* target = m_band.data() + plane * m_planeStride;
             for (uint64_t x = 0; x < m_info.width; x += m_tileWidth) {
-                if (TIFFReadTile(m_tiff.get(), m_piece.data(), static_cast<uint32_t>(x), m_next, 0, plane) < 0) return false;
+                if (TIFFReadTile(m_tiff.get(), m_piece.data(), static_cast<uint32_t>(x), m_next, 0, plane) < 0)
+                    return false;
                 // Tiles are multiples of 16 wide, so that each begins at a whole byte.
                 const size_t left = x * m_bits * (m_separate ? 1 : m_samples) / 8;
                 const size_t count = std::min<size_t>(tileStride, m_planeStride - left);
@@ -335,7 +346,8 @@ private:
                 uint8_t value = Sample(in, x, c);
                 if (m_inverted) value = static_cast<uint8_t>(255 - value);
                 if (m_alpha)
-                    value = m_premultiplied ? static_cast<uint8_t>(std::min(255, value + 255 - alpha)) : OnWhite(value, alpha);
+                    value = m_premultiplied ? static_cast<uint8_t>(std::min(255, value + 255 - alpha))
+                                            : OnWhite(value, alpha);
                 row[x * colors + c] = value;
             }
         }

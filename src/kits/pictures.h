@@ -29,10 +29,11 @@ public:
     static Result<std::unique_ptr<PictureReader>> OpenBytes(std::string bytes, int page = 0);
     virtual ~PictureReader() = default;
     virtual const PictureInfo& Info() const = 0;
-    /// 1 bit (1 = black), 8 bits grey or 24 bits red, green, blue; the row has to hold width x bitsPerPixel, in whole bytes.
+    /// 1 bit (1 = black), 8 bits grey or 24 bits red, green, blue; the row has to hold width x bitsPerPixel, in whole
+    /// bytes.
     virtual Status ReadRow(std::span<uint8_t> row) = 0;
-    /// Before the first row: transparent pixels come as pure white, and white ones a little darker. False when the picture has
-    /// no transparent parts, or can't tell them.
+    /// Before the first row: transparent pixels come as pure white, and white ones a little darker. False when the
+    /// picture has no transparent parts, or can't tell them.
     virtual bool MarkTransparent() { return false; }
     size_t RowBytes() const { return (size_t{Info().width} * Info().bitsPerPixel + 7) / 8; }
 };

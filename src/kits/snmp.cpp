@@ -79,7 +79,8 @@ int TakeAnswer(int operation, netsnmp_session*, int, netsnmp_pdu* pdu, void* tar
     Answer& answer = *static_cast<Answer*>(target);
     if (operation == NETSNMP_CALLBACK_OP_RESEND) return 1;
     answer.ended = true;
-    if (operation != NETSNMP_CALLBACK_OP_RECEIVED_MESSAGE || pdu == nullptr || pdu->command != SNMP_MSG_RESPONSE) return 1;
+    if (operation != NETSNMP_CALLBACK_OP_RECEIVED_MESSAGE || pdu == nullptr || pdu->command != SNMP_MSG_RESPONSE)
+        return 1;
     answer.error = pdu->errstat;
     if (answer.error == SNMP_ERR_NOERROR && pdu->variables == nullptr) return 1;
     answer.received = true;
@@ -124,7 +125,8 @@ struct CSnmpManager::Session {
             int count = 0, block = 0;
             timeval wait{0, kSliceMicroseconds};
             snmp_sess_select_info2(handle, &count, &sockets, &wait, &block);
-            if (netsnmp_large_fd_set_select(count, &sockets, nullptr, nullptr, &wait) > 0) snmp_sess_read2(handle, &sockets);
+            if (netsnmp_large_fd_set_select(count, &sockets, nullptr, nullptr, &wait) > 0)
+                snmp_sess_read2(handle, &sockets);
             else snmp_sess_timeout(handle);
             netsnmp_large_fd_set_cleanup(&sockets);
         }
@@ -179,7 +181,8 @@ Status CSnmpManager::Walk(const std::string& root, std::vector<OutputOID>& value
         }
         Answer& next = m_session->answer;
         if (next.error == SNMP_ERR_NOSUCHNAME) return {};  // there is nothing behind it
-        if (next.error != SNMP_ERR_NOERROR) return Error{m_session->agent + ": " + snmp_errstring(static_cast<int>(next.error))};
+        if (next.error != SNMP_ERR_NOERROR)
+            return Error{m_session->agent + ": " + snmp_errstring(static_cast<int>(next.error))};
         if (next.name.size() < prefix.size() || !std::equal(prefix.begin(), prefix.end(), next.name.begin())) return {};
         if (next.name <= name) return {};  // a faulty agent would go on for ever
         values.push_back(std::move(next.value));

@@ -25,14 +25,14 @@ public:
 
     /// Asked during every wait, on the calling thread; true ends it.
     void SetStopTest(std::function<bool()> stopped) { m_stopped = std::move(stopped); }
-    /// The agent is a host, with ":port" where it isn't 161. Nothing is sent yet, so a silent one opens too. Ends an earlier
-    /// session.
+    /// The agent is a host, with ":port" where it isn't 161. Nothing is sent yet, so a silent one opens too. Ends an
+    /// earlier session.
     Status Open(const std::string& agent, const std::string& community);
     void Close();
     bool IsOpen() const;
 
-    /// What lies below the identifier (".1.3.6.1.2.1.43"), in the agent's order. A failure keeps what came before it. An
-    /// agent gets four tries of 2 seconds for each value.
+    /// What lies below the identifier (".1.3.6.1.2.1.43"), in the agent's order. A failure keeps what came before it.
+    /// An agent gets four tries of 2 seconds for each value.
     Status Walk(const std::string& root, std::vector<OutputOID>& values, size_t most = kMostValues);
     static constexpr size_t kMostValues = 10000;
 

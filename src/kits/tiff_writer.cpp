@@ -128,7 +128,8 @@ Status TiffWriter::Finish() {
     if (later) entries.push_back({297, kShort, 2, page | page << 16});
     entries.push_back(Store(305, kText, static_cast<uint32_t>(software.size()) + 1, AsBytes(software)));
     if (const std::string& profile = m_page.colourProfile; !profile.empty())
-        entries.push_back(Store(34675, kBytes, static_cast<uint32_t>(profile.size()), AsBytes(profile).first(profile.size())));
+        entries.push_back(
+            Store(34675, kBytes, static_cast<uint32_t>(profile.size()), AsBytes(profile).first(profile.size())));
 
     std::vector<uint8_t> directory;
     if (m_file->Size() % 2 != 0) static_cast<void>(Append(std::array<uint8_t, 1>{}));

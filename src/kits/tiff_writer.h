@@ -21,8 +21,8 @@ struct TiffPage {
     int number = 1;                  // pages above 1 are added to the file that is there
 };
 
-/// Writes one page. It belongs to the file from Finish on; dropping the object earlier leaves what was there. A further page is
-/// written behind the others, which are not copied.
+/// Writes one page. It belongs to the file from Finish on; dropping the object earlier leaves what was there. A further
+/// page is written behind the others, which are not copied.
 class TiffWriter {
 public:
     static Result<std::unique_ptr<TiffWriter>> Create(const std::string& path, const TiffPage& page);

@@ -55,8 +55,11 @@ std::string PlaceOf(const std::string& name) {
     return place;
 }
 
-Result<std::function<size_t(std::span<uint8_t> part)>> StreamOf(zip_t* zip, size_t index, uint32_t flags, const std::string& path) {
-    const std::shared_ptr<zip_file_t> file(zip_fopen_index(zip, index, flags), [](zip_file_t* f) { if (f) zip_fclose(f); });
+Result<std::function<size_t(std::span<uint8_t> part)>> StreamOf(zip_t* zip, size_t index, uint32_t flags,
+                                                                const std::string& path) {
+    const std::shared_ptr<zip_file_t> file(zip_fopen_index(zip, index, flags), [](zip_file_t* f) {
+        if (f) zip_fclose(f);
+    });
     if (!file) return Error{path + ": " + zip_strerror(zip)};
     return std::function([file](std::span<uint8_t> part) {
         return static_cast<size_t>(std::max<zip_int64_t>(0, zip_fread(file.get(), part.data(), part.size())));
@@ -122,7 +125,8 @@ Status ZipWriter::Save(const std::function<bool(double done)>& onProgress) {
     }
     if (onProgress) {
         m_archive->onProgress = onProgress;
-        zip_register_progress_callback_with_state(m_archive->zip.get(), 0.01, Archive::OnPart, nullptr, m_archive.get());
+        zip_register_progress_callback_with_state(m_archive->zip.get(), 0.01, Archive::OnPart, nullptr,
+                                                  m_archive.get());
         zip_register_cancel_callback_with_state(m_archive->zip.get(), Archive::IsStopped, nullptr, m_archive.get());
     }
     if (zip_close(m_archive->zip.get()) != 0) return Error{m_path + ": " + zip_strerror(m_archive->zip.get())};
@@ -186,7 +190,8 @@ void ZipReader::SetPassword(const std::string& password) {
 }
 
 bool ZipReader::PasswordFits() {
-    const auto found = std::find_if(m_entries.begin(), m_entries.end(), [](const ZipEntry& e) { return e.encrypted && !e.folder; });
+    const auto found =
+        std::find_if(m_entries.begin(), m_entries.end(), [](const ZipEntry& e) { return e.encrypted && !e.folder; });
     if (found == m_entries.end()) return true;
     // The older encryption checks one byte only: the whole entry has to come out right.
     const OpenFile file(zip_fopen_index(m_archive->zip.get(), static_cast<zip_uint64_t>(found - m_entries.begin()), 0));
@@ -207,7 +212,8 @@ Status ZipReader::MayExtractTo(const std::string& folder) const {
         const std::string place = PlaceOf(entry.name);
         if (place.empty() && entry.name != "./") return Error{what + "leads out of the folder"};
         if (entry.special) return Error{what + "is a link"};
-        if (!place.empty() && !IsBelowFolder(folder, JoinPath({folder, place}))) return Error{what + "leads out of the folder"};
+        if (!place.empty() && !IsBelowFolder(folder, JoinPath({folder, place})))
+            return Error{what + "leads out of the folder"};
         if (entry.size > UINT64_MAX - total) return Error{what + "is too large"};
         total += entry.size;
     }
@@ -227,7 +233,8 @@ Result<std::string> ZipReader::Extract(size_t index, const std::string& folder) 
     if (entry.special || (place.empty() && !entry.folder) || !IsBelowFolder(folder, path)) {
         return Error{entry.name + ": leads out of the folder"};
     }
-    if (const Status made = MakeFolder(entry.folder ? path : GetFilePart(path, FilePart::Folder)); !made) return made.Failure();
+    if (const Status made = MakeFolder(entry.folder ? path : GetFilePart(path, FilePart::Folder)); !made)
+        return made.Failure();
     if (entry.folder) return place;
 
     const OpenFile file(zip_fopen_index(zip, index, 0));
@@ -266,7 +273,8 @@ Result<PackedZipEntry> ZipReader::OpenPacked(size_t index) const {
     constexpr zip_uint64_t kNeeded = ZIP_STAT_SIZE | ZIP_STAT_COMP_SIZE | ZIP_STAT_CRC | ZIP_STAT_COMP_METHOD;
     zip_t* const zip = m_archive->zip.get();
     zip_stat_t stat;
-    if (zip_stat_index(zip, index, 0, &stat) != 0 || (stat.valid & kNeeded) != kNeeded) return Error{m_archive->path + ": " + zip_strerror(zip)};
+    if (zip_stat_index(zip, index, 0, &stat) != 0 || (stat.valid & kNeeded) != kNeeded)
+        return Error{m_archive->path + ": " + zip_strerror(zip)};
     if (m_entries[index].encrypted) return Error{m_archive->path + ": the archive is encrypted."};
     auto bytes = StreamOf(zip, index, ZIP_FL_COMPRESSED, m_archive->path);
     if (!bytes) return bytes.Failure();

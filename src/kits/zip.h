@@ -67,8 +67,8 @@ public:
     /// Nothing of an archive may reach beyond the folder it is unpacked into: fails for names that are absolute, begin
     /// with a drive or hold "..", for links, and when the contents don't fit on the disk. To be asked before Extract.
     Status MayExtractTo(const std::string& folder) const;
-    /// Unpacks one entry with its folders and gives its path below the folder; a folder is made. A failure leaves no part
-    /// of the file.
+    /// Unpacks one entry with its folders and gives its path below the folder; a folder is made. A failure leaves no
+    /// part of the file.
     Result<std::string> Extract(size_t index, const std::string& folder);
     /// The unpacked bytes of an entry, part by part; 0 at the end and at a fault. It ends with the reader.
     Result<std::function<size_t(std::span<uint8_t> part)>> OpenEntry(size_t index) const;

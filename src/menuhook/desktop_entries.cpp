@@ -26,22 +26,23 @@ constexpr MenuEntry kEntries[] = {
      "  <mime-type type=\"image/x-cals\">\n    <comment>CALS raster</comment>\n    <glob pattern=\"*.cal\"/>\n  </mime-type>\n"
      "  <mime-type type=\"model/vnd.dwf\">\n    <comment>DWF drawing</comment>\n    <glob pattern=\"*.dwf\"/>\n  </mime-type>\n"
      "</mime-info>\n"},
-    // "Open with", in every file manager. For plots alone: desktops may take it for the program that a double click starts.
+    // "Open with", in every file manager. For plots alone: desktops may take it for the program that a double click
+    // starts.
     {"applications/dravik-submit.desktop",
      "[Desktop Entry]\nType=Application\nName=%l\nExec=%c %F\nIcon=dravik\nTerminal=false\nNoDisplay=true\n"
      "MimeType=application/vnd.hp-hpgl;image/x-cals;model/vnd.dwf;\n"},
     // Of KDE.
     {"kio/servicemenus/dravik.desktop",
      "[Desktop Entry]\nType=Service\nMimeType=all/all;\nActions=submit;\nX-KDE-Priority=TopLevel\n\n"
-     "[Desktop Action submit]\nName=%l\nIcon=dravik\nExec=%c %F\n", true},
+     "[Desktop Action submit]\nName=%l\nIcon=dravik\nExec=%c %F\n",
+     true},
     {"nemo/actions/dravik.nemo_action",
      "[Nemo Action]\nName=%l\nComment=%l\nExec=%c %F\nIcon-Name=dravik\nSelection=notnone\nExtensions=any;\nQuote=double\n"},
     // Of PCManFM and others that know the desktop's common actions.
     {"file-manager/actions/dravik.desktop",
      "[Desktop Entry]\nType=Action\nName=%l\nIcon=dravik\nProfiles=submit;\n\n"
      "[X-Action-Profile submit]\nMimeTypes=all/all;\nSelectionCount=>0\nExec=%c %F\n"},
-    {"Thunar/sendto/dravik.desktop",
-     "[Desktop Entry]\nType=Application\nName=%l\nIcon=dravik\nExec=%c %F\n"},
+    {"Thunar/sendto/dravik.desktop", "[Desktop Entry]\nType=Application\nName=%l\nIcon=dravik\nExec=%c %F\n"},
     {"nautilus/scripts/Submit Job to Printer Queue", kScript, true},
     {"~caja/scripts/Submit Job to Printer Queue", kScript, true}};
 

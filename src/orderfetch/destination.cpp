@@ -47,6 +47,7 @@ std::string ProposeDestination(const CDnldDoc* document) {
 }
 
 std::string ExistingPartOf(std::string path) {
-    while (!path.empty() && !IsDirectory(path)) path.resize(path.size() > 1 ? path.find_last_of('/', path.size() - 2) + 1 : 0);
+    while (!path.empty() && !IsDirectory(path))
+        path.resize(path.size() > 1 ? path.find_last_of('/', path.size() - 2) + 1 : 0);
     return path;
 }

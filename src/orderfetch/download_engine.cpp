@@ -40,7 +40,8 @@ const char* TextOf(const HttpProblem& problem) {
         case HttpProblem::TooManyRedirects: return "Redirect Failed";
         case HttpProblem::NoData: return "Data Not Available";
         case HttpProblem::Refused:
-            if (problem.status == 401 || problem.status == 403 || problem.status == 407) return "Authentication Required";
+            if (problem.status == 401 || problem.status == 403 || problem.status == 407)
+                return "Authentication Required";
             return problem.status == 404 || problem.status == 410 ? "Object Not Found" : "Download Failure";
         default: return "Download Failure";
     }
@@ -95,7 +96,9 @@ bool CDnldFile::Transfer::Take(std::string_view piece) {
 }
 
 Status CDnldFile::Transfer::Fetch() {
-    const auto tell = [this](int message, auto value) { PostMessage(engine, WindowMessage::With(message, std::move(value), number)); };
+    const auto tell = [this](int message, auto value) {
+        PostMessage(engine, WindowMessage::With(message, std::move(value), number));
+    };
     std::string step;
     Clock::time_point told{};
     HttpRequest request{.url = url, .refuseErrors = true};
@@ -111,14 +114,17 @@ Status CDnldFile::Transfer::Fetch() {
         constexpr std::chrono::milliseconds kBetween(100);
         if (received > 0 && Clock::now() - told > kBetween) {
             told = Clock::now();
-            tell(kBytesReceived, std::pair(received, total > 0 ? total : static_cast<uint64_t>(std::max<int64_t>(0, expected))));
+            tell(kBytesReceived,
+                 std::pair(received, total > 0 ? total : static_cast<uint64_t>(std::max<int64_t>(0, expected))));
         }
         return !stopped;
     };
     HttpProblem why;
     const auto answer = SendHttp(request, &why);
     if (!problem.empty()) return Error{problem};
-    if (!answer) return Error{std::string(TextOf(why)) + (step.empty() ? "" : " while " + step) + " (" + answer.Failure().text + ")"};
+    if (!answer)
+        return Error{std::string(TextOf(why)) + (step.empty() ? "" : " while " + step) + " (" + answer.Failure().text +
+                     ")"};
     if (std::fflush(work.file.get()) != 0)
         return Error{Format("Unable to write work file (%s): %s", work.path.c_str(), std::strerror(errno))};
     if (expected > 0 && bytes != expected)
@@ -140,7 +146,8 @@ Status CDnldFile::Transfer::Place() {
     std::rewind(work.file.get());
     while (const size_t length = std::fread(piece.data(), 1, piece.size(), work.file.get())) {
         if (stopped) return failed("stopped");
-        if (const Status written = file.Value()->Write(std::span(piece).first(length)); !written) return failed(written.Failure().text);
+        if (const Status written = file.Value()->Write(std::span(piece).first(length)); !written)
+            return failed(written.Failure().text);
     }
     if (std::ferror(work.file.get())) return failed("the work file can't be read");
     if (const Status placed = file.Value()->Commit(); !placed) return failed(placed.Failure().text);
@@ -200,8 +207,9 @@ intptr_t CDnldFile::OnMessage(WindowMessage& message) {
     if (const auto* step = message.Value<std::string>()) ShowStatus(*step);
     if (const auto* bytes = message.Value<std::pair<uint64_t, uint64_t>>()) {
         const auto [received, total] = *bytes;
-        m_watcher.ShowProgress(total > 0 ? std::min(1.0, static_cast<double>(received) / static_cast<double>(total)) : 0,
-                               static_cast<int64_t>(received));
+        m_watcher.ShowProgress(
+            total > 0 ? std::min(1.0, static_cast<double>(received) / static_cast<double>(total)) : 0,
+            static_cast<int64_t>(received));
     }
     if (message.number != kTransferEnded) return 0;
     if (const auto* result = message.Value<Status>()) Finish(*result);

@@ -9,7 +9,8 @@ Status MakeLocalFolder(const std::string& path) {
         const std::string part = path.substr(0, end);
         if (IsDirectory(part)) continue;
         if (FileExists(part)) return Error{"\"" + part + "\" exists but isn't a folder"};
-        if (const Status made = MakeFolder(part); !made) return Error{"Unable to create \"" + part + "\": " + made.Failure().text};
+        if (const Status made = MakeFolder(part); !made)
+            return Error{"Unable to create \"" + part + "\": " + made.Failure().text};
     }
     return {};
 }

@@ -39,8 +39,9 @@ void CFolderPackage::Move(int first, int last, int to) {
 }
 
 bool CFolderPackage::IsWaitingBlock(const QueueSelection& selection) const {
-    return selection.IsBlock() && std::all_of(m_documents.begin() + selection.first, m_documents.begin() + selection.last + 1,
-                                              [](const auto& document) { return document->IsWaiting(); });
+    return selection.IsBlock() &&
+           std::all_of(m_documents.begin() + selection.first, m_documents.begin() + selection.last + 1,
+                       [](const auto& document) { return document->IsWaiting(); });
 }
 
 int CFolderPackage::PlaceUp(const QueueSelection& selection, bool farthest) const {

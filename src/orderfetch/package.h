@@ -17,7 +17,8 @@ struct QueueSelection {
 /// The queue of documents, from one or more packages, and where they go.
 class CFolderPackage {
 public:
-    /// Asks where the documents of a new package go and sets destination and subfolders; false when the operator cancelled.
+    /// Asks where the documents of a new package go and sets destination and subfolders; false when the operator
+    /// cancelled.
     using ChooseDestination = std::function<bool(CFolderPackage& package, const DocumentList& documents)>;
     explicit CFolderPackage(ChooseDestination choose = {}) : m_choose(std::move(choose)) {}
 
@@ -27,8 +28,8 @@ public:
     OrderSource source = OrderSource::OrderingHub;
     std::string helpUrl;      // of the package read last
 
-    /// Queues the marked documents of a package. A failure without a text: the operator cancelled. The documents then go to
-    /// `refused`, if it is given.
+    /// Queues the marked documents of a package. A failure without a text: the operator cancelled. The documents then
+    /// go to `refused`, if it is given.
     Status Load(const std::string& path, DocumentList* refused = nullptr);
 
     const DocumentList& Documents() const { return m_documents; }
@@ -37,8 +38,8 @@ public:
     /// Takes the documents from first to last out and puts them before the one that is at `to` now.
     void Move(int first, int last, int to);
 
-    // Where the first document of the selected block gets to, when the block can move: over waiting documents upwards, over
-    // any downwards. -1 when it can't.
+    // Where the first document of the selected block gets to, when the block can move: over waiting documents upwards,
+    // over any downwards. -1 when it can't.
     int PlaceUp(const QueueSelection& selection, bool farthest) const;
     int PlaceDown(const QueueSelection& selection, bool farthest) const;
 

@@ -47,7 +47,8 @@ class CXmlNodeVisitor {
 public:
     virtual ~CXmlNodeVisitor() = default;
     void Walk(const pugi::xml_node& node) {
-        for (const pugi::xml_attribute& attribute : node.attributes()) OnItem(attribute.name(), FromStored(attribute.value()), {});
+        for (const pugi::xml_attribute& attribute : node.attributes())
+            OnItem(attribute.name(), FromStored(attribute.value()), {});
         for (const pugi::xml_node& child : node.children())
             if (child.type() == pugi::node_element) OnItem(child.name(), {}, child);
     }
@@ -92,8 +93,9 @@ public:
 
 private:
     void OnItem(std::string_view name, const std::string& value, const pugi::xml_node&) override {
-        static constexpr TextField kFields[] = {
-            {"folder", &CDnldDoc::projectFolder}, {"name", &CDnldDoc::projectName}, {"projectkey", &CDnldDoc::projectKey}};
+        static constexpr TextField kFields[] = {{"folder", &CDnldDoc::projectFolder},
+                                                {"name", &CDnldDoc::projectName},
+                                                {"projectkey", &CDnldDoc::projectKey}};
         SetText(kFields, m_values, name, value);
     }
     CDnldDoc& m_values;

@@ -92,13 +92,14 @@ std::string CDnldDoc::GetDownloadUrl(OrderSource source) const {
     if (source == OrderSource::OrderingHub)
         return urlBase + "?sessionid=" + UrlFormEncode(sessionId) + "&downloadid=" + token +
                "&projectid=" + UrlFormEncode(projectKey) + "&sheetid=" + UrlFormEncode(sheetId);
-    const std::string request =
-        "<ravelo" + Attribute("packageid", "12345") + Attribute("downloadid", token) + Attribute("sessionid", sessionId) +
-        Attribute("service", "15") + "><project" + Attribute("name", projectName) + Attribute("projectkey", projectKey) +
-        Attribute("expiration", "24") + " /><sheet" + Attribute("id", "1") + Attribute("sheetid", sheetId) +
-        Attribute("name", name) + Attribute("path", path) + Attribute("issue", "Issue1") +
-        Attribute("discipline", "Architectural") + Attribute("date", "12/20/2004 15:34:40") +
-        Attribute("size", std::to_string(size)) + Attribute("local", "0") + " /></ravelo>";
+    const std::string request = "<ravelo" + Attribute("packageid", "12345") + Attribute("downloadid", token) +
+                                Attribute("sessionid", sessionId) + Attribute("service", "15") + "><project" +
+                                Attribute("name", projectName) + Attribute("projectkey", projectKey) +
+                                Attribute("expiration", "24") + " /><sheet" + Attribute("id", "1") +
+                                Attribute("sheetid", sheetId) + Attribute("name", name) + Attribute("path", path) +
+                                Attribute("issue", "Issue1") + Attribute("discipline", "Architectural") +
+                                Attribute("date", "12/20/2004 15:34:40") + Attribute("size", std::to_string(size)) +
+                                Attribute("local", "0") + " /></ravelo>";
     return urlBase + "?svc=15&param=" + UrlFormEncode(request);
 }
 
@@ -113,18 +114,21 @@ std::string MakeStatusReport(const DocumentList& documents, ReportOutcome outcom
     const auto [status, message] = outcome == kReportComplete ? std::pair("1", "")
                                    : outcome == kReportPartly ? std::pair("3", "Partially Successfull")
                                                               : std::pair("2", "Unknown Error");
-    std::string report = "<ravelo" + Attribute("packageid", first.packageId) + Attribute("downloadid", first.plainDownloadId) +
-                         Attribute("sessionid", first.sessionId) + Attribute("service", "15") + Attribute("status", status) +
-                         Attribute("errmessage", message) + "><project />";
+    std::string report = "<ravelo" + Attribute("packageid", first.packageId) +
+                         Attribute("downloadid", first.plainDownloadId) + Attribute("sessionid", first.sessionId) +
+                         Attribute("service", "15") + Attribute("status", status) + Attribute("errmessage", message) +
+                         "><project />";
     for (const auto& document : documents)
         report += "<sheet" + Attribute("sheetid", document->sheetId) +
-                  Attribute("status", document->state == kDocumentComplete ? "1" : "2") + Attribute("errormessage", "") + " />";
+                  Attribute("status", document->state == kDocumentComplete ? "1" : "2") +
+                  Attribute("errormessage", "") + " />";
     return report + "</ravelo>";
 }
 
 int PostStatusReport(const std::string& url, const std::string& report) {
     using namespace std::chrono_literals;
-    const auto answer = SendHttp({.method = "POST", .url = url, .body = report, .connectTime = 10s, .silenceTime = 30s});
+    const auto answer =
+        SendHttp({.method = "POST", .url = url, .body = report, .connectTime = 10s, .silenceTime = 30s});
     return answer ? answer.Value().status : 0;
 }
 

@@ -5,8 +5,8 @@
 #include <cstdint>
 #include <span>
 
-/// Goes through the bytes of a file and can't leave them. Behind the end everything is 0 and Ok() false: read a group of
-/// fields, then ask once.
+/// Goes through the bytes of a file and can't leave them. Behind the end everything is 0 and Ok() false: read a group
+/// of fields, then ask once.
 class ByteReader {
 public:
     explicit ByteReader(std::span<const uint8_t> data) : m_data(data) {}

@@ -188,7 +188,8 @@ Status Connection::Open(const std::string& connectionText, const std::string& us
         }
         m_backend = OpenLocalDatabase(ToNativePath(path), MakesFile, m_errors);
     } else if (!provider.empty()) {
-        m_backend = OpenOdbcDatabase(SqlServerText(entries, user, password), ConnectionTimeout, CommandTimeout, m_errors);
+        m_backend =
+            OpenOdbcDatabase(SqlServerText(entries, user, password), ConnectionTimeout, CommandTimeout, m_errors);
     } else {
         std::string text = connectionText;
         if (!text.empty() && !text.ends_with(';')) text += ';';

@@ -28,6 +28,7 @@ public:
 };
 
 /// Null with the reasons in errors when it can't be opened.
-std::unique_ptr<DatabaseBackend> OpenLocalDatabase(const std::string& path, bool make, std::vector<DatabaseError>& errors);
+std::unique_ptr<DatabaseBackend> OpenLocalDatabase(const std::string& path, bool make,
+                                                   std::vector<DatabaseError>& errors);
 std::unique_ptr<DatabaseBackend> OpenOdbcDatabase(const std::string& connectionText, int connectionTimeout,
                                                   int commandTimeout, std::vector<DatabaseError>& errors);

@@ -368,7 +368,8 @@ private:
             if (!SQL_SUCCEEDED(SQLGetDiagRecW(kind, handle, record, state.data(), &native, text.data(),
                                               static_cast<SQLSMALLINT>(text.size()), &length)))
                 break;
-            errors.push_back({native, FromWide(text.data(), std::min<size_t>(static_cast<size_t>(length), text.size() - 1)),
+            errors.push_back({native,
+                              FromWide(text.data(), std::min<size_t>(static_cast<size_t>(length), text.size() - 1)),
                               "ODBC", native, FromWide(state.data(), 5)});
         }
         if (errors.size() == before) Fail("HY000", "The driver gave no reason.");

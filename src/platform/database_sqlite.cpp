@@ -127,7 +127,8 @@ private:
 
 }  // namespace
 
-std::unique_ptr<DatabaseBackend> OpenLocalDatabase(const std::string& path, bool make, std::vector<DatabaseError>& errors) {
+std::unique_ptr<DatabaseBackend> OpenLocalDatabase(const std::string& path, bool make,
+                                                   std::vector<DatabaseError>& errors) {
     if (path.empty()) {
         errors.push_back(MakeError(SQLITE_CANTOPEN, "Database", "no file is set"));
         return nullptr;
@@ -136,8 +137,8 @@ std::unique_ptr<DatabaseBackend> OpenLocalDatabase(const std::string& path, bool
         errors.push_back(MakeError(SQLITE_CANTOPEN, path, "this drive or share is not connected"));
         return nullptr;
     }
-    // A new file is closed to strangers; the rights of its journal follow it. An existing one must not be opened and closed
-    // here: that would take away the locks of this process's other connections to it.
+    // A new file is closed to strangers; the rights of its journal follow it. An existing one must not be opened and
+    // closed here: that would take away the locks of this process's other connections to it.
     if (make && access(path.c_str(), F_OK) != 0) {
         const int handle = open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0660);
         if (handle < 0 && errno != EEXIST) {

@@ -192,7 +192,8 @@ Status SaveWholeFile(const std::string& path, std::string_view bytes) {
 Status AppendToFile(const std::string& path, std::string_view bytes, std::string_view header) {
     const Descriptor file(open(path.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC | O_NONBLOCK | O_NOCTTY, 0666));
     struct stat status;
-    if (file.Get() < 0 || flock(file.Get(), LOCK_EX) != 0 || fstat(file.Get(), &status) != 0) return SystemError(path, errno);
+    if (file.Get() < 0 || flock(file.Get(), LOCK_EX) != 0 || fstat(file.Get(), &status) != 0)
+        return SystemError(path, errno);
     if (status.st_size == 0) ShareWithGroup(file.Get(), path);
     std::string text(status.st_size == 0 ? header : std::string_view());
     text += bytes;
@@ -371,7 +372,8 @@ Status ReplacingFile::Publish() {
     } else if (!s.placed) {
         const std::string self = "/proc/self/fd/" + std::to_string(s.handle);
         if (fdatasync(s.handle) != 0) return s.Fail(errno);
-        if (s.nameless && linkat(AT_FDCWD, self.c_str(), AT_FDCWD, s.temporary.c_str(), AT_SYMLINK_FOLLOW) != 0) return s.Fail(errno);
+        if (s.nameless && linkat(AT_FDCWD, self.c_str(), AT_FDCWD, s.temporary.c_str(), AT_SYMLINK_FOLLOW) != 0)
+            return s.Fail(errno);
         if (rename(s.temporary.c_str(), s.target.c_str()) != 0) return s.Fail(errno);
         s.placed = true;
     }

@@ -27,7 +27,8 @@ void ShareWithGroup(int handle, const std::string& path);
 /// Takes everybody's rights but those of owner and group, as far as the drive knows rights.
 void HideFromOthers(const std::string& path);
 
-/// Appends the bytes, whole or not at all; other programs may append at the same time. A new file gets the header first.
+/// Appends the bytes, whole or not at all; other programs may append at the same time. A new file gets the header
+/// first.
 Status AppendToFile(const std::string& path, std::string_view bytes, std::string_view header = {});
 
 /// Renames a file or folder; fails when something has the new name already.
@@ -38,8 +39,8 @@ Status RenameNoReplace(const std::string& from, const std::string& to);
 class ReplacingFile {
 public:
     static Result<std::unique_ptr<ReplacingFile>> Create(const std::string& path);
-    /// The file that is there gets longer instead: only what lies behind its end may be written, and dropping the object
-    /// cuts that off again.
+    /// The file that is there gets longer instead: only what lies behind its end may be written, and dropping the
+    /// object cuts that off again.
     static Result<std::unique_ptr<ReplacingFile>> Extend(const std::string& path);
     ~ReplacingFile();
     ReplacingFile(const ReplacingFile&) = delete;
@@ -59,8 +60,8 @@ private:
     std::unique_ptr<State> m_state;
 };
 
-/// An advisory lock of a whole file, between threads and processes alike. It lies in a sibling "<name>.lock" so that the
-/// file itself can be replaced, and is given back with the object.
+/// An advisory lock of a whole file, between threads and processes alike. It lies in a sibling "<name>.lock" so that
+/// the file itself can be replaced, and is given back with the object.
 class FileLock {
 public:
     /// Waits at most the given time; an invalid lock afterwards means that another one holds it.

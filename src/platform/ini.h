@@ -8,9 +8,9 @@
 #include <vector>
 
 // INI files by the old private-profile rules: sections and keys without regard to case, the first match wins, blanks
-// and one pair of quotes around a value are dropped. Files in the stored code page and in UTF-8 are read. A write changes
-// one key, keeps every other line, and replaces the file as a whole under a lock. A bare file name lies in the site
-// folder. A file that differs from the name only in the case of its letters is taken too.
+// and one pair of quotes around a value are dropped. Files in the stored code page and in UTF-8 are read. A write
+// changes one key, keeps every other line, and replaces the file as a whole under a lock. A bare file name lies in the
+// site folder. A file that differs from the name only in the case of its letters is taken too.
 
 std::string ReadIniString(const std::string& path, const std::string& section, const std::string& key,
                           const std::string& defaultText, size_t bufferLength = 1024);

@@ -21,7 +21,8 @@
 #include "platform/files.h"
 #include "platform/paths.h"
 
-// One question per connection: number and length (32 bits each, in the machine's order), the bytes; the answer has 64 bits.
+// One question per connection: number and length (32 bits each, in the machine's order), the bytes; the answer has 64
+// bits.
 
 namespace {
 
@@ -189,9 +190,10 @@ Result<std::unique_ptr<InstanceLink>> InstanceLink::Own(const std::string& name,
     if (bound != 0 || listen(state.socket.Get(), 64) != 0)
         return Error{name + " can't be reached by later instances: " + std::strerror(errno)};
     state.notifier = new QSocketNotifier(state.socket.Get(), QSocketNotifier::Read);
-    QObject::connect(state.notifier, &QSocketNotifier::activated, state.notifier, [weak = std::weak_ptr(link->m_state)] {
-        if (const auto self = weak.lock()) self->Accept();
-    });
+    QObject::connect(state.notifier, &QSocketNotifier::activated, state.notifier,
+                     [weak = std::weak_ptr(link->m_state)] {
+                         if (const auto self = weak.lock()) self->Accept();
+                     });
     return link;
 }
 

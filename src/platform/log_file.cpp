@@ -82,7 +82,8 @@ public:
             if (written < 0 && errno == EINTR) continue;
             if (written <= 0) {
                 struct stat facts {};
-                if (done > 0 && fstat(m_handle, &facts) == 0 && ftruncate(m_handle, facts.st_size - done) != 0) done = 0;
+                if (done > 0 && fstat(m_handle, &facts) == 0 && ftruncate(m_handle, facts.st_size - done) != 0)
+                    done = 0;
                 return false;
             }
             text.remove_prefix(static_cast<size_t>(written));

@@ -11,8 +11,8 @@ struct LogStyle {
     bool restartsWhileOpen = false;     // else only when it is opened
 };
 
-/// The application log: whole lines from any thread, appended to one text file. A second process finds the file held and
-/// stays silent. Nothing here ever fails towards its caller.
+/// The application log: whole lines from any thread, appended to one text file. A second process finds the file held
+/// and stays silent. Nothing here ever fails towards its caller.
 class CLogFile {
 public:
     explicit CLogFile(const LogStyle& style = {});

@@ -22,8 +22,8 @@
 #include "platform/threads.h"
 
 // A message travels as a Qt event, so that it keeps its place among the others of its receiver. One that somebody waits
-// for stands in a list of the receiver's thread as well: a thread that waits itself answers from there. Whoever begins a
-// message first handles it; the other road then finds it taken.
+// for stands in a list of the receiver's thread as well: a thread that waits itself answers from there. Whoever begins
+// a message first handles it; the other road then finds it taken.
 
 namespace {
 
@@ -422,7 +422,8 @@ intptr_t SendMessage(const WindowHandle& window, WindowMessage message) {
     return SendAndWait(window.m_id, std::move(message), true, {}).value_or(0);
 }
 
-bool SendMessageWithin(const WindowHandle& window, WindowMessage message, std::chrono::milliseconds time, intptr_t* answer) {
+bool SendMessageWithin(const WindowHandle& window, WindowMessage message, std::chrono::milliseconds time,
+                       intptr_t* answer) {
     const auto most = std::chrono::milliseconds(std::chrono::hours(24 * 365));
     const auto value = SendAndWait(window.m_id, std::move(message), true, Clock::now() + std::min(time, most));
     if (value && answer) *answer = *value;

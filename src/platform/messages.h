@@ -75,8 +75,8 @@ private:
 /// Waits until the message is handled and gives the answer; on the receiver's own thread it is a plain call. 0 at once
 /// when the window is gone or goes before its handler began. A waiting thread answers messages sent to itself.
 intptr_t SendMessage(const WindowHandle& window, WindowMessage message);
-/// Waits at most the given time; false when no answer came. A message not yet begun is then withdrawn; one that has begun
-/// goes on, so it must not refer to the sender's variables.
+/// Waits at most the given time; false when no answer came. A message not yet begun is then withdrawn; one that has
+/// begun goes on, so it must not refer to the sender's variables.
 bool SendMessageWithin(const WindowHandle& window, WindowMessage message, std::chrono::milliseconds time,
                        intptr_t* answer = nullptr);
 /// False when the window is gone; the payload is freed then.
@@ -89,14 +89,14 @@ bool CallOnUi(const std::function<void()>& work);
 /// Runs later on the UI thread.
 void PostToUi(std::function<void()> work);
 
-/// Joins a worker that may be waiting for the UI thread at this moment: SendMessage and CallOnUi are answered meanwhile,
-/// posted messages stay for the event loop. Ask the worker to stop before. When it is called beneath the handling of a
-/// message of this very worker, the worker gets 0 at once. Work of CallOnUi can't be left alone like that: never join the
-/// worker from inside it (a box that it shows has to be closed first).
+/// Joins a worker that may be waiting for the UI thread at this moment: SendMessage and CallOnUi are answered
+/// meanwhile, posted messages stay for the event loop. Ask the worker to stop before. When it is called beneath the
+/// handling of a message of this very worker, the worker gets 0 at once. Work of CallOnUi can't be left alone like
+/// that: never join the worker from inside it (a box that it shows has to be closed first).
 void JoinServingMessages(std::thread& worker);
 void JoinServingMessages(std::jthread& worker);
-/// For the window's thread: joins a worker that may need a while to stop. Meanwhile the window is drawn and answers, posted
-/// messages too; clicks and keys reach a modal window only, so that the worker can ask and be cancelled. False when the
-/// worker still runs after the given time: it stays to be joined.
+/// For the window's thread: joins a worker that may need a while to stop. Meanwhile the window is drawn and answers,
+/// posted messages too; clicks and keys reach a modal window only, so that the worker can ask and be cancelled. False
+/// when the worker still runs after the given time: it stays to be joined.
 bool JoinServingWindow(std::thread& worker, std::chrono::milliseconds time);
 bool JoinServingWindow(std::jthread& worker, std::chrono::milliseconds time);

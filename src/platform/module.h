@@ -9,7 +9,8 @@
 /// symbols stay its own.
 class Module {
 public:
-    /// A full path is taken as it is, a bare name is looked for beside the program; "name.dll" stands for "name.so" or "libname.so".
+    /// A full path is taken as it is, a bare name is looked for beside the program; "name.dll" stands for "name.so" or
+    /// "libname.so".
     static Result<std::unique_ptr<Module>> Load(const std::string& path);
     /// The file that Load would take; empty when there is none.
     static std::string Locate(const std::string& path);

@@ -29,14 +29,15 @@ public:
 class OperatorWindows {
 public:
     virtual ~OperatorWindows() = default;
-    /// In unattended mode the box gives the answer itself after the time-out (0: never); its first button's when it has no
-    /// button for that answer. answeredByOperator, when given, tells whether a person closed the box.
+    /// In unattended mode the box gives the answer itself after the time-out (0: never); its first button's when it has
+    /// no button for that answer. answeredByOperator, when given, tells whether a person closed the box.
     virtual int ShowMessageBox(const std::string& text, const std::string& caption, unsigned style, int timeoutSeconds,
                                int timeoutAnswer, bool* answeredByOperator) = 0;
     /// Nothing when the operator cancelled.
     virtual std::optional<std::string> AskText(const std::string& prompt, const std::string& initial, bool secret) = 0;
     /// The place of the chosen one, the given one is chosen at first; nothing when the operator cancelled.
-    virtual std::optional<int> AskChoice(const std::string& /*prompt*/, const std::vector<std::string>& /*choices*/, int /*chosen*/) {
+    virtual std::optional<int> AskChoice(const std::string& /*prompt*/, const std::vector<std::string>& /*choices*/,
+                                         int /*chosen*/) {
         return std::nullopt;
     }
     virtual std::unique_ptr<Progress> BeginProgress(const std::string& text, int range) = 0;
@@ -47,8 +48,8 @@ void InstallOperatorWindows(OperatorWindows* windows);
 /// Null without windows, and for a thread whose work nobody attends.
 OperatorWindows* InstalledOperatorWindows();
 
-/// Work that must not wait for an answer, as that of a hot folder: as long as the object lives the default buttons answer
-/// what this thread asks. On the UI thread nothing else may get its turn meanwhile.
+/// Work that must not wait for an answer, as that of a hot folder: as long as the object lives the default buttons
+/// answer what this thread asks. On the UI thread nothing else may get its turn meanwhile.
 class UnattendedWork {
 public:
     explicit UnattendedWork(bool unattended = true);

@@ -268,7 +268,8 @@ std::string ToStoredPath(const std::string& native) {
     const auto map = CurrentPathMap();
     for (const auto& [stored, folder] : *map) {
         std::string below;
-        if (!native.starts_with('/') || folder.size() <= longest || !SplitPrefix(native, folder, false, below)) continue;
+        if (!native.starts_with('/') || folder.size() <= longest || !SplitPrefix(native, folder, false, below))
+            continue;
         longest = folder.size();
         prefix = &stored;
         rest = std::move(below);

@@ -12,8 +12,8 @@
 // through ToNativePath and ToStoredPath. Both separators count wherever a path is taken apart.
 
 bool IsPathSeparator(char c);
-/// Makes the folder with those around it; closed by a separator. One that can't be made stays missing: whoever writes there
-/// gets the failure.
+/// Makes the folder with those around it; closed by a separator. One that can't be made stays missing: whoever writes
+/// there gets the failure.
 std::string MadeFolder(std::string path, unsigned mode = 0777);
 /// The same, told when the folder isn't there afterwards.
 Status MakeFolder(const std::string& path);

@@ -104,7 +104,8 @@ struct SpawnSettings {
     posix_spawnattr_t attributes;
 };
 
-/// Starts the program with nothing inherited but its three standard streams; `input` and `output` go before the request's.
+/// Starts the program with nothing inherited but its three standard streams; `input` and `output` go before the
+/// request's.
 Result<Child> Spawn(const ProcessRequest& request, int pipe, int input = -1, int output = -1) {
     if (request.arguments.empty() || request.arguments[0].empty()) return Error{"No program is given."};
     const std::string& name = request.arguments[0];

@@ -24,15 +24,15 @@ struct ProcessRequest {
     bool endsWithCaller = false;         // with the thread that starts it, even when that is killed
 };
 
-/// Runs to the end and gives the exit code (128 + signal for a killed one). Fails when the program can't be started, was
-/// cancelled or took too long; the whole group has then ended and is reaped.
+/// Runs to the end and gives the exit code (128 + signal for a killed one). Fails when the program can't be started,
+/// was cancelled or took too long; the whole group has then ended and is reaped.
 Result<int> RunToEnd(const ProcessRequest& request);
 /// Starts and forgets; the child is reaped in the background. Its output goes to the file or nowhere; cancel and time
 /// limit have no meaning.
 Status StartProcess(const ProcessRequest& request);
 
-/// A program of ours that works for this one: it gets a socket that keeps the borders of messages as its standard input and
-/// the shared memory as its standard output. It is ended with the object.
+/// A program of ours that works for this one: it gets a socket that keeps the borders of messages as its standard input
+/// and the shared memory as its standard output. It is ended with the object.
 class Companion {
 public:
     static Result<std::unique_ptr<Companion>> Start(const std::string& program, size_t sharedBytes);
@@ -51,5 +51,5 @@ private:
 
 /// True when the program started and, when waited for, ended with the expected code. A set event of the given name ends
 /// it; the event is reset at the start. newConsole has no meaning here.
-bool RunProcess(const std::vector<std::string>& arguments, uint32_t expectedExitCode, bool wait, bool newConsole = false,
-                const std::string* cancelEventName = nullptr);
+bool RunProcess(const std::vector<std::string>& arguments, uint32_t expectedExitCode, bool wait,
+                bool newConsole = false, const std::string* cancelEventName = nullptr);

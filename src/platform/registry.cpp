@@ -290,7 +290,8 @@ public:
         if (!fileLock) return kAccessDenied;
         // What a user keeps is nobody else's to read.
         if (m_root != RegistryRoot::LocalMachine)
-            if (const int made = open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600); made >= 0) close(made);
+            if (const int made = open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600); made >= 0)
+                close(made);
         return SaveWholeFile(path, text) ? 0 : kAccessDenied;
     }
 

@@ -5,7 +5,8 @@
 
 /// The roots of the settings store. Each is one text file; the machine's lies in the site folder, the others with the
 /// user. Nothing is cached beyond the file's last state: what another process writes is seen at the next call. A write
-/// holds the file's lock, reads again when the file changed, and replaces it whole. Every call may come from any thread.
+/// holds the file's lock, reads again when the file changed, and replaces it whole. Every call may come from any
+/// thread.
 enum class RegistryRoot { ClassesRoot, CurrentUser, LocalMachine, Users };
 
 enum RegistryType : uint32_t { kRegNone = 0, kRegString = 1, kRegExpandString = 2, kRegBinary = 3, kRegDword = 4 };

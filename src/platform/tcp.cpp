@@ -173,7 +173,8 @@ bool TcpSocket::Finish() {
         int error = 0, waiting = 0;
         socklen_t size = sizeof error;
         if (count < 0 && !ended && errno != EAGAIN && errno != EINTR) return Fail(SocketErrorOf(errno));
-        if (getsockopt(m_socket.Get(), SOL_SOCKET, SO_ERROR, &error, &size) == 0 && error != 0) return Fail(SocketErrorOf(error));
+        if (getsockopt(m_socket.Get(), SOL_SOCKET, SO_ERROR, &error, &size) == 0 && error != 0)
+            return Fail(SocketErrorOf(error));
         if (ioctl(m_socket.Get(), SIOCOUTQ, &waiting) != 0) return Fail(SocketErrorOf(errno));
         if (waiting != before) moved = Clock::now();
         before = waiting;

@@ -14,15 +14,22 @@
 
 /// Why a socket call failed, by the numbers under which operators and older stations know these errors. Others occur.
 enum SocketError : int {
-    kSocketNoError = 0, kSocketInterrupted = 10004, kSocketWouldBlock = 10035, kSocketReset = 10054, kSocketTimedOut = 10060,
-    kSocketRefused = 10061, kSocketHostNotFound = 11001, kSocketTryAgain = 11002
+    kSocketNoError = 0,
+    kSocketInterrupted = 10004,
+    kSocketWouldBlock = 10035,
+    kSocketReset = 10054,
+    kSocketTimedOut = 10060,
+    kSocketRefused = 10061,
+    kSocketHostNotFound = 11001,
+    kSocketTryAgain = 11002
 };
 
-/// An address of the host in figures, IPv4 where it has one; empty when it has none or the test, asked meanwhile, ends it.
+/// An address of the host in figures, IPv4 where it has one; empty when it has none or the test, asked meanwhile, ends
+/// it.
 std::string FindHostAddress(const std::string& host, const std::function<bool()>& stopped);
 
-/// A TCP connection, for one thread at a time. Nothing waits longer than the silence limit without a byte moving, and a stop
-/// is seen within a fraction of a second in every call, the look-up of the name included.
+/// A TCP connection, for one thread at a time. Nothing waits longer than the silence limit without a byte moving, and a
+/// stop is seen within a fraction of a second in every call, the look-up of the name included.
 class TcpSocket {
 public:
     TcpSocket() = default;

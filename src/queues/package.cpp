@@ -72,7 +72,8 @@ Status CreateRemoteJobTicket(const std::vector<std::string>& names, const std::s
         const std::string path = JoinPath({folder, name});
         auto file = std::make_unique<CJobFileDef>();
         file->record = std::make_unique<_tagJobFileInfo>();
-        if (!InitJobFileFromPath(path, *file) || !HasPath(*file->record, path)) return Error{name + ": the name is too long."};
+        if (!InitJobFileFromPath(path, *file) || !HasPath(*file->record, path))
+            return Error{name + ": the name is too long."};
         // Found from the ticket's folder.
         WriteField(file->record->folder, GetFilePart(name, FilePart::Folder));
         job.files.push_back(std::move(file));
@@ -140,7 +141,8 @@ bool RetirePackage(const std::string& queueFolder, const std::string& package, P
     const auto place = FindPlace(queueFolder, package);
     bool gone = false;
     for (int i = 0; i < 100 && !gone; ++i) {
-        gone = (end == PackageEnd::Delete ? std::remove(package.c_str()) : std::rename(package.c_str(), (package + ".bak").c_str())) == 0;
+        gone = (end == PackageEnd::Delete ? std::remove(package.c_str())
+                                          : std::rename(package.c_str(), (package + ".bak").c_str())) == 0;
         if (gone || errno != EBUSY) break;
         std::this_thread::sleep_for(100ms);
     }

@@ -59,7 +59,8 @@ bool CQueueDispatcher::Dispatch() {
     // Stations that watch the queue see the job when it is complete.
     m_hidden = JoinPath({QueueFolder(queue), ".~" + number});
     std::error_code error;
-    if (!fs::create_directory(m_hidden, QueueFolder(queue), error)) return failed(error ? error.message() : "it exists");
+    if (!fs::create_directory(m_hidden, QueueFolder(queue), error))
+        return failed(error ? error.message() : "it exists");
     bool done = CopyIntoQueue(number);
     if (done)
         if (const Status shown = RenameNoReplace(m_hidden, jobFolder); !shown) done = failed(shown.Failure().text);
@@ -105,8 +106,8 @@ bool CQueueDispatcher::CopyIntoQueue(const std::string& number) {
     return true;
 }
 
-/// The file's place below the job's folder; files of the same name from other folders go into "_1" and so on, and the pages
-/// of one file share one copy. Empty after a failure.
+/// The file's place below the job's folder; files of the same name from other folders go into "_1" and so on, and the
+/// pages of one file share one copy. Empty after a failure.
 std::string CQueueDispatcher::CopyOnce(const std::string& source) {
     std::string& place = m_copies[source];
     if (!place.empty()) return place;
@@ -121,7 +122,8 @@ std::string CQueueDispatcher::CopyOnce(const std::string& source) {
     MadeFolder(GetFilePart(target, FilePart::Folder));
     while (const std::error_code error = CopyWholeFile(source, target, true)) {
         std::remove(target.c_str());
-        const int answer = AskOperator(kBoxAbortRetryIgnore | kBoxError, "Unable to copy file " + source + "\n" + error.message());
+        const int answer =
+            AskOperator(kBoxAbortRetryIgnore | kBoxError, "Unable to copy file " + source + "\n" + error.message());
         if (answer == kAnswerIgnore) break;
         if (answer == kAnswerRetry) continue;
         TraceLog("Error: %d Unable to copy %s to %s", error.value(), source.c_str(), target.c_str());
@@ -147,5 +149,6 @@ bool CQueueDispatcher::CopyFileDefinition(CJobFileDef& file) {
     };
     take(record.penSet);
     take(record.foldPreset);
-    return std::ranges::all_of(file.overlays, [&](const auto& overlay) { return !overlay || CopyFileDefinition(*overlay); });
+    return std::ranges::all_of(file.overlays,
+                               [&](const auto& overlay) { return !overlay || CopyFileDefinition(*overlay); });
 }

@@ -22,8 +22,8 @@ struct QueueSend {
     Progress* progress = nullptr;      // of files + 2 steps
 };
 
-/// Sends one job into another hot-folder queue: its files and its ticket are copied into a new numbered job folder there.
-/// On the UI thread; for one send.
+/// Sends one job into another hot-folder queue: its files and its ticket are copied into a new numbered job folder
+/// there. On the UI thread; for one send.
 class CQueueDispatcher {
 public:
     explicit CQueueDispatcher(const QueueSend& job) : m_job(job) {}

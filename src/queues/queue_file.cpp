@@ -142,7 +142,8 @@ Status WriteQueueFiles(CQueueInfo& queue) {
     VisitFields(std::as_const(stored), [&](const char* section, const char* key, const auto& value) {
         file.Set(section, key, ToText(value));
     });
-    if (const Status saved = SaveDefaultJobSettings(queue.descriptor.settingsFile, queue.defaults); !saved) return saved;
+    if (const Status saved = SaveDefaultJobSettings(queue.descriptor.settingsFile, queue.defaults); !saved)
+        return saved;
     return SaveWholeFile(path, file.ToBytes());
 }
 

@@ -46,7 +46,9 @@ void CQueueHandler::OnError(std::string folder, std::string text) {
     PostMessage(m_view, WindowMessage::With(WM_QUEUE_NEWS, text));
 }
 
-void CQueueHandler::OnRecovered(std::string folder) { OnError(folder, folder + ": the folder is back; the queue goes on."); }
+void CQueueHandler::OnRecovered(std::string folder) {
+    OnError(folder, folder + ": the folder is back; the queue goes on.");
+}
 
 bool CQueueHandler::HasWorkOrder(const std::string& path) {
     const fs::path file(path), folder = file.parent_path();

@@ -13,7 +13,8 @@ struct QueueDescriptor {
     std::string path;            // the folder that holds the queue's folder
     int type = kQueueDirect;
     bool usePassword = false;
-    std::string password;        // as the operator typed it, or as GetQueueInfo gave it: ask PasswordFits (platform/secrets.h)
+    std::string
+        password;  // as the operator typed it, or as GetQueueInfo gave it: ask PasswordFits (platform/secrets.h)
     bool sendEmail = false;
     std::string emailAddress;
     bool directPrint = false;
@@ -50,4 +51,5 @@ std::string QueueFolder(const CQueueInfo& queue);
 std::string QueueFile(const CQueueInfo& queue);          // ".dvq"
 std::string QueueSettingsFile(const CQueueInfo& queue);  // ".dvs"
 std::string QueueCounterFile(const CQueueInfo& queue);   // ".counter"
-std::string QueuePrinterFile(const CQueueInfo& queue);   // ".ini": the rolls of the connected printer; never taken as a job
+std::string QueuePrinterFile(
+    const CQueueInfo& queue);  // ".ini": the rolls of the connected printer; never taken as a job

@@ -14,7 +14,8 @@ bool ReadListJob(const std::string& path, JobFileList& files);
 /// Print options (".ini") for all drawings in the file's folder and below. False when there is none.
 bool ReadIniJob(const std::string& path, JobFileList& files, _tagJobSettings& settings);
 
-/// The next number of a counter file ("LATEST.NUM", ".counter"), eight digits; the file then holds it. Empty when the file
-/// can't be used, also when it is missing and isn't to be made. Programs that count at the same time get different numbers.
+/// The next number of a counter file ("LATEST.NUM", ".counter"), eight digits; the file then holds it. Empty when the
+/// file can't be used, also when it is missing and isn't to be made. Programs that count at the same time get different
+/// numbers.
 enum class MissingCounter { Refuse, Create };
 std::string GetNextJobNumber(const std::string& counterFile, MissingCounter missing = MissingCounter::Refuse);

@@ -116,7 +116,8 @@ std::vector<std::string> FindCandidates(const std::string& folder) {
     const auto list = [&](const fs::path& where, const auto& enter) {
         std::error_code failed;
         std::vector<fs::directory_entry> entries;
-        for (fs::directory_iterator at(where, failed), end; !failed && at != end; at.increment(failed)) entries.push_back(*at);
+        for (fs::directory_iterator at(where, failed), end; !failed && at != end; at.increment(failed))
+            entries.push_back(*at);
         std::ranges::sort(entries);
         for (const fs::directory_entry& entry : entries) {
             const std::string name = entry.path().filename().string();

@@ -64,6 +64,6 @@ private:
 /// The whole job ticket. One of the older version is refused: converting it asks the operator, which a list must not.
 Status ReadTicket(const std::string& path, CJobDef& job);
 
-/// Nothing for what is no job, and for a work order without a set. A job that can't be read is a row with status "Error" and
-/// the reason.
+/// Nothing for what is no job, and for a work order without a set. A job that can't be read is a row with status
+/// "Error" and the reason.
 std::optional<QueueJobRow> ReadQueueJob(const std::string& path);

@@ -34,8 +34,8 @@ bool HasExtension(const std::string& name, const std::vector<std::string>& exten
     return std::ranges::any_of(extensions, [&](const std::string& extension) { return SameNoCase(own, extension); });
 }
 
-/// What lies in the queue and was not taken, but is no arrival: tickets that were worked on already and, when the queue has
-/// no memory yet, lists and options files, which don't tell.
+/// What lies in the queue and was not taken, but is no arrival: tickets that were worked on already and, when the queue
+/// has no memory yet, lists and options files, which don't tell.
 Status RememberOldJobs(const std::string& folder) {
     TakenFiles taken(TakenFile(folder));
     const bool fresh = !taken.Exists();

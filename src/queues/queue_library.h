@@ -7,11 +7,11 @@
 
 class CLogFile;
 
-// The library of hot-folder queues: their files, and the watch over their folders. Functions answer non-zero on success;
-// after a zero GetLastQueueError has the reason.
+// The library of hot-folder queues: their files, and the watch over their folders. Functions answer non-zero on
+// success; after a zero GetLastQueueError has the reason.
 
-/// Called on the library's own threads, never any more once StopMonitoringQueue returned. Each gets a folder and a name in
-/// it. A file is reported once, when it is complete, and again only after it was gone.
+/// Called on the library's own threads, never any more once StopMonitoringQueue returned. Each gets a folder and a name
+/// in it. A file is reported once, when it is complete, and again only after it was gone.
 class IQueueMonitorCallBack {
 public:
     virtual ~IQueueMonitorCallBack() = default;
@@ -41,10 +41,11 @@ void SetQueueMonitorLogObject(CLogFile* log);
 int CreateQueue(CQueueInfo& queue);
 /// Writes the queue's files again.
 int ModifyQueue(CQueueInfo& queue);
-/// The queue's path and name are those of the given file, wherever the folder lies now. A failure leaves the record as it was.
+/// The queue's path and name are those of the given file, wherever the folder lies now. A failure leaves the record as
+/// it was.
 int GetQueueInfo(const std::string& queueFile, CQueueInfo& queue);
-/// Reports what arrives from now on and what arrived while nobody watched: every job that was not taken yet, but no ticket
-/// that was worked on already (its status isn't "Pending").
+/// Reports what arrives from now on and what arrived while nobody watched: every job that was not taken yet, but no
+/// ticket that was worked on already (its status isn't "Pending").
 int MonitorQueue(const _tagQueueMonitorInfo& info);
 /// Never from within a callback. A queue that isn't watched any more is a success.
 int StopMonitoringQueue(const std::string& queuePath, const std::string& queueName);
@@ -54,7 +55,7 @@ int DoesQueueIsMonitoringByAnyOne(const std::string& queueFile, std::string& tex
 std::string GetLastQueueError();
 void CleanQueueLibray();
 
-/// To be asked before an arrived job is worked on (WM_QUEUE_NEWJOB): true for the first asker only. The queue remembers it in
-/// its own folder, so every job is taken once, over restarts and when two stations overlap. A job whose file was deleted is
-/// forgotten.
+/// To be asked before an arrived job is worked on (WM_QUEUE_NEWJOB): true for the first asker only. The queue remembers
+/// it in its own folder, so every job is taken once, over restarts and when two stations overlap. A job whose file was
+/// deleted is forgotten.
 bool TakeQueueJob(const std::string& path);

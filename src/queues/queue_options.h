@@ -5,10 +5,10 @@
 
 struct _tagJobSettings;
 
-/// Where a hot-folder queue sends its jobs and how they are delivered; the "Send Job to" sheet answers with the same record.
-/// Lengths are in inches, the driver's paper in tenths of a millimetre.
+/// Where a hot-folder queue sends its jobs and how they are delivered; the "Send Job to" sheet answers with the same
+/// record. Lengths are in inches, the driver's paper in tenths of a millimetre.
 struct QueueOptions {
-    int destinationKind = -1;        // DispatchKind: 0 printer, 1 queue, 2 Kestrin queue, 3 file, 4 FTP; others: none chosen
+    int destinationKind = -1;  // DispatchKind: 0 printer, 1 queue, 2 Kestrin queue, 3 file, 4 FTP; others: none chosen
     bool instantMonitoring = false;  // else new jobs are looked for every pollSeconds
     int pollSeconds = 15;
     bool accounting = true;

@@ -212,7 +212,7 @@ struct _tagJobSettings {
     int32_t mediaId = 0;
     uint8_t colorMode = kJobColorBlackWhite;
     uint8_t setting3017 = 0;
-    char colorSet[252] = {};          // file name, path relative to the job's folder, or whole path: see GetColorSetPath
+    char colorSet[252] = {};  // file name, path relative to the job's folder, or whole path: see GetColorSetPath
     int16_t setting3270 = 0;
     uint8_t folderKind = 0;           // fold value of the chosen device
     uint8_t outputTray = 0;           // 0 default, 1 alternate

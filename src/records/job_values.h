@@ -32,6 +32,6 @@ enum class PathPart { Name, BareName, Extension, Folder, BarePath };
 /// question Name, BareName and Extension give the whole text (a name its own), Folder and BarePath nothing.
 std::string GetPathPart(const std::string& path, PathPart part);
 
-/// The colour-set file of a job: as stored, in the job's folder, else in the temporary folder, whether it exists there or
-/// not. Empty without settings or without a colour set. The folder may be null.
+/// The colour-set file of a job: as stored, in the job's folder, else in the temporary folder, whether it exists there
+/// or not. Empty without settings or without a colour set. The folder may be null.
 std::string GetColorSetPath(const _tagJobSettings* settings, const std::string* jobFolder);

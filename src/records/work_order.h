@@ -45,8 +45,8 @@ struct _tagWorkOrderFields {
     std::string ReceivedDate, PrintedDate;
 };
 
-/// A customer's order for one or more sets of prints. Fields is what the file stores; the members that begin with Form are
-/// what is shown and edited.
+/// A customer's order for one or more sets of prints. Fields is what the file stores; the members that begin with Form
+/// are what is shown and edited.
 struct _tagWorkOrderData {
     std::vector<std::unique_ptr<_tagMOSectionInfo>> Sections;
     int SectionCount = 0;  // as stored; to be set to the number of Sections before the file is written

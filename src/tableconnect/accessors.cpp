@@ -107,7 +107,8 @@ CZenlisTableConnectLibExportLogObject::CZenlisTableConnectLibExportLogObject(CLo
 
 void CZenlisTableConnectLibExportLogObject::SetLogObject(CLogFile* log) {
     SetDatabaseLog(log);
-    WriteDatabaseLog("CZenlisTableConnectLibExportLogObject::SetLogObject - Log Object Set By Application - TableConnectLib.");
+    WriteDatabaseLog(
+        "CZenlisTableConnectLibExportLogObject::SetLogObject - Log Object Set By Application - TableConnectLib.");
 }
 
 }  // namespace ZenlisTableConnectLib

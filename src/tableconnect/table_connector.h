@@ -27,10 +27,10 @@ struct ProcedureCommand {
 };
 using CommandPtr = std::shared_ptr<ProcedureCommand>;
 
-/// Access to a database on the caller's connection. Accessors hold nothing between calls; make one for each piece of work.
-/// Every operation answers true on success. A failure is written to the log, its reason put into the error text; texts of
-/// earlier calls may stay in front of it. Nothing throws. One connection may serve several threads.
-/// Texts that become part of a statement pass EscapeSql first.
+/// Access to a database on the caller's connection. Accessors hold nothing between calls; make one for each piece of
+/// work. Every operation answers true on success. A failure is written to the log, its reason put into the error text;
+/// texts of earlier calls may stay in front of it. Nothing throws. One connection may serve several threads. Texts that
+/// become part of a statement pass EscapeSql first.
 class CTableConnector {
 public:
     CTableConnector() = default;
@@ -46,8 +46,8 @@ public:
     /// The recordset is complete and needs the connection no more.
     virtual bool GetRecordset(ConnectionPtr& connection, const std::string& sql, Recordset& recordset,
                               std::string& errorText) = 0;
-    /// lastIndex becomes the number of parameters minus one. A parameter that the procedure doesn't have ends the binding,
-    /// and the procedure still runs.
+    /// lastIndex becomes the number of parameters minus one. A parameter that the procedure doesn't have ends the
+    /// binding, and the procedure still runs.
     virtual bool ExecuteProcWithoutOutput(ConnectionPtr& connection, const std::string& procedure, QueryParams& params,
                                           short& lastIndex, std::string& errorText) = 0;
     /// True once the procedure ran; output values that could not be read are told by the error text alone.

@@ -16,6 +16,7 @@ std::vector<std::string> ReadBarcodes(int width, int height, IsBlack isBlack) {
     zbar::Image image(static_cast<unsigned>(width), static_cast<unsigned>(height), "Y800", greys.data(), greys.size());
     scanner.scan(image);
     std::vector<std::string> found;
-    for (auto symbol = image.symbol_begin(); symbol != image.symbol_end(); ++symbol) found.push_back(symbol->get_data());
+    for (auto symbol = image.symbol_begin(); symbol != image.symbol_end(); ++symbol)
+        found.push_back(symbol->get_data());
     return found;
 }

@@ -7,8 +7,8 @@
 #include "core/ftp_locations.h"
 #include "platform/result.h"
 
-/// One print shop to which client workstations send their work orders. Its file is read by the workstations and holds the
-/// password as it is: only its owner and group may read it.
+/// One print shop to which client workstations send their work orders. Its file is read by the workstations and holds
+/// the password as it is: only its owner and group may read it.
 struct _tagClientDestInfo {
     std::string Address1, Address2, City, Company;
     std::string ConfigName;  // the destination's name for the operator
@@ -45,7 +45,8 @@ private:
     std::vector<std::unique_ptr<_tagClientDestInfo>> m_destinations;
 };
 
-/// What to tell the operator about the first field that has to be filled in and is empty; an empty text when there is none.
+/// What to tell the operator about the first field that has to be filled in and is empty; an empty text when there is
+/// none.
 std::string MissingDestinationField(const _tagClientDestInfo& destination, bool isOpenedFile);
 /// In the destination's folder, named after it.
 std::string NewDestinationPath(const _tagClientDestInfo& destination);

@@ -10,8 +10,8 @@ namespace {
 
 using S = ClientSetting;
 using Choice = S::Choice;
-constexpr char kAccounting[] = "Accounting", kGlobal[] = "Global", kSettings[] = "Settings", kUpload[] = "KestrinUpload",
-               kLists[] = "Accounting Lists";
+constexpr char kAccounting[] = "Accounting", kGlobal[] = "Global", kSettings[] = "Settings",
+               kUpload[] = "KestrinUpload", kLists[] = "Accounting Lists";
 
 // Without a stored form the value stands in the file as it is shown.
 constexpr Choice kYesNo[] = {{"-Yes-", "1"}, {"-No-", "0"}};
@@ -63,7 +63,9 @@ constexpr S kClientSettings[] = {
     {kLists, "ReasonList", "ReasonDataFile", S::kFile, 861},
 };
 
-std::string Stored(const IniText& file, const S& setting) { return file.Get(setting.section, setting.key, setting.missing); }
+std::string Stored(const IniText& file, const S& setting) {
+    return file.Get(setting.section, setting.key, setting.missing);
+}
 
 }  // namespace
 
@@ -97,7 +99,8 @@ std::string ClientSettingsPath() {
 std::vector<std::string> LoadClientSettings(const std::string& path) {
     const IniText file = ReadIniText(path);
     std::vector<std::string> shown;
-    for (const ClientSetting& setting : kClientSettings) shown.push_back(ShownClientValue(setting, Stored(file, setting)));
+    for (const ClientSetting& setting : kClientSettings)
+        shown.push_back(ShownClientValue(setting, Stored(file, setting)));
     return shown;
 }
 

@@ -32,7 +32,7 @@ std::string StoredClientValue(const ClientSetting& setting, const std::string& s
 std::string ClientSettingsPath();
 /// The shown values, one for each setting. A missing file has none of the keys.
 std::vector<std::string> LoadClientSettings(const std::string& path);
-/// Writes the values that differ from the loaded ones, all at once; a new file gets all keys. Everything else in the file
-/// stays as it was.
+/// Writes the values that differ from the loaded ones, all at once; a new file gets all keys. Everything else in the
+/// file stays as it was.
 Status SaveClientSettings(const std::string& path, const std::vector<std::string>& loaded,
                           const std::vector<std::string>& shown);

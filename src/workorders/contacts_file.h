@@ -10,8 +10,8 @@
 
 using TextTable = std::vector<std::vector<std::string>>;
 
-/// Comma-separated text as people's programs write it: the separator (comma, semicolon, tab, "|") is found out, texts are
-/// UTF-8, UTF-16 or of the stored code page. Empty lines are left out.
+/// Comma-separated text as people's programs write it: the separator (comma, semicolon, tab, "|") is found out, texts
+/// are UTF-8, UTF-16 or of the stored code page. Empty lines are left out.
 Result<TextTable> ParseCsv(std::string_view bytes);
 
 /// Reads contacts from a file that other programs wrote.
@@ -29,8 +29,8 @@ public:
     bool Load(std::vector<std::unique_ptr<_tagContactInfo>>& contacts);
     std::string GetStringMember() const { return m_error; }
 
-    /// The column for one of our names: the same name without regard to case, then to blanks, else the first that contains the
-    /// name or is contained in it; -1 when there is none.
+    /// The column for one of our names: the same name without regard to case, then to blanks, else the first that
+    /// contains the name or is contained in it; -1 when there is none.
     static int FindColumn(const std::vector<std::string>& headers, std::string_view name);
 
 private:

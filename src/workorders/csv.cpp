@@ -36,8 +36,9 @@ public:
             std::vector<std::string> row;
             do {
                 if (!ReadField(row.emplace_back()))
-                    return Error{Format("Line %zu: the quotation mark at the start of a field has no counterpart.",
-                                        size_t(std::count(m_text.begin(), m_text.begin() + std::ptrdiff_t(m_at), '\n')) + 1)};
+                    return Error{
+                        Format("Line %zu: the quotation mark at the start of a field has no counterpart.",
+                               size_t(std::count(m_text.begin(), m_text.begin() + std::ptrdiff_t(m_at), '\n')) + 1)};
             } while (SkipSeparator());
             SkipLineEnd();
             if (row.size() > 1 || !row[0].empty()) rows.push_back(std::move(row));

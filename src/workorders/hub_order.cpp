@@ -48,7 +48,8 @@ JobFileList FilesOf(const std::string& path, bool converted, const std::set<std:
 
 }  // namespace
 
-Result<HubOrderFiles> ReadHubOrder(const std::string& path, const std::string& folder, bool converted, WorkWatch& watch) {
+Result<HubOrderFiles> ReadHubOrder(const std::string& path, const std::string& folder, bool converted,
+                                   WorkWatch& watch) {
     const auto package = ReadOrderPackage(path);
     if (!package) return package.Failure();
     std::vector<std::string> paths;
@@ -71,7 +72,8 @@ Result<HubOrderFiles> ReadHubOrder(const std::string& path, const std::string& f
     for (size_t i = 0; i < paths.size(); ++i) {
         // Of two sheets with the same name only the last one's file is there.
         const bool other = documents.erase(paths[i]) == 0;
-        if (other || found[i].empty()) order.missing.push_back(paths[i] + (other ? ": another sheet has the same name" : ""));
+        if (other || found[i].empty())
+            order.missing.push_back(paths[i] + (other ? ": another sheet has the same name" : ""));
         else std::ranges::move(found[i], std::back_inserter(order.files));
     }
     return order;

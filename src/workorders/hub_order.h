@@ -14,6 +14,7 @@ struct HubOrderFiles {
     std::vector<std::string> missing;  // paths, some with the cause
 };
 
-/// Takes the documents from the folder that the downloader brought them to. With `converted`, the TIFF files made from CPC
-/// images and DjVu documents stand in for them.
-Result<HubOrderFiles> ReadHubOrder(const std::string& package, const std::string& folder, bool converted, WorkWatch& watch);
+/// Takes the documents from the folder that the downloader brought them to. With `converted`, the TIFF files made from
+/// CPC images and DjVu documents stand in for them.
+Result<HubOrderFiles> ReadHubOrder(const std::string& package, const std::string& folder, bool converted,
+                                   WorkWatch& watch);

@@ -56,7 +56,8 @@ private:
         for (int page = 1; page <= pages; ++page) {
             const std::string target = PathOfPage(path, page);
             Status written = CheckTarget(target);
-            if (written) written = document.Value()->WriteTiff(page - 1, target, [this] { return !m_watch.Cancelled(); });
+            if (written)
+                written = document.Value()->WriteTiff(page - 1, target, [this] { return !m_watch.Cancelled(); });
             if (written) continue;
             while (--page > 0) std::remove(PathOfPage(path, page).c_str());
             return written.Failure();
@@ -81,7 +82,8 @@ bool AddPages(JobFileList& files, size_t at, const std::string& path, int pages)
         std::ranges::copy(fresh.fileId, file->record->fileId);  // its own settings of colour
         if (!WriteField(file->record->name, GetFilePart(PathOfPage(path, page), FilePart::Name))) return false;
     }
-    files.insert(files.begin() + static_cast<ptrdiff_t>(at) + 1, std::move_iterator(added.begin()), std::move_iterator(added.end()));
+    files.insert(files.begin() + static_cast<ptrdiff_t>(at) + 1, std::move_iterator(added.begin()),
+                 std::move_iterator(added.end()));
     return true;
 }
 
@@ -95,7 +97,9 @@ void Refresh(JobFileList& files) {
 
 }  // namespace
 
-bool NeedsConversion(const _tagJobFileInfo& record) { return record.fileType == kFileCpc || record.fileType == kFileDjVu; }
+bool NeedsConversion(const _tagJobFileInfo& record) {
+    return record.fileType == kFileCpc || record.fileType == kFileDjVu;
+}
 
 std::string PathOfPage(const std::string& document, int page) {
     return GetPathWithoutExtension(document) + (page > 1 ? Format("_P%d", page) : "") + ".tif";
@@ -115,7 +119,8 @@ bool ConvertOrderFiles(JobFileList& files, WorkWatch& watch, std::vector<std::st
             i += static_cast<size_t>(pages.Value()) - 1;
         } else {
             record.enabled = 0;
-            failures.push_back(pages ? path + ": the names of its pages are too long for a job." : pages.Failure().text);
+            failures.push_back(pages ? path + ": the names of its pages are too long for a job."
+                                     : pages.Failure().text);
         }
     }
     Refresh(files);

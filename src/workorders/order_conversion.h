@@ -11,7 +11,7 @@ bool NeedsConversion(const _tagJobFileInfo& record);
 /// The TIFF file of a document's page, counted from 1: "plan.tif", "plan_P2.tif".
 std::string PathOfPage(const std::string& document, int page);
 
-/// The enabled CPC images and DjVu documents of the list become TIFF files beside them, one for each page; further pages get
-/// a place of their own behind the first. A file that fails is disabled and its cause added to `failures`. Then all records
-/// are filled from their files. False when the operator cancelled.
+/// The enabled CPC images and DjVu documents of the list become TIFF files beside them, one for each page; further
+/// pages get a place of their own behind the first. A file that fails is disabled and its cause added to `failures`.
+/// Then all records are filled from their files. False when the operator cancelled.
 bool ConvertOrderFiles(JobFileList& files, WorkWatch& watch, std::vector<std::string>& failures);

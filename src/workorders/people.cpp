@@ -97,7 +97,8 @@ bool Load(ApplicationDatabase& database, const Table<Person>& table, People<Pers
     std::string error;
     Recordset rows;
     if (!CLocalDB().GetRecordset(connection, std::string("select * from ") + table.name, rows, error)) {
-        TimedMessageBox(kBoxOk | kBoxError, std::string("unexpected error when loading ") + table.plural, "Dravik", 10000);
+        TimedMessageBox(kBoxOk | kBoxError, std::string("unexpected error when loading ") + table.plural, "Dravik",
+                        10000);
         return false;
     }
     if (rows.IsEOF()) return false;
@@ -160,8 +161,12 @@ bool Modify(ApplicationDatabase& database, const Table<Person>& table, People<Pe
     std::string values;
     for (const auto& column : table.columns.subspan(1))
         if (!column.whenAdded)
-            values.append(values.empty() ? "" : ",").append(column.name).append("=").append(Quoted(stored.*column.field));
-    const std::string sql = Format("update %s set ", table.name) + values + Format(" where %s=%s", table.columns[0].name, id.c_str());
+            values.append(values.empty() ? "" : ",")
+                .append(column.name)
+                .append("=")
+                .append(Quoted(stored.*column.field));
+    const std::string sql =
+        Format("update %s set ", table.name) + values + Format(" where %s=%s", table.columns[0].name, id.c_str());
     std::string error;
     if (!UpdateStoredRow(database.GetConnection(), sql, error))
         return Failed("Modify", table, error);
@@ -194,5 +199,7 @@ bool CUserData::DeleteUser(const std::string& id) { return Delete(m_database, kU
 
 bool CContactsData::LoadContacts() { return Load(m_database, kContacts, m_contacts); }
 bool CContactsData::AddContact(_tagContactInfo& contact) { return Add(m_database, kContacts, m_contacts, contact); }
-bool CContactsData::ModifyContact(const _tagContactInfo& contact) { return Modify(m_database, kContacts, m_contacts, contact); }
+bool CContactsData::ModifyContact(const _tagContactInfo& contact) {
+    return Modify(m_database, kContacts, m_contacts, contact);
+}
 bool CContactsData::DeleteContact(const std::string& id) { return Delete(m_database, kContacts, m_contacts, id); }

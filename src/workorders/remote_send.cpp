@@ -16,7 +16,8 @@
 namespace {
 
 constexpr char kUserAgent[] = "ZED_OVUR_UZUDODEVO_DAVA";
-/// The server may have to unpack an order of several GB before it answers; an order given up too early would go out twice.
+/// The server may have to unpack an order of several GB before it answers; an order given up too early would go out
+/// twice.
 constexpr std::chrono::minutes kPatience{15};
 
 /// Tells the dispatcher how far a transfer is.

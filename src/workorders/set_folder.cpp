@@ -26,7 +26,8 @@ std::string FolderNames::Take(const std::string& name) {
     const std::string extension = GetFilePart(name, FilePart::Extension);
     std::string free = name;
     for (int i = 1; !TakeExactly(free); ++i) {
-        free = GetFilePart(name, FilePart::BareName) + "_" + std::to_string(i) + (extension.empty() ? "" : "." + extension);
+        free = GetFilePart(name, FilePart::BareName) + "_" + std::to_string(i) +
+               (extension.empty() ? "" : "." + extension);
     }
     return free;
 }
@@ -100,7 +101,8 @@ bool RebaseJobFile(CJobFileDef& file, const std::string& folder) {
     for (const std::span<char> field : {std::span<char>(record.penSet), std::span<char>(record.foldPreset)}) {
         const std::string setting = ReadField(field);
         if (!IsNoFile(setting))
-            fits = fits && WritePathField(field, JoinPath({folder, FileNameFromJob(GetFilePart(setting, FilePart::Name))}));
+            fits = fits &&
+                   WritePathField(field, JoinPath({folder, FileNameFromJob(GetFilePart(setting, FilePart::Name))}));
     }
     for (const auto& overlay : file.overlays) fits = fits && RebaseJobFile(*overlay, folder);
     return fits;

@@ -20,8 +20,8 @@ private:
     std::set<std::string> m_taken;
 };
 
-/// The folder of one set in a work-order package that is being written: copies the job's files into it and lets the records
-/// name the copies, relative to the folder.
+/// The folder of one set in a work-order package that is being written: copies the job's files into it and lets the
+/// records name the copies, relative to the folder.
 class SetFolder {
 public:
     /// The job file and its companion will have this name.

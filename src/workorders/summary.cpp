@@ -58,7 +58,8 @@ void WorkOrderSummary::EndSummary() {
 
 void WorkOrderSummary::AppendHeadingRow(const std::string& label, const std::string& data) {
     if (m_html) {
-        m_text += "<span class='heading'>" + label + "\t</span><span class='hdndata'>" + EscapeXml(data) + "</span><br>";
+        m_text +=
+            "<span class='heading'>" + label + "\t</span><span class='hdndata'>" + EscapeXml(data) + "</span><br>";
     } else {
         m_text += label + "\t" + data + "\r\n";
     }
@@ -70,9 +71,10 @@ void WorkOrderSummary::AppendItemLine(const std::string& text) {
 }
 
 void WorkOrderSummary::AppendDocuments(const _tagWorkOrderData& order, bool emptyRows) {
-    const std::pair<const char*, std::string> documents[] = {{"Additional Instructions: ", WrapText(order.FormInstructions)},
-                                                             {"Transmittal File: ", order.FormTransmittalFile},
-                                                             {"Distribution File: ", order.FormDistributionFile}};
+    const std::pair<const char*, std::string> documents[] = {
+        {"Additional Instructions: ", WrapText(order.FormInstructions)},
+        {"Transmittal File: ", order.FormTransmittalFile},
+        {"Distribution File: ", order.FormDistributionFile}};
     for (const auto& [label, data] : documents) {
         if (emptyRows) AppendEmptyRow();
         AppendHeadingRow(label, {});
@@ -108,8 +110,8 @@ void WorkOrderSummary::AppendReadOrder(const _tagWorkOrderData& order) {
     AppendHeadingRow("Order Date: ", order.FormOrderDate);
     AppendHeadingRow("Ordered By: ", ReadField(address.contactName));
     for (const AddressField field : Place(address)) AppendItemLine(ReadField(field));
-    for (const AddressField field :
-         {AddressField(address.email), AddressField(address.phone), AddressField(address.fax), AddressField(address.notes)})
+    for (const AddressField field : {AddressField(address.email), AddressField(address.phone),
+                                     AddressField(address.fax), AddressField(address.notes)})
         AppendItemLine(ReadField(field));
     AppendHeadingRow("Project Name: ", order.FormProject);
     AppendHeadingRow("P.O Number: ", order.FormPO);
@@ -166,10 +168,11 @@ void WorkOrderSummary::AppendFileTable(const JobFileList& files) {
     int number = 0;
     for (const auto& file : files) {
         const _tagJobFileInfo& record = *file->record;
-        m_text += Format("<tr><td>%d)&nbsp;</td><td>%s</td><td>%d%%</td><td>%s</td><td>%s</td></tr>", ++number,
-                         EscapeXml(ReadField(record.name)).c_str(),
-                         static_cast<int>(GetZoomPercent(record.zoom, record.zoomFraction)),
-                         EscapeXml(ReadField(record.drawingSize)).c_str(), EscapeXml(ReadField(record.paperSize)).c_str());
+        m_text +=
+            Format("<tr><td>%d)&nbsp;</td><td>%s</td><td>%d%%</td><td>%s</td><td>%s</td></tr>", ++number,
+                   EscapeXml(ReadField(record.name)).c_str(),
+                   static_cast<int>(GetZoomPercent(record.zoom, record.zoomFraction)),
+                   EscapeXml(ReadField(record.drawingSize)).c_str(), EscapeXml(ReadField(record.paperSize)).c_str());
     }
     m_text += "</table></span><br>";
 }

@@ -28,7 +28,8 @@ int PageLength(const char* name, int usual) {
     return stored > 0 ? stored : usual;
 }
 
-Status Print(const std::string& path, const std::string& summary, bool html, const std::string& title, std::string printer) {
+Status Print(const std::string& path, const std::string& summary, bool html, const std::string& title,
+             std::string printer) {
     if (printer.empty()) printer = SystemSpooler().Refresh()->defaultPrinter;
     if (html) return PrintSummaryPage(summary, title, printer, SystemSpooler());
     std::string problem;
@@ -40,12 +41,13 @@ std::string SummaryText(const _tagJobSettings& job, const JobFileList& files) {
     const auto line = [](const char* label, const std::string& value) { return label + ("\t" + value) + "\r\n"; };
     const auto indented = [](const std::string& value) { return "\t\t" + value + "\r\n"; };
     const std::string empty = "\t\r\n";
-    std::string text = line("Order Number: ", ReadField(job.jobNumber)) + line("Order Date: ", ReadField(job.submitDate)) + empty +
-                       line("Ordered By: ", ReadField(job.userName)) + indented(ReadField(job.account)) +
-                       line("Acct Number", ReadField(job.accountShort)) + empty +
-                       line("Project Name: ", ReadField(job.projectName)) + line("P.O Number: ", ReadField(job.purchaseOrder)) +
-                       line("Reimbursable: ", job.reimbursable != 0 ? "YES" : "NO") + line("Reason: ", ReadField(job.reason)) +
-                       empty + line("Due Date: ", ReadField(job.dueDate)) + empty + line("Files: ", "");
+    std::string text =
+        line("Order Number: ", ReadField(job.jobNumber)) + line("Order Date: ", ReadField(job.submitDate)) + empty +
+        line("Ordered By: ", ReadField(job.userName)) + indented(ReadField(job.account)) +
+        line("Acct Number", ReadField(job.accountShort)) + empty + line("Project Name: ", ReadField(job.projectName)) +
+        line("P.O Number: ", ReadField(job.purchaseOrder)) +
+        line("Reimbursable: ", job.reimbursable != 0 ? "YES" : "NO") + line("Reason: ", ReadField(job.reason)) + empty +
+        line("Due Date: ", ReadField(job.dueDate)) + empty + line("Files: ", "");
     for (const auto& file : files) text += indented(ReadField(file->record->name));
     return text + line("Addl Info: ", "") + ReadField(job.notes) + empty;
 }
@@ -64,8 +66,9 @@ std::string CDvWorkOrderGenerator::GenerateSummaryOutput(const std::string& fold
     const auto told = [](const Status& status, const std::string& message = {}) {
         if (status) return true;
         TraceLog("%s", status.Failure().text.c_str());
-        TimedMessageBox(kBoxOk | kBoxError, message.empty() ? status.Failure().text : message + "\n" + status.Failure().text,
-                        "Dravik", kBoxMilliseconds);
+        TimedMessageBox(kBoxOk | kBoxError,
+                        message.empty() ? status.Failure().text : message + "\n" + status.Failure().text, "Dravik",
+                        kBoxMilliseconds);
         return false;
     };
     MadeFolder(folder);  // the write tells

@@ -31,7 +31,8 @@ QString ForPaper(QString page) {
 
 }  // namespace
 
-std::string MakeSummaryPdf(const std::string& summary, bool html, const std::string& title, double width, double height) {
+std::string MakeSummaryPdf(const std::string& summary, bool html, const std::string& title, double width,
+                           double height) {
     QBuffer bytes;
     bytes.open(QIODevice::WriteOnly);
     QPdfWriter writer(&bytes);
@@ -47,7 +48,8 @@ std::string MakeSummaryPdf(const std::string& summary, bool html, const std::str
     return bytes.data().toStdString();
 }
 
-Status PrintSummaryPage(const std::string& html, const std::string& title, const std::string& printer, Spooler& spooler) {
+Status PrintSummaryPage(const std::string& html, const std::string& title, const std::string& printer,
+                        Spooler& spooler) {
     const PicturePtr picture = spooler.Refresh();
     const PrinterQueue* queue = picture->Find(printer);
     if (!queue) return Error{picture->failure.empty() ? "There is no printer \"" + printer + "\"." : picture->failure};

@@ -51,7 +51,8 @@ std::string OutputFolder(const std::string& base, const _tagJobSettings& setting
     if (sender.empty()) sender = TrimBlanks(ReadField(settings.userNumber));
     const std::string package = GetFilePart(FolderOfFile(FolderOfFile(jobPath)), FilePart::Name),
                       job = GetFilePart(jobPath, FilePart::BareName);
-    const std::string folder = JoinPath({base, SafeComponent(sender + "_" + (package.empty() ? "" : package + "_") + job)});
+    const std::string folder =
+        JoinPath({base, SafeComponent(sender + "_" + (package.empty() ? "" : package + "_") + job)});
     return MakeFolder(folder) ? folder : base;
 }
 
@@ -114,7 +115,8 @@ bool CWorkOrderDispatcher::DispatchWorkOrder(int kind, int index, bool useQueueS
             return SendRemote(location.get());
         }
         case kWorkOrderToClientDestination:
-            if (const auto* shop = m_services.clientDestinations.GetDestination(index)) return SendRemote(&shop->Upload);
+            if (const auto* shop = m_services.clientDestinations.GetDestination(index))
+                return SendRemote(&shop->Upload);
             break;
         default: break;
     }
@@ -145,7 +147,8 @@ bool CWorkOrderDispatcher::SendToPrinter(bool useQueueSettings) {
         auto item = MakeItem(*set, copies, target, useQueueSettings);
         if (!item) return false;
         if (kind == kDispatchKestrinFolder)
-            item->kestrinJobNumber = KestrinNumber(target.options, item->kestrinFolder, !useQueueSettings, items.size());
+            item->kestrinJobNumber =
+                KestrinNumber(target.options, item->kestrinFolder, !useQueueSettings, items.size());
         items.push_back(std::move(item));
     }
     const auto open = std::make_shared<OpenSets>(static_cast<int>(items.size()));
@@ -201,8 +204,9 @@ std::unique_ptr<CDispatchInfo> CWorkOrderDispatcher::MakeItem(const _tagMOSectio
     item->passThrough = options.passthru;
     if (kind == kDispatchKestrinFolder) {
         item->kestrinType = options.kestrinType;
-        item->kestrinFolder = options.kestrinType == kKestrinMode3 ? options.kestrinFolder
-                                                                   : GetFilePart(options.kestrinFolder, FilePart::Folder);
+        item->kestrinFolder = options.kestrinType == kKestrinMode3
+                                  ? options.kestrinFolder
+                                  : GetFilePart(options.kestrinFolder, FilePart::Folder);
     }
     if (kind == kDispatchToFile) TakeOutput(*item, options, set.JobPath, fromQueue);
     return item;

@@ -40,14 +40,15 @@ struct WorkOrderServices {
     std::function<bool(WorkOrderTarget& target)> askTarget;
 };
 
-/// Sends one work-order package: its sets to the dispatch manager, or all of it as an archive to an FTP or web server. The
-/// latter waits for the end and stops when the event kWorkOrderCancelEvent is set.
+/// Sends one work-order package: its sets to the dispatch manager, or all of it as an archive to an FTP or web server.
+/// The latter waits for the end and stops when the event kWorkOrderCancelEvent is set.
 class CWorkOrderDispatcher {
 public:
-    /// The queue and its device, when the order came through one, stay the caller's. The owner is told when the sets are
-    /// printed.
+    /// The queue and its device, when the order came through one, stay the caller's. The owner is told when the sets
+    /// are printed.
     CWorkOrderDispatcher(const WorkOrderServices& services, std::string workOrderFile, DispatchStatus status = {},
-                         const QueueOptions* queue = nullptr, const CDeviceInfo* device = nullptr, WindowHandle owner = {});
+                         const QueueOptions* queue = nullptr, const CDeviceInfo* device = nullptr,
+                         WindowHandle owner = {});
     virtual ~CWorkOrderDispatcher();
 
     /// The index is the id of an FTP location or the place of a client destination. With the queue's settings nobody is

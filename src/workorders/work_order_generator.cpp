@@ -110,11 +110,13 @@ std::string SubmitDate(const std::string& stored) {
 }
 
 /// An attached document is found by the name that the order stores, or else beside the work-order file.
-Status CopyAttached(std::string& stored, const _tagWorkOrderData& order, const std::string& package, FolderNames& names) {
+Status CopyAttached(std::string& stored, const _tagWorkOrderData& order, const std::string& package,
+                    FolderNames& names) {
     if (stored.empty()) return {};
     std::string source = stored;
     const std::string plainName = FileNameFromJob(GetFilePart(stored, FilePart::Name));
-    if (!FileExists(source) && !order.FormFilePath.empty()) source = JoinPath({FolderOfFile(order.FormFilePath), plainName});
+    if (!FileExists(source) && !order.FormFilePath.empty())
+        source = JoinPath({FolderOfFile(order.FormFilePath), plainName});
     if (!FileExists(source) || IsDirectory(source)) return {};
     const std::string name = names.Take(plainName);
     if (name != plainName) stored = name;
@@ -134,7 +136,8 @@ bool CDvWorkOrderGenerator::Fail(const std::string& text) {
     return false;
 }
 
-bool CDvWorkOrderGenerator::GenerateWorkOrder(const std::string& folder, const std::string& name, _tagWorkOrderData& order) {
+bool CDvWorkOrderGenerator::GenerateWorkOrder(const std::string& folder, const std::string& name,
+                                              _tagWorkOrderData& order) {
     if (folder.empty() || TrimBlanks(name).empty()) return Fail("Invalid Path for Work Order");
     std::vector<_tagMOSectionInfo> before;
     for (const auto& set : order.Sections) before.push_back(*set);
@@ -147,7 +150,8 @@ bool CDvWorkOrderGenerator::WritePackage(const std::string& folder, const std::s
     const std::string packageName = SafeComponent(CutText(name, 200)), orderFile = packageName + ".dwo";
     const std::string place = JoinPath({folder, packageName});
     HiddenFolder building(folder, packageName);
-    if (building.error) return Fail(Format("Failed to create workorder directory(%d): ", building.error.value()) + place);
+    if (building.error)
+        return Fail(Format("Failed to create workorder directory(%d): ", building.error.value()) + place);
 
     m_summary = WorkOrderSummary(m_html);
     m_summary.BeginSummary();
@@ -225,7 +229,8 @@ bool CDvWorkOrderGenerator::WriteSetPackage(_tagMOSectionInfo& set, _tagMOSectio
 
 bool CDvWorkOrderGenerator::AddSetFileList(const _tagMOSectionInfo& set, WorkOrderSummary& summary) {
     CJobDef job;
-    if (!CJobTicketArchiveRead(set.JobPath, 0).ReadJob(job)) return Fail("Failed to read job info (" + set.JobPath + ")");
+    if (!CJobTicketArchiveRead(set.JobPath, 0).ReadJob(job))
+        return Fail("Failed to read job info (" + set.JobPath + ")");
     summary.AppendFileList(job.files);
     return true;
 }

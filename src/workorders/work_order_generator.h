@@ -8,16 +8,16 @@
 
 /// Makes the summaries and packages of work orders, and reads packages back. For one request.
 ///
-/// A package NAME is a folder: NAME/NAME.dwo, beside it the order's transmittal and distribution files, and for every set
-/// NAME/JOB/JOB.pjs with its companion JOB.pje and the job's files.
+/// A package NAME is a folder: NAME/NAME.dwo, beside it the order's transmittal and distribution files, and for every
+/// set NAME/JOB/JOB.pjs with its companion JOB.pje and the job's files.
 class CDvWorkOrderGenerator {
 public:
     explicit CDvWorkOrderGenerator(bool summaryAsHtml = false) : m_html(summaryAsHtml), m_summary(summaryAsHtml) {}
     virtual ~CDvWorkOrderGenerator() = default;
 
-    /// Writes the package into the folder, under the name as one harmless path component, and composes the summary. It takes
-    /// the place of an older package of that name when it is there whole. The sets of the record then name its files; after
-    /// a failure they are as they were.
+    /// Writes the package into the folder, under the name as one harmless path component, and composes the summary. It
+    /// takes the place of an older package of that name when it is there whole. The sets of the record then name its
+    /// files; after a failure they are as they were.
     bool GenerateWorkOrder(const std::string& folder, const std::string& name, _tagWorkOrderData& order);
     /// Fills a new record from a ".dwo" file and composes the summary, with the files of the sets when asked.
     bool GenerateSummaryFromFile(const std::string& path, _tagWorkOrderData& order, bool listFiles);
@@ -25,8 +25,8 @@ public:
     /// Writes the summary to "NAME.htm" or "NAME.txt" in the folder and gives the path. Shows it, prints it and makes
     /// "NAME.htm.pdf" of it as asked. An empty printer name means the user's usual
     /// printer. Failures are told to the operator.
-    std::string GenerateSummaryOutput(const std::string& folder, const std::string& name, bool show, bool print, bool pdf,
-                                      const std::string& printer = {});
+    std::string GenerateSummaryOutput(const std::string& folder, const std::string& name, bool show, bool print,
+                                      bool pdf, const std::string& printer = {});
 
     const std::string& GetErrorText() const { return m_error; }
     const std::string& GetSummary() const { return m_summary.Text(); }

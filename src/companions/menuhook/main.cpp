@@ -11,11 +11,15 @@
 
 namespace {
 
-std::string Place(QStandardPaths::StandardLocation place) { return QStandardPaths::writableLocation(place).toStdString(); }
+std::string Place(QStandardPaths::StandardLocation place) {
+    return QStandardPaths::writableLocation(place).toStdString();
+}
 
 Status Work(const std::vector<std::string>& arguments) {
-    const std::string data = Place(QStandardPaths::GenericDataLocation), config = Place(QStandardPaths::GenericConfigLocation);
-    if (arguments == std::vector<std::string>{"--register"}) return RegisterMenuEntries(data, config, ExecutableFolder() + "menuhook");
+    const std::string data = Place(QStandardPaths::GenericDataLocation),
+                      config = Place(QStandardPaths::GenericConfigLocation);
+    if (arguments == std::vector<std::string>{"--register"})
+        return RegisterMenuEntries(data, config, ExecutableFolder() + "menuhook");
     if (arguments != std::vector<std::string>{"--unregister"}) return SubmitPaths(arguments, GetSubmitterPath());
     RemoveMenuEntries(data, config);
     return {};

@@ -23,7 +23,8 @@ int ConnectionServer::Start(int port, Serve serve) {
     if (!listener) return error;
     m_port = listener.Value().Port();
     m_serve = std::move(serve);
-    m_accepting = std::jthread([this, own = std::move(listener.Value())](std::stop_token stop) mutable { Accept(std::move(own), stop); });
+    m_accepting = std::jthread(
+        [this, own = std::move(listener.Value())](std::stop_token stop) mutable { Accept(std::move(own), stop); });
     return kSocketNoError;
 }
 
@@ -43,16 +44,17 @@ void ConnectionServer::Accept(TcpListener listener, std::stop_token stop) {
 void ConnectionServer::Begin(TcpSocket socket) {
     Connection& connection = m_connections.emplace_back();
     try {
-        connection.thread = std::jthread([this, &connection, own = std::make_unique<TcpSocket>(std::move(socket))]() mutable {
-            const StopTest stopped = [this] { return m_givesUp.load(); };
-            own->SetStopTest(stopped);
-            try {
-                m_serve(*own, stopped);
-            } catch (...) {  // one connection never ends the service
-            }
-            own.reset();
-            connection.ended = true;
-        });
+        connection.thread =
+            std::jthread([this, &connection, own = std::make_unique<TcpSocket>(std::move(socket))]() mutable {
+                const StopTest stopped = [this] { return m_givesUp.load(); };
+                own->SetStopTest(stopped);
+                try {
+                    m_serve(*own, stopped);
+                } catch (...) {  // one connection never ends the service
+                }
+                own.reset();
+                connection.ended = true;
+            });
     } catch (const std::system_error&) {  // no thread for it: the connection is closed
         m_connections.pop_back();
     }

@@ -7,8 +7,8 @@
 
 #include "platform/tcp.h"
 
-/// Takes connections from everywhere on a port and serves each on a thread of its own. When it ends, those that are being
-/// served get a few seconds to finish.
+/// Takes connections from everywhere on a port and serves each on a thread of its own. When it ends, those that are
+/// being served get a few seconds to finish.
 class ConnectionServer {
 public:
     /// The test tells when to give up; the socket asks it too.

@@ -15,7 +15,8 @@ std::optional<uint64_t> ReadLength(const std::string& text, int base) {
     uint64_t length = 0;
     const char* end = text.data() + text.size();
     const auto [stop, code] = std::from_chars(text.data(), end, length, base);
-    const bool whole = stop == end || (base == 16 && (*stop == ';' || *stop == ' '));  // behind a chunk's length anything may stand
+    const bool whole =
+        stop == end || (base == 16 && (*stop == ';' || *stop == ' '));  // behind a chunk's length anything may stand
     if (code != std::errc() || !whole || length > BodyFile::kLongest) return std::nullopt;
     return length;
 }
@@ -64,7 +65,8 @@ std::optional<std::string> HttpInput::ReadHeaderBlock() {
 }
 
 bool HttpInput::ReadBody(const std::string& headers, bool isPost, BodyFile& body) {
-    if (SameNoCase(FindHeader(headers, "Expect"), "100-continue") && !m_socket.Send("HTTP/1.1 100 Continue\r\n\r\n")) return false;
+    if (SameNoCase(FindHeader(headers, "Expect"), "100-continue") && !m_socket.Send("HTTP/1.1 100 Continue\r\n\r\n"))
+        return false;
     if (FoldCase(FindHeader(headers, "Transfer-Encoding")).ends_with("chunked")) return TakeChunks(body);
     if (const std::string length = FindHeader(headers, "Content-Length"); !length.empty()) {
         const auto count = ReadLength(length, 10);

@@ -10,8 +10,8 @@ class HttpInput {
 public:
     explicit HttpInput(TcpSocket& socket) : m_socket(socket) {}
 
-    /// Without its line break. What the client sent before its end counts as a line; nothing when there was none or it is
-    /// longer.
+    /// Without its line break. What the client sent before its end counts as a line; nothing when there was none or it
+    /// is longer.
     std::optional<std::string> ReadLine(size_t longest);
     /// The lines up to the empty one, each with CR LF.
     std::optional<std::string> ReadHeaderBlock();

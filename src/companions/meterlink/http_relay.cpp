@@ -11,9 +11,20 @@ namespace {
 
 /// What each of the two connections settles for itself.
 bool IsOfConnection(const std::string& name) {
-    static constexpr const char* kNames[] = {"Connection", "Keep-Alive", "Proxy-Connection", "Proxy-Authenticate", "Proxy-Authorization",
-                                             "TE", "Trailer", "Transfer-Encoding", "Upgrade", "Expect", "Host",
-                                             "Content-Length", "Content-Encoding", "Accept-Encoding"};
+    static constexpr const char* kNames[] = {"Connection",
+                                             "Keep-Alive",
+                                             "Proxy-Connection",
+                                             "Proxy-Authenticate",
+                                             "Proxy-Authorization",
+                                             "TE",
+                                             "Trailer",
+                                             "Transfer-Encoding",
+                                             "Upgrade",
+                                             "Expect",
+                                             "Host",
+                                             "Content-Length",
+                                             "Content-Encoding",
+                                             "Accept-Encoding"};
     return std::ranges::any_of(kNames, [&](const char* known) { return SameNoCase(name, known); });
 }
 
@@ -23,7 +34,8 @@ void ForEachLine(const std::string& headers, Visit visit) {
         const size_t end = std::min(headers.find('\n', at), headers.size());
         std::string line = headers.substr(at, end - at);
         if (line.ends_with('\r')) line.pop_back();
-        if (const size_t colon = line.find(':'); colon != std::string::npos) visit(line, TrimBlanks(line.substr(0, colon)), TrimBlanks(line.substr(colon + 1)));
+        if (const size_t colon = line.find(':'); colon != std::string::npos)
+            visit(line, TrimBlanks(line.substr(0, colon)), TrimBlanks(line.substr(colon + 1)));
         at = end + 1;
     }
 }
@@ -50,10 +62,14 @@ std::string HttpRelay::BuildRelayUrl(const std::string& path) const {
     return (m_secure ? "https://" : "http://") + m_server + (m_port.empty() ? "" : ":" + m_port) + "/" + path;
 }
 
-Result<RelayAnswer> HttpRelay::Relay(const std::string& method, const std::string& path, const std::string& headers, BodyFile& body,
-                                     const ConnectionServer::StopTest& stopped) const {
+Result<RelayAnswer> HttpRelay::Relay(const std::string& method, const std::string& path, const std::string& headers,
+                                     BodyFile& body, const ConnectionServer::StopTest& stopped) const {
     RelayAnswer answer;
-    HttpRequest request{.method = method, .url = BuildRelayUrl(path), .headers = {{"Host", m_server}}, .bodyFile = body.Path(), .unpack = true};
+    HttpRequest request{.method = method,
+                        .url = BuildRelayUrl(path),
+                        .headers = {{"Host", m_server}},
+                        .bodyFile = body.Path(),
+                        .unpack = true};
     for (const auto& [name, value] : ParseHeaderBlock(headers))
         if (!name.empty() && !value.empty() && !IsOfConnection(name)) request.headers.emplace_back(name, value);
     request.onBody = [&](std::string_view piece) { return answer.body.Write(piece); };

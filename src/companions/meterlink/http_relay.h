@@ -24,8 +24,8 @@ class HttpRelay {
 public:
     HttpRelay();
     std::string BuildRelayUrl(const std::string& path) const;
-    Result<RelayAnswer> Relay(const std::string& method, const std::string& path, const std::string& headers, BodyFile& body,
-                              const ConnectionServer::StopTest& stopped) const;
+    Result<RelayAnswer> Relay(const std::string& method, const std::string& path, const std::string& headers,
+                              BodyFile& body, const ConnectionServer::StopTest& stopped) const;
 
 private:
     std::string m_server, m_port;

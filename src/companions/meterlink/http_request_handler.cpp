@@ -23,7 +23,8 @@ constexpr size_t kLongestRequest = 10239, kLongestMethod = 30;
 /// The first of these that occurs in the word; empty when none does.
 std::string KnownMethod(const std::string& word) {
     std::string upper = word;
-    std::ranges::transform(upper, upper.begin(), [](char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 32) : c; });
+    std::ranges::transform(upper, upper.begin(),
+                           [](char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 32) : c; });
     for (const char* known : {"GET", "HEAD", "POST", "PUT", "PLACE", "DELETE"})
         if (upper.find(known) != std::string::npos) return known;
     return {};
@@ -39,8 +40,9 @@ std::optional<std::string> PathOf(const std::string& target) {
 
 std::string CommonLines() {
     const std::tm now = LocalTimeNow();
-    return Format("Last-modified:%d/%d/%d %d:%02d:%02d %s\r\nCache-control: private\r\n", now.tm_mon + 1, now.tm_mday, now.tm_year + 1900,
-                  now.tm_hour % 12 == 0 ? 12 : now.tm_hour % 12, now.tm_min, now.tm_sec, now.tm_hour < 12 ? "AM" : "PM");
+    return Format("Last-modified:%d/%d/%d %d:%02d:%02d %s\r\nCache-control: private\r\n", now.tm_mon + 1, now.tm_mday,
+                  now.tm_year + 1900, now.tm_hour % 12 == 0 ? 12 : now.tm_hour % 12, now.tm_min, now.tm_sec,
+                  now.tm_hour < 12 ? "AM" : "PM");
 }
 
 struct SimulatorReply {
@@ -62,7 +64,9 @@ SimulatorReply SimulatorReplyLookup(const std::string& path) {
 }  // namespace
 
 ConnectionServer::StopTest MeterHttpRequestHandler::Within(std::chrono::seconds time) const {
-    return [this, end = std::chrono::steady_clock::now() + time] { return m_stopped() || std::chrono::steady_clock::now() > end; };
+    return [this, end = std::chrono::steady_clock::now() + time] {
+        return m_stopped() || std::chrono::steady_clock::now() > end;
+    };
 }
 
 void MeterHttpRequestHandler::Run() {
@@ -141,7 +145,9 @@ void MeterHttpRequestHandler::SendFile(const std::string& path, const std::strin
     std::string begin = kBegin + ("Content-type: " + type) + "\r\n";
     if (SameNoCase(type, "application/octet-stream")) {
         const size_t slash = path.find_last_of("/\\");
-        begin += "Content-Disposition: attachment; filename=\"" + (slash == std::string::npos ? "output.bin" : path.substr(slash + 1)) + "\"\r\n";
+        begin += "Content-Disposition: attachment; filename=\"" +
+                 (slash == std::string::npos ? "output.bin" : path.substr(slash + 1)) + "\"\r\n";
     }
-    if (m_socket.Send(begin + CommonLines() + "Content-Length:" + std::to_string(file->Size()) + "\r\n\r\n")) file->SendTo(m_socket);
+    if (m_socket.Send(begin + CommonLines() + "Content-Length:" + std::to_string(file->Size()) + "\r\n\r\n"))
+        file->SendTo(m_socket);
 }

@@ -8,7 +8,8 @@
 /// Reads one request and answers it; requests that nobody knows end without an answer.
 class MeterHttpRequestHandler {
 public:
-    MeterHttpRequestHandler(TcpSocket& socket, const ConnectionServer::StopTest& stopped, ServiceLog& log, const MeterHttpServer::Kind& kind)
+    MeterHttpRequestHandler(TcpSocket& socket, const ConnectionServer::StopTest& stopped, ServiceLog& log,
+                            const MeterHttpServer::Kind& kind)
         : m_socket(socket), m_stopped(stopped), m_log(log), m_kind(kind) {}
     void Run();
 

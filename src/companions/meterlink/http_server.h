@@ -7,8 +7,8 @@
 
 class ServiceLog;
 
-/// Answers accounting clients, one request to a connection: with the meter counts and with what the web server behind it
-/// says, or as a simulator with the prepared replies of the settings.
+/// Answers accounting clients, one request to a connection: with the meter counts and with what the web server behind
+/// it says, or as a simulator with the prepared replies of the settings.
 class MeterHttpServer {
 public:
     struct Kind {

@@ -51,16 +51,21 @@ bool IsRunningAsService() {
 }
 
 std::string ServiceUnit(const std::string& program, const std::string& site, unsigned group) {
-    return Format("[Unit]\nDescription=%s\nAfter=network-online.target\nWants=network-online.target\n\n[Service]\n"
-                  "Type=exec\nExecStart=%s\nEnvironment=%s\nUser=%s\n%sStateDirectory=%s\nAmbientCapabilities=CAP_NET_BIND_SERVICE\n"
-                  "NoNewPrivileges=yes\nKillMode=mixed\nRestart=on-failure\n\n[Install]\nWantedBy=multi-user.target\n",
-                  kServiceName, Quote(program).c_str(), Quote("DRAVIK_SITE=" + site).c_str(), kUser,
-                  group == 0 ? "" : Format("Group=%u\n", group).c_str(), kUser);
+    return Format(
+        "[Unit]\nDescription=%s\nAfter=network-online.target\nWants=network-online.target\n\n[Service]\n"
+        "Type=exec\nExecStart=%s\nEnvironment=%s\nUser=%s\n%sStateDirectory=%s\nAmbientCapabilities=CAP_NET_BIND_SERVICE\n"
+        "NoNewPrivileges=yes\nKillMode=mixed\nRestart=on-failure\n\n[Install]\nWantedBy=multi-user.target\n",
+        kServiceName, Quote(program).c_str(), Quote("DRAVIK_SITE=" + site).c_str(), kUser,
+        group == 0 ? "" : Format("Group=%u\n", group).c_str(), kUser);
 }
 
 Status InstallService(const std::string& program) {
     if (FileExists(UnitFile())) return {};
-    if (const Status made = Run({"useradd", "--system", "--user-group", "--home-dir", kOwnFolder, "--shell", "/usr/sbin/nologin", kUser}, kUserExists); !made) return made;
+    if (const Status made = Run(
+            {"useradd", "--system", "--user-group", "--home-dir", kOwnFolder, "--shell", "/usr/sbin/nologin", kUser},
+            kUserExists);
+        !made)
+        return made;
     // The folder that the stations share, where there is one; the administrator's own is closed to the service.
     const std::string site = SiteFolder() == DataFolder() ? std::string(kOwnFolder) : SiteFolder();
     struct stat facts {};

@@ -4,7 +4,8 @@
 
 #include "platform/result.h"
 
-/// The service among those of the machine: it starts with it, as a user of its own. Needs the rights of the administrator.
+/// The service among those of the machine: it starts with it, as a user of its own. Needs the rights of the
+/// administrator.
 inline constexpr char kServiceName[] = "BrenlowHelperService";
 
 /// Done too when it exists already; nothing is changed then.

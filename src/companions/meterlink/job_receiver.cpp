@@ -31,7 +31,8 @@ struct JobStore {
 
 JobStore ReadJobStoreSettings() {
     CRegistryKey key;
-    const bool exists = key.SetRootKey(RegistryRoot::LocalMachine) && key.SetKey(R"(SOFTWARE\Tellox\Tellox Tracking)", false);
+    const bool exists =
+        key.SetRootKey(RegistryRoot::LocalMachine) && key.SetKey(R"(SOFTWARE\Tellox\Tellox Tracking)", false);
     const auto read = [&](const char* name) { return exists ? key.ReadString(name, "") : std::string(); };
     const int chunk = ToInt(read("LPRBufferSize"));
     const std::string root = ToNativePath(read("JobStorePath"));
@@ -92,7 +93,8 @@ private:
 
 bool TcpJobReceiver::Start(int port) {
     if (port == -1) port = kLinePrinterPort;
-    const int error = m_server.Start(port, [this](TcpSocket& socket, const auto& stopped) { SaveIncomingJob(socket, stopped); });
+    const int error =
+        m_server.Start(port, [this](TcpSocket& socket, const auto& stopped) { SaveIncomingJob(socket, stopped); });
     if (error == kSocketNoError) {
         m_log.LogLine("Started TCP server successfully on port %d", Port());
     } else {
@@ -103,7 +105,8 @@ bool TcpJobReceiver::Start(int port) {
 
 void TcpJobReceiver::SaveIncomingJob(TcpSocket& socket, const ConnectionServer::StopTest& stopped) {
     m_log.LogLine("Client Connecting...");
-    const auto clock = std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now() - m_begin);
+    const auto clock =
+        std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now() - m_begin);
     const JobStore store = ReadJobStoreSettings();
     IncomingJob job(store.folder, clock.count());
     m_log.LogLine("saving as %s", job.JobPath().c_str());
@@ -119,6 +122,7 @@ void TcpJobReceiver::SaveIncomingJob(TcpSocket& socket, const ConnectionServer::
     }
     if (received < 0 && stopped()) return m_log.LogLine("service stop, job dropped");
     if (received < 0) m_log.LogLine("--I: On error tcp = %d WinSock(%d)", socket.LastError(), socket.LastError());
-    if (const Status stored = job.Store(); !stored) return m_log.LogLine("failed to write to file: %s", stored.Failure().text.c_str());
+    if (const Status stored = job.Store(); !stored)
+        return m_log.LogLine("failed to write to file: %s", stored.Failure().text.c_str());
     m_log.LogLine("save done bytes: %lld", static_cast<long long>(total));
 }

@@ -15,7 +15,8 @@
 #include "platform/text.h"
 #include "platform/threads.h"
 
-// The meter service: by hand with "-r", else started by the machine; "/install" and "/remove" make it one of its services.
+// The meter service: by hand with "-r", else started by the machine; "/install" and "/remove" make it one of its
+// services.
 
 namespace {
 
@@ -34,7 +35,8 @@ std::string CounterRequestReader(ServiceLog& log, const std::shared_ptr<WaitEven
     request.cancel = cancel;
     const auto code = RunToEnd(request);
     if (code && code.Value() == 0) return document;
-    log.LogLine("the counters can't be read: %s", code ? ("ended with " + std::to_string(code.Value())).c_str() : code.Failure().text.c_str());
+    log.LogLine("the counters can't be read: %s",
+                code ? ("ended with " + std::to_string(code.Value())).c_str() : code.Failure().text.c_str());
     return "<meterusage></meterusage>";
 }
 
@@ -72,7 +74,8 @@ void MeterServiceWorker(ServiceLog& log) {
         int received = 0;
         sigwait(&signals, &received);
         log.LogLine("service stop");
-        // A share that is away would hold the reader of the counters: it ends after the time that connections have to finish.
+        // A share that is away would hold the reader of the counters: it ends after the time that connections have to
+        // finish.
         const std::jthread patience([&](std::stop_token ended) {
             if (SleepFor(6s, ended)) cancel->Set();
         });
@@ -81,7 +84,9 @@ void MeterServiceWorker(ServiceLog& log) {
     log.LogLine("service deleted");
 }
 
-bool BeginsWith(const std::string& argument, const std::string& word) { return SameNoCase(argument.substr(0, word.size()), word); }
+bool BeginsWith(const std::string& argument, const std::string& word) {
+    return SameNoCase(argument.substr(0, word.size()), word);
+}
 
 int Install(ServiceLog& log) {
     log.LogLine("installing service %s", kServiceName);

@@ -14,7 +14,7 @@ using MdbValue = std::variant<int, double, std::string>;
 /// Names with a value of the wanted kind.
 using MdbColumns = std::vector<std::pair<std::string, MdbValue>>;
 
-/// Reads columns of a table in another program's ".mdb" file, row by row as they lie there. Names count without regard to
-/// case; rows without a value in one of the columns are left out. A damaged file may end the process.
+/// Reads columns of a table in another program's ".mdb" file, row by row as they lie there. Names count without regard
+/// to case; rows without a value in one of the columns are left out. A damaged file may end the process.
 Status ReadMdbTable(const std::string& path, const std::string& table, const MdbColumns& columns,
                     const std::function<void(std::span<const MdbValue>)>& onRow);

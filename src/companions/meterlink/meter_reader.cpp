@@ -59,11 +59,12 @@ void SdsMeterReader::ReadMeterValues(Names& names, Values& values) {
         int value;
     };
     std::map<int, Reading> latest;
-    Report(m_log, ReadMdbTable(m_logDatabase, "UsageCounters", {{"CounterNumber", 0}, {"DateTime", 0.0}, {"Value", 0}}, [&](Row row) {
-        const Reading reading{std::get<double>(row[1]), NumberOf(row[2])};
-        const auto [entry, isNew] = latest.try_emplace(NumberOf(row[0]), reading);
-        if (!isNew && reading.date >= entry->second.date) entry->second = reading;
-    }));
+    Report(m_log, ReadMdbTable(m_logDatabase, "UsageCounters", {{"CounterNumber", 0}, {"DateTime", 0.0}, {"Value", 0}},
+                               [&](Row row) {
+                                   const Reading reading{std::get<double>(row[1]), NumberOf(row[2])};
+                                   const auto [entry, isNew] = latest.try_emplace(NumberOf(row[0]), reading);
+                                   if (!isNew && reading.date >= entry->second.date) entry->second = reading;
+                               }));
     for (const auto& [number, reading] : latest)
         if (names.Find(number)) values.Set(number, reading.value);
 }

@@ -32,8 +32,8 @@ private:
     std::vector<std::pair<int, Value>> m_groups[17];
 };
 
-/// The counters of the printing system, from the two databases that its controller keeps. What can't be read is logged and
-/// left out.
+/// The counters of the printing system, from the two databases that its controller keeps. What can't be read is logged
+/// and left out.
 class SdsMeterReader {
 public:
     /// Finds the databases by the service's settings.

@@ -33,12 +33,14 @@ void ServiceLog::LogLine(const char* format, ...) {
     // What clients send can't begin a line of its own.
     std::replace_if(text, text + strlen(text), [](char c) { return c > 0 && c < ' '; }, ' ');
     const std::tm now = LocalTimeNow();
-    LogText(Format("\r\n%d %d-%d %d:%d:%d> %s", gettid(), now.tm_mon + 1, now.tm_mday, now.tm_hour, now.tm_min, now.tm_sec, text));
+    LogText(Format("\r\n%d %d-%d %d:%d:%d> %s", gettid(), now.tm_mon + 1, now.tm_mday, now.tm_hour, now.tm_min,
+                   now.tm_sec, text));
 }
 
 void ServiceLog::LogText(const std::string& text) {
     const std::unique_lock lock(m_mutex, std::chrono::seconds(1));
     if (!lock || !AppendToFile(m_path, text, kStarted)) return;
     std::error_code error;
-    if (std::filesystem::file_size(m_path, error) > kMaxBytes && !error) std::filesystem::rename(m_path, m_path + ".backup", error);
+    if (std::filesystem::file_size(m_path, error) > kMaxBytes && !error)
+        std::filesystem::rename(m_path, m_path + ".backup", error);
 }

@@ -42,13 +42,15 @@ int CDnldApp::Run(const DownloadCommandLine& line) {
     else m_window->show();
     PostToUi([this] { m_window->Refill(); });
     // Without it, as when another one runs, nothing can be handed over to this one.
-    const auto link = InstanceLink::Own(kInstance, [this](uint32_t number, std::string_view path) { return OnHandedOver(number, path); });
+    const auto link = InstanceLink::Own(
+        kInstance, [this](uint32_t number, std::string_view path) { return OnHandedOver(number, path); });
     const int exitCode = QApplication::exec();
     m_window->hide();  // a transfer that was stopped may need a moment to end
     std::error_code error;
     if (m_window->HasEnded())
         for (const ReadPackage& package : m_read)
-            if (std::filesystem::last_write_time(package.path, error) == package.time && !error) std::filesystem::remove(package.path, error);
+            if (std::filesystem::last_write_time(package.path, error) == package.time && !error)
+                std::filesystem::remove(package.path, error);
     return exitCode;
 }
 

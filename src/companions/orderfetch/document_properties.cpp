@@ -62,5 +62,6 @@ void CDocPropDlg::PutBesideQueue() {
     const int width = frameGeometry().width(), right = queue.right() + 1;
     const bool onTheLeft = right + width > screen.right() && queue.left() - width >= screen.left();
     // Where there is no room on either side, it covers a part of the queue.
-    move(onTheLeft ? queue.left() - width : std::max(screen.left(), std::min(right, screen.right() - width)), std::max(screen.top(), queue.top()));
+    move(onTheLeft ? queue.left() - width : std::max(screen.left(), std::min(right, screen.right() - width)),
+         std::max(screen.top(), queue.top()));
 }

@@ -9,7 +9,8 @@
 int main(int argc, char** argv) {
     const DownloadCommandLine line = DownloadCommandLine::Parse({argv + 1, argv + argc});
     // An automatic run needs nobody, and so no screen.
-    if (line.automatic && !std::getenv("DISPLAY") && !std::getenv("WAYLAND_DISPLAY")) setenv("QT_QPA_PLATFORM", "offscreen", 0);
+    if (line.automatic && !std::getenv("DISPLAY") && !std::getenv("WAYLAND_DISPLAY"))
+        setenv("QT_QPA_PLATFORM", "offscreen", 0);
     int own = 1;  // the options are ours
     QApplication application(own, argv);
     AfterApplicationMade();

@@ -46,8 +46,8 @@ CPauseDlg::CPauseDlg(const CFolderPackage& package, QWidget* parent)
     all->setSizeConstraint(QLayout::SetFixedSize);
 
     const auto enable = [this, label](bool timed) {
-        for (QWidget* part : {static_cast<QWidget*>(label), static_cast<QWidget*>(m_time), static_cast<QWidget*>(m_morning),
-                              static_cast<QWidget*>(m_afternoon)})
+        for (QWidget* part : {static_cast<QWidget*>(label), static_cast<QWidget*>(m_time),
+                              static_cast<QWidget*>(m_morning), static_cast<QWidget*>(m_afternoon)})
             part->setEnabled(timed);
     };
     connect(m_timed, &QRadioButton::toggled, this, enable);
@@ -69,7 +69,9 @@ std::optional<std::time_t> CPauseDlg::ReadTime() {
     const std::time_t now = std::time(nullptr);
     if (time->On(now, false) > now) return time->On(now, false);
     const std::string text = time->Text();
-    if (AskDownloads(kBoxYesNo | kBoxQuestion, text + " has passed today.  Pause until " + text + " tomorrow?") != kAnswerYes) return std::nullopt;
+    if (AskDownloads(kBoxYesNo | kBoxQuestion, text + " has passed today.  Pause until " + text + " tomorrow?") !=
+        kAnswerYes)
+        return std::nullopt;
     return time->On(now, true);
 }
 

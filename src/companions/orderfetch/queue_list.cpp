@@ -8,7 +8,8 @@
 
 class QueueModel : public QAbstractListModel {
 public:
-    QueueModel(CFolderPackage& package, QObject* parent) : QAbstractListModel(parent), m_package(package), m_rows(package.Count()) {}
+    QueueModel(CFolderPackage& package, QObject* parent)
+        : QAbstractListModel(parent), m_package(package), m_rows(package.Count()) {}
 
     int rowCount(const QModelIndex& parent = {}) const override { return parent.isValid() ? 0 : m_rows; }
     QVariant data(const QModelIndex& index, int role) const override {
@@ -19,7 +20,8 @@ public:
             case Qt::DecorationRole: return HouseIcon(kIcons[document.state]);
             case Qt::ToolTipRole: {
                 const QString state = document.GetStateText(), error = QString::fromStdString(document.errorText);
-                return document.state == kDocumentFailed ? (state + "\n" + error).toHtmlEscaped().replace('\n', "<br>") : state;
+                return document.state == kDocumentFailed ? (state + "\n" + error).toHtmlEscaped().replace('\n', "<br>")
+                                                         : state;
             }
             default: return {};
         }
@@ -47,7 +49,8 @@ private:
     int m_rows;  // the package grows before the list is told
 };
 
-CDnldList::CDnldList(CFolderPackage& package, QWidget* parent) : QListView(parent), m_model(new QueueModel(package, this)) {
+CDnldList::CDnldList(CFolderPackage& package, QWidget* parent)
+    : QListView(parent), m_model(new QueueModel(package, this)) {
     setModel(m_model);
     setSelectionMode(ExtendedSelection);
     setUniformItemSizes(true);
@@ -84,7 +87,8 @@ void CDnldList::ShowRow(int row) {
 
 void CDnldList::MoveSelection(int place) {
     const QueueSelection selection = Selection();
-    if (place >= 0) m_model->Move(selection.first, selection.last, place > selection.first ? place + selection.count : place);
+    if (place >= 0)
+        m_model->Move(selection.first, selection.last, place > selection.first ? place + selection.count : place);
     for (const int row : {Selection().last, Selection().first}) scrollTo(m_model->index(row), EnsureVisible);
 }
 

@@ -69,7 +69,8 @@ CDnldDlg::CDnldDlg(CFolderPackage& package) : m_package(package), m_engine(*this
     constexpr QSize kFrame(20, 50);
     const QRect room = screen()->availableGeometry();
     resize(QSize(600, 520).boundedTo(room.size() - kFrame));
-    move(room.center() - rect().center() - QPoint(kFrame.width(), kFrame.height()) / 2);  // left alone, its title may lie above the screen
+    move(room.center() - rect().center() -
+         QPoint(kFrame.width(), kFrame.height()) / 2);  // left alone, its title may lie above the screen
     UpdateButtons();
     GiveMnemonics(*this, "c");  // of "Continue"
 
@@ -136,7 +137,8 @@ QWidget* CDnldDlg::MakeMenuButton() {
     menu->addAction("&About Digital Downloader...", this, [this] {
         Asking([] { return AskDownloads(kBoxOk | kBoxInformation, "Digital Downloader\nVersion 1.0"); });
     });
-    menu->addAction("&Troubleshooting...", this, [this] { Asking([this] { return CTroubleDlg(m_package, this).exec(); }); });
+    menu->addAction("&Troubleshooting...", this,
+                    [this] { Asking([this] { return CTroubleDlg(m_package, this).exec(); }); });
     auto* button = new QPushButton("Help");
     button->setAutoDefault(false);
     button->setMenu(menu);
@@ -160,7 +162,8 @@ const CDnldDoc* CDnldDlg::FirstSelected() const {
 }
 
 int CDnldDlg::CountOpen() const {
-    return static_cast<int>(std::ranges::count_if(m_package.Documents(), [](const auto& document) { return document->IsOpen(); }));
+    return static_cast<int>(
+        std::ranges::count_if(m_package.Documents(), [](const auto& document) { return document->IsOpen(); }));
 }
 
 void CDnldDlg::UpdateButtons() {
@@ -198,7 +201,9 @@ bool CDnldDlg::LoadHandedOver() {
         else if (const std::string cause = loaded.Failure().text; !cause.empty()) {
             TraceLog("%s", cause.c_str());
             if (!m_package.automatic)
-                Asking([&] { return AskDownloads(kBoxOk | kBoxError, "Unable to load file \"" + next.path + "\"\n" + cause); });
+                Asking([&] {
+                    return AskDownloads(kBoxOk | kBoxError, "Unable to load file \"" + next.path + "\"\n" + cause);
+                });
         }
     }
     if (m_package.Count() == before) return false;
@@ -223,7 +228,8 @@ void CDnldDlg::TakeNextDocument() {
 }
 
 void CDnldDlg::EndQueue() {
-    const bool failed = std::ranges::count(m_package.Documents(), kDocumentFailed, [](const auto& each) { return each->state; }) > 0;
+    const bool failed =
+        std::ranges::count(m_package.Documents(), kDocumentFailed, [](const auto& each) { return each->state; }) > 0;
     bool end = m_package.automatic || m_terminate->isChecked();
     if (!m_package.automatic) {
         ++m_questions;
@@ -288,7 +294,8 @@ void CDnldDlg::ShowDocument(const CDnldDoc* document) {
     if (!document) return;
     UpdateButtons();  // a document that runs can't be passed, and its properties tell so
     const auto& documents = m_package.Documents();
-    m_list->ShowRow(static_cast<int>(std::ranges::find(documents, document, [](const auto& each) { return each.get(); }) - documents.begin()));
+    m_list->ShowRow(static_cast<int>(
+        std::ranges::find(documents, document, [](const auto& each) { return each.get(); }) - documents.begin()));
 }
 
 void CDnldDlg::ShowStatus(const std::string& text) {
@@ -298,7 +305,8 @@ void CDnldDlg::ShowStatus(const std::string& text) {
 
 void CDnldDlg::ShowProgress(double fraction, int64_t bytes) {
     m_progress->setValue(static_cast<int>(fraction * 100 + 0.5));
-    if (bytes != 0) m_bytes->setText(bytes < 0 ? QString() : QString::fromStdString(FormatFileSize(static_cast<uint64_t>(bytes))));
+    if (bytes != 0)
+        m_bytes->setText(bytes < 0 ? QString() : QString::fromStdString(FormatFileSize(static_cast<uint64_t>(bytes))));
 }
 
 // ---- Pause -------------------------------------------------------------------------------------------------------
@@ -342,7 +350,9 @@ void CDnldDlg::MoveTo(int place) {
 void CDnldDlg::DeleteSelected() {
     const auto isOpen = [this](int row) { return m_package.Documents()[row]->IsOpen(); };
     if (const auto open = std::ranges::count_if(m_list->SelectedRows(), isOpen); open > 0) {
-        const std::string question = Format("Selected documnets include %d not yet downloaded.  \nAre you sure you want to delete them?", static_cast<int>(open));
+        const std::string question =
+            Format("Selected documnets include %d not yet downloaded.  \nAre you sure you want to delete them?",
+                   static_cast<int>(open));
         if (Asking([&] { return AskDownloads(kBoxYesNo | kBoxQuestion, question); }) != kAnswerYes) return;
     }
     const std::vector<int> rows = m_list->SelectedRows();
@@ -381,7 +391,8 @@ void CDnldDlg::Hide() {
 
 void CDnldDlg::Exit() {
     if (const int open = CountOpen(); open > 0) {
-        const std::string question = Format("%d documents are still queued for downloading.  \nAre you sure you wish to stop downloading?", open);
+        const std::string question = Format(
+            "%d documents are still queued for downloading.  \nAre you sure you wish to stop downloading?", open);
         if (Asking([&] { return AskDownloads(kBoxYesNo | kBoxQuestion, question); }) != kAnswerYes) return;
     }
     Quit();

@@ -17,8 +17,8 @@ class QLineEdit;
 class QProgressBar;
 class QPushButton;
 
-/// The main window: the document that comes, the queue behind it, and what the operator does with both. It ends the program
-/// when the queue is done.
+/// The main window: the document that comes, the queue behind it, and what the operator does with both. It ends the
+/// program when the queue is done.
 class CDnldDlg : public QDialog, private DownloadWatcher {
 public:
     explicit CDnldDlg(CFolderPackage& package);

@@ -24,12 +24,16 @@ constexpr char kSubfolders[] = "SubFolder", kRootFolder[] = "RootFolder", kWhole
 class FolderPage : public CDVPropertyPage {
 protected:
     FolderPage(CDVTPropertySheet& sheet, const QString& caption, const QString& label, const std::string& title)
-        : CDVPropertyPage(caption), m_sheet(sheet), m_folder(new QLineEdit), m_subfolders(new QCheckBox("Create separate subfolders for issues and disciplines")) {
+        : CDVPropertyPage(caption),
+          m_sheet(sheet),
+          m_folder(new QLineEdit),
+          m_subfolders(new QCheckBox("Create separate subfolders for issues and disciplines")) {
         auto* browse = new QPushButton(HouseIcon("folder"), "Browse...");
         browse->setAutoDefault(false);
         connect(browse, &QPushButton::clicked, this, [this, title] {
             std::string path;
-            if (BrowseForFolder(path, title, this, ExistingPartOf(Folder()))) m_folder->setText(QString::fromStdString(path));
+            if (BrowseForFolder(path, title, this, ExistingPartOf(Folder())))
+                m_folder->setText(QString::fromStdString(path));
         });
         m_folder->setMinimumWidth(360);
         auto* line = new QHBoxLayout;
@@ -52,7 +56,8 @@ class CPropPgDflt : public FolderPage {
 public:
     explicit CPropPgDflt(CDVTPropertySheet& sheet)
         : FolderPage(sheet, "Downloading Defaults", "Root Folder :", "Select the Root folder"),
-          m_entire(new QRadioButton("Use the ENTIRE folder structure")), m_last(new QRadioButton("Use the LAST folder only")) {
+          m_entire(new QRadioButton("Use the ENTIRE folder structure")),
+          m_last(new QRadioButton("Use the LAST folder only")) {
         auto* group = new QGroupBox("Use of the Website Project Folder in naming the Local Project Folder");
         auto* choices = new QVBoxLayout(group);
         choices->addWidget(m_entire);
@@ -83,7 +88,8 @@ private:
 class CPropPgDest : public FolderPage {
 public:
     CPropPgDest(CDVTPropertySheet& sheet, CFolderPackage& package, const DocumentList& documents)
-        : FolderPage(sheet, "Choose Destination for Download", "Destination :", "Select the Project folder"), m_package(package) {
+        : FolderPage(sheet, "Choose Destination for Download", "Destination :", "Select the Project folder"),
+          m_package(package) {
         if (!documents.empty()) m_first = *documents.front();
         m_hasFirst = !documents.empty();
         m_all->addWidget(m_subfolders);

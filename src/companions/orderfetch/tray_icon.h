@@ -7,7 +7,8 @@
 class CTrayIcon : public QObject {
 public:
     explicit CTrayIcon(QWidget& window);
-    /// Hides the window behind the icon; minimises it where there is no notification area. Moving tells of work going on.
+    /// Hides the window behind the icon; minimises it where there is no notification area. Moving tells of work going
+    /// on.
     void HideWindow(bool moving);
     void ShowWindow();
 

@@ -18,7 +18,8 @@ struct JobElements {
 std::string Text(pugi::xml_node element, const char* attribute) {
     std::string text = element.attribute(attribute).value();
     // One of these would make the whole request unreadable.
-    std::erase_if(text, [](char c) { return static_cast<unsigned char>(c) < 0x20 && c != '\t' && c != '\n' && c != '\r'; });
+    std::erase_if(text,
+                  [](char c) { return static_cast<unsigned char>(c) < 0x20 && c != '\t' && c != '\n' && c != '\r'; });
     return text;
 }
 
@@ -53,7 +54,8 @@ void ReadSize(const std::string& size, _tagActivityDocument& document) {
     document.length = static_cast<float>(ToNumber(text.substr(cross + 1))) * kTenthsOfMillimetre;
 }
 
-_tagActivityInfo BuildActivity(const JobElements& job, pugi::xml_node file, const TelloxSettings& settings, CLogFile& log) {
+_tagActivityInfo BuildActivity(const JobElements& job, pugi::xml_node file, const TelloxSettings& settings,
+                               CLogFile& log) {
     const bool forFile = settings.ForEachFile();
     _tagActivityInfo activity;
     activity.source = "dravik";
@@ -100,12 +102,16 @@ bool IsJobTypeTracked(const std::string& type, const TelloxSettings& settings, C
         return true;
     }
     constexpr std::pair<const char*, std::string TelloxSettings::*> kOptions[] = {
-        {"print", &TelloxSettings::trackPrints}, {"scan", &TelloxSettings::trackScans}, {"rip", &TelloxSettings::trackRips}};
-    const auto* option = std::ranges::find_if(kOptions, [&](const auto& entry) { return SameNoCase(entry.first, type); });
+        {"print", &TelloxSettings::trackPrints},
+        {"scan", &TelloxSettings::trackScans},
+        {"rip", &TelloxSettings::trackRips}};
+    const auto* option =
+        std::ranges::find_if(kOptions, [&](const auto& entry) { return SameNoCase(entry.first, type); });
     return option != std::end(kOptions) && settings.*option->second != "0";
 }
 
-int ParseAndBuildActivity(const std::string& record, const TelloxSettings& settings, CLogFile& log, _tagActivityList& list) {
+int ParseAndBuildActivity(const std::string& record, const TelloxSettings& settings, CLogFile& log,
+                          _tagActivityList& list) {
     log.Trace("--I: act build option =%s", settings.ForEachFile() ? "For each file" : "foreachjob");
     pugi::xml_document document;
     const std::string text = FromStored(record);

@@ -36,7 +36,8 @@ int CActivityFile::Change(const std::function<bool(pugi::xml_node)>& change) {
         m_log.Trace("--I: activity file not exisis creating--");
     } else if (const auto parsed = document.load_buffer(bytes.data(), bytes.size()); !parsed) {
         document.reset();
-        const std::string aside = GetPathWithoutExtension(m_path) + FormatTime(LocalTimeNow(), "-damaged-%Y%m%d-%H%M%S.xml");
+        const std::string aside =
+            GetPathWithoutExtension(m_path) + FormatTime(LocalTimeNow(), "-damaged-%Y%m%d-%H%M%S.xml");
         if (const Status moved = RenameNoReplace(m_path, aside); !moved) return Fail(moved.Failure().text);
         Fail(m_path + " is damaged (" + parsed.description() + ") and now called " + aside);
     }

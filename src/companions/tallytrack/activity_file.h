@@ -8,8 +8,9 @@
 
 class CLogFile;
 
-/// The archive: the activities that the accounting service hasn't stored yet. Several programs may use the file at the same
-/// time; nothing is kept between calls. It is made when it is first needed; a damaged one is put aside for a new one.
+/// The archive: the activities that the accounting service hasn't stored yet. Several programs may use the file at the
+/// same time; nothing is kept between calls. It is made when it is first needed; a damaged one is put aside for a new
+/// one.
 class CActivityFile {
 public:
     CActivityFile(const std::string& folder, CLogFile& log);

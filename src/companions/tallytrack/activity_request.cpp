@@ -11,7 +11,9 @@ int CAddActivityClientReqHandler::Execute() {
     m_request.processed = 0;
     HttpRequest request{.method = "POST", .url = BuildURL(), .body = BuildRequestXML()};
     if (request.body.empty()) return 0;
-    request.onReceive = [end = Clock::now() + std::chrono::seconds(60)](uint64_t, uint64_t) { return Clock::now() < end; };
+    request.onReceive = [end = Clock::now() + std::chrono::seconds(60)](uint64_t, uint64_t) {
+        return Clock::now() < end;
+    };
     if (const auto answer = SendHttp(request))
         ParseResponse(answer.Value().body);
     else

@@ -21,7 +21,8 @@ public:
     CAddActivityClientReqHandler(_tagActivityRequest& request, const _tagActivityList& list, CLogFile& log)
         : m_request(request), m_list(list), m_log(log) {}
 
-    /// Waits for the answer, a minute at most. Tells whether the service took the request; nothing is sent without activities.
+    /// Waits for the answer, a minute at most. Tells whether the service took the request; nothing is sent without
+    /// activities.
     int Execute();
     std::string BuildURL() const;
     std::string BuildRequestXML() const;

@@ -87,7 +87,8 @@ void CTelloxSTManager::OnPrintJob(const std::string& record) {
 
     // One sender at a time, of all programs: the retry of one would send again what another one is just sending.
     const FileLock turn(m_archive.Path() + ".sending", kTurnWait);
-    if (!turn && (archived || list.empty())) return m_log.Trace("--I: activities stay in file, sender=%s", turn.Holder().c_str());
+    if (!turn && (archived || list.empty()))
+        return m_log.Trace("--I: activities stay in file, sender=%s", turn.Holder().c_str());
     if (!DispacthActivityToServer(std::move(list), archived)) return;
     m_log.Trace("--I: no failed activities processing pending activities");
     ProcessPendingActivity();
@@ -113,7 +114,8 @@ bool CTelloxSTManager::DispacthActivityToServer(_tagActivityList list, bool arch
     const size_t total = list.size();
     const std::set<std::string> sent = Send(list);
     Keep(list, sent, false);
-    m_log.Trace("--I process activity end total activity=%zu failed=%zu success=%zu", total, list.size(), total - list.size());
+    m_log.Trace("--I process activity end total activity=%zu failed=%zu success=%zu", total, list.size(),
+                total - list.size());
     if (archived) Forget(sent);
     if (list.empty()) return true;
     m_log.Trace("--F: failed to send to server archiving activities to file");

@@ -9,8 +9,8 @@
 #include "platform/log_file.h"
 
 /// Bills the jobs of the program at the accounting service. Its settings, its log and the archive lie in one folder. An
-/// activity is in the archive before the service hears of it and until the service has it, so that none is lost however the
-/// program ends. From any thread.
+/// activity is in the archive before the service hears of it and until the service has it, so that none is lost however
+/// the program ends. From any thread.
 class CTelloxSTManager {
 public:
     explicit CTelloxSTManager(const std::string& folder);

@@ -1,4 +1,5 @@
-// The hooks through which a program drives the plug-in. Texts end in a zero; they and the lengths beside them are the caller's.
+// The hooks through which a program drives the plug-in. Texts end in a zero; they and the lengths beside them are the
+// caller's.
 
 #include <QApplication>
 #include <memory>
@@ -59,6 +60,7 @@ HOOK void DV_OnCloseApplication() {
 }
 
 HOOK int32_t DV_OnChangeOptions(void* parent) {
-    CTelloxSettingsDlg(Instance().Manager(), parent ? static_cast<QWidget*>(parent) : QApplication::activeWindow()).exec();
+    CTelloxSettingsDlg(Instance().Manager(), parent ? static_cast<QWidget*>(parent) : QApplication::activeWindow())
+        .exec();
     return 1;
 }

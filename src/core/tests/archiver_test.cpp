@@ -80,7 +80,9 @@ TEST_F(Archiver, StopsWhileItPacks) {
         ~Impatient() override { InstallOperatorWindows(nullptr); }
         int ShowMessageBox(const std::string&, const std::string&, unsigned, int, int, bool*) override { return 0; }
         std::optional<std::string> AskText(const std::string&, const std::string&, bool) override { return {}; }
-        std::unique_ptr<Progress> BeginProgress(const std::string&, int) override { return std::make_unique<Impatient>(); }
+        std::unique_ptr<Progress> BeginProgress(const std::string&, int) override {
+            return std::make_unique<Impatient>();
+        }
         void SetText(const std::string&) override {}
         void SetPosition(int position) override { EXPECT_LT(position, 100); }
         void Step() override {}

@@ -36,8 +36,12 @@ TEST(Base64, BothWays) {
 
 TEST(PersistBmp, ReadsBackInEveryDepth) {
     struct Case { QImage::Format format; size_t offset; };
-    for (const Case& c : {Case{QImage::Format_Mono, 62}, {QImage::Format_Indexed8, 1078}, {QImage::Format_Grayscale8, 1078},
-                          {QImage::Format_RGB555, 54}, {QImage::Format_RGB888, 54}, {QImage::Format_RGB32, 54}}) {
+    for (const Case& c : {Case{QImage::Format_Mono, 62},
+                          {QImage::Format_Indexed8, 1078},
+                          {QImage::Format_Grayscale8, 1078},
+                          {QImage::Format_RGB555, 54},
+                          {QImage::Format_RGB888, 54},
+                          {QImage::Format_RGB32, 54}}) {
         SCOPED_TRACE(c.format);
         QImage image(13, 5, QImage::Format_RGB32);
         for (int i = 0; i < 65; ++i) image.setPixel(i % 13, i / 13, i % 3 ? qRgb(255, 255, 255) : qRgb(0, 0, 0));
@@ -50,7 +54,9 @@ TEST(PersistBmp, ReadsBackInEveryDepth) {
         EXPECT_EQ(size_t{block[10]} + block[11] * 256u, c.offset);
         // The reader makes 24 bits of 16 in its own way.
         const auto format = c.format == QImage::Format_RGB555 ? c.format : QImage::Format_RGB32;
-        const auto read = [&] { return QImage::fromData(block.data(), static_cast<int>(block.size()), "BMP").convertToFormat(format); };
+        const auto read = [&] {
+            return QImage::fromData(block.data(), static_cast<int>(block.size()), "BMP").convertToFormat(format);
+        };
         EXPECT_EQ(read(), image.convertToFormat(format));
         if (image.depth() == 8) {
             bmp.CreateDIB(image, CPersistBmp::kRunLength8);

@@ -91,7 +91,8 @@ TEST_F(ErrorReport, ArrivesWithItsFiles) {
         const TrustedServer trusted(Folder("own"));
         WatchedProgress progress;
         CCustomerErrorReport report({.remarks = "Größe falsch"}, CCustomerErrorReport::kMailAndFiles, progress);
-        ASSERT_TRUE(report.SendWithAttachments({File("a.plt"), File("missing") + "?", File("b.plt")}, status)) << status;
+        ASSERT_TRUE(report.SendWithAttachments({File("a.plt"), File("missing") + "?", File("b.plt")}, status))
+            << status;
 
         const auto uploaded = Uploaded();
         ASSERT_EQ(uploaded.size(), 1u);
@@ -100,10 +101,11 @@ TEST_F(ErrorReport, ArrivesWithItsFiles) {
         std::vector<std::string> names;
         EXPECT_TRUE(CArchiver::GetFilesInZip(JoinPath({folder, uploaded[0]}), names));
         EXPECT_THAT(names, ElementsAre("a.plt", "b.plt"));
-        EXPECT_EQ(TakeMail(),
-                  "Error Title :  Dravik Error \r\n\r\nError Code :  DVT-0000\r\n\r\nDetailed description of the problem :  "
-                  "Standard Error\r\n\r\nCustomer Remarks :  Größe falsch\r\nAttachment Details  \r\n  Upload directory : " +
-                      id + "\r\n  File Name : " + id + ".zip\r\n\r\n");
+        EXPECT_EQ(
+            TakeMail(),
+            "Error Title :  Dravik Error \r\n\r\nError Code :  DVT-0000\r\n\r\nDetailed description of the problem :  "
+            "Standard Error\r\n\r\nCustomer Remarks :  Größe falsch\r\nAttachment Details  \r\n  Upload directory : " +
+                id + "\r\n  File Name : " + id + ".zip\r\n\r\n");
         EXPECT_FALSE(FileExists(CSettingsManager().GetTempPath() + id + ".zip"));
         DeleteFolder(JoinPath({folder, id}));
     }
@@ -134,8 +136,12 @@ TEST_F(ErrorReport, SaysWhatCouldNotBeUploadedAndStopsWhenCancelled) {
 
 TEST_F(ErrorReport, UploadStopsAtTheFirstFailure) {
     const TestServer server("ftp-late", Folder("ftp"));
-    _tagFTPLocation location{.FtpAddress = server.Address(), .FtpUserName = "shop", .FtpPassword = "secret", .FtpFolder = "in",
-                             .LocationName = {}, .IsPassive = 1};
+    _tagFTPLocation location{.FtpAddress = server.Address(),
+                             .FtpUserName = "shop",
+                             .FtpPassword = "secret",
+                             .FtpFolder = "in",
+                             .LocationName = {},
+                             .IsPassive = 1};
     WatchedProgress progress;
     EXPECT_EQ(SendFilesToFtp({File("1"), "/missing", File("3")}, {"1", "2", "3"}, location, progress), -1);
     EXPECT_THAT(Uploaded(), ElementsAre("in/1"));

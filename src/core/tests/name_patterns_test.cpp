@@ -6,7 +6,11 @@ namespace {
 
 TEST(NamePatterns, Counter) {
     struct Case { const char* pattern; int number; const char* name; };
-    for (const Case& c : {Case{"Job###", 7, "Job007"}, {"A##B#", 7, "A07B7"}, {"##", 1234, "1234"}, {"", 7, ""}, {"plain", 7, "plain"}}) {
+    for (const Case& c : {Case{"Job###", 7, "Job007"},
+                          {"A##B#", 7, "A07B7"},
+                          {"##", 1234, "1234"},
+                          {"", 7, ""},
+                          {"plain", 7, "plain"}}) {
         EXPECT_EQ(ExpandHashCounter(c.pattern, c.number), c.name) << c.pattern;
     }
 }
@@ -32,7 +36,12 @@ TEST(NamePatterns, Tokens) {
              {"", ""},
          }) {
         const CPatternString pattern(c.pattern);
-        EXPECT_EQ(pattern.Expand(12, 3, "Drawing", "company", "\xC3\xA4""b", "job", "x\xC3\xB6y", time), c.name) << c.pattern;
+        EXPECT_EQ(pattern.Expand(12, 3, "Drawing", "company",
+                                 "\xC3\xA4"
+                                 "b",
+                                 "job", "x\xC3\xB6y", time),
+                  c.name)
+            << c.pattern;
     }
     EXPECT_FALSE(CPatternString("").Parse("a<N"));
 }

@@ -90,7 +90,8 @@ TEST_F(SheetSizes, RefusedSizesChangeNothing) {
     ASSERT_TRUE(m_database.GetConnection()->Execute("alter table hidden rename to tblSheetSizes"));
 
     struct Case { float width, height; int category; int message; };
-    for (const Case& c : {Case{10, 10, 0, 358}, {0, 10, 1, 356}, {10, -1, 1, 356}, {120.5f, 10, 1, 357}, {10, 121, 1, 357}}) {
+    for (const Case& c :
+         {Case{10, 10, 0, 358}, {0, 10, 1, 356}, {10, -1, 1, 356}, {120.5f, 10, 1, 357}, {10, 121, 1, 357}}) {
         const auto made = MakeCustomSheet(c.width, c.height, c.category, "x", nullptr);
         ASSERT_FALSE(made);
         EXPECT_EQ(made.Failure().text, LoadResString(c.message));

@@ -36,7 +36,8 @@ TEST_F(SiteDefaults, TheCopyModeDecidesAboutExistingTexts) {
         SCOPED_TRACE(c.mode);
         m_settings.SetServerShare("old");
         m_settings.SetDefaultMedia(0);
-        Import("[GLOBAL]\r\ncopy=" + std::string(c.mode) + "\r\nServerShare=\"new\"\r\n[Settings]\r\nDefaultMedia=2\r\n");
+        Import("[GLOBAL]\r\ncopy=" + std::string(c.mode) +
+               "\r\nServerShare=\"new\"\r\n[Settings]\r\nDefaultMedia=2\r\n");
         EXPECT_EQ(m_settings.GetServerShare(), c.share);
         EXPECT_EQ(m_settings.GetDefaultMedia(), c.media);
     }
@@ -47,8 +48,9 @@ TEST_F(SiteDefaults, EveryKindOfValue) {
     m_settings.SetDropListProject(1);
     m_settings.SetAccountingFile("kept");
     m_settings.SetUnits(1);
-    const auto result = Import("[Settings]\nAntialiasing=2\nSortFiles=1\nUnits=7\nPdfEngineOption=3x\nDefaultQueueList=a|b\n"
-                               "GenerateWorkOrderSummaryAsHTML=1\n[Accounting]\nDonotDefaultLastUsedProjectInfo=5\n");
+    const auto result = Import(
+        "[Settings]\nAntialiasing=2\nSortFiles=1\nUnits=7\nPdfEngineOption=3x\nDefaultQueueList=a|b\n"
+        "GenerateWorkOrderSummaryAsHTML=1\n[Accounting]\nDonotDefaultLastUsedProjectInfo=5\n");
     EXPECT_TRUE(result.WorkOrderSummaryAsHtml);
     EXPECT_FALSE(m_settings.GetAntialiasing());
     EXPECT_TRUE(m_settings.GetSortFiles());

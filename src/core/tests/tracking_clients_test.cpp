@@ -28,7 +28,8 @@ TEST_F(TrackingClients, CompletePluginsGetEveryCallWhateverTheOthersDo) {
         std::filesystem::copy(plugin, folder);
     ASSERT_TRUE(SaveWholeFile(JoinPath({folder, "broken.so"}), "no library"));
     // The first one gets the options call.
-    std::filesystem::rename(JoinPath({folder, GetFilePart(TRACKING_PLUGIN, FilePart::Name)}), JoinPath({folder, "a.so"}));
+    std::filesystem::rename(JoinPath({folder, GetFilePart(TRACKING_PLUGIN, FilePart::Name)}),
+                            JoinPath({folder, "a.so"}));
 
     EXPECT_TRUE(host.LoadClients());
     EXPECT_EQ(host.ListClients().size(), 2u);

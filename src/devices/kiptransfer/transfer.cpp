@@ -16,7 +16,9 @@ Status Copy(IRozLink& link, const std::string& address, const std::string& path,
 
 }  // namespace
 
-Result<std::string> UnknownRozLink::Fetch(const std::string& address, const std::string&) { return Unreachable(address); }
+Result<std::string> UnknownRozLink::Fetch(const std::string& address, const std::string&) {
+    return Unreachable(address);
+}
 Status UnknownRozLink::DeleteJob(const std::string& address, const std::string&) { return Unreachable(address); }
 Status UnknownRozLink::Discover(const std::function<void(const std::string&, const std::string&)>&) {
     return Error{"The search for ROZ printers is not available."};
@@ -24,8 +26,9 @@ Status UnknownRozLink::Discover(const std::function<void(const std::string&, con
 
 int RunTransfer(const std::vector<std::string>& arguments, IRozLink& link, std::ostream& output, std::ostream& errors) {
     const auto is = [&](std::initializer_list<const char*> pattern) {  // null: a value
-        return std::equal(arguments.begin(), arguments.end(), pattern.begin(), pattern.end(),
-                          [](const std::string& argument, const char* wanted) { return !wanted || argument == wanted; });
+        return std::equal(
+            arguments.begin(), arguments.end(), pattern.begin(), pattern.end(),
+            [](const std::string& argument, const char* wanted) { return !wanted || argument == wanted; });
     };
     Status done;
     const bool list = is({"-f"});

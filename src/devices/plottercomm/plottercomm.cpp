@@ -80,7 +80,8 @@ int VerifyROZPrinter(const char* address) {
 int ConnectROZPrinter(const char* address) {
     static constexpr struct {
         int flag, change;
-    } kChanges[] = {{kRozStateFlag, kRozStateChanged}, {kRozMediaFlag, kRozMediaChanged}, {kRozJobsFlag, kRozJobsChanged}};
+    } kChanges[] = {
+        {kRozStateFlag, kRozStateChanged}, {kRozMediaFlag, kRozMediaChanged}, {kRozJobsFlag, kRozJobsChanged}};
     const auto watch = AddWatch(address ? address : "");
     if (!watch) return kRozNotWatched;
     const std::lock_guard turn(watch->turn);

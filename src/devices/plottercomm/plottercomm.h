@@ -2,8 +2,8 @@
 
 #include <cstdint>
 
-// The client of ROZ printers. Every call takes the printer's address, a host name or an IP address, and works through the tool
-// kiptransfer. Any thread may call.
+// The client of ROZ printers. Every call takes the printer's address, a host name or an IP address, and works through
+// the tool kiptransfer. Any thread may call.
 
 struct _tagRozPrinterStatus {
     int16_t online = 0;

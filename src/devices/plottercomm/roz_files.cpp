@@ -42,9 +42,12 @@ bool RunRozTool(const std::string& address, const std::vector<std::string>& argu
 
 bool IsRozAddress(const std::string& address) {
     static constexpr size_t kLongestName = 253;
-    const auto isLetter = [](char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9'); };
+    const auto isLetter = [](char c) {
+        return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9');
+    };
     return !address.empty() && address.size() <= kLongestName && (isLetter(address[0]) || address[0] == ':') &&
-           std::ranges::all_of(address, [&](char c) { return isLetter(c) || c == '.' || c == '-' || c == '_' || c == ':'; });
+           std::ranges::all_of(address,
+                               [&](char c) { return isLetter(c) || c == '.' || c == '-' || c == '_' || c == ':'; });
 }
 
 std::string RozFolder(const std::string& address) {
@@ -53,7 +56,8 @@ std::string RozFolder(const std::string& address) {
 
 bool FetchRozFile(const std::string& address, const std::string& printerPath, const std::string& localName,
                   const RozCancel& cancel) {
-    return IsRozAddress(address) && RunRozTool(address, {"-c", printerPath, "-u", RozFolder(address) + localName}, cancel);
+    return IsRozAddress(address) &&
+           RunRozTool(address, {"-c", printerPath, "-u", RozFolder(address) + localName}, cancel);
 }
 
 bool DownloadStatusFiles(const std::string& address, const RozCancel& cancel) {
@@ -62,6 +66,7 @@ bool DownloadStatusFiles(const std::string& address, const RozCancel& cancel) {
                                                 {"\\LogDir\\StatInfo\\IPSUnattend.Dat", kRozStatus},
                                                 {"\\LogDir\\RollInfo.Dat", kRozRolls}};
     bool any = false;
-    for (const auto& [printerPath, localName] : kFiles) any = FetchRozFile(address, printerPath, localName, cancel) || any;
+    for (const auto& [printerPath, localName] : kFiles)
+        any = FetchRozFile(address, printerPath, localName, cancel) || any;
     return any;
 }

@@ -34,7 +34,8 @@ int16_t RozRollSizeCode(const std::string& text) {
 
 }  // namespace
 
-CRozMonitor::CRozMonitor(std::string address, RozCancel cancel) : m_address(std::move(address)), m_cancel(std::move(cancel)) {}
+CRozMonitor::CRozMonitor(std::string address, RozCancel cancel)
+    : m_address(std::move(address)), m_cancel(std::move(cancel)) {}
 
 std::string CRozMonitor::Status::Get(const std::string& key) const {
     const auto found = values.find(key);
@@ -63,12 +64,14 @@ void CRozMonitor::ReadRollFile(const std::string& bytes, Status& status) {
         if (at == line.npos) continue;
         const size_t start = at + marker(roll).size();
         const std::string text = TrimBlanks(line.substr(start, line.find(marker(roll + 1), start) - start));
-        const size_t quote = std::min(text.find('"'), text.size()), dash = std::min(text.find(" - ", quote), text.size());
+        const size_t quote = std::min(text.find('"'), text.size()),
+                     dash = std::min(text.find(" - ", quote), text.size());
         if (text.empty()) continue;
         status.values[RollKey(roll)] = text.substr(0, quote);
         const size_t media = std::min(quote + 1, dash);
         status.values[RollKey(roll, "Media")] = FromStored(text.substr(media, dash - media));
-        status.values[RollKey(roll, "Remain")] = std::to_string(ToInt(text.substr(std::min(dash + 3, text.size()))) / 25);
+        status.values[RollKey(roll, "Remain")] =
+            std::to_string(ToInt(text.substr(std::min(dash + 3, text.size()))) / 25);
     }
 }
 
@@ -82,7 +85,9 @@ int CRozMonitor::CompareStatus(const Status& now, const Status& before) {
 
 std::optional<CRozMonitor::Status> CRozMonitor::ReadFiles() const {
     if (!DownloadStatusFiles(m_address, m_cancel)) return std::nullopt;
-    const auto read = [folder = RozFolder(m_address)](const char* name) { return ReadWholeFile(folder + name, kLongestFile); };
+    const auto read = [folder = RozFolder(m_address)](const char* name) {
+        return ReadWholeFile(folder + name, kLongestFile);
+    };
     Status status;
     if (const auto values = read(kRozStatus))
         ReadStatusFile(values.Value(), status);
@@ -139,8 +144,9 @@ int CRozMonitor::MediaKindFromName(const Status& status, std::string name) {
         std::string_view name;
         int kind;
     } kKinds[] = {{"Transparent", 1}, {"Film", 2}, {"Vellum", 4}};
-    const auto* found = std::ranges::find_if(
-        kKinds, [&](const auto& entry) { return SameNoCase(std::string_view(name).substr(0, entry.name.size()), entry.name); });
+    const auto* found = std::ranges::find_if(kKinds, [&](const auto& entry) {
+        return SameNoCase(std::string_view(name).substr(0, entry.name.size()), entry.name);
+    });
     return found == std::end(kKinds) ? 0 : found->kind;
 }
 

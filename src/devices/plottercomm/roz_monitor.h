@@ -20,15 +20,15 @@ inline constexpr RozRollSize kRozRollSizes[] = {{841, 36}, {594, 34}, {420, 30},
 /// What can change between two polls, as bits.
 enum RozStatusChangeFlag { kRozStateFlag = 1, kRozMediaFlag = 2, kRozJobsFlag = 4 };
 
-/// Reads what a ROZ printer tells in its status files. One thread polls, any may ask; answers come from the latest poll, at
-/// once.
+/// Reads what a ROZ printer tells in its status files. One thread polls, any may ask; answers come from the latest
+/// poll, at once.
 class CRozMonitor {
 public:
     explicit CRozMonitor(std::string address, RozCancel cancel = std::make_shared<WaitEvent>(true));
     /// Ends polls and waits, now and later.
     void Stop() { m_cancel->Set(); }
-    /// Copies and reads the files; the flags of what changed. The first files are no change, a printer that goes away or comes
-    /// back is one.
+    /// Copies and reads the files; the flags of what changed. The first files are no change, a printer that goes away
+    /// or comes back is one.
     int Poll();
     /// Not beyond a stop.
     void Pause(std::chrono::milliseconds time) { m_cancel->WaitFor(time); }

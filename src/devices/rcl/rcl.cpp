@@ -58,7 +58,8 @@ int32_t OnSession(int32_t handle, Call call) {
 }
 
 int32_t Subscribe(int32_t session, int32_t code, bool on) {
-    return OnSession(session, [&](IRclTransport& controller, int32_t login) { return controller.Subscribe(login, code, on); });
+    return OnSession(session,
+                     [&](IRclTransport& controller, int32_t login) { return controller.Subscribe(login, code, on); });
 }
 
 bool IsText(const char16_t* text) {
@@ -142,7 +143,8 @@ int32_t RclLogin(int32_t* session, int32_t connection, const char16_t* user, con
 }
 
 int32_t RclLogout(int32_t session) {
-    const int32_t result = OnSession(session, [](IRclTransport& controller, int32_t login) { return controller.Logout(login); });
+    const int32_t result =
+        OnSession(session, [](IRclTransport& controller, int32_t login) { return controller.Logout(login); });
     const std::lock_guard lock(g_mutex);
     g_sessions.erase(session);
     std::erase_if(g_enumerations, [&](const auto& one) { return one.second.session == session; });
@@ -152,7 +154,8 @@ int32_t RclLogout(int32_t session) {
 int32_t RclNotificationSubscribe(int32_t session, int32_t code) { return Subscribe(session, code, true); }
 int32_t RclNotificationUnSubscribe(int32_t session, int32_t code) { return Subscribe(session, code, false); }
 
-int32_t RclNotificationWait(int32_t connection, int32_t time, int32_t* first, int32_t* code, int32_t* third, int32_t* fourth) {
+int32_t RclNotificationWait(int32_t connection, int32_t time, int32_t* first, int32_t* code, int32_t* third,
+                            int32_t* fourth) {
     if (!first || !code || !third || !fourth) return kRclBadArgument;
     int32_t left = time < 0 ? kLongestWait : time;
     do {
@@ -173,7 +176,8 @@ int32_t RclNotificationWait(int32_t connection, int32_t time, int32_t* first, in
     return kRclNothingMore;
 }
 
-int32_t RclJobEnumStart(int32_t session, int32_t* enumeration, int32_t selector, int32_t count, const int32_t* attributes) {
+int32_t RclJobEnumStart(int32_t session, int32_t* enumeration, int32_t selector, int32_t count,
+                        const int32_t* attributes) {
     if (!enumeration || !attributes || count <= 0) return kRclBadArgument;
     return OnSession(session, [&](IRclTransport& controller, int32_t login) {
         Enumeration jobs{session, {attributes, attributes + count}, {}};
@@ -208,12 +212,14 @@ int32_t RclJobSetInfoInt(int32_t session, int32_t job, int32_t attribute, int32_
 
 int32_t RclJobDelete(int32_t session, int32_t job, int32_t flags) {
     if (flags != 0) return kRclBadArgument;
-    return OnSession(session, [&](IRclTransport& controller, int32_t login) { return controller.DeleteJob(login, job); });
+    return OnSession(session,
+                     [&](IRclTransport& controller, int32_t login) { return controller.DeleteJob(login, job); });
 }
 
 int32_t RclFeedCount(int32_t session, int32_t* count) {
     if (!count) return kRclBadArgument;
-    return OnSession(session, [&](IRclTransport& controller, int32_t login) { return controller.GetFeedCount(login, *count); });
+    return OnSession(session,
+                     [&](IRclTransport& controller, int32_t login) { return controller.GetFeedCount(login, *count); });
 }
 
 int32_t RclGetFeedInfo(int32_t session, int32_t feed, int32_t count, const int32_t* attributes, void* const* buffers,
@@ -225,15 +231,16 @@ int32_t RclGetFeedInfo(int32_t session, int32_t feed, int32_t count, const int32
     });
 }
 
-int32_t RclGetDeviceInfo(int32_t session, int32_t device, int32_t count, const int32_t* attributes, void* const* buffers,
-                         int32_t* results) {
+int32_t RclGetDeviceInfo(int32_t session, int32_t device, int32_t count, const int32_t* attributes,
+                         void* const* buffers, int32_t* results) {
     if (count <= 0 || !attributes || !buffers || !results) return kRclBadArgument;
     return OnSession(session, [&](IRclTransport& controller, int32_t login) -> int32_t {
         int32_t devices = 0;
         if (const int32_t result = controller.GetDeviceCount(login, devices); result != kRclDone) return result;
         if (device < 0 || device >= devices) return kRclUnknownDevice;
-        return GetInfo(count, attributes, buffers, results,
-                       [&](auto wanted, auto& values) { return controller.GetDeviceInfo(login, device, wanted, values); });
+        return GetInfo(count, attributes, buffers, results, [&](auto wanted, auto& values) {
+            return controller.GetDeviceInfo(login, device, wanted, values);
+        });
     });
 }
 

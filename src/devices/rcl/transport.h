@@ -19,8 +19,8 @@ struct RclNotification {
     int32_t first = 0, code = 0, third = 0, fourth = 0;
 };
 
-/// The connection to one controller: what the library's calls come down to. All answer RclResult or the controller's own code,
-/// within 30 seconds. Several threads call at once.
+/// The connection to one controller: what the library's calls come down to. All answer RclResult or the controller's
+/// own code, within 30 seconds. Several threads call at once.
 class IRclTransport {
 public:
     using Attributes = std::span<const int32_t>;

@@ -22,8 +22,8 @@ struct Model {
     int type;
 };
 
-constexpr std::string_view kOce = "OCE", kRoz = "ROZ", kXerox = "Xerox", kHp = "HP", kGeneric = "Generic", kRicoh = "Ricoh",
-                           kFuji = "XeroxFuji", kCanon = "Canon", kSeiko = "Seiko", kCadg = "CADG";
+constexpr std::string_view kOce = "OCE", kRoz = "ROZ", kXerox = "Xerox", kHp = "HP", kGeneric = "Generic",
+                           kRicoh = "Ricoh", kFuji = "XeroxFuji", kCanon = "Canon", kSeiko = "Seiko", kCadg = "CADG";
 
 // Devices don't keep the ids, so a model may go; what is in use finds its model by the name.
 constexpr Model kModels[] = {

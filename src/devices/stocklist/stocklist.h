@@ -12,7 +12,8 @@ struct _tagDeviceListEntry {
     char manufacturer[32];   // the maker's key: "OCE"
     char model[128];
     char displayName[128];
-    uint8_t enabled, isPrinter, isScanner, isSmallFormat, isLargeFormat, isColor, isController, useSnmp, useLpr, useDriver;
+    uint8_t enabled, isPrinter, isScanner, isSmallFormat, isLargeFormat, isColor, isController, useSnmp, useLpr,
+        useDriver;
     uint8_t useTwain;
     uint8_t reserved1;
     float maxPrintWidth;     // inches
@@ -33,7 +34,8 @@ static_assert(offsetof(_tagDeviceListEntry, deviceName) == 4 && offsetof(_tagDev
               offsetof(_tagDeviceListEntry, enabled) == 420 && offsetof(_tagDeviceListEntry, useTwain) == 430 &&
               offsetof(_tagDeviceListEntry, maxPrintWidth) == 432 && offsetof(_tagDeviceListEntry, rolls) == 436 &&
               offsetof(_tagDeviceListEntry, trays) == 438 && offsetof(_tagDeviceListEntry, jobSubmitHeaders) == 440 &&
-              offsetof(_tagDeviceListEntry, maxResolution) == 444 && offsetof(_tagDeviceListEntry, passThruSubmit) == 448 &&
+              offsetof(_tagDeviceListEntry, maxResolution) == 444 &&
+              offsetof(_tagDeviceListEntry, passThruSubmit) == 448 &&
               offsetof(_tagDeviceListEntry, printerType) == 450 && offsetof(_tagDeviceListEntry, frontToBack) == 452 &&
               offsetof(_tagDeviceListEntry, resolutions) == 456);
 

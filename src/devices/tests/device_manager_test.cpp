@@ -23,7 +23,9 @@ public:
         m_deviceName = std::move(name);
         m_lastErrorText = "no answer";
     }
-    int Open(const std::string&, const std::string&) override { return m_connected = SleepFor(m_time, m_end.get_token()) && m_answers; }
+    int Open(const std::string&, const std::string&) override {
+        return m_connected = SleepFor(m_time, m_end.get_token()) && m_answers;
+    }
     int IsConnected() override { return m_connected; }
     int IsMonitoring() override { return m_thread.joinable(); }
     void StartMonitoring(CNotificationManager& sink, int) override {
@@ -196,7 +198,8 @@ TEST(DeviceManager, TheLastReconnectionHolds) {
     EXPECT_TRUE(Eventually([&] { return !devices.IsConnecting("never"); }));
     devices.Reconnect("late", true);
     devices.StopAllMonitoring();
-    for (const char* name : {"good", "never", "late"}) EXPECT_FALSE(devices.GetDeviceInterface(name) || devices.IsConnecting(name));
+    for (const char* name : {"good", "never", "late"})
+        EXPECT_FALSE(devices.GetDeviceInterface(name) || devices.IsConnecting(name));
     QCoreApplication::processEvents();
     EXPECT_TRUE(boxes.texts.empty());
 }

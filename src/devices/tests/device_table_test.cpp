@@ -54,8 +54,10 @@ TEST_F(DeviceTable, ARecordComesBackAsItWasStored) {
     ASSERT_TRUE(LoadDeviceTable(database, devices));
     const DevicePtr loaded = devices.FindDeviceById(device.DeviceID);
     ASSERT_TRUE(loaded);
-    EXPECT_EQ(std::tie(loaded->DeviceName, loaded->DeviceModel, loaded->IPAddress, loaded->Port, loaded->Pasword, loaded->Domain),
-              std::tie(device.DeviceName, device.DeviceModel, device.IPAddress, device.Port, device.Pasword, device.Domain));
+    EXPECT_EQ(
+        std::tie(loaded->DeviceName, loaded->DeviceModel, loaded->IPAddress, loaded->Port, loaded->Pasword,
+                 loaded->Domain),
+        std::tie(device.DeviceName, device.DeviceModel, device.IPAddress, device.Port, device.Pasword, device.Domain));
     EXPECT_EQ(loaded->Rolls, 2);
     EXPECT_EQ(loaded->MaxResolution, 600);
     EXPECT_TRUE(loaded->PassThruSubmit && loaded->Enabled && !loaded->IsController);
@@ -67,7 +69,8 @@ TEST_F(DeviceTable, ARecordComesBackAsItWasStored) {
 }
 
 TEST_F(DeviceTable, ReadsWhatOthersWroteThere) {
-    Execute("insert into tblDVDevices(DeviceName, DeviceModel, Rolls, Port, Enabled) values('  A ', null, null, ' 23 ', 0)");
+    Execute(
+        "insert into tblDVDevices(DeviceName, DeviceModel, Rolls, Port, Enabled) values('  A ', null, null, ' 23 ', 0)");
     Execute("insert into tblDVDevices(DeviceName, Rolls, Enabled) values('A', 5, 0)");
     Execute("insert into tblDVDevices(DeviceName, Rolls, Enabled) values('B', 'two', 0)");
     ASSERT_TRUE(LoadDeviceTable(database, devices));

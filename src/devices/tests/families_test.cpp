@@ -34,11 +34,15 @@ TEST(Families, CanonMediaAreTheSameEachTime) {
 TEST(Families, DropletPrintersAreAskedByTheirUtility) {
     const std::string utility = ExecutableFolder() + "CADGUtil.exe";
     struct Case { const char *model, *word; int exitCode, state; };
-    for (const Case& c : {Case{"CADG AGC 36", "agc", 1, kReady}, {"CADG agc", "byhx", 3, kReady}, {"AGC", "agc", 0, kNotReady},
-                          {"AGC", "agc", 2, kNotReady}, {"AGC", "agc", 254, kStateUnknown}, {"AGC", "agc", 255, kReady}}) {
+    for (const Case& c : {Case{"CADG AGC 36", "agc", 1, kReady},
+                          {"CADG agc", "byhx", 3, kReady},
+                          {"AGC", "agc", 0, kNotReady},
+                          {"AGC", "agc", 2, kNotReady},
+                          {"AGC", "agc", 254, kStateUnknown},
+                          {"AGC", "agc", 255, kReady}}) {
         SCOPED_TRACE(c.exitCode);
-        std::ofstream(utility) << "#!/bin/sh\n[ \"$*\" = \"/t /m " << c.word << " /p 10.0.0.9; reboot /c ready\" ] || exit 4\nexit "
-                               << c.exitCode << "\n";
+        std::ofstream(utility) << "#!/bin/sh\n[ \"$*\" = \"/t /m " << c.word
+                               << " /p 10.0.0.9; reboot /c ready\" ] || exit 4\nexit " << c.exitCode << "\n";
         std::filesystem::permissions(utility, std::filesystem::perms(0755));
         EXPECT_EQ(CCADGDropletDeviceInterface("10.0.0.9; reboot", "d", c.model, 0).GetReadyState(), c.state);
     }

@@ -15,10 +15,12 @@ namespace {
 /// A printer of the stub library.
 struct PageWide : testing::Test {
     ~PageWide() override { DeleteFolder(folder); }
-    void Say(const std::string& question, const std::string& answer) const { std::ofstream(folder + "/" + question) << answer; }
+    void Say(const std::string& question, const std::string& answer) const {
+        std::ofstream(folder + "/" + question) << answer;
+    }
     static std::string Tray(const std::string& type, const std::string& width, const std::string& unit) {
-        return "<InputTray><MediaState>Loaded</MediaState><MediaType>" + type + "</MediaType><MediaKey>roll</MediaKey><Width>" + width +
-               "</Width><Unit>" + unit + "</Unit></InputTray>";
+        return "<InputTray><MediaState>Loaded</MediaState><MediaType>" + type +
+               "</MediaType><MediaKey>roll</MediaKey><Width>" + width + "</Width><Unit>" + unit + "</Unit></InputTray>";
     }
     const std::string folder = MakeTempFolder("/tmp", "pagewide").Value();
     CHPPageWideDeviceInterface device{folder, "wide", UNILIB_STUB};
@@ -45,7 +47,8 @@ TEST_F(PageWide, RollsHaveTheirWidthAndName) {
         SCOPED_TRACE(i);
         EXPECT_EQ(media[i].mediaKind, cases[i].shown);
         EXPECT_FLOAT_EQ(media[i].width, cases[i].inches);
-        EXPECT_EQ(media[i].description + "|" + media[i].state + "|" + media[i].feedKind, cases[i].type + std::string("|Loaded|roll"));
+        EXPECT_EQ(media[i].description + "|" + media[i].state + "|" + media[i].feedKind,
+                  cases[i].type + std::string("|Loaded|roll"));
     }
     for (const char* broken : {"", "refused", "no XML"}) {
         Say("media", broken);
@@ -75,7 +78,8 @@ TEST_F(PageWide, JobsAreListedAndDeleted) {
     const auto jobs = device.GetJobList();
     ASSERT_TRUE(jobs && jobs->size() == 2);
     const _tagJobInfo& job = jobs->front();
-    EXPECT_EQ(job.jobName + "|" + job.sender + "|" + job.text5 + "|" + job.text7 + "|" + job.text8 + "|" + job.text9, "1|18|3|15|15|17");
+    EXPECT_EQ(job.jobName + "|" + job.sender + "|" + job.text5 + "|" + job.text7 + "|" + job.text8 + "|" + job.text9,
+              "1|18|3|15|15|17");
     EXPECT_TRUE(job.sheets == 5 && job.sets == 6 && job.jobState == 7 && job.jobNumber == 0);
     EXPECT_EQ(jobs->back().jobName, "short");
 

@@ -11,7 +11,8 @@ using namespace std::chrono_literals;
 namespace {
 
 OceController::Record Job(int32_t number, int32_t state) {
-    return {{200, number}, {10201, state}, {10202, 301}, {20203, u"anna"}, {20204, u"Grundriß"}, {10207, 350}, {218, 3}};
+    return {{200, number},        {10201, state}, {10202, 301}, {20203, u"anna"},
+            {20204, u"Grundriß"}, {10207, 350},   {218, 3}};
 }
 
 OceController::Record Feed(int32_t size, int32_t feedClass, int32_t orientation, int32_t kind) {
@@ -34,7 +35,8 @@ TEST(Oce, AControllerIsShownAndServed) {
     const auto media = device.GetMediaList();
     ASSERT_EQ(media.size(), 4u);
     EXPECT_EQ(media[0].size + media[0].orientation + media[0].mediaKind + media[0].weight, "8.5 inBond75 grams/m2");
-    EXPECT_EQ(media[1].size + media[1].orientation + media[1].mediaKind + media[1].weight, "*8.5 inLandscapePolyester75 0.1 mil");
+    EXPECT_EQ(media[1].size + media[1].orientation + media[1].mediaKind + media[1].weight,
+              "*8.5 inLandscapePolyester75 0.1 mil");
     EXPECT_EQ(media[2].size + media[2].orientation + media[2].mediaKind + media[2].description, "15 inTop");
     EXPECT_EQ(media[3].size + media[3].mediaKind, "");
     EXPECT_TRUE(device.GetReadyState() == kReady && device.GetBusyState() == 1);

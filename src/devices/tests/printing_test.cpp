@@ -115,6 +115,7 @@ TEST(Printing, FilesAreSentUnchangedOrNotAtAll) {
         }
     }
     // The server ends a job a moment after its last byte.
-    for (int i = 0; i < 200 && !spooler.GetJobs().Value().empty(); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    for (int i = 0; i < 200 && !spooler.GetJobs().Value().empty(); ++i)
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
     EXPECT_TRUE(spooler.GetJobs().Value().empty());
 }

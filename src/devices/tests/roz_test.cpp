@@ -40,7 +40,8 @@ TEST(Roz, APrinterIsShownThroughEitherSource) {
         EXPECT_TRUE(record->HasFolder && record->FolderType == 4 && record->FoldPresets.size() == 2);
         const auto media = roz.device->GetMediaList();
         ASSERT_EQ(media.size(), 5u);
-        EXPECT_EQ(media[0].mediaKind + media[0].size + media[0].description, direct ? "Film420 mmFilm x" : "Film420 mm");
+        EXPECT_EQ(media[0].mediaKind + media[0].size + media[0].description,
+                  direct ? "Film420 mmFilm x" : "Film420 mm");
         EXPECT_TRUE(media[0].remaining == 50 && media[0].code == 1 && media[1].state == "Empty");
         EXPECT_EQ(roz.device->GetInkList().size(), direct ? 4u : 0u);
         EXPECT_EQ(roz.device->GetReadyState(), kReady);
@@ -76,8 +77,12 @@ TEST(Roz, JobListsComeInThreeForms) {
     const std::string record = "plan    anna" + std::string(26, ' ') + std::string(60, 'x') + "2 sixsix012003";
     ASSERT_EQ(record.size(), 112u);
     struct Case { std::string content; size_t jobs; };
-    for (const Case& c : {Case{JobLines("plan", "3") + JobLines("b", "1"), 2}, {JobLines("plan", "3") + "half\r\nno end", 2},
-                          {record + record, 2}, {record + "\n" + record + "\n", 2}, {record + record + "x", 0}, {"", 0}}) {
+    for (const Case& c : {Case{JobLines("plan", "3") + JobLines("b", "1"), 2},
+                          {JobLines("plan", "3") + "half\r\nno end", 2},
+                          {record + record, 2},
+                          {record + "\n" + record + "\n", 2},
+                          {record + record + "x", 0},
+                          {"", 0}}) {
         const auto jobs = ReadRozJobList(Saved(c.content));
         ASSERT_EQ(jobs.size(), c.jobs) << c.content;
         if (jobs.empty()) continue;

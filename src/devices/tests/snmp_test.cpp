@@ -22,8 +22,9 @@ std::string InputRows(const std::vector<Input>& inputs) {
     for (const Input& input : inputs) {
         const std::string end = ".1." + std::to_string(++number) + " ", column = ".1.3.6.1.2.1.43.8.2.1.";
         rows += column + "2" + end + "integer " + std::to_string(input.kind) + "\n" + column + "3" + end + "integer " +
-                std::to_string(input.unit) + "\n" + column + "12" + end + "string " + input.media + "\n" + column + "13" + end +
-                "string Roll " + std::to_string(number) + "\n" + column + "21" + end + "string " + input.type + "\n";
+                std::to_string(input.unit) + "\n" + column + "12" + end + "string " + input.media + "\n" + column +
+                "13" + end + "string Roll " + std::to_string(number) + "\n" + column + "21" + end + "string " +
+                input.type + "\n";
         if (input.width != 0) rows += column + "5" + end + "integer " + std::to_string(input.width) + "\n";
     }
     return rows;
@@ -31,8 +32,10 @@ std::string InputRows(const std::vector<Input>& inputs) {
 
 std::string StateRows(int state) {
     std::string rows;
-    for (int column = 1; column <= 6; ++column) rows += ".1.3.6.1.2.1.25.3.2.1." + std::to_string(column) + ".1 integer 1\n";
-    return rows + ".1.3.6.1.2.1.25.3.5.1.1.1 integer " + std::to_string(state) + "\n.1.3.6.1.2.1.25.3.5.1.2.1 string x\n";
+    for (int column = 1; column <= 6; ++column)
+        rows += ".1.3.6.1.2.1.25.3.2.1." + std::to_string(column) + ".1 integer 1\n";
+    return rows + ".1.3.6.1.2.1.25.3.5.1.1.1 integer " + std::to_string(state) +
+           "\n.1.3.6.1.2.1.25.3.5.1.2.1 string x\n";
 }
 
 }  // namespace
@@ -88,8 +91,9 @@ TEST(SnmpDevices, StatesFollowThePrinter) {
 
 TEST(SnmpDevices, XeroxJobsGetTheirFurtherTexts) {
     std::string rows;
-    for (const char* row : {"1.3.1 string plan", "2.3.1 string detail", "2.4.1 string other", "101.3.1 string held", "201.3.1 string x",
-                            "301.3.1 string anna", "302.3.1 string ben", "303.3.1 string nobody", "401.3.1 string more"})
+    for (const char* row :
+         {"1.3.1 string plan", "2.3.1 string detail", "2.4.1 string other", "101.3.1 string held", "201.3.1 string x",
+          "301.3.1 string anna", "302.3.1 string ben", "303.3.1 string nobody", "401.3.1 string more"})
         rows += std::string(".1.3.6.1.4.1.253.8.51.5.1.1.4.101.") + row + "\n";
     SnmpAgent agent(rows);
     CRatioInterface device(agent.address, "device");

@@ -23,7 +23,8 @@ int Answer(void* context, const char* question, char** buffer, int* length) {
 
 extern "C" {
 
-int createContext(const char* address, const char* printer, const char* locale, void*, void*, void*, void*, void** context) {
+int createContext(const char* address, const char* printer, const char* locale, void*, void*, void*, void*,
+                  void** context) {
     if (!std::filesystem::exists(address) || std::strcmp(printer, "HP PageWide XL 8000 Printer") != 0 ||
         std::strcmp(locale, "en-US") != 0)
         return 10060;
@@ -40,9 +41,15 @@ int deleteBuffer(char** buffer) {
 }
 int wakePrinter(void*) { return 1; }
 int getMediaStatus(void* context, char** buffer, int* length) { return Answer(context, "media", buffer, length); }
-int getPrinterConfiguration(void* context, char** buffer, int* length) { return Answer(context, "configuration", buffer, length); }
+int getPrinterConfiguration(void* context, char** buffer, int* length) {
+    return Answer(context, "configuration", buffer, length);
+}
 int getPrinterStatus(void* context, char** buffer, int* length) { return Answer(context, "status", buffer, length); }
-int getJobAccountingInfo(void* context, int, char** buffer, int* length) { return Answer(context, "jobs", buffer, length); }
-int deletePrintJob(void* context, const char* job) { return std::filesystem::remove(*static_cast<Folder*>(context) / job) ? 1 : 0; }
+int getJobAccountingInfo(void* context, int, char** buffer, int* length) {
+    return Answer(context, "jobs", buffer, length);
+}
+int deletePrintJob(void* context, const char* job) {
+    return std::filesystem::remove(*static_cast<Folder*>(context) / job) ? 1 : 0;
+}
 
 }  // extern "C"

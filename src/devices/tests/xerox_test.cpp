@@ -23,12 +23,14 @@ std::string Job(const std::string& name, const std::string& state, const std::st
 
 std::string Roll(int number, const std::string& size, const std::string& type, const std::string& status) {
     const std::string start = "@PJL INQUIRE INROLL" + std::to_string(number);
-    return start + "SIZE\r\n" + size + "\r\n\f" + start + "TYPE\r\n" + type + "\r\n\f" + start + "STAT\r\n" + status + "\r\n\f";
+    return start + "SIZE\r\n" + size + "\r\n\f" + start + "TYPE\r\n" + type + "\r\n\f" + start + "STAT\r\n" + status +
+           "\r\n\f";
 }
 
 std::string Reply(const std::string& state, const std::string& rolls, const std::string& jobs) {
-    return "@PJL INFO XES_SYS_STAT\r\nNAME=\"plan\"\r\nSTATE=" + state + "\r\n\f@PJL ECHO XES_SYS_STAT END \r\n\f" + rolls +
-           "@PJL ECHO ROLL COMMAND END \r\n\f@PJL INFO XESQUEUE\r\n" + jobs + "\f@PJL ECHO REQUEST END AND COMPLETE \r\n\f";
+    return "@PJL INFO XES_SYS_STAT\r\nNAME=\"plan\"\r\nSTATE=" + state + "\r\n\f@PJL ECHO XES_SYS_STAT END \r\n\f" +
+           rolls + "@PJL ECHO ROLL COMMAND END \r\n\f@PJL INFO XESQUEUE\r\n" + jobs +
+           "\f@PJL ECHO REQUEST END AND COMPLETE \r\n\f";
 }
 
 const std::string kRolls = Roll(1, "ROLL_36", "BOND", "LOW") + Roll(2, "ROLL_8_5", "\"FILM\"", "full");
@@ -66,7 +68,9 @@ private:
             ++statusRequests;
             return Say(caller, StatusText());
         }
-        Set([&](Controller&) { std::erase_if(queue, [&](const auto& name) { return got.find('"' + name + '"') != got.npos; }); });
+        Set([&](Controller&) {
+            std::erase_if(queue, [&](const auto& name) { return got.find('"' + name + '"') != got.npos; });
+        });
     }
     void Say(TcpSocket& caller, const std::string& text) {
         char ignored[64];
@@ -167,7 +171,8 @@ TEST(Xerox, StopsAtOnceWhileTheControllerIsSilent) {
     monitored.device->DeleteJob("second", 2);  // polls now
     ASSERT_TRUE(Within(4s, [&] { return controller.statusRequests > before; }));
     EXPECT_LT(monitored.TimeToStop(), 1s);
-    EXPECT_FALSE(monitored.device->GetJobList() || monitored.device->IsMonitoring() || monitored.device->DeleteJob("x", 1));
+    EXPECT_FALSE(monitored.device->GetJobList() || monitored.device->IsMonitoring() ||
+                 monitored.device->DeleteJob("x", 1));
 }
 
 TEST(Xerox, AControllerThatRefusesIsToldByItsCode) {
@@ -189,9 +194,10 @@ TEST(Xerox, RequestsKeepTheirBlanks) {
     const std::string inquiries = "@PJL INQUIRE INROLL1SIZE\n@PJL INQUIRE INROLL1TYPE\n@PJL INQUIRE INROLL1STAT\n";
     EXPECT_EQ(parser.BuildRollInquiries(true), uel + " " + inquiries + uel);
     const std::string next = "@PJL \n" + uel + uel + " ";
-    EXPECT_EQ(parser.BuildStatusRequest(), uel + " @PJL INFO XES_SYS_STAT\n@PJL ECHO XES_SYS_STAT END \n" + next + "@PJL \n" +
-                                               inquiries + "@PJL ECHO ROLL COMMAND END \n" + next +
-                                               "@PJL INFO XESQUEUE\n@PJL \n@PJL ECHO REQUEST END AND COMPLETE \n" + uel);
+    EXPECT_EQ(parser.BuildStatusRequest(), uel + " @PJL INFO XES_SYS_STAT\n@PJL ECHO XES_SYS_STAT END \n" + next +
+                                               "@PJL \n" + inquiries + "@PJL ECHO ROLL COMMAND END \n" + next +
+                                               "@PJL INFO XESQUEUE\n@PJL \n@PJL ECHO REQUEST END AND COMPLETE \n" +
+                                               uel);
 }
 
 TEST(Xerox, TheNumberOfRollsComesFromTheVariables) {
@@ -206,7 +212,8 @@ TEST(Xerox, TheNumberOfRollsComesFromTheVariables) {
 }
 
 TEST(Xerox, WhatAReplyLacksStaysAsItWas) {
-    const std::string good = Reply("IDLE", kRolls, Job("a", "HELD") + Job("b", "Done") + Job("c", "HELD", "PostScript"));
+    const std::string good =
+        Reply("IDLE", kRolls, Job("a", "HELD") + Job("b", "Done") + Job("c", "HELD", "PostScript"));
     CPJLParser parser;
     parser.ParseVariablesReply(kVariables);
     CDataManager data;
@@ -238,7 +245,8 @@ TEST(PjlCommands, AreWrittenWithTheirArguments) {
     standard.SetLParm("PCL");
     EXPECT_EQ(standard.BuildCommand(""), "@PJL DEFAULT COPIES = 2LPARM : PCL\n");
     EXPECT_EQ(standard.BuildCommand("X=1"), "@PJL DEFAULT COPIES = 2LPARM : PCL X=1\n");
-    EXPECT_EQ(CPJLEnterCommand().BuildCommand("LANGUAGE=TIFF6"), kUel + std::string("@PJL ENTER LANGUAGE=TIFF6\n") + kUel);
+    EXPECT_EQ(CPJLEnterCommand().BuildCommand("LANGUAGE=TIFF6"),
+              kUel + std::string("@PJL ENTER LANGUAGE=TIFF6\n") + kUel);
 }
 
 TEST(PjlCommands, ReadTheirAnswers) {
@@ -254,7 +262,8 @@ TEST(PjlCommands, ReadTheirAnswers) {
     EXPECT_EQ(inquire.GetArgument("LPARM") + inquire.GetArgument("COPIES"), "PCL3");
     EXPECT_FALSE(inquire.ParseReply("@PJL COPIES\r\n3") || inquire.ParseReply("@PJL INQUIRE INQUIRE\r\n3"));
     CPJLInfoCommand info;
-    EXPECT_TRUE(info.ParseReply("@PJL INFO CONFIG\r\nMEMORY=8\r\nLANGUAGES [2 ENUMERATED]\r\nPCL\r\nTIFF\r\nX [9 ENUMERATED]\r\nY"));
+    EXPECT_TRUE(info.ParseReply(
+        "@PJL INFO CONFIG\r\nMEMORY=8\r\nLANGUAGES [2 ENUMERATED]\r\nPCL\r\nTIFF\r\nX [9 ENUMERATED]\r\nY"));
     EXPECT_EQ(info.GetCommandLine().GetArgument("LANGUAGES "), "PCL\r,TIFF\r,");
     EXPECT_TRUE(info.ParseReply("@PJL INFO USTATUS\r\nA=1") && info.GetCommandLine().arguments.empty());
     EXPECT_FALSE(info.ParseReply("@PJL INFO FILESYS\r\nA=1") || info.ParseReply("A=1"));

@@ -140,7 +140,8 @@ TEST(OjtTicket, DescribesJobAndFiles) {
 
 TEST(OjtTicket, TranslatesEachSetting) {
     const QTemporaryDir folder;
-    const std::string preset = folder.filePath("Bay.fop").toStdString(), colors = folder.filePath("c.ini").toStdString();
+    const std::string preset = folder.filePath("Bay.fop").toStdString(),
+                      colors = folder.filePath("c.ini").toStdString();
     ASSERT_TRUE(SaveWholeFile(preset, "[FinishConfig]\r\nFolderType=1\r\nFoldMethod=Ericsson\r\nFirstFoldOnly=1\r\n"
                                       "IsCustomFold=1\r\nCustomFoldWidth=190.00\r\nOrientation=1\r\n"));
     ASSERT_TRUE(SaveWholeFile(colors, "[F1]\r\nQuality=6\r\n"));
@@ -202,19 +203,22 @@ TEST(RcfTicket, DescribesEachFileAndItsPlace) {
     first.addLeading = 0.5f;
     const Texts tickets = Write(CRcfJobTicket(), *item);
     ASSERT_EQ(tickets.size(), 3u);
-    EXPECT_EQ(tickets[0], "BEGMF \"RCF\";\r\n"
-                          "MFVERSION 1;\r\n"
-                          "MFDESC \"Oce RCF, Version=2.0, Type=Header, Unit=Inches\";\r\n"
-                          "APPLDATA 02 \"CO=2, LP=1, JI=Plan 'A'1, AI=Harbour, UI=u7, JB=1, AC=1, CM=1, DU=1\";\r\n"
-                          "APPLDATA 03 \"XS=1.0, YS=1.0, RO=0, MI=0, AS=0, ES=0, SU=0.00, SD=0.00, SL=0.00, SR=0.00, AR=0, LC=0\";\r\n"
-                          "APPLDATA 21 \"ME=0, AF=1, BY=0, RM=1, RN=0, RS=1\";\r\n"
-                          "APPLDATA 22 \"FO=2, ME=3, LE=12.00, WI=8.00, BE=0.00, FR=0\";\r\n"
-                          "APPLDATA 23 \"DE=0, CI=2, CL=20.00, OU=0, BN=0, JO=0\";\r\n"
-                          "APPLDATA 24 \"LA=0.00, LR=0.00, TA=0.50, TR=0.00\";\r\n"
-                          "APPLDATA 59 \"LG=6\";\r\n"
-                          "ENDMF ;\r\n");
+    EXPECT_EQ(
+        tickets[0],
+        "BEGMF \"RCF\";\r\n"
+        "MFVERSION 1;\r\n"
+        "MFDESC \"Oce RCF, Version=2.0, Type=Header, Unit=Inches\";\r\n"
+        "APPLDATA 02 \"CO=2, LP=1, JI=Plan 'A'1, AI=Harbour, UI=u7, JB=1, AC=1, CM=1, DU=1\";\r\n"
+        "APPLDATA 03 \"XS=1.0, YS=1.0, RO=0, MI=0, AS=0, ES=0, SU=0.00, SD=0.00, SL=0.00, SR=0.00, AR=0, LC=0\";\r\n"
+        "APPLDATA 21 \"ME=0, AF=1, BY=0, RM=1, RN=0, RS=1\";\r\n"
+        "APPLDATA 22 \"FO=2, ME=3, LE=12.00, WI=8.00, BE=0.00, FR=0\";\r\n"
+        "APPLDATA 23 \"DE=0, CI=2, CL=20.00, OU=0, BN=0, JO=0\";\r\n"
+        "APPLDATA 24 \"LA=0.00, LR=0.00, TA=0.50, TR=0.00\";\r\n"
+        "APPLDATA 59 \"LG=6\";\r\n"
+        "ENDMF ;\r\n");
     EXPECT_EQ(Line(tickets[1], "APPLDATA 02 "), "\"CO=1, LP=1, JI=Plan 'A'1, AI=Harbour, UI=u7, AC=1, CM=1, DU=1\";");
-    EXPECT_EQ(Line(tickets[2], "APPLDATA 02 "), "\"CO=1, LP=1, JI=Plan 'A'1, AI=Harbour, UI=u7, JB=2, AC=1, CM=1, DU=1\";");
+    EXPECT_EQ(Line(tickets[2], "APPLDATA 02 "),
+              "\"CO=1, LP=1, JI=Plan 'A'1, AI=Harbour, UI=u7, JB=2, AC=1, CM=1, DU=1\";");
     EXPECT_EQ(Line(tickets[2], "APPLDATA 24 "), "(none)");
 
     first.firstFoldOnly = 1;

@@ -42,8 +42,8 @@ TEST(ShareCopies, AddsUpAndLeavesNobodyOutNeedlessly) {
 }
 
 TEST(Dispatch, EveryRoadEndsWithOneResult) {
-    const CDeviceInfo none = Printer("Nobody", kPrinterNoFamily), generic = Printer("Oak"), wide = Printer("Wide", kPrinterHpPageWide),
-                      droplet = Printer("Drop", kPrinterDroplet);
+    const CDeviceInfo none = Printer("Nobody", kPrinterNoFamily), generic = Printer("Oak"),
+                      wide = Printer("Wide", kPrinterHpPageWide), droplet = Printer("Drop", kPrinterDroplet);
     CDeviceInfo driver = Printer("Elm"), hp = Printer("Fir", kPrinterHp), shared = none;
     for (CDeviceInfo* device : {&driver, &hp, &shared}) {
         device->UseWindowsDriver = true;
@@ -64,8 +64,19 @@ TEST(Dispatch, EveryRoadEndsWithOneResult) {
         {"one by one", kDispatchPrint, &droplet, true, {"a", "b"}, {"Drop x1: b", "Drop x1: a"}, kSuccess},
         {"through the driver", kDispatchPrint, &driver, false, {"a"}, {"driver plotter"}, kSuccess},
         {"never through the driver", kDispatchPrint, &hp, false, {"a"}, {"Fir x1: a"}, kSuccess},
-        {"without a family", kDispatchPrint, &none, false, {"a"}, {}, "0 Nobody: nothing can be sent to this kind of device."},
-        {"without a family, with a driver", kDispatchPrint, &shared, false, {"a"}, {},
+        {"without a family",
+         kDispatchPrint,
+         &none,
+         false,
+         {"a"},
+         {},
+         "0 Nobody: nothing can be sent to this kind of device."},
+        {"without a family, with a driver",
+         kDispatchPrint,
+         &shared,
+         false,
+         {"a"},
+         {},
          "0 Nobody: nothing can be sent to this kind of device."},
         {"without a printer", kDispatchPrint, nullptr, false, {"a"}, {}, "0 The job has no printer."},
         {"without files", kDispatchPrint, &generic, false, {}, {}, "0 The job has no files to send."},
@@ -176,7 +187,8 @@ TEST(Dispatch, CancelAndStopEndARunningSend) {
     CDispatchManager manager(shop.Steps());
     manager.PostJob(Job(kDispatchPrint, &oak, {"a"}, first.Status()));
     DispatchItems batch;
-    for (const Listener* window : {&second, &third}) batch.push_back(Job(kDispatchPrint, &oak, {"b"}, window->Status()));
+    for (const Listener* window : {&second, &third})
+        batch.push_back(Job(kDispatchPrint, &oak, {"b"}, window->Status()));
     manager.PostBatch(std::move(batch));
     ASSERT_TRUE(PumpUntil([&] { return sending.exchange(false); }));
     *first.cancelled = true;
@@ -220,7 +232,8 @@ TEST(Dispatch, TrackingClientsGetTheRecordOfWhatWasSent) {
     Listener window;
     CDispatchManager manager(shop.Steps());
     manager.SetTrackingEnabled(1);
-    manager.Start({.trackingFolder = folder, .applicationName = "Dravik Server", .version = "1.0.0", .trackingFiles = {}});
+    manager.Start(
+        {.trackingFolder = folder, .applicationName = "Dravik Server", .version = "1.0.0", .trackingFiles = {}});
     for (const char* name : {"a", "b"}) manager.PostJob(Job(kDispatchPrint, &oak, {name}, window.Status()));
     ASSERT_TRUE(PumpUntil([&] { return window.finished.size() == 2; }));
     manager.Stop();  // the clients have all they were promised

@@ -42,12 +42,13 @@ TEST(DispatchLog, OneRowAJobOrOneAFile) {
         const std::string text = ReadWholeFile(LogOf(byFile)).Value();
         const size_t header = text.find("\r\n") + 2;
         std::string rows = text.substr(header);
-        for (size_t at; (at = rows.find(FormatTime(LocalTimeNow(), "%m/%d/%y"))) != std::string::npos;) rows.replace(at, 17, "now");
+        for (size_t at; (at = rows.find(FormatTime(LocalTimeNow(), "%m/%d/%y"))) != std::string::npos;)
+            rows.replace(at, 17, "now");
         const auto row = [&](const char* file, const char* pages, const char* size, const char* feet) {
-            return "\"Harbour\", \"" + std::string(file) + "\", \"\", \"\", \"" + ReadField(item->settings.userName) + "\", \"" +
-                   ReadField(item->settings.windowsUserName) +
-                   "\", \"Non-Reimbursable\", \"\", \"\", \"Oak\", \"Bond\", \"2\", \"" + pages + "\", " + size + ", \"" + feet +
-                   "\", \"today\", \"now\", \"1\", \"PRINT\", \"two lines\", \"\"\r\n";
+            return "\"Harbour\", \"" + std::string(file) + "\", \"\", \"\", \"" + ReadField(item->settings.userName) +
+                   "\", \"" + ReadField(item->settings.windowsUserName) +
+                   "\", \"Non-Reimbursable\", \"\", \"\", \"Oak\", \"Bond\", \"2\", \"" + pages + "\", " + size +
+                   ", \"" + feet + "\", \"today\", \"now\", \"1\", \"PRINT\", \"two lines\", \"\"\r\n";
         };
         EXPECT_EQ(rows, byFile ? row("/plans/a.plt", "1", "\"24.00\", \"36.00\"", "12.00") +
                                      row("/plans/b.plt", "2", "\"36.00\", \"48.00\"", "48.00")
@@ -65,15 +66,16 @@ TEST(TrackingRecord, IsTheKnownXml) {
     item->settings.reimbursable = 1;
     std::string text;
     ASSERT_TRUE(CDispatchToXML(*item).Build(text));
-    EXPECT_EQ(text,
-              "<printinfo><app name=\"Dravik Server\" version=\"2.0\" machinename=\"\"/><job>"
-              "<jobinfo type=\"print\" name=\"A&amp;B &quot;24&quot;\" number=\"\" projectname=\"\" projectnumber=\"\" "
-              "phasename=\"\" customfield=\"\" billingcode=\"1\" reason=\"\" copies=\"2\" units=\"Inches\" outputsize=\"\" "
-              "submitdate=\"today\" printeddate=\"\" media=\"Bond\" pages=\"4\"/>"
-              "<userinfo name=\"Jörg\" number=\"\" ntusername=\"joerg\"/><printerinfo name=\"Oak\"/><printfileinfo>"
-              "<file name=\"a.plt\" path=\"/plans\" imagesize=\"\" outputsize=\"24x36\" media=\"Bond\" copies=\"1\"/>"
-              "<file name=\"b.plt\" path=\"/plans\" imagesize=\"\" outputsize=\"36x48\" media=\"Bond\" copies=\"2\"/>"
-              "</printfileinfo></job></printinfo>");
+    EXPECT_EQ(
+        text,
+        "<printinfo><app name=\"Dravik Server\" version=\"2.0\" machinename=\"\"/><job>"
+        "<jobinfo type=\"print\" name=\"A&amp;B &quot;24&quot;\" number=\"\" projectname=\"\" projectnumber=\"\" "
+        "phasename=\"\" customfield=\"\" billingcode=\"1\" reason=\"\" copies=\"2\" units=\"Inches\" outputsize=\"\" "
+        "submitdate=\"today\" printeddate=\"\" media=\"Bond\" pages=\"4\"/>"
+        "<userinfo name=\"Jörg\" number=\"\" ntusername=\"joerg\"/><printerinfo name=\"Oak\"/><printfileinfo>"
+        "<file name=\"a.plt\" path=\"/plans\" imagesize=\"\" outputsize=\"24x36\" media=\"Bond\" copies=\"1\"/>"
+        "<file name=\"b.plt\" path=\"/plans\" imagesize=\"\" outputsize=\"36x48\" media=\"Bond\" copies=\"2\"/>"
+        "</printfileinfo></job></printinfo>");
 }
 
 TEST(FileNaming, PagesAndPatterns) {
@@ -90,12 +92,15 @@ TEST(FileNaming, PagesOfAFileGetTheirOwnEntriesOnce) {
     int told = 0;
     MessageReceiver editor([&](WindowMessage& message) -> intptr_t {
         const auto* file = message.Value<ExpandedFile>();
-        told += message.number == WM_JOB_EXPANDPAGES && message.lParam == 1 && file && file->runtimeId == 5 ? file->pageCount : -1;
+        told += message.number == WM_JOB_EXPANDPAGES && message.lParam == 1 && file && file->runtimeId == 5
+                    ? file->pageCount
+                    : -1;
         return 0;
     });
     for (int i = 0; i < 2; ++i) ExpandFileInstances(item->files, 0, 3, editor.Handle());
     EXPECT_EQ(told, 3);
     std::string pages;
-    for (const auto& file : item->files) pages += ReadField(file->record->name) + std::to_string(file->record->page) + " ";
+    for (const auto& file : item->files)
+        pages += ReadField(file->record->name) + std::to_string(file->record->page) + " ";
     EXPECT_EQ(pages, "a.pdf0 a.pdf1 a.pdf2 b.pdf0 ");
 }

@@ -24,7 +24,9 @@ using Texts = std::vector<std::string>;
 /// A job for a printer on this machine. Each file holds its own name in brackets.
 class Dispatchers : public testing::Test {
 protected:
-    std::string Path(const std::string& name) const { return m_folder.filePath(QString::fromStdString(name)).toStdString(); }
+    std::string Path(const std::string& name) const {
+        return m_folder.filePath(QString::fromStdString(name)).toStdString();
+    }
     std::unique_ptr<CDispatchInfo> Item(int type, const std::string& port, const Texts& names) {
         CDeviceInfo device = Printer("Oak", type);
         device.IPAddress = "127.0.0.1";
@@ -68,7 +70,8 @@ TEST_F(Dispatchers, FailuresNamePrinterFileAndCause) {
     NetworkPrinter printer;
     item = Item(kPrinterGeneric, printer.Port(), {"a", "b"});
     std::filesystem::remove(Path("b"));
-    EXPECT_EQ(Send(*item), "Oak: b: the file can't be read: No such file or directory\n1 of 2 prints were sent before.");
+    EXPECT_EQ(Send(*item),
+              "Oak: b: the file can't be read: No such file or directory\n1 of 2 prints were sent before.");
 
     NetworkPrinter refusing(NetworkPrinter::Answer("\1"));
     item = Item(kPrinterGeneric, refusing.Port(), {"a"});
@@ -96,11 +99,12 @@ TEST_F(Dispatchers, FamiliesPutTheirTicketsAroundTheData) {
         Texts parts;  // of the jobs, in this order
         size_t jobs;
     };
-    for (const Case& c : {Case{kPrinterOce, 1, {"*OceJobBegin", "%!EndTicket\r\n\r\n*OceJobData\r\n<a><b>"}, 1},
-                          {kPrinterOce, 2, {"BEGMF", "JB=1", "ENDMF ;\r\n<a>", "BEGMF", "JB=2", "ENDMF ;\r\n<b>"}, 2},
-                          {kPrinterXerox, 1, {"COPIES=3", "LANGUAGE=AUTO\n<a>\x1b%-12345X@PJL EOJ", "COPIES=3", "<b>"}, 2},
-                          {kPrinterHp, 1, {"COPIES=3", "LANGUAGE=AUTO\n<a>\x1b%-12345X@PJL EOJ", "<b>"}, 2},
-                          {kPrinterHpPageWide, 1, {"<a>", "<a>", "<a>", "<b>", "<b>", "<b>"}, 6}}) {
+    for (const Case& c :
+         {Case{kPrinterOce, 1, {"*OceJobBegin", "%!EndTicket\r\n\r\n*OceJobData\r\n<a><b>"}, 1},
+          {kPrinterOce, 2, {"BEGMF", "JB=1", "ENDMF ;\r\n<a>", "BEGMF", "JB=2", "ENDMF ;\r\n<b>"}, 2},
+          {kPrinterXerox, 1, {"COPIES=3", "LANGUAGE=AUTO\n<a>\x1b%-12345X@PJL EOJ", "COPIES=3", "<b>"}, 2},
+          {kPrinterHp, 1, {"COPIES=3", "LANGUAGE=AUTO\n<a>\x1b%-12345X@PJL EOJ", "<b>"}, 2},
+          {kPrinterHpPageWide, 1, {"<a>", "<a>", "<a>", "<b>", "<b>", "<b>"}, 6}}) {
         SCOPED_TRACE(c.type * 10 + c.headers);
         NetworkPrinter printer;
         auto item = Item(c.type, printer.Port(), {"a", "b"});
@@ -136,7 +140,8 @@ TEST_F(Dispatchers, FtpLocationsGetAPackageThatOpensElsewhere) {
     EXPECT_EQ(GetFilePath(*item->files[0]->record), Path("a.plt"));
 
     std::string package;
-    for (const auto& entry : std::filesystem::directory_iterator(served.path().toStdString() + "/in")) package = entry.path();
+    for (const auto& entry : std::filesystem::directory_iterator(served.path().toStdString() + "/in"))
+        package = entry.path();
     ASSERT_TRUE(GetFilePart(package, FilePart::Name).starts_with("Harbour_FTP_")) << package;
     auto zip = ZipReader::Open(package);
     ASSERT_TRUE(zip) << zip.Failure().text;
@@ -211,7 +216,8 @@ TEST_F(Dispatchers, DriversPrintSheetsAtTheirSizeOrFitThem) {
         auto tiff = TiffWriter::Create(Path(name), {.width = width, .height = kHeight, .compression = 1, .dpi = 300,
                                                     .rowsPerStrip = kHeight});
         ASSERT_TRUE(tiff);
-        ASSERT_TRUE(tiff.Value()->WriteStrip(std::vector<uint8_t>(width / 8 * kHeight, 0xFF)) && tiff.Value()->Finish());
+        ASSERT_TRUE(tiff.Value()->WriteStrip(std::vector<uint8_t>(width / 8 * kHeight, 0xFF)) &&
+                    tiff.Value()->Finish());
     }
     const Status printed = PrintOnServer(*item, spooler);
     ASSERT_TRUE(printed) << printed.Failure().text;
@@ -228,8 +234,14 @@ TEST_F(Dispatchers, DriversPrintSheetsAtTheirSizeOrFitThem) {
     EXPECT_THAT(item->notices, testing::ElementsAre("Reduced to fit the paper: large.tif (29 %)"));
 
     // With a coloured sheet among them.
-    auto red = TiffWriter::Create(Path("small.tif"), {.width = 600, .height = 300, .bitsPerSample = 8, .samplesPerPixel = 3,
-                                                      .compression = 1, .photometric = 2, .dpi = 300, .rowsPerStrip = 300});
+    auto red = TiffWriter::Create(Path("small.tif"), {.width = 600,
+                                                      .height = 300,
+                                                      .bitsPerSample = 8,
+                                                      .samplesPerPixel = 3,
+                                                      .compression = 1,
+                                                      .photometric = 2,
+                                                      .dpi = 300,
+                                                      .rowsPerStrip = 300});
     std::vector<uint8_t> pixels(3 * 600 * 300);
     for (size_t i = 0; i < pixels.size(); i += 3) pixels[i] = 220;
     ASSERT_TRUE(red && red.Value()->WriteStrip(pixels) && red.Value()->Finish());

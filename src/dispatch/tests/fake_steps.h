@@ -40,7 +40,8 @@ struct Listener {
                 texts.push_back(*text);
                 if (onStatus) onStatus();
             }
-            if (message.number == WM_DISPATCH_FINISHED) finished.push_back(std::to_string(message.wParam) + " " + *text);
+            if (message.number == WM_DISPATCH_FINISHED)
+                finished.push_back(std::to_string(message.wParam) + " " + *text);
         }
         if (const auto* job = message.Value<DispatchJobDone>(); job && message.number == WM_DISPATCH_JOBDONE)
             done.push_back(std::to_string(job->success) + " " + job->jobPath);
@@ -59,7 +60,8 @@ struct FakeShop {
     struct Dispatcher : IDispatcher {
         Dispatcher(CDispatchInfo& item, FakeShop& itsShop) : IDispatcher(item), shop(itsShop) {}
         bool Dispatch() override {
-            std::string line = (m_item.device ? m_item.device->DeviceName : "") + " x" + std::to_string(m_item.settings.copies) + ":";
+            std::string line =
+                (m_item.device ? m_item.device->DeviceName : "") + " x" + std::to_string(m_item.settings.copies) + ":";
             for (const auto& file : m_item.files) line += " " + ReadField(file->record->sourceName);
             {
                 std::lock_guard lock(shop.mutex);
@@ -76,7 +78,8 @@ struct FakeShop {
             if (item.device && item.device->PrinterType == kPrinterNoFamily) return nullptr;
             return std::make_unique<Dispatcher>(item, *this);
         };
-        steps.prepareFiles = [](CDispatchInfo& item, JobFileList& output, bool, const SendPreparedFile& send) -> Status {
+        steps.prepareFiles = [](CDispatchInfo& item, JobFileList& output, bool,
+                                const SendPreparedFile& send) -> Status {
             for (const auto& file : item.files) {
                 if (item.Cancelled()) return CancelledByOperator();
                 auto made = std::make_unique<CJobFileDef>(*file);
@@ -112,8 +115,8 @@ inline CDeviceInfo Printer(const std::string& name, int type = kPrinterGeneric) 
 }
 
 /// A job whose files have these names; 24x36 inches, one copy.
-inline std::unique_ptr<CDispatchInfo> Job(DispatchKind kind, const CDeviceInfo* device, const std::vector<std::string>& names,
-                                          const DispatchStatus& status = {}) {
+inline std::unique_ptr<CDispatchInfo> Job(DispatchKind kind, const CDeviceInfo* device,
+                                          const std::vector<std::string>& names, const DispatchStatus& status = {}) {
     JobFileList files;
     for (const std::string& name : names) {
         files.push_back(CreateJobFileDef("1.0"));

@@ -44,7 +44,8 @@ TEST_F(FilePreparation, EachPrinterGetsWhatItTakes) {
         EXPECT_TRUE(IsBelowFolder(item->WorkFolder().Value(), path));
         // Its controller takes scans as they are.
         EXPECT_EQ(PathOf(prepared[1]) == scan, c.engine != 0);
-        EXPECT_EQ(NamesIn(item->WorkFolder().Value()).find(".tif") != std::string::npos, std::string(c.extension) == ".tif");
+        EXPECT_EQ(NamesIn(item->WorkFolder().Value()).find(".tif") != std::string::npos,
+                  std::string(c.extension) == ".tif");
     }
 }
 
@@ -101,8 +102,9 @@ TEST_F(FilePreparation, ResolutionsOutOfRangeBecomeTheUsualOne) {
 
 TEST_F(FilePreparation, AllPagesComeInTheirOrder) {
     // The job knows that the first one has pages, but not of the second one's.
-    const auto item = JobOf(kDispatchKestrinFolder, nullptr,
-                            {SavePdf("first.pdf", 3), SavePdf("second.pdf", 2), SavePlot("50%d.plt"), SaveScan("last.tif")});
+    const auto item =
+        JobOf(kDispatchKestrinFolder, nullptr,
+              {SavePdf("first.pdf", 3), SavePdf("second.pdf", 2), SavePlot("50%d.plt"), SaveScan("last.tif")});
     item->files[1]->record->pageCount = 1;
     JobFileList prepared;
     const Status done = ProcessJobFiles(*item, prepared, true);
@@ -136,7 +138,8 @@ TEST_F(FilePreparation, FilesGoOutOneByOneUntilTheOperatorCancels) {
     JobFileList prepared;
     std::string sent;
     const Status done = ProcessJobFiles(*item, prepared, false, [&](JobFileList files) -> Status {
-        sent += Format("%zu %d/%d %s\n", files.size(), item->currentFile, item->fileCount, item->currentFileName.c_str());
+        sent +=
+            Format("%zu %d/%d %s\n", files.size(), item->currentFile, item->fileCount, item->currentFileName.c_str());
         *item->status.cancelled = item->currentFile == 2;
         return {};
     });
@@ -157,7 +160,8 @@ TEST_F(FilePreparation, TheOtherEngineSplitsFilesIntoPages) {
     const Status done = ProcessJobFiles(*item, prepared, false);
     ASSERT_TRUE(done) << done.Failure().text;
     std::string names;
-    for (const auto& file : item->files) names += ReadField(file->record->name) + " " + SizeInInches(PathOf(file)) + "\n";
+    for (const auto& file : item->files)
+        names += ReadField(file->record->name) + " " + SizeInInches(PathOf(file)) + "\n";
     EXPECT_EQ(names, "50%d_1.tif 2x1@400\n50%d_2.tif 2x2@400\n50%d_3.tif 2x3@400\none_2.tif 2x2@400\n");
     EXPECT_EQ(prepared.size(), 4u);
     EXPECT_EQ(ReadWholeFile(mine).Value(), "the customer's own");
@@ -187,8 +191,10 @@ TEST_F(FilePreparation, StampsNameTheDrawing) {
 }
 
 TEST_F(FilePreparation, PostScriptFilesPrintAllTheirPages) {
-    const auto item = JobOf(kDispatchPrint, nullptr, {Save("two.ps", "%!PS-Adobe-3.0\n<</PageSize [144 72]>> setpagedevice\n"
-                                                                     "0 0 36 36 rectfill showpage showpage\n")});
+    const auto item = JobOf(kDispatchPrint, nullptr,
+                            {Save("two.ps",
+                                  "%!PS-Adobe-3.0\n<</PageSize [144 72]>> setpagedevice\n"
+                                  "0 0 36 36 rectfill showpage showpage\n")});
     JobFileList prepared;
     const Status done = ProcessJobFiles(*item, prepared, false);
     ASSERT_TRUE(done) << done.Failure().text;

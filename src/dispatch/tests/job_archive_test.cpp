@@ -14,7 +14,8 @@ TEST_F(JobArchive, OpensElsewhereWithAllItsFiles) {
     for (const bool zip : {false, true}) {
         SCOPED_TRACE(zip ? "zip" : "folder");
         const std::string pens = Save("pens/house.ppn", "pens");
-        const std::string first = Save("a/plan.plt", "IN;first"), second = Save("b/Plan.plt", "IN;second"), over = Save("b/plan.plt", "IN;over");
+        const std::string first = Save("a/plan.plt", "IN;first"), second = Save("b/Plan.plt", "IN;second"),
+                          over = Save("b/plan.plt", "IN;over");
         const auto item = JobOf(kDispatchArchive, nullptr, {first, second, first});
         WriteField(item->files[0]->record->penSet, pens);
         WriteField(item->files[0]->record->foldPreset, "Automatic");

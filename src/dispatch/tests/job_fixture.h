@@ -32,13 +32,15 @@ protected:
         std::string kids, objects;
         for (int i = 0; i < pages; ++i) {
             kids += Format("%d 0 R ", i * 2 + 3);
-            objects += Format("%d 0 obj\n<</Type /Page /Parent 2 0 R /MediaBox [0 0 144 %d] /Contents %d 0 R>>\nendobj\n", i * 2 + 3,
-                              72 * (i + 1), i * 2 + 4);
+            objects +=
+                Format("%d 0 obj\n<</Type /Page /Parent 2 0 R /MediaBox [0 0 144 %d] /Contents %d 0 R>>\nendobj\n",
+                       i * 2 + 3, 72 * (i + 1), i * 2 + 4);
             objects += Format("%d 0 obj\n<</Length 14>>\nstream\n0 0 36 36 re f\nendstream\nendobj\n", i * 2 + 4);
         }
-        return Save(name, "%PDF-1.4\n1 0 obj\n<</Type /Catalog /Pages 2 0 R>>\nendobj\n2 0 obj\n<</Type /Pages /Kids [" + kids +
-                              Format("] /Count %d>>\nendobj\n", pages) + objects +
-                              Format("trailer <</Size %d /Root 1 0 R>>\n", pages * 2 + 3));
+        return Save(
+            name, "%PDF-1.4\n1 0 obj\n<</Type /Catalog /Pages 2 0 R>>\nendobj\n2 0 obj\n<</Type /Pages /Kids [" + kids +
+                      Format("] /Count %d>>\nendobj\n", pages) + objects +
+                      Format("trailer <</Size %d /Root 1 0 R>>\n", pages * 2 + 3));
     }
     /// Black, 2 x 1 inches.
     std::string SaveScan(const std::string& name) const {
@@ -51,7 +53,8 @@ protected:
     }
 
     /// As the editor adds them.
-    std::unique_ptr<CDispatchInfo> JobOf(DispatchKind kind, const CDeviceInfo* device, const std::vector<std::string>& paths) const {
+    std::unique_ptr<CDispatchInfo> JobOf(DispatchKind kind, const CDeviceInfo* device,
+                                         const std::vector<std::string>& paths) const {
         JobFileList files;
         for (const std::string& path : paths) {
             files.push_back(CreateJobFileDef("1.0"));

@@ -55,8 +55,9 @@ TEST(LprSocket, SpeaksTheProtocolToTheByte) {
     EXPECT_TRUE(socket.Close()) << socket.Failure();
     const std::string name = GetComputerNameString(), host = name.substr(0, name.find('.'));
     const std::string control = "H" + host + "\nPDravik\nfdfA001" + host + "\nUdfA001" + host + "\nNa.plt\n";
-    EXPECT_EQ(printer.Jobs(1).at(0), "\2TDS800\n\2" + std::to_string(control.size()) + " cfA001" + host + "\n" + control +
-                                         std::string(1, 0) + "\3" + "3 dfA001" + host + "\nIN;" + std::string(1, 0));
+    EXPECT_EQ(printer.Jobs(1).at(0), "\2TDS800\n\2" + std::to_string(control.size()) + " cfA001" + host + "\n" +
+                                         control + std::string(1, 0) + "\3" + "3 dfA001" + host + "\nIN;" +
+                                         std::string(1, 0));
 }
 
 TEST(LprSocket, PlainStreamsArriveAsTheyAre) {
@@ -100,7 +101,8 @@ TEST(LprSocket, EveryRefusalIsAFailureWithItsReason) {
         NetworkPrinter printer(c.talk);
         CLPRSocket socket;
         socket.SetJobOptions(nullptr, nullptr, false, plot.bytes.size());
-        const bool sent = socket.Connect(printer.Address(), "a") == 0 && socket.SendFile(plot.path) == 0 && socket.Close();
+        const bool sent =
+            socket.Connect(printer.Address(), "a") == 0 && socket.SendFile(plot.path) == 0 && socket.Close();
         EXPECT_FALSE(sent);
         EXPECT_NE(socket.Failure().find(c.reason), std::string::npos) << socket.Failure();
         EXPECT_NE(socket.m_strMessage.find(socket.Failure()), std::string::npos);

@@ -45,26 +45,30 @@ private:
 }  // namespace
 
 TEST_F(PrintToFiles, EveryFormatGetsItsFileAndItsName) {
-    const std::vector<std::string> files{SavePlot("a/plan.plt"), SavePlot("b/plan.plt"), SavePdf("set.pdf", 2), SaveScan("scan.tif")};
+    const std::vector<std::string> files{SavePlot("a/plan.plt"), SavePlot("b/plan.plt"), SavePdf("set.pdf", 2),
+                                         SaveScan("scan.tif")};
     struct Case {
         int type;
         const char *names, *content;
         bool asVectors = false;
     };
-    for (const Case& c : {Case{kFileTiff, "Harbour.done plan.tif plan_1.tif scan.tif set_P1.tif set_P2.tif", "II*"},
-                          {kFileCals, "Harbour.done plan.cal plan_1.cal scan.cal set_P1.cal set_P2.cal", "srcdocid"},
-                          {kFilePdf, "Harbour.done plan.pdf plan_1.pdf scan.pdf set_P1.pdf set_P2.pdf", "%PDF"},
-                          {kFileHpgl, "Harbour.done plan.plt plan_1.plt scan.plt set_P1.plt set_P2.plt", "\x1B%0B"},
-                          {kFilePdf, "Harbour.done plan.pdf plan_1.pdf scan.pdf set_P1.pdf set_P2.pdf", "%PDF-1.3", true},
-                          {kFileHpgl, "Harbour.done plan.plt plan_1.plt scan.plt set_P1.plt set_P2.plt", "\x1B%0BBPINPS", true},
-                          {kFileDwf, "Harbour.done plan.dwf plan_1.dwf scan.dwf set_P1.dwf set_P2.dwf", "(DWF V06.00)"},
-                          {kFileDwf, "Harbour.done plan.dwf plan_1.dwf scan.dwf set_P1.dwf set_P2.dwf", "(DWF V06.00)", true}}) {
+    for (const Case& c :
+         {Case{kFileTiff, "Harbour.done plan.tif plan_1.tif scan.tif set_P1.tif set_P2.tif", "II*"},
+          {kFileCals, "Harbour.done plan.cal plan_1.cal scan.cal set_P1.cal set_P2.cal", "srcdocid"},
+          {kFilePdf, "Harbour.done plan.pdf plan_1.pdf scan.pdf set_P1.pdf set_P2.pdf", "%PDF"},
+          {kFileHpgl, "Harbour.done plan.plt plan_1.plt scan.plt set_P1.plt set_P2.plt", "\x1B%0B"},
+          {kFilePdf, "Harbour.done plan.pdf plan_1.pdf scan.pdf set_P1.pdf set_P2.pdf", "%PDF-1.3", true},
+          {kFileHpgl, "Harbour.done plan.plt plan_1.plt scan.plt set_P1.plt set_P2.plt", "\x1B%0BBPINPS", true},
+          {kFileDwf, "Harbour.done plan.dwf plan_1.dwf scan.dwf set_P1.dwf set_P2.dwf", "(DWF V06.00)"},
+          {kFileDwf, "Harbour.done plan.dwf plan_1.dwf scan.dwf set_P1.dwf set_P2.dwf", "(DWF V06.00)", true}}) {
         SCOPED_TRACE(c.type);
         const auto item = OutputOf(files, c.type);
         item->retainColorVectors = c.asVectors;
         ASSERT_EQ(Run(*item), c.names);
         for (const char* name : {"plan", "set_P2", "scan"})
-            EXPECT_TRUE(ReadWholeFile(JoinPath({item->outputFolder, name}) + std::string(c.names).substr(17, 4)).Value().starts_with(c.content));
+            EXPECT_TRUE(ReadWholeFile(JoinPath({item->outputFolder, name}) + std::string(c.names).substr(17, 4))
+                            .Value()
+                            .starts_with(c.content));
         DeleteFolder(item->outputFolder);
     }
 }

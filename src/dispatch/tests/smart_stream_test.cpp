@@ -10,7 +10,9 @@ using SmartStream = JobFiles;
 
 std::string Describe(const SmartStreamPlace& place) {
     std::string text = Format("%.2f %.2f", place.x, place.y);
-    if (place.crop) text += Format(" %.2f %.2f %.2f %.2f", place.crop->left, place.crop->top, place.crop->right, place.crop->bottom);
+    if (place.crop)
+        text +=
+            Format(" %.2f %.2f %.2f %.2f", place.crop->left, place.crop->top, place.crop->right, place.crop->bottom);
     return text;
 }
 
@@ -23,9 +25,12 @@ TEST_F(SmartStream, PagesLieWhereTheEditorShowsThem) {
         float cropWidth;
         const char* expected;
     };
-    for (const Case& c : {Case{0, 0, "1.00 -1.00 0.00 0.00 20.00 30.00"}, {90, 0, "1.00 -6.00 0.00 0.00 30.00 20.00"},
-                          {0, 5, "2.00 -11.00 2.00 2.00 7.00 10.00"}, {90, 5, "2.00 -11.00 23.00 2.00 28.00 10.00"},
-                          {180, 5, "2.00 -11.00 13.00 20.00 18.00 28.00"}, {270, 5, "2.00 -11.00 2.00 10.00 7.00 18.00"},
+    for (const Case& c : {Case{0, 0, "1.00 -1.00 0.00 0.00 20.00 30.00"},
+                          {90, 0, "1.00 -6.00 0.00 0.00 30.00 20.00"},
+                          {0, 5, "2.00 -11.00 2.00 2.00 7.00 10.00"},
+                          {90, 5, "2.00 -11.00 23.00 2.00 28.00 10.00"},
+                          {180, 5, "2.00 -11.00 13.00 20.00 18.00 28.00"},
+                          {270, 5, "2.00 -11.00 2.00 10.00 7.00 18.00"},
                           {45, 5, "1.00 2.00"}}) {
         SCOPED_TRACE(Format("%d %.0f", c.rotation, double{c.cropWidth}));
         _tagJobFileInfo record;
@@ -54,7 +59,9 @@ TEST_F(SmartStream, TheEngineGetsATicketAndItsFileIsTaken) {
     const Status done = run([&](const std::string& ticket, const std::string& rendered, const auto&) {
         XMLUtil xml;
         EXPECT_TRUE(xml.Load(ticket) && xml.Parsed());
-        const auto value = [&](const char* path) { return std::string(xml.SelectSingleNode({}, path).first_attribute().value()); };
+        const auto value = [&](const char* path) {
+            return std::string(xml.SelectSingleNode({}, path).first_attribute().value());
+        };
         EXPECT_EQ(value("//SurfaceRIPSettings/RenderingResolution"), "RES_300");
         EXPECT_EQ(value("//OriginalDocumentFileName"), "50%25 plan.pdf");
         EXPECT_EQ(value("//pageIdx"), "1");
@@ -71,12 +78,13 @@ TEST_F(SmartStream, TheEngineGetsATicketAndItsFileIsTaken) {
 
 /// The site's program is played by a script that notes how it is called.
 TEST_F(SmartStream, TheInstalledEngineIsStartedForThePage) {
-    const std::string ticket = Path("plan 1.xml"), rendered = Path("plan 1.pdf"), program = Path("engine"), calls = Path("calls");
+    const std::string ticket = Path("plan 1.xml"), rendered = Path("plan 1.pdf"), program = Path("engine"),
+                      calls = Path("calls");
     const auto cancel = std::make_shared<WaitEvent>(true);
     EXPECT_FALSE(RunSmartStreamEngine(ticket, rendered, cancel)) << "it isn't there";
     ASSERT_TRUE(SaveWholeFile(program, "#!/bin/sh\nfor a; do echo \"$a\" >> '" + calls + "'; done\n" +
-                                           "case \"$1\" in --preview=*) echo made > \"${1#--preview=}\"; exit $(cat '" + Path("code") +
-                                           "');; esac\n"));
+                                           "case \"$1\" in --preview=*) echo made > \"${1#--preview=}\"; exit $(cat '" +
+                                           Path("code") + "');; esac\n"));
     std::filesystem::permissions(program, std::filesystem::perms(0755));
     CRegistryKey site;
     site.SetRootKey(RegistryRoot::LocalMachine);
@@ -88,8 +96,8 @@ TEST_F(SmartStream, TheInstalledEngineIsStartedForThePage) {
         std::remove(calls.c_str());
         EXPECT_EQ(static_cast<bool>(RunSmartStreamEngine(ticket, rendered, cancel)), *code == '0');
         EXPECT_EQ(ReadWholeFile(rendered).Value(), "made\n");
-        EXPECT_EQ(ReadWholeFile(calls).Value(), "--init=" + folder + "\n--preview=" + rendered + "\n--jobticket=" + ticket +
-                                                    "\n--shutdown=" + folder + "\n");
+        EXPECT_EQ(ReadWholeFile(calls).Value(), "--init=" + folder + "\n--preview=" + rendered +
+                                                    "\n--jobticket=" + ticket + "\n--shutdown=" + folder + "\n");
     }
     site.WriteString("RipShell", "");
 }

@@ -108,9 +108,9 @@ void BlitRow(const BitSource& source, int64_t from, uint8_t* target, int32_t x0,
 AgeRect Covered(const AgeBitmap& source, const AgeBitmap& target, int32_t originX, int32_t originY,
                 const AgeRect& rect) {
     const auto limit = [](int64_t v) { return static_cast<int32_t>(std::clamp<int64_t>(v, INT32_MIN, INT32_MAX)); };
-    const AgeRect present{limit(int64_t{source.top} - originY + rect.top), limit(int64_t{source.left} - originX + rect.left),
-                          limit(int64_t{source.bottom} - originY + rect.top),
-                          limit(int64_t{source.right} - originX + rect.left)};
+    const AgeRect present{
+        limit(int64_t{source.top} - originY + rect.top), limit(int64_t{source.left} - originX + rect.left),
+        limit(int64_t{source.bottom} - originY + rect.top), limit(int64_t{source.right} - originX + rect.left)};
     return IntersectRects(IntersectRects(rect, target.Place()), present);
 }
 

@@ -86,8 +86,12 @@ void AgeDeviceRect(AgeRect& rect, const AgeTransform& t) {
     const auto factor = [](AgeFixed v) { return static_cast<double>(v) / static_cast<double>(kAgeFactorOne); };
     const auto length = [](AgeFixed v) { return static_cast<double>(v) / 8192; };
     const auto pixel = [](double v) { return static_cast<int32_t>(std::clamp(v, -1e8, 1e8)); };
-    const auto x = [&](int32_t lx, int32_t ly) { return pixel(lx * factor(t.m00) + ly * factor(t.m10) + length(t.m20)); };
-    const auto y = [&](int32_t lx, int32_t ly) { return pixel(lx * factor(t.m01) + ly * factor(t.m11) + length(t.m21)); };
+    const auto x = [&](int32_t lx, int32_t ly) {
+        return pixel(lx * factor(t.m00) + ly * factor(t.m10) + length(t.m20));
+    };
+    const auto y = [&](int32_t lx, int32_t ly) {
+        return pixel(lx * factor(t.m01) + ly * factor(t.m11) + length(t.m21));
+    };
     const AgeRect device{y(rect.left, rect.top) - 1, x(rect.left, rect.top) - 1, y(rect.right, rect.bottom) + 1,
                          x(rect.right, rect.bottom) + 1};
     rect = {std::min(device.top, device.bottom), std::min(device.left, device.right),

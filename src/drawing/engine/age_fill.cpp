@@ -42,7 +42,8 @@ private:
         const int32_t row0 = AgeCeilPixel(from.y), row1 = AgeCeilPixel(to.y);
         if (row0 == row1) {
             if (row0 >= m_top && row0 < m_bottom)
-                m_edges.push_back({row0, row0 + 1, Finer(std::min(from.x, to.x)), Finer(std::max(from.x, to.x)), 0, 0, 0});
+                m_edges.push_back(
+                    {row0, row0 + 1, Finer(std::min(from.x, to.x)), Finer(std::max(from.x, to.x)), 0, 0, 0});
             return;
         }
         const bool down = from.y < to.y;

@@ -7,7 +7,8 @@
 /// A family of parallel lines.
 struct AgeHatch {
     AgeFixed angle = 6433;                     // 45 degrees, upward to the right on the page
-    std::vector<AgeFixed> spacings{163840};    // between successive lines, taken in turn; `HatchingPolygon` sets the least
+    std::vector<AgeFixed> spacings{
+        163840};  // between successive lines, taken in turn; `HatchingPolygon` sets the least
     std::optional<AgePoint> anchor = {};       // a line passes through it; none: the first line touches the figures
 };
 

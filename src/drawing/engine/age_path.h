@@ -106,8 +106,8 @@ private:
 constexpr int kAgeFactorBits = 21;
 constexpr AgeFixed kAgeFactorOne = AgeFixed{1} << kAgeFactorBits;
 
-/// 3 x 3 matrix for row vectors: x' = x m00 + y m10 + m20, y' = x m01 + y m11 + m21. m20 and m21 are lengths, all others
-/// factors.
+/// 3 x 3 matrix for row vectors: x' = x m00 + y m10 + m20, y' = x m01 + y m11 + m21. m20 and m21 are lengths, all
+/// others factors.
 struct AgeTransform {
     AgeFixed m00 = kAgeFactorOne, m01 = 0, m02 = 0, m10 = 0, m11 = kAgeFactorOne, m12 = 0, m20 = 0, m21 = 0,
              m22 = kAgeFactorOne;

@@ -18,7 +18,8 @@ public:
         if (width <= 0 || height <= 0) return Error{"The sheet is empty."};
         if (rowStep > kMaxBytes / height || top > INT32_MAX - height) return Error{"The sheet is too large."};
         AgeSheet sheet;
-        sheet.m_bits.reset(static_cast<uint8_t*>(std::calloc(static_cast<size_t>(height), static_cast<size_t>(rowStep))));
+        sheet.m_bits.reset(
+            static_cast<uint8_t*>(std::calloc(static_cast<size_t>(height), static_cast<size_t>(rowStep))));
         if (sheet.m_bits == nullptr) return Error{"There is not enough memory for the sheet."};
         sheet.m_bitmap = {sheet.m_bits.get(), static_cast<ptrdiff_t>(rowStep), top, 0, top + height, width, 1};
         return sheet;
@@ -28,7 +29,9 @@ public:
     int32_t Width() const { return m_bitmap.Width(); }
     int32_t Height() const { return m_bitmap.Height(); }
     std::span<uint8_t> Row(int32_t y) { return {m_bitmap.Row(y), static_cast<size_t>(m_bitmap.RowBytes())}; }
-    std::span<const uint8_t> Row(int32_t y) const { return {m_bitmap.Row(y), static_cast<size_t>(m_bitmap.RowBytes())}; }
+    std::span<const uint8_t> Row(int32_t y) const {
+        return {m_bitmap.Row(y), static_cast<size_t>(m_bitmap.RowBytes())};
+    }
     bool Pixel(int32_t x, int32_t y) const { return (m_bitmap.Row(y)[x >> 3] & 0x80 >> (x & 7)) != 0; }
 
 private:

@@ -59,11 +59,11 @@ void AgeThickPen::DrawThickSegment(AgePoint from, AgePoint to) {
     const AgeFixed width = std::abs(dx), height = std::abs(dy);
     if (width <= kAgeOne || height <= kAgeOne) {
         if (width < height) {
-            m_painter.Fill({AgeCeilPixel(std::min(from.y, to.y)), AgeCeilPixel(from.x - h), AgeCeilPixel(std::max(from.y, to.y)),
-                            AgeCeilPixel(from.x + (w - h))});
+            m_painter.Fill({AgeCeilPixel(std::min(from.y, to.y)), AgeCeilPixel(from.x - h),
+                            AgeCeilPixel(std::max(from.y, to.y)), AgeCeilPixel(from.x + (w - h))});
         } else if (width > height) {
-            m_painter.Fill({AgeCeilPixel(from.y - h), AgeCeilPixel(std::min(from.x, to.x)), AgeCeilPixel(from.y + (w - h)),
-                            AgeCeilPixel(std::max(from.x, to.x))});
+            m_painter.Fill({AgeCeilPixel(from.y - h), AgeCeilPixel(std::min(from.x, to.x)),
+                            AgeCeilPixel(from.y + (w - h)), AgeCeilPixel(std::max(from.x, to.x))});
         } else if (w <= 12288) {
             const int32_t y = AgeCeilPixel(from.y), x = AgeCeilPixel(from.x);
             return m_painter.Span(y, x, x + 1);

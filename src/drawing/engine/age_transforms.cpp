@@ -32,7 +32,8 @@ void StoreSome(uint8_t* at, uint64_t word, int32_t count) {
 }
 
 /// Writes a row from right to left. `spare` has room for the row and 32 bytes more.
-void MirrorRow(const uint8_t* source, int32_t width, uint8_t* target, int32_t targetBytes, std::vector<uint8_t>& spare) {
+void MirrorRow(const uint8_t* source, int32_t width, uint8_t* target, int32_t targetBytes,
+               std::vector<uint8_t>& spare) {
     const int32_t bytes = (width + 7) / 8;
     // The row lies 16 bytes into the spare memory, so that the last target word finds white before it.
     uint8_t* row = spare.data() + 16;
@@ -221,7 +222,8 @@ void RotateBitsQuarterBack(const AgeBitmap& source, const AgeBitmap& target) {
 void ExpandBits(const AgeBitmap& source, const AgeBitmap& target, int factor) {
     if (factor < 2 || factor > 4) return;
     const auto& table = kExpansion[static_cast<size_t>(factor - 2)];
-    const int32_t targetBytes = target.RowBytes(), rows = std::min<int32_t>(source.Height(), (target.Height() + factor - 1) / factor);
+    const int32_t targetBytes = target.RowBytes(),
+                  rows = std::min<int32_t>(source.Height(), (target.Height() + factor - 1) / factor);
     ClearWhenLarger(target, int64_t{source.Width()} * factor, int64_t{source.Height()} * factor);
     const int32_t last = source.RowBytes() - 1;
     const unsigned lastPixels = 0xFF00u >> ((source.Width() - 1) % 8 + 1) & 0xFF;
@@ -254,7 +256,8 @@ void ReduceBits(const AgeBitmap& source, const AgeBitmap& target, int factor) {
         for (int32_t i = 0, o = 0; i < bytes && o < targetBytes; i += 8, o += step) {
             uint64_t word = __builtin_bswap64(Load(sum.data() + i));
             for (int f = factor; f > 1; f /= 2) word = EvenPixels(word | word << 1);
-            for (int32_t k = 0; k < step && o + k < targetBytes; ++k) out[o + k] = static_cast<uint8_t>(word >> (56 - 8 * k));
+            for (int32_t k = 0; k < step && o + k < targetBytes; ++k)
+                out[o + k] = static_cast<uint8_t>(word >> (56 - 8 * k));
         }
     }
 }

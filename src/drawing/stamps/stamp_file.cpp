@@ -110,7 +110,9 @@ void ReadLabel(std::string data, CStampState& state) {
         label.MoveTo(offset);
         return label;
     };
-    const auto decimal = [&at](size_t offset) { return static_cast<float>(std::bit_cast<double>(at(offset).Little(8))); };
+    const auto decimal = [&at](size_t offset) {
+        return static_cast<float>(std::bit_cast<double>(at(offset).Little(8)));
+    };
     state.m_nWeight = at(20).I32();
     state.m_strFaceName = ReadField(at(32).Text(32));
     state.m_nFontSize = at(64).I32() / 5;
@@ -124,7 +126,8 @@ void ReadLabel(std::string data, CStampState& state) {
     state.m_nRotationMode = CStampState::kCharacters;
     std::string text = ReadField(at(172).Text(2000));
     if (text.empty()) return;
-    for (size_t end; (end = text.find('\n')) != text.npos; text.erase(0, end + 1)) state.m_Lines.push_back(text.substr(0, end));
+    for (size_t end; (end = text.find('\n')) != text.npos; text.erase(0, end + 1))
+        state.m_Lines.push_back(text.substr(0, end));
     state.m_Lines.push_back(text);
 }
 

@@ -71,7 +71,8 @@ public:
           m_lineHeight(m_font->Metrics().height * state.m_fLineSpacing) {}
 
     void Run() {
-        for (size_t i = 0; i < m_state.m_Lines.size(); ++i) SetLine(m_state.m_Lines[i], static_cast<double>(i) * m_lineHeight);
+        for (size_t i = 0; i < m_state.m_Lines.size(); ++i)
+            SetLine(m_state.m_Lines[i], static_cast<double>(i) * m_lineHeight);
         m_stamp.m_block.height = static_cast<double>(m_state.m_Lines.size()) * m_lineHeight;
         if (m_turnsText) AddCorners(0, 0, m_stamp.m_block.width, m_stamp.m_block.height);
         if (m_stamp.m_block.width == 0) m_box = {};
@@ -130,8 +131,8 @@ private:
         const double width = module * (static_cast<double>(modules.Value().size()) + 2 * kQuietModules);
         if (!m_turnsText) AddCorners(along, top, along + width, top + m_lineHeight);
         const double margin = m_lineHeight * kRowsAboveBars / kBarcodeRows;
-        m_stamp.m_barcodes.push_back({Turn(along + module * kQuietModules, top + margin), m_angle, m_lineHeight - 2 * margin, module,
-                                      std::move(modules.Value())});
+        m_stamp.m_barcodes.push_back({Turn(along + module * kQuietModules, top + margin), m_angle,
+                                      m_lineHeight - 2 * margin, module, std::move(modules.Value())});
         return width;
     }
 
@@ -150,9 +151,11 @@ Result<CStampRenderer> CStampRenderer::Create(const CStampState& state) {
     size_t characters = 0;
     for (const std::string& line : state.m_Lines) characters += line.size();
     if (characters == 0) return stamp;
-    if (characters > kMostCharacters || state.m_Lines.size() > kMostCharacters) return Error{"The stamp has too much text."};
+    if (characters > kMostCharacters || state.m_Lines.size() > kMostCharacters)
+        return Error{"The stamp has too much text."};
     if (state.m_nFontSize < 1) return Error{"The stamp's font has no size."};
-    if (!(state.m_fCharSpacing > 0 && state.m_fLineSpacing > 0)) return Error{"The stamp's spacing leaves no room for its text."};
+    if (!(state.m_fCharSpacing > 0 && state.m_fLineSpacing > 0))
+        return Error{"The stamp's spacing leaves no room for its text."};
     if (!(double{state.m_fLineSpacing} * state.m_nFontSize <= kLargestSide)) return Error{kTooLarge};
     Layout(stamp, state).Run();
     if (!(stamp.m_canvas.width <= kLargestSide && stamp.m_canvas.height <= kLargestSide)) return Error{kTooLarge};
@@ -180,7 +183,8 @@ std::vector<CStampRenderer::Bar> CStampRenderer::Bars(double pixelsPerUnit) cons
         for (size_t i = 0, end; i < modules.size(); i = end) {
             end = i + 1;
             while (end < modules.size() && modules[end] == modules[i]) ++end;
-            if (modules[i]) bars.push_back({corner(i, 0), corner(end, 0), corner(end, barcode.height), corner(i, barcode.height)});
+            if (modules[i])
+                bars.push_back({corner(i, 0), corner(end, 0), corner(end, barcode.height), corner(i, barcode.height)});
         }
     }
     return bars;
@@ -192,7 +196,8 @@ void CStampRenderer::Draw(DeviceContext& target, RealPoint corner, double pixels
     target.SetMapping({});
     target.SetPolyFillMode(FillRule::Winding);
     const auto fill = [&](std::vector<PathPoint> path, const DeviceBrush& brush) {
-        for (PathPoint& point : path) point.x = corner.x + point.x * pixelsPerUnit, point.y = corner.y + point.y * pixelsPerUnit;
+        for (PathPoint& point : path)
+            point.x = corner.x + point.x * pixelsPerUnit, point.y = corner.y + point.y * pixelsPerUnit;
         target.SelectBrush(brush);
         target.BeginPath();
         target.PolyDraw(path);
@@ -203,7 +208,10 @@ void CStampRenderer::Draw(DeviceContext& target, RealPoint corner, double pixels
     std::vector<PathPoint> bars;
     for (const Bar& bar : Bars(pixelsPerUnit))
         for (size_t i = 0; i < bar.size(); ++i)
-            bars.push_back({bar[i].x, bar[i].y, static_cast<uint8_t>(i == 0 ? kPathMove : i < 3 ? kPathLine : kPathLine | kPathClose)});
+            bars.push_back({bar[i].x, bar[i].y,
+                            static_cast<uint8_t>(i == 0  ? kPathMove
+                                                 : i < 3 ? kPathLine
+                                                         : kPathLine | kPathClose)});
     fill(bars, DeviceBrush::Solid(kBlack));
     target.RestoreDC(before);
 }

@@ -3,8 +3,8 @@
 #include <string>
 #include <vector>
 
-/// A block of text that is printed on a sheet, and where it starts out there. Lines may hold tokens (see stamp_tokens.h)
-/// and barcodes: "<Barcode:Code39 A-101>". Angles are tenths of a degree, counter-clockwise.
+/// A block of text that is printed on a sheet, and where it starts out there. Lines may hold tokens (see
+/// stamp_tokens.h) and barcodes: "<Barcode:Code39 A-101>". Angles are tenths of a degree, counter-clockwise.
 struct CStampState {
     enum RotationMode { kCharacters = 1, kBaseline = 2 };  // all others are kBaseline
 

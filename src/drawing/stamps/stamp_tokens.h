@@ -17,6 +17,6 @@ struct StampTexts {
     std::string jobName = {};
 };
 
-/// Replaces the tokens of a stamp's lines, such as "<Date Short>" and "$date". A token counts when it stands in the line as
-/// given; it is then replaced wherever the line holds it, in inserted texts too.
+/// Replaces the tokens of a stamp's lines, such as "<Date Short>" and "$date". A token counts when it stands in the
+/// line as given; it is then replaced wherever the line holds it, in inserted texts too.
 void ExpandStampTokens(std::vector<std::string>& lines, const StampTexts& texts);

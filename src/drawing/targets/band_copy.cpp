@@ -108,7 +108,8 @@ public:
             m_line = m_below;
             if (!m_above.empty()) {
                 const int start = m_rows.Place(at), span = std::max(m_rows.Place(at + 1) - start, 1);
-                for (size_t i = 0; i < m_line.size(); ++i) m_line[i] += (m_above[i] - m_below[i]) / span * (row - start);
+                for (size_t i = 0; i < m_line.size(); ++i)
+                    m_line[i] += (m_above[i] - m_below[i]) / span * (row - start);
             }
         }
         if (!m_columns.Enlarges()) return m_line;
@@ -187,7 +188,8 @@ private:
             const size_t at = static_cast<size_t>(pixel - m_from) * m_channels;
             for (size_t c = 0; c < m_channels; ++c) {
                 const int value = m_line[at + c];
-                const int step = last || pixel + 1 >= m_to ? 0 : (m_line[at + m_channels + c] - value) / std::max(end - start, 1);
+                const int step =
+                    last || pixel + 1 >= m_to ? 0 : (m_line[at + m_channels + c] - value) / std::max(end - start, 1);
                 for (int x = std::max(start, m_first); x < std::min(end, m_last); ++x)
                     m_values[static_cast<size_t>(x - m_first) * m_channels + c] = value + step * (x - start);
             }
@@ -221,7 +223,8 @@ public:
         m_errors->NextRow();
     }
     /// `cell`: the row's and the first column's place in the dither cells.
-    void Write(uint8_t* row, size_t left, const std::vector<int>& greys, IntPoint cell, Combination blend, bool transparent) {
+    void Write(uint8_t* row, size_t left, const std::vector<int>& greys, IntPoint cell, Combination blend,
+               bool transparent) {
         const auto& thresholds = m_matrix[static_cast<size_t>(cell.y & 7)];
         const size_t column = static_cast<size_t>(cell.x & 7);
         for (size_t i = 0; i < greys.size();) {
@@ -349,10 +352,11 @@ void CopyBand(DeviceContext& target, IntRect place, const Source& source, IntSiz
         const int fromBottom = place.bottom - 1 - y;
         if (plain) {
             WriteInk(row, left, right, source.Row(window.top + fromBottom),
-                     static_cast<size_t>(window.left + visible.left - place.left), BitmapRowBytes(sourceSize.cx, 1, true),
-                     isPure(0, 0) ? 0xFFFF : 0, blend, options.transparent);
+                     static_cast<size_t>(window.left + visible.left - place.left),
+                     BitmapRowBytes(sourceSize.cx, 1, true), isPure(0, 0) ? 0xFFFF : 0, blend, options.transparent);
         } else if (depth == 1) {
-            dots->Write(row, left, scaled->Row(fromBottom), {visible.left - origin.x, origin.y - y}, blend, options.transparent);
+            dots->Write(row, left, scaled->Row(fromBottom), {visible.left - origin.x, origin.y - y}, blend,
+                        options.transparent);
         } else {
             WriteColours(row, left, depth, scaled->Row(fromBottom), scaled->Fraction(), blend, options.transparent);
         }
@@ -364,14 +368,16 @@ void CopyBand(DeviceContext& target, IntRect place, const Source& source, IntSiz
 /// Sizes below 1 count as 1, and the window lies inside the source.
 IntRect WindowInside(int x, int y, int width, int height, IntSize source) {
     x = std::clamp(x, 0, std::max(source.cx - 1, 0)), y = std::clamp(y, 0, std::max(source.cy - 1, 0));
-    return {x, y, x + std::clamp(width, 1, std::max(source.cx - x, 1)), y + std::clamp(height, 1, std::max(source.cy - y, 1))};
+    return {x, y, x + std::clamp(width, 1, std::max(source.cx - x, 1)),
+            y + std::clamp(height, 1, std::max(source.cy - y, 1))};
 }
 
 }  // namespace
 
 void BlitBitsToDC(DeviceContext& target, int x, int y, int width, int height, const BandSource& source, int windowX,
                   int windowY, int windowWidth, int windowHeight, const BandBlend& blend) {
-    const Source rows{source.bits, static_cast<ptrdiff_t>(BitmapRowBytes(std::max(source.width, 0), source.bitsPerPixel, true)),
+    const Source rows{source.bits,
+                      static_cast<ptrdiff_t>(BitmapRowBytes(std::max(source.width, 0), source.bitsPerPixel, true)),
                       source.bitsPerPixel, source.palette};
     const IntSize size{source.width, source.height};
     CopyBand(target, {x, y, x + std::max(width, 1), y + std::max(height, 1)}, rows, size,
@@ -398,7 +404,8 @@ bool HasWhiteBackground(const BandSource& image) {
     const auto white = std::ranges::find(image.palette, kWhite, &PaletteEntry::Color);
     if (white == image.palette.end()) return false;
     const size_t index = static_cast<size_t>(white - image.palette.begin());
-    const size_t width = static_cast<size_t>(std::max(image.width, 0)), stride = BitmapRowBytes(std::max(image.width, 0), image.bitsPerPixel, true);
+    const size_t width = static_cast<size_t>(std::max(image.width, 0)),
+                 stride = BitmapRowBytes(std::max(image.width, 0), image.bitsPerPixel, true);
     size_t count = 0;
     for (int y = 0; y < image.height; ++y) {
         const uint8_t* const row = image.bits + stride * static_cast<size_t>(y);

@@ -21,7 +21,8 @@ void RotatePixels(uint8_t* target, const uint8_t* source, int width, int height,
     for (int top = 0; top < height; top += kTile) {
         const int bottom = std::min(height, top + kTile);
         for (int x = 0; x < width; ++x) {
-            uint8_t* to = target + targetRow * static_cast<size_t>(width - 1 - x) + PixelBytes * static_cast<size_t>(top);
+            uint8_t* to =
+                target + targetRow * static_cast<size_t>(width - 1 - x) + PixelBytes * static_cast<size_t>(top);
             const uint8_t* from = source + sourceRow * static_cast<size_t>(top) + PixelBytes * static_cast<size_t>(x);
             for (int y = top; y < bottom; ++y, to += PixelBytes, from += sourceRow) std::memcpy(to, from, PixelBytes);
         }
@@ -88,7 +89,8 @@ void Rotate90Mono(uint8_t* target, const uint8_t* source, int width, int height,
             for (int y = top; y < bottom; y += 8) {
                 const uint8_t* from = source + sourceRow * static_cast<size_t>(y) + x / 8;
                 uint64_t block = 0;
-                for (int row = 0; row < 8; ++row, from += sourceRow) block = block << 8 | (y + row < bottom ? *from : 0);
+                for (int row = 0; row < 8; ++row, from += sourceRow)
+                    block = block << 8 | (y + row < bottom ? *from : 0);
                 if (block == 0) continue;
                 block = Transpose8x8(block);
                 uint8_t* to = target + targetRow * static_cast<size_t>(width - 1 - x) + y / 8;
@@ -157,14 +159,16 @@ void MirrorBitmapRows(uint8_t* bits, int width, int rows, int bitsPerPixel, bool
 
 void PackRows(uint8_t* bits, int width, int rows, int bitsPerPixel) {
     if (!IsUsable(width, rows, bitsPerPixel)) return;
-    const size_t padded = BitmapRowBytes(width, bitsPerPixel, true), packed = BitmapRowBytes(width, bitsPerPixel, false);
+    const size_t padded = BitmapRowBytes(width, bitsPerPixel, true),
+                 packed = BitmapRowBytes(width, bitsPerPixel, false);
     if (padded == packed) return;
     for (size_t y = 1; y < static_cast<size_t>(rows); ++y) std::memmove(bits + y * packed, bits + y * padded, packed);
 }
 
 void PadRows(uint8_t* bits, int width, int rows, int bitsPerPixel) {
     if (!IsUsable(width, rows, bitsPerPixel)) return;
-    const size_t padded = BitmapRowBytes(width, bitsPerPixel, true), packed = BitmapRowBytes(width, bitsPerPixel, false);
+    const size_t padded = BitmapRowBytes(width, bitsPerPixel, true),
+                 packed = BitmapRowBytes(width, bitsPerPixel, false);
     if (padded == packed) return;
     for (size_t y = static_cast<size_t>(rows); y-- > 0;) {
         std::memmove(bits + y * padded, bits + y * packed, packed);

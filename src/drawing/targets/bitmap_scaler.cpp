@@ -32,7 +32,8 @@ public:
             const int offset = std::min(DivideRounded(int64_t{i} * scale.width, scale.targetWidth), scale.width - 1);
             const int to = std::min(first + offset + box, last);
             // At the right edge the box moves left, so that all columns average the same number of pixels.
-            m_columns[static_cast<size_t>(i)] = {static_cast<size_t>(std::max(first, to - box)), static_cast<size_t>(to)};
+            m_columns[static_cast<size_t>(i)] = {static_cast<size_t>(std::max(first, to - box)),
+                                                 static_cast<size_t>(to)};
         }
         m_sums.resize(m_columns.size());
         if (scale.bitsPerPixel != 1) m_running.resize(static_cast<size_t>(scale.width) + 1);
@@ -51,7 +52,9 @@ public:
             for (int64_t& sum : m_sums) sum = sum * m_box / rows;
         return m_sums;
     }
-    bool IsBlackAndWhite() const { return m_scale.bitsPerPixel == 1 && m_greys[0] + m_greys[1] == 255 && m_greys[0] % 255 == 0; }
+    bool IsBlackAndWhite() const {
+        return m_scale.bitsPerPixel == 1 && m_greys[0] + m_greys[1] == 255 && m_greys[0] % 255 == 0;
+    }
 
 private:
     const uint8_t* Row(int y) const { return m_scale.source + m_stride * static_cast<size_t>(y); }
@@ -75,7 +78,8 @@ private:
                     case 4: m_running[i] += m_greys[row[x / 2] >> (x % 2 ? 0 : 4) & 15]; break;
                     case 8: m_running[i] += m_greys[row[x]]; break;
                     default:
-                        m_running[i] += 30 * m_tones[row[3 * x]] + 59 * m_tones[row[3 * x + 1]] + 11 * m_tones[row[3 * x + 2]];
+                        m_running[i] +=
+                            30 * m_tones[row[3 * x]] + 59 * m_tones[row[3 * x + 1]] + 11 * m_tones[row[3 * x + 2]];
                 }
             }
         }
@@ -107,7 +111,8 @@ bool Normalise(DitherScale& s) {
     if (!s.source || s.sourceWidth < 1 || s.sourceHeight < 1) return false;
     s.targetWidth = std::max(s.targetWidth, 1), s.targetHeight = std::max(s.targetHeight, 1);
     s.left = std::clamp(s.left, 0, s.sourceWidth - 1), s.top = std::clamp(s.top, 0, s.sourceHeight - 1);
-    s.width = std::clamp(s.width, 1, s.sourceWidth - s.left), s.height = std::clamp(s.height, 1, s.sourceHeight - s.top);
+    s.width = std::clamp(s.width, 1, s.sourceWidth - s.left),
+    s.height = std::clamp(s.height, 1, s.sourceHeight - s.top);
     return s.bitsPerPixel == 1 || s.bitsPerPixel == 4 || s.bitsPerPixel == 8 || s.bitsPerPixel == 24;
 }
 
@@ -168,7 +173,8 @@ void ReduceMonoByFactor(int factor, const uint8_t* source, ptrdiff_t sourceStrid
                         uint8_t* output, ptrdiff_t outputStride, int outputWidth, int outputRows) {
     if (factor < 2 || factor > 4 || sourceWidth < 1) return;
     const size_t n = static_cast<size_t>(factor), columns = static_cast<size_t>(sourceWidth);
-    const size_t width = std::min(static_cast<size_t>(std::max(outputWidth, 0)), std::abs(sourceStride) * size_t{8} / n);
+    const size_t width =
+        std::min(static_cast<size_t>(std::max(outputWidth, 0)), std::abs(sourceStride) * size_t{8} / n);
     const size_t groupBytes = static_cast<size_t>(std::abs(sourceStride));
     const int perDot = 1 << (7 - factor), full = factor * factor * perDot, threshold = factor == 3 ? 80 : 64;
     std::vector<int> errors(width + 10), below(width + 10);  // of pixel x at x + 1
@@ -187,9 +193,11 @@ void ReduceMonoByFactor(int factor, const uint8_t* source, ptrdiff_t sourceStrid
             if (x % 8 == 0 && (x / 8 + 1) * n <= groupBytes) {  // eight dots come from n whole bytes
                 unsigned any = 0;
                 for (ptrdiff_t i = 0; i < rows; ++i)
-                    for (size_t b = 0; b < n; ++b) any |= first[i * sourceStride + static_cast<ptrdiff_t>(x / 8 * n + b)];
-                if (any == 0 && std::all_of(errors.begin() + static_cast<ptrdiff_t>(x) + 1,
-                                            errors.begin() + static_cast<ptrdiff_t>(x) + 9, [](int e) { return e == 0; })) {
+                    for (size_t b = 0; b < n; ++b)
+                        any |= first[i * sourceStride + static_cast<ptrdiff_t>(x / 8 * n + b)];
+                if (any == 0 &&
+                    std::all_of(errors.begin() + static_cast<ptrdiff_t>(x) + 1,
+                                errors.begin() + static_cast<ptrdiff_t>(x) + 9, [](int e) { return e == 0; })) {
                     x += 7;
                     continue;
                 }

@@ -52,7 +52,9 @@ ColourAdjustment::Pixel ColourAdjustment::Recolour(const Pixel& pixel, float hue
 ColourAdjustment::Pixel ColourAdjustment::Relight(const Pixel& pixel, const Curve& curve) {
     const int luminance = (30 * pixel[0] + 59 * pixel[1] + 11 * pixel[2]) / 100;
     const float factor = curve[static_cast<size_t>(luminance)] * 255 / static_cast<float>(std::max(luminance, 1));
-    const auto light = [&](uint8_t channel) { return static_cast<uint8_t>(std::min(static_cast<float>(channel) * factor, 255.0f)); };
+    const auto light = [&](uint8_t channel) {
+        return static_cast<uint8_t>(std::min(static_cast<float>(channel) * factor, 255.0f));
+    };
     return {light(pixel[0]), light(pixel[1]), light(pixel[2])};
 }
 

@@ -8,7 +8,8 @@
 
 #include "platform/gdi/device_context.h"
 
-/// The four picture adjustments of a job's colour settings, in their order. What can't be used as a value changes nothing.
+/// The four picture adjustments of a job's colour settings, in their order. What can't be used as a value changes
+/// nothing.
 struct ColourSettings {
     float hue = 0;         // degrees
     float saturation = 1;  // factor

@@ -8,8 +8,8 @@
 /// Pixels outside a bitmap that are gone through for the errors they hand on, so that the strips of a sheet meet.
 constexpr int kDiffusionReach = 20000;
 
-/// Error diffusion over three rows: what a pixel is too dark or too light goes to its neighbours in thirty-seconds, 5 4 3 2
-/// by distance, and nothing gets lost but at the edges.
+/// Error diffusion over three rows: what a pixel is too dark or too light goes to its neighbours in thirty-seconds, 5 4
+/// 3 2 by distance, and nothing gets lost but at the edges.
 template <class Entry>
 class DitherErrors {
 public:
@@ -25,7 +25,8 @@ public:
     }
     void Spread(size_t x, int error) {
         if (error == 0) return;
-        const int a = (2 * error + 14) >> 5, b = (3 * error + 15) >> 5, c = (4 * error + 12) >> 5, d = (5 * error + 15) >> 5;
+        const int a = (2 * error + 14) >> 5, b = (3 * error + 15) >> 5, c = (4 * error + 12) >> 5,
+                  d = (5 * error + 15) >> 5;
         // The pixel itself is entry x + 2 of each row.
         Entry* row = Row(0) + x;
         Add(row[3], error - 2 * c - 2 * b - 4 * a - d), Add(row[4], b);

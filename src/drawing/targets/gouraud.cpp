@@ -74,7 +74,9 @@ Colour ForDepth(ColorRef colour, int depth) {
 }
 
 GouraudHalftone HalftoneOf(int number) {
-    return number == 1 ? GouraudHalftone::ErrorDiffusion : number == 2 ? GouraudHalftone::Dispersed : GouraudHalftone::Clustered;
+    return number == 1   ? GouraudHalftone::ErrorDiffusion
+           : number == 2 ? GouraudHalftone::Dispersed
+                         : GouraudHalftone::Clustered;
 }
 
 bool IsDark(GouraudHalftone halftone, int grey, int x, int y) {
@@ -248,8 +250,11 @@ public:
         }
         int first = left, last = end;
         if (depth >= 24) {  // a pixel more at both ends closes the seams between triangles
-            if (left > 0) std::copy_n(row + bytes * static_cast<size_t>(left), bytes, row + bytes * static_cast<size_t>(--first));
-            if (end < width) std::copy_n(row + bytes * static_cast<size_t>(end - 1), bytes, row + bytes * static_cast<size_t>(last++));
+            if (left > 0)
+                std::copy_n(row + bytes * static_cast<size_t>(left), bytes, row + bytes * static_cast<size_t>(--first));
+            if (end < width)
+                std::copy_n(row + bytes * static_cast<size_t>(end - 1), bytes,
+                            row + bytes * static_cast<size_t>(last++));
         }
         m_target.BitBlt(first, y, last - first, 1, &m_row, first, 0, kSrcCopy);
     }

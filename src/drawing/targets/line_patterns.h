@@ -30,13 +30,17 @@ inline double AdaptiveScale(double repeats) {
 /// Between white (0 percent) and the colour; black gives greys.
 inline ColorRef ShadeOf(ColorRef colour, float percent) {
     const float shade = std::clamp(percent, 0.0f, 100.0f);
-    const auto tint = [shade](int part) { return static_cast<int>(((100 - shade) * 255 + shade * static_cast<float>(part)) / 100); };
+    const auto tint = [shade](int part) {
+        return static_cast<int>(((100 - shade) * 255 + shade * static_cast<float>(part)) / 100);
+    };
     return Rgb(tint(RedOf(colour)), tint(GreenOf(colour)), tint(BlueOf(colour)));
 }
 
-/// The lines that fall into both boxes, from end to end of the hatch box; `draw` gets the two ends of each, logical units.
+/// The lines that fall into both boxes, from end to end of the hatch box; `draw` gets the two ends of each, logical
+/// units.
 template <class Draw>
-void ForEachHatchLine(const MarkerAttributes& a, double degrees, const PlotBox& visible, double leastSpacing, Draw draw) {
+void ForEachHatchLine(const MarkerAttributes& a, double degrees, const PlotBox& visible, double leastSpacing,
+                      Draw draw) {
     const double spacing = std::max({1.0, double{a.hatchSpacing}, leastSpacing});
     const double angle = degrees * std::numbers::pi / 180;
     if (!std::isfinite(spacing) || !std::isfinite(angle)) return;

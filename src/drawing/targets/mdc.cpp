@@ -12,7 +12,8 @@ namespace {
 /// An arc as Bezier curves, a quarter turn each at most; it goes on from the points that are there.
 void AddArc(std::vector<PathPoint>& points, const PathStep& step) {
     const double cx = (double{step.Arg(0)} + step.Arg(2)) / 2, cy = (double{step.Arg(1)} + step.Arg(3)) / 2;
-    const double rx = std::abs(double{step.Arg(2)} - step.Arg(0)) / 2, ry = std::abs(double{step.Arg(3)} - step.Arg(1)) / 2;
+    const double rx = std::abs(double{step.Arg(2)} - step.Arg(0)) / 2,
+                 ry = std::abs(double{step.Arg(3)} - step.Arg(1)) / 2;
     const double startX = step.Arg(4), startY = step.Arg(5);
     if (points.empty() || points.back().x != startX || points.back().y != startY)
         points.push_back({startX, startY, points.empty() ? kPathMove : kPathLine});
@@ -58,7 +59,8 @@ void AddPathPoints(std::vector<PathPoint>& points, const PathStep& step) {
         case PathCommand::Bezier:
             if (points.empty() && step.points > 0) points.push_back({step.Arg(0), step.Arg(1), kPathMove});
             for (size_t i = 1; i + 2 < step.points; i += 3)
-                for (size_t k = i; k < i + 3; ++k) points.push_back({step.Arg(2 * k), step.Arg(2 * k + 1), kPathBezier});
+                for (size_t k = i; k < i + 3; ++k)
+                    points.push_back({step.Arg(2 * k), step.Arg(2 * k + 1), kPathBezier});
             break;
         default: break;
     }
@@ -133,7 +135,8 @@ DeviceRegion MDC::RegionOf(MDCPath path, FillRule rule, const ToPixel& toPixel, 
         isRectangle = IsUprightRectangle(std::span(points).first(static_cast<size_t>(counts[0])), box);
     if (isRectangle) return DeviceRegion(box);
     const BitmapPtr& bitmap = GetCurrentBitmap();
-    return DeviceRegion::PolyPolygon(points, counts, rule, bitmap ? IntRect{0, 0, bitmap->Width(), bitmap->Height()} : IntRect{});
+    return DeviceRegion::PolyPolygon(points, counts, rule,
+                                     bitmap ? IntRect{0, 0, bitmap->Width(), bitmap->Height()} : IntRect{});
 }
 
 int MDC::SelectClipPath(const MarkerAttributes& attributes, MDCPath path, CombineMode mode) {

@@ -10,15 +10,16 @@
 #include "platform/gdi/device_context.h"
 #include "platform/rounding.h"
 
-/// The drawing target of the whole system: readers set the mapping from a page window and then hand over every path with
-/// its attributes; texts and images go through the same device context. The two back ends are MDCGDI (colour and grey)
-/// and MDCAGE (one bit).
+/// The drawing target of the whole system: readers set the mapping from a page window and then hand over every path
+/// with its attributes; texts and images go through the same device context. The two back ends are MDCGDI (colour and
+/// grey) and MDCAGE (one bit).
 ///
 /// Order of use: Attach a context that holds the target bitmap (or SelectBitmap), PrepareTarget, SetMapping, then any
-/// number of paths. All state belongs to the target, so different targets may draw at the same time on different threads.
+/// number of paths. All state belongs to the target, so different targets may draw at the same time on different
+/// threads.
 ///
-/// The attributes' clip rectangle holds only while `clipValid` is set, on both back ends: a path's own box would cut off
-/// half the width of its outermost lines, so renderers give the window in which the path shows.
+/// The attributes' clip rectangle holds only while `clipValid` is set, on both back ends: a path's own box would cut
+/// off half the width of its outermost lines, so renderers give the window in which the path shows.
 class MDC : public DeviceContext {
 public:
     /// Looks at the selected bitmap. 0 when there is none that this back end can draw on.
@@ -36,8 +37,8 @@ public:
 
     using DeviceContext::FillPath;
     using DeviceContext::StrokePath;
-    /// Non-zero on success; 0 for a path without figures and for a damaged one, which is told in the log. The path is left
-    /// as it is.
+    /// Non-zero on success; 0 for a path without figures and for a damaged one, which is told in the log. The path is
+    /// left as it is.
     virtual int FillPath(const MarkerAttributes& attributes, MDCPath path) = 0;
     virtual int StrokePath(const MarkerAttributes& attributes, MDCPath path) = 0;
     int RenderFill(const MarkerAttributes& attributes, MDCPath path) { return FillPath(attributes, path); }
@@ -45,12 +46,12 @@ public:
     int RenderStroke(const MarkerAttributes& attributes, MDCPath path);
 
     using DeviceContext::SelectClipPath;
-    /// Makes the inside of the path the clip region, by the record's winding rule. An upright rectangle becomes two pixels
-    /// larger on every side. Always 1.
+    /// Makes the inside of the path the clip region, by the record's winding rule. An upright rectangle becomes two
+    /// pixels larger on every side. Always 1.
     int SelectClipPath(const MarkerAttributes& attributes, MDCPath path, CombineMode mode = CombineMode::Copy);
     using DeviceContext::PathToRegion;
-    /// The inside of the path in device pixels, for targets that clip by masks. 1 for an upright rectangle (again two pixels
-    /// larger), else 0. MDCGDI clips by itself: it gives 1 and no region.
+    /// The inside of the path in device pixels, for targets that clip by masks. 1 for an upright rectangle (again two
+    /// pixels larger), else 0. MDCGDI clips by itself: it gives 1 and no region.
     virtual int PathToRegion(MDCPath path, std::optional<DeviceRegion>& region) = 0;
 
     /// The window's frame with its diagonals and a box at its origin, in lines about a millimetre wide.

@@ -47,7 +47,8 @@ AgeTile RotatePattern45(const AgeTile& pattern) {
     AgeTile turned{};
     for (int r = 0; r < 32; ++r)
         for (int j = 0; j < 32; ++j) {
-            const int row = (31 - r + j) / 2 % 16, bit = (r + j) / 2 % 16;  // of the left 16 columns, the last one is bit 0
+            const int row = (31 - r + j) / 2 % 16,
+                      bit = (r + j) / 2 % 16;  // of the left 16 columns, the last one is bit 0
             const int column = 15 - bit;
             if (pattern[static_cast<size_t>(row * 4 + column / 8)] & 0x80 >> column % 8)
                 turned[static_cast<size_t>(r * 4 + j / 8)] |= static_cast<uint8_t>(0x80 >> j % 8);
@@ -63,7 +64,8 @@ AgeTile MDCAGE::AtBrushOrg(const AgeTile& pattern, bool back) const {
     AgeTile moved;
     for (size_t y = 0; y < 32; ++y) {
         const uint8_t* const from = &pattern[(y - static_cast<size_t>(by.y)) % 32 * 4];
-        const uint32_t row = std::rotr(uint32_t{from[0]} << 24 | uint32_t{from[1]} << 16 | uint32_t{from[2]} << 8 | from[3], by.x);
+        const uint32_t row =
+            std::rotr(uint32_t{from[0]} << 24 | uint32_t{from[1]} << 16 | uint32_t{from[2]} << 8 | from[3], by.x);
         for (size_t i = 0; i < 4; ++i) moved[y * 4 + i] = static_cast<uint8_t>(row >> (24 - 8 * i));
     }
     return moved;

@@ -12,7 +12,8 @@ public:
         const MarkerRect& c = attributes.clip;
         const IntRect box = target.LPtoDP(IntRect{c.left, c.top, c.right, c.bottom}).Normalized();
         m_state = target.SaveDC();
-        target.CombineClipRgn(DeviceRegion(IntRect{box.left - 1, box.top - 1, box.right + 2, box.bottom + 2}), CombineMode::And);
+        target.CombineClipRgn(DeviceRegion(IntRect{box.left - 1, box.top - 1, box.right + 2, box.bottom + 2}),
+                              CombineMode::And);
     }
     ~ClipGuard() {
         if (m_state) m_target.RestoreDC(m_state);
@@ -204,7 +205,8 @@ bool MDCGDI::FillSpans(const MarkerAttributes& attributes, MDCPath path, const D
     for (PathStep step; walker.Next(step);) AddToEnginePath(step, true);
     if (!IsSound("mdcgdi", "FillPath", path, walker)) return false;
     SpanCollector spans(*GetCurrentBitmap(), m_spans);
-    m_lastResult = m_enginePath.Finite() ? AgeFlattenPath(m_enginePath.Path(), m_context, m_flat) : AGE_PATH_HAS_BAD_COMMAND;
+    m_lastResult =
+        m_enginePath.Finite() ? AgeFlattenPath(m_enginePath.Path(), m_context, m_flat) : AGE_PATH_HAS_BAD_COMMAND;
     if (m_lastResult == AGE_SUCCESS)
         m_lastResult = FillPolygonPath(m_flat, spans, attributes.winding ? kFillNonzero : kFillEvenOdd, nullptr,
                                        m_context.work.fill);

@@ -113,8 +113,10 @@ TEST(FileChecker, ClassAndSizeInInches) {
     };
     for (const Case& c : {
              Case{"a.plt", "IN;PU;PS24384,36576;", kFileHpgl2, 36, 24},
-             {"text.prn", "\x1B%-12345X@PJL SET PS=1\n@PJL ENTER LANGUAGE=HPGL2\n\x1B%0B IN;PS 36576 24384;", kFileHpgl2, 24, 36},
-             {"short.prn", "\x1B%-12345X@PJL ENTER LANGUAGE=HPGL2\n\x1B%0BINPS24384,36576;\x1B%-12345X@PJL EOJ\n\x1B%-12345X",
+             {"text.prn", "\x1B%-12345X@PJL SET PS=1\n@PJL ENTER LANGUAGE=HPGL2\n\x1B%0B IN;PS 36576 24384;",
+              kFileHpgl2, 24, 36},
+             {"short.prn",
+              "\x1B%-12345X@PJL ENTER LANGUAGE=HPGL2\n\x1B%0BINPS24384,36576;\x1B%-12345X@PJL EOJ\n\x1B%-12345X",
               kFileHpgl2, 36, 24},
              {"named.plt", "BP1,\"PSI plan\";IN;PS24384,36576;", kFileHpgl2, 36, 24},
              {"bare.HPG", "SP1;PU0,0;PD100,100;", kFileHpgl2, 30, 42},
@@ -125,7 +127,8 @@ TEST(FileChecker, ClassAndSizeInInches) {
              {"a.001", calComp, kFileCalComp, 42, 30},
              {"lines.cc", "\x02 \"0!@\r\x02  !!@\r\x02  \"@\r", kFileCalComp, 2048.5 / 1016, 2049 / 1016.},
              {"a.txt", calComp, kFileUnknown, 42, 30},
-             {"settings", "<< /ASCII85EncodePages false /PreserveInks true /ImageResolution 300 /PUB 1 >>", kFileUnknown, 42, 30},
+             {"settings", "<< /ASCII85EncodePages false /PreserveInks true /ImageResolution 300 /PUB 1 >>",
+              kFileUnknown, 42, 30},
              {"text.plt", "no plot at all", kFileHpgl2, 30, 42},
              {"a.dat", tiff, kFileTiff, 1, 2},
              {"cut.tif", tiff.substr(0, 12), kFileUnknown, 42, 30},
@@ -145,8 +148,8 @@ TEST(FileChecker, ClassAndSizeInInches) {
              {"damaged.pdf", "%PDF-1.4 and no more", kFileUnknown, 42, 30},
              {"a.ps", "%!PS-Adobe-3.0\n%%Pages: (atend)\n%%BoundingBox: 0 0 720 360\n%%BeginProlog\n%%Pages: 4\n",
               kFilePostScript, 10, 5, 4},
-             {"media.prn", "%!PS\n%%DocumentMedia: A1 1684 2384 0 () ()\n%%BoundingBox: 9 9 20 20\nIN PU", kFilePostScript,
-              1684 / 72., 2384 / 72.},
+             {"media.prn", "%!PS\n%%DocumentMedia: A1 1684 2384 0 () ()\n%%BoundingBox: 9 9 20 20\nIN PU",
+              kFilePostScript, 1684 / 72., 2384 / 72.},
              {"v.000", InterPlot(2032, 1016, 0, 4064), kFileInterPlot, 2, 3},
              {"nan.000", InterPlot(NAN, 0, 1, 1), kFileInterPlot, 42, 30},
              {"other.000", "something else", kFileUnknown, 42, 30},
@@ -187,7 +190,8 @@ TEST(FileChecker, DwfFilesAreMeasuredByTheirPaperWhenAsked) {
 TEST(FileChecker, StampsHaveTheSizeOfTheirText) {
     const TempFolder folder;
     struct Case { float width, height; int angle; double wide, high; };
-    for (const Case& c : {Case{2.5f, 0.5f, 0, 2.5, 0.5}, {2.5f, 0.5f, 900, 0.5, 2.5}, {0, 0, 0, 42, 30}, {NAN, 1, 0, 42, 30}}) {
+    for (const Case& c :
+         {Case{2.5f, 0.5f, 0, 2.5, 0.5}, {2.5f, 0.5f, 900, 0.5, 2.5}, {0, 0, 0, 42, 30}, {NAN, 1, 0, 42, 30}}) {
         SCOPED_TRACE(c.angle);
         CStampState stamp;
         stamp.m_Lines = {"CHECKED"};
@@ -229,9 +233,12 @@ TEST(FileChecker, DamagedFilesEndInAnAnswer) {
         EXPECT_GE(info.pageCount, 1);
         EXPECT_TRUE(std::isfinite(info.width) && std::isfinite(info.height));
     };
-    for (const auto& [good, extension] : {std::pair{TiledHeader(600, 112, 4, 4, 300), ""}, {CalsHeader("004000,002000", "0200").substr(200), ".cal"},
-                                          {"IN;PU;PS24384,36576;"s, ".plt"}, {InterPlot(0, 0, 1016, 1016), ".000"},
-                                          {Picture(folder, "PNG", 8, 6), ".png"}, {"\x02 012\x03\x02 0\x03\x02 "s, ".plt"}})
+    for (const auto& [good, extension] : {std::pair{TiledHeader(600, 112, 4, 4, 300), ""},
+                                          {CalsHeader("004000,002000", "0200").substr(200), ".cal"},
+                                          {"IN;PU;PS24384,36576;"s, ".plt"},
+                                          {InterPlot(0, 0, 1016, 1016), ".000"},
+                                          {Picture(folder, "PNG", 8, 6), ".png"},
+                                          {"\x02 012\x03\x02 0\x03\x02 "s, ".plt"}})
         for (size_t i = 0; i < std::min<size_t>(good.size(), 400); ++i) {
             check(good.substr(0, i), extension);
             std::string bad = good;

@@ -158,9 +158,12 @@ TEST_F(JobTicket, PathsCountFromTheTicketsFolder) {
     job.files[0]->overlays.clear();
     _tagJobFileInfo& file = *job.files[0]->record;
     struct Case { const char *folder, *name, *foundIn, *found; };
-    for (const Case& c : {Case{"", "x.plt", "", "x.plt"}, {"sub\\deep", "x.plt", "/sub/deep", "x.plt"},
-                          {"Z:\\plots", "x.plt", "Z:\\plots", "x.plt"}, {"\\\\srv\\plots", "x.plt", "\\\\srv\\plots", "x.plt"},
-                          {"/gone", "d.plt", "", "D.PLT"}, {"/gone", "..\\..\\x.plt", "/gone", "x.plt"}}) {
+    for (const Case& c : {Case{"", "x.plt", "", "x.plt"},
+                          {"sub\\deep", "x.plt", "/sub/deep", "x.plt"},
+                          {"Z:\\plots", "x.plt", "Z:\\plots", "x.plt"},
+                          {"\\\\srv\\plots", "x.plt", "\\\\srv\\plots", "x.plt"},
+                          {"/gone", "d.plt", "", "D.PLT"},
+                          {"/gone", "..\\..\\x.plt", "/gone", "x.plt"}}) {
         SCOPED_TRACE(c.folder);
         WriteField(file.folder, c.folder);
         WriteField(file.name, c.name);

@@ -23,11 +23,13 @@ TEST(PsConvertor, OutputNamesKeepForeignPercents) {
     const TempFolder folder;
     std::filesystem::create_directory(folder.In("100%d"));
     struct Case { std::string input, output, suffix; bool temporary; std::string pattern, third; };
-    for (const Case& c : {Case{"/plans/site.pdf", folder.path, "_%02d", false, folder.In("site_%02d.tif"), folder.In("site_03.tif")},
-                          {"/plans/site.pdf", folder.path, "_%02d", true, folder.In("tmpFile%06d.tif"), folder.In("tmpFile000003.tif")},
-                          {"/plans/50%s.pdf", folder.In("100%d"), "", false, folder.In("100%%d/50%%s_%d.tif"), folder.In("100%d/50%s_3.tif")},
-                          {"/plans/site.pdf", folder.In("missing"), "", false, folder.In("site_%d.tif"), folder.In("site_3.tif")},
-                          {"%pipe%x.pdf", "", "", false, "./%%pipe%%x_%d.tif", "./%pipe%x_3.tif"}}) {
+    for (const Case& c :
+         {Case{"/plans/site.pdf", folder.path, "_%02d", false, folder.In("site_%02d.tif"), folder.In("site_03.tif")},
+          {"/plans/site.pdf", folder.path, "_%02d", true, folder.In("tmpFile%06d.tif"), folder.In("tmpFile000003.tif")},
+          {"/plans/50%s.pdf", folder.In("100%d"), "", false, folder.In("100%%d/50%%s_%d.tif"),
+           folder.In("100%d/50%s_3.tif")},
+          {"/plans/site.pdf", folder.In("missing"), "", false, folder.In("site_%d.tif"), folder.In("site_3.tif")},
+          {"%pipe%x.pdf", "", "", false, "./%%pipe%%x_%d.tif", "./%pipe%x_3.tif"}}) {
         SCOPED_TRACE(c.pattern);
         CPostScriptConvertor convertor;
         convertor.SetPageSuffix(c.suffix);
@@ -43,16 +45,17 @@ TEST(PsConvertor, ArgumentsAreSafeWhateverTheOperatorTypes) {
     const std::string input = "/plans/a b.pdf", output = folder.path;
     std::vector<std::string> plain;
     EXPECT_TRUE(CPostScriptConvertor().BuildCommandLine(plain, &input, &output, nullptr, false));
-    EXPECT_EQ(plain, (std::vector<std::string>{"pdf2tiff", "-dSAFER", "-s", "-dBATCH", "-dNOPAUSE", "-dPrinted=true",
-                                               "-sDEVICE=tiffg4", "-r400x400", "-sOutputFile=" + folder.In("a b_%d.tif"),
-                                               "-sPAPERSIZE=letter", input}));
+    EXPECT_EQ(plain, (std::vector<std::string>{
+                         "pdf2tiff", "-dSAFER", "-s", "-dBATCH", "-dNOPAUSE", "-dPrinted=true", "-sDEVICE=tiffg4",
+                         "-r400x400", "-sOutputFile=" + folder.In("a b_%d.tif"), "-sPAPERSIZE=letter", input}));
     PsConversionOptions options;
     options.advanced = true;
-    const std::string lines = "pdf2tiff\r\n-dNOSAFER\n\n-dBATCH\n-SOUTPUTFILE=\"" + folder.In("X/..") + "/Old.tif\"\n\"-dUser\"\n\"old.pdf\"\n";
+    const std::string lines = "pdf2tiff\r\n-dNOSAFER\n\n-dBATCH\n-SOUTPUTFILE=\"" + folder.In("X/..") +
+                              "/Old.tif\"\n\"-dUser\"\n\"old.pdf\"\n";
     std::vector<std::string> own;
     EXPECT_TRUE(CPostScriptConvertor(options).BuildCommandLine(own, &input, nullptr, &lines, false));
-    EXPECT_EQ(own, (std::vector<std::string>{"pdf2tiff", "-dSAFER", "-dBATCH", "-sOutputFile=" + folder.In("X/..") + "/a b_%d.tif",
-                                             "-dUser", input}));
+    EXPECT_EQ(own, (std::vector<std::string>{"pdf2tiff", "-dSAFER", "-dBATCH",
+                                             "-sOutputFile=" + folder.In("X/..") + "/a b_%d.tif", "-dUser", input}));
     // Lines that were made from lines stay the same, also in a folder with a percent sign.
     std::filesystem::create_directory(folder.In("5%"));
     const std::string percent = "x\n-sOutputFile=" + folder.In("5%") + "\ny";
@@ -86,7 +89,8 @@ TEST(PsConvertor, EachPageBecomesAFile) {
     const auto more = ConvertFileToPages(source, 12, options);
     ASSERT_TRUE(more);
     EXPECT_EQ(more.Value().missing, std::vector<int>{12});
-    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(options.outputFolder), {}), 11) << "nothing is left behind";
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(options.outputFolder), {}), 11)
+        << "nothing is left behind";
 }
 
 TEST(PsConvertor, PagesInUseAreKeptAndMissingOnesDontShowOldFiles) {
@@ -95,10 +99,12 @@ TEST(PsConvertor, PagesInUseAreKeptAndMissingOnesDontShowOldFiles) {
     options.resolution = 50;
     options.outputFolder = "/not/used";
     options.advanced = true;
-    options.advancedText = "gs\n-dBATCH\n-dNOPAUSE\n-sDEVICE=tiffg4\n-r50\n-sOutputFile=\"" + folder.In("x.tif") + "\"\nfile";
+    options.advancedText =
+        "gs\n-dBATCH\n-dNOPAUSE\n-sDEVICE=tiffg4\n-r50\n-sOutputFile=\"" + folder.In("x.tif") + "\"\nfile";
     const std::string source = folder.Put("plan.ps", PostScript(1));
     const std::string used = folder.Put("plan_1.tif", "in use"), old = folder.Put("plan (2)_2.tif", "old");
-    const auto pages = ConvertFileToPages(source, 2, options, nullptr, [&](const std::string& page) { return page == used; });
+    const auto pages =
+        ConvertFileToPages(source, 2, options, nullptr, [&](const std::string& page) { return page == used; });
     ASSERT_TRUE(pages) << pages.Failure().text;
     EXPECT_EQ(pages.Value().files, (std::vector{folder.In("plan (2)_1.tif"), old}));
     EXPECT_EQ(pages.Value().missing, std::vector<int>{2});
@@ -131,7 +137,8 @@ TEST(PsConvertor, FailuresNameTheirCause) {
     ASSERT_FALSE(damaged);
     EXPECT_NE(damaged.Failure().text.find("undefined in nonsense"), std::string::npos) << damaged.Failure().text;
     // The safe mode keeps files of the station from a drawing.
-    EXPECT_FALSE(ConvertFileToPages(folder.Put("spy.ps", "%!PS\n(/etc/passwd) (r) file closefile showpage\n"), 1, options));
+    EXPECT_FALSE(
+        ConvertFileToPages(folder.Put("spy.ps", "%!PS\n(/etc/passwd) (r) file closefile showpage\n"), 1, options));
     // Pages of an earlier conversion outlive a file that has become empty.
     const std::string old = folder.Put("empty_1.tif", "old");
     const auto empty = ConvertFileToPages(folder.Put("empty.ps", PostScript(0)), 1, options);
@@ -150,7 +157,8 @@ TEST(PsConvertor, DrawingsReachOnlyTheirOwnTemporaryFolder) {
     options.outputFolder = folder.path;
     const std::string victim = others.Put("job.pjt", "kept");
     ASSERT_EQ(setenv("TMPDIR", others.path.c_str(), 1), 0);
-    const auto pages = ConvertFileToPages(folder.Put("evil.ps", "%!PS\n(" + victim + ") deletefile showpage\n"), 1, options);
+    const auto pages =
+        ConvertFileToPages(folder.Put("evil.ps", "%!PS\n(" + victim + ") deletefile showpage\n"), 1, options);
     unsetenv("TMPDIR");
     EXPECT_FALSE(pages);
     EXPECT_EQ(ReadWholeFile(victim).Value(), "kept");

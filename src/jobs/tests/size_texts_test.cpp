@@ -8,10 +8,15 @@ namespace {
 
 TEST(SizeTexts, StandardSheetsHaveNames) {
     struct Case { const char* size; int units; const char* text; };
-    for (const Case& c : {Case{"24x36", 0, "ARCH-D 24 x 36 in"}, {"24x36", 1, "ARCH-D 24 x 36 in"}, {"36x24", 0, "36x24 in"},
-                          {"36x24", 1, "914 x 610 mm"}, {"10.5x7.25", 1, "267 x 184 mm"},
-                          {"23.39x33.11", 1, "A1 594 x 841 mm"}, {"16.54x23.39", 0, "A2 420 x 594 mm"},
-                          {"33.11x23.39", 1, "841 x 594 mm"}, {"", 1, "0 x 0 mm"}}) {
+    for (const Case& c : {Case{"24x36", 0, "ARCH-D 24 x 36 in"},
+                          {"24x36", 1, "ARCH-D 24 x 36 in"},
+                          {"36x24", 0, "36x24 in"},
+                          {"36x24", 1, "914 x 610 mm"},
+                          {"10.5x7.25", 1, "267 x 184 mm"},
+                          {"23.39x33.11", 1, "A1 594 x 841 mm"},
+                          {"16.54x23.39", 0, "A2 420 x 594 mm"},
+                          {"33.11x23.39", 1, "841 x 594 mm"},
+                          {"", 1, "0 x 0 mm"}}) {
         SCOPED_TRACE(c.size);
         EXPECT_EQ(FormatSizeText(c.size, c.units), c.text);
     }
@@ -35,9 +40,12 @@ TEST(SizeTexts, SmallestSheetThatHoldsTheDrawing) {
     const auto ansi = std::vector<std::pair<float, float>>{{17, 22}, {22, 34}, {34, 44}};
     const auto arch = std::vector<std::pair<float, float>>{{24, 36}, {36, 48}, {30, 42}};
     struct Case { const char* drawing; int zoom; std::vector<SheetInfoPtr> sheets; const char* paper; int rotation; };
-    for (const Case& c : {Case{"20x30", 100, sheets(ansi), "34.00x22.00", 90}, {"40x30", 100, sheets(arch), "30.00x42.00", 90},
-                          {"20x30", 50, sheets(ansi), "22.00x17.00", 90}, {"40x50", 100, sheets(ansi), "1x1", 0},
-                          {"36x24", 100, sheets(arch), "36.00x24.00", 0}, {"20x30", 100, {}, "1x1", 0}}) {
+    for (const Case& c : {Case{"20x30", 100, sheets(ansi), "34.00x22.00", 90},
+                          {"40x30", 100, sheets(arch), "30.00x42.00", 90},
+                          {"20x30", 50, sheets(ansi), "22.00x17.00", 90},
+                          {"40x50", 100, sheets(ansi), "1x1", 0},
+                          {"36x24", 100, sheets(arch), "36.00x24.00", 0},
+                          {"20x30", 100, {}, "1x1", 0}}) {
         SCOPED_TRACE(c.drawing);
         const auto file = CreateJobFileDef("1.0");
         WriteField(file->record->drawingSize, c.drawing);

@@ -34,15 +34,17 @@ TEST_F(WorkOrderFile, ComesBackAsItWasWritten) {
     }
     order.SectionCount = 2;
     ASSERT_TRUE(CDVWorkOrder(In("order.dwo")).Write(order));
-    EXPECT_EQ(ReadWholeFile(In("order.dwo")).Value(),
-              "[DVWorkOrder]\r\nName=Schule S\xFC" "d\r\nReimbursable=1\r\nArchive=0\r\n"
-              "Instructions=one  two three\r\nReason=repairs Reimbursable=0\r\nBillingCode=\r\nDistributionFile=\r\n"
-              "DueDate=7777777777777777777777777777777777777777\r\nPO=\r\nProject=\r\nTransmittalFile=\r\nUserName=\r\n"
-              "ReceivedDate=\r\nPrintedDate=\r\nProjectPhase=\r\nCustomField=\r\nNoOfSections=2\r\n"
-              "[Section.0]\r\nName=Plans\r\nJobFileName=Plans.pjs\r\nPath=sets\\Plans\r\nWOINFO=\r\nLargeMedia=2\r\n"
-              "SmallMedia=0\r\nLargeBinding=Edge Binding\r\nSmallBinding=\r\n"
-              "[Section.1]\r\nName=Details\r\nJobFileName=Details.pjs\r\nPath=sets\\Details\r\nWOINFO=\r\nLargeMedia=2\r\n"
-              "SmallMedia=0\r\nLargeBinding=Edge Binding\r\nSmallBinding=\r\n");
+    EXPECT_EQ(
+        ReadWholeFile(In("order.dwo")).Value(),
+        "[DVWorkOrder]\r\nName=Schule S\xFC"
+        "d\r\nReimbursable=1\r\nArchive=0\r\n"
+        "Instructions=one  two three\r\nReason=repairs Reimbursable=0\r\nBillingCode=\r\nDistributionFile=\r\n"
+        "DueDate=7777777777777777777777777777777777777777\r\nPO=\r\nProject=\r\nTransmittalFile=\r\nUserName=\r\n"
+        "ReceivedDate=\r\nPrintedDate=\r\nProjectPhase=\r\nCustomField=\r\nNoOfSections=2\r\n"
+        "[Section.0]\r\nName=Plans\r\nJobFileName=Plans.pjs\r\nPath=sets\\Plans\r\nWOINFO=\r\nLargeMedia=2\r\n"
+        "SmallMedia=0\r\nLargeBinding=Edge Binding\r\nSmallBinding=\r\n"
+        "[Section.1]\r\nName=Details\r\nJobFileName=Details.pjs\r\nPath=sets\\Details\r\nWOINFO=\r\nLargeMedia=2\r\n"
+        "SmallMedia=0\r\nLargeBinding=Edge Binding\r\nSmallBinding=\r\n");
 
     _tagWorkOrderData read;
     ASSERT_TRUE(CDVWorkOrder(In("order.dwo")).Read(read));

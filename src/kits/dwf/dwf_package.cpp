@@ -61,8 +61,11 @@ DwfPaper ReadPaper(const pugi::xml_node& node) {
 
 DwfResource ReadResource(const pugi::xml_node& node) {
     DwfResource resource;
-    for (const auto& [name, field] : {std::pair{"role", &resource.role}, {"href", &resource.href}, {"objectId", &resource.objectId},
-                                      {"canonicalName", &resource.canonicalName}, {"logfontName", &resource.logfontName}})
+    for (const auto& [name, field] : {std::pair{"role", &resource.role},
+                                      {"href", &resource.href},
+                                      {"objectId", &resource.objectId},
+                                      {"canonicalName", &resource.canonicalName},
+                                      {"logfontName", &resource.logfontName}})
         *field = Attribute(node, name);
     const std::string_view kind = LocalName(node.name());
     resource.graphic = kind == "GraphicResource" || kind == "ImageResource";
@@ -74,7 +77,8 @@ DwfResource ReadResource(const pugi::xml_node& node) {
 
 DwfKind ClassifyDwf(const std::string& path) {
     char head[kHeaderSize] = {};
-    const std::unique_ptr<FILE, int (*)(FILE*)> file(std::fopen(path.c_str(), "rbe"), [](FILE* f) { return f ? std::fclose(f) : 0; });
+    const std::unique_ptr<FILE, int (*)(FILE*)> file(std::fopen(path.c_str(), "rbe"),
+                                                     [](FILE* f) { return f ? std::fclose(f) : 0; });
     const std::string_view read(head, file ? std::fread(head, 1, sizeof head, file.get()) : 0);
     if (read.starts_with("PK\3\4")) return DwfKind::OtherZip;
     const int version = W2dVersion(read);
@@ -97,7 +101,8 @@ Result<std::unique_ptr<DwfPackage>> DwfPackage::Open(const std::string& path, co
     const auto manifest = package->ReadFile("manifest.xml");
     if (!manifest) return manifest.Failure();
     pugi::xml_document document;
-    if (!document.load_buffer(manifest.Value().data(), manifest.Value().size())) return Error{path + ": the list of sheets is damaged."};
+    if (!document.load_buffer(manifest.Value().data(), manifest.Value().size()))
+        return Error{path + ": the list of sheets is damaged."};
     ForElements(document, "Section", [&](const pugi::xml_node& section) {
         if (Attribute(section, "type") != "com.autodesk.dwf.ePlot") return;
         std::string& description = package->m_sheets.emplace_back();
@@ -140,7 +145,8 @@ std::optional<size_t> DwfPackage::Find(const std::string& href) const {
     std::ranges::replace(name, '\\', '/');
     const auto& entries = m_zip->Entries();
     auto found = std::ranges::find(entries, name, &ZipEntry::name);
-    if (found == entries.end()) found = std::ranges::find_if(entries, [&](const ZipEntry& entry) { return SameNoCase(entry.name, name); });
+    if (found == entries.end())
+        found = std::ranges::find_if(entries, [&](const ZipEntry& entry) { return SameNoCase(entry.name, name); });
     if (name.empty() || found == entries.end()) return std::nullopt;
     return static_cast<size_t>(found - entries.begin());
 }
@@ -158,7 +164,8 @@ Result<PackedZipEntry> DwfPackage::OpenPacked(const std::string& href) const {
 uint64_t DwfPackage::SizeOf(const DwfSheet& sheet) const {
     uint64_t size = 0;
     for (const DwfResource& resource : sheet.resources)
-        if (const auto index = Find(resource.href)) size += std::min<uint64_t>(m_zip->Entries()[*index].size, UINT32_MAX);
+        if (const auto index = Find(resource.href))
+            size += std::min<uint64_t>(m_zip->Entries()[*index].size, UINT32_MAX);
     return size;
 }
 

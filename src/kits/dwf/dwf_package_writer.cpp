@@ -62,21 +62,29 @@ struct DwfPackageWriter::State {
     int sheets = 0;
 
     void Start() {
-        pugi::xml_node root = Add(manifest, "dwf:Manifest", {{"xmlns:dwf", "DWF-Manifest:6.0"}, {"version", "6.0"}, {"objectId", NewId()}});
-        Add(Add(root, "dwf:Interfaces"), "dwf:Interface", {{"objectId", kInterface}, {"name", "ePlot"}, {"href", "http://www.autodesk.com/viewers"}});
+        pugi::xml_node root = Add(manifest, "dwf:Manifest",
+                                  {{"xmlns:dwf", "DWF-Manifest:6.0"}, {"version", "6.0"}, {"objectId", NewId()}});
+        Add(Add(root, "dwf:Interfaces"), "dwf:Interface",
+            {{"objectId", kInterface}, {"name", "ePlot"}, {"href", "http://www.autodesk.com/viewers"}});
         const pugi::xml_node properties = Add(root, "dwf:Properties");
-        for (const auto& [name, value] : {std::pair{"SourceProductVendor", "Tessavon"}, {"SourceProductName", "Dravik"}, {"SourceProductVersion", "2020"},
-                                          {"DWFProductVendor", "Tessavon"}, {"DWFProductVersion", "1.0"}, {"publisher", "Dravik"},
+        for (const auto& [name, value] : {std::pair{"SourceProductVendor", "Tessavon"},
+                                          {"SourceProductName", "Dravik"},
+                                          {"SourceProductVersion", "2020"},
+                                          {"DWFProductVendor", "Tessavon"},
+                                          {"DWFProductVersion", "1.0"},
+                                          {"publisher", "Dravik"},
                                           {"comments", "Created using Dravik"}})
             Add(properties, "dwf:Property", {{"name", name}, {"value", value}});
         sections = Add(root, "dwf:Sections");
 
-        root = Add(global, "ePlot:Global", {{"xmlns:ePlot", "DWF-ePlot:1.2"}, {"version", "1.2"}, {"name", "WriterTest"}});
+        root =
+            Add(global, "ePlot:Global", {{"xmlns:ePlot", "DWF-ePlot:1.2"}, {"version", "1.2"}, {"name", "WriterTest"}});
         bookmarks = Add(root, "ePlot:Bookmark");
     }
 
     /// A section with its table of contents.
-    pugi::xml_node AddSection(const char* type, const std::string& name, const std::string& title, const std::string& source) {
+    pugi::xml_node AddSection(const char* type, const std::string& name, const std::string& title,
+                              const std::string& source) {
         pugi::xml_node section = Add(sections, "dwf:Section", {{"type", type}, {"name", name}, {"title", title}});
         Add(section, "dwf:Source", {{"provider", "Dravik"}, {"href", source}});
         return Add(section, "dwf:Toc");
@@ -98,7 +106,8 @@ Result<std::unique_ptr<DwfPackageWriter>> DwfPackageWriter::Create(const std::st
     auto file = DwfPackageFile::Create(path);
     if (!file) return file.Failure();
     // Says what is in the package before anything is read.
-    if (const Status added = file.Value()->Add(std::string(kInterface) + ".TYPEINFO", ""); !added) return added.Failure();
+    if (const Status added = file.Value()->Add(std::string(kInterface) + ".TYPEINFO", ""); !added)
+        return added.Failure();
     std::unique_ptr<DwfPackageWriter> writer(new DwfPackageWriter);
     writer->m_state->file = std::move(file.Value());
     writer->m_state->Start();
@@ -112,15 +121,34 @@ Status DwfPackageWriter::AddSheet(const DwfSheetToWrite& sheet) {
     pugi::xml_node contents = s.AddSection(kPageType, section, sheet.title, sheet.name);
 
     pugi::xml_document document;
-    const pugi::xml_node root = Add(document, "ePlot:Page", {{"xmlns:ePlot", "DWF-ePlot:1.2"}, {"version", "1.2"}, {"objectId", page}, {"name", sheet.title},
-                                                             {"plotOrder", std::to_string(++s.sheets)}, {"color", "255 255 255"}});
-    Add(root, "ePlot:Paper", {{"units", "in"}, {"width", width}, {"height", height}, {"color", "255 255 255"}, {"clip", "0 0 " + width + " " + height},
-                              {"show", "false"}});
+    const pugi::xml_node root = Add(document, "ePlot:Page",
+                                    {{"xmlns:ePlot", "DWF-ePlot:1.2"},
+                                     {"version", "1.2"},
+                                     {"objectId", page},
+                                     {"name", sheet.title},
+                                     {"plotOrder", std::to_string(++s.sheets)},
+                                     {"color", "255 255 255"}});
+    Add(root, "ePlot:Paper",
+        {{"units", "in"},
+         {"width", width},
+         {"height", height},
+         {"color", "255 255 255"},
+         {"clip", "0 0 " + width + " " + height},
+         {"show", "false"}});
     const pugi::xml_node properties = Add(root, "ePlot:Properties");
-    for (const auto& [name, value] : std::initializer_list<std::pair<const char*, std::string>>{
-             {"author", "Administrator"}, {"subject", sheet.name}, {"company", "Tessavon"}, {"comments", ""}, {"reviewers", "Administrator"},
-             {"keywords", "None"}, {"description", ""}, {"copyright", "Copyright Tessavon"}, {"creationTime", now}, {"modificationTime", now},
-             {"sourceCreationTime", now}, {"sourceModificationTime", now}})
+    for (const auto& [name, value] :
+         std::initializer_list<std::pair<const char*, std::string>>{{"author", "Administrator"},
+                                                                    {"subject", sheet.name},
+                                                                    {"company", "Tessavon"},
+                                                                    {"comments", ""},
+                                                                    {"reviewers", "Administrator"},
+                                                                    {"keywords", "None"},
+                                                                    {"description", ""},
+                                                                    {"copyright", "Copyright Tessavon"},
+                                                                    {"creationTime", now},
+                                                                    {"modificationTime", now},
+                                                                    {"sourceCreationTime", now},
+                                                                    {"sourceModificationTime", now}})
         Add(properties, "ePlot:Property", {{"name", name}, {"value", value}});
 
     const pugi::xml_node resources = Add(root, "ePlot:Resources");
@@ -131,8 +159,11 @@ Status DwfPackageWriter::AddSheet(const DwfSheetToWrite& sheet) {
     };
     for (const DwfFont& font : sheet.fonts) {
         pugi::xml_node node = add("ePlot:FontResource", "font", "application/x-font", ".ef_");
-        for (const auto& [name, value] : {std::pair{"request", "5"}, {"privilege", "editable"}, {"characterCode", "unicode"},
-                                          {"canonicalName", font.faceName.c_str()}, {"logfontName", font.faceName.c_str()}})
+        for (const auto& [name, value] : {std::pair{"request", "5"},
+                                          {"privilege", "editable"},
+                                          {"characterCode", "unicode"},
+                                          {"canonicalName", font.faceName.c_str()},
+                                          {"logfontName", font.faceName.c_str()}})
             node.append_attribute(name) = value;
         node.append_attribute("size") = font.data.size();
         if (const Status written = s.file->Add(node.attribute("href").value(), font.data); !written) return written;

@@ -24,8 +24,8 @@ struct DwfSheetToWrite {
     std::function<Status(const Sink& sink)> writeDrawing;  // gives the bytes of the W2D stream
 };
 
-/// Writes a package of version 06.00. It takes the place of an older file in Finish; dropping the writer earlier leaves what
-/// was there.
+/// Writes a package of version 06.00. It takes the place of an older file in Finish; dropping the writer earlier leaves
+/// what was there.
 class DwfPackageWriter {
 public:
     static Result<std::unique_ptr<DwfPackageWriter>> Create(const std::string& path);
@@ -34,7 +34,8 @@ public:
     DwfPackageWriter& operator=(const DwfPackageWriter&) = delete;
 
     Status AddSheet(const DwfSheetToWrite& sheet);
-    /// All sheets of a package that this class wrote; their drawings are copied unread. With a title they are called so.
+    /// All sheets of a package that this class wrote; their drawings are copied unread. With a title they are called
+    /// so.
     Status AddPackage(const std::string& path, const std::string& title = {});
     Status Finish();
 
@@ -44,6 +45,6 @@ private:
     std::unique_ptr<State> m_state;
 };
 
-/// One package with the sheets of all parts, in their order. Without a title they keep theirs. The result may take the place of
-/// a part.
+/// One package with the sheets of all parts, in their order. Without a title they keep theirs. The result may take the
+/// place of a part.
 Status MergeDwfFiles(const std::vector<TitledFile>& parts, const std::string& path);

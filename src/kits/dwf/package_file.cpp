@@ -15,10 +15,13 @@ void Put(std::string& out, uint64_t value, int size) {
 /// Date and time as archives have them.
 uint32_t ArchiveTime() {
     const std::tm t = LocalTimeNow();
-    return static_cast<uint32_t>((t.tm_year - 80) << 25 | (t.tm_mon + 1) << 21 | t.tm_mday << 16 | t.tm_hour << 11 | t.tm_min << 5 | t.tm_sec / 2);
+    return static_cast<uint32_t>((t.tm_year - 80) << 25 | (t.tm_mon + 1) << 21 | t.tm_mday << 16 | t.tm_hour << 11 |
+                                 t.tm_min << 5 | t.tm_sec / 2);
 }
 
-std::span<const uint8_t> BytesOf(std::string_view text) { return {reinterpret_cast<const uint8_t*>(text.data()), text.size()}; }
+std::span<const uint8_t> BytesOf(std::string_view text) {
+    return {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
+}
 
 }  // namespace
 
@@ -34,7 +37,8 @@ Result<std::unique_ptr<DwfPackageFile>> DwfPackageFile::Create(const std::string
 }
 
 Status DwfPackageFile::Check() const {
-    if (m_file->Size() > kMostBytes || m_entry.size > kMostBytes) return Error{m_path + ": a DWF file can't be larger than 4 GB."};
+    if (m_file->Size() > kMostBytes || m_entry.size > kMostBytes)
+        return Error{m_path + ": a DWF file can't be larger than 4 GB."};
     return {};
 }
 
@@ -76,7 +80,8 @@ Status DwfPackageFile::Close() {
 
 Status DwfPackageFile::Start(const std::string& name) {
     if (const Status begun = Begin(name, kDeflate); !begun) return begun;
-    m_deflater = std::make_unique<Deflater>([this](std::span<const uint8_t> bytes) { return m_file->Write(bytes); }, Deflater::Form::ZipEntry);
+    m_deflater = std::make_unique<Deflater>([this](std::span<const uint8_t> bytes) { return m_file->Write(bytes); },
+                                            Deflater::Form::ZipEntry);
     return {};
 }
 

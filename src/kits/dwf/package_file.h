@@ -9,8 +9,8 @@
 #include "kits/zip.h"
 #include "platform/files.h"
 
-/// The file of a new package: 12 bytes, then a zip archive whose places count from the start of the file. It takes the place
-/// of an older one in Finish; dropping the object earlier leaves what was there.
+/// The file of a new package: 12 bytes, then a zip archive whose places count from the start of the file. It takes the
+/// place of an older one in Finish; dropping the object earlier leaves what was there.
 class DwfPackageFile {
 public:
     static Result<std::unique_ptr<DwfPackageFile>> Create(const std::string& path);

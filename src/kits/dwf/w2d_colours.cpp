@@ -28,7 +28,9 @@ ColourMap HueMap(std::initializer_list<uint32_t> first, const int (&levels)[5], 
                 for (int i = 0; i < 3; ++i) {
                     int part = component(level * quarters[hue / 4][i] / 4);
                     for (const Rounding& rounding : kRoundings)
-                        if (rounding.level == level && (part == rounding.components[0] || part == rounding.components[1])) ++part;
+                        if (rounding.level == level &&
+                            (part == rounding.components[0] || part == rounding.components[1]))
+                            ++part;
                     parts[i] = static_cast<uint8_t>(part);
                 }
                 *next++ = {parts[0], parts[1], parts[2], 255};
@@ -44,13 +46,15 @@ ColourMap HueMap(std::initializer_list<uint32_t> first, const int (&levels)[5], 
 ColourMap CubeMap() {
     ColourMap map;
     auto next = map.begin();
-    for (const uint32_t colour : {0x000000, 0x800000, 0x008000, 0x808000, 0x000080, 0x800080, 0x008080, 0xC0C0C0, 0xC0DCC0, 0xA6CAF0})
+    for (const uint32_t colour :
+         {0x000000, 0x800000, 0x008000, 0x808000, 0x000080, 0x800080, 0x008080, 0xC0C0C0, 0xC0DCC0, 0xA6CAF0})
         *next++ = Colour(colour);
     for (uint32_t i = 0; i < 216; ++i) *next++ = Colour((i / 36 << 16 | i / 6 % 6 << 8 | i % 6) * 0x33);
-    for (const uint32_t grey : {0x00, 0x0D, 0x1A, 0x28, 0x35, 0x43, 0x50, 0x5D, 0x6B, 0x78, 0x86, 0x93, 0xA1, 0xAE, 0xBB, 0xC9, 0xD6, 0xE4,
-                                0xF1, 0xFF})
+    for (const uint32_t grey : {0x00, 0x0D, 0x1A, 0x28, 0x35, 0x43, 0x50, 0x5D, 0x6B, 0x78,
+                                0x86, 0x93, 0xA1, 0xAE, 0xBB, 0xC9, 0xD6, 0xE4, 0xF1, 0xFF})
         *next++ = Colour(grey * 0x010101);
-    for (const uint32_t colour : {0xFFFBF0, 0xA0A0A4, 0x808080, 0xFF0000, 0x00FF00, 0xFFFF00, 0x0000FF, 0xFF00FF, 0x00FFFF, 0xFFFFFF})
+    for (const uint32_t colour :
+         {0xFFFBF0, 0xA0A0A4, 0x808080, 0xFF0000, 0x00FF00, 0xFFFF00, 0x0000FF, 0xFF00FF, 0x00FFFF, 0xFFFFFF})
         *next++ = Colour(colour);
     return map;
 }
@@ -88,7 +92,8 @@ const std::array<W2dRgba, 256>& DefaultW2dColours(int version) {
 const std::string& W2dZlibDictionary() {
     using namespace std::string_literals;
     static const std::string dictionary =
-        "(DashPattern (LineStyle (Copyright (Keywords (Viewport (CodePage \x7B\x04\x04\0\0\x01\0\0"s + MapBytes(DefaultW2dColours(600)) +
+        "(DashPattern (LineStyle (Copyright (Keywords (Viewport (CodePage \x7B\x04\x04\0\0\x01\0\0"s +
+        MapBytes(DefaultW2dColours(600)) +
         "(NamedView (Author (Background (Bezier (Bounds (Clip (Color (ColorMap (Comment (Created (Creator (Description (DrawingInfo "
         ")(Embed 'image/vnd.dwg;' 'AutoCAD-r13' 'unknown.dwg' '')(View (Gouraud (Image (Layer (LineCap (LineJoin (LinePattern "
         "(LineWeight (Modified (Projection (Scale (SourceCreated (SourceFilename (SourceModified (Text (URL "
@@ -100,9 +105,11 @@ const std::string& W2dZlibDictionary() {
 const std::string& W2dLzHistory() {
     static const std::string history =
         W2dZlibDictionary().substr(0, W2dZlibDictionary().size() - 1) +
-        MapBytes(HueMap({0xFFFFFF, 0xFF0000, 0xFFFF00, 0x00FF00, 0x00FFFF, 0x0000FF, 0xFF00FF, 0x000000, 0x808080, 0xC0C0C0},
-                        {255, 165, 127, 76, 38}, {0x000000, 0x2D2D2D, 0x5B5B5B, 0x898989, 0xB7B7B7, 0xB3B3B3})) +
-        MapBytes(HueMap({0x000000, 0xFF0000, 0xFFFF00, 0x00FF00, 0x00FFFF, 0x0000FF, 0xFF00FF, 0xFFFFFF, 0x808080, 0xC0C0C0},
-                        {255, 204, 153, 127, 76}, {0x333333, 0x5B5B5B, 0x848484, 0xADADAD, 0xD6D6D6, 0xFFFFFF}));
+        MapBytes(
+            HueMap({0xFFFFFF, 0xFF0000, 0xFFFF00, 0x00FF00, 0x00FFFF, 0x0000FF, 0xFF00FF, 0x000000, 0x808080, 0xC0C0C0},
+                   {255, 165, 127, 76, 38}, {0x000000, 0x2D2D2D, 0x5B5B5B, 0x898989, 0xB7B7B7, 0xB3B3B3})) +
+        MapBytes(
+            HueMap({0x000000, 0xFF0000, 0xFFFF00, 0x00FF00, 0x00FFFF, 0x0000FF, 0xFF00FF, 0xFFFFFF, 0x808080, 0xC0C0C0},
+                   {255, 204, 153, 127, 76}, {0x333333, 0x5B5B5B, 0x848484, 0xADADAD, 0xD6D6D6, 0xFFFFFF}));
     return history;
 }

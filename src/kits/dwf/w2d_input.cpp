@@ -40,7 +40,8 @@ bool W2dInput::Found(char character) {
 
 std::string_view W2dInput::Name() {
     m_name.clear();
-    for (int next = SkipSpace(); next >= '!' && next <= 'z' && next != '(' && next != ')' && m_name.size() < kLongestName;
+    for (int next = SkipSpace();
+         next >= '!' && next <= 'z' && next != '(' && next != ')' && m_name.size() < kLongestName;
          next = m_source.Peek())
         m_name += static_cast<char>(m_source.Byte());
     return m_name;
@@ -55,14 +56,17 @@ int32_t W2dInput::Integer() {
     }
     if (!IsDigit(next)) Miss();
     int64_t value = 0;
-    for (; IsDigit(next); next = m_source.Peek()) value = std::min<int64_t>(value * 10 + (m_source.Byte() - '0'), uint32_t{0xFFFFFFFF});
+    for (; IsDigit(next); next = m_source.Peek())
+        value = std::min<int64_t>(value * 10 + (m_source.Byte() - '0'), uint32_t{0xFFFFFFFF});
     // Radii may take all 32 bits.
     return static_cast<int32_t>(static_cast<uint32_t>(negative ? -value : value));
 }
 
 void W2dInput::Real(double& value) {
     std::string digits;
-    for (int next = SkipSpace(); IsDigit(next) || (next > 0 && std::string_view("+-.,eE").find(static_cast<char>(next)) != std::string_view::npos);
+    for (int next = SkipSpace();
+         IsDigit(next) ||
+         (next > 0 && std::string_view("+-.,eE").find(static_cast<char>(next)) != std::string_view::npos);
          next = m_source.Peek()) {
         const char c = static_cast<char>(m_source.Byte());
         if (digits.size() < 64 && !(digits.empty() && c == '+')) digits += c == ',' ? '.' : c;
@@ -86,13 +90,16 @@ void W2dInput::Point(W2dPoint& point) {
     }
     int32_t dx = 0, dy = 0;
     Sized(dx), Sized(dy);
-    const auto add = [](int32_t a, int32_t b) { return static_cast<int32_t>(static_cast<uint32_t>(a) + static_cast<uint32_t>(b)); };
+    const auto add = [](int32_t a, int32_t b) {
+        return static_cast<int32_t>(static_cast<uint32_t>(a) + static_cast<uint32_t>(b));
+    };
     point = current = {add(current.x, dx), add(current.y, dy)};
 }
 
 void W2dInput::Points(std::vector<W2dPoint>& points, uint32_t count) {
     points.clear();
-    for (uint32_t i = 0; i < count && count <= kMostPoints && m_source.Ok() && m_complete; ++i) Point(points.emplace_back());
+    for (uint32_t i = 0; i < count && count <= kMostPoints && m_source.Ok() && m_complete; ++i)
+        Point(points.emplace_back());
     if (points.size() != count) Miss();
 }
 
@@ -157,7 +164,8 @@ void W2dInput::Text(std::u16string& text) {
             if (bytes.size() < kLongestText) bytes += next;
         }
     } else {
-        for (int next = first; next >= 0 && !IsSpace(next) && next != ')' && bytes.size() < kLongestText; next = m_source.Peek()) {
+        for (int next = first; next >= 0 && !IsSpace(next) && next != ')' && bytes.size() < kLongestText;
+             next = m_source.Peek()) {
             (void)m_source.Byte();
             bytes += static_cast<char>(next == '\\' ? m_source.Byte() : next);
         }

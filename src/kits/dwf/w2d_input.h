@@ -24,7 +24,8 @@ public:
     static constexpr bool kReads = true;
 
     /// Packed streams can hold gigabytes of nothing; what is larger than this is taken for damaged.
-    static constexpr uint32_t kMostBytes = uint32_t{1} << 30, kMostPoints = uint32_t{1} << 26, kLongestText = uint32_t{1} << 20;
+    static constexpr uint32_t kMostBytes = uint32_t{1} << 30, kMostPoints = uint32_t{1} << 26,
+                              kLongestText = uint32_t{1} << 20;
 
     explicit W2dInput(W2dSource& source) : m_source(source) {}
 

@@ -34,11 +34,12 @@ struct W2dLayer {
 };
 
 using W2dObjects =
-    std::tuple<W2dColour, W2dColourIndex, W2dBackground, W2dColourMap, W2dVisibility, W2dFill, W2dLineWeight, W2dLinePattern,
-               W2dDashPattern, W2dLineStyle, W2dFillPattern, W2dMergeControl, W2dFont, W2dTextAlignment, W2dEmbeddedFont,
-               W2dMarkerSymbol, W2dMarkerSize, W2dOrigin, W2dView, W2dUnits, W2dPlotInfo, W2dContours, W2dViewport, W2dPolyline,
-               W2dLine, W2dTriangles, W2dMarkers, W2dShadedLine, W2dShadedTriangles, W2dEllipse, W2dCircle, W2dArc, W2dOval,
-               W2dText, W2dPlainText, W2dImage, W2dCodePage, W2dNode, W2dNextNode, W2dLayer>;
+    std::tuple<W2dColour, W2dColourIndex, W2dBackground, W2dColourMap, W2dVisibility, W2dFill, W2dLineWeight,
+               W2dLinePattern, W2dDashPattern, W2dLineStyle, W2dFillPattern, W2dMergeControl, W2dFont, W2dTextAlignment,
+               W2dEmbeddedFont, W2dMarkerSymbol, W2dMarkerSize, W2dOrigin, W2dView, W2dUnits, W2dPlotInfo, W2dContours,
+               W2dViewport, W2dPolyline, W2dLine, W2dTriangles, W2dMarkers, W2dShadedLine, W2dShadedTriangles,
+               W2dEllipse, W2dCircle, W2dArc, W2dOval, W2dText, W2dPlainText, W2dImage, W2dCodePage, W2dNode,
+               W2dNextNode, W2dLayer>;
 
 namespace w2d {
 
@@ -60,20 +61,46 @@ inline constexpr std::string_view kUnits[] = {"mm", "in"};
 inline constexpr std::string_view kMerges[] = {"opaque", "merge", "transparent"};
 inline constexpr std::string_view kPlaces[] = {"Left", "Center", "Right"};
 inline constexpr std::string_view kPitches[] = {"default", "fixed", "variable"};
-inline constexpr std::string_view kLinePatterns[] = {
-    "Solid|----", "Dashed|- -", "Dotted|....", "Dash_Dot|-.-.", "Short_Dash|- - ", "Medium_Dash", "Long_Dash", "Short_Dash_X2|...",
-    "Medium_Dash_X2", "Long_Dash_X2|-- --", "Medium_Long_Dash", "Medium_Dash_Short_Dash_Short_Dash|-...", "Long_Dash_Short_Dash",
-    "Long_Dash_Dot_Dot|-..-..", "Long_Dash_Dot|-..", "Medium_Dash_Dot_Short_Dash_Dot|center", "Sparse_Dot|phantom", "ISO_Dash|__ __",
-    "ISO_Dash_Space|__    __", "ISO_Long_Dash_Dot|____ . ____", "ISO_Long_Dash_Double_Dot|____ .. ____",
-    "ISO_Long_Dash_Triple_Dot|____ ... ____", "ISO_Dot|. . . . . . .", "ISO_Long_Dash_Short_Dash|____ __ ____",
-    "ISO_Long_Dash_Double_Short_Dash|____ __ __ ____", "ISO_Dash_Dot|__ . __", "ISO_Double_Dash_Dot|__ __ . __ __",
-    "ISO_Dash_Double_Dot|__ . . __ . .", "ISO_Double_Dash_Double_Dot|__ __ . . __ __", "ISO_Dash_Triple_Dot|__ . . . __ . . .",
-    "ISO_Double_Dash_Triple_Dot|__ __ . . . __ __", "Decorated_Tracks", "Decorated_Wide_Tracks", "Decorated_Circle_Fence",
-    "Decorated_Square_Fence"};
-inline constexpr std::string_view kFillPatterns[] = {"Solid", "Checkerboard", "Crosshatch", "Diamonds", "Horizontal_Bars",
-                                                     "Slant_Left", "Slant_Right", "Square_Dots", "Vertical_Bars", "User_Defined"};
-inline constexpr std::string_view kImages[] = {"bitonal", "group 3X", "indexed", "mapped", "RGB", "RGBA", "JPEG", "Group4",
-                                               "", "", "PNG", "group 4X"};
+inline constexpr std::string_view kLinePatterns[] = {"Solid|----",
+                                                     "Dashed|- -",
+                                                     "Dotted|....",
+                                                     "Dash_Dot|-.-.",
+                                                     "Short_Dash|- - ",
+                                                     "Medium_Dash",
+                                                     "Long_Dash",
+                                                     "Short_Dash_X2|...",
+                                                     "Medium_Dash_X2",
+                                                     "Long_Dash_X2|-- --",
+                                                     "Medium_Long_Dash",
+                                                     "Medium_Dash_Short_Dash_Short_Dash|-...",
+                                                     "Long_Dash_Short_Dash",
+                                                     "Long_Dash_Dot_Dot|-..-..",
+                                                     "Long_Dash_Dot|-..",
+                                                     "Medium_Dash_Dot_Short_Dash_Dot|center",
+                                                     "Sparse_Dot|phantom",
+                                                     "ISO_Dash|__ __",
+                                                     "ISO_Dash_Space|__    __",
+                                                     "ISO_Long_Dash_Dot|____ . ____",
+                                                     "ISO_Long_Dash_Double_Dot|____ .. ____",
+                                                     "ISO_Long_Dash_Triple_Dot|____ ... ____",
+                                                     "ISO_Dot|. . . . . . .",
+                                                     "ISO_Long_Dash_Short_Dash|____ __ ____",
+                                                     "ISO_Long_Dash_Double_Short_Dash|____ __ __ ____",
+                                                     "ISO_Dash_Dot|__ . __",
+                                                     "ISO_Double_Dash_Dot|__ __ . __ __",
+                                                     "ISO_Dash_Double_Dot|__ . . __ . .",
+                                                     "ISO_Double_Dash_Double_Dot|__ __ . . __ __",
+                                                     "ISO_Dash_Triple_Dot|__ . . . __ . . .",
+                                                     "ISO_Double_Dash_Triple_Dot|__ __ . . . __ __",
+                                                     "Decorated_Tracks",
+                                                     "Decorated_Wide_Tracks",
+                                                     "Decorated_Circle_Fence",
+                                                     "Decorated_Square_Fence"};
+inline constexpr std::string_view kFillPatterns[] = {"Solid",           "Checkerboard", "Crosshatch",  "Diamonds",
+                                                     "Horizontal_Bars", "Slant_Left",   "Slant_Right", "Square_Dots",
+                                                     "Vertical_Bars",   "User_Defined"};
+inline constexpr std::string_view kImages[] = {"bitonal", "group 3X", "indexed", "mapped", "RGB", "RGBA",
+                                               "JPEG",    "Group4",   "",        "",       "PNG", "group 4X"};
 
 template <class Io>
 void Fields(Io& io, W2dColour& o) {
@@ -172,7 +199,8 @@ void Fields(Io& io, W2dFont& o) {
                 option("Charset", [&] { io.Value(o.charSet); });
                 option("Pitch", [&] { io.Word(o.pitch, kPitches); });
                 option("Family", [&] {
-                    constexpr std::string_view kFamilies[] = {"unknown", "roman", "swiss", "modern", "script", "decorative"};
+                    constexpr std::string_view kFamilies[] = {"unknown", "roman",  "swiss",
+                                                              "modern",  "script", "decorative"};
                     uint8_t family = static_cast<uint8_t>(o.family >> 4);
                     io.Word(family, kFamilies);
                     o.family = static_cast<uint8_t>(family << 4);
@@ -180,8 +208,10 @@ void Fields(Io& io, W2dFont& o) {
                 option("Style", [&] {
                     o.style = 0;
                     for (std::string_view word = io.Name(); !word.empty(); word = io.Name())
-                        o.style = static_cast<uint8_t>(o.style | (word == "bold" ? W2dFont::Bold : word == "italic" ? W2dFont::Italic
-                                                                 : word == "underlined" ? W2dFont::Underlined : 0));
+                        o.style = static_cast<uint8_t>(o.style | (word == "bold"         ? W2dFont::Bold
+                                                                  : word == "italic"     ? W2dFont::Italic
+                                                                  : word == "underlined" ? W2dFont::Underlined
+                                                                                         : 0));
                 });
                 option("Height", [&] { io.Value(o.height); });
                 option("Rotation", [&] { io.Value(o.rotation); });
@@ -405,7 +435,8 @@ template <class Io>
 void Fields(Io& io, W2dImage& o) {
     W2dColourMap map{std::move(o.colours)};
     const auto hasMap = [&] {
-        return o.format == W2dImage::Bitonal || o.format == W2dImage::Group3X || o.format == W2dImage::Mapped || o.format == W2dImage::Group4X;
+        return o.format == W2dImage::Bitonal || o.format == W2dImage::Group3X || o.format == W2dImage::Mapped ||
+               o.format == W2dImage::Group4X;
     };
     auto size = static_cast<uint32_t>(o.data.size());
     if (io.coding != W2dCoding::Text) {

@@ -71,7 +71,8 @@ public:
     }
     template <class T>
     void Word(const T& value, std::span<const std::string_view> names, int first = 0, int = -1) {
-        const auto index = static_cast<size_t>(std::clamp(static_cast<int>(value) - first, 0, static_cast<int>(names.size()) - 1));
+        const auto index =
+            static_cast<size_t>(std::clamp(static_cast<int>(value) - first, 0, static_cast<int>(names.size()) - 1));
         Separate();
         bytes += names[index].substr(0, names[index].find('|'));
     }

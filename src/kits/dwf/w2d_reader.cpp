@@ -73,7 +73,8 @@ private:
         m_in.Value(length);
         const uint64_t start = m_source.Position();
         m_in.Value(code);
-        if (length == 0 && (code == kZlibBlock || code == kLzBlock || code == kOldLzBlock)) return m_source.BeginBlock(code == kZlibBlock);
+        if (length == 0 && (code == kZlibBlock || code == kLzBlock || code == kOldLzBlock))
+            return m_source.BeginBlock(code == kZlibBlock);
         if (length < 3) return End(W2dEnd::Damaged);
         for (const W2dOpcode& opcode : kW2dOpcodes)
             if (opcode.form == W2dForm::Number && opcode.code == code) {
@@ -86,7 +87,8 @@ private:
         if (m_source.Position() > end) return End(m_source.Ok() ? W2dEnd::Damaged : W2dEnd::CutOff);
         m_source.Skip(end - m_source.Position());
         // Such patterns tell a length that lacks 3 bytes for every dash.
-        for (int i = 0; code == kHatchPattern && i < 1024 && m_source.Ok() && m_source.Peek() != '}'; ++i) m_source.Skip(3);
+        for (int i = 0; code == kHatchPattern && i < 1024 && m_source.Ok() && m_source.Peek() != '}'; ++i)
+            m_source.Skip(3);
         if (m_source.Byte() != '}') End(m_source.Ok() ? W2dEnd::Damaged : W2dEnd::CutOff);
     }
 
@@ -138,9 +140,11 @@ private:
             m_filled = object.on;
         } else if constexpr (std::is_same_v<Object, W2dCodePage>) {
             m_in.codePage = object.number;
-        } else if constexpr (std::is_same_v<Object, W2dNode> || std::is_same_v<Object, W2dNextNode> || std::is_same_v<Object, W2dLayer>) {
+        } else if constexpr (std::is_same_v<Object, W2dNode> || std::is_same_v<Object, W2dNextNode> ||
+                             std::is_same_v<Object, W2dLayer>) {
         } else {
-            if constexpr (std::is_same_v<Object, W2dPolyline> || std::is_base_of_v<W2dEllipse, Object>) object.filled = m_filled;
+            if constexpr (std::is_same_v<Object, W2dPolyline> || std::is_base_of_v<W2dEllipse, Object>)
+                object.filled = m_filled;
             if constexpr (std::is_same_v<Object, W2dMarkers>)
                 if (const auto symbol = m_symbols.find(std::get<W2dMarkerSymbol>(m_objects).symbol);
                     m_in.version >= kFirstWithSymbols && !m_recording && symbol != m_symbols.end())
@@ -180,7 +184,9 @@ private:
 
 int W2dVersion(std::string_view head) {
     const auto digit = [head](size_t at) { return head[at] >= '0' && head[at] <= '9' ? head[at] - '0' : -1000; };
-    if (head.size() < 12 || !(head.starts_with("(W2D V") || head.starts_with("(DWF V")) || head[8] != '.' || head[11] != ')') return -1;
+    if (head.size() < 12 || !(head.starts_with("(W2D V") || head.starts_with("(DWF V")) || head[8] != '.' ||
+        head[11] != ')')
+        return -1;
     return std::max(-1, digit(6) * 1000 + digit(7) * 100 + digit(9) * 10 + digit(10));
 }
 

@@ -47,7 +47,8 @@ public:
         int result = inflate(&m_zlib, Z_NO_FLUSH);
         if (result == Z_NEED_DICT) {
             const std::string& dictionary = W2dZlibDictionary();
-            result = inflateSetDictionary(&m_zlib, reinterpret_cast<const Bytef*>(dictionary.data()), static_cast<uInt>(dictionary.size()));
+            result = inflateSetDictionary(&m_zlib, reinterpret_cast<const Bytef*>(dictionary.data()),
+                                          static_cast<uInt>(dictionary.size()));
             if (result == Z_OK) result = inflate(&m_zlib, Z_NO_FLUSH);
         }
         plain.resize(had + kChunk - m_zlib.avail_out);

@@ -22,7 +22,8 @@ bool IsNear(W2dPoint from, std::span<const W2dPoint> points) {
 template <class Object>
 constexpr const W2dOpcode& OpcodeOf(W2dCoding coding, uint8_t variant) {
     for (const W2dOpcode& opcode : kW2dOpcodes)
-        if (opcode.object == w2d::kObject<Object> && opcode.coding == coding && opcode.variant == variant) return opcode;
+        if (opcode.object == w2d::kObject<Object> && opcode.coding == coding && opcode.variant == variant)
+            return opcode;
     throw std::logic_error("an object without this coding");
 }
 
@@ -58,7 +59,8 @@ struct W2dWriter::State {
     W2dOutput out;
     Status status;
     bool filled = false;
-    std::tuple<W2dColour, W2dLineWeight, W2dLinePattern, W2dLineStyle, W2dMergeControl, W2dFont, W2dViewport> attributes;
+    std::tuple<W2dColour, W2dLineWeight, W2dLinePattern, W2dLineStyle, W2dMergeControl, W2dFont, W2dViewport>
+        attributes;
 
     void Flush() {
         if (status) status = sink(out.bytes);
@@ -105,7 +107,8 @@ struct W2dWriter::State {
     template <class Object>
     void PutPoints(const Object& object) {
         const std::span<const W2dPoint> points = object.points;
-        if (!IsNear(out.current, points) && points.size() > 2 && IsNear(points[0], points)) Put(W2dOrigin{points[0]}, W2dCoding::Long);
+        if (!IsNear(out.current, points) && points.size() > 2 && IsNear(points[0], points))
+            Put(W2dOrigin{points[0]}, W2dCoding::Long);
         Put(object, IsNear(out.current, points) ? W2dCoding::Short : W2dCoding::Long);
     }
     /// In pieces that share so many points.
@@ -113,7 +116,8 @@ struct W2dWriter::State {
     void PutPieces(const Object& object, size_t shared) {
         if (object.points.size() <= kMostPoints) return PutPoints(object);
         const auto cut = [](const auto& all, size_t from, size_t to) {
-            return std::remove_cvref_t<decltype(all)>(all.begin() + static_cast<ptrdiff_t>(from), all.begin() + static_cast<ptrdiff_t>(to));
+            return std::remove_cvref_t<decltype(all)>(all.begin() + static_cast<ptrdiff_t>(from),
+                                                      all.begin() + static_cast<ptrdiff_t>(to));
         };
         for (size_t from = 0; from + shared < object.points.size(); from += kMostPoints - shared) {
             const size_t to = std::min(from + kMostPoints, object.points.size());
@@ -142,13 +146,15 @@ void W2dWriter::Write(const W2dFont& font) { m_state->PutChanged(font, W2dCoding
 
 void W2dWriter::Write(const W2dPolyline& line) {
     if (line.points.size() < (line.filled ? 3u : 2u)) return;
-    if (line.filled && line.points.size() > kMostPoints) return m_state->Fail("An area has too many points for a W2D drawing.");
+    if (line.filled && line.points.size() > kMostPoints)
+        return m_state->Fail("An area has too many points for a W2D drawing.");
     m_state->SetFill(line.filled);
     m_state->PutPieces(line, 1);
 }
 void W2dWriter::Write(const W2dContours& area) {
     if (area.points.empty()) return;
-    if (area.counts.size() > kMostPoints || std::ranges::any_of(area.counts, [](uint32_t count) { return count == 0 || count > kMostPoints; }))
+    if (area.counts.size() > kMostPoints ||
+        std::ranges::any_of(area.counts, [](uint32_t count) { return count == 0 || count > kMostPoints; }))
         return m_state->Fail("An area has too many points for a W2D drawing.");
     m_state->PutPoints(area);
 }
@@ -156,7 +162,8 @@ void W2dWriter::Write(const W2dShadedLine& line) {
     if (line.points.size() >= 2 && line.colours.size() == line.points.size()) m_state->PutPieces(line, 1);
 }
 void W2dWriter::Write(const W2dShadedTriangles& triangles) {
-    if (triangles.points.size() >= 3 && triangles.colours.size() == triangles.points.size()) m_state->PutPieces(triangles, 2);
+    if (triangles.points.size() >= 3 && triangles.colours.size() == triangles.points.size())
+        m_state->PutPieces(triangles, 2);
 }
 void W2dWriter::Write(const W2dEllipse& ellipse) {
     m_state->SetFill(ellipse.filled);
@@ -166,7 +173,9 @@ void W2dWriter::Write(const W2dText& text) {
     if (text.bounds) m_state->Put(text, W2dCoding::Long);
     else m_state->Put(W2dPlainText{text}, W2dCoding::Long);
 }
-void W2dWriter::Write(const W2dImage& image) { m_state->Put(image, W2dCoding::Long, static_cast<uint8_t>(image.format)); }
+void W2dWriter::Write(const W2dImage& image) {
+    m_state->Put(image, W2dCoding::Long, static_cast<uint8_t>(image.format));
+}
 
 Status W2dWriter::Finish() {
     m_state->out.bytes += "(EndOfDWF)\r\n";

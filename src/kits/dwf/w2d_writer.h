@@ -7,8 +7,8 @@
 #include "kits/dwf/w2d_objects.h"
 #include "platform/result.h"
 
-/// Writes a W2D stream of version 06.00, uncompressed: the package around it compresses. Attributes go out only when they
-/// changed. Objects that the format can't hold in one piece are split where they can be.
+/// Writes a W2D stream of version 06.00, uncompressed: the package around it compresses. Attributes go out only when
+/// they changed. Objects that the format can't hold in one piece are split where they can be.
 class W2dWriter {
 public:
     using Sink = std::function<Status(std::string_view bytes)>;

@@ -22,8 +22,8 @@ bool IsRemoteFolder(const std::string& folder) {
 Writer FindWriter(const std::string& path) {
     const Descriptor file(open(path.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC));
     if (file.Get() < 0) return Writer::Unknown;
-    // A lease for reading is given only while nobody writes. Whoever opens the file for writing at this very moment makes
-    // the system send a signal: one that is ignored by default.
+    // A lease for reading is given only while nobody writes. Whoever opens the file for writing at this very moment
+    // makes the system send a signal: one that is ignored by default.
     if (fcntl(file.Get(), F_SETSIG, SIGURG) != 0) return Writer::Unknown;
     if (fcntl(file.Get(), F_SETLEASE, F_RDLCK) == 0) {
         fcntl(file.Get(), F_SETLEASE, F_UNLCK);

@@ -69,7 +69,8 @@ void FolderWatcher::Run(std::stop_token stop) {
 
 void FolderWatcher::Wait() {
     Clock::duration time = m_nextLook - Clock::now();
-    if (m_settings.instant && !m_waiting.empty()) time = std::min<Clock::duration>(time, m_remote ? kStepRemote : kStep);
+    if (m_settings.instant && !m_waiting.empty())
+        time = std::min<Clock::duration>(time, m_remote ? kStepRemote : kStep);
     const auto milliseconds = std::chrono::ceil<std::chrono::milliseconds>(time).count();
     pollfd wakes[] = {{m_wake.Get(), POLLIN, 0}, {m_events.Get(), POLLIN, 0}};
     poll(wakes, 2, static_cast<int>(std::clamp<int64_t>(milliseconds, 0, 3600 * 1000)));
@@ -82,7 +83,8 @@ void FolderWatcher::Connect() {
 
 void FolderWatcher::WatchSubFolder(const std::string& prefix) {
     if (m_remote) return;
-    constexpr uint32_t kWhat = IN_CREATE | IN_MODIFY | IN_CLOSE_WRITE | IN_MOVED_TO | IN_MOVED_FROM | IN_DELETE | IN_ONLYDIR;
+    constexpr uint32_t kWhat =
+        IN_CREATE | IN_MODIFY | IN_CLOSE_WRITE | IN_MOVED_TO | IN_MOVED_FROM | IN_DELETE | IN_ONLYDIR;
     const int watch = inotify_add_watch(m_events.Get(), PathOf(prefix).c_str(), kWhat);
     if (watch >= 0) m_watches[watch] = prefix;  // without one the folder is still looked at
 }
@@ -183,7 +185,8 @@ void FolderWatcher::Gone(const std::string& name) {
 
 void FolderWatcher::GoneBelow(const std::string& prefix) {
     std::vector<std::string> names;
-    for (auto at = m_done.lower_bound(prefix); at != m_done.end() && at->starts_with(prefix); ++at) names.push_back(*at);
+    for (auto at = m_done.lower_bound(prefix); at != m_done.end() && at->starts_with(prefix); ++at)
+        names.push_back(*at);
     for (auto at = m_waiting.lower_bound(prefix); at != m_waiting.end() && at->first.starts_with(prefix); ++at)
         names.push_back(at->first);
     for (const std::string& name : names) Gone(name);

@@ -15,12 +15,13 @@ struct WatchSettings {
     std::string folder;  // with its direct sub-folders
     std::string anchor;  // name of a file that is always there: without it the folder's share is away, not empty
     std::function<bool(const std::string& name)> wanted;  // a path below the folder
-    /// Looks into the file whether it is all there. Asked when the file seems complete; a file that never is gets reported
-    /// after a while all the same.
+    /// Looks into the file whether it is all there. Asked when the file seems complete; a file that never is gets
+    /// reported after a while all the same.
     std::function<bool(const std::string& path)> whole;
     bool instant = true;  // else arrivals are looked for once every interval
     std::chrono::milliseconds interval = std::chrono::seconds(15);
-    std::chrono::milliseconds settled = std::chrono::seconds(5);  // without change: complete, where no writer can be seen
+    std::chrono::milliseconds settled =
+        std::chrono::seconds(5);  // without change: complete, where no writer can be seen
     bool onlyByLooking = false;  // as on remote folders, which tell nothing
 };
 
@@ -38,8 +39,8 @@ public:
     virtual void Recovered() {}
 };
 
-/// Reports every file of a hot folder once: when its writer has closed it or, where nobody can tell, when it has stopped
-/// changing. A file that is rewritten later is still the same file; one that was deleted in between is another.
+/// Reports every file of a hot folder once: when its writer has closed it or, where nobody can tell, when it has
+/// stopped changing. A file that is rewritten later is still the same file; one that was deleted in between is another.
 class FolderWatcher {
 public:
     /// The listener has to outlive the watcher.

@@ -83,7 +83,8 @@ Result<std::unique_ptr<MonitorLock>> MonitorLock::Acquire(const std::string& fil
 
     std::unique_ptr<MonitorLock> lock(new MonitorLock);
     lock->m_file = file;
-    lock->m_text = OneLine(name.user) + '\n' + OneLine(name.station) + '\n' + ThisRunOfTheMachine() + '\n' + NewUuid() + '\n';
+    lock->m_text =
+        OneLine(name.user) + '\n' + OneLine(name.station) + '\n' + ThisRunOfTheMachine() + '\n' + NewUuid() + '\n';
     lock->m_onLost = std::move(onLost);
     // A new file takes the old one's place: its holder, which may live, finds a foreign key there.
     const std::string folder = GetFilePart(file, FilePart::Folder);
@@ -92,7 +93,8 @@ Result<std::unique_ptr<MonitorLock>> MonitorLock::Acquire(const std::string& fil
     lock->m_held = Descriptor(open(fresh.Value().c_str(), O_RDWR | O_CLOEXEC));
     const int handle = lock->m_held.Get();
     const auto size = static_cast<ssize_t>(lock->m_text.size());
-    if (handle < 0 || flock(handle, LOCK_EX | LOCK_NB) != 0 || write(handle, lock->m_text.data(), lock->m_text.size()) != size ||
+    if (handle < 0 || flock(handle, LOCK_EX | LOCK_NB) != 0 ||
+        write(handle, lock->m_text.data(), lock->m_text.size()) != size ||
         rename(fresh.Value().c_str(), file.c_str()) != 0) {
         const Error failed{file + ": " + std::strerror(errno)};
         unlink(fresh.Value().c_str());

@@ -13,14 +13,14 @@ struct MonitorName {
     std::string user, station;
 };
 
-/// The right to watch a hot folder, kept in a file in that folder so that stations on a share respect it. It is renewed every
-/// few seconds; one that isn't renewed any more, or whose program on this machine has ended, is free.
+/// The right to watch a hot folder, kept in a file in that folder so that stations on a share respect it. It is renewed
+/// every few seconds; one that isn't renewed any more, or whose program on this machine has ended, is free.
 class MonitorLock {
 public:
     /// Who watches now; nobody when the file is missing or left behind.
     static std::optional<MonitorName> FindHolder(const std::string& file);
-    /// With force it is taken from another one. onLost is called on a thread of the lock, once, when that happens to this
-    /// one; it must not end the lock.
+    /// With force it is taken from another one. onLost is called on a thread of the lock, once, when that happens to
+    /// this one; it must not end the lock.
     static Result<std::unique_ptr<MonitorLock>> Acquire(const std::string& file, const MonitorName& name, bool force,
                                                         std::function<void(const MonitorName&)> onLost);
     ~MonitorLock();

@@ -12,8 +12,8 @@
 #include "platform/log_file.h"
 #include "platform/paths.h"
 
-// The file is a chain of entries: '+' or '-', the name, and a zero byte, since names can hold anything else. It only grows,
-// and is written anew when most of it is history.
+// The file is a chain of entries: '+' or '-', the name, and a zero byte, since names can hold anything else. It only
+// grows, and is written anew when most of it is history.
 
 namespace {
 constexpr int kLockWait = 10000;

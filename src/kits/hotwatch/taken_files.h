@@ -14,8 +14,8 @@ public:
 
     bool Exists() const;
     bool Contains(const std::string& name);
-    /// True for the first who takes the name. It is on the disk before this returns; when that fails, the name still counts
-    /// as taken for this object.
+    /// True for the first who takes the name. It is on the disk before this returns; when that fails, the name still
+    /// counts as taken for this object.
     bool Take(const std::string& name);
     /// All at once.
     Status TakeAll(const std::vector<std::string>& names);

@@ -1,4 +1,5 @@
-// pdfpages   draws the pages of one PDF file for PdfDocument: damaged files end this program and not the one that asked.
+// pdfpages   draws the pages of one PDF file for PdfDocument: damaged files end this program and not the one that
+// asked.
 
 #include <malloc.h>
 #include <sys/mman.h>
@@ -56,7 +57,8 @@ struct Drawn {
 
 /// Greys as rows of dots: Dots, White, or Greys when there are other pixels than black and white ones.
 PdfPixels PackDots(const Drawn& drawn, uint8_t* dots) {
-    constexpr uint64_t kLowBits = 0x0101010101010101, kPlaces = 0x0102040810204080;  // the first pixel becomes the highest bit
+    constexpr uint64_t kLowBits = 0x0101010101010101,
+                       kPlaces = 0x0102040810204080;  // the first pixel becomes the highest bit
     PdfPixels found = PdfPixels::White;
     for (size_t y = 0; y < drawn.height; ++y) {
         const uint8_t* const greys = drawn.pixels + y * drawn.stride;
@@ -124,7 +126,8 @@ uint32_t Microseconds() {
 class Drawer {
 public:
     Drawer(const File& file, PageDrawing& drawing)
-        : m_drawing(drawing), m_document(std::make_unique<GooString>(file.path), GooString(file.password), GooString(file.password)) {}
+        : m_drawing(drawing),
+          m_document(std::make_unique<GooString>(file.path), GooString(file.password), GooString(file.password)) {}
 
     PdfPixels Draw(const PdfPagesOrder& order, uint8_t* pixels) {
         if (!m_document.isOk() || order.page < 0 || order.page >= m_document.getNumPages()) return PdfPixels::Failed;
@@ -148,7 +151,8 @@ public:
 private:
     /// Kept from slice to slice, with its fonts and its bitmap.
     SliceOutput& OutputFor(const PdfPagesOrder& order) {
-        if (m_output && m_pixels == order.wanted && m_smooth == order.smooth && m_smoothLines == order.smoothLines) return *m_output;
+        if (m_output && m_pixels == order.wanted && m_smooth == order.smooth && m_smoothLines == order.smoothLines)
+            return *m_output;
         const SplashColorMode mode = order.wanted == PdfPixels::Dots    ? splashModeMono1
                                      : order.wanted == PdfPixels::Greys ? splashModeMono8
                                                                         : splashModeXBGR8;
@@ -220,7 +224,9 @@ int main() {
     file.password = message.data() + sizeof start;
     file.path = message.data() + std::min(sizeof start + file.password.size() + 1, static_cast<size_t>(length) - 1);
 
-    [[maybe_unused]] const rlimit memory{start.memory + kPdfSlots * kPdfSlotBytes, start.memory + kPdfSlots * kPdfSlotBytes}, none{0, 0};
+    [[maybe_unused]] const rlimit memory{start.memory + kPdfSlots * kPdfSlotBytes,
+                                         start.memory + kPdfSlots * kPdfSlotBytes},
+        none{0, 0};
 #ifndef __SANITIZE_ADDRESS__  // which reserves far more than it takes
     setrlimit(RLIMIT_AS, &memory);
 #endif

@@ -9,14 +9,16 @@
 
 namespace {
 
-constexpr std::string_view kBlanks{"\0\t\n\f\r ", 6}, kEnds{"\0\t\n\f\r ()<>[]{}/%", 16}, kNumberStarts = "+-.0123456789";
+constexpr std::string_view kBlanks{"\0\t\n\f\r ", 6}, kEnds{"\0\t\n\f\r ()<>[]{}/%", 16},
+    kNumberStarts = "+-.0123456789";
 
 struct Matrix {
     double a = 1, b = 0, c = 0, d = 1, e = 0, f = 0;
 
     /// First this one, then the other.
     Matrix Then(const Matrix& m) const {
-        return {a * m.a + b * m.c, a * m.b + b * m.d, c * m.a + d * m.c, c * m.b + d * m.d, e * m.a + f * m.c + m.e, e * m.b + f * m.d + m.f};
+        return {a * m.a + b * m.c, a * m.b + b * m.d,       c * m.a + d * m.c,
+                c * m.b + d * m.d, e * m.a + f * m.c + m.e, e * m.b + f * m.d + m.f};
     }
 };
 
@@ -33,8 +35,8 @@ struct Box {
 
 }  // namespace
 
-/// Reads the commands once. A path counts only when it is written in order and nothing else stands in it; all else is left
-/// to the library.
+/// Reads the commands once. A path counts only when it is written in order and nothing else stands in it; all else is
+/// left to the library.
 class PathFinder {
 public:
     PathFinder(PageContents& contents, double lineWidth, double miterLimit)
@@ -86,7 +88,8 @@ private:
         const char first = m_text[m_at++];
         if (first == '%') m_at = std::min(m_text.find_first_of("\r\n", m_at), m_text.size());
         if (first == '/') m_at = std::min(m_text.find_first_of(kEnds, m_at), m_text.size());
-        if (first == '<' && !m_text.substr(m_at).starts_with('<')) m_at = std::min(m_text.find('>', m_at), m_text.size() - 1) + 1;
+        if (first == '<' && !m_text.substr(m_at).starts_with('<'))
+            m_at = std::min(m_text.find('>', m_at), m_text.size() - 1) + 1;
         else if (first == '<') ++m_at;
         if (first != '(') return;
         for (int depth = 1; depth > 0 && m_at < m_text.size(); ++m_at) {
@@ -99,7 +102,8 @@ private:
 
     void TakeNumber(std::string_view word) {
         double value = 0;
-        const auto [stop, failed] = std::from_chars(word.data(), word.data() + word.size(), value, std::chars_format::fixed);
+        const auto [stop, failed] =
+            std::from_chars(word.data(), word.data() + word.size(), value, std::chars_format::fixed);
         const bool usable = failed == std::errc{} && stop == word.data() + word.size() && std::abs(value) < 1e9;
         if (!usable || m_operands >= kMostNumbers) m_operands = kOther;
         else m_numbers[m_operands++] = value;
@@ -148,13 +152,15 @@ private:
         if (!m_hasStart && !always) return;  // nothing ends where nothing was begun
         const Matrix& m = m_state.matrix;
         // The tips of mitred corners reach furthest.
-        const double around = (std::hypot(m.a, m.b) + std::hypot(m.c, m.d)) * std::max(std::abs(m_state.lineWidth), m_leastWidth) *
+        const double around = (std::hypot(m.a, m.b) + std::hypot(m.c, m.d)) *
+                              std::max(std::abs(m_state.lineWidth), m_leastWidth) *
                               std::max({2.0, m_state.miterLimit, m_leastMiter});
         constexpr double kMost = 1e30;
         const double far = std::max({-m_box.left, -m_box.top, m_box.right, m_box.bottom}) + around;
         if (m_hasStart && m_isPlain && m_operands == 0 && far < kMost)
-            m_paths.push_back({m_begin, m_at, static_cast<float>(m_box.left - around), static_cast<float>(m_box.top - around),
-                               static_cast<float>(m_box.right + around), static_cast<float>(m_box.bottom + around)});
+            m_paths.push_back({m_begin, m_at, static_cast<float>(m_box.left - around),
+                               static_cast<float>(m_box.top - around), static_cast<float>(m_box.right + around),
+                               static_cast<float>(m_box.bottom + around)});
         m_isOpen = m_hasStart = false, m_isPlain = true;
         m_box = {};
     }
@@ -170,7 +176,8 @@ private:
     bool m_isOpen = false, m_hasStart = false, m_isPlain = true;
 };
 
-PageContents::PageContents(std::string commands, double lineWidth, double miterLimit) : m_commands(std::move(commands)) {
+PageContents::PageContents(std::string commands, double lineWidth, double miterLimit)
+    : m_commands(std::move(commands)) {
     PathFinder(*this, lineWidth, miterLimit).Run();
 }
 
@@ -183,7 +190,8 @@ std::string PageContents::For(const double* matrix, int width, int height) const
         Box box;
         for (const float x : {path.left, path.right})
             for (const float y : {path.top, path.bottom}) box.Add(m, x, y);
-        if (box.right > -kAround && box.bottom > -kAround && box.left < width + kAround && box.top < height + kAround) continue;
+        if (box.right > -kAround && box.bottom > -kAround && box.left < width + kAround && box.top < height + kAround)
+            continue;
         wanted.append(m_commands, next, path.begin - next);
         next = path.end;
     }

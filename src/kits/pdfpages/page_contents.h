@@ -4,7 +4,8 @@
 #include <string>
 #include <vector>
 
-/// The commands of a page, with the place of every path among them: for a slice only those are read that can show there.
+/// The commands of a page, with the place of every path among them: for a slice only those are read that can show
+/// there.
 class PageContents {
 public:
     /// `lineWidth` and `miterLimit`: the largest that the page's graphics states set by name.

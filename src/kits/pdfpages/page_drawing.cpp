@@ -58,7 +58,8 @@ std::shared_ptr<const PageContents> PageDrawing::ContentsOf(Page& page) {
     if (m_number == page.getNum()) return m_contents;
     m_contents.reset();
     if (auto commands = CommandsOf(page))
-        m_contents = std::make_shared<PageContents>(std::move(*commands), LargestInStates(page, "LW"), LargestInStates(page, "ML"));
+        m_contents = std::make_shared<PageContents>(std::move(*commands), LargestInStates(page, "LW"),
+                                                    LargestInStates(page, "ML"));
     m_number = page.getNum();
     return m_contents;
 }
@@ -68,12 +69,13 @@ void PageDrawing::Draw(PDFDoc& document, SliceOutput& output, const PdfPagesOrde
     Page* const page = document.getPage(order.page + 1);
     const auto contents = page && IsPart(*page, order) ? ContentsOf(*page) : nullptr;
     if (!contents)
-        return document.displayPageSlice(&output, order.page + 1, order.dpi, order.dpi, 0, false, true, false, order.x, order.y,
-                                         order.width, order.height, isOver, &output);
-    const std::unique_ptr<Gfx> drawing(page->createGfx(&output, order.dpi, order.dpi, 0, false, true, order.x, order.y, order.width,
-                                                       order.height, false, isOver, &output));
+        return document.displayPageSlice(&output, order.page + 1, order.dpi, order.dpi, 0, false, true, false, order.x,
+                                         order.y, order.width, order.height, isOver, &output);
+    const std::unique_ptr<Gfx> drawing(page->createGfx(&output, order.dpi, order.dpi, 0, false, true, order.x, order.y,
+                                                       order.width, order.height, false, isOver, &output));
     const std::string wanted = contents->For(drawing->getState()->getCTM(), order.width, order.height);
-    Object stream(static_cast<Stream*>(new MemStream(wanted.data(), 0, static_cast<Goffset>(wanted.size()), Object(objNull))));
+    Object stream(
+        static_cast<Stream*>(new MemStream(wanted.data(), 0, static_cast<Goffset>(wanted.size()), Object(objNull))));
     drawing->saveState();
     drawing->display(&stream);
     drawing->restoreState();

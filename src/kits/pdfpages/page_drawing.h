@@ -9,8 +9,8 @@
 #include "kits/pdfpages/protocol.h"
 #include "kits/pdfpages/slice_output.h"
 
-/// Draws slices of the pages of one file. All threads share it, each with its own document: the commands of a page are read
-/// whole only once.
+/// Draws slices of the pages of one file. All threads share it, each with its own document: the commands of a page are
+/// read whole only once.
 class PageDrawing {
 public:
     void Draw(PDFDoc& document, SliceOutput& output, const PdfPagesOrder& order);

@@ -3,8 +3,8 @@
 #include <cstddef>
 #include <cstdint>
 
-// What the program "pdfpages" and PdfDocument say to each other: messages over a socket that keeps their borders, pixels
-// through shared memory. The first message holds the sizes below and then "password\0path\0".
+// What the program "pdfpages" and PdfDocument say to each other: messages over a socket that keeps their borders,
+// pixels through shared memory. The first message holds the sizes below and then "password\0path\0".
 
 struct PdfPagesStart {
     uint64_t memory;   // bytes that the program may take, beside the shared ones

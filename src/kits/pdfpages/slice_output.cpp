@@ -145,8 +145,8 @@ void SliceOutput::drawChar(GfxState* state, double x, double y, double dx, doubl
         SplashOutputDev::drawChar(state, x, y, dx, dy, originX, originY, code, bytes, text, length);
 }
 
-void SliceOutput::drawImage(GfxState* state, Object* ref, Stream* stream, int width, int height, GfxImageColorMap* colours,
-                            bool interpolate, const int* maskColours, bool isInline) {
+void SliceOutput::drawImage(GfxState* state, Object* ref, Stream* stream, int width, int height,
+                            GfxImageColorMap* colours, bool interpolate, const int* maskColours, bool isInline) {
     if (!IsImageOutside(state)) NeedsGreys();
     else if (!isInline) return;
     if (isInline || !m_dots)
@@ -162,16 +162,16 @@ void SliceOutput::drawImageMask(GfxState* state, Object* ref, Stream* stream, in
 }
 
 void SliceOutput::drawMaskedImage(GfxState* state, Object* ref, Stream* stream, int width, int height,
-                                  GfxImageColorMap* colours, bool interpolate, Stream* mask, int maskWidth, int maskHeight,
-                                  bool maskInvert, bool maskInterpolate) {
+                                  GfxImageColorMap* colours, bool interpolate, Stream* mask, int maskWidth,
+                                  int maskHeight, bool maskInvert, bool maskInterpolate) {
     if (!IsImageOutside(state) && !NeedsGreys())
-        SplashOutputDev::drawMaskedImage(state, ref, stream, width, height, colours, interpolate, mask, maskWidth, maskHeight,
-                                         maskInvert, maskInterpolate);
+        SplashOutputDev::drawMaskedImage(state, ref, stream, width, height, colours, interpolate, mask, maskWidth,
+                                         maskHeight, maskInvert, maskInterpolate);
 }
 
 void SliceOutput::drawSoftMaskedImage(GfxState* state, Object* ref, Stream* stream, int width, int height,
-                                      GfxImageColorMap* colours, bool interpolate, Stream* mask, int maskWidth, int maskHeight,
-                                      GfxImageColorMap* maskColours, bool maskInterpolate) {
+                                      GfxImageColorMap* colours, bool interpolate, Stream* mask, int maskWidth,
+                                      int maskHeight, GfxImageColorMap* maskColours, bool maskInterpolate) {
     if (!IsImageOutside(state) && !NeedsGreys())
         SplashOutputDev::drawSoftMaskedImage(state, ref, stream, width, height, colours, interpolate, mask, maskWidth,
                                              maskHeight, maskColours, maskInterpolate);

@@ -2,8 +2,8 @@
 
 #include <SplashOutputDev.h>
 
-/// Draws slices of pages. What lies outside the slice is left out before any work is done for it, so that many slices cost
-/// little more than one.
+/// Draws slices of pages. What lies outside the slice is left out before any work is done for it, so that many slices
+/// cost little more than one.
 class SliceOutput : public SplashOutputDev {
 public:
     SliceOutput(SplashColorMode mode, SplashColor& paper)
@@ -17,8 +17,8 @@ public:
     void updateFillOpacity(GfxState* state) override;
     void updateStrokeOpacity(GfxState* state) override;
     void updateBlendMode(GfxState* state) override;
-    void beginTransparencyGroup(GfxState* state, const double* box, GfxColorSpace* colours, bool isolated, bool knockout,
-                                bool forSoftMask) override;
+    void beginTransparencyGroup(GfxState* state, const double* box, GfxColorSpace* colours, bool isolated,
+                                bool knockout, bool forSoftMask) override;
     bool functionShadedFill(GfxState* state, GfxFunctionShading* shading) override;
     bool axialShadedFill(GfxState* state, GfxAxialShading* shading, double from, double to) override;
     bool radialShadedFill(GfxState* state, GfxRadialShading* shading, double from, double to) override;
@@ -29,18 +29,18 @@ public:
     void stroke(GfxState* state) override;
     void fill(GfxState* state) override;
     void eoFill(GfxState* state) override;
-    void drawChar(GfxState* state, double x, double y, double dx, double dy, double originX, double originY, CharCode code,
-                  int bytes, const Unicode* text, int length) override;
+    void drawChar(GfxState* state, double x, double y, double dx, double dy, double originX, double originY,
+                  CharCode code, int bytes, const Unicode* text, int length) override;
     void drawImage(GfxState* state, Object* ref, Stream* stream, int width, int height, GfxImageColorMap* colours,
                    bool interpolate, const int* maskColours, bool isInline) override;
-    void drawImageMask(GfxState* state, Object* ref, Stream* stream, int width, int height, bool invert, bool interpolate,
-                       bool isInline) override;
+    void drawImageMask(GfxState* state, Object* ref, Stream* stream, int width, int height, bool invert,
+                       bool interpolate, bool isInline) override;
     void drawMaskedImage(GfxState* state, Object* ref, Stream* stream, int width, int height, GfxImageColorMap* colours,
                          bool interpolate, Stream* mask, int maskWidth, int maskHeight, bool maskInvert,
                          bool maskInterpolate) override;
-    void drawSoftMaskedImage(GfxState* state, Object* ref, Stream* stream, int width, int height, GfxImageColorMap* colours,
-                             bool interpolate, Stream* mask, int maskWidth, int maskHeight, GfxImageColorMap* maskColours,
-                             bool maskInterpolate) override;
+    void drawSoftMaskedImage(GfxState* state, Object* ref, Stream* stream, int width, int height,
+                             GfxImageColorMap* colours, bool interpolate, Stream* mask, int maskWidth, int maskHeight,
+                             GfxImageColorMap* maskColours, bool maskInterpolate) override;
     bool tilingPatternFill(GfxState* state, Gfx* gfx, Catalog* catalog, GfxTilingPattern* pattern, const double* matrix,
                            int x0, int y0, int x1, int y1, double xStep, double yStep) override;
 

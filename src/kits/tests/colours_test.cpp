@@ -11,7 +11,8 @@ namespace {
 std::string ProfileOf(const char* name) { return std::string("/usr/share/color/icc/ghostscript/") + name + ".icc"; }
 
 using Pixels = std::vector<uint8_t>;
-const Pixels kColours{255, 255, 255, 255, 255, 255, 0, 0, 0, 128, 128, 128, 250, 20, 20, 10, 240, 30, 10, 240, 30, 0, 0, 255};
+const Pixels kColours{255, 255, 255, 255, 255, 255, 0,  0,   0,  128, 128, 128,
+                      250, 20,  20,  10,  240, 30,  10, 240, 30, 0,   0,   255};
 
 TEST(Colours, ComeOutAsTheOutputProfileSays) {
     struct Case {
@@ -21,11 +22,20 @@ TEST(Colours, ComeOutAsTheOutputProfileSays) {
         bool keepsProfile;
     };
     // The numbers are those of another program. In the wide space colours have smaller numbers.
-    for (const Case& c : {Case{"srgb", kColours, 1, true},
-                          Case{"rommrgb", {255, 255, 255, 255, 255, 255, 0, 0, 0, 109, 109, 109, 175, 71, 31, 129, 219, 76, 129, 219, 76, 86, 35, 235}, 2, true},
-                          Case{"default_cmyk", {255, 255, 255, 255, 255, 255, 0, 0, 0, 97, 115, 115, 255, 0, 0, 83, 255, 0, 83, 255, 0, 19, 51, 255}, 3, false}}) {
+    for (const Case& c :
+         {Case{"srgb", kColours, 1, true},
+          Case{"rommrgb",
+               {255, 255, 255, 255, 255, 255, 0,   0,   0,  109, 109, 109,
+                175, 71,  31,  129, 219, 76,  129, 219, 76, 86,  35,  235},
+               2,
+               true},
+          Case{"default_cmyk",
+               {255, 255, 255, 255, 255, 255, 0, 0, 0, 97, 115, 115, 255, 0, 0, 83, 255, 0, 83, 255, 0, 19, 51, 255},
+               3,
+               false}}) {
         SCOPED_TRACE(c.output);
-        const auto transform = ColourTransform::Create(ProfileOf("srgb"), ProfileOf(c.output), ColourTransform::kPerceptual);
+        const auto transform =
+            ColourTransform::Create(ProfileOf("srgb"), ProfileOf(c.output), ColourTransform::kPerceptual);
         ASSERT_TRUE(transform) << transform.Failure().text;
         Pixels found = kColours;
         transform.Value()->Apply(found);
@@ -46,7 +56,8 @@ TEST(Colours, TheGamutCheckMarksWhatScreensCantShow) {
         ASSERT_TRUE(check) << check.Failure().text;
         Pixels pixels{100, 100, 100, 0, 255, 0};
         check.Value()->Mark(pixels);
-        EXPECT_EQ(pixels, marked ? (Pixels{100, 100, 100, 255, 0, 0}) : (Pixels{100, 100, 100, 150, 150, 150})) << input;
+        EXPECT_EQ(pixels, marked ? (Pixels{100, 100, 100, 255, 0, 0}) : (Pixels{100, 100, 100, 150, 150, 150}))
+            << input;
     }
 }
 

@@ -98,7 +98,9 @@ TEST_F(Ftp, AServerThatSaysNothingCanBeLeft) {
     auto silent = TcpListener::Listen(0, true);
     ASSERT_TRUE(silent);
     const auto start = std::chrono::steady_clock::now();
-    m_client.onProgress = [&](uint64_t) { return std::chrono::steady_clock::now() - start < std::chrono::milliseconds(300); };
+    m_client.onProgress = [&](uint64_t) {
+        return std::chrono::steady_clock::now() - start < std::chrono::milliseconds(300);
+    };
     EXPECT_FALSE(m_client.Connect("127.0.0.1:" + std::to_string(silent.Value().Port()), "shop", "secret"));
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(3));
 }

@@ -27,8 +27,9 @@ TEST_F(Http, SendsAFileWithItsLength) {
     const std::string bytes(5000000, 'x');
     ASSERT_TRUE(SaveWholeFile(Served("own"), bytes));
     uint64_t last = 0, total = 0;
-    HttpRequest request{
-        .method = "POST", .url = Url("/in?filename=" + EncodeUrlPart("A [1]&b.zip")), .headers = {{"User-Agent", "me"}}};
+    HttpRequest request{.method = "POST",
+                        .url = Url("/in?filename=" + EncodeUrlPart("A [1]&b.zip")),
+                        .headers = {{"User-Agent", "me"}}};
     request.bodyFile = Served("own");
     request.onSend = [&](uint64_t sent, uint64_t all) {
         EXPECT_GE(sent, last);

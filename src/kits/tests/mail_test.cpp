@@ -21,8 +21,11 @@ protected:
     }
     const QTemporaryDir own;
     const std::string folder = own.path().toStdString();
-    Mail mail{.from = "Shop <shop@a.example>", .to = "bob@b.example; \"Jörg\" <j@b.example>",
-              .subject = "Ready\r\nBcc: x@y.example", .body = "<p>Größe</p>\r\n.\r\n" + std::string(5000, 'x'), .html = true};
+    Mail mail{.from = "Shop <shop@a.example>",
+              .to = "bob@b.example; \"Jörg\" <j@b.example>",
+              .subject = "Ready\r\nBcc: x@y.example",
+              .body = "<p>Größe</p>\r\n.\r\n" + std::string(5000, 'x'),
+              .html = true};
 };
 
 TEST_F(MailTest, ArrivesWholeInEveryManner) {
@@ -38,8 +41,10 @@ TEST_F(MailTest, ArrivesWholeInEveryManner) {
         ASSERT_EQ(result.code, 0) << result.text;
         const std::string received = Received();
         EXPECT_THAT(received, StartsWith(std::string("shop@a.example bob@b.example j@b.example") + c.notes));
-        for (const char* line : {"\r\nFrom: \"Shop\" <shop@a.example>\r\n", "\r\nTo: bob@b.example,\r\n =?UTF-8?B?SsO2cmc=?= <j@b.example>\r\n",
-                                 "\r\nSubject: Ready  Bcc: x@y.example\r\n", "\r\nContent-Type: text/html; charset=UTF-8\r\n"})
+        for (const char* line :
+             {"\r\nFrom: \"Shop\" <shop@a.example>\r\n",
+              "\r\nTo: bob@b.example,\r\n =?UTF-8?B?SsO2cmc=?= <j@b.example>\r\n",
+              "\r\nSubject: Ready  Bcc: x@y.example\r\n", "\r\nContent-Type: text/html; charset=UTF-8\r\n"})
             EXPECT_THAT(received, HasSubstr(line));
         const std::string body = received.substr(received.find("\r\n\r\n"));
         EXPECT_EQ(QByteArray::fromBase64(QByteArray::fromStdString(body)).toStdString(), mail.body);

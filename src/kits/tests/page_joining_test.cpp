@@ -39,7 +39,8 @@ TEST_F(PageJoining, PdfPagesKeepOrderAndGetBookmarks) {
     const auto pdf = PdfDocument::Open(joined);
     ASSERT_TRUE(pdf);
     ASSERT_EQ(pdf.Value()->PageCount(), 1100);
-    for (int page : {0, 1, 2, 1099}) EXPECT_NEAR(pdf.Value()->Page(page).Value().width, (page + 1) % 3 + 1, 0.01) << page;
+    for (int page : {0, 1, 2, 1099})
+        EXPECT_NEAR(pdf.Value()->Page(page).Value().width, (page + 1) % 3 + 1, 0.01) << page;
     EXPECT_NE(ReadWholeFile(joined).Value().find("(Harbour)"), std::string::npos);
 
     parts[1].path = Path("missing.pdf");
@@ -52,7 +53,9 @@ TEST_F(PageJoining, TiffPagesStayAsTheyAre) {
     std::vector<std::string> files;
     for (const uint8_t ink : {uint8_t{0x80}, uint8_t{0x40}}) {
         files.push_back(Path(std::to_string(ink) + ".tif"));
-        auto tiff = std::move(TiffWriter::Create(files.back(), {.width = 8, .height = 2, .compression = 1, .dpi = 600, .rowsPerStrip = 1}).Value());
+        auto tiff = std::move(
+            TiffWriter::Create(files.back(), {.width = 8, .height = 2, .compression = 1, .dpi = 600, .rowsPerStrip = 1})
+                .Value());
         for (int y = 0; y < 2; ++y) ASSERT_TRUE(tiff->WriteStrip(std::array{ink}));
         ASSERT_TRUE(tiff->Finish());
     }

@@ -88,13 +88,15 @@ TEST_F(Pdf, HairlineOfALargeSheetIsColor) {
 
 /// A page of 10 x 10 inches with this drawing.
 std::string OnePage(const std::string& drawing, const std::string& resources = {}) {
-    return MakePdf({"<</Type /Catalog /Pages 2 0 R>>", "<</Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 720 720]>>",
+    return MakePdf({"<</Type /Catalog /Pages 2 0 R>>",
+                    "<</Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 720 720]>>",
                     "<</Type /Page /Parent 2 0 R /Contents 4 0 R /Resources <<" + resources + ">>>>", Stream(drawing)});
 }
 
 TEST_F(Pdf, DotsAndGreysShowTheSame) {
     std::string drawing = "3 w ";
-    for (int i = 0; i < 60; ++i) drawing += Format("%d %d m %d %d l S %d %d 9 9 re f ", i * 11, i * 7, 700 - i * 3, i * 12, i * 9, 600 - i);
+    for (int i = 0; i < 60; ++i)
+        drawing += Format("%d %d m %d %d l S %d %d 9 9 re f ", i * 11, i * 7, 700 - i * 3, i * 12, i * 9, 600 - i);
     const std::string grey = " 0.5 g 300 0 200 5 re f";  // at the very bottom
     const auto black = PdfDocument::Open(Write("black.pdf", OnePage(drawing)));
     const auto mixed = PdfDocument::Open(Write("mixed.pdf", OnePage(drawing + grey)));
@@ -117,16 +119,20 @@ TEST_F(Pdf, PartsShowAllThatFallsOnThem) {
     const std::string fonts = "/Font <</F <</Type /Font /Subtype /Type1 /BaseFont /Helvetica>>>>";
     const std::pair<const char*, std::string> drawings[] = {
         {"wide lines reach in", "60 w 10 M 50 300 m 700 300 l S 50 500 m 400 560 l 50 620 l S"},
-        {"a matrix and states", "q 3 0 0 3 10 20 cm 5 w 10 100 m 200 110 l S q 0.5 w 0 150 90 20 re S Q 20 200 m 200 200 l S Q 100 700 m 600 10 l S"},
+        {"a matrix and states",
+         "q 3 0 0 3 10 20 cm 5 w 10 100 m 200 110 l S q 0.5 w 0 150 90 20 re S Q 20 200 m 200 200 l S Q 100 700 m 600 10 l S"},
         {"a named state makes lines wide", "/Wide gs 20 360 m 700 360 l S"},
         {"paths that limit others", "100 100 300 500 re W n 0 0 m 700 700 l 700 0 l f 0 0 1 rg 0 350 720 50 re f"},
         {"a limit that waits for its path", "W 0 0 m 720 0 l 720 300 l 0 300 l h f 1 0 0 rg 0 200 720 300 re f"},
         {"commands within a path", "10 10 m 0 1 0 RG 700 700 l 9 w 30 700 l S 1 0 0 1 0 99 cm 0 0 m 300 300 l S"},
         {"curves", "4 w 10 10 m 100 900 600 900 700 10 c S 10 700 m 300 0 700 700 v S 10 300 m 300 900 700 300 y s"},
-        {"odd numbers and too few", "+10 10 m --5 600 l 300 300 l S 5 m 20 20 l S 50 60 70 re f 1e2 10 m 500 500 l S 400 1 m 1 400 l S"},
-        {"words in texts and remarks", "BT /F 90 Tf 30 330 Td (S \\) 0 0 m \\( S) Tj 0 60 Td <53> ' ET % 5 5 m\n0 0 m 720 720 l S [9 9] 0 d 9 0 m 9 720 l S"},
+        {"odd numbers and too few",
+         "+10 10 m --5 600 l 300 300 l S 5 m 20 20 l S 50 60 70 re f 1e2 10 m 500 500 l S 400 1 m 1 400 l S"},
+        {"words in texts and remarks",
+         "BT /F 90 Tf 30 330 Td (S \\) 0 0 m \\( S) Tj 0 60 Td <53> ' ET % 5 5 m\n0 0 m 720 720 l S [9 9] 0 d 9 0 m 9 720 l S"},
         {"letters that limit", "BT 7 Tr /F 300 Tf 30 230 Td (AB) Tj ET 0 0 720 720 re f"},
-        {"a picture among the commands", "q 500 0 0 500 9 9 cm BI /W 2 /H 2 /BPC 8 /CS /G ID S Q  EI Q 0 0 m 720 720 l S"},
+        {"a picture among the commands",
+         "q 500 0 0 500 9 9 cm BI /W 2 /H 2 /BPC 8 /CS /G ID S Q  EI Q 0 0 m 720 720 l S"},
         {"more ends than starts", "Q Q 7 w 2 0 0 2 0 0 cm Q 0 0 m 360 360 l S S n 0 180 360 9 re B*"}};
     for (const auto& [name, drawing] : drawings) {
         SCOPED_TRACE(name);
@@ -148,13 +154,13 @@ TEST_F(Pdf, PartsShowAllThatFallsOnThem) {
 /// Damaged files can keep the library busy for hours, and take all memory there is.
 TEST_F(Pdf, EndlessPagesEnd) {
     std::string forms;  // each draws the next one ten times
-    std::vector<std::string> objects{"<</Type /Catalog /Pages 2 0 R>>",
-                                     "<</Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 720 720]>>",
-                                     "<</Type /Page /Parent 2 0 R /Contents 4 0 R /Resources <</XObject <</F 5 0 R>>>>>>",
-                                     Stream("/F Do")};
+    std::vector<std::string> objects{
+        "<</Type /Catalog /Pages 2 0 R>>", "<</Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 720 720]>>",
+        "<</Type /Page /Parent 2 0 R /Contents 4 0 R /Resources <</XObject <</F 5 0 R>>>>>>", Stream("/F Do")};
     for (int i = 0; i < 15; ++i)
-        objects.push_back(Stream("/F Do /F Do /F Do /F Do /F Do /F Do /F Do /F Do /F Do /F Do",
-                                 Format("/Type /XObject /Subtype /Form /BBox [0 0 720 720] /Resources <</XObject <</F %d 0 R>>>>", 6 + i)));
+        objects.push_back(Stream(
+            "/F Do /F Do /F Do /F Do /F Do /F Do /F Do /F Do /F Do /F Do",
+            Format("/Type /XObject /Subtype /Form /BBox [0 0 720 720] /Resources <</XObject <</F %d 0 R>>>>", 6 + i)));
     objects.push_back(Stream("0 0 9 9 re f", "/Type /XObject /Subtype /Form /BBox [0 0 720 720]"));
     const auto endless = PdfDocument::Open(Write("endless.pdf", MakePdf(objects)));
     ASSERT_TRUE(endless);

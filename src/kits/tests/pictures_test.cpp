@@ -58,7 +58,8 @@ protected:
                 return bits;
             };
             if (!kind.tile)
-                for (uint32_t y = 0; y < height + static_cast<uint32_t>(page); ++y) TIFFWriteScanline(tiff, row(0, y).data(), y);
+                for (uint32_t y = 0; y < height + static_cast<uint32_t>(page); ++y)
+                    TIFFWriteScanline(tiff, row(0, y).data(), y);
             else
                 for (uint32_t top = 0; top < height + static_cast<uint32_t>(page); top += cell)
                     for (uint32_t left = 0; left < width; left += cell) {
@@ -102,7 +103,8 @@ TEST_F(Pictures, OneBitTiffsOfAllKindsGiveTheSameRows) {
             std::vector<uint8_t> row(reader.RowBytes());
             for (uint32_t y = 0; y < reader.Info().height; ++y) {
                 ASSERT_TRUE(reader.ReadRow(row));
-                for (uint32_t x = 0; x < width; ++x) ASSERT_EQ(row[x / 8] >> (7 - x % 8) & 1, Black(x, y)) << x << "," << y;
+                for (uint32_t x = 0; x < width; ++x)
+                    ASSERT_EQ(row[x / 8] >> (7 - x % 8) & 1, Black(x, y)) << x << "," << y;
             }
             EXPECT_FALSE(reader.ReadRow(row)) << "a row after the last one";
         }
@@ -121,9 +123,15 @@ TEST_F(Pictures, FormatsOfPhotosAndScreens) {
     const QImage mono = color.convertToFormat(QImage::Format_Mono, Qt::ThresholdDither);
     const QImage palette = color.convertToFormat(QImage::Format_Indexed8);
     struct Case { const char* name; const QImage& image; int bits; int stored; int tolerance; };
-    for (const Case& c : {Case{"color.png", color, 24, 24, 0}, {"grey.png", grey, 8, 8, 0}, {"mono.png", mono, 1, 1, 0},
-                          {"palette.png", palette, 24, 8, 0}, {"color.jpg", color, 24, 24, 40}, {"grey.jpg", grey, 8, 8, 6},
-                          {"color.bmp", color, 24, 24, 0}, {"mono.bmp", mono, 1, 1, 0}, {"palette.bmp", palette, 24, 8, 0},
+    for (const Case& c : {Case{"color.png", color, 24, 24, 0},
+                          {"grey.png", grey, 8, 8, 0},
+                          {"mono.png", mono, 1, 1, 0},
+                          {"palette.png", palette, 24, 8, 0},
+                          {"color.jpg", color, 24, 24, 40},
+                          {"grey.jpg", grey, 8, 8, 6},
+                          {"color.bmp", color, 24, 24, 0},
+                          {"mono.bmp", mono, 1, 1, 0},
+                          {"palette.bmp", palette, 24, 8, 0},
                           {"color.ppm", color, 24, 32, 0}}) {
         SCOPED_TRACE(c.name);
         QImageWriter writer(QString::fromStdString(Path(c.name)));
@@ -207,7 +215,8 @@ TEST_F(Pictures, DamagedFilesEndInAnAnswer) {
     files.push_back(WriteOneBit({"g4", COMPRESSION_CCITTFAX4, PHOTOMETRIC_MINISWHITE, 0, 1}, 40, 30));
     files.push_back(WriteOneBit({"tiles", COMPRESSION_PACKBITS, PHOTOMETRIC_MINISBLACK, 16, 1}, 40, 30));
     std::string cals;
-    for (const char* record : {"srcdocid: NONE", "rtype: 1", "rorient: 000,270", "rpelcnt: 000040,000030", "rdensty: 0200"})
+    for (const char* record :
+         {"srcdocid: NONE", "rtype: 1", "rorient: 000,270", "rpelcnt: 000040,000030", "rdensty: 0200"})
         cals.append(record).resize((cals.size() + 127) / 128 * 128, ' ');
     cals.resize(2048, ' ');
     files.push_back(Path("white.cal"));

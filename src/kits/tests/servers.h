@@ -11,7 +11,8 @@
 
 #include "platform/descriptor.h"
 
-/// A real FTP or web server on this machine, for tests; see servers.py. It ends with the object or with the test's process.
+/// A real FTP or web server on this machine, for tests; see servers.py. It ends with the object or with the test's
+/// process.
 class TestServer {
 public:
     TestServer(const char* kind, const std::string& folder) {
@@ -54,7 +55,9 @@ private:
 /// While it lives, connections trust the certificate of the encrypting server of this folder.
 class TrustedServer {
 public:
-    explicit TrustedServer(const std::string& folder) { setenv("SSL_CERT_FILE", (folder + "/certificate.pem").c_str(), 1); }
+    explicit TrustedServer(const std::string& folder) {
+        setenv("SSL_CERT_FILE", (folder + "/certificate.pem").c_str(), 1);
+    }
     ~TrustedServer() { unsetenv("SSL_CERT_FILE"); }
     TrustedServer(const TrustedServer&) = delete;
     TrustedServer& operator=(const TrustedServer&) = delete;

@@ -31,7 +31,8 @@ private:
     Descriptor m_socket;
 };
 
-/// A real SNMP agent that serves rows "identifier type value" (types as "integer", "string"), in the order of their names.
+/// A real SNMP agent that serves rows "identifier type value" (types as "integer", "string"), in the order of their
+/// names.
 class SnmpAgent {
 public:
     explicit SnmpAgent(const std::string& rows, const std::string& community = "public") {
@@ -41,13 +42,15 @@ public:
         std::ofstream file(settings);
         file << "rocommunity " << community << " 127.0.0.1\n";
         for (const char* table : {".1.3.6.1.2.1.43", ".1.3.6.1.2.1.25.3", ".1.3.6.1.4.1.253"})
-            file << "pass_persist -p 1 " << table << " /usr/bin/python3 " SAMPLES_FOLDER "/../src/kits/tests/snmp_rows.py " << m_folder
-                 << "/rows " << table << "\n";
+            file << "pass_persist -p 1 " << table
+                 << " /usr/bin/python3 " SAMPLES_FOLDER "/../src/kits/tests/snmp_rows.py " << m_folder << "/rows "
+                 << table << "\n";
         file.close();
         address = UdpPort().address;
         m_thread = std::jthread([this, settings] {
             ProcessRequest request;
-            request.arguments = {"/usr/sbin/snmpd", "-f", "-r", "-Lf", m_folder + "/log", "-C", "-c", settings, "udp:" + address};
+            request.arguments = {"/usr/sbin/snmpd", "-f", "-r", "-Lf", m_folder + "/log", "-C", "-c", settings,
+                                 "udp:" + address};
             request.environment = {{"SNMP_PERSISTENT_DIR", m_folder}, {"MIBS", ""}};
             request.cancel = m_end;
             request.endsWithCaller = true;

@@ -9,7 +9,8 @@ namespace {
 std::string Describe(const std::vector<OutputOID>& values) {
     std::string text;
     for (const OutputOID& value : values)
-        text += value.name + "=" + std::to_string(value.kind) + ":" + std::to_string(value.integer) + ":" + value.text + "\n";
+        text += value.name + "=" + std::to_string(value.kind) + ":" + std::to_string(value.integer) + ":" + value.text +
+                "\n";
     return text;
 }
 
@@ -40,7 +41,8 @@ TEST(Snmp, ATableIsReadToItsEnd) {
 
 TEST(Snmp, ManyThreadsMayAskAtOnce) {
     std::string rows;
-    for (int i = 1; i <= 20; ++i) rows += ".1.3.6.1.2.1.43.1." + std::to_string(i) + " integer " + std::to_string(i) + "\n";
+    for (int i = 1; i <= 20; ++i)
+        rows += ".1.3.6.1.2.1.43.1." + std::to_string(i) + " integer " + std::to_string(i) + "\n";
     const SnmpAgent agent(rows);
     std::vector<std::jthread> threads;
     for (int i = 0; i < 8; ++i)

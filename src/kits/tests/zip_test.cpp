@@ -79,8 +79,15 @@ TEST_F(Zip, AnArchiveWithoutEntriesIsOneToo) {
 TEST_F(Zip, NothingLeavesTheFolder) {
     std::filesystem::create_directories(Path("out"));
     std::filesystem::create_directory_symlink(Path(""), Path("out/way"));
-    for (const Made& bad : {Made{"/etc/x", "x"}, {"../x", "x"}, {"a/../../x", "x"}, {"a\\..\\..\\x", "x"}, {"\\\\server\\x", "x"},
-                            {"C:\\x", "x"}, {"c:x", "x"}, {"link", "/etc", ZIP_EM_NONE, 0120777}, {"way/x", "x"}}) {
+    for (const Made& bad : {Made{"/etc/x", "x"},
+                            {"../x", "x"},
+                            {"a/../../x", "x"},
+                            {"a\\..\\..\\x", "x"},
+                            {"\\\\server\\x", "x"},
+                            {"C:\\x", "x"},
+                            {"c:x", "x"},
+                            {"link", "/etc", ZIP_EM_NONE, 0120777},
+                            {"way/x", "x"}}) {
         SCOPED_TRACE(bad.name);
         const auto reader = ZipReader::Open(Make({{"good", "x"}, bad}));
         ASSERT_TRUE(reader);
@@ -117,7 +124,8 @@ TEST_F(Zip, PasswordsAreToldApart) {
 }
 
 TEST_F(Zip, DamagedArchivesEndInAnAnswer) {
-    const std::string good = ReadWholeFile(Make({{"a/b", std::string(200, 'a')}, {"c", "secret", ZIP_EM_TRAD_PKWARE}})).Value();
+    const std::string good =
+        ReadWholeFile(Make({{"a/b", std::string(200, 'a')}, {"c", "secret", ZIP_EM_TRAD_PKWARE}})).Value();
     const auto read = [&](const std::string& bytes) {
         std::ofstream(Path("bad.zip"), std::ios::binary) << bytes;
         const auto reader = ZipReader::Open(Path("bad.zip"));

@@ -19,8 +19,11 @@ class MenuHook : public testing::Test {
 protected:
     void SetUp() override {
         fs::create_directories(folder + "/lists");
-        ASSERT_TRUE(KeepDesktopFile(submitter, "#!/bin/sh\nsleep 0.2\n[ $# = 1 ] && cp \"$1\" \"" + folder + "/lists/new$$\" && mv \"" + folder +
-                                                   "/lists/new$$\" \"" + folder + "/lists/list$$\"\n", true));
+        ASSERT_TRUE(KeepDesktopFile(submitter,
+                                    "#!/bin/sh\nsleep 0.2\n[ $# = 1 ] && cp \"$1\" \"" + folder +
+                                        "/lists/new$$\" && mv \"" + folder + "/lists/new$$\" \"" + folder +
+                                        "/lists/list$$\"\n",
+                                    true));
     }
     std::vector<std::string> Lists(size_t expected) const {
         std::vector<std::string> lists;
@@ -28,7 +31,8 @@ protected:
         while (lists.size() < expected && std::chrono::steady_clock::now() < end) {
             lists.clear();
             for (const auto& file : fs::directory_iterator(folder + "/lists"))
-                if (file.path().filename().string().starts_with("list")) lists.push_back(ReadWholeFile(file.path()).Value());
+                if (file.path().filename().string().starts_with("list"))
+                    lists.push_back(ReadWholeFile(file.path()).Value());
             std::this_thread::yield();
         }
         return lists;
@@ -39,11 +43,13 @@ protected:
 
 TEST_F(MenuHook, TwoCommandsAtOnceKeepTheirLists) {
     EXPECT_TRUE(SubmitPaths({"/plans/B 1.plt", "/plans/A.plt", "/plans/old"}, submitter));
-    EXPECT_THAT(SubmitPaths({"C.plt", "two\nlines.plt"}, submitter).Failure().text, testing::HasSubstr("two\nlines.plt"));
+    EXPECT_THAT(SubmitPaths({"C.plt", "two\nlines.plt"}, submitter).Failure().text,
+                testing::HasSubstr("two\nlines.plt"));
     EXPECT_THAT(Lists(2), testing::UnorderedElementsAre("/plans/B 1.plt\r\n/plans/A.plt\r\n/plans/old\r\n",
                                                         fs::current_path().string() + "/C.plt\r\n"));
     EXPECT_FALSE(SubmitPaths({}, submitter));
-    for (const char* path : {"/plans/two\nlines.plt", "/plans/A.plt "}) EXPECT_FALSE(SubmitPaths({path}, submitter)) << path;
+    for (const char* path : {"/plans/two\nlines.plt", "/plans/A.plt "})
+        EXPECT_FALSE(SubmitPaths({path}, submitter)) << path;
     EXPECT_FALSE(SubmitPaths({"/plans/A.plt"}, folder + "/missing"));
 }
 

@@ -70,7 +70,8 @@ TEST_F(DownloadEngine, BringsWholeDocumentsToTheirPlace) {
         EXPECT_TRUE(ReadWholeFile(path).Value() == bytes);
         EXPECT_TRUE(SaveWholeFile(path, "an older one"));
     }
-    EXPECT_THAT(watcher.statuses, testing::IsSupersetOf({"Opening", "Connecting", "Sending Request", "Downloading Data", ""}));
+    EXPECT_THAT(watcher.statuses,
+                testing::IsSupersetOf({"Opening", "Connecting", "Sending Request", "Downloading Data", ""}));
 }
 
 TEST_F(DownloadEngine, WhatIsNotWholeIsToldAndStaysAway) {

@@ -26,7 +26,8 @@ protected:
 };
 
 TEST_F(Package, SheetsGetWhatStandsBeforeThem) {
-    const auto read = ReadOrderPackage(Put(R"(<!-- an order --><ravelo sessionid="s" urlbase="http://h/" project="x" sheet="y" helpurl="http://help/">
+    const auto read = ReadOrderPackage(
+        Put(R"(<!-- an order --><ravelo sessionid="s" urlbase="http://h/" project="x" sheet="y" helpurl="http://help/">
         <sheet name="first"/><download/><project name="Tower &amp; Co" folder="A\B" projectkey="k"><sheet name="inside"/></project>
         <Sheet name="no"/><sheet name="second" size="12abc" view="10" date="12/20/2004 15:34:40" discipline="D" issue="I"
           description="Ground floor" sheetid="7" path="a/b"/>
@@ -59,8 +60,12 @@ TEST_F(Package, NothingLeavesTheDestination) {
     struct Case {
         const char *issue, *discipline, *name, *path;
     };
-    for (const Case& c : {Case{"A", "B", "s.plt", "/dl/A/B/s.plt"}, {"", "B", "s.plt", "/dl/B/s.plt"}, {"..", "", "s", "/dl/__/s"},
-                          {"../..", "/etc", "../../x", "/dl/.._../_etc/.._.._x"}, {"C:\\", "", "a\\b", "/dl/C__/a_b"}, {"A", "", "", ""}}) {
+    for (const Case& c : {Case{"A", "B", "s.plt", "/dl/A/B/s.plt"},
+                          {"", "B", "s.plt", "/dl/B/s.plt"},
+                          {"..", "", "s", "/dl/__/s"},
+                          {"../..", "/etc", "../../x", "/dl/.._../_etc/.._.._x"},
+                          {"C:\\", "", "a\\b", "/dl/C__/a_b"},
+                          {"A", "", "", ""}}) {
         CDnldDoc sheet;
         sheet.issue = c.issue;
         sheet.discipline = c.discipline;
@@ -103,8 +108,12 @@ TEST_F(Package, BlocksMoveThroughTheQueue) {
     CFolderPackage package;
     ASSERT_TRUE(package.Load(path));
     package.Documents()[0]->state = kDocumentComplete;
-    for (const Case& c : {Case{{2, 3, 4}, 2, 1, 4, 4}, {{1, 1, 1}, -1, -1, 2, 5}, {{2, 1, 3}, -1, -1, -1, -1}, {{}, -1, -1, -1, -1},
-                          {{1, 5, 5}, 4, 1, -1, -1}, {{1, 0, 0}, -1, -1, -1, -1}}) {
+    for (const Case& c : {Case{{2, 3, 4}, 2, 1, 4, 4},
+                          {{1, 1, 1}, -1, -1, 2, 5},
+                          {{2, 1, 3}, -1, -1, -1, -1},
+                          {{}, -1, -1, -1, -1},
+                          {{1, 5, 5}, 4, 1, -1, -1},
+                          {{1, 0, 0}, -1, -1, -1, -1}}) {
         SCOPED_TRACE(c.selection.first);
         EXPECT_EQ(package.PlaceUp(c.selection, false), c.up);
         EXPECT_EQ(package.PlaceUp(c.selection, true), c.first);

@@ -41,18 +41,21 @@ TEST(OrderRequests, AddressesAndReport) {
     first.sheetId = "7";
     first.projectName = "A&B<C";
     first.packageId = "p\"1";
-    EXPECT_THAT(first.GetDownloadUrl(OrderSource::OrderingHub), testing::StartsWith("http://h/x?sessionid=a+b%26c&downloadid="));
+    EXPECT_THAT(first.GetDownloadUrl(OrderSource::OrderingHub),
+                testing::StartsWith("http://h/x?sessionid=a+b%26c&downloadid="));
     EXPECT_THAT(first.GetDownloadUrl(OrderSource::OrderingHub), testing::EndsWith("&projectid=k%2D1&sheetid=7"));
     const std::string url = first.GetDownloadUrl(OrderSource::OrderService);
     EXPECT_THAT(url, testing::StartsWith("http://h/x?svc=15&param=%3Cravelo+packageid%3D%2212345%22+downloadid%3D%22"));
-    EXPECT_THAT(url, HasSubstr(UrlFormEncode("<project name=\"A&amp;B&lt;C\" projectkey=\"k-1\" expiration=\"24\" /><sheet id=\"1\"")));
+    EXPECT_THAT(url, HasSubstr(UrlFormEncode(
+                         "<project name=\"A&amp;B&lt;C\" projectkey=\"k-1\" expiration=\"24\" /><sheet id=\"1\"")));
 
     first.state = documents[1]->state = kDocumentComplete;
     EXPECT_EQ(OutcomeOf(documents), kReportPartly);
-    EXPECT_EQ(MakeStatusReport(documents, kReportPartly),
-              "<ravelo packageid=\"p&quot;1\" downloadid=\"\" sessionid=\"a b&amp;c\" service=\"15\" status=\"3\" "
-              "errmessage=\"Partially Successfull\"><project /><sheet sheetid=\"7\" status=\"1\" errormessage=\"\" />"
-              "<sheet sheetid=\"\" status=\"1\" errormessage=\"\" /><sheet sheetid=\"\" status=\"2\" errormessage=\"\" /></ravelo>");
+    EXPECT_EQ(
+        MakeStatusReport(documents, kReportPartly),
+        "<ravelo packageid=\"p&quot;1\" downloadid=\"\" sessionid=\"a b&amp;c\" service=\"15\" status=\"3\" "
+        "errmessage=\"Partially Successfull\"><project /><sheet sheetid=\"7\" status=\"1\" errormessage=\"\" />"
+        "<sheet sheetid=\"\" status=\"1\" errormessage=\"\" /><sheet sheetid=\"\" status=\"2\" errormessage=\"\" /></ravelo>");
     EXPECT_TRUE(IsWebAddress("HTTPS://h/"));
     EXPECT_FALSE(IsWebAddress("file:///etc"));
     EXPECT_FALSE(IsWebAddress("https:"));
@@ -97,7 +100,8 @@ TEST(OrderPreferences, FlagsAreReadAsNumbers) {
         const char* text;
         bool value;
     };
-    for (const Case& c : {Case{"1", true}, {"0", false}, {"-1", true}, {"00;1", false}, {"x1", false}, {"", false}, {"01", true}}) {
+    for (const Case& c :
+         {Case{"1", true}, {"0", false}, {"-1", true}, {"00;1", false}, {"x1", false}, {"", false}, {"01", true}}) {
         CRegPrefs::Write("Flag", c.text);
         EXPECT_EQ(CRegPrefs::ReadFlag("Flag", !c.value), c.value) << c.text;
     }
@@ -115,8 +119,15 @@ TEST(OrderTexts, TimesAndByteCounts) {
     std::tm noon{};
     noon.tm_year = 126, noon.tm_mon = 11, noon.tm_mday = 31, noon.tm_hour = 12, noon.tm_isdst = -1;
     const std::time_t now = std::mktime(&noon);
-    for (const Case& c : {Case{"9:30", true, 1290}, {"12:15", false, 15}, {" 7: ", false, 420}, {":05", true, 725}, {"13:00", true, -1},
-                          {"7.05", false, -1}, {"7:60", false, -1}, {"", false, -1}, {"7:1x", false, -1}}) {
+    for (const Case& c : {Case{"9:30", true, 1290},
+                          {"12:15", false, 15},
+                          {" 7: ", false, 420},
+                          {":05", true, 725},
+                          {"13:00", true, -1},
+                          {"7.05", false, -1},
+                          {"7:60", false, -1},
+                          {"", false, -1},
+                          {"7:1x", false, -1}}) {
         SCOPED_TRACE(c.text);
         const auto time = RestartTime::Read(c.text, c.afternoon);
         ASSERT_EQ(bool(time), c.minutes >= 0);
@@ -127,8 +138,12 @@ TEST(OrderTexts, TimesAndByteCounts) {
     EXPECT_EQ(PauseText(evening.On(now, true), now + 86400), "Paused until 09:30 PM today");
     EXPECT_EQ(PauseText(RestartTime{0, 5, false}.On(now, false), now), "Paused until 12:05 AM today");
 
-    for (const auto& [bytes, text] : {std::pair<uint64_t, const char*>{2048, "2 KB"}, {1500, "1.46 KB"}, {2097152, "2 MB"},
-                                      {1048577, "1.00 MB"}, {1022976, "999 KB"}, {5000000001, "4768.37 MB"}})
+    for (const auto& [bytes, text] : {std::pair<uint64_t, const char*>{2048, "2 KB"},
+                                      {1500, "1.46 KB"},
+                                      {2097152, "2 MB"},
+                                      {1048577, "1.00 MB"},
+                                      {1022976, "999 KB"},
+                                      {5000000001, "4768.37 MB"}})
         EXPECT_EQ(FormatFileSize(bytes), text);
 }
 

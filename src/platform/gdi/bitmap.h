@@ -40,8 +40,8 @@ public:
         std::vector<PaletteEntry> palette = {};
         Place place = Place::Memory;
     };
-    /// All bits are 0 (a 1-bit bitmap is white, a deeper one black). Fails for an unknown depth, an empty size, and when
-    /// memory or disk don't suffice.
+    /// All bits are 0 (a 1-bit bitmap is white, a deeper one black). Fails for an unknown depth, an empty size, and
+    /// when memory or disk don't suffice.
     static Result<BitmapPtr> Create(const Layout& layout);
     /// Rows of a bitmap as one of their own, which shares its bits; they must lie inside.
     static BitmapPtr Rows(const BitmapPtr& whole, int top, int height);

@@ -28,8 +28,8 @@ private:
     std::array<uint32_t, 256> m_colors, m_pixels{};
 };
 
-/// Which source pixels a target pixel covers: [first, last], all whole but the two at the ends. The weights are counted in
-/// parts of a source pixel and add up to the size of the source, so nothing is rounded.
+/// Which source pixels a target pixel covers: [first, last], all whole but the two at the ends. The weights are counted
+/// in parts of a source pixel and add up to the size of the source, so nothing is rounded.
 struct Cover {
     int first, last;
     int64_t firstWeight, lastWeight;
@@ -198,8 +198,8 @@ constexpr uint8_t kDots[8][8] = {{0, 32, 8, 40, 2, 34, 10, 42},   {48, 16, 56, 2
                                  {15, 47, 7, 39, 13, 45, 5, 37},  {63, 31, 55, 23, 61, 29, 53, 21}};
 
 bool SameFormat(const DeviceBitmap& a, const DeviceBitmap& b) {
-    return a.BitsPerPixel() == b.BitsPerPixel() && std::ranges::equal(a.Palette(), b.Palette(), {}, &PaletteEntry::Color,
-                                                                      &PaletteEntry::Color);
+    return a.BitsPerPixel() == b.BitsPerPixel() &&
+           std::ranges::equal(a.Palette(), b.Palette(), {}, &PaletteEntry::Color, &PaletteEntry::Color);
 }
 
 /// A ternary operation as a sum (exclusive or) of products of pattern, source and target: no table look-ups per pixel.
@@ -255,8 +255,8 @@ public:
 
     /// All columns from left to right of this row.
     void Prepare(int y) {
-        const int from = Pick(y, m_order.to.top, m_order.to.bottom, m_order.from.top, m_order.from.bottom, m_order.mirrorY,
-                              m_source.Height());
+        const int from = Pick(y, m_order.to.top, m_order.to.bottom, m_order.from.top, m_order.from.bottom,
+                              m_order.mirrorY, m_source.Height());
         if (m_plain) {
             Align(m_source.Row(from), size_t(m_order.from.left + m_left - m_order.to.left));
             return;
@@ -298,7 +298,8 @@ public:
             return;
         }
         uint8_t* row = m_target.Row(y);
-        const size_t firstBit = size_t(x0) * m_depth, endBit = size_t(x1) * m_depth, base = size_t(m_left) * m_depth / 8;
+        const size_t firstBit = size_t(x0) * m_depth, endBit = size_t(x1) * m_depth,
+                     base = size_t(m_left) * m_depth / 8;
         size_t byte = firstBit / 8;
         const size_t end = endBit / 8;
         const unsigned head = 0xFFu >> firstBit % 8, tail = 0xFF00u >> endBit % 8 & 0xFFu;
@@ -331,7 +332,8 @@ public:
 private:
     /// The source coordinate under the middle of a target pixel.
     static int Pick(int at, int low, int high, int from, int to, bool mirror, int limit) {
-        const int64_t n = int64_t{high} - low, m = int64_t{to} - from, i = mirror ? int64_t{high} - 1 - at : int64_t{at} - low;
+        const int64_t n = int64_t{high} - low, m = int64_t{to} - from,
+                      i = mirror ? int64_t{high} - 1 - at : int64_t{at} - low;
         return static_cast<int>(std::clamp<int64_t>(from + (2 * i + 1) * m / (2 * n), 0, limit - 1));
     }
 
@@ -349,8 +351,8 @@ private:
             std::memcpy(m_bytes.data(), row + sourceBit / 8, (targetBit + bits + 7) / 8);
             return;
         }
-        // Byte k of the result starts at source bit sourceBit - targetBit + 8 k; rows have spare bytes behind them, and the
-        // first bits of a row that starts further left are masked out later.
+        // Byte k of the result starts at source bit sourceBit - targetBit + 8 k; rows have spare bytes behind them, and
+        // the first bits of a row that starts further left are masked out later.
         const auto shifted = static_cast<int64_t>(sourceBit) - static_cast<int64_t>(targetBit);
         const size_t count = (targetBit + bits + 7) / 8;
         const int shift = 8 - static_cast<int>(shifted & 7);
@@ -467,8 +469,8 @@ IntRect DeviceRect(const Mapping& mapping, int x, int y, int width, int height, 
 
 }  // namespace
 
-bool DeviceContext::StretchBlt(int x, int y, int width, int height, const DeviceContext* source, int sourceX, int sourceY,
-                               int sourceWidth, int sourceHeight, uint32_t operation) {
+bool DeviceContext::StretchBlt(int x, int y, int width, int height, const DeviceContext* source, int sourceX,
+                               int sourceY, int sourceWidth, int sourceHeight, uint32_t operation) {
     const auto code = static_cast<uint8_t>(operation >> 16);
     const bool usesSource = (code >> 2 & 0x33) != (code & 0x33);
     if (!usesSource) return PatBlt(x, y, width, height, operation);
@@ -495,9 +497,11 @@ bool DeviceContext::StretchBlt(int x, int y, int width, int height, const Device
     if (&picture == m->bitmap.get() && !inPlace && !order.from.Intersected(order.to).IsEmpty()) {
         // Source and target overlap: the source is set aside first.
         const IntRect part = order.from.Intersected(m->Bounds());
-        Result<BitmapPtr> copy = DeviceBitmap::Create({.width = part.Width(), .height = part.Height(),
-                                                       .bitsPerPixel = picture.BitsPerPixel(),
-                                                       .palette = {picture.Palette().begin(), picture.Palette().end()}});
+        Result<BitmapPtr> copy =
+            DeviceBitmap::Create({.width = part.Width(),
+                                  .height = part.Height(),
+                                  .bitsPerPixel = picture.BitsPerPixel(),
+                                  .palette = {picture.Palette().begin(), picture.Palette().end()}});
         if (!copy) return false;
         const IntRect whole{0, 0, part.Width(), part.Height()};
         Blit(*copy.Value(), ClipArea({whole}), picture, {.to = whole, .from = part});

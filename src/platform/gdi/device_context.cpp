@@ -207,7 +207,8 @@ bool DeviceContext::TextOut(int x, int y, std::u16string_view text) {
     const RealPoint origin = m->state.mapping.ToDevice({double(x), double(y)});
     const double baseline = m->state.align == TextAlign::TopLeft ? font.Metrics().ascent : 0;
     const auto place = [&](double px, double py, uint8_t type) {
-        return PathPoint{origin.x + (px + down.x * baseline) * scaleX, origin.y + (py + down.y * baseline) * scaleY, type};
+        return PathPoint{origin.x + (px + down.x * baseline) * scaleX, origin.y + (py + down.y * baseline) * scaleY,
+                         type};
     };
     std::vector<PathPoint> outline = font.Outline(text, extra);
     for (PathPoint& point : outline) point = place(point.x, point.y, point.type);

@@ -36,9 +36,9 @@ struct DeviceCaps {
 
 /// Draws into the bitmap selected into it; without one (or outside it) nothing happens, and measuring still works.
 /// A context belongs to one thread at a time, different contexts draw at the same time. Nothing is buffered: after each
-/// call the bitmap's bits are up to date, and they may be changed between calls. Lines and areas aren't antialiased, texts
-/// only on bitmaps of 16 bits and more. Pixel centres lie on whole device coordinates; areas don't contain their right and
-/// bottom edge.
+/// call the bitmap's bits are up to date, and they may be changed between calls. Lines and areas aren't antialiased,
+/// texts only on bitmaps of 16 bits and more. Pixel centres lie on whole device coordinates; areas don't contain their
+/// right and bottom edge.
 class DeviceContext {
 public:
     DeviceContext();
@@ -57,7 +57,8 @@ public:
 
     /// Remembers everything but the bitmap; returns the number of the state, from 1.
     int SaveDC();
-    /// Back to that state, dropping it and all later ones; -1 is the latest. False, without effect, for an unknown number.
+    /// Back to that state, dropping it and all later ones; -1 is the latest. False, without effect, for an unknown
+    /// number.
     bool RestoreDC(int state);
 
     // Mapping (see Mapping for the rules)
@@ -144,8 +145,8 @@ public:
     /// 0xFFFFFFFF outside the bitmap or the clip region.
     ColorRef GetPixel(int x, int y) const;
 
-    // Blits. Positions are logical; a negative width or height mirrors. Colours are converted between depths. Source and
-    // target may be the same bitmap.
+    // Blits. Positions are logical; a negative width or height mirrors. Colours are converted between depths. Source
+    // and target may be the same bitmap.
     bool PatBlt(int x, int y, int width, int height, uint32_t operation);
     bool BitBlt(int x, int y, int width, int height, const DeviceContext* source, int sourceX, int sourceY,
                 uint32_t operation);

@@ -21,7 +21,8 @@ std::vector<double> DashesOf(const DevicePen& pen, double width, double scale) {
         dashes = width > 1 ? kWide[kind] : kThin[kind];
         if (width > 1)
             for (size_t i = 0; i < dashes.size(); ++i)
-                dashes[i] = (dashes[i] + (i % 2 && pen.cap != PenCap::Flat ? 1 : 0)) * width;  // caps reach into the gaps
+                dashes[i] =
+                    (dashes[i] + (i % 2 && pen.cap != PenCap::Flat ? 1 : 0)) * width;  // caps reach into the gaps
     }
     double total = 0, gaps = 0;
     for (size_t i = 0; i < dashes.size(); ++i) {
@@ -34,7 +35,8 @@ std::vector<double> DashesOf(const DevicePen& pen, double width, double scale) {
 }
 
 /// The ellipse in the box from one angle by a sweep (radians, from x to y), after a first point of the given type.
-void AddArc(std::vector<PathPoint>& path, RealPoint center, RealPoint radius, double angle, double sweep, uint8_t first) {
+void AddArc(std::vector<PathPoint>& path, RealPoint center, RealPoint radius, double angle, double sweep,
+            uint8_t first) {
     const auto at = [&](double a, double tangent, uint8_t type) {
         return PathPoint{center.x + radius.x * (std::cos(a) - tangent * std::sin(a)),
                          center.y + radius.y * (std::sin(a) + tangent * std::cos(a)), type};
@@ -65,7 +67,8 @@ void DeviceContext::Content::PaintRect(const Ink& ink, const IntRect& device) {
 
 void DeviceContext::Content::Record(std::span<const PathPoint> device) {
     if (device.empty()) return;
-    if (device.front().type != kPathMove && !figureOpen) path.push_back(ToDevice(state.position.x, state.position.y, kPathMove));
+    if (device.front().type != kPathMove && !figureOpen)
+        path.push_back(ToDevice(state.position.x, state.position.y, kPathMove));
     path.insert(path.end(), device.begin(), device.end());
     figureOpen = !(path.back().type & kPathClose);
 }
@@ -219,7 +222,8 @@ bool DeviceContext::LineTo(int x, int y) {
 bool DeviceContext::PolyDraw(std::span<const PathPoint> points) {
     for (size_t i = 0; i < points.size(); ++i) {
         const int kind = points[i].type & ~kPathClose;
-        if (points[i].type == (kPathMove | kPathClose) || (kind != kPathMove && kind != kPathLine && kind != kPathBezier))
+        if (points[i].type == (kPathMove | kPathClose) ||
+            (kind != kPathMove && kind != kPathLine && kind != kPathBezier))
             return false;
         if (kind != kPathBezier) continue;
         if (i + 2 >= points.size() || points[i].type != kPathBezier || points[i + 1].type != kPathBezier ||
@@ -283,8 +287,8 @@ bool DeviceContext::Ellipse(const IntRect& box) {
     const IntRect r = LPtoDP(box).Normalized();
     if (r.IsEmpty()) return true;
     std::vector<PathPoint> path;
-    AddArc(path, {(r.left + r.right - 1) / 2.0, (r.top + r.bottom - 1) / 2.0}, {(r.Width() - 1) / 2.0, (r.Height() - 1) / 2.0},
-           0, 2 * std::numbers::pi, kPathMove);
+    AddArc(path, {(r.left + r.right - 1) / 2.0, (r.top + r.bottom - 1) / 2.0},
+           {(r.Width() - 1) / 2.0, (r.Height() - 1) / 2.0}, 0, 2 * std::numbers::pi, kPathMove);
     path.back().type |= kPathClose;
     m->Shape(path);
     return true;

@@ -182,4 +182,6 @@ std::vector<PathPoint> TextFont::Outline(std::u16string_view text, double extra)
     return path;
 }
 
-std::string TextFont::FaceInUse() const { return m_parts->sources.empty() ? "" : m_parts->sources.front().face->Name(); }
+std::string TextFont::FaceInUse() const {
+    return m_parts->sources.empty() ? "" : m_parts->sources.front().face->Name();
+}

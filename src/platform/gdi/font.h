@@ -11,7 +11,7 @@
 
 /// The description of a font, as display lists, stamps and settings hold it.
 struct LogFont {
-    int height = 0;       ///< above 0: the cell (ascent + descent); below 0: the em square; 0: 12 points of a 96-dpi screen
+    int height = 0;  ///< above 0: the cell (ascent + descent); below 0: the em square; 0: 12 points of a 96-dpi screen
     int width = 0;        ///< the average character width; 0 = the face's natural one
     int escapement = 0;   ///< of the line, tenths of a degree, counter-clockwise
     int orientation = 0;  ///< kept for the records; characters follow the line
@@ -50,8 +50,8 @@ struct TextMetrics {
 /// every scale. All lengths are in the units of the description's height. Immutable: any thread may use it.
 class TextFont {
 public:
-    /// Never fails: missing faces are replaced by metric-compatible ones, else by the nearest installed face, and missing
-    /// characters are taken from another face that has them.
+    /// Never fails: missing faces are replaced by metric-compatible ones, else by the nearest installed face, and
+    /// missing characters are taken from another face that has them.
     static std::shared_ptr<const TextFont> Make(const LogFont& description);
     ~TextFont();
 
@@ -76,8 +76,8 @@ private:
     std::unique_ptr<const Parts> m_parts;
 };
 
-/// A font from a file (TrueType, OpenType or an embedded-font stream) that texts find under the given face name as long as
-/// this object lives. Characters that a subset lacks come from the installed face of that name.
+/// A font from a file (TrueType, OpenType or an embedded-font stream) that texts find under the given face name as long
+/// as this object lives. Characters that a subset lacks come from the installed face of that name.
 class PrivateFont {
 public:
     static Result<std::unique_ptr<PrivateFont>> Load(const std::string& path, const std::string& faceName);
@@ -93,7 +93,7 @@ private:
     bool m_subset = false;
 };
 
-/// The face as an embedded-font stream, uncompressed and whole; a private font of that name comes first. Fails when the face
-/// isn't installed, is no TrueType or OpenType font, or its licence bits forbid embedding.
+/// The face as an embedded-font stream, uncompressed and whole; a private font of that name comes first. Fails when the
+/// face isn't installed, is no TrueType or OpenType font, or its licence bits forbid embedding.
 Result<std::string> MakeEmbeddedFont(const std::string& faceName);
 Status WriteEmbeddedFont(const std::string& faceName, const std::string& path);

@@ -150,7 +150,8 @@ private:
         FcResult result = FcResultNoMatch;
         if (FcPattern* match = FcFontMatch(nullptr, wanted, &result)) {
             FcChar8* text = nullptr;
-            if (FcPatternGetString(match, FC_FILE, 0, &text) == FcResultMatch) found.file = reinterpret_cast<char*>(text);
+            if (FcPatternGetString(match, FC_FILE, 0, &text) == FcResultMatch)
+                found.file = reinterpret_cast<char*>(text);
             FcPatternGetInteger(match, FC_INDEX, 0, &found.index);
             for (int i = 0; FcPatternGetString(match, FC_FAMILY, i, &text) == FcResultMatch; ++i)
                 found.sameName |= SameNoCase(reinterpret_cast<char*>(text), family);

@@ -34,7 +34,9 @@ bool BrushPixel(const DeviceBrush& brush, int x, int y, ColorRef& color) {
         case DeviceBrush::Kind::Null: return false;
         case DeviceBrush::Kind::Solid: color = brush.Color(); return true;
         case DeviceBrush::Kind::Hatch: color = brush.Color(); return OnHatch(brush.Style(), x, y);
-        case DeviceBrush::Kind::Pattern: color = (*brush.Tile())[static_cast<size_t>((y & 31) * 32 + (x & 31))]; return true;
+        case DeviceBrush::Kind::Pattern:
+            color = (*brush.Tile())[static_cast<size_t>((y & 31) * 32 + (x & 31))];
+            return true;
     }
     return false;
 }

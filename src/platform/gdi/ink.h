@@ -39,7 +39,9 @@ public:
     }
 
     /// The bytes of 32 pixels of the pattern, at columns that are a multiple of 32; for inks that copy.
-    const uint8_t* Line(int y) const { return m_flip.data() + (m_solid ? 0 : static_cast<size_t>(y & 31) * m_lineBytes); }
+    const uint8_t* Line(int y) const {
+        return m_flip.data() + (m_solid ? 0 : static_cast<size_t>(y & 31) * m_lineBytes);
+    }
     size_t LineBytes() const { return m_lineBytes; }
 
 private:

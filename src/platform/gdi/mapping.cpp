@@ -119,7 +119,8 @@ void Mapping::LPtoDP(std::span<IntPoint> points) const {
 RealPoint Mapping::ToDevice(RealPoint p) const {
     // On a fine grid, so that moving the viewport by whole pixels moves the outline exactly.
     const auto snap = [](double v) { return std::nearbyint(v * 4096) / 4096; };
-    return {snap((p.x - m_windowOrg.x) * ScaleX()) + m_viewportOrg.x, snap((p.y - m_windowOrg.y) * ScaleY()) + m_viewportOrg.y};
+    return {snap((p.x - m_windowOrg.x) * ScaleX()) + m_viewportOrg.x,
+            snap((p.y - m_windowOrg.y) * ScaleY()) + m_viewportOrg.y};
 }
 
 RealPoint Mapping::ToLogical(RealPoint p) const {

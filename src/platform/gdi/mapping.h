@@ -10,8 +10,8 @@ enum class MapMode {
     Anisotropic = 8,  ///< extents as given
 };
 
-/// From logical units (the window) to device pixels (the viewport). All results are exact integer arithmetic, rounded to
-/// the nearest pixel, halves upwards, so that a drawing cut into strips meets at the seams.
+/// From logical units (the window) to device pixels (the viewport). All results are exact integer arithmetic, rounded
+/// to the nearest pixel, halves upwards, so that a drawing cut into strips meets at the seams.
 class Mapping {
 public:
     /// Each setter returns what was in force before. An extent with a 0 is refused: nothing changes.

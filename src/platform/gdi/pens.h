@@ -8,7 +8,14 @@
 
 #include "platform/gdi/bitmap.h"
 
-enum class HatchStyle { Horizontal = 0, Vertical = 1, ForwardDiagonal = 2, BackwardDiagonal = 3, Cross = 4, DiagCross = 5 };
+enum class HatchStyle {
+    Horizontal = 0,
+    Vertical = 1,
+    ForwardDiagonal = 2,
+    BackwardDiagonal = 3,
+    Cross = 4,
+    DiagCross = 5
+};
 
 /// 32 rows of 32 bits, 4 bytes a row, the leftmost pixel in the highest bit, the top row first.
 using PatternBits = std::span<const uint8_t, 128>;
@@ -20,7 +27,8 @@ public:
 
     static DeviceBrush Null() { return {}; }
     static DeviceBrush Solid(ColorRef color);
-    /// Between the lines the old picture stays while the background mode is transparent, else the background colour fills.
+    /// Between the lines the old picture stays while the background mode is transparent, else the background colour
+    /// fills.
     static DeviceBrush Hatch(HatchStyle style, ColorRef color);
     /// Clear bits show the first colour, set bits the second.
     static DeviceBrush Pattern(PatternBits bits, ColorRef clear = kWhite, ColorRef set = kBlack);

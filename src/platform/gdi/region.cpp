@@ -37,7 +37,8 @@ DeviceRegion DeviceRegion::FromSortedRects(std::span<const IntRect> rects) {
         while (end < rects.size() && rects[end].top == rects[i].top) ++end;
         bool same = bandSize == end - i && bandSize > 0 && merged[bandStart].bottom() + 1 == rects[i].top;
         for (size_t k = 0; same && k < bandSize; ++k)
-            same = merged[bandStart + k].left() == rects[i + k].left && merged[bandStart + k].right() == rects[i + k].right - 1;
+            same = merged[bandStart + k].left() == rects[i + k].left &&
+                   merged[bandStart + k].right() == rects[i + k].right - 1;
         if (same) {
             for (size_t k = 0; k < bandSize; ++k) merged[bandStart + k].setBottom(rects[i].bottom - 1);
         } else {

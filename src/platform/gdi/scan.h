@@ -15,8 +15,8 @@ inline int CeilToInt(double value) {
 /// What becomes of parts so thin that they pass between two pixel centres of a row.
 enum class ThinParts { Drop, Keep, Only };
 
-/// Finds the pixels inside closed outlines, row by row. Each row is computed from the outlines alone, so any clipping gives
-/// the same pixels.
+/// Finds the pixels inside closed outlines, row by row. Each row is computed from the outlines alone, so any clipping
+/// gives the same pixels.
 class ScanConverter {
 public:
     void Clear() { m_edges.clear(); }

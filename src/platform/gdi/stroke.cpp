@@ -51,8 +51,8 @@ struct DashPart {
     bool goesOn, reaches;  ///< it began on the piece before, it ends on the next one
 };
 
-/// Finds the dashes near the visible rectangle. Each is computed from the start of the figure alone, so clipping doesn't
-/// move them, and what is far away costs nothing.
+/// Finds the dashes near the visible rectangle. Each is computed from the start of the figure alone, so clipping
+/// doesn't move them, and what is far away costs nothing.
 template <class Draw>
 void WalkDashes(const FlatFigure& figure, std::span<const double> dashes, const IntRect& visible, double reach,
                 Draw&& draw) {
@@ -277,8 +277,8 @@ std::vector<FlatFigure> FlattenPath(std::span<const PathPoint> path) {
     return figures;
 }
 
-void ForEachDash(const FlatFigure& figure, std::span<const double> dashes, const IntRect& visible, double reach, bool dots,
-                 const std::function<void(std::span<const RealPoint>)>& draw) {
+void ForEachDash(const FlatFigure& figure, std::span<const double> dashes, const IntRect& visible, double reach,
+                 bool dots, const std::function<void(std::span<const RealPoint>)>& draw) {
     std::vector<RealPoint> dash;
     const auto finish = [&] {
         if (!dash.empty()) draw(dash);
@@ -307,7 +307,8 @@ void AddStroke(ScanConverter& out, const FlatFigure& figure, const StrokeStyle& 
         return;
     }
     const double reach = style.width * std::max(1.0, style.join == PenJoin::Miter ? style.miterLimit : 1.0) + 2;
-    ForEachDash(figure, style.dashes, visible, reach, style.cap != PenCap::Flat, [&](std::span<const RealPoint> dash) { outliner.Line(dash, false); });
+    ForEachDash(figure, style.dashes, visible, reach, style.cap != PenCap::Flat,
+                [&](std::span<const RealPoint> dash) { outliner.Line(dash, false); });
 }
 
 void ThinLine(IntPoint a, IntPoint b, const IntRect& clip, const std::function<void(int, int, int)>& put) {

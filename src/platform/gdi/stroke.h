@@ -17,10 +17,10 @@ struct FlatFigure {
 /// Curves become lines that stay within a tenth of a pixel.
 std::vector<FlatFigure> FlattenPath(std::span<const PathPoint> path);
 
-/// The dashes of a line (dash, gap, …; an even number) that come near the visible rectangle, each with its corners. Dashes
-/// without a length are left out unless they are dots.
-void ForEachDash(const FlatFigure& figure, std::span<const double> dashes, const IntRect& visible, double reach, bool dots,
-                 const std::function<void(std::span<const RealPoint> dash)>& draw);
+/// The dashes of a line (dash, gap, …; an even number) that come near the visible rectangle, each with its corners.
+/// Dashes without a length are left out unless they are dots.
+void ForEachDash(const FlatFigure& figure, std::span<const double> dashes, const IntRect& visible, double reach,
+                 bool dots, const std::function<void(std::span<const RealPoint> dash)>& draw);
 
 struct StrokeStyle {
     double width = 0;  ///< pixels, above 1
@@ -30,8 +30,8 @@ struct StrokeStyle {
     std::vector<double> dashes = {};  ///< pixels: dash, gap, …; an even number; empty = solid
 };
 
-/// Adds the area of the stroked figure to the converter; to be filled with the winding rule. What can't reach the visible
-/// rectangle may be left out.
+/// Adds the area of the stroked figure to the converter; to be filled with the winding rule. What can't reach the
+/// visible rectangle may be left out.
 void AddStroke(ScanConverter& out, const FlatFigure& figure, const StrokeStyle& style, const IntRect& visible);
 
 /// The pixels of a line one pixel wide, from a up to but not including b.

@@ -16,7 +16,8 @@ constexpr int kMostWaits = 300;
 
 Result<std::unique_ptr<PrintServer>> PrintServer::Connect(const std::string& server, int* cancel) {
     // The library would ask for a password on the terminal.
-    cupsSetPasswordCB2([](const char*, http_t*, const char*, const char*, void*) -> const char* { return nullptr; }, nullptr);
+    cupsSetPasswordCB2([](const char*, http_t*, const char*, const char*, void*) -> const char* { return nullptr; },
+                       nullptr);
     std::string host = server.empty() ? cupsServer() : server;
     int port = ippPort();
     if (const size_t colon = host.rfind(':'); host[0] != '/' && colon != std::string::npos && host.back() != ']') {
@@ -25,7 +26,8 @@ Result<std::unique_ptr<PrintServer>> PrintServer::Connect(const std::string& ser
     }
     std::unique_ptr<PrintServer> connection(new PrintServer);
     connection->m_cancel = cancel;
-    connection->m_http = httpConnect2(host.c_str(), port, nullptr, AF_UNSPEC, cupsEncryption(), 1, kConnectTime, cancel);
+    connection->m_http =
+        httpConnect2(host.c_str(), port, nullptr, AF_UNSPEC, cupsEncryption(), 1, kConnectTime, cancel);
     if (!connection->m_http) return Error{"The print server " + host + " does not answer."};
     httpSetTimeout(
         connection->m_http, kWait,
@@ -51,12 +53,13 @@ ipp_t* PrintServer::Request(ipp_op_t operation, const std::string& printer, cons
     ipp_t* request = ippNewRequest(operation);
     char uri[HTTP_MAX_URI] = "ipp://localhost/";
     if (!printer.empty())
-        httpAssembleURIf(HTTP_URI_CODING_ALL, uri, sizeof uri, "ipp", nullptr, "localhost", 0, "/printers/%s", printer.c_str());
+        httpAssembleURIf(HTTP_URI_CODING_ALL, uri, sizeof uri, "ipp", nullptr, "localhost", 0, "/printers/%s",
+                         printer.c_str());
     ippAddString(request, IPP_TAG_OPERATION, IPP_TAG_URI, "printer-uri", nullptr, uri);
     ippAddString(request, IPP_TAG_OPERATION, IPP_TAG_NAME, "requesting-user-name", nullptr, cupsUser());
     if (!wanted.empty())
-        ippAddStrings(request, IPP_TAG_OPERATION, IPP_TAG_KEYWORD, "requested-attributes", static_cast<int>(wanted.size()),
-                      nullptr, wanted.data());
+        ippAddStrings(request, IPP_TAG_OPERATION, IPP_TAG_KEYWORD, "requested-attributes",
+                      static_cast<int>(wanted.size()), nullptr, wanted.data());
     return request;
 }
 

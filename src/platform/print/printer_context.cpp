@@ -51,8 +51,9 @@ class PdfPrinterContext : public PrinterContext {
 public:
     PdfPrinterContext(const Spooler& spooler, PrinterPaper paper, bool landscape, bool colour, int resolution)
         : m_device(spooler), m_writer(&m_device), m_paper(std::move(paper)), m_landscape(landscape), m_colour(colour) {
-        m_sheet = landscape ? Sheet{m_paper.length, m_paper.width, m_paper.bottom, m_paper.left, m_paper.top, m_paper.right}
-                            : Sheet{m_paper.width, m_paper.length, m_paper.left, m_paper.top, m_paper.right, m_paper.bottom};
+        m_sheet = landscape
+                      ? Sheet{m_paper.length, m_paper.width, m_paper.bottom, m_paper.left, m_paper.top, m_paper.right}
+                      : Sheet{m_paper.width, m_paper.length, m_paper.left, m_paper.top, m_paper.right, m_paper.bottom};
         const auto pixels = [&] { return int64_t{Dots(m_paper.width, resolution)} * Dots(m_paper.length, resolution); };
         while (colour && pixels() > kMostColourPixels) resolution /= 2;
         m_resolution = resolution;
@@ -67,7 +68,8 @@ public:
         m_writer.setTitle(QString::fromStdString(title));
         m_writer.setResolution(m_resolution);
         const QSizeF size(m_paper.width / 10.0, m_paper.length / 10.0);
-        m_writer.setPageLayout({QPageSize(size, QPageSize::Millimeter, {}, QPageSize::ExactMatch), QPageLayout::Portrait, {}});
+        m_writer.setPageLayout(
+            {QPageSize(size, QPageSize::Millimeter, {}, QPageSize::ExactMatch), QPageLayout::Portrait, {}});
         return {};
     }
 
@@ -117,7 +119,9 @@ public:
     }
 
 private:
-    static int Dots(int tenths, int resolution) { return static_cast<int>(std::lround(tenths * resolution / kTenthsPerInch)); }
+    static int Dots(int tenths, int resolution) {
+        return static_cast<int>(std::lround(tenths * resolution / kTenthsPerInch));
+    }
     Status Failed() const { return m_device.status ? Error{"The page could not be written."} : m_device.status; }
 
     DocumentDevice m_device;
@@ -148,7 +152,8 @@ Result<std::unique_ptr<PrinterContext>> PrinterContext::StartDoc(Spooler& spoole
     if (setup.customWidth > 0 && setup.customLength > 0) {
         paper.width = setup.customWidth;
         paper.length = setup.customLength;
-        if (queue->mostWidth > 0 && (paper.width > queue->mostWidth + kPoint || paper.length > queue->mostLength + kPoint))
+        if (queue->mostWidth > 0 &&
+            (paper.width > queue->mostWidth + kPoint || paper.length > queue->mostLength + kPoint))
             return Error{Format("A sheet of %d x %d mm is too large for the printer \"%s\".", paper.width / 10,
                                 paper.length / 10, printer.c_str())};
     }

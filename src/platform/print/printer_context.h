@@ -11,15 +11,15 @@ struct PrinterSetup {
     int resolution = 0;  // dots per inch; 0: the printer's default
 };
 
-/// A print job drawn page by page on a device context, at true scale. Dropped before EndDoc nothing is printed. Not for the
-/// UI thread: it talks to the print server.
+/// A print job drawn page by page on a device context, at true scale. Dropped before EndDoc nothing is printed. Not for
+/// the UI thread: it talks to the print server.
 class PrinterContext {
 public:
     static Result<std::unique_ptr<PrinterContext>> StartDoc(Spooler& spooler, const std::string& printer,
                                                             const std::string& title, const PrinterSetup& setup);
     virtual ~PrinterContext() = default;
-    /// A white page. Its bitmap is the printable part of the sheet, its caps tell the resolution and where on the sheet that
-    /// part lies. Large colour pages come at a lower resolution.
+    /// A white page. Its bitmap is the printable part of the sheet, its caps tell the resolution and where on the sheet
+    /// that part lies. Large colour pages come at a lower resolution.
     virtual Result<DeviceContext*> StartPage() = 0;
     virtual Status EndPage() = 0;
     /// The number of the job, which the printer has from now on.

@@ -111,8 +111,8 @@ SpoolJob ReadJob(const Attributes& all) {
     const std::string printer = TextOf(Find(all, "job-printer-uri"));
     char scheme[32], user[256], host[256], path[HTTP_MAX_URI] = {};
     int port = 0;
-    httpSeparateURI(HTTP_URI_CODING_ALL, printer.c_str(), scheme, sizeof scheme, user, sizeof user, host, sizeof host, &port,
-                    path, sizeof path);
+    httpSeparateURI(HTTP_URI_CODING_ALL, printer.c_str(), scheme, sizeof scheme, user, sizeof user, host, sizeof host,
+                    &port, path, sizeof path);
     return {ippGetInteger(Find(all, "job-id"), 0),
             std::string(path).substr(std::string(path).rfind('/') + 1),
             TextOf(Find(all, "job-name")),
@@ -127,11 +127,12 @@ const std::vector<const char*> kJobAttributes{
 }  // namespace
 
 Result<PrinterPicture> AskForPrinters(PrintServer& server) {
-    auto answer = server.Ask(PrintServer::Request(
-        IPP_OP_CUPS_GET_PRINTERS, {},
-        {"printer-name", "printer-info", "printer-location", "printer-state", "printer-state-message",
-         "printer-is-accepting-jobs", "print-color-mode-supported", "media-supported", "media-default", "media-col-database",
-         "media-source-supported", "printer-resolution-supported", "printer-resolution-default"}));
+    auto answer = server.Ask(
+        PrintServer::Request(IPP_OP_CUPS_GET_PRINTERS, {},
+                             {"printer-name", "printer-info", "printer-location", "printer-state",
+                              "printer-state-message", "printer-is-accepting-jobs", "print-color-mode-supported",
+                              "media-supported", "media-default", "media-col-database", "media-source-supported",
+                              "printer-resolution-supported", "printer-resolution-default"}));
     PrinterPicture picture;
     if (!answer) {
         if (cupsLastError() == IPP_STATUS_ERROR_NOT_FOUND) return picture;  // there are no printers

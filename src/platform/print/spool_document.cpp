@@ -37,10 +37,12 @@ Status SpoolDocument::Open(const std::string& printer) {
 
 Status SpoolDocument::Start(const std::string& title, const std::vector<PrintOption>& options) {
     ipp_t* request = PrintServer::Request(IPP_OP_CREATE_JOB, m->printer);
-    ippAddString(request, IPP_TAG_OPERATION, IPP_TAG_NAME, "job-name", nullptr, CutText(title, IPP_MAX_NAME - 1).c_str());
+    ippAddString(request, IPP_TAG_OPERATION, IPP_TAG_NAME, "job-name", nullptr,
+                 CutText(title, IPP_MAX_NAME - 1).c_str());
     cups_option_t* list = nullptr;
     int count = 0;
-    for (const PrintOption& option : options) count = cupsAddOption(option.name.c_str(), option.value.c_str(), count, &list);
+    for (const PrintOption& option : options)
+        count = cupsAddOption(option.name.c_str(), option.value.c_str(), count, &list);
     cupsEncodeOptions2(request, count, list, IPP_TAG_JOB);
     cupsFreeOptions(count, list);
     const auto made = m->server->Ask(request);

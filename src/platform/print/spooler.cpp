@@ -33,7 +33,8 @@ const PrinterPaper* PrinterQueue::FindPaper(const std::string& wanted) const {
 const PrinterSource* PrinterQueue::FindSource(const std::string& wanted) const { return FindNamed(sources, wanted); }
 
 const PrinterQueue* PrinterPicture::Find(const std::string& name) const {
-    const auto found = std::ranges::find_if(printers, [&](const auto& printer) { return SameNoCase(printer.name, name); });
+    const auto found =
+        std::ranges::find_if(printers, [&](const auto& printer) { return SameNoCase(printer.name, name); });
     return found == printers.end() ? nullptr : &*found;
 }
 
@@ -109,7 +110,9 @@ void Spooler::State::Ask() {
         if (!printers) next.failure = printers.Failure().text;
         const bool other = next != *picture;
         changed = other || unfinished != jobs;
-        if (other) picture = std::make_shared<const PrinterPicture>(std::move(next));  // who shows it looks whether it is another
+        if (other)
+            picture =
+                std::make_shared<const PrinterPicture>(std::move(next));  // who shows it looks whether it is another
         jobs = std::move(unfinished);
         answered = asked;
         time = Clock::now();

@@ -55,7 +55,15 @@ struct PrinterPicture {
 };
 using PicturePtr = std::shared_ptr<const PrinterPicture>;
 
-enum class SpoolJobState { Pending = 3, Held = 4, Processing = 5, Stopped = 6, Cancelled = 7, Aborted = 8, Completed = 9 };
+enum class SpoolJobState {
+    Pending = 3,
+    Held = 4,
+    Processing = 5,
+    Stopped = 6,
+    Cancelled = 7,
+    Aborted = 8,
+    Completed = 9
+};
 
 struct SpoolJob {
     int id = 0;
@@ -65,8 +73,8 @@ struct SpoolJob {
     bool operator==(const SpoolJob&) const = default;
 };
 
-/// The print server. One background thread asks it for the printers when somebody wants to know, so a server that doesn't
-/// answer holds nobody up. The other calls talk to the server themselves and are not for the UI thread.
+/// The print server. One background thread asks it for the printers when somebody wants to know, so a server that
+/// doesn't answer holds nobody up. The other calls talk to the server themselves and are not for the UI thread.
 class Spooler {
 public:
     /// "host:port" or the path of a socket; empty: the user's own server.
@@ -80,8 +88,8 @@ public:
     PicturePtr Printers();
     /// Waits for an answer to a question asked after this call.
     PicturePtr Refresh();
-    /// Calls back on the background thread when printers or unfinished jobs have changed. No call runs any more when the
-    /// returned object is gone; let go of it on another thread.
+    /// Calls back on the background thread when printers or unfinished jobs have changed. No call runs any more when
+    /// the returned object is gone; let go of it on another thread.
     [[nodiscard]] std::shared_ptr<void> OnChange(std::function<void()> call);
 
     /// Jobs that aren't finished, of one printer or (empty) of all.
@@ -101,8 +109,8 @@ struct PrintOption {
     std::string name, value;
 };
 
-/// A document on its way to a printer, step by step. Dropped before End, or after a failure, it is cancelled: nothing is
-/// printed.
+/// A document on its way to a printer, step by step. Dropped before End, or after a failure, it is cancelled: nothing
+/// is printed.
 class SpoolDocument {
 public:
     explicit SpoolDocument(const Spooler& spooler);

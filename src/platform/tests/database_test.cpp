@@ -34,8 +34,12 @@ TEST_F(LocalDatabase, TextsComeBackAsStoredAndAreFoundInAnyCase) {
     EXPECT_EQ(info.st_mode & 0007, 0u);
     ASSERT_TRUE(db.Execute("create table t (id integer primary key, name text collate nocase)"));
     struct Case { const char* stored; const char* asked; };
-    for (const Case& c : {Case{"O'Brien", "o'brien"}, {"100% \"quoted\"", "100% \"QUOTED\""}, {"上海图纸", "上海图纸"},
-                          {"Überformat", "ÜBERFORMAT"}, {"überlänge", "ÜBERLÄNGE"}, {"'; drop table t; --", "'; DROP TABLE t; --"}}) {
+    for (const Case& c : {Case{"O'Brien", "o'brien"},
+                          {"100% \"quoted\"", "100% \"QUOTED\""},
+                          {"上海图纸", "上海图纸"},
+                          {"Überformat", "ÜBERFORMAT"},
+                          {"überlänge", "ÜBERLÄNGE"},
+                          {"'; drop table t; --", "'; DROP TABLE t; --"}}) {
         SCOPED_TRACE(c.stored);
         ASSERT_TRUE(db.Execute("insert into t (name) values('" + EscapeSql(c.stored) + "')"));
         const auto rows = db.Query("select * from t where name = '" + EscapeSql(c.asked) + "'");
@@ -78,8 +82,11 @@ TEST_F(LocalDatabase, UnusableFilesAreTold) {
     damaged << std::string(3000, 'x');
     damaged.close();
     struct Case { std::string path; const char* reason; };
-    for (const Case& c : {Case{m_folder + "/foreign.db", "not a database"}, {m_folder + "/damaged.db", "malformed"},
-                          {m_folder + "/none/a.db", "No such file"}, {m_folder, "unable to open"}, {"", "no file is set"},
+    for (const Case& c : {Case{m_folder + "/foreign.db", "not a database"},
+                          {m_folder + "/damaged.db", "malformed"},
+                          {m_folder + "/none/a.db", "No such file"},
+                          {m_folder, "unable to open"},
+                          {"", "no file is set"},
                           {"C:\\data\\a.db", "not connected"}}) {
         SCOPED_TRACE(c.path);
         Connection db;
@@ -161,7 +168,8 @@ TEST(OdbcDatabase, WorksWithARealServer) {
     ASSERT_TRUE(db.Execute("create table orders (id serial, name text, price numeric(8,2), big bigint, done boolean, "
                            "size float8, raw bytea, made timestamp)"));
     for (const std::string& name : {std::string("O'Brien 100% \"x\""), longText, std::string()})
-        ASSERT_TRUE(db.Execute("insert into orders (name, price, big, done, size, raw, made) values('" + EscapeSql(name) +
+        ASSERT_TRUE(db.Execute("insert into orders (name, price, big, done, size, raw, made) values('" +
+                               EscapeSql(name) +
                                "', 12.50, 9007199254740993, true, 8.5, '\\x0001ff', '2024-02-29 13:05:00')"));
     ASSERT_TRUE(db.Execute("insert into orders (name) values(null)"));
     auto read = db.Query("select * from orders order by id");

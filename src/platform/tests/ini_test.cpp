@@ -63,7 +63,8 @@ TEST_F(IniFile, AWriteChangesOneKeyOnly) {
     EXPECT_EQ(WriteIniString(path, "New", "k=1", "ü"), IniWrite::Done);
     EXPECT_EQ(WriteIniString(path, "New", " ", "1"), IniWrite::Failed);
     EXPECT_EQ(ReadWholeFile(path).Value(),
-              "; Gr\xF6\xDF" "e\r\n[A]\r\nx=\xF6\r\nZ=2\r\n\r\n[B]\r\nodd line\r\nY=one  [C] k=v\r\n[New]\r\nk_1=\xFC\r\n");
+              "; Gr\xF6\xDF"
+              "e\r\n[A]\r\nx=\xF6\r\nZ=2\r\n\r\n[B]\r\nodd line\r\nY=one  [C] k=v\r\n[New]\r\nk_1=\xFC\r\n");
     const std::string key = "X";
     EXPECT_EQ(WriteIniString(path, "A", &key, nullptr), IniWrite::Done);
     EXPECT_EQ(WriteIniString(path, "B", nullptr, nullptr), IniWrite::Done);

@@ -79,7 +79,8 @@ TEST_F(LogFileTest, TwentyThreadsTearNoLine) {
         std::vector<std::jthread> threads;
         for (int t = 0; t < kThreads; ++t)
             threads.emplace_back([t] {
-                for (int i = 0; i < kEach; ++i) TraceLog("%d/%d %s", t, i, std::string(static_cast<size_t>(i), 'a').c_str());
+                for (int i = 0; i < kEach; ++i)
+                    TraceLog("%d/%d %s", t, i, std::string(static_cast<size_t>(i), 'a').c_str());
             });
     }
     SetApplicationLog(nullptr);

@@ -128,7 +128,8 @@ TEST_F(Messages, WindowMayEndInItsOwnHandler) {
         window.reset();
         return 9;
     });
-    std::jthread worker([&, handle = window->Handle()] { answer = SendMessage(handle, WindowMessage::With(1, Cargo(1))); });
+    std::jthread worker(
+        [&, handle = window->Handle()] { answer = SendMessage(handle, WindowMessage::With(1, Cargo(1))); });
     ASSERT_TRUE(RunLoopUntil([&] { return answer != 0; }));
     EXPECT_EQ(answer, 9);
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
@@ -145,7 +146,8 @@ TEST_F(Messages, NestedLoopsAnswerOthers) {
         return 20;
     });
     std::atomic<int> answers = 0;
-    std::jthread first([&] { answers += static_cast<int>(SendMessage(window.Handle(), {.number = 1, .payload = {}})); });
+    std::jthread first(
+        [&] { answers += static_cast<int>(SendMessage(window.Handle(), {.number = 1, .payload = {}})); });
     std::jthread second([&] {
         std::this_thread::sleep_for(20ms);
         answers += static_cast<int>(SendMessage(window.Handle(), {.number = 2, .payload = {}}));
@@ -180,7 +182,8 @@ TEST_F(Messages, LimitedWaitWithdrawsWhatHasNotBegun) {
     std::atomic<bool> done = false;
     std::jthread worker([&] {
         intptr_t answer = 0;
-        EXPECT_TRUE(SendMessageWithin(window.Handle(), WindowMessage::With(1, Cargo(1)), std::chrono::hours(1), &answer));
+        EXPECT_TRUE(
+            SendMessageWithin(window.Handle(), WindowMessage::With(1, Cargo(1)), std::chrono::hours(1), &answer));
         EXPECT_EQ(answer, 1);
         done = true;
     });
@@ -273,7 +276,8 @@ TEST_F(Messages, TwoThreadsMaySendToEachOther) {
     WaitEvent ready(true);
     int rounds = 0;
     std::jthread worker([&] {
-        far.emplace([&](WindowMessage&) -> intptr_t { return 3 * SendMessage(near.Handle(), {.number = 1, .payload = {}}); });
+        far.emplace(
+            [&](WindowMessage&) -> intptr_t { return 3 * SendMessage(near.Handle(), {.number = 1, .payload = {}}); });
         farHandle = far->Handle();
         ready.Set();
         while (SendMessage(near.Handle(), {.number = 1, .payload = {}}) == 2 && ++rounds < 200) {

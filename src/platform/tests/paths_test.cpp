@@ -108,9 +108,19 @@ TEST_F(PathsOnDisk, NothingLeavesAFolderThroughLinksOrDots) {
     fs::create_symlink("loop", inside + "loop");
     fs::create_symlink("sub", inside + "here");
     struct Case { const char* path; bool below; };
-    for (const Case& c : {Case{"a.plt", true}, {"sub/new/a.plt", true}, {"here/a.plt", true}, {"sub/../a", true},
-                          {"../a", false}, {"sub/../../in2/a", false}, {"etc/passwd", false}, {"dangling", false},
-                          {"loop/a", false}, {"..\\..\\a", false}, {"", false}, {".", false}, {"missing/../../x", false}})
+    for (const Case& c : {Case{"a.plt", true},
+                          {"sub/new/a.plt", true},
+                          {"here/a.plt", true},
+                          {"sub/../a", true},
+                          {"../a", false},
+                          {"sub/../../in2/a", false},
+                          {"etc/passwd", false},
+                          {"dangling", false},
+                          {"loop/a", false},
+                          {"..\\..\\a", false},
+                          {"", false},
+                          {".", false},
+                          {"missing/../../x", false}})
         EXPECT_EQ(IsBelowFolder(inside, inside + c.path), c.below) << c.path;
     EXPECT_FALSE(IsBelowFolder(inside, folder + "in-other/a"));
 }

@@ -10,8 +10,8 @@
 
 #include "platform/database.h"
 
-/// A PostgreSQL server of the test's own: a new cluster in a temporary folder, reached by a socket there. It refuses to run
-/// as root, so root starts it as the user that its package made.
+/// A PostgreSQL server of the test's own: a new cluster in a temporary folder, reached by a socket there. It refuses to
+/// run as root, so root starts it as the user that its package made.
 class PostgresServer {
 public:
     PostgresServer() {
@@ -26,10 +26,11 @@ public:
             Run("chown -R postgres " + m_folder);
         }
         m_stop = m_prefix + bin + "pg_ctl -D " + m_folder + "/data -m immediate -w stop";
-        started = Run(m_prefix + bin + "initdb -D " + m_folder + "/data -U keeper -A scram-sha-256 -E UTF8 --locale=C.UTF-8" +
-                      " --no-sync --pwfile=" + m_folder + "/password") &&
-                  Run(m_prefix + bin + "pg_ctl -D " + m_folder + "/data -l " + m_folder + "/log -w -o \"-k " + m_folder +
-                      " -h '' -F\" start");
+        started =
+            Run(m_prefix + bin + "initdb -D " + m_folder + "/data -U keeper -A scram-sha-256 -E UTF8 --locale=C.UTF-8" +
+                " --no-sync --pwfile=" + m_folder + "/password") &&
+            Run(m_prefix + bin + "pg_ctl -D " + m_folder + "/data -l " + m_folder + "/log -w -o \"-k " + m_folder +
+                " -h '' -F\" start");
     }
     ~PostgresServer() {
         Run(m_stop);
@@ -39,8 +40,8 @@ public:
     PostgresServer& operator=(const PostgresServer&) = delete;
 
     std::string ConnectionText(const std::string& password = kPassword) const {
-        return "Driver={PostgreSQL Unicode};Server=" + m_folder + ";Port=5432;Database=postgres;CommLog=0;UID=keeper;PWD=" +
-               QuoteConnectionValue(password) + ";";
+        return "Driver={PostgreSQL Unicode};Server=" + m_folder +
+               ";Port=5432;Database=postgres;CommLog=0;UID=keeper;PWD=" + QuoteConnectionValue(password) + ";";
     }
 
     /// Its socket lies there, for port 5432.
@@ -50,6 +51,8 @@ public:
     bool started = false;
 
 private:
-    static bool Run(const std::string& command) { return std::system(("(" + command + ") >/dev/null 2>&1").c_str()) == 0; }
+    static bool Run(const std::string& command) {
+        return std::system(("(" + command + ") >/dev/null 2>&1").c_str()) == 0;
+    }
     std::string m_folder, m_prefix, m_stop;
 };

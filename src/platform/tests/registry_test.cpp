@@ -42,8 +42,8 @@ TEST_F(Registry, KeysAreMadeOnRequestOnly) {
 TEST_F(Registry, TypesAndLimits) {
     ASSERT_TRUE(key.SetKey("Software\\Dravik", true));
     const std::string longest(10239, 'x'), binary("\0\n\xFF", 3);
-    for (const std::string& text : {std::string("C:\\new \"x\" [ö]"), std::string("a\r\nb\x7F"), std::string("\xF6 loose"),
-                                    longest, std::string()}) {
+    for (const std::string& text : {std::string("C:\\new \"x\" [ö]"), std::string("a\r\nb\x7F"),
+                                    std::string("\xF6 loose"), longest, std::string()}) {
         EXPECT_TRUE(key.WriteString("Text", text));
         EXPECT_EQ(key.ReadString("TEXT", "-"), text);
     }
@@ -66,16 +66,18 @@ TEST_F(Registry, TypesAndLimits) {
 }
 
 TEST_F(Registry, AHandEditedFileIsReadAndKept) {
-    ASSERT_TRUE(SaveWholeFile(path, "# mine\r\n[Software\\Dravik]\r\n\"Tools\"=expand:\"%X%\\\\t\"\r\n; note\n"
-                                    "\"Path\" = \"C:\\plots\"\n\"N\"=dword:0000000a\nbroken \"line\n[Software\\Empty]\n"));
+    ASSERT_TRUE(SaveWholeFile(path,
+                              "# mine\r\n[Software\\Dravik]\r\n\"Tools\"=expand:\"%X%\\\\t\"\r\n; note\n"
+                              "\"Path\" = \"C:\\plots\"\n\"N\"=dword:0000000a\nbroken \"line\n[Software\\Empty]\n"));
     ASSERT_TRUE(key.SetKey("Software\\Dravik", false));
     EXPECT_EQ(key.ReadString("Tools", ""), "%X%\\t");
     EXPECT_EQ(key.GetValueType("Tools"), uint32_t{kRegExpandString});
     EXPECT_EQ(key.ReadString("Path", ""), "C:\\plots");
     EXPECT_EQ(key.ReadInt("N", 0), 10);
     EXPECT_TRUE(key.WriteInt("N", 11));
-    EXPECT_EQ(Text(), "# mine\n\n[Software]\n\n[Software\\Dravik]\n; note\nbroken \"line\n\"Tools\"=expand:\"%X%\\\\t\"\n"
-                      "\"Path\"=\"C:\\\\plots\"\n\"N\"=11\n\n[Software\\Empty]\n");
+    EXPECT_EQ(Text(),
+              "# mine\n\n[Software]\n\n[Software\\Dravik]\n; note\nbroken \"line\n\"Tools\"=expand:\"%X%\\\\t\"\n"
+              "\"Path\"=\"C:\\\\plots\"\n\"N\"=11\n\n[Software\\Empty]\n");
     // Written in place, as some editors do, with the same length.
     std::string text = Text();
     text.replace(text.find("=11"), 3, "=12");

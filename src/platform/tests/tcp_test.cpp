@@ -55,7 +55,8 @@ TEST(Tcp, FailuresHaveTheirNumbers) {
     EXPECT_FALSE(socket.Connect("127.0.0.1", freePort));
     EXPECT_EQ(socket.LastError(), kSocketRefused);
     EXPECT_FALSE(socket.Connect("no.such.host.invalid", 9100));
-    EXPECT_TRUE(socket.LastError() == kSocketHostNotFound || socket.LastError() == kSocketTryAgain) << socket.LastError();
+    EXPECT_TRUE(socket.LastError() == kSocketHostNotFound || socket.LastError() == kSocketTryAgain)
+        << socket.LastError();
     EXPECT_FALSE(socket.Send("x"));
 }
 

@@ -91,7 +91,8 @@ TEST(Text, PlotTextsGoByTheirCodePage) {
 }
 
 TEST(Text, DamagedUtf8IsFoundAndNeverLeavesTheText) {
-    for (const std::string bad : {"\xC3", "\xE2\x82", "\xC0\xAF", "\xED\xA0\x80", "\xF4\x90\x80\x80", "\x80", "\xF0\x9F\x98"}) {
+    for (const std::string bad :
+         {"\xC3", "\xE2\x82", "\xC0\xAF", "\xED\xA0\x80", "\xF4\x90\x80\x80", "\x80", "\xF0\x9F\x98"}) {
         EXPECT_FALSE(IsValidUtf8(bad));
         EXPECT_FALSE(ToUtf16(bad).empty());
         EXPECT_EQ(FoldCase(bad), bad);
@@ -114,9 +115,18 @@ TEST(Text, CaseIsFoldedBeyondAscii) {
 TEST(Text, NumbersKnowThePointOnly) {
     EXPECT_EQ(Format("%.2f|%s", 8.5, "x"), "8.50|x");
     struct Case { const char* text; double number; int whole; };
-    for (const Case& c : {Case{" 8.5x11", 8.5, 8}, {"8,5", 8, 8}, {"-3", -3, -3}, {"+.5", 0.5, 0}, {"inf", 0, 0},
-                          {"nan", 0, 0}, {"", 0, 0}, {"-", 0, 0}, {"--1", 0, 0}, {"1e3", 1000, 1},
-                          {"99999999999", 99999999999.0, 2147483647}, {"-99999999999", -99999999999.0, -2147483647 - 1}}) {
+    for (const Case& c : {Case{" 8.5x11", 8.5, 8},
+                          {"8,5", 8, 8},
+                          {"-3", -3, -3},
+                          {"+.5", 0.5, 0},
+                          {"inf", 0, 0},
+                          {"nan", 0, 0},
+                          {"", 0, 0},
+                          {"-", 0, 0},
+                          {"--1", 0, 0},
+                          {"1e3", 1000, 1},
+                          {"99999999999", 99999999999.0, 2147483647},
+                          {"-99999999999", -99999999999.0, -2147483647 - 1}}) {
         SCOPED_TRACE(c.text);
         EXPECT_EQ(ToNumber(c.text), c.number);
         EXPECT_EQ(ToInt(c.text), c.whole);

@@ -119,5 +119,6 @@ TEST_F(TestQueue, EveryJobIsTakenOnceWhileTheWatcherIsKilled) {
         EXPECT_FALSE(TakeQueueJob(path)) << path;
     }
     EXPECT_LE(withoutLine, kills);
-    std::printf("%zu tickets, %zu lists, %d kills, %d without a line\n", tickets.size(), lists.size(), kills, withoutLine);
+    std::printf("%zu tickets, %zu lists, %d kills, %d without a line\n", tickets.size(), lists.size(), kills,
+                withoutLine);
 }

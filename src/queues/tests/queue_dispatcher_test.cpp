@@ -36,7 +36,8 @@ protected:
 }  // namespace
 
 TEST_F(QueueSending, FilesOfOneNameStayApartAndPagesShareACopy) {
-    const fs::path a = Put(root / "1/a.tif", "one"), b = Put(root / "2/a.tif", "two"), c = Put(root / "3/A.TIF", "three");
+    const fs::path a = Put(root / "1/a.tif", "one"), b = Put(root / "2/a.tif", "two"),
+                   c = Put(root / "3/A.TIF", "three");
     CJobDef job = MakeJob({a, b, a, c, root / "gone.tif"});
     job.files[0]->record->pageCount = job.files[2]->record->pageCount = 2;
     job.files[4]->record->enabled = 0;

@@ -123,14 +123,16 @@ TEST_F(QueueJobs, JobFilesWrittenByHand) {
     Put(folder / "in/b.tif", "II");
     Put(folder / "in/note.doc", "");
     JobFileList files;
-    EXPECT_TRUE(ReadListJob(Put(folder / "in/list.txt", "a.plt\r\nmissing.tif\r\n\r\n" + (folder / "in/b.tif").string()), files));
+    EXPECT_TRUE(ReadListJob(
+        Put(folder / "in/list.txt", "a.plt\r\nmissing.tif\r\n\r\n" + (folder / "in/b.tif").string()), files));
     ASSERT_EQ(files.size(), 2u);
     EXPECT_EQ(ReadField(files[1]->record->name), "b.tif");
     EXPECT_FALSE(ReadListJob(folder / "none.txt", files));
 
     files.clear();
     _tagJobSettings settings;
-    const std::string ini = "[job]\r\nCopies=4\r\nScale=0.505\r\nCenter=0\r\nMirror=1\r\nRotate90=Yes\r\nRotate180=Yes\r\n";
+    const std::string ini =
+        "[job]\r\nCopies=4\r\nScale=0.505\r\nCenter=0\r\nMirror=1\r\nRotate90=Yes\r\nRotate180=Yes\r\n";
     EXPECT_TRUE(ReadIniJob(Put(folder / "in/job.ini", ini), files, settings));
     ASSERT_EQ(files.size(), 2u);
     EXPECT_EQ(settings.copies, 4);

@@ -54,16 +54,56 @@ TEST_F(TestQueue, EveryValueComesBack) {
     other.descriptor = {"Other", root, kQueueAcknowledge, true, "Geheim", true, "a@b.de", true, "10.0.0.7", true,
                         "/srv/plots/next.dvq", ""};
     QueueOptions& o = other.options;
-    o = {.destinationKind = 3, .instantMonitoring = true, .pollSeconds = 7, .accounting = false, .printerName = " Große = 36\" ",
-         .paperSizeId = 119, .paperSizeName = "Arch E1 [30x42]", .paperWidth = 7620, .paperLength = 10668, .passthru = true,
-         .sets = 3, .collate = false, .backToFront = false, .roll = -2, .sizePolicy = 4, .foldMode = 3, .foldPattern = 2,
-         .firstFoldOnly = true, .customFoldWidth = 7.4803152f, .customFoldLength = 0.1f, .punch = true, .reinforce = true,
-         .bindingEdge = 0.78740156f, .portraitFold = true, .folderKind = 5, .foldPatternCopy = 2, .foldPatternName = "Afnor",
-         .outputTray = 1, .fileMask = "<F>;#;\\n", .outputFolder = "/srv/plots/out", .jobTicketWithOutput = true,
-         .jobNameSubfolder = true, .resolution = -1, .fileType = 16, .multipage = true, .kestrinFolder = "/elsewhere/q",
-         .kestrinJobNumber = "00000012", .kestrinType = 3, .queueFile = "/srv/plots/q/q.dvq", .ftpAddress = "ftp.example.org",
-         .ftpUserName = "u", .ftpPassword = "streng geheim", .ftpFolder = "in", .ftpPassive = true, .deleteJob = true,
-         .moveJob = true, .moveFolder = "/done", .printWorkOrder = true, .workOrderPrinter = "Office", .showJobDetails = true,
+    o = {.destinationKind = 3,
+         .instantMonitoring = true,
+         .pollSeconds = 7,
+         .accounting = false,
+         .printerName = " Große = 36\" ",
+         .paperSizeId = 119,
+         .paperSizeName = "Arch E1 [30x42]",
+         .paperWidth = 7620,
+         .paperLength = 10668,
+         .passthru = true,
+         .sets = 3,
+         .collate = false,
+         .backToFront = false,
+         .roll = -2,
+         .sizePolicy = 4,
+         .foldMode = 3,
+         .foldPattern = 2,
+         .firstFoldOnly = true,
+         .customFoldWidth = 7.4803152f,
+         .customFoldLength = 0.1f,
+         .punch = true,
+         .reinforce = true,
+         .bindingEdge = 0.78740156f,
+         .portraitFold = true,
+         .folderKind = 5,
+         .foldPatternCopy = 2,
+         .foldPatternName = "Afnor",
+         .outputTray = 1,
+         .fileMask = "<F>;#;\\n",
+         .outputFolder = "/srv/plots/out",
+         .jobTicketWithOutput = true,
+         .jobNameSubfolder = true,
+         .resolution = -1,
+         .fileType = 16,
+         .multipage = true,
+         .kestrinFolder = "/elsewhere/q",
+         .kestrinJobNumber = "00000012",
+         .kestrinType = 3,
+         .queueFile = "/srv/plots/q/q.dvq",
+         .ftpAddress = "ftp.example.org",
+         .ftpUserName = "u",
+         .ftpPassword = "streng geheim",
+         .ftpFolder = "in",
+         .ftpPassive = true,
+         .deleteJob = true,
+         .moveJob = true,
+         .moveFolder = "/done",
+         .printWorkOrder = true,
+         .workOrderPrinter = "Office",
+         .showJobDetails = true,
          .directFlag = true};
     WriteField(other.defaults.settings.notes, "two\nlines");
     other.defaults.file.copies = 9;
@@ -142,7 +182,8 @@ TEST_F(TestQueue, AWatchGoesOnWhereTheLastOneEnded) {
     ASSERT_TRUE(second.WaitFor("The queue is now monitored by"));
     PutTicket(folder / "late/late.pjt");
     std::string lines;
-    while (lines.find("late.pjt") == lines.npos && other.waitForReadyRead(20000)) lines += other.readAll().toStdString();
+    while (lines.find("late.pjt") == lines.npos && other.waitForReadyRead(20000))
+        lines += other.readAll().toStdString();
     EXPECT_NE(lines.find("late.pjt"), lines.npos);
     StopMonitoringQueue(root, "Plots");
     EXPECT_EQ(second.All().find("late.pjt"), std::string::npos);

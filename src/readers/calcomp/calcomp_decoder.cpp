@@ -79,7 +79,9 @@ const CalcompDecoder::Command CalcompDecoder::kCommands[] = {
     {'.', 0, &CalcompDecoder::Extended},
 };
 
-CalcompDecoder::CalcompDecoder(_tagPlotPage& page, std::string_view data) : m_page(page), m_data(data) { BuildDigitTables(64); }
+CalcompDecoder::CalcompDecoder(_tagPlotPage& page, std::string_view data) : m_page(page), m_data(data) {
+    BuildDigitTables(64);
+}
 
 void CalcompDecoder::BuildDigitTables(int radix) {
     for (int byte = 32; byte < 256; ++byte) {
@@ -109,7 +111,8 @@ void CalcompDecoder::DecodeCommand() {
 }
 
 bool CalcompDecoder::AtMove() const {
-    return !AtEnd() && static_cast<uint8_t>(m_data[m_at]) >= kFirstMove && static_cast<uint8_t>(m_data[m_at]) <= kLastMove;
+    return !AtEnd() && static_cast<uint8_t>(m_data[m_at]) >= kFirstMove &&
+           static_cast<uint8_t>(m_data[m_at]) <= kLastMove;
 }
 
 std::optional<CalcompDecoder::Steps> CalcompDecoder::ReadMove() {
@@ -243,7 +246,8 @@ void CalcompDecoder::Arc(bool backwards) {
     const PlotPoint centre = GetScaledPosition();
     if (!go()) return;
     const PlotPoint end = GetScaledPosition();
-    if (start != centre) ArcToPolyline(centre, PointDistance(centre, start), backwards ? end : start, backwards ? start : end);
+    if (start != centre)
+        ArcToPolyline(centre, PointDistance(centre, start), backwards ? end : start, backwards ? start : end);
 }
 
 void CalcompDecoder::ArcToPolyline(PlotPoint centre, double radius, PlotPoint first, PlotPoint last) {
@@ -254,7 +258,8 @@ void CalcompDecoder::ArcToPolyline(PlotPoint centre, double radius, PlotPoint fi
         return a < 0 ? a + kFull : a;
     };
     const auto add = [&](double a) {
-        m_polyline.push_back({static_cast<float>(centre.x + radius * std::cos(a)), static_cast<float>(centre.y + radius * std::sin(a))});
+        m_polyline.push_back(
+            {static_cast<float>(centre.x + radius * std::cos(a)), static_cast<float>(centre.y + radius * std::sin(a))});
     };
     const double from = angle(first);
     double to = angle(last);
@@ -265,11 +270,14 @@ void CalcompDecoder::ArcToPolyline(PlotPoint centre, double radius, PlotPoint fi
 }
 
 PlotPoint CalcompDecoder::PlotPosition(Steps at) const {
-    return {static_cast<float>(static_cast<double>(at.x) * kStep), static_cast<float>(static_cast<double>(at.y) * kStep)};
+    return {static_cast<float>(static_cast<double>(at.x) * kStep),
+            static_cast<float>(static_cast<double>(at.y) * kStep)};
 }
 
 PlotPoint CalcompDecoder::GetScaledPosition() const {
-    const auto scaled = [](int64_t steps) { return static_cast<float>(std::trunc(static_cast<double>(steps) * kStep + 0.5)); };
+    const auto scaled = [](int64_t steps) {
+        return static_cast<float>(std::trunc(static_cast<double>(steps) * kStep + 0.5));
+    };
     return {scaled(m_position.x), scaled(m_position.y)};
 }
 
@@ -331,7 +339,8 @@ void CalcompDecoder::DrawText() {
     const double dx = static_cast<double>(d.x), dy = static_cast<double>(d.y);
     PlotTextNode& node = m_page.AddText(text);
     node.font.height = RoundToInt(std::trunc(kStep * std::hypot(dx, dy) + 0.5));
-    node.font.escapement = node.font.orientation = (RoundToInt(std::atan2(dy, dx) * 1800 / std::numbers::pi) + 3600) % 3600;
+    node.font.escapement = node.font.orientation =
+        (RoundToInt(std::atan2(dy, dx) * 1800 / std::numbers::pi) + 3600) % 3600;
     node.font.weight = 400;
     node.font.charSet = 1;
     std::string_view("Gothic").copy(node.font.faceName, sizeof node.font.faceName - 1);
@@ -343,5 +352,6 @@ void CalcompDecoder::DrawText() {
     const PlotPoint ends[] = {PlotPosition(start), PlotPosition(m_position)};
     for (const PlotPoint& end : ends)
         for (const double height : {-0.25, 1.0})
-            node.box.Grow(static_cast<float>(end.x - dy * kStep * height), static_cast<float>(-(end.y + dx * kStep * height)));
+            node.box.Grow(static_cast<float>(end.x - dy * kStep * height),
+                          static_cast<float>(-(end.y + dx * kStep * height)));
 }

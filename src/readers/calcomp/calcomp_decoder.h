@@ -8,8 +8,8 @@
 
 #include "drawing/plot.h"
 
-/// Leaves the contents of the file's blocks, one after another. A block is a control character, a space, the content, a check
-/// character and CR.
+/// Leaves the contents of the file's blocks, one after another. A block is a control character, a space, the content, a
+/// check character and CR.
 void ExtractBlocks(std::string& data);
 
 /// The commands of a plot, as ExtractBlocks leaves them.

@@ -38,7 +38,8 @@ bool CCalcomFile::LoadData(std::string data, const std::string& name, loadParamB
         bool cancelled = false;
         for (int percent = 0; !decoder.AtEnd() && !cancelled;) {
             decoder.DecodeCommand();
-            const int now = static_cast<int>(100.0 * static_cast<double>(decoder.Position()) / static_cast<double>(data.size()));
+            const int now =
+                static_cast<int>(100.0 * static_cast<double>(decoder.Position()) / static_cast<double>(data.size()));
             if (!progress || now <= percent) continue;
             percent = now;
             progress(percent, static_cast<int64_t>(decoder.Position()), cancelled);

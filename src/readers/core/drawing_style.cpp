@@ -18,7 +18,8 @@ _tagRenderParams Params(const _tagStructPenSet* penSet, double scale) {
 
 DrawingStyle::DrawingStyle(const _tagPlotPage& page, const _tagStructPenSet* penSet, double scale)
     : m_params(Params(penSet, scale)), m_renderer(page, m_params, m_target) {
-    if (const auto pixel = DeviceBitmap::Create({.width = 1, .height = 1, .bitsPerPixel = 24})) m_target.SelectBitmap(pixel.Value());
+    if (const auto pixel = DeviceBitmap::Create({.width = 1, .height = 1, .bitsPerPixel = 24}))
+        m_target.SelectBitmap(pixel.Value());
     (void)m_renderer.SetMapping();
 }
 

@@ -3,8 +3,8 @@
 #include "drawing/targets/mdcgdi.h"
 #include "readers/core/plot_renderer.h"
 
-/// How a drawing looks by the rules of its pen set, for those who write it in other formats: just as the renderer draws it
-/// in colour. Lengths are in plot units of the drawing.
+/// How a drawing looks by the rules of its pen set, for those who write it in other formats: just as the renderer draws
+/// it in colour. Lengths are in plot units of the drawing.
 class DrawingStyle {
 public:
     /// `scale` is the zoom of the drawing on its sheet. The page has to live as long.

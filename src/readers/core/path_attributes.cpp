@@ -26,7 +26,8 @@ uint32_t PlotRenderer::WhiteAsBlack(uint32_t colour) const {
 
 uint32_t PlotRenderer::ColourOf(uint32_t drawing, const PenEntry& pen) const {
     const uint32_t colour = Uses(kColourFromDrawing) ? drawing : pen.colour;
-    if (!m_params.directColour || !m_params.greyConversion || m_target.GetCurrentBitmap()->BitsPerPixel() > 8) return colour;
+    if (!m_params.directColour || !m_params.greyConversion || m_target.GetCurrentBitmap()->BitsPerPixel() > 8)
+        return colour;
     const int grey = (38 * RedOf(colour) + 75 * GreenOf(colour) + 15 * BlueOf(colour)) >> 7;
     return Rgb(grey, grey, grey);
 }

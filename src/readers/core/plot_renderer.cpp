@@ -88,7 +88,8 @@ float PlotRenderer::Margin(const PlotPathNode& node) const {
     const PenEntry& pen = m_penSet.Pen(a.pen);
     const float width = std::max(static_cast<float>(LineWidth(a, pen)), m_pixel);
     const bool fromDrawing = Uses(kCapsFromDrawing);
-    const float miter = (fromDrawing ? a.lineJoin : pen.join) == kJoinMiter ? fromDrawing ? a.miterLimit : pen.miterLimit : 1;
+    const float miter =
+        (fromDrawing ? a.lineJoin : pen.join) == kJoinMiter ? fromDrawing ? a.miterLimit : pen.miterLimit : 1;
     return width / 2 * std::clamp(miter, 1.5f, 1000.0f) + m_pixel;
 }
 
@@ -101,7 +102,8 @@ void PlotRenderer::Render() {
     const BitmapPtr& bitmap = m_target.GetCurrentBitmap();
     const IntRect sheet{0, 0, bitmap->Width(), bitmap->Height()};
     const int more = m_params.overhang;
-    const IntRect open{m_pageRect.left - more, m_pageRect.top - more, m_pageRect.right + more, m_pageRect.bottom + more};
+    const IntRect open{m_pageRect.left - more, m_pageRect.top - more, m_pageRect.right + more,
+                       m_pageRect.bottom + more};
     if (open.Intersected(sheet) != sheet) m_target.CombineClipRgn(DeviceRegion(open), CombineMode::And);
     m_savedState = m_target.SaveDC();
 
@@ -166,8 +168,8 @@ void PlotRenderer::SelectClip(const PlotPathNode& node) {
 void PlotRenderer::DrawImageNode(const PlotImageNode& node) {
     if (!node.image) return;
     const PlotBox& at = node.destination;
-    DrawRasterImage(m_target, m_target.MapPoint(at.x1, at.y1), m_target.MapPoint(at.x2, at.y2), node, m_penSet.rasterDither,
-                    m_penSet.intensity);
+    DrawRasterImage(m_target, m_target.MapPoint(at.x1, at.y1), m_target.MapPoint(at.x2, at.y2), node,
+                    m_penSet.rasterDither, m_penSet.intensity);
 }
 
 void PlotRenderer::DrawShadedNode(const PlotShadedNode& node) {

@@ -17,7 +17,8 @@ void DrawRasterImage(MDC& target, IntPoint first, IntPoint second, const PlotIma
 
     std::vector<PaletteEntry> palette;
     for (const uint32_t entry : image.palette)
-        palette.push_back({static_cast<uint8_t>(entry), static_cast<uint8_t>(entry >> 8), static_cast<uint8_t>(entry >> 16), 0});
+        palette.push_back(
+            {static_cast<uint8_t>(entry), static_cast<uint8_t>(entry >> 8), static_cast<uint8_t>(entry >> 16), 0});
     const BandSource source{image.bits.data(), image.bitsPerPixel, palette, image.width, image.height};
     // The whole place, not its visible part: every strip of a sheet then scales the picture in the same way.
     BlitBitsToDC(target, place.left, place.top, place.Width(), place.Height(), source, 0, 0, image.width, image.height,

@@ -11,7 +11,8 @@
 #include "platform/gdi/geometry.h"
 
 // The common face of all drawing-file readers. Order of use: make a reader, set `progress` when wanted, LoadFile once,
-// then query and render as often as needed. A reader belongs to one thread at a time; different readers work side by side.
+// then query and render as often as needed. A reader belongs to one thread at a time; different readers work side by
+// side.
 
 struct loadParamBlk_t {
     /// The drawing fits the paper that is stored in it (DWF only).

@@ -24,7 +24,8 @@ struct Hatch {
     float angle;
 };
 /// Of the fill patterns 0 to 10.
-constexpr Hatch kHatches[] = {{1, 0}, {1, 0}, {4, 0}, {4, 45}, {4, 45}, {3, 0}, {3, 135}, {3, 45}, {4, 90}, {3, 90}, {1, 0}};
+constexpr Hatch kHatches[] = {{1, 0},   {1, 0},  {4, 0},  {4, 45}, {4, 45}, {3, 0},
+                              {3, 135}, {3, 45}, {4, 90}, {3, 90}, {1, 0}};
 
 constexpr int32_t kCaps[] = {0x200, 0x100, 0, 0x300};    // butt, square, round, diamond
 constexpr int32_t kJoins[] = {0x2000, 0x1000, 0, 0x4000};  // miter, bevel, round, diamond
@@ -53,7 +54,8 @@ void DwfRenderPass::On(const W2dColour& colour) {
     if (m_state.whiteToBlack && ColourOf(m_colour) == kWhite) m_colour = {0, 0, 0, m_colour.alpha};
     int nearest = std::numeric_limits<int>::max();
     for (size_t i = 0; i < m_palette.size(); ++i) {
-        const int red = m_palette[i].red - m_colour.red, green = m_palette[i].green - m_colour.green, blue = m_palette[i].blue - m_colour.blue;
+        const int red = m_palette[i].red - m_colour.red, green = m_palette[i].green - m_colour.green,
+                  blue = m_palette[i].blue - m_colour.blue;
         const int distance = red * red + green * green + blue * blue;
         if (distance < nearest) nearest = distance, m_pen = static_cast<int32_t>(i);
     }
@@ -61,7 +63,8 @@ void DwfRenderPass::On(const W2dColour& colour) {
 
 /// A drawing on black prints black on white.
 void DwfRenderPass::On(const W2dBackground& background) {
-    const W2dRgba colour = background.index < 0 ? background.colour : m_palette[static_cast<size_t>(std::min(background.index, 255))];
+    const W2dRgba colour =
+        background.index < 0 ? background.colour : m_palette[static_cast<size_t>(std::min(background.index, 255))];
     if (ColourOf(colour) != kBlack) return;
     for (W2dRgba& entry : m_palette) {
         if (ColourOf(entry) == kBlack) entry = {255, 255, 255, entry.alpha};
@@ -86,7 +89,8 @@ void DwfRenderPass::On(const W2dView& view) {
         // Some writers leave out the way from their drawing to the paper: the paper is where the view is.
         const PlotPoint a = Map(view.low), b = Map(view.high);
         const double x = (double(a.x) + b.x) / 2, y = (double(a.y) + b.y) / 2;
-        const bool onPaper = x >= 0 && x <= m_state.paperWidth * kPlotUnitsPerInch && y <= 0 && y >= -m_state.paperHeight * kPlotUnitsPerInch;
+        const bool onPaper = x >= 0 && x <= m_state.paperWidth * kPlotUnitsPerInch && y <= 0 &&
+                             y >= -m_state.paperHeight * kPlotUnitsPerInch;
         if (!m_state.settled && !onPaper) m_state.paperCorner = {std::min(a.x, b.x), std::max(a.y, b.y)};
         return;
     }
@@ -150,7 +154,8 @@ PlotPathAttributes DwfRenderPass::Attributes(PlotOperation operation) const {
         attributes.fillType = attributes.fillSpacing > 0 ? hatch.type : 1;
         attributes.fillAngle = hatch.angle;
     } else if (operation == kPlotStroke) {
-        attributes.width = m_weight ? static_cast<float>(std::clamp(*m_weight * scale / kPlotUnitsPerMillimetre, 0.0, 1e4)) : 0.35f;
+        attributes.width =
+            m_weight ? static_cast<float>(std::clamp(*m_weight * scale / kPlotUnitsPerMillimetre, 0.0, 1e4)) : 0.35f;
         attributes.lineCap = At(kCaps, m_style.endCap);
         attributes.lineJoin = At(kJoins, m_style.join);
         attributes.miterLimit = static_cast<float>(m_style.miterLength);

@@ -19,8 +19,9 @@ std::vector<stampInfo> ReadCustomStampProperties(std::string_view markup) {
             const std::string_view text = value(name);
             return text.empty() ? missing : static_cast<float>(ToNumber(text));
         };
-        stamps.push_back({number("Scale", 1), number("Inch2Paper", 1), number("TranslationX", 0), number("TranslationY", 0),
-                          ToInt(value("OriginalRotation")), std::string(value("W2dResGuid"))});
+        stamps.push_back({number("Scale", 1), number("Inch2Paper", 1), number("TranslationX", 0),
+                          number("TranslationY", 0), ToInt(value("OriginalRotation")),
+                          std::string(value("W2dResGuid"))});
     }
     return stamps;
 }

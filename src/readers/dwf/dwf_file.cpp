@@ -47,7 +47,8 @@ Status CDwfFile::ReadInto(const std::string& path, loadParamBlk_t& params) {
     };
     if (kind == DwfKind::Stream) {
         DwfReadState state(m_plot.AddPage(), size);
-        if (const Status read = ReadPlainW2d(FileStream(path), state, fitPaper, report); !read) return Error{path + ": " + read.Failure().text};
+        if (const Status read = ReadPlainW2d(FileStream(path), state, fitPaper, report); !read)
+            return Error{path + ": " + read.Failure().text};
     } else if (kind == DwfKind::Package) {
         const auto package = DwfPackage::Open(path);
         if (!package) return package.Failure();
@@ -97,7 +98,8 @@ Result<DwfFileInfo> GetDwfFileInfo(const std::string& givenPath, int page, const
     }
     // Sheets that were old drawings tell their paper in these.
     for (const DwfResource& resource : sheet.Value().resources) {
-        if (!sheet.Value().fromOldDrawing || !(resource.role.starts_with("2d ") || resource.role.starts_with("3d "))) continue;
+        if (!sheet.Value().fromOldDrawing || !(resource.role.starts_with("2d ") || resource.role.starts_with("3d ")))
+            continue;
         if (auto stream = package.Value()->OpenFile(resource.href)) ReadPaperSize(std::move(stream.Value()), size);
     }
     if (!(size.width > 0 && size.height > 0)) return unknown;

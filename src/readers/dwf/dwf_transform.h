@@ -5,8 +5,8 @@
 #include "drawing/geometry.h"
 #include "kits/dwf/w2d_objects.h"
 
-/// From the whole numbers of a drawing to plot units, y downwards; the paper's lower left corner is (0, 0). Coordinates may
-/// be in the thousands of millions with an offset to match: all of it is computed in double precision.
+/// From the whole numbers of a drawing to plot units, y downwards; the paper's lower left corner is (0, 0). Coordinates
+/// may be in the thousands of millions with an offset to match: all of it is computed in double precision.
 struct DwfTransform {
     double xx = 1, xy = 0, yx = 0, yy = 1, dx = 0, dy = 0;
 
@@ -25,6 +25,7 @@ private:
     /// Damaged drawings may lead anywhere.
     static float ToPlot(double value) {
         constexpr double kFarthest = 1e9;
-        return value >= -kFarthest ? static_cast<float>(value < kFarthest ? value : kFarthest) : static_cast<float>(-kFarthest);
+        return value >= -kFarthest ? static_cast<float>(value < kFarthest ? value : kFarthest)
+                                   : static_cast<float>(-kFarthest);
     }
 };

@@ -10,7 +10,8 @@ char16_t Gb2312ToUnicode(uint16_t code) {
         uint16_t first, last;
     };
     // The code page has characters where the standard has none.
-    constexpr Range kEmpty[] = {{0x2221, 0x222A}, {0x2660, 0x267E}, {0x283B, 0x2844}, {0x2A21, 0x2F7E}, {0x777E, 0x7E7E}};
+    constexpr Range kEmpty[] = {
+        {0x2221, 0x222A}, {0x2660, 0x267E}, {0x283B, 0x2844}, {0x2A21, 0x2F7E}, {0x777E, 0x7E7E}};
     if (code < 0x2121 || code > 0x7E7E) return code;
     for (const Range& range : kEmpty)
         if (code >= range.first && code <= range.last) return 0;

@@ -61,7 +61,8 @@ public:
         if (o.bounds) return Add(BoxOf(*o.bounds));
         const FontShelf::Measure measure = m_fonts.Of(m_font, o.text);
         const double em = std::abs(double(m_font.height)), extra = (m_font.spacing / 1024.0 - 1) * measure.averageWidth;
-        const double width = em * (measure.width * m_font.widthScale / 1024.0 + extra * static_cast<double>(o.text.size()));
+        const double width =
+            em * (measure.width * m_font.widthScale / 1024.0 + extra * static_cast<double>(o.text.size()));
         const double c = std::cos(W2dRadians(m_font.rotation)), s = std::sin(W2dRadians(m_font.rotation));
         const double start = -width * m_alignment / 2;
         Box box;
@@ -71,16 +72,21 @@ public:
         Add(box);
     }
 
-    RealPoint Middle() const { return m_extents.IsEmpty() ? RealPoint{} : RealPoint{(m_extents.x1 + m_extents.x2) / 2, (m_extents.y1 + m_extents.y2) / 2}; }
+    RealPoint Middle() const {
+        return m_extents.IsEmpty() ? RealPoint{}
+                                   : RealPoint{(m_extents.x1 + m_extents.x2) / 2, (m_extents.y1 + m_extents.y2) / 2};
+    }
 
 private:
     static Box BoxOf(std::span<const W2dPoint> points, double around = 0) {
         Box box;
-        for (const W2dPoint& point : points) box.Grow(point.x - around, point.y - around), box.Grow(point.x + around, point.y + around);
+        for (const W2dPoint& point : points)
+            box.Grow(point.x - around, point.y - around), box.Grow(point.x + around, point.y + around);
         return box;
     }
     void Add(const Box& box) {
-        const Box shown{std::max(box.x1, m_clip.x1), std::max(box.y1, m_clip.y1), std::min(box.x2, m_clip.x2), std::min(box.y2, m_clip.y2)};
+        const Box shown{std::max(box.x1, m_clip.x1), std::max(box.y1, m_clip.y1), std::min(box.x2, m_clip.x2),
+                        std::min(box.y2, m_clip.y2)};
         if (!m_visible || shown.IsEmpty()) return;
         m_extents.Grow(shown.x1, shown.y1);
         m_extents.Grow(shown.x2, shown.y2);

@@ -29,7 +29,8 @@ void DwfRenderPass::EndFigure(bool closed) {
     ++m_words[0];
 }
 
-void DwfRenderPass::AddFigures(PlotOperation operation, std::span<const uint32_t> counts, std::span<const W2dPoint> points) {
+void DwfRenderPass::AddFigures(PlotOperation operation, std::span<const uint32_t> counts,
+                               std::span<const W2dPoint> points) {
     Begin();
     for (const uint32_t count : counts) {
         for (uint32_t i = 0; i < count; ++i) Put(i == 0 ? PathCommand::MoveTo : PathCommand::LineTo, Map(points[i]));
@@ -66,7 +67,8 @@ void DwfRenderPass::On(const W2dPolyline& line) {
         return;
     }
     Begin();
-    for (const W2dPoint& point : line.points) Put(m_words.size() == 1 ? PathCommand::MoveTo : PathCommand::LineTo, Map(point));
+    for (const W2dPoint& point : line.points)
+        Put(m_words.size() == 1 ? PathCommand::MoveTo : PathCommand::LineTo, Map(point));
     const PlotPoint first = Map(line.points.front()), last = Map(line.points.back());
     EndFigure(count >= 3 && RoundToInt(first.x) == RoundToInt(last.x) && RoundToInt(first.y) == RoundToInt(last.y));
     Add(kPlotStroke);
@@ -83,7 +85,8 @@ void DwfRenderPass::On(const W2dTriangles& triangles) {
 void DwfRenderPass::On(const W2dEllipse& ellipse) {
     if (!IsDrawn()) return;
     Settle(ellipse.centre);
-    const uint32_t degrees = static_cast<uint32_t>(uint64_t{ellipse.end - ellipse.start} * 180 >> 16);  // in steps of two
+    const uint32_t degrees =
+        static_cast<uint32_t>(uint64_t{ellipse.end - ellipse.start} * 180 >> 16);  // in steps of two
     uint32_t count = degrees + 1;
     if (ellipse.filled) {
         if (degrees < 1) return;
@@ -124,7 +127,8 @@ void DwfRenderPass::PutMarker(W2dPoint at) {
         const PlotBox box = {centre.x - radius, centre.y - radius, centre.x + radius, centre.y + radius};
         Put(PathCommand::MoveTo, {box.x2, centre.y});
         m_words.push_back(PathCommand::ArcTo);
-        for (const float value : {box.x1, box.y1, box.x2, box.y2, box.x2, centre.y, 360.0f, 5.0f, 0.0f}) m_words.push_back(PathWord(value));
+        for (const float value : {box.x1, box.y1, box.x2, box.y2, box.x2, centre.y, 360.0f, 5.0f, 0.0f})
+            m_words.push_back(PathWord(value));
         m_box.Grow(box);
         return EndFigure(false);
     }

@@ -47,7 +47,8 @@ bool DecodeRuns(BitReader& in, uint32_t width, std::span<uint8_t> row) {
 
 }  // namespace
 
-bool DecodeGroup3X(std::span<const uint8_t> data, uint32_t width, uint32_t height, std::span<uint8_t> bits, size_t stride) {
+bool DecodeGroup3X(std::span<const uint8_t> data, uint32_t width, uint32_t height, std::span<uint8_t> bits,
+                   size_t stride) {
     enum RowKind : uint32_t { kRuns, kDifferences, kPlain };
     BitReader in(data);
     for (size_t y = 0; y < height; ++y) {
@@ -55,7 +56,8 @@ bool DecodeGroup3X(std::span<const uint8_t> data, uint32_t width, uint32_t heigh
         const uint32_t kind = in.Take(2);
         if (kind > kPlain) return false;
         if (kind == kPlain) {
-            for (uint32_t x = 0; x < width; ++x) row[x / 8] = static_cast<uint8_t>(row[x / 8] | in.Take(1) << (7 - x % 8));
+            for (uint32_t x = 0; x < width; ++x)
+                row[x / 8] = static_cast<uint8_t>(row[x / 8] | in.Take(1) << (7 - x % 8));
         } else if (!DecodeRuns(in, width, row)) {
             return false;
         }

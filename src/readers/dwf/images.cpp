@@ -54,7 +54,8 @@ std::shared_ptr<_tagPlotImage> DwfRenderPass::DecodePicture(const W2dImage& imag
     const bool marked = picture.Value()->MarkTransparent();
     auto decoded = ReadPlotImage(*picture.Value());
     if (decoded && marked) {
-        const auto pixel = static_cast<size_t>(decoded->bitsPerPixel / 8), stride = static_cast<size_t>(decoded->stride);
+        const auto pixel = static_cast<size_t>(decoded->bitsPerPixel / 8),
+                   stride = static_cast<size_t>(decoded->stride);
         const auto isWhite = [](uint8_t part) { return part == 255; };
         for (size_t y = 0; opaque && y < static_cast<size_t>(decoded->height); ++y)
             for (size_t x = 0; opaque && x < static_cast<size_t>(decoded->width); ++x)
@@ -77,7 +78,8 @@ std::shared_ptr<_tagPlotImage> DwfRenderPass::DecodePixels(const W2dImage& image
     const size_t channels = image.format == W2dImage::Rgba ? 4 : image.format == W2dImage::Rgb ? 3 : 1;
     const size_t rowBytes = bits ? (width + 7) / 8 : width * channels;
     const std::span<const uint8_t> data(reinterpret_cast<const uint8_t*>(image.data.data()), image.data.size());
-    if (rowBytes == 0 || height == 0 || (image.format != W2dImage::Group3X && data.size() / rowBytes < height)) return {};
+    if (rowBytes == 0 || height == 0 || (image.format != W2dImage::Group3X && data.size() / rowBytes < height))
+        return {};
 
     auto decoded = std::make_shared<_tagPlotImage>();
     decoded->width = image.columns;
@@ -89,7 +91,8 @@ std::shared_ptr<_tagPlotImage> DwfRenderPass::DecodePixels(const W2dImage& image
     if (image.format == W2dImage::Group3X && data.size() * 8 / 3 < height) return {};
     decoded->bits.resize(stride * height);
     if (image.format == W2dImage::Group3X) {
-        if (!DecodeGroup3X(data, image.columns, image.rows, decoded->bits, stride)) TraceLog("DWF: a picture is damaged.");
+        if (!DecodeGroup3X(data, image.columns, image.rows, decoded->bits, stride))
+            TraceLog("DWF: a picture is damaged.");
         FlipBitmapVertical(decoded->bits.data(), decoded->width, decoded->height, 1, true);
     } else {
         for (size_t y = 0; y < height; ++y) {
@@ -121,6 +124,9 @@ void DwfRenderPass::On(const W2dImage& image) {
     auto decoded = file ? DecodePicture(image, opaque) : DecodePixels(image, opaque);
     if (!decoded) return;
     const bool mixes = !file && decoded->palette.empty();
-    const int operation = !mixes ? 252 : m_merge == W2dMergeControl::Merge ? 266 : m_merge == W2dMergeControl::Transparent ? 102 : 252;
+    const int operation = !mixes                                    ? 252
+                          : m_merge == W2dMergeControl::Merge       ? 266
+                          : m_merge == W2dMergeControl::Transparent ? 102
+                                                                    : 252;
     m_state.AddImage(std::move(decoded), box, operation, opaque);
 }

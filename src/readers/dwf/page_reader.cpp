@@ -19,10 +19,15 @@ constexpr double kMillimetresPerInch = 25.4;
 
 enum class Role { None, Font, Stamps, Markup, Drawing, Symbol, Picture };
 Role RoleOf(std::string_view name) {
-    constexpr std::pair<std::string_view, Role> kRoles[] = {
-        {"font", Role::Font}, {"markup private", Role::Stamps}, {"2d vector markup", Role::Markup}, {"2d vector overlay", Role::Drawing},
-        {"2d streaming graphics", Role::Drawing}, {"3d streaming graphics", Role::Drawing}, {"private symbol graphics", Role::Symbol},
-        {"raster overlay", Role::Picture}, {"raster markup", Role::Picture}};
+    constexpr std::pair<std::string_view, Role> kRoles[] = {{"font", Role::Font},
+                                                            {"markup private", Role::Stamps},
+                                                            {"2d vector markup", Role::Markup},
+                                                            {"2d vector overlay", Role::Drawing},
+                                                            {"2d streaming graphics", Role::Drawing},
+                                                            {"3d streaming graphics", Role::Drawing},
+                                                            {"private symbol graphics", Role::Symbol},
+                                                            {"raster overlay", Role::Picture},
+                                                            {"raster markup", Role::Picture}};
     const auto* const found = std::ranges::find(kRoles, name, &std::pair<std::string_view, Role>::first);
     return found == std::end(kRoles) ? Role::None : found->second;
 }
@@ -30,8 +35,10 @@ Role RoleOf(std::string_view name) {
 /// The extents become at least as large as the paper, in such a way that the drawing keeps its place on it.
 void FitExtentsToPaper(const DwfReadState& state) {
     PlotBox& drawn = state.page.extents;
-    const auto width = static_cast<float>(state.paperWidth * kPlotUnitsPerInch), height = static_cast<float>(state.paperHeight * kPlotUnitsPerInch);
-    const auto left = static_cast<float>(state.marginLeft * kPlotUnitsPerInch), bottom = static_cast<float>(state.marginBottom * kPlotUnitsPerInch);
+    const auto width = static_cast<float>(state.paperWidth * kPlotUnitsPerInch),
+               height = static_cast<float>(state.paperHeight * kPlotUnitsPerInch);
+    const auto left = static_cast<float>(state.marginLeft * kPlotUnitsPerInch),
+               bottom = static_cast<float>(state.marginBottom * kPlotUnitsPerInch);
     const PlotPoint corner = state.paperCorner;
     if (!(width > 0 && height > 0)) return;
     if (drawn.IsEmpty()) {
@@ -104,7 +111,8 @@ private:
         auto stream = m_package.OpenFile(resource.href);
         if (resource.objectId.empty() || stamp == m_stamps.end() || !stream) return false;
         const RealPoint middle = ScanW2dExtents(std::move(stream.Value()), m_state.fonts);
-        const double scale = double(stamp->scale) * stamp->inchToPaper * m_factor, angle = stamp->rotation * std::numbers::pi / 180;
+        const double scale = double(stamp->scale) * stamp->inchToPaper * m_factor,
+                     angle = stamp->rotation * std::numbers::pi / 180;
         DwfTransform& to = m_state.transform;
         to.xx = to.yy = scale * std::cos(angle);
         to.xy = scale * std::sin(angle);
@@ -125,7 +133,8 @@ private:
         const W2dEnd end = ReadW2d(Watched(std::move(stream.Value()), pass), pass);
         m_state.EndClip();
         m_stopped = end == W2dEnd::Stopped;
-        if (end != W2dEnd::Complete) TraceLog("DWF: the drawing \"%s\" %s.", resource.href.c_str(), std::string(W2dEndText(end)).c_str());
+        if (end != W2dEnd::Complete)
+            TraceLog("DWF: the drawing \"%s\" %s.", resource.href.c_str(), std::string(W2dEndText(end)).c_str());
     }
 
     ByteStream Watched(ByteStream stream, W2dHandler& pass) {
@@ -146,7 +155,8 @@ private:
         if (const auto picture = PictureReader::OpenBytes(data.Value())) {
             image = ReadPlotImage(*picture.Value());
             xDpi = picture.Value()->Info().xDpi, yDpi = picture.Value()->Info().yDpi;
-        } else if (auto cals = DecodeCalsStream({reinterpret_cast<const uint8_t*>(data.Value().data()), data.Value().size()})) {
+        } else if (auto cals =
+                       DecodeCalsStream({reinterpret_cast<const uint8_t*>(data.Value().data()), data.Value().size()})) {
             image = std::move(cals.Value().image);
             xDpi = yDpi = cals.Value().dpi;
         }
@@ -188,13 +198,15 @@ private:
 
 void Finish(DwfReadState& state, bool fitPaper) {
     state.EndClip();
-    state.page.paper = {0, 0, static_cast<float>(state.paperWidth * kPlotUnitsPerInch), static_cast<float>(state.paperHeight * kPlotUnitsPerInch)};
+    state.page.paper = {0, 0, static_cast<float>(state.paperWidth * kPlotUnitsPerInch),
+                        static_cast<float>(state.paperHeight * kPlotUnitsPerInch)};
     if (fitPaper) FitExtentsToPaper(state);
 }
 
 }  // namespace
 
-void ReadEPlotPage(const DwfPackage& package, const DwfSheet& sheet, DwfReadState& state, bool fitPaper, const DwfProgress& progress) {
+void ReadEPlotPage(const DwfPackage& package, const DwfSheet& sheet, DwfReadState& state, bool fitPaper,
+                   const DwfProgress& progress) {
     PageReader(package, sheet, state, progress).Read();
     Finish(state, fitPaper);
 }

@@ -8,6 +8,7 @@
 using DwfProgress = std::function<bool(uint64_t bytes)>;
 
 /// Reads all drawings, pictures and fonts of a sheet. What is damaged is left out, and the log tells it.
-void ReadEPlotPage(const DwfPackage& package, const DwfSheet& sheet, DwfReadState& state, bool fitPaper, const DwfProgress& progress);
+void ReadEPlotPage(const DwfPackage& package, const DwfSheet& sheet, DwfReadState& state, bool fitPaper,
+                   const DwfProgress& progress);
 /// Reads a drawing without a package; fails when it is none.
 Status ReadPlainW2d(ByteStream stream, DwfReadState& state, bool fitPaper, const DwfProgress& progress);

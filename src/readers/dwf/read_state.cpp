@@ -21,7 +21,8 @@ void DwfReadState::FinishClip() {
     m_drawn = PlotBox::Empty();
 }
 
-void DwfReadState::AddPath(PlotOperation operation, const PlotPathAttributes& attributes, MDCPath path, const PlotBox& box) {
+void DwfReadState::AddPath(PlotOperation operation, const PlotPathAttributes& attributes, MDCPath path,
+                           const PlotBox& box) {
     if (operation != kPlotClip && !IsInClip(box)) return;
     CheckMemory(path.size_bytes());
     PlotPathNode& node = page.GetOpenPathNode();
@@ -42,7 +43,8 @@ void DwfReadState::EndClip() {
     clip = kEverywhere;
 }
 
-void DwfReadState::AddImage(std::shared_ptr<_tagPlotImage> image, const PlotBox& box, int rasterOperation, bool opaque, PlotPlace place) {
+void DwfReadState::AddImage(std::shared_ptr<_tagPlotImage> image, const PlotBox& box, int rasterOperation, bool opaque,
+                            PlotPlace place) {
     constexpr size_t kMostImages = size_t{8} << 30;
     if ((m_imageBytes += image->bits.size()) > kMostImages) throw std::bad_alloc();
     PlotImageNode& node = page.AddImage(std::move(image), place);

@@ -73,7 +73,8 @@ void DwfRenderPass::On(const W2dText& text) {
     WriteField(font.faceName, ToUtf8(measure.face));
 
     const int characterExtra = RoundToInt(extra);
-    const double drawnWidth = measure.width * em * (font.width ? double{1} * width / (measure.averageWidth * em) : 1) + characterExtra * characters;
+    const double drawnWidth = measure.width * em * (font.width ? double{1} * width / (measure.averageWidth * em) : 1) +
+                              characterExtra * characters;
     const double cell = measure.Cell() * em, turn = font.escapement * 2 * std::numbers::pi / kTenthsOfTurn;
     const double c = std::cos(turn), s = std::sin(turn);
     if (!boxed) {

@@ -32,7 +32,8 @@ bool Draws(const HpglContext& context) { return context.penDown || context.polyg
 double Cross(HpglPoint a, HpglPoint b) { return a.x * b.y - a.y * b.x; }
 
 /// Where the line through both points leaves the page: before the first point and behind the second.
-bool LineRectanglePoints(const HpglContext& context, HpglPoint first, HpglPoint second, HpglPoint& before, HpglPoint& behind) {
+bool LineRectanglePoints(const HpglContext& context, HpglPoint first, HpglPoint second, HpglPoint& before,
+                         HpglPoint& behind) {
     const HpglMatrix scaling = ScalingMatrix(context);
     const HpglPoint a = scaling.InverseTransformPoint({});
     const HpglPoint b = scaling.InverseTransformPoint(PageCorner(context));
@@ -93,7 +94,8 @@ void ThreePointArc(HpglContext& context, HpglPoint through, HpglPoint end, HpglA
         const double d = 2 * turn, aa = a.x * a.x + a.y * a.y, bb = b.x * b.x + b.y * b.y;
         const HpglPoint toCentre{(b.y * aa - a.y * bb) / d, (a.x * bb - b.x * aa) / d};
         const HpglPoint centre = start + toCentre;
-        double sweep = (std::atan2(end.y - centre.y, end.x - centre.x) - std::atan2(-toCentre.y, -toCentre.x)) / kDegree;
+        double sweep =
+            (std::atan2(end.y - centre.y, end.x - centre.x) - std::atan2(-toCentre.y, -toCentre.x)) / kDegree;
         if (turn > 0 && sweep < 0) sweep += 360;
         if (turn < 0 && sweep > 0) sweep -= 360;
         ArcToEnd(context, centre, sweep, chord(toCentre.Length(), sweep), end);

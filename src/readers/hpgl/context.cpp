@@ -32,7 +32,8 @@ void HpglContext::CheckMemory(size_t more) const {
 }
 
 bool HpglContext::Report(size_t position) {
-    const int percent = fileSize ? static_cast<int>(100.0 * static_cast<double>(position) / static_cast<double>(fileSize)) : 0;
+    const int percent =
+        fileSize ? static_cast<int>(100.0 * static_cast<double>(position) / static_cast<double>(fileSize)) : 0;
     if (progress && percent > m_reported) {
         m_reported = percent;
         progress(std::min(percent, 100), static_cast<int64_t>(position), cancelled);

@@ -59,7 +59,7 @@ struct HpglContext {
 
     HpglCursor input;             // while a section of HP-GL/2 runs
     PjlJobInfo job;
-    int error = 0;                // of the last instruction: 0, 1 terminator, 3 range, 4 missing parameter, 5 number of PE
+    int error = 0;  // of the last instruction: 0, 1 terminator, 3 range, 4 missing parameter, 5 number of PE
 
     // The pen, in user units.
     HpglPoint pen;

@@ -104,7 +104,8 @@ std::string_view HpglCursor::ReadLabelText(uint8_t terminator, bool wide, bool k
     const size_t width = wide ? 2 : 1;
     size_t at = 0;  // of the character in hand
     const auto next = [&]() -> int {
-        if (at + width > rest.size() || (rest[at] == kEscape && HpglCursor(m_data, m_at + at).AtSectionEnd())) return -1;
+        if (at + width > rest.size() || (rest[at] == kEscape && HpglCursor(m_data, m_at + at).AtSectionEnd()))
+            return -1;
         const int byte = static_cast<uint8_t>(rest[at + width - 1]);
         return wide && rest[at] != 0 ? 256 : byte;
     };

@@ -11,7 +11,8 @@
 class HpglCursor {
 public:
     HpglCursor() = default;
-    explicit HpglCursor(std::string_view data, size_t at = 0) : m_data(data), m_at(at < data.size() ? at : data.size()) {}
+    explicit HpglCursor(std::string_view data, size_t at = 0)
+        : m_data(data), m_at(at < data.size() ? at : data.size()) {}
 
     size_t Position() const { return m_at; }
     void MoveTo(size_t position) { m_at = position < m_data.size() ? position : m_data.size(); }
@@ -28,8 +29,8 @@ public:
     bool ReadCoordinate(double& value);
     bool ReadPoint(HpglPoint& point);
 
-    /// The text up to the terminator, which is passed over; `wide` text is looked at in pairs of bytes. Where the section
-    /// has no terminator any more, a text ends with its line or at a semicolon, as careless programs mean it.
+    /// The text up to the terminator, which is passed over; `wide` text is looked at in pairs of bytes. Where the
+    /// section has no terminator any more, a text ends with its line or at a semicolon, as careless programs mean it.
     std::string_view ReadLabelText(uint8_t terminator, bool wide, bool keepTerminator = false);
     /// The text between double quotes; nothing, and only blanks taken, when none starts here.
     std::optional<std::string_view> ReadQuotedString();

@@ -45,7 +45,8 @@ std::optional<LanguageSwitch> ReadLanguageSwitch(std::string_view data, size_t a
 /// Goes through the languages of a file.
 class HpglFile {
 public:
-    HpglFile(HpglContext& context, std::string& data) : m_context(context), m_cuts(FindMetafileMarkers(data)), m_data(data) {
+    HpglFile(HpglContext& context, std::string& data)
+        : m_context(context), m_cuts(FindMetafileMarkers(data)), m_data(data) {
         context.fileSize = data.size();
         // A plain printer file: form feeds separate its pages.
         if (StartsPcl(m_data, 0) && m_data.find("\x1b%") == std::string_view::npos) context.job.language = "PCL";

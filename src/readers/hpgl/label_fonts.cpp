@@ -34,8 +34,8 @@ constexpr Name kTypefaces[] = {
 };
 
 constexpr Name kPclTypefaces[] = {
-    {0, "Line Printer"}, {4101, "CG Times"}, {4119, "CG Century Schoolbook"}, {4127, "ITC Avant Garde"}, {4148, "Univers"},
-    {4168, "Antique Olive"}, {4362, "Albertus Extra Bold"}, {16602, "Arial"},
+    {0, "Line Printer"}, {4101, "CG Times"},      {4119, "CG Century Schoolbook"}, {4127, "ITC Avant Garde"},
+    {4148, "Univers"},   {4168, "Antique Olive"}, {4362, "Albertus Extra Bold"},   {16602, "Arial"},
 };
 
 std::string_view FindName(std::span<const Name> names, int number, std::string_view otherwise) {

@@ -20,8 +20,8 @@ struct HpglFontDefinition {
 PlotFont MakeLabelFont(const HpglFontDefinition& definition);
 /// The character set of the display list for a plotter's symbol set.
 uint8_t SymbolSetToCharset(int symbolSet);
-/// A text's bytes in the code page of that character set. Texts whose symbol set was never named (0) hold Windows characters
-/// already.
+/// A text's bytes in the code page of that character set. Texts whose symbol set was never named (0) hold Windows
+/// characters already.
 std::string LabelCharacters(int symbolSet, std::string_view text);
 std::string_view PclTypefaceName(int typeface);
 

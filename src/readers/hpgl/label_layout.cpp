@@ -123,7 +123,8 @@ private:
             box.Grow(point.x, point.y);
         }
         const PlotBox& window = m_context.inputWindow;
-        if (PlotBox common; window.x1 < window.x2 && window.y1 < window.y2 && !IntersectBoxes(box, window, common)) return;
+        if (PlotBox common; window.x1 < window.x2 && window.y1 < window.y2 && !IntersectBoxes(box, window, common))
+            return;
 
         m_context.CheckMemory(0);
         PlotTextNode& node = m_context.Page().AddText(piece.text);
@@ -258,7 +259,8 @@ void HpglChooseFont(HpglContext& context, std::span<const HpglLabelRun> line) {
     std::vector<HpglLabelRun> runs;
     for (const HpglLabelRun& run : line)
         if (!run.text.empty() || run.back)
-            runs.push_back({run.font, LabelCharacters(context.labels.fonts[run.font].SymbolSetNumber(), run.text), run.back});
+            runs.push_back(
+                {run.font, LabelCharacters(context.labels.fonts[run.font].SymbolSetNumber(), run.text), run.back});
     if (!runs.empty()) LabelLine(context, runs).Draw();
 }
 

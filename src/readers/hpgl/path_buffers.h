@@ -40,8 +40,8 @@ struct HpglNodeBuffer {
 // a node of his own to the page calls FlushNodeBuffer first, so that the order of drawing holds; whoever changes an
 // attribute of lines calls FlushPen first.
 
-// These add to the open path, in polygon mode to the polygon. An open path begins by itself at the context's pen, so the
-// pen is moved after the call.
+// These add to the open path, in polygon mode to the polygon. An open path begins by itself at the context's pen, so
+// the pen is moved after the call.
 void AddMoveTo(HpglContext& context, HpglPoint point);
 void AddLineTo(HpglContext& context, HpglPoint point);
 void AddBezier(HpglContext& context, HpglPoint control1, HpglPoint control2, HpglPoint end);

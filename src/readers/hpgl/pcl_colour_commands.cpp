@@ -9,7 +9,8 @@ template <size_t Primary, uint8_t RasterColour::*Field>
 bool SetComponent(PclSection& section, const PclValue& value) {
     const int white = section.state.colours.white[Primary], black = section.state.colours.black[Primary];
     const int limited = std::clamp(value.whole, std::min(white, black), std::max(white, black));
-    section.component.*Field = white == black ? uint8_t{0} : static_cast<uint8_t>((limited - black) * 255 / (white - black));
+    section.component.*Field =
+        white == black ? uint8_t{0} : static_cast<uint8_t>((limited - black) * 255 / (white - black));
     return true;
 }
 
@@ -26,7 +27,8 @@ bool AssignColorIndex(PclSection& section, const PclValue& value) {
 
 bool SetForegroundColor(PclSection& section, const PclValue& value) {
     const auto& palette = section.state.colours.palette;
-    if (!palette.empty()) section.foreground = palette[static_cast<size_t>(std::abs(int64_t{value.whole})) % palette.size()];
+    if (!palette.empty())
+        section.foreground = palette[static_cast<size_t>(std::abs(int64_t{value.whole})) % palette.size()];
     return true;
 }
 

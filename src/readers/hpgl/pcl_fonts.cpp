@@ -34,7 +34,8 @@ void ReadFontHeader(PclSection& section, const FontData& data) {
     _tagDownloadFont font{section.downloadFont, std::string(data.Text(kName, kNameLength)),
                           format == 0 ? 300 : data.U16(kScale)};
     font.name.erase(font.name.find_last_not_of(' ') + 1);
-    std::erase_if(section.state.fonts, [&](const _tagDownloadFont& known) { return known.identifier == font.identifier; });
+    std::erase_if(section.state.fonts,
+                  [&](const _tagDownloadFont& known) { return known.identifier == font.identifier; });
     section.state.fonts.push_back(std::move(font));
 }
 

@@ -49,9 +49,11 @@ bool FillRectangle(PclSection& section, const PclValue& value) {
     const double decipoints = 720.0 / section.state.resolution;
     const HpglPoint first = section.raster.cursor * decipoints;
     const uint32_t colour = value.whole == 1 ? 0xFFFFFF : ColourWord(section.foreground.value_or(RasterColour{}));
-    const auto pattern = value.whole == 4 ? PatternColour(section.state, section.state.patternIdentifier) : std::nullopt;
+    const auto pattern =
+        value.whole == 4 ? PatternColour(section.state, section.state.patternIdentifier) : std::nullopt;
     const int shade = value.whole == 2 ? std::clamp(section.state.patternIdentifier, 0, 100) : 100;
-    EmitFilledBox(section.context, DecipointBox(first, first + section.rectangle * decipoints), pattern.value_or(colour), shade);
+    EmitFilledBox(section.context, DecipointBox(first, first + section.rectangle * decipoints),
+                  pattern.value_or(colour), shade);
     return true;
 }
 
@@ -64,15 +66,18 @@ bool Unlock(PclSection& section, const PclValue&) { return section.raster.locked
 
 constexpr PclCommand kCommands[] = {
     {"&l", 'a', PclCommand::Always, SetPaper},
-    {"&l", 'o', PclCommand::Always, [](PclSection& s, const PclValue& v) { return s.state.landscape = v.whole & 1, true; }},
+    {"&l", 'o', PclCommand::Always,
+     [](PclSection& s, const PclValue& v) { return s.state.landscape = v.whole & 1, true; }},
     {"&l", PclCommand::kAnyLetter, PclCommand::Always, [](PclSection&, const PclValue&) { return true; }},
     {"*p", 'x', PclCommand::Always, MoveCursor<&HpglPoint::x>},
     {"*p", 'y', PclCommand::Always, MoveCursor<&HpglPoint::y>},
-    {"&a", 'h', PclCommand::Always, [](PclSection& s, const PclValue& v) {
+    {"&a", 'h', PclCommand::Always,
+     [](PclSection& s, const PclValue& v) {
          PclSection::Move(s.raster.cursor.x, s.DotsOfDecipoints(v.number), v.relative);
          return s.raster.locked = false;
      }},
-    {"&a", 'v', PclCommand::Always, [](PclSection& s, const PclValue& v) {
+    {"&a", 'v', PclCommand::Always,
+     [](PclSection& s, const PclValue& v) {
          const double dots = s.DotsOfDecipoints(v.number);
          if (s.raster.IsActive()) s.raster.MoveTo(RoundToInt(dots), v.relative);
          else PclSection::Move(s.raster.cursor.y, dots, v.relative);
@@ -89,16 +94,19 @@ constexpr PclCommand kCommands[] = {
     {"*c", 'h', PclCommand::Always, SetRectangle<&HpglPoint::x, true>},
     {"*c", 'v', PclCommand::Always, SetRectangle<&HpglPoint::y, true>},
     {"*c", 'p', PclCommand::Always, FillRectangle},
-    {"*c", 'd', PclCommand::Always, [](PclSection& s, const PclValue& v) {
+    {"*c", 'd', PclCommand::Always,
+     [](PclSection& s, const PclValue& v) {
          s.downloadFont = v.whole, s.download = PclSection::Download::Font;
          return true;
      }},
-    {"*c", 'e', PclCommand::Always, [](PclSection& s, const PclValue& v) {
+    {"*c", 'e', PclCommand::Always,
+     [](PclSection& s, const PclValue& v) {
          s.downloadCode = v.whole, s.download = PclSection::Download::Character;
          return true;
      }},
     {"*c", 'f', PclCommand::Always, [](PclSection&, const PclValue&) { return true; }},
-    {"*c", 't', PclCommand::Always, [](PclSection& s, const PclValue&) {
+    {"*c", 't', PclCommand::Always,
+     [](PclSection& s, const PclValue&) {
          s.state.frameAnchor = s.raster.cursor * (720.0 / s.state.resolution);
          return true;
      }},

@@ -52,16 +52,20 @@ constexpr PclCommand kCommands[] = {
     {"*r", 'c', PclCommand::Always, EndRasterCommand},
     {"*r", 's', PclCommand::UnlessLocked, SetSize<&RtlRasterState::sourceWidth>},
     {"*r", 't', PclCommand::UnlessScaled, SetSize<&RtlRasterState::sourceHeight>},
-    {"*r", 'u', PclCommand::Always, [](PclSection& s, const PclValue& v) { return SetSimpleColor(s.state, v.whole), true; }},
-    {"*b", 'l', PclCommand::Always, [](PclSection& s, const PclValue& v) {
+    {"*r", 'u', PclCommand::Always,
+     [](PclSection& s, const PclValue& v) { return SetSimpleColor(s.state, v.whole), true; }},
+    {"*b", 'l', PclCommand::Always,
+     [](PclSection& s, const PclValue& v) {
          if (v.whole == 0 || v.whole == 1) s.raster.upwards = v.whole;
          return true;
      }},
-    {"*b", 'm', PclCommand::Always, [](PclSection& s, const PclValue& v) { return s.raster.SetCompression(v.whole), true; }},
+    {"*b", 'm', PclCommand::Always,
+     [](PclSection& s, const PclValue& v) { return s.raster.SetCompression(v.whole), true; }},
     {"*b", 's', PclCommand::Always, [](PclSection&, const PclValue&) { return true; }},
     {"*b", 'v', PclCommand::Always, Transfer},
     {"*b", 'w', PclCommand::Always, Transfer},
-    {"*b", 'y', PclCommand::UnlessScaled, [](PclSection& s, const PclValue& v) { return s.raster.MoveRows(v.whole), true; }},
+    {"*b", 'y', PclCommand::UnlessScaled,
+     [](PclSection& s, const PclValue& v) { return s.raster.MoveRows(v.whole), true; }},
     {"*t", 'r', PclCommand::UnlessLocked, SetResolution},
     {"&u", 'd', PclCommand::UnlessLocked, SetResolution},
     {"*t", 'h', PclCommand::UnlessScaled, SetSize<&RtlRasterState::destinationWidth>},

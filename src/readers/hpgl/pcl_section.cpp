@@ -13,7 +13,8 @@ constexpr char kEscape = 27, kFormFeed = 12, kReturn = 13, kLineFeed = 10;
 const PclCommand* FindCommand(std::string_view group, char letter) {
     for (const auto commands : {PclRasterCommands(), PclColourCommands(), PclPageCommands()})
         for (const PclCommand& command : commands)
-            if ((command.letter == letter || command.letter == PclCommand::kAnyLetter) && group == command.group) return &command;
+            if ((command.letter == letter || command.letter == PclCommand::kAnyLetter) && group == command.group)
+                return &command;
     return nullptr;
 }
 
@@ -36,7 +37,9 @@ void PclSection::ResetRtlState() {
 std::optional<PclValue> PclSection::ReadValue() {
     PclValue value;
     value.start = at;
-    const auto isNumeric = [](char c) { return (c >= '0' && c <= '9') || c == '+' || c == '-' || c == '.' || c == ';'; };
+    const auto isNumeric = [](char c) {
+        return (c >= '0' && c <= '9') || c == '+' || c == '-' || c == '.' || c == ';';
+    };
     size_t digits = at;
     while (digits < data.size() && data[digits] == ' ') ++digits;
     size_t end = digits;

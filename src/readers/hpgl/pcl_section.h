@@ -31,7 +31,9 @@ struct PclSection {
 
     void NewPage();
     /// Moves one coordinate of the cursor to a value in dots, or by it.
-    static void Move(double& coordinate, double dots, bool relative) { coordinate = relative ? coordinate + dots : dots; }
+    static void Move(double& coordinate, double dots, bool relative) {
+        coordinate = relative ? coordinate + dots : dots;
+    }
     double DotsOfDecipoints(double value) const { return value / 720 * state.resolution; }
     /// The last or the only part of a raster; true when its transfers are read again from here.
     bool EndRaster();

@@ -117,7 +117,8 @@ private:
             const auto& next = at(first + i + 1);
             const Position end = next.onCurve ? Position{double(next.x), double(next.y)} : middle(point, next);
             const PlotPoint curve[] = {place(pen.x, pen.y), place((pen.x + 2 * point.x) / 3, (pen.y + 2 * point.y) / 3),
-                                       place((end.x + 2 * point.x) / 3, (end.y + 2 * point.y) / 3), place(end.x, end.y)};
+                                       place((end.x + 2 * point.x) / 3, (end.y + 2 * point.y) / 3),
+                                       place(end.x, end.y)};
             path.Bezier(curve);
             GrowByCurve(box, curve);
             pen = end;
@@ -136,7 +137,8 @@ void DrawRun(PclSection& section, std::string_view text) {
     if (text.empty()) return;
     const std::string_view face = section.state.font.faceName;
     for (const _tagDownloadFont& font : section.state.fonts)
-        if (!section.state.characters.empty() && SameNoCase(font.name, face)) return DownloadedText(section, font).Draw(text);
+        if (!section.state.characters.empty() && SameNoCase(font.name, face))
+            return DownloadedText(section, font).Draw(text);
     DrawWithFont(section, text);
 }
 

@@ -86,7 +86,9 @@ void ArcAround(HpglContext& context, HpglPoint centre, HpglArguments a) {
 }
 
 void HpglArcAbsolute(HpglContext& context, HpglArguments a) { ArcAround(context, {a[0], a[1]}, a); }
-void HpglArcRelative(HpglContext& context, HpglArguments a) { ArcAround(context, context.pen + HpglPoint{a[0], a[1]}, a); }
+void HpglArcRelative(HpglContext& context, HpglArguments a) {
+    ArcAround(context, context.pen + HpglPoint{a[0], a[1]}, a);
+}
 
 void HpglArcThreePoint(HpglContext& context, HpglArguments a) {
     ThreePointArc(context, {a[0], a[1]}, {a[2], a[3]}, a);

@@ -21,7 +21,8 @@ void HpglSelectPen(HpglContext& context, HpglArguments a) { SelectPen(context, a
 void HpglNumberOfPens(HpglContext& context, HpglArguments a) {
     if (context.polygonMode) return;
     if (a.empty()) context.penCount = kPensByDefault;
-    else if (a[0] != 0) context.penCount = static_cast<int>(std::bit_ceil(static_cast<uint32_t>(std::clamp(a[0], 2.0, 256.0))));
+    else if (a[0] != 0)
+        context.penCount = static_cast<int>(std::bit_ceil(static_cast<uint32_t>(std::clamp(a[0], 2.0, 256.0))));
 }
 
 void HpglColorRange(HpglContext& context, HpglArguments a) {
@@ -30,7 +31,8 @@ void HpglColorRange(HpglContext& context, HpglArguments a) {
     if (a.size() < 6) return;
     std::ranges::copy(a.first(6), context.colourRange.begin());
     for (size_t i = 0; i < 6; i += 2)
-        if (context.colourRange[i] > context.colourRange[i + 1]) std::swap(context.colourRange[i], context.colourRange[i + 1]);
+        if (context.colourRange[i] > context.colourRange[i + 1])
+            std::swap(context.colourRange[i], context.colourRange[i + 1]);
 }
 
 uint32_t ColourOf(const HpglContext& context, HpglArguments components) {
@@ -143,7 +145,8 @@ void HpglLineType(HpglContext& context, HpglArguments a) {
         else if (saved.patternLength > 0 && saved.unit == now.unit)
             now.patternLength = saved.patternLength;
         else
-            now.patternLength = static_cast<float>(0.04 * context.GetDiagonal() / (now.unit ? kPlotUnitsPerMillimetre : 1));
+            now.patternLength =
+                static_cast<float>(0.04 * context.GetDiagonal() / (now.unit ? kPlotUnitsPerMillimetre : 1));
     }
     saved.patternLength = now.patternLength;
     saved.unit = now.unit;
@@ -215,7 +218,8 @@ void SelectPen(HpglContext& context, double pen) {
 
 void ResetPenWidths(HpglContext& context) {
     const double relative = context.GetDiagonal() * 0.001 / kPlotUnitsPerMillimetre;
-    for (HpglPen& pen : context.pens) pen.width = context.penWidthRelative ? static_cast<float>(relative) : HpglPen::kDefaultWidth;
+    for (HpglPen& pen : context.pens)
+        pen.width = context.penWidthRelative ? static_cast<float>(relative) : HpglPen::kDefaultWidth;
 }
 
 std::span<const HpglInstruction> PenInstructions() { return kInstructions; }

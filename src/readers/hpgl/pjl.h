@@ -17,15 +17,15 @@ struct PjlJobInfo {
     bool Speaks(std::string_view name) const { return language.find(name) != std::string::npos; }
 };
 
-/// Reads "@PJL" lines from the position, which ends behind them. 2 when the job goes on in HP-GL/2 and 7 when in TIFF, else
-/// 0.
+/// Reads "@PJL" lines from the position, which ends behind them. 2 when the job goes on in HP-GL/2 and 7 when in TIFF,
+/// else 0.
 int ParsePjlHeader(std::string_view data, size_t& position, PjlJobInfo& job);
 
 /// True at the escape sequences of a raster or PCL that no "ESC%0A" has announced.
 bool StartsPcl(std::string_view data, size_t position);
 
-/// Takes CGM metafiles ("BEGMF" to "ENDMF") out of the data; a TIFF right behind one becomes a section ESC%9A. The answer
-/// holds the offsets where something was cut, and the final length.
+/// Takes CGM metafiles ("BEGMF" to "ENDMF") out of the data; a TIFF right behind one becomes a section ESC%9A. The
+/// answer holds the offsets where something was cut, and the final length.
 std::vector<size_t> FindMetafileMarkers(std::string& data);
 
 // A TIFF becomes an image on the current page; the position ends behind it. One that can't be decoded leaves none.

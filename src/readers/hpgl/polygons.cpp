@@ -68,8 +68,12 @@ HpglPoint RelativeCorner(const HpglContext& context, HpglArguments a) {
 
 void HpglEdgeRectAbsolute(HpglContext& context, HpglArguments a) { Rectangle(context, {a[0], a[1]}, false); }
 void HpglFillRectAbsolute(HpglContext& context, HpglArguments a) { Rectangle(context, {a[0], a[1]}, true); }
-void HpglEdgeRectRelative(HpglContext& context, HpglArguments a) { Rectangle(context, RelativeCorner(context, a), false); }
-void HpglFillRectRelative(HpglContext& context, HpglArguments a) { Rectangle(context, RelativeCorner(context, a), true); }
+void HpglEdgeRectRelative(HpglContext& context, HpglArguments a) {
+    Rectangle(context, RelativeCorner(context, a), false);
+}
+void HpglFillRectRelative(HpglContext& context, HpglArguments a) {
+    Rectangle(context, RelativeCorner(context, a), true);
+}
 
 void DrawWedge(HpglContext& context, HpglArguments a, bool fill) {
     if (context.polygonMode) return;

@@ -18,11 +18,13 @@ const SimplePalette& FindPalette(int planes) {
         {1, {kWhite, kBlack}},
         {3, {kBlack, kRed, kGreen, kYellow, kBlue, kMagenta, kCyan, kWhite}},
         {-3, {kWhite, kCyan, kMagenta, kBlue, kYellow, kGreen, kRed, kBlack}},
-        {-4, {kWhite, kBlack, kCyan, kBlack, kMagenta, kBlack, kBlue, kBlack, kYellow, kBlack, kGreen, kBlack, kRed, kBlack,
-              kBlack, kBlack}},
+        {-4,
+         {kWhite, kBlack, kCyan, kBlack, kMagenta, kBlack, kBlue, kBlack, kYellow, kBlack, kGreen, kBlack, kRed, kBlack,
+          kBlack, kBlack}},
         {0, {}},
     };
-    return *std::ranges::find_if(palettes, [planes](const SimplePalette& p) { return p.planes == planes || p.planes == 0; });
+    return *std::ranges::find_if(palettes,
+                                 [planes](const SimplePalette& p) { return p.planes == planes || p.planes == 0; });
 }
 
 void InstallPalette(RtlRasterState& state, int planes) {
@@ -96,7 +98,8 @@ void ConfigureImageData(RtlRasterState& state, std::string_view data) {
         format.bitsPerIndex = 3;
     }
     if (format.bitsPerIndex == 1) InstallPalette(state, 1);
-    else if (format.encoding <= kIndexedByPixel && format.bitsPerIndex == 3) InstallPalette(state, data[0] == 1 ? -3 : 3);
+    else if (format.encoding <= kIndexedByPixel && format.bitsPerIndex == 3)
+        InstallPalette(state, data[0] == 1 ? -3 : 3);
     if (format.bitsPerIndex == 0) format.bitsPerIndex = std::ranges::max(format.primaryBits);
     format.bitsPerIndex = std::clamp(format.bitsPerIndex, 1, 8);
 }

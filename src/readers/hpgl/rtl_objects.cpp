@@ -19,8 +19,8 @@ void GrowPageInFrame(HpglContext& context, const PlotBox& box) {
     context.Page().extents.Grow(shown);
 }
 
-void EmitRasterImage(HpglContext& context, const PlotBox& box, std::shared_ptr<_tagPlotImage> image, int logicalOperation,
-                     bool opaque) {
+void EmitRasterImage(HpglContext& context, const PlotBox& box, std::shared_ptr<_tagPlotImage> image,
+                     int logicalOperation, bool opaque) {
     // Some bytes can announce a sheet of gigabytes; many of them in one file mean no good.
     constexpr size_t kMostImages = size_t{8} << 30;
     if ((context.imageBytes += image->bits.size()) > kMostImages) throw std::bad_alloc();

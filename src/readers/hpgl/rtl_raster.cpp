@@ -11,7 +11,9 @@ namespace {
 
 constexpr int kMostPixels = 65535;
 
-std::span<const uint8_t> Bytes(std::string_view data) { return {reinterpret_cast<const uint8_t*>(data.data()), data.size()}; }
+std::span<const uint8_t> Bytes(std::string_view data) {
+    return {reinterpret_cast<const uint8_t*>(data.data()), data.size()};
+}
 
 }  // namespace
 
@@ -98,8 +100,8 @@ DecodedRows RtlRasterGraphics::RtlDecompressRow(std::string_view data, uint32_t 
         case 8: return DecodeFaxG4Rows(bytes, rows);
         case 9: return DecodeReplacementDeltaRow(bytes, rows, fromEmptyRow);
         default:
-            return m_nearLossless.DecodeNearLosslessDeltaRow(bytes, rows, static_cast<size_t>(std::max(m_buffer.width, 0)),
-                                                             m_seedReset);
+            return m_nearLossless.DecodeNearLosslessDeltaRow(
+                bytes, rows, static_cast<size_t>(std::max(m_buffer.width, 0)), m_seedReset);
     }
 }
 
@@ -176,8 +178,9 @@ int64_t RtlRasterGraphics::Rows() const {
 }
 
 double RtlRasterGraphics::DestinationHeight() const {
-    return m_state.sourceHeight > 0 ? double(m_state.destinationHeight) * static_cast<double>(Rows()) / m_state.sourceHeight
-                                    : m_state.destinationHeight;
+    return m_state.sourceHeight > 0
+               ? double(m_state.destinationHeight) * static_cast<double>(Rows()) / m_state.sourceHeight
+               : m_state.destinationHeight;
 }
 
 int RtlRasterGraphics::ImageHeight() const {

@@ -4,13 +4,14 @@
 
 #include "readers/hpgl/context.h"
 
-/// Raster graphics of one section: takes the transfers, and puts the finished image on the page. A raster whose size isn't
-/// known beforehand is gone through twice: first only measured, then decoded into a buffer of the right size.
+/// Raster graphics of one section: takes the transfers, and puts the finished image on the page. A raster whose size
+/// isn't known beforehand is gone through twice: first only measured, then decoded into a buffer of the right size.
 class RtlRasterGraphics {
 public:
     static constexpr int kNearLossless = 10;
 
-    RtlRasterGraphics(HpglContext& context, int pclMode) : m_context(context), m_state(context.rtl), m_pclMode(pclMode) {}
+    RtlRasterGraphics(HpglContext& context, int pclMode)
+        : m_context(context), m_state(context.rtl), m_pclMode(pclMode) {}
 
     HpglPoint cursor;                 // dots
     int logicalOperation = 252;

@@ -58,7 +58,8 @@ void RunRtlSection(HpglContext& context, std::string_view data, size_t& position
     position = section.at;
     context.mergeOpcode = section.raster.logicalOperation;
     context.transparency = !section.raster.opaque;
-    std::transform(palette.begin(), palette.begin() + static_cast<ptrdiff_t>(std::min(palette.size(), state.palette.size())),
+    std::transform(palette.begin(),
+                   palette.begin() + static_cast<ptrdiff_t>(std::min(palette.size(), state.palette.size())),
                    state.palette.begin(), ColourWord);
     state.cursor = section.raster.cursor * (720.0 / state.resolution);
     if (section.pclMode == 1) HandOverPclPage(context);

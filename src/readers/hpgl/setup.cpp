@@ -81,7 +81,8 @@ void HpglInputWindow(HpglContext& context, HpglArguments a) {
     FlushNodeBuffer(context);
     context.inputWindow = {};
     if (a.size() < 4) return;
-    const PlotPoint first = context.matrix.Apply({a[0], a[1]}).ToPlot(), last = context.matrix.Apply({a[2], a[3]}).ToPlot();
+    const PlotPoint first = context.matrix.Apply({a[0], a[1]}).ToPlot(),
+                    last = context.matrix.Apply({a[2], a[3]}).ToPlot();
     context.inputWindow = {std::min(first.x, last.x), std::min(first.y, last.y), std::max(first.x, last.x),
                            std::max(first.y, last.y)};
 }
@@ -116,7 +117,9 @@ void HpglRotate(HpglContext& context, HpglArguments a) {
 void HpglPlotSize(HpglContext& context, HpglArguments a) {
     if (context.polygonMode) return;
     FlushPen(context);
-    const auto side = [&](size_t i, int otherwise) { return i < a.size() && a[i] >= 1 ? static_cast<int>(a[i]) : otherwise; };
+    const auto side = [&](size_t i, int otherwise) {
+        return i < a.size() && a[i] >= 1 ? static_cast<int>(a[i]) : otherwise;
+    };
     context.page = {side(0, context.sheet.length), side(1, context.sheet.width)};
     if (a.size() >= 2) context.sheet = context.page;
     if (!context.ownP1P2) DefaultP1P2(context);

@@ -41,10 +41,12 @@ bool ReadPath(ByteReader& file, const NodeHead& head, _tagPlotPage& page) {
     a.mergeFlag = file.I32(), a.mergeMode = file.I32();
     const int32_t operation = file.I32(), length = file.I32();
     const auto bytes = file.Take(length > 0 ? 4 * uint64_t(length) : 0);
-    if (!file.Ok() || operation < kPlotStroke || operation > kPlotClip || a.pen < 0 || a.pen >= _tagStructPenSet::kPens) return false;
+    if (!file.Ok() || operation < kPlotStroke || operation > kPlotClip || a.pen < 0 || a.pen >= _tagStructPenSet::kPens)
+        return false;
     for (const float value : {a.fillSpacing, a.fillAngle, a.miterLimit, a.patternLength, a.width})
         if (!std::isfinite(value)) return false;
-    if (!std::isfinite(a.hatchAnchorX + a.hatchAnchorY)) a.hatchAnchorX = a.hatchAnchorY = 0;  // not every reader keeps them there
+    if (!std::isfinite(a.hatchAnchorX + a.hatchAnchorY))
+        a.hatchAnchorX = a.hatchAnchorY = 0;  // not every reader keeps them there
 
     PlotPathNode& node = page.GetOpenPathNode();
     node.operation = static_cast<PlotOperation>(operation);
@@ -97,20 +99,24 @@ bool ReadImage(ByteReader& file, const NodeHead& head, _tagPlotPage& page) {
     for (int32_t& value : image->rasterState) value = file.I32();
     const int32_t colours = file.I32();
     image->palette = ReadWords(file, std::max(colours, 1));
-    image->palette.resize(static_cast<size_t>(std::clamp<int32_t>(colours, 0, static_cast<int32_t>(image->palette.size()))));
+    image->palette.resize(
+        static_cast<size_t>(std::clamp<int32_t>(colours, 0, static_cast<int32_t>(image->palette.size()))));
     const int32_t stride = file.I32();
-    const bool known = image->bitsPerPixel == 1 || image->bitsPerPixel == 4 || image->bitsPerPixel == 8 || image->bitsPerPixel == 24;
+    const bool known =
+        image->bitsPerPixel == 1 || image->bitsPerPixel == 4 || image->bitsPerPixel == 8 || image->bitsPerPixel == 24;
     if (!file.Ok() || !known || image->width < 0 || image->height < 0 || !IsFinite(destination)) return false;
 
     if (stride >= 1 && image->height > 0) {
         if (int64_t{stride} * 8 < int64_t{image->width} * image->bitsPerPixel) return false;
         const auto bits = file.Take(uint64_t(stride) * static_cast<uint32_t>(image->height));
         if (!file.Ok()) return false;
-        const size_t padded = BitmapRowBytes(image->width, image->bitsPerPixel, true), from = static_cast<size_t>(stride);
+        const size_t padded = BitmapRowBytes(image->width, image->bitsPerPixel, true),
+                     from = static_cast<size_t>(stride);
         image->stride = static_cast<int32_t>(padded);
         image->bits.resize(padded * static_cast<size_t>(image->height));
         for (size_t y = 0; y < static_cast<size_t>(image->height); ++y)
-            std::copy_n(bits.begin() + static_cast<ptrdiff_t>(y * from), std::min(padded, from), image->bits.begin() + static_cast<ptrdiff_t>(y * padded));
+            std::copy_n(bits.begin() + static_cast<ptrdiff_t>(y * from), std::min(padded, from),
+                        image->bits.begin() + static_cast<ptrdiff_t>(y * padded));
     }
     image->rowTable = ReadWords(file, file.I32());
     image->maskRows = file.I32();
@@ -148,7 +154,8 @@ Status ReadInterPlotPage(_tagPlotPage& page, std::string_view data, const std::s
     const PlotBox extents = ReadBox(file);
     const int32_t number = file.I32(), nodes = file.I32();
     const PlotBox paper = ReadBox(file);
-    if (!file.Ok() || nodes < 0 || !IsFinite(extents) || !IsFinite(paper)) return Error{name + ": the beginning of the file is damaged."};
+    if (!file.Ok() || nodes < 0 || !IsFinite(extents) || !IsFinite(paper))
+        return Error{name + ": the beginning of the file is damaged."};
     page.extents = extents;
     page.pageNumber = number;
     page.paper = paper;

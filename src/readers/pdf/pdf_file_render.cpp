@@ -14,8 +14,8 @@ constexpr int kPlotReaderKind = 2;
 
 int Truncate(double value) { return static_cast<int>(std::clamp(std::trunc(value), -2147483000.0, 2147483000.0)); }
 
-/// The resolution at which the window of the page fills its place. Sizes are whole numbers there; a whole resolution that
-/// is as good to the pixel is the one that was meant.
+/// The resolution at which the window of the page fills its place. Sizes are whole numbers there; a whole resolution
+/// that is as good to the pixel is the one that was meant.
 double ResolutionOf(double pixels, double plotUnits) {
     const double inches = plotUnits / kPlotUnitsPerInch, dpi = pixels / inches, whole = std::round(dpi);
     return whole > 0 && std::abs(whole - dpi) * inches <= 1 ? whole : dpi;
@@ -38,7 +38,8 @@ public:
         if (depth == 1 && m_hasGreys) return PutTones(slice, width, left, top);
         if (depth == 1) return PutDots(slice, width, left, top);
         uint8_t pixels[256];
-        for (int grey = 0; grey < 256; ++grey) pixels[grey] = static_cast<uint8_t>(m_bitmap.PixelOf(Rgb(grey, grey, grey)));
+        for (int grey = 0; grey < 256; ++grey)
+            pixels[grey] = static_cast<uint8_t>(m_bitmap.PixelOf(Rgb(grey, grey, grey)));
         for (int y = 0; y < slice.height; ++y) {
             uint8_t* const row = m_bitmap.Row(top + y) + left;
             const uint8_t* const greys = GreysOf(slice, y, static_cast<size_t>(width));
@@ -65,7 +66,8 @@ private:
     void PutDots(const PdfSlice& slice, int width, int left, int top) {
         constexpr size_t kWorthThread = 2 << 20;
         const size_t bytes = (static_cast<size_t>(width) + 7) / 8;
-        const int parts = static_cast<int>(std::min<size_t>(bytes * static_cast<size_t>(slice.height) / kWorthThread, 16)) + 1;
+        const int parts =
+            static_cast<int>(std::min<size_t>(bytes * static_cast<size_t>(slice.height) / kWorthThread, 16)) + 1;
         ForEachOnThreads(parts, [&](int part) {
             const auto first = [&](int of) { return static_cast<int>(int64_t{slice.height} * of / parts); };
             for (int y = first(part); y < first(part + 1); ++y) {
@@ -78,7 +80,9 @@ private:
     }
 
     /// Memory that was never written costs nothing.
-    bool IsWhite(const uint8_t* row) const { return *row == 0 && std::memcmp(row, row + 1, m_bitmap.Stride() - 1) == 0; }
+    bool IsWhite(const uint8_t* row) const {
+        return *row == 0 && std::memcmp(row, row + 1, m_bitmap.Stride() - 1) == 0;
+    }
 
     /// Black and white stay what they are in every way of making dots. Null: white. What surrounds the row stays.
     static void CopyBits(const uint8_t* from, uint8_t* row, int width, int left) {
@@ -126,7 +130,8 @@ private:
         m_dots.resize(dotStride * static_cast<size_t>(rows));
         GrayToMonoDither(m_dots.data(), width, rows, m_greys.data(), top, m_method, &m_state);
         for (int y = 0; y < rows; ++y)
-            std::memcpy(m_bitmap.Row(top + y), m_dots.data() + dotStride * static_cast<size_t>(rows - 1 - y), dotStride);
+            std::memcpy(m_bitmap.Row(top + y), m_dots.data() + dotStride * static_cast<size_t>(rows - 1 - y),
+                        dotStride);
     }
 
     DeviceBitmap& m_bitmap;
@@ -195,10 +200,12 @@ void CPDFFileRender::Render(const _tagRenderParams& params, MDC& target) {
     const double dpi = width > height ? ResolutionOf(pageWidth, width) : ResolutionOf(pageHeight, height);
 
     // The bitmap's place on the page, in pixels of the page; outside the window and the page it keeps what it has.
-    const IntPoint start{Truncate(std::round(x * dpi / kPlotUnitsPerInch)), Truncate(std::round(y * dpi / kPlotUnitsPerInch))};
+    const IntPoint start{Truncate(std::round(x * dpi / kPlotUnitsPerInch)),
+                         Truncate(std::round(y * dpi / kPlotUnitsPerInch))};
     const IntPoint corner{start.x + params.origin.x, start.y + params.origin.y};
-    const IntRect part = IntRect{corner.x, corner.y, corner.x + bitmap->Width(), corner.y + bitmap->Height()}.Intersected(
-        {std::max(start.x, 0), std::max(start.y, 0), start.x + pageWidth, start.y + pageHeight});
+    const IntRect part =
+        IntRect{corner.x, corner.y, corner.x + bitmap->Width(), corner.y + bitmap->Height()}.Intersected(
+            {std::max(start.x, 0), std::max(start.y, 0), start.x + pageWidth, start.y + pageHeight});
     if (part.IsEmpty()) return;
 
     SliceWriter writer(*bitmap, params.penSet);

@@ -22,13 +22,16 @@ void DecodePiece(const CalsCanvas::Piece& piece, uint32_t width, const RasterRow
 Status CalsCanvas::Create(uint64_t width, uint64_t height) {
     constexpr uint64_t kMostBytes = uint64_t{1} << 30, kMostSide = 10'000'000;
     if (width < 1 || height < 1) return Error{"the picture has no size."};
-    if (width > kMostSide || height > kMostSide || (width + 7) / 8 > kMostBytes / height) return Error{"the picture is too large."};
+    if (width > kMostSide || height > kMostSide || (width + 7) / 8 > kMostBytes / height)
+        return Error{"the picture is too large."};
     RasterFormat format;
     constexpr RasterColour kColours[] = {{255, 255, 255}, {0, 0, 0}};
     return CreateRasterBuffer(m_buffer, format, static_cast<int32_t>(width), static_cast<int32_t>(height), kColours);
 }
 
-void CalsCanvas::Fill(const Piece& piece) { DecodePiece(piece, static_cast<uint32_t>(m_buffer.width), m_buffer.Rows(0, 0)); }
+void CalsCanvas::Fill(const Piece& piece) {
+    DecodePiece(piece, static_cast<uint32_t>(m_buffer.width), m_buffer.Rows(0, 0));
+}
 
 void CalsCanvas::PlaceTile(const Piece& piece, uint64_t index, uint32_t tileWidth, uint32_t tileHeight) {
     const auto width = static_cast<uint32_t>(m_buffer.width), height = static_cast<uint32_t>(m_buffer.height);
@@ -37,7 +40,9 @@ void CalsCanvas::PlaceTile(const Piece& piece, uint64_t index, uint32_t tileWidt
     if (top >= height) return;
     const size_t tileStride = (size_t{tileWidth} + 7) / 8, rows = std::min<size_t>(tileHeight, height - top);
     m_tile.assign(tileStride * rows, 0);
-    DecodePiece(piece, tileWidth, {.bits = m_tile.data(), .stride = tileStride, .height = static_cast<uint32_t>(rows), .planeBytes = tileStride});
+    DecodePiece(
+        piece, tileWidth,
+        {.bits = m_tile.data(), .stride = tileStride, .height = static_cast<uint32_t>(rows), .planeBytes = tileStride});
     const size_t count = std::min<size_t>(tileStride, m_buffer.planeBytes - left);
     for (size_t y = 0; y < rows; ++y)
         std::copy_n(m_tile.data() + y * tileStride, count, m_buffer.bits.data() + (top + y) * m_buffer.stride + left);

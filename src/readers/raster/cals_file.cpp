@@ -20,7 +20,8 @@ Result<CalsPicture> ReadTextHeaded(std::span<const uint8_t> file, std::string_vi
     for (const char* key : {"rtype:", "rpelcnt:", "rdensty:"})
         if (CalsValue(head, key).empty()) return Error{"this is no CALS file."};
     const std::string_view size = CalsValue(head, "rpelcnt:");
-    const uint32_t width = CalsNumber(size), height = CalsSecondNumber(size), type = CalsNumber(CalsValue(head, "rtype:"));
+    const uint32_t width = CalsNumber(size), height = CalsSecondNumber(size),
+                   type = CalsNumber(CalsValue(head, "rtype:"));
     const int dpi = static_cast<int>(CalsNumber(CalsValue(head, "rdensty:")));
     const auto data = file.subspan(std::min(kHeadBytes, file.size()));
     if (data.empty()) return Error{"the picture is missing."};
@@ -48,7 +49,8 @@ Result<CalsPicture> ReadCalsFile(const std::string& path, int frame) {
     try {
         const auto file = ReadWholeFile(path);
         if (!file) return file.Failure();
-        auto picture = DecodeCalsStream({reinterpret_cast<const uint8_t*>(file.Value().data()), file.Value().size()}, frame);
+        auto picture =
+            DecodeCalsStream({reinterpret_cast<const uint8_t*>(file.Value().data()), file.Value().size()}, frame);
         if (!picture) return Error{path + ": " + picture.Failure().text};
         return picture;
     } catch (const std::bad_alloc&) {
@@ -66,7 +68,9 @@ bool IsTiledG4(std::span<const uint8_t> data) {
     file.MoveTo(table);
     for (uint64_t i = 0; i < tiles && file.Ok(); ++i) {
         const uint64_t number = file.U8(), flags = file.U8(), size = file.U16();
-        if (tileData + size > data.size() || number != (i <= kMostNumbered ? i : 0) || (size == 0x8000 && flags != 0x80)) return false;
+        if (tileData + size > data.size() || number != (i <= kMostNumbered ? i : 0) ||
+            (size == 0x8000 && flags != 0x80))
+            return false;
     }
     return file.Ok();
 }

@@ -103,19 +103,22 @@ Result<CalsPicture> ReadTiffFrame(std::span<const uint8_t> file, int frame) {
     const TiffFrame read(file, directory);
     if (read.offsets.empty()) return Error{"the picture is missing."};
     constexpr uint32_t kMostTileSide = 8192;
-    if (read.tileWidth < 8 || read.tileHeight < 1 || read.tileWidth % 8 != 0 || std::max(read.tileWidth, read.tileHeight) > kMostTileSide)
+    if (read.tileWidth < 8 || read.tileHeight < 1 || read.tileWidth % 8 != 0 ||
+        std::max(read.tileWidth, read.tileHeight) > kMostTileSide)
         return Error{"the picture has no usable tiles."};
     CalsCanvas canvas;
     if (const Status made = canvas.Create(read.width, read.height); !made) return made.Failure();
     const auto across = [](uint64_t side, uint64_t tile) { return (side + tile - 1) / tile; };
-    const size_t pieces = std::min(read.offsets.size(), across(read.width, read.tileWidth) * across(read.height, read.tileHeight));
+    const size_t pieces =
+        std::min(read.offsets.size(), across(read.width, read.tileWidth) * across(read.height, read.tileHeight));
     for (size_t i = 0; i < pieces; ++i) {
         const size_t at = std::min<size_t>(read.offsets[i], file.size());
         const size_t size = std::min<size_t>(i < read.sizes.size() ? read.sizes[i] : file.size(), file.size() - at);
         const bool coded = (i < read.compressions.size() ? read.compressions[i] : read.compression) == kGroup4;
         const CalsCanvas::Piece piece{file.subspan(at, size), coded};
         if (read.offsets.size() == 1) canvas.Fill(piece);
-        else canvas.PlaceTile(piece, i < read.positions.size() ? read.positions[i] : i, read.tileWidth, read.tileHeight);
+        else
+            canvas.PlaceTile(piece, i < read.positions.size() ? read.positions[i] : i, read.tileWidth, read.tileHeight);
     }
     const double dpi = read.resolution * (read.unit == 3 ? 2.54 : 1) + 0.5;
     return canvas.Finish(dpi < 1 ? 0 : static_cast<int>(std::min(dpi, 32767.0)));

@@ -51,13 +51,15 @@ Length ReadBerLength(ByteReader& data, uint8_t identifier) {
 
 uint64_t ReadBerValue(std::span<const uint8_t> contents, uint8_t identifier) {
     uint64_t value = 0;
-    for (const uint8_t octet : contents) value = std::min<uint64_t>(identifier == 0x86 ? value * 10 + octet : value << 8 | octet, UINT32_MAX);
+    for (const uint8_t octet : contents)
+        value = std::min<uint64_t>(identifier == 0x86 ? value * 10 + octet : value << 8 | octet, UINT32_MAX);
     return value;
 }
 
 class Type2Reader {
 public:
-    Type2Reader(std::span<const uint8_t> data, uint64_t width, uint64_t height) : m_data(data), m_width(width), m_height(height) {}
+    Type2Reader(std::span<const uint8_t> data, uint64_t width, uint64_t height)
+        : m_data(data), m_width(width), m_height(height) {}
 
     /// Fails when the size that the elements give is no picture's.
     Status Read() {
@@ -78,7 +80,8 @@ private:
         bool open;
     };
     Status Open(uint8_t identifier, Length length) {
-        const uint64_t at = m_data.Position(), end = m_ends.empty() ? at + m_data.Left() : std::max<uint64_t>(m_ends.back().at, at);
+        const uint64_t at = m_data.Position(),
+                       end = m_ends.empty() ? at + m_data.Left() : std::max<uint64_t>(m_ends.back().at, at);
         const uint64_t bytes = length.open ? end - at : std::min(length.bytes, end - at);
         const bool constructed = identifier == 0x30 || identifier == 0x31 || (identifier & 0xF0) == 0xA0;
         m_path.push_back(identifier);

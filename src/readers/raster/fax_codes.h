@@ -85,12 +85,14 @@ constexpr std::array<FaxModeCode, size_t{1} << kModeCodeBits> MakeModeTable() {
         int8_t offset = 0;
     };
     std::array<FaxModeCode, size_t{1} << kModeCodeBits> table{};
-    for (const Word& word : {Word{"0001", FaxMode::Pass}, Word{"001", FaxMode::Horizontal}, Word{"1", FaxMode::Vertical, 0},
-                             Word{"011", FaxMode::Vertical, 1}, Word{"000011", FaxMode::Vertical, 2},
-                             Word{"0000011", FaxMode::Vertical, 3}, Word{"010", FaxMode::Vertical, -1},
-                             Word{"000010", FaxMode::Vertical, -2}, Word{"0000010", FaxMode::Vertical, -3},
-                             Word{"0000001", FaxMode::Extension}, Word{"0000000", FaxMode::EndOfLine}})
-        Enter<kModeCodeBits>(table, word.bits, FaxModeCode{word.mode, static_cast<uint8_t>(word.bits.size()), word.offset});
+    for (const Word& word :
+         {Word{"0001", FaxMode::Pass}, Word{"001", FaxMode::Horizontal}, Word{"1", FaxMode::Vertical, 0},
+          Word{"011", FaxMode::Vertical, 1}, Word{"000011", FaxMode::Vertical, 2},
+          Word{"0000011", FaxMode::Vertical, 3}, Word{"010", FaxMode::Vertical, -1},
+          Word{"000010", FaxMode::Vertical, -2}, Word{"0000010", FaxMode::Vertical, -3},
+          Word{"0000001", FaxMode::Extension}, Word{"0000000", FaxMode::EndOfLine}})
+        Enter<kModeCodeBits>(table, word.bits,
+                             FaxModeCode{word.mode, static_cast<uint8_t>(word.bits.size()), word.offset});
     return table;
 }
 

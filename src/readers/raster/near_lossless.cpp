@@ -29,8 +29,11 @@ public:
         if (first & 0x80) {
             const int bits = first << 8 | Byte();
             const auto difference = [bits](int shift) { return ((bits >> shift & 31) ^ 16) - 16; };
-            const auto add = [](int value, int change) { return static_cast<uint8_t>(std::clamp(value + change, 0, 255)); };
-            return {add(above.red, difference(10)), add(above.green, difference(5)), add(above.blue, 2 * difference(0))};
+            const auto add = [](int value, int change) {
+                return static_cast<uint8_t>(std::clamp(value + change, 0, 255));
+            };
+            return {add(above.red, difference(10)), add(above.green, difference(5)),
+                    add(above.blue, 2 * difference(0))};
         }
         const uint32_t second = Byte(), third = Byte(), bits = uint32_t{first} << 16 | second << 8 | third;
         const auto red = static_cast<uint8_t>(bits >> 15), green = static_cast<uint8_t>(bits >> 7);

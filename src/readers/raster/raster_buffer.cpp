@@ -65,7 +65,8 @@ void MergeComponentPlanes(const RtlRasterBuffer& buffer, uint8_t* row, std::vect
     std::vector<uint32_t> sums;  // of the dots of each pixel
     for (const _tagComponentData& component : buffer.format.components) {
         const auto bits = static_cast<size_t>(component.Bits()), across = static_cast<size_t>(component.dotsAcross);
-        const auto down = static_cast<size_t>(component.dotsDown), size = static_cast<size_t>(component.Planes()) * planeBytes;
+        const auto down = static_cast<size_t>(component.dotsDown),
+                   size = static_cast<size_t>(component.Planes()) * planeBytes;
         if (component.planeMode != 1 || bits == 0 || start + size > planes.size()) {
             start += size;
             continue;
@@ -131,7 +132,8 @@ uint8_t WhiteByte(const RtlRasterBuffer& buffer) {
 }  // namespace
 
 int32_t _tagComponentData::Bits() const {
-    return std::min(static_cast<int32_t>(std::bit_width(static_cast<uint32_t>(std::clamp(levels, 0, 65535)) + 1)) - 1, 8);
+    return std::min(static_cast<int32_t>(std::bit_width(static_cast<uint32_t>(std::clamp(levels, 0, 65535)) + 1)) - 1,
+                    8);
 }
 
 int32_t RasterFormat::DotsAcross(int32_t plane) const {

@@ -65,7 +65,8 @@ struct RtlRasterBuffer {
 };
 
 /// Fails for an empty size and above kMaxBytes; the buffer is then closed. Memory running out throws std::bad_alloc.
-/// `palette` counts for up to 8 bits per pixel. With `firstRows` there is room for these only, and Reach has to be called.
+/// `palette` counts for up to 8 bits per pixel. With `firstRows` there is room for these only, and Reach has to be
+/// called.
 Status CreateRasterBuffer(RtlRasterBuffer& buffer, const RasterFormat& format, int32_t width, int32_t height,
                           std::span<const RasterColour> palette, int32_t firstRows = INT32_MAX);
 /// Turns the rows into pixels and the picture bottom row first, in place, and gives the memory away. The buffer is then

@@ -4,8 +4,8 @@
 
 #include "readers/raster/raster_rows.h"
 
-// The compression methods of raster transfers but for the fax codings. No decoder reports an error: what can't be read ends
-// the transfer, and bytes beyond a row are read and dropped.
+// The compression methods of raster transfers but for the fax codings. No decoder reports an error: what can't be read
+// ends the transfer, and bytes beyond a row are read and dropped.
 
 /// Method 0.
 DecodedRows RtlRowCopy(std::span<const uint8_t> data, const RasterRows& rows);

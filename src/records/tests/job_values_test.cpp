@@ -11,8 +11,12 @@
 
 TEST(JobValues, SizeTexts) {
     struct Case { const char* text; float width, height; const char* units; };
-    for (const Case& c : {Case{"36 x 24 in", 36, 24, "in"}, {"36*24", 36, 24, ""}, {"A4", 4, 0, ""},
-                          {"36.00x0 mm", 36, 0, "mm"}, {"12.5X-3", 12.5f, -3, ""}, {"1234567890123x1", 12345678901.f, 1, ""},
+    for (const Case& c : {Case{"36 x 24 in", 36, 24, "in"},
+                          {"36*24", 36, 24, ""},
+                          {"A4", 4, 0, ""},
+                          {"36.00x0 mm", 36, 0, "mm"},
+                          {"12.5X-3", 12.5f, -3, ""},
+                          {"1234567890123x1", 12345678901.f, 1, ""},
                           {"in 36x24", 0, 0, "inx"}}) {
         SCOPED_TRACE(c.text);
         float width = -1, height = -1;
@@ -35,9 +39,15 @@ TEST(JobValues, SizeTexts) {
 
 TEST(JobValues, ZoomComesBackAsItWasSplit) {
     struct Case { float percent; int16_t zoom; uint8_t fraction; float back; };
-    for (const Case& c : {Case{100, 100, 0, 100}, {12.5f, -12, 50, 12.5f}, {12.05f, -12, 5, 12.05f},
-                          {99.9999f, -100, 0, 100}, {1234.56f, -1234, 6, 1234.6f}, {12345.6f, -12346, 0, 12346},
-                          {0.5f, 1, 0, 1}, {40000, 32767, 0, 32767}, {std::numeric_limits<float>::quiet_NaN(), 1, 0, 1}}) {
+    for (const Case& c : {Case{100, 100, 0, 100},
+                          {12.5f, -12, 50, 12.5f},
+                          {12.05f, -12, 5, 12.05f},
+                          {99.9999f, -100, 0, 100},
+                          {1234.56f, -1234, 6, 1234.6f},
+                          {12345.6f, -12346, 0, 12346},
+                          {0.5f, 1, 0, 1},
+                          {40000, 32767, 0, 32767},
+                          {std::numeric_limits<float>::quiet_NaN(), 1, 0, 1}}) {
         SCOPED_TRACE(c.percent);
         int16_t zoom = 0;
         uint8_t fraction = 99;

@@ -9,7 +9,9 @@ int CRasterConvertor::RipToColorRaster(const std::string& path, const std::strin
     ColorSheet sheet{.path = outputPath, .size = {}};
     const std::string settings = GetColorSetPath(m_pJobSettings, nullptr);
     if (!settings.empty() && file.record) sheet.settings = LoadColorSettings(settings, ReadField(file.record->fileId));
-    const auto told = [&](const Status& status) { return status ? status : Status(Failed("Writing", outputPath, status.Failure().text)); };
+    const auto told = [&](const Status& status) {
+        return status ? status : Status(Failed("Writing", outputPath, status.Failure().text));
+    };
     const auto start = [&](IntSize size) {
         sheet.size = size;
         sheet.dpi = m_nResolution;
@@ -17,6 +19,7 @@ int CRasterConvertor::RipToColorRaster(const std::string& path, const std::strin
         if (!writer.Notice().empty()) Tell(path + ": " + writer.Notice());
         return told(started);
     };
-    const Status drawn = RenderBands(path, file, bitsPerPixel, [&](DeviceBitmap& band, int, int) { return told(writer.WriteBand(band)); }, start);
+    const Status drawn = RenderBands(
+        path, file, bitsPerPixel, [&](DeviceBitmap& band, int, int) { return told(writer.WriteBand(band)); }, start);
     return Finish(drawn ? told(writer.EndSheet()) : drawn);
 }

@@ -143,13 +143,15 @@ Result<std::unique_ptr<SheetPicture>> CRasterConvertor::LoadStamp(const std::str
 
 Result<CRasterConvertor::LoadedFile> CRasterConvertor::LoadOverlay(const CJobFileDef& overlay) {
     if (!overlay.record) return Error{"An overlay has no record in the job."};
-    return LoadFile(JoinPath({ReadField(overlay.record->folder), ReadField(overlay.record->name)}), *overlay.record, false);
+    return LoadFile(JoinPath({ReadField(overlay.record->folder), ReadField(overlay.record->name)}), *overlay.record,
+                    false);
 }
 
 Status CRasterConvertor::RenderFileToBand(const LoadedFile& file, const SheetSize& page, int top, int bitsPerPixel,
                                           BandImage& band) const {
     const SheetSize offset = ComputeAnchorOffset(*file.record, file.content, page);
-    const double width = double{file.content.width} * band.resolution, height = double{file.content.height} * band.resolution;
+    const double width = double{file.content.width} * band.resolution,
+                 height = double{file.content.height} * band.resolution;
     if (width > kLongestSide || height > kLongestSide)
         return Failed("Drawing", file.path, "the picture is too large at this zoom and resolution.");
     const IntRect placed = PlacePicture(file.content, offset, band.resolution);
@@ -159,10 +161,12 @@ Status CRasterConvertor::RenderFileToBand(const LoadedFile& file, const SheetSiz
     // Only what falls on the band is drawn.
     PictureOrder order{.whole = whole, .dpi = band.resolution * file.zoom, .part = {}, .bitsPerPixel = bitsPerPixel};
     const int more = file.picture->Overhang(order);
-    const IntRect shown = IntRect{placed.left - more, placed.top - more, placed.right + more, placed.bottom + more}.Intersected(
-        {0, top, band.Width(), top + band.Height()});
+    const IntRect shown =
+        IntRect{placed.left - more, placed.top - more, placed.right + more, placed.bottom + more}.Intersected(
+            {0, top, band.Width(), top + band.Height()});
     if (shown.IsEmpty()) return {};
-    const IntRect visible{shown.left - placed.left, shown.top - placed.top, shown.right - placed.left, shown.bottom - placed.top};
+    const IntRect visible{shown.left - placed.left, shown.top - placed.top, shown.right - placed.left,
+                          shown.bottom - placed.top};
     const Stopwatch time;
     order.part = file.turn.Undo(visible, whole);
     auto drawn = file.picture->Draw(order);
@@ -172,8 +176,10 @@ Status CRasterConvertor::RenderFileToBand(const LoadedFile& file, const SheetSiz
     const Stopwatch turning;
     if (const Status turned = TurnPicture(part, file.turn, whole); !turned)
         return Failed("Turning", file.path, turned.Failure().text);
-    if (file.turn != PictureTurn{}) TraceLog(">>%s:%d.", file.turn.quarters != 0 ? "RO" : "FLP", turning.Milliseconds());
-    band.layers.push_back(BandLayer::Picture(part.bitmap, placed.left + part.place.left, placed.top - top + part.place.top,
+    if (file.turn != PictureTurn{})
+        TraceLog(">>%s:%d.", file.turn.quarters != 0 ? "RO" : "FLP", turning.Milliseconds());
+    band.layers.push_back(BandLayer::Picture(part.bitmap, placed.left + part.place.left,
+                                             placed.top - top + part.place.top,
                                              file.isFirst ? kRopSrcCopy : kRopSrcPaint));
     return {};
 }
@@ -188,8 +194,9 @@ Result<CRasterConvertor::Sheet> CRasterConvertor::MakeSheet(const LoadedFile& fi
     const double height = double{sheet.size.height} * m_nResolution + 0.5;
     if (!(width >= 1 && height >= 1)) return Failed("Drawing", path, "the sheet has no size.");
     if (width > kLongestSide || height > kLongestSide || width * height / 8 > double{AgeSheet::kMaxBytes})
-        return Failed("Drawing", path, Format("a sheet of %.0f x %.0f inches is too large at %d dpi.", double{sheet.size.width},
-                                              double{sheet.size.height}, m_nResolution));
+        return Failed("Drawing", path,
+                      Format("a sheet of %.0f x %.0f inches is too large at %d dpi.", double{sheet.size.width},
+                             double{sheet.size.height}, m_nResolution));
     sheet.image.resolution = m_nResolution;
     sheet.image.imageRect = {.bottom = static_cast<int>(height), .right = static_cast<int>(width)};
     sheet.image.invert = record.negative != 0;
@@ -236,7 +243,8 @@ Status CRasterConvertor::RenderBands(const std::string& path, const CJobFileDef&
     const auto& [size, area, whole] = sheet.Value();
     const int height = whole.Height();
     const int64_t pixels = int64_t{whole.Width()} * height;
-    const int64_t needed = m_nBands > 0 ? m_nBands : std::max<int64_t>(pixels * (bitsPerPixel / 8) / kBandBytes, kLeastBands);
+    const int64_t needed =
+        m_nBands > 0 ? m_nBands : std::max<int64_t>(pixels * (bitsPerPixel / 8) / kBandBytes, kLeastBands);
     const int count = static_cast<int>(std::min<int64_t>(needed, height));
     const int rows = (height + count - 1) / count, bands = (height + rows - 1) / rows;
     if (start)
@@ -260,7 +268,8 @@ Status CRasterConvertor::RenderBands(const std::string& path, const CJobFileDef&
         if (!composed) return Failed("Drawing", path, composed.Failure().text);
         if (writing.valid())
             if (const Status written = writing.get(); !written) return written;
-        writing = std::async([&write, picture = composed.Value(), index, bands] { return write(*picture, index, bands); });
+        writing =
+            std::async([&write, picture = composed.Value(), index, bands] { return write(*picture, index, bands); });
     }
     return writing.valid() ? writing.get() : Status();
 }
@@ -294,7 +303,8 @@ int CRasterConvertor::RipToMonoRaster(const std::string& path, DeviceContext& pr
 int CRasterConvertor::RipToColorRaster(const std::string& path, const CJobFileDef& file, int bitsPerPixel,
                                        const BandWriter& write) {
     m_strError.clear();
-    if (bitsPerPixel != 8 && bitsPerPixel != 24) return Finish(Failed("Drawing", path, "pictures have 8 or 24 bits per pixel."));
+    if (bitsPerPixel != 8 && bitsPerPixel != 24)
+        return Finish(Failed("Drawing", path, "pictures have 8 or 24 bits per pixel."));
     return Finish(RenderBands(path, file, bitsPerPixel, write));
 }
 
@@ -307,7 +317,8 @@ Result<DeviceContext> CRasterConvertor::LoadTiffToDC(const std::string& path, in
     if (!bitmap) return Failed("Loading", path, bitmap.Failure().text);
     for (int y = 0; y < size.cy; ++y) {
         const std::span row(bitmap.Value()->Row(y), bitmap.Value()->Stride());
-        if (const Status read = reader.Value()->ReadRow(row); !read) return Failed("Loading", path, read.Failure().text);
+        if (const Status read = reader.Value()->ReadRow(row); !read)
+            return Failed("Loading", path, read.Failure().text);
         if (info.bitsPerPixel == 24) SwapRedAndBlue(row.first(3 * size_t{info.width}));
     }
 
@@ -316,7 +327,8 @@ Result<DeviceContext> CRasterConvertor::LoadTiffToDC(const std::string& path, in
     const PictureTurn upright = TurnOfOrientation(info.orientation);
     if (upright.SwapsSides()) std::swap(resolution.cx, resolution.cy);
     PicturePart whole{bitmap.Value(), {0, 0, size.cx, size.cy}};
-    if (const Status turned = TurnPicture(whole, upright, size); !turned) return Failed("Turning", path, turned.Failure().text);
+    if (const Status turned = TurnPicture(whole, upright, size); !turned)
+        return Failed("Turning", path, turned.Failure().text);
     DeviceContext context;
     context.SelectBitmap(whole.bitmap);
     return context;

@@ -17,8 +17,8 @@ public:
     enum FileKind { kCalsFile = 4, kTiffFile = 10 };
     enum OutputType { kPlotOutput = 2, kTiffOutput = 10, kPdfOutput = 16, kRtlOutput = 17, kDwfOutput = 21 };
 
-    /// Dots per inch from 100 to 1200, or -1 for those of the file; anything else becomes 400. Sheets have square pixels:
-    /// the finer value counts.
+    /// Dots per inch from 100 to 1200, or -1 for those of the file; anything else becomes 400. Sheets have square
+    /// pixels: the finer value counts.
     void SetResolution(int x, int y);
 
     const _tagJobSettings* m_pJobSettings = nullptr;  // stays the caller's
@@ -32,7 +32,7 @@ public:
     int m_nBandWriter = 0;                            // 4 and 5 draw in greys of five and four steps
     bool m_bStripRender = false;                      // drawings are drawn in greys, then become dots
     int m_nBands = 0;                                 // in which coloured sheets are drawn; 0: as memory allows
-    std::function<bool()> m_cancelled;                // damaged PDF pages can take minutes; asked several times a second
+    std::function<bool()> m_cancelled;  // damaged PDF pages can take minutes; asked several times a second
     bool m_bFitPageToContent = false;                 // the sheet takes the size of the first file's picture
 
     // Each gives 0, or -1 with the reason in m_strError; nothing is left of a file that could not be finished.
@@ -41,16 +41,16 @@ public:
     int RipToMonoRaster(const std::string& path, const std::string& outputPath, const CJobFileDef& file, int kind);
     /// The same onto the page of a printer or preview, as large as it fits.
     int RipToMonoRaster(const std::string& path, DeviceContext& printer, const CJobFileDef& file);
-    /// Greys (8) or colours (24 bits per pixel), in bands from the top down. `write` runs on a thread of its own, while the next
-    /// band is drawn; a failure of it ends the work.
+    /// Greys (8) or colours (24 bits per pixel), in bands from the top down. `write` runs on a thread of its own, while
+    /// the next band is drawn; a failure of it ends the work.
     using BandWriter = std::function<Status(DeviceBitmap& band, int index, int count)>;
     int RipToColorRaster(const std::string& path, const CJobFileDef& file, int bitsPerPixel, const BandWriter& write);
     /// As a sheet of the writer's job, with the colour settings that the job has for the file.
-    int RipToColorRaster(const std::string& path, const std::string& outputPath, const CJobFileDef& file, int bitsPerPixel,
-                         ColorSheetWriter& writer);
-    /// Drawing commands: HP-GL/2 (".plt"), PDF or DWF. Raster files and stamps lie in them as pictures. With the writer of a job
-    /// the file becomes its page m_nPageNumber, of so many, and is in the PDF file at once. A DWF file gets one sheet more when
-    /// m_nPageNumber is above 1.
+    int RipToColorRaster(const std::string& path, const std::string& outputPath, const CJobFileDef& file,
+                         int bitsPerPixel, ColorSheetWriter& writer);
+    /// Drawing commands: HP-GL/2 (".plt"), PDF or DWF. Raster files and stamps lie in them as pictures. With the writer
+    /// of a job the file becomes its page m_nPageNumber, of so many, and is in the PDF file at once. A DWF file gets
+    /// one sheet more when m_nPageNumber is above 1.
     int ConvertToVectorFormat(const std::string& path, const std::string& outputPath, const CJobFileDef& file, int type,
                               CPdfWriter* jobWriter = nullptr, int pages = 1);
     /// For all files of a job: null for all types but PDF.
@@ -92,16 +92,20 @@ private:
     Result<std::unique_ptr<SheetPicture>> LoadStamp(const std::string& path);
     Result<LoadedFile> LoadOverlay(const CJobFileDef& overlay);
     /// `top` is the band's first row on the sheet.
-    Status RenderFileToBand(const LoadedFile& file, const SheetSize& page, int top, int bitsPerPixel, BandImage& band) const;
+    Status RenderFileToBand(const LoadedFile& file, const SheetSize& page, int top, int bitsPerPixel,
+                            BandImage& band) const;
     void Tell(const std::string& notice);
     int Finish(const Status& status);
 
-    Result<_tagVectorPageLayout> MakeVectorPage(const std::string& path, const CJobFileDef& file, std::vector<LoadedFile>& files);
+    Result<_tagVectorPageLayout> MakeVectorPage(const std::string& path, const CJobFileDef& file,
+                                                std::vector<LoadedFile>& files);
     Result<_tagVectorPageLayout> MakePicturePage(const std::string& path, const CJobFileDef& file);
     /// The file on such a sheet.
-    Result<_tagVectorPageItem> PlaceVectors(const LoadedFile& file, const SheetSize& page, const _tagPlotPage& drawing) const;
+    Result<_tagVectorPageItem> PlaceVectors(const LoadedFile& file, const SheetSize& page,
+                                            const _tagPlotPage& drawing) const;
     Result<_tagVectorPageItem> PlaceImage(const LoadedFile& file, const SheetSize& page) const;
-    Status WriteVectorPage(const std::string& path, const CJobFileDef& file, int type, CPdfWriter* jobWriter, int pages);
+    Status WriteVectorPage(const std::string& path, const CJobFileDef& file, int type, CPdfWriter* jobWriter,
+                           int pages);
 
     int m_nResolution = 400;
 };

@@ -18,7 +18,9 @@ constexpr double kLeastDpi = 2, kMostDpi = 20000;
 constexpr int kRowsAtOnce = 64;
 constexpr int kLastDither = kDitherCluster;  // halftones above are plain black and white
 
-uint8_t GreyOf(const uint8_t* rgb) { return static_cast<uint8_t>((77 * rgb[0] + 150 * rgb[1] + 29 * rgb[2] + 128) >> 8); }
+uint8_t GreyOf(const uint8_t* rgb) {
+    return static_cast<uint8_t>((77 * rgb[0] + 150 * rgb[1] + 29 * rgb[2] + 128) >> 8);
+}
 
 /// Rows of a picture that was read before.
 class KeptPicture : public PictureReader {
@@ -29,11 +31,15 @@ public:
         const PictureInfo& info = reader.Info();
         const int width = static_cast<int>(info.width), height = static_cast<int>(info.height);
         const bool large = reader.RowBytes() > kMostMemory / info.height;
-        auto kept = DeviceBitmap::Create({.width = width, .height = height, .bitsPerPixel = info.bitsPerPixel,
-                                          .place = large ? DeviceBitmap::Place::ScratchFile : DeviceBitmap::Place::Memory});
+        auto kept =
+            DeviceBitmap::Create({.width = width,
+                                  .height = height,
+                                  .bitsPerPixel = info.bitsPerPixel,
+                                  .place = large ? DeviceBitmap::Place::ScratchFile : DeviceBitmap::Place::Memory});
         if (!kept) return kept;
         for (int y = 0; y < height; ++y)
-            if (const Status read = reader.ReadRow({kept.Value()->Row(y), reader.RowBytes()}); !read) return read.Failure();
+            if (const Status read = reader.ReadRow({kept.Value()->Row(y), reader.RowBytes()}); !read)
+                return read.Failure();
         return kept;
     }
     KeptPicture(PictureInfo info, BitmapPtr rows) : m_info(info), m_rows(std::move(rows)) {}
@@ -65,7 +71,8 @@ public:
     Status ReadRow(std::span<uint8_t> row) override {
         if (m_left == 0) return Error{"There are no more rows."};
         const _tagPlotImage& image = *m_picture.image;
-        std::copy_n(image.bits.data() + static_cast<size_t>(--m_left) * static_cast<size_t>(image.stride), RowBytes(), row.begin());
+        std::copy_n(image.bits.data() + static_cast<size_t>(--m_left) * static_cast<size_t>(image.stride), RowBytes(),
+                    row.begin());
         return {};
     }
 
@@ -93,7 +100,11 @@ Result<std::unique_ptr<PictureReader>> OpenPicture(const std::string& path, int 
 class RasterPicture : public SheetPicture {
 public:
     RasterPicture(std::string path, int page, std::unique_ptr<PictureReader> reader, const RasterOptions& options)
-        : m_path(std::move(path)), m_page(page), m_reader(std::move(reader)), m_info(m_reader->Info()), m_options(options) {}
+        : m_path(std::move(path)),
+          m_page(page),
+          m_reader(std::move(reader)),
+          m_info(m_reader->Info()),
+          m_options(options) {}
     Status Keep() {
         auto rows = KeptPicture::Keep(*m_reader);
         if (!rows) return rows.Failure();
@@ -103,7 +114,8 @@ public:
     }
 
     SheetSize Size() const override {
-        const bool told = m_info.xDpi >= kLeastDpi && m_info.yDpi >= kLeastDpi && m_info.xDpi <= kMostDpi && m_info.yDpi <= kMostDpi;
+        const bool told =
+            m_info.xDpi >= kLeastDpi && m_info.yDpi >= kLeastDpi && m_info.xDpi <= kMostDpi && m_info.yDpi <= kMostDpi;
         return {static_cast<float>(m_info.width / (told ? m_info.xDpi : m_options.resolution.cx)),
                 static_cast<float>(m_info.height / (told ? m_info.yDpi : m_options.resolution.cy))};
     }
@@ -186,7 +198,8 @@ private:
             const AgeRect from{place.top / up * down, place.left / step * 8 * down,
                                std::min((place.bottom + up - 1) / up * down, stored.bottom),
                                std::min((place.right + up - 1) / up * down, stored.right)};
-            source = {stored.Row(from.top) + from.left / 8, stored.rowStep, from.top, from.left, from.bottom, from.right, 1};
+            source = {
+                stored.Row(from.top) + from.left / 8, stored.rowStep, from.top, from.left, from.bottom, from.right, 1};
             place = {place.left / step * step, place.top / up * up, place.right, place.bottom};
         }
         auto drawn = CreateDIB(place.Width(), place.Height(), 1);
@@ -233,8 +246,8 @@ private:
         if (!bitmap) return bitmap.Failure();
         // The next band goes on where the last one ended.
         const IntRect& last = m_last.part;
-        if (!m_scaler || order.whole != m_last.whole || order.bitsPerPixel != m_last.bitsPerPixel || part.top != last.bottom ||
-            part.left != last.left || part.right != last.right) {
+        if (!m_scaler || order.whole != m_last.whole || order.bitsPerPixel != m_last.bitsPerPixel ||
+            part.top != last.bottom || part.left != last.left || part.right != last.right) {
             if (m_scaler) m_reader.reset();
             if (const Status open = Reopen(); !open) return open.Failure();
             m_scaler = std::make_unique<RowScaler>(MakeScaler(order.whole, part, order.bitsPerPixel / 8));
@@ -259,7 +272,8 @@ private:
         for (int top = 0; top < height; top += kRowsAtOnce) {
             const int rows = std::min(kRowsAtOnce, height - top);
             for (int y = 0; y < rows; ++y) {
-                const std::span row(greys.data() + stride * static_cast<size_t>(rows - 1 - y), static_cast<size_t>(width));
+                const std::span row(greys.data() + stride * static_cast<size_t>(rows - 1 - y),
+                                    static_cast<size_t>(width));
                 if (const Status scaled = scaler.Next(row); !scaled) return scaled.Failure();
                 if (m_options.halftone > kLastDither)
                     for (uint8_t& grey : row) grey = grey < 128 ? 0 : 255;

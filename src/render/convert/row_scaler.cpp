@@ -69,6 +69,7 @@ Status RowScaler::Next(std::span<uint8_t> row) {
         if (const Status read = ReadRow(); !read) return read;
         AddRow(static_cast<float>(y == cover.last ? cover.tail : cover.full));
     }
-    std::ranges::transform(m_sum, row.begin(), [](float value) { return static_cast<uint8_t>(std::min(value, 255.0f)); });
+    std::ranges::transform(m_sum, row.begin(),
+                           [](float value) { return static_cast<uint8_t>(std::min(value, 255.0f)); });
     return {};
 }

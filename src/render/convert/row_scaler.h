@@ -8,8 +8,8 @@
 #include "platform/gdi/geometry.h"
 #include "platform/result.h"
 
-/// Scales a picture while its rows come in, so that it never lies in memory whole. Every new pixel is the average of what
-/// it covers.
+/// Scales a picture while its rows come in, so that it never lies in memory whole. Every new pixel is the average of
+/// what it covers.
 class RowScaler {
 public:
     /// The picture's rows from the top down, `channels` bytes a pixel.

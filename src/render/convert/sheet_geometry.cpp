@@ -46,7 +46,8 @@ IntRect PictureTurn::Undo(IntRect part, IntSize picture) const {
 }
 
 PictureTurn TurnOfOrientation(int orientation) {
-    static constexpr PictureTurn kTurns[] = {{}, {true, 0}, {false, 2}, {true, 2}, {true, 3}, {false, 1}, {true, 1}, {false, 3}};
+    static constexpr PictureTurn kTurns[] = {{},        {true, 0},  {false, 2}, {true, 2},
+                                             {true, 3}, {false, 1}, {true, 1},  {false, 3}};
     return orientation >= 1 && orientation <= 8 ? kTurns[orientation - 1] : PictureTurn{};
 }
 

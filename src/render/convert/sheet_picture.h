@@ -70,8 +70,8 @@ Result<std::unique_ptr<SheetPicture>> MakeStampPicture(const CStampState& state,
 /// Turns and mirrors a part of a picture of that size; its place becomes that in the turned picture.
 Status TurnPicture(PicturePart& part, const PictureTurn& turn, IntSize whole);
 
-/// A part of a one-bit picture that is shown in the size `whole`, with 24 bits per pixel: every pixel has the grey of the
-/// dots that fall on it.
+/// A part of a one-bit picture that is shown in the size `whole`, with 24 bits per pixel: every pixel has the grey of
+/// the dots that fall on it.
 Result<PicturePart> GreysOfDots(const BitmapPtr& dots, IntSize whole, const IntRect& part);
 
 /// White; in memory, or in a scratch file when that doesn't suffice. Fails above the size of the largest sheet.

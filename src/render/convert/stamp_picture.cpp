@@ -10,7 +10,9 @@ public:
     explicit StampPicture(CStampRenderer stamp) : m_stamp(std::move(stamp)) {}
 
     SheetSize Size() const override {
-        const auto inches = [](double units) { return static_cast<float>(std::max(1.0, units) / CStampRenderer::kUnitsPerInch); };
+        const auto inches = [](double units) {
+            return static_cast<float>(std::max(1.0, units) / CStampRenderer::kUnitsPerInch);
+        };
         return {inches(m_stamp.Canvas().width), inches(m_stamp.Canvas().height)};
     }
     IntSize Pixels() const override {

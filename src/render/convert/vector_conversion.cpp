@@ -15,14 +15,16 @@ constexpr double kUnits = kPlotUnitsPerInch;
 constexpr size_t kMostMemory = size_t{1} << 29;
 
 PlotBox ToBox(const AgeRect& r) {
-    return {static_cast<float>(r.left), static_cast<float>(r.top), static_cast<float>(r.right), static_cast<float>(r.bottom)};
+    return {static_cast<float>(r.left), static_cast<float>(r.top), static_cast<float>(r.right),
+            static_cast<float>(r.bottom)};
 }
 
 /// A picture of that size with its corner at the place, pixels of the sheet.
 _tagVectorPageItem PictureItem(BitmapPtr picture, int left, int top, double dpi) {
     const double unitsPerPixel = kUnits / dpi;
     _tagVectorPageItem item;
-    item.box = {0, 0, static_cast<float>(picture->Width() * unitsPerPixel), static_cast<float>(picture->Height() * unitsPerPixel)};
+    item.box = {0, 0, static_cast<float>(picture->Width() * unitsPerPixel),
+                static_cast<float>(picture->Height() * unitsPerPixel)};
     item.x = left * unitsPerPixel, item.y = top * unitsPerPixel;
     item.picture = std::move(picture);
     return item;
@@ -32,9 +34,13 @@ _tagVectorPageItem PictureItem(BitmapPtr picture, int left, int top, double dpi)
 class JoinedPicture {
 public:
     Status Create(int width, int height, int bitsPerPixel) {
-        const bool large = static_cast<size_t>(width) * static_cast<size_t>(bitsPerPixel) / 8 > kMostMemory / static_cast<size_t>(height);
-        auto made = DeviceBitmap::Create({.width = width, .height = height, .bitsPerPixel = bitsPerPixel,
-                                          .place = large ? DeviceBitmap::Place::ScratchFile : DeviceBitmap::Place::Memory});
+        const bool large = static_cast<size_t>(width) * static_cast<size_t>(bitsPerPixel) / 8 >
+                           kMostMemory / static_cast<size_t>(height);
+        auto made =
+            DeviceBitmap::Create({.width = width,
+                                  .height = height,
+                                  .bitsPerPixel = bitsPerPixel,
+                                  .place = large ? DeviceBitmap::Place::ScratchFile : DeviceBitmap::Place::Memory});
         if (!made) return made.Failure();
         m_whole = std::move(made.Value());
         m_whole->Fill(kWhite);
@@ -44,7 +50,8 @@ public:
         const int first = std::max(0, left), last = std::min(m_whole->Width(), left + piece.Width());
         const size_t pixel = static_cast<size_t>(m_whole->BitsPerPixel()) / 8;
         for (int y = std::max(0, -top); first < last && y < piece.Height() && top + y < m_whole->Height(); ++y)
-            std::copy_n(piece.Row(y) + static_cast<size_t>(first - left) * pixel, static_cast<size_t>(last - first) * pixel,
+            std::copy_n(piece.Row(y) + static_cast<size_t>(first - left) * pixel,
+                        static_cast<size_t>(last - first) * pixel,
                         m_whole->Row(top + y) + static_cast<size_t>(first) * pixel);
     }
     const BitmapPtr& Whole() const { return m_whole; }
@@ -55,7 +62,8 @@ private:
 
 /// The resolution of a scan on its sheet where it needs no other pixels; else that of the sheet.
 int ResolutionOf(const SheetPicture& picture, double zoom, int sheet) {
-    const double dpi = picture.Pixels().cx / (picture.Size().width * zoom), other = picture.Pixels().cy / (picture.Size().height * zoom);
+    const double dpi = picture.Pixels().cx / (picture.Size().width * zoom),
+                 other = picture.Pixels().cy / (picture.Size().height * zoom);
     const int whole = RoundToInt(dpi);
     const bool exact = std::abs(dpi - whole) < 0.001 * dpi && std::abs(other - whole) < 0.001 * dpi;
     return exact && whole >= 1 && whole <= sheet ? whole : sheet;
@@ -63,7 +71,8 @@ int ResolutionOf(const SheetPicture& picture, double zoom, int sheet) {
 
 }  // namespace
 
-Result<_tagVectorPageItem> CRasterConvertor::PlaceVectors(const LoadedFile& file, const SheetSize& page, const _tagPlotPage& drawing) const {
+Result<_tagVectorPageItem> CRasterConvertor::PlaceVectors(const LoadedFile& file, const SheetSize& page,
+                                                          const _tagPlotPage& drawing) const {
     CVectorFile& reader = *file.picture->Reader();
     IntRect extents;
     IntSize size;
@@ -73,8 +82,8 @@ Result<_tagVectorPageItem> CRasterConvertor::PlaceVectors(const LoadedFile& file
     _tagVectorPageItem item;
     item.page = &drawing;
     item.penSet = file.penSet.get();
-    item.box = {static_cast<float>(extents.left), static_cast<float>(extents.top), static_cast<float>(extents.left + size.cx),
-                static_cast<float>(extents.top + size.cy)};
+    item.box = {static_cast<float>(extents.left), static_cast<float>(extents.top),
+                static_cast<float>(extents.left + size.cx), static_cast<float>(extents.top + size.cy)};
     item.x = offset.width * kUnits, item.y = offset.height * kUnits;
     item.scale = file.zoom;
     item.rotation = (4 - file.turn.quarters) % 4 * 90;
@@ -89,9 +98,12 @@ Result<_tagVectorPageItem> CRasterConvertor::PlaceImage(const LoadedFile& file, 
     BandImage band;
     band.resolution = scan ? ResolutionOf(*file.picture, file.zoom, m_nResolution) : m_nResolution;
     const double dpi = band.resolution;
-    const int width = static_cast<int>(std::ceil(page.width * dpi)), height = static_cast<int>(std::ceil(page.height * dpi));
+    const int width = static_cast<int>(std::ceil(page.width * dpi)),
+              height = static_cast<int>(std::ceil(page.height * dpi));
     const size_t rowBytes = static_cast<size_t>(width) * static_cast<size_t>(bits) / 8;
-    const int rows = bits == 1 ? height : static_cast<int>(std::clamp<size_t>(kMostMemory / std::max<size_t>(rowBytes, 1), 1, static_cast<size_t>(height)));
+    const int rows = bits == 1 ? height
+                               : static_cast<int>(std::clamp<size_t>(kMostMemory / std::max<size_t>(rowBytes, 1), 1,
+                                                                     static_cast<size_t>(height)));
 
     _tagVectorPageItem item;
     JoinedPicture joined;  // of more than one band
@@ -106,7 +118,8 @@ Result<_tagVectorPageItem> CRasterConvertor::PlaceImage(const LoadedFile& file, 
             break;
         }
         if (!joined.Whole()) {
-            if (const Status made = joined.Create(width, height, bits); !made) return Failed("Drawing", file.path, made.Failure().text);
+            if (const Status made = joined.Create(width, height, bits); !made)
+                return Failed("Drawing", file.path, made.Failure().text);
             item = PictureItem(joined.Whole(), 0, 0, dpi);
         }
         joined.Add(*layer.picture, layer.rectangle.left, top + layer.rectangle.top);
@@ -139,7 +152,8 @@ Result<_tagVectorPageLayout> CRasterConvertor::MakeVectorPage(const std::string&
         CVectorFile* const reader = loaded.picture->Reader();
         const CPlot* const plot = reader ? &reader->Plot() : nullptr;
         // Readers of single sheets have just the one.
-        const _tagPlotPage* const drawing = !plot ? nullptr : plot->GetPage(plot->PageCount() > 1 ? loaded.record->page : 0);
+        const _tagPlotPage* const drawing =
+            !plot ? nullptr : plot->GetPage(plot->PageCount() > 1 ? loaded.record->page : 0);
         auto item = drawing ? PlaceVectors(loaded, size, *drawing) : PlaceImage(loaded, size);
         if (!item) return item.Failure();
         page.items.push_back(std::move(item.Value()));
@@ -169,8 +183,10 @@ Result<_tagVectorPageLayout> CRasterConvertor::MakePicturePage(const std::string
     return page;
 }
 
-Status CRasterConvertor::WriteVectorPage(const std::string& path, const CJobFileDef& file, int type, CPdfWriter* jobWriter, int pages) {
-    if (type != kPlotOutput && type != kPdfOutput && type != kDwfOutput) return Failed("Converting", path, Format("there is no vector format %d.", type));
+Status CRasterConvertor::WriteVectorPage(const std::string& path, const CJobFileDef& file, int type,
+                                         CPdfWriter* jobWriter, int pages) {
+    if (type != kPlotOutput && type != kPdfOutput && type != kDwfOutput)
+        return Failed("Converting", path, Format("there is no vector format %d.", type));
     if (!file.record) return Failed("Loading", path, "the job has no record of it.");
     std::vector<LoadedFile> files;  // the page refers to them
     auto made = file.record->negative ? MakePicturePage(path, file) : MakeVectorPage(path, file, files);
@@ -179,7 +195,8 @@ Status CRasterConvertor::WriteVectorPage(const std::string& path, const CJobFile
     page.grey = file.record->colorMode != kJobColorColor;
     // What was drawn before has another name now.
     const std::string source = ReadField(file.record->sourceName);
-    page.title = Format("%d. %s", m_nPageNumber, GetFilePart(source.empty() ? path : source, FilePart::BareName).c_str());
+    page.title =
+        Format("%d. %s", m_nPageNumber, GetFilePart(source.empty() ? path : source, FilePart::BareName).c_str());
 
     Status done;
     if (type == kPlotOutput) {
@@ -188,8 +205,10 @@ Status CRasterConvertor::WriteVectorPage(const std::string& path, const CJobFile
         if (done) done = writer.Write(page);
         if (done) done = writer.Close();
     } else if (type == kDwfOutput) {
-        done = WriteDwfPackage(m_strOutputPath, page, GetFilePart(m_strStampPath.empty() ? m_strOutputPath : m_strStampPath, FilePart::BareName),
-                               m_nPageNumber > 1);
+        done =
+            WriteDwfPackage(m_strOutputPath, page,
+                            GetFilePart(m_strStampPath.empty() ? m_strOutputPath : m_strStampPath, FilePart::BareName),
+                            m_nPageNumber > 1);
     } else {
         CPdfWriter own;
         CPdfWriter& writer = jobWriter ? *jobWriter : own;
@@ -198,8 +217,9 @@ Status CRasterConvertor::WriteVectorPage(const std::string& path, const CJobFile
             const std::string name = GetFilePart(jobWriter ? m_strOutputPath : path, FilePart::BareName);
             done = writer.Open(m_strOutputPath);
             if (done)
-                writer.WriteHeader(jobWriter ? pages : 1, jobWriter && m_nFileCount != 1 && !m_strPdfTitle.empty() ? m_strPdfTitle : name,
-                                   {}, m_bPdfShowOutlines);
+                writer.WriteHeader(jobWriter ? pages : 1,
+                                   jobWriter && m_nFileCount != 1 && !m_strPdfTitle.empty() ? m_strPdfTitle : name, {},
+                                   m_bPdfShowOutlines);
         }
         if (done) done = writer.WritePage(number, page);
         if (done) done = writer.WriteXrefAndTrailer();
@@ -208,10 +228,12 @@ Status CRasterConvertor::WriteVectorPage(const std::string& path, const CJobFile
     return done ? done : Failed("Writing", m_strOutputPath, done.Failure().text);
 }
 
-int CRasterConvertor::ConvertToVectorFormat(const std::string& path, const std::string& outputPath, const CJobFileDef& file, int type,
-                                            CPdfWriter* jobWriter, int pages) {
+int CRasterConvertor::ConvertToVectorFormat(const std::string& path, const std::string& outputPath,
+                                            const CJobFileDef& file, int type, CPdfWriter* jobWriter, int pages) {
     m_strError.clear();
-    m_strOutputPath = GetFilePart(outputPath, FilePart::BarePath) + (type == kPlotOutput ? ".plt" : type == kPdfOutput ? ".pdf" : ".dwf");
+    m_strOutputPath = GetFilePart(outputPath, FilePart::BarePath) + (type == kPlotOutput  ? ".plt"
+                                                                     : type == kPdfOutput ? ".pdf"
+                                                                                          : ".dwf");
     return Finish(WriteVectorPage(path, file, type, jobWriter, pages));
 }
 

@@ -16,7 +16,8 @@ constexpr int kLeastBandRows = 256, kMostBands = 16;
 
 class VectorPicture : public SheetPicture {
 public:
-    VectorPicture(std::unique_ptr<CVectorFile> reader, int page, const _tagStructPenSet& penSet, const DrawingOptions& options)
+    VectorPicture(std::unique_ptr<CVectorFile> reader, int page, const _tagStructPenSet& penSet,
+                  const DrawingOptions& options)
         : m_reader(std::move(reader)), m_page(page), m_penSet(penSet), m_options(options) {
         m_reader->GetLogicalExtents(m_extents, page);
         m_reader->GetLogicalSize(m_size, page);
@@ -43,7 +44,8 @@ public:
         if (!bitmap) return bitmap.Failure();
         const bool oneBit = order.bitsPerPixel == 1;
         _tagRenderParams params = Mapping(order);
-        params.overhang = std::max({0, -part.left, -part.top, part.right - order.whole.cx, part.bottom - order.whole.cy});
+        params.overhang =
+            std::max({0, -part.left, -part.top, part.right - order.whole.cx, part.bottom - order.whole.cy});
         params.origin = {part.left, part.top};
         params.resolution = RoundToInt(order.dpi);
         params.bitsPerPixel = order.bitsPerPixel;
@@ -67,15 +69,16 @@ public:
             m_reader->Render(own, target);
             return true;
         };
-        // The display list is only read, and every height of bands gives the same sheet. Dots made from greys go on from row
-        // to row, and PDF pages share themselves out.
+        // The display list is only read, and every height of bands gives the same sheet. Dots made from greys go on
+        // from row to row, and PDF pages share themselves out.
         const int height = part.Height();
         const bool inBands = !greySteps && !greyStrips && m_reader->Plot().PageCount() > 0;
         const int bands = inBands ? std::clamp(height / kLeastBandRows, 1, kMostBands) : 1;
         ForEachOnThreads(bands, [&](int band) {
             const int top = static_cast<int>(int64_t{height} * band / bands);
             const int bottom = static_cast<int>(int64_t{height} * (band + 1) / bands);
-            if (!draw(bands == 1 ? bitmap.Value() : DeviceBitmap::Rows(bitmap.Value(), top, bottom - top), top)) drawn = false;
+            if (!draw(bands == 1 ? bitmap.Value() : DeviceBitmap::Rows(bitmap.Value(), top, bottom - top), top))
+                drawn = false;
         });
         if (!m_reader->Failure().empty()) return Error{m_reader->Failure()};
         if (!drawn) return Error{"there is not enough memory to draw it."};

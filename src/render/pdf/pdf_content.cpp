@@ -21,7 +21,8 @@ std::string Short(double value) {
 
 std::string PdfColour(ColorRef colour, bool grey) {
     const int red = RedOf(colour), green = GreenOf(colour), blue = BlueOf(colour);
-    if (grey || (red == green && green == blue)) return Format("%.3f", (0.299 * red + 0.587 * green + 0.114 * blue) / 255);
+    if (grey || (red == green && green == blue))
+        return Format("%.3f", (0.299 * red + 0.587 * green + 0.114 * blue) / 255);
     return Format("%.3f %.3f %.3f", red / 255.0, green / 255.0, blue / 255.0);
 }
 
@@ -33,7 +34,8 @@ Status PdfContent::Finish() {
 
 void PdfContent::Flush() {
     if (m_text.size() < kPiece) return;
-    (void)m_deflater.Add({reinterpret_cast<const uint8_t*>(m_text.data()), m_text.size()});  // a failure comes again in Finish
+    (void)m_deflater.Add(
+        {reinterpret_cast<const uint8_t*>(m_text.data()), m_text.size()});  // a failure comes again in Finish
     m_text.clear();
 }
 
@@ -121,7 +123,9 @@ void PdfContent::Add(std::span<const PathPoint> path) {
         const size_t start = m_text.size();
         put(path[i]);
         // A line that doesn't get off its point, in the middle of others.
-        const bool idle = kind == kPathLine && i > 1 && std::string_view(m_text).substr(start) == std::string_view(m_text).substr(last, start - last - 2);
+        const bool idle =
+            kind == kPathLine && i > 1 &&
+            std::string_view(m_text).substr(start) == std::string_view(m_text).substr(last, start - last - 2);
         if (idle) m_text.resize(start);
         else m_text += kind == kPathMove ? "m\r" : kind == kPathBezier ? "c\r" : "l\r", last = start;
         if (path[i].type & kPathClose) m_text += "h\r";

@@ -19,7 +19,8 @@ bool IsBlack(const PaletteEntry& entry) { return entry.Color() == kBlack; }
 
 bool IsGreyRamp(std::span<const PaletteEntry> palette) {
     for (int i = 0; i < static_cast<int>(palette.size()); ++i)
-        for (const int value : {palette[static_cast<size_t>(i)].red, palette[static_cast<size_t>(i)].green, palette[static_cast<size_t>(i)].blue})
+        for (const int value : {palette[static_cast<size_t>(i)].red, palette[static_cast<size_t>(i)].green,
+                                palette[static_cast<size_t>(i)].blue})
             if (std::abs(value - i) > 2) return false;
     return palette.size() == 256;
 }
@@ -37,13 +38,17 @@ bool HasManyLevels(const PictureView& picture) {
 uint8_t GreyOf(int red, int green, int blue) { return static_cast<uint8_t>((30 * red + 59 * green + 11 * blue) / 100); }
 
 /// An operation that shows the picture's negative.
-bool Inverts(int rasterOperation, bool opaque) { return opaque && (rasterOperation & 2) != 0 && (rasterOperation & 8) == 0; }
+bool Inverts(int rasterOperation, bool opaque) {
+    return opaque && (rasterOperation & 2) != 0 && (rasterOperation & 8) == 0;
+}
 
 std::string Head(const PictureView& picture, int bits) {
-    return Format("/Type/XObject/Subtype/Image\r/Width %d/Height %d/BitsPerComponent %d\r", picture.width, picture.height, bits);
+    return Format("/Type/XObject/Subtype/Image\r/Width %d/Height %d/BitsPerComponent %d\r", picture.width,
+                  picture.height, bits);
 }
 std::string Group4(const PictureView& picture) {
-    return Format("/Filter /CCITTFaxDecode\r/DecodeParms <</K -1 /Columns %d /Rows %d>>\r", picture.width, picture.height);
+    return Format("/Filter /CCITTFaxDecode\r/DecodeParms <</K -1 /Columns %d /Rows %d>>\r", picture.width,
+                  picture.height);
 }
 
 }  // namespace
@@ -55,7 +60,8 @@ PdfImageUse PdfImageUse::Of(const PictureView& picture, int rasterOperation, boo
         for (const int white : {0, 1})
             if (IsWhite(picture.palette[static_cast<size_t>(white)])) {
                 const bool inWhite = (rasterOperation & 3) == 3;
-                return {Mask, 1 - white, inWhite ? kWhite : picture.palette[static_cast<size_t>(1 - white)].Color(), (rasterOperation & 3) == 2};
+                return {Mask, 1 - white, inWhite ? kWhite : picture.palette[static_cast<size_t>(1 - white)].Color(),
+                        (rasterOperation & 3) == 2};
             }
     if (blend == kRopDarken) return {Darken};
     if (!opaque && picture.HasWhitePaper()) return {Pair};
@@ -69,12 +75,14 @@ struct PdfImageWriter::Coding {
     bool inverted = false;
 };
 
-Status PdfImageWriter::Write(int number, const PictureView& picture, const PdfImageUse& use, int rasterOperation, bool opaque) {
+Status PdfImageWriter::Write(int number, const PictureView& picture, const PdfImageUse& use, int rasterOperation,
+                             bool opaque) {
     switch (use.kind) {
         case PdfImageUse::Mask: return WriteOne(number, picture, {.mask = use.painted});
         case PdfImageUse::Lighten: return WriteOne(number, picture, {.blackForWhite = true});
         case PdfImageUse::Pair: {
-            const Status first = picture.bitsPerPixel == 24 ? WriteStencil(number, picture) : WriteOne(number, picture, {});
+            const Status first =
+                picture.bitsPerPixel == 24 ? WriteStencil(number, picture) : WriteOne(number, picture, {});
             return first ? WriteOne(number + 1, picture, {.blackForWhite = true}) : first;
         }
         default: return WriteOne(number, picture, {.inverted = Inverts(rasterOperation, opaque)});
@@ -174,7 +182,8 @@ Status PdfImageWriter::WriteStencil(int number, const PictureView& picture) {
         for (int x = 0; x < picture.width; ++x, pixel += 3) {
             if ((pixel[0] & pixel[1] & pixel[2]) == 255) continue;
             row[static_cast<size_t>(x / 8)] |= static_cast<uint8_t>(0x80 >> x % 8);
-            darkest = {std::min(darkest.blue, pixel[0]), std::min(darkest.green, pixel[1]), std::min(darkest.red, pixel[2]), 0};
+            darkest = {std::min(darkest.blue, pixel[0]), std::min(darkest.green, pixel[1]),
+                       std::min(darkest.red, pixel[2]), 0};
         }
         encoder.AddRow(row.data());
     }

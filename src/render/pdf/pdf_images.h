@@ -3,9 +3,9 @@
 #include "render/pdf/pdf_objects.h"
 #include "render/writers/vector_sheet_drawer.h"
 
-/// How a picture gets into a PDF page. Where its white shows what lies beneath and its colours hide it, it is a mask, or it
-/// needs two objects: the first one darkens the page to the picture's darkest colour, the second one, black in place of
-/// white, lightens it.
+/// How a picture gets into a PDF page. Where its white shows what lies beneath and its colours hide it, it is a mask,
+/// or it needs two objects: the first one darkens the page to the picture's darkest colour, the second one, black in
+/// place of white, lightens it.
 struct PdfImageUse {
     enum Kind { Plain, Mask, Darken, Lighten, Pair } kind = Plain;
     /// Of a mask: its palette entry.
@@ -20,7 +20,8 @@ struct PdfImageUse {
 /// Writes image objects with their colour tables, which get the numbers from `nextPalette` on.
 class PdfImageWriter {
 public:
-    PdfImageWriter(PdfObjects& objects, int nextPalette, bool grey) : m_objects(objects), m_nextPalette(nextPalette), m_grey(grey) {}
+    PdfImageWriter(PdfObjects& objects, int nextPalette, bool grey)
+        : m_objects(objects), m_nextPalette(nextPalette), m_grey(grey) {}
     /// Of a pair both objects, with this number and the next one.
     Status Write(int number, const PictureView& picture, const PdfImageUse& use, int rasterOperation, bool opaque);
     int NextPalette() const { return m_nextPalette; }

@@ -39,7 +39,8 @@ void PdfObjects::StartStream(int number, const std::string& entries) {
 
 void PdfObjects::EndStream() {
     const std::string length = Format("/Length %10llu", static_cast<unsigned long long>(m_file->Size() - m_start));
-    if (m_failure) m_failure = m_file->WriteAt(m_length, {reinterpret_cast<const uint8_t*>(length.data()), length.size()});
+    if (m_failure)
+        m_failure = m_file->WriteAt(m_length, {reinterpret_cast<const uint8_t*>(length.data()), length.size()});
     Write("\rendstream\rendobj\r");
 }
 
@@ -52,7 +53,8 @@ Status PdfObjects::Finish() {
         text += place == m_places.end() ? "0000000000 65535 f \r"
                                         : Format("%010llu 00000 n \r", static_cast<unsigned long long>(place->second));
     }
-    text += Format("trailer\r<</Size %d /Root 1 0 R >>\rstartxref\r%llu\r%%%%EOF\r\n", size, static_cast<unsigned long long>(table));
+    text += Format("trailer\r<</Size %d /Root 1 0 R >>\rstartxref\r%llu\r%%%%EOF\r\n", size,
+                   static_cast<unsigned long long>(table));
     Write(text);
     if (m_failure && table > kLastPlace) m_failure = Error{"The PDF file becomes too large."};
     if (m_failure) m_failure = m_file->Publish();

@@ -23,7 +23,9 @@ public:
 
 private:
     PdfObjects() = default;
-    void Write(const std::string& text) { (void)AddBytes({reinterpret_cast<const uint8_t*>(text.data()), text.size()}); }
+    void Write(const std::string& text) {
+        (void)AddBytes({reinterpret_cast<const uint8_t*>(text.data()), text.size()});
+    }
 
     std::unique_ptr<ReplacingFile> m_file;
     std::map<int, uint64_t> m_places;  // by object number

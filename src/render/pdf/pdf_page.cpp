@@ -12,7 +12,9 @@ constexpr double kPointsPerInch = 72, kMostPoints = 14400;
 constexpr int kPlainState = 0, kDarkenState = 1, kLightenState = 2;
 
 /// By the low bits of a raster operation.
-int StateOf(int operation) { return (operation & 15) == 8 ? kDarkenState : (operation & 15) == 14 ? kLightenState : kPlainState; }
+int StateOf(int operation) {
+    return (operation & 15) == 8 ? kDarkenState : (operation & 15) == 14 ? kLightenState : kPlainState;
+}
 
 class ResourceCollector : public VectorSheetDrawer {
 public:
@@ -85,7 +87,8 @@ private:
         const MarkerAttributes& a = style.attributes;
         std::vector<double> dashes;
         if ((a.style & 7) != 0 && !IsDotted(a) && DashSum(a) > 0)
-            for (int i = 0; i < a.dashCount; ++i) dashes.push_back(Points(style, a.dashes[static_cast<size_t>(i)] * fit));
+            for (int i = 0; i < a.dashCount; ++i)
+                dashes.push_back(Points(style, a.dashes[static_cast<size_t>(i)] * fit));
         m_content.SetDashes(dashes);
     }
     void SetLine(const Style& style) {
@@ -232,7 +235,7 @@ PdfPageResources CollectResources(const _tagVectorPageLayout& layout) {
     return resources;
 }
 
-Status WritePageContent(const _tagVectorPageLayout& layout, const PdfPageResources& resources, const PdfResourceNames& names,
-                        const PdfScale& scale, bool grey, const Deflater::Sink& sink) {
+Status WritePageContent(const _tagVectorPageLayout& layout, const PdfPageResources& resources,
+                        const PdfResourceNames& names, const PdfScale& scale, bool grey, const Deflater::Sink& sink) {
     return PageDrawer(resources, names, scale, grey, sink).DrawPage(layout);
 }

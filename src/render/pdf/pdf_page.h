@@ -33,5 +33,5 @@ struct PdfResourceNames {
     int image = 0, shading = 0, state = 0;
 };
 /// Draws the page; the resources are used up in their order.
-Status WritePageContent(const _tagVectorPageLayout& layout, const PdfPageResources& resources, const PdfResourceNames& names,
-                        const PdfScale& scale, bool grey, const Deflater::Sink& sink);
+Status WritePageContent(const _tagVectorPageLayout& layout, const PdfPageResources& resources,
+                        const PdfResourceNames& names, const PdfScale& scale, bool grey, const Deflater::Sink& sink);

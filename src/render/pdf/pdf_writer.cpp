@@ -14,8 +14,11 @@ constexpr int kStates = 3;
 std::string Title(const std::string& text) { return "<</Title (" + EscapePdfString(text) + ")\r"; }
 
 /// A mesh of one triangle; its points are 16-bit shares of their box.
-void WriteShading(PdfObjects& objects, int number, const std::array<PlotVertex, 3>& triangle, const PdfScale& scale, bool grey) {
-    const auto isGrey = [](const PlotVertex& v) { return RedOf(v.colour) == GreenOf(v.colour) && GreenOf(v.colour) == BlueOf(v.colour); };
+void WriteShading(PdfObjects& objects, int number, const std::array<PlotVertex, 3>& triangle, const PdfScale& scale,
+                  bool grey) {
+    const auto isGrey = [](const PlotVertex& v) {
+        return RedOf(v.colour) == GreenOf(v.colour) && GreenOf(v.colour) == BlueOf(v.colour);
+    };
     grey = grey || std::ranges::all_of(triangle, isGrey);
     double x1 = 1e300, y1 = 1e300, x2 = -1e300, y2 = -1e300;
     for (const PlotVertex& v : triangle) {
@@ -38,9 +41,10 @@ void WriteShading(PdfObjects& objects, int number, const std::array<PlotVertex, 
         if (grey) bytes.push_back(static_cast<uint8_t>((30 * red + 59 * green + 11 * blue) / 100));
         else bytes.insert(bytes.end(), {red, green, blue});
     }
-    objects.StartStream(number, Format("/ShadingType 4/ColorSpace /%s\r/BitsPerCoordinate 16/BitsPerComponent 8/BitsPerFlag 8\r"
-                                       "/Decode [%.4f %.4f %.4f %.4f %s]\r",
-                                       grey ? "DeviceGray" : "DeviceRGB", x1, x2, y1, y2, grey ? "0 1" : "0 1 0 1 0 1"));
+    objects.StartStream(number,
+                        Format("/ShadingType 4/ColorSpace /%s\r/BitsPerCoordinate 16/BitsPerComponent 8/BitsPerFlag 8\r"
+                               "/Decode [%.4f %.4f %.4f %.4f %s]\r",
+                               grey ? "DeviceGray" : "DeviceRGB", x1, x2, y1, y2, grey ? "0 1" : "0 1 0 1 0 1"));
     (void)objects.AddBytes(bytes);
     objects.EndStream();
 }
@@ -54,7 +58,8 @@ Status CPdfWriter::Open(const std::string& path) {
     return {};
 }
 
-void CPdfWriter::WriteHeader(int pages, const std::string& title, const std::optional<std::string>& producer, bool outlines) {
+void CPdfWriter::WriteHeader(int pages, const std::string& title, const std::optional<std::string>& producer,
+                             bool outlines) {
     if (!m_objects) return;
     m_pages = std::max(1, pages);
     m_title = title;
@@ -65,7 +70,8 @@ void CPdfWriter::WriteHeader(int pages, const std::string& title, const std::opt
                              outlines ? " /PageMode /UseOutlines" : ""));
     if (m_hasProducer)
         m_objects->Put(OutlineObject() + 1, Title(producer->empty() ? kDefaultProducer : *producer) +
-                                                Format("/Dest [3 0 R /Fit]\r/Parent %d 0 R/Next %d 0 R>>\r", OutlineObject(), TitleObject()));
+                                                Format("/Dest [3 0 R /Fit]\r/Parent %d 0 R/Next %d 0 R>>\r",
+                                                       OutlineObject(), TitleObject()));
     WriteLists(m_pages);
 }
 
@@ -89,7 +95,8 @@ void CPdfWriter::WriteLists(int pages) {
 
 Status CPdfWriter::WritePage(int number, const _tagVectorPageLayout& layout) {
     if (!m_objects) return Error{"The PDF file is not open."};
-    if (number != m_written + 1 || number > m_pages) return Error{Format("Page %d of the PDF file comes out of order.", number)};
+    if (number != m_written + 1 || number > m_pages)
+        return Error{Format("Page %d of the PDF file comes out of order.", number)};
     const PdfScale scale(layout);
     const PdfPageResources resources = CollectResources(layout);
     const PdfResourceNames names{m_images, m_shadings, m_states};
@@ -131,7 +138,8 @@ Status CPdfWriter::WritePage(int number, const _tagVectorPageLayout& layout) {
     }
     for (int i = 0; i < shadings; ++i)
         WriteShading(*m_objects, m_nextResource + i, resources.triangles[static_cast<size_t>(i)], scale, layout.grey);
-    for (int i = 0; i < kStates; ++i) m_objects->Put(firstState + i, Format("<</Type /ExtGState /BM /%s>>\r", kBlendModes[i]));
+    for (int i = 0; i < kStates; ++i)
+        m_objects->Put(firstState + i, Format("<</Type /ExtGState /BM /%s>>\r", kBlendModes[i]));
 
     m_images += images, m_shadings += shadings, m_states += kStates;
     m_nextResource = writer.NextPalette();

@@ -5,9 +5,9 @@
 #include "render/pdf/pdf_objects.h"
 #include "render/writers/vector_page.h"
 
-/// Writes drawings as a PDF file of one or more pages: lines, areas and letters as paths, pictures in the coding that fits
-/// them. The file is complete after every WriteXrefAndTrailer; dropping the writer then leaves the pages that are in it,
-/// and before the first one what was there.
+/// Writes drawings as a PDF file of one or more pages: lines, areas and letters as paths, pictures in the coding that
+/// fits them. The file is complete after every WriteXrefAndTrailer; dropping the writer then leaves the pages that are
+/// in it, and before the first one what was there.
 class CPdfWriter {
 public:
     Status Open(const std::string& path);

@@ -38,7 +38,8 @@ struct CImageCommandState {
     bool cropActive = false;
     bool cropOption = false;       // the inside of the crop is removed, not kept
     SheetRect crop;                // as in the job record: inches on the paper divided by the zoom
-    SheetRect margins{kNoNearMargin, kNoNearMargin, kNoFarMargin, kNoFarMargin};  // lines, from the paper's left and top edge
+    SheetRect margins{kNoNearMargin, kNoNearMargin, kNoFarMargin,
+                      kNoFarMargin};  // lines, from the paper's left and top edge
     bool autoOrientation = false;  // the paper follows the drawing
     int orientationCode = 0;       // then -4 portrait or -5 landscape
     bool current = false;          // the layer the operator works on

@@ -76,7 +76,9 @@ void CommandRun::ButtonDown() {
         case ViewerTool::ZoomRectangle: {
             const IntRect band = InPicture(m_event.zoomRect.Normalized());
             const bool click = band.Width() < kLeastBand && band.Height() < kLeastBand;
-            ForAll([&](CImageDrawState& s) { click ? s.transform->ZoomInAtPoint(point) : s.transform->ZoomToRectangle(band); });
+            ForAll([&](CImageDrawState& s) {
+                click ? s.transform->ZoomInAtPoint(point) : s.transform->ZoomToRectangle(band);
+            });
             break;
         }
         case ViewerTool::Crop:
@@ -177,8 +179,10 @@ void CommandRun::Run() {
             return;
         case ImageCommand::BestFit: return transformAll([](CImageTransform& t) { t.BestFit(); });
         case ImageCommand::FitBoth: return transformAll([](CImageTransform& t) { t.FitBoth(); });
-        case ImageCommand::ImageZoom: return transformAll([&](CImageTransform& t) { t.SetImageZoom(m_event.imageZoom); });
-        case ImageCommand::TotalZoom: return transformAll([&](CImageTransform& t) { t.SetTotalZoom(m_event.totalZoom); });
+        case ImageCommand::ImageZoom:
+            return transformAll([&](CImageTransform& t) { t.SetImageZoom(m_event.imageZoom); });
+        case ImageCommand::TotalZoom:
+            return transformAll([&](CImageTransform& t) { t.SetTotalZoom(m_event.totalZoom); });
         case ImageCommand::Negative: m_pipeline.negative = m_event.negative; return display.Update();
         case ImageCommand::Mirror:
             ForCurrent([](CImageDrawState& s) { s.transform->MirrorImage(); });

@@ -90,7 +90,9 @@ void StoreState(const CImageDrawState& layer, bool negative) {
     record.mirror = state.mirrored;
     record.negative = negative;
     const SheetRect crop = state.cropActive ? state.crop : SheetRect{};
-    record.cropX = crop.left, record.cropY = crop.top, record.cropWidth = crop.Width(), record.cropHeight = crop.Height();
+    record.cropX = crop.left, record.cropY = crop.top, record.cropWidth = crop.Width(),
+    record.cropHeight = crop.Height();
     record.cropOptions = static_cast<uint8_t>((record.cropOptions & ~3) | (state.cropOption ? 2 : 1));
-    if (layer.source->GetSourceClass() == CImageSource::kVector) WriteField(record.penSet, layer.source->m_strPenSetPath);
+    if (layer.source->GetSourceClass() == CImageSource::kVector)
+        WriteField(record.penSet, layer.source->m_strPenSetPath);
 }

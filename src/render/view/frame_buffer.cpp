@@ -1,7 +1,8 @@
 #include "render/view/frame_buffer.h"
 
 LayerPicture LayerOrder::Draw() const {
-    LayerPicture drawn{look.params, look.rotation, look.mirrored, edition, source->OverhangAs(look, place.Window()), {}, {}, {}};
+    LayerPicture drawn{
+        look.params, look.rotation, look.mirrored, edition, source->OverhangAs(look, place.Window()), {}, {}, {}};
     drawn.window = place.Window(drawn.overhang);
     if (drawn.window.part.IsEmpty()) return drawn;
     auto bitmap = source->RenderAs(look, drawn.window);
@@ -17,8 +18,9 @@ _tagImageRenderParams CImageFrameBufferRender::Look() const {
 }
 
 bool CImageFrameBufferRender::IsUpToDate() const {
-    return m_picture.edition == m_edition && m_picture.look == Look() && m_picture.rotation == m_source->GetRotation() &&
-           m_picture.mirrored == m_source->IsMirrored() && m_picture.window == m_transform.GetPlace().Window(m_picture.overhang);
+    return m_picture.edition == m_edition && m_picture.look == Look() &&
+           m_picture.rotation == m_source->GetRotation() && m_picture.mirrored == m_source->IsMirrored() &&
+           m_picture.window == m_transform.GetPlace().Window(m_picture.overhang);
 }
 
 LayerOrder CImageFrameBufferRender::GetOrder() const {

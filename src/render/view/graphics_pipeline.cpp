@@ -13,7 +13,8 @@ void CAVGraphicsPipeline::SetViewSize(IntSize client) {
 }
 
 CImageDrawState* CAVGraphicsPipeline::FindCurrentDrawState() const {
-    const auto found = std::ranges::find_if(m_drawStates, [](const auto& state) { return state->frameBuffer->current; });
+    const auto found =
+        std::ranges::find_if(m_drawStates, [](const auto& state) { return state->frameBuffer->current; });
     return found == m_drawStates.end() ? nullptr : found->get();
 }
 
@@ -40,7 +41,8 @@ void CAVGraphicsPipeline::Add(const CImageCommandState& layer) {
         LoadPenTable(layer.penSetPath, source.m_penSet);
         source.m_strPenSetPath = layer.penSetPath;
     } else if (!layer.penSetPath.empty()) {
-        TraceLog("%s is shown with the default pens: its pen set %s is missing.", layer.path.c_str(), layer.penSetPath.c_str());
+        TraceLog("%s is shown with the default pens: its pen set %s is missing.", layer.path.c_str(),
+                 layer.penSetPath.c_str());
     }
     _tagJobFileInfo* const record = layer.fileNode ? layer.fileNode->record.get() : nullptr;
     source.m_pJobFile = layer.fileNode;

@@ -30,8 +30,8 @@ struct CImageDrawState {
     std::string failure;  // why nothing of it shows
 };
 
-/// The files of a sheet as pictures: built from their states, changed by commands. A pipeline belongs to one thread; several
-/// work side by side.
+/// The files of a sheet as pictures: built from their states, changed by commands. A pipeline belongs to one thread;
+/// several work side by side.
 class CAVGraphicsPipeline {
 public:
     /// The display stays the caller's; none is needed for pictures without a window.

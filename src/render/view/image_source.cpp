@@ -25,7 +25,8 @@ Result<BitmapPtr> CutOut(const PicturePart& picture, const IntRect& part) {
     DeviceContext from, to;
     from.SelectBitmap(picture.bitmap);
     to.SelectBitmap(cut.Value());
-    to.BitBlt(0, 0, part.Width(), part.Height(), &from, part.left - picture.place.left, part.top - picture.place.top, kSrcCopy);
+    to.BitBlt(0, 0, part.Width(), part.Height(), &from, part.left - picture.place.left, part.top - picture.place.top,
+              kSrcCopy);
     return cut;
 }
 
@@ -93,7 +94,9 @@ RealPoint CImageSource::GetScale() const {
 }
 
 PageLook CImageSource::GetLook(const _tagImageRenderParams& params) const {
-    return {params, m_rotation, m_mirrored, m_penSet, params.antialias && m_bColourSettings ? ReadColours() : std::nullopt, {}};
+    return {
+        params, m_rotation, m_mirrored, m_penSet, params.antialias && m_bColourSettings ? ReadColours() : std::nullopt,
+        {}};
 }
 
 int CImageSource::OverhangAs(const PageLook& look, const ImageWindow& window) {
@@ -128,7 +131,8 @@ Result<BitmapPtr> CImageSource::GetPicture() {
 
 /// By the file's section of the job's colour-set file.
 std::optional<_tagColorPrintSettings> CImageSource::ReadColours() const {
-    const std::string path = m_pJobFile && m_pJobFile->record ? GetColorSetPath(m_pJobSettings, nullptr) : std::string();
+    const std::string path =
+        m_pJobFile && m_pJobFile->record ? GetColorSetPath(m_pJobSettings, nullptr) : std::string();
     if (path.empty()) return std::nullopt;
     return LoadColorSettings(path, ReadField(m_pJobFile->record->fileId));
 }

@@ -39,9 +39,9 @@ struct PageLook {
     std::function<bool()> isStopped;  // asked while it is drawn; may be missing
 };
 
-/// One page of a job file as the viewers see it. Make it with CImageSourceFactory, set the members and Load it once; then
-/// turn, measure and render it as often as needed. A page that could not be loaded is white. One thread at a time, but for
-/// the two operations that take a PageLook: they may run on another one.
+/// One page of a job file as the viewers see it. Make it with CImageSourceFactory, set the members and Load it once;
+/// then turn, measure and render it as often as needed. A page that could not be loaded is white. One thread at a time,
+/// but for the two operations that take a PageLook: they may run on another one.
 class CImageSource {
 public:
     enum SourceClass { kRaster = 0, kVector = 1, kStamp = 2 };

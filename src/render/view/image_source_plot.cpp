@@ -33,7 +33,8 @@ Result<std::unique_ptr<SheetPicture>> CImageSourcePlot::Open() {
     options.loadOption = CSettingsManager().GetDWFUsePaperSettings() ? loadParamBlk_t::kUsePaperSettings : 0;
     options.cancelled = [this] { return m_cancelled && m_cancelled(); };
     options.progress = [&](int percent, int64_t, bool& cancel) {
-        if (!bar && !m_quiet && std::chrono::steady_clock::now() - started > kPatience) bar = BeginProgress("Processing File.", 100);
+        if (!bar && !m_quiet && std::chrono::steady_clock::now() - started > kPatience)
+            bar = BeginProgress("Processing File.", 100);
         if (bar) bar->SetPosition(percent);
         cancel = (bar && bar->Cancelled()) || options.cancelled();
     };
@@ -76,5 +77,6 @@ const _tagStructPenSet& CImageSourcePlot::QueryPage() {
 
 void CImageSourcePlot::CloseSourceFile() {
     const std::lock_guard lock(m_drawing);
-    if (auto* const pdf = m_picture ? dynamic_cast<CPDFFileRender*>(m_picture->Reader()) : nullptr) pdf->CloseSourceFile();
+    if (auto* const pdf = m_picture ? dynamic_cast<CPDFFileRender*>(m_picture->Reader()) : nullptr)
+        pdf->CloseSourceFile();
 }

@@ -33,8 +33,9 @@ int Pixel(double value) { return static_cast<int>(std::clamp(value, -1e9, 1e9));
 }  // namespace
 
 ImageWindow ImagePlace::Window(int overhang) const {
-    const IntRect shown = IntRect{image.left - overhang, image.top - overhang, image.right + overhang, image.bottom + overhang}
-                              .Intersected({0, 0, view.cx, view.cy});
+    const IntRect shown =
+        IntRect{image.left - overhang, image.top - overhang, image.right + overhang, image.bottom + overhang}
+            .Intersected({0, 0, view.cx, view.cy});
     return {{image.Width(), image.Height()}, dpi,
             {shown.left - image.left, shown.top - image.top, shown.right - image.left, shown.bottom - image.top}};
 }
@@ -55,7 +56,8 @@ SheetSize CImageTransform::Zoomed() const {
 
 IntRect CImageTransform::GetPaperRect() const {
     const int left = kPaperCorner + m_scroll.x, top = kPaperCorner + m_scroll.y;
-    return {left, top, left + Pixel(m_state.paperWidth * m_scale + 0.5), top + Pixel(m_state.paperHeight * m_scale + 0.5)};
+    return {left, top, left + Pixel(m_state.paperWidth * m_scale + 0.5),
+            top + Pixel(m_state.paperHeight * m_scale + 0.5)};
 }
 
 IntRect CImageTransform::OnPaper(const IntRect& rect) const {
@@ -71,12 +73,14 @@ IntRect CImageTransform::GetCropRect() const {
     if (!m_state.cropActive) return {};
     const SheetRect& crop = m_state.crop;
     const double inch = m_scale * m_state.imageZoom;
-    return OnPaper({Pixel(crop.left * inch), Pixel(crop.top * inch), Pixel(crop.right * inch), Pixel(crop.bottom * inch)});
+    return OnPaper(
+        {Pixel(crop.left * inch), Pixel(crop.top * inch), Pixel(crop.right * inch), Pixel(crop.bottom * inch)});
 }
 
 IntRect CImageTransform::GetMarginRect() const {
     const SheetRect& m = m_state.margins;
-    return OnPaper({Pixel(m.left * m_scale), Pixel(m.top * m_scale), Pixel(m.right * m_scale), Pixel(m.bottom * m_scale)});
+    return OnPaper(
+        {Pixel(m.left * m_scale), Pixel(m.top * m_scale), Pixel(m.right * m_scale), Pixel(m.bottom * m_scale)});
 }
 
 bool CImageTransform::IsInsidePaper() const {
@@ -92,7 +96,8 @@ void CImageTransform::Fit() {
     const SheetSize image = m_source.GetPageSize();
     const double width = std::max({m_state.paperWidth, image.width, 0.01f});
     const double height = std::max({m_state.paperHeight, image.height, 0.01f});
-    m_scale = kFitReserve * std::min(std::max(m_view.cx - kFitFrame.cx, 1) / width, std::max(m_view.cy - kFitFrame.cy, 1) / height);
+    m_scale = kFitReserve *
+              std::min(std::max(m_view.cx - kFitFrame.cx, 1) / width, std::max(m_view.cy - kFitFrame.cy, 1) / height);
 }
 
 void CImageTransform::FitBoth() {
@@ -105,13 +110,16 @@ void CImageTransform::FitBoth() {
 void CImageTransform::SetTotalZoom(double percent) {
     if (!(percent > 0)) return;
     m_state.imageZoom = 1;
-    m_scale = std::min(percent, kMostZoom) / m_source.GetFitZoom() * m_source.GetScale().x / m_source.GetPageSize().width;
+    m_scale =
+        std::min(percent, kMostZoom) / m_source.GetFitZoom() * m_source.GetScale().x / m_source.GetPageSize().width;
     Realign();
 }
 
 void CImageTransform::Enlarge(double factor, IntPoint point, IntPoint place) {
     const IntRect paper = GetPaperRect();
-    const auto moved = [factor](int at, int corner, int to) { return to - kPaperCorner - Pixel((at - corner) * factor); };
+    const auto moved = [factor](int at, int corner, int to) {
+        return to - kPaperCorner - Pixel((at - corner) * factor);
+    };
     m_scroll = {moved(point.x, paper.left, place.x), moved(point.y, paper.top, place.y)};
     m_scale *= factor;
 }
@@ -183,8 +191,8 @@ void CImageTransform::Align(int anchor) {
 void CImageTransform::Realign() {
     const SheetSize image = Zoomed();
     if (m_state.anchor < 0 || m_state.anchor > kJobPlaceTitleBlock) m_state.anchor = kJobPlaceByOffset;
-    GetAlignmentOffsets(image.width, image.height, m_state.paperWidth, m_state.paperHeight, m_state.anchor, m_state.offsetX,
-                        m_state.offsetY);
+    GetAlignmentOffsets(image.width, image.height, m_state.paperWidth, m_state.paperHeight, m_state.anchor,
+                        m_state.offsetX, m_state.offsetY);
     if (m_state.cropActive)
         m_state.crop = Moved(m_crop, m_state.offsetX / m_state.imageZoom, m_state.offsetY / m_state.imageZoom);
 }
@@ -199,7 +207,8 @@ void CImageTransform::Restore() {
 
 bool CImageTransform::StartDrag(IntPoint point) {
     const IntRect image = GetImageRect();
-    return m_dragging = point.x >= image.left && point.x <= image.right && point.y >= image.top && point.y <= image.bottom;
+    return m_dragging =
+               point.x >= image.left && point.x <= image.right && point.y >= image.top && point.y <= image.bottom;
 }
 
 void CImageTransform::Drag(int dx, int dy) {
@@ -212,7 +221,8 @@ void CImageTransform::Drag(int dx, int dy) {
 void CImageTransform::RotatePaperAndImage(int angle) {
     const int quarters = Quarters(angle);
     const SheetSize paper{m_state.paperWidth, m_state.paperHeight}, image = Zoomed();
-    const SheetRect placed{m_state.offsetX, m_state.offsetY, m_state.offsetX + image.width, m_state.offsetY + image.height};
+    const SheetRect placed{m_state.offsetX, m_state.offsetY, m_state.offsetX + image.width,
+                           m_state.offsetY + image.height};
     const SheetRect turned = Turned(placed, paper, quarters);
     m_state.offsetX = turned.left;
     m_state.offsetY = turned.top;
@@ -237,7 +247,8 @@ void CImageTransform::SwapPaper() {
 
 void CImageTransform::MirrorImage() {
     const SheetSize own = m_source.GetPageSize();
-    if (m_source.GetRotation() % 180 != 0) m_crop = {m_crop.left, own.height - m_crop.bottom, m_crop.right, own.height - m_crop.top};
+    if (m_source.GetRotation() % 180 != 0)
+        m_crop = {m_crop.left, own.height - m_crop.bottom, m_crop.right, own.height - m_crop.top};
     else m_crop = {own.width - m_crop.right, m_crop.top, own.width - m_crop.left, m_crop.bottom};
     m_state.mirrored = m_source.ToggleMirror();
     Realign();
@@ -245,7 +256,8 @@ void CImageTransform::MirrorImage() {
 
 void CImageTransform::SetMarginAtPoint(MarginCommand command, IntPoint point) {
     const IntRect paper = GetPaperRect();
-    const float x = static_cast<float>((point.x - paper.left) / m_scale), y = static_cast<float>((point.y - paper.top) / m_scale);
+    const float x = static_cast<float>((point.x - paper.left) / m_scale),
+                y = static_cast<float>((point.y - paper.top) / m_scale);
     SheetRect& margins = m_state.margins;
     switch (command) {
         case MarginCommand::Left: margins.left = x; break;

@@ -12,9 +12,9 @@ struct ImagePlace {
     ImageWindow Window(int overhang = 0) const;
 };
 
-/// Places one image on its paper, and the paper in the view. Rectangles and points are pixels of the view's picture; with
-/// the scroll offset 0 the paper's corner lies at (10, 10). What belongs to the file is kept in its state, which is always
-/// up to date, and rectangles follow from it: pixel for pixel those of the print at the same resolution.
+/// Places one image on its paper, and the paper in the view. Rectangles and points are pixels of the view's picture;
+/// with the scroll offset 0 the paper's corner lies at (10, 10). What belongs to the file is kept in its state, which
+/// is always up to date, and rectangles follow from it: pixel for pixel those of the print at the same resolution.
 class CImageTransform {
 public:
     /// Both stay the caller's.

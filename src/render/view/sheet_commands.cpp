@@ -16,16 +16,24 @@ struct PlainCommand {
     ImageCommand code;
     int angle = 0;
 };
-const PlainCommand kPlain[] = {
-    {kSheetRotateLeft, ImageCommand::RotateLeft, -90}, {kSheetRotateRight, ImageCommand::RotateRight, 90},
-    {kSheetRotatePaper, ImageCommand::RotatePaper}, {kSheetRotateImageLeft, ImageCommand::RotateImageLeft, -90},
-    {kSheetRotateImageRight, ImageCommand::RotateImageRight, 90}, {kSheetTopLeft, ImageCommand::AlignTopLeft},
-    {kSheetTop, ImageCommand::AlignTop}, {kSheetTopRight, ImageCommand::AlignTopRight}, {kSheetLeft, ImageCommand::AlignLeft},
-    {kSheetCenter, ImageCommand::AlignCenter}, {kSheetRight, ImageCommand::AlignRight},
-    {kSheetBottomLeft, ImageCommand::AlignBottomLeft}, {kSheetBottom, ImageCommand::AlignBottom},
-    {kSheetBottomRight, ImageCommand::AlignBottomRight}, {kSheetTitleBlock, ImageCommand::AlignTitleBlock}};
+const PlainCommand kPlain[] = {{kSheetRotateLeft, ImageCommand::RotateLeft, -90},
+                               {kSheetRotateRight, ImageCommand::RotateRight, 90},
+                               {kSheetRotatePaper, ImageCommand::RotatePaper},
+                               {kSheetRotateImageLeft, ImageCommand::RotateImageLeft, -90},
+                               {kSheetRotateImageRight, ImageCommand::RotateImageRight, 90},
+                               {kSheetTopLeft, ImageCommand::AlignTopLeft},
+                               {kSheetTop, ImageCommand::AlignTop},
+                               {kSheetTopRight, ImageCommand::AlignTopRight},
+                               {kSheetLeft, ImageCommand::AlignLeft},
+                               {kSheetCenter, ImageCommand::AlignCenter},
+                               {kSheetRight, ImageCommand::AlignRight},
+                               {kSheetBottomLeft, ImageCommand::AlignBottomLeft},
+                               {kSheetBottom, ImageCommand::AlignBottom},
+                               {kSheetBottomRight, ImageCommand::AlignBottomRight},
+                               {kSheetTitleBlock, ImageCommand::AlignTitleBlock}};
 
-/// Half an inch more or less on one side. A sheet at its limit keeps its size, and only the margin and the drawing move.
+/// Half an inch more or less on one side. A sheet at its limit keeps its size, and only the margin and the drawing
+/// move.
 void ChangeBorder(CImageCommandState& state, int command) {
     const bool across = (command - kSheetAddRight) % 4 < 2;  // right, bottom, left, top: two commands each
     const bool nearSide = command >= kSheetAddLeft;

@@ -15,12 +15,12 @@ enum SheetCommand {
     kSheetTrim, kSheetTrimScan, kSheetMargins, kSheetDrag, kSheetZoom, kSheetCropSet, kSheetCropClear, kSheetBorders
 };
 
-/// Changes the paper of all layers when the command does so, and gives what has then to be dispatched. The sides, in inches,
-/// belong to three commands: the margins, the borders to be added, and the part of the file's image that the trimmed sheet
-/// shows.
+/// Changes the paper of all layers when the command does so, and gives what has then to be dispatched. The sides, in
+/// inches, belong to three commands: the margins, the borders to be added, and the part of the file's image that the
+/// trimmed sheet shows.
 CEventInfo PrepareSheetCommand(CAVGraphicsPipeline& pipeline, int command, const SheetRect& sides = {});
 
-/// The part of the file's image that has ink, in inches from its upper left corner as it is turned and zoomed. Nothing for
-/// an empty page, a file that can't be read, and when it is stopped. Reads the file anew, on any thread.
+/// The part of the file's image that has ink, in inches from its upper left corner as it is turned and zoomed. Nothing
+/// for an empty page, a file that can't be read, and when it is stopped. Reads the file anew, on any thread.
 std::optional<SheetRect> FindPrintableArea(CImageCommandState file, const _tagJobSettings* settings, bool noiseFilter,
                                            const std::function<bool()>& isStopped = {});

@@ -16,7 +16,8 @@ SheetOrder SheetOrder::Around(const CAVGraphicsPipeline& pipeline, IntPoint poin
     return SheetOrder(pipeline, Loupe{point, size});
 }
 
-SheetOrder::SheetOrder(const CAVGraphicsPipeline& pipeline, const std::optional<Loupe>& loupe) : m_negative(pipeline.negative) {
+SheetOrder::SheetOrder(const CAVGraphicsPipeline& pipeline, const std::optional<Loupe>& loupe)
+    : m_negative(pipeline.negative) {
     const auto& drawStates = pipeline.DrawStates();
     if (drawStates.empty()) return;
     const IntSize view = loupe ? loupe->size : pipeline.GetViewSize();
@@ -55,7 +56,8 @@ void SheetOrder::StopWhen(const std::function<bool()>& isStopped) {
 Result<SheetView> SheetOrder::Draw() {
     if (m_visible.IsEmpty()) return SheetView{};
     const auto onPaper = [this](const IntRect& r) {
-        return AgeRect{r.top - m_visible.top, r.left - m_visible.left, r.bottom - m_visible.top, r.right - m_visible.left};
+        return AgeRect{r.top - m_visible.top, r.left - m_visible.left, r.bottom - m_visible.top,
+                       r.right - m_visible.left};
     };
     BandImage sheet;
     sheet.imageRect = sheet.pageRect = {0, 0, m_visible.Height(), m_visible.Width()};
@@ -68,7 +70,8 @@ Result<SheetView> SheetOrder::Draw() {
             sheet.layers.push_back(BandLayer::Picture(bitmap, layer.corner.x + part.left - m_visible.left,
                                                       layer.corner.y + part.top - m_visible.top, kRopSrcPaint));
         }
-        if (&layer == &m_layers.front() && m_cropped && m_cutOut) sheet.layers.push_back(BandLayer::White(onPaper(m_crop)));
+        if (&layer == &m_layers.front() && m_cropped && m_cutOut)
+            sheet.layers.push_back(BandLayer::White(onPaper(m_crop)));
     }
     auto drawn = ComposeColorBand(sheet, 24);
     if (!drawn) return drawn.Failure();

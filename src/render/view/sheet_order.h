@@ -13,7 +13,8 @@ struct SheetView {
 };
 
 /// The sheet with its layers as it prints, crop, negative and all, as it has to be seen now. It knows nothing of the
-/// pipeline any more: it may be drawn on another thread while commands go on. Layers that are being dragged are left out.
+/// pipeline any more: it may be drawn on another thread while commands go on. Layers that are being dragged are left
+/// out.
 class SheetOrder {
 public:
     explicit SheetOrder(const CAVGraphicsPipeline& pipeline);

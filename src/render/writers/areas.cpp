@@ -65,7 +65,8 @@ void ForEachPieceInside(const Area& area, std::span<const std::pair<RealPoint, R
                         const std::function<void(RealPoint, RealPoint)>& draw) {
     if (lines.empty()) return;
     const RealPoint start = lines[0].first, end = lines[0].second;
-    const double length = std::hypot(end.x - start.x, end.y - start.y), c = (end.x - start.x) / length, s = (end.y - start.y) / length;
+    const double length = std::hypot(end.x - start.x, end.y - start.y), c = (end.x - start.x) / length,
+                 s = (end.y - start.y) / length;
     if (!(length > 0)) return;
     const auto along = [&](RealPoint p) { return (p.x - start.x) * c + (p.y - start.y) * s; };
     double side = 1;  // the distances grow from line to line
@@ -79,13 +80,17 @@ void ForEachPieceInside(const Area& area, std::span<const std::pair<RealPoint, R
         for (size_t i = 0; i < figure.points.size(); ++i) {
             const RealPoint p = figure.points[i], q = figure.points[(i + 1) % figure.points.size()];
             const double from = across(p), to = across(q);
-            const auto first = std::ranges::lower_bound(places, std::min(from, to)), last = std::ranges::lower_bound(places, std::max(from, to));
+            const auto first = std::ranges::lower_bound(places, std::min(from, to)),
+                       last = std::ranges::lower_bound(places, std::max(from, to));
             for (auto place = first; place < last; ++place)
-                crossings[static_cast<size_t>(place - places.begin())].push_back(along(p) + (*place - from) / (to - from) * (along(q) - along(p)));
+                crossings[static_cast<size_t>(place - places.begin())].push_back(
+                    along(p) + (*place - from) / (to - from) * (along(q) - along(p)));
         }
     for (size_t k = 0; k < lines.size(); ++k) {
         std::ranges::sort(crossings[k]);
-        const auto at = [&](double u) { return RealPoint{start.x + u * c - places[k] * side * s, start.y + u * s + places[k] * side * c}; };
+        const auto at = [&](double u) {
+            return RealPoint{start.x + u * c - places[k] * side * s, start.y + u * s + places[k] * side * c};
+        };
         for (size_t i = 0; i + 1 < crossings[k].size(); i += 2) draw(at(crossings[k][i]), at(crossings[k][i + 1]));
     }
 }

@@ -43,7 +43,8 @@ void ComposeRows(const BandImage& image, int32_t top, int32_t bottom, uint8_t* r
         if (layer.kind == BandLayer::kFill)
             FillRegionWithPattern(band, place, layer.pattern, static_cast<int>(layer.rasterOperation), layer.region);
         else if (layer.picture)
-            BlitRegion(DescribeBitmap(*layer.picture), band, 0, 0, place, layer.pattern, layer.rasterOperation, layer.region);
+            BlitRegion(DescribeBitmap(*layer.picture), band, 0, 0, place, layer.pattern, layer.rasterOperation,
+                       layer.region);
     }
     if (!image.invert) return;
     for (int32_t y = top; y < bottom; ++y)
@@ -58,7 +59,8 @@ Result<BitmapPtr> ComposeColorBand(BandImage& image, int bitsPerPixel) {
     // Most sheets are one picture.
     if (image.layers.size() == 1 && !image.invert) {
         const BandLayer& only = image.layers[0];
-        if (only.picture && only.picture->BitsPerPixel() == bitsPerPixel && only.rectangle == image.imageRect && image.pageRect == image.imageRect)
+        if (only.picture && only.picture->BitsPerPixel() == bitsPerPixel && only.rectangle == image.imageRect &&
+            image.pageRect == image.imageRect)
             return only.picture;
     }
     auto made = DeviceBitmap::Create({.width = image.Width(), .height = image.Height(), .bitsPerPixel = bitsPerPixel});

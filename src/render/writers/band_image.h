@@ -12,8 +12,8 @@ struct BandLayer {
 
     /// White paper over the rectangle.
     static BandLayer White(const AgeRect& rectangle);
-    /// The picture with its upper left corner at (left, top). `operation` as in age_blit.h: a copy hides what lies below
-    /// it, kRopSrcPaint adds its black.
+    /// The picture with its upper left corner at (left, top). `operation` as in age_blit.h: a copy hides what lies
+    /// below it, kRopSrcPaint adds its black.
     static BandLayer Picture(BitmapPtr picture, int32_t left, int32_t top, uint32_t operation);
 
     AgeRect rectangle;  // pixels of the sheet; may reach beyond it
@@ -39,8 +39,8 @@ struct BandImage {
 /// Finds out what is visible of every layer. Has to be called before rows are composed.
 void ComposeVisibleRegions(BandImage& image);
 
-/// Draws the rows [top, bottom) of a one-bit sheet into the buffer of (width + 7) / 8 bytes a row. Different threads may
-/// compose the same sheet.
+/// Draws the rows [top, bottom) of a one-bit sheet into the buffer of (width + 7) / 8 bytes a row. Different threads
+/// may compose the same sheet.
 void ComposeRows(const BandImage& image, int32_t top, int32_t bottom, std::span<uint8_t> rows);
 /// The same for rows of another length, such as those of bitmaps.
 void ComposeRows(const BandImage& image, int32_t top, int32_t bottom, uint8_t* rows, size_t stride);

@@ -13,7 +13,8 @@ constexpr int kBandRows = 400, kMostInches = 120;
 Status PrintBandToDC(BandImage& image, DeviceContext& printer) {
     const int width = image.Width(), height = image.Height();
     const DeviceCaps& caps = printer.GetDeviceCaps();
-    if (width <= 0 || height <= 0 || caps.horzRes <= 0 || caps.vertRes <= 0) return Error{"there is no room on the page."};
+    if (width <= 0 || height <= 0 || caps.horzRes <= 0 || caps.vertRes <= 0)
+        return Error{"there is no room on the page."};
     ComposeVisibleRegions(image);
     auto bitmap = DeviceBitmap::Create({.width = width, .height = -kBandRows, .bitsPerPixel = 1});
     if (!bitmap) return bitmap.Failure();

@@ -38,7 +38,8 @@ public:
         params.outputPath = m_path = sheet.path;
         params.pageWidth = static_cast<float>(sheet.size.cx) / static_cast<float>(sheet.dpi);
         params.pageLength = static_cast<float>(sheet.size.cy) / static_cast<float>(sheet.dpi);
-        params.colorTableFolder = JoinPath({ExecutableFolder(), "color/canonipf/data/L500XLUT/rgb_8bit_L500_1/iPF700/"});
+        params.colorTableFolder =
+            JoinPath({ExecutableFolder(), "color/canonipf/data/L500XLUT/rgb_8bit_L500_1/iPF700/"});
         params.mediaId = sheet.settings.mediaId;
         params.quality = quality == 2 || quality == 5 ? 2 : quality == 3 || quality == 6 ? 3 : 1;
         const Status ready = Check(m_converter->Init(&params), "describing the job");
@@ -91,7 +92,8 @@ struct PrinterChannel {
 
     static int Receive(const void* data, int length, void* channel) {
         auto& self = *static_cast<PrinterChannel*>(channel);
-        if (length > 0 && data && self.written) self.written = self.file->Write({static_cast<const char*>(data), static_cast<size_t>(length)});
+        if (length > 0 && data && self.written)
+            self.written = self.file->Write({static_cast<const char*>(data), static_cast<size_t>(length)});
         return self.written ? 1 : 0;
     }
 };
@@ -103,24 +105,32 @@ std::string OneOf(int number, std::initializer_list<const char*> names, const ch
 /// The optional parts are those that the printer knows.
 std::string DescribeJob(const ColorJob& job, const _tagColorPrintSettings& settings, const char* model,
                         const HPDRLGL_PrinterInfo& printer, PrinterChannel& channel) {
-    const auto known = [&](uint32_t flag, const std::string& part) { return (printer.flags & flag) != 0 ? part : std::string(); };
+    const auto known = [&](uint32_t flag, const std::string& part) {
+        return (printer.flags & flag) != 0 ? part : std::string();
+    };
     using Info = HPDRLGL_PrinterInfo;
     const std::string media = settings.mediaId < 1 ? "<MediaTypeId>Plain Paper</MediaTypeId>"
-                                                   : Format("<MediaTypeId builtinUniqueId=\"%d\">%s</MediaTypeId>", settings.mediaId,
-                                                            EscapeXml(settings.mediaName).c_str());
+                                                   : Format("<MediaTypeId builtinUniqueId=\"%d\">%s</MediaTypeId>",
+                                                            settings.mediaId, EscapeXml(settings.mediaName).c_str());
     const std::string first(printer.sources[0], strnlen(printer.sources[0], sizeof printer.sources[0]));
     const std::string source = OneOf(job.roll, {"Roll1", "Roll2"}, first.c_str());
-    const std::string quality = OneOf(settings.quality, {"Production_CAD", "Normal_CAD", "Best_CAD", "Production_Graphics",
-                                                         "Normal_Graphics", "Best_Graphics"}, "Production_Graphics");
-    return "<?xml version=\"1.0\" encoding=\"UTF-8\" ?><JobInfo>" + known(Info::kCopies, "<Copies>1</Copies>") + "<PrinterModel>" + model +
-           "</PrinterModel><JobTitle>" + EscapeXml(job.name.empty() ? kJobName : job.name) + "</JobTitle>" +
-           Format("<PrinterDataProcCallback address=\"%p\" userData=\"%p\"/>", reinterpret_cast<void*>(&PrinterChannel::Receive),
-                  static_cast<void*>(&channel)) +
-           "<MediaSource>" + EscapeXml(source) + "</MediaSource><MarginType method=\"Included\">Normal</MarginType>"
-           "<PrintMode type=\"Standard\">" + known(Info::kMediaType, media) + "<Quality>" + quality + "</Quality>" +
-           known(Info::kExtraPasses, "<ExtraPasses>Off</ExtraPasses>") + known(Info::kGlossEnhancer, "<GlossEnhancer>Off</GlossEnhancer>") +
-           known(Info::kEconoMode, "<EconoMode>Off</EconoMode>") + ((printer.moreFlags & 1) != 0 ? "<ExtendedPM></ExtendedPM>" : "") +
-           "</PrintMode></JobInfo>";
+    const std::string quality =
+        OneOf(settings.quality,
+              {"Production_CAD", "Normal_CAD", "Best_CAD", "Production_Graphics", "Normal_Graphics", "Best_Graphics"},
+              "Production_Graphics");
+    return "<?xml version=\"1.0\" encoding=\"UTF-8\" ?><JobInfo>" + known(Info::kCopies, "<Copies>1</Copies>") +
+           "<PrinterModel>" + model + "</PrinterModel><JobTitle>" + EscapeXml(job.name.empty() ? kJobName : job.name) +
+           "</JobTitle>" +
+           Format("<PrinterDataProcCallback address=\"%p\" userData=\"%p\"/>",
+                  reinterpret_cast<void*>(&PrinterChannel::Receive), static_cast<void*>(&channel)) +
+           "<MediaSource>" + EscapeXml(source) +
+           "</MediaSource><MarginType method=\"Included\">Normal</MarginType>"
+           "<PrintMode type=\"Standard\">" +
+           known(Info::kMediaType, media) + "<Quality>" + quality + "</Quality>" +
+           known(Info::kExtraPasses, "<ExtraPasses>Off</ExtraPasses>") +
+           known(Info::kGlossEnhancer, "<GlossEnhancer>Off</GlossEnhancer>") +
+           known(Info::kEconoMode, "<EconoMode>Off</EconoMode>") +
+           ((printer.moreFlags & 1) != 0 ? "<ExtendedPM></ExtendedPM>" : "") + "</PrintMode></JobInfo>";
 }
 
 class DesignJetWriter : public ColorSheetWriter {
@@ -134,17 +144,22 @@ public:
         if (!m_job)
             if (const Status started = StartJob(sheet); !started) return started;
         const auto units = [&](int pixels) { return static_cast<long>(9600.0 * pixels / sheet.dpi); };
-        const std::string page = Format("<?xml version=\"1.0\" encoding=\"UTF-8\" ?><PageInfo><Width>%ld</Width><Height>%ld</Height></PageInfo>",
-                                        units(sheet.size.cx), units(sheet.size.cy));
+        const std::string page = Format(
+            "<?xml version=\"1.0\" encoding=\"UTF-8\" ?><PageInfo><Width>%ld</Width><Height>%ld</Height></PageInfo>",
+            units(sheet.size.cx), units(sheet.size.cy));
         if (const Status done = Check(m_calls.pageStart(m_job, page.c_str()), "starting a page"); !done) return done;
         const int resolution = std::max(sheet.dpi / 150 * 150, 150);
-        const std::string format = Format("<?xml version=\"1.0\" encoding=\"UTF-8\" ?><RasterFormat alignment=\"1\"><Plane order=\"0\" hres=\"%d\" "
-                                          "vres=\"%d\" layout=\"RRRRRRRRGGGGGGGGBBBBBBBB\"/></RasterFormat>", resolution, resolution);
+        const std::string format = Format(
+            "<?xml version=\"1.0\" encoding=\"UTF-8\" ?><RasterFormat alignment=\"1\"><Plane order=\"0\" hres=\"%d\" "
+            "vres=\"%d\" layout=\"RRRRRRRRGGGGGGGGBBBBBBBB\"/></RasterFormat>",
+            resolution, resolution);
         const auto [width, height] = sheet.size;
-        return Check(m_calls.rasterStart(m_job, format.c_str(), 0, 0, 0, width, height, width, height), "starting a picture");
+        return Check(m_calls.rasterStart(m_job, format.c_str(), 0, 0, 0, width, height, width, height),
+                     "starting a picture");
     }
     Status WriteBand(DeviceBitmap& band) override {
-        ForEachOnThreads(band.Height(), [&](int y) { m_colours->Prepare(band.Row(y), static_cast<size_t>(band.Width())); });
+        ForEachOnThreads(band.Height(),
+                         [&](int y) { m_colours->Prepare(band.Row(y), static_cast<size_t>(band.Width())); });
         for (int y = 0; y < band.Height(); ++y)
             if (const Status done = Check(m_calls.rasterRow(m_job, band.Row(y)), "printing"); !done) return done;
         return {};
@@ -180,7 +195,9 @@ private:
             auto loaded = Module::Load(ModuleFor(m_description, "HPDRLGL.dll"));
             if (!loaded) return loaded.Failure();
             bool complete = true;
-            const auto bind = [&]<class Call>(Call*& call, const char* name) { complete &= (call = loaded.Value()->template Find<Call>(name)) != nullptr; };
+            const auto bind = [&]<class Call>(Call*& call, const char* name) {
+                complete &= (call = loaded.Value()->template Find<Call>(name)) != nullptr;
+            };
             bind(m_calls.queryPrinterInfo, "HPDRLGL_QueryPrinterInfo");
             bind(m_calls.jobStart, "HPDRLGL_JobStart");
             bind(m_calls.pageStart, "HPDRLGL_PageStart");
@@ -197,7 +214,10 @@ private:
         if (!file) return file.Failure();
         m_channel = {std::move(file.Value()), {}};
         HPDRLGL_PrinterInfo printer;
-        if (const Status known = Check(m_calls.queryPrinterInfo(kModel, &printer, 0), "asking for the printer's abilities"); !known) return known;
+        if (const Status known =
+                Check(m_calls.queryPrinterInfo(kModel, &printer, 0), "asking for the printer's abilities");
+            !known)
+            return known;
         const std::string text = DescribeJob(m_description, sheet.settings, kModel, printer, m_channel);
         return Check(m_calls.jobStart(&m_job, text.c_str()), "starting the job");
     }
@@ -205,7 +225,9 @@ private:
         if (result == 0 && m_channel.written) return {};
         const Status written = m_channel.written;
         Abandon();
-        return written ? Error{Format("%s: %s failed; the printer's module gives the code %d.", m_path.c_str(), step, result)} : written;
+        return written ? Error{Format("%s: %s failed; the printer's module gives the code %d.", m_path.c_str(), step,
+                                      result)}
+                       : written;
     }
     void Abandon() {
         if (m_job) m_calls.jobEnd(std::exchange(m_job, nullptr));
@@ -224,4 +246,6 @@ private:
 }  // namespace
 
 std::unique_ptr<ColorSheetWriter> MakeCpcaWriter(const ColorJob& job) { return std::make_unique<CpcaWriter>(job); }
-std::unique_ptr<ColorSheetWriter> MakeDesignJetWriter(const ColorJob& job) { return std::make_unique<DesignJetWriter>(job); }
+std::unique_ptr<ColorSheetWriter> MakeDesignJetWriter(const ColorJob& job) {
+    return std::make_unique<DesignJetWriter>(job);
+}

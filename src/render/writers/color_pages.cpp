@@ -20,7 +20,8 @@ public:
         auto file = ReplacingFile::Create(sheet.path);
         if (!file) return file.Failure();
         m_file = std::move(file.Value());
-        return m_file->Write(RtlSheetStart(sheet.size, 1.0 * sheet.size.cx / sheet.dpi, 1.0 * sheet.size.cy / sheet.dpi));
+        return m_file->Write(
+            RtlSheetStart(sheet.size, 1.0 * sheet.size.cx / sheet.dpi, 1.0 * sheet.size.cy / sheet.dpi));
     }
     Status WriteBand(DeviceBitmap& band) override {
         const int height = band.Height();
@@ -53,9 +54,11 @@ public:
         auto file = PicturePdf::Create(sheet.path);
         if (!file) return file.Failure();
         m_file = std::move(file.Value());
-        m_deflater = std::make_unique<Deflater>([this](std::span<const uint8_t> coded) { return m_file->AddBytes(coded); });
+        m_deflater =
+            std::make_unique<Deflater>([this](std::span<const uint8_t> coded) { return m_file->AddBytes(coded); });
         const double dpi = sheet.dpi;
-        return m_file->StartPage({.width = sheet.size.cx, .height = sheet.size.cy, .xDpi = dpi, .yDpi = dpi, .bitsPerPixel = 24});
+        return m_file->StartPage(
+            {.width = sheet.size.cx, .height = sheet.size.cy, .xDpi = dpi, .yDpi = dpi, .bitsPerPixel = 24});
     }
     Status WriteBand(DeviceBitmap& band) override {
         const size_t width = static_cast<size_t>(band.Width());

@@ -58,7 +58,8 @@ void CColorPrintOptions::Write(IniText& ini, const std::string& section, const _
     });
 }
 
-Status CColorPrintOptions::Save(const std::string& path, const std::string& section, const _tagColorPrintSettings& settings) {
+Status CColorPrintOptions::Save(const std::string& path, const std::string& section,
+                                const _tagColorPrintSettings& settings) {
     const IniWrite written = ChangeIniText(path, [&](IniText& ini) { Write(ini, section, settings); });
     return written == IniWrite::Done ? Status() : Error{path + ": the colour settings can't be saved."};
 }

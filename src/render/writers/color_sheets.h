@@ -15,8 +15,8 @@ struct ColorSheet {
     _tagColorPrintSettings settings = {};
 };
 
-/// Takes the sheets of a job, each in bands from the top down. After a failure, or dropped before its end, it leaves nothing of
-/// the file that it was writing.
+/// Takes the sheets of a job, each in bands from the top down. After a failure, or dropped before its end, it leaves
+/// nothing of the file that it was writing.
 class ColorSheetWriter {
 public:
     virtual ~ColorSheetWriter() = default;
@@ -24,8 +24,8 @@ public:
     /// 8 (greys) or 24 bits per pixel, as the writer takes them. The pixels change.
     virtual Status WriteBand(DeviceBitmap& band) = 0;
     virtual Status EndSheet() = 0;
-    /// All sheets of a job for a printer go into the file of its first one, which is there after this. For the others, and
-    /// when it was called before, there is nothing to do.
+    /// All sheets of a job for a printer go into the file of its first one, which is there after this. For the others,
+    /// and when it was called before, there is nothing to do.
     virtual Status EndDeviceRasterJob() { return {}; }
     /// What is wrong with the colours of the sheet though it can be printed.
     const std::string& Notice() const { return m_notice; }

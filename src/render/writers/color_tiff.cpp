@@ -28,7 +28,8 @@ void AppendPackBits(std::span<const uint8_t> row, std::vector<uint8_t>& coded, s
 std::vector<uint8_t> DeflateRow(std::span<uint8_t> row) {
     constexpr int kWindow = 15, kMemory = 6;
     z_stream stream{};
-    if (deflateInit2(&stream, Z_DEFAULT_COMPRESSION, Z_DEFLATED, kWindow, kMemory, Z_RLE) != Z_OK) throw std::bad_alloc();
+    if (deflateInit2(&stream, Z_DEFAULT_COMPRESSION, Z_DEFLATED, kWindow, kMemory, Z_RLE) != Z_OK)
+        throw std::bad_alloc();
     std::vector<uint8_t> strip(deflateBound(&stream, static_cast<uLong>(row.size())));
     stream.next_in = row.data();
     stream.avail_in = static_cast<uInt>(row.size());
@@ -68,7 +69,8 @@ protected:
         return {};
     }
     Status Put(int count, const std::function<std::vector<uint8_t>(int)>& makeStrip) {
-        const Status done = PutPieces(count, makeStrip, [this](std::span<const uint8_t> strip) { return m_file->WriteStrip(strip); });
+        const Status done =
+            PutPieces(count, makeStrip, [this](std::span<const uint8_t> strip) { return m_file->WriteStrip(strip); });
         if (!done) m_file.reset();
         return done;
     }
@@ -107,7 +109,9 @@ ColorSheet Padded(ColorSheet sheet) {
 
 class TiffGray8Writer : public TiffSheetWriter {
 public:
-    Status StartSheet(const ColorSheet& sheet) override { return Open(sheet.path, PageOf(Padded(sheet), kDeflate, 1, 1)); }
+    Status StartSheet(const ColorSheet& sheet) override {
+        return Open(sheet.path, PageOf(Padded(sheet), kDeflate, 1, 1));
+    }
     Status WriteBand(DeviceBitmap& band) override {
         return Put(band.Height(), [&](int y) {
             return DeflateRow({band.Row(y), band.Stride()});
@@ -136,8 +140,10 @@ public:
         std::vector<uint8_t> rows(width * kRowsAtOnce), coded, strip;
         for (int top = 0; top < height; top += kRowsAtOnce) {
             const int count = std::min(kRowsAtOnce, height - top);
-            for (int y = 0; y < count; ++y) std::copy_n(band.Row(top + y), width, &rows[width * static_cast<size_t>(y)]);
-            GrayTo2BitDither(rows.data(), static_cast<int>(width), count, rows.data(), m_row, kDitherDiffusion, &m_errors);
+            for (int y = 0; y < count; ++y)
+                std::copy_n(band.Row(top + y), width, &rows[width * static_cast<size_t>(y)]);
+            GrayTo2BitDither(rows.data(), static_cast<int>(width), count, rows.data(), m_row, kDitherDiffusion,
+                             &m_errors);
             m_row += count;
             for (size_t y = 0; y < static_cast<size_t>(count); ++y) {
                 const std::span row(&rows[packed * y], packed);

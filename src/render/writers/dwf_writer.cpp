@@ -24,13 +24,14 @@ constexpr size_t kMostCorners = 65000;  // of a figure
 constexpr int kPatterns[] = {1, 3, 2, 7, 4, 11, 12, 14, 16};
 
 int32_t JoinOf(uint32_t join) {
-    constexpr int32_t kJoins[] = {W2dLineStyle::Round, W2dLineStyle::Bevel, W2dLineStyle::Miter, W2dLineStyle::Bevel, W2dLineStyle::Diamond,
-                                  W2dLineStyle::Bevel};
+    constexpr int32_t kJoins[] = {W2dLineStyle::Round, W2dLineStyle::Bevel,   W2dLineStyle::Miter,
+                                  W2dLineStyle::Bevel, W2dLineStyle::Diamond, W2dLineStyle::Bevel};
     const uint32_t index = join >> 12 & 15;
     return index < std::size(kJoins) ? kJoins[index] : int32_t{W2dLineStyle::Miter};
 }
 int32_t CapOf(uint32_t end) {
-    constexpr int32_t kCaps[] = {W2dLineStyle::RoundCap, W2dLineStyle::Square, W2dLineStyle::Butt, W2dLineStyle::DiamondCap};
+    constexpr int32_t kCaps[] = {W2dLineStyle::RoundCap, W2dLineStyle::Square, W2dLineStyle::Butt,
+                                 W2dLineStyle::DiamondCap};
     return kCaps[end >> 8 & 3];
 }
 
@@ -116,14 +117,17 @@ private:
         W2dViewport viewport;
         if (m_hasClipPath) viewport = {u"Image_Clip", Contours(ClipArea(m_clipPath, box))};
         else if (m_window || m_cropped)
-            viewport = {u"Image_Clip", Contours({{{{box.x1, box.y1}, {box.x2, box.y1}, {box.x2, box.y2}, {box.x1, box.y2}}, true}})};
+            viewport = {u"Image_Clip",
+                        Contours({{{{box.x1, box.y1}, {box.x2, box.y1}, {box.x2, box.y2}, {box.x1, box.y2}}, true}})};
         m_visible = m_visible && (!viewport.contours || !viewport.contours->points.empty());
         if (m_visible) m_stream.Write(viewport);
     }
 
     void SetMerge(int mode) {
         const int low = mode & 15;
-        m_stream.Write(W2dMergeControl{low == 6 ? W2dMergeControl::Transparent : low == 8 ? W2dMergeControl::Merge : W2dMergeControl::Opaque});
+        m_stream.Write(W2dMergeControl{low == 6   ? W2dMergeControl::Transparent
+                                       : low == 8 ? W2dMergeControl::Merge
+                                                  : W2dMergeControl::Opaque});
     }
 
     /// False for a pattern that has to be drawn dash by dash.
@@ -135,9 +139,11 @@ private:
         m_stream.Write(W2dColour{ColourOf(a.colour)});
         m_stream.Write(W2dLineWeight{RoundToInt(std::abs(a.width) * style.scale)});
         m_line.join = JoinOf(a.lineJoin);
-        m_line.startCap = m_line.endCap = m_line.dashStartCap = m_line.dashEndCap = IsDotted(a) ? int32_t{W2dLineStyle::RoundCap} : CapOf(a.lineEnd);
+        m_line.startCap = m_line.endCap = m_line.dashStartCap = m_line.dashEndCap =
+            IsDotted(a) ? int32_t{W2dLineStyle::RoundCap} : CapOf(a.lineEnd);
         if (m_line.join == W2dLineStyle::Miter)
-            m_line.miterAngle = RoundToInt(std::asin(1 / std::max(1.0, std::abs(double{a.miterLimit}))) * 180 / std::numbers::pi);
+            m_line.miterAngle =
+                RoundToInt(std::asin(1 / std::max(1.0, std::abs(double{a.miterLimit}))) * 180 / std::numbers::pi);
         if (usual) {
             m_line.adaptPatterns = a.lineType < 0 && !curved;
             m_line.patternScale = std::round(sum * style.scale * 100) / 100;
@@ -156,12 +162,15 @@ private:
     void PutDashes(const FlatFigure& figure, const Style& style, bool curved) {
         const MarkerAttributes& a = style.attributes;
         const PlotBox& limits = Limits();
-        const IntRect visible{RoundToInt(limits.x1), RoundToInt(limits.y1), RoundToInt(limits.x2), RoundToInt(limits.y2)};
+        const IntRect visible{RoundToInt(limits.x1), RoundToInt(limits.y1), RoundToInt(limits.x2),
+                              RoundToInt(limits.y2)};
         const auto put = [&](const FlatFigure& line, double fit) {
             std::vector<double> dashes;
-            for (int i = 0; i < a.dashCount; ++i) dashes.push_back(a.dashes[static_cast<size_t>(i)] * style.scale * fit);
+            for (int i = 0; i < a.dashCount; ++i)
+                dashes.push_back(a.dashes[static_cast<size_t>(i)] * style.scale * fit);
             if (dashes.size() % 2) dashes.push_back(0);
-            ForEachDash(line, dashes, visible, std::abs(a.width) * style.scale + 2, true, [this](std::span<const RealPoint> dash) { PutLine(dash); });
+            ForEachDash(line, dashes, visible, std::abs(a.width) * style.scale + 2, true,
+                        [this](std::span<const RealPoint> dash) { PutLine(dash); });
         };
         if (a.lineType >= 0 || curved) return put(figure, 1);
         const size_t count = figure.points.size();
@@ -187,7 +196,8 @@ private:
     }
 
     void PutArea(const Area& area) {
-        const bool fits = std::ranges::all_of(area, [](const FlatFigure& figure) { return figure.points.size() <= kMostCorners; });
+        const bool fits =
+            std::ranges::all_of(area, [](const FlatFigure& figure) { return figure.points.size() <= kMostCorners; });
         if (fits && area.size() <= kMostCorners) return m_stream.Write(Contours(area));
         // In two halves.
         PlotBox first = BoundsOf(area), second = first;
@@ -209,9 +219,10 @@ private:
         const bool whole = SetLine(style, false);
         const auto lines = [&](double degrees) {
             std::vector<std::pair<RealPoint, RealPoint>> all;
-            ForEachHatchLine(style.attributes, degrees, style.shown, 0, [&](const PathPoint& from, const PathPoint& to) {
-                all.emplace_back(style.transform.Apply(from.x, from.y), style.transform.Apply(to.x, to.y));
-            });
+            ForEachHatchLine(
+                style.attributes, degrees, style.shown, 0, [&](const PathPoint& from, const PathPoint& to) {
+                    all.emplace_back(style.transform.Apply(from.x, from.y), style.transform.Apply(to.x, to.y));
+                });
             ForEachPieceInside(area, all, [&](RealPoint from, RealPoint to) {
                 const FlatFigure line{{from, to}, false};
                 if (whole) PutLine(line.points);
@@ -229,9 +240,12 @@ private:
         std::erase_if(text, [](char16_t c) { return c < ' '; });  // they have no shape
         if (t.a * t.d - t.b * t.c < 0 || description.strikeOut || text.empty()) return false;
         const auto isAmong = [&](const std::vector<std::string>& names) {
-            return std::ranges::any_of(names, [&](const std::string& name) { return SameNoCase(name, description.faceName); });
+            return std::ranges::any_of(names,
+                                       [&](const std::string& name) { return SameNoCase(name, description.faceName); });
         };
-        if (isAmong(m_drawingFonts) && (!isAmong(m_fonts) || !std::ranges::all_of(text, [&](char16_t c) { return font.HasCharacter(c); }))) return false;
+        if (isAmong(m_drawingFonts) &&
+            (!isAmong(m_fonts) || !std::ranges::all_of(text, [&](char16_t c) { return font.HasCharacter(c); })))
+            return false;
 
         const TextMetrics& metrics = font.Metrics();
         double natural = metrics.averageWidth;
@@ -241,16 +255,20 @@ private:
             natural = TextFont::Make(plain)->Metrics().averageWidth;
         }
         if (!(natural > 0)) return false;
-        const double width = description.width ? std::abs(description.width) / natural : 1, spacing = 1 + node.characterExtra / natural;
+        const double width = description.width ? std::abs(description.width) / natural : 1,
+                     spacing = 1 + node.characterExtra / natural;
         const int height = RoundToInt((metrics.height - metrics.internalLeading) * style.scale);
         const double degrees = t.Turn(description.escapement / 10.0), angle = degrees * std::numbers::pi / 180;
         constexpr double kMost = 60;
         if (height < 1 || width > kMost || spacing < 0 || spacing > kMost) return false;
         if (!EnterClip()) return true;
 
-        W2dFont written{.name = ToUtf16(description.faceName), .charSet = description.charSet,
-                        .pitch = static_cast<uint8_t>(description.pitchAndFamily & 3), .family = static_cast<uint8_t>(description.pitchAndFamily & 0xF0)};
-        written.style = static_cast<uint8_t>((description.weight >= 600 ? W2dFont::Bold : 0) | (description.italic ? W2dFont::Italic : 0) |
+        W2dFont written{.name = ToUtf16(description.faceName),
+                        .charSet = description.charSet,
+                        .pitch = static_cast<uint8_t>(description.pitchAndFamily & 3),
+                        .family = static_cast<uint8_t>(description.pitchAndFamily & 0xF0)};
+        written.style = static_cast<uint8_t>((description.weight >= 600 ? W2dFont::Bold : 0) |
+                                             (description.italic ? W2dFont::Italic : 0) |
                                              (description.underline ? W2dFont::Underlined : 0));
         written.height = height;
         written.rotation = static_cast<uint16_t>(std::lround(degrees * 65536 / 360));
@@ -261,7 +279,8 @@ private:
         m_stream.Write(W2dColour{ColourOf(style.attributes.colour)});
         W2dText words{At(at.x, at.y), text, {}};
         if (written.rotation != 0) {
-            const double length = font.Width(text, node.characterExtra) * style.scale, c = std::cos(angle), s = std::sin(angle);
+            const double length = font.Width(text, node.characterExtra) * style.scale, c = std::cos(angle),
+                         s = std::sin(angle);
             const auto corner = [&](double along, double up) {
                 return At(at.x + (along * c - up * s), at.y - (along * s + up * c));
             };
@@ -277,8 +296,10 @@ private:
         if (!EnterClip()) return;
         SetMerge(kEffectOpaque);
         // On the empty paper white is white.
-        const bool first = empty && (image.rasterOperation & 15) == 8, opaque = first || image.opaque || !image.view.HasWhitePaper();
-        WriteW2dPicture(m_stream, image.view, first ? kEffectOpaque : image.rasterOperation, opaque, image.topLeft, image.topRight, image.bottomLeft);
+        const bool first = empty && (image.rasterOperation & 15) == 8,
+                   opaque = first || image.opaque || !image.view.HasWhitePaper();
+        WriteW2dPicture(m_stream, image.view, first ? kEffectOpaque : image.rasterOperation, opaque, image.topLeft,
+                        image.topRight, image.bottomLeft);
     }
 
     static void Add(W2dShadedLine& line, const PlotVertex& vertex) {
@@ -313,14 +334,21 @@ private:
 
 }  // namespace
 
-Status WriteW2dFromPlot(const _tagVectorPageLayout& layout, const W2dWriter::Sink& sink, const std::vector<std::string>& fonts) {
+Status WriteW2dFromPlot(const _tagVectorPageLayout& layout, const W2dWriter::Sink& sink,
+                        const std::vector<std::string>& fonts) {
     return W2dDrawer(layout, fonts, sink).DrawSheet();
 }
 
-Status WriteDwfPackage(const std::string& path, const _tagVectorPageLayout& layout, const std::string& name, bool adds) {
+Status WriteDwfPackage(const std::string& path, const _tagVectorPageLayout& layout, const std::string& name,
+                       bool adds) {
     std::vector<std::string> fonts;
-    DwfSheetToWrite sheet{.title = layout.title, .name = name, .width = layout.width / kPlotUnitsPerInch, .height = layout.height / kPlotUnitsPerInch,
-                          .fonts = {}, .writeDrawing = [&](const DwfSheetToWrite::Sink& sink) { return WriteW2dFromPlot(layout, sink, fonts); }};
+    DwfSheetToWrite sheet{
+        .title = layout.title,
+        .name = name,
+        .width = layout.width / kPlotUnitsPerInch,
+        .height = layout.height / kPlotUnitsPerInch,
+        .fonts = {},
+        .writeDrawing = [&](const DwfSheetToWrite::Sink& sink) { return WriteW2dFromPlot(layout, sink, fonts); }};
     for (const std::string& font : FontsOf(layout)) {
         auto data = MakeEmbeddedFont(font);
         if (!data) {

@@ -4,7 +4,8 @@
 #include <span>
 #include <vector>
 
-/// Codes one-bit rows (1 = black) by Group 4 (ITU-T T.6), most significant bit first. Every block starts below a white row.
+/// Codes one-bit rows (1 = black) by Group 4 (ITU-T T.6), most significant bit first. Every block starts below a white
+/// row.
 class FaxEncoder {
 public:
     explicit FaxEncoder(int width);

@@ -48,8 +48,9 @@ Status WrapTiffAsPdf(const std::string& tiffPath, const std::string& pdfPath, do
         const PictureInfo& info = picture.Value()->Info();
         pages = info.pages;
         const bool told = info.xDpi > 0 && info.yDpi > 0;
-        Status done = pdf.Value()->StartPage({static_cast<int>(info.width), static_cast<int>(info.height),
-                                              told ? info.xDpi : usualDpi, told ? info.yDpi : usualDpi, info.bitsPerPixel});
+        Status done =
+            pdf.Value()->StartPage({static_cast<int>(info.width), static_cast<int>(info.height),
+                                    told ? info.xDpi : usualDpi, told ? info.yDpi : usualDpi, info.bitsPerPixel});
         if (done) done = AddRows(*picture.Value(), *pdf.Value());
         if (done) done = pdf.Value()->EndPage();
         if (!done) return done;

@@ -34,11 +34,13 @@ Status PicturePdf::StartPage(const Page& page) {
     m_page = page;
     std::string text;
     m_picture = StartObject(text);
-    text += Format("<< /Type /XObject /Subtype /Image /Width %d /Height %d /BitsPerComponent %d /ColorSpace /%s /Length %d 0 R ",
-                   page.width, page.height, page.bitsPerPixel == 1 ? 1 : 8, page.bitsPerPixel == 24 ? "DeviceRGB" : "DeviceGray",
-                   m_picture + 1);
+    text += Format(
+        "<< /Type /XObject /Subtype /Image /Width %d /Height %d /BitsPerComponent %d /ColorSpace /%s /Length %d 0 R ",
+        page.width, page.height, page.bitsPerPixel == 1 ? 1 : 8, page.bitsPerPixel == 24 ? "DeviceRGB" : "DeviceGray",
+        m_picture + 1);
     if (page.bitsPerPixel == 1)
-        text += Format("/Filter /CCITTFaxDecode /DecodeParms << /K -1 /Columns %d /Rows %d >> ", page.width, page.height);
+        text +=
+            Format("/Filter /CCITTFaxDecode /DecodeParms << /K -1 /Columns %d /Rows %d >> ", page.width, page.height);
     else
         text += "/Filter /FlateDecode ";
     text += ">>\nstream\n";
@@ -55,7 +57,8 @@ Status PicturePdf::EndPage() {
     StartObject(text);
     text += Format("%llu\nendobj\n", static_cast<unsigned long long>(length));
 
-    const double width = m_page.width / m_page.xDpi * kPointsPerInch, height = m_page.height / m_page.yDpi * kPointsPerInch;
+    const double width = m_page.width / m_page.xDpi * kPointsPerInch,
+                 height = m_page.height / m_page.yDpi * kPointsPerInch;
     const double unit = std::max(1.0, std::ceil(std::max(width, height) / kMostPoints));
     const std::string content = Format("%.4f 0 0 %.4f %.4f %.4f cm /Im Do", width / unit - 2 * kInset,
                                        height / unit - 2 * kInset, kInset, kInset);

@@ -6,7 +6,8 @@ namespace {
 
 void CompletePalette(std::vector<PaletteEntry>& palette, int bitsPerPixel) {
     if (bitsPerPixel > 8) return palette.clear();
-    std::vector<PaletteEntry> whole = bitsPerPixel == 1 ? std::vector<PaletteEntry>{{255, 255, 255, 0}, {}} : GreyPalette(1 << bitsPerPixel);
+    std::vector<PaletteEntry> whole =
+        bitsPerPixel == 1 ? std::vector<PaletteEntry>{{255, 255, 255, 0}, {}} : GreyPalette(1 << bitsPerPixel);
     std::copy_n(palette.begin(), std::min(palette.size(), whole.size()), whole.begin());
     palette = std::move(whole);
 }
@@ -18,10 +19,15 @@ PictureView PictureView::Of(const _tagPlotImage& image) {
     if (image.width < 1 || image.height < 1 || (depth != 1 && depth != 4 && depth != 8 && depth != 24)) return {};
     const size_t stride = BitmapRowBytes(image.width, depth, true);
     if (image.bits.size() / stride < static_cast<size_t>(image.height)) return {};
-    PictureView view{image.width, image.height, depth, image.bits.data() + stride * static_cast<size_t>(image.height - 1),
-                     -static_cast<ptrdiff_t>(stride), {}};
+    PictureView view{image.width,
+                     image.height,
+                     depth,
+                     image.bits.data() + stride * static_cast<size_t>(image.height - 1),
+                     -static_cast<ptrdiff_t>(stride),
+                     {}};
     for (const uint32_t entry : image.palette)
-        view.palette.push_back({static_cast<uint8_t>(entry), static_cast<uint8_t>(entry >> 8), static_cast<uint8_t>(entry >> 16), 0});
+        view.palette.push_back(
+            {static_cast<uint8_t>(entry), static_cast<uint8_t>(entry >> 8), static_cast<uint8_t>(entry >> 16), 0});
     CompletePalette(view.palette, depth);
     return view;
 }
@@ -29,7 +35,11 @@ PictureView PictureView::Of(const _tagPlotImage& image) {
 PictureView PictureView::Of(const DeviceBitmap& bitmap) {
     const auto stride = static_cast<ptrdiff_t>(bitmap.Stride());
     const auto palette = bitmap.Palette();
-    return {bitmap.Width(), bitmap.Height(), bitmap.BitsPerPixel(), bitmap.Row(0), bitmap.IsTopDown() ? stride : -stride,
+    return {bitmap.Width(),
+            bitmap.Height(),
+            bitmap.BitsPerPixel(),
+            bitmap.Row(0),
+            bitmap.IsTopDown() ? stride : -stride,
             {palette.begin(), palette.end()}};
 }
 

@@ -35,7 +35,8 @@ void PictureOnSheet::ReadRow(int y, std::span<uint8_t> row) const {
         const uint32_t pixel = Pixel(m_backX ? lastX - u : u, m_backY ? lastY - v : v);
         if (depth == 24) {
             uint8_t* const to = &row[3 * static_cast<size_t>(x)];
-            to[0] = static_cast<uint8_t>(pixel >> 16), to[1] = static_cast<uint8_t>(pixel >> 8), to[2] = static_cast<uint8_t>(pixel);
+            to[0] = static_cast<uint8_t>(pixel >> 16), to[1] = static_cast<uint8_t>(pixel >> 8),
+            to[2] = static_cast<uint8_t>(pixel);
         } else {
             const int bit = x * depth;
             row[static_cast<size_t>(bit / 8)] |= static_cast<uint8_t>(pixel << (8 - depth - bit % 8));
@@ -43,7 +44,8 @@ void PictureOnSheet::ReadRow(int y, std::span<uint8_t> row) const {
     }
 }
 
-void AppendRtlPicture(PltOutput& target, const PictureOnSheet& rows, const PictureView& picture, int width, int height, bool deltas) {
+void AppendRtlPicture(PltOutput& target, const PictureOnSheet& rows, const PictureView& picture, int width, int height,
+                      bool deltas) {
     constexpr int kTolerance = 8;
     constexpr size_t kPlanes = 4;
     const int depth = picture.bitsPerPixel;
@@ -59,7 +61,8 @@ void AppendRtlPicture(PltOutput& target, const PictureOnSheet& rows, const Pictu
     output += Format("\x1B*r%dS\x1B*r%dT\x1B*t%dH\x1B*t%dV\x1B*r3A", rows.Width(), rows.Height(), width, height);
 
     std::vector<uint8_t> row(rows.RowBytes()), plane((static_cast<size_t>(rows.Width()) + 7) / 8);
-    RtlRowCoder coder(output, depth == 4 ? kPlanes : 1, deltas, !picture.palette.empty() && picture.palette[0].Color() == kWhite);
+    RtlRowCoder coder(output, depth == 4 ? kPlanes : 1, deltas,
+                      !picture.palette.empty() && picture.palette[0].Color() == kWhite);
     for (int y = 0; y < rows.Height(); ++y) {
         target.Relieve();
         rows.ReadRow(y, row);
@@ -70,7 +73,8 @@ void AppendRtlPicture(PltOutput& target, const PictureOnSheet& rows, const Pictu
         for (size_t k = 0; k < kPlanes; ++k) {
             std::ranges::fill(plane, uint8_t{0});
             for (int x = 0; x < rows.Width(); ++x)
-                if (row[static_cast<size_t>(x / 2)] >> (x % 2 ? 0 : 4) >> k & 1) plane[static_cast<size_t>(x / 8)] |= static_cast<uint8_t>(0x80 >> x % 8);
+                if (row[static_cast<size_t>(x / 2)] >> (x % 2 ? 0 : 4) >> k & 1)
+                    plane[static_cast<size_t>(x / 8)] |= static_cast<uint8_t>(0x80 >> x % 8);
             coder.Add(plane, k);
         }
     }

@@ -10,7 +10,9 @@ public:
     PictureOnSheet(const PictureView& picture, RealPoint topLeft, RealPoint topRight, RealPoint bottomLeft);
     int Width() const { return m_swapped ? m_picture.height : m_picture.width; }
     int Height() const { return m_swapped ? m_picture.width : m_picture.height; }
-    size_t RowBytes() const { return (static_cast<size_t>(Width()) * static_cast<size_t>(m_picture.bitsPerPixel) + 7) / 8; }
+    size_t RowBytes() const {
+        return (static_cast<size_t>(Width()) * static_cast<size_t>(m_picture.bitsPerPixel) + 7) / 8;
+    }
     /// 24 bits as red, green, blue.
     void ReadRow(int y, std::span<uint8_t> row) const;
 
@@ -21,4 +23,5 @@ private:
 };
 
 /// Adds the rows with their format and colours, from the start of the raster to its end. The size is in decipoints.
-void AppendRtlPicture(PltOutput& output, const PictureOnSheet& rows, const PictureView& picture, int width, int height, bool deltas);
+void AppendRtlPicture(PltOutput& output, const PictureOnSheet& rows, const PictureView& picture, int width, int height,
+                      bool deltas);

@@ -21,8 +21,8 @@ public:
 
     void DrawSheet(const _tagVectorPageLayout& sheet) {
         // White areas hide what lies beneath them.
-        m_out += Format("\x1B%%0BBPINPS%d,%dRO%dIP0,0,1016,1016SC0,%d,0,%dNP256CR0,255,0,255,0,255TR0;", m_length, m_width,
-                        m_length < m_width ? 180 : 90, kPlotUnitsPerInch, kPlotUnitsPerInch);
+        m_out += Format("\x1B%%0BBPINPS%d,%dRO%dIP0,0,1016,1016SC0,%d,0,%dNP256CR0,255,0,255,0,255TR0;", m_length,
+                        m_width, m_length < m_width ? 180 : 90, kPlotUnitsPerInch, kPlotUnitsPerInch);
         Draw(sheet);
         m_out += "PG;";
     }
@@ -49,7 +49,8 @@ private:
 
     // Numbers to the base of 64; the last digit is marked.
     void Number(int value) {
-        uint64_t rest = value >= 0 ? uint64_t{2} * static_cast<uint32_t>(value) : uint64_t{1} + 2 * static_cast<uint64_t>(-int64_t{value});
+        uint64_t rest = value >= 0 ? uint64_t{2} * static_cast<uint32_t>(value)
+                                   : uint64_t{1} + 2 * static_cast<uint64_t>(-int64_t{value});
         for (; rest >= 64; rest /= 64) m_out += static_cast<char>(rest % 64 + 63);
         m_out += static_cast<char>(rest + 191);
     }
@@ -166,7 +167,8 @@ private:
         if (same) return;
         known.count = a.dashCount;
         std::string text = Format("UL%d", type);
-        for (size_t i = 0; i < count; ++i) text += Format(",%.2f", double{known.segments[i] = static_cast<float>(a.dashes[i] * 100 / sum)});
+        for (size_t i = 0; i < count; ++i)
+            text += Format(",%.2f", double{known.segments[i] = static_cast<float>(a.dashes[i] * 100 / sum)});
         m_out += text + ";";
         m_lineType.clear();
         // The adaptive type follows the fixed one.
@@ -177,7 +179,8 @@ private:
         SetMerge(style.merge);
         SetLineEnds(style.attributes);
         SetLineType(style);
-        const std::string width = Format("PW%.5f;", std::abs(style.attributes.width) * style.scale / kPlotUnitsPerMillimetre);
+        const std::string width =
+            Format("PW%.5f;", std::abs(style.attributes.width) * style.scale / kPlotUnitsPerMillimetre);
         if (width != m_penWidth) m_out += m_penWidth = width;
         SelectPen(style.pen, style.attributes.colour);
     }
@@ -201,9 +204,11 @@ private:
         if (angle < 0) angle += 180;
         // The same lines from an anchor near the origin: it rarely changes then, and some programs draw only above it.
         const RealPoint at = style.transform.Apply(a.hatchAnchorX, a.hatchAnchorY);
-        const double x = at.x, y = m_length - at.y, c = std::cos(angle * std::numbers::pi / 180), s = std::sin(angle * std::numbers::pi / 180);
+        const double x = at.x, y = m_length - at.y, c = std::cos(angle * std::numbers::pi / 180),
+                     s = std::sin(angle * std::numbers::pi / 180);
         const double along = std::fmod(x * c + y * s, 2 * spacing), across = std::fmod(y * c - x * s, 2 * spacing);
-        const std::string corner = Format("AC%d,%d;", RoundToInt(along * c - across * s), RoundToInt(along * s + across * c));
+        const std::string corner =
+            Format("AC%d,%d;", RoundToInt(along * c - across * s), RoundToInt(along * s + across * c));
         if (corner != m_anchor) m_out += m_anchor = corner;
         SetFill(Format("FT%d,%.7g,%.7g;", a.fillType, spacing, angle));
     }
@@ -237,21 +242,27 @@ private:
         EnterLimits();
         SetMerge(kEffectOpaque);
         m_out += Format("PUPA%d,%d;\x1B%%1A\x1B*v%dN", corner.x, corner.y, opaque);
-        if (rasterOperation != kEffectOpaque) m_out += Format("\x1B*l%dO", rasterOperation == 266 ? 136 : std::min(rasterOperation, 255));
+        if (rasterOperation != kEffectOpaque)
+            m_out += Format("\x1B*l%dO", rasterOperation == 266 ? 136 : std::min(rasterOperation, 255));
     }
     void EndRaster(int rasterOperation) {
         if (rasterOperation != kEffectOpaque) m_out += Format("\x1B*l%dO", kEffectOpaque);
         m_out += "\x1B%0BTR0;";
     }
-    static int Decipoints(double units) { return std::max(1, static_cast<int>(std::abs(units) / kPlotUnitsPerInch * kDecipointsPerInch)); }
+    static int Decipoints(double units) {
+        return std::max(1, static_cast<int>(std::abs(units) / kPlotUnitsPerInch * kDecipointsPerInch));
+    }
 
     void Put(const Image& image) override {
         const PictureOnSheet rows(image.view, image.topLeft, image.topRight, image.bottomLeft);
-        const double right = image.topRight.x + image.bottomLeft.x - image.topLeft.x, bottom = image.topRight.y + image.bottomLeft.y - image.topLeft.y;
-        StartRaster(At(std::min(image.topLeft.x, right), std::min(image.topLeft.y, bottom)), image.opaque, image.rasterOperation);
+        const double right = image.topRight.x + image.bottomLeft.x - image.topLeft.x,
+                     bottom = image.topRight.y + image.bottomLeft.y - image.topLeft.y;
+        StartRaster(At(std::min(image.topLeft.x, right), std::min(image.topLeft.y, bottom)), image.opaque,
+                    image.rasterOperation);
         const bool indexed = !image.view.palette.empty();
         if (indexed) m_out += "\x1B*p0P";
-        AppendRtlPicture(m_output, rows, image.view, Decipoints(right - image.topLeft.x), Decipoints(bottom - image.topLeft.y), true);
+        AppendRtlPicture(m_output, rows, image.view, Decipoints(right - image.topLeft.x),
+                         Decipoints(bottom - image.topLeft.y), true);
         if (indexed) m_out += "\x1B*p1P";
         EndRaster(image.rasterOperation);
     }

@@ -6,8 +6,8 @@
 #include "platform/files.h"
 #include "render/writers/vector_page.h"
 
-/// Writes a sheet of drawings as an HP-GL/2 plot file; pictures lie in it as RTL raster. The file takes its place in Close;
-/// dropping the writer earlier leaves what was there.
+/// Writes a sheet of drawings as an HP-GL/2 plot file; pictures lie in it as RTL raster. The file takes its place in
+/// Close; dropping the writer earlier leaves what was there.
 class CPltWriter {
 public:
     Status Open(const std::string& path);

@@ -51,12 +51,14 @@ Status WriteRtlBand(BandImage& image, const std::string& path, int rowsPerStrip)
     };
     const int length = plotUnits(strips * rowsPerStrip), width = plotUnits(image.Width());
     // Index 1 is black, 0 white; six bytes describe the pixels: RGB, by planes, 1 bit an index, 8 bits a colour.
-    const std::string head = Escaped(Format("~%%0BBP5,1;INPS%d,%dRO%dPU;PA0,0;~%%0A~*t%dR~*v0a0b0c1I~*v255a255b255c0I~*v6W",
-                                            length, width, width <= length ? 90 : 180, image.resolution));
+    const std::string head =
+        Escaped(Format("~%%0BBP5,1;INPS%d,%dRO%dPU;PA0,0;~%%0A~*t%dR~*v0a0b0c1I~*v255a255b255c0I~*v6W", length, width,
+                       width <= length ? 90 : 180, image.resolution));
     Status written = file.Write(head + std::string("\0\0\1\x8\x8\x8", 6));
     if (!written) return written;
     written = CodeStrips(image, rowsPerStrip, [&](std::span<const uint8_t> strip) -> Status {
-        const std::string start = Escaped(Format("~*r%ds%dt1A~*b8M~*b%zuW", image.Width(), rowsPerStrip, strip.size() + 4));
+        const std::string start =
+            Escaped(Format("~*r%ds%dt1A~*b8M~*b%zuW", image.Width(), rowsPerStrip, strip.size() + 4));
         if (const Status put = file.Write(start); !put) return put;
         if (const Status put = file.Write(BigEndian(static_cast<uint32_t>(image.Width()))); !put) return put;
         if (const Status put = file.Write(strip); !put) return put;
@@ -72,11 +74,12 @@ Status WriteCalsType1(BandImage& image, const std::string& path) {
 
     constexpr size_t kRecord = 128, kRecords = 16;
     std::string head;
-    for (const std::string& text : {std::string("srcdocid: NONE"), std::string("dstdocid: NONE"), std::string("txtfilid: NONE"),
-                                    std::string("figid: NONE"), std::string("srcgph: NONE"), std::string("doccls: UNCLASS"),
-                                    std::string("rtype: 1"), std::string("rorient: 000,270"),
-                                    Format("rpelcnt: %06d,%06d", image.Width(), image.Height()),
-                                    Format("rdensty: %04d", image.resolution), std::string("notes: NONE")}) {
+    for (const std::string& text :
+         {std::string("srcdocid: NONE"), std::string("dstdocid: NONE"), std::string("txtfilid: NONE"),
+          std::string("figid: NONE"), std::string("srcgph: NONE"), std::string("doccls: UNCLASS"),
+          std::string("rtype: 1"), std::string("rorient: 000,270"),
+          Format("rpelcnt: %06d,%06d", image.Width(), image.Height()), Format("rdensty: %04d", image.resolution),
+          std::string("notes: NONE")}) {
         head += text;
         head.resize((head.size() + kRecord - 1) / kRecord * kRecord, ' ');
     }

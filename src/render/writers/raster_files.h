@@ -16,6 +16,6 @@ Status WriteCalsType1(BandImage& image, const std::string& path);
 /// A PDF file of one page.
 Status WritePdfPage(BandImage& image, const std::string& path);
 
-/// Every page of a raster file as a page of a PDF file, at its own size and depth. The resolution counts where the file tells
-/// none.
+/// Every page of a raster file as a page of a PDF file, at its own size and depth. The resolution counts where the file
+/// tells none.
 Status WrapTiffAsPdf(const std::string& tiffPath, const std::string& pdfPath, double usualDpi = 400);

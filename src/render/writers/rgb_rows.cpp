@@ -4,7 +4,8 @@
 
 #include "platform/parallel.h"
 
-RgbRows::RgbRows(const _tagColorPrintSettings& settings, int intent, std::string& notice) : m_adjustment(settings.adjustments) {
+RgbRows::RgbRows(const _tagColorPrintSettings& settings, int intent, std::string& notice)
+    : m_adjustment(settings.adjustments) {
     if (settings.inputProfile.empty() || settings.outputProfile.empty()) return;
     auto transform = ColourTransform::Create(settings.inputProfile, settings.outputProfile, intent);
     if (transform) m_transform = std::move(transform.Value());

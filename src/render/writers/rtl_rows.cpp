@@ -12,7 +12,8 @@ bool CodePackBits(std::span<const uint8_t> row, bool zeroIsWhite, std::vector<ui
     for (size_t at = 0; at < row.size();) {
         size_t run = 1;
         const auto goesOn = [&](size_t more) {
-            return run + more <= kLongest && at + run + more <= row.size() && std::memcmp(&row[at + run], &row[at + run - 1], more) == 0;
+            return run + more <= kLongest && at + run + more <= row.size() &&
+                   std::memcmp(&row[at + run], &row[at + run - 1], more) == 0;
         };
         while (goesOn(8)) run += 8;
         while (goesOn(1)) ++run;
@@ -20,9 +21,12 @@ bool CodePackBits(std::span<const uint8_t> row, bool zeroIsWhite, std::vector<ui
             coded.push_back(static_cast<uint8_t>(1 - static_cast<int>(run)));
             coded.push_back(row[at]);
         } else {
-            while (run < kLongest && at + run < row.size() && (at + run + 1 == row.size() || row[at + run] != row[at + run + 1])) ++run;
+            while (run < kLongest && at + run < row.size() &&
+                   (at + run + 1 == row.size() || row[at + run] != row[at + run + 1]))
+                ++run;
             coded.push_back(static_cast<uint8_t>(run - 1));
-            coded.insert(coded.end(), row.begin() + static_cast<ptrdiff_t>(at), row.begin() + static_cast<ptrdiff_t>(at + run));
+            coded.insert(coded.end(), row.begin() + static_cast<ptrdiff_t>(at),
+                         row.begin() + static_cast<ptrdiff_t>(at + run));
         }
         if (coded.size() >= row.size()) return false;
         at += run;
@@ -51,7 +55,8 @@ bool CodeDeltaRow(std::span<uint8_t> row, std::span<const uint8_t> before, int t
             for (offset -= kShortOffset; offset >= kLongOffset; offset -= kLongOffset) coded.push_back(kLongOffset);
             coded.push_back(static_cast<uint8_t>(offset));
         }
-        coded.insert(coded.end(), row.begin() + static_cast<ptrdiff_t>(at), row.begin() + static_cast<ptrdiff_t>(at + count));
+        coded.insert(coded.end(), row.begin() + static_cast<ptrdiff_t>(at),
+                     row.begin() + static_cast<ptrdiff_t>(at + count));
         if (coded.size() >= row.size()) return false;
         last = at += count;
     }
@@ -62,7 +67,8 @@ void RtlRowCoder::Add(std::span<uint8_t> row, size_t plane, int tolerance) {
     std::vector<uint8_t>& before = m_before[plane];
     int method = !before.empty() && m_deltas ? 3 : 2;
     m_original.assign(row.begin(), row.end());
-    const bool shorter = method == 3 ? CodeDeltaRow(row, before, tolerance, m_coded) : CodePackBits(row, m_zeroIsWhite, m_coded);
+    const bool shorter =
+        method == 3 ? CodeDeltaRow(row, before, tolerance, m_coded) : CodePackBits(row, m_zeroIsWhite, m_coded);
     if (!shorter) {
         method = 0;
         std::ranges::copy(m_original, row.begin());

@@ -9,12 +9,12 @@
 
 /// Runs of equal bytes (method 2). A row of zeros takes nothing where they are white: what is missing stays paper.
 bool CodePackBits(std::span<const uint8_t> row, bool zeroIsWhite, std::vector<uint8_t>& coded);
-/// The difference to the row before (method 3). Bytes that differ by no more than the tolerance count as equal; `row` becomes
-/// what the printer then has. White stays white.
+/// The difference to the row before (method 3). Bytes that differ by no more than the tolerance count as equal; `row`
+/// becomes what the printer then has. White stays white.
 bool CodeDeltaRow(std::span<uint8_t> row, std::span<const uint8_t> before, int tolerance, std::vector<uint8_t>& coded);
 
-/// The rows of one picture as transfer commands. Each belongs to a place that is coded by itself: a whole row, or one of its
-/// bit planes.
+/// The rows of one picture as transfer commands. Each belongs to a place that is coded by itself: a whole row, or one
+/// of its bit planes.
 class RtlRowCoder {
 public:
     RtlRowCoder(std::string& output, size_t planes, bool deltas, bool zeroIsWhite)

@@ -14,7 +14,8 @@ constexpr int kStripsForThread = 16;  // less isn't worth one
 
 }  // namespace
 
-Status CodeStrips(const BandImage& image, int rowsPerStrip, const std::function<Status(std::span<const uint8_t>)>& put) {
+Status CodeStrips(const BandImage& image, int rowsPerStrip,
+                  const std::function<Status(std::span<const uint8_t>)>& put) {
     const int height = image.Height(), strips = (height + rowsPerStrip - 1) / rowsPerStrip;
     const size_t rowBytes = (static_cast<size_t>(image.Width()) + 7) / 8;
     const int threads = std::clamp<int>(static_cast<int>(std::thread::hardware_concurrency()), 1, kMostThreads);

@@ -7,8 +7,8 @@
 #include "drawing/plot.h"
 #include "platform/gdi/bitmap.h"
 
-// A sheet for the writers of vector formats: drawings and pictures, each with its place. Lengths are in plot units, from
-// the sheet's upper left corner.
+// A sheet for the writers of vector formats: drawings and pictures, each with its place. Lengths are in plot units,
+// from the sheet's upper left corner.
 
 struct _tagVectorPageItem {
     /// Either a page of a display list …

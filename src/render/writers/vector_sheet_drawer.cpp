@@ -39,7 +39,9 @@ void VectorSheetDrawer::Draw(const _tagVectorPageLayout& layout) {
 
 void VectorSheetDrawer::CutOut(const PlotBox& area) {
     if (m_picturesOnly) return;
-    const PathPoint box[] = {{area.x1, area.y1, kPathMove}, {area.x2, area.y1, kPathLine}, {area.x2, area.y2, kPathLine},
+    const PathPoint box[] = {{area.x1, area.y1, kPathMove},
+                             {area.x2, area.y1, kPathLine},
+                             {area.x2, area.y2, kPathLine},
                              {area.x1, area.y2, kPathLine | kPathClose}};
     MarkerAttributes white;
     white.colour = kWhite;
@@ -51,15 +53,17 @@ void VectorSheetDrawer::DrawItem(const _tagVectorPageItem& item) {
     const SheetTransform transform(item);
     if (!(item.scale > 0)) return;
     if (item.picture)
-        return PutImage({.view = PictureView::Of(*item.picture), .rasterOperation = item.darkens ? kDarken : kEffectOpaque},
-                        item.box, transform);
+        return PutImage(
+            {.view = PictureView::Of(*item.picture), .rasterOperation = item.darkens ? kDarken : kEffectOpaque},
+            item.box, transform);
     if (!item.page) return;
     m_shown = transform.Undo(m_sheet);
     m_style = std::make_unique<DrawingStyle>(*item.page, item.penSet, item.scale);
     for (_tagPlotNode* node = item.page->firstNode; node; node = node->next) {
         if (const PlotPathNode* path = AsPath(node)) {
             if (path->operation == kPlotClip) ChangeClip(path, transform);
-            else if (path->path && !m_picturesOnly && m_style->IsDrawn(path->attributes->pen)) DrawPath(*path, transform, item.scale);
+            else if (path->path && !m_picturesOnly && m_style->IsDrawn(path->attributes->pen))
+                DrawPath(*path, transform, item.scale);
         } else if (const PlotTextNode* text = AsText(node)) {
             if (!m_picturesOnly && m_style->IsDrawn(text->pen)) DrawText(*text, transform, item.scale);
         } else if (const PlotImageNode* image = AsImage(node)) {
@@ -130,11 +134,12 @@ void VectorSheetDrawer::CollectArea(MDCPath path, const SheetTransform& transfor
 
 void VectorSheetDrawer::DrawPath(const PlotPathNode& node, const SheetTransform& transform, double scale) {
     const MarkerAttributes& built = m_style->Of(node);
-    const float reach = static_cast<float>(built.width) / 2 * (built.lineJoin == kJoinMiter ? std::clamp(built.miterLimit, 1.5f, 1000.0f) : 1.5f);
+    const float reach = static_cast<float>(built.width) / 2 *
+                        (built.lineJoin == kJoinMiter ? std::clamp(built.miterLimit, 1.5f, 1000.0f) : 1.5f);
     if (!EnterWindow(node.window, node.box.Inflated(reach + kPixel), transform)) return;
     MarkerAttributes attributes = built;
-    attributes.hatchBox = {RoundToInt(std::floor(node.box.y1)), RoundToInt(std::floor(node.box.x1)), RoundToInt(std::ceil(node.box.y2)),
-                           RoundToInt(std::ceil(node.box.x2))};
+    attributes.hatchBox = {RoundToInt(std::floor(node.box.y1)), RoundToInt(std::floor(node.box.x1)),
+                           RoundToInt(std::ceil(node.box.y2)), RoundToInt(std::ceil(node.box.x2))};
     const Style style{attributes, transform, scale, node.attributes->pen, m_style->MergeOf(node), m_shown};
     if (node.operation == kPlotFill) {
         CollectArea(node.Path(), transform);
@@ -146,7 +151,8 @@ void VectorSheetDrawer::DrawPath(const PlotPathNode& node, const SheetTransform&
         if ((m_points.size() < 2 && !IsDotted(attributes)) || !IsFinite(m_points)) return;
         Move(m_points, transform);
         // A line without a length leaves a dot.
-        if (m_points.size() == 2 && m_points[0].x == m_points[1].x && m_points[0].y == m_points[1].y) m_points[1].x += kPixel;
+        if (m_points.size() == 2 && m_points[0].x == m_points[1].x && m_points[0].y == m_points[1].y)
+            m_points[1].x += kPixel;
         Stroke(style, m_points, curved);
     });
 }
@@ -197,12 +203,14 @@ void VectorSheetDrawer::ShadeLine(const Style& style, std::span<const PlotVertex
         const auto between = [](double share, double a, double b) { return a + share * (b - a); };
         for (int i = 0; i < pieces; ++i) {
             const auto point = [&](int end, uint8_t type) {
-                return PathPoint{between(double(end) / pieces, from.x, to.x), between(double(end) / pieces, from.y, to.y), type};
+                return PathPoint{between(double(end) / pieces, from.x, to.x),
+                                 between(double(end) / pieces, from.y, to.y), type};
             };
             const PathPoint piece[] = {point(i, kPathMove), point(i + 1, kPathLine)};
             const auto part = [&](uint8_t a, uint8_t b) { return RoundToInt(between((i + 0.5) / pieces, a, b)); };
-            attributes.colour = Rgb(part(RedOf(from.colour), RedOf(to.colour)), part(GreenOf(from.colour), GreenOf(to.colour)),
-                                    part(BlueOf(from.colour), BlueOf(to.colour)));
+            attributes.colour =
+                Rgb(part(RedOf(from.colour), RedOf(to.colour)), part(GreenOf(from.colour), GreenOf(to.colour)),
+                    part(BlueOf(from.colour), BlueOf(to.colour)));
             Stroke({attributes, style.transform, 1, style.pen, style.merge, style.shown}, piece, false);
         }
     }
@@ -211,13 +219,16 @@ void VectorSheetDrawer::ShadeLine(const Style& style, std::span<const PlotVertex
 void VectorSheetDrawer::DrawImage(const PlotImageNode& node, const SheetTransform& transform) {
     if (!node.image) return;
     const PlotBox& at = node.destination;
-    const PlotBox corners{std::min(at.x1, at.x2), std::min(at.y1, at.y2), std::max(at.x1, at.x2), std::max(at.y1, at.y2)};
-    PutImage({.view = PictureView::Of(*node.image), .rasterOperation = node.rasterOperation, .opaque = node.opaque != 0}, corners,
-             transform);
+    const PlotBox corners{std::min(at.x1, at.x2), std::min(at.y1, at.y2), std::max(at.x1, at.x2),
+                          std::max(at.y1, at.y2)};
+    PutImage(
+        {.view = PictureView::Of(*node.image), .rasterOperation = node.rasterOperation, .opaque = node.opaque != 0},
+        corners, transform);
 }
 
 void VectorSheetDrawer::PutImage(Image&& image, const PlotBox& corners, const SheetTransform& transform) {
-    if (image.view.width == 0 || !HasSize(corners) || !std::isfinite(corners.x1 + corners.y1 + corners.x2 + corners.y2)) return;
+    if (image.view.width == 0 || !HasSize(corners) || !std::isfinite(corners.x1 + corners.y1 + corners.x2 + corners.y2))
+        return;
     if (!EnterWindow({}, corners, transform)) return;
     image.topLeft = transform.Apply(corners.x1, corners.y1);
     image.topRight = transform.Apply(corners.x2, corners.y1);

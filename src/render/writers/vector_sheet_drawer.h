@@ -6,16 +6,16 @@
 #include "render/writers/picture_view.h"
 #include "render/writers/vector_page.h"
 
-/// Goes through the drawings of a sheet, in the order in which they lie upon each other, and hands over what can be seen.
-/// Writers of vector formats derive from it. All points are on the sheet: plot units from its upper left corner.
+/// Goes through the drawings of a sheet, in the order in which they lie upon each other, and hands over what can be
+/// seen. Writers of vector formats derive from it. All points are on the sheet: plot units from its upper left corner.
 class VectorSheetDrawer {
 public:
     virtual ~VectorSheetDrawer() = default;
     void Draw(const _tagVectorPageLayout& layout);
 
 protected:
-    /// Of the attributes the colour, the line and the fill are as they are drawn; their lengths and angles are those of the
-    /// drawing.
+    /// Of the attributes the colour, the line and the fill are as they are drawn; their lengths and angles are those of
+    /// the drawing.
     struct Style {
         const MarkerAttributes& attributes;
         const SheetTransform& transform;

@@ -16,7 +16,8 @@ constexpr int kMostRows = 65500;
 constexpr int64_t kPieceBytes = 48 << 20;  // of pixels that aren't packed as they come
 constexpr int kAlsoDarkens = 266, kDarken = 8, kFewLevels = 16;
 
-/// What a pixel leaves on the sheet. The low bits of a raster operation say it: two for white pixels, two for all others.
+/// What a pixel leaves on the sheet. The low bits of a raster operation say it: two for white pixels, two for all
+/// others.
 W2dRgba Painted(const PaletteEntry& entry, int rasterOperation, bool opaque) {
     enum { Black, Opposite, Beneath, White };
     const W2dRgba colour{entry.red, entry.green, entry.blue, 255};
@@ -36,7 +37,9 @@ std::string Group4File(int width, int height, std::span<const uint8_t> coded) {
     };
     constexpr uint32_t kEntries = 9, kData = 8 + 2 + 12 * kEntries + 4;
     const std::pair<uint32_t, uint32_t> entries[kEntries] = {
-        {256, width}, {257, height}, {258, 1}, {259, 4}, {262, 0}, {273, kData}, {277, 1}, {278, height}, {279, static_cast<uint32_t>(coded.size())}};
+        {256, width}, {257, height}, {258, 1},
+        {259, 4},     {262, 0},      {273, kData},
+        {277, 1},     {278, height}, {279, static_cast<uint32_t>(coded.size())}};
     put(kEntries, 2);
     for (const auto& [tag, value] : entries) put(tag, 2), put(4, 2), put(1, 4), put(value, 4);
     put(0, 4);
@@ -46,14 +49,20 @@ std::string Group4File(int width, int height, std::span<const uint8_t> coded) {
 class PictureWriter {
 public:
     PictureWriter(W2dWriter& stream, const PictureView& picture, const PictureOnSheet& rows, int operation, bool opaque)
-        : m_stream(stream), m_picture(picture), m_rows(rows), m_operation(operation), m_opaque(opaque), m_row(rows.RowBytes()) {
+        : m_stream(stream),
+          m_picture(picture),
+          m_rows(rows),
+          m_operation(operation),
+          m_opaque(opaque),
+          m_row(rows.RowBytes()) {
         for (const PaletteEntry& entry : picture.palette) m_colours.push_back(Painted(entry, operation, opaque));
     }
 
     void WriteTo(const PlotBox& box) {
         if (!m_colours.empty() && std::ranges::all_of(m_colours, [](const W2dRgba& c) { return c.alpha == 0; })) return;
         const int width = m_rows.Width(), height = m_rows.Height();
-        const int64_t rowBytes = m_picture.bitsPerPixel == 1 ? 1 : std::min(width, kMostColumns) * (m_picture.bitsPerPixel == 24 ? 4 : 1);
+        const int64_t rowBytes =
+            m_picture.bitsPerPixel == 1 ? 1 : std::min(width, kMostColumns) * (m_picture.bitsPerPixel == 24 ? 4 : 1);
         const int most = static_cast<int>(std::clamp<int64_t>(kPieceBytes / rowBytes, 1, kMostRows));
         const double pixelWidth = (double{box.x2} - box.x1) / width, pixelHeight = (double{box.y2} - box.y1) / height;
         for (int top = 0, bottom; top < height; top = bottom) {
@@ -61,7 +70,8 @@ public:
             for (int left = 0, right; left < width; left = right) {
                 right = std::min(left + kMostColumns, width);
                 m_image = {};
-                m_image.columns = static_cast<uint16_t>(right - left), m_image.rows = static_cast<uint16_t>(bottom - top);
+                m_image.columns = static_cast<uint16_t>(right - left),
+                m_image.rows = static_cast<uint16_t>(bottom - top);
                 m_image.low = {RoundToInt(box.x1 + left * pixelWidth), -RoundToInt(box.y1 + bottom * pixelHeight)};
                 m_image.high = {RoundToInt(box.x1 + right * pixelWidth), -RoundToInt(box.y1 + top * pixelHeight)};
                 m_image.id = ++m_count;
@@ -103,7 +113,8 @@ private:
         for (int y = 0; y < m_image.rows; ++y) {
             m_rows.ReadRow(top + y, m_row);
             for (size_t x = static_cast<size_t>(left); x < static_cast<size_t>(left) + m_image.columns; ++x)
-                m_image.data += static_cast<char>(m_picture.bitsPerPixel == 8 ? m_row[x] : m_row[x / 2] >> (x % 2 ? 0 : 4) & 15);
+                m_image.data +=
+                    static_cast<char>(m_picture.bitsPerPixel == 8 ? m_row[x] : m_row[x / 2] >> (x % 2 ? 0 : 4) & 15);
         }
     }
     /// Photos are packed as such; drawings and what has transparent parts keep every pixel.
@@ -136,10 +147,11 @@ private:
         m_image.data = bytes.toStdString();
     }
     bool SaveJpeg(const QImage& piece) {
-        const auto writer = JpegWriter::Create(piece.width(), piece.height(), 3, [this](std::span<const uint8_t> bytes) -> Status {
-            m_image.data.append(reinterpret_cast<const char*>(bytes.data()), bytes.size());
-            return {};
-        });
+        const auto writer =
+            JpegWriter::Create(piece.width(), piece.height(), 3, [this](std::span<const uint8_t> bytes) -> Status {
+                m_image.data.append(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+                return {};
+            });
         Status done = writer ? Status() : writer.Failure();
         for (int y = 0; done && y < piece.height(); ++y)
             done = writer.Value()->AddRow({piece.constScanLine(y), 3 * static_cast<size_t>(piece.width())});
@@ -166,5 +178,6 @@ void WriteW2dPicture(W2dWriter& stream, const PictureView& picture, int rasterOp
     PlotBox box = PlotBox::Empty();
     for (const RealPoint& p : {topRight, bottomLeft}) box.Grow(static_cast<float>(p.x), static_cast<float>(p.y));
     const PictureOnSheet rows(picture, topLeft, topRight, bottomLeft);
-    PictureWriter(stream, picture, rows, rasterOperation == kAlsoDarkens ? kDarken : rasterOperation, opaque).WriteTo(box);
+    PictureWriter(stream, picture, rows, rasterOperation == kAlsoDarkens ? kDarken : rasterOperation, opaque)
+        .WriteTo(box);
 }

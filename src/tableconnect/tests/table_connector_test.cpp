@@ -66,8 +66,8 @@ TEST_F(TableConnect, ANewFileHasTheTablesOfTheSystem) {
         EXPECT_TRUE(m_db.RawExecute(m_connection, sql, m_error)) << m_error;
     ASSERT_TRUE(m_db.DisconnectDB(m_connection, m_error));
     ASSERT_TRUE(m_db.ConnectDB(m_connection, Text("new.db"), "", "", m_error));
-    ASSERT_TRUE(m_db.GetRecordset(m_connection, "select DeviceID from tblDVDevices where DeviceName='a' and IpAddress is null",
-                                  m_rows, m_error));
+    ASSERT_TRUE(m_db.GetRecordset(
+        m_connection, "select DeviceID from tblDVDevices where DeviceName='a' and IpAddress is null", m_rows, m_error));
     ASSERT_TRUE(m_db.DisconnectDB(m_connection, m_error));
     EXPECT_EQ(m_rows.RecordCount(), 1);
     EXPECT_EQ(m_rows.Field("deviceid").ToInt(), 1);
@@ -133,12 +133,15 @@ TEST_F(TableConnect, StoredProceduresGiveTheirOutput) {
     ASSERT_TRUE(server.started);
     ASSERT_TRUE(m_db.ConnectDB(m_connection, server.ConnectionText(), "", "", m_error)) << m_error;
     ASSERT_TRUE(m_db.RawExecute(m_connection, "create table calls (n int)", m_error));
-    ASSERT_TRUE(m_db.RawExecute(m_connection,
-                                "create function price(pages int, out total float8, out label text) as "
-                                "'insert into calls values(1); select pages * 1.5::float8, pages || '' pages''' language sql",
-                                m_error)) << m_error;
-    ASSERT_TRUE(m_db.RawExecute(m_connection, "create function plain() returns int as 'insert into calls values(2); select 7' language sql",
-                                m_error));
+    ASSERT_TRUE(
+        m_db.RawExecute(m_connection,
+                        "create function price(pages int, out total float8, out label text) as "
+                        "'insert into calls values(1); select pages * 1.5::float8, pages || '' pages''' language sql",
+                        m_error))
+        << m_error;
+    ASSERT_TRUE(m_db.RawExecute(
+        m_connection, "create function plain() returns int as 'insert into calls values(2); select 7' language sql",
+        m_error));
     const QueryParams request = {{"pages", 3, kParameterInput, 0, 0, 3}, {"TOTAL", 5, kParameterOutput, 0, 0, {}},
                                  {"label", 202, kParameterOutput, 100, 0, {}}};
     DescribingDB describing;

@@ -35,7 +35,9 @@ BusyWork::~BusyWork() {
     }
     m_editor.window()->unsetCursor();
     for (auto& later : m_later) QMetaObject::invokeMethod(&m_editor, std::move(later), Qt::QueuedConnection);
-    if (m_toClose) QMetaObject::invokeMethod(m_toClose, [window = m_toClose] { window->close(); }, Qt::QueuedConnection);
+    if (m_toClose)
+        QMetaObject::invokeMethod(
+            m_toClose, [window = m_toClose] { window->close(); }, Qt::QueuedConnection);
 }
 
 // The windows are drawn anew each time, which takes longer than most of the work between.

@@ -15,14 +15,15 @@
 class Progress;
 
 /// Lasts as long as an editor works on many files. The windows stay alive meanwhile, but take no commands: only Escape,
-/// which stops the work, scrolling of the editor, and dialogs. An editor that is to be closed closes afterwards. Work may
-/// hold smaller work of the same editor: Escape stops both. UI thread.
+/// which stops the work, scrolling of the editor, and dialogs. An editor that is to be closed closes afterwards. Work
+/// may hold smaller work of the same editor: Escape stops both. UI thread.
 class BusyWork : public QObject {
 public:
     explicit BusyWork(QWidget& editor);
     ~BusyWork() override;
 
-    /// Between two steps: every now and then shows the position and lets the windows live. False when the work is to stop.
+    /// Between two steps: every now and then shows the position and lets the windows live. False when the work is to
+    /// stop.
     bool GoOn(Progress* progress = nullptr, int position = 0);
     /// As Escape does.
     void Stop() { m_stopped = true; }

@@ -41,7 +41,8 @@ public:
     explicit EntryDelegate(CComboBoxBold* box) : QStyledItemDelegate(box), m_box(box) {}
     void paint(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const override {
         const bool selected = option.state & QStyle::State_Selected;
-        painter->fillRect(option.rect, option.palette.brush(QPalette::Active, selected ? QPalette::Highlight : QPalette::Base));
+        painter->fillRect(option.rect,
+                          option.palette.brush(QPalette::Active, selected ? QPalette::Highlight : QPalette::Base));
         DrawEntry(*painter, m_box, option.rect, option.palette, selected, option.state & QStyle::State_Enabled,
                   m_box->CheckBoxMode(), index);
     }

@@ -1,7 +1,7 @@
 #pragma once
 
-// The numbers of the main window's parts. They are given: other programs, stored layouts and the string table know them. A
-// command's text in the string table has the command's number.
+// The numbers of the main window's parts. They are given: other programs, stored layouts and the string table know
+// them. A command's text in the string table has the command's number.
 
 enum class Pane { Properties = 1, Penset = 2, Groups = 3, WorkOrder = 4, Color = 5 };
 enum class CommandBar { Main = 128, Job = 222, Viewer = 134, Monitor = 2505 };

@@ -70,7 +70,8 @@ void GiveMnemonics(QWidget& window, const QString& takenBefore) {
     const auto textOf = [](QWidget* widget) -> QString {
         // OK and Cancel have Enter and Escape.
         const auto* box = qobject_cast<QDialogButtonBox*>(widget->parentWidget());
-        if (box && (widget == box->button(QDialogButtonBox::Ok) || widget == box->button(QDialogButtonBox::Cancel))) return {};
+        if (box && (widget == box->button(QDialogButtonBox::Ok) || widget == box->button(QDialogButtonBox::Cancel)))
+            return {};
         if (auto* button = qobject_cast<QAbstractButton*>(widget)) return button->text();
         auto* label = qobject_cast<QLabel*>(widget);
         return label && label->buddy() ? label->text() : QString();

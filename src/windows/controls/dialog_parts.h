@@ -20,8 +20,8 @@ QPushButton* BrowseButton(const QString& tip);
 /// Tells what is wrong with a field, takes the operator there and keeps the text beside it. Always false.
 bool Refuse(QWidget* field, const std::string& text);
 
-/// Gives each button, box and labelled field without a keyboard letter one of its own text. Letters of the taken text are
-/// left to others. To be called when all controls are there.
+/// Gives each button, box and labelled field without a keyboard letter one of its own text. Letters of the taken text
+/// are left to others. To be called when all controls are there.
 void GiveMnemonics(QWidget& window, const QString& taken = {});
 
 /// In a window made before its pages: Tab goes through the page before it comes to the buttons.

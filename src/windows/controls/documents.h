@@ -9,7 +9,14 @@
 class DeviceContext;
 class QWidget;
 
-enum class DocumentKind { Job = 0, PrintMonitor = 1, Penset = 2, AlignmentViewer = 3, QueueMonitor = 4, Thumbnails = 5 };
+enum class DocumentKind {
+    Job = 0,
+    PrintMonitor = 1,
+    Penset = 2,
+    AlignmentViewer = 3,
+    QueueMonitor = 4,
+    Thumbnails = 5
+};
 
 /// How a menu or toolbar command shows at this moment.
 struct CommandState {
@@ -17,14 +24,14 @@ struct CommandState {
     bool checked = false;
 };
 
-/// What the main frame asks of a document's view. The view is a QWidget; its window title is the document's title and its
-/// windowModified the mark of unsaved changes: both show on the window's tab as they change.
+/// What the main frame asks of a document's view. The view is a QWidget; its window title is the document's title and
+/// its windowModified the mark of unsaved changes: both show on the window's tab as they change.
 class IDocumentView {
 public:
     virtual ~IDocumentView() = default;
     virtual QWidget* Widget() = 0;
-    /// Called once, when the view stands in its window in front: here a document is read from its file, and questions may
-    /// be asked. False: it can't be shown and its window closes again; the operator has been told.
+    /// Called once, when the view stands in its window in front: here a document is read from its file, and questions
+    /// may be asked. False: it can't be shown and its window closes again; the operator has been told.
     virtual bool OnInitialUpdate() { return true; }
     /// Where the view's numbered messages go.
     virtual WindowHandle Messages() const = 0;
@@ -32,16 +39,18 @@ public:
     virtual std::string Path() const = 0;
     /// A menu or toolbar command; false: not one of this view's, the main frame goes on with it.
     virtual bool OnCommand(int command) = 0;
-    /// Nothing: not one of this view's commands. Asked for every visible command whenever the program has nothing else to do.
+    /// Nothing: not one of this view's commands. Asked for every visible command whenever the program has nothing else
+    /// to do.
     virtual std::optional<CommandState> GetCommandState(int command) const = 0;
     /// Called when the window becomes the active one and when it stops being it.
     virtual void OnActivateView(bool active) = 0;
-    /// Asks about unsaved changes and saves when told so. False, after Cancel or a failed save: the window stays open. "No"
-    /// leaves the document and its mark of changes as they are: another window's Cancel may still keep everything open.
+    /// Asks about unsaved changes and saves when told so. False, after Cancel or a failed save: the window stays open.
+    /// "No" leaves the document and its mark of changes as they are: another window's Cancel may still keep everything
+    /// open.
     virtual bool SaveModified() = 0;
 
-    /// Printing through the main window's Print, Print Preview and Print Setup: the number of pages, 0 when there is nothing
-    /// to print.
+    /// Printing through the main window's Print, Print Preview and Print Setup: the number of pages, 0 when there is
+    /// nothing to print.
     virtual int GetPrintPageCount() const { return 0; }
     /// Draws a page, counted from 1, onto a context that has the printer's resolution and sheet.
     virtual Status OnPrint(DeviceContext&, int /*page*/) { return {}; }

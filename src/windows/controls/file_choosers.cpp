@@ -73,7 +73,8 @@ bool ShowSaveFileDialog(const std::string& filter, const std::string& title, QWi
 }
 
 bool ShowOpenFilesDialog(const std::string& filter, const std::string& title, QWidget* parent,
-                         std::vector<std::string>& paths, const std::string& initialFolder, bool multiSelect, bool open) {
+                         std::vector<std::string>& paths, const std::string& initialFolder, bool multiSelect,
+                         bool open) {
     paths.clear();
     CFileDialogEx dialog(open, filter, title, parent);
     if (open && multiSelect) dialog.setFileMode(QFileDialog::ExistingFiles);

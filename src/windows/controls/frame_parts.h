@@ -35,7 +35,8 @@ struct ApplicationServices {
     CDeviceManager& devices;
     /// The first job editor takes it.
     std::optional<ScanPreset> scanPreset;
-    /// Set before files from outside are opened: the next job editor doesn't ask for the processing engine and clears it.
+    /// Set before files from outside are opened: the next job editor doesn't ask for the processing engine and clears
+    /// it.
     bool skipProcessorChoice = false;
     bool workOrderSummaryAsHtml = false;
     /// Jobs leave through it. Null where nothing is sent.
@@ -47,14 +48,16 @@ struct ApplicationServices {
     std::shared_ptr<const CClientDestManager> clientDestinations = {};
 };
 
-/// The content of a docking pane. The main window passes on what its callers tell it; a pane overrides what concerns it.
+/// The content of a docking pane. The main window passes on what its callers tell it; a pane overrides what concerns
+/// it.
 class IFramePane {
 public:
     virtual ~IFramePane() = default;
     virtual QWidget* Widget() = 0;
     /// Where the pane's numbered messages go.
     virtual WindowHandle Messages() const { return {}; }
-    virtual void UpdateFromJob(_tagJobSettings*, CJobFileDef*, JobFileList*, int /*index*/, const std::string& /*path*/) {}
+    virtual void UpdateFromJob(_tagJobSettings*, CJobFileDef*, JobFileList*, int /*index*/,
+                               const std::string& /*path*/) {}
     /// Null clears the pane.
     virtual void SetPenSet(_tagStructPenSet*, const _tagStructPenSet* /*drawingPens*/, const std::string& /*path*/) {}
     virtual void LoadPenSetFile(const std::string& /*path*/) {}
@@ -69,11 +72,11 @@ struct FrameCommand {
     std::function<CommandState()> state;  // none: always enabled
 };
 
-/// What the rooms below put into the main window. Each room with windows has a function "void AddXxx(FrameParts&)" for it,
-/// called once before the main window is made. A kind, pane or command that nobody brought is shown disabled.
+/// What the rooms below put into the main window. Each room with windows has a function "void AddXxx(FrameParts&)" for
+/// it, called once before the main window is made. A kind, pane or command that nobody brought is shown disabled.
 struct FrameParts {
-    /// The view of a new document (empty path) or of the one in this file. The main window puts it into a document window
-    /// and then calls its OnInitialUpdate. Null when there can be none; the operator has then been told why.
+    /// The view of a new document (empty path) or of the one in this file. The main window puts it into a document
+    /// window and then calls its OnInitialUpdate. Null when there can be none; the operator has then been told why.
     using MakeView = std::function<std::unique_ptr<IDocumentView>(IMainFrame& frame, const std::string& path)>;
     /// Called when the pane is shown for the first time.
     using MakePane = std::function<std::unique_ptr<IFramePane>(IMainFrame& frame)>;

@@ -25,7 +25,8 @@ constexpr int kTextAddress = 290, kTextUser = 291, kTextFolder = 292, kTextSelec
 
 }  // namespace
 
-CFtpLocationsDlg::CFtpLocationsDlg(CFtpLocationList& locations, QWidget* parent) : QDialog(parent), m_locations(locations) {
+CFtpLocationsDlg::CFtpLocationsDlg(CFtpLocationList& locations, QWidget* parent)
+    : QDialog(parent), m_locations(locations) {
     setWindowTitle("Configure FTP Locations");
     m_list = new QTreeWidget;
     m_list->setHeaderLabels({ResText(kTextName), ResText(kTextAddress), ResText(kTextUser), ResText(kTextFolder)});
@@ -56,8 +57,8 @@ CFtpLocationsDlg::CFtpLocationsDlg(CFtpLocationList& locations, QWidget* parent)
     all->addLayout(column);
 
     connect(m_list, &QTreeWidget::itemActivated, this, [this] { Modify(); });
-    connect(new QShortcut(QKeySequence::Delete, m_list, nullptr, nullptr, Qt::WidgetShortcut), &QShortcut::activated, this,
-            [this] { Delete(); });
+    connect(new QShortcut(QKeySequence::Delete, m_list, nullptr, nullptr, Qt::WidgetShortcut), &QShortcut::activated,
+            this, [this] { Delete(); });
     connect(m_list, &QWidget::customContextMenuRequested, this, [this](const QPoint& at) {
         QMenu menu;
         menu.addAction(ResText(kTextMenuNew), this, [this] { New(); });
@@ -73,7 +74,8 @@ void CFtpLocationsDlg::Fill(int selectedId) {
     for (const FtpLocationPtr& location : m_locations.GetLocations()) {
         auto* row = new QTreeWidgetItem(m_list);
         int column = 0;
-        for (const std::string& text : {location->LocationName, location->FtpAddress, location->FtpUserName, location->FtpFolder})
+        for (const std::string& text :
+             {location->LocationName, location->FtpAddress, location->FtpUserName, location->FtpFolder})
             row->setText(column++, QString::fromStdString(text));
         row->setData(0, Qt::UserRole, location->LocationID);
         if (location->LocationID == selectedId) m_list->setCurrentItem(row);

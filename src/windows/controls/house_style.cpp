@@ -43,7 +43,8 @@ public:
     bool eventFilter(QObject* object, QEvent* event) override {
         auto* button = event->type() == QEvent::KeyPress ? qobject_cast<QPushButton*>(object) : nullptr;
         const int key = button ? static_cast<QKeyEvent*>(event)->key() : 0;
-        if ((key != Qt::Key_Return && key != Qt::Key_Enter) || button->autoDefault()) return QProxyStyle::eventFilter(object, event);
+        if ((key != Qt::Key_Return && key != Qt::Key_Enter) || button->autoDefault())
+            return QProxyStyle::eventFilter(object, event);
         button->click();
         return true;
     }

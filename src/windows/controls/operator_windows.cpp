@@ -25,8 +25,8 @@ struct Answer {
     std::optional<std::string> text;
 };
 
-/// A dialog that a worker waits for. The dialog runs in the UI's own event loop, so that several of them can be answered in
-/// any order.
+/// A dialog that a worker waits for. The dialog runs in the UI's own event loop, so that several of them can be
+/// answered in any order.
 class Question {
 public:
     using Make = std::function<QDialog*()>;
@@ -183,7 +183,8 @@ QWidget* OwnerWindow() {
         modal = modal->parentWidget();
     if (modal) return modal;
     for (QWidget* window : QApplication::topLevelWidgets())
-        if ((qobject_cast<QMainWindow*>(window) || window->property(kIsMainWindow).toBool()) && window->isVisible()) return window;
+        if ((qobject_cast<QMainWindow*>(window) || window->property(kIsMainWindow).toBool()) && window->isVisible())
+            return window;
     return nullptr;
 }
 
@@ -192,8 +193,8 @@ int DesktopOperatorWindows::ShowMessageBox(const std::string& text, const std::s
     const int seconds = m_unattended ? timeoutSeconds : 0;
     const auto answer = Question::Ask(
         [&] {
-            return new CDlgTimedMessageBox(QString::fromStdString(text), QString::fromStdString(caption), style, seconds,
-                                           timeoutAnswer, {}, OwnerWindow());
+            return new CDlgTimedMessageBox(QString::fromStdString(text), QString::fromStdString(caption), style,
+                                           seconds, timeoutAnswer, {}, OwnerWindow());
         },
         [](QDialog& dialog) {
             const auto& box = static_cast<CDlgTimedMessageBox&>(dialog);
@@ -234,7 +235,8 @@ std::optional<int> DesktopOperatorWindows::AskChoice(const std::string& prompt, 
             return dialog;
         },
         [](QDialog& dialog) {
-            return Answer{dialog.result() == QDialog::Accepted ? static_cast<CGenInputDlg&>(dialog).ChosenIndex() : -1, true, {}};
+            return Answer{
+                dialog.result() == QDialog::Accepted ? static_cast<CGenInputDlg&>(dialog).ChosenIndex() : -1, true, {}};
         });
     return answer && answer->button >= 0 ? std::optional(answer->button) : std::nullopt;
 }

@@ -10,5 +10,6 @@ public:
     QSize minimumSizeHint() const override;
 };
 
-/// Gives a sheet the size that it asks for, or the one wanted when that is larger, as far as its screen has room for it.
+/// Gives a sheet the size that it asks for, or the one wanted when that is larger, as far as its screen has room for
+/// it.
 void FitToScreen(QWidget& sheet, QSize wanted = {0, 0});

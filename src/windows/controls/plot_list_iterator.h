@@ -45,8 +45,8 @@ public:
     virtual int CanMove(bool backward) = 0;
     /// Shows the row anew from its file; nothing happens for null.
     virtual void UpdateItem(_tagPlotListItemData* item) = 0;
-    /// These four fill the group of the item that is current afterwards and its place in the group. Not every overlay is
-    /// met when stepping: use GetAllGroups to see each file once.
+    /// These four fill the group of the item that is current afterwards and its place in the group. Not every overlay
+    /// is met when stepping: use GetAllGroups to see each file once.
     virtual int GetCurrent(PlotListGroup& group, int& index) = 0;
     virtual int GetNext(PlotListGroup& group, int& index) = 0;
     virtual int GetPrevious(PlotListGroup& group, int& index) = 0;

@@ -149,7 +149,8 @@ void CPrefernecesSheet::AddPage(CDVPropertyPage* page, const QIcon& icon) {
     item->setIcon(0, icon);
     m_pages.append(page);
     m_tree->expandAll();
-    const int widest = static_cast<const QAbstractItemView*>(m_tree)->sizeHintForColumn(0) + 2 * m_tree->frameWidth() + 4;
+    const int widest =
+        static_cast<const QAbstractItemView*>(m_tree)->sizeHintForColumn(0) + 2 * m_tree->frameWidth() + 4;
     m_tree->setFixedWidth(std::max(m_tree->minimumWidth(), widest));
 }
 
@@ -197,7 +198,8 @@ void CPrefernecesSheet::SelectNeighbour(int step) {
 
 void CPrefernecesSheet::ApplyAllPages() {
     for (CDVPropertyPage* page : m_pages)
-        if (page->WasShown() && !page->ApplyPage()) AskOperator(kBoxOk | kBoxWarning, ResText(kTextSaveFailed).toStdString());
+        if (page->WasShown() && !page->ApplyPage())
+            AskOperator(kBoxOk | kBoxWarning, ResText(kTextSaveFailed).toStdString());
 }
 
 void MarkSheetChanged(const CDVPropertyPage& page) {

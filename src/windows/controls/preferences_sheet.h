@@ -27,8 +27,8 @@ private:
     QStackedWidget* m_stack;
 };
 
-/// Pages with a tree of their captions in place of tabs. OK and Apply store every page that was shown; a page that fails is
-/// told and the others go on. It owns its pages.
+/// Pages with a tree of their captions in place of tabs. OK and Apply store every page that was shown; a page that
+/// fails is told and the others go on. It owns its pages.
 class CPrefernecesSheet : public QDialog {
 public:
     explicit CPrefernecesSheet(const QString& title, QWidget* parent = nullptr, int firstPage = 0);

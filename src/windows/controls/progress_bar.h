@@ -9,8 +9,8 @@
 class CDVStatusBar;
 class QProgressBar;
 
-/// The progress of work on the UI thread, in a pane of the main window's status bar, after an optional message. It lives as
-/// long as the work; then the pane shows its earlier text. Without a status bar it does nothing.
+/// The progress of work on the UI thread, in a pane of the main window's status bar, after an optional message. It
+/// lives as long as the work; then the pane shows its earlier text. Without a status bar it does nothing.
 class CProgressBar : public QObject, public Progress {
 public:
     /// Size: the bar's share in per cent of the room beside the message. Maximum: the position of "done".

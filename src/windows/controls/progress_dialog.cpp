@@ -115,8 +115,8 @@ std::optional<DispatchStatus> CProgressDlg::Begin(const QString& text, bool show
 
 void CProgressDlg::reject() {
     if (m_question) return;
-    m_question = new CDlgTimedMessageBox(ResText(kTextCancelQuestion), ResText(kTextCancelCaption), kBoxYesNo | kBoxQuestion,
-                                         0, 0, {}, this);
+    m_question = new CDlgTimedMessageBox(ResText(kTextCancelQuestion), ResText(kTextCancelCaption),
+                                         kBoxYesNo | kBoxQuestion, 0, 0, {}, this);
     m_question->setAttribute(Qt::WA_DeleteOnClose);
     connect(m_question, &QDialog::finished, this, [this, box = m_question] {
         if (!box || static_cast<CDlgTimedMessageBox*>(box.data())->Answer() != kAnswerYes) return;

@@ -11,7 +11,8 @@ class QLabel;
 class QProgressBar;
 class QMessageBox;
 
-/// The status window of a dispatch. Dispatchers report to Handle() from their own threads; the operator can ask to cancel.
+/// The status window of a dispatch. Dispatchers report to Handle() from their own threads; the operator can ask to
+/// cancel.
 class CProgressDlg : public QDialog {
 public:
     explicit CProgressDlg(QWidget* parent = nullptr);

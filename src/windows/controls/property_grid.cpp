@@ -108,7 +108,8 @@ private:
 namespace {
 class PropertyGridView : public QTreeView {
 public:
-    PropertyGridView(QWidget* parent, std::function<void()> resized) : QTreeView(parent), m_resized(std::move(resized)) {}
+    PropertyGridView(QWidget* parent, std::function<void()> resized)
+        : QTreeView(parent), m_resized(std::move(resized)) {}
 
 protected:
     void resizeEvent(QResizeEvent* event) override {
@@ -129,7 +130,8 @@ protected:
         QTreeView::mousePressEvent(event);
         const QModelIndex at = indexAt(event->pos());
         if (event->button() == Qt::LeftButton && at.isValid() && !at.parent().isValid() && model()->hasChildren(at))
-            if (event->pos().x() >= indentation()) setExpanded(at.siblingAtColumn(0), !isExpanded(at.siblingAtColumn(0)));
+            if (event->pos().x() >= indentation())
+                setExpanded(at.siblingAtColumn(0), !isExpanded(at.siblingAtColumn(0)));
     }
     void mouseReleaseEvent(QMouseEvent* event) override {
         QTreeView::mouseReleaseEvent(event);
@@ -186,7 +188,8 @@ PropertyGrid::PropertyGrid(QWidget* parent)
     connect(m_view, &QTreeView::collapsed, this, [this](const QModelIndex& index) {
         m_model->Categories()[size_t(index.row())].expanded = false;
     });
-    connect(m_view->selectionModel(), &QItemSelectionModel::currentChanged, this, [this] { ShowSelectedDescription(); });
+    connect(m_view->selectionModel(), &QItemSelectionModel::currentChanged, this,
+            [this] { ShowSelectedDescription(); });
 }
 
 PropertyGrid::~PropertyGrid() {

@@ -27,7 +27,9 @@ public:
     void SetEmptyText(const QString& text) { m_emptyText = text; }
     /// The value is shown, and typed, as dots.
     void SetSecret() { m_secret = true; }
-    QString ShownText() const { return m_value.isEmpty() ? m_emptyText : m_secret ? QString(8, QChar(0x2022)) : m_value; }
+    QString ShownText() const {
+        return m_value.isEmpty() ? m_emptyText : m_secret ? QString(8, QChar(0x2022)) : m_value;
+    }
     /// The longer text below the rows.
     const QString& Description() const { return m_description; }
     void SetDescription(const QString& text) { m_description = text; }

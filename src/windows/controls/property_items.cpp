@@ -69,7 +69,8 @@ CInplaceDateTime::CInplaceDateTime(const QString& value, QWidget* parent) : QDat
 QWidget* CCustomItemDateTime::CreateEditor(QWidget* parent) {
     auto* edit = new CInplaceDateTime(Value(), parent);
     // Each step holds at once: a button pressed next finds the new date.
-    QObject::connect(edit, &QDateTimeEdit::dateTimeChanged, edit, [this, edit] { ChangeByOperator(EditedValue(edit)); });
+    QObject::connect(edit, &QDateTimeEdit::dateTimeChanged, edit,
+                     [this, edit] { ChangeByOperator(EditedValue(edit)); });
     return edit;
 }
 
@@ -143,7 +144,8 @@ QString CCustomItemFileBox::Browse(const QString& current, QWidget* parent) cons
     return dialog.exec() == QDialog::Accepted ? dialog.selectedFiles().value(0) : QString();
 }
 
-CFolderDialog::CFolderDialog(QString* result, QWidget* parent) : QFileDialog(parent, "Choose folder"), m_result(result) {
+CFolderDialog::CFolderDialog(QString* result, QWidget* parent)
+    : QFileDialog(parent, "Choose folder"), m_result(result) {
     setFileMode(Directory);
     setOption(ShowDirsOnly);
     setLabelText(Accept, "Select");

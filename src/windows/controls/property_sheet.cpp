@@ -19,7 +19,8 @@ constexpr int kHeaderHeight = 60;
 /// The tick of a group is no place to start typing.
 void FocusFirstControl(const QWidget& page) {
     for (QWidget* next = page.nextInFocusChain(); page.isAncestorOf(next); next = next->nextInFocusChain())
-        if ((next->focusPolicy() & Qt::TabFocus) && next->isEnabled() && next->isVisibleTo(&page) && !qobject_cast<QGroupBox*>(next))
+        if ((next->focusPolicy() & Qt::TabFocus) && next->isEnabled() && next->isVisibleTo(&page) &&
+            !qobject_cast<QGroupBox*>(next))
             return next->setFocus(Qt::TabFocusReason);
 }
 }  // namespace

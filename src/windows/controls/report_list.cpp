@@ -30,7 +30,9 @@ public:
 
     using QAbstractTableModel::QAbstractTableModel;
     int rowCount(const QModelIndex& parent = {}) const override { return parent.isValid() ? 0 : int(rows.size()); }
-    int columnCount(const QModelIndex& parent = {}) const override { return parent.isValid() ? 0 : int(columns.size()); }
+    int columnCount(const QModelIndex& parent = {}) const override {
+        return parent.isValid() ? 0 : int(columns.size());
+    }
 
     Cell* At(int row, int column) {
         return HasRow(row) && HasColumn(column) ? &rows[size_t(row)].cells[size_t(column)] : nullptr;
@@ -343,7 +345,8 @@ int CReportCtrl::SetAllItemStates(unsigned match, unsigned mask) {
             for (next = first + 1; next < rows.size() && rows[next] == rows[next - 1] + 1;) ++next;
             selection.append({m_model->index(rows[first], 0), m_model->index(rows[next - 1], GetColumnCount() - 1)});
         }
-        selectionModel()->select(selection, mask & kRowNotSelected ? QItemSelectionModel::Deselect : QItemSelectionModel::Select);
+        selectionModel()->select(selection,
+                                 mask & kRowNotSelected ? QItemSelectionModel::Deselect : QItemSelectionModel::Select);
     }
     if (const unsigned rest = mask & ~kSelection)
         for (const int row : rows) SetItemStates(row, rest);
@@ -378,12 +381,14 @@ void CReportCtrl::SortItems(int column, bool ascending) {
 /// The check box takes the click: it never starts a selection of several rows or a drag.
 bool CReportCtrl::ClickOnCheckBox(const QMouseEvent& event) {
     const QModelIndex index = indexAt(event.pos());
-    if (!m_model->checkBoxes || !index.isValid() || index.column() != 0 || event.button() != Qt::LeftButton) return false;
+    if (!m_model->checkBoxes || !index.isValid() || index.column() != 0 || event.button() != Qt::LeftButton)
+        return false;
     QStyleOptionViewItem option;
     initViewItemOption(&option);
     option.rect = visualRect(index);
     option.features |= QStyleOptionViewItem::HasCheckIndicator;
-    if (!style()->subElementRect(QStyle::SE_ItemViewItemCheckIndicator, &option, this).contains(event.pos())) return false;
+    if (!style()->subElementRect(QStyle::SE_ItemViewItemCheckIndicator, &option, this).contains(event.pos()))
+        return false;
     const int row = index.row();
     SetItemStates(row, m_model->rows[size_t(row)].checked ? kRowNotChecked : kRowChecked);
     clearSelection();

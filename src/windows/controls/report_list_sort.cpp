@@ -27,8 +27,10 @@ std::optional<int64_t> Date(const std::string& text, const std::vector<std::stri
     std::tm time{};
     for (const std::string& format : formats)
         if (ParseTime(text, format, time))
-            return ((((time.tm_year * 12LL + time.tm_mon) * 31 + time.tm_mday) * 24 + time.tm_hour) * 60 + time.tm_min) *
-                       60 + time.tm_sec;
+            return ((((time.tm_year * 12LL + time.tm_mon) * 31 + time.tm_mday) * 24 + time.tm_hour) * 60 +
+                    time.tm_min) *
+                       60 +
+                   time.tm_sec;
     return std::nullopt;
 }
 

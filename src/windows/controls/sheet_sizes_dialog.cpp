@@ -127,7 +127,8 @@ QWidget* CSheetSizes::MakeCustomList() {
     auto* boxes = new QGroupBox("Display Sizes In The Following Categories");
     auto* column = new QVBoxLayout(boxes);
     const SheetCategoryFlags flags = ParseSheetOptions(CSettingsManager().GetSheetOptions());
-    constexpr const char* kNames[kSheetCategories] = {"Ansi", "Architectural", "ISO A", "ISO B", "ISO C", "Custom Sizes"};
+    constexpr const char* kNames[kSheetCategories] = {"Ansi",  "Architectural", "ISO A",
+                                                      "ISO B", "ISO C",         "Custom Sizes"};
     for (size_t i = 0; i < flags.size(); ++i) {
         m_offered[i] = new QCheckBox(kNames[i]);
         m_offered[i]->setChecked(flags[i]);
@@ -143,8 +144,8 @@ QWidget* CSheetSizes::MakeCustomList() {
     row->addWidget(boxes);
     connect(m_custom, &QListWidget::itemActivated, this, [this] { Edit(SelectedSheet()); });
     connect(remove, &QPushButton::clicked, this, [this] { Remove(); });
-    connect(new QShortcut(QKeySequence::Delete, m_custom, nullptr, nullptr, Qt::WidgetShortcut), &QShortcut::activated, this,
-            [this] { Remove(); });
+    connect(new QShortcut(QKeySequence::Delete, m_custom, nullptr, nullptr, Qt::WidgetShortcut), &QShortcut::activated,
+            this, [this] { Remove(); });
     return group;
 }
 
@@ -182,7 +183,8 @@ void CSheetSizes::FillLists() {
             m_custom->addItem(item);
         }
         m_sizes.GetBuiltInSheetSizes(category, sheets);
-        for (const SheetInfoPtr& sheet : sheets) m_standard->addItem(QString::fromStdString(StandardSheetEntry(*sheet)));
+        for (const SheetInfoPtr& sheet : sheets)
+            m_standard->addItem(QString::fromStdString(StandardSheetEntry(*sheet)));
     }
 }
 
@@ -215,8 +217,9 @@ void CSheetSizes::Edit(const SheetInfoPtr& sheet) {
 }
 
 void CSheetSizes::Save() {
-    const auto made = MakeCustomSheet(static_cast<float>(m_width->Inches()), static_cast<float>(m_height->Inches()),
-                                      m_category->currentIndex() + 1, m_shortName->text().toStdString(), m_edited.get());
+    const auto made =
+        MakeCustomSheet(static_cast<float>(m_width->Inches()), static_cast<float>(m_height->Inches()),
+                        m_category->currentIndex() + 1, m_shortName->text().toStdString(), m_edited.get());
     if (!made) {
         AskOperator(kBoxOk | kBoxWarning, made.Failure().text);
         (m_category->currentIndex() < 0 ? static_cast<QWidget*>(m_category) : m_width)->setFocus();
@@ -250,9 +253,11 @@ void CSheetSizes::accept() {
     AskOperator(kBoxOk | kBoxError, "The choice of categories could not be saved.");
 }
 
-CCustomSheetSizeDlg::CCustomSheetSizeDlg(bool offsets, bool metric, QWidget* parent) : QDialog(parent), m_metric(metric) {
+CCustomSheetSizeDlg::CCustomSheetSizeDlg(bool offsets, bool metric, QWidget* parent)
+    : QDialog(parent), m_metric(metric) {
     setWindowTitle(offsets ? ResText(kTextOffsetsTitle) : "Enter Custom Sheet Size");
-    const int firstText = offsets ? (metric ? kTextOffsetXMm : kTextOffsetXInches) : (metric ? kTextWidthMm : kTextWidthInches);
+    const int firstText =
+        offsets ? (metric ? kTextOffsetXMm : kTextOffsetXInches) : (metric ? kTextWidthMm : kTextWidthInches);
     const int secondText =
         offsets ? (metric ? kTextOffsetYMm : kTextOffsetYInches) : (metric ? kTextHeightMm : kTextHeightInches);
     m_first = new LengthEdit;

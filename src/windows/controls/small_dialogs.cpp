@@ -114,7 +114,8 @@ CLogOutDlg::CLogOutDlg(QWidget* windowToClose) : m_window(windowToClose) {
 CMarginsDlg::CMarginsDlg(Mode mode, bool metric, QWidget* parent) : QDialog(parent), m_mode(mode), m_metric(metric) {
     const bool margins = mode == kMargins;
     setWindowTitle(ResText(margins ? kTextMarginsTitle : kTextBordersTitle));
-    const int caption = margins ? (metric ? kTextMarginsMm : kTextMarginsInches) : (metric ? kTextBordersMm : kTextBordersInches);
+    const int caption =
+        margins ? (metric ? kTextMarginsMm : kTextMarginsInches) : (metric ? kTextBordersMm : kTextBordersInches);
     auto* group = new QGroupBox(ResText(caption));
     auto* grid = new QGridLayout(group);
     const auto add = [&](const char* name, int row, int column) {

@@ -19,7 +19,8 @@ constexpr BoxButton kOk{QMessageBox::Ok, kAnswerOk}, kCancel{QMessageBox::Cancel
     kIgnore{QMessageBox::Ignore, kAnswerIgnore}, kYes{QMessageBox::Yes, kAnswerYes}, kNo{QMessageBox::No, kAnswerNo};
 
 std::span<const BoxButton> ButtonsOf(unsigned style) {
-    static constexpr BoxButton kButtons[] = {kOk, kCancel, kAbort, kRetry, kIgnore, kYes, kNo, kCancel, kRetry, kCancel};
+    static constexpr BoxButton kButtons[] = {kOk,  kCancel, kAbort,  kRetry, kIgnore,
+                                             kYes, kNo,     kCancel, kRetry, kCancel};
     const std::span all(kButtons);
     switch (style & kBoxButtons) {
         case kBoxOkCancel: return all.subspan(0, 2);
@@ -43,8 +44,9 @@ const char* IconOf(unsigned style) {
 
 }  // namespace
 
-CDlgTimedMessageBox::CDlgTimedMessageBox(const QString& text, const QString& caption, unsigned style, int timeoutSeconds,
-                                         int timeoutAnswer, const QString& countdownFormat, QWidget* parent)
+CDlgTimedMessageBox::CDlgTimedMessageBox(const QString& text, const QString& caption, unsigned style,
+                                         int timeoutSeconds, int timeoutAnswer, const QString& countdownFormat,
+                                         QWidget* parent)
     : QMessageBox(parent), m_text(text), m_countdown(countdownFormat), m_secondsLeft(timeoutSeconds) {
     setWindowTitle(caption);
     setTextFormat(Qt::PlainText);
@@ -55,7 +57,8 @@ CDlgTimedMessageBox::CDlgTimedMessageBox(const QString& text, const QString& cap
         QPushButton* button = addButton(each.button);
         if (!pressed || each.answer == timeoutAnswer) pressed = button;
         if (each.answer == DefaultAnswer(style)) setDefaultButton(each.button);
-        if (each.answer == kAnswerCancel || each.answer == kAnswerNo || buttons.size() == 1) setEscapeButton(each.button);
+        if (each.answer == kAnswerCancel || each.answer == kAnswerNo || buttons.size() == 1)
+            setEscapeButton(each.button);
     }
     GiveMnemonics(*this);
     ShowText();

@@ -155,8 +155,10 @@ bool CDeviceConnectInfoPage::OnWizardBack() {
 }
 
 bool CDeviceConnectInfoPage::OnWizardNext() {
-    if (m_network->isChecked() && m_address->text().trimmed().isEmpty()) return Refuse(m_address, LoadResString(kTextNoAddress));
-    if (m_useDriver->isChecked() && m_printers->currentIndex() < 0) return Refuse(m_printers, LoadResString(kTextNoPrinter));
+    if (m_network->isChecked() && m_address->text().trimmed().isEmpty())
+        return Refuse(m_address, LoadResString(kTextNoAddress));
+    if (m_useDriver->isChecked() && m_printers->currentIndex() < 0)
+        return Refuse(m_printers, LoadResString(kTextNoPrinter));
     Store();
     return true;
 }

@@ -92,11 +92,13 @@ void CDeviceDefaultsPage::Store() {
     m_device.MaxResolution = Chosen(*m_resolution, 400);
     m_device.Rolls = static_cast<int16_t>(Chosen(*m_rolls, 6));
     m_device.Trays = static_cast<int16_t>(Chosen(*m_trays, 0));
-    if (m_headers->currentIndex() >= 0) m_device.JobSubmitHeaders = static_cast<int16_t>(m_headers->currentData().toInt());
+    if (m_headers->currentIndex() >= 0)
+        m_device.JobSubmitHeaders = static_cast<int16_t>(m_headers->currentData().toInt());
     m_device.SupportedPrintFormats.clear();
     for (int i = 0; i < m_formats->count(); ++i) {
         if (m_formats->item(i)->checkState() != Qt::Checked) continue;
-        m_device.SupportedPrintFormats += (m_device.SupportedPrintFormats.empty() ? "" : ",") + m_formats->item(i)->text().toStdString();
+        m_device.SupportedPrintFormats +=
+            (m_device.SupportedPrintFormats.empty() ? "" : ",") + m_formats->item(i)->text().toStdString();
     }
 }
 

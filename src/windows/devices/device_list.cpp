@@ -25,5 +25,6 @@ void AddDeviceList(FrameParts& parts) {
     const auto add = [] { AddNewDevice(MainFrame()->Services(), MainFrame()->Window()); };
     const auto show = [] { ShowDeviceList(MainFrame()->Services(), MainFrame()->Window()); };
     for (const int command : {kCmdFileNewDevice, kCmdAddDevice}) parts.commands[command] = {add, nullptr};
-    for (const int command : {kCmdRemoveDevice, kCmdShowDevices, kCmdDevicesButton}) parts.commands[command] = {show, nullptr};
+    for (const int command : {kCmdRemoveDevice, kCmdShowDevices, kCmdDevicesButton})
+        parts.commands[command] = {show, nullptr};
 }

@@ -99,8 +99,8 @@ void CDeviceList::AddButtons(QBoxLayout& column) {
         add("&Delete", [this] { Delete(); });
         m_connect = add(ConnectText(kTextDisconnect), [this] { Connect(); });
         m_connect->setMinimumWidth(m_connect->sizeHint().width());
-        connect(new QShortcut(QKeySequence::Delete, m_list, nullptr, nullptr, Qt::WidgetShortcut), &QShortcut::activated, this,
-                [this] { Delete(); });
+        connect(new QShortcut(QKeySequence::Delete, m_list, nullptr, nullptr, Qt::WidgetShortcut),
+                &QShortcut::activated, this, [this] { Delete(); });
     }
     column.addStretch();
     add(m_mode == kManage ? "&Close" : "Cancel", [this] { reject(); });
@@ -123,7 +123,8 @@ void CDeviceList::Refresh(const std::string& select) {
     }
     // The next one after a deleted one. A list with the focus marks a row, which has to be selected then.
     if (m_list->selectedItems().isEmpty())
-        m_list->setCurrentItem(m_list->topLevelItem(std::clamp(place, 0, std::max(m_list->topLevelItemCount() - 1, 0))));
+        m_list->setCurrentItem(
+            m_list->topLevelItem(std::clamp(place, 0, std::max(m_list->topLevelItemCount() - 1, 0))));
 }
 
 DevicePtr CDeviceList::Selected() const {
@@ -178,7 +179,8 @@ void CDeviceList::Modify() {
 void CDeviceList::Delete() {
     const DevicePtr device = Selected();
     if (!device) return TellToSelect();
-    if (AskOperator(kBoxYesNo | kBoxQuestion, LoadResString(kTextAskDelete) + "\n" + device->DeviceName) != kAnswerYes) return;
+    if (AskOperator(kBoxYesNo | kBoxQuestion, LoadResString(kTextAskDelete) + "\n" + device->DeviceName) != kAnswerYes)
+        return;
     if (IsWatched(*device, kTextWatchedDelete)) return;
     if (!DeleteDeviceRecord(m_services.database, *device)) {
         AskOperator(kBoxOk | kBoxError, device->DeviceName + " could not be deleted from the database.");

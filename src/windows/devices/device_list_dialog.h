@@ -11,8 +11,8 @@ class QPushButton;
 class QTreeWidget;
 struct ApplicationServices;
 
-/// The devices of the device table. What goes on with them shows as it happens: devices that are still being read at the
-/// start of the program, and connections that are made.
+/// The devices of the device table. What goes on with them shows as it happens: devices that are still being read at
+/// the start of the program, and connections that are made.
 class CDeviceList : public QDialog {
 public:
     enum Mode { kManage, kSelect };

@@ -136,8 +136,9 @@ bool CDeviceStartPage::ApplySelection() {
         if (m_wizard.isNew) {
             chosen.SupportedPrintFormats = AllPrintFormats();
             // Another model than at first: what was entered about the connection stays.
-            for (const auto field : {&CDeviceInfo::IPAddress, &CDeviceInfo::Port, &CDeviceInfo::UserName, &CDeviceInfo::Pasword,
-                                     &CDeviceInfo::Domain, &CDeviceInfo::ProgrammedScannerLocation})
+            for (const auto field :
+                 {&CDeviceInfo::IPAddress, &CDeviceInfo::Port, &CDeviceInfo::UserName, &CDeviceInfo::Pasword,
+                  &CDeviceInfo::Domain, &CDeviceInfo::ProgrammedScannerLocation})
                 chosen.*field = m_device.*field;
             m_device = chosen;
         } else {

@@ -9,11 +9,13 @@
 
 namespace {
 
-constexpr int kTextTitle = 246, kTextSubtitle = 247, kTextNameInUse = 254, kTextAddressInUse = 255, kTextBothInUse = 256,
-              kTextNotAdded = 258, kTextNotUpdated = 259;
+constexpr int kTextTitle = 246, kTextSubtitle = 247, kTextNameInUse = 254, kTextAddressInUse = 255,
+              kTextBothInUse = 256, kTextNotAdded = 258, kTextNotUpdated = 259;
 
 int TextOf(int conflict) {
-    return conflict == kDeviceNameInUse ? kTextNameInUse : conflict == kDeviceAddressInUse ? kTextAddressInUse : kTextBothInUse;
+    return conflict == kDeviceNameInUse      ? kTextNameInUse
+           : conflict == kDeviceAddressInUse ? kTextAddressInUse
+                                             : kTextBothInUse;
 }
 
 }  // namespace
@@ -39,7 +41,8 @@ bool CDVDeviceWiz::SaveDevice() {
     return !failure;
 }
 
-DeviceWizardPage::DeviceWizardPage(CDVDeviceWiz& wizard) : CDVPropertyPage({}), m_wizard(wizard), m_device(wizard.device) {}
+DeviceWizardPage::DeviceWizardPage(CDVDeviceWiz& wizard)
+    : CDVPropertyPage({}), m_wizard(wizard), m_device(wizard.device) {}
 
 void DeviceWizardPage::OnSetActive() {
     const int page = m_wizard.ActivePage();

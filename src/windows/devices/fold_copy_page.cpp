@@ -17,7 +17,9 @@ constexpr int kTextCreate = 426, kTextTitle = 427, kTextSubtitle = 428, kTextCre
 class CFolderConfigPresetsPage : public FolderConfigPage {
 public:
     explicit CFolderConfigPresetsPage(CFolderConfigSheet& sheet)
-        : FolderConfigPage(sheet, {kTextTitle, kTextSubtitle, "copy"}), m_list(new QListWidget), m_all(new QCheckBox("Select All")) {
+        : FolderConfigPage(sheet, {kTextTitle, kTextSubtitle, "copy"}),
+          m_list(new QListWidget),
+          m_all(new QCheckBox("Select All")) {
         auto* column = new QVBoxLayout(this);
         column->addWidget(FieldLabel(ResText(kTextName), m_list));
         column->addWidget(m_list, 1);

@@ -20,7 +20,8 @@
 
 namespace {
 
-constexpr int kTextTitle = 419, kTextSubtitle = 420, kTextPresets = 421, kTextNoName = 423, kTextNoMethod = 424, kTextSaved = 425;
+constexpr int kTextTitle = 419, kTextSubtitle = 420, kTextPresets = 421, kTextNoName = 423, kTextNoMethod = 424,
+              kTextSaved = 425;
 constexpr int kPathRole = Qt::UserRole;
 
 DecimalEdit* Millimetres() {
@@ -116,7 +117,8 @@ CFolderConfigOcePresetsPage::CFolderConfigOcePresetsPage(CFolderConfigSheet& she
     connect(m_list, &QListWidget::itemDoubleClicked, this, [this] { LoadPattern(); });
     // Enter would else end the wizard.
     for (const int key : {Qt::Key_Return, Qt::Key_Enter})
-        connect(new QShortcut(key, m_list, nullptr, nullptr, Qt::WidgetShortcut), &QShortcut::activated, this, [this] { LoadPattern(); });
+        connect(new QShortcut(key, m_list, nullptr, nullptr, Qt::WidgetShortcut), &QShortcut::activated, this,
+                [this] { LoadPattern(); });
 }
 
 void CFolderConfigOcePresetsPage::OnSetActive() {

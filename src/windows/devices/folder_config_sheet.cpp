@@ -20,14 +20,16 @@ constexpr int kOceFolderType = 1;
 struct FolderKind {
     const char *in, *name;  // a part of the unit's name in small letters; what the operator reads
 };
-constexpr FolderKind kFolders[] = {{"bay", "BAY"}, {"es-te", "ES-TE"}, {"rigoli", "Rigoli"}, {"oce", "Oce"}, {"gera", "Gera"}};
+constexpr FolderKind kFolders[] = {
+    {"bay", "BAY"}, {"es-te", "ES-TE"}, {"rigoli", "Rigoli"}, {"oce", "Oce"}, {"gera", "Gera"}};
 
 /// Empty: the device has none.
 std::string FolderOf(const CDeviceInfo& device) {
     const std::string name = FoldCase(device.FolderName);
     for (const FolderKind& folder : kFolders) {
         const bool isOce = folder.in == std::string_view("oce");
-        if (name.find(folder.in) != std::string::npos || (isOce && device.PrinterType == kPrinterOce)) return folder.name;
+        if (name.find(folder.in) != std::string::npos || (isOce && device.PrinterType == kPrinterOce))
+            return folder.name;
     }
     return device.HasFolder ? device.FolderName : std::string();
 }
@@ -36,7 +38,9 @@ std::string FolderOf(const CDeviceInfo& device) {
 class CFolderConfigDevicePage : public FolderConfigPage {
 public:
     explicit CFolderConfigDevicePage(CFolderConfigSheet& sheet)
-        : FolderConfigPage(sheet, {kTextTitle, kTextSubtitle, "fold"}), m_printers(new QComboBox), m_folder(new QLabel) {
+        : FolderConfigPage(sheet, {kTextTitle, kTextSubtitle, "fold"}),
+          m_printers(new QComboBox),
+          m_folder(new QLabel) {
         QFont font("Verdana", 16);
         font.setBold(true);
         m_folder->setFont(font);

@@ -22,6 +22,6 @@ std::vector<KDevice> ReadRozPrinters(const std::string& list);
 /// Runs the program that searches the network, to its end or until the event; what was found until then counts.
 Result<std::vector<KDevice>> FindRozPrinters(const std::string& program, std::shared_ptr<WaitEvent> cancel);
 
-/// Searches the network and lets the operator pick a printer. Nothing when he picked none. The program is the one that comes
-/// with this one when none is named.
+/// Searches the network and lets the operator pick a printer. Nothing when he picked none. The program is the one that
+/// comes with this one when none is named.
 std::optional<KDevice> ChooseRozPrinter(QWidget* owner, const std::string& program = {});

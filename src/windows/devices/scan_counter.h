@@ -8,6 +8,6 @@
 std::string ReadScanCounter(const std::string& folder);
 /// Notes that this number is taken. A higher one, noted by another station, stays.
 bool WriteScanCounter(const std::string& folder, const std::string& counter);
-/// Makes the folder of this number in the scan folder, or of the next one that nobody has. The number that it became; empty
-/// when no folder can be made.
+/// Makes the folder of this number in the scan folder, or of the next one that nobody has. The number that it became;
+/// empty when no folder can be made.
 std::string ClaimScanFolder(const std::string& folder, const std::string& counter);

@@ -8,8 +8,8 @@
 
 namespace {
 
-constexpr int kTextBusy = 436, kTextNotAvailable = 437, kTextNotLoaded = 438, kTextInvalid = 439, kTextNotInitialised = 440,
-              kTextNotMonitored = 441, kTextException = 442;
+constexpr int kTextBusy = 436, kTextNotAvailable = 437, kTextNotLoaded = 438, kTextInvalid = 439,
+              kTextNotInitialised = 440, kTextNotMonitored = 441, kTextException = 442;
 
 constexpr struct {
     const char *name, *file;
@@ -30,7 +30,8 @@ public:
     virtual ~CScanCallBackHandler() = default;
     void OnScanFile(std::string scannerName, std::string path) override {
         const std::string scanned = path;
-        if (!PostMessage(editor, WindowMessage::With(WM_SCAN_FILEREADY, std::pair(std::move(scannerName), std::move(path)))))
+        if (!PostMessage(editor,
+                         WindowMessage::With(WM_SCAN_FILEREADY, std::pair(std::move(scannerName), std::move(path)))))
             TraceLog("Scanned after its job was closed: %s", scanned.c_str());
     }
 };
@@ -48,7 +49,8 @@ struct _tagScannerPlugin {
         auto loaded = Module::Load(path);
         if (!loaded) {
             std::string text = LoadResString(kTextNotLoaded);
-            if (const size_t code = text.find("%d"); code != std::string::npos) text.replace(code, 2, loaded.Failure().text);
+            if (const size_t code = text.find("%d"); code != std::string::npos)
+                text.replace(code, 2, loaded.Failure().text);
             return Error{text};
         }
         const Module& found = *loaded.Value();

@@ -66,7 +66,8 @@ QSpinBox* Number(int most, int value) {
 
 }  // namespace
 
-CScanSettingsDlg::CScanSettingsDlg(ApplicationServices& services, QWidget* parent) : QDialog(parent), m_services(services) {
+CScanSettingsDlg::CScanSettingsDlg(ApplicationServices& services, QWidget* parent)
+    : QDialog(parent), m_services(services) {
     setWindowTitle("Scan Settings");
     m_location = new QLineEdit;
     m_prefix = new QLineEdit("SCAN####");
@@ -78,7 +79,8 @@ CScanSettingsDlg::CScanSettingsDlg(ApplicationServices& services, QWidget* paren
     m_firstFile->setFrame(false);
     m_firstFile->setStyleSheet("background: transparent");
     m_firstFile->setFocusPolicy(Qt::ClickFocus);
-    auto* hint = new QLabel("Use '#' for specifying scan sequence\nFor example, SCAN###.tif will produce images starting with SCAN001.tif");
+    auto* hint = new QLabel(
+        "Use '#' for specifying scan sequence\nFor example, SCAN###.tif will produce images starting with SCAN001.tif");
     hint->setWordWrap(true);
     m_description = new QLineEdit;
     m_kind = new QComboBox;
@@ -138,7 +140,8 @@ CScanSettingsDlg::CScanSettingsDlg(ApplicationServices& services, QWidget* paren
     connect(m_pickDevice, &QPushButton::clicked, this, [this] { PickDevice(); });
     connect(m_location, &QLineEdit::textEdited, m_scan, [this] { m_scan->setEnabled(true); });
     Fill();
-    for (QLineEdit* edit : {m_location, m_prefix}) connect(edit, &QLineEdit::textChanged, this, [this] { ShowFirstFile(); });
+    for (QLineEdit* edit : {m_location, m_prefix})
+        connect(edit, &QLineEdit::textChanged, this, [this] { ShowFirstFile(); });
     connect(m_startIndex, &QSpinBox::valueChanged, this, [this] { ShowFirstFile(); });
     connect(m_extension, &QComboBox::currentIndexChanged, this, [this] { ShowFirstFile(); });
     connect(m_kind, &QComboBox::currentIndexChanged, this, [this] { OnKindChanged(); });
@@ -158,7 +161,8 @@ void CScanSettingsDlg::Fill() {
     ReadCounter(folder);
     if (const std::string kind = settings.GetLastScannerSource(); IsNumeric(kind)) ChooseKind(ToInt(kind));
     m_scanner->setText(Text(preset && !preset->device.empty() ? preset->device : settings.GetLastScannerAddress()));
-    if (const std::string pattern = settings.GetLastScanFilePattern(); !pattern.empty()) m_prefix->setText(Text(pattern));
+    if (const std::string pattern = settings.GetLastScanFilePattern(); !pattern.empty())
+        m_prefix->setText(Text(pattern));
     ChooseKindOf(Entered(m_scanner));
     m_preview->setChecked(settings.GetEnableScanPreview());
     m_color->setChecked(true);
@@ -196,7 +200,8 @@ void CScanSettingsDlg::ChooseKind(int kind) {
 }
 
 void CScanSettingsDlg::ChooseKindOf(const std::string& deviceName) {
-    if (const DevicePtr device = m_services.devices.FindDeviceByName(deviceName)) ChooseKind(KindOfFamily(device->PrinterType));
+    if (const DevicePtr device = m_services.devices.FindDeviceByName(deviceName))
+        ChooseKind(KindOfFamily(device->PrinterType));
 }
 
 void CScanSettingsDlg::OnKindChanged() {
@@ -218,8 +223,9 @@ std::string CScanSettingsDlg::Extension() const { return kFormats[std::max(m_ext
 
 void CScanSettingsDlg::ShowFirstFile() {
     const std::string extension = Extension();
-    m_firstFile->setText(Text(JoinPath({Entered(m_location), ExpandHashCounter(Entered(m_prefix), m_startIndex->value()) +
-                                                                 (extension.empty() ? ".<extension>" : extension)})));
+    m_firstFile->setText(
+        Text(JoinPath({Entered(m_location), ExpandHashCounter(Entered(m_prefix), m_startIndex->value()) +
+                                                (extension.empty() ? ".<extension>" : extension)})));
 }
 
 void CScanSettingsDlg::Browse() {
@@ -247,7 +253,8 @@ bool CScanSettingsDlg::Check() {
     if (Entered(m_prefix).empty()) return Refuse(m_prefix, LoadResString(kTextBadPrefix));
     if (Entered(m_scanner).empty()) return Refuse(m_scanner, LoadResString(kTextBadScanner));
     if (m_kind->currentIndex() < 0) return Refuse(m_kind, LoadResString(kTextNoKind));
-    if (m_kind->currentData().toInt() == kScannerECopy && m_port->value() == 0) return Refuse(m_port, LoadResString(kTextNoPort));
+    if (m_kind->currentData().toInt() == kScannerECopy && m_port->value() == 0)
+        return Refuse(m_port, LoadResString(kTextNoPort));
     return true;
 }
 

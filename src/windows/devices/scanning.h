@@ -10,7 +10,14 @@
 class QWidget;
 struct ApplicationServices;
 
-enum ScannerKind { kScannerOce = 0, kScannerTwain = 1, kScannerECopy = 2, kScannerRoz = 3, kScannerFtp = 4, kScannerRowe = 5 };
+enum ScannerKind {
+    kScannerOce = 0,
+    kScannerTwain = 1,
+    kScannerECopy = 2,
+    kScannerRoz = 3,
+    kScannerFtp = 4,
+    kScannerRowe = 5
+};
 
 /// A scan as the operator set it up, and who gets the files.
 struct _tagScanRequest : _tagScanCallbackInfo {
@@ -19,13 +26,14 @@ struct _tagScanRequest : _tagScanCallbackInfo {
     decltype(IRCLScanCallback::preview) preview;
 };
 
-/// Shows "Scan Settings", with what the command line asked for when there is something. Nothing when the operator cancelled.
+/// Shows "Scan Settings", with what the command line asked for when there is something. Nothing when the operator
+/// cancelled.
 std::optional<_tagScanRequest> AskScanSettings(ApplicationServices& services, QWidget* owner);
 
 struct _tagScannerPlugin;
 
-/// The one host of scanner plug-ins, one scan at a time. A plug-in may take its time to find its scanner, so neither call is
-/// for the UI thread.
+/// The one host of scanner plug-ins, one scan at a time. A plug-in may take its time to find its scanner, so neither
+/// call is for the UI thread.
 class CScanManager {
 public:
     static CScanManager& GetInstance();

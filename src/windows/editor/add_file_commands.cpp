@@ -31,7 +31,8 @@ const std::string kImageFilter =
 void ChooseFiles(CPlotListView& view, int title, JobRowId parent, JobRowId after) {
     std::vector<std::string> chosen;
     CSettingsManager settings;
-    if (!ShowOpenFilesDialog(kImageFilter, LoadResString(title), &view, chosen, settings.GetLastAccessFilesPath(), true, true) ||
+    if (!ShowOpenFilesDialog(kImageFilter, LoadResString(title), &view, chosen, settings.GetLastAccessFilesPath(), true,
+                             true) ||
         chosen.empty())
         return;
     settings.SetLastAccessFilesPath(GetFilePart(chosen[0], FilePart::Folder));
@@ -40,7 +41,9 @@ void ChooseFiles(CPlotListView& view, int title, JobRowId parent, JobRowId after
 
 void AddToEnd(CPlotListView& view, const CommandCall&) { ChooseFiles(view, kTextSelectFiles, kNoRow, kAtEnd); }
 
-void AddOverlays(CPlotListView& view, const CommandCall&) { ChooseFiles(view, 161, view.Model().FirstSelected(), kAtEnd); }
+void AddOverlays(CPlotListView& view, const CommandCall&) {
+    ChooseFiles(view, 161, view.Model().FirstSelected(), kAtEnd);
+}
 bool HasSelectedFile(const CPlotListView& view) {
     return HasSelection(view) && !view.Model().IsOverlay(view.Model().FirstSelected());
 }
@@ -64,8 +67,8 @@ void AddFolder(CPlotListView& view, const CommandCall&) {
 void AddListing(CPlotListView& view, const CommandCall&) {
     std::vector<std::string> chosen;
     CSettingsManager settings;
-    if (!ShowOpenFilesDialog("All Files (*.*)|*.*||", LoadResString(302), &view, chosen, settings.GetLastAccessFilesPath(), false,
-                             true) ||
+    if (!ShowOpenFilesDialog("All Files (*.*)|*.*||", LoadResString(302), &view, chosen,
+                             settings.GetLastAccessFilesPath(), false, true) ||
         chosen.empty())
         return;
     settings.SetLastAccessFilesPath(GetFilePart(chosen[0], FilePart::Folder));
@@ -77,7 +80,8 @@ void AddListing(CPlotListView& view, const CommandCall&) {
     ListedFiles& listed = read.Value();
     int answer = kAnswerNo;
     if (!listed.missing.empty())
-        answer = AskOperator(kBoxYesNoCancel | kBoxWarning | kBoxDefault2, LoadResString(304) + ListForMessage(listed.missing));
+        answer = AskOperator(kBoxYesNoCancel | kBoxWarning | kBoxDefault2,
+                             LoadResString(304) + ListForMessage(listed.missing));
     if (answer == kAnswerYes) AddFiles(view, std::move(listed.all));
     if (answer == kAnswerNo) AddFiles(view, std::move(listed.found));
 }
@@ -110,7 +114,8 @@ intptr_t OnExpandPages(CPlotListView& view, WindowMessage& message) {
     }
     const JobRowId row = view.RowOf(reinterpret_cast<const _tagPlotListItemData*>(message.wParam));
     const _tagJobFileInfo* record = view.Model().Record(row);
-    if (record) WhenIdle(view, [&view, row, pages = record->pageCount](BusyWork& busy) { SplitPages(view, busy, row, pages); });
+    if (record)
+        WhenIdle(view, [&view, row, pages = record->pageCount](BusyWork& busy) { SplitPages(view, busy, row, pages); });
     return 0;
 }
 
@@ -144,7 +149,8 @@ bool AddFiles(CPlotListView& view, std::vector<std::string> paths, JobRowId pare
     return true;
 }
 
-JobRowId AddFile(CPlotListView& view, const std::string& path, JobRowId parent, JobRowId after, const CJobFileDef* settings) {
+JobRowId AddFile(CPlotListView& view, const std::string& path, JobRowId parent, JobRowId after,
+                 const CJobFileDef* settings) {
     BusyWork busy(view);
     return FileAdding(view, busy, settings).AddOne(path, {parent, after});
 }

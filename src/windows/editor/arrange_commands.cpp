@@ -38,7 +38,8 @@ void ChangeFormat(CPlotListView& view, const CommandCall&) {
     const int chosen = dialog.ChosenIndex();
     if (chosen < 0) return;  // Enter alone must not make the files unrecognised
     const JobFileType fileType = kFormats[chosen].fileType;
-    view.Model().Change(view.Model().CommandRows(), [fileType](_tagJobFileInfo& record) { record.fileType = fileType; });
+    view.Model().Change(view.Model().CommandRows(),
+                        [fileType](_tagJobFileInfo& record) { record.fileType = fileType; });
 }
 
 /// Every file below gets a copy of the overlay.
@@ -50,7 +51,8 @@ void CopyOverlayDown(CPlotListView& view, const CommandCall&) {
     const CJobFileDef settings(*model.Find(overlay));
     const std::string path = GetFilePath(*settings.record);
     std::vector<JobRowId> files;
-    for (int file = model.PlaceOf(parent).file + 1; file < model.FileCount(); ++file) files.push_back(model.FileAt(file));
+    for (int file = model.PlaceOf(parent).file + 1; file < model.FileCount(); ++file)
+        files.push_back(model.FileAt(file));
     const JobModel::Bulk bulk(model);
     for (const JobRowId file : files) AddFile(view, path, file, kAtEnd, &settings);
 }

@@ -31,4 +31,6 @@ const EditorMessage* FindEditorMessage(int number) {
 
 bool HasRows(const CPlotListView& view) { return view.Model().RowCount() > 0; }
 bool HasSelection(const CPlotListView& view) { return view.Model().HasSelection(); }
-bool HasCommandRows(const CPlotListView& view) { return view.Model().IsWholeJob() ? HasRows(view) : HasSelection(view); }
+bool HasCommandRows(const CPlotListView& view) {
+    return view.Model().IsWholeJob() ? HasRows(view) : HasSelection(view);
+}

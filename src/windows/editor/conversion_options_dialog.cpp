@@ -35,7 +35,8 @@ void AddToHistory(const QString& entry) {
     entries.removeAll(entry);
     entries.prepend(entry);
     CRegistryKey key;
-    if (key.SetKey(kHistoryKey, true)) key.WriteString(kHistoryName, entries.mid(0, kHistoryLength).join('|').toStdString());
+    if (key.SetKey(kHistoryKey, true))
+        key.WriteString(kHistoryName, entries.mid(0, kHistoryLength).join('|').toStdString());
 }
 
 }  // namespace
@@ -196,7 +197,8 @@ void CPostscriptConvertionOptionsDlg::BrowseExecutable() {
 
 void CPostscriptConvertionOptionsDlg::BrowseOutputFolder() {
     std::string folder;
-    if (!BrowseForFolder(folder, ResText(kTextOutputFolder).toStdString(), this, m_outputFolder->text().toStdString())) return;
+    if (!BrowseForFolder(folder, ResText(kTextOutputFolder).toStdString(), this, m_outputFolder->text().toStdString()))
+        return;
     m_besideSource->setChecked(false);
     m_outputFolder->setText(QString::fromStdString(folder));
     CSettingsManager().SetPdfOutputPath(folder);

@@ -15,8 +15,8 @@ class CPostscriptConvertionOptionsDlg : public QDialog {
 public:
     enum Answer { kConvert = 1, kSkip = 2, kAddUnconverted = 5 };
 
-    /// The options are those of the last question and get the entered values however the dialog ends. color: for a colour
-    /// job.
+    /// The options are those of the last question and get the entered values however the dialog ends. color: for a
+    /// colour job.
     CPostscriptConvertionOptionsDlg(const std::string& inputPath, bool color, PsConversionOptions& options,
                                     QWidget* parent = nullptr);
     void done(int answer) override;

@@ -7,6 +7,7 @@
 #include "platform/result.h"
 #include "windows/editor/file_sizes.h"
 
-/// Reads the whole file to learn how large the drawing of each of its pages is; there is at least one. Fails for kinds of
-/// files without a reader. From any thread.
-Result<std::vector<Sides>> MeasureDrawing(const std::string& path, int fileType, const std::function<bool()>& isStopped);
+/// Reads the whole file to learn how large the drawing of each of its pages is; there is at least one. Fails for kinds
+/// of files without a reader. From any thread.
+Result<std::vector<Sides>> MeasureDrawing(const std::string& path, int fileType,
+                                          const std::function<bool()>& isStopped);

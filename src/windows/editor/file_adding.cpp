@@ -50,12 +50,14 @@ std::string ListForMessage(const std::vector<std::string>& paths) {
 
 void TellUnreadable(const std::vector<std::string>& problems) {
     if (!problems.empty())
-        AskOperator(kBoxOk | kBoxWarning, "What can't be read stays in the list, but won't be printed:" + ListForMessage(problems));
+        AskOperator(kBoxOk | kBoxWarning,
+                    "What can't be read stays in the list, but won't be printed:" + ListForMessage(problems));
 }
 
 FileAdding::~FileAdding() {
     if (!m_refused.empty())
-        AskOperator(kBoxOk | kBoxError, LoadResString(318) + "\nThe path does not fit into a job:" + ListForMessage(m_refused));
+        AskOperator(kBoxOk | kBoxError,
+                    LoadResString(318) + "\nThe path does not fit into a job:" + ListForMessage(m_refused));
     TellUnreadable(m_unreadable);
 }
 
@@ -115,7 +117,8 @@ bool FileAdding::AddRecognised(Recognition& recognised, AddPosition position, bo
         std::vector<std::string> attachments = ExtractPdfAttachments(m_view, m_busy, path);
         if (!attachments.empty()) return AddAll(std::move(attachments), position, ask);
     }
-    if (type == kFilePostScript || (IsPdf(type) && ConvertsPdf())) return AddConverted(std::move(file), path, position, ask);
+    if (type == kFilePostScript || (IsPdf(type) && ConvertsPdf()))
+        return AddConverted(std::move(file), path, position, ask);
     if (type == kFileCpc) {
         JobFileList list;
         list.push_back(std::move(file));
@@ -137,7 +140,8 @@ bool FileAdding::AddPackage(const std::string& path, AddPosition position, bool&
     return false;
 }
 
-bool FileAdding::AddConverted(std::unique_ptr<CJobFileDef> file, const std::string& path, AddPosition position, bool& ask) {
+bool FileAdding::AddConverted(std::unique_ptr<CJobFileDef> file, const std::string& path, AddPosition position,
+                              bool& ask) {
     const PagesOfFile converted = ConvertPagesToTiff(m_view, path, file->record->pageCount, std::exchange(ask, false));
     switch (converted.result) {
         case PagesOfFile::kConverted:
@@ -160,7 +164,9 @@ bool FileAdding::AddPages(const std::string& path, AddPosition position, bool& a
     return AddConverted(Recognise(path), path, position, ask);
 }
 
-JobRowId FileAdding::AddOne(const std::string& path, AddPosition position) { return Insert(Recognise(path), path, position); }
+JobRowId FileAdding::AddOne(const std::string& path, AddPosition position) {
+    return Insert(Recognise(path), path, position);
+}
 
 JobRowId FileAdding::Insert(std::unique_ptr<CJobFileDef> file, const std::string& path, AddPosition position) {
     JobModel& model = m_view.Model();
@@ -194,12 +200,14 @@ void FileAdding::OfferPages(JobRowId row, const std::string& path) {
     const _tagJobFileInfo& record = *m_view.Model().Record(row);
     const int type = record.fileType, pages = record.pageCount;
     if (pages < 2 || !(type == kFileTiff || type == kFileDwf || (IsPdf(type) && !ConvertsPdf()))) return;
-    if (AskOperator(kBoxYesNo | kBoxQuestion, Format(LoadResString(316).c_str(), path.c_str(), pages)) != kAnswerYes) return;
+    if (AskOperator(kBoxYesNo | kBoxQuestion, Format(LoadResString(316).c_str(), path.c_str(), pages)) != kAnswerYes)
+        return;
     SplitPages(m_view, m_busy, row, pages, type == kFileDwf && !CSettingsManager().GetDWFUsePaperSettings());
 }
 
 std::vector<std::string> ExtractPdfAttachments(CPlotListView& view, BusyWork& busy, const std::string& path) {
-    if (AskOperator(kBoxOkCancel | kBoxQuestion, Format(LoadResString(202).c_str(), path.c_str())) != kAnswerOk) return {};
+    if (AskOperator(kBoxOkCancel | kBoxQuestion, Format(LoadResString(202).c_str(), path.c_str())) != kAnswerOk)
+        return {};
     std::string folder;
     if (!BrowseForFolder(folder, LoadResString(kTextSelectAttachmentsFolder), &view) || folder.empty()) return {};
 

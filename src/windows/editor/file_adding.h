@@ -26,9 +26,9 @@ public:
     FileAdding(const FileAdding&) = delete;
     FileAdding& operator=(const FileAdding&) = delete;
 
-    /// Packages become their contents, PostScript files (and PDF files where the site wants it) pages. Each file goes to
-    /// the same position, so that files put after a certain row stand there in reverse order. ask: the first file to be
-    /// converted is asked about; false afterwards. False: the operator wants no further files.
+    /// Packages become their contents, PostScript files (and PDF files where the site wants it) pages. Each file goes
+    /// to the same position, so that files put after a certain row stand there in reverse order. ask: the first file to
+    /// be converted is asked about; false afterwards. False: the operator wants no further files.
     bool AddAll(std::vector<std::string> paths, AddPosition position, bool& ask);
     /// The pages of one PostScript or PDF file, answering as AddAll.
     bool AddPages(const std::string& path, AddPosition position, bool& ask);
@@ -59,8 +59,8 @@ private:
     std::vector<std::string> m_refused, m_unreadable;
 };
 
-/// Writes the attachments of a PDF package into a folder that the operator picks, when he wants that, and gives those that
-/// are drawings or documents. Nothing when he doesn't and when it failed (he has been told).
+/// Writes the attachments of a PDF package into a folder that the operator picks, when he wants that, and gives those
+/// that are drawings or documents. Nothing when he doesn't and when it failed (he has been told).
 std::vector<std::string> ExtractPdfAttachments(CPlotListView& view, BusyWork& busy, const std::string& path);
 
 /// Paths one a line for a message, the first ones of many.

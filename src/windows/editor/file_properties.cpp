@@ -18,9 +18,11 @@ bool SetText(JobModel& model, char (_tagJobFileInfo::*field)[Size], const std::s
 
 void AddBorders(_tagJobFileInfo& record, const SheetEdges& borders) {
     const Sides paper = PaperOf(record), image = ImageOf(record);
-    if (!SetPaper(record, {paper.width + borders.left + borders.right, paper.height + borders.top + borders.bottom})) return;
+    if (!SetPaper(record, {paper.width + borders.left + borders.right, paper.height + borders.top + borders.bottom}))
+        return;
     if (borders.left == 0 && borders.top == 0) return;
-    GetAlignmentOffsets(image.width, image.height, paper.width, paper.height, record.placement, record.shiftX, record.shiftY);
+    GetAlignmentOffsets(image.width, image.height, paper.width, paper.height, record.placement, record.shiftX,
+                        record.shiftY);
     record.shiftX += borders.left;
     record.shiftY += borders.top;
     record.placement = kJobPlaceByOffset;

@@ -49,7 +49,9 @@ void RotateRecord(_tagJobFileInfo& record, int code, bool withPaper) {
         case kTurnPortrait:
         case kTurnPortrait180: RotateToSheet(record, false, code == kTurnPortrait180, kJobOrientationByRotation); break;
         case kTurnLandscape:
-        case kTurnLandscape180: RotateToSheet(record, true, code == kTurnLandscape180, kJobOrientationByRotation); break;
+        case kTurnLandscape180:
+            RotateToSheet(record, true, code == kTurnLandscape180, kJobOrientationByRotation);
+            break;
         case kTurnPrintPortrait: RotateToSheet(record, false, false, kJobOrientationPortrait); break;
         case kTurnPrintLandscape: RotateToSheet(record, true, false, kJobOrientationLandscape); break;
         default: RotateByDegrees(record, code, withPaper);

@@ -9,7 +9,8 @@ enum RotationCode {
     kTurnPrintPortrait = 25650, kTurnPrintLandscape = 25651,  // the row then says so
 };
 
-/// 0, 90, 180, 270 or a RotationCode. By degrees the paper and the file's own shifts turn along only when it takes them.
+/// 0, 90, 180, 270 or a RotationCode. By degrees the paper and the file's own shifts turn along only when it takes
+/// them.
 void RotateRecord(_tagJobFileInfo& record, int code, bool withPaper);
 /// The enabled files of a scope, with their paper when it follows.
 void SetFilesRotation(JobModel& model, int code, int scope);

@@ -20,9 +20,10 @@
 namespace {
 
 const char* const kProgramExtensions[] = {
-    "desktop", "sh",  "bash", "csh", "run", "appimage", "bin", "out", "so",  "exe", "com", "bat",  "cmd",  "msi", "scr", "pif",
-    "ps1",     "vbs", "vbe",  "js",  "jse", "wsf",      "hta", "lnk", "url", "jar", "py",  "pyc",  "pyw",  "pl",  "rb",  "php",
-    "tcl",     "lua", "deb",  "rpm", "reg", "jnlp",     "flatpakref", "service", "snap"};
+    "desktop", "sh",  "bash", "csh", "run",  "appimage",   "bin",     "out", "so", "exe", "com",
+    "bat",     "cmd", "msi",  "scr", "pif",  "ps1",        "vbs",     "vbe", "js", "jse", "wsf",
+    "hta",     "lnk", "url",  "jar", "py",   "pyc",        "pyw",     "pl",  "rb", "php", "tcl",
+    "lua",     "deb", "rpm",  "reg", "jnlp", "flatpakref", "service", "snap"};
 
 bool IsForDesktop(const _tagJobFileInfo& record) {
     return FindFileType(record.fileType).view == FileView::Desktop;
@@ -45,7 +46,8 @@ void OpenByDesktop(const std::string& path) {
 
 bool IsProgramFile(const std::string& path) {
     const std::string extension = GetFilePart(path, FilePart::Extension);
-    if (std::ranges::any_of(kProgramExtensions, [&](const char* known) { return SameNoCase(extension, known); })) return true;
+    if (std::ranges::any_of(kProgramExtensions, [&](const char* known) { return SameNoCase(extension, known); }))
+        return true;
     std::ifstream file(path, std::ios::binary);
     char bytes[16] = {};
     file.read(bytes, sizeof bytes - 1);
@@ -82,7 +84,8 @@ void ViewFile(CPlotListView& view, JobRowId row, ZAzarListIterator& iterator) {
 
 void ShowInOpenViewer(CPlotListView& view, const WindowHandle& viewer, JobRowId row) {
     const _tagJobFileInfo* record = view.Model().Record(row);
-    if (!viewer.IsWindow() || !record || IsForDesktop(*record) || access(GetFilePath(*record).c_str(), R_OK) != 0) return;
+    if (!viewer.IsWindow() || !record || IsForDesktop(*record) || access(GetFilePath(*record).c_str(), R_OK) != 0)
+        return;
     view.SetCurrent(view.ItemOf(row));
     SendMessage(viewer, {kViewerShowCurrent, 0, 0, nullptr});
 }

@@ -37,7 +37,8 @@ void SetFileZoom(JobModel& model, const std::vector<JobRowId>& rows, float perce
 }
 
 bool DoesPaperFollow() {
-    return QGuiApplication::keyboardModifiers().testFlag(Qt::ControlModifier) || CSettingsManager().GetSingleClkMode() != 0;
+    return QGuiApplication::keyboardModifiers().testFlag(Qt::ControlModifier) ||
+           CSettingsManager().GetSingleClkMode() != 0;
 }
 
 void SetFilesZoom(JobModel& model, float percent, int scope) {

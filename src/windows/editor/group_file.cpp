@@ -90,7 +90,8 @@ Status CGroupManager::WriteFile(const std::string& path) const {
         Append(bytes, section);
         for (const std::string& jobPath : sections[i].jobs) {
             _tagJobSection job;
-            if (!WriteField(job.path, ToStoredPath(jobPath))) return Error{jobPath + ": the path is too long for a job group."};
+            if (!WriteField(job.path, ToStoredPath(jobPath)))
+                return Error{jobPath + ": the path is too long for a job group."};
             WriteField(job.name, GetFilePart(jobPath, FilePart::Name));
             job.section = static_cast<int32_t>(i);
             Append(bytes, job);

@@ -46,8 +46,8 @@ void ShowJob(CPlotListView& view, JobFromFile opened) {
     view.ShowSelection();
 }
 
-/// What becomes of unsaved changes before another job takes their place; false: they stay. A copy that couldn't hold all
-/// of them leaves the question open.
+/// What becomes of unsaved changes before another job takes their place; false: they stay. A copy that couldn't hold
+/// all of them leaves the question open.
 bool MayReplaceJob(CPlotListView& view, bool (*save)(CPlotListView& view)) {
     while (view.Model().IsModified()) {
         const int answer = AskOperator(kBoxYesNoCancel | kBoxQuestion, LoadResString(307));
@@ -97,7 +97,8 @@ void MergeJobs(CPlotListView& view, const CommandCall&) {
 void PrintRaveloProject(CPlotListView& view, const CommandCall&) {
     JobFromFile project;
     project.job = CreateJobRecords();
-    if (!CRaveloJobBuilder().BuildJob(project.job.files, *project.job.settings) || !MayReplaceJob(view, SaveJob)) return;
+    if (!CRaveloJobBuilder().BuildJob(project.job.files, *project.job.settings) || !MayReplaceJob(view, SaveJob))
+        return;
     LateProgress progress(LoadResString(kTextAddingFiles), project.job.files.size());
     for (const auto& file : project.job.files) {
         if (!progress.Next()) return;
@@ -148,7 +149,8 @@ CommandGroup JobFileCommands() { return {kCommands, kMessages}; }
 
 bool LoadDocument(CPlotListView& view, const std::string& path) {
     if (path.empty())
-        view.Model().Settings().colorMode = CSettingsManager().GetProblemErrorCodeValue() ? kJobColorColor : kJobColorDefault;
+        view.Model().Settings().colorMode =
+            CSettingsManager().GetProblemErrorCodeValue() ? kJobColorColor : kJobColorDefault;
     else if (!OpenJobPath(view, path))
         return false;
     ApplicationServices& services = view.Frame().Services();

@@ -14,16 +14,17 @@ bool LoadDocument(CPlotListView& view, const std::string& path);
 bool OpenJobPath(CPlotListView& view, const std::string& path);
 /// The same, but unsaved changes are asked about first.
 bool OpenJobInstead(CPlotListView& view, const std::string& path);
-/// The Save command. False when the job was not saved, also after Cancel; true without files, when there is nothing to save.
+/// The Save command. False when the job was not saved, also after Cancel; true without files, when there is nothing to
+/// save.
 bool SaveJob(CPlotListView& view);
-/// The Save As command: a copy, the job stays bound to its own file. A ticket becomes that file when there is none yet, or
-/// only one that can't hold all settings. Answers as SaveJob.
+/// The Save As command: a copy, the job stays bound to its own file. A ticket becomes that file when there is none yet,
+/// or only one that can't hold all settings. Answers as SaveJob.
 bool SaveJobAs(CPlotListView& view);
 /// Writes a ticket with the job as it is now, disabled files included: to the path, or where the last sent job is kept.
 /// The path written; empty when it could not be.
 std::string SaveTemporaryCopy(CPlotListView& view, const std::string& path = {});
-/// Saves the job as the set's own ticket, hands the set to the work order and goes on with a new job. False, with the job
-/// as it was, when one of the first two fails; the operator has been told.
+/// Saves the job as the set's own ticket, hands the set to the work order and goes on with a new job. False, with the
+/// job as it was, when one of the first two fails; the operator has been told.
 bool SaveJobAsSet(CPlotListView& view, std::unique_ptr<_tagMOSectionInfo> set);
 /// Asks when there is a file of this name.
 bool MayReplaceFile(const std::string& path);

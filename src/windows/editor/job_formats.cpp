@@ -62,7 +62,8 @@ Status ReadHubTicket(const std::string& path, JobFromFile& read) {
         if (const Status downloaded = manager.RunDownloader(); !downloaded) return downloaded;
     if (action == kHubDownloadOnly) return CancelledByOperator();  // there is no job to show
     CJobDef& job = read.job;
-    if (const Status ticket = manager.ReadJobTicket(*job.settings, job.files, action == kHubOpenOnly); !ticket) return ticket;
+    if (const Status ticket = manager.ReadJobTicket(*job.settings, job.files, action == kHubOpenOnly); !ticket)
+        return ticket;
     return action == kHubOpenOnly ? Status() : manager.ConvertDownloadedFiles(job.files);
 }
 

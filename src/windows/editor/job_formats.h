@@ -16,8 +16,8 @@ struct JobFromFile {
 /// Tells two versions of a job file apart; 0 when it can't be read.
 size_t HashJobFile(const std::string& path);
 
-/// How one kind of job file is read and written. Neither changes anything when it fails; a failure without a text was the
-/// operator's own cancel.
+/// How one kind of job file is read and written. Neither changes anything when it fails; a failure without a text was
+/// the operator's own cancel.
 struct JobFormat {
     int kind;
     Status (*read)(const std::string& path, JobFromFile& read);

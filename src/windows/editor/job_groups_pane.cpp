@@ -25,8 +25,8 @@
 namespace {
 
 constexpr int kTextAskSave = 240, kTextSaveAs = 443, kTextOpenGroup = 444, kTextNotLoaded = 445, kTextAddTitle = 446,
-              kTextHasJob = 447, kTextOpen = 448, kTextDefault = 480, kTextJobs = 893, kTextClose = 3548, kTextLoad = 32857,
-              kTextSave = 32858, kTextAdd = 32859, kTextDelete = 32882;
+              kTextHasJob = 447, kTextOpen = 448, kTextDefault = 480, kTextJobs = 893, kTextClose = 3548,
+              kTextLoad = 32857, kTextSave = 32858, kTextAdd = 32859, kTextDelete = 32882;
 constexpr char kJobFilter[] =
     "Job Files (*.pjt, *.job) |*.pjt;*.job;|Dravik Job (*.pjt)|*.pjt;|Kestrin Job (*.job)|*.job;||";
 
@@ -65,8 +65,8 @@ CJobGroupsPane::CJobGroupsPane(IMainFrame& frame) : m_frame(frame), m_tree(new Q
     connect(m_tree, &QTreeWidget::itemActivated, this, [this] { Open(); });
     connect(m_tree, &QTreeWidget::itemSelectionChanged, this, [this] { m_delete->setEnabled(SelectedJob()); });
     connect(m_tree, &QWidget::customContextMenuRequested, this, [this](const QPoint& place) { ShowMenu(place); });
-    connect(new QShortcut(QKeySequence::Delete, m_tree, nullptr, nullptr, Qt::WidgetShortcut), &QShortcut::activated, this,
-            [this] { Delete(); });
+    connect(new QShortcut(QKeySequence::Delete, m_tree, nullptr, nullptr, Qt::WidgetShortcut), &QShortcut::activated,
+            this, [this] { Delete(); });
     NewGroup();
 }
 
@@ -170,12 +170,14 @@ bool CJobGroupsPane::SaveGroup() {
     BusyWork(*this).Run([&] { missing = FindMissing(group); });
     if (!missing.empty()) {
         // They may only be out of reach.
-        const int answer = AskOperator(kBoxYesNoCancel | kBoxQuestion | kBoxDefault2,
-                                       Format("%zu of the group's jobs can't be found. The first is\n%s\n\nRemove them from the group?",
-                                              missing.size(), missing.begin()->c_str()));
+        const int answer = AskOperator(
+            kBoxYesNoCancel | kBoxQuestion | kBoxDefault2,
+            Format("%zu of the group's jobs can't be found. The first is\n%s\n\nRemove them from the group?",
+                   missing.size(), missing.begin()->c_str()));
         if (answer == kAnswerCancel) return false;
         if (answer == kAnswerYes)
-            for (auto& section : group.sections) std::erase_if(section.jobs, [&](const std::string& job) { return missing.contains(job); });
+            for (auto& section : group.sections)
+                std::erase_if(section.jobs, [&](const std::string& job) { return missing.contains(job); });
     }
     const std::string path = m_path.empty() ? AskGroupPath() : m_path;
     if (path.empty()) return false;
@@ -194,7 +196,8 @@ void CJobGroupsPane::CloseGroup() {
 
 void CJobGroupsPane::AddJob() {
     std::vector<std::string> files;
-    if (!ShowOpenFilesDialog(kJobFilter, LoadResString(kTextAddTitle), this, files, CSettingsManager().GetJobPath(), false, true) ||
+    if (!ShowOpenFilesDialog(kJobFilter, LoadResString(kTextAddTitle), this, files, CSettingsManager().GetJobPath(),
+                             false, true) ||
         files.empty() || !IsJobFile(files[0]))
         return;
     const std::string& path = files[0];
@@ -234,7 +237,8 @@ void CJobGroupsPane::Open() {
 
 void CJobGroupsPane::ShowMenu(const QPoint& place) {
     QMenu menu(this);
-    if (m_tree->currentItem() == m_tree->topLevelItem(0) && !m_path.empty()) menu.addAction(ResText(kTextClose), this, [this] { CloseGroup(); });
+    if (m_tree->currentItem() == m_tree->topLevelItem(0) && !m_path.empty())
+        menu.addAction(ResText(kTextClose), this, [this] { CloseGroup(); });
     menu.addAction(ResText(kTextAdd), this, [this] { AddJob(); });
     if (SelectedJob()) {
         menu.addAction(ResText(kTextDelete), this, [this] { Delete(); });

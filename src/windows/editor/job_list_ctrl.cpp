@@ -71,8 +71,10 @@ JobListCtrl::JobListCtrl(JobModel& job, QWidget* parent)
             [this, askHeaderMenu](const QPoint& position) { askHeaderMenu(header()->logicalIndexAt(position)); });
     connect(m_rows, &JobListModel::CellTyped, this, [this] { m_rowsOfEdit = m_job.SelectedRows(); });
     connect(m_rows, &JobListModel::CellTyped, this, &JobListCtrl::EndEdit, Qt::QueuedConnection);
-    connect(this, &QTreeView::collapsed, this, [this](const QModelIndex& index) { m_collapsed.insert(m_rows->RowOf(index)); });
-    connect(this, &QTreeView::expanded, this, [this](const QModelIndex& index) { m_collapsed.erase(m_rows->RowOf(index)); });
+    connect(this, &QTreeView::collapsed, this,
+            [this](const QModelIndex& index) { m_collapsed.insert(m_rows->RowOf(index)); });
+    connect(this, &QTreeView::expanded, this,
+            [this](const QModelIndex& index) { m_collapsed.erase(m_rows->RowOf(index)); });
     connect(header(), &QHeaderView::sectionResized, this, [this](int column, int, int width) {
         if (m_filling) return;
         if (column == 0) m_documentWidth = width;
@@ -231,7 +233,9 @@ void JobListCtrl::selectAll() { m_job.SelectAllFiles(); }
 
 void JobListCtrl::closeEditor(QWidget* editor, QAbstractItemDelegate::EndEditHint hint) {
     // Tab goes to the next value of the same row, but only when this one was taken.
-    const int step = hint == QAbstractItemDelegate::EditNextItem ? 1 : hint == QAbstractItemDelegate::EditPreviousItem ? -1 : 0;
+    const int step = hint == QAbstractItemDelegate::EditNextItem       ? 1
+                     : hint == QAbstractItemDelegate::EditPreviousItem ? -1
+                                                                       : 0;
     m_nextColumn = step ? currentIndex().column() + step : -1;
     while (m_nextColumn >= 0 && m_nextColumn < kJobColumnCount &&
            !(m_rows->flags(currentIndex().siblingAtColumn(m_nextColumn)) & Qt::ItemIsEditable))
@@ -256,7 +260,8 @@ bool JobListCtrl::ClickOnCheckBox(const QMouseEvent& event) {
     initViewItemOption(&option);
     option.rect = visualRect(index);
     option.features |= QStyleOptionViewItem::HasCheckIndicator;
-    if (!style()->subElementRect(QStyle::SE_ItemViewItemCheckIndicator, &option, this).contains(event.pos())) return false;
+    if (!style()->subElementRect(QStyle::SE_ItemViewItemCheckIndicator, &option, this).contains(event.pos()))
+        return false;
     const JobRowId row = m_rows->RowOf(index);
     selectionModel()->setCurrentIndex(index, QItemSelectionModel::NoUpdate);
     m_job.Select({row});

@@ -7,8 +7,8 @@
 
 class JobListModel;
 
-/// The files of a job and their overlays as rows with a check box. It shows the JobModel and follows its changes; what the
-/// operator selects or drops on a row goes into the model, everything else is told by signals.
+/// The files of a job and their overlays as rows with a check box. It shows the JobModel and follows its changes; what
+/// the operator selects or drops on a row goes into the model, everything else is told by signals.
 class JobListCtrl : public QTreeView, private JobModelWatcher {
     Q_OBJECT
 public:

@@ -93,7 +93,9 @@ void JobListCtrl::dropEvent(QDropEvent* event) {
     event->setDropAction(Qt::CopyAction);
     event->accept();
     // The program that the files come from waits for the end of this call.
-    if (!paths.isEmpty()) QMetaObject::invokeMethod(this, [this, paths] { emit PathsDropped(paths); }, Qt::QueuedConnection);
+    if (!paths.isEmpty())
+        QMetaObject::invokeMethod(
+            this, [this, paths] { emit PathsDropped(paths); }, Qt::QueuedConnection);
 }
 
 void JobListCtrl::ShowDropTarget(const QPoint& position) {
@@ -112,7 +114,8 @@ void JobListCtrl::paintEvent(QPaintEvent* event) {
     if (m_job.RowCount() == 0) {
         QPainter painter(viewport());
         painter.setPen(palette().color(QPalette::Shadow));
-        painter.drawText(viewport()->rect(), Qt::AlignCenter | Qt::TextWordWrap, "Drop drawings here, or choose Add Files");
+        painter.drawText(viewport()->rect(), Qt::AlignCenter | Qt::TextWordWrap,
+                         "Drop drawings here, or choose Add Files");
     }
     if (m_dropTarget == kNoRow) return;
     QRect row = visualRect(m_rows->IndexOf(m_dropTarget));

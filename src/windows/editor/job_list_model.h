@@ -8,7 +8,8 @@
 
 #include "windows/editor/job_model.h"
 
-/// The rows of a JobModel for Qt's views. Texts are made when they are shown. Indexes stay harmless while the job changes.
+/// The rows of a JobModel for Qt's views. Texts are made when they are shown. Indexes stay harmless while the job
+/// changes.
 class JobListModel : public QAbstractItemModel {
     Q_OBJECT
 public:

@@ -82,7 +82,8 @@ size_t JobModel::IndexOf(const Row& row) const {
     const size_t start = std::min(row.place, size - 1);
     // Rows seldom move far: look around the last place.
     for (size_t distance = 0; distance < size; ++distance) {
-        if (start + distance < size && siblings[start + distance].get() == row.node) return row.place = start + distance;
+        if (start + distance < size && siblings[start + distance].get() == row.node)
+            return row.place = start + distance;
         if (distance <= start && siblings[start - distance].get() == row.node) return row.place = start - distance;
     }
     return row.place = size;  // never: a row is among its siblings
@@ -220,7 +221,8 @@ JobRowId JobModel::Insert(std::unique_ptr<CJobFileDef>&& node, JobRowId parent, 
 
     const bool announce = m_watcher && m_bulk == 0;
     const int index = static_cast<int>(place);
-    if (announce) m_watcher->BeginInsert(parent == kNoRow ? JobRowPlace{index, -1} : JobRowPlace{PlaceOf(parent).file, index});
+    if (announce)
+        m_watcher->BeginInsert(parent == kNoRow ? JobRowPlace{index, -1} : JobRowPlace{PlaceOf(parent).file, index});
     CJobFileDef& inserted = **siblings.insert(siblings.begin() + index, std::move(node));
     Adopt(inserted, parent, place);
     if (announce) m_watcher->EndInsert();

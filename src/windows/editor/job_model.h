@@ -50,11 +50,12 @@ public:
     virtual void ModifiedChanged(bool modified) = 0;
 };
 
-/// The job of one editor window: its records, its files in order with their overlays, which rows are selected, and whether
-/// there is unsaved work. It knows no windows; the commands of the editor are written against it. UI thread only.
+/// The job of one editor window: its records, its files in order with their overlays, which rows are selected, and
+/// whether there is unsaved work. It knows no windows; the commands of the editor are written against it. UI thread
+/// only.
 ///
-/// Every change of the order or of a record through this class marks the job modified. Change records with Change, which
-/// also shows them; whoever got a record by pointer calls RowChanged afterwards.
+/// Every change of the order or of a record through this class marks the job modified. Change records with Change,
+/// which also shows them; whoever got a record by pointer calls RowChanged afterwards.
 class JobModel {
 public:
     JobModel();
@@ -64,16 +65,16 @@ public:
 
     // ---- The job as a whole ----
 
-    /// Takes the place of the whole job and is unmodified. Load into a CJobDef of your own first, so that a failure leaves
-    /// the shown job as it is. Missing records are made new; nodes without a record are left out.
+    /// Takes the place of the whole job and is unmodified. Load into a CJobDef of your own first, so that a failure
+    /// leaves the shown job as it is. Missing records are made new; nodes without a record are left out.
     void SetJob(CJobDef job);
     /// A new job without files.
     void ClearJob() { SetJob({}); }
     /// The live records and files. Never add, remove or move files through it.
     CJobDef& Job() { return m_job; }
     const CJobDef& Job() const { return m_job; }
-    /// A deep copy for saving and sending, with the number of files in its header. Without disabled files their overlays
-    /// are left out too.
+    /// A deep copy for saving and sending, with the number of files in its header. Without disabled files their
+    /// overlays are left out too.
     CJobDef CopyJob(bool withDisabled) const;
     _tagJobSettings& Settings() { return *m_job.settings; }
 
@@ -120,8 +121,8 @@ public:
     /// Files of the large and of the small print types.
     void CountByPrintType(int& large, int& small) const;
 
-    /// Puts a file (or, with a parent, an overlay) after the given row, kAtStart or kAtEnd. The row's id; kNoRow without a
-    /// record or when the parent is no file of the job: the caller then still owns the node.
+    /// Puts a file (or, with a parent, an overlay) after the given row, kAtStart or kAtEnd. The row's id; kNoRow
+    /// without a record or when the parent is no file of the job: the caller then still owns the node.
     JobRowId Insert(std::unique_ptr<CJobFileDef>&& node, JobRowId parent = kNoRow, JobRowId after = kAtEnd);
     /// Files go with their overlays. Rows that are gone already are no mistake.
     void Remove(const std::vector<JobRowId>& rows);
@@ -155,8 +156,8 @@ public:
 
     // ---- Arranging ----
 
-    /// One place up (-1) or down (1), as one block. With files selected the files move, else overlays within their file.
-    /// False when there is nowhere to go.
+    /// One place up (-1) or down (1), as one block. With files selected the files move, else overlays within their
+    /// file. False when there is nowhere to go.
     bool MoveSelected(int direction);
     /// Moves or copies the selected rows before a file, or to the end of an overlay's file. Overlays dropped on a file
     /// become its own. False on a selected row and without one.

@@ -15,17 +15,20 @@ namespace {
 /// The same page, lying the other way and no higher than the sheet, to be drawn on and then turned.
 Result<DeviceContext> MakeTurnedPage(const DeviceContext& printer, const SheetSize& sheet) {
     const DeviceCaps& caps = printer.GetDeviceCaps();
-    const int height = static_cast<int>(std::min<double>(caps.horzRes, std::ceil(1.0 * caps.vertRes * sheet.height / sheet.width)));
+    const int height =
+        static_cast<int>(std::min<double>(caps.horzRes, std::ceil(1.0 * caps.vertRes * sheet.height / sheet.width)));
     auto bitmap = CreateDIB(caps.vertRes, height, printer.GetCurrentBitmap()->BitsPerPixel());
     if (!bitmap) return bitmap.Failure();
     DeviceContext page;
     page.SelectBitmap(bitmap.Value());
-    page.SetDeviceCaps({.horzRes = caps.vertRes, .vertRes = height, .logPixelsX = caps.logPixelsY, .logPixelsY = caps.logPixelsX});
+    page.SetDeviceCaps(
+        {.horzRes = caps.vertRes, .vertRes = height, .logPixelsX = caps.logPixelsY, .logPixelsY = caps.logPixelsX});
     return page;
 }
 
 Status PutTurned(const DeviceContext& page, DeviceContext& printer) {
-    PicturePart whole{page.GetCurrentBitmap(), {0, 0, page.GetCurrentBitmap()->Width(), page.GetCurrentBitmap()->Height()}};
+    PicturePart whole{page.GetCurrentBitmap(),
+                      {0, 0, page.GetCurrentBitmap()->Width(), page.GetCurrentBitmap()->Height()}};
     const IntSize size{whole.bitmap->Width(), whole.bitmap->Height()};
     if (const Status turned = TurnPicture(whole, {.mirrored = false, .quarters = 1}, size); !turned) return turned;
     DeviceContext source;
@@ -37,13 +40,14 @@ Status PutTurned(const DeviceContext& page, DeviceContext& printer) {
 
 }  // namespace
 
-Status PrintJobFile(const CJobFileDef& file, const _tagJobSettings& settings, int page, int pageCount, DeviceContext& printer,
-                    std::function<bool()> cancelled) {
+Status PrintJobFile(const CJobFileDef& file, const _tagJobSettings& settings, int page, int pageCount,
+                    DeviceContext& printer, std::function<bool()> cancelled) {
     const std::string paper = ReadField(file.record->paperSize);
     const SheetSize sheet = OrientSize({GetSizeWidth(paper), GetSizeHeight(paper)}, file.record->orientation);
     if (!(sheet.width > 0 && sheet.height > 0)) return Error{GetFilePath(*file.record) + ": the sheet has no size."};
     const DeviceCaps& caps = printer.GetDeviceCaps();
-    const bool turned = caps.physicalHeight >= caps.physicalWidth ? sheet.height < sheet.width : sheet.height > sheet.width;
+    const bool turned =
+        caps.physicalHeight >= caps.physicalWidth ? sheet.height < sheet.width : sheet.height > sheet.width;
 
     CRasterConvertor convertor;
     convertor.m_pJobSettings = &settings;
@@ -54,7 +58,8 @@ Status PrintJobFile(const CJobFileDef& file, const _tagJobSettings& settings, in
     convertor.m_cancelled = cancelled;
     // A dot of the sheet for each of the page: reducing would lose thin lines.
     const double across = turned ? caps.vertRes : caps.horzRes, along = turned ? caps.horzRes : caps.vertRes;
-    const int resolution = static_cast<int>(std::clamp(std::min(across / sheet.width, along / sheet.height), 100.0, 1200.0));
+    const int resolution =
+        static_cast<int>(std::clamp(std::min(across / sheet.width, along / sheet.height), 100.0, 1200.0));
     convertor.SetResolution(resolution, resolution);
 
     Result<DeviceContext> other = turned ? MakeTurnedPage(printer, sheet) : Result<DeviceContext>(DeviceContext());

@@ -34,18 +34,22 @@ struct JobTarget {
     int kind;
 };
 
-/// Asks for name and kind. A new job gets the kind's extension behind its name, a copy in place of that of another kind.
+/// Asks for name and kind. A new job gets the kind's extension behind its name, a copy in place of that of another
+/// kind.
 std::optional<JobTarget> AskForTarget(CPlotListView& view, int title, bool copy) {
     const auto* filter = std::ranges::find(kSaveFilters, view.Model().SaveKind(), &SaveFilter::kind);
     int index = filter == std::end(kSaveFilters) ? 0 : static_cast<int>(filter - kSaveFilters);
     std::string path = view.DocumentTitle();
-    while (ShowSaveFileDialog(kSaveFilterTexts, LoadResString(title), &view, path, index, CSettingsManager().GetJobPath())) {
-        const auto& [kind, extension] = kSaveFilters[std::clamp(index, 0, static_cast<int>(std::size(kSaveFilters)) - 1)];
+    while (ShowSaveFileDialog(kSaveFilterTexts, LoadResString(title), &view, path, index,
+                              CSettingsManager().GetJobPath())) {
+        const auto& [kind, extension] =
+            kSaveFilters[std::clamp(index, 0, static_cast<int>(std::size(kSaveFilters)) - 1)];
         std::string target = path;
         if (!SameNoCase("." + GetFilePart(path, FilePart::Extension), extension)) {
             // What stands behind a dot may belong to the name: "Level 1.5".
             const bool hasExtension = JobKindOfPath(path, kJobKindNone) != kJobKindNone;
-            target = (copy && kind != kJobKindListing && hasExtension ? GetPathWithoutExtension(path) : path) + extension;
+            target =
+                (copy && kind != kJobKindListing && hasExtension ? GetPathWithoutExtension(path) : path) + extension;
         }
         // The dialog asked about the name as it was typed.
         if (target == path || MayReplaceFile(target)) return JobTarget{target, kind};
@@ -100,8 +104,8 @@ Status CopyCompanion(const JobModel& model, const std::string& ticket) {
     return bytes ? SaveWholeFile(to, bytes.Value()) : Status(bytes.Failure());
 }
 
-/// The colours of a job's files lie beside its ticket: who opens it elsewhere has them, and a copy has its own. Empty when no
-/// colours were set.
+/// The colours of a job's files lie beside its ticket: who opens it elsewhere has them, and a copy has its own. Empty
+/// when no colours were set.
 std::string ColorSetBeside(JobModel& model, const std::string& ticket) {
     const std::string now = ColorSetOfJob(model.Settings(), model.Path());
     if (!FileExists(now)) return {};
@@ -156,7 +160,8 @@ bool MayReplaceOwnFile(const JobModel& model, const JobTarget& target) {
     const size_t now = HashJobFile(target.path);
     return now == 0 || now == model.FileHash() ||
            AskOperator(kBoxYesNo | kBoxWarning | kBoxDefault2,
-                       target.path + " was changed by another program since this job was opened.\nDo you want to replace it?") ==
+                       target.path +
+                           " was changed by another program since this job was opened.\nDo you want to replace it?") ==
                kAnswerYes;
 }
 
@@ -193,7 +198,8 @@ bool SaveTo(CPlotListView& view, const JobTarget& target) {
 std::string NewSetPath(const std::string& name) {
     const std::string start = CSettingsManager().GetTempPath() + SafeComponent(name);
     std::string path = start + ".pjs";
-    for (int i = 2; FileExists(path) || FileExists(CompanionBeside(path)); ++i) path = Format("%s (%d).pjs", start.c_str(), i);
+    for (int i = 2; FileExists(path) || FileExists(CompanionBeside(path)); ++i)
+        path = Format("%s (%d).pjs", start.c_str(), i);
     return path;
 }
 

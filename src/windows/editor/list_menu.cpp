@@ -98,7 +98,8 @@ std::vector<SheetInfoPtr> EnabledSheets(const CPlotListView& view) {
     return sheets;
 }
 
-/// One entry for each sheet with a text, a separator between categories. Numbers beyond the last go on with the value alone.
+/// One entry for each sheet with a text, a separator between categories. Numbers beyond the last go on with the value
+/// alone.
 void AddSheets(CPlotListView& view, QMenu& menu, int first, int last, QString (*text)(const _tagSheetInfo&)) {
     int category = 0, position = 0;
     for (const SheetInfoPtr& sheet : EnabledSheets(view)) {
@@ -119,7 +120,9 @@ QString RollWidth(const _tagSheetInfo& sheet) {
         case 6: return QString("%1 in").arg(int(std::floor(sheet.SheetSizeX)));
         case 3:
         case 4:
-        case 5: return QString("%1 mm").arg(int(std::floor(sheet.SheetWidthMM > 0 ? sheet.SheetWidthMM : sheet.SheetSizeX * 25.4f)));
+        case 5:
+            return QString("%1 mm").arg(
+                int(std::floor(sheet.SheetWidthMM > 0 ? sheet.SheetWidthMM : sheet.SheetSizeX * 25.4f)));
         default: return {};
     }
 }
@@ -144,7 +147,8 @@ void AddList(CPlotListView& view, QMenu& menu, int list) {
             break;
         case kPaperSizes: AddSheets(view, menu, kCmdPaperSheet, kCmdPaperSheetLast, SheetName); break;
         case kPenSets:
-            AddFiles(view, menu, CSettingsManager().GetDefaultPenPath(), "*.ppn;*.pen", kCmdPensetFile, kCmdPensetFileLast);
+            AddFiles(view, menu, CSettingsManager().GetDefaultPenPath(), "*.ppn;*.pen", kCmdPensetFile,
+                     kCmdPensetFileLast);
             break;
         default: AddFiles(view, menu, CSettingsManager().GetFoldPresetsPath(), "*.fop", kCmdFoldFile, kCmdFoldFileLast);
     }

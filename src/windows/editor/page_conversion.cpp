@@ -53,9 +53,10 @@ PagesOfFile ConvertPagesToTiff(CPlotListView& view, const std::string& path, int
         return {state.options.sameSettings ? PagesOfFile::kRestSkipped : PagesOfFile::kSkipped, {}, {}};
     if (state.answer == Dialog::kAddUnconverted) return {PagesOfFile::kAddAsItIs, {}, {}};
 
-    // A page of another drawing with the same name must not take the place of one that this job has. In a folder for the
-    // pages of all drawings an older file belongs to a job, too: the others went with their editors.
-    const auto isInUse = [files = PathsOf(view.Model().Files()), besideSource = state.options.besideSource](const std::string& page) {
+    // A page of another drawing with the same name must not take the place of one that this job has. In a folder for
+    // the pages of all drawings an older file belongs to a job, too: the others went with their editors.
+    const auto isInUse = [files = PathsOf(view.Model().Files()),
+                          besideSource = state.options.besideSource](const std::string& page) {
         return files.contains(page) || (!besideSource && FileExists(page));
     };
     const auto made = ConvertFileToPages(path, pageCount, state.options, nullptr, isInUse);

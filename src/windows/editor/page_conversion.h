@@ -28,6 +28,6 @@ struct PagesOfFile {
     std::string cause;               // of a failure
 };
 
-/// Asks how to convert when told to, and whenever the same settings aren't to be used again. Pages that don't lie beside
-/// their file end with the editor, unless a saved or sent job has them.
+/// Asks how to convert when told to, and whenever the same settings aren't to be used again. Pages that don't lie
+/// beside their file end with the editor, unless a saved or sent job has them.
 PagesOfFile ConvertPagesToTiff(CPlotListView& view, const std::string& path, int pageCount, bool ask);

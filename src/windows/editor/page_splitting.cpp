@@ -75,7 +75,8 @@ bool SplitPages(CPlotListView& view, BusyWork& busy, JobRowId row, int pageCount
         copy->record->rotation = rotation;
         pages.push_back(std::move(copy));
     }
-    if (!keepSizes && !MeasureAll(view.Frame(), pages, path, busy)) return false;  // the row goes on printing all its pages
+    if (!keepSizes && !MeasureAll(view.Frame(), pages, path, busy))
+        return false;  // the row goes on printing all its pages
     const JobModel::Bulk bulk(model);
     model.Change({row}, [&source](_tagJobFileInfo& record) {
         record.pageCount = source.record->pageCount;

@@ -60,8 +60,9 @@ CPlotListView::CPlotListView(IMainFrame& frame, const std::string& path)
             [this](const QPoint& position, quint64 row, int column) { ShowListMenu(*this, position, row, column); });
     connect(m_list, &JobListCtrl::HeaderMenuRequested, this,
             [this](const QPoint& position, int column) { ShowHeaderMenu(*this, position, column); });
-    connect(m_list, &JobListCtrl::CellEdited, this,
-            [this](quint64 row, int column, const QString& text) { EndCellEdit(*this, row, column, text.toStdString()); });
+    connect(m_list, &JobListCtrl::CellEdited, this, [this](quint64 row, int column, const QString& text) {
+        EndCellEdit(*this, row, column, text.toStdString());
+    });
     connect(m_list, &JobListCtrl::EditCancelled, this, [this] { m_renaming.Stop(); });
     connect(m_list, &JobListCtrl::PathsDropped, this, [this](const QStringList& dropped) {
         std::vector<std::string> paths;
@@ -227,14 +228,16 @@ bool CPlotListView::SaveModified() {
 }
 
 int CPlotListView::GetPrintPageCount() const {
-    return static_cast<int>(std::ranges::count_if(m_model.Files(), [](const auto& file) { return file->record->enabled != 0; }));
+    return static_cast<int>(
+        std::ranges::count_if(m_model.Files(), [](const auto& file) { return file->record->enabled != 0; }));
 }
 
 Status CPlotListView::OnPrint(DeviceContext& printer, int page) {
     const CJobDef job = m_model.CopyJob(false);
     if (page < 1 || page > static_cast<int>(job.files.size())) return {};
     const auto print = [&](const std::function<bool()>& cancelled) {
-        return PrintJobFile(*job.files[page - 1], *job.settings, page, static_cast<int>(job.files.size()), printer, cancelled);
+        return PrintJobFile(*job.files[page - 1], *job.settings, page, static_cast<int>(job.files.size()), printer,
+                            cancelled);
     };
     if (QApplication::activeModalWidget()) return print({});  // the preview would begin anew meanwhile
     Status printed;

@@ -23,9 +23,9 @@ struct EditorScan {
     bool backToFront = false;  // each file goes before the others
 };
 
-/// The job editor: the files of one job as rows. Its state is the JobModel; this class shows it, and runs the commands of
-/// commands.h, which find here what they work with. It is a document's view for the main frame and the iterator of the
-/// viewers.
+/// The job editor: the files of one job as rows. Its state is the JobModel; this class shows it, and runs the commands
+/// of commands.h, which find here what they work with. It is a document's view for the main frame and the iterator of
+/// the viewers.
 class CPlotListView : public QWidget, public IDocumentView, public ZAzarListIterator {
     Q_OBJECT
 public:

@@ -45,7 +45,8 @@ std::vector<JobRowId> TakePages(CPlotListView& view, BusyWork& busy, JobRowId ro
     for (size_t page = 1; split && page < sizes.size(); ++page) pages.push_back(model.Sibling(pages.back(), 1));
     for (size_t page = 0; page < pages.size(); ++page)
         model.Change({pages[page]}, [&size = sizes[page]](_tagJobFileInfo& record) {
-            if (!size.IsEmpty()) WriteField(record.drawingSize, Format("%.2fx%.2f", double{size.width}, double{size.height}));
+            if (!size.IsEmpty())
+                WriteField(record.drawingSize, Format("%.2fx%.2f", double{size.width}, double{size.height}));
         });
     pages.erase(pages.begin());
     return pages;
@@ -69,7 +70,8 @@ void ProcessFiles(CPlotListView& view) {
     {
         BusyWork busy(view);
         const std::vector<JobRowId> rows = view.Model().AllRows();
-        CProgressBar progress(QString::fromStdString(LoadResString(kTextProcessing)), 25, static_cast<int>(rows.size()));
+        CProgressBar progress(QString::fromStdString(LoadResString(kTextProcessing)), 25,
+                              static_cast<int>(rows.size()));
         bool ask = true;
         int done = 0;
         for (const JobRowId row : rows) {
@@ -107,7 +109,8 @@ bool ReadPages(CPlotListView& view, BusyWork& busy, std::vector<JobRowId>& rows)
     CProgressBar progress(ResText(kTextProcessing), 25, static_cast<int>(files.size()));
     const auto read = [&busy](Reading& file) {
         if (file.type == kFileTiff || file.type == kFileCals) return;  // measured when they were added
-        if (auto sizes = MeasureDrawing(file.path, file.type, [&busy] { return busy.IsStopped(); })) file.sizes = sizes.Value();
+        if (auto sizes = MeasureDrawing(file.path, file.type, [&busy] { return busy.IsStopped(); }))
+            file.sizes = sizes.Value();
     };
     const auto take = [&](const Reading& file) {
         const std::vector<JobRowId> pages = TakePages(view, busy, file.row, file.sizes);

@@ -156,12 +156,17 @@ void AskPlace(CPlotListView& view, const CommandCall&) {
 
 void Turn(CPlotListView& view, const CommandCall& call) {
     const int entry = call.id - kCmdTurn0;
-    SetFilesRotation(view.Model(), call.id >= kCmdPrintPortrait ? call.id : entry < 4 ? entry * 90 : entry, Scope(view));
+    SetFilesRotation(view.Model(),
+                     call.id >= kCmdPrintPortrait ? call.id
+                     : entry < 4                  ? entry * 90
+                                                  : entry,
+                     Scope(view));
 }
 
 void SetSheet(CPlotListView& view, const CommandCall& call) {
     if (call.sheet)
-        SetFilesPaperSize(view.Model(), FormatSheetSizeName(call.sheet->SheetSizeX, call.sheet->SheetSizeY), Scope(view));
+        SetFilesPaperSize(view.Model(), FormatSheetSizeName(call.sheet->SheetSizeX, call.sheet->SheetSizeY),
+                          Scope(view));
 }
 
 void AskPaper(CPlotListView& view, const CommandCall&) {
@@ -169,7 +174,8 @@ void AskPaper(CPlotListView& view, const CommandCall&) {
     CCustomSheetSizeDlg dialog(false, IsMetric(), &view);
     dialog.SetSize(paper.width, paper.height);
     if (dialog.exec() != QDialog::Accepted || dialog.First() <= 0 || dialog.Second() <= 0) return;
-    const std::string size = FormatSheetSizeName(static_cast<float>(dialog.First()), static_cast<float>(dialog.Second()));
+    const std::string size =
+        FormatSheetSizeName(static_cast<float>(dialog.First()), static_cast<float>(dialog.Second()));
     SetFilesPaperSize(view.Model(), size, Scope(view));
 }
 
@@ -191,12 +197,16 @@ void AskEdges(CPlotListView& view, const CommandCall& call) {
     CMarginsDlg dialog(margins ? CMarginsDlg::kMargins : CMarginsDlg::kBorders, IsMetric(), &view);
     dialog.SetPage(paper.width, paper.height);
     if (margins)
-        dialog.SetValues({.bottom = shown.marginBottom, .left = shown.marginLeft, .right = shown.marginRight, .top = shown.marginTop});
+        dialog.SetValues({.bottom = shown.marginBottom,
+                          .left = shown.marginLeft,
+                          .right = shown.marginRight,
+                          .top = shown.marginTop});
     if (dialog.exec() != QDialog::Accepted) return;
     const PaperMargins v = dialog.Values();
-    (margins ? SetFilesMargins : AddFileBorders)(
-        view.Model(), {static_cast<float>(v.left), static_cast<float>(v.top), static_cast<float>(v.right), static_cast<float>(v.bottom)},
-        Scope(view));
+    (margins ? SetFilesMargins : AddFileBorders)(view.Model(),
+                                                 {static_cast<float>(v.left), static_cast<float>(v.top),
+                                                  static_cast<float>(v.right), static_cast<float>(v.bottom)},
+                                                 Scope(view));
 }
 
 /// Gives the column's value of the selected file to others.
@@ -249,12 +259,14 @@ const EditorCommand kCommands[] = {
     {kCmdMediaBond, kCmdMediaFilm, SetMedia, HasCommandRows},
     {kCmdSelectPenset, SelectPenSet, HasCommandRows},
     {kCmdViewPenset, ViewPenSet, HasPenSet},
-    {kCmdNoPenset, [](CPlotListView& view, const CommandCall&) { GivePath<SetFilesPenSet>(view, "None"); }, HasCommandRows},
+    {kCmdNoPenset, [](CPlotListView& view, const CommandCall&) { GivePath<SetFilesPenSet>(view, "None"); },
+     HasCommandRows},
     {kCmdPensetFile, kCmdPensetFileLast, SetListed<SetFilesPenSet>, HasCommandRows},
     {kCmdSelectFold, SelectFold, HasCommandRows},
-    {kCmdAutomaticFold, [](CPlotListView& view, const CommandCall&) { GivePath<SetFilesFoldPreset>(view, "Automatic"); },
+    {kCmdAutomaticFold,
+     [](CPlotListView& view, const CommandCall&) { GivePath<SetFilesFoldPreset>(view, "Automatic"); }, HasCommandRows},
+    {kCmdNoFold, [](CPlotListView& view, const CommandCall&) { GivePath<SetFilesFoldPreset>(view, "None"); },
      HasCommandRows},
-    {kCmdNoFold, [](CPlotListView& view, const CommandCall&) { GivePath<SetFilesFoldPreset>(view, "None"); }, HasCommandRows},
     {kCmdFoldFile, kCmdFoldFileLast, SetListed<SetFilesFoldPreset>, HasCommandRows},
     {kCmdColorMode, kCmdColorMode + 4, SetColorMode, HasCommandRows},
     {kCmdColorSettings, ShowColorSettings, HasColorSettings},

@@ -40,7 +40,8 @@ void QuickWorkOrder(CPlotListView& view) {
 }
 
 void SubmitWorkOrder(CPlotListView& view, std::shared_ptr<_tagWorkOrderData> order, const WorkOrderChoice& target) {
-    SubmitWorkOrder(view.Frame().Services(), order, target, &view, view.Messages(), [order, editor = QPointer(&view)](bool done) {
-        if (!done && editor) FillIn(*editor, order);
-    });
+    SubmitWorkOrder(view.Frame().Services(), order, target, &view, view.Messages(),
+                    [order, editor = QPointer(&view)](bool done) {
+                        if (!done && editor) FillIn(*editor, order);
+                    });
 }

@@ -98,7 +98,8 @@ void EndZoomEdit(CPlotListView& view, JobRowId row, const std::string& text) {
     SetFileZoom(model, {row}, percent, false);
     std::vector<JobRowId> others = view.List().RowsOfEdit();
     if (std::ranges::find(others, row) == others.end()) return;
-    std::erase_if(others, [&model](JobRowId other) { return !model.Record(other) || model.Record(other)->enabled == 0; });
+    std::erase_if(others,
+                  [&model](JobRowId other) { return !model.Record(other) || model.Record(other)->enabled == 0; });
     SetFileZoom(model, others, percent, DoesPaperFollow());
 }
 

@@ -81,12 +81,15 @@ std::string GetRowFile(const _tagJobFileInfo& record, int column) {
 std::string ReadingProblem(const _tagJobFileInfo& record) {
     const std::string path = GetFilePath(record);
     if (access(path.c_str(), R_OK) != 0)
-        return errno == ENOENT || errno == ENOTDIR ? "the file is missing" : "the file can't be read: " + std::generic_category().message(errno);
+        return errno == ENOENT || errno == ENOTDIR
+                   ? "the file is missing"
+                   : "the file can't be read: " + std::generic_category().message(errno);
     std::error_code failed;
     if (std::filesystem::file_size(path, failed) == 0 && !failed) return "the file is empty";
     if (record.fileType != kFileUnknown) return {};
     std::string extension = GetFilePart(path, FilePart::Extension);
-    std::ranges::transform(extension, extension.begin(), [](char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 32) : c; });
+    std::ranges::transform(extension, extension.begin(),
+                           [](char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 32) : c; });
     if (extension == "PDF")
         if (const auto document = PdfDocument::Open(path); !document) {
             const std::string& cause = document.Failure().text;

@@ -20,8 +20,8 @@ const JobColumnInfo& GetJobColumn(int column);
 /// Document, copies and zoom are edited in place.
 bool IsEditableColumn(int column);
 
-/// What the row shows; units is the value of the Units setting. Overlays have no copies, paper, media or colour of their
-/// own.
+/// What the row shows; units is the value of the Units setting. Overlays have no copies, paper, media or colour of
+/// their own.
 std::string GetRowText(const _tagJobFileInfo& record, bool isOverlay, int column, int units);
 /// The pen set or fold preset of these columns when it is a file; else empty.
 std::string GetRowFile(const _tagJobFileInfo& record, int column);

@@ -77,7 +77,9 @@ intptr_t PrintScannedFiles(CPlotListView& view, WindowMessage& message) {
     const auto* scanned = message.Value<ScannedFiles>();
     const DevicePtr device = scanned ? view.Frame().Services().devices.FindDeviceByName(scanned->device) : nullptr;
     if (!device) {
-        if (scanned) AskOperator(kBoxOk | kBoxError, "The scanned files are not printed: there is no printer \"" + scanned->device + "\".");
+        if (scanned)
+            AskOperator(kBoxOk | kBoxError,
+                        "The scanned files are not printed: there is no printer \"" + scanned->device + "\".");
         return 0;
     }
     JobFileList files;
@@ -88,7 +90,8 @@ intptr_t PrintScannedFiles(CPlotListView& view, WindowMessage& message) {
         if (file->record->enabled) files.push_back(std::move(file));
         else unreadable += "\n" + path;
     }
-    if (!unreadable.empty()) AskOperator(kBoxOk | kBoxError, "These scanned files can't be read and are not printed:" + unreadable);
+    if (!unreadable.empty())
+        AskOperator(kBoxOk | kBoxError, "These scanned files can't be read and are not printed:" + unreadable);
     if (files.empty()) return 0;
     const CJobDef job = view.Model().CopyJob(false);
     auto item = std::make_unique<CDispatchInfo>(kDispatchPrint, device.get(), *job.settings, files);
@@ -98,7 +101,8 @@ intptr_t PrintScannedFiles(CPlotListView& view, WindowMessage& message) {
     item->address = *job.address;
     item->appInfo = *job.appInfo;
     item->owner = view.Messages();
-    item->passThrough = std::ranges::all_of(files, [](const auto& file) { return file->record->fileType == kFileTiff; });
+    item->passThrough =
+        std::ranges::all_of(files, [](const auto& file) { return file->record->fileType == kFileTiff; });
     item->resolution = device->MaxResolution;
     PostDispatchItem(view, std::move(item), false);
     return 0;
@@ -135,6 +139,7 @@ CommandGroup ScanCommands() { return {kCommands, kMessages}; }
 
 void EndScan(CPlotListView& view) {
     if (view.Scan().scanner.empty()) return;
-    std::jthread worker([scanner = std::exchange(view.Scan().scanner, {})] { CScanManager::GetInstance().StopScanner(scanner); });
+    std::jthread worker(
+        [scanner = std::exchange(view.Scan().scanner, {})] { CScanManager::GetInstance().StopScanner(scanner); });
     JoinServingMessages(worker);
 }

@@ -31,7 +31,8 @@ BitmapPtr Draw(const std::string& path, const _tagImageRenderParams& params, Sca
     const IntSize size = source->GetImageSize();
     const double scale = scaleFor(size);
     const IntSize drawn{std::max(static_cast<int>(size.cx * scale), 1), std::max(static_cast<int>(size.cy * scale), 1)};
-    auto picture = source->Render(params, {.whole = drawn, .dpi = source->GetResolution().x * scale, .part = {0, 0, drawn.cx, drawn.cy}});
+    auto picture = source->Render(
+        params, {.whole = drawn, .dpi = source->GetResolution().x * scale, .part = {0, 0, drawn.cx, drawn.cy}});
     return picture ? picture.Value() : nullptr;
 }
 

@@ -26,7 +26,13 @@
 namespace {
 
 enum Text {
-    kToPrinter = 164, kCollated = 165, kToThirdParty = 166, kToFile = 167, kToFtp = 168, kToQueue = 169, kQueueFailed = 170,
+    kToPrinter = 164,
+    kCollated = 165,
+    kToThirdParty = 166,
+    kToFile = 167,
+    kToFtp = 168,
+    kToQueue = 169,
+    kQueueFailed = 170,
     kQueueDone = 171
 };
 
@@ -68,8 +74,10 @@ void OfferCollation(CDispatchInfo& item) {
         if (file->record->copies > 1) copies = file->record->copies;
     if (copies == 1) return;
     // Where some files have fewer, "Yes" prints sheets that nobody ordered: it isn't the answer to a hasty Enter.
-    const bool same = std::ranges::all_of(item.files, [copies](const auto& file) { return file->record->copies == copies; });
-    if (AskOperator(kBoxYesNo | kBoxQuestion | (same ? 0 : kBoxDefault2), LoadResString(kCollated)) != kAnswerYes) return;
+    const bool same =
+        std::ranges::all_of(item.files, [copies](const auto& file) { return file->record->copies == copies; });
+    if (AskOperator(kBoxYesNo | kBoxQuestion | (same ? 0 : kBoxDefault2), LoadResString(kCollated)) != kAnswerYes)
+        return;
     for (const auto& file : item.files) file->record->copies = 1;
     item.settings.copies = static_cast<int16_t>(copies);
     item.settings.collate = 1;
@@ -132,7 +140,8 @@ std::unique_ptr<CDispatchInfo> BuildDispatchItem(CPlotListView& view, const Send
     const CJobDef job = view.Model().CopyJob(false);
     const auto kind = static_cast<DispatchKind>(options.destinationKind);
 
-    auto item = std::make_unique<CDispatchInfo>(kind, kind == kDispatchPrint ? choice.device.get() : nullptr, *job.settings, job.files);
+    auto item = std::make_unique<CDispatchInfo>(kind, kind == kDispatchPrint ? choice.device.get() : nullptr,
+                                                *job.settings, job.files);
     TakeProgramSettings(*item);
     item->settings.fileCount = job.header->fileCount;
     // The billing code that the operator entered stays.
@@ -172,7 +181,8 @@ std::unique_ptr<CDispatchInfo> BuildDispatchItem(CPlotListView& view, const Send
             item->combine = options.multipage;
             break;
         default:
-            item->ftp = {options.ftpAddress, options.ftpUserName, options.ftpPassword, options.ftpFolder, options.ftpPassive};
+            item->ftp = {options.ftpAddress, options.ftpUserName, options.ftpPassword, options.ftpFolder,
+                         options.ftpPassive};
     }
     return item;
 }
@@ -204,7 +214,8 @@ void SendJob(CPlotListView& view, int kind) {
     const auto choice = AskSendTo(view.Frame().Services(), request, &view);
     if (!choice) return;
     auto item = BuildDispatchItem(view, *choice);
-    const bool accounted = item->kind != kDispatchToFile && choice->options.accounting && CSettingsManager().GetPromptQueueJobAcct();
+    const bool accounted =
+        item->kind != kDispatchToFile && choice->options.accounting && CSettingsManager().GetPromptQueueJobAcct();
     if (accounted &&
         CWorkOrderDlg(view.Frame().Services(), {.accounting = &item->settings}, &view).exec() != QDialog::Accepted)
         return;

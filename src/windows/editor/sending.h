@@ -8,7 +8,8 @@ class CPlotListView;
 struct SendToChoice;
 struct _tagJobSettings;
 
-/// Shows the "Send Job to" sheet on this kind of destination (DispatchKind) and sends the job where the operator chooses.
+/// Shows the "Send Job to" sheet on this kind of destination (DispatchKind) and sends the job where the operator
+/// chooses.
 void SendJob(CPlotListView& view, int kind);
 
 /// Its own, or its number, or the title of its window.
@@ -17,6 +18,6 @@ std::string NameOfJob(CPlotListView& view, const _tagJobSettings& settings);
 /// The enabled files of the job on their way to the chosen destination. The job keeps how it is delivered.
 std::unique_ptr<CDispatchInfo> BuildDispatchItem(CPlotListView& view, const SendToChoice& choice);
 
-/// Copies the item into its queue, or gives it to the dispatcher under the status window. Without showResult only a failure
-/// is told at the end.
+/// Copies the item into its queue, or gives it to the dispatcher under the status window. Without showResult only a
+/// failure is told at the end.
 void PostDispatchItem(CPlotListView& view, std::unique_ptr<CDispatchInfo> item, bool showResult = true);

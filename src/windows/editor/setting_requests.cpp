@@ -108,7 +108,8 @@ void RunSettingRequest(CPlotListView& view, const WindowMessage& message) {
     switch (message.wParam) {
         case kRequestApplyDown:
         case kRequestApplyAll:
-            if (request) ApplySettingToFiles(view.Model(), request->file, request->name, message.wParam == kRequestApplyDown);
+            if (request)
+                ApplySettingToFiles(view.Model(), request->file, request->name, message.wParam == kRequestApplyDown);
             break;
         case kRequestSettingChanged: TakeChange(view, request ? request->file : view.Model().FirstSelected()); break;
         case kRequestRename:

@@ -63,7 +63,8 @@ void MoveTo(CJobFileDef& file, float x, float y, float factor = 1) {
     }
     const auto move = [&](_tagJobFileInfo& layer) {
         Shift(layer, x + (layer.shiftX - oldX) * factor, y + (layer.shiftY - oldY) * factor);
-        if (factor != 1) SplitZoomPercent(GetZoomPercent(layer.zoom, layer.zoomFraction) * factor, layer.zoom, layer.zoomFraction);
+        if (factor != 1)
+            SplitZoomPercent(GetZoomPercent(layer.zoom, layer.zoomFraction) * factor, layer.zoom, layer.zoomFraction);
     };
     for (const auto& overlay : file.overlays) move(*overlay->record);
     move(record);

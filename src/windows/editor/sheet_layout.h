@@ -6,23 +6,24 @@
 #include "records/job_tree.h"
 #include "render/view/command_state.h"
 
-// Where files lie on their sheets. Lengths are inches; overlays keep their places on their file. A file stays as it is when
-// it has no size and, where two would share a sheet, when one has a crop.
+// Where files lie on their sheets. Lengths are inches; overlays keep their places on their file. A file stays as it is
+// when it has no size and, where two would share a sheet, when one has a crop.
 
 enum class SecondPlace { Right, Below };
 
 /// The sheet becomes twice as wide or high. Gives what is to lie on it too: a copy of the file and of its overlays.
 JobFileList DoubleUp(CJobFileDef& file, SecondPlace place, float margin);
-/// The same with the drawing at 50 percent on half of its sheet; with the paper, on a sheet just as large as both drawings.
+/// The same with the drawing at 50 percent on half of its sheet; with the paper, on a sheet just as large as both
+/// drawings.
 JobFileList DoubleUpAtHalf(CJobFileDef& file, SecondPlace place, float margin, bool withPaper);
 
-/// The second file gets its place beside the first one: each in the middle of a half of the first one's sheet or, with the
-/// paper, side by side on a sheet that holds both sheets. False when they can't share a sheet.
+/// The second file gets its place beside the first one: each in the middle of a half of the first one's sheet or, with
+/// the paper, side by side on a sheet that holds both sheets. False when they can't share a sheet.
 bool Nest(CJobFileDef& first, CJobFileDef& second, float margin, bool withPaper);
 
 /// The file's drawing on so many sheets, row by row from the upper left part.
 JobFileList Panel(CJobFileDef file, int columns, int rows);
 
-/// The sheet becomes just large enough for these parts of the images on it, of the file's and then of its overlays', each as it
-/// lies there, turned and zoomed. False when there are none.
+/// The sheet becomes just large enough for these parts of the images on it, of the file's and then of its overlays',
+/// each as it lies there, turned and zoomed. False when there are none.
 bool TrimTo(CJobFileDef& file, std::span<const std::optional<SheetRect>> parts);

@@ -85,7 +85,8 @@ void DoubleUpAll(CPlotListView& view, const CommandCall& call) {
     TellKept("These files are not doubled, because they are cropped or have no size:", kept);
 }
 
-/// The first file with the second, the third with the fourth … Disabled files are no partners: they would not be printed.
+/// The first file with the second, the third with the fourth … Disabled files are no partners: they would not be
+/// printed.
 void NestFiles(CPlotListView& view, const CommandCall&) {
     JobModel& model = view.Model();
     const bool withPaper = DoesPaperFollow();
@@ -119,8 +120,10 @@ void NestFiles(CPlotListView& view, const CommandCall&) {
         }
         model.Remove(nested);
     }
-    TellKept("These files keep sheets of their own. Two files can't share a sheet when one is cropped, has no size, or is negative "
-             "and the other isn't:", kept);
+    TellKept(
+        "These files keep sheets of their own. Two files can't share a sheet when one is cropped, has no size, or is negative "
+        "and the other isn't:",
+        kept);
 }
 
 /// The enabled files that a command is for. An overlay has no sheet but that of its file.
@@ -144,7 +147,8 @@ void PanelDrawings(CPlotListView& view, const CommandCall&) {
         if (!ReadPages(view, busy, rows)) return;
         const size_t more = rows.size() * static_cast<size_t>(dialog.Columns() * dialog.Rows() - 1);
         if (more + static_cast<size_t>(model.FileCount()) > INT16_MAX) {
-            AskOperator(kBoxOk | kBoxError, Format("A job holds up to %d files. These would be %zu more.", INT16_MAX, more));
+            AskOperator(kBoxOk | kBoxError,
+                        Format("A job holds up to %d files. These would be %zu more.", INT16_MAX, more));
             return;
         }
         const JobModel::Bulk bulk(model);
@@ -181,7 +185,8 @@ void Trim(CPlotListView& view, const CommandCall& call) {
         const auto measure = [&, settings = model.Settings()](Trimmed& trimmed) {
             const auto find = [&](CJobFileDef& layer) {
                 trimmed.parts.push_back(FindPrintableArea(StateOfFile(layer, *trimmed.file.record), &settings,
-                                                          call.id == kCmdPaperTrimScan, [&busy] { return busy.IsStopped(); }));
+                                                          call.id == kCmdPaperTrimScan,
+                                                          [&busy] { return busy.IsStopped(); }));
             };
             find(trimmed.file);
             for (const auto& overlay : trimmed.file.overlays) {

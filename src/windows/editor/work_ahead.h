@@ -5,10 +5,11 @@
 
 #include "windows/controls/busy_work.h"
 
-/// `slow` runs for the items on other threads, up to so many at a time; `then` follows for each on this thread, in their order.
-/// It may add items at the end of a deque. False when the work was stopped; no `slow` runs any more then.
+/// `slow` runs for the items on other threads, up to so many at a time; `then` follows for each on this thread, in
+/// their order. It may add items at the end of a deque. False when the work was stopped; no `slow` runs any more then.
 template <class Items, class Slow, class Then>
-bool WorkAhead(BusyWork& busy, Items& items, size_t atOnce, const Slow& slow, const Then& then, Progress* progress = nullptr) {
+bool WorkAhead(BusyWork& busy, Items& items, size_t atOnce, const Slow& slow, const Then& then,
+               Progress* progress = nullptr) {
     std::deque<std::shared_ptr<WaitEvent>> running;
     size_t started = 0;
     for (size_t at = 0; at < items.size(); ++at) {

@@ -26,7 +26,9 @@ CAboutDlg::CAboutDlg(QWidget* parent) : QDialog(parent) {
     QString version = ResText(kTextTitle), legal;
     CFileVersionInfo info;
     if (info.Load(QCoreApplication::applicationFilePath().toStdString())) {
-        version += QString::fromStdString(" " + LoadProgramString(kVersion) + " " + info.GetValue("FileVersion")).replace(", ", ".").replace(',', '.');
+        version += QString::fromStdString(" " + LoadProgramString(kVersion) + " " + info.GetValue("FileVersion"))
+                       .replace(", ", ".")
+                       .replace(',', '.');
         legal = QString::fromStdString(info.GetValue("LegalCopyright") + "  " + info.GetValue("CompanyName"));
     }
     auto* versionLine = new QLabel("<b style='font-size:large'>" + version.toHtmlEscaped() + "</b>");

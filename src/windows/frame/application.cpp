@@ -176,11 +176,13 @@ bool CDravikApp::ConnectDatabase() {
     while (!m_database.ConnectDatabase()) {
         const std::string text = "The database can't be opened.\n" + m_database.Failure() +
                                  "\n\nWithout it there are no FTP locations and no sheet sizes of your own.";
-        if (TimedMessageBox(kBoxRetryCancel | kBoxWarning, text, "Dravik", 10000, kAnswerCancel) != kAnswerRetry) return false;
+        if (TimedMessageBox(kBoxRetryCancel | kBoxWarning, text, "Dravik", 10000, kAnswerCancel) != kAnswerRetry)
+            return false;
     }
     if (const std::string replaced = m_database.TakeReplacedFile(); !replaced.empty())
         TimedMessageBox(kBoxOk | kBoxWarning,
-                        "The database was missing. An empty one has been made in its place:\n" + replaced, "Dravik", 10000);
+                        "The database was missing. An empty one has been made in its place:\n" + replaced, "Dravik",
+                        10000);
     return true;
 }
 
@@ -189,7 +191,8 @@ void CDravikApp::OpenFiles(const std::vector<std::string>& files) {
         if (m_frame->GetCommandState(kCmdFileNewJob).enabled) m_frame->RunCommand(kCmdFileNewJob);
         return;
     }
-    if (std::ranges::any_of(files, [](const std::string& file) { return file.ends_with(".dvq"); })) WaitForDevices(kDevicesTime);
+    if (std::ranges::any_of(files, [](const std::string& file) { return file.ends_with(".dvq"); }))
+        WaitForDevices(kDevicesTime);
     for (const std::string& file : files)
         if (m_frame->isVisible()) m_frame->OpenFileFromOutside(file);
 }

@@ -21,8 +21,8 @@ class CDVMainFrame;
 /// What the rooms below put into the main window of this program.
 FrameParts MakeFrameParts();
 
-/// The program from its start to its end: hands its files to a running instance, or opens the main window at once and does
-/// in the background what may have to wait for the database, a share or a device.
+/// The program from its start to its end: hands its files to a running instance, or opens the main window at once and
+/// does in the background what may have to wait for the database, a share or a device.
 class CDravikApp {
 public:
     CDravikApp();

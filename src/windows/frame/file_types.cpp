@@ -22,8 +22,9 @@ std::string MimeFile() {
     std::string xml = "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n"
                       "<mime-info xmlns=\"http://www.freedesktop.org/standards/shared-mime-info\">\n";
     for (const FileType& type : kTypes)
-        xml += std::string("  <mime-type type=\"application/x-dravik-") + type.name + "\">\n    <comment>" + type.comment +
-               "</comment>\n    <icon name=\"dravik\"/>\n    <glob pattern=\"*." + type.extension + "\"/>\n  </mime-type>\n";
+        xml += std::string("  <mime-type type=\"application/x-dravik-") + type.name + "\">\n    <comment>" +
+               type.comment + "</comment>\n    <icon name=\"dravik\"/>\n    <glob pattern=\"*." + type.extension +
+               "\"/>\n  </mime-type>\n";
     return xml + "</mime-info>\n";
 }
 
@@ -42,13 +43,15 @@ Status RegisterFileTypes() {
     // A trial in a folder of its own leaves the user's desktop alone.
     if (qEnvironmentVariableIsSet("DRAVIK_HOME")) return {};
     const std::string user = Places::writableLocation(Places::GenericDataLocation).toStdString();
-    const std::string installed = Places::locate(Places::GenericDataLocation, "applications/dravik.desktop").toStdString();
+    const std::string installed =
+        Places::locate(Places::GenericDataLocation, "applications/dravik.desktop").toStdString();
     if (!installed.empty() && !IsBelowFolder(user, installed)) return {};
 
     QFile icon(":/house/icons/dravik.svg");
     if (!icon.open(QIODevice::ReadOnly)) return Error{"The program's icon is missing."};
     const std::string mime = JoinPath({user, "mime"}), applications = JoinPath({user, "applications"});
-    const auto wroteIcon = KeepDesktopFile(JoinPath({user, "icons/hicolor/scalable/apps/dravik.svg"}), icon.readAll().toStdString());
+    const auto wroteIcon =
+        KeepDesktopFile(JoinPath({user, "icons/hicolor/scalable/apps/dravik.svg"}), icon.readAll().toStdString());
     if (!wroteIcon) return wroteIcon.Failure();
     const auto wroteTypes = KeepDesktopFile(JoinPath({mime, "packages/dravik.xml"}), MimeFile());
     if (!wroteTypes) return wroteTypes.Failure();

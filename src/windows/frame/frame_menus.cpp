@@ -31,8 +31,8 @@ const MenuEntry kFile[] = {
     {kCmdExit, nullptr, "exit"},
 };
 const MenuEntry kEdit[] = {
-    {kCmdUndo, nullptr, "undo"}, {kCmdRedo, "&Redo\tCtrl+Y", "redo"}, {}, {kCmdCut, nullptr, "cut"}, {kCmdCopy, nullptr, "copy"},
-    {kCmdPaste, nullptr, "paste"},
+    {kCmdUndo, nullptr, "undo"}, {kCmdRedo, "&Redo\tCtrl+Y", "redo"}, {},
+    {kCmdCut, nullptr, "cut"},   {kCmdCopy, nullptr, "copy"},         {kCmdPaste, nullptr, "paste"},
 };
 const MenuEntry kView[] = {
     {kCmdMainToolbar}, {kCmdStatusBar}, {}, {kCmdPropertiesPane}, {kCmdGroupsPane}, {kCmdWorkOrderPane},

@@ -20,7 +20,8 @@
 namespace {
 constexpr char kJobFiles[] = "*.pjt;*.pjs;*.job;*.vjt;*.pfs;*.txt";
 /// Panes of the status bar with a menu of the alignment viewer, and the messages for them.
-constexpr std::pair<int, int> kStatusClicks[] = {{1, WM_STATUS_PAPERSIZE}, {3, WM_STATUS_ZOOM}, {4, WM_STATUS_SHEETZOOM}};
+constexpr std::pair<int, int> kStatusClicks[] = {
+    {1, WM_STATUS_PAPERSIZE}, {3, WM_STATUS_ZOOM}, {4, WM_STATUS_SHEETZOOM}};
 }  // namespace
 
 CDVMainFrame::CDVMainFrame(ApplicationServices& services, FrameParts parts)
@@ -86,7 +87,9 @@ void CDVMainFrame::closeEvent(QCloseEvent* event) {
     if (m_closing) return;  // the questions below run an event loop
     m_closing = true;
     const bool mayClose = m_documents.SaveModifiedJobs() && m_documents.SaveOtherDocuments() &&
-                          std::ranges::all_of(m_panes, [](auto& pane) { return !pane.second.content || pane.second.content->SaveModified(); });
+                          std::ranges::all_of(m_panes, [](auto& pane) {
+                              return !pane.second.content || pane.second.content->SaveModified();
+                          });
     m_closing = false;
     if (!mayClose) return;
     SaveLayout();

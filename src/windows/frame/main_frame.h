@@ -43,7 +43,8 @@ public:
     bool IsPropertiesPaneVisible() const override { return IsPaneOpen(Pane::Properties); }
     void UpdateJobSettingsPane(_tagJobSettings* settings, CJobFileDef* file, JobFileList* files, int index,
                                const std::string& path) override;
-    void UpdatePensetPane(_tagStructPenSet* penSet, const _tagStructPenSet* drawingPens, const std::string& path) override;
+    void UpdatePensetPane(_tagStructPenSet* penSet, const _tagStructPenSet* drawingPens,
+                          const std::string& path) override;
     void LoadPensetIntoPane(const std::string& path) override;
     bool AddWorkOrderToPane(std::unique_ptr<_tagMOSectionInfo> set) override;
     void PostWorkOrderToPane(const std::string& path, int flag) override;

@@ -76,7 +76,8 @@ QMenu* CDVMainFrame::MakeSubMenu(const MenuEntry& entry, QWidget* parent) {
     if (entry.id == kMenuRecentJobs)
         connect(menu, &QMenu::aboutToShow, this, [=, this] { FillRecentMenu(*menu, m_recentJobs, kFirstRecentJob); });
     if (entry.id == kMenuRecentPensets)
-        connect(menu, &QMenu::aboutToShow, this, [=, this] { FillRecentMenu(*menu, m_recentPensets, kFirstRecentPenset); });
+        connect(menu, &QMenu::aboutToShow, this,
+                [=, this] { FillRecentMenu(*menu, m_recentPensets, kFirstRecentPenset); });
     if (entry.id == kMenuWindow) connect(menu, &QMenu::aboutToShow, this, [=, this] { FillWindowMenu(*menu); });
     return menu;
 }

@@ -60,7 +60,9 @@ QUrl IssueServer() {
 std::span<const CDVMainFrame::Command> CDVMainFrame::Commands() {
     using F = CDVMainFrame;
     static constexpr auto kCanOpenJob = [](const F& f, int) { return On(f.m_documents.CanOpen(DocumentKind::Job)); };
-    static constexpr auto kCanOpenPenset = [](const F& f, int) { return On(f.m_documents.CanOpen(DocumentKind::Penset)); };
+    static constexpr auto kCanOpenPenset = [](const F& f, int) {
+        return On(f.m_documents.CanOpen(DocumentKind::Penset));
+    };
     static constexpr auto kHasDocument = [](const F& f, int) { return On(f.m_documents.ActiveView() != nullptr); };
     static constexpr auto kHasText = [](const F&, int) { return On(TextField() != nullptr); };
     static constexpr auto kCanPrint = [](const F& f, int) {
@@ -124,13 +126,13 @@ std::span<const CDVMainFrame::Command> CDVMainFrame::Commands() {
         {kCmdFileClose, [](F& f, int) { f.m_documents.ActiveWindow()->close(); }, kHasDocument},
         {kCmdPrintSetup, [](F& f, int) { ShowPrintSetup(f.Printer(), &f); }},
         {kCmdPrint, [](F& f, int) { PrintWithDialog(*f.m_documents.ActiveView(), f.Printer(), &f); }, kCanPrint},
-        {kCmdPrintPreview, [](F& f, int) { ShowPrintPreview(*f.m_documents.ActiveView(), f.Printer(), &f); }, kCanPrint},
+        {kCmdPrintPreview, [](F& f, int) { ShowPrintPreview(*f.m_documents.ActiveView(), f.Printer(), &f); },
+         kCanPrint},
         {kCmdCopy, [](F&, int) { EditText("copy"); }, kHasText},
         {kCmdCut, [](F&, int) { EditText("cut"); }, kHasText},
         {kCmdPaste, [](F&, int) { EditText("paste"); }, kHasText},
         {kCmdUndo, [](F&, int) { EditText("undo"); }, kHasText},
-        {kCmdNewWindow,
-         [](F& f, int) { f.m_documents.OpenDocument(*f.m_documents.ActiveKind()); },
+        {kCmdNewWindow, [](F& f, int) { f.m_documents.OpenDocument(*f.m_documents.ActiveKind()); },
          [](const F& f, int) {
              const auto kind = f.m_documents.ActiveKind();
              return On(kind == DocumentKind::Job || kind == DocumentKind::Penset);
@@ -172,7 +174,8 @@ bool CDVMainFrame::RunCommand(int id) {
                         QPoint(0, toolbar->widgetForAction(action)->height())));
         return false;
     }
-    if (IDocumentView* view = m_documents.ActiveView(); view && view->GetCommandState(id) && view->OnCommand(id)) return true;
+    if (IDocumentView* view = m_documents.ActiveView(); view && view->GetCommandState(id) && view->OnCommand(id))
+        return true;
     if (const auto brought = m_parts.commands.find(id); brought != m_parts.commands.end()) {
         brought->second.run();
         return true;
@@ -202,16 +205,16 @@ void CDVMainFrame::OpenQueueFile(const std::string& path) {
 
 void CDVMainFrame::OnOpenJob() {
     std::vector<std::string> files;
-    if (ShowOpenFilesDialog("All Job Files (*.pjt,*.job,*.vjt) |*.pjt;*.job;*.vjt;*.pfs;||", LoadResString(kTextSelectJob),
-                            this, files, CSettingsManager().GetJobPath(), false, true) &&
+    if (ShowOpenFilesDialog("All Job Files (*.pjt,*.job,*.vjt) |*.pjt;*.job;*.vjt;*.pfs;||",
+                            LoadResString(kTextSelectJob), this, files, CSettingsManager().GetJobPath(), false, true) &&
         !files.empty())
         OpenFilesInNewJob(files[0]);
 }
 
 void CDVMainFrame::OnOpenPenset() {
     std::vector<std::string> files;
-    if (ShowOpenFilesDialog(kPenSetFilter, LoadResString(130), this, files, CSettingsManager().GetDefaultPenPath(), false,
-                            true) &&
+    if (ShowOpenFilesDialog(kPenSetFilter, LoadResString(130), this, files, CSettingsManager().GetDefaultPenPath(),
+                            false, true) &&
         !files.empty())
         m_documents.OpenDocument(DocumentKind::Penset, files[0]);
 }

@@ -46,7 +46,8 @@ const PaneTable kPanes[] = {
 
 }  // namespace
 
-// At the left, above: properties, groups and work order; below: pen set and colours. A pane that no room brought isn't there.
+// At the left, above: properties, groups and work order; below: pen set and colours. A pane that no room brought isn't
+// there.
 void CDVMainFrame::MakePanes() {
     QDockWidget *above = nullptr, *below = nullptr;
     setDockOptions(AnimatedDocks | AllowNestedDocks | AllowTabbedDocks);
@@ -126,7 +127,8 @@ void CDVMainFrame::UpdateJobSettingsPane(_tagJobSettings* settings, CJobFileDef*
                                               (name.empty() ? "" : " - " + QString::fromStdString(name)));
 }
 
-void CDVMainFrame::UpdatePensetPane(_tagStructPenSet* penSet, const _tagStructPenSet* drawingPens, const std::string& path) {
+void CDVMainFrame::UpdatePensetPane(_tagStructPenSet* penSet, const _tagStructPenSet* drawingPens,
+                                    const std::string& path) {
     if (!HasPane(Pane::Penset)) return;
     m_panes[Pane::Penset].dock->setWindowTitle(path.empty() ? ResText(kTextNoPenset)
                                                        : QString::fromStdString(GetFilePart(path, FilePart::Name)));

@@ -144,5 +144,9 @@ void CMDIClient::dropEvent(QDropEvent* event) {
     event->acceptProposedAction();
     // The sender waits until this returns, and opening may ask questions.
     QMetaObject::invokeMethod(
-        this, [this, files = DroppedFiles(event->mimeData())] { if (onDropped) onDropped(files); }, Qt::QueuedConnection);
+        this,
+        [this, files = DroppedFiles(event->mimeData())] {
+            if (onDropped) onDropped(files);
+        },
+        Qt::QueuedConnection);
 }

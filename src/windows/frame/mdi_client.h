@@ -4,8 +4,9 @@
 #include <QPixmap>
 #include <functional>
 
-/// The area of the document windows. What they leave free shows a colour or a picture, chosen by the values DisplayMode,
-/// BkColor, FileName, OriginX and OriginY of the user's settings, takes files that are dropped on it, and has a small menu.
+/// The area of the document windows. What they leave free shows a colour or a picture, chosen by the values
+/// DisplayMode, BkColor, FileName, OriginX and OriginY of the user's settings, takes files that are dropped on it, and
+/// has a small menu.
 class CMDIClient : public QMdiArea {
 public:
     enum DisplayMode { kTile = 0, kCentre = 1, kStretch = 2, kAtOrigin = 3 };

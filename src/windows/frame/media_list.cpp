@@ -19,7 +19,8 @@ std::vector<ColourPrinter> GetColourPrinters(const CDeviceManager& devices) {
         const auto connection = devices.GetDeviceInterface(device->DeviceName);
         if (!connection) continue;
         printer.media.emplace();
-        for (const _tagMediaInfo& medium : connection->GetMediaTypes()) printer.media->push_back({medium.mediaKind, medium.code});
+        for (const _tagMediaInfo& medium : connection->GetMediaTypes())
+            printer.media->push_back({medium.mediaKind, medium.code});
     }
     return printers;
 }

@@ -22,6 +22,6 @@ struct ColourPrinter {
 /// Asks the devices that are connected for their media; not for the UI thread.
 std::vector<ColourPrinter> GetColourPrinters(const CDeviceManager& devices);
 
-/// Lists the printers and their media in "color/printermedialist.ini" of the site's server share, for the colour set-up and
-/// other programs. Keys that are already there and are not written again stay. Without a share nothing happens.
+/// Lists the printers and their media in "color/printermedialist.ini" of the site's server share, for the colour set-up
+/// and other programs. Keys that are already there and are not written again stay. Without a share nothing happens.
 Status WritePrinterMediaList(const std::vector<ColourPrinter>& printers);

@@ -57,7 +57,8 @@ constexpr FlagSetting kGeneralFlags[] = {
     Flag<&Settings::GetPromptQueueJobAcct, &Settings::SetPromptQueueJobAcct>("Prompt Accounting For Queue Jobs", true),
     Flag<&Settings::GetEnableTrackingPlugins, &Settings::SetEnableTrackingPlugins>("Enable External Tracking Plugins"),
     Flag<&Settings::GetEnableScanPreview, &Settings::SetEnableScanPreview>("Enable Preview when Scanning"),
-    Flag<&Settings::GetBestPageSizeAuto, &Settings::SetBestPageSizeAuto>("Automatically choose best paper size in list", true),
+    Flag<&Settings::GetBestPageSizeAuto, &Settings::SetBestPageSizeAuto>("Automatically choose best paper size in list",
+                                                                         true),
     Flag<&Settings::GetSingleClkMode, &Settings::SetSingleClkMode>("One Click Control", true),
     Flag<&Settings::GetUnattendedMode, &Settings::SetUnattendedMode>("Unattended Mode"),
     Flag<&Settings::GetPrintTransmittals, &Settings::SetPrintTransmittals>("Print Transmittal for Work Orders"),
@@ -93,7 +94,8 @@ constexpr FlagSetting kJobLogging[] = {
     Flag<&Settings::GetLogFileLevel, &Settings::SetLogFileLevel>("Log each job file seperately"),
 };
 
-constexpr TextSetting kDefaultPenFile = Text<&Settings::GetDefaultPenFile, &Settings::SetDefaultPenFile>("Default Pen File");
+constexpr TextSetting kDefaultPenFile =
+    Text<&Settings::GetDefaultPenFile, &Settings::SetDefaultPenFile>("Default Pen File");
 
 constexpr TextSetting kDebugPath = Text<&Settings::GetDebugPath, &Settings::SetDebugPath>("Debug Path", true);
 constexpr int kTextSelectPenPath = 524, kTextSelectPath = 525;
@@ -134,7 +136,8 @@ QString FolderOf(const QLineEdit* edit) {
 /// The chosen file goes into the field; false when none was chosen.
 bool ChooseFile(QLineEdit* edit, const char* filter, const std::string& title) {
     std::vector<std::string> files;
-    if (!ShowOpenFilesDialog(filter, title, edit->window(), files, FolderOf(edit).toStdString(), false, true) || files.empty())
+    if (!ShowOpenFilesDialog(filter, title, edit->window(), files, FolderOf(edit).toStdString(), false, true) ||
+        files.empty())
         return false;
     edit->setText(QString::fromStdString(files[0]));
     return true;
@@ -278,7 +281,8 @@ bool CLoggingPreferencesDlg::ApplyPage() {
 
 CDefaultsJobPrefDlg::CDefaultsJobPrefDlg() : SettingsPage("Defaults::Job") {
     auto* all = new QVBoxLayout(this);
-    m_units = AddChoice(AddGroup(all, "Measuring Units (requires application restart)", QBoxLayout::LeftToRight), this, {"Inches", "mm"}, true);
+    m_units = AddChoice(AddGroup(all, "Measuring Units (requires application restart)", QBoxLayout::LeftToRight), this,
+                        {"Inches", "mm"}, true);
     m_dateFormat = new QComboBox;
     m_dateFormat->addItems({"%m/%d/%y", "%d/%m/%y"});
     m_dateFormat->setAccessibleName("Date Format");
@@ -363,7 +367,8 @@ CFileProcessingPreferencesDlg::CFileProcessingPreferencesDlg() : SettingsPage("F
     auto* all = new QVBoxLayout(this);
     auto* postscript = AddGroup(all, "Postscript/PDF Processing");
     m_engine = AddChoice(postscript, this,
-                         {"Use Built-in PDF Engine", "Use Commandline application(third-party processing application)"}, false);
+                         {"Use Built-in PDF Engine", "Use Commandline application(third-party processing application)"},
+                         false);
     QLineEdit* const command = AddText(kPsCommand);
     QPushButton* const browse = BrowseButton(kPsCommand.label);
     browse->setText(">>");
@@ -374,11 +379,13 @@ CFileProcessingPreferencesDlg::CFileProcessingPreferencesDlg() : SettingsPage("F
     AddGroup(all, "DWF Settings (auto identify page size when adding to list)")->addWidget(AddFlag(kDwfPaper));
     auto* files = AddGroup(all, "File Processing");
     files->addWidget(AddFlag(kColorRender));
-    auto* note = new QLabel("(Note:* this process may result in longer processing times and take considerable amount of memory)");
+    auto* note = new QLabel(
+        "(Note:* this process may result in longer processing times and take considerable amount of memory)");
     note->setWordWrap(true);
     files->addWidget(note);
-    m_scaling = AddChoice(AddGroup(all, "Default Raster Scaling(Reduction) Quality Optimized for ", QBoxLayout::LeftToRight), this,
-                          {"Lines", "Photos && Screens"}, false);
+    m_scaling =
+        AddChoice(AddGroup(all, "Default Raster Scaling(Reduction) Quality Optimized for ", QBoxLayout::LeftToRight),
+                  this, {"Lines", "Photos && Screens"}, false);
     AddGroup(all, "Retain color information for DWF, PDF, PLT files when ripping")->addWidget(AddFlag(kRetainColor));
     AddGroup(all, "PDF")->addWidget(AddFlag(kBookmarks));
     all->addStretch();

@@ -17,7 +17,8 @@ void CMRUList::Load() {
     CRegistryKey key;
     if (!key.SetKey(m_keyPath, false)) return;
     for (int i = 0; i < std::min(key.GetValueCount(), kLoaded); ++i)
-        if (std::string path = key.ReadString(std::to_string(i), ""); !path.empty()) m_entries.push_back(std::move(path));
+        if (std::string path = key.ReadString(std::to_string(i), ""); !path.empty())
+            m_entries.push_back(std::move(path));
 }
 
 void CMRUList::Add(const std::string& path) {

@@ -131,7 +131,8 @@ void PrintWithDialog(IDocumentView& view, QPrinter& printer, QWidget* owner) {
 }
 
 void ShowPrintPreview(IDocumentView& view, QPrinter& printer, QWidget* owner) {
-    const int resolution = printer.resolution(), shown = std::min(resolution, kPreviewResolution);  // the screen shows no more
+    const int resolution = printer.resolution(),
+              shown = std::min(resolution, kPreviewResolution);  // the screen shows no more
     const int count = view.GetPrintPageCount();
     PreviewPages pages(view);
     // Before its window is there: it wants all pages at once, and nobody could stop them then.
@@ -150,8 +151,9 @@ void ShowPrintPreview(IDocumentView& view, QPrinter& printer, QWidget* owner) {
         // The dialog's own Print comes here too.
         const bool isPreview = IsPreview(*target);
         target->setResolution(isPreview ? shown : resolution);
-        Tell(isPreview ? PrintPages(count, *target, [&](int page, const QPrinter& paper) { return pages.Draw(page, paper); })
-                       : PrintView(view, *target));
+        Tell(isPreview
+                 ? PrintPages(count, *target, [&](int page, const QPrinter& paper) { return pages.Draw(page, paper); })
+                 : PrintView(view, *target));
     });
     dialog.exec();
     printer.setResolution(resolution);

@@ -4,7 +4,8 @@
 
 class QPrinter;
 
-/// Prints the pages of a view that the printer's range asks for. The failure names the page; those before it are printed.
+/// Prints the pages of a view that the printer's range asks for. The failure names the page; those before it are
+/// printed.
 Status PrintView(IDocumentView& view, QPrinter& printer);
 /// The print dialog, then the pages.
 void PrintWithDialog(IDocumentView& view, QPrinter& printer, QWidget* owner);

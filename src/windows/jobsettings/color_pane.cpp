@@ -123,7 +123,8 @@ QWidget* CColorPropertiesPane::MakeControls() {
         });
     });
     AddRow(*rows, "ROZ Preset", m_preset, "P");
-    m_intent = AddList(ColorControl::Intent, kIntents, [this](int item) { Change([item](Settings& s) { s.intent = item; }); });
+    m_intent =
+        AddList(ColorControl::Intent, kIntents, [this](int item) { Change([item](Settings& s) { s.intent = item; }); });
     AddRow(*rows, "Render Intent", m_intent, "R");
     AddSide(*rows, m_output, "Output Type", "Output Profile", "O");
     AddSide(*rows, m_input, "Input Type", "Input Profile", "I");
@@ -179,7 +180,8 @@ QWidget* CColorPropertiesPane::ApplyButton(const char* caption, const char* grou
     auto* menu = new QMenu(button);
     const auto add = [&](int text, JobRequest request) {
         menu->addAction(ResText(text), this, [=, this] {
-            SendMessage(m_editor, WindowMessage::With(WM_WORKORDER_SUBMITTED, JobSettingRequest{m_file, group}, request));
+            SendMessage(m_editor,
+                        WindowMessage::With(WM_WORKORDER_SUBMITTED, JobSettingRequest{m_file, group}, request));
         });
     };
     add(kTextApplyAll, kRequestApplyAll);
@@ -227,7 +229,8 @@ void CColorPropertiesPane::AddSide(QFormLayout& rows, Side& side, const char* ty
 
 /// The wheel scrolls the pane: nobody means to change a setting on the way.
 bool CColorPropertiesPane::eventFilter(QObject* object, QEvent* event) {
-    if (event->type() != QEvent::Wheel || static_cast<QWidget*>(object)->hasFocus()) return QWidget::eventFilter(object, event);
+    if (event->type() != QEvent::Wheel || static_cast<QWidget*>(object)->hasFocus())
+        return QWidget::eventFilter(object, event);
     event->ignore();
     return true;
 }
@@ -269,7 +272,8 @@ void CColorPropertiesPane::ShowSettings() {
         side->path->setText(QString::fromStdString(ToNativePath(m_settings.*side->profile)));
         side->path->setToolTip(side->path->text());
     }
-    for (size_t i = 0; i < m_sliders.size(); ++i) m_sliders[i]->setValue(ColorSliders()[i].PositionOf(m_settings.adjustments));
+    for (size_t i = 0; i < m_sliders.size(); ++i)
+        m_sliders[i]->setValue(ColorSliders()[i].PositionOf(m_settings.adjustments));
     for (const auto& [control, widget] : m_controls)
         widget->setEnabled(CanUseColorControl(control, m_job != nullptr, m_file ? &m_settings : nullptr));
     m_save->setEnabled(m_job != nullptr);
@@ -310,7 +314,8 @@ void CColorPropertiesPane::Change(const std::function<void(Settings&)>& change) 
         settings.mediaId = m_settings.mediaId;
         change(settings);
         CColorPrintOptions::Write(ini, m_section, settings);
-        for (size_t i = 0; i < m_media.size(); ++i) ini.Set("MediaSet", Format("CustomMedia%zu", i + 1), m_media[i].mediaKind);
+        for (size_t i = 0; i < m_media.size(); ++i)
+            ini.Set("MediaSet", Format("CustomMedia%zu", i + 1), m_media[i].mediaKind);
     });
     if (written != IniWrite::Done) {
         ShowSettings();

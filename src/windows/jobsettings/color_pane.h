@@ -16,8 +16,8 @@ class QFormLayout;
 class QLineEdit;
 class QSlider;
 
-/// "Color Properties": how the selected file of the job is printed in colours. Every change is stored at once, in the job's
-/// colour-set file; printer and media also in the job.
+/// "Color Properties": how the selected file of the job is printed in colours. Every change is stored at once, in the
+/// job's colour-set file; printer and media also in the job.
 class CColorPropertiesPane : public QWidget, public IFramePane {
 public:
     explicit CColorPropertiesPane(IMainFrame& frame);

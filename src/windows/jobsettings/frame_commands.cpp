@@ -17,7 +17,8 @@
 namespace {
 
 void EditJobDefaults() {
-    CDVSettingsManager manager(QApplication::activeWindow(), kAllJobPages, ResText(139), CSettingsManager().GetUnits() == 1);
+    CDVSettingsManager manager(QApplication::activeWindow(), kAllJobPages, ResText(139),
+                               CSettingsManager().GetUnits() == 1);
     manager.EditDefaultSettings(DefaultJobSettingsPath());
 }
 

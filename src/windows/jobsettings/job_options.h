@@ -35,7 +35,8 @@ struct JobOptions {
     void ToRecords(_tagDefaultJobSettings& records) const;
 };
 
-/// How a drawing gets its place: the boxes "Placement Offset" and "Place Automatically" exclude each other, both may be off.
+/// How a drawing gets its place: the boxes "Placement Offset" and "Place Automatically" exclude each other, both may be
+/// off.
 enum class PlacedBy { Nothing, Offset, Position };
 PlacedBy PlacementOf(int placement);
 /// After a click on one of the boxes.

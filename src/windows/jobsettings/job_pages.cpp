@@ -122,7 +122,8 @@ bool CJobGeneralDlg::OnKillActive() {
 
 // ---- Orientation ----------------------------------------------------------------------------------------------------
 
-CJobOrientationDlg::CJobOrientationDlg(JobOptions& options, bool metric) : OptionsPage("Job::Orientation", options, metric) {
+CJobOrientationDlg::CJobOrientationDlg(JobOptions& options, bool metric)
+    : OptionsPage("Job::Orientation", options, metric) {
     static constexpr Choice kRotations[] = {{"0°", 0}, {"90°", 90}, {"180°", 180}, {"270°", 270}};
     auto* rotation = new QGroupBox("Rotation");
     auto* choices = new QVBoxLayout(rotation);
@@ -155,7 +156,8 @@ CJobSizeMediaDlg::CJobSizeMediaDlg(JobOptions& options, bool metric)
         {"Standard Media Size", kJobCutStandard}, {"Synchro", kJobCutSynchro}, {"Custom", kJobCutCustom}};
     static constexpr Choice kPolicies[] = {
         {"Wait for Exact Size", kJobSizeExact}, {"Use Larger Size", kJobSizeLarger}, {"Use Any Size", kJobSizeAny}};
-    static constexpr Choice kAdjustments[] = {{"Off", kJobZoomOff}, {"No Clip", kJobZoomNoClip}, {"To Fit", kJobZoomToFit}};
+    static constexpr Choice kAdjustments[] = {
+        {"Off", kJobZoomOff}, {"No Clip", kJobZoomNoClip}, {"To Fit", kJobZoomToFit}};
 
     auto* all = new QGridLayout(this);
     const auto group = [&](const char* title, int row, int column) {
@@ -199,7 +201,8 @@ CEdgeCorrectionDlg::CEdgeCorrectionDlg(JobOptions& options, bool metric)
 // ---- Finishing ------------------------------------------------------------------------------------------------------
 
 CJobFinishingDlg::CJobFinishingDlg(JobOptions& options, bool metric) : OptionsPage("Job::Finishing", options, metric) {
-    static constexpr Choice kFolding[] = {{"Off", kJobFoldOff}, {"On (As On Printer)", kJobFoldOn}, {"Custom", kJobFoldCustom}};
+    static constexpr Choice kFolding[] = {
+        {"Off", kJobFoldOff}, {"On (As On Printer)", kJobFoldOn}, {"Custom", kJobFoldCustom}};
     static constexpr Choice kMethods[] = {
         {"Standard", kJobFoldStandard}, {"Ericcson", kJobFoldEricsson}, {"Afnor", kJobFoldAfnor}};
     auto* folding = new QGroupBox("Folding");
@@ -233,7 +236,8 @@ CJobFinishingDlg::CJobFinishingDlg(JobOptions& options, bool metric) : OptionsPa
     fields->addRow("Width", AddLength(&JobOptions::bindingWidth));
     fields->addRow("Length", AddLength(&JobOptions::bindingLength));
     // The length alone is stored: the box says whether there is one.
-    connect(edge, &QDoubleSpinBox::valueChanged, hasEdge, [hasEdge](double length) { hasEdge->setChecked(length > 0); });
+    connect(edge, &QDoubleSpinBox::valueChanged, hasEdge,
+            [hasEdge](double length) { hasEdge->setChecked(length > 0); });
     connect(hasEdge, &QCheckBox::clicked, edge, [edge](bool on) {
         if (!on) return edge->setValue(0);
         edge->setFocus();

@@ -142,7 +142,9 @@ std::string GetPage(const Records& records) {
     return Format("%d of %d", records.file->page + 1, records.file->pageCount);
 }
 std::string GetFormat(const Records& records) { return FindFileType(records.file->fileType).name; }
-std::string GetColor(const Records& records) { return LoadResString(records.file->colorMode == kJobColorColor ? 152 : 479); }
+std::string GetColor(const Records& records) {
+    return LoadResString(records.file->colorMode == kJobColorColor ? 152 : 479);
+}
 std::string GetOrientation(const Records&) { return LoadResString(480); }
 
 std::string GetSize(const Records& records) {

@@ -65,7 +65,8 @@ void OptionsPage::Changed() {
     if (!m_filling) MarkSheetChanged(*this);
 }
 
-QLineEdit* OptionsPage::AddText(size_t width, std::function<std::string()> get, std::function<void(const std::string&)> set) {
+QLineEdit* OptionsPage::AddText(size_t width, std::function<std::string()> get,
+                                std::function<void(const std::string&)> set) {
     auto* edit = new QLineEdit;
     edit->setMaxLength(static_cast<int>(width) - 1);
     edit->setValidator(new FieldValidator(width, edit));

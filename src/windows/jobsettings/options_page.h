@@ -27,8 +27,8 @@ private:
     double m_inches = 0, m_shown = 0;
 };
 
-/// A page of the job settings. Each control stands for one option: it is filled when the page is first shown and read when
-/// the sheet applies the page.
+/// A page of the job settings. Each control stands for one option: it is filled when the page is first shown and read
+/// when the sheet applies the page.
 class OptionsPage : public CDVPropertyPage {
 public:
     void OnInitDialog() override;

@@ -58,8 +58,9 @@ CPositionPropertyPage::CPositionPropertyPage(CStampState& stamp, QSizeF sheet, C
 
     auto* note = new QGroupBox("Note");
     auto* texts = new QVBoxLayout(note);
-    for (const char* text : {"This controls the initial placement of the stamp.",
-                             "Once added to a drawing, the stamp may be adjusted with the position controls in the viewer."}) {
+    for (const char* text :
+         {"This controls the initial placement of the stamp.",
+          "Once added to a drawing, the stamp may be adjusted with the position controls in the viewer."}) {
         auto* label = new QLabel(text);
         label->setWordWrap(true);
         texts->addWidget(label);

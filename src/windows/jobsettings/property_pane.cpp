@@ -29,7 +29,8 @@ std::unique_ptr<PropertyItem> MakeItem(const JobProperty& property, bool metric)
         case PropertyEditor::Switch: return std::make_unique<PropertyItemBool>(caption, false);
         case PropertyEditor::List:
         case PropertyEditor::FreeList:
-            return std::make_unique<PropertyItemList>(caption, choices, QString(), property.editor == PropertyEditor::FreeList);
+            return std::make_unique<PropertyItemList>(caption, choices, QString(),
+                                                      property.editor == PropertyEditor::FreeList);
         default: return std::make_unique<PropertyItem>(caption);
     }
 }
@@ -68,7 +69,8 @@ CPanePropertyGrid::CPanePropertyGrid(IMainFrame& frame) : m_frame(frame), m_grid
     ShowValues();
 }
 
-void CPanePropertyGrid::UpdateFromJob(_tagJobSettings* settings, CJobFileDef* file, JobFileList*, int, const std::string&) {
+void CPanePropertyGrid::UpdateFromJob(_tagJobSettings* settings, CJobFileDef* file, JobFileList*, int,
+                                      const std::string&) {
     _tagJobFileInfo* record = file ? file->record.get() : nullptr;
     const bool metric = CSettingsManager().GetUnits() == 1;
     const bool sameRows = !settings == !m_records.job && !record == !m_records.file && metric == m_records.metric;
@@ -101,7 +103,8 @@ void CPanePropertyGrid::BuildCategories() {
     for (const JobProperty& property : JobProperties()) {
         if (!HasRow(property)) continue;
         const auto [category, isNew] = categories.try_emplace(property.category);
-        const bool expanded = m_records.job || m_records.file ? property.category <= PropertyCategory::FileSettings : false;
+        const bool expanded =
+            m_records.job || m_records.file ? property.category <= PropertyCategory::FileSettings : false;
         if (isNew) category->second = m_grid->AddCategory(kCategories[static_cast<int>(property.category)], expanded);
         m_rows[m_grid->AddItem(category->second, MakeItem(property, m_records.metric))] = &property;
     }
@@ -129,7 +132,8 @@ void CPanePropertyGrid::OnItemValueChanged(PropertyItem* item) {
 
 void CPanePropertyGrid::Ask(int request, const JobProperty& property, const std::string& value) {
     const uint64_t file = property.category == PropertyCategory::JobSettings ? 0 : m_file;
-    SendMessage(m_editor, WindowMessage::With(WM_WORKORDER_SUBMITTED, JobSettingRequest{file, std::string(property.name), value}, request));
+    SendMessage(m_editor, WindowMessage::With(WM_WORKORDER_SUBMITTED,
+                                              JobSettingRequest{file, std::string(property.name), value}, request));
 }
 
 QMenu* CPanePropertyGrid::MakeApplyMenu(PropertyItem* item) {

@@ -14,7 +14,8 @@ constexpr int kTextSelectChild = 537, kTextSaveFailed = 538;
 std::unique_ptr<CPrefernecesSheet> CDVSettingsManager::MakeSheet(JobOptions& options) const {
     auto sheet = std::make_unique<CPrefernecesSheet>(m_title, m_owner);
     sheet->SetEmptyPageText(ResText(kTextSelectChild));
-    for (CDVPropertyPage* page : MakeJobPages(m_pages, options, m_metric)) sheet->AddPage(page, HouseIcon("job-defaults"));
+    for (CDVPropertyPage* page : MakeJobPages(m_pages, options, m_metric))
+        sheet->AddPage(page, HouseIcon("job-defaults"));
     return sheet;
 }
 

@@ -15,8 +15,8 @@ public:
     CDVSettingsManager(QWidget* owner, unsigned pages, const QString& title, bool metric)
         : m_owner(owner), m_pages(pages), m_title(title), m_metric(metric) {}
 
-    /// True when the operator confirmed and the file is written; of a failure the operator has been told. A file that can't
-    /// be read is made anew.
+    /// True when the operator confirmed and the file is written; of a failure the operator has been told. A file that
+    /// can't be read is made anew.
     bool EditDefaultSettings(const std::string& path);
     /// True when the operator confirmed; else nothing has changed.
     bool EditSettings(_tagDefaultJobSettings& settings);

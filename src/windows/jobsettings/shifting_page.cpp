@@ -94,5 +94,6 @@ void CJobShiftingDlg::Store() {
         m_options.offsetY = m_y->Inches();
         m_options.placement = kJobPlaceByOffset;
     }
-    if (m_placedBy == PlacedBy::Position && m_positions->checkedId() >= 0) m_options.placement = m_positions->checkedId();
+    if (m_placedBy == PlacedBy::Position && m_positions->checkedId() >= 0)
+        m_options.placement = m_positions->checkedId();
 }

@@ -10,7 +10,8 @@ constexpr int kDotsPerPixel = 3;  // the print's dots, seen from afar
 constexpr double kMillimetresPerInch = 25.4;
 
 double ToDegrees(const CStampState& state) {
-    return (state.m_nRotationMode == CStampState::kCharacters ? state.m_nCharRotation : state.m_nBaselineRotation) / 10.0;
+    return (state.m_nRotationMode == CStampState::kCharacters ? state.m_nCharRotation : state.m_nBaselineRotation) /
+           10.0;
 }
 
 }  // namespace
@@ -37,7 +38,8 @@ QSizeF CStPreviewPane::StampSize() const {
 QImage CStPreviewPane::Picture(double scale) const {
     const auto pixels = [&](double units) { return std::max(1, static_cast<int>(units * scale + 0.999)); };
     const QSize size(pixels(m_stamp->Canvas().width), pixels(m_stamp->Canvas().height));
-    auto dots = CreateBitmapContext({.width = size.width() * kDotsPerPixel, .height = size.height() * kDotsPerPixel, .bitsPerPixel = 1});
+    auto dots = CreateBitmapContext(
+        {.width = size.width() * kDotsPerPixel, .height = size.height() * kDotsPerPixel, .bitsPerPixel = 1});
     if (!dots) return {};
     m_stamp->Draw(dots.Value(), {0, 0}, scale * kDotsPerPixel);
     const DeviceBitmap& bitmap = *dots.Value().GetCurrentBitmap();
@@ -45,7 +47,8 @@ QImage CStPreviewPane::Picture(double scale) const {
     image.setColorTable({qRgb(255, 255, 255), qRgb(0, 0, 0)});
     for (int y = 0; y < image.height(); ++y)
         std::memcpy(image.scanLine(y), bitmap.Row(y), static_cast<size_t>(image.width() + 7) / 8);
-    return image.convertToFormat(QImage::Format_Grayscale8).scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    return image.convertToFormat(QImage::Format_Grayscale8)
+        .scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
 }
 
 void CStPreviewPane::paintEvent(QPaintEvent*) {
@@ -62,7 +65,8 @@ void CStPreviewPane::paintEvent(QPaintEvent*) {
         inside.setBottom(std::max(inside.top(), text.top() - kMargin));
     }
     if (!m_stamp || m_stamp->Canvas().width <= 0 || m_stamp->Canvas().height <= 0) return;
-    const double fit = std::min({1.0, inside.width() / m_stamp->Canvas().width, inside.height() / m_stamp->Canvas().height});
+    const double fit =
+        std::min({1.0, inside.width() / m_stamp->Canvas().width, inside.height() / m_stamp->Canvas().height});
     const double scale = fit * devicePixelRatioF();
     if (m_picture.isNull() || scale != m_pictureScale) m_picture = Picture(scale);
     m_pictureScale = scale;
@@ -70,7 +74,9 @@ void CStPreviewPane::paintEvent(QPaintEvent*) {
     painter.drawImage(inside.topLeft(), m_picture);
 }
 
-CStPositionPane::CStPositionPane(QSizeF sheet, QWidget* parent) : QWidget(parent), m_sheet(sheet) { setMinimumSize(320, 240); }
+CStPositionPane::CStPositionPane(QSizeF sheet, QWidget* parent) : QWidget(parent), m_sheet(sheet) {
+    setMinimumSize(320, 240);
+}
 
 void CStPositionPane::SetStamp(const CStampState& state, QSizeF size) {
     m_stamp = size;
@@ -85,7 +91,8 @@ QPolygonF CStPositionPane::Place() const {
     const QRectF box = turned.boundingRect();
     const int anchor = m_anchor >= 0 && m_anchor <= 8 ? m_anchor : 0;
     const QPointF free(m_sheet.width() - box.width(), m_sheet.height() - box.height());
-    return turned.translated(QPointF(free.x() * (anchor % 3) / 2, free.y() * (anchor / 3) / 2) + m_offset - box.topLeft());
+    return turned.translated(QPointF(free.x() * (anchor % 3) / 2, free.y() * (anchor / 3) / 2) + m_offset -
+                             box.topLeft());
 }
 
 void CStPositionPane::paintEvent(QPaintEvent*) {

@@ -33,8 +33,8 @@ bool Told(const Status& status, Texts text) {
 
 }  // namespace
 
-CStampPropertySheet::CStampPropertySheet(const QString& caption, QSizeF sheet, const std::string& stampPath, QWidget* parent,
-                                         int startPage)
+CStampPropertySheet::CStampPropertySheet(const QString& caption, QSizeF sheet, const std::string& stampPath,
+                                         QWidget* parent, int startPage)
     : QDialog(parent), m_path(stampPath) {
     setWindowTitle(caption);
     m_stamp.m_strFaceName = "Arial";

@@ -15,7 +15,8 @@ public:
     enum Result { kStampChosen = 1, kNoStamp = 2 };
 
     /// The sheet on which the placement is shown has that size in inches. The path is proposed for saving.
-    CStampPropertySheet(const QString& caption, QSizeF sheet, const std::string& stampPath, QWidget* parent, int startPage = 0);
+    CStampPropertySheet(const QString& caption, QSizeF sheet, const std::string& stampPath, QWidget* parent,
+                        int startPage = 0);
 
     /// Afterwards: whether a stamp was loaded or saved, and its file.
     Result GetResult() const { return m_result; }

@@ -61,10 +61,13 @@ constexpr Column kColumns[] = {
     {650, 190, [](const _tagJobFileInfo& f, int) { return ReadField(f.name); }},
     {862, 55, [](const _tagJobFileInfo& f, int) { return std::to_string(f.copies); }},
     {865, 120, [](const _tagJobFileInfo& f, int units) { return FormatSizeText(ReadField(f.drawingSize), units); }},
-    {867, 60, [](const _tagJobFileInfo& f, int) { return Format("%.2f", double{GetZoomPercent(f.zoom, f.zoomFraction)}); }},
+    {867, 60,
+     [](const _tagJobFileInfo& f, int) { return Format("%.2f", double{GetZoomPercent(f.zoom, f.zoomFraction)}); }},
     {868, 120, [](const _tagJobFileInfo& f, int units) { return FormatSizeText(ReadField(f.paperSize), units); }},
-    {968, 90, [](const _tagJobFileInfo& f, int units) {
-         return f.placement == kJobPlaceByOffset ? FormatSizeInUnits(f.shiftX, f.shiftY, units) : GetAlignmentName(f.placement);
+    {968, 90,
+     [](const _tagJobFileInfo& f, int units) {
+         return f.placement == kJobPlaceByOffset ? FormatSizeInUnits(f.shiftX, f.shiftY, units)
+                                                 : GetAlignmentName(f.placement);
      }},
     {651, 65, [](const _tagJobFileInfo& f, int) { return std::to_string(DecodeRotationCode(f.rotation)); }},
     {863, 80, [](const _tagJobFileInfo& f, int) { return std::string(GetMediaName(f.media)); }},
@@ -94,7 +97,8 @@ CJobAcknowldgeDlg::CJobAcknowldgeDlg(const std::string& path, CJobDef job, QWidg
         button->setEnabled(enabled);
         connect(button, &QPushButton::clicked, this, run);
     };
-    add("Print WorkOrder", QDialogButtonBox::ActionRole, true, [this] { PrintWorkOrderSummary(*m_job.settings, m_job.files, false); });
+    add("Print WorkOrder", QDialogButtonBox::ActionRole, true,
+        [this] { PrintWorkOrderSummary(*m_job.settings, m_job.files, false); });
     add("Save", QDialogButtonBox::ActionRole, m_isTicket, [this] { Finish(JobAnswer::Saved); });
     add("Hold Job", QDialogButtonBox::ActionRole, m_isTicket, [this] { Finish(JobAnswer::Held); });
     add("Submit Job", QDialogButtonBox::ActionRole, true, [this] { Finish(JobAnswer::Submit); });
@@ -168,7 +172,8 @@ QWidget* CJobAcknowldgeDlg::FileTable() {
         row->setCheckState(0, file->record->enabled ? Qt::Checked : Qt::Unchecked);
         row->setIcon(0, FileTypeIcon(file->record->fileType));
         int column = 0;
-        for (const Column& each : kColumns) row->setText(column++, QString::fromStdString(each.text(*file->record, units)));
+        for (const Column& each : kColumns)
+            row->setText(column++, QString::fromStdString(each.text(*file->record, units)));
         rows << row;
     }
     list->addTopLevelItems(rows);

@@ -11,8 +11,8 @@ class QLineEdit;
 class QPlainTextEdit;
 class QSpinBox;
 
-/// One job of a queue: its details, which the operator may correct, and its files. Only tickets keep corrections. What he
-/// leaves as it was is not written, so that nobody else's change is lost.
+/// One job of a queue: its details, which the operator may correct, and its files. Only tickets keep corrections. What
+/// he leaves as it was is not written, so that nobody else's change is lost.
 class CJobAcknowldgeDlg : public QDialog {
 public:
     CJobAcknowldgeDlg(const std::string& path, CJobDef job, QWidget* parent);

@@ -3,7 +3,8 @@
 #include <functional>
 #include <memory>
 
-/// Slow work that no window may wait for, one piece after the other. What was posted is still done when this object is gone.
+/// Slow work that no window may wait for, one piece after the other. What was posted is still done when this object is
+/// gone.
 class BackgroundWork {
 public:
     BackgroundWork();

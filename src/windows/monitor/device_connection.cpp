@@ -30,8 +30,12 @@ bool ReportsItself(int printerType) {
 
 }  // namespace
 
-DeviceConnection::DeviceConnection(CDeviceManager& devices, const CDeviceInfo& device, std::string printerFile, Told told)
-    : m_devices(devices), m_device(device), m_printerFile(std::move(printerFile)), m_told(std::move(told)),
+DeviceConnection::DeviceConnection(CDeviceManager& devices, const CDeviceInfo& device, std::string printerFile,
+                                   Told told)
+    : m_devices(devices),
+      m_device(device),
+      m_printerFile(std::move(printerFile)),
+      m_told(std::move(told)),
       m_receiver([this](WindowMessage& message) -> intptr_t {
           OnMessage(message);
           return 0;
@@ -75,11 +79,13 @@ void DeviceConnection::Ask(unsigned questions) {
     });
 }
 
-void DeviceConnection::Run(JobCommand command, const std::string& jobName, int jobNumber, std::function<void()> failed) {
+void DeviceConnection::Run(JobCommand command, const std::string& jobName, int jobNumber,
+                           std::function<void()> failed) {
     const auto controller = Interface();
     if (!controller) return;
     m_work.Post([=, window = m_receiver.Handle()] {
-        if (((*controller).*command)(jobName, jobNumber) == 0) PostMessage(window, WindowMessage::With(kFailed, failed));
+        if (((*controller).*command)(jobName, jobNumber) == 0)
+            PostMessage(window, WindowMessage::With(kFailed, failed));
     });
 }
 

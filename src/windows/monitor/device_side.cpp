@@ -82,7 +82,8 @@ void CPrintMonitorView::ShowPrinterJobMenu(const QPoint& place, int) {
     if (!m_connection) return;
     QMenu menu(this);
     for (size_t i = 0; i < CommandCount(m_device->PrinterType); ++i)
-        menu.addAction(ResText(kJobCommands[i].text), this, [this, id = kJobCommands[i].id] { OnPrinterJobCommand(id); });
+        menu.addAction(ResText(kJobCommands[i].text), this,
+                       [this, id = kJobCommands[i].id] { OnPrinterJobCommand(id); });
     if (!menu.isEmpty()) menu.exec(place);
 }
 

@@ -17,8 +17,9 @@ struct StateRow {
     uint32_t color;
 };
 constexpr StateRow kStates[] = {  // from kFirstState on
-    {370, 0x000000}, {371, 0x000000}, {372, 0x000000}, {373, 0xE7C818}, {374, 0x0000FF}, {375, 0x00FF00}, {376, 0xC0C0C0},
-    {377, 0xC0C0C0}, {378, 0xFF0000}, {379, 0xFF0000}, {380, 0x000000}, {381, 0x000000}, {382, 0x000000}};
+    {370, 0x000000}, {371, 0x000000}, {372, 0x000000}, {373, 0xE7C818}, {374, 0x0000FF},
+    {375, 0x00FF00}, {376, 0xC0C0C0}, {377, 0xC0C0C0}, {378, 0xFF0000}, {379, 0xFF0000},
+    {380, 0x000000}, {381, 0x000000}, {382, 0x000000}};
 
 StateRow RowOf(int state) {
     const int place = state - kFirstState;
@@ -46,7 +47,9 @@ std::string GetJobHoldStateText(int holdState, const std::string& stateText) {
     return TextFrom(holdState, 300, {384, 385, 386, 387});
 }
 
-std::string GetJobErrorText(int code) { return TextFrom(code, 230, {388, 389, 390, 391, 392, 393, 394, kTextUnknown, 395}); }
+std::string GetJobErrorText(int code) {
+    return TextFrom(code, 230, {388, 389, 390, 391, 392, 393, 394, kTextUnknown, 395});
+}
 
 std::vector<std::string> PrinterJobCells(const _tagJobInfo& job) {
     const std::string reason = GetJobErrorText(job.reason);
@@ -76,7 +79,8 @@ std::vector<RollLine> RollLines(const CDeviceInfo& device, const std::vector<_ta
 
 std::string InkText(const std::vector<InkInfo>& inks) {
     std::string text;
-    for (const InkInfo& ink : inks) text += (text.empty() ? "Ink Info:\n" : "\n") + ink.name + ": " + std::to_string(ink.level) + "%";
+    for (const InkInfo& ink : inks)
+        text += (text.empty() ? "Ink Info:\n" : "\n") + ink.name + ": " + std::to_string(ink.level) + "%";
     return text;
 }
 

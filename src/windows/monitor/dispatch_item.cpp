@@ -63,7 +63,8 @@ void TakePrintOptions(_tagJobSettings& settings, const QueueOptions& options, bo
     settings.folderKind = static_cast<uint8_t>(options.folderKind);
     settings.foldPattern = options.foldPatternCopy;
     WriteField(settings.foldPatternName, options.foldPatternName);
-    if (isChosen || settings.outputTray == 0) settings.outputTray = static_cast<uint8_t>(std::max(options.outputTray, 0));
+    if (isChosen || settings.outputTray == 0)
+        settings.outputTray = static_cast<uint8_t>(std::max(options.outputTray, 0));
     if (isChosen || settings.sizePolicy == kJobSizeNotSet) settings.sizePolicy = options.sizePolicy;
     if (isChosen || settings.backToFront == 0) settings.backToFront = options.backToFront;
     if (!isChosen) return;
@@ -92,7 +93,8 @@ void TakeDestination(CDispatchInfo& item, const std::string& name, const QueueOp
         case kDispatchToFile: item.outputFolder = OutputFolder(name, options, item.settings); break;
         case kDispatchQueue: item.destination = options.queueFile; break;
         case kDispatchFtp:
-            item.ftp = {options.ftpAddress, options.ftpUserName, options.ftpPassword, options.ftpFolder, options.ftpPassive};
+            item.ftp = {options.ftpAddress, options.ftpUserName, options.ftpPassword, options.ftpFolder,
+                        options.ftpPassive};
             break;
         default: break;
     }
@@ -100,7 +102,9 @@ void TakeDestination(CDispatchInfo& item, const std::string& name, const QueueOp
 
 void TakePaper(CDispatchInfo& item, const QueueOptions& options, const SendToChoice* choice) {
     if (!choice) {
-        item.driverPaper = {.valid = !options.paperSizeName.empty(), .id = static_cast<int16_t>(options.paperSizeId), .width = options.paperWidth,
+        item.driverPaper = {.valid = !options.paperSizeName.empty(),
+                            .id = static_cast<int16_t>(options.paperSizeId),
+                            .width = options.paperWidth,
                             .length = options.paperLength};
         WriteField(item.driverPaper.name, options.paperSizeName);
         return;
@@ -153,12 +157,14 @@ std::unique_ptr<CDispatchInfo> BuildQueueDispatch(const std::string& path, CJobD
     if (extension == "pjt" || extension == "pjs") {
         WriteField(settings.noticeEmail, CSettingsManager().GetDefaultEmailAddress());
         TakePrintOptions(settings, options, choice != nullptr);
-        if (isPrinted && queue.descriptor.type == kQueueDirect && options.directFlag) settings.rotation = kJobRotateProductive;
+        if (isPrinted && queue.descriptor.type == kQueueDirect && options.directFlag)
+            settings.rotation = kJobRotateProductive;
     } else if (choice) {
         TakePrintOptions(settings, options, true);
     }
 
-    auto item = std::make_unique<CDispatchInfo>(static_cast<DispatchKind>(options.destinationKind), device, settings, job.files);
+    auto item = std::make_unique<CDispatchInfo>(static_cast<DispatchKind>(options.destinationKind), device, settings,
+                                                job.files);
     TakeProgramSettings(*item);
     item->header = *job.header;
     item->address = *job.address;

@@ -152,7 +152,8 @@ bool CopyOrMoveFolder(const std::string& from, const std::string& to, bool move,
     if ((failIfExists && FileExists(to)) || !MakeFolder(to)) return false;
     std::error_code failed;
     std::vector<fs::directory_entry> entries;
-    for (fs::directory_iterator at(from, failed), end; !failed && at != end; at.increment(failed)) entries.push_back(*at);
+    for (fs::directory_iterator at(from, failed), end; !failed && at != end; at.increment(failed))
+        entries.push_back(*at);
     bool all = !failed;
     for (const fs::directory_entry& entry : entries) {
         const fs::path& source = entry.path();

@@ -143,7 +143,8 @@ void PrinterJobList::ShowJobs(const std::vector<_tagJobInfo>& jobs) {
     for (const _tagJobInfo& job : jobs) {
         const std::vector<std::string> cells = PrinterJobCells(job);
         const int row = InsertItem(GetItemCount(), {});
-        for (size_t i = 0; i < cells.size(); ++i) SetCellText(row, static_cast<int>(i), QString::fromStdString(cells[i]));
+        for (size_t i = 0; i < cells.size(); ++i)
+            SetCellText(row, static_cast<int>(i), QString::fromStdString(cells[i]));
         SetItemTextColor(row, -1, TextColor(GetJobStateColor(job.jobState)));
         SetItemBkColor(row, -1, QColor(kWhite));
         SetItemData(row, job.jobNumber);

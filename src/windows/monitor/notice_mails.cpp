@@ -20,11 +20,13 @@ bool LooksLikeAddress(const std::string& text) {
 
 }  // namespace
 
-void NoticeMails::Send(const std::string& from, const std::string& to, const std::string& subject, const std::string& body) {
+void NoticeMails::Send(const std::string& from, const std::string& to, const std::string& subject,
+                       const std::string& body) {
     const CSettingsManager settings;
     const std::string server = settings.GetNotifyEmailServer();
     if (server.empty() || to.empty()) return;
-    if (*m_waiting >= kMostWaiting) return TraceLog("Too many mails wait for %s; not sent: %s", server.c_str(), subject.c_str());
+    if (*m_waiting >= kMostWaiting)
+        return TraceLog("Too many mails wait for %s; not sent: %s", server.c_str(), subject.c_str());
     ++*m_waiting;
     m_work.Post([=, waiting = m_waiting, user = settings.GetSmtpUser(), password = settings.GetSmtpPwd()] {
         if (const int code = SendEmail(server, from, to, subject, body, user, password); code != 0)
@@ -40,17 +42,19 @@ void NoticeMails::JobArrived(const CQueueInfo& queue, const std::string& path) {
     const std::string jobText = EscapeXml(job), queueText = EscapeXml(name), pathText = EscapeXml(path);
     const std::string sender = CSettingsManager().GetDefaultEmailAddress();
     Send(sender.empty() ? to : sender, to, "Dravik-New Job:" + job + " received on " + name,
-         "<html><body><b>Dravik Notification on " + EscapeXml(GetComputerNameString()) + "</b><BR><BR>New Job:<B>" + jobText +
-             "</b> received on <B>" + queueText + "</b> Queue.<BR>Location:<BR><a href=\"file://" + pathText + "\">" + pathText +
-             "</a></body></html>");
+         "<html><body><b>Dravik Notification on " + EscapeXml(GetComputerNameString()) + "</b><BR><BR>New Job:<B>" +
+             jobText + "</b> received on <B>" + queueText + "</b> Queue.<BR>Location:<BR><a href=\"file://" + pathText +
+             "\">" + pathText + "</a></body></html>");
 }
 
 void NoticeMails::OrderReceived(const std::string& orderNumber, const std::string& address) {
     Send(CSettingsManager().GetDefaultEmailAddress(), address, "Work Order " + orderNumber + " received",
-         "<b>Your Order has been received.</b>\r\n<BR><BR>Order#:<B>" + EscapeXml(orderNumber) + "</B><br><br>Thank you.");
+         "<b>Your Order has been received.</b>\r\n<BR><BR>Order#:<B>" + EscapeXml(orderNumber) +
+             "</B><br><br>Thank you.");
 }
 
-void NoticeMails::JobWritten(const CQueueInfo& queue, const std::string& path, const std::string& address, bool success) {
+void NoticeMails::JobWritten(const CQueueInfo& queue, const std::string& path, const std::string& address,
+                             bool success) {
     if (!LooksLikeAddress(address)) return;
     const std::string job = GetFilePart(path, FilePart::BareName), sender = CSettingsManager().GetDefaultEmailAddress();
     const std::string result = JoinPath({queue.options.outputFolder, job});

@@ -145,7 +145,8 @@ intptr_t CPrintMonitorView::OnMessage(WindowMessage& message) {
 void CPrintMonitorView::Tell(const std::string& text) { m_strip->Tell(text); }
 
 void CPrintMonitorView::ShowTitles() {
-    const std::string device = m_device ? m_device->DeviceName : "", queue = m_watch ? m_watch->queue.GetQueuName() : "";
+    const std::string device = m_device ? m_device->DeviceName : "",
+                      queue = m_watch ? m_watch->queue.GetQueuName() : "";
     m_printerTitle->setText(TitleText(device, kTextPrinter));
     m_queueTitle->setText(TitleText(queue, kTextQueue));
     std::string title = LoadResString(kTextMonitoring);
@@ -176,7 +177,8 @@ std::optional<CommandState> CPrintMonitorView::GetCommandState(int command) cons
         case kCmdStopMonitor: return CommandState{.enabled = m_watch != nullptr};
         case kCmdAbortPrinting:
         case kCmdPausePrinting:
-        case kCmdResumePrinting: return CommandState{.enabled = m_connection && m_printerJobs->GetFirstSelectedItem() >= 0};
+        case kCmdResumePrinting:
+            return CommandState{.enabled = m_connection && m_printerJobs->GetFirstSelectedItem() >= 0};
         default: return std::nullopt;
     }
 }

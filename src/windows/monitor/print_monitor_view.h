@@ -20,8 +20,9 @@ class SendingStrip;
 struct SendToChoice;
 struct WorkOrderTarget;
 
-/// The print monitor: one connected printer with its rolls and jobs, and one hot-folder queue whose jobs it prints, shows or
-/// holds, as the queue says. Arriving jobs are worked off one after the other, so that never two questions stand at once.
+/// The print monitor: one connected printer with its rolls and jobs, and one hot-folder queue whose jobs it prints,
+/// shows or holds, as the queue says. Arriving jobs are worked off one after the other, so that never two questions
+/// stand at once.
 class CPrintMonitorView : public QWidget, public IDocumentView {
     Q_OBJECT
 public:
@@ -57,7 +58,12 @@ private:
         std::unique_ptr<CQueueJobReader> reader;
         std::shared_ptr<QueueSending> sending;
     };
-    enum class Arrival { New, Waiting, Unsent };  // Waiting: found at the start; Unsent: taken before, and not sent since the program ended or the folder was away
+    enum class Arrival {
+        New,
+        Waiting,
+        Unsent
+    };  // Waiting: found at the start; Unsent: taken before, and not sent since the program ended or the folder was
+        // away
     struct ArrivedJob {
         std::string path;
         Arrival how;

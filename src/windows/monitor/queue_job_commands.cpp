@@ -31,7 +31,9 @@ void CPrintMonitorView::ShowQueueJobMenu(const QPoint& place, int column) {
     const QueueJobKind kind = selected->kind;
     const int type = m_watch->queue.descriptor.type;
     QMenu menu(this);
-    const auto add = [&](int text, auto command) { menu.addAction(ResText(text), this, [this, command, path] { (this->*command)(path); }); };
+    const auto add = [&](int text, auto command) {
+        menu.addAction(ResText(text), this, [this, command, path] { (this->*command)(path); });
+    };
     if (kind != kQueueKestrinJob && type == kQueueDirect) add(kTextResubmit, &CPrintMonitorView::OnSubmitJob);
     if (kind != kQueueKestrinJob && type == kQueueAcknowledge) {
         add(kTextSubmit, &CPrintMonitorView::OnSubmitJob);
@@ -45,7 +47,8 @@ void CPrintMonitorView::ShowQueueJobMenu(const QPoint& place, int column) {
     if (column == kQueueStatus || column < 0) {
         menu.addSeparator();
         for (const auto& command : kStatusCommands)
-            menu.addAction(ResText(command.text), this, [this, path, status = command.status] { OnSetJobStatus(path, status); });
+            menu.addAction(ResText(command.text), this,
+                           [this, path, status = command.status] { OnSetJobStatus(path, status); });
     }
     menu.exec(place);
 }
@@ -90,7 +93,8 @@ void CPrintMonitorView::OnEditJobInfo(const std::string& path) {
     const QPointer<CPrintMonitorView> self(this);
     const bool isOrder = path.ends_with(".dwo");
     if (!isOrder && !path.ends_with(".pjt")) return;
-    const JobAnswer answer = isOrder ? ShowWorkOrderDetails(m_frame.Services(), path, this) : ShowJobDetails(path, this);
+    const JobAnswer answer =
+        isOrder ? ShowWorkOrderDetails(m_frame.Services(), path, this) : ShowJobDetails(path, this);
     if (!self) return;
     if (answer == JobAnswer::Submit) return OnSubmitJob(path);
     if (answer != JobAnswer::Cancelled) RefreshRow(path);

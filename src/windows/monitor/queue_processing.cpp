@@ -64,7 +64,8 @@ void CPrintMonitorView::OnNewQueueJob(const ArrivedJob& job) {
         if (!TakeQueueJob(path)) return;
         TraceLog("***New Job in Q: %s", path.c_str());
         const QString shown = QString::fromStdString(path);
-        m_lastJob->setText(QString::fromStdString(FormatTime(LocalTimeNow(), DateTimeFormat())) + "\n " + shown.right(kShownPath));
+        m_lastJob->setText(QString::fromStdString(FormatTime(LocalTimeNow(), DateTimeFormat())) + "\n " +
+                           shown.right(kShownPath));
         m_lastJob->setToolTip(shown);
     }
     if (job.how == Arrival::Unsent) {
@@ -84,7 +85,9 @@ void CPrintMonitorView::ProcessQueueJob(const std::string& path) {
     const std::string extension = ExtensionOf(path);
     const bool isOrder = extension == "dwo", isDirect = watch->queue.descriptor.type == kQueueDirect;
     watch->sending->mails.JobArrived(watch->queue, path);
-    if (!isOrder && extension != "pjt" && extension != "pjs" && extension != "job" && extension != "txt" && extension != "ini") return;
+    if (!isOrder && extension != "pjt" && extension != "pjs" && extension != "job" && extension != "txt" &&
+        extension != "ini")
+        return;
 
     if (isDirect) watch->sending->Remember(path);
     WriteJobStatus(path, kJobReceived);
@@ -112,7 +115,8 @@ bool CPrintMonitorView::WantsToPrint(const std::string& path, bool isOrder) {
     if (queue.descriptor.type == kQueueDirect) return true;
     if (queue.descriptor.type != kQueueAcknowledge) return false;
     if (queue.options.showJobDetails)
-        return (isOrder ? ShowWorkOrderDetails(m_frame.Services(), path, this) : ShowJobDetails(path, this)) == JobAnswer::Submit;
+        return (isOrder ? ShowWorkOrderDetails(m_frame.Services(), path, this) : ShowJobDetails(path, this)) ==
+               JobAnswer::Submit;
     PlayNewJobSound();
     return false;
 }
@@ -148,7 +152,8 @@ bool CPrintMonitorView::SubmitQueueJob(const std::string& path) {
         }
     }
     const DevicePtr device = choice ? choice->device : m_device;
-    SendDispatch(BuildQueueDispatch(path, std::move(job.Value()), watch->queue, device.get(), choice ? &*choice : nullptr));
+    SendDispatch(
+        BuildQueueDispatch(path, std::move(job.Value()), watch->queue, device.get(), choice ? &*choice : nullptr));
     return true;
 }
 
@@ -186,14 +191,19 @@ bool CPrintMonitorView::AskTarget(WorkOrderTarget& target) {
     const QPointer<CPrintMonitorView> self(this);
     QueueOptions preset = m_watch->queue.options;
     if (m_device) preset.printerName = m_device->DeviceName;
-    const auto choice = AskSendTo(m_frame.Services(), {.kind = std::max(preset.destinationKind, 0), .preset = preset}, this);
+    const auto choice =
+        AskSendTo(m_frame.Services(), {.kind = std::max(preset.destinationKind, 0), .preset = preset}, this);
     if (!choice || !self) return false;
     m_target = choice->device;
-    target = {.options = choice->options, .device = m_target.get(), .rollWidth = choice->rollWidth, .rollUnit = choice->rollUnit};
+    target = {.options = choice->options,
+              .device = m_target.get(),
+              .rollWidth = choice->rollWidth,
+              .rollUnit = choice->rollUnit};
     return true;
 }
 
-void CPrintMonitorView::SubmitWorkOrder(const std::string& path, bool useMonitorTarget, bool makeSummary, bool mailCustomer) {
+void CPrintMonitorView::SubmitWorkOrder(const std::string& path, bool useMonitorTarget, bool makeSummary,
+                                        bool mailCustomer) {
     const auto watch = m_watch;
     if (!watch || watch->sending->IsSending(path)) return;
     if (useMonitorTarget && GoesToPrinter(watch->queue.options) && !m_device) {
@@ -215,8 +225,8 @@ void CPrintMonitorView::SubmitWorkOrder(const std::string& path, bool useMonitor
         GetLogsFolder(folder);
         const UnattendedWork quiet(useMonitorTarget);
         const std::string summary =
-            generator.GenerateSummaryOutput(folder, SafeComponent(GetFilePart(path, FilePart::BareName)), false, makeSummary,
-                                            hasTransmittal, watch->queue.options.workOrderPrinter);
+            generator.GenerateSummaryOutput(folder, SafeComponent(GetFilePart(path, FilePart::BareName)), false,
+                                            makeSummary, hasTransmittal, watch->queue.options.workOrderPrinter);
         if (hasTransmittal && !summary.empty()) transmittal = summary + ".pdf";
     }
     if (mailCustomer) watch->sending->mails.OrderReceived(order.FormName, ReadField(order.Address.email));
@@ -230,7 +240,9 @@ void CPrintMonitorView::SubmitWorkOrder(const std::string& path, bool useMonitor
                                          if (!manager || items.empty()) return;
                                          isPosted = true;
                                          for (const auto& item : items) item->unattended = useMonitorTarget;
-                                         if (self) m_strip->Add(path, items.front()->GetProgressSteps() * static_cast<int>(items.size()));
+                                         if (self)
+                                             m_strip->Add(path, items.front()->GetProgressSteps() *
+                                                                    static_cast<int>(items.size()));
                                          manager->PostBatch(std::move(items));
                                      },
                                      m_frame.Services().ftpLocations, noDestinations,
@@ -244,7 +256,9 @@ void CPrintMonitorView::SubmitWorkOrder(const std::string& path, bool useMonitor
     const bool done = dispatcher.DispatchWorkOrder(kWorkOrderToPrinter, -1, useMonitorTarget);
     if (isPosted) return;
     if (!done && dispatcher.GetMessage().empty()) return watch->sending->Forget(path);  // the operator cancelled
-    const std::string reason = !done ? dispatcher.GetMessage() : manager ? "no set has any copies" : "Sending is not available.";
+    const std::string reason = !done     ? dispatcher.GetMessage()
+                               : manager ? "no set has any copies"
+                                         : "Sending is not available.";
     TraceLog("Failed to dispatch workorder job. %s, %s ", reason.c_str(), generator.GetErrorText().c_str());
     watch->sending->GiveUp(path, reason);
 }

@@ -169,8 +169,9 @@ void QueueSending::CopyIntoQueue(std::unique_ptr<CDispatchInfo> item) {
                                      .progress = &steps});
         const bool away = item->IsAway(), done = !away && dispatcher.Dispatch();
         SendMessage(item->owner, WindowMessage::With(WM_DISPATCH_JOBDONE, DispatchJobDone{item->jobPath, done, away}));
-        const std::string text = done ? LoadResString(kTextQueueDone)
-                                      : Format(LoadResString(kTextQueueFailed).c_str(), dispatcher.GetMessage().c_str());
+        const std::string text = done
+                                     ? LoadResString(kTextQueueDone)
+                                     : Format(LoadResString(kTextQueueFailed).c_str(), dispatcher.GetMessage().c_str());
         SendMessage(item->status.window, WindowMessage::With(WM_DISPATCH_FINISHED, text, done));
     });
 }

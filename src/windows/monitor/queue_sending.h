@@ -26,9 +26,9 @@ struct SendingEvents {
     std::function<void(const std::string& path)> gone;
 };
 
-/// The jobs of one monitored queue from their hand-over to the dispatcher to their end: it records the result in each, moves
-/// or deletes it as the queue says and mails its sender. It lives on until the last job has ended, also when the print
-/// monitor was closed or shows another queue. UI thread.
+/// The jobs of one monitored queue from their hand-over to the dispatcher to their end: it records the result in each,
+/// moves or deletes it as the queue says and mails its sender. It lives on until the last job has ended, also when the
+/// print monitor was closed or shows another queue. UI thread.
 class QueueSending : public std::enable_shared_from_this<QueueSending> {
 public:
     static std::shared_ptr<QueueSending> Start(const CQueueInfo& queue);
@@ -38,7 +38,8 @@ public:
     NoticeMails mails;
     const SendJournal& Journal() const { return m_journal; }
 
-    /// The job is to be sent: after a sudden end of the program it is taken up again, until it has ended or is forgotten.
+    /// The job is to be sent: after a sudden end of the program it is taken up again, until it has ended or is
+    /// forgotten.
     void Remember(const std::string& path) { m_journal.Posted(path); }
     void Forget(const std::string& path) { m_journal.Ended(path); }
     /// For the item of a job, whose owner is the same window. The item has to carry the job's path.

@@ -87,9 +87,11 @@ SendingEvents CPrintMonitorView::MakeEvents() {
 void CPrintMonitorView::RemoveOldBackups() const {
     std::error_code failed;
     const auto now = std::chrono::system_clock::now();
-    for (std::filesystem::directory_iterator at(QueueFolder(m_watch->queue), failed), end; !failed && at != end; at.increment(failed)) {
+    for (std::filesystem::directory_iterator at(QueueFolder(m_watch->queue), failed), end; !failed && at != end;
+         at.increment(failed)) {
         struct stat facts;
-        if (!SameNoCase(at->path().extension().string(), ".bak") || lstat(at->path().c_str(), &facts) != 0 || !S_ISREG(facts.st_mode))
+        if (!SameNoCase(at->path().extension().string(), ".bak") || lstat(at->path().c_str(), &facts) != 0 ||
+            !S_ISREG(facts.st_mode))
             continue;
         // The time of the last change of name or content: a package became a backup when it had been unpacked.
         const auto made = std::chrono::system_clock::from_time_t(facts.st_ctime);
@@ -105,7 +107,9 @@ void CPrintMonitorView::WatchQueueFolder(bool force) {
     if (const size_t waiting = journal.Waiting().size(); waiting > 0)
         Tell(Format("Jobs that waited when the program ended and are sent now: %zu", waiting));
     for (const std::string& path : journal.Interrupted()) {
-        Tell(path + ": the program ended while this job was being sent. Look what has been printed before you submit it again.");
+        Tell(
+            path +
+            ": the program ended while this job was being sent. Look what has been printed before you submit it again.");
         if (MarkInterrupted(path)) watch->sending->Forget(path);  // else it would count as waiting at the next start
     }
     watch->reader->Refresh();

@@ -9,8 +9,9 @@
 class FileLock;
 class TakenFiles;
 
-/// Remembers on the disk of this station which jobs of one queue wait to be sent and which are being sent, so that after a
-/// sudden end of the program the first are sent after all and the others not once more. UI thread and one background thread.
+/// Remembers on the disk of this station which jobs of one queue wait to be sent and which are being sent, so that
+/// after a sudden end of the program the first are sent after all and the others not once more. UI thread and one
+/// background thread.
 class SendJournal {
 public:
     /// Takes over what ended programs left behind of this queue.

@@ -32,7 +32,8 @@ Criteria ReadCriteria(const _tagDVRVLibInitInfo& database, const std::string& pr
     CRVDBConnector connector(database);
     if (!connector.IsConnected()) return {kNoConnection, {}, {}};
     const auto sql = [&](int part) {
-        return Format("exec Usp_DV_PROJECT_INFO_q @strCase='%d',@Project_Key='%s'", part, EscapeSql(projectKey).c_str());
+        return Format("exec Usp_DV_PROJECT_INFO_q @strCase='%d',@Project_Key='%s'", part,
+                      EscapeSql(projectKey).c_str());
     };
     auto issues = connector.Read(sql(2), {"Issue_Name", "Issue_Key"});
     if (!issues) return {std::string(kUnexpected) + "\n" + issues.Failure().text, {}, {}};
@@ -49,8 +50,8 @@ struct SetAnswer {
 SetAnswer ReadSet(const _tagDVRVLibInitInfo& database, const std::string& sql) {
     CRVDBConnector connector(database);
     if (!connector.IsConnected()) return {};
-    return {true, connector.Read(sql, {"Sheet_Name", "Sheet_Size", "File_Path", "File_Date", "Rotation_Angle", "Rev_Date",
-                                       "JobZoom", "Project_Name", "Project_Key"})};
+    return {true, connector.Read(sql, {"Sheet_Name", "Sheet_Size", "File_Path", "File_Date", "Rotation_Angle",
+                                       "Rev_Date", "JobZoom", "Project_Name", "Project_Key"})};
 }
 
 QString Shown(const Recordset& rows, const char* column) { return QString::fromStdString(ColumnText(rows, column)); }
@@ -113,7 +114,8 @@ CBuildHistSetPage::CBuildHistSetPage(CWizardManager& manager, CDVTPropertySheet&
     });
     connect(m_issue, &QComboBox::currentIndexChanged, this, change);
     connect(m_disciplines, &QTreeWidget::itemChanged, this, [this, change](const QTreeWidgetItem* row) {
-        if (row->checkState(0) != Qt::Checked) m_selectAll->setChecked(false);  // else its files would come all the same
+        if (row->checkState(0) != Qt::Checked)
+            m_selectAll->setChecked(false);  // else its files would come all the same
         change();
     });
     connect(m_buildCurrent, &QPushButton::clicked, this, [this] { BuildSet(kCurrentSet); });
@@ -127,9 +129,10 @@ CBuildHistSetPage::CBuildHistSetPage(CWizardManager& manager, CDVTPropertySheet&
 void CBuildHistSetPage::OnSetActive() {
     m_sheet.setWindowTitle(Caption());
     m_sheet.SetWizardButtons(true, false, true);
-    m_sheet.SetHeader("Build a Set",
-                      "Build Current or Historical Sets for printing from \n" + QString::fromStdString(m_manager.GetProjectTitle()),
-                      HouseIcon("job").pixmap(32));
+    m_sheet.SetHeader(
+        "Build a Set",
+        "Build Current or Historical Sets for printing from \n" + QString::fromStdString(m_manager.GetProjectTitle()),
+        HouseIcon("job").pixmap(32));
     m_selectAll->setChecked(false);
     DropSet();
     LoadCriteria();
@@ -146,14 +149,15 @@ void CBuildHistSetPage::DropSet() {
 void CBuildHistSetPage::LoadCriteria() {
     m_issue->clear();
     m_disciplines->clear();
-    const auto answer = AwaitAnswer("Reading the project...", [database = m_manager.Database(), key = m_manager.GetProjectKey()] {
-        return ReadCriteria(database, key);
-    });
+    const auto answer = AwaitAnswer(
+        "Reading the project...",
+        [database = m_manager.Database(), key = m_manager.GetProjectKey()] { return ReadCriteria(database, key); });
     if (!answer) return;
     if (!answer->failure.empty()) AskOperator(kBoxOk | kBoxError, answer->failure);
     Recordset issues = answer->issues;
     if (!issues.IsEOF()) m_issue->addItem("ALL", "ALL");
-    for (; !issues.IsEOF(); issues.MoveNext()) m_issue->addItem(Shown(issues, "Issue_Name"), Shown(issues, "Issue_Key"));
+    for (; !issues.IsEOF(); issues.MoveNext())
+        m_issue->addItem(Shown(issues, "Issue_Name"), Shown(issues, "Issue_Key"));
     for (Recordset types = answer->disciplines; !types.IsEOF(); types.MoveNext()) {
         auto* row = new QTreeWidgetItem(m_disciplines, {Shown(types, "File_Type")});
         row->setCheckState(0, Qt::Unchecked);
@@ -179,10 +183,10 @@ std::string CBuildHistSetPage::GetFileTypeKeys() const {
 }
 
 void CBuildHistSetPage::BuildSet(SetKind kind) {
-    const std::string sql =
-        Format("exec Usp_DV_Get_File_InfoTypIssue @Project_Key='%s',@Flag=%d,@SelDate='%s',@Issue_Key='%s', @File_Type_Key=%s",
-               EscapeSql(m_manager.GetProjectKey()).c_str(), kind, GetSelectedDate().c_str(),
-               EscapeSql(GetSelectedIssueKey()).c_str(), GetFileTypeKeys().c_str());
+    const std::string sql = Format(
+        "exec Usp_DV_Get_File_InfoTypIssue @Project_Key='%s',@Flag=%d,@SelDate='%s',@Issue_Key='%s', @File_Type_Key=%s",
+        EscapeSql(m_manager.GetProjectKey()).c_str(), kind, GetSelectedDate().c_str(),
+        EscapeSql(GetSelectedIssueKey()).c_str(), GetFileTypeKeys().c_str());
     auto answer = AwaitAnswer("Reading the files of the project...",
                               [database = m_manager.Database(), sql] { return ReadSet(database, sql); });
     if (!answer) return;

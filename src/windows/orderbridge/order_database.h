@@ -26,5 +26,6 @@ private:
 /// Without blanks around it; empty for NULL.
 std::string ColumnText(const Recordset& rows, const char* column);
 
-/// The keys as a condition "in(…)" takes them. It goes into a text of a statement, so it passes EscapeSql once more there.
+/// The keys as a condition "in(…)" takes them. It goes into a text of a statement, so it passes EscapeSql once more
+/// there.
 std::string KeyList(const std::vector<std::string>& keys);

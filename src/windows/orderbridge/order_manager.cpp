@@ -52,7 +52,8 @@ bool CRVManager::ReadOrder(_tagRaveloOrderInfo& order, const std::string& orderI
 
     for (const OrderQuery& query : kQueries) {
         const bool first = &query == kQueries;
-        auto rows = orders.Read(first ? Format(query.sql, kMemberId, orderId.c_str()) : Format(query.sql, orderId.c_str()));
+        auto rows =
+            orders.Read(first ? Format(query.sql, kMemberId, orderId.c_str()) : Format(query.sql, orderId.c_str()));
         order.*query.rows = rows ? std::move(rows.Value()) : Recordset();
         if (!rows) return Fail(query.failure, rows.Failure().text);
     }
@@ -67,7 +68,8 @@ bool CRVManager::ReadOrder(_tagRaveloOrderInfo& order, const std::string& orderI
         keys.push_back(ColumnText(files, "File_Info_Key"));
     }
     if (keys.empty()) return Fail(kNoFiles, "The order has no files.");
-    const std::string condition = "Project_Key = '" + EscapeSql(project) + "' AND File_Info_Key in(" + KeyList(keys) + ")";
+    const std::string condition =
+        "Project_Key = '" + EscapeSql(project) + "' AND File_Info_Key in(" + KeyList(keys) + ")";
     auto rows = library.Read("Exec Usp_File_Info_q @strCase = '4', @strCondition = '" + EscapeSql(condition) + "'");
     order.rsFileInfo = rows ? std::move(rows.Value()) : Recordset();
     return rows || Fail(kNoFiles, rows.Failure().text);

@@ -19,8 +19,8 @@ struct _tagRaveloOrderInfo {
 
 /// 1, or 0 when the library is in use already; the first settings then stay in force.
 ORDERBRIDGE_EXPORT int InitLibrary(const _tagDVRVLibInitInfo& settings);
-/// Lets the operator choose files of a project. 1 when the operator finished: the files are then replaced, perhaps by none,
-/// and the settings got the project's texts. Else 0, and both are as they were.
+/// Lets the operator choose files of a project. 1 when the operator finished: the files are then replaced, perhaps by
+/// none, and the settings got the project's texts. Else 0, and both are as they were.
 ORDERBRIDGE_EXPORT int BuildJobFromRAvelo(JobFileList& files, _tagJobSettings& settings);
 /// 1 when the whole order was read, else 0 with the reason in GetRVLastError.
 ORDERBRIDGE_EXPORT int ReadRaveloOrder(_tagRaveloOrderInfo& order, const std::string& orderId);

@@ -20,7 +20,8 @@ struct ProjectsAnswer {
 
 ProjectsAnswer ReadProjects(const _tagDVRVLibInitInfo& database, int type) {
     CRVDBConnector connector(database);
-    if (!connector.IsConnected()) return {"Failed to connect to Ravelo database  error (" + connector.GetError() + ")", {}};
+    if (!connector.IsConnected())
+        return {"Failed to connect to Ravelo database  error (" + connector.GetError() + ")", {}};
     auto rows = connector.Read(Format("EXEC Usp_DV_PROJECT_INFO_q @strCase='1',@Project_Type=%d", type),
                                {"Project_Key", "Project_Name", "ProjectPrfx"});
     if (!rows) return {"Failed to Read Projects Info \n" + rows.Failure().text, {}};
@@ -30,8 +31,12 @@ ProjectsAnswer ReadProjects(const _tagDVRVLibInitInfo& database, int type) {
 }  // namespace
 
 CRaveloProjectOptionsDlg::CRaveloProjectOptionsDlg(CWizardManager& manager, CDVTPropertySheet& sheet)
-    : CDVPropertyPage("Select Ravelo Project"), m_manager(manager), m_sheet(sheet), m_public(new QRadioButton("Public")),
-      m_private(new QRadioButton("Private")), m_projects(new CSortListCtrl({"Project Number", "Project Name"})) {
+    : CDVPropertyPage("Select Ravelo Project"),
+      m_manager(manager),
+      m_sheet(sheet),
+      m_public(new QRadioButton("Public")),
+      m_private(new QRadioButton("Private")),
+      m_projects(new CSortListCtrl({"Project Number", "Project Name"})) {
     auto* planroom = new QGroupBox("Select Planroom");
     auto* choice = new QHBoxLayout(planroom);
     for (QRadioButton* button : {m_public, m_private}) choice->addWidget(button, 1, Qt::AlignHCenter);

@@ -5,7 +5,10 @@
 #include "windows/orderbridge/project_page.h"
 
 CWizardManager::CWizardManager(JobFileList& files, _tagJobSettings& settings, const _tagDVRVLibInitInfo& database)
-    : m_files(files), m_settings(settings), m_database(database), m_sheet(CDVTPropertySheet::Kind::Wizard, {}, OwnerWindow()) {
+    : m_files(files),
+      m_settings(settings),
+      m_database(database),
+      m_sheet(CDVTPropertySheet::Kind::Wizard, {}, OwnerWindow()) {
     m_sheet.AddPage(new CRaveloProjectOptionsDlg(*this, m_sheet));
     m_sheet.AddPage(new CBuildHistSetPage(*this, m_sheet));
 }

@@ -15,8 +15,8 @@ public:
     const std::string& GetProjectTitle() const { return m_strProjectTitle; }
     void SetProject(std::string key, std::string title);
 
-    /// Replaces the files by those of the set and takes over its project. The operator decides on missing files. False, and
-    /// nothing is changed, when the operator did not wait for the search.
+    /// Replaces the files by those of the set and takes over its project. The operator decides on missing files. False,
+    /// and nothing is changed, when the operator did not wait for the search.
     bool BuildFiles(const Recordset& fileSet);
 
 private:

@@ -33,11 +33,18 @@ struct OutputFormat {
     int fileType;
     bool multipage;
 };
-constexpr OutputFormat kFormats[] = {
-    {"TIFF", "image", kFileTiff, false}, {"Multipage TIFF", "image", kFileTiff, true}, {kLine, nullptr, 0, false},
-    {"DWF", "file", kFileDwf, false},    {"Multipage DWF", "file", kFileDwf, true},    {kLine, nullptr, 0, false},
-    {"PDF", "pdf", kFilePdf, false},     {"Multipage PDF", "pdf", kFilePdf, true},     {kLine, nullptr, 0, false},
-    {"CALS Type 1", "image", kFileCals, false}, {kLine, nullptr, 0, false},            {"HPGL/2", "pen", kFileHpgl, false}};
+constexpr OutputFormat kFormats[] = {{"TIFF", "image", kFileTiff, false},
+                                     {"Multipage TIFF", "image", kFileTiff, true},
+                                     {kLine, nullptr, 0, false},
+                                     {"DWF", "file", kFileDwf, false},
+                                     {"Multipage DWF", "file", kFileDwf, true},
+                                     {kLine, nullptr, 0, false},
+                                     {"PDF", "pdf", kFilePdf, false},
+                                     {"Multipage PDF", "pdf", kFilePdf, true},
+                                     {kLine, nullptr, 0, false},
+                                     {"CALS Type 1", "image", kFileCals, false},
+                                     {kLine, nullptr, 0, false},
+                                     {"HPGL/2", "pen", kFileHpgl, false}};
 
 }  // namespace
 
@@ -84,7 +91,8 @@ QWidget* CFileFtpOptionsPage::MakeFileGroup() {
         auto* browse = BrowseButton(title);
         connect(browse, &QPushButton::clicked, this, [this, edit, title] {
             std::string folder;
-            if (BrowseForFolder(folder, title, this, edit->text().toStdString())) edit->setText(QString::fromStdString(folder));
+            if (BrowseForFolder(folder, title, this, edit->text().toStdString()))
+                edit->setText(QString::fromStdString(folder));
         });
         grid->addWidget(FieldLabel(label, edit), row, 0);
         grid->addWidget(edit, row, 1);
@@ -124,7 +132,8 @@ void CFileFtpOptionsPage::OnInitDialog() {
     FillLocations(0);
     const std::string lastAddress = CSettingsManager().GetLastAccessFTP();
     for (const FtpLocationPtr& location : m_services.ftpLocations.GetLocations())
-        if (location->FtpAddress == lastAddress) m_locations->setCurrentIndex(m_locations->findData(location->LocationID));
+        if (location->FtpAddress == lastAddress)
+            m_locations->setCurrentIndex(m_locations->findData(location->LocationID));
     const int lastLocation = m_locations->currentIndex();
     m_folder->setText(QString::fromStdString(CSettingsManager().GetPrintToFile()));
     (m_request.kind == kDispatchFtp ? m_toFtp : m_toFile)->setChecked(true);
@@ -137,9 +146,10 @@ void CFileFtpOptionsPage::LoadPreset(const QueueOptions& options) {
     if (options.destinationKind == kDispatchToFile) {
         m_folder->setText(QString::fromStdString(options.outputFolder));
         for (int i = 0; i < m_format->count(); ++i)
-            if (kFormats[i].fileType == options.fileType && kFormats[i].multipage == options.multipage) m_format->setCurrentIndex(i);
-        const int resolution =
-            m_resolution->findText(options.resolution == -1 ? QString(kSourceResolution) : QString::number(options.resolution));
+            if (kFormats[i].fileType == options.fileType && kFormats[i].multipage == options.multipage)
+                m_format->setCurrentIndex(i);
+        const int resolution = m_resolution->findText(options.resolution == -1 ? QString(kSourceResolution)
+                                                                               : QString::number(options.resolution));
         if (resolution >= 0) m_resolution->setCurrentIndex(resolution);
     }
     m_mask->setText(QString::fromStdString(options.fileMask));
@@ -159,7 +169,8 @@ void CFileFtpOptionsPage::ChooseKind() {
     m_locations->setCurrentIndex(-1);
     if (!toFile) m_format->setCurrentIndex(0);
     m_pictures->Show(259, toFile ? 262 : 264, 263);
-    if (toFile && m_folder->text().isEmpty()) m_folder->setText(QString::fromStdString(CSettingsManager().GetPrintToFile()));
+    if (toFile && m_folder->text().isEmpty())
+        m_folder->setText(QString::fromStdString(CSettingsManager().GetPrintToFile()));
 }
 
 void CFileFtpOptionsPage::FillLocations(int selectedId) {
@@ -184,7 +195,8 @@ void CFileFtpOptionsPage::ConfigureLocations() {
             AskOperator(kBoxOk | kBoxError, "failed to modify ftp location");
             return false;
         };
-        if (CNewFtpLocationDlg(edited.get(), store, this).exec() == QDialog::Accepted) FillLocations(edited->LocationID);
+        if (CNewFtpLocationDlg(edited.get(), store, this).exec() == QDialog::Accepted)
+            FillLocations(edited->LocationID);
     }
 }
 

@@ -65,10 +65,10 @@ FoldChoice::FoldChoice(bool metric) : QGroupBox("Folding"), m_metric(metric) {
 
 void FoldChoice::EnableControls() {
     const bool fold = m_fold->isChecked(), whole = fold && !m_firstOnly->isChecked();
-    for (QWidget* control : {static_cast<QWidget*>(m_pattern), static_cast<QWidget*>(m_punch), static_cast<QWidget*>(m_reinforce),
-                             static_cast<QWidget*>(m_firstOnly), static_cast<QWidget*>(m_custom),
-                             static_cast<QWidget*>(m_binding), static_cast<QWidget*>(m_automatic),
-                             static_cast<QWidget*>(m_portrait)})
+    for (QWidget* control :
+         {static_cast<QWidget*>(m_pattern), static_cast<QWidget*>(m_punch), static_cast<QWidget*>(m_reinforce),
+          static_cast<QWidget*>(m_firstOnly), static_cast<QWidget*>(m_custom), static_cast<QWidget*>(m_binding),
+          static_cast<QWidget*>(m_automatic), static_cast<QWidget*>(m_portrait)})
         control->setEnabled(fold);
     m_width->setEnabled(fold && m_custom->isChecked());
     m_length->setEnabled(whole && m_custom->isChecked());
@@ -78,7 +78,8 @@ void FoldChoice::EnableControls() {
 void FoldChoice::ShowPrinter(const CDeviceInfo* device) {
     m_pattern->clear();
     const bool folds = device && device->HasFolder;
-    m_available->setText(folds && !device->FolderName.empty() ? "Available: " + QString::fromStdString(device->FolderName) : "none");
+    m_available->setText(
+        folds && !device->FolderName.empty() ? "Available: " + QString::fromStdString(device->FolderName) : "none");
     if (!folds) return;
     if (device->PrinterType == kPrinterRoz) {
         for (const FoldPresetInfo& preset : device->FoldPresets)

@@ -18,7 +18,9 @@ CHistoryWideCombo::CHistoryWideCombo(std::string name) : m_name(std::move(name))
     setMaxVisibleItems(16);
     setSizeAdjustPolicy(AdjustToMinimumContentsLengthWithIcon);
     setMinimumContentsLength(20);
-    addItems(QString::fromStdString(CSettingsManager().GetHistory(m_name)).split('|', Qt::SkipEmptyParts).mid(0, kMostEntries));
+    addItems(QString::fromStdString(CSettingsManager().GetHistory(m_name))
+                 .split('|', Qt::SkipEmptyParts)
+                 .mid(0, kMostEntries));
     setCurrentIndex(-1);
 }
 
@@ -40,6 +42,7 @@ void CHistoryWideCombo::Remember() {
 void CHistoryWideCombo::showPopup() {
     int widest = 0;
     for (int i = 0; i < count(); ++i) widest = std::max(widest, fontMetrics().horizontalAdvance(itemText(i)));
-    view()->setMinimumWidth(widest + style()->pixelMetric(QStyle::PM_ScrollBarExtent) + fontMetrics().horizontalAdvance('0'));
+    view()->setMinimumWidth(widest + style()->pixelMetric(QStyle::PM_ScrollBarExtent) +
+                            fontMetrics().horizontalAdvance('0'));
     QComboBox::showPopup();
 }

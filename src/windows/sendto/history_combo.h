@@ -3,8 +3,8 @@
 #include <QComboBox>
 #include <string>
 
-/// An editable box that remembers what was used, the last one first, under a name in the user's settings. Its list is as
-/// wide as its widest entry.
+/// An editable box that remembers what was used, the last one first, under a name in the user's settings. Its list is
+/// as wide as its widest entry.
 class CHistoryWideCombo : public QComboBox {
 public:
     explicit CHistoryWideCombo(std::string name);

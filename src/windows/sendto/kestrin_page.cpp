@@ -61,7 +61,8 @@ void CKestrinQDlg::OnInitDialog() {
     // Only the folder of a queue file is stored: the history knows the file.
     std::string path = preset.kestrinFolder;
     for (int i = 0; i < m_queues->count() && type != kMode3; ++i)
-        if (const std::string file = m_queues->itemText(i).toStdString(); GetFilePart(file, FilePart::Folder) == path) path = file;
+        if (const std::string file = m_queues->itemText(i).toStdString(); GetFilePart(file, FilePart::Folder) == path)
+            path = file;
     m_queues->Choose(path);
     m_sets->setValue(preset.sets);
     m_collate->setChecked(preset.collate);

@@ -21,7 +21,8 @@ int PageOf(int kind) {
 }  // namespace
 
 CPrinterOptionsSheet::CPrinterOptionsSheet(ApplicationServices& services, const SendToRequest& request, QWidget* parent)
-    : CDVTPropertySheet(Kind::Tabs, request.caption.empty() ? ResText(kTextSendJobTo) : QString::fromStdString(request.caption),
+    : CDVTPropertySheet(Kind::Tabs,
+                        request.caption.empty() ? ResText(kTextSendJobTo) : QString::fromStdString(request.caption),
                         parent, PageOf(request.kind)),
       m_request(request) {
     m_pages = {new CPrinterQueueOptionsPage(services, m_request), new CFileFtpOptionsPage(services, m_request),

@@ -147,8 +147,8 @@ QWidget* CPrinterQueueOptionsPage::MakeDelivery() {
     auto* form = new QFormLayout(delivery);
     form->setFieldGrowthPolicy(QFormLayout::ExpandingFieldsGrow);
     form->addRow(FieldLabel("Sets#:", m_sets), m_sets);
-    for (QWidget* row : {static_cast<QWidget*>(m_collate), static_cast<QWidget*>(m_backToFront), static_cast<QWidget*>(m_exact),
-                         static_cast<QWidget*>(m_larger), static_cast<QWidget*>(m_any)})
+    for (QWidget* row : {static_cast<QWidget*>(m_collate), static_cast<QWidget*>(m_backToFront),
+                         static_cast<QWidget*>(m_exact), static_cast<QWidget*>(m_larger), static_cast<QWidget*>(m_any)})
         form->addRow(row);
     form->addRow(FieldLabel("Paper Size:", m_papers), m_papers);
     form->addRow(FieldLabel("Media Bin:", m_trays), m_trays);
@@ -236,7 +236,8 @@ void CPrinterQueueOptionsPage::ShowPrinter() {
         m_pictures->Show(device->PrinterType == kPrinterRoz ? 270 : 259, 0, 0);
         m_passthru->setChecked(device->PassThruSubmit);
         m_backToFront->setChecked(true);
-        if (device->PrinterType == kPrinterXerox && SameNoCase(device->DeviceModel, "Xerox 721P")) m_any->setChecked(true);
+        if (device->PrinterType == kPrinterXerox && SameNoCase(device->DeviceModel, "Xerox 721P"))
+            m_any->setChecked(true);
         AskForRolls(*device);
     }
     ShowPapers();
@@ -269,7 +270,8 @@ void CPrinterQueueOptionsPage::ShowPapers() {
     m_trays->setEnabled(hasDriver);
     if (!hasDriver) return;
     // The operator may have chosen already.
-    const QString paper = m_papers->currentIndex() > 0 ? m_papers->currentText() : QString::fromStdString(m_wantedPaper);
+    const QString paper =
+        m_papers->currentIndex() > 0 ? m_papers->currentText() : QString::fromStdString(m_wantedPaper);
     const QString tray = m_trays->currentIndex() > 0 ? m_trays->currentText() : QString();
     const PrinterQueue* queue = DriverQueue();
     FillList(*m_papers, "-----Select Paper Size-----", queue ? queue->papers : std::vector<PrinterPaper>());
@@ -286,7 +288,10 @@ void CPrinterQueueOptionsPage::LoadPreset(const QueueOptions& options) {
     m_collate->setChecked(options.collate);
     m_backToFront->setChecked(options.backToFront);
     m_passthru->setChecked(options.passthru);
-    (options.sizePolicy == kJobSizeAny ? m_any : options.sizePolicy == kJobSizeLarger ? m_larger : m_exact)->setChecked(true);
+    (options.sizePolicy == kJobSizeAny      ? m_any
+     : options.sizePolicy == kJobSizeLarger ? m_larger
+                                            : m_exact)
+        ->setChecked(true);
     if (options.outputTray >= 0) m_outputTray->setCurrentIndex(options.outputTray == 1);
     m_fold->Load(options);
     m_rolls->Choose(options.roll);
@@ -372,7 +377,8 @@ void CPrinterQueueOptionsPage::Take(SendToChoice& choice) const {
     if (m_quality->isVisibleTo(this)) choice.quality = m_quality->currentText().toStdString();
 
     const PrinterQueue* driver = DriverQueue();
-    if (driver || options.printerName != m_request.preset.printerName) {  // else the server can't say what became of the paper
+    if (driver ||
+        options.printerName != m_request.preset.printerName) {  // else the server can't say what became of the paper
         options.paperSizeId = -1;
         options.paperSizeName.clear();
         options.paperWidth = options.paperLength = 0;

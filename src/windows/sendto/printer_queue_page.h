@@ -12,8 +12,8 @@ class QLabel;
 class QRadioButton;
 class RollChoice;
 
-/// "Printer / Queue": a printer with how the job is delivered on it, or a hot-folder queue. What a controller, the print
-/// server or a queue's folder has to tell comes in when it comes.
+/// "Printer / Queue": a printer with how the job is delivered on it, or a hot-folder queue. What a controller, the
+/// print server or a queue's folder has to tell comes in when it comes.
 class CPrinterQueueOptionsPage : public SendToPage {
 public:
     CPrinterQueueOptionsPage(ApplicationServices& services, const SendToRequest& request);

@@ -11,7 +11,8 @@ namespace {
 constexpr int kTextEnterPassword = 555;
 }
 
-CQueueWizManager::CQueueWizManager(ApplicationServices& services, CQueueInfo* queue) : m_services(services), m_queue(queue) {
+CQueueWizManager::CQueueWizManager(ApplicationServices& services, CQueueInfo* queue)
+    : m_services(services), m_queue(queue) {
     if (m_queue) return;
     m_own = std::make_unique<CQueueInfo>();
     m_own->SetQueuePath(CSettingsManager().GetDefaultQPath());
@@ -23,6 +24,8 @@ bool CQueueWizManager::RunWizard(QWidget* owner) { return CQueueWizardSheet(*thi
 bool VerifyQueuePassword(const CQueueInfo& queue, QWidget* owner) {
     if (!queue.descriptor.usePassword) return true;
     const std::string caption = Format(LoadResString(kTextEnterPassword).c_str(), queue.GetQueuName().c_str());
-    const auto fits = [&](const QString& entered) { return PasswordFits(queue.descriptor.password, entered.toStdString()); };
+    const auto fits = [&](const QString& entered) {
+        return PasswordFits(queue.descriptor.password, entered.toStdString());
+    };
     return CPasswordDlg(fits, QString::fromStdString(caption), true, owner).exec() == QDialog::Accepted;
 }

@@ -145,7 +145,8 @@ void CQWizStartPage::Load() {
 }
 
 bool CQWizStartPage::Check() {
-    const std::string name = m_name->text().trimmed().toStdString(), path = ToNativePath(m_path->text().trimmed().toStdString());
+    const std::string name = m_name->text().trimmed().toStdString(),
+                      path = ToNativePath(m_path->text().trimmed().toStdString());
     if (name.empty() || name.starts_with('.') || SafeComponent(name) != name)
         return Refuse(m_name, "Invalid Queue Name, Please Enter a Valid Queue Name");
     if (path.empty() || !IsDirectory(path) || access(path.c_str(), R_OK | X_OK) != 0)
@@ -230,7 +231,8 @@ bool CQueuePermissionsPage::Check() {
 void CQueuePermissionsPage::Store() {
     QueueDescriptor& descriptor = m_queue.descriptor;
     descriptor.usePassword = m_usePassword->isChecked();
-    if (!descriptor.usePassword || !m_password->text().isEmpty()) descriptor.password = m_password->text().toStdString();
+    if (!descriptor.usePassword || !m_password->text().isEmpty())
+        descriptor.password = m_password->text().toStdString();
     descriptor.settingsFile = QueueSettingsFile(m_queue);
     m_queue.options.instantMonitoring = m_instant->isChecked();
     if (m_every->isChecked()) m_queue.options.pollSeconds = ToInt(m_seconds->text().toStdString());

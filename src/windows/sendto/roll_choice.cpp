@@ -59,7 +59,8 @@ void RollChoice::ShowRolls(const CDeviceInfo* device, const std::vector<_tagMedi
         if (!usable)
             roll.info->SetRollInfo({}, "Empty", 0, -1, kInches);
         else if (entry)
-            roll.info->SetRollInfo({}, MediaLabel(*entry), IsLoaded(*entry) ? kStateLoaded : kStateOther, entry->width, entry->unit);
+            roll.info->SetRollInfo({}, MediaLabel(*entry), IsLoaded(*entry) ? kStateLoaded : kStateOther, entry->width,
+                                   entry->unit);
         else
             roll.info->SetRollInfo({}, "Standard", kStateOther, -1, kInches);
         roll.info->update();

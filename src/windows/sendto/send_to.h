@@ -16,7 +16,8 @@ struct SendToChoice {
     QueueOptions options;  // destinationKind is the kind; what belongs to other kinds is as the operator left it
 
     DevicePtr device;                    // printer; may be set for other kinds too
-    std::vector<DevicePtr> moreDevices;  // the printers that share the sets, the chosen one included; empty: only that one
+    std::vector<DevicePtr>
+        moreDevices;  // the printers that share the sets, the chosen one included; empty: only that one
     float rollWidth = -1;                // of the chosen roll; -1: not known
     int rollUnit = 2;                    // 1 millimetres, 2 inches
     DriverPaper paper;
@@ -34,8 +35,11 @@ struct SendToRequest {
     bool save = false;                   // the button says "Save" instead of "Send"
     bool pageWide = false;               // a job for HP PageWide printers: only they are offered
     std::string fixedPrinter = {};       // the operator can't choose another one
-    QueueOptions preset = {};            // the choice builds on it; with a destination it is shown at first, else the last choices
-    bool HasPreset() const { return preset.destinationKind >= kDispatchPrint && preset.destinationKind <= kDispatchFtp; }
+    QueueOptions preset =
+        {};  // the choice builds on it; with a destination it is shown at first, else the last choices
+    bool HasPreset() const {
+        return preset.destinationKind >= kDispatchPrint && preset.destinationKind <= kDispatchFtp;
+    }
 };
 
 /// Shows the sheet. Nothing when the operator cancelled.

@@ -23,17 +23,29 @@ struct PictureCommand {
     int value = 0;  // degrees or percent
 };
 constexpr PictureCommand kPictureCommands[] = {
-    {kCmdBestFit, ImageCommand::BestFit}, {kCmdZoomFitPage, ImageCommand::BestFit}, {kCmdFitBoth, ImageCommand::FitBoth},
-    {kCmdMirror, ImageCommand::Mirror}, {kCmdMenuMirror, ImageCommand::Mirror},
-    {kCmdRotateLeft, ImageCommand::RotateLeft, -90}, {kCmdRotateRight, ImageCommand::RotateRight, 90},
-    {kCmdRotatePaper, ImageCommand::RotatePaper}, {kCmdRotate180, ImageCommand::RotateImageLeft, 180},
-    {kCmdRotateImageLeft, ImageCommand::RotateImageLeft, -90}, {kCmdRotateImageRight, ImageCommand::RotateImageRight, 90},
-    {kCmdAlignTopLeft, ImageCommand::AlignTopLeft}, {kCmdAlignTop, ImageCommand::AlignTop},
-    {kCmdAlignTopRight, ImageCommand::AlignTopRight}, {kCmdAlignLeft, ImageCommand::AlignLeft},
-    {kCmdAlignCenter, ImageCommand::AlignCenter}, {kCmdAlignRight, ImageCommand::AlignRight},
-    {kCmdAlignBottomLeft, ImageCommand::AlignBottomLeft}, {kCmdAlignBottom, ImageCommand::AlignBottom},
-    {kCmdAlignBottomRight, ImageCommand::AlignBottomRight}, {kCmdAlignTitleBlock, ImageCommand::AlignTitleBlock},
-    {kCmdEdgesOnly, ImageCommand::EdgesOnly}, {kCmdGamutCheck, ImageCommand::GamutCheck},
+    {kCmdBestFit, ImageCommand::BestFit},
+    {kCmdZoomFitPage, ImageCommand::BestFit},
+    {kCmdFitBoth, ImageCommand::FitBoth},
+    {kCmdMirror, ImageCommand::Mirror},
+    {kCmdMenuMirror, ImageCommand::Mirror},
+    {kCmdRotateLeft, ImageCommand::RotateLeft, -90},
+    {kCmdRotateRight, ImageCommand::RotateRight, 90},
+    {kCmdRotatePaper, ImageCommand::RotatePaper},
+    {kCmdRotate180, ImageCommand::RotateImageLeft, 180},
+    {kCmdRotateImageLeft, ImageCommand::RotateImageLeft, -90},
+    {kCmdRotateImageRight, ImageCommand::RotateImageRight, 90},
+    {kCmdAlignTopLeft, ImageCommand::AlignTopLeft},
+    {kCmdAlignTop, ImageCommand::AlignTop},
+    {kCmdAlignTopRight, ImageCommand::AlignTopRight},
+    {kCmdAlignLeft, ImageCommand::AlignLeft},
+    {kCmdAlignCenter, ImageCommand::AlignCenter},
+    {kCmdAlignRight, ImageCommand::AlignRight},
+    {kCmdAlignBottomLeft, ImageCommand::AlignBottomLeft},
+    {kCmdAlignBottom, ImageCommand::AlignBottom},
+    {kCmdAlignBottomRight, ImageCommand::AlignBottomRight},
+    {kCmdAlignTitleBlock, ImageCommand::AlignTitleBlock},
+    {kCmdEdgesOnly, ImageCommand::EdgesOnly},
+    {kCmdGamutCheck, ImageCommand::GamutCheck},
 };
 constexpr int kZooms[] = {25, 33, 50, 100, 200, 300}, kPaneZooms[] = {25, 33, 35, 50, 100, 200, 300, 400};
 
@@ -57,11 +69,13 @@ std::span<const CAlignmentViewerView::Command> CAlignmentViewerView::Commands() 
     static constexpr auto kToolMenu = [](V& v, int id) { v.ShowToolMenu(id, v.BelowButton(id)); };
     static constexpr auto kScrollAcross = [](V& v, int id) {
         v.m_renderer->ScrollBar(Qt::Horizontal)
-            ->triggerAction(id == kCmdScrollLeft ? QAbstractSlider::SliderPageStepSub : QAbstractSlider::SliderPageStepAdd);
+            ->triggerAction(id == kCmdScrollLeft ? QAbstractSlider::SliderPageStepSub
+                                                 : QAbstractSlider::SliderPageStepAdd);
     };
     static constexpr auto kScrollDown = [](V& v, int id) {
         v.m_renderer->ScrollBar(Qt::Vertical)
-            ->triggerAction(id == kCmdScrollUp ? QAbstractSlider::SliderPageStepSub : QAbstractSlider::SliderPageStepAdd);
+            ->triggerAction(id == kCmdScrollUp ? QAbstractSlider::SliderPageStepSub
+                                               : QAbstractSlider::SliderPageStepAdd);
     };
     static constexpr auto kHasJob = [](const V& v) { return v.m_document.HasJobFile(); };
 
@@ -75,8 +89,8 @@ std::span<const CAlignmentViewerView::Command> CAlignmentViewerView::Commands() 
         {kCmdMenuDrag, kCmdMenuDrag, kDrag, nullptr, kIsDragging},
         {kCmdCrop, kCmdCrop, [](V& v, int) { v.ToggleCrop(ViewerTool::Crop); }, nullptr, kIsCropping},
         {kCmdMenuCrop, kCmdMenuCrop,
-         [](V& v, int) { v.ToggleCrop(v.m_tool == ViewerTool::Crop ? ViewerTool::ZoomByClick : ViewerTool::Crop); }, nullptr,
-         kIsCropping},
+         [](V& v, int) { v.ToggleCrop(v.m_tool == ViewerTool::Crop ? ViewerTool::ZoomByClick : ViewerTool::Crop); },
+         nullptr, kIsCropping},
         {kCmdCropOption, kCmdCropOption,
          [](V& v, int) {
              v.m_event.cropOption = !v.m_event.cropOption;
@@ -113,7 +127,8 @@ std::span<const CAlignmentViewerView::Command> CAlignmentViewerView::Commands() 
              v.m_document.hairline = !v.Layer()->frameBuffer->look.lineWidths;
          },
          nullptr, [](const V& v) { return !v.Layer()->frameBuffer->look.lineWidths; }},
-        {kCmdEdgesOnly, kCmdEdgesOnly, nullptr, nullptr, [](const V& v) { return v.Layer()->frameBuffer->look.edgesOnly; }},
+        {kCmdEdgesOnly, kCmdEdgesOnly, nullptr, nullptr,
+         [](const V& v) { return v.Layer()->frameBuffer->look.edgesOnly; }},
         {kCmdImageZoom25, kCmdImageZoom25 + 5,
          [](V& v, int id) {
              v.m_event.imageZoom = kZooms[id - kCmdImageZoom25];
@@ -165,23 +180,28 @@ std::span<const CAlignmentViewerView::Command> CAlignmentViewerView::Commands() 
         {kCmdViewFile, kCmdViewFile, nullptr, [](const V&) { return false; }},
         {kCmdViewFileButton, kCmdViewFileButton, nullptr, [](const V&) { return false; }},
 
-        {kCmdUndo, kCmdUndo, [](V& v, int) { v.Restore(v.m_history.Undo()); }, [](const V& v) { return v.m_history.CanUndo(); }},
-        {kCmdRedo, kCmdRedo, [](V& v, int) { v.Restore(v.m_history.Redo()); }, [](const V& v) { return v.m_history.CanRedo(); }},
+        {kCmdUndo, kCmdUndo, [](V& v, int) { v.Restore(v.m_history.Undo()); },
+         [](const V& v) { return v.m_history.CanUndo(); }},
+        {kCmdRedo, kCmdRedo, [](V& v, int) { v.Restore(v.m_history.Redo()); },
+         [](const V& v) { return v.m_history.CanRedo(); }},
     };
     return kCommands;
 }
 
 const CAlignmentViewerView::Command* CAlignmentViewerView::FindCommand(int id) {
     const auto commands = Commands();
-    const auto found = std::ranges::find_if(commands, [id](const Command& command) { return id >= command.first && id <= command.last; });
+    const auto found = std::ranges::find_if(
+        commands, [id](const Command& command) { return id >= command.first && id <= command.last; });
     return found == commands.end() ? nullptr : &*found;
 }
 
 std::optional<CommandState> CAlignmentViewerView::GetCommandState(int id) const {
     const Command* const command = FindCommand(id);
-    if (!command && std::ranges::find(kPictureCommands, id, &PictureCommand::id) == std::end(kPictureCommands)) return std::nullopt;
+    if (!command && std::ranges::find(kPictureCommands, id, &PictureCommand::id) == std::end(kPictureCommands))
+        return std::nullopt;
     if (m_renderer->IsLoading()) return CommandState{.enabled = false};
-    if (!Layer()) return CommandState{.enabled = command && (id == kCmdFileOpen || id == kCmdStamp || id == kCmdCloseViewer)};
+    if (!Layer())
+        return CommandState{.enabled = command && (id == kCmdFileOpen || id == kCmdStamp || id == kCmdCloseViewer)};
     return CommandState{.enabled = !command || !command->enabled || command->enabled(*this),
                         .checked = command && command->checked && command->checked(*this)};
 }

@@ -94,7 +94,8 @@ bool CAlignmentViewerDoc::ViewFile(const PlotListGroup& group, int index, bool k
 }
 
 void CAlignmentViewerDoc::FollowJob() {
-    const _tagPlotListItemData* const item = m_file && m_current != 0 && m_iterator ? m_iterator->FindItem(m_file->runtimeId) : nullptr;
+    const _tagPlotListItemData* const item =
+        m_file && m_current != 0 && m_iterator ? m_iterator->FindItem(m_file->runtimeId) : nullptr;
     if (!item || PrintedStates(*item->file) == PrintedStates(*m_known)) return;
     BuildLayers(*item->file, m_current);
     LayoutLayers(false);
@@ -196,7 +197,8 @@ void CAlignmentViewerDoc::AddStamp(const std::string& path) {
 // ---- The pen-set pane ---------------------------------------------------------------------------------------------
 
 void CAlignmentViewerDoc::UpdatePenPane() {
-    const CImageDrawState* const current = m_renderer.IsLoading() ? nullptr : m_renderer.Pipeline().FindCurrentDrawState();
+    const CImageDrawState* const current =
+        m_renderer.IsLoading() ? nullptr : m_renderer.Pipeline().FindCurrentDrawState();
     auto* const drawing = current ? dynamic_cast<CImageSourcePlot*>(current->source.get()) : nullptr;
     if (!drawing) return ClearPenPane();
     m_frame.UpdatePensetPane(&drawing->m_penSet, &drawing->QueryPage(), drawing->m_strPenSetPath);

@@ -12,8 +12,8 @@ class IMainFrame;
 /// copies of the job's records, writes into the job what the operator changed, and steps through its files.
 class CAlignmentViewerDoc {
 public:
-    /// The files of the job whose iterator the main window has. `viewer` gets the job editor's messages for the shown file;
-    /// without one the file's viewer may be another.
+    /// The files of the job whose iterator the main window has. `viewer` gets the job editor's messages for the shown
+    /// file; without one the file's viewer may be another.
     CAlignmentViewerDoc(IMainFrame& frame, CDisplayRenderer& renderer, WindowHandle viewer);
     ~CAlignmentViewerDoc();
 

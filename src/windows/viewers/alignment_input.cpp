@@ -50,7 +50,8 @@ bool CAlignmentViewerView::eventFilter(QObject* object, QEvent* event) {
         case QEvent::MouseButtonRelease: OnRelease(*static_cast<QMouseEvent*>(event)); return true;
         case QEvent::ContextMenu:
             event->accept();  // the window behind has a menu too
-            if (const auto& menu = *static_cast<QContextMenuEvent*>(event); menu.reason() == QContextMenuEvent::Keyboard) {
+            if (const auto& menu = *static_cast<QContextMenuEvent*>(event);
+                menu.reason() == QContextMenuEvent::Keyboard) {
                 m_contextPoint = m_renderer->InPicture(menu.pos());
                 ShowContextMenu(menu.globalPos());
             }
@@ -72,7 +73,8 @@ bool CAlignmentViewerView::OnKey(int key, Qt::KeyboardModifiers modifiers) {
     }
     const bool digit = (key >= Qt::Key_0 && key <= Qt::Key_9) || key == Qt::Key_Period || key == Qt::Key_Comma;
     if (!digit) modifiers &= ~Qt::KeypadModifier;
-    const auto found = std::ranges::find_if(kKeys, [&](const Key& entry) { return entry.key == key && entry.modifiers == modifiers; });
+    const auto found =
+        std::ranges::find_if(kKeys, [&](const Key& entry) { return entry.key == key && entry.modifiers == modifiers; });
     return found != std::end(kKeys) && OnCommand(found->command);
 }
 
@@ -117,9 +119,11 @@ void CAlignmentViewerView::OnMove(const QMouseEvent& event) {
         m_renderer->Dispatch(m_event);
     } else if (const CImageDrawState* layer = Layer(); layer && m_active) {
         const IntRect image = m_renderer->Pipeline().DrawStates().front()->transform->GetImageRect();
-        const bool onImage = point.x >= image.left && point.x < image.right && point.y >= image.top && point.y < image.bottom;
+        const bool onImage =
+            point.x >= image.left && point.x < image.right && point.y >= image.top && point.y < image.bottom;
         const auto colour = onImage && layer->frameBuffer->look.colour ? m_renderer->ColourAt(point) : std::nullopt;
-        m_frame.StatusBar()->SetPaneTextSafe(0, colour ? QString::fromStdString(PenInformation(*layer->source, *colour)) : QString());
+        m_frame.StatusBar()->SetPaneTextSafe(
+            0, colour ? QString::fromStdString(PenInformation(*layer->source, *colour)) : QString());
     }
 }
 

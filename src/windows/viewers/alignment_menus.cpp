@@ -16,11 +16,15 @@ struct Item {
     int command;
 };
 const Item kFit[] = {{220, kCmdFitBoth}, {221, kCmdBestFit}};
-const Item kRotate[] = {{kCmdRotateLeft, kCmdRotateLeft}, {kCmdRotateRight, kCmdRotateRight}, {kCmdRotatePaper, kCmdRotatePaper},
-                        {208, kCmdRotateImageLeft}, {209, kCmdRotateImageRight}};
-const Item kAlign[] = {{210, kCmdAlignTopLeft}, {211, kCmdAlignTopRight}, {212, kCmdAlignCenter}, {213, kCmdAlignBottomLeft},
-                       {214, kCmdAlignBottomRight}, {215, kCmdAlignTop}, {216, kCmdAlignBottom}, {217, kCmdAlignLeft},
-                       {218, kCmdAlignRight}, {219, kCmdAlignTitleBlock}};
+const Item kRotate[] = {{kCmdRotateLeft, kCmdRotateLeft},
+                        {kCmdRotateRight, kCmdRotateRight},
+                        {kCmdRotatePaper, kCmdRotatePaper},
+                        {208, kCmdRotateImageLeft},
+                        {209, kCmdRotateImageRight}};
+const Item kAlign[] = {{210, kCmdAlignTopLeft},    {211, kCmdAlignTopRight},    {212, kCmdAlignCenter},
+                       {213, kCmdAlignBottomLeft}, {214, kCmdAlignBottomRight}, {215, kCmdAlignTop},
+                       {216, kCmdAlignBottom},     {217, kCmdAlignLeft},        {218, kCmdAlignRight},
+                       {219, kCmdAlignTitleBlock}};
 const Item kContext[] = {{223, kCmdAntialiased}, {224, kCmdAlignment}, {}, {225, kCmdMarginLeft}, {226, kCmdMarginTop},
                          {227, kCmdMarginRight}, {228, kCmdMarginBottom}, {}, {229, kCmdClearMargins}};
 const Item kImageZoom[] = {{kTextCustom, kCmdZoomCustom}, {322, kCmdZoomFitPage}, {}};
@@ -50,7 +54,8 @@ void CAlignmentViewerView::PopUp(QMenu* menu, const QPoint& position) {
 QPoint CAlignmentViewerView::BelowButton(int command) const {
     if (const QToolBar* const bar = m_frame.FindCommandBar(CommandBar::Viewer))
         for (QAction* action : bar->actions())
-            if (const QWidget* const button = bar->widgetForAction(action); button && action->data().toInt() == command && bar->isVisible())
+            if (const QWidget* const button = bar->widgetForAction(action);
+                button && action->data().toInt() == command && bar->isVisible())
                 return button->mapToGlobal(QPoint(0, button->height()));
     return QCursor::pos();
 }
@@ -81,14 +86,18 @@ void CAlignmentViewerView::ShowPaneMenu(int message, const QRect& pane) {
     QMenu* menu = nullptr;
     if (message == WM_STATUS_PAPERSIZE) {
         menu = new QMenu(this);
-        const auto add = [this, menu](const QString& text, auto act) { connect(menu->addAction(text), &QAction::triggered, this, act); };
+        const auto add = [this, menu](const QString& text, auto act) {
+            connect(menu->addAction(text), &QAction::triggered, this, act);
+        };
         const SheetSize drawing = Layer()->transform->GetImageInches();
         add(ResText(kTextCustom), [this, drawing] { AskPaperSize(drawing); });
         add(ResText(188), [this, drawing] { SetPaperSize(drawing); });
         std::vector<SheetInfoPtr> sheets;
         m_frame.Services().sheetSizes.GetEnabledSheetSizes(sheets, true);
         for (const SheetInfoPtr& sheet : sheets)
-            add(QString::fromStdString(sheet->ShortName), [this, sheet] { SetPaperSize({sheet->SheetSizeX, sheet->SheetSizeY}); });
+            add(QString::fromStdString(sheet->ShortName), [this, sheet] {
+                SetPaperSize({sheet->SheetSizeX, sheet->SheetSizeY});
+            });
     } else {
         const bool image = message == WM_STATUS_ZOOM;
         menu = MakeMenu(*this, image ? std::span<const Item>(kImageZoom) : std::span<const Item>());

@@ -23,8 +23,11 @@
 #include "windows/viewers/status_texts.h"
 
 CAlignmentViewerView::CAlignmentViewerView(IMainFrame& frame)
-    : m_frame(frame), m_renderer(new CDisplayRenderer), m_receiver([this](WindowMessage& message) { return OnMessage(message); }),
-      m_document(frame, *m_renderer, m_receiver.Handle()), m_band(new QRubberBand(QRubberBand::Rectangle, m_renderer->Canvas())) {
+    : m_frame(frame),
+      m_renderer(new CDisplayRenderer),
+      m_receiver([this](WindowMessage& message) { return OnMessage(message); }),
+      m_document(frame, *m_renderer, m_receiver.Handle()),
+      m_band(new QRubberBand(QRubberBand::Rectangle, m_renderer->Canvas())) {
     auto* layout = new QVBoxLayout(this);
     layout->setContentsMargins({});
     layout->addWidget(m_renderer);
@@ -95,7 +98,8 @@ intptr_t CAlignmentViewerView::OnMessage(WindowMessage& message) {
             break;
         case kViewerActivate:
             for (QWidget* widget = this; widget; widget = widget->parentWidget())
-                if (auto* const window = qobject_cast<QMdiSubWindow*>(widget)) window->mdiArea()->setActiveSubWindow(window);
+                if (auto* const window = qobject_cast<QMdiSubWindow*>(widget))
+                    window->mdiArea()->setActiveSubWindow(window);
             break;
         case kViewerShowCurrent: m_document.ShowCurrentFile(true); break;
         case WM_VIEWER_REFRESH:
@@ -230,8 +234,8 @@ void CAlignmentViewerView::Play() {
 
 void CAlignmentViewerView::OpenLooseFiles() {
     std::vector<std::string> paths;
-    if (ShowOpenFilesDialog("All Files (*.*)|*.*| TIFF Files (*.tif)|*.tif| PSF Files (*.psf)|*.psf||", LoadResString(205), this,
-                            paths, CSettingsManager().GetLastAccessFilesPath(), true, true) &&
+    if (ShowOpenFilesDialog("All Files (*.*)|*.*| TIFF Files (*.tif)|*.tif| PSF Files (*.psf)|*.psf||",
+                            LoadResString(205), this, paths, CSettingsManager().GetLastAccessFilesPath(), true, true) &&
         !paths.empty())
         m_document.ViewLooseFiles(paths);
 }
@@ -241,7 +245,8 @@ void CAlignmentViewerView::OpenLooseFiles() {
 void CAlignmentViewerView::ShowStatus() {
     if (!m_active || !Layer()) return;
     int pane = 0;
-    for (const std::string& text : StatusTexts(*Layer())) m_frame.StatusBar()->SetPaneTextSafe(++pane, QString::fromStdString(text));
+    for (const std::string& text : StatusTexts(*Layer()))
+        m_frame.StatusBar()->SetPaneTextSafe(++pane, QString::fromStdString(text));
 }
 
 Status CAlignmentViewerView::OnPrint(DeviceContext& page, int) {

@@ -27,8 +27,12 @@ int Extent(int paperSide, int paperCorner, int view) {
 }  // namespace
 
 CDisplayRenderer::CDisplayRenderer(QWidget* parent)
-    : QWidget(parent), m_canvas(new QWidget), m_across(new QScrollBar(Qt::Horizontal)), m_down(new QScrollBar(Qt::Vertical)),
-      m_horizontal(new CRulerHorz), m_vertical(new CRulerVert) {
+    : QWidget(parent),
+      m_canvas(new QWidget),
+      m_across(new QScrollBar(Qt::Horizontal)),
+      m_down(new QScrollBar(Qt::Vertical)),
+      m_horizontal(new CRulerHorz),
+      m_vertical(new CRulerVert) {
     m_pipeline.pictureLeft = 0;
     m_pipeline.drawsLater = true;
     m_drawer.makeOrder = [this] { return SheetOrder(m_pipeline); };
@@ -61,8 +65,10 @@ CDisplayRenderer::CDisplayRenderer(QWidget* parent)
         bar->setSizePolicy(policy);
         bar->hide();
     }
-    connect(m_across, &QScrollBar::valueChanged, this, [this](int value) { ScrollTo(ImageCommand::HorizontalScroll, value); });
-    connect(m_down, &QScrollBar::valueChanged, this, [this](int value) { ScrollTo(ImageCommand::VerticalScroll, value); });
+    connect(m_across, &QScrollBar::valueChanged, this,
+            [this](int value) { ScrollTo(ImageCommand::HorizontalScroll, value); });
+    connect(m_down, &QScrollBar::valueChanged, this,
+            [this](int value) { ScrollTo(ImageCommand::VerticalScroll, value); });
 }
 
 CDisplayRenderer::~CDisplayRenderer() { m_canvas->removeEventFilter(this); }
@@ -85,7 +91,8 @@ bool CDisplayRenderer::Show(const std::vector<CImageCommandState>& layers, bool 
     bool stopped = false;
     if (keepInput) {
         const auto done = BusyWork::Start(load);
-        while (!done->WaitFor(std::chrono::milliseconds(40))) QApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+        while (!done->WaitFor(std::chrono::milliseconds(40)))
+            QApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
     } else {
         BusyWork busy(*this);
         m_pipeline.isStopped = [&busy] { return busy.IsStopped(); };
@@ -170,7 +177,8 @@ void CDisplayRenderer::LayOutRulers() {
 void CDisplayRenderer::Update() {
     LayOutScrollBars();
     LayOutRulers();
-    const bool dragging = std::ranges::any_of(m_pipeline.DrawStates(), [](const auto& layer) { return layer->transform->IsDragging(); });
+    const bool dragging =
+        std::ranges::any_of(m_pipeline.DrawStates(), [](const auto& layer) { return layer->transform->IsDragging(); });
     // The sheet without what is dragged stays the same.
     if (!dragging || m_dragged.empty()) m_drawer.Draw();
     if (!dragging) m_dragged.clear();
@@ -195,7 +203,8 @@ void CDisplayRenderer::Paint() {
     const IntPoint end = InPicture({double(m_canvas->width()), double(m_canvas->height())});
     painter.fillRect(0, 0, end.x + 1, end.y + 1, kDesk);
     if (m_loading || m_pipeline.DrawStates().empty()) return;
-    painter.fillRect(ToQt(m_pipeline.DrawStates().back()->transform->GetPaperRect()).translated(kShadow, kShadow), Qt::black);
+    painter.fillRect(ToQt(m_pipeline.DrawStates().back()->transform->GetPaperRect()).translated(kShadow, kShadow),
+                     Qt::black);
     PaintSheet(painter, m_pipeline, m_shown, m_failure, devicePixelRatioF());
     PaintDragged(painter);
 }

@@ -12,8 +12,9 @@ class CRulerHorz;
 class CRulerVert;
 class QScrollBar;
 
-/// A pipeline with its window: the sheet on its desk, crop, margins and outlines of what is dragged, scroll bars and rulers.
-/// Loading and drawing happen on other threads; until a new picture is there the last one is shown in its new place.
+/// A pipeline with its window: the sheet on its desk, crop, margins and outlines of what is dragged, scroll bars and
+/// rulers. Loading and drawing happen on other threads; until a new picture is there the last one is shown in its new
+/// place.
 class CDisplayRenderer : public QWidget, public IImageDisplay {
     Q_OBJECT
 public:
@@ -25,8 +26,8 @@ public:
     const CAVGraphicsPipeline& Pipeline() const { return m_pipeline; }
     bool IsLoading() const { return m_loading; }
     void HideRulers();
-    /// Escape stops it: files that were not read then say so. False in that case. Keeping the input, nothing stops it, and
-    /// keys pressed meanwhile reach their window afterwards.
+    /// Escape stops it: files that were not read then say so. False in that case. Keeping the input, nothing stops it,
+    /// and keys pressed meanwhile reach their window afterwards.
     bool Show(const std::vector<CImageCommandState>& layers, bool keepInput = false);
     /// Does nothing while files are being loaded.
     void Dispatch(CEventInfo& event);
@@ -39,7 +40,9 @@ public:
     std::optional<QColor> ColourAt(IntPoint point) const;
     /// The picture is the one that the last command asked for.
     bool IsUpToDate() const { return !m_loading && !m_drawer.IsDrawing(); }
-    QScrollBar* ScrollBar(Qt::Orientation orientation) const { return orientation == Qt::Horizontal ? m_across : m_down; }
+    QScrollBar* ScrollBar(Qt::Orientation orientation) const {
+        return orientation == Qt::Horizontal ? m_across : m_down;
+    }
 
     // ---- IImageDisplay ----
     int HorizontalScroll(const CEventInfo& event) override;

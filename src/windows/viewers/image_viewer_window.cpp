@@ -14,8 +14,12 @@
 #include "windows/viewers/sheet_menu.h"
 
 CDVImageViewerWnd::CDVImageViewerWnd(IMainFrame& frame, QWidget* parent)
-    : QWidget(parent), m_job(frame.GetPlotListIterator()), m_renderer(new CDisplayRenderer), m_document(frame, *m_renderer, {}),
-      m_mouse(*m_renderer->Canvas()), m_title(new QLabel) {
+    : QWidget(parent),
+      m_job(frame.GetPlotListIterator()),
+      m_renderer(new CDisplayRenderer),
+      m_document(frame, *m_renderer, {}),
+      m_mouse(*m_renderer->Canvas()),
+      m_title(new QLabel) {
     setAutoFillBackground(true);
     m_renderer->HideRulers();
     auto* const bar = new QHBoxLayout;
@@ -132,7 +136,8 @@ bool CDVImageViewerWnd::eventFilter(QObject* object, QEvent* event) {
             const auto& mouse = *static_cast<QMouseEvent*>(event);
             m_renderer->Canvas()->setFocus(Qt::MouseFocusReason);
             if (mouse.button() == Qt::LeftButton) m_mouse.Press(m_tool, mouse.position());
-            else if (mouse.button() == Qt::RightButton && m_tool == ViewerTool::ZoomByClick) m_mouse.ZoomOut(mouse.position());
+            else if (mouse.button() == Qt::RightButton && m_tool == ViewerTool::ZoomByClick)
+                m_mouse.ZoomOut(mouse.position());
             return true;
         }
         case QEvent::MouseMove: m_mouse.Move(static_cast<QMouseEvent*>(event)->position()); return false;

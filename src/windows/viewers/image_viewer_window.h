@@ -8,8 +8,8 @@
 class QLabel;
 class QToolButton;
 
-/// The alignment viewer without a document window of its own, to be put into another window: one file of the job with its
-/// overlays on its sheet. What the operator changes is in the job at once.
+/// The alignment viewer without a document window of its own, to be put into another window: one file of the job with
+/// its overlays on its sheet. What the operator changes is in the job at once.
 class CDVImageViewerWnd : public QWidget {
     Q_OBJECT
 public:

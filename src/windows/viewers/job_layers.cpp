@@ -33,7 +33,8 @@ void NoteBaseline(const CAVGraphicsPipeline& sheet) {
 std::vector<_tagPlotListItemData*> StoreInJob(const CAVGraphicsPipeline& sheet, ZAzarListIterator& job) {
     std::vector<_tagPlotListItemData*> changed;
     for (const auto& layer : sheet.DrawStates()) {
-        _tagPlotListItemData* const item = layer->state.fileNode ? job.FindItem(layer->state.fileNode->runtimeId) : nullptr;
+        _tagPlotListItemData* const item =
+            layer->state.fileNode ? job.FindItem(layer->state.fileNode->runtimeId) : nullptr;
         if (!item) continue;
         _tagJobFileInfo& copy = *layer->state.fileNode->record;
         const _tagJobFileInfo before = copy;

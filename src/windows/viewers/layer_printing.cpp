@@ -33,10 +33,13 @@ Status PrintLayer(const CImageDrawState& layer, DeviceContext& page) {
     if (!(sheet.width > 0) || !(sheet.height > 0)) return Error{"The sheet has no size."};
     const auto [turned, scale] = PlaceSheet(sheet, caps);
     const double dpi = scale * caps.logPixelsX;
-    IntRect image = PlacePicture({own.width * state.imageZoom, own.height * state.imageZoom}, {state.offsetX, state.offsetY}, dpi);
+    IntRect image =
+        PlacePicture({own.width * state.imageZoom, own.height * state.imageZoom}, {state.offsetX, state.offsetY}, dpi);
     IntRect paper{0, 0, static_cast<int>(sheet.width * dpi), static_cast<int>(sheet.height * dpi)};
     if (turned) {  // the sheet's left edge stands on the lower edge of the page
-        const auto standing = [bottom = caps.vertRes](const IntRect& r) { return IntRect{r.top, bottom - r.right, r.bottom, bottom - r.left}; };
+        const auto standing = [bottom = caps.vertRes](const IntRect& r) {
+            return IntRect{r.top, bottom - r.right, r.bottom, bottom - r.left};
+        };
         image = standing(image);
         paper = standing(paper);
     }
@@ -45,8 +48,10 @@ Status PrintLayer(const CImageDrawState& layer, DeviceContext& page) {
 
     PageLook look = layer.source->GetLook(layer.frameBuffer->look);
     if (turned) look.rotation = (look.rotation + 270) % 360;
-    const ImageWindow window{{image.Width(), image.Height()}, dpi * state.imageZoom,
-                             {shown.left - image.left, shown.top - image.top, shown.right - image.left, shown.bottom - image.top}};
+    const ImageWindow window{
+        {image.Width(), image.Height()},
+        dpi * state.imageZoom,
+        {shown.left - image.left, shown.top - image.top, shown.right - image.left, shown.bottom - image.top}};
     auto drawn = layer.source->RenderAs(look, window);
     if (!drawn) return drawn.Failure();
     DeviceContext picture;

@@ -4,6 +4,6 @@
 
 class DeviceContext;
 
-/// The layer on its sheet, on one page of a desktop printer: turned when that suits the page better, made smaller when the
-/// sheet is larger than the page, never enlarged.
+/// The layer on its sheet, on one page of a desktop printer: turned when that suits the page better, made smaller when
+/// the sheet is larger than the page, never enlarged.
 Status PrintLayer(const CImageDrawState& layer, DeviceContext& page);

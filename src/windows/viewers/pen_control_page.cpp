@@ -113,7 +113,8 @@ void CPenSetControlPage::OnInitDialog() {
     const auto changed = [this] { m_changed = true; };
     connect(m_options, &QListWidget::itemChanged, this, changed);
     for (const DecimalEdit* edit : {m_minimum, m_maximum}) connect(edit, &QDoubleSpinBox::valueChanged, this, changed);
-    for (const QCheckBox* box : {m_scale, m_whiteAsBlack, m_colourDither}) connect(box, &QCheckBox::toggled, this, changed);
+    for (const QCheckBox* box : {m_scale, m_whiteAsBlack, m_colourDither})
+        connect(box, &QCheckBox::toggled, this, changed);
     for (const QComboBox* list : {m_vectorDither, m_rasterDither})
         connect(list, &QComboBox::currentIndexChanged, this, changed);
     for (const QButtonGroup* group : {m_shades, m_scaling}) connect(group, &QButtonGroup::idToggled, this, changed);

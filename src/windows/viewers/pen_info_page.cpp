@@ -61,9 +61,14 @@ QWidget* WithArrows(QComboBox* list) {
 }  // namespace
 
 CPenInfoPage::CPenInfoPage(CPenInfoSheet& sheet)
-    : CDVPropertyPage("Pen Settings"), m_sheet(sheet), m_number(new QComboBox), m_width(new QComboBox), m_unit(new QComboBox),
+    : CDVPropertyPage("Pen Settings"),
+      m_sheet(sheet),
+      m_number(new QComboBox),
+      m_width(new QComboBox),
+      m_unit(new QComboBox),
       m_lineStyle(TextList({{503, 0}, {504, 1}, {505, 2}, {506, 3}, {507, 4}})),
-      m_join(TextList({{508, 0}, {509, 4096}, {510, 8192}})), m_endCap(TextList({{508, 0}, {511, 512}, {512, 256}})),
+      m_join(TextList({{508, 0}, {509, 4096}, {510, 8192}})),
+      m_endCap(TextList({{508, 0}, {511, 512}, {512, 256}})),
       m_grey(new QComboBox),
       m_effect(TextList({{513, kEffectTransparent}, {514, kEffectOpaque}, {515, kEffectXor}})),
       m_preview(new CPenPreviewWnd) {
@@ -144,8 +149,11 @@ void CPenInfoPage::ShowPen() {
     const struct {
         uint32_t options;
         std::initializer_list<QWidget*> fields;
-    } kFields[] = {{kWidthFromDrawing, {m_width, m_unit}}, {kLineTypeFromDrawing, {m_lineStyle}}, {kFillFromDrawing, {m_grey}},
-                   {kCapsFromDrawing, {m_join, m_endCap}}, {kMergeFromDrawing, {m_effect}}};
+    } kFields[] = {{kWidthFromDrawing, {m_width, m_unit}},
+                   {kLineTypeFromDrawing, {m_lineStyle}},
+                   {kFillFromDrawing, {m_grey}},
+                   {kCapsFromDrawing, {m_join, m_endCap}},
+                   {kMergeFromDrawing, {m_effect}}};
     for (const auto& [option, fields] : kFields)
         for (QWidget* field : fields)
             field->setEnabled(m_sheet.SelectedPen() != CPenInfoSheet::kAllPens ||

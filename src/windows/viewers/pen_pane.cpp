@@ -29,9 +29,9 @@ struct OptionText {
     int text;
     PenSetOption option;
 };
-constexpr OptionText kOptions[] = {{32875, kWidthFromDrawing}, {32876, kColourFromDrawing}, {32877, kLineTypeFromDrawing},
-                                   {32909, kCapsFromDrawing},  {32878, kFillFromDrawing},   {32884, kMergeFromDrawing},
-                                   {32879, kShadedHalftone}};
+constexpr OptionText kOptions[] = {
+    {32875, kWidthFromDrawing}, {32876, kColourFromDrawing}, {32877, kLineTypeFromDrawing}, {32909, kCapsFromDrawing},
+    {32878, kFillFromDrawing},  {32884, kMergeFromDrawing},  {32879, kShadedHalftone}};
 
 /// As large as it fits; null when there is no picture in the file.
 QImage ReadPicture(const std::string& path, QSize room) {
@@ -40,8 +40,9 @@ QImage ReadPicture(const std::string& path, QSize room) {
     const IntSize size = source->GetImageSize();
     const QSize fitted = QSize(size.cx, size.cy).scaled(room, Qt::KeepAspectRatio).expandedTo({1, 1});
     const double dpi = source->GetResolution().x * fitted.width() / size.cx;
-    const auto drawn = source->Render({.colour = true, .antialias = true},
-                                      {{fitted.width(), fitted.height()}, dpi, {0, 0, fitted.width(), fitted.height()}});
+    const auto drawn =
+        source->Render({.colour = true, .antialias = true},
+                       {{fitted.width(), fitted.height()}, dpi, {0, 0, fitted.width(), fitted.height()}});
     if (!drawn) return {};
     const DeviceBitmap& bits = *drawn.Value();
     QImage image(bits.Width(), bits.Height(), QImage::Format_RGB32);
@@ -116,9 +117,10 @@ void CPensetPane::ShowPens() {
 }
 
 void CPensetPane::LoadPenSetFile(const std::string& path) {
-    BusyWork::Start([path, pane = m_receiver.Handle(), room = m_bar->viewport()->size() - QSize(2, 2), shown = ++m_shown] {
-        PostMessage(pane, WindowMessage::With(kPictureReady, ReadPicture(path, room), shown));
-    });
+    BusyWork::Start(
+        [path, pane = m_receiver.Handle(), room = m_bar->viewport()->size() - QSize(2, 2), shown = ++m_shown] {
+            PostMessage(pane, WindowMessage::With(kPictureReady, ReadPicture(path, room), shown));
+        });
 }
 
 CAlignmentViewerView* CPensetPane::Viewer() const {

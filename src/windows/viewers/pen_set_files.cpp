@@ -24,8 +24,8 @@ bool ReadPenSet(const std::string& path, _tagStructPenSet& penSet) {
 
 std::string ChoosePenSet(QWidget* owner) {
     std::vector<std::string> files;
-    ShowOpenFilesDialog(kPenSetFilter, LoadResString(kTextSelectPenFile), owner, files, CSettingsManager().GetDefaultPenPath(),
-                        false, true);
+    ShowOpenFilesDialog(kPenSetFilter, LoadResString(kTextSelectPenFile), owner, files,
+                        CSettingsManager().GetDefaultPenPath(), false, true);
     return files.empty() ? std::string() : files[0];
 }
 
@@ -34,7 +34,8 @@ std::string ChoosePathToSave(std::string path, const PenSetNaming& naming, QWidg
         if (!path.empty()) {
             const int type = GetPenFileType(path);
             if (type == 0) return path;
-            if (type > 0 && AskOperator(kBoxYesNo | kBoxQuestion, LoadResString(kTextSaveAsDravik)) != kAnswerYes) return {};
+            if (type > 0 && AskOperator(kBoxYesNo | kBoxQuestion, LoadResString(kTextSaveAsDravik)) != kAnswerYes)
+                return {};
             path = (type > 0 ? GetPathWithoutExtension(path) : path) + ".ppn";
             if (!FileExists(path)) return path;
         }

@@ -16,8 +16,8 @@ struct PenSetNaming {
     int title;  // a text of the string table
     const char* filter;
 };
-/// Only ".ppn" files are written. Without a path, and when another kind of file has it, the operator is asked; what is there
-/// already is replaced only when he says so. Empty when he cancelled.
+/// Only ".ppn" files are written. Without a path, and when another kind of file has it, the operator is asked; what is
+/// there already is replaced only when he says so. Empty when he cancelled.
 std::string ChoosePathToSave(std::string path, const PenSetNaming& naming, QWidget* owner);
 
 /// Tells the operator when it fails.

@@ -48,7 +48,8 @@ class PenDelegate : public QStyledItemDelegate {
 public:
     PenDelegate(CPenSetModel& pens, QObject* parent) : QStyledItemDelegate(parent), m_pens(pens) {}
 
-    QWidget* createEditor(QWidget* parent, const QStyleOptionViewItem& option, const QModelIndex& index) const override {
+    QWidget* createEditor(QWidget* parent, const QStyleOptionViewItem& option,
+                          const QModelIndex& index) const override {
         if (index.column() == CPenSetModel::kGreyIndex) {
             auto* box = new QSpinBox(parent);
             box->setRange(0, 16);
@@ -78,7 +79,8 @@ public:
 
     /// The editor may round: only what was changed in it counts.
     void setModelData(QWidget* editor, QAbstractItemModel* model, const QModelIndex& index) const override {
-        if (const QVariant value = ValueOf(*editor); value != editor->property(kShownValue)) model->setData(index, value);
+        if (const QVariant value = ValueOf(*editor); value != editor->property(kShownValue))
+            model->setData(index, value);
     }
 
     void paint(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const override {
@@ -124,7 +126,8 @@ CPenSetBaseCtrl::CPenSetBaseCtrl(QWidget* parent) : QTableView(parent), m_pens(n
     setHorizontalHeader(new PenHeader(*m_pens, this));
     verticalHeader()->hide();
     verticalHeader()->setDefaultSectionSize(fontMetrics().height() + 10);
-    for (int column = 0; column < CPenSetModel::kColumnCount; ++column) setColumnWidth(column, CPenSetModel::ColumnWidth(column));
+    for (int column = 0; column < CPenSetModel::kColumnCount; ++column)
+        setColumnWidth(column, CPenSetModel::ColumnWidth(column));
     setSelectionMode(SingleSelection);
     setEditTriggers(DoubleClicked | EditKeyPressed | AnyKeyPressed);
     setTabKeyNavigation(true);
@@ -158,10 +161,12 @@ bool CPenSetBaseCtrl::edit(const QModelIndex& index, EditTrigger trigger, QEvent
         if (auto* list = asked ? qobject_cast<QComboBox*>(indexWidget(index)) : nullptr) OpenList(*list);
         return done;
     }
-    const auto* mouse = event && event->type() == QEvent::MouseButtonRelease ? static_cast<QMouseEvent*>(event) : nullptr;
+    const auto* mouse =
+        event && event->type() == QEvent::MouseButtonRelease ? static_cast<QMouseEvent*>(event) : nullptr;
     const bool onButton = mouse && PenDelegate::ButtonPlace(visualRect(index)).contains(mouse->position().toPoint());
     if (!onButton && !asked) return false;
-    QMetaObject::invokeMethod(this, [this, cell = QPersistentModelIndex(index)] { PickColour(cell); }, Qt::QueuedConnection);
+    QMetaObject::invokeMethod(
+        this, [this, cell = QPersistentModelIndex(index)] { PickColour(cell); }, Qt::QueuedConnection);
     return true;
 }
 
@@ -179,7 +184,8 @@ void CPenSetBaseCtrl::PickColour(const QModelIndex& cell) {
 
 void CPenSetBaseCtrl::keyPressEvent(QKeyEvent* event) {
     const bool enter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
-    if (enter && state() != EditingState && currentIndex().isValid() && edit(currentIndex(), EditKeyPressed, event)) return;
+    if (enter && state() != EditingState && currentIndex().isValid() && edit(currentIndex(), EditKeyPressed, event))
+        return;
     QTableView::keyPressEvent(event);
 }
 

@@ -39,19 +39,34 @@ const ColumnTable kColumns[] = {
     {"# Number", 72, nullptr, nullptr, nullptr, CopyGrey},
     {"Pattern", 100, GreyNames, [](const Pen& pen) { return GreyLevelName(pen.greyIndex); },
      [](Pen& pen, const std::string& text) { pen.greyIndex = GreyIndexFromName(text); }, CopyGrey},
-    {"Shape", 80, [] { return List({"Round", "Flat", "Square"}); }, [](const Pen& pen) { return EndCapName(pen.endCap); },
+    {"Shape", 80,
+     [] {
+         return List({"Round", "Flat", "Square"});
+     },
+     [](const Pen& pen) { return EndCapName(pen.endCap); },
      [](Pen& pen, const std::string& text) { pen.endCap = EndCapFromName(text); },
      [](Pen& to, const Pen& from) { to.endCap = from.endCap; }},
     {nullptr, 96, nullptr, nullptr, nullptr,
      [](Pen& to, const Pen& from) { to.width = from.width, to.widthUnit = from.widthUnit; }},
-    {"Effect", 96, [] { return List({"Transparent", "Opaque", "XOR"}); }, [](const Pen& pen) { return EffectName(pen.effect); },
+    {"Effect", 96,
+     [] {
+         return List({"Transparent", "Opaque", "XOR"});
+     },
+     [](const Pen& pen) { return EffectName(pen.effect); },
      [](Pen& pen, const std::string& text) { pen.effect = EffectFromName(text); },
      [](Pen& to, const Pen& from) { to.effect = from.effect; }},
-    {"Line Style", 96, [] { return List({"Solid", "Dash", "Dot", "DashDot", "DashDotDot"}); },
+    {"Line Style", 96,
+     [] {
+         return List({"Solid", "Dash", "Dot", "DashDot", "DashDotDot"});
+     },
      [](const Pen& pen) { return LineStyleName(pen.lineStyle); },
      [](Pen& pen, const std::string& text) { pen.lineStyle = LineStyleFromName(text); },
      [](Pen& to, const Pen& from) { to.lineStyle = from.lineStyle; }},
-    {"Join Style", 80, [] { return List({"Round", "Bevel", "Miter"}); }, [](const Pen& pen) { return JoinName(pen.join); },
+    {"Join Style", 80,
+     [] {
+         return List({"Round", "Bevel", "Miter"});
+     },
+     [](const Pen& pen) { return JoinName(pen.join); },
      [](Pen& pen, const std::string& text) { pen.join = JoinFromName(text); },
      [](Pen& to, const Pen& from) { to.join = from.join; }},
     {"RGB Color", 160, nullptr,
@@ -105,7 +120,9 @@ void CPenSetModel::SetWidthUnit(int unit) {
     emit dataChanged(index(0, kWidth), index(rowCount() - 1, kWidth));
 }
 
-QStringList CPenSetModel::Choices(int column) { return kColumns[column].choices ? kColumns[column].choices() : QStringList(); }
+QStringList CPenSetModel::Choices(int column) {
+    return kColumns[column].choices ? kColumns[column].choices() : QStringList();
+}
 
 int CPenSetModel::ColumnWidth(int column) { return kColumns[column].width; }
 

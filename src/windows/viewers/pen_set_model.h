@@ -5,8 +5,8 @@
 
 #include "drawing/pen_set.h"
 
-/// The pens of a pen set as a table. It shows the record itself: what nobody edits stays as it is, whatever unit the widths
-/// are shown in.
+/// The pens of a pen set as a table. It shows the record itself: what nobody edits stays as it is, whatever unit the
+/// widths are shown in.
 class CPenSetModel : public QAbstractTableModel {
     Q_OBJECT
 public:
@@ -31,7 +31,9 @@ public:
     /// Gives the cell's value to all pens from the first row on.
     void CopyCell(const QModelIndex& cell, int firstRow);
 
-    int rowCount(const QModelIndex& parent = {}) const override { return parent.isValid() ? 0 : _tagStructPenSet::kPens; }
+    int rowCount(const QModelIndex& parent = {}) const override {
+        return parent.isValid() ? 0 : _tagStructPenSet::kPens;
+    }
     int columnCount(const QModelIndex& parent = {}) const override { return parent.isValid() ? 0 : kColumnCount; }
     QVariant data(const QModelIndex& index, int role) const override;
     bool setData(const QModelIndex& index, const QVariant& value, int role) override;

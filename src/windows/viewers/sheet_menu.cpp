@@ -17,29 +17,58 @@ struct Item {
     int id = 0;  // of the text, and of the command
     bool thumbnailsOnly = false;
 };
-const Item kItems[] = {
-    {Entry::Command, kSheetDrag}, {Entry::Command, kSheetZoom},
-    {Entry::SubMenu, kTextCrop}, {Entry::Command, kSheetCropSet}, {Entry::Command, kSheetCropClear}, {Entry::End},
-    {Entry::Separator},
-    {Entry::SubMenu, kTextRotate}, {Entry::Command, kSheetRotateLeft}, {Entry::Command, kSheetRotateRight},
-    {Entry::Command, kSheetRotatePaper}, {Entry::Command, kSheetRotateImageLeft}, {Entry::Command, kSheetRotateImageRight}, {Entry::End},
-    {Entry::SubMenu, kTextAlignment}, {Entry::Command, kSheetTopLeft}, {Entry::Command, kSheetTop}, {Entry::Command, kSheetTopRight},
-    {Entry::Command, kSheetLeft}, {Entry::Command, kSheetCenter}, {Entry::Command, kSheetRight}, {Entry::Command, kSheetBottomLeft},
-    {Entry::Command, kSheetBottom}, {Entry::Command, kSheetBottomRight}, {Entry::Command, kSheetTitleBlock}, {Entry::End},
-    {Entry::Command, kSheetMargins},
-    {Entry::Separator},
-    {Entry::Command, kSheetTrim}, {Entry::Command, kSheetTrimScan},
-    {Entry::SubMenu, kTextBorders}, {Entry::Command, kSheetBorders}, {Entry::Separator},
-    {Entry::Command, kSheetAddRight}, {Entry::Command, kSheetAddBottom}, {Entry::Command, kSheetAddLeft}, {Entry::Command, kSheetAddTop},
-    {Entry::Separator}, {Entry::Command, kSheetRemoveRight}, {Entry::Command, kSheetRemoveBottom}, {Entry::Command, kSheetRemoveLeft},
-    {Entry::Command, kSheetRemoveTop}, {Entry::End},
-    {Entry::Command, kThumbnailZoom, true},
-    {Entry::Separator, 0, true},
-    {Entry::Command, kThumbnailSelectAll, true}, {Entry::Command, kThumbnailClearAll, true}};
+const Item kItems[] = {{Entry::Command, kSheetDrag},
+                       {Entry::Command, kSheetZoom},
+                       {Entry::SubMenu, kTextCrop},
+                       {Entry::Command, kSheetCropSet},
+                       {Entry::Command, kSheetCropClear},
+                       {Entry::End},
+                       {Entry::Separator},
+                       {Entry::SubMenu, kTextRotate},
+                       {Entry::Command, kSheetRotateLeft},
+                       {Entry::Command, kSheetRotateRight},
+                       {Entry::Command, kSheetRotatePaper},
+                       {Entry::Command, kSheetRotateImageLeft},
+                       {Entry::Command, kSheetRotateImageRight},
+                       {Entry::End},
+                       {Entry::SubMenu, kTextAlignment},
+                       {Entry::Command, kSheetTopLeft},
+                       {Entry::Command, kSheetTop},
+                       {Entry::Command, kSheetTopRight},
+                       {Entry::Command, kSheetLeft},
+                       {Entry::Command, kSheetCenter},
+                       {Entry::Command, kSheetRight},
+                       {Entry::Command, kSheetBottomLeft},
+                       {Entry::Command, kSheetBottom},
+                       {Entry::Command, kSheetBottomRight},
+                       {Entry::Command, kSheetTitleBlock},
+                       {Entry::End},
+                       {Entry::Command, kSheetMargins},
+                       {Entry::Separator},
+                       {Entry::Command, kSheetTrim},
+                       {Entry::Command, kSheetTrimScan},
+                       {Entry::SubMenu, kTextBorders},
+                       {Entry::Command, kSheetBorders},
+                       {Entry::Separator},
+                       {Entry::Command, kSheetAddRight},
+                       {Entry::Command, kSheetAddBottom},
+                       {Entry::Command, kSheetAddLeft},
+                       {Entry::Command, kSheetAddTop},
+                       {Entry::Separator},
+                       {Entry::Command, kSheetRemoveRight},
+                       {Entry::Command, kSheetRemoveBottom},
+                       {Entry::Command, kSheetRemoveLeft},
+                       {Entry::Command, kSheetRemoveTop},
+                       {Entry::End},
+                       {Entry::Command, kThumbnailZoom, true},
+                       {Entry::Separator, 0, true},
+                       {Entry::Command, kThumbnailSelectAll, true},
+                       {Entry::Command, kThumbnailClearAll, true}};
 
 }  // namespace
 
-void ShowSheetMenu(QWidget* owner, const QPoint& position, bool thumbnails, bool enabled, std::function<void(int command)> run) {
+void ShowSheetMenu(QWidget* owner, const QPoint& position, bool thumbnails, bool enabled,
+                   std::function<void(int command)> run) {
     auto* const menu = new QMenu(owner);
     std::vector<QMenu*> open{menu};
     for (const Item& item : kItems) {
@@ -52,7 +81,9 @@ void ShowSheetMenu(QWidget* owner, const QPoint& position, bool thumbnails, bool
                 QAction* const action = open.back()->addAction(ResText(item.id));
                 action->setEnabled(enabled || item.id == kThumbnailSelectAll);
                 // Later: long work must not begin while the menu still handles its key.
-                QObject::connect(action, &QAction::triggered, owner, [run, command = item.id] { run(command); }, Qt::QueuedConnection);
+                QObject::connect(
+                    action, &QAction::triggered, owner, [run, command = item.id] { run(command); },
+                    Qt::QueuedConnection);
             }
         }
     }
@@ -61,7 +92,8 @@ void ShowSheetMenu(QWidget* owner, const QPoint& position, bool thumbnails, bool
 }
 
 std::optional<SheetRect> AskSides(int command, const CImageCommandState* sheet, QWidget* parent) {
-    CMarginsDlg dialog(command == kSheetMargins ? CMarginsDlg::kMargins : CMarginsDlg::kBorders, CSettingsManager().GetUnits() == 1, parent);
+    CMarginsDlg dialog(command == kSheetMargins ? CMarginsDlg::kMargins : CMarginsDlg::kBorders,
+                       CSettingsManager().GetUnits() == 1, parent);
     if (sheet && command == kSheetMargins) {
         const SheetRect& lines = sheet->margins;
         dialog.SetPage(sheet->paperWidth, sheet->paperHeight);

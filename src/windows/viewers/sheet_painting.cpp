@@ -9,7 +9,8 @@ namespace {
 
 void PaintCrop(QPainter& painter, const CAVGraphicsPipeline& pipeline, const IntRect& paper) {
     const auto& layers = pipeline.DrawStates();
-    const auto cropped = std::ranges::find_if(layers.rbegin(), layers.rend(), [](const auto& layer) { return layer->state.cropActive; });
+    const auto cropped =
+        std::ranges::find_if(layers.rbegin(), layers.rend(), [](const auto& layer) { return layer->state.cropActive; });
     if (cropped == layers.rend()) return;
     const QRect crop = ToQt((*cropped)->transform->GetCropRect());
     if ((*cropped)->state.cropOption) {
@@ -35,19 +36,21 @@ void PaintMargins(QPainter& painter, const CAVGraphicsPipeline& pipeline, const 
         if (y >= paper.top && y <= paper.bottom) painter.drawLine(paper.left, y, paper.right, y);
 }
 
-void PaintFailures(QPainter& painter, const CAVGraphicsPipeline& pipeline, const std::string& failure, const IntRect& paper,
-                   double ratio) {
+void PaintFailures(QPainter& painter, const CAVGraphicsPipeline& pipeline, const std::string& failure,
+                   const IntRect& paper, double ratio) {
     QString text = QString::fromStdString(failure);
     for (const auto& layer : pipeline.DrawStates())
         if (!layer->failure.empty())
-            text += QString::fromStdString(GetFilePart(layer->state.path, FilePart::Name) + "\n" + layer->failure + "\n");
+            text +=
+                QString::fromStdString(GetFilePart(layer->state.path, FilePart::Name) + "\n" + layer->failure + "\n");
     if (text.isEmpty()) return;
     const IntSize view = pipeline.GetViewSize();
     painter.setPen(QColor(0xb0, 0x20, 0x20));
     QFont font = painter.font();
     font.setPixelSize(static_cast<int>(14 * ratio));
     painter.setFont(font);
-    painter.drawText(ToQt(paper.Intersected({0, 0, view.cx, view.cy})).adjusted(8, 8, -8, -8), Qt::AlignCenter | Qt::TextWordWrap, text);
+    painter.drawText(ToQt(paper.Intersected({0, 0, view.cx, view.cy})).adjusted(8, 8, -8, -8),
+                     Qt::AlignCenter | Qt::TextWordWrap, text);
 }
 
 }  // namespace
@@ -78,8 +81,8 @@ bool ShownSheet::Paint(QPainter& painter, const IntRect& now) const {
     return true;
 }
 
-void PaintSheet(QPainter& painter, const CAVGraphicsPipeline& pipeline, const ShownSheet& shown, const std::string& failure,
-                double ratio) {
+void PaintSheet(QPainter& painter, const CAVGraphicsPipeline& pipeline, const ShownSheet& shown,
+                const std::string& failure, double ratio) {
     const IntRect paper = pipeline.DrawStates().back()->transform->GetPaperRect();
     painter.fillRect(ToQt(paper), Qt::white);
     shown.Paint(painter, paper);

@@ -20,5 +20,5 @@ struct ShownSheet {
 };
 
 /// The sheet with its crop and margins, and why a file can't be seen; the ratio is that of the screen's pixels.
-void PaintSheet(QPainter& painter, const CAVGraphicsPipeline& pipeline, const ShownSheet& shown, const std::string& failure,
-                double ratio);
+void PaintSheet(QPainter& painter, const CAVGraphicsPipeline& pipeline, const ShownSheet& shown,
+                const std::string& failure, double ratio);

@@ -17,7 +17,8 @@ constexpr int kMostDifference = 8;  // of a colour part, 0 to 255
 int RoundedUp(double inches) { return static_cast<int>(std::ceil(inches * 25.4 - 1e-6)); }
 
 bool IsNear(const QColor& colour, uint32_t pen) {
-    return std::abs(colour.red() - RedOf(pen)) <= kMostDifference && std::abs(colour.green() - GreenOf(pen)) <= kMostDifference &&
+    return std::abs(colour.red() - RedOf(pen)) <= kMostDifference &&
+           std::abs(colour.green() - GreenOf(pen)) <= kMostDifference &&
            std::abs(colour.blue() - BlueOf(pen)) <= kMostDifference;
 }
 
@@ -46,8 +47,11 @@ std::string PenInformation(CImageSource& source, const QColor& colour) {
         return Format("RGB(%d, %d, %d)", colour.red(), colour.green(), colour.blue());
     auto* const drawing = dynamic_cast<CImageSourcePlot*>(&source);
     if (!drawing) return {};
-    const _tagStructPenSet& pens = drawing->m_penSet.FromDrawing(kColourFromDrawing) ? drawing->QueryPage() : drawing->m_penSet;
-    const auto pen = std::ranges::find_if(pens.pens, [&](const PenEntry& entry) { return entry.enabled && IsNear(colour, entry.colour); });
+    const _tagStructPenSet& pens =
+        drawing->m_penSet.FromDrawing(kColourFromDrawing) ? drawing->QueryPage() : drawing->m_penSet;
+    const auto pen = std::ranges::find_if(
+        pens.pens, [&](const PenEntry& entry) { return entry.enabled && IsNear(colour, entry.colour); });
     if (pen == std::end(pens.pens)) return "-";
-    return Format("Pen %d, Width: %.2f mm.", pen->penNumber, pen->width * GetUnitFactor(pen->widthUnit, kUnitMillimetre));
+    return Format("Pen %d, Width: %.2f mm.", pen->penNumber,
+                  pen->width * GetUnitFactor(pen->widthUnit, kUnitMillimetre));
 }

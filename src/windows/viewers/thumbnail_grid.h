@@ -13,7 +13,9 @@ public:
     int Columns() const { return m_columns; }
     QSize CellSize() const { return m_cell; }
     QSize Total() const {
-        return m_count == 0 ? QSize(0, 0) : QSize(m_columns * m_cell.width(), (m_count + m_columns - 1) / m_columns * m_cell.height());
+        return m_count == 0
+                   ? QSize(0, 0)
+                   : QSize(m_columns * m_cell.width(), (m_count + m_columns - 1) / m_columns * m_cell.height());
     }
     QRect Cell(int index) const {
         return {QPoint(index % m_columns * m_cell.width(), index / m_columns * m_cell.height()), m_cell};

@@ -43,7 +43,8 @@ void CThumbViewView::PaintElement(QPainter& painter, int index) {
         painter.setPen(Qt::darkGray);
         painter.drawText(picture, Qt::AlignCenter, "...");
     } else {
-        painter.setRenderHint(QPainter::SmoothPixmapTransform, element.picture.deviceIndependentSize().toSize() != picture.size());
+        painter.setRenderHint(QPainter::SmoothPixmapTransform,
+                              element.picture.deviceIndependentSize().toSize() != picture.size());
         painter.drawImage(picture, element.picture);
     }
     if (m_pressed.get() == &element && m_mouse.IsMoving() && element.tool == ViewerTool::DragImage) {
@@ -56,7 +57,8 @@ void CThumbViewView::PaintElement(QPainter& painter, int index) {
     painter.fillRect(label, element.selected ? kSelected : QColor(Qt::white));
     painter.setPen(element.selected ? Qt::white : Qt::black);
     const QRect text = label.adjusted(6, 0, -6, 0);
-    painter.drawText(text, Qt::AlignCenter, painter.fontMetrics().elidedText(element.label, Qt::ElideMiddle, text.width()));
+    painter.drawText(text, Qt::AlignCenter,
+                     painter.fontMetrics().elidedText(element.label, Qt::ElideMiddle, text.width()));
     if (index != m_focused || !hasFocus()) return;
     painter.setBrush(Qt::NoBrush);
     painter.setPen(QPen(element.selected ? Qt::white : Qt::black, 1, Qt::DotLine));
@@ -131,7 +133,8 @@ void CThumbViewView::OnMove(const QMouseEvent& event) {
     const bool onPicture = index >= 0 && Grid().Picture(index).contains(at + Offset());
     const ViewerTool tool = onPicture ? m_elements[static_cast<size_t>(index)]->tool : ViewerTool::DragImage;
     // Dragging is what a thumbnail always does: the plain pointer stays.
-    viewport()->setCursor(tool == ViewerTool::DragImage ? QCursor(Qt::ArrowCursor) : ToolCursor(tool, devicePixelRatioF()));
+    viewport()->setCursor(tool == ViewerTool::DragImage ? QCursor(Qt::ArrowCursor)
+                                                        : ToolCursor(tool, devicePixelRatioF()));
 }
 
 void CThumbViewView::OnRelease(const QMouseEvent& event) {
@@ -145,7 +148,8 @@ void CThumbViewView::OnRelease(const QMouseEvent& event) {
     const ElementPtr element = std::exchange(m_pressed, nullptr);
     if (!element) return;
     m_pressed = element;
-    const bool wasDown = m_mouse.IsDown(), changes = m_mouse.Release(event.position()) || (!wasDown && !m_events.empty());
+    const bool wasDown = m_mouse.IsDown(),
+               changes = m_mouse.Release(event.position()) || (!wasDown && !m_events.empty());
     m_pressed.reset();
     const std::vector<CEventInfo> events = std::exchange(m_events, {});
     if (!changes) {
@@ -199,7 +203,8 @@ void CThumbViewView::SetFocused(int index) {
     m_focused = std::clamp(index, 0, std::max(static_cast<int>(m_elements.size()) - 1, 0));
     const QRect cell = Grid().Cell(m_focused), sight = viewport()->rect().translated(Offset());
     if (cell.top() < sight.top()) verticalScrollBar()->setValue(cell.top());
-    else if (cell.bottom() > sight.bottom()) verticalScrollBar()->setValue(std::min(cell.bottom() - sight.height() + 1, cell.top()));
+    else if (cell.bottom() > sight.bottom())
+        verticalScrollBar()->setValue(std::min(cell.bottom() - sight.height() + 1, cell.top()));
     viewport()->update();
 }
 
@@ -278,7 +283,8 @@ void CThumbViewView::RunCommand(int command) {
     Change(selected, [command, sides](CAVGraphicsPipeline& sheet) {
         SheetRect given = sides;
         if (command == kSheetTrim || command == kSheetTrimScan) {
-            const auto area = FindPrintableArea(sheet.DrawStates().back()->state, sheet.m_pJobSettings, command == kSheetTrimScan);
+            const auto area =
+                FindPrintableArea(sheet.DrawStates().back()->state, sheet.m_pJobSettings, command == kSheetTrimScan);
             if (!area) return false;
             given = *area;
         }

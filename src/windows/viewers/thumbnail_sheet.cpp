@@ -18,7 +18,9 @@ void ShowWhole(CAVGraphicsPipeline& sheet) {
 void ThumbnailSheet::Draw(IntSize size, const std::optional<Closer>& closer, const Change& change) {
     m_pipeline.m_pJobSettings = &m_settings;
     m_pipeline.isStopped = [this] { return m_stopped.load(); };
-    m_pipeline.onPages = [this](const CImageCommandState& layer, int pages) { m_pages.emplace_back(layer.fileNode->runtimeId, pages); };
+    m_pipeline.onPages = [this](const CImageCommandState& layer, int pages) {
+        m_pages.emplace_back(layer.fileNode->runtimeId, pages);
+    };
     m_pipeline.drawsLater = m_pipeline.quiet = true;
     m_pipeline.pictureLeft = 0;
     m_pipeline.SetViewSize(size);

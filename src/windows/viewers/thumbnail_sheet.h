@@ -7,8 +7,8 @@
 #include "windows/viewers/job_layers.h"
 #include "windows/viewers/sheet_painting.h"
 
-/// A file of a job with its overlays, read anew from copies of its records to be drawn small, or to be changed. It holds the
-/// files' pictures: keep it no longer than needed.
+/// A file of a job with its overlays, read anew from copies of its records to be drawn small, or to be changed. It
+/// holds the files' pictures: keep it no longer than needed.
 class ThumbnailSheet {
 public:
     /// How the sheet lies in the picture when it was looked at closer.
@@ -27,7 +27,8 @@ public:
     void Stop() { m_stopped = true; }
     bool IsStopped() const { return m_stopped; }
 
-    // Afterwards, on the UI thread: the program may end while others work, and fonts with it. The ratio is the pixels of a point
+    // Afterwards, on the UI thread: the program may end while others work, and fonts with it. The ratio is the pixels
+    // of a point
     QImage Paint(double ratio) const;
     /// Where the file itself lies in it, in points.
     QRectF FilePlace(double ratio) const;

@@ -42,7 +42,8 @@ CThumbViewView::CThumbViewView(IMainFrame& frame)
     viewport()->setAccessibleName("Thumbnails");
     m_mouse.toPicture = [this](const QPointF& at) {
         const auto index = std::ranges::find(m_elements, m_pressed) - m_elements.begin();
-        const QPointF inPicture = (at + Offset() - Grid().Picture(static_cast<int>(index)).topLeft()) * devicePixelRatioF();
+        const QPointF inPicture =
+            (at + Offset() - Grid().Picture(static_cast<int>(index)).topLeft()) * devicePixelRatioF();
         return IntPoint{static_cast<int>(inPicture.x()), static_cast<int>(inPicture.y())};
     };
     m_mouse.send = [this](CEventInfo& event) { m_events.push_back(event); };
@@ -116,7 +117,9 @@ std::vector<CThumbViewView::ElementPtr> CThumbViewView::Selected() const {
 
 // ---- Pictures -----------------------------------------------------------------------------------------------------
 
-ThumbnailGrid CThumbViewView::Grid() const { return {static_cast<int>(m_elements.size()), m_scale, viewport()->width()}; }
+ThumbnailGrid CThumbViewView::Grid() const {
+    return {static_cast<int>(m_elements.size()), m_scale, viewport()->width()};
+}
 
 IntSize CThumbViewView::PictureSize() const {
     const QSizeF size = QSizeF(Grid().Picture(0).size()) * devicePixelRatioF();

@@ -26,8 +26,8 @@ struct CThumbElement {
     std::shared_ptr<ThumbnailSheet> drawing;  // under way
 };
 
-/// The files of a job as pictures. They are made on several threads, those in sight first, and only as many are kept as fit
-/// into a fixed amount of memory. Commands change the selected ones, and the job has the new values when they end.
+/// The files of a job as pictures. They are made on several threads, those in sight first, and only as many are kept as
+/// fit into a fixed amount of memory. Commands change the selected ones, and the job has the new values when they end.
 class CThumbViewView : public QAbstractScrollArea, public IDocumentView {
     Q_OBJECT
 public:

@@ -21,8 +21,9 @@
 namespace {
 
 constexpr int kLargestWidth = 100, kLargestHeight = 50;  // of a logo, in pixels
-constexpr int kTextChooseFolder = 752, kTextSaved = 757, kTextNotSaved = 758, kTextNoSetupProgram = 759, kTextNoZip = 760,
-              kTextZipMade = 761, kTextLogoTooLarge = 763, kTextChooseSetupProgram = 765, kTextChooseExisting = 766;
+constexpr int kTextChooseFolder = 752, kTextSaved = 757, kTextNotSaved = 758, kTextNoSetupProgram = 759,
+              kTextNoZip = 760, kTextZipMade = 761, kTextLogoTooLarge = 763, kTextChooseSetupProgram = 765,
+              kTextChooseExisting = 766;
 
 QString Shown(const std::string& text) { return QString::fromStdString(text); }
 std::string Text(const QLineEdit* edit) { return edit->text().toStdString(); }
@@ -138,7 +139,8 @@ QWidget* CClientDestCreateDlg::ImageGroup() {
         logo.preview->borderColor = Qt::lightGray;
         logo.preview->setFixedSize(kLargestWidth + 2, kLargestHeight + 2);
         form->addRow(QString(), logo.preview);
-        connect(logo.path, &QLineEdit::editingFinished, this, [&logo] { DrawImageFile(Text(logo.path), *logo.preview); });
+        connect(logo.path, &QLineEdit::editingFinished, this,
+                [&logo] { DrawImageFile(Text(logo.path), *logo.preview); });
     };
     add(m_left, "Left logo", "Choose the left logo", &CClientDestCreateDlg::ChooseLeftLogo);
     add(m_right, "Right logo", "Choose the right logo", &CClientDestCreateDlg::ChooseRightLogo);
@@ -175,13 +177,15 @@ void CClientDestCreateDlg::ChooseLogo(const Logo& logo, int title) {
     if (size.isEmpty()) AskOperator(kBoxOk | kBoxWarning, path + " is not an image.");
     if (!fits) {
         DrawImageFile({}, *logo.preview);
-        AskOperator(kBoxOk | kBoxWarning, Format(LoadResString(kTextLogoTooLarge).c_str(), size.width(), size.height()));
+        AskOperator(kBoxOk | kBoxWarning,
+                    Format(LoadResString(kTextLogoTooLarge).c_str(), size.width(), size.height()));
     }
 }
 
 void CClientDestCreateDlg::ChooseFolder() {
     std::string folder;
-    if (BrowseForFolder(folder, LoadResString(kTextChooseFolder), this, Text(m_folder))) m_folder->setText(Shown(folder));
+    if (BrowseForFolder(folder, LoadResString(kTextChooseFolder), this, Text(m_folder)))
+        m_folder->setText(Shown(folder));
 }
 
 void CClientDestCreateDlg::ChooseSetupProgram() {
@@ -196,7 +200,8 @@ void CClientDestCreateDlg::OpenExisting() {
     CClientDestManager::LoadDestination(path, destination);
     // From here on the logos are files again, so that they can be saved as such.
     const std::string temporary = CSettingsManager().GetTempPath();
-    for (const auto& [logo, name] : {std::pair(&destination.Logo1, "DVLeftLogo.gif"), {&destination.Logo2, "DVRightLogo.gif"}}) {
+    for (const auto& [logo, name] :
+         {std::pair(&destination.Logo1, "DVLeftLogo.gif"), {&destination.Logo2, "DVRightLogo.gif"}}) {
         const std::string file = JoinPath({temporary, name});
         if (!CClientDestManager::WriteLogoFile(*logo, file)) {
             AskOperator(kBoxOk | kBoxError, file + " can't be written.");

@@ -13,8 +13,8 @@ class QLineEdit;
 /// Shows an image file in the control and gives its size in pixels; empty for a file that is no image.
 QSize DrawImageFile(const std::string& path, CDVStaticImageCtrl& preview);
 
-/// Writes the file of one client destination, alone or in an archive with the workstations' setup program. The window stays
-/// open after saving.
+/// Writes the file of one client destination, alone or in an archive with the workstations' setup program. The window
+/// stays open after saving.
 class CClientDestCreateDlg : public QDialog {
 public:
     explicit CClientDestCreateDlg(QWidget* parent = nullptr);
@@ -31,7 +31,8 @@ private:
     QWidget* OptionsGroup();
     QWidget* FileGroup();
     /// A field with a button beside it that fills it.
-    QLineEdit* AddChooser(QWidget* group, const QString& label, const QString& tip, void (CClientDestCreateDlg::*choose)());
+    QLineEdit* AddChooser(QWidget* group, const QString& label, const QString& tip,
+                          void (CClientDestCreateDlg::*choose)());
 
     void ChooseLeftLogo() { ChooseLogo(m_left, 762); }
     void ChooseRightLogo() { ChooseLogo(m_right, 764); }
@@ -44,8 +45,8 @@ private:
 
     _tagClientDestInfo Entered() const;
     void Show(const _tagClientDestInfo& destination);
-    /// The path of the file written; empty when a field is missing or the file can't be written, of which the operator has
-    /// been told.
+    /// The path of the file written; empty when a field is missing or the file can't be written, of which the operator
+    /// has been told.
     std::string WriteDestination();
 
     /// The fields that hold a text of the record as it is.

@@ -76,9 +76,11 @@ void CClientSettingsEditor::LoadSettings(const std::string& path) {
     std::string category;
     int number = -1, row = 0;
     for (const ClientSetting& setting : ClientSettings()) {
-        if (category != setting.category) number = m_grid->AddCategory(QString::fromStdString(category = setting.category));
+        if (category != setting.category)
+            number = m_grid->AddCategory(QString::fromStdString(category = setting.category));
         const std::string& shown = m_loaded[static_cast<size_t>(row++)];
-        m_grid->AddItem(number, MakeItem(setting, shown))->SetDescription(QString::fromStdString(GetRowDescription(row)));
+        m_grid->AddItem(number, MakeItem(setting, shown))
+            ->SetDescription(QString::fromStdString(GetRowDescription(row)));
     }
 }
 

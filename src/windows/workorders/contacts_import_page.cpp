@@ -28,8 +28,8 @@ namespace {
 
 constexpr char kFilter[] =
     "All text files (*.csv, *.xls;) |*.csv;*.xls;| CSV (*.csv)|*.csv;| XLS (*.xls)|*.xls;| All Files (*.*)|*.*||";
-constexpr int kTextChooseFile = 746, kTextInvalidFile = 747, kTextSelectFormat = 748, kTextSelectType = 749, kTextNoAccess = 750,
-              kTextNotLoaded = 751, kTextSelectContacts = 630, kTextContactsHint = 631;
+constexpr int kTextChooseFile = 746, kTextInvalidFile = 747, kTextSelectFormat = 748, kTextSelectType = 749,
+              kTextNoAccess = 750, kTextNotLoaded = 751, kTextSelectContacts = 630, kTextContactsHint = 631;
 
 /// -1: nothing is chosen.
 int Chosen(const QComboBox* list) { return list->currentIndex() < 0 ? -1 : list->currentData().toInt(); }
@@ -104,7 +104,8 @@ void CAdvancedContactsPage::Restore() {
 
 void CAdvancedContactsPage::Browse() {
     std::vector<std::string> files;
-    if (!ShowOpenFilesDialog(kFilter, LoadResString(kTextChooseFile), this, files, {}, false, true) || files.empty()) return;
+    if (!ShowOpenFilesDialog(kFilter, LoadResString(kTextChooseFile), this, files, {}, false, true) || files.empty())
+        return;
     const std::string extension = GetFilePart(files[0], FilePart::Extension);
     m_path->setText(QString::fromStdString(files[0]));
     m_type->setCurrentIndex(SameNoCase(extension, "XLS")   ? m_type->findData(int{CFileDataReader::kExcel})
@@ -152,6 +153,7 @@ bool CAdvancedContactsPage::ApplyPage() {
     m_selection = m_list->Ticked<_tagContactInfo>();
     const std::string state = m_path->text().toStdString() +
                               Format("|%d|%d|%d", m_headers->isChecked() ? 1 : 0, Chosen(m_type), Chosen(m_template));
-    if (!CSettingsManager().SetAdvancedContactsLastPath(state)) TraceLog("The path of the contacts file was not stored");
+    if (!CSettingsManager().SetAdvancedContactsLastPath(state))
+        TraceLog("The path of the contacts file was not stored");
     return true;
 }

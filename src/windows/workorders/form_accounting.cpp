@@ -41,7 +41,8 @@ size_t PlaceOfCall(const std::string& script) {
 std::vector<HtmlOption> SiteList(const IniText& site, const std::string& section, const std::string& fileKey) {
     std::vector<HtmlOption> list{{}};
     const std::string path = CutText(site.Get(section, fileKey), kLongestValue);
-    if (const auto lines = path.empty() ? Result<std::string>(Error{}) : ReadWholeFile(ToNativePath(path), kLargestFile)) {
+    if (const auto lines =
+            path.empty() ? Result<std::string>(Error{}) : ReadWholeFile(ToNativePath(path), kLargestFile)) {
         std::istringstream text(FromStored(lines.Value()));
         for (std::string line; std::getline(text, line);) {
             if (line.ends_with('\r')) line.pop_back();
@@ -88,7 +89,9 @@ void CHTMLWorkOrder::FillOrderAccounting() {
     const _tagWorkOrderData& order = *m_task.order;
     InitializeAccounting(order.FormProject, order.FormProjectPhase, order.FormBillingCode, order.FormReason);
     const bool isNew = !m_task.received;
-    const auto orLast = [isNew](const std::string& text, const std::string& last) { return text.empty() && isNew ? last : text; };
+    const auto orLast = [isNew](const std::string& text, const std::string& last) {
+        return text.empty() && isNew ? last : text;
+    };
     SetFieldValue(kProject, orLast(order.FormProject, m_last.Project), m_dropListProject);
     SetFieldValue(kReason, orLast(order.FormReason, m_last.Reason), m_dropListReason);
     m_helper.SetAttribute("fldProjectPhase", "value", order.FormProjectPhase);
@@ -96,7 +99,10 @@ void CHTMLWorkOrder::FillOrderAccounting() {
     m_helper.SetInputValue("fldPO", order.FormPO);
     const std::string billing = orLast(order.FormBillingCode, m_last.BillingCode);
     if (m_customAccounting)
-        m_helper.SetAttribute(kBilling, "value", !billing.empty() || !isNew ? billing : m_last.Reimbursable ? "1" : "0");
+        m_helper.SetAttribute(kBilling, "value",
+                              !billing.empty() || !isNew ? billing
+                              : m_last.Reimbursable      ? "1"
+                                                         : "0");
     else
         m_helper.SetChecked(kBilling, order.FormReimbursable);
 }

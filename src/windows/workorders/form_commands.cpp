@@ -37,10 +37,17 @@ std::tm At(std::tm day, int daysLater, int hour) {
 /// What an order brings is looked at, never run.
 bool IsProgram(const std::string& path) {
     const QMimeType type = QMimeDatabase().mimeTypeForFile(QString::fromStdString(path));
-    constexpr const char* kPrograms[] = {"application/x-executable", "application/x-sharedlib", "application/x-desktop",
-                                         "application/x-msdownload", "application/x-ms-dos-executable", "application/x-msi",
-                                         "application/vnd.microsoft.portable-executable", "application/x-java-archive",
-                                         "application/x-bat", "application/vnd.appimage", "application/x-iso9660-appimage"};
+    constexpr const char* kPrograms[] = {"application/x-executable",
+                                         "application/x-sharedlib",
+                                         "application/x-desktop",
+                                         "application/x-msdownload",
+                                         "application/x-ms-dos-executable",
+                                         "application/x-msi",
+                                         "application/vnd.microsoft.portable-executable",
+                                         "application/x-java-archive",
+                                         "application/x-bat",
+                                         "application/vnd.appimage",
+                                         "application/x-iso9660-appimage"};
     return std::ranges::any_of(kPrograms, [&](const char* program) { return type.inherits(program); });
 }
 
@@ -51,7 +58,8 @@ void OpenAttached(const std::string& stored, const _tagWorkOrderData& order) {
     if (!FileExists(path) || IsDirectory(path))
         AskOperator(kBoxOk | kBoxWarning, path + " " + LoadResString(kNotAccessible));
     else if (IsProgram(path))
-        AskOperator(kBoxOk | kBoxWarning, path + "\nThis is a program. Programs that come with a work order are not started.");
+        AskOperator(kBoxOk | kBoxWarning,
+                    path + "\nThis is a program. Programs that come with a work order are not started.");
     else if (!QDesktopServices::openUrl(QUrl::fromLocalFile(QString::fromStdString(path))))
         AskOperator(kBoxOk | kBoxError, path + "\nNo application of the desktop opens this file.");
 }
@@ -124,7 +132,8 @@ void CHTMLWorkOrder::AddRecipients(const Arguments&) {
     auto* users = new CSelectUsersPage(*m_services.users, sheet);
     auto* contacts = new CContactsSelectionDlg(*m_services.contacts, sheet);
     auto* imported = new CAdvancedContactsPage(sheet);
-    for (CDVPropertyPage* page : std::initializer_list<CDVPropertyPage*>{users, contacts, imported}) sheet.AddPage(page);
+    for (CDVPropertyPage* page : std::initializer_list<CDVPropertyPage*>{users, contacts, imported})
+        sheet.AddPage(page);
     if (sheet.exec() != QDialog::Accepted) return;
     TakeRows();
     for (const auto* page : {&contacts->Selection(), &imported->Selection()})
@@ -176,7 +185,8 @@ void CHTMLWorkOrder::ShowShopOfDestination() {
 
 void CHTMLWorkOrder::BrowseForQueue() {
     std::vector<std::string> files;
-    if (!ShowOpenFilesDialog("Dravik Queue Files (*.dvq) |*.dvq;||", LoadResString(kBrowseQueue), this, files, {}, false, true)) {
+    if (!ShowOpenFilesDialog("Dravik Queue Files (*.dvq) |*.dvq;||", LoadResString(kBrowseQueue), this, files, {},
+                             false, true)) {
         m_helper.SetSelectedIndex(kDestinations, 0);
         return;
     }
@@ -185,7 +195,8 @@ void CHTMLWorkOrder::BrowseForQueue() {
     HtmlOption last;
     m_helper.GetOptionCount(kDestinations, count);
     m_helper.GetOptionAt(kDestinations, count - 1, last);
-    const std::string value = Format("%d:%d", kWorkOrderToQueue, ToInt(last.value.substr(last.value.find(':') + 1)) + 1);
+    const std::string value =
+        Format("%d:%d", kWorkOrderToQueue, ToInt(last.value.substr(last.value.find(':') + 1)) + 1);
     m_helper.AddOption(kDestinations, value, files.front());
     m_helper.SelectByValue(kDestinations, value);
 }
@@ -205,8 +216,12 @@ void CHTMLWorkOrder::BrowseInto(const char* field, const char* title) {
     MarkDirty();
 }
 
-void CHTMLWorkOrder::OpenDistribution(const Arguments&) { OpenAttached(m_task.order->FormDistributionFile, *m_task.order); }
-void CHTMLWorkOrder::OpenTransmittal(const Arguments&) { OpenAttached(m_task.order->FormTransmittalFile, *m_task.order); }
+void CHTMLWorkOrder::OpenDistribution(const Arguments&) {
+    OpenAttached(m_task.order->FormDistributionFile, *m_task.order);
+}
+void CHTMLWorkOrder::OpenTransmittal(const Arguments&) {
+    OpenAttached(m_task.order->FormTransmittalFile, *m_task.order);
+}
 
 void CHTMLWorkOrder::ShowDueDate(const std::tm& time) {
     m_helper.SetInputValue("fldDueDate", FormatTime(time, WorkOrderTimeFormat()));

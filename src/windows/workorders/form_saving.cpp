@@ -38,7 +38,8 @@ CHTMLWorkOrder::Destination CHTMLWorkOrder::ReadDestination() const {
     int place = -1;
     HtmlOption option;
     std::vector<std::string> parts;
-    if (!m_helper.GetSelectedOption(kDestinations, place, option) || SplitString(option.value, ":", parts) < 2) return {};
+    if (!m_helper.GetSelectedOption(kDestinations, place, option) || SplitString(option.value, ":", parts) < 2)
+        return {};
     return {ToInt(parts[0]), ToInt(parts[1]), option.text};
 }
 
@@ -68,16 +69,19 @@ bool CHTMLWorkOrder::CheckRecipients(bool isLocal) {
             return false;
         }
     }
-    return isLocal || std::ranges::all_of(m_rows, [](const _tagRowData& row) { return row.Recipient.binding[0] != 0; }) ||
+    return isLocal ||
+           std::ranges::all_of(m_rows, [](const _tagRowData& row) { return row.Recipient.binding[0] != 0; }) ||
            AskOperator(kBoxYesNo | kBoxQuestion, LoadResString(kNoBinding)) == kAnswerYes;
 }
 
 std::string CHTMLWorkOrder::MakeWorkOrderName(const Destination& destination) const {
-    if (destination.kind == kWorkOrderToQueue && SameNoCase(GetFilePart(destination.text, FilePart::Extension), "dvq")) {
+    if (destination.kind == kWorkOrderToQueue &&
+        SameNoCase(GetFilePart(destination.text, FilePart::Extension), "dvq")) {
         const std::string counter = GetPathWithoutExtension(destination.text) + ".counter";
         const std::string number = GetNextJobNumber(counter, MissingCounter::Create);
         if (number.empty())
-            AskOperator(kBoxOk | kBoxError, counter + "\nThe queue gives no number for the order. It may be away, or in use.");
+            AskOperator(kBoxOk | kBoxError,
+                        counter + "\nThe queue gives no number for the order. It may be away, or in use.");
         return number;
     }
     const std::string company = Value("fldCompany");
@@ -161,8 +165,9 @@ void CHTMLWorkOrder::Print(const Arguments&) {
     }
     const auto printer = ChoosePrinter();
     if (!printer) return;
-    const Status printed = printer->empty() ? Status(Error{"This computer has no printer."})
-                                            : PrintSummaryPage(generator.GetSummary(), m_orderName, *printer, SystemSpooler());
+    const Status printed = printer->empty()
+                               ? Status(Error{"This computer has no printer."})
+                               : PrintSummaryPage(generator.GetSummary(), m_orderName, *printer, SystemSpooler());
     if (!printed) AskOperator(kBoxOk | kBoxError, LoadResString(kPrintFailed) + "\n" + printed.Failure().text);
 }
 
@@ -171,7 +176,8 @@ void CHTMLWorkOrder::PrintReceived(const Arguments&) { Close({.accepted = true, 
 void CHTMLWorkOrder::Hold(const Arguments&) {
     const auto& sets = m_task.order->Sections;
     if (!sets.empty()) {
-        const Status held = ChangeJobSettings(sets.front()->JobPath, [](_tagJobSettings& job) { job.status = kJobHold; });
+        const Status held =
+            ChangeJobSettings(sets.front()->JobPath, [](_tagJobSettings& job) { job.status = kJobHold; });
         if (!held) {
             AskOperator(kBoxOk | kBoxError, held.Failure().text);
             return;

@@ -37,7 +37,8 @@ bool CHtmlHelper::Attach(IWebPage& page) {
 QVariant CHtmlHelper::Run(const std::string& script) const { return m_page ? m_page->Run(Text(script)) : QVariant(); }
 
 std::optional<QVariant> CHtmlHelper::Call(const char* operation, const QVariantList& arguments) const {
-    const QVariantList answer = Run("dv." + std::string(operation) + ".apply(null, " + ToScript(arguments) + ")").toList();
+    const QVariantList answer =
+        Run("dv." + std::string(operation) + ".apply(null, " + ToScript(arguments) + ")").toList();
     return answer.isEmpty() ? std::nullopt : std::optional(answer.front());
 }
 

@@ -12,8 +12,8 @@ struct HtmlOption {
     bool disabled = false;  // only to be read
 };
 
-/// Reads and writes the elements of a page, each named by its id or name. False: there is no such element, or more than one,
-/// or it is of another kind; nothing has changed then. UI thread.
+/// Reads and writes the elements of a page, each named by its id or name. False: there is no such element, or more than
+/// one, or it is of another kind; nothing has changed then. UI thread.
 class CHtmlHelper {
 public:
     virtual ~CHtmlHelper() = default;

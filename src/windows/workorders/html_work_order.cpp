@@ -167,7 +167,9 @@ void CHTMLWorkOrder::FillOrder() {
         SetDueTomorrow({});
     else
         m_helper.SetInputValue("fldDueDate", order.FormDueDate);
-    const auto shown = [this](const std::string& path) { return m_task.received ? GetFilePart(path, FilePart::Name) : path; };
+    const auto shown = [this](const std::string& path) {
+        return m_task.received ? GetFilePart(path, FilePart::Name) : path;
+    };
     m_helper.SetInputValue("fldDistributionFile", shown(order.FormDistributionFile));
     m_helper.SetInputValue("fldTransmittalFile", shown(order.FormTransmittalFile));
     m_helper.SetChecked("fldArchive", order.FormArchive);
@@ -186,7 +188,8 @@ void CHTMLWorkOrder::FillAccountingPage() {
     m_helper.RemoveOption(kDestinations, -1);
     m_helper.AddOption(kDestinations, "0", LoadResString(kLocal));
     FillUsers();
-    InitializeAccounting(ReadField(job.projectName), ReadField(job.phaseName), ReadField(job.billingCode), ReadField(job.reason));
+    InitializeAccounting(ReadField(job.projectName), ReadField(job.phaseName), ReadField(job.billingCode),
+                         ReadField(job.reason));
     if (!m_customAccounting) {
         SetFieldValue("fldProject", ReadField(job.projectName), m_dropListProject);
         SetFieldValue("fldBillingReason", ReadField(job.reason), m_dropListReason);
@@ -259,7 +262,8 @@ void CHTMLWorkOrder::ShowAddress(_tagAddressInfo address, bool withName) {
 // ---- Recipients ----------------------------------------------------------------------------------------------------
 
 void CHTMLWorkOrder::BuildRecipientTable() {
-    m_helper.SetInnerHTML("fldSetRows", MakeRecipientTable(m_rows, *m_task.order, ReadRecipientChoices(), m_task.returnDestination));
+    m_helper.SetInnerHTML("fldSetRows",
+                          MakeRecipientTable(m_rows, *m_task.order, ReadRecipientChoices(), m_task.returnDestination));
 }
 
 // ---- Destinations --------------------------------------------------------------------------------------------------
@@ -274,12 +278,14 @@ void CHTMLWorkOrder::FillDestinations() {
         options.push_back(NamedDestination(kWorkOrderToPrinter, device->DeviceID, device->DeviceName, kLocalPrinter));
     options.push_back(heading("--------------", kRemoteLocations, "--------------"));
     for (const FtpLocationPtr& location : m_services.ftpLocations.GetLocations())
-        options.push_back(NamedDestination(kWorkOrderToFtpLocation, location->LocationID, location->LocationName, kRemoteQueue));
+        options.push_back(
+            NamedDestination(kWorkOrderToFtpLocation, location->LocationID, location->LocationName, kRemoteQueue));
     options.push_back(heading("----------------", kReprographers, "--------------"));
     if (m_services.clientDestinations) {
         int place = 0;
         for (const auto& destination : m_services.clientDestinations->GetDestinations())
-            options.push_back(NamedDestination(kWorkOrderToClientDestination, place++, destination->ConfigName, kReprographer));
+            options.push_back(
+                NamedDestination(kWorkOrderToClientDestination, place++, destination->ConfigName, kReprographer));
     }
     options.push_back(DestinationOption(kBrowse, -1, "----------" + LoadResString(kBrowseQueue) + "--------"));
     std::vector<std::string> queues;
@@ -313,7 +319,8 @@ void CHTMLWorkOrder::UpdateHeader() {
         m_helper.SetInnerHTML("fldReproDetails", m_ownHeader);
         return;
     }
-    const std::string place = Joined({shop->Address1, shop->Address2, shop->City, Joined({shop->State, shop->Zip}, "-")});
+    const std::string place =
+        Joined({shop->Address1, shop->Address2, shop->City, Joined({shop->State, shop->Zip}, "-")});
     const std::string calls = Joined({Labelled("Ph: ", shop->Phone), Labelled("Fax: ", shop->Fax)});
     m_helper.SetInnerHTML("fldReproDetails", "<b>" + EscapeXml(shop->Company) + "</b><br>" + EscapeXml(place) + "<br>" +
                                                  EscapeXml(Joined({calls, Labelled("Email: ", shop->Email)})));

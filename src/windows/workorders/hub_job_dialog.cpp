@@ -55,7 +55,8 @@ CVXJobPromptActionDlg::CVXJobPromptActionDlg(const std::string& ticket, QWidget*
     connect(browse, &QPushButton::clicked, this, [this] {
         std::string folder;
         const std::string start = IsDirectory(Folder()) ? Folder() : "";
-        if (BrowseForFolder(folder, LoadResString(kSelectFolder), this, start)) m_folder->setText(QString::fromStdString(folder));
+        if (BrowseForFolder(folder, LoadResString(kSelectFolder), this, start))
+            m_folder->setText(QString::fromStdString(folder));
     });
     auto* line = new QHBoxLayout;
     line->addWidget(m_folder, 1);

@@ -29,7 +29,8 @@ void Tell(const std::string& text, const std::vector<std::string>& causes) {
     AskOperator(kBoxOk | kBoxWarning, all);
 }
 
-/// What the downloader says of each document: its path, a tab and how it ended. A later line goes before an earlier one.
+/// What the downloader says of each document: its path, a tab and how it ended. A later line goes before an earlier
+/// one.
 class DownloadLines {
 public:
     DownloadLines(WorkWatch& watch, int documents) : m_watch(watch), m_documents(documents) {}
@@ -62,7 +63,8 @@ private:
 Status CVXJobManager::PromptJobAction() {
     const auto package = ReadOrderPackage(m_ticket);
     if (!package) return package.Failure();
-    m_documents = static_cast<int>(std::ranges::count(package.Value().documents, true, [](const auto& each) { return each->include; }));
+    m_documents = static_cast<int>(
+        std::ranges::count(package.Value().documents, true, [](const auto& each) { return each->include; }));
     if (m_documents == 0) return Error{m_ticket + ": this order names no documents."};
     CVXJobPromptActionDlg dialog(m_ticket, OwnerWindow());
     if (dialog.exec() != QDialog::Accepted) return CancelledByOperator();
@@ -75,7 +77,8 @@ Status CVXJobManager::RunDownloader() {
     WorkWatch watch;
     DownloadLines lines(watch, m_documents);
     ProcessRequest request;
-    request.arguments = {ExecutableFolder() + "orderfetch", "-s", "-a", "-c", "-f", m_folder, std::filesystem::absolute(m_ticket).string()};
+    request.arguments = {ExecutableFolder() + "orderfetch",           "-s", "-a", "-c", "-f", m_folder,
+                         std::filesystem::absolute(m_ticket).string()};
     request.environment = {{"ORDERFETCH_MINIMIZED", "1"}};  // this window shows how far it is
     request.endsWithCaller = true;
     request.cancel = watch.cancel;
@@ -117,9 +120,9 @@ Status CVXJobManager::ReadJobTicket(_tagJobSettings& settings, JobFileList& file
 Status CVXJobManager::ConvertDownloadedFiles(JobFileList& files) {
     WorkWatch watch;
     std::vector<std::string> failures;
-    const Status converted = RunWatched(LoadResString(kPleaseWait), static_cast<int>(files.size()), watch, [&]() -> Status {
-        return ConvertOrderFiles(files, watch, failures) ? Status() : CancelledByOperator();
-    });
+    const Status converted = RunWatched(
+        LoadResString(kPleaseWait), static_cast<int>(files.size()), watch,
+        [&]() -> Status { return ConvertOrderFiles(files, watch, failures) ? Status() : CancelledByOperator(); });
     if (!converted) return converted;
     if (!failures.empty()) Tell(LoadResString(kSomeFailed), failures);
     return {};

@@ -7,8 +7,8 @@
 #include "records/job_tree.h"
 #include "windows/workorders/hub_job_dialog.h"
 
-/// Brings an order of the online ordering hub into a job. The editor calls the steps in this order, as the chosen action
-/// needs them. A failure without a text means that the operator cancelled. UI thread.
+/// Brings an order of the online ordering hub into a job. The editor calls the steps in this order, as the chosen
+/// action needs them. A failure without a text means that the operator cancelled. UI thread.
 class CVXJobManager {
 public:
     /// Without a ticket it only converts.

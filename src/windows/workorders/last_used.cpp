@@ -50,5 +50,6 @@ void LastUsedValues::Save() const {
         file.Set(kSection, "SelType", std::to_string(SelType));
     });
     const bool listed = CSettingsManager().SetDefaultQueueList(QueueHistory);
-    if (written != IniWrite::Done || !listed) TraceLog("%s: the last work order's choices were not kept", Path().c_str());
+    if (written != IniWrite::Done || !listed)
+        TraceLog("%s: the last work order's choices were not kept", Path().c_str());
 }

@@ -15,7 +15,8 @@ constexpr int kTextNotConnected = 518, kTextPleaseConfigure = 519;
 
 _tagDVRVLibInitInfo StoredDatabase() {
     const CSettingsManager settings;
-    return {settings.GetZenlisDBName(), settings.GetZenlisDBUserID(), settings.GetZenlisDBPassword(), settings.GetZenlisDBServer()};
+    return {settings.GetZenlisDBName(), settings.GetZenlisDBUserID(), settings.GetZenlisDBPassword(),
+            settings.GetZenlisDBServer()};
 }
 
 void StoreDatabase(const _tagDVRVLibInitInfo& database) {

@@ -105,7 +105,8 @@ CAddUserDlg::CAddUserDlg(CUserData& users, const _tagUserInfo* edited, QWidget* 
 
 void CAddUserDlg::accept() {
     if (!TakeFields(m_entries, m_user)) return;
-    if (m_adds ? Told(m_users.AddUser(m_user), kTextUserNotAdded) : Told(m_users.ModifyUser(m_user), kTextUserNotChanged))
+    if (m_adds ? Told(m_users.AddUser(m_user), kTextUserNotAdded)
+               : Told(m_users.ModifyUser(m_user), kTextUserNotChanged))
         QDialog::accept();
 }
 

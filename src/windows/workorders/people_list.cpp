@@ -33,7 +33,8 @@ public:
 }  // namespace
 
 void ShowPeopleHeader(CDVTPropertySheet& sheet, int title, int subtitle) {
-    sheet.SetHeader(ResText(title), ResText(subtitle), HouseIcon("contacts").pixmap(QSize(32, 32), sheet.devicePixelRatioF()));
+    sheet.SetHeader(ResText(title), ResText(subtitle),
+                    HouseIcon("contacts").pixmap(QSize(32, 32), sheet.devicePixelRatioF()));
 }
 
 PeopleList::PeopleList(std::span<const PeopleColumn> columns, bool tickable) : m_tickable(tickable) {
@@ -60,7 +61,8 @@ void PeopleList::AddPerson(intptr_t person, const std::string& name, std::span<c
 
 void PeopleList::EndFilling() {
     for (int column = 0; column < GetColumnCount(); ++column) {
-        const int wanted = std::min(kWidestColumn, std::max(sizeHintForColumn(column), header()->sectionSizeHint(column)));
+        const int wanted =
+            std::min(kWidestColumn, std::max(sizeHintForColumn(column), header()->sectionSizeHint(column)));
         if (wanted > columnWidth(column)) setColumnWidth(column, wanted);
     }
     if (GetSortedColumn() >= 0) SortItems(GetSortedColumn(), IsSortAscending());

@@ -87,7 +87,9 @@ void PeoplePage::RunDelete(intptr_t person) {
 CUserListDlg::CUserListDlg(CUserData& users) : PeoplePage("User list", kUserColumns, kTextSelectUser), m_users(users) {}
 void CUserListDlg::Fill() { m_list->Show(m_users.GetUsers(), kUserRow); }
 intptr_t CUserListDlg::Edit(intptr_t person) {
-    return CAddUserDlg(m_users, From<User>(person), this).exec() == QDialog::Accepted ? Stored(person, m_users.GetUsers()) : 0;
+    return CAddUserDlg(m_users, From<User>(person), this).exec() == QDialog::Accepted
+               ? Stored(person, m_users.GetUsers())
+               : 0;
 }
 bool CUserListDlg::Delete(intptr_t person) { return m_users.DeleteUser(From<User>(person)->UserId); }
 

@@ -18,7 +18,8 @@ struct PersonEntry {
     int missing;  // what the operator is told when it is empty; 0: it may be
 };
 
-/// Adds a user, or edits a copy of one. "Save" closes it only when the table took the user; the operator was told why not.
+/// Adds a user, or edits a copy of one. "Save" closes it only when the table took the user; the operator was told why
+/// not.
 class CAddUserDlg : public QDialog {
 public:
     /// edited: null to add one.

@@ -16,8 +16,22 @@
 namespace {
 
 enum Text {
-    kAlignment = 224, kMedia = 111, kPenSet = 123, kRecipients = 642, kPackage, kSets, kBinding, kDelivery, kSelectPackage,
-    kSelectBinding, kSelectCarrier, kDocument, kRotation, kPaperSize = 61451, kImageSize, kZoom
+    kAlignment = 224,
+    kMedia = 111,
+    kPenSet = 123,
+    kRecipients = 642,
+    kPackage,
+    kSets,
+    kBinding,
+    kDelivery,
+    kSelectPackage,
+    kSelectBinding,
+    kSelectCarrier,
+    kDocument,
+    kRotation,
+    kPaperSize = 61451,
+    kImageSize,
+    kZoom
 };
 constexpr int kMostSiteChoices = 10;
 constexpr size_t kLongestChoice = 256;
@@ -67,10 +81,10 @@ std::string ChoiceOptions(const std::vector<std::string>& choices, const std::st
 }
 
 /// placeholder: shown while nothing is chosen.
-std::string List(const char* name, const std::string& row, const char* event, int placeholder, const std::string& options,
-                 bool disabled = false) {
-    return std::string("<td class=list-noSeparator><select class=selinputinfo id=") + name + row + " name=" + name + row +
-           (disabled ? " disabled" : "") + " aria-label=\"" + EscapeXml(LoadResString(placeholder)) +
+std::string List(const char* name, const std::string& row, const char* event, int placeholder,
+                 const std::string& options, bool disabled = false) {
+    return std::string("<td class=list-noSeparator><select class=selinputinfo id=") + name + row + " name=" + name +
+           row + (disabled ? " disabled" : "") + " aria-label=\"" + EscapeXml(LoadResString(placeholder)) +
            "\" onchange=\"Dirty();ActionEventSelEx('" + row + "',this,'" + event + "')\"><option value=\"\">" +
            EscapeXml(LoadResString(placeholder)) + "</option>" + options + "</select></td>";
 }
@@ -84,15 +98,16 @@ std::string TableHead(std::initializer_list<int> titles) {
 
 std::string DocumentRow(const _tagJobFileInfo& file, int units) {
     const std::string penSet = ReadField(file.penSet);
-    const std::string cells[] = {
-        ReadField(file.name),
-        FormatSizeText(ReadField(file.drawingSize), units),
-        Format("%.2f", double{GetZoomPercent(file.zoom, file.zoomFraction)}),
-        FormatSizeText(ReadField(file.paperSize), units),
-        file.placement == kJobPlaceByOffset ? FormatSizeInUnits(file.shiftX, file.shiftY, units) : GetAlignmentName(file.placement),
-        std::to_string(DecodeRotationCode(file.rotation)),
-        GetMediaName(file.media),
-        penSet.empty() ? penSet : GetFilePart(penSet, FilePart::Name)};
+    const std::string cells[] = {ReadField(file.name),
+                                 FormatSizeText(ReadField(file.drawingSize), units),
+                                 Format("%.2f", double{GetZoomPercent(file.zoom, file.zoomFraction)}),
+                                 FormatSizeText(ReadField(file.paperSize), units),
+                                 file.placement == kJobPlaceByOffset
+                                     ? FormatSizeInUnits(file.shiftX, file.shiftY, units)
+                                     : GetAlignmentName(file.placement),
+                                 std::to_string(DecodeRotationCode(file.rotation)),
+                                 GetMediaName(file.media),
+                                 penSet.empty() ? penSet : GetFilePart(penSet, FilePart::Name)};
     std::string row = "<tr><td class=list-noSeparator></td>";
     for (const std::string& cell : cells) row += "<td class=list-noSeparator>" + EscapeXml(cell) + "</td>";
     return row + "</tr>";
@@ -120,21 +135,39 @@ std::vector<std::pair<const char*, std::span<char>>> AddressFields(_tagAddressIn
 _tagAddressInfo AddressOf(const _tagUserInfo& user) {
     _tagAddressInfo a;
     WriteName(a, user.UserName, user.LastName);
-    WriteFields({{a.company, &user.CompanyName}, {a.address1, &user.Address1}, {a.address2, &user.Address2},
-                 {a.city, &user.City}, {a.state, &user.State}, {a.country, &user.Country}, {a.email, &user.Email},
-                 {a.phone, &user.Phone}, {a.fax, &user.Fax}, {a.zipCode, &user.PinCode}, {a.locationName, &user.Branch}});
+    WriteFields({{a.company, &user.CompanyName},
+                 {a.address1, &user.Address1},
+                 {a.address2, &user.Address2},
+                 {a.city, &user.City},
+                 {a.state, &user.State},
+                 {a.country, &user.Country},
+                 {a.email, &user.Email},
+                 {a.phone, &user.Phone},
+                 {a.fax, &user.Fax},
+                 {a.zipCode, &user.PinCode},
+                 {a.locationName, &user.Branch}});
     return a;
 }
 
-_tagRowData RecipientFromUser(const _tagUserInfo& user, const _tagWorkOrderData& order) { return NewRow(AddressOf(user), order); }
+_tagRowData RecipientFromUser(const _tagUserInfo& user, const _tagWorkOrderData& order) {
+    return NewRow(AddressOf(user), order);
+}
 
 _tagRowData RecipientFromContact(const _tagContactInfo& contact, const _tagWorkOrderData& order) {
     _tagAddressInfo a;
     WriteName(a, contact.Name, contact.LastName);
-    WriteFields({{a.company, &contact.Company}, {a.address1, &contact.Address1}, {a.address2, &contact.Address2},
-                 {a.city, &contact.City}, {a.state, &contact.State}, {a.country, &contact.Country}, {a.email, &contact.Email},
-                 {a.phone, &contact.Phone}, {a.fax, &contact.Fax}, {a.zipCode, &contact.Zip},
-                 {a.locationName, &contact.LocationName}, {a.notes, &contact.Notes}});
+    WriteFields({{a.company, &contact.Company},
+                 {a.address1, &contact.Address1},
+                 {a.address2, &contact.Address2},
+                 {a.city, &contact.City},
+                 {a.state, &contact.State},
+                 {a.country, &contact.Country},
+                 {a.email, &contact.Email},
+                 {a.phone, &contact.Phone},
+                 {a.fax, &contact.Fax},
+                 {a.zipCode, &contact.Zip},
+                 {a.locationName, &contact.LocationName},
+                 {a.notes, &contact.Notes}});
     return NewRow(a, order);
 }
 
@@ -155,8 +188,8 @@ RecipientChoices ReadRecipientChoices() {
             SiteChoices(site, "BindingList", {"Loose", "Staple", "Edge Binding", "Screw Post"})};
 }
 
-std::string MakeRecipientTable(const RecipientRows& rows, const _tagWorkOrderData& order, const RecipientChoices& choices,
-                               bool setsAreFixed) {
+std::string MakeRecipientTable(const RecipientRows& rows, const _tagWorkOrderData& order,
+                               const RecipientChoices& choices, bool setsAreFixed) {
     std::string table = TableHead({kRecipients, kPackage, kSets, kBinding, kDelivery});
     for (size_t n = 0; n < rows.size(); ++n) {
         const CBaseDistributionInfo& to = rows[n].Recipient;
@@ -164,18 +197,22 @@ std::string MakeRecipientTable(const RecipientRows& rows, const _tagWorkOrderDat
         std::string sets;
         for (size_t i = 0; i < order.Sections.size(); ++i)
             sets += Option(std::to_string(i), order.Sections[i]->Name, order.Sections[i].get() == rows[n].Set);
-        const std::string name = EscapeXml(ReadField(to.address.contactName)), company = EscapeXml(ReadField(to.address.company));
-        table += "<tr><td class=list-noSeparator><a class=delete title=\"Remove\" href=\"javascript:ActionEvent('DELRECIPIENT:" +
-                 row + "')\">&times;</a></td><td class=list-noSeparator><span class=fontonenormaltruncated title=\"" + name + ", " +
-                 company + "\">" + name + "<br>" + company + "</span></td>" +
-                 List("fldSetList", row, "ONCHANGESET", kSelectPackage, sets, setsAreFixed) +
-                 "<td class=list-noSeparator><input type=text class=INPUTBOX size=1 maxlength=3 id=fldSets" + row +
-                 " name=fldSet" + row + " aria-label=\"" + EscapeXml(LoadResString(kSets)) + "\" value=\"" +
-                 std::to_string(to.sets) + "\" onchange=\"Dirty();ActionEventTextChange('" + row + "',this,'ONCHANGESETCOUNT')\"></td>" +
-                 List("fldBindList", row, "ONCHANGEBIND", kSelectBinding, ChoiceOptions(choices.bindings, ReadField(to.binding))) +
-                 List("fldShipList", row, "ONCHANGESHIP", kSelectCarrier,
-                      ChoiceOptions(choices.deliveries, ReadField(to.deliveryMethod))) +
-                 "</tr>";
+        const std::string name = EscapeXml(ReadField(to.address.contactName)),
+                          company = EscapeXml(ReadField(to.address.company));
+        table +=
+            "<tr><td class=list-noSeparator><a class=delete title=\"Remove\" href=\"javascript:ActionEvent('DELRECIPIENT:" +
+            row + "')\">&times;</a></td><td class=list-noSeparator><span class=fontonenormaltruncated title=\"" + name +
+            ", " + company + "\">" + name + "<br>" + company + "</span></td>" +
+            List("fldSetList", row, "ONCHANGESET", kSelectPackage, sets, setsAreFixed) +
+            "<td class=list-noSeparator><input type=text class=INPUTBOX size=1 maxlength=3 id=fldSets" + row +
+            " name=fldSet" + row + " aria-label=\"" + EscapeXml(LoadResString(kSets)) + "\" value=\"" +
+            std::to_string(to.sets) + "\" onchange=\"Dirty();ActionEventTextChange('" + row +
+            "',this,'ONCHANGESETCOUNT')\"></td>" +
+            List("fldBindList", row, "ONCHANGEBIND", kSelectBinding,
+                 ChoiceOptions(choices.bindings, ReadField(to.binding))) +
+            List("fldShipList", row, "ONCHANGESHIP", kSelectCarrier,
+                 ChoiceOptions(choices.deliveries, ReadField(to.deliveryMethod))) +
+            "</tr>";
     }
     return table + "</table>";
 }

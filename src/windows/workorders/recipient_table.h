@@ -34,8 +34,8 @@ struct RecipientChoices {
 };
 RecipientChoices ReadRecipientChoices();
 
-// Both are parts of the form's page; texts of the order are shown as they are and never run. Row N has the fields fldSetListN,
-// fldSetsN, fldBindListN and fldShipListN.
-std::string MakeRecipientTable(const RecipientRows& rows, const _tagWorkOrderData& order, const RecipientChoices& choices,
-                               bool setsAreFixed);
+// Both are parts of the form's page; texts of the order are shown as they are and never run. Row N has the fields
+// fldSetListN, fldSetsN, fldBindListN and fldShipListN.
+std::string MakeRecipientTable(const RecipientRows& rows, const _tagWorkOrderData& order,
+                               const RecipientChoices& choices, bool setsAreFixed);
 std::string MakeDocumentListing(const _tagWorkOrderData& order, int units);

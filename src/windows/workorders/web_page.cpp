@@ -13,7 +13,8 @@ Result<std::unique_ptr<IWebPage>> MakeWebPage(IWebPage::Events events) {
     // The engine wants to find one. It draws without it, and a real one would slow the start of every program down.
     if (!qt_gl_global_share_context()) qt_gl_set_global_share_context(new QOpenGLContext(qApp));
     auto module = Module::Load("webform.so");
-    if (!module) return Error{"The web engine, which shows work-order forms, can't be loaded.\n" + module.Failure().text};
+    if (!module)
+        return Error{"The web engine, which shows work-order forms, can't be loaded.\n" + module.Failure().text};
     auto* make = module.Value()->Find<WebPageEntry>(kWebPageEntry);
     if (!make) return Error{module.Value()->Path() + " belongs to another version of the program."};
     module.Value()->StayLoaded();

@@ -27,7 +27,8 @@ public:
     virtual ~IWebPage() = default;
     virtual QWidget* Widget() = 0;
     virtual void Load(const QUrl& address) = 0;
-    /// Waits for the script's value; meanwhile the windows are drawn but take no input. Invalid after a failure of the script.
+    /// Waits for the script's value; meanwhile the windows are drawn but take no input. Invalid after a failure of the
+    /// script.
     virtual QVariant Run(const QString& script) = 0;
 };
 

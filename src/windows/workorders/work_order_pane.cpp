@@ -32,7 +32,10 @@ bool Asked(const char* question) { return AskOperator(kBoxYesNo | kBoxQuestion, 
 }  // namespace
 
 CWorkOrderPane::CWorkOrderPane(IMainFrame& frame)
-    : m_frame(frame), m_toolBar(new QToolBar), m_tree(new QTreeWidget), m_receiver([this](WindowMessage& message) -> intptr_t {
+    : m_frame(frame),
+      m_toolBar(new QToolBar),
+      m_tree(new QTreeWidget),
+      m_receiver([this](WindowMessage& message) -> intptr_t {
           if (const auto* path = message.Value<std::string>(); path && message.number == WM_WORKORDER_OPEN) {
               m_toOpen.emplace_back(*path, message.wParam);
               OpenNext();
@@ -151,7 +154,8 @@ bool CWorkOrderPane::AddSet(std::unique_ptr<_tagMOSectionInfo> set) {
 
 void CWorkOrderPane::AddSetFromFile() {
     std::vector<std::string> files;
-    if (!ShowOpenFilesDialog("Dravik Job (*.pjt)|*.pjt;|All Files (*.*)|*.*||", "Add Set to Work Order", this, files, {}, false, true))
+    if (!ShowOpenFilesDialog("Dravik Job (*.pjt)|*.pjt;|All Files (*.*)|*.*||", "Add Set to Work Order", this, files,
+                             {}, false, true))
         return;
     auto set = std::make_unique<_tagMOSectionInfo>();
     set->JobPath = files.front();
@@ -203,8 +207,8 @@ void CWorkOrderPane::CloseWorkOrder() { ShowOrder(std::make_shared<_tagWorkOrder
 
 void CWorkOrderPane::LoadWorkOrderFromDisk() {
     std::vector<std::string> files;
-    if (!ShowOpenFilesDialog("Dravik WorkOrder (*.dwo;*.zip)|*.dwo;*.zip;||", "Select  Dravik Work Order File", this, files, {},
-                             false, true))
+    if (!ShowOpenFilesDialog("Dravik WorkOrder (*.dwo;*.zip)|*.dwo;*.zip;||", "Select  Dravik Work Order File", this,
+                             files, {}, false, true))
         return;
     std::string path = files.front();
     if (SameNoCase(GetFilePart(path, FilePart::Extension), "zip") && !UnzipWorkOrder(files.front(), path)) return;
@@ -233,7 +237,8 @@ bool CWorkOrderPane::LoadWorkOrder(const std::string& path) {
     CDvWorkOrderGenerator generator;
     const auto order = std::make_shared<_tagWorkOrderData>();
     if (!generator.GenerateSummaryFromFile(path, *order, false)) {
-        AskOperator(kBoxOk | kBoxError, "Failed to open work order Error ( " + generator.GetErrorText() + " )\n" + path);
+        AskOperator(kBoxOk | kBoxError,
+                    "Failed to open work order Error ( " + generator.GetErrorText() + " )\n" + path);
         return false;
     }
     if (order->Sections.empty()) {

@@ -19,13 +19,21 @@ WorkOrderServices MakeWorkOrderServices(ApplicationServices& services, const CCl
         CallOnUi([&] {
             QWidget* front = QApplication::activeModalWidget();
             QueueOptions preset;
-            if (const DevicePtr first = printer ? services.devices.FindDeviceById(printer) : nullptr) preset.printerName = first->DeviceName;
-            choice = AskSendTo(services, {.kind = kDispatchPrint, .preset = preset}, front ? front : QApplication::activeWindow());
+            if (const DevicePtr first = printer ? services.devices.FindDeviceById(printer) : nullptr)
+                preset.printerName = first->DeviceName;
+            choice = AskSendTo(services, {.kind = kDispatchPrint, .preset = preset},
+                               front ? front : QApplication::activeWindow());
         });
         if (!choice) return false;
         *device = choice->device;
-        target = {.options = choice->options, .device = device->get(), .rollWidth = choice->rollWidth, .rollUnit = choice->rollUnit};
+        target = {.options = choice->options,
+                  .device = device->get(),
+                  .rollWidth = choice->rollWidth,
+                  .rollUnit = choice->rollUnit};
         return true;
     };
-    return {.postBatch = post, .ftpLocations = services.ftpLocations, .clientDestinations = clientDestinations, .askTarget = ask};
+    return {.postBatch = post,
+            .ftpLocations = services.ftpLocations,
+            .clientDestinations = clientDestinations,
+            .askTarget = ask};
 }

@@ -43,7 +43,8 @@ private:
     }
 
     bool PutIntoQueue(CDvWorkOrderGenerator& generator) {
-        const bool done = generator.GenerateWorkOrder(GetFilePart(target.path, FilePart::Folder), order->FormName, *order);
+        const bool done =
+            generator.GenerateWorkOrder(GetFilePart(target.path, FilePart::Folder), order->FormName, *order);
         if (done)
             SendMessage(status.window, WindowMessage::With(WM_DISPATCH_FINISHED, LoadResString(kSubmitted), done));
         else  // answered before the form comes back, which would hide it
@@ -69,15 +70,17 @@ private:
             }
             failure = dispatcher.GetMessage();
         }
-        if (!failure.empty()) AskOperator(kBoxOk | kBoxError, Format(LoadResString(kNotSubmitted).c_str(), failure.c_str()));
+        if (!failure.empty())
+            AskOperator(kBoxOk | kBoxError, Format(LoadResString(kNotSubmitted).c_str(), failure.c_str()));
         return false;
     }
 };
 
 }  // namespace
 
-void SubmitWorkOrder(ApplicationServices& services, std::shared_ptr<_tagWorkOrderData> order, const WorkOrderChoice& target,
-                     QWidget* owner, const WindowHandle& sets, std::function<void(bool submitted)> end) {
+void SubmitWorkOrder(ApplicationServices& services, std::shared_ptr<_tagWorkOrderData> order,
+                     const WorkOrderChoice& target, QWidget* owner, const WindowHandle& sets,
+                     std::function<void(bool submitted)> end) {
     const QString text = ResText(kDispatching);
     ShowProgressDialog(owner, text + " " + QString::fromStdString(order->FormName), kSteps);
     const auto submission = std::make_shared<Submission>(services, std::move(order), target,

@@ -67,8 +67,8 @@ TEST(ClientDestinations, KeepWhatWasSaved) {
 TEST(ClientDestinations, NeedTheirFields) {
     _tagClientDestInfo shop;
     std::vector<std::string> told;
-    for (std::string* field : {&shop.Address1, &shop.City, &shop.Company, &shop.ConfigName, &shop.ContactPerson, &shop.Email,
-                               &shop.Upload.FtpAddress, &shop.Upload.FtpUserName, &shop.Folder}) {
+    for (std::string* field : {&shop.Address1, &shop.City, &shop.Company, &shop.ConfigName, &shop.ContactPerson,
+                               &shop.Email, &shop.Upload.FtpAddress, &shop.Upload.FtpUserName, &shop.Folder}) {
         told.push_back(MissingDestinationField(shop, false));
         *field = "x";
     }

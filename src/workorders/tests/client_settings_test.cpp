@@ -23,10 +23,17 @@ protected:
 
 TEST_F(ClientSettingsFile, CodesAreShownByNameAndUnknownOnesStay) {
     struct Case { const char *key, *stored, *shown, *saved; };
-    for (const Case& c : {Case{"Units", "1", "millimeters", "1"}, {"Units", "2", "inches", "2"}, {"Units", "0", "inches", "2"},
-                          {"DefaultMedia", "4", "4", "4"}, {"DefaultMedia", "1", "Vellum", "1"}, {"LastDestType", "7", "WorkOrder", "7"},
-                          {"LastDestType", "9", "9", "9"}, {"Passive", "0", "-No-", "0"}, {"Address", "10.0.0.7", "10.0.0.7", "10.0.0.7"},
-                          {"DateFormat", "%Y-%m-%d", "%Y-%m-%d", "%Y-%m-%d"}, {"Copy", "", "--Leave Empty--", ""}}) {
+    for (const Case& c : {Case{"Units", "1", "millimeters", "1"},
+                          {"Units", "2", "inches", "2"},
+                          {"Units", "0", "inches", "2"},
+                          {"DefaultMedia", "4", "4", "4"},
+                          {"DefaultMedia", "1", "Vellum", "1"},
+                          {"LastDestType", "7", "WorkOrder", "7"},
+                          {"LastDestType", "9", "9", "9"},
+                          {"Passive", "0", "-No-", "0"},
+                          {"Address", "10.0.0.7", "10.0.0.7", "10.0.0.7"},
+                          {"DateFormat", "%Y-%m-%d", "%Y-%m-%d", "%Y-%m-%d"},
+                          {"Copy", "", "--Leave Empty--", ""}}) {
         SCOPED_TRACE(std::string(c.key) + "=" + c.stored);
         const ClientSetting& setting = ClientSettings()[Row(c.key)];
         EXPECT_EQ(ShownClientValue(setting, c.stored), c.shown);
@@ -48,7 +55,8 @@ TEST_F(ClientSettingsFile, OnlyChangedRowsAreWritten) {
     after.replace(after.find("Pwd=old"), 7, "Pwd=new");
     after.replace(after.find("Units=0"), 7, "Units=2");  // the code that workstations know
     EXPECT_EQ(ReadWholeFile(path).Value(), after);
-    EXPECT_EQ(std::filesystem::status(path).permissions() & std::filesystem::perms::others_all, std::filesystem::perms::none);
+    EXPECT_EQ(std::filesystem::status(path).permissions() & std::filesystem::perms::others_all,
+              std::filesystem::perms::none);
 }
 
 TEST_F(ClientSettingsFile, ANewFileGetsAllKeysAndAFailureIsTold) {

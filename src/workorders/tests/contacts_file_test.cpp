@@ -12,16 +12,28 @@ using Row = std::vector<std::string>;
 TEST(ContactsFile, CsvIsReadAsPeopleWriteIt) {
     struct Case { const char* what; std::string bytes; TextTable rows; };
     const Case cases[] = {
-        {"quotes and line breaks", "a,\"b, \"\"c\"\"\r\nd\",e\r\n\r\nf,,", {{"a", "b, \"c\"\r\nd", "e"}, {"f", "", ""}}},
+        {"quotes and line breaks",
+         "a,\"b, \"\"c\"\"\r\nd\",e\r\n\r\nf,,",
+         {{"a", "b, \"c\"\r\nd", "e"}, {"f", "", ""}}},
         {"semicolons", "Name;Ort\nMüller, Hans;Köln\n", {{"Name", "Ort"}, {"Müller, Hans", "Köln"}}},
         {"tabs, old line ends", "a\tb\rc\td\r", {{"a", "b"}, {"c", "d"}}},
         {"a given separator", "sep=|\r\na,b|c\r\n", {{"a,b", "c"}}},
         {"one column", "Name\r\nAnna", {{"Name"}, {"Anna"}}},
         {"marks of UTF-8", "\xEF\xBB\xBFö,b", {{"ö", "b"}}},
         {"an old code page", "M\xFCller,b", {{"Müller", "b"}}},
-        {"UTF-16", std::string("\xFF\xFE" "\xF6\0;\0b\0", 8), {{"ö", "b"}}},
-        {"UTF-16, the other order", std::string("\xFE\xFF" "\0\xF6\0;\0b", 8), {{"ö", "b"}}},
-        {"inches, and a quote not doubled", "5\" pipe,\"the \"old\" one\" , \"x\"", {{"5\" pipe", "the \"old\" one", "x"}}},
+        {"UTF-16",
+         std::string("\xFF\xFE"
+                     "\xF6\0;\0b\0",
+                     8),
+         {{"ö", "b"}}},
+        {"UTF-16, the other order",
+         std::string("\xFE\xFF"
+                     "\0\xF6\0;\0b",
+                     8),
+         {{"ö", "b"}}},
+        {"inches, and a quote not doubled",
+         "5\" pipe,\"the \"old\" one\" , \"x\"",
+         {{"5\" pipe", "the \"old\" one", "x"}}},
         {"nothing", "", {}},
     };
     for (const Case& c : cases) {

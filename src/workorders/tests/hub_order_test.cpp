@@ -28,7 +28,8 @@ protected:
     }
     static std::vector<std::string> Names(const JobFileList& files) {
         std::vector<std::string> names;
-        for (const auto& file : files) names.push_back((file->record->enabled ? "" : "-") + ReadField(file->record->name));
+        for (const auto& file : files)
+            names.push_back((file->record->enabled ? "" : "-") + ReadField(file->record->name));
         return names;
     }
     const TempFolder folder;
@@ -46,8 +47,10 @@ TEST_F(HubOrder, DocumentsBecomeSheets) {
 
     std::vector<std::string> failures;
     ASSERT_TRUE(ConvertOrderFiles(files, watch, failures));
-    EXPECT_THAT(Names(files), ElementsAre("plan.tif", "plan_P2.tif", "plan_P3.tif", "-cut.djvu", "-old.cpc", "last.plt"));
-    EXPECT_THAT(failures, ElementsAre(HasSubstr("cut.djvu: the DjVu document is damaged"), HasSubstr("old.cpc: the conversion of CPC")));
+    EXPECT_THAT(Names(files),
+                ElementsAre("plan.tif", "plan_P2.tif", "plan_P3.tif", "-cut.djvu", "-old.cpc", "last.plt"));
+    EXPECT_THAT(failures, ElementsAre(HasSubstr("cut.djvu: the DjVu document is damaged"),
+                                      HasSubstr("old.cpc: the conversion of CPC")));
     for (int i = 0; i < 3; ++i) {
         EXPECT_EQ(files[i]->record->fileType, kFileTiff);
         EXPECT_EQ(files[i]->record->resolutionX, 100 * (i + 1));
@@ -57,7 +60,8 @@ TEST_F(HubOrder, DocumentsBecomeSheets) {
 
     folder.Put("A/Plans/plan_P4.tif", "of an older issue");
     const auto again = ReadHubOrder(order, folder.path, true, watch);
-    EXPECT_THAT(Names(again.Value().files), ElementsAre("plan.tif", "plan_P2.tif", "plan_P3.tif", "cut.djvu", "old.cpc", "last.plt"));
+    EXPECT_THAT(Names(again.Value().files),
+                ElementsAre("plan.tif", "plan_P2.tif", "plan_P3.tif", "cut.djvu", "old.cpc", "last.plt"));
 }
 
 TEST_F(HubOrder, NothingIsInTheJobTwice) {

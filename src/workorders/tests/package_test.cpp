@@ -18,7 +18,8 @@ protected:
     static CJobDef ReceivedJob(const _tagMOSectionInfo& set) {
         CJobDef job;
         EXPECT_TRUE(CJobTicketArchiveRead(set.JobPath, 0).ReadJob(job));
-        for (const auto& file : job.files) EXPECT_TRUE(RebaseJobFile(*file, GetFilePart(set.JobPath, FilePart::Folder)));
+        for (const auto& file : job.files)
+            EXPECT_TRUE(RebaseJobFile(*file, GetFilePart(set.JobPath, FilePart::Folder)));
         return job;
     }
     CDvWorkOrderGenerator generator;
@@ -40,8 +41,8 @@ TEST_F(Package, ComesBackWhole) {
 
     _tagWorkOrderData order;
     AddSet(order, "First",
-           SaveJob("Job",
-                   List(std::move(plan), std::move(samePlan), std::move(pages), std::move(secondPage), std::move(disabled))),
+           SaveJob("Job", List(std::move(plan), std::move(samePlan), std::move(pages), std::move(secondPage),
+                               std::move(disabled))),
            {2, 3});
     AddSet(order, "Second", SaveJob("Job", List(File("e/other.plt"))), {});
     order.FormProject = std::string(60, 'P');
@@ -63,7 +64,8 @@ TEST_F(Package, ComesBackWhole) {
     std::filesystem::rename(own.path, own.path + ".away");
     std::filesystem::rename(out.In("Order [1]"), out.In("received"));
     _tagWorkOrderData read;
-    ASSERT_TRUE(generator.GenerateSummaryFromFile(out.In("received/Order [1].dwo"), read, true)) << generator.GetErrorText();
+    ASSERT_TRUE(generator.GenerateSummaryFromFile(out.In("received/Order [1].dwo"), read, true))
+        << generator.GetErrorText();
     EXPECT_EQ(read.FormName, "Order [1]");
     EXPECT_EQ(read.FormProject, order.FormProject);
     EXPECT_EQ(read.FormPO, "12/7");
@@ -131,7 +133,8 @@ TEST_F(Package, NamesLeadNowhereElse) {
         EXPECT_EQ(Names(inner.path).size(), 4u);
         EXPECT_EQ(Names(inner.In("out")).size(), 4u);
         _tagWorkOrderData read;
-        EXPECT_TRUE(generator.GenerateSummaryFromFile(generator.GetWorkOrderPath(), read, true)) << generator.GetErrorText();
+        EXPECT_TRUE(generator.GenerateSummaryFromFile(generator.GetWorkOrderPath(), read, true))
+            << generator.GetErrorText();
     }
     _tagWorkOrderData order;
     for (const char* name : {"", "  "}) EXPECT_FALSE(generator.GenerateWorkOrder(out.path, name, order));
@@ -140,9 +143,8 @@ TEST_F(Package, NamesLeadNowhereElse) {
 
 TEST_F(Package, HostileOrDamagedOrdersAreRefused) {
     const std::string outside = SaveJob("Job", List(File("plan.plt")));
-    const std::string set =
-        "[DVWorkOrder]\r\nNoOfSections=1\r\n[Section.0]\r\nName=A\r\nJobFileName=" + GetFilePart(outside, FilePart::Name) +
-        "\r\n";
+    const std::string set = "[DVWorkOrder]\r\nNoOfSections=1\r\n[Section.0]\r\nName=A\r\nJobFileName=" +
+                            GetFilePart(outside, FilePart::Name) + "\r\n";
     struct Case {
         std::string text;
         const char* error;

@@ -69,7 +69,8 @@ TEST_F(Summary, HoldsTheWholeOrder) {
     EXPECT_EQ(path, out.In("Logs/Order.htm"));
     EXPECT_EQ(ReadWholeFile(path).Value(), page.GetSummary());
     EXPECT_NE(ReadWholeFile(path + ".pdf").Value().find("/MediaBox [0 0 792.000000 1224.000000]"), std::string::npos);
-    EXPECT_EQ(plain.GenerateSummaryOutput(out.In("Logs/"), "../Order", false, false, false), out.In("Logs/.._Order.txt"));
+    EXPECT_EQ(plain.GenerateSummaryOutput(out.In("Logs/"), "../Order", false, false, false),
+              out.In("Logs/.._Order.txt"));
 }
 
 TEST(SummaryPage, ComesOutOfThePrinter) {
@@ -94,10 +95,11 @@ TEST_F(Summary, OfAJobAloneIsPlainText) {
     PrintWorkOrderSummary(job, files, false);
     const auto text = ReadWholeFile(JoinPath({CSettingsManager().GetTempPath(), "wo.txt"}));
     ASSERT_TRUE(text);
-    EXPECT_EQ(text.Value(),
-              "Order Number: \t17\r\nOrder Date: \t\r\n\t\r\nOrdered By: \tAnn\r\n\t\tHarbour & Co\r\nAcct Number\t\r\n\t\r\n"
-              "Project Name: \t\r\nP.O Number: \t\r\nReimbursable: \tYES\r\nReason: \t\r\n\t\r\nDue Date: \t\r\n\t\r\n"
-              "Files: \t\r\n\t\ta.plt\r\nAddl Info: \t\r\nRoll them\t\r\n");
+    EXPECT_EQ(
+        text.Value(),
+        "Order Number: \t17\r\nOrder Date: \t\r\n\t\r\nOrdered By: \tAnn\r\n\t\tHarbour & Co\r\nAcct Number\t\r\n\t\r\n"
+        "Project Name: \t\r\nP.O Number: \t\r\nReimbursable: \tYES\r\nReason: \t\r\n\t\r\nDue Date: \t\r\n\t\r\n"
+        "Files: \t\r\n\t\ta.plt\r\nAddl Info: \t\r\nRoll them\t\r\n");
 }
 
 }  // namespace

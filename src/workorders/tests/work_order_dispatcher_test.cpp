@@ -25,7 +25,8 @@ protected:
     /// The package of an order in the folder for temporary files, where submitted orders lie.
     std::string Submit(_tagWorkOrderData& order, const std::string& name = "Order [1]") const {
         CDvWorkOrderGenerator generator;
-        EXPECT_TRUE(generator.GenerateWorkOrder(CSettingsManager().GetTempPath(), name, order)) << generator.GetErrorText();
+        EXPECT_TRUE(generator.GenerateWorkOrder(CSettingsManager().GetTempPath(), name, order))
+            << generator.GetErrorText();
         return generator.GetWorkOrderPath();
     }
     std::string SubmitOne() const {
@@ -126,7 +127,8 @@ TEST_F(WorkOrderDispatcher, UploadsToAWebServer) {
     EXPECT_TRUE(FileExists(own.In("Order [1]/Order [1].dwo")));
     const std::string head = ReadWholeFile(out.In("head")).Value();
     EXPECT_THAT(head, testing::StartsWith("POST /in?filename=Order%20%5B1%5D.zip HTTP/1.1\n"));
-    for (const char* line : {"User-Agent: ZED_OVUR_UZUDODEVO_DAVA\n", "Accept: */*\n", "Accept-Encoding: gzip, deflate\n"})
+    for (const char* line :
+         {"User-Agent: ZED_OVUR_UZUDODEVO_DAVA\n", "Accept: */*\n", "Accept-Encoding: gzip, deflate\n"})
         EXPECT_THAT(head, HasSubstr(line));
 }
 

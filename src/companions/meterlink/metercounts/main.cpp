@@ -10,5 +10,6 @@ int main() {
     // The reading library's own remarks would end up in the document.
     if (!std::freopen("/dev/null", "w", stderr)) return 1;
     const std::string document = SdsMeterReader(log).BuildMeterXml();
-    return std::fwrite(document.data(), 1, document.size(), stdout) == document.size() && std::fflush(stdout) == 0 ? 0 : 1;
+    return std::fwrite(document.data(), 1, document.size(), stdout) == document.size() && std::fflush(stdout) == 0 ? 0
+                                                                                                                   : 1;
 }

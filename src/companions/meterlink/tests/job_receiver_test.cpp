@@ -19,8 +19,9 @@ protected:
     JobReceiver() {
         DeleteFolder(root);
         CRegistryKey key;
-        EXPECT_TRUE(key.SetRootKey(RegistryRoot::LocalMachine) && key.SetKey(R"(SOFTWARE\Tellox\Tellox Tracking)", true) &&
-                    key.WriteString("JobStorePath", root) && key.WriteString("LPRBufferSize", "100"));
+        EXPECT_TRUE(key.SetRootKey(RegistryRoot::LocalMachine) &&
+                    key.SetKey(R"(SOFTWARE\Tellox\Tellox Tracking)", true) && key.WriteString("JobStorePath", root) &&
+                    key.WriteString("LPRBufferSize", "100"));
         EXPECT_TRUE(receiver.Start(0));
     }
     /// Returns when the receiver is done with it.
@@ -97,5 +98,6 @@ TEST_F(JobReceiver, APortInUseIsLogged) {
     TcpJobReceiver other(log);
     EXPECT_FALSE(other.Start(receiver.Port()));
     EXPECT_FALSE(other.Start(65536 + receiver.Port()));
-    EXPECT_THAT(Log(), HasSubstr("FAILED to Start TCP Server On Port =" + std::to_string(receiver.Port()) + " HTTPERROR=10048, WINSOCKERR=10048"));
+    EXPECT_THAT(Log(), HasSubstr("FAILED to Start TCP Server On Port =" + std::to_string(receiver.Port()) +
+                                 " HTTPERROR=10048, WINSOCKERR=10048"));
 }

@@ -23,7 +23,8 @@ public:
     MdbFileMaker() {
         m_pages.resize(3 * kPage);  // the file's own page, the usage maps, the catalogue
         std::memcpy(m_pages.data(), "\0\1\0\0Standard Jet DB\0\1", 21);
-        std::memcpy(&m_pages[0x3C], "\x9F\x46\xFB\x8A\xBC\x4E", 6);  // code page 1252 and "not encrypted", as they are masked
+        std::memcpy(&m_pages[0x3C], "\x9F\x46\xFB\x8A\xBC\x4E",
+                    6);  // code page 1252 and "not encrypted", as they are masked
     }
     void AddTable(const char* name, const std::vector<Column>& columns, const std::vector<Row>& rows) {
         const size_t definition = AddPage();
@@ -31,7 +32,8 @@ public:
         m_catalogue.push_back({static_cast<int>(definition), 1, 0, name, DbValue()});
     }
     std::string Bytes() {
-        FillTable(2, {{"Id", kInteger}, {"Type", kInteger}, {"Flags", kInteger}, {"Name", kText}, {"LvProp", kText}}, m_catalogue);
+        FillTable(2, {{"Id", kInteger}, {"Type", kInteger}, {"Flags", kInteger}, {"Name", kText}, {"LvProp", kText}},
+                  m_catalogue);
         std::string maps(kPage, '\0');
         FillDataPage(maps.data(), 0, m_maps);
         m_pages.replace(kPage, kPage, maps);
@@ -44,7 +46,9 @@ private:
     template <class Value>
     static void Put(char* at, Value value) { std::memcpy(at, &value, sizeof value); }
     template <class Value>
-    static void Append(std::string& text, Value value) { text.append(reinterpret_cast<const char*>(&value), sizeof value); }
+    static void Append(std::string& text, Value value) {
+        text.append(reinterpret_cast<const char*>(&value), sizeof value);
+    }
     static std::string Utf16(const std::string& text) {
         const std::u16string wide = ToUtf16(text);
         return {reinterpret_cast<const char*>(wide.data()), 2 * wide.size()};
@@ -72,7 +76,8 @@ private:
             names += wide;
         }
         head += names + "\xFF\xFF";
-        Put(head.data() + 8, static_cast<uint32_t>(head.size())), Put(head.data() + 16, static_cast<uint32_t>(rows.size()));
+        Put(head.data() + 8, static_cast<uint32_t>(head.size())),
+            Put(head.data() + 16, static_cast<uint32_t>(rows.size()));
         head[40] = definition == 2 ? 'S' : 'N';
         Put(head.data() + 41, static_cast<uint16_t>(columns.size())), Put(head.data() + 43, texts);
         Put(head.data() + 45, static_cast<uint16_t>(columns.size()));
@@ -105,7 +110,8 @@ private:
         if (pages.empty()) return map;
         if (pages.back() - pages.front() < 512) {
             Put(&map[1], static_cast<uint32_t>(pages.front()));
-            for (const size_t page : pages) map[5 + (page - pages.front()) / 8] |= static_cast<char>(1 << (page - pages.front()) % 8);
+            for (const size_t page : pages)
+                map[5 + (page - pages.front()) / 8] |= static_cast<char>(1 << (page - pages.front()) % 8);
             return map;
         }
         constexpr size_t kBits = (kPage - 4) * 8;

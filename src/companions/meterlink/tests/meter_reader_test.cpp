@@ -20,13 +20,26 @@ std::string ReadCounters() {
 void MakeDatabases(const std::string& folder) {
     Maker names;
     names.AddTable("config_info", {{"name", Maker::kText}, {"param_id", Maker::kInteger}},
-                   {{"Old COUNTER", 5}, {"A4 & \"A3\" counter", 7}, {"Language", 8}, {"counter of nothing", 9}, {"Black counter", 300}});
-    names.AddTable("UsageCounterInfo", {{"CounterNumber", Maker::kInteger}, {"Name", Maker::kText}}, {{5, "Scanned m²"}, {7, DbValue()}, {6, "Copies"}});
+                   {{"Old COUNTER", 5},
+                    {"A4 & \"A3\" counter", 7},
+                    {"Language", 8},
+                    {"counter of nothing", 9},
+                    {"Black counter", 300}});
+    names.AddTable("UsageCounterInfo", {{"CounterNumber", Maker::kInteger}, {"Name", Maker::kText}},
+                   {{5, "Scanned m²"}, {7, DbValue()}, {6, "Copies"}});
     Maker readings;
-    readings.AddTable("Consumables", {{"ConsumableNumber", Maker::kInteger}, {"Value", Maker::kInteger}}, {{7, 1}, {300, -4}, {8, 2}});
-    readings.AddTable("UsageCounters", {{"CounterNumber", Maker::kInteger}, {"DateTime", Maker::kDate}, {"Value", Maker::kInteger}},
-                      {{5, 40000.5, 30}, {5, 40001.25, 31}, {5, 39999.0, 99}, {7, 40000.0, 70}, {6, 40000.0, 60}, {6, 40000.0, 61},
-                       {6, DbValue(), 62}, {77, 40000.0, 1}});
+    readings.AddTable("Consumables", {{"ConsumableNumber", Maker::kInteger}, {"Value", Maker::kInteger}},
+                      {{7, 1}, {300, -4}, {8, 2}});
+    readings.AddTable("UsageCounters",
+                      {{"CounterNumber", Maker::kInteger}, {"DateTime", Maker::kDate}, {"Value", Maker::kInteger}},
+                      {{5, 40000.5, 30},
+                       {5, 40001.25, 31},
+                       {5, 39999.0, 99},
+                       {7, 40000.0, 70},
+                       {6, 40000.0, 60},
+                       {6, 40000.0, 61},
+                       {6, DbValue(), 62},
+                       {77, 40000.0, 1}});
     ASSERT_TRUE(MakeFolder(folder + "/ui"));
     ASSERT_TRUE(SaveWholeFile(folder + "/sds_log.MDB", readings.Bytes()));
     ASSERT_TRUE(SaveWholeFile(folder + "/ui/Sds_ui.mdb", names.Bytes()));

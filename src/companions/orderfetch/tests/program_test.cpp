@@ -37,7 +37,8 @@ protected:
 
 TEST_F(Program, AutomaticRunsAlwaysEnd) {
     served.Put("sheet 1", "drawing");
-    const std::string order = served.Put("order.vjt", OrderText(server, {{"sheet 1", "a.plt"}, {"sheet 1", "../../b.plt"}}));
+    const std::string order =
+        served.Put("order.vjt", OrderText(server, {{"sheet 1", "a.plt"}, {"sheet 1", "../../b.plt"}}));
     EXPECT_EQ(Run({"-s", "-a", "-c", "-f", destination.path, order}), 0) << output;
     EXPECT_TRUE(FileExists(destination.In("A/Plans/a.plt")));
     EXPECT_TRUE(FileExists(destination.In("A/Plans/.._.._b.plt")));

@@ -47,7 +47,8 @@ protected:
     static CDnldList& List(const QWidget& window) { return *window.findChild<CDnldList*>(); }
     static void Select(const QWidget& window, std::initializer_list<int> rows) {
         List(window).clearSelection();
-        for (const int row : rows) List(window).selectionModel()->select(List(window).model()->index(row, 0), QItemSelectionModel::Select);
+        for (const int row : rows)
+            List(window).selectionModel()->select(List(window).model()->index(row, 0), QItemSelectionModel::Select);
     }
     std::vector<int> States() const {
         std::vector<int> states;
@@ -97,7 +98,8 @@ TEST_F(QueueWindow, FailedOnesWaitForTheOperator) {
 }
 
 TEST_F(QueueWindow, PausesMovesAndDeletes) {
-    ASSERT_TRUE(package.Load(Put({{"slow 1", "a.plt"}, {"sheet 2", "b.plt"}, {"sheet 3", "c.plt"}, {"sheet 4", "d.plt"}})));
+    ASSERT_TRUE(
+        package.Load(Put({{"slow 1", "a.plt"}, {"sheet 2", "b.plt"}, {"sheet 3", "c.plt"}, {"sheet 4", "d.plt"}})));
     CDnldDlg window(package);
     BringUp(window);
     window.Refill();

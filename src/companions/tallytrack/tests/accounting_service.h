@@ -55,7 +55,8 @@ private:
                 if (got <= 0) break;
                 request.append(buffer, static_cast<size_t>(got));
                 const size_t body = request.find("\r\n\r\n"), length = request.find("Content-Length: ");
-                if (body != std::string::npos) size = body + 4 + static_cast<size_t>(ToInt(request.substr(length + 16)));
+                if (body != std::string::npos)
+                    size = body + 4 + static_cast<size_t>(ToInt(request.substr(length + 16)));
             }
             std::function<std::string(const Ids&)> answer;
             {
@@ -64,7 +65,8 @@ private:
                 answer = m_answer;
             }
             const std::string text = answer(IdsOf(request));
-            client->Send("HTTP/1.1 200 OK\r\nConnection: close\r\nContent-Length: " + std::to_string(text.size()) + "\r\n\r\n" + text);
+            client->Send("HTTP/1.1 200 OK\r\nConnection: close\r\nContent-Length: " + std::to_string(text.size()) +
+                         "\r\n\r\n" + text);
             client->Finish();
         }
     }

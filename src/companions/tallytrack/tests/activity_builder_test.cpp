@@ -38,14 +38,15 @@ TEST(ActivityBuilder, OneForTheJobIsSentWhole) {
     _tagActivityRequest request{.server = "billing", .port = 0, .statuses = {}};
     const CAddActivityClientReqHandler handler(request, list, log);
     EXPECT_EQ(handler.BuildURL(), "http://billing:80/TelloxWebServices/TelloxWebServicesExt.dll?AddTelloxActivity");
-    EXPECT_EQ(handler.BuildRequestXML(),
-              R"(<activities><activity id="1" type="print" status="accepted" source="dravik" jobid="">)"
-              R"(<document name="Town hall" username="anna" datetime="2026-03-04 14:05:00" width="9144.000000" )"
-              R"(length="12192.000000" copies="3" pages="9" color="0" device="Oak &amp; Elm" machinename="STATION5" )"
-              R"(pagesizeref="36.00x48.00" colorsheets="0" clr_c="0.000000" clr_m="0.000000" clr_y="0.000000" )"
-              R"(clr_k="0.000000" duplex_count="0"/><billing projectnumber="P-7" phasenumber="2" billcodename="1" )"
-              R"(notes="tender" medianame="Bond"><customfields><field id="12" name="" value="Dept 5~b" key=""/></customfields>)"
-              "</billing></activity></activities>");
+    EXPECT_EQ(
+        handler.BuildRequestXML(),
+        R"(<activities><activity id="1" type="print" status="accepted" source="dravik" jobid="">)"
+        R"(<document name="Town hall" username="anna" datetime="2026-03-04 14:05:00" width="9144.000000" )"
+        R"(length="12192.000000" copies="3" pages="9" color="0" device="Oak &amp; Elm" machinename="STATION5" )"
+        R"(pagesizeref="36.00x48.00" colorsheets="0" clr_c="0.000000" clr_m="0.000000" clr_y="0.000000" )"
+        R"(clr_k="0.000000" duplex_count="0"/><billing projectnumber="P-7" phasenumber="2" billcodename="1" )"
+        R"(notes="tender" medianame="Bond"><customfields><field id="12" name="" value="Dept 5~b" key=""/></customfields>)"
+        "</billing></activity></activities>");
 }
 
 TEST(ActivityBuilder, EachFileHasItsOwnNameSizeAndPages) {
@@ -78,10 +79,16 @@ TEST(ActivityBuilder, OptionsDecideWhatIsTracked) {
         TelloxSettings settings;
         size_t built;
     };
-    for (const Case& c : {Case{"PRINT", {}, 1}, {"print", {.trackPrints = "0"}, 0}, {"rip", {.trackPrints = "0"}, 1},
-                          {"scan", {.trackScans = "no"}, 1}, {"scan", {.trackScans = "0"}, 0}, {"fax", {}, 0}, {"", {}, 1}}) {
+    for (const Case& c : {Case{"PRINT", {}, 1},
+                          {"print", {.trackPrints = "0"}, 0},
+                          {"rip", {.trackPrints = "0"}, 1},
+                          {"scan", {.trackScans = "no"}, 1},
+                          {"scan", {.trackScans = "0"}, 0},
+                          {"fax", {}, 0},
+                          {"", {}, 1}}) {
         SCOPED_TRACE(c.type);
-        EXPECT_EQ(Build(With(kRecord, "type=\"print\"", std::string("type=\"") + c.type + '"'), c.settings).size(), c.built);
+        EXPECT_EQ(Build(With(kRecord, "type=\"print\"", std::string("type=\"") + c.type + '"'), c.settings).size(),
+                  c.built);
     }
     const std::string noNumber = With(kRecord, "P-7", "");
     EXPECT_EQ(Build(noNumber, {.popup = "1"})[0].status, "accepted");
@@ -93,7 +100,8 @@ TEST(ActivityBuilder, OddRecordsEndInAnAnswer) {
     for (size_t i = 0; i < record.size(); ++i) Build(record.substr(0, i), {}, 0);
     constexpr char kNoFile[] = "<a><job><jobinfo/><userinfo/><printerinfo/><printfileinfo/></job></a>";
     for (const char* incomplete : {"a job", "<a/>", "<a><job><jobinfo/></job></a>", kNoFile}) Build(incomplete, {}, 0);
-    EXPECT_EQ(Build(With(kNoFile, "<printfileinfo/>", "<printfileinfo><file/></printfileinfo>"))[0].document.name, "Dravik Job");
+    EXPECT_EQ(Build(With(kNoFile, "<printfileinfo/>", "<printfileinfo><file/></printfileinfo>"))[0].document.name,
+              "Dravik Job");
     // Neither bytes of a code page nor control characters may make the request unreadable.
     EXPECT_EQ(Build(With(record, "Town hall", "Caf\xE9&#1;"))[0].document.name, "Caf\xC3\xA9");
 }

@@ -29,7 +29,8 @@ protected:
     void UsePort(const std::string& port) {
         for (const auto& [key, value] : {std::pair("TelloxCommServer", "127.0.0.1"), {"ServerPort", port.c_str()},
                                          {"BuildOneActivityForEachJobFile", "2"}})
-            EXPECT_EQ(WriteIniString(JoinPath({folder, "tallytrack.ini"}), "TelloxRovadOvuziingForDV", key, value), IniWrite::Done);
+            EXPECT_EQ(WriteIniString(JoinPath({folder, "tallytrack.ini"}), "TelloxRovadOvuziingForDV", key, value),
+                      IniWrite::Done);
     }
     Ids Archived() const {
         const auto file = ReadWholeFile(archive);
@@ -47,13 +48,17 @@ TEST_F(Sending, WhatTheServiceDoesntStoreStaysInTheArchive) {
         std::function<std::string(const Ids&)> answer;
         size_t left;
     };
-    const auto status = [](const std::string& id, const char* value) { return "<activity id=\"" + id + "\" status=\"" + value + "\"/>"; };
-    for (const Case& c : {Case{"stored", AccountingService::StoreAll, 0},
-                          {"for all at once", [](const Ids&) { return "<a status='1'/>"; }, 0},
-                          {"not processed", [&](const Ids& ids) { return "<a status='0'>" + status(ids[0], "1") + "</a>"; }, 2},
-                          {"no xml", [](const Ids&) { return "Internal error"; }, 2},
-                          {"one refused", [&](const Ids& ids) { return "<a status='1'>" + status(ids[0], "1") + status(ids[1], "0") + "</a>"; }, 1},
-                          {"one not named", [&](const Ids& ids) { return "<a status='1'>" + status(ids[0], "1") + "</a>"; }, 1}}) {
+    const auto status = [](const std::string& id, const char* value) {
+        return "<activity id=\"" + id + "\" status=\"" + value + "\"/>";
+    };
+    for (const Case& c :
+         {Case{"stored", AccountingService::StoreAll, 0},
+          {"for all at once", [](const Ids&) { return "<a status='1'/>"; }, 0},
+          {"not processed", [&](const Ids& ids) { return "<a status='0'>" + status(ids[0], "1") + "</a>"; }, 2},
+          {"no xml", [](const Ids&) { return "Internal error"; }, 2},
+          {"one refused",
+           [&](const Ids& ids) { return "<a status='1'>" + status(ids[0], "1") + status(ids[1], "0") + "</a>"; }, 1},
+          {"one not named", [&](const Ids& ids) { return "<a status='1'>" + status(ids[0], "1") + "</a>"; }, 1}}) {
         SCOPED_TRACE(c.name);
         std::filesystem::remove(archive);
         CTelloxSTManager manager(folder);

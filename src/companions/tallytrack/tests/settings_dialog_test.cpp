@@ -13,7 +13,8 @@ namespace {
 using Texts = std::vector<std::string>;
 
 TEST(TallySettings, AreEnteredWithTheKeyboard) {
-    const std::string folder = MakeTempFolder(PrivateTempFolder(), "tally").Value(), ini = JoinPath({folder, "tallytrack.ini"});
+    const std::string folder = MakeTempFolder(PrivateTempFolder(), "tally").Value(),
+                      ini = JoinPath({folder, "tallytrack.ini"});
     constexpr char kSection[] = "TelloxRovadOvuziingForDV";
     ASSERT_EQ(WriteIniString(ini, kSection, "TrackSCANJobs", "yes"), IniWrite::Done);  // shown as off
     AnsweringOperator operatorAnswers;
@@ -33,10 +34,11 @@ TEST(TallySettings, AreEnteredWithTheKeyboard) {
     EXPECT_FALSE(dialog.isVisible());
     EXPECT_EQ(operatorAnswers.asked, (Texts{"Invalid Server Port", "Updated Successfully"}));
     Texts stored;
-    for (const std::string& key : ReadIniKeys(ini, kSection)) stored.push_back(key + "=" + ReadIniString(ini, kSection, key, ""));
+    for (const std::string& key : ReadIniKeys(ini, kSection))
+        stored.push_back(key + "=" + ReadIniString(ini, kSection, key, ""));
     EXPECT_THAT(stored, testing::UnorderedElementsAre("TelloxCommServer=billing", "ServerPort=8080",
-                                                      "BuildOneActivityForEachJobFile=2", "TrackPRINTJobs=0", "TrackRIPJobs=1",
-                                                      "TrackSCANJobs=0", "PopupOption=0"));
+                                                      "BuildOneActivityForEachJobFile=2", "TrackPRINTJobs=0",
+                                                      "TrackRIPJobs=1", "TrackSCANJobs=0", "PopupOption=0"));
     EXPECT_EQ(manager->Settings().port, "8080");
     DeleteFolder(folder);
 }

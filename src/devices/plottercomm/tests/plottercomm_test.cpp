@@ -56,9 +56,10 @@ TEST(PlotterComm, OnlyAddressesBecomeFolders) {
 
 TEST(RozMonitor, ReadsTheStatusFile) {
     ConnectedRoz printer;
-    printer.Tell("CyanTonerAmountRemaining=1\r\nTonerAmountRemaining=3\r\nOnline=true\r\nDoorOpen=1\r\n"
-                 "Roll1=841\r\nRoll1Media={2}\r\nRoll1Remain=2\r\nRoll2=8.5\r\nRoll2Media=vellum 90\r\nRoll3=7\r\nRoll3Remain=1\r\nCustomMedia2=Film matt\r\n" +
-                 std::string(20000, 'x') + "\r\nCustomMedia3=" + std::string(20000, 'y'));
+    printer.Tell(
+        "CyanTonerAmountRemaining=1\r\nTonerAmountRemaining=3\r\nOnline=true\r\nDoorOpen=1\r\n"
+        "Roll1=841\r\nRoll1Media={2}\r\nRoll1Remain=2\r\nRoll2=8.5\r\nRoll2Media=vellum 90\r\nRoll3=7\r\nRoll3Remain=1\r\nCustomMedia2=Film matt\r\n" +
+        std::string(20000, 'x') + "\r\nCustomMedia3=" + std::string(20000, 'y'));
     CRozMonitor monitor("status");
     _tagRozRollInfo info;
     CRozMonitor::TonerLevels toner;
@@ -103,7 +104,8 @@ TEST(RozMonitor, OlderPrintersTellTheirRollsOnOneLine) {
         }
         ~Tool() { SetRozTool({}); }
     } tool(silent);
-    silent.Put("\\LogDir\\RollInfo.Dat", "Roll 1: 36\" Film - 80% Roll 2: 24 Roll 3:  Roll 4: 11\" Vellum\r\nRoll 5: 9\" x - 9%");
+    silent.Put("\\LogDir\\RollInfo.Dat",
+               "Roll 1: 36\" Film - 80% Roll 2: 24 Roll 3:  Roll 4: 11\" Vellum\r\nRoll 5: 9\" x - 9%");
     CRozMonitor monitor("older");
     monitor.Poll();
     _tagRozRollInfo info;

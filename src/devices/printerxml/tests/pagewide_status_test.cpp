@@ -12,10 +12,12 @@ TEST(PageWideStatus, TraysHaveTheirMedia) {
         "<s:InputTray><s:MediaKey>k</s:MediaKey><s:Unit>inches</s:Unit></s:InputTray></s:Media>"));
     ASSERT_EQ(status.m_media.Count(), 2);
     const CMediaEntry& first = status.m_media.Get(0);
-    EXPECT_EQ(first.MediaState + "|" + first.MediaType + "|" + first.Width + "|" + first.Unit, "Loaded|HP_Bond & more|914.4|millimeters");
+    EXPECT_EQ(first.MediaState + "|" + first.MediaType + "|" + first.Width + "|" + first.Unit,
+              "Loaded|HP_Bond & more|914.4|millimeters");
     EXPECT_EQ(status.m_media.Get(1).MediaKey + status.m_media.Get(1).Unit, "kinches");
 
-    for (const char* broken : {"", " ", "no XML", "<Media><InputTray>"}) EXPECT_FALSE(status.XMLDeserialize(broken)) << broken;
+    for (const char* broken : {"", " ", "no XML", "<Media><InputTray>"})
+        EXPECT_FALSE(status.XMLDeserialize(broken)) << broken;
     EXPECT_EQ(status.m_media.Count(), 2);
     EXPECT_TRUE(status.XMLDeserialize("<Media/>"));
     EXPECT_EQ(status.m_media.Count(), 0);
@@ -24,7 +26,8 @@ TEST(PageWideStatus, TraysHaveTheirMedia) {
 TEST(PageWideStatus, RecordsKeepTheirOrder) {
     CPrinterStatus status;
     ASSERT_TRUE(status.XMLDeserialize("<Status><Overall>OK</Overall><Printer><State>ready</State></Printer></Status>"));
-    EXPECT_EQ(status.m_status.Text(1) + status.m_status.Text(2) + status.m_status.Text(3) + status.m_status.Text(0), "OKready");
+    EXPECT_EQ(status.m_status.Text(1) + status.m_status.Text(2) + status.m_status.Text(3) + status.m_status.Text(0),
+              "OKready");
 
     // One job or more, in the document itself or in a list of it; an empty field holds its place.
     for (const char* xml : {"<Jobs><Job><Name>a</Name><Empty/><Owner><First>b</First></Owner></Job></Jobs>",

@@ -78,7 +78,8 @@ private:
             std::unique_lock lock(c.mutex);
             if (c.silent) c.wake.wait(lock, [&] { return !open; });
             if (on) c.subscriptions.insert(code);
-            else if (const auto found = c.subscriptions.find(code); found != c.subscriptions.end()) c.subscriptions.erase(found);
+            else if (const auto found = c.subscriptions.find(code); found != c.subscriptions.end())
+                c.subscriptions.erase(found);
             return kRclDone;
         }
         int32_t Wait(int32_t time, RclNotification& notification) override {

@@ -45,7 +45,8 @@ std::vector<HatchLine> Hatch(const AgeFigures& figures, bool nonzero, std::initi
     AgePath lines;
     EXPECT_TRUE(HatchingPolygon(figures, nonzero, hatches, {-1000, -1000, 1000, 1000}, false, lines));
     std::vector<HatchLine> result;
-    for (size_t i = 1; i + 6 <= lines.size(); i += 6) result.push_back({{lines[i + 1], lines[i + 2]}, {lines[i + 4], lines[i + 5]}});
+    for (size_t i = 1; i + 6 <= lines.size(); i += 6)
+        result.push_back({{lines[i + 1], lines[i + 2]}, {lines[i + 4], lines[i + 5]}});
     return result;
 }
 
@@ -83,8 +84,10 @@ TEST(Fill, MatchesTheInsideOfRandomPolygons) {
         AgePathBuilder builder;
         const unsigned count = static_cast<unsigned>(random() % 9) + 3;
         for (unsigned i = 0; i < count; ++i) {
-            points.emplace_back(static_cast<double>(random() % 12000) / 100 - 20, static_cast<double>(random() % 12000) / 100 - 20);
-            i == 0 ? builder.MoveTo(points[i].first, points[i].second) : builder.LineTo(points[i].first, points[i].second);
+            points.emplace_back(static_cast<double>(random() % 12000) / 100 - 20,
+                                static_cast<double>(random() % 12000) / 100 - 20);
+            i == 0 ? builder.MoveTo(points[i].first, points[i].second)
+                   : builder.LineTo(points[i].first, points[i].second);
         }
         builder.CloseFigure();
         const AgeSheet sheet = Fill(builder.Path(), rule, 80, 80);
@@ -163,7 +166,8 @@ TEST(Hatching, LinesOfASquare) {
     for (const HatchLine& line : Hatch(square, false, {{0, {10 * p, 30 * p}}})) heights.push_back(line.from.y / p);
     EXPECT_EQ(heights, (std::vector<AgeFixed>{0, 30, 40, 70, 80}));
 
-    for (const HatchLine& line : Hatch(square, false, {{12867, {20 * p}}})) EXPECT_TRUE(AgeNear(line.from, {line.to.x, line.from.y}, 16));
+    for (const HatchLine& line : Hatch(square, false, {{12867, {20 * p}}}))
+        EXPECT_TRUE(AgeNear(line.from, {line.to.x, line.from.y}, 16));
     const auto slanted = Hatch(square, false, {{6433, {20 * p}}});
     ASSERT_GT(slanted.size(), 5u);
     EXPECT_TRUE(slanted[3].from.x < slanted[3].to.x && slanted[3].from.y > slanted[3].to.y) << "upward to the right";

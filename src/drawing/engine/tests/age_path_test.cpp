@@ -148,11 +148,13 @@ TEST(Flatten, LargeRoundsStayRound) {
         const AgePath flat = FlatArc(-kRadius, -ry, kRadius, ry, kRadius, 0, kTurn, false);
         double longest = 0, shortest = 1e9;
         for (size_t i = 1; i < Count(flat); ++i) {
-            const double x = static_cast<double>(PointOf(flat, i).x) / 8192, y = static_cast<double>(PointOf(flat, i).y) / 8192;
+            const double x = static_cast<double>(PointOf(flat, i).x) / 8192,
+                         y = static_cast<double>(PointOf(flat, i).y) / 8192;
             EXPECT_NEAR(std::hypot(x, y * kRadius / ry), kRadius, 0.01) << i;
             if (i == 1) continue;
             const AgePoint last = PointOf(flat, i - 1);
-            const double side = std::hypot(x - static_cast<double>(last.x) / 8192, y - static_cast<double>(last.y) / 8192);
+            const double side =
+                std::hypot(x - static_cast<double>(last.x) / 8192, y - static_cast<double>(last.y) / 8192);
             longest = std::max(longest, side);
             shortest = std::min(shortest, side);
         }

@@ -35,7 +35,8 @@ AgeRegion RandomRegion(std::mt19937& random, int count) {
     AgeRegion region;
     for (int i = 0; i < count; ++i) {
         const auto top = static_cast<int32_t>(random() % 30), left = static_cast<int32_t>(random() % 120);
-        const AgeRegion one({top, left, top + static_cast<int32_t>(random() % 12), left + static_cast<int32_t>(random() % 50)});
+        const AgeRegion one(
+            {top, left, top + static_cast<int32_t>(random() % 12), left + static_cast<int32_t>(random() % 50)});
         region = RegionCombine(region, one, 14);
     }
     return region;

@@ -49,7 +49,8 @@ void DrawScene(AgeContext& context, unsigned seed, double scale) {
         context.pattern = random() % 2 ? SolidAgeTile() : NoiseTile(static_cast<unsigned>(random()));
         context.fillRule = static_cast<int32_t>(random() % 2);
         context.fillMode = random() % 2 ? 3 : 0;
-        context.hatches = {{static_cast<AgeFixed>(random() % 60000) - 30000, {static_cast<AgeFixed>(random() % 200000)}}};
+        context.hatches = {
+            {static_cast<AgeFixed>(random() % 60000) - 30000, {static_cast<AgeFixed>(random() % 200000)}}};
         context.clipRectangleInForce = random() % 3 == 0;
         context.clipRectangle = {static_cast<int32_t>(50 / scale), static_cast<int32_t>(60 / scale),
                                  static_cast<int32_t>(200 / scale), static_cast<int32_t>(250 / scale)};
@@ -118,14 +119,17 @@ TEST(Sheet, FarCoordinatesAndWildValuesEndSoon) {
         AgePathBuilder builder;
         builder.MoveTo(number(), number());
         for (int k = 0; k < 3; ++k) builder.LineTo(number(), number());
-        if (i % 4 == 0) builder.ArcTo(number(), number(), number(), number(), number(), number(), number(), number(), number());
+        if (i % 4 == 0)
+            builder.ArcTo(number(), number(), number(), number(), number(), number(), number(), number(), number());
         const double curve[] = {number(), number(), number(), number(), number(), number(), number(), number()};
         if (i % 64 == 0) builder.Bezier(curve);
         builder.CloseFigure();
         AgeContext context(sheet.Bitmap());
         context.pen = {i % 4, i % 6, random() % 2 ? kAgeOne * 4 : static_cast<AgeFixed>(random()),
-                       random() % 2 ? kAgeOne * static_cast<AgeFixed>(random() % 20) : static_cast<AgeFixed>(random() >> random() % 64)};
-        for (uint64_t n = random() % 4; n > 0; --n) context.dashes.lengths.push_back(static_cast<AgeFixed>(random() >> random() % 64));
+                       random() % 2 ? kAgeOne * static_cast<AgeFixed>(random() % 20)
+                                    : static_cast<AgeFixed>(random() >> random() % 64)};
+        for (uint64_t n = random() % 4; n > 0; --n)
+            context.dashes.lengths.push_back(static_cast<AgeFixed>(random() >> random() % 64));
         context.dashes.fitted = random() % 2 != 0;
         context.dashes.phase = static_cast<AgeFixed>(random() >> random() % 64);
         context.rasterOperation = random() % 2 ? 13 : static_cast<int32_t>(random() % 16 + 1);

@@ -19,7 +19,8 @@ std::vector<std::vector<std::pair<double, double>>> Outline(const AgePath& path,
     AgePathReader reader(outline, "test");
     while (reader.Next()) {
         if (reader.Command() <= AgeMoveTo)
-            polygons.back().emplace_back(static_cast<double>(reader.Point().x) / 8192, static_cast<double>(reader.Point().y) / 8192);
+            polygons.back().emplace_back(static_cast<double>(reader.Point().x) / 8192,
+                                         static_cast<double>(reader.Point().y) / 8192);
         else polygons.emplace_back();
     }
     polygons.pop_back();
@@ -82,7 +83,9 @@ TEST(ThinLines, ClippingNeverMovesAPixel) {
     AgeRegion region;
     region.rects = {{3, 5, 9, 12}, {3, 14, 9, 30}, {9, 2, 20, 25}};
     for (int i = 0; i < 3000; ++i) {
-        const auto number = [&](int range) { return static_cast<double>(static_cast<int>(random() % static_cast<unsigned>(range)) - range / 3); };
+        const auto number = [&](int range) {
+            return static_cast<double>(static_cast<int>(random() % static_cast<unsigned>(range)) - range / 3);
+        };
         const AgePath path = Lines({{number(90), number(70)}, {number(90), number(70)}});
         AgeSheet whole = MakeSheet(64, 48, 0), cut = MakeSheet(64, 48, 0);
         AgeContext context(whole.Bitmap());
@@ -271,7 +274,8 @@ TEST(Dashes, RunOnAndFitted) {
          "M0.00,0.00 L5.00,0.00 M6.00,0.00 M8.00,0.00 L13.00,0.00 M16.00,0.00 E"},
         {"fitted", Lines({{0, 0}, {20, 0}}), Pattern({5, 3}, true),
          "M0.00,0.00 L4.17,0.00 M6.67,0.00 L10.83,0.00 M13.33,0.00 L17.50,0.00 M20.00,0.00 E"},
-        {"dots at the ends", Lines({{0, 0}, {0, 10}}), Pattern({0}, true), "M0.00,0.00 L0.00,0.50 M0.00,9.50 L0.00,10.00 E"},
+        {"dots at the ends", Lines({{0, 0}, {0, 10}}), Pattern({0}, true),
+         "M0.00,0.00 L0.00,0.50 M0.00,9.50 L0.00,10.00 E"},
         {"too short an entry", Lines({{0, 0}, {20, 0}}), Pattern({5, 0.4}, true), "M0.00,0.00 L20.00,0.00 E"},
         {"no length", Lines({{3, 3}, {3, 3}}), Pattern({5, 3}, true), "M3.00,3.00 L3.00,3.00 E"},
         {"closed", Lines({{0, 0}, {4, 0}, {4, 3}}, AgeCloseFigure), Pattern({100, 3}, false),

@@ -12,7 +12,8 @@ void ExpectPixels(const AgeSheet& sheet, Expected&& expected) {
             ASSERT_EQ(sheet.Pixel(x, y), expected(x, y)) << "pixel " << x << ", " << y;
 }
 
-constexpr std::pair<int32_t, int32_t> kSizes[] = {{1, 1}, {3, 2}, {8, 8}, {9, 17}, {64, 5}, {65, 64}, {131, 77}, {600, 530}};
+constexpr std::pair<int32_t, int32_t> kSizes[] = {{1, 1},  {3, 2},   {8, 8},    {9, 17},
+                                                  {64, 5}, {65, 64}, {131, 77}, {600, 530}};
 
 }  // namespace
 

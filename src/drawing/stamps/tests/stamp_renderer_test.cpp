@@ -30,7 +30,8 @@ CStampRenderer Render(const CStampState& state) {
 BitmapPtr Print(const CStampRenderer& stamp, double dpi, int margin) {
     const double scale = dpi / 96;
     auto sheet = CreateBitmapContext({.width = static_cast<int>(stamp.Canvas().width * scale) + 2 * margin,
-                                      .height = static_cast<int>(stamp.Canvas().height * scale) + 2 * margin, .bitsPerPixel = 1});
+                                      .height = static_cast<int>(stamp.Canvas().height * scale) + 2 * margin,
+                                      .bitsPerPixel = 1});
     stamp.Draw(sheet.Value(), {double(margin), double(margin)}, scale);
     return sheet.Value().GetCurrentBitmap();
 }
@@ -39,7 +40,8 @@ IntRect InkOf(const DeviceBitmap& sheet) {
     IntRect ink{sheet.Width(), sheet.Height(), 0, 0};
     for (int y = 0; y < sheet.Height(); ++y)
         for (int x = 0; x < sheet.Width(); ++x)
-            if (sheet.GetPixelValue(x, y)) ink = {std::min(ink.left, x), std::min(ink.top, y), std::max(ink.right, x + 1), y + 1};
+            if (sheet.GetPixelValue(x, y))
+                ink = {std::min(ink.left, x), std::min(ink.top, y), std::max(ink.right, x + 1), y + 1};
     return ink;
 }
 
@@ -96,8 +98,11 @@ TEST(StampRenderer, BarcodesAreReadFromThePrint) {
 TEST(StampRenderer, FaultyBarcodesAreToldAndTakeNoRoom) {
     const double width = Render(Stamp({"ab"})).Block().width;
     struct Case { const char *markup, *problem; };
-    for (const Case& c : {Case{"<Barcode:Ean13 12A>", "Ean13"}, {"<Barcode:Ean8 96385075>", "Ean8"}, {"<Barcode:code39 1>", "Could not get barcode type"},
-                          {"<Barcode:Code39>", ""}, {"<Barcode: 12>", ""}}) {
+    for (const Case& c : {Case{"<Barcode:Ean13 12A>", "Ean13"},
+                          {"<Barcode:Ean8 96385075>", "Ean8"},
+                          {"<Barcode:code39 1>", "Could not get barcode type"},
+                          {"<Barcode:Code39>", ""},
+                          {"<Barcode: 12>", ""}}) {
         SCOPED_TRACE(c.markup);
         const CStampRenderer stamp = Render(Stamp({std::string("a") + c.markup + "b"}));
         EXPECT_EQ(stamp.Problem().empty(), std::string(c.problem).empty()) << stamp.Problem();

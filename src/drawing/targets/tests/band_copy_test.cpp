@@ -24,7 +24,8 @@ Bytes Gradient(int width, int height) {
     for (int y = 0; y < height; ++y)
         for (int x = 0; x < width; ++x) {
             uint8_t* pixel = bits.data() + BitmapRowBytes(width, 24, true) * static_cast<size_t>(y) + 3 * x;
-            pixel[0] = static_cast<uint8_t>(x * 255 / width), pixel[1] = static_cast<uint8_t>(y * 255 / height), pixel[2] = 99;
+            pixel[0] = static_cast<uint8_t>(x * 255 / width), pixel[1] = static_cast<uint8_t>(y * 255 / height),
+            pixel[2] = 99;
         }
     return bits;
 }
@@ -79,15 +80,20 @@ TEST(BandCopy, OneBitPicturesInTheirSizeStayTheSame) {
             Bytes greys(48 * 20);
             for (size_t y = 0; y < 20; ++y)
                 for (size_t c = 0; c < 45; ++c) greys[y * 48 + c] = bits[y * 8 + c / 8] & 0x80 >> c % 8 ? 0 : 255;
-            BlitBitsToDC(general, x, 2, 45, 20, {greys.data(), 8, GreyPalette(), 45, 20}, 0, 0, 45, 20, {.method = method});
+            BlitBitsToDC(general, x, 2, 45, 20, {greys.data(), 8, GreyPalette(), 45, 20}, 0, 0, 45, 20,
+                         {.method = method});
             EXPECT_EQ(BitsOf(plain), BitsOf(general));
         }
 }
 
 TEST(BandCopy, RasterOperationsAndTransparentWhite) {
     struct Case { int operation; bool transparent; unsigned ink; };  // target rows 1100, source columns 1010
-    for (const Case& c : {Case{252, false, 0b1010}, {168, false, 0b1110}, {14, false, 0b1000}, {6, false, 0b0110 ^ 0b1111},
-                          {252, true, 0b1110}, {14, true, 0b1100}})
+    for (const Case& c : {Case{252, false, 0b1010},
+                          {168, false, 0b1110},
+                          {14, false, 0b1000},
+                          {6, false, 0b0110 ^ 0b1111},
+                          {252, true, 0b1110},
+                          {14, true, 0b1100}})
         for (const int depth : {1, 24}) {
             SCOPED_TRACE(testing::Message() << "operation " << c.operation << ", " << depth << " bits");
             DeviceContext target = MakeTarget(4, 1, depth);

@@ -37,7 +37,8 @@ TEST(BitmapLayout, RotationMovesEveryPixel) {
             Rotate90Bitmap(target.data(), source.data(), width, height, depth);
             for (int y = 0; y < height; ++y)
                 for (int x = 0; x < width; ++x)
-                    ASSERT_EQ(PixelAt(target, height, depth, true, y, width - 1 - x), PixelAt(source, width, depth, true, x, y));
+                    ASSERT_EQ(PixelAt(target, height, depth, true, y, width - 1 - x),
+                              PixelAt(source, width, depth, true, x, y));
         }
     Bytes untouched{7};
     Rotate90Bitmap(untouched.data(), untouched.data(), 1, 1, 2);
@@ -48,7 +49,8 @@ TEST(BitmapLayout, MirrorAndFlip) {
     for (const int depth : {1, 4, 8, 16, 24})
         for (const auto [width, height] : kSizes)
             for (const bool padded : {false, true}) {
-                SCOPED_TRACE(testing::Message() << depth << " bits, " << width << " x " << height << (padded ? " padded" : ""));
+                SCOPED_TRACE(testing::Message()
+                             << depth << " bits, " << width << " x " << height << (padded ? " padded" : ""));
                 const Bytes source = Noise(width, height, depth, padded);
                 Bytes turned = source;
                 MirrorBitmapRows(turned.data(), width, height, depth, padded);

@@ -15,7 +15,8 @@ using Bytes = std::vector<uint8_t>;
 double InkShare(const Bytes& bits, int width, int height) {
     int64_t ink = 0;
     for (int y = 0; y < height; ++y)
-        ink += CountInk(bits.data() + BitmapRowBytes(width, 1, true) * static_cast<size_t>(y), 0, static_cast<size_t>(width));
+        ink += CountInk(bits.data() + BitmapRowBytes(width, 1, true) * static_cast<size_t>(y), 0,
+                        static_cast<size_t>(width));
     return static_cast<double>(ink) / width / height;
 }
 
@@ -58,7 +59,8 @@ TEST(Dither, StripsContinueEachOther) {
         for (const int kind : {0, 1, 2}) {
             const auto reduce = [&](uint8_t* out, int from, int rows, int phase, DitherState* state) {
                 const int greyWidth = kind ? (kWidth + 1) / 2 : kWidth;
-                uint8_t* strip = const_cast<uint8_t*>(whole.data()) + BitmapRowBytes(greyWidth, 8, true) * static_cast<size_t>(from);
+                uint8_t* strip =
+                    const_cast<uint8_t*>(whole.data()) + BitmapRowBytes(greyWidth, 8, true) * static_cast<size_t>(from);
                 out += BitmapRowBytes(kWidth, 1, true) * static_cast<size_t>(from * (kind ? 2 : 1));
                 if (kind == 0) GrayToMonoDither(out, kWidth, rows, strip, phase, 1, state);
                 if (kind == 1) GrayToCellDither(out, kWidth, rows, strip, phase, 1, state);
@@ -99,7 +101,8 @@ TEST(ScaleBitmap, KeepsToneAtEveryDepthAndSize) {
                 // Grey 64; as one bit three pixels of four are black.
                 Bytes source(BitmapRowBytes(kWidth, depth, true) * kHeight, depth == 1 ? 0xEE : depth == 24 ? 64 : 0);
                 if (depth == 1)
-                    for (size_t i = 0; i < source.size(); ++i) source[i] = std::rotr(source[i], static_cast<int>(i / 12));
+                    for (size_t i = 0; i < source.size(); ++i)
+                        source[i] = std::rotr(source[i], static_cast<int>(i / 12));
                 DitherScale scale{.targetWidth = width, .targetHeight = width * 2 / 3, .source = source.data(),
                                   .bitsPerPixel = depth, .left = 0, .top = 0, .width = kWidth, .height = kHeight,
                                   .sourceWidth = kWidth, .sourceHeight = kHeight, .method = method};
@@ -146,7 +149,8 @@ TEST(ReduceMono, ThinLinesStayAndTonesToo) {
             return InkShare(out, size, size);
         };
         Bytes half(stride * kSize);
-        for (size_t y = 0; y < kSize; ++y) std::fill_n(half.begin() + static_cast<ptrdiff_t>(y * stride), stride, y % 2 ? 0xAA : 0x55);
+        for (size_t y = 0; y < kSize; ++y)
+            std::fill_n(half.begin() + static_cast<ptrdiff_t>(y * stride), stride, y % 2 ? 0xAA : 0x55);
         EXPECT_NEAR(reduce(half), 0.5, factor == 2 ? 0.15 : 0.06) << factor;
         EXPECT_EQ(reduce(Bytes(stride * kSize)), 0);
         EXPECT_EQ(reduce(Bytes(stride * kSize, 0xFF)), 1);

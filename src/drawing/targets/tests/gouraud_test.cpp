@@ -69,7 +69,8 @@ TEST(GouraudTriangle, RespectsClippingAndIgnoresTheMapping) {
     dc.SelectClipRgn(&clip);
     CGouraudTriangle triangle;
     triangle.SetTarget(dc, 2);
-    triangle.SetVertices(std::array{PlotVertex{0x0000FF, 0, 0}, PlotVertex{0x0000FF, 490, 0}, PlotVertex{0x0000FF, 0, 490}});
+    triangle.SetVertices(
+        std::array{PlotVertex{0x0000FF, 0, 0}, PlotVertex{0x0000FF, 490, 0}, PlotVertex{0x0000FF, 0, 490}});
     triangle.Draw();
     dc.SelectClipRgn(nullptr);
     EXPECT_EQ(dc.GetPixel(100, 100), Rgb(77, 77, 77));  // the grey of red

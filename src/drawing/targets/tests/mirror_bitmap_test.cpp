@@ -35,8 +35,10 @@ TEST(MirrorBitmap, TurnsClockwiseAtEveryDepth) {
                 int wrong = 0;
                 for (int y = 0; y < kHeight; ++y)
                     for (int x = 0; x < kWidth; ++x) {
-                        const IntPoint to[] = {{x, y}, {kHeight - 1 - y, x}, {kWidth - 1 - x, kHeight - 1 - y}, {y, kWidth - 1 - x}};
-                        wrong += target.GetCurrentBitmap()->GetPixelValue(to[quarters].x, to[quarters].y) != Mark(x, y, depth);
+                        const IntPoint to[] = {
+                            {x, y}, {kHeight - 1 - y, x}, {kWidth - 1 - x, kHeight - 1 - y}, {y, kWidth - 1 - x}};
+                        wrong += target.GetCurrentBitmap()->GetPixelValue(to[quarters].x, to[quarters].y) !=
+                                 Mark(x, y, depth);
                     }
                 EXPECT_EQ(wrong, 0);
             }

@@ -11,7 +11,8 @@ std::unique_ptr<Target> MakeTarget(int width, int height, int depth) {
     auto target = std::make_unique<Target>();
     target->Attach(std::move(CreateBitmapContext({.width = width, .height = height, .bitsPerPixel = depth}).Value()));
     target->PrepareTarget();
-    target->SetMapping({.windowExtX = width * 10, .windowExtY = height * 10, .viewportExtX = width, .viewportExtY = height});
+    target->SetMapping(
+        {.windowExtX = width * 10, .windowExtY = height * 10, .viewportExtX = width, .viewportExtY = height});
     return target;
 }
 

@@ -128,7 +128,8 @@ int Strays(const DeviceBitmap& a, const DeviceBitmap& b, int reach, IntPoint& wh
             if (!IsInked(a, x, y)) continue;
             bool met = false;
             for (int v = std::max(0, y - reach); v <= std::min(a.Height() - 1, y + reach); ++v)
-                for (int u = std::max(0, x - reach); u <= std::min(a.Width() - 1, x + reach); ++u) met |= IsInked(b, u, v);
+                for (int u = std::max(0, x - reach); u <= std::min(a.Width() - 1, x + reach); ++u)
+                    met |= IsInked(b, u, v);
             if (!met && count++ == 0) where = {x, y};
         }
     return count;
@@ -401,7 +402,9 @@ TEST(ColourTarget, DotsOfWideFlatLinesShow) {
         target->StrokePath(pen, path.Words());
         int marks = 0;
         for (int x = 1; x < 200; ++x) {
-            const auto inked = [&](int at) { return IsInked(*target->GetCurrentBitmap(), at, 20 + static_cast<int>(at * slope)); };
+            const auto inked = [&](int at) {
+                return IsInked(*target->GetCurrentBitmap(), at, 20 + static_cast<int>(at * slope));
+            };
             marks += inked(x) && !inked(x - 1);
         }
         EXPECT_GE(marks, 5) << slope;  // three dots between the dashes
@@ -410,9 +413,10 @@ TEST(ColourTarget, DotsOfWideFlatLinesShow) {
 
 TEST(ColourTarget, FillsInColourAndGrey) {
     struct Case { uint32_t colour; int fillType; float shade; ColorRef expected; bool asColour = true; };
-    for (const Case& c : {Case{0x102030, kFillSolid, 0, 0x102030}, Case{0, kFillShade, 100, 0}, Case{0, kFillShade, 0, 0xFFFFFF},
-                          Case{0, kFillShade, 60, 0x666666}, Case{0x0000FF, kFillShade, 100, 0x0000FF},
-                          Case{0x0000FF, kFillShade, 60, 0x6666FF}, Case{0x0000FF, kFillShade, 60, 0x666666, false}}) {
+    for (const Case& c :
+         {Case{0x102030, kFillSolid, 0, 0x102030}, Case{0, kFillShade, 100, 0}, Case{0, kFillShade, 0, 0xFFFFFF},
+          Case{0, kFillShade, 60, 0x666666}, Case{0x0000FF, kFillShade, 100, 0x0000FF},
+          Case{0x0000FF, kFillShade, 60, 0x6666FF}, Case{0x0000FF, kFillShade, 60, 0x666666, false}}) {
         auto target = MakeTarget<MDCGDI>(20, 20, 24);
         MarkerAttributes area = BlackPen(0, c.asColour);
         area.colour = c.colour;

@@ -16,8 +16,13 @@ protected:
     std::string Write(const std::string& name, const std::string& drawing) const {
         const auto writer = DwfPackageWriter::Create(Path(name));
         EXPECT_TRUE(writer);
-        EXPECT_TRUE(writer.Value()->AddSheet({.title = "1. " + name, .name = "plan", .width = 36, .height = 24, .fonts = {{"House", "letters"}},
-                                              .writeDrawing = [&](const DwfSheetToWrite::Sink& sink) { return sink(drawing); }}));
+        EXPECT_TRUE(writer.Value()->AddSheet(
+            {.title = "1. " + name,
+             .name = "plan",
+             .width = 36,
+             .height = 24,
+             .fonts = {{"House", "letters"}},
+             .writeDrawing = [&](const DwfSheetToWrite::Sink& sink) { return sink(drawing); }}));
         EXPECT_TRUE(writer.Value()->Finish());
         return Path(name);
     }
@@ -43,11 +48,13 @@ TEST_F(DwfPackages, TheSheetLiesOnItsPaper) {
     ASSERT_EQ(sheet.resources.size(), 2u);
     EXPECT_EQ(sheet.resources[0].logfontName, "House");
     EXPECT_EQ(package.Value()->ReadFile(sheet.resources[0].href).Value(), "letters");
-    EXPECT_EQ(sheet.resources[1].transform, (std::vector<double>{1 / 1016.0, 0, 0, 0, 0, 1 / 1016.0, 0, 0, 0, 0, 1, 0, 0, 24, 0, 1}));
+    EXPECT_EQ(sheet.resources[1].transform,
+              (std::vector<double>{1 / 1016.0, 0, 0, 0, 0, 1 / 1016.0, 0, 0, 0, 0, 1, 0, 0, 24, 0, 1}));
 }
 
 TEST_F(DwfPackages, MergingKeepsTheOrderAndTheDrawings) {
-    const std::string large(3'000'000, 'x'), a = Write("a.dwf", "A"), b = Write("b.dwf", large), c = Write("c.dwf", "C");
+    const std::string large(3'000'000, 'x'), a = Write("a.dwf", "A"), b = Write("b.dwf", large),
+                                             c = Write("c.dwf", "C");
     ASSERT_TRUE(MergeDwfFiles({{a}, {b}}, a));
     ASSERT_TRUE(MergeDwfFiles({{a}, {c, "last"}}, a));
     EXPECT_EQ(Titles(a), "1. a.dwf = A\n1. b.dwf = " + large + "\nlast = C\n");
@@ -60,9 +67,13 @@ TEST_F(DwfPackages, MergingKeepsTheOrderAndTheDrawings) {
 TEST_F(DwfPackages, AFailureLeavesWhatWasThere) {
     const std::string a = Write("a.dwf", "A"), before = ReadWholeFile(a).Value();
     ASSERT_TRUE(SaveWholeFile(Path("cut.dwf"), std::string_view(before).substr(0, before.size() / 2)));
-    for (const char* bad : {"missing.dwf", "cut.dwf", "a.dwf"}) EXPECT_FALSE(MergeDwfFiles({{a}, {Path(bad)}}, a)) << bad;
+    for (const char* bad : {"missing.dwf", "cut.dwf", "a.dwf"})
+        EXPECT_FALSE(MergeDwfFiles({{a}, {Path(bad)}}, a)) << bad;
     const auto writer = DwfPackageWriter::Create(a);
-    EXPECT_FALSE(writer.Value()->AddSheet({.title = {}, .name = {}, .fonts = {}, .writeDrawing = [](const DwfSheetToWrite::Sink&) -> Status { return Error{"no"}; }}));
+    EXPECT_FALSE(writer.Value()->AddSheet(
+        {.title = {}, .name = {}, .fonts = {}, .writeDrawing = [](const DwfSheetToWrite::Sink&) -> Status {
+             return Error{"no"};
+         }}));
     EXPECT_FALSE(DwfPackageWriter::Create(Path("away/a.dwf")));
     EXPECT_EQ(ReadWholeFile(a).Value(), before);
 }

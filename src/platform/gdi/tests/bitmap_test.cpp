@@ -10,7 +10,8 @@ TEST(DeviceBitmap, BitsLieAsFilesStoreThem) {
                           Case{24, 28, {0, 0, 0, 0, 0, 255}}, Case{32, 36, {0, 0, 0, 0, 0, 0, 255, 0}}}) {
         for (int height : {2, -2}) {
             SCOPED_TRACE(c.depth * height);
-            const BitmapPtr bitmap = DeviceBitmap::Create({.width = 9, .height = height, .bitsPerPixel = c.depth}).Value();
+            const BitmapPtr bitmap =
+                DeviceBitmap::Create({.width = 9, .height = height, .bitsPerPixel = c.depth}).Value();
             ASSERT_EQ(bitmap->Stride(), c.stride);
             DeviceContext dc;
             dc.SelectBitmap(bitmap);
@@ -37,9 +38,10 @@ TEST(DeviceBitmap, RowsShareTheBitsOfTheWhole) {
 }
 
 TEST(DeviceBitmap, RefusesWhatCantExist) {
-    for (const DeviceBitmap::Layout& layout :
-         {DeviceBitmap::Layout{.width = 0, .height = 5}, {.width = 5, .height = 0}, {.width = 5, .height = 5, .bitsPerPixel = 2},
-          {.width = 2147483647, .height = 2147483647, .bitsPerPixel = 32}})
+    for (const DeviceBitmap::Layout& layout : {DeviceBitmap::Layout{.width = 0, .height = 5},
+                                               {.width = 5, .height = 0},
+                                               {.width = 5, .height = 5, .bitsPerPixel = 2},
+                                               {.width = 2147483647, .height = 2147483647, .bitsPerPixel = 32}})
         EXPECT_FALSE(DeviceBitmap::Create(layout));
 }
 
@@ -47,7 +49,8 @@ TEST(DeviceBitmap, AGreyRampAnswersByLuminance) {
     // The ramp of grey strips ends at 254.
     std::vector<PaletteEntry> ramp(256);
     for (size_t i = 0; i < 256; ++i) ramp[i].red = ramp[i].green = ramp[i].blue = static_cast<uint8_t>(255 * i / 256);
-    const BitmapPtr bitmap = DeviceBitmap::Create({.width = 1, .height = 1, .bitsPerPixel = 8, .palette = ramp}).Value();
+    const BitmapPtr bitmap =
+        DeviceBitmap::Create({.width = 1, .height = 1, .bitsPerPixel = 8, .palette = ramp}).Value();
     EXPECT_EQ(bitmap->ColorOf(bitmap->PixelOf(kWhite)), Rgb(254, 254, 254));
     EXPECT_EQ(bitmap->ColorOf(bitmap->PixelOf(Rgb(0, 255, 0))), Rgb(150, 150, 150));
     EXPECT_EQ(bitmap->PixelOf(kBlack), 0u);
@@ -68,7 +71,8 @@ TEST(DeviceBitmap, DrawsBeyondFourGigabytes) {
 #endif
 
 TEST(DeviceBitmap, ScratchFileHoldsThePicture) {
-    Result<DeviceContext> dc = CreateBitmapContext({.width = 3000, .height = 2000, .place = DeviceBitmap::Place::ScratchFile});
+    Result<DeviceContext> dc =
+        CreateBitmapContext({.width = 3000, .height = 2000, .place = DeviceBitmap::Place::ScratchFile});
     ASSERT_TRUE(dc);
     EXPECT_EQ(dc.Value().GetPixel(2999, 1999), kWhite);
 }

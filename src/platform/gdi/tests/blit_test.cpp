@@ -7,7 +7,8 @@
 namespace {
 
 DeviceContext Noise(int width, int height, int depth, unsigned seed) {
-    DeviceContext dc = std::move(CreateBitmapContext({.width = width, .height = height, .bitsPerPixel = depth}).Value());
+    DeviceContext dc =
+        std::move(CreateBitmapContext({.width = width, .height = height, .bitsPerPixel = depth}).Value());
     std::mt19937 random(seed);
     DeviceBitmap& bitmap = *dc.GetCurrentBitmap();
     const uint32_t mask = depth == 16 ? 0x7FFF : (1u << depth) - 1;
@@ -37,14 +38,16 @@ TEST(Blits, EveryOperationAtEveryDepthAndOffset) {
             DeviceContext target = Noise(90, 9, depth, 3);
             const DeviceContext before = Noise(90, 9, depth, 3);
             target.SelectBrush(DeviceBrush::Pattern(*tile.GetCurrentBitmap()));
-            const int x = static_cast<int>(random() % 20), fromX = static_cast<int>(random() % 20), width = static_cast<int>(random() % 60);
+            const int x = static_cast<int>(random() % 20), fromX = static_cast<int>(random() % 20),
+                      width = static_cast<int>(random() % 60);
             ASSERT_TRUE(target.BitBlt(x, 1, width, 6, &source, fromX, 2, static_cast<uint32_t>(code) << 16));
             for (int row = 0; row < 9; ++row)
                 for (int column = 0; column < 90; ++column) {
                     uint32_t expected = before.GetCurrentBitmap()->GetPixelValue(column, row);
                     if (column >= x && column < x + width && row >= 1 && row < 7)
                         expected = Ternary(code, tile.GetCurrentBitmap()->GetPixelValue(column % 32, row),
-                                           source.GetCurrentBitmap()->GetPixelValue(column - x + fromX, row + 1), expected, depth);
+                                           source.GetCurrentBitmap()->GetPixelValue(column - x + fromX, row + 1),
+                                           expected, depth);
                     ASSERT_EQ(target.GetCurrentBitmap()->GetPixelValue(column, row), expected) << column << "," << row;
                 }
         }
@@ -91,8 +94,10 @@ TEST(Blits, OneBitAveragesEqualThoseOfItsColours) {
     colours.BitBlt(0, 0, 700, 300, &bits, 0, 0, kSrcCopy);
     for (const IntSize size : {IntSize{100, 50}, {61, 47}, {699, 300}, {900, 700}}) {
         SCOPED_TRACE(size.cx);
-        DeviceContext a = std::move(CreateBitmapContext({.width = size.cx, .height = size.cy, .bitsPerPixel = 8}).Value());
-        DeviceContext b = std::move(CreateBitmapContext({.width = size.cx, .height = size.cy, .bitsPerPixel = 8}).Value());
+        DeviceContext a =
+            std::move(CreateBitmapContext({.width = size.cx, .height = size.cy, .bitsPerPixel = 8}).Value());
+        DeviceContext b =
+            std::move(CreateBitmapContext({.width = size.cx, .height = size.cy, .bitsPerPixel = 8}).Value());
         a.SetStretchBltMode(StretchMode::Halftone);
         b.SetStretchBltMode(StretchMode::Halftone);
         a.StretchBlt(0, 0, size.cx, size.cy, &bits, 0, 0, 700, 300, kSrcCopy);

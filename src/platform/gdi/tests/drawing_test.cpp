@@ -20,7 +20,8 @@ std::string Picture(const DeviceContext& dc) {
     std::string text;
     for (int y = 0; y < bitmap.Height(); ++y) {
         if (y) text += '/';
-        for (int x = 0; x < bitmap.Width(); ++x) text += bitmap.ColorOf(bitmap.GetPixelValue(x, y)) == kBlack ? '#' : '.';
+        for (int x = 0; x < bitmap.Width(); ++x)
+            text += bitmap.ColorOf(bitmap.GetPixelValue(x, y)) == kBlack ? '#' : '.';
     }
     return text;
 }
@@ -37,12 +38,19 @@ void DrawScene(DeviceContext& dc) {
     dc.SetBkTransparent(true);
     dc.SetTextAlign(TextAlign::BaselineLeft);
     for (int i = 0; i < 24; ++i) {
-        const int x = 2000 + static_cast<int>(1900 * std::cos(i * 0.27)), y = 1500 + static_cast<int>(1400 * std::sin(i * 0.27));
-        dc.SelectPen({.style = i % 3 ? PenStyle::User : PenStyle::Solid, .width = i % 4 * 12, .cap = i % 2 ? PenCap::Flat : PenCap::Round,
-                      .dashes = {90, 30, 0, 30}, .ink = DeviceBrush::Solid(Rgb(i * 10, 0, 120))});
+        const int x = 2000 + static_cast<int>(1900 * std::cos(i * 0.27)),
+                  y = 1500 + static_cast<int>(1400 * std::sin(i * 0.27));
+        dc.SelectPen({.style = i % 3 ? PenStyle::User : PenStyle::Solid,
+                      .width = i % 4 * 12,
+                      .cap = i % 2 ? PenCap::Flat : PenCap::Round,
+                      .dashes = {90, 30, 0, 30},
+                      .ink = DeviceBrush::Solid(Rgb(i * 10, 0, 120))});
         dc.MoveTo(2000, 1500);
         dc.LineTo(x, y);
-        dc.SelectFont({.height = 90 + i, .escapement = i * 150, .italic = i % 5 == 0, .faceName = i % 2 ? "Arial" : "Times New Roman"});
+        dc.SelectFont({.height = 90 + i,
+                       .escapement = i * 150,
+                       .italic = i % 5 == 0,
+                       .faceName = i % 2 ? "Arial" : "Times New Roman"});
         dc.TextOut(x, y, u"Plan 1:50 Ø");
     }
     dc.SelectPen({.width = 25, .join = PenJoin::Miter});
@@ -66,28 +74,68 @@ void MapPlotUnits(DeviceContext& dc, int pixelsPerInch, int top) {
 TEST(Drawing, ShapesCoverExactlyTheirPixels) {
     struct Case { const char* name; void (*draw)(DeviceContext&); const char* picture; };
     const Case cases[] = {
-        {"thin line without its last pixel", [](DeviceContext& dc) { dc.MoveTo(1, 1); dc.LineTo(4, 1); },
+        {"thin line without its last pixel",
+         [](DeviceContext& dc) {
+             dc.MoveTo(1, 1);
+             dc.LineTo(4, 1);
+         },
          "....../.###../....../......"},
-        {"two pixels wide, flat ends", [](DeviceContext& dc) {
-             dc.SelectPen({.width = 2, .cap = PenCap::Flat}); dc.MoveTo(1, 2); dc.LineTo(4, 2); },
+        {"two pixels wide, flat ends",
+         [](DeviceContext& dc) {
+             dc.SelectPen({.width = 2, .cap = PenCap::Flat});
+             dc.MoveTo(1, 2);
+             dc.LineTo(4, 2);
+         },
          "....../.###../.###../......"},
-        {"a steep line", [](DeviceContext& dc) { dc.MoveTo(2, 4); dc.LineTo(1, 0); }, "....../.#..../..#.../..#..."},
-        {"a rectangle without pen ends one pixel earlier", [](DeviceContext& dc) {
-             dc.SelectPen(DevicePen::Null()); dc.SelectBrush(DeviceBrush::Solid(kBlack)); dc.Rectangle({1, 0, 5, 4}); },
+        {"a steep line",
+         [](DeviceContext& dc) {
+             dc.MoveTo(2, 4);
+             dc.LineTo(1, 0);
+         },
+         "....../.#..../..#.../..#..."},
+        {"a rectangle without pen ends one pixel earlier",
+         [](DeviceContext& dc) {
+             dc.SelectPen(DevicePen::Null());
+             dc.SelectBrush(DeviceBrush::Solid(kBlack));
+             dc.Rectangle({1, 0, 5, 4});
+         },
          ".###../.###../.###../......"},
-        {"with a pen it is whole", [](DeviceContext& dc) { dc.Rectangle({1, 0, 5, 4}); }, ".####./.#..#./.#..#./.####."},
-        {"a filled rectangle has no edge", [](DeviceContext& dc) { dc.FillSolidRect({4, 3, 1, 1}, kBlack); },
+        {"with a pen it is whole",
+         [](DeviceContext& dc) {
+             dc.Rectangle({1, 0, 5, 4});
+         },
+         ".####./.#..#./.#..#./.####."},
+        {"a filled rectangle has no edge",
+         [](DeviceContext& dc) {
+             dc.FillSolidRect({4, 3, 1, 1}, kBlack);
+         },
          "....../.###../.###../......"},
-        {"alternate filling", [](DeviceContext& dc) {
-             dc.BeginPath(); dc.Rectangle({0, 0, 6, 5}); dc.Rectangle({1, 1, 4, 4}); dc.EndPath();
-             dc.SelectBrush(DeviceBrush::Solid(kBlack)); dc.FillPath(); },
+        {"alternate filling",
+         [](DeviceContext& dc) {
+             dc.BeginPath();
+             dc.Rectangle({0, 0, 6, 5});
+             dc.Rectangle({1, 1, 4, 4});
+             dc.EndPath();
+             dc.SelectBrush(DeviceBrush::Solid(kBlack));
+             dc.FillPath();
+         },
          "#####./#..##./#..##./#####."},
-        {"a clip path keeps the rest", [](DeviceContext& dc) {
-             dc.BeginPath(); dc.Rectangle({1, 1, 5, 4}); dc.EndPath(); dc.SelectClipPath(CombineMode::Copy);
-             dc.ExcludeClipRect({2, 1, 3, 2}); dc.FillSolidRect({0, 0, 9, 9}, kBlack); },
+        {"a clip path keeps the rest",
+         [](DeviceContext& dc) {
+             dc.BeginPath();
+             dc.Rectangle({1, 1, 5, 4});
+             dc.EndPath();
+             dc.SelectClipPath(CombineMode::Copy);
+             dc.ExcludeClipRect({2, 1, 3, 2});
+             dc.FillSolidRect({0, 0, 9, 9}, kBlack);
+         },
          "....../.#.#../.###../......"},
-        {"a dotted pen", [](DeviceContext& dc) {
-             dc.SelectPen({.style = PenStyle::User, .dashes = {1, 1}}); dc.MoveTo(0, 0); dc.LineTo(6, 0); },
+        {"a dotted pen",
+         [](DeviceContext& dc) {
+             dc.SelectPen({.style = PenStyle::User, .dashes = {1, 1}});
+             dc.MoveTo(0, 0);
+             dc.LineTo(6, 0);
+         },
          "#.#.#./....../....../......"},
     };
     for (const Case& c : cases) {
@@ -149,7 +197,10 @@ TEST(Drawing, FarAndBrokenCoordinatesEnd) {
             const IntPoint triangle[] = {{50, -kFar}, {kFar, kFar}, {-kFar, kFar}};
             dc.Polygon(triangle);
             const double nan = std::numeric_limits<double>::quiet_NaN(), huge = 1e300;
-            const PathPoint broken[] = {{1, 1, kPathMove}, {nan, 5, kPathLine}, {huge, huge, kPathBezier}, {-huge, 5, kPathBezier},
+            const PathPoint broken[] = {{1, 1, kPathMove},
+                                        {nan, 5, kPathLine},
+                                        {huge, huge, kPathBezier},
+                                        {-huge, 5, kPathBezier},
                                         {nan, nan, kPathBezier}};
             EXPECT_TRUE(dc.PolyDraw(broken));
             const PathPoint endless[] = {{-1e300, 40, kPathMove}, {1e300, 60, kPathLine}, {5, 5, kPathLine}};
@@ -194,8 +245,10 @@ TEST(DeviceRegion, PolygonsMeetWithoutOverlapAndGap) {
     const int counts[] = {3, 3};
     const IntRect bounds{0, 0, 30, 30};
     const auto both = DeviceRegion::PolyPolygon(points, counts, FillRule::Alternate, bounds);
-    auto first = DeviceRegion::PolyPolygon(std::span(points).first(3), std::span(counts).first(1), FillRule::Winding, bounds);
-    const auto second = DeviceRegion::PolyPolygon(std::span(points).last(3), std::span(counts).last(1), FillRule::Winding, bounds);
+    auto first =
+        DeviceRegion::PolyPolygon(std::span(points).first(3), std::span(counts).first(1), FillRule::Winding, bounds);
+    const auto second =
+        DeviceRegion::PolyPolygon(std::span(points).last(3), std::span(counts).last(1), FillRule::Winding, bounds);
     DeviceRegion common = first;
     common.Combine(second, CombineMode::And);
     EXPECT_TRUE(common.IsEmpty());

@@ -23,8 +23,8 @@ TEST(TextFont, ArialHasItsWellKnownWidths) {
 
 TEST(TextFont, TextGoesByItsCharacterSet) {
     struct Case { uint8_t charSet; const char* bytes; const char16_t* text; };
-    for (const Case& c : {Case{1, "\xD8\xB1", u"Ø±"}, Case{204, "\xCF\xEB", u"Пл"}, Case{134, "\xCD\xBC", u"图"}, Case{1, "\xC3\x98", u"Ã˜"},
-                          Case{kSymbolCharSet, "a\xB0", u"\xF061\xF0B0"}}) {
+    for (const Case& c : {Case{1, "\xD8\xB1", u"Ø±"}, Case{204, "\xCF\xEB", u"Пл"}, Case{134, "\xCD\xBC", u"图"},
+                          Case{1, "\xC3\x98", u"Ã˜"}, Case{kSymbolCharSet, "a\xB0", u"\xF061\xF0B0"}}) {
         SCOPED_TRACE(int(c.charSet));
         EXPECT_EQ(DecodeFontText(c.bytes, c.charSet), c.text);
     }
@@ -34,7 +34,8 @@ TEST(TextFont, DrawnTextFillsItsMeasuredLineAtEveryScale) {
     const std::u16string text = u"HHHH Plan 1:50 HHHH";
     for (int pixels : {50, 200, 400}) {
         SCOPED_TRACE(pixels);
-        DeviceContext dc = std::move(CreateBitmapContext({.width = 4 * pixels, .height = pixels, .bitsPerPixel = 1}).Value());
+        DeviceContext dc =
+            std::move(CreateBitmapContext({.width = 4 * pixels, .height = pixels, .bitsPerPixel = 1}).Value());
         dc.SetMapMode(MapMode::Anisotropic);
         dc.SetWindowExt(1016, 1016);
         dc.SetViewportExt(pixels, pixels);

@@ -12,8 +12,9 @@ TEST(Mapping, RoundsPointsToTheNearestPixelHalvesUpwards) {
     mapping.SetWindowOrg({3, 0});
     mapping.SetViewportOrg({100, 50});
     struct Case { IntPoint logical, device; };
-    for (const Case& c : {Case{{3, 0}, {100, 50}}, Case{{4, 1}, {101, 50}}, Case{{2, -1}, {100, 50}}, Case{{1, 1016}, {99, -350}},
-                          Case{{0, 2}, {99, 49}}, Case{{-2147483647, 2147483647}, {-1073741725, -845465953}}}) {
+    for (const Case& c :
+         {Case{{3, 0}, {100, 50}}, Case{{4, 1}, {101, 50}}, Case{{2, -1}, {100, 50}}, Case{{1, 1016}, {99, -350}},
+          Case{{0, 2}, {99, 49}}, Case{{-2147483647, 2147483647}, {-1073741725, -845465953}}}) {
         SCOPED_TRACE(c.logical.x);
         EXPECT_EQ(mapping.LPtoDP(c.logical), c.device);
     }

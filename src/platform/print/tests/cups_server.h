@@ -12,8 +12,8 @@
 
 #include "platform/files.h"
 
-/// A print server of the test's own, on a port of its own. What its printers "raw" (takes everything as it is) and "plotter"
-/// (with papers, rolls and margins) print lies in a file; "refusing" takes no jobs.
+/// A print server of the test's own, on a port of its own. What its printers "raw" (takes everything as it is) and
+/// "plotter" (with papers, rolls and margins) print lies in a file; "refusing" takes no jobs.
 class CupsServer {
 public:
     CupsServer() {
@@ -41,9 +41,9 @@ public:
             << "<Location />\nOrder allow,deny\nAllow localhost\n</Location>\n"
             << "<Policy default>\n<Limit All>\nOrder deny,allow\n</Limit>\n</Policy>\n";
         std::ofstream(root + "cups-files.conf")
-            << "ServerRoot " << root << "\nRequestRoot " << root << "spool\nCacheDir " << root << "cache\nStateDir " << root
-            << "state\nTempDir " << root << "tmp\nServerBin " << root << "bin\nAccessLog " << root << "access_log\nErrorLog "
-            << root << "error_log\nPageLog " << root << "page_log\n";
+            << "ServerRoot " << root << "\nRequestRoot " << root << "spool\nCacheDir " << root << "cache\nStateDir "
+            << root << "state\nTempDir " << root << "tmp\nServerBin " << root << "bin\nAccessLog " << root
+            << "access_log\nErrorLog " << root << "error_log\nPageLog " << root << "page_log\n";
         std::ofstream printers(root + "printers.conf");
         const auto add = [&](const char* kind, const char* name, const char* accepting) {
             printers << "<" << kind << " " << name << ">\nInfo The " << name << " one\nDeviceURI copy:" << Output(name)
@@ -79,7 +79,9 @@ public:
         return bytes ? bytes.Value() : std::string();
     }
     /// The options of the last job.
-    std::string Options(const std::string& printer) const { return ReadWholeFile(Output(printer) + ".options").Value(); }
+    std::string Options(const std::string& printer) const {
+        return ReadWholeFile(Output(printer) + ".options").Value();
+    }
 
 private:
     QTemporaryDir m_folder;

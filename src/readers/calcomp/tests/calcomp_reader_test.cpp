@@ -43,24 +43,26 @@ std::string Describe(const CalcompDrawing& drawing) {
 // Digits: space 0, ! 1, " 2, # 3, $ 4, % 5. Moves: 8 right and up, F right, D up, with one digit each.
 TEST(CalcompReader, DecodesCommands) {
     struct Case { const char* name; std::string content, drawn; };
-    for (const Case& c : {
-             Case{"a move", "\"8%#", "0: 0,0 2.5,-1.5"},
-             {"all lengths and signs", "\"0! !! \"7! !!!", "0: 0,0 2048.5,-2049 2016.5,-2016.5"},
-             {"a line goes on until another command", "\"F\"D\"#F\"\"F\"", "0: 0,0 1,0 1,-1 | 0: 2,-1 3,-1"},
-             {"the pen alone leaves nothing", "\"#\"#", ""},
-             {"a new pen is up", "$%F\"\"F\"", "5: 1,0 2,0"},
-             {"pens above 95", ".@ ! \"F\"", "64: 0,0 1,0"},
-             {"another radix", "')\"B! #", "0: 0,0 5,0"},
-             {"a counted line", "$%.5$ #F\"D\"F\"F\"", "4: 1,0 1,-1 2,-1"},
-             {"the next one starts where it ended", ".5$ \"F\"D\"\"F\"", "4: 1,0 1,-1 | 4: 1,-1 2,-1"},
-             {"a counted area", ".A  # #F\"D\"F\"", "fill 3: 1,0 1,-1 2,-1"},
-             {"an area up to its mark", ".L  #F\"D\"F\".1234\"F\"", "fill 3: 1,0 1,-1 2,-1 | 3: 2,-1 3,-1"},
-             {"groups hold moves only", ".5$ ).5$ )F\"", ""},
-             {"a move left out", ".>  F\"\"F\"", "0: 0,0 1,0"},
-             // Every command that draws nothing takes its bytes, or the line behind it would be another.
-             {"skipped", "!F\"D(\"D($!DD(\"F)D-D+ %DDDDDD+ (  ##+ )DDDD+ $+%.D+(D./DD.BDDDDDDDDDDD.CDDDDDDDDDDDDDDDDDDDDDDDDDDDDDD*\"F\"",
-              "0: 0,0 1,0"},
-         }) {
+    for (
+        const Case& c : {
+            Case{"a move", "\"8%#", "0: 0,0 2.5,-1.5"},
+            {"all lengths and signs", "\"0! !! \"7! !!!", "0: 0,0 2048.5,-2049 2016.5,-2016.5"},
+            {"a line goes on until another command", "\"F\"D\"#F\"\"F\"", "0: 0,0 1,0 1,-1 | 0: 2,-1 3,-1"},
+            {"the pen alone leaves nothing", "\"#\"#", ""},
+            {"a new pen is up", "$%F\"\"F\"", "5: 1,0 2,0"},
+            {"pens above 95", ".@ ! \"F\"", "64: 0,0 1,0"},
+            {"another radix", "')\"B! #", "0: 0,0 5,0"},
+            {"a counted line", "$%.5$ #F\"D\"F\"F\"", "4: 1,0 1,-1 2,-1"},
+            {"the next one starts where it ended", ".5$ \"F\"D\"\"F\"", "4: 1,0 1,-1 | 4: 1,-1 2,-1"},
+            {"a counted area", ".A  # #F\"D\"F\"", "fill 3: 1,0 1,-1 2,-1"},
+            {"an area up to its mark", ".L  #F\"D\"F\".1234\"F\"", "fill 3: 1,0 1,-1 2,-1 | 3: 2,-1 3,-1"},
+            {"groups hold moves only", ".5$ ).5$ )F\"", ""},
+            {"a move left out", ".>  F\"\"F\"", "0: 0,0 1,0"},
+            // Every command that draws nothing takes its bytes, or the line behind it would be another.
+            {"skipped",
+             "!F\"D(\"D($!DD(\"F)D-D+ %DDDDDD+ (  ##+ )DDDD+ $+%.D+(D./DD.BDDDDDDDDDDD.CDDDDDDDDDDDDDDDDDDDDDDDDDDDDDD*\"F\"",
+             "0: 0,0 1,0"},
+        }) {
         SCOPED_TRACE(c.name);
         for (const size_t size : {SIZE_MAX, size_t{3}, size_t{1}}) {
             const CalcompDrawing drawing(Blocks(c.content, size));
@@ -86,7 +88,9 @@ TEST(CalcompReader, CirclesAndArcsAreRound) {
         const double middle = c.command[0] == ',' && c.sweep < 360 ? 500 : 1000;
         PathWalker walker(path->Path());
         for (PathStep step; walker.Next(step);)
-            if (step.points) { EXPECT_NEAR(std::hypot(double{step.Arg(0)} - middle, double{step.Arg(1)} + 1000), 500, 0.01); }
+            if (step.points) {
+                EXPECT_NEAR(std::hypot(double{step.Arg(0)} - middle, double{step.Arg(1)} + 1000), 500, 0.01);
+            }
         // The pen goes on from the centre of a circle, and from the end of an arc.
         const std::string behind = Describe(CalcompDrawing(Blocks(go + c.command + "\"F\"")));
         EXPECT_TRUE(behind.ends_with(c.sweep < 360 ? "0: 500,-1500 501,-1500" : "0: 1000,-1000 1001,-1000")) << behind;
@@ -95,8 +99,11 @@ TEST(CalcompReader, CirclesAndArcsAreRound) {
 
 TEST(CalcompReader, TextsRunAlongTheirDirection) {
     struct Case { const char* direction; int escapement, height; const char* next; };
-    for (const Case& c : {Case{"B! ", 0, 32, " 60,0 61,0"}, {"@! ", 900, 32, " 0,-60 1,-60"}, {"A! ", 1800, 32, " -60,0 -59,0"},
-                          {"C! ", 2700, 32, " 0,60 1,60"}, {"4! ! ", 450, 45, " 60,-60 61,-60"}}) {
+    for (const Case& c : {Case{"B! ", 0, 32, " 60,0 61,0"},
+                          {"@! ", 900, 32, " 0,-60 1,-60"},
+                          {"A! ", 1800, 32, " -60,0 -59,0"},
+                          {"C! ", 2700, 32, " 0,60 1,60"},
+                          {"4! ! ", 450, 45, " 60,-60 61,-60"}}) {
         SCOPED_TRACE(c.direction);
         const CalcompDrawing drawing(Blocks(std::string("&") + c.direction + "%\"Ab\"F\""));
         const PlotTextNode* const text = AsText(drawing.Plot().GetPage(0)->firstNode);
@@ -127,7 +134,8 @@ TEST(CalcompReader, DamagedPlotsEndInAnAnswer) {
         for (_tagPlotNode* node = drawing.Plot().GetPage(0)->firstNode; node; node = node->next)
             if (const PlotPathNode* path = AsPath(node)) { ASSERT_EQ(CheckPath(path->Path()), PathFault::None); }
     };
-    const std::string good = Blocks("$%4?0?0\"8%#,$B/H,*F A/HF @/H&4! ! %$Text.5$ #F\"D\"F\".A  # #F\"D\"F\".L  #F\"D\"F\".1234'_(&#DDDDDD", 20);
+    const std::string good = Blocks(
+        "$%4?0?0\"8%#,$B/H,*F A/HF @/H&4! ! %$Text.5$ #F\"D\"F\".A  # #F\"D\"F\".L  #F\"D\"F\".1234'_(&#DDDDDD", 20);
     for (size_t i = 0; i < good.size(); ++i) {
         read(good.substr(0, i));
         for (int value = 0; value < 256; ++value) {

@@ -14,7 +14,8 @@ public:
     bool LoadFile(const std::string&, loadParamBlk_t&) override { return true; }
 
     _tagPlotPage& Page() { return m_plot.PageCount() ? *m_plot.GetPage(0) : m_plot.AddPage(); }
-    PlotPathNode& Add(const PathBuilder& path, const PlotPathAttributes& attributes, PlotOperation operation = kPlotStroke) {
+    PlotPathNode& Add(const PathBuilder& path, const PlotPathAttributes& attributes,
+                      PlotOperation operation = kPlotStroke) {
         PlotPathNode& node = Page().GetOpenPathNode();
         node.operation = operation;
         Page().SetAttributes(node, attributes);
@@ -32,7 +33,8 @@ public:
         node.font.escapement = node.font.orientation = escapement;
         std::copy_n("Arial", 6, node.font.faceName);
         const float reach = static_cast<float>(height) * static_cast<float>(node.text.size());
-        node.box = PlotBox{static_cast<float>(x), static_cast<float>(y), static_cast<float>(x), static_cast<float>(y)}.Inflated(reach);
+        node.box = PlotBox{static_cast<float>(x), static_cast<float>(y), static_cast<float>(x), static_cast<float>(y)}
+                       .Inflated(reach);
         return node;
     }
 };
@@ -80,7 +82,8 @@ inline std::shared_ptr<_tagPlotImage> MakePhoto(int width, int height) {
     for (int y = 0; y < height; ++y)
         for (int x = 0; x < width; ++x) {
             const bool disc = std::hypot(x - width * 0.6, y - height * 0.6) < height * 0.25;
-            uint8_t* const pixel = image->bits.data() + static_cast<size_t>(y) * static_cast<size_t>(image->stride) + 3 * static_cast<size_t>(x);
+            uint8_t* const pixel = image->bits.data() + static_cast<size_t>(y) * static_cast<size_t>(image->stride) +
+                                   3 * static_cast<size_t>(x);
             pixel[0] = static_cast<uint8_t>(disc ? 90 : 255 - 160 * y / height);
             pixel[1] = static_cast<uint8_t>(disc ? 220 : 90 + 120 * x / width);
             pixel[2] = static_cast<uint8_t>(disc ? 255 : 60);
@@ -100,7 +103,8 @@ inline void DrawEverything(HandMadeFile& file) {
     }
     PlotPathAttributes area = Pen(kRed, 0.25f);
     file.Add(BoxPath(200, 900, 800, 1500), area, kPlotFill);
-    area.fillType = kFillHatch, area.fillSpacing = 60, area.fillAngle = 30, area.hatchAnchorX = 900, area.hatchAnchorY = 900;
+    area.fillType = kFillHatch, area.fillSpacing = 60, area.fillAngle = 30, area.hatchAnchorX = 900,
+    area.hatchAnchorY = 900;
     file.Add(CirclePath(1200, 1200, 300), area, kPlotFill);
     area.fillType = kFillCrossHatch, area.hatchAnchorX = 1600;
     file.Add(BoxPath(1600, 900, 2200, 1500), area, kPlotFill);

@@ -96,24 +96,32 @@ TEST(PathAttributes, FollowTheOptionsOfThePenSet) {
              Case{"at most 3 pixels", [](Setting& s) { s.penSet.maximumWidth = 3.5f; }, width, 12},
              Case{"hairlines", [](Setting& s) { s.params.hairlines = true; }, width, 0},
              Case{"colour of the drawing", [](Setting&) {}, colour, 0x0000FF},
-             Case{"colour of the pen", [](Setting& s) { s.Without(kColourFromDrawing), s.Entry().colour = 0x123456; }, colour, 0x123456},
-             Case{"grey", [](Setting& s) { s.depth = 8, s.params.directColour = s.params.greyConversion = true; }, colour, 0x4B4B4B},
+             Case{"colour of the pen", [](Setting& s) { s.Without(kColourFromDrawing), s.Entry().colour = 0x123456; },
+                  colour, 0x123456},
+             Case{"grey", [](Setting& s) { s.depth = 8, s.params.directColour = s.params.greyConversion = true; },
+                  colour, 0x4B4B4B},
              Case{"white shade", [](Setting& s) { s.Entry().greyIndex = 16; }, colour, 0xFFFFFF},
-             Case{"white shade, black", [](Setting& s) { s.Entry().greyIndex = 16, s.penSet.whiteAsBlack = 1; }, colour, 0},
+             Case{"white shade, black", [](Setting& s) { s.Entry().greyIndex = 16, s.penSet.whiteAsBlack = 1; }, colour,
+                  0},
              Case{"opaque", merge(252, 1), operation, 13},
              Case{"transparent", merge(168, 1), operation, 15},
              Case{"transparent in colour", merge(168, 8), operation, 9},
              Case{"inverting", merge(90, 1), operation, 7},
              Case{"inverting in colour", merge(90, 8), operation, 6},
              Case{"binary", merge(9, 1), operation, 9},
-             Case{"effect of the pen", [](Setting& s) { s.Without(kMergeFromDrawing), s.Entry().effect = kEffectXor; }, operation, 7},
+             Case{"effect of the pen", [](Setting& s) { s.Without(kMergeFromDrawing), s.Entry().effect = kEffectXor; },
+                  operation, 7},
              Case{"solid pen", penStyle(0, 1), dashes, 0},
              Case{"dashed pen", penStyle(1, 1), dashes, 2320},
              Case{"dotted pen", penStyle(2, 0), dashes, 2010},
              Case{"unknown style", penStyle(5, 1), dashes, 0},
-             Case{"thin lines have round ends", [](Setting& s) { s.node.lineCap = kEndFlat, s.node.width = 0.5f; }, end, kEndRound},
-             Case{"thick ones their own", [](Setting& s) { s.node.lineCap = kEndFlat, s.node.width = 3; }, end, kEndFlat},
-             Case{"or the pen's", [](Setting& s) { s.Without(kCapsFromDrawing), s.Entry().endCap = kEndSquare, s.node.width = 3; }, end, kEndSquare},
+             Case{"thin lines have round ends", [](Setting& s) { s.node.lineCap = kEndFlat, s.node.width = 0.5f; }, end,
+                  kEndRound},
+             Case{"thick ones their own", [](Setting& s) { s.node.lineCap = kEndFlat, s.node.width = 3; }, end,
+                  kEndFlat},
+             Case{"or the pen's",
+                  [](Setting& s) { s.Without(kCapsFromDrawing), s.Entry().endCap = kEndSquare, s.node.width = 3; }, end,
+                  kEndSquare},
          }) {
         SCOPED_TRACE(c.name);
         Setting setting;
@@ -137,7 +145,8 @@ TEST(PathAttributes, PensThatAreNotDrawnAreLeftOut) {
 TEST(PathAttributes, LineTypesChangeWithinARenderOnly) {
     Setting setting;
     CreateEmptyPenTable(setting.penSet);
-    setting.node.hasLineType = 1, setting.node.lineType = 3, setting.node.patternLength = 5, setting.node.patternUnit = 1;
+    setting.node.hasLineType = 1, setting.node.lineType = 3, setting.node.patternLength = 5,
+    setting.node.patternUnit = 1;
     HandMadeFile file;
     file.Add(LinePath(10, 10, 300, 300), setting.node);
     file.Page().AddLineType({3, 2, {60, 40}});

@@ -57,7 +57,9 @@ TEST(Rendering, StripsOfASheetMeetWithoutASeam) {
                 _tagRenderParams params = WholePage(kWidth, kHeight, depth);
                 params.origin.y = top;
                 file.Render(params, *strip);
-                EXPECT_EQ(Difference(*whole->GetCurrentBitmap(), top, *strip->GetCurrentBitmap(), 0, std::min(rows, kHeight - top)), "");
+                EXPECT_EQ(Difference(*whole->GetCurrentBitmap(), top, *strip->GetCurrentBitmap(), 0,
+                                     std::min(rows, kHeight - top)),
+                          "");
             }
         }
     };
@@ -78,7 +80,8 @@ TEST(Rendering, GreyStripsGiveTheSamePictureInEveryHeight) {
                 auto target = MakeSheet<MDCAGE>(kWidth, kHeight, 1);
                 _tagRenderParams params = WholePage(kWidth, kHeight, 1);
                 params.penSet = &penSet;
-                EXPECT_TRUE(mode ? file.RenderGdiToGray(params, *target, mode, rows) : file.RenderGdiToMono(params, *target, rows));
+                EXPECT_TRUE(mode ? file.RenderGdiToGray(params, *target, mode, rows)
+                                 : file.RenderGdiToMono(params, *target, rows));
                 return BitsOf(*target);
             };
             const std::vector<uint8_t> whole = draw(0);
@@ -92,7 +95,8 @@ TEST(Rendering, ThreadsAndRepeatsGiveTheSamePicture) {
     DrawEverything(file);
     const std::vector<uint8_t> mono = BitsOf(*Draw<MDCAGE>(file, 1)), colour = BitsOf(*Draw<MDCGDI>(file, 24));
     std::vector<uint8_t> again[2];
-    std::thread one([&] { again[0] = BitsOf(*Draw<MDCAGE>(file, 1)); }), two([&] { again[1] = BitsOf(*Draw<MDCGDI>(file, 24)); });
+    std::thread one([&] { again[0] = BitsOf(*Draw<MDCAGE>(file, 1)); }),
+        two([&] { again[1] = BitsOf(*Draw<MDCGDI>(file, 24)); });
     one.join(), two.join();
     EXPECT_TRUE(again[0] == mono);
     EXPECT_TRUE(again[1] == colour);
@@ -113,7 +117,8 @@ TEST(Rendering, RoundClipsLeaveWhatLiesOutside) {
             file.Page().AddShaded(PlotShadedNode::kTriangle, corners)->box = {0, 2400, 6000, 4000};
             file.EndClip();
             file.Add(LinePath(4000, 3500, 5500, 3500), Pen(0, 1));
-            const auto target = colour ? std::unique_ptr<MDC>(Draw<MDCGDI>(file, 8)) : std::unique_ptr<MDC>(Draw<MDCAGE>(file, 1));
+            const auto target =
+                colour ? std::unique_ptr<MDC>(Draw<MDCGDI>(file, 8)) : std::unique_ptr<MDC>(Draw<MDCAGE>(file, 1));
             // 8 units a pixel: the circle spans 125 to 375.
             int wrong = 0;
             for (int y = 0; y < kHeight - 1; ++y)
@@ -130,7 +135,8 @@ TEST(Rendering, OnlyTheWindowShows) {
     HandMadeFile file;
     file.Add(LinePath(0, 2000, 6000, 2000), Pen(0, 1));
     for (const int depth : {1, 24}) {
-        auto target = depth == 1 ? std::unique_ptr<MDC>(MakeSheet<MDCAGE>(kWidth, kHeight, 1)) : MakeSheet<MDCGDI>(kWidth, kHeight, 24);
+        auto target = depth == 1 ? std::unique_ptr<MDC>(MakeSheet<MDCAGE>(kWidth, kHeight, 1))
+                                 : MakeSheet<MDCGDI>(kWidth, kHeight, 24);
         _tagRenderParams params = WholePage(kWidth, kHeight, depth);
         params.window = {1000, 1000, 3000, 3000};
         params.pageRect = {0, 0, 200, 200};
@@ -155,9 +161,14 @@ TEST(Rendering, PathsAndTextsShowInTheirOwnWindowOnly) {
     file.Add(LinePath(0, 2000, 6000, 2000), Pen(0, 1)).window = {800, 0, 1600, 4000};
     file.Add(BoxPath(2400, 400, 4000, 1200), Pen(0, 0), kPlotFill).window = {3200, 0, 6000, 4000};
     for (const int depth : {1, 24}) {
-        const auto target = depth == 1 ? std::unique_ptr<MDC>(Draw<MDCAGE>(file, 1)) : std::unique_ptr<MDC>(Draw<MDCGDI>(file, 24));
-        for (const auto& [x, y, inked] : {std::tuple{95, 250, false}, {105, 250, true}, {195, 250, true}, {205, 250, false},
-                                          {390, 100, false}, {410, 100, true}})
+        const auto target =
+            depth == 1 ? std::unique_ptr<MDC>(Draw<MDCAGE>(file, 1)) : std::unique_ptr<MDC>(Draw<MDCGDI>(file, 24));
+        for (const auto& [x, y, inked] : {std::tuple{95, 250, false},
+                                          {105, 250, true},
+                                          {195, 250, true},
+                                          {205, 250, false},
+                                          {390, 100, false},
+                                          {410, 100, true}})
             EXPECT_EQ(IsInked(*target, x, y), inked) << depth << " bits, " << x;
         EXPECT_GT(CountInked(*target, {100, 380, 200, kHeight}), 100);
         EXPECT_EQ(CountInked(*target, {0, 380, 99, kHeight}) + CountInked(*target, {202, 380, kWidth, kHeight}), 0);
@@ -242,7 +253,8 @@ TEST(Rendering, DamagedNodesDontSpoilTheSheet) {
     image.destination = image.box = {0, 0, 6000, 4000};
     file.Add(LinePath(0, 2000, 6000, 2000), Pen(0, 1));
     for (const int depth : {1, 24}) {
-        const auto target = depth == 1 ? std::unique_ptr<MDC>(Draw<MDCAGE>(file, 1)) : std::unique_ptr<MDC>(Draw<MDCGDI>(file, 24));
+        const auto target =
+            depth == 1 ? std::unique_ptr<MDC>(Draw<MDCAGE>(file, 1)) : std::unique_ptr<MDC>(Draw<MDCGDI>(file, 24));
         EXPECT_TRUE(IsInked(*target, 300, 249)) << depth;
     }
 }

@@ -37,17 +37,19 @@ inline std::string WritePackage(const Folder& folder, const std::string& name, c
     std::vector<std::pair<std::string, std::string>> files;
     for (size_t s = 0; s < sheets.size(); ++s) {
         const std::string section = "com.autodesk.dwf.ePlot_" + std::to_string(s);
-        std::string page = "<ePlot:Page xmlns:ePlot='DWF-ePlot:1.2' name='Sheet'><ePlot:Paper " + sheets[s].paper + "/><ePlot:Properties>" +
-                           sheets[s].properties + "</ePlot:Properties><ePlot:Resources>";
+        std::string page = "<ePlot:Page xmlns:ePlot='DWF-ePlot:1.2' name='Sheet'><ePlot:Paper " + sheets[s].paper +
+                           "/><ePlot:Properties>" + sheets[s].properties + "</ePlot:Properties><ePlot:Resources>";
         for (const Resource& resource : sheets[s].resources) {
             const std::string file = section + "\\" + std::to_string(files.size());
             const std::string kind = resource.transform.empty() ? "Resource" : "GraphicResource";
-            page += "<ePlot:" + kind + " role='" + resource.role + "' href='" + file + "' transform='" + resource.transform + "' " + resource.more + "/>";
+            page += "<ePlot:" + kind + " role='" + resource.role + "' href='" + file + "' transform='" +
+                    resource.transform + "' " + resource.more + "/>";
             files.emplace_back(file, resource.data);
         }
         files.emplace_back(section + "\\descriptor.xml", page + "</ePlot:Resources></ePlot:Page>");
-        manifest += "<dwf:Section type='com.autodesk.dwf.ePlot' dwf:name='" + section + "'><dwf:Toc><dwf:Resource dwf:role='descriptor' dwf:href='" +
-                    files.back().first + "'/></dwf:Toc></dwf:Section>";
+        manifest += "<dwf:Section type='com.autodesk.dwf.ePlot' dwf:name='" + section +
+                    "'><dwf:Toc><dwf:Resource dwf:role='descriptor' dwf:href='" + files.back().first +
+                    "'/></dwf:Toc></dwf:Section>";
     }
     files.emplace_back("manifest.xml", manifest + "</dwf:Sections></dwf:Manifest>");
 

@@ -10,7 +10,8 @@
 
 TEST(CreateVectorFile, MakesTheReaderOfTheType) {
     for (const int type : {2, 3, 17}) EXPECT_NE(dynamic_cast<CHPGL2*>(CreateVectorFile(type).get()), nullptr) << type;
-    for (const int type : {5, 16, 27}) EXPECT_NE(dynamic_cast<CPDFFileRender*>(CreateVectorFile(type).get()), nullptr) << type;
+    for (const int type : {5, 16, 27})
+        EXPECT_NE(dynamic_cast<CPDFFileRender*>(CreateVectorFile(type).get()), nullptr) << type;
     for (const int type : {8, 9}) EXPECT_NE(dynamic_cast<CCalcomFile*>(CreateVectorFile(type).get()), nullptr) << type;
     EXPECT_NE(dynamic_cast<CDwfFile*>(CreateVectorFile(21).get()), nullptr);
     EXPECT_NE(dynamic_cast<CInterPlot*>(CreateVectorFile(22).get()), nullptr);

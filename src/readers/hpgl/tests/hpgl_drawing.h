@@ -21,8 +21,9 @@ inline std::string Number(double value) {
     return {digits, std::to_chars(digits, digits + sizeof digits, value).ptr};
 }
 
-/// What a page holds, as its user sees it: "1: 0,0 10,0; 5,5 6,6" are two lines of pen 1. ~ moves with the pen up, z closes,
-/// c stands before the points of a curve. Nodes are separated by " | ". Holds for drawings without scaling and rotation.
+/// What a page holds, as its user sees it: "1: 0,0 10,0; 5,5 6,6" are two lines of pen 1. ~ moves with the pen up, z
+/// closes, c stands before the points of a curve. Nodes are separated by " | ". Holds for drawings without scaling and
+/// rotation.
 inline std::string Describe(const HpglDrawing& drawing, int page = 0) {
     std::string text;
     const _tagPlotPage* const found = drawing.Plot().GetPage(page);
@@ -48,7 +49,9 @@ inline std::string Describe(const HpglDrawing& drawing, int page = 0) {
                 start = true;
                 continue;
             }
-            text += step.command == PathCommand::MoveTo && !start ? " ~" : step.command == PathCommand::Bezier ? " c" : " ";
+            text += step.command == PathCommand::MoveTo && !start ? " ~"
+                    : step.command == PathCommand::Bezier         ? " c"
+                                                                  : " ";
             start = false;
             // The page is turned by a quarter.
             for (uint32_t i = 0; i < step.points; ++i)

@@ -35,11 +35,87 @@ TEST(HpglHostile, DamagedSamplesEndInAnAnswer) {
 }
 
 TEST(HpglHostile, RandomInstructionsEndInAnAnswer) {
-    constexpr const char* kPieces[] = {
-        "PU", "PD", "PA", "PR", "PE", "AA", "AR", "AT", "RT", "CI", "BZ", "BR", "PM", "EP", "FP", "EA", "RA", "ER", "RR", "EW", "WG",
-        "FT", "IN", "DF", "IP", "IR", "IW", "SC", "RO", "PS", "PG", "AC", "CT", "TR", "MC", "BP", "CO", "SP", "NP", "PC", "CR", "PW",
-        "WU", "SV", "LA", "LT", "UL", "LB", "SM", "DT", "CP", "DI", "SI", "SD", "LM", "DL", "\"", ",", ",", ",", ",", ";", ";", " ", "-",
-        ".", "\033", "\033%0A", "\033%0B", "\033%1B", "\033%-12345X", "\003", "\r\n", "<", "=", ">", "7", "9", ":", "\xC0", "\xFE"};
+    constexpr const char* kPieces[] = {"PU",
+                                       "PD",
+                                       "PA",
+                                       "PR",
+                                       "PE",
+                                       "AA",
+                                       "AR",
+                                       "AT",
+                                       "RT",
+                                       "CI",
+                                       "BZ",
+                                       "BR",
+                                       "PM",
+                                       "EP",
+                                       "FP",
+                                       "EA",
+                                       "RA",
+                                       "ER",
+                                       "RR",
+                                       "EW",
+                                       "WG",
+                                       "FT",
+                                       "IN",
+                                       "DF",
+                                       "IP",
+                                       "IR",
+                                       "IW",
+                                       "SC",
+                                       "RO",
+                                       "PS",
+                                       "PG",
+                                       "AC",
+                                       "CT",
+                                       "TR",
+                                       "MC",
+                                       "BP",
+                                       "CO",
+                                       "SP",
+                                       "NP",
+                                       "PC",
+                                       "CR",
+                                       "PW",
+                                       "WU",
+                                       "SV",
+                                       "LA",
+                                       "LT",
+                                       "UL",
+                                       "LB",
+                                       "SM",
+                                       "DT",
+                                       "CP",
+                                       "DI",
+                                       "SI",
+                                       "SD",
+                                       "LM",
+                                       "DL",
+                                       "\"",
+                                       ",",
+                                       ",",
+                                       ",",
+                                       ",",
+                                       ";",
+                                       ";",
+                                       " ",
+                                       "-",
+                                       ".",
+                                       "\033",
+                                       "\033%0A",
+                                       "\033%0B",
+                                       "\033%1B",
+                                       "\033%-12345X",
+                                       "\003",
+                                       "\r\n",
+                                       "<",
+                                       "=",
+                                       ">",
+                                       "7",
+                                       "9",
+                                       ":",
+                                       "\xC0",
+                                       "\xFE"};
     std::minstd_rand random(7);
     const auto below = [&](size_t count) { return random() % count; };
     for (int round = 0; round < 3000; ++round) {
@@ -47,7 +123,9 @@ TEST(HpglHostile, RandomInstructionsEndInAnAnswer) {
         for (size_t pieces = below(60); pieces > 0; --pieces) {
             if (below(2)) text += kPieces[below(std::size(kPieces))];
             constexpr int kNumbers[] = {0, 1, 2, 90, 360, 32767, 32768, 8388607, 2147483647, 100, 4000};
-            if (below(2)) text += (below(4) ? "" : "-") + std::to_string(kNumbers[below(std::size(kNumbers))]) + (below(3) ? "," : "");
+            if (below(2))
+                text += (below(4) ? "" : "-") + std::to_string(kNumbers[below(std::size(kNumbers))]) +
+                        (below(3) ? "," : "");
         }
         SCOPED_TRACE(text);
         ReadAny(text);

@@ -30,17 +30,18 @@ TEST(HpglInstructions, AreFoundInCarelessText) {
         {"sp1pu10,10pd20,20", "1: 10,10 20,20"},
         {"SP1 P U 10 10 P\r\nD20 20", "1: 10,10 20,20"},
         {"SP1;XY1,2;PU10,10;ZZPD+20,-.5", "1: 10,10 20,-0.5"},
-        {"SP1;PD10,10,20;", "1: 0,0 10,10"},                            // half a point is dropped
-        {"SP1;PD10,0;AA10,10;PD20,0;CI;PD20,5", "1: 0,0 10,0 20,0 20,5"},  // what lacks parameters is left out, nothing else
+        {"SP1;PD10,10,20;", "1: 0,0 10,10"},  // half a point is dropped
+        {"SP1;PD10,0;AA10,10;PD20,0;CI;PD20,5",
+         "1: 0,0 10,0 20,0 20,5"},  // what lacks parameters is left out, nothing else
         {"SP1;PD1.25.5,3", "1: 0,0 1.3,0.5"},
-        {"SP1;PD12\r\n34,5", "1: 0,0 1234,5"},                          // a number may be cut by the end of a line
+        {"SP1;PD12\r\n34,5", "1: 0,0 1234,5"},  // a number may be cut by the end of a line
         {"SP1;CO\"PD9,9;\";PD1,1", "1: 0,0 1,1"},
-        {"SP1;MG\"PD9,9;PG\";PD1,1", "1: 0,0 1,1"},                   // the text of an instruction that does nothing here
+        {"SP1;MG\"PD9,9;PG\";PD1,1", "1: 0,0 1,1"},  // the text of an instruction that does nothing here
         {"SP1;MG\"no end;PD1,1", "1: 0,0 1,1"},
         {"SP1;CO old style PD9,9;PD1,1", "1: 0,0 1,1"},
-        {"\033.(;\033.I81;;17:\033.YSP1;PD1,1", "1: 0,0 1,1"},          // plotter control
+        {"\033.(;\033.I81;;17:\033.YSP1;PD1,1", "1: 0,0 1,1"},  // plotter control
         {"\033ESP1;PD1,1", "1: 0,0 1,1"},
-        {"\033*b4WPD9;SP1;PD1,1", "1: 0,0 1,1"},                        // a raster row isn't text
+        {"\033*b4WPD9;SP1;PD1,1", "1: 0,0 1,1"},  // a raster row isn't text
         {"SP1;LBPD9,9;\003PU0,0PD1,1", "'PD9,9;' | 1: 0,0 1,1"},
         {"", ""},
         {"PD-9999999999999999999999999,5;", "0: 0,0 -8388608,5"},
@@ -137,11 +138,19 @@ TEST(HpglInstructions, SetPens) {
         const char* text;
         int pen;
         float width;
-    } cases[] = {{"NP8;SP300;", 6, 0.354f},  {"SP-3;", 0, 0.354f},         {"SP2;SP;", 0, 0.354f},
-                 {"NP5;SP9;", 2, 0.354f},    {"NP0;SP200;", 200, 0.354f}, {"IN;DF;SP7;", 7, 0.354f},  {"SP1;PW0;", 1, 0.0635f},
-                 {"SP1;PW1000;", 1, 819.1f}, {"SP1;PW0.5,300;", 1, 0.354f}, {"SP2;PW0.5,2;PW0.7,1;", 2, 0.5f},
-                 {"SP1;PW2;WU7;", 1, 0.354f}, {"SP1;PW2;WU1;", 1, 2},
-                 {"SP1;IP0,0,3000,4000;WU1;PW1;", 1, 1.25f},   // percent of the diagonal
+    } cases[] = {{"NP8;SP300;", 6, 0.354f},
+                 {"SP-3;", 0, 0.354f},
+                 {"SP2;SP;", 0, 0.354f},
+                 {"NP5;SP9;", 2, 0.354f},
+                 {"NP0;SP200;", 200, 0.354f},
+                 {"IN;DF;SP7;", 7, 0.354f},
+                 {"SP1;PW0;", 1, 0.0635f},
+                 {"SP1;PW1000;", 1, 819.1f},
+                 {"SP1;PW0.5,300;", 1, 0.354f},
+                 {"SP2;PW0.5,2;PW0.7,1;", 2, 0.5f},
+                 {"SP1;PW2;WU7;", 1, 0.354f},
+                 {"SP1;PW2;WU1;", 1, 2},
+                 {"SP1;IP0,0,3000,4000;WU1;PW1;", 1, 1.25f},  // percent of the diagonal
                  {"SP1;IP0,0,3000,4000;WU1;PW;", 1, 0.125f}};
     for (const auto& [text, pen, width] : cases) {
         SCOPED_TRACE(text);

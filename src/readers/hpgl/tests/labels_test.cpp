@@ -2,8 +2,8 @@
 
 namespace {
 
-/// The labels of a drawing with their places: "AB 100,200" is upright, "AB 100,200 90" runs upwards. The last line drawn
-/// tells where the pen went.
+/// The labels of a drawing with their places: "AB 100,200" is upright, "AB 100,200 90" runs upwards. The last line
+/// drawn tells where the pen went.
 std::string DescribeLabels(const std::string& instructions) {
     // Letters of 100 x 150 units: their cells are 150 wide, lines 300 apart.
     const HpglDrawing drawing("IN;SP1;SI.25,.375;PU1000,1000;" + instructions);

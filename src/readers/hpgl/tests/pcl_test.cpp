@@ -17,13 +17,16 @@ std::string WithCount(const std::string& command, const std::string& data) {
 }
 
 TEST(PclText, IsPrintedBehindACursorMove) {
-    const HpglDrawing drawing(kPcl + "\033(s1p12v0s3b16602T\033*p300x300YOne\033*p0X\033(8U text of nothing\033*p300x600YTw\xF6\r\nThree\f"
-                              "\033*p300YFour");
+    const HpglDrawing drawing(
+        kPcl +
+        "\033(s1p12v0s3b16602T\033*p300x300YOne\033*p0X\033(8U text of nothing\033*p300x600YTw\xF6\r\nThree\f"
+        "\033*p300YFour");
     EXPECT_EQ(drawing.params.pages, 2);
     EXPECT_EQ(Describe(drawing), "'One' | 'Tw\x97' | 'Three'");
     EXPECT_EQ(Describe(drawing, 1), "'Four'");
     const PlotTextNode* const one = AsText(drawing.Plot().GetPage(0)->firstNode);
-    EXPECT_EQ(std::tuple(one->x, one->y, one->font.height, one->font.weight, one->font.italic), std::tuple(1016, 1016, 169, 671, 0));
+    EXPECT_EQ(std::tuple(one->x, one->y, one->font.height, one->font.weight, one->font.italic),
+              std::tuple(1016, 1016, 169, 671, 0));
     EXPECT_STREQ(one->font.faceName, "Arial");
     const PlotTextNode* const three = AsText(one->next->next);
     EXPECT_EQ(std::pair(three->x, three->y), std::pair(0, 2032 + 169));
@@ -56,8 +59,8 @@ std::string FontHeader(int format, const std::string& name, int scale) {
 std::string DownloadedFonts() {
     // A letter of 8 x 2 dots that stands on the baseline, and a square of 500 units.
     const std::string bitmap = "\4\0\x0E\1\0\0"s + Word(1) + Word(2) + Word(8) + Word(2) + Word(40) + "\xFF\x81";
-    const std::string square = "\x0F\0\2\x0F\0\0\0\0"s + Word(1) + Word(0) + Word(0) + Word(500) + Word(500) + Word(3) + Word(0) +
-                               "\x31\x33\x35\x23"s + "\xFA\xFA\xFA"s;  // right by 250, up, and left
+    const std::string square = "\x0F\0\2\x0F\0\0\0\0"s + Word(1) + Word(0) + Word(0) + Word(500) + Word(500) + Word(3) +
+                               Word(0) + "\x31\x33\x35\x23"s + "\xFA\xFA\xFA"s;  // right by 250, up, and left
     return kPcl + "\033*c5D" + WithCount("\033)s", FontHeader(0, "Dots", 0)) + "\033*c65E" +
                               WithCount("\033(s", bitmap) + "\033(5X\033*p300x300YAxA" +                              //
                               "\033*c6D" + WithCount("\033)s", FontHeader(16, "Lines", 1000)) + "\033*c66E" +
@@ -82,8 +85,8 @@ TEST(PclText, UsesDownloadedFonts) {
 
 TEST(PclText, OutlinesFollowTheirPoints) {
     // A triangle whose last side is a curve: points of 0,0 and 200,0 and, off the curve, 200,200.
-    const std::string shape = "\x0F\0\2\x0F\0\0\0\0"s + Word(1) + Word(0) + Word(0) + Word(200) + Word(200) + Word(2) + Word(0) +
-                              "\x31\x33\x34"s + "\xC8"s + "\xC8"s;
+    const std::string shape = "\x0F\0\2\x0F\0\0\0\0"s + Word(1) + Word(0) + Word(0) + Word(200) + Word(200) + Word(2) +
+                              Word(0) + "\x31\x33\x34"s + "\xC8"s + "\xC8"s;
     const HpglDrawing drawing(kPcl + "\033*c6D" + WithCount("\033)s", FontHeader(16, "Lines", 1016)) + "\033*c66E" +
                               WithCount("\033(s", shape) + "\033(6X\033(s72V\033*p0x300YB");
     EXPECT_EQ(Describe(drawing), "fill 0: 1016,0 1016,200 c1016,200 882.7,200 882.7,133.3 1016,0 z");
@@ -120,8 +123,9 @@ TEST(PlotFile, LanguagesFollowOneAnother) {
 TEST(PlotFile, EmbeddedTiffBecomesAPage) {
     const std::string tiff = ReadWholeFile(TEST_FOLDER "/rasters/square.tif").Value();  // 16 x 8, 200 dots per inch
     const std::string exit = "\033%-12345X";
-    for (const std::string& text : {exit + "@PJL ENTER LANGUAGE=TIFF6\r\n" + tiff + exit + "@PJL ENTER LANGUAGE=HPGL2\r\nSP1;PD1,1;",
-                                    "BEGMF metafile ENDMF  " + tiff}) {
+    for (const std::string& text :
+         {exit + "@PJL ENTER LANGUAGE=TIFF6\r\n" + tiff + exit + "@PJL ENTER LANGUAGE=HPGL2\r\nSP1;PD1,1;",
+          "BEGMF metafile ENDMF  " + tiff}) {
         const HpglDrawing drawing(text);
         const PlotImageNode* const node = AsImage(drawing.Plot().GetPage(0)->firstNode);
         ASSERT_TRUE(node);
@@ -153,8 +157,9 @@ TEST(PlotFile, DamagedSamplesEndInAnAnswer) {
         if (entry.path().extension() == ".ppm" || entry.file_size() > 2000) continue;
         SCOPED_TRACE(entry.path());
         ++samples;
-        ReadDamaged(entry.path().extension() == ".tif" ? "\033%-12345X@PJL ENTER LANGUAGE=TIFF6\n" + ReadWholeFile(entry.path()).Value()
-                                                       : ReadWholeFile(entry.path()).Value());
+        ReadDamaged(entry.path().extension() == ".tif"
+                        ? "\033%-12345X@PJL ENTER LANGUAGE=TIFF6\n" + ReadWholeFile(entry.path()).Value()
+                        : ReadWholeFile(entry.path()).Value());
     }
     EXPECT_GE(samples, 9);
 }

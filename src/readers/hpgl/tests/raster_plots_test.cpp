@@ -51,7 +51,9 @@ Picture ReadSource(const std::string& name) {
     Picture picture;
     int start = 0;
     EXPECT_EQ(std::sscanf(bytes.c_str(), "P6 %d %d 255%n", &picture.width, &picture.height, &start), 2);
-    const auto byte = [&](size_t i) { return uint32_t{static_cast<uint8_t>(bytes[static_cast<size_t>(start) + 1 + i])}; };
+    const auto byte = [&](size_t i) {
+        return uint32_t{static_cast<uint8_t>(bytes[static_cast<size_t>(start) + 1 + i])};
+    };
     for (size_t i = 0; i < size_t(picture.width) * picture.height; ++i)
         picture.pixels.push_back(byte(3 * i) << 16 | byte(3 * i + 1) << 8 | byte(3 * i + 2));
     return picture;
@@ -141,15 +143,24 @@ TEST(RasterGraphics, RowsBecomeAnImage) {
               "11110000 00000000 00000011"},
              {"planes", "\033*r3U\033*r1A\033*b1V\x80\033*b1V\x40\033*b1W\x20\033*rC", "rgb11111"},
              {"planes that aren't sent", "\033*r3U\033*r1A\033*b1v\x80\033*b1W\x40\033*rC", "rg111111"},
-             {"colours of its own", "\033*v6W\0\1\2\x08\x08\x08\033*v255a1I\033*v255b2i255c3I\033*r1A\033*b1W\x1B\033*rC"s, "0rgb"},
+             {"colours of its own",
+              "\033*v6W\0\1\2\x08\x08\x08\033*v255a1I\033*v255b2i255c3I\033*r1A\033*b1W\x1B\033*rC"s, "0rgb"},
              {"colours in pixels", "\033*v6W\0\3\0\x08\x08\x08\033*r1A\033*b6W\xFF\0\0\0\0\xFF\033*rC"s, "rb"},
-             {"colours in planes", "\033*v6W\0\2\0\x08\x08\x08\033*r1A\033*b2V\xFF\0\033*b2V\0\0\033*b2W\0\xFF\033*rC"s, "rb"},
-             {"inks of different resolutions", "\033*g26W\2\4\2\x58\2\x58\0\2\1\x2C\1\x2C\0\4\1\x2C\1\x2C\0\4\1\x2C\1\x2C\0\4"s +
-                  "\033*r1A\033*b2V\xC0\0\033*b2v\xC0\0"s +                  // the two rows of the black dots
-                  "1v\x20""1v\x20""0v0v1v\x20""1W\x20\033*b3m0v0v0v0v0v0v0v0W\033*rC", "10g00000 10g00000"},
+             {"colours in planes", "\033*v6W\0\2\0\x08\x08\x08\033*r1A\033*b2V\xFF\0\033*b2V\0\0\033*b2W\0\xFF\033*rC"s,
+              "rb"},
+             {"inks of different resolutions",
+              "\033*g26W\2\4\2\x58\2\x58\0\2\1\x2C\1\x2C\0\4\1\x2C\1\x2C\0\4\1\x2C\1\x2C\0\4"s +
+                  "\033*r1A\033*b2V\xC0\0\033*b2v\xC0\0"s +  // the two rows of the black dots
+                  "1v\x20"
+                  "1v\x20"
+                  "0v0v1v\x20"
+                  "1W\x20\033*b3m0v0v0v0v0v0v0v0W\033*rC",
+              "10g00000 10g00000"},
              {"ended by a letter behind another", "\033*r1A\033*b1W\xF0\033*rbC\033*b1W\x0F", "11110000"},
-             {"the end of one raster keeps the compression", "\033*b1M\033*rB\033*r1A\033*b2W\0\xF0\033*rC"s, "11110000"},
-             {"no size that could be", "\033*r65535s65535T\033*v6W\0\3\0\x08\x08\x08\033*r1A\033*b3W\0\0\0\033*rC"s, "none"},
+             {"the end of one raster keeps the compression", "\033*b1M\033*rB\033*r1A\033*b2W\0\xF0\033*rC"s,
+              "11110000"},
+             {"no size that could be", "\033*r65535s65535T\033*v6W\0\3\0\x08\x08\x08\033*r1A\033*b3W\0\0\0\033*rC"s,
+              "none"},
              {"no rows", "\033*r1A\033*rC", "none"},
          }) {
         EXPECT_EQ(DescribeImage(c.text), c.image) << c.name;
@@ -175,7 +186,8 @@ TEST(RasterGraphics, ImagesLieWhereTheCursorIs) {
             EXPECT_NEAR(node->destination.*side, c.box.*side, 0.01) << c.text;
     }
     // Into a given size; a second raster follows below the first.
-    const HpglDrawing scaled("\033%0A\033*t254R\033*t720h720V\033*r8s2T\033*r3A\033*b1W\xF0\033*b1W\xF0\033*rC" + raster);
+    const HpglDrawing scaled("\033%0A\033*t254R\033*t720h720V\033*r8s2T\033*r3A\033*b1W\xF0\033*b1W\xF0\033*rC" +
+                             raster);
     const PlotImageNode* const first = FirstImage(scaled);
     EXPECT_NEAR(first->destination.x2, 1016, 0.01);
     EXPECT_NEAR(AsImage(first->next)->destination.y1, 1016, 0.01);
@@ -191,7 +203,8 @@ TEST(RasterGraphics, BandsFollowOneAnotherUnderOneAnnouncedHeight) {
         const HpglDrawing drawing("\033%0A\033*t254R" + c.start + band + band + band);
         float top = 0;
         int bands = 0;
-        for (_tagPlotNode* node = drawing.Plot().GetPage(0)->firstNode; node; node = node->next, ++bands, top += c.height) {
+        for (_tagPlotNode* node = drawing.Plot().GetPage(0)->firstNode; node;
+             node = node->next, ++bands, top += c.height) {
             ASSERT_TRUE(AsImage(node)) << c.start;
             EXPECT_EQ(AsImage(node)->image->height, 2);
             EXPECT_NEAR(AsImage(node)->destination.y1, top, 0.5);

@@ -32,7 +32,8 @@ protected:
     template <class Target>
     BitmapPtr Draw(const PlotBox& window, IntSize page, IntPoint origin, IntSize size, int bitsPerPixel) {
         Target target;
-        target.Attach(std::move(CreateBitmapContext({.width = size.cx, .height = size.cy, .bitsPerPixel = bitsPerPixel}).Value()));
+        target.Attach(std::move(
+            CreateBitmapContext({.width = size.cx, .height = size.cy, .bitsPerPixel = bitsPerPixel}).Value()));
         target.PrepareTarget();
         _tagRenderParams params;
         params.window = window;
@@ -73,7 +74,8 @@ TEST_F(PdfFileRender, PartsFitTogetherOnEveryDepth) {
     for (const int depth : {1, 8, 24, 32}) {
         SCOPED_TRACE(depth);
         const auto draw = [&](const PlotBox& window, IntSize whole, IntPoint origin, IntSize part) {
-            return depth == 1 ? Draw<MDCAGE>(window, whole, origin, part, depth) : Draw<MDCGDI>(window, whole, origin, part, depth);
+            return depth == 1 ? Draw<MDCAGE>(window, whole, origin, part, depth)
+                              : Draw<MDCGDI>(window, whole, origin, part, depth);
         };
         const BitmapPtr whole = draw(page, size, {}, size);
         EXPECT_EQ(CountBlack(*whole, {0, 0, 400, 100}), 0);

@@ -6,7 +6,9 @@
 
 namespace {
 
-std::span<const uint8_t> Data(const std::string& file) { return {reinterpret_cast<const uint8_t*>(file.data()), file.size()}; }
+std::span<const uint8_t> Data(const std::string& file) {
+    return {reinterpret_cast<const uint8_t*>(file.data()), file.size()};
+}
 
 /// The first pixel that isn't as TestPixel says; empty when the whole picture is right.
 std::string Difference(const Result<CalsPicture>& read, int width, int height) {
@@ -15,7 +17,8 @@ std::string Difference(const Result<CalsPicture>& read, int width, int height) {
     if (image.width != width || image.height != height || image.bitsPerPixel != 1) return "another size";
     for (int y = 0; y < height; ++y)
         for (int x = 0; x < width; ++x)
-            if (((image.bits[static_cast<size_t>((height - 1 - y) * image.stride + x / 8)] >> (7 - x % 8) & 1) != 0) != TestPixel(x, y))
+            if (((image.bits[static_cast<size_t>((height - 1 - y) * image.stride + x / 8)] >> (7 - x % 8) & 1) != 0) !=
+                TestPixel(x, y))
                 return std::to_string(x) + ", " + std::to_string(y);
     return "";
 }
@@ -40,8 +43,9 @@ TEST(CalsFile, FramesFollowTheirChain) {
 }
 
 TEST(CalsFile, WhatIsNoPictureIsTold) {
-    for (const std::string& file : {std::string(), std::string(3000, ' '), TextHeader(2, 600, 100), TextHeader(3, 600, 100) + "x",
-                                    TextHeader(1, 0, 100) + "x", TextHeader(1, 2000000000, 2000000000) + "x", TextHeader(2, 600, 100) + "x"})
+    for (const std::string& file :
+         {std::string(), std::string(3000, ' '), TextHeader(2, 600, 100), TextHeader(3, 600, 100) + "x",
+          TextHeader(1, 0, 100) + "x", TextHeader(1, 2000000000, 2000000000) + "x", TextHeader(2, 600, 100) + "x"})
         EXPECT_FALSE(DecodeCalsStream(Data(file))) << file.substr(0, 40);
     const auto missing = ReadCalsFile("/nowhere/a.cal");
     ASSERT_FALSE(missing);

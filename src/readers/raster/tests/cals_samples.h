@@ -59,8 +59,9 @@ inline std::string Big(uint64_t value, int count) {
 
 inline std::string TextHeader(int type, int width, int height) {
     std::string head;
-    for (const std::string& record : {"rtype: " + std::to_string(type), std::string("rorient: 000,270"),
-                                      "rpelcnt: " + std::to_string(width) + "," + std::to_string(height), std::string("rdensty: 0300")})
+    for (const std::string& record :
+         {"rtype: " + std::to_string(type), std::string("rorient: 000,270"),
+          "rpelcnt: " + std::to_string(width) + "," + std::to_string(height), std::string("rdensty: 0300")})
         head += record + std::string(128 - record.size(), ' ');
     return head + std::string(2048 - head.size(), ' ');
 }
@@ -82,15 +83,19 @@ inline std::vector<SampleTile> Tiles(int width, int height, bool mixed = false) 
 }
 
 inline std::string Element(int identifier, const std::string& contents, bool open = false) {
-    const std::string length = open ? "\x80" : contents.size() < 128 ? Big(contents.size(), 1) : "\x83" + Big(contents.size(), 3);
+    const std::string length = open                    ? "\x80"
+                               : contents.size() < 128 ? Big(contents.size(), 1)
+                                                       : "\x83" + Big(contents.size(), 3);
     return Big(static_cast<uint64_t>(identifier), 1) + length + contents + (open ? std::string(2, '\0') : "");
 }
 
 /// The header tells a wrong size: that in the data counts.
 inline std::string Type2(int width, int height, bool tiled, bool open) {
     const std::string coding = "\x58\x03\x07" + std::string(1, tiled ? '\x05' : '\x00');
-    const std::string profile = Element(0xA0, Element(0xA2, Element(0xAA, Element(0xA0, Element(0xAA, Element(0x86, coding))))));
-    const std::string size = Element(0x31, Element(0xA2, Element(0x80, Big(static_cast<uint64_t>(width), 2)) + Element(0x81, Big(static_cast<uint64_t>(height), 2))));
+    const std::string profile =
+        Element(0xA0, Element(0xA2, Element(0xAA, Element(0xA0, Element(0xAA, Element(0x86, coding))))));
+    const std::string size = Element(0x31, Element(0xA2, Element(0x80, Big(static_cast<uint64_t>(width), 2)) +
+                                                             Element(0x81, Big(static_cast<uint64_t>(height), 2))));
     std::string content;
     if (!tiled) content = Element(0x04, Coded(RawPart(0, 0, width, height, width, height), width, height));
     else for (const SampleTile& tile : Tiles(width, height)) content += Element(0x04, tile.data);
@@ -105,8 +110,8 @@ inline std::string TiledG4(int width, int height) {
         data += tile.data;
     }
     const size_t dataAt = 128 + table.size();
-    std::string head = Little(128, 4) + Little(static_cast<uint64_t>(height), 2) + Little(static_cast<uint64_t>(width / 8), 2) +
-                       Big(dataAt, 4) + Little(table.size() / 4, 1);
+    std::string head = Little(128, 4) + Little(static_cast<uint64_t>(height), 2) +
+                       Little(static_cast<uint64_t>(width / 8), 2) + Big(dataAt, 4) + Little(table.size() / 4, 1);
     head.resize(36, '\0');
     head += Little(4, 2) + Little(240, 2);
     head.resize(128, '\0');
@@ -128,12 +133,19 @@ inline std::string TiffOfTiles(int width, int height, int frames = 1) {
         }
         const auto store = [&file](const std::string& bytes) { return file += bytes, file.size() - bytes.size(); };
         const size_t count = tiles.size();
-        const size_t entries[][4] = {{256, 3, 1, static_cast<size_t>(width)}, {257, 3, 1, static_cast<size_t>(height)}, {259, 3, 1, 4},
-                                     {282, 5, 1, store(Little(118, 4) + Little(1, 4))}, {296, 3, 1, 3}, {324, 4, count, store(offsets)},
-                                     {325, 4, count, store(sizes)}, {33466, 3, count, store(codings)}, {33467, 3, count, store(positions)}};
+        const size_t entries[][4] = {{256, 3, 1, static_cast<size_t>(width)},
+                                     {257, 3, 1, static_cast<size_t>(height)},
+                                     {259, 3, 1, 4},
+                                     {282, 5, 1, store(Little(118, 4) + Little(1, 4))},
+                                     {296, 3, 1, 3},
+                                     {324, 4, count, store(offsets)},
+                                     {325, 4, count, store(sizes)},
+                                     {33466, 3, count, store(codings)},
+                                     {33467, 3, count, store(positions)}};
         file.replace(link, 4, Little(file.size(), 4));
         file += Little(std::size(entries), 2);
-        for (const auto& entry : entries) file += Little(entry[0], 2) + Little(entry[1], 2) + Little(entry[2], 4) + Little(entry[3], 4);
+        for (const auto& entry : entries)
+            file += Little(entry[0], 2) + Little(entry[1], 2) + Little(entry[2], 4) + Little(entry[3], 4);
         link = file.size();
         file += Little(0, 4);
     }
@@ -143,7 +155,8 @@ inline std::string TiffOfTiles(int width, int height, int frames = 1) {
 inline std::string TiffOfRows(int width, int height) {
     const std::string rows = RawPart(0, 0, width, height, width, height);
     std::string file = "IIN1" + Little(8 + rows.size(), 4) + rows + Little(5, 2);
-    for (const auto& [tag, value] : {std::pair<size_t, size_t>{256, width}, {257, height}, {259, 1}, {273, 8}, {279, rows.size()}})
+    for (const auto& [tag, value] :
+         {std::pair<size_t, size_t>{256, width}, {257, height}, {259, 1}, {273, 8}, {279, rows.size()}})
         file += Little(tag, 2) + Little(4, 2) + Little(1, 4) + Little(value, 4);
     return file + Little(0, 4);
 }
@@ -154,7 +167,8 @@ struct CalsSample {
     std::string file;
 };
 inline std::vector<CalsSample> CalsSamples(int height) {
-    return {{"type 1", 601, height, 300, TextHeader(1, 601, height) + Coded(RawPart(0, 0, 601, height, 601, height), 601, height)},
+    return {{"type 1", 601, height, 300,
+             TextHeader(1, 601, height) + Coded(RawPart(0, 0, 601, height, 601, height), 601, height)},
             {"type 2", 601, height, 300, Type2(601, height, false, false)},
             {"type 2, tiled", 601, height, 300, Type2(601, height, true, false)},
             {"type 2, without lengths", 1100, height, 300, Type2(1100, height, true, true)},

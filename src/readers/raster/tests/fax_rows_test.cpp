@@ -17,8 +17,9 @@ Bytes RunsPicture() {
     Bytes bits(kStride * kRows);
     for (uint32_t y = 0; y < kRows; ++y) {
         const uint32_t longRun = 64 * (y - 63);
-        const std::vector<uint32_t> runs = y < 64 ? std::vector<uint32_t>{y, 63 - y, 70, y + 1, 5, 64 - y}
-                                                  : std::vector<uint32_t>{y % 2 ? longRun : 1, y % 2 ? 1 : longRun, 2, 1};
+        const std::vector<uint32_t> runs = y < 64
+                                               ? std::vector<uint32_t>{y, 63 - y, 70, y + 1, 5, 64 - y}
+                                               : std::vector<uint32_t>{y % 2 ? longRun : 1, y % 2 ? 1 : longRun, 2, 1};
         uint32_t x = 0;
         for (size_t i = 0; i < runs.size(); x += runs[i++])
             for (uint32_t end = std::min(x + runs[i], kWidth), at = x; i % 2 && at < end; ++at)
@@ -63,7 +64,10 @@ TEST(FaxRows, SmallCases) {
              {"no data", DecodeFaxG4Rows, {0, 0, 1, 0}, {0, 0}, {0xEE}},
              {"no end of line", DecodeFaxG3Rows, {0, 0, 0, 8, 0x9A, 0x9A}, {1, 0}, {0xEE}},
              // End of line, white 2, black 3, then no code word.
-             {"the rest of a damaged row is white", DecodeFaxG3Rows, {0, 0, 0, 8, 0x00, 0x17, 0xA0, 0x00, 0x00, 0x10, 0x01}, {1, 1},
+             {"the rest of a damaged row is white",
+              DecodeFaxG3Rows,
+              {0, 0, 0, 8, 0x00, 0x17, 0xA0, 0x00, 0x00, 0x10, 0x01},
+              {1, 1},
               {0x38}},
          }) {
         SCOPED_TRACE(c.name);

@@ -22,20 +22,35 @@ TEST(RasterBuffer, EveryEncodingBecomesPixels) {
         int32_t bitsPerPixel;
         Bytes row;  // without its padding
     };
-    const std::vector<_tagComponentData> inks{{.levels = 3, .planeMode = 1, .ink = 1}, {.levels = 2, .planeMode = 1, .ink = 4}};
+    const std::vector<_tagComponentData> inks{{.levels = 3, .planeMode = 1, .ink = 1},
+                                              {.levels = 2, .planeMode = 1, .ink = 4}};
     for (const Case& c : {
              Case{"one plane", {}, 12, {{0xA5, 0xF0}}, 1, {0xA5, 0xF0}},
              {"three planes", {.bitsPerIndex = 3}, 5, {{0x88}, {0x48}, {0x38}}, 4, {0x12, 0x44, 0x70}},
              {"eight planes of one pixel", {.bitsPerIndex = 8}, 1, {{0x80}, {}, {}, {}, {}, {}, {}, {0x80}}, 8, {0x81}},
-             {"indices of 2 bits", {.encoding = kIndexedByPixel, .bitsPerIndex = 2}, 5, {{0x1B, 0x80}}, 4, {0x01, 0x23, 0x20}},
+             {"indices of 2 bits",
+              {.encoding = kIndexedByPixel, .bitsPerIndex = 2},
+              5,
+              {{0x1B, 0x80}},
+              4,
+              {0x01, 0x23, 0x20}},
              {"indices of 8 bits", {.encoding = kIndexedByPixel, .bitsPerIndex = 8}, 3, {{7, 8, 9}}, 8, {7, 8, 9}},
              {"colour planes", {.encoding = kDirectByPlane}, 2, {{1, 2}, {3, 4}, {5, 6}}, 24, {5, 3, 1, 6, 4, 2}},
              {"colours", {.encoding = kDirectByPixel}, 2, {{1, 3, 5, 2, 4, 6}}, 24, {5, 3, 1, 6, 4, 2}},
-             {"colours of 4 bits", {.encoding = kDirectByPixel, .primaryBits = {4, 4, 4}}, 2, {{0xF0, 0x10, 0xF0}}, 24,
+             {"colours of 4 bits",
+              {.encoding = kDirectByPixel, .primaryBits = {4, 4, 4}},
+              2,
+              {{0xF0, 0x10, 0xF0}},
+              24,
               {17, 0, 255, 0, 255, 0}},
              {"greys", {.greys = true}, 3, {{7, 8, 9}}, 8, {7, 8, 9}},
              // Cyan in steps of a third, and half a row of black.
-             {"planes of inks", {.bitsPerIndex = 3, .components = inks}, 4, {{0xC0}, {0xA0}, {0x10}}, 8, {0xC0, 0x80, 0x40, 0xDB}},
+             {"planes of inks",
+              {.bitsPerIndex = 3, .components = inks},
+              4,
+              {{0xC0}, {0xA0}, {0x10}},
+              8,
+              {0xC0, 0x80, 0x40, 0xDB}},
          }) {
         SCOPED_TRACE(c.name);
         RtlRasterBuffer buffer;
@@ -45,7 +60,8 @@ TEST(RasterBuffer, EveryEncodingBecomesPixels) {
         EXPECT_FALSE(buffer.IsOpen());
         EXPECT_EQ(image->bitsPerPixel, c.bitsPerPixel);
         EXPECT_EQ(image->bits.size(), static_cast<size_t>(image->stride) * 2);
-        EXPECT_EQ(Bytes(image->bits.begin(), image->bits.begin() + static_cast<ptrdiff_t>(c.row.size())), c.row) << "the bottom row";
+        EXPECT_EQ(Bytes(image->bits.begin(), image->bits.begin() + static_cast<ptrdiff_t>(c.row.size())), c.row)
+            << "the bottom row";
         const uint8_t white = c.bitsPerPixel == 24 || c.format.greys ? 0xFF : 0;
         EXPECT_EQ(image->bits[static_cast<size_t>(image->stride)], white) << "a row that wasn't sent";
         EXPECT_EQ(image->palette.size(), c.bitsPerPixel > 8 ? 0u : 1u << c.bitsPerPixel);

@@ -11,7 +11,8 @@ struct Block {
     Bytes bits;
     RasterRows rows;
     explicit Block(size_t planeBytes = 8, uint32_t planes = 1, uint32_t height = 4)
-        : bits(planeBytes * planes * height), rows{bits.data(), planeBytes * planes, height, 0, planeBytes, planes, 0} {}
+        : bits(planeBytes * planes * height),
+          rows{bits.data(), planeBytes * planes, height, 0, planeBytes, planes, 0} {}
     Bytes Row(size_t y) const {
         const auto start = bits.begin() + static_cast<ptrdiff_t>(y * rows.stride);
         return {start, start + static_cast<ptrdiff_t>(rows.stride)};
@@ -22,7 +23,9 @@ TEST(RowDecoders, SingleRows) {
     using Decode = DecodedRows (*)(std::span<const uint8_t>, const RasterRows&);
     const Decode delta = [](std::span<const uint8_t> d, const RasterRows& r) { return RtlRowDeltaRow(d, r, false); };
     const Decode fresh = [](std::span<const uint8_t> d, const RasterRows& r) { return RtlRowDeltaRow(d, r, true); };
-    const Decode replace = [](std::span<const uint8_t> d, const RasterRows& r) { return DecodeReplacementDeltaRow(d, r, false); };
+    const Decode replace = [](std::span<const uint8_t> d, const RasterRows& r) {
+        return DecodeReplacementDeltaRow(d, r, false);
+    };
     struct Case {
         const char* name;
         Decode decode;

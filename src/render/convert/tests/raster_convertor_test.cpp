@@ -33,7 +33,9 @@ constexpr int kPlot = 3, kTiff = 10, kPdf = 16;
 struct Picture {
     int width = 0, height = 0, dpi = 0;
     std::vector<std::vector<uint8_t>> rows;
-    bool Black(int x, int y) const { return (rows[static_cast<size_t>(y)][static_cast<size_t>(x / 8)] & 0x80 >> x % 8) != 0; }
+    bool Black(int x, int y) const {
+        return (rows[static_cast<size_t>(y)][static_cast<size_t>(x / 8)] & 0x80 >> x % 8) != 0;
+    }
     /// Half open; empty without black.
     IntRect Ink() const {
         IntRect box{width, height, 0, 0};
@@ -94,7 +96,8 @@ protected:
         return picture;
     }
     Picture Convert(const std::string& path, const CJobFileDef& file, CRasterConvertor&& converter = {}) const {
-        EXPECT_EQ(converter.RipToMonoRaster(path, Path("out.x"), file, CRasterConvertor::kTiffFile), 0) << converter.m_strError;
+        EXPECT_EQ(converter.RipToMonoRaster(path, Path("out.x"), file, CRasterConvertor::kTiffFile), 0)
+            << converter.m_strError;
         EXPECT_EQ(converter.m_strOutputPath, Path("out.tif"));
         return Read(Path("out.tif"));
     }
@@ -105,7 +108,10 @@ protected:
 TEST_F(RasterConvertor, DrawingsAreTrueToScale) {
     const std::string plot = SavePlot();
     struct Case { int dpi; float zoom; int rotation; bool mirror; };
-    for (const Case& c : {Case{400, 100, 0, false}, {600, 100, 90, false}, {1200, 100, 180, true}, {300, 250, 270, false},
+    for (const Case& c : {Case{400, 100, 0, false},
+                          {600, 100, 90, false},
+                          {1200, 100, 180, true},
+                          {300, 250, 270, false},
                           {400, 33.3f, 0, false}}) {
         SCOPED_TRACE(testing::Message() << c.dpi << " dpi, " << c.zoom << " %, " << c.rotation);
         const auto file = MakeFile(plot, kPlot, "20x20");
@@ -129,7 +135,9 @@ TEST_F(RasterConvertor, TheOutermostLinesKeepTheirWidth) {
     // Lines of 5.08 mm: 20 pixels.
     const std::string plot = Save("wide.plt", "INSP1PW5.08;PU0,0PD3048,0PD3048,2032PD0,2032PD0,0");
     struct Case { int rotation; float shift, margin; IntRect ink; };
-    for (const Case& c : {Case{0, 1, 0, {90, 90, 311, 411}}, {90, 1, 0, {90, 90, 411, 311}}, {0, 0, 0, {0, 0, 211, 311}},
+    for (const Case& c : {Case{0, 1, 0, {90, 90, 311, 411}},
+                          {90, 1, 0, {90, 90, 411, 311}},
+                          {0, 0, 0, {0, 0, 211, 311}},
                           {0, 1, 1, {100, 100, 311, 411}}}) {
         const auto file = MakeFile(plot, kPlot, "6x6");
         file->record->rotation = static_cast<int16_t>(c.rotation);
@@ -139,7 +147,9 @@ TEST_F(RasterConvertor, TheOutermostLinesKeepTheirWidth) {
         CRasterConvertor converter;
         converter.SetResolution(100, 100);
         const IntRect ink = Convert(plot, *file, std::move(converter)).Ink();
-        for (const auto& [side, wanted] : {std::pair{ink.left, c.ink.left}, {ink.top, c.ink.top}, {ink.right, c.ink.right},
+        for (const auto& [side, wanted] : {std::pair{ink.left, c.ink.left},
+                                           {ink.top, c.ink.top},
+                                           {ink.right, c.ink.right},
                                            {ink.bottom, c.ink.bottom}})
             EXPECT_NEAR(side, wanted, 2) << testing::PrintToString(ink);
     }
@@ -165,7 +175,8 @@ TEST_F(RasterConvertor, ScansComeOutAtTheirSizeAndTurned) {
                           {400, 100, 270, false, 320, 640, {0, 1}},
                           {400, 100, 90, true, 320, 640, {1, 1}},
                           {300, 100, 0, false, 480, 240, {0, 0}}}) {
-        SCOPED_TRACE(testing::Message() << c.dpi << " dpi, " << c.zoom << " %, " << c.rotation << (c.mirror ? ", mirrored" : ""));
+        SCOPED_TRACE(testing::Message() << c.dpi << " dpi, " << c.zoom << " %, " << c.rotation
+                                        << (c.mirror ? ", mirrored" : ""));
         const auto file = MakeFile(scan, kTiff, "1x1");
         file->record->resolutionX = file->record->resolutionY = 200;
         file->record->rotation = static_cast<int16_t>(c.rotation);
@@ -180,7 +191,8 @@ TEST_F(RasterConvertor, ScansComeOutAtTheirSizeAndTurned) {
         EXPECT_EQ(picture.dpi, c.dpi == -1 ? 200 : c.dpi);
         for (const int x : {0, 1})
             for (const int y : {0, 1})
-                EXPECT_EQ(picture.Black((2 * x + 1) * c.width / 4, (2 * y + 1) * c.height / 4), !(c.white == IntPoint{x, y}))
+                EXPECT_EQ(picture.Black((2 * x + 1) * c.width / 4, (2 * y + 1) * c.height / 4),
+                          !(c.white == IntPoint{x, y}))
                     << x << "," << y;
     }
 }
@@ -209,7 +221,8 @@ TEST_F(RasterConvertor, OfEnlargedScansOnlyTheSheetIsMade) {
         const auto file = MakeFile(scan, kTiff, "4x2");
         file->record->zoom = static_cast<int16_t>(zoom);
         file->record->placement = kJobPlaceByOffset;
-        file->record->shiftX = 2 - 0.16f * static_cast<float>(zoom), file->record->shiftY = 1 - 0.08f * static_cast<float>(zoom);
+        file->record->shiftX = 2 - 0.16f * static_cast<float>(zoom),
+        file->record->shiftY = 1 - 0.08f * static_cast<float>(zoom);
         CRasterConvertor converter;
         converter.SetResolution(100, 100);
         const Picture picture = Convert(scan, *file, std::move(converter));
@@ -225,11 +238,19 @@ TEST_F(RasterConvertor, FilesLieWhereTheRecordSays) {
     struct Case { const char* name; std::function<void(_tagJobFileInfo&)> change; IntRect ink; };
     const Case cases[] = {
         {"lower right", [](auto& r) { r.placement = 8; }, {400, 300, 600, 400}},
-        {"by offset", [](auto& r) { r.placement = kJobPlaceByOffset, r.shiftX = 1, r.shiftY = 0.5f; }, {100, 50, 300, 150}},
-        {"partly outside", [](auto& r) { r.placement = kJobPlaceByOffset, r.shiftX = -1.5f, r.shiftY = 3.5f; }, {0, 350, 50, 400}},
+        {"by offset",
+         [](auto& r) { r.placement = kJobPlaceByOffset, r.shiftX = 1, r.shiftY = 0.5f; },
+         {100, 50, 300, 150}},
+        {"partly outside",
+         [](auto& r) { r.placement = kJobPlaceByOffset, r.shiftX = -1.5f, r.shiftY = 3.5f; },
+         {0, 350, 50, 400}},
         {"margins", [](auto& r) { r.marginTop = 0.25f, r.marginRight = 5; }, {0, 25, 100, 100}},
-        {"margins don't follow the zoom", [](auto& r) { r.zoom = 200, r.marginBottom = 3, r.marginLeft = 1; }, {192, 0, 400, 100}},
-        {"crop follows it", [](auto& r) { r.zoom = 200, r.cropX = 0.5f, r.cropWidth = 1, r.cropHeight = 0.75f; }, {100, 0, 300, 150}},
+        {"margins don't follow the zoom",
+         [](auto& r) { r.zoom = 200, r.marginBottom = 3, r.marginLeft = 1; },
+         {192, 0, 400, 100}},
+        {"crop follows it",
+         [](auto& r) { r.zoom = 200, r.cropX = 0.5f, r.cropWidth = 1, r.cropHeight = 0.75f; },
+         {100, 0, 300, 150}},
         {"upright on an upright sheet", [](auto& r) { r.orientation = kJobOrientationPortrait; }, {0, 0, 100, 200}},
         {"negative", [](auto& r) { r.negative = 1; }, {0, 0, 600, 400}},
     };
@@ -274,12 +295,14 @@ TEST_F(RasterConvertor, StampsLieOnEveryKindOfSheet) {
     _tagJobSettings settings{};
     WriteField(settings.jobName, "Bridge");
     struct Case { std::string path; int type; };
-    for (const Case& c : {Case{SavePlot(), kPlot}, {pdf, kPdf}, {SaveScan(80, 80, 400), kTiff}, {Path("stamp.psf"), kFileStamp}})
+    for (const Case& c :
+         {Case{SavePlot(), kPlot}, {pdf, kPdf}, {SaveScan(80, 80, 400), kTiff}, {Path("stamp.psf"), kFileStamp}})
         for (const int rotation : {0, 90, 180, 270}) {
             SCOPED_TRACE(testing::Message() << c.path << ", " << rotation);
             const auto file = MakeFile(c.path, c.type, "8x8");
             CJobFileDef* stamped = file.get();
-            if (c.type != kFileStamp) stamped = file->overlays.emplace_back(MakeFile(Path("stamp.psf"), kFileStamp, "8x8")).get();
+            if (c.type != kFileStamp)
+                stamped = file->overlays.emplace_back(MakeFile(Path("stamp.psf"), kFileStamp, "8x8")).get();
             stamped->record->rotation = static_cast<int16_t>(rotation);
             stamped->record->placement = 8;
             CRasterConvertor converter;
@@ -306,8 +329,13 @@ TEST_F(RasterConvertor, FailuresNameFileAndCauseAndLeaveNoOutput) {
     const std::string whole = ReadWholeFile(scan).Value();
     const std::string cut = Save("cut.tif", whole.substr(0, 3000) + std::string(whole.size() - 3000, '\0'));
     struct Case { const char* name; int type; const char* sheet; };
-    for (const Case& c : {Case{"missing.plt", kPlot, "4x4"}, {"empty.plt", kPlot, "4x4"}, {"missing.tif", kTiff, "4x4"}, {"broken.pdf", kPdf, "4x4"},
-                          {"cut.tif", kTiff, "4x4"}, {"frame.plt", 22, "4x4"}, {"frame.plt", kPlot, ""},
+    for (const Case& c : {Case{"missing.plt", kPlot, "4x4"},
+                          {"empty.plt", kPlot, "4x4"},
+                          {"missing.tif", kTiff, "4x4"},
+                          {"broken.pdf", kPdf, "4x4"},
+                          {"cut.tif", kTiff, "4x4"},
+                          {"frame.plt", 22, "4x4"},
+                          {"frame.plt", kPlot, ""},
                           {"frame.plt", kPlot, "9000x9000"}}) {
         SCOPED_TRACE(testing::Message() << c.name << " on " << c.sheet);
         Save("broken.pdf", "%PDF-1.4 and nothing else");
@@ -318,7 +346,9 @@ TEST_F(RasterConvertor, FailuresNameFileAndCauseAndLeaveNoOutput) {
             const auto file = overlay ? MakeFile(plot, kPlot, "4x4") : MakeFile(path, c.type, c.sheet);
             if (overlay) file->overlays.push_back(MakeFile(path, c.type, c.sheet));
             CRasterConvertor converter;
-            EXPECT_EQ(converter.RipToMonoRaster(overlay ? plot : path, Path("out.tif"), *file, CRasterConvertor::kTiffFile), -1);
+            EXPECT_EQ(
+                converter.RipToMonoRaster(overlay ? plot : path, Path("out.tif"), *file, CRasterConvertor::kTiffFile),
+                -1);
             EXPECT_NE(converter.m_strError.find(c.name), std::string::npos) << converter.m_strError;
             EXPECT_FALSE(FileExists(Path("out.tif")));
         }
@@ -363,7 +393,8 @@ TEST_F(RasterConvertor, PagesAreAddedToAFileAndChosenFromIt) {
         CRasterConvertor converter;
         converter.SetResolution(100, 100);
         converter.m_nPageNumber = page;
-        ASSERT_EQ(converter.RipToMonoRaster(scan, Path("pages.tif"), *file, CRasterConvertor::kTiffFile), 0) << converter.m_strError;
+        ASSERT_EQ(converter.RipToMonoRaster(scan, Path("pages.tif"), *file, CRasterConvertor::kTiffFile), 0)
+            << converter.m_strError;
     }
     ASSERT_TRUE(WrapTiffAsPdf(Path("pages.tif"), Path("pages.pdf")));
     for (const auto& [name, type] : {std::pair{"pages.tif", kTiff}, {"pages.pdf", kPdf}, {"pages.pdf", 27}})
@@ -375,7 +406,9 @@ TEST_F(RasterConvertor, PagesAreAddedToAFileAndChosenFromIt) {
             converter.SetResolution(100, 100);
             converter.m_bFitPageToContent = true;
             if (page < 3) EXPECT_EQ(Convert(Path(name), *file, std::move(converter)).width, (page + 2) * 100);
-            else EXPECT_EQ(converter.RipToMonoRaster(Path(name), Path("none.tif"), *file, CRasterConvertor::kTiffFile), -1);
+            else
+                EXPECT_EQ(converter.RipToMonoRaster(Path(name), Path("none.tif"), *file, CRasterConvertor::kTiffFile),
+                          -1);
         }
     EXPECT_FALSE(FileExists(Path("none.tif")));
 }
@@ -428,11 +461,13 @@ TEST_F(RasterConvertor, ColourBandsMakeTheWholeSheet) {
 
 TEST_F(RasterConvertor, ThinSlantedLinesOfPdfFilesStayBlack) {
     const std::string line = "0.1 w 10 10 m 130 60 l S";
-    const std::string pdf = Save("thin.pdf", "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n"
-                                             "2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj\n"
-                                             "3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 144 72]/Contents 4 0 R>>endobj\n"
-                                             "4 0 obj<</Length " + std::to_string(line.size()) + ">>stream\n" + line +
-                                             "\nendstream endobj\ntrailer<</Size 5/Root 1 0 R>>\n%%EOF\n");
+    const std::string pdf = Save("thin.pdf",
+                                 "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n"
+                                 "2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj\n"
+                                 "3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 144 72]/Contents 4 0 R>>endobj\n"
+                                 "4 0 obj<</Length " +
+                                     std::to_string(line.size()) + ">>stream\n" + line +
+                                     "\nendstream endobj\ntrailer<</Size 5/Root 1 0 R>>\n%%EOF\n");
     const auto file = MakeFile(pdf, kPdf, "2x1");
     CRasterConvertor converter;
     converter.SetResolution(300, 300);
@@ -474,8 +509,9 @@ TEST_F(RasterConvertor, DrawingsLieTheSameInDotsAndColours) {
 }
 
 /// Slanted hairlines, a shading and letters on a page of 4 x 3 inches.
-const char kColourPage[] = "q 1 0 0 rg 20 20 100 60 re f Q 0 0 1 RG 0.2 w 5 5 m 280 210 l S 0 .6 0 RG 3 w 10 200 m 280 30 l S "
-                           "q 150 100 100 100 re W n /Sh sh Q BT /F 30 Tf 30 120 Td (Colour) Tj ET";
+const char kColourPage[] =
+    "q 1 0 0 rg 20 20 100 60 re f Q 0 0 1 RG 0.2 w 5 5 m 280 210 l S 0 .6 0 RG 3 w 10 200 m 280 30 l S "
+    "q 150 100 100 100 re W n /Sh sh Q BT /F 30 Tf 30 120 Td (Colour) Tj ET";
 
 std::string PixelsOf(const std::string& path) {
     const auto picture = PictureReader::Open(path);
@@ -488,12 +524,15 @@ std::string PixelsOf(const std::string& path) {
 }
 
 TEST_F(RasterConvertor, ColourFilesAreTheSameInAnyBands) {
-    const std::string pdf = Save("colours.pdf", "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n"
+    const std::string pdf = Save(
+        "colours.pdf",
+        "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n"
         "2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj\n3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 288 216]/Contents 4 0 R"
         "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>/Shading<</Sh<</ShadingType 2/ColorSpace/DeviceRGB"
         "/Coords[150 100 250 200]/Function<</FunctionType 2/Domain[0 1]/C0[1 1 0]/C1[0 0 1]/N 1>>>>>>>>>>endobj\n"
-        "4 0 obj<</Length " + std::to_string(strlen(kColourPage)) + ">>stream\n" + kColourPage +
-        "\nendstream endobj\ntrailer<</Size 5/Root 1 0 R>>\n%%EOF\n");
+        "4 0 obj<</Length " +
+            std::to_string(strlen(kColourPage)) + ">>stream\n" + kColourPage +
+            "\nendstream endobj\ntrailer<</Size 5/Root 1 0 R>>\n%%EOF\n");
     const std::string plot = SavePlot(), profiles = "/usr/share/color/icc/ghostscript/";
     auto settings = std::make_unique<_tagJobSettings>();
     WriteField(settings->colorSet, Path("job.clrset"));
@@ -512,8 +551,10 @@ TEST_F(RasterConvertor, ColourFilesAreTheSameInAnyBands) {
                 converter.SetResolution(200, 200);
                 converter.m_pJobSettings = settings.get();
                 converter.m_nBands = bands;
-                const auto writer = CreateColorSheetWriter(depth == 24 ? ColorFormat::TiffRgb : ColorFormat::TiffGray8, {});
-                ASSERT_EQ(converter.RipToColorRaster(path, Path("out.tif"), *file, depth, *writer), 0) << converter.m_strError;
+                const auto writer =
+                    CreateColorSheetWriter(depth == 24 ? ColorFormat::TiffRgb : ColorFormat::TiffGray8, {});
+                ASSERT_EQ(converter.RipToColorRaster(path, Path("out.tif"), *file, depth, *writer), 0)
+                    << converter.m_strError;
                 EXPECT_EQ(converter.m_strNotice, "");
                 const std::string made = PixelsOf(Path("out.tif"));
                 if (first.empty()) first = made;

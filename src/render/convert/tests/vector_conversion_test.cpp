@@ -75,7 +75,9 @@ protected:
         const auto pdf = PdfDocument::Open(path);
         if (!pdf) return {};
         const PdfPage page = pdf.Value()->Page(number).Value();
-        return pdf.Value()->Render(number, kDpi, 0, 0, RoundToInt(page.width * kDpi), RoundToInt(page.height * kDpi)).Value();
+        return pdf.Value()
+            ->Render(number, kDpi, 0, 0, RoundToInt(page.width * kDpi), RoundToInt(page.height * kDpi))
+            .Value();
     }
     /// And our reader of the plot file.
     static QImage DrawPlot(const std::string& path, const std::string& sheet) {
@@ -99,19 +101,22 @@ protected:
         IntRect extents;
         reader->GetLogicalExtents(extents, page);
         // It lies above the lower edge of its paper.
-        Shift(*dwf->record, double(extents.left) / kPlotUnitsPerInch, GetSizeHeight(sheet) + double(extents.top) / kPlotUnitsPerInch);
+        Shift(*dwf->record, double(extents.left) / kPlotUnitsPerInch,
+              GetSizeHeight(sheet) + double(extents.top) / kPlotUnitsPerInch);
         return Raster(path, *dwf);
     }
     void ExpectSameSheets(const std::string& path, const CJobFileDef& file, double most) const {
         const QImage raster = Raster(path, file), pdf = DrawPdf(Convert(path, file, CRasterConvertor::kPdfOutput));
-        const QImage plot = DrawPlot(Convert(path, file, CRasterConvertor::kPlotOutput), ReadField(file.record->paperSize));
+        const QImage plot =
+            DrawPlot(Convert(path, file, CRasterConvertor::kPlotOutput), ReadField(file.record->paperSize));
         EXPECT_NEAR(pdf.width(), raster.width(), 3);
         EXPECT_NEAR(pdf.height(), raster.height(), 3);
         EXPECT_LT(StrangePixels(raster, pdf), most);
         EXPECT_LT(StrangePixels(pdf, raster), most);
         EXPECT_LT(StrangePixels(raster, plot), most);
         EXPECT_LT(StrangePixels(plot, raster), most);
-        const QImage dwf = DrawDwf(Convert(path, file, CRasterConvertor::kDwfOutput), ReadField(file.record->paperSize));
+        const QImage dwf =
+            DrawDwf(Convert(path, file, CRasterConvertor::kDwfOutput), ReadField(file.record->paperSize));
         EXPECT_LT(StrangePixels(raster, dwf), most);
         EXPECT_LT(StrangePixels(dwf, raster), most);
     }
@@ -125,7 +130,8 @@ void ExpectSoundPdf(const std::string& path) {
     pdf.setSuppressWarnings(true);
     pdf.processFile(path.c_str());
     for (QPDFObjectHandle& object : pdf.getAllObjects())
-        if (object.isStream() && object.getDict().getKey("/Filter").isNameAndEquals("/FlateDecode")) (void)object.getStreamData();
+        if (object.isStream() && object.getDict().getKey("/Filter").isNameAndEquals("/FlateDecode"))
+            (void)object.getStreamData();
     for (const QPDFExc& warning : pdf.getWarnings()) ADD_FAILURE() << warning.what();
 }
 
@@ -230,7 +236,8 @@ TEST_F(VectorConversion, TheFilesOfAJobBecomeTheSheetsOfOneDwf) {
     ASSERT_TRUE(CPersistStampState().Write(Path("stamp.psf"), stamp));
     const std::string output = Path("job.dwf"), scan = SavePicture("R\xC3\xB6hre & <1>.png", QImage::Format_Mono, 100);
     std::vector<std::unique_ptr<CJobFileDef>> files;
-    for (const auto& [path, type] : {std::pair{m_plan, int{kFileHpgl2}}, {scan, int{kFilePicture}}, {m_plan, int{kFileHpgl2}}})
+    for (const auto& [path, type] :
+         {std::pair{m_plan, int{kFileHpgl2}}, {scan, int{kFilePicture}}, {m_plan, int{kFileHpgl2}}})
         files.push_back(MakeFile(path, type, "14x12"));
     files[2]->overlays.push_back(MakeFile(Path("stamp.psf"), kFileStamp, "14x12"));
     ASSERT_TRUE(SaveWholeFile(output, "old"));
@@ -248,7 +255,8 @@ TEST_F(VectorConversion, TheFilesOfAJobBecomeTheSheetsOfOneDwf) {
     EXPECT_EQ(package.Value()->ReadSheet(1).Value().name, "2. R\xC3\xB6hre & <1>");
     for (int i = 0; i < 3; ++i) {
         SCOPED_TRACE(i);
-        const QImage raster = Raster(i == 1 ? scan : m_plan, *files[static_cast<size_t>(i)]), dwf = DrawDwf(output, "14x12", i);
+        const QImage raster = Raster(i == 1 ? scan : m_plan, *files[static_cast<size_t>(i)]),
+                     dwf = DrawDwf(output, "14x12", i);
         EXPECT_LT(StrangePixels(raster, dwf), 0.001);
         EXPECT_LT(StrangePixels(dwf, raster), 0.001);
     }
@@ -258,9 +266,11 @@ TEST_F(VectorConversion, FailuresAreToldAndLeaveTheOldFile) {
     ASSERT_TRUE(SaveWholeFile(Path("out.pdf"), "old"));
     struct Case { std::string path; int type; const char* text; };
     for (const Case& c : {Case{Path("missing.plt"), CRasterConvertor::kPdfOutput, "missing.plt"},
-                          {Path("missing.plt"), CRasterConvertor::kDwfOutput, "missing.plt"}, {m_plan, 99, "no vector format"}}) {
+                          {Path("missing.plt"), CRasterConvertor::kDwfOutput, "missing.plt"},
+                          {m_plan, 99, "no vector format"}}) {
         CRasterConvertor converter;
-        EXPECT_EQ(converter.ConvertToVectorFormat(c.path, Path("out.pdf"), *MakeFile(c.path, kFileHpgl2, "6x4"), c.type), -1);
+        EXPECT_EQ(
+            converter.ConvertToVectorFormat(c.path, Path("out.pdf"), *MakeFile(c.path, kFileHpgl2, "6x4"), c.type), -1);
         EXPECT_NE(converter.m_strError.find(c.text), std::string::npos) << converter.m_strError;
     }
     EXPECT_EQ(ReadWholeFile(Path("out.pdf")).Value(), "old");

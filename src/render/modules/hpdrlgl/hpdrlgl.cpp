@@ -47,8 +47,10 @@ std::string Quotable(std::string text) {
 }
 
 std::string Unescaped(std::string text) {
-    for (const auto& [code, letter] : {std::pair{"&lt;", "<"}, {"&gt;", ">"}, {"&quot;", "'"}, {"&apos;", "'"}, {"&amp;", "&"}})
-        for (size_t at = 0; (at = text.find(code, at)) != std::string::npos; ++at) text.replace(at, std::strlen(code), letter);
+    for (const auto& [code, letter] :
+         {std::pair{"&lt;", "<"}, {"&gt;", ">"}, {"&quot;", "'"}, {"&apos;", "'"}, {"&amp;", "&"}})
+        for (size_t at = 0; (at = text.find(code, at)) != std::string::npos; ++at)
+            text.replace(at, std::strlen(code), letter);
     return text;
 }
 
@@ -73,7 +75,9 @@ EXPORTED int HPDRLGL_JobStart(void** handle, const char* text) {
     void* proc = nullptr;
     const size_t callback = xml.find("<PrinterDataProcCallback ");
     if (callback == std::string::npos ||
-        std::sscanf(xml.c_str() + callback, "<PrinterDataProcCallback address=\"%p\" userData=\"%p\"", &proc, &job->userData) != 2 || !proc)
+        std::sscanf(xml.c_str() + callback, "<PrinterDataProcCallback address=\"%p\" userData=\"%p\"", &proc,
+                    &job->userData) != 2 ||
+        !proc)
         return kBadArgument;
     job->proc = reinterpret_cast<HPDRLGL_DataProc*>(proc);
     const std::string quality = TextOf(xml, "Quality");
@@ -94,8 +98,10 @@ EXPORTED int HPDRLGL_PageStart(void* handle, const char* text) {
 }
 
 /// The picture fills its page, whatever resolution the text tells: the sheet keeps its scale.
-EXPORTED int HPDRLGL_RasterStart(void* handle, const char*, int, int x, int y, int width, int height, int rowWidth, int rows) {
-    if (!handle || x != 0 || y != 0 || width < 1 || height < 1 || rowWidth != width || rows != height) return kBadArgument;
+EXPORTED int HPDRLGL_RasterStart(void* handle, const char*, int, int x, int y, int width, int height, int rowWidth,
+                                 int rows) {
+    if (!handle || x != 0 || y != 0 || width < 1 || height < 1 || rowWidth != width || rows != height)
+        return kBadArgument;
     Job& job = *static_cast<Job*>(handle);
     job.text += RtlSheetStart({width, height}, job.width, job.length);
     job.row.resize(3 * static_cast<size_t>(width));

@@ -2,8 +2,8 @@
 
 #include <cstdint>
 
-// The calls of the module "HPDRLGL", which makes raster jobs for DesignJet printers. Jobs, pages and rasters are described
-// by XML texts. Every call gives 0, or another number when it failed.
+// The calls of the module "HPDRLGL", which makes raster jobs for DesignJet printers. Jobs, pages and rasters are
+// described by XML texts. Every call gives 0, or another number when it failed.
 
 struct HPDRLGL_PrinterInfo {
     enum Flag : uint32_t { kMediaType = 0x2, kCopies = 0x800000, kExtraPasses = 0x2000000, kGlossEnhancer = 0x4000000,

@@ -5,7 +5,9 @@ namespace {
 /// The format of the print data isn't known: no job can be started.
 class Converter : public CConvertBMPToCPCA {
     enum { kDone, kBadArgument, kNotAvailable };
-    int Init(const tagBMPToCPCAParams* params) override { return params && params->resolution > 0 ? kDone : kBadArgument; }
+    int Init(const tagBMPToCPCAParams* params) override {
+        return params && params->resolution > 0 ? kDone : kBadArgument;
+    }
     int Start() override { return kNotAvailable; }
     int ReStart() override { return kNotAvailable; }
     int AddBand(int, int, const uint8_t*, int) override { return kNotAvailable; }

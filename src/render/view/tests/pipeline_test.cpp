@@ -37,15 +37,17 @@ TEST_F(PipelineTest, TheCropStaysOnItsPartOfThePicture) {
     m_event.mode = ViewerTool::Crop;
     m_event.cropMode = true;
     // A fifth from the left to the half, a tenth from the top to the half.
-    m_event.cropRect = {image.left + image.Width() / 5 + 16, image.top + image.Height() / 10, image.left + image.Width() / 2 + 16,
-                        image.top + image.Height() / 2};
+    m_event.cropRect = {image.left + image.Width() / 5 + 16, image.top + image.Height() / 10,
+                        image.left + image.Width() / 2 + 16, image.top + image.Height() / 2};
     Send(ImageCommand::ButtonDown);
     m_event.imageZoom = 170;
     m_event.totalZoom = 300;
     struct Step { const char* name; ImageCommand code; int angle; std::vector<double> crop; };
     const std::vector<double> first{0.2, 0.1, 0.5, 0.5}, turned{0.5, 0.2, 0.9, 0.5}, flipped{0.5, 0.5, 0.9, 0.8};
-    for (const Step& step : {Step{"image zoom", ImageCommand::ImageZoom, 0, first}, {"centred", ImageCommand::AlignCenter, 0, first},
-                             {"total zoom", ImageCommand::TotalZoom, 0, first}, {"best fit", ImageCommand::BestFit, 0, first},
+    for (const Step& step : {Step{"image zoom", ImageCommand::ImageZoom, 0, first},
+                             {"centred", ImageCommand::AlignCenter, 0, first},
+                             {"total zoom", ImageCommand::TotalZoom, 0, first},
+                             {"best fit", ImageCommand::BestFit, 0, first},
                              {"image turned", ImageCommand::RotateImageRight, 90, turned},
                              {"mirrored", ImageCommand::Mirror, 0, flipped},
                              {"sheet turned back", ImageCommand::RotateLeft, -90, {0.5, 0.1, 0.8, 0.5}}}) {
@@ -123,7 +125,8 @@ TEST_F(PipelineTest, TheViewZoomsWhereItIsAsked) {
     const double fitted = Transform().GetScale();
     const auto inchesAt = [&](IntPoint client) {
         const IntRect paper = Transform().GetPaperRect();
-        return RealPoint{(client.x - 16 - paper.left) / Transform().GetScale(), (client.y - paper.top) / Transform().GetScale()};
+        return RealPoint{(client.x - 16 - paper.left) / Transform().GetScale(),
+                         (client.y - paper.top) / Transform().GetScale()};
     };
     m_event.mode = ViewerTool::ZoomRectangle;
     m_event.downPoint = {500, 400};
@@ -168,7 +171,8 @@ TEST_F(PipelineTest, TheNextFileIsSeenInTheSamePlaceButKeepsItsOwnZoom) {
 
 TEST_F(PipelineTest, RecordsSurviveTheViewer) {
     struct Case { const char* name; uint8_t orientation; int16_t rotation; const char* sheet; };
-    for (const Case& c : {Case{"by degrees", kJobOrientationByRotation, 270, "8.00x6.00"}, {"portrait", kJobOrientationPortrait, 0, "6.00x8.00"},
+    for (const Case& c : {Case{"by degrees", kJobOrientationByRotation, 270, "8.00x6.00"},
+                          {"portrait", kJobOrientationPortrait, 0, "6.00x8.00"},
                           {"landscape", kJobOrientationLandscape, 0, "8.00x6.00"}}) {
         SCOPED_TRACE(c.name);
         const auto file = MakeFile(SavePlot(), kFileHpgl2, c.sheet);
@@ -190,7 +194,10 @@ TEST_F(PipelineTest, RecordsSurviveTheViewer) {
 }
 
 TEST_F(PipelineTest, FilesThatCannotBeReadLeaveAWhiteSheet) {
-    for (const auto& [name, type] : {std::pair{Path("missing.plt"), int{kFileHpgl2}}, {Path("missing.tif"), int{kFileTiff}}, {Path("stamp.psf"), int{kFileStamp}}, {Path("x"), int{kFileUnknown}}}) {
+    for (const auto& [name, type] : {std::pair{Path("missing.plt"), int{kFileHpgl2}},
+                                     {Path("missing.tif"), int{kFileTiff}},
+                                     {Path("stamp.psf"), int{kFileStamp}},
+                                     {Path("x"), int{kFileUnknown}}}) {
         SCOPED_TRACE(name);
         const auto file = MakeFile(name, type, "8x6");
         m_pipeline.SetViewSize({900, 700});
@@ -205,9 +212,12 @@ TEST_F(PipelineTest, FilesThatCannotBeReadLeaveAWhiteSheet) {
 
 TEST(ImageSourceFactory, ChoosesByTheFileType) {
     struct Case { JobFileType type; CImageSource::SourceClass source; IntSize size; };
-    for (const Case& c : {Case{kFileHpgl, CImageSource::kVector, {400, 400}}, {kFilePdfPages, CImageSource::kVector, {400, 400}},
-                          {kFileDwf, CImageSource::kVector, {400, 400}}, {kFileCals, CImageSource::kRaster, {1, 1}},
-                          {kFileUnknown, CImageSource::kRaster, {1, 1}}, {kFileStamp, CImageSource::kStamp, {1, 1}}}) {
+    for (const Case& c : {Case{kFileHpgl, CImageSource::kVector, {400, 400}},
+                          {kFilePdfPages, CImageSource::kVector, {400, 400}},
+                          {kFileDwf, CImageSource::kVector, {400, 400}},
+                          {kFileCals, CImageSource::kRaster, {1, 1}},
+                          {kFileUnknown, CImageSource::kRaster, {1, 1}},
+                          {kFileStamp, CImageSource::kStamp, {1, 1}}}) {
         SCOPED_TRACE(c.type);
         const auto source = CImageSourceFactory::CreateImageSource("plan", c.type);
         EXPECT_EQ(source->GetSourceClass(), c.source);

@@ -23,7 +23,8 @@ protected:
         const std::string path = JoinPath({ReadField(file.record->folder), ReadField(file.record->name)});
         CRasterConvertor converter;
         converter.SetResolution(kDpi, kDpi);
-        EXPECT_EQ(converter.RipToMonoRaster(path, Path("out.x"), file, CRasterConvertor::kTiffFile), 0) << converter.m_strError;
+        EXPECT_EQ(converter.RipToMonoRaster(path, Path("out.x"), file, CRasterConvertor::kTiffFile), 0)
+            << converter.m_strError;
         const auto print = std::move(PictureReader::Open(Path("out.tif")).Value());
 
         ShowWholeSheet(pipeline, kDpi);
@@ -55,7 +56,8 @@ TEST_F(PrintTest, ViewersShowWhatIsPrinted) {
         for (int rotation = 0; rotation < 360; rotation += 90)
             for (const bool mirror : {false, true})
                 for (int anchor = -1; anchor <= 9; ++anchor) {
-                    SCOPED_TRACE(testing::Message() << kind.name << ", " << rotation << (mirror ? ", mirrored" : "") << ", anchor " << anchor);
+                    SCOPED_TRACE(testing::Message() << kind.name << ", " << rotation << (mirror ? ", mirrored" : "")
+                                                    << ", anchor " << anchor);
                     const auto file = MakeFile(kind.path, kind.type, "5x4.5");
                     file->record->rotation = static_cast<int16_t>(rotation);
                     file->record->mirror = mirror;
@@ -80,7 +82,9 @@ TEST_F(PrintTest, ZoomCropNegativeAndOverlaysToo) {
         SplitZoomPercent(c.zoom, file->record->zoom, file->record->zoomFraction);
         file->record->placement = 4;
         file->record->negative = c.negative;
-        if (c.crop) file->record->cropX = 1, file->record->cropY = 0.8f, file->record->cropWidth = 2, file->record->cropHeight = 1.5f;
+        if (c.crop)
+            file->record->cropX = 1, file->record->cropY = 0.8f, file->record->cropWidth = 2,
+            file->record->cropHeight = 1.5f;
         file->record->cropOptions = c.cut ? 2 : 1;
         if (c.overlay) file->overlays.push_back(MakeFile(plot, kFileHpgl2, "1x1"));
         EXPECT_EQ(Differences(*file), 0);
@@ -101,12 +105,18 @@ TEST_F(PrintTest, WhatTheOperatorMadeIsPrinted) {
     pipeline.SetViewSize({300, 200});
     pipeline.Rebuild(StatesOfSheet(*file));
     struct Step { const char* name; ImageCommand code; int angle; };
-    for (const Step& step : {Step{"centre", ImageCommand::AlignCenter, 0}, {"mirror", ImageCommand::Mirror, 0},
-                             {"turn", ImageCommand::RotateImageRight, 90}, {"zoom", ImageCommand::ImageZoom, 0},
-                             {"look closer", ImageCommand::ButtonDown, 0}, {"sheet", ImageCommand::RotateLeft, -90},
-                             {"title block", ImageCommand::AlignTitleBlock, 0}, {"mirror again", ImageCommand::Mirror, 0},
-                             {"paper", ImageCommand::RotatePaper, 0}, {"half", ImageCommand::RotateImageLeft, 180},
-                             {"best fit", ImageCommand::BestFit, 0}, {"own size", ImageCommand::TotalZoom, 0}}) {
+    for (const Step& step : {Step{"centre", ImageCommand::AlignCenter, 0},
+                             {"mirror", ImageCommand::Mirror, 0},
+                             {"turn", ImageCommand::RotateImageRight, 90},
+                             {"zoom", ImageCommand::ImageZoom, 0},
+                             {"look closer", ImageCommand::ButtonDown, 0},
+                             {"sheet", ImageCommand::RotateLeft, -90},
+                             {"title block", ImageCommand::AlignTitleBlock, 0},
+                             {"mirror again", ImageCommand::Mirror, 0},
+                             {"paper", ImageCommand::RotatePaper, 0},
+                             {"half", ImageCommand::RotateImageLeft, 180},
+                             {"best fit", ImageCommand::BestFit, 0},
+                             {"own size", ImageCommand::TotalZoom, 0}}) {
         SCOPED_TRACE(step.name);
         event.code = step.code;
         event.angle = step.angle;

@@ -7,7 +7,9 @@
 
 namespace {
 
-BitmapPtr White(int width, int height) { return DeviceBitmap::Create({.width = width, .height = height, .bitsPerPixel = 1}).Value(); }
+BitmapPtr White(int width, int height) {
+    return DeviceBitmap::Create({.width = width, .height = height, .bitsPerPixel = 1}).Value();
+}
 void Blacken(DeviceBitmap& picture, IntRect part) {
     for (int y = part.top; y < part.bottom; ++y)
         for (int x = part.left; x < part.right; ++x) picture.SetPixelValue(x, y, 1);
@@ -35,7 +37,8 @@ TEST(InkBox, SmallAndOtherPictures) {
             for (const bool filter : {false, true}) {
                 const BitmapPtr picture = White(width, height);
                 picture->Fill(0);
-                EXPECT_EQ(NoWhiteImageRect(*picture, filter).has_value(), height >= 3 && (!filter || width > 16)) << width << " x " << height;
+                EXPECT_EQ(NoWhiteImageRect(*picture, filter).has_value(), height >= 3 && (!filter || width > 16))
+                    << width << " x " << height;
             }
     EXPECT_FALSE(NoWhiteImageRect(*DeviceBitmap::Create({.width = 9, .height = 9, .bitsPerPixel = 24}).Value(), false));
 }
@@ -79,8 +82,10 @@ TEST_F(SheetCommandTest, BordersStopAtTheirLimits) {
 /// After trimming, the ink begins at the sheet's corner, whatever the turn, the zoom and the kind of file.
 TEST_F(SheetCommandTest, TrimmedSheetsShowTheInk) {
     struct Case { const char* name; std::string path; int type, rotation; float zoom; int bits; };
-    for (const Case& c : {Case{"pdf", SavePdf(), kFilePdf, 0, 1, 1}, {"pdf turned", Path("plan.pdf"), kFilePdf, 90, 1, 1},
-                          {"pdf at half size", Path("plan.pdf"), kFilePdf, 0, 0.5f, 1}, {"scan", "", kFileTiff, 180, 1, 1},
+    for (const Case& c : {Case{"pdf", SavePdf(), kFilePdf, 0, 1, 1},
+                          {"pdf turned", Path("plan.pdf"), kFilePdf, 90, 1, 1},
+                          {"pdf at half size", Path("plan.pdf"), kFilePdf, 0, 0.5f, 1},
+                          {"scan", "", kFileTiff, 180, 1, 1},
                           {"grey scan", "", kFileTiff, 0, 2, 8}}) {
         SCOPED_TRACE(c.name);
         auto file = MakeFile(c.path.empty() ? SaveScan({.bits = c.bits}) : c.path, c.type, "11x17");
@@ -107,7 +112,8 @@ TEST_F(SheetCommandTest, TrimmedSheetsShowTheInk) {
         for (int y = 0; y < picture.Height(); ++y)
             for (int x = 0; x < picture.Width(); ++x)
                 if (picture.ColorOf(picture.GetPixelValue(x, y)) != Rgb(255, 255, 255))
-                    ink = {std::min(ink.left, x), std::min(ink.top, y), std::max(ink.right, x), std::max(ink.bottom, y)};
+                    ink = {std::min(ink.left, x), std::min(ink.top, y), std::max(ink.right, x),
+                           std::max(ink.bottom, y)};
         EXPECT_LE(ink.left, 3);
         EXPECT_LE(ink.top, 3);
         EXPECT_GE(ink.right, picture.Width() - 5);

@@ -24,12 +24,15 @@ protected:
         return path;
     }
     std::string SavePdf() const {
-        const std::string path = Path("plan.pdf"), drawing = "0 0 0 RG 0 0 0 rg 4 w 20 20 m 190 60 l S 20 90 60 30 re f";
-        EXPECT_TRUE(SaveWholeFile(path, "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n"
-                                        "2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj\n"
-                                        "3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 216 144]/Contents 4 0 R>>endobj\n"
-                                        "4 0 obj<</Length " + std::to_string(drawing.size()) + ">>stream\n" + drawing +
-                                        "\nendstream endobj\ntrailer<</Root 1 0 R>>\n%%EOF\n"));
+        const std::string path = Path("plan.pdf"),
+                          drawing = "0 0 0 RG 0 0 0 rg 4 w 20 20 m 190 60 l S 20 90 60 30 re f";
+        EXPECT_TRUE(SaveWholeFile(path,
+                                  "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n"
+                                  "2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj\n"
+                                  "3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 216 144]/Contents 4 0 R>>endobj\n"
+                                  "4 0 obj<</Length " +
+                                      std::to_string(drawing.size()) + ">>stream\n" + drawing +
+                                      "\nendstream endobj\ntrailer<</Root 1 0 R>>\n%%EOF\n"));
         return path;
     }
     std::string SaveStamp() const {
@@ -72,9 +75,19 @@ protected:
         for (const uint32_t dpi : {scan.xDpi, scan.yDpi}) number(dpi, 4), number(1, 4);
         file += pixels;
         struct Tag { uint32_t tag, type, value; };
-        const Tag tags[] = {{256, 4, uint32_t(width)}, {257, 4, uint32_t(height)}, {258, 3, uint32_t(scan.bits)}, {259, 3, 1},
-                            {262, 3, scan.bits == 1 ? 0u : 1u}, {273, 4, 24}, {274, 3, uint32_t(scan.orientation)}, {277, 3, 1},
-                            {278, 4, uint32_t(height)}, {279, 4, size}, {282, 5, 8}, {283, 5, 16}, {296, 3, 2}};
+        const Tag tags[] = {{256, 4, uint32_t(width)},
+                            {257, 4, uint32_t(height)},
+                            {258, 3, uint32_t(scan.bits)},
+                            {259, 3, 1},
+                            {262, 3, scan.bits == 1 ? 0u : 1u},
+                            {273, 4, 24},
+                            {274, 3, uint32_t(scan.orientation)},
+                            {277, 3, 1},
+                            {278, 4, uint32_t(height)},
+                            {279, 4, size},
+                            {282, 5, 8},
+                            {283, 5, 16},
+                            {296, 3, 2}};
         number(std::size(tags), 2);
         for (const Tag& tag : tags) number(tag.tag, 2), number(tag.type, 2), number(1, 4), number(tag.value, 4);
         number(0, 4);

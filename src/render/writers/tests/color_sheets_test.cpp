@@ -31,7 +31,8 @@ protected:
         if (const Status started = writer.StartSheet(sheet); !started) return started;
         for (int top = 0; top < kHeight; top += rows) {
             const int height = std::min(rows, kHeight - top);
-            const BitmapPtr band = DeviceBitmap::Create({.width = kWidth, .height = height, .bitsPerPixel = bitsPerPixel}).Value();
+            const BitmapPtr band =
+                DeviceBitmap::Create({.width = kWidth, .height = height, .bitsPerPixel = bitsPerPixel}).Value();
             std::fill_n(band->Bits(), band->ByteCount(), uint8_t{255});
             for (int y = 0; y < height; ++y)
                 for (int x = 0; x < kWidth; ++x) {
@@ -69,7 +70,8 @@ QImage ReadTiff(const std::string& path) {
 int WrongColours(const QImage& image) {
     int wrong = 0;
     for (int y = 0; y < kHeight; ++y)
-        for (int x = 0; x < kWidth; ++x) wrong += !image.valid(x, y) || (image.pixel(x, y) | 0xFF000000) != ColourAt(x, y);
+        for (int x = 0; x < kWidth; ++x)
+            wrong += !image.valid(x, y) || (image.pixel(x, y) | 0xFF000000) != ColourAt(x, y);
     return wrong;
 }
 
@@ -133,7 +135,8 @@ TEST_F(ColorSheets, SettingsChangeTheColoursAndProfilesGoAlong) {
 }
 
 TEST_F(ColorSheets, UnfinishedSheetsLeaveWhatWasThere) {
-    for (const ColorFormat format : {ColorFormat::TiffRgb, ColorFormat::Pdf, ColorFormat::Rtl, ColorFormat::DesignJet}) {
+    for (const ColorFormat format :
+         {ColorFormat::TiffRgb, ColorFormat::Pdf, ColorFormat::Rtl, ColorFormat::DesignJet}) {
         ASSERT_TRUE(SaveWholeFile(Path("old"), "old"));
         const auto writer = CreateColorSheetWriter(format, {});
         const Status started = writer->StartSheet({Path("old"), {kWidth, kHeight}});
@@ -181,21 +184,26 @@ TEST_F(ColorSheets, PrinterModulesGetTheirJobs) {
     settings.quality = 5, settings.mediaId = 7, settings.mediaName = "<thick>";
     const auto run = [&](ColorFormat format) {
         const auto writer = CreateColorSheetWriter(format, job);
-        for (const char* const name : {"a", "b"}) EXPECT_TRUE(AddSheet(*writer, {Path(name), {kWidth, kHeight}, 720, settings}, 24, 200));
+        for (const char* const name : {"a", "b"})
+            EXPECT_TRUE(AddSheet(*writer, {Path(name), {kWidth, kHeight}, 720, settings}, 24, 200));
         EXPECT_TRUE(writer->EndDeviceRasterJob());
         return ReadWholeFile(Path("a")).Value();
     };
     EXPECT_EQ(run(ColorFormat::CanonCpca), "Init 720 quality 2\nStart\nAddBand 202x200 0\nAddBand 202x101 0\nReStart\n"
                                            "AddBand 202x200 0\nAddBand 202x101 0\nEnd\n");
     const std::string head = "<?xml version=\"1.0\" encoding=\"UTF-8\" ?>";
-    const std::string page = head + "<PageInfo><Width>2693</Width><Height>4013</Height></PageInfo>\n" + head +
-                             "<RasterFormat alignment=\"1\"><Plane order=\"0\" hres=\"600\" vres=\"600\" layout=\"RRRRRRRRGGGGGGGGBBBBBBBB\"/>"
-                             "</RasterFormat>202x301\nRasterEnd\nPageEnd\n";
-    EXPECT_EQ(run(ColorFormat::DesignJet),
-              head + "<JobInfo><Copies>1</Copies><PrinterModel>HP DesignJet 4500</PrinterModel><JobTitle>A &amp; B</JobTitle>"
-                     "<MediaSource>Tray</MediaSource><MarginType method=\"Included\">Normal</MarginType><PrintMode type=\"Standard\">"
-                     "<MediaTypeId builtinUniqueId=\"7\">&lt;thick&gt;</MediaTypeId><Quality>Normal_Graphics</Quality>"
-                     "<EconoMode>Off</EconoMode><ExtendedPM></ExtendedPM></PrintMode></JobInfo>\n" + page + page + "JobEnd\n");
+    const std::string page =
+        head + "<PageInfo><Width>2693</Width><Height>4013</Height></PageInfo>\n" + head +
+        "<RasterFormat alignment=\"1\"><Plane order=\"0\" hres=\"600\" vres=\"600\" layout=\"RRRRRRRRGGGGGGGGBBBBBBBB\"/>"
+        "</RasterFormat>202x301\nRasterEnd\nPageEnd\n";
+    EXPECT_EQ(
+        run(ColorFormat::DesignJet),
+        head +
+            "<JobInfo><Copies>1</Copies><PrinterModel>HP DesignJet 4500</PrinterModel><JobTitle>A &amp; B</JobTitle>"
+            "<MediaSource>Tray</MediaSource><MarginType method=\"Included\">Normal</MarginType><PrintMode type=\"Standard\">"
+            "<MediaTypeId builtinUniqueId=\"7\">&lt;thick&gt;</MediaTypeId><Quality>Normal_Graphics</Quality>"
+            "<EconoMode>Off</EconoMode><ExtendedPM></ExtendedPM></PrintMode></JobInfo>\n" +
+            page + page + "JobEnd\n");
 }
 
 TEST_F(ColorSheets, CanonDataIsNotAvailable) {
@@ -216,7 +224,8 @@ TEST_F(ColorSheets, SettingsAreKeptBesideForeignKeys) {
     settings.outputProfile = "C:\\a.icc";
     ASSERT_TRUE(CColorPrintOptions::Save(path, "FILEabc", settings));
     const std::string text = ReadWholeFile(path).Value();
-    for (const char* line : {"Mine=1\r\n", "Hue=12.500000\r\n", "Saturation=1.500000\r\n", "OutputProfile=C:\\a.icc\r\n", "MediaID=4\r\n"})
+    for (const char* line :
+         {"Mine=1\r\n", "Hue=12.500000\r\n", "Saturation=1.500000\r\n", "OutputProfile=C:\\a.icc\r\n", "MediaID=4\r\n"})
         EXPECT_NE(text.find(line), std::string::npos) << line;
     EXPECT_EQ(CColorPrintOptions::Load(path, "FILEabc").adjustments.saturation, 1.5f);
 }

@@ -47,7 +47,9 @@ inline void DrawPictures(HandMadeFile& file) {
                     const auto colour = static_cast<uint32_t>((y / 50 + i / 25) % (depth == 1 ? 2 : 4));
                     uint8_t* const row = &image->bits[static_cast<size_t>(image->stride) * static_cast<size_t>(y)];
                     if (depth < 24) row[i * depth / 8] |= static_cast<uint8_t>(colour << (8 - depth - i * depth % 8));
-                    else for (int part = 0; part < 3; ++part) row[3 * i + part] = static_cast<uint8_t>(colours[colour] >> 8 * part);
+                    else
+                        for (int part = 0; part < 3; ++part)
+                            row[3 * i + part] = static_cast<uint8_t>(colours[colour] >> 8 * part);
                 }
             PlotImageNode& node = file.Page().AddImage(image);
             node.opaque = opaque;

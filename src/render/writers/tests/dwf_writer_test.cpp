@@ -31,7 +31,9 @@ void DrawOddities(HandMadeFile& file) {
     for (int winding = 0; winding < 2; ++winding) {
         PathBuilder star;
         for (int i = 0; i < 5; ++i) {
-            const float angle = static_cast<float>(i * 4 * std::numbers::pi / 5), x = 3500 + 1500 * static_cast<float>(winding) + 600 * std::cos(angle), y = 800 + 600 * std::sin(angle);
+            const float angle = static_cast<float>(i * 4 * std::numbers::pi / 5),
+                        x = 3500 + 1500 * static_cast<float>(winding) + 600 * std::cos(angle),
+                        y = 800 + 600 * std::sin(angle);
             i ? star.LineTo(x, y) : star.MoveTo(x, y);
         }
         star.CloseFigure();
@@ -46,7 +48,8 @@ void DrawOddities(HandMadeFile& file) {
     comb.LineTo(5800, 3800), comb.CloseFigure();
     file.Add(comb, Pen(0x008000, 0), kPlotFill);
     for (int i = 0; i < 4; ++i) {
-        PlotTextNode& text = file.Write("Text with its own width", 300 + 2700 * (i % 2), 1700 + 500 * (i / 2), 120, i == 3 ? 100 : 0);
+        PlotTextNode& text =
+            file.Write("Text with its own width", 300 + 2700 * (i % 2), 1700 + 500 * (i / 2), 120, i == 3 ? 100 : 0);
         if (i > 0) text.font.width = 90;
         text.characterExtra = i == 2 ? 30 : 0;
         if (i == 0) text.font.pitchAndFamily = 1, WriteField(text.font.faceName, "No such face");
@@ -71,9 +74,12 @@ TEST(DwfWriter, OurReaderDrawsTheSameSheet) {
 
 TEST(DwfWriter, FontsOfADrawingGoOnWithIt) {
     const QTemporaryDir folder;
-    const std::string path = JoinPath({folder.path().toStdString(), "sheet.dwf"}), font = JoinPath({folder.path().toStdString(), "font.eot"});
+    const std::string path = JoinPath({folder.path().toStdString(), "sheet.dwf"}),
+                      font = JoinPath({folder.path().toStdString(), "font.eot"});
     ASSERT_TRUE(WriteEmbeddedFont("Courier New", font));
-    const auto widthOf = [](const char* face) { return TextFont::Make({.height = -1000, .faceName = face})->CharWidth('i'); };
+    const auto widthOf = [](const char* face) {
+        return TextFont::Make({.height = -1000, .faceName = face})->CharWidth('i');
+    };
     const double replacement = widthOf("House Letters");
     {
         HandMadeFile file;

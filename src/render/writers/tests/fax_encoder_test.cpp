@@ -48,11 +48,14 @@ TEST(FaxEncoder, WhatIsCodedReadsTheSame) {
             const auto coded = encoder.Finish();
             const size_t rowBytes = (width + 7) / 8;
             std::vector<uint8_t> decoded(rowBytes * rows.size());
-            const RasterRows target{.bits = decoded.data(), .stride = rowBytes, .height = static_cast<uint32_t>(rows.size()),
+            const RasterRows target{.bits = decoded.data(),
+                                    .stride = rowBytes,
+                                    .height = static_cast<uint32_t>(rows.size()),
                                     .planeBytes = rowBytes};
             DecodeFaxRows(FaxCoding::Group4, coded, width, target);
             for (size_t y = 0; y < rows.size(); ++y)
-                ASSERT_TRUE(std::equal(rows[y].begin(), rows[y].end(), decoded.begin() + static_cast<ptrdiff_t>(y * rowBytes)))
+                ASSERT_TRUE(
+                    std::equal(rows[y].begin(), rows[y].end(), decoded.begin() + static_cast<ptrdiff_t>(y * rowBytes)))
                     << "block " << block << ", row " << y;
         }
     }

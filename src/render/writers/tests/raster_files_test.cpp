@@ -28,8 +28,8 @@ BitmapPtr MakeBitmap(int width, int height, const std::function<bool(int x, int 
 BandImage MakeSheet(int width, int height) {
     BandImage sheet{.imageRect = {.bottom = height, .right = width}, .pageRect = {.bottom = height, .right = width}};
     sheet.layers = {BandLayer::White(sheet.imageRect),
-                    BandLayer::Picture(MakeBitmap(width, height, [](int x, int y) { return (x + 3 * y) % 50 < 5; }), 0, 0,
-                                       kRopSrcCopy)};
+                    BandLayer::Picture(MakeBitmap(width, height, [](int x, int y) { return (x + 3 * y) % 50 < 5; }), 0,
+                                       0, kRopSrcCopy)};
     return sheet;
 }
 
@@ -44,7 +44,9 @@ std::string RowsOf(const std::string& path, int page = 0) {
     const size_t rowBytes = picture.Value()->RowBytes();
     std::string rows(rowBytes * picture.Value()->Info().height, '\0');
     for (size_t at = 0; at < rows.size(); at += rowBytes)
-        if (const Status read = picture.Value()->ReadRow(std::span(reinterpret_cast<uint8_t*>(rows.data()) + at, rowBytes)); !read)
+        if (const Status read =
+                picture.Value()->ReadRow(std::span(reinterpret_cast<uint8_t*>(rows.data()) + at, rowBytes));
+            !read)
             return read.Failure().text;
     return rows;
 }
@@ -57,7 +59,8 @@ protected:
 
 TEST(BandComposition, LaterLayersHideOrAdd) {
     const auto rowOf = [](uint32_t operation, bool invert) {
-        BandImage sheet{.imageRect = {.bottom = 1, .right = 16}, .pageRect = {.bottom = 1, .right = 14}, .invert = invert};
+        BandImage sheet{
+            .imageRect = {.bottom = 1, .right = 16}, .pageRect = {.bottom = 1, .right = 14}, .invert = invert};
         const BitmapPtr left = MakeBitmap(8, 1, [](int, int) { return true; });
         const BitmapPtr right = MakeBitmap(12, 1, [](int x, int) { return x % 2 == 0; });
         sheet.layers = {BandLayer::White(sheet.imageRect), BandLayer::Picture(left, 0, 0, kRopSrcCopy),
@@ -113,7 +116,8 @@ TEST_F(RasterFiles, RtlTellsTheSheetsSize) {
 TEST_F(RasterFiles, CalsReadsTheSame) {
     BandImage sheet = MakeSheet(1001, 300);
     ASSERT_TRUE(WriteCalsType1(sheet, Path("sheet.cal")));
-    EXPECT_EQ(ReadWholeFile(Path("sheet.cal")).Value().substr(8 * 128, 128), "rpelcnt: 001001,000300" + std::string(106, ' '));
+    EXPECT_EQ(ReadWholeFile(Path("sheet.cal")).Value().substr(8 * 128, 128),
+              "rpelcnt: 001001,000300" + std::string(106, ' '));
     EXPECT_TRUE(RowsOf(Path("sheet.cal")) == RowsOf(sheet));
 }
 
@@ -144,7 +148,8 @@ TEST_F(RasterFiles, FailuresKeepWhatWasThere) {
     EXPECT_EQ(ReadWholeFile(Path("text.tif")).Value(), "no picture");
     EXPECT_FALSE(WrapTiffAsPdf(Path("text.tif"), Path("new.pdf")));
     for (const auto write : {WriteCalsType1, WritePdfPage}) EXPECT_FALSE(write(sheet, Path("missing/sheet")));
-    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(m_folder.path().toStdString()), {}), 1) << "nothing half-written";
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(m_folder.path().toStdString()), {}), 1)
+        << "nothing half-written";
 }
 
 TEST(BandPrinting, SheetsLieInTheMiddleFromTheTop) {
@@ -155,7 +160,8 @@ TEST(BandPrinting, SheetsLieInTheMiddleFromTheTop) {
                           {"twice the size", 1000, 2400, 100, {0, 0, 1000, 2000}},
                           {"no longer than 120 inches", 1000, 2000, 5, {350, 0, 650, 600}}}) {
         SCOPED_TRACE(c.name);
-        DeviceContext page = std::move(CreateBitmapContext({.width = c.width, .height = c.height, .bitsPerPixel = 1}).Value());
+        DeviceContext page =
+            std::move(CreateBitmapContext({.width = c.width, .height = c.height, .bitsPerPixel = 1}).Value());
         page.SetDeviceCaps({c.width, c.height, c.width, c.height, 0, 0, c.dpi, c.dpi});
         ASSERT_TRUE(PrintBandToDC(sheet, page));
         int wrong = 0;

@@ -10,8 +10,10 @@ using Bytes = std::vector<uint8_t>;
 TEST(RtlRows, PackBits) {
     struct Case { const char* name; Bytes row, coded; bool shorter; };
     Bytes long300(300, 7);
-    for (const Case& c : {Case{"zeros", Bytes(20, 0), {}, true}, {"runs are cut", long300, {0x81, 7, 0x81, 7, 0xD5, 7}, true},
-                          {"bytes and a run", {1, 2, 3, 3, 3, 3, 3}, {1, 1, 2, 0xFC, 3}, true}, {"no gain", {1, 2, 3}, {}, false}}) {
+    for (const Case& c : {Case{"zeros", Bytes(20, 0), {}, true},
+                          {"runs are cut", long300, {0x81, 7, 0x81, 7, 0xD5, 7}, true},
+                          {"bytes and a run", {1, 2, 3, 3, 3, 3, 3}, {1, 1, 2, 0xFC, 3}, true},
+                          {"no gain", {1, 2, 3}, {}, false}}) {
         SCOPED_TRACE(c.name);
         Bytes coded;
         EXPECT_EQ(CodePackBits(c.row, true, coded), c.shorter);

@@ -124,7 +124,8 @@ TEST(HouseIcons, EveryOneDrawsAtEachSize) {
 TEST(PasswordDialog, ClosesOnlyForTheRightPassword) {
     for (const bool enabled : {true, false}) {
         AnsweringOperator person;
-        CPasswordDlg dialog([](const QString& text) { return text.compare("Plot", Qt::CaseInsensitive) == 0; }, "Queue", enabled);
+        CPasswordDlg dialog([](const QString& text) { return text.compare("Plot", Qt::CaseInsensitive) == 0; }, "Queue",
+                            enabled);
         BringUp(dialog);
         Type("wrong");
         Press(Qt::Key_Return);

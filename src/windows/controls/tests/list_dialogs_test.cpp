@@ -27,8 +27,9 @@ protected:
     /// Writes fail from now on, reads don't.
     void RefuseWrites(const char* table) {
         for (const char* event : {"insert", "update", "delete"})
-            ASSERT_TRUE(m_database.GetConnection()->Execute(std::string("create temp trigger no_") + event + " before " + event +
-                                                            " on " + table + " begin select raise(abort, 'no'); end"));
+            ASSERT_TRUE(m_database.GetConnection()->Execute(std::string("create temp trigger no_") + event +
+                                                            " before " + event + " on " + table +
+                                                            " begin select raise(abort, 'no'); end"));
     }
     ApplicationDatabase m_database;
     AnsweringOperator m_operator;
@@ -67,7 +68,8 @@ TEST_F(ListDialogs, FtpLocationsAreEditedByKeyboardAlone) {
     ASSERT_EQ(again.GetLocations().size(), 1u);
     const _tagFTPLocation& stored = *again.GetLocations()[0];
     EXPECT_EQ(stored.LocationName, "Site 2");
-    EXPECT_EQ(stored.FtpAddress + stored.FtpUserName + stored.FtpPassword + stored.FtpFolder, "ftp.example.complanssecret/in");
+    EXPECT_EQ(stored.FtpAddress + stored.FtpUserName + stored.FtpPassword + stored.FtpFolder,
+              "ftp.example.complanssecret/in");
     EXPECT_EQ(stored.IsPassive, 1);
 
     CFtpLocationsDlg dialog(list);
@@ -144,7 +146,8 @@ TEST_F(ListDialogs, SheetSizesAreEditedByKeyboardAlone) {
     EXPECT_EQ(found.size(), 1u);
 
     for (auto* box : dialog.findChildren<QCheckBox*>())
-        if (box->text().remove('&') == "ISO B") QTest::mouseClick(box, Qt::LeftButton, {}, QPoint(8, box->height() / 2));
+        if (box->text().remove('&') == "ISO B")
+            QTest::mouseClick(box, Qt::LeftButton, {}, QPoint(8, box->height() / 2));
     custom->setFocus();
     dialog.accept();
     EXPECT_EQ(CSettingsManager().GetSheetOptions(), "111011");

@@ -69,7 +69,8 @@ TEST_F(Windows, AQuestionOutlivesTheProgressItWasAskedUnder) {
         progress.reset();
         Press(Qt::Key_R, Qt::AltModifier);
     });
-    EXPECT_EQ(AskFromWorker([] { return TimedMessageBox(kBoxRetryCancel, "No paper", "Dravik", 0, kAnswerCancel); }), kAnswerRetry);
+    EXPECT_EQ(AskFromWorker([] { return TimedMessageBox(kBoxRetryCancel, "No paper", "Dravik", 0, kAnswerCancel); }),
+              kAnswerRetry);
 }
 
 TEST_F(Windows, AnUnattendedStationAnswersByItself) {
@@ -94,7 +95,8 @@ TEST_F(Windows, AnsweringOneQuestionLeavesTheOther) {
     };
     const auto find = [](const char* text) -> CDlgTimedMessageBox* {
         for (QWidget* window : QApplication::topLevelWidgets())
-            if (auto* box = dynamic_cast<CDlgTimedMessageBox*>(window); box && box->isVisible() && box->text() == text) return box;
+            if (auto* box = dynamic_cast<CDlgTimedMessageBox*>(window); box && box->isVisible() && box->text() == text)
+                return box;
         return nullptr;
     };
     std::atomic<int> first = 0, second = 0;
@@ -146,7 +148,8 @@ TEST_F(Windows, LongWorkSeesCancelOnEitherThread) {
     cancelSoon();
     EXPECT_TRUE(AskFromWorker([] {
         const auto progress = BeginProgress("Connecting", 0);
-        for (int i = 0; i < 2000 && !progress->Cancelled(); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(2));
+        for (int i = 0; i < 2000 && !progress->Cancelled(); ++i)
+            std::this_thread::sleep_for(std::chrono::milliseconds(2));
         return progress->Cancelled();
     }));
 }

@@ -42,8 +42,10 @@ TEST(ReportListSort, OneKindOfKeyForAColumn) {
         for (const int row : SortedRows(c.texts, true, "%m/%d/%y")) sorted << c.texts[row];
         EXPECT_EQ(sorted, c.sorted);
     }
-    EXPECT_EQ(SortedRows({"1", "2", "1"}, false, "%m/%d/%y"), (std::vector<int>{1, 0, 2})) << "equal rows keep their order";
-    EXPECT_EQ(SortedRows({"01/02/26", "02/01/26"}, true, "%d/%m/%y"), (std::vector<int>{1, 0})) << "the site's day order";
+    EXPECT_EQ(SortedRows({"1", "2", "1"}, false, "%m/%d/%y"), (std::vector<int>{1, 0, 2}))
+        << "equal rows keep their order";
+    EXPECT_EQ(SortedRows({"01/02/26", "02/01/26"}, true, "%d/%m/%y"), (std::vector<int>{1, 0}))
+        << "the site's day order";
 }
 
 TEST(ReportList, ColumnSpecification) {
@@ -53,7 +55,8 @@ TEST(ReportList, ColumnSpecification) {
     EXPECT_EQ(list.header()->sectionSize(0), 180);
     EXPECT_EQ(list.header()->sectionSize(1), 100);
     const auto alignment = [&](int column) {
-        return list.model()->headerData(column, Qt::Horizontal, Qt::TextAlignmentRole).toInt() & Qt::AlignHorizontal_Mask;
+        return list.model()->headerData(column, Qt::Horizontal, Qt::TextAlignmentRole).toInt() &
+               Qt::AlignHorizontal_Mask;
     };
     EXPECT_EQ(alignment(0), Qt::AlignHCenter);
     EXPECT_EQ(alignment(1), Qt::AlignLeft);

@@ -188,8 +188,8 @@ TEST(SaveChooser, TellsTheFilterByItsPlace) {
         Type("a.txt");
         Press(Qt::Key_Return);
     });
-    EXPECT_TRUE(ShowSaveFileDialog("Pen Files (*.ppn, *.pen) |*.ppn;*.pen;|Plots|*.plt|All|*.*||", "Save", nullptr, path, index,
-                                   folder.path().toStdString()));
+    EXPECT_TRUE(ShowSaveFileDialog("Pen Files (*.ppn, *.pen) |*.ppn;*.pen;|Plots|*.plt|All|*.*||", "Save", nullptr,
+                                   path, index, folder.path().toStdString()));
     EXPECT_EQ(index, 2);
     EXPECT_EQ(path, folder.filePath("a.txt").toStdString());
     WhenShown<CFileDialogEx>([](auto& dialog) { dialog.reject(); });

@@ -30,7 +30,9 @@ constexpr int kLively = 100, kDead = 101;
 struct Controller : CGenericDeviceInterface {
     explicit Controller(bool isDead) : dead(isDead) {}
     /// A dead one never answers: only a stop ends the wait.
-    int Open(const std::string&, const std::string&) override { return dead ? ended.WaitFor(std::chrono::hours(1)) : 1; }
+    int Open(const std::string&, const std::string&) override {
+        return dead ? ended.WaitFor(std::chrono::hours(1)) : 1;
+    }
     int IsConnected() override { return !dead; }
     int SignalMonitorStop() override {
         ended.Set();
@@ -162,7 +164,9 @@ TEST(RozPrinters, ReadsWhatThePrintersTell) {
         " 10.0.0.5 KC80~Plan room~2 \n\n 10.0.0.6 ROZ PRINTER \n 10.0.0.7\n 10.0.0.8 K1~only \n 10.0.0.9 K\xE4~Gr\xF6\xDF"
         "e~99999999999x~more \r\n 10.0.0.1");
     ASSERT_EQ(printers.size(), 2u);
-    const auto text = [](const KDevice& p) { return p.address + "|" + p.model + "|" + p.name + "|" + std::to_string(p.rolls); };
+    const auto text = [](const KDevice& p) {
+        return p.address + "|" + p.model + "|" + p.name + "|" + std::to_string(p.rolls);
+    };
     EXPECT_EQ(text(printers[0]), "10.0.0.5|KC80|Plan room|2");
     EXPECT_EQ(text(printers[1]), "10.0.0.9|Kä|Größe|32767");
 }

@@ -50,7 +50,8 @@ TEST_F(DeviceWizard, ANewDeviceStartsFromItsModel) {
         EXPECT_FALSE(Find<QComboBox>(wizard, "Job header")->isEnabled());
         auto* formats = Find<QListWidget>(wizard, "Format");
         for (int i = 0; i < formats->count(); ++i)
-            if (formats->item(i)->text() != "TIFF" && formats->item(i)->text() != "PDF") formats->item(i)->setCheckState(Qt::Unchecked);
+            if (formats->item(i)->text() != "TIFF" && formats->item(i)->text() != "PDF")
+                formats->item(i)->setCheckState(Qt::Unchecked);
         Choose(wizard, "Rolls", "");
         Find<QComboBox>(wizard, "Rolls")->setCurrentIndex(-1);
         // Another model after all: what was entered stays.

@@ -74,7 +74,8 @@ TEST_F(FoldWizard, PresetsAreCopiedFromThePrinter) {
     EXPECT_EQ(sheet.ActivePage(), CFolderConfigSheet::kCopyPage);
     Click(sheet, "Select All");
     Click(sheet, "Create");
-    EXPECT_THAT(asked.asked, testing::ElementsAre("2 folding pattern files created in \"" + folder.path().toStdString() + "\""));
+    EXPECT_THAT(asked.asked,
+                testing::ElementsAre("2 folding pattern files created in \"" + folder.path().toStdString() + "\""));
     EXPECT_EQ(FindFoldPatterns(false).size(), 2u);
     EXPECT_TRUE(FindFoldPatterns(true).empty());
 }

@@ -29,7 +29,8 @@ struct Scanning : testing::Test {
     CScanManager manager;
     std::vector<std::pair<std::string, std::string>> scanned;
     MessageReceiver editor{[this](WindowMessage& message) {
-        if (message.number == WM_SCAN_FILEREADY) scanned.push_back(*message.Value<std::pair<std::string, std::string>>());
+        if (message.number == WM_SCAN_FILEREADY)
+            scanned.push_back(*message.Value<std::pair<std::string, std::string>>());
         return intptr_t{0};
     }};
 };

@@ -34,11 +34,13 @@ protected:
         return PathOf(name);
     }
     /// Pages of 10 x 20, 20 x 20, 30 x 20 … inches. Readers rebuild the missing table.
-    std::string PutPdf(const std::string& name, int pages, const std::string& attachment = {}, bool portfolio = true) const {
+    std::string PutPdf(const std::string& name, int pages, const std::string& attachment = {},
+                       bool portfolio = true) const {
         std::string kids, objects;
         for (int i = 0; i < pages; ++i) {
             kids += Format("%d 0 R ", 10 + i);
-            objects += Format("%d 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 %d 1440]>> endobj\n", 10 + i, 720 * (i + 1));
+            objects += Format("%d 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 %d 1440]>> endobj\n", 10 + i,
+                              720 * (i + 1));
         }
         if (!attachment.empty())
             objects += Format("5 0 obj <</Type /Filespec /F (%s) /UF (%s) /EF <</F 6 0 R>>>> endobj\n"
@@ -250,7 +252,8 @@ TEST_F(AddingTest, EachSheetOfAPackageIsMeasured) {
             stream.Write(W2dPolyline{{{0, 0}, {inches * 1016, -1016}}});
             return stream.Finish();
         };
-        ASSERT_TRUE(writer.Value()->AddSheet({.title = "", .name = "set", .width = 10, .height = 10, .fonts = {}, .writeDrawing = draw}));
+        ASSERT_TRUE(writer.Value()->AddSheet(
+            {.title = "", .name = "set", .width = 10, .height = 10, .fonts = {}, .writeDrawing = draw}));
     }
     ASSERT_TRUE(writer.Value()->Finish());
     Show(std::move(file));

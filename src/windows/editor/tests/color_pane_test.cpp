@@ -189,7 +189,8 @@ TEST_F(ColorPaneTest, ColoursLieBesideTheSavedJob) {
     EXPECT_FALSE(model.IsModified()) << "it is stored already";
 
     std::filesystem::create_directory(PathOf("elsewhere"));
-    for (const char* file : {"a.pjt", "a.clrset"}) std::filesystem::rename(PathOf(file), PathOf("elsewhere") + "/" + file);
+    for (const char* file : {"a.pjt", "a.clrset"})
+        std::filesystem::rename(PathOf(file), PathOf("elsewhere") + "/" + file);
     ASSERT_TRUE(OpenJobPath(view, PathOf("elsewhere/a.pjt")));
     EXPECT_EQ(Stored(0).quality, 4);
     EXPECT_EQ(Stored(0).intent, 1);

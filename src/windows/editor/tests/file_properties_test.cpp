@@ -111,10 +111,14 @@ TEST(FileRotation, OwnShiftsTurnWithTheSheet) {
 
 TEST(FileRotation, DrawingsAreLaidToTheSheet) {
     struct Case { int code; const char *before, *drawing, *paper; int rotation, orientation; };
-    for (const Case& c : {Case{kTurnLandscape, "24x36", "24x36", "36x24", 90, 0}, {kTurnPortrait180, "24x36", "24x36", "24x36", 0, 0},
-                          {kTurnPortrait180, "36x24", "24x36", "24x36", 180, 0}, {kTurnPortrait180, "36x24", "36x24", "24x36", 270, 0},
-                          {kTurnLandscape180, "24x36", "36x24", "36x24", 180, 0}, {kTurnPrintPortrait, "36x24", "36x24", "24x36", 90, 1},
-                          {kTurnPrintLandscape, "36x24", "36x24", "36x24", 0, 2}, {kTurnPortrait, "", "", "", 0, 0}}) {
+    for (const Case& c : {Case{kTurnLandscape, "24x36", "24x36", "36x24", 90, 0},
+                          {kTurnPortrait180, "24x36", "24x36", "24x36", 0, 0},
+                          {kTurnPortrait180, "36x24", "24x36", "24x36", 180, 0},
+                          {kTurnPortrait180, "36x24", "36x24", "24x36", 270, 0},
+                          {kTurnLandscape180, "24x36", "36x24", "36x24", 180, 0},
+                          {kTurnPrintPortrait, "36x24", "36x24", "24x36", 90, 1},
+                          {kTurnPrintLandscape, "36x24", "36x24", "36x24", 0, 2},
+                          {kTurnPortrait, "", "", "", 0, 0}}) {
         SCOPED_TRACE(std::string(c.before) + " " + std::to_string(c.code));
         _tagJobFileInfo record = Sheet(c.before, c.drawing);
         RotateRecord(record, c.code, false);
@@ -125,15 +129,25 @@ TEST(FileRotation, DrawingsAreLaidToTheSheet) {
 }
 
 TEST(FileFitting, ZoomFollowsTheSheet) {
-    struct Case { const char* name; _tagJobFileInfo record; void (*fit)(_tagJobFileInfo&); const char* paper; int rotation; float zoom; };
+    struct Case {
+        const char* name;
+        _tagJobFileInfo record;
+        void (*fit)(_tagJobFileInfo&);
+        const char* paper;
+        int rotation;
+        float zoom;
+    };
     _tagJobFileInfo turned = Sheet("36x24", "24x36"), untouched = Sheet("36x24", "0x36");
     turned.rotation = 270;
     untouched.zoom = 70;
     const auto wide = [](_tagJobFileInfo& r) { FitToSheet(r, 36, 24); };
     const auto roll = [](_tagJobFileInfo& r) { FitToRoll(r, 36); };
-    for (const Case& c : {Case{"page", Sheet("12x36", "24x36"), FitToPage, "12x36", 0, 50}, {"turned", turned, FitToPage, "36x24", 270, 100},
-                          {"no size", untouched, FitToPage, "36x24", 0, 70}, {"no size, roll", untouched, roll, "36x24", 0, 70},
-                          {"across", Sheet("1x1", "24x36"), wide, "36x24", 90, 100}, {"along again", turned, [](_tagJobFileInfo& r) { FitToSheet(r, 24, 36); }, "24x36", 0, 100},
+    for (const Case& c : {Case{"page", Sheet("12x36", "24x36"), FitToPage, "12x36", 0, 50},
+                          {"turned", turned, FitToPage, "36x24", 270, 100},
+                          {"no size", untouched, FitToPage, "36x24", 0, 70},
+                          {"no size, roll", untouched, roll, "36x24", 0, 70},
+                          {"across", Sheet("1x1", "24x36"), wide, "36x24", 90, 100},
+                          {"along again", turned, [](_tagJobFileInfo& r) { FitToSheet(r, 24, 36); }, "24x36", 0, 100},
                           {"short roll", Sheet("1x1", "24x30"), roll, "36x28.80", 90, 120},
                           {"long roll", Sheet("1x1", "24x48"), roll, "36x72", 0, 150}}) {
         SCOPED_TRACE(c.name);
@@ -147,8 +161,10 @@ TEST(FileFitting, ZoomFollowsTheSheet) {
 
 TEST_F(FilePropertiesTest, BordersKeepTheDrawingInPlace) {
     struct Case { int placement; SheetEdges borders; const char* paper; int placed; float x, y; };
-    for (const Case& c : {Case{0, {1, 0, 1, 0}, "13x17", kJobPlaceByOffset, 1, 0}, {0, {0, 0, 1, 1}, "12x18", 0, 0, 0},
-                          {kJobPlaceCenter, {1, 2, 0, 0}, "12x19", kJobPlaceByOffset, 2, 4}, {0, {-20, 0, 0, 0}, "11x17", 0, 0, 0}}) {
+    for (const Case& c : {Case{0, {1, 0, 1, 0}, "13x17", kJobPlaceByOffset, 1, 0},
+                          {0, {0, 0, 1, 1}, "12x18", 0, 0, 0},
+                          {kJobPlaceCenter, {1, 2, 0, 0}, "12x19", kJobPlaceByOffset, 2, 4},
+                          {0, {-20, 0, 0, 0}, "11x17", 0, 0, 0}}) {
         SCOPED_TRACE(c.paper);
         Show(File("A.plt"));
         *model.Record(model.FileAt(0)) = Sheet("11x17", "9x13");
@@ -167,13 +183,21 @@ TEST_F(FilePropertiesTest, EachMenuEntryChangesRecordAndRow) {
     sheet->SheetSizeX = 841 / 25.4f;
     sheet->SheetSizeY = 1189 / 25.4f;
     sheet->ShortName = "A0 841 x 1189 mm";
-    for (const Case& c : {Case{kCmdCopiesCustom + 9, kColumnCopies, "9"}, {kCmdZoom33, kColumnZoom, "33.00%"},
-                          {kCmdZoomFitPage, kColumnZoom, "200.00%"}, {kCmdMediaFilm, kColumnMedia, "Film"},
-                          {kCmdPaperSheetLast, kColumnPaperSize, "A0 841 x 1189 mm"}, {kCmdPaperAsDrawing, kColumnPaperSize, "ARCH-B 12 x 18 in"},
-                          {kCmdPaperRotate, kColumnPaperSize, "36x24 in"}, {kCmdFitToSheet, kColumnZoom, "260.05%"},
-                          {kCmdPlaceCenter, kColumnAlignment, "Center"}, {kCmdTurn270, kColumnRotation, "270°"},
-                          {kCmdPrintLandscape, kColumnRotation, "Landscape"}, {kCmdAutomaticFold, kColumnFold, "Automatic"},
-                          {kCmdPensetFile, kColumnPenSet, "site.ppn"}, {kCmdNoPenset, kColumnPenSet, "None"}, {kCmdColor, kColumnColor, "Color"}}) {
+    for (const Case& c : {Case{kCmdCopiesCustom + 9, kColumnCopies, "9"},
+                          {kCmdZoom33, kColumnZoom, "33.00%"},
+                          {kCmdZoomFitPage, kColumnZoom, "200.00%"},
+                          {kCmdMediaFilm, kColumnMedia, "Film"},
+                          {kCmdPaperSheetLast, kColumnPaperSize, "A0 841 x 1189 mm"},
+                          {kCmdPaperAsDrawing, kColumnPaperSize, "ARCH-B 12 x 18 in"},
+                          {kCmdPaperRotate, kColumnPaperSize, "36x24 in"},
+                          {kCmdFitToSheet, kColumnZoom, "260.05%"},
+                          {kCmdPlaceCenter, kColumnAlignment, "Center"},
+                          {kCmdTurn270, kColumnRotation, "270°"},
+                          {kCmdPrintLandscape, kColumnRotation, "Landscape"},
+                          {kCmdAutomaticFold, kColumnFold, "Automatic"},
+                          {kCmdPensetFile, kColumnPenSet, "site.ppn"},
+                          {kCmdNoPenset, kColumnPenSet, "None"},
+                          {kCmdColor, kColumnColor, "Color"}}) {
         SCOPED_TRACE(c.shown);
         Show(File("A.plt"), File("B.plt"));
         model.Change(model.AllRows(), [](_tagJobFileInfo& record) {
@@ -237,7 +261,8 @@ TEST_F(FilePropertiesTest, ChangesAreInTheSavedJob) {
     Show(File("A.plt"), File("B.plt"));
     model.Change(model.AllRows(), [](_tagJobFileInfo& record) { WriteField(record.paperSize, "24x36"); });
     model.Select({model.FileAt(1)});
-    for (const int command : {kCmdCopiesCustom + 6, int{kCmdZoom35}, int{kCmdMediaVellum}, int{kCmdPlaceBottomRight}, int{kCmdTurn90}, int{kCmdAutomaticFold}})
+    for (const int command : {kCmdCopiesCustom + 6, int{kCmdZoom35}, int{kCmdMediaVellum}, int{kCmdPlaceBottomRight},
+                              int{kCmdTurn90}, int{kCmdAutomaticFold}})
         Run(command);
     AddFileBorders(model, {.left = 1.5f}, kScopeSelected);
     model.SetPath(PathOf("job.pjt"), kJobKindTicket);
@@ -247,7 +272,7 @@ TEST_F(FilePropertiesTest, ChangesAreInTheSavedJob) {
     ASSERT_TRUE(dump.waitForFinished());
     const std::string text = dump.readAllStandardOutput().toStdString();
     const std::string last = text.substr(std::min(text.size(), text.find("'B.plt'")));
-    for (const char* field : {"copies = 6", "zoom = 35", "media = 1", "rotation = 90", "placement = -1", "shiftX = 25.5",
-                              "paperSize = '25.50x36'", "foldPreset = 'Automatic'"})
+    for (const char* field : {"copies = 6", "zoom = 35", "media = 1", "rotation = 90", "placement = -1",
+                              "shiftX = 25.5", "paperSize = '25.50x36'", "foldPreset = 'Automatic'"})
         EXPECT_NE(last.find(field), last.npos) << field << last;
 }

@@ -35,7 +35,9 @@ protected:
         auto bytes = ReadWholeFile(PathOf(name));
         return bytes ? bytes.Value() : "(none)";
     }
-    void Put(const std::string& name, const std::string& bytes) const { ASSERT_TRUE(SaveWholeFile(PathOf(name), bytes)); }
+    void Put(const std::string& name, const std::string& bytes) const {
+        ASSERT_TRUE(SaveWholeFile(PathOf(name), bytes));
+    }
 
     /// Answers the next file chooser. An empty name cancels it.
     void Choose(const std::string& name, int filter = -1) {

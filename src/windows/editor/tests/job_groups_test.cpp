@@ -30,7 +30,8 @@ struct JobGroups : testing::Test {
     };
     /// Gives the next answer to each question, the default one when there is none left.
     struct Person : AnsweringOperator {
-        int ShowMessageBox(const std::string& text, const std::string& caption, unsigned style, int time, int answer, bool* by) override {
+        int ShowMessageBox(const std::string& text, const std::string& caption, unsigned style, int time, int answer,
+                           bool* by) override {
             const int usual = AnsweringOperator::ShowMessageBox(text, caption, style, time, answer, by);
             if (answers.empty()) return usual;
             const int next = answers.front();
@@ -144,7 +145,8 @@ TEST_F(JobGroups, DamagedFilesAreTold) {
     for (size_t i = 0; i < good.size(); i += 3) {
         std::string bad = good;
         bad[i] = static_cast<char>(bad[i] ^ 0xFF);
-        const bool isCounted = i < 4 || (i >= 16 + 64 && i < 16 + 72) || (i >= 96 + 392 && i < 96 + 396) || (i >= 524 + 392 && i < 524 + 396);
+        const bool isCounted = i < 4 || (i >= 16 + 64 && i < 16 + 72) || (i >= 96 + 392 && i < 96 + 396) ||
+                               (i >= 524 + 392 && i < 524 + 396);
         EXPECT_EQ(reads(bad), !isCounted) << i;
     }
     Run("Load", Path("bad.grp"));  // its last bytes are reserved

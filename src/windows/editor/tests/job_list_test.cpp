@@ -244,8 +244,13 @@ TEST_F(EditorTest, ColumnWidthsAreKept) {
 
 TEST_F(EditorTest, ProgramsAreNotOpened) {
     struct Case { const char *name, *bytes; bool program; };
-    for (const Case& c : {Case{"notes.txt", "hello", false}, Case{"plan.dat", "#!/bin/sh", true}, Case{"plan", "\x7F" "ELF", true},
-                          Case{"Letter.DESKTOP", "x", true}, Case{"a.ps", "%!PS", false}, Case{"x.doc", "MZ\x90", true}}) {
+    for (const Case& c :
+         {Case{"notes.txt", "hello", false}, Case{"plan.dat", "#!/bin/sh", true},
+          Case{"plan",
+               "\x7F"
+               "ELF",
+               true},
+          Case{"Letter.DESKTOP", "x", true}, Case{"a.ps", "%!PS", false}, Case{"x.doc", "MZ\x90", true}}) {
         std::ofstream(PathOf(c.name)) << c.bytes;
         EXPECT_EQ(IsProgramFile(PathOf(c.name)), c.program) << c.name;
     }
@@ -257,16 +262,17 @@ TEST_F(EditorTest, FilesThatCannotBeShown) {
     QFile::remove(folder.filePath("gone.plt"));
     model.Record(model.FileAt(2))->fileType = 0;
     for (int file = 0; file < 3; ++file) ViewFile(view, model.FileAt(file), view);
-    EXPECT_EQ(person.asked, (std::vector<std::string>{"file not enabled or unsupported file",
-                                                      "File not accessible:\n" + PathOf("gone.plt"),
-                                                      PathOf("script.sh") + "\nis a program and is not opened from a job."}));
+    EXPECT_EQ(person.asked, (std::vector<std::string>{
+                                "file not enabled or unsupported file", "File not accessible:\n" + PathOf("gone.plt"),
+                                PathOf("script.sh") + "\nis a program and is not opened from a job."}));
 }
 
 TEST(JobKinds, SavedWhereTheJobLies) {
     struct Case { const char* path; int kind; const char* saved; };
-    for (const Case& c : {Case{"/a/x.pjt", kJobKindTicket, "/a/x.pjt"}, Case{"/a/x.PJT", kJobKindTicket, "/a/x.PJT"},
-                          Case{"/a/x.txt", kJobKindSet, "/a/x.pjs"}, Case{"/a/x.Job", kJobKindKestrin425, "/a/x.Job"},
-                          Case{"/a.b/x", kJobKindTicket, "/a.b/x.pjt"}, Case{"/a/x.roz", kJobKindRoz, "/a"}, Case{"", 6, ""}})
+    for (const Case& c :
+         {Case{"/a/x.pjt", kJobKindTicket, "/a/x.pjt"}, Case{"/a/x.PJT", kJobKindTicket, "/a/x.PJT"},
+          Case{"/a/x.txt", kJobKindSet, "/a/x.pjs"}, Case{"/a/x.Job", kJobKindKestrin425, "/a/x.Job"},
+          Case{"/a.b/x", kJobKindTicket, "/a.b/x.pjt"}, Case{"/a/x.roz", kJobKindRoz, "/a"}, Case{"", 6, ""}})
         EXPECT_EQ(JobFilePathForKind(c.path, c.kind), c.saved) << c.path;
     EXPECT_EQ(JobKindOfPath("/a/X.PJS", 6), kJobKindSet);
     EXPECT_EQ(JobKindOfPath("/a/x", 6), kJobKindNone);

@@ -131,9 +131,10 @@ TEST(JobModel, ScopesTakeEnabledRows) {
         int scope;
         const char* rows;
     };
-    for (const Case& c : {Case{"B C D", kScopeSelected, "B D"}, Case{"B", kScopeDown, "D E"}, Case{"", kScopeDown, "B D E"},
-                          Case{"B", kScopeAll, "A B D E"}, Case{"B", kScopeAllFiles, "A B D E"}, Case{"B", kScopeNone, ""},
-                          Case{"b2", kScopeDown, "b1 b2 d"}, Case{"b2", kScopeAll, "a b1 b2 d"}, Case{"A", 7, ""}}) {
+    for (const Case& c :
+         {Case{"B C D", kScopeSelected, "B D"}, Case{"B", kScopeDown, "D E"}, Case{"", kScopeDown, "B D E"},
+          Case{"B", kScopeAll, "A B D E"}, Case{"B", kScopeAllFiles, "A B D E"}, Case{"B", kScopeNone, ""},
+          Case{"b2", kScopeDown, "b1 b2 d"}, Case{"b2", kScopeAll, "a b1 b2 d"}, Case{"A", 7, ""}}) {
         SCOPED_TRACE(std::string(c.selected) + " " + std::to_string(c.scope));
         JobModel model;
         Fill(model, "A(a) B(b1 b2) C D(d) E");

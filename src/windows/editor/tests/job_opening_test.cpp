@@ -52,8 +52,9 @@ TEST_F(OpeningTest, WhatCantBeOpenedChangesNothing) {
     Put("empty.txt", "\r\n/etc/hosts\r\n");
 
     const std::string before = State();
-    for (const char* name : {"missing.pjt", "cut.pjt", "short.pjt", "empty.pjs", "count.pjt", "other.job", "cut.job", "other.roz",
-                             "other.vjt", "other.doc", "bare", "other.pfs", "empty.txt", "missing.txt", "missing.pfs"}) {
+    for (const char* name :
+         {"missing.pjt", "cut.pjt", "short.pjt", "empty.pjs", "count.pjt", "other.job", "cut.job", "other.roz",
+          "other.vjt", "other.doc", "bare", "other.pfs", "empty.txt", "missing.txt", "missing.pfs"}) {
         SCOPED_TRACE(name);
         person.asked.clear();
         EXPECT_FALSE(OpenJobPath(view, PathOf(name)));

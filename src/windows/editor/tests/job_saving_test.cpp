@@ -49,7 +49,8 @@ protected:
     }
     std::vector<std::string> FilesInFolder() const {
         std::vector<std::string> names;
-        for (const QString& name : QDir(folder.path()).entryList(QDir::Files | QDir::Hidden)) names.push_back(name.toStdString());
+        for (const QString& name : QDir(folder.path()).entryList(QDir::Files | QDir::Hidden))
+            names.push_back(name.toStdString());
         return names;
     }
 };
@@ -62,9 +63,12 @@ TEST_F(SavingTest, EveryKindComesBack) {
         const char* names;
     };
     constexpr const char* kAll = "A.plt B.plt off.plt";
-    for (const Case& c : {Case{kJobKindTicket, "job.pjt", true, true, kAll}, {kJobKindTicket, "JOB2.PJT", true, true, kAll},
-                          {kJobKindSet, "job.pjs", true, true, kAll}, {kJobKindKestrin425, "new.job", true, true, kAll},
-                          {kJobKindKestrin421, "old.job", true, true, kAll}, {kJobKindListing, "job.txt", false, false, "A.plt B.plt"}}) {
+    for (const Case& c : {Case{kJobKindTicket, "job.pjt", true, true, kAll},
+                          {kJobKindTicket, "JOB2.PJT", true, true, kAll},
+                          {kJobKindSet, "job.pjs", true, true, kAll},
+                          {kJobKindKestrin425, "new.job", true, true, kAll},
+                          {kJobKindKestrin421, "old.job", true, true, kAll},
+                          {kJobKindListing, "job.txt", false, false, "A.plt B.plt"}}) {
         SCOPED_TRACE(c.file);
         ShowJob();
         model.SetPath(PathOf(c.file), c.kind);
@@ -143,7 +147,8 @@ TEST_F(SavingTest, ChangesOfAnotherProgramAreNotOverwrittenUnasked) {
 }
 
 TEST_F(SavingTest, AFullDiskLeavesFileAndJob) {
-    for (const int kind : {kJobKindTicket, kJobKindSet, kJobKindKestrin425, kJobKindKestrin421, kJobKindListing, kJobKindPfs}) {
+    for (const int kind :
+         {kJobKindTicket, kJobKindSet, kJobKindKestrin425, kJobKindKestrin421, kJobKindListing, kJobKindPfs}) {
         SCOPED_TRACE(kind);
         Show(File("A.plt"), File("B.plt"));
         const std::string path = JobFilePathForKind(PathOf("job.pjt"), kind);

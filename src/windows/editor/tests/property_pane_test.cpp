@@ -132,6 +132,7 @@ TEST_F(PropertyPaneTest, ApplyCopiesOneSettingInEveryUnit) {
 
 TEST(JobProperties, SizesOnDisk) {
     struct Case { uint64_t bytes; const char* text; };
-    for (const Case& c : {Case{0, "0 KB"}, {1500, "1.46 KB"}, {1022976, "999 KB"}, {1022977, "0.98 MB"}, {1536000, "1 MB"}})
+    for (const Case& c :
+         {Case{0, "0 KB"}, {1500, "1.46 KB"}, {1022976, "999 KB"}, {1022977, "0.98 MB"}, {1536000, "1 MB"}})
         EXPECT_EQ(FormatFileSize(c.bytes), c.text);
 }

@@ -233,7 +233,8 @@ protected:
     }
     /// The share of black in each quarter of the page: upper left, upper right, lower left, lower right.
     std::vector<int> Print(int width, int height, Status& printed) {
-        BitmapPtr bitmap = std::move(DeviceBitmap::Create({.width = width, .height = -height, .bitsPerPixel = 24}).Value());
+        BitmapPtr bitmap =
+            std::move(DeviceBitmap::Create({.width = width, .height = -height, .bitsPerPixel = 24}).Value());
         bitmap->Fill(Rgb(255, 255, 255));
         DeviceContext page;
         page.SelectBitmap(bitmap);
@@ -241,7 +242,8 @@ protected:
         printed = view.OnPrint(page, 1);
         std::vector<int> black(4);
         for (int y = 0; y < height; ++y)
-            for (int x = 0; x < width; ++x) black[(2 * y >= height) * 2 + (2 * x >= width)] += bitmap->Row(y)[3 * x] < 128;
+            for (int x = 0; x < width; ++x)
+                black[(2 * y >= height) * 2 + (2 * x >= width)] += bitmap->Row(y)[3 * x] < 128;
         for (int& count : black) count = 400 * count / (width * height);
         return black;
     }

@@ -28,7 +28,8 @@ void AddOverlay(CJobFileDef& file, const char* drawing, int placement) {
 }
 
 std::string Place(const _tagJobFileInfo& record) {
-    return Format("%s(%g %g)", record.placement == kJobPlaceByOffset ? "" : "?", double{record.shiftX}, double{record.shiftY});
+    return Format("%s(%g %g)", record.placement == kJobPlaceByOffset ? "" : "?", double{record.shiftX},
+                  double{record.shiftY});
 }
 /// The sheet, then the zoom and place of everything on it.
 std::string Layout(const CJobFileDef& file, const JobFileList& more = {}) {
@@ -129,9 +130,11 @@ TEST(SheetLayout, PanelsAndTrimmedSheets) {
 
 class SheetLayoutTest : public JobFileTest {
 protected:
-    std::unique_ptr<CJobFileDef> Plan(const std::string& name, const char* paper = "36x24", const std::vector<std::string>& overlays = {}) {
+    std::unique_ptr<CJobFileDef> Plan(const std::string& name, const char* paper = "36x24",
+                                      const std::vector<std::string>& overlays = {}) {
         auto file = File(name, overlays);
-        for (auto* record : {file->record.get(), overlays.empty() ? file->record.get() : file->overlays[0]->record.get()}) {
+        for (auto* record :
+             {file->record.get(), overlays.empty() ? file->record.get() : file->overlays[0]->record.get()}) {
             WriteField(record->paperSize, paper);
             WriteField(record->drawingSize, "20x10");
             record->pagesExpanded = 1;
@@ -149,7 +152,8 @@ protected:
     std::string Sheets() const {
         std::string text;
         for (const auto& file : model.Files()) {
-            text += (text.empty() ? "" : " ") + ReadField(file->record->name) + ":" + ReadField(file->record->paperSize);
+            text +=
+                (text.empty() ? "" : " ") + ReadField(file->record->name) + ":" + ReadField(file->record->paperSize);
             for (const auto& overlay : file->overlays) text += "[" + ReadField(overlay->record->name) + "]";
         }
         return text;
@@ -184,7 +188,8 @@ TEST_F(SheetLayoutTest, NeighboursShareASheet) {
     auto disabled = Plan("off.plt"), cropped = Plan("cropped.plt");
     disabled->record->enabled = 0;
     cropped->record->cropWidth = cropped->record->cropHeight = 3;
-    Show(Plan("A.plt"), std::move(disabled), Plan("B.plt", "24x18", {"stamp.plt"}), Plan("C.plt"), std::move(cropped), Plan("D.plt"));
+    Show(Plan("A.plt"), std::move(disabled), Plan("B.plt", "24x18", {"stamp.plt"}), Plan("C.plt"), std::move(cropped),
+         Plan("D.plt"));
     AnswerMargin("x");
     Run(kCmdNestNextFile);
     EXPECT_EQ(Sheets(), "A.plt:36x24[stamp.plt][B.plt] off.plt:36x24 C.plt:36x24 cropped.plt:36x24 D.plt:36x24");
@@ -217,7 +222,8 @@ TEST_F(SheetLayoutTest, SheetsAreTrimmedToTheirInk) {
     // 2 x 1 inches with a block of 1 x 0.5 in the middle, and a speck.
     std::string picture = "P4 800 400\n" + std::string(40'000, '\0');
     const size_t pixels = picture.size() - 40'000;
-    for (size_t y = 100; y < 300; ++y) std::fill_n(picture.begin() + static_cast<long>(pixels + y * 100 + 25), 50, '\xFF');
+    for (size_t y = 100; y < 300; ++y)
+        std::fill_n(picture.begin() + static_cast<long>(pixels + y * 100 + 25), 50, '\xFF');
     picture[pixels + 20 * 100 + 2] = '\x08';
     auto scan = Plan("scan.pbm", "10x10", {"stamp.plt"}), blank = Plan("blank.pbm"), off = Plan("off.pbm");
     scan->record->placement = kJobPlaceByOffset;

@@ -75,7 +75,9 @@ public:
 struct Frame : testing::Test {
     Frame() {
         for (DocumentKind kind : {DocumentKind::Job, DocumentKind::Penset})
-            parts.documents[kind] = [this](IMainFrame&, const std::string& path) { return std::make_unique<TestView>(path, log); };
+            parts.documents[kind] = [this](IMainFrame&, const std::string& path) {
+                return std::make_unique<TestView>(path, log);
+            };
         for (Pane pane : {Pane::Properties, Pane::Penset, Pane::Groups})
             parts.panes[pane] = [](IMainFrame&) { return std::make_unique<TestPane>(); };
         TestView::answer = true;
@@ -139,7 +141,8 @@ TEST_F(Frame, CommandsGoToTheActiveViewFirst) {
     idle.exec();
     for (const QAction* button : window.FindCommandBar(CommandBar::Job)->actions())
         if (!button->isSeparator()) {
-            EXPECT_EQ(button->isEnabled(), window.GetCommandState(button->data().toInt()).enabled) << button->text().toStdString();
+            EXPECT_EQ(button->isEnabled(), window.GetCommandState(button->data().toInt()).enabled)
+                << button->text().toStdString();
         }
 }
 
@@ -202,7 +205,9 @@ TEST_F(Frame, ClosedDocumentsEndBeforeTheirFrame) {
 
 TEST_F(Frame, LayoutSurvivesARestartAndADamagedOne) {
     EXPECT_TRUE(Start().IsPropertiesPaneVisible());
-    const auto isOpen = [&](int pane) { return !frame->findChild<QDockWidget*>("pane" + QString::number(pane))->isHidden(); };
+    const auto isOpen = [&](int pane) {
+        return !frame->findChild<QDockWidget*>("pane" + QString::number(pane))->isHidden();
+    };
     const auto isBarShown = [&](CommandBar bar) { return !frame->FindCommandBar(bar)->isHidden(); };
     frame->RunCommand(kCmdGroupsPane);  // closes the groups
     frame->FindCommandBar(CommandBar::Job)->hide();

@@ -25,8 +25,10 @@ TEST(WindowArea, ShowsThePictureOfTheSettings) {
         CMDIClient::DisplayMode mode;
         QColor corner, middle, atOrigin;
     };
-    for (const Case& c : {Case{CMDIClient::kTile, Qt::red, Qt::red, Qt::red}, {CMDIClient::kStretch, Qt::red, Qt::red, Qt::red},
-                          {CMDIClient::kCentre, Qt::blue, Qt::red, Qt::blue}, {CMDIClient::kAtOrigin, Qt::blue, Qt::blue, Qt::red}}) {
+    for (const Case& c : {Case{CMDIClient::kTile, Qt::red, Qt::red, Qt::red},
+                          {CMDIClient::kStretch, Qt::red, Qt::red, Qt::red},
+                          {CMDIClient::kCentre, Qt::blue, Qt::red, Qt::blue},
+                          {CMDIClient::kAtOrigin, Qt::blue, Qt::blue, Qt::red}}) {
         SCOPED_TRACE(c.mode);
         key.WriteInt("DisplayMode", c.mode);
         CMDIClient area(nullptr);

@@ -66,11 +66,13 @@ TEST(PrinterMediaList, NumbersColourPrintersAndKeepsOtherKeys) {
     const std::string file = JoinPath({share, "color", "printermedialist.ini"});
     std::ofstream(file) << "[PrinterList]\nName3=Gone\n[Gone]\nModel=Old\n";
     CSettingsManager().SetServerShare(share);
-    ASSERT_TRUE(WritePrinterMediaList({{"Plotter A", "X1", true, {{{"Glossy", 5}, {"Bond", 1}}}}, {"B", "X2", false, {}}}));
+    ASSERT_TRUE(
+        WritePrinterMediaList({{"Plotter A", "X1", true, {{{"Glossy", 5}, {"Bond", 1}}}}, {"B", "X2", false, {}}}));
     const auto get = [&](const char* section, const char* key) { return ReadIniString(file, section, key, "-"); };
     EXPECT_EQ(get("PrinterList", "Name1") + get("PrinterList", "Name2") + get("PrinterList", "Count"), "Plotter AB2");
     EXPECT_EQ(get("PrinterList", "Name3") + get("Gone", "Model"), "GoneOld");
-    EXPECT_EQ(get("Plotter A", "Media1") + get("Plotter A", "Count") + get("Plotter A", "Passthru"), "5|Glossy|Glossy21");
+    EXPECT_EQ(get("Plotter A", "Media1") + get("Plotter A", "Count") + get("Plotter A", "Passthru"),
+              "5|Glossy|Glossy21");
     EXPECT_EQ(get("B", "Count") + get("B", "Passthru"), "-0");
 
     CDeviceManager devices;
@@ -104,7 +106,8 @@ TEST(StartUp, CleansOnlyOldLeftOversOfItsOwn) {
     make(folder / "new.tif", false);
     CleanTemporaryFiles();
     for (const char* gone : {"old.tif", "WorkOrder_1"}) EXPECT_FALSE(fs::exists(folder / gone)) << gone;
-    for (const char* kept : {"new.tif", "~tmp20dv.pjt", "notes.txt", "WorkOrder_2"}) EXPECT_TRUE(fs::exists(folder / kept)) << kept;
+    for (const char* kept : {"new.tif", "~tmp20dv.pjt", "notes.txt", "WorkOrder_2"})
+        EXPECT_TRUE(fs::exists(folder / kept)) << kept;
     EXPECT_TRUE(fs::exists(outside / "plan.tif"));
 }
 

@@ -59,7 +59,8 @@ TEST(ViewPrinting, PagesOfTheRangeInTrueSize) {
     Pages damaged;
     damaged.damaged = 3;
     QPrinter printer;
-    printer.setOutputFileName(QString::fromStdString(MakeTempFolder(PrivateTempFolder(), "print").Value() + "pages.pdf"));
+    printer.setOutputFileName(
+        QString::fromStdString(MakeTempFolder(PrivateTempFolder(), "print").Value() + "pages.pdf"));
     const Status printed = PrintView(damaged, printer);
     ASSERT_FALSE(printed);
     EXPECT_EQ(printed.Failure().text, "Page 3: A-101.plt is damaged.");

@@ -5,8 +5,9 @@
 TEST(ColorRules, WhatCanBeUsed) {
     using enum ColorControl;
     constexpr std::pair<ColorControl, char> kLetters[] = {
-        {JobColor, 'J'}, {Save, 'S'},       {Printer, 'P'},       {Management, 'M'}, {Preset, 'R'},       {Quality, 'Q'},
-        {Intent, 'I'},   {Adjustments, 'A'}, {OutputType, 'o'},   {OutputProfile, 'O'}, {InputType, 'i'}, {InputProfile, 'N'}};
+        {JobColor, 'J'},   {Save, 'S'},          {Printer, 'P'},   {Management, 'M'},
+        {Preset, 'R'},     {Quality, 'Q'},       {Intent, 'I'},    {Adjustments, 'A'},
+        {OutputType, 'o'}, {OutputProfile, 'O'}, {InputType, 'i'}, {InputProfile, 'N'}};
     struct Case { bool job, file; const char* printer; int outType, inType; const char* usable; };
     for (const Case& c : {Case{false, false, "", 1, 1, ""},
                           {false, true, "", 1, 1, ""},

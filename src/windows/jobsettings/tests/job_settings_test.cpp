@@ -183,8 +183,11 @@ TEST(JobSettingsFile, IsMadeAndChanged) {
 TEST(JobOptions, BoxesOfThePlacementExcludeEachOther) {
     using enum PlacedBy;
     struct Case { PlacedBy now, box; bool ticked; PlacedBy after; };
-    for (const Case& c : {Case{Offset, Position, true, Position}, {Position, Position, false, Nothing},
-                          {Nothing, Offset, true, Offset}, {Offset, Offset, false, Nothing}, {Position, Offset, true, Offset}})
+    for (const Case& c : {Case{Offset, Position, true, Position},
+                          {Position, Position, false, Nothing},
+                          {Nothing, Offset, true, Offset},
+                          {Offset, Offset, false, Nothing},
+                          {Position, Offset, true, Offset}})
         EXPECT_EQ(AfterPlacementClick(c.now, c.box, c.ticked), c.after);
     for (int placement = -2; placement <= 10; ++placement)
         EXPECT_EQ(PlacementOf(placement), placement >= 0 && placement <= 9 ? Position : Offset) << placement;

@@ -29,7 +29,8 @@ protected:
     template <class Field>
     Field* Edit(const QString& caption) const {
         for (const auto* label : sheet.findChildren<QLabel*>())
-            if (label->text().remove('&').startsWith(caption) && label->buddy()) return dynamic_cast<Field*>(label->buddy());
+            if (label->text().remove('&').startsWith(caption) && label->buddy())
+                return dynamic_cast<Field*>(label->buddy());
         return nullptr;
     }
     QPlainTextEdit* Text() const { return sheet.findChild<QPlainTextEdit*>(); }

@@ -93,7 +93,8 @@ TEST_F(Acknowledge, StoresWhatWasChangedAndNothingElse) {
 
 TEST_F(Acknowledge, WhatCanNotBeStoredKeepsTheWindowOpen) {
     const std::string ticket = Drop("a/Job.pjt");
-    EXPECT_EQ(Answer(ticket, "Submit Job", [](auto& dialog) { Enter(dialog, 0, QString(56, 'x')); }), JobAnswer::Cancelled);
+    EXPECT_EQ(Answer(ticket, "Submit Job", [](auto& dialog) { Enter(dialog, 0, QString(56, 'x')); }),
+              JobAnswer::Cancelled);
     EXPECT_THAT(asked.asked, ElementsAre("Job Name: at most 55 characters."));
     for (const char* button : {"Save", "Hold Job", "Submit Job"}) {
         SCOPED_TRACE(button);

@@ -82,18 +82,22 @@ TEST_F(JobCompletion, MailsTellOfArrivalsAndResults) {
         }
         fs::remove(file);
         const size_t subject = mail.find("Subject: ") + 9, body = mail.find("\r\n\r\n");
-        return mail.substr(0, mail.find('\n')) + "|" + mail.substr(subject, mail.find("\r\n", subject) - subject) + "|" +
-               QByteArray::fromBase64(QByteArray::fromStdString(mail.substr(body))).toStdString();
+        return mail.substr(0, mail.find('\n')) + "|" + mail.substr(subject, mail.find("\r\n", subject) - subject) +
+               "|" + QByteArray::fromBase64(QByteArray::fromStdString(mail.substr(body))).toStdString();
     };
     mails.JobArrived(queue, "/q/<b>Plan.pjt");
-    EXPECT_THAT(next(), testing::AllOf(testing::StartsWith("shop@dravik.example ann@dravik.example|Dravik-New Job:<b>Plan received on Plots|"),
-                                       testing::HasSubstr("New Job:<B>&lt;b&gt;Plan</b> received on <B>Plots</b> Queue.")));
+    EXPECT_THAT(next(),
+                testing::AllOf(testing::StartsWith(
+                                   "shop@dravik.example ann@dravik.example|Dravik-New Job:<b>Plan received on Plots|"),
+                               testing::HasSubstr("New Job:<B>&lt;b&gt;Plan</b> received on <B>Plots</b> Queue.")));
     mails.JobWritten(queue, "/q/Plan.pjt", "@nobody.example", true);
     mails.JobWritten(queue, "/q/Plan.pjt", "bob@dravik.example", true);
-    EXPECT_EQ(next(), "shop@dravik.example bob@dravik.example|RIP Successfull for Job: Plan|RIP Successfull<br>/out/Plan");
+    EXPECT_EQ(next(),
+              "shop@dravik.example bob@dravik.example|RIP Successfull for Job: Plan|RIP Successfull<br>/out/Plan");
     mails.OrderReceived("17", "");
     mails.OrderReceived("17", "eve@dravik.example");
-    EXPECT_THAT(next(), testing::StartsWith("shop@dravik.example eve@dravik.example|Work Order 17 received|<b>Your Order"));
+    EXPECT_THAT(next(),
+                testing::StartsWith("shop@dravik.example eve@dravik.example|Work Order 17 received|<b>Your Order"));
     CSettingsManager().SetNotifyEmailServer("");
 }
 

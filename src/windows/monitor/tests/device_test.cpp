@@ -58,12 +58,14 @@ struct DeviceSide : MonitorTest {
     }
     std::vector<std::string> Labels() const {
         std::vector<std::string> texts;
-        for (const QLabel* label : PartsOf<QLabel>(*PartsOf<DevicePanel>(*view)[0])) texts.push_back(label->text().toStdString());
+        for (const QLabel* label : PartsOf<QLabel>(*PartsOf<DevicePanel>(*view)[0]))
+            texts.push_back(label->text().toStdString());
         return texts;
     }
     std::vector<int> Lamps() const {
         std::vector<int> states;
-        for (const StateLamp* lamp : PartsOf<StateLamp>(*PartsOf<DevicePanel>(*view)[0])) states.push_back(lamp->State());
+        for (const StateLamp* lamp : PartsOf<StateLamp>(*PartsOf<DevicePanel>(*view)[0]))
+            states.push_back(lamp->State());
         states.resize(5);
         return states;
     }
@@ -95,7 +97,8 @@ TEST_F(DeviceSide, ThePanelShowsThePrinterOfTheQueue) {
     EXPECT_THAT(Labels(), testing::IsSupersetOf({"Bond 36 in-40%", "Film 24 in", "Roll 3", "Ink Info:\nCyan: 70%"}));
     EXPECT_THAT(Lamps(), ElementsAre(kReady, kReady, kNotReady, kStateUnknown, kStateUnknown));
     std::string row;
-    for (int column = 0; column < jobs.GetColumnCount(); ++column) row += jobs.GetCellText(0, column).toStdString() + "|";
+    for (int column = 0; column < jobs.GetColumnCount(); ++column)
+        row += jobs.GetCellText(0, column).toStdString() + "|";
     EXPECT_EQ(row, "12|Harbour||Print|1|1|Printing|Running|unknown|");
     const std::string rolls = Read(QueuePrinterFile(queue));
     EXPECT_THAT(rolls, testing::AllOf(testing::HasSubstr("Rolls=3"), testing::HasSubstr("ROLL1=Bond 36 in-40%"),

@@ -24,7 +24,9 @@ TEST_F(PrintMonitor, AJobInADirectQueueIsPrintedRecordedAndFiled) {
         int rows;
     };
     const fs::path done = root / "done";
-    for (const Case& c : {Case{"kept", false, false, true, 1}, {"moved", true, false, true, 0}, {"deleted", false, true, true, 0},
+    for (const Case& c : {Case{"kept", false, false, true, 1},
+                          {"moved", true, false, true, 0},
+                          {"deleted", false, true, true, 0},
                           {"failed", false, true, false, 1}}) {
         SCOPED_TRACE(c.name);
         queue.options.moveJob = c.move;
@@ -110,7 +112,8 @@ TEST_F(PrintMonitor, JobsGoOnWhenTheirMonitorIsClosed) {
     const std::string second = Drop("b/Job.pjt");
     ASSERT_TRUE(PumpUntil([&] { return Settings(second).status == kJobReceived; }));
     goOn = true;
-    EXPECT_TRUE(PumpUntil([&] { return Settings(first).status == kJobPrinted && Settings(second).status == kJobPrinted; }));
+    EXPECT_TRUE(
+        PumpUntil([&] { return Settings(first).status == kJobPrinted && Settings(second).status == kJobPrinted; }));
     EXPECT_EQ(SentCount(), 2u);
 }
 
@@ -156,14 +159,16 @@ TEST_F(PrintMonitor, AWorkOrderIsFiledAfterItsLastSet) {
             order.SectionExtInfo[name] = std::move(companion);
         }
         CDvWorkOrderGenerator generator;
-        ASSERT_TRUE(generator.GenerateWorkOrder(folder, "Order" + std::to_string(sets), order)) << generator.GetErrorText();
+        ASSERT_TRUE(generator.GenerateWorkOrder(folder, "Order" + std::to_string(sets), order))
+            << generator.GetErrorText();
         const std::string file = generator.GetWorkOrderPath();
         if (sets > 0) {
             ASSERT_TRUE(PumpUntil([&] { return !FileExists(file); }));
             EXPECT_EQ(SentCount(), 2u);
         } else {
             const auto& set = *order.Sections[0];
-            const std::string ticket = JoinPath({GetFilePart(file, FilePart::Folder), ToNativePath(set.Path), set.JobFileName});
+            const std::string ticket =
+                JoinPath({GetFilePart(file, FilePart::Folder), ToNativePath(set.Path), set.JobFileName});
             ASSERT_TRUE(PumpUntil([&] { return Settings(ticket).status == kJobError; })) << ticket;
             EXPECT_THAT(Notes(), HasSubstr("no set has any copies"));
         }
@@ -191,12 +196,15 @@ TEST_F(PrintMonitor, WhatWaitsWhileTheFolderIsAwayIsSentWhenItIsBack) {
     };
     Open();
     const std::string first = Drop("a/Job.pjt"), second = Drop("b/Job.pjt");
-    ASSERT_TRUE(PumpUntil([&] { return SentCount() == 1 && Settings(first).status == kJobReceived && Settings(second).status == kJobReceived; }));
+    ASSERT_TRUE(PumpUntil([&] {
+        return SentCount() == 1 && Settings(first).status == kJobReceived && Settings(second).status == kJobReceived;
+    }));
     fs::rename(folder, root / "away");
     goOn = true;
     ASSERT_TRUE(PumpUntil([&] { return Notes().find("It is sent when the folder is back") != std::string::npos; }));
     fs::rename(root / "away", folder);
-    EXPECT_TRUE(PumpUntil([&] { return Settings(first).status == kJobPrinted && Settings(second).status == kJobPrinted; }));
+    EXPECT_TRUE(
+        PumpUntil([&] { return Settings(first).status == kJobPrinted && Settings(second).status == kJobPrinted; }));
     EXPECT_EQ(SentCount(), 2u);
 }
 

@@ -23,7 +23,8 @@ Function* Real(Function*, const char* name) {
 
 std::string FromWide(const SQLWCHAR* text, SQLINTEGER length) {
     const auto* wide = reinterpret_cast<const char16_t*>(text);
-    return ToUtf8(length == SQL_NTS ? std::u16string_view(wide) : std::u16string_view(wide, static_cast<size_t>(length)));
+    return ToUtf8(length == SQL_NTS ? std::u16string_view(wide)
+                                    : std::u16string_view(wide, static_cast<size_t>(length)));
 }
 
 /// "exec Name @a='x',@b=1" as "select * from Name( a=>'x',b=>1)".
@@ -58,13 +59,15 @@ std::string Braced(const std::string& value) {
 }  // namespace
 
 DRIVER SQLRETURN SQL_API SQLDriverConnectW(SQLHDBC connection, SQLHWND window, SQLWCHAR* text, SQLSMALLINT length,
-                                           SQLWCHAR* out, SQLSMALLINT room, SQLSMALLINT* outLength, SQLUSMALLINT completion) {
+                                           SQLWCHAR* out, SQLSMALLINT room, SQLSMALLINT* outLength,
+                                           SQLUSMALLINT completion) {
     const std::string given = FromWide(text, length);
-    std::u16string own = ToUtf16("Server=" + Value(given, "Server") + ";Port=" + Value(given, "Port") + ";Database=" +
-                                 Value(given, "Database") + ";UID=" + Value(given, "UID") + ";PWD=" + Braced(Value(given, "PWD")) +
-                                 ";CommLog=0;");
+    std::u16string own = ToUtf16("Server=" + Value(given, "Server") + ";Port=" + Value(given, "Port") +
+                                 ";Database=" + Value(given, "Database") + ";UID=" + Value(given, "UID") +
+                                 ";PWD=" + Braced(Value(given, "PWD")) + ";CommLog=0;");
     return Real(SQLDriverConnectW, "SQLDriverConnectW")(connection, window, reinterpret_cast<SQLWCHAR*>(own.data()),
-                                                        static_cast<SQLSMALLINT>(own.size()), out, room, outLength, completion);
+                                                        static_cast<SQLSMALLINT>(own.size()), out, room, outLength,
+                                                        completion);
 }
 
 DRIVER SQLRETURN SQL_API SQLExecDirectW(SQLHSTMT statement, SQLWCHAR* text, SQLINTEGER length) {

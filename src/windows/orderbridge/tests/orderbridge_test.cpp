@@ -26,7 +26,8 @@ using testing::IsEmpty;
 
 class MissingFileOperator : public AnsweringOperator {
 public:
-    int ShowMessageBox(const std::string& text, const std::string& caption, unsigned style, int time, int usual, bool* by) override {
+    int ShowMessageBox(const std::string& text, const std::string& caption, unsigned style, int time, int usual,
+                       bool* by) override {
         const int answer = AnsweringOperator::ShowMessageBox(text, caption, style, time, usual, by);
         return (style & kBoxButtons) == kBoxYesNoCancel ? aboutMissing : answer;
     }
@@ -48,15 +49,16 @@ protected:
 
     void AddFile(const std::string& sheet, const std::string& issue, const std::string& type, int historical,
                  const std::string& date, const std::string& name) {
-        const Status added = server.database.Execute(
-            Format("insert into files values ('7', '%s', '%s', %d, '%s', '%s', '24x36', '%s', 'x', 150)", EscapeSql(issue).c_str(),
-                   type.c_str(), historical, date.c_str(), sheet.c_str(), folder.In(name).c_str()));
+        const Status added = server.database.Execute(Format(
+            "insert into files values ('7', '%s', '%s', %d, '%s', '%s', '24x36', '%s', 'x', 150)",
+            EscapeSql(issue).c_str(), type.c_str(), historical, date.c_str(), sheet.c_str(), folder.In(name).c_str()));
         ASSERT_TRUE(added) << added.Failure().text;
     }
 
     static void Click(QWidget& window, const QString& text) {
         for (auto* button : window.findChildren<QAbstractButton*>())
-            if (button->isVisible() && button->text().remove('&') == text) return QTest::mouseClick(button, Qt::LeftButton);
+            if (button->isVisible() && button->text().remove('&') == text)
+                return QTest::mouseClick(button, Qt::LeftButton);
         ADD_FAILURE() << "no button " << text.toStdString();
     }
     static QTreeWidget& Tree(QWidget& window) {
@@ -66,7 +68,8 @@ protected:
     }
     static std::vector<std::string> Column(const QTreeWidget& tree, int column) {
         std::vector<std::string> texts;
-        for (int i = 0; i < tree.topLevelItemCount(); ++i) texts.push_back(tree.topLevelItem(i)->text(column).toStdString());
+        for (int i = 0; i < tree.topLevelItemCount(); ++i)
+            texts.push_back(tree.topLevelItem(i)->text(column).toStdString());
         return texts;
     }
     static void OpenProject(QWidget& wizard, int row) {
@@ -188,10 +191,12 @@ TEST_F(OrderBridge, AnOrderIsRead) {
     EXPECT_EQ(order.rsOrderInfo.Field("id").ToInt(), 55);
     EXPECT_EQ(order.rsOrderServices.Field("service").ToText(), "fold");
     EXPECT_EQ(order.rsOrderFiles.RecordCount(), 2);
-    EXPECT_EQ(order.rsFileInfo.Field("Condition").ToText(), "Project_Key = 'O''Hara' AND File_Info_Key in('k1','k''2')");
+    EXPECT_EQ(order.rsFileInfo.Field("Condition").ToText(),
+              "Project_Key = 'O''Hara' AND File_Info_Key in('k1','k''2')");
 
-    for (const auto& [id, error] : {std::pair("56", "Failed to read order files , Error ( The order has no files. )"),
-                                    {"55 or 1=1", "Failed to read order details 4, Error ( \"55 or 1=1\" is not the number of an order. )"}}) {
+    for (const auto& [id, error] :
+         {std::pair("56", "Failed to read order files , Error ( The order has no files. )"),
+          {"55 or 1=1", "Failed to read order details 4, Error ( \"55 or 1=1\" is not the number of an order. )"}}) {
         EXPECT_EQ(ReadRaveloOrder(order, id), 0);
         EXPECT_EQ(GetRVLastError(), error);
     }
@@ -206,12 +211,14 @@ TEST_F(OrderBridge, FailuresOfTheDatabaseAreTold) {
         OpenProject(wizard, 2);
         Click(wizard, "Build Current Set");
         EXPECT_THAT(answers.asked, ElementsAre(HasSubstr("Failed to get current set from database\nError occured in")));
-        ASSERT_TRUE(server.database.Execute("drop function usp_dv_project_info_q;"
-                                            "create function usp_dv_project_info_q(strcase text, project_type int default 0, project_key text "
-                                            "default '') returns table (\"Project_Key\" text) language sql as $$select '1'$$"));
+        ASSERT_TRUE(server.database.Execute(
+            "drop function usp_dv_project_info_q;"
+            "create function usp_dv_project_info_q(strcase text, project_type int default 0, project_key text "
+            "default '') returns table (\"Project_Key\" text) language sql as $$select '1'$$"));
         Click(wizard, "< Back");
         OpenProject(wizard, 2);
-        EXPECT_THAT(answers.asked.back(), HasSubstr("Unexpected error\nThe database's answer has no column \"Issue_Name\"."));
+        EXPECT_THAT(answers.asked.back(),
+                    HasSubstr("Unexpected error\nThe database's answer has no column \"Issue_Name\"."));
         EXPECT_THAT(Column(Tree(wizard), 0), IsEmpty());
         Click(wizard, "< Back");
         Click(wizard, "Public");

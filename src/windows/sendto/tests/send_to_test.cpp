@@ -54,7 +54,9 @@ struct SendTo : testing::Test {
         return *sheet;
     }
     /// Null while the sheet is still open.
-    const QueueOptions* Sent() const { return sheet->result() == QDialog::Accepted ? &sheet->Choice().options : nullptr; }
+    const QueueOptions* Sent() const {
+        return sheet->result() == QDialog::Accepted ? &sheet->Choice().options : nullptr;
+    }
 
     AnsweringOperator asked;
     ApplicationDatabase database;

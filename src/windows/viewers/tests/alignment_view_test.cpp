@@ -113,7 +113,8 @@ TEST_F(ViewerTest, TheEditorMayEndFirst) {
     Key(Qt::Key_Right);
     EXPECT_EQ(Record(), before);
     job.reset();
-    for (const int command : {kCmdRotateRight, kCmdNextFile, kCmdApplyDown, kCmdUndo, kCmdAutoPlay, kCmdStamp}) view->OnCommand(command);
+    for (const int command : {kCmdRotateRight, kCmdNextFile, kCmdApplyDown, kCmdUndo, kCmdAutoPlay, kCmdStamp})
+        view->OnCommand(command);
     view.reset();
     EXPECT_EQ(frame.shownPens, nullptr);
 }

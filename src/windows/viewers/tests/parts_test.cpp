@@ -18,7 +18,9 @@ TEST(CommandHistory, KeepsFiveStates) {
         snapshot.front().anchor = number;
         history.Push(std::move(snapshot));
     };
-    const auto shown = [](const CImageCommandHistory::Snapshot* snapshot) { return snapshot ? snapshot->front().anchor : -1; };
+    const auto shown = [](const CImageCommandHistory::Snapshot* snapshot) {
+        return snapshot ? snapshot->front().anchor : -1;
+    };
     push(0);
     EXPECT_EQ(shown(history.Undo()), -1);
     EXPECT_EQ(shown(history.Redo()), -1);
@@ -33,8 +35,17 @@ TEST(CommandHistory, KeepsFiveStates) {
 
 TEST(Rulers, StepsFollowTheScale) {
     struct Case { double scale; bool metric; double step; };
-    for (const Case& c : {Case{72, false, 1}, {400, false, 0.2}, {0.019, false, 0}, {0.02, false, 2048}, {100, false, 1}, {10000, false, 0.01},
-                          {10001, false, 0}, {10 / 25.4, true, 200}, {0.0025, true, 0}, {6000, true, 0.02}, {6001, true, 0}}) {
+    for (const Case& c : {Case{72, false, 1},
+                          {400, false, 0.2},
+                          {0.019, false, 0},
+                          {0.02, false, 2048},
+                          {100, false, 1},
+                          {10000, false, 0.01},
+                          {10001, false, 0},
+                          {10 / 25.4, true, 200},
+                          {0.0025, true, 0},
+                          {6000, true, 0.02},
+                          {6001, true, 0}}) {
         SCOPED_TRACE(c.scale);
         EXPECT_EQ(RulerStep(c.scale, c.metric), c.step);
     }
@@ -77,7 +88,8 @@ protected:
         for (int y = 0; y < height; ++y)
             for (int x = 0; x < width; ++x)
                 if (bits.ColorOf(bits.GetPixelValue(x, y)) == kBlack)
-                    ink = {std::min(ink.left, x), std::min(ink.top, y), std::max(ink.right, x + 1), std::max(ink.bottom, y + 1)};
+                    ink = {std::min(ink.left, x), std::min(ink.top, y), std::max(ink.right, x + 1),
+                           std::max(ink.bottom, y + 1)};
         return ink;
     }
     static void ExpectNear(const IntRect& found, const IntRect& expected) {

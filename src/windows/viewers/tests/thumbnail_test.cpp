@@ -10,7 +10,10 @@ namespace {
 
 TEST(ThumbnailGrid, FollowsTheWindow) {
     struct Case { int count, width, columns; QSize total; };
-    for (const Case& c : {Case{10, 1000, 3, {810, 1340}}, {9, 1000, 3, {810, 1005}}, {2, 1000, 2, {540, 335}}, {4, 100, 1, {270, 1340}},
+    for (const Case& c : {Case{10, 1000, 3, {810, 1340}},
+                          {9, 1000, 3, {810, 1005}},
+                          {2, 1000, 2, {540, 335}},
+                          {4, 100, 1, {270, 1340}},
                           {0, 1000, 1, {0, 0}}}) {
         const ThumbnailGrid grid(c.count, 75, c.width);
         EXPECT_EQ(grid.Columns(), c.columns);
@@ -32,7 +35,9 @@ protected:
     bool WaitFor(size_t index) {
         return QTest::qWaitFor([this, index] { return Element(index).isDrawn; }, 20000);
     }
-    void Click(QPoint at, Qt::MouseButton button = Qt::LeftButton) { QTest::mouseClick(thumbs->viewport(), button, {}, at); }
+    void Click(QPoint at, Qt::MouseButton button = Qt::LeftButton) {
+        QTest::mouseClick(thumbs->viewport(), button, {}, at);
+    }
     std::unique_ptr<CThumbViewView> thumbs;
 };
 
@@ -59,7 +64,8 @@ TEST_F(ThumbnailTest, TheSelectedOnesAreChangedInTheJob) {
 
 TEST_F(ThumbnailTest, EscapeKeepsWhatIsDone) {
     std::string lines = "\x1B%0BINSP1";
-    for (int i = 0; i < 40000; ++i) lines += "PU" + std::to_string(i % 8000 + 500) + ",500PD" + std::to_string(i * 7 % 8000) + ",6000";
+    for (int i = 0; i < 40000; ++i)
+        lines += "PU" + std::to_string(i % 8000 + 500) + ",500PD" + std::to_string(i * 7 % 8000) + ",6000";
     ASSERT_TRUE(SaveWholeFile(Path("dense.plt"), lines + "PG;"));
     for (int i = 0; i < 24; ++i) job->Add(MakeFile(Path("dense.plt"), kFileHpgl2, "9x9"));
     OpenThumbnails();
@@ -73,7 +79,9 @@ TEST_F(ThumbnailTest, EscapeKeepsWhatIsDone) {
     waiting.stop();
     EXPECT_LT(job->updated.size(), 24u);
     for (size_t i = 0; i < 24; ++i)
-        EXPECT_EQ(ReadField(Record(i).paperSize) != "9x9", std::ranges::count(job->updated, job->files[i]->runtimeId) == 1) << i;
+        EXPECT_EQ(ReadField(Record(i).paperSize) != "9x9",
+                  std::ranges::count(job->updated, job->files[i]->runtimeId) == 1)
+            << i;
     ASSERT_TRUE(WaitFor(23));
 }
 

@@ -18,7 +18,8 @@ public:
         items.clear();
         for (size_t i = 0; i < files.size(); ++i) {
             AddItem(*files[i], static_cast<int>(i), -1);
-            for (size_t o = 0; o < files[i]->overlays.size(); ++o) AddItem(*files[i]->overlays[o], static_cast<int>(i), static_cast<int>(o));
+            for (size_t o = 0; o < files[i]->overlays.size(); ++o)
+                AddItem(*files[i]->overlays[o], static_cast<int>(i), static_cast<int>(o));
         }
     }
     QWidget* GetView() override { return this; }
@@ -50,7 +51,8 @@ public:
         return GetCurrent(group, index);
     }
     void SetCurrent(_tagPlotListItemData* item) override {
-        current = static_cast<size_t>(std::ranges::find(items, item, [](const auto& i) { return i.get(); }) - items.begin());
+        current =
+            static_cast<size_t>(std::ranges::find(items, item, [](const auto& i) { return i.get(); }) - items.begin());
     }
     void SetItemFlag(_tagPlotListItemData*, int) override {}
     void ClearItemFlag(_tagPlotListItemData*) override {}
@@ -108,7 +110,8 @@ public:
     IDocuments& Documents() override { return *this; }
     void SetPlotListIterator(ZAzarListIterator* next) override { iterator = next; }
     PlotListIteratorPointer GetPlotListIterator() const override { return iterator; }
-    void UpdatePensetPane(_tagStructPenSet* pens, const _tagStructPenSet* drawingPens, const std::string& path) override {
+    void UpdatePensetPane(_tagStructPenSet* pens, const _tagStructPenSet* drawingPens,
+                          const std::string& path) override {
         shownPens = pens;
         if (penPane) penPane->SetPenSet(pens, drawingPens, path);
     }
@@ -149,7 +152,9 @@ protected:
     QPoint At(double x, double y) {
         const IntRect paper = Layer().transform->GetPaperRect();
         const double scale = Layer().transform->GetScale();
-        return view->Renderer().OnCanvas({paper.left + static_cast<int>(x * scale), paper.top + static_cast<int>(y * scale)}).toPoint();
+        return view->Renderer()
+            .OnCanvas({paper.left + static_cast<int>(x * scale), paper.top + static_cast<int>(y * scale)})
+            .toPoint();
     }
     void DragMouse(QPoint from, QPoint to) {
         QWidget* const canvas = view->Renderer().Canvas();
@@ -157,7 +162,9 @@ protected:
         for (int i = 1; i <= 5; ++i) QTest::mouseMove(canvas, from + (to - from) * i / 5);
         QTest::mouseRelease(canvas, Qt::LeftButton, {}, to);
     }
-    void Key(Qt::Key key, Qt::KeyboardModifiers modifiers = {}) { QTest::keyClick(view->Renderer().Canvas(), key, modifiers); }
+    void Key(Qt::Key key, Qt::KeyboardModifiers modifiers = {}) {
+        QTest::keyClick(view->Renderer().Canvas(), key, modifiers);
+    }
 
     AnsweringOperator person;
     ViewerFrame frame;

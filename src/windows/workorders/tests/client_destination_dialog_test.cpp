@@ -64,13 +64,14 @@ TEST_F(ClientDestinationDialog, SavesPacksAndOpensAgain) {
         Passive(dialog)->setChecked(true);
         Button(dialog, "Save Client Configuration")->click();
         Button(dialog, "Save  Make Client Zip File")->click();
-        Field(dialog, "Dravik Client Setup Executable")->setText(QString::fromStdString(folder.Put("setup.exe", "program")));
+        Field(dialog, "Dravik Client Setup Executable")
+            ->setText(QString::fromStdString(folder.Put("setup.exe", "program")));
         Button(dialog, "Save  Make Client Zip File")->click();
         EXPECT_TRUE(dialog.isVisible());
     }
-    EXPECT_THAT(answers.asked,
-                ElementsAre("Invalid Address", "Successfully created client configuration file",
-                            "Please enter Dravik Client setup file", "Dravik Client setup zip file created successfull"));
+    EXPECT_THAT(answers.asked, ElementsAre("Invalid Address", "Successfully created client configuration file",
+                                           "Please enter Dravik Client setup file",
+                                           "Dravik Client setup zip file created successfull"));
     EXPECT_TRUE(FileExists(folder.In("Shop1.zip")));
 
     CClientDestCreateDlg dialog;

@@ -28,17 +28,21 @@ protected:
         ASSERT_TRUE(users.AddUser(user));
     }
 
-    /// Shows the form; the steps begin once it is filled. Gives the result of the dialog, which the steps may leave open.
+    /// Shows the form; the steps begin once it is filled. Gives the result of the dialog, which the steps may leave
+    /// open.
     int Show(CWorkOrderDlg& dialog, std::function<void()> steps) {
         WhenShown<CWorkOrderDlg>([&, steps](CWorkOrderDlg& shown) {
             shown.resize(1000, 1400);  // nothing scrolls away under the mouse
             for (QObject* child : shown.children())
                 if (auto* found = dynamic_cast<CHTMLWorkOrder*>(child)) form = found;
             // The last thing that is filled in.
-            ASSERT_TRUE(QTest::qWaitFor([this] {
-                return Script("document.getElementById('fldFileListing') ? fldFileListing.innerHTML : btnCancel.value.trim() == 'Cancel'")
-                    .toBool();
-            }, 20000));
+            ASSERT_TRUE(QTest::qWaitFor(
+                [this] {
+                    return Script(
+                               "document.getElementById('fldFileListing') ? fldFileListing.innerHTML : btnCancel.value.trim() == 'Cancel'")
+                        .toBool();
+                },
+                20000));
             steps();
             form = nullptr;
             if (shown.isVisible()) shown.reject();
@@ -50,8 +54,11 @@ protected:
     std::string Text(const std::string& script) const { return Script(script).toString().toStdString(); }
     QWidget* View() const { return form->focusProxy()->focusProxy(); }
     void Click(const std::string& element) const {
-        const QVariantList place = Script("(e => { const r = e.getBoundingClientRect();"
-                                          "return [r.x + r.width / 2, r.y + r.height / 2]; })(" + element + ")").toList();
+        const QVariantList place = Script(
+                                       "(e => { const r = e.getBoundingClientRect();"
+                                       "return [r.x + r.width / 2, r.y + r.height / 2]; })(" +
+                                       element + ")")
+                                       .toList();
         ASSERT_EQ(place.size(), 2) << element;
         QTest::mouseClick(View(), Qt::LeftButton, {}, QPoint(place[0].toInt(), place[1].toInt()));
     }
@@ -80,6 +87,7 @@ protected:
     CFtpLocationList ftpLocations{database};
     CSheetSizeManager sheetSizes{database};
     CDeviceManager devices;
-    ApplicationServices services{database, ftpLocations, sheetSizes, devices, {}, false, false, nullptr, &users, &contacts};
+    ApplicationServices services{database, ftpLocations, sheetSizes, devices, {},
+                                 false,    false,        nullptr,    &users,  &contacts};
     CHTMLWorkOrder* form = nullptr;
 };

@@ -34,14 +34,16 @@ protected:
 TEST_F(HubJobs, AnOrderBecomesAJob) {
     served.Put("sheet 1", ReadWholeFile(SAMPLES_FOLDER "/three-sheets.djvu").Value());
     const std::string ticket =
-        served.Put("order.vjt", OrderText(server, {{"sheet 1", "plan.djvu"}, {"404 1", "lost.plt"}, {"sheet 1", "plan.djvu", "B"}}));
+        served.Put("order.vjt",
+                   OrderText(server, {{"sheet 1", "plan.djvu"}, {"404 1", "lost.plt"}, {"sheet 1", "plan.djvu", "B"}}));
     CVXJobManager manager(ticket);
     Choose(kHubDownloadAndOpen, folder.path);
     ASSERT_TRUE(manager.PromptJobAction());
     EXPECT_EQ(manager.Action(), kHubDownloadAndOpen);
     const Status downloaded = manager.RunDownloader();
     ASSERT_TRUE(downloaded) << downloaded.Failure().text;
-    EXPECT_THAT(answers.asked, ElementsAre(AllOf(StartsWith("1 of 3 documents could not"), HasSubstr("lost.plt: Object Not Found"))));
+    EXPECT_THAT(answers.asked,
+                ElementsAre(AllOf(StartsWith("1 of 3 documents could not"), HasSubstr("lost.plt: Object Not Found"))));
 
     _tagJobSettings settings;
     JobFileList files;
@@ -61,8 +63,10 @@ TEST_F(HubJobs, AnOrderBecomesAJob) {
 }
 
 TEST_F(HubJobs, NothingStartsWithoutAnOrderAndAFolder) {
-    EXPECT_THAT(CVXJobManager(served.Put("bad.vjt", "no order")).PromptJobAction().Failure().text, HasSubstr("no order package"));
-    EXPECT_THAT(CVXJobManager(served.Put("none.vjt", "<ravelo/>")).PromptJobAction().Failure().text, HasSubstr("names no documents"));
+    EXPECT_THAT(CVXJobManager(served.Put("bad.vjt", "no order")).PromptJobAction().Failure().text,
+                HasSubstr("no order package"));
+    EXPECT_THAT(CVXJobManager(served.Put("none.vjt", "<ravelo/>")).PromptJobAction().Failure().text,
+                HasSubstr("names no documents"));
     CVXJobManager manager(served.Put("order.vjt", OrderText(server, {{"sheet 1", "a.plt"}})));
     Choose(kHubDownloadOnly, folder.In("missing"));
     EXPECT_EQ(manager.PromptJobAction().Failure().text, "") << "cancelled";

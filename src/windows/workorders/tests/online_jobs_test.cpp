@@ -37,7 +37,9 @@ TEST(OnlineJobs, SettingsAreStoredOnceTheyConnect) {
 
     enter({right.strDatabase, "", "", right.strServer});
     EXPECT_FALSE(CRaveloJobBuilder().BuildJob(files, settings));
-    EXPECT_THAT(answers.asked, ElementsAre(kPleaseConfigure, "Invalid database password, Please enter  database password", kNotConnected));
+    EXPECT_THAT(
+        answers.asked,
+        ElementsAre(kPleaseConfigure, "Invalid database password, Please enter  database password", kNotConnected));
 
     answers.asked.clear();
     enter({right.strDatabase, right.strUser, "wrong", right.strServer});

@@ -44,7 +44,8 @@ TEST_F(PeopleWindows, AContactIsAddedWithTheKeyboardOnceAllRequiredTextsAreThere
     BringUp(dialog);
     Press(Qt::Key_Return);
     EXPECT_EQ(Keyboard(), dialog.findChildren<QLineEdit*>()[0]);
-    for (const char* text : {"Shop", "Anna", "O'Brien", "", "a@shop.example", "555", "", "1 Main St", "", "Bonn", "NW", ""}) {
+    for (const char* text :
+         {"Shop", "Anna", "O'Brien", "", "a@shop.example", "555", "", "1 Main St", "", "Bonn", "NW", ""}) {
         Type(text);
         Press(Qt::Key_Tab);
     }
@@ -62,9 +63,9 @@ TEST_F(PeopleWindows, AContactIsAddedWithTheKeyboardOnceAllRequiredTextsAreThere
 
 TEST_F(PeopleWindows, AFailedEditKeepsTheListAndWhatWasTyped) {
     _tagUserInfo user;
-    for (auto field : {&_tagUserInfo::CompanyName, &_tagUserInfo::UserName, &_tagUserInfo::LastName, &_tagUserInfo::Email,
-                       &_tagUserInfo::Phone, &_tagUserInfo::Address1, &_tagUserInfo::City, &_tagUserInfo::State,
-                       &_tagUserInfo::PinCode, &_tagUserInfo::UserPassword})
+    for (auto field : {&_tagUserInfo::CompanyName, &_tagUserInfo::UserName, &_tagUserInfo::LastName,
+                       &_tagUserInfo::Email, &_tagUserInfo::Phone, &_tagUserInfo::Address1, &_tagUserInfo::City,
+                       &_tagUserInfo::State, &_tagUserInfo::PinCode, &_tagUserInfo::UserPassword})
         user.*field = "old";
     ASSERT_TRUE(users.AddUser(user));
     CAddUserDlg dialog(users, users.GetUsers()[0].get());
@@ -139,12 +140,14 @@ TEST_F(PeopleWindows, TheContactsFileIsRememberedAndReadAgain) {
     });
     open("", [&](CAdvancedContactsPage& page, PeopleList&) {
         const auto buttons = page.findChildren<QPushButton*>();
-        const auto load = std::ranges::find_if(buttons, [](auto* button) { return button->text().contains("Contacts"); });
+        const auto load =
+            std::ranges::find_if(buttons, [](auto* button) { return button->text().contains("Contacts"); });
         (*load)->click();
         page.findChild<QLineEdit*>()->setText("/x.csv");
         (*load)->click();
     });
-    EXPECT_THAT(answers.asked, ElementsAre("Failed to access contacts file", "Invalid File", "Please select the format"));
+    EXPECT_THAT(answers.asked,
+                ElementsAre("Failed to access contacts file", "Invalid File", "Please select the format"));
 }
 
 }  // namespace

@@ -28,7 +28,8 @@ TEST_F(WorkOrderForm, EventsAreTakenApart) {
         const char* address;
         std::vector<std::string> pieces;
     } cases[] = {{"event:ONCLOSE", {"ONCLOSE"}},
-                 {"EVENT:ONSELCHANGEDESTINATION:3:-1:7:Plotter%20%5B%201%20%5D", {"ONSELCHANGEDESTINATION", "3", "-1", "7", "Plotter [ 1 ]"}},
+                 {"EVENT:ONSELCHANGEDESTINATION:3:-1:7:Plotter%20%5B%201%20%5D",
+                  {"ONSELCHANGEDESTINATION", "3", "-1", "7", "Plotter [ 1 ]"}},
                  {"event:ONCHANGEBIND:0:1:a%3Ab:%E5%9B%BE", {"ONCHANGEBIND", "0", "1", "a:b", "图"}},
                  {"event:ONCHANGESET:0:0::", {"ONCHANGESET", "0", "0"}},
                  {"https://shop.example/event:SUBMIT", {}},
@@ -85,7 +86,9 @@ TEST_F(WorkOrderForm, AnOrderIsFilledInAndSubmitted) {
     EXPECT_EQ(target.kind, kWorkOrderToQueue);
     EXPECT_EQ(target.path, queue);
     EXPECT_EQ(order.FormName, "00000001");
-    EXPECT_EQ(own.In("plots.counter").size() && ReadWholeFile(own.In("plots.counter")).Value().substr(0, 8) == "00000001", true);
+    EXPECT_EQ(
+        own.In("plots.counter").size() && ReadWholeFile(own.In("plots.counter")).Value().substr(0, 8) == "00000001",
+        true);
     EXPECT_EQ(order.FormProject, "Haus: \"Süd\" </script> 100%");
     EXPECT_EQ(order.FormInstructions, "50% : kürzen");
     EXPECT_EQ(ReadField(order.Address.company), "Bau <b>& Co");

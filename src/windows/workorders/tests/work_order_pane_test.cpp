@@ -95,7 +95,8 @@ TEST_F(WorkOrderPane, SetsOfOneNameStayApart) {
     Select(-1);
     Press(Qt::Key_Delete);
     EXPECT_TRUE(Sets().empty());
-    EXPECT_THAT(person.asked, ElementsAre("Are you sure you want to delete this set?", "Are you sure you want to close the work order?"));
+    EXPECT_THAT(person.asked, ElementsAre("Are you sure you want to delete this set?",
+                                          "Are you sure you want to close the work order?"));
 }
 
 TEST_F(WorkOrderPane, OrdersAreLoadedFromFilesAndArchives) {

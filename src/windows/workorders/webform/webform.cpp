@@ -35,7 +35,8 @@ void PrepareEngine() {
         // Containers have little shared memory.
         if (!qEnvironmentVariableIsSet("QTWEBENGINE_CHROMIUM_FLAGS"))
             qputenv("QTWEBENGINE_CHROMIUM_FLAGS", "--disable-dev-shm-usage");
-        QLoggingCategory::setFilterRules("qt.webenginecontext=false");  // it tells at length that it has no graphics card
+        QLoggingCategory::setFilterRules(
+            "qt.webenginecontext=false");                // it tells at length that it has no graphics card
         QQuickWindow::setSceneGraphBackend("software");  // a form needs no graphics card, and remote desktops have none
         QWebEngineUrlScheme scheme(kEventScheme);
         scheme.setSyntax(QWebEngineUrlScheme::Syntax::Path);
@@ -87,7 +88,8 @@ public:
     explicit WebPage(Events events) : m_events(std::move(events)) {
         m_profile.installUrlSchemeHandler(kEventScheme, &m_addresses);
         m_page = std::make_unique<Page>(&m_profile, m_events);
-        QObject::connect(m_page.get(), &QWebEnginePage::renderProcessTerminated, m_page.get(), [this] { m_ended = true; });
+        QObject::connect(m_page.get(), &QWebEnginePage::renderProcessTerminated, m_page.get(),
+                         [this] { m_ended = true; });
         m_page->setBackgroundColor("#eef1f4");  // as the form, so that nothing flashes
         m_view = new QWebEngineView;
         m_view->setPage(m_page.get());
