@@ -27,6 +27,11 @@ function(add_room_tests name windows sources links)
   endif()
   if(windows)
     target_link_libraries(${name}_tests PRIVATE test_main_windows)
+    # Half of the time of these tests goes into reading the same headers.
+    target_precompile_headers(${name}_tests PRIVATE
+      <gmock/gmock.h> <gtest/gtest.h> <QApplication> <QMainWindow> <QTest> <QTreeView> <QLineEdit> <QComboBox> <QCheckBox> <QPushButton>
+      <QLabel> <QDialog> <functional> <memory> <string> <vector>)
+    target_compile_options(${name}_tests PRIVATE -fpch-preprocess)
   else()
     target_link_libraries(${name}_tests PRIVATE test_main)
   endif()
