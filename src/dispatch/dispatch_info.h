@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "core/dispatch_status.h"
+#include "platform/notice.h"
 #include "platform/result.h"
 #include "records/job_tree.h"
 
@@ -148,7 +149,7 @@ public:
     int currentFile = 0, fileCount = 0;
     std::string currentFileName;
 
-    std::vector<std::string> notices;  // what the operator is told though all went well, as of pens that were missing
+    Notices notices;  // what the operator is told at the end though the job went out, as of pens that were missing
 
 private:
     std::string m_workFolder;

@@ -124,6 +124,6 @@ Status PrintOnServer(CDispatchInfo& item, Spooler& spooler) {
     }
     if (!job) return Error{printer + ": the job has no file that can be printed."};
     if (const auto ended = job->EndDoc(); !ended) return failed("ending the job", ended.Failure());
-    if (!reduced.empty()) item.notices.push_back("Reduced to fit the paper: " + reduced);
+    if (!reduced.empty()) item.notices.Add("Reduced to fit the paper: " + reduced);
     return {};
 }

@@ -156,8 +156,7 @@ Status ConvertFiles(CDispatchInfo& item, const char* caption, int resolution, co
         const ConvertedFile made = conversions.Wait(at);
         if (item.Cancelled()) return CancelledByOperator();
         if (!made.status) return made.status;
-        if (!made.notice.empty() && std::ranges::find(item.notices, made.notice) == item.notices.end())
-            item.notices.push_back(made.notice);
+        if (!made.notice.empty()) item.notices.Add(made.notice);
         const size_t count = item.files.size();
         ExpandFileInstances(item.files, at, made.pages, item.owner);
         if (const size_t more = item.files.size() - count; more > 0) {

@@ -52,6 +52,7 @@ bool CDispatcherThread::Finish(const Status& status) {
 
 bool CDispatcherThread::ProcessDispatchItem(std::unique_ptr<CDispatchInfo> item) {
     const UnattendedWork quiet(item->unattended);
+    const NoticesTo job(&item->notices);
     const bool away = item->IsAway();
     bool success = false;
     if (away) m_message = "The job's folder is away. It is sent when the folder is back.";
@@ -63,10 +64,11 @@ bool CDispatcherThread::ProcessDispatchItem(std::unique_ptr<CDispatchInfo> item)
         m_message.clear();
     }
     if (!success) TraceLog("Failed to dispatch %s: %s", ReadField(item->settings.jobName).c_str(), m_message.c_str());
-    if (success && !item->notices.empty()) {
-        if (m_message.empty()) m_message = LoadResString(kTextDispatched);
-        for (const std::string& notice : item->notices) m_message += "\n" + notice;
-    }
+    if (!away)
+        for (const std::string& notice : item->notices.Take()) {
+            if (m_message.empty() && success) m_message = LoadResString(kTextDispatched);
+            m_message += (m_message.empty() ? "" : "\n") + notice;
+        }
     if (!m_message.empty() && !away) item->ReportStatus(m_message);
     OpenSets alone{1};
     OpenSets& sets = item->openSets ? *item->openSets : alone;

@@ -224,7 +224,7 @@ private:
                                            "Error in Print to file", kBoxMilliseconds, kAnswerIgnore);
         m_replacesAll = answer == kAnswerIgnore;
         if (m_replacesAll && m_item.unattended)
-            m_item.notices.push_back("Files of earlier jobs were replaced in " + GetFilePart(path, FilePart::Folder));
+            m_item.notices.Add("Files of earlier jobs were replaced in " + GetFilePart(path, FilePart::Folder));
         return answer != kAnswerAbort;
     }
 

@@ -12,6 +12,10 @@ thread_local bool t_unattended = false;
 void InstallOperatorWindows(OperatorWindows* windows) { g_windows = windows; }
 OperatorWindows* InstalledOperatorWindows() { return t_unattended ? nullptr : g_windows.load(); }
 
+void ShowProgramNotice(const std::string& text) {
+    if (OperatorWindows* windows = g_windows) windows->ShowNotice(text);
+}
+
 UnattendedWork::UnattendedWork(bool unattended) : m_before(t_unattended) { t_unattended = m_before || unattended; }
 UnattendedWork::~UnattendedWork() { t_unattended = m_before; }
 

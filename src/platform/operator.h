@@ -41,12 +41,17 @@ public:
         return std::nullopt;
     }
     virtual std::unique_ptr<Progress> BeginProgress(const std::string& text, int range) = 0;
+    /// A notice that belongs to no job. Returns at once.
+    virtual void ShowNotice(const std::string& /*text*/) {}
 };
 
 /// Null takes the windows away again. The object stays the caller's.
 void InstallOperatorWindows(OperatorWindows* windows);
 /// Null without windows, and for a thread whose work nobody attends.
 OperatorWindows* InstalledOperatorWindows();
+
+/// To the windows, also from work that nobody attends. For Notice.
+void ShowProgramNotice(const std::string& text);
 
 /// Work that must not wait for an answer, as that of a hot folder: as long as the object lives the default buttons
 /// answer what this thread asks. On the UI thread nothing else may get its turn meanwhile.

@@ -9,12 +9,16 @@
 #include <thread>
 #include <vector>
 
+#include "platform/notice.h"
+
 /// Runs the work on so many threads at once, this one among them, and waits for all. Where the system gives fewer,
 /// fewer do it: the work has to share itself out. What one of them throws comes here.
 inline void RunOnThreads(int threads, const std::function<void()>& work) {
     std::mutex mutex;
     std::exception_ptr thrown;
+    Notices* const notices = NoticesTo::Current();
     const auto guarded = [&] {
+        const NoticesTo same(notices);
         try {
             work();
         } catch (...) {

@@ -157,7 +157,7 @@ TEST_F(PrintToFiles, FilesOfEarlierRunsAreAskedAbout) {
     item->unattended = true;
     EXPECT_EQ(Run(*item), "Harbour.done plan.tif roof.tif");
     EXPECT_EQ(nobody.asked, 0);
-    EXPECT_EQ(item->notices.size(), 1u);
+    EXPECT_EQ(item->notices.Take().size(), 1u);
 }
 
 TEST_F(PrintToFiles, FailuresLeaveNothingHalfAndNoSourceChanges) {
