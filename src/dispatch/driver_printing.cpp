@@ -117,7 +117,7 @@ Status PrintOnServer(CDispatchInfo& item, Spooler& spooler) {
             const auto scale = PrintPage(*job, image.Value(), resolution);
             if (!scale) return failed(name, scale.Failure());
             if (copy > 0 || scale.Value() == 1) continue;
-            const std::string text = Format("%s (%.0f %%)", name.c_str(), scale.Value() * 100);
+            const std::string text = Format("%s (%.2f %%)", name.c_str(), scale.Value() * 100);
             TraceLog("%s: reduced to fit the paper: %s", printer.c_str(), text.c_str());
             reduced += (reduced.empty() ? "" : ", ") + text;
         }

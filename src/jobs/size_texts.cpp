@@ -20,12 +20,10 @@ std::string InMillimetres(float width, float height) {
     return Format("%d x %d mm", Millimetres(width), Millimetres(height));
 }
 
-/// Sizes in files are rounded, and those of scans never quite fit.
 std::string NameOfSheet(float width, float height) {
-    constexpr double kUnitsPerMillimetre = 400 / 25.4, kTolerance = 0.5 * kUnitsPerMillimetre;
     for (const StandardSheetSize& sheet : StandardSheetSizeTable())
-        if (std::abs(sheet.width - double{width} * 400) <= kTolerance &&
-            std::abs(sheet.height - double{height} * 400) <= kTolerance)
+        if (IsSameLength(width, static_cast<float>(sheet.width / 400)) &&
+            IsSameLength(height, static_cast<float>(sheet.height / 400)))
             return sheet.longName;
     return {};
 }
@@ -56,13 +54,17 @@ void FitFileToStandardSheet(_tagJobFileInfo& record, const std::vector<SheetInfo
     const float zoom = GetZoomPercent(record.zoom, record.zoomFraction) / 100;
     const float width = GetSizeWidth(drawing) * zoom, height = GetSizeHeight(drawing) * zoom;
 
-    const auto upright = [&](const _tagSheetInfo& s) { return s.SheetSizeX >= width && s.SheetSizeY >= height; };
-    const auto turned = [&](const _tagSheetInfo& s) { return s.SheetSizeY >= width && s.SheetSizeX >= height; };
+    const auto upright = [&](const _tagSheetInfo& s) {
+        return FitsOn(width, s.SheetSizeX) && FitsOn(height, s.SheetSizeY);
+    };
+    const auto turned = [&](const _tagSheetInfo& s) {
+        return FitsOn(width, s.SheetSizeY) && FitsOn(height, s.SheetSizeX);
+    };
     const _tagSheetInfo* best = nullptr;
     float bestArea = 2147483648.f;
     for (const SheetInfoPtr& sheet : sheets) {
         const float area = sheet->SheetSizeX * sheet->SheetSizeY;
-        if (area >= bestArea || area < width * height || !(upright(*sheet) || turned(*sheet))) continue;
+        if (area >= bestArea || !(upright(*sheet) || turned(*sheet))) continue;
         best = sheet.get();
         bestArea = area;
     }

@@ -16,6 +16,11 @@ struct StandardSheetSize {
     int flag = 1;
 };
 
+/// Inches: half a millimetre. Sizes in files and lists are rounded, and those of scans never quite fit.
+constexpr float kSheetTolerance = 0.5f / 25.4f;
+constexpr bool FitsOn(float length, float side) { return length <= side + kSheetTolerance; }
+constexpr bool IsSameLength(float length, float side) { return FitsOn(length, side) && FitsOn(side, length); }
+
 /// The 33 built-in sheet sizes in the order of all lists.
 std::span<const StandardSheetSize> StandardSheetSizeTable();
 

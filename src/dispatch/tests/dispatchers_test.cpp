@@ -231,7 +231,7 @@ TEST_F(Dispatchers, DriversPrintSheetsAtTheirSizeOrFitThem) {
     EXPECT_NEAR((small.left + small.right) / 2, 105, 0.5);
     EXPECT_NEAR((small.top + small.bottom) / 2, 148.5, 0.5);
     EXPECT_NEAR(large.right - large.left, 297 * 600 / 12000.0, 0.3) << "turned, where more of its size fits";
-    EXPECT_THAT(item->notices.Take(), testing::ElementsAre("Reduced to fit the paper: large.tif (29 %)"));
+    EXPECT_THAT(item->notices.Take(), testing::ElementsAre("Reduced to fit the paper: large.tif (29.23 %)"));
 
     // With a coloured sheet among them.
     auto red = TiffWriter::Create(Path("small.tif"), {.width = 600,

@@ -39,12 +39,16 @@ TEST(SizeTexts, SmallestSheetThatHoldsTheDrawing) {
     };
     const auto ansi = std::vector<std::pair<float, float>>{{17, 22}, {22, 34}, {34, 44}};
     const auto arch = std::vector<std::pair<float, float>>{{24, 36}, {36, 48}, {30, 42}};
+    const auto iso = std::vector<std::pair<float, float>>{{33.11f, 46.81f}, {23.38f, 33.11f}, {16.53f, 23.38f}};
     struct Case { const char* drawing; int zoom; std::vector<SheetInfoPtr> sheets; const char* paper; int rotation; };
     for (const Case& c : {Case{"20x30", 100, sheets(ansi), "34.00x22.00", 90},
                           {"40x30", 100, sheets(arch), "30.00x42.00", 90},
                           {"20x30", 50, sheets(ansi), "22.00x17.00", 90},
                           {"40x50", 100, sheets(ansi), "1x1", 0},
                           {"36x24", 100, sheets(arch), "36.00x24.00", 0},
+                          {"33.11x23.39", 100, sheets(iso), "33.11x23.38", 0},
+                          {"16.54x23.39", 100, sheets(iso), "23.38x16.53", 90},
+                          {"16.56x23.39", 100, sheets(iso), "33.11x23.38", 0},
                           {"20x30", 100, {}, "1x1", 0}}) {
         SCOPED_TRACE(c.drawing);
         const auto file = CreateJobFileDef("1.0");

@@ -4,12 +4,24 @@
 #include <cmath>
 
 #include "records/job_values.h"
+#include "records/sheet_sizes.h"
 #include "windows/editor/file_sizes.h"
+
+namespace {
+
+/// 1 as well when the sheet is the drawing's own: a plan must not lose its scale for a rounded size.
+float FactorToFit(Sides drawing, Sides paper) {
+    const bool fits = FitsOn(drawing.width, paper.width) && FitsOn(drawing.height, paper.height);
+    if (fits && (IsSameLength(drawing.width, paper.width) || IsSameLength(drawing.height, paper.height))) return 1;
+    return std::min(paper.width / drawing.width, paper.height / drawing.height);
+}
+
+}  // namespace
 
 void FitToPage(_tagJobFileInfo& record) {
     const Sides paper = PaperOf(record), drawing = IsSideways(record) ? DrawingOf(record).Turned() : DrawingOf(record);
     if (paper.IsEmpty() || drawing.IsEmpty()) return;
-    const float factor = std::min(paper.width / drawing.width, paper.height / drawing.height);
+    const float factor = FactorToFit(drawing, paper);
     const float percent = std::floor(factor * 10'000 + 0.1f) / 100;  // as it is stored, never more than fits
     SplitZoomPercent(percent, record.zoom, record.zoomFraction);
 }
@@ -30,6 +42,7 @@ void FitToSheet(_tagJobFileInfo& record, float width, float height) {
 void FitToRoll(_tagJobFileInfo& record, float roll) {
     const Sides drawing = DrawingOf(record);
     if (drawing.IsEmpty()) return;
-    const bool across = drawing.IsHigh() ? roll >= drawing.height : roll < drawing.width;
-    FitToSheet(record, roll, across ? drawing.width * roll / drawing.height : drawing.height * roll / drawing.width);
+    const bool across = drawing.IsHigh() ? FitsOn(drawing.height, roll) : !FitsOn(drawing.width, roll);
+    const float side = across ? drawing.height : drawing.width, along = across ? drawing.width : drawing.height;
+    FitToSheet(record, roll, IsSameLength(side, roll) ? along : along * roll / side);
 }

@@ -7,6 +7,7 @@
 
 #include "core/settings.h"
 #include "drawing/units.h"
+#include "platform/rounding.h"
 #include "platform/text.h"
 #include "render/view/image_source_plot.h"
 
@@ -14,7 +15,7 @@ namespace {
 
 constexpr int kMostDifference = 8;  // of a colour part, 0 to 255
 
-int RoundedUp(double inches) { return static_cast<int>(std::ceil(inches * 25.4 - 1e-6)); }
+int Millimetres(double inches) { return RoundToInt(inches * 25.4); }
 
 bool IsNear(const QColor& colour, uint32_t pen) {
     return std::abs(colour.red() - RedOf(pen)) <= kMostDifference &&
@@ -29,7 +30,7 @@ std::string SizeInDisplayUnit(double width, double height, int decimals, const c
     if (CSettingsManager().GetUnits() != 1) return inches + " in";
     // From the numbers as they are shown in inches.
     const double unit = std::pow(10, decimals);
-    const auto shown = [unit](double value) { return RoundedUp(std::round(value * unit) / unit); };
+    const auto shown = [unit](double value) { return Millimetres(std::round(value * unit) / unit); };
     return Format("%d x %d mm", shown(width), shown(height));
 }
 

@@ -51,12 +51,13 @@ TEST(Rulers, StepsFollowTheScale) {
     }
 }
 
-TEST(StatusTexts, MillimetresAreRoundedUp) {
+TEST(StatusTexts, MillimetresAreThoseOfTheSheet) {
     const CSettingsManager settings;
     EXPECT_EQ(SizeInDisplayUnit(36, 24), "36.00x24.00 in");
     settings.SetUnits(1);
-    EXPECT_EQ(SizeInDisplayUnit(36, 24), "915 x 610 mm");
+    EXPECT_EQ(SizeInDisplayUnit(36, 24), "914 x 610 mm");
     EXPECT_EQ(SizeInDisplayUnit(5, 50), "127 x 1270 mm");
+    EXPECT_EQ(SizeInDisplayUnit(33.11, 23.39), "841 x 594 mm");
     settings.SetUnits(0);
 }
 
