@@ -3,7 +3,7 @@
 # Usage: ./test.sh [name pattern]
 set -euo pipefail
 cd "$(dirname "$0")"
-tools/setup.sh
+tools/setup.sh tests
 cmake --preset release > /dev/null
 cmake --build --preset release
 

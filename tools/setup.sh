@@ -1,7 +1,11 @@
 #!/usr/bin/env bash
-# Installs the Debian packages of tools/packages.txt that are missing; quick when nothing is.
+# Installs the Debian packages that are missing; quick when nothing is. Usage: setup.sh [tests]
+# Without "tests" only what the programs need: no servers that just the tests ask.
 set -euo pipefail
-mapfile -t packages < "$(dirname "$0")/packages.txt"
+cd "$(dirname "$0")"
+lists=(packages.txt)
+[ "${1:-}" != tests ] || lists+=(test_packages.txt)
+mapfile -t packages < <(cat "${lists[@]}")
 installed=$(dpkg-query -W -f '${db:Status-Abbrev}${Package}\n' 2>/dev/null | sed -n 's/^ii *//p')
 missing=()
 for package in "${packages[@]}"; do

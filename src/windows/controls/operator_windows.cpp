@@ -12,6 +12,7 @@
 
 #include "platform/messages.h"
 #include "windows/controls/input_dialog.h"
+#include "windows/controls/notice_strip.h"
 #include "windows/controls/progress_bar_dialog.h"
 #include "windows/controls/timed_message_box.h"
 
@@ -186,6 +187,27 @@ QWidget* OwnerWindow() {
         if ((qobject_cast<QMainWindow*>(window) || window->property(kIsMainWindow).toBool()) && window->isVisible())
             return window;
     return nullptr;
+}
+
+/// UI thread only; outlives the object, since notices may still be on their way.
+struct DesktopOperatorWindows::NoticePlace {
+    QPointer<NoticeStrip> strip;
+    QStringList early;
+};
+
+DesktopOperatorWindows::DesktopOperatorWindows(bool unattended)
+    : m_notices(std::make_shared<NoticePlace>()), m_unattended(unattended) {}
+
+void DesktopOperatorWindows::ShowNotice(const std::string& text) {
+    PostToUi([place = m_notices, text = QString::fromStdString(text)] {
+        if (place->strip) place->strip->Add(text);
+        else place->early << text;
+    });
+}
+
+void DesktopOperatorWindows::TellNoticesIn(NoticeStrip& strip) {
+    m_notices->strip = &strip;
+    for (const QString& text : std::exchange(m_notices->early, {})) strip.Add(text);
 }
 
 int DesktopOperatorWindows::ShowMessageBox(const std::string& text, const std::string& caption, unsigned style,

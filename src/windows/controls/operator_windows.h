@@ -1,7 +1,10 @@
 #pragma once
 
+#include <memory>
+
 #include "platform/operator.h"
 
+class NoticeStrip;
 class QWidget;
 
 /// A property that makes a dialog the main window of its program: questions belong to it.
@@ -16,7 +19,7 @@ QWidget* OwnerWindow();
 class DesktopOperatorWindows : public OperatorWindows {
 public:
     /// Only an unattended station answers by itself when a box's time is up.
-    explicit DesktopOperatorWindows(bool unattended) : m_unattended(unattended) {}
+    explicit DesktopOperatorWindows(bool unattended);
 
     int ShowMessageBox(const std::string& text, const std::string& caption, unsigned style, int timeoutSeconds,
                        int timeoutAnswer, bool* answeredByOperator) override;
@@ -24,7 +27,12 @@ public:
     std::optional<int> AskChoice(const std::string& prompt, const std::vector<std::string>& choices,
                                  int chosen) override;
     std::unique_ptr<Progress> BeginProgress(const std::string& text, int range) override;
+    void ShowNotice(const std::string& text) override;
+    /// Where the notices are told, also those that came before there was a window. UI thread.
+    void TellNoticesIn(NoticeStrip& strip);
 
 private:
+    struct NoticePlace;
+    const std::shared_ptr<NoticePlace> m_notices;
     const bool m_unattended;
 };

@@ -1,13 +1,13 @@
 #include "windows/devices/device_models.h"
 
-#include "platform/log_file.h"
 #include "platform/module.h"
+#include "platform/notice.h"
 #include "platform/text.h"
 
 CDeviceMediaDllManager::CDeviceMediaDllManager() {
     auto library = Module::Load("stocklist.dll");
+    Notice(library);
     if (library) m_library = std::move(library.Value());
-    else TraceLog("%s", library.Failure().text.c_str());
 }
 
 CDeviceMediaDllManager::~CDeviceMediaDllManager() = default;

@@ -61,6 +61,7 @@ int CDravikApp::Run(const CommandLine& line) {
     m_sheetSizes.LoadBuiltInSheetSizes();
 
     m_frame = std::make_unique<CDVMainFrame>(m_services, MakeFrameParts());
+    m_operatorWindows->TellNoticesIn(m_frame->Notices());
     SystemSpooler();  // asks for the printers, so that they are known when a window shows them
     m_devices.StartNotificationThread();
     StartWorker();

@@ -4,6 +4,7 @@
 #include <QCloseEvent>
 #include <QPrinter>
 #include <QToolBar>
+#include <QVBoxLayout>
 #include <algorithm>
 
 #include "core/operator.h"
@@ -14,6 +15,7 @@
 #include "platform/text.h"
 #include "windows/controls/dialog_parts.h"
 #include "windows/controls/house_style.h"
+#include "windows/controls/notice_strip.h"
 #include "windows/controls/status_bar.h"
 #include "windows/frame/mdi_client.h"
 
@@ -28,12 +30,19 @@ CDVMainFrame::CDVMainFrame(ApplicationServices& services, FrameParts parts)
     : m_services(services),
       m_parts(std::move(parts)),
       m_area(new CMDIClient(this)),
+      m_notices(new NoticeStrip(this)),
       m_documents(*this, *m_area, m_parts),
       m_statusBar(new CDVStatusBar(this)) {
     setWindowIcon(HouseIcon("dravik"));
     SetMainTitle();
     resize(1280, 800);
-    setCentralWidget(m_area);
+    auto* centre = new QWidget;
+    auto* rows = new QVBoxLayout(centre);
+    rows->setContentsMargins({});
+    rows->setSpacing(0);
+    rows->addWidget(m_area, 1);
+    rows->addWidget(m_notices);
+    setCentralWidget(centre);
     m_area->onCommand = [this](int command) {
         m_services.skipProcessorChoice |= command == kCmdNewJob;
         OpenNewJob(command == kCmdNewJob ? kRequestOpenJob : kRequestAddFiles);

@@ -11,6 +11,7 @@
 #include "windows/frame/recent_files.h"
 
 class CMDIClient;
+class NoticeStrip;
 class QDockWidget;
 class QPrinter;
 
@@ -30,6 +31,8 @@ public:
     void OpenQueueFile(const std::string& path);
     /// Before the main window is in front of other programs' windows.
     void BringToFront();
+    /// Above the status bar.
+    NoticeStrip& Notices() { return *m_notices; }
 
     // ---- IMainFrame ----
     QWidget* Window() override { return this; }
@@ -124,6 +127,7 @@ private:
     ApplicationServices& m_services;
     const FrameParts m_parts;
     CMDIClient* m_area;
+    NoticeStrip* m_notices;
     CDocTemplateManager m_documents;
     CMRUList m_recentJobs{"JOBS"}, m_recentPensets{"PENSETS"};
     CDVStatusBar* m_statusBar;

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include <QLineEdit>
+#include <QPlainTextEdit>
 #include <QPushButton>
 #include <atomic>
 #include <future>
@@ -10,6 +11,8 @@
 
 #include "core/operator.h"
 #include "core/strings.h"
+#include "platform/notice.h"
+#include "windows/controls/notice_strip.h"
 #include "windows/controls/progress_bar_dialog.h"
 #include "windows/controls/progress_dialog.h"
 #include "windows/controls/tests/dialog_driver.h"
@@ -152,6 +155,25 @@ TEST_F(Windows, LongWorkSeesCancelOnEitherThread) {
             std::this_thread::sleep_for(std::chrono::milliseconds(2));
         return progress->Cancelled();
     }));
+}
+
+TEST_F(Windows, NoticesOfAnyThreadGoToTheStrip) {
+    Install(false);
+    const auto tell = [](const char* text) { std::thread([=] { Notice(text); }).join(); };
+    tell("before the window");
+    QApplication::processEvents();
+    NoticeStrip strip;
+    m_windows->TellNoticesIn(strip);
+    EXPECT_TRUE(strip.isVisible());
+    tell("<b>a</b>.plt is damaged");
+    tell("<b>a</b>.plt is damaged");
+    QApplication::processEvents();
+    EXPECT_THAT(strip.findChild<QPlainTextEdit*>()->toPlainText().toStdString(),
+                testing::MatchesRegex(".*  before the window\n.*  <b>a</b>.plt is damaged"));
+    strip.Clear();
+    EXPECT_FALSE(strip.isVisible());
+    tell("again");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return strip.isVisible(); }));
 }
 
 /// The texts of the message boxes now on screen; they are closed.
