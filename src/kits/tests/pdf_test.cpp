@@ -113,6 +113,36 @@ TEST_F(Pdf, DotsAndGreysShowTheSame) {
     EXPECT_LT(black3, 2000);
 }
 
+/// The black runs of a column.
+std::vector<int> RunsOf(const QImage& picture, int x) {
+    std::vector<int> runs;
+    for (int y = 0, length = 0; y <= picture.height(); ++y) {
+        if (y < picture.height() && picture.pixelColor(x, y) == QColor(Qt::black)) ++length;
+        else if (length > 0) runs.push_back(std::exchange(length, 0));
+    }
+    return runs;
+}
+
+TEST_F(Pdf, LinesKeepTheirWidthWhateverTheScaleOfTheContent) {
+    constexpr double kPoints[] = {6, 4, 3, 2, 1.5, 1, 0.75, 0.5, 0.25};
+    for (const double scale : {0.001, 0.01, 0.1, 1.0, 100.0}) {
+        std::string drawing = Format("%f 0 0 %f 0 0 cm\n", scale, scale);
+        for (int i = 0; i < 9; ++i)
+            drawing += Format("q %f w %f %f m %f %f l S Q\n", kPoints[8 - i] / scale, 10 / scale, (40 + 20 * i) / scale,
+                              400 / scale, (40 + 20 * i) / scale);
+        const auto pdf = PdfDocument::Open(Write("lines.pdf", OnePage(drawing)));
+        ASSERT_TRUE(pdf);
+        for (const int dpi : {200, 300, 400, 600}) {
+            SCOPED_TRACE(Format("scale %g, %d dpi", scale, dpi));
+            const auto dots = pdf.Value()->Render(0, dpi, 0, 0, 2 * dpi, 10 * dpi, {.gray = true, .smooth = false});
+            ASSERT_TRUE(dots);
+            const auto runs = RunsOf(dots.Value(), dpi);
+            ASSERT_EQ(runs.size(), 9u);
+            for (size_t i = 0; i < 9; ++i) EXPECT_NEAR(runs[i], kPoints[i] * dpi / 72, 1);
+        }
+    }
+}
+
 /// Commands that can't show in a part are not read for it. Behind the bytes of a picture all are read.
 TEST_F(Pdf, PartsShowAllThatFallsOnThem) {
     const std::string picture = "q 1 0 0 1 -900 -900 cm BI /W 1 /H 1 /BPC 8 /CS /G ID S EI Q ";
