@@ -6,6 +6,7 @@
 #include <QTemporaryDir>
 
 #include "platform/files.h"
+#include "platform/notice.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 
@@ -220,6 +221,33 @@ TEST_F(Pdf, AttachmentsStayInsideTheFolder) {
     EXPECT_EQ(files.Value(), (std::vector<std::string>{JoinPath({folder, "a.plt"}), JoinPath({folder, "a (2).plt"}),
                                                        JoinPath({folder, "ü.plt"})}));
     EXPECT_EQ(ReadWholeFile(files.Value()[1]).Value(), "second");
+}
+
+/// As much as can be read is drawn, but not without a word.
+TEST_F(Pdf, DamagedPagesAreTold) {
+    std::string drawing;
+    for (int i = 0; i < 148; ++i) drawing += Format("%d %d m %d %d l S\n", i * 4, i * 37 % 700, i * 53 % 700, i * 3);
+    const QByteArray packed = qCompress(QByteArray::fromStdString(drawing)).mid(4);  // without its own length
+    const auto noticesOf = [&](const std::string& contents, const std::string& keys) {
+        const auto pdf = PdfDocument::Open(
+            Write("page.pdf", MakePdf({"<</Type /Catalog /Pages 2 0 R>>",
+                                       "<</Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 720 720]>>",
+                                       "<</Type /Page /Parent 2 0 R /Contents 4 0 R>>", Stream(contents, keys)})));
+        Notices notices;
+        const NoticesTo here(&notices);
+        for (const int height : {1000, 100}) EXPECT_TRUE(pdf && pdf.Value()->Render(0, 100, 0, 0, 1000, height));
+        return notices.Take();
+    };
+    EXPECT_EQ(noticesOf(packed.toStdString(), "/Filter /FlateDecode").size(), 0u);
+    EXPECT_EQ(noticesOf(drawing + "1 2 3 l Q", "").size(), 0u);  // sloppy, but all is there
+    EXPECT_EQ(noticesOf("/Missing Do " + drawing, "").size(), 1u);
+    for (int at = 5; at < packed.size(); at += 200) {
+        QByteArray changed = packed;
+        changed[at] = static_cast<char>(changed[at] ^ 4);
+        const auto notices = noticesOf(changed.toStdString(), "/Filter /FlateDecode");
+        ASSERT_EQ(notices.size(), 1u) << at;
+        EXPECT_NE(notices[0].find("page.pdf: page 1 is damaged"), std::string::npos);
+    }
 }
 
 TEST_F(Pdf, DamagedFilesEndInAnAnswer) {
