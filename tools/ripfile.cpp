@@ -2,7 +2,8 @@
 // Converts a drawing, PDF page or raster file, with others laid over it, as a job does. The sheet has the drawing's
 // size. Formats: tiff, cals, rtl, pdf in black and white; color, color-rtl, color-pdf; gray (8 bits), gray2 (2 bits);
 // dwf, plt, vector-pdf as drawings.
-// Exit code 0: FILE is whole. Else nothing is written and one line on the error stream tells why.
+// Exit code 0: FILE is written; what is missing in the drawing is told on the error stream. Else nothing is written and
+// one line on the error stream tells why.
 
 #include <charconv>
 #include <cstdio>
@@ -13,6 +14,7 @@
 
 #include "jobs/file_record.h"
 #include "platform/files.h"
+#include "platform/notice.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "records/job_values.h"
@@ -129,6 +131,8 @@ int main(int argc, char** argv) {
     converter.m_bFitPageToContent = true;
     std::string failure;
     const std::string sheet = JoinPath({place.Value(), "sheet"});
+    Notices notices;
+    const NoticesTo here(&notices);
     const auto writer = CreateColorSheetWriter(order.format->color, {});
     const int result =
         order.format->kind == kAsDrawing
@@ -143,5 +147,7 @@ int main(int argc, char** argv) {
         !converter.m_strOutputPath.empty() && at != failure.npos)
         failure.replace(at, converter.m_strOutputPath.size(), order.output);
     DeleteFolder(place.Value());
+    if (!converter.m_strNotice.empty()) notices.Add(converter.m_strNotice);
+    for (const std::string& notice : notices.Take()) std::fprintf(stderr, "ripfile: %s\n", notice.c_str());
     return failure.empty() ? 0 : Fail(failure);
 }

@@ -5,6 +5,7 @@
 #include "jobs/ps_convertor.h"
 #include "platform/files.h"
 #include "platform/log_file.h"
+#include "platform/notice.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "render/writers/raster_files.h"
@@ -13,7 +14,7 @@ namespace {
 
 constexpr double kDpiWhenUnknown = 72;
 
-/// The entry of a page that was made.
+/// The entry of a page that was made. It has a sheet of its own size, unless the operator chose one for the file.
 std::unique_ptr<CJobFileDef> MakePageEntry(const CJobFileDef& source, const std::string& page) {
     auto entry = std::make_unique<CJobFileDef>(source);
     _tagJobFileInfo& record = *entry->record;
@@ -26,7 +27,9 @@ std::unique_ptr<CJobFileDef> MakePageEntry(const CJobFileDef& source, const std:
         WriteField(folder, GetFilePart(page, FilePart::Folder));
         WriteField(name, GetFilePart(page, FilePart::Name));
     }
-    return HasPath(record, page) ? std::move(entry) : nullptr;
+    if (!HasPath(record, page)) return nullptr;
+    if (ReadField(record.paperSize) == ReadField(record.drawingSize)) MeasurePage(*entry, page);
+    return entry;
 }
 
 }  // namespace
@@ -51,6 +54,8 @@ int ConvertPdfPages(CDispatchInfo& item, size_t position) {
                  made ? "not every page could be converted" : made.Failure().text.c_str());
         return kFailed;
     }
+    for (const int page : made.Value().incomplete)
+        Notice(Format("%s: page %d is damaged. Parts of it may be missing.", GetFilePath(record).c_str(), page));
     JobFileList pages;
     for (const std::string& page : made.Value().files) {
         pages.push_back(MakePageEntry(file, page));

@@ -38,6 +38,9 @@ PostScriptFacts ReadPostScriptFacts(const std::string& path) {
     if (fseeko(file.get(), -static_cast<off_t>(kPart), SEEK_END) == 0) readPart();
 
     PostScriptFacts facts;
+    const size_t start = text.find("%!PS-Adobe");
+    facts.encapsulated =
+        start != text.npos && text.substr(start, text.find_first_of("\r\n", start) - start).find("EPSF") != text.npos;
     if (const int pages = ToInt(FindComment(text, "%%Pages:")); pages > 0 && pages < 100'000) facts.pages = pages;
     struct Box {
         const char* key;
@@ -54,6 +57,9 @@ PostScriptFacts ReadPostScriptFacts(const std::string& path) {
         if (!(width > 0 && height > 0 && width < 10'000 && height < 10'000)) continue;
         facts.width = width;
         facts.height = height;
+        facts.left = std::min(ToNumber(numbers[box.x0]), ToNumber(numbers[box.x1])) / 72;
+        facts.bottom = std::min(ToNumber(numbers[box.y0]), ToNumber(numbers[box.y1])) / 72;
+        facts.toldSize = true;
         break;
     }
     return facts;

@@ -3,6 +3,7 @@
 #include <QStandardPaths>
 #include <algorithm>
 #include <atomic>
+#include <cmath>
 #include <filesystem>
 #include <fstream>
 #include <optional>
@@ -12,6 +13,7 @@
 #include "core/operator.h"
 #include "core/settings.h"
 #include "core/strings.h"
+#include "jobs/postscript_facts.h"
 #include "platform/files.h"
 #include "platform/log_file.h"
 #include "platform/paths.h"
@@ -21,6 +23,7 @@
 namespace {
 
 constexpr char kOutputOption[] = "-sOutputFile=";
+constexpr char kPaperOption[] = "-sPAPERSIZE=";
 constexpr char kSafe[] = "-dSAFER";
 constexpr int kTextWait = 606;
 
@@ -159,6 +162,35 @@ Status MoveFile(const std::string& from, const std::string& to) {
     return source.eof() ? target.Value()->Commit() : Status(Error{from + ": can't be read."});
 }
 
+bool IsPostScript(const std::string& path) {
+    std::string head(1024, '\0');
+    std::ifstream file(path, std::ios::binary);
+    file.read(head.data(), static_cast<std::streamsize>(head.size()));
+    return !head.starts_with("%PDF") && head.find("%!") != head.npos;
+}
+
+/// The sheet of PostScript files that don't set one themselves, by what their comments tell; empty: the usual one. It
+/// holds the whole drawing, wherever that begins.
+std::vector<std::string> SheetArguments(const std::string& path) {
+    constexpr double kLetterWidth = 8.5, kLetterHeight = 11;
+    if (!IsPostScript(path)) return {};
+    const PostScriptFacts facts = ReadPostScriptFacts(path);
+    if (facts.encapsulated) return {"-dEPSCrop"};
+    const double left = std::min(facts.left, 0.0), bottom = std::min(facts.bottom, 0.0);
+    const double right = facts.left + facts.width, top = facts.bottom + facts.height;
+    const bool hasMargins = facts.left > 0 || facts.bottom > 0;  // the sheet is larger than what is told
+    if (!facts.toldSize || (hasMargins && left == 0 && bottom == 0 && right <= kLetterWidth && top <= kLetterHeight))
+        return {};
+    const auto points = [](double inches) { return static_cast<int>(std::ceil(inches * 72 - 0.01)); };
+    std::vector<std::string> arguments{Format("-dDEVICEWIDTHPOINTS=%d", points(right - left)),
+                                       Format("-dDEVICEHEIGHTPOINTS=%d", points(top - bottom))};
+    if (left < 0 || bottom < 0)
+        arguments.insert(
+            arguments.end(),
+            {"-c", Format("<</Install {%.3f %.3f translate}>> setpagedevice", -left * 72, -bottom * 72), "-f"});
+    return arguments;
+}
+
 }  // namespace
 
 void SetConversionOutput(PsConversionOptions& options, bool color) {
@@ -230,7 +262,7 @@ bool CPostScriptConvertor::BuildCommandLine(std::vector<std::string>& arguments,
              {std::string("pdf2tiff"), std::string(kSafe), std::string("-s"), std::string("-dBATCH"),
               std::string("-dNOPAUSE"), std::string("-dPrinted=true"), "-sDEVICE=" + m_options.device,
               Format("-r%dx%d", dpi, dpi), kOutputOption + MakeOutputPath(input, folder, temporary),
-              "-sPAPERSIZE=" + m_options.paperSize, AsFileName(input)})
+              kPaperOption + m_options.paperSize, AsFileName(input)})
             arguments.push_back(argument);
         if (const int page = m_options.page; page > 0)
             arguments.insert(arguments.end() - 1, {Format("-dFirstPage=%d", page), Format("-dLastPage=%d", page)});
@@ -334,6 +366,10 @@ Result<ConvertedPages> ConvertFileToPages(const std::string& path, int pages, co
     const std::string pattern = convertor.MakeOutputPath(path, workFolder, true);
     for (std::string& argument : arguments)
         if (argument.starts_with(kOutputOption)) argument = kOutputOption + pattern;
+    if (const auto sheet = SheetArguments(path); !options.advanced && !sheet.empty()) {
+        std::erase_if(arguments, [](const std::string& argument) { return argument.starts_with(kPaperOption); });
+        arguments.insert(arguments.end() - 1, sheet.begin(), sheet.end());
+    }
     std::vector<int> incomplete;
     if (const Status converted = convertor.Convert(arguments, cancel, &incomplete); !converted) {
         constexpr uint64_t kFull = 1 << 20;  // the program doesn't always say that this was the cause

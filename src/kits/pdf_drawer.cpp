@@ -9,6 +9,8 @@
 #include <filesystem>
 #include <thread>
 
+#include "platform/log_file.h"
+#include "platform/notice.h"
 #include "platform/paths.h"
 #include "platform/process.h"
 #include "platform/text.h"
@@ -95,6 +97,12 @@ PdfDrawer::Plan PdfDrawer::PlanFor(const PdfArea& part, const PdfRenderOptions& 
     return {pixels, static_cast<int>(std::min(static_cast<size_t>(rows) / count + 1, most))};
 }
 
+void PdfDrawer::TellDamage(int page, std::string_view damage) {
+    if (damage.empty() || !m_damaged.insert(page).second) return;
+    TraceLog("%s, page %d: %.*s", m_path.c_str(), page + 1, static_cast<int>(damage.size()), damage.data());
+    Notice(Format("%s: page %d is damaged. Parts of it may be missing or wrong.", m_path.c_str(), page + 1));
+}
+
 Status PdfDrawer::DrawSlices(const PdfArea& part, const PdfRenderOptions& options,
                              const std::function<void(const PdfSlice&)>& take, int& next) {
     struct Slice {
@@ -142,6 +150,7 @@ Status PdfDrawer::DrawSlices(const PdfArea& part, const PdfRenderOptions& option
                                 part.page + 1, static_cast<int>(options.timeLimit.count()))};
         }
         lastNews = Clock::now();
+        TellDamage(part.page, answer.damage);
         const auto found = std::ranges::find_if(slices, [&](const Slice& slice) {
             return slice.order.slot == answer.slot && !slice.drawn;
         });

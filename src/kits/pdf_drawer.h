@@ -28,9 +28,13 @@ private:
     Status DrawSlices(const PdfArea& part, const PdfRenderOptions& options,
                       const std::function<void(const PdfSlice&)>& take, int& next);
 
+    /// Once for each page.
+    void TellDamage(int page, std::string_view damage);
+
     const std::string m_path, m_password;
     uint32_t m_threads;       // every one reads the page again
     bool m_simple;            // the pages are quickly read
     std::set<int> m_withGreys;  // pages that dots can't show
+    std::set<int> m_damaged;    // pages that were told as such
     std::unique_ptr<Companion> m_program;
 };

@@ -163,7 +163,10 @@ TEST_F(FilePreparation, TheOtherEngineSplitsFilesIntoPages) {
     for (const auto& file : item->files)
         names += ReadField(file->record->name) + " " + SizeInInches(PathOf(file)) + "\n";
     EXPECT_EQ(names, "50%d_1.tif 2x1@400\n50%d_2.tif 2x2@400\n50%d_3.tif 2x3@400\none_2.tif 2x2@400\n");
-    EXPECT_EQ(prepared.size(), 4u);
+    ASSERT_EQ(prepared.size(), 4u);
+    std::string sheets;
+    for (const auto& file : prepared) sheets += SizeInInches(PathOf(file)) + " ";
+    EXPECT_EQ(sheets, "2x1@400 2x2@400 2x3@400 2x2@400 ");
     EXPECT_EQ(ReadWholeFile(mine).Value(), "the customer's own");
 }
 
@@ -193,12 +196,14 @@ TEST_F(FilePreparation, StampsNameTheDrawing) {
 TEST_F(FilePreparation, PostScriptFilesPrintAllTheirPages) {
     const auto item = JobOf(kDispatchPrint, nullptr,
                             {Save("two.ps",
-                                  "%!PS-Adobe-3.0\n<</PageSize [144 72]>> setpagedevice\n"
-                                  "0 0 36 36 rectfill showpage showpage\n")});
+                                  "%!PS-Adobe-3.0\n<</PageSize [144 72]>> setpagedevice 0 0 36 36 rectfill showpage\n"
+                                  "<</PageSize [216 144]>> setpagedevice 0 0 36 36 rectfill showpage\n")});
     JobFileList prepared;
     const Status done = ProcessJobFiles(*item, prepared, false);
     ASSERT_TRUE(done) << done.Failure().text;
-    EXPECT_EQ(prepared.size(), 2u);
+    ASSERT_EQ(prepared.size(), 2u);
+    EXPECT_EQ(SizeInInches(PathOf(prepared[0])), "2x1@400");
+    EXPECT_EQ(SizeInInches(PathOf(prepared[1])), "3x2@400");
 }
 
 TEST_F(FilePreparation, AnImageBecomesAPageOfItsSize) {

@@ -93,6 +93,48 @@ TEST(PsConvertor, EachPageBecomesAFile) {
         << "nothing is left behind";
 }
 
+TEST(PsConvertor, DrawingsGetTheSheetThatTheirCommentsTell) {
+    const TempFolder folder;
+    PsConversionOptions options;
+    options.resolution = 50;
+    options.outputFolder = folder.path;
+    const std::string marks = "\n-30 -20 9 9 rectfill 2560 1700 30 26 rectfill showpage\n";
+    struct Case {
+        const char* name;
+        std::string text;
+        uint32_t width, height;
+        bool showsMark = false;
+    };
+    for (const Case& c :
+         {Case{"a.eps", "%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: 0 0 2592 1728" + marks, 1800, 1200},
+          {"b.eps", "%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: -36 -36 2592 1728" + marks, 1825, 1225, true},
+          {"c.ps", "%!PS-Adobe-3.0\n%%BoundingBox: 0 0 2592 1728" + marks, 1800, 1200},
+          {"d.ps", "%!PS-Adobe-3.0\n%%BoundingBox: -36 -36 2592 1728" + marks, 1825, 1225, true},
+          {"e.ps", "%!PS-Adobe-3.0\n%%DocumentMedia: D 2304 1440 0 () ()" + marks, 1600, 1000},
+          {"own sheet.ps",
+           "%!PS-Adobe-3.0\n%%BoundingBox: 0 0 2592 1728\n<</PageSize [144 72]>> "
+           "setpagedevice" +
+               marks,
+           100, 50},
+          {"a letter with margins.ps", "%!PS-Adobe-3.0\n%%BoundingBox: 36 36 576 700" + marks, 425, 550},
+          {"nothing told.ps", "%!PS" + marks, 425, 550}}) {
+        SCOPED_TRACE(c.name);
+        const auto pages = ConvertFileToPages(folder.Put(c.name, c.text), 1, options);
+        ASSERT_TRUE(pages) << pages.Failure().text;
+        const auto picture = PictureReader::Open(pages.Value().files[0]);
+        ASSERT_TRUE(picture);
+        EXPECT_EQ(picture.Value()->Info().width, c.width);
+        EXPECT_EQ(picture.Value()->Info().height, c.height);
+        int lowerLeft = 0;
+        std::vector<uint8_t> row(picture.Value()->RowBytes());
+        for (uint32_t y = 0; y < c.height; ++y) {
+            ASSERT_TRUE(picture.Value()->ReadRow(row));
+            if (y + 20 > c.height) lowerLeft += row[0] != 0;
+        }
+        EXPECT_EQ(lowerLeft > 0, c.showsMark);
+    }
+}
+
 TEST(PsConvertor, PagesInUseAreKeptAndMissingOnesDontShowOldFiles) {
     const TempFolder folder;
     PsConversionOptions options;

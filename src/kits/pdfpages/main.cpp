@@ -21,6 +21,7 @@
 #include <system_error>
 #include <thread>
 
+#include "kits/pdfpages/damage.h"
 #include "kits/pdfpages/page_drawing.h"
 #include "kits/pdfpages/protocol.h"
 #include "kits/pdfpages/slice_output.h"
@@ -129,10 +130,10 @@ public:
         : m_drawing(drawing),
           m_document(std::make_unique<GooString>(file.path), GooString(file.password), GooString(file.password)) {}
 
-    PdfPixels Draw(const PdfPagesOrder& order, uint8_t* pixels) {
+    PdfPixels Draw(const PdfPagesOrder& order, uint8_t* pixels, std::string& damage) {
         if (!m_document.isOk() || order.page < 0 || order.page >= m_document.getNumPages()) return PdfPixels::Failed;
         SliceOutput& output = OutputFor(order);
-        m_drawing.Draw(m_document, output, order);
+        damage = m_drawing.Draw(m_document, output, order);
         if (output.HasGreys()) return PdfPixels::Greys;
         SplashBitmap* const drawn = output.getBitmap();
         const bool dots = order.wanted == PdfPixels::Dots;
@@ -198,8 +199,10 @@ private:
 
 void Answer(Drawer& drawer, const PdfPagesOrder& order, uint8_t* shared) {
     const uint32_t start = Microseconds();
-    const PdfPixels pixels = drawer.Draw(order, shared + order.slot * kPdfSlotBytes);
-    const PdfPagesAnswer answer{order.slot, pixels, Microseconds() - start};
+    std::string damage;
+    const PdfPixels pixels = drawer.Draw(order, shared + order.slot * kPdfSlotBytes, damage);
+    PdfPagesAnswer answer{order.slot, pixels, Microseconds() - start, {}};
+    damage.copy(answer.damage, sizeof answer.damage - 1);
     if (send(kSocket, &answer, sizeof answer, MSG_NOSIGNAL) != sizeof answer) _exit(1);
 }
 
@@ -235,7 +238,7 @@ int main() {
     mallopt(M_MMAP_THRESHOLD, 32 << 20);  // the most that is taken
     mallopt(M_TRIM_THRESHOLD, INT32_MAX);
     globalParams = std::make_unique<GlobalParams>();
-    setErrorCallback([](ErrorCategory, Goffset, const char*) {});
+    WatchDamage();
 
     // The threads draw until the program ends; this one listens, so that it ends with the one that asked.
     Orders orders;

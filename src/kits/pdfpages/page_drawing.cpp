@@ -8,13 +8,16 @@
 #include <algorithm>
 #include <optional>
 
+#include "kits/pdfpages/damage.h"
+
 namespace {
 
 constexpr size_t kLongestContents = size_t{256} << 20;
 
-bool Append(const Object& part, std::string& commands) {
+bool Append(const Object& part, std::string& commands, bool& unchanged) {
     if (!part.isStream()) return false;
     Stream& stream = *part.getStream();
+    unchanged = IsUnchanged(stream) && unchanged;
     stream.reset();
     unsigned char bytes[4096];
     for (int count; (count = stream.doGetChars(sizeof bytes, bytes)) > 0;) {
@@ -26,12 +29,13 @@ bool Append(const Object& part, std::string& commands) {
     return true;
 }
 
-std::optional<std::string> CommandsOf(Page& page) {
+std::optional<std::string> CommandsOf(Page& page, bool& unchanged) {
     const Object contents = page.getContents();
     std::string commands;
-    if (!contents.isArray()) return Append(contents, commands) ? std::optional(std::move(commands)) : std::nullopt;
+    if (!contents.isArray())
+        return Append(contents, commands, unchanged) ? std::optional(std::move(commands)) : std::nullopt;
     for (int i = 0; i < contents.arrayGetLength(); ++i)
-        if (!Append(contents.arrayGet(i), commands)) return std::nullopt;
+        if (!Append(contents.arrayGet(i), commands, unchanged)) return std::nullopt;
     return commands;
 }
 
@@ -53,24 +57,33 @@ bool IsPart(Page& page, const PdfPagesOrder& order) {
 
 }  // namespace
 
-std::shared_ptr<const PageContents> PageDrawing::ContentsOf(Page& page) {
+PageDrawing::Read PageDrawing::ContentsOf(Page& page) {
     std::lock_guard lock(m_mutex);
-    if (m_number == page.getNum()) return m_contents;
+    if (m_number == page.getNum()) return {m_contents, m_damage};
     m_contents.reset();
-    if (auto commands = CommandsOf(page))
+    bool unchanged = true;
+    TakeDamage();
+    auto commands = CommandsOf(page, unchanged);
+    m_damage = TakeDamage();
+    if (m_damage.empty() && !unchanged) m_damage = "The bytes of the page don't match their checksum";
+    if (commands)
         m_contents = std::make_shared<PageContents>(std::move(*commands), LargestInStates(page, "LW"),
                                                     LargestInStates(page, "ML"));
     m_number = page.getNum();
-    return m_contents;
+    return {m_contents, m_damage};
 }
 
-void PageDrawing::Draw(PDFDoc& document, SliceOutput& output, const PdfPagesOrder& order) {
+std::string PageDrawing::Draw(PDFDoc& document, SliceOutput& output, const PdfPagesOrder& order) {
     const auto isOver = [](void* drawing) { return static_cast<SliceOutput*>(drawing)->HasGreys(); };
     Page* const page = document.getPage(order.page + 1);
-    const auto contents = page && IsPart(*page, order) ? ContentsOf(*page) : nullptr;
-    if (!contents)
-        return document.displayPageSlice(&output, order.page + 1, order.dpi, order.dpi, 0, false, true, false, order.x,
-                                         order.y, order.width, order.height, isOver, &output);
+    if (!page) return "The page is missing";
+    const auto [contents, damage] = ContentsOf(*page);
+    TakeDamage();
+    if (!contents || !IsPart(*page, order)) {
+        document.displayPageSlice(&output, order.page + 1, order.dpi, order.dpi, 0, false, true, false, order.x,
+                                  order.y, order.width, order.height, isOver, &output);
+        return damage.empty() ? TakeDamage() : damage;
+    }
     const std::unique_ptr<Gfx> drawing(page->createGfx(&output, order.dpi, order.dpi, 0, false, true, order.x, order.y,
                                                        order.width, order.height, false, isOver, &output));
     const std::string wanted = contents->For(drawing->getState()->getCTM(), order.width, order.height);
@@ -81,4 +94,5 @@ void PageDrawing::Draw(PDFDoc& document, SliceOutput& output, const PdfPagesOrde
     drawing->restoreState();
     for (Annot* const note : page->getAnnots()->getAnnots()) note->draw(drawing.get(), false);
     output.dump();
+    return damage.empty() ? TakeDamage() : damage;
 }

@@ -13,12 +13,18 @@
 /// read whole only once.
 class PageDrawing {
 public:
-    void Draw(PDFDoc& document, SliceOutput& output, const PdfPagesOrder& order);
+    /// Returns what is wrong with the page, so that something may be missing in the drawing; else nothing.
+    std::string Draw(PDFDoc& document, SliceOutput& output, const PdfPagesOrder& order);
 
 private:
-    std::shared_ptr<const PageContents> ContentsOf(Page& page);
+    struct Read {
+        std::shared_ptr<const PageContents> contents;
+        std::string damage;
+    };
+    Read ContentsOf(Page& page);
 
     std::mutex m_mutex;
     int m_number = 0;  // of the page that was read last
     std::shared_ptr<const PageContents> m_contents;  // null: it has to be read anew for every slice
+    std::string m_damage;
 };

@@ -34,6 +34,7 @@ struct PdfPagesAnswer {
     uint32_t slot;
     PdfPixels pixels;
     uint32_t microseconds;  // of work
+    char damage[100];       // why something may be missing, ended by a zero; else empty
 };
 
 inline size_t PdfRowBytes(PdfPixels pixels, int width) {

@@ -45,6 +45,7 @@ public:
                            int x0, int y0, int x1, int y1, double xStep, double yStep) override;
 
 private:
+    class TrueLineWidth;
     bool IsOutside(double left, double top, double right, double bottom, double around);
     bool IsPathOutside(GfxState* state, double around);
     bool IsImageOutside(GfxState* state);

@@ -6,6 +6,7 @@
 #include <QTemporaryDir>
 
 #include "platform/files.h"
+#include "platform/notice.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 
@@ -113,6 +114,36 @@ TEST_F(Pdf, DotsAndGreysShowTheSame) {
     EXPECT_LT(black3, 2000);
 }
 
+/// The black runs of a column.
+std::vector<int> RunsOf(const QImage& picture, int x) {
+    std::vector<int> runs;
+    for (int y = 0, length = 0; y <= picture.height(); ++y) {
+        if (y < picture.height() && picture.pixelColor(x, y) == QColor(Qt::black)) ++length;
+        else if (length > 0) runs.push_back(std::exchange(length, 0));
+    }
+    return runs;
+}
+
+TEST_F(Pdf, LinesKeepTheirWidthWhateverTheScaleOfTheContent) {
+    constexpr double kPoints[] = {6, 4, 3, 2, 1.5, 1, 0.75, 0.5, 0.25};
+    for (const double scale : {0.001, 0.01, 0.1, 1.0, 100.0}) {
+        std::string drawing = Format("%f 0 0 %f 0 0 cm\n", scale, scale);
+        for (int i = 0; i < 9; ++i)
+            drawing += Format("q %f w %f %f m %f %f l S Q\n", kPoints[8 - i] / scale, 10 / scale, (40 + 20 * i) / scale,
+                              400 / scale, (40 + 20 * i) / scale);
+        const auto pdf = PdfDocument::Open(Write("lines.pdf", OnePage(drawing)));
+        ASSERT_TRUE(pdf);
+        for (const int dpi : {200, 300, 400, 600}) {
+            SCOPED_TRACE(Format("scale %g, %d dpi", scale, dpi));
+            const auto dots = pdf.Value()->Render(0, dpi, 0, 0, 2 * dpi, 10 * dpi, {.gray = true, .smooth = false});
+            ASSERT_TRUE(dots);
+            const auto runs = RunsOf(dots.Value(), dpi);
+            ASSERT_EQ(runs.size(), 9u);
+            for (size_t i = 0; i < 9; ++i) EXPECT_NEAR(runs[i], kPoints[i] * dpi / 72, 1);
+        }
+    }
+}
+
 /// Commands that can't show in a part are not read for it. Behind the bytes of a picture all are read.
 TEST_F(Pdf, PartsShowAllThatFallsOnThem) {
     const std::string picture = "q 1 0 0 1 -900 -900 cm BI /W 1 /H 1 /BPC 8 /CS /G ID S EI Q ";
@@ -190,6 +221,33 @@ TEST_F(Pdf, AttachmentsStayInsideTheFolder) {
     EXPECT_EQ(files.Value(), (std::vector<std::string>{JoinPath({folder, "a.plt"}), JoinPath({folder, "a (2).plt"}),
                                                        JoinPath({folder, "ü.plt"})}));
     EXPECT_EQ(ReadWholeFile(files.Value()[1]).Value(), "second");
+}
+
+/// As much as can be read is drawn, but not without a word.
+TEST_F(Pdf, DamagedPagesAreTold) {
+    std::string drawing;
+    for (int i = 0; i < 148; ++i) drawing += Format("%d %d m %d %d l S\n", i * 4, i * 37 % 700, i * 53 % 700, i * 3);
+    const QByteArray packed = qCompress(QByteArray::fromStdString(drawing)).mid(4);  // without its own length
+    const auto noticesOf = [&](const std::string& contents, const std::string& keys) {
+        const auto pdf = PdfDocument::Open(
+            Write("page.pdf", MakePdf({"<</Type /Catalog /Pages 2 0 R>>",
+                                       "<</Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 720 720]>>",
+                                       "<</Type /Page /Parent 2 0 R /Contents 4 0 R>>", Stream(contents, keys)})));
+        Notices notices;
+        const NoticesTo here(&notices);
+        for (const int height : {1000, 100}) EXPECT_TRUE(pdf && pdf.Value()->Render(0, 100, 0, 0, 1000, height));
+        return notices.Take();
+    };
+    EXPECT_EQ(noticesOf(packed.toStdString(), "/Filter /FlateDecode").size(), 0u);
+    EXPECT_EQ(noticesOf(drawing + "1 2 3 l Q", "").size(), 0u);  // sloppy, but all is there
+    EXPECT_EQ(noticesOf("/Missing Do " + drawing, "").size(), 1u);
+    for (int at = 5; at < packed.size(); at += 200) {
+        QByteArray changed = packed;
+        changed[at] = static_cast<char>(changed[at] ^ 4);
+        const auto notices = noticesOf(changed.toStdString(), "/Filter /FlateDecode");
+        ASSERT_EQ(notices.size(), 1u) << at;
+        EXPECT_NE(notices[0].find("page.pdf: page 1 is damaged"), std::string::npos);
+    }
 }
 
 TEST_F(Pdf, DamagedFilesEndInAnAnswer) {

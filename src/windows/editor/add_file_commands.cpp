@@ -1,5 +1,7 @@
 #include "windows/editor/add_file_commands.h"
 
+#include <algorithm>
+
 #include "core/operator.h"
 #include "core/settings.h"
 #include "core/strings.h"
@@ -104,11 +106,23 @@ void WhenIdle(CPlotListView& view, std::function<void(BusyWork&)> work) {
     work(busy);
 }
 
+/// Pages of PDF files differ in size. A sheet that the operator chose holds for all of them.
+bool HavePagesOwnSizes(CPlotListView& view, JobRowId row) {
+    const CJobFileDef* file = view.Model().Find(row);
+    if (!file || (file->record->fileType != kFilePdf && file->record->fileType != kFilePdfPages)) return false;
+    CJobFileDef again(*file);
+    std::ranges::copy(again.record->drawingSize, again.record->paperSize);
+    again.record->rotation = 0;
+    FitToBestSheet(view.Frame(), again);
+    return std::ranges::equal(again.record->paperSize, file->record->paperSize);
+}
+
 intptr_t OnExpandPages(CPlotListView& view, WindowMessage& message) {
     if (const auto* expanded = message.Value<ExpandedFile>()) {
         WhenIdle(view, [&view, file = *expanded](BusyWork& busy) {
             // The further pages of an overlay are sheets of their own.
-            SplitPages(view, busy, file.runtimeId, file.pageCount, true, view.Model().ParentOf(file.runtimeId));
+            SplitPages(view, busy, file.runtimeId, file.pageCount, !HavePagesOwnSizes(view, file.runtimeId),
+                       view.Model().ParentOf(file.runtimeId));
         });
         return 0;
     }

@@ -274,6 +274,22 @@ TEST_F(AddingTest, PagesAreExpandedOnce) {
     EXPECT_EQ(model.Files()[2]->record->page, 2);
 }
 
+/// The dispatcher and the viewers tell so, when a file was added as one row.
+TEST_F(AddingTest, FurtherPagesGetTheirOwnSheet) {
+    const std::string set = PutPdf("set.pdf", 3);
+    for (const char* chosen : {"", "36x48"}) {
+        SCOPED_TRACE(chosen);
+        auto file = CreateJobFileDef("1.0");
+        InitJobFileFromPath(set, *file);
+        if (*chosen != '\0') WriteField(file->record->paperSize, chosen);
+        Show(std::move(file));
+        SendMessage(view.Messages(), WindowMessage::With(WM_JOB_EXPANDPAGES, ExpandedFile{model.FileAt(0), 3}));
+        std::string sheets;
+        for (const auto& page : model.Files()) sheets += ReadField(page->record->paperSize) + " ";
+        EXPECT_EQ(sheets, *chosen == '\0' ? "10x20 20x20 30x20 " : "36x48 36x48 36x48 ");
+    }
+}
+
 TEST_F(AddingTest, EscapeStopsAndNothingElseGetsThrough) {
     std::vector<std::string> paths(3000, Put("a.plt"));
     int presses = 0;
