@@ -1,6 +1,3 @@
-// fileinfo [-q] FILE…   type, pages, size, resolution and colour of each file, as a job would take it.
-// -q leaves out the colour test of PDF files, which draws their pages.
-
 #include <cstdio>
 #include <cstring>
 
@@ -8,8 +5,15 @@
 #include "jobs/file_checker.h"
 #include "jobs/file_types.h"
 #include "jobs/pdf_color.h"
+#include "platform/application.h"
+
+constexpr char kUsage[] = R"(fileinfo [-q] FILE…   type, pages, size, resolution and colour of each file, as a job would take it
+-q  leaves out the colour test of PDF files, which draws their pages
+)";
 
 int main(int argc, char** argv) {
+    if (HelpWasAsked(argc, argv, kUsage)) return 0;
+    if (argc == 1) return std::fputs(kUsage, stderr), 1;
     bool quick = false;
     int failures = 0;
     CFileChecker checker;

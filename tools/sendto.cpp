@@ -48,6 +48,7 @@ void AddTrialDevices(CDeviceManager& devices, int count) {
 }  // namespace
 
 int main(int argc, char** argv) {
+    BeforeWindows();
     QApplication application(argc, argv);
     AfterApplicationMade();
     std::setvbuf(stdout, nullptr, _IOLBF, 0);

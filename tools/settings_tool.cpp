@@ -1,7 +1,7 @@
-// settings_tool: reads and writes the program's settings, expands name patterns and tries the log and the store from
-// many threads. "settings_tool" alone lists what it does.
 #include <QCoreApplication>
 
+#include <algorithm>
+#include <charconv>
 #include <cstdio>
 #include <iostream>
 #include <string>
@@ -31,6 +31,16 @@ const Setting kSettings[] = {
 #undef ROW
 };
 
+int Fail(const std::string& text) {
+    std::fprintf(stderr, "settings_tool: %s\n", text.c_str());
+    return 1;
+}
+
+const Setting* Find(const std::string& name) {
+    const auto* found = std::ranges::find_if(kSettings, [&](const Setting& each) { return SameNoCase(each.name, name); });
+    return found == std::end(kSettings) ? nullptr : found;
+}
+
 bool IsText(const Setting& setting) { return setting.kind == Setting::Text || setting.kind == Setting::Secret; }
 
 void Show(const Setting& setting) {
@@ -41,40 +51,42 @@ void Show(const Setting& setting) {
 }
 
 int Get(const std::vector<std::string>& names) {
-    for (const Setting& setting : kSettings) {
-        if (names.empty() || SameNoCase(names[0], setting.name)) Show(setting);
+    if (names.empty())
+        for (const Setting& setting : kSettings) Show(setting);
+    for (const std::string& name : names) {
+        const Setting* setting = Find(name);
+        if (!setting) return Fail("There is no setting " + name + ".");
+        Show(*setting);
     }
     return 0;
 }
+
+constexpr char kRefused[] = "The store refused the value.";
 
 /// Secrets are typed or piped in: what stands on a command line is seen by everybody.
 int SetSecret(const Setting& setting) {
     std::string clear;
     std::getline(std::cin, clear);
     const auto sealed = SealSecret(clear);
-    const bool done = sealed && CRegistryManager(setting.root).SetString(setting.id, sealed.Value(), true);
-    if (!done) std::puts(sealed ? "The store refused the value." : sealed.Failure().text.c_str());
-    return done ? 0 : 1;
+    if (!sealed) return Fail(sealed.Failure().text);
+    return CRegistryManager(setting.root).SetString(setting.id, sealed.Value(), true) ? 0 : Fail(kRefused);
 }
 
 int Set(const std::vector<std::string>& words) {
     if (words.empty() || words.size() > 2) return 2;
-    for (const Setting& setting : kSettings) {
-        if (!SameNoCase(words[0], setting.name)) continue;
-        if (setting.kind == Setting::Secret) {
-            if (words.size() == 1) return SetSecret(setting);
-            std::puts("Give a secret on the standard input, not here.");
-            return 1;
-        }
-        if (words.size() != 2) return 2;
-        const CRegistryManager store(setting.root);
-        const bool done = IsText(setting) ? store.SetString(setting.id, words[1], true)
-                                          : store.SetInt(setting.id, ToInt(words[1]), true);
-        if (!done) std::puts("The store refused the value.");
-        return done ? 0 : 1;
-    }
-    std::puts("There is no such setting.");
-    return 1;
+    const Setting* setting = Find(words[0]);
+    if (!setting) return Fail("There is no setting " + words[0] + ".");
+    if (setting->kind == Setting::Secret)
+        return words.size() == 1 ? SetSecret(*setting) : Fail("Give a secret on the standard input, not here.");
+    if (words.size() != 2) return 2;
+    const CRegistryManager store(setting->root);
+    if (IsText(*setting)) return store.SetString(setting->id, words[1], true) ? 0 : Fail(kRefused);
+    int value = 0;
+    const char* const end = words[1].data() + words[1].size();
+    const auto [stop, code] = std::from_chars(words[1].data(), end, value);
+    if (code != std::errc{} || stop != end || (setting->kind == Setting::Flag && value != 0 && value != 1))
+        return Fail(std::string(setting->name) + ": " + (setting->kind == Setting::Flag ? "0 or 1." : "a whole number."));
+    return store.SetInt(setting->id, value, true) ? 0 : Fail(kRefused);
 }
 
 int Expand(const std::vector<std::string>& words) {
@@ -130,7 +142,7 @@ int Stress(const std::vector<std::string>& words) {
 
 int Zip(const std::vector<std::string>& words) {
     if (words.empty()) return 2;
-    return ZipFiles(words[0], {words.begin() + 1, words.end()}) ? 0 : 1;
+    return ZipFiles(words[0], {words.begin() + 1, words.end()}) ? 0 : Fail(words[0] + " doesn't hold all files.");
 }
 
 int Unzip(const std::vector<std::string>& words) {
@@ -138,7 +150,7 @@ int Unzip(const std::vector<std::string>& words) {
     std::vector<std::string> names;
     const bool done = UnZipArchive(words[0], words[1], words.size() > 2 ? words[2] : "", names, true);
     for (const std::string& name : names) std::puts(name.c_str());
-    return done ? 0 : 1;
+    return done ? 0 : Fail(words[0] + " can't be unpacked whole.");
 }
 
 const struct {
@@ -146,7 +158,7 @@ const struct {
     const char* words;
     int (*run)(const std::vector<std::string>&);
 } kCommands[] = {
-    {"get", "[name]", Get},
+    {"get", "[names...]", Get},
     {"set", "name value (a secret: name, and the value on the standard input)", Set},
     {"expand", "pattern number [file]", Expand},
     {"log", "file threads lines", Log},
@@ -158,15 +170,15 @@ const struct {
 }  // namespace
 
 int main(int argc, char** argv) {
+    std::string usage;
+    for (const auto& command : kCommands) usage += std::string("settings_tool ") + command.name + " " + command.words + "\n";
+    if (HelpWasAsked(argc, argv, usage.c_str())) return 0;
     const QCoreApplication application(argc, argv);
     AfterApplicationMade();
     const std::vector<std::string> words(argv + std::min(argc, 2), argv + argc);
-    for (const auto& command : kCommands) {
-        if (argc > 1 && std::string(argv[1]) == command.name) {
-            const int code = command.run(words);
-            if (code != 2) return code;
-        }
-    }
-    for (const auto& command : kCommands) std::printf("settings_tool %s %s\n", command.name, command.words);
+    for (const auto& command : kCommands)
+        if (argc > 1 && std::string(argv[1]) == command.name)
+            if (const int code = command.run(words); code != 2) return code;
+    std::fputs(usage.c_str(), stderr);
     return 2;
 }

@@ -1,10 +1,5 @@
-// viewfile INPUT [OVERLAY…] --out FILE.png [--size WxH] [--dpi N] [--file N] [--do "rotate left, zoom 200, anchor 4"]
-// Shows a sheet as the viewers do. INPUT is a drawing, a raster file or a job ticket, of which --file chooses the file.
-// With --dpi the whole sheet is drawn at that resolution, else it is fitted into the view (900x700).
-// Commands: paper WxH, zoom P, total P, fit, best, anchor 0-9, move X Y (inches), rotate left|right|half (the image),
-// turn left|right (sheet and image), swap (the paper), mirror, negative, colour, hairline, antialias, edges, crop L T R
-// B (inches on the paper), cut (the crop's inside), margins L T R B.
-
+#include <algorithm>
+#include <charconv>
 #include <cstdio>
 #include <cstring>
 #include <filesystem>
@@ -14,12 +9,21 @@
 
 #include "jobs/file_record.h"
 #include "jobs/job_ticket.h"
+#include "platform/application.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "records/job_values.h"
 #include "render/view/file_state.h"
 
 namespace {
+
+constexpr char kUsage[] = R"(viewfile INPUT [OVERLAY…] --out FILE.png [--size WxH] [--dpi N] [--file N] [--do "COMMAND, COMMAND…"]
+Shows a sheet as the viewers do. INPUT is a drawing, a raster file or a job ticket, of which --file chooses the file.
+With --dpi the whole sheet is drawn at that resolution, else it is fitted into the view (900x700).
+Commands: paper WxH, zoom P, total P, fit, best, anchor 0-9, move X Y (inches), rotate left|right|half (the image),
+turn left|right (sheet and image), swap (the paper), mirror, negative, colour, hairline, antialias, edges, crop L T R B
+(inches on the paper), cut (the crop's inside), margins L T R B.
+)";
 
 int Fail(const std::string& text) {
     std::fprintf(stderr, "viewfile: %s\n", text.c_str());
@@ -33,24 +37,35 @@ struct Order {
     int dpi = 0, file = 1;
 };
 
-bool Parse(int argc, char** argv, Order& order) {
+bool IsNumber(const std::string& text) {
+    double value = 0;
+    const char* const end = text.data() + text.size();
+    const auto [stop, code] = std::from_chars(text.data(), end, value);
+    return code == std::errc{} && stop == end;
+}
+
+Status Parse(int argc, char** argv, Order& order) {
     for (int i = 1; i < argc; ++i) {
         const std::string_view option = argv[i];
         if (!option.starts_with("--")) {
             order.inputs.push_back(MakeAbsolutePath("", argv[i]));
             continue;
         }
-        if (++i == argc) return false;
+        if (++i == argc) return Error{std::string(option) + " needs a value."};
         const std::string value = argv[i];
+        if ((option == "--dpi" || option == "--file") && !IsNumber(value))
+            return Error{std::string(option) + ": " + value + " is no number."};
         if (option == "--out") order.output = value;
         else if (option == "--do") order.commands = value;
         else if (option == "--dpi") order.dpi = ToInt(value);
         else if (option == "--file") order.file = ToInt(value);
         else if (option == "--size")
             order.view = {static_cast<int>(GetSizeWidth(value)), static_cast<int>(GetSizeHeight(value))};
-        else return false;
+        else return Error{"There is no option " + std::string(option) + "."};
     }
-    return !order.inputs.empty() && !order.output.empty() && order.view.cx > 0 && order.view.cy > 0 && order.dpi >= 0;
+    if (order.inputs.empty() || order.output.empty()) return Error{"An input and --out are needed."};
+    if (order.view.cx <= 0 || order.view.cy <= 0 || order.dpi < 0) return Error{"--size and --dpi are above 0."};
+    return {};
 }
 
 std::unique_ptr<CJobFileDef> LoadSheet(const Order& order, std::string& failure) {
@@ -69,6 +84,15 @@ std::unique_ptr<CJobFileDef> LoadSheet(const Order& order, std::string& failure)
         else sheet->overlays.push_back(std::move(file));
     }
     return sheet;
+}
+
+/// A command whose numbers are missing, or are none, does nothing that was meant.
+bool HasItsNumbers(const std::vector<std::string>& words) {
+    static const std::map<std::string, size_t> kNumbers = {{"zoom", 1}, {"total", 1}, {"anchor", 1},
+                                                           {"move", 2}, {"crop", 4},  {"margins", 4}};
+    const auto found = kNumbers.find(words[0]);
+    return found == kNumbers.end() ||
+           (words.size() == found->second + 1 && std::all_of(words.begin() + 1, words.end(), IsNumber));
 }
 
 /// One command with its values; false for an unknown one.
@@ -129,9 +153,10 @@ bool Run(CAVGraphicsPipeline& pipeline, const std::vector<std::string>& words) {
 }  // namespace
 
 int main(int argc, char** argv) {
+    if (HelpWasAsked(argc, argv, kUsage)) return 0;
     Order order;
-    if (!Parse(argc, argv, order))
-        return Fail("viewfile INPUT [OVERLAY...] --out FILE.png [--size WxH] [--dpi N] [--file N] [--do COMMANDS]");
+    if (const Status parsed = Parse(argc, argv, order); !parsed)
+        return Fail(parsed.Failure().text + " \"viewfile --help\" tells how it is called.");
     std::string failure;
     const auto sheet = LoadSheet(order, failure);
     if (!sheet) return Fail(failure);
@@ -143,8 +168,9 @@ int main(int argc, char** argv) {
     SplitString(order.commands, ",", commands);
     for (const std::string& command : commands) {
         std::vector<std::string> words;
-        if (SplitString(command, " ", words) > 0 && !Run(pipeline, words))
-            return Fail("There is no command " + words[0] + ".");
+        if (SplitString(command, " ", words) == 0) continue;
+        if (!HasItsNumbers(words)) return Fail(command + ": the numbers are missing or wrong.");
+        if (!Run(pipeline, words)) return Fail("There is no command " + words[0] + ".");
     }
     if (order.dpi > 0) ShowWholeSheet(pipeline, order.dpi);
     for (const auto& drawState : pipeline.DrawStates())

@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "core/shipped_files.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
@@ -35,6 +36,7 @@ void ResolvePathField(std::span<char> field, const std::string& jobFolder) {
     const std::string stored = ReadField(field);
     std::string native = ToNativePath(stored);
     if (!IsAbsolutePath(native)) native = native.empty() ? jobFolder : JoinPath({jobFolder, native});
+    native = FindShippedFile(native);
     if (native != stored) WritePathField(field, native);
 }
 

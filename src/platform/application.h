@@ -4,3 +4,10 @@
 /// C library then never follow the user's locale, and its reasons for failures are in the language of the program's own
 /// texts.
 void AfterApplicationMade();
+
+/// Before the application object of a program with windows: without a screen it says so and ends with exit code 1,
+/// in place of an abort.
+void BeforeWindows();
+
+/// Whether the only argument is "-h" or "--help"; the usage has been printed then.
+bool HelpWasAsked(int argc, char** argv, const char* usage);

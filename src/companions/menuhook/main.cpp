@@ -1,15 +1,21 @@
 // What file managers start for the chosen files: menuhook file…
-// "--register" puts it into their menus, "--unregister" takes it out.
-
 #include <QApplication>
 #include <QMessageBox>
 #include <QStandardPaths>
 
 #include "menuhook/desktop_entries.h"
 #include "menuhook/shell_list.h"
+#include "platform/application.h"
 #include "platform/paths.h"
 
 namespace {
+
+constexpr char kUsage[] = R"(menuhook FILE…         makes a new job of the files and folders
+menuhook --register    puts that into the menus of the file managers
+menuhook --unregister  takes it out until the next start of the program
+)";
+
+bool HasScreen() { return !qEnvironmentVariableIsEmpty("DISPLAY") || !qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY"); }
 
 std::string Place(QStandardPaths::StandardLocation place) {
     return QStandardPaths::writableLocation(place).toStdString();
@@ -20,18 +26,26 @@ Status Work(const std::vector<std::string>& arguments) {
                       config = Place(QStandardPaths::GenericConfigLocation);
     if (arguments == std::vector<std::string>{"--register"})
         return RegisterMenuEntries(data, config, ExecutableFolder() + "menuhook");
-    if (arguments != std::vector<std::string>{"--unregister"}) return SubmitPaths(arguments, GetSubmitterPath());
-    RemoveMenuEntries(data, config);
-    return {};
+    if (arguments == std::vector<std::string>{"--unregister"}) {
+        RemoveMenuEntries(data, config);
+        return {};
+    }
+    // File managers give whole paths.
+    if (!arguments.empty() && arguments[0].starts_with("--"))
+        return Error{"There is no option " + arguments[0] + ", or it stands alone."};
+    if (!HasScreen()) return Error{"The files can't be shown: neither DISPLAY nor WAYLAND_DISPLAY names a screen."};
+    return SubmitPaths(arguments, GetSubmitterPath());
 }
 
 }  // namespace
 
 int main(int argc, char** argv) {
+    if (HelpWasAsked(argc, argv, kUsage)) return EXIT_SUCCESS;
     const Status done = Work({argv + 1, argv + argc});
     if (done) return EXIT_SUCCESS;
     std::fprintf(stderr, "%s\n", done.Failure().text.c_str());
-    if (!qEnvironmentVariableIsSet("DISPLAY") && !qEnvironmentVariableIsSet("WAYLAND_DISPLAY")) return EXIT_FAILURE;
+    if (!HasScreen()) return EXIT_FAILURE;
+    BeforeWindows();
     QApplication application(argc, argv);
     QMessageBox::warning(nullptr, "Dravik", QString::fromStdString(done.Failure().text));
     return EXIT_FAILURE;

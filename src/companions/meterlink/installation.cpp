@@ -60,9 +60,9 @@ std::string ServiceUnit(const std::string& program, const std::string& site, uns
 }
 
 Status InstallService(const std::string& program) {
-    if (FileExists(UnitFile())) return {};
+    if (geteuid() != 0) return Error{"Only the administrator can install the service."};
     if (const Status made = Run(
-            {"useradd", "--system", "--user-group", "--home-dir", kOwnFolder, "--shell", "/usr/sbin/nologin", kUser},
+            {"/usr/sbin/useradd", "--system", "--user-group", "--home-dir", kOwnFolder, "--shell", "/usr/sbin/nologin", kUser},
             kUserExists);
         !made)
         return made;
@@ -71,7 +71,7 @@ Status InstallService(const std::string& program) {
     struct stat facts {};
     const unsigned group = stat(site.c_str(), &facts) == 0 ? facts.st_gid : 0;
     if (const Status saved = SaveWholeFile(UnitFile(), ServiceUnit(program, site, group)); !saved) return saved;
-    const Status enabled = Run({"systemctl", "enable", kServiceName});
+    const Status enabled = Run({"systemctl", "enable", kServiceName});  // reads the description again, too
     if (!enabled) unlink(UnitFile().c_str());
     return enabled;
 }

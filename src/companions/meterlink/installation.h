@@ -8,7 +8,7 @@
 /// administrator.
 inline constexpr char kServiceName[] = "BrenlowHelperService";
 
-/// Done too when it exists already; nothing is changed then.
+/// When it exists already it is started from this program from now on.
 Status InstallService(const std::string& program);
 /// Stops it first.
 Status RemoveService();

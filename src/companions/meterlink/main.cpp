@@ -9,19 +9,22 @@
 #include "companions/meterlink/job_receiver.h"
 #include "companions/meterlink/service_log.h"
 #include "companions/meterlink/settings.h"
+#include "platform/application.h"
 #include "platform/files.h"
 #include "platform/ini.h"
 #include "platform/process.h"
 #include "platform/text.h"
 #include "platform/threads.h"
 
-// The meter service: by hand with "-r", else started by the machine; "/install" and "/remove" make it one of its
-// services.
-
 namespace {
 
 using namespace std::chrono_literals;
 
+constexpr char kUsage[] = R"(The meter service. The machine starts it once it is installed.
+meterlink -r        runs it by hand, until Ctrl+C
+meterlink /install  makes it a service of this machine, or renews that after it was moved; for the administrator
+meterlink /remove   takes it away
+)";
 constexpr int kDefaultPort = 8090;
 enum Mode { kReceiver = 1, kMeters = 2, kSimulator = 3 };
 
@@ -109,6 +112,7 @@ int Remove() {
 }  // namespace
 
 int main(int count, char** words) {
+    if (HelpWasAsked(count, words, kUsage)) return 0;
     // Before the first thread: all others leave these signals to the one that waits for them.
     const sigset_t signals = StopSignals();
     pthread_sigmask(SIG_BLOCK, &signals, nullptr);
@@ -129,6 +133,7 @@ int main(int count, char** words) {
             result = Remove();
         } else {
             std::puts("This is a service executable! Couldn't start directly.");
+            std::fputs(kUsage, stderr);
             result = 1;
         }
     }

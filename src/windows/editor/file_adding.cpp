@@ -51,7 +51,7 @@ std::string ListForMessage(const std::vector<std::string>& paths) {
 void TellUnreadable(const std::vector<std::string>& problems) {
     if (!problems.empty())
         AskOperator(kBoxOk | kBoxWarning,
-                    "What can't be read stays in the list, but won't be printed:" + ListForMessage(problems));
+                    "These files can't be read. The job can't be printed before they are corrected or unchecked:" + ListForMessage(problems));
 }
 
 FileAdding::~FileAdding() {

@@ -166,7 +166,7 @@ bool OpenJobPath(CPlotListView& view, const std::string& path) {
     opened.kind = JobKindOfPath(path, kJobKindNone);
     const JobFormat* format = FindJobFormat(opened.kind);
     if (!format) {
-        AskOperator(kBoxOk | kBoxWarning, LoadResString(310));
+        AskOperator(kBoxOk | kBoxWarning, LoadResString(310) + "\n" + path);
         return false;
     }
     opened.job = CreateJobRecords();

@@ -7,6 +7,7 @@
 
 #include "core/path_map.h"
 #include "core/settings.h"
+#include "core/shipped_files.h"
 #include "core/strings.h"
 #include "core/utilities.h"
 #include "dispatch/dispatch_info.h"
@@ -41,6 +42,7 @@ int CreateQueueFromCommandLine(const CommandLine& line) {
 }
 
 void WriteFirstSettings() {
+    RememberProgramFolder();
     CRegistryKey key;
     if (!key.SetKey(LoadProgramString(kSettingsKeyPath), true)) return;
     const std::string pens = ProgramFolder() + "pensets/";
@@ -48,8 +50,11 @@ void WriteFirstSettings() {
                                                  {kSettingDefaultPenFile, pens + "default.ppn"},
                                                  {kSettingSheetOptions, "111111"}};
     for (const auto& [id, text] : texts)
-        if (const std::string name = GetSettingName(id); key.GetValueType(name) == kRegNone)
+        if (const std::string name = GetSettingName(id); key.GetValueType(name) == kRegNone) {
             key.WriteString(name, text);
+        } else if (const std::string stored = key.ReadString(name, ""), now = FindShippedFile(stored); now != stored) {
+            key.WriteString(name, now);
+        }
     if (const std::string name = GetSettingName(kSettingAntialiasing); key.GetValueType(name) == kRegNone)
         key.WriteInt(name, 1);
 }

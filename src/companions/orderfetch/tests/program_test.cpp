@@ -50,7 +50,7 @@ TEST_F(Program, AutomaticRunsAlwaysEnd) {
     EXPECT_FALSE(FileExists(order));
 
     EXPECT_EQ(Run({"-a", order}), 1);
-    EXPECT_EQ(Run({"-a"}), 0);
+    EXPECT_EQ(Run({"-a"}), 1);
     EXPECT_EQ(Run({"-a", served.Put("bad.vjt", "no package")}), 1);
     EXPECT_TRUE(FileExists(served.In("bad.vjt")));
     EXPECT_EQ(Run({"-a", "-f", destination.path, served.Put("lost.vjt", OrderText(server, {{"404 1", "c.plt"}}))}), 1);

@@ -5,6 +5,7 @@
 
 #include "core/application_database.h"
 #include "core/settings.h"
+#include "core/shipped_files.h"
 #include "devices/device_manager.h"
 #include "platform/files.h"
 #include "platform/identity.h"
@@ -122,6 +123,22 @@ TEST(StartUp, FirstSettingsDontReplaceThose) {
     EXPECT_EQ(CSettingsManager().GetDefaultPenPath(), "");
     EXPECT_EQ(CSettingsManager().GetSheetOptions(), "111111");
     EXPECT_TRUE(CSettingsManager().GetDefaultPenFile().ends_with("/pensets/default.ppn"));
+}
+
+TEST(StartUp, ShippedPensAreFoundAfterTheProgramMoved) {
+    CRegistryKey folders, settings;
+    ASSERT_TRUE(folders.SetKey("Software\\Dravik\\ProgramFolders", true));
+    folders.WriteInt("/opt/former/", 1);
+    ASSERT_TRUE(settings.SetKey("Software\\Dravik", true));
+    settings.WriteString("DefaultPenPath", "/opt/former/pensets/");
+    settings.WriteString("DefaultPenFile", "/opt/former/pensets/default.ppn");
+    WriteFirstSettings();
+    const std::string now = ProgramFolder() + "pensets/";
+    EXPECT_EQ(CSettingsManager().GetDefaultPenPath(), now);
+    EXPECT_EQ(CSettingsManager().GetDefaultPenFile(), now + "default.ppn");
+    // Of a share that is away at the moment, and one's own.
+    for (const char* other : {"/mnt/share/pensets/default.ppn", "/opt/former/pensets/mine.ppn"})
+        EXPECT_EQ(FindShippedFile(other), other);
 }
 
 TEST(People, WhoeverIsLoggedInBecomesAUserOnce) {
