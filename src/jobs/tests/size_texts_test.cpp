@@ -48,7 +48,7 @@ TEST(SizeTexts, SmallestSheetThatHoldsTheDrawing) {
                           {"36x24", 100, sheets(arch), "36.00x24.00", 0},
                           {"33.11x23.39", 100, sheets(iso), "33.11x23.38", 0},
                           {"16.54x23.39", 100, sheets(iso), "23.38x16.53", 90},
-                          {"16.56x23.39", 100, sheets(iso), "33.11x23.38", 0},
+                          {"16.56x23.39", 100, sheets(iso), "33.11x23.38", 90},
                           {"20x30", 100, {}, "1x1", 0}}) {
         SCOPED_TRACE(c.drawing);
         const auto file = CreateJobFileDef("1.0");
