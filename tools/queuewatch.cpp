@@ -1,69 +1,81 @@
-// Watches a hot folder and takes its jobs as the print monitor does, without printing: each line is one job.
-//   queuewatch create FOLDER NAME     makes the queue FOLDER/NAME
-//   queuewatch QUEUE.dvq [force]      until it is interrupted
+// Works off a hot folder as the print monitor does, without printing: each line is one job.
+//   queuewatch create FOLDER NAME          makes the queue FOLDER/NAME
+//   queuewatch QUEUE.dvq [force] [SECONDS] until it is interrupted; a print takes so long
 
 #include <csignal>
 #include <cstdio>
-#include <mutex>
 #include <string>
+#include <thread>
 
 #include <QCoreApplication>
 
-#include "jobs/job_ticket.h"
 #include "platform/application.h"
-#include "platform/identity.h"
-#include "platform/paths.h"
+#include "platform/notice.h"
 #include "platform/text.h"
-#include "queues/package.h"
-#include "queues/queue_handler.h"
-#include "queues/queue_job_reader.h"
+#include "queues/queue_library.h"
+#include "queues/queue_work.h"
 #include "queues/tests/plain_job_list.h"
 
 namespace {
 
-void Take(const std::string& path) {
-    static std::mutex oneAtATime;
-    const std::lock_guard lock(oneAtATime);
-    CJobDef job;
-    if (SameNoCase(GetFilePart(path, FilePart::Extension), "pjt")) {
-        const Status read = ReadTicket(path, job);
-        if (!read) return (void)std::printf("damaged %s: %s\n", path.c_str(), read.Failure().text.c_str());
-        // In one write: it is received, and how often.
-        job.settings->status = kJobReceived;
-        ++job.settings->printedCount;
-        CJobTicketArchiveSave ticket(path);
-        if (!ticket.WriteJob(job))
-            return (void)std::printf("failed %s: %s\n", path.c_str(), ticket.LastError().c_str());
-    }
-    std::printf("job %s\n", path.c_str());
-}
-
-class Jobs : public IQueueMonitorCallBack {
+/// A printer that only writes down what it gets, one job after the other.
+class Station : public IQueueStation {
 public:
-    void OnNewJObArraived(std::string folder, std::string name) override {
-        const std::string path = JoinPath({folder, name});
-        if (!CQueueHandler::HasWorkOrder(path) && TakeQueueJob(path)) Take(path);
+    Station(const CQueueInfo& queue, double seconds)
+        : m_work(QueueWork::Make(queue)), m_milliseconds(static_cast<int>(seconds * 1000)) {
+        m_printing.setSingleShot(true);
+        QObject::connect(&m_printing, &QTimer::timeout, [this] { PrintNext(); });
     }
-    void OnFileArraived(std::string folder, std::string name) override {
-        if (!SameNoCase(GetFilePart(name, FilePart::Extension), "zip")) return OnNewJObArraived(folder, name);
-        const std::string package = JoinPath({folder, name});
-        if (const auto kind = UnpackPackage(folder, package); kind)
-            RetirePackage(folder, package, PackageEnd::Keep);
-        else if (TakeQueueJob(package))
-            std::printf("damaged %s: %s\n", package.c_str(), kind.Failure().text.c_str());
+    ~Station() override { m_work->Stop(); }
+    Status Start(bool force) { return m_work->Start(*this, m_list, force); }
+
+    bool WantsToPrint(const std::string&) override { return false; }
+    void Send(const std::string& path, SendCause) override {
+        m_jobs.push_back(path);
+        if (m_current.empty() && !m_printing.isActive()) m_printing.start(0);
     }
-    void OnFileDeleted(std::string, std::string name) override { std::printf("gone %s\n", name.c_str()); }
-    void OnError(std::string, std::string text) override { std::printf("%s\n", text.c_str()); }
+    void Tell(const std::string& text) override { std::printf("%s\n", text.c_str()); }
+    void QueueLost(const std::string& text) override {
+        Tell(text);
+        QCoreApplication::quit();
+    }
+
+private:
+    void PrintNext() {
+        if (!m_current.empty()) {
+            std::printf("job %s\n", m_current.c_str());
+            m_work->End(std::exchange(m_current, {}), true);
+        }
+        while (m_current.empty() && !m_jobs.empty()) {
+            const std::string path = m_jobs.front();
+            m_jobs.pop_front();
+            if (m_work->Begin(path)) m_current = path;
+            else m_work->End(path, false);
+        }
+        if (!m_current.empty()) m_printing.start(m_milliseconds);
+    }
+
+    PlainJobList m_list;
+    const std::shared_ptr<QueueWork> m_work;
+    const int m_milliseconds;
+    std::deque<std::string> m_jobs;
+    std::string m_current;
+    QTimer m_printing;
 };
 
-int Fail() {
-    std::fprintf(stderr, "%s\n", GetLastQueueError().c_str());
+int Fail(const std::string& reason) {
+    std::fprintf(stderr, "%s\n", reason.c_str());
     return EXIT_FAILURE;
 }
 
 }  // namespace
 
 int main(int argc, char** argv) {
+    sigset_t ends;
+    sigemptyset(&ends);
+    sigaddset(&ends, SIGINT);
+    sigaddset(&ends, SIGTERM);
+    pthread_sigmask(SIG_BLOCK, &ends, nullptr);
     QCoreApplication application(argc, argv);
     AfterApplicationMade();
     std::setvbuf(stdout, nullptr, _IOLBF, 0);
@@ -73,33 +85,18 @@ int main(int argc, char** argv) {
         queue.SetQueuePath(arguments[1]);
         queue.SetQueueName(arguments[2]);
         queue.options.instantMonitoring = true;
-        return CreateQueue(queue) ? EXIT_SUCCESS : Fail();
+        return CreateQueue(queue) ? EXIT_SUCCESS : Fail(GetLastQueueError());
     }
-    if (arguments.empty() || !GetQueueInfo(arguments[0], queue)) return Fail();
+    if (arguments.empty() || !GetQueueInfo(arguments[0], queue)) return Fail(GetLastQueueError());
 
-    sigset_t ends;
-    sigemptyset(&ends);
-    sigaddset(&ends, SIGINT);
-    sigaddset(&ends, SIGTERM);
-    pthread_sigmask(SIG_BLOCK, &ends, nullptr);
-    Jobs jobs;
-    _tagQueueMonitorInfo info;
-    info.userName = GetCurrentUserName();
-    info.computerName = GetComputerNameString();
-    info.queue = &queue;
-    info.force = arguments.size() > 1;
-    info.callback = &jobs;
-
-    PlainJobList list;  // the waiting jobs are taken from it, as at the start of a print monitor
-    CQueueJobReader reader(arguments[0], list);
-    reader.Refresh();
-    std::vector<std::string> waiting;
-    if (std::string other; info.force || !DoesQueueIsMonitoringByAnyOne(arguments[0], other))
-        reader.CollectByStatus(waiting, kJobPending);
-    for (const std::string& path : waiting) Take(path);
-    if (!MonitorQueue(info)) return Fail();
-    int signal = 0;
-    sigwait(&ends, &signal);
-    StopMonitoringQueue(queue.GetQueuePath(), queue.GetQueuName());
-    return EXIT_SUCCESS;
+    const bool force = arguments.size() > 1 && arguments[1] == "force";
+    const size_t time = force ? 2 : 1;
+    Station station(queue, arguments.size() > time ? ToNumber(arguments[time]) : 0);
+    if (const Status started = station.Start(force); !started) return Fail(started.Failure().text);
+    std::thread([ends] {
+        int signal = 0;
+        sigwait(&ends, &signal);
+        PostToUi([] { QCoreApplication::quit(); });
+    }).detach();
+    return QCoreApplication::exec();
 }

@@ -1,47 +1,98 @@
 #include "queues/arrivals.h"
 
-#include <chrono>
+#include <algorithm>
 #include <filesystem>
 
-#include "jobs/job_ticket.h"
+#include "jobs/job_paths.h"
+#include "jobs/work_order_file.h"
 #include "kits/zip.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
-#include "queues/queue_job_reader.h"
+#include "queues/own_files.h"
 
 using namespace std::chrono_literals;
 namespace fs = std::filesystem;
 
 namespace {
 
-std::string FolderOf(const std::string& path) { return fs::path(path).parent_path().string(); }
-bool IsInQueueItself(const std::string& queueFolder, const std::string& path) {
-    return FolderOf(path) == fs::path(JoinPath({queueFolder, "x"})).parent_path();
+/// Where no writer can be seen, as on a share.
+constexpr auto kSettled = 5s;
+/// Such an old file is not being copied, whatever the clocks of the stations say.
+constexpr auto kOld = 10min;
+/// Drawings that are looked for in vain may still come beside their job.
+constexpr auto kFilled = 2s;
+/// A list may name drawings that never come.
+constexpr auto kPatience = 60s;
+
+bool ChangedWithin(const std::string& path, std::chrono::milliseconds time) {
+    std::error_code failed;
+    const auto changed = fs::last_write_time(path, failed);
+    return !failed && fs::file_time_type::clock::now() - changed < time;
+}
+
+template <class Holds>
+bool AnyFile(const std::string& folder, const char* patterns, Holds holds) {
+    std::error_code failed;
+    for (fs::directory_iterator at(folder, failed), end; !failed && at != end; at.increment(failed))
+        if (MatchesPattern(at->path().filename().string(), patterns) && holds(at->path().string())) return true;
+    return false;
+}
+
+bool NamesSet(const std::string& order, const std::string& path) {
+    _tagWorkOrderData data;
+    if (!CDVWorkOrder(order).Read(data)) return false;
+    return std::ranges::any_of(data.Sections, [&](const auto& set) { return set->JobPath == path; });
 }
 
 }  // namespace
 
-bool IsWholeJobFile(const std::string& queueFolder, const std::string& path) {
-    const std::string extension = FoldCase(GetFilePart(path, FilePart::Extension));
-    if (extension == "pjt") {
-        CJobDef job;
-        return bool(ReadTicket(path, job));
-    }
-    if (extension == "zip" && !ZipReader::Open(path)) return false;
-    if (IsInQueueItself(queueFolder, path) || extension == "dwo") return true;
-    // The drawings of a job that has a folder of its own come with it, in any order.
-    constexpr auto kFilled = 2s;
-    std::error_code failed;
-    const auto changed = fs::last_write_time(FolderOf(path), failed);
-    return failed || fs::file_time_type::clock::now() - changed > kFilled;
+Status Arrivals::IsWritten(const std::string& path) {
+    const FileVersion version = VersionOf(path);
+    if (version.size < 0) return Error{"It waits for " + path + "."};
+    const Writer writer = FindWriter(path);
+    if (writer == Writer::None) return {};
+    const Error busy{path + " is still being written."};
+    if (writer == Writer::Busy) return busy;
+    if (!ChangedWithin(path, kOld)) return {};
+    const auto now = Clock::now();
+    auto [seen, isNew] = m_seen.try_emplace(path, Seen{version, now});
+    if (seen->second.version != version) seen->second = {version, now};
+    return now - seen->second.since >= kSettled ? Status() : Status(busy);
 }
 
-bool BelongsToTicket(const std::string& queueFolder, const std::string& path) {
-    const std::string extension = FoldCase(GetFilePart(path, FilePart::Extension));
-    if (extension == "pjt" || extension == "dwo" || IsInQueueItself(queueFolder, path)) return false;
-    std::error_code failed;
-    for (fs::directory_iterator at(FolderOf(path), failed), end; !failed && at != end; at.increment(failed))
-        if (MatchesPattern(at->path().filename().string(), "*.pjt;*.pjs;*.dwo")) return true;
-    return false;
+Status Arrivals::IsWhole(const std::string& jobFile) {
+    const std::string extension = FoldCase(GetFilePart(jobFile, FilePart::Extension)), folder = FolderOfFile(jobFile);
+    const bool isApart = folder != m_folder;
+    if (extension == "zip") {
+        if (const auto zip = ZipReader::Open(jobFile); !zip) return zip.Failure();
+        // It may be a drawing of a job whose ticket is still to come.
+        return isApart && ChangedWithin(folder, kFilled) ? Status(Error{"Its folder is still being filled."})
+                                                         : Status();
+    }
+    const auto own = FindOwnFiles(jobFile);
+    if (!own) return own.Failure();
+    const bool isTicket = extension == "pjt" || extension == "dwo";
+    if (isApart && (!isTicket || own.Value().hasOthers) && ChangedWithin(folder, kFilled))
+        return Error{"Its folder is still being filled."};
+    for (const std::string& drawing : own.Value().drawings) {
+        Status written = IsWritten(drawing);
+        if (written) continue;
+        const bool isMissing = !FileExists(drawing);
+        if (!isMissing || extension != "txt") return written;
+        const auto since = m_lists.try_emplace(jobFile, Clock::now()).first->second;
+        if (Clock::now() - since < kPatience) return written;
+    }
+    for (const std::string& drawing : own.Value().drawings) m_seen.erase(drawing);
+    m_lists.erase(jobFile);
+    return {};
+}
+
+bool BelongsToJob(const std::string& path) {
+    const std::string extension = FoldCase(GetFilePart(path, FilePart::Extension)), folder = FolderOfFile(path);
+    if (extension == "dwo") return false;
+    if (IsQueueFolder(folder))
+        return extension == "pjt" &&
+               AnyFile(folder, "*.dwo", [&](const std::string& order) { return NamesSet(order, path); });
+    return AnyFile(folder, extension == "pjt" ? "*.dwo" : "*.dwo;*.pjt;*.pjs", [](const auto&) { return true; });
 }

@@ -1,10 +1,32 @@
 #pragma once
 
+#include <chrono>
+#include <map>
 #include <string>
 
-/// What a file's own content says: false for a job ticket or package that is cut off, and for a list or options file
-/// whose folder is still being filled.
-bool IsWholeJobFile(const std::string& queueFolder, const std::string& path);
+#include "kits/hotwatch/folder_facts.h"
+#include "platform/result.h"
 
-/// A drawing or a text of another job in its folder: no job of its own.
-bool BelongsToTicket(const std::string& queueFolder, const std::string& path);
+/// Tells when the jobs of one queue are there with all that they name in their folder, and nobody writes it any more.
+/// For one thread.
+class Arrivals {
+public:
+    explicit Arrivals(std::string queueFolder) : m_folder(std::move(queueFolder)) {}
+    /// Or what the job waits for.
+    Status IsWhole(const std::string& jobFile);
+
+private:
+    using Clock = std::chrono::steady_clock;
+    struct Seen {
+        FileVersion version;
+        Clock::time_point since;
+    };
+    Status IsWritten(const std::string& path);
+
+    const std::string m_folder;
+    std::map<std::string, Seen> m_seen;                // files that somebody may still write
+    std::map<std::string, Clock::time_point> m_lists;  // since when they wait
+};
+
+/// A drawing or a text of another job in its folder, or a set of a work order: no job of its own.
+bool BelongsToJob(const std::string& path);

@@ -6,19 +6,29 @@
 #include <cerrno>
 #include <chrono>
 #include <cstdio>
+#include <cstring>
 #include <filesystem>
+#include <functional>
 #include <optional>
+#include <span>
 #include <thread>
 
 #include "jobs/file_record.h"
+#include "jobs/job_paths.h"
 #include "jobs/job_ticket.h"
 #include "kits/zip.h"
 #include "platform/files.h"
+#include "platform/notice.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "queues/queue_job_files.h"
+#include "queues/queue_job_reader.h"
+#include "queues/queue_journal.h"
+#include "queues/shared_folder.h"
+#include "records/job_values.h"
 
 using namespace std::chrono_literals;
+namespace fs = std::filesystem;
 
 namespace {
 
@@ -26,12 +36,20 @@ namespace {
 constexpr char kOrigin[] = ".package";
 constexpr int kLockWait = 60000;
 constexpr int kMostFolders = 10000;
+constexpr int kMostTries = 100;
+constexpr size_t kLongName = 200;
 
 std::string IdentityOf(const std::string& package) {
     struct stat facts;
     if (stat(package.c_str(), &facts) != 0) return {};
     return std::to_string(facts.st_size) + ' ' + std::to_string(facts.st_mtim.tv_sec) + '.' +
            std::to_string(facts.st_mtim.tv_nsec);
+}
+
+/// Of one package, with room for an ending.
+std::string HiddenName(const std::string& package) {
+    const std::string name = GetFilePart(package, FilePart::Name);
+    return name.size() <= kLongName ? name : name.substr(0, kLongName) + std::to_string(std::hash<std::string>()(name));
 }
 
 struct Place {
@@ -87,6 +105,53 @@ Status CreateRemoteJobTicket(const std::vector<std::string>& names, const std::s
     return ticket.WriteJob(job) ? Status() : Status(Error{ticket.LastError()});
 }
 
+/// What a package says of its drawings may name files of others.
+Status KeepInPackage(CJobFileDef& file, const std::string& folder, const std::string& ticketFolder, bool& changed) {
+    _tagJobFileInfo& record = *file.record;
+    const std::string path = GetFilePath(record), name = ReadField(record.name);
+    if (!IsBelowFolder(folder, path)) {
+        // The second drawing of a name lies in a folder of its own.
+        const std::string beside = JoinPath({ticketFolder, fs::path(path).parent_path().filename().string()});
+        const bool isApart = FileExists(JoinPath({beside, name}));
+        if (isApart || FileExists(FindPathNoCase(JoinPath({ticketFolder, name})))) {
+            WriteField(record.folder, isApart ? beside : ticketFolder);
+            changed = true;
+        } else if (ToStoredPath(path) != path) {
+            Notice(path + ": this drawing isn't in the package; it is taken from the share.");
+        } else {
+            return Error{"The package names " + path + ", which it doesn't hold."};
+        }
+    }
+    for (const auto& overlay : file.overlays)
+        if (Status kept = KeepInPackage(*overlay, folder, ticketFolder, changed); !kept) return kept;
+    return {};
+}
+
+/// Paths below the ticket's folder count from there: the folder gets another name.
+void MakeRelative(CJobFileDef& file, const std::string& ticketFolder) {
+    _tagJobFileInfo& record = *file.record;
+    for (const std::span<char> field :
+         {std::span<char>(record.folder), std::span<char>(record.penSet), std::span<char>(record.foldPreset)}) {
+        const std::string path = ReadField(field);
+        if (path == ticketFolder || path.starts_with(ticketFolder + "/"))
+            WriteField(field, path.substr(std::min(path.size(), ticketFolder.size() + 1)));
+    }
+    for (const auto& overlay : file.overlays) MakeRelative(*overlay, ticketFolder);
+}
+
+Status CheckTicket(const std::string& ticket, const std::string& folder) {
+    CJobDef job;
+    if (const Status read = ReadTicket(ticket, job); !read) return read;
+    const std::string ticketFolder = FolderOfFile(ticket);
+    bool changed = false;
+    for (const auto& file : job.files)
+        if (Status kept = KeepInPackage(*file, folder, ticketFolder, changed); !kept) return kept;
+    if (!changed) return {};
+    for (const auto& file : job.files) MakeRelative(*file, ticketFolder);
+    CJobTicketArchiveSave saved(ticket);
+    return saved.WriteJob(job) ? Status() : Status(Error{saved.LastError()});
+}
+
 Status Check(ZipReader& zip, const std::string& folder) {
     if (!zip.PasswordFits()) return Error{"The package is locked with a password."};
     return zip.MayExtractTo(folder);
@@ -100,20 +165,22 @@ Status Unpack(ZipReader& zip, PackageKind kind, const std::string& folder) {
         if (!zip.Entries()[i].folder) names.push_back(name.Value());
     }
     if (names.empty()) return Error{"The package is empty."};
-    return kind == PackageKind::Loose ? CreateRemoteJobTicket(names, folder) : Status();
+    if (kind == PackageKind::Loose) return CreateRemoteJobTicket(names, folder);
+    if (kind == PackageKind::Ticket)
+        for (const std::string& name : names)
+            if (SameNoCase(GetFilePart(name, FilePart::Extension), "pjt"))
+                if (Status checked = CheckTicket(JoinPath({folder, name}), folder); !checked) return checked;
+    return {};
 }
 
 }  // namespace
 
-Status CheckPackage(const std::string& queueFolder, const std::string& package) {
-    const auto zip = ZipReader::Open(package);
-    return zip ? Check(*zip.Value(), queueFolder) : Status(zip.Failure());
-}
-
 Result<PackageKind> UnpackPackage(const std::string& queueFolder, const std::string& package) {
-    const FileLock lock(package, kLockWait);  // the job list unpacks as well
     const auto failed = [&](const std::string& reason) { return Error{package + ": " + reason}; };
-    if (!lock) return failed("it is being unpacked by another program.");
+    // The job list unpacks as well. The lock's name is longer than the file's, which may be as long as can be.
+    const FileLock lock(HalfFolder(queueFolder, HiddenName(package)), kLockWait);
+    if (!lock)
+        return failed(lock.Holder().empty() ? "it can't be locked." : "it is being unpacked by " + lock.Holder());
     auto opened = ZipReader::Open(package);
     if (!opened) return opened.Failure();
     ZipReader& zip = *opened.Value();
@@ -124,28 +191,39 @@ Result<PackageKind> UnpackPackage(const std::string& queueFolder, const std::str
     if (const Status allowed = Check(zip, queueFolder); !allowed) return failed(allowed.Failure().text);
 
     // Hidden from the watch until it is complete. One that was left behind by a killed program goes first.
-    const std::string hidden = JoinPath({queueFolder, ".~" + GetFilePart(package, FilePart::Name)});
+    const std::string hidden = HalfFolder(queueFolder, HiddenName(package));
     DeleteFolder(hidden);
-    std::error_code error;
-    std::filesystem::create_directory(hidden, queueFolder, error);  // with the rights of the queue's folder
-    if (error) return failed(error.message());
-    Status done = Unpack(zip, kind, hidden);
+    Status done = MakeSharedFolder(hidden);
+    if (done) done = Unpack(zip, kind, hidden);
     if (done) done = SaveWholeFile(JoinPath({hidden, kOrigin}), IdentityOf(package));
+    ShareAllBelow(hidden);
     if (done) done = RenameNoReplace(hidden, place->folder);
     if (done) return kind;
     DeleteFolder(hidden);
     return failed(done.Failure().text);
 }
 
-bool RetirePackage(const std::string& queueFolder, const std::string& package, PackageEnd end) {
+Status RetirePackage(const std::string& queueFolder, const std::string& package, PackageEnd end) {
     const auto place = FindPlace(queueFolder, package);
-    bool gone = false;
-    for (int i = 0; i < 100 && !gone; ++i) {
-        gone = (end == PackageEnd::Delete ? std::remove(package.c_str())
-                                          : std::rename(package.c_str(), (package + ".bak").c_str())) == 0;
-        if (gone || errno != EBUSY) break;
+    for (int i = 0;; ++i) {
+        if ((end == PackageEnd::Delete ? std::remove(package.c_str())
+                                       : std::rename(package.c_str(), (package + ".bak").c_str())) == 0)
+            break;
+        if (errno != EBUSY || i == kMostTries) return Error{package + ": can't be put aside: " + std::strerror(errno)};
         std::this_thread::sleep_for(100ms);
     }
-    if (gone && place && place->unpacked) std::remove(JoinPath({place->folder, kOrigin}).c_str());
-    return gone;
+    if (place && place->unpacked) std::remove(JoinPath({place->folder, kOrigin}).c_str());
+    return {};
+}
+
+Status TakePackage(const std::string& queueFolder, const std::string& package) {
+    const auto kind = UnpackPackage(queueFolder, package);
+    if (!kind) return kind.Failure();
+    const PackageEnd end = kind.Value() == PackageKind::Ticket ? PackageEnd::Delete : PackageEnd::Keep;
+    const Status retired = RetirePackage(queueFolder, package, end);
+    if (retired) return {};
+    // Its job's folder may be filed before anybody looks at the package again.
+    Notice(retired.Failure().text + " It is unpacked only once all the same.");
+    const auto noted = QueueJournal(queueFolder, "").Claim({package}, JobStage::Taken);
+    return noted ? Status() : Status(noted.Failure());
 }

@@ -14,6 +14,7 @@
 #include "platform/text.h"
 #include "queues/queue_job_files.h"
 #include "queues/queue_library.h"
+#include "queues/shared_folder.h"
 #include "records/job_values.h"
 
 namespace fs = std::filesystem;
@@ -57,11 +58,12 @@ bool CQueueDispatcher::Dispatch() {
     if (number.empty()) return failed("the queue's job counter can't be used");
 
     // Stations that watch the queue see the job when it is complete.
-    m_hidden = JoinPath({QueueFolder(queue), ".~" + number});
-    std::error_code error;
-    if (!fs::create_directory(m_hidden, QueueFolder(queue), error))
-        return failed(error ? error.message() : "it exists");
+    m_hidden = HalfFolder(QueueFolder(queue), number);
+    const FileLock lock(m_hidden, 0);
+    if (!lock) return failed("it can't be locked");
+    if (const Status made = MakeSharedFolder(m_hidden); !made) return failed(made.Failure().text);
     bool done = CopyIntoQueue(number);
+    ShareAllBelow(m_hidden);
     if (done)
         if (const Status shown = RenameNoReplace(m_hidden, jobFolder); !shown) done = failed(shown.Failure().text);
     if (!done) DeleteFolder(m_hidden);
@@ -86,18 +88,25 @@ bool CQueueDispatcher::CopyIntoQueue(const std::string& number) {
         step();
     }
 
+    if (!m_ignored.empty() && std::ranges::none_of(job.files, [](const auto& file) { return file->record->enabled; }))
+        return Fail("None of the job's files could be copied.");
+
     _tagJobSettings& settings = *job.settings;
     const std::string colors = GetColorSetPath(&settings, nullptr);
     if (!colors.empty() && FileExists(colors)) {
         const std::string name = GetFilePart(colors, FilePart::Name);
+        // Another station may not find them where they are.
         if (const std::error_code error = CopyWholeFile(colors, JoinPath({m_hidden, name}), true))
-            TraceLog("The job keeps its colours where they are: %s: %s", colors.c_str(), error.message().c_str());
-        else
-            WriteField(settings.colorSet, name);
+            return Fail("Failed to Copy Job files\n" + colors + ": " + error.message());
+        WriteField(settings.colorSet, name);
     }
     WriteField(settings.jobNumber, number);
     MakeDate(settings.submitDate);
     MakeDate(settings.dueDate);
+    // Here it begins anew.
+    settings.status = kJobPending;
+    settings.printedCount = 0;
+    WriteField(settings.printedDate, "");
     settings.passthrough = m_job.passThrough;
     job.header->fileCount = static_cast<int16_t>(std::min<size_t>(job.files.size(), INT16_MAX));
     CJobTicketArchiveSave ticket(JoinPath({m_hidden, number + ".pjt"}));
@@ -109,6 +118,7 @@ bool CQueueDispatcher::CopyIntoQueue(const std::string& number) {
 /// The file's place below the job's folder; files of the same name from other folders go into "_1" and so on, and the
 /// pages of one file share one copy. Empty after a failure.
 std::string CQueueDispatcher::CopyOnce(const std::string& source) {
+    if (m_ignored.contains(source)) return {};
     std::string& place = m_copies[source];
     if (!place.empty()) return place;
     const std::string name = GetFilePart(source, FilePart::Name);
@@ -124,7 +134,10 @@ std::string CQueueDispatcher::CopyOnce(const std::string& source) {
         std::remove(target.c_str());
         const int answer =
             AskOperator(kBoxAbortRetryIgnore | kBoxError, "Unable to copy file " + source + "\n" + error.message());
-        if (answer == kAnswerIgnore) break;
+        if (answer == kAnswerIgnore) {
+            m_ignored.insert(source);
+            return {};
+        }
         if (answer == kAnswerRetry) continue;
         TraceLog("Error: %d Unable to copy %s to %s", error.value(), source.c_str(), target.c_str());
         Fail(Format("Failed to Copy Job files (%d)", error.value()) + "\n" + source + ": " + error.message());
@@ -139,7 +152,11 @@ bool CQueueDispatcher::CopyFileDefinition(CJobFileDef& file) {
     _tagJobFileInfo& record = *file.record;
     if (!record.folder[0]) return Fail(ReadField(record.name) + ": the file's folder is not known.");
     const std::string copy = CopyOnce(GetFilePath(record));
-    if (copy.empty()) return false;
+    if (copy.empty()) {
+        // The job is printed without it.
+        if (m_ignored.contains(GetFilePath(record))) record.enabled = 0;
+        return !record.enabled;
+    }
     WriteField(record.folder, GetFilePart(copy, FilePart::Folder));
 
     const auto take = [&](std::span<char> field) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <map>
+#include <set>
 #include <string>
 
 #include "platform/operator.h"
@@ -45,4 +46,5 @@ private:
     std::string m_message;
     std::string m_hidden;                         // the job's folder while it is filled
     std::map<std::string, std::string> m_copies;  // source -> its place below the job's folder
+    std::set<std::string> m_ignored;              // can't be copied; the operator lets them go
 };

@@ -14,22 +14,22 @@
 #include "platform/files.h"
 #include "platform/ini.h"
 #include "platform/log_file.h"
+#include "platform/notice.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "queues/own_files.h"
 #include "records/job_values.h"
 
 namespace {
 
 constexpr int kLockWait = 5000;
 constexpr uint64_t kMaxIniSize = 1 << 20;
-const std::string kDrawings =
-    "*.tif;*.tiff;*.plt;*.cal;*.pdf;*.dwg;*.zip;*.psf;*.000;*.dwf;*.ps;*.hp;*.dgn;*.hp2;*.001;*.prn;*.pln";
 
 std::unique_ptr<CJobFileDef> MakeFile(const std::string& path) {
     auto file = std::make_unique<CJobFileDef>();
     file->record = std::make_unique<_tagJobFileInfo>();
     if (InitJobFileFromPath(path, *file) && HasPath(*file->record, path)) return file;
-    TraceLog("%s: the path is too long for a job.", path.c_str());
+    Notice(path + ": the path is too long for a job; the drawing is left out.");
     return nullptr;
 }
 
@@ -43,6 +43,8 @@ std::string DateTimeFormat() {
 bool ReadListJob(const std::string& path, JobFileList& files) {
     const auto listed = ReadListedFiles(path);
     if (!listed) return false;
+    for (const std::string& missing : listed.Value().missing)
+        Notice(path + ": " + missing + " is missing and left out.");
     for (const std::string& drawing : listed.Value().found)
         if (auto file = MakeFile(drawing)) files.push_back(std::move(file));
     return true;
@@ -51,8 +53,7 @@ bool ReadListJob(const std::string& path, JobFileList& files) {
 bool ReadIniJob(const std::string& path, JobFileList& files, _tagJobSettings& settings) {
     const auto bytes = ReadWholeFile(path, kMaxIniSize);
     if (!bytes) return false;
-    std::vector<std::string> drawings;
-    FindFiles(FolderOfFile(path), "*.*", kFileArchive | kFileNormal, drawings, nullptr, &kDrawings);
+    const std::vector<std::string> drawings = DrawingsOfIni(path);
     if (drawings.empty()) return false;
 
     const IniText ini = IniText::Parse(bytes.Value());
@@ -66,7 +67,8 @@ bool ReadIniJob(const std::string& path, JobFileList& files, _tagJobSettings& se
         auto file = MakeFile(drawing);
         if (!file) continue;
         _tagJobFileInfo& record = *file->record;
-        if (!penSet.empty()) WritePathField(record.penSet, penSet);
+        if (!penSet.empty() && !WritePathField(record.penSet, penSet))
+            Notice(penSet + ": the path is too long for a job; the default pens are used.");
         if (scale > 0) SplitZoomPercent(scale * 100, record.zoom, record.zoomFraction);
         if (ToInt(text("Center", "1")) == 1) record.placement = kJobPlaceCenter;
         record.mirror = ToInt(text("Mirror", "0")) == 1;

@@ -9,9 +9,10 @@ std::string DateTimeFormat();
 
 // Job files that other programs write by hand, and the job counters of queue folders.
 
-/// A text file (".txt") with one drawing a line; missing ones are left out. False when the file can't be read.
+/// A text file (".txt") with one drawing a line; missing ones are left out, and told. False when the file can't be
+/// read.
 bool ReadListJob(const std::string& path, JobFileList& files);
-/// Print options (".ini") for all drawings in the file's folder and below. False when there is none.
+/// Print options (".ini") for its drawings (see DrawingsOfIni). False when there is none.
 bool ReadIniJob(const std::string& path, JobFileList& files, _tagJobSettings& settings);
 
 /// The next number of a counter file ("LATEST.NUM", ".counter"), eight digits; the file then holds it. Empty when the

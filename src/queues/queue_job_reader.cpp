@@ -1,10 +1,8 @@
 #include "queues/queue_job_reader.h"
 
 #include <algorithm>
-#include <chrono>
 #include <filesystem>
 #include <fstream>
-#include <map>
 
 #include "core/utilities.h"
 #include "jobs/job_paths.h"
@@ -13,11 +11,14 @@
 #include "jobs/work_order_file.h"
 #include "platform/files.h"
 #include "platform/operator.h"
+#include "platform/parallel.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "queues/arrivals.h"
 #include "queues/package.h"
-#include "queues/queue_library.h"
+#include "queues/queue_journal.h"
+
+namespace fs = std::filesystem;
 
 namespace {
 
@@ -32,14 +33,9 @@ uint32_t ColorOf(int status) {
     }
 }
 
-void SetStatus(QueueJobRow& row, int status) {
-    row.status = status;
-    row.cells[kQueueStatus] = GetJobStatusName(status);
-}
-
 /// The columns that all kinds of jobs take from the job's settings.
 void FillFromSettings(QueueJobRow& row, const _tagJobSettings& job, size_t sheets) {
-    SetStatus(row, job.status);
+    SetRowStatus(row, job.status);
     row.cells[kQueueDueDate] = ReadField(job.dueDate);
     row.cells[kQueueSets] = std::to_string(job.copies);
     row.cells[kQueueSheets] = std::to_string(sheets);
@@ -58,7 +54,7 @@ void FillFromSettings(QueueJobRow& row, const _tagJobSettings& job, size_t sheet
 
 QueueJobRow FailedRow(const std::string& path, QueueJobKind kind, const std::string& reason) {
     QueueJobRow row{path, kJobError, kind, {}, true, ColorOf(kJobError)};
-    SetStatus(row, kJobError);
+    SetRowStatus(row, kJobError);
     row.cells[kQueueJobNumber] = row.cells[kQueueJobName] = GetFilePart(path, FilePart::Name);
     row.cells[kQueueFullPath] = GetFilePart(path, FilePart::Folder);
     row.cells[kQueueReason] = reason;
@@ -83,8 +79,8 @@ QueueJobRow KestrinRow(const std::string& path) {
     FillFromSettings(row, job, static_cast<size_t>(std::max(reader.GetFileCount(), 0)));
     if (row.cells[kQueueJobName].empty()) row.cells[kQueueJobName] = GetFilePart(path, FilePart::BareName);
     const std::string extension = ExtensionOf(path);
-    if (extension.ends_with("err")) SetStatus(row, kJobError);
-    if (extension.ends_with("bak")) SetStatus(row, kJobPrinted);
+    if (extension.ends_with("err")) SetRowStatus(row, kJobError);
+    if (extension.ends_with("bak")) SetRowStatus(row, kJobPrinted);
     return row;
 }
 
@@ -103,15 +99,22 @@ std::optional<QueueJobRow> WorkOrderRow(const std::string& path) {
     return row;
 }
 
-bool ChangedLately(const std::string& path) {
-    std::error_code failed;
-    const auto changed = std::filesystem::last_write_time(path, failed);
-    return !failed && std::filesystem::file_time_type::clock::now() - changed < std::chrono::minutes(1);
+/// Unpacks what waits; gives the rows of those that can't be unpacked.
+std::vector<QueueJobRow> UnpackAll(const std::string& folder, const std::vector<std::string>& candidates) {
+    std::vector<QueueJobRow> failures;
+    TakenFiles taken(QueueJournal::FileOf(fs::path(JoinPath({folder, "x"})).parent_path()));
+    for (const std::string& path : candidates) {
+        if (ExtensionOf(path) != "zip" || BelongsToJob(path) ||
+            QueueJournal::IsTaken(taken, folder, fs::path(path).lexically_relative(folder).string()))
+            continue;
+        if (const Status unpacked = TakePackage(folder, path); !unpacked)
+            failures.push_back(FailedRow(path, kQueueJobTicket, unpacked.Failure().text));
+    }
+    return failures;
 }
 
 /// The job files and packages of the queue's folder and its direct sub-folders, by name.
 std::vector<std::string> FindCandidates(const std::string& folder) {
-    namespace fs = std::filesystem;
     std::vector<std::string> found;
     const auto list = [&](const fs::path& where, const auto& enter) {
         std::error_code failed;
@@ -136,6 +139,16 @@ std::vector<std::string> FindCandidates(const std::string& folder) {
 
 }  // namespace
 
+void SetRowStatus(QueueJobRow& row, int status) {
+    row.status = status;
+    row.cells[kQueueStatus] = GetJobStatusName(status);
+    if (row.textColor) row.textColor = ColorOf(status);
+}
+
+QueueJobRow FailedRow(const std::string& path, const std::string& reason) {
+    return FailedRow(path, kQueueJobTicket, reason);
+}
+
 Status ReadTicket(const std::string& path, CJobDef& job) {
     std::ifstream file(path, std::ios::binary);
     std::string start(6, '\0');
@@ -153,62 +166,50 @@ std::optional<QueueJobRow> ReadQueueJob(const std::string& path) {
     if (extension == "pjt") return TicketRow(path);
     if (extension == "job" || extension == "jobbak" || extension == "joberr") return KestrinRow(path);
     if (extension == "dwo") return WorkOrderRow(path);
-    if (extension == "zip")
-        if (const Status usable = CheckPackage(GetFilePart(path, FilePart::Folder), path); !usable)
-            return FailedRow(path, kQueueJobTicket, usable.Failure().text);
     return std::nullopt;
 }
 
 CQueueJobReader::CQueueJobReader(const std::string& queueFile, IQueueJobList& list)
     : m_folder(GetFilePart(ToNativePath(queueFile), FilePart::Folder)), m_list(list) {}
 
-bool CQueueJobReader::Refresh() {
+Status CQueueJobReader::Refresh(Packages packages) {
     m_list.Clear();
-    if (m_folder.empty()) return false;
+    if (!IsDirectory(m_folder)) return Error{m_folder + ": the queue's folder can't be read."};
     std::vector<std::string> candidates = FindCandidates(m_folder);
-    std::map<std::string, std::string> failures;
-    bool unpacked = false;
-    for (const std::string& path : candidates) {
-        if (ExtensionOf(path) != "zip" || BelongsToTicket(m_folder, path)) continue;
-        if (const auto kind = UnpackPackage(m_folder, path); !kind) {
-            // One that is still being copied arrives later.
-            if (!ChangedLately(path)) failures[path] = kind.Failure().text;
-        } else if (RetirePackage(m_folder, path, PackageEnd::Keep)) {
-            unpacked = true;
-        }
+    std::vector<QueueJobRow> failures;
+    if (packages == Packages::Unpack &&
+        std::ranges::any_of(candidates, [](const std::string& path) { return ExtensionOf(path) == "zip"; })) {
+        failures = UnpackAll(m_folder, candidates);
+        candidates = FindCandidates(m_folder);
     }
-    if (unpacked) candidates = FindCandidates(m_folder);
-    for (const std::string& path : candidates) {
-        const auto failure = failures.find(path);
-        if (failure != failures.end())
-            m_list.AddRow(FailedRow(path, kQueueJobTicket, failure->second));
-        else if (ExtensionOf(path) != "zip")
-            if (auto row = ReadQueueJob(path)) m_list.AddRow(std::move(*row));
-    }
-    return true;
+    // A year's jobs, perhaps.
+    std::vector<std::optional<QueueJobRow>> rows(candidates.size());
+    ForEachOnThreads(static_cast<int>(rows.size()), [&](int i) {
+        const auto at = static_cast<size_t>(i);
+        rows[at] = ReadQueueJob(candidates[at]);
+    });
+    for (auto& row : rows)
+        if (row) m_list.AddRow(std::move(*row));
+    for (QueueJobRow& row : failures) m_list.AddRow(std::move(row));
+    return {};
 }
 
 bool CQueueJobReader::AddJob(const std::string& path, int row, bool sortAgain) {
-    if (row < 0) {
-        for (int i = m_list.GetRowCount() - 1; i >= 0 && row < 0; --i)
-            if (m_list.GetRow(i).path == path) row = i;
-    }
     auto content = ReadQueueJob(row < 0 ? path : m_list.GetRow(row).path);
     if (!content) return false;
-    if (row < 0)
-        row = m_list.AddRow(std::move(*content));
-    else
-        m_list.SetRow(row, std::move(*content));
-    m_list.ShowRow(row);
+    ShowJob(std::move(*content));
     if (sortAgain) m_list.SortAgain();
     return true;
 }
 
+void CQueueJobReader::ShowJob(QueueJobRow content) {
+    int row = m_list.FindRow(content.path);
+    if (row < 0) row = m_list.AddRow(std::move(content));
+    else m_list.SetRow(row, std::move(content));
+    m_list.ShowRow(row);
+}
+
 void CQueueJobReader::CollectByStatus(std::vector<std::string>& paths, int status) const {
-    for (int i = 0; i < m_list.GetRowCount(); ++i) {
-        const QueueJobRow& row = m_list.GetRow(i);
-        if (row.status != status) continue;
-        TakeQueueJob(row.path);
-        paths.push_back(row.path);
-    }
+    for (int i = 0; i < m_list.GetRowCount(); ++i)
+        if (m_list.GetRow(i).status == status) paths.push_back(m_list.GetRow(i).path);
 }

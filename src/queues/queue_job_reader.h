@@ -36,6 +36,9 @@ public:
     /// Appends; gives its place.
     virtual int AddRow(QueueJobRow row) = 0;
     virtual void SetRow(int row, QueueJobRow content) = 0;
+    virtual void DeleteRow(int row) = 0;
+    /// -1 when it isn't shown.
+    virtual int FindRow(const std::string& path) const = 0;
     virtual void ShowRow(int row) = 0;  // select and scroll to it
     virtual void SortAgain() = 0;       // as last sorted, by the first column when never; then scroll to the first row
     virtual void Clear() = 0;
@@ -48,11 +51,13 @@ public:
     CQueueJobReader(const std::string& queueFile, IQueueJobList& list);
     virtual ~CQueueJobReader() = default;
 
-    /// Reads the queue anew; unpacks packages that wait there.
-    bool Refresh();
+    /// Reads the queue anew. Packages that wait there are unpacked first, unless the queue's watch does it.
+    enum class Packages { Unpack, LeaveToWatch };
+    Status Refresh(Packages packages = Packages::Unpack);
     /// Row -1 appends (or updates the row that shows the path already); else the row is read again by its own path.
     bool AddJob(const std::string& path, int row, bool sortAgain);
-    /// The jobs given count as taken (see TakeQueueJob): they are the caller's to work on.
+    /// The same with a row that was read before.
+    void ShowJob(QueueJobRow content);
     void CollectByStatus(std::vector<std::string>& paths, int status) const;
     void ClearList() { m_list.Clear(); }
 
@@ -64,6 +69,9 @@ private:
 /// The whole job ticket. One of the older version is refused: converting it asks the operator, which a list must not.
 Status ReadTicket(const std::string& path, CJobDef& job);
 
-/// Nothing for what is no job, and for a work order without a set. A job that can't be read is a row with status
-/// "Error" and the reason.
+/// Nothing for what is no job, for packages, and for a work order without a set. A job that can't be read is a row with
+/// status "Error" and the reason.
 std::optional<QueueJobRow> ReadQueueJob(const std::string& path);
+/// A row with status "Error" and the reason, for what isn't even a job yet.
+QueueJobRow FailedRow(const std::string& path, const std::string& reason);
+void SetRowStatus(QueueJobRow& row, int status);

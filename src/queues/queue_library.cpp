@@ -12,11 +12,13 @@
 #include "kits/hotwatch/taken_files.h"
 #include "platform/files.h"
 #include "platform/log_file.h"
+#include "platform/notice.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "queues/arrivals.h"
 #include "queues/queue_file.h"
-#include "queues/queue_job_reader.h"
+#include "queues/queue_journal.h"
+#include "queues/shared_folder.h"
 
 namespace fs = std::filesystem;
 
@@ -27,92 +29,116 @@ std::string InFolder(const std::string& queueFolder, const char* extension) {
     return (folder / folder.filename()).string() + extension;
 }
 std::string MonitorFile(const std::string& queueFolder) { return InFolder(queueFolder, ".monitor"); }
-std::string TakenFile(const std::string& queueFolder) { return InFolder(queueFolder, ".taken"); }
 
 bool HasExtension(const std::string& name, const std::vector<std::string>& extensions) {
     const std::string own = fs::path(name).extension().string();
     return std::ranges::any_of(extensions, [&](const std::string& extension) { return SameNoCase(own, extension); });
 }
 
-/// What lies in the queue and was not taken, but is no arrival: tickets that were worked on already and, when the queue
-/// has no memory yet, lists and options files, which don't tell.
-Status RememberOldJobs(const std::string& folder) {
-    TakenFiles taken(TakenFile(folder));
-    const bool fresh = !taken.Exists();
-    if (const Status forgotten = taken.ForgetMissing(folder); !forgotten) return forgotten;
-    std::vector<std::string> old;
+/// The queue's memory is always there while its folder is, and without the files that went while nobody watched. Lists
+/// and options files that are older than it are no arrivals: they don't tell whether they were printed.
+Status MakeMemory(const std::string& folder) {
+    TakenFiles taken(QueueJournal::FileOf(folder));
+    if (taken.Exists())
+        return taken.Change([&](const TakenFiles::Notes& notes) {
+            TakenFiles::Changes gone;
+            for (const auto& [name, note] : notes)
+                if (!FileExists(JoinPath({folder, name}))) gone[name] = std::nullopt;
+            // A share that went away meanwhile holds nothing at all.
+            return taken.Exists() ? gone : TakenFiles::Changes();
+        });
+    TakenFiles::Changes old{{".", std::nullopt}};
     const auto look = [&](const fs::path& where, const auto& enter) {
         std::error_code failed;
         for (fs::directory_iterator at(where, failed), end; !failed && at != end; at.increment(failed)) {
             std::error_code unknown;
-            const fs::path& path = at->path();
-            if (at->is_directory(unknown) && !at->is_symlink(unknown)) {
-                enter(path);
-                continue;
-            }
-            const std::string name = path.lexically_relative(folder).string();
-            if (!HasExtension(name, {".pjt", ".dwo", ".job", ".txt", ".ini"}) || taken.Contains(name)) continue;
-            const auto row = ReadQueueJob(path.string());
-            const bool worked = row && !row->damaged && row->status != kJobPending;
-            if (worked || (fresh && HasExtension(name, {".txt", ".ini"}))) old.push_back(name);
+            if (at->is_directory(unknown) && !at->is_symlink(unknown)) enter(at->path());
+            else if (HasExtension(at->path().string(), {".txt", ".ini"}))
+                old[at->path().lexically_relative(folder).string()] = "";
         }
     };
     look(folder, [&](const fs::path& path) { look(path, [](const fs::path&) {}); });
-    return taken.TakeAll(old);
+    return taken.Change(old);
 }
+
+std::string NameOf(const MonitorName& name) { return name.user + " on " + name.station; }
 
 /// The watch over one queue: hands on what its folder reports as long as nobody else took the queue over.
 class QueueWatch : public WatchListener {
 public:
     QueueWatch(std::string folder, IQueueMonitorCallBack& callback)
-        : m_folder(std::move(folder)), m_callback(callback), m_taken(TakenFile(m_folder)) {}
+        : m_folder(std::move(folder)),
+          m_callback(callback),
+          m_taken(QueueJournal::FileOf(m_folder)),
+          m_arrivals(m_folder) {}
 
     Status Start(const _tagQueueMonitorInfo& info) {
         const auto lost = [this](const MonitorName& by) {
             m_lost = true;
-            m_callback.OnError(m_folder, "The queue is now monitored by " + by.user + " on " + by.station);
+            m_callback.OnQueueLost(m_folder, "The queue is now monitored by " + NameOf(by));
         };
+        const auto until = MonitorLock::FindHolder(MonitorFile(m_folder));
         auto lock = MonitorLock::Acquire(MonitorFile(m_folder), {info.userName, info.computerName}, info.force, lost);
         if (!lock) return lock.Failure();
         m_lock = std::move(lock.Value());
-        if (const Status remembered = RememberOldJobs(m_folder); !remembered) return remembered;
+        if (const Status made = MakeMemory(m_folder); !made) return made;
+        if (info.onLocked)
+            if (const Status ready = info.onLocked(until ? NameOf(*until) : ""); !ready) return ready;
 
         const QueueOptions& options = info.queue->options;
         const bool own = options.instantMonitoring || options.pollSeconds != QueueOptions().pollSeconds;
         const std::string printerFile = GetFilePart(QueuePrinterFile(*info.queue), FilePart::Name);
         WatchSettings settings;
         settings.folder = m_folder;
-        settings.anchor = GetFilePart(TakenFile(m_folder), FilePart::Name);
+        settings.anchor = GetFilePart(QueueJournal::FileOf(m_folder), FilePart::Name);
         settings.wanted = [extensions = info.extensions, printerFile](const std::string& name) {
             return HasExtension(name, extensions) && name != printerFile;
         };
-        settings.whole = [folder = m_folder](const std::string& path) { return IsWholeJobFile(folder, path); };
+        settings.whole = [this](const std::string& path) { return m_arrivals.IsWhole(path); };
+        settings.again = QueueJournal::MayComeAgain;
         settings.instant = own ? options.instantMonitoring : info.instantMonitoring;
         settings.interval = std::chrono::seconds(std::max(own ? options.pollSeconds : info.pollSeconds, 1));
         m_watcher = std::make_unique<FolderWatcher>(std::move(settings), *this);
         return {};
     }
 
-    bool IsKnown(const std::string& name) override { return m_taken.Contains(name); }
+    bool IsKnown(const std::string& name) override {
+        return !m_gone.contains(name) && QueueJournal::IsTaken(m_taken, m_folder, name);
+    }
     void Arrived(const std::string& name) override {
-        if (m_lost || BelongsToTicket(m_folder, JoinPath({m_folder, name}))) return;
+        if (m_lost) return;
+        ForgetGone();
         if (HasExtension(name, {".pjt"}))
             m_callback.OnNewJObArraived(m_folder, name);
-        else
-            m_callback.OnFileArraived(m_folder, name);
+        else if (!BelongsToJob(JoinPath({m_folder, name}))) m_callback.OnFileArraived(m_folder, name);
     }
     void Deleted(const std::string& name) override {
         if (m_lost) return;
-        m_taken.Forget(name);
+        m_gone[name] = std::nullopt;
         m_callback.OnFileDeleted(m_folder, name);
+    }
+    void Waits(const std::string& name, const std::string& reason) override {
+        if (!m_lost && !BelongsToJob(JoinPath({m_folder, name}))) m_callback.OnFileWaits(m_folder, name, reason);
     }
     void Trouble(const std::string& text) override { m_callback.OnError(m_folder, text); }
     void Recovered() override { m_callback.OnRecovered(m_folder); }
 
 private:
+    /// The next file of that name is another. What isn't written here is forgotten at the next start.
+    void ForgetGone() {
+        if (m_gone.empty()) return;
+        Notice(m_taken.Change([&](const TakenFiles::Notes& notes) {
+            std::erase_if(m_gone, [&](const auto& gone) { return !notes.contains(gone.first); });
+            return m_gone;
+        }));
+        m_gone.clear();
+    }
+
     const std::string m_folder;
     IQueueMonitorCallBack& m_callback;
-    TakenFiles m_taken;  // of the watcher's thread
+    TakenFiles m_taken;  // of the watcher's thread, and so is the next one
+    TakenFiles::Changes m_gone;
+    Arrivals m_arrivals;
     std::atomic<bool> m_lost = false;
     std::unique_ptr<MonitorLock> m_lock;
     std::unique_ptr<FolderWatcher> m_watcher;  // ends first
@@ -139,11 +165,10 @@ Status Create(CQueueInfo& queue) {
     if (!IsDirectory(queue.GetQueuePath())) return Error{queue.GetQueuePath() + ": there is no such folder."};
     const std::string folder = QueueFolder(queue);
     if (FileExists(QueueFile(queue))) return Error{QueueFile(queue) + ": this queue exists already."};
-    std::error_code error;
-    fs::create_directory(folder, queue.GetQueuePath(), error);  // with the rights of the folder above it
-    if (error) return Error{folder + ": " + error.message()};
+    if (!IsDirectory(folder))
+        if (const Status made = MakeSharedFolder(folder); !made) return made;
     if (const Status written = WriteQueueFiles(queue); !written) return written;
-    return RememberOldJobs(folder);
+    return MakeMemory(folder);
 }
 
 Status Monitor(const _tagQueueMonitorInfo& info) {
@@ -185,7 +210,7 @@ int StopMonitoringQueue(const std::string& queuePath, const std::string& queueNa
 int DoesQueueIsMonitoringByAnyOne(const std::string& queueFile, std::string& text) {
     const std::string folder = fs::path(ToNativePath(queueFile)).parent_path().string();
     const auto holder = MonitorLock::FindHolder(MonitorFile(folder));
-    if (holder) text = "The queue is already monitored by " + holder->user + " on " + holder->station;
+    if (holder) text = "The queue is already monitored by " + NameOf(*holder);
     return holder.has_value();
 }
 
@@ -195,12 +220,4 @@ void CleanQueueLibray() {
     const std::lock_guard lock(g_mutex);
     g_watches.clear();
     g_log = nullptr;
-}
-
-bool TakeQueueJob(const std::string& path) {
-    const fs::path file(path);
-    for (const fs::path& folder : {file.parent_path(), file.parent_path().parent_path()})
-        if (FileExists(InFolder(folder.string(), ".dvq")))
-            return TakenFiles(TakenFile(folder.string())).Take(file.lexically_relative(folder).string());
-    return true;
 }

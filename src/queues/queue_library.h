@@ -1,8 +1,10 @@
 #pragma once
 
+#include <functional>
 #include <string>
 #include <vector>
 
+#include "platform/result.h"
 #include "queues/queue_info.h"
 
 class CLogFile;
@@ -11,7 +13,8 @@ class CLogFile;
 // success; after a zero GetLastQueueError has the reason.
 
 /// Called on the library's own threads, never any more once StopMonitoringQueue returned. Each gets a folder and a name
-/// in it. A file is reported once, when it is complete, and again only after it was gone.
+/// in it. A job is reported once, when it is there with all that belongs to it, and again only after it was gone;
+/// lists, packages and the like also when they were written anew.
 class IQueueMonitorCallBack {
 public:
     virtual ~IQueueMonitorCallBack() = default;
@@ -20,8 +23,12 @@ public:
     /// Any other file with an extension of the list.
     virtual void OnFileArraived(std::string /*folder*/, std::string /*name*/) {}
     virtual void OnFileDeleted(std::string /*folder*/, std::string /*name*/) {}
-    /// The folder and what is wrong: it is away, or another station took the queue over and the watch has ended.
+    /// The folder and what is wrong: it is away.
     virtual void OnError(std::string /*folder*/, std::string /*text*/) {}
+    /// A file of either kind doesn't become whole: what it waits for. It arrives all the same when it does.
+    virtual void OnFileWaits(std::string /*folder*/, std::string /*name*/, std::string /*reason*/) {}
+    /// Another station has the queue now: nothing is reported any more.
+    virtual void OnQueueLost(std::string /*folder*/, std::string /*text*/) {}
     /// The folder that was away is back, and the watch goes on.
     virtual void OnRecovered(std::string /*folder*/) {}
 };
@@ -31,6 +38,9 @@ struct _tagQueueMonitorInfo {
     const CQueueInfo* queue = nullptr;  // not owned; needed during MonitorQueue only
     bool force = false;                 // take the queue over from another monitor
     IQueueMonitorCallBack* callback = nullptr;  // not owned; has to live until StopMonitoringQueue returned
+    /// Called before anything is reported, once the queue is this station's; a failure gives it back. With the name of
+    /// the one who had it until now, as others read it, when it was taken from him.
+    std::function<Status(const std::string& until)> onLocked;
     std::vector<std::string> extensions = {".pjt", ".zip", ".dwo", ".job", ".txt", ".ini"};
     bool instantMonitoring = false;     // these two only count when the queue's own options are at their defaults
     int pollSeconds = 15;
@@ -44,8 +54,7 @@ int ModifyQueue(CQueueInfo& queue);
 /// The queue's path and name are those of the given file, wherever the folder lies now. A failure leaves the record as
 /// it was.
 int GetQueueInfo(const std::string& queueFile, CQueueInfo& queue);
-/// Reports what arrives from now on and what arrived while nobody watched: every job that was not taken yet, but no
-/// ticket that was worked on already (its status isn't "Pending").
+/// Reports what arrives from now on and what arrived while nobody watched: every job that was not taken yet.
 int MonitorQueue(const _tagQueueMonitorInfo& info);
 /// Never from within a callback. A queue that isn't watched any more is a success.
 int StopMonitoringQueue(const std::string& queuePath, const std::string& queueName);
@@ -54,8 +63,3 @@ int DoesQueueIsMonitoringByAnyOne(const std::string& queueFile, std::string& tex
 /// Of the calling thread.
 std::string GetLastQueueError();
 void CleanQueueLibray();
-
-/// To be asked before an arrived job is worked on (WM_QUEUE_NEWJOB): true for the first asker only. The queue remembers
-/// it in its own folder, so every job is taken once, over restarts and when two stations overlap. A job whose file was
-/// deleted is forgotten.
-bool TakeQueueJob(const std::string& path);

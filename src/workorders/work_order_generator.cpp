@@ -216,6 +216,10 @@ bool CDvWorkOrderGenerator::WriteSetPackage(_tagMOSectionInfo& set, _tagMOSectio
     for (size_t i = 0; copied && i < job.files.size(); ++i) copied = files.CopyJobFile(*job.files[i]);
     if (!copied) return Fail(copied.Failure().text);
 
+    // The order begins anew, whatever its sets have behind them: a queue leaves alone what was printed.
+    job.settings->status = kJobPending;
+    job.settings->printedCount = 0;
+    WriteField(job.settings->printedDate, "");
     const std::string ticket = JoinPath({folder, jobName + ".pjs"});
     if (!CJobTicketArchiveSave(ticket).WriteJob(job)) return Fail("Failed to Create Job(" + ticket + ")");
     if (companion && !CJobExtensionFile(JoinPath({folder, jobName + ".pje"}), 0)

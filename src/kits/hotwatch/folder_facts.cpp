@@ -19,6 +19,12 @@ bool IsRemoteFolder(const std::string& folder) {
     return statfs(folder.c_str(), &facts) == 0 && std::ranges::count(kRemote, static_cast<uint32_t>(facts.f_type)) > 0;
 }
 
+FileVersion VersionOf(const std::string& path) {
+    struct stat facts;
+    if (stat(path.c_str(), &facts) != 0 || !S_ISREG(facts.st_mode)) return {};
+    return {facts.st_size, facts.st_mtim.tv_sec * 1'000'000'000 + facts.st_mtim.tv_nsec};
+}
+
 Writer FindWriter(const std::string& path) {
     const Descriptor file(open(path.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC));
     if (file.Get() < 0) return Writer::Unknown;

@@ -21,9 +21,10 @@ namespace {
 
 /// Programs on other machines close and open a file several times while they copy.
 constexpr auto kQuiet = 300ms;
-/// A file that its content says is cut off.
-constexpr auto kGivenUp = 60s;
-constexpr std::chrono::milliseconds kStep = 100ms, kStepRemote = 500ms;
+/// What isn't whole is looked into again after a part of the time that it has waited already, and at least so often.
+constexpr int kPartOfWait = 8;
+constexpr auto kLongestPause = 5s;
+constexpr std::chrono::milliseconds kStep = 100ms, kStepRemote = 500ms, kStepIdle = 1s;
 /// Events can be lost: everything is looked at from time to time.
 constexpr auto kSafetyLook = 30s;
 
@@ -59,7 +60,7 @@ void FolderWatcher::Run(std::stop_token stop) {
             m_nextLook = Clock::now() + (told ? std::max<Clock::duration>(interval, kSafetyLook) : interval);
         }
         if (m_settings.instant || look) ReportComplete(stop);
-        if (look && !m_settings.instant && !m_waiting.empty())
+        if (look && !m_settings.instant && IsInHurry())
             m_nextLook = std::min<Clock::time_point>(m_nextLook, Clock::now() + m_settings.settled);
         if (stop.stop_requested()) return;
         Wait();
@@ -70,7 +71,7 @@ void FolderWatcher::Run(std::stop_token stop) {
 void FolderWatcher::Wait() {
     Clock::duration time = m_nextLook - Clock::now();
     if (m_settings.instant && !m_waiting.empty())
-        time = std::min<Clock::duration>(time, m_remote ? kStepRemote : kStep);
+        time = std::min<Clock::duration>(time, !IsInHurry() ? kStepIdle : m_remote ? kStepRemote : kStep);
     const auto milliseconds = std::chrono::ceil<std::chrono::milliseconds>(time).count();
     pollfd wakes[] = {{m_wake.Get(), POLLIN, 0}, {m_events.Get(), POLLIN, 0}};
     poll(wakes, 2, static_cast<int>(std::clamp<int64_t>(milliseconds, 0, 3600 * 1000)));
@@ -161,7 +162,8 @@ void FolderWatcher::LookEverywhere() {
     }
     if (std::exchange(m_away, false)) m_listener.Recovered();
     std::vector<std::string> gone;
-    std::ranges::set_difference(m_done, seen, std::back_inserter(gone));
+    for (const auto& [name, version] : m_done)
+        if (!seen.contains(name)) gone.push_back(name);
     for (const auto& [name, candidate] : m_waiting)
         if (!seen.contains(name)) gone.push_back(name);
     for (const std::string& name : gone) {
@@ -172,11 +174,18 @@ void FolderWatcher::LookEverywhere() {
 
 void FolderWatcher::Found(const std::string& name, Change change) {
     if (name.ends_with(".lock")) return;  // FileLock's
-    if (m_done.contains(name) || !m_settings.wanted(name)) return;
+    if (const auto done = m_done.find(name); done != m_done.end()) {
+        if (!m_settings.again || !m_settings.again(name) || VersionOf(PathOf(name)) == done->second) return;
+        m_done.erase(done);
+    }
+    if (!m_settings.wanted(name)) return;
     const auto [place, fresh] = m_waiting.try_emplace(name);
     Candidate& candidate = place->second;
     if (change != Change::None) candidate.closed = change == Change::Closed;
-    if (fresh || change != Change::None) candidate.since = Clock::now();
+    if (fresh || change != Change::None) {
+        candidate.since = Clock::now();
+        candidate.nextLook = {};
+    }
 }
 
 void FolderWatcher::Gone(const std::string& name) {
@@ -185,8 +194,8 @@ void FolderWatcher::Gone(const std::string& name) {
 
 void FolderWatcher::GoneBelow(const std::string& prefix) {
     std::vector<std::string> names;
-    for (auto at = m_done.lower_bound(prefix); at != m_done.end() && at->starts_with(prefix); ++at)
-        names.push_back(*at);
+    for (auto at = m_done.lower_bound(prefix); at != m_done.end() && at->first.starts_with(prefix); ++at)
+        names.push_back(at->first);
     for (auto at = m_waiting.lower_bound(prefix); at != m_waiting.end() && at->first.starts_with(prefix); ++at)
         names.push_back(at->first);
     for (const std::string& name : names) Gone(name);
@@ -198,46 +207,66 @@ void FolderWatcher::GoneBelow(const std::string& prefix) {
     }
 }
 
+bool FolderWatcher::IsInHurry() const {
+    return std::ranges::any_of(m_waiting, [](const auto& waiting) { return !waiting.second.told; });
+}
+
 bool FolderWatcher::IsComplete(const std::string& name, Candidate& candidate) {
     const std::string path = PathOf(name);
-    struct stat facts;
     // Opening makes a share's client ask the server instead of its memory.
     if (m_remote) Descriptor(open(path.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC));
-    if (stat(path.c_str(), &facts) != 0 || !S_ISREG(facts.st_mode)) return false;
-    const int64_t changed = facts.st_mtim.tv_sec * 1'000'000'000 + facts.st_mtim.tv_nsec;
+    const FileVersion version = VersionOf(path);
     const auto now = Clock::now();
-    if (candidate.size != facts.st_size || candidate.changed != changed) {
-        const bool first = candidate.size < 0;
-        candidate.size = facts.st_size;
-        candidate.changed = changed;
-        if (!first) candidate.since = now;
+    if (version != candidate.version) {
+        if (candidate.version.size >= 0) {
+            candidate.since = now;
+            candidate.nextLook = {};
+            candidate.told = false;
+        }
+        candidate.version = version;
     }
     const auto unchanged = now - candidate.since;
-    if (facts.st_size == 0 || unchanged < kQuiet) return false;
+    if (version.size < 0 || unchanged < kQuiet || now < candidate.nextLook) return false;
     const Writer writer = m_remote ? Writer::Unknown : FindWriter(path);
     if (writer == Writer::Busy) return false;
     const bool told = writer == Writer::None || (candidate.closed && !m_remote);
-    if (!told && unchanged < m_settings.settled) return false;
-    return unchanged >= kGivenUp || !m_settings.whole || m_settings.whole(path);
+    return (told || unchanged >= m_settings.settled) && IsWhole(name, candidate);
+}
+
+bool FolderWatcher::IsWhole(const std::string& name, Candidate& candidate) {
+    const Status whole = candidate.version.size == 0 ? Status(Error{"The file is empty."})
+                         : m_settings.whole          ? m_settings.whole(PathOf(name))
+                                                     : Status();
+    if (whole) return true;
+    const auto now = Clock::now();
+    const Clock::duration waited = now - candidate.since;
+    candidate.nextLook = now + std::clamp<Clock::duration>(waited / kPartOfWait, kStep, kLongestPause);
+    if (waited >= m_settings.patience && !std::exchange(candidate.told, true))
+        m_listener.Waits(name, whole.Failure().text);
+    return false;
 }
 
 void FolderWatcher::ReportComplete(std::stop_token stop) {
     std::vector<std::pair<int64_t, std::string>> complete;
     for (auto at = m_waiting.begin(); at != m_waiting.end();) {
-        if (m_listener.IsKnown(at->first)) {
-            m_done.insert(at->first);
+        auto& [name, candidate] = *at;
+        const bool isComplete = IsComplete(name, candidate);
+        // While it was written somebody else may have taken it.
+        if ((isComplete || !std::exchange(candidate.asked, true)) && m_listener.IsKnown(name)) {
+            m_done[name] = VersionOf(PathOf(name));
             at = m_waiting.erase(at);
             continue;
         }
-        if (IsComplete(at->first, at->second)) complete.emplace_back(at->second.changed, at->first);
+        if (isComplete) complete.emplace_back(candidate.version.changed, name);
         ++at;
     }
     std::ranges::sort(complete);
     for (const auto& [changed, name] : complete) {
         if (stop.stop_requested()) return;
-        if (!FileExists(PathOf(name))) continue;
+        const FileVersion version = VersionOf(PathOf(name));
+        if (version.size < 0) continue;
         m_waiting.erase(name);
-        m_done.insert(name);
+        m_done[name] = version;
         m_listener.Arrived(name);
     }
 }

@@ -9,19 +9,24 @@
 #include <thread>
 #include <vector>
 
+#include "kits/hotwatch/folder_facts.h"
 #include "platform/descriptor.h"
+#include "platform/result.h"
 
 struct WatchSettings {
     std::string folder;  // with its direct sub-folders
     std::string anchor;  // name of a file that is always there: without it the folder's share is away, not empty
     std::function<bool(const std::string& name)> wanted;  // a path below the folder
-    /// Looks into the file whether it is all there. Asked when the file seems complete; a file that never is gets
-    /// reported after a while all the same.
-    std::function<bool(const std::string& path)> whole;
+    /// Looks into the file whether it is all there, with what belongs to it, or what it waits for. Asked when the file
+    /// seems complete, until it is.
+    std::function<Status(const std::string& path)> whole;
+    /// Files that arrive again when they were written again; the others are still the same file.
+    std::function<bool(const std::string& name)> again;
     bool instant = true;  // else arrivals are looked for once every interval
     std::chrono::milliseconds interval = std::chrono::seconds(15);
     std::chrono::milliseconds settled =
         std::chrono::seconds(5);  // without change: complete, where no writer can be seen
+    std::chrono::milliseconds patience = std::chrono::seconds(60);  // then it is told what a file waits for
     bool onlyByLooking = false;  // as on remote folders, which tell nothing
 };
 
@@ -32,6 +37,8 @@ public:
     /// True for files that were taken before.
     virtual bool IsKnown(const std::string& name) = 0;
     virtual void Arrived(const std::string& name) = 0;
+    /// It is not whole for long. It arrives all the same when it is, or goes.
+    virtual void Waits(const std::string& /*name*/, const std::string& /*reason*/) {}
     virtual void Deleted(const std::string& name) = 0;
     /// Once for each trouble; the watch goes on by itself when it is over.
     virtual void Trouble(const std::string& text) = 0;
@@ -40,7 +47,7 @@ public:
 };
 
 /// Reports every file of a hot folder once: when its writer has closed it or, where nobody can tell, when it has
-/// stopped changing. A file that is rewritten later is still the same file; one that was deleted in between is another.
+/// stopped changing. One that was deleted in between is another.
 class FolderWatcher {
 public:
     /// The listener has to outlive the watcher.
@@ -53,9 +60,12 @@ public:
 private:
     using Clock = std::chrono::steady_clock;
     struct Candidate {
-        int64_t size = -1, changed = 0;  // nanoseconds
-        Clock::time_point since;         // it has looked like this
-        bool closed = false;             // its writer was seen closing it
+        FileVersion version;
+        Clock::time_point since;     // it has looked like this
+        bool closed = false;         // its writer was seen closing it
+        bool asked = false;          // whether it is known
+        bool told = false;           // what it waits for
+        Clock::time_point nextLook;  // into it
     };
 
     void Run(std::stop_token stop);
@@ -73,6 +83,8 @@ private:
     void GoneBelow(const std::string& prefix);
     void ReportComplete(std::stop_token stop);
     bool IsComplete(const std::string& name, Candidate& candidate);
+    bool IsWhole(const std::string& name, Candidate& candidate);
+    bool IsInHurry() const;
     std::string PathOf(const std::string& name) const;
 
     const WatchSettings m_settings;
@@ -81,7 +93,7 @@ private:
     Descriptor m_events, m_wake;
     std::map<int, std::string> m_watches;  // -> prefix of the names in it: empty or "folder/"
     std::map<std::string, Candidate> m_waiting;
-    std::set<std::string> m_done;
+    std::map<std::string, FileVersion> m_done;
     Clock::time_point m_nextLook;
     bool m_away = false;
     std::jthread m_thread;

@@ -1,35 +1,39 @@
 #pragma once
 
-#include <set>
+#include <cstdint>
+#include <functional>
+#include <map>
+#include <optional>
 #include <string>
-#include <vector>
 
 #include "platform/result.h"
 
-/// The files of a hot folder that were taken, in a file beside them: it outlives the program and is shared by stations.
-/// Names are relative to the folder. One object for one thread; several objects and processes may use the same file.
+/// The files of a hot folder that were taken, each with a note of whoever took it, in a file beside them: it outlives
+/// the program and is shared by stations. Names are relative to the folder. One object for one thread; several objects
+/// and processes may use the same file.
 class TakenFiles {
 public:
+    using Notes = std::map<std::string, std::string>;  // name -> note, which may be empty
+    /// Name -> its new note, or nothing to forget it: the next file of that name is another.
+    using Changes = std::map<std::string, std::optional<std::string>>;
+
     explicit TakenFiles(std::string file) : m_file(std::move(file)) {}
 
+    const std::string& File() const { return m_file; }
     bool Exists() const;
-    bool Contains(const std::string& name);
-    /// True for the first who takes the name. It is on the disk before this returns; when that fails, the name still
-    /// counts as taken for this object.
-    bool Take(const std::string& name);
-    /// All at once.
-    Status TakeAll(const std::vector<std::string>& names);
-    /// The file is gone: the next one of that name is another.
-    void Forget(const std::string& name);
-    /// The same for all whose files went while nobody watched.
-    Status ForgetMissing(const std::string& folder);
-    std::set<std::string> Names();
+    /// As it is now on the disk. While the folder is away, what was known holds.
+    const Notes& Read();
+    /// From the question to the answer nobody else changes anything. All of the answer is on the disk afterwards or,
+    /// after a failure, nothing of it.
+    Status Change(const std::function<Changes(const Notes&)>& decide);
+    Status Change(const Changes& changes);
 
 private:
-    void Load();
-    Status Change(char sign, const std::vector<std::string>& names);
+    void Take(const std::string& bytes);
+    Status Append(const Changes& changes);
 
     const std::string m_file;
-    std::set<std::string> m_names;
-    uint64_t m_loadedSize = 0, m_loadedNode = 0;
+    Notes m_notes;
+    uint64_t m_end = 0;  // of the entries that were read; behind it may lie one that was cut off
+    std::string m_head;  // how the file begins: tells whether it was written anew
 };

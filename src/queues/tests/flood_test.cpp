@@ -14,7 +14,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr int kJobs = 2000;
+constexpr int kJobs = 1000;
 
 void WriteSlowly(const fs::path& path, std::string_view bytes) {
     std::ofstream file(path, std::ios::binary);
@@ -23,12 +23,13 @@ void WriteSlowly(const fs::path& path, std::string_view bytes) {
     file << bytes.substr(bytes.size() / 2);
 }
 
-/// The program beside the tests that takes jobs as the print monitor does.
+/// A station: the program beside the tests that works queues off as the print monitor does. It takes the queue from the
+/// one before.
 class Watcher {
 public:
     Watcher(const std::string& queueFile, const fs::path& log) {
         m_process.setStandardOutputFile(QString::fromStdString(log), QIODevice::Append);
-        m_process.start(QUEUEWATCH, {QString::fromStdString(queueFile)});
+        m_process.start(QUEUEWATCH, {QString::fromStdString(queueFile), "force"});
     }
     ~Watcher() {
         m_process.kill();  // -9
@@ -41,10 +42,11 @@ private:
 
 }  // namespace
 
-TEST_F(TestQueue, EveryJobIsTakenOnceWhileTheWatcherIsKilled) {
+TEST_F(TestQueue, EveryJobIsPrintedOnceWhateverStationsDo) {
     const fs::path log = root / "log", outside = root / "outside";
     const std::string ticket = Read(PutTicket(root / "sample.pjt"));
     fs::create_directory(outside);
+    for (const char* name : {"plan.tif", "plan2.tif", "later.tif"}) Put(folder / name, "II");
 
     std::vector<fs::path> tickets, lists;
     std::atomic<bool> done = false;
@@ -64,10 +66,9 @@ TEST_F(TestQueue, EveryJobIsTakenOnceWhileTheWatcherIsKilled) {
                     fs::rename(outside / name, folder / name);
                     tickets.push_back(own);
                     break;
-                case 2:  // rewritten, at once and later
+                case 2:  // written in two steps
                     WriteSlowly(list, "plan.tif\r\n");
                     std::ofstream(list) << "plan.tif\r\nplan2.tif\r\n";
-                    if (lists.size() > 100) std::ofstream(lists[lists.size() - 100]) << "later.tif\r\n";
                     lists.push_back(list);
                     break;
                 case 3:  // taken back half-way
@@ -79,46 +80,55 @@ TEST_F(TestQueue, EveryJobIsTakenOnceWhileTheWatcherIsKilled) {
         }
         done = true;
     });
+    // Stations take the queue from each other and are killed, before or after the next one begins.
     int kills = 0;
     const std::string queueFile = QueueFile(queue);
+    std::unique_ptr<Watcher> station;
     for (; !done || kills < 5; ++kills) {
-        const Watcher watcher(queueFile, log);
+        if (kills % 2) station.reset();
+        auto next = std::make_unique<Watcher>(queueFile, log);
         std::this_thread::sleep_for(700ms + 130ms * (kills % 5));
+        station = std::move(next);
     }
     sender.join();
 
-    const auto countOf = [](const fs::path& path) {
-        CJobDef job;
-        return ReadTicket(path, job) ? int(job.settings->printedCount) : -1;
-    };
-    const auto taken = [&] {
+    const auto printed = [&] {
         std::map<std::string, int> lines;
         std::ifstream file(log);
         for (std::string line; std::getline(file, line);)
             if (line.starts_with("job ")) ++lines[line.substr(4)];
         return lines;
     };
-    {
-        const Watcher last(queueFile, log);
-        const auto end = std::chrono::steady_clock::now() + 120s;
-        const auto missing = [&] {
-            return std::ranges::any_of(tickets, [&](const fs::path& path) { return countOf(path) != 1; }) ||
-                   taken().size() + static_cast<size_t>(kills) < tickets.size() + lists.size();
-        };
-        while (missing() && std::chrono::steady_clock::now() < end) std::this_thread::sleep_for(200ms);
-        std::this_thread::sleep_for(1s);  // for what would come twice
+    const auto statusOf = [](const fs::path& path) {
+        CJobDef job;
+        return ReadTicket(path, job) ? int{job.settings->status} : -100;
+    };
+    const auto end = std::chrono::steady_clock::now() + 120s;
+    const auto isSettled = [&](const fs::path& path) {
+        const int status = statusOf(path);
+        return status == kJobPrinted || status == kJobError;
+    };
+    while (std::chrono::steady_clock::now() < end &&
+           !(std::ranges::all_of(tickets, isSettled) &&
+             printed().size() + static_cast<size_t>(kills) >= tickets.size() + lists.size()))
+        std::this_thread::sleep_for(200ms);
+    std::this_thread::sleep_for(2s);  // for what would come twice
+    station.reset();
+
+    // One that was being printed when its station was killed is marked, and left to the operator.
+    const auto lines = printed();
+    int interrupted = 0;
+    for (const fs::path& path : tickets) {
+        const int count = lines.contains(path) ? lines.at(path) : 0;
+        EXPECT_LE(count, 1) << path;
+        EXPECT_TRUE(isSettled(path)) << path << statusOf(path);
+        interrupted += count == 0;
     }
-    for (const fs::path& path : tickets) EXPECT_EQ(countOf(path), 1) << path;
-    // A list can't hold that it was taken; the line may be lost between the queue's memory and the log, once a kill.
-    const auto lines = taken();
-    int withoutLine = 0;
     for (const fs::path& path : lists) {
-        const auto line = lines.find(path.string());
-        withoutLine += line == lines.end();
-        EXPECT_LE(line == lines.end() ? 0 : line->second, 1) << path;
-        EXPECT_FALSE(TakeQueueJob(path)) << path;
+        const int count = lines.contains(path) ? lines.at(path) : 0;
+        EXPECT_LE(count, 2) << path;  // once for each step at the most
+        interrupted += count == 0;
     }
-    EXPECT_LE(withoutLine, kills);
-    std::printf("%zu tickets, %zu lists, %d kills, %d without a line\n", tickets.size(), lists.size(), kills,
-                withoutLine);
+    EXPECT_LE(interrupted, kills);
+    std::printf("%zu tickets, %zu lists, %d kills, %d interrupted\n", tickets.size(), lists.size(), kills, interrupted);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <string>
 #include <vector>
 
@@ -15,6 +16,11 @@ public:
         return GetRowCount() - 1;
     }
     void SetRow(int row, QueueJobRow content) override { rows[static_cast<size_t>(row)] = std::move(content); }
+    void DeleteRow(int row) override { rows.erase(rows.begin() + row); }
+    int FindRow(const std::string& path) const override {
+        const auto found = std::ranges::find(rows, path, &QueueJobRow::path);
+        return found == rows.end() ? -1 : static_cast<int>(found - rows.begin());
+    }
     void ShowRow(int) override {}
     void SortAgain() override {}
     void Clear() override { rows.clear(); }

@@ -66,6 +66,40 @@ TEST_F(QueueSending, ADrawingNamedLikeTheTicketIsKept) {
     EXPECT_EQ(FilesOf("00000042"), "_1/00000042.pjt=drawing ");
 }
 
+TEST_F(QueueSending, AJobBeginsAnewInItsNextQueue) {
+    CJobDef job = MakeJob({Put(root / "a.tif", "1")});
+    job.settings->status = kJobPrinted;
+    job.settings->printedCount = 3;
+    WriteField(job.settings->printedDate, "01/02/26 03:04 PM");
+    WriteField(job.settings->submitDate, "01/02/26 03:00 PM");
+    ASSERT_TRUE(Send(job)) << message;
+    CJobDef sent;
+    ASSERT_TRUE(ReadTicket(folder / "00000001/00000001.pjt", sent));
+    const _tagJobSettings& s = *sent.settings;
+    EXPECT_EQ(Format("%d %d '%s' '%s' %d", s.status, s.printedCount, s.printedDate, s.submitDate, s.passthrough),
+              "0 0 '' '01/02/26 03:00 PM' 1");
+}
+
+TEST_F(QueueSending, WhatTheOperatorLetsGoIsNotPrinted) {
+    struct Ignoring : OperatorWindows {
+        int ShowMessageBox(const std::string&, const std::string&, unsigned, int, int, bool*) override {
+            return kAnswerIgnore;
+        }
+        std::optional<std::string> AskText(const std::string&, const std::string&, bool) override { return {}; }
+        std::unique_ptr<Progress> BeginProgress(const std::string&, int) override { return nullptr; }
+    } ignoring;
+    InstallOperatorWindows(&ignoring);
+    const bool sent = Send(MakeJob({Put(root / "a.tif", "1"), root / "gone.tif"}));
+    const bool nothing = Send(MakeJob({root / "gone.tif"}));
+    InstallOperatorWindows(nullptr);
+    ASSERT_TRUE(sent) << message;
+    EXPECT_FALSE(nothing);
+    CJobDef job;
+    ASSERT_TRUE(ReadTicket(folder / "00000001/00000001.pjt", job));
+    EXPECT_EQ(job.files[0]->record->enabled, 1);
+    EXPECT_EQ(job.files[1]->record->enabled, 0);
+}
+
 TEST_F(QueueSending, AFailedSendLeavesNoJobBehind) {
     EXPECT_FALSE(Send(MakeJob({Put(root / "a.tif", "1"), root / "gone.tif"})));
     EXPECT_NE(message.find("Failed to Copy Job files"), message.npos);

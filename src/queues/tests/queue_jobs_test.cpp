@@ -1,6 +1,8 @@
-#include <QCoreApplication>
 #include <zip.h>
+#include <QCoreApplication>
+#include <thread>
 
+#include "jobs/file_record.h"
 #include "platform/paths.h"
 #include "queues/queue_handler.h"
 #include "queues/queue_job_files.h"
@@ -14,12 +16,12 @@ namespace {
 
 class QueueJobs : public TestQueue {
 protected:
-    /// What the handler posts for one arrival.
+    /// What the handler posts for one arrival; "!" and the reason for a package that can't be unpacked.
     std::vector<std::string> Arrive(const std::string& name) {
         std::vector<std::string> posted;
         MessageReceiver view([&](WindowMessage& message) -> intptr_t {
-            EXPECT_EQ(message.number, WM_QUEUE_NEWJOB);
-            posted.push_back(fs::path(*message.Value<std::string>()).lexically_relative(folder));
+            if (const auto* trouble = message.Value<JobTrouble>()) posted.push_back("!" + trouble->reason);
+            else posted.push_back(fs::path(*message.Value<std::string>()).lexically_relative(folder));
             return 0;
         });
         CQueueHandler handler(view.Handle());
@@ -44,14 +46,12 @@ protected:
     std::string Listed() {
         PlainJobList list;
         CQueueJobReader reader(QueueFile(queue), list);
-        EXPECT_TRUE(reader.Refresh());
+        const Status read = reader.Refresh();
+        EXPECT_TRUE(read);
         std::string text;
         for (const QueueJobRow& row : list.rows)
             text += fs::path(row.path).lexically_relative(folder).string() + ' ' + row.cells[kQueueStatus] + '\n';
         return text;
-    }
-    void Age(const fs::path& path) {
-        fs::last_write_time(path, fs::file_time_type::clock::now() - std::chrono::hours(1));
     }
 };
 
@@ -68,15 +68,18 @@ TEST_F(QueueJobs, WorkOrdersAreSentAsAWhole) {
     EXPECT_EQ(Arrive("order/order.dwo"), Names{"order/order.dwo"});
     EXPECT_EQ(Arrive("order/set.txt"), Names{});
     EXPECT_EQ(Arrive("order/order.txt"), Names{});
-    Put(folder / "loose.dwo", "");
-    EXPECT_EQ(Arrive("loose.dwo"), Names{});
-    EXPECT_EQ(Arrive("a.txt"), Names{});
+    // One beside other jobs has only what it names.
+    Put(folder / "loose.dwo",
+        "[DVWorkOrder]\r\nName=x\r\nNoOfSections=1\r\n[Section.0]\r\nPath=.\r\nJobFileName=set.pjt\r\n");
+    EXPECT_EQ(Arrive("loose.dwo"), Names{"loose.dwo"});
+    EXPECT_EQ(Arrive("a.txt"), Names{"a.txt"});
+    EXPECT_EQ(Arrive("J/J.pjt"), Names{"J/J.pjt"});
 }
 
 TEST_F(QueueJobs, PackagesBecomeJobFolders) {
     const std::string ticket = Read(PutTicket(root / "sample.pjt"));
     PutZip(folder / "drawings.zip", {{"a.tif", "1"}, {"sub/b.pdf", "2"}});
-    PutZip(folder / "ticket.zip", {{"job.pjt", ticket}});
+    PutZip(folder / "ticket.zip", {{"job.pjt", ticket}, {"a.tif", "1"}});
     PutZip(folder / "order.zip", {{"order.dwo", "x"}, {"set/set.pjs", ticket}});
     for (const char* name : {"drawings.zip", "ticket.zip", "order.zip"}) EXPECT_EQ(Arrive(name), Names{}) << name;
     CJobDef job;
@@ -92,9 +95,29 @@ TEST_F(QueueJobs, PackagesBecomeJobFolders) {
 
     // The list doesn't unpack what was unpacked. A second package of a name leaves the first one's files alone.
     EXPECT_EQ(Listed(), "drawings/Job.pjt Pending\nticket/job.pjt Pending\n");
-    PutZip(folder / "ticket.zip", {{"job.pjt", ticket}});
+    PutZip(folder / "ticket.zip", {{"job.pjt", ticket}, {"a.tif", "2"}});
     Arrive("ticket.zip");
     EXPECT_EQ(Listed(), "drawings/Job.pjt Pending\nticket/job.pjt Pending\nticket_1/job.pjt Pending\n");
+}
+
+TEST_F(QueueJobs, APackageHandsOutOnlyWhatItHolds) {
+    // A station's own ticket may name drawings anywhere, one from outside would print those of others.
+    const fs::path secret = Put(root / "other customer/secret.plt", "secret");
+    CJobDef job = MakeJob({secret, root / "elsewhere/_1/b.plt"});
+    ASSERT_TRUE(CJobTicketArchiveSave(root / "sample.pjt").WriteJob(job));
+    const std::string ticket = Read(root / "sample.pjt");
+    PutZip(folder / "theirs.zip", {{"job.pjt", ticket}, {"_1/b.plt", "b"}});
+    const Names refused = Arrive("theirs.zip");
+    ASSERT_EQ(refused.size(), 1u);
+    EXPECT_NE(refused[0].find("secret.plt, which it doesn't hold"), std::string::npos) << refused[0];
+    EXPECT_FALSE(fs::exists(folder / "theirs"));
+
+    PutZip(folder / "whole.zip", {{"job.pjt", ticket}, {"secret.plt", "own"}, {"_1/b.plt", "b"}});
+    EXPECT_EQ(Arrive("whole.zip"), Names{});
+    CJobDef read;
+    ASSERT_TRUE(ReadTicket(folder / "whole/job.pjt", read));
+    EXPECT_EQ(Read(GetFilePath(*read.files[0]->record)), "own");
+    EXPECT_EQ(Read(GetFilePath(*read.files[1]->record)), "b");
 }
 
 TEST_F(QueueJobs, DamagedJobsAreMarkedAndTheOthersGoOn) {
@@ -106,16 +129,32 @@ TEST_F(QueueJobs, DamagedJobsAreMarkedAndTheOthersGoOn) {
     PutZip(folder / "locked.zip", {{"a.tif", "1"}}, true);
     PutZip(folder / "slip.zip", {{"../../a.pjt", ticket}, {"b.pjt", ticket}});
     Put(folder / "half.zip", Read(PutZip(root / "whole.zip", {{"a", "1"}})).substr(0, 40));
-    for (const char* name : {"locked.zip", "slip.zip", "half.zip"}) {
-        EXPECT_EQ(Arrive(name), Names{name});  // the monitor shows it
-        EXPECT_TRUE(ReadQueueJob(folder / name)->damaged) << name;
-        Age(folder / name);
+    std::string broken = Read(PutZip(root / "sums.zip", {{"a.tif", std::string(2000, 'x')}}));
+    broken[45] ^= 1;  // its check sum tells
+    Put(folder / "sums.zip", broken);
+    for (const char* name : {"locked.zip", "slip.zip", "half.zip", "sums.zip"}) {
+        const Names posted = Arrive(name);
+        ASSERT_EQ(posted.size(), 1u) << name;
+        EXPECT_TRUE(posted[0].starts_with("!") && posted[0].find(name) != std::string::npos) << posted[0];
     }
-    EXPECT_EQ(Listed(), "bad.job Error\ncut.pjt Error\ngood/good.pjt Received\nhalf.zip Error\nlocked.zip Error\n"
-                        "old.pjt Error\nslip.zip Error\n");
+    EXPECT_EQ(Listed(),
+              "bad.job Error\ncut.pjt Error\ngood/good.pjt Received\nold.pjt Error\n"
+              "half.zip Error\nlocked.zip Error\nslip.zip Error\nsums.zip Error\n");
     EXPECT_FALSE(fs::exists(root / "a.pjt"));
     for (const auto& entry : fs::directory_iterator(folder))  // nothing half-unpacked
         EXPECT_TRUE(!entry.is_directory() || entry.path().filename() == "good") << entry.path();
+}
+
+TEST_F(QueueJobs, APackageThatCanNotBePutAsideIsUnpackedOnce) {
+    PutZip(folder / "plans.zip", {{"a.tif", "1"}});
+    fs::create_directories(folder / "plans.zip.bak/full");  // in the way of its new name
+    EXPECT_EQ(Arrive("plans.zip"), Names{});
+    EXPECT_EQ(Listed(), "plans/Job.pjt Pending\n");
+    DeleteFolder(folder / "plans");  // printed and filed
+    EXPECT_EQ(Listed(), "");
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    PutZip(folder / "plans.zip", {{"a.tif", "another"}});
+    EXPECT_EQ(Listed(), "plans/Job.pjt Pending\n");
 }
 
 TEST_F(QueueJobs, JobFilesWrittenByHand) {
@@ -142,6 +181,13 @@ TEST_F(QueueJobs, JobFilesWrittenByHand) {
     EXPECT_EQ(record.zoom, -50);
     EXPECT_EQ(record.zoomFraction, 50);
     EXPECT_FALSE(ReadIniJob(Put(folder / "empty/job.ini", ini), files, settings));
+
+    // Among the jobs of others.
+    for (const char* name : {"1/other.plt", "mine.plt", "next.plt"}) Put(folder / name, "IN;");
+    files.clear();
+    EXPECT_TRUE(ReadIniJob(Put(folder / "mine.ini", ini), files, settings));
+    ASSERT_EQ(files.size(), 1u);
+    EXPECT_EQ(GetFilePath(*files[0]->record), folder / "mine.plt");
 }
 
 TEST_F(QueueJobs, CountersKeepTheirTwelveBytes) {

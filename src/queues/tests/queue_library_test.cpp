@@ -6,6 +6,7 @@
 
 #include "platform/paths.h"
 #include "platform/secrets.h"
+#include "queues/queue_journal.h"
 #include "queues/tests/test_queue.h"
 
 using namespace std::chrono_literals;
@@ -17,6 +18,7 @@ public:
     void OnNewJObArraived(std::string, std::string name) override { Note("job " + name); }
     void OnFileArraived(std::string, std::string name) override { Note("file " + name); }
     void OnError(std::string, std::string text) override { Note(text); }
+    void OnQueueLost(std::string, std::string text) override { Note(text); }
     bool WaitFor(const std::string& text) {
         std::unique_lock lock(m_mutex);
         return m_changed.wait_for(lock, 20s, [&] { return m_all.find(text) != m_all.npos; });
@@ -44,6 +46,12 @@ _tagQueueMonitorInfo Request(const CQueueInfo& queue, IQueueMonitorCallBack& rep
     info.queue = &queue;
     info.callback = &reports;
     return info;
+}
+
+/// True for the first.
+bool Take(const std::string& folder, const std::string& name) {
+    const auto fresh = QueueJournal(folder, "anna").Claim({JoinPath({folder, name})}, JobStage::Taken);
+    return fresh && fresh.Value().size() == 1;
 }
 
 }  // namespace
@@ -146,17 +154,17 @@ TEST_F(TestQueue, WhatIsNoQueueIsRefused) {
 }
 
 TEST_F(TestQueue, AWatchGoesOnWhereTheLastOneEnded) {
-    PutTicket(folder / "printed/printed.pjt", kJobPrinted);
     Put(QueuePrinterFile(queue), "[PrinterInfo]\nRolls=2\n");
     PutTicket(folder / "new/new.pjt");
     Put(folder / "new/notes.txt", "a drawing of that job");
+    Put(folder / "a.tif", "II");
     Put(folder / "list.txt", "a.tif");
     Reports first;
     ASSERT_TRUE(MonitorQueue(Request(queue, first, "anna"))) << GetLastQueueError();
     ASSERT_TRUE(first.WaitFor("job new/new.pjt"));
     ASSERT_TRUE(first.WaitFor("file list.txt"));
-    EXPECT_TRUE(TakeQueueJob(folder / "new/new.pjt"));
-    EXPECT_FALSE(TakeQueueJob(folder / "new/new.pjt"));
+    EXPECT_TRUE(Take(folder, "new/new.pjt"));
+    EXPECT_FALSE(Take(folder, "new/new.pjt"));
 
     QProcess other;
     other.setProcessChannelMode(QProcess::MergedChannels);
@@ -175,7 +183,7 @@ TEST_F(TestQueue, AWatchGoesOnWhereTheLastOneEnded) {
 
     PutTicket(folder / "new/new.pjt");
     ASSERT_TRUE(second.WaitFor("job new/new.pjt"));
-    EXPECT_TRUE(TakeQueueJob(folder / "new/new.pjt"));
+    EXPECT_TRUE(Take(folder, "new/new.pjt"));
 
     // Another program takes the queue by force; this one hears of it and reports nothing more.
     other.start(QUEUEWATCH, {QString::fromStdString(QueueFile(queue)), "force"});
@@ -187,7 +195,6 @@ TEST_F(TestQueue, AWatchGoesOnWhereTheLastOneEnded) {
     EXPECT_NE(lines.find("late.pjt"), lines.npos);
     StopMonitoringQueue(root, "Plots");
     EXPECT_EQ(second.All().find("late.pjt"), std::string::npos);
-    EXPECT_EQ((first.All() + second.All()).find("printed"), std::string::npos);
     EXPECT_EQ((first.All() + second.All()).find("notes"), std::string::npos);
     EXPECT_EQ((first.All() + second.All()).find("Plots.ini"), std::string::npos);
     other.terminate();

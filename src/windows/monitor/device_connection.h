@@ -11,7 +11,7 @@
 #include "devices/device_interface.h"
 #include "devices/notification.h"
 #include "platform/messages.h"
-#include "windows/monitor/background_work.h"
+#include "queues/background_work.h"
 
 class CDeviceManager;
 

@@ -48,7 +48,7 @@ void CPrintMonitorView::ConnectDevice(DevicePtr device) {
     }
     m_device = device;
     m_waitsForPrinter = false;
-    const std::string printerFile = m_watch ? QueuePrinterFile(m_watch->queue) : std::string();
+    const std::string printerFile = m_watch ? QueuePrinterFile(m_watch->work->Queue()) : std::string();
     m_connection = std::make_unique<DeviceConnection>(devices, *device, printerFile,
                                                       [this](const DeviceReport& report) { ShowDevice(report); });
     ShowTitles();

@@ -11,11 +11,11 @@
 #include "jobs/kestrin_job.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "queues/job_completion.h"
 #include "queues/queue_info.h"
 #include "queues/queue_job_files.h"
 #include "queues/queue_job_reader.h"
 #include "records/job_values.h"
-#include "windows/monitor/job_completion.h"
 #include "windows/sendto/send_to.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include <memory>
 #include <string>
 
-#include "windows/monitor/background_work.h"
+#include "queues/background_work.h"
 
 class CQueueInfo;
 

@@ -126,27 +126,19 @@ CPrintMonitorView::~CPrintMonitorView() {
 intptr_t CPrintMonitorView::OnMessage(WindowMessage& message) {
     const std::string* text = message.Value<std::string>();
     switch (message.number) {
-        case WM_QUEUE_NEWJOB:
-            if (text) Arrived(*text, Arrival::New);
-            break;
-        case WM_QUEUE_NEWS:
-            if (text) Tell(*text);
-            break;
         case WM_QUEUE_OPENFILE: StartQueueMonitoring(text ? *text : std::string()); break;
         case WM_DISPATCH_JOBDONE:  // of a job editor that had one of the queue's jobs
             if (const auto* done = message.Value<DispatchJobDone>(); done && m_watch)
-                m_watch->sending->Complete(done->jobPath, done->success);
+                m_watch->work->EndElsewhere(done->jobPath, done->success);
             break;
         default: break;
     }
     return 0;
 }
 
-void CPrintMonitorView::Tell(const std::string& text) { m_strip->Tell(text); }
-
 void CPrintMonitorView::ShowTitles() {
     const std::string device = m_device ? m_device->DeviceName : "",
-                      queue = m_watch ? m_watch->queue.GetQueuName() : "";
+                      queue = m_watch ? m_watch->work->Queue().GetQueuName() : "";
     m_printerTitle->setText(TitleText(device, kTextPrinter));
     m_queueTitle->setText(TitleText(queue, kTextQueue));
     std::string title = LoadResString(kTextMonitoring);

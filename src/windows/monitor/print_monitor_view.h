@@ -2,13 +2,12 @@
 
 #include <QTimer>
 #include <QWidget>
-#include <deque>
 #include <memory>
 
-#include "queues/queue_handler.h"
-#include "queues/queue_job_reader.h"
+#include "queues/queue_work.h"
 #include "windows/controls/documents.h"
 #include "windows/monitor/device_connection.h"
+#include "windows/monitor/notice_mails.h"
 #include "windows/monitor/queue_sending.h"
 
 class DevicePanel;
@@ -21,9 +20,8 @@ struct SendToChoice;
 struct WorkOrderTarget;
 
 /// The print monitor: one connected printer with its rolls and jobs, and one hot-folder queue whose jobs it prints,
-/// shows or holds, as the queue says. Arriving jobs are worked off one after the other, so that never two questions
-/// stand at once.
-class CPrintMonitorView : public QWidget, public IDocumentView {
+/// shows or holds, as the queue says. It shows the queue's work (QueueWork) and sends what that hands it.
+class CPrintMonitorView : public QWidget, public IDocumentView, private IQueueStation {
     Q_OBJECT
 public:
     /// The frame outlives the view.
@@ -43,7 +41,7 @@ public:
     // ---- IDocumentView ----
     QWidget* Widget() override { return this; }
     WindowHandle Messages() const override { return m_receiver.Handle(); }
-    std::string Path() const override { return m_watch ? QueueFile(m_watch->queue) : std::string(); }
+    std::string Path() const override { return m_watch ? QueueFile(m_watch->work->Queue()) : std::string(); }
     bool OnInitialUpdate() override;
     bool OnCommand(int command) override;
     std::optional<CommandState> GetCommandState(int command) const override;
@@ -53,42 +51,30 @@ public:
 private:
     /// What stands as long as a queue is monitored.
     struct Watch {
-        CQueueInfo queue;
-        std::unique_ptr<CQueueHandler> handler;
-        std::unique_ptr<CQueueJobReader> reader;
+        std::shared_ptr<QueueWork> work;
         std::shared_ptr<QueueSending> sending;
+        std::shared_ptr<NoticeMails> mails;
     };
-    enum class Arrival {
-        New,
-        Waiting,
-        Unsent
-    };  // Waiting: found at the start; Unsent: taken before, and not sent since the program ended or the folder was
-        // away
-    struct ArrivedJob {
-        std::string path;
-        Arrival how;
-    };
+
+    // ---- IQueueStation: queue_processing.cpp ----
+    void JobArrived(const std::string& path) override;
+    bool WantsToPrint(const std::string& path) override;
+    void Send(const std::string& path, SendCause cause) override;
+    void Tell(const std::string& text) override;
+    void QueueChanged() override;
+    void QueueLost(const std::string& text) override;
 
     QWidget* MakeSide();
     intptr_t OnMessage(WindowMessage& message);
     void ShowTitles();
-    void Tell(const std::string& text);
 
-    DevicePtr FindPrinter(const CQueueInfo& queue) const;
-    bool Monitor(const CQueueInfo& queue, const DevicePtr& device, bool force);
-    void WatchQueueFolder(bool force);
+    bool WatchQueueFolder(bool force);
     void RemoveOldBackups() const;
-    void ShowLastChecked();
     SendingEvents MakeEvents();
 
     // Jobs: queue_processing.cpp
-    void Arrived(std::string path, Arrival how);
-    void ProcessNext();
-    void OnNewQueueJob(const ArrivedJob& job);
-    void ProcessQueueJob(const std::string& path);
     void MailCustomer(const std::string& workOrder);
-    bool WantsToPrint(const std::string& path, bool isOrder);
-    bool SubmitQueueJob(const std::string& path);
+    void SubmitQueueJob(const std::string& path);
     std::optional<SendToChoice> AskWhereTo(const CJobDef& job);
     void SendDispatch(std::unique_ptr<CDispatchInfo> item);
     void SubmitWorkOrder(const std::string& path, bool useMonitorTarget, bool makeSummary, bool mailCustomer);
@@ -103,7 +89,6 @@ private:
     void OnOpenJobInJobWindow(const std::string& path);
     void OnSetJobStatus(const std::string& path, int status);
     void OnEditJobInfo(const std::string& path);
-    void RefreshRow(const std::string& path);
 
     void ShowDevice(const DeviceReport& report);
     void ShowPrinterJobMenu(const QPoint& place, int column);
@@ -114,8 +99,6 @@ private:
     std::shared_ptr<Watch> m_watch;  // questions may stand while it ends: whoever asks compares afterwards
     DevicePtr m_device;
     std::unique_ptr<DeviceConnection> m_connection;
-    std::deque<ArrivedJob> m_arrived;
-    bool m_isProcessing = false;
     bool m_waitsForPrinter = false;  // the operator named none: nobody is asked again until one is connected
     DevicePtr m_target;              // keeps the printer that was chosen for a work order
 

@@ -3,6 +3,8 @@
 
 #include "core/operator.h"
 #include "core/strings.h"
+#include "platform/paths.h"
+#include "platform/text.h"
 #include "windows/controls/dialog_parts.h"
 #include "windows/controls/main_frame_interface.h"
 #include "windows/monitor/job_details.h"
@@ -21,6 +23,8 @@ constexpr struct {
 
 bool Asked(int text) { return AskOperator(kBoxYesNo | kBoxQuestion, LoadResString(text)) == kAnswerYes; }
 
+bool IsWorkOrder(const std::string& path) { return SameNoCase(GetFilePart(path, FilePart::Extension), "dwo"); }
+
 }  // namespace
 
 void CPrintMonitorView::ShowQueueJobMenu(const QPoint& place, int column) {
@@ -29,7 +33,7 @@ void CPrintMonitorView::ShowQueueJobMenu(const QPoint& place, int column) {
     // The rows move while the menu stands.
     const std::string path = selected->path;
     const QueueJobKind kind = selected->kind;
-    const int type = m_watch->queue.descriptor.type;
+    const int type = m_watch->work->Queue().descriptor.type;
     QMenu menu(this);
     const auto add = [&](int text, auto command) {
         menu.addAction(ResText(text), this, [this, command, path] { (this->*command)(path); });
@@ -53,49 +57,38 @@ void CPrintMonitorView::ShowQueueJobMenu(const QPoint& place, int column) {
     menu.exec(place);
 }
 
-void CPrintMonitorView::RefreshRow(const std::string& path) {
-    const int row = m_queueJobs->FindRow(path);
-    if (m_watch && row >= 0) m_watch->reader->AddJob(path, row, false);
-}
-
 void CPrintMonitorView::OnSubmitJob(const std::string& path) {
-    const QPointer<CPrintMonitorView> self(this);
     m_waitsForPrinter = false;
-    if (path.ends_with(".dwo"))
-        SubmitWorkOrder(path, false, false, false);
-    else
-        SubmitQueueJob(path);
-    if (self) RefreshRow(path);
+    if (const auto watch = m_watch) watch->work->Submit(path);
 }
 
 void CPrintMonitorView::OnDeleteQueueJob(const std::string& path) {
     const QPointer<CPrintMonitorView> self(this);
     const auto watch = m_watch;
     if (!Asked(kTextAskDelete) || !self || !watch || m_watch != watch) return;
-    if (watch->sending->IsSending(path)) return Tell(path + ": this job is being sent. Cancel it first.");
-    if (!RemoveJobFiles(path, QueueFolder(watch->queue))) return Tell(path + ": the job could not be deleted.");
-    if (const int row = m_queueJobs->FindRow(path); row >= 0) m_queueJobs->DeleteRow(row);
+    if (const Status removed = watch->work->Remove(path); !removed) Tell(removed.Failure().text);
 }
 
 void CPrintMonitorView::OnOpenJobInJobWindow(const std::string& path) {
-    if (path.ends_with(".dwo"))
-        m_frame.PostWorkOrderToPane(path, kOpenFromQueue);
+    if (IsWorkOrder(path)) m_frame.PostWorkOrderToPane(path, kOpenFromQueue);
     else
         m_frame.OpenFilesInNewJob(path);
 }
 
 void CPrintMonitorView::OnSetJobStatus(const std::string& path, int status) {
     const QPointer<CPrintMonitorView> self(this);
-    if (Asked(kTextAskStatus) && self && WriteJobStatus(path, status)) RefreshRow(path);
+    const auto watch = m_watch;
+    if (!Asked(kTextAskStatus) || !self || !watch || m_watch != watch) return;
+    if (const Status set = watch->work->SetStatus(path, status); !set) Tell(set.Failure().text);
 }
 
 void CPrintMonitorView::OnEditJobInfo(const std::string& path) {
     const QPointer<CPrintMonitorView> self(this);
-    const bool isOrder = path.ends_with(".dwo");
-    if (!isOrder && !path.ends_with(".pjt")) return;
+    const bool isOrder = IsWorkOrder(path);
+    if (!isOrder && !SameNoCase(GetFilePart(path, FilePart::Extension), "pjt")) return;
     const JobAnswer answer =
         isOrder ? ShowWorkOrderDetails(m_frame.Services(), path, this) : ShowJobDetails(path, this);
-    if (!self) return;
+    if (!self || !m_watch) return;
     if (answer == JobAnswer::Submit) return OnSubmitJob(path);
-    if (answer != JobAnswer::Cancelled) RefreshRow(path);
+    if (answer != JobAnswer::Cancelled) m_watch->work->ShowJob(path);
 }

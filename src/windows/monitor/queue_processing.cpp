@@ -5,6 +5,7 @@
 #include "core/operator.h"
 #include "core/settings.h"
 #include "core/strings.h"
+#include "devices/device_manager.h"
 #include "dispatch/dispatch_manager.h"
 #include "platform/files.h"
 #include "platform/log_file.h"
@@ -18,6 +19,7 @@
 #include "windows/monitor/job_details.h"
 #include "windows/monitor/job_lists.h"
 #include "windows/monitor/print_monitor_view.h"
+#include "windows/monitor/queue_selection_dialog.h"
 #include "windows/monitor/sending_strip.h"
 #include "windows/sendto/send_to.h"
 #include "workorders/client_destinations.h"
@@ -33,86 +35,50 @@ std::string ExtensionOf(const std::string& path) { return FoldCase(GetFilePart(p
 
 }  // namespace
 
-// ---- Arrivals, one after the other ---------------------------------------------------------------------------------
+// ---- What the queue's work asks and tells --------------------------------------------------------------------------
 
-void CPrintMonitorView::Arrived(std::string path, Arrival how) {
-    // One of a queue that was monitored before comes again when that queue is opened.
-    if (!m_watch || !path.starts_with(QueueFolder(m_watch->queue) + "/")) return;
-    m_arrived.push_back({std::move(path), how});
-    if (m_arrived.size() == 1) QMetaObject::invokeMethod(this, [this] { ProcessNext(); }, Qt::QueuedConnection);
+void CPrintMonitorView::JobArrived(const std::string& path) {
+    const QString shown = QString::fromStdString(path);
+    m_lastJob->setText(QString::fromStdString(FormatTime(LocalTimeNow(), DateTimeFormat())) + "\n " +
+                       shown.right(kShownPath));
+    m_lastJob->setToolTip(shown);
+    m_watch->mails->JobArrived(m_watch->work->Queue(), path);
+    if (ExtensionOf(path) == "dwo") MailCustomer(path);
 }
 
-void CPrintMonitorView::ProcessNext() {
-    // A question about one job may stand for long; the others wait for its answer.
-    if (m_isProcessing || !m_watch || m_arrived.empty()) return;
-    const QPointer<CPrintMonitorView> self(this);
-    m_isProcessing = true;
-    const ArrivedJob job = m_arrived.front();
-    m_arrived.pop_front();
-    OnNewQueueJob(job);
-    if (!self) return;
-    m_isProcessing = false;
-    // The windows live in between.
-    if (!m_arrived.empty()) QMetaObject::invokeMethod(this, [this] { ProcessNext(); }, Qt::QueuedConnection);
+void CPrintMonitorView::Tell(const std::string& text) { m_strip->Tell(text); }
+
+void CPrintMonitorView::QueueChanged() {
+    const CQueueInfo& queue = m_watch->work->Queue();
+    const DevicePtr device = FindQueuePrinter(queue, m_frame.Services().devices.GetDeviceList());
+    if (!device || (m_device && m_device->DeviceName == device->DeviceName)) return;
+    DisconnectDevice();
+    ConnectDevice(device);
 }
 
-void CPrintMonitorView::OnNewQueueJob(const ArrivedJob& job) {
-    const std::string& path = job.path;
-    const QPointer<CPrintMonitorView> self(this);
-    const auto watch = m_watch;
-    if (job.how == Arrival::New) {
-        if (!TakeQueueJob(path)) return;
-        TraceLog("***New Job in Q: %s", path.c_str());
-        const QString shown = QString::fromStdString(path);
-        m_lastJob->setText(QString::fromStdString(FormatTime(LocalTimeNow(), DateTimeFormat())) + "\n " +
-                           shown.right(kShownPath));
-        m_lastJob->setToolTip(shown);
-    }
-    if (job.how == Arrival::Unsent) {
-        if (ExtensionOf(path) == "dwo")
-            SubmitWorkOrder(path, true, false, false);
-        else
-            SubmitQueueJob(path);
-    } else {
-        ProcessQueueJob(path);
-    }
-    if (self && m_watch == watch) watch->reader->AddJob(path, -1, true);
+void CPrintMonitorView::QueueLost(const std::string& text) {
+    Tell(text);
+    StopQueueMonitoring();
 }
 
-void CPrintMonitorView::ProcessQueueJob(const std::string& path) {
-    TraceLog("Process Queue Job: %s", path.c_str());
-    const auto watch = m_watch;
-    const std::string extension = ExtensionOf(path);
-    const bool isOrder = extension == "dwo", isDirect = watch->queue.descriptor.type == kQueueDirect;
-    watch->sending->mails.JobArrived(watch->queue, path);
-    if (!isOrder && extension != "pjt" && extension != "pjs" && extension != "job" && extension != "txt" &&
-        extension != "ini")
-        return;
-
-    if (isDirect) watch->sending->Remember(path);
-    WriteJobStatus(path, kJobReceived);
-    if (isOrder) MailCustomer(path);
-    const QPointer<CPrintMonitorView> self(this);
-    const bool prints = WantsToPrint(path, isOrder);
-    if (!self || m_watch != watch) return;
-    if (!isOrder) TraceLog("Job Printing... %s", prints ? "Yes" : "No");
-    if (!prints) return;
-    if (isOrder)
-        SubmitWorkOrder(path, isDirect, watch->queue.options.printWorkOrder, true);
-    else
-        SubmitQueueJob(path);
+void CPrintMonitorView::Send(const std::string& path, SendCause cause) {
+    if (ExtensionOf(path) != "dwo") return SubmitQueueJob(path);
+    const CQueueInfo& queue = m_watch->work->Queue();
+    const bool isNew = cause == SendCause::New;
+    const bool isUnattended = queue.descriptor.type == kQueueDirect && cause != SendCause::Submitted;
+    SubmitWorkOrder(path, isUnattended, isNew && queue.options.printWorkOrder, isNew);
 }
 
 void CPrintMonitorView::MailCustomer(const std::string& workOrder) {
     CDvWorkOrderGenerator generator;
     _tagWorkOrderData order;
     if (generator.GenerateSummaryFromFile(workOrder, order, false))
-        m_watch->sending->mails.OrderReceived(order.FormName, ReadField(order.Address.email));
+        m_watch->mails->OrderReceived(order.FormName, ReadField(order.Address.email));
 }
 
-bool CPrintMonitorView::WantsToPrint(const std::string& path, bool isOrder) {
-    const CQueueInfo& queue = m_watch->queue;
-    if (queue.descriptor.type == kQueueDirect) return true;
+bool CPrintMonitorView::WantsToPrint(const std::string& path) {
+    const CQueueInfo& queue = m_watch->work->Queue();
+    const bool isOrder = ExtensionOf(path) == "dwo";
     if (queue.descriptor.type != kQueueAcknowledge) return false;
     if (queue.options.showJobDetails)
         return (isOrder ? ShowWorkOrderDetails(m_frame.Services(), path, this) : ShowJobDetails(path, this)) ==
@@ -123,46 +89,33 @@ bool CPrintMonitorView::WantsToPrint(const std::string& path, bool isOrder) {
 
 // ---- Sending -------------------------------------------------------------------------------------------------------
 
-bool CPrintMonitorView::SubmitQueueJob(const std::string& path) {
+void CPrintMonitorView::SubmitQueueJob(const std::string& path) {
     const QPointer<CPrintMonitorView> self(this);
     const auto watch = m_watch;
-    if (!watch) return false;
-    if (watch->sending->IsSending(path)) {
-        Tell(path + ": this job is being sent already.");
-        return false;
-    }
+    const CQueueInfo& queue = watch->work->Queue();
+    const bool isDirect = queue.descriptor.type == kQueueDirect;
     auto job = [&] {
-        const UnattendedWork quiet(watch->queue.descriptor.type == kQueueDirect);
+        const UnattendedWork quiet(isDirect);
         return ReadQueuedJob(path);
     }();
-    if (!self || m_watch != watch) return false;
-    if (!job) {
-        watch->sending->GiveUp(path, job.Failure().text);
-        return false;
-    }
-    const bool asks = watch->queue.descriptor.type == kQueueAcknowledge ||
-                      (GoesToPrinter(watch->queue.options) && !m_device);
+    if (!job) return watch->work->GiveUp(path, job.Failure().text);
+    if (queue.options.destinationKind == kDispatchQueue && queue.options.queueFile == QueueFile(queue))
+        return watch->work->GiveUp(path, "the queue is its own destination");
     std::optional<SendToChoice> choice;
-    if (asks) {
+    if (!isDirect || (GoesToPrinter(queue.options) && !m_device)) {
         choice = AskWhereTo(job.Value());
-        if (!self || m_watch != watch) return false;
-        if (!choice) {
-            watch->sending->Forget(path);
-            return false;
-        }
+        if (!self || m_watch != watch || !choice) return watch->work->Leave(path);
     }
     const DevicePtr device = choice ? choice->device : m_device;
-    SendDispatch(
-        BuildQueueDispatch(path, std::move(job.Value()), watch->queue, device.get(), choice ? &*choice : nullptr));
-    return true;
+    SendDispatch(BuildQueueDispatch(path, std::move(job.Value()), queue, device.get(), choice ? &*choice : nullptr));
 }
 
 std::optional<SendToChoice> CPrintMonitorView::AskWhereTo(const CJobDef& job) {
     const auto watch = m_watch;
-    const bool isDirect = watch->queue.descriptor.type == kQueueDirect;
+    const bool isDirect = watch->work->Queue().descriptor.type == kQueueDirect;
     if (isDirect && m_waitsForPrinter) return std::nullopt;
     const QPointer<CPrintMonitorView> self(this);
-    QueueOptions preset = OptionsForJob(watch->queue, job);
+    QueueOptions preset = OptionsForJob(watch->work->Queue(), job);
     if (m_device) preset.printerName = m_device->DeviceName;
     auto choice = AskSendTo(m_frame.Services(), {.kind = preset.destinationKind, .preset = preset}, this);
     if (!self || m_watch != watch || !isDirect) return choice;
@@ -182,14 +135,14 @@ void CPrintMonitorView::SendDispatch(std::unique_ptr<CDispatchInfo> item) {
     m_strip->Add(path, item->GetProgressSteps());
     if (item->kind == kDispatchQueue) return m_watch->sending->CopyIntoQueue(std::move(item));
     if (CDispatchManager* dispatcher = m_frame.Services().dispatcher) return dispatcher->PostJob(std::move(item));
-    m_watch->sending->GiveUp(path, "Sending is not available.");
+    m_watch->work->GiveUp(path, "Sending is not available.");
 }
 
 // ---- Work orders ---------------------------------------------------------------------------------------------------
 
 bool CPrintMonitorView::AskTarget(WorkOrderTarget& target) {
     const QPointer<CPrintMonitorView> self(this);
-    QueueOptions preset = m_watch->queue.options;
+    QueueOptions preset = m_watch->work->Queue().options;
     if (m_device) preset.printerName = m_device->DeviceName;
     const auto choice =
         AskSendTo(m_frame.Services(), {.kind = std::max(preset.destinationKind, 0), .preset = preset}, this);
@@ -205,17 +158,16 @@ bool CPrintMonitorView::AskTarget(WorkOrderTarget& target) {
 void CPrintMonitorView::SubmitWorkOrder(const std::string& path, bool useMonitorTarget, bool makeSummary,
                                         bool mailCustomer) {
     const auto watch = m_watch;
-    if (!watch || watch->sending->IsSending(path)) return;
-    if (useMonitorTarget && GoesToPrinter(watch->queue.options) && !m_device) {
+    if (useMonitorTarget && GoesToPrinter(watch->work->Queue().options) && !m_device) {
         TraceLog("Failed to print workorder %s no device", path.c_str());
-        watch->sending->GiveUp(path, "the queue has no printer");
+        watch->work->GiveUp(path, "the queue has no printer");
         return;
     }
     CDvWorkOrderGenerator generator(m_frame.Services().workOrderSummaryAsHtml);
     _tagWorkOrderData order;
     if (!generator.GenerateSummaryFromFile(path, order, false)) {
         TraceLog("Failed to read workorder job. %s", generator.GetErrorText().c_str());
-        watch->sending->GiveUp(path, generator.GetErrorText());
+        watch->work->GiveUp(path, generator.GetErrorText());
         return;
     }
     std::string transmittal;
@@ -226,10 +178,10 @@ void CPrintMonitorView::SubmitWorkOrder(const std::string& path, bool useMonitor
         const UnattendedWork quiet(useMonitorTarget);
         const std::string summary =
             generator.GenerateSummaryOutput(folder, SafeComponent(GetFilePart(path, FilePart::BareName)), false,
-                                            makeSummary, hasTransmittal, watch->queue.options.workOrderPrinter);
+                                            makeSummary, hasTransmittal, watch->work->Queue().options.workOrderPrinter);
         if (hasTransmittal && !summary.empty()) transmittal = summary + ".pdf";
     }
-    if (mailCustomer) watch->sending->mails.OrderReceived(order.FormName, ReadField(order.Address.email));
+    if (mailCustomer) watch->mails->OrderReceived(order.FormName, ReadField(order.Address.email));
 
     const QPointer<CPrintMonitorView> self(this);
     CDispatchManager* const manager = m_frame.Services().dispatcher;
@@ -249,18 +201,18 @@ void CPrintMonitorView::SubmitWorkOrder(const std::string& path, bool useMonitor
                                      [&](WorkOrderTarget& target) { return self && AskTarget(target); }};
     const DevicePtr device = m_device;
     const DispatchStatus status = watch->sending->Begin(path);
-    CWorkOrderDispatcher dispatcher(services, path, status, useMonitorTarget ? &watch->queue.options : nullptr,
+    CWorkOrderDispatcher dispatcher(services, path, status, useMonitorTarget ? &watch->work->Queue().options : nullptr,
                                     useMonitorTarget ? device.get() : nullptr, status.window);
     dispatcher.TransmittalPath = transmittal;
     const UnattendedWork quiet(useMonitorTarget);
     const bool done = dispatcher.DispatchWorkOrder(kWorkOrderToPrinter, -1, useMonitorTarget);
     if (isPosted) return;
-    if (!done && dispatcher.GetMessage().empty()) return watch->sending->Forget(path);  // the operator cancelled
+    if (!done && dispatcher.GetMessage().empty()) return watch->work->Leave(path);  // the operator cancelled
     const std::string reason = !done     ? dispatcher.GetMessage()
                                : manager ? "no set has any copies"
                                          : "Sending is not available.";
     TraceLog("Failed to dispatch workorder job. %s, %s ", reason.c_str(), generator.GetErrorText().c_str());
-    watch->sending->GiveUp(path, reason);
+    watch->work->GiveUp(path, reason);
 }
 
 // ---- The operator is called ----------------------------------------------------------------------------------------

@@ -23,6 +23,7 @@ public:
     bool IsKnown(const std::string&) override { return false; }
     void Arrived(const std::string& name) override { Note("+" + name); }
     void Deleted(const std::string& name) override { Note("-" + name); }
+    void Waits(const std::string& name, const std::string& reason) override { Note("?" + name + " " + reason); }
     void Trouble(const std::string&) override { Note("!"); }
 
     bool WaitFor(size_t count) {
@@ -87,7 +88,7 @@ TEST_P(HotFolder, AFileIsReportedOnceItIsWritten) {
     Write(folder / "00000001/part.tmp", "1");
     fs::rename(folder / "00000001/part.tmp", folder / "00000001/job.txt");
     ASSERT_TRUE(reports.WaitFor(3));
-    // Rewritten in both ways: still the same file.
+    // Rewritten in both ways: still the same file, unless its kind comes again.
     Write(folder / "slow.txt", "again");
     Write(folder / "new.tmp", "2");
     fs::rename(folder / "new.tmp", folder / "waits.txt");
@@ -100,6 +101,27 @@ TEST_P(HotFolder, AFileIsReportedOnceItIsWritten) {
     Names all = reports.All();
     std::sort(all.begin(), all.begin() + 2);
     EXPECT_EQ(all, (Names{"+slow.txt", "+waits.txt", "+00000001/job.txt", "-00000001/job.txt", "+00000001/job.txt"}));
+}
+
+TEST_P(HotFolder, WhatIsNotWholeIsToldAndArrivesLater) {
+    WatchSettings settings = Settings();
+    settings.patience = 1s;
+    settings.again = [](const std::string& name) { return name.starts_with("list"); };
+    settings.whole = [](const std::string& path) -> Status {
+        std::string text;
+        std::ifstream(path) >> text;
+        if (text == "whole") return {};
+        return Error{"half"};
+    };
+    Write(folder / "list.txt", "hal");
+    const FolderWatcher watcher(settings, reports);
+    ASSERT_TRUE(reports.WaitFor(1));
+    Write(folder / "list.txt", "whole");
+    ASSERT_TRUE(reports.WaitFor(2));
+    std::this_thread::sleep_for(50ms);  // for another time of change
+    Write(folder / "list.txt", "whole again");
+    ASSERT_TRUE(reports.WaitFor(3));
+    EXPECT_EQ(reports.All(), (Names{"?list.txt half", "+list.txt", "+list.txt"}));
 }
 
 TEST_P(HotFolder, AShareThatIsAwayHasLostNothing) {
@@ -128,22 +150,26 @@ TEST(TakenFiles, HoldsOverProcessesAndACutEnd) {
     const QTemporaryDir place;
     const std::string file = place.filePath("taken").toStdString();
     TakenFiles one(file), other(file);
-    EXPECT_TRUE(one.Take("a"));
-    EXPECT_FALSE(other.Take("a"));
-    other.Forget("a");
-    EXPECT_TRUE(one.Take("a"));
-    std::ofstream(file, std::ios::app) << "+half";
-    EXPECT_TRUE(other.Take("b\nc"));
-    EXPECT_FALSE(TakenFiles(file).Take("b\nc"));
-    EXPECT_FALSE(TakenFiles(file).Take("a"));
-    // History is dropped, what holds stays.
+    ASSERT_TRUE(one.Change({{"a", ""}, {"b\nc", "by anna"}}));
+    EXPECT_EQ(other.Read(), (TakenFiles::Notes{{"a", ""}, {"b\nc", "by anna"}}));
+    ASSERT_TRUE(other.Change({{"a", std::nullopt}, {"d", "1"}}));
+    // A machine that fails leaves the beginning of an entry, perhaps a note whose file is missing.
+    for (const std::string& cut : {std::string("+half"), std::string("=of nobody\0", 11)}) {
+        std::ofstream(file, std::ios::app) << cut;
+        ASSERT_TRUE(one.Change({{"e", ""}}));
+    }
+    const TakenFiles::Notes all{{"b\nc", "by anna"}, {"d", "1"}, {"e", ""}};
+    EXPECT_EQ(one.Read(), all);
+    EXPECT_EQ(TakenFiles(file).Read(), all);
+    // History is dropped, what holds stays; also for who has read the file before.
     for (int i = 0; i < 800; ++i) {
         const std::string name = std::string(100, 'x') + std::to_string(i);
-        one.Take(name);
-        one.Forget(name);
+        ASSERT_TRUE(one.Change({{name, ""}}));
+        ASSERT_TRUE(one.Change({{name, std::nullopt}}));
     }
     EXPECT_LT(fs::file_size(file), 120'000u);
-    EXPECT_FALSE(TakenFiles(file).Take("a"));
+    EXPECT_EQ(other.Read(), all);
+    EXPECT_EQ(TakenFiles(file).Read(), all);
 }
 
 TEST(MonitorLock, OneStationWatchesUntilAnotherTakesOver) {

@@ -3,7 +3,6 @@
 #include "core/operator.h"
 #include "windows/controls/combo_box.h"
 #include "windows/monitor/queue_selection_dialog.h"
-#include "windows/monitor/send_journal.h"
 #include "windows/monitor/tests/monitor_fixture.h"
 #include "windows/sendto/history_combo.h"
 #include "windows/sendto/printer_options_sheet.h"
@@ -75,26 +74,16 @@ TEST_F(PrintMonitor, AFloodIsPrintedWithoutAQuestion) {
 
 TEST_F(PrintMonitor, AfterASuddenEndNothingIsLostOrPrintedTwice) {
     const std::string waiting = Drop("waiting/Job.pjt"), begun = Drop("begun/Job.pjt"), old = Drop("old/Job.pjt");
-    for (const std::string& path : {waiting, begun, old}) {
-        TakeQueueJob(path);
-        WriteJobStatus(path, path == old ? kJobPrinted : kJobReceived);
-    }
-    {
-        SendJournal ended(folder);
-        ended.Posted(waiting);
-        ended.Posted(begun);
-        ended.Begun(begun);
-        ended.Posted(old);
-        ended.Begun(old);
-        ended.Ended(old);
-        // As long as its program runs its jobs are nobody else's.
-        SendJournal other(folder);
-        EXPECT_TRUE(other.IsElsewhere(waiting) && other.IsElsewhere(begun) && other.Waiting().empty());
-    }
+    for (const std::string& path : {waiting, begun, old})
+        ASSERT_TRUE(WriteJobStatus(path, path == old ? kJobPrinted : kJobReceived));
+    // What the station of another machine left of them.
+    const std::string by = " - gone:1:1:x anna on DESK2";
+    ASSERT_TRUE(TakenFiles(QueueJournal::FileOf(folder))
+                    .Change({{"waiting/Job.pjt", "w" + by}, {"begun/Job.pjt", "b" + by}, {"old/Job.pjt", "p" + by}}));
     Open();
     ASSERT_TRUE(PumpUntil([&] { return Settings(waiting).status == kJobPrinted; }));
     EXPECT_EQ(Settings(begun).status, kJobError);
-    EXPECT_THAT(Notes(), HasSubstr(begun));
+    EXPECT_THAT(Notes(), HasSubstr(begun + ": the program of anna on DESK2 ended"));
     EXPECT_EQ(SentCount(), 1u);
 }
 
@@ -123,7 +112,7 @@ TEST_F(PrintMonitor, AnAcknowledgeQueueWaitsForTheOperator) {
     Open();
     const std::string ticket = Drop("a/Job.pjt");
     ASSERT_TRUE(PumpUntil([&] { return Rows().GetRowCount() == 1; }));
-    EXPECT_EQ(Settings(ticket).status, kJobReceived);
+    ASSERT_TRUE(PumpUntil([&] { return Settings(ticket).status == kJobReceived; }));
     EXPECT_EQ(SentCount(), 0u);
     Rows().SelectItem(0);
     const auto submit = [&](Qt::Key answer) {

@@ -1,4 +1,4 @@
-#include "windows/monitor/background_work.h"
+#include "queues/background_work.h"
 
 #include <deque>
 #include <mutex>

@@ -1,0 +1,117 @@
+#include "queues/job_completion.h"
+
+#include <cerrno>
+#include <cstdio>
+#include <cstring>
+
+#include "jobs/job_paths.h"
+#include "jobs/job_ticket.h"
+#include "jobs/work_order_file.h"
+#include "platform/files.h"
+#include "platform/log_file.h"
+#include "platform/notice.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+#include "queues/queue_info.h"
+#include "queues/queue_job_files.h"
+
+namespace {
+
+enum class JobFile { Ticket, WorkOrder, Kestrin, List };
+
+JobFile KindOf(const std::string& path) {
+    const std::string extension = FoldCase(GetFilePart(path, FilePart::Extension));
+    if (extension == "dwo") return JobFile::WorkOrder;
+    if (extension == "job" || extension == "joberr" || extension == "jobbak") return JobFile::Kestrin;
+    return extension == "txt" || extension == "ini" || extension == "zip" ? JobFile::List : JobFile::Ticket;
+}
+
+/// The job's tickets: one, or those of a work order's sets.
+std::vector<std::string> TicketsOf(const std::string& path) {
+    if (KindOf(path) == JobFile::Ticket) return {path};
+    std::vector<std::string> tickets;
+    _tagWorkOrderData order;
+    if (!CDVWorkOrder(path).Read(order)) return tickets;
+    for (const auto& set : order.Sections)
+        if (IsBelowFolder(FolderOfFile(path), set->JobPath)) tickets.push_back(set->JobPath);
+    return tickets;
+}
+
+/// All of them are tried; the first failure is told.
+Status ChangeTickets(const std::string& path, const std::function<void(_tagJobSettings&)>& change) {
+    Status all;
+    const std::vector<std::string> tickets = TicketsOf(path);
+    if (tickets.empty()) return Error{path + ": the job has no ticket that could be changed."};
+    for (const std::string& ticket : tickets)
+        if (const Status done = ChangeJobSettings(ticket, change); !done && all) all = done;
+    return all;
+}
+
+Status Rename(const std::string& path, const std::string& to) {
+    if (std::rename(path.c_str(), to.c_str()) == 0) return {};
+    return Error{path + ": can't be renamed: " + std::strerror(errno)};
+}
+
+/// Fills in who wants to know.
+Status Record(EndedJob& job, bool success) {
+    const JobFile kind = KindOf(job.path);
+    if (kind == JobFile::Kestrin && success) {
+        const std::string done = GetPathWithoutExtension(job.path) + ".jobbak";
+        Status renamed = Rename(job.path, done);
+        if (renamed) job.path = done;
+        return renamed;
+    }
+    if (kind != JobFile::Ticket && kind != JobFile::WorkOrder) return Error{};  // the queue's own memory has it
+    return ChangeTickets(job.path, [&](_tagJobSettings& settings) {
+        if (job.noticeEmail.empty()) job.noticeEmail = ReadField(settings.noticeEmail);
+        settings.status = static_cast<int16_t>(success ? kJobPrinted : kJobError);
+        if (success && settings.printedCount < INT16_MAX) ++settings.printedCount;
+        WriteField(settings.printedDate, FormatTime(LocalTimeNow(), DateTimeFormat()));
+    });
+}
+
+}  // namespace
+
+bool HoldsStatus(const std::string& path) {
+    const JobFile kind = KindOf(path);
+    return kind == JobFile::Ticket || kind == JobFile::WorkOrder;
+}
+
+Status WriteJobStatus(const std::string& path, int status) {
+    if (!HoldsStatus(path)) return Error{path + ": this kind of job holds no status."};
+    return ChangeTickets(path, [status](_tagJobSettings& settings) { settings.status = static_cast<int16_t>(status); });
+}
+
+EndedJob CompleteQueueJob(const std::string& path, bool success, const CQueueInfo& queue, JobFiling& filing) {
+    TraceLog("Job Completed(%d): %s", success, path.c_str());
+    EndedJob job;
+    job.path = path;
+    if (!FileExists(path)) return job;  // somebody took it away meanwhile
+    const Status recorded = Record(job, success);
+    job.recorded = static_cast<bool>(recorded);
+    if (job.recorded) TraceLog("Job Status Updated (%d)", success ? kJobPrinted : kJobError);
+    else if (!recorded.Failure().text.empty())
+        Notice(recorded.Failure().text + " The queue remembers that the job " +
+               (success ? "was printed." : "has failed."));
+
+    if (success && (queue.options.moveJob || queue.options.deleteJob)) {
+        const Status filed = queue.options.moveJob ? filing.MoveTo(job.path, ToNativePath(queue.options.moveFolder),
+                                                                   NameForDelivery(path, QueueFolder(queue)))
+                                                   : filing.Remove(job.path);
+        job.filed = static_cast<bool>(filed);
+        if (!filed) Notice("The job was printed, but stays in the queue. " + filed.Failure().text);
+        TraceLog("Job moved (%d): %s", job.filed, GetFilePart(path, FilePart::Folder).c_str());
+    }
+    if (!job.filed) job.row = ReadQueueJob(job.path);
+    return job;
+}
+
+std::string NameForDelivery(const std::string& path, const std::string& queueFolder) {
+    const std::string name = GetFilePart(path, FilePart::BareName), folder = FolderOfFile(path);
+    return name == "Job" && folder != queueFolder ? GetFilePart(folder, FilePart::Name) : name;
+}
+
+Status MarkInterrupted(const std::string& path) {
+    if (KindOf(path) == JobFile::Kestrin) return Rename(path, GetPathWithoutExtension(path) + ".joberr");
+    return HoldsStatus(path) ? WriteJobStatus(path, kJobError) : Status();
+}

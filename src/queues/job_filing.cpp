@@ -1,0 +1,164 @@
+#include "queues/job_filing.h"
+
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <cstdio>
+#include <cstring>
+#include <filesystem>
+
+#include "jobs/job_paths.h"
+#include "platform/descriptor.h"
+#include "platform/file_copy.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "queues/arrivals.h"
+#include "queues/own_files.h"
+#include "queues/shared_folder.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr char kJobs[] = "*.pjt;*.pjs;*.dwo;*.job;*.jobbak;*.joberr;*.txt;*.ini;*.zip";
+
+Status Failed(const std::string& path, const std::error_code& error) { return Error{path + ": " + error.message()}; }
+
+Status CopyTree(const fs::path& from, const fs::path& to) {
+    std::error_code failed;
+    fs::create_directory(to, failed);
+    std::vector<fs::directory_entry> entries;
+    for (fs::directory_iterator at(from, failed), end; !failed && at != end; at.increment(failed))
+        entries.push_back(*at);
+    if (failed) return Failed(from, failed);
+    for (const fs::directory_entry& entry : entries) {
+        const fs::path target = to / entry.path().filename();
+        std::error_code unknown;
+        if (entry.is_symlink(unknown)) {
+            fs::copy_symlink(entry.path(), target, failed);
+        } else if (entry.is_directory(unknown)) {
+            if (Status copied = CopyTree(entry.path(), target); !copied) return copied;
+        } else {
+            failed = CopyWholeFile(entry.path(), target);
+        }
+        if (failed) return Failed(entry.path(), failed);
+    }
+    return {};
+}
+
+/// The disk has all of it: the original may go.
+Status ReachDisk(const std::string& folder) {
+    const Descriptor opened(open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    if (opened.Get() >= 0 && syncfs(opened.Get()) == 0) return {};
+    return Error{folder + ": " + std::strerror(errno)};
+}
+
+/// Beside the new name, where nobody looks, until it is complete.
+template <class Fill>
+Status AppearWhole(const std::string& to, Fill fill) {
+    const std::string hidden = HalfFolder(FolderOfFile(to), GetFilePart(to, FilePart::Name));
+    const FileLock lock(hidden, 0);
+    if (!lock) return Error{to + ": it can't be locked."};
+    DeleteFolder(hidden);  // of a program that was ended
+    Status done = MakeSharedFolder(hidden);
+    if (done) done = fill(hidden);
+    if (done) done = ReachDisk(hidden);
+    if (done) done = RenameNoReplace(hidden, to);
+    if (!done) DeleteFolder(hidden);
+    return done;
+}
+
+}  // namespace
+
+Status CopyOrMoveFolder(const std::string& from, const std::string& to, bool move) {
+    if (!IsDirectory(from)) return Error{from + ": there is no such folder."};
+    if (from == to || IsBelowFolder(from, to)) return Error{to + ": a folder can't be moved into itself."};
+    if (FileExists(to)) return Error{to + ": it exists already."};
+    if (move) {
+        const Status renamed = RenameNoReplace(from, to);
+        if (const int reason = errno; renamed || reason != EXDEV) return renamed;
+    }
+    if (Status copied = AppearWhole(to, [&](const std::string& hidden) { return CopyTree(from, hidden); }); !copied)
+        return copied;
+    if (!move || DeleteFolder(from)) return {};
+    return Error{from + ": it is in " + to + " now, but can't be deleted here."};
+}
+
+/// False also when nobody can tell, as on a share that is away.
+bool JobFiling::HasOwnFolder(const std::string& jobFile) const {
+    const fs::path folder = fs::path(jobFile).parent_path();
+    std::error_code failed;
+    if (fs::equivalent(folder, m_folder, failed) || failed || !IsBelowFolder(m_folder, folder)) return false;
+    for (fs::directory_iterator at(folder, failed), end; !failed && at != end; at.increment(failed))
+        if (at->path() != jobFile && MatchesPattern(at->path().filename().string(), kJobs) && !BelongsToJob(at->path()))
+            return false;
+    return !failed;
+}
+
+std::set<std::string> JobFiling::NamedByOthers(const std::string& jobFile) {
+    std::map<std::string, Named> named;
+    std::set<std::string> all;
+    std::error_code failed;
+    for (fs::directory_iterator at(FolderOfFile(jobFile), failed), end; !failed && at != end; at.increment(failed)) {
+        const std::string other = at->path().string();
+        // Options files take what lies there; nothing is kept for them.
+        if (other == jobFile || !MatchesPattern(at->path().filename().string(), "*.pjt;*.dwo;*.job;*.txt")) continue;
+        Named entry{VersionOf(other), {}};
+        if (const auto known = m_named.find(other); known != m_named.end() && known->second.version == entry.version)
+            entry = std::move(known->second);
+        else if (auto files = FindOwnFiles(other)) entry.files = std::move(files.Value().drawings);
+        all.insert(entry.files.begin(), entry.files.end());
+        named[other] = std::move(entry);
+    }
+    m_named = std::move(named);
+    return all;
+}
+
+/// The job file comes last.
+std::vector<std::string> JobFiling::FilesOf(const std::string& jobFile) {
+    std::vector<std::string> files;
+    if (auto own = FindOwnFiles(jobFile)) files = std::move(own.Value().drawings);
+    std::erase_if(files, [&](const std::string& file) { return file == jobFile || !FileExists(file); });
+    if (!files.empty()) {
+        const std::set<std::string> needed = NamedByOthers(jobFile);
+        std::erase_if(files, [&](const std::string& file) { return needed.contains(file); });
+    }
+    files.push_back(jobFile);
+    return files;
+}
+
+Status JobFiling::Remove(const std::string& jobFile) {
+    if (HasOwnFolder(jobFile)) {
+        if (DeleteFolder(FolderOfFile(jobFile))) return {};
+        return Error{FolderOfFile(jobFile) + ": the job's folder can't be deleted."};
+    }
+    const std::vector<std::string> files = FilesOf(jobFile);
+    for (const std::string& file : files)
+        if (std::remove(file.c_str()) != 0 && errno != ENOENT) return Error{file + ": " + std::strerror(errno)};
+    return {};
+}
+
+Status JobFiling::MoveTo(const std::string& jobFile, const std::string& folder, const std::string& name) {
+    if (folder.empty()) return Error{"The queue names no folder for delivered jobs."};
+    if (const Status made = MakeFolder(folder); !made) return made;
+    std::string to = JoinPath({folder, name});
+    for (int i = 1; FileExists(to); ++i) to = JoinPath({folder, name + "_" + std::to_string(i)});
+    const std::string from = FolderOfFile(jobFile);
+    if (HasOwnFolder(jobFile)) return CopyOrMoveFolder(from, to, true);
+    const std::vector<std::string> files = FilesOf(jobFile);
+    const Status moved = AppearWhole(to, [&](const std::string& hidden) -> Status {
+        for (const std::string& file : files) {
+            const std::string target = JoinPath({hidden, file.substr(from.size() + 1)});
+            MadeFolder(GetFilePart(target, FilePart::Folder));
+            if (const std::error_code failed = CopyWholeFile(file, target)) return Failed(file, failed);
+        }
+        return {};
+    });
+    if (!moved) return moved;
+    for (const std::string& file : files)
+        if (std::remove(file.c_str()) != 0 && errno != ENOENT)
+            return Error{file + ": it is in " + to + " now, but can't be deleted here: " + std::strerror(errno)};
+    return {};
+}

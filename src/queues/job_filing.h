@@ -1,0 +1,35 @@
+#pragma once
+
+#include <map>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "kits/hotwatch/folder_facts.h"
+#include "platform/result.h"
+
+/// Moves a folder, over disks too: it appears whole under its new name, and only then goes from the old place. After a
+/// failure it is where it was. Fails when something has the new name.
+Status CopyOrMoveFolder(const std::string& from, const std::string& to, bool move);
+
+/// Takes delivered jobs out of a queue: a job with a folder of its own goes with the folder, another with those of its
+/// drawings that no other job there names. For one thread at a time.
+class JobFiling {
+public:
+    explicit JobFiling(std::string queueFolder) : m_folder(std::move(queueFolder)) {}
+    Status Remove(const std::string& jobFile);
+    /// Into a new folder of that name.
+    Status MoveTo(const std::string& jobFile, const std::string& folder, const std::string& name);
+
+private:
+    bool HasOwnFolder(const std::string& jobFile) const;
+    std::vector<std::string> FilesOf(const std::string& jobFile);
+    std::set<std::string> NamedByOthers(const std::string& jobFile);
+
+    struct Named {
+        FileVersion version;
+        std::vector<std::string> files;
+    };
+    const std::string m_folder;
+    std::map<std::string, Named> m_named;  // what the jobs of a common folder name
+};

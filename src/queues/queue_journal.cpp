@@ -1,0 +1,262 @@
+#include "queues/queue_journal.h"
+
+#include <unistd.h>
+
+#include <algorithm>
+#include <array>
+#include <filesystem>
+
+#include "platform/files.h"
+#include "platform/identity.h"
+#include "platform/notice.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+/// "STAGE VERSION RUN WHO"; a file that was only taken has no note when it can't come again.
+struct Note {
+    JobStage stage = JobStage::Taken;
+    std::string version = "-", run = "-", who;
+
+    std::string Text() const {
+        if (stage == JobStage::Taken && version == "-") return {};
+        return std::string(1, static_cast<char>(stage)) + ' ' + version + ' ' + run + ' ' + who;
+    }
+    static Note Of(const std::string& text) {
+        Note note;
+        std::vector<std::string> parts;
+        if (SplitString(text, " ", parts) < 3 || parts[0].size() != 1) return note;
+        note.stage = static_cast<JobStage>(parts[0][0]);
+        note.version = parts[1];
+        note.run = parts[2];
+        for (size_t i = 3; i < parts.size(); ++i) note.who += (i > 3 ? " " : "") + parts[i];
+        return note;
+    }
+};
+
+std::string VersionText(const std::string& name, const FileVersion& version) {
+    if (!QueueJournal::MayComeAgain(name) || version.size < 0) return "-";
+    return std::to_string(version.size) + '.' + std::to_string(version.changed);
+}
+
+bool IsSame(const Note& note, const std::string& version) { return note.version == "-" || note.version == version; }
+
+std::string MachineRun() {
+    const auto id = ReadWholeFile("/proc/sys/kernel/random/boot_id", 100);
+    return id ? TrimBlanks(id.Value()) : "?";
+}
+
+/// When the process began, since numbers are used again; empty when there is none.
+std::string StartOf(const std::string& process) {
+    const auto facts = ReadWholeFile("/proc/" + process + "/stat", 4096);
+    if (!facts) return {};
+    constexpr size_t kStart = 19;  // counted behind the name, which may hold anything
+    std::vector<std::string> fields;
+    const size_t name = facts.Value().rfind(')');
+    if (name == std::string::npos || SplitString(facts.Value().substr(name + 1), " ", fields) <= int{kStart}) return {};
+    return fields[kStart];
+}
+
+std::string ThisRun() {
+    const std::string process = std::to_string(getpid());
+    return MachineRun() + ':' + process + ':' + StartOf(process) + ':' + RandomName(8);
+}
+
+/// Of a program on this machine; nobody can tell of others.
+bool IsRunning(const std::string& run) {
+    std::vector<std::string> parts;
+    return SplitString(run, ":", parts) == 4 && parts[0] == MachineRun() && StartOf(parts[1]) == parts[2];
+}
+
+std::string NameBeside(const std::string& queueFolder) {
+    uint64_t hash = 14695981039346656037u;
+    for (const unsigned char byte : queueFolder) hash = (hash ^ byte) * 1099511628211u;
+    return GetFilePart(queueFolder, FilePart::Name) + Format("-%016llx.taken", static_cast<unsigned long long>(hash));
+}
+
+}  // namespace
+
+bool QueueJournal::MayComeAgain(const std::string& name) { return MatchesPattern(name, "*.zip;*.txt;*.ini;*.job"); }
+
+std::string QueueJournal::FileOf(const std::string& queueFolder) {
+    const fs::path folder(queueFolder);
+    return (folder / folder.filename()).string() + ".taken";
+}
+
+QueueJournal::QueueJournal(const std::string& queueFolder, const std::string& who)
+    : m_folder(queueFolder), m_key(ThisRun()), m_who(who), m_taken(FileOf(queueFolder)) {
+    for (const std::string& place : {SiteFolder(), DataFolder()})
+        m_beside.emplace_back(JoinPath({place, "queues", NameBeside(queueFolder)}));
+}
+
+bool QueueJournal::IsNew() const { return !m_taken.Exists(); }
+
+std::string QueueJournal::NameOf(const std::string& path) const {
+    return fs::path(path).lexically_relative(m_folder).string();
+}
+
+QueueJournal::Notes QueueJournal::Read() {
+    Notes notes = m_taken.Read();
+    for (TakenFiles& beside : m_beside)
+        if (beside.Exists())
+            for (const auto& [name, note] : beside.Read()) notes[name] = note;
+    return notes;
+}
+
+Status QueueJournal::Write(const std::function<Changes(const Notes&)>& decide) {
+    const std::lock_guard lock(m_mutex);
+    if (!IsDirectory(m_folder)) return Error{m_folder + ": the queue's folder is away."};
+    const bool isBeside = std::ranges::any_of(m_beside, &TakenFiles::Exists);
+    const Status written = m_taken.Change([&](const Notes& notes) {
+        if (!isBeside) return decide(notes);
+        const Notes all = Read();
+        Changes changes = decide(all);
+        for (const auto& [name, note] : all)
+            if (const auto old = notes.find(name); old == notes.end() || old->second != note)
+                changes.try_emplace(name, note);
+        return changes;
+    });
+    if (!written) return WriteBeside(decide, written.Failure().text);
+    m_isTold = false;
+    std::error_code kept;
+    if (isBeside)
+        for (const TakenFiles& beside : m_beside) fs::remove(beside.File(), kept);
+    return {};
+}
+
+/// A job that has gone stays noted there; its name is forgotten at the next start.
+Status QueueJournal::WriteBeside(const std::function<Changes(const Notes&)>& decide, const std::string& reason) {
+    Changes changes = decide(Read());
+    std::erase_if(changes, [](const auto& change) { return !change.second; });
+    for (TakenFiles& beside : m_beside) {
+        MadeFolder(GetFilePart(beside.File(), FilePart::Folder));
+        if (!beside.Change(changes)) continue;
+        if (!std::exchange(m_isTold, true))
+            Notice(reason + " What becomes of the queue's jobs is noted in " + beside.File() + " meanwhile.");
+        return {};
+    }
+    return Error{reason};
+}
+
+Result<std::vector<std::string>> QueueJournal::Claim(const std::vector<std::string>& paths, JobStage stage) {
+    std::vector<std::string> fresh;
+    const Status written = Write([&](const Notes& notes) {
+        fresh.clear();
+        Changes changes;
+        for (const std::string& path : paths) {
+            const std::string name = NameOf(path), version = VersionText(name, VersionOf(path));
+            if (const auto found = notes.find(name); found != notes.end()) {
+                const Note old = Note::Of(found->second);
+                // One that is sent now comes again at its end.
+                if (IsSame(old, version) || old.stage == JobStage::Waiting || old.stage == JobStage::Begun) continue;
+            }
+            if (changes.try_emplace(name, Note{stage, version, m_key, m_who}.Text()).second) fresh.push_back(path);
+        }
+        return changes;
+    });
+    if (!written) return written.Failure();
+    return fresh;
+}
+
+Result<bool> QueueJournal::Resend(const std::string& path) {
+    bool isFree = false;
+    const Status written = Write([&](const Notes& notes) -> Changes {
+        const std::string name = NameOf(path);
+        const auto found = notes.find(name);
+        const Note old = found == notes.end() ? Note() : Note::Of(found->second);
+        isFree = old.stage != JobStage::Begun || (old.run != m_key && !IsRunning(old.run));
+        if (!isFree) return {};
+        return {{name, Note{JobStage::Waiting, VersionText(name, VersionOf(path)), m_key, m_who}.Text()}};
+    });
+    if (!written) return written.Failure();
+    return isFree;
+}
+
+Result<bool> QueueJournal::Begin(const std::string& path, const FileVersion& read) {
+    bool isOurs = false;
+    const Status written = Write([&](const Notes& notes) -> Changes {
+        const std::string name = NameOf(path);
+        const auto found = notes.find(name);
+        const Note old = found == notes.end() ? Note() : Note::Of(found->second);
+        isOurs = old.stage == JobStage::Waiting && old.run == m_key;
+        if (!isOurs) return {};
+        return {{name, Note{JobStage::Begun, VersionText(name, read), m_key, m_who}.Text()}};
+    });
+    if (!written) return written.Failure();
+    return isOurs;
+}
+
+Status QueueJournal::End(const std::string& path, JobStage stage) {
+    return Write([&](const Notes& notes) -> Changes {
+        const std::string name = NameOf(path);
+        const auto found = notes.find(name);
+        Note note = found == notes.end() ? Note() : Note::Of(found->second);
+        // Another station has it now.
+        if (note.stage == JobStage::Waiting && note.run != m_key) return {};
+        if (note.stage == JobStage::Taken && found == notes.end()) note.version = VersionText(name, VersionOf(path));
+        note.stage = stage;
+        note.run = m_key;
+        note.who = m_who;
+        return {{name, note.Text()}};
+    });
+}
+
+Status QueueJournal::Forget(const std::vector<std::string>& paths) {
+    return Write([&](const Notes& notes) {
+        Changes changes;
+        for (const std::string& path : paths)
+            if (const std::string name = NameOf(path); notes.contains(name)) changes[name] = std::nullopt;
+        return changes;
+    });
+}
+
+Result<std::vector<QueueJournal::Left>> QueueJournal::TakeOver(const std::string& until) {
+    std::vector<Left> left;
+    const Status written = Write([&](const Notes& notes) {
+        left.clear();
+        Changes changes;
+        for (const auto& [name, text] : notes) {
+            Note note = Note::Of(text);
+            const std::string path = JoinPath({m_folder, name});
+            if (note.run == m_key || (note.stage != JobStage::Waiting && note.stage != JobStage::Begun)) continue;
+            if (!FileExists(path)) continue;
+            Left job{path, note.who, note.stage == JobStage::Begun, false};
+            job.isSending = job.interrupted && (IsRunning(note.run) || (!until.empty() && note.who == until));
+            left.push_back(job);
+            if (job.isSending) continue;
+            if (job.interrupted) note.stage = JobStage::Failed;
+            note.run = m_key;
+            note.who = m_who;
+            changes[name] = note.Text();
+        }
+        return changes;
+    });
+    if (!written) return written.Failure();
+    return left;
+}
+
+std::optional<JobStage> QueueJournal::StageOf(const std::string& path) {
+    const std::lock_guard lock(m_mutex);
+    const Notes& notes = m_taken.Read();
+    const auto found = notes.find(NameOf(path));
+    return found == notes.end() ? std::nullopt : std::optional(Note::Of(found->second).stage);
+}
+
+std::map<std::string, JobStage> QueueJournal::Results() {
+    const std::lock_guard lock(m_mutex);
+    std::map<std::string, JobStage> results;
+    for (const auto& [name, text] : Read())
+        if (const JobStage stage = Note::Of(text).stage; stage == JobStage::Printed || stage == JobStage::Failed)
+            results[JoinPath({m_folder, name})] = stage;
+    return results;
+}
+
+bool QueueJournal::IsTaken(TakenFiles& taken, const std::string& queueFolder, const std::string& name) {
+    const TakenFiles::Notes& notes = taken.Read();
+    const auto found = notes.find(name);
+    return found != notes.end() &&
+           IsSame(Note::Of(found->second), VersionText(name, VersionOf(JoinPath({queueFolder, name}))));
+}

@@ -1,0 +1,76 @@
+#pragma once
+
+#include <functional>
+#include <map>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "kits/hotwatch/folder_facts.h"
+#include "kits/hotwatch/taken_files.h"
+#include "platform/result.h"
+
+/// How far a job of a queue has come, as far as its own file doesn't tell.
+enum class JobStage : char {
+    Taken = 't',    // nothing is to be done, or its file tells
+    Waiting = 'w',  // to be sent by the station that has the queue
+    Begun = 'b',    // it was being sent: nobody knows yet how much came out
+    Printed = 'p',  // its file couldn't be changed
+    Failed = 'f'
+};
+
+/// What became of the jobs of one queue. It lies in the queue's folder, so that every station sees it and programs may
+/// end at any time. What can't be written there is noted in the site's folder or in that of this login until it can.
+/// From any thread. Jobs are named by their whole paths.
+class QueueJournal {
+public:
+    /// `who` as others read it: "anna on DESK1".
+    QueueJournal(const std::string& queueFolder, const std::string& who);
+
+    /// Nobody has watched this queue yet.
+    bool IsNew() const;
+    /// Gives those that nobody took before, or that were written anew since; all are noted in one step. Waiting ones
+    /// are this station's from now on.
+    Result<std::vector<std::string>> Claim(const std::vector<std::string>& paths, JobStage stage);
+    /// The job is to be sent, whatever was before. False when it is being sent.
+    Result<bool> Resend(const std::string& path);
+    /// From now on something may come out of the file that was read in this version. False when another station has
+    /// taken the job over.
+    Result<bool> Begin(const std::string& path, const FileVersion& read);
+    Status End(const std::string& path, JobStage stage);
+    /// Nothing of these holds any more.
+    Status Forget(const std::vector<std::string>& paths);
+
+    struct Left {
+        std::string path, by;
+        bool interrupted = false;  // else it waits, and is ours now
+        bool isSending = false;    // its station still does
+    };
+    /// For who has the queue: what the stations before left behind. The one that had it until now may still be sending.
+    Result<std::vector<Left>> TakeOver(const std::string& until);
+
+    std::optional<JobStage> StageOf(const std::string& path);
+    /// Those whose files don't tell.
+    std::map<std::string, JobStage> Results();
+
+    /// Other programs write these anew under their old name. Tickets and work orders are changed by the queue itself.
+    static bool MayComeAgain(const std::string& name);
+    /// Whether the file was taken as it is now. For the one thread that has these notes.
+    static bool IsTaken(TakenFiles& taken, const std::string& queueFolder, const std::string& name);
+    static std::string FileOf(const std::string& queueFolder);
+
+private:
+    using Notes = TakenFiles::Notes;
+    using Changes = TakenFiles::Changes;
+    Status Write(const std::function<Changes(const Notes&)>& decide);
+    Status WriteBeside(const std::function<Changes(const Notes&)>& decide, const std::string& reason);
+    Notes Read();
+    std::string NameOf(const std::string& path) const;
+
+    const std::string m_folder, m_key, m_who;
+    std::mutex m_mutex;
+    TakenFiles m_taken;
+    std::vector<TakenFiles> m_beside;  // until the queue can be written again
+    bool m_isTold = false;
+};

@@ -1,0 +1,493 @@
+#include "queues/queue_work.h"
+
+#include <algorithm>
+#include <thread>
+
+#include "platform/files.h"
+#include "platform/identity.h"
+#include "platform/log_file.h"
+#include "platform/notice.h"
+#include "platform/parallel.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+#include "queues/package.h"
+#include "queues/queue_library.h"
+#include "queues/shared_folder.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+/// So many jobs are handed on before the first has ended: enough to keep the dispatcher busy, and no more that another
+/// station would have to wait for.
+constexpr size_t kMostOpen = 8;
+constexpr auto kLookInterval = 5s;
+constexpr auto kFirstPause = 30s, kLongestPause = 3600s;
+constexpr int kSortMilliseconds = 200;
+
+constexpr int kFiled = 1;  // payload: FiledJob
+constexpr int kBack = 2;   // payload: the path of a job whose folder was away
+struct FiledJob {
+    std::string path;
+    bool success;
+    EndedJob job;
+    std::vector<std::string> notices;
+};
+
+std::string Extension(const std::string& path) { return FoldCase(GetFilePart(path, FilePart::Extension)); }
+
+/// What the queue remembers of a job whose own file couldn't be changed.
+void TakeStage(QueueJobRow& row, std::optional<JobStage> stage) {
+    if (row.damaged || (row.status != kJobPending && row.status != kJobReceived)) return;
+    if (stage == JobStage::Printed) SetRowStatus(row, kJobPrinted);
+    if (stage == JobStage::Failed) SetRowStatus(row, kJobError);
+}
+
+}  // namespace
+
+std::shared_ptr<QueueWork> QueueWork::Make(const CQueueInfo& queue) {
+    return std::shared_ptr<QueueWork>(new QueueWork(queue));
+}
+
+QueueWork::QueueWork(const CQueueInfo& queue)
+    : m_queue(queue),
+      m_queueVersion(VersionOf(QueueFile(queue))),
+      m_folder(QueueFolder(queue)),
+      m_journal(m_folder, GetCurrentUserName() + " on " + GetComputerNameString()),
+      m_filing(m_folder),
+      m_receiver([this](WindowMessage& message) -> intptr_t {
+          OnMessage(message);
+          return 0;
+      }) {
+    QObject::connect(&m_looking, &QTimer::timeout, [this] { LookAgain(); });
+    m_sorting.setSingleShot(true);
+    QObject::connect(&m_sorting, &QTimer::timeout, [this] {
+        if (m_list) m_list->SortAgain();
+    });
+}
+
+QueueWork::~QueueWork() { Stop(); }
+
+void QueueWork::Tell(const std::string& text) {
+    if (m_station) m_station->Tell(text);
+    else Notice(text);
+}
+
+// ---- The queue becomes this station's ------------------------------------------------------------------------------
+
+Status QueueWork::Start(IQueueStation& station, IQueueJobList& list, bool force) {
+    m_station = &station;
+    m_list = &list;
+    m_reader = std::make_unique<CQueueJobReader>(QueueFile(m_queue), list);
+    m_handler = std::make_unique<CQueueHandler>(m_receiver.Handle());
+    _tagQueueMonitorInfo request;
+    request.userName = GetCurrentUserName();
+    request.computerName = GetComputerNameString();
+    request.queue = &m_queue;
+    request.force = force;
+    request.callback = m_handler.get();
+    request.onLocked = [this](const std::string& until) { return TakeQueue(until); };
+    m_isMonitoring = MonitorQueue(request) != 0;
+    if (!m_isMonitoring) {
+        const Error reason{GetLastQueueError()};
+        Stop();
+        return reason;
+    }
+    m_looking.start(kLookInterval);
+    Go();
+    return {};
+}
+
+void QueueWork::Stop() {
+    if (!m_station) return;
+    // Another window of this program may have the queue.
+    if (std::exchange(m_isMonitoring, false)) StopMonitoringQueue(m_queue.GetQueuePath(), m_queue.GetQueuName());
+    m_looking.stop();
+    m_sorting.stop();
+    // They are taken up again at the next start.
+    m_arrived.clear();
+    m_waiting.clear();
+    m_later.clear();
+    m_packages.clear();
+    m_reader->ClearList();
+    m_reader.reset();
+    m_handler.reset();
+    m_list = nullptr;
+    m_station = nullptr;
+}
+
+Status QueueWork::TakeQueue(const std::string& until) {
+    RemoveHalfFolders(m_folder);
+    if (const Status taken = TakeWhatWasLeft(until); !taken) return taken;
+    if (const Status read = m_reader->Refresh(CQueueJobReader::Packages::LeaveToWatch); !read) return read;
+    for (const auto& [path, stage] : m_journal.Results())
+        if (const int row = m_list->FindRow(path); row >= 0) {
+            QueueJobRow content = m_list->GetRow(row);
+            TakeStage(content, stage);
+            // The program ended before its files had the result, or they can't be changed.
+            if (content.status != m_list->GetRow(row).status && HoldsStatus(path))
+                Finish(path, stage == JobStage::Printed);
+            m_list->SetRow(row, std::move(content));
+        }
+    std::vector<std::string> old;
+    for (int i = 0; i < m_list->GetRowCount(); ++i)
+        if (const QueueJobRow& row = m_list->GetRow(i); !row.damaged && row.status != kJobPending)
+            old.push_back(row.path);
+    // They were worked on by somebody; all others are reported by the watch when they are there.
+    const auto claimed = m_journal.Claim(old, JobStage::Taken);
+    if (!claimed) return claimed.Failure();
+    std::erase_if(m_waiting, [&](const Waiting& job) {
+        const int row = m_list->FindRow(job.path);
+        const int status = row < 0 ? int{kJobPending} : m_list->GetRow(row).status;
+        const bool isSettled = status != kJobPending && status != kJobReceived;
+        if (isSettled) Notice(m_journal.End(job.path, JobStage::Taken));
+        return isSettled;
+    });
+    if (!m_waiting.empty()) Tell(Format("Jobs that waited for their turn and are sent now: %zu", m_waiting.size()));
+    return {};
+}
+
+Status QueueWork::TakeWhatWasLeft(const std::string& until) {
+    auto left = m_journal.TakeOver(until);
+    if (!left) return left.Failure();
+    m_othersSend = false;
+    for (const auto& job : left.Value()) {
+        if (job.isSending) {
+            m_othersSend = true;
+            if (!until.empty()) Tell(job.path + ": " + job.by + " is still sending this job.");
+        } else if (!job.interrupted) {
+            m_waiting.push_back({job.path, SendCause::Left});
+        } else {
+            Tell(job.path + ": the program of " + job.by +
+                 " ended while this job was being sent. Look what has been printed before you submit it again.");
+            Notice(MarkInterrupted(job.path));
+            ShowJob(job.path);
+        }
+    }
+    return {};
+}
+
+// ---- What arrives --------------------------------------------------------------------------------------------------
+
+void QueueWork::OnMessage(WindowMessage& message) {
+    if (auto* filed = message.Value<FiledJob>()) {
+        --m_inBackground;
+        for (const std::string& notice : filed->notices) Tell(filed->path + ": " + notice);
+        OnFiled(filed->path, filed->success, filed->job);
+        return;
+    }
+    const std::string* text = message.Value<std::string>();
+    switch (message.number) {
+        case WM_QUEUE_NEWJOB:
+            if (!text || !m_station) break;
+            m_arrived.insert(*text);
+            if (!std::exchange(m_isClaiming, true))
+                PostToUi([self = weak_from_this()] {
+                    if (const auto work = self.lock()) work->ClaimArrivals();
+                });
+            break;
+        case WM_QUEUE_NEWS:
+            if (text && m_station) Tell(*text);
+            break;
+        case WM_QUEUE_LOST:
+            if (!text || !m_station) break;
+            m_isLost = true;
+            m_arrived.clear();
+            m_waiting.clear();
+            m_station->QueueLost(*text);
+            break;
+        case WM_QUEUE_TROUBLE:
+            if (const auto* trouble = message.Value<JobTrouble>()) OnTrouble(trouble->path, trouble->reason);
+            break;
+        case WM_QUEUE_GONE:
+            if (text) OnGone(*text);
+            break;
+        case kBack:
+            --m_inBackground;
+            if (text && m_station && !m_isLost) m_waiting.push_back({*text, SendCause::Left});
+            if (text) Close(*text);
+            break;
+        default: break;
+    }
+}
+
+/// All that came since the last time, in one step.
+void QueueWork::ClaimArrivals() {
+    m_isClaiming = false;
+    if (!m_station || m_arrived.empty()) return;
+    const bool isDirect = m_queue.descriptor.type == kQueueDirect;
+    const std::vector<std::string> arrived(m_arrived.begin(), m_arrived.end());
+    const auto fresh = m_journal.Claim(arrived, isDirect ? JobStage::Waiting : JobStage::Taken);
+    // Nothing is printed that couldn't be noted. It is tried again.
+    if (!fresh) return Tell(fresh.Failure().text + " The jobs that arrive have to wait.");
+    m_arrived.clear();
+    ShowArrivals(fresh.Value());
+    for (const std::string& path : fresh.Value()) m_waiting.push_back({path, SendCause::New});
+    Go();
+}
+
+void QueueWork::ShowArrivals(const std::vector<std::string>& paths) {
+    std::vector<std::optional<QueueJobRow>> rows(paths.size());
+    ForEachOnThreads(static_cast<int>(paths.size()),
+                     [&](int i) { rows[static_cast<size_t>(i)] = ReadQueueJob(paths[static_cast<size_t>(i)]); });
+    for (size_t i = 0; i < paths.size() && m_station; ++i) {
+        TraceLog("***New Job in Q: %s", paths[i].c_str());
+        m_packages.erase(paths[i]);
+        if (rows[i]) {
+            if (!rows[i]->damaged) SetRowStatus(*rows[i], kJobReceived);
+            m_reader->ShowJob(std::move(*rows[i]));
+        } else if (const int old = m_list->FindRow(paths[i]); old >= 0) {
+            m_list->DeleteRow(old);  // what it waited for has come
+        }
+        m_station->JobArrived(paths[i]);
+    }
+    if (m_station && !m_sorting.isActive()) m_sorting.start(kSortMilliseconds);
+}
+
+void QueueWork::OnTrouble(const std::string& path, const std::string& reason) {
+    if (!m_station) return;
+    auto [trouble, isNew] = m_packages.try_emplace(path, Retry{"", kFirstPause, {}});
+    trouble->second.next = std::chrono::steady_clock::now() + trouble->second.pause;
+    trouble->second.pause = std::min<std::chrono::seconds>(trouble->second.pause * 2, kLongestPause);
+    if (std::exchange(trouble->second.reason, reason) == reason) return;
+    m_reader->ShowJob(FailedRow(path, reason));
+    Tell(reason.find(path) == reason.npos ? path + ": " + reason : reason);
+}
+
+void QueueWork::OnGone(const std::string& path) {
+    m_packages.erase(path);
+    m_arrived.erase(path);
+    if (!m_station || IsOpen(path)) return;
+    if (const int row = m_list->FindRow(path); row >= 0) m_list->DeleteRow(row);
+}
+
+void QueueWork::LookAgain() {
+    if (!m_station) return;
+    const auto now = std::chrono::steady_clock::now();
+    if (m_othersSend && m_waiting.empty()) {
+        if (const Status taken = TakeWhatWasLeft(""); !taken) Tell(taken.Failure().text);
+    }
+    if (!m_arrived.empty()) ClaimArrivals();
+    for (Waiting& job : std::exchange(m_later, {})) m_waiting.push_back(std::move(job));
+    for (auto& [path, trouble] : m_packages) {
+        if (Extension(path) != "zip" || now < trouble.next) continue;
+        trouble.next = now + kLongestPause;  // until the answer has come
+        m_unpacking.Post([folder = m_folder, path = path, handler = CQueueHandler(m_receiver.Handle())]() mutable {
+            handler.UnzipJob(folder, path.substr(folder.size() + 1));
+        });
+    }
+    Go();
+}
+
+// ---- One job after the other ---------------------------------------------------------------------------------------
+
+void QueueWork::LookForChange() {
+    const FileVersion version = VersionOf(QueueFile(m_queue));
+    if (version.size < 0 || version == m_queueVersion) return;
+    m_queueVersion = version;
+    CQueueInfo queue;
+    if (!GetQueueInfo(QueueFile(m_queue), queue)) return Tell(GetLastQueueError());
+    if (queue == m_queue) return;
+    m_queue = queue;
+    Tell("The queue was configured anew. Its next jobs go as it says now.");
+    m_station->QueueChanged();
+}
+
+void QueueWork::Go() {
+    if (m_waiting.empty() || std::exchange(m_isGoing, true)) return;
+    // The windows live in between.
+    PostToUi([self = weak_from_this()] {
+        const auto work = self.lock();
+        if (!work) return;
+        work->m_isGoing = false;
+        work->WorkNext();
+    });
+}
+
+void QueueWork::WorkNext() {
+    // A question about one job may stand for long; the others wait for its answer.
+    if (m_isWorking || !m_station || m_waiting.empty() || m_open.size() >= kMostOpen) return;
+    const Waiting job = m_waiting.front();
+    m_waiting.pop_front();
+    Work(job);
+    Go();
+}
+
+bool QueueWork::IsWanted(const Waiting& job) {
+    if (job.cause != SendCause::New) return true;
+    const std::string path = job.path;
+    const auto receive = [path] {
+        if (!HoldsStatus(path)) return;
+        if (const Status written = WriteJobStatus(path, kJobReceived); !written && FileExists(path))
+            TraceLog("%s", written.Failure().text.c_str());  // the queue remembers it as well
+    };
+    if (m_queue.descriptor.type == kQueueDirect && Extension(path) != "dwo") {
+        m_background.Post(receive);
+        return true;
+    }
+    receive();
+    if (m_queue.descriptor.type == kQueueDirect) return true;
+    if (!m_station->WantsToPrint(path)) {
+        ShowJob(path);
+        return false;
+    }
+    const auto ours = m_journal.Resend(path);
+    if (!ours) Tell(ours.Failure().text);
+    return ours && ours.Value();
+}
+
+void QueueWork::Work(const Waiting& job) {
+    const auto self = shared_from_this();
+    LookForChange();
+    m_isWorking = true;
+    TraceLog("Process Queue Job: %s", job.path.c_str());
+    Notices notices;
+    {
+        const NoticesTo here(&notices);
+        if (IsWanted(job) && m_station) {
+            m_open[job.path] = {VersionOf(job.path)};
+            m_self = self;
+            m_station->Send(job.path, job.cause);
+        }
+    }
+    for (const std::string& notice : notices.Take()) Tell(notice);
+    m_isWorking = false;
+}
+
+void QueueWork::Submit(const std::string& path) {
+    if (!m_station) return;
+    if (IsOpen(path)) return Tell(path + ": this job is being sent already.");
+    if (Extension(path) == "zip") {
+        m_packages.erase(path);
+        m_handler->UnzipJob(m_folder, path.substr(m_folder.size() + 1));
+        return;
+    }
+    const auto isFree = m_journal.Resend(path);
+    if (!isFree) return Tell(isFree.Failure().text);
+    if (!isFree.Value()) return Tell(path + ": another station is sending this job.");
+    std::erase_if(m_waiting, [&](const Waiting& job) { return job.path == path; });
+    if (m_isWorking) {
+        m_waiting.push_front({path, SendCause::Submitted});
+        return;
+    }
+    Work({path, SendCause::Submitted});
+    Go();
+}
+
+// ---- What becomes of it --------------------------------------------------------------------------------------------
+
+bool QueueWork::Begin(const std::string& path) {
+    const auto open = m_open.find(path);
+    if (open == m_open.end() || open->second.refused) return false;
+    if (open->second.begun) return true;
+    const auto ours = m_isLost ? Result<bool>(false) : m_journal.Begin(path, open->second.read);
+    if (!ours) Tell(path + ": not sent, since it can't be noted. " + ours.Failure().text);
+    open->second.begun = ours && ours.Value();
+    open->second.refused = !open->second.begun;
+    if (!ours) m_later.push_back({path, SendCause::Left});
+    return open->second.begun;
+}
+
+void QueueWork::End(const std::string& path, bool success) {
+    const auto open = m_open.find(path);
+    if (open == m_open.end() || !open->second.refused) return Finish(path, success);
+    Close(path);  // nothing came out: another station has it, or it waits until it can be noted
+}
+
+void QueueWork::EndElsewhere(const std::string& path, bool success) {
+    if (!IsOpen(path)) Finish(path, success);
+}
+
+void QueueWork::GiveUp(const std::string& path, const std::string& reason) {
+    if (!FileExists(QueueFile(m_queue))) return Postpone(path);
+    Tell(path + ": " + reason);
+    Finish(path, false);
+}
+
+void QueueWork::Leave(const std::string& path) {
+    Notice(m_journal.End(path, JobStage::Taken));
+    Close(path);
+}
+
+void QueueWork::Close(const std::string& path) {
+    m_open.erase(path);
+    // Not from within the handling of its own message.
+    if (m_open.empty() && m_inBackground == 0) PostToUi([self = std::exchange(m_self, nullptr)] {});
+    Go();
+}
+
+/// A share that is away comes back. The results have to be written and the jobs that wait there to be sent.
+void QueueWork::WaitForFolder() const {
+    while (!FileExists(QueueFile(m_queue))) std::this_thread::sleep_for(1s);
+}
+
+void QueueWork::InBackground(std::function<WindowMessage()> work) {
+    m_self = shared_from_this();
+    ++m_inBackground;
+    m_background.Post([this, work = std::move(work)] {
+        WaitForFolder();
+        PostMessage(m_receiver.Handle(), work());
+    });
+}
+
+void QueueWork::Postpone(const std::string& path) {
+    InBackground([path] { return WindowMessage::With(kBack, path); });
+}
+
+void QueueWork::Finish(const std::string& path, bool success) {
+    InBackground([this, path, success, queue = m_queue] {
+        Notices notices;
+        const NoticesTo here(&notices);
+        // First of all: whatever happens now, it is not sent again.
+        Notice(m_journal.End(path, success ? JobStage::Printed : JobStage::Failed));
+        EndedJob job = CompleteQueueJob(path, success, queue, m_filing);
+        return WindowMessage::With(kFiled, FiledJob{path, success, std::move(job), notices.Take()});
+    });
+}
+
+void QueueWork::OnFiled(const std::string& path, bool success, const EndedJob& job) {
+    if (onFiled) onFiled(path, success, job);
+    if (m_station) {
+        const int row = m_list->FindRow(path);
+        if (row >= 0 && (job.filed || job.path != path)) m_list->DeleteRow(row);
+        if (job.row) {
+            QueueJobRow content = *job.row;
+            TakeStage(content, success ? JobStage::Printed : JobStage::Failed);
+            m_reader->ShowJob(std::move(content));
+        } else if (!success && FileExists(path)) {
+            m_reader->ShowJob(FailedRow(path, "The job could not be sent."));
+        }
+        // It may have been written anew meanwhile.
+        if (QueueJournal::MayComeAgain(path) && FileExists(path)) m_arrived.insert(path);
+        if (!m_arrived.empty()) ClaimArrivals();
+    }
+    Close(path);
+}
+
+// ---- The operator --------------------------------------------------------------------------------------------------
+
+void QueueWork::ShowJob(const std::string& path) {
+    if (!m_station) return;
+    auto content = ReadQueueJob(path);
+    if (!content) return;
+    TakeStage(*content, m_journal.StageOf(path));
+    m_reader->ShowJob(std::move(*content));
+}
+
+Status QueueWork::SetStatus(const std::string& path, int status) {
+    if (IsOpen(path)) return Error{path + ": this job is being sent. Cancel it first."};
+    if (const Status written = WriteJobStatus(path, status); !written) return written;
+    // A job that is pending is sent when the queue is opened again.
+    const Status noted = status == kJobPending ? m_journal.Forget({path}) : m_journal.End(path, JobStage::Taken);
+    ShowJob(path);
+    return noted;
+}
+
+Status QueueWork::Remove(const std::string& path) {
+    if (IsOpen(path)) return Error{path + ": this job is being sent. Cancel it first."};
+    if (const Status removed = JobFiling(m_folder).Remove(path); !removed) return removed;
+    std::erase_if(m_waiting, [&](const Waiting& job) { return job.path == path; });
+    if (m_list)
+        if (const int row = m_list->FindRow(path); row >= 0) m_list->DeleteRow(row);
+    return {};
+}

@@ -1,0 +1,204 @@
+#include "queues/queue_work.h"
+
+#include <QCoreApplication>
+#include <QProcess>
+#include <thread>
+
+#include "queues/tests/plain_job_list.h"
+#include "queues/tests/test_queue.h"
+
+using namespace std::chrono_literals;
+namespace fs = std::filesystem;
+
+namespace {
+
+/// Prints at once, or holds what it gets until it is let go.
+class Station : public IQueueStation {
+public:
+    explicit Station(const CQueueInfo& queue) : work(QueueWork::Make(queue)), m_folder(QueueFolder(queue)) {}
+    ~Station() override { work->Stop(); }
+    Status Start(bool force = false) { return work->Start(*this, list, force); }
+
+    bool WantsToPrint(const std::string&) override { return false; }
+    void Send(const std::string& path, SendCause) override {
+        held.push_back(path);
+        if (!holds) Print();
+    }
+    void Tell(const std::string& text) override { told += text + '\n'; }
+    void QueueLost(const std::string& text) override {
+        Tell(text);
+        work->Stop();
+    }
+    void Print() {
+        for (const std::string& path : std::exchange(held, {})) {
+            const bool begun = work->Begin(path);
+            if (begun) printed += path.substr(m_folder.size() + 1) + ' ';
+            work->End(path, begun && !fails);
+        }
+    }
+    /// "name status" of every row, by name.
+    std::string Rows() const {
+        std::set<std::string> rows;
+        for (const QueueJobRow& row : list.rows)
+            rows.insert(row.path.substr(m_folder.size() + 1) + ' ' + row.cells[kQueueStatus]);
+        std::string all;
+        for (const std::string& row : rows) all += row + '\n';
+        return all;
+    }
+
+    PlainJobList list;
+    const std::shared_ptr<QueueWork> work;
+    std::string printed, told;
+    std::vector<std::string> held;
+    bool holds = false, fails = false;
+
+private:
+    const std::string m_folder;
+};
+
+class QueueWorks : public TestQueue {
+protected:
+    static bool Until(const std::function<bool()>& holds) {
+        const auto end = std::chrono::steady_clock::now() + 30s;
+        while (!holds() && std::chrono::steady_clock::now() < end) {
+            QCoreApplication::processEvents(QEventLoop::AllEvents, 10);
+            std::this_thread::sleep_for(1ms);
+        }
+        return holds();
+    }
+    /// Long enough for what must not come.
+    static void Wait(std::chrono::milliseconds time) {
+        const auto end = std::chrono::steady_clock::now() + time;
+        Until([&] { return std::chrono::steady_clock::now() > end; });
+    }
+    int StatusOf(const std::string& name) const {
+        CJobDef job;
+        return ReadTicket(folder / name, job) ? int{job.settings->status} : -100;
+    }
+};
+
+}  // namespace
+
+TEST_F(QueueWorks, AQueueIsOpenedWithAllKindsOfJobs) {
+    const std::string ticket = Read(PutTicket(folder / "pending/pending.pjt"));
+    PutTicket(folder / "hold/hold.pjt", kJobHold);
+    PutTicket(folder / "printed/printed.pjt", kJobPrinted);
+    PutTicket(folder / "error/error.pjt", kJobError);
+    PutTicket(folder / "received/received.pjt", kJobReceived);
+    Put(folder / "failed.joberr", "?");
+    Put(folder / "half.zip", "PK\3\4 and no end");
+    Put(folder / "cut/cut.pjt", ticket.substr(0, ticket.size() - 10));
+    Station station(queue);
+    ASSERT_TRUE(station.Start());
+    ASSERT_TRUE(Until([&] { return StatusOf("pending/pending.pjt") == kJobPrinted; }));
+    Wait(1s);
+    EXPECT_EQ(station.printed, "pending/pending.pjt ");
+    EXPECT_EQ(station.Rows(),
+              "cut/cut.pjt Error\nerror/error.pjt Error\nfailed.joberr Error\nhold/hold.pjt Hold\n"
+              "pending/pending.pjt Printed\nprinted/printed.pjt Printed\n"
+              "received/received.pjt Received\n");
+    // A name that is free again is another job's.
+    fs::remove_all(folder / "pending");
+    ASSERT_TRUE(Until([&] { return station.list.FindRow(folder / "pending/pending.pjt") < 0; }));
+    PutTicket(folder / "pending/pending.pjt");
+    EXPECT_TRUE(Until([&] { return station.printed == "pending/pending.pjt pending/pending.pjt "; }));
+}
+
+TEST_F(QueueWorks, AJobWaitsForItsDrawings) {
+    CJobDef job = MakeJob({"site.plt"});
+    fs::create_directory(folder / "Plans");
+    ASSERT_TRUE(CJobTicketArchiveSave(folder / "Plans/Plans.pjt").WriteJob(job));
+    Station station(queue);
+    ASSERT_TRUE(station.Start());
+    Wait(1s);
+    EXPECT_EQ(station.printed, "");
+    {
+        std::ofstream slow(folder / "Plans/site.plt");
+        slow << "half" << std::flush;
+        Wait(1s);
+        EXPECT_EQ(station.printed, "");
+    }
+    EXPECT_TRUE(Until([&] { return station.printed == "Plans/Plans.pjt "; }));
+}
+
+TEST_F(QueueWorks, AListThatWasWrittenAnewIsPrintedAgain) {
+    for (const char* name : {"a.tif", "b.tif"}) Put(folder / "cad" / name, "II");
+    Station station(queue);
+    ASSERT_TRUE(station.Start());
+    Put(folder / "cad/plot.txt", "a.tif\r\n");
+    ASSERT_TRUE(Until([&] { return station.printed == "cad/plot.txt "; }));
+    Wait(500ms);
+    Put(folder / "cad/plot.txt", "b.tif\r\na.tif\r\n");
+    EXPECT_TRUE(Until([&] { return station.printed == "cad/plot.txt cad/plot.txt "; }));
+    Wait(1s);
+    EXPECT_EQ(station.printed, "cad/plot.txt cad/plot.txt ");
+}
+
+TEST_F(QueueWorks, AQueueBelongsToOneStation) {
+    for (int i = 0; i < 20; ++i) PutTicket(folder / Format("%02d/a.pjt", i));
+    Station first(queue);
+    first.holds = true;
+    ASSERT_TRUE(first.Start());
+    ASSERT_TRUE(Until([&] { return first.held.size() == 8; }));
+    const std::string begun = first.held.front();
+    ASSERT_TRUE(first.work->Begin(begun));
+
+    QProcess other;
+    other.setProcessChannelMode(QProcess::MergedChannels);
+    other.start(QUEUEWATCH, {QString::fromStdString(QueueFile(queue))});
+    ASSERT_TRUE(Until([&] { return other.state() == QProcess::NotRunning; }));
+    EXPECT_TRUE(other.readAll().contains("already monitored"));  // and nothing was printed
+    other.start(QUEUEWATCH, {QString::fromStdString(QueueFile(queue)), "force"});
+    QByteArray lines;
+    ASSERT_TRUE(Until([&] { return (lines += other.readAll()).count("job ") >= 19; })) << lines.toStdString();
+    EXPECT_NE(first.told.find("The queue is now monitored by"), std::string::npos);
+    first.Print();  // what it was given before
+    EXPECT_EQ(first.printed, begun.substr(folder.string().size() + 1) + ' ');
+    Wait(1s);
+    lines += other.readAll();
+    EXPECT_EQ(lines.count("job "), 19) << lines.toStdString();
+    EXPECT_TRUE(lines.contains("is still sending this job")) << lines.toStdString();
+    for (int i = 0; i < 20; ++i) EXPECT_EQ(StatusOf(Format("%02d/a.pjt", i)), kJobPrinted) << i;
+    other.terminate();
+    other.waitForFinished();
+}
+
+TEST_F(QueueWorks, AJobIsPrintedOnceThoughItsFilesCanNotBeChanged) {
+    PutTicket(folder / "a/a.pjt");
+    PutTicket(folder / "b/b.pjt");
+    fs::permissions(folder / "a/a.pjt", fs::perms::owner_read);  // refused by whoever saves whole files
+    fs::create_directories(folder / "b/b.pjt.lock");
+    for (int start = 0; start < 2; ++start) {
+        SCOPED_TRACE(start);
+        Station station(queue);
+        ASSERT_TRUE(station.Start());
+        if (start == 0) {
+            ASSERT_TRUE(
+                Until([&] { return station.list.FindRow(folder / "a/a.pjt") >= 0 && station.printed.size() == 16; }));
+        }
+        ASSERT_TRUE(Until([&] { return station.Rows() == "a/a.pjt Printed\nb/b.pjt Printed\n"; })) << station.Rows();
+        Wait(1s);
+        EXPECT_EQ(station.printed.size(), start == 0 ? 16u : 0u);
+        EXPECT_NE(station.told.find("The queue remembers"), std::string::npos) << station.told;
+    }
+}
+
+TEST_F(QueueWorks, AnInterruptedJobIsLeftToTheOperatorAndTheOthersGoOn) {
+    for (int i = 0; i < 3; ++i) PutTicket(folder / Format("%d/a.pjt", i));
+    QProcess killed;
+    killed.start(QUEUEWATCH, {QString::fromStdString(QueueFile(queue)), "600"});
+    ASSERT_TRUE(Until([&] {
+        return std::ranges::count_if(std::vector{0, 1, 2},
+                                     [&](int i) { return StatusOf(Format("%d/a.pjt", i)) == kJobReceived; }) == 3;
+    }));
+    killed.kill();
+    killed.waitForFinished();
+    Station next(queue);
+    ASSERT_TRUE(next.Start());
+    ASSERT_TRUE(Until([&] { return next.printed.size() == 16; })) << next.printed;
+    EXPECT_NE(next.told.find("ended while this job was being sent"), std::string::npos) << next.told;
+    Wait(500ms);
+    int errors = 0;
+    for (int i = 0; i < 3; ++i) errors += StatusOf(Format("%d/a.pjt", i)) == kJobError;
+    EXPECT_EQ(errors, 1);
+}
