@@ -522,7 +522,7 @@ const ProgramText kProgramTexts[] = {
     {832, "reason is required"},
     {833, "path for accounting.js file(use full path and filename ex: \\\\server\\share\\accounting.js"},
     {834, "donot default to last used project values"},
-    {835, "display date format (mm/dd/yy or dd/mm/yy)"},
+    {835, "display date format (mm/dd/yy or dd/mm/yy); each workstation keeps its own"},
     {836, "viewer shows antialiased image"},
     {837, "automatically choose best available paper size for newly added files"},
     {838, "default media for newly added files"},

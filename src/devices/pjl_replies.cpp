@@ -12,7 +12,11 @@ namespace {
 /// Removes the text everywhere and tells how often it was there.
 int Remove(std::string& from, std::string_view text) {
     int count = 0;
-    for (size_t at = 0; (at = from.find(text, at)) != from.npos; ++count) from.erase(at, text.size());
+    std::string rest;
+    size_t begin = 0;
+    for (size_t at = 0; (at = from.find(text, begin)) != from.npos; begin = at + text.size(), ++count)
+        rest.append(from, begin, at - begin);
+    if (count > 0) from = rest.append(from, begin);
     return count;
 }
 

@@ -12,6 +12,8 @@
 namespace {
 
 constexpr const char* kMainSection = "DVWorkOrder";
+/// The instructions with "\n" for each line break. Older stations know only the other key, where breaks are blanks.
+constexpr const char* kInstructionLines = "InstructionLines";
 constexpr uint64_t kMaxFileSize = 4 << 20;
 constexpr int kMaxSections = 1000;
 
@@ -46,6 +48,20 @@ constexpr TextKey<Set> kBindingKeys[] = {{"LargeBinding", &Set::LargeBinding, kS
 std::string OneLine(std::string text) {
     std::ranges::replace(text, '\r', ' ');
     std::ranges::replace(text, '\n', ' ');
+    return text;
+}
+
+std::string EscapeBreaks(const std::string& text) {
+    std::string escaped;
+    for (const char c : text) escaped += c == '\\' ? "\\\\" : c == '\n' ? "\\n" : std::string(1, c);
+    return OneLine(escaped);
+}
+std::string WithBreaks(const std::string& escaped) {
+    std::string text;
+    for (size_t i = 0; i < escaped.size(); ++i) {
+        const bool isMark = escaped[i] == '\\' && i + 1 < escaped.size();
+        text += !isMark ? escaped[i] : escaped[++i] == 'n' ? '\n' : escaped[i];
+    }
     return text;
 }
 
@@ -88,6 +104,8 @@ bool CDVWorkOrder::Write(const _tagWorkOrderData& order) {
     file.Set(kMainSection, "Reimbursable", order.Fields.Reimbursable ? "1" : "0");
     file.Set(kMainSection, "Archive", order.Fields.Archive ? "1" : "0");
     WriteTexts<Fields>(file, kMainSection, kMainKeys, order.Fields);
+    if (order.Fields.Instructions.find('\n') != std::string::npos)
+        file.Set(kMainSection, kInstructionLines, EscapeBreaks(order.Fields.Instructions));
     file.Set(kMainSection, "NoOfSections", std::to_string(order.SectionCount));
 
     for (int i = 0; i < static_cast<int>(order.Sections.size()); ++i) {
@@ -111,6 +129,9 @@ bool CDVWorkOrder::Read(_tagWorkOrderData& order) {
     order.Fields.Reimbursable = file.Get(kMainSection, "Reimbursable").starts_with('1');
     order.Fields.Archive = file.Get(kMainSection, "Archive").starts_with('1');
     ReadTexts<Fields>(file, kMainSection, kMainKeys, order.Fields);
+    const std::string lines = WithBreaks(file.Get(kMainSection, kInstructionLines));
+    if (!lines.empty() && TrimBlanks(OneLine(lines)) == TrimBlanks(file.Get(kMainSection, "Instructions")))
+        order.Fields.Instructions = Cut(lines, 1024);
 
     // The stored count is only a claim.
     std::set<std::string> present;

@@ -1,32 +1,31 @@
 #include "kits/djvu.h"
 
-#include <libdjvu/ddjvuapi.h>
 #include <tiffio.h>
 
 #include <algorithm>
 #include <cstdarg>
 #include <cstdio>
+#include <cstring>
+#include <filesystem>
+#include <functional>
 #include <vector>
 
+#include "kits/djvupages/protocol.h"
 #include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/process.h"
 
 namespace {
 
-constexpr int kDefaultDpi = 400;
-constexpr uint32_t kBandBytes = 4 << 20;
-constexpr uint32_t kMaxBandRows = 512;
+constexpr std::chrono::minutes kLongestPage{5};
+constexpr uint32_t kLargestSide = 65535;  // of the format
+constexpr size_t kStripBytes = 4 << 20;
 
 template <auto release>
 struct Release {
     template <class T>
     void operator()(T* object) const { release(object); }
 };
-void ReleaseDocument(ddjvu_document_t* document) { ddjvu_document_release(document); }
-void ReleasePage(ddjvu_page_t* page) { ddjvu_page_release(page); }
-using Context = std::unique_ptr<ddjvu_context_t, Release<ddjvu_context_release>>;
-using Document = std::unique_ptr<ddjvu_document_t, Release<ReleaseDocument>>;
-using Page = std::unique_ptr<ddjvu_page_t, Release<ReleasePage>>;
-using PixelFormat = std::unique_ptr<ddjvu_format_t, Release<ddjvu_format_release>>;
 
 /// The library writes into a file that takes its place only when it is whole.
 struct TiffTarget {
@@ -68,110 +67,124 @@ struct TiffTarget {
     }
 };
 
-}  // namespace
+/// A page that comes in pieces.
+class PageFile {
+public:
+    explicit PageFile(std::string path) : m_path(std::move(path)) {}
 
-struct DjVuDocument::State {
-    std::string path;
-    Context context;
-    Document document;
+    Status Start(const DjVuAnswer& page) {
+        auto file = ReplacingFile::Create(m_path);
+        if (!file) return file.Failure();
+        m_target.file = std::move(file.Value());
+        m_tiff.reset(m_target.Open(m_path));
+        if (!m_tiff) return Broken();
+        const bool colour = page.colour != 0;
+        const size_t rowBytes = colour ? size_t{page.width} * 3 : (page.width + 7) / 8;
+        const auto rows = static_cast<uint32_t>(std::clamp<size_t>(kStripBytes / rowBytes, 1, page.height));
+        m_stripBytes = rowBytes * rows;
+        m_left = rowBytes * page.height;
+        TIFF* const tiff = m_tiff.get();
+        TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, page.width);
+        TIFFSetField(tiff, TIFFTAG_IMAGELENGTH, page.height);
+        TIFFSetField(tiff, TIFFTAG_BITSPERSAMPLE, colour ? 8 : 1);
+        TIFFSetField(tiff, TIFFTAG_SAMPLESPERPIXEL, colour ? 3 : 1);
+        TIFFSetField(tiff, TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG);
+        TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, colour ? PHOTOMETRIC_RGB : PHOTOMETRIC_MINISWHITE);
+        TIFFSetField(tiff, TIFFTAG_COMPRESSION, colour ? COMPRESSION_LZW : COMPRESSION_CCITTFAX4);
+        if (colour) TIFFSetField(tiff, TIFFTAG_PREDICTOR, PREDICTOR_HORIZONTAL);
+        TIFFSetField(tiff, TIFFTAG_ROWSPERSTRIP, rows);
+        TIFFSetField(tiff, TIFFTAG_RESOLUTIONUNIT, RESUNIT_INCH);
+        for (const uint32_t tag : {TIFFTAG_XRESOLUTION, TIFFTAG_YRESOLUTION})
+            TIFFSetField(tiff, tag, static_cast<double>(page.dpi));
+        return {};
+    }
 
-    /// Takes the messages that have come and gives the first error among them.
-    std::string TakeMessages(bool wait) const {
-        std::string error;
-        if (wait) ddjvu_message_wait(context.get());
-        while (const ddjvu_message_t* message = ddjvu_message_peek(context.get())) {
-            if (message->m_any.tag == DDJVU_ERROR && error.empty()) error = message->m_error.message;
-            ddjvu_message_pop(context.get());
+    Status Add(std::string_view bytes) {
+        while (!bytes.empty()) {
+            const size_t wanted = std::min<uint64_t>(m_stripBytes, m_left) - m_strip.size();
+            if (wanted == 0) return Error{m_path + ": the page is longer than announced."};
+            m_strip += bytes.substr(0, wanted);
+            if (bytes.size() < wanted) return {};
+            bytes.remove_prefix(wanted);
+            const auto size = static_cast<tmsize_t>(m_strip.size());
+            if (TIFFWriteEncodedStrip(m_tiff.get(), m_strips++, m_strip.data(), size) != size) return Broken();
+            m_left -= m_strip.size();
+            m_strip.clear();
         }
-        return error;
+        return {};
     }
-    Error Damaged(const std::string& cause) const {
-        return Error{path + ": the DjVu document is damaged" +
-                     (cause.empty() ? "." : " (" + cause.substr(0, cause.find('\n')) + ").")};
+
+    bool IsWhole() const { return m_tiff && m_left == 0; }
+    Status Finish() {
+        if (!TIFFFlush(m_tiff.get())) return Broken();
+        return m_target.file->Commit();
     }
-    Result<Page> Decode(int number, const std::function<bool()>& goOn) const {
-        Page page(ddjvu_page_create_by_pageno(document.get(), number));
-        std::string error;
-        while (page && !ddjvu_page_decoding_done(page.get())) {
-            const std::string text = TakeMessages(true);
-            if (error.empty()) error = text;
-            if (!goOn || goOn()) continue;
-            ddjvu_job_stop(ddjvu_page_job(page.get()));
-            return Error{"The conversion was stopped."};
-        }
-        if (const std::string text = TakeMessages(false); error.empty()) error = text;
-        if (!page || ddjvu_page_decoding_error(page.get()) || !error.empty()) return Damaged(error);
-        return page;
-    }
+
+private:
+    Error Broken() const { return Error{m_path + ": " + m_target.error}; }
+
+    const std::string m_path;
+    TiffTarget m_target{.file = nullptr, .error = {}};
+    std::unique_ptr<TIFF, Release<TIFFCleanup>> m_tiff;
+    std::string m_strip;
+    size_t m_stripBytes = 0;
+    uint64_t m_left = 0;
+    uint32_t m_strips = 0;
 };
 
-DjVuDocument::DjVuDocument(std::unique_ptr<State> state) : m_state(std::move(state)) {}
-DjVuDocument::~DjVuDocument() = default;
-
-Result<std::unique_ptr<DjVuDocument>> DjVuDocument::Open(const std::string& path) {
-    auto state = std::make_unique<State>();
-    state->path = path;
-    state->context.reset(ddjvu_context_create("dravik"));
-    state->document.reset(ddjvu_document_create_by_filename_utf8(state->context.get(), path.c_str(), false));
-    std::string error;
-    while (state->document && !ddjvu_document_decoding_done(state->document.get()))
-        if (const std::string text = state->TakeMessages(true); error.empty()) error = text;
-    if (const std::string text = state->TakeMessages(false); error.empty()) error = text;
-    if (!state->document || ddjvu_document_decoding_error(state->document.get())) return state->Damaged(error);
-    return std::unique_ptr<DjVuDocument>(new DjVuDocument(std::move(state)));
+/// Asks the program and gives the answer; what follows it goes to `take` in pieces.
+Result<DjVuAnswer> Ask(const std::string& document, const std::string& page, const std::shared_ptr<WaitEvent>& cancel,
+                       const std::function<void(const DjVuAnswer&, std::string_view)>& take) {
+    DjVuAnswer answer{};
+    size_t known = 0;
+    std::string cause;
+    ProcessRequest request;
+    // An absolute path can't be taken for something else.
+    request.arguments = {ExecutableFolder() + "djvupages", std::filesystem::absolute(document).string()};
+    if (!page.empty()) request.arguments.push_back(page);
+    request.onOutput = [&](std::string_view piece) {
+        const size_t part = std::min(piece.size(), sizeof answer - known);
+        std::memcpy(reinterpret_cast<char*>(&answer) + known, piece.data(), part);
+        known += part;
+        piece.remove_prefix(part);
+        if (known < sizeof answer || piece.empty()) return;
+        if (answer.pages > 0) take(answer, piece);
+        else if (cause.size() < 200) cause += piece.substr(0, 200);
+    };
+    request.cancel = cancel;
+    request.timeLimit = kLongestPage;
+    request.endsWithCaller = true;
+    const auto ended = RunToEnd(request);
+    if (cancel && cancel->Test()) return Error{"The conversion was stopped."};
+    if (!ended) return Error{document + ": " + ended.Failure().text};
+    const bool good = ended.Value() == 0 && known == sizeof answer && answer.pages > 0 && answer.pages <= INT32_MAX;
+    if (!good) return Error{document + ": the DjVu document is damaged" + (cause.empty() ? "." : " (" + cause + ").")};
+    return answer;
 }
 
-int DjVuDocument::PageCount() const { return ddjvu_document_get_pagenum(m_state->document.get()); }
+}  // namespace
 
-Status DjVuDocument::WriteTiff(int number, const std::string& path, const std::function<bool()>& goOn) const {
-    const auto decoded = m_state->Decode(number, goOn);
-    if (!decoded) return decoded.Failure();
-    ddjvu_page_t* const page = decoded.Value().get();
-    const auto width = static_cast<uint32_t>(std::max(0, ddjvu_page_get_width(page)));
-    const auto height = static_cast<uint32_t>(std::max(0, ddjvu_page_get_height(page)));
-    if (width == 0 || height == 0) return m_state->Damaged("a page has no size");
-    const ddjvu_page_type_t type = ddjvu_page_get_type(page);
-    const bool colour = type == DDJVU_PAGETYPE_PHOTO || type == DDJVU_PAGETYPE_COMPOUND;
-    const int dpi = ddjvu_page_get_resolution(page);
+Result<int> CountDjVuPages(const std::string& document) {
+    const auto answer = Ask(document, {}, {}, [](const DjVuAnswer&, std::string_view) {});
+    if (!answer) return answer.Failure();
+    return static_cast<int>(answer.Value().pages);
+}
 
-    auto file = ReplacingFile::Create(path);
-    if (!file) return file.Failure();
-    TiffTarget target{.file = std::move(file.Value()), .error = {}};
-    const std::unique_ptr<TIFF, Release<TIFFCleanup>> tiff(target.Open(path));
-    if (!tiff) return Error{path + ": " + target.error};
-
-    const uint32_t rowBytes = colour ? width * 3 : (width + 7) / 8;
-    const uint32_t rows = std::clamp(kBandBytes / rowBytes, 1u, std::min(height, kMaxBandRows));
-    TIFFSetField(tiff.get(), TIFFTAG_IMAGEWIDTH, width);
-    TIFFSetField(tiff.get(), TIFFTAG_IMAGELENGTH, height);
-    TIFFSetField(tiff.get(), TIFFTAG_BITSPERSAMPLE, colour ? 8 : 1);
-    TIFFSetField(tiff.get(), TIFFTAG_SAMPLESPERPIXEL, colour ? 3 : 1);
-    TIFFSetField(tiff.get(), TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG);
-    TIFFSetField(tiff.get(), TIFFTAG_PHOTOMETRIC, colour ? PHOTOMETRIC_RGB : PHOTOMETRIC_MINISWHITE);
-    TIFFSetField(tiff.get(), TIFFTAG_COMPRESSION, colour ? COMPRESSION_LZW : COMPRESSION_CCITTFAX4);
-    if (colour) TIFFSetField(tiff.get(), TIFFTAG_PREDICTOR, PREDICTOR_HORIZONTAL);
-    TIFFSetField(tiff.get(), TIFFTAG_ROWSPERSTRIP, rows);
-    TIFFSetField(tiff.get(), TIFFTAG_RESOLUTIONUNIT, RESUNIT_INCH);
-    for (const uint32_t tag : {TIFFTAG_XRESOLUTION, TIFFTAG_YRESOLUTION})
-        TIFFSetField(tiff.get(), tag, static_cast<double>(dpi > 0 ? dpi : kDefaultDpi));
-
-    const PixelFormat format(ddjvu_format_create(colour ? DDJVU_FORMAT_RGB24 : DDJVU_FORMAT_MSBTOLSB, 0, nullptr));
-    ddjvu_format_set_row_order(format.get(), 1);
-    ddjvu_format_set_y_direction(format.get(), 1);
-    const ddjvu_rect_t whole{0, 0, width, height};
-    std::vector<char> band(size_t{rowBytes} * rows);
-    for (uint32_t y = 0, strip = 0; y < height; y += rows, ++strip) {
-        if (goOn && !goOn()) return Error{"The conversion was stopped."};
-        const ddjvu_rect_t part{0, static_cast<int>(y), width, std::min(rows, height - y)};
-        // A page without any picture is an empty sheet.
-        if (!ddjvu_page_render(page, colour ? DDJVU_RENDER_COLOR : DDJVU_RENDER_BLACK, &whole, &part, format.get(),
-                               rowBytes, band.data()))
-            std::ranges::fill(band, colour ? '\xFF' : '\0');
-        const auto bytes = static_cast<tmsize_t>(size_t{rowBytes} * part.h);
-        if (TIFFWriteEncodedStrip(tiff.get(), strip, band.data(), bytes) != bytes)
-            return Error{path + ": " + target.error};
-    }
-    if (const std::string error = m_state->TakeMessages(false); !error.empty()) return m_state->Damaged(error);
-    if (!TIFFFlush(tiff.get())) return Error{path + ": " + target.error};
-    return target.file->Commit();
+Status WriteDjVuPage(const std::string& document, int page, const std::string& tiff,
+                     const std::shared_ptr<WaitEvent>& cancel) {
+    PageFile file(tiff);
+    Status written;
+    bool started = false;
+    const auto answer =
+        Ask(document, std::to_string(page), cancel, [&](const DjVuAnswer& facts, std::string_view piece) {
+            const auto usable = [](uint32_t side) { return side > 0 && side <= kLargestSide; };
+            if (!started && usable(facts.width) && usable(facts.height)) written = file.Start(facts);
+            else if (!started) written = Error{document + ": the page has no usable size."};
+            started = true;
+            if (written) written = file.Add(piece);
+        });
+    if (!answer) return answer.Failure();
+    if (!written) return written;
+    if (!file.IsWhole()) return Error{document + ": the page is not complete."};
+    return file.Finish();
 }

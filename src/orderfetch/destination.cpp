@@ -1,5 +1,6 @@
 #include "orderfetch/destination.h"
 
+#include <QDir>
 #include <filesystem>
 #include <vector>
 
@@ -13,6 +14,13 @@ void DropClosingSeparator(std::string& path) {
     if (path.size() > 1 && IsPathSeparator(path.back())) path.pop_back();
 }
 
+/// The current folder, but none among a user's own files: desktops start programs in the home folder.
+std::string FolderForOrders() {
+    std::error_code error;
+    const std::string current = std::filesystem::current_path(error).string(), home = QDir::homePath().toStdString();
+    return current.empty() || std::filesystem::equivalent(current, home, error) ? JoinPath({home, "Orders"}) : current;
+}
+
 std::string RootOfProjects() {
     std::string root = CRegPrefs::Read("RootFolder").value_or("");
     if (root.empty()) {
@@ -20,8 +28,7 @@ std::string RootOfProjects() {
         DropClosingSeparator(root);
         root = GetFilePart(root, FilePart::Folder);
     }
-    std::error_code error;
-    if (root.empty()) root = std::filesystem::current_path(error).string();
+    if (root.empty()) root = FolderForOrders();
     DropClosingSeparator(root);
     return root;
 }
@@ -42,7 +49,7 @@ std::string ProposeDestination(const CDnldDoc* document) {
     }
     if (!CRegPrefs::ReadFlag("WebProjAll", false)) parts.erase(parts.begin(), parts.end() - 1);
     for (const std::string& part : parts)
-        if (IsName(part)) destination = JoinPath({destination, SafeComponent(part)});
+        if (IsName(part)) destination = JoinPath({destination, PlainComponent(part)});
     return destination;
 }
 

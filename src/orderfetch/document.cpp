@@ -2,8 +2,14 @@
 
 #include "platform/paths.h"
 
+std::string PlainComponent(std::string_view name) {
+    std::string component = SafeComponent(name);
+    if (component.starts_with('.')) component[0] = '_';
+    return component;
+}
+
 std::string CDnldDoc::GetLocalPath() const {
-    return name.empty() ? std::string() : JoinPath({localFolder, SafeComponent(name)});
+    return name.empty() ? std::string() : JoinPath({localFolder, PlainComponent(name)});
 }
 
 const char* CDnldDoc::GetStateText() const {

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
 
 /// Where an order comes from.
 enum class OrderSource { OrderingHub = 1, OrderService = 2 };
@@ -14,6 +15,10 @@ enum DocumentState {
     kDocumentFailed = 4,
     kDocumentComplete = 5
 };
+
+/// A name of a package as one safe path component that doesn't begin with a point: the operator wouldn't see such a
+/// file, and in many places it starts programs.
+std::string PlainComponent(std::string_view name);
 
 /// One sheet of an order, with the values of its package. All texts are as the package has them.
 struct CDnldDoc {

@@ -9,7 +9,7 @@ std::string FolderOfSheet(const std::string& destination, bool subfolders, const
     if (folder.size() > 1 && IsPathSeparator(folder.back())) folder.pop_back();
     if (!subfolders) return folder;
     for (const std::string& part : {sheet.issue, sheet.discipline})
-        if (!part.empty()) folder = JoinPath({folder, SafeComponent(part)});
+        if (!part.empty()) folder = JoinPath({folder, PlainComponent(part)});
     return folder;
 }
 
@@ -30,6 +30,17 @@ Status CFolderPackage::Load(const std::string& path, DocumentList* refused) {
         m_documents.push_back(std::move(document));
     }
     return {};
+}
+
+void CFolderPackage::Remove(int first, int last) {
+    const auto begin = m_documents.begin() + first, end = m_documents.begin() + last + 1;
+    m_lostFailed |= std::any_of(begin, end, [](const auto& document) { return document->state == kDocumentFailed; });
+    m_documents.erase(begin, end);
+}
+
+bool CFolderPackage::IsComplete() const {
+    return !m_lostFailed &&
+           std::ranges::all_of(m_documents, [](const auto& document) { return document->state == kDocumentComplete; });
 }
 
 void CFolderPackage::Move(int first, int last, int to) {

@@ -34,7 +34,9 @@ public:
 
     const DocumentList& Documents() const { return m_documents; }
     int Count() const { return static_cast<int>(m_documents.size()); }
-    void Remove(int first, int last) { m_documents.erase(m_documents.begin() + first, m_documents.begin() + last + 1); }
+    void Remove(int first, int last);
+    /// False as long as a document may have to be downloaded again, also one that failed and left the queue.
+    bool IsComplete() const;
     /// Takes the documents from first to last out and puts them before the one that is at `to` now.
     void Move(int first, int last, int to);
 
@@ -47,4 +49,5 @@ private:
     bool IsWaitingBlock(const QueueSelection& selection) const;
     const ChooseDestination m_choose;
     DocumentList m_documents;
+    bool m_lostFailed = false;
 };

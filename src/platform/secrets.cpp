@@ -111,6 +111,9 @@ Result<std::string> HashPassword(const std::string& clear) {
 bool PasswordFits(const std::string& stored, const std::string& entered) {
     if (!stored.starts_with(kHashMark)) return SameNoCase(stored, entered);
     const std::string folded = FoldCase(entered);
+    // The hash itself says how much work it is. Only as much as ours takes: a file from outside could ask for years.
     return IsReady() && stored.size() < crypto_pwhash_STRBYTES &&
+           crypto_pwhash_str_needs_rehash(stored.c_str(), crypto_pwhash_OPSLIMIT_INTERACTIVE,
+                                          crypto_pwhash_MEMLIMIT_INTERACTIVE) == 0 &&
            crypto_pwhash_str_verify(stored.c_str(), folded.data(), folded.size()) == 0;
 }

@@ -9,6 +9,7 @@
 #include <sys/socket.h>
 
 #include <algorithm>
+#include <array>
 #include <cerrno>
 #include <cstring>
 #include <future>
@@ -157,6 +158,16 @@ bool TcpSocket::IsDataAvailable() const {
     return ioctl(m_socket.Get(), FIONREAD, &count) == 0 && count > 0;
 }
 
+std::string TcpSocket::PeerAddress() const {
+    sockaddr_storage address{};
+    socklen_t size = sizeof address;
+    auto* generic = reinterpret_cast<sockaddr*>(&address);
+    char text[NI_MAXHOST] = {};
+    if (getpeername(m_socket.Get(), generic, &size) == 0)
+        getnameinfo(generic, size, text, sizeof text, nullptr, 0, NI_NUMERICHOST);
+    return text;
+}
+
 bool TcpSocket::Finish() {
     // A connection that the peer has reset is "not connected" to the system by now.
     if (shutdown(m_socket.Get(), SHUT_WR) != 0) return Fail(errno == ENOTCONN ? kSocketReset : SocketErrorOf(errno));
@@ -212,7 +223,13 @@ std::optional<TcpSocket> TcpListener::Accept(std::stop_token stop) {
         pollfd entry{m_socket.Get(), POLLIN, 0};
         if (poll(&entry, 1, static_cast<int>(kSlice.count())) <= 0) continue;
         Descriptor connection(accept4(m_socket.Get(), nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC));
-        if (connection.Get() >= 0) return TcpSocket(std::move(connection));
+        if (connection.Get() < 0) continue;
+        for (const auto& [level, option, value] : {std::array{SOL_SOCKET, SO_KEEPALIVE, 1},
+                                                   {IPPROTO_TCP, TCP_KEEPIDLE, 60},
+                                                   {IPPROTO_TCP, TCP_KEEPINTVL, 15},
+                                                   {IPPROTO_TCP, TCP_KEEPCNT, 4}})
+            setsockopt(connection.Get(), level, option, &value, sizeof value);
+        return TcpSocket(std::move(connection));
     }
     return std::nullopt;
 }

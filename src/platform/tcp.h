@@ -50,6 +50,8 @@ public:
     /// Waits for at least one byte. 0: the peer will send nothing more.
     int64_t Receive(std::span<char> buffer);
     bool IsDataAvailable() const;
+    /// In figures; empty when it isn't connected.
+    std::string PeerAddress() const;
     /// Tells the peer that nothing more comes, and waits until it has received everything. Its answers are dropped.
     bool Finish();
     void Close() { m_socket.Close(); }
@@ -72,7 +74,8 @@ public:
     /// Port 0: any free one. Without localOnly on all IPv4 addresses of the machine.
     static Result<TcpListener> Listen(int port, bool localOnly, int backlog = 5, int* socketError = nullptr);
     int Port() const { return m_port; }
-    /// Waits for the next one; nothing after a stop.
+    /// Waits for the next one; nothing after a stop. A peer that is gone without a word counts as closed after two
+    /// minutes.
     std::optional<TcpSocket> Accept(std::stop_token stop);
 
 private:

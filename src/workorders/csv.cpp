@@ -6,6 +6,7 @@
 namespace {
 
 constexpr std::string_view kUtf8Mark = "\xEF\xBB\xBF", kUtf16Little = "\xFF\xFE", kUtf16Big = "\xFE\xFF";
+constexpr size_t kMostRows = 250'000, kMostFields = 4'000'000;  // in memory they take many times their size
 constexpr std::string_view kSeparators = ",;\t|";
 
 std::string Decode(std::string_view bytes) {
@@ -32,16 +33,20 @@ public:
 
     Result<TextTable> Read() {
         TextTable rows;
+        size_t fields = 0;
         while (!AtEnd()) {
             std::vector<std::string> row;
             do {
+                if (++fields > kMostFields) return Error{"The file has too many fields for a list of contacts."};
                 if (!ReadField(row.emplace_back()))
                     return Error{
                         Format("Line %zu: the quotation mark at the start of a field has no counterpart.",
                                size_t(std::count(m_text.begin(), m_text.begin() + std::ptrdiff_t(m_at), '\n')) + 1)};
             } while (SkipSeparator());
             SkipLineEnd();
-            if (row.size() > 1 || !row[0].empty()) rows.push_back(std::move(row));
+            if (row.size() == 1 && row[0].empty()) continue;
+            if (rows.size() == kMostRows) return Error{"The file has too many rows for a list of contacts."};
+            rows.push_back(std::move(row));
         }
         return rows;
     }

@@ -26,8 +26,8 @@ std::unique_ptr<CJobFileDef> Recognise(const std::string& path) {
 JobFileList ConvertedPages(const std::string& path, const std::set<std::string>& documents) {
     int pages = 1 << 15;  // of a document that is no longer there
     if (FileExists(path)) {
-        const auto document = DjVuDocument::Open(path);
-        pages = document ? document.Value()->PageCount() : 1;
+        const auto counted = CountDjVuPages(path);
+        pages = counted ? counted.Value() : 1;
     }
     JobFileList files;
     for (int page = 1; page <= pages && FileExists(PathOfPage(path, page)); ++page) {

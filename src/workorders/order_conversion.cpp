@@ -49,15 +49,12 @@ private:
     }
 
     Result<int> ConvertDjVu(const std::string& path) const {
-        const auto document = DjVuDocument::Open(path);
-        if (!document) return document.Failure();
-        const int pages = document.Value()->PageCount();
-        if (pages < 1) return Error{path + ": the document has no page."};
-        for (int page = 1; page <= pages; ++page) {
+        const auto pages = CountDjVuPages(path);
+        if (!pages) return pages;
+        for (int page = 1; page <= pages.Value(); ++page) {
             const std::string target = PathOfPage(path, page);
             Status written = CheckTarget(target);
-            if (written)
-                written = document.Value()->WriteTiff(page - 1, target, [this] { return !m_watch.Cancelled(); });
+            if (written) written = WriteDjVuPage(path, page - 1, target, m_watch.cancel);
             if (written) continue;
             while (--page > 0) std::remove(PathOfPage(path, page).c_str());
             return written.Failure();

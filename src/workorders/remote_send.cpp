@@ -61,7 +61,10 @@ bool CWorkOrderDispatcher::SendRemote(const _tagFTPLocation* location) {
     ReportStatus("Generating work order");
     if (!location) return Fail("Invalid remote destination");
     const std::string folder = FolderOfFile(m_workOrderFile), temporary = CSettingsManager().GetTempPath();
-    const std::string archive = JoinPath({temporary, SafeComponent(m_order.FormName + ".zip")});
+    const auto made = MakeTempFolder(temporary, "WorkOrder_");
+    if (!made) return Fail(made.Failure().text);
+    const std::shared_ptr<void> removed(nullptr, [&](void*) { DeleteFolder(made.Value()); });
+    const std::string archive = JoinPath({made.Value(), SafeComponent(m_order.FormName + ".zip")});
 
     ReportStatus("Enumerating files");
     std::vector<std::string> files, names;
@@ -75,8 +78,6 @@ bool CWorkOrderDispatcher::SendRemote(const _tagFTPLocation* location) {
     if (!(IsWebAddress(address) ? SendByHttp(archive, address) : SendByFtp(archive, *location))) return false;
 
     ReportStatus("Removing temporary files");
-    std::error_code ignored;
-    std::filesystem::remove(archive, ignored);
     // Only what was made for this send: an order that was opened elsewhere is the operator's own.
     if (folder == JoinPath({temporary, GetFilePart(m_workOrderFile, FilePart::BareName)})) DeleteFolder(folder);
     ReportStatus("Work order dispatched successfully");
@@ -90,13 +91,13 @@ bool CWorkOrderDispatcher::SendByFtp(const std::string& archive, const _tagFTPLo
     ReportStatus("Connecting to remote queue");
     if (!client.Connect(location.FtpAddress, location.FtpUserName, location.FtpPassword)) {
         TraceLog("%s", client.GetLastErrorText().c_str());
-        return Fail("Failed to connect to remote location");
+        return Fail("Failed to connect to remote location " + location.FtpAddress + "\n" + client.GetLastErrorText());
     }
     ReportStatus("Dispatching work order to remote queue");
     client.SetPassive(location.IsPassive != 0);
     if (client.SendFile(archive, RemoteFolder(location.FtpFolder) + GetFilePart(archive, FilePart::Name))) return true;
     TraceLog("%s", client.GetLastErrorText().c_str());
-    return Fail("Failed to send work order file " + client.LastReply());
+    return Fail("Failed to send work order file to " + location.FtpAddress + "\n" + client.GetLastErrorText());
 }
 
 bool CWorkOrderDispatcher::SendByHttp(const std::string& archive, const std::string& url) {

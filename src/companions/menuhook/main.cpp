@@ -47,6 +47,8 @@ int main(int argc, char** argv) {
     if (!HasScreen()) return EXIT_FAILURE;
     BeforeWindows();
     QApplication application(argc, argv);
-    QMessageBox::warning(nullptr, "Dravik", QString::fromStdString(done.Failure().text));
+    QMessageBox box(QMessageBox::Warning, "Dravik", QString::fromStdString(done.Failure().text));
+    box.setTextFormat(Qt::PlainText);
+    box.exec();
     return EXIT_FAILURE;
 }

@@ -32,7 +32,10 @@ std::string FindHeader(const std::string& headers, const std::string& name) {
 bool HttpInput::Receive() {
     char piece[16384];
     const int64_t count = m_socket.Receive(piece);
-    if (count > 0) m_waiting.append(piece, static_cast<size_t>(count));
+    if (count > 0) {
+        m_waiting.append(piece, static_cast<size_t>(count));
+        m_received += static_cast<uint64_t>(count);
+    }
     m_ended = count == 0;
     return count > 0;
 }

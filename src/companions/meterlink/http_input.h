@@ -17,6 +17,7 @@ public:
     std::optional<std::string> ReadHeaderBlock();
     /// By its length or in chunks. A body without either ends with the first pause of the client; only a POST has one.
     bool ReadBody(const std::string& headers, bool isPost, BodyFile& body);
+    uint64_t Received() const { return m_received; }
 
 private:
     bool Receive();
@@ -26,6 +27,7 @@ private:
 
     TcpSocket& m_socket;
     std::string m_waiting;
+    uint64_t m_received = 0;
     bool m_ended = false;  // by the client
 };
 

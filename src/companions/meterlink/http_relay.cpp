@@ -1,7 +1,9 @@
 #include "companions/meterlink/http_relay.h"
 
+#include <QUrl>
 #include <algorithm>
 
+#include "companions/meterlink/http_input.h"
 #include "companions/meterlink/settings.h"
 #include "kits/http.h"
 #include "platform/ini.h"
@@ -40,6 +42,24 @@ void ForEachLine(const std::string& headers, Visit visit) {
     }
 }
 
+/// Goes where the answer points to, as long as that is the same server. False: the answer is for the client, who finds
+/// out himself where else he may go.
+bool FollowRedirect(HttpRequest& request, const HttpAnswer& answer) {
+    constexpr int kSeeOther = 303, kRedirects[] = {301, 302, kSeeOther, 307, 308};
+    const QString location = QString::fromStdString(FindHeader(answer.headers, "Location"));
+    if (std::ranges::find(kRedirects, answer.status) == std::end(kRedirects) || location.isEmpty()) return false;
+    const QUrl from(QString::fromStdString(request.url)), to = from.resolved(QUrl(location));
+    const int usual = from.scheme() == "https" ? 443 : 80;
+    if (!to.isValid() || to.scheme() != from.scheme() || to.host() != from.host() || to.port(usual) != from.port(usual))
+        return false;
+    request.url = to.toEncoded(QUrl::RemoveFragment).toStdString();
+    if (answer.status == kSeeOther || (answer.status < kSeeOther && request.method == "POST")) {
+        request.method = "GET";
+        request.bodyFile.clear();
+    }
+    return true;
+}
+
 }  // namespace
 
 HeaderMap ParseHeaderBlock(const std::string& headers) {
@@ -69,13 +89,19 @@ Result<RelayAnswer> HttpRelay::Relay(const std::string& method, const std::strin
                         .url = BuildRelayUrl(path),
                         .headers = {{"Host", m_server}},
                         .bodyFile = body.Path(),
-                        .unpack = true};
+                        .unpack = true,
+                        .followRedirects = false};
     for (const auto& [name, value] : ParseHeaderBlock(headers))
         if (!name.empty() && !value.empty() && !IsOfConnection(name)) request.headers.emplace_back(name, value);
     request.onBody = [&](std::string_view piece) { return answer.body.Write(piece); };
     request.onReceive = [&](uint64_t, uint64_t) { return !stopped(); };
 
-    const auto received = SendHttp(request);
+    constexpr int kMostRedirects = 10;
+    auto received = SendHttp(request);
+    for (int i = 0; i < kMostRedirects && received && FollowRedirect(request, received.Value()); ++i) {
+        answer.body = {};
+        received = SendHttp(request);
+    }
     if (!received) return received.Failure();
     answer.status = received.Value().status;
     ForEachLine(received.Value().headers, [&](const std::string& line, const std::string& name, const std::string&) {

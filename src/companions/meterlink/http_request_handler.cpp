@@ -15,6 +15,8 @@ using namespace std::chrono_literals;
 
 constexpr auto kTimeToAsk = 60s;     // for the request line with its headers
 constexpr auto kTimeToAnswer = 3600s;  // for the rest of the request and the answer: ends only what has no end
+constexpr auto kPatience = 60s;        // with a body that comes slower than this
+constexpr double kLeastSpeed = 1000;   // bytes a second
 constexpr auto kTimeToListen = 30s;  // for the end of the answer
 constexpr char kUnknown[] = "Command Not Reconized\r\n";
 constexpr char kBegin[] = "HTTP/1.1 200 OK\r\nServer: Microsoft-IIS/5.0\r\nMIME-verion: 1.0\r\n";
@@ -100,9 +102,13 @@ void MeterHttpRequestHandler::Answer(const std::string& method, const std::strin
     const auto headers = m_input.ReadHeaderBlock();
     if (!headers) return;
     const auto ended = Within(kTimeToAnswer);
-    m_socket.SetStopTest(ended);
+    m_socket.SetStopTest([&, begin = std::chrono::steady_clock::now()] {
+        const std::chrono::duration<double> time = std::chrono::steady_clock::now() - begin;
+        return ended() || (time > kPatience && static_cast<double>(m_input.Received()) < time.count() * kLeastSpeed);
+    });
     BodyFile body;
     if (!m_input.ReadBody(*headers, !isGet, body)) return;
+    m_socket.SetStopTest(ended);
     m_socket.SetSilenceLimit(30s);
     if (m_kind.simulator) return Simulate(path, isGet);
 

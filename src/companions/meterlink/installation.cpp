@@ -50,13 +50,15 @@ bool IsRunningAsService() {
     return id && ToInt(id) == getpid();
 }
 
+/// The one part that listens to the network writes into the site's folder, but has no use for its passwords.
 std::string ServiceUnit(const std::string& program, const std::string& site, unsigned group) {
     return Format(
         "[Unit]\nDescription=%s\nAfter=network-online.target\nWants=network-online.target\n\n[Service]\n"
         "Type=exec\nExecStart=%s\nEnvironment=%s\nUser=%s\n%sStateDirectory=%s\nAmbientCapabilities=CAP_NET_BIND_SERVICE\n"
-        "NoNewPrivileges=yes\nKillMode=mixed\nRestart=on-failure\n\n[Install]\nWantedBy=multi-user.target\n",
+        "InaccessiblePaths=%s\nNoNewPrivileges=yes\nKillMode=mixed\nRestart=on-failure\n\n[Install]\nWantedBy=multi-user.target\n",
         kServiceName, Quote(program).c_str(), Quote("DRAVIK_SITE=" + site).c_str(), kUser,
-        group == 0 ? "" : Format("Group=%u\n", group).c_str(), kUser);
+        group == 0 ? "" : Format("Group=%u\n", group).c_str(), kUser,
+        Quote("-" + JoinPath({site, "secrets.key"})).c_str());
 }
 
 Status InstallService(const std::string& program) {

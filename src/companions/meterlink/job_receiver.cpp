@@ -23,6 +23,7 @@ constexpr int kLinePrinterPort = 515;
 constexpr int kDefaultChunk = 4096, kLargestChunk = 1 << 20;
 /// A sender may pause; this only ends connections whose sender is gone without a word.
 constexpr auto kLongestPause = std::chrono::hours(1);
+constexpr auto kTimeToBegin = std::chrono::minutes(10);
 
 struct JobStore {
     std::string folder;
@@ -112,14 +113,17 @@ void TcpJobReceiver::SaveIncomingJob(TcpSocket& socket, const ConnectionServer::
     m_log.LogLine("saving as %s", job.JobPath().c_str());
     if (!job.IsOpen()) return m_log.LogLine("failed to write to file");
 
-    socket.SetSilenceLimit(kLongestPause);
+    socket.SetSilenceLimit(kTimeToBegin);
     std::vector<char> chunk(store.chunk);
     int64_t total = 0, received = 0;
     while ((received = socket.Receive(chunk)) > 0) {
         if (!job.Write(std::span(chunk).first(static_cast<size_t>(received))))
             return m_log.LogLine("failed to write to file: %s, job dropped", strerror(errno));
         total += received;
+        socket.SetSilenceLimit(kLongestPause);
     }
+    if (received < 0 && total == 0 && socket.LastError() == kSocketTimedOut)
+        return m_log.LogLine("nothing came, no job");
     if (received < 0 && stopped()) return m_log.LogLine("service stop, job dropped");
     if (received < 0) m_log.LogLine("--I: On error tcp = %d WinSock(%d)", socket.LastError(), socket.LastError());
     if (const Status stored = job.Store(); !stored)

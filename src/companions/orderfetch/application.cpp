@@ -47,7 +47,7 @@ int CDnldApp::Run(const DownloadCommandLine& line) {
     const int exitCode = QApplication::exec();
     m_window->hide();  // a transfer that was stopped may need a moment to end
     std::error_code error;
-    if (m_window->HasEnded())
+    if (m_window->HasEnded() && m_package.IsComplete())
         for (const ReadPackage& package : m_read)
             if (std::filesystem::last_write_time(package.path, error) == package.time && !error)
                 std::filesystem::remove(package.path, error);

@@ -10,8 +10,8 @@
 
 class CDnldDlg;
 
-/// The program from its start to its end. A package is deleted, unless it is to be kept, when the run has ended: an
-/// order whose download was cut off can be opened again.
+/// The program from its start to its end. A package is deleted, unless it is to be kept, when the run has ended
+/// and all documents are there: an order that misses some can be opened again.
 class CDnldApp {
 public:
     CDnldApp();

@@ -20,8 +20,7 @@ public:
             case Qt::DecorationRole: return HouseIcon(kIcons[document.state]);
             case Qt::ToolTipRole: {
                 const QString state = document.GetStateText(), error = QString::fromStdString(document.errorText);
-                return document.state == kDocumentFailed ? (state + "\n" + error).toHtmlEscaped().replace('\n', "<br>")
-                                                         : state;
+                return document.state == kDocumentFailed ? state + "\n" + error : state;
             }
             default: return {};
         }

@@ -40,7 +40,8 @@ TEST_F(WorkOrderFile, ComesBackAsItWasWritten) {
         "d\r\nReimbursable=1\r\nArchive=0\r\n"
         "Instructions=one  two three\r\nReason=repairs Reimbursable=0\r\nBillingCode=\r\nDistributionFile=\r\n"
         "DueDate=7777777777777777777777777777777777777777\r\nPO=\r\nProject=\r\nTransmittalFile=\r\nUserName=\r\n"
-        "ReceivedDate=\r\nPrintedDate=\r\nProjectPhase=\r\nCustomField=\r\nNoOfSections=2\r\n"
+        "ReceivedDate=\r\nPrintedDate=\r\nProjectPhase=\r\nCustomField=\r\n"
+        "InstructionLines=one \\ntwo\\nthree\r\nNoOfSections=2\r\n"
         "[Section.0]\r\nName=Plans\r\nJobFileName=Plans.pjs\r\nPath=sets\\Plans\r\nWOINFO=\r\nLargeMedia=2\r\n"
         "SmallMedia=0\r\nLargeBinding=Edge Binding\r\nSmallBinding=\r\n"
         "[Section.1]\r\nName=Details\r\nJobFileName=Details.pjs\r\nPath=sets\\Details\r\nWOINFO=\r\nLargeMedia=2\r\n"
@@ -49,6 +50,7 @@ TEST_F(WorkOrderFile, ComesBackAsItWasWritten) {
     _tagWorkOrderData read;
     ASSERT_TRUE(CDVWorkOrder(In("order.dwo")).Read(read));
     EXPECT_EQ(read.Fields.Name, order.Fields.Name);
+    EXPECT_EQ(read.Fields.Instructions, "one \ntwo\nthree");
     EXPECT_TRUE(read.Fields.Reimbursable);
     EXPECT_FALSE(read.Fields.Archive);
     EXPECT_EQ(read.Fields.DueDate.size(), 31u);
@@ -56,6 +58,19 @@ TEST_F(WorkOrderFile, ComesBackAsItWasWritten) {
     EXPECT_EQ(read.Sections[1]->JobPath, In("sets/Details/Details.pjs"));
     EXPECT_EQ(read.Sections[1]->LargeBinding, "Edge Binding");
     EXPECT_EQ(read.Sections[1]->LargeMedia, 2);
+}
+
+TEST_F(WorkOrderFile, OlderStationsChangeTheInstructions) {
+    _tagWorkOrderData order, read;
+    order.Fields.Instructions = "C:\\new\nthen fold";
+    ASSERT_TRUE(CDVWorkOrder(In("order.dwo")).Write(order));
+    std::string bytes = ReadWholeFile(In("order.dwo")).Value();
+    ASSERT_TRUE(CDVWorkOrder(In("order.dwo")).Read(read));
+    EXPECT_EQ(read.Fields.Instructions, order.Fields.Instructions);
+    bytes.replace(bytes.find("then"), 4, "only");
+    ASSERT_TRUE(SaveWholeFile(In("order.dwo"), bytes));
+    ASSERT_TRUE(CDVWorkOrder(In("order.dwo")).Read(read));
+    EXPECT_EQ(read.Fields.Instructions, "C:\\new only fold");
 }
 
 TEST_F(WorkOrderFile, MissingKeysAndClaimedSections) {

@@ -10,6 +10,8 @@
 
 namespace {
 
+constexpr const char* kSheets = SAMPLES_FOLDER "/three-sheets.djvu";
+
 class DjVu : public testing::Test {
 protected:
     std::string Path(const std::string& name) const { return JoinPath({m_folder.path().toStdString(), name}); }
@@ -17,9 +19,9 @@ protected:
 };
 
 TEST_F(DjVu, PagesBecomeTiffFilesOfTheirResolution) {
-    const auto document = DjVuDocument::Open(SAMPLES_FOLDER "/three-sheets.djvu");
-    ASSERT_TRUE(document) << document.Failure().text;
-    ASSERT_EQ(document.Value()->PageCount(), 3);
+    const auto pages = CountDjVuPages(kSheets);
+    ASSERT_TRUE(pages) << pages.Failure().text;
+    ASSERT_EQ(pages.Value(), 3);
     struct Case {
         uint32_t width, height;
         double dpi;
@@ -31,7 +33,7 @@ TEST_F(DjVu, PagesBecomeTiffFilesOfTheirResolution) {
     for (int page = 0; page < 3; ++page) {
         SCOPED_TRACE(page);
         const auto& [width, height, dpi, black] = cases[page];
-        const Status written = document.Value()->WriteTiff(page, Path("page.tif"));
+        const Status written = WriteDjVuPage(kSheets, page, Path("page.tif"));
         ASSERT_TRUE(written) << written.Failure().text;
         const auto picture = PictureReader::Open(Path("page.tif"));
         ASSERT_TRUE(picture) << picture.Failure().text;
@@ -52,9 +54,8 @@ TEST_F(DjVu, PagesBecomeTiffFilesOfTheirResolution) {
 }
 
 TEST_F(DjVu, PhotosKeepTheirColours) {
-    const auto document = DjVuDocument::Open(SAMPLES_FOLDER "/colour-photo.djvu");
-    ASSERT_TRUE(document) << document.Failure().text;
-    ASSERT_TRUE(document.Value()->WriteTiff(0, Path("photo.tif")));
+    const Status written = WriteDjVuPage(SAMPLES_FOLDER "/colour-photo.djvu", 0, Path("photo.tif"));
+    ASSERT_TRUE(written) << written.Failure().text;
     const auto picture = PictureReader::Open(Path("photo.tif"));
     ASSERT_TRUE(picture);
     EXPECT_EQ(picture.Value()->Info().bitsPerPixel, 24);
@@ -65,26 +66,41 @@ TEST_F(DjVu, PhotosKeepTheirColours) {
 }
 
 TEST_F(DjVu, DamagedAndStoppedOnesLeaveNothing) {
-    const std::string good = ReadWholeFile(SAMPLES_FOLDER "/three-sheets.djvu").Value();
+    const std::string good = ReadWholeFile(kSheets).Value();
     const auto convert = [&](const std::string& bytes) {
         EXPECT_TRUE(SaveWholeFile(Path("bad.djvu"), bytes));
-        const auto document = DjVuDocument::Open(Path("bad.djvu"));
-        return document && document.Value()->PageCount() == 3 && document.Value()->WriteTiff(2, Path("bad.tif"));
+        return WriteDjVuPage(Path("bad.djvu"), 2, Path("bad.tif"));
     };
-    for (size_t length = 0; length < good.size() - 1; length += 7) {
+    for (size_t length = 0; length < good.size() - 1; length += 23) {
         EXPECT_FALSE(convert(good.substr(0, length))) << length;
         EXPECT_FALSE(FileExists(Path("bad.tif"))) << length;
     }
-    for (size_t i = 0; i < good.size(); i += 3) {
+    for (size_t i = 0; i < good.size(); i += 17) {
         std::string bad = good;
         bad[i] ^= 0x15;
         (void)convert(bad);
     }
-    EXPECT_FALSE(DjVuDocument::Open(Path("missing.djvu")));
+    EXPECT_FALSE(CountDjVuPages(Path("missing.djvu")));
+    EXPECT_FALSE(WriteDjVuPage(kSheets, 3, Path("none.tif")));
 
-    const auto document = DjVuDocument::Open(SAMPLES_FOLDER "/three-sheets.djvu");
-    EXPECT_FALSE(document.Value()->WriteTiff(0, Path("stopped.tif"), [] { return false; }));
+    const auto stopped = std::make_shared<WaitEvent>(true);
+    stopped->Set();
+    EXPECT_FALSE(WriteDjVuPage(kSheets, 0, Path("stopped.tif"), stopped));
     EXPECT_FALSE(FileExists(Path("stopped.tif")));
+}
+
+TEST_F(DjVu, NamesInADocumentCantEndTheProgram) {
+    for (const std::string name : {"%0!s%s%s!!", "%0!s%n%n!!", "%0!99999d!"}) {
+        SCOPED_TRACE(name);
+        std::string bytes = ReadWholeFile(kSheets).Value();
+        const size_t info = bytes.find("INFO");
+        ASSERT_NE(info, std::string::npos);
+        bytes.replace(info, 18, "INCL" + std::string("\0\0\0\n", 4) + name);
+        ASSERT_TRUE(SaveWholeFile(Path("bad.djvu"), bytes));
+        const Status written = WriteDjVuPage(Path("bad.djvu"), 0, Path("bad.tif"));
+        ASSERT_FALSE(written);
+        EXPECT_NE(written.Failure().text.find("the DjVu document is damaged"), std::string::npos);
+    }
 }
 
 }  // namespace

@@ -63,8 +63,9 @@ TEST_F(Package, NothingLeavesTheDestination) {
     for (const Case& c : {Case{"A", "B", "s.plt", "/dl/A/B/s.plt"},
                           {"", "B", "s.plt", "/dl/B/s.plt"},
                           {"..", "", "s", "/dl/__/s"},
-                          {"../..", "/etc", "../../x", "/dl/.._../_etc/.._.._x"},
+                          {"../..", "/etc", "../../x", "/dl/_._../_etc/_._.._x"},
                           {"C:\\", "", "a\\b", "/dl/C__/a_b"},
+                          {".config", ".autostart", ".bashrc", "/dl/_config/_autostart/_bashrc"},
                           {"A", "", "", ""}}) {
         CDnldDoc sheet;
         sheet.issue = c.issue;

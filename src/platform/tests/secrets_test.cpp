@@ -40,6 +40,10 @@ TEST(Secrets, PasswordsFitInAnyCase) {
     EXPECT_TRUE(PasswordFits(hash, "geheim ö"));
     EXPECT_FALSE(PasswordFits(hash, "geheim"));
     EXPECT_FALSE(PasswordFits(hash, hash));
+    const std::string costs = "m=65536,t=2";
+    ASSERT_NE(hash.find(costs), hash.npos);
+    for (const char* hostile : {"m=65536,t=4000000000", "m=3000000,t=2"})
+        EXPECT_FALSE(PasswordFits(std::string(hash).replace(hash.find(costs), costs.size(), hostile), "geheim ö"));
     EXPECT_TRUE(PasswordFits("Plain", "pLAIN"));
     EXPECT_TRUE(PasswordFits("", ""));
     EXPECT_FALSE(PasswordFits("", "x"));

@@ -5,6 +5,7 @@
 #include <QFontDatabase>
 #include <QHeaderView>
 #include <QKeyEvent>
+#include <QLabel>
 #include <QProxyStyle>
 #include <QPushButton>
 #include <QSplitter>
@@ -26,6 +27,13 @@ void ShowWholeDetails(QFileDialog& dialog) {
     if (auto* places = dialog.findChild<QSplitter*>("splitter")) places->setSizes({130, 670});
 }
 
+/// Labels, message boxes and tool tips would take what looks like HTML for it, and so load any file that the name of a
+/// drawing or a field of a job names. HTML of ours says that it is some.
+void ShowAsText(QWidget& widget) {
+    auto* label = qobject_cast<QLabel*>(&widget);
+    if (label && label->textFormat() == Qt::AutoText) label->setTextFormat(Qt::PlainText);
+}
+
 /// Dense where lists and forms are read, with small icons and short menus.
 class HouseStyle : public QProxyStyle {
 public:
@@ -34,6 +42,7 @@ public:
     using QProxyStyle::polish;
     void polish(QWidget* widget) override {
         QProxyStyle::polish(widget);
+        ShowAsText(*widget);
         if (qobject_cast<QPushButton*>(widget)) widget->installEventFilter(this);
         // Its lists are made later.
         if (auto* dialog = qobject_cast<QFileDialog*>(widget))

@@ -32,8 +32,9 @@ CAboutDlg::CAboutDlg(QWidget* parent) : QDialog(parent) {
         legal = QString::fromStdString(info.GetValue("LegalCopyright") + "  " + info.GetValue("CompanyName"));
     }
     auto* versionLine = new QLabel("<b style='font-size:large'>" + version.toHtmlEscaped() + "</b>");
-    auto* legalLine = new QLabel(legal.toHtmlEscaped());
+    auto* legalLine = new QLabel(legal);
     auto* licence = new QLabel("<a href='licence'>View the End-User License Agreement</a>");
+    for (QLabel* line : {versionLine, licence}) line->setTextFormat(Qt::RichText);
     licence->setTextInteractionFlags(Qt::LinksAccessibleByMouse | Qt::LinksAccessibleByKeyboard);
     connect(licence, &QLabel::linkActivated, this, [] {
         const std::string file = ProgramFolder() + "EULA.rtf";

@@ -127,15 +127,9 @@ void CHTMLWorkOrder::SetFieldValue(const std::string& id, const std::string& tex
 
 bool CHTMLWorkOrder::ReadAccounting(Accounting& accounting) {
     accounting.project = GetFieldValue(kProject, m_dropListProject);
-    if (accounting.project.empty() && m_projectRequired) {
-        AskOperator(kBoxOk | kBoxWarning, LoadResString(kEnterProject));
-        return false;
-    }
+    if (accounting.project.empty() && m_projectRequired) return Refuse(LoadResString(kEnterProject), kProject);
     accounting.reason = GetFieldValue(kReason, m_dropListReason);
-    if (accounting.reason.empty() && m_reasonRequired) {
-        AskOperator(kBoxOk | kBoxWarning, LoadResString(kEnterReason));
-        return false;
-    }
+    if (accounting.reason.empty() && m_reasonRequired) return Refuse(LoadResString(kEnterReason), kReason);
     accounting.phase = TrimBlanks(Value("fldProjectPhase"));
     accounting.customField = TrimBlanks(Value("fldCustomField"));
     accounting.purchaseOrder = TrimBlanks(Value("fldPO"));

@@ -34,7 +34,7 @@ std::tm At(std::tm day, int daysLater, int hour) {
     return day;
 }
 
-/// What an order brings is looked at, never run.
+/// What an order brings is looked at, never run or installed.
 bool IsProgram(const std::string& path) {
     const QMimeType type = QMimeDatabase().mimeTypeForFile(QString::fromStdString(path));
     constexpr const char* kPrograms[] = {"application/x-executable",
@@ -45,7 +45,14 @@ bool IsProgram(const std::string& path) {
                                          "application/x-msi",
                                          "application/vnd.microsoft.portable-executable",
                                          "application/x-java-archive",
+                                         "application/x-java-jnlp-file",
                                          "application/x-bat",
+                                         "application/vnd.debian.binary-package",
+                                         "application/x-rpm",
+                                         "application/vnd.flatpak",
+                                         "application/vnd.flatpak.ref",
+                                         "application/vnd.flatpak.repo",
+                                         "application/vnd.snap",
                                          "application/vnd.appimage",
                                          "application/x-iso9660-appimage"};
     return std::ranges::any_of(kPrograms, [&](const char* program) { return type.inherits(program); });

@@ -21,12 +21,13 @@ enum Text {
 constexpr char kDestinations[] = "fldLargePrinterList", kUsers[] = "fldUserList";
 constexpr char kNameTime[] = "%m-%d-%Y %I-%M-%S %p";
 
-bool Refuse(int text) {
-    AskOperator(kBoxOk | kBoxWarning, LoadResString(text));
+}  // namespace
+
+bool CHTMLWorkOrder::Refuse(const std::string& text, const std::string& field) const {
+    AskOperator(kBoxOk | kBoxWarning, text);
+    m_helper.Focus(field);
     return false;
 }
-
-}  // namespace
 
 std::string CHTMLWorkOrder::Value(const std::string& id) const {
     std::string text;
@@ -59,19 +60,27 @@ void CHTMLWorkOrder::TakeRows() {
 }
 
 bool CHTMLWorkOrder::CheckRecipients(bool isLocal) {
-    if (m_rows.empty()) return Refuse(kAddRecipients);
+    if (m_rows.empty()) return Refuse(LoadResString(kAddRecipients), "lnkAddRecipient");
     TakeRows();
     for (size_t n = 0; n < m_rows.size(); ++n) {
-        if (!m_rows[n].Set) return Refuse(kSelectSet);
-        if (m_rows[n].Recipient.sets < 1) return Refuse(kEnterSets);
-        if (m_rows[n].Recipient.deliveryMethod[0] == 0 && !isLocal) {
-            AskOperator(kBoxOk | kBoxWarning, LoadResString(kSelectDelivery) + Format(" %zu", n + 1));
-            return false;
-        }
+        const std::string row = std::to_string(n);
+        if (!m_rows[n].Set) return Refuse(LoadResString(kSelectSet), "fldSetList" + row);
+        if (m_rows[n].Recipient.sets < 1) return Refuse(LoadResString(kEnterSets), "fldSets" + row);
+        if (m_rows[n].Recipient.deliveryMethod[0] == 0 && !isLocal)
+            return Refuse(LoadResString(kSelectDelivery) + Format(" %zu", n + 1), "fldShipList" + row);
     }
     return isLocal ||
            std::ranges::all_of(m_rows, [](const _tagRowData& row) { return row.Recipient.binding[0] != 0; }) ||
            AskOperator(kBoxYesNo | kBoxQuestion, LoadResString(kNoBinding)) == kAnswerYes;
+}
+
+bool CHTMLWorkOrder::ConfirmLeftOutSets() const {
+    std::string names;
+    for (const auto& set : m_task.order->Sections)
+        if (std::ranges::find(m_rows, set.get(), &_tagRowData::Set) == m_rows.end()) names += "\n" + set->Name;
+    return names.empty() ||
+           AskOperator(kBoxYesNo | kBoxQuestion, "No recipient gets these sets. They will not be printed:" + names +
+                                                     "\n\nSubmit the order without them?") == kAnswerYes;
 }
 
 std::string CHTMLWorkOrder::MakeWorkOrderName(const Destination& destination) const {
@@ -91,18 +100,17 @@ std::string CHTMLWorkOrder::MakeWorkOrderName(const Destination& destination) co
 // Nothing is changed before everything has been checked.
 bool CHTMLWorkOrder::SaveOrder(bool submit) {
     const Destination destination = ReadDestination();
-    if (submit && !destination.IsChosen()) return Refuse(kSelectDestination);
-    if (submit && destination.kind == kWorkOrderToQueue && !FileExists(destination.text)) {
+    if (submit && !destination.IsChosen()) return Refuse(LoadResString(kSelectDestination), kDestinations);
+    if (submit && destination.kind == kWorkOrderToQueue && !FileExists(destination.text))
         // Nobody would look for the package there.
-        AskOperator(kBoxOk | kBoxWarning, destination.text + " " + LoadResString(kNotAccessible));
-        return false;
-    }
+        return Refuse(destination.text + " " + LoadResString(kNotAccessible), kDestinations);
     int user = 0;
     HtmlOption userOption;
     m_helper.GetSelectedOption(kUsers, user, userOption);
-    if (user <= 0) return Refuse(kSelectUser);
+    if (user <= 0) return Refuse(LoadResString(kSelectUser), kUsers);
     Accounting accounting;
     if (!CheckRecipients(destination.IsLocal()) || !ReadAccounting(accounting)) return false;
+    if (submit && !ConfirmLeftOutSets()) return false;
     // A number means nothing to another queue, where an order that waits may have it.
     const bool hasForeignNumber = submit && m_orderName.find_first_not_of("0123456789") == std::string::npos &&
                                   !SameNoCase(m_numberedBy, destination.text);
@@ -157,7 +165,10 @@ void CHTMLWorkOrder::Save(const Arguments&) {
 }
 
 void CHTMLWorkOrder::Print(const Arguments&) {
-    if (!m_task.received && !SaveOrder(false)) return Refuse(kSaveFailed), void();
+    if (!m_task.received && !SaveOrder(false)) {
+        AskOperator(kBoxOk | kBoxWarning, LoadResString(kSaveFailed));
+        return;
+    }
     CDvWorkOrderGenerator generator(true);
     if (!generator.GenerateSummaryFromRecord(m_orderName, *m_task.order)) {
         AskOperator(kBoxOk | kBoxError, LoadResString(kPrintFailed) + "\n" + generator.GetErrorText());

@@ -82,7 +82,7 @@ bool CHtmlHelper::SelectByValue(const std::string& name, const std::string& valu
     return Call("selectBy", {Text(name), "value", Text(value)}).has_value();
 }
 bool CHtmlHelper::SelectByText(const std::string& name, const std::string& text) const {
-    return Call("selectBy", {Text(name), "text", Text(text)}).has_value();
+    return Call("selectBy", {Text(name), "textContent", Text(text)}).has_value();
 }
 
 bool CHtmlHelper::GetSelectedOption(const std::string& name, int& index, HtmlOption& option) const {
@@ -126,6 +126,7 @@ bool CHtmlHelper::RunScripts(const std::string& name) const { return Call("runSc
 bool CHtmlHelper::EnableInput(const std::string& name, bool enable) const {
     return Call("enable", {Text(name), enable}).has_value();
 }
+bool CHtmlHelper::Focus(const std::string& name) const { return Call("focus", {Text(name)}).has_value(); }
 bool CHtmlHelper::SetVisible(const std::string& name, bool visible) const {
     return Call("setVisible", {Text(name), visible}).has_value();
 }

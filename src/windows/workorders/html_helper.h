@@ -51,6 +51,7 @@ public:
     bool RunScripts(const std::string& name) const;
     bool EnableInput(const std::string& name, bool enable) const;
     /// The element keeps its place.
+    bool Focus(const std::string& name) const;
     bool SetVisible(const std::string& name, bool visible) const;
     bool GetAttribute(const std::string& name, const std::string& attribute, std::string& text) const;
     bool SetAttribute(const std::string& name, const std::string& attribute, const std::string& text) const;

@@ -140,6 +140,10 @@ private:
     void ConfirmAccounting(const Arguments&);
     bool SaveOrder(bool submit);
     bool CheckRecipients(bool isLocal);
+    /// Of several sets those without a recipient are not printed.
+    bool ConfirmLeftOutSets() const;
+    /// Tells the operator what is wrong and puts him into that field; always false.
+    bool Refuse(const std::string& text, const std::string& field) const;
     /// Empty when the order can't be named now; the operator has been told.
     std::string MakeWorkOrderName(const Destination& destination) const;
     std::string Value(const std::string& id) const;

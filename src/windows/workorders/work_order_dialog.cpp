@@ -1,6 +1,7 @@
 #include "windows/workorders/work_order_dialog.h"
 
 #include <QScreen>
+#include <QShortcut>
 #include <QVBoxLayout>
 
 #include "core/operator.h"
@@ -22,6 +23,8 @@ CWorkOrderDlg::CWorkOrderDlg(ApplicationServices& services, const WorkOrderFormT
     resize((task.accounting ? kAccountingSize : kOrderSize).boundedTo(room));
     auto* layout = new QVBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);
+    connect(new QShortcut(Qt::Key_Escape, this), &QShortcut::activated, this,
+            &CWorkOrderDlg::reject);  // before the page
 }
 
 CWorkOrderDlg::CWorkOrderDlg(ApplicationServices& services, const std::string& path, QWidget* parent)

@@ -56,7 +56,12 @@ private:
 
     bool Dispatch(CDvWorkOrderGenerator& generator) {
         std::string failure;
-        if (!generator.GenerateWorkOrder(CSettingsManager().GetTempPath(), order->FormName, *order)) {
+        // The start of the program removes old folders of this name. Jobs print from there, and what couldn't be sent
+        // stays so long, too.
+        const auto folder = MakeTempFolder(CSettingsManager().GetTempPath(), "WorkOrder_");
+        if (!folder) {
+            failure = folder.Failure().text;
+        } else if (!generator.GenerateWorkOrder(folder.Value(), order->FormName, *order)) {
             failure = generator.GetErrorText();
         } else {
             const CClientDestManager none;
@@ -64,7 +69,9 @@ private:
                 MakeWorkOrderServices(services, destinations ? *destinations : none,
                                       target.kind == kWorkOrderToPrinter ? target.index : 0);
             CWorkOrderDispatcher dispatcher(lent, generator.GetWorkOrderPath(), status, nullptr, nullptr, sets);
-            if (dispatcher.DispatchWorkOrder(target.kind, target.index, false)) {
+            const bool done = dispatcher.DispatchWorkOrder(target.kind, target.index, false);
+            if (done && target.kind != kWorkOrderToPrinter) DeleteFolder(folder.Value());
+            if (done) {
                 ShowSummary(generator);
                 return true;
             }

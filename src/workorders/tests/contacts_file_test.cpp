@@ -43,6 +43,10 @@ TEST(ContactsFile, CsvIsReadAsPeopleWriteIt) {
         EXPECT_EQ(rows.Value(), c.rows);
     }
     EXPECT_THAT(ParseCsv("a,b\nc,\"d\ne,f\n").Failure().text, HasSubstr("Line 2"));
+    EXPECT_THAT(ParseCsv(std::string(5'000'000, ',')).Failure().text, HasSubstr("too many fields"));
+    std::string rows;
+    for (int i = 0; i < 300'000; ++i) rows += "a\n";
+    EXPECT_THAT(ParseCsv(rows).Failure().text, HasSubstr("too many rows"));
 }
 
 TEST(ContactsFile, ColumnsAreFoundByTheirNames) {

@@ -2,6 +2,9 @@
 
 #include <gmock/gmock.h>
 
+#include <netinet/in.h>
+#include <sys/socket.h>
+
 #include <mutex>
 #include <thread>
 #include <vector>
@@ -38,9 +41,11 @@ public:
     Upstream(std::string answer, std::string end) {
         EXPECT_EQ(m_server.Start(0, [=, this](TcpSocket& socket, const auto&) {
             char piece[4096];
-            for (int64_t count = 1; count > 0 && !m_request.ends_with(end);)
-                if ((count = socket.Receive(piece)) > 0) m_request.append(piece, static_cast<size_t>(count));
-            socket.Send(answer);
+            std::string request;
+            for (int64_t count = 1; count > 0 && !request.ends_with(end);)
+                if ((count = socket.Receive(piece)) > 0) request.append(piece, static_cast<size_t>(count));
+            m_request += request;
+            socket.Send(request.starts_with("GET /moved ") ? "HTTP/1.1 200 OK\r\nContent-Length: 2\r\n\r\nok" : answer);
             socket.Finish();
         }), 0);
         SetUpSettings("[HTTP]\nserver=127.0.0.1\nport=" + std::to_string(m_server.Port()) + "\n");
@@ -125,6 +130,36 @@ TEST_F(MeterHttp, OtherPathsAreRelayed) {
                       HasSubstr("Content-Length: 5\r\n"), EndsWith("\r\n\r\nabc\0d"s)));
     for (const char* line : {"client", "X-A", "no colon", "br\r\n", "chunked", "Expect"})
         EXPECT_THAT(upstream.Request(), Not(HasSubstr(line)));
+}
+
+TEST_F(MeterHttp, RedirectsStayOnTheServer) {
+    const auto ask = [this](const std::string& location) {
+        const Upstream upstream("HTTP/1.1 302 Found\r\nLocation: " + location + "\r\nContent-Length: 0\r\n\r\n",
+                                "\r\n\r\n");
+        return Ask(server.Port(), "GET /a HTTP/1.1\r\nX-Key: 1\r\n\r\n");
+    };
+    EXPECT_THAT(ask("/moved"), EndsWith("\r\n\r\nok"));
+    int reached = 0;
+    ConnectionServer inner;
+    ASSERT_EQ(inner.Start(0, [&](TcpSocket&, const auto&) { ++reached; }), 0);
+    const std::string address = "http://127.0.0.1:" + std::to_string(inner.Port()) + "/moved";
+    EXPECT_THAT(ask(address), AllOf(StartsWith("HTTP/1.1 302 OK\r\n"), HasSubstr("Location: " + address)));
+    inner.Stop();
+    EXPECT_EQ(reached, 0);
+}
+
+TEST_F(MeterHttp, OneAddressLeavesTheOthersTheirShare) {
+    std::vector<Descriptor> idle;
+    for (int i = 0; i < 400; ++i) {
+        const int handle = idle.emplace_back(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0)).Get();
+        sockaddr_in address{
+            .sin_family = AF_INET, .sin_port = 0, .sin_addr = {htonl(INADDR_LOOPBACK + 1)}, .sin_zero = {}};
+        ASSERT_EQ(bind(handle, reinterpret_cast<sockaddr*>(&address), sizeof address), 0);
+        address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+        address.sin_port = htons(static_cast<uint16_t>(server.Port()));
+        ASSERT_EQ(connect(handle, reinterpret_cast<sockaddr*>(&address), sizeof address), 0);
+    }
+    EXPECT_THAT(Ask(server.Port(), "GET /GetCounters\r\n"), HasSubstr("<meterusage>"));
 }
 
 TEST_F(MeterHttp, ABodyWithoutLengthEndsWithAPause) {

@@ -63,8 +63,9 @@ TEST(ServiceLog, ALongLogBecomesTheBackup) {
 }
 
 TEST(Installation, TheDescriptionQuotesWhatItNames) {
-    EXPECT_THAT(ServiceUnit("/opt/100% a \"b\"/meterlink", "/srv/my site/", 7),
-                testing::AllOf(HasSubstr("ExecStart=\"/opt/100%% a \\\"b\\\"/meterlink\"\n"),
-                               HasSubstr("Environment=\"DRAVIK_SITE=/srv/my site/\"\n"),
-                               HasSubstr("User=meterlink\nGroup=7\n")));
+    EXPECT_THAT(
+        ServiceUnit("/opt/100% a \"b\"/meterlink", "/srv/my site/", 7),
+        testing::AllOf(HasSubstr("ExecStart=\"/opt/100%% a \\\"b\\\"/meterlink\"\n"),
+                       HasSubstr("Environment=\"DRAVIK_SITE=/srv/my site/\"\n"), HasSubstr("User=meterlink\nGroup=7\n"),
+                       HasSubstr("InaccessiblePaths=\"-/srv/my site/secrets.key\"\n")));
 }

@@ -3,9 +3,11 @@
 #include <QLineEdit>
 #include <QPushButton>
 #include <chrono>
+#include <filesystem>
 
 #include "companions/orderfetch/start_sheet.h"
 #include "jobs/tests/temp_folder.h"
+#include "orderfetch/destination.h"
 #include "orderfetch/preferences.h"
 #include "orderfetch/tests/order_files.h"
 #include "platform/process.h"
@@ -41,7 +43,7 @@ TEST_F(Program, AutomaticRunsAlwaysEnd) {
         served.Put("order.vjt", OrderText(server, {{"sheet 1", "a.plt"}, {"sheet 1", "../../b.plt"}}));
     EXPECT_EQ(Run({"-s", "-a", "-c", "-f", destination.path, order}), 0) << output;
     EXPECT_TRUE(FileExists(destination.In("A/Plans/a.plt")));
-    EXPECT_TRUE(FileExists(destination.In("A/Plans/.._.._b.plt")));
+    EXPECT_TRUE(FileExists(destination.In("A/Plans/_._.._b.plt")));
     EXPECT_THAT(output, HasSubstr(destination.In("A/Plans/a.plt") + "\tDownload Complete\n"));
     EXPECT_TRUE(FileExists(order));
 
@@ -55,6 +57,7 @@ TEST_F(Program, AutomaticRunsAlwaysEnd) {
     EXPECT_TRUE(FileExists(served.In("bad.vjt")));
     EXPECT_EQ(Run({"-a", "-f", destination.path, served.Put("lost.vjt", OrderText(server, {{"404 1", "c.plt"}}))}), 1);
     EXPECT_THAT(output, HasSubstr("c.plt\tObject Not Found"));
+    EXPECT_TRUE(FileExists(served.In("lost.vjt"))) << "to be opened again";
 }
 
 TEST_F(Program, AKilledRunLosesNoOrder) {
@@ -68,6 +71,20 @@ TEST_F(Program, AKilledRunLosesNoOrder) {
     std::vector<std::string> left;
     FindFiles(destination.path, "*.*", ~0u, left);
     EXPECT_THAT(left, testing::ElementsAre());
+}
+
+TEST(StartSheet, NothingIsProposedAmongTheOwnFiles) {
+    const QByteArray home = qgetenv("HOME");
+    const TempFolder folder;
+    const std::filesystem::path before = std::filesystem::current_path();
+    qputenv("HOME", folder.path.c_str());
+    std::filesystem::current_path(folder.path);
+    CDnldDoc sheet;
+    EXPECT_EQ(ProposeDestination(&sheet), folder.In("Orders"));
+    sheet.projectFolder = "Jobs\\.config";
+    EXPECT_EQ(ProposeDestination(&sheet), folder.In("Orders/_config"));
+    std::filesystem::current_path(before);
+    qputenv("HOME", home);
 }
 
 TEST(StartSheet, DefaultsLeadToTheDestination) {

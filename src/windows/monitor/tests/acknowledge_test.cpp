@@ -9,6 +9,8 @@
 
 #include "windows/monitor/tests/monitor_fixture.h"
 #include "windows/sendto/printer_options_sheet.h"
+#include "windows/workorders/work_order_dialog.h"
+#include "workorders/work_order_generator.h"
 
 namespace {
 
@@ -62,6 +64,42 @@ TEST_F(Acknowledge, AnArrivingJobIsCorrectedHeldAndReleased) {
     emit Rows().MenuRequested(QPoint(10, 10), kQueueDueDate);
     ASSERT_TRUE(PumpUntil([&] { return SentCount() == 1; }));
     EXPECT_THAT(shop.sent, ElementsAre("Wide x7: "));
+}
+
+TEST_F(Acknowledge, AnArrivingOrderIsHeldAndPrintedFromItsForm) {
+    CSettingsManager().SetPrintTransmittals(0);
+    // The operator's answer to the form; its page needs a moment.
+    const auto press = [](const char* button) {
+        WhenShown<CWorkOrderDlg>([button](CWorkOrderDlg& dialog) {
+            CHTMLWorkOrder* form = PartsOf<CHTMLWorkOrder>(dialog).at(0);
+            const auto run = [&](const std::string& script) { return form->Page().Run(script); };
+            ASSERT_TRUE(QTest::qWaitFor(
+                [&] { return run("document.getElementById('fldFileListing') && fldFileListing.innerHTML").toBool(); },
+                20000));
+            EXPECT_EQ(run("btnSaveWO.value.trim() + btnSubmit.value.trim()").toString(), "HoldPrint");
+            run(std::string("setTimeout(() => ") + button + ".click())");
+        });
+    };
+    press("btnSaveWO");
+    Open();
+    CJobDef job = MakeJob({drawing});
+    ASSERT_TRUE(CJobTicketArchiveSave(root / "set.pjt").WriteJob(job));
+    _tagWorkOrderData order;
+    order.Sections.push_back(std::make_unique<_tagMOSectionInfo>());
+    order.Sections[0]->Name = "Plans <img src=x>";
+    order.Sections[0]->JobPath = root / "set.pjt";
+    CDvWorkOrderGenerator generator;
+    ASSERT_TRUE(generator.GenerateWorkOrder(folder, "Order", order)) << generator.GetErrorText();
+    ASSERT_TRUE(PumpUntil([&] { return Rows().GetRowCount() == 1 && Rows().GetRow(0).status == kJobHold; }));
+    EXPECT_EQ(SentCount(), 0u);
+
+    Rows().SelectItem(0);
+    ChooseInMenu("Edit Job Information");
+    press("btnSubmit");
+    WhenShown<CPrinterOptionsSheet>([](auto&) { Press(Qt::Key_Return); });
+    emit Rows().MenuRequested(QPoint(10, 10), kQueueDueDate);
+    ASSERT_TRUE(PumpUntil([&] { return SentCount() == 1; }));
+    EXPECT_THAT(shop.sent, ElementsAre("Wide x1: "));
 }
 
 TEST_F(Acknowledge, StoresWhatWasChangedAndNothingElse) {

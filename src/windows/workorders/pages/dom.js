@@ -18,7 +18,7 @@ window.dv = (function () {
   }
   function Option(e, index) {
     var option = e.options[index];
-    return option ? [index, option.value, option.text] : null;
+    return option ? [index, option.value, option.textContent] : null;  // "text" would lose blanks
   }
   return {
     getText: function (n, area) { return With(n, area ? Is('TEXTAREA') : isText, function (e) { return e.value; }); },
@@ -93,6 +93,7 @@ window.dv = (function () {
     enable: function (n, on) {
       return With(n, function (e) { return Is('INPUT', ['text'])(e) || isBox(e); }, function (e) { e.disabled = !on; });
     },
+    focus: function (n) { return With(n, null, function (e) { e.focus(); if (e.select) e.select(); }); },
     setVisible: function (n, on) { return With(n, null, function (e) { e.style.visibility = on ? 'visible' : 'hidden'; }); },
     getAttribute: function (n, attribute) {
       return With(n, null, function (e) {

@@ -34,7 +34,7 @@ function Pieces() { return Array.prototype.map.call(arguments, encodeURIComponen
 
 function Chosen(list) {
   var option = list.options[list.selectedIndex];
-  return {index: list.selectedIndex, value: option && option.getAttribute('value') || '', text: option ? option.text : ''};
+  return {index: list.selectedIndex, value: option && option.getAttribute('value') || '', text: option ? option.textContent : ''};
 }
 
 function ActionEventSelEx(row, obj, evt) {

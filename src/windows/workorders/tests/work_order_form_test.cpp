@@ -113,6 +113,37 @@ TEST_F(WorkOrderForm, AnOrderIsFilledInAndSubmitted) {
     EXPECT_TRUE(next.FormProject.empty());
 }
 
+TEST_F(WorkOrderForm, SetsThatNobodyGetsAreToldBeforeTheOrderGoes) {
+    const std::string queue = own.Put("Two  blanks.dvq", "");
+    CSettingsManager().SetDefaultQueueList(queue);
+    _tagWorkOrderData order;
+    AddTwoSets(order);
+    CWorkOrderDlg dialog(services, {.order = &order}, nullptr);
+    EXPECT_EQ(Show(dialog,
+                   [&] {
+                       Click("btnSubmit");
+                       ASSERT_TRUE(UntilAsked(1));
+                       ASSERT_TRUE(Until("document.activeElement == fldLargePrinterList")) << "to be filled in";
+                       Script("fldLargePrinterList.selectedIndex = fldLargePrinterList.length - 1");
+                       person.answer = kAnswerNo;
+                       Click("btnSubmit");
+                       ASSERT_TRUE(UntilAsked(2));
+                       EXPECT_THAT(person.asked[1],
+                                   HasSubstr("No recipient gets these sets. They will not be printed:\nDetails\n"));
+
+                       Script("Dirty()");
+                       QTest::keyClick(View(), Qt::Key_Escape);
+                       ASSERT_TRUE(UntilAsked(3));
+                       EXPECT_THAT(person.asked[2], StartsWith("Close the work order"));
+                       EXPECT_TRUE(dialog.isVisible());
+                       person.answer = kAnswerYes;
+                       Click("btnSubmit");
+                       (void)QTest::qWaitFor([&] { return !dialog.isVisible(); }, 10000);
+                   }),
+              QDialog::Accepted);
+    EXPECT_EQ(dialog.Result().destination.path, queue);
+}
+
 TEST_F(WorkOrderForm, AReceivedOrderIsLookedAtAndHeld) {
     _tagWorkOrderData order;
     AddSet(order, "Plans", SaveJob("plans", List(File("a.plt"))), {2});
