@@ -8,6 +8,7 @@
 #include "drawing/targets/mirror_bitmap.h"
 #include "jobs/file_checker.h"
 #include "kits/pictures.h"
+#include "platform/parallel.h"
 #include "readers/raster/cals_file.h"
 #include "render/convert/row_scaler.h"
 #include "render/convert/sheet_picture.h"
@@ -219,18 +220,25 @@ private:
     Status ReadRow(std::span<uint8_t> row, size_t channels) {
         m_row.resize(m_reader->RowBytes());
         if (const Status read = m_reader->ReadRow(m_row); !read) return read;
+        Unpack(m_row.data(), row, channels);
+        return {};
+    }
+    void Unpack(const uint8_t* stored, std::span<uint8_t> row, size_t channels) const {
+        if (m_info.bitsPerPixel == 8 && channels == 1) {
+            std::copy_n(stored, m_info.width, row.begin());
+            return;
+        }
         for (size_t x = 0; x < m_info.width; ++x) {
             uint8_t* const pixel = &row[x * channels];
             if (m_info.bitsPerPixel == 24) {
-                const uint8_t* const rgb = &m_row[3 * x];
+                const uint8_t* const rgb = &stored[3 * x];
                 if (channels == 1) *pixel = GreyOf(rgb);
                 else pixel[0] = rgb[2], pixel[1] = rgb[1], pixel[2] = rgb[0];
             } else {
-                const bool black = m_info.bitsPerPixel == 1 && (m_row[x / 8] & 0x80 >> x % 8) != 0;
-                std::fill_n(pixel, channels, m_info.bitsPerPixel == 8 ? m_row[x] : black ? uint8_t{0} : uint8_t{255});
+                const bool black = m_info.bitsPerPixel == 1 && (stored[x / 8] & 0x80 >> x % 8) != 0;
+                std::fill_n(pixel, channels, m_info.bitsPerPixel == 8 ? stored[x] : black ? uint8_t{0} : uint8_t{255});
             }
         }
-        return {};
     }
     RowScaler MakeScaler(IntSize whole, const IntRect& part, int channels) {
         RowScaler scaler(Stored(), whole, part, channels, [this, channels](std::span<uint8_t> row) {
@@ -240,10 +248,31 @@ private:
         return scaler;
     }
 
+    /// All processors read the rows in memory.
+    void ScaleKept(const PictureOrder& order, DeviceBitmap& bitmap) const {
+        const IntRect& part = order.part;
+        const int channels = order.bitsPerPixel / 8;
+        ForEachOnThreads((part.Height() + kRowsAtOnce - 1) / kRowsAtOnce, [&](int strip) {
+            const int first = strip * kRowsAtOnce, last = std::min(first + kRowsAtOnce, part.Height());
+            int next = 0;
+            RowScaler scaler(Stored(), order.whole, {part.left, part.top + first, part.right, part.top + last},
+                             channels, [&](std::span<uint8_t> row) {
+                                 Unpack(m_kept->Row(next++), row, static_cast<size_t>(channels));
+                                 return Status();
+                             });
+            next = scaler.SkipRows();
+            for (int y = first; y < last; ++y) (void)scaler.Next({bitmap.Row(y), bitmap.Stride()});  // can't fail
+        });
+    }
+
     Result<PicturePart> DrawColours(const PictureOrder& order) {
         const IntRect& part = order.part;
         auto bitmap = CreateDIB(part.Width(), part.Height(), order.bitsPerPixel);
         if (!bitmap) return bitmap.Failure();
+        if (m_kept) {
+            ScaleKept(order, *bitmap.Value());
+            return PicturePart{bitmap.Value(), part};
+        }
         // The next band goes on where the last one ended.
         const IntRect& last = m_last.part;
         if (!m_scaler || order.whole != m_last.whole || order.bitsPerPixel != m_last.bitsPerPixel ||

@@ -124,7 +124,7 @@ Status CPdfWriter::WritePage(int number, const _tagVectorPageLayout& layout) {
                                    [this](std::span<const uint8_t> bytes) { return m_objects->AddBytes(bytes); });
     m_objects->EndStream();
 
-    std::string item = Title(layout.title.empty() ? Format("Page %d", number) : layout.title) +
+    std::string item = Title(layout.title.empty() ? Format("Pages--%d", number) : layout.title) +
                        Format("/Dest [%d 0 R /Fit]\r/Parent %d 0 R", PageObject(number), TitleObject());
     if (number < m_pages) item += Format("/Next %d 0 R", ItemObject(number + 1));
     if (number > 1) item += Format("/Prev %d 0 R", ItemObject(number - 1));

@@ -31,6 +31,7 @@ struct CImageCommandState {
     bool antialias = false;
     bool colour = false;
     bool hairline = false;
+    bool gamutCheck = false;
     float imageZoom = 1;           // 1 prints the file in its own size
     float paperWidth = 0, paperHeight = 0;
     float offsetX = 0, offsetY = 0;  // from the paper's upper left corner to the image's

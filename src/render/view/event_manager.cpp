@@ -24,6 +24,8 @@ private:
             if (drawState.frameBuffer->current) action(drawState);
         });
     }
+    /// The crop and what else belongs to the sheet as a whole, whichever layer is worked on.
+    CImageDrawState& JobFile() const { return *m_pipeline.DrawStates().back(); }
     IntPoint InPicture(IntPoint client) const { return {client.x - m_pipeline.pictureLeft, client.y}; }
     IntRect InPicture(const IntRect& client) const {
         const int left = m_pipeline.pictureLeft;
@@ -82,10 +84,8 @@ void CommandRun::ButtonDown() {
             break;
         }
         case ViewerTool::Crop:
-            ForCurrent([&](CImageDrawState& s) {
-                s.state.cropOption = m_event.cropOption;
-                s.transform->SetCropViewRect(m_event.cropMode ? InPicture(m_event.cropRect) : IntRect{});
-            });
+            JobFile().state.cropOption = m_event.cropOption;
+            JobFile().transform->SetCropViewRect(m_event.cropMode ? InPicture(m_event.cropRect) : IntRect{});
             break;
         default: break;
     }
@@ -140,6 +140,7 @@ void CommandRun::ApplyStates() {
         look.antialias = state.antialias;
         look.colour = state.colour;
         look.lineWidths = !state.hairline;
+        look.gamutCheck = state.gamutCheck;
     }
     m_pipeline.negative = m_event.states->front().negative;
     m_pipeline.antialias = m_event.states->front().antialias;
@@ -214,9 +215,7 @@ void CommandRun::Run() {
             m_pipeline.Render(true);
             return display.Update();
         case ImageCommand::GamutCheck: return Toggle(&_tagImageRenderParams::gamutCheck);
-        case ImageCommand::CropOption:
-            ForCurrent([&](CImageDrawState& s) { s.state.cropOption = m_event.cropOption; });
-            return Finish();
+        case ImageCommand::CropOption: JobFile().state.cropOption = m_event.cropOption; return Finish();
         case ImageCommand::MarginsChanged: case ImageCommand::PaperWidth: case ImageCommand::PaperHeight:
         case ImageCommand::PaperFitted: return transformAll([](CImageTransform& t) { t.Realign(); });
         case ImageCommand::None:

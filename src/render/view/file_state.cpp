@@ -60,7 +60,7 @@ std::vector<CImageCommandState> StatesOfSheet(CJobFileDef& jobFile) {
     return states;
 }
 
-void StoreState(const CImageDrawState& layer, bool negative) {
+void StoreState(const CImageDrawState& layer, const CAVGraphicsPipeline& sheet) {
     const CImageCommandState& state = layer.state;
     if (!state.fileNode || !state.fileNode->record) return;
     _tagJobFileInfo& record = *state.fileNode->record;
@@ -72,9 +72,10 @@ void StoreState(const CImageDrawState& layer, bool negative) {
         WriteField(record.drawingSize, SizeText(state.rotation % 180 != 0 ? rounded.Turned() : rounded));
     }
     const SheetSize drawing = layer.transform->GetImageInches();
-    const bool across = paper.height < paper.width;
-    if (state.autoOrientation && across == (drawing.height < drawing.width)) {
-        record.orientation = across ? kJobOrientationLandscape : kJobOrientationPortrait;
+    const uint8_t orientation = paper.height < paper.width ? kJobOrientationLandscape : kJobOrientationPortrait;
+    const SheetSize unturned = state.rotation % 180 != 0 ? drawing.Turned() : drawing;
+    if (state.autoOrientation && state.rotation == AutoRotation(unturned, 0, orientation)) {
+        record.orientation = orientation;
         record.rotation = 0;
     } else {
         record.orientation = kJobOrientationByRotation;
@@ -88,8 +89,9 @@ void StoreState(const CImageDrawState& layer, bool negative) {
     record.placement = state.anchor;
     if (state.anchor == kJobPlaceByOffset) record.shiftX = state.offsetX, record.shiftY = state.offsetY;
     record.mirror = state.mirrored;
-    record.negative = negative;
-    const SheetRect crop = state.cropActive ? state.crop : SheetRect{};
+    const bool isJobFile = &layer == sheet.DrawStates().back().get();
+    record.negative = isJobFile && sheet.negative;
+    const SheetRect crop = isJobFile && state.cropActive ? state.crop : SheetRect{};
     record.cropX = crop.left, record.cropY = crop.top, record.cropWidth = crop.Width(),
     record.cropHeight = crop.Height();
     record.cropOptions = static_cast<uint8_t>((record.cropOptions & ~3) | (state.cropOption ? 2 : 1));

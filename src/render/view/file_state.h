@@ -8,5 +8,6 @@
 CImageCommandState StateOfFile(CJobFileDef& file, const _tagJobFileInfo& jobFile);
 /// The job file and its enabled overlays, ready for CAVGraphicsPipeline::Rebuild.
 std::vector<CImageCommandState> StatesOfSheet(CJobFileDef& jobFile);
-/// Writes what the operator changed into the layer's file record, if it has one.
-void StoreState(const CImageDrawState& layer, bool negative);
+/// Writes what the operator changed into the layer's file record, if it has one. Crop and negative are the whole
+/// sheet's and stand in the record of its job file alone.
+void StoreState(const CImageDrawState& layer, const CAVGraphicsPipeline& sheet);

@@ -6,6 +6,7 @@
 #include "platform/files.h"
 #include "platform/log_file.h"
 #include "platform/rounding.h"
+#include "render/convert/sheet_geometry.h"
 
 void CAVGraphicsPipeline::SetViewSize(IntSize client) {
     m_view = client;
@@ -29,7 +30,10 @@ void CAVGraphicsPipeline::ClearDrawStates() {
         const IntPoint scroll = current->transform->GetScroll();
         m_kept = {current->transform->GetScale(), double(scroll.x) / image.Width(), double(scroll.y) / image.Height()};
     }
+    std::vector<std::shared_ptr<CImageSource>> released;
+    for (const auto& drawState : m_drawStates) released.push_back(drawState->source);
     m_drawStates.clear();
+    if (onReleased && !released.empty()) onReleased(std::move(released));
 }
 
 void CAVGraphicsPipeline::Add(const CImageCommandState& layer) {
@@ -59,7 +63,10 @@ void CAVGraphicsPipeline::Add(const CImageCommandState& layer) {
         record->pagesExpanded = 1;
         if (onPages) onPages(layer, source.m_nPageCount);
     }
-    source.Rotate(layer.rotation);
+    // The drawing itself decides how it has to be turned, as in print: the size that the job knows may be an older one.
+    if (record && source.IsLoaded())
+        made->state.rotation = AutoRotation(source.GetPageSize(), layer.rotation, record->orientation);
+    source.Rotate(made->state.rotation);
     if (layer.mirrored) source.ToggleMirror();
 
     made->transform = std::make_unique<CImageTransform>(source, made->state);
@@ -69,12 +76,13 @@ void CAVGraphicsPipeline::Add(const CImageCommandState& layer) {
     made->frameBuffer->current = layer.current;
     made->frameBuffer->look.colour = layer.colour || (m_pJobSettings && m_pJobSettings->colorMode == kJobColorColor);
     made->frameBuffer->look.lineWidths = !layer.hairline;
+    made->frameBuffer->look.gamutCheck = layer.gamutCheck;
     m_drawStates.insert(m_drawStates.begin(), std::move(made));
 }
 
 void CAVGraphicsPipeline::Rebuild(const std::vector<CImageCommandState>& layers) {
     ClearDrawStates();
-    negative = std::ranges::any_of(layers, &CImageCommandState::negative);
+    negative = !layers.empty() && layers.front().negative;  // the job file's, as in print
     antialias = std::ranges::any_of(layers, &CImageCommandState::antialias);
     for (const CImageCommandState& layer : layers) Add(layer);
     if (m_drawStates.empty()) return;
@@ -126,6 +134,7 @@ std::vector<CImageCommandState> CAVGraphicsPipeline::GetStates(ImageCommand afte
         state.antialias = look.antialias;
         state.colour = look.colour;
         state.hairline = !look.lineWidths;
+        state.gamutCheck = look.gamutCheck;
         state.negative = negative;
         state.scrollPosition = drawState->transform->GetScroll();
         state.commandCode = static_cast<int>(after);

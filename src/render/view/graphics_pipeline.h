@@ -40,6 +40,8 @@ public:
     const _tagJobSettings* m_pJobSettings = nullptr;  // stays the caller's
     /// Called once for a file that turns out to have several pages.
     std::function<void(const CImageCommandState& layer, int pages)> onPages;
+    /// Takes sources that are shown no longer: large scans need a moment to give their memory back. May be missing.
+    std::function<void(std::vector<std::shared_ptr<CImageSource>> sources)> onReleased;
     std::function<bool()> isStopped;  // asked while drawings are loaded; may be missing
     int pictureLeft = 16;     // client x at which the window shows the picture
     bool quiet = false;       // no progress windows while files are loaded

@@ -27,14 +27,14 @@ SheetOrder::SheetOrder(const CAVGraphicsPipeline& pipeline, const std::optional<
     };
     m_paper = seen(*drawStates.back()->transform).GetPaperRect();
     m_visible = m_paper.Intersected({0, 0, view.cx, view.cy});
+    if (const CImageDrawState& file = *drawStates.back(); file.state.cropActive) {
+        m_cropped = true;
+        m_cutOut = file.state.cropOption;
+        m_crop = seen(*file.transform).GetCropRect();
+    }
     for (auto layer = drawStates.rbegin(); layer != drawStates.rend(); ++layer) {
         const CImageTransform transform = seen(*(*layer)->transform);
         const CImageFrameBufferRender& frameBuffer = *(*layer)->frameBuffer;
-        if (!m_cropped && (*layer)->state.cropActive) {
-            m_cropped = true;
-            m_cutOut = (*layer)->state.cropOption;
-            m_crop = transform.GetCropRect();
-        }
         Layer& made = m_layers.emplace_back();
         made.corner = {transform.GetImageRect().left, transform.GetImageRect().top};
         if (transform.IsDragging() || !frameBuffer.visible) continue;

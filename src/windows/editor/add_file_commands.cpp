@@ -62,7 +62,7 @@ void AddFolder(CPlotListView& view, const CommandCall&) {
     std::string folder;
     if (!BrowseForFolder(folder, LoadResString(301), &view) || folder.empty()) return;
     std::vector<std::string> found;
-    FindFiles(folder, "*.*", kFileArchive | kFileNormal, found, nullptr, &kDrawings);
+    BusyWork(view).Run([&] { FindFiles(folder, "*.*", kFileArchive | kFileNormal, found, nullptr, &kDrawings); });
     AddFiles(view, std::move(found));
 }
 
@@ -74,7 +74,8 @@ void AddListing(CPlotListView& view, const CommandCall&) {
         chosen.empty())
         return;
     settings.SetLastAccessFilesPath(GetFilePart(chosen[0], FilePart::Folder));
-    auto read = ReadListedFiles(chosen[0]);
+    Result<ListedFiles> read = Error{};
+    BusyWork(view).Run([&] { read = ReadListedFiles(chosen[0]); });  // missing names are searched for
     if (!read) {
         AskOperator(kBoxOk | kBoxError, LoadResString(303) + "\n" + read.Failure().text);
         return;
@@ -176,7 +177,9 @@ void AddDroppedPaths(CPlotListView& view, const std::vector<std::string>& paths)
     for (const std::string& path : paths) {
         if (!IsDirectory(path)) files.push_back(path);
         else if (AskOperator(kBoxYesNo | kBoxQuestion, Format(LoadResString(192).c_str(), path.c_str())) == kAnswerYes)
-            FindFiles(path, "*.*", kFileReadOnly | kFileArchive | kFileNormal, files, nullptr, &kDrawings);
+            BusyWork(view).Run([&] {
+                FindFiles(path, "*.*", kFileReadOnly | kFileArchive | kFileNormal, files, nullptr, &kDrawings);
+            });
     }
     AddFiles(view, std::move(files));
 }

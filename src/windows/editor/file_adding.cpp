@@ -190,6 +190,7 @@ JobRowId FileAdding::Insert(std::unique_ptr<CJobFileDef> file, const std::string
     const std::string problem = FileExists(path) ? ReadingProblem(record) : std::string();
     const JobRowId row = model.Insert(std::move(file), position.parent, position.after);
     if (row == kNoRow) return kNoRow;
+    m_view.Drawings().Note(path);
     if (!problem.empty()) m_unreadable.push_back(path + ": " + problem);
     ++m_added;
     if (position.parent == kNoRow) OfferPages(row, path);

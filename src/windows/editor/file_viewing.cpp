@@ -77,6 +77,7 @@ void ViewFile(CPlotListView& view, JobRowId row, ZAzarListIterator& iterator) {
         AskOperator(kBoxOk | kBoxError, Format(LoadResString(kTextFileNotAccessible).c_str(), path.c_str()));
         return;
     }
+    if (!FollowChangedDrawings(view, false) || !(item = view.ItemOf(row))) return;
     iterator.SetCurrent(item);
     view.Frame().SetPlotListIterator(&iterator);
     view.Frame().Documents().OpenDocument(DocumentKind::AlignmentViewer, path);

@@ -48,19 +48,19 @@ void ShowJob(CPlotListView& view, JobFromFile opened) {
 
 /// What becomes of unsaved changes before another job takes their place; false: they stay. A copy that couldn't hold
 /// all of them leaves the question open.
-bool MayReplaceJob(CPlotListView& view, bool (*save)(CPlotListView& view)) {
-    while (view.Model().IsModified()) {
+bool MayReplaceJob(CPlotListView& view, bool asCopy = false) {
+    bool kept = false;
+    while (view.Model().IsModified() && !kept) {
         const int answer = AskOperator(kBoxYesNoCancel | kBoxQuestion, LoadResString(307));
         if (answer != kAnswerYes) return answer == kAnswerNo;
-        if (!save(view)) return false;
+        if (!(asCopy ? SaveJobAs(view, &kept) : SaveJob(view))) return false;
         if (view.Model().RowCount() == 0) break;  // nothing to save
     }
     return true;
 }
 
 void OpenJob(CPlotListView& view, const CommandCall&) {
-    const bool named = !view.Model().Path().empty();
-    if (!MayReplaceJob(view, named ? SaveJobAs : SaveJob)) return;
+    if (!MayReplaceJob(view, !view.Model().Path().empty())) return;
     static constexpr char kFilter[] =
         "Job Files (*.pjt;*.job;*.zjt;*.zip)|*.pjt; *.job; *.zjt; *.zip; *.pfs|Job (*.pjt)|*.pjt|Kestrin Job (*.job)|*.job|"
         "Remote Job (*.zjt)|*.zjt|Kestrin Remote Job (*.zip)|*.zip|All Files (*.*)|*.*||";
@@ -90,6 +90,7 @@ void MergeJobs(CPlotListView& view, const CommandCall&) {
     CJobTicketArchiveRead reader(chosen[0], 0);
     CJobDef job;
     if (!reader.ReadJob(job)) return TellNotOpened(chosen[0], {reader.LastError()});
+    view.Drawings().NoteOpened(job.files, chosen[0]);
     const JobModel::Bulk bulk(view.Model());
     for (auto& file : job.files) view.Model().Insert(std::move(file));
 }
@@ -97,8 +98,7 @@ void MergeJobs(CPlotListView& view, const CommandCall&) {
 void PrintRaveloProject(CPlotListView& view, const CommandCall&) {
     JobFromFile project;
     project.job = CreateJobRecords();
-    if (!CRaveloJobBuilder().BuildJob(project.job.files, *project.job.settings) || !MayReplaceJob(view, SaveJob))
-        return;
+    if (!CRaveloJobBuilder().BuildJob(project.job.files, *project.job.settings) || !MayReplaceJob(view)) return;
     LateProgress progress(LoadResString(kTextAddingFiles), project.job.files.size());
     for (const auto& file : project.job.files) {
         if (!progress.Next()) return;
@@ -127,7 +127,7 @@ const EditorCommand kCommands[] = {
 intptr_t OpenHandedPath(CPlotListView& view, WindowMessage& message) {
     const std::string* path = message.Value<std::string>();
     if (!path || path->empty()) AskOperator(kBoxOk | kBoxError, LoadResString(kTextOpenJobFailed));
-    else if (!MayReplaceJob(view, SaveJob) || OpenJobPath(view, *path)) return 0;
+    else if (!MayReplaceJob(view) || OpenJobPath(view, *path)) return 0;
     // A window that was opened for this job alone has nothing to show.
     if (view.Model().RowCount() == 0 && !view.Model().IsModified()) view.Frame().Documents().CloseDocument(&view);
     return 0;
@@ -176,6 +176,7 @@ bool OpenJobPath(CPlotListView& view, const std::string& path) {
         return false;
     }
     const bool isNew = opened.kind == kJobKindListing;  // its files have just been added
+    view.Drawings().NoteOpened(opened.job.files, isNew ? "" : path);
     ShowJob(view, std::move(opened));
     std::vector<std::string> problems;
     for (const auto& file : view.Model().Files())
@@ -187,5 +188,5 @@ bool OpenJobPath(CPlotListView& view, const std::string& path) {
 }
 
 bool OpenJobInstead(CPlotListView& view, const std::string& path) {
-    return MayReplaceJob(view, SaveJob) && OpenJobPath(view, path);
+    return MayReplaceJob(view) && OpenJobPath(view, path);
 }

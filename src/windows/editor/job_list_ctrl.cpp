@@ -92,6 +92,7 @@ bool JobListCtrl::EditCell(JobRowId row, int column) {
     const QModelIndex index = m_rows->IndexOf(row, column);
     if (!(m_rows->flags(index) & Qt::ItemIsEditable)) return false;
     setFocus();
+    m_leftForCommand = false;
     selectionModel()->setCurrentIndex(index, QItemSelectionModel::NoUpdate);
     scrollTo(index);
     return edit(index, AllEditTriggers, nullptr);
@@ -220,6 +221,11 @@ void JobListCtrl::selectionChanged(const QItemSelection& selected, const QItemSe
         for (int row = range.top(); row <= range.bottom(); ++row)
             rows.push_back(m_rows->RowOf(m_rows->index(row, 0, range.parent())));
     m_job.Select(rows);
+}
+
+void JobListCtrl::focusInEvent(QFocusEvent* event) {
+    m_leftForCommand = event->reason() == Qt::ShortcutFocusReason;
+    QTreeView::focusInEvent(event);
 }
 
 void JobListCtrl::currentChanged(const QModelIndex& current, const QModelIndex& previous) {

@@ -20,6 +20,8 @@ public:
     /// Opens the editor of a cell, its text selected. False when there can be none.
     bool EditCell(JobRowId row, int column);
     bool IsEditing() const { return state() == EditingState; }
+    /// The last edit ended because a command was chosen.
+    bool IsLeftForCommand() const { return m_leftForCommand; }
     /// What was selected when the last edit ended: a click that ends it selects another row.
     const std::vector<JobRowId>& RowsOfEdit() const { return m_rowsOfEdit; }
     void EnsureVisible(JobRowId row);
@@ -46,6 +48,7 @@ signals:
 protected:
     bool event(QEvent* event) override;
     void selectionChanged(const QItemSelection& selected, const QItemSelection& deselected) override;
+    void focusInEvent(QFocusEvent* event) override;
     void currentChanged(const QModelIndex& current, const QModelIndex& previous) override;
     void selectAll() override;
     void closeEditor(QWidget* editor, QAbstractItemDelegate::EndEditHint hint) override;
@@ -88,6 +91,7 @@ private:
     int m_documentWidth = 0;   // as the operator wants it at least
     bool m_filling = false;
     int m_insertedFile = -1;
+    bool m_leftForCommand = false;
     int m_nextColumn = -1;  // opened when the edit now ending has been taken
     JobRowPlace m_currentPlace;
     bool m_following = false;  // the selection is being taken from the model

@@ -34,6 +34,17 @@ struct JobTarget {
     int kind;
 };
 
+/// Another extension than that of the proposed name was typed on purpose: it chooses the kind.
+int FilterOfTypedName(const std::string& path, const std::string& proposed, int chosen) {
+    const std::string extension = "." + GetFilePart(path, FilePart::Extension);
+    if (SameNoCase(extension, "." + GetFilePart(proposed, FilePart::Extension)) ||
+        SameNoCase(extension, kSaveFilters[chosen].extension))
+        return chosen;
+    const auto* typed = std::ranges::find_if(
+        kSaveFilters, [&](const SaveFilter& filter) { return SameNoCase(extension, filter.extension); });
+    return typed == std::end(kSaveFilters) ? chosen : static_cast<int>(typed - kSaveFilters);
+}
+
 /// Asks for name and kind. A new job gets the kind's extension behind its name, a copy in place of that of another
 /// kind.
 std::optional<JobTarget> AskForTarget(CPlotListView& view, int title, bool copy) {
@@ -42,8 +53,9 @@ std::optional<JobTarget> AskForTarget(CPlotListView& view, int title, bool copy)
     std::string path = view.DocumentTitle();
     while (ShowSaveFileDialog(kSaveFilterTexts, LoadResString(title), &view, path, index,
                               CSettingsManager().GetJobPath())) {
-        const auto& [kind, extension] =
-            kSaveFilters[std::clamp(index, 0, static_cast<int>(std::size(kSaveFilters)) - 1)];
+        index = FilterOfTypedName(path, view.DocumentTitle(),
+                                  std::clamp(index, 0, static_cast<int>(std::size(kSaveFilters)) - 1));
+        const auto& [kind, extension] = kSaveFilters[index];
         std::string target = path;
         if (!SameNoCase("." + GetFilePart(path, FilePart::Extension), extension)) {
             // What stands behind a dot may belong to the name: "Level 1.5".
@@ -173,6 +185,10 @@ bool HoldsSettings(const JobTarget& target, const CJobDef& job) {
     return format.read(target.path, stored) && HasSameSettings(job, stored.job);
 }
 
+std::string CantHoldSettings(const JobTarget& target) {
+    return GetFilePart(target.path, FilePart::Name) + " can't hold all settings of this job.";
+}
+
 bool SaveTo(CPlotListView& view, const JobTarget& target) {
     JobModel& model = view.Model();
     if (!MayReplaceOwnFile(model, target) || !MayTakeCompanion(model, target)) return false;
@@ -185,10 +201,9 @@ bool SaveTo(CPlotListView& view, const JobTarget& target) {
     if (!wasModified || HoldsSettings(target, model.Job())) return true;
 
     const JobTarget ticket{JobFilePathForKind(target.path, kJobKindTicket), kJobKindTicket};
-    const int answer = AskOperator(kBoxYesNoCancel | kBoxQuestion,
-                                   GetFilePart(target.path, FilePart::Name) +
-                                       " can't hold all settings of this job.\nDo you want to keep them in " +
-                                       GetFilePart(ticket.path, FilePart::Name) + "?");
+    const int answer =
+        AskOperator(kBoxYesNoCancel | kBoxQuestion, CantHoldSettings(target) + "\nDo you want to keep them in " +
+                                                        GetFilePart(ticket.path, FilePart::Name) + "?");
     if (answer == kAnswerNo) return true;
     model.SetModified(true);
     return answer == kAnswerYes && MayReplaceFile(ticket.path) && SaveTo(view, ticket);
@@ -213,6 +228,7 @@ bool MayReplaceFile(const std::string& path) {
 bool SaveJob(CPlotListView& view) {
     JobModel& model = view.Model();
     if (model.RowCount() == 0) return true;
+    if (!FollowChangedDrawings(view, false)) return false;
     JobTarget target{JobFilePathForKind(model.Path(), model.SaveKind()), model.SaveKind()};
     if (target.path.empty() || !CanSaveKind(target.kind)) {
         const auto chosen = AskForTarget(view, kCmdSaveJobAs, false);
@@ -224,9 +240,10 @@ bool SaveJob(CPlotListView& view) {
     return true;
 }
 
-bool SaveJobAs(CPlotListView& view) {
+bool SaveJobAs(CPlotListView& view, bool* whole) {
     JobModel& model = view.Model();
     if (model.RowCount() == 0) return true;
+    if (!FollowChangedDrawings(view, false)) return false;
     const auto target = AskForTarget(view, 1029, true);
     if (!target) return false;
     const auto isWhole = [](int kind) { return FindJobFormat(kind) && FindJobFormat(kind)->whole; };
@@ -242,9 +259,10 @@ bool SaveJobAs(CPlotListView& view) {
         BindTo(view, *target);  // a later Save into the old file would lose settings
     } else {
         view.Frame().AddRecentJob(target->path);
-        model.SetModified(false);
     }
-    AskOperator(kBoxOk | kBoxInformation, LoadResString(162));
+    if (whole) *whole = isWhole(target->kind);
+    if (HoldsSettings(*target, model.Job())) AskOperator(kBoxOk | kBoxInformation, LoadResString(162));
+    else AskOperator(kBoxOk | kBoxWarning, LoadResString(162) + "\n" + CantHoldSettings(*target));
     return true;
 }
 

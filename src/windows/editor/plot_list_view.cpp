@@ -235,13 +235,11 @@ int CPlotListView::GetPrintPageCount() const {
 Status CPlotListView::OnPrint(DeviceContext& printer, int page) {
     const CJobDef job = m_model.CopyJob(false);
     if (page < 1 || page > static_cast<int>(job.files.size())) return {};
-    const auto print = [&](const std::function<bool()>& cancelled) {
-        return PrintJobFile(*job.files[page - 1], *job.settings, page, static_cast<int>(job.files.size()), printer,
-                            cancelled);
-    };
-    if (QApplication::activeModalWidget()) return print({});  // the preview would begin anew meanwhile
     Status printed;
     BusyWork busy(*this);
-    busy.Run([&] { printed = print([&busy] { return busy.IsStopped(); }); });
+    busy.Run([&] {
+        printed = PrintJobFile(*job.files[page - 1], *job.settings, page, static_cast<int>(job.files.size()), printer,
+                               [&busy] { return busy.IsStopped(); });
+    });
     return printed;
 }

@@ -8,6 +8,7 @@
 #include "jobs/job_defaults.h"
 #include "windows/controls/documents.h"
 #include "windows/controls/plot_list_iterator.h"
+#include "windows/editor/changed_drawings.h"
 #include "windows/editor/commands.h"
 #include "windows/editor/job_model.h"
 #include "windows/editor/renaming.h"
@@ -40,6 +41,7 @@ public:
     SheetRenaming& Renaming() { return m_renaming; }
     const SheetRenaming& Renaming() const { return m_renaming; }
     TemporaryPages& Pages() { return m_pages; }
+    KnownDrawings& Drawings() { return m_drawings; }
     EditorScan& Scan() { return m_scan; }
     const EditorScan& Scan() const { return m_scan; }
     /// For files that are added.
@@ -110,6 +112,7 @@ private:
     JobModel m_model;
     SheetRenaming m_renaming{*this};
     TemporaryPages m_pages;
+    KnownDrawings m_drawings;
     EditorScan m_scan;
     JobDefaults m_defaults;
     std::string m_pathToLoad, m_title;

@@ -66,6 +66,7 @@ Status Measure(CPlotListView& view, BusyWork& busy, JobRowId row) {
 }  // namespace
 
 void ProcessFiles(CPlotListView& view) {
+    if (!FollowChangedDrawings(view, false)) return;
     std::vector<std::string> failures;
     {
         BusyWork busy(view);

@@ -71,6 +71,7 @@ void EndNameEdit(CPlotListView& view, JobRowId row, const std::string& text) {
         view.Renaming().Stop();
         AskOperator(kBoxOk | kBoxError, LoadResString(157) + "\n" + renamed.Failure().text);
     }
+    if (view.List().IsLeftForCommand()) view.Renaming().Stop();
     if (view.Renaming().IsRunning()) view.Renaming().GoOn(row);
 }
 

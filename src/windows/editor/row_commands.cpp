@@ -95,7 +95,7 @@ const EditorCommand kCommands[] = {
     {kCmdScanBackToFront,
      [](CPlotListView& view, const CommandCall&) { view.Scan().backToFront = !view.Scan().backToFront; }, nullptr,
      [](const CPlotListView& view) { return view.Scan().backToFront; }},
-    {kCmdRenameSheets, [](CPlotListView& view, const CommandCall&) { view.Renaming().Start(); }, HasRows},
+    {kCmdRenameSheets, [](CPlotListView& view, const CommandCall&) { view.Renaming().Start(); }, HasSelection},
     {kCmdAlwaysAddExtension, ToggleAddExtension, nullptr,
      [](const CPlotListView& view) { return view.Renaming().alwaysAddExtension; }},
     {kCmdPrintJob, ShowSendMenu, HasRows},

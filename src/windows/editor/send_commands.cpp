@@ -16,6 +16,7 @@
 namespace {
 
 void ArchiveJob(CPlotListView& view, const CommandCall&) {
+    if (!FollowChangedDrawings(view, true)) return;
     CJobDef job = view.Model().CopyJob(true);
     std::string path = SafeComponent(NameOfJob(view, *job.settings));
     int filter = -1;
@@ -42,10 +43,11 @@ void ArchiveJob(CPlotListView& view, const CommandCall&) {
 
 template <DispatchKind Kind>
 void SendTo(CPlotListView& view, const CommandCall&) {
-    SendJob(view, Kind);
+    if (AreDrawingsReady(view)) SendJob(view, Kind);
 }
 
 void SendAsLastTime(CPlotListView& view, const CommandCall&) {
+    if (!AreDrawingsReady(view)) return;
     const int last = CSettingsManager().GetLastDestType();
     if (last == kQuickWorkOrderDestination) return QuickWorkOrder(view);
     SendJob(view, last >= kDispatchPrint && last <= kDispatchFtp ? last : int{kDispatchPrint});

@@ -147,6 +147,13 @@ bool Nest(CJobFileDef& first, CJobFileDef& second, float margin, bool withPaper)
     return true;
 }
 
+bool Overlap(const _tagJobFileInfo& first, const _tagJobFileInfo& second) {
+    constexpr float kTouching = 0.01f;
+    const Sides a = ImageOf(first), b = ImageOf(second);
+    return first.shiftX + a.width > second.shiftX + kTouching && second.shiftX + b.width > first.shiftX + kTouching &&
+           first.shiftY + a.height > second.shiftY + kTouching && second.shiftY + b.height > first.shiftY + kTouching;
+}
+
 JobFileList Panel(CJobFileDef file, int columns, int rows) {
     constexpr float kReserve = 0.5f;
     const Sides image = ImageOf(*file.record);

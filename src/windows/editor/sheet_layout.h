@@ -20,6 +20,8 @@ JobFileList DoubleUpAtHalf(CJobFileDef& file, SecondPlace place, float margin, b
 /// The second file gets its place beside the first one: each in the middle of a half of the first one's sheet or, with
 /// the paper, side by side on a sheet that holds both sheets. False when they can't share a sheet.
 bool Nest(CJobFileDef& first, CJobFileDef& second, float margin, bool withPaper);
+/// Their drawings, both shifted on the same sheet, lie partly over each other.
+bool Overlap(const _tagJobFileInfo& first, const _tagJobFileInfo& second);
 
 /// The file's drawing on so many sheets, row by row from the upper left part.
 JobFileList Panel(CJobFileDef file, int columns, int rows);

@@ -27,12 +27,12 @@
 
 namespace {
 
-/// Inches; 0 when the operator cancels it.
-float AskMargin(CPlotListView& view) {
+/// Inches; nothing when the operator cancels it.
+std::optional<float> AskMargin(CPlotListView& view) {
     const bool metric = CSettingsManager().GetUnits() == 1;
     CGenInputDlg dialog(&view);
     dialog.SetInput(CGenInputDlg::kText, QString("Enter margin(%1) between files").arg(metric ? "mm" : "in"), "0");
-    if (dialog.exec() != QDialog::Accepted) return 0;
+    if (dialog.exec() != QDialog::Accepted) return std::nullopt;
     const double margin = ToNumber(dialog.GetValue().replace(',', '.').toStdString());
     return std::isfinite(margin) ? static_cast<float>(metric ? margin / 25.4 : margin) : 0;
 }
@@ -53,8 +53,8 @@ void TakeLayout(JobModel& model, JobRowId row, const CJobFileDef& file) {
     take(row, *file.record);
 }
 
-/// One message for all files that a command had to leave as they were.
-void TellKept(const char* reason, const std::vector<std::string>& paths) {
+/// One message for all files that need a word after a command.
+void TellFiles(const char* reason, const std::vector<std::string>& paths) {
     if (!paths.empty()) AskOperator(kBoxOk | kBoxWarning, reason + ListForMessage(paths));
 }
 
@@ -63,7 +63,8 @@ void DoubleUpAll(CPlotListView& view, const CommandCall& call) {
     const bool below = call.id == kCmdDoubleUpVertical50 || call.id == kCmdDoubleUpVertical100;
     const bool half = call.id == kCmdDoubleUpVertical50 || call.id == kCmdDoubleUpHorizontal50;
     const SecondPlace place = below ? SecondPlace::Below : SecondPlace::Right;
-    const float margin = DoesPaperFollow() ? AskMargin(view) : 0;
+    const std::optional<float> margin = DoesPaperFollow() ? AskMargin(view) : 0;
+    if (!margin) return;
     std::vector<std::string> kept;
     {
         BusyWork busy(view);
@@ -73,7 +74,8 @@ void DoubleUpAll(CPlotListView& view, const CommandCall& call) {
         const JobModel::Bulk bulk(model);
         for (const JobRowId row : rows) {
             CJobFileDef file(*model.Find(row));
-            JobFileList copies = half ? DoubleUpAtHalf(file, place, margin, withPaper) : DoubleUp(file, place, margin);
+            JobFileList copies =
+                half ? DoubleUpAtHalf(file, place, *margin, withPaper) : DoubleUp(file, place, *margin);
             if (copies.empty()) {
                 kept.push_back(GetFilePath(*file.record));
                 continue;
@@ -82,7 +84,7 @@ void DoubleUpAll(CPlotListView& view, const CommandCall& call) {
             for (auto& copy : copies) model.Insert(std::move(copy), row);
         }
     }
-    TellKept("These files are not doubled, because they are cropped or have no size:", kept);
+    TellFiles("These files are not doubled, because they are cropped or have no size:", kept);
 }
 
 /// The first file with the second, the third with the fourth … Disabled files are no partners: they would not be
@@ -90,8 +92,9 @@ void DoubleUpAll(CPlotListView& view, const CommandCall& call) {
 void NestFiles(CPlotListView& view, const CommandCall&) {
     JobModel& model = view.Model();
     const bool withPaper = DoesPaperFollow();
-    const float margin = AskMargin(view);
-    std::vector<std::string> kept;
+    const std::optional<float> margin = AskMargin(view);
+    if (!margin) return;
+    std::vector<std::string> kept, overlapping;
     {
         BusyWork busy(view);
         std::vector<JobRowId> files = AllFiles(model);
@@ -106,11 +109,12 @@ void NestFiles(CPlotListView& view, const CommandCall&) {
         for (size_t i = 0; i + 1 < files.size(); i += 2) {
             CJobFileDef first(*model.Find(files[i]));
             auto second = std::make_unique<CJobFileDef>(*model.Find(files[i + 1]));
-            if (!Nest(first, *second, margin, withPaper)) {
+            if (!Nest(first, *second, *margin, withPaper)) {
                 kept.push_back(GetFilePath(*first.record));
                 kept.push_back(GetFilePath(*second->record));
                 continue;
             }
+            if (Overlap(*first.record, *second->record)) overlapping.push_back(GetFilePath(*first.record));
             TakeLayout(model, files[i], first);
             nested.push_back(files[i + 1]);
             JobFileList layers = std::move(second->overlays);
@@ -120,10 +124,12 @@ void NestFiles(CPlotListView& view, const CommandCall&) {
         }
         model.Remove(nested);
     }
-    TellKept(
+    TellFiles(
         "These files keep sheets of their own. Two files can't share a sheet when one is cropped, has no size, or is negative "
         "and the other isn't:",
         kept);
+    TellFiles("These files and the next ones lie over each other, because their sheets are too small for both:",
+              overlapping);
 }
 
 /// The enabled files that a command is for. An overlay has no sheet but that of its file.
@@ -163,7 +169,7 @@ void PanelDrawings(CPlotListView& view, const CommandCall&) {
             for (size_t i = 1; i < parts.size(); ++i) last = model.Insert(std::move(parts[i]), kNoRow, last);
         }
     }
-    TellKept("These files have no size that could be split:", kept);
+    TellFiles("These files have no size that could be split:", kept);
 }
 
 void Trim(CPlotListView& view, const CommandCall& call) {
@@ -203,7 +209,7 @@ void Trim(CPlotListView& view, const CommandCall& call) {
         };
         WorkAhead(busy, files, kAtOnce, measure, trim, &progress);
     }
-    TellKept("These files keep their sheets, because they are empty or can't be read:", kept);
+    TellFiles("These files keep their sheets, because they are empty or can't be read:", kept);
 }
 
 const EditorCommand kCommands[] = {

@@ -12,6 +12,7 @@
 #include "windows/controls/house_style.h"
 #include "windows/controls/main_frame_interface.h"
 #include "windows/frame/mdi_client.h"
+#include "windows/frame/typed_text.h"
 
 namespace {
 constexpr int kTextNotAvailable = 437;
@@ -68,7 +69,7 @@ void DocumentWindow::closeEvent(QCloseEvent* event) {
         if (m_asking) return event->ignore();
         m_asking = true;
         const QPointer<DocumentWindow> self = this;
-        const bool mayClose = m_view->SaveModified();
+        const bool mayClose = TakeTypedText() && m_view->SaveModified();
         if (!self) return;
         m_asking = false;
         if (!mayClose) return event->ignore();

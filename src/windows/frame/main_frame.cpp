@@ -18,6 +18,7 @@
 #include "windows/controls/notice_strip.h"
 #include "windows/controls/status_bar.h"
 #include "windows/frame/mdi_client.h"
+#include "windows/frame/typed_text.h"
 
 namespace {
 constexpr char kJobFiles[] = "*.pjt;*.pjs;*.job;*.vjt;*.pfs;*.txt";
@@ -93,7 +94,7 @@ void CDVMainFrame::changeEvent(QEvent* event) {
 
 void CDVMainFrame::closeEvent(QCloseEvent* event) {
     event->ignore();
-    if (m_closing) return;  // the questions below run an event loop
+    if (m_closing || !TakeTypedText()) return;  // the questions below run an event loop
     m_closing = true;
     const bool mayClose = m_documents.SaveModifiedJobs() && m_documents.SaveOtherDocuments() &&
                           std::ranges::all_of(m_panes, [](auto& pane) {

@@ -5,6 +5,7 @@
 #include <QPrinter>
 #include <QToolBar>
 #include <QUrl>
+#include <algorithm>
 
 #include "core/operator.h"
 #include "core/settings.h"
@@ -26,6 +27,7 @@
 #include "windows/frame/main_frame.h"
 #include "windows/frame/mdi_client.h"
 #include "windows/frame/preferences.h"
+#include "windows/frame/typed_text.h"
 #include "windows/frame/view_printing.h"
 #include "windows/workorders/people_pages.h"
 
@@ -165,6 +167,8 @@ CommandState CDVMainFrame::GetCommandState(int id) const {
 }
 
 bool CDVMainFrame::RunCommand(int id) {
+    static constexpr int kInText[] = {kCmdCopy, kCmdCut, kCmdPaste, kCmdUndo};
+    if (std::ranges::find(kInText, id) == std::end(kInText) && !TakeTypedText()) return false;
     if (!GetCommandState(id).enabled) {
         // A button that only has a menu.
         for (const auto& [bar, toolbar] : m_toolbars)

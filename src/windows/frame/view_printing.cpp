@@ -5,7 +5,10 @@
 #include <QPainter>
 #include <QPrintDialog>
 #include <QPrintPreviewDialog>
+#include <QPrintPreviewWidget>
 #include <QPrinter>
+#include <QScopedValueRollback>
+#include <QToolBar>
 #include <algorithm>
 #include <functional>
 #include <map>
@@ -13,12 +16,21 @@
 #include "core/operator.h"
 #include "jobs/late_progress.h"
 #include "platform/gdi/device_context.h"
+#include "windows/controls/busy_work.h"
 
 namespace {
 
 constexpr int kPreviewResolution = 150;
 /// Above this a page is drawn with one bit per pixel.
 constexpr int64_t kMostColourPixels = 150'000'000;
+/// Pages from this size on take a while to be packed for the printer.
+constexpr qsizetype kSlowBytes = 20'000'000;
+
+/// On another thread, while the windows live.
+void RunBeside(IDocumentView& view, const std::function<void()>& slow) {
+    if (QWidget* const widget = view.Widget()) BusyWork(*widget).Run(slow);
+    else slow();
+}
 
 /// Most drawings hold nothing but black and white: as one bit per pixel they reach the printer many times faster.
 bool IsBlackAndWhite(const QImage& image) {
@@ -44,83 +56,172 @@ Result<QImage> DrawPage(IDocumentView& view, int page, const QPrinter& printer) 
     context.SelectBitmap(bitmap.Value());
     context.SetDeviceCaps({paint.width(), paint.height(), sheet.width(), sheet.height(), paint.left() - sheet.left(),
                            paint.top() - sheet.top(), printer.resolution(), printer.resolution()});
-    if (const Status drawn = view.OnPrint(context, page); !drawn) return drawn.Failure();
-    QImage image(bits.Bits(), bits.Width(), bits.Height(), static_cast<qsizetype>(bits.Stride()),
-                 colour ? QImage::Format_BGR888 : QImage::Format_Mono);
-    QList<QRgb> colours;
-    for (const PaletteEntry& entry : bits.Palette()) colours << qRgb(entry.red, entry.green, entry.blue);
-    if (!colour) image.setColorTable(colours);
-    if (colour && IsBlackAndWhite(image)) image = image.convertToFormat(QImage::Format_Mono, Qt::ThresholdDither);
-    return image.copy();  // the bitmap goes
+    if (const Status printed = view.OnPrint(context, page); !printed) return printed.Failure();
+    QImage drawn;
+    RunBeside(view, [&] {
+        QImage image(bits.Bits(), bits.Width(), bits.Height(), static_cast<qsizetype>(bits.Stride()),
+                     colour ? QImage::Format_BGR888 : QImage::Format_Mono);
+        QList<QRgb> colours;
+        for (const PaletteEntry& entry : bits.Palette()) colours << qRgb(entry.red, entry.green, entry.blue);
+        if (!colour) image.setColorTable(colours);
+        if (colour && IsBlackAndWhite(image)) image = image.convertToFormat(QImage::Format_Mono, Qt::ThresholdDither);
+        drawn = image.copy();  // the bitmap goes
+    });
+    return drawn;
 }
 
-/// The pages of a preview, which asks for all of them again and again. Drawn anew for another paper.
-class PreviewPages {
-public:
-    explicit PreviewPages(IDocumentView& view) : m_view(view) {}
-    Result<QImage> Draw(int page, const QPrinter& printer) {
-        const Look look{printer.pageLayout(), printer.resolution(), printer.colorMode()};
-        if (look != m_look) m_pages.clear();
-        m_look = look;
-        if (const auto known = m_pages.find(page); known != m_pages.end()) return known->second;
-        return m_pages.emplace(page, DrawPage(m_view, page, printer)).first->second;
-    }
-
-private:
-    struct Look {
-        QPageLayout layout;
-        int resolution = 0;
-        QPrinter::ColorMode colours = QPrinter::Color;
-        bool operator==(const Look&) const = default;
-    };
-    IDocumentView& m_view;
-    Look m_look;
-    std::map<int, Result<QImage>> m_pages;
-};
-
 bool IsPreview(const QPrinter& printer) { return printer.paintEngine()->type() == QPaintEngine::Picture; }
-
-using PageSource = std::function<Result<QImage>(int page, const QPrinter& printer)>;
 
 void Tell(const Status& printed) {
     if (!printed && !IsCancelled(printed.Failure())) AskOperator(kBoxOk | kBoxError, printed.Failure().text);
 }
 
-Status PrintPages(int last, QPrinter& printer, const PageSource& draw) {
-    int from = 1, to = last;
+std::string AddFailure(std::string failures, int page, const Error& failure) {
+    return failures + (failures.empty() ? "" : "\n") + "Page " + std::to_string(page) + ": " + failure.text;
+}
+
+/// False when the operator cancelled.
+bool SendImage(IDocumentView& view, QPainter& painter, const QImage& image, int page) {
+    bool cancelled = false;
+    RunBeside(view, [&] {
+        const auto progress = image.sizeInBytes() < kSlowBytes
+                                  ? nullptr
+                                  : BeginProgress("Page " + std::to_string(page) + " goes to the printer", 0);
+        painter.drawImage(QPoint(0, 0), image);
+        cancelled = progress && progress->Cancelled();
+    });
+    return !cancelled;
+}
+
+/// The preview of a printer. While it asks for its pages it is in the middle of replacing them: nothing may be drawn or
+/// told then, since its window could be painted meanwhile. What is missing stays white and is drawn afterwards.
+class Preview {
+public:
+    Preview(IDocumentView& view, QPrinter& printer) : m_view(view), m_printer(printer) {}
+
+    /// False when the operator cancelled.
+    bool DrawPages() {
+        const QScopedValueRollback drawing(m_drawing, true);
+        for (int page = 1; page <= m_view.GetPrintPageCount(); ++page) {
+            m_printer.setResolution(m_shown);
+            if (const Look look = LookOf(m_printer); look != m_look) {  // changed meanwhile, too
+                m_look = look;
+                m_pages.clear();
+                page = 1;
+            }
+            if (m_pages.contains(page)) continue;
+            auto image = DrawPage(m_view, page, m_printer);
+            if (!image && IsCancelled(image.Failure())) return false;
+            if (LookOf(m_printer) == m_look) m_pages.emplace(page, std::move(image));
+            else page = 0;
+            if (m_dialog && !m_dialog->isVisible()) return false;
+        }
+        return true;
+    }
+
+    void Show(QWidget* owner) {
+        TellFailures();
+        QPrintPreviewDialog dialog(&m_printer, owner);
+        m_dialog = &dialog;
+        dialog.resize(owner->size() * 0.9);
+        Status printed;
+        QObject::connect(&dialog, &QPrintPreviewDialog::paintRequested, [&](QPrinter* target) {
+            if (IsPreview(*target)) return Paint(*target);
+            // The dialog's own Print.
+            target->setResolution(m_full);
+            SetBusy(true);
+            printed = PrintView(m_view, *target);
+            SetBusy(false);
+        });
+        dialog.exec();
+        m_dialog = nullptr;
+        Tell(printed);
+    }
+
+    ~Preview() { m_printer.setResolution(m_full); }
+
+private:
+    struct Look {
+        QPageLayout layout;
+        QPrinter::ColorMode colours = QPrinter::Color;
+        bool operator==(const Look&) const = default;
+    };
+    static Look LookOf(const QPrinter& printer) { return {printer.pageLayout(), printer.colorMode()}; }
+
+    void Paint(QPrinter& target) {
+        target.setResolution(m_shown);
+        QPainter painter(&target);
+        painter.setRenderHint(QPainter::SmoothPixmapTransform);  // thin lines are seen at any zoom
+        const bool isKnown = LookOf(target) == m_look;
+        for (int page = 1; page <= m_view.GetPrintPageCount(); ++page) {
+            if (page > 1) target.newPage();
+            const auto drawn = m_pages.find(page);
+            if (isKnown && drawn != m_pages.end() && drawn->second)
+                painter.drawImage(QPoint(0, 0), drawn->second.Value());
+        }
+        if (!isKnown && !m_drawing)
+            QMetaObject::invokeMethod(
+                m_dialog, [this] { DrawAgain(); }, Qt::QueuedConnection);
+    }
+
+    void DrawAgain() {
+        if (m_drawing || LookOf(m_printer) == m_look) return;
+        SetBusy(true);
+        const bool drawn = DrawPages();
+        SetBusy(false);
+        if (!drawn) return m_dialog->reject();
+        m_dialog->findChild<QPrintPreviewWidget*>()->updatePreview();
+        TellFailures();
+    }
+
+    void SetBusy(bool busy) {
+        m_dialog->setCursor(busy ? Qt::WaitCursor : Qt::ArrowCursor);
+        for (QToolBar* bar : m_dialog->findChildren<QToolBar*>()) bar->setEnabled(!busy);
+    }
+
+    void TellFailures() const {
+        std::string failures;
+        for (const auto& [page, image] : m_pages)
+            if (!image) failures = AddFailure(failures, page, image.Failure());
+        if (!failures.empty()) Tell(Error{failures});
+    }
+
+    IDocumentView& m_view;
+    QPrinter& m_printer;
+    const int m_full = m_printer.resolution();
+    const int m_shown = std::min(m_full, kPreviewResolution);  // the screen shows no more
+    bool m_drawing = false;
+    Look m_look;
+    std::map<int, Result<QImage>> m_pages;  // for that look
+    QPrintPreviewDialog* m_dialog = nullptr;
+};
+
+}  // namespace
+
+Status PrintView(IDocumentView& view, QPrinter& printer) {
+    int from = 1, to = view.GetPrintPageCount();
     if (printer.printRange() == QPrinter::PageRange && printer.toPage() > 0) {
         from = std::max(printer.fromPage(), 1);
-        to = std::min(printer.toPage(), last);
+        to = std::min(printer.toPage(), to);
     }
     if (from > to) return Error{"There are no such pages."};
     QPainter painter;
     if (!painter.begin(&printer)) return Error{"The printer could not be opened."};
     painter.setRenderHint(QPainter::LosslessImageRendering);
-    if (IsPreview(printer)) painter.setRenderHint(QPainter::SmoothPixmapTransform);  // thin lines are seen at any zoom
     std::string failures;
     for (int page = from; page <= to; ++page) {
         if (page > from && !printer.newPage()) return Error{"Page " + std::to_string(page) + " could not be started."};
-        const Result<QImage> image = draw(page, printer);
-        if (image) {
-            painter.drawImage(QPoint(0, 0), image.Value());
-            continue;
-        }
-        if (IsCancelled(image.Failure())) {
+        const Result<QImage> image = DrawPage(view, page, printer);
+        const bool cancelled = image ? !SendImage(view, painter, image.Value(), page) : IsCancelled(image.Failure());
+        if (cancelled) {
             printer.abort();
-            return image.Failure();
+            return CancelledByOperator();
         }
         // It stays empty: the others keep their places.
-        failures += (failures.empty() ? "" : "\n") + ("Page " + std::to_string(page) + ": ") + image.Failure().text;
+        if (!image) failures = AddFailure(failures, page, image.Failure());
     }
     if (!painter.end()) return Error{"The printer did not take the pages."};
     return failures.empty() ? Status() : Status(Error{failures});
-}
-
-}  // namespace
-
-Status PrintView(IDocumentView& view, QPrinter& printer) {
-    return PrintPages(view.GetPrintPageCount(), printer,
-                      [&view](int page, const QPrinter& target) { return DrawPage(view, page, target); });
 }
 
 void PrintWithDialog(IDocumentView& view, QPrinter& printer, QWidget* owner) {
@@ -131,32 +232,9 @@ void PrintWithDialog(IDocumentView& view, QPrinter& printer, QWidget* owner) {
 }
 
 void ShowPrintPreview(IDocumentView& view, QPrinter& printer, QWidget* owner) {
-    const int resolution = printer.resolution(),
-              shown = std::min(resolution, kPreviewResolution);  // the screen shows no more
-    const int count = view.GetPrintPageCount();
-    PreviewPages pages(view);
-    // Before its window is there: it wants all pages at once, and nobody could stop them then.
-    printer.setResolution(shown);
-    bool cancelled = false;
-    for (int page = 1; page <= count && !cancelled; ++page) {
-        const Result<QImage> image = pages.Draw(page, printer);
-        cancelled = !image && IsCancelled(image.Failure());
-    }
-    printer.setResolution(resolution);
-    if (cancelled) return;
-
-    QPrintPreviewDialog dialog(&printer, owner);
-    dialog.resize(owner->size() * 0.9);
-    QObject::connect(&dialog, &QPrintPreviewDialog::paintRequested, [&](QPrinter* target) {
-        // The dialog's own Print comes here too.
-        const bool isPreview = IsPreview(*target);
-        target->setResolution(isPreview ? shown : resolution);
-        Tell(isPreview
-                 ? PrintPages(count, *target, [&](int page, const QPrinter& paper) { return pages.Draw(page, paper); })
-                 : PrintView(view, *target));
-    });
-    dialog.exec();
-    printer.setResolution(resolution);
+    Preview preview(view, printer);
+    // Before its window is there, so that it opens with its pages.
+    if (preview.DrawPages()) preview.Show(owner);
 }
 
 void ShowPrintSetup(QPrinter& printer, QWidget* owner) { QPageSetupDialog(&printer, owner).exec(); }

@@ -45,7 +45,6 @@ constexpr PictureCommand kPictureCommands[] = {
     {kCmdAlignBottomRight, ImageCommand::AlignBottomRight},
     {kCmdAlignTitleBlock, ImageCommand::AlignTitleBlock},
     {kCmdEdgesOnly, ImageCommand::EdgesOnly},
-    {kCmdGamutCheck, ImageCommand::GamutCheck},
 };
 constexpr int kZooms[] = {25, 33, 50, 100, 200, 300}, kPaneZooms[] = {25, 33, 35, 50, 100, 200, 300, 400};
 
@@ -96,7 +95,9 @@ std::span<const CAlignmentViewerView::Command> CAlignmentViewerView::Commands() 
              v.m_event.cropOption = !v.m_event.cropOption;
              v.Send(ImageCommand::CropOption);
          },
-         [](const V& v) { return v.m_tool == ViewerTool::Crop || v.Layer()->state.cropActive; },
+         [](const V& v) {
+             return v.m_tool == ViewerTool::Crop || v.m_renderer->Pipeline().DrawStates().back()->state.cropActive;
+         },
          [](const V& v) { return v.m_event.cropOption; }},
         {kCmdPanWindow, kCmdPanWindow, [](V& v, int) { v.TogglePanWindow(); }, nullptr,
          [](const V& v) { return !v.m_panWindow.isNull(); }},
@@ -127,6 +128,12 @@ std::span<const CAlignmentViewerView::Command> CAlignmentViewerView::Commands() 
              v.m_document.hairline = !v.Layer()->frameBuffer->look.lineWidths;
          },
          nullptr, [](const V& v) { return !v.Layer()->frameBuffer->look.lineWidths; }},
+        {kCmdGamutCheck, kCmdGamutCheck,
+         [](V& v, int) {
+             v.Send(ImageCommand::GamutCheck);
+             v.m_document.gamutCheck = v.Layer()->frameBuffer->look.gamutCheck;
+         },
+         nullptr, [](const V& v) { return v.Layer()->frameBuffer->look.gamutCheck; }},
         {kCmdEdgesOnly, kCmdEdgesOnly, nullptr, nullptr,
          [](const V& v) { return v.Layer()->frameBuffer->look.edgesOnly; }},
         {kCmdImageZoom25, kCmdImageZoom25 + 5,
@@ -171,7 +178,8 @@ std::span<const CAlignmentViewerView::Command> CAlignmentViewerView::Commands() 
         {kCmdDisableFile, kCmdDisableFile, [](V& v, int) { v.m_document.DisableFile(); }, kHasJob},
         {kCmdAutoPlay, kCmdAutoPlay,
          [](V& v, int) {
-             v.m_playing = !v.m_playing;
+             if (v.m_playing) return v.StopPlaying();
+             v.m_playing = true;
              v.Play();
          },
          [](const V& v) { return v.m_playing || v.m_document.HasNext(); }, [](const V& v) { return v.m_playing; }},
@@ -210,6 +218,7 @@ bool CAlignmentViewerView::OnCommand(int id) {
     const std::optional<CommandState> state = GetCommandState(id);
     if (!state) return false;
     if (!state->enabled) return true;
+    if (id != kCmdAutoPlay) StopPlaying();
     if (const Command* command = FindCommand(id); command && command->run) {
         command->run(*this, id);
         return true;

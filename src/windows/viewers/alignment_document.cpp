@@ -63,6 +63,7 @@ int CAlignmentViewerDoc::CanMove(bool backward) const {
 }
 
 bool CAlignmentViewerDoc::Step(Mover mover) {
+    if (m_renderer.IsLoading()) return false;
     ApplySettings();
     PlotListGroup group;
     int index = 0;
@@ -72,10 +73,11 @@ bool CAlignmentViewerDoc::Step(Mover mover) {
     }
     if (!group.empty()) return ViewFile(group, index);
     QApplication::beep();
-    return true;
+    return false;
 }
 
 bool CAlignmentViewerDoc::ShowCurrentFile(bool keepInput) {
+    if (m_renderer.IsLoading()) return false;
     PlotListGroup group;
     int index = 0;
     ApplySettings();
@@ -88,12 +90,19 @@ bool CAlignmentViewerDoc::ViewFile(const PlotListGroup& group, int index, bool k
     _tagPlotListItemData* const item = group[static_cast<size_t>(index)];
     if (m_viewer != WindowHandle()) item->viewer = m_viewer;
     if (!keepInput) m_iterator->SelectItem(item);
-    const bool readable = BuildLayers(*group.front()->file, item->file->runtimeId);
+    BuildLayers(*group.front()->file, item->file->runtimeId);
+    std::string missing;
+    for (const CImageCommandState& layer : m_layers)
+        if (missing.empty() && access(layer.path.c_str(), R_OK) != 0) missing = layer.path;
     LayoutLayers(keepInput);
-    return readable;
+    // Last of all: while the operator reads it the viewer may be closed.
+    if (!missing.empty())
+        AskOperator(kBoxOk | kBoxError, Format(LoadResString(kTextFileNotAccessible).c_str(), missing.c_str()));
+    return missing.empty();
 }
 
 void CAlignmentViewerDoc::FollowJob() {
+    if (m_renderer.IsLoading()) return;
     const _tagPlotListItemData* const item =
         m_file && m_current != 0 && m_iterator ? m_iterator->FindItem(m_file->runtimeId) : nullptr;
     if (!item || PrintedStates(*item->file) == PrintedStates(*m_known)) return;
@@ -103,7 +112,7 @@ void CAlignmentViewerDoc::FollowJob() {
 
 // ---- Layers -------------------------------------------------------------------------------------------------------
 
-bool CAlignmentViewerDoc::BuildLayers(const CJobFileDef& jobFile, uint64_t current) {
+void CAlignmentViewerDoc::BuildLayers(const CJobFileDef& jobFile, uint64_t current) {
     ClearPenPane();
     m_renderer.Pipeline().ClearDrawStates();  // they point to the records
     m_file = m_known = jobFile;
@@ -113,14 +122,7 @@ bool CAlignmentViewerDoc::BuildLayers(const CJobFileDef& jobFile, uint64_t curre
     m_path = GetFilePath(*m_file->record);
     m_title = page > 0 ? Format("%s (%d)", m_path.c_str(), page + 1) : m_path;
     TraceLog("->View:%s", m_title.c_str());
-    std::string missing;
-    for (CImageCommandState& layer : m_layers) {
-        layer.current = layer.fileNode->runtimeId == current;
-        if (missing.empty() && access(layer.path.c_str(), R_OK) != 0) missing = layer.path;
-    }
-    if (missing.empty()) return true;
-    AskOperator(kBoxOk | kBoxError, Format(LoadResString(kTextFileNotAccessible).c_str(), missing.c_str()));
-    return false;
+    for (CImageCommandState& layer : m_layers) layer.current = layer.fileNode->runtimeId == current;
 }
 
 void CAlignmentViewerDoc::LayoutLayers(bool keepInput) {
@@ -128,9 +130,11 @@ void CAlignmentViewerDoc::LayoutLayers(bool keepInput) {
     for (CImageCommandState& layer : m_layers) {
         layer.colour = colour;
         layer.hairline = hairline;
+        layer.gamutCheck = gamutCheck;
         layer.antialias = antialias;
     }
     m_pages.clear();
+    if (onLoading) onLoading();
     m_renderer.Show(m_layers, keepInput);
     if (m_iterator) TellPages(*m_iterator.Get(), m_pages);
     NoteBaseline(m_renderer.Pipeline());
@@ -139,6 +143,7 @@ void CAlignmentViewerDoc::LayoutLayers(bool keepInput) {
 }
 
 void CAlignmentViewerDoc::ViewLooseFiles(const std::vector<std::string>& paths) {
+    if (m_renderer.IsLoading()) return;
     ApplySettings();
     // What was changed stays.
     const auto shown = m_renderer.Pipeline().GetStates(ImageCommand::None);

@@ -17,13 +17,14 @@ public:
     CAlignmentViewerDoc(IMainFrame& frame, CDisplayRenderer& renderer, WindowHandle viewer);
     ~CAlignmentViewerDoc();
 
-    /// Called after each new sheet.
-    std::function<void()> onLaidOut;
-    bool colour = false, hairline, antialias;  // for all files
+    /// Called before and after the files of each new sheet are loaded.
+    std::function<void()> onLoading, onLaidOut;
+    bool colour = false, gamutCheck = false, hairline, antialias;  // for all files
 
     /// The iterator's current file. False when one of its files can't be opened, which then shows as an empty sheet.
+    /// Nothing is shown while another file is being loaded.
     bool ShowCurrentFile(bool keepInput = false);
-    /// Beeps when there is none.
+    /// Beeps, and answers false, when there is none.
     bool ShowNextFile() { return Step(&ZAzarListIterator::GetNext); }
     bool ShowPreviousFile() { return Step(&ZAzarListIterator::GetPrevious); }
     bool ShowFirstFile() { return Step(&ZAzarListIterator::GetFirst); }
@@ -55,7 +56,7 @@ private:
     bool Step(Mover mover);
     int CanMove(bool backward) const;
     bool ViewFile(const PlotListGroup& group, int index, bool keepInput = false);
-    bool BuildLayers(const CJobFileDef& jobFile, uint64_t current);
+    void BuildLayers(const CJobFileDef& jobFile, uint64_t current);
     void LayoutLayers(bool keepInput);
     void Leave();
     _tagPlotListItemData* CurrentItem() const;

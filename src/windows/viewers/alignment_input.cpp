@@ -67,7 +67,8 @@ bool CAlignmentViewerView::eventFilter(QObject* object, QEvent* event) {
 
 bool CAlignmentViewerView::OnKey(int key, Qt::KeyboardModifiers modifiers) {
     if (key == Qt::Key_Escape) {
-        m_playing = m_buttonDown = false;
+        StopPlaying();
+        m_buttonDown = false;
         m_band->hide();
         return true;
     }
@@ -79,6 +80,7 @@ bool CAlignmentViewerView::OnKey(int key, Qt::KeyboardModifiers modifiers) {
 }
 
 void CAlignmentViewerView::OnPress(const QMouseEvent& event) {
+    StopPlaying();
     m_renderer->Canvas()->setFocus(Qt::MouseFocusReason);
     const IntPoint point = m_renderer->InPicture(event.position());
     if (event.button() == Qt::RightButton) {

@@ -4,7 +4,6 @@
 #include <QMdiArea>
 #include <QMdiSubWindow>
 #include <QRubberBand>
-#include <QTimer>
 #include <QVBoxLayout>
 
 #include "core/settings.h"
@@ -12,6 +11,7 @@
 #include "core/text_ids.h"
 #include "core/window_messages.h"
 #include "platform/text.h"
+#include "windows/controls/dialog_parts.h"
 #include "windows/controls/file_choosers.h"
 #include "windows/controls/input_dialog.h"
 #include "windows/controls/main_frame_interface.h"
@@ -37,7 +37,13 @@ CAlignmentViewerView::CAlignmentViewerView(IMainFrame& frame)
         ShowStatus();
         if (m_panWindow) m_panWindow->Refresh();
     });
+    m_document.onLoading = [this] {
+        setWindowTitle(QString::fromStdString(m_document.Title()));
+        if (m_active) m_frame.StatusBar()->SetPaneTextSafe(0, "Loading …");
+    };
     m_document.onLaidOut = [this] { OnLaidOut(); };
+    m_nextFile.setSingleShot(true);
+    connect(&m_nextFile, &QTimer::timeout, this, &CAlignmentViewerView::Play);
     SetTool(m_tool);
 }
 
@@ -60,12 +66,14 @@ bool CAlignmentViewerView::OnInitialUpdate() {
 }
 
 void CAlignmentViewerView::OnLaidOut() {
+    if (m_active) m_frame.StatusBar()->SetPaneTextSafe(0, ResText(kTextReady));
     setWindowTitle(QString::fromStdString(m_document.Title()));
     m_cropMode = false;
-    m_event.cropOption = Layer() && Layer()->state.cropOption;
+    m_event.cropOption = Layer() && m_renderer->Pipeline().DrawStates().back()->state.cropOption;
     m_history.Clear();
     Record(ImageCommand::Layout);
     ShowStatus();
+    for (WindowMessage& message : std::exchange(m_waiting, {})) PostMessage(Messages(), std::move(message));
     if (m_closing) m_frame.Documents().CloseDocument(this);
 }
 
@@ -75,7 +83,7 @@ void CAlignmentViewerView::OnActivateView(bool active) {
     if (m_panWindow) m_panWindow->setVisible(active);
     m_frame.ShowJobToolbar(!active);
     if (!active) {
-        m_playing = false;
+        StopPlaying();
         m_document.ClearPenPane();
         m_frame.ShowViewerToolbar(false);
         return;
@@ -90,6 +98,11 @@ void CAlignmentViewerView::OnActivateView(bool active) {
 }
 
 intptr_t CAlignmentViewerView::OnMessage(WindowMessage& message) {
+    const bool loads = message.number == kViewerShowCurrent || message.number == WM_VIEWER_ADDSTAMP;
+    if (loads && m_renderer->IsLoading()) {
+        m_waiting.push_back(std::move(message));
+        return 1;
+    }
     switch (message.number) {
         case kViewerClose:
             m_document.Release();
@@ -152,7 +165,7 @@ void CAlignmentViewerView::Restore(const CImageCommandHistory::Snapshot* snapsho
 
 void CAlignmentViewerView::SetTool(ViewerTool tool) {
     m_tool = tool;
-    m_renderer->Canvas()->setCursor(ToolCursor(tool, devicePixelRatioF()));
+    m_renderer->SetPointer(ToolCursor(tool, devicePixelRatioF()));
 }
 
 /// Arms the crop; when it was armed, the crop is taken away.
@@ -223,13 +236,19 @@ void CAlignmentViewerView::TogglePanWindow() {
     m_panWindow->show();
 }
 
-/// Shows the files one after the other until the last one, an unreadable one or Escape.
+/// Shows the files one after the other until the last one, an unreadable one, or until the operator does anything else.
 void CAlignmentViewerView::Play() {
-    if (!m_playing || !m_document.HasNext() || !m_document.ShowNextFile()) {
-        m_playing = false;
-        return;
-    }
-    QTimer::singleShot(std::max(CSettingsManager().GetAutoPlayWaitTime(), 0), this, &CAlignmentViewerView::Play);
+    const QPointer self = this;
+    const bool goesOn = m_playing && !m_renderer->IsLoading() && !QApplication::activeModalWidget() &&
+                        m_document.HasNext() && m_document.ShowNextFile();
+    if (!self) return;
+    if (!goesOn) StopPlaying();
+    if (m_playing) m_nextFile.start(std::max(CSettingsManager().GetAutoPlayWaitTime(), 0));
+}
+
+void CAlignmentViewerView::StopPlaying() {
+    m_playing = false;
+    m_nextFile.stop();
 }
 
 void CAlignmentViewerView::OpenLooseFiles() {

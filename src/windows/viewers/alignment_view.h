@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QPointer>
+#include <QTimer>
 #include <QWidget>
 #include <span>
 
@@ -61,6 +62,7 @@ private:
     void AskImageZoom();
     void TogglePanWindow();
     void Play();
+    void StopPlaying();
     void OpenLooseFiles();
     intptr_t OnMessage(WindowMessage& message);
     void OnLaidOut();
@@ -96,4 +98,6 @@ private:
     QRubberBand* m_band;
     IntPoint m_contextPoint;
     QPointer<CPanView> m_panWindow;
+    QTimer m_nextFile;                     // of the automatic play
+    std::vector<WindowMessage> m_waiting;  // came while files were loaded
 };

@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "platform/paths.h"
 #include "render/view/image_source_plot.h"
 #include "windows/controls/busy_work.h"
 #include "windows/viewers/rulers.h"
@@ -16,6 +17,7 @@
 namespace {
 
 constexpr QColor kDesk(128, 128, 128);
+constexpr std::chrono::milliseconds kUnnoticed{100};
 constexpr int kShadow = 5, kLineStep = 10, kScrollFrame = 10;
 
 /// The range of a scroll bar: the sheet with some desk around it.
@@ -35,15 +37,24 @@ CDisplayRenderer::CDisplayRenderer(QWidget* parent)
       m_vertical(new CRulerVert) {
     m_pipeline.pictureLeft = 0;
     m_pipeline.drawsLater = true;
+    m_pipeline.onReleased = [](std::vector<std::shared_ptr<CImageSource>> sources) {
+        BusyWork::Start([sources = std::move(sources)]() mutable { sources.clear(); });
+    };
     m_drawer.makeOrder = [this] { return SheetOrder(m_pipeline); };
     m_drawer.onDrawn = [this](SheetOrder& order, Result<SheetView> view) {
         order.GiveBack(m_pipeline);
+        ShowPointer();
         m_failure = view ? "" : view.Failure().text;
         m_shown = ShownSheet::Of(view ? view.Value() : SheetView{}, order.Paper());
         m_canvas->update();
         emit Changed();
     };
 
+    m_soon.setSingleShot(true);
+    connect(&m_soon, &QTimer::timeout, this, [this] {
+        ShowPointer();
+        m_canvas->update();
+    });
     m_canvas->setMouseTracking(true);
     m_canvas->setFocusPolicy(Qt::StrongFocus);
     m_canvas->setAttribute(Qt::WA_OpaquePaintEvent);
@@ -71,18 +82,35 @@ CDisplayRenderer::CDisplayRenderer(QWidget* parent)
             [this](int value) { ScrollTo(ImageCommand::VerticalScroll, value); });
 }
 
-CDisplayRenderer::~CDisplayRenderer() { m_canvas->removeEventFilter(this); }
+CDisplayRenderer::~CDisplayRenderer() {
+    m_canvas->removeEventFilter(this);
+    m_drawer.Drop();
+    m_pipeline.ClearDrawStates();
+}
 
 void CDisplayRenderer::HideRulers() {
     m_horizontal->hide();
     m_vertical->hide();
 }
 
+void CDisplayRenderer::SetPointer(const QCursor& pointer) {
+    m_pointer = pointer;
+    ShowPointer();
+}
+
+void CDisplayRenderer::ShowPointer() {
+    m_canvas->setCursor(IsUpToDate() || m_soon.isActive() ? m_pointer : QCursor(Qt::WaitCursor));
+}
+
 bool CDisplayRenderer::Show(const std::vector<CImageCommandState>& layers, bool keepInput) {
     m_drawer.Drop();
     m_dragged.clear();
     m_loading = true;
-    const auto load = [this, &layers] {
+    m_loadingText = "Loading …";
+    if (!layers.empty())
+        m_loadingText = "Loading " + QString::fromStdString(GetFilePart(layers.front().path, FilePart::Name)) + " …";
+    m_soon.start(kUnnoticed);
+    const auto load = [this, layers] {
         m_pipeline.Rebuild(layers);
         // Asked now, it needs no waiting for a drawing later.
         for (const auto& layer : m_pipeline.DrawStates())
@@ -181,6 +209,7 @@ void CDisplayRenderer::Update() {
         std::ranges::any_of(m_pipeline.DrawStates(), [](const auto& layer) { return layer->transform->IsDragging(); });
     // The sheet without what is dragged stays the same.
     if (!dragging || m_dragged.empty()) m_drawer.Draw();
+    if (m_drawer.IsDrawing() && !m_soon.isActive()) m_soon.start(kUnnoticed);
     if (!dragging) m_dragged.clear();
     else if (m_dragged.empty()) TakeDragged();
     m_canvas->update();
@@ -202,6 +231,11 @@ void CDisplayRenderer::Paint() {
     painter.scale(1 / devicePixelRatioF(), 1 / devicePixelRatioF());
     const IntPoint end = InPicture({double(m_canvas->width()), double(m_canvas->height())});
     painter.fillRect(0, 0, end.x + 1, end.y + 1, kDesk);
+    if (m_loading && !m_soon.isActive()) {
+        painter.scale(devicePixelRatioF(), devicePixelRatioF());
+        painter.setPen(Qt::white);
+        painter.drawText(m_canvas->rect(), Qt::AlignCenter | Qt::TextWordWrap, m_loadingText);
+    }
     if (m_loading || m_pipeline.DrawStates().empty()) return;
     painter.fillRect(ToQt(m_pipeline.DrawStates().back()->transform->GetPaperRect()).translated(kShadow, kShadow),
                      Qt::black);

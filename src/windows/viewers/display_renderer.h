@@ -1,6 +1,8 @@
 #pragma once
 
 #include <QColor>
+#include <QCursor>
+#include <QTimer>
 #include <QWidget>
 #include <optional>
 
@@ -26,6 +28,8 @@ public:
     const CAVGraphicsPipeline& Pipeline() const { return m_pipeline; }
     bool IsLoading() const { return m_loading; }
     void HideRulers();
+    /// The pointer on the canvas, but while something is awaited.
+    void SetPointer(const QCursor& pointer);
     /// Escape stops it: files that were not read then say so. False in that case. Keeping the input, nothing stops it,
     /// and keys pressed meanwhile reach their window afterwards.
     bool Show(const std::vector<CImageCommandState>& layers, bool keepInput = false);
@@ -59,6 +63,7 @@ protected:
     bool eventFilter(QObject* object, QEvent* event) override;
 
 private:
+    void ShowPointer();
     void Paint();
     void PaintDragged(QPainter& painter) const;
     void TakeDragged();
@@ -71,6 +76,9 @@ private:
     ShownSheet m_shown;
     std::string m_failure;        // of the picture as a whole
     bool m_loading = false;
+    QString m_loadingText;
+    QCursor m_pointer;
+    QTimer m_soon;  // runs while nobody needs a sign yet that something is on its way
     struct Dragged {
         const CImageDrawState* layer;
         QImage image;

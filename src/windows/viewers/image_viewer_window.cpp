@@ -72,7 +72,7 @@ void CDVImageViewerWnd::FollowJob() {
 void CDVImageViewerWnd::SetImageActionTool(ViewerTool tool) {
     m_tool = tool;
     m_mouse.Cancel();
-    m_renderer->Canvas()->setCursor(ToolCursor(tool, devicePixelRatioF()));
+    m_renderer->SetPointer(ToolCursor(tool, devicePixelRatioF()));
 }
 
 void CDVImageViewerWnd::RunCommand(int command) {

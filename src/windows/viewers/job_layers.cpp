@@ -27,7 +27,7 @@ void TellPages(ZAzarListIterator& job, const FilePages& pages) {
 }
 
 void NoteBaseline(const CAVGraphicsPipeline& sheet) {
-    for (const auto& layer : sheet.DrawStates()) StoreState(*layer, sheet.negative);
+    for (const auto& layer : sheet.DrawStates()) StoreState(*layer, sheet);
 }
 
 std::vector<_tagPlotListItemData*> StoreInJob(const CAVGraphicsPipeline& sheet, ZAzarListIterator& job) {
@@ -38,10 +38,10 @@ std::vector<_tagPlotListItemData*> StoreInJob(const CAVGraphicsPipeline& sheet, 
         if (!item) continue;
         _tagJobFileInfo& copy = *layer->state.fileNode->record;
         const _tagJobFileInfo before = copy;
-        StoreState(*layer, sheet.negative);
+        StoreState(*layer, sheet);
         if (copy == before) continue;
         copy = *item->file->record;  // what the viewer doesn't know may have changed
-        StoreState(*layer, sheet.negative);
+        StoreState(*layer, sheet);
         *item->file->record = copy;
         changed.push_back(item);
     }

@@ -110,7 +110,11 @@ void CPenSetControlPage::OnInitDialog() {
     m_intensity->setValue(penSet.intensity);
     m_intensityValue->setValue(penSet.intensity);
 
-    const auto changed = [this] { m_changed = true; };
+    // At once: the other page goes by the options.
+    const auto changed = [this] {
+        m_changed = true;
+        ApplyPage();
+    };
     connect(m_options, &QListWidget::itemChanged, this, changed);
     for (const DecimalEdit* edit : {m_minimum, m_maximum}) connect(edit, &QDoubleSpinBox::valueChanged, this, changed);
     for (const QCheckBox* box : {m_scale, m_whiteAsBlack, m_colourDither})

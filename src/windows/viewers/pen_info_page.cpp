@@ -123,7 +123,10 @@ void CPenInfoPage::OnInitDialog() {
     ShowPen();
 }
 
-void CPenInfoPage::OnSetActive() { m_sheet.SetHeader("Pen Settings", "How one pen of the set draws."); }
+void CPenInfoPage::OnSetActive() {
+    m_sheet.SetHeader("Pen Settings", "How one pen of the set draws.");
+    ShowPen();
+}
 
 PenEntry& CPenInfoPage::Pen() {
     const int pen = m_sheet.SelectedPen();

@@ -8,12 +8,10 @@
 namespace {
 
 void PaintCrop(QPainter& painter, const CAVGraphicsPipeline& pipeline, const IntRect& paper) {
-    const auto& layers = pipeline.DrawStates();
-    const auto cropped =
-        std::ranges::find_if(layers.rbegin(), layers.rend(), [](const auto& layer) { return layer->state.cropActive; });
-    if (cropped == layers.rend()) return;
-    const QRect crop = ToQt((*cropped)->transform->GetCropRect());
-    if ((*cropped)->state.cropOption) {
+    const CImageDrawState& file = *pipeline.DrawStates().back();
+    if (!file.state.cropActive) return;
+    const QRect crop = ToQt(file.transform->GetCropRect());
+    if (file.state.cropOption) {
         painter.setPen(QPen(QColor(0, 0, 255), 2));
         painter.setBrush(Qt::NoBrush);
         painter.drawRect(crop);

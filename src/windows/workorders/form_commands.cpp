@@ -120,7 +120,8 @@ void CHTMLWorkOrder::OnEvent(const std::string& address) {
 
 void CHTMLWorkOrder::OnClose(const Arguments&) {
     if (m_task.accounting || Value("docDirty") != "true" ||
-        AskOperator(kBoxYesNo | kBoxQuestion, "Close the work order without saving what was entered?") == kAnswerYes)
+        AskOperator(kBoxYesNo | kBoxQuestion | kBoxDefault2, "Close the work order without saving what was entered?") ==
+            kAnswerYes)
         Close({});
 }
 

@@ -187,7 +187,7 @@ TEST_F(PipelineTest, RecordsSurviveTheViewer) {
         record.cropOptions = 2;
         const _tagJobFileInfo before = record;
         m_pipeline.Rebuild(StatesOfSheet(*file));
-        StoreState(Layer(), m_pipeline.negative);
+        StoreState(Layer(), m_pipeline);
         WriteField(record.drawingSize, ReadField(before.drawingSize));
         EXPECT_EQ(record, before);
     }

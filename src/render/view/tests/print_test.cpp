@@ -121,9 +121,47 @@ TEST_F(PrintTest, WhatTheOperatorMadeIsPrinted) {
         event.code = step.code;
         event.angle = step.angle;
         pipeline.Dispatch(event);
-        for (const auto& layer : pipeline.DrawStates()) StoreState(*layer, pipeline.negative);
+        for (const auto& layer : pipeline.DrawStates()) StoreState(*layer, pipeline);
         EXPECT_EQ(Differences(*file, pipeline), 0);
     }
+}
+
+TEST_F(PrintTest, TheLoadedDrawingDecidesHowItIsTurned) {
+    for (const char* known : {"3.02x2.02", "2.02x3.02", "42x30"})
+        for (const uint8_t orientation : {kJobOrientationPortrait, kJobOrientationLandscape}) {
+            SCOPED_TRACE(testing::Message() << known << ", " << int{orientation});
+            const auto file = MakeFile(SavePlot(), kFileHpgl2, "6x4");
+            WriteField(file->record->drawingSize, known);
+            file->record->orientation = orientation;
+            EXPECT_EQ(Differences(*file), 0);
+        }
+}
+
+TEST_F(PrintTest, CropAndNegativeAreTheSheets) {
+    // An overlay may bring its own from the time when it was a file.
+    const auto file = MakeFile(SaveScan({}), kFileTiff, "6x4");
+    file->overlays.push_back(MakeFile(SavePlot(), kFileHpgl2, "1x1"));
+    _tagJobFileInfo& overlay = *file->overlays[0]->record;
+    overlay.negative = 1;
+    overlay.cropWidth = overlay.cropHeight = 1;
+    EXPECT_EQ(Differences(*file), 0);
+
+    CAVGraphicsPipeline pipeline;
+    pipeline.monochrome = true;
+    pipeline.SetViewSize({300, 200});
+    pipeline.Rebuild(StatesOfSheet(*file));
+    pipeline.SetCurrent(0);  // the overlay
+    CEventInfo event;
+    event.mode = ViewerTool::Crop;
+    event.code = ImageCommand::ButtonDown;
+    event.cropMode = true;
+    event.cropRect = {60, 50, 160, 120};
+    pipeline.Dispatch(event);
+    for (const auto& layer : pipeline.DrawStates()) StoreState(*layer, pipeline);
+    EXPECT_GT(file->record->cropWidth, 0);
+    EXPECT_EQ(overlay.cropWidth, 0);
+    EXPECT_EQ(overlay.negative, 0);
+    EXPECT_EQ(Differences(*file, pipeline), 0);
 }
 
 TEST_F(PrintTest, PhotosKeepTheirDots) {

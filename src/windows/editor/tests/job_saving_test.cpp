@@ -218,11 +218,18 @@ TEST_F(SavingTest, CopiesLeaveTheJobBound) {
     EXPECT_TRUE(SaveJobAs(view));
     EXPECT_EQ(State(), before) << "a listing doesn't hold the copies";
     EXPECT_EQ(Bytes("list.txt"), PathOf("A.plt") + "\r\n" + PathOf("B.plt") + "\r\n");
-    Choose("copy.txt", 0);
+    EXPECT_NE(person.asked.back().find("list.txt can't hold all settings"), std::string::npos);
+    Choose("copy", 0);
     EXPECT_TRUE(SaveJobAs(view));
-    EXPECT_FALSE(model.IsModified());
-    EXPECT_EQ(model.Path(), PathOf("own.pjt"));
+    EXPECT_EQ(State(), before) << "its own file still lacks the change";
     EXPECT_TRUE(FileExists(PathOf("copy.pjt")));
+    // What the operator types chooses the kind, also where a listing is proposed.
+    view.SetDocumentTitle(PathOf("list.txt"));
+    Choose("typed.pjt", 4);
+    EXPECT_TRUE(SaveJobAs(view));
+    ASSERT_TRUE(OpenJobPath(view, PathOf("typed.pjt")));
+    EXPECT_EQ(model.Files()[1]->record->copies, 9);
+    ASSERT_TRUE(OpenJobPath(view, PathOf("own.pjt")));
     Choose("Level 1.5", 0);
     EXPECT_TRUE(SaveJobAs(view));
     EXPECT_TRUE(FileExists(PathOf("Level 1.5.pjt")));

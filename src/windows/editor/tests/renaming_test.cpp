@@ -44,6 +44,19 @@ TEST_F(RenamingTest, NamesAndExtensions) {
     }
 }
 
+TEST_F(RenamingTest, ACommandEndsTheWalk) {
+    Show(File("1.plt"), File("2.plt"));
+    model.Select({model.FileAt(0)});
+    view.Run({.id = kCmdRenameSheets});
+    ASSERT_TRUE(view.List().IsEditing());
+    Type("A");
+    Tree().setFocus(Qt::ShortcutFocusReason);
+    QApplication::processEvents();
+    EXPECT_EQ(Names(), "A.plt 2.plt");
+    EXPECT_FALSE(view.List().IsEditing());
+    EXPECT_FALSE(view.Renaming().IsRunning());
+}
+
 TEST_F(RenamingTest, EveryRowOfTheFileFollows) {
     Show(File("plan.pdf"), File("plan.pdf"), File("B.plt", {"plan.pdf"}));
     model.Record(model.FileAt(1))->page = 1;

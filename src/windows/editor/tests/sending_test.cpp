@@ -106,14 +106,18 @@ TEST_F(SendingTest, AnEditorMayGoWhileItsJobIsSent) {
     job.files.push_back(File("a"));
     gone->Model().SetJob(std::move(job));
     std::atomic<bool> goOn = false;
+    std::atomic<size_t> files = 0;
     shop.onSend = [&](CDispatchInfo& item, std::string&) {
         while (!goOn) std::this_thread::yield();
-        return ReadField(item.files.front()->record->sourceName).empty();
+        files = item.files.size();
+        return true;
     };
     PostDispatchItem(*gone, BuildDispatchItem(*gone, To(kDispatchPrint)));
     Sent(1);
     gone.reset();
     goOn = true;
+    EXPECT_TRUE(PumpUntil([&] { return files != 0; })) << "with its own copy of the files";
+    EXPECT_EQ(files, 1u);
     dispatcher.Stop();
 }
 

@@ -184,6 +184,20 @@ TEST_F(SheetLayoutTest, DoubledFilesKeepWhatTheyHave) {
     CSettingsManager().SetUnits(0);
 }
 
+TEST_F(SheetLayoutTest, CancelChangesNothing) {
+    CSettingsManager().SetSingleClkMode(1);
+    for (const int command : {kCmdNestNextFile, kCmdDoubleUpHorizontal50, kCmdDoubleUpVertical100, kCmdPanelDrawing}) {
+        SCOPED_TRACE(command);
+        Show(Plan("A.plt"), Plan("B.plt"));
+        model.SelectAllFiles();
+        WhenShown<QDialog>([](QDialog& dialog) { dialog.reject(); });
+        Run(command);
+        EXPECT_EQ(Sheets(), "A.plt:36x24 B.plt:36x24");
+        EXPECT_FALSE(model.IsModified());
+    }
+    CSettingsManager().SetSingleClkMode(0);
+}
+
 TEST_F(SheetLayoutTest, NeighboursShareASheet) {
     auto disabled = Plan("off.plt"), cropped = Plan("cropped.plt");
     disabled->record->enabled = 0;
@@ -193,8 +207,9 @@ TEST_F(SheetLayoutTest, NeighboursShareASheet) {
     AnswerMargin("x");
     Run(kCmdNestNextFile);
     EXPECT_EQ(Sheets(), "A.plt:36x24[stamp.plt][B.plt] off.plt:36x24 C.plt:36x24 cropped.plt:36x24 D.plt:36x24");
-    ASSERT_EQ(person.asked.size(), 1u);
+    ASSERT_EQ(person.asked.size(), 2u);
     EXPECT_NE(person.asked[0].find("cropped.plt"), std::string::npos);
+    EXPECT_NE(person.asked[1].find("lie over each other"), std::string::npos) << "20 inches on a half of 18";
 }
 
 TEST_F(SheetLayoutTest, PanelsFollowTheirFile) {

@@ -6,11 +6,12 @@
 #include <QDockWidget>
 #include <QDropEvent>
 #include <QLineEdit>
-#include <QMenuBar>
-#include <QMimeData>
+#include <QListWidget>
 #include <QMdiArea>
 #include <QMdiSubWindow>
 #include <QMenu>
+#include <QMenuBar>
+#include <QMimeData>
 #include <QTest>
 #include <QTimer>
 #include <QToolBar>
@@ -144,6 +145,34 @@ TEST_F(Frame, CommandsGoToTheActiveViewFirst) {
             EXPECT_EQ(button->isEnabled(), window.GetCommandState(button->data().toInt()).enabled)
                 << button->text().toStdString();
         }
+}
+
+TEST_F(Frame, CommandsTakeWhatIsBeingTyped) {
+    CDVMainFrame& window = Start();
+    QWidget* const view = Open("/a.pjt");
+    QListWidget list(view);
+    auto* const item = new QListWidgetItem("1", &list);
+    item->setFlags(item->flags() | Qt::ItemIsEditable);
+    list.show();
+    window.activateWindow();
+    QApplication::setActiveWindow(&window);
+    for (const int command : {int{kCheckedCommand}, int{kCmdFileClose}}) {
+        SCOPED_TRACE(command);
+        item->setText("1");
+        list.setFocus();
+        list.editItem(item);
+        auto* const field = qobject_cast<QLineEdit*>(QApplication::focusWidget());
+        ASSERT_TRUE(field);
+        field->setText("7");
+        QString seen;
+        const auto note = QObject::connect(&list, &QListWidget::itemChanged, [&] { seen = item->text(); });
+        view->setWindowModified(true);
+        TestView::answer = false;
+        window.RunCommand(command);
+        EXPECT_EQ(seen, "7");
+        QObject::disconnect(note);
+    }
+    view->setWindowModified(false);
 }
 
 TEST_F(Frame, FilesFromOutsideOpenInWindowsOfTheirOwn) {

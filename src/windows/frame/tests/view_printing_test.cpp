@@ -2,12 +2,14 @@
 
 #include <gtest/gtest.h>
 
+#include <QPrintPreviewDialog>
 #include <QPrinter>
 
 #include "kits/pdf.h"
 #include "platform/files.h"
 #include "platform/gdi/device_context.h"
 #include "platform/paths.h"
+#include "windows/controls/tests/dialog_driver.h"
 
 namespace {
 
@@ -31,7 +33,40 @@ public:
     int damaged = 0;
 };
 
+QAction* ButtonOf(const QWidget& dialog, const QString& text) {
+    for (QAction* action : dialog.findChildren<QAction*>())
+        if (action->text().remove('&') == text) return action;
+    return nullptr;
+}
+
 }  // namespace
+
+TEST(ViewPrinting, ThePreviewTellsOfAPageWhenNothingElseGoesOn) {
+    AnsweringOperator person;
+    QWidget owner;
+    owner.resize(900, 700);
+    owner.show();
+    Pages pages;
+    pages.damaged = 1;
+    QPrinter printer;
+    bool wasTurned = false;
+    WhenShown<QPrintPreviewDialog>([&](QPrintPreviewDialog& dialog) {
+        for (const char* way : {"Landscape", "Portrait"}) {
+            const size_t told = person.asked.size();
+            QAction* const button = ButtonOf(dialog, way);
+            ASSERT_TRUE(button) << way;
+            button->trigger();
+            EXPECT_EQ(person.asked.size(), told) << "the pages are being replaced";
+            dialog.repaint();
+            EXPECT_TRUE(QTest::qWaitFor([&] { return person.asked.size() > told; }));
+        }
+        wasTurned = true;
+        dialog.reject();
+    });
+    ShowPrintPreview(pages, printer, &owner);
+    EXPECT_TRUE(wasTurned);
+    EXPECT_EQ(person.asked.front(), "Page 1: A-101.plt is damaged.");
+}
 
 TEST(ViewPrinting, PagesOfTheRangeInTrueSize) {
     for (const auto mode : {QPrinter::Color, QPrinter::GrayScale}) {

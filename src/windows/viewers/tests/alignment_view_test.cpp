@@ -1,6 +1,7 @@
 #include <QFile>
 #include <QScrollBar>
 
+#include "core/settings.h"
 #include "core/window_messages.h"
 #include "viewer_test.h"
 #include "windows/controls/command_ids.h"
@@ -156,6 +157,24 @@ TEST_F(ViewerTest, PagesAreToldOnce) {
     view->Document().ShowCurrentFile();
     QApplication::processEvents();
     EXPECT_EQ(job->messages.size(), 1u);
+}
+
+TEST_F(ViewerTest, AutomaticPlayEndsWithAnyOtherCommand) {
+    for (int i = 0; i < 3; ++i)
+        job->Add(MakeFile(i == 1 ? SaveScan({}) : SavePlot(), i == 1 ? kFileTiff : kFileHpgl2, "8x6"));
+    CRegistryManager().SetInt(61521, 20, true);
+    Open();
+    const auto isPlaying = [this] { return view->GetCommandState(kCmdAutoPlay)->checked; };
+    view->OnCommand(kCmdAutoPlay);
+    EXPECT_TRUE(isPlaying());
+    EXPECT_EQ(view->Path(), Path("scan.tif"));
+    view->OnCommand(kCmdStamp);
+    EXPECT_FALSE(isPlaying());
+    QTest::qWait(60);
+    EXPECT_EQ(view->Path(), Path("scan.tif"));
+    view->OnCommand(kCmdAutoPlay);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !isPlaying(); })) << "the last file";
+    CRegistryManager().SetInt(61521, 0, true);
 }
 
 TEST_F(ViewerTest, StampsGoOnFilesOnly) {

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <string>
+#include <unordered_map>
+
+#include "records/job_tree.h"
+
+class CPlotListView;
+
+/// The drawings of an editor as they were when the job took their sizes.
+class KnownDrawings {
+public:
+    /// Its size has just been read.
+    void Note(const std::string& path) { m_stamps[path] = StampOf(path); }
+    /// The sizes are as old as the job file.
+    void NoteOpened(const JobFileList& files, const std::string& jobPath);
+    /// Another file stands in its place since then. Missing files and those that were never noted are not changed.
+    bool IsChanged(const std::string& path) const;
+
+private:
+    /// Differs for a file that was written, replaced or brought back. Empty without one.
+    static std::string StampOf(const std::string& path);
+    std::unordered_map<std::string, std::string> m_stamps;
+};
+
+/// Measures drawings again whose file changed. A sheet that was simply as large as its drawing follows; where the
+/// operator chose it he is told. False when he then wants nothing to be sent, and when he stopped the measuring.
+bool FollowChangedDrawings(CPlotListView& view, bool beforeSending);
+
+/// Before anything is sent: changed drawings as above, and whether all are there. Missing ones are disabled when the
+/// operator wants to send the others.
+bool AreDrawingsReady(CPlotListView& view);

@@ -1,0 +1,65 @@
+#include "windows/editor/changed_drawings.h"
+
+#include "windows/controls/command_ids.h"
+#include "windows/editor/add_file_commands.h"
+#include "windows/editor/file_sizes.h"
+#include "windows/editor/tests/job_file_fixture.h"
+
+class ChangedDrawingsTest : public JobFileTest {
+protected:
+    /// Takes the place of an older one, as a new revision does.
+    std::string PutPlot(const std::string& name, int width, int height) {
+        const std::string size = std::to_string(height * 1016) + "," + std::to_string(width * 1016);
+        Put(name, "\x1B%0BIN;PS" + size + ";SP1;PU0,0;PD" + std::to_string(width * 1016) + "," +
+                      std::to_string(height * 1016) + ";SP0;PG;");
+        return PathOf(name);
+    }
+    /// Drawing and sheet of each file.
+    std::string Sizes() const {
+        std::string text;
+        for (const auto& file : model.Files())
+            text += Format("%gx%g on %gx%g, ", double{DrawingOf(*file->record).width},
+                           double{DrawingOf(*file->record).height}, double{PaperOf(*file->record).width},
+                           double{PaperOf(*file->record).height});
+        return text;
+    }
+};
+
+TEST_F(ChangedDrawingsTest, SheetsFollowUnlessTheOperatorChoseThem) {
+    AddFiles(view, {PutPlot("own.plt", 24, 18), PutPlot("chosen.plt", 24, 18), PutPlot("same.plt", 24, 18)});
+    model.Change({model.FileAt(1)}, [](_tagJobFileInfo& record) { WriteField(record.paperSize, "30.00x21.00"); });
+    const std::string before = Sizes();
+    EXPECT_TRUE(FollowChangedDrawings(view, true));
+    EXPECT_EQ(Sizes(), before);
+
+    PutPlot("own.plt", 36, 24);
+    PutPlot("chosen.plt", 36, 24);
+    PutPlot("same.plt", 24, 18);
+    person.answers = {kAnswerNo};
+    EXPECT_FALSE(FollowChangedDrawings(view, true));
+    EXPECT_EQ(Sizes(), "36x24 on 36x24, 36x24 on 30x21, 24x18 on 24x18, ");
+    ASSERT_EQ(person.asked.size(), 1u);
+    EXPECT_NE(person.asked[0].find("chosen.plt: 36.00 x 24.00 in"), std::string::npos) << person.asked[0];
+    EXPECT_TRUE(FollowChangedDrawings(view, true)) << "told once";
+}
+
+TEST_F(ChangedDrawingsTest, AJobOfLastWeekIsComparedWithItsDrawings) {
+    AddFiles(view, {PutPlot("plan.plt", 24, 18)});
+    model.SetPath(PathOf("job.pjt"), kJobKindTicket);
+    ASSERT_TRUE(SaveJob(view));
+    PutPlot("plan.plt", 36, 24);
+    ASSERT_TRUE(OpenJobPath(view, PathOf("job.pjt")));
+    EXPECT_EQ(Sizes(), "24x18 on 24x18, ");
+    EXPECT_TRUE(FollowChangedDrawings(view, true));
+    EXPECT_EQ(Sizes(), "36x24 on 36x24, ");
+}
+
+TEST_F(ChangedDrawingsTest, MissingFilesAreToldBeforeAnythingIsSent) {
+    AddFiles(view, {PutPlot("a.plt", 24, 18), PutPlot("gone.plt", 24, 18)});
+    ASSERT_TRUE(QFile::remove(QString::fromStdString(PathOf("gone.plt"))));
+    person.answers = {kAnswerNo, kAnswerYes};
+    EXPECT_FALSE(AreDrawingsReady(view));
+    EXPECT_EQ(model.Record(model.FileAt(1))->enabled, 1);
+    EXPECT_TRUE(AreDrawingsReady(view));
+    EXPECT_EQ(model.Record(model.FileAt(1))->enabled, 0);
+}
