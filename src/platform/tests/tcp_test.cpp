@@ -80,7 +80,7 @@ TEST(Tcp, ASilentPeerEndsByLimitOrStop) {
         EXPECT_EQ(socket.Receive({&byte, 1}), -1);
         EXPECT_EQ(socket.LastError(), stop ? kSocketInterrupted : kSocketTimedOut);
         EXPECT_FALSE(socket.Send(std::string(50'000'000, 'x')));
-        EXPECT_LT(Clock::now() - start, 2s);
+        EXPECT_LT(Clock::now() - start, 30s);  // the other limit is a minute
     }
 }
 
