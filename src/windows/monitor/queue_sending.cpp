@@ -163,9 +163,14 @@ void QueueSending::CopyIntoQueue(std::unique_ptr<CDispatchInfo> item) {
     m_copying.Post([item = std::shared_ptr<CDispatchInfo>(std::move(item))] {
         const UnattendedWork quiet(item->unattended);
         CopyingSteps steps(*item, LoadResString(kTextSendingToQueue));
-        CQueueDispatcher dispatcher({.queueFile = item->destination, .files = item->files, .header = item->header,
-                                     .appInfo = item->appInfo, .address = item->address, .settings = item->settings,
-                                     .passThrough = item->passThrough, .leaveHighResolution = item->leaveHighResolution,
+        CQueueDispatcher dispatcher({.queueFile = item->target.queueFile,
+                                     .files = item->files,
+                                     .header = item->header,
+                                     .appInfo = item->appInfo,
+                                     .address = item->address,
+                                     .settings = item->settings,
+                                     .passThrough = item->target.passthru,
+                                     .leaveHighResolution = item->target.leaveHighResolution,
                                      .progress = &steps});
         const bool away = item->IsAway(), done = !away && dispatcher.Dispatch();
         SendMessage(item->owner, WindowMessage::With(WM_DISPATCH_JOBDONE, DispatchJobDone{item->jobPath, done, away}));
