@@ -44,9 +44,8 @@ public:
     void SortAgain() override;
     void Clear() override;
 
-    void DeleteRow(int row);
-    /// -1 when it isn't shown.
-    int FindRow(const std::string& path) const;
+    void DeleteRow(int row) override;
+    int FindRow(const std::string& path) const override;
     /// Null without a selection.
     const QueueJobRow* Selected() const;
 
@@ -54,6 +53,7 @@ private:
     void Fill(int row, const QueueJobRow& content);
     std::vector<QueueJobColumn> m_columns;
     std::unordered_map<intptr_t, QueueJobRow> m_rows;  // by the word on each row
+    std::unordered_map<std::string, intptr_t> m_words;  // by path
     intptr_t m_lastRow = 0;
 };
 
