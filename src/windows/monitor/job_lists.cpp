@@ -14,6 +14,7 @@
 namespace {
 
 constexpr int kTextQueueColumns = 397, kTextPrinterColumns = 398;
+constexpr int kPaintMilliseconds = 100;
 constexpr QRgb kWhite = 0xFFFFFF;
 
 /// The colours of the states are bright ones; as text on white some can't be read.
@@ -80,6 +81,8 @@ QueueJobList::QueueJobList()
     : JobList(kTextQueueColumns, kSettingQueueColWidths,
               {166, 80, 45, 45, 80, 80, 100, 100, 100, 150, 150, 50, 20, 0, 0, 0}) {
     SetImageList({HouseIcon("job"), HouseIcon("work-order"), HouseIcon("job"), HouseIcon("error")});
+    m_painting.setSingleShot(true);
+    connect(&m_painting, &QTimer::timeout, this, [this] { setUpdatesEnabled(true); });
     setItemDelegateForColumn(kQueueFullPath, new PathDelegate(this));
     for (int column = 0; column < kQueueColumnCount; ++column) m_columns.push_back(static_cast<QueueJobColumn>(column));
 }
@@ -90,7 +93,14 @@ void QueueJobList::ShowColumns(const QString& header, std::vector<QueueJobColumn
     m_columns = std::move(columns);
 }
 
+void QueueJobList::PaintSoon() {
+    if (m_painting.isActive()) return;
+    setUpdatesEnabled(false);
+    m_painting.start(kPaintMilliseconds);
+}
+
 void QueueJobList::Fill(int row, const QueueJobRow& content) {
+    PaintSoon();
     const QColor color = content.textColor ? TextColor(*content.textColor) : QColor();
     for (size_t i = 0; i < m_columns.size(); ++i)
         SetCellText(row, static_cast<int>(i), QString::fromStdString(content.cells[static_cast<size_t>(m_columns[i])]));
@@ -134,6 +144,7 @@ void QueueJobList::Clear() {
 }
 
 void QueueJobList::DeleteRow(int row) {
+    PaintSoon();
     const auto content = m_rows.extract(GetItemData(row));
     if (!content.empty()) m_words.erase(content.mapped().path);
     DeleteItem(row);
