@@ -63,7 +63,7 @@ public:
     /// Another path than the given one after a conversion into a copy.
     const std::string& Path() const { return m_path; }
     /// Empty when the ticket names none.
-    const std::string& CompanionPath() const { return m_companionPath; }
+    std::string CompanionPath() const;
 
     bool ReadHeader(std::unique_ptr<_tagJobArchiveHeader>& header);
     bool ReadAppInfo(std::unique_ptr<_tagJobAppInfo>& appInfo);
@@ -86,7 +86,7 @@ private:
     std::unique_ptr<Record> ReadRecord(std::unique_ptr<Record> record, uint64_t at, size_t size);
 
     bool m_checkExistence;
-    std::string m_path, m_error, m_companionPath;
+    std::string m_path, m_error;
     std::string m_bytes;
     bool m_headerValid = false;
     _tagJobArchiveHeader m_header;

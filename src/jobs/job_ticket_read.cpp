@@ -32,9 +32,13 @@ CJobTicketArchiveRead::CJobTicketArchiveRead(const std::string& path, int skipEx
         return;
     }
     m_headerValid = true;
-    if (const std::string name = ReadField(m_header.companionName); !name.empty())
-        m_companionPath = FindPathNoCase(JoinPath({FolderOfFile(m_path), FileNameFromJob(name)}));
     BuildIndex();
+}
+
+/// Most jobs name a companion and have none, and a missing file is looked for in every folder above it.
+std::string CJobTicketArchiveRead::CompanionPath() const {
+    const std::string name = ReadField(m_header.companionName);
+    return name.empty() ? name : FindPathNoCase(JoinPath({FolderOfFile(m_path), FileNameFromJob(name)}));
 }
 
 bool CJobTicketArchiveRead::Fail(const std::string& text) {

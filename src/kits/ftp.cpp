@@ -44,6 +44,7 @@ struct CFTPClient::State {
     std::string folder;  // as changed to since the login
     bool passive = false, encrypted = false;
     bool sameConnectionOnly = false;
+    curl_off_t sent = 0;  // of the last upload
 
     struct Outcome {
         CURLcode result = CURLE_OK;
@@ -138,7 +139,20 @@ struct CFTPClient::State {
         curl_easy_setopt(curl, CURLOPT_INFILESIZE_LARGE, static_cast<curl_off_t>(size));
         curl_easy_setopt(curl, CURLOPT_LOW_SPEED_LIMIT, 1L);
         curl_easy_setopt(curl, CURLOPT_LOW_SPEED_TIME, kSilenceSeconds);
-        return Perform(commands);
+        const bool done = Perform(commands);
+        curl_easy_getinfo(curl, CURLINFO_SIZE_UPLOAD_T, &sent);
+        return done;
+    }
+
+    /// A server that lost the data connection can't know that something is missing: it is asked, where it answers.
+    bool UploadWhole(const std::string& localPath, const std::string& path) {
+        if (!Upload(localPath, path, {"*SIZE " + path})) return false;
+        constexpr std::string_view kSizeReply = "213 ";
+        if (!last.reply.starts_with(kSizeReply)) return true;
+        std::error_code error;
+        const std::string sent = TrimBlanks(last.reply.substr(kSizeReply.size()));
+        const std::string size = std::to_string(std::filesystem::file_size(localPath, error));
+        return sent == size || Fail(CURLE_PARTIAL_FILE, "Only " + sent + " of " + size + " bytes have arrived.");
     }
 
     bool Fail(CURLcode code, const std::string& text) {
@@ -150,8 +164,6 @@ struct CFTPClient::State {
     /// Takes away what a failed upload left; what is told stays the failure of the upload. Always false.
     bool Remove(const std::string& path) {
         const Outcome failure = last;
-        curl_off_t sent = 0;
-        curl_easy_getinfo(curl, CURLINFO_SIZE_UPLOAD_T, &sent);
         if (sent == 0) return false;  // a file of that name is an older one
         Ask("", {"DELE " + path},
             failure.result == CURLE_ABORTED_BY_CALLBACK ? kCleanupSecondsAfterStop : kCleanupSeconds);
@@ -222,13 +234,14 @@ bool CFTPClient::SendFile(const std::string& localPath, const std::string& remot
     // Public drop folders take files but let nobody rename them.
     const bool publicLogin = state.user.empty() || SameNoCase(state.user, "anonymous") || SameNoCase(state.user, "ftp");
     if (!publicLogin) {
-        if (state.Upload(localPath, beginning, {"RNFR " + beginning, "RNTO " + target})) return true;
+        if (!state.UploadWhole(localPath, beginning)) return state.Remove(beginning);
+        if (state.Ask("", {"RNFR " + beginning, "RNTO " + target})) return true;
         if (state.last.result != CURLE_QUOTE_ERROR) return state.Remove(beginning);
         // Some servers don't rename over an older file, and some not at all.
         if (state.Ask("", {"*DELE " + target, "RNFR " + beginning, "RNTO " + target})) return true;
         state.Remove(beginning);
     }
-    return state.Upload(localPath, target, {}) || state.Remove(target);
+    return state.UploadWhole(localPath, target) || state.Remove(target);
 }
 
 bool CFTPClient::SendToPrinter(const std::string& localPath, const std::string& remotePath) {

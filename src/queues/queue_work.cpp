@@ -120,28 +120,28 @@ Status QueueWork::TakeQueue(const std::string& until) {
     RemoveHalfFolders(m_folder);
     if (const Status taken = TakeWhatWasLeft(until); !taken) return taken;
     if (const Status read = m_reader->Refresh(CQueueJobReader::Packages::LeaveToWatch); !read) return read;
-    for (const auto& [path, stage] : m_journal.Results())
-        if (const int row = m_list->FindRow(path); row >= 0) {
-            QueueJobRow content = m_list->GetRow(row);
-            TakeStage(content, stage);
-            // The program ended before its files had the result, or they can't be changed.
-            if (content.status != m_list->GetRow(row).status && HoldsStatus(path))
-                Finish(path, stage == JobStage::Printed);
-            m_list->SetRow(row, std::move(content));
-        }
+    const std::map<std::string, JobStage> results = m_journal.Results();
     std::vector<std::string> old;
-    for (int i = 0; i < m_list->GetRowCount(); ++i)
-        if (const QueueJobRow& row = m_list->GetRow(i); !row.damaged && row.status != kJobPending)
-            old.push_back(row.path);
+    std::set<std::string> settled;
+    for (int i = 0; i < m_list->GetRowCount(); ++i) {
+        QueueJobRow row = m_list->GetRow(i);
+        if (row.damaged) continue;
+        const int status = row.status;
+        if (const auto result = results.find(row.path); result != results.end()) TakeStage(row, result->second);
+        if (row.status != kJobPending) old.push_back(row.path);
+        if (row.status != kJobPending && row.status != kJobReceived) settled.insert(row.path);
+        if (row.status == status) continue;
+        // The program ended before its files had the result, or they can't be changed.
+        if (HoldsStatus(row.path)) Finish(row.path, row.status == kJobPrinted);
+        m_list->SetRow(i, std::move(row));
+    }
     // They were worked on by somebody; all others are reported by the watch when they are there.
     const auto claimed = m_journal.Claim(old, JobStage::Taken);
     if (!claimed) return claimed.Failure();
     std::erase_if(m_waiting, [&](const Waiting& job) {
-        const int row = m_list->FindRow(job.path);
-        const int status = row < 0 ? int{kJobPending} : m_list->GetRow(row).status;
-        const bool isSettled = status != kJobPending && status != kJobReceived;
-        if (isSettled) Notice(m_journal.End(job.path, JobStage::Taken));
-        return isSettled;
+        if (!settled.contains(job.path)) return false;
+        Notice(m_journal.End(job.path, JobStage::Taken));
+        return true;
     });
     if (!m_waiting.empty()) Tell(Format("Jobs that waited for their turn and are sent now: %zu", m_waiting.size()));
     return {};
@@ -194,6 +194,7 @@ void QueueWork::OnMessage(WindowMessage& message) {
             m_isLost = true;
             m_arrived.clear();
             m_waiting.clear();
+            PostToUi([self = shared_from_this()] {});  // the station lets go of it
             m_station->QueueLost(*text);
             break;
         case WM_QUEUE_TROUBLE:
@@ -405,7 +406,8 @@ void QueueWork::GiveUp(const std::string& path, const std::string& reason) {
 }
 
 void QueueWork::Leave(const std::string& path) {
-    Notice(m_journal.End(path, JobStage::Taken));
+    // Once the station has stopped nobody was asked: the next one sends it.
+    if (m_station) Notice(m_journal.End(path, JobStage::Taken));
     Close(path);
 }
 

@@ -69,6 +69,13 @@ TEST_F(Ftp, SendsIntoFoldersBothWays) {
     EXPECT_FALSE(m_client.IsConnected());
 }
 
+TEST_F(Ftp, WhatArrivesCutOffIsNoSuccess) {
+    ASSERT_TRUE(m_client.Connect(m_server.Address(), "lossy", "secret")) << m_client.GetLastErrorText();
+    EXPECT_FALSE(m_client.SendFile(File("f", 800000), "plan.zip"));
+    EXPECT_THAT(m_client.GetLastErrorText(), HasSubstr("Only 24 of 800000 bytes have arrived."));
+    EXPECT_THAT(Names(), IsEmpty());
+}
+
 TEST_F(Ftp, RefusedLoginTellsServerAndReply) {
     EXPECT_FALSE(m_client.Connect(m_server.Address(), "shop", "wrong"));
     EXPECT_THAT(m_client.GetLastErrorText(), HasSubstr("Unable to connect to FTP server: " + m_server.Address()));

@@ -1,7 +1,7 @@
 """Servers for tests: servers.py ftp|http|orders|mail|lpd FOLDER. Prints its port and serves until its standard input is closed.
 
 FTP logins, all with the password "secret": shop may do everything, drop may only store files, full has a disk that takes
-100000 bytes a file. HTTP answers with the status that the first part of the path tells, else 200, and keeps each request in
+100000 bytes a file, lossy loses all but 24 bytes and tells success. HTTP answers with the status that the first part of the path tells, else 200, and keeps each request in
 the folder: its head as "head", its body under the name of the query value "filename", else as "body"; "/endless/N" is the
 status N with a body that has no end. A mail server writes
 the last mail to "mail", after a line of sender, recipients, "login" and "tls"; its password is "secret" too. LPD hands
@@ -64,6 +64,10 @@ def ftp_server():
                 resource.setrlimit(resource.RLIMIT_FSIZE, (100000, resource.RLIM_INFINITY))
             return super().ftp_PASS(line)
 
+        def on_file_received(self, file):
+            if self.username == "lossy":
+                os.truncate(file, 24)
+
     if manner == "tls":
         class Data(handlers.TLS_DTPHandler):
             # The library takes a client that hasn't begun to encrypt for one that has gone.
@@ -76,6 +80,7 @@ def ftp_server():
     Handler.authorizer.add_user("shop", "secret", folder, perm="elradfmwMT")
     Handler.authorizer.add_user("drop", "secret", folder, perm="elw")
     Handler.authorizer.add_user("full", "secret", folder, perm="elradfmwMT")
+    Handler.authorizer.add_user("lossy", "secret", folder, perm="elradfmwMT")
     Handler.auth_failed_timeout = 0
     logging.disable()
     server = FTPServer(("127.0.0.1", 0), Handler)

@@ -3,6 +3,7 @@
 #include <QContextMenuEvent>
 #include <QHeaderView>
 #include <QScrollBar>
+#include <QStyledItemDelegate>
 
 #include "core/settings.h"
 #include "platform/text.h"
@@ -13,6 +14,7 @@
 namespace {
 
 constexpr int kTextQueueColumns = 397, kTextPrinterColumns = 398;
+constexpr int kPaintMilliseconds = 100;
 constexpr QRgb kWhite = 0xFFFFFF;
 
 /// The colours of the states are bright ones; as text on white some can't be read.
@@ -21,6 +23,18 @@ QColor TextColor(uint32_t color) {
     const double light = 0.3 * shown.redF() + 0.59 * shown.greenF() + 0.11 * shown.blueF();
     return light > 0.55 ? shown.darker(180) : shown;
 }
+
+/// Paths differ at their end.
+class PathDelegate : public QStyledItemDelegate {
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+
+protected:
+    void initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const override {
+        QStyledItemDelegate::initStyleOption(option, index);
+        option->textElideMode = Qt::ElideLeft;
+    }
+};
 
 }  // namespace
 
@@ -67,6 +81,9 @@ QueueJobList::QueueJobList()
     : JobList(kTextQueueColumns, kSettingQueueColWidths,
               {166, 80, 45, 45, 80, 80, 100, 100, 100, 150, 150, 50, 20, 0, 0, 0}) {
     SetImageList({HouseIcon("job"), HouseIcon("work-order"), HouseIcon("job"), HouseIcon("error")});
+    m_painting.setSingleShot(true);
+    connect(&m_painting, &QTimer::timeout, this, [this] { setUpdatesEnabled(true); });
+    setItemDelegateForColumn(kQueueFullPath, new PathDelegate(this));
     for (int column = 0; column < kQueueColumnCount; ++column) m_columns.push_back(static_cast<QueueJobColumn>(column));
 }
 
@@ -76,7 +93,14 @@ void QueueJobList::ShowColumns(const QString& header, std::vector<QueueJobColumn
     m_columns = std::move(columns);
 }
 
+void QueueJobList::PaintSoon() {
+    if (m_painting.isActive()) return;
+    setUpdatesEnabled(false);
+    m_painting.start(kPaintMilliseconds);
+}
+
 void QueueJobList::Fill(int row, const QueueJobRow& content) {
+    PaintSoon();
     const QColor color = content.textColor ? TextColor(*content.textColor) : QColor();
     for (size_t i = 0; i < m_columns.size(); ++i)
         SetCellText(row, static_cast<int>(i), QString::fromStdString(content.cells[static_cast<size_t>(m_columns[i])]));
@@ -88,13 +112,17 @@ int QueueJobList::AddRow(QueueJobRow row) {
     const int at = InsertItem(GetItemCount(), {});
     SetItemData(at, ++m_lastRow);
     Fill(at, row);
+    m_words[row.path] = m_lastRow;
     m_rows[m_lastRow] = std::move(row);
     return at;
 }
 
 void QueueJobList::SetRow(int row, QueueJobRow content) {
     Fill(row, content);
-    m_rows[GetItemData(row)] = std::move(content);
+    const intptr_t word = GetItemData(row);
+    m_words.erase(m_rows[word].path);
+    m_words[content.path] = word;
+    m_rows[word] = std::move(content);
 }
 
 void QueueJobList::ShowRow(int row) {
@@ -112,16 +140,21 @@ void QueueJobList::SortAgain() {
 void QueueJobList::Clear() {
     DeleteAllItems();
     m_rows.clear();
+    m_words.clear();
 }
 
 void QueueJobList::DeleteRow(int row) {
-    m_rows.erase(GetItemData(row));
+    PaintSoon();
+    const auto content = m_rows.extract(GetItemData(row));
+    if (!content.empty()) m_words.erase(content.mapped().path);
     DeleteItem(row);
 }
 
 int QueueJobList::FindRow(const std::string& path) const {
+    const auto word = m_words.find(path);
+    if (word == m_words.end()) return -1;
     for (int row = GetRowCount() - 1; row >= 0; --row)
-        if (GetRow(row).path == path) return row;
+        if (GetItemData(row) == word->second) return row;
     return -1;
 }
 

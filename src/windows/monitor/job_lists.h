@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QTimer>
 #include <unordered_map>
 
 #include "devices/device_interface.h"
@@ -44,17 +45,19 @@ public:
     void SortAgain() override;
     void Clear() override;
 
-    void DeleteRow(int row);
-    /// -1 when it isn't shown.
-    int FindRow(const std::string& path) const;
+    void DeleteRow(int row) override;
+    int FindRow(const std::string& path) const override;
     /// Null without a selection.
     const QueueJobRow* Selected() const;
 
 private:
     void Fill(int row, const QueueJobRow& content);
+    void PaintSoon();
     std::vector<QueueJobColumn> m_columns;
     std::unordered_map<intptr_t, QueueJobRow> m_rows;  // by the word on each row
+    std::unordered_map<std::string, intptr_t> m_words;  // by path
     intptr_t m_lastRow = 0;
+    QTimer m_painting;  // many changes a second are painted once
 };
 
 /// The jobs that the connected printer holds.

@@ -4,8 +4,10 @@
 #include "core/settings.h"
 #include "platform/identity.h"
 #include "platform/log_file.h"
+#include "platform/notice.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "queues/queue_handler.h"
 #include "queues/queue_info.h"
 
 namespace {
@@ -18,6 +20,11 @@ bool LooksLikeAddress(const std::string& text) {
     return at != std::string::npos && dot != std::string::npos && at > 0 && dot > 0;
 }
 
+void TellFailure(const WindowHandle& monitor, const std::string& text) {
+    TraceLog("%s", text.c_str());
+    if (!PostMessage(monitor, WindowMessage::With(WM_QUEUE_NEWS, text))) Notice(text);
+}
+
 }  // namespace
 
 void NoticeMails::Send(const std::string& from, const std::string& to, const std::string& subject,
@@ -26,13 +33,16 @@ void NoticeMails::Send(const std::string& from, const std::string& to, const std
     const std::string server = settings.GetNotifyEmailServer();
     if (server.empty() || to.empty()) return;
     if (*m_waiting >= kMostWaiting)
-        return TraceLog("Too many mails wait for %s; not sent: %s", server.c_str(), subject.c_str());
+        return TellFailure(m_monitor, "Too many mails wait for " + server + ". Not sent: " + subject);
     ++*m_waiting;
-    m_work.Post([=, waiting = m_waiting, user = settings.GetSmtpUser(), password = settings.GetSmtpPwd()] {
-        if (const int code = SendEmail(server, from, to, subject, body, user, password); code != 0)
-            TraceLog("Mail \"%s\" FAILED with Error (%d)", subject.c_str(), code);
-        --*waiting;
-    });
+    m_work.Post(
+        [=, monitor = m_monitor, waiting = m_waiting, user = settings.GetSmtpUser(), password = settings.GetSmtpPwd()] {
+            if (const int code = SendEmail(server, from, to, subject, body, user, password); code != 0)
+                TellFailure(monitor,
+                            Format("The mail \"%s\" to %s could not be sent (%d); the log has the server's answer.",
+                                   subject.c_str(), to.c_str(), code));
+            --*waiting;
+        });
 }
 
 void NoticeMails::JobArrived(const CQueueInfo& queue, const std::string& path) {

@@ -4,6 +4,7 @@
 #include <memory>
 #include <string>
 
+#include "platform/messages.h"
 #include "queues/background_work.h"
 
 class CQueueInfo;
@@ -11,6 +12,8 @@ class CQueueInfo;
 /// Mails about the jobs of a queue, sent in the background. Without a mail server in the settings there are none.
 class NoticeMails {
 public:
+    /// The window gets WM_QUEUE_NEWS for each mail that could not be sent.
+    explicit NoticeMails(WindowHandle monitor = {}) : m_monitor(monitor) {}
     /// To the address of the queue, when it asks for it.
     void JobArrived(const CQueueInfo& queue, const std::string& path);
     /// To the customer of a work order.
@@ -20,6 +23,7 @@ public:
 
 private:
     void Send(const std::string& from, const std::string& to, const std::string& subject, const std::string& body);
+    const WindowHandle m_monitor;
     const std::shared_ptr<std::atomic<int>> m_waiting = std::make_shared<std::atomic<int>>(0);
     BackgroundWork m_work;
 };

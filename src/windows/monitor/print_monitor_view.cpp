@@ -126,6 +126,9 @@ CPrintMonitorView::~CPrintMonitorView() {
 intptr_t CPrintMonitorView::OnMessage(WindowMessage& message) {
     const std::string* text = message.Value<std::string>();
     switch (message.number) {
+        case WM_QUEUE_NEWS:
+            if (text) Tell(*text);
+            break;
         case WM_QUEUE_OPENFILE: StartQueueMonitoring(text ? *text : std::string()); break;
         case WM_DISPATCH_JOBDONE:  // of a job editor that had one of the queue's jobs
             if (const auto* done = message.Value<DispatchJobDone>(); done && m_watch)

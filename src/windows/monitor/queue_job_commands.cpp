@@ -21,7 +21,10 @@ constexpr struct {
     int text, status;
 } kStatusCommands[] = {{408, kJobPending}, {409, kJobHold}, {410, kJobPrinted}, {411, kJobError}};
 
-bool Asked(int text) { return AskOperator(kBoxYesNo | kBoxQuestion, LoadResString(text)) == kAnswerYes; }
+/// Jobs of one name differ by their place.
+bool Asked(int text, const std::string& path) {
+    return AskOperator(kBoxYesNo | kBoxQuestion, LoadResString(text) + "\n\n" + path) == kAnswerYes;
+}
 
 bool IsWorkOrder(const std::string& path) { return SameNoCase(GetFilePart(path, FilePart::Extension), "dwo"); }
 
@@ -65,7 +68,7 @@ void CPrintMonitorView::OnSubmitJob(const std::string& path) {
 void CPrintMonitorView::OnDeleteQueueJob(const std::string& path) {
     const QPointer<CPrintMonitorView> self(this);
     const auto watch = m_watch;
-    if (!Asked(kTextAskDelete) || !self || !watch || m_watch != watch) return;
+    if (!Asked(kTextAskDelete, path) || !self || !watch || m_watch != watch) return;
     if (const Status removed = watch->work->Remove(path); !removed) Tell(removed.Failure().text);
 }
 
@@ -78,7 +81,7 @@ void CPrintMonitorView::OnOpenJobInJobWindow(const std::string& path) {
 void CPrintMonitorView::OnSetJobStatus(const std::string& path, int status) {
     const QPointer<CPrintMonitorView> self(this);
     const auto watch = m_watch;
-    if (!Asked(kTextAskStatus) || !self || !watch || m_watch != watch) return;
+    if (!Asked(kTextAskStatus, path) || !self || !watch || m_watch != watch) return;
     if (const Status set = watch->work->SetStatus(path, status); !set) Tell(set.Failure().text);
 }
 

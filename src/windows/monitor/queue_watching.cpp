@@ -49,7 +49,7 @@ void CPrintMonitorView::StartQueueMonitoring(const std::string& queueFile) {
     watch->work = QueueWork::Make(queue);
     watch->sending = std::make_shared<QueueSending>(watch->work);
     watch->sending->events = MakeEvents();
-    watch->mails = std::make_shared<NoticeMails>();
+    watch->mails = std::make_shared<NoticeMails>(Messages());
     watch->work->onFiled = [mails = watch->mails, queue](const std::string& path, bool success, const EndedJob& job) {
         if (queue.options.destinationKind == kDispatchToFile) mails->JobWritten(queue, path, job.noticeEmail, success);
     };

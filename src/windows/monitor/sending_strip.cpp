@@ -5,6 +5,8 @@
 #include <QPlainTextEdit>
 #include <QProgressBar>
 #include <QPushButton>
+#include <algorithm>
+#include <utility>
 
 #include "jobs/job_paths.h"
 #include "platform/paths.h"
@@ -12,6 +14,7 @@
 
 namespace {
 constexpr int kMostNotes = 500;
+constexpr int kShowMilliseconds = 100;
 
 /// With its folder: the jobs of many packages are called the same.
 std::string NameOf(const std::string& path) {
@@ -48,6 +51,8 @@ SendingStrip::SendingStrip() {
     all->setContentsMargins(0, 0, 0, 0);
     all->addWidget(m_work);
     all->addWidget(m_notes);
+    m_showing.setSingleShot(true);
+    connect(&m_showing, &QTimer::timeout, this, &SendingStrip::ShowJob);
     ShowJob();
 }
 
@@ -57,30 +62,33 @@ void SendingStrip::ShowJob() {
     const size_t others = m_steps.size() - (m_steps.contains(m_current) ? 1 : 0);
     std::string text = m_steps.contains(m_current) ? " Processing Job " + NameOf(m_current) + ": " + m_text : "";
     if (others > 0) text += Format(text.empty() ? " Jobs waiting: %zu" : "   (waiting: %zu)", others);
+    const auto steps = m_steps.find(m_current);
+    m_bar->setRange(0, steps == m_steps.end() ? 1 : std::max(steps->second, 1));
+    m_bar->setValue(steps == m_steps.end() ? 0 : std::min(m_done, m_bar->maximum()));
     m_label->setText(QString::fromStdString(text));
     m_label->setToolTip(QString::fromStdString(m_current));
 }
 
+void SendingStrip::ShowSoon() {
+    if (!m_showing.isActive()) m_showing.start(kShowMilliseconds);
+}
+
 void SendingStrip::Add(const std::string& path, int steps) {
     m_steps[path] = steps;
-    ShowJob();
+    ShowSoon();
 }
 
 void SendingStrip::Step(const std::string& path, const std::string& text) {
-    if (m_current != path) {
-        m_current = path;
-        m_bar->setRange(0, m_steps[path]);
-        m_bar->setValue(0);
-    }
+    if (std::exchange(m_current, path) != path) m_done = 0;
     m_text = text;
-    m_bar->setValue(std::min(m_bar->value() + 1, m_bar->maximum()));
-    ShowJob();
+    ++m_done;
+    ShowSoon();
 }
 
 void SendingStrip::Remove(const std::string& path) {
     m_steps.erase(path);
     if (m_current == path) m_current.clear();
-    ShowJob();
+    ShowSoon();
 }
 
 void SendingStrip::RemoveAll() {

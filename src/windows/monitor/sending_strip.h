@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QTimer>
 #include <QWidget>
 #include <map>
 #include <string>
@@ -26,9 +27,12 @@ signals:
     void CancelRequested();
 
 private:
+    void ShowSoon();
     void ShowJob();
     std::map<std::string, int> m_steps;
     std::string m_current, m_text;
+    int m_done = 0;
+    QTimer m_showing;  // many steps a second are painted once
     QWidget* m_work;
     QLabel* m_label;
     QProgressBar* m_bar;
