@@ -137,6 +137,7 @@ Status WriteQueueFiles(CQueueInfo& queue) {
 
     // Keys of later versions stay where they are.
     const auto old = ReadWholeFile(path, kMaxFileSize);
+    if (!old && FileExists(path)) return old.Failure();
     IniText file = IniText::Parse(old ? old.Value() : "");
     file.Set(kHead, "Version", std::to_string(std::max(kVersion, ToInt(file.Get(kHead, "Version")))));
     VisitFields(std::as_const(stored), [&](const char* section, const char* key, const auto& value) {

@@ -14,6 +14,7 @@
 #include "platform/files.h"
 #include "platform/ini.h"
 #include "platform/log_file.h"
+#include "platform/notice.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "records/job_values.h"
@@ -66,7 +67,7 @@ bool ReadIniJob(const std::string& path, JobFileList& files, _tagJobSettings& se
         auto file = MakeFile(drawing);
         if (!file) continue;
         _tagJobFileInfo& record = *file->record;
-        if (!penSet.empty()) WritePathField(record.penSet, penSet);
+        if (!penSet.empty()) Notice(WritePathField(record.penSet, penSet));
         if (scale > 0) SplitZoomPercent(scale * 100, record.zoom, record.zoomFraction);
         if (ToInt(text("Center", "1")) == 1) record.placement = kJobPlaceCenter;
         record.mirror = ToInt(text("Mirror", "0")) == 1;
