@@ -50,12 +50,24 @@ void ApplicationDatabase::Connect() {
     const Status made = MakeSystemDatabase(text);
     if (!made) error = made.Failure().text;
     if (made && CLocalDB().ConnectDB(m_connection, text, "", "", error)) {
+        ++m_connections;
         if (missing) m_replaced = named;
         return;
     }
     TraceLog("Failed to initialize database(%s)", error.c_str());
     m_failure = ReasonOf(error);
     m_connection.reset();
+}
+
+bool ApplicationDatabase::HasNews(int64_t& mark) {
+    std::unique_lock lock(m_mutex, std::try_to_lock);
+    if (!lock || !m_connection) return false;
+    // The number means something to its own connection only.
+    const auto version = m_connection->Query("pragma data_version");
+    if (!version) return false;
+    const int64_t now = m_connections << 32 | static_cast<uint32_t>(version.Value().Field(0).ToInt());
+    const int64_t before = std::exchange(mark, now);
+    return before != 0 && before != now;
 }
 
 std::string ApplicationDatabase::TakeReplacedFile() {

@@ -16,6 +16,9 @@ public:
     /// The connection, made first when there is none; null when that fails, and on the UI thread
     /// while another one is still busy connecting. Keep it for one piece of work only.
     ConnectionPtr GetConnection();
+    /// Whether another program changed the tables since this was asked last with the same mark; 0 marks the first time,
+    /// which is no news. Neither connects nor waits for it: false when that can't be told now.
+    bool HasNews(int64_t& mark);
     /// Why the last attempt to connect failed; empty after a good one.
     std::string Failure() const;
     /// The database that the settings name, when it was missing and an empty one was made in its place; told once.
@@ -27,6 +30,7 @@ private:
     mutable std::timed_mutex m_mutex;
     std::string m_failure, m_replaced;
     ConnectionPtr m_connection;
+    int64_t m_connections = 0;  // made until now
 };
 
 /// An update of one stored row of the application's database; false as well when there is no such row any more.

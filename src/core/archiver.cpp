@@ -126,13 +126,14 @@ bool CArchiver::GetFilesInZip(const std::string& archive, std::vector<std::strin
     return true;
 }
 
-bool ZipFiles(const std::string& archive, const std::vector<std::string>& files, const std::vector<std::string>* names,
-              Progress* progress) {
+Status ZipFiles(const std::string& archive, const std::vector<std::string>& files,
+                const std::vector<std::string>* names, Progress* progress) {
     const auto own = progress ? nullptr : BeginProgress("Zipping Files.", 100);
 
     CArchiver archiver;
-    if (!archiver.CreateArchiverFile(archive)) return false;
-    bool complete = names == nullptr || names->size() >= files.size();
+    if (!archiver.CreateArchiverFile(archive)) return Error{archive + " can't be written."};
+    std::string missing;
+    if (names && names->size() < files.size()) missing = "\na name for each file";
     std::map<std::string, std::string> stored;  // name in the archive -> file
     for (size_t i = 0; i < files.size(); ++i) {
         const bool named = names != nullptr && i < names->size();
@@ -146,17 +147,17 @@ bool ZipFiles(const std::string& archive, const std::vector<std::string>& files,
         }
         if (const auto same = stored.find(key()); same != stored.end()) {
             if (same->second == files[i]) continue;
-            TraceLog("ZipFiles - ERROR - Two files are to be stored as %s", name.c_str());
-            complete = false;
+            missing += "\n" + files[i] + ": another file has the name " + name;
             continue;
         }
         if (archiver.AddFileAs(files[i], name)) {
             stored[key()] = files[i];
         } else {
-            complete = false;
+            missing += "\n" + files[i];
         }
     }
-    return archiver.SaveArchiver(progress ? progress : own.get()) && complete;
+    if (!archiver.SaveArchiver(progress ? progress : own.get())) return Error{archive + " can't be written."};
+    return missing.empty() ? Status() : Error{archive + " lacks:" + missing};
 }
 
 bool UnZipArchive(const std::string& archive, const std::string& folder, const std::string& password,

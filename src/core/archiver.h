@@ -4,6 +4,8 @@
 #include <string>
 #include <vector>
 
+#include "platform/result.h"
+
 class Progress;
 class ZipWriter;
 
@@ -47,10 +49,10 @@ private:
 };
 
 /// Packs the files under the given names, or under their own without folders; where two different files have the same
-/// name, the second goes into a folder "_1" and so on. True when every file is in the archive; what can't be read is
-/// left out and the rest still saved. Without a progress, which counts to 100, it shows its own.
-bool ZipFiles(const std::string& archive, const std::vector<std::string>& files,
-              const std::vector<std::string>* names = nullptr, Progress* progress = nullptr);
+/// name, the second goes into a folder "_1" and so on. What can't be read is left out and the rest still saved; the
+/// failure names it. Without a progress, which counts to 100, it shows its own.
+Status ZipFiles(const std::string& archive, const std::vector<std::string>& files,
+                const std::vector<std::string>* names = nullptr, Progress* progress = nullptr);
 
 bool UnZipArchive(const std::string& archive, const std::string& folder, const std::string& password,
                   std::vector<std::string>& names, bool fullPaths, Progress* progress = nullptr);

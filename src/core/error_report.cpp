@@ -1,6 +1,7 @@
 #include "core/error_report.h"
 
 #include <QUuid>
+#include <algorithm>
 #include <filesystem>
 #include <system_error>
 
@@ -11,6 +12,7 @@
 #include "core/strings.h"
 #include "kits/mail.h"
 #include "platform/log_file.h"
+#include "platform/notice.h"
 #include "platform/paths.h"
 
 namespace {
@@ -33,6 +35,7 @@ std::string CCustomerErrorReport::Body() const {
     if (files) {
         body += "Attachment Details  \r\n  Upload directory : " + Or(m_reportId, "not uploaded") +
                 "\r\n  File Name : " + (m_reportId.empty() ? "" : m_reportId + ".zip") + "\r\n";
+        if (!m_missing.empty()) body += "  Not attached :" + m_missing + "\r\n";
     }
     return body + "\r\n";
 }
@@ -60,7 +63,14 @@ bool CCustomerErrorReport::UploadAttachments(const std::vector<std::string>& fil
     const std::string id = QUuid::createUuid().toString(QUuid::WithoutBraces).toStdString(), name = id + ".zip",
                       archive = JoinPath({settings.GetTempPath(), name});
     m_progress.SetText("Packing the files");
-    ZipFiles(archive, files, nullptr, &m_progress);  // what can't be read is left out
+    const Status packed = ZipFiles(archive, files, nullptr, &m_progress);
+    if (!m_progress.Cancelled()) Notice(packed);
+    const std::string reason = packed ? "" : packed.Failure().text;
+    m_missing.clear();  // a line for each file
+    for (size_t at = reason.find('\n'), end = 0; at < reason.size(); at = end) {
+        end = std::min(reason.find('\n', at + 1), reason.size());
+        m_missing += "\r\n    " + reason.substr(at + 1, end - at - 1);
+    }
     const _tagFTPLocation support{.FtpAddress = settings.GetSupportFtpServer(),
                                   .FtpUserName = Or(settings.GetSupportFtpUser(), "dravik_customer"),
                                   .FtpPassword = Or(settings.GetSupportFtpPassword(), "quillon_brazeworks_fent"),

@@ -38,5 +38,6 @@ private:
     const Kind m_kind;
     Progress& m_progress;
     std::string m_reportId;  // of the files that were uploaded
+    std::string m_missing;   // among them
     std::string m_cause;
 };

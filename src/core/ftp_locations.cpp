@@ -2,12 +2,15 @@
 
 #include <algorithm>
 
+#include "core/shared_rows.h"
 #include "platform/log_file.h"
 #include "platform/secrets.h"
 #include "platform/text.h"
 #include "tableconnect/table_connector.h"
 
 namespace {
+
+constexpr char kTable[] = "tblFtpLocations";
 
 _tagFTPLocation ReadLocation(const Recordset& rows) {
     _tagFTPLocation location;
@@ -26,31 +29,42 @@ _tagFTPLocation ReadLocation(const Recordset& rows) {
     return location;
 }
 
-/// The statement with the location's texts; empty with the reason when the password can't be sealed.
-std::string FillStatement(const char* format, const _tagFTPLocation& location, std::string& error) {
-    const auto password = SealSecret(location.FtpPassword);
-    if (!password) {
-        error = password.Failure().text;
-        return {};
-    }
-    return Format(format, EscapeSql(location.LocationName).c_str(), EscapeSql(location.FtpAddress).c_str(),
-                  EscapeSql(location.FtpUserName).c_str(), EscapeSql(password.Value()).c_str(),
-                  EscapeSql(location.FtpFolder).c_str(), location.IsPassive ? 1 : 0, location.LocationID);
+RowValues ValuesOf(const _tagFTPLocation& location) {
+    return {{"LocationName", location.LocationName},
+            {"FtpAddress", location.FtpAddress},
+            {"FtpUserName", location.FtpUserName},
+            {"FtpPassword", location.FtpPassword, ColumnValue::Secret},
+            {"FtpFolder", location.FtpFolder},
+            {"IsPassive", std::to_string(location.IsPassive ? 1 : 0), ColumnValue::Number}};
 }
 
 }  // namespace
 
 bool CFtpLocationList::Load() {
+    m_database.GetConnection();
+    const std::lock_guard lock(m_markMutex);
+    m_database.HasNews(m_mark);
+    const bool read = Read();
+    if (!read) Clear();
+    return read;
+}
+
+bool CFtpLocationList::Read() const {
     ConnectionPtr connection = m_database.GetConnection();
     std::string error;
     Recordset rows;
+    if (!CLocalDB().GetRecordset(connection, " select * from tblFtpLocations", rows, error)) return false;
     std::vector<FtpLocationPtr> locations;
-    const bool read = CLocalDB().GetRecordset(connection, " select * from tblFtpLocations", rows, error);
     for (; !rows.IsEOF(); rows.MoveNext())
         locations.push_back(std::make_shared<const _tagFTPLocation>(ReadLocation(rows)));
     const std::lock_guard lock(m_mutex);
     m_locations = std::move(locations);
-    return read;
+    return true;
+}
+
+void CFtpLocationList::Refresh() const {
+    const std::unique_lock lock(m_markMutex, std::try_to_lock);  // who reads it just now may wait for a server
+    if (lock && m_mark != 0 && m_database.HasNews(m_mark) && !Read()) m_mark = -1;  // next time again
 }
 
 bool CFtpLocationList::FindIdByName(const std::string& name, int& id) {
@@ -64,6 +78,7 @@ bool CFtpLocationList::FindIdByName(const std::string& name, int& id) {
 }
 
 FtpLocationPtr CFtpLocationList::FindById(int id) const {
+    Refresh();
     const std::lock_guard lock(m_mutex);
     const auto found =
         std::ranges::find_if(m_locations, [id](const auto& location) { return location->LocationID == id; });
@@ -71,34 +86,31 @@ FtpLocationPtr CFtpLocationList::FindById(int id) const {
 }
 
 bool CFtpLocationList::Add(const _tagFTPLocation& location, bool keepList) {
-    ConnectionPtr connection = m_database.GetConnection();
-    std::string error;
-    const std::string sql = FillStatement(
-        " insert into tblFtpLocations ( LocationName, FtpAddress,FtpUserName,FtpPassword,FtpFolder,IsPassive ) "
-        "VALUES( '%s','%s','%s','%s','%s',%d )",
-        location, error);
-    if (sql.empty() || !CLocalDB().RawExecute(connection, sql, error)) {
-        TraceLog("failed to add ftp location: %s", error.c_str());
+    if (const auto added = InsertSharedRow(m_database, kTable, ValuesOf(location)); !added) {
+        TraceLog("failed to add ftp location: %s", added.Failure().text.c_str());
         return false;
     }
     return keepList || Load();
 }
 
-bool CFtpLocationList::Update(const _tagFTPLocation& location, bool keepList) {
-    ConnectionPtr connection = m_database.GetConnection();
-    std::string error;
-    const std::string sql = FillStatement(
-        "update tblFtpLocations set LocationName = '%s',FtpAddress='%s',FtpUserName='%s',FtpPassword='%s',"
-        "FtpFolder='%s',IsPassive=%d where LocationID=%d",
-        location, error);
-    if (sql.empty() || !UpdateStoredRow(connection, sql, error)) {
-        TraceLog("failed to change ftp location: %s", error.c_str());
+bool CFtpLocationList::Update(const _tagFTPLocation& location, bool keepList, const _tagFTPLocation* before) {
+    const SharedRow row{kTable, "LocationID", location.LocationID, location.LocationName,
+                        [](const Recordset& rows) { return ValuesOf(ReadLocation(rows)); }};
+    const RowValues old = before ? ValuesOf(*before) : RowValues();
+    if (const Status stored = UpdateSharedRow(m_database, row, before ? &old : nullptr, ValuesOf(location)); !stored) {
+        TraceLog("failed to change ftp location: %s", stored.Failure().text.c_str());
         return false;
     }
     if (keepList) return true;
+    // Other columns may hold what a colleague has changed.
+    ConnectionPtr connection = m_database.GetConnection();
+    std::string error;
+    Recordset rows;
+    const std::string sql = Format("select * from tblFtpLocations where LocationID=%d", location.LocationID);
+    if (!CLocalDB().GetRecordset(connection, sql, rows, error) || rows.IsEOF()) return false;
     RemoveById(location.LocationID);
     const std::lock_guard lock(m_mutex);
-    m_locations.push_back(std::make_shared<const _tagFTPLocation>(location));
+    m_locations.push_back(std::make_shared<const _tagFTPLocation>(ReadLocation(rows)));
     return true;
 }
 
@@ -125,6 +137,7 @@ void CFtpLocationList::Clear() {
 }
 
 std::vector<FtpLocationPtr> CFtpLocationList::GetLocations() const {
+    Refresh();
     const std::lock_guard lock(m_mutex);
     return m_locations;
 }

@@ -21,7 +21,8 @@ struct _tagFTPLocation {
 /// Stays valid after the list let go of it. To change a location, change a copy and give it to Update.
 using FtpLocationPtr = std::shared_ptr<const _tagFTPLocation>;
 
-/// The FTP locations of the database with a copy of them in memory. Any thread may read the list.
+/// The FTP locations of the database with a copy of them in memory, which is read anew when another program changed
+/// the table. Any thread may read the list.
 class CFtpLocationList {
 public:
     explicit CFtpLocationList(ApplicationDatabase& database) : m_database(database) {}
@@ -33,8 +34,9 @@ public:
     FtpLocationPtr FindById(int id) const;
     /// A new row with an id of its own; then the list is loaded again unless it is to be kept.
     bool Add(const _tagFTPLocation& location, bool keepList);
+    /// Writes only what differs from the location as it was before the operator changed it (null: as it is stored).
     /// Unless the list is to be kept, the location moves to its end.
-    bool Update(const _tagFTPLocation& location, bool keepList);
+    bool Update(const _tagFTPLocation& location, bool keepList, const _tagFTPLocation* before = nullptr);
     /// True when the row was deleted and the list had it.
     bool Delete(const _tagFTPLocation& location);
     /// From the list only.
@@ -44,7 +46,11 @@ public:
     std::vector<FtpLocationPtr> GetLocations() const;
 
 private:
+    void Refresh() const;
+    bool Read() const;
+
     ApplicationDatabase& m_database;
-    mutable std::mutex m_mutex;
-    std::vector<FtpLocationPtr> m_locations;
+    mutable std::mutex m_mutex, m_markMutex;
+    mutable std::vector<FtpLocationPtr> m_locations;
+    mutable int64_t m_mark = 0;  // of the table as it was read; 0: not yet
 };

@@ -2,7 +2,7 @@
 
 #include "core/operator.h"
 #include "platform/ini.h"
-#include "platform/log_file.h"
+#include "platform/notice.h"
 
 std::string CiniFile::GetString(const std::string& section, const std::string& key, const std::string& defaultText,
                                 size_t bufferLength) const {
@@ -16,5 +16,5 @@ int CiniFile::GetInt(const std::string& section, const std::string& key, int def
 void CiniFile::WriteString(const std::string& section, const std::string* key, const std::string* value) const {
     const IniWrite written = WriteIniString(m_path, section, key, value);
     if (written == IniWrite::AccessDenied) AskOperator(kBoxOk | kBoxWarning, "Access denied to INI file");
-    if (written == IniWrite::Failed) TraceLog("%s could not be written", m_path.c_str());
+    if (written == IniWrite::Failed) Notice(m_path + " could not be written.");
 }

@@ -3,7 +3,7 @@
 #include <string>
 
 /// One INI file. Nothing is kept between calls; the rules are those of platform/ini.h. A write that the system denies
-/// is told to the operator, other failures to the log.
+/// is told to the operator, other failures are noticed.
 class CiniFile {
 public:
     explicit CiniFile(std::string path) : m_path(std::move(path)) {}

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "core/settings.h"
+#include "core/shared_rows.h"
 #include "core/strings.h"
 #include "core/utilities.h"
 #include "platform/log_file.h"
@@ -12,6 +13,8 @@
 #include "tableconnect/table_connector.h"
 
 namespace {
+
+constexpr char kTable[] = "tblSheetSizes";
 
 constexpr double kMillimetres = 25.4;
 constexpr int kTextInvalidSize = 356, kTextTooLarge = 357, kTextNoCategory = 358;
@@ -24,10 +27,29 @@ void SelectCategory(const std::vector<SheetInfoPtr>& from, int category, std::ve
         if (sheet->SheetCategory == category) to.push_back(sheet);
 }
 
-std::string FillStatement(const char* format, const _tagSheetInfo& sheet) {
-    return Format(format, static_cast<double>(sheet.SheetSizeX), static_cast<double>(sheet.SheetSizeY),
-                  EscapeSql(sheet.SheetSize).c_str(), sheet.SheetCategory, EscapeSql(sheet.ShortName).c_str(),
-                  EscapeSql(sheet.SheetSizeMM).c_str(), sheet.SheetSizeID);
+_tagSheetInfo ReadSheet(const Recordset& rows) {
+    _tagSheetInfo sheet;
+    sheet.SheetSizeID = rows.Field("SheetSizeID").ToInt();
+    sheet.SheetCategory = rows.Field("SheetCategory").ToInt();
+    sheet.SheetSizeX = static_cast<float>(rows.Field("SheetSizeX").ToDouble());
+    sheet.SheetSizeY = static_cast<float>(rows.Field("SheetSizeY").ToDouble());
+    sheet.SheetSize = rows.Field("SheetSize").ToText();
+    sheet.ShortName = rows.Field("ShortName").ToText();
+    sheet.SheetSizeMM = rows.Field("SheetSizeMM").ToText();
+    // Stays in the list, so that it can be corrected or removed there.
+    for (const char* column : {"SheetSizeX", "SheetSizeY", "SheetCategory"})
+        if (!rows.Field(column).IsNull() && !rows.Field(column).IsNumber())
+            TraceLog("sheet size %s: %s is no number", sheet.ShortName.c_str(), column);
+    return sheet;
+}
+
+RowValues ValuesOf(const _tagSheetInfo& sheet) {
+    return {{"SheetSizeX", Format("%f", double{sheet.SheetSizeX}), ColumnValue::Number},
+            {"SheetSizeY", Format("%f", double{sheet.SheetSizeY}), ColumnValue::Number},
+            {"SheetSize", sheet.SheetSize},
+            {"SheetCategory", std::to_string(sheet.SheetCategory), ColumnValue::Number},
+            {"ShortName", sheet.ShortName},
+            {"SheetSizeMM", sheet.SheetSizeMM}};
 }
 
 }  // namespace
@@ -97,31 +119,28 @@ bool CSheetSizeManager::LoadSheetSizes() {
     m_loaded = false;
     ClearCustomSheetSizes();
     LoadBuiltInSheetSizes();
-    ConnectionPtr connection = m_database.GetConnection();
-    if (!connection) return false;
-    std::string error;
-    Recordset rows;
-    if (!CLocalDB().GetRecordset(connection, "select * from tblSheetSizes", rows, error)) return true;
-    for (; !rows.IsEOF(); rows.MoveNext()) {
-        _tagSheetInfo sheet;
-        sheet.SheetSizeID = rows.Field("SheetSizeID").ToInt();
-        sheet.SheetCategory = rows.Field("SheetCategory").ToInt();
-        sheet.SheetSizeX = static_cast<float>(rows.Field("SheetSizeX").ToDouble());
-        sheet.SheetSizeY = static_cast<float>(rows.Field("SheetSizeY").ToDouble());
-        sheet.SheetSize = rows.Field("SheetSize").ToText();
-        sheet.ShortName = rows.Field("ShortName").ToText();
-        sheet.SheetSizeMM = rows.Field("SheetSizeMM").ToText();
-        // Stays in the list, so that it can be corrected or removed there.
-        for (const char* column : {"SheetSizeX", "SheetSizeY", "SheetCategory"})
-            if (!rows.Field(column).IsNull() && !rows.Field(column).IsNumber())
-                TraceLog("sheet size %s: %s is no number", sheet.ShortName.c_str(), column);
-        m_custom.push_back(std::make_shared<const _tagSheetInfo>(std::move(sheet)));
-    }
-    m_loaded = true;
+    if (!m_database.GetConnection()) return false;
+    m_database.HasNews(m_mark);
+    m_loaded = ReadCustomSizes();
     return true;
 }
 
+bool CSheetSizeManager::ReadCustomSizes() const {
+    std::string error;
+    Recordset rows;
+    ConnectionPtr connection = m_database.GetConnection();
+    if (!CLocalDB().GetRecordset(connection, "select * from tblSheetSizes", rows, error)) return false;
+    m_custom.clear();
+    for (; !rows.IsEOF(); rows.MoveNext()) m_custom.push_back(std::make_shared<const _tagSheetInfo>(ReadSheet(rows)));
+    return true;
+}
+
+void CSheetSizeManager::Refresh() const {
+    if (m_loaded && m_database.HasNews(m_mark) && !ReadCustomSizes()) m_mark = -1;  // next time again
+}
+
 bool CSheetSizeManager::GetEnabledSheetSizes(std::vector<SheetInfoPtr>& sheets, bool withBuiltIn) const {
+    Refresh();
     const SheetCategoryFlags offered = ParseSheetOptions(CSettingsManager().GetSheetOptions());
     for (int category = 1; category <= kSheetCategories; ++category) {
         if (!offered[static_cast<size_t>(category - 1)]) continue;
@@ -132,6 +151,7 @@ bool CSheetSizeManager::GetEnabledSheetSizes(std::vector<SheetInfoPtr>& sheets, 
 }
 
 bool CSheetSizeManager::GetCustomSheetSizes(int category, std::vector<SheetInfoPtr>& sheets) const {
+    Refresh();
     sheets.clear();
     SelectCategory(m_custom, category, sheets);
     return true;
@@ -158,39 +178,25 @@ Status CSheetSizeManager::AddCustomSheetSize(_tagSheetInfo& sheet) {
     // Without the stored sizes a name could be given twice.
     if (!m_loaded) LoadSheetSizes();
     if (!m_loaded) return kNotStored;
+    Refresh();
     if (HasCustomShortName(sheet)) return kNameTaken;
-    ConnectionPtr connection = m_database.GetConnection();
-    if (!connection) return kNotStored;
-    const auto hold = connection->Hold();  // the id belongs to the row of this call
-    std::string error;
-    if (!CLocalDB().RawExecute(
-            connection,
-            FillStatement(" insert into tblSheetSizes ( SheetSizeX,SheetSizeY,SheetSize,SheetCategory,"
-                          "ShortName,SheetSizeMM ) VALUES( %f,%f,'%s',%d,'%s','%s' )",
-                          sheet),
-            error))
-        return kNotStored;
-    sheet.SheetSizeID = static_cast<int>(connection->LastInsertId());
+    const Result<int> added = InsertSharedRow(m_database, kTable, ValuesOf(sheet));
+    if (!added) return kNotStored;
+    sheet.SheetSizeID = added.Value();
     m_custom.push_back(std::make_shared<const _tagSheetInfo>(sheet));
     return {};
 }
 
-Status CSheetSizeManager::UpdateCustomSheetSize(const _tagSheetInfo& sheet) {
-    const int at = FindCustomById(sheet.SheetSizeID);
-    if (at < 0) return kNotStored;
+Status CSheetSizeManager::UpdateCustomSheetSize(const _tagSheetInfo& sheet, const _tagSheetInfo* before) {
+    Refresh();
     // Sizes are told apart by their names, so another one must not have it.
     for (const auto& other : m_custom)
         if (other->SheetSizeID != sheet.SheetSizeID && SameNoCase(other->ShortName, sheet.ShortName)) return kNameTaken;
-    ConnectionPtr connection = m_database.GetConnection();
-    std::string error;
-    if (!UpdateStoredRow(connection,
-                         FillStatement("update  tblSheetSizes set SheetSizeX=%f,SheetSizeY=%f,SheetSize='%s',"
-                                       "SheetCategory=%d,ShortName='%s',SheetSizeMM='%s'  where SheetSizeID = %d ",
-                                       sheet),
-                         error))
-        return kNotStored;
-    m_custom[static_cast<size_t>(at)] = std::make_shared<const _tagSheetInfo>(sheet);
-    return {};
+    const SharedRow row{kTable, "SheetSizeID", sheet.SheetSizeID, sheet.ShortName,
+                        [](const Recordset& rows) { return ValuesOf(ReadSheet(rows)); }};
+    const RowValues old = before ? ValuesOf(*before) : RowValues();
+    const Status stored = UpdateSharedRow(m_database, row, before ? &old : nullptr, ValuesOf(sheet));
+    return stored && ReadCustomSizes() ? Status() : kNotStored;
 }
 
 bool CSheetSizeManager::DeleteCustomSheetSize(const std::string& shortName) {

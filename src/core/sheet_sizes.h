@@ -52,8 +52,8 @@ private:
     bool m_metric;
 };
 
-/// All sheet sizes in memory, the custom ones also in the database. For the UI thread; the records that it hands out
-/// stay valid after they left its lists.
+/// All sheet sizes in memory, the custom ones also in the database; they are read anew when another program changed
+/// them. For the UI thread; the records that it hands out stay valid after they left its lists.
 class CSheetSizeManager {
 public:
     explicit CSheetSizeManager(ApplicationDatabase& database) : m_database(database) {}
@@ -77,12 +77,17 @@ public:
     /// Stores a new size and gives the record its id. Fails when the name is taken.
     Status AddCustomSheetSize(_tagSheetInfo& sheet);
     /// Changes the stored size with the record's id; after a failure table and list are as before.
-    Status UpdateCustomSheetSize(const _tagSheetInfo& sheet);
+    /// Only what differs from the size as it was before the operator changed it (null: as it is stored) is written.
+    Status UpdateCustomSheetSize(const _tagSheetInfo& sheet, const _tagSheetInfo* before = nullptr);
     bool DeleteCustomSheetSize(const std::string& shortName);
 
 private:
+    void Refresh() const;
+    bool ReadCustomSizes() const;
+
     ApplicationDatabase& m_database;
-    std::vector<SheetInfoPtr> m_custom;
+    mutable std::vector<SheetInfoPtr> m_custom;
     std::vector<SheetInfoPtr> m_builtIn;
+    mutable int64_t m_mark = 0;
     bool m_loaded = false;  // the custom ones were read
 };

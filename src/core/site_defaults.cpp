@@ -5,7 +5,7 @@
 #include "core/settings.h"
 #include "platform/files.h"
 #include "platform/ini.h"
-#include "platform/log_file.h"
+#include "platform/notice.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 
@@ -105,7 +105,7 @@ void CopyJobDefaults(const std::string& source, bool always) {
     if (source.empty() || (!always && FileExists(target))) return;
     const auto bytes = ReadWholeFile(ToNativePath(source), kLargestFile);
     const Status copied = bytes ? SaveWholeFile(target, bytes.Value()) : Status(bytes.Failure());
-    if (!copied) TraceLog("site defaults: the job defaults were not copied: %s", copied.Failure().text.c_str());
+    if (!copied) Notice("The site's job defaults were not taken over: " + copied.Failure().text);
 }
 
 void TakeUploadLocation(const IniText& file, CFtpLocationList& ftpLocations) {
@@ -120,7 +120,7 @@ void TakeUploadLocation(const IniText& file, CFtpLocationList& ftpLocations) {
     location.LocationName = file.Get(kSection, "DisplayName");
     const bool known = ftpLocations.FindIdByName(location.LocationName, location.LocationID);
     if (!(known ? ftpLocations.Update(location, true) : ftpLocations.Add(location, true)))
-        TraceLog("site defaults: the upload location was not stored");
+        Notice("The upload location of the site's defaults could not be stored.");
 }
 
 }  // namespace
@@ -131,7 +131,7 @@ SiteDefaultsResult ImportSiteDefaults(CFtpLocationList& ftpLocations) {
     if (path.empty()) return result;
     const auto bytes = ReadWholeFile(ToNativePath(path), kLargestFile);
     if (!bytes) {
-        TraceLog("site defaults: not taken over: %s", bytes.Failure().text.c_str());
+        Notice("The site's defaults were not taken over: " + bytes.Failure().text);
         return result;
     }
     const IniText file = IniText::Parse(bytes.Value());

@@ -6,13 +6,12 @@
 #include <string_view>
 
 #include "platform/files.h"
+#include "platform/notice.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "platform/translation.h"
 
 namespace {
-
-constexpr int kSimplifiedChineseCodePage = 936;
 
 /// The conversions of a printf text in their order, as "ds.2f": what the arguments have to fit.
 std::string Placeholders(std::string_view text) {
@@ -66,7 +65,7 @@ Status LoadLanguageTableFrom(const std::string& path) {
     if (!file) return file.Failure();
     if (!IsValidUtf8(file.Value())) return Error{path + ": the texts are not UTF-8"};
 
-    std::map<int, std::string> texts;
+    Translation texts;
     std::string_view rest = file.Value();
     while (!rest.empty()) {
         const size_t end = std::min(rest.find('\n'), rest.size());
@@ -75,18 +74,29 @@ Status LoadLanguageTableFrom(const std::string& path) {
         if (line.ends_with('\r')) line.remove_suffix(1);
         const size_t tab = line.find('\t');
         if (tab == line.npos || line.starts_with('#')) continue;
-        const int id = ToInt(line.substr(0, tab));
         std::string text = Unescape(line.substr(tab + 1));
-        if (Placeholders(text) == Placeholders(LoadProgramString(id))) texts[id] = std::move(text);
+        if (!IsNumeric(line.substr(0, tab))) {
+            texts.byText[PlainText(Unescape(line.substr(0, tab)))] = std::move(text);
+            continue;
+        }
+        const int id = ToInt(line.substr(0, tab));
+        if (Placeholders(text) == Placeholders(LoadProgramString(id))) texts.byNumber[id] = std::move(text);
     }
-    if (texts.empty()) return Error{path + ": no texts found"};
+    if (texts.byNumber.empty() && texts.byText.empty()) return Error{path + ": no texts found"};
+    // Many labels say what a numbered text says.
+    for (const auto& [id, text] : texts.byNumber) texts.byText.emplace(PlainText(LoadProgramString(id)), text);
     InstallTranslation(std::move(texts));
     return {};
 }
 
 bool LoadLanguageTable() {
     if (QLocale::system().name() != "zh_CN") return false;
-    if (!LoadLanguageTableFrom(JoinPath({ProgramFolder(), "DravikCHS.txt"}))) return false;
-    SetStoredCodePage(kSimplifiedChineseCodePage);
-    return true;
+    for (const std::string& folder : {SiteFolder(), ProgramFolder()}) {
+        const std::string path = JoinPath({folder, "DravikCHS.txt"});
+        if (!FileExists(path)) continue;
+        const Status loaded = LoadLanguageTableFrom(path);
+        Notice(loaded);
+        return static_cast<bool>(loaded);
+    }
+    return false;
 }

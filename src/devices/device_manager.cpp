@@ -71,12 +71,29 @@ bool CDeviceManager::RemoveDevice(const std::string& name) {
     return true;
 }
 
+void CDeviceManager::SetRefresh(std::function<void()> refresh) {
+    const std::lock_guard lock(m_mutex);
+    m_refresh = refresh ? std::make_shared<Refresher>(std::move(refresh)) : nullptr;
+}
+
+void CDeviceManager::Refresh() const {
+    std::shared_ptr<Refresher> refresher;
+    {
+        const std::lock_guard lock(m_mutex);
+        refresher = m_refresh;
+    }
+    if (!refresher || refresher->busy.exchange(true)) return;
+    refresher->run();
+    refresher->busy = false;
+}
+
 bool CDeviceManager::HasDevice(const std::string& name) const {
     const std::lock_guard lock(m_mutex);
     return std::ranges::any_of(m_devices, [&](const DevicePtr& device) { return device->DeviceName == name; });
 }
 
 DevicePtr CDeviceManager::FindDeviceByName(const std::string& name) const {
+    Refresh();
     const std::lock_guard lock(m_mutex);
     const auto found =
         std::ranges::find_if(m_devices, [&](const auto& device) { return SameNoCase(device->DeviceName, name); });
@@ -84,12 +101,14 @@ DevicePtr CDeviceManager::FindDeviceByName(const std::string& name) const {
 }
 
 DevicePtr CDeviceManager::FindDeviceById(int32_t id) const {
+    Refresh();
     const std::lock_guard lock(m_mutex);
     const auto found = std::ranges::find_if(m_devices, [id](const auto& device) { return device->DeviceID == id; });
     return found == m_devices.end() ? nullptr : *found;
 }
 
 std::vector<DevicePtr> CDeviceManager::GetDeviceList() const {
+    Refresh();
     const std::lock_guard lock(m_mutex);
     return m_devices;
 }
@@ -166,10 +185,7 @@ void CDeviceManager::KeepFolder(const CDeviceInfo& told) {
     const auto found = Find(told.DeviceName);
     if (found == m_devices.end()) return;
     CDeviceInfo device = **found;  // it may have been edited meanwhile
-    device.HasFolder = told.HasFolder;
-    device.FolderType = told.FolderType;
-    device.FolderName = told.FolderName;
-    device.FoldPresets = told.FoldPresets;
+    device.TakeFolder(told);
     *found = std::make_shared<const CDeviceInfo>(std::move(device));
 }
 
@@ -240,6 +256,7 @@ bool CDeviceManager::StartAllMonitoring(std::stop_token stop) {
 }
 
 void CDeviceManager::StopAllMonitoring() {
+    SetRefresh({});
     std::vector<std::jthread> stoppers;
     std::map<std::string, std::jthread> reconnects;
     {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <condition_variable>
 #include <functional>
 #include <map>
@@ -26,6 +27,9 @@ public:
     void StopNotificationThread();
     /// For Register and Unregister.
     CNotificationManager& Notifications();
+
+    /// Runs before the devices are looked up, to bring them up to date; until all are stopped.
+    void SetRefresh(std::function<void()> refresh);
 
     /// False when there is one of this name.
     bool AddDevice(const CDeviceInfo& device);
@@ -66,6 +70,12 @@ private:
         std::shared_ptr<IDeviceInterface> device;
         bool broken = false;
     };
+    struct Refresher {
+        explicit Refresher(std::function<void()> work) : run(std::move(work)) {}
+        const std::function<void()> run;
+        std::atomic<bool> busy = false;  // it looks devices up itself
+    };
+    void Refresh() const;
     /// The failure is empty when the operator need not be told.
     bool StartDevice(const std::string& name, std::stop_token stop, std::string& failure);
     bool StartMonitor(IDeviceInterface& device);
@@ -78,6 +88,7 @@ private:
     const FindFamily m_findFamily;
     mutable std::mutex m_mutex;
     std::condition_variable m_started;
+    std::shared_ptr<Refresher> m_refresh;
     std::vector<DevicePtr> m_devices;
     std::map<std::string, std::shared_ptr<IDeviceInterface>> m_interfaces;
     std::map<std::string, Start> m_starts;

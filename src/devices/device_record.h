@@ -63,6 +63,12 @@ struct CDeviceInfo {
     int16_t FolderType = 0;  // 0: none
     std::string FolderName;
     std::vector<FoldPresetInfo> FoldPresets;
+    void TakeFolder(const CDeviceInfo& other) {
+        HasFolder = other.HasFolder;
+        FolderType = other.FolderType;
+        FolderName = other.FolderName;
+        FoldPresets = other.FoldPresets;
+    }
 };
 
 /// A record as it was when it was asked for; it stays valid when the device is changed or removed.

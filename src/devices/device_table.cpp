@@ -6,7 +6,7 @@
 #include <type_traits>
 #include <variant>
 
-#include "core/application_database.h"
+#include "core/shared_rows.h"
 #include "devices/device_manager.h"
 #include "platform/log_file.h"
 #include "platform/secrets.h"
@@ -15,13 +15,15 @@
 
 namespace {
 
+constexpr char kTable[] = "tblDVDevices";
+
 struct Column {
     const char* name;
     std::variant<std::string CDeviceInfo::*, bool CDeviceInfo::*, int16_t CDeviceInfo::*, int32_t CDeviceInfo::*> field;
 };
 
 #define DEVICE_COLUMN(name) {#name, &CDeviceInfo::name}
-/// In the order of the table, without its key.
+/// In the order of the table, without its key. The name comes first: it is never changed.
 const Column kColumns[] = {DEVICE_COLUMN(DeviceName),
                            DEVICE_COLUMN(Manufacturer),
                            DEVICE_COLUMN(DeviceModel),
@@ -54,20 +56,20 @@ const Column kColumns[] = {DEVICE_COLUMN(DeviceName),
                            DEVICE_COLUMN(PrinterType)};
 #undef DEVICE_COLUMN
 
-/// Some databases know a type of this name.
-std::string SqlName(const Column& column) {
-    return std::string_view(column.name) == "Domain" ? "[Domain]" : column.name;
-}
-
-std::string SqlValue(const Column& column, const CDeviceInfo& device) {
-    return std::visit(
-        [&](auto field) {
-            if constexpr (std::is_same_v<decltype(field), std::string CDeviceInfo::*>)
-                return "'" + EscapeSql(device.*field) + "'";
-            else
-                return std::to_string(int{device.*field});
-        },
-        column.field);
+/// Without the name.
+RowValues ValuesOf(const CDeviceInfo& device) {
+    RowValues values;
+    for (const Column& column : kColumns)
+        std::visit(
+            [&](auto field) {
+                if constexpr (std::is_same_v<decltype(field), std::string CDeviceInfo::*>)
+                    values.push_back({column.name, device.*field,
+                                      field == &CDeviceInfo::Pasword ? ColumnValue::Secret : ColumnValue::Text});
+                else values.push_back({column.name, std::to_string(int{device.*field}), ColumnValue::Number});
+            },
+            column.field);
+    values.erase(values.begin());
+    return values;
 }
 
 CDeviceInfo ReadDevice(const Recordset& rows) {
@@ -99,17 +101,6 @@ CDeviceInfo ReadDevice(const Recordset& rows) {
     return device;
 }
 
-/// The device as it is stored. Nothing when its password can't be sealed.
-std::optional<CDeviceInfo> Sealed(CDeviceInfo device) {
-    const auto password = SealSecret(device.Pasword);
-    if (!password) {
-        TraceLog("Device %s: %s", device.DeviceName.c_str(), password.Failure().text.c_str());
-        return std::nullopt;
-    }
-    device.Pasword = password.Value();
-    return device;
-}
-
 /// False as well when there is no row.
 bool Ask(ApplicationDatabase& database, const std::string& sql, Recordset& rows) {
     ConnectionPtr connection = database.GetConnection();
@@ -121,43 +112,75 @@ std::string WhereId(const CDeviceInfo& device) { return Format(" where DeviceID 
 
 }  // namespace
 
-bool LoadDeviceTable(ApplicationDatabase& database, CDeviceManager& devices, std::stop_token stop) {
+namespace {
+
+/// What other stations did to the table reaches the devices of this program.
+void TakeOver(const std::vector<CDeviceInfo>& stored, CDeviceManager& devices) {
+    for (const DevicePtr& known : devices.GetDeviceList()) {
+        if (known->DeviceID == 0 || std::ranges::count(stored, known->DeviceID, &CDeviceInfo::DeviceID)) continue;
+        devices.RemoveDevice(known->DeviceName);
+        devices.Reconnect(known->DeviceName, false);
+    }
+    for (CDeviceInfo device : stored) {
+        const DevicePtr known = devices.FindDeviceById(device.DeviceID);
+        if (known &&
+            std::ranges::equal(ValuesOf(*known), ValuesOf(device), {}, &ColumnValue::value, &ColumnValue::value))
+            continue;
+        if (known) device.TakeFolder(*known);
+        if (known ? devices.UpdateDevice(device) : devices.AddDevice(device))
+            devices.Reconnect(device.DeviceName, device.Enabled);
+    }
+}
+
+std::optional<std::vector<CDeviceInfo>> ReadTable(ApplicationDatabase& database) {
+    ConnectionPtr connection = database.GetConnection();
+    std::string error;
     Recordset rows;
-    if (Ask(database, "select * from tblDVDevices", rows))
-        for (; !rows.IsEOF(); rows.MoveNext()) devices.AddDevice(ReadDevice(rows));
+    if (!CLocalDB().GetRecordset(connection, "select * from tblDVDevices", rows, error)) return std::nullopt;
+    std::vector<CDeviceInfo> stored;
+    for (; !rows.IsEOF(); rows.MoveNext()) stored.push_back(ReadDevice(rows));
+    return stored;
+}
+
+}  // namespace
+
+bool LoadDeviceTable(ApplicationDatabase& database, CDeviceManager& devices, std::stop_token stop) {
+    database.GetConnection();
+    int64_t mark = 0;
+    database.HasNews(mark);
+    if (const auto stored = ReadTable(database))
+        for (const CDeviceInfo& device : *stored) devices.AddDevice(device);
+    devices.SetRefresh([&database, &devices, mark]() mutable {
+        if (!database.HasNews(mark)) return;
+        if (const auto stored = ReadTable(database)) TakeOver(*stored, devices);
+        else mark = -1;  // next time again
+    });
     return devices.StartAllMonitoring(stop);
 }
 
 bool InsertDeviceRecord(ApplicationDatabase& database, CDeviceInfo& device) {
-    const auto stored = Sealed(device);
-    if (!stored) return false;
-    std::string names, values, error;
-    for (const Column& column : kColumns) {
-        const char* comma = names.empty() ? "" : ",";
-        names += comma + SqlName(column);
-        values += comma + SqlValue(column, *stored);
-    }
-    ConnectionPtr connection = database.GetConnection();
-    if (!CLocalDB().RawExecute(connection, "insert into tblDVDevices( " + names + " ) values( " + values + ")", error))
-        return false;
-    Recordset rows;
-    if (!Ask(database, "select DeviceID from tblDVDevices where DeviceName='" + EscapeSql(device.DeviceName) +
-                           "' and IpAddress='" + EscapeSql(device.IPAddress) + "'", rows))
-        return false;
-    device.DeviceID = rows.Field("DeviceID").ToInt();
-    return true;
+    RowValues values = ValuesOf(device);
+    values.insert(values.begin(), {"DeviceName", device.DeviceName});
+    const Result<int> added = InsertSharedRow(database, kTable, values);
+    if (added) device.DeviceID = added.Value();
+    else TraceLog("Device %s: %s", device.DeviceName.c_str(), added.Failure().text.c_str());
+    return static_cast<bool>(added);
 }
 
-bool UpdateDeviceRecord(ApplicationDatabase& database, const CDeviceInfo& device) {
-    const auto stored = Sealed(device);
-    if (!stored) return false;
-    std::string sql;
-    for (const Column& column : kColumns) {
-        if (&column == kColumns) continue;  // the name
-        sql += (sql.empty() ? "update tblDVDevices set\t" : ",") + SqlName(column) + "=" + SqlValue(column, *stored);
+bool UpdateDeviceRecord(ApplicationDatabase& database, CDeviceInfo& device, const CDeviceInfo* before) {
+    const SharedRow row{kTable, "DeviceID", device.DeviceID, device.DeviceName,
+                        [](const Recordset& rows) { return ValuesOf(ReadDevice(rows)); }};
+    const RowValues old = before ? ValuesOf(*before) : RowValues();
+    const Status updated = UpdateSharedRow(database, row, before ? &old : nullptr, ValuesOf(device));
+    Recordset rows;
+    if (!updated || !Ask(database, "select * from tblDVDevices" + WhereId(device), rows)) {
+        if (!updated) TraceLog("Device %s: %s", device.DeviceName.c_str(), updated.Failure().text.c_str());
+        return false;
     }
-    std::string error;
-    return UpdateStoredRow(database.GetConnection(), sql + WhereId(device), error);
+    CDeviceInfo stored = ReadDevice(rows);
+    stored.TakeFolder(device);
+    device = std::move(stored);
+    return true;
 }
 
 bool DeleteDeviceRecord(ApplicationDatabase& database, const CDeviceInfo& device) {

@@ -10,12 +10,14 @@ class CDeviceManager;
 // The table tblDVDevices. Failures stand in the log.
 
 /// Adds every row to the manager and starts all devices, also when the table could not be read. A second row of the
-/// same name is left out. Waits for the devices: not for the UI thread.
+/// same name is left out. From then on the manager follows what other programs do to the table. Waits for the devices:
+/// not for the UI thread.
 bool LoadDeviceTable(ApplicationDatabase& database, CDeviceManager& devices, std::stop_token stop = {});
 /// Gives the record its DeviceID.
 bool InsertDeviceRecord(ApplicationDatabase& database, CDeviceInfo& device);
-/// All but the name.
-bool UpdateDeviceRecord(ApplicationDatabase& database, const CDeviceInfo& device);
+/// Writes what differs from the device as it was before the operator changed it (null: as it is stored), never the
+/// name. Afterwards the record is what is stored.
+bool UpdateDeviceRecord(ApplicationDatabase& database, CDeviceInfo& device, const CDeviceInfo* before = nullptr);
 bool DeleteDeviceRecord(ApplicationDatabase& database, const CDeviceInfo& device);
 
 enum DeviceConflict { kDeviceIsNew = -1, kDeviceNameInUse = 1, kDeviceAddressInUse = 2, kDeviceBothInUse = 3 };

@@ -97,6 +97,8 @@ bool CDispatcherThread::SendItem(CDispatchInfo& item) {
     if (item.Cancelled()) return Finish(CancelledByOperator());
     if (item.kind == kDispatchQueue) return false;  // its submitter copies it
     if (item.files.empty()) return Finish(Error{"The job has no files to send."});
+    if (item.device) m_steps.updateDevice(*item.device);
+    for (const auto& device : item.devices) m_steps.updateDevice(*device);
     if (item.kind != kDispatchFtp) TellOfOfficeFiles(item);
     const bool reversed = item.settings.backToFront != 0;
     if (reversed && item.kind != kDispatchPrint) std::ranges::reverse(item.files);

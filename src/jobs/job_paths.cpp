@@ -4,6 +4,7 @@
 
 #include "core/shipped_files.h"
 #include "platform/files.h"
+#include "platform/notice.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "records/job_values.h"
@@ -25,11 +26,11 @@ std::string ColorSetOfJob(const _tagJobSettings& settings, const std::string& jo
     return GetColorSetPath(&settings, jobPath.empty() ? nullptr : &folder);
 }
 
-bool WritePathField(std::span<char> field, const std::string& path) {
+Status WritePathField(std::span<char> field, const std::string& path) {
     const std::string before(field.data(), field.size());
-    if (WriteField(field, path)) return true;
+    if (WriteField(field, path)) return {};
     std::copy(before.begin(), before.end(), field.begin());
-    return false;
+    return Error{path + ": the path is too long for a job."};
 }
 
 void ResolvePathField(std::span<char> field, const std::string& jobFolder) {
@@ -37,13 +38,13 @@ void ResolvePathField(std::span<char> field, const std::string& jobFolder) {
     std::string native = ToNativePath(stored);
     if (!IsAbsolutePath(native)) native = native.empty() ? jobFolder : JoinPath({jobFolder, native});
     native = FindShippedFile(native);
-    if (native != stored) WritePathField(field, native);
+    if (native != stored) Notice(WritePathField(field, native));
 }
 
-bool StorePathField(std::span<char> field) {
+Status StorePathField(std::span<char> field) {
     const std::string native = ReadField(field);
     const std::string stored = ToStoredPath(native);
-    return stored == native || WritePathField(field, stored);
+    return stored == native ? Status() : WritePathField(field, stored);
 }
 
 bool JobFileFinder::FindIn(const std::string& folder, std::string& name) {

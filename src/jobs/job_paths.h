@@ -4,6 +4,7 @@
 #include <span>
 #include <string>
 
+#include "platform/result.h"
 #include "records/job_records.h"
 
 // Paths inside job files: relative ones count from the folder of the job file.
@@ -12,12 +13,12 @@
 std::string FolderOfFile(const std::string& path);
 
 /// A path that doesn't fit whole leaves the field as it was: a cut one could name another file.
-bool WritePathField(std::span<char> field, const std::string& path);
+Status WritePathField(std::span<char> field, const std::string& path);
 /// A stored path field becomes native and, when relative, starts in the job's folder. A path that would not fit its
 /// field whole stays as it was stored, and is then a missing file.
 void ResolvePathField(std::span<char> field, const std::string& jobFolder);
-/// The other way, for writing; false when the stored form does not fit.
-bool StorePathField(std::span<char> field);
+/// The other way, for writing; fails when the stored form does not fit.
+Status StorePathField(std::span<char> field);
 
 /// A pen set or fold preset may be a word instead: "None" or "Automatic".
 bool IsNoFile(const std::string& setting);

@@ -6,6 +6,7 @@
 #include "jobs/job_paths.h"
 #include "jobs/job_ticket.h"
 #include "jobs/version1_import.h"
+#include "platform/notice.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 
@@ -148,12 +149,12 @@ std::unique_ptr<CJobFileDef> CJobTicketArchiveRead::ReadNode(uint64_t& record, i
     ++record;
     _tagJobFileInfo& file = *node->record;
     ResolvePathField(file.folder, finder.JobFolder());
-    if (file.sourceFolder[0]) WritePathField(file.sourceFolder, ToNativePath(ReadField(file.sourceFolder)));
+    if (file.sourceFolder[0]) Notice(WritePathField(file.sourceFolder, ToNativePath(ReadField(file.sourceFolder))));
     for (const std::span<char> field : {std::span<char>(file.penSet), std::span<char>(file.foldPreset)})
         if (!IsNoFile(ReadField(field))) ResolvePathField(field, finder.JobFolder());
     std::string name = FileNameFromJob(ReadField(file.name));
     if (std::string folder = ReadField(file.folder); m_checkExistence && finder.Find(folder, name))
-        WritePathField(file.folder, folder);
+        Notice(WritePathField(file.folder, folder));
     WriteField(file.name, name);
     WriteField(file.sourceName, FileNameFromJob(ReadField(file.sourceName)));
 

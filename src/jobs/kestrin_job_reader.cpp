@@ -3,6 +3,7 @@
 
 #include "jobs/job_paths.h"
 #include "jobs/kestrin_job.h"
+#include "platform/notice.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "records/job_values.h"
@@ -26,8 +27,8 @@ void FillRecord(const _tagKSFileEntry& entry, JobFileFinder& finder, _tagJobFile
     std::string name = FileNameFromJob(GetPathPart(entry.path, PathPart::Name));
     if (!IsAbsolutePath(folder)) folder = folder.empty() ? finder.JobFolder() : JoinPath({finder.JobFolder(), folder});
     finder.Find(folder, name);  // a file that is away for now keeps its folder
-    WritePathField(file.folder, folder);
-    WritePathField(file.sourceFolder, folder);
+    Notice(WritePathField(file.folder, folder));
+    Notice(WritePathField(file.sourceFolder, folder));
     WriteField(file.name, name);
     WriteField(file.sourceName, name);
 
@@ -49,7 +50,7 @@ void FillRecord(const _tagKSFileEntry& entry, JobFileFinder& finder, _tagJobFile
     file.placement = entry.placement < std::size(kPlacements) ? kPlacements[entry.placement] : kJobPlaceByOffset;
     file.rotation = static_cast<int16_t>(entry.rotation);
     file.setting808 = 2;
-    WritePathField(file.penSet, entry.penSet);
+    Notice(WritePathField(file.penSet, entry.penSet));
 }
 
 }  // namespace

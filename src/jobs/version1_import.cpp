@@ -6,6 +6,7 @@
 #include "core/settings.h"
 #include "core/strings.h"
 #include "jobs/job_paths.h"
+#include "platform/notice.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 
@@ -36,10 +37,10 @@ void FillFile(const XMLUtil& document, XmlNode node, const std::string& folder, 
     WriteField(file.sourceName, name);
     std::string path = ToNativePath(text("FILEPATH"));
     if (path.empty() || !FileExists(path)) path = path.empty() ? folder : JoinPath({folder, path});
-    WritePathField(file.folder, path);
-    WritePathField(file.sourceFolder, path);
+    Notice(WritePathField(file.folder, path));
+    Notice(WritePathField(file.sourceFolder, path));
     file.copies = ShortFromText(text("COPIES"));
-    WritePathField(file.penSet, ToNativePath(text("PENSETFILEPATH")));
+    Notice(WritePathField(file.penSet, ToNativePath(text("PENSETFILEPATH"))));
     file.rotation = ShortFromText(text("ROTATION"));
     file.mirror = IntFromText(text("ISMIRROR"));
     file.media = IntFromText(text("MEDIA"));

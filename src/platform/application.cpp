@@ -1,10 +1,13 @@
 #include "platform/application.h"
 
+#include <QLocale>
 #include <QString>
 #include <clocale>
 #include <cstdio>
 #include <cstdlib>
 #include <string_view>
+
+#include "platform/text.h"
 
 namespace {
 
@@ -28,6 +31,7 @@ void AfterApplicationMade() {
     std::setlocale(LC_NUMERIC, "C");
     std::setlocale(LC_TIME, "C");
     std::setlocale(LC_MESSAGES, "C");
+    if (QLocale::system().name() == "zh_CN") SetStoredCodePage(936);
 }
 
 void BeforeWindows() { g_usualHandler = qInstallMessageHandler(TellMissingScreen); }

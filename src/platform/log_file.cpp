@@ -21,7 +21,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-constexpr off_t kMaxBytes = 4194304;  // a longer log starts anew
+constexpr off_t kMaxBytes = 4194304;  // a longer log starts anew; the last one stays beside it as ".old"
 constexpr char kLineBreak[] = "\r\n";
 
 /// Every line break of the file is CR LF, those inside a text too.
@@ -61,6 +61,7 @@ public:
         auto file = std::make_shared<OpenLog>(handle);
         ShareWithGroup(handle, path);
         if (flock(handle, LOCK_EX | LOCK_NB) != 0) return nullptr;
+        if (file->IsLong() && rename(path.c_str(), (path + ".old").c_str()) == 0) return Open(path);
         return file->Shorten() ? file : nullptr;
     }
     explicit OpenLog(int handle) : m_handle(handle) {}
@@ -68,11 +69,12 @@ public:
     OpenLog(const OpenLog&) = delete;
     OpenLog& operator=(const OpenLog&) = delete;
 
-    /// Empties a log that is too long.
-    bool Shorten() {
+    bool IsLong() const {
         struct stat facts {};
-        return fstat(m_handle, &facts) == 0 && (facts.st_size <= kMaxBytes || ftruncate(m_handle, 0) == 0);
+        return fstat(m_handle, &facts) == 0 && facts.st_size > kMaxBytes;
     }
+    /// Empties a log that is too long.
+    bool Shorten() { return !IsLong() || ftruncate(m_handle, 0) == 0; }
 
     /// One write per text, so that lines stay whole without any lock; on a full disk no half line stays.
     bool Append(std::string_view text) {

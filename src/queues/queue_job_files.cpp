@@ -67,8 +67,7 @@ bool ReadIniJob(const std::string& path, JobFileList& files, _tagJobSettings& se
         auto file = MakeFile(drawing);
         if (!file) continue;
         _tagJobFileInfo& record = *file->record;
-        if (!penSet.empty() && !WritePathField(record.penSet, penSet))
-            Notice(penSet + ": the path is too long for a job; the default pens are used.");
+        if (!penSet.empty()) Notice(WritePathField(record.penSet, penSet));
         if (scale > 0) SplitZoomPercent(scale * 100, record.zoom, record.zoomFraction);
         if (ToInt(text("Center", "1")) == 1) record.placement = kJobPlaceCenter;
         record.mirror = ToInt(text("Mirror", "0")) == 1;

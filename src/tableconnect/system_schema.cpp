@@ -5,7 +5,8 @@ namespace {
 constexpr int kTables = 5;
 
 // Texts compare without regard to case. No index may be sorted by them: other programs order letters beyond ASCII
-// differently. Keys are never given twice, since stored jobs name them.
+// differently. Keys are never given twice, since stored jobs name them. The version grows with every change of the
+// columns; files of before it was counted have 0 and the columns of 1.
 constexpr char kSchema[] = R"sql(
 create table if not exists tblFtpLocations (
     LocationID integer primary key autoincrement,
@@ -99,6 +100,7 @@ create table if not exists tblContacts (
     Country text collate nocase,
     Notes text collate nocase
 );
+pragma user_version = 1;
 )sql";
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "platform/files.h"
 #include "platform/ini.h"
 #include "platform/log_file.h"
+#include "platform/notice.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 
@@ -98,6 +99,10 @@ bool CClientDestManager::LoadDestination(const std::string& path, _tagClientDest
 
 bool CClientDestManager::SaveDestination(const std::string& path, const _tagClientDestInfo& destination) {
     const auto older = ReadWholeFile(path, kLargestFile);
+    if (!older && FileExists(path)) {
+        Notice(Status(older.Failure()));
+        return false;
+    }
     IniText file = IniText::Parse(older ? older.Value() : std::string());
     for (const DestinationKey& key : kKeys) {
         const bool set = key.flag ? destination.*key.flag : destination.Upload.IsPassive != 0;
@@ -151,5 +156,8 @@ std::string NewDestinationPath(const _tagClientDestInfo& destination) {
 bool MakeClientZip(const std::string& destinationFile, const std::string& setupProgram) {
     const std::vector<std::string> names{GetFilePart(setupProgram, FilePart::Name),
                                          "Destinations\\" + GetFilePart(destinationFile, FilePart::Name)};
-    return ZipFiles(GetFilePart(destinationFile, FilePart::BarePath) + ".zip", {setupProgram, destinationFile}, &names);
+    const Status packed =
+        ZipFiles(GetFilePart(destinationFile, FilePart::BarePath) + ".zip", {setupProgram, destinationFile}, &names);
+    Notice(packed);
+    return static_cast<bool>(packed);
 }

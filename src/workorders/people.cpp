@@ -192,6 +192,16 @@ bool Delete(ApplicationDatabase& database, const Table<Person>& table, People<Pe
 
 }  // namespace
 
+Result<bool> CUserData::HasUser(const std::string& name) {
+    ConnectionPtr connection = m_database.GetConnection();
+    std::string error;
+    Recordset rows;
+    if (!CLocalDB().GetRecordset(connection, "select count(*) from tblUsersInfo where UserName=" + Quoted(name), rows,
+                                 error))
+        return Error{"The users can't be read: " + error};
+    return rows.Field(0).ToInt() > 0;
+}
+
 bool CUserData::LoadUsers() { return Load(m_database, kUsers, m_users); }
 bool CUserData::AddUser(_tagUserInfo& user) { return Add(m_database, kUsers, m_users, user); }
 bool CUserData::ModifyUser(const _tagUserInfo& user) { return Modify(m_database, kUsers, m_users, user); }

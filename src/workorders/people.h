@@ -4,6 +4,8 @@
 #include <string>
 #include <vector>
 
+#include "platform/result.h"
+
 class ApplicationDatabase;
 
 /// Who orders work. All fields are texts; the id is empty until the database gave it one.
@@ -31,6 +33,8 @@ public:
 
     /// False, with the list as it was, when the table can't be read or is empty.
     bool LoadUsers();
+    /// Asks the database, not the list.
+    Result<bool> HasUser(const std::string& name);
     /// Gives the record its id.
     bool AddUser(_tagUserInfo& user);
     bool ModifyUser(const _tagUserInfo& user);

@@ -4,8 +4,10 @@
 
 #include "companions/orderfetch/application.h"
 #include "core/path_map.h"
+#include "core/strings.h"
 #include "platform/application.h"
 #include "windows/controls/house_style.h"
+#include "windows/controls/translated_windows.h"
 
 namespace {
 constexpr char kUsage[] = R"(orderfetch [-a] [-c] [-s] [-p] [-f FOLDER] [ORDER.vjt]
@@ -33,6 +35,7 @@ int main(int argc, char** argv) {
     QApplication application(own, argv);
     AfterApplicationMade();
     ApplyHouseStyle(application);
+    if (LoadLanguageTable()) TranslateWindows();
     LoadPathMap();
     return CDnldApp().Run(line);
 }

@@ -91,8 +91,8 @@ TEST_F(ErrorReport, ArrivesWithItsFiles) {
         const TrustedServer trusted(Folder("own"));
         WatchedProgress progress;
         CCustomerErrorReport report({.remarks = "Größe falsch"}, CCustomerErrorReport::kMailAndFiles, progress);
-        ASSERT_TRUE(report.SendWithAttachments({File("a.plt"), File("missing") + "?", File("b.plt")}, status))
-            << status;
+        const std::string missing = File("missing") + "?";
+        ASSERT_TRUE(report.SendWithAttachments({File("a.plt"), missing, File("b.plt")}, status)) << status;
 
         const auto uploaded = Uploaded();
         ASSERT_EQ(uploaded.size(), 1u);
@@ -105,7 +105,7 @@ TEST_F(ErrorReport, ArrivesWithItsFiles) {
             TakeMail(),
             "Error Title :  Dravik Error \r\n\r\nError Code :  DVT-0000\r\n\r\nDetailed description of the problem :  "
             "Standard Error\r\n\r\nCustomer Remarks :  Größe falsch\r\nAttachment Details  \r\n  Upload directory : " +
-                id + "\r\n  File Name : " + id + ".zip\r\n\r\n");
+                id + "\r\n  File Name : " + id + ".zip\r\n  Not attached :\r\n    " + missing + "\r\n\r\n");
         EXPECT_FALSE(FileExists(CSettingsManager().GetTempPath() + id + ".zip"));
         DeleteFolder(JoinPath({folder, id}));
     }

@@ -73,7 +73,7 @@ TEST_F(FtpLocations, ChangesReachTheListOnlyWhenTheyAreStored) {
     _tagFTPLocation changed = *first;
     changed.LocationName = "z";
     ASSERT_TRUE(m_list.Update(changed, false));
-    EXPECT_EQ(m_list.GetLocations()[1]->LocationName, "z");  // at the end
+    EXPECT_EQ(m_list.GetLocations()[1]->LocationName, "z");
     EXPECT_EQ(first->LocationName, "a");                     // still usable
 
     ASSERT_TRUE(m_database.GetConnection()->Execute("alter table tblFtpLocations rename to hidden"));

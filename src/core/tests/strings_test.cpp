@@ -31,6 +31,7 @@ TEST(Strings, SecondTableReplacesTheTextsButNotTheSettings) {
     EXPECT_EQ(LoadResString(120), "\xE4\xBD\x9C\xE4\xB8\x9A");
     EXPECT_EQ(LoadResString(176), "\xE6\x96\x87\xE4\xBB\xB6\n%s");
     EXPECT_EQ(LoadResString(132), "Failed to Create Queue Error (%s)");
+    EXPECT_EQ(Translated("&Job\tCtrl+J"), "\xE4\xBD\x9C\xE4\xB8\x9A(&J)\tCtrl+J");
     ASSERT_TRUE(CSettingsManager().SetUnits(1));
     InstallTranslation({});
     EXPECT_EQ(CSettingsManager().GetUnits(), 1);

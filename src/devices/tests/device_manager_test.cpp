@@ -134,6 +134,22 @@ TEST(DeviceManager, StartsEachKindOfDeviceAsItNeeds) {
     EXPECT_TRUE(devices.StartMonitoring("plain"));
     EXPECT_TRUE(devices.GetDeviceInterface("plain")->IsMonitoring());
 
+    CDeviceInfo off = Device("off", kDead);
+    off.Enabled = false;
+    devices.AddDevice(off);
+    EXPECT_TRUE(devices.StartMonitoring("off"));  // nobody asks it anything
+
+    // Changed while it connects.
+    devices.AddDevice(Device("edited", kQuick));
+    std::jthread start([&] { devices.StartMonitoring("edited"); });
+    EXPECT_TRUE(Eventually([&] { return devices.IsConnecting("edited"); }));
+    CDeviceInfo edited = Device("edited", kQuick);
+    edited.Rolls = 4;
+    devices.UpdateDevice(edited);
+    start.join();
+    EXPECT_EQ(devices.FindDeviceByName("edited")->Rolls, 4);
+    EXPECT_TRUE(devices.FindDeviceByName("edited")->HasFolder);
+
     EXPECT_FALSE(devices.StartMonitoring("none"));
     EXPECT_TRUE(devices.StartMonitoring("none, plain"));
     EXPECT_FALSE(devices.GetDeviceInterface("none, plain"));

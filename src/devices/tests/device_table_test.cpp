@@ -16,19 +16,55 @@ protected:
         const Status done = database.GetConnection()->Execute(sql);
         EXPECT_TRUE(done) << done.Failure().text;
     }
+    /// No two fields of a kind hold the same.
     static CDeviceInfo Plotter() {
         CDeviceInfo device;
         device.DeviceName = "Jim's plotter";
+        device.Manufacturer = "Maker";
         device.DeviceModel = "Größe A0";
-        device.IPAddress = "10.0.0.7";
+        device.WindowsSharedPrinter = "queue";
+        device.IPAddress = "10.0.0.7'";
+        device.Port = "9100";
+        device.MaxPrintWidth = 42;
+        device.Rolls = 4;
+        device.Trays = 3;
+        device.JobSubmitHeaders = 2;
+        device.MaxResolution = 600;
+        device.ProgrammedScannerLocation = "/scans";
+        device.UserName = "user";
         device.Pasword = "it's \\ \"secret\"";
         device.Domain = "shop";
-        device.Rolls = 4;
-        device.MaxResolution = 600;
-        device.PassThruSubmit = true;
-        device.IsController = false;
+        device.SupportedPrintFormats = "PDF,TIFF";
         device.PrinterType = kPrinterCanonIpf;
         return device;
+    }
+    static std::vector<bool CDeviceInfo::*> Flags() {
+        using D = CDeviceInfo;
+        return {&D::Enabled,
+                &D::IsPrinterDevice,
+                &D::IsScannerDevice,
+                &D::IsSmallFormatDevice,
+                &D::IsLargeFormatDevice,
+                &D::IsColorDevice,
+                &D::IsController,
+                &D::UseSNMPMonitoring,
+                &D::UseLPR,
+                &D::UseWindowsDriver,
+                &D::UseTwainScanDriver,
+                &D::IsProgrammedScanner,
+                &D::PassThruSubmit};
+    }
+    static std::string Fields(const CDeviceInfo& d) {
+        std::string text;
+        for (const std::string& field :
+             {d.DeviceName, d.Manufacturer, d.DeviceModel, d.WindowsSharedPrinter, d.IPAddress, d.Port,
+              d.ProgrammedScannerLocation, d.UserName, d.Pasword, d.Domain, d.SupportedPrintFormats})
+            text += field + "|";
+        for (const int field : {d.DeviceID, d.MaxPrintWidth, int{d.Rolls}, int{d.Trays}, int{d.JobSubmitHeaders},
+                                d.MaxResolution, d.PrinterType})
+            text += std::to_string(field) + "|";
+        for (const auto flag : Flags()) text += d.*flag ? "1" : "0";
+        return text;
     }
 
     ApplicationDatabase database;
@@ -48,21 +84,16 @@ TEST_F(DeviceTable, ARecordComesBackAsItWasStored) {
     };
     EXPECT_EQ(storedPassword().find("secret"), std::string::npos);
     device.Rolls = 2;
-    device.Port = "9100";
-    ASSERT_TRUE(UpdateDeviceRecord(database, device));
+    device.Port = "9101";
+    for (const auto flag : Flags()) {  // each alone
+        for (const auto other : Flags()) device.*other = other == flag;
+        ASSERT_TRUE(UpdateDeviceRecord(database, device));
+        CDeviceManager loaded([](int) { return DeviceFamily(); });
+        ASSERT_TRUE(LoadDeviceTable(database, loaded));
+        ASSERT_TRUE(loaded.FindDeviceById(device.DeviceID));
+        EXPECT_EQ(Fields(*loaded.FindDeviceById(device.DeviceID)), Fields(device));
+    }
     EXPECT_EQ(storedPassword().find("secret"), std::string::npos);
-    ASSERT_TRUE(LoadDeviceTable(database, devices));
-    const DevicePtr loaded = devices.FindDeviceById(device.DeviceID);
-    ASSERT_TRUE(loaded);
-    EXPECT_EQ(
-        std::tie(loaded->DeviceName, loaded->DeviceModel, loaded->IPAddress, loaded->Port, loaded->Pasword,
-                 loaded->Domain),
-        std::tie(device.DeviceName, device.DeviceModel, device.IPAddress, device.Port, device.Pasword, device.Domain));
-    EXPECT_EQ(loaded->Rolls, 2);
-    EXPECT_EQ(loaded->MaxResolution, 600);
-    EXPECT_TRUE(loaded->PassThruSubmit && loaded->Enabled && !loaded->IsController);
-    EXPECT_EQ(loaded->PrinterType, kPrinterCanonIpf);
-    EXPECT_TRUE(devices.GetDeviceInterface(device.DeviceName));
 
     EXPECT_TRUE(DeleteDeviceRecord(database, device));
     EXPECT_FALSE(UpdateDeviceRecord(database, device));
@@ -84,9 +115,38 @@ TEST_F(DeviceTable, ReadsWhatOthersWroteThere) {
     EXPECT_EQ(devices.FindDeviceByName("B")->Rolls, 0);
 }
 
-TEST_F(DeviceTable, TellsNamesAndAddressesInUse) {
+TEST_F(DeviceTable, FollowsAndKeepsWhatAColleagueChanged) {
     CDeviceInfo stored = Plotter();
+    stored.IsController = false;
     ASSERT_TRUE(InsertDeviceRecord(database, stored));
+    ApplicationDatabase other;
+    ASSERT_TRUE(other.ConnectDatabase());
+    CDeviceManager theirs;
+    ASSERT_TRUE(LoadDeviceTable(other, theirs));
+    const DevicePtr opened = theirs.FindDeviceById(stored.DeviceID);
+
+    stored.IPAddress = "10.0.0.70";
+    ASSERT_TRUE(UpdateDeviceRecord(database, stored));
+    EXPECT_EQ(theirs.FindDeviceById(stored.DeviceID)->IPAddress, "10.0.0.70");
+    CDeviceInfo changed = *opened;
+    changed.Rolls = 1;
+    ASSERT_TRUE(UpdateDeviceRecord(other, changed, opened.get()));
+    EXPECT_EQ(changed.IPAddress, "10.0.0.70");
+
+    CDeviceInfo added = Plotter();
+    added.DeviceName = "new";
+    ASSERT_TRUE(InsertDeviceRecord(database, added));
+    ASSERT_TRUE(DeleteDeviceRecord(database, stored));
+    ASSERT_EQ(theirs.GetDeviceList().size(), 1u);
+    EXPECT_EQ(theirs.GetDeviceList()[0]->DeviceName, "new");
+}
+
+TEST_F(DeviceTable, TellsNamesAndAddressesInUse) {
+    CDeviceInfo stored = Plotter(), unreachable = Plotter();
+    stored.IPAddress = "10.0.0.7";
+    unreachable.DeviceName = "by driver";
+    unreachable.IPAddress.clear();
+    ASSERT_TRUE(InsertDeviceRecord(database, stored) && InsertDeviceRecord(database, unreachable));
     struct Case { const char *name, *address; int expected; };
     for (const Case& c : {Case{"Jim's plotter", "10.0.0.7", kDeviceBothInUse}, {"Jim's plotter", "", kDeviceNameInUse},
                           {"Jim's plotter", "10.0.0.8", kDeviceNameInUse}, {"new", "10.0.0.7", kDeviceAddressInUse},

@@ -41,6 +41,19 @@ TEST(ShareCopies, AddsUpAndLeavesNobodyOutNeedlessly) {
     EXPECT_EQ(ShareCopies(0, 2), (std::vector<int>{1}));
 }
 
+TEST(Dispatch, GoesToThePrintersNewAddress) {
+    FakeShop shop;
+    DispatchSteps steps = shop.Steps();
+    steps.updateDevice = [](CDeviceInfo& device) { device.DeviceName += ", moved"; };
+    const CDeviceInfo oak = Printer("Oak");
+    Listener window;
+    CDispatchManager manager(steps);
+    manager.PostJob(Job(kDispatchPrint, &oak, {"a.plt"}, window.Status()));
+    EXPECT_TRUE(PumpUntil([&] { return !window.finished.empty(); }));
+    manager.Stop();
+    EXPECT_EQ(shop.sent, Texts{"Oak, moved x1: a.plt"});
+}
+
 TEST(Dispatch, EveryRoadEndsWithOneResult) {
     const CDeviceInfo none = Printer("Nobody", kPrinterNoFamily), generic = Printer("Oak"),
                       wide = Printer("Wide", kPrinterHpPageWide), droplet = Printer("Drop", kPrinterDroplet);

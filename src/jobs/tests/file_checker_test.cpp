@@ -177,6 +177,42 @@ TEST(FileChecker, ClassAndSizeInInches) {
     }
 }
 
+TEST(FileChecker, ScansHaveTheirSizeAsTheyAreSeen) {
+    const TempFolder folder;
+    for (int orientation = 1; orientation <= 8; ++orientation) {
+        SCOPED_TRACE(orientation);
+        std::string tiff = "II*\0\x08\0\0\0"s;
+        const auto put = [&tiff](int bytes, uint32_t value) {
+            for (; bytes > 0; --bytes, value >>= 8) tiff += static_cast<char>(value & 255);
+        };
+        struct Tag {
+            uint32_t tag, type, value;
+        };  // 400 x 800 dots of 1/200 x 1/100 inch
+        const Tag tags[] = {{256, 4, 400}, {257, 4, 800}, {273, 4, 8},   {274, 3, static_cast<uint32_t>(orientation)},
+                            {279, 4, 8},   {282, 5, 110}, {283, 5, 118}, {296, 3, 2}};
+        put(2, std::size(tags));
+        for (const Tag& tag : tags) {
+            put(2, tag.tag);
+            put(2, tag.type);
+            put(4, 1);
+            put(4, tag.value);
+        }
+        put(4, 0);
+        for (const uint32_t number : {200, 1, 100, 1}) put(4, number);
+        tagFileCheckInfo info;
+        ASSERT_EQ(CFileChecker().CheckFile(folder.Put("scan.tif", tiff), info), 0);
+        const bool turned = orientation >= 5;
+        EXPECT_EQ(info.width / info.xResolution, turned ? 8 : 2);
+        EXPECT_EQ(info.height / info.yResolution, turned ? 2 : 8);
+        EXPECT_EQ(info.xResolution, turned ? 100 : 200);
+
+        const auto file = CreateJobFileDef("1.0");
+        ASSERT_TRUE(InitJobFileFromPath(folder.In("scan.tif"), *file));
+        EXPECT_EQ(ReadField(file->record->drawingSize), turned ? "8x2" : "2x8");
+        EXPECT_EQ(file->record->resolutionY, turned ? 200 : 100);
+    }
+}
+
 TEST(FileChecker, DwfFilesAreMeasuredByTheirPaperWhenAsked) {
     tagFileCheckInfo info;
     ASSERT_EQ(CFileChecker().CheckFile(SAMPLES_FOLDER "/small-sheet.dwf", info), 0);

@@ -149,7 +149,10 @@ TEST_F(JobFormats, IniJobs) {
     EXPECT_EQ(ReadField(second.paperSize), "11.00x17.00");
 
     WriteField(job.settings->notes, " \"two\r\nlines\" ");
+    job.files.push_back(CreateJobFileDef("1.0"));  // none that is printed
+    job.files.back()->record->enabled = 0;
     ASSERT_TRUE(WritePfsJob(temp.In("again.pfs"), job));
+    job.files.pop_back();
     CJobDef again = CreateJobRecords();
     ASSERT_TRUE(ReadPfsJob(temp.In("again.pfs"), again));
     EXPECT_EQ(ReadField(again.settings->notes), " \"two  lines\" ");

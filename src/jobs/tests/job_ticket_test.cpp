@@ -26,7 +26,7 @@ protected:
         return file;
     }
 
-    /// Two files, the first with an overlay that has one too.
+    /// Two files, the first with two overlays, one of which has one too.
     CJobDef SampleJob() const {
         CJobDef job;
         job.header = std::make_unique<_tagJobArchiveHeader>();
@@ -43,8 +43,10 @@ protected:
         job.files[0]->record->zoom = -12;
         job.files[0]->record->zoomFraction = 50;
         job.files[0]->record->shiftX = 1.5f;
+        job.files[0]->record->shiftY = 2.5f;
         job.files[0]->overlays.push_back(File("b.plt"));
         job.files[0]->overlays[0]->overlays.push_back(File("c.plt"));
+        job.files[0]->overlays.push_back(File("e.plt"));
         job.files.push_back(File("d.plt"));
         job.header->fileCount = 2;
         return job;
@@ -120,6 +122,7 @@ settings at 1902, 3840 bytes
         line("  0x0332 pageCount = 1");
         line(Format("  0x0340 zoom = %s", zoom));
         if (copies == 3) line("  0x0358 shiftX = 1.5");
+        if (copies == 3) line("  0x035c shiftY = 2.5");
         line("  0x03c8 resolutionX = 400");
         line("  0x03ca resolutionY = 400");
         line("  0x03cc printType = -1");
@@ -127,10 +130,11 @@ settings at 1902, 3840 bytes
         line(Format("  0x064d fileId = 'FILE%s'", name));
         line("  0x0671 colorMode = 1");
     };
-    addFile(5742, "", "a.plt", 3, "-12", 1);
+    addFile(5742, "", "a.plt", 3, "-12", 2);
     addFile(7394, "    ", "b.plt", 1, "100", 1);
     addFile(9046, "        ", "c.plt", 1, "100", 0);
-    addFile(10698, "", "d.plt", 1, "100", 0);
+    addFile(10698, "    ", "e.plt", 1, "100", 0);
+    addFile(12350, "", "d.plt", 1, "100", 0);
     EXPECT_EQ(Dump(In("job.pjt")), expected);
 
     CJobTicketArchiveRead reader(In("job.pjt"), 0);

@@ -28,6 +28,7 @@ _tagKSFileEntry Entry(int rotation = 0, uint8_t placement = 255) {
     entry.paperResolution = 400;
     entry.drawingResolution = 200;
     entry.shiftX = 100;
+    entry.shiftY = 50;
     entry.copies = 2;
     entry.media = 3;
     entry.scale = 0.29f;
@@ -100,6 +101,8 @@ TEST_F(KestrinJob, FilesBecomeRecords) {
     EXPECT_EQ(ReadField(file.paperSize), "36.00 x 24.00");
     EXPECT_EQ(ReadField(file.drawingSize), "18.00 x 24.00");
     EXPECT_EQ(file.shiftX, 0.5f);
+    EXPECT_EQ(file.shiftY, 0.25f);
+    EXPECT_EQ(file.copies, 2);
     EXPECT_EQ(file.media, 2);
     EXPECT_EQ(file.zoom, 29);
     EXPECT_EQ(file.placement, 0);

@@ -29,7 +29,9 @@ TEST_F(WorkOrderFile, ComesBackAsItWasWritten) {
         set->Path = std::string("sets\\") + name;
         set->JobFileName = std::string(name) + ".pjs";
         set->LargeMedia = 2;
+        set->SmallMedia = 1;
         set->LargeBinding = "Edge Binding";
+        set->SmallBinding = "Stapled";
         order.Sections.push_back(std::move(set));
     }
     order.SectionCount = 2;
@@ -43,9 +45,9 @@ TEST_F(WorkOrderFile, ComesBackAsItWasWritten) {
         "ReceivedDate=\r\nPrintedDate=\r\nProjectPhase=\r\nCustomField=\r\n"
         "InstructionLines=one \\ntwo\\nthree\r\nNoOfSections=2\r\n"
         "[Section.0]\r\nName=Plans\r\nJobFileName=Plans.pjs\r\nPath=sets\\Plans\r\nWOINFO=\r\nLargeMedia=2\r\n"
-        "SmallMedia=0\r\nLargeBinding=Edge Binding\r\nSmallBinding=\r\n"
+        "SmallMedia=1\r\nLargeBinding=Edge Binding\r\nSmallBinding=Stapled\r\n"
         "[Section.1]\r\nName=Details\r\nJobFileName=Details.pjs\r\nPath=sets\\Details\r\nWOINFO=\r\nLargeMedia=2\r\n"
-        "SmallMedia=0\r\nLargeBinding=Edge Binding\r\nSmallBinding=\r\n");
+        "SmallMedia=1\r\nLargeBinding=Edge Binding\r\nSmallBinding=Stapled\r\n");
 
     _tagWorkOrderData read;
     ASSERT_TRUE(CDVWorkOrder(In("order.dwo")).Read(read));
@@ -57,7 +59,9 @@ TEST_F(WorkOrderFile, ComesBackAsItWasWritten) {
     ASSERT_EQ(read.Sections.size(), 2u);
     EXPECT_EQ(read.Sections[1]->JobPath, In("sets/Details/Details.pjs"));
     EXPECT_EQ(read.Sections[1]->LargeBinding, "Edge Binding");
+    EXPECT_EQ(read.Sections[1]->SmallBinding, "Stapled");
     EXPECT_EQ(read.Sections[1]->LargeMedia, 2);
+    EXPECT_EQ(read.Sections[1]->SmallMedia, 1);
 }
 
 TEST_F(WorkOrderFile, OlderStationsChangeTheInstructions) {

@@ -139,6 +139,7 @@ TEST_F(LogFileTest, OnlyTooLongLogStartsAnew) {
         if (!c.kept) {
             ASSERT_EQ(Lines().size(), 1u);
             EXPECT_TRUE(std::regex_match(Lines()[0], kStartLine));
+            EXPECT_EQ(std::filesystem::file_size(path + ".old"), c.before);
         }
     }
 }

@@ -1,6 +1,10 @@
 #include "platform/secrets.h"
 
+#include <sys/wait.h>
+#include <unistd.h>
+
 #include <filesystem>
+#include <vector>
 
 #include <gtest/gtest.h>
 
@@ -33,6 +37,32 @@ TEST(Secrets, OnlyTheKeyThatSealedOpens) {
     EXPECT_FALSE(OpenSecret(sealed));
     const auto rights = std::filesystem::status(keyFile).permissions();
     EXPECT_EQ(rights & std::filesystem::perms::others_all, std::filesystem::perms::none);
+}
+
+TEST(Secrets, ADamagedKeySealsNothingAndASiteHasOneKey) {
+    const std::string keyFile = SiteFolder() + "secrets.key";
+    ASSERT_TRUE(SealSecret("x"));
+    std::filesystem::resize_file(keyFile, 8);
+    EXPECT_FALSE(SealSecret("x"));
+
+    std::filesystem::remove(keyFile);
+    const auto pathOf = [](int process) { return SiteFolder() + "sealed" + std::to_string(process); };
+    std::vector<pid_t> processes;
+    for (int i = 0; i < 8; ++i) {
+        processes.push_back(fork());
+        if (processes.back() != 0) continue;
+        const auto sealed = SealSecret("secret");
+        _exit(sealed && SaveWholeFile(pathOf(i), sealed.Value()) ? 0 : 1);
+    }
+    for (int i = 0; i < 8; ++i) {
+        int status = -1;
+        waitpid(processes[static_cast<size_t>(i)], &status, 0);
+        EXPECT_EQ(status, 0);
+        const auto sealed = ReadWholeFile(pathOf(i));
+        ASSERT_TRUE(sealed);
+        const auto opened = OpenSecret(sealed.Value());
+        EXPECT_TRUE(opened && opened.Value() == "secret") << i;
+    }
 }
 
 TEST(Secrets, PasswordsFitInAnyCase) {

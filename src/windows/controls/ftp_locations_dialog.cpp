@@ -104,8 +104,8 @@ void CFtpLocationsDlg::Modify() {
         AskOperator(kBoxOk | kBoxWarning, LoadResString(kTextSelectToModify));
         return;
     }
-    const auto store = [this](const _tagFTPLocation& location) {
-        if (m_locations.Update(location, false)) return true;
+    const auto store = [&](const _tagFTPLocation& location) {
+        if (m_locations.Update(location, false, edited.get())) return true;
         AskOperator(kBoxOk | kBoxError, "failed to modify ftp location");
         return false;
     };

@@ -7,6 +7,8 @@
 #include <QSpinBox>
 #include <QVBoxLayout>
 
+#include "windows/controls/dialog_parts.h"
+
 CGenInputDlg::CGenInputDlg(QWidget* parent) : QDialog(parent) {
     setWindowTitle("Dravik");
     m_prompt = new QLabel;
@@ -66,6 +68,12 @@ void CGenInputDlg::SetItems(const QStringList& items, const QVariantList& data) 
 
 void CGenInputDlg::SetChosen(int index) { m_list->setCurrentIndex(index); }
 void CGenInputDlg::SetSecret() { m_text->setEchoMode(QLineEdit::Password); }
+
+void CGenInputDlg::accept() {
+    const Status checked = m_mode == kText && m_check ? m_check(m_text->text().toStdString()) : Status();
+    if (!checked) Refuse(m_text, checked.Failure().text);
+    else QDialog::accept();
+}
 
 QString CGenInputDlg::GetValue() const {
     if (m_mode == kText) return m_text->text();

@@ -3,6 +3,10 @@
 #include <QDialog>
 #include <QStringList>
 #include <QVariant>
+#include <functional>
+#include <string>
+
+#include "platform/result.h"
 
 class QLabel;
 class QLineEdit;
@@ -22,6 +26,8 @@ public:
     /// List: the items, each with its data when there are as many. Nothing is chosen at first.
     void SetItems(const QStringList& items, const QVariantList& data = {});
     void SetChosen(int index);
+    /// Text: OK is refused, with the reason beside the field, as long as the check fails.
+    void SetCheck(std::function<Status(const std::string& text)> check) { m_check = std::move(check); }
     /// Text: shown as dots.
     void SetSecret();
 
@@ -30,8 +36,11 @@ public:
     int ChosenIndex() const;
     QVariant ChosenData() const;
 
+    void accept() override;
+
 private:
     Mode m_mode = kText;
+    std::function<Status(const std::string&)> m_check;
     QLabel *m_prompt, *m_note;
     QLineEdit* m_text;
     QSpinBox* m_number;

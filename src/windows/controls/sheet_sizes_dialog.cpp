@@ -226,7 +226,8 @@ void CSheetSizes::Save() {
         return;
     }
     _tagSheetInfo sheet = made.Value();
-    const Status stored = m_edited ? m_sizes.UpdateCustomSheetSize(sheet) : m_sizes.AddCustomSheetSize(sheet);
+    const Status stored =
+        m_edited ? m_sizes.UpdateCustomSheetSize(sheet, m_edited.get()) : m_sizes.AddCustomSheetSize(sheet);
     if (!stored) {
         AskOperator(kBoxOk | kBoxError, stored.Failure().text);
         m_shortName->setFocus();

@@ -22,7 +22,10 @@ int TextOf(int conflict) {
 
 CDVDeviceWiz::CDVDeviceWiz(ApplicationDatabase& database, const CDeviceInfo* edited, QWidget* owner)
     : CDVTPropertySheet(Kind::Wizard, ResText(kTextTitle), owner, edited ? 1 : 0),
-      device(edited ? *edited : CDeviceInfo()), isNew(!edited), m_database(database) {
+      device(edited ? *edited : CDeviceInfo()),
+      isNew(!edited),
+      m_database(database),
+      m_before(device) {
     AddPage(new CDeviceStartPage(*this));
     AddPage(new CDeviceConnectInfoPage(*this));
     AddPage(new CDeviceDefaultsPage(*this));
@@ -31,7 +34,7 @@ CDVDeviceWiz::CDVDeviceWiz(ApplicationDatabase& database, const CDeviceInfo* edi
 bool CDVDeviceWiz::SaveDevice() {
     int failure = 0;
     if (!isNew) {
-        if (!UpdateDeviceRecord(m_database, device)) failure = kTextNotUpdated;
+        if (!UpdateDeviceRecord(m_database, device, &m_before)) failure = kTextNotUpdated;
     } else if (const int conflict = CheckDeviceRecord(m_database, device); conflict != kDeviceIsNew) {
         failure = TextOf(conflict);
     } else if (!InsertDeviceRecord(m_database, device)) {

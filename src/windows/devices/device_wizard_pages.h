@@ -27,6 +27,7 @@ public:
 
 private:
     ApplicationDatabase& m_database;
+    const CDeviceInfo m_before;  // as it was when the wizard opened
 };
 
 /// A page of the wizard: it shows the device and writes what was entered back into it.

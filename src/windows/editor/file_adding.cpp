@@ -189,6 +189,7 @@ JobRowId FileAdding::Insert(std::unique_ptr<CJobFileDef> file, const std::string
     if (model.Settings().colorMode == kJobColorAuto)
         record.colorMode = record.bitsPerPixel < 2 ? kJobColorBlackWhite : kJobColorColor;
     const std::string problem = FileExists(path) ? ReadingProblem(record) : std::string();
+    if (!problem.empty()) record.enabled = 0;
     const JobRowId row = model.Insert(std::move(file), position.parent, position.after);
     if (row == kNoRow) return kNoRow;
     m_view.Drawings().Note(path);

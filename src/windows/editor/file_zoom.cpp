@@ -3,6 +3,7 @@
 #include <QGuiApplication>
 
 #include "core/settings.h"
+#include "core/typed_number.h"
 #include "core/utilities.h"
 #include "platform/text.h"
 #include "records/job_values.h"
@@ -25,11 +26,9 @@ void ZoomRecord(_tagJobFileInfo& record, float percent, bool withPaper) {
 
 }  // namespace
 
-float ReadZoom(std::string text, float largest) {
-    std::erase_if(text, [](char c) { return c == '%' || c == ' '; });
-    // Nothing but a number: "33,5" must not become 33 percent.
-    const double percent = text.find_first_not_of("0123456789.") == std::string::npos ? ToNumber(text) : 0;
-    return percent >= 1 && percent <= largest ? static_cast<float>(percent) : 0;
+float ReadZoom(const std::string& text, float largest) {
+    const Result<double> percent = ReadTypedNumber(text, "%");
+    return percent && percent.Value() >= 1 && percent.Value() <= largest ? static_cast<float>(percent.Value()) : 0;
 }
 
 void SetFileZoom(JobModel& model, const std::vector<JobRowId>& rows, float percent, bool withPaper) {

@@ -177,11 +177,13 @@ bool OpenJobPath(CPlotListView& view, const std::string& path) {
     }
     const bool isNew = opened.kind == kJobKindListing;  // its files have just been added
     view.Drawings().NoteOpened(opened.job.files, isNew ? "" : path);
-    ShowJob(view, std::move(opened));
     std::vector<std::string> problems;
-    for (const auto& file : view.Model().Files())
-        if (const std::string problem = isNew ? ReadingProblem(*file->record) : ""; !problem.empty())
+    for (const auto& file : opened.job.files)
+        if (const std::string problem = isNew ? ReadingProblem(*file->record) : ""; !problem.empty()) {
             problems.push_back(GetFilePath(*file->record) + ": " + problem);
+            file->record->enabled = 0;
+        }
+    ShowJob(view, std::move(opened));
     TellUnreadable(problems);
     ShowPageWidePreflight(view);
     return true;

@@ -7,6 +7,7 @@
 #include "jobs/job_defaults.h"
 #include "jobs/job_paths.h"
 #include "platform/files.h"
+#include "platform/notice.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "windows/controls/command_ids.h"
@@ -157,7 +158,7 @@ void BindTo(CPlotListView& view, const JobTarget& target) {
     if (FindJobFormat(target.kind)->whole) {
         WriteField(model.Job().header->companionName, GetFilePart(target.path, FilePart::BareName) + ".pje");
         if (const std::string colors = ColorSetBeside(model, target.path); !colors.empty())
-            WritePathField(model.Settings().colorSet, colors);
+            Notice(WritePathField(model.Settings().colorSet, colors));
     }
     model.SetPath(target.path, target.kind, HashJobFile(target.path));
     model.SetModified(false);

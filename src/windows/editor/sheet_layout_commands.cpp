@@ -1,11 +1,11 @@
 #include <algorithm>
-#include <cmath>
 #include <deque>
 #include <optional>
 
 #include "core/operator.h"
 #include "core/settings.h"
 #include "core/text_ids.h"
+#include "core/typed_number.h"
 #include "jobs/file_record.h"
 #include "platform/text.h"
 #include "render/view/file_state.h"
@@ -32,9 +32,15 @@ std::optional<float> AskMargin(CPlotListView& view) {
     const bool metric = CSettingsManager().GetUnits() == 1;
     CGenInputDlg dialog(&view);
     dialog.SetInput(CGenInputDlg::kText, QString("Enter margin(%1) between files").arg(metric ? "mm" : "in"), "0");
+    double margin = 0;
+    dialog.SetCheck([&](const std::string& text) -> Status {
+        const Result<double> typed = ReadTypedNumber(text, metric ? "mm" : "in");
+        if (!typed) return typed.Failure();
+        margin = typed.Value();
+        return {};
+    });
     if (dialog.exec() != QDialog::Accepted) return std::nullopt;
-    const double margin = ToNumber(dialog.GetValue().replace(',', '.').toStdString());
-    return std::isfinite(margin) ? static_cast<float>(metric ? margin / 25.4 : margin) : 0;
+    return static_cast<float>(metric ? margin / 25.4 : margin);
 }
 
 std::vector<JobRowId> AllFiles(const JobModel& model) {

@@ -22,6 +22,7 @@
 #include "queues/queue_library.h"
 #include "tableconnect/table_connector.h"
 #include "windows/controls/command_ids.h"
+#include "windows/controls/translated_windows.h"
 #include "windows/frame/file_types.h"
 #include "windows/frame/main_frame.h"
 #include "windows/frame/media_list.h"
@@ -47,7 +48,7 @@ CDravikApp::CDravikApp() = default;
 CDravikApp::~CDravikApp() = default;
 
 int CDravikApp::Run(const CommandLine& line) {
-    LoadLanguageTable();
+    if (LoadLanguageTable()) TranslateWindows();
     LoadPathMap();
     if (const auto exitCode = GiveToRunningInstance(line)) return *exitCode;
 

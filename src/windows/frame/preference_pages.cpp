@@ -11,8 +11,11 @@
 #include <QPushButton>
 #include <QRadioButton>
 #include <QVBoxLayout>
+#include <algorithm>
+#include <string_view>
 #include <type_traits>
 
+#include "core/operator.h"
 #include "core/settings.h"
 #include "core/strings.h"
 #include "windows/controls/dialog_parts.h"
@@ -24,6 +27,13 @@ struct FlagSetting {
     bool marksChanged;  // a click enables Apply
     bool (*get)();
     bool (*set)(bool);
+};
+
+/// By the place of the choice.
+struct ChoiceSetting {
+    const char* label;
+    int (*get)();
+    bool (*set)(int);
 };
 
 struct TextSetting {
@@ -124,6 +134,67 @@ constexpr FlagSetting kRetainColor =
 constexpr FlagSetting kBookmarks =
     Flag<&Settings::GetEnablePDFBookmarks, &Settings::SetEnablePDFBookmarks>("Enable Bookmarks when writing PDF files");
 
+constexpr ChoiceSetting kUnits = {"Measuring Units", [] { return Settings().GetUnits() == 1 ? 1 : 0; },
+                                  [](int place) { return Settings().SetUnits(place == 1 ? 1 : 2); }};
+constexpr ChoiceSetting kMedia = {"Media",
+                                  [] {
+                                      const int media = Settings().GetDefaultMedia();
+                                      return media == 0 || media == 1 ? media : 2;
+                                  },
+                                  [](int place) { return Settings().SetDefaultMedia(place); }};
+constexpr const char* kDateFormats[] = {"%m/%d/%y", "%d/%m/%y"};
+constexpr ChoiceSetting kDateFormat = {
+    "Date Format",
+    [] {
+        const std::string stored = Settings().GetDateFormat();
+        return !stored.empty() && std::string_view(kDateFormats[1]).starts_with(stored) ? 1 : 0;
+    },
+    [](int place) { return Settings().SetDateFormat(kDateFormats[place]); }};
+constexpr ChoiceSetting kPdfEngine = {"PDF Processing", [] { return Settings().GetPdfEngineOption() == 1 ? 1 : 0; },
+                                      [](int place) { return Settings().SetPdfEngineOption(place); }};
+constexpr ChoiceSetting kScaling = {"Raster Scaling", [] { return Settings().GetRasterScalingOption() == 1 ? 1 : 0; },
+                                    [](int place) { return Settings().SetRasterScalingOption(place); }};
+
+void Show(QCheckBox& box, bool on) { box.setChecked(on); }
+void Show(QLineEdit& edit, const std::string& text) {
+    edit.setText(QString::fromStdString(text));
+    edit.setCursorPosition(0);
+}
+void Show(QButtonGroup& choice, int place) { choice.button(place)->setChecked(true); }
+void Show(QComboBox& list, int place) { list.setCurrentIndex(place); }
+bool Entered(const QCheckBox& box) { return box.isChecked(); }
+std::string Entered(const QLineEdit& edit) { return edit.text().toStdString(); }
+int Entered(const QButtonGroup& choice) { return choice.checkedId(); }
+int Entered(const QComboBox& list) { return list.currentIndex(); }
+
+bool MayReplace(const std::string& label) {
+    return AskOperator(kBoxYesNo | kBoxWarning | kBoxDefault2,
+                       "\"" + label + "\" was changed by another program meanwhile.\nDo you want to replace it?") ==
+           kAnswerYes;
+}
+
+template <class Controls>
+void ShowAll(Controls& controls) {
+    for (auto& bound : controls) Show(*bound.control, bound.shown = bound.setting->get());
+}
+
+/// What the operator left as it was is written as it is stored now, so that every value exists afterwards and a
+/// colleague's change stays.
+template <class Controls>
+bool StoreAll(Controls& controls) {
+    bool done = true;
+    for (auto& bound : controls) {
+        const auto stored = bound.setting->get();
+        auto value = Entered(*bound.control);
+        if (value == bound.shown || (stored != bound.shown && stored != value && !MayReplace(bound.setting->label)))
+            value = stored;
+        done &= bound.setting->set(value);
+        if (value != Entered(*bound.control)) Show(*bound.control, value);
+        bound.shown = value;
+    }
+    return done;
+}
+
 std::string FilledText(int formatId, int textId) {
     return ResText(formatId).replace("%s", ResText(textId)).toStdString();
 }
@@ -163,22 +234,6 @@ QBoxLayout* AddGroup(QLayout* page, const QString& title, QBoxLayout::Direction 
     return new QBoxLayout(direction, group);
 }
 
-/// Radio buttons; the id of each is its place.
-QButtonGroup* AddChoice(QBoxLayout* box, CDVPropertyPage* page, const QStringList& texts, bool marksChanged) {
-    auto* choice = new QButtonGroup(page);
-    for (const QString& text : texts) {
-        auto* button = new QRadioButton(text);
-        choice->addButton(button, static_cast<int>(choice->buttons().size()));
-        box->addWidget(button);
-    }
-    if (box->direction() == QBoxLayout::LeftToRight) {
-        box->setSpacing(20);
-        box->addStretch();
-    }
-    if (marksChanged) QObject::connect(choice, &QButtonGroup::idClicked, page, [page] { MarkSheetChanged(*page); });
-    return choice;
-}
-
 }  // namespace
 
 QCheckBox* SettingsPage::AddFlag(const FlagSetting& setting) {
@@ -196,19 +251,36 @@ QLineEdit* SettingsPage::AddText(const TextSetting& setting) {
     return edit;
 }
 
-void SettingsPage::OnInitDialog() {
-    for (const auto& [box, setting] : m_flags) box->setChecked(setting->get());
-    for (const auto& [edit, setting] : m_texts) {
-        edit->setText(QString::fromStdString(setting->get()));
-        edit->setCursorPosition(0);
+void SettingsPage::AddList(QComboBox* list, const ChoiceSetting& setting) { m_lists.push_back({list, &setting}); }
+
+void SettingsPage::AddChoice(QBoxLayout* box, const ChoiceSetting& setting, const QStringList& texts,
+                             bool marksChanged) {
+    auto* choice = new QButtonGroup(this);
+    for (const QString& text : texts) {
+        auto* button = new QRadioButton(text);
+        choice->addButton(button, static_cast<int>(choice->buttons().size()));
+        box->addWidget(button);
     }
+    if (box->direction() == QBoxLayout::LeftToRight) {
+        box->setSpacing(20);
+        box->addStretch();
+    }
+    if (marksChanged) connect(choice, &QButtonGroup::idClicked, this, [this] { MarkSheetChanged(*this); });
+    m_choices.push_back({choice, &setting});
+}
+
+void SettingsPage::OnInitDialog() {
+    ShowAll(m_flags);
+    ShowAll(m_texts);
+    ShowAll(m_choices);
+    ShowAll(m_lists);
 }
 
 bool SettingsPage::ApplyPage() {
-    bool stored = true;
-    for (const auto& [box, setting] : m_flags) stored &= setting->set(box->isChecked());
-    for (const auto& [edit, setting] : m_texts) stored &= setting->set(edit->text().toStdString());
-    return stored;
+    bool stored = StoreAll(m_flags);
+    stored &= StoreAll(m_texts);
+    stored &= StoreAll(m_choices);
+    return StoreAll(m_lists) && stored;
 }
 
 CGeneralPreferencesDlg::CGeneralPreferencesDlg() : SettingsPage("Application::General") {
@@ -281,13 +353,14 @@ bool CLoggingPreferencesDlg::ApplyPage() {
 
 CDefaultsJobPrefDlg::CDefaultsJobPrefDlg() : SettingsPage("Defaults::Job") {
     auto* all = new QVBoxLayout(this);
-    m_units = AddChoice(AddGroup(all, "Measuring Units (requires application restart)", QBoxLayout::LeftToRight), this,
-                        {"Inches", "mm"}, true);
-    m_dateFormat = new QComboBox;
-    m_dateFormat->addItems({"%m/%d/%y", "%d/%m/%y"});
-    m_dateFormat->setAccessibleName("Date Format");
-    AddGroup(all, "Date Format")->addWidget(m_dateFormat, 0, Qt::AlignLeft);
-    m_media = AddChoice(AddGroup(all, "Media", QBoxLayout::LeftToRight), this, {"Bond", "Vellum", "Film"}, true);
+    AddChoice(AddGroup(all, "Measuring Units (requires application restart)", QBoxLayout::LeftToRight), kUnits,
+              {"Inches", "mm"}, true);
+    auto* dateFormat = new QComboBox;
+    for (const char* format : kDateFormats) dateFormat->addItem(format);
+    dateFormat->setAccessibleName(kDateFormat.label);
+    AddList(dateFormat, kDateFormat);
+    AddGroup(all, kDateFormat.label)->addWidget(dateFormat, 0, Qt::AlignLeft);
+    AddChoice(AddGroup(all, "Media", QBoxLayout::LeftToRight), kMedia, {"Bond", "Vellum", "Film"}, true);
     QLineEdit* const pen = AddText(kDefaultPenFile);
     QPushButton* const browse = BrowseButton(ResText(530));
     auto* form = new QHBoxLayout;
@@ -299,26 +372,6 @@ CDefaultsJobPrefDlg::CDefaultsJobPrefDlg() : SettingsPage("Defaults::Job") {
         if (ChooseFile(pen, kPenSetFilter, LoadResString(530)))
             MarkSheetChanged(*this);
     });
-}
-
-void CDefaultsJobPrefDlg::OnInitDialog() {
-    SettingsPage::OnInitDialog();
-    const Settings settings;
-    m_units->button(settings.GetUnits() == 1 ? 1 : 0)->setChecked(true);
-    const int media = settings.GetDefaultMedia();
-    m_media->button(media == 0 || media == 1 ? media : 2)->setChecked(true);
-    const QString stored = QString::fromStdString(settings.GetDateFormat());
-    // A text that none begins with takes the first; so does an empty one.
-    m_dateFormat->setCurrentIndex(
-        stored.isEmpty() ? 0 : std::max(0, m_dateFormat->findText(stored, Qt::MatchStartsWith)));
-}
-
-bool CDefaultsJobPrefDlg::ApplyPage() {
-    const Settings settings;
-    bool stored = settings.SetDateFormat(m_dateFormat->currentText().toStdString());
-    stored &= settings.SetUnits(m_units->checkedId() == 1 ? 1 : 2);
-    stored &= settings.SetDefaultMedia(m_media->checkedId());
-    return SettingsPage::ApplyPage() && stored;
 }
 
 CDefaultPathsPrefDlg::CDefaultPathsPrefDlg() : SettingsPage("Defaults::Paths") {
@@ -366,9 +419,8 @@ bool CDefaultPathsPrefDlg::ApplyPage() {
 CFileProcessingPreferencesDlg::CFileProcessingPreferencesDlg() : SettingsPage("File Processing...") {
     auto* all = new QVBoxLayout(this);
     auto* postscript = AddGroup(all, "Postscript/PDF Processing");
-    m_engine = AddChoice(postscript, this,
-                         {"Use Built-in PDF Engine", "Use Commandline application(third-party processing application)"},
-                         false);
+    AddChoice(postscript, kPdfEngine,
+              {"Use Built-in PDF Engine", "Use Commandline application(third-party processing application)"}, false);
     QLineEdit* const command = AddText(kPsCommand);
     QPushButton* const browse = BrowseButton(kPsCommand.label);
     browse->setText(">>");
@@ -383,23 +435,9 @@ CFileProcessingPreferencesDlg::CFileProcessingPreferencesDlg() : SettingsPage("F
         "(Note:* this process may result in longer processing times and take considerable amount of memory)");
     note->setWordWrap(true);
     files->addWidget(note);
-    m_scaling =
-        AddChoice(AddGroup(all, "Default Raster Scaling(Reduction) Quality Optimized for ", QBoxLayout::LeftToRight),
-                  this, {"Lines", "Photos && Screens"}, false);
+    AddChoice(AddGroup(all, "Default Raster Scaling(Reduction) Quality Optimized for ", QBoxLayout::LeftToRight),
+              kScaling, {"Lines", "Photos && Screens"}, false);
     AddGroup(all, "Retain color information for DWF, PDF, PLT files when ripping")->addWidget(AddFlag(kRetainColor));
     AddGroup(all, "PDF")->addWidget(AddFlag(kBookmarks));
     all->addStretch();
-}
-
-void CFileProcessingPreferencesDlg::OnInitDialog() {
-    SettingsPage::OnInitDialog();
-    m_engine->button(Settings().GetPdfEngineOption() == 1 ? 1 : 0)->setChecked(true);
-    m_scaling->button(Settings().GetRasterScalingOption() == 1 ? 1 : 0)->setChecked(true);
-}
-
-bool CFileProcessingPreferencesDlg::ApplyPage() {
-    bool stored = SettingsPage::ApplyPage();
-    stored &= Settings().SetRasterScalingOption(m_scaling->checkedId());
-    stored &= Settings().SetPdfEngineOption(m_engine->checkedId());
-    return stored;
 }

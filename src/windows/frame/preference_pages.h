@@ -1,20 +1,22 @@
 #pragma once
 
-#include <array>
+#include <string>
 #include <vector>
 
 #include "windows/controls/property_page.h"
 
+class QBoxLayout;
 class QButtonGroup;
 class QCheckBox;
 class QComboBox;
 class QFormLayout;
 class QGroupBox;
 class QLineEdit;
+struct ChoiceSetting;
 struct FlagSetting;
 struct TextSetting;
 
-/// A page whose boxes and fields mostly stand for one setting each.
+/// A page whose boxes and fields mostly stand for one setting each. Only what the operator changed is stored.
 class SettingsPage : public CDVPropertyPage {
 public:
     using CDVPropertyPage::CDVPropertyPage;
@@ -25,15 +27,21 @@ public:
 protected:
     QCheckBox* AddFlag(const FlagSetting& setting);
     QLineEdit* AddText(const TextSetting& setting);
+    void AddList(QComboBox* list, const ChoiceSetting& setting);
+    /// Radio buttons.
+    void AddChoice(QBoxLayout* box, const ChoiceSetting& setting, const QStringList& texts, bool marksChanged);
 
 private:
-    template <class Control, class Setting>
+    template <class Control, class Setting, class Value>
     struct Bound {
         Control* control;
         const Setting* setting;
+        Value shown{};  // when the page was filled
     };
-    std::vector<Bound<QCheckBox, FlagSetting>> m_flags;
-    std::vector<Bound<QLineEdit, TextSetting>> m_texts;
+    std::vector<Bound<QCheckBox, FlagSetting, bool>> m_flags;
+    std::vector<Bound<QLineEdit, TextSetting, std::string>> m_texts;
+    std::vector<Bound<QButtonGroup, ChoiceSetting, int>> m_choices;
+    std::vector<Bound<QComboBox, ChoiceSetting, int>> m_lists;
 };
 
 class CGeneralPreferencesDlg : public SettingsPage {
@@ -58,12 +66,6 @@ private:
 class CDefaultsJobPrefDlg : public SettingsPage {
 public:
     CDefaultsJobPrefDlg();
-    void OnInitDialog() override;
-    bool ApplyPage() override;
-
-private:
-    QButtonGroup *m_units, *m_media;
-    QComboBox* m_dateFormat;
 };
 
 class CDefaultPathsPrefDlg : public SettingsPage {
@@ -79,9 +81,4 @@ private:
 class CFileProcessingPreferencesDlg : public SettingsPage {
 public:
     CFileProcessingPreferencesDlg();
-    void OnInitDialog() override;
-    bool ApplyPage() override;
-
-private:
-    QButtonGroup *m_engine, *m_scaling;
 };

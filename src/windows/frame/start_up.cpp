@@ -13,6 +13,7 @@
 #include "dispatch/dispatch_info.h"
 #include "platform/files.h"
 #include "platform/identity.h"
+#include "platform/notice.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "queues/queue_library.h"
@@ -84,7 +85,8 @@ void LoadPeople(CUserData& users, CContactsData& contacts) {
     _tagUserInfo user;
     user.UserName = user.LoginId = GetCurrentUserName();
     user.CompanyName = "Default";
-    const bool known = std::ranges::any_of(
-        users.GetUsers(), [&](const auto& other) { return SameNoCase(other->UserName, user.UserName); });
-    if (!known && !user.UserName.empty()) users.AddUser(user);
+    if (user.UserName.empty()) return;
+    const Result<bool> known = users.HasUser(user.UserName);
+    Notice(known);
+    if (known && !known.Value()) users.AddUser(user);
 }

@@ -10,6 +10,7 @@
 #include "core/file_size.h"
 #include "core/strings.h"
 #include "core/text_ids.h"
+#include "core/typed_number.h"
 #include "jobs/file_record.h"
 #include "jobs/file_types.h"
 #include "platform/log_file.h"
@@ -63,9 +64,9 @@ std::string GetLength(const Records& records) {
 template <auto Field>
 Status SetLength(const Records& records, const std::string& text) {
     constexpr float kLongest = 10'000;
-    std::string number = text;
-    std::ranges::replace(number, ',', '.');
-    const float inches = static_cast<float>(ToNumber(number)) / UnitFactor(records);
+    const Result<double> typed = ReadTypedNumber(text, records.metric ? "mm" : "in");
+    if (!typed) return typed.Failure();
+    const float inches = static_cast<float>(typed.Value()) / UnitFactor(records);
     if (!(std::abs(inches) <= kLongest)) return Error{text + " is too long."};
     At(records, Field) = inches;
     return {};

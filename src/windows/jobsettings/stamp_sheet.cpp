@@ -95,7 +95,10 @@ void CStampPropertySheet::OnChanged() {
 }
 
 bool CStampPropertySheet::LoadStamp(const std::string& path) {
+    SharedFile file;
+    file.Remember(path);
     if (!Told(CPersistStampState().Read(path, m_stamp), kLoadFailed)) return false;
+    m_file = file;
     m_path = path;
     m_result = kStampChosen;
     m_saved = true;
@@ -106,6 +109,7 @@ bool CStampPropertySheet::LoadStamp(const std::string& path) {
 }
 
 bool CStampPropertySheet::SaveStamp(const std::string& path) {
+    if (!m_file.MayReplace(path)) return false;
     CPersistStampState file;
     const QSizeF size = m_stampPage->StampSize();
     file.m_fStampWidth = static_cast<float>(size.width());
@@ -113,6 +117,7 @@ bool CStampPropertySheet::SaveStamp(const std::string& path) {
     m_saved = Told(file.Write(path, m_stamp), kSaveFailed);
     m_result = m_saved ? kStampChosen : kNoStamp;
     if (!m_saved) return false;
+    m_file.Remember(path);
     m_path = path;
     m_save->setEnabled(false);
     m_load->setEnabled(true);

@@ -2,6 +2,7 @@
 
 #include <QDialog>
 
+#include "core/shared_file.h"
 #include "drawing/stamps/stamp_state.h"
 
 class CPositionPropertyPage;
@@ -38,6 +39,7 @@ private:
 
     CStampState m_stamp;
     std::string m_path;
+    SharedFile m_file;
     Result m_result = kNoStamp;
     bool m_saved = true;
     QTabWidget* m_tabs;

@@ -194,7 +194,7 @@ void CFileFtpOptionsPage::ConfigureLocations() {
         if (m_locations->count() == 1) m_locations->setCurrentIndex(0);  // made just for this
     } else {
         const auto store = [&](const _tagFTPLocation& location) {
-            if (locations.Update(location, true)) return true;
+            if (locations.Update(location, false, edited.get())) return true;
             AskOperator(kBoxOk | kBoxError, "failed to modify ftp location");
             return false;
         };

@@ -106,6 +106,7 @@ void CPensetPane::SetPenSet(_tagStructPenSet* penSet, const _tagStructPenSet* dr
     m_penSet = penSet;
     m_drawingPens = drawingPens;
     m_path = path;
+    if (const auto [file, isNew] = m_files.try_emplace(path); isNew) file->second.Remember(path);
     ShowPens();
 }
 
@@ -157,6 +158,7 @@ void CPensetPane::SelectPenSet() {
     if (!source) return;
     source->m_penSet = penSet;
     source->m_strPenSetPath = path;
+    m_files[path].Remember(path);
     Viewer()->Document().ApplySettings();
     Viewer()->Document().UpdatePenPane();
     PostMessage(Viewer()->Messages(), {WM_VIEWER_REFRESH, 0, 0, nullptr});
@@ -165,7 +167,8 @@ void CPensetPane::SelectPenSet() {
 void CPensetPane::Save() {
     const int shown = m_shown;
     const std::string path = ChoosePathToSave(m_path, {kTextSaveAs, "Dravik Penset (*.ppn)|*.ppn;||"}, this);
-    if (path.empty() || shown != m_shown || !WritePenSet(path, *m_penSet)) return;
+    if (path.empty() || shown != m_shown || !m_files[path].MayReplace(path) || !WritePenSet(path, *m_penSet)) return;
+    m_files[path].Remember(path);
     if (CImageSource* source = path != m_path ? Source() : nullptr; source && &source->m_penSet == m_penSet) {
         source->m_strPenSetPath = path;
         Viewer()->Document().ApplySettings();

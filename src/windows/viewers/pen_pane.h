@@ -1,7 +1,9 @@
 #pragma once
 
 #include <QWidget>
+#include <map>
 
+#include "core/shared_file.h"
 #include "windows/controls/frame_parts.h"
 
 class CAlignmentViewerView;
@@ -35,6 +37,7 @@ private:
     _tagStructPenSet* m_penSet = nullptr;  // both belong to the viewer, which takes them back in time
     const _tagStructPenSet* m_drawingPens = nullptr;
     std::string m_path;
+    std::map<std::string, SharedFile> m_files;  // as their pens were read
     int m_shown = 0;  // counts what was shown: a dialog may outlast it
     CPensetBar* m_bar;
     QList<QAction*> m_options;

@@ -46,7 +46,10 @@ void CPensetView::SetPath(const std::string& path) {
 
 bool CPensetView::Load(const std::string& path) {
     _tagStructPenSet penSet;
+    SharedFile file;
+    file.Remember(path);
     if (!ReadPenSet(path, penSet)) return false;
+    m_file = file;
     const QModelIndex current = m_grid->currentIndex();
     m_grid->Pens().SetPenSet(penSet);
     m_grid->Pens().SetWidthUnit(penSet.Pen(penSet.penCount - 1).widthUnit);
@@ -62,8 +65,9 @@ bool CPensetView::Save(bool underNewName) {
         AskOperator(kBoxOk | kBoxError, LoadResString(kTextSaveFailed));
         return false;
     }
-    if (!WritePenSet(path, m_grid->Pens().PenSetToSave())) return false;
+    if (!m_file.MayReplace(path) || !WritePenSet(path, m_grid->Pens().PenSetToSave())) return false;
     if (!underNewName || m_path.empty()) {
+        m_file.Remember(path);
         SetPath(path);
         return true;
     }

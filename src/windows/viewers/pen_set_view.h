@@ -2,6 +2,7 @@
 
 #include <QWidget>
 
+#include "core/shared_file.h"
 #include "windows/controls/documents.h"
 
 class CPenSetBaseCtrl;
@@ -35,6 +36,7 @@ private:
 
     IMainFrame& m_frame;
     std::string m_path;
+    SharedFile m_file;
     CPenSetBaseCtrl* m_grid;
     MessageReceiver m_receiver;
 };

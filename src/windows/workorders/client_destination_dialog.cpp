@@ -196,6 +196,10 @@ void CClientDestCreateDlg::ChooseSetupProgram() {
 void CClientDestCreateDlg::OpenExisting() {
     const std::string path = ChooseFile("All Ini files (*.ini;) |*.ini;||", kTextChooseExisting, this);
     if (path.empty()) return;
+    if (const auto bytes = ReadWholeFile(path); !bytes) {
+        AskOperator(kBoxOk | kBoxError, bytes.Failure().text);
+        return;
+    }
     _tagClientDestInfo destination;
     CClientDestManager::LoadDestination(path, destination);
     // From here on the logos are files again, so that they can be saved as such.

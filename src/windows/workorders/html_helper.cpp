@@ -4,6 +4,7 @@
 #include <QJsonArray>
 #include <QJsonDocument>
 
+#include "platform/translation.h"
 #include "windows/workorders/web_page.h"
 
 namespace {
@@ -31,6 +32,10 @@ bool CHtmlHelper::Attach(IWebPage& page) {
     QFile file(":/workorder/dom.js");
     if (!file.open(QIODevice::ReadOnly) || !page.Run(QString::fromUtf8(file.readAll())).toBool()) return false;
     m_page = &page;
+    QVariantMap texts;
+    for (const auto& [english, text] : InstalledTranslation().byText)
+        texts[QString::fromStdString(english)] = QString::fromStdString(text);
+    if (!texts.isEmpty()) Run("dv.translate(" + ToScript(texts) + ")");
     return true;
 }
 

@@ -1,6 +1,7 @@
 #include <QComboBox>
 #include <QLineEdit>
 #include <QPushButton>
+#include <filesystem>
 
 #include "core/settings.h"
 #include "core/window_messages.h"
@@ -127,8 +128,12 @@ TEST_F(AddingTest, AttachmentsComeInPlaceOfTheirPdf) {
 TEST_F(AddingTest, WhatCantBeReadIsToldOnceAndMarked) {
     Put("empty.plt", "");
     Put("letter.xyz", "Dear all");
-    AddFiles(view, {PathOf("empty.plt"), PathOf("letter.xyz"), Put("good.plt")});
+    std::filesystem::create_directory(PathOf("folder"));
+    AddFiles(view, {PathOf("empty.plt"), PathOf("letter.xyz"), Put("good.plt"), PathOf("folder")});
     ASSERT_EQ(person.asked.size(), 1u);
+    std::string ticked;
+    for (const auto& file : model.Files()) ticked += file->record->enabled ? "1" : "0";
+    EXPECT_EQ(ticked, "0010") << "what can't be read would stop the job";
     EXPECT_NE(person.asked[0].find("letter.xyz: this kind of file is not known"), std::string::npos) << person.asked[0];
     const auto tip = [this](int row) { return Tree().model()->index(row, 0).data(Qt::ToolTipRole).toString(); };
     EXPECT_TRUE(tip(1).contains("not known"));

@@ -222,7 +222,7 @@ TEST_F(FilePropertiesTest, EachMenuEntryChangesRecordAndRow) {
 TEST_F(FilePropertiesTest, EnteredValues) {
     Show(File("A.plt"), File("B.plt"));
     model.Select({model.FileAt(0)});
-    std::vector<std::string> zooms{"0", "5000", "33,5", "33.5 %"};
+    std::vector<std::string> zooms{"0", "5000", "3.333,5", "33,5 %"};
     std::function<void(QDialog&)> enter = [&](QDialog& dialog) {
         dialog.findChild<QLineEdit*>()->setText(QString::fromStdString(zooms.front()));
         zooms.erase(zooms.begin());

@@ -82,7 +82,7 @@ TEST_F(RenamingTest, CopiesAndZoomInTheList) {
     EXPECT_EQ(model.Files()[0]->record->copies, 12);
     Edit(kColumnZoom, "150 %");
     EXPECT_EQ(model.Files()[0]->record->zoom, 150);
-    for (const char* wrong : {"6000", "33,5"}) {
+    for (const char* wrong : {"6000", "3.333,5"}) {
         person.asked.clear();
         Edit(kColumnZoom, wrong);
         EXPECT_EQ(person.asked.size(), 1u) << wrong;

@@ -142,8 +142,12 @@ protected:
         return file;
     }
     void AnswerMargin(const char* margin, const char* unit = "in") {
-        WhenShown<CGenInputDlg>([=](CGenInputDlg& dialog) {
+        WhenShown<CGenInputDlg>([=, this](CGenInputDlg& dialog) {
             EXPECT_NE(dialog.findChild<QLabel*>()->text().indexOf(unit), -1);
+            dialog.findChild<QLineEdit*>()->setText("1.250,5");
+            dialog.accept();
+            EXPECT_TRUE(dialog.isVisible());
+            EXPECT_EQ(std::exchange(person.asked, {}).size(), 1u);
             dialog.findChild<QLineEdit*>()->setText(margin);
             dialog.accept();
         });
@@ -204,7 +208,7 @@ TEST_F(SheetLayoutTest, NeighboursShareASheet) {
     cropped->record->cropWidth = cropped->record->cropHeight = 3;
     Show(Plan("A.plt"), std::move(disabled), Plan("B.plt", "24x18", {"stamp.plt"}), Plan("C.plt"), std::move(cropped),
          Plan("D.plt"));
-    AnswerMargin("x");
+    AnswerMargin("0");
     Run(kCmdNestNextFile);
     EXPECT_EQ(Sheets(), "A.plt:36x24[stamp.plt][B.plt] off.plt:36x24 C.plt:36x24 cropped.plt:36x24 D.plt:36x24");
     ASSERT_EQ(person.asked.size(), 2u);

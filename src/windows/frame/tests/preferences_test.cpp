@@ -91,6 +91,30 @@ TEST(Preferences, OddValuesAreStoredAsTheyWereShown) {
     EXPECT_EQ(settings.GetJobPath(), "/jobs");
 }
 
+TEST(Preferences, AColleaguesChangeStaysOrIsAskedFor) {
+    const CSettingsManager settings;
+    settings.SetNotifyEmailServer("");
+    settings.SetSmtpUser("old");
+    settings.SetPrintTransmittals(false);
+    AnsweringOperator person;
+    for (const int answer : {kAnswerNo, kAnswerYes}) {
+        person.answer = answer;
+        auto sheet = CPreferencesManager::MakeSheet(nullptr);
+        BringUp(*sheet);
+        settings.SetNotifyEmailServer("mail.example.com");
+        settings.SetSmtpUser("theirs" + std::to_string(answer));
+        for (auto* edit : sheet->findChildren<QLineEdit*>())
+            if (edit->text().startsWith("old") || edit->text().startsWith("theirs")) edit->setText("mine");
+        for (auto* box : sheet->findChildren<QAbstractButton*>())
+            if (box->text().contains("Transmittal")) box->setChecked(true);
+        Confirm(*sheet);
+        EXPECT_EQ(settings.GetNotifyEmailServer(), "mail.example.com");
+        EXPECT_TRUE(settings.GetPrintTransmittals());
+        EXPECT_EQ(settings.GetSmtpUser(), answer == kAnswerYes ? "mine" : "theirs" + std::to_string(answer));
+    }
+    EXPECT_EQ(person.asked.size(), 2u);
+}
+
 TEST(Preferences, TheDebugFolderOfOnePageIsNotLostToTheOther) {
     const CSettingsManager settings;
     settings.SetEnableDebugMode(true);

@@ -21,6 +21,28 @@ window.dv = (function () {
     return option ? [index, option.value, option.textContent] : null;  // "text" would lose blanks
   }
   return {
+    // Labels, buttons and tips by their English texts, also those that come later. What is typed or chosen stays.
+    translate: function (texts) {
+      function Say(text, set) {
+        var plain = text.trim();
+        if (Object.prototype.hasOwnProperty.call(texts, plain) && texts[plain] != plain)
+          set(text.replace(plain, function () { return texts[plain]; }));
+      }
+      function Visit(node) {
+        if (node.nodeType == 3) return Say(node.data, function (text) { node.data = text; });
+        if (node.nodeType != 1 || /^(SCRIPT|STYLE|OPTION|TEXTAREA)$/.test(node.tagName)) return;
+        if (node.title) Say(node.title, function (text) { node.title = text; });
+        if (node.tagName == 'INPUT' && node.type == 'button') Say(node.value, function (text) { node.value = text; });
+        Array.prototype.forEach.call(node.childNodes, Visit);
+      }
+      Visit(document.body);
+      new MutationObserver(function (changes) {
+        changes.forEach(function (change) {
+          if (change.type == 'characterData') Visit(change.target);
+          else Array.prototype.forEach.call(change.addedNodes, Visit);
+        });
+      }).observe(document.body, { childList: true, characterData: true, subtree: true });
+    },
     getText: function (n, area) { return With(n, area ? Is('TEXTAREA') : isText, function (e) { return e.value; }); },
     setText: function (n, area, text) { return With(n, area ? Is('TEXTAREA') : isText, function (e) { e.value = text; }); },
     getChecked: function (n) { return With(n, isBox, function (e) { return e.checked; }); },
