@@ -79,7 +79,8 @@ int main(int argc, char** argv) {
     while (document && !ddjvu_document_decoding_done(document)) TakeMessages(context, true, error);
     TakeMessages(context, false, error);
     if (!document || ddjvu_document_decoding_error(document)) return Refuse(error);
-    DjVuAnswer answer{.pages = static_cast<uint32_t>(std::max(0, ddjvu_document_get_pagenum(document)))};
+    DjVuAnswer answer{};
+    answer.pages = static_cast<uint32_t>(std::max(0, ddjvu_document_get_pagenum(document)));
     if (answer.pages == 0) return Refuse("it has no page");
     if (argc == 2) return Write(&answer, sizeof answer) && std::fflush(stdout) == 0 ? 0 : 1;
 
