@@ -1,7 +1,7 @@
 # What a site gets: "programs" builds it, "cmake --install" puts it into a tree that any login can use. The programs find
 # their libraries, modules and files from the place where they lie.
 set(programs dravik orderfetch_program menuhook_program meterlink_program metercounts kiptransfer pdfpages sheetcells
-  settings_tool fileinfo queuewatch ripfile viewfile)
+  djvupages settings_tool fileinfo queuewatch ripfile viewfile)
 set(libraries platform tableconnect devices_rcl devices_plottercomm devices_printerxml windows_orderbridge
   devices_stocklist render_modules_hpdrlgl render_modules_rasterband webform)
 
