@@ -8,6 +8,7 @@
 #include <cstring>
 
 #include "jobs/file_record.h"
+#include "jobs/file_types.h"
 #include "jobs/job_paths.h"
 #include "jobs/listed_files.h"
 #include "platform/descriptor.h"
@@ -22,8 +23,6 @@ namespace {
 
 constexpr int kLockWait = 5000;
 constexpr uint64_t kMaxIniSize = 1 << 20;
-const std::string kDrawings =
-    "*.tif;*.tiff;*.plt;*.cal;*.pdf;*.dwg;*.zip;*.psf;*.000;*.dwf;*.ps;*.hp;*.dgn;*.hp2;*.001;*.prn;*.pln";
 
 std::unique_ptr<CJobFileDef> MakeFile(const std::string& path) {
     auto file = std::make_unique<CJobFileDef>();
@@ -52,7 +51,7 @@ bool ReadIniJob(const std::string& path, JobFileList& files, _tagJobSettings& se
     const auto bytes = ReadWholeFile(path, kMaxIniSize);
     if (!bytes) return false;
     std::vector<std::string> drawings;
-    FindFiles(FolderOfFile(path), "*.*", kFileArchive | kFileNormal, drawings, nullptr, &kDrawings);
+    FindFiles(FolderOfFile(path), "*.*", kFileArchive | kFileNormal, drawings, nullptr, &kDrawingPatterns);
     if (drawings.empty()) return false;
 
     const IniText ini = IniText::Parse(bytes.Value());

@@ -1,6 +1,7 @@
 #include "windows/controls/house_style.h"
 
 #include <QApplication>
+#include <QDialogButtonBox>
 #include <QFileDialog>
 #include <QFontDatabase>
 #include <QHeaderView>
@@ -26,6 +27,13 @@ void ShowWholeDetails(QFileDialog& dialog) {
     if (auto* places = dialog.findChild<QSplitter*>("splitter")) places->setSizes({130, 670});
 }
 
+/// OK and Cancel have Enter and Escape. Some desktops give them letters, which the controls beside them have already.
+void TakeLetterAway(QPushButton& button) {
+    const auto* box = qobject_cast<QDialogButtonBox*>(button.parentWidget());
+    if (box && (&button == box->button(QDialogButtonBox::Ok) || &button == box->button(QDialogButtonBox::Cancel)))
+        button.setText(button.text().remove('&'));
+}
+
 /// Dense where lists and forms are read, with small icons and short menus.
 class HouseStyle : public QProxyStyle {
 public:
@@ -34,7 +42,10 @@ public:
     using QProxyStyle::polish;
     void polish(QWidget* widget) override {
         QProxyStyle::polish(widget);
-        if (qobject_cast<QPushButton*>(widget)) widget->installEventFilter(this);
+        if (auto* button = qobject_cast<QPushButton*>(widget)) {
+            widget->installEventFilter(this);
+            TakeLetterAway(*button);
+        }
         // Its lists are made later.
         if (auto* dialog = qobject_cast<QFileDialog*>(widget))
             QMetaObject::invokeMethod(dialog, [dialog] { ShowWholeDetails(*dialog); }, Qt::QueuedConnection);
@@ -155,7 +166,7 @@ void ApplyHouseStyle(QApplication& application) {
             font.setFamily(family);
             break;
         }
-    font.setPointSizeF(9.5);
+    font.setPointSizeF(std::max(font.pointSizeF(), 9.5));  // larger where the desktop's is
     application.setFont(font);
     QToolTip::setFont(font);
     application.setStyleSheet(kSheet);

@@ -74,11 +74,9 @@ private:
     void ShowTitles();
     void Tell(const std::string& text);
 
-    DevicePtr FindPrinter(const CQueueInfo& queue) const;
     bool Monitor(const CQueueInfo& queue, const DevicePtr& device, bool force);
     void WatchQueueFolder(bool force);
     void RemoveOldBackups() const;
-    void ShowLastChecked();
     SendingEvents MakeEvents();
 
     // Jobs: queue_processing.cpp

@@ -19,7 +19,9 @@ constexpr struct {
     int text, status;
 } kStatusCommands[] = {{408, kJobPending}, {409, kJobHold}, {410, kJobPrinted}, {411, kJobError}};
 
-bool Asked(int text) { return AskOperator(kBoxYesNo | kBoxQuestion, LoadResString(text)) == kAnswerYes; }
+bool Asked(int text, unsigned style = 0) {
+    return AskOperator(kBoxYesNo | kBoxQuestion | style, LoadResString(text)) == kAnswerYes;
+}
 
 }  // namespace
 
@@ -71,7 +73,7 @@ void CPrintMonitorView::OnSubmitJob(const std::string& path) {
 void CPrintMonitorView::OnDeleteQueueJob(const std::string& path) {
     const QPointer<CPrintMonitorView> self(this);
     const auto watch = m_watch;
-    if (!Asked(kTextAskDelete) || !self || !watch || m_watch != watch) return;
+    if (!Asked(kTextAskDelete, kBoxDefault2) || !self || !watch || m_watch != watch) return;
     if (watch->sending->IsSending(path)) return Tell(path + ": this job is being sent. Cancel it first.");
     if (!RemoveJobFiles(path, QueueFolder(watch->queue))) return Tell(path + ": the job could not be deleted.");
     if (const int row = m_queueJobs->FindRow(path); row >= 0) m_queueJobs->DeleteRow(row);
