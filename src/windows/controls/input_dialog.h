@@ -34,7 +34,6 @@ public:
     QString GetValue() const;
     /// -1: none.
     int ChosenIndex() const;
-    QVariant ChosenData() const;
 
     void accept() override;
 

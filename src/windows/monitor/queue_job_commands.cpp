@@ -22,8 +22,8 @@ constexpr struct {
 } kStatusCommands[] = {{408, kJobPending}, {409, kJobHold}, {410, kJobPrinted}, {411, kJobError}};
 
 /// Jobs of one name differ by their place.
-bool Asked(int text, const std::string& path) {
-    return AskOperator(kBoxYesNo | kBoxQuestion, LoadResString(text) + "\n\n" + path) == kAnswerYes;
+bool Asked(int text, const std::string& path, unsigned style = 0) {
+    return AskOperator(kBoxYesNo | kBoxQuestion | style, LoadResString(text) + "\n\n" + path) == kAnswerYes;
 }
 
 bool IsWorkOrder(const std::string& path) { return SameNoCase(GetFilePart(path, FilePart::Extension), "dwo"); }
@@ -68,7 +68,7 @@ void CPrintMonitorView::OnSubmitJob(const std::string& path) {
 void CPrintMonitorView::OnDeleteQueueJob(const std::string& path) {
     const QPointer<CPrintMonitorView> self(this);
     const auto watch = m_watch;
-    if (!Asked(kTextAskDelete, path) || !self || !watch || m_watch != watch) return;
+    if (!Asked(kTextAskDelete, path, kBoxDefault2) || !self || !watch || m_watch != watch) return;
     if (const Status removed = watch->work->Remove(path); !removed) Tell(removed.Failure().text);
 }
 
