@@ -3,6 +3,7 @@
 #include "platform/files.h"
 #include "platform/log_file.h"
 #include "platform/module.h"
+#include "platform/notice.h"
 #include "platform/paths.h"
 
 CDVSTClientInterface::CDVSTClientInterface(std::string path, std::string applicationName, std::string version,
@@ -112,7 +113,8 @@ bool CControllerManager::LoadClients() {
             const std::lock_guard lock(m_mutex);
             m_clients[path] = std::move(client);
         } else {
-            TraceLog("failed to register tracking client \"%s\", Error: %s", path.c_str(), client->LastError().c_str());
+            Notice("The accounting plug-in " + path +
+                   " can't be used: " + (client->LastError().empty() ? "it lacks a hook." : client->LastError()));
         }
     }
     return true;
@@ -126,7 +128,7 @@ std::map<std::string, std::shared_ptr<CDVSTClientInterface>> CControllerManager:
 bool CControllerManager::NotifyPrintJob(const std::string& text) {
     for (const auto& [path, client] : Clients()) {
         TraceLog("dispatching to tracking client %s", path.c_str());
-        TraceLog("Result: %s", client->PrintJob(text) ? "SUCCESS" : "FAILED");
+        if (!client->PrintJob(text)) Notice(path + ": a job was not passed on to the accounting.");
     }
     return true;
 }

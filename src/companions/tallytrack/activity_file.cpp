@@ -2,6 +2,7 @@
 
 #include "platform/files.h"
 #include "platform/log_file.h"
+#include "platform/notice.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 
@@ -18,7 +19,7 @@ CActivityFile::CActivityFile(const std::string& folder, CLogFile& log)
 
 int CActivityFile::Fail(const std::string& reason) const {
     m_log.Trace("--F: %s", reason.c_str());
-    TraceLog("Unsent accounting activities: %s", reason.c_str());  // the other log may lie on the same full disk
+    Notice("Unsent accounting activities: " + reason);
     return 0;
 }
 

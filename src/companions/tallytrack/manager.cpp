@@ -25,6 +25,7 @@ constexpr std::pair<const char*, std::string TelloxSettings::*> kKeys[] = {
     {"PopupOption", &TelloxSettings::popup},
 };
 
+constexpr int kBoxMilliseconds = 60000;
 constexpr int kTurnWait = 60000;  // milliseconds; as long as one exchange may take
 
 /// Drops the activities that are, or aren't, among the ids.
@@ -92,6 +93,21 @@ void CTelloxSTManager::OnPrintJob(const std::string& record) {
     if (!DispacthActivityToServer(std::move(list), archived)) return;
     m_log.Trace("--I: no failed activities processing pending activities");
     ProcessPendingActivity();
+}
+
+void CTelloxSTManager::OnClose() {
+    const auto take = [this] {
+        const std::lock_guard lock(m_mutex);
+        return std::exchange(m_unarchived, {});
+    };
+    _tagActivityList list = take();
+    if (list.empty() || DispacthActivityToServer(std::move(list), false)) return;
+    if (const size_t lost = take().size(); lost > 0)
+        TimedMessageBox(kBoxOk | kBoxError,
+                        Format("%zu accounting activities of printed jobs could neither be sent nor stored in\n%s.\n"
+                               "They have to be entered by hand: see tallytrack.log.",
+                               lost, m_archive.Path().c_str()),
+                        "Accounting", kBoxMilliseconds);
 }
 
 std::set<std::string> CTelloxSTManager::Send(const _tagActivityList& list) {

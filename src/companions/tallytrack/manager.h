@@ -22,6 +22,8 @@ public:
 
     /// The tracking record of a job that was sent. Waits for the service.
     void OnPrintJob(const std::string& record);
+    /// The last chance of what is only in memory; the operator hears what is lost.
+    void OnClose();
 
 private:
     void LoadSettings();

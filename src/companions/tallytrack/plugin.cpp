@@ -57,6 +57,7 @@ HOOK void DV_OnCloseApplication() {
         manager.swap(Instance().manager);
     }
     const std::lock_guard ended(Instance().jobs);
+    if (manager) manager->OnClose();
 }
 
 HOOK int32_t DV_OnChangeOptions(void* parent) {

@@ -120,6 +120,13 @@ TEST_F(Sending, NothingIsLostWithADamagedOrMissingArchive) {
     std::filesystem::rename(away, folder);
     manager.OnPrintJob(kRecord);
     EXPECT_THAT(Archived(), SizeIs(6));
+
+    // Or for the last job of the program.
+    std::filesystem::rename(folder, away);
+    manager.OnPrintJob(kRecord);
+    std::filesystem::rename(away, folder);
+    manager.OnClose();
+    EXPECT_THAT(Archived(), SizeIs(8));
 }
 
 TEST_F(Sending, ThePlugInFinishesItsJobsBeforeItCloses) {
