@@ -49,10 +49,10 @@ struct CDeviceInfo {
     int16_t Trays = 1;
     int16_t JobSubmitHeaders = 1;
     int32_t MaxResolution = 400;  // dots per inch
-    bool IsProgrammedScanner = false;  // driven by a scanner plug-in
+    bool IsProgrammedScanner = false;  // the column holds "Front to Back printing"
     std::string ProgrammedScannerLocation;
     std::string UserName;
-    std::string Pasword;  // clear in the table, which other programs read; never log or show it
+    std::string Pasword;  // sealed in the table; never log or show it
     std::string Domain;
     std::string SupportedPrintFormats;
     bool PassThruSubmit = false;  // files go unchanged

@@ -6,7 +6,7 @@
 
 CCADGDropletDeviceInterface::CCADGDropletDeviceInterface(const std::string& address, const std::string& deviceName,
                                                          const std::string& model, int port)
-    : m_utility(ExecutableFolder() + "CADGUtil.exe"), m_isAgc(model.find("AGC") != std::string::npos) {
+    : m_utility(ExecutableFolder() + "CADGUtil"), m_isAgc(model.find("AGC") != std::string::npos) {
     SetAddress(address, port);
     SetDeviceName(deviceName);
 }

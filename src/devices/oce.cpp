@@ -175,9 +175,10 @@ CRCLInterface::~CRCLInterface() { Disconnect(); }
 int CRCLInterface::SetLastResult(int result) {
     const std::lock_guard lock(m_mutex);
     m_lastErrorCode = result;
-    m_lastErrorText = result == kRclDone          ? "Command Successfull"
-                      : result == kRclUnreachable ? "The controller cannot be reached."
-                                                  : Format("Error returned from controller : (-%d)", result);
+    m_lastErrorText = result == kRclDone ? "Command Successfull"
+                      : result == kRclUnreachable
+                          ? "Watching this controller is not available. Jobs are printed all the same."
+                          : Format("Error returned from controller : (-%d)", result);
     return result;
 }
 

@@ -73,7 +73,7 @@ int CKIPInterface::IsConnected() {
     const std::string address = CopyOf(m_address);
     if (address.empty()) return 0;
     if (m_direct || VerifyROZPrinter(address.c_str()) == 1) return 1;
-    Put(m_lastErrorText, "The printer cannot be reached.");
+    Put(m_lastErrorText, "Talking to ROZ printers is not available.");
     return 0;
 }
 

@@ -9,7 +9,7 @@
 /// loaded from beside it.
 class Unilib {
 public:
-    static constexpr char kLibrary[] = "Unilib.dll";
+    static constexpr char kLibrary[] = "Unilib.so";
 
     static Result<std::unique_ptr<Unilib>> Connect(const std::string& library, const std::string& address);
     ~Unilib();

@@ -32,7 +32,7 @@ TEST(Families, CanonMediaAreTheSameEachTime) {
 
 /// The vendor's utility is played by a script that wants exactly these arguments.
 TEST(Families, DropletPrintersAreAskedByTheirUtility) {
-    const std::string utility = ExecutableFolder() + "CADGUtil.exe";
+    const std::string utility = ExecutableFolder() + "CADGUtil";
     struct Case { const char *model, *word; int exitCode, state; };
     for (const Case& c : {Case{"CADG AGC 36", "agc", 1, kReady},
                           {"CADG agc", "byhx", 3, kReady},

@@ -95,7 +95,7 @@ TEST_F(PageWide, EachDeviceAsksItsOwnPrinter) {
     EXPECT_TRUE(gone.GetMediaList().empty());
     CHPPageWideDeviceInterface without(folder, "without");
     EXPECT_EQ(without.IsConnected(), 0);
-    EXPECT_EQ(without.GetLastErrorText(), "HP's status library is not available. Unilib.dll: the module is missing.");
+    EXPECT_EQ(without.GetLastErrorText(), "HP's status library is not available. Unilib.so: the module is missing.");
 }
 
 TEST(UnilibTransport, CarriesWhatTheLibrarySays) {

@@ -83,5 +83,5 @@ TEST(Oce, AFailedLoginLeavesNoConnection) {
     EXPECT_EQ(device.GetLastErrorText(), "Error returned from controller : (-35)");
     EXPECT_EQ(controller.connections, 0);
     EXPECT_EQ(away.Connect(), 0);
-    EXPECT_EQ(away.GetLastErrorText(), "The controller cannot be reached.");
+    EXPECT_EQ(away.GetLastErrorText(), "Watching this controller is not available. Jobs are printed all the same.");
 }

@@ -67,7 +67,7 @@ TEST(Roz, APrinterIsShownThroughEitherSource) {
 TEST(Roz, APrinterThatIsAwayIsTold) {
     CKIPInterface device("127.0.0.1", "device", 0, false);
     EXPECT_FALSE(device.IsConnected());
-    EXPECT_EQ(device.GetLastErrorText(), "The printer cannot be reached.");
+    EXPECT_EQ(device.GetLastErrorText(), "Talking to ROZ printers is not available.");
     EXPECT_EQ(device.GetReadyState(), kStateUnknown);
     EXPECT_EQ(device.RefreshMediaInfo(), 0);
     EXPECT_TRUE(device.GetMediaList().empty() && device.GetJobList()->empty());
