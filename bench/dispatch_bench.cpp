@@ -61,9 +61,9 @@ static void PdfPagesToFile(benchmark::State& state) {
         files.push_back(CreateJobFileDef("1.0"));
         InitJobFileFromPath(source, *files.back());
         CDispatchInfo item(kDispatchToFile, nullptr, {}, files);
-        item.outputFolder = folder.path().toStdString();
-        item.outputType = kFilePdf;
-        item.combine = true;
+        item.target.outputFolder = folder.path().toStdString();
+        item.target.fileType = kFilePdf;
+        item.target.multipage = true;
         if (const Status done = PrintToFile(item); !done) state.SkipWithError(done.Failure().text.c_str());
     }
     const std::string status = ReadWholeFile("/proc/self/status").Value();

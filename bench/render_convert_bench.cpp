@@ -19,8 +19,8 @@ void Convert(benchmark::State& state, const std::string& path) {
     InitJobFileFromPath(path, *file);
     const std::string output = JoinPath({PrivateTempFolder(), "bench.tif"});
     for (auto _ : state) {
-        CRasterConvertor converter;
-        converter.m_bFitPageToContent = true;
+        CRasterConvertor converter(ConversionOptions::Alone());
+        converter.options.fitPageToContent = true;
         if (converter.RipToMonoRaster(path, output, *file, CRasterConvertor::kTiffFile) != 0)
             state.SkipWithError(converter.m_strError.c_str());
     }
@@ -75,9 +75,8 @@ void ColourTiff(benchmark::State& state, int width, int height, int parts) {
                 state.SkipWithError("Ghostscript failed.");
             continue;
         }
-        CRasterConvertor converter;
-        converter.SetResolution(300, 300);
-        converter.m_bFitPageToContent = true;
+        CRasterConvertor converter(ConversionOptions::Alone(300));
+        converter.options.fitPageToContent = true;
         const auto writer = CreateColorSheetWriter(ColorFormat::TiffRgb, {});
         if (converter.RipToColorRaster(path, output, *file, 24, *writer) != 0)
             state.SkipWithError(converter.m_strError.c_str());
@@ -102,7 +101,7 @@ void SitePlanToVectors(benchmark::State& state) {
     const auto file = CreateJobFileDef("1.0");
     InitJobFileFromPath(path, *file);
     for (auto _ : state) {
-        CRasterConvertor converter;
+        CRasterConvertor converter(ConversionOptions::Alone());
         if (converter.ConvertToVectorFormat(path, JoinPath({PrivateTempFolder(), "bench.x"}), *file,
                                             static_cast<int>(state.range(0))) != 0)
             state.SkipWithError(converter.m_strError.c_str());

@@ -56,8 +56,7 @@ std::string MakeScan(int dpi = 600) {
     auto file = CreateJobFileDef("1.0");
     InitJobFileFromPath(plot, *file);
     WriteField(file->record->paperSize, "48x36");
-    CRasterConvertor converter;
-    converter.SetResolution(dpi, dpi);
+    CRasterConvertor converter(ConversionOptions::Alone(dpi));
     const int made = converter.RipToMonoRaster(plot, JoinPath({PrivateTempFolder(), "scan.tif"}), *file,
                                                CRasterConvertor::kTiffFile);
     std::remove(plot.c_str());

@@ -125,10 +125,9 @@ int main(int argc, char** argv) {
     const std::string folder = GetFilePart(MakeAbsolutePath("", order.output), FilePart::Folder);
     const auto place = MakeTempFolder(folder, ".~rip");
     if (!place) return Fail("Writing " + order.output + ": its folder is missing or can't be written.");
-    CRasterConvertor converter;
-    converter.SetResolution(order.dpi, order.dpi);
-    converter.m_nOutputType = order.format->outputType;
-    converter.m_bFitPageToContent = true;
+    CRasterConvertor converter(ConversionOptions::Alone(order.dpi));
+    converter.options.outputType = order.format->outputType;
+    converter.options.fitPageToContent = true;
     std::string failure;
     const std::string sheet = JoinPath({place.Value(), "sheet"});
     Notices notices;

@@ -57,7 +57,8 @@ std::string CRegistryManager::GetString(int settingId) const {
 
 int CRegistryManager::GetInt(int settingId) const {
     CRegistryKey key;
-    return OpenKey(key, m_root, false) ? key.ReadInt(GetSettingName(settingId), 0) : 0;
+    const int missing = settingId == kSettingEnableJobLogging;  // sites rely on the log
+    return OpenKey(key, m_root, false) ? key.ReadInt(GetSettingName(settingId), missing) : missing;
 }
 
 bool CRegistryManager::SetString(int settingId, const std::string& text, bool createKey) const {

@@ -23,12 +23,12 @@ ColorFormat FormatOf(const ColorOutput& output, int outputType) {
 Status WriteColorSheet(CRasterConvertor& convertor, const std::string& path, const std::string& outputPath,
                        const CJobFileDef& file, const ColorOutput& output,
                        std::unique_ptr<ColorSheetWriter>& deviceJob) {
-    const ColorFormat format = FormatOf(output, convertor.m_nOutputType);
+    const ColorFormat format = FormatOf(output, convertor.options.outputType);
     std::unique_ptr<ColorSheetWriter> own;
     std::unique_ptr<ColorSheetWriter>& writer =
         format == ColorFormat::CanonCpca || format == ColorFormat::DesignJet ? deviceJob : own;
     if (!writer) {
-        const _tagJobSettings* const settings = convertor.m_pJobSettings;
+        const _tagJobSettings* const settings = convertor.options.job;
         ColorJob job;
         if (settings) job = {.name = ReadField(settings->jobName), .roll = settings->roll};
         writer = CreateColorSheetWriter(format, job);

@@ -59,13 +59,13 @@ void CDispatchInfo::ReportStatus(const std::string& text) const {
 
 Result<std::string> CDispatchInfo::WorkFolder() {
     if (m_workFolder.empty()) {
-        auto made = MakeTempFolder(temporaryFolder.empty() ? PrivateTempFolder() : temporaryFolder, "dispatch");
+        const std::string& place = debugMode && !debugFolder.empty() ? debugFolder : temporaryFolder;
+        if (debugMode && !MakeFolder(place)) return Error{place + ": the folder for debugging can't be made."};
+        auto made = MakeTempFolder(place.empty() ? PrivateTempFolder() : place, "dispatch");
         if (!made) return made.Failure();
         m_workFolder = made.Value();
     }
     return m_workFolder;
 }
 
-bool CDispatchInfo::KeepsTemporaryFiles() const {
-    return debugMode || retainTemporaryFiles || settings.processingEngine == kJobPageWideEngine;
-}
+bool CDispatchInfo::KeepsTemporaryFiles() const { return debugMode || retainTemporaryFiles; }

@@ -8,6 +8,7 @@
 #include "core/dispatch_status.h"
 #include "platform/notice.h"
 #include "platform/result.h"
+#include "queues/queue_options.h"
 #include "records/job_tree.h"
 
 struct CDeviceInfo;
@@ -37,23 +38,6 @@ struct DispatchJobDone {
 struct OpenSets {
     int count = 0;
     bool success = true, away = true;
-};
-
-/// A printer driver's paper and tray as queue files hold them; valid 0: none chosen. Tenths of a millimetre.
-struct DriverPaper {
-    int16_t valid = 0, id = 0;
-    int32_t width = 0, length = 0;
-    char name[64] = {};
-};
-struct DriverTray {
-    int16_t valid = 0, id = 0;
-    char name[24] = {};
-};
-static_assert(sizeof(DriverPaper) == 76 && sizeof(DriverTray) == 28);
-
-struct FtpTarget {
-    std::string address, user, password, folder;
-    bool passive = false;
 };
 
 /// One job on its way out. It owns copies of everything, so nobody else's job changes while it is sent. Made and filled
@@ -88,10 +72,10 @@ public:
     bool IsAway() const;
     /// The next step, for the status window. Waits until the window has it.
     void ReportStatus(const std::string& text) const;
-    /// A new private folder below temporaryFolder, made on the first call. All that is prepared for sending goes there
-    /// and nothing else: it is emptied when the item has been sent.
+    /// A new private folder, made on the first call below temporaryFolder, or below debugFolder in debug mode. All that
+    /// is prepared for sending goes there and nothing else: it is emptied when the item has been sent.
     Result<std::string> WorkFolder();
-    /// What was prepared stays: debug mode, RetainTempFiles, or a job of the PageWide engine.
+    /// What was prepared stays: debug mode or RetainTempFiles.
     bool KeepsTemporaryFiles() const;
 
     DispatchKind kind;
@@ -103,6 +87,9 @@ public:
     _tagJobAppInfo appInfo;
     std::vector<std::unique_ptr<CDeviceInfo>> devices;  // the copies are shared out among them; empty: all for `device`
 
+    /// Where it goes and how it is delivered there, whole. What the tickets tell is in the settings.
+    QueueOptions target;
+
     DispatchStatus status;
     WindowHandle owner;   // the submitting view
     std::string jobPath;  // the owner is told with it when the item has ended; empty: it is not
@@ -110,40 +97,15 @@ public:
     std::stop_token stop; // set by the dispatcher thread
     bool unattended = false;  // nobody is asked: the default buttons answer
 
-    unsigned options = 0;         // DispatchOption
+    unsigned options = kDispatchEnableJobLogging;  // DispatchOption
     bool debugMode = false, retainTemporaryFiles = false;
     std::string debugFolder, temporaryFolder;
 
-    int resolution = 400;         // dots per inch, without a device; -1: that of the source
-    bool directSend = false;      // the files go out as they are
-    bool passThrough = false;     // the controller prepares them
-    bool noPreparation = false;   // the controller applies zoom and rotation
-    bool colorRender = false;
-    bool grayOutput = false;
     int pdfEngine = 0;            // 1: PDF and PostScript files are split into pages first
-    std::string printQuality;
-    float mediaWidth = -1;
-    int mediaUnit = 2;            // 1 millimetres, 2 inches
-    DriverPaper driverPaper;
-    DriverTray driverTray;
-
-    std::string destination;      // queue file (queue), folder (archive)
-    std::string kestrinFolder, kestrinJobNumber;
-    int kestrinType = 1;          // 0 version 4.21, 1 version 4.25, 3 "PLP Mode-3"
-    FtpTarget ftp;
-
-    std::string outputFolder;     // print to file
-    std::string namePattern;      // empty: named after the sources
-    std::string sourceRoot;       // folders below it are made again below the output folder
-    std::string fileMask;
-    int outputType = 10;          // file type code
-    bool combine = false;         // one file for all
-    bool writeJobFile = false;    // a job ticket beside the output
-    bool dropletOutput = false;
+    bool colorRender = false;     // drawings are drawn in greys, then become dots
     bool retainColorVectors = false;
     bool pdfBookmarks = false;
     std::string bookmarkTitle;
-    bool leaveHighResolution = false;  // "Do not copy Hi-Res files"
 
     // While files are sent one by one as they are ready (droplet printers).
     int currentFile = 0, fileCount = 0;

@@ -7,6 +7,7 @@
 #include "platform/log_file.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "queues/queue_job_files.h"
 #include "records/job_values.h"
 
 namespace {
@@ -32,11 +33,6 @@ std::string OneLine(std::string text) {
 }
 
 std::string First(std::string text, std::string other) { return text.empty() ? std::move(other) : std::move(text); }
-
-std::string DateFormat() {
-    const CLogFile* log = ApplicationLog();
-    return (log ? log->GetDateFormat() : "%m/%d/%y") + " %I:%M %p";
-}
 
 std::string RowText(const CDispatchInfo& item, const Row& row, const std::string& now, bool success) {
     const _tagJobSettings& job = item.settings;
@@ -81,11 +77,11 @@ Row FileRow(const _tagJobFileInfo& record) {
 
 bool IsCounted(const _tagJobFileInfo& record) { return record.enabled && record.fileType != kFileOffice; }
 
-bool WriteDispatchLog(const CDispatchInfo& item, bool success) {
-    if (item.files.empty()) return false;
+Status WriteDispatchLog(const CDispatchInfo& item, bool success) {
+    if (item.files.empty() || !(item.options & kDispatchEnableJobLogging)) return {};
     const bool byFile = (item.options & kDispatchLogFileLevel) != 0;
     const std::tm time = LocalTimeNow();
-    const std::string now = FormatTime(time, DateFormat());
+    const std::string now = FormatTime(time, DateTimeFormat());
 
     std::string rows;
     Row job = FileRow(*item.files.front()->record);
@@ -107,9 +103,7 @@ bool WriteDispatchLog(const CDispatchInfo& item, bool success) {
     GetLogsFolder(folder);
     const bool daily = (item.options & kDispatchDailyLogFile) != 0;
     const std::string path = JoinPath({folder, FormatTime(time, daily ? "%d-%m-%y" : "%m-%y") + ".csv"});
-    if (const Status written = AppendToFile(path, rows, kHeader); !written) {
-        TraceLog("ERROR: failed to write log info to file: %s", written.Failure().text.c_str());
-        TraceLog("\nPRINTLOGDATA:= %s\n", rows.c_str());
-    }
-    return true;
+    Status written = AppendToFile(path, rows, kHeader);
+    if (!written) TraceLog("\nPRINTLOGDATA:= %s\n", rows.c_str());
+    return written;
 }

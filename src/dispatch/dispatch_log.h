@@ -3,7 +3,7 @@
 #include "dispatch/dispatch_info.h"
 
 /// Appends the record of one dispatch to the site's dispatch log: a CSV file for each month, or for each day.
-bool WriteDispatchLog(const CDispatchInfo& item, bool success);
+Status WriteDispatchLog(const CDispatchInfo& item, bool success);
 
 /// Office documents are counted by their own program.
 bool IsCounted(const _tagJobFileInfo& record);

@@ -10,6 +10,8 @@ class IDispatcher {
 public:
     explicit IDispatcher(CDispatchInfo& item) : m_item(item) {}
     virtual ~IDispatcher() = default;
+    /// Whether anything can be sent there. Asked before the files are prepared, which may take minutes.
+    virtual Status Check() { return {}; }
     /// True when the target has everything. When the item is cancelled it ends within a second, with false.
     virtual bool Dispatch() = 0;
     /// The outcome for the operator: printer, step and cause of a failure. Empty: the usual text.

@@ -42,7 +42,8 @@ private:
     bool Print(CDispatchInfo& item, bool reversed);
     bool PrintDroplets(CDispatchInfo& item);
     bool DispatchToDevice(CDispatchInfo& item);
-    bool DispatchSets(CDispatchInfo& item);
+    using Sheets = std::shared_ptr<const JobFileList>;
+    bool SendSheets(CDispatchInfo& item, const Sheets& sheets, bool reversed);
     bool DispatchToKestrinFolder(CDispatchInfo& item);
     /// Null, with the reason in m_message, for a device that takes nothing.
     std::unique_ptr<IDispatcher> MakeDispatcher(CDispatchInfo& item);

@@ -38,12 +38,12 @@ PrinterSetup SetupFor(const CDispatchInfo& item, int resolution) {
     setup.collate = item.settings.collate != 0;
     setup.resolution = resolution;
     setup.colour = HasColours(item);
-    if (item.driverPaper.valid) {
-        setup.paper = ReadField(item.driverPaper.name);
-        setup.customWidth = item.driverPaper.width;
-        setup.customLength = item.driverPaper.length;
+    if (!item.target.paperSizeName.empty()) {
+        setup.paper = item.target.paperSizeName;
+        setup.customWidth = item.target.paperWidth;
+        setup.customLength = item.target.paperLength;
     }
-    if (item.driverTray.valid) setup.source = ReadField(item.driverTray.name);
+    setup.source = item.target.mediaBin;
     return setup;
 }
 
@@ -84,6 +84,11 @@ Result<double> PrintPage(PrinterContext& job, DeviceContext& image, IntSize& res
 }
 
 }  // namespace
+
+bool PrintsThroughDriver(const CDeviceInfo& device) {
+    return device.UseWindowsDriver && !device.WindowsSharedPrinter.empty() && device.PrinterType != kPrinterHp &&
+           device.PrinterType != kPrinterHpDesignJet;
+}
 
 Status PrintWithDriver(CDispatchInfo& item) { return PrintOnServer(item, SystemSpooler()); }
 

@@ -32,13 +32,23 @@ std::unique_ptr<IDispatcher> CreateDispatcher(CDispatchInfo& item) {
     return nullptr;
 }
 
-#define NOT_AVAILABLE(name, target) \
-    bool name::Dispatch() { \
-        SetMessage("Sending to " target " is not available."); \
-        return false; \
-    }
+#define NOT_AVAILABLE(name, target)                                                   \
+    Status name::Check() { return Error{"Sending to " target " is not available."}; } \
+    bool name::Dispatch() { return Finish(Check()); }
 NOT_AVAILABLE(CKIPDispatcher, "ROZ printers")
 NOT_AVAILABLE(CSSLDispatcher, "Ricoh printers")
 NOT_AVAILABLE(CCanonIPFDispatcher, "Canon printers")
 NOT_AVAILABLE(CHPDJDispatcher, "HP DesignJet printers")
 NOT_AVAILABLE(CCADGDispatcher, "droplet printers")
+
+#define HAS_ADDRESS(name)                                                                                        \
+    Status name::Check() {                                                                                       \
+        const CDeviceInfo& device = *GetItem().device;                                                           \
+        return device.IPAddress.empty() ? Error{device.DeviceName + ": the printer has no address."} : Status(); \
+    }
+HAS_ADDRESS(CGenericDispatcher)
+HAS_ADDRESS(COCEDispatcher)
+HAS_ADDRESS(CXEROXDispatcher)
+HAS_ADDRESS(CHPDispatcher)
+HAS_ADDRESS(CXEROXFujiDispatcher)
+HAS_ADDRESS(CHPPageWideDispatcher)

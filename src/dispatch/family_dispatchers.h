@@ -5,11 +5,12 @@
 // One dispatcher for each printer family, and those of the targets that are no printer: in network_dispatchers.cpp,
 // ftp_dispatchers.cpp and kestrin_dispatcher.cpp. The others answer "... is not available".
 
-#define DISPATCHER(name) \
-    class name : public IDispatcher { \
-    public: \
+#define DISPATCHER(name)                \
+    class name : public IDispatcher {   \
+    public:                             \
         using IDispatcher::IDispatcher; \
-        bool Dispatch() override; \
+        Status Check() override;        \
+        bool Dispatch() override;       \
     }
 DISPATCHER(CGenericDispatcher);
 DISPATCHER(COCEDispatcher);

@@ -13,6 +13,7 @@
 #include "dispatch/dispatch_log.h"
 #include "dispatch/file_naming.h"
 #include "dispatch/page_files.h"
+#include "dispatch/pass_through.h"
 #include "jobs/file_record.h"
 #include "jobs/late_progress.h"
 #include "platform/files.h"
@@ -50,8 +51,9 @@ double BytesFor(const _tagJobFileInfo& record, int resolution) {
 
 /// Another program turns these into pages first: PDF files when it is set so, PostScript files because only it can read
 /// them.
-bool IsSplitFirst(const CDispatchInfo& item, const _tagJobFileInfo& record) {
-    return record.fileType == kFilePostScript || (item.pdfEngine == 1 && IsPdf(record));
+bool IsSplitFirst(const CDispatchInfo& item, const CJobFileDef& file) {
+    const _tagJobFileInfo& record = *file.record;
+    return (record.fileType == kFilePostScript || (item.pdfEngine == 1 && IsPdf(record))) && !PassesThrough(item, file);
 }
 
 /// Pages differ in size. A sheet that the operator chose holds for all of them.
@@ -97,7 +99,7 @@ private:
             if (!IsCounted(*file.record)) continue;
             const double bytes = BytesFor(*file.record, m_resolution);
             const bool first = m_running.empty();
-            if (!first && (IsSplitFirst(m_item, *file.record) || m_bytes + bytes > kSheetBytes ||
+            if (!first && (IsSplitFirst(m_item, file) || m_bytes + bytes > kSheetBytes ||
                            m_running.size() >= std::max(1u, std::thread::hardware_concurrency())))
                 return;
             m_bytes += bytes;
@@ -145,7 +147,7 @@ Status ConvertFiles(CDispatchInfo& item, const char* caption, int resolution, co
                 caption, kBoxMilliseconds);
             return Error{path + ": the file is missing."};
         }
-        if (IsSplitFirst(item, *item.files[at]->record) && ConvertPdfPages(item, at) == 1) {
+        if (IsSplitFirst(item, *item.files[at]) && ConvertPdfPages(item, at) == 1) {
             --at;  // its first page has taken this place
             continue;
         }
@@ -174,16 +176,18 @@ Status ConvertFiles(CDispatchInfo& item, const char* caption, int resolution, co
     return {};
 }
 
-void SetUpConvertor(CRasterConvertor& convertor, const CDispatchInfo& item, const _tagJobSettings& settings,
-                    const FileNumbers& numbers, int resolution, const std::string& stampPath) {
-    convertor.m_pJobSettings = &settings;
-    convertor.m_nFileIndex = numbers.number;
-    convertor.m_nFileCount = numbers.count;
-    convertor.m_strStampPath = stampPath;
-    convertor.m_nLoadOption = static_cast<int>(item.options);
-    convertor.m_cancelled = [&item] { return item.Cancelled(); };
-    convertor.m_bPdfShowOutlines = item.pdfBookmarks;
-    convertor.SetResolution(resolution, resolution);
+ConversionOptions OptionsFor(const CDispatchInfo& item, const _tagJobSettings& settings, const FileNumbers& numbers,
+                             int resolution, const std::string& stampPath) {
+    ConversionOptions options{.resolution = resolution,
+                              .job = &settings,
+                              .fileNumber = numbers.number,
+                              .fileCount = numbers.count,
+                              .stampPath = stampPath,
+                              .drawings = static_cast<int>(item.options),
+                              .greysBecomeDots = item.colorRender,
+                              .cancelled = [&item] { return item.Cancelled(); }};
+    options.pdfOutlines = item.pdfBookmarks;
+    return options;
 }
 
 void DescribeAsSheet(_tagJobFileInfo& record, int fileType) {

@@ -6,6 +6,7 @@
 #include "dispatch/dispatch_info.h"
 
 class CRasterConvertor;
+struct ConversionOptions;
 
 /// What became of one file.
 struct ConvertedFile {
@@ -32,8 +33,8 @@ Status ConvertFiles(CDispatchInfo& item, const char* caption, int resolution, co
                     const TakeFile& take);
 
 /// The settings that all conversions of an item share; they have to stay as they are meanwhile.
-void SetUpConvertor(CRasterConvertor& convertor, const CDispatchInfo& item, const _tagJobSettings& settings,
-                    const FileNumbers& numbers, int resolution, const std::string& stampPath);
+ConversionOptions OptionsFor(const CDispatchInfo& item, const _tagJobSettings& settings, const FileNumbers& numbers,
+                             int resolution, const std::string& stampPath);
 /// What the converter tells of its work on the file, which gave this code.
 ConvertedFile ResultOf(const CRasterConvertor& convertor, const CJobFileDef& file, int code);
 

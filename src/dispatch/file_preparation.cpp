@@ -10,6 +10,7 @@
 #include "dispatch/file_conversion.h"
 #include "dispatch/file_naming.h"
 #include "dispatch/page_files.h"
+#include "dispatch/pass_through.h"
 #include "jobs/file_record.h"
 #include "platform/files.h"
 #include "platform/log_file.h"
@@ -42,7 +43,7 @@ constexpr struct {
 };
 
 DeviceFormat FormatFor(const CDispatchInfo& item, const _tagJobSettings& settings, const _tagJobFileInfo& record) {
-    if (!item.device) return {.resolution = item.resolution};
+    if (!item.device) return {.resolution = item.target.resolution};
     const CDeviceInfo& device = *item.device;
     DeviceFormat format{.resolution = device.MaxResolution};
     if (device.PrinterType == kPrinterDroplet) {
@@ -62,31 +63,22 @@ DeviceFormat FormatFor(const CDispatchInfo& item, const _tagJobSettings& setting
     return format;
 }
 
-/// The controllers of PageWide printers take these as they are.
-bool PassesThrough(const CDispatchInfo& item, const _tagJobSettings& settings, const _tagJobFileInfo& record) {
-    if (!item.device || item.device->PrinterType != kPrinterHpPageWide ||
-        settings.processingEngine != kJobPageWideEngine)
-        return false;
-    const int type = record.fileType;
-    return IsPdf(record) || type == kFileTiff || type == kFileJpeg || type == kFileHpgl2;
-}
-
 ConvertedFile PrepareFile(const CDispatchInfo& item, const _tagJobSettings& settings, const CJobFileDef& file,
                           const FileNumbers& numbers, const std::string& outputPath,
                           std::unique_ptr<ColorSheetWriter>& deviceJob) {
     const std::string source = GetFilePath(*file.record);
-    if (PassesThrough(item, settings, *file.record)) return {.path = source};
+    if (PassesThrough(item, file)) return {.path = source};
     const DeviceFormat format = FormatFor(item, settings, *file.record);
-    CRasterConvertor convertor;
-    SetUpConvertor(convertor, item, settings, numbers, format.resolution, source);
-    convertor.m_nOutputType = format.outputType;
-    convertor.m_nBandWriter = format.colorKind;
+    ConversionOptions options = OptionsFor(item, settings, numbers, format.resolution, source);
+    options.outputType = format.outputType;
+    options.bandWriter = format.colorKind;
+    CRasterConvertor convertor(std::move(options));
 
     ConvertedFile made;
     if (file.record->colorMode == kJobColorColor) {
         const bool joins = deviceJob != nullptr;
         const Status written =
-            WriteColorSheet(convertor, source, outputPath, file, {format.colorKind, item.grayOutput}, deviceJob);
+            WriteColorSheet(convertor, source, outputPath, file, {format.colorKind, item.target.grayOutput}, deviceJob);
         made = ResultOf(convertor, file, 0);
         made.status = written;
         if (joins && (format.colorKind == ColorOutput::kCanon || format.colorKind == ColorOutput::kDesignJet))
@@ -101,21 +93,17 @@ ConvertedFile PrepareFile(const CDispatchInfo& item, const _tagJobSettings& sett
         std::remove(made.path.c_str());
         made.path = pdf;
     }
+    if (made.status && item.target.passthru)
+        made.notice += (made.notice.empty() ? "" : "\n") + ReadField(file.record->sourceName) +
+                       ": drawn here and not passed through, since its row or the printer needs it.";
     return made;
 }
 
-/// The source's record with the place of what was made of it. What lay over the file is drawn into it by now, but for
-/// the files that the controller draws.
-Result<std::unique_ptr<CJobFileDef>> DescribePrepared(const CDispatchInfo& item, const CJobFileDef& source,
-                                                      const std::string& path) {
+/// The source's record with the place of what was made of it. What lay over the file is drawn into it by now.
+Result<std::unique_ptr<CJobFileDef>> DescribePrepared(const CJobFileDef& source, const std::string& path) {
     auto prepared = std::make_unique<CJobFileDef>();
     prepared->record = std::make_unique<_tagJobFileInfo>(*source.record);
-    if (path == GetFilePath(*source.record)) {
-        for (const auto& overlay : source.overlays)
-            if (overlay->record && PassesThrough(item, item.settings, *overlay->record))
-                prepared->overlays.push_back(std::make_unique<CJobFileDef>(*overlay));
-        return prepared;
-    }
+    if (path == GetFilePath(*source.record)) return prepared;
     if (!WriteField(prepared->record->folder, GetFilePart(path, FilePart::Folder)) ||
         !WriteField(prepared->record->name, GetFilePart(path, FilePart::Name)))
         return Error{path + ": the path is too long."};
@@ -149,7 +137,7 @@ Status ProcessJobFiles(CDispatchInfo& item, JobFileList& output, bool pageNames,
     };
     const auto take = [&](size_t position, const ConvertedFile& made) -> Status {
         if (made.path.empty()) return {};
-        auto prepared = DescribePrepared(item, *item.files[position], made.path);
+        auto prepared = DescribePrepared(*item.files[position], made.path);
         if (!prepared) return prepared.Failure();
         if (!send) {
             output.push_back(std::move(prepared.Value()));
@@ -162,7 +150,7 @@ Status ProcessJobFiles(CDispatchInfo& item, JobFileList& output, bool pageNames,
         one.push_back(std::move(prepared.Value()));
         return send(std::move(one));
     };
-    const int resolution = item.device ? item.device->MaxResolution : item.resolution;
+    const int resolution = item.device ? item.device->MaxResolution : item.target.resolution;
     const Status done = ConvertFiles(item, "Error in Print to Printer", resolution, convert, take);
     if (!done && send && item.Cancelled()) StopDropletPrinter();
     return done && deviceJob ? deviceJob->EndDeviceRasterJob() : done;

@@ -25,19 +25,21 @@ private:
 
 }  // namespace
 
+Status CFTPJobDispatcher::Check() { return {}; }
+
 bool CFTPJobDispatcher::Dispatch() {
-    const FtpTarget& target = m_item.ftp;
+    const QueueOptions& target = m_item.target;
     ReportStatus("Packing the job");
     CFtpJobTicket package(m_item);
     if (!package.CreatePackage()) return Finish(Error{package.m_strError});
-    ReportStatus("Sending the job to " + target.address);
+    ReportStatus("Sending the job to " + target.ftpAddress);
     ItemFtpClient client(m_item);
-    client.SetPassive(target.passive);
+    client.SetPassive(target.ftpPassive);
     const std::string name = GetFilePart(package.m_strZipPath, FilePart::Name);
-    const bool sent = client.Connect(target.address, target.user, target.password) &&
-                      (target.folder.empty() || client.ChangeFolder(target.folder)) &&
+    const bool sent = client.Connect(target.ftpAddress, target.ftpUserName, target.ftpPassword) &&
+                      (target.ftpFolder.empty() || client.ChangeFolder(target.ftpFolder)) &&
                       client.SendFile(package.m_strZipPath, name);
-    return sent || Finish(Error{target.address + ": " + name + ": " + client.GetLastErrorText()});
+    return sent || Finish(Error{target.ftpAddress + ": " + name + ": " + client.GetLastErrorText()});
 }
 
 bool CXEROXFujiDispatcher::Dispatch() {

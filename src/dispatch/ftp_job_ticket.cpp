@@ -8,10 +8,13 @@
 #include "jobs/late_progress.h"
 #include "kits/zip.h"
 #include "platform/files.h"
+#include "platform/identity.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 
 namespace {
+
+constexpr size_t kLongestPrefix = 150;  // what follows tells jobs apart
 
 std::string FolderOf(const std::string& name) {
     const size_t end = name.rfind('/');
@@ -22,9 +25,10 @@ std::string FolderOf(const std::string& name) {
 
 std::string CFtpJobTicket::MakeJobName(const std::string& prefix) {
     const std::tm now = LocalTimeNow();
-    return SafeComponent((prefix.empty() ? "" : prefix + "_") + Format("FTP_%d%d%d_%d%d%d", now.tm_mon + 1, now.tm_mday,
-                                                                       now.tm_year + 1900, now.tm_hour, now.tm_min,
-                                                                       now.tm_sec));
+    // Jobs of one second, from whatever station, don't take each other's place.
+    return SafeComponent((prefix.empty() ? "" : CutText(prefix, kLongestPrefix) + "_") +
+                         Format("FTP_%d%d%d_%d%d%d_%s", now.tm_mon + 1, now.tm_mday, now.tm_year + 1900, now.tm_hour,
+                                now.tm_min, now.tm_sec, NewUuid().substr(0, 8).c_str()));
 }
 
 /// The name under which the file lies in the package.

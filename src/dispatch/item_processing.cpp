@@ -7,6 +7,7 @@
 #include "devices/device_record.h"
 #include "dispatch/dispatch_log.h"
 #include "dispatch/dispatcher_thread.h"
+#include "dispatch/driver_printing.h"
 #include "dispatch/file_conversion.h"
 #include "dispatch/tracking_record.h"
 #include "jobs/file_record.h"
@@ -30,9 +31,16 @@ void RemoveTempFiles(CDispatchInfo& item) {
             std::remove(path.c_str());
 }
 
-bool PrintsThroughDriver(const CDeviceInfo& device) {
-    return device.UseWindowsDriver && !device.WindowsSharedPrinter.empty() && device.PrinterType != kPrinterHp &&
-           device.PrinterType != kPrinterHpDesignJet;
+/// Printers that get the same files.
+bool TakeTheSame(const CDeviceInfo& a, const CDeviceInfo& b) {
+    return a.PrinterType == b.PrinterType && a.MaxResolution == b.MaxResolution && a.DeviceModel == b.DeviceModel &&
+           PrintsThroughDriver(a) == PrintsThroughDriver(b);
+}
+
+void TellOfOfficeFiles(const CDispatchInfo& item) {
+    for (const auto& file : item.files)
+        if (file->record->enabled && file->record->fileType == kFileOffice)
+            Notice("Not printed: " + ReadField(file->record->sourceName) + " (an office document)");
 }
 
 }  // namespace
@@ -89,6 +97,7 @@ bool CDispatcherThread::SendItem(CDispatchInfo& item) {
     if (item.Cancelled()) return Finish(CancelledByOperator());
     if (item.kind == kDispatchQueue) return false;  // its submitter copies it
     if (item.files.empty()) return Finish(Error{"The job has no files to send."});
+    if (item.kind != kDispatchFtp) TellOfOfficeFiles(item);
     const bool reversed = item.settings.backToFront != 0;
     if (reversed && item.kind != kDispatchPrint) std::ranges::reverse(item.files);
     switch (item.kind) {
@@ -105,24 +114,71 @@ bool CDispatcherThread::SendItem(CDispatchInfo& item) {
 }
 
 bool CDispatcherThread::Print(CDispatchInfo& item, bool reversed) {
-    if (!item.device) return Finish(Error{"The job has no printer."});
-    const bool droplets = item.device->PrinterType == kPrinterDroplet;
-    if (reversed && (item.directSend || droplets)) std::ranges::reverse(item.files);
-    if (item.directSend) return DispatchToDevice(item);
-    if (item.device->PrinterType == kPrinterHpPageWide) item.settings.processingEngine = kJobPageWideEngine;
-    if (droplets) return PrintDroplets(item);
+    if (item.devices.empty() && item.device) item.AddDevice(*item.device);
+    if (item.devices.empty()) return Finish(Error{"The job has no printer."});
+    const _tagJobSettings settings = item.settings;
+    const std::vector<int> shares = item.devices.size() == 1
+                                        ? std::vector<int>{settings.copies}
+                                        : ShareCopies(settings.copies, static_cast<int>(item.devices.size()));
+    const auto choose = [&](size_t printer) {
+        item.SetDevice(item.devices[printer].get());
+        item.SetJobSettings(settings);
+        item.settings.copies = static_cast<int16_t>(shares[printer]);
+        if (item.device->PrinterType == kPrinterHpPageWide) item.settings.processingEngine = kJobPageWideEngine;
+    };
+    // Large plans take minutes: a printer that can't be sent to is told of before.
+    for (size_t i = 0; i < shares.size(); ++i) {
+        choose(i);
+        const auto dispatcher = MakeDispatcher(item);
+        if (!dispatcher) return false;
+        if (!PrintsThroughDriver(*item.device))
+            if (const Status ready = dispatcher->Check(); !ready) return Finish(ready);
+    }
 
-    JobFileList prepared;
-    if (!Finish(m_steps.prepareFiles(item, prepared, false, {}))) return false;
-    if (prepared.empty()) return Finish(Error{"The job has no file that can be printed."});
-    item.SetFiles(std::move(prepared), false);
-    if (reversed) std::ranges::reverse(item.files);
+    // All that is needed is prepared before anything is sent, each kind of data once.
+    std::vector<Sheets> sheets(shares.size());
+    for (size_t i = 0; i < shares.size(); ++i) {
+        choose(i);
+        if (item.device->PrinterType == kPrinterDroplet) continue;
+        for (size_t j = 0; j < i && !sheets[i]; ++j)
+            if (TakeTheSame(*item.devices[i], *item.devices[j])) sheets[i] = sheets[j];
+        if (sheets[i]) continue;
+        JobFileList prepared;
+        if (!Finish(m_steps.prepareFiles(item, prepared, false, {}))) return false;
+        if (prepared.empty()) return Finish(Error{"The job has no file that can be printed."});
+        if (reversed) std::ranges::reverse(prepared);
+        sheets[i] = std::make_shared<const JobFileList>(std::move(prepared));
+    }
+
+    std::string sent, failures;
+    for (size_t i = 0; i < shares.size() && !item.Cancelled(); ++i) {
+        choose(i);
+        if (SendSheets(item, sheets[i], reversed)) {
+            sent += (sent.empty() ? "" : ", ") + item.device->DeviceName;
+            continue;
+        }
+        if (!failures.empty()) failures += "\n";
+        failures += m_message.empty() ? item.device->DeviceName + ": the job was not sent." : m_message;
+    }
+    const bool success = failures.empty() && !item.Cancelled();
+    if (!success && !sent.empty()) Notice("Sent before: the sets for " + sent);
+    if (item.Cancelled()) return Finish(CancelledByOperator());
+    return success || Finish(Error{failures});
+}
+
+/// To the item's device. Null: they are prepared one by one.
+bool CDispatcherThread::SendSheets(CDispatchInfo& item, const Sheets& sheets, bool reversed) {
+    m_message.clear();
+    JobFileList sources = std::move(item.files);
+    item.files = CopyFiles(sheets ? *sheets : sources);
+    if (!sheets && reversed) std::ranges::reverse(item.files);
     const auto start = std::chrono::steady_clock::now();
-    const bool success = item.devices.empty() ? DispatchToDevice(item) : DispatchSets(item);
+    const bool success = sheets ? DispatchToDevice(item) : PrintDroplets(item);
     const std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - start;
     TraceLog("Dispatch Time:%.0f", time.count());
     TraceLog("Processed #: %zu", item.files.size());
     TraceLog("Streaming Complete");
+    item.files = std::move(sources);
     return success;
 }
 
@@ -133,6 +189,7 @@ bool CDispatcherThread::PrintDroplets(CDispatchInfo& item) {
     const auto send = [&](JobFileList prepared) -> Status {
         std::swap(item.files, prepared);
         const bool sent = DispatchToDevice(item);
+        if (!item.KeepsTemporaryFiles()) RemoveTempFiles(item);
         std::swap(item.files, prepared);
         if (sent) return {};
         return item.Cancelled() ? CancelledByOperator()
@@ -146,37 +203,13 @@ bool CDispatcherThread::DispatchToDevice(CDispatchInfo& item) {
     const auto dispatcher = MakeDispatcher(item);
     if (!dispatcher) return false;
     const bool success = PrintsThroughDriver(*item.device) ? Finish(m_steps.printWithDriver(item)) : Send(*dispatcher);
-    if (!item.KeepsTemporaryFiles()) {
-        TraceLog("Removing temp files");
-        RemoveTempFiles(item);
-    }
     PushTrackingData(item, success);
     return success;
 }
 
-bool CDispatcherThread::DispatchSets(CDispatchInfo& item) {
-    const _tagJobSettings settings = item.settings;
-    const CDeviceInfo device = *item.device;
-    const std::vector<int> shares = ShareCopies(settings.copies, static_cast<int>(item.devices.size()));
-    std::string failures;
-    for (size_t i = 0; i < shares.size() && !item.Cancelled(); ++i) {
-        item.SetDevice(item.devices[i].get());
-        item.SetJobSettings(settings);
-        item.settings.copies = static_cast<int16_t>(shares[i]);
-        const auto dispatcher = MakeDispatcher(item);
-        const bool success = dispatcher && Send(*dispatcher);
-        if (dispatcher) PushTrackingData(item, success);
-        if (success) continue;
-        if (!failures.empty()) failures += "\n";
-        failures += m_message.empty() ? item.device->DeviceName + ": the job was not sent." : m_message;
-    }
-    item.SetJobSettings(settings);
-    item.SetDevice(&device);
-    if (item.Cancelled()) return Finish(CancelledByOperator());
-    return failures.empty() || Finish(Error{failures});
-}
-
 bool CDispatcherThread::DispatchToKestrinFolder(CDispatchInfo& item) {
+    const auto dispatcher = MakeDispatcher(item);
+    if (!dispatcher || !Finish(dispatcher->Check())) return false;
     JobFileList prepared;
     if (!Finish(m_steps.prepareFiles(item, prepared, true, {}))) return false;
     for (const auto& file : prepared) {
@@ -185,7 +218,7 @@ bool CDispatcherThread::DispatchToKestrinFolder(CDispatchInfo& item) {
         WriteField(file->record->foldPreset, "");
     }
     item.SetFiles(std::move(prepared), false);
-    return Send(*MakeDispatcher(item));
+    return Send(*dispatcher);
 }
 
 std::unique_ptr<IDispatcher> CDispatcherThread::MakeDispatcher(CDispatchInfo& item) {
@@ -202,10 +235,11 @@ bool CDispatcherThread::Send(IDispatcher& dispatcher) {
 }
 
 void CDispatcherThread::PushTrackingData(const CDispatchInfo& item, bool success) {
-    WriteDispatchLog(item, success);
+    if (const Status written = WriteDispatchLog(item, success); !written)
+        Notice("The print log for billing was not written: " + written.Failure().text);
     if (!m_trackingEnabled || !success) return;
     std::string record;
-    if (!CDispatchToXML(item).Build(record)) return TraceLog("ERROR: Failed to generate dispatch tracking info");
+    if (!CDispatchToXML(item).Build(record)) return Notice("The job was not passed on to the accounting.");
     TraceLog("pushing job tracking data ...");
     m_track(record);
 }

@@ -34,7 +34,7 @@ bool CJobArchiveDispatcher::Fail(const std::string& text) {
 
 bool CJobArchiveDispatcher::Dispatch() {
     if (m_item.files.empty()) return Fail(LoadResString(kInvalidJob));
-    if (!IsDirectory(m_item.destination)) return Fail(LoadResString(kInvalidFolder));
+    if (!IsDirectory(m_item.target.outputFolder)) return Fail(LoadResString(kInvalidFolder));
     std::string name = ReadField(m_item.settings.jobName);
     if (name.empty()) name = ReadField(m_item.settings.jobNumber);
     name = name.empty() ? "DravikArchiveJob" : SafeComponent(name);
@@ -65,7 +65,7 @@ bool CJobArchiveDispatcher::ArchiveToZip(const std::string& name, CJobDef& job, 
     CJobTicketArchiveSave ticket(ticketPath);
     if (!ticket.WriteJob(job)) return Fail(ticket.LastError());
 
-    ZipWriter zip(JoinPath({m_item.destination, name + ".zip"}));
+    ZipWriter zip(JoinPath({m_item.target.outputFolder, name + ".zip"}));
     Status added = zip.AddFile(ticketPath, name + ".pjt");
     for (const auto& [source, place] : files.Places())
         if (added) added = zip.AddFile(source, place);
@@ -75,10 +75,10 @@ bool CJobArchiveDispatcher::ArchiveToZip(const std::string& name, CJobDef& job, 
 }
 
 bool CJobArchiveDispatcher::ArchiveToFolder(const std::string& name, CJobDef& job, const PackedFiles& files) {
-    const std::string folder = JoinPath({m_item.destination, name});
-    const std::string hidden = JoinPath({m_item.destination, ".~" + NewUuid()});
+    const std::string folder = JoinPath({m_item.target.outputFolder, name});
+    const std::string hidden = JoinPath({m_item.target.outputFolder, ".~" + NewUuid()});
     std::error_code error;
-    if (FileExists(folder) || !fs::create_directory(hidden, m_item.destination, error))
+    if (FileExists(folder) || !fs::create_directory(hidden, m_item.target.outputFolder, error))
         return Fail(LoadResString(kNoJobFolder) + "\n" + folder);
     bool done = CopyFiles(hidden, files);
     if (done) {

@@ -26,17 +26,22 @@ Status DropJob(const CDispatchInfo& item, const std::string& folder) {
             return Error{source + ": " + error.message()};
         if (!WritePathField(file->record->folder, folder)) return Error{folder + ": the path is too long"};
     }
-    return WriteKestrinJob(folder + ".job", job, item.kestrinType == 0 ? kKestrin421 : kKestrin425);
+    return WriteKestrinJob(folder + ".job", job, item.target.kestrinType == 0 ? kKestrin421 : kKestrin425);
 }
 
 }  // namespace
 
+Status CKestrinJobDispatcher::Check() {
+    if (m_item.target.kestrinType == kPlpMode3) return Error{"Sending to PLP Mode-3 folders is not available."};
+    if (!IsDirectory(m_item.target.kestrinFolder))
+        return Error{m_item.target.kestrinFolder + ": the Kestrin queue can't be reached"};
+    return {};
+}
+
 bool CKestrinJobDispatcher::Dispatch() {
-    if (m_item.kestrinType == kPlpMode3) return Finish(Error{"Sending to PLP Mode-3 folders is not available."});
-    if (!IsDirectory(m_item.kestrinFolder))
-        return Finish(Error{m_item.kestrinFolder + ": the Kestrin queue can't be reached"});
-    ReportStatus("Sending the job to " + m_item.kestrinFolder);
-    const std::string folder = JoinPath({m_item.kestrinFolder, SafeComponent(m_item.kestrinJobNumber)});
+    if (const Status ready = Check(); !ready) return Finish(ready);
+    ReportStatus("Sending the job to " + m_item.target.kestrinFolder);
+    const std::string folder = JoinPath({m_item.target.kestrinFolder, SafeComponent(m_item.target.kestrinJobNumber)});
     std::error_code error;
     if (!std::filesystem::create_directory(folder, error))
         return Finish(Error{folder + ": " + (error ? error.message() : "there is a job of this number already")});

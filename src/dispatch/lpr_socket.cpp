@@ -55,8 +55,13 @@ std::string HostName() {
     return name.substr(0, name.find('.'));
 }
 
-/// "host:port"; an address of IPv6 has further colons and no port.
+/// "host:port"; an address of IPv6 has further colons and a port only in the form "[address]:port".
 void SplitPort(std::string& host, int& port) {
+    if (const size_t end = host.find(']'); host.starts_with('[') && end != std::string::npos) {
+        if (host.substr(end + 1).starts_with(':')) port = ToInt(host.substr(end + 2));
+        host = host.substr(1, end - 1);
+        return;
+    }
     const size_t colon = host.find(':');
     if (colon == std::string::npos || colon != host.rfind(':') || !IsNumeric(host.substr(colon + 1))) return;
     port = ToInt(host.substr(colon + 1));

@@ -2,7 +2,9 @@
 
 #include "devices/device_record.h"
 #include "dispatch/device_tickets.h"
+#include "dispatch/driver_printing.h"
 #include "dispatch/family_dispatchers.h"
+#include "dispatch/print_order.h"
 #include "dispatch/printer_job.h"
 #include "jobs/file_record.h"
 #include "jobs/job_paths.h"
@@ -79,8 +81,13 @@ bool CXEROXDispatcher::Dispatch() {
     return Finish(SendWithPjl(m_item, kXeroxPort));
 }
 
+bool HasAlternateTray(const CDeviceInfo& device) {
+    return device.PrinterType == kPrinterOce && device.JobSubmitHeaders != kRcfTickets && !PrintsThroughDriver(device);
+}
+
 bool COCEDispatcher::Dispatch() {
-    m_item.settings.adjustments = m_item.noPreparation;
+    if (m_item.settings.outputTray != 0) m_item.settings.stacker = 1;
+    m_item.settings.adjustments = 0;  // they are in the files
     JobTicketContext context;
     if (!m_item.jobPath.empty()) context.folder = FolderOfFile(m_item.jobPath);
     return Finish(m_item.device->JobSubmitHeaders == kRcfTickets ? SendWithRcf(m_item, context)

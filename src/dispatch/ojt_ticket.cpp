@@ -1,11 +1,12 @@
 #include <algorithm>
 #include <array>
 
-#include "dispatch/device_tickets.h"
 #include "devices/wire_text.h"
-#include "records/job_values.h"
+#include "dispatch/device_tickets.h"
+#include "dispatch/fold_preset.h"
 #include "platform/ini.h"
 #include "platform/text.h"
+#include "records/job_values.h"
 
 namespace {
 
@@ -40,12 +41,6 @@ std::string OnOff(bool on) { return on ? "On" : "Off"; }
 std::string Quoted(std::span<const char> field) { return "\"" + WireText(ReadField(field)) + "\""; }
 std::string Millimetres(double inches) { return Format("%.2f", inches * kMillimetres); }
 
-/// How a sheet is folded; lengths with their unit.
-struct Fold {
-    std::string method = "standard", edge, width, length;
-    bool firstOnly = false, custom = false, portrait = false;
-};
-
 std::string FoldText(const Fold& fold) {
     std::string text = "method " + fold.method + " ";
     if (!fold.firstOnly) text += "edge " + fold.edge + " ";
@@ -66,21 +61,6 @@ std::string JobFold(const _tagJobSettings& settings) {
     if (settings.foldMethod == kJobFoldEricsson) fold.method = "ericsson";
     if (settings.foldMethod == kJobFoldAfnor) fold.method = "afnor";
     return FoldText(fold);
-}
-
-/// A preset file holds millimetres, which go out as they are.
-Fold ReadPreset(const std::string& path) {
-    const auto read = [&](const char* key) { return WireText(ReadIniString(path, "FinishConfig", key, "0")); };
-    Fold fold{.edge = read("BindingStrip"),
-              .width = read("CustomFoldWidth"),
-              .length = read("CustomFoldLength"),
-              .firstOnly = read("FirstFoldOnly") == "1",
-              .custom = read("IsCustomFold") == "1",
-              .portrait = read("Orientation") == "1"};
-    const std::string method = read("FoldMethod");
-    for (const char* known : {"Afnor", "Ericsson", "Standard"})
-        if (method.find(known) != std::string::npos) fold.method = method;
-    return fold;
 }
 
 /// The text of a ticket, line by line.
@@ -118,8 +98,7 @@ void AddJob(Ticket& ticket, const _tagJobSettings& settings, const std::string& 
 void AddFileFold(Ticket& ticket, const std::string& preset) {
     if (preset.empty()) return ticket.Line("");
     if (SameNoCase(preset, "Automatic")) return ticket.Add("Fold", "on");
-    if (ReadIniString(preset, "FinishConfig", "FolderType", "0") == "1")
-        ticket.Add("Fold", FoldText(ReadPreset(preset)));
+    if (IsOceFoldPreset(preset)) ticket.Add("Fold", FoldText(ReadFoldPreset(preset)));
 }
 
 void AddColor(Ticket& ticket, const std::string& colorSet, const _tagJobFileInfo& file) {

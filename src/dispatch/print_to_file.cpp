@@ -72,37 +72,39 @@ void CollectPaths(const JobFileList& files, std::vector<std::string>& paths) {
 class FileOutput {
 public:
     explicit FileOutput(CDispatchInfo& item)
-        : m_item(item), m_format(FormatOf(item.outputType)), m_combines(item.combine && m_format.combines),
+        : m_item(item),
+          m_format(FormatOf(item.target.fileType)),
+          m_combines(item.target.multipage && m_format.combines),
           m_jobName(ReadField(item.settings.jobName)) {
         if (m_jobName.empty()) m_jobName = "job";
         CollectPaths(item.files, m_sources);
     }
 
     Status Run() {
-        if (!IsDirectory(m_item.outputFolder)) return Error{m_item.outputFolder + ": the output folder is missing."};
+        if (!IsDirectory(m_item.target.outputFolder))
+            return Error{m_item.target.outputFolder + ": the output folder is missing."};
         const auto work = m_item.WorkFolder();
         if (!work) return work.Failure();
         m_work = work.Value();
-        const std::string marker = JoinPath({m_item.outputFolder, SafeComponent(m_jobName + ".done")});
+        const std::string marker = JoinPath({m_item.target.outputFolder, SafeComponent(m_jobName + ".done")});
         std::remove(marker.c_str());  // of an earlier run: what is there is about to change
 
         Status done = ConvertFiles(
-            m_item, "Error in Print to File", m_item.resolution,
+            m_item, "Error in Print to File", m_item.target.resolution,
             [this](const CJobFileDef& file, const FileNumbers& numbers) { return Convert(file, numbers); },
             [this](size_t position, const ConvertedFile& made) { return Take(*m_item.files[position], made.path); });
         if (done && m_pages.empty()) done = Error{"The job has no file that can be printed."};
         if (done && m_combines) done = Combine();
-        if (done && m_item.writeJobFile) done = WriteJobFile();
+        if (done && m_item.target.jobTicketWithOutput) done = WriteJobFile();
         return done ? SaveWholeFile(marker, "done") : done;
     }
 
 private:
     ConvertedFile Convert(const CJobFileDef& file, const FileNumbers& numbers) const {
         const _tagJobFileInfo& record = *file.record;
-        CRasterConvertor convertor;
         const std::string shown =
-            m_combines ? CombinedPath() : JoinPath({m_item.outputFolder, NameFor(record, numbers.printed)});
-        SetUpConvertor(convertor, m_item, m_item.settings, numbers, m_item.resolution, shown);
+            m_combines ? CombinedPath() : JoinPath({m_item.target.outputFolder, NameFor(record, numbers.printed)});
+        CRasterConvertor convertor(OptionsFor(m_item, m_item.settings, numbers, m_item.target.resolution, shown));
         const std::string source = GetFilePath(record), output = JoinPath({m_work, MakeGuidName(m_format.extension)});
         const bool isColor = record.colorMode == kJobColorColor;
         const auto result = [&](const Status& status) {
@@ -122,7 +124,7 @@ private:
                 if (m_item.retainColorVectors || isColor)
                     return result(WriteVectorFile(convertor, source, output, file, m_format.type));
                 if (m_format.type == kFileDwf) return WrapSheet(mono(CRasterConvertor::kTiffFile), file, output, shown);
-                convertor.m_nOutputType =
+                convertor.options.outputType =
                     m_format.type == kFilePdf ? CRasterConvertor::kPdfOutput : CRasterConvertor::kRtlOutput;
                 return mono(CRasterConvertor::kTiffFile);
             default: break;
@@ -133,8 +135,8 @@ private:
         }
         if (!isColor) return mono(CRasterConvertor::kTiffFile);
         std::unique_ptr<ColorSheetWriter> none;
-        const int kind = m_item.dropletOutput ? ColorOutput::kDroplet : ColorOutput::kTiff;
-        return result(WriteColorSheet(convertor, source, output, file, {kind, m_item.grayOutput}, none));
+        return result(
+            WriteColorSheet(convertor, source, output, file, {ColorOutput::kTiff, m_item.target.grayOutput}, none));
     }
 
     /// The drawn sheet as the only picture of a drawing.
@@ -144,8 +146,7 @@ private:
         CJobFileDef plain;
         plain.record = std::make_unique<_tagJobFileInfo>(*file.record);
         DescribeAsSheet(*plain.record, kFileTiff);
-        CRasterConvertor convertor;
-        SetUpConvertor(convertor, m_item, m_item.settings, {}, m_item.resolution, shown);
+        CRasterConvertor convertor(OptionsFor(m_item, m_item.settings, {}, m_item.target.resolution, shown));
         sheet.status = WriteVectorFile(convertor, sheet.path, output, plain, m_format.type);
         std::remove(sheet.path.c_str());
         sheet.path = output;
@@ -162,15 +163,15 @@ private:
 
     std::string NameFor(const _tagJobFileInfo& record, int number) const {
         const std::string bare = GetFilePart(ReadField(record.sourceName), FilePart::BareName);
-        if (!m_item.namePattern.empty()) {
+        if (!m_item.target.fileMask.empty()) {
             const _tagJobSettings& job = m_item.settings;
-            return ExpandNamePattern(m_item.namePattern, {.N = number,
-                                                          .P = record.page + 1,
-                                                          .F = bare,
-                                                          .C = ReadField(m_item.address.company),
-                                                          .A = ReadField(job.account),
-                                                          .J = ReadField(job.jobName),
-                                                          .X = ReadField(job.jobNumber)}) +
+            return ExpandNamePattern(m_item.target.fileMask, {.N = number,
+                                                              .P = record.page + 1,
+                                                              .F = bare,
+                                                              .C = ReadField(m_item.address.company),
+                                                              .A = ReadField(job.account),
+                                                              .J = ReadField(job.jobName),
+                                                              .X = ReadField(job.jobNumber)}) +
                    m_format.extension;
         }
         const std::string own = GetFilePart(ReadField(record.name), FilePart::BareName);
@@ -180,14 +181,14 @@ private:
 
     /// Folders below the source root are made again below the output folder.
     std::string TargetFolder(const _tagJobFileInfo& record) const {
-        if (m_item.sourceRoot.empty()) return m_item.outputFolder;
+        if (m_item.target.sourceRoot.empty()) return m_item.target.outputFolder;
         const auto normal = [](const std::string& folder) {
             return fs::path(JoinPath({folder, "."})).lexically_normal();
         };
-        const fs::path below = normal(ReadField(record.folder)).lexically_relative(normal(m_item.sourceRoot));
-        if (below.empty() || below == "." || *below.begin() == "..") return m_item.outputFolder;
-        const std::string folder = JoinPath({m_item.outputFolder, below.string()});
-        return MakeFolder(folder) ? folder : m_item.outputFolder;
+        const fs::path below = normal(ReadField(record.folder)).lexically_relative(normal(m_item.target.sourceRoot));
+        if (below.empty() || below == "." || *below.begin() == "..") return m_item.target.outputFolder;
+        const std::string folder = JoinPath({m_item.target.outputFolder, below.string()});
+        return MakeFolder(folder) ? folder : m_item.target.outputFolder;
     }
 
     /// Two files of one name don't take each other's place.
@@ -228,9 +229,9 @@ private:
         return answer != kAnswerAbort;
     }
 
-    std::string CombinedName() const { return m_item.namePattern.empty() ? m_jobName : m_item.namePattern; }
+    std::string CombinedName() const { return m_item.target.fileMask.empty() ? m_jobName : m_item.target.fileMask; }
     std::string CombinedPath() const {
-        return JoinPath({m_item.outputFolder, SafeComponent(CombinedName() + m_format.extension)});
+        return JoinPath({m_item.target.outputFolder, SafeComponent(CombinedName() + m_format.extension)});
     }
 
     Status Combine() {
@@ -267,7 +268,7 @@ private:
 
     /// Describes the output, so that it can be opened and printed as it is.
     Status WriteJobFile() {
-        const std::string path = JoinPath({m_item.outputFolder, SafeComponent(m_jobName + ".pjt")});
+        const std::string path = JoinPath({m_item.target.outputFolder, SafeComponent(m_jobName + ".pjt")});
         if (!MayReplace(path)) return CancelledByOperator();
         const auto count = static_cast<int16_t>(std::min<size_t>(m_pages.size(), INT16_MAX));
         _tagJobArchiveHeader header;
@@ -281,7 +282,8 @@ private:
             file.record = std::move(m_pages[i].record);
             _tagJobFileInfo& record = *file.record;
             const std::string below = fs::path(GetFilePart(m_pages[i].path, FilePart::Folder))
-                                          .lexically_relative(JoinPath({m_item.outputFolder, ""})).string();
+                                          .lexically_relative(JoinPath({m_item.target.outputFolder, ""}))
+                                          .string();
             for (const auto folder : {std::span(record.folder), std::span(record.sourceFolder)})
                 WriteField(folder, below == "." ? "" : below);
             for (const auto name : {std::span(record.name), std::span(record.sourceName)})

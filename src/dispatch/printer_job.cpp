@@ -23,8 +23,10 @@ constexpr std::chrono::seconds kBusyTime{60};
 /// With the port of the device's record. The usual port of the other way of sending is a leftover there.
 std::string AddressOf(const CDeviceInfo& device, bool raw, int streamPort) {
     const int port = ToInt(device.Port);
-    if (port > 0 && port < 65536 && port != (raw ? 515 : 9100)) return device.IPAddress + ":" + std::to_string(port);
-    return streamPort != 0 ? device.IPAddress + ":" + std::to_string(streamPort) : device.IPAddress;
+    const bool bare = device.IPAddress.find(':') != device.IPAddress.rfind(':') && device.IPAddress[0] != '[';
+    const std::string host = bare ? "[" + device.IPAddress + "]" : device.IPAddress;
+    if (port > 0 && port < 65536 && port != (raw ? 515 : 9100)) return host + ":" + std::to_string(port);
+    return streamPort != 0 ? host + ":" + std::to_string(streamPort) : device.IPAddress;
 }
 
 /// A printer that is busy with the print before takes no connection: tries again for a while.
@@ -111,15 +113,18 @@ std::vector<PrintRun> PlanRuns(const CDispatchInfo& item) {
 
 Status SendRuns(const CDispatchInfo& item, const std::vector<PrintRun>& runs,
                 const std::function<Status(const PrintRun&, const std::string&)>& send) {
+    const auto cancelled = [&](size_t done) {
+        if (done > 0) Notice(Format("%zu of %zu prints were sent before.", done, runs.size()));
+        return CancelledByOperator();
+    };
     for (size_t i = 0; i < runs.size(); ++i) {
-        if (item.Cancelled()) return CancelledByOperator();
+        if (item.Cancelled()) return cancelled(i);
         const std::string name = ReadField(runs[i].file->record->sourceName);
         item.ReportStatus(Format("Sending %s (%zu/%zu)", name.c_str(), i + 1, runs.size()));
         const Status sent = send(runs[i], name);
-        if (sent || IsCancelled(sent.Failure()) || i == 0) {
-            if (!sent) return sent;
-            continue;
-        }
+        if (sent) continue;
+        if (IsCancelled(sent.Failure())) return cancelled(i);
+        if (i == 0) return sent;
         return Error{Format("%s\n%zu of %zu prints were sent before.", sent.Failure().text.c_str(), i, runs.size())};
     }
     if (runs.empty()) return Error{"The job has no file that can be printed."};

@@ -7,6 +7,7 @@
 
 void TakeProgramSettings(CDispatchInfo& item) {
     const CSettingsManager settings;
+    item.options = 0;
     const std::pair<bool, unsigned> options[] = {{settings.GetDailyLogFile(), kDispatchDailyLogFile},
                                                  {settings.GetLogFileLevel(), kDispatchLogFileLevel},
                                                  {settings.GetEnableJobLogging(), kDispatchEnableJobLogging},

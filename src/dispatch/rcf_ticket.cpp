@@ -1,7 +1,8 @@
 #include <algorithm>
 
-#include "dispatch/device_tickets.h"
 #include "devices/wire_text.h"
+#include "dispatch/device_tickets.h"
+#include "dispatch/fold_preset.h"
 #include "platform/text.h"
 
 namespace {
@@ -28,23 +29,59 @@ std::string JobFields(const _tagJobSettings& settings, BlockPosition position) {
 
 std::string MediaFields(const _tagJobSettings& settings, const _tagJobFileInfo& file) {
     const bool automatic = settings.roll == kJobRollAutomatic;
-    return Format("ME=%d, AF=%d, BY=%d, RM=%d, RN=%d, RS=%d", file.media, automatic, file.manualFeed,
-                  settings.sizePolicy != kJobSizeExact, settings.roll < 1 ? 0 : settings.roll & 0xFF, automatic);
+    return Format("ME=%d, AF=%d, BY=%d, RM=%d, RN=%d, RS=%d", file.media, automatic,
+                  file.manualFeed != 0 || settings.roll == kJobRollManualFeed, settings.sizePolicy != kJobSizeExact,
+                  settings.roll < 1 ? 0 : settings.roll & 0xFF, automatic);
 }
 
-std::string FoldFields(const _tagJobFileInfo& file) {
-    int method = file.foldMethod;
-    if (file.foldMode == kJobFoldCustom) {
-        if (file.firstFoldOnly != 0) {
-            method = 3;
-        } else if (file.punch != 0) {
-            method = 2;
-        } else if (file.reinforce != 0) {
-            method = 4;
-        }
+/// What the ticket says of folding; lengths in inches.
+struct RcfFold {
+    int mode, method;
+    bool firstOnly, punch, reinforce;
+    float length, width, edge;
+};
+
+template <class Record>
+RcfFold FoldOf(const Record& record) {
+    return {record.foldMode,       record.foldMethod,       record.firstFoldOnly != 0, record.punch != 0,
+            record.reinforce != 0, record.customFoldLength, record.customFoldWidth,    record.bindingEdge};
+}
+
+RcfFold FoldOf(const Fold& preset) {
+    const auto inches = [](const std::string& length) { return static_cast<float>(ToNumber(length) / 25.4); };
+    const int method = preset.method.find("Ericsson") != std::string::npos ? kJobFoldEricsson
+                       : preset.method.find("Afnor") != std::string::npos  ? kJobFoldAfnor
+                                                                           : kJobFoldStandard;
+    return {preset.custom ? kJobFoldCustom : kJobFoldOn,
+            method,
+            preset.firstOnly,
+            false,
+            false,
+            inches(preset.length),
+            inches(preset.width),
+            inches(preset.edge)};
+}
+
+/// The file's own word, else its preset, else the job's.
+RcfFold FoldFor(const _tagJobSettings& settings, const _tagJobFileInfo& file) {
+    const std::string preset = ReadField(file.foldPreset);
+    if (file.foldMode != kJobFoldNotSet) return FoldOf(file);
+    if (SameNoCase(preset, "Automatic")) return {kJobFoldOn, kJobFoldStandard, false, false, false, 0, 0, 0};
+    if (!preset.empty() && IsOceFoldPreset(preset)) return FoldOf(ReadFoldPreset(preset));
+    const bool folds = settings.foldMode == kJobFoldOn || settings.foldMode == kJobFoldCustom;
+    return folds ? FoldOf(settings) : FoldOf(file);
+}
+
+std::string FoldFields(const _tagJobSettings& settings, const _tagJobFileInfo& file) {
+    const RcfFold fold = FoldFor(settings, file);
+    int method = fold.method;
+    if (fold.mode == kJobFoldOn || fold.mode == kJobFoldCustom) {
+        if (fold.firstOnly) method = 3;
+        else if (fold.punch) method = 2;
+        else if (fold.reinforce) method = 4;
     }
-    return Format("FO=%d, ME=%d, LE=%.2f, WI=%.2f, BE=%.2f, FR=0", method, file.foldMode, file.customFoldLength,
-                  file.customFoldWidth, std::max(file.bindingEdge, 0.0f));
+    return Format("FO=%d, ME=%d, LE=%.2f, WI=%.2f, BE=%.2f, FR=0", method, fold.mode, fold.length, fold.width,
+                  std::max(fold.edge, 0.0f));
 }
 
 std::string CutFields(const _tagJobFileInfo& file) {
@@ -59,7 +96,7 @@ std::string FileTicket(const _tagJobSettings& settings, const _tagJobFileInfo& f
         Record("MFDESC", "\"Oce RCF, Version=2.0, Type=Header, Unit=Inches\"") +
         Data("02", JobFields(settings, position)) +
         Data("03", "XS=1.0, YS=1.0, RO=0, MI=0, AS=0, ES=0, SU=0.00, SD=0.00, SL=0.00, SR=0.00, AR=0, LC=0") +
-        Data("21", MediaFields(settings, file)) + Data("22", FoldFields(file)) + Data("23", CutFields(file));
+        Data("21", MediaFields(settings, file)) + Data("22", FoldFields(settings, file)) + Data("23", CutFields(file));
     if (std::max({file.stripLeading, file.stripTrailing, file.addLeading, file.addTrailing}) > 0)
         text += Data("24", Format("LA=%.2f, LR=%.2f, TA=%.2f, TR=%.2f", file.stripLeading, file.stripTrailing,
                                   file.addLeading, file.addTrailing));

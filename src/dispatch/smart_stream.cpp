@@ -167,7 +167,7 @@ Status CreateHPSmartStreamJobTicket(const CJobFileDef& file, const CDispatchInfo
     SplitSizeText(ReadField(record.paperSize), sheetWidth, sheetLength);
     const bool color = record.colorMode == kJobColorColor;
     const char* const mode = color ? "COLOR" : "GRAYSCALE";
-    const std::string resolution = ResolutionName(item.resolution);
+    const std::string resolution = ResolutionName(item.target.resolution);
 
     XMLUtil xml;
     const XmlNode root = xml.CreateElement("HPSmartStreamJob");

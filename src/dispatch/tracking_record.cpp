@@ -6,6 +6,7 @@
 #include "dispatch/dispatch_log.h"
 #include "jobs/xml_util.h"
 #include "platform/text.h"
+#include "queues/queue_job_files.h"
 #include "records/job_values.h"
 
 namespace {
@@ -48,7 +49,7 @@ bool CDispatchToXML::Build(std::string& text) const {
          {"units", GetUnitsName(settings.units)},
          {"outputsize", ReadField(settings.paperSize)},
          {"submitdate", ReadField(settings.submitDate)},
-         {"printeddate", ReadField(settings.printedDate)},
+         {"printeddate", FormatTime(LocalTimeNow(), DateTimeFormat())},
          {"media", GetMediaName(settings.media)},
          {"pages", std::to_string(m_item.files.size())}});
     add(job, "userinfo",

@@ -62,6 +62,8 @@ void VisitFields(Queue& queue, Visit&& visit) {
     field("PaperSizeName", o.paperSizeName);
     field("PaperWidth", o.paperWidth);
     field("PaperLength", o.paperLength);
+    field("MediaBin", o.mediaBin);
+    field("Quality", o.printQuality);
     field("Passthru", o.passthru);
     field("Sets", o.sets);
     field("Collate", o.collate);
@@ -90,9 +92,12 @@ void VisitFields(Queue& queue, Visit&& visit) {
     field("Resolution", o.resolution);
     field("FileType", o.fileType);
     field("Multipage", o.multipage);
+    field("GrayOutput", o.grayOutput);
+    field("SourceRoot", Place{o.sourceRoot});
 
     section = "OtherQueue";
     field("QueueFile", Place{o.queueFile});
+    field("LeaveHighResolution", o.leaveHighResolution);
     field("KestrinFolder", Place{o.kestrinFolder});
     field("KestrinJobNumber", o.kestrinJobNumber);
     field("KestrinType", o.kestrinType);

@@ -1,10 +1,13 @@
 #include "queues/queue_options.h"
 
+#include "platform/text.h"
 #include "records/job_records.h"
 
 void TakeFinishing(_tagJobSettings& settings, const QueueOptions& options) {
     settings.foldMode = static_cast<int16_t>(options.foldMode);
-    settings.foldMethod = options.foldPattern;
+    settings.foldMethod = settings.foldPattern = options.foldPattern;
+    WriteField(settings.foldPatternName, options.foldPatternName);
+    settings.folderKind = static_cast<uint8_t>(options.folderKind);
     settings.firstFoldOnly = options.firstFoldOnly;
     settings.customFoldWidth = options.customFoldWidth;
     settings.customFoldLength = options.customFoldLength;
@@ -12,4 +15,18 @@ void TakeFinishing(_tagJobSettings& settings, const QueueOptions& options) {
     settings.reinforce = options.reinforce;
     settings.bindingEdge = options.bindingEdge;
     settings.portraitFold = options.portraitFold;
+}
+
+void TakeFinishing(QueueOptions& options, const _tagJobSettings& settings) {
+    options.foldMode = settings.foldMode;
+    options.foldPattern = options.foldPatternCopy = settings.foldMethod;
+    options.foldPatternName = ReadField(settings.foldPatternName);
+    options.folderKind = settings.folderKind;
+    options.firstFoldOnly = settings.firstFoldOnly != 0;
+    options.customFoldWidth = settings.customFoldWidth;
+    options.customFoldLength = settings.customFoldLength;
+    options.punch = settings.punch != 0;
+    options.reinforce = settings.reinforce != 0;
+    options.bindingEdge = settings.bindingEdge;
+    options.portraitFold = settings.portraitFold != 0;
 }

@@ -17,6 +17,8 @@ struct QueueOptions {
     int paperSizeId = -1;            // of the printer's driver
     std::string paperSizeName;
     int paperWidth = 0, paperLength = 0;
+    std::string mediaBin;      // of the driver
+    std::string printQuality;  // "Fast", "Normal", "Best"; empty: not asked for
     bool passthru = false;
     int sets = 1;
     bool collate = true;
@@ -43,12 +45,15 @@ struct QueueOptions {
     int resolution = 400;            // -1: that of the source
     int fileType = 10;               // JobFileType
     bool multipage = false;
+    bool grayOutput = false;  // "Gray Scale Output"
+    std::string sourceRoot;   // folders below it are made again below the output folder
 
     std::string kestrinFolder;
     std::string kestrinJobNumber;
     int kestrinType = 1;             // 0 version 4.21, 1 version 4.25, 3 "PLP Mode-3"
 
     std::string queueFile;           // of a queue destination
+    bool leaveHighResolution = false;  // "Do not copy Hi-Res files"
 
     std::string ftpAddress, ftpUserName, ftpPassword, ftpFolder;
     bool ftpPassive = false;
@@ -64,5 +69,6 @@ struct QueueOptions {
     bool operator==(const QueueOptions&) const = default;
 };
 
-/// A job is folded, punched and bound as the options say.
+/// A job is folded, punched and bound as the options say, or the other way round.
 void TakeFinishing(_tagJobSettings& settings, const QueueOptions& options);
+void TakeFinishing(QueueOptions& options, const _tagJobSettings& settings);

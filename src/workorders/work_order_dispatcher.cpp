@@ -4,7 +4,7 @@
 
 #include "core/operator.h"
 #include "core/settings.h"
-#include "dispatch/program_settings.h"
+#include "devices/device_record.h"
 #include "jobs/file_record.h"
 #include "jobs/job_paths.h"
 #include "jobs/job_ticket.h"
@@ -32,19 +32,6 @@ int CopiesOf(const _tagWorkOrderData& order, const _tagMOSectionInfo& set) {
     return std::min(copies, 32767);
 }
 
-void TakePrintOptions(_tagJobSettings& settings, const QueueOptions& options, bool fromQueue) {
-    settings.collate = options.collate;
-    if (!fromQueue || settings.backToFront == 0) settings.backToFront = options.backToFront;
-    settings.roll = static_cast<int16_t>(options.roll);
-    settings.sizePolicy = options.sizePolicy;
-    TakeFinishing(settings, options);
-    settings.outputTray = static_cast<uint8_t>(std::max<int>(options.outputTray, 0));
-    if (fromQueue) return;
-    WriteField(settings.foldPatternName, options.foldPatternName);
-    settings.foldPattern = options.foldPattern;
-    settings.folderKind = static_cast<uint8_t>(options.folderKind);
-}
-
 /// Where the files of one set go: a folder of their own below the chosen one, named after sender, order and job.
 std::string OutputFolder(const std::string& base, const _tagJobSettings& settings, const std::string& jobPath) {
     std::string sender = TrimBlanks(ReadField(settings.userName));
@@ -61,15 +48,6 @@ std::string KestrinNumber(const QueueOptions& options, const std::string& folder
     if (options.kestrinType == kKestrinMode3)
         return options.kestrinJobNumber + (position > 0 ? std::to_string(position) : "");
     return isNumbered && position == 0 ? options.kestrinJobNumber : GetNextJobNumber(JoinPath({folder, "LATEST.NUM"}));
-}
-
-void TakeOutput(CDispatchInfo& item, const QueueOptions& options, const std::string& jobPath, bool fromQueue) {
-    const bool ownFolder = !fromQueue || options.jobNameSubfolder;
-    item.outputFolder = ownFolder ? OutputFolder(options.outputFolder, item.settings, jobPath) : options.outputFolder;
-    item.outputType = options.fileType;
-    item.namePattern = options.fileMask;
-    item.combine = options.multipage;
-    item.writeJobFile = options.jobTicketWithOutput;
 }
 
 }  // namespace
@@ -124,10 +102,10 @@ bool CWorkOrderDispatcher::DispatchWorkOrder(int kind, int index, bool useQueueS
 }
 
 bool CWorkOrderDispatcher::SendToPrinter(bool useQueueSettings) {
-    WorkOrderTarget target;
+    SendToChoice target;
     if (useQueueSettings) {
         if (!m_queue) return Fail("Invalid Print Destination");
-        target = {.options = *m_queue, .device = m_device, .rollUnit = CSettingsManager().GetUnits()};
+        target = {.options = *m_queue, .device = m_device ? std::make_shared<CDeviceInfo>(*m_device) : nullptr};
     } else {
         if (!m_services.askTarget) return Fail("Choosing a printer is not available.");
         if (!m_services.askTarget(target)) return Fail({});
@@ -147,8 +125,8 @@ bool CWorkOrderDispatcher::SendToPrinter(bool useQueueSettings) {
         auto item = MakeItem(*set, copies, target, useQueueSettings);
         if (!item) return false;
         if (kind == kDispatchKestrinFolder)
-            item->kestrinJobNumber =
-                KestrinNumber(target.options, item->kestrinFolder, !useQueueSettings, items.size());
+            item->target.kestrinJobNumber =
+                KestrinNumber(target.options, item->target.kestrinFolder, !useQueueSettings, items.size());
         items.push_back(std::move(item));
     }
     const auto open = std::make_shared<OpenSets>(static_cast<int>(items.size()));
@@ -159,12 +137,11 @@ bool CWorkOrderDispatcher::SendToPrinter(bool useQueueSettings) {
 }
 
 std::unique_ptr<CDispatchInfo> CWorkOrderDispatcher::MakeItem(const _tagMOSectionInfo& set, int copies,
-                                                              const WorkOrderTarget& target, bool fromQueue) {
+                                                              SendToChoice target, bool fromQueue) {
     const auto fail = [&](const char* what, const std::string& cause) {
         Fail(what + (" " + set.JobPath) + ": " + cause);
         return nullptr;
     };
-    const QueueOptions& options = target.options;
     CJobTicketArchiveRead ticket(set.JobPath, 0);
     CJobDef job;
     if (!ticket.ReadJob(job) || !ticket.ReadJobSettings(job.settings))
@@ -175,39 +152,29 @@ std::unique_ptr<CDispatchInfo> CWorkOrderDispatcher::MakeItem(const _tagMOSectio
     }
 
     _tagJobSettings& settings = *job.settings;
-    settings.copies = static_cast<int16_t>(copies);
     if (settings.jobName[0] == '\0') WriteField(settings.jobName, set.Name);
     if (settings.media == kJobMediaNone) settings.media = std::max<int>(set.LargeMedia, kJobMediaBond);
-    TakePrintOptions(settings, options, fromQueue);
-    settings.fileCount = job.header->fileCount;
     WriteField(settings.machineName, GetComputerNameString());
 
+    QueueOptions& options = target.options;
+    options.sets = copies;
+    if (fromQueue && settings.backToFront != 0) options.backToFront = true;
+    if (options.destinationKind == kDispatchKestrinFolder && options.kestrinType != kKestrinMode3)
+        options.kestrinFolder = GetFilePart(options.kestrinFolder, FilePart::Folder);
+    if (options.destinationKind == kDispatchToFile && (!fromQueue || options.jobNameSubfolder))
+        options.outputFolder = OutputFolder(options.outputFolder, settings, set.JobPath);
+
+    auto item = MakeDispatchItem(job, target);
+    item->status = m_status;
+    item->owner = m_owner;
+    item->jobPath = m_workOrderFile;
     if (!TransmittalPath.empty() && FileExists(TransmittalPath)) {
         auto transmittal = CreateJobFileDef("1.0");
         if (!InitJobFileFromPath(TransmittalPath, *transmittal) || !HasPath(*transmittal->record, TransmittalPath))
             return fail("Failed to read section Job", TransmittalPath);
         // It is printed first in either order.
-        job.files.insert(settings.backToFront != 0 ? job.files.end() : job.files.begin(), std::move(transmittal));
+        item->files.insert(item->settings.backToFront != 0 ? item->files.end() : item->files.begin(),
+                           std::move(transmittal));
     }
-
-    const auto kind = static_cast<DispatchKind>(options.destinationKind);
-    auto item = std::make_unique<CDispatchInfo>(kind, target.device, settings, job.files, m_status);
-    TakeProgramSettings(*item);
-    item->header = *job.header;
-    item->address = *job.address;
-    item->appInfo = *job.appInfo;
-    item->owner = m_owner;
-    item->jobPath = m_workOrderFile;
-    item->mediaWidth = target.rollWidth;
-    item->mediaUnit = target.rollUnit;
-    item->resolution = options.resolution;
-    item->passThrough = options.passthru;
-    if (kind == kDispatchKestrinFolder) {
-        item->kestrinType = options.kestrinType;
-        item->kestrinFolder = options.kestrinType == kKestrinMode3
-                                  ? options.kestrinFolder
-                                  : GetFilePart(options.kestrinFolder, FilePart::Folder);
-    }
-    if (kind == kDispatchToFile) TakeOutput(*item, options, set.JobPath, fromQueue);
     return item;
 }

@@ -8,8 +8,8 @@
 #include "core/dispatch_status.h"
 #include "core/ftp_locations.h"
 #include "dispatch/dispatch_info.h"
+#include "dispatch/print_order.h"
 #include "platform/threads.h"
-#include "queues/queue_options.h"
 #include "records/work_order.h"
 
 class CClientDestManager;
@@ -22,14 +22,6 @@ enum WorkOrderDestination {
     kWorkOrderToQueue = -4
 };
 
-/// What the operator chose in the "Send Job to" sheet, or what a queue says.
-struct WorkOrderTarget {
-    QueueOptions options;
-    const CDeviceInfo* device = nullptr;
-    float rollWidth = -1;  // of the chosen roll
-    int rollUnit = 2;      // 1 millimetres, 2 inches
-};
-
 /// What the program lends to a dispatcher.
 struct WorkOrderServices {
     /// Hands the sets to the dispatch manager.
@@ -37,7 +29,7 @@ struct WorkOrderServices {
     const CFtpLocationList& ftpLocations;
     const CClientDestManager& clientDestinations;
     /// Shows the "Send Job to" sheet; false when the operator cancelled. On the dispatcher's thread.
-    std::function<bool(WorkOrderTarget& target)> askTarget;
+    std::function<bool(SendToChoice& target)> askTarget;
 };
 
 /// Sends one work-order package: its sets to the dispatch manager, or all of it as an archive to an FTP or web server.
@@ -67,7 +59,7 @@ private:
     bool Fail(const std::string& message);
     void ReportFinished(const std::string& text);
     bool SendToPrinter(bool useQueueSettings);
-    std::unique_ptr<CDispatchInfo> MakeItem(const _tagMOSectionInfo& set, int copies, const WorkOrderTarget& target,
+    std::unique_ptr<CDispatchInfo> MakeItem(const _tagMOSectionInfo& set, int copies, SendToChoice target,
                                             bool useQueueSettings);
     bool SendRemote(const _tagFTPLocation* location);
     bool SendByFtp(const std::string& archive, const _tagFTPLocation& location);

@@ -138,13 +138,55 @@ TEST(Dispatch, AWorkOrderIsDoneAfterItsLastSet) {
 
 TEST(Dispatch, CopiesAreSharedOutAndAFailingPrinterIsNamed) {
     const CDeviceInfo oak = Printer("Oak"), elm = Printer("Elm"), nobody = Printer("Nobody", kPrinterNoFamily);
+    const auto send = [&](FakeShop& shop, std::initializer_list<const CDeviceInfo*> devices) {
+        auto item = Job(kDispatchPrint, &oak, {"a"});
+        item->settings.copies = 7;
+        for (const CDeviceInfo* device : devices) item->AddDevice(*device);
+        return Dispatch(std::move(item), shop);
+    };
     FakeShop shop;
-    auto item = Job(kDispatchPrint, &oak, {"a"});
-    item->settings.copies = 7;
-    for (const CDeviceInfo* device : {&oak, &nobody, &elm}) item->AddDevice(*device);
-    const Outcome outcome = Dispatch(std::move(item), shop);
-    EXPECT_EQ(outcome.sent, (Texts{"Oak x3: a", "Elm x2: a"}));
-    EXPECT_EQ(outcome.finished, "0 Nobody: nothing can be sent to this kind of device.");
+    EXPECT_EQ(send(shop, {&oak, &elm}).finished, kSuccess);
+    EXPECT_EQ(shop.sent, (Texts{"Oak x4: a", "Elm x3: a"}));
+
+    FakeShop withoutElm;
+    withoutElm.onSend = [&](CDispatchInfo& item, std::string& message) {
+        message = item.device->DeviceName + ": out of paper";
+        return item.device->DeviceName != "Elm";
+    };
+    EXPECT_EQ(send(withoutElm, {&oak, &elm}).finished, "0 Elm: out of paper\nSent before: the sets for Oak");
+
+    FakeShop untouched;  // when one of them takes nothing at all
+    EXPECT_EQ(send(untouched, {&oak, &nobody}).finished, "0 Nobody: nothing can be sent to this kind of device.");
+    EXPECT_TRUE(untouched.sent.empty());
+}
+
+TEST(Dispatch, EachPrinterGetsWhatItTakesAloneAndNothingIsPreparedInVain) {
+    CDeviceInfo oak = Printer("Oak"), elm = Printer("Elm"), fir = Printer("Fir", kPrinterHp), ash = Printer("Ash"),
+                roz = Printer("Roz", kPrinterRoz);
+    ash.UseWindowsDriver = true;
+    ash.WindowsSharedPrinter = "plotter";
+    for (const bool available : {true, false}) {
+        FakeShop shop;
+        DispatchSteps steps = shop.Steps();
+        std::string prepared;
+        steps.prepareFiles = [&, prepare = steps.prepareFiles](CDispatchInfo& item, JobFileList& output, bool names,
+                                                               const SendPreparedFile& send) {
+            prepared += item.device->DeviceName + " ";
+            return prepare(item, output, names, send);
+        };
+        if (!available) steps.createDispatcher = CreateDispatcher;
+        Listener window;
+        CDispatchManager manager(steps);
+        auto item = Job(kDispatchPrint, &oak, {"a"}, window.Status());
+        item->settings.copies = 4;
+        for (const CDeviceInfo* device : {&oak, &elm, &fir, &ash}) item->AddDevice(*device);
+        if (!available) item->devices[0] = std::make_unique<CDeviceInfo>(roz);
+        manager.PostJob(std::move(item));
+        ASSERT_TRUE(PumpUntil([&] { return !window.finished.empty(); }));
+        EXPECT_EQ(window.finished[0], available ? kSuccess : "0 Sending to ROZ printers is not available.");
+        EXPECT_EQ(prepared, available ? "Oak Fir Ash " : "");
+        EXPECT_EQ(shop.sent, available ? (Texts{"Oak x1: a", "Elm x1: a", "Fir x1: a", "driver plotter"}) : Texts());
+    }
 }
 
 TEST(Dispatch, OnlyPreparedFilesAreDeleted) {
@@ -162,7 +204,7 @@ TEST(Dispatch, OnlyPreparedFilesAreDeleted) {
             };
             auto item = Job(kDispatchPrint, &oak, {"plan.plt"});
             WriteField(item->files.front()->record->folder, folder);
-            item->directSend = direct;
+            item->target.passthru = direct;
             item->retainTemporaryFiles = retained;
             Dispatch(std::move(item), shop);
             EXPECT_EQ(sentFrom == folder, direct);

@@ -37,7 +37,7 @@ TEST(DispatchLog, OneRowAJobOrOneAFile) {
         SCOPED_TRACE(byFile);
         std::remove(LogOf(byFile).c_str());
         auto item = SampleJob();
-        if (byFile) item->options = kDispatchLogFileLevel | kDispatchDailyLogFile;
+        if (byFile) item->options |= kDispatchLogFileLevel | kDispatchDailyLogFile;
         EXPECT_TRUE(WriteDispatchLog(*item, true));
         const std::string text = ReadWholeFile(LogOf(byFile)).Value();
         const size_t header = text.find("\r\n") + 2;
@@ -55,6 +55,9 @@ TEST(DispatchLog, OneRowAJobOrOneAFile) {
                                : row("", "3", "\"24.00\", \"36.00\"", "60.00"));
         EXPECT_TRUE(WriteDispatchLog(*item, false));
         EXPECT_EQ(ReadWholeFile(LogOf(byFile)).Value().size(), text.size() * 2 - header) << "the header stands once";
+        item->options &= ~kDispatchEnableJobLogging;
+        EXPECT_TRUE(WriteDispatchLog(*item, true));
+        EXPECT_EQ(ReadWholeFile(LogOf(byFile)).Value().size(), text.size() * 2 - header) << "switched off";
     }
 }
 
@@ -64,15 +67,29 @@ TEST(TrackingRecord, IsTheKnownXml) {
     WriteField(item->settings.userName, "Jörg");
     WriteField(item->settings.windowsUserName, "joerg");
     item->settings.reimbursable = 1;
+    WriteField(item->settings.jobNumber, "J7");
+    WriteField(item->settings.projectName, "Tower");
+    WriteField(item->settings.projectNumber, "P8");
+    WriteField(item->settings.phaseName, "Shell");
+    WriteField(item->settings.customField, "a~b");
+    WriteField(item->settings.billingCode, "B-17");
+    WriteField(item->settings.reason, "Review");
+    WriteField(item->settings.userNumber, "U9");
+    WriteField(item->settings.machineName, "DESK1");
+    WriteField(item->settings.paperSize, "36.00x0 in");
+    WriteField(item->settings.printedDate, "of the print before");
+    const std::string before = FormatTime(LocalTimeNow(), "%m/%d/%y %I:%M %p");
     std::string text;
     ASSERT_TRUE(CDispatchToXML(*item).Build(text));
+    if (const size_t now = text.find(FormatTime(LocalTimeNow(), "%m/%d/%y %I:%M %p")); now != text.npos)
+        text.replace(now, before.size(), "now");
     EXPECT_EQ(
         text,
-        "<printinfo><app name=\"Dravik Server\" version=\"2.0\" machinename=\"\"/><job>"
-        "<jobinfo type=\"print\" name=\"A&amp;B &quot;24&quot;\" number=\"\" projectname=\"\" projectnumber=\"\" "
-        "phasename=\"\" customfield=\"\" billingcode=\"1\" reason=\"\" copies=\"2\" units=\"Inches\" outputsize=\"\" "
-        "submitdate=\"today\" printeddate=\"\" media=\"Bond\" pages=\"4\"/>"
-        "<userinfo name=\"Jörg\" number=\"\" ntusername=\"joerg\"/><printerinfo name=\"Oak\"/><printfileinfo>"
+        "<printinfo><app name=\"Dravik Server\" version=\"2.0\" machinename=\"DESK1\"/><job>"
+        "<jobinfo type=\"print\" name=\"A&amp;B &quot;24&quot;\" number=\"J7\" projectname=\"Tower\" projectnumber=\"P8\" "
+        "phasename=\"Shell\" customfield=\"a~b\" billingcode=\"B-17\" reason=\"Review\" copies=\"2\" units=\"Inches\" "
+        "outputsize=\"36.00x0 in\" submitdate=\"today\" printeddate=\"now\" media=\"Bond\" pages=\"4\"/>"
+        "<userinfo name=\"Jörg\" number=\"U9\" ntusername=\"joerg\"/><printerinfo name=\"Oak\"/><printfileinfo>"
         "<file name=\"a.plt\" path=\"/plans\" imagesize=\"\" outputsize=\"24x36\" media=\"Bond\" copies=\"1\"/>"
         "<file name=\"b.plt\" path=\"/plans\" imagesize=\"\" outputsize=\"36x48\" media=\"Bond\" copies=\"2\"/>"
         "</printfileinfo></job></printinfo>");

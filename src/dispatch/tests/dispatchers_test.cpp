@@ -129,15 +129,21 @@ TEST_F(Dispatchers, FtpLocationsGetAPackageThatOpensElsewhere) {
     std::filesystem::create_directory(Path("other"));
     auto item = Item(kPrinterGeneric, "", {"a.plt", "b.plt", "a.plt"});
     item->kind = kDispatchFtp;
-    item->ftp = {.address = server.Address(), .user = "shop", .password = "secret", .folder = "in", .passive = true};
+    item->target.ftpAddress = server.Address();
+    item->target.ftpUserName = "shop";
+    item->target.ftpPassword = "secret";
+    item->target.ftpFolder = "in";
+    item->target.ftpPassive = true;
     ASSERT_TRUE(SaveWholeFile(Path("other/a.plt"), "another"));
     WriteField(item->files[2]->record->folder, Path("other"));
     ASSERT_TRUE(SaveWholeFile(Path("thin.ppn"), "pens"));
     WriteField(item->files[0]->record->penSet, Path("thin.ppn"));
     WriteField(item->files[0]->record->foldPreset, "Automatic");
     WriteField(item->files[1]->record->penSet, "None");
-    EXPECT_EQ(Send(*item), "sent");
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(Send(*item), "sent");
     EXPECT_EQ(GetFilePath(*item->files[0]->record), Path("a.plt"));
+    const std::filesystem::directory_iterator packages(served.path().toStdString() + "/in");
+    EXPECT_EQ(std::distance(begin(packages), end(packages)), 3) << "jobs of one second";
 
     std::string package;
     for (const auto& entry : std::filesystem::directory_iterator(served.path().toStdString() + "/in"))
@@ -164,7 +170,7 @@ TEST_F(Dispatchers, FtpLocationsGetAPackageThatOpensElsewhere) {
     std::filesystem::remove(Path("b.plt"));
     EXPECT_EQ(Send(*item), Path("b.plt") + ": the file is missing");
     ASSERT_TRUE(SaveWholeFile(Path("b.plt"), "b"));
-    item->ftp.password = "wrong";
+    item->target.ftpPassword = "wrong";
     EXPECT_NE(Send(*item).find("Unable to connect to FTP server: " + server.Address()), std::string::npos);
 }
 
@@ -187,8 +193,8 @@ TEST_F(Dispatchers, FujiPrintersGetEachFileOnceOverFtp) {
 TEST_F(Dispatchers, KestrinQueuesGetSheetsAndJobFile) {
     auto item = Item(kPrinterGeneric, "", {"a_1.tif"});
     item->kind = kDispatchKestrinFolder;
-    item->kestrinFolder = Path("queue");
-    item->kestrinJobNumber = "00000012";
+    item->target.kestrinFolder = Path("queue");
+    item->target.kestrinJobNumber = "00000012";
     EXPECT_NE(Send(*item).find("can't be reached"), std::string::npos);
     std::filesystem::create_directory(Path("queue"));
     EXPECT_EQ(Send(*item), "sent");
@@ -199,7 +205,7 @@ TEST_F(Dispatchers, KestrinQueuesGetSheetsAndJobFile) {
     EXPECT_EQ(ReadWholeFile(GetFilePath(*files.at(0)->record)).Value(), "<a_1.tif>");
     EXPECT_NE(Send(*item).find("there is a job of this number already"), std::string::npos);
     EXPECT_TRUE(FileExists(Path("queue/00000012/a_1.tif")));
-    item->kestrinType = 3;
+    item->target.kestrinType = 3;
     EXPECT_NE(Send(*item).find("not available"), std::string::npos);
 }
 
@@ -208,7 +214,9 @@ TEST_F(Dispatchers, DriversPrintSheetsAtTheirSizeOrFitThem) {
     Spooler spooler(server.Name());
     auto item = Item(kPrinterGeneric, "", {"small.tif", "large.tif"});
     item->device->WindowsSharedPrinter = "plotter";
-    item->driverPaper = {.valid = 1, .width = 2100, .length = 2970, .name = "A4"};
+    item->target.paperSizeName = "A4";
+    item->target.paperWidth = 2100;
+    item->target.paperLength = 2970;
     WriteField(item->files[0]->record->paperSize, "8x11");
     item->files[1]->record->copies = 2;
     for (const auto& [name, width] : {std::pair("small.tif", 1200u), {"large.tif", 12000u}}) {  // black sheets

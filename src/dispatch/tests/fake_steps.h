@@ -83,6 +83,10 @@ struct FakeShop {
             for (const auto& file : item.files) {
                 if (item.Cancelled()) return CancelledByOperator();
                 auto made = std::make_unique<CJobFileDef>(*file);
+                if (item.target.passthru) {
+                    output.push_back(std::move(made));
+                    continue;
+                }
                 const auto folder = item.WorkFolder();
                 if (!folder) return folder.Failure();
                 WriteField(made->record->folder, folder.Value());

@@ -3,6 +3,7 @@
 #include "core/archiver.h"
 #include "dispatch/tests/job_fixture.h"
 #include "jobs/job_ticket.h"
+#include "records/job_values.h"
 
 namespace {
 
@@ -13,16 +14,19 @@ using JobArchive = JobFiles;
 TEST_F(JobArchive, OpensElsewhereWithAllItsFiles) {
     for (const bool zip : {false, true}) {
         SCOPED_TRACE(zip ? "zip" : "folder");
-        const std::string pens = Save("pens/house.ppn", "pens");
+        const std::string pens = Save("pens/house.ppn", "pens"), fold = Save("pens/bay.fop", "fold"),
+                          colors = Save("pens/colors.ini", "colours");
         const std::string first = Save("a/plan.plt", "IN;first"), second = Save("b/Plan.plt", "IN;second"),
                           over = Save("b/plan.plt", "IN;over");
         const auto item = JobOf(kDispatchArchive, nullptr, {first, second, first});
         WriteField(item->files[0]->record->penSet, pens);
-        WriteField(item->files[0]->record->foldPreset, "Automatic");
+        WriteField(item->files[0]->record->foldPreset, fold);
+        WriteField(item->files[2]->record->foldPreset, "Automatic");
+        WriteField(item->settings.colorSet, colors);
         item->files[1]->overlays.push_back(std::make_unique<CJobFileDef>(*item->files[0]));
         WriteField(item->files[1]->overlays[0]->record->folder, Path("b"));
         WriteField(item->settings.jobName, "Harbour/West");
-        item->destination = Folder("archive");
+        item->target.outputFolder = Folder("archive");
         CJobArchiveDispatcher dispatcher(*item);
         dispatcher.m_bZip = zip;
         ASSERT_TRUE(dispatcher.Dispatch()) << dispatcher.GetMessage();
@@ -49,7 +53,9 @@ TEST_F(JobArchive, OpensElsewhereWithAllItsFiles) {
         EXPECT_EQ(text(*job.files[1]->overlays.at(0)), "IN;over");
         EXPECT_EQ(text(*job.files[2]), "IN;first");
         EXPECT_EQ(ReadWholeFile(ReadField(job.files[0]->record->penSet)).Value(), "pens");
-        EXPECT_STREQ(job.files[0]->record->foldPreset, "Automatic");
+        EXPECT_EQ(ReadWholeFile(ReadField(job.files[0]->record->foldPreset)).Value(), "fold");
+        EXPECT_STREQ(job.files[2]->record->foldPreset, "Automatic");
+        EXPECT_EQ(ReadWholeFile(GetColorSetPath(job.settings.get(), &folder)).Value(), "colours");
         DeleteFolder(folder);
         DeleteFolder(Path("archive"));
     }
@@ -62,10 +68,10 @@ TEST_F(JobArchive, FailuresAreToldAndLeaveNothing) {
         const auto item = JobOf(kDispatchArchive, nullptr, {plan, gone});
         CJobArchiveDispatcher dispatcher(*item);
         dispatcher.m_bZip = zip;
-        item->destination = Path("missing");
+        item->target.outputFolder = Path("missing");
         EXPECT_FALSE(dispatcher.Dispatch());
         EXPECT_EQ(dispatcher.GetMessage(), "Invalid directory path");
-        item->destination = Folder("archive");
+        item->target.outputFolder = Folder("archive");
         std::remove(gone.c_str());
         EXPECT_FALSE(dispatcher.Dispatch());
         EXPECT_NE(dispatcher.GetMessage().find(gone), std::string::npos) << dispatcher.GetMessage();

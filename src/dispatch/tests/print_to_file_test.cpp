@@ -17,13 +17,13 @@ class PrintToFiles : public JobFiles {
 protected:
     std::unique_ptr<CDispatchInfo> OutputOf(const std::vector<std::string>& paths, int type) const {
         auto item = JobOf(kDispatchToFile, nullptr, paths);
-        item->outputFolder = Folder("out");
-        item->outputType = type;
+        item->target.outputFolder = Folder("out");
+        item->target.fileType = type;
         return item;
     }
     static std::string Run(CDispatchInfo& item) {
         const Status done = PrintToFile(item);
-        return done ? NamesIn(item.outputFolder) : "failed: " + done.Failure().text;
+        return done ? NamesIn(item.target.outputFolder) : "failed: " + done.Failure().text;
     }
 };
 
@@ -66,10 +66,10 @@ TEST_F(PrintToFiles, EveryFormatGetsItsFileAndItsName) {
         item->retainColorVectors = c.asVectors;
         ASSERT_EQ(Run(*item), c.names);
         for (const char* name : {"plan", "set_P2", "scan"})
-            EXPECT_TRUE(ReadWholeFile(JoinPath({item->outputFolder, name}) + std::string(c.names).substr(17, 4))
+            EXPECT_TRUE(ReadWholeFile(JoinPath({item->target.outputFolder, name}) + std::string(c.names).substr(17, 4))
                             .Value()
                             .starts_with(c.content));
-        DeleteFolder(item->outputFolder);
+        DeleteFolder(item->target.outputFolder);
     }
 }
 
@@ -77,11 +77,11 @@ TEST_F(PrintToFiles, AllPagesInOneFile) {
     const std::vector<std::string> files{SavePlot("plan.plt"), SavePdf("set.pdf", 3), SaveScan("scan.tif")};
     for (const int type : {kFilePdf, kFileTiff, kFileDwf}) {
         const auto item = OutputOf(files, type);
-        item->combine = true;
-        item->namePattern = "../Whole set";
+        item->target.multipage = true;
+        item->target.fileMask = "../Whole set";
         const std::string names = Run(*item);
         std::string whole;
-        for (const auto& entry : std::filesystem::directory_iterator(item->outputFolder))
+        for (const auto& entry : std::filesystem::directory_iterator(item->target.outputFolder))
             if (entry.path().extension() != ".done") whole = entry.path().string();
         if (type == kFilePdf) {
             const auto pdf = PdfDocument::Open(whole);
@@ -99,20 +99,20 @@ TEST_F(PrintToFiles, AllPagesInOneFile) {
             ASSERT_TRUE(tiff) << names;
             EXPECT_EQ(tiff.Value()->Info().pages, 5);
         }
-        DeleteFolder(item->outputFolder);
+        DeleteFolder(item->target.outputFolder);
     }
 }
 
 TEST_F(PrintToFiles, TheJobFileOpensWhatWasMade) {
     const auto item = OutputOf({SavePlot("in/sub/plan.plt"), SavePdf("in/set.pdf", 2)}, kFileTiff);
-    item->sourceRoot = Path("in");
-    item->writeJobFile = true;
+    item->target.sourceRoot = Path("in");
+    item->target.jobTicketWithOutput = true;
     item->files[0]->record->rotation = 90;
     item->files[0]->record->negative = 1;
     WriteField(item->settings.jobName, "../x");
     ASSERT_EQ(Run(*item).find("failed"), std::string::npos);
     std::string ticket;
-    for (const auto& entry : std::filesystem::directory_iterator(item->outputFolder))
+    for (const auto& entry : std::filesystem::directory_iterator(item->target.outputFolder))
         if (entry.path().extension() == ".pjt") ticket = entry.path().string();
     CJobTicketArchiveRead reader(ticket, 0);
     CJobDef job;
@@ -121,7 +121,7 @@ TEST_F(PrintToFiles, TheJobFileOpensWhatWasMade) {
     for (const auto& file : job.files) {
         const _tagJobFileInfo& record = *file->record;
         const std::string path = GetFilePath(record);
-        files += path.substr(item->outputFolder.size() + 1) + (FileExists(path) ? " " : " is missing ") +
+        files += path.substr(item->target.outputFolder.size() + 1) + (FileExists(path) ? " " : " is missing ") +
                  Format("%d %d %d %d\n", record.fileType, record.page, record.rotation, record.negative);
     }
     EXPECT_EQ(files, "sub/plan.tif 10 0 0 0\nset_P1.tif 10 0 0 0\nset_P2.tif 10 0 0 0\n");
@@ -129,7 +129,7 @@ TEST_F(PrintToFiles, TheJobFileOpensWhatWasMade) {
 
 TEST_F(PrintToFiles, NamesFollowThePattern) {
     const auto item = OutputOf({SavePlot("plan.plt"), SavePlot("roof.plt")}, kFileTiff);
-    item->namePattern = "<J>_<N:###>_<F>";
+    item->target.fileMask = "<J>_<N:###>_<F>";
     EXPECT_EQ(Run(*item), "Harbour.done Harbour_001_plan.tif Harbour_002_roof.tif");
 }
 
@@ -170,20 +170,20 @@ TEST_F(PrintToFiles, FailuresLeaveNothingHalfAndNoSourceChanges) {
 
     const std::string plot = SavePlot("plan.plt"), bad = SavePdf("bad.pdf", 1);
     item = OutputOf({plot, bad}, kFilePdf);
-    item->combine = true;
+    item->target.multipage = true;
     Save("bad.pdf", "%PDF-1.4\nno more");
     EXPECT_NE(Run(*item).find(bad), std::string::npos);
     EXPECT_EQ(NamesIn(Path("out")), "scan.tif");
 
     for (const auto& [type, combine] : {std::pair{kFilePdf, false}, {kFilePdf, true}, {kFileDwf, true}}) {
         item = OutputOf({plot}, type);
-        item->combine = combine;
+        item->target.multipage = combine;
         const FullDisk full;
         EXPECT_TRUE(Run(*item).starts_with("failed: "));
         EXPECT_EQ(NamesIn(Path("out")), "scan.tif");
     }
 
     item = OutputOf({plot}, kFileTiff);
-    item->outputFolder = Path("away");
+    item->target.outputFolder = Path("away");
     EXPECT_EQ(Run(*item), "failed: " + Path("away") + ": the output folder is missing.");
 }

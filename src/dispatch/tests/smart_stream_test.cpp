@@ -48,7 +48,7 @@ TEST_F(SmartStream, PagesLieWhereTheEditorShowsThem) {
 TEST_F(SmartStream, TheEngineGetsATicketAndItsFileIsTaken) {
     const std::string source = SavePdf("50% plan.pdf", 2);
     const auto item = JobOf(kDispatchToFile, nullptr, {source});
-    item->resolution = 360;
+    item->target.resolution = 360;
     _tagJobFileInfo& record = *item->files[0]->record;
     record.page = 1;
     record.placement = kJobPlaceByOffset;

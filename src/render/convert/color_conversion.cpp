@@ -7,14 +7,14 @@ int CRasterConvertor::RipToColorRaster(const std::string& path, const std::strin
     m_strError.clear();
     m_strOutputPath = outputPath;
     ColorSheet sheet{.path = outputPath, .size = {}};
-    const std::string settings = GetColorSetPath(m_pJobSettings, nullptr);
+    const std::string settings = GetColorSetPath(options.job, nullptr);
     if (!settings.empty() && file.record) sheet.settings = LoadColorSettings(settings, ReadField(file.record->fileId));
     const auto told = [&](const Status& status) {
         return status ? status : Status(Failed("Writing", outputPath, status.Failure().text));
     };
     const auto start = [&](IntSize size) {
         sheet.size = size;
-        sheet.dpi = m_nResolution;
+        sheet.dpi = options.resolution;
         const Status started = writer.StartSheet(sheet);
         if (!writer.Notice().empty()) Tell(path + ": " + writer.Notice());
         return told(started);

@@ -50,8 +50,8 @@ Error Failed(const char* step, const std::string& path, std::string cause) {
     return Error{Format("%s %s: %s", step, path.c_str(), cause.c_str())};
 }
 
-void CRasterConvertor::SetResolution(int x, int y) {
-    m_nResolution = std::max(ToResolution(x), ToResolution(y));
+CRasterConvertor::CRasterConvertor(ConversionOptions itsOptions) : options(std::move(itsOptions)) {
+    options.resolution = ToResolution(options.resolution);
 }
 
 int CRasterConvertor::Finish(const Status& status) {
@@ -74,7 +74,7 @@ Result<CRasterConvertor::LoadedFile> CRasterConvertor::LoadFile(const std::strin
     const Stopwatch time;
     const IntSize stored{record.resolutionX < 1 ? kInternalResolution : record.resolutionX,
                          record.resolutionY < 1 ? kInternalResolution : record.resolutionY};
-    if (m_nResolution == -1) m_nResolution = std::max(stored.cx, stored.cy);
+    if (options.resolution == -1) options.resolution = std::max(stored.cx, stored.cy);
 
     LoadedFile file;
     file.path = path;
@@ -85,7 +85,7 @@ Result<CRasterConvertor::LoadedFile> CRasterConvertor::LoadFile(const std::strin
 
     file.penSet = std::make_unique<_tagStructPenSet>();
     CreateEmptyPenTable(*file.penSet);
-    file.penSet->rasterScaling = (m_nLoadOption & 2) != 0;
+    file.penSet->rasterScaling = (options.drawings & 2) != 0;
     const std::string penSetPath = ReadField(record.penSet);
     if (!penSetPath.empty() && !FileExists(penSetPath)) {
         Tell(Format("%s is drawn with the default pens: its pen set %s is missing.", path.c_str(), penSetPath.c_str()));
@@ -95,12 +95,14 @@ Result<CRasterConvertor::LoadedFile> CRasterConvertor::LoadFile(const std::strin
 
     Result<std::unique_ptr<SheetPicture>> picture = std::unique_ptr<SheetPicture>();
     if (IsDrawing(record.fileType)) {
-        const DrawingOptions options{.loadOption = m_nLoadOption,
-                                     .greySteps = m_nBandWriter == 4 ? 5 : m_nBandWriter == 5 ? 4 : 0,
-                                     .greyStrips = m_bStripRender,
-                                     .cancelled = m_cancelled};
+        const DrawingOptions drawn{.loadOption = options.drawings,
+                                   .greySteps = options.bandWriter == 4   ? 5
+                                                : options.bandWriter == 5 ? 4
+                                                                          : 0,
+                                   .greyStrips = options.greysBecomeDots,
+                                   .cancelled = options.cancelled};
         int pages = 0;
-        picture = LoadVectorFile(path, record.fileType, record.page, *file.penSet, options, pages);
+        picture = LoadVectorFile(path, record.fileType, record.page, *file.penSet, drawn, pages);
         if (isFirst) m_nPageCount = pages;
     } else if (record.fileType == kFileStamp) {
         picture = LoadStamp(path);
@@ -129,11 +131,12 @@ Result<std::unique_ptr<SheetPicture>> CRasterConvertor::LoadStamp(const std::str
     CStampState stamp;
     if (const Status read = CPersistStampState().Read(path, stamp); !read) return read.Failure();
     StampTexts texts{kNoFileText, kNoFileText};
-    const std::string& shown = m_strStampPath.empty() ? m_strOutputPath : m_strStampPath;
+    const std::string& shown = options.stampPath.empty() ? m_strOutputPath : options.stampPath;
     if (!shown.empty()) texts = {GetFilePart(shown, FilePart::Name), shown};
-    if (m_nFileIndex > 0) texts.pageNumber = std::to_string(m_nFileIndex);
-    if (m_nFileIndex > 0 && m_nFileCount > 0) texts.pageOfPages = Format("%d of %d", m_nFileIndex, m_nFileCount);
-    if (m_pJobSettings) texts.jobName = ReadField(m_pJobSettings->jobName);
+    if (options.fileNumber > 0) texts.pageNumber = std::to_string(options.fileNumber);
+    if (options.fileNumber > 0 && options.fileCount > 0)
+        texts.pageOfPages = Format("%d of %d", options.fileNumber, options.fileCount);
+    if (options.job) texts.jobName = ReadField(options.job->jobName);
     ExpandStampTokens(stamp.m_Lines, texts);
     std::string missing;
     auto picture = MakeStampPicture(stamp, missing);
@@ -188,19 +191,19 @@ Result<CRasterConvertor::Sheet> CRasterConvertor::MakeSheet(const LoadedFile& fi
     const _tagJobFileInfo& record = *first.record;
     const std::string text = ReadField(record.paperSize);
     Sheet sheet;
-    sheet.size = m_bFitPageToContent ? first.content
-                                     : OrientSize({GetSizeWidth(text), GetSizeHeight(text)}, record.orientation);
-    const double width = double{sheet.size.width} * m_nResolution + 0.5;
-    const double height = double{sheet.size.height} * m_nResolution + 0.5;
+    sheet.size = options.fitPageToContent ? first.content
+                                          : OrientSize({GetSizeWidth(text), GetSizeHeight(text)}, record.orientation);
+    const double width = double{sheet.size.width} * options.resolution + 0.5;
+    const double height = double{sheet.size.height} * options.resolution + 0.5;
     if (!(width >= 1 && height >= 1)) return Failed("Drawing", path, "the sheet has no size.");
     if (width > kLongestSide || height > kLongestSide || width * height / 8 > double{AgeSheet::kMaxBytes})
         return Failed("Drawing", path,
                       Format("a sheet of %.0f x %.0f inches is too large at %d dpi.", double{sheet.size.width},
-                             double{sheet.size.height}, m_nResolution));
-    sheet.image.resolution = m_nResolution;
+                             double{sheet.size.height}, options.resolution));
+    sheet.image.resolution = options.resolution;
     sheet.image.imageRect = {.bottom = static_cast<int>(height), .right = static_cast<int>(width)};
     sheet.image.invert = record.negative != 0;
-    sheet.area = ComputePrintRect(record, sheet.size, m_nResolution, first.zoom, sheet.image.imageRect);
+    sheet.area = ComputePrintRect(record, sheet.size, options.resolution, first.zoom, sheet.image.imageRect);
     sheet.image.pageRect = sheet.area.page;
     return sheet;
 }
@@ -244,7 +247,7 @@ Status CRasterConvertor::RenderBands(const std::string& path, const CJobFileDef&
     const int height = whole.Height();
     const int64_t pixels = int64_t{whole.Width()} * height;
     const int64_t needed =
-        m_nBands > 0 ? m_nBands : std::max<int64_t>(pixels * (bitsPerPixel / 8) / kBandBytes, kLeastBands);
+        options.bands > 0 ? options.bands : std::max<int64_t>(pixels * (bitsPerPixel / 8) / kBandBytes, kLeastBands);
     const int count = static_cast<int>(std::min<int64_t>(needed, height));
     const int rows = (height + count - 1) / count, bands = (height + rows - 1) / rows;
     if (start)
@@ -281,11 +284,11 @@ int CRasterConvertor::RipToMonoRaster(const std::string& path, const std::string
     BandImage sheet;
     if (const Status drawn = RenderSheet(path, file, sheet); !drawn) return Finish(drawn);
     const Stopwatch time;
-    const Status written = kind == kCalsFile              ? WriteCalsType1(sheet, m_strOutputPath)
-                           : m_nOutputType == kRtlOutput ? WriteRtlBand(sheet, m_strOutputPath, kRowsPerStrip)
-                           : m_nOutputType == kPdfOutput
+    const Status written = kind == kCalsFile                  ? WriteCalsType1(sheet, m_strOutputPath)
+                           : options.outputType == kRtlOutput ? WriteRtlBand(sheet, m_strOutputPath, kRowsPerStrip)
+                           : options.outputType == kPdfOutput
                                ? WritePdfPage(sheet, m_strOutputPath)
-                               : WriteTiffG4(sheet, m_strOutputPath, kRowsPerStrip, m_nPageNumber);
+                               : WriteTiffG4(sheet, m_strOutputPath, kRowsPerStrip, options.pageNumber);
     TraceLog(">>G4:%d", time.Milliseconds());
     return Finish(written ? Status() : Failed("Writing", m_strOutputPath, written.Failure().text));
 }

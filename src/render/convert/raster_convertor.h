@@ -10,30 +10,47 @@
 #include "render/writers/band_image.h"
 #include "render/writers/color_sheets.h"
 
-/// Turns one file of a job, with its overlays, into print data. Make one for each conversion, set its members, call one
-/// of the conversions and read the results. A converter belongs to one thread; several work side by side.
+/// What is to be made of a file. What has no default here every caller decides.
+struct ConversionOptions {
+    /// Dots per inch from 100 to 1200, or -1 for those of the file; anything else becomes 400.
+    int resolution;
+    const _tagJobSettings* job;       // for stamps and colours; stays the caller's; null: none
+    int fileNumber, fileCount;        // this file in the job, from 1, and all; for stamps; 0: not told
+    std::string stampPath;            // what stamps call the file; empty: as the output is called
+    int drawings;                     // loadParamBlk_t::options
+    bool greysBecomeDots;             // one-bit sheets: drawings are drawn in greys first
+    std::function<bool()> cancelled;  // damaged PDF pages can take minutes; asked several times a second
+
+    int outputType = 10;            // OutputType: what a file of the kind kTiffFile holds
+    int bandWriter = 0;             // 4 and 5 draw in greys of five and four steps
+    int bands = 0;                  // in which coloured sheets are drawn; 0: as memory allows
+    bool fitPageToContent = false;  // the sheet takes the size of the first file's picture
+    int pageNumber = 1;             // TIFF: above 1 the sheet is added to the file that is there
+    std::string pdfTitle = {};      // of a job's PDF file; else it has the file's name
+    bool pdfOutlines = true;
+
+    /// For a file that belongs to no job.
+    static ConversionOptions Alone(int resolution = 400) {
+        return {.resolution = resolution,
+                .job = nullptr,
+                .fileNumber = 0,
+                .fileCount = 0,
+                .stampPath = {},
+                .drawings = 0,
+                .greysBecomeDots = false,
+                .cancelled = {}};
+    }
+};
+
+/// Turns one file of a job, with its overlays, into print data. Make one for each conversion, call one of the
+/// conversions and read the results. A converter belongs to one thread; several work side by side.
 class CRasterConvertor {
 public:
     enum FileKind { kCalsFile = 4, kTiffFile = 10 };
     enum OutputType { kPlotOutput = 2, kTiffOutput = 10, kPdfOutput = 16, kRtlOutput = 17, kDwfOutput = 21 };
 
-    /// Dots per inch from 100 to 1200, or -1 for those of the file; anything else becomes 400. Sheets have square
-    /// pixels: the finer value counts.
-    void SetResolution(int x, int y);
-
-    const _tagJobSettings* m_pJobSettings = nullptr;  // stays the caller's
-    int m_nFileIndex = 0, m_nFileCount = 0;           // this file in the job, from 1, and all; for stamps
-    std::string m_strStampPath;                       // what stamps call the file; empty: as the output is called
-    int m_nPageNumber = 1;                            // TIFF: above 1 the sheet is added to the file that is there
-    std::string m_strPdfTitle;                        // of a job's PDF file; else it has the file's name
-    bool m_bPdfShowOutlines = true;
-    int m_nOutputType = kTiffOutput;                  // what a file of the kind kTiffFile holds
-    int m_nLoadOption = 0;                            // loadParamBlk_t::options of drawings
-    int m_nBandWriter = 0;                            // 4 and 5 draw in greys of five and four steps
-    bool m_bStripRender = false;                      // drawings are drawn in greys, then become dots
-    int m_nBands = 0;                                 // in which coloured sheets are drawn; 0: as memory allows
-    std::function<bool()> m_cancelled;  // damaged PDF pages can take minutes; asked several times a second
-    bool m_bFitPageToContent = false;                 // the sheet takes the size of the first file's picture
+    explicit CRasterConvertor(ConversionOptions options);
+    ConversionOptions options;
 
     // Each gives 0, or -1 with the reason in m_strError; nothing is left of a file that could not be finished.
 
@@ -49,8 +66,8 @@ public:
     int RipToColorRaster(const std::string& path, const std::string& outputPath, const CJobFileDef& file,
                          int bitsPerPixel, ColorSheetWriter& writer);
     /// Drawing commands: HP-GL/2 (".plt"), PDF or DWF. Raster files and stamps lie in them as pictures. With the writer
-    /// of a job the file becomes its page m_nPageNumber, of so many, and is in the PDF file at once. A DWF file gets
-    /// one sheet more when m_nPageNumber is above 1.
+    /// of a job the file becomes its page pageNumber, of so many, and is in the PDF file at once. A DWF file gets
+    /// one sheet more when pageNumber is above 1.
     int ConvertToVectorFormat(const std::string& path, const std::string& outputPath, const CJobFileDef& file, int type,
                               CPdfWriter* jobWriter = nullptr, int pages = 1);
     /// For all files of a job: null for all types but PDF.
@@ -106,6 +123,4 @@ private:
     Result<_tagVectorPageItem> PlaceImage(const LoadedFile& file, const SheetSize& page) const;
     Status WriteVectorPage(const std::string& path, const CJobFileDef& file, int type, CPdfWriter* jobWriter,
                            int pages);
-
-    int m_nResolution = 400;
 };

@@ -96,7 +96,7 @@ Result<_tagVectorPageItem> CRasterConvertor::PlaceImage(const LoadedFile& file, 
     const int depth = scan ? file.picture->BitsPerPixel() : 24;
     const int bits = depth == 24 && file.record->colorMode != kJobColorColor ? 8 : depth;
     BandImage band;
-    band.resolution = scan ? ResolutionOf(*file.picture, file.zoom, m_nResolution) : m_nResolution;
+    band.resolution = scan ? ResolutionOf(*file.picture, file.zoom, options.resolution) : options.resolution;
     const double dpi = band.resolution;
     const int width = static_cast<int>(std::ceil(page.width * dpi)),
               height = static_cast<int>(std::ceil(page.height * dpi));
@@ -176,9 +176,9 @@ Result<_tagVectorPageLayout> CRasterConvertor::MakePicturePage(const std::string
     });
     if (!drawn) return drawn.Failure();
     _tagVectorPageLayout page;
-    page.items.push_back(PictureItem(sheet.Whole(), 0, 0, m_nResolution));
+    page.items.push_back(PictureItem(sheet.Whole(), 0, 0, options.resolution));
     page.shown = page.items.front().box;
-    page.shown.y2 = static_cast<float>(top * kUnits / m_nResolution);
+    page.shown.y2 = static_cast<float>(top * kUnits / options.resolution);
     page.width = std::round(page.shown.x2), page.height = std::round(page.shown.y2);
     return page;
 }
@@ -196,7 +196,7 @@ Status CRasterConvertor::WriteVectorPage(const std::string& path, const CJobFile
     // What was drawn before has another name now.
     const std::string source = ReadField(file.record->sourceName);
     page.title =
-        Format("%d. %s", m_nPageNumber, GetFilePart(source.empty() ? path : source, FilePart::BareName).c_str());
+        Format("%d. %s", options.pageNumber, GetFilePart(source.empty() ? path : source, FilePart::BareName).c_str());
 
     Status done;
     if (type == kPlotOutput) {
@@ -205,21 +205,22 @@ Status CRasterConvertor::WriteVectorPage(const std::string& path, const CJobFile
         if (done) done = writer.Write(page);
         if (done) done = writer.Close();
     } else if (type == kDwfOutput) {
-        done =
-            WriteDwfPackage(m_strOutputPath, page,
-                            GetFilePart(m_strStampPath.empty() ? m_strOutputPath : m_strStampPath, FilePart::BareName),
-                            m_nPageNumber > 1);
+        done = WriteDwfPackage(
+            m_strOutputPath, page,
+            GetFilePart(options.stampPath.empty() ? m_strOutputPath : options.stampPath, FilePart::BareName),
+            options.pageNumber > 1);
     } else {
         CPdfWriter own;
         CPdfWriter& writer = jobWriter ? *jobWriter : own;
-        const int number = jobWriter ? m_nPageNumber : 1;
+        const int number = jobWriter ? options.pageNumber : 1;
         if (number == 1) {
             const std::string name = GetFilePart(jobWriter ? m_strOutputPath : path, FilePart::BareName);
             done = writer.Open(m_strOutputPath);
             if (done)
-                writer.WriteHeader(jobWriter ? pages : 1,
-                                   jobWriter && m_nFileCount != 1 && !m_strPdfTitle.empty() ? m_strPdfTitle : name, {},
-                                   m_bPdfShowOutlines);
+                writer.WriteHeader(
+                    jobWriter ? pages : 1,
+                    jobWriter && options.fileCount != 1 && !options.pdfTitle.empty() ? options.pdfTitle : name, {},
+                    options.pdfOutlines);
         }
         if (done) done = writer.WritePage(number, page);
         if (done) done = writer.WriteXrefAndTrailer();

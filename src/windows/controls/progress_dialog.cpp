@@ -151,10 +151,10 @@ void CProgressDlg::Finish(bool success, const QString& text) {
     ShowDialog(false);
     Reset();
     const QString cancelledText = ResText(kTextCancelledByUser);
-    const bool cancelled = m_cancelConfirmed && (success || text == cancelledText);
-    if (text.isEmpty() || (!m_showResult && (success || cancelled))) return;
+    const bool cancelled = m_cancelConfirmed && (success || text.startsWith(cancelledText));  // and how far it came
+    if (text.isEmpty() || (!m_showResult && (success || text == cancelledText))) return;
     // The dispatcher doesn't wait for the operator to read it.
-    auto* box = new CDlgTimedMessageBox(cancelled ? cancelledText : text, "Dravik",
+    auto* box = new CDlgTimedMessageBox(cancelled && success ? cancelledText : text, "Dravik",
                                         kBoxOk | (success || cancelled ? kBoxInformation : kBoxError), 0, 0, {},
                                         parentWidget());
     box->setAttribute(Qt::WA_DeleteOnClose);

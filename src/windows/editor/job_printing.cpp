@@ -49,18 +49,18 @@ Status PrintJobFile(const CJobFileDef& file, const _tagJobSettings& settings, in
     const bool turned =
         caps.physicalHeight >= caps.physicalWidth ? sheet.height < sheet.width : sheet.height > sheet.width;
 
-    CRasterConvertor convertor;
-    convertor.m_pJobSettings = &settings;
-    convertor.m_nFileIndex = page;
-    convertor.m_nFileCount = pageCount;
-    convertor.m_nLoadOption = 4;  // drawings with the paper of their own
-    convertor.m_strStampPath = GetFilePath(*file.record);
-    convertor.m_cancelled = cancelled;
     // A dot of the sheet for each of the page: reducing would lose thin lines.
     const double across = turned ? caps.vertRes : caps.horzRes, along = turned ? caps.horzRes : caps.vertRes;
     const int resolution =
         static_cast<int>(std::clamp(std::min(across / sheet.width, along / sheet.height), 100.0, 1200.0));
-    convertor.SetResolution(resolution, resolution);
+    CRasterConvertor convertor({.resolution = resolution,
+                                .job = &settings,
+                                .fileNumber = page,
+                                .fileCount = pageCount,
+                                .stampPath = GetFilePath(*file.record),
+                                .drawings = 4,  // with the paper of their own
+                                .greysBecomeDots = false,
+                                .cancelled = cancelled});
 
     Result<DeviceContext> other = turned ? MakeTurnedPage(printer, sheet) : Result<DeviceContext>(DeviceContext());
     if (!other) return other.Failure();

@@ -8,7 +8,7 @@
 #include "core/strings.h"
 #include "devices/device_manager.h"
 #include "dispatch/dispatch_info.h"
-#include "dispatch/program_settings.h"
+#include "dispatch/print_order.h"
 #include "jobs/file_record.h"
 #include "platform/text.h"
 #include "windows/controls/busy_work.h"
@@ -93,17 +93,15 @@ intptr_t PrintScannedFiles(CPlotListView& view, WindowMessage& message) {
     if (!unreadable.empty())
         AskOperator(kBoxOk | kBoxError, "These scanned files can't be read and are not printed:" + unreadable);
     if (files.empty()) return 0;
-    const CJobDef job = view.Model().CopyJob(false);
-    auto item = std::make_unique<CDispatchInfo>(kDispatchPrint, device.get(), *job.settings, files);
-    TakeProgramSettings(*item);
-    item->settings.rotation = kJobRotateProductive;
-    item->header = *job.header;
-    item->address = *job.address;
-    item->appInfo = *job.appInfo;
-    item->owner = view.Messages();
-    item->passThrough =
+    CJobDef job = view.Model().CopyJob(false);
+    job.settings->rotation = kJobRotateProductive;
+    SendToChoice printer{.device = device};
+    printer.options.destinationKind = kDispatchPrint;
+    printer.options.passthru =
         std::ranges::all_of(files, [](const auto& file) { return file->record->fileType == kFileTiff; });
-    item->resolution = device->MaxResolution;
+    job.files = std::move(files);
+    auto item = MakeDispatchItem(job, printer, Delivery::AsTheJobSays);
+    item->owner = view.Messages();
     PostDispatchItem(view, std::move(item), false);
     return 0;
 }

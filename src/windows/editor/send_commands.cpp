@@ -2,7 +2,7 @@
 #include "core/settings.h"
 #include "core/strings.h"
 #include "dispatch/job_archive_dispatcher.h"
-#include "dispatch/program_settings.h"
+#include "dispatch/print_order.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "windows/controls/busy_work.h"
@@ -24,20 +24,18 @@ void ArchiveJob(CPlotListView& view, const CommandCall&) {
     const bool named = SameNoCase(GetFilePart(path, FilePart::Extension), "zip");
     WriteField(job.settings->jobName, GetFilePart(path, named ? FilePart::BareName : FilePart::Name));
 
-    CDispatchInfo item(kDispatchArchive, nullptr, *job.settings, {});
-    item.SetFiles(std::move(job.files), true);
-    item.header = *job.header;
-    item.address = *job.address;
-    item.appInfo = *job.appInfo;
-    item.destination = GetFilePart(path, FilePart::Folder);
-    TakeProgramSettings(item);
-    CJobArchiveDispatcher dispatcher(item);
+    SendToChoice archive;
+    archive.options.destinationKind = kDispatchArchive;
+    archive.options.outputFolder = GetFilePart(path, FilePart::Folder);
+    const auto item = MakeDispatchItem(job, archive, Delivery::AsTheJobSays);
+    CJobArchiveDispatcher dispatcher(*item);
     dispatcher.m_bZip = AskOperator(kBoxYesNo | kBoxQuestion, LoadResString(172)) == kAnswerYes;
     if (dispatcher.m_bZip && !named && !MayReplaceFile(path + ".zip")) return;
 
     bool done = false;
     BusyWork(view).Run([&] { done = dispatcher.Dispatch(); });
-    if (done) AskOperator(kBoxOk | kBoxInformation, Format(LoadResString(173).c_str(), item.destination.c_str()));
+    if (done)
+        AskOperator(kBoxOk | kBoxInformation, Format(LoadResString(173).c_str(), archive.options.outputFolder.c_str()));
     else AskOperator(kBoxOk | kBoxError, Format(LoadResString(174).c_str(), dispatcher.GetMessage().c_str()));
 }
 

@@ -7,7 +7,7 @@
 #include "core/settings.h"
 #include "core/strings.h"
 #include "dispatch/dispatch_manager.h"
-#include "dispatch/program_settings.h"
+#include "dispatch/print_order.h"
 #include "platform/identity.h"
 #include "platform/log_file.h"
 #include "platform/paths.h"
@@ -45,42 +45,32 @@ int StatusTextOf(DispatchKind kind) {
     }
 }
 
-void TakeDelivery(_tagJobSettings& settings, const SendToChoice& choice) {
-    const QueueOptions& options = choice.options;
-    settings.collate = options.collate;
-    // Files keep the order of the list; their page doesn't offer another one.
-    const bool isFiled = options.destinationKind == kDispatchToFile || options.destinationKind == kDispatchFtp;
-    settings.backToFront = options.backToFront && !isFiled;
-    settings.copies = static_cast<int16_t>(options.sets);
-    settings.roll = static_cast<int16_t>(options.roll);
-    settings.sizePolicy = options.sizePolicy;
-    WriteField(settings.paperSize,
-               choice.rollWidth > 0 ? Format("%.2fx0 %s", choice.rollWidth, choice.rollUnit == 1 ? "mm" : "in") : "");
+/// The job keeps how it is delivered.
+void KeepDelivery(_tagJobSettings& settings, const SendToChoice& choice) {
+    WriteField(settings.paperSize, "");  // of another printer's roll
+    TakeDelivery(settings, choice);
     WriteField(settings.noticeEmail, CSettingsManager().GetDefaultEmailAddress());
     settings.media = std::max<int>(settings.media, kJobMediaBond);
-    TakeFinishing(settings, options);
-    settings.folderKind = static_cast<uint8_t>(options.folderKind);
-    settings.foldPattern = options.foldPattern;
-    WriteField(settings.foldPatternName, options.foldPatternName);
     WriteField(settings.machineName, GetComputerNameString());
     settings.rotation = 0;
-    settings.outputTray = static_cast<uint8_t>(std::max(options.outputTray, 0));
 }
 
-/// Asks when files have copies of their own.
-void OfferCollation(CDispatchInfo& item) {
+/// Asks when files have copies of their own. False when the operator doesn't want to send after all.
+bool OfferCollation(CDispatchInfo& item) {
     int copies = 1;
     for (const auto& file : item.files)
         if (file->record->copies > 1) copies = file->record->copies;
-    if (copies == 1) return;
+    if (copies == 1) return true;
     // Where some files have fewer, "Yes" prints sheets that nobody ordered: it isn't the answer to a hasty Enter.
     const bool same =
         std::ranges::all_of(item.files, [copies](const auto& file) { return file->record->copies == copies; });
-    if (AskOperator(kBoxYesNo | kBoxQuestion | (same ? 0 : kBoxDefault2), LoadResString(kCollated)) != kAnswerYes)
-        return;
+    const int answer =
+        AskOperator(kBoxYesNoCancel | kBoxQuestion | (same ? 0u : unsigned{kBoxDefault2}), LoadResString(kCollated));
+    if (answer != kAnswerYes) return answer == kAnswerNo;
     for (const auto& file : item.files) file->record->copies = 1;
-    item.settings.copies = static_cast<int16_t>(copies);
+    item.settings.copies = static_cast<int16_t>(std::min(copies * std::max<int>(item.settings.copies, 1), 32767));
     item.settings.collate = 1;
+    return true;
 }
 
 /// Shows the steps of a worker.
@@ -106,9 +96,14 @@ void CopyIntoQueue(CPlotListView& view, const CDispatchInfo& item) {
     {
         CProgressBar bar(ResText(kToQueue), 25, static_cast<int>(item.files.size()) + 2);
         WorkerSteps steps(bar);
-        CQueueDispatcher dispatcher({.queueFile = item.destination, .files = item.files, .header = item.header,
-                                     .appInfo = item.appInfo, .address = item.address, .settings = item.settings,
-                                     .passThrough = item.passThrough, .leaveHighResolution = item.leaveHighResolution,
+        CQueueDispatcher dispatcher({.queueFile = item.target.queueFile,
+                                     .files = item.files,
+                                     .header = item.header,
+                                     .appInfo = item.appInfo,
+                                     .address = item.address,
+                                     .settings = item.settings,
+                                     .passThrough = item.target.passthru,
+                                     .leaveHighResolution = item.target.leaveHighResolution,
                                      .progress = &steps});
         BusyWork(view).Run([&] { done = dispatcher.Dispatch(); });
         failure = dispatcher.GetMessage();
@@ -117,11 +112,11 @@ void CopyIntoQueue(CPlotListView& view, const CDispatchInfo& item) {
     else AskOperator(kBoxOk | kBoxError, Format(LoadResString(kQueueFailed).c_str(), failure.c_str()));
 }
 
-void PrepareForPrinter(CPlotListView& view, CDispatchInfo& item) {
+bool PrepareForPrinter(CPlotListView& view, CDispatchInfo& item) {
     if (view.Model().RowCount() > 0 && SaveTemporaryCopy(view).empty()) TraceLog("The last sent job could not be kept");
     item.jobPath = view.Model().Path();
     WriteField(item.settings.jobName, NameOfJob(view, item.settings));
-    OfferCollation(item);
+    return OfferCollation(item);
 }
 
 }  // namespace
@@ -133,57 +128,13 @@ std::string NameOfJob(CPlotListView& view, const _tagJobSettings& settings) {
 }
 
 std::unique_ptr<CDispatchInfo> BuildDispatchItem(CPlotListView& view, const SendToChoice& choice) {
-    const QueueOptions& options = choice.options;
-    const CSettingsManager settings;
-    settings.SetLastDestType(options.destinationKind);
-    TakeDelivery(view.Model().Settings(), choice);
-    const CJobDef job = view.Model().CopyJob(false);
-    const auto kind = static_cast<DispatchKind>(options.destinationKind);
-
-    auto item = std::make_unique<CDispatchInfo>(kind, kind == kDispatchPrint ? choice.device.get() : nullptr,
-                                                *job.settings, job.files);
-    TakeProgramSettings(*item);
-    item->settings.fileCount = job.header->fileCount;
+    CSettingsManager().SetLastDestType(choice.options.destinationKind);
+    KeepDelivery(view.Model().Settings(), choice);
+    auto item = MakeDispatchItem(view.Model().CopyJob(false), choice);
     // The billing code that the operator entered stays.
     if (item->settings.billingCode[0] == '\0')
         WriteField(item->settings.billingCode, item->settings.reimbursable ? "Reimbursable" : "Non-Reimbursable");
-    item->header = *job.header;
-    item->address = *job.address;
-    item->appInfo = *job.appInfo;
     item->owner = view.Messages();
-    item->resolution = options.resolution;
-    item->mediaWidth = choice.rollWidth;
-    item->mediaUnit = choice.rollUnit;
-    item->passThrough = options.passthru;
-    item->grayOutput = choice.grayOutput;
-    item->writeJobFile = options.jobTicketWithOutput;
-    item->outputFolder = options.outputFolder;
-    item->namePattern = item->fileMask = options.fileMask;
-    item->sourceRoot = choice.sourceRoot;
-    switch (kind) {
-        case kDispatchPrint:
-            item->printQuality = choice.quality;
-            item->driverPaper = choice.paper;
-            item->driverTray = choice.tray;
-            for (const DevicePtr& device : choice.moreDevices) item->AddDevice(*device);
-            break;
-        case kDispatchQueue:
-            item->destination = options.queueFile;
-            item->leaveHighResolution = choice.leaveHighResolution;
-            break;
-        case kDispatchKestrinFolder:
-            item->kestrinFolder = options.kestrinFolder;
-            item->kestrinJobNumber = options.kestrinJobNumber;
-            item->kestrinType = options.kestrinType;
-            break;
-        case kDispatchToFile:
-            item->outputType = options.fileType;
-            item->combine = options.multipage;
-            break;
-        default:
-            item->ftp = {options.ftpAddress, options.ftpUserName, options.ftpPassword, options.ftpFolder,
-                         options.ftpPassive};
-    }
     return item;
 }
 
@@ -194,8 +145,8 @@ void PostDispatchItem(CPlotListView& view, std::unique_ptr<CDispatchInfo> item, 
         AskOperator(kBoxOk | kBoxError, "Sending jobs is not available.");
         return;
     }
-    if (item->kind == kDispatchToFile) CRegistryManager().SetInt(kSettingLastRipDPI, item->resolution, true);
-    if (item->kind == kDispatchPrint) PrepareForPrinter(view, *item);
+    if (item->kind == kDispatchToFile) CRegistryManager().SetInt(kSettingLastRipDPI, item->target.resolution, true);
+    if (item->kind == kDispatchPrint && !PrepareForPrinter(view, *item)) return;
     const QString text = ResText(StatusTextOf(item->kind));
     ShowProgressDialog(&view, text, item->GetProgressSteps());
     item->status = BeginProgressDialog(text, showResult).value_or(DispatchStatus{});

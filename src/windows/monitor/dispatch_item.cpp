@@ -4,19 +4,19 @@
 #include <filesystem>
 
 #include "core/settings.h"
-#include "dispatch/program_settings.h"
+#include "dispatch/print_order.h"
 #include "jobs/device_orientation.h"
+#include "jobs/file_record.h"
 #include "jobs/job_paths.h"
 #include "jobs/job_ticket.h"
 #include "jobs/kestrin_job.h"
+#include "jobs/listed_files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "queues/job_completion.h"
 #include "queues/queue_info.h"
 #include "queues/queue_job_files.h"
 #include "queues/queue_job_reader.h"
-#include "records/job_values.h"
-#include "windows/sendto/send_to.h"
 
 namespace {
 
@@ -57,62 +57,22 @@ Status ReadOtherJob(const std::string& path, CJobDef& job) {
 
 int16_t Count(const JobFileList& files) { return static_cast<int16_t>(std::min<size_t>(files.size(), INT16_MAX)); }
 
-/// What a ticket leaves open its queue decides; what the operator chose holds before both.
-void TakePrintOptions(_tagJobSettings& settings, const QueueOptions& options, bool isChosen) {
-    TakeFinishing(settings, options);
-    settings.folderKind = static_cast<uint8_t>(options.folderKind);
-    settings.foldPattern = options.foldPatternCopy;
-    WriteField(settings.foldPatternName, options.foldPatternName);
-    if (isChosen || settings.outputTray == 0)
-        settings.outputTray = static_cast<uint8_t>(std::max(options.outputTray, 0));
-    if (isChosen || settings.sizePolicy == kJobSizeNotSet) settings.sizePolicy = options.sizePolicy;
-    if (isChosen || settings.backToFront == 0) settings.backToFront = options.backToFront;
-    if (!isChosen) return;
-    settings.copies = static_cast<int16_t>(options.sets);
-    settings.collate = options.collate;
-    settings.roll = static_cast<int16_t>(options.roll);
-}
-
+/// The folder for the output of one job.
 std::string OutputFolder(const std::string& name, const QueueOptions& options, const _tagJobSettings& settings) {
     if (!options.jobNameSubfolder) return options.outputFolder;
     std::string job = TrimBlanks(ReadField(settings.jobName));
     if (job.empty()) job = TrimBlanks(ReadField(settings.jobNumber));
-    const std::string folder =
-        JoinPath({options.outputFolder, SafeComponent(job + "_" + name)});
+    const std::string folder = JoinPath({options.outputFolder, SafeComponent(job + "_" + name)});
     return MakeFolder(folder) ? folder : options.outputFolder;
 }
 
-void TakeDestination(CDispatchInfo& item, const std::string& name, const QueueOptions& options, bool isChosen) {
-    switch (item.kind) {
-        case kDispatchKestrinFolder:
-            item.kestrinFolder = GetFilePart(options.kestrinFolder, FilePart::Folder);
-            item.kestrinJobNumber = isChosen ? options.kestrinJobNumber
-                                             : GetNextJobNumber(JoinPath({item.kestrinFolder, "LATEST.NUM"}));
-            item.kestrinType = options.kestrinType;
-            break;
-        case kDispatchToFile: item.outputFolder = OutputFolder(name, options, item.settings); break;
-        case kDispatchQueue: item.destination = options.queueFile; break;
-        case kDispatchFtp:
-            item.ftp = {options.ftpAddress, options.ftpUserName, options.ftpPassword, options.ftpFolder,
-                        options.ftpPassive};
-            break;
-        default: break;
-    }
-}
-
-void TakePaper(CDispatchInfo& item, const QueueOptions& options, const SendToChoice* choice) {
-    if (!choice) {
-        item.driverPaper = {.valid = !options.paperSizeName.empty(),
-                            .id = static_cast<int16_t>(options.paperSizeId),
-                            .width = options.paperWidth,
-                            .length = options.paperLength};
-        WriteField(item.driverPaper.name, options.paperSizeName);
-        return;
-    }
-    item.printQuality = choice->quality;
-    item.driverPaper = choice->paper;
-    item.driverTray = choice->tray;
-    for (const DevicePtr& device : choice->moreDevices) item.AddDevice(*device);
+/// A ticket with such files fails; lists and options that other programs write are taken as far as they go.
+void TellOfMissingFiles(const std::string& path, const JobFileList& files, Notices& notices) {
+    const auto tell = [&](const std::string& file) { notices.Add("Not printed: " + file + " (missing or damaged)"); };
+    if (const auto listed = ReadListedFiles(path); listed && FoldCase(GetFilePart(path, FilePart::Extension)) == "txt")
+        for (const std::string& missing : listed.Value().missing) tell(missing);
+    for (const auto& file : files)
+        if (!file->record->enabled) tell(GetFilePath(*file->record));
 }
 
 }  // namespace
@@ -144,50 +104,34 @@ QueueOptions OptionsForJob(const CQueueInfo& queue, const CJobDef& job) {
     if (settings.sizePolicy != kJobSizeNotSet) options.sizePolicy = settings.sizePolicy;
     if (settings.backToFront != 0) options.backToFront = true;
     if (settings.outputTray != 0) options.outputTray = settings.outputTray;
+    if (settings.foldMode == kJobFoldOn || settings.foldMode == kJobFoldCustom) TakeFinishing(options, settings);
     options.passthru = options.passthru || settings.passthrough != 0;
     return options;
 }
 
 std::unique_ptr<CDispatchInfo> BuildQueueDispatch(const std::string& path, CJobDef job, const CQueueInfo& queue,
                                                   const CDeviceInfo* device, const SendToChoice* choice) {
-    const QueueOptions options = choice ? choice->options : OptionsForJob(queue, job);
-    const bool isPrinted = options.destinationKind == kDispatchPrint;
-    _tagJobSettings& settings = *job.settings;
+    SendToChoice order = choice ? *choice : SendToChoice{.options = OptionsForJob(queue, job)};
+    if (!order.device && device) order.device = std::make_shared<CDeviceInfo>(*device);
+    QueueOptions& options = order.options;
     const std::string extension = FoldCase(GetFilePart(path, FilePart::Extension));
     if (extension == "pjt" || extension == "pjs") {
-        WriteField(settings.noticeEmail, CSettingsManager().GetDefaultEmailAddress());
-        TakePrintOptions(settings, options, choice != nullptr);
-        if (isPrinted && queue.descriptor.type == kQueueDirect && options.directFlag)
-            settings.rotation = kJobRotateProductive;
-    } else if (choice) {
-        TakePrintOptions(settings, options, true);
+        WriteField(job.settings->noticeEmail, CSettingsManager().GetDefaultEmailAddress());
+        if (options.destinationKind == kDispatchPrint && queue.descriptor.type == kQueueDirect && options.directFlag)
+            job.settings->rotation = kJobRotateProductive;
+    } else if (!choice) {
+        options.backToFront = false;  // jobs of other programs come out as they are listed
     }
+    if (options.destinationKind == kDispatchKestrinFolder && !choice) {
+        options.kestrinFolder = GetFilePart(options.kestrinFolder, FilePart::Folder);
+        options.kestrinJobNumber = GetNextJobNumber(JoinPath({options.kestrinFolder, "LATEST.NUM"}));
+    }
+    if (options.destinationKind == kDispatchToFile)
+        options.outputFolder = OutputFolder(NameForDelivery(path, QueueFolder(queue)), options, *job.settings);
 
-    auto item = std::make_unique<CDispatchInfo>(static_cast<DispatchKind>(options.destinationKind), device, settings,
-                                                job.files);
-    TakeProgramSettings(*item);
-    item->header = *job.header;
-    item->address = *job.address;
-    item->appInfo = *job.appInfo;
+    auto item = MakeDispatchItem(job, order);
+    if (extension == "txt" || extension == "ini") TellOfMissingFiles(path, job.files, item->notices);
     item->jobPath = path;
     item->unattended = choice == nullptr;
-    item->resolution = options.resolution;
-    item->outputType = options.fileType;
-    item->combine = options.multipage;
-    item->passThrough = options.passthru;
-    item->namePattern = item->fileMask = options.fileMask;
-    item->writeJobFile = options.jobTicketWithOutput;
-    if (choice) {
-        item->leaveHighResolution = choice->leaveHighResolution;
-        item->grayOutput = choice->grayOutput;
-        item->sourceRoot = choice->sourceRoot;
-    }
-    float width = -1, height = 0;
-    std::string unit;
-    if (!ParseSizeText(ReadField(settings.paperSize), width, height, unit)) width = -1;
-    item->mediaWidth = choice && choice->rollWidth > 0 ? choice->rollWidth : width;
-    item->mediaUnit = choice && choice->rollWidth > 0 ? choice->rollUnit : unit.find("mm") != std::string::npos ? 1 : 2;
-    TakeDestination(*item, NameForDelivery(path, QueueFolder(queue)), options, choice != nullptr);
-    if (device && isPrinted) TakePaper(*item, options, choice);
     return item;
 }

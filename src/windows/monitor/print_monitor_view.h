@@ -17,7 +17,6 @@ class QLabel;
 class QueueJobList;
 class SendingStrip;
 struct SendToChoice;
-struct WorkOrderTarget;
 
 /// The print monitor: one connected printer with its rolls and jobs, and one hot-folder queue whose jobs it prints,
 /// shows or holds, as the queue says. It shows the queue's work (QueueWork) and sends what that hands it.
@@ -78,7 +77,7 @@ private:
     std::optional<SendToChoice> AskWhereTo(const CJobDef& job);
     void SendDispatch(std::unique_ptr<CDispatchInfo> item);
     void SubmitWorkOrder(const std::string& path, bool useMonitorTarget, bool makeSummary, bool mailCustomer);
-    bool AskTarget(WorkOrderTarget& target);
+    bool AskTarget(SendToChoice& target);
     void PlayNewJobSound();
     void OnFlash();
 
@@ -100,7 +99,6 @@ private:
     DevicePtr m_device;
     std::unique_ptr<DeviceConnection> m_connection;
     bool m_waitsForPrinter = false;  // the operator named none: nobody is asked again until one is connected
-    DevicePtr m_target;              // keeps the printer that was chosen for a work order
 
     QTimer m_flash;
     int m_flashCount = 0;

@@ -140,18 +140,14 @@ void CPrintMonitorView::SendDispatch(std::unique_ptr<CDispatchInfo> item) {
 
 // ---- Work orders ---------------------------------------------------------------------------------------------------
 
-bool CPrintMonitorView::AskTarget(WorkOrderTarget& target) {
+bool CPrintMonitorView::AskTarget(SendToChoice& target) {
     const QPointer<CPrintMonitorView> self(this);
     QueueOptions preset = m_watch->work->Queue().options;
     if (m_device) preset.printerName = m_device->DeviceName;
-    const auto choice =
-        AskSendTo(m_frame.Services(), {.kind = std::max(preset.destinationKind, 0), .preset = preset}, this);
+    const auto choice = AskSendTo(
+        m_frame.Services(), {.kind = std::max(preset.destinationKind, 0), .workOrder = true, .preset = preset}, this);
     if (!choice || !self) return false;
-    m_target = choice->device;
-    target = {.options = choice->options,
-              .device = m_target.get(),
-              .rollWidth = choice->rollWidth,
-              .rollUnit = choice->rollUnit};
+    target = *choice;
     return true;
 }
 
@@ -198,7 +194,7 @@ void CPrintMonitorView::SubmitWorkOrder(const std::string& path, bool useMonitor
                                          manager->PostBatch(std::move(items));
                                      },
                                      m_frame.Services().ftpLocations, noDestinations,
-                                     [&](WorkOrderTarget& target) { return self && AskTarget(target); }};
+                                     [&](SendToChoice& target) { return self && AskTarget(target); }};
     const DevicePtr device = m_device;
     const DispatchStatus status = watch->sending->Begin(path);
     CWorkOrderDispatcher dispatcher(services, path, status, useMonitorTarget ? &watch->work->Queue().options : nullptr,

@@ -101,9 +101,14 @@ void QueueSending::CopyIntoQueue(std::unique_ptr<CDispatchInfo> item) {
     m_copying.Post([item = std::shared_ptr<CDispatchInfo>(std::move(item))] {
         const UnattendedWork quiet(item->unattended);
         CopyingSteps steps(*item, LoadResString(kTextSendingToQueue));
-        CQueueDispatcher dispatcher({.queueFile = item->destination, .files = item->files, .header = item->header,
-                                     .appInfo = item->appInfo, .address = item->address, .settings = item->settings,
-                                     .passThrough = item->passThrough, .leaveHighResolution = item->leaveHighResolution,
+        CQueueDispatcher dispatcher({.queueFile = item->target.queueFile,
+                                     .files = item->files,
+                                     .header = item->header,
+                                     .appInfo = item->appInfo,
+                                     .address = item->address,
+                                     .settings = item->settings,
+                                     .passThrough = item->target.passthru,
+                                     .leaveHighResolution = item->target.leaveHighResolution,
                                      .progress = &steps});
         const bool away = item->IsAway();
         if (!away) steps.Step();

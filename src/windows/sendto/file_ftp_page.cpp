@@ -68,6 +68,7 @@ CFileFtpOptionsPage::CFileFtpOptionsPage(ApplicationServices& services, const Se
     auto* configure = new QPushButton("Configure Ftp Destinations");
     configure->setAutoDefault(false);
     m_toFile = new QRadioButton("File");
+    m_toFtp->setEnabled(!request.workOrder);
     m_pictures = new DestinationPictures;
     auto* grid = new QGridLayout(this);
     grid->addWidget(m_toFtp, 0, 0);
@@ -154,6 +155,8 @@ void CFileFtpOptionsPage::LoadPreset(const QueueOptions& options) {
     }
     m_mask->setText(QString::fromStdString(options.fileMask));
     m_ticket->setChecked(options.jobTicketWithOutput);
+    m_gray->setChecked(options.grayOutput);
+    m_sourceRoot->setText(QString::fromStdString(options.sourceRoot));
     m_subfolder->setChecked(options.jobNameSubfolder);
     if (options.destinationKind != kDispatchFtp) return;
     for (const FtpLocationPtr& location : m_services.ftpLocations.GetLocations())
@@ -241,8 +244,8 @@ void CFileFtpOptionsPage::Take(SendToChoice& choice) const {
     options.resolution = GetResolutionValue(m_resolution->currentText());
     options.fileType = GetOutputFileType(m_format->currentText());
     options.multipage = kFormats[m_format->currentIndex()].multipage;
-    choice.grayOutput = m_gray->isChecked();
-    choice.sourceRoot = m_sourceRoot->text().trimmed().toStdString();
+    options.grayOutput = m_gray->isChecked();
+    options.sourceRoot = m_sourceRoot->text().trimmed().toStdString();
     if (const FtpLocationPtr location = m_services.ftpLocations.FindById(m_locations->currentData().toInt())) {
         options.ftpAddress = location->FtpAddress;
         options.ftpUserName = location->FtpUserName;

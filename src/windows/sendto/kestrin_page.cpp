@@ -27,6 +27,7 @@ CKestrinQDlg::CKestrinQDlg(const SendToRequest& request) : SendToPage("Third Par
     m_version421 = new QRadioButton("Kestrin 421");
     m_mode3 = new QRadioButton("PLP Mode-3");
     m_sets = new SetsBox;
+    m_sets->setEnabled(!request.workOrder);
     m_collate = new QCheckBox("Collate sets");
     m_backToFront = new QCheckBox("Print back to front");
     m_pictures = new DestinationPictures;

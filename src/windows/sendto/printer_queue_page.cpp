@@ -46,13 +46,6 @@ int FindUsualTray(const QComboBox& trays) {
     return 0;
 }
 
-template <class Record>
-void WriteEntry(Record& record, const auto& entry) {
-    record.valid = 1;
-    record.id = entry.id;
-    WriteField(record.name, entry.name);
-}
-
 }  // namespace
 
 CPrinterQueueOptionsPage::CPrinterQueueOptionsPage(ApplicationServices& services, const SendToRequest& request)
@@ -73,9 +66,10 @@ QWidget* CPrinterQueueOptionsPage::MakeTarget() {
     auto* target = new QWidget;
     m_toPrinter = new QRadioButton("Send to Printer");
     m_toQueue = new QRadioButton("Send to Queue");
+    m_toQueue->setEnabled(!m_request.workOrder);
     m_printers = new CComboBoxBold;
-    m_printers->SetCheckBoxMode(true);
-    m_printers->setToolTip("Ticked printers share the sets");
+    m_printers->SetCheckBoxMode(!m_request.save);  // a queue keeps one printer
+    if (!m_request.save) m_printers->setToolTip("Ticked printers share the sets");
     m_printers->setAccessibleName("Printer");
     m_queues = new CHistoryWideCombo("HistoryPrintQueue");
     m_queues->setAccessibleName("Queue");
@@ -119,6 +113,7 @@ QWidget* CPrinterQueueOptionsPage::MakeTarget() {
 QWidget* CPrinterQueueOptionsPage::MakeDelivery() {
     auto* delivery = new QGroupBox("Delivery");
     m_sets = new SetsBox;
+    m_sets->setEnabled(!m_request.workOrder);
     m_collate = new QCheckBox("Collate sets");
     m_backToFront = new QCheckBox("Print back to front");
     m_collate->setChecked(true);
@@ -213,6 +208,17 @@ void CPrinterQueueOptionsPage::ChooseKind() {
         m_pictures->Show(0, 265, 260);
         ReadQueue();
     }
+    ShowPapers();
+    EnableDelivery();
+}
+
+/// What doesn't reach the paper isn't offered.
+void CPrinterQueueOptionsPage::EnableDelivery() {
+    const DevicePtr device = Selected();
+    m_outputTray->setEnabled(!m_toPrinter->isChecked() || (device && HasAlternateTray(*device)));
+    if (!m_toPrinter->isChecked() || m_backToFront->isEnabled()) return;
+    m_backToFront->setEnabled(true);  // a queue had decided it
+    m_backToFront->setChecked(!device || !device->IsProgrammedScanner);
 }
 
 DevicePtr CPrinterQueueOptionsPage::Selected() const {
@@ -227,6 +233,7 @@ void CPrinterQueueOptionsPage::ShowPrinter() {
     m_exact->setChecked(true);
     m_wantedRoll = 0;
     m_wantedPaper.clear();
+    m_wantedTray.clear();
     const bool pageWide = m_request.pageWide && device && device->PrinterType == kPrinterHpPageWide;
     m_quality->setVisible(pageWide);
     m_qualityLabel->setVisible(pageWide);
@@ -235,12 +242,13 @@ void CPrinterQueueOptionsPage::ShowPrinter() {
     if (device) {
         m_pictures->Show(device->PrinterType == kPrinterRoz ? 270 : 259, 0, 0);
         m_passthru->setChecked(device->PassThruSubmit);
-        m_backToFront->setChecked(true);
+        m_backToFront->setChecked(!device->IsProgrammedScanner);  // "Front to Back printing"
         if (device->PrinterType == kPrinterXerox && SameNoCase(device->DeviceModel, "Xerox 721P"))
             m_any->setChecked(true);
         AskForRolls(*device);
     }
     ShowPapers();
+    EnableDelivery();
 }
 
 /// A controller may take long to answer, or never do.
@@ -265,19 +273,21 @@ const PrinterQueue* CPrinterQueueOptionsPage::DriverQueue() const {
 void CPrinterQueueOptionsPage::ShowPapers() {
     m_picture = SystemSpooler().Printers();
     const DevicePtr device = Selected();
-    const bool hasDriver = device && device->UseWindowsDriver && !device->WindowsSharedPrinter.empty();
+    const bool hasDriver =
+        m_toPrinter->isChecked() && device && device->UseWindowsDriver && !device->WindowsSharedPrinter.empty();
     m_papers->setEnabled(hasDriver);
     m_trays->setEnabled(hasDriver);
     if (!hasDriver) return;
     // The operator may have chosen already.
     const QString paper =
         m_papers->currentIndex() > 0 ? m_papers->currentText() : QString::fromStdString(m_wantedPaper);
-    const QString tray = m_trays->currentIndex() > 0 ? m_trays->currentText() : QString();
+    const QString tray = m_trays->currentIndex() > 0 ? m_trays->currentText() : QString::fromStdString(m_wantedTray);
     const PrinterQueue* queue = DriverQueue();
     FillList(*m_papers, "-----Select Paper Size-----", queue ? queue->papers : std::vector<PrinterPaper>());
     FillList(*m_trays, "-----Select Media Bin-----", queue ? queue->sources : std::vector<PrinterSource>());
     m_papers->setCurrentIndex(paper.isEmpty() ? 0 : std::max(m_papers->findText(paper), 0));
     if (m_papers->currentIndex() > 0) m_wantedPaper.clear();
+    if (m_trays->count() > 1) m_wantedTray.clear();
     const int kept = tray.isEmpty() ? -1 : m_trays->findText(tray);
     m_trays->setCurrentIndex(kept > 0 ? kept : FindUsualTray(*m_trays));
     m_papers->setToolTip(queue ? QString() : QString::fromStdString(m_picture->failure));
@@ -297,6 +307,8 @@ void CPrinterQueueOptionsPage::LoadPreset(const QueueOptions& options) {
     m_rolls->Choose(options.roll);
     if (m_rolls->Chosen() != options.roll) m_wantedRoll = options.roll;  // the printer hasn't told of it yet
     m_wantedPaper = options.paperSizeName;
+    m_wantedTray = options.mediaBin;
+    if (!m_wantedTray.empty()) m_trays->setCurrentIndex(0);
     ShowPapers();
     if (m_request.kind == kDispatchQueue) m_queues->Choose(options.queueFile);
 }
@@ -308,19 +320,22 @@ void CPrinterQueueOptionsPage::ReadQueue() {
     std::thread([page = QPointer(this), file] {
         CQueueInfo queue;
         const std::string failure = GetQueueInfo(file, queue) ? "" : GetLastQueueError();
-        PostToUi([page, file, failure, accounting = queue.options.accounting, tray = queue.options.outputTray] {
-            if (page && page->m_queues->Text() == file) page->ShowQueue(accounting, tray, failure);
+        PostToUi([page, file, failure, options = queue.options] {
+            if (page && page->m_toQueue->isChecked() && page->m_queues->Text() == file)
+                page->ShowQueue(options, failure);
         });
     }).detach();
 }
 
-void CPrinterQueueOptionsPage::ShowQueue(bool accounting, int tray, const std::string& failure) {
-    m_accounting = accounting;
+void CPrinterQueueOptionsPage::ShowQueue(const QueueOptions& queue, const std::string& failure) {
+    m_accounting = queue.accounting;
     m_queueNote->setVisible(!failure.empty());
     if (!failure.empty())
         m_queueNote->setText(QString::fromStdString(Format(LoadResString(kTextQueueFailure).c_str(), failure.c_str())));
-    else
-        m_outputTray->setCurrentIndex(tray == 1 ? 1 : 0);
+    else m_outputTray->setCurrentIndex(queue.outputTray == 1 ? 1 : 0);
+    // A queue that prints back to front does so with all its jobs.
+    m_backToFront->setEnabled(!queue.backToFront);
+    if (queue.backToFront) m_backToFront->setChecked(true);
 }
 
 int CPrinterQueueOptionsPage::Kind() const { return m_toQueue->isChecked() ? kDispatchQueue : kDispatchPrint; }
@@ -345,7 +360,7 @@ bool CPrinterQueueOptionsPage::Check() {
     } else {
         m_queues->Remember();
     }
-    settings.SetLastOutputTray(m_outputTray->currentIndex());
+    if (m_outputTray->isEnabled()) settings.SetLastOutputTray(m_outputTray->currentIndex());
     return true;
 }
 
@@ -368,30 +383,30 @@ void CPrinterQueueOptionsPage::Take(SendToChoice& choice) const {
     options.backToFront = m_backToFront->isChecked();
     options.passthru = m_passthru->isChecked();
     options.sizePolicy = m_any->isChecked() ? kJobSizeAny : m_larger->isChecked() ? kJobSizeLarger : kJobSizeExact;
-    options.outputTray = m_outputTray->currentIndex();
+    options.outputTray = m_outputTray->isEnabled() ? m_outputTray->currentIndex() : 0;
     options.roll = m_rolls->Chosen();
     choice.rollWidth = m_rolls->Width();
     choice.rollUnit = m_rolls->Unit();
     m_fold->Take(options);
-    choice.leaveHighResolution = m_noHighResolution->isChecked();
-    if (m_quality->isVisibleTo(this)) choice.quality = m_quality->currentText().toStdString();
+    options.leaveHighResolution = m_noHighResolution->isChecked();
+    options.printQuality = m_quality->isVisibleTo(this) ? m_quality->currentText().toStdString() : "";
 
     const PrinterQueue* driver = DriverQueue();
     if (driver ||
         options.printerName != m_request.preset.printerName) {  // else the server can't say what became of the paper
         options.paperSizeId = -1;
         options.paperSizeName.clear();
+        options.mediaBin.clear();
         options.paperWidth = options.paperLength = 0;
     }
     const int paper = m_papers->currentIndex() - 1, tray = m_trays->currentIndex() - 1;
     if (driver && paper >= 0 && paper < static_cast<int>(driver->papers.size())) {
         const PrinterPaper& chosen = driver->papers[static_cast<size_t>(paper)];
-        WriteEntry(choice.paper, chosen);
         options.paperSizeId = chosen.id;
         options.paperSizeName = chosen.name;
-        options.paperWidth = choice.paper.width = chosen.width;
-        options.paperLength = choice.paper.length = chosen.length;
+        options.paperWidth = chosen.width;
+        options.paperLength = chosen.length;
     }
     if (driver && tray >= 0 && tray < static_cast<int>(driver->sources.size()))
-        WriteEntry(choice.tray, driver->sources[static_cast<size_t>(tray)]);
+        options.mediaBin = driver->sources[static_cast<size_t>(tray)].name;
 }

@@ -28,12 +28,13 @@ private:
     QWidget* MakeDelivery();
     void FillPrinters();
     void ChooseKind();
+    void EnableDelivery();
     void ShowPrinter();
     void AskForRolls(const CDeviceInfo& device);
     void ShowPapers();
     void LoadPreset(const QueueOptions& options);
     void ReadQueue();
-    void ShowQueue(bool accounting, int tray, const std::string& failure);
+    void ShowQueue(const QueueOptions& queue, const std::string& failure);
     DevicePtr Selected() const;
     const PrinterQueue* DriverQueue() const;
 
@@ -42,7 +43,7 @@ private:
     std::vector<DevicePtr> m_devices;  // as in the list
     PicturePtr m_picture;
     int m_wantedRoll = 0;
-    std::string m_wantedPaper;
+    std::string m_wantedPaper, m_wantedTray;
     bool m_accounting = true;
 
     DestinationPictures* m_pictures;

@@ -12,24 +12,18 @@ WorkOrderServices MakeWorkOrderServices(ApplicationServices& services, const CCl
     const auto post = [&services](std::vector<std::unique_ptr<CDispatchInfo>> items) {
         if (services.dispatcher) services.dispatcher->PostBatch(std::move(items));
     };
-    // The target refers to the device: it lives as long as the services.
-    const auto device = std::make_shared<DevicePtr>();
-    const auto ask = [&services, device, printer](WorkOrderTarget& target) {
+    const auto ask = [&services, printer](SendToChoice& target) {
         std::optional<SendToChoice> choice;
         CallOnUi([&] {
             QWidget* front = QApplication::activeModalWidget();
             QueueOptions preset;
             if (const DevicePtr first = printer ? services.devices.FindDeviceById(printer) : nullptr)
                 preset.printerName = first->DeviceName;
-            choice = AskSendTo(services, {.kind = kDispatchPrint, .preset = preset},
+            choice = AskSendTo(services, {.kind = kDispatchPrint, .workOrder = true, .preset = preset},
                                front ? front : QApplication::activeWindow());
         });
         if (!choice) return false;
-        *device = choice->device;
-        target = {.options = choice->options,
-                  .device = device->get(),
-                  .rollWidth = choice->rollWidth,
-                  .rollUnit = choice->rollUnit};
+        target = *choice;
         return true;
     };
     return {.postBatch = post,

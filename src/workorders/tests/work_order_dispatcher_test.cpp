@@ -57,9 +57,9 @@ protected:
     CFtpLocationList locations{database};
     CClientDestManager destinations;
     std::vector<std::unique_ptr<CDispatchInfo>> posted;
-    WorkOrderTarget chosen;
+    SendToChoice chosen;
     WorkOrderServices services{[this](auto items) { posted = std::move(items); }, locations, destinations,
-                               [this](WorkOrderTarget& target) {
+                               [this](SendToChoice& target) {
                                    target = chosen;
                                    return true;
                                }};
@@ -133,7 +133,7 @@ TEST_F(WorkOrderDispatcher, UploadsToAWebServer) {
 }
 
 TEST_F(WorkOrderDispatcher, PrintsEachSetForItsRecipients) {
-    CDeviceInfo printer;
+    const auto printer = std::make_shared<CDeviceInfo>();
     struct Case {
         std::vector<std::vector<int>> sets;
         std::vector<int> copies;
@@ -143,7 +143,7 @@ TEST_F(WorkOrderDispatcher, PrintsEachSetForItsRecipients) {
         for (size_t i = 0; i < c.sets.size(); ++i)
             AddSet(order, "Set" + std::to_string(i), SaveJob("Job", List(File("plan.plt"))), c.sets[i]);
         chosen.options.destinationKind = kDispatchPrint;
-        chosen.device = &printer;
+        chosen.device = printer;
         CWorkOrderDispatcher dispatcher(services, Submit(order));
         ASSERT_TRUE(dispatcher.DispatchWorkOrder(kWorkOrderToPrinter, -1, false)) << dispatcher.GetMessage();
         std::vector<int> copies;
@@ -163,21 +163,27 @@ TEST_F(WorkOrderDispatcher, TransmittalComesFirst) {
     queue.roll = 3;
     queue.outputFolder = out.path;
     queue.jobNameSubfolder = true;
-    for (const bool reverse : {false, true}) {
-        queue.backToFront = reverse;
-        CWorkOrderDispatcher dispatcher(services, package, {}, &queue);
+    queue.mediaBin = "Roll 2";
+    const CDeviceInfo printer;
+    for (const int kind : {kDispatchPrint, kDispatchToFile}) {
+        queue.destinationKind = kind;  // back to front, which files never are
+        CWorkOrderDispatcher dispatcher(services, package, {}, &queue, &printer);
         dispatcher.TransmittalPath = Put("letter.pdf", MakeSummaryPdf("letter", false, "17", 600, 800));
         ASSERT_TRUE(dispatcher.DispatchWorkOrder(kWorkOrderToPrinter, -1, true)) << dispatcher.GetMessage();
         ASSERT_EQ(posted.size(), 1u);
         const CDispatchInfo& item = *posted[0];
         std::vector<std::string> names;
         for (const auto& file : item.files) names.push_back(ReadField(file->record->name));
-        if (reverse) std::ranges::reverse(names);
-        EXPECT_EQ(names[0], "letter.pdf");
+        if (kind == kDispatchPrint) std::ranges::reverse(names);
+        EXPECT_EQ(names, (std::vector<std::string>{"letter.pdf", kind == kDispatchPrint ? "b.plt" : "a.plt",
+                                                   kind == kDispatchPrint ? "a.plt" : "b.plt"}));
+        EXPECT_EQ(item.settings.backToFront, kind == kDispatchPrint);
+        EXPECT_EQ(item.target.mediaBin, "Roll 2");
         EXPECT_EQ(item.settings.roll, 3);
         EXPECT_EQ(item.jobPath, package);
-        EXPECT_EQ(item.outputFolder, out.In("Bob_Order [1]_Job"));
-        EXPECT_TRUE(IsDirectory(item.outputFolder));
+        if (kind == kDispatchPrint) continue;
+        EXPECT_EQ(item.target.outputFolder, out.In("Bob_Order [1]_Job"));
+        EXPECT_TRUE(IsDirectory(item.target.outputFolder));
     }
     queue.destinationKind = kDispatchFtp;
     CWorkOrderDispatcher refused(services, package, {}, &queue);

@@ -95,7 +95,8 @@ protected:
         }
         return picture;
     }
-    Picture Convert(const std::string& path, const CJobFileDef& file, CRasterConvertor&& converter = {}) const {
+    Picture Convert(const std::string& path, const CJobFileDef& file,
+                    CRasterConvertor&& converter = CRasterConvertor(ConversionOptions::Alone())) const {
         EXPECT_EQ(converter.RipToMonoRaster(path, Path("out.x"), file, CRasterConvertor::kTiffFile), 0)
             << converter.m_strError;
         EXPECT_EQ(converter.m_strOutputPath, Path("out.tif"));
@@ -118,9 +119,8 @@ TEST_F(RasterConvertor, DrawingsAreTrueToScale) {
         file->record->rotation = static_cast<int16_t>(c.rotation);
         file->record->mirror = c.mirror;
         SplitZoomPercent(c.zoom, file->record->zoom, file->record->zoomFraction);
-        CRasterConvertor converter;
-        converter.SetResolution(c.dpi, c.dpi);
-        converter.m_bFitPageToContent = true;
+        CRasterConvertor converter(ConversionOptions::Alone(c.dpi));
+        converter.options.fitPageToContent = true;
         const IntRect ink = Convert(plot, *file, std::move(converter)).Ink();
         const double inch = c.dpi * double{c.zoom} / 100;
         const double line = std::max(1.0, 0.05 / 25.4 * inch);
@@ -144,8 +144,7 @@ TEST_F(RasterConvertor, TheOutermostLinesKeepTheirWidth) {
         file->record->placement = kJobPlaceByOffset;
         file->record->shiftX = file->record->shiftY = c.shift;
         file->record->marginLeft = file->record->marginTop = c.margin;
-        CRasterConvertor converter;
-        converter.SetResolution(100, 100);
+        CRasterConvertor converter(ConversionOptions::Alone(100));
         const IntRect ink = Convert(plot, *file, std::move(converter)).Ink();
         for (const auto& [side, wanted] : {std::pair{ink.left, c.ink.left},
                                            {ink.top, c.ink.top},
@@ -159,7 +158,7 @@ TEST_F(RasterConvertor, AMissingPenSetIsTold) {
     const std::string plot = SavePlot();
     const auto file = MakeFile(plot, kPlot, "4x4");
     WriteField(file->record->penSet, "/nowhere/thick.ppn");
-    CRasterConvertor converter;
+    CRasterConvertor converter(ConversionOptions::Alone());
     EXPECT_EQ(converter.RipToMonoRaster(plot, Path("out"), *file, CRasterConvertor::kTiffFile), 0);
     EXPECT_NE(converter.m_strNotice.find("thick.ppn"), std::string::npos) << converter.m_strNotice;
 }
@@ -182,9 +181,8 @@ TEST_F(RasterConvertor, ScansComeOutAtTheirSizeAndTurned) {
         file->record->rotation = static_cast<int16_t>(c.rotation);
         file->record->zoom = static_cast<int16_t>(c.zoom);
         file->record->mirror = c.mirror;
-        CRasterConvertor converter;
-        converter.SetResolution(c.dpi, c.dpi);
-        converter.m_bFitPageToContent = true;
+        CRasterConvertor converter(ConversionOptions::Alone(c.dpi));
+        converter.options.fitPageToContent = true;
         const Picture picture = Convert(scan, *file, std::move(converter));
         ASSERT_EQ(picture.width, c.width);
         ASSERT_EQ(picture.height, c.height);
@@ -201,9 +199,8 @@ TEST_F(RasterConvertor, CalsFilesOfEveryKindArePrinted) {
     for (const CalsSample& sample : CalsSamples(600)) {
         SCOPED_TRACE(sample.name);
         const std::string scan = Save("scan.cal", sample.file);
-        CRasterConvertor converter;
-        converter.SetResolution(sample.dpi, sample.dpi);
-        converter.m_bFitPageToContent = true;
+        CRasterConvertor converter(ConversionOptions::Alone(sample.dpi));
+        converter.options.fitPageToContent = true;
         const Picture picture = Convert(scan, *MakeFile(scan, kFileCals, "1x1"), std::move(converter));
         ASSERT_EQ(picture.width, sample.width);
         ASSERT_EQ(picture.height, sample.height);
@@ -223,8 +220,7 @@ TEST_F(RasterConvertor, OfEnlargedScansOnlyTheSheetIsMade) {
         file->record->placement = kJobPlaceByOffset;
         file->record->shiftX = 2 - 0.16f * static_cast<float>(zoom),
         file->record->shiftY = 1 - 0.08f * static_cast<float>(zoom);
-        CRasterConvertor converter;
-        converter.SetResolution(100, 100);
+        CRasterConvertor converter(ConversionOptions::Alone(100));
         const Picture picture = Convert(scan, *file, std::move(converter));
         // The corner of the white quarter lies in the middle.
         EXPECT_FALSE(picture.Black(190, 90)) << zoom;
@@ -258,8 +254,7 @@ TEST_F(RasterConvertor, FilesLieWhereTheRecordSays) {
         SCOPED_TRACE(c.name);
         const auto file = MakeFile(scan, kTiff, "6x4");
         c.change(*file->record);
-        CRasterConvertor converter;
-        converter.SetResolution(100, 100);
+        CRasterConvertor converter(ConversionOptions::Alone(100));
         EXPECT_EQ(Convert(scan, *file, std::move(converter)).Ink(), c.ink);
     }
 }
@@ -271,8 +266,7 @@ TEST_F(RasterConvertor, OverlaysAddAndCutOutsOnlyClearTheFirstFile) {
     file->record->cropX = 1, file->record->cropWidth = 1, file->record->cropHeight = 1;
     file->overlays.push_back(MakeFile(scan, kTiff, "2x1"));
     file->overlays[0]->record->rotation = 180;
-    CRasterConvertor converter;
-    converter.SetResolution(100, 100);
+    CRasterConvertor converter(ConversionOptions::Alone(100));
     const Picture picture = Convert(scan, *file, std::move(converter));
     // First file: its left half without the upper quarter. The overlay: all but the lower right quarter.
     EXPECT_TRUE(picture.Black(50, 25));
@@ -305,9 +299,9 @@ TEST_F(RasterConvertor, StampsLieOnEveryKindOfSheet) {
                 stamped = file->overlays.emplace_back(MakeFile(Path("stamp.psf"), kFileStamp, "8x8")).get();
             stamped->record->rotation = static_cast<int16_t>(rotation);
             stamped->record->placement = 8;
-            CRasterConvertor converter;
-            converter.m_pJobSettings = &settings;
-            converter.m_nFileIndex = 2, converter.m_nFileCount = 5;
+            CRasterConvertor converter(ConversionOptions::Alone());
+            converter.options.job = &settings;
+            converter.options.fileNumber = 2, converter.options.fileCount = 5;
             const Picture sheet = Convert(c.path, *file, std::move(converter));
             EXPECT_EQ(ReadBarcodes(sheet.width, sheet.height, [&](int x, int y) { return sheet.Black(x, y); }),
                       std::vector<std::string>{"Bridge/2of5"});
@@ -317,7 +311,7 @@ TEST_F(RasterConvertor, StampsLieOnEveryKindOfSheet) {
 
     stamp.m_Lines[0] = "<Barcode:Ean8 Bridge>";
     ASSERT_TRUE(CPersistStampState().Write(Path("stamp.psf"), stamp));
-    CRasterConvertor converter;
+    CRasterConvertor converter(ConversionOptions::Alone());
     EXPECT_EQ(converter.RipToMonoRaster(Path("stamp.psf"), Path("out"), *MakeFile(Path("stamp.psf"), kFileStamp, "8x8"),
                                         CRasterConvertor::kTiffFile), 0);
     EXPECT_NE(converter.m_strNotice.find("stamp.psf: Barcode Ean8"), std::string::npos) << converter.m_strNotice;
@@ -345,7 +339,7 @@ TEST_F(RasterConvertor, FailuresNameFileAndCauseAndLeaveNoOutput) {
             if (overlay && GetSizeWidth(c.sheet) != 4) continue;
             const auto file = overlay ? MakeFile(plot, kPlot, "4x4") : MakeFile(path, c.type, c.sheet);
             if (overlay) file->overlays.push_back(MakeFile(path, c.type, c.sheet));
-            CRasterConvertor converter;
+            CRasterConvertor converter(ConversionOptions::Alone());
             EXPECT_EQ(
                 converter.RipToMonoRaster(overlay ? plot : path, Path("out.tif"), *file, CRasterConvertor::kTiffFile),
                 -1);
@@ -354,7 +348,7 @@ TEST_F(RasterConvertor, FailuresNameFileAndCauseAndLeaveNoOutput) {
         }
     }
     const auto file = MakeFile(plot, kPlot, "4x4");
-    CRasterConvertor converter;
+    CRasterConvertor converter(ConversionOptions::Alone());
     EXPECT_EQ(converter.RipToMonoRaster(plot, Path("no folder/out.tif"), *file, CRasterConvertor::kTiffFile), -1);
     EXPECT_NE(converter.m_strError.find("Writing"), std::string::npos) << converter.m_strError;
 }
@@ -390,9 +384,8 @@ TEST_F(RasterConvertor, PagesAreAddedToAFileAndChosenFromIt) {
     const std::string scan = SaveScan(200, 100, 100);
     for (const int page : {1, 2, 3}) {
         const auto file = MakeFile(scan, kTiff, Format("%dx1", page + 1));
-        CRasterConvertor converter;
-        converter.SetResolution(100, 100);
-        converter.m_nPageNumber = page;
+        CRasterConvertor converter(ConversionOptions::Alone(100));
+        converter.options.pageNumber = page;
         ASSERT_EQ(converter.RipToMonoRaster(scan, Path("pages.tif"), *file, CRasterConvertor::kTiffFile), 0)
             << converter.m_strError;
     }
@@ -402,9 +395,8 @@ TEST_F(RasterConvertor, PagesAreAddedToAFileAndChosenFromIt) {
             SCOPED_TRACE(testing::Message() << name << " as " << type << ", page " << page);
             const auto file = MakeFile(Path(name), type, "5x5");
             file->record->page = static_cast<int16_t>(page);
-            CRasterConvertor converter;
-            converter.SetResolution(100, 100);
-            converter.m_bFitPageToContent = true;
+            CRasterConvertor converter(ConversionOptions::Alone(100));
+            converter.options.fitPageToContent = true;
             if (page < 3) EXPECT_EQ(Convert(Path(name), *file, std::move(converter)).width, (page + 2) * 100);
             else
                 EXPECT_EQ(converter.RipToMonoRaster(Path(name), Path("none.tif"), *file, CRasterConvertor::kTiffFile),
@@ -417,7 +409,7 @@ TEST_F(RasterConvertor, SeveralWorkAtTheSameTime) {
     const std::string plot = SavePlot();
     const auto convert = [&](const std::string& name) {
         const auto file = MakeFile(plot, kPlot, "4x4");
-        CRasterConvertor converter;
+        CRasterConvertor converter(ConversionOptions::Alone());
         EXPECT_EQ(converter.RipToMonoRaster(plot, Path(name), *file, CRasterConvertor::kTiffFile), 0);
         return ReadWholeFile(converter.m_strOutputPath).Value();
     };
@@ -438,8 +430,7 @@ TEST_F(RasterConvertor, ColourBandsMakeTheWholeSheet) {
         const auto file = MakeFile(Path("photo.png"), 1, "4x4");
         file->record->rotation = static_cast<int16_t>(rotation);
         file->record->marginTop = 0.1f;
-        CRasterConvertor converter;
-        converter.SetResolution(100, 100);
+        CRasterConvertor converter(ConversionOptions::Alone(100));
         int row = 0, wrong = 0;
         const auto check = [&](DeviceBitmap& band, int index, int count) -> Status {
             EXPECT_EQ(count, 3);
@@ -469,8 +460,7 @@ TEST_F(RasterConvertor, ThinSlantedLinesOfPdfFilesStayBlack) {
                                      std::to_string(line.size()) + ">>stream\n" + line +
                                      "\nendstream endobj\ntrailer<</Size 5/Root 1 0 R>>\n%%EOF\n");
     const auto file = MakeFile(pdf, kPdf, "2x1");
-    CRasterConvertor converter;
-    converter.SetResolution(300, 300);
+    CRasterConvertor converter(ConversionOptions::Alone(300));
     int black = 0, grey = 0;
     EXPECT_EQ(converter.RipToColorRaster(pdf, *file, 24, [&](DeviceBitmap& band, int, int) -> Status {
         for (int y = 0; y < band.Height(); ++y)
@@ -488,8 +478,7 @@ TEST_F(RasterConvertor, DrawingsLieTheSameInDotsAndColours) {
     const std::string plot = SavePlot();
     const auto file = MakeFile(plot, kPlot, "4x6");
     file->record->placement = 4;
-    CRasterConvertor dots, colours;
-    dots.SetResolution(300, 300), colours.SetResolution(300, 300);
+    CRasterConvertor dots(ConversionOptions::Alone(300)), colours(ConversionOptions::Alone(300));
     const IntRect ink = Convert(plot, *file, std::move(dots)).Ink();
     for (const int depth : {8, 24}) {
         IntRect box{9999, 9999, 0, 0};
@@ -547,10 +536,9 @@ TEST_F(RasterConvertor, ColourFilesAreTheSameInAnyBands) {
             std::string first;
             for (const int bands : {1, 3, 14}) {
                 SCOPED_TRACE(testing::Message() << path << ", " << depth << " bits in " << bands << " bands");
-                CRasterConvertor converter;
-                converter.SetResolution(200, 200);
-                converter.m_pJobSettings = settings.get();
-                converter.m_nBands = bands;
+                CRasterConvertor converter(ConversionOptions::Alone(200));
+                converter.options.job = settings.get();
+                converter.options.bands = bands;
                 const auto writer =
                     CreateColorSheetWriter(depth == 24 ? ColorFormat::TiffRgb : ColorFormat::TiffGray8, {});
                 ASSERT_EQ(converter.RipToColorRaster(path, Path("out.tif"), *file, depth, *writer), 0)

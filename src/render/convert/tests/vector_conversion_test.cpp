@@ -53,8 +53,7 @@ protected:
     }
 
     static QImage Raster(const std::string& path, const CJobFileDef& file) {
-        CRasterConvertor converter;
-        converter.SetResolution(kDpi, kDpi);
+        CRasterConvertor converter(ConversionOptions::Alone(kDpi));
         std::vector<uint8_t> rows;
         int width = 0;
         EXPECT_EQ(converter.RipToColorRaster(path, file, 24, [&](DeviceBitmap& band, int, int) -> Status {
@@ -66,7 +65,7 @@ protected:
         return QImage(rows.data(), width, height, 3 * width, QImage::Format_RGB888).rgbSwapped();
     }
     std::string Convert(const std::string& path, const CJobFileDef& file, int type) const {
-        CRasterConvertor converter;
+        CRasterConvertor converter(ConversionOptions::Alone());
         EXPECT_EQ(converter.ConvertToVectorFormat(path, Path("out.x"), file, type), 0) << converter.m_strError;
         return converter.m_strOutputPath;
     }
@@ -199,10 +198,10 @@ TEST_F(VectorConversion, TheFilesOfAJobBecomeThePagesOfOnePdf) {
     auto writer = CRasterConvertor::CreatePdfWriterFor(CRasterConvertor::kPdfOutput);
     int number = 0;
     const auto add = [&](const std::string& path, int type) {
-        CRasterConvertor converter;
-        converter.m_nPageNumber = ++number;
-        converter.m_nFileCount = 4;
-        converter.m_strPdfTitle = "Bridge";
+        CRasterConvertor converter(ConversionOptions::Alone());
+        converter.options.pageNumber = ++number;
+        converter.options.fileCount = 4;
+        converter.options.pdfTitle = "Bridge";
         const auto file = MakeFile(path, type, "6x4");
         // What lies above a drawing without lines is drawn.
         file->overlays.push_back(MakeFile(scan, kFilePicture, "6x4"));
@@ -242,8 +241,8 @@ TEST_F(VectorConversion, TheFilesOfAJobBecomeTheSheetsOfOneDwf) {
     files[2]->overlays.push_back(MakeFile(Path("stamp.psf"), kFileStamp, "14x12"));
     ASSERT_TRUE(SaveWholeFile(output, "old"));
     const auto add = [&](size_t i, const std::string& path) {
-        CRasterConvertor converter;
-        converter.m_nPageNumber = static_cast<int>(i) + 1;
+        CRasterConvertor converter(ConversionOptions::Alone());
+        converter.options.pageNumber = static_cast<int>(i) + 1;
         return converter.ConvertToVectorFormat(path, output, *files[i], CRasterConvertor::kDwfOutput);
     };
     for (size_t i = 0; i < files.size(); ++i) ASSERT_EQ(add(i, i == 1 ? scan : m_plan), 0);
@@ -268,7 +267,7 @@ TEST_F(VectorConversion, FailuresAreToldAndLeaveTheOldFile) {
     for (const Case& c : {Case{Path("missing.plt"), CRasterConvertor::kPdfOutput, "missing.plt"},
                           {Path("missing.plt"), CRasterConvertor::kDwfOutput, "missing.plt"},
                           {m_plan, 99, "no vector format"}}) {
-        CRasterConvertor converter;
+        CRasterConvertor converter(ConversionOptions::Alone());
         EXPECT_EQ(
             converter.ConvertToVectorFormat(c.path, Path("out.pdf"), *MakeFile(c.path, kFileHpgl2, "6x4"), c.type), -1);
         EXPECT_NE(converter.m_strError.find(c.text), std::string::npos) << converter.m_strError;

@@ -21,8 +21,7 @@ protected:
     /// How many pixels differ between the print and what the viewers show at its resolution; -1 for another size.
     int Differences(const CJobFileDef& file, CAVGraphicsPipeline& pipeline) const {
         const std::string path = JoinPath({ReadField(file.record->folder), ReadField(file.record->name)});
-        CRasterConvertor converter;
-        converter.SetResolution(kDpi, kDpi);
+        CRasterConvertor converter(ConversionOptions::Alone(kDpi));
         EXPECT_EQ(converter.RipToMonoRaster(path, Path("out.x"), file, CRasterConvertor::kTiffFile), 0)
             << converter.m_strError;
         const auto print = std::move(PictureReader::Open(Path("out.tif")).Value());

@@ -87,8 +87,8 @@ TEST_F(SendingTest, TheItemHasWhatWasChosen) {
     choice.options.ftpAddress = "ftp.example";
     choice.options.ftpPassive = true;
     auto item = BuildDispatchItem(view, choice);
-    EXPECT_EQ(item->ftp.address, "ftp.example");
-    EXPECT_TRUE(item->ftp.passive);
+    EXPECT_EQ(item->target.ftpAddress, "ftp.example");
+    EXPECT_TRUE(item->target.ftpPassive);
     EXPECT_EQ(item->device, nullptr);
     EXPECT_FALSE(item->settings.backToFront);
     EXPECT_EQ(item->files.size(), 2u);

@@ -88,10 +88,9 @@ TEST_F(SendTo, PapersComeInWhenTheServerAnswers) {
     trays->setCurrentIndex(1);
     Press(Qt::Key_Return);
     ASSERT_TRUE(Sent());
-    EXPECT_EQ(sheet->Choice().paper.name, paper);
     EXPECT_EQ(Sent()->paperSizeName, paper);
     EXPECT_GT(Sent()->paperWidth, 0);
-    EXPECT_EQ(sheet->Choice().tray.valid, 1);
+    EXPECT_EQ(Sent()->mediaBin, trays->currentText().toStdString());
 }
 
 TEST_F(SendTo, EnterSendsWhereTheLastJobWent) {

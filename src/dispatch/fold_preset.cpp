@@ -1,0 +1,20 @@
+#include "dispatch/fold_preset.h"
+
+#include "devices/wire_text.h"
+#include "platform/ini.h"
+
+bool IsOceFoldPreset(const std::string& path) { return ReadIniString(path, "FinishConfig", "FolderType", "0") == "1"; }
+
+Fold ReadFoldPreset(const std::string& path) {
+    const auto read = [&](const char* key) { return WireText(ReadIniString(path, "FinishConfig", key, "0")); };
+    Fold fold{.edge = read("BindingStrip"),
+              .width = read("CustomFoldWidth"),
+              .length = read("CustomFoldLength"),
+              .firstOnly = read("FirstFoldOnly") == "1",
+              .custom = read("IsCustomFold") == "1",
+              .portrait = read("Orientation") == "1"};
+    const std::string method = read("FoldMethod");
+    for (const char* known : {"Afnor", "Ericsson", "Standard"})
+        if (method.find(known) != std::string::npos) fold.method = method;
+    return fold;
+}

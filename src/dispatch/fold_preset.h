@@ -1,0 +1,14 @@
+#pragma once
+
+#include <string>
+
+/// How a sheet is folded, as the tickets of Oce controllers say it; lengths with their unit.
+struct Fold {
+    std::string method = "standard", edge, width, length;
+    bool firstOnly = false, custom = false, portrait = false;
+};
+
+/// A preset file is for one kind of folding unit.
+bool IsOceFoldPreset(const std::string& path);
+/// It holds millimetres, which stay as they are written.
+Fold ReadFoldPreset(const std::string& path);

@@ -1,0 +1,41 @@
+#include "dispatch/print_order.h"
+
+#include <algorithm>
+
+#include "dispatch/dispatch_info.h"
+#include "dispatch/program_settings.h"
+#include "platform/text.h"
+
+void TakeDelivery(_tagJobSettings& settings, const SendToChoice& choice) {
+    const QueueOptions& options = choice.options;
+    // Files keep the order of the list; their page doesn't offer another one.
+    const bool isFiled = options.destinationKind == kDispatchToFile || options.destinationKind == kDispatchFtp;
+    settings.backToFront = options.backToFront && !isFiled;
+    settings.collate = options.collate;
+    settings.copies = static_cast<int16_t>(options.sets);
+    settings.sizePolicy = options.sizePolicy;
+    settings.outputTray = static_cast<uint8_t>(std::max(options.outputTray, 0));
+    if (choice.rollWidth > 0)
+        WriteField(settings.paperSize, Format("%.2fx0 %s", choice.rollWidth, choice.rollUnit == 1 ? "mm" : "in"));
+    else if (settings.roll != options.roll) WriteField(settings.paperSize, "");
+    settings.roll = static_cast<int16_t>(options.roll);
+    TakeFinishing(settings, options);
+}
+
+std::unique_ptr<CDispatchInfo> MakeDispatchItem(const CJobDef& job, const SendToChoice& choice, Delivery delivery) {
+    const auto kind = static_cast<DispatchKind>(choice.options.destinationKind);
+    _tagJobSettings settings = *job.settings;
+    if (delivery == Delivery::AsChosen) TakeDelivery(settings, choice);
+    auto item = std::make_unique<CDispatchInfo>(kind, kind == kDispatchPrint ? choice.device.get() : nullptr, settings,
+                                                JobFileList());
+    item->SetFiles(CopyFiles(job.files), kind == kDispatchArchive);
+    item->settings.fileCount = static_cast<int16_t>(std::min<size_t>(item->files.size(), INT16_MAX));
+    item->header = *job.header;
+    item->address = *job.address;
+    item->appInfo = *job.appInfo;
+    item->target = choice.options;
+    if (kind == kDispatchPrint)
+        for (const DevicePtr& device : choice.moreDevices) item->AddDevice(*device);
+    TakeProgramSettings(*item);
+    return item;
+}
