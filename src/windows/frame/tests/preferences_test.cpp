@@ -39,6 +39,7 @@ std::map<std::string, std::string> AllSettings() {
 void Confirm(CPrefernecesSheet& sheet) { QTest::keyClick(&sheet, Qt::Key_Return); }
 
 TEST(Preferences, EverySettingIsEditedAndStored) {
+    CSettingsManager().SetEnableJobLogging(false);  // the only one that is on by itself
     const auto before = AllSettings();
     auto sheet = CPreferencesManager::MakeSheet(nullptr);
     BringUp(*sheet);

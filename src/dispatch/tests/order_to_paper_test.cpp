@@ -1,0 +1,267 @@
+#include <QTcpSocket>
+#include <sstream>
+
+#include "kits/pdf.h"
+#include "dispatch/driver_printing.h"
+#include "dispatch/job_archive_dispatcher.h"
+#include "dispatch/print_order.h"
+#include "dispatch/tests/job_fixture.h"
+#include "jobs/job_ticket.h"
+#include "jobs/kestrin_job.h"
+#include "platform/print/spooler.h"
+#include "platform/print/tests/cups_server.h"
+#include "platform/tests/network_printer.h"
+#include "queues/queue_dispatcher.h"
+#include "queues/queue_library.h"
+
+namespace {
+
+/// A way that jobs go out on.
+struct Road {
+    const char* name;
+    DispatchKind kind;
+    int printerType = kPrinterGeneric, tickets = 1;
+    bool lpr = false, driver = false;
+};
+constexpr Road kRoads[] = {{"raw", kDispatchPrint},
+                           {"lpr", kDispatchPrint, kPrinterGeneric, 1, true},
+                           {"pjl", kDispatchPrint, kPrinterHp},
+                           {"ojt", kDispatchPrint, kPrinterOce},
+                           {"rcf", kDispatchPrint, kPrinterOce, 2},
+                           {"driver", kDispatchPrint, kPrinterGeneric, 1, false, true},
+                           {"files", kDispatchToFile},
+                           {"kestrin", kDispatchKestrinFolder},
+                           {"archive", kDispatchArchive},
+                           {"queue", kDispatchQueue}};
+
+struct Order {
+    CJobDef job;
+    SendToChoice choice;
+    bool greysBecomeDots = false;
+};
+
+/// What comes out of an order on each road, as comparable text.
+class OrderToPaper : public JobFiles {
+protected:
+    /// Two plots, two sets, each set in its order.
+    Order Usual() const {
+        Order order;
+        order.job.header = std::make_unique<_tagJobArchiveHeader>();
+        order.job.settings = std::make_unique<_tagJobSettings>(m_settings);
+        order.job.address = std::make_unique<_tagAddressInfo>();
+        order.job.appInfo = std::make_unique<_tagJobAppInfo>();
+        for (const char* name : {"a.plt", "b.plt"}) {
+            auto& file = order.job.files.emplace_back(CreateJobFileDef("1.0"));
+            WriteField(file->record->fileId, "FILE1");
+            EXPECT_TRUE(InitJobFileFromPath(Path(name), *file));
+        }
+        QueueOptions& options = order.choice.options;
+        options.sets = 2;
+        options.backToFront = false;
+        options.resolution = 100;
+        return order;
+    }
+
+    std::string Arrives(const Road& road, Order order) {
+        CDeviceInfo device = Printer("Oak", road.printerType);
+        device.JobSubmitHeaders = static_cast<int16_t>(road.tickets);
+        device.MaxResolution = 100;
+        device.IPAddress = "127.0.0.1";
+        device.UseLPR = road.lpr;
+        device.UseWindowsDriver = road.driver;
+        if (road.driver) device.WindowsSharedPrinter = "plotter";
+        NetworkPrinter printer(road.lpr ? Agree : NetworkPrinter::Listen);
+        device.Port = printer.Port();
+        order.choice.device = std::make_shared<CDeviceInfo>(device);
+        order.choice.options.destinationKind = road.kind;
+        order.choice.options.outputFolder = Folder("out");
+        order.choice.options.kestrinFolder = Folder("out");
+        order.choice.options.kestrinJobNumber = "00000001";
+        const auto item = MakeDispatchItem(
+            order.job, order.choice, road.kind == kDispatchArchive ? Delivery::AsTheJobSays : Delivery::AsChosen);
+        item->colorRender = order.greysBecomeDots;
+        std::string all;
+        if (road.kind == kDispatchArchive) {
+            EXPECT_TRUE(CJobArchiveDispatcher(*item).Dispatch());
+            all = TicketsIn(Path("out"));
+        } else if (road.kind == kDispatchQueue) {
+            all = ThroughQueue(*item);
+        } else {
+            Send(std::make_unique<CDispatchInfo>(item->kind, item->device.get(), item->settings, item->files), *item);
+            if (road.driver) all = PagesOf(m_server.Take("plotter")), all += Lasting(m_server.Options("plotter"));
+            else if (road.kind == kDispatchPrint) all = Jobs(printer);
+            else all = FilesIn(Path("out"));
+        }
+        DeleteFolder(Path("out"));
+        return all;
+    }
+
+private:
+    void Send(std::unique_ptr<CDispatchInfo> item, const CDispatchInfo& order) {
+        item->target = order.target;
+        item->colorRender = order.colorRender;
+        Listener window;
+        item->status = window.Status();
+        DispatchSteps steps;
+        steps.printWithDriver = [this](CDispatchInfo& printed) { return PrintOnServer(printed, m_spooler); };
+        CDispatchManager manager(steps);
+        manager.PostJob(std::move(item));
+        ASSERT_TRUE(PumpUntil([&] { return !window.finished.empty(); }));
+        EXPECT_TRUE(window.finished[0].starts_with("1 ")) << window.finished[0];
+    }
+    /// A print server that takes everything.
+    static void Agree(TcpSocket& caller, std::string& got) {
+        char buffer[65536];
+        for (int64_t count; (count = caller.Receive(buffer)) > 0; caller.Send({"\0", 1}))
+            got.append(buffer, static_cast<size_t>(count));
+    }
+    /// Without what differs from job to job.
+    static std::string Lasting(const std::string& options) {
+        std::string all;
+        std::istringstream words(options);
+        for (std::string word; words >> word;)
+            for (const char* kept : {"PageSize", "media", "InputSlot", "copies", "multiple-document"})
+                if (word.find(kept) == 0) all += word + " ";
+        return all;
+    }
+    static std::string Jobs(NetworkPrinter& printer) {
+        QTcpSocket last;  // the printer talks with one after the other
+        last.connectToHost("127.0.0.1", static_cast<quint16>(ToInt(printer.Port())));
+        EXPECT_TRUE(last.waitForConnected());
+        last.disconnectFromHost();
+        std::string all;
+        for (size_t count = 1;; ++count) {
+            const std::vector<std::string> jobs = printer.Jobs(count);
+            if (jobs.empty()) return all;
+            if (jobs.back().empty()) {
+                for (const std::string& job : jobs) all += "[" + job + "]";
+                return all;
+            }
+            count = jobs.size();
+        }
+    }
+    std::string PagesOf(const std::string& pdf) const {
+        const auto document = PdfDocument::Open(Save("printed.pdf", pdf));
+        if (!document) return document.Failure().text;
+        std::string all;
+        for (int i = 0; i < document.Value()->PageCount(); ++i) {
+            const PdfPage page = document.Value()->Page(i).Value();
+            constexpr int kDpi = 40;
+            const QImage image = document.Value()->Render(i, kDpi, 0, 0, static_cast<int>(page.width * kDpi),
+                                                          static_cast<int>(page.height * kDpi), {.gray = true}).Value();
+            int ink = 0;
+            for (int y = 0; y < image.height(); ++y)
+                for (int x = 0; x < image.width(); ++x) ink += image.constScanLine(y)[x] < 200;
+            all += Format("%.1fx%.1f:%d ", page.width, page.height, ink);
+        }
+        return all;
+    }
+    static std::string FilesIn(const std::string& folder) {
+        std::map<std::string, std::string> files;
+        for (const auto& entry : std::filesystem::recursive_directory_iterator(folder))
+            if (!entry.is_directory()) files[entry.path().string()] = ReadWholeFile(entry.path().string()).Value();
+        std::string all;
+        for (const auto& [name, bytes] : files) all += name + "=" + bytes + "\n";
+        return all;
+    }
+    /// What the job says of itself there, without dates and numbers.
+    static std::string TicketsIn(const std::string& folder) {
+        std::string all;
+        for (const auto& entry : std::filesystem::recursive_directory_iterator(folder)) {
+            if (entry.path().extension() != ".pjt") continue;
+            CJobDef job;
+            CJobTicketArchiveRead ticket(entry.path(), 0);
+            std::unique_ptr<_tagJobSettings> settings;
+            EXPECT_TRUE(ticket.ReadJob(job) && ticket.ReadJobSettings(settings)) << ticket.LastError();
+            for (const std::span<char> field :
+                 {std::span<char>(settings->jobNumber), std::span<char>(settings->submitDate),
+                  std::span<char>(settings->dueDate), std::span<char>(settings->colorSet)})
+                std::ranges::fill(field, '\0');
+            all.append(reinterpret_cast<const char*>(settings.get()), sizeof *settings);
+            for (const auto& file : job.files)
+                all += ReadField(file->record->sourceName) + std::to_string(file->record->copies);
+        }
+        return all;
+    }
+    std::string ThroughQueue(const CDispatchInfo& item) const {
+        CQueueInfo queue;
+        queue.SetQueuePath(Path("out"));
+        queue.SetQueueName("Plots");
+        EXPECT_TRUE(CreateQueue(queue)) << GetLastQueueError();
+        const std::string file = QueueFile(queue);
+        CQueueDispatcher dispatcher({.queueFile = file,
+                                     .files = item.files,
+                                     .header = item.header,
+                                     .appInfo = item.appInfo,
+                                     .address = item.address,
+                                     .settings = item.settings,
+                                     .passThrough = item.target.passthru});
+        EXPECT_TRUE(dispatcher.Dispatch()) << dispatcher.GetMessage();
+        return TicketsIn(QueueFolder(queue));
+    }
+
+    const _tagJobSettings m_settings;
+    const CupsServer m_server;
+    Spooler m_spooler{m_server.Name()};
+};
+
+}  // namespace
+
+TEST_F(OrderToPaper, EveryChoiceArrives) {
+    SavePlot("a.plt");
+    Save("b.plt", "\x1B%0BINSP1PW0.05PS4064,4064PU0,0PD4064,4064PUSP0PG;");
+    struct Choice {
+        const char* name;
+        void (*set)(Order&);
+        const char* roads;  // where something else arrives
+    };
+    const Choice choices[] = {
+        {"nothing", [](Order&) {}, ""},
+        {"sets", [](Order& o) { o.choice.options.sets = 3; }, "raw lpr pjl ojt rcf driver kestrin queue"},
+        {"not collated", [](Order& o) { o.choice.options.collate = false; }, "raw lpr pjl ojt driver queue"},
+        {"back to front", [](Order& o) { o.choice.options.backToFront = true; },
+         "raw lpr pjl ojt rcf driver kestrin queue"},
+        {"copies of a file", [](Order& o) { o.job.files[1]->record->copies = 3; }, "raw lpr pjl ojt rcf driver kestrin archive queue"},
+        {"roll", [](Order& o) { o.choice.options.roll = 2; }, "pjl ojt rcf queue"},
+        {"manual feed", [](Order& o) { o.choice.options.roll = kJobRollManualFeed; }, "pjl ojt rcf queue"},
+        {"any size", [](Order& o) { o.choice.options.sizePolicy = kJobSizeAny; }, "pjl ojt rcf queue"},
+        {"folded", [](Order& o) { o.choice.options.foldMode = kJobFoldOn; }, "ojt rcf queue"},
+        {"punched",
+         [](Order& o) {
+             o.choice.options.foldMode = kJobFoldOn;
+             o.choice.options.punch = true;
+         },
+         "ojt rcf queue"},
+        {"second stacker", [](Order& o) { o.choice.options.outputTray = 1; }, "ojt queue"},
+        {"media bin", [](Order& o) { o.choice.options.mediaBin = "Roll 2"; }, "driver"},
+        {"paper",
+         [](Order& o) {
+             o.choice.options.paperSizeName = "A4";
+             o.choice.options.paperWidth = 2100;
+             o.choice.options.paperLength = 2970;
+         },
+         "driver"},
+        {"passed through", [](Order& o) { o.choice.options.passthru = true; }, "raw lpr pjl ojt rcf queue"},
+        {"greys become dots", [](Order& o) { o.greysBecomeDots = true; }, "raw lpr pjl ojt rcf driver files kestrin"},
+        {"resolution", [](Order& o) { o.choice.options.resolution = 200; }, "files kestrin"},
+        {"one file for all",
+         [](Order& o) {
+             o.choice.options.multipage = true;
+             o.choice.options.fileMask = "set";
+         },
+         "files"},
+    };
+    std::map<std::string, std::string> usual;
+    for (const Choice& choice : choices) {
+        std::string roads;
+        for (const Road& road : kRoads) {
+            Order order = Usual();
+            choice.set(order);
+            const std::string arrived = Arrives(road, std::move(order));
+            std::string& before = usual.try_emplace(road.name, arrived).first->second;
+            EXPECT_FALSE(arrived.empty()) << road.name;
+            if (arrived != before) roads += (roads.empty() ? "" : " ") + std::string(road.name);
+        }
+        EXPECT_EQ(roads, choice.roads) << choice.name;
+    }
+}
