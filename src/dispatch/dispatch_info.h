@@ -25,7 +25,7 @@ enum DispatchOption : unsigned {
     kDispatchEnableJobLogging = 0x08, kDispatchLogFileLevel = 0x10, kDispatchDailyLogFile = 0x20
 };
 
-/// To the owner's window when an item with a job path has ended; payload DispatchJobDone.
+/// To the owner's window when an item has ended; payload DispatchJobDone.
 inline constexpr int WM_DISPATCH_JOBDONE = 1133;
 struct DispatchJobDone {
     std::string jobPath;
@@ -92,7 +92,7 @@ public:
 
     DispatchStatus status;
     WindowHandle owner;   // the submitting view
-    std::string jobPath;  // the owner is told with it when the item has ended; empty: it is not
+    std::string jobPath;  // the owner is told with it when the item has ended
     std::shared_ptr<OpenSets> openSets;  // of the work order; null: the job is this item alone
     std::stop_token stop; // set by the dispatcher thread
     bool unattended = false;  // nobody is asked: the default buttons answer

@@ -82,8 +82,8 @@ bool CDispatcherThread::ProcessDispatchItem(std::unique_ptr<CDispatchInfo> item)
     OpenSets& sets = item->openSets ? *item->openSets : alone;
     sets.success = sets.success && success;
     sets.away = sets.away && away;
-    if (--sets.count == 0 && !item->jobPath.empty() && item->owner.IsWindow()) {
-        TraceLog("Notifying queue job complete");
+    if (--sets.count == 0 && item->owner.IsWindow()) {
+        TraceLog("Notifying job complete");
         SendMessage(item->owner,
                     WindowMessage::With(WM_DISPATCH_JOBDONE, DispatchJobDone{item->jobPath, sets.success, sets.away}));
     }

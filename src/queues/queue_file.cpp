@@ -63,7 +63,6 @@ void VisitFields(Queue& queue, Visit&& visit) {
     field("PaperWidth", o.paperWidth);
     field("PaperLength", o.paperLength);
     field("MediaBin", o.mediaBin);
-    field("Quality", o.printQuality);
     field("Passthru", o.passthru);
     field("Sets", o.sets);
     field("Collate", o.collate);

@@ -17,8 +17,7 @@ struct QueueOptions {
     int paperSizeId = -1;            // of the printer's driver
     std::string paperSizeName;
     int paperWidth = 0, paperLength = 0;
-    std::string mediaBin;      // of the driver
-    std::string printQuality;  // "Fast", "Normal", "Best"; empty: not asked for
+    std::string mediaBin;  // of the driver
     bool passthru = false;
     int sets = 1;
     bool collate = true;

@@ -216,6 +216,21 @@ TEST(Dispatch, OnlyPreparedFilesAreDeleted) {
     DeleteFolder(folder);
 }
 
+TEST(Dispatch, DebugModeKeepsWhatWasPreparedInItsFolder) {
+    const CDeviceInfo oak = Printer("Oak");
+    const std::string folder = MakeTempFolder(PrivateTempFolder(), "debug").Value();
+    FakeShop shop;
+    auto item = Job(kDispatchPrint, &oak, {"plan.plt"});
+    item->debugMode = true;
+    item->debugFolder = folder + "new";
+    Dispatch(std::move(item), shop);
+    std::vector<std::string> kept;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(folder + "new"))
+        if (!entry.is_directory()) kept.push_back(entry.path().filename());
+    EXPECT_EQ(kept, Texts{"plan.plt"});
+    DeleteFolder(folder);
+}
+
 TEST(Dispatch, CancelAndStopEndARunningSend) {
     const CDeviceInfo oak = Printer("Oak");
     FakeShop shop;

@@ -77,6 +77,9 @@ TEST_F(Dispatchers, FailuresNamePrinterFileAndCause) {
     item = Item(kPrinterGeneric, refusing.Port(), {"a"});
     item->device->UseLPR = true;
     EXPECT_EQ(Send(*item), "Oak: a: Target printer rejected job.");
+    NetworkPrinter full(NetworkPrinter::Answer(std::string("\0\0\0\0\1", 5)));  // when it has the data
+    item->device->Port = full.Port();
+    EXPECT_EQ(Send(*item), "Oak: a: Target printer rejected job.");
     EXPECT_NE(Send(*Item(kPrinterDroplet, "", {"a"})).find("not available"), std::string::npos);
 }
 

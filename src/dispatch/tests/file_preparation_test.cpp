@@ -49,6 +49,44 @@ TEST_F(FilePreparation, EachPrinterGetsWhatItTakes) {
     }
 }
 
+TEST_F(FilePreparation, AFilePassesThroughWhenItsRowAsksForNothing) {
+    struct Case {
+        const char* name;
+        void (*set)(CJobFileDef& file);
+        bool passes;
+    };
+    const Case cases[] = {{"as it is", [](auto&) {}, true},
+                          {"all pages", [](auto& f) { f.record->pageCount = 3; }, true},
+                          {"one page", [](auto& f) { f.record->pagesExpanded = f.record->pageCount = 3; }, false},
+                          {"zoomed", [](auto& f) { f.record->zoom = 50; }, false},
+                          {"turned", [](auto& f) { f.record->rotation = 90; }, false},
+                          {"cropped", [](auto& f) { f.record->cropWidth = f.record->cropHeight = 1; }, false},
+                          {"moved", [](auto& f) { f.record->shiftX = 1; }, false},
+                          {"on another sheet", [](auto& f) { WriteField(f.record->paperSize, "11x17"); }, false},
+                          {"with a file over it",
+                           [](auto& f) {
+                               f.overlays.push_back(std::make_unique<CJobFileDef>());
+                               f.overlays[0]->record = std::make_unique<_tagJobFileInfo>(*f.record);
+                           },
+                           false}};
+    const std::string scan = SaveScan("scan.tif");
+    for (const bool wanted : {true, false}) {  // by the operator, or by the controller of a PageWide printer
+        const CDeviceInfo oak = Printer("Oak", wanted ? kPrinterGeneric : kPrinterHpPageWide);
+        for (const Case& c : cases) {
+            SCOPED_TRACE(c.name);
+            const auto item = JobOf(kDispatchPrint, &oak, {scan});
+            item->target.passthru = wanted;
+            item->settings.processingEngine = wanted ? 0 : kJobPageWideEngine;
+            c.set(*item->files[0]);
+            JobFileList prepared;
+            const Status done = ProcessJobFiles(*item, prepared, false);
+            ASSERT_TRUE(done) << done.Failure().text;
+            EXPECT_EQ(PathOf(prepared[0]) == scan, c.passes);
+            EXPECT_EQ(item->notices.Take().size(), wanted && !c.passes);
+        }
+    }
+}
+
 TEST_F(FilePreparation, ColouredSheetsComeAsThePrinterTakesThem) {
     struct Case {
         const char* name;

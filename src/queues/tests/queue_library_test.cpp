@@ -72,7 +72,6 @@ TEST_F(TestQueue, EveryValueComesBack) {
          .paperWidth = 7620,
          .paperLength = 10668,
          .mediaBin = "Lower [2]",
-         .printQuality = "Best",
          .passthru = true,
          .sets = 3,
          .collate = false,

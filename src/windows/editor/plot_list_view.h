@@ -5,6 +5,7 @@
 #include <memory>
 #include <unordered_map>
 
+#include "dispatch/print_order.h"
 #include "jobs/job_defaults.h"
 #include "windows/controls/documents.h"
 #include "windows/controls/plot_list_iterator.h"
@@ -46,6 +47,8 @@ public:
     const EditorScan& Scan() const { return m_scan; }
     /// For files that are added.
     JobDefaults& Defaults() { return m_defaults; }
+    /// What was chosen for the last try to send that didn't succeed; the next one begins with it.
+    std::optional<SendToChoice>& Unsent() { return m_unsent; }
 
     /// The document's title; the caption becomes the file name of a path.
     const std::string& DocumentTitle() const { return m_title; }
@@ -115,6 +118,7 @@ private:
     KnownDrawings m_drawings;
     EditorScan m_scan;
     JobDefaults m_defaults;
+    std::optional<SendToChoice> m_unsent;
     std::string m_pathToLoad, m_title;
     bool m_active = false, m_wasShown = false;
     std::unordered_map<JobRowId, std::unique_ptr<_tagPlotListItemData>> m_items;

@@ -61,6 +61,13 @@ const EditorCommand kCommands[] = {
     {kCmdSendToFile, SendTo<kDispatchToFile>, HasRows},
 };
 
+intptr_t OnJobDone(CPlotListView& view, WindowMessage& message) {
+    if (const auto* job = message.Value<DispatchJobDone>(); job && job->success) view.Unsent().reset();
+    return 0;
+}
+
+const EditorMessage kMessages[] = {{WM_DISPATCH_JOBDONE, OnJobDone}};
+
 }  // namespace
 
-CommandGroup SendCommands() { return {kCommands}; }
+CommandGroup SendCommands() { return {kCommands, kMessages}; }

@@ -108,6 +108,7 @@ void CopyIntoQueue(CPlotListView& view, const CDispatchInfo& item) {
         BusyWork(view).Run([&] { done = dispatcher.Dispatch(); });
         failure = dispatcher.GetMessage();
     }
+    if (done) view.Unsent().reset();
     if (done) AskOperator(kBoxOk | kBoxInformation, LoadResString(kQueueDone));
     else AskOperator(kBoxOk | kBoxError, Format(LoadResString(kQueueFailed).c_str(), failure.c_str()));
 }
@@ -159,11 +160,13 @@ void SendJob(CPlotListView& view, int kind) {
         return;
     }
     const _tagJobSettings& settings = view.Model().Settings();
-    const SendToRequest request{.kind = kind,
-                                .pageWide = settings.processingEngine == kJobPageWideEngine,
-                                .fixedPrinter = ReadField(settings.printerName)};  // the colours are set for it
+    SendToRequest request{.kind = kind,
+                          .pageWide = settings.processingEngine == kJobPageWideEngine,
+                          .fixedPrinter = ReadField(settings.printerName)};  // the colours are set for it
+    if (view.Unsent() && view.Unsent()->options.destinationKind == kind) request.preset = view.Unsent()->options;
     const auto choice = AskSendTo(view.Frame().Services(), request, &view);
     if (!choice) return;
+    view.Unsent() = choice;
     auto item = BuildDispatchItem(view, *choice);
     const bool accounted =
         item->kind != kDispatchToFile && choice->options.accounting && CSettingsManager().GetPromptQueueJobAcct();

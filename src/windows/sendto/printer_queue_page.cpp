@@ -137,6 +137,7 @@ QWidget* CPrinterQueueOptionsPage::MakeDelivery() {
     m_outputTray->addItems({"Default", "Alternate"});
     m_quality = box();
     m_quality->addItems({"Fast", "Normal", "Best"});
+    m_quality->setEnabled(false);  // what the printer is set to holds: the files have no ticket that says another
     m_qualityLabel = FieldLabel("Quality:", m_quality);
 
     auto* form = new QFormLayout(delivery);
@@ -389,7 +390,6 @@ void CPrinterQueueOptionsPage::Take(SendToChoice& choice) const {
     choice.rollUnit = m_rolls->Unit();
     m_fold->Take(options);
     options.leaveHighResolution = m_noHighResolution->isChecked();
-    options.printQuality = m_quality->isVisibleTo(this) ? m_quality->currentText().toStdString() : "";
 
     const PrinterQueue* driver = DriverQueue();
     if (driver ||

@@ -4,6 +4,7 @@
 #include <QComboBox>
 #include <QLabel>
 #include <QLineEdit>
+#include <QRadioButton>
 #include <fstream>
 
 #include "core/application_database.h"
@@ -124,6 +125,51 @@ TEST_F(SendTo, AFoldedJobKeepsItsLengthsInInches) {
     EXPECT_FLOAT_EQ(Sent()->customFoldWidth, 10);
     EXPECT_EQ(Sent()->folderKind, 5);
     EXPECT_EQ(Sent()->roll, 2);
+}
+
+TEST_F(SendTo, OnlyWhatReachesThePaperIsOffered) {
+    CDeviceInfo oce;
+    oce.DeviceName = "Oce";
+    oce.PrinterType = kPrinterOce;
+    oce.IsProgrammedScanner = true;  // "Front to Back printing"
+    devices.AddDevice(oce);
+    const auto use = [&](const char* name) {
+        auto* printers = Find<QComboBox>(*sheet, "Printer");
+        printers->setCurrentIndex(printers->findText(name));
+        return Find<QComboBox>(*sheet, "Output Tray:")->isEnabled();
+    };
+    CSettingsManager().SetLastOutputTray(1);
+    Open({});
+    EXPECT_FALSE(use("Wide"));
+    EXPECT_TRUE(Find<QCheckBox>(*sheet, "Print back to front")->isChecked());
+    EXPECT_TRUE(use("Oce"));
+    EXPECT_FALSE(Find<QCheckBox>(*sheet, "Print back to front")->isChecked());
+    use("Wide");
+    Press(Qt::Key_Return);
+    ASSERT_TRUE(Sent());
+    EXPECT_EQ(Sent()->outputTray, 0);
+    EXPECT_EQ(CSettingsManager().GetLastOutputTray(), 1);
+
+    // The recipients of a work order say how many sets; it goes into no queue.
+    Open({.workOrder = true});
+    EXPECT_FALSE(Find<QAbstractSpinBox>(*sheet, "Sets#:")->isEnabled());
+    EXPECT_FALSE(Find<QRadioButton>(*sheet, "Send to Queue")->isEnabled());
+
+    // What a queue does with all its jobs.
+    CQueueInfo queue;
+    queue.SetQueuePath(folder);
+    queue.SetQueueName("Back");
+    ASSERT_TRUE(CreateQueue(queue)) << GetLastQueueError();
+    Open({.kind = kDispatchQueue});
+    auto* reversed = Find<QCheckBox>(*sheet, "Print back to front");
+    reversed->setChecked(false);
+    Find<QComboBox>(*sheet, "Queue")->setEditText(QString::fromStdString(QueueFile(queue)));
+    Find<QComboBox>(*sheet, "Queue")->setFocus();
+    Press(Qt::Key_Tab);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !reversed->isEnabled(); }));
+    EXPECT_TRUE(reversed->isChecked());
+    Click(*sheet, "Send to Printer");
+    EXPECT_TRUE(reversed->isEnabled());
 }
 
 TEST_F(SendTo, WhatCannotBeUsedKeepsTheSheetOpen) {
