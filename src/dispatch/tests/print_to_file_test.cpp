@@ -127,6 +127,64 @@ TEST_F(PrintToFiles, TheJobFileOpensWhatWasMade) {
     EXPECT_EQ(files, "sub/plan.tif 10 0 0 0\nset_P1.tif 10 0 0 0\nset_P2.tif 10 0 0 0\n");
 }
 
+TEST_F(PrintToFiles, WhatWasMadePrintsAgainAsItIs) {
+    const auto sheets = [](const JobFileList& files) {
+        std::vector<std::string> all;
+        for (const auto& file : files) {
+            auto picture = PictureReader::Open(GetFilePath(*file->record), file->record->page);
+            if (!picture) {
+                all.push_back(picture.Failure().text);
+                continue;
+            }
+            const PictureInfo& info = picture.Value()->Info();
+            std::string& text = all.emplace_back(Format("%ux%u ", info.width, info.height));
+            std::vector<uint8_t> row(picture.Value()->RowBytes());
+            for (uint32_t y = 0; y < info.height && picture.Value()->ReadRow(row); ++y)
+                text.append(row.begin(), row.end());
+        }
+        return all;
+    };
+    for (const bool combine : {false, true}) {
+        SCOPED_TRACE(combine);
+        auto item = OutputOf({SavePlot("in/a.plt"), SavePdf("in/set.pdf", 2), SavePlot("beside/b.plt")}, kFileTiff);
+        item->target.sourceRoot = Path("in");
+        item->target.jobTicketWithOutput = true;
+        item->target.multipage = combine;
+        item->target.resolution = 100;
+        _tagJobFileInfo& first = *item->files[0]->record;
+        first.zoom = 50;
+        first.mirror = 1;
+        first.cropWidth = 1;
+        first.cropHeight = 2;
+        first.rotation = 90;
+        item->files[1]->record->placement = kJobPlaceCenter;
+        WriteField(item->files[1]->record->paperSize, "5x6");  // for all its pages
+        item->files[2]->record->colorMode = kJobColorColor;
+        ASSERT_EQ(Run(*item).find("failed"), std::string::npos);
+        EXPECT_FALSE(FileExists(Path("beside/b.tif"))) << "beside the source root, not beside the output";
+
+        CJobDef job;
+        CJobTicketArchiveRead ticket(Path("out/Harbour.pjt"), 0);
+        ASSERT_TRUE(ticket.ReadJob(job)) << ticket.LastError();
+        ASSERT_EQ(job.files.size(), 4u);
+        const std::vector<std::string> made = sheets(job.files);
+        EXPECT_TRUE(made[1].starts_with("500x600 ") && made[2].starts_with("500x600 "));
+        EXPECT_NE(made[1], made[2]);
+
+        CDispatchInfo again(kDispatchToFile, nullptr, *job.settings, job.files);
+        again.target = item->target;
+        again.target.outputFolder = Folder("again");
+        again.target.sourceRoot.clear();
+        ASSERT_EQ(Run(again).find("failed"), std::string::npos);
+        CJobDef second;
+        CJobTicketArchiveRead other(Path("again/Harbour.pjt"), 0);
+        ASSERT_TRUE(other.ReadJob(second)) << other.LastError();
+        EXPECT_TRUE(sheets(second.files) == made);
+        DeleteFolder(Path("out"));
+        DeleteFolder(Path("again"));
+    }
+}
+
 TEST_F(PrintToFiles, NamesFollowThePattern) {
     const auto item = OutputOf({SavePlot("plan.plt"), SavePlot("roof.plt")}, kFileTiff);
     item->target.fileMask = "<J>_<N:###>_<F>";

@@ -163,9 +163,8 @@ TEST_F(RasterConvertor, FramesStayWholeInSmallPictures) {
             const auto file = MakeFile(plot, kPlot, "4x4");
             file->record->zoom = static_cast<int16_t>(zoom);
             for (const bool fits : {false, true}) {
-                CRasterConvertor converter;
-                converter.SetResolution(dpi, dpi);
-                converter.m_bFitPageToContent = fits;
+                CRasterConvertor converter(ConversionOptions::Alone(dpi));
+                converter.options.fitPageToContent = fits;
                 const Picture sheet = Convert(plot, *file, std::move(converter));
                 const IntRect ink = sheet.Ink();
                 bool whole = ink.Height() > 2 && ink.Width() > 2;
@@ -245,9 +244,8 @@ TEST_F(RasterConvertor, ScansLieAsTheyTell) {
                 if (mirror) white.x = 1 - white.x;
                 for (int i = 0; i < quarters; ++i) white = {1 - white.y, white.x};
                 const bool high = upright != (quarters % 2 != 0);
-                CRasterConvertor converter;
-                converter.SetResolution(200, 200);
-                converter.m_bFitPageToContent = true;
+                CRasterConvertor converter(ConversionOptions::Alone(200));
+                converter.options.fitPageToContent = true;
                 const Picture picture = Convert(path, *file, std::move(converter));
                 ASSERT_EQ(picture.width, high ? 160 : 320);
                 ASSERT_EQ(picture.height, high ? 320 : 160);
@@ -379,8 +377,7 @@ TEST_F(RasterConvertor, StampsLieOnEveryKindOfSheet) {
     for (const int zoom : {50, 100})
         for (const int bits : {8, 24}) {
             stamped->overlays[0]->record->zoom = static_cast<int16_t>(zoom);
-            CRasterConvertor converter;
-            converter.SetResolution(300, 300);
+            CRasterConvertor converter(ConversionOptions::Alone(300));
             double ink = 0;
             const auto add = [&](DeviceBitmap& band, int, int) -> Status {
                 for (const uint8_t byte : std::span(band.Bits(), band.ByteCount())) ink += (255 - byte) / 255.0;
