@@ -216,14 +216,22 @@ Status RetirePackage(const std::string& queueFolder, const std::string& package,
     return {};
 }
 
-Status TakePackage(const std::string& queueFolder, const std::string& package) {
+Result<std::vector<std::string>> TakePackage(const std::string& queueFolder, const std::string& package) {
     const auto kind = UnpackPackage(queueFolder, package);
     if (!kind) return kind.Failure();
+    std::vector<std::string> jobs;
+    std::error_code failed;
+    if (const auto place = FindPlace(queueFolder, package); place && place->unpacked)
+        for (fs::directory_iterator at(place->folder, failed), end; !failed && at != end; at.increment(failed))
+            if (MatchesPattern(at->path().filename().string(),
+                               kind.Value() == PackageKind::WorkOrder ? "*.dwo" : "*.pjt"))
+                jobs.push_back(at->path().string());
     const PackageEnd end = kind.Value() == PackageKind::Ticket ? PackageEnd::Delete : PackageEnd::Keep;
     const Status retired = RetirePackage(queueFolder, package, end);
-    if (retired) return {};
+    if (retired) return jobs;
     // Its job's folder may be filed before anybody looks at the package again.
     Notice(retired.Failure().text + " It is unpacked only once all the same.");
     const auto noted = QueueJournal(queueFolder, "").Claim({package}, JobStage::Taken);
-    return noted ? Status() : Status(noted.Failure());
+    if (!noted) return noted.Failure();
+    return jobs;
 }

@@ -1,11 +1,13 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "platform/result.h"
 
-/// Unpacks the package of a queue and puts it aside. It never comes again, also when it can't be moved.
-Status TakePackage(const std::string& queueFolder, const std::string& package);
+/// Unpacks the package of a queue and puts it aside. It never comes again, also when it can't be moved. Gives the jobs
+/// that were in it.
+Result<std::vector<std::string>> TakePackage(const std::string& queueFolder, const std::string& package);
 
 enum class PackageKind { WorkOrder, Ticket, Loose };
 

@@ -49,9 +49,13 @@ bool CQueueHandler::HasWorkOrder(const std::string& path) {
 int CQueueHandler::UnzipJob(const std::string& folder, const std::string& name) {
     if (folder.empty()) return 0;
     const std::string package = JoinPath({folder, name});
-    const Status taken = TakePackage(folder, package);
-    if (taken) return 1;
-    TraceLog("Failed to unzip file %s", package.c_str());
-    PostMessage(m_view, WindowMessage::With(WM_QUEUE_TROUBLE, JobTrouble{package, taken.Failure().text}));
-    return 0;
+    if (const auto jobs = TakePackage(folder, package)) {
+        // The watch would report them too, but only behind the packages that wait.
+        for (const std::string& job : jobs.Value()) PostMessage(m_view, WindowMessage::With(WM_QUEUE_NEWJOB, job));
+        return 1;
+    } else {
+        TraceLog("Failed to unzip file %s", package.c_str());
+        PostMessage(m_view, WindowMessage::With(WM_QUEUE_TROUBLE, JobTrouble{package, jobs.Failure().text}));
+        return 0;
+    }
 }

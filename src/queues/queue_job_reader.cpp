@@ -107,7 +107,7 @@ std::vector<QueueJobRow> UnpackAll(const std::string& folder, const std::vector<
         if (ExtensionOf(path) != "zip" || BelongsToJob(path) ||
             QueueJournal::IsTaken(taken, folder, fs::path(path).lexically_relative(folder).string()))
             continue;
-        if (const Status unpacked = TakePackage(folder, path); !unpacked)
+        if (const auto unpacked = TakePackage(folder, path); !unpacked)
             failures.push_back(FailedRow(path, kQueueJobTicket, unpacked.Failure().text));
     }
     return failures;

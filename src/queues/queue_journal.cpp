@@ -147,7 +147,9 @@ Result<std::vector<std::string>> QueueJournal::Claim(const std::vector<std::stri
         fresh.clear();
         Changes changes;
         for (const std::string& path : paths) {
-            const std::string name = NameOf(path), version = VersionText(name, VersionOf(path));
+            const FileVersion current = VersionOf(path);
+            if (current.size < 0) continue;  // printed and filed since it was reported
+            const std::string name = NameOf(path), version = VersionText(name, current);
             if (const auto found = notes.find(name); found != notes.end()) {
                 const Note old = Note::Of(found->second);
                 // One that is sent now comes again at its end.

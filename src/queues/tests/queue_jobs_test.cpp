@@ -81,7 +81,9 @@ TEST_F(QueueJobs, PackagesBecomeJobFolders) {
     PutZip(folder / "drawings.zip", {{"a.tif", "1"}, {"sub/b.pdf", "2"}});
     PutZip(folder / "ticket.zip", {{"job.pjt", ticket}, {"a.tif", "1"}});
     PutZip(folder / "order.zip", {{"order.dwo", "x"}, {"set/set.pjs", ticket}});
-    for (const char* name : {"drawings.zip", "ticket.zip", "order.zip"}) EXPECT_EQ(Arrive(name), Names{}) << name;
+    EXPECT_EQ(Arrive("drawings.zip"), Names{"drawings/Job.pjt"});
+    EXPECT_EQ(Arrive("ticket.zip"), Names{"ticket/job.pjt"});
+    EXPECT_EQ(Arrive("order.zip"), Names{"order/order.dwo"});
     CJobDef job;
     ASSERT_TRUE(ReadTicket(folder / "drawings/Job.pjt", job));
     EXPECT_EQ(ReadField(job.settings->jobName), "RemoteJob");
@@ -113,7 +115,7 @@ TEST_F(QueueJobs, APackageHandsOutOnlyWhatItHolds) {
     EXPECT_FALSE(fs::exists(folder / "theirs"));
 
     PutZip(folder / "whole.zip", {{"job.pjt", ticket}, {"secret.plt", "own"}, {"_1/b.plt", "b"}});
-    EXPECT_EQ(Arrive("whole.zip"), Names{});
+    EXPECT_EQ(Arrive("whole.zip"), Names{"whole/job.pjt"});
     CJobDef read;
     ASSERT_TRUE(ReadTicket(folder / "whole/job.pjt", read));
     EXPECT_EQ(Read(GetFilePath(*read.files[0]->record)), "own");
@@ -148,7 +150,7 @@ TEST_F(QueueJobs, DamagedJobsAreMarkedAndTheOthersGoOn) {
 TEST_F(QueueJobs, APackageThatCanNotBePutAsideIsUnpackedOnce) {
     PutZip(folder / "plans.zip", {{"a.tif", "1"}});
     fs::create_directories(folder / "plans.zip.bak/full");  // in the way of its new name
-    EXPECT_EQ(Arrive("plans.zip"), Names{});
+    EXPECT_EQ(Arrive("plans.zip"), Names{"plans/Job.pjt"});
     EXPECT_EQ(Listed(), "plans/Job.pjt Pending\n");
     DeleteFolder(folder / "plans");  // printed and filed
     EXPECT_EQ(Listed(), "");

@@ -151,14 +151,15 @@ TEST_F(QueueWorks, AQueueBelongsToOneStation) {
     other.start(QUEUEWATCH, {QString::fromStdString(QueueFile(queue)), "force"});
     QByteArray lines;
     ASSERT_TRUE(Until([&] { return (lines += other.readAll()).count("job ") >= 19; })) << lines.toStdString();
-    EXPECT_NE(first.told.find("The queue is now monitored by"), std::string::npos);
+    EXPECT_TRUE(Until([&] { return first.told.find("The queue is now monitored by") != std::string::npos; }));
     first.Print();  // what it was given before
     EXPECT_EQ(first.printed, begun.substr(folder.string().size() + 1) + ' ');
     Wait(1s);
     lines += other.readAll();
     EXPECT_EQ(lines.count("job "), 19) << lines.toStdString();
     EXPECT_TRUE(lines.contains("is still sending this job")) << lines.toStdString();
-    for (int i = 0; i < 20; ++i) EXPECT_EQ(StatusOf(Format("%02d/a.pjt", i)), kJobPrinted) << i;
+    for (int i = 0; i < 20; ++i)
+        EXPECT_TRUE(Until([&] { return StatusOf(Format("%02d/a.pjt", i)) == kJobPrinted; })) << i;
     other.terminate();
     other.waitForFinished();
 }
