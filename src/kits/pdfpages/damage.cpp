@@ -15,15 +15,19 @@ namespace {
 thread_local std::string t_damage;
 
 /// Sloppy, but nothing is missing on the page.
-constexpr std::string_view kHarmless[] = {
-    "No current point", "Too many",          "Leftover args",     "There's a form with more", "Found state under",
-    "Restoring state",  "Marked Content",    "DID NOT find",      "Unexpected MC Type",       "insufficient arguments",
-    "Warning:",         "Missing 'endstream'", "Bad 'Length'",    "AnnotColor"};
+constexpr std::string_view kHarmless[] = {"No current point",   "Too many",
+                                          "Leftover args",      "There's a form with more",
+                                          "Found state under",  "Restoring state",
+                                          "Marked Content",     "DID NOT find",
+                                          "Unexpected MC Type", "insufficient arguments",
+                                          "Warning:",           "Missing 'endstream'",
+                                          "Bad 'Length'",       "AnnotColor"};
 
 void Keep(ErrorCategory category, Goffset, const char* message) {
     const bool shows = category == errSyntaxError || category == errIO || category == errUnimplemented;
-    if (shows && t_damage.empty() &&
-        std::ranges::none_of(kHarmless, [&](std::string_view start) { return std::string_view(message).starts_with(start); }))
+    if (shows && t_damage.empty() && std::ranges::none_of(kHarmless, [&](std::string_view start) {
+            return std::string_view(message).starts_with(start);
+        }))
         t_damage = message;
 }
 

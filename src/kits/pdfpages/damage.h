@@ -4,7 +4,8 @@
 
 class Stream;
 
-// Damaged pages are drawn as far as they can be read. What the library says about it is kept, for the thread that draws.
+// Damaged pages are drawn as far as they can be read. What the library says about it is kept, for the thread that
+// draws.
 
 /// From now on; all else that the library reports is dropped.
 void WatchDamage();
