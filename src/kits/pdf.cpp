@@ -199,7 +199,7 @@ private:
     std::string m_path;
     std::unique_ptr<poppler::document> m_document;
     std::string m_password;
-    mutable PdfDrawer m_drawer{m_path, m_password, m_document->pages()};
+    mutable PdfDrawer m_drawer{m_path, m_password};
     std::vector<double> m_userUnits;  // empty: all 1
 };
 

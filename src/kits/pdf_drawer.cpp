@@ -6,7 +6,6 @@
 #include <chrono>
 #include <cstring>
 #include <deque>
-#include <filesystem>
 #include <thread>
 
 #include "platform/log_file.h"
@@ -21,23 +20,18 @@ using Clock = std::chrono::steady_clock;
 
 constexpr uint64_t kMostMemory = uint64_t{4} << 30;
 constexpr uint32_t kMostThreads = 8;
-// Simple pages are drawn in slices that stay in the processor's cache. Where reading the page takes the time, slices
-// are as large as there is room and work for all threads, so that it is read as seldom as possible.
-constexpr size_t kSmallSlice = 1 << 20;  // bytes
+// Small slices stay in the processor's cache and take little memory, but each reads the page's commands again: the more
+// that takes, the larger they are.
+constexpr size_t kSmallSlice = 1 << 20, kLargeSlice = 8 << 20;  // bytes
+constexpr size_t kBytesPerReading = 1024;                       // for a microsecond of it
 constexpr size_t kWorthReading = 4 << 20;  // pixels for which one more thread should read the page
-constexpr uint64_t kSimplePage = 50'000;  // bytes of the file
-constexpr uint32_t kSlowSlice = 5000;     // microseconds; a small slice of a simple page takes much less
+constexpr int kFirstRows = 16;             // they show how long reading takes
 constexpr std::chrono::milliseconds kCancelSlice{50};
 
 uint64_t MemoryLimit() {
     const uint64_t installed =
         static_cast<uint64_t>(sysconf(_SC_PHYS_PAGES)) * static_cast<uint64_t>(sysconf(_SC_PAGESIZE));
     return std::clamp(installed / 4, kMostMemory / 4, kMostMemory);
-}
-
-bool IsSimple(const std::string& path, int pages) {
-    std::error_code missing;
-    return std::filesystem::file_size(path, missing) / static_cast<uint64_t>(std::max(pages, 1)) < kSimplePage;
 }
 
 template <class Record>
@@ -47,11 +41,10 @@ std::span<uint8_t> BytesOf(Record& record) {
 
 }  // namespace
 
-PdfDrawer::PdfDrawer(std::string path, std::string password, int pages)
+PdfDrawer::PdfDrawer(std::string path, std::string password)
     : m_path(std::move(path)),
       m_password(std::move(password)),
-      m_threads(std::clamp<uint32_t>(std::thread::hardware_concurrency(), 1, kMostThreads)),
-      m_simple(IsSimple(m_path, pages)) {}
+      m_threads(std::clamp<uint32_t>(std::thread::hardware_concurrency(), 1, kMostThreads)) {}
 PdfDrawer::~PdfDrawer() = default;
 
 Status PdfDrawer::Start() {
@@ -87,14 +80,17 @@ PdfDrawer::Plan PdfDrawer::PlanFor(const PdfArea& part, const PdfRenderOptions& 
     const bool dots = options.gray && !options.smooth && !m_withGreys.contains(part.page);
     const PdfPixels pixels = !options.gray ? PdfPixels::Colours : dots ? PdfPixels::Dots : PdfPixels::Greys;
     const size_t row = PdfRowBytes(pixels, part.width), all = row * static_cast<size_t>(rows);
-    size_t count = all / kSmallSlice + 1;
-    if (!m_simple) {
+    const auto reading = m_reading.find(part.page);
+    if (reading == m_reading.end() && all > kSmallSlice) return {pixels, std::min(kFirstRows, rows), 1};
+    size_t count = 1;
+    if (reading != m_reading.end()) {
+        const size_t slice = std::clamp(reading->second * kBytesPerReading, kSmallSlice, kLargeSlice);
         const size_t threads = std::min<size_t>(
             m_threads, static_cast<size_t>(rows) * static_cast<size_t>(part.width) / kWorthReading + 1);
-        count = ((all - 1) / kPdfSlotBytes / threads + 1) * threads;  // all end together
+        count = ((all - 1) / slice / threads + 1) * threads;  // all end together
     }
     const size_t most = kPdfSlotBytes / row;
-    return {pixels, static_cast<int>(std::min(static_cast<size_t>(rows) / count + 1, most))};
+    return {pixels, static_cast<int>(std::min(static_cast<size_t>(rows) / count + 1, most)), m_threads + 2};
 }
 
 void PdfDrawer::TellDamage(int page, std::string_view damage) {
@@ -120,7 +116,7 @@ Status PdfDrawer::DrawSlices(const PdfArea& part, const PdfRenderOptions& option
     Plan plan = PlanFor(part, options, bottom - next);
     auto lastNews = Clock::now();
     for (int ordered = next; next < bottom;) {
-        while (ordered < bottom && !freeSlots.empty()) {
+        while (ordered < bottom && !freeSlots.empty() && kPdfSlots - freeSlots.size() < plan.atOnce) {
             PdfPagesOrder order{freeSlots.back(),
                                 part.page,
                                 part.dpi,
@@ -130,7 +126,8 @@ Status PdfDrawer::DrawSlices(const PdfArea& part, const PdfRenderOptions& option
                                 std::min(plan.rows, bottom - ordered),
                                 plan.pixels,
                                 options.smooth,
-                                options.smoothLines};
+                                options.smoothLines,
+                                plan.atOnce == 1};
             if (!m_program->Send(BytesOf(order))) break;
             freeSlots.pop_back();
             slices.push_back({order});
@@ -159,14 +156,14 @@ Status PdfDrawer::DrawSlices(const PdfArea& part, const PdfRenderOptions& option
         found->pixels = answer.pixels, found->drawn = true;
         const bool needsGreys =
             !found->dropped && found->order.wanted == PdfPixels::Dots && answer.pixels == PdfPixels::Greys;
-        const bool isSlow = m_simple && answer.microseconds > kSlowSlice;
+        const bool isFirst = found->order.isFirst && !needsGreys;  // where dots didn't suffice it ended early
+        if (isFirst) m_reading.emplace(part.page, answer.microseconds);
         if (needsGreys) {
             m_withGreys.insert(part.page);
             for (Slice& slice : slices) slice.dropped = true;
             ordered = next;
         }
-        if (isSlow) m_simple = false;
-        if (needsGreys || isSlow) plan = PlanFor(part, options, bottom - ordered);
+        if (needsGreys || isFirst) plan = PlanFor(part, options, bottom - ordered);
         for (; !slices.empty() && slices.front().drawn; slices.pop_front()) {
             const auto& [order, pixels, drawn, dropped] = slices.front();
             freeSlots.push_back(order.slot);

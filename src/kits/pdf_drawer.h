@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <set>
 
 #include "kits/pdf.h"
@@ -11,7 +12,7 @@ class Companion;
 /// take it all time and memory there are: it is ended then, and started again for the next page.
 class PdfDrawer {
 public:
-    PdfDrawer(std::string path, std::string password, int pages);
+    PdfDrawer(std::string path, std::string password);
     ~PdfDrawer();
 
     Status Draw(const PdfArea& part, const PdfRenderOptions& options, const std::function<void(const PdfSlice&)>& take);
@@ -21,6 +22,7 @@ private:
     struct Plan {
         PdfPixels pixels;
         int rows;  // of a slice
+        size_t atOnce;
     };
     Status Start();
     Plan PlanFor(const PdfArea& part, const PdfRenderOptions& options, int rows) const;
@@ -33,7 +35,7 @@ private:
 
     const std::string m_path, m_password;
     uint32_t m_threads;       // every one reads the page again
-    bool m_simple;            // the pages are quickly read
+    std::map<int, size_t> m_reading;  // microseconds that the commands of a page take, whatever is drawn of it
     std::set<int> m_withGreys;  // pages that dots can't show
     std::set<int> m_damaged;    // pages that were told as such
     std::unique_ptr<Companion> m_program;

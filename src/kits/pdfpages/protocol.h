@@ -27,13 +27,14 @@ struct PdfPagesOrder {
     int32_t x, y, width, height;
     PdfPixels wanted;
     uint8_t smooth, smoothLines;  // letters, and all else
+    uint8_t isFirst;              // of its page: it is drawn once more, for the time
 };
 
 /// Greys may come as dots. Where dots are wanted and don't suffice the answer is Greys, and nothing was drawn.
 struct PdfPagesAnswer {
     uint32_t slot;
     PdfPixels pixels;
-    uint32_t microseconds;  // of work
+    uint32_t microseconds;  // of work, without what is done only once for a page
     char damage[100];       // why something may be missing, ended by a zero; else empty
 };
 

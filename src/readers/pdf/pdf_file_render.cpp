@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <ranges>
 
 #include "drawing/targets/dither.h"
 #include "platform/log_file.h"
