@@ -27,6 +27,19 @@ void RenderPdf(benchmark::State& state) {
                 state.SkipWithError("not drawn");
 }
 
+/// Whole sheets of A0 at 400 dots per inch, as they are printed.
+void DrawPdfSheet(benchmark::State& state, int parts, bool savesStates, bool gray, bool smooth) {
+    const WorkFolder folder;
+    const std::string path = JoinPath({folder.path, "sheet.pdf"});
+    if (!SaveWholeFile(path, MakePdfPlan(841, 1189, parts, savesStates))) state.SkipWithError("not written");
+    for (auto _ : state) {
+        const auto pdf = PdfDocument::Open(path);
+        if (!pdf || !pdf.Value()->Draw({0, 400, 0, 0, 13244, 18724}, {.gray = gray, .smooth = smooth},
+                                       [](const PdfSlice& slice) { benchmark::DoNotOptimize(slice.bytes); }))
+            state.SkipWithError("not drawn");
+    }
+}
+
 void ReadFaxTiff(benchmark::State& state) {
     const WorkFolder folder;
     const std::string path = JoinPath({folder.path, "plan.tif"});
@@ -53,6 +66,12 @@ void ReadFaxTiff(benchmark::State& state) {
 }  // namespace
 
 BENCHMARK(RenderPdf)->ArgName("strip")->Arg(14400)->Arg(1800)->Arg(450)->Unit(benchmark::kMillisecond);
+#define SHEET UseRealTime()->Unit(benchmark::kMillisecond)
+BENCHMARK_CAPTURE(DrawPdfSheet, dotsWithSavedStates, 4'000, true, true, false)->SHEET;
+BENCHMARK_CAPTURE(DrawPdfSheet, sparseGrey, 0, false, true, true)->SHEET;
+BENCHMARK_CAPTURE(DrawPdfSheet, sparseColour, 0, false, false, true)->SHEET;
+BENCHMARK_CAPTURE(DrawPdfSheet, denseGrey, 60'000, false, true, true)->SHEET;
+BENCHMARK_CAPTURE(DrawPdfSheet, denseColour, 60'000, false, false, true)->SHEET;
 BENCHMARK(ReadFaxTiff)->Unit(benchmark::kMillisecond);
 
 BENCHMARK_MAIN();

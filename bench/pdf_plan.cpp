@@ -4,7 +4,7 @@
 
 #include "platform/text.h"
 
-std::string MakePdfPlan(int width, int height, int parts) {
+std::string MakePdfPlan(int width, int height, int parts, bool savesStates) {
     // Large sheets are stored in larger units, as the format asks.
     const int unit = std::max(width, height) > 5080 ? 2 : 1;
     const double right = width / 25.4 * 72 / unit, top = height / 25.4 * 72 / unit;
@@ -16,6 +16,7 @@ std::string MakePdfPlan(int width, int height, int parts) {
         Format("0.5 w 36 36 %.1f %.1f re S BT /F 24 Tf %.1f 60 Td (Title) Tj ET\n", right - 72, top - 72, right - 300);
     for (int i = 0; i < parts; ++i) {
         double x = number(0, right), y = number(0, top);
+        if (savesStates) drawing += "q ";
         if (i % 10 < 6) {
             drawing += Format("%.2f %.2f m %.2f %.2f l S\n", x, y, x + number(-90, 90), y + number(-5, 5));
         } else if (i % 10 < 9) {
@@ -25,6 +26,7 @@ std::string MakePdfPlan(int width, int height, int parts) {
         } else {
             drawing += Format("BT /F 7 Tf %.2f %.2f Td (%d mm) Tj ET\n", x, y, i);
         }
+        if (savesStates) drawing += "Q\n";
     }
     const std::string objects[] = {
         "<</Type/Catalog/Pages 2 0 R>>",

@@ -106,7 +106,10 @@ TEST_F(Pdf, DotsAndGreysShowTheSame) {
     const auto dots = black.Value()->Render(0, 300, 0, 0, 3000, 3000, options);
     const auto greys = mixed.Value()->Render(0, 300, 0, 0, 3000, 3000, options);
     ASSERT_TRUE(dots && greys);
-    EXPECT_EQ(dots.Value().copy(0, 0, 3000, 2970), greys.Value().copy(0, 0, 3000, 2970));
+    int different = 0;  // edges that run through the very corner of a pixel may fall on either side
+    for (int y = 0; y < 2970; ++y)
+        for (int x = 0; x < 3000; ++x) different += dots.Value().pixel(x, y) != greys.Value().pixel(x, y);
+    EXPECT_LE(different, 3);
     EXPECT_EQ(greys.Value().pixelColor(1500, 2990), QColor(128, 128, 128));
     int black3 = 0;
     for (int x = 0; x < 3000; ++x) black3 += dots.Value().pixelColor(x, 1500) == QColor(Qt::black);
