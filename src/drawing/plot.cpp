@@ -42,6 +42,7 @@ std::u16string PlotTextNode::Characters() const {
 uint8_t* _tagNodePool::AddBlock(size_t size) {
     if (size > std::numeric_limits<size_t>::max() / 2) throw std::bad_alloc();
     const size_t bytes = offsetof(Block, payload) + size;
+    m_share.Take(bytes);
     const bool large = bytes >= kLargeBlockSize;
     void* const memory = large ? MapLargePages(bytes) : ::operator new(bytes);
     if (!memory) throw std::bad_alloc();
@@ -68,6 +69,7 @@ void _tagNodePool::FreeBlocks() {
     m_cursor = nullptr;
     m_left = 0;
     m_reserved = 0;
+    m_share.GiveBack();
 }
 
 PlotPathNode::PlotPathNode() : _tagPlotNode(kNodePath), attributes(&kDefaultAttributes) {}
@@ -116,6 +118,10 @@ bool _tagPlotPage::HasContent() const {
     return false;
 }
 
+bool CPlot::HasContent() const {
+    return std::ranges::any_of(m_pages, [](const auto& page) { return page->HasContent(); });
+}
+
 PlotPathNode* _tagPlotPage::OpenNode() const {
     PlotPathNode* const last = AsPath(lastNode);
     return last && !last->path && last->operation != kPlotClip ? last : nullptr;
@@ -152,6 +158,7 @@ PlotTextNode& _tagPlotPage::AddText(std::string_view text, bool wide) {
 }
 
 PlotImageNode& _tagPlotPage::AddImage(std::shared_ptr<_tagPlotImage> image, PlotPlace place) {
+    if (image) owner.Pool().Count(image->bits.size());
     auto& node = NewNode<PlotImageNode>(owner);
     node.image = image.get();
     m_images.push_back(std::move(image));

@@ -12,6 +12,7 @@
 #include "drawing/geometry.h"
 #include "drawing/line_types.h"
 #include "drawing/path.h"
+#include "platform/drawing_memory.h"
 #include "platform/gdi/font.h"
 
 // The display list: a drawing in memory, as pages of nodes in drawing order. Nodes, paths and texts lie in 1 MiB blocks
@@ -44,6 +45,8 @@ public:
     void FreeBlocks();
     /// Bytes taken from the system.
     size_t Reserved() const { return m_reserved; }
+    /// For what lies beside the blocks and lives as long; throws std::bad_alloc as Alloc does.
+    void Count(size_t bytes) { m_share.Take(bytes); }
 
 private:
     void* AllocFromNewBlock(size_t count);
@@ -58,6 +61,7 @@ private:
     uint8_t* m_cursor = nullptr;
     size_t m_left = 0;  // of the current block
     size_t m_reserved = 0;
+    DrawingMemory m_share;
 };
 
 enum PlotNodeKind : uint8_t { kNodePath = 1, kNodeText = 2, kNodeImage = 3, kNodeShaded = 4, kNodeLineType = 5 };
@@ -269,6 +273,8 @@ public:
     _tagPlotPage* GetPage(int index) const;
     /// Null for a drawing without pages.
     _tagPlotPage* LastPage() const { return GetPage(PageCount() - 1); }
+    /// Anything that could leave a mark on one of the pages.
+    bool HasContent() const;
     /// Exchanges two places; nothing happens when one of the pages does not exist. Page numbers go with their pages.
     void SwapPages(int a, int b);
     void RemovePage(const _tagPlotPage* page);

@@ -4,10 +4,13 @@
 
 #include "core/settings.h"
 #include "core/utilities.h"
+#include "drawing/stamps/stamp_file.h"
 #include "jobs/file_checker.h"
 #include "jobs/file_types.h"
+#include "jobs/size_texts.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "records/job_values.h"
 
 namespace {
 
@@ -89,6 +92,27 @@ void MeasurePage(CJobFileDef& page, const std::string& path) {
     to.resolutionY = from.resolutionY;
     to.bitsPerPixel = from.bitsPerPixel;
     to.printType = from.printType;
+}
+
+void PlaceStamp(_tagJobFileInfo& stamp, const _tagJobFileInfo& sheetOf) {
+    if (stamp.fileType != kFileStamp) return;
+    CStampState state;
+    if (!CPersistStampState().Read(GetFilePath(stamp), state)) return;  // it is told when it is drawn
+    stamp.placement = std::clamp<int>(state.m_nAnchor, 0, kJobPlaceTitleBlock - 1);
+    stamp.shiftX = stamp.shiftY = 0;
+    if (state.m_fOffsetX == 0 && state.m_fOffsetY == 0) return;
+    const std::string sheet = ReadField(sheetOf.paperSize), size = ReadField(stamp.drawingSize);
+    float width = GetSizeWidth(sheet), height = GetSizeHeight(sheet);
+    if (sheetOf.orientation == kJobOrientationPortrait
+            ? width > height
+            : sheetOf.orientation == kJobOrientationLandscape && width < height)
+        std::swap(width, height);
+    const float zoom = GetZoomPercent(stamp.zoom, stamp.zoomFraction) / 100;
+    float x = 0, y = 0;
+    GetAlignmentOffsets(GetSizeWidth(size) * zoom, GetSizeHeight(size) * zoom, width, height, stamp.placement, x, y);
+    stamp.placement = kJobPlaceByOffset;
+    stamp.shiftX = x + state.m_fOffsetX / 25.4f;
+    stamp.shiftY = y + state.m_fOffsetY / 25.4f;
 }
 
 std::string GetFilePath(const _tagJobFileInfo& record) {

@@ -10,6 +10,8 @@
 bool InitJobFileFromPath(const std::string& path, CJobFileDef& file);
 /// Takes over from the file what differs from page to page: sizes, resolution and kind of print.
 void MeasurePage(CJobFileDef& page, const std::string& path);
+/// The anchor and offsets of a stamp file become its place on the sheet of that file; others stay where they are.
+void PlaceStamp(_tagJobFileInfo& stamp, const _tagJobFileInfo& sheetOf);
 /// The file that the record names.
 std::string GetFilePath(const _tagJobFileInfo& record);
 /// False after InitJobFileFromPath when the path was too long for the record, which then names another file.

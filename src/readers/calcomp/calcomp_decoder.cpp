@@ -85,8 +85,8 @@ CalcompDecoder::CalcompDecoder(_tagPlotPage& page, std::string_view data) : m_pa
 
 void CalcompDecoder::BuildDigitTables(int radix) {
     for (int byte = 32; byte < 256; ++byte) {
-        int worth = byte - 32;
-        for (auto& place : m_digits) place[static_cast<size_t>(byte)] = worth, worth *= radix;
+        int64_t worth = byte - 32;
+        for (auto& place : m_digits) place[static_cast<size_t>(byte)] = static_cast<int32_t>(worth), worth *= radix;
     }
 }
 

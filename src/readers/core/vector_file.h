@@ -87,6 +87,8 @@ public:
     CPlot& Plot() { return m_plot; }
     const CPlot& Plot() const { return m_plot; }
     const std::string& Failure() const { return m_failure; }
+    /// What of the file could not be read though the rest is there: it may be shown, but who prints it has to be told.
+    const std::string& Missing() const { return m_missing; }
 
     /// Called while loading: percent done (1 to 100), bytes consumed, and a flag that the callee sets to stop.
     std::function<void(int percent, int64_t bytes, bool& cancel)> progress;
@@ -98,7 +100,7 @@ protected:
     void QueryPlotPage(int page, _tagQueryPageParams& io) const;
 
     CPlot m_plot;
-    std::string m_failure;
+    std::string m_failure, m_missing;
 
 private:
     bool RenderStrips(const _tagRenderParams& params, MDC& target, int mode, int stripRows);

@@ -79,7 +79,7 @@ void DwfRenderPass::On(const W2dTextAlignment& alignment) {
 }
 
 void DwfRenderPass::On(const W2dEmbeddedFont& font) {
-    m_state.AddFont(font.logfont, font.typeface, font.data);
+    m_state.Miss(m_state.AddFont(font.logfont, font.typeface, font.data));
 }
 
 /// A stream that nobody placed fills the paper with its view.

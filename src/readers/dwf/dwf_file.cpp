@@ -49,6 +49,7 @@ Status CDwfFile::ReadInto(const std::string& path, loadParamBlk_t& params) {
         DwfReadState state(m_plot.AddPage(), size);
         if (const Status read = ReadPlainW2d(FileStream(path), state, fitPaper, report); !read)
             return Error{path + ": " + read.Failure().text};
+        m_missing = state.missing;
     } else if (kind == DwfKind::Package) {
         const auto package = DwfPackage::Open(path);
         if (!package) return package.Failure();
@@ -58,10 +59,12 @@ Status CDwfFile::ReadInto(const std::string& path, loadParamBlk_t& params) {
         whole = package.Value()->SizeOf(sheet.Value());
         DwfReadState state(m_plot.AddPage(), size);
         ReadEPlotPage(*package.Value(), sheet.Value(), state, fitPaper, report);
+        m_missing = state.missing;
     } else {
         return NotReadable(path, kind);
     }
     if (cancelled) return Error{path + ": the loading was stopped."};
+    if (!m_missing.empty() && !m_plot.HasContent()) return Error{path + ": " + m_missing};
     return {};
 }
 
@@ -69,6 +72,7 @@ bool CDwfFile::LoadFile(const std::string& path, loadParamBlk_t& params) {
     m_plot.Clear();
     m_plot.status = 1;
     m_failure.clear();
+    m_missing.clear();
     params.pages = 1;
     try {
         if (const Status read = ReadInto(ExistingPath(path), params); !read) m_failure = read.Failure().text;

@@ -2,7 +2,6 @@
 
 #include "drawing/targets/bitmap_layout.h"
 #include "platform/byte_reader.h"
-#include "platform/log_file.h"
 #include "readers/dwf/group3x.h"
 #include "readers/dwf/render_pass.h"
 #include "readers/raster/plot_image.h"
@@ -48,11 +47,13 @@ bool IsZeroBlack(const std::string& tiff) {
 std::shared_ptr<_tagPlotImage> DwfRenderPass::DecodePicture(const W2dImage& image, bool& opaque) const {
     const auto picture = PictureReader::OpenBytes(image.data);
     if (!picture) {
-        TraceLog("DWF: a picture can't be read: %s", picture.Failure().text.c_str());
+        m_state.Miss(Error{"a picture can't be read: " + picture.Failure().text});
         return {};
     }
     const bool marked = picture.Value()->MarkTransparent();
-    auto decoded = ReadPlotImage(*picture.Value());
+    Status damage;
+    auto decoded = ReadPlotImage(*picture.Value(), damage);
+    if (!damage) m_state.Miss(Error{"a picture is damaged: " + damage.Failure().text});
     if (decoded && marked) {
         const auto pixel = static_cast<size_t>(decoded->bitsPerPixel / 8),
                    stride = static_cast<size_t>(decoded->stride);
@@ -92,7 +93,7 @@ std::shared_ptr<_tagPlotImage> DwfRenderPass::DecodePixels(const W2dImage& image
     decoded->bits.resize(stride * height);
     if (image.format == W2dImage::Group3X) {
         if (!DecodeGroup3X(data, image.columns, image.rows, decoded->bits, stride))
-            TraceLog("DWF: a picture is damaged.");
+            m_state.Miss(Error{"a picture is damaged."});
         FlipBitmapVertical(decoded->bits.data(), decoded->width, decoded->height, 1, true);
     } else {
         for (size_t y = 0; y < height; ++y) {
@@ -122,7 +123,7 @@ void DwfRenderPass::On(const W2dImage& image) {
     const bool file = image.format >= W2dImage::Jpeg;
     bool opaque = true;
     auto decoded = file ? DecodePicture(image, opaque) : DecodePixels(image, opaque);
-    if (!decoded) return;
+    if (!decoded) return m_state.Miss(Error{"a picture can't be read."});
     const bool mixes = !file && decoded->palette.empty();
     const int operation = !mixes                                    ? 252
                           : m_merge == W2dMergeControl::Merge       ? 266

@@ -5,7 +5,6 @@
 #include <numbers>
 
 #include "drawing/targets/bitmap_layout.h"
-#include "platform/log_file.h"
 #include "platform/rounding.h"
 #include "readers/dwf/custom_stamps.h"
 #include "readers/dwf/extents_pass.h"
@@ -87,12 +86,12 @@ private:
         if (role != Role::Font && role != Role::Stamps) return;
         const auto data = m_package.ReadFile(resource.href);
         if (!data) {
-            TraceLog("DWF: %s", data.Failure().text.c_str());
+            m_state.Miss(data.Failure());
         } else if (role == Role::Stamps) {
             const auto stamps = ReadCustomStampProperties(data.Value());
             m_stamps.insert(m_stamps.end(), stamps.begin(), stamps.end());
         } else if (!resource.logfontName.empty()) {
-            m_state.AddFont(resource.logfontName, resource.canonicalName, data.Value());
+            m_state.Miss(m_state.AddFont(resource.logfontName, resource.canonicalName, data.Value()));
         }
     }
 
@@ -109,6 +108,7 @@ private:
         if (role != Role::Symbol) return true;
         const auto stamp = std::ranges::find(m_stamps, resource.objectId, &stampInfo::resource);
         auto stream = m_package.OpenFile(resource.href);
+        if (!stream) m_state.Miss(stream.Failure());
         if (resource.objectId.empty() || stamp == m_stamps.end() || !stream) return false;
         const RealPoint middle = ScanW2dExtents(std::move(stream.Value()), m_state.fonts);
         const double scale = double(stamp->scale) * stamp->inchToPaper * m_factor,
@@ -125,16 +125,13 @@ private:
     void ReadDrawing(const DwfResource& resource, Role role) {
         if (!Place(resource, role)) return;
         auto stream = m_package.OpenFile(resource.href);
-        if (!stream) {
-            TraceLog("DWF: %s", stream.Failure().text.c_str());
-            return;
-        }
+        if (!stream) return m_state.Miss(stream.Failure());
         DwfRenderPass pass(m_state);
         const W2dEnd end = ReadW2d(Watched(std::move(stream.Value()), pass), pass);
         m_state.EndClip();
         m_stopped = end == W2dEnd::Stopped;
-        if (end != W2dEnd::Complete)
-            TraceLog("DWF: the drawing \"%s\" %s.", resource.href.c_str(), std::string(W2dEndText(end)).c_str());
+        if (end != W2dEnd::Complete && !m_stopped)
+            m_state.Miss(Error{"the drawing \"" + resource.href + "\" " + std::string(W2dEndText(end)) + "."});
     }
 
     ByteStream Watched(ByteStream stream, W2dHandler& pass) {
@@ -149,21 +146,21 @@ private:
     /// A picture lies beneath the drawing, its lower left corner at a place on the paper.
     void PlaceRasterResource(const DwfResource& resource) {
         auto data = m_package.ReadFile(resource.href);
-        if (!data || !resource.graphic) return;
+        if (!resource.graphic) return;
+        if (!data) return m_state.Miss(data.Failure());
         std::shared_ptr<_tagPlotImage> image;
+        Status damage;
         double xDpi = 0, yDpi = 0;
         if (const auto picture = PictureReader::OpenBytes(data.Value())) {
-            image = ReadPlotImage(*picture.Value());
+            image = ReadPlotImage(*picture.Value(), damage);
             xDpi = picture.Value()->Info().xDpi, yDpi = picture.Value()->Info().yDpi;
         } else if (auto cals =
                        DecodeCalsStream({reinterpret_cast<const uint8_t*>(data.Value().data()), data.Value().size()})) {
             image = std::move(cals.Value().image);
             xDpi = yDpi = cals.Value().dpi;
         }
-        if (!image) {
-            TraceLog("DWF: the picture \"%s\" can't be read.", resource.href.c_str());
-            return;
-        }
+        if (!image || !damage) m_state.Miss(Error{"the picture \"" + resource.href + "\" can't be read."});
+        if (!image) return;
         if (!(xDpi > 0 && yDpi > 0)) xDpi = yDpi = kInternalResolution;
         const auto& matrix = resource.transform;
         if (matrix.size() > 10 && matrix[1] * matrix[4] != 0) Turn(*image);
@@ -221,6 +218,7 @@ Status ReadPlainW2d(ByteStream stream, DwfReadState& state, bool fitPaper, const
     }, pass);
     Finish(state, fitPaper);
     if (end == W2dEnd::NoDrawing) return Error{"it " + std::string(W2dEndText(end)) + "."};
-    if (end != W2dEnd::Complete) TraceLog("DWF: the drawing %s.", std::string(W2dEndText(end)).c_str());
+    if (end != W2dEnd::Complete && end != W2dEnd::Stopped)
+        state.Miss(Error{"the drawing " + std::string(W2dEndText(end)) + "."});
     return {};
 }

@@ -7,7 +7,7 @@
 /// Called while streams are read; false stops.
 using DwfProgress = std::function<bool(uint64_t bytes)>;
 
-/// Reads all drawings, pictures and fonts of a sheet. What is damaged is left out, and the log tells it.
+/// Reads all drawings, pictures and fonts of a sheet. What is damaged is left out: see DwfReadState::Miss.
 void ReadEPlotPage(const DwfPackage& package, const DwfSheet& sheet, DwfReadState& state, bool fitPaper,
                    const DwfProgress& progress);
 /// Reads a drawing without a package; fails when it is none.

@@ -54,11 +54,13 @@ void DwfReadState::AddImage(std::shared_ptr<_tagPlotImage> image, const PlotBox&
     GrowPage(box);
 }
 
-void DwfReadState::AddFont(const std::string& faceName, const std::string& styleName, const std::string& data) {
+Status DwfReadState::AddFont(const std::string& faceName, const std::string& styleName, const std::string& data) {
     const auto file = MakeTempFile(PrivateTempFolder(), "~rad", ".eot");
-    if (!file) return;
-    if (SaveWholeFile(file.Value(), data)) page.AddEmbeddedFont(faceName, styleName, file.Value());
+    if (!file) return file.Failure();
+    const Status saved = SaveWholeFile(file.Value(), data);
+    if (saved) page.AddEmbeddedFont(faceName, styleName, file.Value());
     std::remove(file.Value().c_str());
+    return saved;
 }
 
 void DwfReadState::CheckMemory(size_t more) const {

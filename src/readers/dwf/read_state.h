@@ -52,7 +52,12 @@ public:
     void AddImage(std::shared_ptr<_tagPlotImage> image, const PlotBox& box, int rasterOperation, bool opaque,
                   PlotPlace place = PlotPlace::End);
     /// Texts of the sheet find it by its face name.
-    void AddFont(const std::string& faceName, const std::string& styleName, const std::string& data);
+    Status AddFont(const std::string& faceName, const std::string& styleName, const std::string& data);
+    /// What of the sheet couldn't be read; the first fault is kept.
+    void Miss(const Status& read) {
+        if (!read && missing.empty()) missing = read.Failure().text;
+    }
+    std::string missing;
     /// A few bytes of a file can announce a sheet of gigabytes: throws std::bad_alloc when the drawing outgrows it.
     void CheckMemory(size_t more) const;
 

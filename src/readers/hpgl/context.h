@@ -3,6 +3,7 @@
 #include <array>
 #include <cstdint>
 #include <functional>
+#include <vector>
 
 #include "drawing/line_types.h"
 #include "drawing/plot.h"
@@ -27,6 +28,14 @@ struct HpglLinePattern {
 };
 
 enum class HpglScaling { Anisotropic = 0, Isotropic = 1, PointFactor = 2 };
+
+/// A fill pattern of the drawing's own: how many of its dots each pen draws. Pen 0 is the paper.
+struct HpglRasterFill {
+    struct Dots {
+        int pen = 0, count = 0;
+    };
+    std::vector<Dots> dots;  // none: solid
+};
 
 /// Plot units.
 struct HpglSheet {
@@ -55,10 +64,11 @@ struct HpglContext {
     bool Report(size_t position);
     std::function<void(int percent, int64_t bytes, bool& cancel)> progress;
     bool cancelled = false;
-    std::string unread;  // what was left out last, and why: told when nothing else was drawn
+    std::string unread;  // what was left out last, and why
 
     HpglCursor input;             // while a section of HP-GL/2 runs
     PjlJobInfo job;
+    int known = 0, unknown = 0;  // instructions
     int error = 0;  // of the last instruction: 0, 1 terminator, 3 range, 4 missing parameter, 5 number of PE
 
     // The pen, in user units.
@@ -87,6 +97,7 @@ struct HpglContext {
     int fillMethod = 0;           // 0 even-odd, 1 winding
     int fillType = 1;
     double fillOption1 = 0, fillOption2 = 0;  // spacing in plot units, shading level or pattern; angle
+    std::array<HpglRasterFill, 8> rasterFills;
     int screenType = 0, screenOption1 = 0, screenOption2 = 0;
     bool chordIsDeviation = false;
     // Shared with RTL and PCL, which change them too.

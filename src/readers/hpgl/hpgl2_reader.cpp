@@ -134,12 +134,6 @@ private:
     size_t m_at = 0;
 };
 
-bool HasContent(const CPlot& plot) {
-    for (int page = 0; page < plot.PageCount(); ++page)
-        if (plot.GetPage(page)->HasContent()) return true;
-    return false;
-}
-
 }  // namespace
 
 bool CHPGL2::LoadFile(const std::string& path, loadParamBlk_t& params) {
@@ -159,12 +153,17 @@ bool CHPGL2::LoadFile(const std::string& path, loadParamBlk_t& params) {
 bool CHPGL2::LoadData(std::string data, const std::string& name, loadParamBlk_t& params) {
     m_plot.Clear();
     m_failure.clear();
+    m_missing.clear();
     try {
         HpglContext context(m_plot);
         context.progress = progress;
         HpglFile(context, data).HpglReadFile();
+        m_missing = context.unread;
         if (context.cancelled) m_failure = name + ": the loading was stopped.";
-        else if (!context.unread.empty() && !HasContent(m_plot)) m_failure = name + ": " + context.unread;
+        else if (!context.unread.empty() && !m_plot.HasContent()) m_failure = name + ": " + context.unread;
+        // Every text has pairs of letters that happen to be instructions.
+        else if (!m_plot.HasContent() && context.unknown > context.known)
+            m_failure = name + ": this is no HP-GL/2 drawing.";
         else if (progress) progress(100, static_cast<int64_t>(context.fileSize), context.cancelled);
     } catch (const std::bad_alloc&) {
         m_failure = name + ": the drawing needs more memory than there is.";

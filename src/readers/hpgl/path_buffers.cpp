@@ -52,6 +52,30 @@ void AppendOnPage(const HpglMatrix& matrix, const HpglPath& path, std::vector<ui
     words[0] += path.Figures();
 }
 
+/// The drawing's own pattern as a shade: the mean colour of its dots, as dense as they are.
+void ShadeRasterFill(const HpglContext& context, PlotPathAttributes& a) {
+    const auto index = static_cast<size_t>(context.fillOption1) - 1;
+    if (!(context.fillOption1 >= 1) || index >= context.rasterFills.size()) return;
+    const auto& dots = context.rasterFills[index].dots;
+    if (dots.empty()) return;
+    // A pattern of one pen may be drawn with the selected one.
+    const bool selected = context.fillOption2 == 1 && dots.back().pen <= 1;
+    int64_t all = 0, ink = 0;
+    std::array<int64_t, 3> sum{};
+    for (const auto& [pen, count] : dots) {
+        all += count;
+        if (pen == 0) continue;
+        ink += count;
+        const uint32_t colour = selected ? a.colour : context.pens[static_cast<size_t>(pen)].colour;
+        for (size_t i = 0; i < 3; ++i) sum[i] += int64_t{colour >> 8 * i & 255} * count;
+    }
+    a.fillType = 10;
+    a.fillSpacing = static_cast<float>(100.0 * static_cast<double>(ink) / static_cast<double>(all));
+    if (ink == 0) return;
+    a.colour = 0;
+    for (size_t i = 0; i < 3; ++i) a.colour |= static_cast<uint32_t>(sum[i] / ink) << 8 * i;
+}
+
 PlotPathAttributes BuildNodeAttributes(const HpglContext& context, PlotOperation operation) {
     const int pen = context.PenInUse();
     const HpglPen& entry = context.pens[static_cast<size_t>(pen)];
@@ -90,6 +114,7 @@ PlotPathAttributes BuildNodeAttributes(const HpglContext& context, PlotOperation
     else if (operation == kPlotStroke && context.screenType == 22)
         pattern = PatternColour(context.rtl, context.screenOption1);
     if (pattern) a.colour = *pattern;
+    if (operation == kPlotFill && context.fillType == 11) ShadeRasterFill(context, a);
     return a;
 }
 

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "kits/pictures.h"
-#include "platform/log_file.h"
 #include "platform/text.h"
 #include "readers/hpgl/rtl_objects.h"
 #include "readers/raster/plot_image.h"
@@ -36,10 +35,11 @@ std::string_view BehindEquals(const std::string& line, size_t from) {
 
 void AddTiff(std::string bytes, HpglContext& context) {
     const auto picture = PictureReader::OpenBytes(std::move(bytes));
-    const auto image = picture ? ReadPlotImage(*picture.Value()) : nullptr;
+    Status damage;
+    const auto image = picture ? ReadPlotImage(*picture.Value(), damage) : nullptr;
+    if (!damage) context.unread = "its TIFF is damaged: " + damage.Failure().text;
     if (!image) {
         context.unread = "its TIFF can't be read: " + (picture ? "the size is not usable." : picture.Failure().text);
-        TraceLog("Plot file: %s", context.unread.c_str());
         return;
     }
     const PictureInfo& info = picture.Value()->Info();

@@ -120,18 +120,31 @@ void HpglFillType(HpglContext& context, HpglArguments a) {
     }
 }
 
+void HpglRasterFillDefinition(HpglContext& context, HpglArguments a) {
+    auto& fills = context.rasterFills;
+    if (a.empty()) fills = {};
+    if (a.empty() || a[0] < 1 || a[0] > static_cast<double>(fills.size())) return;
+    HpglRasterFill& fill = fills[static_cast<size_t>(a[0]) - 1];
+    fill = {};
+    if (a.size() < 3 || a[1] < 1 || a[1] > 255 || a[2] < 1 || a[2] > 255) return;
+    const int size = static_cast<int>(a[1]) * static_cast<int>(a[2]);
+    std::array<int, 256> counts{};
+    int read = 0;
+    for (double pen; read < size && context.input.ReadNumber(pen); ++read)
+        ++counts[static_cast<size_t>(std::clamp(pen, 0.0, 255.0))];
+    if (read == 0) return;
+    counts[0] += size - read;  // what isn't given is paper
+    for (int pen = 0; pen < 256; ++pen)
+        if (const int count = counts[static_cast<size_t>(pen)]; count > 0) fill.dots.push_back({pen, count});
+}
+
 constexpr HpglInstruction kInstructions[] = {
-    {"PM", "i", 0, HpglPolygonMode},
-    {"EP", "", 0, HpglEdgePolygon},
-    {"FP", "i", 0, HpglFillPolygon},
-    {"EA", "cc", 2, HpglEdgeRectAbsolute},
-    {"RA", "cc", 2, HpglFillRectAbsolute},
-    {"ER", "cc", 2, HpglEdgeRectRelative},
-    {"RR", "cc", 2, HpglFillRectRelative},
-    {"EW", "caaa", 3, HpglEdgeWedge},
-    {"WG", "caaa", 3, HpglFillWedge},
-    {"FW", "caaa", 3, HpglFillWedge},
-    {"FT", "irr", 0, HpglFillType},
+    {"PM", "i", 0, HpglPolygonMode},       {"EP", "", 0, HpglEdgePolygon},
+    {"FP", "i", 0, HpglFillPolygon},       {"EA", "cc", 2, HpglEdgeRectAbsolute},
+    {"RA", "cc", 2, HpglFillRectAbsolute}, {"ER", "cc", 2, HpglEdgeRectRelative},
+    {"RR", "cc", 2, HpglFillRectRelative}, {"EW", "caaa", 3, HpglEdgeWedge},
+    {"WG", "caaa", 3, HpglFillWedge},      {"FW", "caaa", 3, HpglFillWedge},
+    {"FT", "irr", 0, HpglFillType},        {"RF", "iii", 0, HpglRasterFillDefinition},
 };
 
 }  // namespace

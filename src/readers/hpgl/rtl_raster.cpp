@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "platform/log_file.h"
 #include "platform/rounding.h"
 #include "readers/hpgl/rtl_objects.h"
 #include "readers/raster/fax_rows.h"
@@ -21,7 +20,7 @@ void RtlRasterGraphics::Reset() {
     cursor = {};
     logicalOperation = 252;
     opaque = true;
-    locked = upwards = m_greys = false;
+    locked = upwards = m_colours = false;
     compression = defaultCompression = 0;
 }
 
@@ -38,7 +37,7 @@ void RtlRasterGraphics::SetCompression(int method) {
     m_state.colours.format = {.resolution = m_state.colours.format.resolution};
     m_state.colours.white = {255, 255, 255};
     m_state.colours.black = {};
-    locked = m_greys = true;
+    locked = m_colours = true;
 }
 
 void RtlRasterGraphics::MoveRows(int rows) {
@@ -53,9 +52,9 @@ void RtlRasterGraphics::MoveTo(int y, bool relative) {
 }
 
 RasterFormat RtlRasterGraphics::Format() const {
-    RasterFormat format = m_state.colours.format;
-    format.greys = m_greys || compression == kNearLossless;
-    return format;
+    const RasterFormat& format = m_state.colours.format;
+    if (!m_colours && compression != kNearLossless) return format;
+    return {.encoding = kDirectByPixel, .resolution = format.resolution};
 }
 
 void RtlRasterGraphics::RtlBeginRow(size_t position) {
@@ -68,11 +67,7 @@ void RtlRasterGraphics::RtlBeginRow(size_t position) {
         if (!m_state.paletteInstalled && RasterBitsPerPixel(format) == 1) palette = {{255, 255, 255}, {0, 0, 0}};
         // Without a buffer the rows are only counted, and the drawing goes on behind them.
         const Status made = CreateRasterBuffer(m_buffer, format, m_state.sourceWidth, m_state.sourceHeight, palette, 1);
-        if (!made && !m_told)
-            TraceLog("A raster of %d x %d pixels is left out: %s", m_state.sourceWidth, m_state.sourceHeight,
-                     made.Failure().text.c_str());
         if (!made) m_context.unread = "its raster can't be read: " + made.Failure().text;
-        m_told = !made;
     } else if (!m_firstRow && !m_measured) {
         m_firstRow = position;
         m_firstCompression = compression;
@@ -152,7 +147,7 @@ std::optional<size_t> RtlRasterGraphics::RtlEndRaster() {
         if (m_buffer.IsOpen() && m_row > 0) CollectRasterImage();
         m_buffer = {};
         cursor.y += upwards ? -height : height;
-        m_greys = locked = false;
+        m_colours = locked = false;
     }
     Forget();
     return {};
@@ -162,7 +157,7 @@ void RtlRasterGraphics::Forget() {
     if (m_measuredWidth || (m_pclMode == 1 && !scaleMode)) m_state.sourceWidth = -1;
     if (m_measured || !scaleMode) m_state.sourceHeight = -1;
     if (!scaleMode) m_state.destinationWidth = m_state.destinationHeight = -1;
-    m_active = m_measured = m_measuredWidth = m_told = scaleMode = false;
+    m_active = m_measured = m_measuredWidth = scaleMode = false;
     m_seedReset = true;
     m_row = 0, m_plane = 0, m_largestRow = 0;
     compression = defaultCompression;

@@ -57,10 +57,9 @@ private:
 
     RtlRasterBuffer m_buffer;
     NearLosslessRows m_nearLossless;
-    bool m_active = false, m_seedReset = true, m_greys = false;
+    bool m_active = false, m_seedReset = true, m_colours = false;
     bool m_measured = false;          // the second time; the first row isn't looked for again
     bool m_measuredWidth = false;
-    bool m_told = false;              // the log knows that the raster is left out
     int64_t m_row = 0;
     int m_plane = 0;
     uint32_t m_largestRow = 0;

@@ -103,6 +103,7 @@ void HpglScanInstructions(HpglContext& context) {
             }
             const HpglInstruction* const instruction = table.Find(first, letter);
             first = 0;
+            ++(instruction ? context.known : context.unknown);
             if (instruction) Dispatch(context, *instruction);
             if (!context.Report(input.Position())) return;
         } else if (byte == kEscape) {

@@ -32,6 +32,7 @@ void HpglDefaults(HpglContext& context, HpglArguments) {
     FlushNodeBuffer(context);  // it still belongs to the window
     context.anchorCorner = {};
     context.fillType = 1;
+    context.rasterFills = {};
     context.lineCap = 0x200, context.lineJoin = 0x2000, context.miterLimit = 5;
     context.inputWindow = {};
     context.lineType.present = context.lineType.unit = 0;

@@ -47,11 +47,6 @@ private:
     size_t m_at = 0;
 };
 
-uint8_t GreyOf(RasterColour c) {
-    if (c.red == c.green && c.green == c.blue) return c.red;
-    return static_cast<uint8_t>((30 * c.red + 59 * c.green + 11 * c.blue) / 100);
-}
-
 enum Source { kNewPixel, kWest, kNorthEast, kCached };
 
 }  // namespace
@@ -107,8 +102,12 @@ DecodedRows NearLosslessRows::DecodeNearLosslessDeltaRow(std::span<const uint8_t
 
     if (!rows.Measures()) {
         const auto target = rows.Current();
-        for (size_t i = 0; i < std::min(target.size(), pixels); ++i) target[i] = GreyOf(m_row[i]);
+        for (size_t i = 0; i < std::min(target.size() / 3, pixels); ++i) {
+            target[3 * i] = m_row[i].red;
+            target[3 * i + 1] = m_row[i].green;
+            target[3 * i + 2] = m_row[i].blue;
+        }
         m_seed.swap(m_row);
     }
-    return {static_cast<uint32_t>(std::min<size_t>(at, std::numeric_limits<uint32_t>::max())), 1};
+    return {static_cast<uint32_t>(std::min<size_t>(3 * at, std::numeric_limits<uint32_t>::max())), 1};
 }

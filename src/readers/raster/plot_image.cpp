@@ -4,7 +4,7 @@
 
 #include "readers/raster/raster_buffer.h"
 
-std::shared_ptr<_tagPlotImage> ReadPlotImage(PictureReader& picture) {
+std::shared_ptr<_tagPlotImage> ReadPlotImage(PictureReader& picture, Status& damage) {
     const PictureInfo& info = picture.Info();
     const uint64_t stride = (uint64_t{info.width} * static_cast<uint32_t>(info.bitsPerPixel) + 31) / 32 * 4;
     if (info.width == 0 || info.height == 0 || info.width > INT32_MAX || info.height > INT32_MAX) return {};
@@ -17,8 +17,8 @@ std::shared_ptr<_tagPlotImage> ReadPlotImage(PictureReader& picture) {
     image->bits.resize(stride * info.height);
     for (size_t y = info.height; y-- > 0;) {
         const std::span<uint8_t> row(&image->bits[y * stride], stride);
-        // What was read until then is shown; the rest stays white.
-        if (!picture.ReadRow(row.first(picture.RowBytes()))) {
+        damage = picture.ReadRow(row.first(picture.RowBytes()));
+        if (!damage) {
             std::fill_n(image->bits.begin(), (y + 1) * stride, info.bitsPerPixel == 1 ? uint8_t{0} : uint8_t{255});
             break;
         }

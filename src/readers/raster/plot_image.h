@@ -5,5 +5,6 @@
 #include "drawing/plot.h"
 #include "kits/pictures.h"
 
-/// A picture's pixels, bottom row first; of a damaged one the rest is white. Null when the size is not usable.
-std::shared_ptr<_tagPlotImage> ReadPlotImage(PictureReader& picture);
+/// A picture's pixels, bottom row first. Null when the size is not usable; of a damaged one the rest is white, and
+/// `damage` tells why.
+std::shared_ptr<_tagPlotImage> ReadPlotImage(PictureReader& picture, Status& damage);

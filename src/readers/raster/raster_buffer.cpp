@@ -116,8 +116,7 @@ void MakePalette(RtlRasterBuffer& buffer, std::span<const RasterColour> colours)
     }
     buffer.palette.resize(size_t{1} << bitsPerPixel);
     for (size_t i = 0; i < buffer.palette.size(); ++i) {
-        if (buffer.format.greys) buffer.palette[i] = static_cast<uint32_t>(i) * 0x010101;
-        else if (i < colours.size()) buffer.palette[i] = PaletteWord(colours[i]);
+        if (i < colours.size()) buffer.palette[i] = PaletteWord(colours[i]);
     }
 }
 
@@ -125,7 +124,7 @@ void MakePalette(RtlRasterBuffer& buffer, std::span<const RasterColour> colours)
 uint8_t WhiteByte(const RtlRasterBuffer& buffer) {
     constexpr uint32_t kWhite = 0xFFFFFF;
     if (buffer.palette.empty()) return 0xFF;
-    const size_t last = buffer.format.greys ? 255 : (size_t{1} << std::clamp(buffer.format.bitsPerIndex, 1, 8)) - 1;
+    const size_t last = (size_t{1} << std::clamp(buffer.format.bitsPerIndex, 1, 8)) - 1;
     return buffer.palette[0] != kWhite && last < buffer.palette.size() && buffer.palette[last] == kWhite ? 0xFF : 0;
 }
 
@@ -151,12 +150,12 @@ int32_t RasterFormat::MostDotsAcross() const {
 }
 
 int32_t RasterFormat::Planes() const {
-    if (greys || encoding == kIndexedByPixel || encoding == kDirectByPixel) return 1;
+    if (encoding == kIndexedByPixel || encoding == kDirectByPixel) return 1;
     return encoding == kDirectByPlane ? 3 : std::clamp(bitsPerIndex, 1, components.empty() ? 8 : 64);
 }
 
 int32_t CodedBits(const RasterFormat& format) {
-    if (format.greys || format.encoding == kDirectByPlane) return 8;
+    if (format.encoding == kDirectByPlane) return 8;
     if (format.encoding == kIndexedByPlane) return 1;
     if (format.encoding == kIndexedByPixel) return std::clamp(format.bitsPerIndex, 1, 8);
     return std::max(1, format.primaryBits[0] + format.primaryBits[1] + format.primaryBits[2]);
@@ -167,7 +166,7 @@ uint64_t PixelsOfRow(const RasterFormat& format, uint32_t bytes) {
 }
 
 int32_t RasterBitsPerPixel(const RasterFormat& format) {
-    if (format.greys || format.MergesInks()) return 8;
+    if (format.MergesInks()) return 8;
     if (format.encoding == kDirectByPlane || format.encoding == kDirectByPixel) return 24;
     return format.bitsPerIndex <= 1 ? 1 : format.bitsPerIndex <= 4 ? 4 : 8;
 }
@@ -181,7 +180,7 @@ void RtlRasterBuffer::Reach(int64_t rows) {
 
 RasterRows RtlRasterBuffer::Rows(uint32_t row, uint32_t plane) {
     if (!IsOpen()) return {};
-    const bool zeroFills = !format.greys && format.encoding <= kIndexedByPixel;
+    const bool zeroFills = format.encoding <= kIndexedByPixel;
     RasterRows rows{bits.data(), stride, static_cast<uint32_t>(bits.size() / stride), row, planeBytes,
                     static_cast<uint32_t>(format.Planes()), plane, 0, 1, zeroFills};
     if (!format.MergesInks()) return rows;
@@ -230,7 +229,6 @@ std::shared_ptr<_tagPlotImage> CompleteRasterBuffer(RtlRasterBuffer& buffer) {
     if (format.MergesInks()) {
         std::vector<uint8_t> planes;
         eachRow([&](uint8_t* row) { MergeComponentPlanes(buffer, row, planes); });
-    } else if (format.greys) {
     } else if (format.encoding == kIndexedByPlane) {
         if (format.bitsPerIndex > 1) PlanesToPixels(rows, std::min(format.bitsPerIndex, 8));
     } else if (format.encoding == kIndexedByPixel) {

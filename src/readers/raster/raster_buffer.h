@@ -28,12 +28,11 @@ struct RasterFormat {
     int32_t encoding = kIndexedByPlane;
     int32_t bitsPerIndex = 1;                     // also the number of planes
     std::array<uint8_t, 3> primaryBits{8, 8, 8};  // red, green, blue
-    bool greys = false;                           // rows are greys of 8 bits, whatever else is said
     std::vector<_tagComponentData> components = {};    // not empty: planes of inks, to be merged
     int32_t resolution = 0;                       // dots per inch of the image; 0 = that of the page
 
     int32_t Planes() const;
-    bool MergesInks() const { return !greys && !components.empty(); }
+    bool MergesInks() const { return !components.empty(); }
     /// The dots of its ink for a pixel, in the rows of this plane.
     int32_t DotsAcross(int32_t plane) const;
     int32_t MostDotsAcross() const;

@@ -31,7 +31,7 @@ struct RasterRows {
     std::span<const uint8_t> Above() const { return At(-rowsToAbove, plane + static_cast<uint32_t>(planesToAbove)); }
 };
 
-/// What a transfer holds: the longest row in bytes (for near-lossless rows in pixels), and the rows.
+/// What a transfer holds: the longest row in bytes, and the rows.
 struct DecodedRows {
     uint32_t width = 0, rows = 0;
     bool operator==(const DecodedRows&) const = default;

@@ -27,7 +27,7 @@ struct RasterColour {
     bool operator==(const RasterColour&) const = default;
 };
 
-/// Method 10: colour rows as changes to the row above, given as greys of 8 bits. One object per raster transfer stream.
+/// Method 10: rows of red, green, blue as changes to the row above. One object per raster transfer stream.
 class NearLosslessRows {
 public:
     /// `pixels` per row; only they are decoded.

@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <future>
 
+#include "core/settings.h"
 #include "drawing/engine/age_blit.h"
 #include "drawing/engine/age_sheet.h"
 #include "drawing/stamps/stamp_file.h"
@@ -85,12 +86,15 @@ Result<CRasterConvertor::LoadedFile> CRasterConvertor::LoadFile(const std::strin
 
     file.penSet = std::make_unique<_tagStructPenSet>();
     CreateEmptyPenTable(*file.penSet);
-    file.penSet->rasterScaling = (m_nLoadOption & 2) != 0;
+    const bool keepsTones = (m_nLoadOption & 2) != 0;
+    file.penSet->rasterScaling = keepsTones;
     const std::string penSetPath = ReadField(record.penSet);
     if (!penSetPath.empty() && !FileExists(penSetPath)) {
         Tell(Format("%s is drawn with the default pens: its pen set %s is missing.", path.c_str(), penSetPath.c_str()));
     } else if (!penSetPath.empty() && !IsPenSetUsable(LoadPenTable(penSetPath, *file.penSet))) {
         return Failed("Loading", path, "the pen set " + penSetPath + " can't be read.");
+    } else if (keepsTones && penSetPath == CSettingsManager().GetDefaultPenFile()) {
+        file.penSet->rasterScaling = 1;  // the operator chose no pen set of his own
     }
 
     Result<std::unique_ptr<SheetPicture>> picture = std::unique_ptr<SheetPicture>();
@@ -110,6 +114,11 @@ Result<CRasterConvertor::LoadedFile> CRasterConvertor::LoadFile(const std::strin
     }
     if (!picture) return Failed("Loading", path, picture.Failure().text);
     file.picture = std::move(picture.Value());
+    const CVectorFile* const reader = file.picture->Reader();
+    if (reader && !reader->Missing().empty())
+        Tell(Format("%s: sheet %d is incomplete: %s", path.c_str(), record.page + 1, reader->Missing().c_str()));
+    if (reader && reader->Plot().PageCount() > 0 && !reader->Plot().HasContent())
+        Tell(path + ": nothing is drawn in it.");
     TraceLog(">>Load:%d", time.Milliseconds());
 
     const PictureTurn upright = file.picture->Upright();
@@ -160,6 +169,9 @@ Status CRasterConvertor::RenderFileToBand(const LoadedFile& file, const SheetSiz
 
     // Only what falls on the band is drawn.
     PictureOrder order{.whole = whole, .dpi = band.resolution * file.zoom, .part = {}, .bitsPerPixel = bitsPerPixel};
+    order.sheet = file.turn.Undo({-placed.left, -placed.top, band.Width() - placed.left,
+                                  RoundToInt(double{page.height} * band.resolution) - placed.top},
+                                 whole);
     const int more = file.picture->Overhang(order);
     const IntRect shown =
         IntRect{placed.left - more, placed.top - more, placed.right + more, placed.bottom + more}.Intersected(

@@ -172,7 +172,7 @@ private:
         DeviceContext from, to;
         from.SelectBitmap(source.Value().bitmap);
         to.SelectBitmap(scaled.Value());
-        CMirrorDIBitmap::ScaleMono(to, from, Percentage(whole), true);
+        if (!CMirrorDIBitmap::ScaleMono(to, from, Percentage(whole), true)) return Error{"it can't be scaled."};
         return PicturePart{scaled.Value(), {0, 0, whole.cx, whole.cy}};
     }
 
@@ -189,7 +189,7 @@ private:
     /// What DrawDots and Scale give of that part, from the rows in memory. The place may be larger.
     Result<PicturePart> DrawKeptDots(const BitmapPtr& rows, const PictureOrder& order) const {
         const IntSize whole = order.whole;
-        if (order.bitsPerPixel > 1) return GreysOfDots(rows, whole, order.part);
+        if (order.bitsPerPixel > 1) return GreysOfDots(rows, order);
         const int percentage = whole == Stored() ? 100 : Percentage(whole);
         const AgeBitmap stored = DescribeBitmap(*rows);
         IntRect place = order.part;

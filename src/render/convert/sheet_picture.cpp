@@ -41,20 +41,23 @@ Status TurnPicture(PicturePart& part, const PictureTurn& turn, IntSize whole) {
         DeviceContext from, to;
         from.SelectBitmap(part.bitmap);
         to.SelectBitmap(turned.Value());
-        CMirrorDIBitmap::Rotate(to, from, turn.quarters * 90);
+        if (!CMirrorDIBitmap::Rotate(to, from, turn.quarters * 90)) return Error{"it can't be turned."};
         part.bitmap = turned.Value();
     }
     part.place = turn.Apply(part.place, whole);
     return {};
 }
 
-Result<PicturePart> GreysOfDots(const BitmapPtr& dots, IntSize whole, const IntRect& part) {
-    auto greys = CreateDIB(part.Width(), part.Height(), 24);
+Result<PicturePart> GreysOfDots(const BitmapPtr& dots, const PictureOrder& order) {
+    const IntRect& part = order.part;
+    auto greys = CreateDIB(part.Width(), part.Height(), order.bitsPerPixel);
     if (!greys) return greys.Failure();
     DeviceContext from, to;
     from.SelectBitmap(dots);
     to.SelectBitmap(greys.Value());
     to.SetStretchBltMode(StretchMode::Halftone);
-    to.StretchBlt(-part.left, -part.top, whole.cx, whole.cy, &from, 0, 0, dots->Width(), dots->Height(), kSrcCopy);
+    if (!to.StretchBlt(-part.left, -part.top, order.whole.cx, order.whole.cy, &from, 0, 0, dots->Width(),
+                       dots->Height(), kSrcCopy))
+        return Error{"its dots can't be drawn in greys."};
     return PicturePart{greys.Value(), part};
 }

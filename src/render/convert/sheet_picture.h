@@ -22,6 +22,7 @@ struct PictureOrder {
     double dpi = 400;      // pixels to an inch of the stored picture; `whole` is rounded
     IntRect part;          // at least this has to be drawn
     int bitsPerPixel = 1;  // 1 black, 8 greys, 24 colours
+    IntRect sheet = {};    // where it lies; pixels of the whole picture
     bool hairlines = false, outlineFills = false;  // of drawings, as in _tagRenderParams
 };
 
@@ -70,9 +71,9 @@ Result<std::unique_ptr<SheetPicture>> MakeStampPicture(const CStampState& state,
 /// Turns and mirrors a part of a picture of that size; its place becomes that in the turned picture.
 Status TurnPicture(PicturePart& part, const PictureTurn& turn, IntSize whole);
 
-/// A part of a one-bit picture that is shown in the size `whole`, with 24 bits per pixel: every pixel has the grey of
-/// the dots that fall on it.
-Result<PicturePart> GreysOfDots(const BitmapPtr& dots, IntSize whole, const IntRect& part);
+/// The wanted part of a one-bit picture, for orders of 8 or 24 bits per pixel: every pixel has the grey of the dots
+/// that fall on it.
+Result<PicturePart> GreysOfDots(const BitmapPtr& dots, const PictureOrder& order);
 
 /// White; in memory, or in a scratch file when that doesn't suffice. Fails above the size of the largest sheet.
 Result<BitmapPtr> CreateDIB(int width, int height, int bitsPerPixel);

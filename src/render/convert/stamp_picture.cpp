@@ -30,7 +30,7 @@ public:
             if (!dots) return dots;
             m_dots = dots.Value().bitmap;
         }
-        return GreysOfDots(m_dots, order.whole, order.part);
+        return GreysOfDots(m_dots, order);
     }
 
 private:

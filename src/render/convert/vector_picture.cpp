@@ -28,7 +28,10 @@ public:
         return {static_cast<float>(m_size.cx) / kPlotUnitsPerInch, static_cast<float>(m_size.cy) / kPlotUnitsPerInch};
     }
 
-    int Overhang(const PictureOrder& order) const override { return m_reader->Overhang(Mapping(order)); }
+    int Overhang(const PictureOrder& order) const override {
+        // By so much small pictures round thin lines on their edge.
+        return m_reader->Plot().PageCount() > 0 ? std::max(2, m_reader->Overhang(Mapping(order))) : 0;
+    }
     IntSize Pixels() const override {
         const auto pixels = [](int from, int to) {
             const int64_t side = (int64_t{to} - from) * kInternalResolution / kPlotUnitsPerInch;
@@ -101,8 +104,16 @@ private:
         if (m_reader->Plot().PageCount() > 0) {
             // Display lists are drawn with a pixel more in their window: that would make the drawing smaller.
             const double unitsPerPixel = kPlotUnitsPerInch / order.dpi;
-            width = order.whole.cx * unitsPerPixel - std::round(unitsPerPixel);
-            height = order.whole.cy * unitsPerPixel - std::round(unitsPerPixel);
+            // In small pictures the right and lower edge, ten units before the end, are rounded to the pixel behind the
+            // last one: where the sheet ends there, the drawing becomes a pixel smaller.
+            const auto side = [&](int units, int pixels, int sheetEnd) {
+                const double whole = pixels * unitsPerPixel - std::round(unitsPerPixel);
+                const double edge = units - 10, rounding = 2;
+                const double inside = (edge + rounding) / std::max(pixels - 1, 1) * pixels * pixels / (pixels + 1);
+                return std::abs(sheetEnd - pixels) < 2 ? std::max(whole, inside) : whole;
+            };
+            width = side(m_size.cx, order.whole.cx, order.sheet.right);
+            height = side(m_size.cy, order.whole.cy, order.sheet.bottom);
         }
         return {static_cast<float>(m_extents.left), static_cast<float>(m_extents.top),
                 static_cast<float>(m_extents.left + width), static_cast<float>(m_extents.top + height)};

@@ -53,7 +53,8 @@ void CAVGraphicsPipeline::Add(const CImageCommandState& layer) {
     source.m_pJobSettings = m_pJobSettings;
     source.m_cancelled = isStopped;
     source.m_quiet = quiet;
-    source.m_bMonochrome = monochrome;
+    const bool colour = layer.colour || (m_pJobSettings && m_pJobSettings->colorMode == kJobColorColor);
+    source.m_bMonochrome = monochrome || (record && record->colorMode == kJobColorBlackWhite && !colour);
     source.m_nPage = record ? record->page : 0;
     source.m_bColourSettings = record && record->colorMode == kJobColorColor;
     if (const Status loaded = source.Load(); !loaded) made->failure = loaded.Failure().text;
@@ -74,7 +75,7 @@ void CAVGraphicsPipeline::Add(const CImageCommandState& layer) {
     made->transform->Fit();
     made->frameBuffer = std::make_unique<CImageFrameBufferRender>(made->source, *made->transform);
     made->frameBuffer->current = layer.current;
-    made->frameBuffer->look.colour = layer.colour || (m_pJobSettings && m_pJobSettings->colorMode == kJobColorColor);
+    made->frameBuffer->look.colour = colour;
     made->frameBuffer->look.lineWidths = !layer.hairline;
     made->frameBuffer->look.gamutCheck = layer.gamutCheck;
     m_drawStates.insert(m_drawStates.begin(), std::move(made));

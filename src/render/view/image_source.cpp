@@ -25,8 +25,9 @@ Result<BitmapPtr> CutOut(const PicturePart& picture, const IntRect& part) {
     DeviceContext from, to;
     from.SelectBitmap(picture.bitmap);
     to.SelectBitmap(cut.Value());
-    to.BitBlt(0, 0, part.Width(), part.Height(), &from, part.left - picture.place.left, part.top - picture.place.top,
-              kSrcCopy);
+    if (!to.BitBlt(0, 0, part.Width(), part.Height(), &from, part.left - picture.place.left,
+                   part.top - picture.place.top, kSrcCopy))
+        return Error{"a part of it can't be shown."};
     return cut;
 }
 
@@ -115,7 +116,9 @@ Result<BitmapPtr> CImageSource::RenderAs(const PageLook& look, const ImageWindow
     m_cancelled = look.isStopped;
     const PictureTurn turn = Turn(look.rotation, look.mirrored);
     const IntSize whole = StoredSize(window.whole, turn);
-    auto drawn = Draw(look.params, {.whole = whole, .dpi = window.dpi, .part = turn.Undo(part, whole)});
+    auto drawn = Draw(
+        look.params,
+        {.whole = whole, .dpi = window.dpi, .part = turn.Undo(part, whole), .sheet = turn.Undo(window.sheet, whole)});
     if (!drawn) return drawn.Failure();
     if (const Status turned = TurnPicture(drawn.Value(), turn, whole); !turned) return turned.Failure();
     auto picture = CutOut(drawn.Value(), part);

@@ -17,6 +17,7 @@ struct ImageWindow {
     IntSize whole;
     double dpi = 400;  // pixels to an inch of the page; `whole` is rounded
     IntRect part;
+    IntRect sheet = {};  // from the same corner as the part
     bool operator==(const ImageWindow&) const = default;
 };
 

@@ -57,10 +57,13 @@ Result<PicturePart> CImageSourcePlot::Draw(const _tagImageRenderParams& params, 
     const IntRect part = order.part;
     order.whole = {enlarged(order.whole.cx), enlarged(order.whole.cy)};
     order.part = {enlarged(part.left), enlarged(part.top), enlarged(part.right), enlarged(part.bottom)};
+    order.sheet.right = enlarged(order.sheet.right), order.sheet.bottom = enlarged(order.sheet.bottom);
     order.dpi *= kDotsOfGrey;
     auto dots = m_picture->Draw(order);
     if (!dots) return dots;
-    auto greys = GreysOfDots(dots.Value().bitmap, {part.Width(), part.Height()}, {0, 0, part.Width(), part.Height()});
+    auto greys = GreysOfDots(
+        dots.Value().bitmap,
+        {.whole = {part.Width(), part.Height()}, .part = {0, 0, part.Width(), part.Height()}, .bitsPerPixel = 24});
     if (greys) greys.Value().place = part;
     return greys;
 }

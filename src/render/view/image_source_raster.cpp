@@ -7,6 +7,18 @@
 #include "platform/paths.h"
 #include "platform/text.h"
 
+namespace {
+
+void RemoveColours(DeviceBitmap& picture) {
+    for (int y = 0; y < picture.Height(); ++y)
+        for (int x = 0; x < picture.Width(); ++x) {
+            uint8_t* const pixel = picture.Row(y) + 3 * static_cast<size_t>(x);
+            std::fill_n(pixel, 3, static_cast<uint8_t>((29 * pixel[0] + 150 * pixel[1] + 77 * pixel[2] + 128) >> 8));
+        }
+}
+
+}  // namespace
+
 Result<std::unique_ptr<SheetPicture>> CImageSourceRaster::Open() {
     const _tagJobFileInfo* const record = m_pJobFile ? m_pJobFile->record.get() : nullptr;
     const auto told = [](int dpi) { return dpi < 1 ? kInternalResolution : dpi; };
@@ -23,7 +35,11 @@ Result<std::unique_ptr<SheetPicture>> CImageSourceRaster::Open() {
 Result<PicturePart> CImageSourceRaster::Draw(const _tagImageRenderParams& params, PictureOrder order) {
     const bool blackAndWhite = m_bMonochrome || m_picture->BitsPerPixel() == 1;
     order.bitsPerPixel = blackAndWhite && !params.antialias ? 1 : 24;
-    return m_picture->Draw(order);
+    auto drawn = m_picture->Draw(order);
+    // Between its dots the eye sees greys.
+    if (drawn && m_bMonochrome && order.bitsPerPixel == 24 && m_picture->BitsPerPixel() > 1)
+        RemoveColours(*drawn.Value().bitmap);
+    return drawn;
 }
 
 SheetSize CImageSourceRasterStamp::GetStampOffset(SheetSize paper, SheetSize stamp, int anchor, SheetSize shift) {

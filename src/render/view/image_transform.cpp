@@ -36,8 +36,10 @@ ImageWindow ImagePlace::Window(int overhang) const {
     const IntRect shown =
         IntRect{image.left - overhang, image.top - overhang, image.right + overhang, image.bottom + overhang}
             .Intersected({0, 0, view.cx, view.cy});
-    return {{image.Width(), image.Height()}, dpi,
-            {shown.left - image.left, shown.top - image.top, shown.right - image.left, shown.bottom - image.top}};
+    const auto fromCorner = [this](const IntRect& r) {
+        return IntRect{r.left - image.left, r.top - image.top, r.right - image.left, r.bottom - image.top};
+    };
+    return {{image.Width(), image.Height()}, dpi, fromCorner(shown), fromCorner(paper)};
 }
 
 CImageTransform::CImageTransform(CImageSource& source, CImageCommandState& state) : m_source(source), m_state(state) {

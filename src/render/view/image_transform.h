@@ -8,6 +8,7 @@ struct ImagePlace {
     IntRect image;
     IntSize view;
     double dpi = 400;  // pixels to an inch of the page
+    IntRect paper = {};
     /// The part of the source that is in view, with so many pixels around the image.
     ImageWindow Window(int overhang = 0) const;
 };
@@ -23,7 +24,7 @@ public:
 
     IntRect GetPaperRect() const;
     IntRect GetImageRect() const;
-    ImagePlace GetPlace() const { return {GetImageRect(), m_view, m_scale * m_state.imageZoom}; }
+    ImagePlace GetPlace() const { return {GetImageRect(), m_view, m_scale * m_state.imageZoom, GetPaperRect()}; }
     IntRect GetCropRect() const;
     IntRect GetMarginRect() const;            // lines that are not set lie far outside
     bool IsInsidePaper() const;               // the whole image, without touching an edge

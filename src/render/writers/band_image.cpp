@@ -4,6 +4,7 @@
 
 #include "drawing/engine/age_blit.h"
 #include "drawing/targets/mdc.h"
+#include "platform/text.h"
 
 BandLayer BandLayer::White(const AgeRect& rectangle) {
     BandLayer layer;
@@ -72,6 +73,9 @@ Result<BitmapPtr> ComposeColorBand(BandImage& image, int bitsPerPixel) {
     const size_t pixelBytes = static_cast<size_t>(bitsPerPixel) / 8;
     for (const BandLayer& layer : image.layers) {
         if (layer.picture) {
+            if (const int depth = layer.picture->BitsPerPixel(); depth != 1 && depth != bitsPerPixel)
+                return Error{
+                    Format("a picture of %d bits per pixel has no place on a sheet of %d.", depth, bitsPerPixel)};
             BlitMaskToColor(DescribeBitmap(*layer.picture), band, 0, 0, layer.rectangle, layer.region);
             continue;
         }

@@ -24,6 +24,7 @@ public:
         m_out += Format("\x1B%%0BBPINPS%d,%dRO%dIP0,0,1016,1016SC0,%d,0,%dNP256CR0,255,0,255,0,255TR0;", m_length,
                         m_width, m_length < m_width ? 180 : 90, kPlotUnitsPerInch, kPlotUnitsPerInch);
         Draw(sheet);
+        if (m_picturesReachOut) WhitenAround(sheet.shown);
         m_out += "PG;";
     }
 
@@ -237,6 +238,20 @@ private:
         m_out += a.winding ? "FP1;" : "FP;";
     }
 
+    /// Windows limit lines and areas, but no rasters.
+    void WhitenAround(const PlotBox& shown) {
+        SetMerge(kEffectOpaque);
+        SetFill("FT1;");
+        SelectPen(kPens - 1, kWhite);
+        m_out += Format("IWPUPA0,0PM0PD%d,0,%d,%d,0,%d,0,0PM1", m_width, m_width, m_length, m_length);
+        if (shown.x1 < shown.x2 && shown.y1 < shown.y2) {
+            const IntPoint first = At(shown.x1, shown.y2), last = At(shown.x2, shown.y1);
+            m_out += Format("PU%d,%dPD%d,%d,%d,%d,%d,%d,%d,%dPM1", first.x, first.y, last.x, first.y, last.x, last.y,
+                            first.x, last.y, first.x, first.y);
+        }
+        m_out += "PM2FP;";
+    }
+
     /// The raster begins at the pen.
     void StartRaster(IntPoint corner, bool opaque, int rasterOperation) {
         EnterLimits();
@@ -257,6 +272,11 @@ private:
         const PictureOnSheet rows(image.view, image.topLeft, image.topRight, image.bottomLeft);
         const double right = image.topRight.x + image.bottomLeft.x - image.topLeft.x,
                      bottom = image.topRight.y + image.bottomLeft.y - image.topLeft.y;
+        const PlotBox& shown = Limits();
+        m_picturesReachOut = m_picturesReachOut || std::min(image.topLeft.x, right) < shown.x1 - 1 ||
+                             std::max(image.topLeft.x, right) > shown.x2 + 1 ||
+                             std::min(image.topLeft.y, bottom) < shown.y1 - 1 ||
+                             std::max(image.topLeft.y, bottom) > shown.y2 + 1;
         StartRaster(At(std::min(image.topLeft.x, right), std::min(image.topLeft.y, bottom)), image.opaque,
                     image.rasterOperation);
         const bool indexed = !image.view.palette.empty();
@@ -304,6 +324,7 @@ private:
     IntPoint m_at;
     bool m_encoded = false, m_curve = false;  // a PE or BR that can go on
     bool m_penUp = true;
+    bool m_picturesReachOut = false;  // of the limits
     std::array<ColorRef, kPens> m_colours = [] {
         std::array<ColorRef, kPens> none{};
         none.fill(~ColorRef{0});

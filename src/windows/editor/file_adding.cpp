@@ -184,6 +184,7 @@ JobRowId FileAdding::Insert(std::unique_ptr<CJobFileDef> file, const std::string
         record.media = settings.GetDefaultMedia();
         m_view.Defaults().Apply(record, model.Settings(), *model.Job().address);
         FitToBestSheet(m_view.Frame(), *file);
+        if (const _tagJobFileInfo* sheet = model.Record(position.parent)) PlaceStamp(record, *sheet);
     }
     if (model.Settings().colorMode == kJobColorAuto)
         record.colorMode = record.bitsPerPixel < 2 ? kJobColorBlackWhite : kJobColorColor;

@@ -95,6 +95,18 @@ TEST(StampRenderer, BarcodesAreReadFromThePrint) {
             }
 }
 
+TEST(StampRenderer, BarcodesHaveTheirQuietZone) {
+    const CStampRenderer stamp = Render(Stamp({"No<Barcode:Code39 AB12>x"}));
+    double left = 1e9, right = 0, module = 1e9;
+    for (const CStampRenderer::Bar& bar : stamp.Bars(10)) {
+        const auto [first, last] = std::ranges::minmax(bar, {}, &RealPoint::x);
+        left = std::min(left, first.x), right = std::max(right, last.x), module = std::min(module, last.x - first.x);
+    }
+    for (const PathPoint& p : stamp.Text())
+        EXPECT_TRUE(p.x <= left - 9.9 * module || p.x >= right + 9.9 * module)
+            << p.x << ": " << left << " to " << right;
+}
+
 TEST(StampRenderer, FaultyBarcodesAreToldAndTakeNoRoom) {
     const double width = Render(Stamp({"ab"})).Block().width;
     struct Case { const char *markup, *problem; };

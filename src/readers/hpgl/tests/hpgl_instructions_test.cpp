@@ -218,9 +218,34 @@ TEST(HpglInstructions, SetFills) {
         EXPECT_EQ(Attributes(drawing)->fillType, type);
         EXPECT_FLOAT_EQ(Attributes(drawing)->fillSpacing, first);
     }
+    // A pattern of the drawing's own is a shade of its density.
+    const struct {
+        const char* text;
+        float density;
+        uint32_t colour;
+    } patterns[] = {{"RF2,2,2,0,1,0,0;FT11,2;", 25, 0x0000FF},
+                    {"RF2,4,8,1,1;FT11,2;", 6.25f, 0x0000FF},
+                    {"PC2,255,0,0;PC3,0,0,255;RF1,2,2,2,3,0,0;FT11,1;", 50, 0x7F007F},
+                    {"PC2,255,0,0;SP2;RF1,1,2,0,1;FT11,1,1;", 50, 0x0000FF},
+                    {"RF1,2,1,0,0;FT11,1;", 0, 0}};
+    for (const auto& [text, density, colour] : patterns) {
+        SCOPED_TRACE(text);
+        const HpglDrawing drawing(std::string(text) + "RA9,9");
+        EXPECT_EQ(Attributes(drawing)->fillType, 10);
+        EXPECT_FLOAT_EQ(Attributes(drawing)->fillSpacing, density);
+        EXPECT_EQ(Attributes(drawing)->colour, colour);
+    }
+    EXPECT_EQ(Attributes(HpglDrawing("RF1,2,1,0,1;RF;FT11,1;RA9,9"))->fillType, 11) << "solid again";
     // Hatching turns with the drawing: what runs along x runs down the page.
     EXPECT_NEAR(std::abs(Attributes(HpglDrawing("FT3,100,0;RA9,9"))->fillAngle), 90, 0.01);
     EXPECT_NEAR(Attributes(HpglDrawing("FT3,100,30;RA9,9"))->fillAngle, -60, 0.01);
+}
+
+TEST(HpglInstructions, OtherFilesFail) {
+    for (const char* text :
+         {"Dear reader, this is a letter.", "0\nSECTION\n2\nENTITIES\n0\nVERTEX\n8\nDOORS\n10\n12.5"})
+        EXPECT_NE(HpglDrawing(text).Failure().find("no HP-GL/2"), std::string::npos) << text;
+    for (const char* text : {"", "IN;SP0;PG;", "IN;XX;PU0,0;PG;"}) EXPECT_TRUE(HpglDrawing(text).loaded) << text;
 }
 
 TEST(HpglInstructions, SetMerging) {

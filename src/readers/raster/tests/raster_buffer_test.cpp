@@ -43,7 +43,6 @@ TEST(RasterBuffer, EveryEncodingBecomesPixels) {
               {{0xF0, 0x10, 0xF0}},
               24,
               {17, 0, 255, 0, 255, 0}},
-             {"greys", {.greys = true}, 3, {{7, 8, 9}}, 8, {7, 8, 9}},
              // Cyan in steps of a third, and half a row of black.
              {"planes of inks",
               {.bitsPerIndex = 3, .components = inks},
@@ -62,7 +61,7 @@ TEST(RasterBuffer, EveryEncodingBecomesPixels) {
         EXPECT_EQ(image->bits.size(), static_cast<size_t>(image->stride) * 2);
         EXPECT_EQ(Bytes(image->bits.begin(), image->bits.begin() + static_cast<ptrdiff_t>(c.row.size())), c.row)
             << "the bottom row";
-        const uint8_t white = c.bitsPerPixel == 24 || c.format.greys ? 0xFF : 0;
+        const uint8_t white = c.bitsPerPixel == 24 ? 0xFF : 0;
         EXPECT_EQ(image->bits[static_cast<size_t>(image->stride)], white) << "a row that wasn't sent";
         EXPECT_EQ(image->palette.size(), c.bitsPerPixel > 8 ? 0u : 1u << c.bitsPerPixel);
     }
@@ -75,7 +74,6 @@ TEST(RasterBuffer, Palettes) {
         return CompleteRasterBuffer(buffer)->palette;
     };
     EXPECT_EQ(paletteOf({}), (std::vector<uint32_t>{0xFFFFFF, 0x010203}));
-    EXPECT_EQ(paletteOf({.greys = true})[100], 0x646464u);
     const auto inks = paletteOf({.bitsPerIndex = 2, .components = {{.levels = 3, .planeMode = 1, .ink = 1}}});
     EXPECT_EQ(inks[0], 0xFFFFFFu);
     EXPECT_EQ(inks[0xC0], 0x00FFFFu);

@@ -84,20 +84,28 @@ TEST(RowDecoders, AdaptiveBlocks) {
 
 TEST(RowDecoders, NearLosslessRows) {
     NearLosslessRows rows;
-    Block block(8);
+    Block block(24);
+    const auto pixels = [&](size_t row) {
+        std::vector<uint32_t> colours;
+        const Bytes bytes = block.Row(row);
+        for (size_t i = 0; i + 2 < bytes.size(); i += 3)
+            colours.push_back(bytes[i] << 16 | bytes[i + 1] << 8 | bytes[i + 2]);
+        return colours;
+    };
+    constexpr uint32_t kWhite = 0xFFFFFF, kRed = 0xFF0000;
     // Red over two pixels; a grey pixel and its changed copy; the cached grey; white stays.
     const Bytes first{0x80, 0x7F, 0x80, 0x00,                       // run of 2, new pixel (255, 0, 0)
                       0x00, 0x32, 0x32, 0x32,                       // literal (100, 100, 100)
                       0xE0};                                        // run of 2, cached
-    EXPECT_EQ(rows.DecodeNearLosslessDeltaRow(first, block.rows, 8, true), (DecodedRows{5, 1}));
-    EXPECT_EQ(block.Row(0), (Bytes{76, 76, 100, 100, 100, 255, 255, 255}));
+    EXPECT_EQ(rows.DecodeNearLosslessDeltaRow(first, block.rows, 8, true), (DecodedRows{15, 1}));
+    EXPECT_EQ(pixels(0), (std::vector{kRed, kRed, 0x646464u, 0x646464u, 0x646464u, kWhite, kWhite, kWhite}));
     block.rows.row = 1;
     const Bytes second{0x10, 0x84, 0x21,                            // at 2: +1, +1, +2 to the pixel above
                        0xA1,                                        // run of 3 from the west
                        0xC0};                                       // run of 2 from the north-east: white
-    EXPECT_EQ(rows.DecodeNearLosslessDeltaRow(second, block.rows, 8, false), (DecodedRows{8, 1}));
-    EXPECT_EQ(block.Row(1), (Bytes{76, 76, 101, 101, 101, 101, 255, 255}));
-    EXPECT_EQ(rows.DecodeNearLosslessDeltaRow(first, {}, 0, false), (DecodedRows{5, 1})) << "measured";
+    EXPECT_EQ(rows.DecodeNearLosslessDeltaRow(second, block.rows, 8, false), (DecodedRows{24, 1}));
+    EXPECT_EQ(pixels(1), (std::vector{kRed, kRed, 0x656566u, 0x656566u, 0x656566u, 0x656566u, kWhite, kWhite}));
+    EXPECT_EQ(rows.DecodeNearLosslessDeltaRow(first, {}, 0, false), (DecodedRows{15, 1})) << "measured";
 }
 
 }  // namespace

@@ -11,6 +11,7 @@
 #include <QTemporaryDir>
 
 #include "drawing/stamps/stamp_file.h"
+#include "jobs/file_checker.h"
 #include "kits/pictures.h"
 #include "kits/tiff_writer.h"
 #include "platform/files.h"
@@ -19,6 +20,7 @@
 #include "readers/raster/tests/cals_samples.h"
 #include "records/job_values.h"
 #include "render/writers/raster_files.h"
+#include "render/writers/tests/plain_tiff.h"
 #include "testing/read_barcodes.h"
 
 static void PrintTo(const IntRect& r, std::ostream* out) {
@@ -155,6 +157,28 @@ TEST_F(RasterConvertor, TheOutermostLinesKeepTheirWidth) {
     }
 }
 
+TEST_F(RasterConvertor, FramesStayWholeInSmallPictures) {
+    const std::string plot = SavePlot();
+    for (const int dpi : {100, 200})
+        for (int zoom = 5; zoom <= 60; ++zoom) {
+            const auto file = MakeFile(plot, kPlot, "4x4");
+            file->record->zoom = static_cast<int16_t>(zoom);
+            for (const bool fits : {false, true}) {
+                CRasterConvertor converter;
+                converter.SetResolution(dpi, dpi);
+                converter.m_bFitPageToContent = fits;
+                const Picture sheet = Convert(plot, *file, std::move(converter));
+                const IntRect ink = sheet.Ink();
+                bool whole = ink.Height() > 2 && ink.Width() > 2;
+                for (int x = ink.left; x < ink.right - 1; ++x)  // thin lines end before their last pixel
+                    whole = whole && sheet.Black(x, ink.top) && sheet.Black(x, ink.bottom - 1);
+                for (int y = ink.top; y < ink.bottom - 1; ++y)
+                    whole = whole && sheet.Black(ink.left, y) && sheet.Black(ink.right - 1, y);
+                EXPECT_TRUE(whole) << zoom << " % at " << dpi << " dpi" << (fits ? " on its own sheet" : "");
+            }
+        }
+}
+
 TEST_F(RasterConvertor, AMissingPenSetIsTold) {
     const std::string plot = SavePlot();
     const auto file = MakeFile(plot, kPlot, "4x4");
@@ -194,6 +218,47 @@ TEST_F(RasterConvertor, ScansComeOutAtTheirSizeAndTurned) {
                 EXPECT_EQ(picture.Black((2 * x + 1) * c.width / 4, (2 * y + 1) * c.height / 4),
                           !(c.white == IntPoint{x, y}))
                     << x << "," << y;
+    }
+}
+
+TEST_F(RasterConvertor, ScansLieAsTheyTell) {
+    // 1.6 x 0.8 inches as stored, black but for the first corner.
+    std::string rows(40 * 80, '\xFF');
+    for (size_t y = 0; y < 40; ++y) rows.replace(40 * y, 20, 20, '\0');
+    constexpr IntPoint kFirst[] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}, {0, 0}, {1, 0}, {1, 1}, {0, 1}};
+    for (int orientation = 1; orientation <= 8; ++orientation) {
+        const std::string path =
+            Save("scan.tif", PlainTiff(320, 80, 200, 100, static_cast<uint32_t>(orientation), rows));
+        const bool upright = orientation > 4;
+        tagFileCheckInfo info;
+        ASSERT_EQ(CFileChecker().CheckFile(path, info), 0);
+        EXPECT_NEAR(info.width / info.xResolution, upright ? 0.8 : 1.6, 0.01) << orientation;
+        EXPECT_NEAR(info.height / info.yResolution, upright ? 1.6 : 0.8, 0.01) << orientation;
+        for (const int turn : {0, 90, 180, 270, 360})  // the last one: as the sheet lies
+            for (const bool mirror : {false, true}) {
+                SCOPED_TRACE(testing::Message() << orientation << ", " << turn << (mirror ? ", mirrored" : ""));
+                const bool across = turn == 360;
+                const auto file = MakeFile(path, kTiff, "2x2");
+                file->record->rotation = static_cast<int16_t>(turn % 360);
+                file->record->mirror = mirror;
+                if (across) file->record->orientation = kJobOrientationLandscape;
+                const int quarters = across ? upright : turn / 90;
+                IntPoint white = kFirst[orientation - 1];
+                if (mirror) white.x = 1 - white.x;
+                for (int i = 0; i < quarters; ++i) white = {1 - white.y, white.x};
+                const bool high = upright != (quarters % 2 != 0);
+                CRasterConvertor converter;
+                converter.SetResolution(200, 200);
+                converter.m_bFitPageToContent = true;
+                const Picture picture = Convert(path, *file, std::move(converter));
+                ASSERT_EQ(picture.width, high ? 160 : 320);
+                ASSERT_EQ(picture.height, high ? 320 : 160);
+                for (const int x : {0, 1})
+                    for (const int y : {0, 1})
+                        EXPECT_EQ(picture.Black((2 * x + 1) * picture.width / 4, (2 * y + 1) * picture.height / 4),
+                                  !(white == IntPoint{x, y}))
+                            << x << "," << y;
+            }
     }
 }
 
@@ -313,6 +378,23 @@ TEST_F(RasterConvertor, StampsLieOnEveryKindOfSheet) {
                       std::vector<std::string>{"Bridge/2of5"});
             EXPECT_GT(sheet.Ink().right, 3100);
             EXPECT_GT(sheet.Ink().bottom, 3100);
+        }
+
+    const auto stamped = MakeFile(pdf, kPdf, "8x8");
+    stamped->overlays.push_back(MakeFile(Path("stamp.psf"), kFileStamp, "8x8"));
+    for (const int zoom : {50, 100})
+        for (const int bits : {8, 24}) {
+            stamped->overlays[0]->record->zoom = static_cast<int16_t>(zoom);
+            CRasterConvertor converter;
+            converter.SetResolution(300, 300);
+            double ink = 0;
+            const auto add = [&](DeviceBitmap& band, int, int) -> Status {
+                for (const uint8_t byte : std::span(band.Bits(), band.ByteCount())) ink += (255 - byte) / 255.0;
+                return {};
+            };
+            EXPECT_EQ(converter.RipToColorRaster(pdf, *stamped, bits, add), 0) << converter.m_strError;
+            ink /= 300.0 * 300 * zoom * zoom / 10000 * bits / 8;
+            EXPECT_NEAR(ink, 0.417, 0.002) << bits << " bits at " << zoom << " %";  // square inches
         }
 
     stamp.m_Lines[0] = "<Barcode:Ean8 Bridge>";

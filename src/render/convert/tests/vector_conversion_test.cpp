@@ -177,6 +177,19 @@ TEST_F(VectorConversion, OverlaysMarginsAndCropsAreThoseOfTheRaster) {
     }
 }
 
+TEST_F(VectorConversion, PicturesHaveTheirCropAndMargins) {
+    const std::string scan = SavePicture("scan.png", QImage::Format_Mono, 100);
+    for (const int cropOptions : {0, 2}) {
+        SCOPED_TRACE(cropOptions);
+        const auto file = MakeFile(scan, kFilePicture, "4x5");
+        Shift(*file->record, 0.5, 0.5);
+        file->record->marginLeft = 1, file->record->marginBottom = 1.5f;
+        file->record->cropX = 1, file->record->cropY = 1, file->record->cropWidth = file->record->cropHeight = 1;
+        file->record->cropOptions = static_cast<uint8_t>(cropOptions);
+        ExpectSameSheets(scan, *file, 0.003);
+    }
+}
+
 TEST_F(VectorConversion, ScansKeepTheirPixels) {
     const std::string scan = SavePicture("scan.png", QImage::Format_Mono, 100);
     for (const int rotation : {0, 90}) {

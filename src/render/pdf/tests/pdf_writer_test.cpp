@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QPainter>
 #include <QTemporaryDir>
 
 #include "kits/pdf.h"
@@ -19,18 +20,25 @@ protected:
 };
 
 TEST_F(PdfWriter, PagesLookLikeTheRaster) {
-    for (const auto draw : {DrawEverything, DrawPictures}) {
+    for (const auto draw : {DrawEverything, DrawPictures, DrawAreas}) {
         HandMadeFile file;
         draw(file);
         CPdfWriter writer;
         ASSERT_TRUE(writer.Open(Path("a.pdf")));
         writer.WriteHeader(1, "Title", {}, true);
-        ASSERT_TRUE(writer.WritePage(1, SheetOf(file)));
+        _tagVectorPageLayout sheet = SheetOf(file);
+        sheet.shown = {250, 200, 5700, 3900};
+        ASSERT_TRUE(writer.WritePage(1, sheet));
         ASSERT_TRUE(writer.WriteXrefAndTrailer());
         ASSERT_TRUE(writer.Close());
         auto pdf = PdfDocument::Open(Path("a.pdf"));
         ASSERT_TRUE(pdf) << pdf.Failure().text;
-        const QImage raster = RasterOf(file);
+        QImage raster = RasterOf(file);
+        const QRect shown(QPoint(49, 39), QPoint(1121, 766));  // of 1181 x 787 pixels
+        QPainter painter(&raster);
+        painter.setClipRegion(QRegion(raster.rect()) - shown);
+        painter.fillRect(raster.rect(), Qt::white);
+        painter.end();
         const auto drawn = pdf.Value()->Render(0, 200, 0, 0, raster.width(), raster.height());
         ASSERT_TRUE(drawn);
         EXPECT_LT(StrangePixels(raster, drawn.Value()), 0.002);

@@ -62,6 +62,18 @@ TEST_F(ImageSourceTest, ResolutionsAreThoseOfTheFile) {
     }
 }
 
+TEST_F(ImageSourceTest, PicturesInBlackAndWhiteHaveNoColours) {
+    QImage green(200, 100, QImage::Format_RGB888);
+    green.fill(qRgb(0, 255, 0));
+    ASSERT_TRUE(green.save(QString::fromStdString(Path("green.png"))));
+    const auto source = CImageSourceFactory::CreateImageSource(Path("green.png"), kFilePicture);
+    source->m_bMonochrome = true;
+    ASSERT_TRUE(source->Load());
+    const auto greys = source->Render({.antialias = true}, {{20, 10}, 72, {0, 0, 20, 10}});
+    EXPECT_EQ(greys.Value()->ColorOf(greys.Value()->GetPixelValue(3, 5)), Rgb(149, 149, 149));
+    EXPECT_EQ(source->Render({}, {{20, 10}, 72, {0, 0, 20, 10}}).Value()->BitsPerPixel(), 1);
+}
+
 TEST_F(ImageSourceTest, CutScansEndInAnAnswer) {
     const std::string whole = ReadWholeFile(SaveScan({.width = 40, .height = 30})).Value();
     for (size_t size = 0; size < whole.size(); size += 7) {

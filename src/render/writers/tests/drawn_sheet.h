@@ -30,6 +30,29 @@ inline QImage RasterOf(CVectorFile& file, PlotPoint shift = {}) {
     return image.rgbSwapped();
 }
 
+/// Areas and ends that are large enough to be missed: a ring, merged lines, thick square ends, hatches falling to the
+/// right, ink up to all edges.
+inline void DrawAreas(HandMadeFile& file) {
+    file.Add(BoxPath(0, 0, 6000, 4000), Pen(0xE0C0A0, 0), kPlotFill);
+    PathBuilder ring = BoxPath(300, 300, 1800, 1800);
+    ring.MoveTo(700, 700);
+    for (const auto& [x, y] : {std::pair{1400.0f, 700.0f}, {1400.0f, 1400.0f}, {700.0f, 1400.0f}}) ring.LineTo(x, y);
+    ring.CloseFigure();
+    PlotPathAttributes area = Pen(0x0000C0, 0);
+    file.Add(ring, area, kPlotFill);
+    PlotPathAttributes pen = Pen(0x800000, 12);
+    pen.lineCap = kEndSquare;
+    file.Add(LinePath(800, 2600, 2600, 2600), pen);
+    pen.mergeFlag = 1, pen.mergeMode = 168;
+    pen.colour = 0x00FF80;
+    file.Add(LinePath(2400, 1000, 4400, 1000), pen);
+    pen.colour = 0x4040FF;
+    file.Add(LinePath(3400, 500, 3400, 1600), pen);
+    PlotPathAttributes hatch = Pen(0, 1);
+    hatch.fillType = kFillHatch, hatch.fillSpacing = 200, hatch.fillAngle = -30, hatch.hatchAnchorX = 3000;
+    file.Add(BoxPath(3000, 2200, 4800, 3400), hatch, kPlotFill);
+}
+
 /// What the large drawing lacks: pictures of all depths, with and without their white, over a dark bar.
 inline void DrawPictures(HandMadeFile& file) {
     file.Add(BoxPath(0, 1700, 6000, 2300), Pen(0x404000, 0), kPlotFill);

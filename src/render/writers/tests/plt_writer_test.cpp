@@ -15,7 +15,7 @@ namespace {
 TEST(PltWriter, OurReaderDrawsTheSameSheet) {
     const QTemporaryDir folder;
     const std::string path = JoinPath({folder.path().toStdString(), "sheet.plt"});
-    for (const auto draw : {DrawEverything, DrawPictures}) {
+    for (const auto draw : {DrawEverything, DrawPictures, DrawAreas}) {
         HandMadeFile file;
         draw(file);
         CPltWriter writer;

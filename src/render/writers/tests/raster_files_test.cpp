@@ -12,7 +12,9 @@
 #include "kits/pictures.h"
 #include "platform/files.h"
 #include "platform/paths.h"
+#include "readers/raster/fax_rows.h"
 #include "render/writers/band_printing.h"
+#include "render/writers/tests/plain_tiff.h"
 
 namespace {
 
@@ -101,7 +103,48 @@ TEST_F(RasterFiles, TiffPagesFollowOneAnother) {
     TIFFClose(tiff);
 }
 
-TEST_F(RasterFiles, RtlTellsTheSheetsSize) {
+/// The rows of a file that holds nothing but whole commands, or where it doesn't. Strips are coded by Group 4 behind
+/// their width.
+std::string RowsOfRtl(const std::string& rtl) {
+    std::string rows;
+    uint32_t width = 0, height = 0;
+    size_t at = rtl.find("\x1B%0A") + 4;
+    while (at < rtl.size()) {
+        if (rtl[at] == '.') {
+            ++at;
+            continue;
+        }
+        if (rtl.compare(at, 2, "\x1B*") != 0) return "no command at " + std::to_string(at);
+        const char group = rtl[at + 2];
+        char letter = 0;
+        uint32_t number = 0;
+        for (at += 3; at < rtl.size() && !(letter >= 'A' && letter <= 'Z'); ++at) {
+            letter = rtl[at];
+            if (letter >= '0' && letter <= '9') {
+                number = number * 10 + static_cast<uint32_t>(letter - '0');
+                continue;
+            }
+            if (group == 'r' && letter == 's') width = number;
+            if (group == 'r' && letter == 't') height = number;
+            if (letter != 'W') number = 0;
+        }
+        if (letter != 'W') continue;
+        if (group == 'b') {
+            const size_t rowBytes = (width + 7) / 8;
+            std::string strip(rowBytes * height, '\0');
+            const RasterRows target{.bits = reinterpret_cast<uint8_t*>(strip.data()),
+                                    .stride = rowBytes,
+                                    .height = height,
+                                    .planeBytes = rowBytes};
+            const std::span data(reinterpret_cast<const uint8_t*>(rtl.data()) + at, number);
+            rows += strip.substr(0, rowBytes * DecodeFaxG4Rows(data, target).rows);
+        }
+        at += number;
+    }
+    return rows;
+}
+
+TEST_F(RasterFiles, RtlHoldsTheSheet) {
     struct Case { int width, height, dpi; const char* start; };
     for (const Case& c : {Case{4000, 2000, 400, "\x1B%0BBP5,1;INPS5180,10260RO180PU;PA0,0;\x1B%0A\x1B*t400R"},
                           {2000, 4000, 400, "\x1B%0BBP5,1;INPS10260,5180RO90PU;PA0,0;\x1B%0A\x1B*t400R"},
@@ -109,7 +152,11 @@ TEST_F(RasterFiles, RtlTellsTheSheetsSize) {
         BandImage sheet = MakeSheet(c.width, c.height);
         sheet.resolution = c.dpi;
         ASSERT_TRUE(WriteRtlBand(sheet, Path("sheet.rtl"), 16));
-        EXPECT_TRUE(ReadWholeFile(Path("sheet.rtl")).Value().starts_with(c.start)) << c.width;
+        const std::string rtl = ReadWholeFile(Path("sheet.rtl")).Value();
+        EXPECT_TRUE(rtl.starts_with(c.start)) << c.width;
+        const std::string rows = RowsOfRtl(rtl), wanted = RowsOf(sheet);
+        EXPECT_EQ(rows.size(), wanted.size()) << rows.substr(0, 40);
+        EXPECT_TRUE(rows == wanted) << c.width;
     }
 }
 
@@ -141,14 +188,34 @@ TEST_F(RasterFiles, PdfPagesHaveTheSheetsSizeAndPicture) {
     }
 }
 
+TEST_F(RasterFiles, PdfPagesKeepUnequalDotsAndGreatLengths) {
+    struct Case {
+        uint32_t height, xDpi, yDpi;
+        double width, length;
+    };
+    for (const Case& c : {Case{50, 16, 100, 1, 0.5}, {2500, 16, 10, 1, 250}}) {
+        ASSERT_TRUE(SaveWholeFile(Path("scan.tif"),
+                                  PlainTiff(16, c.height, c.xDpi, c.yDpi, 1, std::string(2 * size_t{c.height}, '\0'))));
+        ASSERT_TRUE(WrapTiffAsPdf(Path("scan.tif"), Path("scan.pdf")));
+        const auto pdf = PdfDocument::Open(Path("scan.pdf"));
+        ASSERT_TRUE(pdf);
+        EXPECT_NEAR(pdf.Value()->Page(0).Value().width, c.width, 0.01);
+        EXPECT_NEAR(pdf.Value()->Page(0).Value().height, c.length, 0.01);
+    }
+}
+
 TEST_F(RasterFiles, FailuresKeepWhatWasThere) {
     BandImage sheet = MakeSheet(100, 100);
     ASSERT_TRUE(SaveWholeFile(Path("text.tif"), "no picture"));
     EXPECT_FALSE(WriteTiffG4(sheet, Path("text.tif"), 16, 2)) << "a page can't be added to this";
     EXPECT_EQ(ReadWholeFile(Path("text.tif")).Value(), "no picture");
     EXPECT_FALSE(WrapTiffAsPdf(Path("text.tif"), Path("new.pdf")));
-    for (const auto write : {WriteCalsType1, WritePdfPage}) EXPECT_FALSE(write(sheet, Path("missing/sheet")));
-    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(m_folder.path().toStdString()), {}), 1)
+    std::filesystem::create_directories(Path("folder/full"));  // the last step fails: nothing can take its place
+    const auto writeRtl = [](BandImage& image, const std::string& path) { return WriteRtlBand(image, path, 16); };
+    for (const std::function<Status(BandImage&, const std::string&)>& write :
+         {std::function<Status(BandImage&, const std::string&)>(WriteCalsType1), {WritePdfPage}, {writeRtl}})
+        for (const char* place : {"missing/sheet", "folder"}) EXPECT_FALSE(write(sheet, Path(place))) << place;
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(m_folder.path().toStdString()), {}), 2)
         << "nothing half-written";
 }
 
