@@ -8,6 +8,7 @@
 #include "drawing/targets/dither.h"
 #include "drawing/targets/dither_errors.h"
 #include "drawing/targets/scaling.h"
+#include "platform/notice.h"
 
 namespace {
 
@@ -329,7 +330,7 @@ void CopyBand(DeviceContext& target, IntRect place, const Source& source, IntSiz
     DeviceBitmap::Layout layout{.width = bitmap->Width(), .height = 1, .bitsPerPixel = depth};
     layout.palette.assign(bitmap->Palette().begin(), bitmap->Palette().end());
     Result<BitmapPtr> made = DeviceBitmap::Create(layout);
-    if (!made) return;
+    if (!made) return Notice("A picture is missing on the sheet: " + made.Failure().text);
     DeviceContext rowContext;
     rowContext.SelectBitmap(made.Value());
     uint8_t* const row = made.Value()->Row(0);

@@ -4,6 +4,7 @@
 
 #include "drawing/targets/dither.h"
 #include "drawing/targets/dither_errors.h"
+#include "platform/notice.h"
 #include "platform/rounding.h"
 
 namespace {
@@ -228,6 +229,7 @@ public:
                                                       .bitsPerPixel = bitmap.BitsPerPixel(),
                                                       .palette = {palette.begin(), palette.end()}});
         if (row) m_row.SelectBitmap(row.Value());
+        else Notice("A shaded area is missing on the sheet: " + row.Failure().text);
     }
     void Draw(int y, const ShadedSpan& span) {
         const BitmapPtr& scratch = m_row.GetCurrentBitmap();

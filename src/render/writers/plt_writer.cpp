@@ -7,6 +7,7 @@
 #include "drawing/line_types.h"
 #include "drawing/targets/gouraud.h"
 #include "drawing/targets/line_patterns.h"
+#include "platform/notice.h"
 #include "platform/text.h"
 #include "render/writers/plt_picture.h"
 
@@ -294,7 +295,7 @@ private:
         const auto pixels = [](double units) { return RoundToInt(units * kInternalResolution / kPlotUnitsPerInch); };
         const int width = std::max(1, pixels(seen.x2 - seen.x1)), height = std::max(1, pixels(seen.y2 - seen.y1));
         const auto bitmap = DeviceBitmap::Create({.width = width, .height = height, .bitsPerPixel = 24});
-        if (!bitmap) return;
+        if (!bitmap) return Notice("A shaded area is missing in the plot: " + bitmap.Failure().text);
         bitmap.Value()->Fill(kWhite);
         DeviceContext target;
         target.SelectBitmap(bitmap.Value());

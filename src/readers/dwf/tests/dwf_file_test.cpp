@@ -406,6 +406,30 @@ TEST(DwfFile, OtherFilesFailWithTheirReason) {
     EXPECT_NE(LoadedSheet(folder / "none.dwf").file.Failure().find("missing"), std::string::npos);
 }
 
+TEST(DwfFile, WhatIsMissingIsTold) {
+    const Folder folder;
+    const std::string line = Stream("L 0,0 900,900 ");
+    struct Case {
+        const char* name;
+        std::string drawing;
+        bool loaded;
+        const char* missing;
+    };
+    for (const Case& c :
+         {Case{"whole", line, true, ""},
+          {"damaged behind a line", line.substr(0, line.size() - 12) + "(\x01\x02", true, "the drawing"},
+          {"no drawing at all", "damaged", false, "the drawing"}}) {
+        SCOPED_TRACE(c.name);
+        CDwfFile file;
+        loadParamBlk_t params;
+        const std::string path = WritePackage(folder, "a.dwf", {{.resources = {{"2d streaming graphics", c.drawing}}}});
+        EXPECT_EQ(file.LoadFile(path, params), c.loaded);
+        const std::string& told = c.loaded ? file.Missing() : file.Failure();
+        EXPECT_NE(told.find(c.missing), std::string::npos) << told;
+        EXPECT_EQ(told.empty(), c.missing == std::string());
+    }
+}
+
 TEST(DwfFile, LoadingCanBeStopped) {
     const Folder folder;
     std::string lines;
