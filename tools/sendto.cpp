@@ -74,9 +74,9 @@ int main(int argc, char** argv) {
     if (sheet.exec() == QDialog::Accepted) {
         const SendToChoice& choice = sheet.Choice();
         const QueueOptions& options = choice.options;
-        std::printf("kind %d, printer \"%s\", %zu printers, sets %d, roll %d, fold %d, paper \"%s\", tray \"%s\"\n",
+        std::printf("kind %d, printer \"%s\", %zu printers, sets %d, roll %d, fold %d, paper \"%s\"\n",
                     sheet.GetMode(), options.printerName.c_str(), choice.moreDevices.size(), options.sets, options.roll,
-                    options.foldMode, choice.paper.name, choice.tray.name);
+                    options.foldMode, options.paperSizeName.c_str());
         std::printf("queue \"%s\", folder \"%s\", type %d, Kestrin \"%s\" %s\n", options.queueFile.c_str(),
                     options.outputFolder.c_str(), options.fileType, options.kestrinFolder.c_str(),
                     options.kestrinJobNumber.c_str());

@@ -1,5 +1,7 @@
 #include "readers/dwf/page_reader.h"
 
+#include <zlib.h>
+
 #include <algorithm>
 #include <cmath>
 #include <numbers>
@@ -127,16 +129,31 @@ private:
         auto stream = m_package.OpenFile(resource.href);
         if (!stream) return m_state.Miss(stream.Failure());
         DwfRenderPass pass(m_state);
-        const W2dEnd end = ReadW2d(Watched(std::move(stream.Value()), pass), pass);
+        const ByteStream watched = Watched(std::move(stream.Value()), pass);
+        m_checksum = crc32(0, nullptr, 0);
+        const W2dEnd end = ReadW2d([&](std::span<uint8_t> part) { return watched(part); }, pass);
         m_state.EndClip();
         m_stopped = end == W2dEnd::Stopped;
+        if (end == W2dEnd::Complete && !IsIntact(resource, watched))
+            m_state.Miss(Error{"the drawing \"" + resource.href + "\" is damaged."});
         if (end != W2dEnd::Complete && !m_stopped)
             m_state.Miss(Error{"the drawing \"" + resource.href + "\" " + std::string(W2dEndText(end)) + "."});
+    }
+
+    /// Changed bytes can make another sound drawing; the package knows the checksum of the right one, but for some
+    /// writers.
+    bool IsIntact(const DwfResource& resource, const ByteStream& rest) const {
+        const auto stored = m_package.OpenPacked(resource.href);
+        if (!stored || stored.Value().checksum == 0) return true;
+        std::array<uint8_t, 4096> part;
+        while (rest(part) > 0) {}
+        return m_checksum == stored.Value().checksum;
     }
 
     ByteStream Watched(ByteStream stream, W2dHandler& pass) {
         return [this, stream = std::move(stream), &pass](std::span<uint8_t> part) {
             const size_t count = stream(part);
+            m_checksum = crc32_z(m_checksum, part.data(), count);
             m_bytes += count;
             if (!m_progress(m_bytes)) pass.stop = true;
             return count;
@@ -190,6 +207,7 @@ private:
     double m_factor = kPlotUnitsPerInch;  // plot units of a paper unit
     std::vector<stampInfo> m_stamps;
     uint64_t m_bytes = 0;
+    uLong m_checksum = 0;  // of the drawing in hand
     bool m_stopped = false;
 };
 

@@ -428,6 +428,16 @@ TEST(DwfFile, WhatIsMissingIsTold) {
         EXPECT_NE(told.find(c.missing), std::string::npos) << told;
         EXPECT_EQ(told.empty(), c.missing == std::string());
     }
+
+    // A changed digit makes another drawing.
+    std::string sample = ReadWholeFile(SAMPLES_FOLDER "/small-sheet.dwf").Value();
+    EXPECT_EQ(LoadedSheet(SAMPLES_FOLDER "/small-sheet.dwf").file.Missing(), "");
+    const size_t stream = sample.find("(W2D V", 20);
+    ASSERT_NE(stream, std::string::npos);
+    sample[stream + 150] ^= 1;
+    ASSERT_TRUE(SaveWholeFile(folder / "changed.dwf", sample));
+    const LoadedSheet changed(folder / "changed.dwf");
+    EXPECT_NE(changed.file.Missing() + changed.file.Failure(), "");
 }
 
 TEST(DwfFile, LoadingCanBeStopped) {
