@@ -27,7 +27,7 @@ uint8_t GreyOf(const uint8_t* rgb) {
 class KeptPicture : public PictureReader {
 public:
     /// 1 to 24 bits per pixel, as the reader gave them.
-    static Result<BitmapPtr> Keep(PictureReader& reader) {
+    static Result<BitmapPtr> Keep(PictureReader& reader, const std::string& path, int page) {
         constexpr size_t kMostMemory = size_t{1} << 29;
         const PictureInfo& info = reader.Info();
         const int width = static_cast<int>(info.width), height = static_cast<int>(info.height);
@@ -38,9 +38,32 @@ public:
                                   .bitsPerPixel = info.bitsPerPixel,
                                   .place = large ? DeviceBitmap::Place::ScratchFile : DeviceBitmap::Place::Memory});
         if (!kept) return kept;
-        for (int y = 0; y < height; ++y)
-            if (const Status read = reader.ReadRow({kept.Value()->Row(y), reader.RowBytes()}); !read)
-                return read.Failure();
+        const auto readRows = [&](PictureReader& from, int top, int bottom) {
+            for (int y = top; y < bottom; ++y)
+                if (Status read = from.ReadRow({kept.Value()->Row(y), reader.RowBytes()}); !read) return read;
+            return Status();
+        };
+        // Greys and colours take long to unpack. Dots don't, and damaged ones are better noticed from the start.
+        const int apart = info.bitsPerPixel > 1 ? static_cast<int>(reader.RowsApart()) : 0;
+        if (apart == 0) {
+            if (const Status read = readRows(reader, 0, height); !read) return read.Failure();
+            return kept;
+        }
+        constexpr int kRowsOfPart = 512;
+        const int rows = (kRowsOfPart + apart - 1) / apart * apart, parts = (height + rows - 1) / rows;
+        std::vector<Status> read(static_cast<size_t>(parts));
+        ForEachOnThreads(parts, [&](int part) {
+            Status& status = read[static_cast<size_t>(part)];
+            auto own = PictureReader::Open(path, page);
+            if (!own) {
+                status = own.Failure();
+                return;
+            }
+            own.Value()->StartAt(static_cast<uint32_t>(part * rows));
+            status = readRows(*own.Value(), part * rows, std::min(part * rows + rows, height));
+        });
+        for (const Status& status : read)
+            if (!status) return status.Failure();
         return kept;
     }
     KeptPicture(PictureInfo info, BitmapPtr rows) : m_info(info), m_rows(std::move(rows)) {}
@@ -107,7 +130,7 @@ public:
           m_info(m_reader->Info()),
           m_options(options) {}
     Status Keep() {
-        auto rows = KeptPicture::Keep(*m_reader);
+        auto rows = KeptPicture::Keep(*m_reader, m_path, m_page);
         if (!rows) return rows.Failure();
         m_kept = std::move(rows.Value());
         m_reader.reset();
