@@ -103,7 +103,7 @@ void FirstPictureOfPhoto(benchmark::State& state) {
     for (auto _ : state) {
         Sheet sheet;
         sheet.Open(path, kFileTiff);
-        sheet.Send(ImageCommand::Refresh);
+        benchmark::DoNotOptimize(DrawSheet(sheet.pipeline));
     }
     std::remove(path.c_str());
 }

@@ -251,6 +251,11 @@ private:
             std::copy_n(stored, m_info.width, row.begin());
             return;
         }
+        if (m_info.bitsPerPixel == 8 && channels == 3) {
+            uint8_t* pixel = row.data();
+            for (size_t x = 0; x < m_info.width; ++x, pixel += 3) pixel[0] = pixel[1] = pixel[2] = stored[x];
+            return;
+        }
         for (size_t x = 0; x < m_info.width; ++x) {
             uint8_t* const pixel = &row[x * channels];
             if (m_info.bitsPerPixel == 24) {
