@@ -23,15 +23,24 @@ uint8_t GreyOf(const uint8_t* rgb) {
     return static_cast<uint8_t>((77 * rgb[0] + 150 * rgb[1] + 29 * rgb[2] + 128) >> 8);
 }
 
+/// For one picture. A scratch file doubles the time until it is seen, so it is for machines with little to spare.
+size_t MostMemory() {
+    constexpr size_t kAlways = size_t{1} << 29;
+    std::ifstream file("/proc/meminfo");
+    std::string name;
+    size_t kilobytes = 0;
+    while (file >> name >> kilobytes && name != "MemAvailable:") file.ignore(80, '\n');
+    return name == "MemAvailable:" ? std::max(kAlways, kilobytes * 1024 / 4) : kAlways;
+}
+
 /// Rows of a picture that was read before.
 class KeptPicture : public PictureReader {
 public:
     /// 1 to 24 bits per pixel, as the reader gave them.
     static Result<BitmapPtr> Keep(PictureReader& reader, const std::string& path, int page) {
-        constexpr size_t kMostMemory = size_t{1} << 29;
         const PictureInfo& info = reader.Info();
         const int width = static_cast<int>(info.width), height = static_cast<int>(info.height);
-        const bool large = reader.RowBytes() > kMostMemory / info.height;
+        const bool large = reader.RowBytes() > MostMemory() / info.height;
         auto kept =
             DeviceBitmap::Create({.width = width,
                                   .height = height,
