@@ -1,5 +1,6 @@
 // What an operator waits for in the viewers.
 #include <benchmark/benchmark.h>
+#include <tiffio.h>
 
 #include "jobs/file_record.h"
 #include "platform/files.h"
@@ -73,6 +74,51 @@ void FirstPictureOfScan(benchmark::State& state) {
     std::remove(path.c_str());
 }
 BENCHMARK(FirstPictureOfScan)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();
+
+/// 44 x 34 inches at 600 dpi, packed as scanners do; 1 or 3 colours.
+std::string MakePhoto(int colours) {
+    constexpr uint32_t kWidth = 26400, kHeight = 20400;
+    const std::string path = JoinPath({PrivateTempFolder(), "photo.tif"});
+    TIFF* tiff = TIFFOpen(path.c_str(), "w");
+    TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, kWidth);
+    TIFFSetField(tiff, TIFFTAG_IMAGELENGTH, kHeight);
+    TIFFSetField(tiff, TIFFTAG_BITSPERSAMPLE, 8);
+    TIFFSetField(tiff, TIFFTAG_SAMPLESPERPIXEL, colours);
+    TIFFSetField(tiff, TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG);
+    TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, colours == 1 ? PHOTOMETRIC_MINISBLACK : PHOTOMETRIC_RGB);
+    TIFFSetField(tiff, TIFFTAG_COMPRESSION, colours == 1 ? COMPRESSION_LZW : COMPRESSION_JPEG);
+    TIFFSetField(tiff, TIFFTAG_ROWSPERSTRIP, 16);
+    std::vector<uint8_t> row(size_t{kWidth} * static_cast<size_t>(colours));
+    for (uint32_t y = 0; y < kHeight; ++y) {
+        for (size_t i = 0; i < row.size(); ++i) row[i] = static_cast<uint8_t>(i / 64 % 5 ? 240 : i * 7 + y / 8 * 13);
+        TIFFWriteScanline(tiff, row.data(), y);
+    }
+    TIFFClose(tiff);
+    return path;
+}
+
+void FirstPictureOfPhoto(benchmark::State& state) {
+    const std::string path = MakePhoto(static_cast<int>(state.range(0)));
+    for (auto _ : state) {
+        Sheet sheet;
+        sheet.Open(path, kFileTiff);
+        benchmark::DoNotOptimize(DrawSheet(sheet.pipeline));
+    }
+    std::remove(path.c_str());
+}
+BENCHMARK(FirstPictureOfPhoto)->Arg(1)->Arg(3)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();
+
+void ZoomPhoto(benchmark::State& state) {
+    const std::string path = MakePhoto(static_cast<int>(state.range(0)));
+    Sheet sheet;
+    sheet.Open(path, kFileTiff);
+    std::remove(path.c_str());
+    for (auto _ : state) {
+        sheet.event.imageZoom = 201 - sheet.event.imageZoom;
+        sheet.Send(ImageCommand::ImageZoom);
+    }
+}
+BENCHMARK(ZoomPhoto)->Arg(1)->Arg(3)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();
 
 /// 0 black, 1 antialiased.
 void ZoomScan(benchmark::State& state) {

@@ -74,7 +74,7 @@ public:
     Status ReadRow(std::span<uint8_t> row) override {
         if (m_next >= m_info.height || row.size() < RowBytes())
             return Error{m_source->name + ": there are no more rows."};
-        if (m_next == 0)
+        if (m_band.empty())
             if (const Status prepared = Prepare(); !prepared) return prepared;
         if (m_next >= m_bandEnd)
             if (const Status read = ReadBand(); !read) return read;
@@ -83,6 +83,13 @@ public:
         Convert(stored, row);
         return {};
     }
+
+    uint32_t RowsApart() const override {
+        const uint32_t rows =
+            m_tiled ? Field<uint32_t>(TIFFTAG_TILELENGTH, 0) : Field<uint32_t>(TIFFTAG_ROWSPERSTRIP, m_info.height);
+        return rows < m_info.height ? rows : 0;
+    }
+    void StartAt(uint32_t row) override { m_next = row; }
 
 private:
     enum class Form { kOneBit, kGray, kPaletteGray, kPaletteColor, kColor, kInks, kByLibrary };

@@ -101,7 +101,10 @@ TEST_F(Pictures, OneBitTiffsOfAllKindsGiveTheSameRows) {
             EXPECT_NEAR(reader.Info().xDpi, 400, 0.01);
             EXPECT_NEAR(reader.Info().yDpi, 200, 0.01);
             std::vector<uint8_t> row(reader.RowBytes());
-            for (uint32_t y = 0; y < reader.Info().height; ++y) {
+            const uint32_t start = memory ? reader.RowsApart() : 0;  // the second strip or row of tiles
+            EXPECT_EQ(start != 0, memory);
+            reader.StartAt(start);
+            for (uint32_t y = start; y < reader.Info().height; ++y) {
                 ASSERT_TRUE(reader.ReadRow(row));
                 for (uint32_t x = 0; x < width; ++x)
                     ASSERT_EQ(row[x / 8] >> (7 - x % 8) & 1, Black(x, y)) << x << "," << y;

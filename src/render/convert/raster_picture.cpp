@@ -23,24 +23,56 @@ uint8_t GreyOf(const uint8_t* rgb) {
     return static_cast<uint8_t>((77 * rgb[0] + 150 * rgb[1] + 29 * rgb[2] + 128) >> 8);
 }
 
+/// For one picture. A scratch file doubles the time until it is seen, so it is for machines with little to spare.
+size_t MostMemory() {
+    constexpr size_t kAlways = size_t{1} << 29;
+    std::ifstream file("/proc/meminfo");
+    std::string name;
+    size_t kilobytes = 0;
+    while (file >> name >> kilobytes && name != "MemAvailable:") file.ignore(80, '\n');
+    return name == "MemAvailable:" ? std::max(kAlways, kilobytes * 1024 / 4) : kAlways;
+}
+
 /// Rows of a picture that was read before.
 class KeptPicture : public PictureReader {
 public:
     /// 1 to 24 bits per pixel, as the reader gave them.
-    static Result<BitmapPtr> Keep(PictureReader& reader) {
-        constexpr size_t kMostMemory = size_t{1} << 29;
+    static Result<BitmapPtr> Keep(PictureReader& reader, const std::string& path, int page) {
         const PictureInfo& info = reader.Info();
         const int width = static_cast<int>(info.width), height = static_cast<int>(info.height);
-        const bool large = reader.RowBytes() > kMostMemory / info.height;
+        const bool large = reader.RowBytes() > MostMemory() / info.height;
         auto kept =
             DeviceBitmap::Create({.width = width,
                                   .height = height,
                                   .bitsPerPixel = info.bitsPerPixel,
                                   .place = large ? DeviceBitmap::Place::ScratchFile : DeviceBitmap::Place::Memory});
         if (!kept) return kept;
-        for (int y = 0; y < height; ++y)
-            if (const Status read = reader.ReadRow({kept.Value()->Row(y), reader.RowBytes()}); !read)
-                return read.Failure();
+        const auto readRows = [&](PictureReader& from, int top, int bottom) {
+            for (int y = top; y < bottom; ++y)
+                if (Status read = from.ReadRow({kept.Value()->Row(y), reader.RowBytes()}); !read) return read;
+            return Status();
+        };
+        // Greys and colours take long to unpack. Dots don't, and damaged ones are better noticed from the start.
+        const int apart = info.bitsPerPixel > 1 ? static_cast<int>(reader.RowsApart()) : 0;
+        if (apart == 0) {
+            if (const Status read = readRows(reader, 0, height); !read) return read.Failure();
+            return kept;
+        }
+        constexpr int kRowsOfPart = 512;
+        const int rows = (kRowsOfPart + apart - 1) / apart * apart, parts = (height + rows - 1) / rows;
+        std::vector<Status> read(static_cast<size_t>(parts));
+        ForEachOnThreads(parts, [&](int part) {
+            Status& status = read[static_cast<size_t>(part)];
+            auto own = PictureReader::Open(path, page);
+            if (!own) {
+                status = own.Failure();
+                return;
+            }
+            own.Value()->StartAt(static_cast<uint32_t>(part * rows));
+            status = readRows(*own.Value(), part * rows, std::min(part * rows + rows, height));
+        });
+        for (const Status& status : read)
+            if (!status) return status.Failure();
         return kept;
     }
     KeptPicture(PictureInfo info, BitmapPtr rows) : m_info(info), m_rows(std::move(rows)) {}
@@ -107,7 +139,7 @@ public:
           m_info(m_reader->Info()),
           m_options(options) {}
     Status Keep() {
-        auto rows = KeptPicture::Keep(*m_reader);
+        auto rows = KeptPicture::Keep(*m_reader, m_path, m_page);
         if (!rows) return rows.Failure();
         m_kept = std::move(rows.Value());
         m_reader.reset();
@@ -226,6 +258,11 @@ private:
     void Unpack(const uint8_t* stored, std::span<uint8_t> row, size_t channels) const {
         if (m_info.bitsPerPixel == 8 && channels == 1) {
             std::copy_n(stored, m_info.width, row.begin());
+            return;
+        }
+        if (m_info.bitsPerPixel == 8 && channels == 3) {
+            uint8_t* pixel = row.data();
+            for (size_t x = 0; x < m_info.width; ++x, pixel += 3) pixel[0] = pixel[1] = pixel[2] = stored[x];
             return;
         }
         for (size_t x = 0; x < m_info.width; ++x) {

@@ -3,15 +3,22 @@
 #include <QApplication>
 #include <QHeaderView>
 #include <QMouseEvent>
+#include <QPointer>
 #include <QScrollBar>
 #include <QStyledItemDelegate>
+#include <algorithm>
 #include <utility>
 
+#include "platform/files.h"
+#include "platform/messages.h"
 #include "platform/text.h"
+#include "windows/controls/busy_work.h"
 #include "windows/editor/job_list_model.h"
 #include "windows/editor/row_texts.h"
 
 namespace {
+
+constexpr std::chrono::seconds kLookAgain{3};
 
 /// Marked cells stay marked in a selected row.
 class RowDelegate : public QStyledItemDelegate {
@@ -80,11 +87,29 @@ JobListCtrl::JobListCtrl(JobModel& job, QWidget* parent)
         if (column == 0) m_documentWidth = width;
         else FillWidth();
     });
+    connect(&m_look, &QTimer::timeout, this, &JobListCtrl::LookForMissingFiles);
+    m_look.setSingleShot(true);
+    m_look.start(kLookAgain);
     m_job.SetWatcher(this);
     Rebuilt();
 }
 
 JobListCtrl::~JobListCtrl() { m_job.SetWatcher(nullptr); }
+
+/// A share may come back while nothing else happens. On another thread: it may also not answer.
+void JobListCtrl::LookForMissingFiles() {
+    const std::vector<std::string> missing = isVisible() ? m_rows->MissingFiles() : std::vector<std::string>();
+    if (missing.empty()) return m_look.start(kLookAgain);
+    BusyWork::Start([list = QPointer(this), missing] {
+        const bool cameBack = std::ranges::any_of(missing, IsReadableFile);
+        PostToUi([list, cameBack] {
+            if (!list) return;
+            if (cameBack) list->m_rows->ReadSurroundings();
+            if (cameBack) list->viewport()->update();
+            list->m_look.start(kLookAgain);
+        });
+    });
+}
 
 JobRowId JobListCtrl::RowAt(const QPoint& position) const { return m_rows->RowOf(indexAt(position)); }
 

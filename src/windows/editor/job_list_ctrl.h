@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QTimer>
 #include <QTreeView>
 #include <unordered_set>
 
@@ -76,6 +77,7 @@ private:
     bool ClickOnCheckBox(const QMouseEvent& event);
     int UsualWidth(int column) const;
     void ShowExpansion();
+    void LookForMissingFiles();
     /// The names of the drawings get what the other columns leave free.
     void FillWidth();
     void ShowDropTarget(const QPoint& position);
@@ -84,6 +86,7 @@ private:
 
     JobModel& m_job;
     JobListModel* m_rows;
+    QTimer m_look;
     std::unordered_set<JobRowId> m_collapsed;
     JobRowId m_current = kNoRow, m_dropTarget = kNoRow;
     std::vector<JobRowId> m_rowsOfEdit;

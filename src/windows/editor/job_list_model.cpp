@@ -59,6 +59,13 @@ void JobListModel::ReadSurroundings() {
     m_units = CSettingsManager().GetUnits();
 }
 
+std::vector<std::string> JobListModel::MissingFiles() const {
+    std::vector<std::string> missing;
+    for (const auto& [path, readable] : m_readable)
+        if (!readable) missing.push_back(path);
+    return missing;
+}
+
 void JobListModel::Reset() {
     ReadSurroundings();
     beginResetModel();

@@ -23,6 +23,8 @@ public:
     void Reset();
     /// The units, and which files can be read.
     void ReadSurroundings();
+    /// Files that rows show as missing.
+    std::vector<std::string> MissingFiles() const;
     void RowsChanged(const std::vector<JobRowId>& rows);
 
     QModelIndex index(int row, int column, const QModelIndex& parent = {}) const override;

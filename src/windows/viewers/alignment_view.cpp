@@ -6,9 +6,11 @@
 #include <QRubberBand>
 #include <QVBoxLayout>
 
+#include "core/operator.h"
 #include "core/settings.h"
 #include "core/strings.h"
 #include "core/text_ids.h"
+#include "core/typed_number.h"
 #include "core/window_messages.h"
 #include "platform/text.h"
 #include "windows/controls/dialog_parts.h"
@@ -210,14 +212,19 @@ void CAlignmentViewerView::AskPaperSize(SheetSize size) {
 }
 
 void CAlignmentViewerView::AskImageZoom() {
-    CGenInputDlg dialog(this);
-    dialog.SetInput(CGenInputDlg::kText, QString::fromStdString(LoadResString(222)),
-                    QString::fromStdString(Layer() ? Format("%.2f", Layer()->state.imageZoom * 100.0) : "100"));
-    if (dialog.exec() != QDialog::Accepted) return;
-    const double percent = std::abs(ToNumber(dialog.GetValue().toStdString()));
-    if (!(percent > 0)) return;
-    m_event.imageZoom = percent;
-    Send(ImageCommand::ImageZoom);
+    std::string text = Layer() ? Format("%.2f", Layer()->state.imageZoom * 100.0) : "100";
+    while (true) {
+        CGenInputDlg dialog(this);
+        dialog.SetInput(CGenInputDlg::kText, QString::fromStdString(LoadResString(222)), QString::fromStdString(text));
+        if (dialog.exec() != QDialog::Accepted) return;
+        text = dialog.GetValue().toStdString();
+        const Result<double> percent = ReadTypedNumber(text, "%");
+        if (percent && percent.Value() >= 1) {
+            m_event.imageZoom = percent.Value();
+            return Send(ImageCommand::ImageZoom);
+        }
+        AskOperator(kBoxOk | kBoxWarning, percent ? LoadResString(159) : percent.Failure().text);
+    }
 }
 
 void CAlignmentViewerView::TogglePanWindow() {

@@ -2,13 +2,13 @@
 
 #include <QColorDialog>
 #include <QComboBox>
-#include <QDoubleValidator>
 #include <QGridLayout>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QToolButton>
 
+#include "core/typed_number.h"
 #include "drawing/pen_codes.h"
 #include "drawing/units.h"
 #include "windows/controls/dialog_parts.h"
@@ -19,6 +19,7 @@
 namespace {
 
 constexpr int kPresetWidths = 64;
+constexpr double kWidest = 100'000;
 constexpr double kFirstWidth = 0.06, kWidthStep = 0.07;
 
 QString WidthText(double width) { return QString::number(width, 'f', 3); }
@@ -101,31 +102,29 @@ void CPenInfoPage::OnInitDialog() {
     for (int i = 0; i < kPresetWidths; ++i) m_width->addItem(WidthText(kFirstWidth + i * kWidthStep));
     m_width->setEditable(true);
     m_width->setInsertPolicy(QComboBox::NoInsert);
-    auto* validator = new QDoubleValidator(0, 100000, 4, m_width);
-    validator->setLocale(QLocale::c());
-    validator->setNotation(QDoubleValidator::StandardNotation);
-    m_width->setValidator(validator);
     for (const WidthUnit& unit : WidthUnits()) m_unit->addItem(unit.text, unit.unit);
     for (const GreyLevel& level : GreyLevels()) m_grey->addItem(level.name, m_grey->count());
 
     connect(m_number, &QComboBox::activated, this, [this] {
-        ApplyPage();
+        if (!ApplyPage()) return m_number->setCurrentIndex(m_number->findData(m_sheet.SelectedPen()));
         m_sheet.SelectPen(m_number->currentData().toInt());
         ShowPen();
     });
     const auto take = [this] {
-        ApplyPage();
-        ShowPen();
+        if (ApplyPage()) ShowPen();
     };
     for (QComboBox* list : {m_width, m_unit, m_lineStyle, m_join, m_endCap, m_grey, m_effect})
         connect(list, &QComboBox::activated, this, take);
-    connect(m_width->lineEdit(), &QLineEdit::editingFinished, this, take);
+    // What can't be read stays as it was typed, to be refused when it is used.
+    connect(m_width->lineEdit(), &QLineEdit::editingFinished, this, [this, take] {
+        if (TypedWidth()) take();
+    });
     ShowPen();
 }
 
 void CPenInfoPage::OnSetActive() {
     m_sheet.SetHeader("Pen Settings", "How one pen of the set draws.");
-    ShowPen();
+    if (TypedWidth()) ShowPen();
 }
 
 PenEntry& CPenInfoPage::Pen() {
@@ -163,10 +162,20 @@ void CPenInfoPage::ShowPen() {
                               (m_sheet.PenSet().defaultPen.flags & option) != 0);
 }
 
+Result<double> CPenInfoPage::TypedWidth() const {
+    auto width = ReadTypedNumber(m_width->currentText().toStdString(), m_unit->currentText().toStdString());
+    if (width && !(width.Value() >= 0 && width.Value() <= kWidest)) return Error{"A pen can't have this width."};
+    return width;
+}
+
 bool CPenInfoPage::ApplyPage() {
     PenEntry& pen = Pen();
     // The list shows rounded widths.
-    if (const QString width = m_width->currentText(); width != WidthText(pen.width)) pen.width = width.toFloat();
+    if (m_width->currentText() != WidthText(pen.width)) {
+        const Result<double> width = TypedWidth();
+        if (!width) return Refuse(m_width, width.Failure().text);
+        pen.width = static_cast<float>(width.Value());
+    }
     pen.widthUnit = m_unit->currentData().toInt();
     pen.lineStyle = m_lineStyle->currentData().toInt();
     pen.join = m_join->currentData().toInt();
@@ -178,8 +187,7 @@ bool CPenInfoPage::ApplyPage() {
 
 void CPenInfoPage::PickColour() {
     const QColor colour = QColorDialog::getColor(ToQColor(Pen().colour), this);
-    if (!colour.isValid()) return;
-    ApplyPage();
+    if (!colour.isValid() || !ApplyPage()) return;
     Pen().colour = ToColourRef(colour);
     ShowPen();
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/result.h"
 #include "windows/controls/property_page.h"
 
 class CPenInfoSheet;
@@ -18,6 +19,7 @@ public:
 
 private:
     PenEntry& Pen();
+    Result<double> TypedWidth() const;
     void ShowPen();
     void PickColour();
 

@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <QComboBox>
+#include <QLineEdit>
 #include <QTemporaryDir>
 #include <cstring>
 
@@ -197,4 +199,24 @@ TEST_F(PenSets, TheSheetChangesOnlyWhatIsTouched) {
     Press(Qt::Key_Return);
     ASSERT_EQ(sheet.result(), QDialog::Accepted);
     EXPECT_EQ(std::memcmp(&edited, &pens, sizeof pens), 0);
+}
+
+TEST_F(PenSets, TypedWidthsHaveOneReading) {
+    _tagStructPenSet edited = pens;
+    CPenInfoSheet sheet(edited, 7, nullptr);
+    BringUp(sheet);
+    ASSERT_TRUE(sheet.SetActivePage(0));
+    QLineEdit* width = nullptr;
+    for (const QComboBox* list : sheet.findChildren<QComboBox*>())
+        if (list->isEditable()) width = list->lineEdit();
+    ASSERT_TRUE(width);
+    width->setText("1.250,5");
+    Press(Qt::Key_Return);
+    EXPECT_TRUE(sheet.isVisible());
+    EXPECT_EQ(person.asked.size(), 1u);
+    EXPECT_EQ(edited.pens[7].width, pens.pens[7].width);
+    width->setText("0,50");
+    Press(Qt::Key_Return);
+    EXPECT_EQ(sheet.result(), QDialog::Accepted);
+    EXPECT_FLOAT_EQ(edited.pens[7].width, 0.5f);
 }
