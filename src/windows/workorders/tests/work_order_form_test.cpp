@@ -6,6 +6,7 @@
 #include <fstream>
 
 #include "core/settings.h"
+#include "platform/translation.h"
 #include "windows/workorders/tests/form_driver.h"
 
 namespace {
@@ -142,6 +143,23 @@ TEST_F(WorkOrderForm, SetsThatNobodyGetsAreToldBeforeTheOrderGoes) {
                    }),
               QDialog::Accepted);
     EXPECT_EQ(dialog.Result().destination.path, queue);
+}
+
+TEST_F(WorkOrderForm, SpeaksTheSecondLanguage) {
+    InstallTranslation({{}, {{"Submit Destination", "目的地"}, {"Submit", "提交"}, {"Special instructions", "说明"}}});
+    _tagWorkOrderData order;
+    AddTwoSets(order);
+    order.FormInstructions = "Submit";
+    CWorkOrderDlg dialog(services, {.order = &order}, nullptr);
+    Show(dialog, [&] {
+        EXPECT_EQ(Text("document.querySelector('label[for=fldLargePrinterList]').innerText"), "目的地");
+        EXPECT_EQ(Text("btnSubmit.value"), "提交");
+        EXPECT_EQ(Text("fldAddlInstructions.value"), "Submit") << "what was typed stays";
+        Script("document.querySelector('label[for=fldPO]').innerText = 'Special instructions'");
+        EXPECT_TRUE(Until("document.querySelector('label[for=fldPO]').innerText == '说明'"));
+        Click("btnCancel");
+    });
+    InstallTranslation({});
 }
 
 TEST_F(WorkOrderForm, AReceivedOrderIsLookedAtAndHeld) {
