@@ -58,6 +58,7 @@ bool WritePicture(ddjvu_page_t* page, const DjVuAnswer& answer) {
             std::ranges::fill(band, colour ? '\xFF' : '\0');
         if (!Write(band.data(), rowBytes * part.h)) return false;
     }
+    ddjvu_format_release(format);
     return std::fflush(stdout) == 0;
 }
 
