@@ -102,6 +102,10 @@
     X(SupportFtpUser, 61573, LocalMachine, Text, GetSet) \
     X(SupportFtpPassword, 61574, LocalMachine, Secret, GetSet) \
     X(SnmpCommunity, 61575, LocalMachine, Text, GetSet) \
+    X(IssueServer, 61576, LocalMachine, Text, Get) \
+    X(RipShell, 61577, LocalMachine, Text, Get) \
+    X(RozMonitorDirect, 61578, LocalMachine, Number, Get) \
+    X(Version1JobKey, 61579, LocalMachine, Text, Get) \
     X(OrderDownloadKey, 61590, LocalMachine, Secret, GetSet) \
     X(OrderDBServer, 61591, LocalMachine, Text, GetSet) \
     X(OrderDBName, 61592, LocalMachine, Text, GetSet) \

@@ -5,9 +5,9 @@
 #include <thread>
 
 #include "core/operator.h"
+#include "core/settings.h"
 #include "platform/log_file.h"
 #include "platform/messages.h"
-#include "platform/registry.h"
 #include "platform/text.h"
 
 namespace {
@@ -265,8 +265,4 @@ void CDeviceManager::ControllerGone(const std::string& name) {
         10000);
 }
 
-int CDeviceManager::IsRozMonitorDirect() {
-    CRegistryKey key;
-    key.SetRootKey(RegistryRoot::LocalMachine);
-    return key.SetKey("Software\\Dravik", false) ? key.ReadInt("RozMonitorDirect", 0) : 0;
-}
+int CDeviceManager::IsRozMonitorDirect() { return CSettingsManager().GetRozMonitorDirect(); }

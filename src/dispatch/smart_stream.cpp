@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "core/settings.h"
 #include "dispatch/cancel_watch.h"
 #include "dispatch/file_conversion.h"
 #include "jobs/xml_util.h"
@@ -13,7 +14,6 @@
 #include "platform/log_file.h"
 #include "platform/paths.h"
 #include "platform/process.h"
-#include "platform/registry.h"
 #include "platform/text.h"
 #include "records/job_values.h"
 #include "render/convert/sheet_geometry.h"
@@ -24,12 +24,6 @@ constexpr char kGreys[] = "sRGB_Grayscale.icc", kColors[] = "sRGB_Color_Space_Pr
                kInks[] = "CoatedFOGRA39.icc";
 
 constexpr std::chrono::minutes kEngineStep(1), kEnginePage(60);
-
-std::string EnginePath() {
-    CRegistryKey key;
-    key.SetRootKey(RegistryRoot::LocalMachine);
-    return key.SetKey("Software\\Dravik", false) ? key.ReadString("RipShell", "") : "";
-}
 
 std::string Millimetres(double inches) { return Format("%.2f", inches * 25.4); }
 
@@ -87,11 +81,11 @@ private:
 
 }  // namespace
 
-bool HasSmartStreamEngine() { return FileExists(EnginePath()); }
+bool HasSmartStreamEngine() { return FileExists(CSettingsManager().GetRipShell()); }
 
 Status RunSmartStreamEngine(const std::string& ticketPath, const std::string& renderedPath,
                             const std::shared_ptr<WaitEvent>& cancel) {
-    const std::string program = EnginePath(), folder = GetFilePart(ticketPath, FilePart::Folder);
+    const std::string program = CSettingsManager().GetRipShell(), folder = GetFilePart(ticketPath, FilePart::Folder);
     if (!FileExists(program)) return Error{"The HP SmartStream engine is not available."};
     const auto run = [&](std::vector<std::string> arguments, const std::shared_ptr<WaitEvent>& end,
                          std::chrono::minutes limit) {

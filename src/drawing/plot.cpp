@@ -91,25 +91,6 @@ LogFont ToLogFont(const PlotFont& font) {
     return result;
 }
 
-PlotFont ToPlotFont(const LogFont& font) {
-    PlotFont result;
-    result.height = font.height;
-    result.width = font.width;
-    result.escapement = font.escapement;
-    result.orientation = font.orientation;
-    result.weight = font.weight;
-    result.italic = font.italic;
-    result.underline = font.underline;
-    result.strikeOut = font.strikeOut;
-    result.charSet = font.charSet;
-    result.outPrecision = font.outPrecision;
-    result.clipPrecision = font.clipPrecision;
-    result.quality = font.quality;
-    result.pitchAndFamily = font.pitchAndFamily;
-    WriteField(result.faceName, font.faceName);
-    return result;
-}
-
 bool _tagPlotPage::HasContent() const {
     for (const _tagPlotNode* node = firstNode; node; node = node->next)
         if (node->kind != kNodeLineType) return true;

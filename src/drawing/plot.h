@@ -122,9 +122,8 @@ struct PlotFont {
     char faceName[32] = {};
 };
 static_assert(sizeof(PlotFont) == 60);
-/// For the text engine, and back; a face name too long for the record is cut.
+/// For the text engine.
 LogFont ToLogFont(const PlotFont& font);
-PlotFont ToPlotFont(const LogFont& font);
 
 struct PlotTextNode : _tagPlotNode {
     static constexpr uint8_t kWide = 99;

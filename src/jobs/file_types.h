@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 #include <string_view>
 
 #include "records/job_records.h"
@@ -23,6 +24,10 @@ struct FileType {
     std::string_view extensions = {};  // capital letters, a blank between; they count when the contents show nothing
     std::string_view beginning = {};   // the first bytes, when they are the same in every such file and in no other
 };
+
+/// What counts as a drawing where a whole folder is taken, and in the choice of files.
+inline const std::string kDrawingPatterns =
+    "*.tif;*.tiff;*.plt;*.cal;*.pdf;*.dwg;*.zip;*.psf;*.000;*.dwf;*.ps;*.hp;*.dgn;*.hp2;*.001;*.prn;*.pln";
 
 /// For a number without a row: "Unknown", shown in the viewer.
 const FileType& FindFileType(int fileType);

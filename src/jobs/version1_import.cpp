@@ -62,10 +62,8 @@ bool CDVTFileEncryptor::DecryptFileA(const std::string&, const std::string& inpu
 }
 
 std::string Version1Key() {
-    const std::string common = "D62E18C5-2B93-4C0D-B7F1-05E3AD9C26B8";
-    CRegistryKey key;
-    key.SetRootKey(RegistryRoot::LocalMachine);
-    return key.SetKey(LoadProgramString(kSettingsKeyPath), false) ? key.ReadString("Version1JobKey", common) : common;
+    const std::string own = CSettingsManager().GetVersion1JobKey();
+    return own.empty() ? "D62E18C5-2B93-4C0D-B7F1-05E3AD9C26B8" : own;
 }
 
 Status ImportVersion1Job(const std::string& path, CJobTicketArchiveSave& writer, bool needsFiles) {

@@ -8,6 +8,7 @@
 #include <cstring>
 
 #include "jobs/file_record.h"
+#include "jobs/file_types.h"
 #include "jobs/job_paths.h"
 #include "jobs/listed_files.h"
 #include "platform/descriptor.h"

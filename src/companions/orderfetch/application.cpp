@@ -37,6 +37,7 @@ int CDnldApp::Run(const DownloadCommandLine& line) {
     m_package.automatic = line.automatic;
     if (!line.package.empty() && !Load(line)) return EXIT_FAILURE;
     m_window = std::make_unique<CDnldDlg>(m_package);
+    m_operatorWindows.TellNoticesIn(m_window->Notices());
     // Who started the program may have a window of its own for the progress.
     if (qEnvironmentVariableIsSet("ORDERFETCH_MINIMIZED")) m_window->showMinimized();
     else m_window->show();

@@ -32,6 +32,7 @@
 #include "platform/text.h"
 #include "windows/controls/busy_work.h"
 #include "windows/controls/dialog_parts.h"
+#include "windows/controls/notice_strip.h"
 #include "windows/controls/operator_windows.h"
 
 namespace {
@@ -65,6 +66,7 @@ CDnldDlg::CDnldDlg(CFolderPackage& package) : m_package(package), m_engine(*this
     bottom->addWidget(hide);
     bottom->addWidget(Add("Exit", &CDnldDlg::Exit));
     all->addLayout(bottom);
+    all->addWidget(m_notices = new NoticeStrip);
     m_delete->setVisible(!service);
     constexpr QSize kFrame(20, 50);
     const QRect room = screen()->availableGeometry();

@@ -11,6 +11,7 @@
 
 class CDnldList;
 class CDocPropDlg;
+class NoticeStrip;
 class QCheckBox;
 class QLabel;
 class QLineEdit;
@@ -29,6 +30,8 @@ public:
     void TakePackage(const std::string& path, std::function<void()> loaded);
     /// The window has ended the run, as against a program that is shut down.
     bool HasEnded() const { return m_ended; }
+
+    NoticeStrip& Notices() { return *m_notices; }
 
     void reject() override {}  // Escape
 
@@ -82,6 +85,7 @@ private:
     QLabel* m_bytes;
     CDnldList* m_list;
     QPushButton *m_pause, *m_first, *m_up, *m_down, *m_last, *m_retry, *m_show, *m_delete;
+    NoticeStrip* m_notices;
     QCheckBox* m_terminate;
     CDocPropDlg* m_properties = nullptr;
 

@@ -129,11 +129,6 @@ ArcDirection DeviceContext::SetArcDirection(ArcDirection direction) {
     return exchange(m->state.arcDirection, direction);
 }
 ColorRef DeviceContext::SetTextColor(ColorRef color) { return exchange(m->state.textColor, color & kWhite); }
-ColorRef DeviceContext::SetBkColor(ColorRef color) {
-    m->brushInk.reset();
-    m->penInk.reset();
-    return exchange(m->state.bkColor, color & kWhite);
-}
 bool DeviceContext::SetBkTransparent(bool transparent) {
     m->brushInk.reset();
     m->penInk.reset();
@@ -241,7 +236,6 @@ IntSize DeviceContext::GetTextExtent(std::u16string_view text) const {
 IntSize DeviceContext::GetTextExtent(std::string_view bytes) const {
     return GetTextExtent(DecodeFontText(bytes, m->state.font.charSet));
 }
-const TextMetrics& DeviceContext::GetTextMetrics() const { return m->Font().Metrics(); }
 
 std::vector<int> DeviceContext::GetCharWidth(char16_t first, char16_t last) const {
     std::vector<int> widths;

@@ -88,7 +88,6 @@ public:
     IntPoint GetBrushOrg() const;
     ArcDirection SetArcDirection(ArcDirection direction);
     ColorRef SetTextColor(ColorRef color);
-    ColorRef SetBkColor(ColorRef color);
     /// Starts opaque.
     bool SetBkTransparent(bool transparent);
     TextAlign SetTextAlign(TextAlign align);
@@ -161,8 +160,6 @@ public:
     bool TextOut(int x, int y, std::string_view bytes);
     IntSize GetTextExtent(std::u16string_view text) const;
     IntSize GetTextExtent(std::string_view bytes) const;
-    /// Lengths in logical units.
-    const TextMetrics& GetTextMetrics() const;
     /// Of the characters first … last.
     std::vector<int> GetCharWidth(char16_t first, char16_t last) const;
 

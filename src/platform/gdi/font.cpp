@@ -181,7 +181,3 @@ std::vector<PathPoint> TextFont::Outline(std::u16string_view text, double extra)
     }
     return path;
 }
-
-std::string TextFont::FaceInUse() const {
-    return m_parts->sources.empty() ? "" : m_parts->sources.front().face->Name();
-}

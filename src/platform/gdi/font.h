@@ -65,8 +65,6 @@ public:
     /// The filled shapes of the line with its baseline starting at (0, 0), turned by the escapement, y downwards.
     /// Underline and strike-out are part of it.
     std::vector<PathPoint> Outline(std::u16string_view text, double extra = 0) const;
-    /// Name and file of the face that was chosen, for the log.
-    std::string FaceInUse() const;
 
 private:
     struct Parts;

@@ -124,11 +124,6 @@ Result<BitmapPtr> CImageSource::RenderAs(const PageLook& look, const ImageWindow
     return picture;
 }
 
-Result<BitmapPtr> CImageSource::GetPicture() {
-    const IntSize pixels = GetImageSize();
-    return Render({}, {pixels, GetResolution().x, {0, 0, pixels.cx, pixels.cy}});
-}
-
 /// By the file's section of the job's colour-set file.
 std::optional<_tagColorPrintSettings> CImageSource::ReadColours() const {
     const std::string path =

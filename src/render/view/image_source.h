@@ -94,8 +94,6 @@ public:
     Result<BitmapPtr> Render(const _tagImageRenderParams& params, const ImageWindow& window) {
         return RenderAs(GetLook(params), window);
     }
-    /// The whole page in its own resolution, turned, in black and white.
-    Result<BitmapPtr> GetPicture();
 
 protected:
     explicit CImageSource(SourceClass kind);

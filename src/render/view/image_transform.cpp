@@ -83,11 +83,6 @@ IntRect CImageTransform::GetMarginRect() const {
         {Pixel(m.left * m_scale), Pixel(m.top * m_scale), Pixel(m.right * m_scale), Pixel(m.bottom * m_scale)});
 }
 
-bool CImageTransform::IsInsidePaper() const {
-    const IntRect image = GetImageRect(), paper = GetPaperRect();
-    return paper.left < image.left && image.right < paper.right && paper.top < image.top && image.bottom < paper.bottom;
-}
-
 double CImageTransform::GetShownZoom() const {
     return m_source.GetFitZoom() * m_scale * m_source.GetPageSize().width / m_source.GetScale().x * m_state.imageZoom;
 }

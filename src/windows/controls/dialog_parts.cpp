@@ -6,6 +6,7 @@
 #include <QKeySequence>
 #include <QLabel>
 #include <QLineEdit>
+#include <QMenu>
 #include <QPushButton>
 #include <QToolTip>
 
@@ -56,7 +57,7 @@ QPushButton* BrowseButton(const QString& tip) {
 }
 
 bool Refuse(QWidget* field, const std::string& text) {
-    AskOperator(kBoxOk, text);
+    AskOperator(kBoxOk | kBoxWarning, text);
     field->setFocus(Qt::OtherFocusReason);
     if (auto* edit = qobject_cast<QLineEdit*>(field)) edit->selectAll();
     if (auto* box = qobject_cast<QAbstractSpinBox*>(field)) box->selectAll();
@@ -85,6 +86,15 @@ void GiveMnemonics(QWidget& window, const QString& takenBefore) {
         if (auto* button = qobject_cast<QAbstractButton*>(widget)) GiveLetter(*button, taken);
         if (auto* label = qobject_cast<QLabel*>(widget)) GiveLetter(*label, taken);
     }
+}
+
+void GiveMnemonics(QMenu& menu) {
+    QString taken;
+    const auto letter = [](const QAction& action) { return QKeySequence::mnemonic(action.text()).toString(); };
+    for (const QAction* action : menu.actions())
+        if (const QString key = letter(*action); !key.isEmpty()) taken += key.back().toLower();
+    for (QAction* action : menu.actions())
+        if (!action->isSeparator() && letter(*action).isEmpty()) GiveLetter(*action, taken);
 }
 
 void PutBeforeInTabOrder(const QWidget& page, const QList<QAbstractButton*>& buttons) {

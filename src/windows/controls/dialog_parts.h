@@ -6,6 +6,7 @@
 
 class QAbstractButton;
 class QLabel;
+class QMenu;
 class QPushButton;
 class QWidget;
 
@@ -23,6 +24,9 @@ bool Refuse(QWidget* field, const std::string& text);
 /// Gives each button, box and labelled field without a keyboard letter one of its own text. Letters of the taken text
 /// are left to others. To be called when all controls are there.
 void GiveMnemonics(QWidget& window, const QString& taken = {});
+
+/// The same for the commands of a menu.
+void GiveMnemonics(QMenu& menu);
 
 /// In a window made before its pages: Tab goes through the page before it comes to the buttons.
 void PutBeforeInTabOrder(const QWidget& page, const QList<QAbstractButton*>& buttons);

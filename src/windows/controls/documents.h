@@ -9,14 +9,7 @@
 class DeviceContext;
 class QWidget;
 
-enum class DocumentKind {
-    Job = 0,
-    PrintMonitor = 1,
-    Penset = 2,
-    AlignmentViewer = 3,
-    QueueMonitor = 4,
-    Thumbnails = 5
-};
+enum class DocumentKind { Job, PrintMonitor, Penset, AlignmentViewer, Thumbnails };
 
 /// How a menu or toolbar command shows at this moment.
 struct CommandState {

@@ -53,6 +53,8 @@ CCalendarDisplayCtrl::CCalendarDisplayCtrl(QWidget* parent) : QDialog(parent), m
     connect(m_calendar, &QCalendarWidget::activated, this, [this] { accept(); });
     auto* layout = new QVBoxLayout(this);
     layout->addWidget(m_calendar);
+    // Its own size forgets the padding of the bar above the weeks.
+    m_calendar->setMinimumHeight(m_calendar->sizeHint().height() + m_calendar->fontMetrics().height() / 2);
     layout->addWidget(OkAndCancel(this));
 }
 

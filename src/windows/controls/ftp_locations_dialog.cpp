@@ -118,7 +118,7 @@ void CFtpLocationsDlg::Delete() {
         AskOperator(kBoxOk | kBoxWarning, LoadResString(kTextSelectToDelete));
         return;
     }
-    if (AskOperator(kBoxYesNo | kBoxInformation, LoadResString(kTextAskDelete)) != kAnswerYes) return;
+    if (AskOperator(kBoxYesNo | kBoxDefault2 | kBoxInformation, LoadResString(kTextAskDelete)) != kAnswerYes) return;
     if (!m_locations.Delete(*location)) AskOperator(kBoxOk | kBoxError, "failed to delete ftp location");
     Fill(0);
 }

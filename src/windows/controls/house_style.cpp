@@ -1,6 +1,7 @@
 #include "windows/controls/house_style.h"
 
 #include <QApplication>
+#include <QDialogButtonBox>
 #include <QFileDialog>
 #include <QFontDatabase>
 #include <QHeaderView>
@@ -34,6 +35,13 @@ void ShowAsText(QWidget& widget) {
     if (label && label->textFormat() == Qt::AutoText) label->setTextFormat(Qt::PlainText);
 }
 
+/// OK and Cancel have Enter and Escape. Some desktops give them letters, which the controls beside them have already.
+void TakeLetterAway(QPushButton& button) {
+    const auto* box = qobject_cast<QDialogButtonBox*>(button.parentWidget());
+    if (box && (&button == box->button(QDialogButtonBox::Ok) || &button == box->button(QDialogButtonBox::Cancel)))
+        button.setText(button.text().remove('&'));
+}
+
 /// Dense where lists and forms are read, with small icons and short menus.
 class HouseStyle : public QProxyStyle {
 public:
@@ -43,7 +51,10 @@ public:
     void polish(QWidget* widget) override {
         QProxyStyle::polish(widget);
         ShowAsText(*widget);
-        if (qobject_cast<QPushButton*>(widget)) widget->installEventFilter(this);
+        if (auto* button = qobject_cast<QPushButton*>(widget)) {
+            widget->installEventFilter(this);
+            TakeLetterAway(*button);
+        }
         // Its lists are made later.
         if (auto* dialog = qobject_cast<QFileDialog*>(widget))
             QMetaObject::invokeMethod(dialog, [dialog] { ShowWholeDetails(*dialog); }, Qt::QueuedConnection);
@@ -164,7 +175,7 @@ void ApplyHouseStyle(QApplication& application) {
             font.setFamily(family);
             break;
         }
-    font.setPointSizeF(9.5);
+    font.setPointSizeF(std::max(font.pointSizeF(), 9.5));  // larger where the desktop's is
     application.setFont(font);
     QToolTip::setFont(font);
     application.setStyleSheet(kSheet);

@@ -73,4 +73,3 @@ QString CGenInputDlg::GetValue() const {
 }
 
 int CGenInputDlg::ChosenIndex() const { return m_list->currentIndex(); }
-QVariant CGenInputDlg::ChosenData() const { return m_list->currentData(); }

@@ -28,7 +28,6 @@ public:
     QString GetValue() const;
     /// -1: none.
     int ChosenIndex() const;
-    QVariant ChosenData() const;
 
 private:
     Mode m_mode = kText;

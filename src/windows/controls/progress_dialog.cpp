@@ -67,6 +67,8 @@ CProgressDlg::CProgressDlg(QWidget* parent)
         label->setTextFormat(Qt::PlainText);
         label->setWordWrap(true);
     }
+    m_status->setMinimumHeight(2 * m_status->fontMetrics().lineSpacing());
+    m_status->setAlignment(Qt::AlignLeft | Qt::AlignVCenter);
     m_bar = new QProgressBar;
     m_bar->setTextVisible(false);
     auto* hint = new QLabel("Press ESC key to cancel");
@@ -99,7 +101,6 @@ std::optional<DispatchStatus> CProgressDlg::Begin(const QString& text, bool show
     if (text.isEmpty()) return std::nullopt;
     m_showResult = showResult;
     m_cancelConfirmed = false;
-    m_cancelEvent.reset();
     m_running = true;
     const auto whenGone = [window = Handle(), dispatch = ++m_dispatch](std::atomic<bool>* flag) {
         delete flag;
@@ -122,7 +123,6 @@ void CProgressDlg::reject() {
         if (!box || static_cast<CDlgTimedMessageBox*>(box.data())->Answer() != kAnswerYes) return;
         m_cancelConfirmed = true;
         if (const auto cancelled = m_cancelled.lock()) *cancelled = true;
-        if (m_cancelEvent) m_cancelEvent->Set();
     });
     m_question->open();
 }
@@ -143,7 +143,6 @@ intptr_t CProgressDlg::OnMessage(WindowMessage& message) {
 
 void CProgressDlg::Finish(bool success, const QString& text) {
     m_running = false;
-    m_cancelEvent.reset();
     if (m_question) {
         m_question->disconnect(this);
         m_question->close();

@@ -26,8 +26,6 @@ public:
     /// Shows the window and keeps the others from taking input until the dispatch has finished. Without showResult only
     /// a failure is told at the end. Nothing for an empty text.
     std::optional<DispatchStatus> Begin(const QString& text, bool showResult = true);
-    /// Set, too, when the operator cancels; for one dispatch.
-    void SetCancelEvent(std::shared_ptr<WaitEvent> event) { m_cancelEvent = std::move(event); }
 
     /// Escape: asks whether to cancel the job. The dispatch ends the window.
     void reject() override;
@@ -42,7 +40,6 @@ private:
     QProgressBar* m_bar;
     QPointer<QMessageBox> m_question;
     std::weak_ptr<std::atomic<bool>> m_cancelled;
-    std::shared_ptr<WaitEvent> m_cancelEvent;
     intptr_t m_dispatch = 0;  // counts them
     bool m_running = false, m_cancelConfirmed = false, m_showResult = true;
 };

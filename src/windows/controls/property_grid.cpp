@@ -211,11 +211,6 @@ void PropertyGrid::Add(int category, std::unique_ptr<PropertyItem> item) {
     if (filled.items.size() == 1 && filled.expanded) ApplyExpansion();
 }
 
-void PropertyGrid::SetExpanded(int category, bool expanded) {
-    m_model->Categories().at(size_t(category)).expanded = expanded;
-    ApplyExpansion();
-}
-
 void PropertyGrid::ApplyExpansion() {
     if (GetSortOrder() == SortOrder::Alphabetical) return;
     for (size_t c = 0; c < m_model->Categories().size(); ++c) {

@@ -93,7 +93,6 @@ public:
         Add(category, std::move(item));
         return added;
     }
-    void SetExpanded(int category, bool expanded);
     /// The first row with this caption, null when there is none.
     PropertyItem* FindItem(const QString& caption) const;
     std::vector<PropertyItem*> Items() const;

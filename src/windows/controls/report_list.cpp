@@ -168,6 +168,8 @@ int CReportCtrl::InsertColumn(int column, const QString& title, Qt::Alignment al
         m_model->columns.insert(m_model->columns.begin() + column, {title, alignment});
         for (auto& row : m_model->rows) row.cells.insert(row.cells.begin() + column, ReportListModel::Cell());
     });
+    // Hidden with 0; else its title can be read.
+    if (width > 0) width = std::max(width, header()->sectionSizeHint(column));
     header()->resizeSection(column, std::clamp(width, 0, 10000));
     if (m_sortColumn >= column) ++m_sortColumn;
     return column;

@@ -31,7 +31,7 @@ void CRollInfoCtrl::paintEvent(QPaintEvent*) {
     QPainter painter(this);
     painter.fillRect(rect(), isEnabled() ? GetStatusColor() : palette().color(QPalette::Button));
     painter.setPen(isEnabled() ? QColor(Qt::black) : palette().color(QPalette::Disabled, QPalette::Text));
-    painter.drawText(rect().adjusted(2, 1, -2, 0), Qt::AlignHCenter | Qt::AlignTop | Qt::TextSingleLine,
+    painter.drawText(rect().adjusted(2, 0, -2, 0), Qt::AlignHCenter | Qt::AlignVCenter | Qt::TextSingleLine,
                      fontMetrics().elidedText(m_name + " " + m_media, Qt::ElideRight, width() - 4));
     painter.setPen(Qt::white);
     painter.drawRect(rect().adjusted(0, 0, -1, -1));

@@ -179,7 +179,8 @@ void CDeviceList::Modify() {
 void CDeviceList::Delete() {
     const DevicePtr device = Selected();
     if (!device) return TellToSelect();
-    if (AskOperator(kBoxYesNo | kBoxQuestion, LoadResString(kTextAskDelete) + "\n" + device->DeviceName) != kAnswerYes)
+    if (AskOperator(kBoxYesNo | kBoxQuestion | kBoxDefault2,
+                    LoadResString(kTextAskDelete) + "\n" + device->DeviceName) != kAnswerYes)
         return;
     if (IsWatched(*device, kTextWatchedDelete)) return;
     if (!DeleteDeviceRecord(m_services.database, *device)) {

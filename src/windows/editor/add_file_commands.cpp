@@ -7,6 +7,7 @@
 #include "core/strings.h"
 #include "core/text_ids.h"
 #include "core/window_messages.h"
+#include "jobs/file_types.h"
 #include "jobs/listed_files.h"
 #include "jobs/page_expansion.h"
 #include "platform/files.h"
@@ -25,8 +26,9 @@ namespace {
 
 const std::string kImageFilter =
     "All Image Files (*.tif, *.tiff, *.plt, *.cal, *.pdf, *.dwg, *.zip, *.psf, *.000, *.hp, *.dwf, *.ps, *.pln, *.eps, *.prn, "
-    "*.bmp, *.jpg, *.gif, *.png ) |*.tif;*.tiff;*.plt;*.cal;*.pdf;*.dwg;*.zip;*.psf;*.000;*.dwf;*.ps;*.hp;*.dgn;*.hp2;*.001;"
-    "*.prn;*.pln;*.eps;*.prn;*.bmp;*.jpg;*.gif;*.png| TIF (*.tif)|*.tif;| PLT (*.plt)|*.plt;| CAL (*.cal)|*.cal;| DWG "
+    "*.bmp, *.jpg, *.gif, *.png ) |" +
+    kDrawingPatterns +
+    ";*.eps;*.bmp;*.jpg;*.gif;*.png| TIF (*.tif)|*.tif;| PLT (*.plt)|*.plt;| CAL (*.cal)|*.cal;| DWG "
     "(*.dwg)|*.dwg;| PDF (*.pdf)|*.pdf;| ZIP (*.zip)|*.zip;| DWF (*.dwf)|*.dwf;| PS (*.ps)|*.ps;| PLN (*.pln)|*.pln;| EPS "
     "(*.eps)|*.eps;| BMP (*.bmp)|*.bmp;| JPG (*.jpg)|*.jpg;| GIF (*.gif)|*.gif;| PNG (*.png)|*.png;| All Files (*.*)|*.*||";
 
@@ -57,12 +59,10 @@ void InsertBefore(CPlotListView& view, const CommandCall&) {
 }
 
 void AddFolder(CPlotListView& view, const CommandCall&) {
-    static const std::string kDrawings =
-        "*.tif;*.tiff;*.plt;*.cal;*.pdf;*.dwg;*.zip;*.psf;*.000;*.dwf;*.ps;*.hp;*.dgn;*.hp2;*.001;*.prn;*.pln";
     std::string folder;
     if (!BrowseForFolder(folder, LoadResString(301), &view) || folder.empty()) return;
     std::vector<std::string> found;
-    BusyWork(view).Run([&] { FindFiles(folder, "*.*", kFileArchive | kFileNormal, found, nullptr, &kDrawings); });
+    BusyWork(view).Run([&] { FindFiles(folder, "*.*", kFileArchive | kFileNormal, found, nullptr, &kDrawingPatterns); });
     AddFiles(view, std::move(found));
 }
 
@@ -172,13 +172,12 @@ JobRowId AddFile(CPlotListView& view, const std::string& path, JobRowId parent, 
 
 void AddDroppedPaths(CPlotListView& view, const std::vector<std::string>& paths) {
     if (BusyWork::Postpone(view, [&view, paths] { AddDroppedPaths(view, paths); })) return;
-    static const std::string kDrawings = "*.tif;*.cal;*.pdf;*.dwf;*.tiff;*.plt";
     std::vector<std::string> files;
     for (const std::string& path : paths) {
         if (!IsDirectory(path)) files.push_back(path);
         else if (AskOperator(kBoxYesNo | kBoxQuestion, Format(LoadResString(192).c_str(), path.c_str())) == kAnswerYes)
             BusyWork(view).Run([&] {
-                FindFiles(path, "*.*", kFileReadOnly | kFileArchive | kFileNormal, files, nullptr, &kDrawings);
+                FindFiles(path, "*.*", kFileReadOnly | kFileArchive | kFileNormal, files, nullptr, &kDrawingPatterns);
             });
     }
     AddFiles(view, std::move(files));

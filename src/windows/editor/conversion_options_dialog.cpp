@@ -11,6 +11,7 @@
 
 #include "core/operator.h"
 #include "core/settings.h"
+#include "core/strings.h"
 #include "platform/paths.h"
 #include "platform/registry.h"
 #include "platform/text.h"
@@ -19,7 +20,7 @@
 
 namespace {
 
-constexpr int kTextOutputFolder = 604, kTextExecutable = 605;
+constexpr int kTextOutputFolder = 604, kTextExecutable = 605, kTextWrongFolder = 602, kTextWrongResolution = 603;
 constexpr char kHistoryKey[] = "Software\\Dravik\\Dravik\\HistoryCombo", kHistoryName[] = "HistoryGsCmdLine";
 constexpr int kHistoryLength = 10;
 
@@ -57,6 +58,7 @@ CPostscriptConvertionOptionsDlg::CPostscriptConvertionOptionsDlg(const std::stri
     SetConversionOutput(m_options, color);
     m_resolution->setEditText(QString::number(m_options.resolution));
     FillOutputFolder();
+    if (!m_executable->currentText().isEmpty() && m_outputFolder->text().isEmpty()) m_outputFolder->setFocus();
     ShowAdvancedPart();
 
     connect(m_type, &QComboBox::activated, this, [this] { ChooseType(); });
@@ -235,7 +237,11 @@ void CPostscriptConvertionOptionsDlg::ReadControls() {
 void CPostscriptConvertionOptionsDlg::Convert() {
     ReadControls();
     if (const Status usable = CheckConversionOptions(m_options); !usable) {
-        AskOperator(kBoxOk | kBoxError, usable.Failure().text);
+        const std::string& text = usable.Failure().text;
+        QWidget* field = m_executable;
+        if (text == LoadResString(kTextWrongFolder)) field = m_outputFolder;
+        if (text == LoadResString(kTextWrongResolution)) field = m_resolution;
+        Refuse(field, text);
         return;
     }
     AddToHistory(m_executable->currentText().trimmed());

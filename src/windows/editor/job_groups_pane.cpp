@@ -153,7 +153,8 @@ std::string CJobGroupsPane::AskGroupPath() {
     const std::string path = GetPathWithoutExtension(chosen) + ".grp";
     // The dialog has asked about the name that was typed.
     if (path != chosen && FileExists(path) &&
-        AskOperator(kBoxYesNo | kBoxWarning, path + " already exists.\nDo you want to replace it?") != kAnswerYes)
+        AskOperator(kBoxYesNo | kBoxWarning | kBoxDefault2, path + " already exists.\nDo you want to replace it?") !=
+            kAnswerYes)
         return {};
     return path;
 }

@@ -162,15 +162,6 @@ JobRowId JobModel::NthFile(int number, bool enabledOnly) const {
     return kNoRow;
 }
 
-void JobModel::CountByPrintType(int& large, int& small) const {
-    large = small = 0;
-    for (const auto& file : m_job.files) {
-        const int16_t type = file->record->printType;
-        large += type == kJobPrintTypeNotSet || type == kJobLargeBlackWhite || type == kJobLargeColor;
-        small += type == kJobSmallBlackWhite || type == kJobSmallColor;
-    }
-}
-
 // ---- Adding and removing ------------------------------------------------------------------------------------------
 
 /// The rules of the job for the colour of a new row.

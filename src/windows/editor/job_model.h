@@ -118,8 +118,6 @@ public:
     std::vector<JobRowId> OverlaysOf(JobRowId file) const;
     /// The Nth file from 0, of the enabled ones when asked to.
     JobRowId NthFile(int number, bool enabledOnly) const;
-    /// Files of the large and of the small print types.
-    void CountByPrintType(int& large, int& small) const;
 
     /// Puts a file (or, with a parent, an overlay) after the given row, kAtStart or kAtEnd. The row's id; kNoRow
     /// without a record or when the parent is no file of the job: the caller then still owns the node.

@@ -76,7 +76,7 @@ void OfferCollation(CDispatchInfo& item) {
     // Where some files have fewer, "Yes" prints sheets that nobody ordered: it isn't the answer to a hasty Enter.
     const bool same =
         std::ranges::all_of(item.files, [copies](const auto& file) { return file->record->copies == copies; });
-    if (AskOperator(kBoxYesNo | kBoxQuestion | (same ? 0 : kBoxDefault2), LoadResString(kCollated)) != kAnswerYes)
+    if (AskOperator(kBoxYesNo | kBoxQuestion | (same ? kBoxOk : kBoxDefault2), LoadResString(kCollated)) != kAnswerYes)
         return;
     for (const auto& file : item.files) file->record->copies = 1;
     item.settings.copies = static_cast<int16_t>(copies);

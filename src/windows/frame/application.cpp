@@ -175,7 +175,10 @@ void CDravikApp::StartDispatcher() {
 
 bool CDravikApp::ConnectDatabase() {
     while (!m_database.ConnectDatabase()) {
-        const std::string text = "The database can't be opened.\n" + m_database.Failure() +
+        // A folder that can't be made is the cause, not the file that is missing in it.
+        const Status folder = MakeFolder(SiteFolder());
+        const std::string text = "The database can't be opened.\n" +
+                                 (folder ? m_database.Failure() : folder.Failure().text) +
                                  "\n\nWithout it there are no FTP locations and no sheet sizes of your own.";
         if (TimedMessageBox(kBoxRetryCancel | kBoxWarning, text, "Dravik", 10000, kAnswerCancel) != kAnswerRetry)
             return false;

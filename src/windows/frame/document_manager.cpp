@@ -17,7 +17,7 @@
 namespace {
 constexpr int kTextNotAvailable = 437;
 /// By kind.
-const char* const kIcons[] = {"job", "monitor", "penset", "view-file", "queue", "thumbnails"};
+const char* const kIcons[] = {"job", "monitor", "penset", "view-file", "thumbnails"};
 }  // namespace
 
 void ShowNotAvailable(const std::string& detail) {

@@ -2,6 +2,7 @@
 
 #include <QMainWindow>
 #include <map>
+#include <set>
 #include <span>
 
 #include "core/window_messages.h"
@@ -132,6 +133,7 @@ private:
     CMRUList m_recentJobs{"JOBS"}, m_recentPensets{"PENSETS"};
     CDVStatusBar* m_statusBar;
     std::map<CommandBar, QToolBar*> m_toolbars;
+    std::set<CommandBar> m_barsOfDocument;
     QMenu* m_sendTo = nullptr;
     std::map<Pane, PaneWindow> m_panes;
     /// What was shown last, for panes that are made later.

@@ -64,6 +64,7 @@ void CDVMainFrame::FillMenu(QMenu& menu, std::span<const MenuEntry> entries) {
             menu.addSeparator();
         else
             menu.addAction(MakeAction(entry, &menu));
+    GiveMnemonics(menu);
     connect(&menu, &QMenu::aboutToShow, this, [this, &menu] { ShowState(menu.actions()); });
 }
 
@@ -140,7 +141,7 @@ void CDVMainFrame::FocusNextToolbar() {
         if (!next->second->isVisible()) continue;
         for (QAction* action : next->second->actions())
             if (auto* button = qobject_cast<QToolButton*>(next->second->widgetForAction(action));
-                button && button->isEnabled())
+                button && button->isVisible() && button->isEnabled())
                 return button->setFocus(Qt::TabFocusReason);
     }
     FocusDocument();
@@ -224,7 +225,18 @@ void CDVMainFrame::FillWindowMenu(QMenu& menu) {
 }
 
 void CDVMainFrame::ShowToolbar(CommandBar bar, bool show) {
-    if (m_toolbars.at(bar)->isHidden() == show) m_toolbars.at(bar)->setVisible(show);
+    if (show) m_barsOfDocument.insert(bar);
+    else m_barsOfDocument.erase(bar);
+    // A document without a bar of its own keeps the job's place free: the tabs must not move below the pointer.
+    const bool none = m_barsOfDocument.empty();
+    QToolBar* const job = m_toolbars.at(CommandBar::Job);
+    if (none && job->minimumHeight() == 0) job->setMinimumHeight(job->sizeHint().height());
+    for (QAction* action : job->actions()) action->setVisible(!none);
+    if (!none) job->setMinimumHeight(0);
+    for (const CommandBar each : {CommandBar::Job, CommandBar::Viewer, CommandBar::Monitor}) {
+        const bool shown = m_barsOfDocument.contains(each) || (none && each == CommandBar::Job);
+        if (m_toolbars.at(each)->isHidden() == shown) m_toolbars.at(each)->setVisible(shown);
+    }
 }
 void CDVMainFrame::ShowJobToolbar(bool show) { ShowToolbar(CommandBar::Job, show); }
 void CDVMainFrame::ShowViewerToolbar(bool show) { ShowToolbar(CommandBar::Viewer, show); }

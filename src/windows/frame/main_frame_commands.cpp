@@ -16,7 +16,6 @@
 #include "kits/pdf.h"
 #include "platform/files.h"
 #include "platform/paths.h"
-#include "platform/registry.h"
 #include "platform/text.h"
 #include "windows/controls/dialog_parts.h"
 #include "windows/controls/file_choosers.h"
@@ -34,7 +33,6 @@
 namespace {
 
 constexpr int kPrintResolution = 600;
-constexpr char kSettingsPath[] = "Software\\Dravik";
 
 CommandState On(bool enabled, bool checked = false) { return {enabled, checked}; }
 
@@ -50,10 +48,7 @@ void EditText(const char* operation) {
 
 /// Where problems of the program are reported; set by the site.
 QUrl IssueServer() {
-    CRegistryKey key;
-    key.SetRootKey(RegistryRoot::LocalMachine);
-    const std::string address = key.SetKey(kSettingsPath, false) ? key.ReadString("IssueServer", "") : std::string();
-    const QUrl url(QString::fromStdString(address));
+    const QUrl url(QString::fromStdString(CSettingsManager().GetIssueServer()));
     return url.scheme() == "https" || url.scheme() == "http" ? url : QUrl();
 }
 
@@ -143,7 +138,10 @@ std::span<const CDVMainFrame::Command> CDVMainFrame::Commands() {
         {kCmdAbout, [](F& f, int) { CAboutDlg(&f).exec(); }},
         {kCmdExit, [](F& f, int) { f.close(); }},
         {kCmdMainToolbar,
-         [](F& f, int) { f.ShowToolbar(CommandBar::Main, f.m_toolbars.at(CommandBar::Main)->isHidden()); },
+         [](F& f, int) {
+             QToolBar* const bar = f.m_toolbars.at(CommandBar::Main);
+             bar->setVisible(bar->isHidden());
+         },
          [](const F& f, int) { return On(true, !f.m_toolbars.at(CommandBar::Main)->isHidden()); }},
         {kCmdStatusBar, [](F& f, int) { f.m_statusBar->setVisible(f.m_statusBar->isHidden()); },
          [](const F& f, int) { return On(true, !f.m_statusBar->isHidden()); }},

@@ -1,7 +1,9 @@
 #include <QChildEvent>
 #include <QDockWidget>
+#include <QScreen>
 #include <QTabBar>
 #include <QToolBar>
+#include <algorithm>
 
 #include "core/text_ids.h"
 #include "platform/paths.h"
@@ -70,7 +72,8 @@ void CDVMainFrame::MakePanes() {
     }
     if (HasPane(Pane::Groups)) m_panes[Pane::Groups].dock->raise();
     else if (above) above->raise();
-    if (above) resizeDocks({above}, {260}, Qt::Horizontal);
+    // The window will fill the screen; the names and paths of drawings are long.
+    if (above) resizeDocks({above}, {std::clamp(screen()->availableSize().width() / 5, 260, 420)}, Qt::Horizontal);
 }
 
 // The window makes the tabs of its panes by itself, whenever it needs some.

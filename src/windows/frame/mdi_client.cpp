@@ -25,7 +25,7 @@ const QColor kWorkspace("#c3ccd4");
 constexpr char kTabSheet[] = R"(
 QTabBar { background: #dde3e8; }
 QTabBar::tab { background: #dde3e8; color: #3d4853; border: none; border-right: 1px solid #c3ccd4;
-    border-top: 2px solid transparent; padding: 4px 8px 5px 8px; max-width: 260px; }
+    border-top: 2px solid transparent; padding: 4px 8px 5px 8px; min-width: 100px; max-width: 340px; }
 QTabBar::tab:hover { background: #e9eef2; }
 QTabBar::tab:selected { background: white; color: #1f2933; border-top-color: #1f6fb2; }
 QTabBar::close-button { image: url(:/house/icons/close.svg); border-radius: 2px; padding: 3px; }

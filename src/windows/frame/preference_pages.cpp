@@ -3,6 +3,7 @@
 #include <QButtonGroup>
 #include <QCheckBox>
 #include <QComboBox>
+#include <QDate>
 #include <QFileInfo>
 #include <QFormLayout>
 #include <QGroupBox>
@@ -64,6 +65,12 @@ constexpr FlagSetting kGeneralFlags[] = {
     Flag<&Settings::GetPrintTransmittals, &Settings::SetPrintTransmittals>("Print Transmittal for Work Orders"),
     Flag<&Settings::GetAutoDetectFileColor, &Settings::SetAutoDetectFileColor>(
         "Auto Detect File Color (HP Page Wide printing only)"),
+};
+
+/// For those whose name tells too little.
+constexpr std::pair<std::string_view, const char*> kTips[] = {
+    {"One Click Control", "A new zoom changes the paper with the drawing, as it does with the Ctrl key held"},
+    {"Unattended Mode", "Questions answer themselves when their time is up, so that the work goes on"},
 };
 
 /// Without a control of their own; stored with the page, so that every value exists afterwards.
@@ -225,7 +232,12 @@ CGeneralPreferencesDlg::CGeneralPreferencesDlg() : SettingsPage("Application::Ge
 
     auto* boxes = AddGroup(all, "Preferences");
     boxes->setSpacing(3);
-    for (const FlagSetting& setting : kGeneralFlags) boxes->addWidget(AddFlag(setting));
+    for (const FlagSetting& setting : kGeneralFlags) {
+        QCheckBox* const box = AddFlag(setting);
+        for (const auto& [label, tip] : kTips)
+            if (setting.label == label) box->setToolTip(tip);
+        boxes->addWidget(box);
+    }
 
     auto* mail = new QFormLayout;
     AddGroup(all, "Email Notifications")->addLayout(mail);
@@ -286,6 +298,12 @@ CDefaultsJobPrefDlg::CDefaultsJobPrefDlg() : SettingsPage("Defaults::Job") {
     m_dateFormat = new QComboBox;
     m_dateFormat->addItems({"%m/%d/%y", "%d/%m/%y"});
     m_dateFormat->setAccessibleName("Date Format");
+    const QDate today = QDate::currentDate();
+    for (const auto& [row, format] : {std::pair{0, "MM/dd/yy"}, {1, "dd/MM/yy"}})
+        m_dateFormat->setItemData(row, "Today: " + today.toString(format), Qt::ToolTipRole);
+    const auto tell = [this] { m_dateFormat->setToolTip(m_dateFormat->currentData(Qt::ToolTipRole).toString()); };
+    connect(m_dateFormat, &QComboBox::currentIndexChanged, this, tell);
+    tell();
     AddGroup(all, "Date Format")->addWidget(m_dateFormat, 0, Qt::AlignLeft);
     m_media = AddChoice(AddGroup(all, "Media", QBoxLayout::LeftToRight), this, {"Bond", "Vellum", "Film"}, true);
     QLineEdit* const pen = AddText(kDefaultPenFile);

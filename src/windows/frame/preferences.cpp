@@ -12,12 +12,12 @@ constexpr int kTextPreferences = 536, kTextSelectChild = 537;
 std::unique_ptr<CPrefernecesSheet> CPreferencesManager::MakeSheet(QWidget* parent) {
     auto sheet = std::make_unique<CPrefernecesSheet>(ResText(kTextPreferences), parent);
     sheet->SetEmptyPageText(ResText(kTextSelectChild));
-    const QIcon icon = HouseIcon("settings");
     // The order in which they are stored.
-    for (CDVPropertyPage* page : std::initializer_list<CDVPropertyPage*>{
-             new CGeneralPreferencesDlg, new CLoggingPreferencesDlg, new CDefaultsJobPrefDlg, new CDefaultPathsPrefDlg,
-             new CFileProcessingPreferencesDlg})
-        sheet->AddPage(page, icon);
+    sheet->AddPage(new CGeneralPreferencesDlg, HouseIcon("settings"));
+    sheet->AddPage(new CLoggingPreferencesDlg, HouseIcon("info"));
+    sheet->AddPage(new CDefaultsJobPrefDlg, HouseIcon("job-defaults"));
+    sheet->AddPage(new CDefaultPathsPrefDlg, HouseIcon("folder"));
+    sheet->AddPage(new CFileProcessingPreferencesDlg, HouseIcon("file"));
     return sheet;
 }
 

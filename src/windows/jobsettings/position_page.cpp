@@ -20,6 +20,7 @@ DecimalEdit* MakeOffsetEdit(double largest) {
     edit->setDecimals(2);
     edit->setRange(0, largest);
     edit->setSingleStep(0.1);
+    edit->setSuffix(" in");
     return edit;
 }
 
@@ -45,6 +46,7 @@ CPositionPropertyPage::CPositionPropertyPage(CStampState& stamp, QSizeF sheet, C
     m_rotation = new QSpinBox;
     m_rotation->setRange(0, 360);
     m_rotation->setWrapping(true);
+    m_rotation->setSuffix("°");
     m_offsetX = MakeOffsetEdit(sheet.width());
     m_offsetY = MakeOffsetEdit(sheet.height());
     auto* tuning = new QGroupBox("Fine Tuning");

@@ -23,6 +23,7 @@
 #include "records/job_values.h"
 #include "windows/controls/dialog_parts.h"
 #include "windows/controls/file_icons.h"
+#include "windows/controls/page_area.h"
 #include "workorders/job_summary.h"
 
 namespace {
@@ -85,7 +86,7 @@ CJobAcknowldgeDlg::CJobAcknowldgeDlg(const std::string& path, CJobDef job, QWidg
                  SameNoCase(GetFilePart(path, FilePart::Extension), "pjs")) {
     setWindowTitle(QString::fromStdString(path));
     auto* all = new QVBoxLayout(this);
-    all->addWidget(DetailsGroup());
+    all->addWidget(new PageArea(DetailsGroup()));
     QWidget* const files = FileTable();
     all->addWidget(FieldLabel("Job Files", files));
     all->addWidget(files, 1);
@@ -106,7 +107,7 @@ CJobAcknowldgeDlg::CJobAcknowldgeDlg(const std::string& path, CJobDef job, QWidg
     all->addWidget(buttons);
     GiveMnemonics(*this);
     m_entries[0].field->setFocus();
-    resize(960, sizeHint().height());
+    FitToScreen(*this, {960, 0});
 }
 
 QWidget* CJobAcknowldgeDlg::DetailsGroup() {

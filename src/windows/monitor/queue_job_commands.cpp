@@ -21,7 +21,9 @@ constexpr struct {
     int text, status;
 } kStatusCommands[] = {{408, kJobPending}, {409, kJobHold}, {410, kJobPrinted}, {411, kJobError}};
 
-bool Asked(int text) { return AskOperator(kBoxYesNo | kBoxQuestion, LoadResString(text)) == kAnswerYes; }
+bool Asked(int text, unsigned style = 0) {
+    return AskOperator(kBoxYesNo | kBoxQuestion | style, LoadResString(text)) == kAnswerYes;
+}
 
 bool IsWorkOrder(const std::string& path) { return SameNoCase(GetFilePart(path, FilePart::Extension), "dwo"); }
 
@@ -65,7 +67,7 @@ void CPrintMonitorView::OnSubmitJob(const std::string& path) {
 void CPrintMonitorView::OnDeleteQueueJob(const std::string& path) {
     const QPointer<CPrintMonitorView> self(this);
     const auto watch = m_watch;
-    if (!Asked(kTextAskDelete) || !self || !watch || m_watch != watch) return;
+    if (!Asked(kTextAskDelete, kBoxDefault2) || !self || !watch || m_watch != watch) return;
     if (const Status removed = watch->work->Remove(path); !removed) Tell(removed.Failure().text);
 }
 

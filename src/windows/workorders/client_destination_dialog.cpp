@@ -16,6 +16,7 @@
 #include "platform/text.h"
 #include "windows/controls/dialog_parts.h"
 #include "windows/controls/file_choosers.h"
+#include "windows/controls/page_area.h"
 #include "windows/controls/small_controls.h"
 
 namespace {
@@ -49,12 +50,16 @@ CClientDestCreateDlg::CClientDestCreateDlg(QWidget* parent) : QDialog(parent) {
     setWindowTitle("Create Client Destination");
     auto* right = new QVBoxLayout;
     auto* columns = new QHBoxLayout;
-    auto* all = new QVBoxLayout(this);
+    auto* page = new QWidget;
+    auto* groups = new QVBoxLayout(page);
+    groups->setContentsMargins({});
     columns->addWidget(CompanyGroup(), 1);
     for (QWidget* group : {ServerGroup(), ImageGroup(), OptionsGroup()}) right->addWidget(group);
     columns->addLayout(right, 1);
-    all->addLayout(columns);
-    all->addWidget(FileGroup());
+    groups->addLayout(columns);
+    groups->addWidget(FileGroup());
+    auto* all = new QVBoxLayout(this);
+    all->addWidget(new PageArea(page), 1);
 
     auto* buttons = new QHBoxLayout;
     buttons->addStretch();
@@ -71,6 +76,7 @@ CClientDestCreateDlg::CClientDestCreateDlg(QWidget* parent) : QDialog(parent) {
     add("Close", [this] { reject(); });
     all->addLayout(buttons);
     GiveMnemonics(*this);
+    FitToScreen(*this);
 
     // A shop without images of its own has the program's.
     if (const std::string usual = ProgramFolder() + "DVWorkOrder.gif"; FileExists(usual)) {

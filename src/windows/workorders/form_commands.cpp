@@ -211,7 +211,7 @@ void CHTMLWorkOrder::BrowseForQueue() {
 
 void CHTMLWorkOrder::RemoveQueueDestination(const Arguments& arguments) {
     if (ToInt(arguments[1]) != kWorkOrderToQueue) return;
-    if (AskOperator(kBoxYesNo | kBoxQuestion, LoadResString(kRemoveQueue)) != kAnswerYes) return;
+    if (AskOperator(kBoxYesNo | kBoxQuestion | kBoxDefault2, LoadResString(kRemoveQueue)) != kAnswerYes) return;
     if (m_helper.RemoveOption(kDestinations, ToInt(arguments[0]))) m_helper.SetSelectedIndex(kDestinations, 0);
 }
 

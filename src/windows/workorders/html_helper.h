@@ -20,7 +20,6 @@ public:
 
     /// The page stays the caller's. To be called each time a page has been loaded.
     bool Attach(IWebPage& page);
-    bool IsAttached() const { return m_page != nullptr; }
 
     /// Of text boxes and hidden fields.
     bool GetInputValue(const std::string& name, std::string& text) const;

@@ -27,7 +27,10 @@ enum Text {
     kWorkOrder = 125, kEdit = 1109, kLoad = 32857, kSave = 32858, kAdd = 32859, kDelete = 32882, kViewForm = 32893
 };
 
-bool Asked(const char* question) { return AskOperator(kBoxYesNo | kBoxQuestion, question) == kAnswerYes; }
+/// About something that will be gone: Enter keeps it.
+bool Asked(const char* question) {
+    return AskOperator(kBoxYesNo | kBoxQuestion | kBoxDefault2, question) == kAnswerYes;
+}
 
 }  // namespace
 

@@ -118,7 +118,7 @@ QStringList Texts(const QMenu& menu) {
 /// As when the operator opens it.
 QMenu* Opened(CDVMainFrame& frame, const QString& title) {
     for (QMenu* menu : frame.findChildren<QMenu*>())
-        if (menu->title() == title) {
+        if (menu->title().remove('&') == QString(title).remove('&')) {
             emit menu->aboutToShow();
             return menu;
         }
@@ -230,6 +230,25 @@ TEST_F(Frame, ClosedDocumentsEndBeforeTheirFrame) {
     view->parentWidget()->close();  // deleted later
     frame.reset();
     EXPECT_TRUE(hasFrame);
+}
+
+TEST_F(Frame, TabsStayWhereTheyAreWithoutABarOfTheDocument) {
+    CDVMainFrame& window = Start();
+    const auto top = [&] {
+        QApplication::processEvents();
+        return window.findChild<QMdiArea*>()->mapTo(&window, QPoint()).y();
+    };
+    const int before = top();
+    window.ShowJobToolbar(false);
+    window.ShowToolbar2505(false);
+    EXPECT_EQ(top(), before);
+    window.ShowViewerToolbar(true);
+    EXPECT_FALSE(window.FindCommandBar(CommandBar::Job)->isVisible());
+    EXPECT_EQ(top(), before);
+    window.ShowViewerToolbar(false);
+    EXPECT_EQ(top(), before);
+    window.ShowJobToolbar(true);
+    EXPECT_EQ(top(), before);
 }
 
 TEST_F(Frame, LayoutSurvivesARestartAndADamagedOne) {
