@@ -4,6 +4,7 @@
 #include <filesystem>
 
 #include "jobs/file_record.h"
+#include "jobs/file_types.h"
 #include "jobs/job_paths.h"
 #include "jobs/job_ticket.h"
 #include "jobs/kestrin_job.h"
@@ -17,9 +18,6 @@
 namespace fs = std::filesystem;
 
 namespace {
-
-const std::string kDrawings =
-    "*.tif;*.tiff;*.plt;*.cal;*.pdf;*.dwg;*.zip;*.psf;*.000;*.dwf;*.ps;*.hp;*.dgn;*.hp2;*.001;*.prn;*.pln";
 
 bool IsBelow(const std::string& folder, const std::string& path) {
     return path.starts_with(folder + "/") && path.find("/../") == path.npos;
@@ -91,14 +89,14 @@ std::vector<std::string> DrawingsOfIni(const std::string& path) {
     const std::string folder = FolderOfFile(path);
     std::vector<std::string> drawings;
     if (!IsQueueFolder(folder)) {
-        FindFiles(folder, "*.*", kFileArchive | kFileNormal, drawings, nullptr, &kDrawings);
+        FindFiles(folder, "*.*", kFileArchive | kFileNormal, drawings, nullptr, &kDrawingPatterns);
         return drawings;
     }
     std::error_code failed;
     for (fs::directory_iterator at(folder, failed), end; !failed && at != end; at.increment(failed)) {
         std::error_code unknown;
         const std::string name = at->path().filename().string();
-        if (at->is_regular_file(unknown) && !name.starts_with('.') && MatchesPattern(name, kDrawings))
+        if (at->is_regular_file(unknown) && !name.starts_with('.') && MatchesPattern(name, kDrawingPatterns))
             drawings.push_back(at->path().string());
     }
     std::ranges::sort(drawings);
