@@ -31,6 +31,9 @@ public:
                 " --no-sync --pwfile=" + m_folder + "/password") &&
             Run(m_prefix + bin + "pg_ctl -D " + m_folder + "/data -l " + m_folder + "/log -w -o \"-k " + m_folder +
                 " -h '' -F\" start");
+        // Debian's entry of the driver has it write a log into /tmp for each process.
+        Run("sed 's/CommLog=1/CommLog=0/' /etc/odbcinst.ini > " + m_folder + "/odbcinst.ini");
+        setenv("ODBCSYSINI", m_folder.c_str(), 1);
     }
     ~PostgresServer() {
         Run(m_stop);
