@@ -7,6 +7,7 @@
 enum WindowMessageNumber {
     // To a job editor
     WM_JOB_ADDFILE = 1026,          // payload std::string: open this path here
+    WM_JOB_SOURCE = 1037,           // payload JobSource: who is told when the job that is open here was sent
     WM_JOB_EXPANDPAGES = 1029,      // jobs/page_expansion.h
     WM_WORKORDER_SUBMITTED = 1034,  // wParam: a JobRequest
     WM_JOB_ENABLEFILE = 3024,       // wParam: the file's position in the job, lParam: 1 enabled, 0 not
@@ -16,7 +17,7 @@ enum WindowMessageNumber {
     WM_QUEUE_OPENFILE = 1035,  // to a print monitor; payload std::string: the queue file, none: the operator chooses
 
     // To an alignment viewer
-    WM_VIEWER_REFRESH = 2008,  // its pens or the job's colours were changed
+    WM_VIEWER_REFRESH = 2008,   // its pens or the job's colours were changed
     WM_VIEWER_ADDSTAMP = 2009,  // payload std::string: a stamp file made for the shown drawing
 
     // To an alignment viewer when its part of the status bar is clicked; payload QRect: that part's place

@@ -33,6 +33,12 @@ struct DispatchJobDone {
     bool away = false;  // nothing was sent, since the job's folder is away
 };
 
+/// The window that handed a job to an editor, and the job's path there. It gets a WM_DISPATCH_JOBDONE of its own.
+struct JobSource {
+    WindowHandle window;
+    std::string path;
+};
+
 /// The sets of one work order that wait or are being sent. The owner is told once, after the last of them, and of a
 /// success only when all went out. For the dispatcher thread, once they are posted.
 struct OpenSets {
@@ -93,6 +99,7 @@ public:
     DispatchStatus status;
     WindowHandle owner;   // the submitting view
     std::string jobPath;  // the owner is told with it when the item has ended
+    JobSource source;     // told as well, also when the owner has gone
     std::shared_ptr<OpenSets> openSets;  // of the work order; null: the job is this item alone
     std::stop_token stop; // set by the dispatcher thread
     bool unattended = false;  // nobody is asked: the default buttons answer

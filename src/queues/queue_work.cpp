@@ -396,7 +396,8 @@ void QueueWork::End(const std::string& path, bool success) {
 }
 
 void QueueWork::EndElsewhere(const std::string& path, bool success) {
-    if (!IsOpen(path)) Finish(path, success);
+    // The monitor may show another queue by now.
+    if (path.starts_with(m_folder + '/') && !IsOpen(path)) Finish(path, success);
 }
 
 void QueueWork::GiveUp(const std::string& path, const std::string& reason) {

@@ -38,6 +38,7 @@ void TellNotOpened(const std::string& path, const Error& cause) {
 }
 
 void ShowJob(CPlotListView& view, JobFromFile opened) {
+    view.Source() = {};
     // The panes are told of the new job while it comes.
     view.Model().SetPath(opened.path, opened.path.empty() ? int{kJobKindTicket} : opened.kind, opened.fileHash);
     view.Model().SetJob(std::move(opened.job));

@@ -286,6 +286,7 @@ bool SaveJobAsSet(CPlotListView& view, std::unique_ptr<_tagMOSectionInfo> set) {
     }
     view.Model().SetPath({}, kJobKindNone);
     view.Model().ClearJob();
+    view.Source() = {};
     view.SetDocumentTitle(view.Frame().Documents().GetNextJobTitle());
     return true;
 }

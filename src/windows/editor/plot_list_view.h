@@ -5,6 +5,7 @@
 #include <memory>
 #include <unordered_map>
 
+#include "dispatch/dispatch_info.h"
 #include "dispatch/print_order.h"
 #include "jobs/job_defaults.h"
 #include "windows/controls/documents.h"
@@ -49,6 +50,8 @@ public:
     JobDefaults& Defaults() { return m_defaults; }
     /// What was chosen for the last try to send that didn't succeed; the next one begins with it.
     std::optional<SendToChoice>& Unsent() { return m_unsent; }
+    /// Of the open job, also when it was saved under another name.
+    JobSource& Source() { return m_source; }
 
     /// The document's title; the caption becomes the file name of a path.
     const std::string& DocumentTitle() const { return m_title; }
@@ -119,6 +122,7 @@ private:
     EditorScan m_scan;
     JobDefaults m_defaults;
     std::optional<SendToChoice> m_unsent;
+    JobSource m_source;
     std::string m_pathToLoad, m_title;
     bool m_active = false, m_wasShown = false;
     std::unordered_map<JobRowId, std::unique_ptr<_tagPlotListItemData>> m_items;

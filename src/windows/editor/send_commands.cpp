@@ -1,6 +1,7 @@
 #include "core/operator.h"
 #include "core/settings.h"
 #include "core/strings.h"
+#include "core/window_messages.h"
 #include "dispatch/job_archive_dispatcher.h"
 #include "dispatch/print_order.h"
 #include "platform/paths.h"
@@ -66,7 +67,12 @@ intptr_t OnJobDone(CPlotListView& view, WindowMessage& message) {
     return 0;
 }
 
-const EditorMessage kMessages[] = {{WM_DISPATCH_JOBDONE, OnJobDone}};
+intptr_t SetSource(CPlotListView& view, WindowMessage& message) {
+    if (const auto* source = message.Value<JobSource>()) view.Source() = *source;
+    return 0;
+}
+
+const EditorMessage kMessages[] = {{WM_DISPATCH_JOBDONE, OnJobDone}, {WM_JOB_SOURCE, SetSource}};
 
 }  // namespace
 

@@ -109,6 +109,7 @@ void CopyIntoQueue(CPlotListView& view, const CDispatchInfo& item) {
         failure = dispatcher.GetMessage();
     }
     if (done) view.Unsent().reset();
+    SendMessage(item.source.window, WindowMessage::With(WM_DISPATCH_JOBDONE, DispatchJobDone{item.source.path, done}));
     if (done) AskOperator(kBoxOk | kBoxInformation, LoadResString(kQueueDone));
     else AskOperator(kBoxOk | kBoxError, Format(LoadResString(kQueueFailed).c_str(), failure.c_str()));
 }
@@ -168,6 +169,7 @@ void SendJob(CPlotListView& view, int kind) {
     if (!choice) return;
     view.Unsent() = choice;
     auto item = BuildDispatchItem(view, *choice);
+    item->source = view.Source();
     const bool accounted =
         item->kind != kDispatchToFile && choice->options.accounting && CSettingsManager().GetPromptQueueJobAcct();
     if (accounted &&

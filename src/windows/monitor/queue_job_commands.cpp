@@ -3,6 +3,8 @@
 
 #include "core/operator.h"
 #include "core/strings.h"
+#include "core/window_messages.h"
+#include "dispatch/dispatch_info.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "windows/controls/dialog_parts.h"
@@ -73,9 +75,10 @@ void CPrintMonitorView::OnDeleteQueueJob(const std::string& path) {
 }
 
 void CPrintMonitorView::OnOpenJobInJobWindow(const std::string& path) {
-    if (IsWorkOrder(path)) m_frame.PostWorkOrderToPane(path, kOpenFromQueue);
-    else
-        m_frame.OpenFilesInNewJob(path);
+    if (IsWorkOrder(path)) return m_frame.PostWorkOrderToPane(path, kOpenFromQueue);
+    const WindowHandle monitor = Messages();  // which may be closed while the job opens
+    if (const IDocumentView* editor = m_frame.OpenFilesInNewJob(path))
+        SendMessage(editor->Messages(), WindowMessage::With(WM_JOB_SOURCE, JobSource{monitor, path}));
 }
 
 void CPrintMonitorView::OnSetJobStatus(const std::string& path, int status) {

@@ -2,6 +2,8 @@
 
 #include "core/operator.h"
 #include "windows/controls/combo_box.h"
+#include "windows/controls/command_ids.h"
+#include "windows/editor/tests/editor_frame.h"
 #include "windows/monitor/queue_selection_dialog.h"
 #include "windows/monitor/tests/monitor_fixture.h"
 #include "windows/sendto/history_combo.h"
@@ -53,6 +55,41 @@ TEST_F(PrintMonitor, AJobInADirectQueueIsPrintedRecordedAndFiled) {
         view.reset();
         DeleteFolder(folder / c.name);
     }
+}
+
+TEST_F(PrintMonitor, HearsOfAJobThatWasSentFromItsJobWindow) {
+    struct EditingFrame : EditorFrame {
+        IDocumentView* OpenFilesInNewJob(const std::string& path) override {
+            editor = std::make_unique<CPlotListView>(*this, path);
+            return editor->OnInitialUpdate() ? editor.get() : nullptr;
+        }
+        std::unique_ptr<CPlotListView> editor;
+    } shopWindow;
+    shopWindow.services.dispatcher = &dispatcher;
+    shopWindow.devices.AddDevice(Printer("Wide"));
+    CSettingsManager().SetLastAccessPrinter("Wide");
+    queue.descriptor.type = kQueueAcknowledge;
+    Store();
+    const std::string ticket = Drop("a/Job.pjt");
+    asked.answer = kAnswerNo;
+    view = std::make_unique<CPrintMonitorView>(shopWindow);
+    view->show();
+    view->StartQueueMonitoring(QueueFile(queue));
+    ASSERT_TRUE(PumpUntil([&] { return Rows().GetRowCount() == 1; }));
+
+    for (const bool succeeds : {false, true}) {
+        shop.onSend = [succeeds](CDispatchInfo&, std::string&) { return succeeds; };
+        Rows().SelectItem(0);
+        ChooseInMenu("Open Job in Job Window");
+        emit Rows().MenuRequested(QPoint(10, 10), kQueueDueDate);
+        ASSERT_TRUE(shopWindow.editor);
+        WhenShown<CPrinterOptionsSheet>([](auto&) { Press(Qt::Key_Return); });
+        shopWindow.editor->OnCommand(kCmdSendToPrinter);
+        shopWindow.editor.reset();  // nobody has to wait for the printer
+        EXPECT_TRUE(PumpUntil([&] { return Settings(ticket).status == (succeeds ? kJobPrinted : kJobError); }));
+    }
+    EXPECT_EQ(Settings(ticket).printedCount, 1);
+    view.reset();
 }
 
 TEST_F(PrintMonitor, AFloodIsPrintedWithoutAQuestion) {
