@@ -11,6 +11,7 @@
 #include <QLineEdit>
 #include <QPushButton>
 #include <QRadioButton>
+#include <filesystem>
 
 #include "core/strings.h"
 #include "platform/files.h"
@@ -114,12 +115,12 @@ CQWizStartPage::CQWizStartPage(CQueueWizardSheet& sheet) : QueueWizardPage(sheet
         m_type->addButton(button, type);
         column->addWidget(button);
     }
-    auto* choose = new QPushButton("Set Destination");
-    choose->setAutoDefault(false);
+    m_choose = new QPushButton("Set Destination");
+    m_choose->setAutoDefault(false);
     m_destination = new QLabel;
     m_destination->setTextFormat(Qt::PlainText);
     m_destination->setWordWrap(true);
-    connect(choose, &QPushButton::clicked, this, [this] { SetDestination(); });
+    connect(m_choose, &QPushButton::clicked, this, [this] { SetDestination(); });
 
     auto* grid = new QGridLayout(this);
     grid->addWidget(FieldLabel("Queue Name", m_name), 0, 0);
@@ -128,7 +129,7 @@ CQWizStartPage::CQWizStartPage(CQueueWizardSheet& sheet) : QueueWizardPage(sheet
     grid->addWidget(m_path, 1, 1);
     grid->addWidget(browse, 1, 2);
     grid->addWidget(types, 2, 0, 1, 3);
-    grid->addWidget(choose, 3, 0);
+    grid->addWidget(m_choose, 3, 0);
     grid->addWidget(m_destination, 3, 1, 1, 2);
     grid->setColumnStretch(1, 1);
     grid->setColumnMinimumWidth(1, 320);
@@ -155,6 +156,12 @@ bool CQWizStartPage::Check() {
         return Refuse(m_name, JoinPath({path, name}) + ": this queue exists already.");
     if (!m_type->checkedButton() && m_queue.descriptor.type != kQueueSmart)
         return Refuse(m_type->buttons().first(), "Invalid queue type, Please select queue type");
+    // Its jobs would arrive there again, without end.
+    const QueueOptions& options = m_queue.options;
+    std::error_code none;
+    if (options.destinationKind == kDispatchQueue &&
+        std::filesystem::equivalent(options.queueFile, JoinPath({path, name, name + ".dvq"}), none))
+        return Refuse(m_choose, "A queue can't be its own destination. Please choose another one.");
     return true;
 }
 

@@ -8,6 +8,7 @@ class QCheckBox;
 class QComboBox;
 class QLabel;
 class QLineEdit;
+class QPushButton;
 class QRadioButton;
 
 class CQueueWizardSheet : public CDVTPropertySheet {
@@ -53,6 +54,7 @@ private:
     QLineEdit *m_name, *m_path;
     bool m_stored = false;
     QButtonGroup* m_type;
+    QPushButton* m_choose;
     QLabel* m_destination;
 };
 

@@ -304,4 +304,15 @@ TEST_F(SendTo, TheWizardMakesAQueueAndShowsItAgain) {
     ASSERT_TRUE(change.RunWizard(nullptr));
     EXPECT_TRUE(again.descriptor == queue.descriptor);
     EXPECT_TRUE(again.options == queue.options);
+
+    asked.asked.clear();
+    again.options.destinationKind = kDispatchQueue;
+    again.options.queueFile = QueueFile(queue);
+    WhenShown<CQueueWizardSheet>([](CQueueWizardSheet& window) {
+        Click(window, "Next >");
+        EXPECT_EQ(window.ActivePage(), 0);
+        window.reject();
+    });
+    EXPECT_FALSE(CQueueWizManager(services, &again).RunWizard(nullptr));
+    EXPECT_THAT(asked.asked, ElementsAre("A queue can't be its own destination. Please choose another one."));
 }
