@@ -51,7 +51,8 @@ std::string ListForMessage(const std::vector<std::string>& paths) {
 void TellUnreadable(const std::vector<std::string>& problems) {
     if (!problems.empty())
         AskOperator(kBoxOk | kBoxWarning,
-                    "These files can't be read. The job can't be printed before they are corrected or unchecked:" + ListForMessage(problems));
+                    "These files can't be read. They are unchecked, and the job is printed without them:" +
+                        ListForMessage(problems));
 }
 
 FileAdding::~FileAdding() {
