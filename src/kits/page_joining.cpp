@@ -11,6 +11,7 @@
 #include <cstdarg>
 #include <cstdio>
 #include <memory>
+#include <stdexcept>
 
 #include "platform/text.h"
 
@@ -38,6 +39,41 @@ void SetChildren(QPDFObjectHandle parent, std::vector<QPDFObjectHandle> entries)
     parent.replaceKey("/Last", entries.back());
     parent.replaceKey("/Count", QPDFObjectHandle::newInteger(static_cast<long long>(entries.size())));
 }
+
+/// Opened for each read. The PDF kit takes what it can't read for an empty object and goes on; this remembers it.
+class WatchedFile : public ClosedFileInputSource {
+    template <class Work>
+    auto Watch(const Work& work) {
+        try {
+            return work();
+        } catch (const std::exception& reason) {
+            failure = Error{reason.what()};
+            throw;
+        }
+    }
+
+public:
+    using ClosedFileInputSource::ClosedFileInputSource;
+    size_t read(char* buffer, size_t length) override {
+        return Watch([&] { return ClosedFileInputSource::read(buffer, length); });
+    }
+    qpdf_offset_t findAndSkipNextEOL() override {
+        return Watch([&] { return ClosedFileInputSource::findAndSkipNextEOL(); });
+    }
+    qpdf_offset_t tell() override {
+        return Watch([&] { return ClosedFileInputSource::tell(); });
+    }
+    void unreadCh(char character) override {
+        Watch([&] { ClosedFileInputSource::unreadCh(character); });
+    }
+    void seek(qpdf_offset_t offset, int whence) override {
+        // A damaged file may name places before its beginning; the kit mends that.
+        if (offset < 0 && whence == SEEK_SET) return ClosedFileInputSource::seek(offset, whence);
+        Watch([&] { ClosedFileInputSource::seek(offset, whence); });
+    }
+
+    Status failure;
+};
 
 struct TiffCloser {
     void operator()(TIFF* file) const { TIFFClose(file); }
@@ -96,6 +132,7 @@ bool CopyPage(TIFF* from, TIFF* to, size_t number, size_t count) {
 Status JoinPdfFiles(const std::vector<TitledFile>& parts, const std::string& title, const std::string& path) {
     try {
         // The sources are read while the file is written, and opened for each read: there can be many.
+        std::vector<std::shared_ptr<WatchedFile>> files;
         std::vector<std::unique_ptr<QPDF>> sources;
         QPDF joined;
         joined.emptyPDF();
@@ -105,7 +142,7 @@ Status JoinPdfFiles(const std::vector<TitledFile>& parts, const std::string& tit
             const size_t first = joined.getAllPages().size();
             auto& source = *sources.emplace_back(std::make_unique<QPDF>());
             source.setSuppressWarnings(true);
-            source.processInputSource(std::make_shared<ClosedFileInputSource>(part.path.c_str()));
+            source.processInputSource(files.emplace_back(std::make_shared<WatchedFile>(part.path.c_str())));
             for (auto& page : QPDFPageDocumentHelper(source).getAllPages()) pages.addPage(page, false);
             if (joined.getAllPages().size() == first) return Error{part.path + ": the file has no page."};
             bookmarks.push_back(MakeBookmark(joined, part.title, joined.getAllPages()[first]));
@@ -123,6 +160,8 @@ Status JoinPdfFiles(const std::vector<TitledFile>& parts, const std::string& tit
         QPDFWriter writer(joined, path.c_str());
         writer.setMinimumPDFVersion("1.6");  // sheets above 200 inches have units of their own
         writer.write();
+        for (const auto& file : files)
+            if (!file->failure) throw std::runtime_error(file->failure.Failure().text);
         return {};
     } catch (const std::exception& failure) {
         std::remove(path.c_str());

@@ -161,11 +161,13 @@ bool CQueueDispatcher::CopyFileDefinition(CJobFileDef& file) {
 
     const auto take = [&](std::span<char> field) {
         const std::string path = ReadField(field);
-        if (IsNoFile(path) || !FileExists(path) || IsDirectory(path)) return;
-        if (const std::string taken = CopyOnce(path); !taken.empty()) WriteField(field, taken);
+        if (IsNoFile(path) || !FileExists(path) || IsDirectory(path)) return true;
+        const std::string taken = CopyOnce(path);
+        if (!taken.empty()) WriteField(field, taken);
+        return !taken.empty() || m_ignored.contains(path);
     };
-    take(record.penSet);
-    take(record.foldPreset);
+    // Another station would print with other pens.
+    if (!take(record.penSet) || !take(record.foldPreset)) return false;
     return std::ranges::all_of(file.overlays,
                                [&](const auto& overlay) { return !overlay || CopyFileDefinition(*overlay); });
 }
