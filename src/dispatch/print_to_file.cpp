@@ -87,7 +87,9 @@ public:
         if (!work) return work.Failure();
         m_work = work.Value();
         const std::string marker = JoinPath({m_item.target.outputFolder, SafeComponent(m_jobName + ".done")});
-        std::remove(marker.c_str());  // of an earlier run: what is there is about to change
+        // Of an earlier run: what is there is about to change.
+        if (std::remove(marker.c_str()) != 0 && FileExists(marker))
+            return Error{marker + ": the mark of an earlier job can't be removed."};
 
         Status done = ConvertFiles(
             m_item, "Error in Print to File", m_item.target.resolution,

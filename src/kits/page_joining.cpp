@@ -136,6 +136,7 @@ Status JoinPdfFiles(const std::vector<TitledFile>& parts, const std::string& tit
         std::vector<std::unique_ptr<QPDF>> sources;
         QPDF joined;
         joined.emptyPDF();
+        joined.setSuppressWarnings(true);
         QPDFPageDocumentHelper pages(joined);
         std::vector<QPDFObjectHandle> bookmarks;
         for (const TitledFile& part : parts) {
