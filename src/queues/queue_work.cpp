@@ -265,7 +265,8 @@ void QueueWork::OnGone(const std::string& path) {
 void QueueWork::LookAgain() {
     if (!m_station) return;
     const auto now = std::chrono::steady_clock::now();
-    if (m_othersSend && m_waiting.empty()) {
+    // The station before took jobs until it saw that it has lost the queue, and may have ended since.
+    if (!m_isLost && m_waiting.empty()) {
         if (const Status taken = TakeWhatWasLeft(""); !taken) Tell(taken.Failure().text);
     }
     if (!m_arrived.empty()) ClaimArrivals();

@@ -103,15 +103,22 @@ TEST_F(TestQueue, EveryJobIsPrintedOnceWhateverStationsDo) {
         CJobDef job;
         return ReadTicket(path, job) ? int{job.settings->status} : -100;
     };
-    const auto end = std::chrono::steady_clock::now() + 120s;
     const auto isSettled = [&](const fs::path& path) {
         const int status = statusOf(path);
         return status == kJobPrinted || status == kJobError;
     };
-    while (std::chrono::steady_clock::now() < end &&
-           !(std::ranges::all_of(tickets, isSettled) &&
-             printed().size() + static_cast<size_t>(kills) >= tickets.size() + lists.size()))
-        std::this_thread::sleep_for(200ms);
+    // What a killed station had printed, but not yet written into its ticket, is written at the next start.
+    for (const auto time : {20s, 100s}) {
+        const auto end = std::chrono::steady_clock::now() + time;
+        while (std::chrono::steady_clock::now() < end &&
+               !(std::ranges::all_of(tickets, isSettled) &&
+                 printed().size() + static_cast<size_t>(kills) >= tickets.size() + lists.size()))
+            std::this_thread::sleep_for(200ms);
+        if (std::ranges::all_of(tickets, isSettled)) break;
+        ++kills;
+        station.reset();
+        station = std::make_unique<Watcher>(queueFile, log);
+    }
     std::this_thread::sleep_for(2s);  // for what would come twice
     station.reset();
 
