@@ -64,6 +64,7 @@ protected:
     }
     /// Into a field, after what it holds, which Tab then leaves.
     void Enter(const std::string& element, const QString& text) const {
+        Script("document.activeElement.blur()");  // a late click would take the selection away
         Click(element);
         ASSERT_TRUE(Until("document.activeElement == " + element));
         Script(element + ".select()");
