@@ -150,10 +150,8 @@ Status QueueWork::TakeQueue(const std::string& until) {
 Status QueueWork::TakeWhatWasLeft(const std::string& until) {
     auto left = m_journal.TakeOver(until);
     if (!left) return left.Failure();
-    m_othersSend = false;
     for (const auto& job : left.Value()) {
         if (job.isSending) {
-            m_othersSend = true;
             if (!until.empty()) Tell(job.path + ": " + job.by + " is still sending this job.");
         } else if (!job.interrupted) {
             m_waiting.push_back({job.path, SendCause::Left});

@@ -131,7 +131,6 @@ private:
     std::map<std::string, Retry> m_packages;  // that couldn't be unpacked
     bool m_isWorking = false, m_isGoing = false, m_isClaiming = false, m_isLost = false;
     bool m_isMonitoring = false;
-    bool m_othersSend = false;  // what they began is looked at until they have ended
     int m_inBackground = 0;
     QTimer m_looking, m_sorting;
     MessageReceiver m_receiver;
