@@ -1,10 +1,8 @@
-#include <QMenu>
 #include <QPointer>
 
 #include "core/operator.h"
 #include "core/strings.h"
 #include "devices/device_manager.h"
-#include "windows/controls/dialog_parts.h"
 #include "windows/controls/main_frame_interface.h"
 #include "windows/devices/device_list.h"
 #include "windows/monitor/device_panel.h"
@@ -13,28 +11,8 @@
 
 namespace {
 
-constexpr int kTextNotConnected = 405, kTextAbort = 875, kTextResume = 876, kTextPause = 877;
+constexpr int kTextNotConnected = 405;
 constexpr int kBoxMilliseconds = 5000;
-
-struct JobCommand {
-    int id, text, failure;
-    DeviceConnection::JobCommand run;
-};
-constexpr JobCommand kJobCommands[] = {{kCmdAbortPrinting, kTextAbort, 413, &IDeviceInterface::DeleteJob},
-                                       {kCmdResumePrinting, kTextResume, 415, &IDeviceInterface::ReleaseJob},
-                                       {kCmdPausePrinting, kTextPause, 414, &IDeviceInterface::HoldJob}};
-
-/// How many of the commands a printer of this family knows.
-size_t CommandCount(int printerType) {
-    switch (printerType) {
-        case kPrinterOce:
-        case kPrinterDroplet:
-        case kPrinterHpPageWide: return std::size(kJobCommands);
-        case kPrinterRoz:
-        case kPrinterXerox: return 1;
-        default: return 0;
-    }
-}
 
 }  // namespace
 
@@ -76,25 +54,4 @@ void CPrintMonitorView::ShowDevice(const DeviceReport& report) {
     }
     if (report.states) m_panel->ShowStates(report.states->first, report.states->second);
     if (report.jobs) m_printerJobs->ShowJobs(*report.jobs);
-}
-
-void CPrintMonitorView::ShowPrinterJobMenu(const QPoint& place, int) {
-    if (!m_connection) return;
-    QMenu menu(this);
-    for (size_t i = 0; i < CommandCount(m_device->PrinterType); ++i)
-        menu.addAction(ResText(kJobCommands[i].text), this,
-                       [this, id = kJobCommands[i].id] { OnPrinterJobCommand(id); });
-    if (!menu.isEmpty()) menu.exec(place);
-}
-
-void CPrintMonitorView::OnPrinterJobCommand(int id) {
-    const int row = m_printerJobs->GetFirstSelectedItem();
-    if (row < 0 || !m_connection) return;
-    for (const JobCommand& command : kJobCommands) {
-        if (command.id != id) continue;
-        if (id == kCmdAbortPrinting) m_printerJobs->SetItemTextColor(row, -1, Qt::red);
-        const std::string name = m_printerJobs->GetCellText(row, kPrinterJobName).toStdString();
-        m_connection->Run(command.run, name, static_cast<int>(m_printerJobs->GetItemData(row)),
-                          [text = command.failure] { AskOperator(kBoxOk | kBoxError, LoadResString(text)); });
-    }
 }

@@ -163,31 +163,3 @@ void CPrintMonitorView::OnActivateView(bool active) {
     m_frame.SetMainTitle();
     ShowTitles();
 }
-
-std::optional<CommandState> CPrintMonitorView::GetCommandState(int command) const {
-    switch (command) {
-        case kCmdConnect: return CommandState{.enabled = !m_device && !m_watch};
-        case kCmdDisconnect: return CommandState{.enabled = m_device != nullptr};
-        case kCmdMonitor: return CommandState{.enabled = !m_watch};
-        case kCmdStopMonitor: return CommandState{.enabled = m_watch != nullptr};
-        case kCmdAbortPrinting:
-        case kCmdPausePrinting:
-        case kCmdResumePrinting:
-            return CommandState{.enabled = m_connection && m_printerJobs->GetFirstSelectedItem() >= 0};
-        default: return std::nullopt;
-    }
-}
-
-bool CPrintMonitorView::OnCommand(int command) {
-    const auto state = GetCommandState(command);
-    if (!state) return false;
-    if (!state->enabled) return true;
-    switch (command) {
-        case kCmdConnect: ConnectDevice(nullptr); break;
-        case kCmdDisconnect: DisconnectDevice(); break;
-        case kCmdMonitor: StartQueueMonitoring({}); break;
-        case kCmdStopMonitor: StopQueueMonitoring(); break;
-        default: OnPrinterJobCommand(command); break;
-    }
-    return true;
-}

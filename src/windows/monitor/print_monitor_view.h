@@ -3,6 +3,7 @@
 #include <QTimer>
 #include <QWidget>
 #include <memory>
+#include <span>
 
 #include "queues/queue_work.h"
 #include "windows/controls/documents.h"
@@ -81,7 +82,7 @@ private:
     void PlayNewJobSound();
     void OnFlash();
 
-    // Commands on the selected job: queue_job_commands.cpp
+    // Commands on the queue's selected job: queue_job_commands.cpp
     void ShowQueueJobMenu(const QPoint& place, int column);
     void OnSubmitJob(const std::string& path);
     void OnDeleteQueueJob(const std::string& path);
@@ -90,8 +91,13 @@ private:
     void OnEditJobInfo(const std::string& path);
 
     void ShowDevice(const DeviceReport& report);
+
+    // The toolbar's commands and those on the printer's selected job: monitor_commands.cpp
+    struct Command;
+    static std::span<const Command> Commands();
+    static const Command* FindCommand(int id);
     void ShowPrinterJobMenu(const QPoint& place, int column);
-    void OnPrinterJobCommand(int command);
+    void RunOnPrinterJob(DeviceConnection::JobCommand command, int failureText);
 
     IMainFrame& m_frame;
     MessageReceiver m_receiver;
