@@ -13,15 +13,13 @@ constexpr char kUsage[] = R"(fileinfo [-q] FILE…   type, pages, size, resoluti
 
 int main(int argc, char** argv) {
     if (HelpWasAsked(argc, argv, kUsage)) return 0;
-    if (argc == 1) return std::fputs(kUsage, stderr), 1;
-    bool quick = false;
+    const bool quick = argc > 1 && std::strcmp(argv[1], "-q") == 0;
+    const int first = quick ? 2 : 1;
+    if (first >= argc) return std::fputs(kUsage, stderr), 1;
+    if (argv[first][0] == '-') return std::fprintf(stderr, "fileinfo: There is no option %s.\n", argv[first]), 1;
     int failures = 0;
     CFileChecker checker;
-    for (int i = 1; i < argc; ++i) {
-        if (std::strcmp(argv[i], "-q") == 0) {
-            quick = true;
-            continue;
-        }
+    for (int i = first; i < argc; ++i) {
         tagFileCheckInfo info;
         if (const int failure = checker.CheckFile(argv[i], info); failure != 0) {
             std::printf("%-12s %s\n", failure == -1 ? "missing" : "unreadable", argv[i]);

@@ -1,7 +1,3 @@
-// Works off a hot folder as the print monitor does, without printing: each line is one job.
-//   queuewatch create FOLDER NAME          makes the queue FOLDER/NAME
-//   queuewatch QUEUE.dvq [force] [SECONDS] until it is interrupted; a print takes so long
-
 #include <csignal>
 #include <cstdio>
 #include <string>
@@ -9,6 +5,7 @@
 
 #include <QCoreApplication>
 
+#include "core/typed_number.h"
 #include "platform/application.h"
 #include "platform/notice.h"
 #include "platform/text.h"
@@ -17,6 +14,11 @@
 #include "queues/tests/plain_job_list.h"
 
 namespace {
+
+constexpr char kUsage[] = R"(queuewatch create FOLDER NAME            makes the queue FOLDER/NAME
+queuewatch QUEUE.dvq [force] [SECONDS]   works it off until it is interrupted; "force" takes it from another station
+Works off a hot folder as the print monitor does, without printing: each line is one job, and a print takes SECONDS.
+)";
 
 /// A printer that only writes down what it gets, one job after the other.
 class Station : public IQueueStation {
@@ -64,13 +66,14 @@ private:
 };
 
 int Fail(const std::string& reason) {
-    std::fprintf(stderr, "%s\n", reason.c_str());
+    std::fprintf(stderr, "queuewatch: %s\n", reason.c_str());
     return EXIT_FAILURE;
 }
 
 }  // namespace
 
 int main(int argc, char** argv) {
+    if (HelpWasAsked(argc, argv, kUsage)) return EXIT_SUCCESS;
     sigset_t ends;
     sigemptyset(&ends);
     sigaddset(&ends, SIGINT);
@@ -81,17 +84,20 @@ int main(int argc, char** argv) {
     std::setvbuf(stdout, nullptr, _IOLBF, 0);
     const std::vector<std::string> arguments(argv + 1, argv + argc);
     CQueueInfo queue;
+    const bool force = arguments.size() > 1 && arguments[1] == "force";
+    const size_t time = force ? 2 : 1;
+    const auto seconds = arguments.size() > time ? ReadTypedNumber(arguments[time]) : Result<double>(0.0);
+    const bool usable = arguments.size() <= time + 1 && seconds && seconds.Value() >= 0;
     if (arguments.size() == 3 && arguments[0] == "create") {
         queue.SetQueuePath(arguments[1]);
         queue.SetQueueName(arguments[2]);
         queue.options.instantMonitoring = true;
         return CreateQueue(queue) ? EXIT_SUCCESS : Fail(GetLastQueueError());
     }
-    if (arguments.empty() || !GetQueueInfo(arguments[0], queue)) return Fail(GetLastQueueError());
+    if (arguments.empty() || arguments[0] == "create" || !usable) return std::fputs(kUsage, stderr), EXIT_FAILURE;
+    if (!GetQueueInfo(arguments[0], queue)) return Fail(GetLastQueueError());
 
-    const bool force = arguments.size() > 1 && arguments[1] == "force";
-    const size_t time = force ? 2 : 1;
-    Station station(queue, arguments.size() > time ? ToNumber(arguments[time]) : 0);
+    Station station(queue, seconds.Value());
     if (const Status started = station.Start(force); !started) return Fail(started.Failure().text);
     std::thread([ends] {
         int signal = 0;

@@ -1,18 +1,13 @@
-// ripfile INPUT [OVERLAY…] --out FILE --as FORMAT [--dpi N] [--rotate 0|90|180|270] [--zoom PERCENT]
-// Converts a drawing, PDF page or raster file, with others laid over it, as a job does. The sheet has the drawing's
-// size. Formats: tiff, cals, rtl, pdf in black and white; color, color-rtl, color-pdf; gray (8 bits), gray2 (2 bits);
-// dwf, plt, vector-pdf as drawings.
-// Exit code 0: FILE is written; what is missing in the drawing is told on the error stream. Else nothing is written and
-// one line on the error stream tells why.
-
+#include <algorithm>
 #include <charconv>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
-#include <optional>
+#include <set>
 
 #include "jobs/file_record.h"
+#include "platform/application.h"
 #include "platform/files.h"
 #include "platform/notice.h"
 #include "platform/paths.h"
@@ -22,12 +17,20 @@
 
 namespace {
 
+constexpr char kUsage[] = R"(ripfile INPUT [OVERLAY…] --out FILE --as FORMAT [--dpi N] [--rotate 0|90|180|270] [--zoom PERCENT]
+Converts a drawing, PDF page or raster file, with others laid over it, as a job does. The sheet has the drawing's size.
+Formats: tiff, cals, rtl, pdf in black and white; color, color-rtl, color-pdf; gray (8 bits), gray2 (2 bits);
+dwf, plt, vector-pdf as drawings. Resolutions: 100 to 1200, 400 when none is given.
+Exit code 0: FILE is written; what is missing in the drawing is told on the error stream. Else nothing is written and the
+error stream tells why.
+)";
+
 constexpr int kPdfType = 16;  // of a file in a job
 
 constexpr int kAsDrawing = -1;  // in place of a kind
 
 struct FileFormat {
-    const char* name;
+    std::string_view name;
     int kind, outputType;
     ColorFormat color = {};  // none: in black and white
     int bitsPerPixel = 24;
@@ -58,39 +61,41 @@ int Fail(const std::string& text) {
     return 1;
 }
 
-std::optional<double> Number(const char* text, double least, double most) {
-    double value = 0;
-    const char* const end = text + std::strlen(text);
-    const auto [stop, code] = std::from_chars(text, end, value);
-    if (code != std::errc{} || stop != end || value < least || value > most) return std::nullopt;
-    return value;
+Status Read(const std::string& option, const std::string& text, double least, double most, double& value) {
+    const char* const end = text.data() + text.size();
+    const auto [stop, code] = std::from_chars(text.data(), end, value);
+    if (code == std::errc{} && stop == end && value >= least && value <= most) return {};
+    return Error{Format("%s is a number from %g to %g, not %s.", option.c_str(), least, most, text.c_str())};
 }
 
-bool Parse(int argc, char** argv, Order& order) {
+Status Parse(int argc, char** argv, Order& order) {
+    double dpi = order.dpi, rotation = 0;
     for (int i = 1; i < argc; ++i) {
-        const std::string_view option = argv[i];
-        if (!option.starts_with("--")) {
-            order.inputs.emplace_back(option);
+        const std::string option = argv[i];
+        if (!option.starts_with("-")) {
+            order.inputs.push_back(option);
             continue;
         }
-        if (++i == argc) return false;
-        if (option == "--out") {
-            order.output = argv[i];
-        } else if (option == "--as") {
-            for (const FileFormat& format : kFormats)
-                if (std::strcmp(format.name, argv[i]) == 0) order.format = &format;
-        } else {
-            const auto value = option == "--dpi"      ? Number(argv[i], 100, 1200)
-                               : option == "--rotate" ? Number(argv[i], 0, 270)
-                               : option == "--zoom"   ? Number(argv[i], 1, 32767)
-                                                      : std::nullopt;
-            if (!value) return false;
-            if (option == "--dpi") order.dpi = static_cast<int>(*value);
-            if (option == "--rotate") order.rotation = static_cast<int>(*value);
-            if (option == "--zoom") order.zoom = *value;
-        }
+        static const std::set<std::string> kOptions = {"--out", "--as", "--dpi", "--rotate", "--zoom"};
+        if (!kOptions.contains(option)) return Error{"There is no option " + option + "."};
+        if (++i == argc) return Error{option + " needs a value."};
+        const std::string value = argv[i];
+        Status read;
+        if (option == "--out") order.output = value;
+        else if (option == "--as") {
+            order.format = std::ranges::find(kFormats, value, &FileFormat::name);
+            if (order.format == std::end(kFormats)) return Error{"There is no format " + value + "."};
+        } else if (option == "--dpi") read = Read(option, value, 100, 1200, dpi);
+        else if (option == "--rotate") read = Read(option, value, 0, 270, rotation);
+        else read = Read(option, value, 1, 32767, order.zoom);
+        if (!read) return read;
     }
-    return !order.inputs.empty() && !order.output.empty() && order.format && order.rotation % 90 == 0;
+    order.dpi = static_cast<int>(dpi);
+    order.rotation = static_cast<int>(rotation);
+    if (order.rotation % 90 != 0 || order.rotation != rotation) return Error{"--rotate is 0, 90, 180 or 270."};
+    if (order.inputs.empty()) return Error{"An input is needed."};
+    if (order.output.empty() || !order.format) return Error{"--out and --as are needed."};
+    return {};
 }
 
 std::unique_ptr<CJobFileDef> MakeFile(const std::string& path, const Order& order) {
@@ -108,10 +113,10 @@ std::unique_ptr<CJobFileDef> MakeFile(const std::string& path, const Order& orde
 }  // namespace
 
 int main(int argc, char** argv) {
+    if (HelpWasAsked(argc, argv, kUsage)) return 0;
     Order order;
-    if (!Parse(argc, argv, order))
-        return Fail(
-            "ripfile INPUT [OVERLAY...] --out FILE --as FORMAT [--dpi N] [--rotate 0|90|180|270] [--zoom PERCENT]");
+    if (const Status parsed = Parse(argc, argv, order); !parsed)
+        return Fail(parsed.Failure().text + " \"ripfile --help\" tells how it is called.");
     for (std::string& input : order.inputs) input = MakeAbsolutePath("", input);
 
     std::error_code missing;

@@ -63,6 +63,12 @@ int Get(const std::vector<std::string>& names) {
 
 constexpr char kRefused[] = "The store refused the value.";
 
+bool ReadNumber(const std::string& text, int& number) {
+    const char* const end = text.data() + text.size();
+    const auto [stop, code] = std::from_chars(text.data(), end, number);
+    return code == std::errc{} && stop == end;
+}
+
 /// Secrets are typed or piped in: what stands on a command line is seen by everybody.
 int SetSecret(const Setting& setting) {
     std::string clear;
@@ -82,16 +88,14 @@ int Set(const std::vector<std::string>& words) {
     const CRegistryManager store(setting->root);
     if (IsText(*setting)) return store.SetString(setting->id, words[1], true) ? 0 : Fail(kRefused);
     int value = 0;
-    const char* const end = words[1].data() + words[1].size();
-    const auto [stop, code] = std::from_chars(words[1].data(), end, value);
-    if (code != std::errc{} || stop != end || (setting->kind == Setting::Flag && value != 0 && value != 1))
+    if (!ReadNumber(words[1], value) || (setting->kind == Setting::Flag && value != 0 && value != 1))
         return Fail(std::string(setting->name) + ": " + (setting->kind == Setting::Flag ? "0 or 1." : "a whole number."));
     return store.SetInt(setting->id, value, true) ? 0 : Fail(kRefused);
 }
 
 int Expand(const std::vector<std::string>& words) {
-    if (words.size() < 2) return 2;
-    const int number = ToInt(words[1]);
+    int number = 0;
+    if (words.size() < 2 || !ReadNumber(words[1], number)) return 2;
     const std::string file = words.size() > 2 ? words[2] : "Drawing";
     const std::string name =
         words[0].find('<') == std::string::npos
@@ -176,9 +180,14 @@ int main(int argc, char** argv) {
     const QCoreApplication application(argc, argv);
     AfterApplicationMade();
     const std::vector<std::string> words(argv + std::min(argc, 2), argv + argc);
-    for (const auto& command : kCommands)
-        if (argc > 1 && std::string(argv[1]) == command.name)
-            if (const int code = command.run(words); code != 2) return code;
+    const auto* const command =
+        std::ranges::find(kCommands, std::string_view(argc > 1 ? argv[1] : ""), [](const auto& c) { return c.name; });
+    if (command != std::end(kCommands)) {
+        const int code = command->run(words);
+        if (code == 2) std::fprintf(stderr, "settings_tool %s %s\n", command->name, command->words);
+        return code;
+    }
+    if (argc > 1) std::fprintf(stderr, "settings_tool: There is no command %s.\n", argv[1]);
     std::fputs(usage.c_str(), stderr);
     return 2;
 }

@@ -4,6 +4,7 @@
 #include <cstring>
 #include <filesystem>
 #include <map>
+#include <set>
 
 #include <QImage>
 
@@ -44,27 +45,29 @@ bool IsNumber(const std::string& text) {
     return code == std::errc{} && stop == end;
 }
 
+bool IsWhole(const std::string& text) { return IsNumber(text) && text.find('.') == text.npos && ToInt(text) > 0; }
+
 Status Parse(int argc, char** argv, Order& order) {
     for (int i = 1; i < argc; ++i) {
         const std::string_view option = argv[i];
-        if (!option.starts_with("--")) {
+        if (!option.starts_with("-")) {
             order.inputs.push_back(MakeAbsolutePath("", argv[i]));
             continue;
         }
+        static const std::set<std::string_view> kOptions = {"--out", "--do", "--dpi", "--file", "--size"};
+        if (!kOptions.contains(option)) return Error{"There is no option " + std::string(option) + "."};
         if (++i == argc) return Error{std::string(option) + " needs a value."};
         const std::string value = argv[i];
-        if ((option == "--dpi" || option == "--file") && !IsNumber(value))
-            return Error{std::string(option) + ": " + value + " is no number."};
+        if ((option == "--dpi" || option == "--file") && !IsWhole(value))
+            return Error{std::string(option) + ": " + value + " is no whole number above 0."};
         if (option == "--out") order.output = value;
         else if (option == "--do") order.commands = value;
         else if (option == "--dpi") order.dpi = ToInt(value);
         else if (option == "--file") order.file = ToInt(value);
-        else if (option == "--size")
-            order.view = {static_cast<int>(GetSizeWidth(value)), static_cast<int>(GetSizeHeight(value))};
-        else return Error{"There is no option " + std::string(option) + "."};
+        else order.view = {static_cast<int>(GetSizeWidth(value)), static_cast<int>(GetSizeHeight(value))};
     }
     if (order.inputs.empty() || order.output.empty()) return Error{"An input and --out are needed."};
-    if (order.view.cx <= 0 || order.view.cy <= 0 || order.dpi < 0) return Error{"--size and --dpi are above 0."};
+    if (order.view.cx <= 0 || order.view.cy <= 0) return Error{"--size is a width and a height, as 900x700."};
     return {};
 }
 
@@ -86,13 +89,23 @@ std::unique_ptr<CJobFileDef> LoadSheet(const Order& order, std::string& failure)
     return sheet;
 }
 
-/// A command whose numbers are missing, or are none, does nothing that was meant.
-bool HasItsNumbers(const std::vector<std::string>& words) {
-    static const std::map<std::string, size_t> kNumbers = {{"zoom", 1}, {"total", 1}, {"anchor", 1},
-                                                           {"move", 2}, {"crop", 4},  {"margins", 4}};
-    const auto found = kNumbers.find(words[0]);
-    return found == kNumbers.end() ||
-           (words.size() == found->second + 1 && std::all_of(words.begin() + 1, words.end(), IsNumber));
+/// What follows a command: so many numbers, one of some words, or a size.
+struct Values {
+    size_t numbers = 0;
+    std::set<std::string> words = {};
+    bool size = false;
+};
+
+/// A command with values that are missing, or others than it has, does nothing that was meant.
+bool HasItsValues(const std::vector<std::string>& words) {
+    static const std::map<std::string, Values> kValues = {
+        {"zoom", {1}}, {"total", {1}}, {"anchor", {1}}, {"move", {2}}, {"crop", {4}}, {"margins", {4}},
+        {"rotate", {0, {"left", "right", "half"}}}, {"turn", {0, {"left", "right"}}}, {"paper", {0, {}, true}}};
+    const auto found = kValues.find(words[0]);
+    const Values values = found == kValues.end() ? Values() : found->second;
+    if (values.size) return words.size() == 2 && GetSizeWidth(words[1]) > 0 && GetSizeHeight(words[1]) > 0;
+    if (!values.words.empty()) return words.size() == 2 && values.words.contains(words[1]);
+    return words.size() == values.numbers + 1 && std::all_of(words.begin() + 1, words.end(), IsNumber);
 }
 
 /// One command with its values; false for an unknown one.
@@ -169,7 +182,7 @@ int main(int argc, char** argv) {
     for (const std::string& command : commands) {
         std::vector<std::string> words;
         if (SplitString(command, " ", words) == 0) continue;
-        if (!HasItsNumbers(words)) return Fail(command + ": the numbers are missing or wrong.");
+        if (!HasItsValues(words)) return Fail(TrimBlanks(command) + ": its values are missing or wrong.");
         if (!Run(pipeline, words)) return Fail("There is no command " + words[0] + ".");
     }
     if (order.dpi > 0) ShowWholeSheet(pipeline, order.dpi);

@@ -31,8 +31,9 @@ Status Work(const std::vector<std::string>& arguments) {
         return {};
     }
     // File managers give whole paths.
-    if (!arguments.empty() && arguments[0].starts_with("--"))
+    if (!arguments.empty() && arguments[0].starts_with("-"))
         return Error{"There is no option " + arguments[0] + ", or it stands alone."};
+    if (arguments.empty()) return Error{"No files are chosen."};
     if (!HasScreen()) return Error{"The files can't be shown: neither DISPLAY nor WAYLAND_DISPLAY names a screen."};
     return SubmitPaths(arguments, GetSubmitterPath());
 }
