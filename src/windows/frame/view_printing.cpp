@@ -1,5 +1,6 @@
 #include "windows/frame/view_printing.h"
 
+#include <QAbstractScrollArea>
 #include <QPageSetupDialog>
 #include <QPaintEngine>
 #include <QPainter>
@@ -124,6 +125,11 @@ public:
         QPrintPreviewDialog dialog(&m_printer, owner);
         m_dialog = &dialog;
         dialog.resize(owner->size() * 0.9);
+        // Bars that come and go change the room that the pages are fitted into: that may never end.
+        for (QAbstractScrollArea* pages : dialog.findChildren<QAbstractScrollArea*>()) {
+            pages->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOn);
+            pages->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOn);
+        }
         Status printed;
         QObject::connect(&dialog, &QPrintPreviewDialog::paintRequested, [&](QPrinter* target) {
             if (IsPreview(*target)) return Paint(*target);

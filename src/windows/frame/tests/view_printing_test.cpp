@@ -68,6 +68,30 @@ TEST(ViewPrinting, ThePreviewTellsOfAPageWhenNothingElseGoesOn) {
     EXPECT_EQ(person.asked.front(), "Page 1: A-101.plt is damaged.");
 }
 
+TEST(ViewPrinting, FittedPagesLeaveThePreviewAnsweringAtEverySize) {
+    Pages pages;
+    QWidget owner;
+    owner.resize(1196, 878);
+    owner.show();
+    QPrinter printer(QPrinter::HighResolution);
+    printer.setResolution(300);
+    printer.setPageSize(QPageSize(QPageSize::Prc16K));
+    printer.setPageOrientation(QPageLayout::Landscape);
+    bool wasShown = false;
+    WhenShown<QPrintPreviewDialog>([&](QPrintPreviewDialog& dialog) {
+        ButtonOf(dialog, "Show facing pages")->trigger();
+        ButtonOf(dialog, "Fit page")->trigger();
+        for (int h = 770; h < 800; ++h) {
+            dialog.resize(1060, h);
+            QTest::qWait(0);
+        }
+        wasShown = true;
+        dialog.reject();
+    });
+    ShowPrintPreview(pages, printer, &owner);
+    EXPECT_TRUE(wasShown);
+}
+
 TEST(ViewPrinting, PagesOfTheRangeInTrueSize) {
     for (const auto mode : {QPrinter::Color, QPrinter::GrayScale}) {
         SCOPED_TRACE(mode);
