@@ -17,7 +17,8 @@ DeviceFamily SnmpFamily() {
     return {[](const CDeviceInfo& device) { return std::make_shared<Device>(device.IPAddress, device.DeviceName); },
             [](IDeviceInterface& device, CDeviceInfo& record) {
                 if (record.IsController && record.Enabled && record.UseSNMPMonitoring) device.Open({}, {});
-            }};
+            },
+            0, true};
 }
 
 }  // namespace
@@ -36,20 +37,21 @@ DeviceFamily FindDeviceFamily(int printerType) {
                         if (!record.IsController || !record.Enabled) return;
                         device.Open("anonymous", "");
                         static_cast<CRCLInterface&>(device).Connect();
-                    }};
+                    },
+                    3};
         case kPrinterRoz:
             return {[](const CDeviceInfo& device) {
                         const bool direct =
                             SameNoCase(device.DeviceModel, "KC80") || CDeviceManager::IsRozMonitorDirect() == 1;
                         return std::make_shared<CKIPInterface>(device.IPAddress, device.DeviceName, 0, direct);
                     },
-                    nullptr};
+                    nullptr, 1};
         case kPrinterXerox:
             return {[](const CDeviceInfo& device) {
                         return std::make_shared<CXEROXInterface>(device.IPAddress, device.DeviceName,
                                                                  kXeroxCommandPort);
                     },
-                    nullptr};
+                    nullptr, 1};
         case kPrinterSnmp:
         case kPrinterRicoh:
         case kPrinterXeroxFuji: return SnmpFamily<CRatioInterface>();
@@ -62,12 +64,12 @@ DeviceFamily FindDeviceFamily(int printerType) {
                         return std::make_shared<CCADGDropletDeviceInterface>(device.IPAddress, device.DeviceName,
                                                                              device.DeviceModel, 0);
                     },
-                    nullptr};
+                    nullptr, 3};
         case kPrinterHpPageWide:
             return {[](const CDeviceInfo& device) {
                         return std::make_shared<CHPPageWideDeviceInterface>(device.IPAddress, device.DeviceName);
                     },
-                    nullptr};
+                    nullptr, 3, true};
         default: return {};
     }
 }

@@ -11,6 +11,10 @@ struct DeviceFamily {
     std::function<std::shared_ptr<IDeviceInterface>(const CDeviceInfo& device)> make;
     /// Opens and connects it; may change the record's folder fields.
     std::function<void(IDeviceInterface& device, CDeviceInfo& record)> prepare;
+    /// How many of DeleteJob, ReleaseJob and HoldJob its printers know.
+    int jobCommands = 0;
+    /// Its printers report nothing by themselves.
+    bool hasToBeAsked = false;
 };
 
 DeviceFamily FindDeviceFamily(int printerType);

@@ -2,6 +2,7 @@
 
 #include <chrono>
 
+#include "devices/device_families.h"
 #include "devices/device_manager.h"
 #include "platform/log_file.h"
 #include "windows/monitor/device_texts.h"
@@ -15,18 +16,6 @@ constexpr int kFailed = 2;              // payload std::function<void()>
 constexpr int kCodes[] = {103, 105, 106, 107, 104, 108, 124, 12, 134, 109, 113, 12, 13, 100, 101, 112, 113, -1};
 
 constexpr std::chrono::seconds kLookPeriod(30);
-
-bool ReportsItself(int printerType) {
-    switch (printerType) {
-        case kPrinterSnmp:
-        case kPrinterRicoh:
-        case kPrinterXeroxFuji:
-        case kPrinterHpDesignJet:
-        case kPrinterSeiko:
-        case kPrinterHpPageWide: return false;
-        default: return true;
-    }
-}
 
 }  // namespace
 
@@ -45,7 +34,7 @@ DeviceConnection::DeviceConnection(CDeviceManager& devices, const CDeviceInfo& d
     if (controller) controller->SetOption(1);
     m_devices.Notifications().Register(m_device.DeviceName, this, kCodes);
     Ask(kEverything);
-    if (ReportsItself(m_device.PrinterType)) return;
+    if (!FindDeviceFamily(m_device.PrinterType).hasToBeAsked) return;
     QObject::connect(&m_clock, &QTimer::timeout, [this] { Ask(kEverything); });
     m_clock.start(kLookPeriod);
 }

@@ -3,6 +3,7 @@
 
 #include "core/operator.h"
 #include "core/strings.h"
+#include "devices/device_families.h"
 #include "windows/controls/dialog_parts.h"
 #include "windows/controls/main_frame_interface.h"
 #include "windows/monitor/device_texts.h"
@@ -18,21 +19,10 @@ struct CPrintMonitorView::Command {
 
 namespace {
 
-/// The menu of a job on the printer. A family of printers knows the first of them, all or none.
+/// The menu of a job on the printer. The family says how many of them its printers know.
 constexpr struct {
     int id, text;
 } kPrinterJobMenu[] = {{kCmdAbortPrinting, 875}, {kCmdResumePrinting, 876}, {kCmdPausePrinting, 877}};
-
-size_t CommandCount(int printerType) {
-    switch (printerType) {
-        case kPrinterOce:
-        case kPrinterDroplet:
-        case kPrinterHpPageWide: return std::size(kPrinterJobMenu);
-        case kPrinterRoz:
-        case kPrinterXerox: return 1;
-        default: return 0;
-    }
-}
 
 }  // namespace
 
@@ -78,8 +68,9 @@ bool CPrintMonitorView::OnCommand(int id) {
 
 void CPrintMonitorView::ShowPrinterJobMenu(const QPoint& place, int) {
     if (!m_connection) return;
+    const int commands = FindDeviceFamily(m_device->PrinterType).jobCommands;
     QMenu menu(this);
-    for (const auto& entry : std::span(kPrinterJobMenu).first(CommandCount(m_device->PrinterType)))
+    for (const auto& entry : std::span(kPrinterJobMenu).first(commands))
         menu.addAction(ResText(entry.text), this, [this, id = entry.id] { OnCommand(id); });
     if (!menu.isEmpty()) menu.exec(place);
 }
