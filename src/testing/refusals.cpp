@@ -6,6 +6,7 @@
 #include <sys/uio.h>
 #include <unistd.h>
 
+#include <bit>
 #include <cerrno>
 #include <cstdarg>
 #include <cstdio>
@@ -15,7 +16,8 @@ namespace {
 
 struct Refused {
     std::mutex mutex;
-    std::string folder, what;
+    std::string folder, what, last;
+    unsigned repeated = 0;
     int left = 0;
     bool active = false, lasting = false;
 };
@@ -28,8 +30,12 @@ bool Refuses(const char* call, const std::string& path) {
     Refused& s = State();
     const std::lock_guard lock(s.mutex);
     if (!s.active || !path.starts_with(s.folder) || path.ends_with(".log")) return false;
+    const std::string now = std::string(call) + ' ' + path;
+    s.repeated = s.last == now ? s.repeated + 1 : 1;
+    s.last = now;
+    if (s.left > 0 && !std::has_single_bit(s.repeated)) return false;
     if (--s.left > 0 || (s.left < 0 && !s.lasting)) return false;
-    if (s.what.empty()) s.what = std::string(call) + ' ' + path;
+    if (s.what.empty()) s.what = now;
     errno = ENOSPC;
     return true;
 }
@@ -54,6 +60,7 @@ Refusal::Refusal(const std::string& folder, int number, bool lasting) {
     const std::lock_guard lock(s.mutex);
     s.folder = folder;
     s.what.clear();
+    s.last.clear();
     s.left = number;
     s.lasting = lasting;
     s.active = true;

@@ -96,6 +96,11 @@ void CTelloxSTManager::OnPrintJob(const std::string& record) {
 }
 
 void CTelloxSTManager::OnClose() {
+    if (!Forget({}))
+        TimedMessageBox(kBoxOk | kBoxError,
+                        "Accounting activities that were sent can't be taken out of\n" + m_archive.Path() +
+                            ".\nThey are sent again with the next job, unless the file is cleared: see tallytrack.log.",
+                        "Accounting", kBoxMilliseconds);
     const auto take = [this] {
         const std::lock_guard lock(m_mutex);
         return std::exchange(m_unarchived, {});
@@ -155,8 +160,9 @@ void CTelloxSTManager::ProcessPendingActivity() {
     Forget(sent);
 }
 
-void CTelloxSTManager::Forget(const std::set<std::string>& ids) {
+bool CTelloxSTManager::Forget(const std::set<std::string>& ids) {
     const std::lock_guard lock(m_mutex);
     m_delivered.insert(ids.begin(), ids.end());
     if (m_delivered.empty() || m_archive.DeleteActivityFromFile(m_delivered)) m_delivered.clear();
+    return m_delivered.empty();
 }

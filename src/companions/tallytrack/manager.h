@@ -22,7 +22,7 @@ public:
 
     /// The tracking record of a job that was sent. Waits for the service.
     void OnPrintJob(const std::string& record);
-    /// The last chance of what is only in memory; the operator hears what is lost.
+    /// The last chance of what is only in memory; the operator hears what is lost or will be sent twice.
     void OnClose();
 
 private:
@@ -34,8 +34,8 @@ private:
 
     /// What the service stored of them.
     std::set<std::string> Send(const _tagActivityList& list);
-    /// They must not be sent again.
-    void Forget(const std::set<std::string>& ids);
+    /// They must not be sent again. False while the archive can't be changed: the next call tries it again.
+    bool Forget(const std::set<std::string>& ids);
 
     const std::string m_iniPath;
     CLogFile m_log;

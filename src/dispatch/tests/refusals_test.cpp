@@ -1,9 +1,4 @@
-#include "testing/refusals.h"
-
-#include <QDir>
 #include <algorithm>
-#include <functional>
-#include <map>
 
 #include "dispatch/dispatch_log.h"
 #include "dispatch/print_to_file.h"
@@ -13,76 +8,11 @@
 #include "platform/paths.h"
 #include "queues/queue_dispatcher.h"
 #include "queues/queue_library.h"
+#include "testing/refused_work.h"
 
 namespace {
 
-using Contents = std::map<std::string, std::string>;
-
-Contents ContentsOf(const std::string& folder) {
-    Contents all;
-    for (const auto& entry : std::filesystem::recursive_directory_iterator(folder)) {
-        if (!entry.is_regular_file() || entry.path().extension() == ".log") continue;
-        std::string& bytes = all[std::filesystem::relative(entry, folder).string()];
-        bytes = ReadWholeFile(entry.path().string()).Value();
-        // PDF files end with an identifier made anew each time.
-        if (entry.path().extension() == ".pdf") bytes.resize(std::min(bytes.rfind("/ID ["), bytes.size()));
-        if (entry.path().extension() != ".pjt") continue;
-        // Each file of a job gets a random identifier.
-        for (size_t at = 0; (at = bytes.find("FILE", at)) != std::string::npos; at += 14)
-            bytes.replace(at, 14, 14, '?');
-    }
-    return all;
-}
-
-/// Work whose n-th call of the system is refused, for every n that it comes to.
-class RefusedWork : public JobFiles {
-protected:
-    /// A success has the whole result. A failure has a reason, and each file is the old or the new one.
-    static void RefuseEach(const std::string& folder, const std::function<void()>& prepare,
-                           const std::function<Status()>& work) {
-        prepare();
-        const Contents before = ContentsOf(folder);
-        const Status free = work();
-        ASSERT_TRUE(free) << free.Failure().text;
-        const Contents after = ContentsOf(folder);
-        ASSERT_NE(before, after);
-        int failures = 0;
-        for (const bool lasting : {false, true}) {
-            for (int n = 1;; ++n) {
-                ASSERT_LT(n, 1000);
-                prepare();
-                Status done;
-                std::string what;
-                {
-                    const Refusal refusal(QDir::tempPath().toStdString(), n, lasting);
-                    done = work();
-                    what = refusal.What();
-                }
-                if (what.empty()) break;
-                SCOPED_TRACE(Format("%d%s: ", n, lasting ? " and all after it" : "") + what);
-                const Contents now = ContentsOf(folder);
-                if (done) {
-                    for (const auto& [name, bytes] : after)
-                        EXPECT_TRUE(now.contains(name) && now.at(name) == bytes) << name << " isn't the whole result";
-                    EXPECT_EQ(now.size(), after.size());
-                    continue;
-                }
-                ++failures;
-                EXPECT_FALSE(done.Failure().text.empty());
-                EXPECT_TRUE(now == before || !now.contains("Harbour.done")) << "it says that all files are there";
-                for (const auto& [name, bytes] : now) {
-                    const auto old = before.find(name), made = after.find(name);
-                    EXPECT_TRUE((old != before.end() && old->second == bytes) ||
-                                (made != after.end() && made->second == bytes))
-                        << name << " is neither the old nor the new one";
-                }
-                for (const auto& [name, bytes] : before)
-                    EXPECT_TRUE(now.contains(name) || !after.contains(name) || name.ends_with(".done")) << name;
-            }
-        }
-        EXPECT_GT(failures, 0);
-    }
-};
+class RefusedWork : public JobFiles {};
 
 }  // namespace
 
@@ -106,23 +36,32 @@ TEST_F(RefusedWork, ASavedJob) {
 TEST_F(RefusedWork, APrintToFile) {
     const std::vector<std::string> files{SavePlot("plan.plt"), SavePlot("roof.plt")};
     std::unique_ptr<CDispatchInfo> item;
-    RefuseEach(
-        Folder("out"),
-        [&] {
-            DeleteFolderContents(Path("out"), true);
-            for (const char* name : {"out/plan.tif", "out/Harbour.done"}) Save(name, "old");
-            item = JobOf(kDispatchToFile, nullptr, files);
-            item->unattended = true;
-            item->target.outputFolder = Path("out");
-            item->target.fileType = kFileTiff;
-            item->target.resolution = 50;
-            item->target.jobTicketWithOutput = true;
-            WriteField(item->settings.colorSet, "same.clrset");  // else a random name
-        },
-        [&] {
-            const UnattendedWork quiet;
-            return PrintToFile(*item);
-        });
+    for (const auto& [type, combine] :
+         {std::pair(kFileTiff, false), {kFileTiff, true}, {kFilePdf, true}, {kFileDwf, true}}) {
+        SCOPED_TRACE(Format("type %d, combined: %d", type, combine));
+        RefuseEach(
+            Folder("out"),
+            [&] {
+                DeleteFolderContents(Path("out"), true);
+                for (const char* name : {"plan.tif", "Harbour.tif", "Harbour.pdf", "Harbour.dwf", "Harbour.done"})
+                    Save(std::string("out/") + name, "old");
+                item = JobOf(kDispatchToFile, nullptr, files);
+                item->unattended = true;
+                item->target.outputFolder = Path("out");
+                item->target.fileType = type;
+                item->target.multipage = combine;
+                item->target.resolution = 50;
+                item->target.jobTicketWithOutput = true;
+                WriteField(item->settings.colorSet, "same.clrset");  // else a random name
+            },
+            [&] {
+                const UnattendedWork quiet;
+                return PrintToFile(*item);
+            },
+            [](const Contents& before, const Contents& now) {
+                EXPECT_TRUE(now == before || !now.contains("Harbour.done")) << "it says that all files are there";
+            });
+    }
 }
 
 TEST_F(RefusedWork, JoinedPages) {

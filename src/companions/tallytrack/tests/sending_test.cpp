@@ -9,6 +9,7 @@
 #include "platform/files.h"
 #include "platform/ini.h"
 #include "platform/paths.h"
+#include "testing/refusals.h"
 
 namespace {
 
@@ -127,6 +128,39 @@ TEST_F(Sending, NothingIsLostWithADamagedOrMissingArchive) {
     std::filesystem::rename(away, folder);
     manager.OnClose();
     EXPECT_THAT(Archived(), SizeIs(8));
+}
+
+TEST_F(Sending, EachActivityIsBilledOnceWhateverIsRefused) {
+    for (const bool lasting : {false, true})
+        for (const bool answers : {true, false})
+            for (int n = 1;; ++n) {
+                ASSERT_LT(n, 1000);
+                std::filesystem::remove(archive);
+                Ids billed;
+                const auto bill = [&](const Ids& ids) {
+                    billed.insert(billed.end(), ids.begin(), ids.end());
+                    return AccountingService::StoreAll(ids);
+                };
+                std::string what;
+                {
+                    CTelloxSTManager manager(folder);
+                    if (answers) service.Answer(bill);
+                    else service.Answer([](const Ids&) { return "busy"; });
+                    {
+                        const Refusal refusal(folder, n, lasting);
+                        manager.OnPrintJob(kRecord);
+                        what = refusal.What();
+                    }
+                    service.Answer(bill);
+                    manager.OnClose();
+                }
+                CTelloxSTManager(folder).OnPrintJob("<a job that isn't tracked/>");
+                SCOPED_TRACE(std::to_string(n) + (lasting ? " and all after it: " : ": ") + what);
+                EXPECT_THAT(Archived(), IsEmpty());
+                EXPECT_THAT(billed, SizeIs(2)) << (answers ? "" : "first the service was busy");
+                EXPECT_EQ(std::set<std::string>(billed.begin(), billed.end()).size(), 2u);
+                if (what.empty()) break;
+            }
 }
 
 TEST_F(Sending, ThePlugInFinishesItsJobsBeforeItCloses) {
