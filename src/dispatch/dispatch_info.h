@@ -13,12 +13,6 @@
 
 struct CDeviceInfo;
 
-/// Where a job goes. Queue and archive items are worked off by whoever makes them; the others are posted.
-enum DispatchKind {
-    kDispatchPrint = 0, kDispatchQueue = 1, kDispatchKestrinFolder = 2, kDispatchToFile = 3, kDispatchFtp = 4,
-    kDispatchArchive = 5
-};
-
 /// Bits of CDispatchInfo::options, each named after its setting. The converter takes the word as it is.
 enum DispatchOption : unsigned {
     kDispatchPoolSubmit = 0x01, kDispatchRasterScalingOption = 0x02, kDispatchDWFUsePaperSettings = 0x04,

@@ -5,10 +5,16 @@
 
 struct _tagJobSettings;
 
+/// Where a job goes. Queue and archive items are worked off by whoever makes them; the others are posted.
+enum DispatchKind {
+    kDispatchPrint = 0, kDispatchQueue = 1, kDispatchKestrinFolder = 2, kDispatchToFile = 3, kDispatchFtp = 4,
+    kDispatchArchive = 5
+};
+
 /// Where a hot-folder queue sends its jobs and how they are delivered; the "Send Job to" sheet answers with the same
 /// record. Lengths are in inches, the driver's paper in tenths of a millimetre.
 struct QueueOptions {
-    int destinationKind = -1;  // DispatchKind: 0 printer, 1 queue, 2 Kestrin queue, 3 file, 4 FTP; others: none chosen
+    int destinationKind = -1;  // DispatchKind; -1: none chosen
     bool instantMonitoring = false;  // else new jobs are looked for every pollSeconds
     int pollSeconds = 15;
     bool accounting = true;

@@ -7,6 +7,7 @@
 #include "platform/paths.h"
 #include "platform/secrets.h"
 #include "queues/queue_journal.h"
+#include "queues/queue_route.h"
 #include "queues/tests/test_queue.h"
 
 using namespace std::chrono_literals;
@@ -155,6 +156,57 @@ TEST_F(TestQueue, WhatIsNoQueueIsRefused) {
     EXPECT_FALSE(GetQueueInfo(folder / "missing.dvq", read));
     EXPECT_FALSE(GetQueueInfo(Put(folder / "text.dvq", "hello"), read));
     EXPECT_TRUE(read == queue);
+}
+
+TEST_F(TestQueue, JobsDoNotComeBackThroughOtherQueues) {
+    const auto toQueue = [&](const char* name) {
+        QueueOptions options;
+        options.destinationKind = kDispatchQueue;
+        options.queueFile = root / name / (std::string(name) + ".dvq");
+        return options;
+    };
+    const auto toFolder = [&](const std::string& where, bool ticket) {
+        QueueOptions options;
+        options.destinationKind = kDispatchToFile;
+        options.outputFolder = where;
+        options.jobTicketWithOutput = ticket;
+        return options;
+    };
+    const auto moved = [&](const std::string& where) {
+        QueueOptions options;
+        options.moveJob = true;
+        options.moveFolder = where;
+        return options;
+    };
+    const std::string own = folder, link = root / "link";
+    std::filesystem::create_directory_symlink(folder, link);
+    const struct {
+        const char* name;
+        QueueOptions first, second, third;  // the second and the third queue lead on
+        bool ends;
+    } cases[] = {{"itself", toQueue("Plots"), {}, {}, false},
+                 {"two", toQueue("Second"), toQueue("Plots"), {}, false},
+                 {"three", toQueue("Second"), toQueue("Third"), toQueue("Plots"), false},
+                 {"a circle of others", toQueue("Second"), toQueue("Third"), toQueue("Second"), true},
+                 {"files with a ticket", toFolder(root / "Second", true), toFolder(link + "/new/", true), {}, false},
+                 {"files alone", toFolder(root / "Second", true), toFolder(own, false), {}, true},
+                 {"moved afterwards", moved(root / "Second"), moved(own), {}, false},
+                 {"a printer at the end", toQueue("Second"), toQueue("Third"), moved(root / "done"), true}};
+    for (const char* name : {"Second", "Third"}) {
+        CQueueInfo other = queue;
+        other.SetQueueName(name);
+        ASSERT_TRUE(CreateQueue(other));
+    }
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        for (const auto& [name, options] : {std::pair{"Second", c.second}, {"Third", c.third}}) {
+            CQueueInfo other = queue;
+            other.SetQueueName(name);
+            other.options = options;
+            ASSERT_TRUE(ModifyQueue(other));
+        }
+        EXPECT_EQ(bool(CheckRoute(queue, c.first)), c.ends);
+    }
 }
 
 TEST_F(TestQueue, AWatchGoesOnWhereTheLastOneEnded) {

@@ -14,6 +14,7 @@
 #include "platform/text.h"
 #include "queues/queue_job_files.h"
 #include "queues/queue_library.h"
+#include "queues/queue_route.h"
 #include "windows/controls/main_frame_interface.h"
 #include "windows/monitor/dispatch_item.h"
 #include "windows/monitor/job_details.h"
@@ -99,13 +100,13 @@ void CPrintMonitorView::SubmitQueueJob(const std::string& path) {
         return ReadQueuedJob(path);
     }();
     if (!job) return watch->work->GiveUp(path, job.Failure().text);
-    if (queue.options.destinationKind == kDispatchQueue && queue.options.queueFile == QueueFile(queue))
-        return watch->work->GiveUp(path, "the queue is its own destination");
     std::optional<SendToChoice> choice;
     if (!isDirect || (GoesToPrinter(queue.options) && !m_device)) {
         choice = AskWhereTo(job.Value());
         if (!self || m_watch != watch || !choice) return watch->work->Leave(path);
     }
+    if (const Status route = CheckRoute(queue, choice ? choice->options : queue.options); !route)
+        return watch->work->GiveUp(path, route.Failure().text);
     const DevicePtr device = choice ? choice->device : m_device;
     SendDispatch(BuildQueueDispatch(path, std::move(job.Value()), queue, device.get(), choice ? &*choice : nullptr));
 }

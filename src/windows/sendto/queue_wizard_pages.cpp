@@ -11,13 +11,13 @@
 #include <QLineEdit>
 #include <QPushButton>
 #include <QRadioButton>
-#include <filesystem>
 
 #include "core/strings.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/print/spooler.h"
 #include "platform/text.h"
+#include "queues/queue_route.h"
 #include "windows/controls/dialog_parts.h"
 #include "windows/controls/file_choosers.h"
 #include "windows/controls/house_style.h"
@@ -156,13 +156,12 @@ bool CQWizStartPage::Check() {
         return Refuse(m_name, JoinPath({path, name}) + ": this queue exists already.");
     if (!m_type->checkedButton() && m_queue.descriptor.type != kQueueSmart)
         return Refuse(m_type->buttons().first(), "Invalid queue type, Please select queue type");
-    // Its jobs would arrive there again, without end.
-    const QueueOptions& options = m_queue.options;
-    std::error_code none;
-    if (options.destinationKind == kDispatchQueue &&
-        std::filesystem::equivalent(options.queueFile, JoinPath({path, name, name + ".dvq"}), none))
-        return Refuse(m_choose, "A queue can't be its own destination. Please choose another one.");
-    return true;
+    CQueueInfo queue = m_queue;
+    queue.SetQueueName(name);
+    queue.SetQueuePath(path);
+    queue.options.moveJob = false;  // the page that asks for it checks it
+    const Status route = CheckRoute(queue, queue.options);
+    return route || Refuse(m_choose, route.Failure().text);
 }
 
 void CQWizStartPage::Store() {
@@ -309,7 +308,11 @@ bool CQueueActionPage::Check() {
     const std::string folder = ToNativePath(m_folder->text().trimmed().toStdString()), own = QueueFolder(m_queue);
     if (m_moveJob->isChecked() && (!IsDirectory(folder) || (folder + '/').starts_with(own + '/')))
         return Refuse(m_folder, "Please enter a valid destination folder");
-    return true;
+    QueueOptions options = m_queue.options;
+    options.moveJob = m_moveJob->isChecked();
+    options.moveFolder = folder;
+    const Status route = CheckRoute(m_queue, options);
+    return route || Refuse(m_folder, route.Failure().text);
 }
 
 void CQueueActionPage::Store() {

@@ -314,5 +314,5 @@ TEST_F(SendTo, TheWizardMakesAQueueAndShowsItAgain) {
         window.reject();
     });
     EXPECT_FALSE(CQueueWizManager(services, &again).RunWizard(nullptr));
-    EXPECT_THAT(asked.asked, ElementsAre("A queue can't be its own destination. Please choose another one."));
+    EXPECT_THAT(asked.asked, ElementsAre("Plots: the queue's jobs would come back to it without end."));
 }
