@@ -80,15 +80,16 @@ PdfDrawer::Plan PdfDrawer::PlanFor(const PdfArea& part, const PdfRenderOptions& 
     const bool dots = options.gray && !options.smooth && !m_withGreys.contains(part.page);
     const PdfPixels pixels = !options.gray ? PdfPixels::Colours : dots ? PdfPixels::Dots : PdfPixels::Greys;
     const size_t row = PdfRowBytes(pixels, part.width), all = row * static_cast<size_t>(rows);
+    const size_t threads =
+        std::min<size_t>(m_threads, static_cast<size_t>(rows) * static_cast<size_t>(part.width) / kWorthReading + 1);
+    const auto countOf = [&](size_t slice) {  // all end together
+        return all <= kSmallSlice ? 1 : ((all - 1) / slice / threads + 1) * threads;
+    };
     const auto reading = m_reading.find(part.page);
-    if (reading == m_reading.end() && all > kSmallSlice) return {pixels, std::min(kFirstRows, rows), 1};
-    size_t count = 1;
-    if (reading != m_reading.end()) {
-        const size_t slice = std::clamp(reading->second * kBytesPerReading, kSmallSlice, kLargeSlice);
-        const size_t threads = std::min<size_t>(
-            m_threads, static_cast<size_t>(rows) * static_cast<size_t>(part.width) / kWorthReading + 1);
-        count = ((all - 1) / slice / threads + 1) * threads;  // all end together
-    }
+    const bool isKnown = reading != m_reading.end();
+    if (!isKnown && countOf(kSmallSlice) != countOf(kLargeSlice)) return {pixels, std::min(kFirstRows, rows), 1};
+    const size_t count =
+        countOf(isKnown ? std::clamp(reading->second * kBytesPerReading, kSmallSlice, kLargeSlice) : kSmallSlice);
     const size_t most = kPdfSlotBytes / row;
     return {pixels, static_cast<int>(std::min(static_cast<size_t>(rows) / count + 1, most)), m_threads + 2};
 }

@@ -185,6 +185,33 @@ TEST_F(Pdf, PartsShowAllThatFallsOnThem) {
     }
 }
 
+/// However a page is cut: edges that run along the border of pixels are the ones that could change.
+TEST_F(Pdf, PartsFitTogetherToTheSamePicture) {
+    constexpr int kDpi = 300, kSide = 3000;
+    auto at = [next = 7u](int most) mutable {  // a whole pixel, in points
+        next = next * 1664525 + 1013904223;
+        return static_cast<double>((next >> 8) % static_cast<unsigned>(most)) * 72 / kDpi;
+    };
+    std::string drawing = "0.96 w BT /F 9.6 Tf 96 360 Td (Edges of letters) Tj ET ";
+    for (int i = 0; i < 300; ++i)
+        drawing += Format("%f %f %f %f re f %f %f m %f %f l S %f %f m %f %f l S ", at(kSide), at(kSide), at(90), at(90),
+                          at(kSide), at(kSide), at(kSide), at(kSide), 60.0, at(kSide), 660.0, at(kSide));
+    const std::string fonts = "/Font <</F <</Type /Font /Subtype /Type1 /BaseFont /Helvetica>>>>";
+    const auto pdf = PdfDocument::Open(Write("edges.pdf", OnePage(drawing, fonts)));
+    ASSERT_TRUE(pdf);
+    for (const PdfRenderOptions& options :
+         {PdfRenderOptions{.gray = true, .smooth = false}, {.gray = true, .smooth = false, .smoothLines = false}, {}}) {
+        const auto whole = pdf.Value()->Render(0, kDpi, 0, 0, kSide, kSide, options);
+        ASSERT_TRUE(whole);
+        for (int y = 0, rows = 37; y < kSide; y += rows, rows = rows * 7 % 499 + 1) {
+            const int height = std::min(rows, kSide - y);
+            const auto part = pdf.Value()->Render(0, kDpi, 11, y, kSide - 11, height, options);
+            ASSERT_TRUE(part);
+            EXPECT_TRUE(part.Value() == whole.Value().copy(11, y, kSide - 11, height)) << y << ", " << height;
+        }
+    }
+}
+
 /// Damaged files can keep the library busy for hours, and take all memory there is.
 TEST_F(Pdf, EndlessPagesEnd) {
     std::string forms;  // each draws the next one ten times

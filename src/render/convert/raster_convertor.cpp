@@ -86,15 +86,11 @@ Result<CRasterConvertor::LoadedFile> CRasterConvertor::LoadFile(const std::strin
 
     file.penSet = std::make_unique<_tagStructPenSet>();
     CreateEmptyPenTable(*file.penSet);
-    const bool keepsTones = (options.drawings & 2) != 0;
-    file.penSet->rasterScaling = keepsTones;
     const std::string penSetPath = ReadField(record.penSet);
     if (!penSetPath.empty() && !FileExists(penSetPath)) {
         Tell(Format("%s is drawn with the default pens: its pen set %s is missing.", path.c_str(), penSetPath.c_str()));
     } else if (!penSetPath.empty() && !IsPenSetUsable(LoadPenTable(penSetPath, *file.penSet))) {
         return Failed("Loading", path, "the pen set " + penSetPath + " can't be read.");
-    } else if (keepsTones && penSetPath == CSettingsManager().GetDefaultPenFile()) {
-        file.penSet->rasterScaling = 1;  // the operator chose no pen set of his own
     }
 
     Result<std::unique_ptr<SheetPicture>> picture = std::unique_ptr<SheetPicture>();
@@ -111,8 +107,10 @@ Result<CRasterConvertor::LoadedFile> CRasterConvertor::LoadFile(const std::strin
     } else if (record.fileType == kFileStamp) {
         picture = LoadStamp(path);
     } else {
-        picture = LoadRasterImage(path, record.page, {.resolution = stored, .halftone = file.penSet->rasterDither,
-                                                      .keepTones = file.penSet->rasterScaling != 0});
+        picture = LoadRasterImage(path, record.page,
+                                  {.resolution = stored,
+                                   .halftone = file.penSet->rasterDither,
+                                   .keepTones = KeepsTones(*file.penSet, penSetPath, (options.drawings & 2) != 0)});
     }
     if (!picture) return Failed("Loading", path, picture.Failure().text);
     file.picture = std::move(picture.Value());

@@ -2,12 +2,14 @@
 #include <cstring>
 #include <fstream>
 
+#include "core/settings.h"
 #include "drawing/engine/age_transforms.h"
 #include "drawing/targets/dither.h"
 #include "drawing/targets/mdc.h"
 #include "drawing/targets/mirror_bitmap.h"
 #include "jobs/file_checker.h"
 #include "kits/pictures.h"
+#include "platform/files.h"
 #include "platform/parallel.h"
 #include "readers/raster/cals_file.h"
 #include "render/convert/row_scaler.h"
@@ -157,7 +159,8 @@ public:
     PictureTurn Upright() const override { return TurnOfOrientation(m_info.orientation); }
 
     Result<PicturePart> Draw(const PictureOrder& order) override {
-        if (m_kept && m_info.bitsPerPixel == 1) return DrawKeptDots(m_kept, order);
+        if (m_kept && m_info.bitsPerPixel == 1 && (order.bitsPerPixel > 1 || !ReducesTones(order.whole)))
+            return DrawKeptDots(m_kept, order);
         if (order.bitsPerPixel > 1) return DrawColours(order);
         if (const Status open = Reopen(); !open) return open.Failure();
         auto drawn = m_info.bitsPerPixel > 1 ? DrawDots(order.whole, order.part)
@@ -193,19 +196,38 @@ private:
         return PicturePart{bitmap.Value(), {0, part.top, Stored().cx, part.bottom}};
     }
 
+    /// Greys come from all of the picture, but large ones repeat its pixels.
+    bool ReducesTones(IntSize whole) const {
+        return m_options.keepTones && whole != Stored() && whole.cx < 2 * Stored().cx;
+    }
+
     Result<PicturePart> Scale(const PictureOrder& order) {
         const IntSize whole = order.whole, stored = Stored();
+        if (m_reduced && IntSize{m_reduced->Width(), m_reduced->Height()} == whole) return CutReduced(order.part);
         auto source = Copy({0, 0, stored.cx, stored.cy});
         if (!source) return source.Failure();
-        // Greys come from all of the picture, but large ones repeat its pixels.
-        if (!m_options.keepTones || whole.cx >= 2 * stored.cx) return DrawKeptDots(source.Value().bitmap, order);
+        if (!ReducesTones(whole)) return DrawKeptDots(source.Value().bitmap, order);
         auto scaled = CreateDIB(whole.cx, whole.cy, 1);
         if (!scaled) return scaled.Failure();
         DeviceContext from, to;
         from.SelectBitmap(source.Value().bitmap);
         to.SelectBitmap(scaled.Value());
         if (!CMirrorDIBitmap::ScaleMono(to, from, Percentage(whole), true)) return Error{"it can't be scaled."};
-        return PicturePart{scaled.Value(), {0, 0, whole.cx, whole.cy}};
+        if (!m_kept) return PicturePart{scaled.Value(), {0, 0, whole.cx, whole.cy}};
+        m_reduced = scaled.Value();
+        return CutReduced(order.part);
+    }
+
+    /// A copy: the picture is scrolled, and parts of it are turned.
+    Result<PicturePart> CutReduced(const IntRect& part) const {
+        auto cut = CreateDIB(part.Width(), part.Height(), 1);
+        if (!cut) return cut.Failure();
+        DeviceContext from, to;
+        from.SelectBitmap(m_reduced);
+        to.SelectBitmap(cut.Value());
+        if (!to.BitBlt(0, 0, part.Width(), part.Height(), &from, part.left, part.top, kSrcCopy))
+            return Error{"a part of it can't be shown."};
+        return PicturePart{cut.Value(), part};
     }
 
     /// The factors that have a quick way; 0 for all others.
@@ -358,10 +380,16 @@ private:
     std::vector<uint8_t> m_row;
     const PictureInfo m_info;
     const RasterOptions m_options;
-    BitmapPtr m_kept;  // all rows, when wanted
+    BitmapPtr m_kept;     // all rows, when wanted
+    BitmapPtr m_reduced;  // their dots in the size that was seen last
 };
 
 }  // namespace
+
+bool KeepsTones(const _tagStructPenSet& penSet, const std::string& penSetPath, bool preferred) {
+    const bool isOwn = FileExists(penSetPath) && penSetPath != CSettingsManager().GetDefaultPenFile();
+    return penSet.rasterScaling != 0 || (preferred && !isOwn);
+}
 
 Result<std::unique_ptr<SheetPicture>> LoadRasterImage(const std::string& path, int page, const RasterOptions& options) {
     auto reader = OpenPicture(path, page);

@@ -63,6 +63,8 @@ struct RasterOptions {
     bool keepTones = false;        // reduced one-bit pictures keep their greys
     bool keepInMemory = false;     // for pictures that are drawn again and again
 };
+/// By the pen set, or by the preference where the operator chose no set of his own.
+bool KeepsTones(const _tagStructPenSet& penSet, const std::string& penSetPath, bool preferred);
 Result<std::unique_ptr<SheetPicture>> LoadRasterImage(const std::string& path, int page, const RasterOptions& options);
 
 /// The tokens of the lines have to be replaced before. `notice` gets what is missing on the stamp.

@@ -36,7 +36,7 @@ void CAVGraphicsPipeline::ClearDrawStates() {
     if (onReleased && !released.empty()) onReleased(std::move(released));
 }
 
-void CAVGraphicsPipeline::Add(const CImageCommandState& layer) {
+void CAVGraphicsPipeline::Add(const CImageCommandState& layer, bool inColour) {
     auto made = std::make_unique<CImageDrawState>();
     made->state = layer;
     made->source = CImageSourceFactory::CreateImageSource(layer.path, layer.fileType);
@@ -53,10 +53,9 @@ void CAVGraphicsPipeline::Add(const CImageCommandState& layer) {
     source.m_pJobSettings = m_pJobSettings;
     source.m_cancelled = isStopped;
     source.m_quiet = quiet;
-    const bool colour = layer.colour || (m_pJobSettings && m_pJobSettings->colorMode == kJobColorColor);
-    source.m_bMonochrome = monochrome || (record && record->colorMode == kJobColorBlackWhite && !colour);
+    source.m_bMonochrome = monochrome || record;
     source.m_nPage = record ? record->page : 0;
-    source.m_bColourSettings = record && record->colorMode == kJobColorColor;
+    source.m_bColourSettings = record && inColour;
     if (const Status loaded = source.Load(); !loaded) made->failure = loaded.Failure().text;
     source.m_cancelled = nullptr;
     if (record && source.m_nPageCount > 1 && record->pagesExpanded == 0) {
@@ -75,7 +74,7 @@ void CAVGraphicsPipeline::Add(const CImageCommandState& layer) {
     made->transform->Fit();
     made->frameBuffer = std::make_unique<CImageFrameBufferRender>(made->source, *made->transform);
     made->frameBuffer->current = layer.current;
-    made->frameBuffer->look.colour = colour;
+    made->frameBuffer->look.colour = layer.colour || inColour;
     made->frameBuffer->look.lineWidths = !layer.hairline;
     made->frameBuffer->look.gamutCheck = layer.gamutCheck;
     m_drawStates.insert(m_drawStates.begin(), std::move(made));
@@ -85,7 +84,11 @@ void CAVGraphicsPipeline::Rebuild(const std::vector<CImageCommandState>& layers)
     ClearDrawStates();
     negative = !layers.empty() && layers.front().negative;  // the job file's, as in print
     antialias = std::ranges::any_of(layers, &CImageCommandState::antialias);
-    for (const CImageCommandState& layer : layers) Add(layer);
+    // As in print, the job file decides for all that lies on its sheet.
+    const CJobFileDef* const file = layers.empty() ? nullptr : layers.front().fileNode;
+    const bool inColour = file && file->record ? file->record->colorMode == kJobColorColor
+                                               : m_pJobSettings && m_pJobSettings->colorMode == kJobColorColor;
+    for (const CImageCommandState& layer : layers) Add(layer, inColour);
     if (m_drawStates.empty()) return;
 
     if (!FindCurrentDrawState()) SetCurrent(m_drawStates.size() - 1);

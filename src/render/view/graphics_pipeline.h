@@ -72,7 +72,7 @@ public:
     std::vector<CImageCommandState> GetStates(ImageCommand after) const;
 
 private:
-    void Add(const CImageCommandState& layer);
+    void Add(const CImageCommandState& layer, bool inColour);
 
     IImageDisplay m_noDisplay;
     IImageDisplay& m_display;

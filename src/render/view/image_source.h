@@ -52,7 +52,7 @@ public:
     const CJobFileDef* m_pJobFile = nullptr;  // both stay the caller's and may be missing
     const _tagJobSettings* m_pJobSettings = nullptr;
     bool m_bColourSettings = false;           // the job's colour settings apply to this file
-    bool m_bMonochrome = false;               // raster files become black and white
+    bool m_bMonochrome = false;               // raster files are shown in colour only when asked
     _tagStructPenSet m_penSet;                // starts as an empty one; changes hold from the next Render on
     std::string m_strPenSetPath;
     std::function<bool()> m_cancelled;        // asked several times a second while the file is loaded; may be missing

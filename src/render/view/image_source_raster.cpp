@@ -1,5 +1,6 @@
 #include "render/view/image_source_raster.h"
 
+#include "core/settings.h"
 #include "drawing/stamps/stamp_file.h"
 #include "drawing/stamps/stamp_tokens.h"
 #include "jobs/size_texts.h"
@@ -25,7 +26,7 @@ Result<std::unique_ptr<SheetPicture>> CImageSourceRaster::Open() {
     RasterOptions options;
     if (record) options.resolution = {told(record->resolutionX), told(record->resolutionY)};
     options.halftone = m_penSet.rasterDither;
-    options.keepTones = m_penSet.rasterScaling != 0;
+    options.keepTones = KeepsTones(m_penSet, m_strPenSetPath, CSettingsManager().GetRasterScalingOption() != 0);
     options.keepInMemory = true;
     auto opened = LoadRasterImage(GetFileName(), m_nPage, options);
     if (!opened) return Error{"Failed to load file.\n" + opened.Failure().text};
@@ -33,11 +34,12 @@ Result<std::unique_ptr<SheetPicture>> CImageSourceRaster::Open() {
 }
 
 Result<PicturePart> CImageSourceRaster::Draw(const _tagImageRenderParams& params, PictureOrder order) {
-    const bool blackAndWhite = m_bMonochrome || m_picture->BitsPerPixel() == 1;
+    const bool isMonochrome = m_bMonochrome && !params.colour;
+    const bool blackAndWhite = isMonochrome || m_picture->BitsPerPixel() == 1;
     order.bitsPerPixel = blackAndWhite && !params.antialias ? 1 : 24;
     auto drawn = m_picture->Draw(order);
     // Between its dots the eye sees greys.
-    if (drawn && m_bMonochrome && order.bitsPerPixel == 24 && m_picture->BitsPerPixel() > 1)
+    if (drawn && isMonochrome && order.bitsPerPixel == 24 && m_picture->BitsPerPixel() > 1)
         RemoveColours(*drawn.Value().bitmap);
     return drawn;
 }

@@ -1,5 +1,8 @@
 #include <algorithm>
 
+#include <QImage>
+
+#include "core/settings.h"
 #include "kits/pictures.h"
 #include "records/job_values.h"
 #include "render/convert/raster_convertor.h"
@@ -13,7 +16,6 @@ class PrintTest : public SheetTest {
 protected:
     int Differences(CJobFileDef& file) const {
         CAVGraphicsPipeline pipeline;
-        pipeline.monochrome = true;
         pipeline.SetViewSize({300, 200});
         pipeline.Rebuild(StatesOfSheet(file));
         return Differences(file, pipeline);
@@ -22,6 +24,7 @@ protected:
     int Differences(const CJobFileDef& file, CAVGraphicsPipeline& pipeline) const {
         const std::string path = JoinPath({ReadField(file.record->folder), ReadField(file.record->name)});
         CRasterConvertor converter(ConversionOptions::Alone(kDpi));
+        converter.options.drawings = CSettingsManager().GetRasterScalingOption() != 0 ? 2 : 0;
         EXPECT_EQ(converter.RipToMonoRaster(path, Path("out.x"), file, CRasterConvertor::kTiffFile), 0)
             << converter.m_strError;
         const auto print = std::move(PictureReader::Open(Path("out.tif")).Value());
@@ -100,7 +103,6 @@ TEST_F(PrintTest, WhatTheOperatorMadeIsPrinted) {
     const auto file = MakeFile(SaveScan({}), kFileTiff, "6x4");
     file->overlays.push_back(MakeFile(SavePlot(), kFileHpgl2, "1x1"));
     CAVGraphicsPipeline pipeline;
-    pipeline.monochrome = true;
     pipeline.SetViewSize({300, 200});
     pipeline.Rebuild(StatesOfSheet(*file));
     struct Step { const char* name; ImageCommand code; int angle; };
@@ -146,7 +148,6 @@ TEST_F(PrintTest, CropAndNegativeAreTheSheets) {
     EXPECT_EQ(Differences(*file), 0);
 
     CAVGraphicsPipeline pipeline;
-    pipeline.monochrome = true;
     pipeline.SetViewSize({300, 200});
     pipeline.Rebuild(StatesOfSheet(*file));
     pipeline.SetCurrent(0);  // the overlay
@@ -166,6 +167,64 @@ TEST_F(PrintTest, CropAndNegativeAreTheSheets) {
 TEST_F(PrintTest, PhotosKeepTheirDots) {
     const auto file = MakeFile(SaveScan({.bits = 8}), kFileTiff, "6x4");
     EXPECT_EQ(Differences(*file), 0);
+}
+
+TEST_F(PrintTest, ReducedScansKeepTheirGreysWhereTheOperatorPrefersThem) {
+    const auto file = MakeFile(SaveScan({}), kFileTiff, "6x4");
+    file->record->mirror = 1;
+    for (const int preferred : {1, 0})
+        for (const int zoom : {50, 43, 100, 250}) {
+            SCOPED_TRACE(testing::Message() << preferred << ", " << zoom << " %");
+            CSettingsManager().SetRasterScalingOption(preferred);
+            file->record->zoom = static_cast<int16_t>(zoom);
+            EXPECT_EQ(Differences(*file), 0);
+        }
+}
+
+/// Colours on paper: a sheet in black and white has none in any view, whatever the job's own mode is.
+TEST_F(PrintTest, ColoursAreSeenWhereTheyArePrinted) {
+    QImage picture(600, 400, QImage::Format_RGB888);
+    picture.fill(qRgb(250, 40, 20));
+    picture.setDotsPerMeterX(7874), picture.setDotsPerMeterY(7874);
+    ASSERT_TRUE(picture.save(QString::fromStdString(Path("red.png"))));
+    ASSERT_TRUE(picture.save(QString::fromStdString(Path("red.jpg"))));
+    CRasterConvertor scanner(ConversionOptions::Alone(kDpi));
+    ASSERT_EQ(scanner.RipToColorRaster(Path("red.png"), Path("red.x"), *MakeFile(Path("red.png"), kFilePicture, "3x2"),
+                                       24, *CreateColorSheetWriter(ColorFormat::TiffRgb, {})),
+              0);
+    ASSERT_TRUE(SaveWholeFile(Path("red.plt"), "\x1B%0BINPS2032,3048SP2PU0,0RA3048,2032PUSP0PG;"));
+    for (const auto& [path, type] : {std::pair{Path("red.png"), kFilePicture},
+                                     {Path("red.jpg"), kFilePicture},
+                                     {scanner.m_strOutputPath, kFileTiff},
+                                     {Path("red.plt"), kFileHpgl2},
+                                     {SavePdf("1 0 0 rg 0 0 216 144 re f"), kFilePdf}}) {
+        const auto file = MakeFile(path, type, "3x2");
+        EXPECT_EQ(Differences(*file), 0) << path;
+        for (const bool colour : {false, true})
+            for (const bool antialias : {false, true}) {
+                SCOPED_TRACE(testing::Message() << path << (colour ? " in colour" : " in black and white")
+                                                << (antialias ? ", smooth" : ""));
+                file->record->colorMode = colour ? kJobColorColor : kJobColorBlackWhite;
+                _tagJobSettings job;
+                job.colorMode = colour ? kJobColorBlackWhite : kJobColorColor;
+                CAVGraphicsPipeline pipeline;
+                pipeline.m_pJobSettings = &job;
+                pipeline.SetViewSize({300, 200});
+                std::vector<CImageCommandState> layers = StatesOfSheet(*file);
+                layers[0].antialias = antialias;
+                pipeline.Rebuild(layers);
+                const auto isRed = [&] {
+                    const BitmapPtr seen = DrawSheet(pipeline).Value().picture;
+                    const uint8_t* const pixel = seen->Row(seen->Height() / 2) + 3 * (seen->Width() / 2);
+                    return *std::max_element(pixel, pixel + 3) - *std::min_element(pixel, pixel + 3) > 100;
+                };
+                EXPECT_EQ(isRed(), colour);
+                CEventInfo event;
+                event.code = ImageCommand::Colour;
+                pipeline.Dispatch(event);
+                EXPECT_EQ(isRed(), !colour);
+            }
+    }
 }
 
 }  // namespace

@@ -23,9 +23,9 @@ protected:
                                         "PU100,100RA700,500PU200,1900PD2500,900PUSP0PG;"));
         return path;
     }
-    std::string SavePdf() const {
-        const std::string path = Path("plan.pdf"),
-                          drawing = "0 0 0 RG 0 0 0 rg 4 w 20 20 m 190 60 l S 20 90 60 30 re f";
+    std::string SavePdf(
+        const std::string& drawing = "0 0 0 RG 0 0 0 rg 4 w 20 20 m 190 60 l S 20 90 60 30 re f") const {
+        const std::string path = Path("plan.pdf");
         EXPECT_TRUE(SaveWholeFile(path,
                                   "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n"
                                   "2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj\n"
