@@ -76,6 +76,10 @@ public:
             return Error{m_source->name + ": there are no more rows."};
         if (m_band.empty())
             if (const Status prepared = Prepare(); !prepared) return prepared;
+        if (m_plain) {
+            m_error = kMissing;
+            return TIFFReadScanline(m_tiff.get(), row.data(), m_next++) == 1 ? Status() : Damaged();
+        }
         if (m_next >= m_bandEnd)
             if (const Status read = ReadBand(); !read) return read;
         const uint8_t* stored = m_band.data() + size_t{m_next - m_bandStart} * m_bandStride;
@@ -92,11 +96,12 @@ public:
     void StartAt(uint32_t row) override { m_next = row; }
 
 private:
+    static constexpr const char* kMissing = "data are missing";
     enum class Form { kOneBit, kGray, kPaletteGray, kPaletteColor, kColor, kInks, kByLibrary };
 
     Error Damaged() const {
         // The library counts lines from odd places when the end is missing.
-        const std::string cause = m_error.starts_with("Read error") ? "data are missing" : m_error;
+        const std::string cause = m_error.starts_with("Read error") ? kMissing : m_error;
         return Error{m_source->name + ": the TIFF file can't be read (" + cause + ")."};
     }
 
@@ -210,6 +215,7 @@ private:
         const uint64_t size = m_bandStride * std::min(m_bandRows, m_info.height);
         if (size > kMaxPictureBuffer) return Error{m_source->name + ": the picture's strips are too large."};
         m_band.resize(size);
+        m_plain = !m_tiled && m_bandRows == 1 && HasPlainSamples() && m_bandStride == RowBytes();
         return {};
     }
 
@@ -217,12 +223,11 @@ private:
     Status ReadBand() {
         m_bandStart = m_next;
         m_bandEnd = std::min<uint64_t>(uint64_t{m_next} + m_bandRows, m_info.height);
-        const std::string missing = "data are missing";
-        m_error = missing;
+        m_error = kMissing;
         const bool read = m_form == Form::kByLibrary ? ReadConverted() : m_tiled ? ReadTiles() : ReadStrip();
         // The library goes on behind damaged fax codes, with garbage; only a bad end does no harm.
         const bool fax = m_compression >= COMPRESSION_CCITTRLE && m_compression <= COMPRESSION_CCITTFAX4;
-        if (!read || (fax && m_error != missing && m_bandEnd < m_info.height)) return Damaged();
+        if (!read || (fax && m_error != kMissing && m_bandEnd < m_info.height)) return Damaged();
         return {};
     }
 
@@ -341,9 +346,16 @@ private:
         }
     }
 
+    /// They are stored as ReadRow gives them.
+    bool HasPlainSamples() const {
+        const bool colour = m_form == Form::kColor;
+        return (colour || m_form == Form::kGray) && m_bits == 8 && m_samples == (colour ? 3 : 1) && !m_separate &&
+               !m_inverted;
+    }
+
     void ConvertSamples(const uint8_t* in, std::span<uint8_t> row, size_t colors) const {
         const size_t width = m_info.width;
-        if (m_bits == 8 && m_samples == colors && !m_separate && !m_inverted) {
+        if (HasPlainSamples()) {
             std::memcpy(row.data(), in, width * colors);
             return;
         }
@@ -366,6 +378,7 @@ private:
     PictureInfo m_info;
     uint16_t m_bits = 1, m_samples = 1, m_compression = 1, m_photometric = 0;
     bool m_separate = false, m_tiled = false, m_inverted = false, m_alpha = false, m_premultiplied = false;
+    bool m_plain = false;  // rows need no conversion
     Form m_form = Form::kByLibrary;
     std::array<std::array<uint8_t, 3>, 256> m_palette{};
 

@@ -4,6 +4,7 @@
 
 #include "core/settings.h"
 #include "drawing/engine/age_transforms.h"
+#include "drawing/targets/colour_adjustment.h"
 #include "drawing/targets/dither.h"
 #include "drawing/targets/mdc.h"
 #include "drawing/targets/mirror_bitmap.h"
@@ -35,62 +36,45 @@ size_t MostMemory() {
     return name == "MemAvailable:" ? std::max(kAlways, kilobytes * 1024 / 4) : kAlways;
 }
 
-/// Rows of a picture that was read before.
-class KeptPicture : public PictureReader {
-public:
-    /// 1 to 24 bits per pixel, as the reader gave them.
-    static Result<BitmapPtr> Keep(PictureReader& reader, const std::string& path, int page) {
-        const PictureInfo& info = reader.Info();
-        const int width = static_cast<int>(info.width), height = static_cast<int>(info.height);
-        const bool large = reader.RowBytes() > MostMemory() / info.height;
-        auto kept =
-            DeviceBitmap::Create({.width = width,
-                                  .height = height,
-                                  .bitsPerPixel = info.bitsPerPixel,
-                                  .place = large ? DeviceBitmap::Place::ScratchFile : DeviceBitmap::Place::Memory});
-        if (!kept) return kept;
-        const auto readRows = [&](PictureReader& from, int top, int bottom) {
-            for (int y = top; y < bottom; ++y)
-                if (Status read = from.ReadRow({kept.Value()->Row(y), reader.RowBytes()}); !read) return read;
-            return Status();
-        };
-        // Greys and colours take long to unpack. Dots don't, and damaged ones are better noticed from the start.
-        const int apart = info.bitsPerPixel > 1 ? static_cast<int>(reader.RowsApart()) : 0;
-        if (apart == 0) {
-            if (const Status read = readRows(reader, 0, height); !read) return read.Failure();
-            return kept;
-        }
-        constexpr int kRowsOfPart = 512;
-        const int rows = (kRowsOfPart + apart - 1) / apart * apart, parts = (height + rows - 1) / rows;
-        std::vector<Status> read(static_cast<size_t>(parts));
-        ForEachOnThreads(parts, [&](int part) {
-            Status& status = read[static_cast<size_t>(part)];
-            auto own = PictureReader::Open(path, page);
-            if (!own) {
-                status = own.Failure();
-                return;
-            }
-            own.Value()->StartAt(static_cast<uint32_t>(part * rows));
-            status = readRows(*own.Value(), part * rows, std::min(part * rows + rows, height));
-        });
-        for (const Status& status : read)
-            if (!status) return status.Failure();
+/// All rows of a picture as the reader gives them, 1 to 24 bits per pixel.
+Result<BitmapPtr> KeepRows(PictureReader& reader, const std::string& path, int page) {
+    const PictureInfo& info = reader.Info();
+    const int width = static_cast<int>(info.width), height = static_cast<int>(info.height);
+    const bool large = reader.RowBytes() > MostMemory() / info.height;
+    auto kept =
+        DeviceBitmap::Create({.width = width,
+                              .height = height,
+                              .bitsPerPixel = info.bitsPerPixel,
+                              .place = large ? DeviceBitmap::Place::ScratchFile : DeviceBitmap::Place::Memory});
+    if (!kept) return kept;
+    const auto readRows = [&](PictureReader& from, int top, int bottom) {
+        for (int y = top; y < bottom; ++y)
+            if (Status read = from.ReadRow({kept.Value()->Row(y), reader.RowBytes()}); !read) return read;
+        return Status();
+    };
+    // Greys and colours take long to unpack. Dots don't, and damaged ones are better noticed from the start.
+    const int apart = info.bitsPerPixel > 1 ? static_cast<int>(reader.RowsApart()) : 0;
+    if (apart == 0) {
+        if (const Status read = readRows(reader, 0, height); !read) return read.Failure();
         return kept;
     }
-    KeptPicture(PictureInfo info, BitmapPtr rows) : m_info(info), m_rows(std::move(rows)) {}
-    const PictureInfo& Info() const override { return m_info; }
-    Status ReadRow(std::span<uint8_t> row) override {
-        if (m_next >= m_rows->Height()) return Error{"There are no more rows."};
-        std::copy_n(m_rows->Row(m_next++), RowBytes(), row.begin());
-        return {};
-    }
-    void Skip(int rows) { m_next = rows; }
-
-private:
-    const PictureInfo m_info;
-    const BitmapPtr m_rows;
-    int m_next = 0;
-};
+    constexpr int kRowsOfPart = 512;
+    const int rows = (kRowsOfPart + apart - 1) / apart * apart, parts = (height + rows - 1) / rows;
+    std::vector<Status> read(static_cast<size_t>(parts));
+    ForEachOnThreads(parts, [&](int part) {
+        Status& status = read[static_cast<size_t>(part)];
+        auto own = PictureReader::Open(path, page);
+        if (!own) {
+            status = own.Failure();
+            return;
+        }
+        own.Value()->StartAt(static_cast<uint32_t>(part * rows));
+        status = readRows(*own.Value(), part * rows, std::min(part * rows + rows, height));
+    });
+    for (const Status& status : read)
+        if (!status) return status.Failure();
+    return kept;
+}
 
 /// What only the reader of CALS files can open.
 class CalsRows : public PictureReader {
@@ -141,7 +125,7 @@ public:
           m_info(m_reader->Info()),
           m_options(options) {}
     Status Keep() {
-        auto rows = KeptPicture::Keep(*m_reader, m_path, m_page);
+        auto rows = KeepRows(*m_reader, m_path, m_page);
         if (!rows) return rows.Failure();
         m_kept = std::move(rows.Value());
         m_reader.reset();
@@ -159,12 +143,12 @@ public:
     PictureTurn Upright() const override { return TurnOfOrientation(m_info.orientation); }
 
     Result<PicturePart> Draw(const PictureOrder& order) override {
-        if (m_kept && m_info.bitsPerPixel == 1 && (order.bitsPerPixel > 1 || !ReducesTones(order.whole)))
-            return DrawKeptDots(m_kept, order);
-        if (order.bitsPerPixel > 1) return DrawColours(order);
+        if (m_kept && m_info.bitsPerPixel == 1)
+            return order.bitsPerPixel == 1 && ReducesTones(order.whole) ? CutReduced(order) : DrawKeptDots(m_kept, order);
+        if (order.bitsPerPixel > 1) return DrawTones(order);
+        if (m_info.bitsPerPixel > 1) return DrawDots(order);
         if (const Status open = Reopen(); !open) return open.Failure();
-        auto drawn = m_info.bitsPerPixel > 1 ? DrawDots(order.whole, order.part)
-                     : order.whole == Stored() ? Copy(order.part) : Scale(order);
+        auto drawn = order.whole == Stored() ? Copy(order.part) : Scale(order);
         m_reader.reset();
         return drawn;
     }
@@ -172,13 +156,12 @@ public:
 private:
     /// Rows can be read once, from the first on.
     Status Reopen() {
-        if (m_kept) {
-            m_reader = std::make_unique<KeptPicture>(m_info, m_kept);
-        } else if (!m_reader) {
-            auto again = OpenPicture(m_path, m_page);
-            if (!again) return again.Failure();
-            m_reader = std::move(again.Value());
-        }
+        if (m_scaler) m_reader.reset();
+        m_scaler.reset();
+        if (m_reader) return {};
+        auto again = OpenPicture(m_path, m_page);
+        if (!again) return again.Failure();
+        m_reader = std::move(again.Value());
         return {};
     }
     IntSize Stored() const { return {static_cast<int>(m_info.width), static_cast<int>(m_info.height)}; }
@@ -203,23 +186,32 @@ private:
 
     Result<PicturePart> Scale(const PictureOrder& order) {
         const IntSize whole = order.whole, stored = Stored();
-        if (m_reduced && IntSize{m_reduced->Width(), m_reduced->Height()} == whole) return CutReduced(order.part);
         auto source = Copy({0, 0, stored.cx, stored.cy});
         if (!source) return source.Failure();
         if (!ReducesTones(whole)) return DrawKeptDots(source.Value().bitmap, order);
-        auto scaled = CreateDIB(whole.cx, whole.cy, 1);
-        if (!scaled) return scaled.Failure();
+        auto reduced = Reduce(source.Value().bitmap, whole);
+        if (!reduced) return reduced.Failure();
+        return PicturePart{reduced.Value(), {0, 0, whole.cx, whole.cy}};
+    }
+
+    Result<BitmapPtr> Reduce(const BitmapPtr& dots, IntSize whole) const {
+        auto reduced = CreateDIB(whole.cx, whole.cy, 1);
+        if (!reduced) return reduced;
         DeviceContext from, to;
-        from.SelectBitmap(source.Value().bitmap);
-        to.SelectBitmap(scaled.Value());
+        from.SelectBitmap(dots);
+        to.SelectBitmap(reduced.Value());
         if (!CMirrorDIBitmap::ScaleMono(to, from, Percentage(whole), true)) return Error{"it can't be scaled."};
-        if (!m_kept) return PicturePart{scaled.Value(), {0, 0, whole.cx, whole.cy}};
-        m_reduced = scaled.Value();
-        return CutReduced(order.part);
+        return reduced;
     }
 
     /// A copy: the picture is scrolled, and parts of it are turned.
-    Result<PicturePart> CutReduced(const IntRect& part) const {
+    Result<PicturePart> CutReduced(const PictureOrder& order) {
+        const IntRect& part = order.part;
+        if (!m_reduced || IntSize{m_reduced->Width(), m_reduced->Height()} != order.whole) {
+            auto reduced = Reduce(m_kept, order.whole);
+            if (!reduced) return reduced.Failure();
+            m_reduced = std::move(reduced.Value());
+        }
         auto cut = CreateDIB(part.Width(), part.Height(), 1);
         if (!cut) return cut.Failure();
         DeviceContext from, to;
@@ -270,61 +262,53 @@ private:
         return PicturePart{drawn.Value(), place};
     }
 
-    /// The next row of the file as greys (1 byte a pixel) or as blue, green, red.
-    Status ReadRow(std::span<uint8_t> row, size_t channels) {
-        m_row.resize(m_reader->RowBytes());
-        if (const Status read = m_reader->ReadRow(m_row); !read) return read;
-        Unpack(m_row.data(), row, channels);
+    /// Colours are scaled as they are stored, all else as greys.
+    bool ScalesColours(const PictureOrder& order) const {
+        return m_info.bitsPerPixel == 24 && order.bitsPerPixel == 24;
+    }
+    /// A stored row as it is scaled; `greys` is room for one that isn't stored so.
+    const uint8_t* ForScaling(const uint8_t* stored, const PictureOrder& order, std::vector<uint8_t>& greys) const {
+        if (m_info.bitsPerPixel == 8 || ScalesColours(order)) return stored;
+        greys.resize(m_info.width);
+        for (size_t x = 0; x < greys.size(); ++x)
+            greys[x] = m_info.bitsPerPixel == 24           ? GreyOf(&stored[3 * x])
+                       : (stored[x / 8] & 0x80 >> x % 8) != 0 ? uint8_t{0}
+                                                              : uint8_t{255};
+        return greys.data();
+    }
+    RowScaler MakeScaler(const PictureOrder& order, RowScaler::Source source) const {
+        return RowScaler(Stored(), order.whole, order.part, ScalesColours(order) ? 3 : 1, std::move(source));
+    }
+    /// The next row as greys (1 byte a pixel) or as blue, green, red.
+    Status NextRow(RowScaler& scaler, const PictureOrder& order, std::span<uint8_t> row) const {
+        if (const Status scaled = scaler.Next(row); !scaled) return scaled;
+        if (ScalesColours(order)) SwapRedAndBlue(row);
+        else if (order.bitsPerPixel == 24)
+            for (size_t x = row.size() / 3; x-- > 0;) std::fill_n(&row[3 * x], 3, uint8_t{row[x]});
         return {};
     }
-    void Unpack(const uint8_t* stored, std::span<uint8_t> row, size_t channels) const {
-        if (m_info.bitsPerPixel == 8 && channels == 1) {
-            std::copy_n(stored, m_info.width, row.begin());
-            return;
-        }
-        if (m_info.bitsPerPixel == 8 && channels == 3) {
-            uint8_t* pixel = row.data();
-            for (size_t x = 0; x < m_info.width; ++x, pixel += 3) pixel[0] = pixel[1] = pixel[2] = stored[x];
-            return;
-        }
-        for (size_t x = 0; x < m_info.width; ++x) {
-            uint8_t* const pixel = &row[x * channels];
-            if (m_info.bitsPerPixel == 24) {
-                const uint8_t* const rgb = &stored[3 * x];
-                if (channels == 1) *pixel = GreyOf(rgb);
-                else pixel[0] = rgb[2], pixel[1] = rgb[1], pixel[2] = rgb[0];
-            } else {
-                const bool black = m_info.bitsPerPixel == 1 && (stored[x / 8] & 0x80 >> x % 8) != 0;
-                std::fill_n(pixel, channels, m_info.bitsPerPixel == 8 ? stored[x] : black ? uint8_t{0} : uint8_t{255});
-            }
-        }
-    }
-    RowScaler MakeScaler(IntSize whole, const IntRect& part, int channels) {
-        RowScaler scaler(Stored(), whole, part, channels, [this, channels](std::span<uint8_t> row) {
-            return ReadRow(row, static_cast<size_t>(channels));
-        });
-        if (m_kept) static_cast<KeptPicture&>(*m_reader).Skip(scaler.SkipRows());
-        return scaler;
+    static std::span<uint8_t> RowOf(DeviceBitmap& bitmap, int y) {
+        return {bitmap.Row(y), static_cast<size_t>(bitmap.Width()) * static_cast<size_t>(bitmap.BitsPerPixel()) / 8};
     }
 
     /// All processors read the rows in memory.
     void ScaleKept(const PictureOrder& order, DeviceBitmap& bitmap) const {
         const IntRect& part = order.part;
-        const int channels = order.bitsPerPixel / 8;
         ForEachOnThreads((part.Height() + kRowsAtOnce - 1) / kRowsAtOnce, [&](int strip) {
             const int first = strip * kRowsAtOnce, last = std::min(first + kRowsAtOnce, part.Height());
+            PictureOrder rows = order;
+            rows.part = {part.left, part.top + first, part.right, part.top + last};
+            std::vector<uint8_t> greys;
             int next = 0;
-            RowScaler scaler(Stored(), order.whole, {part.left, part.top + first, part.right, part.top + last},
-                             channels, [&](std::span<uint8_t> row) {
-                                 Unpack(m_kept->Row(next++), row, static_cast<size_t>(channels));
-                                 return Status();
-                             });
+            RowScaler scaler = MakeScaler(
+                rows, [&] { return Result<const uint8_t*>(ForScaling(m_kept->Row(next++), order, greys)); });
             next = scaler.SkipRows();
-            for (int y = first; y < last; ++y) (void)scaler.Next({bitmap.Row(y), bitmap.Stride()});  // can't fail
+            for (int y = first; y < last; ++y) (void)NextRow(scaler, order, RowOf(bitmap, y));  // can't fail
         });
     }
 
-    Result<PicturePart> DrawColours(const PictureOrder& order) {
+    /// Greys or colours.
+    Result<PicturePart> DrawTones(const PictureOrder& order) {
         const IntRect& part = order.part;
         auto bitmap = CreateDIB(part.Width(), part.Height(), order.bitsPerPixel);
         if (!bitmap) return bitmap.Failure();
@@ -336,38 +320,38 @@ private:
         const IntRect& last = m_last.part;
         if (!m_scaler || order.whole != m_last.whole || order.bitsPerPixel != m_last.bitsPerPixel ||
             part.top != last.bottom || part.left != last.left || part.right != last.right) {
-            if (m_scaler) m_reader.reset();
             if (const Status open = Reopen(); !open) return open.Failure();
-            m_scaler = std::make_unique<RowScaler>(MakeScaler(order.whole, part, order.bitsPerPixel / 8));
+            m_row.resize(m_reader->RowBytes());
+            m_scaler = std::make_unique<RowScaler>(MakeScaler(order, [this, order]() -> Result<const uint8_t*> {
+                if (const Status read = m_reader->ReadRow(m_row); !read) return read.Failure();
+                return ForScaling(m_row.data(), order, m_greys);
+            }));
         }
         m_last = order;
         for (int y = 0; y < part.Height(); ++y)
-            if (const Status scaled = m_scaler->Next({bitmap.Value()->Row(y), bitmap.Value()->Stride()}); !scaled)
+            if (const Status scaled = NextRow(*m_scaler, order, RowOf(*bitmap.Value(), y)); !scaled)
                 return scaled.Failure();
         return PicturePart{bitmap.Value(), part};
     }
 
-    Result<PicturePart> DrawDots(IntSize whole, const IntRect& part) {
+    Result<PicturePart> DrawDots(const PictureOrder& order) {
+        const IntRect& part = order.part;
         auto bitmap = CreateDIB(part.Width(), part.Height(), 1);
         if (!bitmap) return bitmap.Failure();
-        RowScaler scaler = MakeScaler(whole, part, 1);
-
-        // Rows of greys and dots lie bottom-up.
-        const int width = part.Width(), height = part.Height();
-        const size_t stride = (static_cast<size_t>(width) + 3) / 4 * 4;
-        std::vector<uint8_t> greys(stride * kRowsAtOnce);
+        const int rowsAtOnce = m_kept ? 16 * kRowsAtOnce : kRowsAtOnce;
         DitherState state;
-        for (int top = 0; top < height; top += kRowsAtOnce) {
-            const int rows = std::min(kRowsAtOnce, height - top);
-            for (int y = 0; y < rows; ++y) {
-                const std::span row(greys.data() + stride * static_cast<size_t>(rows - 1 - y),
-                                    static_cast<size_t>(width));
-                if (const Status scaled = scaler.Next(row); !scaled) return scaled.Failure();
-                if (m_options.halftone > kLastDither)
-                    for (uint8_t& grey : row) grey = grey < 128 ? 0 : 255;
-            }
-            GrayToMonoDither(bitmap.Value()->Row(top + rows - 1), width, rows, greys.data(), part.top + top,
-                             std::max(m_options.halftone, kDitherDiffusion), &state);
+        PictureOrder rows = order;
+        rows.bitsPerPixel = 8;
+        for (int top = part.top; top < part.bottom; top = rows.part.bottom) {
+            rows.part = {part.left, top, part.right, std::min(top + rowsAtOnce, part.bottom)};
+            auto greys = DrawTones(rows);
+            if (!greys) return greys;
+            DeviceBitmap& strip = *greys.Value().bitmap;
+            if (m_options.halftone > kLastDither)
+                for (uint8_t& grey : std::span(strip.Bits(), strip.ByteCount())) grey = grey < 128 ? 0 : 255;
+            // Rows of greys and dots lie bottom-up.
+            GrayToMonoDither(bitmap.Value()->Row(rows.part.bottom - 1 - part.top), part.Width(), strip.Height(),
+                             strip.Bits(), top, std::max(m_options.halftone, kDitherDiffusion), &state);
         }
         return PicturePart{bitmap.Value(), part};
     }
@@ -377,7 +361,7 @@ private:
     std::unique_ptr<PictureReader> m_reader;
     std::unique_ptr<RowScaler> m_scaler;  // of the band drawn last
     PictureOrder m_last;
-    std::vector<uint8_t> m_row;
+    std::vector<uint8_t> m_row, m_greys;
     const PictureInfo m_info;
     const RasterOptions m_options;
     BitmapPtr m_kept;     // all rows, when wanted

@@ -19,39 +19,68 @@ Cover CoverOf(int index, int from, int to) {
     return {first, last, head / all, tail / all, 1 / all};
 }
 
+// Over whole rows, on all of a large scan: simple loops that the compiler makes wide.
+
+void Weigh(std::span<float> average, const uint8_t* row, float weight) {
+    for (size_t i = 0; i < average.size(); ++i) average[i] = weight * row[i];
+}
+void AddWeighed(std::span<float> average, const uint8_t* row, float weight) {
+    for (size_t i = 0; i < average.size(); ++i) average[i] += weight * row[i];
+}
+void Add(std::span<uint16_t> sum, const uint8_t* __restrict row) {
+    for (size_t i = 0; i < sum.size(); ++i) sum[i] = static_cast<uint16_t>(sum[i] + row[i]);
+}
+void TakeSum(std::span<float> average, uint16_t* __restrict sum, float weight) {
+    for (size_t i = 0; i < average.size(); ++i) {
+        average[i] += weight * sum[i];
+        sum[i] = 0;
+    }
+}
+constexpr int kMostRows = 257;  // of 255 fit the sum
+
 }  // namespace
 
 RowScaler::RowScaler(IntSize from, IntSize to, const IntRect& part, int channels, Source source)
-    : m_from(from), m_to(to), m_part(part), m_channels(static_cast<size_t>(channels)), m_source(std::move(source)),
-      m_row(static_cast<size_t>(from.cx) * m_channels), m_next(part.top) {
-    m_sum.resize(static_cast<size_t>(part.Width()) * m_channels);
+    : m_from(from),
+      m_to(to),
+      m_part(part),
+      m_channels(static_cast<size_t>(channels)),
+      m_source(std::move(source)),
+      m_next(part.top) {
+    if (part.IsEmpty()) return;
     for (int x = part.left; x < part.right; ++x) {
         const Cover cover = CoverOf(x, from.cx, to.cx);
         m_columns.push_back({cover.first, cover.last, static_cast<float>(cover.head), static_cast<float>(cover.tail)});
     }
+    const int left = m_columns.front().first, right = m_columns.back().last + 1;
+    for (Column& column : m_columns) column.first -= left, column.last -= left;
+    m_left = static_cast<size_t>(left) * m_channels;
+    m_average.resize(static_cast<size_t>(right - left) * m_channels);
+    m_sum.resize(m_average.size());
 }
 
 int RowScaler::SkipRows() { return m_read = CoverOf(m_next, m_from.cy, m_to.cy).first; }
 
 Status RowScaler::ReadRow() {
-    if (const Status read = m_source(m_row); !read) return read;
+    auto row = m_source();
+    if (!row) return row.Failure();
+    m_row = row.Value() + m_left;
     ++m_read;
     return {};
 }
 
-void RowScaler::AddRow(float weight) {
+void RowScaler::SumColumns(uint8_t* row) const {
     const float full = static_cast<float>(static_cast<double>(m_to.cx) / m_from.cx);
-    float* sum = m_sum.data();
     for (const Column& column : m_columns)
-        for (size_t c = 0; c < m_channels; ++c, ++sum) {
-            const uint8_t* pixel = m_row.data() + static_cast<size_t>(column.first) * m_channels + c;
+        for (size_t c = 0; c < m_channels; ++c) {
+            const float* pixel = m_average.data() + static_cast<size_t>(column.first) * m_channels + c;
             float value = column.head * *pixel;
             if (column.last > column.first) {
-                int middle = 0;
+                float middle = 0;
                 for (int x = column.first + 1; x < column.last; ++x) middle += *(pixel += m_channels);
-                value += full * static_cast<float>(middle) + column.tail * pixel[m_channels];
+                value += full * middle + column.tail * pixel[m_channels];
             }
-            *sum += weight * value;
+            *row++ = static_cast<uint8_t>(std::min(value + 0.5f, 255.0f));
         }
 }
 
@@ -60,16 +89,18 @@ Status RowScaler::Next(std::span<uint8_t> row) {
     while (m_read <= cover.first)
         if (const Status read = ReadRow(); !read) return read;
     if (m_from == m_to) {
-        std::copy_n(m_row.begin() + m_part.left * static_cast<ptrdiff_t>(m_channels), m_sum.size(), row.begin());
+        std::copy_n(m_row, m_average.size(), row.begin());
         return {};
     }
-    std::ranges::fill(m_sum, 0.5f);
-    AddRow(static_cast<float>(cover.head));
+    const auto full = static_cast<float>(cover.full);
+    Weigh(m_average, m_row, static_cast<float>(cover.head));
     for (int y = cover.first + 1; y <= cover.last; ++y) {
         if (const Status read = ReadRow(); !read) return read;
-        AddRow(static_cast<float>(y == cover.last ? cover.tail : cover.full));
+        if (y == cover.last) AddWeighed(m_average, m_row, static_cast<float>(cover.tail));
+        else Add(m_sum, m_row);
+        if ((y - cover.first) % kMostRows == 0) TakeSum(m_average, m_sum.data(), full);
     }
-    std::ranges::transform(m_sum, row.begin(),
-                           [](float value) { return static_cast<uint8_t>(std::min(value, 255.0f)); });
+    if (cover.last > cover.first + 1) TakeSum(m_average, m_sum.data(), full);
+    SumColumns(row.data());
     return {};
 }

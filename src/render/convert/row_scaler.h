@@ -12,8 +12,9 @@
 /// what it covers.
 class RowScaler {
 public:
-    /// The picture's rows from the top down, `channels` bytes a pixel.
-    using Source = std::function<Status(std::span<uint8_t> row)>;
+    /// The picture's next row from the top down, `channels` bytes a pixel. It has to stay until the next one is asked
+    /// for.
+    using Source = std::function<Result<const uint8_t*>()>;
 
     /// `part` is what is wanted of the picture when it has the size `to`.
     RowScaler(IntSize from, IntSize to, const IntRect& part, int channels, Source source);
@@ -28,15 +29,17 @@ private:
         float head, tail;     // how much of them counts
     };
     Status ReadRow();
-    void AddRow(float weight);
+    void SumColumns(uint8_t* row) const;
 
     const IntSize m_from, m_to;
     const IntRect m_part;
     const size_t m_channels;
     const Source m_source;
     std::vector<Column> m_columns;
-    std::vector<uint8_t> m_row;   // as it was read
-    std::vector<float> m_sum;
-    int m_read = 0;               // rows read
-    int m_next;                   // row of the new picture
+    size_t m_left = 0;             // the first byte that is needed of a row
+    std::vector<float> m_average;  // of the rows that the new one covers, from there on
+    std::vector<uint16_t> m_sum;   // of those that count in full
+    const uint8_t* m_row = nullptr;  // the last one read
+    int m_read = 0;                // rows read
+    int m_next;                    // row of the new picture
 };
