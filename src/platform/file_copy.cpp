@@ -1,6 +1,13 @@
 #include "platform/file_copy.h"
 
+#include <fcntl.h>
+
+#include <cerrno>
+#include <cstdio>
+#include <cstring>
 #include <filesystem>
+
+#include "platform/files.h"
 
 namespace fs = std::filesystem;
 
@@ -12,4 +19,14 @@ std::error_code CopyWholeFile(const std::string& from, const std::string& to, bo
         fs::space(fs::path(to).parent_path(), unknown).available < fs::file_size(from, unknown))
         return std::make_error_code(std::errc::no_space_on_device);
     return error;
+}
+
+Status ExchangeNames(const std::string& one, const std::string& other) {
+    if (renameat2(AT_FDCWD, one.c_str(), AT_FDCWD, other.c_str(), RENAME_EXCHANGE) == 0) return {};
+    if (errno != EINVAL && errno != ENOSYS) return Error{other + ": " + std::strerror(errno)};
+    // Some network drives can't do it in one step.
+    const std::string aside = one + ".old";
+    if (const Status away = RenameNoReplace(other, aside); !away) return away;
+    const Status moved = RenameNoReplace(one, other), back = RenameNoReplace(aside, moved ? one : other);
+    return moved ? back : back ? moved : back;
 }

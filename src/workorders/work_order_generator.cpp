@@ -36,22 +36,10 @@ public:
     HiddenFolder(const HiddenFolder&) = delete;
     HiddenFolder& operator=(const HiddenFolder&) = delete;
 
-    /// Takes the place of an older package; anything else of that name stays, and this fails.
-    Status MoveTo(const std::string& place, const std::string& orderFile) {
-        const std::string older = path + ".old";
-        if (FileExists(JoinPath({place, orderFile}))) {
-            const Status away = RenameNoReplace(place, older);
-            if (!away) return away;
-        }
-        const Status moved = RenameNoReplace(path, place);
-        if (FileExists(older)) {
-            if (moved) {
-                DeleteFolder(older);
-            } else if (const Status back = RenameNoReplace(older, place); !back) {
-                return back;
-            }
-        }
-        return moved;
+    /// Takes the place of an older package, which goes with this object; anything else of that name stays, and this
+    /// fails.
+    Status MoveTo(const std::string& place, const std::string& orderFile) const {
+        return FileExists(JoinPath({place, orderFile})) ? ExchangeNames(path, place) : RenameNoReplace(path, place);
     }
 
     const std::string path;
@@ -149,7 +137,7 @@ bool CDvWorkOrderGenerator::GenerateWorkOrder(const std::string& folder, const s
 bool CDvWorkOrderGenerator::WritePackage(const std::string& folder, const std::string& name, _tagWorkOrderData& order) {
     const std::string packageName = SafeComponent(CutText(name, 200)), orderFile = packageName + ".dwo";
     const std::string place = JoinPath({folder, packageName});
-    HiddenFolder building(folder, packageName);
+    const HiddenFolder building(folder, packageName);
     if (building.error)
         return Fail(Format("Failed to create workorder directory(%d): ", building.error.value()) + place);
 

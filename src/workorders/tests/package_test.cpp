@@ -2,6 +2,7 @@
 
 #include "jobs/file_record.h"
 #include "platform/ini.h"
+#include "testing/refused_work.h"
 #include "workorders/tests/order_fixture.h"
 #include "workorders/work_order_generator.h"
 
@@ -120,6 +121,24 @@ TEST_F(Package, IsThereWholeOrNotAtAll) {
     out.Put("Plans/mine", "");
     EXPECT_FALSE(generator.GenerateWorkOrder(out.path, "Plans", again));
     EXPECT_TRUE(FileExists(out.In("Plans/mine")));
+}
+
+TEST_F(Package, IsTheOldOrTheNewOneWhateverIsRefused) {
+    auto plan = File("a/plan.plt");
+    WriteField(plan->record->penSet, Put("a/pens.ppn", "pens"));
+    const std::string job = SaveJob("Job", List(std::move(plan), File("b/plan.plt"))),
+                      letter = Put("letter.pdf", "letter");
+    const auto generate = [&](const char* number) -> Status {
+        _tagWorkOrderData order;
+        AddSet(order, "Set", job, {1});
+        order.FormPO = number;
+        order.FormTransmittalFile = letter;
+        if (generator.GenerateWorkOrder(out.path, "Order", order)) return {};
+        return Error{generator.GetErrorText()};
+    };
+    RefuseEach(
+        out.path, [&] { ASSERT_TRUE(generate("old")); }, [&] { return generate("new"); },
+        [](const Contents& before, const Contents& now) { EXPECT_TRUE(now == before); });
 }
 
 TEST_F(Package, NamesLeadNowhereElse) {

@@ -6,8 +6,10 @@
 #include "core/settings.h"
 #include "devices/device_record.h"
 #include "jobs/file_record.h"
+#include "jobs/job_paths.h"
 #include "kits/tests/servers.h"
 #include "platform/threads.h"
+#include "testing/refusals.h"
 #include "workorders/client_destinations.h"
 #include "workorders/summary_pages.h"
 #include "workorders/tests/order_fixture.h"
@@ -112,6 +114,36 @@ TEST_F(WorkOrderDispatcher, KeepsWhatCouldNotBeSent) {
         CWorkOrderDispatcher dispatcher(services, package);
         EXPECT_FALSE(dispatcher.DispatchWorkOrder(kWorkOrderToClientDestination, index, false));
         EXPECT_EQ(dispatcher.GetMessage(), "Unexpected error");
+    }
+}
+
+TEST_F(WorkOrderDispatcher, IsSentOrStaysWhateverIsRefused) {
+    const TestServer server("ftp", out.path);
+    Serve(server.Address(), "");
+    for (const bool lasting : {false, true}) {
+        for (int n = 1;; ++n) {
+            ASSERT_LT(n, 1000);
+            const std::string package = SubmitOne(), folder = FolderOfFile(package);
+            const auto before = Names(folder);
+            CWorkOrderDispatcher dispatcher(services, package);
+            bool sent = false;
+            std::string what;
+            {
+                const Refusal refusal(CSettingsManager().GetTempPath(), n, lasting);
+                sent = dispatcher.DispatchWorkOrder(kWorkOrderToClientDestination, 0, false);
+                what = refusal.What();
+            }
+            SCOPED_TRACE(Format("%d%s: ", n, lasting ? " and all after it" : "") + what);
+            EXPECT_EQ(dispatcher.GetMessage().empty(), sent);
+            EXPECT_EQ(FileExists(out.In("Order [1].zip")), sent);
+            if (sent) ExpectOrder(out.In("Order [1].zip"));
+            else EXPECT_EQ(Names(folder), before);
+            std::filesystem::remove(out.In("Order [1].zip"));
+            if (what.empty()) {
+                EXPECT_TRUE(sent);
+                break;
+            }
+        }
     }
 }
 
