@@ -58,14 +58,33 @@ void PdfPlan(benchmark::State& state, int width, int height, int parts) {
     ConvertMade(state, "plan.pdf", MakePdfPlan(width, height, parts));
 }
 
+void ConvertInColour(benchmark::State& state, const std::string& path, const std::string& output, int dpi) {
+    const auto file = CreateJobFileDef("1.0");
+    InitJobFileFromPath(path, *file);
+    CRasterConvertor converter(ConversionOptions::Alone(dpi));
+    converter.options.fitPageToContent = true;
+    const auto writer = CreateColorSheetWriter(ColorFormat::TiffRgb, {});
+    if (converter.RipToColorRaster(path, output, *file, 24, *writer) != 0)
+        state.SkipWithError(converter.m_strError.c_str());
+}
+
+/// Smooth letters and pens of every width all over the sheet, 40 MB of them.
+void ColourSitePlan(benchmark::State& state) {
+    const std::string path = JoinPath({PrivateTempFolder(), "colour-plan.plt"}),
+                      output = JoinPath({PrivateTempFolder(), "bench.tif"});
+    if (!SaveWholeFile(path, MakeSitePlan())) return state.SkipWithError("The plan can't be written.");
+    for (auto _ : state) ConvertInColour(state, path, output, 400);
+    std::remove(path.c_str());
+    std::remove(output.c_str());
+}
+BENCHMARK(ColourSitePlan)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();
+
 /// A coloured sheet of 300 dots per inch.
 void ColourTiff(benchmark::State& state, int width, int height, int parts) {
     const std::string path = JoinPath({PrivateTempFolder(), "colour-plan.pdf"}),
                       output = JoinPath({PrivateTempFolder(), "bench.tif"});
     if (!SaveWholeFile(path, MakePdfPlan(width, height, parts)))
         return state.SkipWithError("The plan can't be written.");
-    const auto file = CreateJobFileDef("1.0");
-    InitJobFileFromPath(path, *file);
     ProcessRequest other;
     other.arguments = {"gs", "-q", "-dNOPAUSE", "-dBATCH", "-r300", "-sDEVICE=tiff24nc", "-sOutputFile=" + output,
                        path};
@@ -75,11 +94,7 @@ void ColourTiff(benchmark::State& state, int width, int height, int parts) {
                 state.SkipWithError("Ghostscript failed.");
             continue;
         }
-        CRasterConvertor converter(ConversionOptions::Alone(300));
-        converter.options.fitPageToContent = true;
-        const auto writer = CreateColorSheetWriter(ColorFormat::TiffRgb, {});
-        if (converter.RipToColorRaster(path, output, *file, 24, *writer) != 0)
-            state.SkipWithError(converter.m_strError.c_str());
+        ConvertInColour(state, path, output, 300);
     }
     std::remove(path.c_str());
     std::remove(output.c_str());

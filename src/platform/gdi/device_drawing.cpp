@@ -51,6 +51,20 @@ void AddArc(std::vector<PathPoint>& path, RealPoint center, RealPoint radius, do
     }
 }
 
+/// All pixels that the path may touch.
+IntRect PixelsAround(std::span<const PathPoint> path) {
+    static constexpr double kFar = 1e9;
+    RealPoint low{kFar, kFar}, high{-kFar, -kFar};
+    for (const PathPoint& point : path) {
+        low = {std::min(low.x, point.x), std::min(low.y, point.y)};
+        high = {std::max(high.x, point.x), std::max(high.y, point.y)};
+    }
+    const auto pixel = [](double value, int more) {
+        return static_cast<int>(std::clamp(std::floor(value), -kFar, kFar)) + more;
+    };
+    return {pixel(low.x, -1), pixel(low.y, -1), pixel(high.x, 3), pixel(high.y, 3)};
+}
+
 }  // namespace
 
 void DeviceContext::Content::PaintRun(const Ink& ink, int y, int x0, int x1) {
@@ -139,9 +153,9 @@ void DeviceContext::Content::FillText(std::span<const PathPoint> device, ColorRe
 
 void DeviceContext::Content::FillSmooth(std::span<const PathPoint> device, ColorRef color) {
     constexpr int kColumns = 16, kRows = 4, kFull = kColumns * kRows;  // samples of a pixel
-    const IntRect box = Clip().Box();
+    const IntRect box = PixelsAround(device).Intersected(Clip().Box());
     if (!bitmap || box.IsEmpty()) return;
-    ScanConverter scanner;
+    scanner.Clear();
     for (FlatFigure& figure : FlattenPath(device)) {
         for (RealPoint& p : figure.points) p = {(p.x + 0.5) * kColumns - 0.5, (p.y + 0.5) * kRows - 0.5};
         scanner.AddPolygon(figure.points);
@@ -157,10 +171,19 @@ void DeviceContext::Content::FillSmooth(std::span<const PathPoint> device, Color
             if (cover == kFull) {
                 PaintRun(ink, row, x, end);
             } else if (cover > 0) {
+                const auto mix = [=](int from, int to) { return from + (to - from) * cover / kFull; };
                 Clip().Run(row, x, end, [&](int y, int left, int right) {
+                    if (bitmap->BitsPerPixel() == 24) {
+                        uint8_t* pixel = bitmap->Row(y) + 3 * static_cast<size_t>(left);
+                        for (int px = left; px < right; ++px, pixel += 3) {
+                            pixel[0] = static_cast<uint8_t>(mix(pixel[0], BlueOf(color)));
+                            pixel[1] = static_cast<uint8_t>(mix(pixel[1], GreenOf(color)));
+                            pixel[2] = static_cast<uint8_t>(mix(pixel[2], RedOf(color)));
+                        }
+                        return;
+                    }
                     for (int px = left; px < right; ++px) {
                         const ColorRef old = bitmap->ColorOf(bitmap->GetPixelValue(px, y));
-                        const auto mix = [=](int from, int to) { return from + (to - from) * cover / kFull; };
                         bitmap->SetPixelValue(px, y, bitmap->PixelOf(Rgb(mix(RedOf(old), RedOf(color)),
                                                                          mix(GreenOf(old), GreenOf(color)),
                                                                          mix(BlueOf(old), BlueOf(color)))));

@@ -1,30 +1,27 @@
 #include "platform/gdi/scan.h"
 
 namespace {
-constexpr double kFar = 1e9;  // rows beyond this don't exist
+/// Of the rows at or below y. Rows beyond the limits don't exist.
+int FirstRow(double y) { return CeilToInt(std::clamp(y, -1e9, 1e9)); }
 }
 
 void ScanConverter::AddPolygon(std::span<const RealPoint> points) {
     if (points.size() < 3) return;
     for (const RealPoint& point : points)
         if (!std::isfinite(point.x) || !std::isfinite(point.y)) return;
-    RealPoint previous = points.back();
-    for (const RealPoint& point : points) {
-        AddEdge(previous, point);
-        previous = point;
+    RealPoint a = points.back();
+    int rowOfA = FirstRow(a.y);
+    for (const RealPoint& b : points) {
+        const int rowOfB = FirstRow(b.y);
+        if (rowOfA != rowOfB) {
+            const bool down = rowOfA < rowOfB;
+            const RealPoint& upper = down ? a : b;
+            m_edges.push_back({upper.x, upper.y, (b.x - a.x) / (b.y - a.y), std::min(rowOfA, rowOfB),
+                               std::max(rowOfA, rowOfB), down ? 1 : -1});
+        }
+        a = b;
+        rowOfA = rowOfB;
     }
-}
-
-void ScanConverter::AddEdge(RealPoint a, RealPoint b) {
-    int direction = 1;
-    if (a.y > b.y) {
-        std::swap(a, b);
-        direction = -1;
-    }
-    if (a.y > kFar || b.y < -kFar) return;
-    const int top = a.y < -kFar ? static_cast<int>(-kFar) : CeilToInt(a.y);
-    const int bottom = b.y > kFar ? static_cast<int>(kFar) : CeilToInt(b.y);
-    if (top < bottom) m_edges.push_back({a.x, a.y, (b.x - a.x) / (b.y - a.y), top, bottom, direction});
 }
 
 void ScanConverter::SortEdges() {

@@ -39,7 +39,6 @@ private:
         /// Of two in one place the one that was added first.
         bool operator<(const Crossing& other) const { return x < other.x || (x == other.x && edge < other.edge); }
     };
-    void AddEdge(RealPoint a, RealPoint b);
     void SortEdges();
     /// The first whole coordinate at or after x, held inside [low, high].
     static int FirstPixel(double x, int low, int high) {

@@ -14,6 +14,7 @@ RealPoint operator*(RealPoint a, double factor) { return {a.x * factor, a.y * fa
 double Dot(RealPoint a, RealPoint b) { return a.x * b.x + a.y * b.y; }
 double Cross(RealPoint a, RealPoint b) { return a.x * b.y - a.y * b.x; }
 double Length(RealPoint a) { return std::hypot(a.x, a.y); }
+bool AreApart(RealPoint a, RealPoint b) { return Dot(b - a, b - a) > 1e-14; }
 /// A quarter turn from x to y.
 RealPoint Normal(RealPoint a) { return {-a.y, a.x}; }
 
@@ -84,18 +85,27 @@ void WalkDashes(const FlatFigure& figure, std::span<const double> dashes, const 
     }
 }
 
+/// How far the area of a stroke may lie from its line, and a little more.
+double ReachOf(const StrokeStyle& style) {
+    return style.width * std::max(1.0, style.join == PenJoin::Miter ? style.miterLimit : 1.0) + 2;
+}
+
 /// Builds the area from pieces that all turn the same way, so that the winding rule unites them.
 class Outliner {
 public:
-    Outliner(ScanConverter& out, const StrokeStyle& style)
+    Outliner(ScanConverter& out, const StrokeStyle& style, const IntRect& visible)
         : m_out(out), m_style(style), m_radius(style.width / 2),
-          m_step(2 * std::acos(1 - std::min(0.5, kTolerance / m_radius))) {}
+          m_step(2 * std::acos(1 - std::min(0.5, kTolerance / m_radius))) {
+        const double reach = ReachOf(style);
+        m_low = {visible.left - reach, visible.top - reach};
+        m_high = {visible.right + reach, visible.bottom + reach};
+    }
 
     void Line(std::span<const RealPoint> line, bool closed) {
         m_points.clear();
         for (const RealPoint& point : line)
-            if (m_points.empty() || Length(point - m_points.back()) > 1e-7) m_points.push_back(point);
-        if (closed && m_points.size() > 1 && Length(m_points.front() - m_points.back()) <= 1e-7) m_points.pop_back();
+            if (m_points.empty() || AreApart(point, m_points.back())) m_points.push_back(point);
+        if (closed && m_points.size() > 1 && !AreApart(m_points.front(), m_points.back())) m_points.pop_back();
         const size_t count = m_points.size();
         if (count == 0) return;
         if (count == 1) {
@@ -104,13 +114,15 @@ public:
         }
         closed = closed && count > 2;
         const size_t segments = closed ? count : count - 1;
+        size_t known = count;  // the piece of which `previous` is the direction
         RealPoint previous{};
         for (size_t i = 0; i < segments; ++i) {
             const RealPoint a = m_points[i], b = m_points[(i + 1) % count];
-            const RealPoint direction = (b - a) * (1 / Length(b - a)), n = Normal(direction) * m_radius;
+            if (IsOutside(a, b)) continue;
+            const RealPoint direction = Direction(i), n = Normal(direction) * m_radius;
             const RealPoint quad[] = {a - n, b - n, b + n, a + n};
             m_out.AddPolygon(quad);
-            if (i > 0) Join(a, previous, direction);
+            if (i > 0) Join(a, known == i - 1 ? previous : Direction(i - 1), direction);
             if (i == 0 && !closed) Cap(a, direction * -1);
             if (i + 1 == segments) {
                 if (closed)
@@ -119,12 +131,19 @@ public:
                     Cap(b, direction);
             }
             previous = direction;
+            known = i;
         }
     }
 
 private:
+    /// A piece beyond one side of what is visible, with its joins and caps.
+    bool IsOutside(RealPoint a, RealPoint b) const {
+        return std::max(a.x, b.x) < m_low.x || std::min(a.x, b.x) > m_high.x || std::max(a.y, b.y) < m_low.y ||
+               std::min(a.y, b.y) > m_high.y;
+    }
+
     RealPoint Direction(size_t i) const {
-        const RealPoint d = m_points[i + 1] - m_points[i];
+        const RealPoint d = m_points[(i + 1) % m_points.size()] - m_points[i];
         return d * (1 / Length(d));
     }
 
@@ -185,6 +204,7 @@ private:
     ScanConverter& m_out;
     const StrokeStyle& m_style;
     const double m_radius, m_step;
+    RealPoint m_low, m_high;  // what lies beyond can't be seen
     std::vector<RealPoint> m_points, m_fan;
 };
 
@@ -301,13 +321,12 @@ void ForEachDash(const FlatFigure& figure, std::span<const double> dashes, const
 void AddStroke(ScanConverter& out, const FlatFigure& figure, const StrokeStyle& style, const IntRect& visible) {
     for (const RealPoint& point : figure.points)
         if (!std::isfinite(point.x) || !std::isfinite(point.y)) return;
-    Outliner outliner(out, style);
+    Outliner outliner(out, style, visible);
     if (style.dashes.empty()) {
         outliner.Line(figure.points, figure.closed);
         return;
     }
-    const double reach = style.width * std::max(1.0, style.join == PenJoin::Miter ? style.miterLimit : 1.0) + 2;
-    ForEachDash(figure, style.dashes, visible, reach, style.cap != PenCap::Flat,
+    ForEachDash(figure, style.dashes, visible, ReachOf(style), style.cap != PenCap::Flat,
                 [&](std::span<const RealPoint> dash) { outliner.Line(dash, false); });
 }
 
