@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "core/dispatch_status.h"
+#include "dispatch/send_note.h"
 #include "platform/notice.h"
 #include "platform/result.h"
 #include "queues/queue_options.h"
@@ -96,6 +97,7 @@ public:
     JobSource source;     // told as well, also when the owner has gone
     std::shared_ptr<OpenSets> openSets;  // of the work order; null: the job is this item alone
     std::stop_token stop; // set by the dispatcher thread
+    std::unique_ptr<SendNote> note;  // of a job that no queue remembers
     bool unattended = false;  // nobody is asked: the default buttons answer
 
     unsigned options = kDispatchEnableJobLogging;  // DispatchOption

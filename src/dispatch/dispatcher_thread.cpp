@@ -20,7 +20,8 @@ void ReportDispatchFinished(const WindowHandle& window, const std::string& text,
                             text.empty() ? LoadResString(success ? kTextDispatched : kTextFailed) : text, success));
 }
 
-void TraceUnsent(const CDispatchInfo& item) {
+void TellUnsent(const CDispatchInfo& item) {
+    if (item.note) item.note->Keep();
     TraceLog("Job was not dispatched: %s", ReadField(item.settings.jobName).c_str());
 }
 
@@ -28,9 +29,9 @@ void TraceUnsent(const CDispatchInfo& item) {
 
 CDispatcherThread::~CDispatcherThread() {
     Stop();
-    for (const auto& item : m_taken) TraceUnsent(*item);
+    for (const auto& item : m_taken) TellUnsent(*item);
     while (const auto entry = m_port.TakeNow())
-        for (const auto& item : static_cast<ItemsPacket&>(*entry->packet).items) TraceUnsent(*item);
+        for (const auto& item : static_cast<ItemsPacket&>(*entry->packet).items) TellUnsent(*item);
 }
 
 void CDispatcherThread::Post(int key, DispatchItems items) {

@@ -37,6 +37,14 @@ bool TakeTheSame(const CDeviceInfo& a, const CDeviceInfo& b) {
            PrintsThroughDriver(a) == PrintsThroughDriver(b);
 }
 
+std::string TargetOf(const CDispatchInfo& item) {
+    switch (item.kind) {
+        case kDispatchKestrinFolder: return item.target.kestrinFolder;
+        case kDispatchFtp: return item.target.ftpAddress;
+        default: return item.target.outputFolder;
+    }
+}
+
 void TellOfOfficeFiles(const CDispatchInfo& item) {
     for (const auto& file : item.files)
         if (file->record->enabled && file->record->fileType == kFileOffice)
@@ -89,6 +97,7 @@ bool CDispatcherThread::ProcessDispatchItem(std::unique_ptr<CDispatchInfo> item)
             SendMessage(window,
                         WindowMessage::With(WM_DISPATCH_JOBDONE, DispatchJobDone{path, sets.success, sets.away}));
         }
+    if (item->note && item->stop.stop_requested()) item->note->Keep();  // the windows are closing
     item.reset();
     TraceLog("Dispatch Complete");
     return success;
@@ -104,6 +113,7 @@ bool CDispatcherThread::SendItem(CDispatchInfo& item) {
     if (item.kind != kDispatchFtp) TellOfOfficeFiles(item);
     const bool reversed = item.settings.backToFront != 0;
     if (reversed && item.kind != kDispatchPrint) std::ranges::reverse(item.files);
+    if (item.note && item.kind != kDispatchPrint) item.note->Sending(TargetOf(item));
     switch (item.kind) {
         case kDispatchPrint: return Print(item, reversed);
         case kDispatchKestrinFolder: return DispatchToKestrinFolder(item);
@@ -206,6 +216,7 @@ bool CDispatcherThread::PrintDroplets(CDispatchInfo& item) {
 bool CDispatcherThread::DispatchToDevice(CDispatchInfo& item) {
     const auto dispatcher = MakeDispatcher(item);
     if (!dispatcher) return false;
+    if (item.note) item.note->Sending(item.device->DeviceName);
     const bool success = PrintsThroughDriver(*item.device) ? Finish(m_steps.printWithDriver(item)) : Send(*dispatcher);
     PushTrackingData(item, success);
     return success;

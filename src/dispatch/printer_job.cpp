@@ -121,6 +121,7 @@ Status SendRuns(const CDispatchInfo& item, const std::vector<PrintRun>& runs,
         if (item.Cancelled()) return cancelled(i);
         const std::string name = ReadField(runs[i].file->record->sourceName);
         item.ReportStatus(Format("Sending %s (%zu/%zu)", name.c_str(), i + 1, runs.size()));
+        if (item.note) item.note->Sending(item.device->DeviceName, i, runs.size(), name);
         const Status sent = send(runs[i], name);
         if (sent) continue;
         if (IsCancelled(sent.Failure())) return cancelled(i);

@@ -1,7 +1,5 @@
 #include "queues/queue_journal.h"
 
-#include <unistd.h>
-
 #include <algorithm>
 #include <array>
 #include <filesystem>
@@ -43,33 +41,6 @@ std::string VersionText(const std::string& name, const FileVersion& version) {
 }
 
 bool IsSame(const Note& note, const std::string& version) { return note.version == "-" || note.version == version; }
-
-std::string MachineRun() {
-    const auto id = ReadWholeFile("/proc/sys/kernel/random/boot_id", 100);
-    return id ? TrimBlanks(id.Value()) : "?";
-}
-
-/// When the process began, since numbers are used again; empty when there is none.
-std::string StartOf(const std::string& process) {
-    const auto facts = ReadWholeFile("/proc/" + process + "/stat", 4096);
-    if (!facts) return {};
-    constexpr size_t kStart = 19;  // counted behind the name, which may hold anything
-    std::vector<std::string> fields;
-    const size_t name = facts.Value().rfind(')');
-    if (name == std::string::npos || SplitString(facts.Value().substr(name + 1), " ", fields) <= int{kStart}) return {};
-    return fields[kStart];
-}
-
-std::string ThisRun() {
-    const std::string process = std::to_string(getpid());
-    return MachineRun() + ':' + process + ':' + StartOf(process) + ':' + RandomName(8);
-}
-
-/// Of a program on this machine; nobody can tell of others.
-bool IsRunning(const std::string& run) {
-    std::vector<std::string> parts;
-    return SplitString(run, ":", parts) == 4 && parts[0] == MachineRun() && StartOf(parts[1]) == parts[2];
-}
 
 std::string NameBeside(const std::string& queueFolder) {
     uint64_t hash = 14695981039346656037u;

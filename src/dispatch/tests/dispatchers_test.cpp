@@ -1,11 +1,14 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <QTemporaryDir>
 
 #include "devices/tests/black_part.h"
 #include "dispatch/driver_printing.h"
 #include "dispatch/family_dispatchers.h"
+#include "dispatch/printer_job.h"
 #include "dispatch/tests/fake_steps.h"
 #include "platform/tests/network_printer.h"
 #include "jobs/file_record.h"
@@ -60,6 +63,38 @@ TEST_F(Dispatchers, PlainPrintersGetEveryCopyInOrder) {
         EXPECT_EQ(printer.Jobs(6), collate ? (Texts{"<a>", "<b>", "<b>", "<a>", "<b>", "<b>"})
                                            : (Texts{"<a>", "<a>", "<b>", "<b>", "<b>", "<b>"}));
     }
+}
+
+TEST_F(Dispatchers, TheNextStartTellsHowFarAKilledProgramHadCome) {
+    const SendNote ofThisProgram("Roof");
+    for (const size_t killedAt : {0u, 1u, 3u}) {
+        const pid_t program = fork();
+        if (program == 0) {
+            auto item = Item(kPrinterGeneric, "", {"a", "b"});
+            item->settings.copies = 2;
+            item->settings.collate = 1;
+            item->note = std::make_unique<SendNote>("Cellar");
+            if (killedAt == 0) _exit(0);
+            const Status sent = SendRuns(*item, PlanRuns(*item), [&, print = 0u](auto&, auto&) mutable {
+                if (++print == killedAt) _exit(0);
+                return Status();
+            });
+            _exit(sent ? 1 : 2);
+        }
+        int ended = -1;
+        waitpid(program, &ended, 0);
+        ASSERT_EQ(ended, 0);
+    }
+    SendNote("Attic").Sending("Oak");
+    const auto unfinished = TakeUnfinishedSends();
+    ASSERT_TRUE(unfinished) << unfinished.Failure().text;
+    const std::string job = "The job \"Cellar\" was ";
+    EXPECT_THAT(unfinished.Value(),
+                testing::UnorderedElementsAre(
+                    job + "not sent: the program ended before.",
+                    job + "broken off on its way to Oak: 0 of 4 prints were sent, then a was begun.",
+                    job + "broken off on its way to Oak: 2 of 4 prints were sent, then a was begun."));
+    EXPECT_THAT(TakeUnfinishedSends().Value(), testing::IsEmpty()) << "told twice";
 }
 
 TEST_F(Dispatchers, FailuresNamePrinterFileAndCause) {

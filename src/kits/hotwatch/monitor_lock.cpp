@@ -32,11 +32,6 @@ struct Holder {
     std::string machine, key;
 };
 
-std::string ThisRunOfTheMachine() {
-    const auto id = ReadWholeFile("/proc/sys/kernel/random/boot_id", 100);
-    return id ? TrimBlanks(id.Value()) : GetComputerNameString();
-}
-
 std::optional<Holder> ReadHolder(const std::string& file) {
     const auto text = ReadWholeFile(file, 4096);
     std::vector<std::string> lines;
@@ -70,7 +65,7 @@ std::optional<MonitorName> MonitorLock::FindHolder(const std::string& file) {
     if (opened.Get() < 0) return std::nullopt;
     // Some shares know locks only on their own machine: there, the other's renewals count.
     const bool free = flock(opened.Get(), LOCK_SH | LOCK_NB) == 0;
-    if (free && (holder->machine == ThisRunOfTheMachine() || !IsRenewed(file))) return std::nullopt;
+    if (free && (holder->machine == MachineRun() || !IsRenewed(file))) return std::nullopt;
     return holder->name;
 }
 
@@ -84,7 +79,7 @@ Result<std::unique_ptr<MonitorLock>> MonitorLock::Acquire(const std::string& fil
     std::unique_ptr<MonitorLock> lock(new MonitorLock);
     lock->m_file = file;
     lock->m_text =
-        OneLine(name.user) + '\n' + OneLine(name.station) + '\n' + ThisRunOfTheMachine() + '\n' + NewUuid() + '\n';
+        OneLine(name.user) + '\n' + OneLine(name.station) + '\n' + MachineRun() + '\n' + NewUuid() + '\n';
     lock->m_onLost = std::move(onLost);
     // A new file takes the old one's place: its holder, which may live, finds a foreign key there.
     const std::string folder = GetFilePart(file, FilePart::Folder);

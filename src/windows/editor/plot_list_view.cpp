@@ -232,6 +232,10 @@ int CPlotListView::GetPrintPageCount() const {
         std::ranges::count_if(m_model.Files(), [](const auto& file) { return file->record->enabled != 0; }));
 }
 
+bool CPlotListView::OnPreparePrinting(bool isPrint) {
+    return isPrint ? AreDrawingsReady(*this) : FollowChangedDrawings(*this, false);
+}
+
 Status CPlotListView::OnPrint(DeviceContext& printer, int page) {
     const CJobDef job = m_model.CopyJob(false);
     if (page < 1 || page > static_cast<int>(job.files.size())) return {};

@@ -82,6 +82,7 @@ public:
     bool SaveModified() override;
     /// A page for every enabled file.
     int GetPrintPageCount() const override;
+    bool OnPreparePrinting(bool isPrint) override;
     Status OnPrint(DeviceContext& printer, int page) override;
 
     // ---- ZAzarListIterator ----

@@ -152,6 +152,7 @@ void PostDispatchItem(CPlotListView& view, std::unique_ptr<CDispatchInfo> item, 
     const QString text = ResText(StatusTextOf(item->kind));
     ShowProgressDialog(&view, text, item->GetProgressSteps());
     item->status = BeginProgressDialog(text, showResult).value_or(DispatchStatus{});
+    item->note = std::make_unique<SendNote>(NameOfJob(view, item->settings));
     dispatcher->PostJob(std::move(item));
 }
 

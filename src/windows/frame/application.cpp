@@ -129,6 +129,7 @@ void CDravikApp::StartWorker() {
         m_logReady.WaitFor(kLogTime);  // what follows is worth its lines
         const bool asHtml = ImportSiteDefaults(m_ftpLocations).WorkOrderSummaryAsHtml;
         WriteFirstSettings();
+        TellUnfinishedSends();
         PostToUi([this] { StartDispatcher(); });
         const bool connected = ConnectDatabase();
         if (connected) TraceLog("Established Database Communication");

@@ -11,6 +11,7 @@
 #include "core/strings.h"
 #include "core/utilities.h"
 #include "dispatch/dispatch_info.h"
+#include "dispatch/send_note.h"
 #include "platform/files.h"
 #include "platform/identity.h"
 #include "platform/notice.h"
@@ -77,6 +78,12 @@ void CleanTemporaryFiles() {
         else
             fs::remove(entry->path(), failed);
     }
+}
+
+void TellUnfinishedSends() {
+    const auto jobs = TakeUnfinishedSends();
+    if (!jobs) return Notice(jobs.Failure().text);
+    for (const std::string& job : jobs.Value()) Notice(job + " Nothing is sent again by itself.");
 }
 
 void LoadPeople(CUserData& users, CContactsData& contacts) {

@@ -15,5 +15,8 @@ void WriteFirstSettings();
 /// not followed. Only for the first instance: others may be using theirs.
 void CleanTemporaryFiles();
 
+/// Jobs that were on their way when the program was ended from outside.
+void TellUnfinishedSends();
+
 /// Reads who may order and get work. Whoever is logged in becomes a user once.
 void LoadPeople(CUserData& users, CContactsData& contacts);

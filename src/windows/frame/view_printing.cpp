@@ -231,6 +231,7 @@ Status PrintView(IDocumentView& view, QPrinter& printer) {
 }
 
 void PrintWithDialog(IDocumentView& view, QPrinter& printer, QWidget* owner) {
+    if (!view.OnPreparePrinting(true)) return;
     QPrintDialog dialog(&printer, owner);
     dialog.setMinMax(1, view.GetPrintPageCount());
     dialog.setOption(QAbstractPrintDialog::PrintPageRange);
@@ -238,6 +239,7 @@ void PrintWithDialog(IDocumentView& view, QPrinter& printer, QWidget* owner) {
 }
 
 void ShowPrintPreview(IDocumentView& view, QPrinter& printer, QWidget* owner) {
+    if (!view.OnPreparePrinting(false)) return;
     Preview preview(view, printer);
     // Before its window is there, so that it opens with its pages.
     if (preview.DrawPages()) preview.Show(owner);

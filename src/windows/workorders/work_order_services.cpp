@@ -4,13 +4,16 @@
 
 #include "devices/device_manager.h"
 #include "dispatch/dispatch_manager.h"
+#include "platform/text.h"
 #include "windows/controls/frame_parts.h"
 #include "windows/sendto/send_to.h"
 
 WorkOrderServices MakeWorkOrderServices(ApplicationServices& services, const CClientDestManager& clientDestinations,
                                         int printer) {
     const auto post = [&services](std::vector<std::unique_ptr<CDispatchInfo>> items) {
-        if (services.dispatcher) services.dispatcher->PostBatch(std::move(items));
+        if (!services.dispatcher) return;
+        for (const auto& item : items) item->note = std::make_unique<SendNote>(ReadField(item->settings.jobName));
+        services.dispatcher->PostBatch(std::move(items));
     };
     const auto ask = [&services, printer](SendToChoice& target) {
         std::optional<SendToChoice> choice;

@@ -48,10 +48,12 @@ TEST_F(ChangedDrawingsTest, AJobOfLastWeekIsComparedWithItsDrawings) {
     model.SetPath(PathOf("job.pjt"), kJobKindTicket);
     ASSERT_TRUE(SaveJob(view));
     PutPlot("plan.plt", 36, 24);
-    ASSERT_TRUE(OpenJobPath(view, PathOf("job.pjt")));
-    EXPECT_EQ(Sizes(), "24x18 on 24x18, ");
-    EXPECT_TRUE(FollowChangedDrawings(view, true));
-    EXPECT_EQ(Sizes(), "36x24 on 36x24, ");
+    for (const bool isPrint : {true, false}) {
+        ASSERT_TRUE(OpenJobPath(view, PathOf("job.pjt")));
+        EXPECT_EQ(Sizes(), "24x18 on 24x18, ");
+        EXPECT_TRUE(view.OnPreparePrinting(isPrint));
+        EXPECT_EQ(Sizes(), "36x24 on 36x24, ");
+    }
 }
 
 TEST_F(ChangedDrawingsTest, MissingFilesAreToldBeforeAnythingIsSent) {

@@ -24,6 +24,7 @@ public:
     void OnActivateView(bool) override {}
     bool SaveModified() override { return true; }
     int GetPrintPageCount() const override { return 3; }
+    bool OnPreparePrinting(bool) override { return isReady; }
     Status OnPrint(DeviceContext& context, int page) override {
         if (page == damaged) return Error{"A-101.plt is damaged."};
         const int inch = context.GetDeviceCaps().logPixelsX;
@@ -31,6 +32,7 @@ public:
         return {};
     }
     int damaged = 0;
+    bool isReady = true;
 };
 
 QAction* ButtonOf(const QWidget& dialog, const QString& text) {
@@ -65,6 +67,10 @@ TEST(ViewPrinting, ThePreviewTellsOfAPageWhenNothingElseGoesOn) {
     });
     ShowPrintPreview(pages, printer, &owner);
     EXPECT_TRUE(wasTurned);
+    pages.isReady = false;
+    const size_t told = person.asked.size();
+    ShowPrintPreview(pages, printer, &owner);
+    EXPECT_EQ(person.asked.size(), told) << "drawn though the operator didn't want it";
     EXPECT_EQ(person.asked.front(), "Page 1: A-101.plt is damaged.");
 }
 
