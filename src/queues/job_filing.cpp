@@ -97,7 +97,7 @@ bool JobFiling::HasOwnFolder(const std::string& jobFile) const {
     return !failed;
 }
 
-std::set<std::string> JobFiling::NamedByOthers(const std::string& jobFile) {
+Result<std::set<std::string>> JobFiling::NamedByOthers(const std::string& jobFile) {
     std::map<std::string, Named> named;
     std::set<std::string> all;
     std::error_code failed;
@@ -109,6 +109,8 @@ std::set<std::string> JobFiling::NamedByOthers(const std::string& jobFile) {
         if (const auto known = m_named.find(other); known != m_named.end() && known->second.version == entry.version)
             entry = std::move(known->second);
         else if (auto files = FindOwnFiles(other)) entry.files = std::move(files.Value().drawings);
+        else if (!IsReadableFile(other) && FileExists(other))
+            return Error{other + ": this job can't be read, and may need the same drawings."};
         all.insert(entry.files.begin(), entry.files.end());
         named[other] = std::move(entry);
     }
@@ -117,16 +119,15 @@ std::set<std::string> JobFiling::NamedByOthers(const std::string& jobFile) {
 }
 
 /// The job file comes last.
-std::vector<std::string> JobFiling::FilesOf(const std::string& jobFile) {
-    std::vector<std::string> files;
-    if (auto own = FindOwnFiles(jobFile)) files = std::move(own.Value().drawings);
-    std::erase_if(files, [&](const std::string& file) { return file == jobFile || !FileExists(file); });
-    if (!files.empty()) {
-        const std::set<std::string> needed = NamedByOthers(jobFile);
-        std::erase_if(files, [&](const std::string& file) { return needed.contains(file); });
+Result<std::vector<std::string>> JobFiling::FilesOf(const std::string& jobFile, std::vector<std::string> drawings) {
+    std::erase_if(drawings, [&](const std::string& file) { return file == jobFile || !FileExists(file); });
+    if (!drawings.empty()) {
+        const auto needed = NamedByOthers(jobFile);
+        if (!needed) return needed.Failure();
+        std::erase_if(drawings, [&](const std::string& file) { return needed.Value().contains(file); });
     }
-    files.push_back(jobFile);
-    return files;
+    drawings.push_back(jobFile);
+    return drawings;
 }
 
 Status JobFiling::Remove(const std::string& jobFile) {
@@ -134,8 +135,10 @@ Status JobFiling::Remove(const std::string& jobFile) {
         if (DeleteFolder(FolderOfFile(jobFile))) return {};
         return Error{FolderOfFile(jobFile) + ": the job's folder can't be deleted."};
     }
-    const std::vector<std::string> files = FilesOf(jobFile);
-    for (const std::string& file : files)
+    const auto own = FindOwnFiles(jobFile);  // a damaged job can be removed as well
+    const auto files = FilesOf(jobFile, own ? own.Value().drawings : std::vector<std::string>());
+    if (!files) return files.Failure();
+    for (const std::string& file : files.Value())
         if (std::remove(file.c_str()) != 0 && errno != ENOENT) return Error{file + ": " + std::strerror(errno)};
     return {};
 }
@@ -147,9 +150,12 @@ Status JobFiling::MoveTo(const std::string& jobFile, const std::string& folder, 
     for (int i = 1; FileExists(to); ++i) to = JoinPath({folder, name + "_" + std::to_string(i)});
     const std::string from = FolderOfFile(jobFile);
     if (HasOwnFolder(jobFile)) return CopyOrMoveFolder(from, to, true);
-    const std::vector<std::string> files = FilesOf(jobFile);
+    const auto own = FindOwnFiles(jobFile);
+    if (!own) return own.Failure();
+    const auto files = FilesOf(jobFile, own.Value().drawings);
+    if (!files) return files.Failure();
     const Status moved = AppearWhole(to, [&](const std::string& hidden) -> Status {
-        for (const std::string& file : files) {
+        for (const std::string& file : files.Value()) {
             const std::string target = JoinPath({hidden, file.substr(from.size() + 1)});
             MadeFolder(GetFilePart(target, FilePart::Folder));
             if (const std::error_code failed = CopyWholeFile(file, target)) return Failed(file, failed);
@@ -157,7 +163,7 @@ Status JobFiling::MoveTo(const std::string& jobFile, const std::string& folder, 
         return {};
     });
     if (!moved) return moved;
-    for (const std::string& file : files)
+    for (const std::string& file : files.Value())
         if (std::remove(file.c_str()) != 0 && errno != ENOENT)
             return Error{file + ": it is in " + to + " now, but can't be deleted here: " + std::strerror(errno)};
     return {};

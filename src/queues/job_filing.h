@@ -23,8 +23,8 @@ public:
 
 private:
     bool HasOwnFolder(const std::string& jobFile) const;
-    std::vector<std::string> FilesOf(const std::string& jobFile);
-    std::set<std::string> NamedByOthers(const std::string& jobFile);
+    Result<std::vector<std::string>> FilesOf(const std::string& jobFile, std::vector<std::string> drawings);
+    Result<std::set<std::string>> NamedByOthers(const std::string& jobFile);
 
     struct Named {
         FileVersion version;

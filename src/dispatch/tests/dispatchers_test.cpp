@@ -3,14 +3,16 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <QTcpServer>
+#include <QTcpSocket>
 #include <QTemporaryDir>
+#include <future>
 
 #include "devices/tests/black_part.h"
 #include "dispatch/driver_printing.h"
 #include "dispatch/family_dispatchers.h"
 #include "dispatch/printer_job.h"
 #include "dispatch/tests/fake_steps.h"
-#include "platform/tests/network_printer.h"
 #include "jobs/file_record.h"
 #include "jobs/job_ticket.h"
 #include "jobs/kestrin_job.h"
@@ -19,6 +21,7 @@
 #include "kits/zip.h"
 #include "platform/print/spooler.h"
 #include "platform/print/tests/cups_server.h"
+#include "platform/tests/network_printer.h"
 
 namespace {
 
@@ -131,6 +134,36 @@ TEST_F(Dispatchers, ABusyPrinterIsAskedAgain) {
     EXPECT_EQ(printer->Jobs(1), Texts{"<a>"});
 }
 
+TEST_F(Dispatchers, OnlyABusyPrinterIsWaitedFor) {
+    auto item = Item(kPrinterGeneric, "1", {"a"});
+    item->device->IPAddress = "255.255.255.255";  // no road leads there
+    Listener window;
+    item->status = window.Status();
+    window.onStatus = [&] { *window.cancelled = window.texts.back().find("Trying again") != std::string::npos; };
+    EXPECT_NE(Send(*item), "sent");
+    EXPECT_FALSE(*window.cancelled);
+}
+
+TEST_F(Dispatchers, PrintersListenAtThePortOfTheirWay) {
+    // An address of this process: others may test at the same time.
+    const int process = static_cast<int>(getpid());
+    const std::string address = Format("127.%d.%d.1", 1 + process / 250 % 250, 1 + process % 250);
+    for (const bool lpr : {false, true})
+        for (const char* stored : {"", lpr ? "9100" : "515"}) {  // one of the other way is a leftover
+            SCOPED_TRACE(Format("LPR: %d, port: %s", lpr, stored));
+            QTcpServer printer;
+            if (!printer.listen(QHostAddress(QString::fromStdString(address)), lpr ? 515 : 9100))
+                continue;  // only root's
+            auto item = Item(kPrinterGeneric, stored, {"a"});
+            item->device->IPAddress = address;
+            item->device->UseLPR = lpr;
+            item->status.cancelled = std::make_shared<std::atomic<bool>>(false);
+            const auto sent = std::async(std::launch::async, [&] { return Send(*item); });
+            EXPECT_TRUE(printer.waitForNewConnection(10000));
+            *item->status.cancelled = true;
+        }
+}
+
 TEST_F(Dispatchers, FamiliesPutTheirTicketsAroundTheData) {
     struct Case {
         int type, headers;
@@ -226,6 +259,8 @@ TEST_F(Dispatchers, FujiPrintersGetEachFileOnceOverFtp) {
     std::ranges::sort(jobs);
     ASSERT_EQ(jobs.size(), 2u);
     EXPECT_NE(jobs[0].find("LANGUAGE=TIFF6\n<a>\x1b%-12345X@PJL EOJ"), std::string::npos);
+    std::filesystem::remove(Path("a"));
+    EXPECT_NE(Send(*item).find(Path("a")), std::string::npos);
 }
 
 TEST_F(Dispatchers, KestrinQueuesGetSheetsAndJobFile) {
@@ -259,8 +294,8 @@ TEST_F(Dispatchers, DriversPrintSheetsAtTheirSizeOrFitThem) {
     item->files[1]->record->copies = 2;
     for (const auto& [name, width] : {std::pair("small.tif", 1200u), {"large.tif", 12000u}}) {  // black sheets
         constexpr uint32_t kHeight = 600;
-        auto tiff = TiffWriter::Create(Path(name), {.width = width, .height = kHeight, .compression = 1, .dpi = 300,
-                                                    .rowsPerStrip = kHeight});
+        auto tiff = TiffWriter::Create(
+            Path(name), {.width = width, .height = kHeight, .compression = 1, .dpi = 300, .rowsPerStrip = kHeight});
         ASSERT_TRUE(tiff);
         ASSERT_TRUE(tiff.Value()->WriteStrip(std::vector<uint8_t>(width / 8 * kHeight, 0xFF)) &&
                     tiff.Value()->Finish());

@@ -2,6 +2,7 @@
 
 #include "dispatch/page_files.h"
 #include "dispatch/tests/job_fixture.h"
+#include "drawing/pen_set.h"
 #include "drawing/stamps/stamp_file.h"
 #include "kits/pdf.h"
 
@@ -50,6 +51,11 @@ TEST_F(FilePreparation, EachPrinterGetsWhatItTakes) {
 }
 
 TEST_F(FilePreparation, AFilePassesThroughWhenItsRowAsksForNothing) {
+    static std::string s_pens;
+    s_pens = Path("own.ppn");
+    _tagStructPenSet pens;
+    CreateEmptyPenTable(pens);
+    ASSERT_EQ(SavePenTable(s_pens, pens), 0);
     struct Case {
         const char* name;
         void (*set)(CJobFileDef& file);
@@ -63,6 +69,7 @@ TEST_F(FilePreparation, AFilePassesThroughWhenItsRowAsksForNothing) {
                           {"cropped", [](auto& f) { f.record->cropWidth = f.record->cropHeight = 1; }, false},
                           {"moved", [](auto& f) { f.record->shiftX = 1; }, false},
                           {"on another sheet", [](auto& f) { WriteField(f.record->paperSize, "11x17"); }, false},
+                          {"with pens of its own", [](auto& f) { WriteField(f.record->penSet, s_pens); }, false},
                           {"with a file over it",
                            [](auto& f) {
                                f.overlays.push_back(std::make_unique<CJobFileDef>());
@@ -144,13 +151,17 @@ TEST_F(FilePreparation, AllPagesComeInTheirOrder) {
         JobOf(kDispatchKestrinFolder, nullptr,
               {SavePdf("first.pdf", 3), SavePdf("second.pdf", 2), SavePlot("50%d.plt"), SaveScan("last.tif")});
     item->files[1]->record->pageCount = 1;
+    // The pages of what lies over a drawing aren't the drawing's.
+    CJobFileDef& over = *item->files[2]->overlays.emplace_back(CreateJobFileDef("1.0"));
+    ASSERT_TRUE(InitJobFileFromPath(SavePdf("over.pdf", 3), over));
     JobFileList prepared;
     const Status done = ProcessJobFiles(*item, prepared, true);
     ASSERT_TRUE(done) << done.Failure().text;
     std::string all;
     for (const auto& file : prepared) all += ReadField(file->record->name) + " " + SizeInInches(PathOf(file)) + "\n";
-    EXPECT_EQ(all, "first_1.tif 2x1@400\nfirst_P2_2.tif 2x2@400\nfirst_P3_3.tif 2x3@400\n"
-                   "second_4.tif 2x1@400\nsecond_P2_5.tif 2x2@400\n50%d_6.tif 2x4@400\nlast_7.tif 2x1@400\n");
+    EXPECT_EQ(all,
+              "first_1.tif 2x1@400\nfirst_P2_2.tif 2x2@400\nfirst_P3_3.tif 2x3@400\n"
+              "second_4.tif 2x1@400\nsecond_P2_5.tif 2x2@400\n50%d_6.tif 2x4@400\nlast_7.tif 2x1@400\n");
 }
 
 TEST_F(FilePreparation, AFileThatFailsIsNamed) {

@@ -1,13 +1,13 @@
 #include <QTcpSocket>
 #include <sstream>
 
-#include "kits/pdf.h"
 #include "dispatch/driver_printing.h"
 #include "dispatch/job_archive_dispatcher.h"
 #include "dispatch/print_order.h"
 #include "dispatch/tests/job_fixture.h"
 #include "jobs/job_ticket.h"
 #include "jobs/kestrin_job.h"
+#include "kits/pdf.h"
 #include "platform/print/spooler.h"
 #include "platform/print/tests/cups_server.h"
 #include "platform/tests/network_printer.h"
@@ -38,6 +38,7 @@ struct Order {
     CJobDef job;
     SendToChoice choice;
     bool greysBecomeDots = false;
+    size_t printers = 1;
 };
 
 /// What comes out of an order on each road, as comparable text.
@@ -73,12 +74,13 @@ protected:
         NetworkPrinter printer(road.lpr ? Agree : NetworkPrinter::Listen);
         device.Port = printer.Port();
         order.choice.device = std::make_shared<CDeviceInfo>(device);
+        if (order.printers > 1) order.choice.moreDevices.assign(order.printers, order.choice.device);
         order.choice.options.destinationKind = road.kind;
         order.choice.options.outputFolder = Folder("out");
         order.choice.options.kestrinFolder = Folder("out");
         order.choice.options.kestrinJobNumber = "00000001";
-        const auto item = MakeDispatchItem(
-            order.job, order.choice, road.kind == kDispatchArchive ? Delivery::AsTheJobSays : Delivery::AsChosen);
+        auto item = MakeDispatchItem(order.job, order.choice,
+                                     road.kind == kDispatchArchive ? Delivery::AsTheJobSays : Delivery::AsChosen);
         item->colorRender = order.greysBecomeDots;
         std::string all;
         if (road.kind == kDispatchArchive) {
@@ -87,7 +89,7 @@ protected:
         } else if (road.kind == kDispatchQueue) {
             all = ThroughQueue(*item);
         } else {
-            Send(std::make_unique<CDispatchInfo>(item->kind, item->device.get(), item->settings, item->files), *item);
+            Send(std::move(item));
             if (road.driver) all = PagesOf(m_server.Take("plotter")), all += Lasting(m_server.Options("plotter"));
             else if (road.kind == kDispatchPrint) all = Jobs(printer);
             else all = FilesIn(Path("out"));
@@ -97,9 +99,7 @@ protected:
     }
 
 private:
-    void Send(std::unique_ptr<CDispatchInfo> item, const CDispatchInfo& order) {
-        item->target = order.target;
-        item->colorRender = order.colorRender;
+    void Send(std::unique_ptr<CDispatchInfo> item) {
         Listener window;
         item->status = window.Status();
         DispatchSteps steps;
@@ -147,8 +147,10 @@ private:
         for (int i = 0; i < document.Value()->PageCount(); ++i) {
             const PdfPage page = document.Value()->Page(i).Value();
             constexpr int kDpi = 40;
-            const QImage image = document.Value()->Render(i, kDpi, 0, 0, static_cast<int>(page.width * kDpi),
-                                                          static_cast<int>(page.height * kDpi), {.gray = true}).Value();
+            const QImage image = document.Value()
+                                     ->Render(i, kDpi, 0, 0, static_cast<int>(page.width * kDpi),
+                                              static_cast<int>(page.height * kDpi), {.gray = true})
+                                     .Value();
             int ink = 0;
             for (int y = 0; y < image.height(); ++y)
                 for (int x = 0; x < image.width(); ++x) ink += image.constScanLine(y)[x] < 200;
@@ -221,7 +223,8 @@ TEST_F(OrderToPaper, EveryChoiceArrives) {
         {"not collated", [](Order& o) { o.choice.options.collate = false; }, "raw lpr pjl ojt driver queue"},
         {"back to front", [](Order& o) { o.choice.options.backToFront = true; },
          "raw lpr pjl ojt rcf driver kestrin queue"},
-        {"copies of a file", [](Order& o) { o.job.files[1]->record->copies = 3; }, "raw lpr pjl ojt rcf driver kestrin archive queue"},
+        {"copies of a file", [](Order& o) { o.job.files[1]->record->copies = 3; },
+         "raw lpr pjl ojt rcf driver kestrin archive queue"},
         {"roll", [](Order& o) { o.choice.options.roll = 2; }, "pjl ojt rcf queue"},
         {"manual feed", [](Order& o) { o.choice.options.roll = kJobRollManualFeed; }, "pjl ojt rcf queue"},
         {"any size", [](Order& o) { o.choice.options.sizePolicy = kJobSizeAny; }, "pjl ojt rcf queue"},
@@ -250,6 +253,8 @@ TEST_F(OrderToPaper, EveryChoiceArrives) {
              o.choice.options.fileMask = "set";
          },
          "files"},
+        // One set for each; the last choice, since the print server keeps the second job.
+        {"two printers", [](Order& o) { o.printers = 2; }, "ojt rcf driver"},
     };
     std::map<std::string, std::string> usual;
     for (const Choice& choice : choices) {

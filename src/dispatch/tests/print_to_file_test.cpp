@@ -7,6 +7,7 @@
 #include "core/operator.h"
 #include "dispatch/tests/job_fixture.h"
 #include "jobs/job_ticket.h"
+#include "jobs/kestrin_job.h"
 #include "kits/dwf/dwf_package.h"
 #include "kits/pdf.h"
 #include "platform/tests/same_answer.h"
@@ -20,6 +21,23 @@ protected:
         item->target.outputFolder = Folder("out");
         item->target.fileType = type;
         return item;
+    }
+    /// What the files of a job hold, each as its size and its dots.
+    static std::vector<std::string> SheetsOf(const JobFileList& files) {
+        std::vector<std::string> all;
+        for (const auto& file : files) {
+            auto picture = PictureReader::Open(GetFilePath(*file->record), file->record->page);
+            if (!picture) {
+                all.push_back(picture.Failure().text);
+                continue;
+            }
+            const PictureInfo& info = picture.Value()->Info();
+            std::string& text = all.emplace_back(Format("%ux%u ", info.width, info.height));
+            std::vector<uint8_t> row(picture.Value()->RowBytes());
+            for (uint32_t y = 0; y < info.height && picture.Value()->ReadRow(row); ++y)
+                text.append(row.begin(), row.end());
+        }
+        return all;
     }
     static std::string Run(CDispatchInfo& item) {
         const Status done = PrintToFile(item);
@@ -128,22 +146,6 @@ TEST_F(PrintToFiles, TheJobFileOpensWhatWasMade) {
 }
 
 TEST_F(PrintToFiles, WhatWasMadePrintsAgainAsItIs) {
-    const auto sheets = [](const JobFileList& files) {
-        std::vector<std::string> all;
-        for (const auto& file : files) {
-            auto picture = PictureReader::Open(GetFilePath(*file->record), file->record->page);
-            if (!picture) {
-                all.push_back(picture.Failure().text);
-                continue;
-            }
-            const PictureInfo& info = picture.Value()->Info();
-            std::string& text = all.emplace_back(Format("%ux%u ", info.width, info.height));
-            std::vector<uint8_t> row(picture.Value()->RowBytes());
-            for (uint32_t y = 0; y < info.height && picture.Value()->ReadRow(row); ++y)
-                text.append(row.begin(), row.end());
-        }
-        return all;
-    };
     for (const bool combine : {false, true}) {
         SCOPED_TRACE(combine);
         auto item = OutputOf({SavePlot("in/a.plt"), SavePdf("in/set.pdf", 2), SavePlot("beside/b.plt")}, kFileTiff);
@@ -167,7 +169,7 @@ TEST_F(PrintToFiles, WhatWasMadePrintsAgainAsItIs) {
         CJobTicketArchiveRead ticket(Path("out/Harbour.pjt"), 0);
         ASSERT_TRUE(ticket.ReadJob(job)) << ticket.LastError();
         ASSERT_EQ(job.files.size(), 4u);
-        const std::vector<std::string> made = sheets(job.files);
+        const std::vector<std::string> made = SheetsOf(job.files);
         EXPECT_TRUE(made[1].starts_with("500x600 ") && made[2].starts_with("500x600 "));
         EXPECT_NE(made[1], made[2]);
 
@@ -179,10 +181,44 @@ TEST_F(PrintToFiles, WhatWasMadePrintsAgainAsItIs) {
         CJobDef second;
         CJobTicketArchiveRead other(Path("again/Harbour.pjt"), 0);
         ASSERT_TRUE(other.ReadJob(second)) << other.LastError();
-        EXPECT_TRUE(sheets(second.files) == made);
+        EXPECT_TRUE(SheetsOf(second.files) == made);
         DeleteFolder(Path("out"));
         DeleteFolder(Path("again"));
     }
+}
+
+TEST_F(PrintToFiles, AKestrinJobPrintsAgainAsItIs) {
+    auto item = OutputOf({SavePlot("a.plt"), SavePdf("set.pdf", 2)}, kFileTiff);
+    item->kind = kDispatchKestrinFolder;
+    item->target.kestrinFolder = Folder("queue");
+    item->target.kestrinJobNumber = "00000007";
+    item->target.resolution = 100;
+    _tagJobFileInfo& first = *item->files[0]->record;
+    first.zoom = 50;
+    first.mirror = 1;
+    first.rotation = 90;
+    WriteField(first.paperSize, "5x6");
+    Listener window;
+    item->status = window.Status();
+    CDispatchManager manager;
+    manager.PostJob(std::move(item));
+    ASSERT_TRUE(PumpUntil([&] { return !window.finished.empty(); }));
+    ASSERT_TRUE(window.finished[0].starts_with("1 ")) << window.finished[0];
+
+    JobFileList files;
+    ASSERT_TRUE(CKSJobTicketReader(Path("queue/00000007.job")).GetJobFiles(files));
+    const std::vector<std::string> made = SheetsOf(files);
+    ASSERT_EQ(made.size(), 3u);
+    EXPECT_TRUE(made[0].starts_with("500x600 "));
+    CDispatchInfo again(kDispatchToFile, nullptr, {}, files);
+    again.target.outputFolder = Folder("again");
+    again.target.resolution = 100;
+    again.target.jobTicketWithOutput = true;
+    ASSERT_EQ(Run(again).find("failed"), std::string::npos);
+    CJobDef printed;
+    CJobTicketArchiveRead ticket(Path("again/job.pjt"), 0);
+    ASSERT_TRUE(ticket.ReadJob(printed)) << ticket.LastError();
+    EXPECT_TRUE(SheetsOf(printed.files) == made);
 }
 
 TEST_F(PrintToFiles, NamesFollowThePattern) {
@@ -197,7 +233,8 @@ TEST_F(PrintToFiles, FilesOfEarlierRunsAreAskedAbout) {
         int answer, asked;
         const char* result;
     };
-    for (const Case& c : {Case{kAnswerAbort, 1, "failed: "}, {kAnswerRetry, 2, "Harbour.done plan.tif roof.tif"},
+    for (const Case& c : {Case{kAnswerAbort, 1, "failed: "},
+                          {kAnswerRetry, 2, "Harbour.done plan.tif roof.tif"},
                           {kAnswerIgnore, 1, "Harbour.done plan.tif roof.tif"}}) {
         SCOPED_TRACE(c.answer);
         for (const char* name : {"out/plan.tif", "out/roof.tif", "out/Harbour.done"}) Save(name, "old");

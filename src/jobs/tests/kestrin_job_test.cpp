@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "jobs/file_record.h"
+#include "jobs/kestrin_job_writer.h"
 #include "jobs/tests/temp_folder.h"
 #include "platform/text.h"
 
@@ -107,6 +108,42 @@ TEST_F(KestrinJob, FilesBecomeRecords) {
     EXPECT_EQ(file.zoom, 29);
     EXPECT_EQ(file.placement, 0);
     EXPECT_EQ(files[1]->record->zoom, 100);
+}
+
+TEST_F(KestrinJob, AWrittenJobComesBack) {
+    CJobDef job;
+    job.settings = std::make_unique<_tagJobSettings>();
+    job.settings->copies = 3;
+    WriteField(job.settings->userName, "Ann");
+    WriteField(job.settings->projectName, "Harbour");
+    WriteField(job.settings->notes, "call first");
+    WriteField(job.settings->account, "Miller");
+    auto& file = job.files.emplace_back(CreateJobFileDef("1.0"));
+    _tagJobFileInfo& record = *file->record;
+    WriteField(record.folder, folder);
+    WriteField(record.name, GetFilePart(temp.Put("a.tif", "II"), FilePart::Name));
+    WriteField(record.paperSize, "36.00 x 24.00");
+    WriteField(record.drawingSize, "18.00 x 12.00");
+    record.copies = 2;
+    record.zoom = 60;
+    record.shiftX = 0.5f;
+    record.shiftY = 1.25f;
+    record.media = kJobMediaFilm;
+    record.mirror = 1;
+    record.rotation = 180;
+    ASSERT_TRUE(WriteKestrinJob(In("job.job"), job, kKestrin425));
+
+    const CKSJobTicketReader reader(In("job.job"));
+    _tagJobSettings settings;
+    JobFileList files;
+    ASSERT_TRUE(reader.GetJobSettings(settings) && reader.GetJobFiles(files));
+    ASSERT_EQ(files.size(), 1u);
+    const auto text = [](const _tagJobSettings& s, const _tagJobFileInfo& f) {
+        return Format("%d %s %s %s %s; %s %s %s x%d %d%% %g %g %d %d %d", s.copies, s.userName, s.projectName, s.notes,
+                      s.account, GetFilePath(f).c_str(), f.paperSize, f.drawingSize, f.copies, f.zoom, f.shiftX,
+                      f.shiftY, f.media, f.mirror, f.rotation);
+    };
+    EXPECT_EQ(text(settings, *files[0]->record), text(*job.settings, record));
 }
 
 TEST_F(KestrinJob, FilesThatAreAwayKeepTheirFolder) {

@@ -104,6 +104,15 @@ TEST_F(JobCompletion, AJobThatCanNotBeMovedStaysWhole) {
     EXPECT_EQ(FilesIn(folder), before);
 }
 
+TEST_F(JobCompletion, AFailedJobStaysAndSaysSo) {
+    Move();
+    const EndedJob ended =
+        Complete(PutJob((fs::create_directory(folder / "own"), folder / "own/Job.pjt"), {"a.tif"}), false);
+    EXPECT_FALSE(ended.filed);
+    ASSERT_TRUE(ended.row);
+    EXPECT_EQ(ended.row->cells[kQueueStatus] + ' ' + ended.row->cells[kQueuePrinted], "Error 0");
+}
+
 TEST_F(JobCompletion, AKestrinJobTellsItsResultByItsName) {
     Put(folder / "a/a.job", "");
     EXPECT_FALSE(Complete(folder / "a/a.job", false).filed);

@@ -1,5 +1,7 @@
 #include "queues/queue_dispatcher.h"
 
+#include "jobs/file_record.h"
+#include "jobs/job_paths.h"
 #include "platform/paths.h"
 #include "queues/queue_job_reader.h"
 #include "queues/tests/test_queue.h"
@@ -11,8 +13,8 @@ namespace {
 class QueueSending : public TestQueue {
 protected:
     bool Send(const CJobDef& job, bool leaveHighResolution = false) {
-        CQueueDispatcher dispatcher({queueFile, job.files, *job.header, *job.appInfo, *job.address, *job.settings, true,
-                                     leaveHighResolution});
+        CQueueDispatcher dispatcher(
+            {queueFile, job.files, *job.header, *job.appInfo, *job.address, *job.settings, true, leaveHighResolution});
         const bool sent = dispatcher.Dispatch();
         message = dispatcher.GetMessage();
         return sent;
@@ -43,14 +45,22 @@ TEST_F(QueueSending, FilesOfOneNameStayApartAndPagesShareACopy) {
     job.files[4]->record->enabled = 0;
     WriteField(job.files[0]->record->penSet, Put(root / "1/pens.ppn", "thin"));
     WriteField(job.files[1]->record->penSet, Put(root / "2/pens.ppn", "thick"));
+    WriteField(job.files[0]->record->foldPreset, Put(root / "1/half.fop", "half"));
+    WriteField(job.settings->colorSet, Put(root / "1/warm.clrset", "warm"));
+    job.files[1]->overlays = std::move(MakeJob({Put(root / "1/stamp.tif", "over")}).files);
     Put(QueueCounterFile(queue), "41");
     fs::create_directory(folder / "00000042");  // of an old job
     ASSERT_TRUE(Send(job)) << message;
+    fs::rename(root / "1", root / "away");  // another station doesn't see it
     EXPECT_EQ(FilesOf("00000043"), "a.tif=one _1/a.tif=two a.tif=one _2/A.TIF=three ");
     CJobDef sent;
     ASSERT_TRUE(ReadTicket(folder / "00000043/00000043.pjt", sent));
     EXPECT_EQ(Read(ReadField(sent.files[0]->record->penSet)), "thin");
     EXPECT_EQ(Read(ReadField(sent.files[1]->record->penSet)), "thick");
+    EXPECT_EQ(Read(ReadField(sent.files[0]->record->foldPreset)), "half");
+    EXPECT_EQ(Read(GetFilePath(*sent.files[1]->overlays[0]->record)), "over");
+    EXPECT_EQ(Read(ColorSetOfJob(*sent.settings, folder / "00000043/00000043.pjt")), "warm");
+    fs::rename(root / "away", root / "1");
     EXPECT_EQ(ReadField(job.files[0]->record->folder), root / "1");  // the sender's own job stays as it was
 
     ASSERT_TRUE(Send(job, true));
@@ -72,12 +82,14 @@ TEST_F(QueueSending, AJobBeginsAnewInItsNextQueue) {
     job.settings->printedCount = 3;
     WriteField(job.settings->printedDate, "01/02/26 03:04 PM");
     WriteField(job.settings->submitDate, "01/02/26 03:00 PM");
+    WriteField(job.settings->dueDate, "01/05/26 09:00 AM");
     ASSERT_TRUE(Send(job)) << message;
     CJobDef sent;
     ASSERT_TRUE(ReadTicket(folder / "00000001/00000001.pjt", sent));
     const _tagJobSettings& s = *sent.settings;
-    EXPECT_EQ(Format("%d %d '%s' '%s' %d", s.status, s.printedCount, s.printedDate, s.submitDate, s.passthrough),
-              "0 0 '' '01/02/26 03:00 PM' 1");
+    EXPECT_EQ(Format("%d %d '%s' '%s' '%s' %d", s.status, s.printedCount, s.printedDate, s.submitDate, s.dueDate,
+                     s.passthrough),
+              "0 0 '' '01/02/26 03:00 PM' '01/05/26 09:00 AM' 1");
 }
 
 TEST_F(QueueSending, WhatTheOperatorLetsGoIsNotPrinted) {

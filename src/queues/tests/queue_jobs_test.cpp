@@ -1,4 +1,3 @@
-#include <zip.h>
 #include <QCoreApplication>
 #include <thread>
 
@@ -31,16 +30,6 @@ protected:
             handler.OnFileArraived(folder, name);
         QCoreApplication::processEvents();
         return posted;
-    }
-    std::string PutZip(const fs::path& path, const std::vector<std::pair<std::string, std::string>>& entries,
-                       bool locked = false) {
-        zip_t* zip = zip_open(path.c_str(), ZIP_CREATE | ZIP_TRUNCATE, nullptr);
-        for (const auto& [name, text] : entries) {
-            const auto i = zip_file_add(zip, name.c_str(), zip_source_buffer(zip, text.data(), text.size(), 0), 0);
-            if (locked) zip_file_set_encryption(zip, static_cast<zip_uint64_t>(i), ZIP_EM_AES_256, "x");
-        }
-        EXPECT_EQ(zip_close(zip), 0);
-        return path;
     }
     /// "name status" of every row.
     std::string Listed() {

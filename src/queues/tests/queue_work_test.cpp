@@ -4,8 +4,10 @@
 #include <QProcess>
 #include <thread>
 
+#include "jobs/kestrin_job_writer.h"
 #include "queues/tests/plain_job_list.h"
 #include "queues/tests/test_queue.h"
+#include "testing/refusals.h"
 
 using namespace std::chrono_literals;
 namespace fs = std::filesystem;
@@ -202,4 +204,71 @@ TEST_F(QueueWorks, AnInterruptedJobIsLeftToTheOperatorAndTheOthersGoOn) {
     int errors = 0;
     for (int i = 0; i < 3; ++i) errors += StatusOf(Format("%d/a.pjt", i)) == kJobError;
     EXPECT_EQ(errors, 1);
+}
+
+TEST_F(QueueWorks, EveryJobIsPrintedOnceAndFiledWhateverIsRefused) {
+    const std::string zip = Read(PutZip(root / "sample.zip", {{"a.tif", "1"}, {"sub/b.tif", "2"}}));
+    // A queue's threads come to their calls in another order each time; over the runs all have their turn.
+    for (const int step : {9, 25}) {
+        const bool lasting = step == 25;
+        std::string what = "?";
+        for (int n = 1; !what.empty(); n += step) {
+            ASSERT_LT(n, 1000);
+            const fs::path place = root / Format("%d_%d", n, lasting);
+            fs::create_directory(place);
+            queue.SetQueuePath(place);
+            queue.options.moveJob = true;
+            queue.options.moveFolder = place / "delivered";
+            ASSERT_TRUE(CreateQueue(queue)) << GetLastQueueError();
+            const fs::path jobs = QueueFolder(queue);
+            Put(jobs / "own/a.tif", "II");
+            CJobDef own = MakeJob({"a.tif"});
+            ASSERT_TRUE(CJobTicketArchiveSave(jobs / "own/own.pjt").WriteJob(own));
+            ASSERT_TRUE(WriteKestrinJob(jobs / "k.job", MakeJob({Put(jobs / "k/k.tif", "II")}), kKestrin425));
+            Put(jobs / "package.zip", zip);
+
+            std::string printed, told;
+            const auto work = [&](std::chrono::milliseconds least) {
+                std::weak_ptr<QueueWork> left;  // it files its jobs to the end
+                {
+                    Station station(queue);
+                    left = station.work;
+                    ptrdiff_t filed = 0;
+                    station.work->onFiled = [&](const std::string&, bool, const EndedJob&) { ++filed; };
+                    if (const Status started = station.Start(); !started) told += started.Failure().text + '\n';
+                    const auto start = std::chrono::steady_clock::now();
+                    Until([&] {
+                        const auto time = std::chrono::steady_clock::now() - start;
+                        const auto count = std::ranges::count(station.printed, ' ');
+                        const bool isAll = count + std::ranges::count(printed, ' ') == 3;
+                        return filed >= count && (time > 2s || (time > least && isAll));
+                    });
+                    printed += station.printed;
+                    told += station.told;
+                }
+                EXPECT_TRUE(Until([&] { return left.expired(); }));
+            };
+            {
+                const Refusal refusal(place, n, lasting);
+                work(0ms);
+                what = refusal.What();
+            }
+            work(300ms);
+
+            std::string files;
+            int drawings = 0, delivered = 0;
+            for (const auto& entry : fs::recursive_directory_iterator(place)) {
+                const std::string name = entry.path().lexically_relative(place);
+                if (entry.is_directory() || entry.path().filename() == ".package") continue;
+                files += name + '\n';
+                drawings += name.ends_with(".tif");
+                delivered += name.starts_with("delivered/");
+            }
+            SCOPED_TRACE(Format("%d%s: ", n, lasting ? " and all after it" : "") + what + '\n' + told + files);
+            for (const std::string name : {"k.job ", "own/own.pjt ", "package/Job.pjt "})
+                EXPECT_TRUE(printed.find(name) != printed.npos && printed.find(name) == printed.rfind(name)) << printed;
+            EXPECT_EQ(drawings, 4) << "one was lost, or is there twice";
+            EXPECT_TRUE(delivered == 7 || told.find("stays in the queue") != told.npos);
+        }
+    }
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <gtest/gtest.h>
+#include <zip.h>
 
 #include <QTemporaryDir>
 #include <filesystem>
@@ -39,6 +40,16 @@ protected:
             WriteField(job.files.back()->record->name, file.filename().string());
         }
         return job;
+    }
+    static std::string PutZip(const std::filesystem::path& path,
+                              const std::vector<std::pair<std::string, std::string>>& entries, bool locked = false) {
+        zip_t* zip = zip_open(path.c_str(), ZIP_CREATE | ZIP_TRUNCATE, nullptr);
+        for (const auto& [name, text] : entries) {
+            const auto i = zip_file_add(zip, name.c_str(), zip_source_buffer(zip, text.data(), text.size(), 0), 0);
+            if (locked) zip_file_set_encryption(zip, static_cast<zip_uint64_t>(i), ZIP_EM_AES_256, "x");
+        }
+        EXPECT_EQ(zip_close(zip), 0);
+        return path;
     }
     static std::string PutTicket(const std::filesystem::path& path, int status = kJobPending) {
         CJobDef job = MakeJob({"/plans/a.tif"});

@@ -177,13 +177,16 @@ TEST_F(RasterConvertor, FramesStayWholeInSmallPictures) {
         }
 }
 
-TEST_F(RasterConvertor, AMissingPenSetIsTold) {
+TEST_F(RasterConvertor, AMissingPenSetIsToldAndADamagedOneFails) {
     const std::string plot = SavePlot();
     const auto file = MakeFile(plot, kPlot, "4x4");
     WriteField(file->record->penSet, "/nowhere/thick.ppn");
     CRasterConvertor converter(ConversionOptions::Alone());
     EXPECT_EQ(converter.RipToMonoRaster(plot, Path("out"), *file, CRasterConvertor::kTiffFile), 0);
     EXPECT_NE(converter.m_strNotice.find("thick.ppn"), std::string::npos) << converter.m_strNotice;
+    WriteField(file->record->penSet, Save("thick.ppn", "half of a pen set"));
+    EXPECT_EQ(converter.RipToMonoRaster(plot, Path("out"), *file, CRasterConvertor::kTiffFile), -1);
+    EXPECT_NE(converter.m_strError.find("thick.ppn"), std::string::npos) << converter.m_strError;
 }
 
 TEST_F(RasterConvertor, ScansComeOutAtTheirSizeAndTurned) {
@@ -340,7 +343,7 @@ TEST_F(RasterConvertor, OverlaysAddAndCutOutsOnlyClearTheFirstFile) {
 
 TEST_F(RasterConvertor, StampsLieOnEveryKindOfSheet) {
     CStampState stamp;
-    stamp.m_Lines = {"<Barcode:Code128 $JOB/<Page N of M>>", "Approved"};
+    stamp.m_Lines = {"<Barcode:Code128 $JOB/<Page N of M>/<Page Number>>", "Approved"};
     stamp.m_nFontSize = 40;
     stamp.m_nPattern = stamp.m_nRotationMode = 1;
     stamp.m_fCharSpacing = stamp.m_fLineSpacing = 1;
@@ -367,7 +370,7 @@ TEST_F(RasterConvertor, StampsLieOnEveryKindOfSheet) {
             converter.options.fileNumber = 2, converter.options.fileCount = 5;
             const Picture sheet = Convert(c.path, *file, std::move(converter));
             EXPECT_EQ(ReadBarcodes(sheet.width, sheet.height, [&](int x, int y) { return sheet.Black(x, y); }),
-                      std::vector<std::string>{"Bridge/2of5"});
+                      std::vector<std::string>{"Bridge/2of5/2"});
             EXPECT_GT(sheet.Ink().right, 3100);
             EXPECT_GT(sheet.Ink().bottom, 3100);
         }
@@ -385,7 +388,7 @@ TEST_F(RasterConvertor, StampsLieOnEveryKindOfSheet) {
             };
             EXPECT_EQ(converter.RipToColorRaster(pdf, *stamped, bits, add), 0) << converter.m_strError;
             ink /= 300.0 * 300 * zoom * zoom / 10000 * bits / 8;
-            EXPECT_NEAR(ink, 0.417, 0.002) << bits << " bits at " << zoom << " %";  // square inches
+            EXPECT_NEAR(ink, 0.627, 0.002) << bits << " bits at " << zoom << " %";  // square inches
         }
 
     stamp.m_Lines[0] = "<Barcode:Ean8 Bridge>";
