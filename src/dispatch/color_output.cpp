@@ -20,13 +20,14 @@ ColorFormat FormatOf(const ColorOutput& output, int outputType) {
 
 }  // namespace
 
+bool JoinsSheets(int colorKind) { return colorKind == ColorOutput::kCanon || colorKind == ColorOutput::kDesignJet; }
+
 Status WriteColorSheet(CRasterConvertor& convertor, const std::string& path, const std::string& outputPath,
                        const CJobFileDef& file, const ColorOutput& output,
                        std::unique_ptr<ColorSheetWriter>& deviceJob) {
     const ColorFormat format = FormatOf(output, convertor.options.outputType);
     std::unique_ptr<ColorSheetWriter> own;
-    std::unique_ptr<ColorSheetWriter>& writer =
-        format == ColorFormat::CanonCpca || format == ColorFormat::DesignJet ? deviceJob : own;
+    std::unique_ptr<ColorSheetWriter>& writer = JoinsSheets(output.kind) ? deviceJob : own;
     if (!writer) {
         const _tagJobSettings* const settings = convertor.options.job;
         ColorJob job;

@@ -25,9 +25,11 @@ struct ColorOutput {
     bool grayOutput = false;  // of TIFF files
 };
 
-/// Draws a file in colours and writes it in the form that the device takes. Some devices take all sheets of a job in
-/// the file of the first one. `deviceJob` then holds that job; it has to be ended after the last sheet. One sheet at a
-/// time.
+/// Whether the device takes all sheets of a job in the file of the first one.
+bool JoinsSheets(int colorKind);
+
+/// Draws a file in colours and writes it in the form that the device takes. `deviceJob` holds the job of sheets that
+/// are joined; it has to be ended after the last one. Of these one at a time.
 Status WriteColorSheet(CRasterConvertor& convertor, const std::string& path, const std::string& outputPath,
                        const CJobFileDef& file, const ColorOutput& output,
                        std::unique_ptr<ColorSheetWriter>& deviceJob);

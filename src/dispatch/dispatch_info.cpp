@@ -49,7 +49,19 @@ int CDispatchInfo::GetProgressSteps() const {
     }
 }
 
-bool CDispatchInfo::Cancelled() const { return stop.stop_requested() || (status.cancelled && *status.cancelled); }
+bool CDispatchInfo::Cancelled() const {
+    return stop.stop_requested() || (status.cancelled && *status.cancelled) ||
+           (turn.valid() && HasTurn() && !turn.get());
+}
+
+bool CDispatchInfo::HasTurn() const {
+    return !turn.valid() || turn.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
+}
+
+bool CDispatchInfo::AwaitTurn() {
+    while (!Cancelled() && !HasTurn()) turn.wait_for(std::chrono::milliseconds(100));
+    return m_begun = !Cancelled();
+}
 
 bool CDispatchInfo::IsAway() const { return unattended && !jobPath.empty() && !FileExists(jobPath); }
 

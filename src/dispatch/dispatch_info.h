@@ -1,5 +1,6 @@
 #pragma once
 
+#include <future>
 #include <memory>
 #include <stop_token>
 #include <string>
@@ -69,6 +70,11 @@ public:
     /// True as soon as the operator cancelled or the program ends. Look at it at least twice a second, during a send
     /// too.
     bool Cancelled() const;
+    /// False while others are sent that were posted before, and this one is only prepared.
+    bool HasTurn() const;
+    /// Before anything leaves the work folder. False: nothing may.
+    bool AwaitTurn();
+    bool HasBegun() const { return m_begun; }  // AwaitTurn gave true
     /// An unattended job can't be found: a share that is away comes back.
     bool IsAway() const;
     /// The next step, for the status window. Waits until the window has it.
@@ -96,8 +102,9 @@ public:
     std::string jobPath;  // the owner is told with it when the item has ended
     JobSource source;     // told as well, also when the owner has gone
     std::shared_ptr<OpenSets> openSets;  // of the work order; null: the job is this item alone
-    std::stop_token stop; // set by the dispatcher thread
-    std::unique_ptr<SendNote> note;  // of a job that no queue remembers
+    std::stop_token stop;                // set by the dispatcher thread
+    std::shared_future<bool> turn;       // too; none: it is. False: it doesn't come
+    std::unique_ptr<SendNote> note;      // of a job that no queue remembers
     bool unattended = false;  // nobody is asked: the default buttons answer
 
     unsigned options = kDispatchEnableJobLogging;  // DispatchOption
@@ -118,4 +125,5 @@ public:
 
 private:
     std::string m_workFolder;
+    bool m_begun = false;
 };

@@ -1,6 +1,8 @@
 #include "dispatch/dispatcher_thread.h"
 
 #include "core/strings.h"
+#include "dispatch/file_conversion.h"
+#include "platform/drawing_memory.h"
 #include "platform/log_file.h"
 #include "platform/messages.h"
 #include "platform/text.h"
@@ -29,7 +31,7 @@ void TellUnsent(const CDispatchInfo& item) {
 
 CDispatcherThread::~CDispatcherThread() {
     Stop();
-    for (const auto& item : m_taken) TellUnsent(*item);
+    for (const Taken& taken : m_taken) TellUnsent(*taken.item);
     while (const auto entry = m_port.TakeNow())
         for (const auto& item : static_cast<ItemsPacket&>(*entry->packet).items) TellUnsent(*item);
 }
@@ -67,33 +69,54 @@ void CDispatcherThread::Stop() {
 }
 
 void CDispatcherThread::Run(std::stop_token stop) {
-    do {
-        while (!m_taken.empty() && !stop.stop_requested()) {
-            if (m_batchSize > 0) TraceLog("Dispatching Item (%zu)", m_batchSize - m_taken.size());
-            auto item = std::move(m_taken.front());
-            m_taken.pop_front();
-            item->stop = stop;
-            OnDispatchJob(std::move(item));
-        }
-    } while (TakePacket(stop));
+    while (!stop.stop_requested()) {
+        TakePackets(stop);
+        StartEarly(stop);
+        if (m_taken.empty() || stop.stop_requested()) continue;
+        Taken next = std::move(m_taken.front());
+        m_taken.pop_front();
+        if (next.count == 0) TraceLog("Dispatching Job Please Wait");
+        if (next.count > 0 && next.number == 0) TraceLog("Dispatching Jobs, Please Wait (%zu)", next.count);
+        if (next.count > 0) TraceLog("Dispatching Item (%zu)", next.number);
+        next.item->stop = stop;
+        OnDispatchJob(std::move(next));
+    }
+    for (Taken& taken : m_taken) taken.early.reset();
 }
 
-bool CDispatcherThread::TakePacket(std::stop_token stop) {
-    const auto entry = m_port.Take(stop);
-    if (!entry) return false;
-    for (auto& item : static_cast<ItemsPacket&>(*entry->packet).items) m_taken.push_back(std::move(item));
-    m_batchSize = entry->key == DISPATCH_KEY_JOB ? 0 : m_taken.size();
-    if (m_batchSize == 0)
-        TraceLog("Dispatching Job Please Wait");
-    else
-        TraceLog("Dispatching Jobs, Please Wait (%zu)", m_taken.size());
-    return true;
+/// All that wait there; waits for the first when there is nothing to do.
+void CDispatcherThread::TakePackets(std::stop_token stop) {
+    for (auto entry = m_taken.empty() ? m_port.Take(stop) : m_port.TakeNow(); entry; entry = m_port.TakeNow()) {
+        DispatchItems& items = static_cast<ItemsPacket&>(*entry->packet).items;
+        const size_t count = entry->key == DISPATCH_KEY_JOB ? 0 : items.size();
+        for (size_t i = 0; i < items.size(); ++i)
+            m_taken.push_back({.item = std::move(items[i]), .number = i, .count = count});
+    }
 }
 
-void CDispatcherThread::OnDispatchJob(std::unique_ptr<CDispatchInfo> item) {
-    const DispatchStatus status = item->status;  // to the end: the window closes by itself when nobody holds it
+/// As many of those behind the next one as memory and processors allow.
+void CDispatcherThread::StartEarly(std::stop_token stop) {
+    const double most = static_cast<double>(DrawingMemory::Limit()) / 4;
+    double bytes = 0;
+    size_t running = 0;
+    for (size_t i = 1; i < m_taken.size(); ++i) {
+        Taken& taken = m_taken[i];
+        CDispatchInfo& item = *taken.item;
+        if (item.kind != kDispatchToFile || !item.unattended || item.settings.processingEngine == kJobPageWideEngine)
+            continue;
+        if (!taken.early) taken.bytes = BytesToConvert(item);
+        bytes += taken.bytes;
+        if (bytes > most || ++running >= std::thread::hardware_concurrency()) return;
+        if (taken.early) continue;
+        item.stop = stop;
+        taken.early = std::make_unique<EarlyStart>(item, [this](CDispatchInfo& started) { return ToFile(started); });
+    }
+}
+
+void CDispatcherThread::OnDispatchJob(Taken taken) {
+    const DispatchStatus status = taken.item->status;  // to the end: the window closes by itself when nobody holds it
     m_message.clear();
-    const bool success = ProcessDispatchItem(std::move(item));
+    const bool success = ProcessDispatchItem(std::move(taken));
     TraceLog("set and close status window");
     ReportDispatchFinished(status.window, m_message, success);
 }

@@ -9,14 +9,16 @@
 #include <vector>
 
 #include "dispatch/dispatch_steps.h"
+#include "dispatch/early_start.h"
 #include "platform/threads.h"
 
 /// Keys of the dispatch port.
 inline constexpr int DISPATCH_KEY_JOB = 1234, DISPATCH_KEY_BATCH = 5678;
 using DispatchItems = std::vector<std::unique_ptr<CDispatchInfo>>;
 
-/// Sends posted jobs one after the other, strictly in their order. Every item ends with exactly one finish message to
-/// its status window, whatever happened to it.
+/// Sends posted jobs one after the other, strictly in their order. Files of jobs that nobody attends are made ahead,
+/// side by side, and take their place when it is the job's turn. Every item ends with exactly one finish message to its
+/// status window, whatever happened to it.
 class CDispatcherThread {
 public:
     using Track = std::function<void(const std::string& record)>;
@@ -32,13 +34,22 @@ public:
     void Stop();
 
 private:
+    /// An item that was taken from the port.
+    struct Taken {
+        std::unique_ptr<CDispatchInfo> item = nullptr;
+        size_t number = 0, count = 0;  // in its batch; 0: a single job
+        std::unique_ptr<EarlyStart> early = nullptr;
+        double bytes = 0;  // that it takes
+    };
     void Run(std::stop_token stop);
-    bool TakePacket(std::stop_token stop);
-    void OnDispatchJob(std::unique_ptr<CDispatchInfo> item);
+    void TakePackets(std::stop_token stop);
+    void StartEarly(std::stop_token stop);
+    void OnDispatchJob(Taken taken);
 
     // The way of an item. Each gives true for success; m_message then or else tells more.
-    bool ProcessDispatchItem(std::unique_ptr<CDispatchInfo> item);
-    bool SendItem(CDispatchInfo& item);
+    bool ProcessDispatchItem(Taken taken);
+    bool SendItem(CDispatchInfo& item, EarlyStart* early);
+    Status ToFile(CDispatchInfo& item) const;
     bool Print(CDispatchInfo& item, bool reversed);
     bool PrintDroplets(CDispatchInfo& item);
     bool DispatchToDevice(CDispatchInfo& item);
@@ -61,9 +72,8 @@ private:
     std::jthread m_worker;
 
     // The dispatcher thread's own; they outlive it.
-    std::deque<std::unique_ptr<CDispatchInfo>> m_taken;  // what is left of the last packet
-    size_t m_batchSize = 0;                              // of that packet; 0: a single job
-    std::string m_message;                               // of the current item; empty: the usual text
+    std::deque<Taken> m_taken;
+    std::string m_message;  // of the current item; empty: the usual text
     bool m_trackingEnabled = false;
 };
 

@@ -16,9 +16,11 @@
 #include "dispatch/pass_through.h"
 #include "jobs/file_record.h"
 #include "jobs/late_progress.h"
+#include "platform/drawing_memory.h"
 #include "platform/files.h"
 #include "platform/log_file.h"
 #include "platform/text.h"
+#include "readers/factory/create_vector_file.h"
 #include "records/job_values.h"
 #include "render/convert/raster_convertor.h"
 
@@ -26,8 +28,9 @@ namespace {
 
 constexpr int kTextProcessing = 32974, kBoxMilliseconds = 5000;
 constexpr size_t kShownName = 30;
-/// What the sheets that are drawn at the same time may take.
-constexpr double kSheetBytes = 1e9;
+constexpr double kPdfBytes = 2.5e8;
+constexpr double kMostColorBytes = 5e8;  // they are drawn in bands
+constexpr double kDrawingShare = 10;     // of the file's size
 
 using Clock = std::chrono::steady_clock;
 int MillisecondsSince(Clock::time_point start) {
@@ -39,14 +42,20 @@ std::string ShownName(const _tagJobFileInfo& record) {
     return name.size() <= kShownName ? name : CutText(name, kShownName - 3) + "...";
 }
 
-/// The sheet, what is drawn for it and its turned copy. Coloured sheets are drawn by all cores, one at a time. Pages of
-/// PDF files are too, but partly; four keep the cores busy.
+/// What the sheets that are drawn at the same time may take.
+double MostBytes() { return static_cast<double>(DrawingMemory::Limit()) / 2; }
+
+/// The drawing, the sheet, what is drawn for it and its turned copy.
 double BytesFor(const _tagJobFileInfo& record, int resolution) {
-    if (record.colorMode == kJobColorColor) return kSheetBytes;
-    if (IsPdf(record)) return kSheetBytes / 4;
     const std::string size = ReadField(record.paperSize);
     const double dpi = resolution > 0 ? resolution : std::max(record.resolutionX, record.resolutionY);
-    return double{GetSizeWidth(size)} * GetSizeHeight(size) * dpi * dpi / 8 * 3;
+    const double dots = double{GetSizeWidth(size)} * GetSizeHeight(size) * dpi * dpi;
+    const double sheet = record.colorMode == kJobColorColor ? std::min(dots * 3, kMostColorBytes) : dots / 8 * 3;
+    if (!IsDrawing(record.fileType)) return sheet;
+    if (IsPdf(record)) return sheet + kPdfBytes;
+    std::error_code missing;
+    const auto bytes = std::filesystem::file_size(GetFilePath(record), missing);
+    return sheet + (missing ? 0 : static_cast<double>(bytes) * kDrawingShare);
 }
 
 /// Another program turns these into pages first: PDF files when it is set so, PostScript files because only it can read
@@ -67,8 +76,8 @@ void MeasurePages(std::span<const std::unique_ptr<CJobFileDef>> pages, const std
 /// The conversions that run beside the one that is waited for.
 class Conversions {
 public:
-    Conversions(const CDispatchInfo& item, int resolution, const ConvertFile& convert)
-        : m_item(item), m_resolution(resolution), m_convert(convert) {}
+    Conversions(const CDispatchInfo& item, int resolution, const ConvertFile& convert, Colors colors)
+        : m_item(item), m_resolution(resolution), m_convert(convert), m_colors(colors) {}
 
     /// The result of the file at that position; the next ones go on meanwhile.
     ConvertedFile Wait(size_t position) {
@@ -98,9 +107,10 @@ private:
             const CJobFileDef& file = *m_item.files[next];
             if (!IsCounted(*file.record)) continue;
             const double bytes = BytesFor(*file.record, m_resolution);
-            const bool first = m_running.empty();
-            if (!first && (IsSplitFirst(m_item, file) || m_bytes + bytes > kSheetBytes ||
-                           m_running.size() >= std::max(1u, std::thread::hardware_concurrency())))
+            const bool waits = m_colors == Colors::InOrder && file.record->colorMode == kJobColorColor;
+            if (!m_running.empty() &&
+                (!m_item.HasTurn() || waits || IsSplitFirst(m_item, file) || m_bytes + bytes > MostBytes() ||
+                 m_running.size() >= std::max(1u, std::thread::hardware_concurrency())))
                 return;
             m_bytes += bytes;
             auto work = [this, copy = CJobFileDef(file), numbers = NumbersOf(next)] {
@@ -122,6 +132,7 @@ private:
     const CDispatchInfo& m_item;
     const int m_resolution;
     const ConvertFile& m_convert;
+    const Colors m_colors;
     double m_bytes = 0;
     std::deque<Running> m_running;
 };
@@ -130,15 +141,23 @@ private:
 
 bool IsPdf(const _tagJobFileInfo& record) { return record.fileType == kFilePdf || record.fileType == kFilePdfPages; }
 
+double BytesToConvert(const CDispatchInfo& item) {
+    double most = 0;
+    for (const auto& file : item.files)
+        if (IsCounted(*file->record)) most = std::max(most, BytesFor(*file->record, item.target.resolution));
+    return most;
+}
+
 Status ConvertFiles(CDispatchInfo& item, const char* caption, int resolution, const ConvertFile& convert,
-                    const TakeFile& take) {
+                    const TakeFile& take, Colors colors) {
     const auto start = Clock::now();
-    Conversions conversions(item, resolution, convert);
+    Conversions conversions(item, resolution, convert, colors);
     for (size_t at = 0; at < item.files.size(); ++at) {
         if (!IsCounted(*item.files[at]->record)) continue;
         if (item.Cancelled()) return CancelledByOperator();
-        item.ReportStatus(Format(LoadResString(kTextProcessing).c_str(), ShownName(*item.files[at]->record).c_str(),
-                                 static_cast<int>(at) + 1, static_cast<int>(item.files.size())));
+        if (item.HasTurn())
+            item.ReportStatus(Format(LoadResString(kTextProcessing).c_str(), ShownName(*item.files[at]->record).c_str(),
+                                     static_cast<int>(at) + 1, static_cast<int>(item.files.size())));
         const std::string path = GetFilePath(*item.files[at]->record);
         if (!FileExists(path)) {
             TimedMessageBox(

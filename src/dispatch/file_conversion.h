@@ -26,11 +26,16 @@ using ConvertFile = std::function<ConvertedFile(const CJobFileDef& file, const F
 /// Gets the results on the caller's thread, in the order of the item's list.
 using TakeFile = std::function<Status(size_t position, const ConvertedFile& made)>;
 
+/// Coloured sheets that go into one file come one after the other.
+enum class Colors { SideBySide, InOrder };
 /// Converts every enabled file of the item, several side by side as far as memory allows it. Files with more pages than
 /// the job knows get their further ones as new entries of the item's list. A missing file is told under the caption.
 /// CancelledByOperator() when the item was cancelled.
 Status ConvertFiles(CDispatchInfo& item, const char* caption, int resolution, const ConvertFile& convert,
-                    const TakeFile& take);
+                    const TakeFile& take, Colors colors = Colors::SideBySide);
+
+/// The memory that preparing its files takes, when they are prepared one after the other.
+double BytesToConvert(const CDispatchInfo& item);
 
 /// The settings that all conversions of an item share; they have to stay as they are meanwhile.
 ConversionOptions OptionsFor(const CDispatchInfo& item, const _tagJobSettings& settings, const FileNumbers& numbers,

@@ -76,13 +76,12 @@ ConvertedFile PrepareFile(const CDispatchInfo& item, const _tagJobSettings& sett
 
     ConvertedFile made;
     if (file.record->colorMode == kJobColorColor) {
-        const bool joins = deviceJob != nullptr;
+        const bool joins = deviceJob != nullptr && JoinsSheets(format.colorKind);
         const Status written =
             WriteColorSheet(convertor, source, outputPath, file, {format.colorKind, item.target.grayOutput}, deviceJob);
         made = ResultOf(convertor, file, 0);
         made.status = written;
-        if (joins && (format.colorKind == ColorOutput::kCanon || format.colorKind == ColorOutput::kDesignJet))
-            made.path.clear();
+        if (joins) made.path.clear();
     } else {
         made =
             ResultOf(convertor, file, convertor.RipToMonoRaster(source, outputPath, file, CRasterConvertor::kTiffFile));
@@ -128,7 +127,7 @@ Status ProcessJobFiles(CDispatchInfo& item, JobFileList& output, bool pageNames,
     if (!folder) return folder.Failure();
     const _tagJobSettings settings = item.settings;  // a dispatcher changes them while the next files are prepared
 
-    std::unique_ptr<ColorSheetWriter> deviceJob;  // coloured sheets are drawn one after the other, in their order
+    std::unique_ptr<ColorSheetWriter> deviceJob;
     const auto convert = [&](const CJobFileDef& file, const FileNumbers& numbers) {
         const std::string name =
             pageNames ? MakeRasterFileName(ReadField(file.record->name), file.record->page, numbers.number)
@@ -151,7 +150,10 @@ Status ProcessJobFiles(CDispatchInfo& item, JobFileList& output, bool pageNames,
         return send(std::move(one));
     };
     const int resolution = item.device ? item.device->MaxResolution : item.target.resolution;
-    const Status done = ConvertFiles(item, "Error in Print to Printer", resolution, convert, take);
+    const bool joins = std::ranges::any_of(
+        item.files, [&](const auto& file) { return JoinsSheets(FormatFor(item, settings, *file->record).colorKind); });
+    const Status done = ConvertFiles(item, "Error in Print to Printer", resolution, convert, take,
+                                     joins ? Colors::InOrder : Colors::SideBySide);
     if (!done && send && item.Cancelled()) StopDropletPrinter();
     return done && deviceJob ? deviceJob->EndDeviceRasterJob() : done;
 }

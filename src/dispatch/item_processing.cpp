@@ -66,19 +66,21 @@ bool CDispatcherThread::Finish(const Status& status) {
     return false;
 }
 
-bool CDispatcherThread::ProcessDispatchItem(std::unique_ptr<CDispatchInfo> item) {
+bool CDispatcherThread::ProcessDispatchItem(Taken taken) {
+    auto& item = taken.item;
     const UnattendedWork quiet(item->unattended);
     const NoticesTo job(&item->notices);
     const bool away = item->IsAway();
     bool success = false;
     if (away) m_message = "The job's folder is away. It is sent when the folder is back.";
     try {
-        success = !away && SendItem(*item);
+        success = !away && SendItem(*item, taken.early.get());
     } catch (const std::exception& failure) {
         m_message = ReadField(item->settings.jobName) + ": " + failure.what();
     } catch (...) {
         m_message.clear();
     }
+    taken.early.reset();
     if (!success) TraceLog("Failed to dispatch %s: %s", ReadField(item->settings.jobName).c_str(), m_message.c_str());
     if (!away)
         for (const std::string& notice : item->notices.Take()) {
@@ -103,9 +105,14 @@ bool CDispatcherThread::ProcessDispatchItem(std::unique_ptr<CDispatchInfo> item)
     return success;
 }
 
-bool CDispatcherThread::SendItem(CDispatchInfo& item) {
+bool CDispatcherThread::SendItem(CDispatchInfo& item, EarlyStart* early) {
     item.ReportStatus("Verifying job files and Paths");
     if (item.Cancelled()) return Finish(CancelledByOperator());
+    if (item.kind == kDispatchToFile) {
+        const bool success = Finish(early ? early->Finish() : ToFile(item));
+        PushTrackingData(item, success);
+        return success;
+    }
     if (item.kind == kDispatchQueue) return false;  // its submitter copies it
     if (item.files.empty()) return Finish(Error{"The job has no files to send."});
     if (item.device) m_steps.updateDevice(*item.device);
@@ -118,13 +125,15 @@ bool CDispatcherThread::SendItem(CDispatchInfo& item) {
         case kDispatchPrint: return Print(item, reversed);
         case kDispatchKestrinFolder: return DispatchToKestrinFolder(item);
         case kDispatchFtp: return Send(*MakeDispatcher(item));
-        case kDispatchToFile: {
-            const bool success = Finish(m_steps.printToFile(item));
-            PushTrackingData(item, success);
-            return success;
-        }
         default: return false;
     }
+}
+
+Status CDispatcherThread::ToFile(CDispatchInfo& item) const {
+    if (item.files.empty()) return Error{"The job has no files to send."};
+    TellOfOfficeFiles(item);
+    if (item.settings.backToFront != 0) std::ranges::reverse(item.files);
+    return m_steps.printToFile(item);
 }
 
 bool CDispatcherThread::Print(CDispatchInfo& item, bool reversed) {

@@ -4,7 +4,6 @@
 #include <array>
 #include <cstdio>
 #include <filesystem>
-#include <fstream>
 #include <iterator>
 #include <mutex>
 #include <set>
@@ -47,20 +46,6 @@ const OutputFormat& FormatOf(int type) {
     return found == std::end(kFormats) ? std::end(kFormats)[-1] : *found;
 }
 
-Status CopyWhole(const std::string& from, const std::string& to) {
-    std::ifstream source(from, std::ios::binary);
-    auto target = ReplacingFile::Create(to);
-    if (!target) return target.Failure();
-    std::vector<char> buffer(1 << 20);
-    while (source) {
-        source.read(buffer.data(), static_cast<std::streamsize>(buffer.size()));
-        if (const Status written = target.Value()->Write({buffer.data(), static_cast<size_t>(source.gcount())});
-            !written)
-            return written;
-    }
-    return source.eof() ? target.Value()->Commit() : Status(Error{from + ": the file can't be read."});
-}
-
 void CollectPaths(const JobFileList& files, std::vector<std::string>& paths) {
     for (const auto& file : files) {
         paths.push_back(GetFilePath(*file->record));
@@ -86,10 +71,8 @@ public:
         const auto work = m_item.WorkFolder();
         if (!work) return work.Failure();
         m_work = work.Value();
-        const std::string marker = JoinPath({m_item.target.outputFolder, SafeComponent(m_jobName + ".done")});
-        // Of an earlier run: what is there is about to change.
-        if (std::remove(marker.c_str()) != 0 && FileExists(marker))
-            return Error{marker + ": the mark of an earlier job can't be removed."};
+        if (m_item.HasTurn())
+            if (const Status begun = Begin(); !begun) return begun;
 
         Status done = ConvertFiles(
             m_item, "Error in Print to File", m_item.target.resolution,
@@ -98,10 +81,22 @@ public:
         if (done && m_pages.empty()) done = Error{"The job has no file that can be printed."};
         if (done && m_combines) done = Combine();
         if (done && m_item.target.jobTicketWithOutput) done = WriteJobFile();
-        return done ? SaveWholeFile(marker, "done") : done;
+        return done ? SaveWholeFile(Marker(), "done") : done;
     }
 
 private:
+    std::string Marker() const { return JoinPath({m_item.target.outputFolder, SafeComponent(m_jobName + ".done")}); }
+
+    /// Before the first file takes its place.
+    Status Begin() {
+        if (m_item.HasBegun()) return {};
+        if (!m_item.AwaitTurn()) return CancelledByOperator();
+        // Of an earlier run: what is there is about to change.
+        const std::string marker = Marker();
+        if (std::remove(marker.c_str()) == 0 || !FileExists(marker)) return {};
+        return Error{marker + ": the mark of an earlier job can't be removed."};
+    }
+
     ConvertedFile Convert(const CJobFileDef& file, const FileNumbers& numbers) const {
         const _tagJobFileInfo& record = *file.record;
         const std::string shown =
@@ -212,9 +207,9 @@ private:
             if (fs::equivalent(source, target, missing))
                 return Error{target + ": this file belongs to the job and isn't replaced."};
         }
+        if (const Status begun = Begin(); !begun) return begun;
         if (!m_combines && !MayReplace(target)) return CancelledByOperator();
-        if (const Status placed = CopyWhole(page.path, target); !placed) return placed;
-        std::remove(page.path.c_str());
+        if (const Status placed = PlaceWholeFile(page.path, target); !placed) return placed;
         page.path = target;
         return {};
     }

@@ -189,6 +189,11 @@ Status SaveWholeFile(const std::string& path, std::string_view bytes) {
     return file.Value()->Commit();
 }
 
+Status PlaceWholeFile(const std::string& finished, const std::string& target) {
+    auto file = ReplacingFile::Create(target);
+    return file ? file.Value()->CommitAs(finished) : file.Failure();
+}
+
 Status AppendToFile(const std::string& path, std::string_view bytes, std::string_view header) {
     const Descriptor file(open(path.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC | O_NONBLOCK | O_NOCTTY, 0666));
     struct stat status;
@@ -389,6 +394,29 @@ Status ReplacingFile::Commit() {
     close(s.handle);
     s.handle = -1;
     return {};
+}
+
+Status ReplacingFile::CommitAs(const std::string& finished) {
+    State& s = *m_state;
+    const Descriptor from(open(finished.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
+    struct stat own, wanted;
+    if (from.Get() < 0 || fstat(from.Get(), &own) != 0 || fstat(s.handle, &wanted) != 0)
+        return SystemError(finished, errno);
+    const bool sameOwner = own.st_uid == wanted.st_uid && own.st_gid == wanted.st_gid;
+    if (!s.inPlace && own.st_dev == wanted.st_dev &&
+        (sameOwner || fchown(from.Get(), wanted.st_uid, wanted.st_gid) == 0) &&
+        fchmod(from.Get(), wanted.st_mode & 07777) == 0 && fdatasync(from.Get()) == 0 &&
+        rename(finished.c_str(), s.target.c_str()) == 0)
+        return {};
+    std::vector<char> piece(1 << 20);
+    for (ssize_t count; (count = read(from.Get(), piece.data(), piece.size())) != 0;) {
+        if (count < 0 && errno != EINTR) return SystemError(finished, errno);
+        if (count < 0) continue;
+        if (const Status written = Write({piece.data(), static_cast<size_t>(count)}); !written) return written;
+    }
+    const Status done = Commit();
+    if (done) unlink(finished.c_str());
+    return done;
 }
 
 void ShareWithGroup(int handle, const std::string& path) {

@@ -21,6 +21,10 @@ Result<std::string> ReadWholeFile(const std::string& path, uint64_t maxBytes = u
 /// links to it stay; a read-only file is refused.
 Status SaveWholeFile(const std::string& path, std::string_view bytes);
 
+/// The finished file moves to the target as if it had been written there: see SaveWholeFile. It is copied when that
+/// lies on another drive.
+Status PlaceWholeFile(const std::string& finished, const std::string& target);
+
 /// Lets the group write to a new file or folder when it may write to the folder around it, whatever the umask says.
 void ShareWithGroup(int handle, const std::string& path);
 
@@ -53,6 +57,8 @@ public:
     /// The file takes its place as it is now and can still grow. Dropping the object then brings this state back.
     Status Publish();
     Status Commit();
+    /// Instead of writing: the other file has all the bytes, and goes.
+    Status CommitAs(const std::string& finished);
 
 private:
     ReplacingFile() = default;

@@ -274,6 +274,77 @@ TEST(Dispatch, CancelAndStopEndARunningSend) {
     EXPECT_EQ(third.finished, Texts{kSuccess});
 }
 
+namespace {
+
+/// Hot-folder jobs that become files. Each waits until so many are being prepared and then for its turn.
+struct FileShop {
+    std::mutex mutex;
+    Texts placed;
+    std::map<std::string, int> tries;
+    std::atomic<int> preparing = 0, together = 3;
+
+    DispatchSteps Steps() {
+        DispatchSteps steps;
+        steps.printToFile = [this](CDispatchInfo& item) -> Status {
+            const std::string name = ReadField(item.files.front()->record->name);
+            item.files.erase(item.files.begin());  // as the work changes them
+            const int tried = [&] {
+                const std::lock_guard lock(mutex);
+                return ++tries[name];
+            }();
+            if (name == "early" && tried == 1) return Error{"The share is away."};
+            ++preparing;
+            while (preparing < together && !item.Cancelled()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            if (!item.AwaitTurn()) return CancelledByOperator();
+            const std::lock_guard lock(mutex);
+            placed.push_back(name);
+            return {};
+        };
+        return steps;
+    }
+    static std::unique_ptr<CDispatchInfo> Job(const std::string& name, const Listener& window) {
+        auto item = ::Job(kDispatchToFile, nullptr, {name, "b"}, window.Status());
+        item->unattended = true;
+        return item;
+    }
+};
+
+}  // namespace
+
+TEST(Dispatch, HotFolderJobsArePreparedSideBySideAndPlacedInTheirOrder) {
+    FileShop shop;
+    Listener window, cancelled;
+    *cancelled.cancelled = true;
+    CDispatchManager manager(shop.Steps());
+    DispatchItems batch;
+    for (const char* name : {"1", "2", "3", "early"}) batch.push_back(FileShop::Job(name, window));
+    batch.push_back(FileShop::Job("cancelled", cancelled));
+    batch.push_back(FileShop::Job("away", window));
+    batch.back()->jobPath = "/no/such/job.pjt";
+    batch.push_back(FileShop::Job("4", window));
+    manager.PostBatch(std::move(batch));
+    ASSERT_TRUE(PumpUntil([&] { return window.finished.size() == 6; }));
+    EXPECT_EQ(shop.placed, (Texts{"1", "2", "3", "early", "4"}));
+    EXPECT_EQ(window.finished[4].substr(0, 1), "0");
+    EXPECT_EQ(cancelled.finished, Texts{kCancelled});
+}
+
+TEST(Dispatch, WhatWasPreparedAheadWaitsForTheNextStart) {
+    FileShop shop;
+    shop.together = 100;
+    Listener window;
+    CDispatchManager manager(shop.Steps());
+    for (const char* name : {"1", "2", "3"}) manager.PostJob(FileShop::Job(name, window));
+    ASSERT_TRUE(PumpUntil([&] { return shop.preparing > 0; }));
+    manager.Stop();
+    EXPECT_EQ(window.finished, Texts{kCancelled});
+    EXPECT_TRUE(shop.placed.empty());
+    shop.together = 0;
+    manager.Start();
+    ASSERT_TRUE(PumpUntil([&] { return window.finished.size() == 3; }));
+    EXPECT_EQ(shop.placed, (Texts{"2", "3"}));
+}
+
 TEST(Dispatch, StopFromWithinAStatusMessageAndAClosedWindow) {
     const CDeviceInfo oak = Printer("Oak");
     FakeShop shop;

@@ -106,6 +106,31 @@ TEST_F(Files, ReplacingKeepsLinksAndRights) {
     EXPECT_EQ(Text("real/a.txt"), "new");
 }
 
+TEST_F(Files, AFinishedFileIsPlacedAsIfItWereWrittenThere) {
+    for (const char* drive : {"/dev/shm/", "/tmp/"}) {  // one of them isn't the folder's own
+        SCOPED_TRACE(drive);
+        const std::string finished = MakeTempFile(drive, "sheet", ".tif").Value();  // 0600
+        Put("old.tif", "old");
+        chmod((folder + "old.tif").c_str(), 0640);
+        for (const char* name : {"old.tif", "new.tif"}) {
+            ASSERT_TRUE(SaveWholeFile(finished, "dots"));
+            ASSERT_TRUE(PlaceWholeFile(finished, folder + name));
+            EXPECT_EQ(Text(name), "dots");
+            EXPECT_FALSE(FileExists(finished));
+            Put("written.tif");
+            struct stat placed {}, written {};
+            ASSERT_EQ(stat((folder + name).c_str(), &placed), 0);
+            ASSERT_EQ(stat((folder + "written.tif").c_str(), &written), 0);
+            EXPECT_EQ(placed.st_mode, name[0] == 'o' ? S_IFREG | 0640u : written.st_mode);
+        }
+        EXPECT_FALSE(PlaceWholeFile(finished, folder + "old.tif"));
+        EXPECT_EQ(Text("old.tif"), "dots");
+        fs::remove(folder + "new.tif");
+        fs::remove(folder + "written.tif");
+        EXPECT_EQ(Count(), 1u);
+    }
+}
+
 TEST_F(Files, PositionsCountFromTheStartOfTheNewFile) {
     auto file = ReplacingFile::Create(folder + "a");
     ASSERT_TRUE(file);
