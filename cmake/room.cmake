@@ -9,9 +9,22 @@ function(add_room path)
     POSITION_INDEPENDENT_CODE ON CXX_VISIBILITY_PRESET hidden VISIBILITY_INLINES_HIDDEN ON)
   target_include_directories(${name} PUBLIC ${PROJECT_SOURCE_DIR}/src)
   target_link_libraries(${name} PUBLIC platform ${ARG_LINKS} PRIVATE house_warnings)
+  if(name STREQUAL "windows_controls")
+    target_precompile_headers(${name} PRIVATE <QApplication> <QCheckBox> <QComboBox> <QDialog> <QLabel> <QLineEdit> <QMenu> <QPointer>
+      <QPushButton> <QTimer> <QTreeView> <QVBoxLayout> <algorithm> <filesystem> <functional> <map> <memory> <optional> <string> <vector>)
+    target_compile_options(${name} PRIVATE -fpch-preprocess)
+  elseif(ARG_WINDOWS)
+    use_headers(${name} windows_controls)
+  endif()
   if(ARG_TESTS)
     add_room_tests(${name} "${ARG_WINDOWS}" "${ARG_TESTS}" "${ARG_TEST_LINKS}")
   endif()
+endfunction()
+
+# Half of the time of a file would go into reading the same headers: what `owner` has precompiled is taken.
+function(use_headers name owner)
+  target_precompile_headers(${name} REUSE_FROM ${owner})
+  target_compile_options(${name} PRIVATE -fpch-preprocess)
 endfunction()
 
 # The test program of a library. The folder of the tests' own sample files is given as TEST_FOLDER.
@@ -31,11 +44,7 @@ function(add_room_tests name windows sources links)
   endif()
   if(windows)
     target_link_libraries(${name}_tests PRIVATE test_main_windows)
-    # Half of the time of these tests goes into reading the same headers.
-    target_precompile_headers(${name}_tests PRIVATE
-      <gmock/gmock.h> <gtest/gtest.h> <QApplication> <QMainWindow> <QTest> <QTreeView> <QLineEdit> <QComboBox> <QCheckBox> <QPushButton>
-      <QLabel> <QDialog> <functional> <memory> <string> <vector>)
-    target_compile_options(${name}_tests PRIVATE -fpch-preprocess)
+    use_headers(${name}_tests test_main_windows)
   else()
     target_link_libraries(${name}_tests PRIVATE test_main)
   endif()

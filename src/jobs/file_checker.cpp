@@ -92,7 +92,6 @@ int CFileChecker::CheckFile(const std::string& path, tagFileCheckInfo& caller) {
     info.fileSize = status.st_size;
     info.modificationTime = status.st_mtime;
     info.creationTime = std::min(status.st_ctime, status.st_mtime);
-    info.accessTime = status.st_atime;
 
     const std::string extension = ExtensionOf(path);
     info.fileType = ClassifyFirst(extension);

@@ -34,7 +34,6 @@ struct tagFileCheckInfo {
     int64_t fileSize = 0;
     std::time_t modificationTime = 0;
     std::time_t creationTime = 0;
-    std::time_t accessTime = 0;
 };
 
 /// Looks at one file after another. It reads at most the first 20,480 bytes itself; raster, PDF and CalComp files are

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "platform/files.h"
+#include "records/companion_records.h"
 #include "records/job_tree.h"
 
 // Job ticket files (".pjt", ".pjs"): the four records of the job, then its files, each followed by its overlays.

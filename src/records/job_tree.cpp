@@ -46,11 +46,3 @@ std::unique_ptr<CJobFileDef> CreateJobFileDef(const std::string& version) {
     node->record = CreateJobFileInfo(version);
     return node;
 }
-
-void AddAttachmentCopy(AttachmentList& list, const CBaseAttachmentInfo& record) {
-    list.push_back(std::make_unique<CBaseAttachmentInfo>(record));
-}
-
-void AddDistributionCopy(DistributionList& list, const CBaseDistributionInfo& record) {
-    list.push_back(std::make_unique<CBaseDistributionInfo>(record));
-}

@@ -47,9 +47,3 @@ int CountDescendants(const CJobFileDef& node);
 JobFileList CopyFiles(const JobFileList& files);
 /// A node with a default record; without one for a version that is not known.
 std::unique_ptr<CJobFileDef> CreateJobFileDef(const std::string& version);
-
-/// Attachments and recipients lie beside a job, in its companion file.
-using AttachmentList = std::vector<std::unique_ptr<CBaseAttachmentInfo>>;
-using DistributionList = std::vector<std::unique_ptr<CBaseDistributionInfo>>;
-void AddAttachmentCopy(AttachmentList& list, const CBaseAttachmentInfo& record);
-void AddDistributionCopy(DistributionList& list, const CBaseDistributionInfo& record);

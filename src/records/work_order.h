@@ -5,9 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "platform/messages.h"
-#include "records/job_records.h"
-#include "records/job_tree.h"
+#include "records/companion_records.h"
 
 /// One set of a work order: a job with its media and binding. The texts are not longer than their field in the
 /// work-order file (see kSetNameLength and the following) when they shall come back whole.
@@ -21,7 +19,6 @@ struct _tagMOSectionInfo {
     int SmallMedia = 0;       // of small-format documents
     std::string SmallBinding;  // "Staple", "Edge Binding", "Screw Post"
     std::string LargeBinding;
-    WindowHandle OpenFrame;   // the job editor that shows this set; not stored
 
     void Clear() { *this = {}; }
 };
@@ -58,7 +55,7 @@ struct _tagWorkOrderData {
     bool FormReimbursable = false;
     std::string FormReason, FormBillingCode, FormDistributionFile, FormTransmittalFile, FormInstructions;
     bool FormArchive = false;  // "Store on File"
-    std::string FormOrderDate, FormPrintedDate;
+    std::string FormOrderDate;
     std::string FormFilePath;  // the work-order file that the record was read from
 
     void ClearSections() { Sections.clear(); }

@@ -3,7 +3,7 @@
 #include <cstdlib>
 
 #include <QTemporaryDir>
-#ifdef TESTS_WITH_WINDOWS
+#ifdef QT_WIDGETS_LIB
 #include <QApplication>
 using TestApplication = QApplication;
 #else

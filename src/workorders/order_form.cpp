@@ -35,7 +35,6 @@ void StoreForm(_tagWorkOrderData& order) {
 void ShowStored(_tagWorkOrderData& order) {
     const auto known = [](const std::string& text) { return text == "ERROR" ? std::string() : text; };
     for (const auto& [shown, stored] : kTexts) order.*shown = known(order.Fields.*stored);
-    order.FormPrintedDate = known(order.Fields.PrintedDate);
     order.FormReimbursable = order.Fields.Reimbursable;
     order.FormArchive = order.Fields.Archive;
 }

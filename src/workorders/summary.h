@@ -3,6 +3,7 @@
 #include <ctime>
 #include <string>
 
+#include "records/job_tree.h"
 #include "records/work_order.h"
 
 /// Breaks a text of more than 59 characters into lines at its blanks.

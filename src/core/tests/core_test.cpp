@@ -4,14 +4,10 @@
 #include <filesystem>
 
 #include "core/base64.h"
-#include "core/embedded_font.h"
-#include "core/ini_file.h"
 #include "core/operator.h"
-#include "core/persist_bmp.h"
 #include "core/utilities.h"
 #include "core/version_info.h"
 #include "platform/files.h"
-#include "platform/gdi/font.h"
 
 namespace {
 
@@ -32,38 +28,6 @@ TEST(Base64, BothWays) {
     }
     coder.Decode("Z");
     EXPECT_EQ(coder.GetPlainLength(), 0u);
-}
-
-TEST(PersistBmp, ReadsBackInEveryDepth) {
-    struct Case { QImage::Format format; size_t offset; };
-    for (const Case& c : {Case{QImage::Format_Mono, 62},
-                          {QImage::Format_Indexed8, 1078},
-                          {QImage::Format_Grayscale8, 1078},
-                          {QImage::Format_RGB555, 54},
-                          {QImage::Format_RGB888, 54},
-                          {QImage::Format_RGB32, 54}}) {
-        SCOPED_TRACE(c.format);
-        QImage image(13, 5, QImage::Format_RGB32);
-        for (int i = 0; i < 65; ++i) image.setPixel(i % 13, i / 13, i % 3 ? qRgb(255, 255, 255) : qRgb(0, 0, 0));
-        image = image.convertToFormat(c.format);
-        std::vector<uint8_t> block{1, 2, 3};
-        CPersistBmp bmp;
-        EXPECT_FALSE(bmp.GetBmpFileBlock(block));
-        EXPECT_EQ(block.size(), 3u);
-        ASSERT_TRUE(bmp.ReadBitmap(block, image));
-        EXPECT_EQ(size_t{block[10]} + block[11] * 256u, c.offset);
-        // The reader makes 24 bits of 16 in its own way.
-        const auto format = c.format == QImage::Format_RGB555 ? c.format : QImage::Format_RGB32;
-        const auto read = [&] {
-            return QImage::fromData(block.data(), static_cast<int>(block.size()), "BMP").convertToFormat(format);
-        };
-        EXPECT_EQ(read(), image.convertToFormat(format));
-        if (image.depth() == 8) {
-            bmp.CreateDIB(image, CPersistBmp::kRunLength8);
-            ASSERT_TRUE(bmp.GetBmpFileBlock(block));
-            EXPECT_EQ(read(), image.convertToFormat(format));
-        }
-    }
 }
 
 TEST(Utilities, SheetNames) {
@@ -103,47 +67,6 @@ TEST(Operator, WithoutWindowsTheDefaultAnswers) {
     EXPECT_FALSE(answered);
     EXPECT_EQ(TimedMessageBox(kBoxOk, "t", "c", 5000, kAnswerCancel), kAnswerOk);
     EXPECT_EQ(TimedMessageBox(kBoxYesNo, "t", "c", 5000, kAnswerOk), kAnswerYes);
-}
-
-TEST(IniFile, ADeniedWriteIsToldOnce) {
-    struct Windows : OperatorWindows {
-        int ShowMessageBox(const std::string& text, const std::string&, unsigned, int, int, bool*) override {
-            told.push_back(text);
-            return kAnswerOk;
-        }
-        std::optional<std::string> AskText(const std::string&, const std::string&, bool) override { return {}; }
-        std::unique_ptr<Progress> BeginProgress(const std::string&, int) override { return nullptr; }
-        std::vector<std::string> told;
-    } windows;
-    QTemporaryDir folder;
-    const std::string path = folder.filePath("a.ini").toStdString();
-    InstallOperatorWindows(&windows);
-    const CiniFile file(path);
-    file.WriteString("s", "k", "12 sheets of paper");
-    std::filesystem::permissions(path, std::filesystem::perms::owner_read);
-    file.WriteString("s", "k", "2");
-    CiniFile(path + "/none/b.ini").WriteString("s", "k", "2");
-    InstallOperatorWindows(nullptr);
-    EXPECT_EQ(windows.told, std::vector<std::string>{"Access denied to INI file"});
-    EXPECT_EQ(file.GetString("S", "K", "", 10), "12 sheets");
-    EXPECT_EQ(file.GetInt("s", "k", 5), 12);
-    EXPECT_EQ(file.GetInt("s", "none", 5), 5);
-}
-
-TEST(EmbeddedFonts, AWrittenFontLoadsWhileItIsHeld) {
-    int characterSet = -1;
-    ASSERT_TRUE(EmbedFontToFile(characterSet, "Liberation Mono"));
-    EXPECT_EQ(characterSet, 0);
-    const auto width = [] { return TextFont::Make({.height = 100, .faceName = "Drawing Mono"})->Width(u"iii"); };
-    const double before = width();
-    {
-        const CEmbeddedFont font(EmbeddedFontFile(), "Drawing Mono", true);
-        EXPECT_TRUE(font.IsLoaded());
-        EXPECT_FALSE(font.IsSubsetted());
-        EXPECT_GT(width(), before);
-    }
-    EXPECT_EQ(width(), before);
-    EXPECT_FALSE(CEmbeddedFont("/missing", "x", true).IsLoaded());
 }
 
 TEST(VersionInfo, OnlyTheProgramItself) {

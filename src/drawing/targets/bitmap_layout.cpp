@@ -176,13 +176,6 @@ void PadRows(uint8_t* bits, int width, int rows, int bitsPerPixel) {
     }
 }
 
-void SwapRedBlue(uint8_t* bits, int width, int rows, int bitsPerPixel, bool padded) {
-    if (bitsPerPixel != 24 || width < 1) return;
-    const size_t stride = BitmapRowBytes(width, 24, padded);
-    for (int y = 0; y < rows; ++y, bits += stride)
-        for (size_t x = 0; x < static_cast<size_t>(width); ++x) std::swap(bits[3 * x], bits[3 * x + 2]);
-}
-
 namespace {
 
 /// The bits of a byte, each moved to the lowest bit of a pixel.

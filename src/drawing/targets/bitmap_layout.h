@@ -23,8 +23,6 @@ void MirrorBitmapRows(uint8_t* bits, int width, int rows, int bitsPerPixel, bool
 void PackRows(uint8_t* bits, int width, int rows, int bitsPerPixel);
 /// Adds it; the memory must have room for the padded rows.
 void PadRows(uint8_t* bits, int width, int rows, int bitsPerPixel);
-/// 24 bits only.
-void SwapRedBlue(uint8_t* bits, int width, int rows, int bitsPerPixel, bool padded);
 
 /// The rows of a raster transfer, padded to 4 bytes.
 struct RasterBuffer {

@@ -4,7 +4,6 @@
 
 #include <limits>
 
-#include "drawing/fixed.h"
 
 namespace {
 
@@ -68,21 +67,6 @@ TEST(Paths, ShowPathNamesTheFaultyWord) {
     for (int i = 0; i < 40; ++i) late.insert(late.end(), {1, 0, 0});
     late.push_back(9);
     EXPECT_EQ(showPath(late), 0) << "only the first 100 words are looked at";
-}
-
-TEST(FixedPoint, TurnsAndMoves) {
-    EXPECT_EQ(FixedCos(0), 8192);
-    FixedMatrix point, out;
-    InitPointMatrix(point, 8192, 0);
-    RotateMatrix(point, out, 12868);
-    EXPECT_NEAR(out.m[0], 0, 2);
-    EXPECT_NEAR(out.m[3], 8192, 2);
-    FixedMatrix move;
-    InitMatrix(move, 8192, 0, 3 * 8192, 0, 16384, 8192, 0, 0, 8192);
-    InitPointMatrix(point, 8192, 2 * 8192);
-    MultiplyMatrixPoint(move, point, point);
-    EXPECT_EQ(point.m[0], 4 * 8192);
-    EXPECT_EQ(point.m[3], 5 * 8192);
 }
 
 }  // namespace

@@ -5,8 +5,6 @@
 #include "platform/gdi/geometry.h"
 #include "records/job_tree.h"
 
-struct _tagPlotListItemData;
-
 enum class MarginCommand { Left = 43, Top = 44, Right = 45, Bottom = 46, Clear = 48 };
 
 /// Inches.
@@ -46,8 +44,7 @@ struct CImageCommandState {
     bool current = false;          // the layer the operator works on
     int commandCode = 0;           // in snapshots: the command before it
     IntPoint scrollPosition;       // in snapshots
-    CJobFileDef* fileNode = nullptr;  // both stay the caller's
-    _tagPlotListItemData* plotListItem = nullptr;
+    CJobFileDef* fileNode = nullptr;  // stays the caller's
 
     bool operator==(const CImageCommandState&) const = default;
     bool HasMargins() const {

@@ -61,7 +61,7 @@ struct CEventInfo {
     ViewerTool mode = ViewerTool::DragImage;
     ImageCommand code = ImageCommand::None;
     IntPoint upPoint, downPoint, rightPoint, movePoint;
-    int scrollRequest = 0, scrollPosition = 0;
+    int scrollPosition = 0;
     MarginCommand marginCommand = MarginCommand::Left;
     bool buttonHeld = false, antialias = false, displayOption = false, negative = false;
     double imageZoom = 100, totalZoom = 100;  // percent

@@ -44,13 +44,6 @@ Result<PicturePart> CImageSourceRaster::Draw(const _tagImageRenderParams& params
     return drawn;
 }
 
-SheetSize CImageSourceRasterStamp::GetStampOffset(SheetSize paper, SheetSize stamp, int anchor, SheetSize shift) {
-    SheetSize offset;
-    if (anchor < kJobPlaceTitleBlock)
-        GetAlignmentOffsets(stamp.width, stamp.height, paper.width, paper.height, anchor, offset.width, offset.height);
-    return {offset.width + shift.width / 25.4f, offset.height + shift.height / 25.4f};
-}
-
 void CImageSourceRasterStamp::ExpandTokens(std::vector<std::string>& lines, const std::string& defaultText,
                                            const CJobFileDef* file, const _tagJobSettings* settings) {
     StampTexts texts{defaultText, defaultText, "##", "## of ##", {}};

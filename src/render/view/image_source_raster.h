@@ -17,8 +17,6 @@ protected:
 class CImageSourceRasterStamp : public CImageSourceRaster {
 public:
     CImageSourceRasterStamp() : CImageSourceRaster(kStamp) {}
-    /// The stamp's place on the paper, inches. The shift is in millimetres.
-    static SheetSize GetStampOffset(SheetSize paper, SheetSize stamp, int anchor, SheetSize shift);
     /// Replaces the tokens in the lines; without a file node the default text stands for the file.
     static void ExpandTokens(std::vector<std::string>& lines, const std::string& defaultText, const CJobFileDef* file,
                              const _tagJobSettings* settings);

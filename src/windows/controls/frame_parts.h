@@ -7,7 +7,6 @@
 #include <string>
 
 #include "records/job_tree.h"
-#include "records/work_order.h"
 #include "windows/controls/command_ids.h"
 #include "windows/controls/documents.h"
 
@@ -20,6 +19,7 @@ class CFtpLocationList;
 class CSheetSizeManager;
 class CUserData;
 class IMainFrame;
+struct _tagMOSectionInfo;
 struct _tagStructPenSet;
 
 /// A scan that the command line asked for with "/s".
@@ -63,7 +63,7 @@ public:
     virtual void LoadPenSetFile(const std::string& /*path*/) {}
     /// Before the main window closes: asks about unsaved changes. False when it is to stay open.
     virtual bool SaveModified() { return true; }
-    virtual bool AddSet(std::unique_ptr<_tagMOSectionInfo>) { return false; }
+    virtual bool AddSet(std::unique_ptr<_tagMOSectionInfo> set);
 };
 
 /// A command of the main window that another room carries out.

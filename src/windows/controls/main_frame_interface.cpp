@@ -2,6 +2,10 @@
 
 #include <QApplication>
 
+#include "records/work_order.h"
+
+bool IFramePane::AddSet(std::unique_ptr<_tagMOSectionInfo>) { return false; }
+
 IMainFrame* MainFrame() {
     for (QWidget* window : QApplication::topLevelWidgets())
         if (auto* frame = dynamic_cast<IMainFrame*>(window)) return frame;

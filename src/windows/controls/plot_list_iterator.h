@@ -28,7 +28,6 @@ struct _tagPlotListItemData {
     int flag = 0;        // for whoever walks the list
     WindowHandle viewer;    // shows this file; closed with the row
     WindowHandle notified;  // gets kItemReleased when the row ends
-    std::unique_ptr<CJobFileDef> ownedFile;  // same as file when the row owns it
 };
 
 /// A file followed by some of its overlays. The items stay the editor's.

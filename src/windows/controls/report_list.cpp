@@ -205,12 +205,6 @@ int CReportCtrl::InsertItemWithImage(int row, const QString& text, int image) {
     return row;
 }
 
-int CReportCtrl::InsertItemWithColors(int row, const QString& text, const QColor& textColor, const QColor& background) {
-    const int at = InsertItem(row, text);
-    if (at >= 0) SetItemTextAndColors(at, 0, text, textColor, background, true);
-    return at;
-}
-
 bool CReportCtrl::DeleteItem(int row, bool selectNext) {
     if (!m_model->HasRow(row)) return false;
     if (selectNext && m_model->HasRow(row + 1)) SelectItem(row + 1);
@@ -277,10 +271,6 @@ void CReportCtrl::SetItemTextColor(int row, int column, const QColor& color, boo
 }
 void CReportCtrl::SetItemBkColor(int row, int column, const QColor& color, bool redraw) {
     Colour(row, column, color, false, redraw);
-}
-bool CReportCtrl::SetCellColors(int row, int column, const QColor& color) {
-    SetItemTextColor(row, column, color);
-    return true;
 }
 
 intptr_t CReportCtrl::GetItemData(int row) const { return m_model->HasRow(row) ? m_model->rows[size_t(row)].data : 0; }

@@ -29,7 +29,6 @@ public:
     /// The row's place, -1 when there is no column yet. A place beyond the end appends.
     int InsertItem(int row, const QString& text);
     int InsertItemWithImage(int row, const QString& text, int image);
-    int InsertItemWithColors(int row, const QString& text, const QColor& textColor, const QColor& background);
     bool DeleteItem(int row, bool selectNext = false);
     /// How many rows went.
     int DeleteAllItems(unsigned mask = kRowAll);
@@ -42,7 +41,6 @@ public:
     /// A row or column that doesn't exist, such as -1, means all of them.
     void SetItemTextColor(int row, int column, const QColor& color, bool redraw = true);
     void SetItemBkColor(int row, int column, const QColor& color, bool redraw = true);
-    bool SetCellColors(int row, int column, const QColor& color);
     /// 0 for a row that doesn't exist.
     intptr_t GetItemData(int row) const;
     void SetItemData(int row, intptr_t data);

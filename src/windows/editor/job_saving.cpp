@@ -10,6 +10,7 @@
 #include "platform/notice.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "records/work_order.h"
 #include "windows/controls/command_ids.h"
 #include "windows/controls/file_choosers.h"
 #include "windows/controls/main_frame_interface.h"

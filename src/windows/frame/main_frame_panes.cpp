@@ -8,6 +8,7 @@
 #include "core/text_ids.h"
 #include "platform/paths.h"
 #include "platform/registry.h"
+#include "records/work_order.h"
 #include "windows/controls/dialog_parts.h"
 #include "windows/controls/house_style.h"
 #include "windows/frame/main_frame.h"

@@ -99,15 +99,6 @@ void CMDIClient::SaveState() const {
     key.WriteInt("OriginY", m_originY);
 }
 
-bool CMDIClient::SetBackgroundPicture(const QString& file) {
-    const QPixmap picture(file);
-    if (picture.isNull()) return false;
-    m_picture = picture;
-    m_file = file;
-    viewport()->update();
-    return true;
-}
-
 void CMDIClient::SetBackgroundColor(const QColor& color) {
     m_color = color;
     viewport()->update();

@@ -13,8 +13,6 @@ public:
     explicit CMDIClient(QWidget* parent);
     void LoadState();
     void SaveState() const;
-    /// False, and everything stays, when the file holds no picture.
-    bool SetBackgroundPicture(const QString& file);
     void SetBackgroundColor(const QColor& color);
 
     /// One window at a time, the others on tabs. It begins so, and comes back when a window is maximised.

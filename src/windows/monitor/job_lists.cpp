@@ -84,13 +84,6 @@ QueueJobList::QueueJobList()
     m_painting.setSingleShot(true);
     connect(&m_painting, &QTimer::timeout, this, [this] { setUpdatesEnabled(true); });
     setItemDelegateForColumn(kQueueFullPath, new PathDelegate(this));
-    for (int column = 0; column < kQueueColumnCount; ++column) m_columns.push_back(static_cast<QueueJobColumn>(column));
-}
-
-void QueueJobList::ShowColumns(const QString& header, std::vector<QueueJobColumn> columns) {
-    Clear();
-    SetColumnHeader(header);
-    m_columns = std::move(columns);
 }
 
 void QueueJobList::PaintSoon() {
@@ -102,8 +95,8 @@ void QueueJobList::PaintSoon() {
 void QueueJobList::Fill(int row, const QueueJobRow& content) {
     PaintSoon();
     const QColor color = content.textColor ? TextColor(*content.textColor) : QColor();
-    for (size_t i = 0; i < m_columns.size(); ++i)
-        SetCellText(row, static_cast<int>(i), QString::fromStdString(content.cells[static_cast<size_t>(m_columns[i])]));
+    for (int column = 0; column < kQueueColumnCount; ++column)
+        SetCellText(row, column, QString::fromStdString(content.cells[static_cast<size_t>(column)]));
     SetItemTextColor(row, -1, color);
     SetCellImage(row, 0, content.damaged ? 3 : content.kind);
 }

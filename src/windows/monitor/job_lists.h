@@ -33,8 +33,6 @@ private:
 class QueueJobList : public JobList, public IQueueJobList {
 public:
     QueueJobList();
-    /// In place of all columns; the header as of SetColumnHeader.
-    void ShowColumns(const QString& header, std::vector<QueueJobColumn> columns);
 
     int GetRowCount() const override { return GetItemCount(); }
     const QueueJobRow& GetRow(int row) const override { return m_rows.at(GetItemData(row)); }
@@ -53,7 +51,6 @@ public:
 private:
     void Fill(int row, const QueueJobRow& content);
     void PaintSoon();
-    std::vector<QueueJobColumn> m_columns;
     std::unordered_map<intptr_t, QueueJobRow> m_rows;  // by the word on each row
     std::unordered_map<std::string, intptr_t> m_words;  // by path
     intptr_t m_lastRow = 0;

@@ -53,9 +53,6 @@ bool CHtmlHelper::GetText(const char* operation, const QVariantList& arguments, 
     return answer.has_value();
 }
 
-bool CHtmlHelper::GetInputValue(const std::string& name, std::string& text) const {
-    return GetText("getText", {Text(name), false}, text);
-}
 bool CHtmlHelper::SetInputValue(const std::string& name, const std::string& text) const {
     return Call("setText", {Text(name), false, Text(text)}).has_value();
 }
@@ -75,11 +72,6 @@ bool CHtmlHelper::SetChecked(const std::string& name, bool checked) const {
     return Call("setChecked", {Text(name), checked}).has_value();
 }
 
-bool CHtmlHelper::GetSelectedIndex(const std::string& name, int& index) const {
-    const auto answer = Call("getIndex", {Text(name)});
-    if (answer) index = answer->toInt();
-    return answer.has_value();
-}
 bool CHtmlHelper::SetSelectedIndex(const std::string& name, int index) const {
     return Call("setIndex", {Text(name), index}).has_value();
 }
@@ -128,9 +120,6 @@ bool CHtmlHelper::SetInnerHTML(const std::string& name, const std::string& html)
     return Call("setHtml", {Text(name), Text(html)}).has_value();
 }
 bool CHtmlHelper::RunScripts(const std::string& name) const { return Call("runScripts", {Text(name)}).has_value(); }
-bool CHtmlHelper::EnableInput(const std::string& name, bool enable) const {
-    return Call("enable", {Text(name), enable}).has_value();
-}
 bool CHtmlHelper::Focus(const std::string& name) const { return Call("focus", {Text(name)}).has_value(); }
 bool CHtmlHelper::SetVisible(const std::string& name, bool visible) const {
     return Call("setVisible", {Text(name), visible}).has_value();

@@ -22,7 +22,6 @@ public:
     bool Attach(IWebPage& page);
 
     /// Of text boxes and hidden fields.
-    bool GetInputValue(const std::string& name, std::string& text) const;
     bool SetInputValue(const std::string& name, const std::string& text) const;
     bool GetTextAreaValue(const std::string& name, std::string& text) const;
     bool SetTextAreaValue(const std::string& name, const std::string& text) const;
@@ -30,7 +29,6 @@ public:
     bool GetChecked(const std::string& name, bool& checked) const;
     bool SetChecked(const std::string& name, bool checked) const;
 
-    bool GetSelectedIndex(const std::string& name, int& index) const;
     bool SetSelectedIndex(const std::string& name, int index) const;
     /// Without regard to case. The selection stays when there is no such option.
     bool SelectByValue(const std::string& name, const std::string& value) const;
@@ -48,7 +46,6 @@ public:
     bool SetInnerHTML(const std::string& name, const std::string& html) const;
     /// The scripts inside the element, in their order.
     bool RunScripts(const std::string& name) const;
-    bool EnableInput(const std::string& name, bool enable) const;
     /// The element keeps its place.
     bool Focus(const std::string& name) const;
     bool SetVisible(const std::string& name, bool visible) const;

@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "platform/messages.h"
+#include "records/work_order.h"
 #include "windows/controls/frame_parts.h"
 
 class QToolBar;

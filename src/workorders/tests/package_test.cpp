@@ -189,7 +189,7 @@ TEST_F(Package, HostileOrDamagedOrdersAreRefused) {
     // An order without keys is shown with the time of its file, not with "ERROR".
     own.Put("order/o.dwo", "[DVWorkOrder]\r\n");
     ASSERT_TRUE(generator.GenerateSummaryFromFile(own.In("order/o.dwo"), order, true));
-    EXPECT_EQ(order.FormPrintedDate + order.FormPO, "");
+    EXPECT_EQ(order.FormPO, "");
     EXPECT_THAT(order.FormOrderDate, testing::MatchesRegex("[0-9/]+ [0-9:]+ [AP]M"));
 
     // A ticket that names files elsewhere is led back into its own folder.

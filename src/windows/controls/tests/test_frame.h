@@ -4,6 +4,7 @@
 #include <QWidget>
 #include <stdexcept>
 
+#include "records/work_order.h"
 #include "windows/controls/main_frame_interface.h"
 #include "windows/controls/status_bar.h"
 

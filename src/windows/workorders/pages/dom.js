@@ -47,7 +47,6 @@ window.dv = (function () {
     setText: function (n, area, text) { return With(n, area ? Is('TEXTAREA') : isText, function (e) { e.value = text; }); },
     getChecked: function (n) { return With(n, isBox, function (e) { return e.checked; }); },
     setChecked: function (n, on) { return With(n, isBox, function (e) { e.checked = on; }); },
-    getIndex: function (n) { return With(n, isList, function (e) { return e.selectedIndex; }); },
     setIndex: function (n, index) { return With(n, isList, function (e) { e.selectedIndex = index; }); },
     selectBy: function (n, property, text) {
       return With(n, isList, function (e) {
@@ -111,9 +110,6 @@ window.dv = (function () {
           written.parentNode.replaceChild(script, written);
         });
       });
-    },
-    enable: function (n, on) {
-      return With(n, function (e) { return Is('INPUT', ['text'])(e) || isBox(e); }, function (e) { e.disabled = !on; });
     },
     focus: function (n) { return With(n, null, function (e) { e.focus(); if (e.select) e.select(); }); },
     setVisible: function (n, on) { return With(n, null, function (e) { e.style.visibility = on ? 'visible' : 'hidden'; }); },
