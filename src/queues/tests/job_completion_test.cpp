@@ -66,8 +66,9 @@ TEST_F(JobCompletion, JobsTakeTheirDrawingsAlongAndNothingElse) {
     for (const char* job : {"own/Job.pjt", "loose.pjt", "lists/a.txt", "mine.ini"})
         EXPECT_TRUE(Complete(folder / job).filed) << job;
     EXPECT_EQ(FilesIn(folder), rest);
-    EXPECT_EQ(FilesIn(root / "done"),
-              "a/a.plt a/a.txt loose/a.plt loose/loose.pjt loose/shared.plt mine/mine.ini mine/mine.plt own/Job.pjt own/plan.tif");
+    EXPECT_EQ(
+        FilesIn(root / "done"),
+        "a/a.plt a/a.txt loose/a.plt loose/loose.pjt loose/shared.plt mine/mine.ini mine/mine.plt own/Job.pjt own/plan.tif");
 }
 
 TEST_F(JobCompletion, WhatAnUnreadableJobMayNeedStays) {
