@@ -109,7 +109,7 @@ Result<std::set<std::string>> JobFiling::NamedByOthers(const std::string& jobFil
         if (const auto known = m_named.find(other); known != m_named.end() && known->second.version == entry.version)
             entry = std::move(known->second);
         else if (auto files = FindOwnFiles(other)) entry.files = std::move(files.Value().drawings);
-        else if (!IsReadableFile(other) && FileExists(other))
+        else if (FileExists(other) && !ReadWholeFile(other))
             return Error{other + ": this job can't be read, and may need the same drawings."};
         all.insert(entry.files.begin(), entry.files.end());
         named[other] = std::move(entry);
@@ -154,8 +154,12 @@ Status JobFiling::MoveTo(const std::string& jobFile, const std::string& folder, 
     if (!own) return own.Failure();
     const auto files = FilesOf(jobFile, own.Value().drawings);
     if (!files) return files.Failure();
+    // What others need stays here as well.
+    std::set<std::string> whole(files.Value().begin(), files.Value().end());
+    for (const std::string& drawing : own.Value().drawings)
+        if (FileExists(drawing)) whole.insert(drawing);
     const Status moved = AppearWhole(to, [&](const std::string& hidden) -> Status {
-        for (const std::string& file : files.Value()) {
+        for (const std::string& file : whole) {
             const std::string target = JoinPath({hidden, file.substr(from.size() + 1)});
             MadeFolder(GetFilePart(target, FilePart::Folder));
             if (const std::error_code failed = CopyWholeFile(file, target)) return Failed(file, failed);

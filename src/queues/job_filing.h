@@ -12,8 +12,8 @@
 /// failure it is where it was. Fails when something has the new name.
 Status CopyOrMoveFolder(const std::string& from, const std::string& to, bool move);
 
-/// Takes delivered jobs out of a queue: a job with a folder of its own goes with the folder, another with those of its
-/// drawings that no other job there names. For one thread at a time.
+/// Takes delivered jobs out of a queue: a job with a folder of its own goes with the folder, another with its
+/// drawings; those that other jobs there name stay for them. For one thread at a time.
 class JobFiling {
 public:
     explicit JobFiling(std::string queueFolder) : m_folder(std::move(queueFolder)) {}

@@ -211,6 +211,9 @@ TEST_F(Dispatchers, FtpLocationsGetAPackageThatOpensElsewhere) {
     WriteField(item->files[0]->record->penSet, Path("thin.ppn"));
     WriteField(item->files[0]->record->foldPreset, "Automatic");
     WriteField(item->files[1]->record->penSet, "None");
+    item->files[1]->overlays.push_back(std::make_unique<CJobFileDef>(*item->files[2]));
+    WriteField(item->files[1]->overlays[0]->record->name, "stamp.plt");
+    ASSERT_TRUE(SaveWholeFile(Path("other/stamp.plt"), "over"));
     for (int i = 0; i < 3; ++i) EXPECT_EQ(Send(*item), "sent");
     EXPECT_EQ(GetFilePath(*item->files[0]->record), Path("a.plt"));
     const std::filesystem::directory_iterator packages(served.path().toStdString() + "/in");
@@ -230,12 +233,13 @@ TEST_F(Dispatchers, FtpLocationsGetAPackageThatOpensElsewhere) {
         EXPECT_TRUE(zip.Value()->Extract(i, target));
     }
     const std::string ticket = GetFilePart(package, FilePart::BareName) + ".pjt";
-    EXPECT_EQ(names, (Texts{"a.plt", "thin.ppn", "b.plt", "_1/a.plt", ticket}));
+    EXPECT_EQ(names, (Texts{"a.plt", "thin.ppn", "b.plt", "stamp.plt", "_1/a.plt", ticket}));
     CJobDef job;
     CJobTicketArchiveRead read(JoinPath({target, ticket}), 0);
     ASSERT_TRUE(read.ReadJob(job)) << read.LastError();
     ASSERT_EQ(job.files.size(), 3u);
     EXPECT_EQ(ReadWholeFile(GetFilePath(*job.files[2]->record)).Value(), "another");
+    EXPECT_EQ(ReadWholeFile(GetFilePath(*job.files[1]->overlays[0]->record)).Value(), "over");
     EXPECT_EQ(ReadField(job.files[0]->record->penSet), JoinPath({target, "thin.ppn"}));
 
     std::filesystem::remove(Path("b.plt"));

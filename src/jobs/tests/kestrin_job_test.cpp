@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cstddef>
 #include <cstring>
 
 #include "jobs/file_record.h"
@@ -92,6 +93,10 @@ TEST_F(KestrinJob, FilesBecomeRecords) {
     EXPECT_EQ(ReadField(settings.account), "Miller");
     EXPECT_EQ(ReadField(settings.notes), "call first");
     EXPECT_EQ(settings.copies, 5);
+    bytes[offsetof(_tagKSHeader, copiesOfFirstFile)] = 1;
+    ASSERT_TRUE(SaveWholeFile(In("other.job"), bytes));
+    ASSERT_TRUE(CKSJobTicketReader(In("other.job")).GetJobSettings(settings));
+    EXPECT_EQ(settings.copies, 2);
     JobFileList files;
     ASSERT_TRUE(reader.GetJobFiles(files));
     ASSERT_EQ(files.size(), 2u);

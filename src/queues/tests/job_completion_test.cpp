@@ -6,6 +6,7 @@
 #include "jobs/file_record.h"
 #include "platform/notice.h"
 #include "queues/tests/test_queue.h"
+#include "testing/refusals.h"
 
 namespace {
 
@@ -65,8 +66,22 @@ TEST_F(JobCompletion, JobsTakeTheirDrawingsAlongAndNothingElse) {
     for (const char* job : {"own/Job.pjt", "loose.pjt", "lists/a.txt", "mine.ini"})
         EXPECT_TRUE(Complete(folder / job).filed) << job;
     EXPECT_EQ(FilesIn(folder), rest);
-    EXPECT_EQ(FilesIn(root / "done"),
-              "a/a.plt a/a.txt loose/a.plt loose/loose.pjt mine/mine.ini mine/mine.plt own/Job.pjt own/plan.tif");
+    EXPECT_EQ(
+        FilesIn(root / "done"),
+        "a/a.plt a/a.txt loose/a.plt loose/loose.pjt loose/shared.plt mine/mine.ini mine/mine.plt own/Job.pjt own/plan.tif");
+}
+
+TEST_F(JobCompletion, WhatAnUnreadableJobMayNeedStays) {
+    queue.options.deleteJob = true;
+    PutJob(folder / "loose.pjt", {"shared.plt"});
+    const std::string other = PutJob(folder / "other.pjt", {"shared.plt"});
+    {
+        const Refusal unreadable(other, 1, true);
+        EXPECT_FALSE(Complete(folder / "loose.pjt").filed);
+    }
+    EXPECT_EQ(FilesIn(folder), "loose.pjt other.pjt shared.plt");
+    EXPECT_TRUE(Complete(folder / "loose.pjt").filed);
+    EXPECT_EQ(FilesIn(folder), "other.pjt shared.plt");
 }
 
 TEST_F(JobCompletion, MovedJobsOfOneNameStayApartAndFindTheirFiles) {

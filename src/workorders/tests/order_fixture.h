@@ -33,6 +33,7 @@ protected:
         job.address = std::make_unique<_tagAddressInfo>();
         job.appInfo = std::make_unique<_tagJobAppInfo>();
         WriteField(job.settings->jobName, name);
+        job.settings->status = kJobPrinted;  // by the customer
         job.header->fileCount = static_cast<int16_t>(files.size());
         job.files = std::move(files);
         const std::string path = own.In(RandomName(8) + ".pjt");

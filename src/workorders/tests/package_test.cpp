@@ -79,6 +79,7 @@ TEST_F(Package, ComesBackWhole) {
 
     const CJobDef job = ReceivedJob(*read.Sections[0]);
     EXPECT_EQ(job.settings->copies, 5);
+    EXPECT_EQ(job.settings->status, kJobPending);
     ASSERT_EQ(job.files.size(), 5u);
     EXPECT_EQ(Text(*job.files[0]->record), "text of a/plan.plt");
     EXPECT_EQ(Text(*job.files[0]->overlays[0]->record), "text of d/plan.plt");

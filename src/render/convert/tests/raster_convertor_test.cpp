@@ -339,6 +339,12 @@ TEST_F(RasterConvertor, OverlaysAddAndCutOutsOnlyClearTheFirstFile) {
     EXPECT_TRUE(picture.Black(50, 75));
     EXPECT_TRUE(picture.Black(150, 25));
     EXPECT_FALSE(picture.Black(150, 75));
+
+    // What is white in an overlay covers nothing.
+    const auto framed = MakeFile(scan, kTiff, "2x1");
+    framed->overlays.push_back(MakeFile(SavePlot(), kPlot, "2x1"));
+    CRasterConvertor again(ConversionOptions::Alone(100));
+    EXPECT_TRUE(Convert(scan, *framed, std::move(again)).Black(50, 75));
 }
 
 TEST_F(RasterConvertor, StampsLieOnEveryKindOfSheet) {
@@ -560,8 +566,11 @@ TEST_F(RasterConvertor, DrawingsLieTheSameInDotsAndColours) {
     const std::string plot = SavePlot();
     const auto file = MakeFile(plot, kPlot, "4x6");
     file->record->placement = 4;
+    file->record->cropOptions = 2;  // without its left half
+    file->record->cropWidth = 2, file->record->cropHeight = 6;
     CRasterConvertor dots(ConversionOptions::Alone(300)), colours(ConversionOptions::Alone(300));
     const IntRect ink = Convert(plot, *file, std::move(dots)).Ink();
+    EXPECT_NEAR(ink.left, 600, 1);
     for (const int depth : {8, 24}) {
         IntRect box{9999, 9999, 0, 0};
         int row = 0;
