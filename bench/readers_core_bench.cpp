@@ -62,6 +62,47 @@ BENCHMARK_CAPTURE(DrawPlan, dithered_greys, MDCAGE(), 1, true)->Unit(benchmark::
 BENCHMARK_CAPTURE(DrawPlan, one_bit_window, MDCAGE(), 1, false, true)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(DrawPlan, grey_window, MDCGDI(), 8, false, true)->Unit(benchmark::kMillisecond);
 
+/// Areas in a pattern of the drawing's own, as maps have them.
+class Map final : public CVectorFile {
+public:
+    Map() {
+        PlotFillPattern hatch{16, 16, std::vector<uint8_t>(256), {{1, 0}}};
+        for (size_t i = 0; i < 16; ++i) hatch.dots[17 * i] = 1;
+        PlotPathAttributes attributes;
+        attributes.pattern = m_plot.AddFillPattern(std::move(hatch));
+        _tagPlotPage& page = m_plot.AddPage();
+        for (int i = 0; i < 2000; ++i) {
+            const float side = i == 0 ? 30'000 : 400, x = static_cast<float>(i * 7919LL % 34000),
+                        y = static_cast<float>(i * 104729LL % 44000);
+            PathBuilder path;
+            path.MoveTo(x, y);
+            path.LineTo(x + side, y);
+            path.LineTo(x + side / 2, y + side);
+            path.CloseFigure();
+            PlotPathNode& node = page.GetOpenPathNode();
+            node.operation = kPlotFill;
+            page.SetAttributes(node, attributes);
+            page.SetPath(node, path.Words());
+            node.box = PathBounds(path.Words());
+        }
+    }
+    bool LoadFile(const std::string&, loadParamBlk_t&) override { return false; }
+};
+
+void FillWithPattern(benchmark::State& state, MDC&& target, int depth) {
+    Map map;
+    target.Attach(std::move(CreateBitmapContext({.width = kWidth, .height = kHeight, .bitsPerPixel = depth}).Value()));
+    target.PrepareTarget();
+    _tagRenderParams params;
+    params.window = {0, 0, kPageWidth, kPageHeight};
+    params.pageRect = {0, 0, kWidth, kHeight};
+    params.bitsPerPixel = depth;
+    params.directColour = depth > 1;
+    for (auto _ : state) map.Render(params, target);
+}
+BENCHMARK_CAPTURE(FillWithPattern, one_bit, MDCAGE(), 1)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(FillWithPattern, colour, MDCGDI(), 24)->Unit(benchmark::kMillisecond);
+
 }  // namespace
 
 BENCHMARK_MAIN();

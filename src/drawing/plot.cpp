@@ -232,9 +232,19 @@ void CPlot::RemovePage(const _tagPlotPage* page) {
 
 void CPlot::Clear() {
     m_pages.clear();
+    m_patterns.clear();
     m_lastShared = nullptr;
     m_shared.fill(nullptr);
     m_pool.FreeBlocks();
+}
+
+int CPlot::AddFillPattern(PlotFillPattern pattern) {
+    constexpr size_t kRecent = 64;  // a drawing goes back and forth between a few
+    for (size_t number = m_patterns.size(), last = number > kRecent ? number - kRecent : 0; number > last; --number)
+        if (m_patterns[number - 1] == pattern) return static_cast<int>(number);
+    m_pool.Count(pattern.dots.size());
+    m_patterns.push_back(std::move(pattern));
+    return static_cast<int>(m_patterns.size());
 }
 
 const PlotPathAttributes* CPlot::ShareAttributes(const PlotPathAttributes& attributes) {

@@ -3,6 +3,7 @@
 #include <array>
 #include <cstdint>
 #include <cstring>
+#include <deque>
 #include <memory>
 #include <span>
 #include <string>
@@ -80,6 +81,21 @@ protected:
     explicit _tagPlotNode(PlotNodeKind nodeKind) : kind(nodeKind) {}
 };
 
+/// Coloured dots of the drawing's own that a fill repeats over its area.
+struct PlotFillPattern {
+    static constexpr int kDotsPerInch = 300;
+    struct Ink {
+        int32_t pen = 0;
+        uint32_t colour = 0;  // 0x00BBGGRR
+        bool operator==(const Ink&) const = default;
+    };
+    int32_t width = 0, height = 0;
+    std::vector<uint8_t> dots;  // rows from the top, as they lie on the page: the ink's place from 1, or 0 for none
+    std::vector<Ink> inks;
+    bool opaque = false;  // hides what lies beneath its gaps
+    bool operator==(const PlotFillPattern&) const = default;
+};
+
 /// How a path is drawn, in the drawing's own terms. Equal records of a display list are stored once, so renderers may
 /// compare their addresses to see that nothing changed.
 struct PlotPathAttributes {
@@ -101,6 +117,9 @@ struct PlotPathAttributes {
     int32_t screenType = 0, screenOption1 = 0, screenOption2 = 0;  // screened vectors
     int32_t mergeFlag = 0;
     int32_t mergeMode = 252;     // 1 to 16 binary, 90 to 252 ternary raster operations
+    /// As CPlot::AddFillPattern gave it, or 0; lies with its corner at the anchor. Who draws no patterns goes by the
+    /// fill type.
+    int32_t pattern = 0;
 
     /// Bit for bit.
     bool operator==(const PlotPathAttributes& other) const { return std::memcmp(this, &other, sizeof *this) == 0; }
@@ -284,12 +303,19 @@ public:
     _tagNodePool& Pool() { return m_pool; }
     /// The one stored record that is equal to this one; lives as long as the display list.
     const PlotPathAttributes* ShareAttributes(const PlotPathAttributes& attributes);
+    /// Its number, from 1. Patterns live as long as the display list.
+    int AddFillPattern(PlotFillPattern pattern);
+    /// Null for 0.
+    const PlotFillPattern* FillPattern(int number) const {
+        return number > 0 ? &m_patterns[static_cast<size_t>(number) - 1] : nullptr;
+    }
     /// Bytes taken for nodes, paths and texts; images lie beside them.
     size_t MemoryUsed() const { return m_pool.Reserved(); }
 
 private:
     _tagNodePool m_pool;
     std::vector<std::unique_ptr<_tagPlotPage>> m_pages;
+    std::deque<PlotFillPattern> m_patterns;
     const PlotPathAttributes* m_lastShared = nullptr;
     std::array<const PlotPathAttributes*, 256> m_shared{};  // by hash; the newest of each
 };

@@ -304,6 +304,29 @@ void WriteInk(uint8_t* row, size_t left, size_t right, const uint8_t* source, si
     }
 }
 
+/// A pixel of a one-bit picture on a target of whole bytes.
+struct Dot {
+    std::array<uint8_t, 4> pixel{};
+    bool shows = true;
+};
+
+/// As WriteInk, from column `from` of the source on. False: nothing was written.
+bool WriteDots(uint8_t* row, size_t left, size_t right, size_t bytes, const uint8_t* source, size_t from,
+               const std::array<Dot, 2>& dots) {
+    bool written = false;
+    for (size_t x = left, at = from; x < right; ++x, ++at) {
+        if (at % 8 == 0 && source[at / 8] == 0 && !dots[0].shows) {
+            x += 7, at += 7;
+            continue;
+        }
+        const Dot& dot = dots[source[at / 8] >> (7 - at % 8) & 1];
+        if (!dot.shows) continue;
+        std::copy_n(dot.pixel.begin(), bytes, row + x * bytes);
+        written = true;
+    }
+    return written;
+}
+
 void CopyBand(DeviceContext& target, IntRect place, const Source& source, IntSize sourceSize, IntRect window,
               const BandBlend& options) {
     const BitmapPtr bitmap = target.GetCurrentBitmap();
@@ -322,9 +345,16 @@ void CopyBand(DeviceContext& target, IntRect place, const Source& source, IntSiz
         return source.palette.size() > entry && source.palette[entry].Color() == Rgb(level, level, level);
     };
     // A one-bit picture in its own size needs no dots.
-    const bool plain = depth == 1 && sourceDepth == 1 && window.Width() == place.Width() &&
-                       window.Height() == place.Height() &&
-                       ((isPure(0, 255) && isPure(1, 0)) || (isPure(0, 0) && isPure(1, 255)));
+    const bool ownSize = sourceDepth == 1 && window.Width() == place.Width() && window.Height() == place.Height();
+    const bool plain = depth == 1 && ownSize && ((isPure(0, 255) && isPure(1, 0)) || (isPure(0, 0) && isPure(1, 255)));
+    const bool twoColours = depth > 1 && ownSize && blend.Copies();
+    std::array<Dot, 2> colours;
+    for (size_t i = 0; i < 2 && twoColours; ++i) {
+        const PaletteEntry entry = i < source.palette.size() ? source.palette[i] : PaletteEntry();
+        const std::vector<int> values{tones[entry.blue], tones[entry.green], tones[entry.red]};
+        WriteColours(colours[i].pixel.data(), 0, depth, values, 1, blend, false);
+        colours[i].shows = !options.transparent || (values[0] & values[1] & values[2]) != 255;
+    }
 
     // The new row is made in a bitmap of its own, so that the clip region of the target holds.
     DeviceBitmap::Layout layout{.width = bitmap->Width(), .height = 1, .bitsPerPixel = depth};
@@ -339,22 +369,27 @@ void CopyBand(DeviceContext& target, IntRect place, const Source& source, IntSiz
 
     std::optional<ScaledRows> scaled;
     std::optional<DotWriter> dots;
-    if (!plain) {
+    if (!plain && !twoColours) {
         scaled.emplace(source, window, IntSize{place.Width(), place.Height()}, visible.left - place.left,
                        visible.right - place.left, depth != 1, tones);
         if (depth == 1) dots.emplace(options.method, right - left);
     }
+    const size_t bits = static_cast<size_t>(depth), firstByte = left * bits / 8, lastByte = (right * bits + 7) / 8;
     const IntPoint origin = target.GetBrushOrg();
     if (dots && options.method == kDitherDiffusion)
         for (int y = std::min(place.bottom, visible.bottom + kDiffusionReach) - 1; y >= visible.bottom; --y)
             dots->Pass(scaled->Row(place.bottom - 1 - y));
     for (int y = visible.bottom - 1; y >= visible.top; --y) {
-        std::memcpy(row, bitmap->Row(y), bitmap->Stride());
+        std::memcpy(row + firstByte, bitmap->Row(y) + firstByte, lastByte - firstByte);
         const int fromBottom = place.bottom - 1 - y;
         if (plain) {
             WriteInk(row, left, right, source.Row(window.top + fromBottom),
                      static_cast<size_t>(window.left + visible.left - place.left),
                      BitmapRowBytes(sourceSize.cx, 1, true), isPure(0, 0) ? 0xFFFF : 0, blend, options.transparent);
+        } else if (twoColours) {
+            if (!WriteDots(row, left, right, bits / 8, source.Row(window.top + fromBottom),
+                           static_cast<size_t>(window.left + visible.left - place.left), colours))
+                continue;
         } else if (depth == 1) {
             dots->Write(row, left, scaled->Row(fromBottom), {visible.left - origin.x, origin.y - y}, blend,
                         options.transparent);

@@ -36,13 +36,15 @@ struct File {
 
 uint8_t OnWhite(uint8_t colour, uint8_t alpha) { return static_cast<uint8_t>(255 - (255 - colour) * alpha / 255); }
 
+constexpr uint64_t kLowBits = 0x0101010101010101;
+
 /// Up to eight greys on white paper; pixels that aren't there are white.
 uint64_t EightGreys(const uint8_t* greys, const uint8_t* alpha, size_t count) {
     uint64_t opaque = 0, eight = ~uint64_t{0};
     std::memcpy(&opaque, alpha, count);
     if (opaque == 0) return eight;
     std::memcpy(&eight, greys, count);
-    if (opaque == ~uint64_t{0}) return eight;
+    if ((opaque & kLowBits) * 255 == opaque) return eight | ~opaque;  // each of them is ink or paper
     uint8_t mixed[8];
     std::memcpy(mixed, &eight, 8);
     for (size_t i = 0; i < count; ++i) mixed[i] = OnWhite(mixed[i], alpha[i]);
@@ -58,8 +60,7 @@ struct Drawn {
 
 /// Greys as rows of dots: Dots, White, or Greys when there are other pixels than black and white ones.
 PdfPixels PackDots(const Drawn& drawn, uint8_t* dots) {
-    constexpr uint64_t kLowBits = 0x0101010101010101,
-                       kPlaces = 0x0102040810204080;  // the first pixel becomes the highest bit
+    constexpr uint64_t kPlaces = 0x0102040810204080;  // the first pixel becomes the highest bit
     PdfPixels found = PdfPixels::White;
     for (size_t y = 0; y < drawn.height; ++y) {
         const uint8_t* const greys = drawn.pixels + y * drawn.stride;
@@ -107,7 +108,13 @@ void CopyColours(const Drawn& drawn, uint8_t* to) {
                 to += 32;
                 continue;
             }
+            const bool isSharp = (eight & kLowBits) * 255 == eight;  // each of them is ink or paper
             for (size_t i = 0; i < count; ++i, to += 4) {
+                if (isSharp) {
+                    std::memset(to, 0xFF, 4);
+                    if (alpha[i] != 0) std::memcpy(to, from + 4 * i, 4);
+                    continue;
+                }
                 for (size_t part = 0; part < 3; ++part) to[part] = OnWhite(from[4 * i + part], alpha[i]);
                 to[3] = 255;
             }

@@ -1,5 +1,6 @@
 #include "kits/pdfpages/slice_output.h"
 
+#include <Gfx.h>
 #include <GfxFont.h>
 #include <GfxState.h>
 #include <Page.h>
@@ -25,6 +26,23 @@ double ReachOfLines(const GfxState* state) {
 }
 
 }  // namespace
+
+/// Tiles that follow each other within a pixel can't be told apart, and there may be billions of them. One then stands
+/// for several: enlarged, so that the area keeps its grey, or as it is where they lie on each other anyway.
+struct TileAxis {
+    /// `column`: that of the axis in the pattern's matrix.
+    TileAxis(const GfxState* state, const double* matrix, int column, double step, double size) {
+        constexpr double kPixels = 8, kOverlap = 2;
+        const double* const m = state->getCTM();
+        const double x = matrix[column], y = matrix[column + 1];
+        const double unit = std::hypot(x * m[0] + y * m[2], x * m[1] + y * m[3]), pixels = unit * std::abs(step);
+        if (!(pixels > 0 && pixels < 1)) return;
+        const bool covered = size > kOverlap * std::abs(step);
+        joined = std::ceil((covered ? std::max(kPixels, unit * size / 4) : kPixels) / pixels);
+        if (!covered) scale = joined;
+    }
+    double joined = 1, scale = 1;
+};
 
 /// In one bit a pixel the library takes lines for thin by a figure that changes with the scale of the content. Only its
 /// least width holds for all of them, so the line gets its own width as that, as long as the object lives.
@@ -223,9 +241,29 @@ void SliceOutput::drawSoftMaskedImage(GfxState* state, Object* ref, Stream* stre
 bool SliceOutput::tilingPatternFill(GfxState* state, Gfx* gfx, Catalog* catalog, GfxTilingPattern* pattern,
                                     const double* matrix, int x0, int y0, int x1, int y1, double xStep, double yStep) {
     if (NeedsGreys()) return true;
-    ++m_tiles;
-    const bool drawn =
-        SplashOutputDev::tilingPatternFill(state, gfx, catalog, pattern, matrix, x0, y0, x1, y1, xStep, yStep);
-    --m_tiles;
-    return drawn;
+    const TileAxis across(state, matrix, 0, xStep, pattern->getBBox()[2] - pattern->getBBox()[0]),
+        up(state, matrix, 2, yStep, pattern->getBBox()[3] - pattern->getBBox()[1]);
+    if (across.joined == 1 && up.joined == 1) {
+        ++m_tiles;
+        const bool drawn =
+            SplashOutputDev::tilingPatternFill(state, gfx, catalog, pattern, matrix, x0, y0, x1, y1, xStep, yStep);
+        --m_tiles;
+        return drawn;
+    }
+    const auto first = [](int tile, double joined) { return static_cast<int>(std::floor(tile / joined)); };
+    const auto last = [](int tile, double joined) { return static_cast<int>(std::ceil(tile / joined)); };
+    x0 = first(x0, across.joined), x1 = last(x1, across.joined);
+    y0 = first(y0, up.joined), y1 = last(y1, up.joined);
+    for (int y = y0; y < y1; ++y)
+        for (int x = x0; x < x1; ++x) {
+            const double right = x * across.joined * xStep, top = y * up.joined * yStep;
+            const double place[] = {matrix[0] * across.scale,
+                                    matrix[1] * across.scale,
+                                    matrix[2] * up.scale,
+                                    matrix[3] * up.scale,
+                                    matrix[4] + right * matrix[0] + top * matrix[2],
+                                    matrix[5] + right * matrix[1] + top * matrix[3]};
+            gfx->drawForm(pattern->getContentStream(), pattern->getResDict(), place, pattern->getBBox());
+        }
+    return true;
 }

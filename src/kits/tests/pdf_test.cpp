@@ -233,6 +233,35 @@ TEST_F(Pdf, EndlessPagesEnd) {
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20));
 }
 
+/// There may be billions of them; the area has their grey.
+TEST_F(Pdf, TilesBelowAPixelAreJoined) {
+    struct Case {
+        double step, size, ink;
+    };  // ink: of a tile, along each side
+    for (const auto& [step, size, ink] : {Case{0.01, 0.01, 0.5}, {0.1, 0.09, 0.5}, {0.001, 5, 1}}) {
+        SCOPED_TRACE(Format("%g, %g", step, size));
+        const double side = ink < 1 ? step * ink : size;
+        const auto pdf = PdfDocument::Open(
+            Write("tiles.pdf",
+                  MakePdf({"<</Type /Catalog /Pages 2 0 R>>",
+                           "<</Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 144 144]>>",
+                           "<</Type /Page /Parent 2 0 R /Contents 4 0 R /Resources <</Pattern <</P 5 0 R>>>>>>",
+                           Stream("/Pattern cs /P scn 0 0 144 144 re f"),
+                           Stream(Format("0 0 %f %f re f", side, side),
+                                  Format("/Type /Pattern /PatternType 1 /PaintType 1 /TilingType 1 /BBox [0 0 %f %f] "
+                                         "/XStep %f /YStep %f /Resources <<>>",
+                                         size, size, step, step))})));
+        ASSERT_TRUE(pdf);
+        const auto drawn =
+            pdf.Value()->Render(0, 300, 0, 0, 600, 600, {.gray = true, .timeLimit = std::chrono::seconds(60)});
+        ASSERT_TRUE(drawn) << drawn.Failure().text;
+        double dark = 0;
+        for (int y = 100; y < 500; ++y)
+            for (int x = 100; x < 500; ++x) dark += 255 - drawn.Value().pixelColor(x, y).red();
+        EXPECT_NEAR(dark / 255 / 160000, ink * ink, 0.12);
+    }
+}
+
 TEST_F(Pdf, AttachmentsStayInsideTheFolder) {
     const std::string path = Write(
         "package.pdf",

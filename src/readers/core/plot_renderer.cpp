@@ -45,7 +45,7 @@ bool PlotRenderer::SetMapping() {
         return (extent + RoundToInt(extent / device)) / device;
     };
     const double scale = std::max(unitsPerPixel(width, deviceX), unitsPerPixel(height, deviceY));
-    MDCMapping mapping;
+    MDCMapping& mapping = m_mapping = {};
     mapping.windowOrgX = RoundToInt(std::trunc(window.x1)), mapping.windowOrgY = RoundToInt(std::trunc(window.y1));
     mapping.windowExtX = RoundToInt(deviceX * scale), mapping.windowExtY = RoundToInt(deviceY * scale);
     mapping.viewportExtX = deviceX, mapping.viewportExtY = deviceY;
@@ -150,7 +150,10 @@ void PlotRenderer::DrawPathNode(const PlotPathNode& node, float margin) {
     // In one bit, lines of all pens are black, the white one's too; but a white area hides what lies beneath it.
     const int grey = m_penSet.Pen(node.attributes->pen).greyIndex;
     m_attributes.greyLevel = !stroke && grey == 0 && (m_attributes.colour & kWhite) == kWhite ? -1 : grey;
+    const PlotFillPattern* const pattern =
+        Uses(kFillFromDrawing) ? m_page.owner.FillPattern(node.attributes->pattern) : nullptr;
     if (stroke) m_target.RenderStroke(m_attributes, node.Path());
+    else if (pattern) FillWithPattern(node, *pattern);
     else m_target.RenderFill(m_attributes, node.Path());
 }
 

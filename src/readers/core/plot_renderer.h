@@ -28,6 +28,7 @@ private:
     uint32_t WhiteAsBlack(uint32_t colour) const;
 
     void DrawPathNode(const PlotPathNode& node, float margin);
+    void FillWithPattern(const PlotPathNode& node, const PlotFillPattern& pattern);
     void SelectClip(const PlotPathNode& node);
     void DrawTextInWindow(const PlotTextNode& node, float reach);
     void DrawTextNode(const PlotTextNode& node);
@@ -41,6 +42,7 @@ private:
     const _tagStructPenSet& m_penSet;
     MDC& m_target;
 
+    MDCMapping m_mapping;
     IntRect m_pageRect;         // the whole page on the target, device pixels
     PlotBox m_visible;          // the part of the window that falls on the target
     float m_pixel = 1;          // a device pixel in plot units

@@ -29,12 +29,10 @@ struct HpglLinePattern {
 
 enum class HpglScaling { Anisotropic = 0, Isotropic = 1, PointFactor = 2 };
 
-/// A fill pattern of the drawing's own: how many of its dots each pen draws. Pen 0 is the paper.
+/// A fill pattern of the drawing's own.
 struct HpglRasterFill {
-    struct Dots {
-        int pen = 0, count = 0;
-    };
-    std::vector<Dots> dots;  // none: solid
+    int width = 0, height = 0;
+    std::vector<uint8_t> pens;  // of its dots, row by row from the top; 0 is the paper. None: solid.
 };
 
 /// Plot units.

@@ -52,28 +52,49 @@ void AppendOnPage(const HpglMatrix& matrix, const HpglPath& path, std::vector<ui
     words[0] += path.Figures();
 }
 
-/// The drawing's own pattern as a shade: the mean colour of its dots, as dense as they are.
-void ShadeRasterFill(const HpglContext& context, PlotPathAttributes& a) {
+/// The drawing's own pattern, and a shade of its mean colour and density for those who draw no patterns.
+void ApplyRasterFill(const HpglContext& context, PlotPathAttributes& a) {
     const auto index = static_cast<size_t>(context.fillOption1) - 1;
     if (!(context.fillOption1 >= 1) || index >= context.rasterFills.size()) return;
-    const auto& dots = context.rasterFills[index].dots;
-    if (dots.empty()) return;
+    const HpglRasterFill& fill = context.rasterFills[index];
+    if (fill.pens.empty()) return;
     // A pattern of one pen may be drawn with the selected one.
-    const bool selected = context.fillOption2 == 1 && dots.back().pen <= 1;
-    int64_t all = 0, ink = 0;
+    const bool selected = context.fillOption2 == 1 && *std::ranges::max_element(fill.pens) <= 1;
+
+    PlotFillPattern pattern;
+    pattern.width = fill.width, pattern.height = fill.height, pattern.opaque = !context.transparency;
+    std::array<uint8_t, 256> places{};
+    int64_t inked = 0;
     std::array<int64_t, 3> sum{};
-    for (const auto& [pen, count] : dots) {
-        all += count;
+    for (const uint8_t pen : fill.pens) {
         if (pen == 0) continue;
-        ink += count;
-        const uint32_t colour = selected ? a.colour : context.pens[static_cast<size_t>(pen)].colour;
-        for (size_t i = 0; i < 3; ++i) sum[i] += int64_t{colour >> 8 * i & 255} * count;
+        if (places[pen] == 0) {
+            pattern.inks.push_back(selected ? PlotFillPattern::Ink{a.pen, a.colour}
+                                            : PlotFillPattern::Ink{pen, context.pens[pen].colour});
+            places[pen] = static_cast<uint8_t>(pattern.inks.size());
+        }
+        ++inked;
+        for (size_t i = 0; i < 3; ++i) sum[i] += pattern.inks[places[pen] - size_t{1}].colour >> 8 * i & 255;
     }
     a.fillType = 10;
-    a.fillSpacing = static_cast<float>(100.0 * static_cast<double>(ink) / static_cast<double>(all));
-    if (ink == 0) return;
-    a.colour = 0;
-    for (size_t i = 0; i < 3; ++i) a.colour |= static_cast<uint32_t>(sum[i] / ink) << 8 * i;
+    a.fillSpacing = static_cast<float>(100.0 * static_cast<double>(inked) / static_cast<double>(fill.pens.size()));
+    if (inked != 0) a.colour = 0;
+    for (size_t i = 0; i < 3 && inked != 0; ++i) a.colour |= static_cast<uint32_t>(sum[i] / inked) << 8 * i;
+
+    // It turns with the drawing, by quarters.
+    const HpglPoint right = context.matrix.ApplyVector({1, 0}), down = context.matrix.ApplyVector({0, -1});
+    const bool lies = std::abs(right.x) < std::abs(right.y);
+    if (lies) std::swap(pattern.width, pattern.height);
+    const bool backwards = (lies ? right.y : right.x) < 0, upwards = (lies ? down.x : down.y) < 0;
+    pattern.dots.reserve(fill.pens.size());
+    for (int y = 0; y < pattern.height; ++y)
+        for (int x = 0; x < pattern.width; ++x) {
+            int column = lies ? y : x, row = lies ? x : y;
+            if (backwards) column = fill.width - 1 - column;
+            if (upwards) row = fill.height - 1 - row;
+            pattern.dots.push_back(places[fill.pens[static_cast<size_t>(row * fill.width + column)]]);
+        }
+    a.pattern = context.plot.AddFillPattern(std::move(pattern));
 }
 
 PlotPathAttributes BuildNodeAttributes(const HpglContext& context, PlotOperation operation) {
@@ -114,7 +135,7 @@ PlotPathAttributes BuildNodeAttributes(const HpglContext& context, PlotOperation
     else if (operation == kPlotStroke && context.screenType == 22)
         pattern = PatternColour(context.rtl, context.screenOption1);
     if (pattern) a.colour = *pattern;
-    if (operation == kPlotFill && context.fillType == 11) ShadeRasterFill(context, a);
+    if (operation == kPlotFill && context.fillType == 11) ApplyRasterFill(context, a);
     return a;
 }
 

@@ -127,15 +127,13 @@ void HpglRasterFillDefinition(HpglContext& context, HpglArguments a) {
     HpglRasterFill& fill = fills[static_cast<size_t>(a[0]) - 1];
     fill = {};
     if (a.size() < 3 || a[1] < 1 || a[1] > 255 || a[2] < 1 || a[2] > 255) return;
-    const int size = static_cast<int>(a[1]) * static_cast<int>(a[2]);
-    std::array<int, 256> counts{};
-    int read = 0;
-    for (double pen; read < size && context.input.ReadNumber(pen); ++read)
-        ++counts[static_cast<size_t>(std::clamp(pen, 0.0, 255.0))];
-    if (read == 0) return;
-    counts[0] += size - read;  // what isn't given is paper
-    for (int pen = 0; pen < 256; ++pen)
-        if (const int count = counts[static_cast<size_t>(pen)]; count > 0) fill.dots.push_back({pen, count});
+    const size_t size = static_cast<size_t>(a[1]) * static_cast<size_t>(a[2]);
+    std::vector<uint8_t> pens;
+    for (double pen; pens.size() < size && context.input.ReadNumber(pen);)
+        pens.push_back(static_cast<uint8_t>(std::clamp(pen, 0.0, 255.0)));
+    if (pens.empty()) return;
+    pens.resize(size);  // what isn't given is paper
+    fill = {static_cast<int>(a[1]), static_cast<int>(a[2]), std::move(pens)};
 }
 
 constexpr HpglInstruction kInstructions[] = {

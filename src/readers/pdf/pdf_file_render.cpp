@@ -38,28 +38,40 @@ public:
         if (depth == 1 && !m_hasGreys) m_hasGreys = slice.pixels == PdfPixels::Greys;
         if (depth == 1 && m_hasGreys) return PutTones(slice, width, left, top);
         if (depth == 1) return PutDots(slice, width, left, top);
-        uint8_t pixels[256];
-        for (int grey = 0; grey < 256; ++grey)
-            pixels[grey] = static_cast<uint8_t>(m_bitmap.PixelOf(Rgb(grey, grey, grey)));
-        for (int y = 0; y < slice.height; ++y) {
-            uint8_t* const row = m_bitmap.Row(top + y) + left;
-            const uint8_t* const greys = GreysOf(slice, y, static_cast<size_t>(width));
-            for (int x = 0; x < width; ++x) row[x] = pixels[greys[x]];
-        }
+        PutGreys(slice, width, left, top);
     }
 
 private:
-    void PutColours(const PdfSlice& slice, int width, int left, int top) {
+    /// On all processors where that is worth their start.
+    static void ForEachRow(int rows, const std::function<void(int)>& put) {
         constexpr int kRowsAtOnce = 64;
+        ForEachOnThreads((rows + kRowsAtOnce - 1) / kRowsAtOnce, [&](int part) {
+            for (int y = part * kRowsAtOnce, end = std::min(y + kRowsAtOnce, rows); y < end; ++y) put(y);
+        });
+    }
+
+    void PutColours(const PdfSlice& slice, int width, int left, int top) {
         const size_t pixels = static_cast<size_t>(width), depth = static_cast<size_t>(m_bitmap.BitsPerPixel()) / 8;
-        ForEachOnThreads((slice.height + kRowsAtOnce - 1) / kRowsAtOnce, [&](int part) {
-            for (int y = part * kRowsAtOnce, end = std::min(y + kRowsAtOnce, slice.height); y < end; ++y) {
-                uint8_t* const row = m_bitmap.Row(top + y) + depth * static_cast<size_t>(left);
-                const uint8_t* const from = slice.bytes + static_cast<size_t>(y) * pixels * 4;
-                if (depth == 4) std::memcpy(row, from, pixels * 4);
-                else
-                    for (size_t x = 0; x < pixels; ++x) std::memcpy(row + 3 * x, from + 4 * x, 3);
-            }
+        ForEachRow(slice.height, [&](int y) {
+            uint8_t* const row = m_bitmap.Row(top + y) + depth * static_cast<size_t>(left);
+            const uint8_t* const from = slice.bytes + static_cast<size_t>(y) * pixels * 4;
+            if (depth == 4) std::memcpy(row, from, pixels * 4);
+            else
+                for (size_t x = 0; x < pixels; ++x) std::memcpy(row + 3 * x, from + 4 * x, 3);
+        });
+    }
+
+    void PutGreys(const PdfSlice& slice, int width, int left, int top) {
+        uint8_t pixels[256];
+        bool isPlain = true;
+        for (int grey = 0; grey < 256; ++grey) {
+            pixels[grey] = static_cast<uint8_t>(m_bitmap.PixelOf(Rgb(grey, grey, grey)));
+            isPlain = isPlain && pixels[grey] == grey;
+        }
+        ForEachRow(slice.height, [&](int y) {
+            uint8_t* const row = m_bitmap.Row(top + y) + left;
+            CopyGreys(slice, y, static_cast<size_t>(width), row);
+            for (int x = 0; x < width && !isPlain; ++x) row[x] = pixels[row[x]];
         });
     }
 
@@ -106,16 +118,19 @@ private:
         }
     }
 
-    const uint8_t* GreysOf(const PdfSlice& slice, int y, size_t width) {
+    static void CopyGreys(const PdfSlice& slice, int y, size_t width, uint8_t* to) {
         const size_t row = static_cast<size_t>(y);
-        if (slice.pixels == PdfPixels::Greys) return slice.bytes + row * width;
-        m_row.assign(width, 255);
-        if (slice.pixels == PdfPixels::Dots) {
-            const uint8_t* const from = slice.bytes + row * ((width + 7) / 8);
-            for (size_t x = 0; x < width; ++x)
-                if (from[x / 8] >> (7 - x % 8) & 1) m_row[x] = 0;
+        if (slice.pixels == PdfPixels::Greys) {
+            std::memcpy(to, slice.bytes + row * width, width);
+            return;
         }
-        return m_row.data();
+        std::memset(to, 0xFF, width);
+        if (slice.pixels != PdfPixels::Dots) return;
+        const uint8_t* const from = slice.bytes + row * ((width + 7) / 8);
+        for (size_t x = 0; x < width; ++x) {
+            if (x % 8 == 0 && from[x / 8] == 0) x += 7;
+            else if (from[x / 8] >> (7 - x % 8) & 1) to[x] = 0;
+        }
     }
 
     /// Dots are made on whole rows that lie bottom-up.
@@ -124,9 +139,9 @@ private:
         const size_t stride = (static_cast<size_t>(width) + 3) / 4 * 4, dotStride = m_bitmap.Stride();
         m_greys.assign(stride * static_cast<size_t>(rows), 255);
         for (int y = 0; y < rows; ++y) {
-            const uint8_t* const from = GreysOf(slice, y, static_cast<size_t>(drawn));
             uint8_t* const to = m_greys.data() + stride * static_cast<size_t>(rows - 1 - y) + left;
-            for (int x = 0; x < drawn; ++x) to[x] = m_tones[from[x]];
+            CopyGreys(slice, y, static_cast<size_t>(drawn), to);
+            for (int x = 0; x < drawn; ++x) to[x] = m_tones[to[x]];
         }
         m_dots.resize(dotStride * static_cast<size_t>(rows));
         GrayToMonoDither(m_dots.data(), width, rows, m_greys.data(), top, m_method, &m_state);
@@ -140,7 +155,7 @@ private:
     ToneTable m_tones = PrepareToneTable(50);
     DitherState m_state;
     bool m_hasGreys = false;  // from the first one on all rows are dithered, for the errors that they hand on
-    std::vector<uint8_t> m_greys, m_dots, m_row;
+    std::vector<uint8_t> m_greys, m_dots;
 };
 
 }  // namespace

@@ -1,5 +1,7 @@
 #include <zlib.h>
 
+#include <cstring>
+
 #include "drawing/targets/dither.h"
 #include "kits/tiff_writer.h"
 #include "render/writers/color_writers.h"
@@ -26,17 +28,18 @@ void AppendPackBits(std::span<const uint8_t> row, std::vector<uint8_t>& coded, s
 
 /// By runs of equal pixels: on drawings that is smaller and takes much less time than a search for repetitions.
 std::vector<uint8_t> DeflateRow(std::span<uint8_t> row) {
-    constexpr int kWindow = 15, kMemory = 6;
+    constexpr int kWindow = 12, kMemory = 6;  // runs need no larger window, which every row would take anew
     z_stream stream{};
     if (deflateInit2(&stream, Z_DEFAULT_COMPRESSION, Z_DEFLATED, kWindow, kMemory, Z_RLE) != Z_OK)
         throw std::bad_alloc();
-    std::vector<uint8_t> strip(deflateBound(&stream, static_cast<uLong>(row.size())));
+    const size_t most = deflateBound(&stream, static_cast<uLong>(row.size()));
+    const auto coded = std::make_unique_for_overwrite<uint8_t[]>(most);
     stream.next_in = row.data();
     stream.avail_in = static_cast<uInt>(row.size());
-    stream.next_out = strip.data();
-    stream.avail_out = static_cast<uInt>(strip.size());
+    stream.next_out = coded.get();
+    stream.avail_out = static_cast<uInt>(most);
     deflate(&stream, Z_FINISH);
-    strip.resize(stream.total_out);
+    std::vector<uint8_t> strip(coded.get(), coded.get() + stream.total_out);
     deflateEnd(&stream);
     return strip;
 }
@@ -68,9 +71,13 @@ protected:
         m_file = std::move(file.Value());
         return {};
     }
+    /// An empty strip is the one before once more; not the first one.
     Status Put(int count, const std::function<std::vector<uint8_t>(int)>& makeStrip) {
-        const Status done =
-            PutPieces(count, makeStrip, [this](std::span<const uint8_t> strip) { return m_file->WriteStrip(strip); });
+        std::vector<uint8_t> last;
+        const Status done = PutPieces(count, makeStrip, [&](std::span<const uint8_t> strip) {
+            if (!strip.empty()) last.assign(strip.begin(), strip.end());
+            return m_file->WriteStrip(last);
+        });
         if (!done) m_file.reset();
         return done;
     }
@@ -114,7 +121,10 @@ public:
     }
     Status WriteBand(DeviceBitmap& band) override {
         return Put(band.Height(), [&](int y) {
-            return DeflateRow({band.Row(y), band.Stride()});
+            const std::span row(band.Row(y), band.Stride());
+            const bool isSame =
+                y > 0 && std::memcmp(row.data(), band.Row(y - 1), row.size()) == 0;  // often, on drawings
+            return isSame ? std::vector<uint8_t>() : DeflateRow(row);
         });
     }
 };

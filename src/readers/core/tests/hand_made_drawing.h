@@ -24,6 +24,7 @@ public:
         if (operation != kPlotClip) Page().extents.Grow(node.box);
         return node;
     }
+    int AddPattern(PlotFillPattern pattern) { return m_plot.AddFillPattern(std::move(pattern)); }
     void EndClip() { Page().GetOpenPathNode().operation = kPlotClip; }
     PlotTextNode& Write(const char* text, int x, int y, int height, int escapement = 0) {
         PlotTextNode& node = Page().AddText(text);

@@ -48,6 +48,9 @@ std::string Difference(const DeviceBitmap& a, int rowA, const DeviceBitmap& b, i
 TEST(Rendering, StripsOfASheetMeetWithoutASeam) {
     HandMadeFile file;
     DrawEverything(file);
+    PlotPathAttributes area = Pen(0, 0.25f);
+    area.pattern = file.AddPattern({3, 2, {1, 0, 2, 0, 1, 0}, {{1, 0}, {2, Rgb(0, 99, 200)}}});
+    file.Add(CirclePath(700, 2600, 500), area, kPlotFill);
     const auto check = [&]<class Target>(std::type_identity<Target>, int depth) {
         const auto whole = Draw<Target>(file, depth);
         for (const int rows : {64, 101, 333}) {
@@ -223,6 +226,39 @@ TEST(Rendering, WhiteAreasHideWhatLiesBeneath) {
 }
 
 // Damaged files hold anything; what can be drawn is drawn.
+/// On this sheet a dot of the pattern is a pixel.
+TEST(Rendering, FillsRepeatThePatternOfTheDrawing) {
+    const PlotFillPattern pattern{3, 2, {1, 0, 2, 0, 1, 0}, {{1, Rgb(255, 0, 0)}, {2, Rgb(0, 0, 255)}}};
+    for (const bool opaque : {false, true})
+        for (const bool isSecondDrawn : {true, false}) {
+            SCOPED_TRACE(testing::Message() << (opaque ? "opaque" : "") << (isSecondDrawn ? "" : ", one pen"));
+            HandMadeFile file;
+            file.Add(BoxPath(800, 800, 1600, 1600), Pen(Rgb(0, 255, 0), 0.25f), kPlotFill);
+            PlotPathAttributes area = Pen(0, 0.25f);
+            PlotFillPattern own = pattern;
+            own.opaque = opaque;
+            area.pattern = file.AddPattern(own);
+            area.hatchAnchorX = area.hatchAnchorY = 84;  // within pixel 10
+            file.Add(BoxPath(400, 400, 1200, 1200), area, kPlotFill);
+            _tagStructPenSet pens;
+            CreateEmptyPenTable(pens).pens[2].drawn = isSecondDrawn;
+            const auto colours = Draw<MDCGDI>(file, 24, &pens);
+            const auto dots = Draw<MDCAGE>(file, 1, &pens);
+            for (const auto& [from, beneath] : {std::pair{60, kWhite}, {110, Rgb(0, 255, 0)}})
+                for (int y = from; y < from + 6; ++y)
+                    for (int x = from; x < from + 6; ++x) {
+                        const uint8_t ink = pattern.dots[static_cast<size_t>((y - 10) % 2 * 3 + (x - 10) % 3)];
+                        const bool inked = ink == 1 || (ink == 2 && isSecondDrawn);
+                        const DeviceBitmap& bitmap = *colours->GetCurrentBitmap();
+                        EXPECT_EQ(bitmap.ColorOf(bitmap.GetPixelValue(x, y)), inked
+                                                                                  ? pattern.inks[ink - size_t{1}].colour
+                                                                              : opaque ? kWhite
+                                                                                       : beneath);
+                        EXPECT_EQ(IsInked(*dots, x, y), inked || (!opaque && beneath != kWhite));
+                    }
+        }
+}
+
 TEST(Rendering, DamagedNodesDontSpoilTheSheet) {
     HandMadeFile file;
     for (const float far : {1e6f, 1e9f, 3e30f, INFINITY, NAN}) {

@@ -218,7 +218,7 @@ TEST(HpglInstructions, SetFills) {
         EXPECT_EQ(Attributes(drawing)->fillType, type);
         EXPECT_FLOAT_EQ(Attributes(drawing)->fillSpacing, first);
     }
-    // A pattern of the drawing's own is a shade of its density.
+    // A pattern of the drawing's own; who draws none takes the shade of its density.
     const struct {
         const char* text;
         float density;
@@ -236,6 +236,14 @@ TEST(HpglInstructions, SetFills) {
         EXPECT_EQ(Attributes(drawing)->colour, colour);
     }
     EXPECT_EQ(Attributes(HpglDrawing("RF1,2,1,0,1;RF;FT11,1;RA9,9"))->fillType, 11) << "solid again";
+    // It turns with the drawing: its first row, read along x, runs down the page.
+    const HpglDrawing turned("INRF1,3,2,1,0,0,1,1,2;FT11,1;RA9,9");
+    const PlotFillPattern* const pattern = turned.Plot().FillPattern(Attributes(turned)->pattern);
+    ASSERT_TRUE(pattern);
+    EXPECT_EQ(pattern->width, 2);
+    EXPECT_EQ(pattern->dots, (std::vector<uint8_t>{1, 1, 1, 0, 2, 0}));
+    EXPECT_EQ(pattern->inks.size(), 2u);
+    EXPECT_FALSE(pattern->opaque);
     // Hatching turns with the drawing: what runs along x runs down the page.
     EXPECT_NEAR(std::abs(Attributes(HpglDrawing("FT3,100,0;RA9,9"))->fillAngle), 90, 0.01);
     EXPECT_NEAR(Attributes(HpglDrawing("FT3,100,30;RA9,9"))->fillAngle, -60, 0.01);
