@@ -120,6 +120,26 @@ void ZoomPhoto(benchmark::State& state) {
 }
 BENCHMARK(ZoomPhoto)->Arg(1)->Arg(3)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();
 
+/// From the whole sheet to its single dots, five steps on a scan that was just opened.
+void ZoomIntoPhoto(benchmark::State& state) {
+    const std::string path = MakePhoto(static_cast<int>(state.range(0)));
+    for (auto _ : state) {
+        state.PauseTiming();
+        {
+            Sheet sheet;
+            sheet.Open(path, kFileTiff);
+            sheet.event.downPoint = {500, 400};
+            sheet.event.wheelDelta = -120;
+            state.ResumeTiming();
+            for (int step = 0; step < 5; ++step) sheet.Send(ImageCommand::Wheel);
+            state.PauseTiming();
+        }
+        state.ResumeTiming();
+    }
+    std::remove(path.c_str());
+}
+BENCHMARK(ZoomIntoPhoto)->Arg(1)->Arg(3)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();
+
 /// 0 black, 1 antialiased.
 void ZoomScan(benchmark::State& state) {
     const std::string path = MakeScan();

@@ -93,7 +93,10 @@ public:
             m_tiled ? Field<uint32_t>(TIFFTAG_TILELENGTH, 0) : Field<uint32_t>(TIFFTAG_ROWSPERSTRIP, m_info.height);
         return rows < m_info.height ? rows : 0;
     }
-    void StartAt(uint32_t row) override { m_next = row; }
+    void StartAt(uint32_t row) override {
+        m_next = row;
+        m_bandEnd = 0;
+    }
 
 private:
     static constexpr const char* kMissing = "data are missing";

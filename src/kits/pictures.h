@@ -38,7 +38,7 @@ public:
     /// Rows from one place to the next where reading can begin, so that several readers share a picture; 0 when it has
     /// to be read from its first row.
     virtual uint32_t RowsApart() const { return 0; }
-    /// Before the first row: begins at such a place.
+    /// Goes on at such a place.
     virtual void StartAt(uint32_t /*row*/) {}
     size_t RowBytes() const { return (size_t{Info().width} * Info().bitsPerPixel + 7) / 8; }
 };

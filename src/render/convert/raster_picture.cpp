@@ -14,6 +14,7 @@
 #include "platform/parallel.h"
 #include "readers/raster/cals_file.h"
 #include "render/convert/row_scaler.h"
+#include "render/convert/scan_rows.h"
 #include "render/convert/sheet_picture.h"
 
 namespace {
@@ -24,56 +25,6 @@ constexpr int kLastDither = kDitherCluster;  // halftones above are plain black 
 
 uint8_t GreyOf(const uint8_t* rgb) {
     return static_cast<uint8_t>((77 * rgb[0] + 150 * rgb[1] + 29 * rgb[2] + 128) >> 8);
-}
-
-/// For one picture. A scratch file doubles the time until it is seen, so it is for machines with little to spare.
-size_t MostMemory() {
-    constexpr size_t kAlways = size_t{1} << 29;
-    std::ifstream file("/proc/meminfo");
-    std::string name;
-    size_t kilobytes = 0;
-    while (file >> name >> kilobytes && name != "MemAvailable:") file.ignore(80, '\n');
-    return name == "MemAvailable:" ? std::max(kAlways, kilobytes * 1024 / 4) : kAlways;
-}
-
-/// All rows of a picture as the reader gives them, 1 to 24 bits per pixel.
-Result<BitmapPtr> KeepRows(PictureReader& reader, const std::string& path, int page) {
-    const PictureInfo& info = reader.Info();
-    const int width = static_cast<int>(info.width), height = static_cast<int>(info.height);
-    const bool large = reader.RowBytes() > MostMemory() / info.height;
-    auto kept =
-        DeviceBitmap::Create({.width = width,
-                              .height = height,
-                              .bitsPerPixel = info.bitsPerPixel,
-                              .place = large ? DeviceBitmap::Place::ScratchFile : DeviceBitmap::Place::Memory});
-    if (!kept) return kept;
-    const auto readRows = [&](PictureReader& from, int top, int bottom) {
-        for (int y = top; y < bottom; ++y)
-            if (Status read = from.ReadRow({kept.Value()->Row(y), reader.RowBytes()}); !read) return read;
-        return Status();
-    };
-    // Greys and colours take long to unpack. Dots don't, and damaged ones are better noticed from the start.
-    const int apart = info.bitsPerPixel > 1 ? static_cast<int>(reader.RowsApart()) : 0;
-    if (apart == 0) {
-        if (const Status read = readRows(reader, 0, height); !read) return read.Failure();
-        return kept;
-    }
-    constexpr int kRowsOfPart = 512;
-    const int rows = (kRowsOfPart + apart - 1) / apart * apart, parts = (height + rows - 1) / rows;
-    std::vector<Status> read(static_cast<size_t>(parts));
-    ForEachOnThreads(parts, [&](int part) {
-        Status& status = read[static_cast<size_t>(part)];
-        auto own = PictureReader::Open(path, page);
-        if (!own) {
-            status = own.Failure();
-            return;
-        }
-        own.Value()->StartAt(static_cast<uint32_t>(part * rows));
-        status = readRows(*own.Value(), part * rows, std::min(part * rows + rows, height));
-    });
-    for (const Status& status : read)
-        if (!status) return status.Failure();
-    return kept;
 }
 
 /// What only the reader of CALS files can open.
@@ -125,10 +76,9 @@ public:
           m_info(m_reader->Info()),
           m_options(options) {}
     Status Keep() {
-        auto rows = KeepRows(*m_reader, m_path, m_page);
+        auto rows = ScanRows::Read(std::move(m_reader), m_path, m_page);
         if (!rows) return rows.Failure();
         m_kept = std::move(rows.Value());
-        m_reader.reset();
         return {};
     }
 
@@ -143,8 +93,12 @@ public:
     PictureTurn Upright() const override { return TurnOfOrientation(m_info.orientation); }
 
     Result<PicturePart> Draw(const PictureOrder& order) override {
-        if (m_kept && m_info.bitsPerPixel == 1)
-            return order.bitsPerPixel == 1 && ReducesTones(order.whole) ? CutReduced(order) : DrawKeptDots(m_kept, order);
+        if (m_kept && m_info.bitsPerPixel == 1) {
+            const auto rows = m_kept->Whole(0, Stored().cy);
+            if (!rows) return rows.Failure();
+            return order.bitsPerPixel == 1 && ReducesTones(order.whole) ? CutReduced(rows.Value(), order)
+                                                                        : DrawKeptDots(rows.Value(), order);
+        }
         if (order.bitsPerPixel > 1) return DrawTones(order);
         if (m_info.bitsPerPixel > 1) return DrawDots(order);
         if (const Status open = Reopen(); !open) return open.Failure();
@@ -205,10 +159,10 @@ private:
     }
 
     /// A copy: the picture is scrolled, and parts of it are turned.
-    Result<PicturePart> CutReduced(const PictureOrder& order) {
+    Result<PicturePart> CutReduced(const BitmapPtr& dots, const PictureOrder& order) {
         const IntRect& part = order.part;
         if (!m_reduced || IntSize{m_reduced->Width(), m_reduced->Height()} != order.whole) {
-            auto reduced = Reduce(m_kept, order.whole);
+            auto reduced = Reduce(dots, order.whole);
             if (!reduced) return reduced.Failure();
             m_reduced = std::move(reduced.Value());
         }
@@ -267,17 +221,18 @@ private:
         return m_info.bitsPerPixel == 24 && order.bitsPerPixel == 24;
     }
     /// A stored row as it is scaled; `greys` is room for one that isn't stored so.
-    const uint8_t* ForScaling(const uint8_t* stored, const PictureOrder& order, std::vector<uint8_t>& greys) const {
+    const uint8_t* ForScaling(const uint8_t* stored, int width, const PictureOrder& order,
+                              std::vector<uint8_t>& greys) const {
         if (m_info.bitsPerPixel == 8 || ScalesColours(order)) return stored;
-        greys.resize(m_info.width);
+        greys.resize(static_cast<size_t>(width));
         for (size_t x = 0; x < greys.size(); ++x)
             greys[x] = m_info.bitsPerPixel == 24           ? GreyOf(&stored[3 * x])
                        : (stored[x / 8] & 0x80 >> x % 8) != 0 ? uint8_t{0}
                                                               : uint8_t{255};
         return greys.data();
     }
-    RowScaler MakeScaler(const PictureOrder& order, RowScaler::Source source) const {
-        return RowScaler(Stored(), order.whole, order.part, ScalesColours(order) ? 3 : 1, std::move(source));
+    RowScaler MakeScaler(IntSize from, const PictureOrder& order, RowScaler::Source source) const {
+        return RowScaler(from, order.whole, order.part, ScalesColours(order) ? 3 : 1, std::move(source));
     }
     /// The next row as greys (1 byte a pixel) or as blue, green, red.
     Status NextRow(RowScaler& scaler, const PictureOrder& order, std::span<uint8_t> row) const {
@@ -291,8 +246,21 @@ private:
         return {bitmap.Row(y), static_cast<size_t>(bitmap.Width()) * static_cast<size_t>(bitmap.BitsPerPixel()) / 8};
     }
 
+    /// What is at least so much smaller is as sharp when it is made from half the rows and columns.
+    static constexpr int kFromHalf = 8;
+    Result<BitmapPtr> KeptRows(const PictureOrder& order) const {
+        const IntSize stored = Stored(), whole = order.whole;
+        if (m_kept->Half() && stored.cx / kFromHalf >= whole.cx && stored.cy / kFromHalf >= whole.cy)
+            return m_kept->Half();
+        const double scale = double(stored.cy) / whole.cy;
+        return m_kept->Whole(static_cast<int>(order.part.top * scale) - 1,
+                             static_cast<int>(order.part.bottom * scale) + 2);
+    }
     /// All processors read the rows in memory.
-    void ScaleKept(const PictureOrder& order, DeviceBitmap& bitmap) const {
+    Status ScaleKept(const PictureOrder& order, DeviceBitmap& bitmap) const {
+        const auto kept = KeptRows(order);
+        if (!kept) return kept.Failure();
+        const DeviceBitmap& from = *kept.Value();
         const IntRect& part = order.part;
         ForEachOnThreads((part.Height() + kRowsAtOnce - 1) / kRowsAtOnce, [&](int strip) {
             const int first = strip * kRowsAtOnce, last = std::min(first + kRowsAtOnce, part.Height());
@@ -300,11 +268,13 @@ private:
             rows.part = {part.left, part.top + first, part.right, part.top + last};
             std::vector<uint8_t> greys;
             int next = 0;
-            RowScaler scaler = MakeScaler(
-                rows, [&] { return Result<const uint8_t*>(ForScaling(m_kept->Row(next++), order, greys)); });
+            RowScaler scaler = MakeScaler({from.Width(), from.Height()}, rows, [&]() -> Result<const uint8_t*> {
+                return ForScaling(from.Row(next++), from.Width(), order, greys);
+            });
             next = scaler.SkipRows();
             for (int y = first; y < last; ++y) (void)NextRow(scaler, order, RowOf(bitmap, y));  // can't fail
         });
+        return {};
     }
 
     /// Greys or colours.
@@ -313,7 +283,7 @@ private:
         auto bitmap = CreateDIB(part.Width(), part.Height(), order.bitsPerPixel);
         if (!bitmap) return bitmap.Failure();
         if (m_kept) {
-            ScaleKept(order, *bitmap.Value());
+            if (const Status scaled = ScaleKept(order, *bitmap.Value()); !scaled) return scaled.Failure();
             return PicturePart{bitmap.Value(), part};
         }
         // The next band goes on where the last one ended.
@@ -322,9 +292,9 @@ private:
             part.top != last.bottom || part.left != last.left || part.right != last.right) {
             if (const Status open = Reopen(); !open) return open.Failure();
             m_row.resize(m_reader->RowBytes());
-            m_scaler = std::make_unique<RowScaler>(MakeScaler(order, [this, order]() -> Result<const uint8_t*> {
+            m_scaler = std::make_unique<RowScaler>(MakeScaler(Stored(), order, [this, order]() -> Result<const uint8_t*> {
                 if (const Status read = m_reader->ReadRow(m_row); !read) return read.Failure();
-                return ForScaling(m_row.data(), order, m_greys);
+                return ForScaling(m_row.data(), Stored().cx, order, m_greys);
             }));
         }
         m_last = order;
@@ -364,8 +334,8 @@ private:
     std::vector<uint8_t> m_row, m_greys;
     const PictureInfo m_info;
     const RasterOptions m_options;
-    BitmapPtr m_kept;     // all rows, when wanted
-    BitmapPtr m_reduced;  // their dots in the size that was seen last
+    std::unique_ptr<ScanRows> m_kept;  // when wanted
+    BitmapPtr m_reduced;               // their dots in the size that was seen last
 };
 
 }  // namespace

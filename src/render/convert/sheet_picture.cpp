@@ -1,5 +1,7 @@
 #include "render/convert/sheet_picture.h"
 
+#include <atomic>
+
 #include "drawing/engine/age_sheet.h"
 #include "drawing/engine/age_transforms.h"
 #include "drawing/targets/bitmap_layout.h"
@@ -52,12 +54,18 @@ Result<PicturePart> GreysOfDots(const BitmapPtr& dots, const PictureOrder& order
     const IntRect& part = order.part;
     auto greys = CreateDIB(part.Width(), part.Height(), order.bitsPerPixel);
     if (!greys) return greys.Failure();
-    DeviceContext from, to;
-    from.SelectBitmap(dots);
-    to.SelectBitmap(greys.Value());
-    to.SetStretchBltMode(StretchMode::Halftone);
-    if (!to.StretchBlt(-part.left, -part.top, order.whole.cx, order.whole.cy, &from, 0, 0, dots->Width(),
-                       dots->Height(), kSrcCopy))
-        return Error{"its dots can't be drawn in greys."};
+    constexpr int kRowsAtOnce = 64;
+    std::atomic<bool> done = true;
+    ForEachOnThreads((part.Height() + kRowsAtOnce - 1) / kRowsAtOnce, [&](int strip) {
+        const int top = strip * kRowsAtOnce;
+        DeviceContext from, to;
+        from.SelectBitmap(dots);
+        to.SelectBitmap(DeviceBitmap::Rows(greys.Value(), top, std::min(kRowsAtOnce, part.Height() - top)));
+        to.SetStretchBltMode(StretchMode::Halftone);
+        if (!to.StretchBlt(-part.left, -part.top - top, order.whole.cx, order.whole.cy, &from, 0, 0, dots->Width(),
+                           dots->Height(), kSrcCopy))
+            done = false;
+    });
+    if (!done) return Error{"its dots can't be drawn in greys."};
     return PicturePart{greys.Value(), part};
 }
