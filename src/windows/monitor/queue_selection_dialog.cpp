@@ -41,7 +41,7 @@ DevicePtr FindQueuePrinter(const CQueueInfo& queue, const std::vector<DevicePtr>
 CQueueSelectionDlg::CQueueSelectionDlg(CQueueInfo& queue, std::vector<DevicePtr> devices, QWidget* parent)
     : QDialog(parent), m_queue(queue), m_devices(std::move(devices)) {
     setWindowTitle("Select Queue for Monitoring");
-    m_files = new CHistoryWideCombo("HistoryPrintQueue");
+    m_files = new CHistoryWideCombo(kQueueHistory);
     m_files->setMinimumWidth(fontMetrics().horizontalAdvance('0') * 50);
     auto* browse = BrowseButton("Choose a queue file");
     m_printers = new CComboBoxBold;
