@@ -15,6 +15,7 @@ enum class DocumentKind { Job, PrintMonitor, Penset, AlignmentViewer, Thumbnails
 struct CommandState {
     bool enabled = true;
     bool checked = false;
+    std::string needs = {};  // what a disabled one waits for: its tip tells it
 };
 
 /// What the main frame asks of a document's view. The view is a QWidget; its window title is the document's title and

@@ -131,6 +131,12 @@ TEST_F(Frame, CommandsGoToTheActiveViewFirst) {
     CDVMainFrame& window = Start();
     EXPECT_FALSE(window.GetCommandState(kJobCommand).enabled);
     EXPECT_FALSE(window.RunCommand(kCmdAddDevice));  // nobody brought devices
+    const auto tipOf = [&](int command) {
+        for (const QAction* button : window.FindCommandBar(CommandBar::Job)->actions())
+            if (button->data().toInt() == command) return button->toolTip();
+        return QString();
+    };
+    EXPECT_EQ(tipOf(kCmdMergeJobs), "Merge Jobs\nOpen a job first");
     ASSERT_TRUE(window.RunCommand(kNewJob));
     window.Documents().ActiveView()->Widget()->setWindowModified(true);
     EXPECT_TRUE(window.RunCommand(kJobCommand));
@@ -183,6 +189,16 @@ TEST_F(Frame, FilesFromOutsideOpenInWindowsOfTheirOwn) {
     EXPECT_EQ(window.Documents().OpenDocument(DocumentKind::Job, "/damaged.pjt"), nullptr);
     EXPECT_EQ(Documents().size(), 2u);
     EXPECT_EQ(window.windowTitle(), "Dravik Professional");
+}
+
+TEST_F(Frame, PenControlTakesANewSetThatNobodyTouched) {
+    CDVMainFrame& window = Start();
+    for (const size_t count : {1u, 1u, 2u}) {
+        if (count == 2) window.Documents().ActiveView()->Widget()->setWindowModified(true);
+        ASSERT_TRUE(window.RunCommand(kCmdPenControlButton));
+        EXPECT_EQ(Documents().size(), count);
+    }
+    window.Documents().ActiveView()->Widget()->setWindowModified(false);
 }
 
 TEST_F(Frame, CancelKeepsEverythingOpen) {
