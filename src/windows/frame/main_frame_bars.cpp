@@ -165,6 +165,7 @@ bool CDVMainFrame::eventFilter(QObject* object, QEvent* event) {
     const int key = button ? static_cast<QKeyEvent*>(event)->key() : 0;
     if (key == Qt::Key_Escape) FocusDocument();
     else if (key == Qt::Key_Down && button->defaultAction()->menu()) button->showMenu();
+    else if (key == Qt::Key_Return || key == Qt::Key_Enter) button->click();
     else return QMainWindow::eventFilter(object, event);
     return true;
 }

@@ -12,9 +12,11 @@
 #include <QMenu>
 #include <QMenuBar>
 #include <QMimeData>
+#include <QSignalSpy>
 #include <QTest>
 #include <QTimer>
 #include <QToolBar>
+#include <QToolButton>
 #include <functional>
 
 #include "core/application_database.h"
@@ -238,6 +240,19 @@ TEST_F(Frame, ClosingOneWindowAsksForItsJobOnly) {
     EXPECT_TRUE(Documents()[0]->isMaximized());
 }
 
+TEST_F(Frame, ASignOfTheViewStandsOnItsTab) {
+    Start();
+    QWidget* view = Open("/a.pjt");
+    const auto icon = [&] { return Documents()[0]->windowIcon().pixmap(16).toImage(); };
+    const QImage usual = icon();
+    QPixmap sign(16, 16);
+    sign.fill(Qt::red);
+    view->setWindowIcon(sign);
+    EXPECT_EQ(icon().pixelColor(8, 8), Qt::red);
+    view->setWindowIcon({});
+    EXPECT_EQ(icon(), usual);
+}
+
 TEST_F(Frame, ClosedDocumentsEndBeforeTheirFrame) {
     Start();
     QWidget* view = Open("/a.pjt");
@@ -402,6 +417,11 @@ TEST_F(Frame, ToolbarsAreReachedByKeyboard) {
     }
     QTest::keyClick(window.focusWidget(), Qt::Key_Escape);
     EXPECT_EQ(window.focusWidget(), document);
+    QTest::keyClick(window.focusWidget(), Qt::Key_F6);
+    QSignalSpy pressed(static_cast<QToolButton*>(window.focusWidget())->defaultAction(), &QAction::triggered);
+    QTest::keyClick(window.focusWidget(), Qt::Key_Return);
+    EXPECT_EQ(pressed.count(), 1);
+    if (QWidget* menu = QApplication::activePopupWidget()) menu->close();
 }
 
 TEST_F(Frame, DroppedFilesOpenInOrder) {
