@@ -1,4 +1,5 @@
-// Shows the program's controls and dialogs. "gallery FOLDER" saves a picture of each page and dialog instead.
+// Shows the programs' controls and dialogs. "gallery FOLDER" saves a picture of each dialog and page instead,
+// and prints what is cut, has a letter twice or leaves the screen.
 #include <QApplication>
 #include <QDialog>
 #include <QDir>
@@ -10,13 +11,19 @@
 #include <QMenuBar>
 #include <QPainter>
 #include <QPushButton>
+#include <QScreen>
 #include <QTabWidget>
 #include <QTemporaryDir>
 #include <QTimer>
 #include <QToolBar>
+#include <algorithm>
+#include <cstdio>
 #include <functional>
+#include <map>
+#include <span>
 
 #include "core/settings.h"
+#include "gallery_windows.h"
 #include "platform/application.h"
 #include "windows/controls/combo_box.h"
 #include "windows/controls/entry_dialogs.h"
@@ -24,6 +31,7 @@
 #include "windows/controls/house_style.h"
 #include "windows/controls/input_dialog.h"
 #include "windows/controls/operator_windows.h"
+#include "windows/controls/preferences_sheet.h"
 #include "windows/controls/progress_bar_dialog.h"
 #include "windows/controls/progress_dialog.h"
 #include "windows/controls/property_items.h"
@@ -222,8 +230,7 @@ CSheetSizeManager& SampleSheets() {
     return sizes;
 }
 
-using DialogMaker = std::function<QDialog*(QWidget*)>;
-const std::pair<const char*, DialogMaker> kDialogs[] = {
+const std::pair<const char*, DialogMaker> kControlDialogs[] = {
     {"Password",
      [](QWidget* p) {
          return new CPasswordDlg([](const QString& t) { return t == "secret"; }, "Please enter password for Q( Large )",
@@ -261,10 +268,10 @@ const std::pair<const char*, DialogMaker> kDialogs[] = {
     {"Tabbed sheet", [](QWidget* p) { return MakeSheet(CDVTPropertySheet::Kind::Tabs, p); }},
 };
 
-QWidget* DialogsPage(QWidget* owner) {
+QWidget* DialogsPage(std::span<const std::pair<const char*, DialogMaker>> dialogs, QWidget* owner) {
     auto* page = new QWidget;
     auto* layout = new QGridLayout(page);
-    for (int i = 0; const auto& [name, make] : kDialogs) {
+    for (int i = 0; const auto& [name, make] : dialogs) {
         auto* button = new QPushButton(name);
         QObject::connect(button, &QPushButton::clicked, owner, [owner, make = make] {
             std::unique_ptr<QDialog>(make(owner))->exec();
@@ -290,6 +297,27 @@ void AddToolBars(QMainWindow& window) {
         {"scan-stop", "Stop Scan"}, {"up", "Move Up"}, {"down", "Move Down"}};
     for (const auto& [icon, text] : commands)
         bar->addAction(HouseIcon(icon), text)->setEnabled(QString(icon) != "scan-stop");
+}
+
+/// What an operator would stumble over: cut texts, letters given twice, a window that leaves the screen.
+void TellFaults(const QWidget& window, const QString& name) {
+    const auto tell = [&](const QString& what) { std::printf("%s: %s\n", qPrintable(name), qPrintable(what)); };
+    const QSize screen = window.screen()->availableSize();
+    if (window.width() > screen.width() || window.height() > screen.height()) tell("larger than the screen");
+    std::map<QString, QString> letters;
+    for (const QWidget* widget : window.findChildren<QWidget*>()) {
+        const auto* label = qobject_cast<const QLabel*>(widget);
+        const auto* button = qobject_cast<const QAbstractButton*>(widget);
+        const QString text = label ? label->text() : button ? button->text() : QString();
+        if (text.size() <= 3 || !widget->isVisible()) continue;  // "..." keeps its small button
+        const int height = label && label->wordWrap() ? label->heightForWidth(label->width()) : widget->sizeHint().height();
+        const bool wide = !(label && label->wordWrap()) && widget->sizeHint().width() > widget->width();
+        if (wide || height > widget->height()) tell("cut: " + text);
+        const QString letter = QKeySequence::mnemonic(text).toString();
+        if (letter.isEmpty() || (label && !label->buddy())) continue;
+        const auto [other, isNew] = letters.try_emplace(letter, text);
+        if (!isNew) tell(letter + " twice: " + other->second + ", " + text);
+    }
 }
 
 void Settle() {
@@ -322,8 +350,10 @@ int main(int argc, char** argv) {
     tabs->addTab(PropertyPage(), HouseIcon("properties"), "Property grid");
     tabs->addTab(ControlsPage(), HouseIcon("settings"), "Controls");
     tabs->addTab(IconsPage(), HouseIcon("image"), "Icons");
-    tabs->addTab(DialogsPage(&window), HouseIcon("view-file"), "Dialogs");
-    window.resize(900, 620);
+    const auto programDialogs = ProgramDialogs();
+    tabs->addTab(DialogsPage(kControlDialogs, &window), HouseIcon("view-file"), "Dialogs");
+    tabs->addTab(DialogsPage(programDialogs, &window), HouseIcon("dravik"), "Program");
+    window.resize(900, 560);
     window.show();
     if (argc < 2) {
         const int result = application.exec();
@@ -335,17 +365,35 @@ int main(int argc, char** argv) {
     int failures = 0;
     const auto save = [&](QWidget& widget, const QString& name) {
         Settle();
+        TellFaults(widget, name);
         failures += !widget.grab().save(folder.filePath(name + ".png"));
     };
     for (int i = 0; i < tabs->count(); ++i) {
         tabs->setCurrentIndex(i);
         save(window, "page " + tabs->tabText(i));
     }
-    for (const auto& [name, make] : kDialogs) {
-        const std::unique_ptr<QDialog> dialog(make(&window));
+    const auto saveDialog = [&](const std::pair<const char*, DialogMaker>& entry) {
+        const std::unique_ptr<QDialog> dialog(entry.second(&window));
         dialog->show();
-        save(*dialog, QString("dialog ") + name);
-    }
+        const QString name = QString("dialog ") + entry.first;
+        const auto savePages = [&](auto& sheet) {
+            for (int i = 0;; ++i) {
+                for (auto* list : dialog->findChildren<QComboBox*>())  // what later pages build on
+                    if (list->currentIndex() < 0 && !list->isEditable()) list->setCurrentIndex(0);
+                if (!sheet.SetActivePage(i)) break;
+                save(sheet, name + " " + QString::number(i + 1));
+            }
+        };
+        if (auto* sheet = dynamic_cast<CDVTPropertySheet*>(dialog.get())) return savePages(*sheet);
+        if (auto* sheet = dynamic_cast<CPrefernecesSheet*>(dialog.get())) return savePages(*sheet);
+        auto* tabs = dialog->findChild<QTabWidget*>();
+        for (int i = 0; i < (tabs ? tabs->count() : 1); ++i) {
+            if (tabs) tabs->setCurrentIndex(i);
+            save(*dialog, tabs ? name + " " + QString::number(i + 1) : name);
+        }
+    };
+    std::ranges::for_each(kControlDialogs, saveDialog);
+    std::ranges::for_each(programDialogs, saveDialog);
     InstallOperatorWindows(nullptr);
     return failures;
 }

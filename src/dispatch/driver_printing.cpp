@@ -85,11 +85,6 @@ Result<double> PrintPage(PrinterContext& job, DeviceContext& image, IntSize& res
 
 }  // namespace
 
-bool PrintsThroughDriver(const CDeviceInfo& device) {
-    return device.UseWindowsDriver && !device.WindowsSharedPrinter.empty() && device.PrinterType != kPrinterHp &&
-           device.PrinterType != kPrinterHpDesignJet;
-}
-
 Status PrintWithDriver(CDispatchInfo& item) { return PrintOnServer(item, SystemSpooler()); }
 
 Status PrintOnServer(CDispatchInfo& item, Spooler& spooler) {

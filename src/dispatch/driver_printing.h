@@ -4,9 +4,6 @@
 
 class Spooler;
 
-/// Instead of talking to the printer.
-bool PrintsThroughDriver(const CDeviceInfo& device);
-
 /// Prints the TIFF files of the item, a page each, through the print queue that its device names. All or nothing.
 Status PrintWithDriver(CDispatchInfo& item);
 /// The same on another print server than the user's own.

@@ -1,6 +1,6 @@
 #include "dispatch/family_dispatchers.h"
 
-#include "devices/device_record.h"
+#include "devices/sending.h"
 
 namespace {
 
@@ -32,14 +32,14 @@ std::unique_ptr<IDispatcher> CreateDispatcher(CDispatchInfo& item) {
     return nullptr;
 }
 
-#define NOT_AVAILABLE(name, target)                                                   \
-    Status name::Check() { return Error{"Sending to " target " is not available."}; } \
+#define NOT_AVAILABLE(name)                                                         \
+    Status name::Check() { return FamilyTakesJobs(GetItem().device->PrinterType); } \
     bool name::Dispatch() { return Finish(Check()); }
-NOT_AVAILABLE(CKIPDispatcher, "ROZ printers")
-NOT_AVAILABLE(CSSLDispatcher, "Ricoh printers")
-NOT_AVAILABLE(CCanonIPFDispatcher, "Canon printers")
-NOT_AVAILABLE(CHPDJDispatcher, "HP DesignJet printers")
-NOT_AVAILABLE(CCADGDispatcher, "droplet printers")
+NOT_AVAILABLE(CKIPDispatcher)
+NOT_AVAILABLE(CSSLDispatcher)
+NOT_AVAILABLE(CCanonIPFDispatcher)
+NOT_AVAILABLE(CHPDJDispatcher)
+NOT_AVAILABLE(CCADGDispatcher)
 
 #define HAS_ADDRESS(name)                                                                                        \
     Status name::Check() {                                                                                       \

@@ -4,7 +4,7 @@
 #include <exception>
 
 #include "core/strings.h"
-#include "devices/device_record.h"
+#include "devices/sending.h"
 #include "dispatch/dispatch_log.h"
 #include "dispatch/dispatcher_thread.h"
 #include "dispatch/driver_printing.h"

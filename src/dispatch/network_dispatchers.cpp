@@ -1,8 +1,7 @@
 #include <algorithm>
 
-#include "devices/device_record.h"
+#include "devices/sending.h"
 #include "dispatch/device_tickets.h"
-#include "dispatch/driver_printing.h"
 #include "dispatch/family_dispatchers.h"
 #include "dispatch/print_order.h"
 #include "dispatch/printer_job.h"

@@ -3,8 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "devices/device_record.h"
-#include "dispatch/driver_printing.h"
+#include "devices/sending.h"
 #include "platform/text.h"
 #include "records/job_values.h"
 

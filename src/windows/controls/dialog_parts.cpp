@@ -1,8 +1,10 @@
 #include "windows/controls/dialog_parts.h"
 
 #include <QAbstractButton>
+#include <QAbstractItemView>
 #include <QAbstractSpinBox>
 #include <QDialogButtonBox>
+#include <QKeyEvent>
 #include <QKeySequence>
 #include <QLabel>
 #include <QLineEdit>
@@ -107,4 +109,9 @@ void PutBeforeInTabOrder(const QWidget& page, const QList<QAbstractButton*>& but
         if (last) QWidget::setTabOrder(last, button);
         last = button;
     }
+}
+
+void ChooseMarkedRow(const QAbstractItemView& list, const QKeyEvent& arrow) {
+    if ((arrow.key() != Qt::Key_Down && arrow.key() != Qt::Key_Up) || list.selectionModel()->hasSelection()) return;
+    list.selectionModel()->select(list.currentIndex(), QItemSelectionModel::Select | QItemSelectionModel::Rows);
 }

@@ -5,6 +5,8 @@
 #include <string>
 
 class QAbstractButton;
+class QAbstractItemView;
+class QKeyEvent;
 class QLabel;
 class QMenu;
 class QPushButton;
@@ -27,6 +29,10 @@ void GiveMnemonics(QWidget& window, const QString& taken = {});
 
 /// The same for the commands of a menu.
 void GiveMnemonics(QMenu& menu);
+
+/// A list that gets the keyboard marks a row without choosing it. After an arrow key that had no other row to go to, it
+/// is chosen.
+void ChooseMarkedRow(const QAbstractItemView& list, const QKeyEvent& arrow);
 
 /// In a window made before its pages: Tab goes through the page before it comes to the buttons.
 void PutBeforeInTabOrder(const QWidget& page, const QList<QAbstractButton*>& buttons);

@@ -15,10 +15,11 @@ enum class DocumentKind { Job, PrintMonitor, Penset, AlignmentViewer, Thumbnails
 struct CommandState {
     bool enabled = true;
     bool checked = false;
+    std::string needs = {};  // what a disabled one waits for: its tip tells it
 };
 
-/// What the main frame asks of a document's view. The view is a QWidget; its window title is the document's title and
-/// its windowModified the mark of unsaved changes: both show on the window's tab as they change.
+/// What the main frame asks of a document's view. The view is a QWidget: its title, the star of its windowModified and,
+/// when it sets one, its window icon show on the window's tab as they change.
 class IDocumentView {
 public:
     virtual ~IDocumentView() = default;

@@ -165,6 +165,8 @@ QMainWindow::separator:hover { background: #9dbdd8; }
 }  // namespace
 
 void ApplyHouseStyle(QApplication& application) {
+    // Calendars speak the language of the windows.
+    if (QLocale().language() != QLocale::Chinese) QLocale::setDefault({QLocale::English, QLocale::UnitedStates});
     application.setStyle(new HouseStyle);
     application.setPalette(HousePalette());
     for (const char* menu : {"QMenu", "QMenuBar"}) QApplication::setPalette(MenuPalette(), menu);

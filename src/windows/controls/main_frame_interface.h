@@ -28,7 +28,6 @@ public:
     virtual void AddRecentJob(const std::string& path) = 0;
     virtual void AddRecentPenset(const std::string& path) = 0;
 
-    virtual bool HasPane(Pane) const { return true; }
     virtual void ShowPane(Pane pane) = 0;
     virtual bool IsPropertiesPaneVisible() const = 0;
     /// The records stay the job editor's; it calls again, with nothing, before they end.

@@ -8,6 +8,7 @@
 #include <algorithm>
 
 #include "platform/log_file.h"
+#include "windows/controls/dialog_parts.h"
 #include "windows/controls/report_list_sort.h"
 
 /// The rows behind the list.
@@ -396,5 +397,7 @@ void CReportCtrl::mouseDoubleClickEvent(QMouseEvent* event) {
     if (!ClickOnCheckBox(*event)) QTreeView::mouseDoubleClickEvent(event);
 }
 void CReportCtrl::keyPressEvent(QKeyEvent* event) {
-    if (event->key() != Qt::Key_Space) QTreeView::keyPressEvent(event);
+    if (event->key() == Qt::Key_Space) return;
+    QTreeView::keyPressEvent(event);
+    ChooseMarkedRow(*this, *event);
 }

@@ -132,7 +132,12 @@ void CDeviceConnectInfoPage::Load() {
 }
 
 void CDeviceConnectInfoPage::FillWindowsPrinters() {
-    for (const PrinterQueue& printer : SystemSpooler().Printers()->printers) {
+    const PicturePtr picture = SystemSpooler().Printers();
+    const QString failure = QString::fromStdString(picture->failure);
+    m_printers->setPlaceholderText(failure.isEmpty() && picture->printers.empty() ? "The print server has no printers"
+                                                                                  : failure);
+    m_printers->setToolTip(failure);
+    for (const PrinterQueue& printer : picture->printers) {
         const QString name = QString::fromStdString(printer.name);
         if (m_printers->findText(name) >= 0) continue;
         const int chosen = m_printers->currentIndex();

@@ -12,6 +12,7 @@
 #include "core/strings.h"
 #include "devices/device_manager.h"
 #include "devices/device_table.h"
+#include "devices/sending.h"
 #include "platform/text.h"
 #include "windows/controls/dialog_parts.h"
 #include "windows/controls/frame_parts.h"
@@ -56,7 +57,8 @@ CDeviceList::CDeviceList(ApplicationServices& services, Mode mode, QWidget* pare
     QStringList titles;
     for (const Column& column : kColumns) titles << (column.title ? ResText(column.title) : "LPR");
     m_list->setHeaderLabels(titles);
-    for (int i = 0; i < titles.size(); ++i) m_list->setColumnWidth(i, kColumns[i].width);
+    for (int i = 0; i < titles.size(); ++i)
+        m_list->setColumnWidth(i, std::max(kColumns[i].width, m_list->header()->sectionSizeHint(i)));
     m_list->header()->setMinimumSectionSize(kColumns[kLprColumn].width);
     m_list->setRootIsDecorated(false);
     m_list->setUniformRowHeights(true);
@@ -119,6 +121,7 @@ void CDeviceList::Refresh(const std::string& select) {
         row->setIcon(0, PrinterIcon(device->PrinterType));
         int column = 0;
         for (const Column& each : kColumns) row->setText(column++, QString::fromStdString(each.text(*device)));
+        row->setToolTip(0, row->text(0));  // long names may differ at their end
         if (device->DeviceName == selected) m_list->setCurrentItem(row);
     }
     // The next one after a deleted one. A list with the focus marks a row, which has to be selected then.
@@ -147,7 +150,10 @@ bool CDeviceList::IsWatched(const CDeviceInfo& device, int text) const {
 void CDeviceList::ShowConnection() {
     const DevicePtr device = Selected();
     const bool connecting = device && m_services.devices.IsConnecting(device->DeviceName);
-    m_news->setText(connecting ? "Connecting to " + QString::fromStdString(device->DeviceName) + "..." : QString());
+    const Status takesJobs = device ? TakesJobs(*device) : Status();
+    m_news->setText(connecting  ? "Connecting to " + QString::fromStdString(device->DeviceName) + "..."
+                    : takesJobs ? QString()
+                                : QString::fromStdString(takesJobs.Failure().text));
     if (!m_connect) return;
     const bool enabled = device && device->IsController && device->Enabled;
     m_connect->setEnabled(enabled);

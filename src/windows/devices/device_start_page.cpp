@@ -6,6 +6,7 @@
 #include <QSignalBlocker>
 
 #include "core/strings.h"
+#include "devices/sending.h"
 #include "platform/text.h"
 #include "windows/controls/dialog_parts.h"
 #include "windows/controls/printer_icon.h"
@@ -62,7 +63,10 @@ CDeviceStartPage::CDeviceStartPage(CDVDeviceWiz& wizard) : DeviceWizardPage(wiza
     grid->addWidget(m_name, 2, 1);
     grid->setColumnStretch(1, 1);
     grid->setColumnMinimumWidth(1, 280);
-    grid->setRowStretch(3, 1);
+    m_note = new QLabel;
+    m_note->setWordWrap(true);
+    grid->addWidget(m_note, 3, 1, 1, 2);
+    grid->setRowStretch(4, 1);
     QSizePolicy keepsPlace = m_find->sizePolicy();
     keepsPlace.setRetainSizeWhenHidden(true);
     m_find->setSizePolicy(keepsPlace);
@@ -95,7 +99,7 @@ std::string CDeviceStartPage::Maker() const { return m_maker->currentData().toSt
 void CDeviceStartPage::FillModels() {
     const std::string maker = Maker();
     m_find->setVisible(maker == kRozKey);
-    if (m_wizard.isNew && !m_name->isModified()) m_name->clear();
+    if (m_wizard.isNew && !m_name->isModified()) m_name->setText({});  // clear() would count as typing
     const QSignalBlocker quiet(m_model);  // the first one would be chosen by itself
     m_model->clear();
     const CDeviceMediaDllManager models;
@@ -104,11 +108,22 @@ void CDeviceStartPage::FillModels() {
     for (; count > 0; --count, ++model)
         if (ReadField(model->manufacturer) == maker) m_model->addItem(Text(ReadField(model->displayName)), model->id);
     m_model->setCurrentIndex(-1);
+    ShowWhetherItTakesJobs();
 }
 
 void CDeviceStartPage::OnModelChanged() {
+    ShowWhetherItTakesJobs();
     if (!m_wizard.isNew || m_model->currentIndex() < 0 || m_name->isModified()) return;
     m_name->setText(m_maker->currentText() + " " + m_model->currentText());
+}
+
+void CDeviceStartPage::ShowWhetherItTakesJobs() {
+    const CDeviceMediaDllManager models;
+    int count = 0;
+    const _tagDeviceListEntry* const model = models.GetDeviceList(m_model->currentData().toInt(), &count);
+    const Status takes = model && m_model->currentIndex() >= 0 ? FamilyTakesJobs(model->printerType) : Status();
+    m_note->setText(takes ? QString()
+                          : Text(takes.Failure().text) + " The manufacturer \"Generic\" has device types that print on them.");
 }
 
 void CDeviceStartPage::FindRozPrinters() {

@@ -10,6 +10,7 @@ class ApplicationDatabase;
 class QCheckBox;
 class QComboBox;
 class QGroupBox;
+class QLabel;
 class QLineEdit;
 class QListWidget;
 class QPushButton;
@@ -52,6 +53,7 @@ public:
 private:
     void FillModels();
     void OnModelChanged();
+    void ShowWhetherItTakesJobs();
     void FindRozPrinters();
     bool ApplySelection();
     std::string Maker() const;
@@ -59,6 +61,7 @@ private:
     QComboBox *m_maker, *m_model;
     QLineEdit* m_name;
     QPushButton* m_find;
+    QLabel* m_note;
     std::optional<KDevice> m_found;  // on the network
     int m_appliedModel = -1;
 };

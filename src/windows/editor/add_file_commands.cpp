@@ -48,8 +48,9 @@ void AddToEnd(CPlotListView& view, const CommandCall&) { ChooseFiles(view, kText
 void AddOverlays(CPlotListView& view, const CommandCall&) {
     ChooseFiles(view, 161, view.Model().FirstSelected(), kAtEnd);
 }
-bool HasSelectedFile(const CPlotListView& view) {
-    return HasSelection(view) && !view.Model().IsOverlay(view.Model().FirstSelected());
+Status HasSelectedFile(const CPlotListView& view) {
+    return view.Model().IsOverlay(view.Model().FirstSelected()) ? Error{"Choose the drawing, not its overlay"}
+                                                                : HasSelection(view);
 }
 
 void InsertBefore(CPlotListView& view, const CommandCall&) {

@@ -91,8 +91,13 @@ const EditorCommand kCommands[] = {
     {kCmdRemoveAllOverlays, [](CPlotListView& view, const CommandCall&) { view.Model().RemoveAllOverlays(); }},
     {kCmdThumbnailsStatic, nullptr},
     {kCmdThumbnails, ShowThumbnails,
-     [](const CPlotListView& view) { return view.Model().RowCount() >= 1 && view.Model().RowCount() <= 150; }},
-    {kCmdReportJobError, ReportError, [](const CPlotListView&) { return CCustomerErrorReport::IsAvailable(); }},
+     [](const CPlotListView& view) {
+         return view.Model().RowCount() <= 150 ? HasRows(view) : Error{"Only for jobs of up to 150 drawings"};
+     }},
+    {kCmdReportJobError, ReportError,
+     [](const CPlotListView&) {
+         return CCustomerErrorReport::IsAvailable() ? Status() : Error{"The site has no address for the support"};
+     }},
 };
 
 }  // namespace

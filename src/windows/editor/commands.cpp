@@ -29,8 +29,12 @@ const EditorMessage* FindEditorMessage(int number) {
     return nullptr;
 }
 
-bool HasRows(const CPlotListView& view) { return view.Model().RowCount() > 0; }
-bool HasSelection(const CPlotListView& view) { return view.Model().HasSelection(); }
-bool HasCommandRows(const CPlotListView& view) {
+Status HasRows(const CPlotListView& view) {
+    return view.Model().RowCount() > 0 ? Status() : Error{"The job has no drawings yet"};
+}
+Status HasSelection(const CPlotListView& view) {
+    return view.Model().HasSelection() ? Status() : Error{"Choose a drawing first"};
+}
+Status HasCommandRows(const CPlotListView& view) {
     return view.Model().IsWholeJob() ? HasRows(view) : HasSelection(view);
 }

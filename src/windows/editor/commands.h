@@ -5,6 +5,7 @@
 
 #include "core/sheet_sizes.h"
 #include "platform/messages.h"
+#include "platform/result.h"
 
 class CPlotListView;
 
@@ -18,15 +19,17 @@ struct CommandCall {
 /// One command, or a range of them, of the job editor.
 struct EditorCommand {
     using Run = void (*)(CPlotListView& view, const CommandCall& call);
+    /// A failure, which is what the tip of the disabled command says.
+    using Check = Status (*)(const CPlotListView& view);
     using State = bool (*)(const CPlotListView& view);
-    constexpr EditorCommand(int id, Run run, State enabled = nullptr, State checked = nullptr)
-        : EditorCommand(id, id, run, enabled, checked) {}
-    constexpr EditorCommand(int first, int last, Run run, State enabled = nullptr, State checked = nullptr)
-        : first(first), last(last), run(run), enabled(enabled), checked(checked) {}
+    constexpr EditorCommand(int id, Run run, Check ready = nullptr, State checked = nullptr)
+        : EditorCommand(id, id, run, ready, checked) {}
+    constexpr EditorCommand(int first, int last, Run run, Check ready = nullptr, State checked = nullptr)
+        : first(first), last(last), run(run), ready(ready), checked(checked) {}
 
     int first, last;
     Run run;        // null: not built yet, the command is shown disabled
-    State enabled;  // null: always
+    Check ready;    // null: always
     State checked;  // null: never
 };
 
@@ -57,7 +60,7 @@ const EditorCommand* FindEditorCommand(int id);
 const EditorMessage* FindEditorMessage(int number);
 
 // Usual conditions of commands.
-bool HasRows(const CPlotListView& view);
-bool HasSelection(const CPlotListView& view);
+Status HasRows(const CPlotListView& view);
+Status HasSelection(const CPlotListView& view);
 /// For commands on JobModel::CommandRows.
-bool HasCommandRows(const CPlotListView& view);
+Status HasCommandRows(const CPlotListView& view);

@@ -78,6 +78,7 @@ void CPostscriptConvertionOptionsDlg::MakeControls(const std::string& inputPath)
     title->setAutoFillBackground(true);
     title->setBackgroundRole(QPalette::Base);
     title->setMargin(8);
+    title->setMinimumWidth(600);
     QFont bold = title->font();
     bold.setBold(true);
     bold.setPointSizeF(bold.pointSizeF() * 1.15);
@@ -132,7 +133,6 @@ void CPostscriptConvertionOptionsDlg::MakeControls(const std::string& inputPath)
     all->addLayout(grid);
     all->addWidget(MakeAdvancedPart(), 1);
     all->addLayout(buttons);
-    setMinimumWidth(620);
     GiveMnemonics(*this);
 
     connect(browseExecutable, &QPushButton::clicked, this, [this] { BrowseExecutable(); });

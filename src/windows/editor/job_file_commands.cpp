@@ -119,7 +119,7 @@ const EditorCommand kCommands[] = {
     {kCmdSaveJob, [](CPlotListView& view, const CommandCall&) { SaveJob(view); }, HasRows},
     {kCmdSaveJobAs, [](CPlotListView& view, const CommandCall&) { SaveJobAs(view); }, HasRows},
     {kCmdSaveSet, SaveSet,
-     [](const CPlotListView& view) { return HasRows(view) && view.Frame().HasPane(Pane::WorkOrder); }},
+     HasRows},
     {kCmdMergeJobs, MergeJobs, HasRows},
     {kCmdPrintRaveloProject, PrintRaveloProject},
 };

@@ -3,6 +3,7 @@
 #include <QApplication>
 #include <QHeaderView>
 #include <QMouseEvent>
+#include <QPainter>
 #include <QPointer>
 #include <QScrollBar>
 #include <QStyledItemDelegate>
@@ -13,6 +14,7 @@
 #include "platform/messages.h"
 #include "platform/text.h"
 #include "windows/controls/busy_work.h"
+#include "windows/controls/dialog_parts.h"
 #include "windows/editor/job_list_model.h"
 #include "windows/editor/row_texts.h"
 
@@ -20,10 +22,17 @@ namespace {
 
 constexpr std::chrono::seconds kLookAgain{3};
 
-/// Marked cells stay marked in a selected row.
+/// Marked cells stay marked in a selected row, and the keyboard's cell has a frame.
 class RowDelegate : public QStyledItemDelegate {
 public:
-    using QStyledItemDelegate::QStyledItemDelegate;
+    explicit RowDelegate(QTreeView* list) : QStyledItemDelegate(list), m_list(*list) {}
+    void paint(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const override {
+        QStyledItemDelegate::paint(painter, option, index);
+        if (index.column() == 0 || index != m_list.currentIndex() || !m_list.hasFocus()) return;
+        const bool selected = option.state & QStyle::State_Selected;
+        painter->setPen(option.palette.color(selected ? QPalette::HighlightedText : QPalette::Highlight));
+        painter->drawRect(option.rect.adjusted(0, 0, -1, -1));
+    }
 
 protected:
     void initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const override {
@@ -35,6 +44,9 @@ protected:
         option->palette.setColor(QPalette::Active, QPalette::HighlightedText, QColor(isRed ? "#ffc4bd" : "#d5dbe0"));
         option->palette.setColor(QPalette::Inactive, QPalette::HighlightedText, mark);
     }
+
+private:
+    const QTreeView& m_list;
 };
 
 }  // namespace
@@ -326,9 +338,29 @@ void JobListCtrl::keyPressEvent(QKeyEvent* event) {
                 return;
             }
             break;
+        case Qt::Key_Left:
+        case Qt::Key_Right:
+            if (MoveToCell(event->key() == Qt::Key_Right ? 1 : -1)) return;
+            break;
         default: break;
     }
     QTreeView::keyPressEvent(event);
+    ChooseMarkedRow(*this, *event);
+}
+
+/// The way to the other columns, where F2 and the menu key find their values. In the first one the keys open and close
+/// the overlays.
+bool JobListCtrl::MoveToCell(int step) {
+    const QModelIndex now = currentIndex();
+    if (!now.isValid() || (now.column() == 0 && (step < 0 || (m_rows->hasChildren(now) && !isExpanded(now))))) return false;
+    int column = now.column() + step;
+    while (column >= 0 && isColumnHidden(column)) column += step;
+    const QModelIndex next = now.siblingAtColumn(column);
+    if (!next.isValid()) return true;
+    selectionModel()->setCurrentIndex(next, QItemSelectionModel::NoUpdate);
+    scrollTo(next);
+    viewport()->update();
+    return true;
 }
 
 void JobListCtrl::contextMenuEvent(QContextMenuEvent* event) {

@@ -66,6 +66,7 @@ protected:
     void resizeEvent(QResizeEvent* event) override;
 
 private:
+    bool MoveToCell(int step);
     void BeginInsert(JobRowPlace place) override;
     void EndInsert() override;
     void Rebuilt() override;

@@ -136,8 +136,12 @@ void CPlotListView::ReleaseItems(const JobFileList& nodes) {
 std::optional<CommandState> CPlotListView::GetCommandState(int id) const {
     const EditorCommand* command = FindEditorCommand(id);
     if (!command) return std::nullopt;
-    return CommandState{.enabled = command->run && (!command->enabled || command->enabled(*this)),
-                        .checked = command->checked && command->checked(*this)};
+    const Status ready = !command->run    ? Error{"This is not available"}
+                         : command->ready ? command->ready(*this)
+                                          : Status();
+    return CommandState{.enabled = static_cast<bool>(ready),
+                        .checked = command->checked && command->checked(*this),
+                        .needs = ready ? "" : ready.Failure().text};
 }
 
 bool CPlotListView::Run(const CommandCall& call) {

@@ -99,7 +99,6 @@ void ShowColorSettings(CPlotListView& view, const CommandCall&) {
     view.Frame().ShowPane(Pane::Color);
     view.ShowSelection();
 }
-bool HasColorSettings(const CPlotListView& view) { return view.Frame().HasPane(Pane::Color); }
 
 using SetPath = bool (*)(JobModel&, const std::string&, int);
 
@@ -139,7 +138,9 @@ std::string PenSetOfSelection(const CPlotListView& view) {
 void ViewPenSet(CPlotListView& view, const CommandCall&) {
     view.Frame().Documents().OpenDocument(DocumentKind::Penset, PenSetOfSelection(view));
 }
-bool HasPenSet(const CPlotListView& view) { return !PenSetOfSelection(view).empty(); }
+Status HasPenSet(const CPlotListView& view) {
+    return PenSetOfSelection(view).empty() ? Error{"The chosen drawing has no pen set"} : Status();
+}
 
 void SetPlace(CPlotListView& view, const CommandCall& call) {
     SetFilesAlignment(view.Model(), call.id - kCmdPlaceTopLeft, 0, 0, Scope(view));
@@ -269,7 +270,7 @@ const EditorCommand kCommands[] = {
      HasCommandRows},
     {kCmdFoldFile, kCmdFoldFileLast, SetListed<SetFilesFoldPreset>, HasCommandRows},
     {kCmdColorMode, kCmdColorMode + 4, SetColorMode, HasCommandRows},
-    {kCmdColorSettings, ShowColorSettings, HasColorSettings},
+    {kCmdColorSettings, ShowColorSettings},
     {kCmdPlaceCustom, AskPlace, HasCommandRows},
     {kCmdPlaceTopLeft, kCmdPlaceTitleBlock, SetPlace, HasCommandRows},
     {kCmdTurn0, kCmdLandscape180, Turn, HasCommandRows},

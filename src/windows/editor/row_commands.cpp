@@ -50,7 +50,6 @@ void ShowProperties(CPlotListView& view, const CommandCall&) {
     view.ShowSelection();
 }
 
-bool HasProperties(const CPlotListView& view) { return HasSelection(view) && view.Frame().HasPane(Pane::Properties); }
 
 void SetFilesFolder(CPlotListView& view, const CommandCall&) {
     std::string folder;
@@ -89,8 +88,8 @@ const EditorCommand kCommands[] = {
     {kCmdSelectAll, [](CPlotListView& view, const CommandCall&) { view.Model().SelectAllFiles(); }},
     {kCmdViewFile, ViewSelected, HasSelection},
     {kCmdViewFileButton, ViewSelected, HasSelection},
-    {kCmdJobFileProperties, ShowProperties, HasProperties},
-    {kCmdRowProperties, ShowProperties, HasProperties},  // the same from the row's menu
+    {kCmdJobFileProperties, ShowProperties, HasSelection},
+    {kCmdRowProperties, ShowProperties, HasSelection},  // the same from the row's menu
     {kCmdSetFilesPath, SetFilesFolder, HasSelection},
     {kCmdScanBackToFront,
      [](CPlotListView& view, const CommandCall&) { view.Scan().backToFront = !view.Scan().backToFront; }, nullptr,

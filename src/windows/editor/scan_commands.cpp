@@ -69,8 +69,12 @@ void CancelScan(CPlotListView& view) {
 }
 
 const EditorCommand kCommands[] = {
-    {kCmdScanJob, ScanJob, [](const CPlotListView& view) { return view.Scan().scanner.empty(); }},
-    {kCmdStopScan, StopScan, [](const CPlotListView& view) { return !view.Scan().scanner.empty(); }},
+    {kCmdScanJob, ScanJob,
+     [](const CPlotListView& view) {
+         return view.Scan().scanner.empty() ? Status() : Error{"A scan is running"};
+     }},
+    {kCmdStopScan, StopScan,
+     [](const CPlotListView& view) { return view.Scan().scanner.empty() ? Error{"No scan is running"} : Status(); }},
 };
 
 intptr_t PrintScannedFiles(CPlotListView& view, WindowMessage& message) {

@@ -27,7 +27,7 @@ void ShowNotAvailable(const std::string& detail) {
 DocumentWindow::DocumentWindow(DocumentKind kind, std::unique_ptr<IDocumentView> view)
     : m_kind(kind), m_view(view.release()) {
     setAttribute(Qt::WA_DeleteOnClose);
-    setWindowIcon(HouseIcon(kIcons[static_cast<size_t>(kind)]));
+    ShowIcon();
     setWidget(m_view->Widget());
     m_view->Widget()->installEventFilter(this);
     ShowTitle();
@@ -36,6 +36,14 @@ DocumentWindow::DocumentWindow(DocumentKind kind, std::unique_ptr<IDocumentView>
 QString DocumentWindow::FullTitle() const {
     const std::string path = m_view->Path();
     return path.empty() ? m_view->Widget()->windowTitle().remove("[*]") : QString::fromStdString(path);
+}
+
+void DocumentWindow::ShowIcon() {
+    if (std::exchange(m_changingIcon, true)) return;  // the view hears of the window's icon, too
+    const QWidget& view = *m_view->Widget();
+    setWindowIcon(view.testAttribute(Qt::WA_SetWindowIcon) ? view.windowIcon()
+                                                           : HouseIcon(kIcons[static_cast<size_t>(m_kind)]));
+    m_changingIcon = false;
 }
 
 void DocumentWindow::ShowTitle() {
@@ -51,6 +59,7 @@ bool DocumentWindow::eventFilter(QObject* object, QEvent* event) {
     if (object == m_view->Widget() &&
         (event->type() == QEvent::WindowTitleChange || event->type() == QEvent::ModifiedChange))
         ShowTitle();
+    if (object == m_view->Widget() && event->type() == QEvent::WindowIconChange) ShowIcon();
     return done;
 }
 

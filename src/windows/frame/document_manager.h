@@ -36,9 +36,10 @@ protected:
 
 private:
     void ShowTitle();
+    void ShowIcon();
     const DocumentKind m_kind;
     IDocumentView* const m_view;  // a child of this window
-    bool m_closeNow = false, m_asking = false;
+    bool m_closeNow = false, m_asking = false, m_changingIcon = false;
 };
 
 /// Opens and closes the document windows and asks about unsaved changes.

@@ -1,5 +1,7 @@
 #include "windows/frame/frame_menus.h"
 
+#include <algorithm>
+
 #include "core/text_ids.h"
 
 namespace {
@@ -52,7 +54,7 @@ const MenuEntry kDevices[] = {
 };
 const MenuEntry kQueues[] = {{kCmdCreateQueue, nullptr, "queue-add"}, {kCmdConfigureQueue, nullptr, "queue"}};
 const MenuEntry kSendTo[] = {
-    {kCmdSendToPrinter, nullptr, "printer"}, {kCmdSendToQueue, nullptr, "queue"}, {kCmdSendToThirdPartyQueue},
+    {kCmdSendToPrinter, nullptr, "printer"}, {kCmdSendToQueue, nullptr, "queue"}, {kCmdSendToThirdPartyQueue, nullptr, "queue-other"},
     {kCmdArchiveJob, nullptr, "archive"}, {kCmdSendToFtp, nullptr, "ftp"}, {kCmdSendToFile, nullptr, "file"},
 };
 const MenuEntry kPrint[] = {{kMenuSendTo, "Send Job to", "send", kSendTo}, {kCmdQuickWorkOrder, nullptr, "work-order"}};
@@ -63,12 +65,12 @@ const MenuEntry kPlotJob[] = {
     {kCmdNewJob, nullptr, "new"},
     {kCmdLoadJob, nullptr, "open"},
     {kCmdSaveJob, nullptr, "save"},
-    {kCmdRestoreLastJob},
-    {kCmdPrintRaveloProject},
+    {kCmdRestoreLastJob, nullptr, "last-job"},
+    {kCmdPrintRaveloProject, nullptr, "database"},
     {},
     {kCmdMenuAddFiles, nullptr, "add-files"},
     {kCmdAddFolder, nullptr, "folder"},
-    {kCmdAddListing},
+    {kCmdAddListing, nullptr, "list"},
     {kCmdExtractPdfPackage, nullptr, "attachment"},
     {kCmdMenuDeleteFiles, nullptr, "delete-files"},
     {},
@@ -120,8 +122,8 @@ const MenuEntry kViewFile[] = {
 const MenuEntry kPreferences[] = {
     {kCmdPreferences, nullptr, "settings"}, {kCmdJobDefaults, nullptr, "job-defaults"},
     {kCmdFtpLocations, nullptr, "ftp"}, {kCmdSheetSizes, nullptr, "paper-size"}, {kCmdContacts, nullptr, "contacts"},
-    {kCmdRaveloSettings}, {kCmdClientConfiguration}, {kCmdClientSettings},
-    {kCmdTrackingPreferences, "Tellox Preferences"},
+    {kCmdRaveloSettings, nullptr, "database"}, {kCmdClientConfiguration, nullptr, "station"},
+    {kCmdClientSettings, nullptr, "station-edit"}, {kCmdTrackingPreferences, "Tellox Preferences", "billing"},
 };
 const MenuEntry kPenControl[] = {{kCmdPenControl, nullptr, "pen"}};
 
@@ -164,7 +166,21 @@ const KeyEntry kKeyTable[] = {
     {"Ctrl+V", {kCmdPaste, kCmdViewFile}},
 };
 
+bool HasCommand(std::span<const MenuEntry> entries, int command) {
+    return std::ranges::any_of(
+        entries, [command](const MenuEntry& entry) { return entry.id == command || HasCommand(entry.items, command); });
+}
+
 }  // namespace
+
+const char* WindowOfCommand(int command) {
+    const auto isOneOf = [command](std::span<const ToolbarEntry> bar) {
+        return std::ranges::any_of(bar, [command](const ToolbarEntry& entry) { return entry.button.id == command; });
+    };
+    return isOneOf(kMonitor)                                     ? "Open a queue or printer first"
+           : isOneOf(kViewer) || HasCommand(kViewFile, command) ? "View a drawing first"
+                                                                 : "";
+}
 
 const std::span<const MenuEntry> kMenuBar = kBar;
 const std::span<const ToolbarTable> kToolbars = kTables;

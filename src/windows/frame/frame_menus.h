@@ -26,6 +26,9 @@ struct ToolbarTable {
 };
 extern const std::span<const ToolbarTable> kToolbars;
 
+/// What to open for a command of the viewers or the print monitor; empty for others.
+const char* WindowOfCommand(int command);
+
 /// Sub-menus that are filled when they are opened.
 enum FilledMenu { kMenuRecentJobs = -1, kMenuRecentPensets = -2, kMenuWindow = -3, kMenuSendTo = -4 };
 

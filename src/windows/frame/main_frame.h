@@ -42,7 +42,6 @@ public:
     IDocumentView* OpenFilesInNewJob(const std::string& path) override;
     void AddRecentJob(const std::string& path) override { m_recentJobs.Add(path); }
     void AddRecentPenset(const std::string& path) override { m_recentPensets.Add(path); }
-    bool HasPane(Pane pane) const override { return m_panes.contains(pane); }
     void ShowPane(Pane pane) override;
     bool IsPropertiesPaneVisible() const override { return IsPaneOpen(Pane::Properties); }
     void UpdateJobSettingsPane(_tagJobSettings* settings, CJobFileDef* file, JobFileList* files, int index,
@@ -110,6 +109,7 @@ private:
     void FillPane(Pane pane);
     /// Null as long as the pane was not shown.
     IFramePane* PaneContent(Pane pane) const;
+    bool HasPane(Pane pane) const { return m_panes.contains(pane); }
     bool IsPaneOpen(Pane pane) const;
     void TogglePane(Pane pane);
     int LayoutVersion() const;

@@ -5,6 +5,7 @@
 #include <QShortcut>
 #include <QToolBar>
 #include <QToolButton>
+#include <QToolTip>
 #include <algorithm>
 
 #include "windows/controls/dialog_parts.h"
@@ -65,6 +66,7 @@ void CDVMainFrame::FillMenu(QMenu& menu, std::span<const MenuEntry> entries) {
         else
             menu.addAction(MakeAction(entry, &menu));
     GiveMnemonics(menu);
+    menu.installEventFilter(this);
     connect(&menu, &QMenu::aboutToShow, this, [this, &menu] { ShowState(menu.actions()); });
 }
 
@@ -152,10 +154,18 @@ void CDVMainFrame::FocusDocument() {
 }
 
 bool CDVMainFrame::eventFilter(QObject* object, QEvent* event) {
+    // In a menu only what can't be chosen has something to tell.
+    if (auto* menu = event->type() == QEvent::ToolTip ? qobject_cast<QMenu*>(object) : nullptr) {
+        const auto* help = static_cast<QHelpEvent*>(event);
+        const QAction* action = menu->actionAt(help->pos());
+        QToolTip::showText(help->globalPos(), action && !action->isEnabled() ? action->toolTip() : QString(), menu);
+        return true;
+    }
     auto* button = event->type() == QEvent::KeyPress ? qobject_cast<QToolButton*>(object) : nullptr;
     const int key = button ? static_cast<QKeyEvent*>(event)->key() : 0;
     if (key == Qt::Key_Escape) FocusDocument();
     else if (key == Qt::Key_Down && button->defaultAction()->menu()) button->showMenu();
+    else if (key == Qt::Key_Return || key == Qt::Key_Enter) button->click();
     else return QMainWindow::eventFilter(object, event);
     return true;
 }
@@ -180,6 +190,8 @@ void CDVMainFrame::ShowState(const QList<QAction*>& actions) {
         if (state.checked) action->setCheckable(true);
         action->setChecked(state.checked);
         action->setEnabled(state.enabled);
+        const QString needs = state.enabled ? QString() : QString::fromStdString(state.needs);
+        action->setToolTip(needs.isEmpty() ? QString() : action->iconText() + "\n" + needs);
         if (action->data().toInt() == kCmdTrackingPreferences) action->setVisible(state.enabled);
     }
 }

@@ -22,6 +22,7 @@
 #include "windows/controls/ftp_locations_dialog.h"
 #include "windows/controls/sheet_sizes_dialog.h"
 #include "windows/controls/status_bar.h"
+#include "windows/editor/commands.h"
 #include "windows/frame/about_dialog.h"
 #include "windows/frame/main_frame.h"
 #include "windows/frame/mdi_client.h"
@@ -33,8 +34,10 @@
 namespace {
 
 constexpr int kPrintResolution = 600;
+constexpr char kNeedsJob[] = "Open a job first";
 
 CommandState On(bool enabled, bool checked = false) { return {enabled, checked}; }
+CommandState When(bool enabled, const char* needs) { return {enabled, false, needs}; }
 
 /// The field with the keyboard, when it holds text; edit commands go there.
 QWidget* TextField() {
@@ -60,13 +63,21 @@ std::span<const CDVMainFrame::Command> CDVMainFrame::Commands() {
     static constexpr auto kCanOpenPenset = [](const F& f, int) {
         return On(f.m_documents.CanOpen(DocumentKind::Penset));
     };
-    static constexpr auto kHasDocument = [](const F& f, int) { return On(f.m_documents.ActiveView() != nullptr); };
-    static constexpr auto kHasText = [](const F&, int) { return On(TextField() != nullptr); };
+    static constexpr auto kHasDocument = [](const F& f, int) { return When(f.m_documents.ActiveView() != nullptr, "No document is open"); };
+    static constexpr auto kHasText = [](const F&, int) { return When(TextField() != nullptr, "Go to a field with text first"); };
     static constexpr auto kCanPrint = [](const F& f, int) {
-        return On(f.m_documents.ActiveView() && f.m_documents.ActiveView()->GetPrintPageCount() > 0);
+        return When(f.m_documents.ActiveView() && f.m_documents.ActiveView()->GetPrintPageCount() > 0,
+                    "The window in front has no pages to print");
     };
     static constexpr auto kNewJob = [](F& f, int) { f.m_documents.OpenDocument(DocumentKind::Job); };
     static constexpr auto kNewPenset = [](F& f, int) { f.m_documents.OpenDocument(DocumentKind::Penset); };
+    // A new set that nobody has touched is as good as another one.
+    static constexpr auto kPenControl = [](F& f, int command) {
+        for (DocumentWindow* window : f.m_documents.Windows())
+            if (window->Kind() == DocumentKind::Penset && window->View()->Path().empty() && !window->isWindowModified())
+                return f.m_documents.Activate(window);
+        kNewPenset(f, command);
+    };
     static constexpr auto kOpenJob = [](F& f, int) { f.OnOpenJob(); };
     static constexpr auto kOpenPenset = [](F& f, int) { f.OnOpenPenset(); };
     static constexpr auto kArrangeWindows = [](F& f, int command) { f.OnWindowArrangement(command); };
@@ -83,7 +94,8 @@ std::span<const CDVMainFrame::Command> CDVMainFrame::Commands() {
     static constexpr auto kPaneState = [](const F& f, int command) {
         const Pane pane = kPane(command);
         const bool ofJob = pane == Pane::Properties || pane == Pane::Color;
-        return On(f.HasPane(pane) && (!ofJob || f.m_documents.ActiveKind() == DocumentKind::Job), f.IsPaneOpen(pane));
+        return CommandState{f.HasPane(pane) && (!ofJob || f.m_documents.ActiveKind() == DocumentKind::Job),
+                            f.IsPaneOpen(pane), kNeedsJob};
     };
 
     static constexpr Command kCommands[] = {
@@ -91,7 +103,7 @@ std::span<const CDVMainFrame::Command> CDVMainFrame::Commands() {
         {kCmdPlotJobButton, kNewJob, kCanOpenJob},
         {kCmdNewJob, kNewJob, kCanOpenJob},
         {kCmdFileNewPenset, kNewPenset, kCanOpenPenset},
-        {kCmdPenControlButton, kNewPenset, kCanOpenPenset},
+        {kCmdPenControlButton, kPenControl, kCanOpenPenset},
         {kCmdNewPen, kNewPenset, kCanOpenPenset},
         {kCmdQueuesButton, [](F& f, int) { f.OpenNewPrintMonitor({}); },
          [](const F& f, int) { return On(f.m_documents.CanOpen(DocumentKind::PrintMonitor)); }},
@@ -104,7 +116,7 @@ std::span<const CDVMainFrame::Command> CDVMainFrame::Commands() {
         {kCmdAddFiles, [](F& f, int) { f.OpenNewJob(kRequestAddFiles); }, kCanOpenJob},
         {kCmdMenuAddFiles, [](F& f, int) { f.OpenNewJob(kRequestAddFiles); }, kCanOpenJob},
         {kCmdRestoreLastJob, [](F& f, int) { f.OpenFilesInNewJob(LastSentJobPath()); },
-         [](const F& f, int) { return On(f.m_documents.CanOpen(DocumentKind::Job) && FileExists(LastSentJobPath())); }},
+         [](const F&, int) { return When(FileExists(LastSentJobPath()), "No job was sent yet"); }},
         {kCmdExtractPdfPackage, [](F& f, int) { f.OnExtractPdfPackage(); }},
         {kCmdPreferences, [](F& f, int) { CPreferencesManager().Run(&f); }},
         {kCmdFtpLocations, [](F& f, int) { CFtpLocationsDlg(f.m_services.ftpLocations, &f).exec(); }},
@@ -119,7 +131,7 @@ std::span<const CDVMainFrame::Command> CDVMainFrame::Commands() {
          [](const F& f, int) { return On(f.m_services.dispatcher && f.m_services.dispatcher->HasTrackingClients()); }},
         {kCmdReportErrorOnline,
          [](F&, int) { QDesktopServices::openUrl(IssueServer().resolved(QUrl("issues_public_new.php"))); },
-         [](const F&, int) { return On(!IssueServer().isEmpty()); }},
+         [](const F&, int) { return When(!IssueServer().isEmpty(), "The site has no page for errors"); }},
         {kCmdFileClose, [](F& f, int) { f.m_documents.ActiveWindow()->close(); }, kHasDocument},
         {kCmdPrintSetup, [](F& f, int) { ShowPrintSetup(f.Printer(), &f); }},
         {kCmdPrint, [](F& f, int) { PrintWithDialog(*f.m_documents.ActiveView(), f.Printer(), &f); }, kCanPrint},
@@ -132,7 +144,7 @@ std::span<const CDVMainFrame::Command> CDVMainFrame::Commands() {
         {kCmdNewWindow, [](F& f, int) { f.m_documents.OpenDocument(*f.m_documents.ActiveKind()); },
          [](const F& f, int) {
              const auto kind = f.m_documents.ActiveKind();
-             return On(kind == DocumentKind::Job || kind == DocumentKind::Penset);
+             return When(kind == DocumentKind::Job || kind == DocumentKind::Penset, "Only for jobs and pen sets");
          }},
         {kCmdArrangeIcons, kCmdTile, kArrangeWindows, kHasDocument},
         {kCmdAbout, [](F& f, int) { CAboutDlg(&f).exec(); }},
@@ -161,7 +173,8 @@ CommandState CDVMainFrame::GetCommandState(int id) const {
     if (const auto brought = m_parts.commands.find(id); brought != m_parts.commands.end())
         return brought->second.state ? brought->second.state() : CommandState{};
     const Command* command = FindCommand(id);
-    return command ? command->state ? command->state(*this, id) : CommandState{} : CommandState{.enabled = false};
+    if (command) return command->state ? command->state(*this, id) : CommandState{};
+    return {.enabled = false, .needs = FindEditorCommand(id) ? kNeedsJob : WindowOfCommand(id)};
 }
 
 bool CDVMainFrame::RunCommand(int id) {

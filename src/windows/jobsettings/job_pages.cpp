@@ -13,6 +13,8 @@
 #include "records/job_values.h"
 #include "records/sheet_sizes.h"
 #include "windows/controls/dialog_parts.h"
+#include "windows/controls/house_style.h"
+#include "windows/controls/preferences_sheet.h"
 #include "windows/jobsettings/image_preview.h"
 
 namespace {
@@ -34,12 +36,13 @@ CDVPropertyPage* Make(JobOptions& options, bool metric) {
 struct PageKind {
     JobPages bit;
     CDVPropertyPage* (*make)(JobOptions&, bool metric);
+    const char* icon;
 };
 constexpr PageKind kPages[] = {
-    {kPageGeneral, Make<CJobGeneralDlg>},     {kPageOrientation, Make<CJobOrientationDlg>},
-    {kPageSizeMedia, Make<CJobSizeMediaDlg>}, {kPageShifting, Make<CJobShiftingDlg>},
-    {kPageEdges, Make<CEdgeCorrectionDlg>},   {kPageFinishing, Make<CJobFinishingDlg>},
-    {kPageAddress, Make<CAddressInfoDlg>},
+    {kPageGeneral, Make<CJobGeneralDlg>, "job-defaults"},   {kPageOrientation, Make<CJobOrientationDlg>, "rotate-right"},
+    {kPageSizeMedia, Make<CJobSizeMediaDlg>, "paper-size"}, {kPageShifting, Make<CJobShiftingDlg>, "offset"},
+    {kPageEdges, Make<CEdgeCorrectionDlg>, "margins"},      {kPageFinishing, Make<CJobFinishingDlg>, "fold"},
+    {kPageAddress, Make<CAddressInfoDlg>, "contacts"},
 };
 
 QSizeF InchesOfPaper(const QString& name) {
@@ -51,11 +54,9 @@ QSizeF InchesOfPaper(const QString& name) {
 
 }  // namespace
 
-std::vector<CDVPropertyPage*> MakeJobPages(unsigned pages, JobOptions& options, bool metric) {
-    std::vector<CDVPropertyPage*> made;
+void AddJobPages(CPrefernecesSheet& sheet, unsigned pages, JobOptions& options, bool metric) {
     for (const PageKind& page : kPages)
-        if (pages & page.bit) made.push_back(page.make(options, metric));
-    return made;
+        if (pages & page.bit) sheet.AddPage(page.make(options, metric), HouseIcon(page.icon));
 }
 
 // ---- General --------------------------------------------------------------------------------------------------------

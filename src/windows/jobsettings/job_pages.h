@@ -3,6 +3,7 @@
 #include "windows/jobsettings/options_page.h"
 
 class CImagePreview;
+class CPrefernecesSheet;
 class QComboBox;
 class QRadioButton;
 class QSpinBox;
@@ -19,8 +20,8 @@ enum JobPages : unsigned {
     kAllJobPages = 0xFE
 };
 
-/// The sheet takes them.
-std::vector<CDVPropertyPage*> MakeJobPages(unsigned pages, JobOptions& options, bool metric);
+/// The options outlive the sheet.
+void AddJobPages(CPrefernecesSheet& sheet, unsigned pages, JobOptions& options, bool metric);
 
 class CJobGeneralDlg : public OptionsPage {
 public:

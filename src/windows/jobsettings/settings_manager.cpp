@@ -4,7 +4,6 @@
 #include "core/strings.h"
 #include "jobs/job_defaults.h"
 #include "windows/controls/dialog_parts.h"
-#include "windows/controls/house_style.h"
 #include "windows/controls/preferences_sheet.h"
 
 namespace {
@@ -14,8 +13,7 @@ constexpr int kTextSelectChild = 537, kTextSaveFailed = 538;
 std::unique_ptr<CPrefernecesSheet> CDVSettingsManager::MakeSheet(JobOptions& options) const {
     auto sheet = std::make_unique<CPrefernecesSheet>(m_title, m_owner);
     sheet->SetEmptyPageText(ResText(kTextSelectChild));
-    for (CDVPropertyPage* page : MakeJobPages(m_pages, options, m_metric))
-        sheet->AddPage(page, HouseIcon("job-defaults"));
+    AddJobPages(*sheet, m_pages, options, m_metric);
     return sheet;
 }
 

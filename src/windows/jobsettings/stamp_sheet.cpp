@@ -69,6 +69,7 @@ CStampPropertySheet::CStampPropertySheet(const QString& caption, QSizeF sheet, c
     m_save->setText("&" + m_save->text());
     m_save->setEnabled(false);
     m_ok->setEnabled(false);
+    for (QPushButton* button : {m_save, m_ok}) button->setToolTip("For a stamp that was loaded or changed");
 
     auto* all = new QVBoxLayout(this);
     all->addWidget(m_tabs, 1);

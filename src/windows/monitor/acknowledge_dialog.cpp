@@ -3,6 +3,7 @@
 #include <QDialogButtonBox>
 #include <QGridLayout>
 #include <QGroupBox>
+#include <QHeaderView>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPlainTextEdit>
@@ -178,7 +179,8 @@ QWidget* CJobAcknowldgeDlg::FileTable() {
         rows << row;
     }
     list->addTopLevelItems(rows);
-    for (int i = 0; i < titles.size(); ++i) list->setColumnWidth(i, kColumns[i].width);
+    for (int i = 0; i < titles.size(); ++i)
+        list->setColumnWidth(i, std::max(kColumns[i].width, list->header()->sectionSizeHint(i)));
     return list;
 }
 

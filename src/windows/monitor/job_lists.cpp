@@ -17,6 +17,8 @@ constexpr int kTextQueueColumns = 397, kTextPrinterColumns = 398;
 constexpr int kPaintMilliseconds = 100;
 constexpr QRgb kWhite = 0xFFFFFF;
 
+bool HasFailed(const QueueJobRow& job) { return job.damaged || job.status == kJobError; }
+
 /// The colours of the states are bright ones; as text on white some can't be read.
 QColor TextColor(uint32_t color) {
     const QColor shown(color);
@@ -102,6 +104,7 @@ void QueueJobList::Fill(int row, const QueueJobRow& content) {
 }
 
 int QueueJobList::AddRow(QueueJobRow row) {
+    if (HasFailed(row)) emit JobFailed();
     const int at = InsertItem(GetItemCount(), {});
     SetItemData(at, ++m_lastRow);
     Fill(at, row);
@@ -113,6 +116,7 @@ int QueueJobList::AddRow(QueueJobRow row) {
 void QueueJobList::SetRow(int row, QueueJobRow content) {
     Fill(row, content);
     const intptr_t word = GetItemData(row);
+    if (HasFailed(content) && !HasFailed(m_rows[word])) emit JobFailed();
     m_words.erase(m_rows[word].path);
     m_words[content.path] = word;
     m_rows[word] = std::move(content);

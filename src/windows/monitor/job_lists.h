@@ -31,6 +31,7 @@ private:
 
 /// The jobs of the monitored queue.
 class QueueJobList : public JobList, public IQueueJobList {
+    Q_OBJECT
 public:
     QueueJobList();
 
@@ -47,6 +48,9 @@ public:
     int FindRow(const std::string& path) const override;
     /// Null without a selection.
     const QueueJobRow* Selected() const;
+
+signals:
+    void JobFailed();
 
 private:
     void Fill(int row, const QueueJobRow& content);

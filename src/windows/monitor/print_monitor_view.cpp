@@ -11,6 +11,7 @@
 #include "core/window_messages.h"
 #include "platform/text.h"
 #include "windows/controls/dialog_parts.h"
+#include "windows/controls/house_style.h"
 #include "windows/controls/main_frame_interface.h"
 #include "windows/monitor/device_panel.h"
 #include "windows/monitor/job_lists.h"
@@ -72,6 +73,9 @@ CPrintMonitorView::CPrintMonitorView(IMainFrame& frame)
     all->addLayout(right, 1);
     setFocusProxy(m_queueJobs);
 
+    connect(m_queueJobs, &QueueJobList::JobFailed, this, [this] {
+        if (!isVisible()) setWindowIcon(HouseIcon("error"));
+    });
     connect(m_queueJobs, &JobList::MenuRequested, this, &CPrintMonitorView::ShowQueueJobMenu);
     connect(m_queueJobs, &JobList::Opened, this, [this] {
         if (const QueueJobRow* job = m_queueJobs->Selected()) OnEditJobInfo(std::string(job->path));
@@ -158,6 +162,7 @@ bool CPrintMonitorView::OnInitialUpdate() {
 void CPrintMonitorView::OnActivateView(bool active) {
     m_frame.ShowToolbar2505(active);
     if (!active) return;
+    setWindowIcon({});
     m_frame.ShowViewerToolbar(false);
     m_frame.ShowJobToolbar(false);
     m_frame.SetMainTitle();

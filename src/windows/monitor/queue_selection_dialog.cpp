@@ -22,11 +22,6 @@ namespace {
 
 constexpr int kTextInvalidQueue = 345, kTextForce = 346, kTextInvalidPath = 347, kTextNeedsDevice = 348;
 
-bool Tell(const std::string& text) {
-    AskOperator(kBoxOk | kBoxError, text);
-    return false;
-}
-
 }  // namespace
 
 DevicePtr FindQueuePrinter(const CQueueInfo& queue, const std::vector<DevicePtr>& devices) {
@@ -41,7 +36,7 @@ DevicePtr FindQueuePrinter(const CQueueInfo& queue, const std::vector<DevicePtr>
 CQueueSelectionDlg::CQueueSelectionDlg(CQueueInfo& queue, std::vector<DevicePtr> devices, QWidget* parent)
     : QDialog(parent), m_queue(queue), m_devices(std::move(devices)) {
     setWindowTitle("Select Queue for Monitoring");
-    m_files = new CHistoryWideCombo("HistoryPrintQueue");
+    m_files = new CHistoryWideCombo(kQueueHistory);
     m_files->setMinimumWidth(fontMetrics().horizontalAdvance('0') * 50);
     auto* browse = BrowseButton("Choose a queue file");
     m_printers = new CComboBoxBold;
@@ -86,9 +81,9 @@ DevicePtr CQueueSelectionDlg::ChosenDevice() const {
 }
 
 bool CQueueSelectionDlg::LoadQueue() {
-    if (GetSelectedQueue().empty()) return Tell(LoadResString(kTextInvalidPath));
+    if (GetSelectedQueue().empty()) return Refuse(m_files, LoadResString(kTextInvalidPath));
     if (!GetQueueInfo(GetSelectedQueue(), m_queue))
-        return Tell(Format(LoadResString(kTextInvalidQueue).c_str(), GetLastQueueError().c_str()));
+        return Refuse(m_files, Format(LoadResString(kTextInvalidQueue).c_str(), GetLastQueueError().c_str()));
     if (m_operatorChose) return true;
     if (const DevicePtr printer = FindQueuePrinter(m_queue, m_devices))
         m_printers->setCurrentIndex(static_cast<int>(std::ranges::find(m_devices, printer) - m_devices.begin()));
@@ -97,7 +92,7 @@ bool CQueueSelectionDlg::LoadQueue() {
 
 bool CQueueSelectionDlg::ValidateQueue() {
     if (m_queue.descriptor.type == kQueueDirect && GoesToPrinter(m_queue.options) && !ChosenDevice())
-        return Tell(LoadResString(kTextNeedsDevice));
+        return Refuse(m_printers, LoadResString(kTextNeedsDevice));
     m_force = m_forceBox->isChecked();
     std::string monitor;
     if (m_force || !DoesQueueIsMonitoringByAnyOne(GetSelectedQueue(), monitor)) return true;

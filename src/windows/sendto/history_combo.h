@@ -3,6 +3,9 @@
 #include <QComboBox>
 #include <string>
 
+/// Of the queues that were used.
+inline constexpr char kQueueHistory[] = "HistoryPrintQueue";
+
 /// An editable box that remembers what was used, the last one first, under a name in the user's settings. Its list is
 /// as wide as its widest entry.
 class CHistoryWideCombo : public QComboBox {

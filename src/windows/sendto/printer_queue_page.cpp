@@ -19,6 +19,7 @@
 #include "core/settings.h"
 #include "core/strings.h"
 #include "devices/device_manager.h"
+#include "devices/sending.h"
 #include "platform/messages.h"
 #include "platform/paths.h"
 #include "platform/text.h"
@@ -69,20 +70,19 @@ QWidget* CPrinterQueueOptionsPage::MakeTarget() {
     m_toQueue->setEnabled(!m_request.workOrder);
     m_printers = new CComboBoxBold;
     m_printers->SetCheckBoxMode(!m_request.save);  // a queue keeps one printer
-    if (!m_request.save) m_printers->setToolTip("Ticked printers share the sets");
     m_printers->setAccessibleName("Printer");
-    m_queues = new CHistoryWideCombo("HistoryPrintQueue");
+    m_queues = new CHistoryWideCombo(kQueueHistory);
     m_queues->setAccessibleName("Queue");
     QFont large("Verdana", 16, QFont::Bold);
     large.setStyleHint(QFont::SansSerif);
     m_printers->setFont(large);
     auto* browse = BrowseButton(ResText(133));
     m_browse = browse;
-    m_queueNote = new QLabel;
-    m_queueNote->setTextFormat(Qt::PlainText);
-    m_queueNote->setWordWrap(true);
-    m_queueNote->setStyleSheet("color: #c02020");
-    m_queueNote->hide();
+    m_note = new QLabel;
+    m_note->setTextFormat(Qt::PlainText);
+    m_note->setWordWrap(true);
+    m_note->setStyleSheet("color: #c02020");
+    m_note->hide();
     m_pictures = new DestinationPictures;
 
     auto* grid = new QGridLayout(target);
@@ -92,7 +92,7 @@ QWidget* CPrinterQueueOptionsPage::MakeTarget() {
     grid->addWidget(m_toQueue, 1, 0);
     grid->addWidget(m_queues, 1, 1);
     grid->addWidget(browse, 1, 2);
-    grid->addWidget(m_queueNote, 2, 1, 1, 2);
+    grid->addWidget(m_note, 2, 1, 1, 2);
     grid->addWidget(m_pictures, 0, 3, 2, 1);
     grid->setColumnStretch(1, 1);
 
@@ -100,7 +100,7 @@ QWidget* CPrinterQueueOptionsPage::MakeTarget() {
     connect(m_printers, &QComboBox::currentIndexChanged, this, [this] { ShowPrinter(); });
     connect(m_queues, &QComboBox::activated, this, [this] { ReadQueue(); });
     connect(m_queues->lineEdit(), &QLineEdit::editingFinished, this, [this] { ReadQueue(); });
-    connect(m_queues, &QComboBox::editTextChanged, this, [this] { m_queueNote->hide(); });
+    connect(m_queues, &QComboBox::editTextChanged, this, [this] { m_note->hide(); });
     connect(browse, &QPushButton::clicked, this, [this] {
         const std::string file = ChooseQueueFile(this);
         if (file.empty()) return;
@@ -190,6 +190,7 @@ void CPrinterQueueOptionsPage::FillPrinters() {
         m_printers->addItem(PrinterIcon(device->PrinterType), QString::fromStdString(device->DeviceName));
         m_devices.push_back(device);
     }
+    if (wanted.empty() && m_devices.size() == 1) selected = 0;
     m_printers->setCurrentIndex(selected);
     ShowPrinter();
 }
@@ -213,10 +214,16 @@ void CPrinterQueueOptionsPage::ChooseKind() {
     EnableDelivery();
 }
 
+void CPrinterQueueOptionsPage::ShowNote(const Status& status) {
+    m_note->setVisible(!status);
+    if (!status) m_note->setText(QString::fromStdString(status.Failure().text));
+}
+
 /// What doesn't reach the paper isn't offered.
 void CPrinterQueueOptionsPage::EnableDelivery() {
     const DevicePtr device = Selected();
     m_outputTray->setEnabled(!m_toPrinter->isChecked() || (device && HasAlternateTray(*device)));
+    if (m_toPrinter->isChecked()) ShowNote(device ? TakesJobs(*device) : Status());
     if (!m_toPrinter->isChecked() || m_backToFront->isEnabled()) return;
     m_backToFront->setEnabled(true);  // a queue had decided it
     m_backToFront->setChecked(!device || !device->IsProgrammedScanner);
@@ -229,6 +236,10 @@ DevicePtr CPrinterQueueOptionsPage::Selected() const {
 
 void CPrinterQueueOptionsPage::ShowPrinter() {
     const DevicePtr device = Selected();
+    // The name may be longer than its box.
+    QStringList tip{m_printers->currentText()};
+    if (!m_request.save) tip << "Ticked printers share the sets";
+    m_printers->setToolTip(tip.join('\n').trimmed());
     m_rolls->ShowRolls(device.get(), nullptr);
     m_fold->ShowPrinter(device.get());
     m_exact->setChecked(true);
@@ -330,10 +341,8 @@ void CPrinterQueueOptionsPage::ReadQueue() {
 
 void CPrinterQueueOptionsPage::ShowQueue(const QueueOptions& queue, const std::string& failure) {
     m_accounting = queue.accounting;
-    m_queueNote->setVisible(!failure.empty());
-    if (!failure.empty())
-        m_queueNote->setText(QString::fromStdString(Format(LoadResString(kTextQueueFailure).c_str(), failure.c_str())));
-    else m_outputTray->setCurrentIndex(queue.outputTray == 1 ? 1 : 0);
+    ShowNote(failure.empty() ? Status() : Error{Format(LoadResString(kTextQueueFailure).c_str(), failure.c_str())});
+    if (failure.empty()) m_outputTray->setCurrentIndex(queue.outputTray == 1 ? 1 : 0);
     // A queue that prints back to front does so with all its jobs.
     m_backToFront->setEnabled(!queue.backToFront);
     if (queue.backToFront) m_backToFront->setChecked(true);

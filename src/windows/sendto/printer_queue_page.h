@@ -28,6 +28,7 @@ private:
     QWidget* MakeDelivery();
     void FillPrinters();
     void ChooseKind();
+    void ShowNote(const Status& status);
     void EnableDelivery();
     void ShowPrinter();
     void AskForRolls(const CDeviceInfo& device);
@@ -51,7 +52,7 @@ private:
     CComboBoxBold* m_printers;
     CHistoryWideCombo* m_queues;
     QWidget* m_browse;
-    QLabel* m_queueNote;
+    QLabel* m_note;  // what is wrong with the chosen queue or printer
     SetsBox* m_sets;
     QCheckBox *m_collate, *m_backToFront, *m_passthru, *m_noHighResolution;
     QRadioButton *m_exact, *m_larger, *m_any;

@@ -10,6 +10,7 @@
 #include "windows/controls/file_choosers.h"
 #include "windows/controls/frame_parts.h"
 #include "windows/controls/main_frame_interface.h"
+#include "windows/sendto/history_combo.h"
 #include "windows/sendto/queue_wizard.h"
 
 namespace {
@@ -24,6 +25,9 @@ void CreateNewQueue() {
     CQueueWizManager wizard(MainFrame()->Services());
     if (!wizard.RunWizard(MainFrame()->Window())) return;
     if (!CreateQueue(wizard.Queue())) return TellFailure(kTextNotCreated);
+    CHistoryWideCombo queues(kQueueHistory);  // from now on its list proposes the queue
+    queues.Choose(QueueFile(wizard.Queue()));
+    queues.Remember();
     AskOperator(kBoxOk | kBoxInformation, LoadResString(kTextCreated));
 }
 

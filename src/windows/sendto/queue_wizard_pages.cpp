@@ -291,7 +291,9 @@ void CQueueActionPage::Load() {
     m_printOrder->setChecked(options.printWorkOrder);
     m_printer->clear();
     m_printer->addItem({});
-    for (const PrinterQueue& printer : SystemSpooler().Printers()->printers) m_printer->addItem(Text(printer.name));
+    const PicturePtr picture = SystemSpooler().Printers();
+    for (const PrinterQueue& printer : picture->printers) m_printer->addItem(Text(printer.name));
+    m_printer->setToolTip(Text(picture->failure));
     // One that isn't known just now stays chosen.
     const QString chosen = Text(options.workOrderPrinter);
     if (m_printer->findText(chosen) < 0) m_printer->addItem(chosen);

@@ -207,9 +207,10 @@ std::optional<CommandState> CAlignmentViewerView::GetCommandState(int id) const 
     const Command* const command = FindCommand(id);
     if (!command && std::ranges::find(kPictureCommands, id, &PictureCommand::id) == std::end(kPictureCommands))
         return std::nullopt;
-    if (m_renderer->IsLoading()) return CommandState{.enabled = false};
+    if (m_renderer->IsLoading()) return CommandState{.enabled = false, .needs = "The drawing is still being read"};
     if (!Layer())
-        return CommandState{.enabled = command && (id == kCmdFileOpen || id == kCmdStamp || id == kCmdCloseViewer)};
+        return CommandState{.enabled = command && (id == kCmdFileOpen || id == kCmdStamp || id == kCmdCloseViewer),
+                            .needs = "Open a drawing first"};
     return CommandState{.enabled = !command || !command->enabled || command->enabled(*this),
                         .checked = command && command->checked && command->checked(*this)};
 }

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include <QGroupBox>
+#include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
 
@@ -38,7 +39,16 @@ struct DeviceWizard : DeviceWindows {
 TEST_F(DeviceWizard, ANewDeviceStartsFromItsModel) {
     const auto device = Run(nullptr, [](CDVDeviceWiz& wizard) {
         Click(wizard, "Next >");
+        const auto tellsOfSending = [&] {
+            const auto labels = wizard.findChildren<QLabel*>();
+            return std::ranges::any_of(labels, [](const QLabel* l) { return l->text().startsWith("Sending to Canon"); });
+        };
+        Choose(wizard, "Manufacturer", "Canon");
+        EXPECT_FALSE(tellsOfSending());
+        Choose(wizard, "Device Type", "iPF750");
+        EXPECT_TRUE(tellsOfSending());
         Choose(wizard, "Manufacturer", "Xerox");
+        EXPECT_FALSE(tellsOfSending());
         Choose(wizard, "Device Type", "6204");
         EXPECT_EQ(Edit(wizard, "Device Name").text(), "Xerox 6204");
         Edit(wizard, "Device Name").setText("Anna's 6204");

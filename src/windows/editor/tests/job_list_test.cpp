@@ -1,4 +1,5 @@
 #include <QHeaderView>
+#include <QLineEdit>
 #include <QMenu>
 #include <QSignalSpy>
 #include <QTimer>
@@ -84,6 +85,23 @@ TEST_F(EditorTest, Keys) {
     DoKey(Qt::Key_Up);
     DoKey(Qt::Key_Delete);
     EXPECT_EQ(model.RowCount(), 2) << "the overlay above was the next one";
+
+    Show(File("alone"));
+    Tree().setCurrentIndex({});
+    Tree().clearFocus();
+    Tree().setFocus(Qt::TabFocusReason);
+    EXPECT_FALSE(model.HasSelection());
+    DoKey(Qt::Key_Down);
+    EXPECT_TRUE(model.HasSelection());
+    DoKey(Qt::Key_Right);
+    DoKey(Qt::Key_F2);
+    auto* copies = qobject_cast<QLineEdit*>(QApplication::focusWidget());
+    ASSERT_TRUE(copies);
+    copies->setText("4");
+    QTest::keyClick(copies, Qt::Key_Return);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return model.Files()[0]->record->copies == 4; }));
+    DoKey(Qt::Key_Left);
+    EXPECT_EQ(Tree().currentIndex().column(), 0);
 
     Show(File("1"), File("2"), File("3"), File("4"), File("5"), File("6"));
     Click(Cell(1, 2));

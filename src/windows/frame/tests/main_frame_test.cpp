@@ -12,9 +12,11 @@
 #include <QMenu>
 #include <QMenuBar>
 #include <QMimeData>
+#include <QSignalSpy>
 #include <QTest>
 #include <QTimer>
 #include <QToolBar>
+#include <QToolButton>
 #include <functional>
 
 #include "core/application_database.h"
@@ -131,6 +133,12 @@ TEST_F(Frame, CommandsGoToTheActiveViewFirst) {
     CDVMainFrame& window = Start();
     EXPECT_FALSE(window.GetCommandState(kJobCommand).enabled);
     EXPECT_FALSE(window.RunCommand(kCmdAddDevice));  // nobody brought devices
+    const auto tipOf = [&](int command) {
+        for (const QAction* button : window.FindCommandBar(CommandBar::Job)->actions())
+            if (button->data().toInt() == command) return button->toolTip();
+        return QString();
+    };
+    EXPECT_EQ(tipOf(kCmdMergeJobs), "Merge Jobs\nOpen a job first");
     ASSERT_TRUE(window.RunCommand(kNewJob));
     window.Documents().ActiveView()->Widget()->setWindowModified(true);
     EXPECT_TRUE(window.RunCommand(kJobCommand));
@@ -185,6 +193,16 @@ TEST_F(Frame, FilesFromOutsideOpenInWindowsOfTheirOwn) {
     EXPECT_EQ(window.windowTitle(), "Dravik Professional");
 }
 
+TEST_F(Frame, PenControlTakesANewSetThatNobodyTouched) {
+    CDVMainFrame& window = Start();
+    for (const size_t count : {1u, 1u, 2u}) {
+        if (count == 2) window.Documents().ActiveView()->Widget()->setWindowModified(true);
+        ASSERT_TRUE(window.RunCommand(kCmdPenControlButton));
+        EXPECT_EQ(Documents().size(), count);
+    }
+    window.Documents().ActiveView()->Widget()->setWindowModified(false);
+}
+
 TEST_F(Frame, CancelKeepsEverythingOpen) {
     CDVMainFrame& window = Start();
     QWidget* first = Open("/a.pjt");
@@ -220,6 +238,19 @@ TEST_F(Frame, ClosingOneWindowAsksForItsJobOnly) {
     EXPECT_EQ(Documents().size(), 1u);
     EXPECT_EQ(frame->Documents().ActiveView()->Path(), "/a.pjt");
     EXPECT_TRUE(Documents()[0]->isMaximized());
+}
+
+TEST_F(Frame, ASignOfTheViewStandsOnItsTab) {
+    Start();
+    QWidget* view = Open("/a.pjt");
+    const auto icon = [&] { return Documents()[0]->windowIcon().pixmap(16).toImage(); };
+    const QImage usual = icon();
+    QPixmap sign(16, 16);
+    sign.fill(Qt::red);
+    view->setWindowIcon(sign);
+    EXPECT_EQ(icon().pixelColor(8, 8), Qt::red);
+    view->setWindowIcon({});
+    EXPECT_EQ(icon(), usual);
 }
 
 TEST_F(Frame, ClosedDocumentsEndBeforeTheirFrame) {
@@ -386,6 +417,11 @@ TEST_F(Frame, ToolbarsAreReachedByKeyboard) {
     }
     QTest::keyClick(window.focusWidget(), Qt::Key_Escape);
     EXPECT_EQ(window.focusWidget(), document);
+    QTest::keyClick(window.focusWidget(), Qt::Key_F6);
+    QSignalSpy pressed(static_cast<QToolButton*>(window.focusWidget())->defaultAction(), &QAction::triggered);
+    QTest::keyClick(window.focusWidget(), Qt::Key_Return);
+    EXPECT_EQ(pressed.count(), 1);
+    if (QWidget* menu = QApplication::activePopupWidget()) menu->close();
 }
 
 TEST_F(Frame, DroppedFilesOpenInOrder) {

@@ -40,6 +40,7 @@ TEST_F(PrintMonitor, AJobInADirectQueueIsPrintedRecordedAndFiled) {
             return c.succeeds;
         };
         Open();
+        view->hide();  // behind other tabs
         const std::string ticket = Drop(std::string(c.name) + "/Job.pjt");
         ASSERT_TRUE(PumpUntil([&] { return SentCount() == 1; }));
         EXPECT_THAT(shop.sent, ElementsAre("Wide x3: "));
@@ -52,6 +53,10 @@ TEST_F(PrintMonitor, AJobInADirectQueueIsPrintedRecordedAndFiled) {
         }
         EXPECT_TRUE(PumpUntil([&] { return Rows().GetRowCount() == c.rows; }));
         EXPECT_TRUE(PumpUntil([&] { return c.succeeds || Notes().find("out of paper") != std::string::npos; }));
+        EXPECT_TRUE(PumpUntil([&] { return view->testAttribute(Qt::WA_SetWindowIcon) == !c.succeeds; }))
+            << "the sign on the tab";
+        view->OnActivateView(true);
+        EXPECT_FALSE(view->testAttribute(Qt::WA_SetWindowIcon));
         view.reset();
         DeleteFolder(folder / c.name);
     }

@@ -106,6 +106,19 @@ TEST_F(SendTo, EnterSendsWhereTheLastJobWent) {
     EXPECT_TRUE(sheet->Choice().moreDevices.empty());
 }
 
+TEST_F(SendTo, TheOnlyPrinterIsChosenAtFirstUse) {
+    CSettingsManager().SetLastAccessPrinter("");
+    Open({});
+    EXPECT_EQ(Find<QComboBox>(*sheet, "Printer")->currentIndex(), -1);  // two
+    devices.RemoveDevice("Office");
+    Open({});
+    EXPECT_EQ(Find<QComboBox>(*sheet, "Printer")->currentText(), "Wide");
+    const auto labels = sheet->findChildren<QLabel*>();
+    EXPECT_TRUE(std::ranges::any_of(labels, [](const QLabel* label) {
+        return label->isVisible() && label->text() == "Sending to ROZ printers is not available.";
+    }));
+}
+
 TEST_F(SendTo, AFoldedJobKeepsItsLengthsInInches) {
     CSettingsManager().SetUnits(1);
     Open({});
