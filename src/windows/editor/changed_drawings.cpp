@@ -166,5 +166,9 @@ bool AreDrawingsReady(CPlotListView& view) {
             return false;
         model.Change(missing, [](_tagJobFileInfo& record) { record.enabled = 0; });
     }
+    if (model.NthFile(0, true) == kNoRow) {
+        AskOperator(kBoxOk | kBoxWarning, "All files of this job are disabled. There is nothing to send.");
+        return false;
+    }
     return FollowChangedDrawings(view, true);
 }

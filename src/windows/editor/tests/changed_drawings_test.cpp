@@ -89,4 +89,8 @@ TEST_F(ChangedDrawingsTest, MissingFilesAreToldBeforeAnythingIsSent) {
     EXPECT_EQ(model.Record(model.FileAt(1))->enabled, 1);
     EXPECT_TRUE(AreDrawingsReady(view));
     EXPECT_EQ(model.Record(model.FileAt(1))->enabled, 0);
+
+    ASSERT_TRUE(QFile::remove(QString::fromStdString(PathOf("a.plt"))));
+    person.answers = {kAnswerYes};
+    EXPECT_FALSE(view.OnPreparePrinting(true)) << "nothing is left";
 }
