@@ -103,6 +103,14 @@ void KnownDrawings::NoteOpened(const JobFileList& files, const std::string& jobP
     }
 }
 
+void KnownDrawings::NoteMoved(const std::string& from, const std::string& to) {
+    const auto known = m_stamps.find(from);
+    if (known == m_stamps.end()) return;
+    const std::string stamp = known->second;
+    const auto [place, isNew] = m_stamps.try_emplace(to, stamp);
+    if (!isNew && place->second != stamp) place->second.clear();
+}
+
 bool KnownDrawings::IsChanged(const std::string& path) const {
     const auto known = m_stamps.find(path);
     if (known == m_stamps.end()) return false;
@@ -131,7 +139,7 @@ bool FollowChangedDrawings(CPlotListView& view, bool beforeSending) {
                 busy, files, kAtOnce, [&busy](Changed& changed) { Measure(changed, busy); }, take, &progress))
             return false;
     }
-    for (const Changed& changed : files) view.Drawings().Note(GetFilePath(*changed.file.record));
+    for (const Changed& changed : files) view.Drawings().NoteMeasured(GetFilePath(*changed.file.record));
     if (told.empty()) return true;
     const std::string text = "These drawings were replaced by others of another size:" + ListForMessage(told);
     if (!beforeSending) return AskOperator(kBoxOk | kBoxWarning, text) == kAnswerOk;
@@ -157,6 +165,10 @@ bool AreDrawingsReady(CPlotListView& view) {
             kAnswerYes)
             return false;
         model.Change(missing, [](_tagJobFileInfo& record) { record.enabled = 0; });
+    }
+    if (model.NthFile(0, true) == kNoRow) {
+        AskOperator(kBoxOk | kBoxWarning, "All files of this job are disabled. There is nothing to send.");
+        return false;
     }
     return FollowChangedDrawings(view, true);
 }

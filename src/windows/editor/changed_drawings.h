@@ -10,8 +10,14 @@ class CPlotListView;
 /// The drawings of an editor as they were when the job took their sizes.
 class KnownDrawings {
 public:
-    /// Its size has just been read.
-    void Note(const std::string& path) { m_stamps[path] = StampOf(path); }
+    /// The size of one that is added has just been read. Rows that have the file already may know an older one.
+    void Note(const std::string& path) {
+        if (!IsChanged(path)) m_stamps[path] = StampOf(path);
+    }
+    /// All rows with the file have its size.
+    void NoteMeasured(const std::string& path) { m_stamps[path] = StampOf(path); }
+    /// Rows go on with another path, where the same file may lie or a newer one.
+    void NoteMoved(const std::string& from, const std::string& to);
     /// The sizes are as old as the job file.
     void NoteOpened(const JobFileList& files, const std::string& jobPath);
     /// Another file stands in its place since then. Missing files and those that were never noted are not changed.
@@ -27,6 +33,6 @@ private:
 /// operator chose it he is told. False when he then wants nothing to be sent, and when he stopped the measuring.
 bool FollowChangedDrawings(CPlotListView& view, bool beforeSending);
 
-/// Before anything is sent: changed drawings as above, and whether all are there. Missing ones are disabled when the
+/// Before anything is sent or printed: changed drawings as above, and whether all are there. Missing ones are disabled when the
 /// operator wants to send the others.
 bool AreDrawingsReady(CPlotListView& view);

@@ -105,6 +105,7 @@ void PrintRaveloProject(CPlotListView& view, const CommandCall&) {
         if (!progress.Next()) return;
         InitJobFileFromPath(GetFilePath(*file->record), *file);
     }
+    view.Drawings().NoteOpened(project.job.files, "");
     ShowJob(view, std::move(project));
 }
 

@@ -58,6 +58,7 @@ Result<Renamed> RenameFile(CPlotListView& view, JobRowId row, std::string newNam
     if (FileExists(newPath)) return Error{newPath + ": there is a file of this name already."};
     if (const Status renamed = RenameNoReplace(oldPath, newPath); !renamed) return renamed.Failure();
     TemporaryPages::LetGo(oldPath);
+    view.Drawings().NoteMoved(oldPath, newPath);
     TakeOverName(model, oldPath, newName);
     return Renamed::Done;
 }

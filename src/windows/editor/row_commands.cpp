@@ -4,6 +4,7 @@
 #include "core/operator.h"
 #include "core/strings.h"
 #include "core/window_messages.h"
+#include "jobs/file_record.h"
 #include "platform/text.h"
 #include "windows/controls/command_ids.h"
 #include "windows/controls/dialog_parts.h"
@@ -58,9 +59,11 @@ void SetFilesFolder(CPlotListView& view, const CommandCall&) {
         AskOperator(kBoxOk | kBoxError, folder + "\nThe path is too long for a job file.");
         return;
     }
-    view.Model().Change(view.Model().SelectedRows(), [&folder](_tagJobFileInfo& record) {
+    view.Model().Change(view.Model().SelectedRows(), [&](_tagJobFileInfo& record) {
+        const std::string before = GetFilePath(record);
         WriteField(record.sourceFolder, folder);
         WriteField(record.folder, folder);
+        view.Drawings().NoteMoved(before, GetFilePath(record));
     });
     view.Model().SetModified(true);
 }

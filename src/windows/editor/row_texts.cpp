@@ -86,6 +86,7 @@ std::string ReadingProblem(const _tagJobFileInfo& record) {
                    : "the file can't be read: " + std::generic_category().message(errno);
     std::error_code failed;
     if (std::filesystem::file_size(path, failed) == 0 && !failed) return "the file is empty";
+    if (FindFileType(record.fileType).view == FileView::None) return "files of this kind can't be printed";
     if (record.fileType != kFileUnknown) return {};
     std::string extension = GetFilePart(path, FilePart::Extension);
     std::ranges::transform(extension, extension.begin(),

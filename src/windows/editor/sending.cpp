@@ -157,10 +157,6 @@ void PostDispatchItem(CPlotListView& view, std::unique_ptr<CDispatchInfo> item, 
 }
 
 void SendJob(CPlotListView& view, int kind) {
-    if (view.Model().NthFile(0, true) == kNoRow) {
-        AskOperator(kBoxOk | kBoxWarning, "All files of this job are disabled. There is nothing to send.");
-        return;
-    }
     const _tagJobSettings& settings = view.Model().Settings();
     SendToRequest request{.kind = kind,
                           .pageWide = settings.processingEngine == kJobPageWideEngine,

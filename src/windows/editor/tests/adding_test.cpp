@@ -128,12 +128,14 @@ TEST_F(AddingTest, AttachmentsComeInPlaceOfTheirPdf) {
 TEST_F(AddingTest, WhatCantBeReadIsToldOnceAndMarked) {
     Put("empty.plt", "");
     Put("letter.xyz", "Dear all");
+    Put("map.djvu", "AT&TFORM");
     std::filesystem::create_directory(PathOf("folder"));
-    AddFiles(view, {PathOf("empty.plt"), PathOf("letter.xyz"), Put("good.plt"), PathOf("folder")});
+    AddFiles(view, {PathOf("empty.plt"), PathOf("letter.xyz"), Put("good.plt"), PathOf("folder"),
+                    PathOf("map.djvu")});
     ASSERT_EQ(person.asked.size(), 1u);
     std::string ticked;
     for (const auto& file : model.Files()) ticked += file->record->enabled ? "1" : "0";
-    EXPECT_EQ(ticked, "0010") << "what can't be read would stop the job";
+    EXPECT_EQ(ticked, "00100") << "what can't be read would stop the job";
     EXPECT_NE(person.asked[0].find("letter.xyz: this kind of file is not known"), std::string::npos) << person.asked[0];
     const auto tip = [this](int row) { return Tree().model()->index(row, 0).data(Qt::ToolTipRole).toString(); };
     EXPECT_TRUE(tip(1).contains("not known"));

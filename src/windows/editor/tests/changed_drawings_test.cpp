@@ -1,8 +1,11 @@
 #include "windows/editor/changed_drawings.h"
 
+#include <filesystem>
+
 #include "windows/controls/command_ids.h"
 #include "windows/editor/add_file_commands.h"
 #include "windows/editor/file_sizes.h"
+#include "windows/editor/renaming.h"
 #include "windows/editor/tests/job_file_fixture.h"
 
 class ChangedDrawingsTest : public JobFileTest {
@@ -56,6 +59,28 @@ TEST_F(ChangedDrawingsTest, AJobOfLastWeekIsComparedWithItsDrawings) {
     }
 }
 
+TEST_F(ChangedDrawingsTest, DrawingsAreKnownUnderTheirNewNamesAndWhenAddedTwice) {
+    AddFiles(view, {PutPlot("plan.plt", 24, 18)});
+    model.Select({model.FileAt(0)});
+    ASSERT_TRUE(RenameSheet(view, "roof", false));
+    AddFiles(view, {PutPlot("roof.plt", 36, 24)});
+    EXPECT_EQ(Sizes(), "24x18 on 24x18, 36x24 on 36x24, ");
+    EXPECT_TRUE(FollowChangedDrawings(view, true));
+    EXPECT_EQ(Sizes(), "36x24 on 36x24, 36x24 on 36x24, ");
+}
+
+TEST_F(ChangedDrawingsTest, AnotherFolderMayHoldANewerRevision) {
+    AddFiles(view, {PutPlot("plan.plt", 24, 18)});
+    model.Select({model.FileAt(0)});
+    std::filesystem::create_directory(PathOf("b"));
+    PutPlot("b/plan.plt", 36, 24);
+    Choose("b");
+    Run(kCmdSetFilesPath);
+    ASSERT_EQ(GetFilePath(*model.Record(model.FileAt(0))), PathOf("b/plan.plt"));
+    EXPECT_TRUE(FollowChangedDrawings(view, true));
+    EXPECT_EQ(Sizes(), "36x24 on 36x24, ");
+}
+
 TEST_F(ChangedDrawingsTest, MissingFilesAreToldBeforeAnythingIsSent) {
     AddFiles(view, {PutPlot("a.plt", 24, 18), PutPlot("gone.plt", 24, 18)});
     ASSERT_TRUE(QFile::remove(QString::fromStdString(PathOf("gone.plt"))));
@@ -64,4 +89,8 @@ TEST_F(ChangedDrawingsTest, MissingFilesAreToldBeforeAnythingIsSent) {
     EXPECT_EQ(model.Record(model.FileAt(1))->enabled, 1);
     EXPECT_TRUE(AreDrawingsReady(view));
     EXPECT_EQ(model.Record(model.FileAt(1))->enabled, 0);
+
+    ASSERT_TRUE(QFile::remove(QString::fromStdString(PathOf("a.plt"))));
+    person.answers = {kAnswerYes};
+    EXPECT_FALSE(view.OnPreparePrinting(true)) << "nothing is left";
 }
