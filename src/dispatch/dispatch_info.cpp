@@ -1,10 +1,13 @@
 #include "dispatch/dispatch_info.h"
 
-#include <cstdio>
-
 #include "devices/device_record.h"
 #include "platform/files.h"
 #include "platform/paths.h"
+#include "platform/work_folder.h"
+
+namespace {
+constexpr char kWorkPrefix[] = "dispatch";
+}
 
 CDispatchInfo::CDispatchInfo(DispatchKind itsKind, const CDeviceInfo* itsDevice, const _tagJobSettings& itsSettings,
                              const JobFileList& itsFiles, DispatchStatus itsStatus)
@@ -15,11 +18,7 @@ CDispatchInfo::CDispatchInfo(DispatchKind itsKind, const CDeviceInfo* itsDevice,
 }
 
 CDispatchInfo::~CDispatchInfo() {
-    if (m_workFolder.empty()) return;
-    if (KeepsTemporaryFiles())
-        std::remove(m_workFolder.c_str());  // only when it is empty
-    else
-        DeleteFolder(m_workFolder);
+    if (m_work) m_work->keep = KeepsTemporaryFiles();
 }
 
 void CDispatchInfo::SetDevice(const CDeviceInfo* other) {
@@ -58,14 +57,16 @@ void CDispatchInfo::ReportStatus(const std::string& text) const {
 }
 
 Result<std::string> CDispatchInfo::WorkFolder() {
-    if (m_workFolder.empty()) {
+    if (!m_work) {
         const std::string& place = debugMode && !debugFolder.empty() ? debugFolder : temporaryFolder;
         if (debugMode && !MakeFolder(place)) return Error{place + ": the folder for debugging can't be made."};
-        auto made = MakeTempFolder(place.empty() ? PrivateTempFolder() : place, "dispatch");
-        if (!made) return made.Failure();
-        m_workFolder = made.Value();
+        auto work = std::make_unique<::WorkFolder>(place.empty() ? PrivateTempFolder() : place, kWorkPrefix);
+        if (!work->made) return work->made.Failure();
+        m_work = std::move(work);
     }
-    return m_workFolder;
+    return m_work->made;
 }
+
+void CDispatchInfo::RemoveLeftWork(const std::string& place) { RemoveLeftWorkFolders(place, kWorkPrefix); }
 
 bool CDispatchInfo::KeepsTemporaryFiles() const { return debugMode || retainTemporaryFiles; }

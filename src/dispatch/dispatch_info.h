@@ -12,6 +12,7 @@
 #include "records/job_tree.h"
 
 struct CDeviceInfo;
+class WorkFolder;
 
 /// Bits of CDispatchInfo::options, each named after its setting. The converter takes the word as it is.
 enum DispatchOption : unsigned {
@@ -75,6 +76,8 @@ public:
     /// A new private folder, made on the first call below temporaryFolder, or below debugFolder in debug mode. All that
     /// is prepared for sending goes there and nothing else: it is emptied when the item has been sent.
     Result<std::string> WorkFolder();
+    /// Those of killed programs, in a temporaryFolder.
+    static void RemoveLeftWork(const std::string& place);
     /// What was prepared stays: debug mode or RetainTempFiles.
     bool KeepsTemporaryFiles() const;
 
@@ -115,5 +118,5 @@ public:
     Notices notices;  // what the operator is told at the end though the job went out, as of pens that were missing
 
 private:
-    std::string m_workFolder;
+    std::unique_ptr<::WorkFolder> m_work;
 };
