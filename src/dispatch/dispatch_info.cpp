@@ -4,9 +4,19 @@
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/work_folder.h"
+#include "queues/job_completion.h"
 
 namespace {
 constexpr char kWorkPrefix[] = "dispatch";
+}
+
+void JobSource::TellEnd(bool success) const {
+    if (window.IsWindow()) {
+        SendMessage(window, WindowMessage::With(WM_DISPATCH_JOBDONE, DispatchJobDone{path, success}));
+    } else if (!path.empty()) {
+        const NoticesTo program(nullptr);  // the item's are told already
+        CompleteUnwatchedJob(path, success);
+    }
 }
 
 CDispatchInfo::CDispatchInfo(DispatchKind itsKind, const CDeviceInfo* itsDevice, const _tagJobSettings& itsSettings,

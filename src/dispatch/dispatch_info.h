@@ -28,10 +28,12 @@ struct DispatchJobDone {
     bool away = false;  // nothing was sent, since the job's folder is away
 };
 
-/// The window that handed a job to an editor, and the job's path there. It gets a WM_DISPATCH_JOBDONE of its own.
+/// The monitor that handed a job of its queue to an editor, and the job's path there.
 struct JobSource {
     WindowHandle window;
     std::string path;
+    /// The monitor gets a WM_DISPATCH_JOBDONE of its own. When it was closed the result is recorded without it.
+    void TellEnd(bool success) const;
 };
 
 /// The sets of one work order that wait or are being sent. The owner is told once, after the last of them, and of a
