@@ -241,9 +241,10 @@ TEST_F(SendTo, AMissingOutputFolderIsMade) {
 
 TEST_F(SendTo, AKestrinQueueCountsItsJobs) {
     std::ofstream(folder + "wide.Q") << "queue";
+    SetPathMap({{"Y:", folder}});
     for (const char* number : {"00000001", "00000002"}) {
         Open({.kind = kDispatchKestrinFolder});
-        Find<QComboBox>(*sheet, "Queue path")->setEditText(QString::fromStdString(folder + "wide.Q"));
+        Find<QComboBox>(*sheet, "Queue path")->setEditText("Y:\\wide.Q");
         Find<QAbstractSpinBox>(*sheet, "Number of sets")->setFocus();
         Press(Qt::Key_A, Qt::ControlModifier);
         Press(Qt::Key_Delete);
@@ -254,6 +255,7 @@ TEST_F(SendTo, AKestrinQueueCountsItsJobs) {
         EXPECT_EQ(Sent()->kestrinType, 1);
         EXPECT_EQ(Sent()->sets, 1);
     }
+    SetPathMap({});
 }
 
 TEST_F(SendTo, TheWizardMakesAQueueAndShowsItAgain) {
