@@ -114,7 +114,9 @@ void CompleteUnwatchedJob(const std::string& path, bool success) {
     if (!IsQueueFolder(folder)) folder = FolderOfFile(folder);
     CQueueInfo queue;
     if (const std::string file = FindQueueFile(folder); file.empty() || !GetQueueInfo(file, queue)) return;
-    Notice(QueueJournal(folder).End(path, success ? JobStage::Printed : JobStage::Failed));
+    QueueJournal journal(folder);
+    if (journal.StageOf(path) == JobStage::Begun) return;  // its queue sends it as well, and has the last word
+    Notice(journal.End(path, success ? JobStage::Printed : JobStage::Failed));
     JobFiling filing(folder);
     CompleteQueueJob(path, success, queue, filing);
 }
