@@ -1,10 +1,23 @@
 #include "dispatch/dispatch_info.h"
 
-#include <cstdio>
-
 #include "devices/device_record.h"
 #include "platform/files.h"
 #include "platform/paths.h"
+#include "platform/work_folder.h"
+#include "queues/job_completion.h"
+
+namespace {
+constexpr char kWorkPrefix[] = "dispatch";
+}
+
+void JobSource::TellEnd(bool success) const {
+    if (window.IsWindow()) {
+        SendMessage(window, WindowMessage::With(WM_DISPATCH_JOBDONE, DispatchJobDone{path, success}));
+    } else if (!path.empty()) {
+        const NoticesTo program(nullptr);  // the item's are told already
+        CompleteUnwatchedJob(path, success);
+    }
+}
 
 CDispatchInfo::CDispatchInfo(DispatchKind itsKind, const CDeviceInfo* itsDevice, const _tagJobSettings& itsSettings,
                              const JobFileList& itsFiles, DispatchStatus itsStatus)
@@ -15,11 +28,7 @@ CDispatchInfo::CDispatchInfo(DispatchKind itsKind, const CDeviceInfo* itsDevice,
 }
 
 CDispatchInfo::~CDispatchInfo() {
-    if (m_workFolder.empty()) return;
-    if (KeepsTemporaryFiles())
-        std::remove(m_workFolder.c_str());  // only when it is empty
-    else
-        DeleteFolder(m_workFolder);
+    if (m_work) m_work->keep = KeepsTemporaryFiles();
 }
 
 void CDispatchInfo::SetDevice(const CDeviceInfo* other) {
@@ -70,14 +79,16 @@ void CDispatchInfo::ReportStatus(const std::string& text) const {
 }
 
 Result<std::string> CDispatchInfo::WorkFolder() {
-    if (m_workFolder.empty()) {
+    if (!m_work) {
         const std::string& place = debugMode && !debugFolder.empty() ? debugFolder : temporaryFolder;
         if (debugMode && !MakeFolder(place)) return Error{place + ": the folder for debugging can't be made."};
-        auto made = MakeTempFolder(place.empty() ? PrivateTempFolder() : place, "dispatch");
-        if (!made) return made.Failure();
-        m_workFolder = made.Value();
+        auto work = std::make_unique<::WorkFolder>(place.empty() ? PrivateTempFolder() : place, kWorkPrefix);
+        if (!work->made) return work->made.Failure();
+        m_work = std::move(work);
     }
-    return m_workFolder;
+    return m_work->made;
 }
+
+void CDispatchInfo::RemoveLeftWork(const std::string& place) { RemoveLeftWorkFolders(place, kWorkPrefix); }
 
 bool CDispatchInfo::KeepsTemporaryFiles() const { return debugMode || retainTemporaryFiles; }

@@ -14,6 +14,7 @@
 #include "records/job_tree.h"
 
 struct CDeviceInfo;
+class WorkFolder;
 
 /// Bits of CDispatchInfo::options, each named after its setting. The converter takes the word as it is.
 enum DispatchOption : unsigned {
@@ -29,10 +30,12 @@ struct DispatchJobDone {
     bool away = false;  // nothing was sent, since the job's folder is away
 };
 
-/// The window that handed a job to an editor, and the job's path there. It gets a WM_DISPATCH_JOBDONE of its own.
+/// The monitor that handed a job of its queue to an editor, and the job's path there.
 struct JobSource {
     WindowHandle window;
     std::string path;
+    /// The monitor gets a WM_DISPATCH_JOBDONE of its own. When it was closed the result is recorded without it.
+    void TellEnd(bool success) const;
 };
 
 /// The sets of one work order that wait or are being sent. The owner is told once, after the last of them, and of a
@@ -82,6 +85,8 @@ public:
     /// A new private folder, made on the first call below temporaryFolder, or below debugFolder in debug mode. All that
     /// is prepared for sending goes there and nothing else: it is emptied when the item has been sent.
     Result<std::string> WorkFolder();
+    /// Those of killed programs, in a temporaryFolder.
+    static void RemoveLeftWork(const std::string& place);
     /// What was prepared stays: debug mode or RetainTempFiles.
     bool KeepsTemporaryFiles() const;
 
@@ -124,6 +129,6 @@ public:
     Notices notices;  // what the operator is told at the end though the job went out, as of pens that were missing
 
 private:
-    std::string m_workFolder;
+    std::unique_ptr<::WorkFolder> m_work;
     bool m_begun = false;
 };

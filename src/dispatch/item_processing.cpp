@@ -92,13 +92,12 @@ bool CDispatcherThread::ProcessDispatchItem(Taken taken) {
     OpenSets& sets = item->openSets ? *item->openSets : alone;
     sets.success = sets.success && success;
     sets.away = sets.away && away;
-    if (--sets.count == 0)
-        for (const auto& [window, path] : {JobSource{item->owner, item->jobPath}, item->source}) {
-            if (!window.IsWindow()) continue;
-            TraceLog("Notifying job complete");
-            SendMessage(window,
-                        WindowMessage::With(WM_DISPATCH_JOBDONE, DispatchJobDone{path, sets.success, sets.away}));
-        }
+    if (--sets.count == 0) {
+        TraceLog("Notifying job complete");
+        SendMessage(item->owner,
+                    WindowMessage::With(WM_DISPATCH_JOBDONE, DispatchJobDone{item->jobPath, sets.success, sets.away}));
+        if (!sets.away) item->source.TellEnd(sets.success);
+    }
     if (item->note && item->stop.stop_requested()) item->note->Keep();  // the windows are closing
     item.reset();
     TraceLog("Dispatch Complete");

@@ -19,6 +19,7 @@
 #include "platform/paths.h"
 #include "platform/process.h"
 #include "platform/text.h"
+#include "platform/work_folder.h"
 
 namespace {
 
@@ -111,39 +112,6 @@ std::string FolderForPages(const std::string& path, const PsConversionOptions& o
 }
 
 constexpr char kWorkFolder[] = "conversion-";
-
-/// A new folder in the program's private place, removed with what is left in it. Its lock tells it from those that a
-/// killed program left behind.
-struct WorkFolder {
-    WorkFolder() : made(MakeTempFolder(PrivateTempFolder(), kWorkFolder)) {
-        if (made) lock.emplace(WithoutSlash(made.Value()), 0);
-    }
-    ~WorkFolder() {
-        if (made) DeleteFolder(made.Value());
-    }
-    WorkFolder(const WorkFolder&) = delete;
-    WorkFolder& operator=(const WorkFolder&) = delete;
-    static std::string WithoutSlash(const std::string& folder) { return folder.substr(0, folder.size() - 1); }
-
-    Result<std::string> made;
-    std::optional<FileLock> lock;
-};
-
-void RemoveStaleWorkFolders() {
-    namespace fs = std::filesystem;
-    std::error_code error;
-    const auto newest = fs::file_time_type::clock::now() - std::chrono::minutes(1);  // others are just being made
-    std::vector<std::string> stale;
-    for (fs::directory_iterator entry(PrivateTempFolder(), error), end; !error && entry != end;
-         entry.increment(error)) {
-        std::error_code failed;
-        if (entry->path().filename().string().starts_with(kWorkFolder) && entry->is_directory(failed) &&
-            !entry->is_symlink(failed) && entry->last_write_time(failed) < newest && !failed)
-            stale.push_back(entry->path().string());
-    }
-    for (const std::string& folder : stale)
-        if (const FileLock lock(folder, 0); lock) DeleteFolder(folder);
-}
 
 /// Also from one disk to another; whole or not at all.
 Status MoveFile(const std::string& from, const std::string& to) {
@@ -295,7 +263,7 @@ Status CPostScriptConvertor::Convert(const std::vector<std::string>& arguments,
                                      std::vector<int>* incompletePages) const {
     if (arguments.size() < 2) return Error{"There is nothing to convert."};
     // The safe mode lets drawings read, change and delete what lies in the temporary folder.
-    const WorkFolder temporary;
+    const WorkFolder temporary(PrivateTempFolder(), kWorkFolder);
     if (!temporary.made) return temporary.made.Failure();
     OutputWatcher watcher;
     ProcessRequest request;
@@ -306,7 +274,7 @@ Status CPostScriptConvertor::Convert(const std::vector<std::string>& arguments,
     // The program reads some names as devices. A link must not lie where drawings may write.
     std::optional<WorkFolder> plainName;
     if (std::string& input = request.arguments.back(); input.find_first_of("%\\") != input.npos) {
-        plainName.emplace();
+        plainName.emplace(PrivateTempFolder(), kWorkFolder);
         if (!plainName->made) return plainName->made.Failure();
         const std::string plain = plainName->made.Value() + "input";
         std::error_code failure;
@@ -348,8 +316,8 @@ Result<ConvertedPages> ConvertFileToPages(const std::string& path, int pages, co
     std::string target = FolderForPages(path, options);
     if (!target.empty()) AddBackslash(target);
     if (!target.empty() && !IsDirectory(target)) return Error{target + ": the folder for the pages is missing."};
-    RemoveStaleWorkFolders();
-    const WorkFolder work;
+    RemoveLeftWorkFolders(PrivateTempFolder(), kWorkFolder);
+    const WorkFolder work(PrivateTempFolder(), kWorkFolder);
     if (!work.made) return work.made.Failure();
     const std::string& workFolder = work.made.Value();
     pages = std::max(1, pages);

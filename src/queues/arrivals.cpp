@@ -75,14 +75,15 @@ Status Arrivals::IsWhole(const std::string& jobFile) {
     const bool isTicket = extension == "pjt" || extension == "dwo";
     if (isApart && (!isTicket || own.Value().hasOthers) && ChangedWithin(folder, kFilled))
         return Error{"Its folder is still being filled."};
+    Status all;  // each is asked: they have to settle at the same time
     for (const std::string& drawing : own.Value().drawings) {
         Status written = IsWritten(drawing);
-        if (written) continue;
-        const bool isMissing = !FileExists(drawing);
-        if (!isMissing || extension != "txt") return written;
-        const auto since = m_lists.try_emplace(jobFile, Clock::now()).first->second;
-        if (Clock::now() - since < kPatience) return written;
+        if (written || !all) continue;
+        const bool mayMiss = extension == "txt" && !FileExists(drawing);
+        if (!mayMiss || Clock::now() - m_lists.try_emplace(jobFile, Clock::now()).first->second < kPatience)
+            all = written;
     }
+    if (!all) return all;
     for (const std::string& drawing : own.Value().drawings) m_seen.erase(drawing);
     m_lists.erase(jobFile);
     return {};

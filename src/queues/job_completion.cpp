@@ -12,8 +12,11 @@
 #include "platform/notice.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "queues/own_files.h"
 #include "queues/queue_info.h"
 #include "queues/queue_job_files.h"
+#include "queues/queue_journal.h"
+#include "queues/queue_library.h"
 
 namespace {
 
@@ -104,6 +107,18 @@ EndedJob CompleteQueueJob(const std::string& path, bool success, const CQueueInf
     }
     if (!job.filed) job.row = ReadQueueJob(job.path);
     return job;
+}
+
+void CompleteUnwatchedJob(const std::string& path, bool success) {
+    std::string folder = FolderOfFile(path);
+    if (!IsQueueFolder(folder)) folder = FolderOfFile(folder);
+    CQueueInfo queue;
+    if (const std::string file = FindQueueFile(folder); file.empty() || !GetQueueInfo(file, queue)) return;
+    QueueJournal journal(folder);
+    if (journal.StageOf(path) == JobStage::Begun) return;  // its queue sends it as well, and has the last word
+    Notice(journal.End(path, success ? JobStage::Printed : JobStage::Failed));
+    JobFiling filing(folder);
+    CompleteQueueJob(path, success, queue, filing);
 }
 
 std::string NameForDelivery(const std::string& path, const std::string& queueFolder) {

@@ -66,8 +66,9 @@ Status AppearWhole(const std::string& to, Fill fill) {
     if (done) done = fill(hidden);
     if (done) done = ReachDisk(hidden);
     if (done) done = RenameNoReplace(hidden, to);
-    if (!done) DeleteFolder(hidden);
-    return done;
+    if (done) return {};
+    DeleteFolder(hidden);
+    return Error{to + ": " + done.Failure().text};
 }
 
 }  // namespace

@@ -80,10 +80,13 @@ private:
 
 }  // namespace
 
-bool IsQueueFolder(const std::string& folder) {
+std::string FindQueueFile(const std::string& folder) {
     const fs::path plain = fs::path(JoinPath({folder, "x"})).parent_path();
-    return FileExists((plain / plain.filename()).string() + ".dvq");
+    const std::string file = (plain / plain.filename()).string() + ".dvq";
+    return FileExists(file) ? file : "";
 }
+
+bool IsQueueFolder(const std::string& folder) { return !FindQueueFile(folder).empty(); }
 
 std::vector<std::string> DrawingsOfIni(const std::string& path) {
     const std::string folder = FolderOfFile(path);

@@ -5,6 +5,8 @@
 
 #include "platform/result.h"
 
+/// The file of the queue whose folder this is; empty for any other folder.
+std::string FindQueueFile(const std::string& folder);
 /// Whether the folder is that of a queue, where each file is a job of its own.
 bool IsQueueFolder(const std::string& folder);
 

@@ -13,6 +13,7 @@
 #include <span>
 #include <thread>
 
+#include "core/settings.h"
 #include "jobs/file_record.h"
 #include "jobs/job_paths.h"
 #include "jobs/job_ticket.h"
@@ -105,22 +106,46 @@ Status CreateRemoteJobTicket(const std::vector<std::string>& names, const std::s
     return ticket.WriteJob(job) ? Status() : Status(Error{ticket.LastError()});
 }
 
-/// What a package says of its drawings may name files of others.
+/// What a package says of its files may name those of others. Gives the place where it is to be taken from.
+Result<std::string> FindInPackage(const std::string& path, const std::string& folder, const std::string& ticketFolder) {
+    if (IsBelowFolder(folder, path)) return path;
+    const std::string name = GetFilePart(path, FilePart::Name);
+    // The second file of a name lies in a folder of its own.
+    const std::string apart = JoinPath({ticketFolder, fs::path(path).parent_path().filename().string(), name});
+    if (FileExists(apart)) return apart;
+    if (FileExists(FindPathNoCase(JoinPath({ticketFolder, name})))) return JoinPath({ticketFolder, name});
+    if (ToStoredPath(path) == path) return Error{"The package names " + path + ", which it doesn't hold."};
+    Notice(path + ": this file isn't in the package; it is taken from the share.");
+    return path;
+}
+
+/// A pen set or the like. Those that the site gives to everybody may be named, and one that is missing here does no
+/// harm.
+Result<std::string> FindSettingInPackage(const std::string& path, const std::string& folder,
+                                         const std::string& ticketFolder) {
+    const std::string pens = CSettingsManager().GetDefaultPenPath();
+    const bool isOurs = IsBelowFolder(ProgramFolder(), path) || (!pens.empty() && IsBelowFolder(pens, path));
+    auto found = FindInPackage(path, folder, ticketFolder);
+    return found || (!isOurs && FileExists(path)) ? found : path;
+}
+
 Status KeepInPackage(CJobFileDef& file, const std::string& folder, const std::string& ticketFolder, bool& changed) {
     _tagJobFileInfo& record = *file.record;
-    const std::string path = GetFilePath(record), name = ReadField(record.name);
-    if (!IsBelowFolder(folder, path)) {
-        // The second drawing of a name lies in a folder of its own.
-        const std::string beside = JoinPath({ticketFolder, fs::path(path).parent_path().filename().string()});
-        const bool isApart = FileExists(JoinPath({beside, name}));
-        if (isApart || FileExists(FindPathNoCase(JoinPath({ticketFolder, name})))) {
-            WriteField(record.folder, isApart ? beside : ticketFolder);
-            changed = true;
-        } else if (ToStoredPath(path) != path) {
-            Notice(path + ": this drawing isn't in the package; it is taken from the share.");
-        } else {
-            return Error{"The package names " + path + ", which it doesn't hold."};
-        }
+    const std::string path = GetFilePath(record);
+    const auto drawing = FindInPackage(path, folder, ticketFolder);
+    if (!drawing) return drawing.Failure();
+    if (drawing.Value() != path) {
+        WriteField(record.folder, FolderOfFile(drawing.Value()));
+        changed = true;
+    }
+    for (const std::span<char> field : {std::span<char>(record.penSet), std::span<char>(record.foldPreset)}) {
+        const std::string named = ReadField(field);
+        if (IsNoFile(named)) continue;
+        const auto setting = FindSettingInPackage(named, folder, ticketFolder);
+        if (!setting) return setting.Failure();
+        if (setting.Value() == named) continue;
+        if (const Status written = WritePathField(field, setting.Value()); !written) return written;
+        changed = true;
     }
     for (const auto& overlay : file.overlays)
         if (Status kept = KeepInPackage(*overlay, folder, ticketFolder, changed); !kept) return kept;
@@ -146,6 +171,14 @@ Status CheckTicket(const std::string& ticket, const std::string& folder) {
     bool changed = false;
     for (const auto& file : job.files)
         if (Status kept = KeepInPackage(*file, folder, ticketFolder, changed); !kept) return kept;
+    if (const std::string colors = ReadField(job.settings->colorSet); IsAbsolutePath(colors)) {
+        const auto found = FindSettingInPackage(ToNativePath(colors), folder, ticketFolder);
+        if (!found) return found.Failure();
+        if (found.Value().starts_with(ticketFolder + "/")) {
+            WriteField(job.settings->colorSet, found.Value().substr(ticketFolder.size() + 1));
+            changed = true;
+        }
+    }
     if (!changed) return {};
     for (const auto& file : job.files) MakeRelative(*file, ticketFolder);
     CJobTicketArchiveSave saved(ticket);
@@ -176,7 +209,9 @@ Status Unpack(ZipReader& zip, PackageKind kind, const std::string& folder) {
 }  // namespace
 
 Result<PackageKind> UnpackPackage(const std::string& queueFolder, const std::string& package) {
-    const auto failed = [&](const std::string& reason) { return Error{package + ": " + reason}; };
+    const auto failed = [&](const std::string& reason) {
+        return Error{reason.find(package) == reason.npos ? package + ": " + reason : reason};
+    };
     // The job list unpacks as well. The lock's name is longer than the file's, which may be as long as can be.
     const FileLock lock(HalfFolder(queueFolder, HiddenName(package)), kLockWait);
     if (!lock)
@@ -231,7 +266,7 @@ Result<std::vector<std::string>> TakePackage(const std::string& queueFolder, con
     if (retired) return jobs;
     // Its job's folder may be filed before anybody looks at the package again.
     Notice(retired.Failure().text + " It is unpacked only once all the same.");
-    const auto noted = QueueJournal(queueFolder, "").Claim({package}, JobStage::Taken);
+    const auto noted = QueueJournal(queueFolder).Claim({package}, JobStage::Taken);
     if (!noted) return noted.Failure();
     return jobs;
 }

@@ -9,10 +9,13 @@
 #include "platform/notice.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "queues/shared_folder.h"
 
 namespace fs = std::filesystem;
 
 namespace {
+
+constexpr char kSign[] = "sending-";
 
 /// "STAGE VERSION RUN WHO"; a file that was only taken has no note when it can't come again.
 struct Note {
@@ -57,8 +60,11 @@ std::string QueueJournal::FileOf(const std::string& queueFolder) {
     return (folder / folder.filename()).string() + ".taken";
 }
 
-QueueJournal::QueueJournal(const std::string& queueFolder, const std::string& who)
-    : m_folder(queueFolder), m_key(ThisRun()), m_who(who), m_taken(FileOf(queueFolder)) {
+QueueJournal::QueueJournal(const std::string& queueFolder)
+    : m_folder(queueFolder),
+      m_key(ThisRun()),
+      m_who(GetCurrentUserName() + " on " + GetComputerNameString()),
+      m_taken(FileOf(queueFolder)) {
     for (const std::string& place : {SiteFolder(), DataFolder()})
         m_beside.emplace_back(JoinPath({place, "queues", NameBeside(queueFolder)}));
 }
@@ -67,6 +73,23 @@ bool QueueJournal::IsNew() const { return !m_taken.Exists(); }
 
 std::string QueueJournal::NameOf(const std::string& path) const {
     return fs::path(path).lexically_relative(m_folder).string();
+}
+
+std::string QueueJournal::SignOf(const std::string& run) const {
+    return HalfFolder(m_folder, kSign + run.substr(run.rfind(':') + 1));
+}
+
+bool QueueJournal::IsRunning(const std::string& run) const {
+    if (std::ranges::count(run, ':') != 3) return false;
+    return ::IsRunning(run) || MonitorLock::FindHolder(SignOf(run)).has_value();
+}
+
+/// Without one the job is sent all the same: the disk may be full.
+void QueueJournal::GiveSign() {
+    const std::lock_guard lock(m_mutex);
+    if (m_sign) return;
+    if (auto sign = MonitorLock::Acquire(SignOf(m_key), {m_who, ""}, true, [](const MonitorName&) {}))
+        m_sign = std::move(sign.Value());
 }
 
 QueueJournal::Notes QueueJournal::Read() {
@@ -149,6 +172,7 @@ Result<bool> QueueJournal::Resend(const std::string& path) {
 }
 
 Result<bool> QueueJournal::Begin(const std::string& path, const FileVersion& read) {
+    GiveSign();
     bool isOurs = false;
     const Status written = Write([&](const Notes& notes) -> Changes {
         const std::string name = NameOf(path);
@@ -186,7 +210,7 @@ Status QueueJournal::Forget(const std::vector<std::string>& paths) {
     });
 }
 
-Result<std::vector<QueueJournal::Left>> QueueJournal::TakeOver(const std::string& until) {
+Result<std::vector<QueueJournal::Left>> QueueJournal::TakeOver() {
     std::vector<Left> left;
     const Status written = Write([&](const Notes& notes) {
         left.clear();
@@ -197,7 +221,7 @@ Result<std::vector<QueueJournal::Left>> QueueJournal::TakeOver(const std::string
             if (note.run == m_key || (note.stage != JobStage::Waiting && note.stage != JobStage::Begun)) continue;
             if (!FileExists(path)) continue;
             Left job{path, note.who, note.stage == JobStage::Begun, false};
-            job.isSending = job.interrupted && (IsRunning(note.run) || (!until.empty() && note.who == until));
+            job.isSending = job.interrupted && IsRunning(note.run);
             left.push_back(job);
             if (job.isSending) continue;
             if (job.interrupted) note.stage = JobStage::Failed;

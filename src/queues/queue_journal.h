@@ -2,12 +2,14 @@
 
 #include <functional>
 #include <map>
+#include <memory>
 #include <mutex>
 #include <optional>
 #include <string>
 #include <vector>
 
 #include "kits/hotwatch/folder_facts.h"
+#include "kits/hotwatch/monitor_lock.h"
 #include "kits/hotwatch/taken_files.h"
 #include "platform/result.h"
 
@@ -25,8 +27,7 @@ enum class JobStage : char {
 /// From any thread. Jobs are named by their whole paths.
 class QueueJournal {
 public:
-    /// `who` as others read it: "anna on DESK1".
-    QueueJournal(const std::string& queueFolder, const std::string& who);
+    explicit QueueJournal(const std::string& queueFolder);
 
     /// Nobody has watched this queue yet.
     bool IsNew() const;
@@ -47,8 +48,8 @@ public:
         bool interrupted = false;  // else it waits, and is ours now
         bool isSending = false;    // its station still does
     };
-    /// For who has the queue: what the stations before left behind. The one that had it until now may still be sending.
-    Result<std::vector<Left>> TakeOver(const std::string& until);
+    /// For who has the queue: what the stations before left behind.
+    Result<std::vector<Left>> TakeOver();
 
     std::optional<JobStage> StageOf(const std::string& path);
     /// Those whose files don't tell.
@@ -68,8 +69,13 @@ private:
     Notes Read();
     std::string NameOf(const std::string& path) const;
 
-    const std::string m_folder, m_key, m_who;
+    std::string SignOf(const std::string& run) const;
+    bool IsRunning(const std::string& run) const;
+    void GiveSign();
+
+    const std::string m_folder, m_key, m_who;  // the last as others read it: "anna on DESK1"
     std::mutex m_mutex;
+    std::unique_ptr<MonitorLock> m_sign;  // of life, for other machines; from the first job that is sent
     TakenFiles m_taken;
     std::vector<TakenFiles> m_beside;  // until the queue can be written again
     bool m_isTold = false;

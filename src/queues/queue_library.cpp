@@ -77,13 +77,12 @@ public:
             m_lost = true;
             m_callback.OnQueueLost(m_folder, "The queue is now monitored by " + NameOf(by));
         };
-        const auto until = MonitorLock::FindHolder(MonitorFile(m_folder));
         auto lock = MonitorLock::Acquire(MonitorFile(m_folder), {info.userName, info.computerName}, info.force, lost);
         if (!lock) return lock.Failure();
         m_lock = std::move(lock.Value());
         if (const Status made = MakeMemory(m_folder); !made) return made;
         if (info.onLocked)
-            if (const Status ready = info.onLocked(until ? NameOf(*until) : ""); !ready) return ready;
+            if (const Status ready = info.onLocked(); !ready) return ready;
 
         const QueueOptions& options = info.queue->options;
         const bool own = options.instantMonitoring || options.pollSeconds != QueueOptions().pollSeconds;

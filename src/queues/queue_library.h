@@ -38,9 +38,8 @@ struct _tagQueueMonitorInfo {
     const CQueueInfo* queue = nullptr;  // not owned; needed during MonitorQueue only
     bool force = false;                 // take the queue over from another monitor
     IQueueMonitorCallBack* callback = nullptr;  // not owned; has to live until StopMonitoringQueue returned
-    /// Called before anything is reported, once the queue is this station's; a failure gives it back. With the name of
-    /// the one who had it until now, as others read it, when it was taken from him.
-    std::function<Status(const std::string& until)> onLocked;
+    /// Called before anything is reported, once the queue is this station's; a failure gives it back.
+    std::function<Status()> onLocked;
     std::vector<std::string> extensions = {".pjt", ".zip", ".dwo", ".job", ".txt", ".ini"};
     bool instantMonitoring = false;     // these two only count when the queue's own options are at their defaults
     int pollSeconds = 15;

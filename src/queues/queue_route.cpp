@@ -41,9 +41,8 @@ Status CheckRoute(const CQueueInfo& queue, const QueueOptions& options) {
         open.pop_back();
         if (folder == own) return Error{queue.GetQueuName() + ": the queue's jobs would come back to it without end."};
         CQueueInfo next;
-        if (!seen.insert(folder).second || !IsQueueFolder(folder) ||
-            !GetQueueInfo(JoinPath({folder, GetFilePart(folder, FilePart::Name) + ".dvq"}), next))
-            continue;
+        const std::string file = FindQueueFile(folder);
+        if (!seen.insert(folder).second || file.empty() || !GetQueueInfo(file, next)) continue;
         const std::vector<std::string> further = NextFolders(next.options);
         open.insert(open.end(), further.begin(), further.end());
     }

@@ -36,6 +36,11 @@ struct FiledJob {
 
 std::string Extension(const std::string& path) { return FoldCase(GetFilePart(path, FilePart::Extension)); }
 
+/// Reasons mostly name the file themselves.
+std::string WithPath(const std::string& path, const std::string& text) {
+    return text.find(path) == text.npos ? path + ": " + text : text;
+}
+
 /// What the queue remembers of a job whose own file couldn't be changed.
 void TakeStage(QueueJobRow& row, std::optional<JobStage> stage) {
     if (row.damaged || (row.status != kJobPending && row.status != kJobReceived)) return;
@@ -53,7 +58,7 @@ QueueWork::QueueWork(const CQueueInfo& queue)
     : m_queue(queue),
       m_queueVersion(VersionOf(QueueFile(queue))),
       m_folder(QueueFolder(queue)),
-      m_journal(m_folder, GetCurrentUserName() + " on " + GetComputerNameString()),
+      m_journal(m_folder),
       m_filing(m_folder),
       m_receiver([this](WindowMessage& message) -> intptr_t {
           OnMessage(message);
@@ -86,7 +91,7 @@ Status QueueWork::Start(IQueueStation& station, IQueueJobList& list, bool force)
     request.queue = &m_queue;
     request.force = force;
     request.callback = m_handler.get();
-    request.onLocked = [this](const std::string& until) { return TakeQueue(until); };
+    request.onLocked = [this] { return TakeQueue(); };
     m_isMonitoring = MonitorQueue(request) != 0;
     if (!m_isMonitoring) {
         const Error reason{GetLastQueueError()};
@@ -116,9 +121,9 @@ void QueueWork::Stop() {
     m_station = nullptr;
 }
 
-Status QueueWork::TakeQueue(const std::string& until) {
+Status QueueWork::TakeQueue() {
     RemoveHalfFolders(m_folder);
-    if (const Status taken = TakeWhatWasLeft(until); !taken) return taken;
+    if (const Status taken = TakeWhatWasLeft(); !taken) return taken;
     if (const Status read = m_reader->Refresh(CQueueJobReader::Packages::LeaveToWatch); !read) return read;
     const std::map<std::string, JobStage> results = m_journal.Results();
     std::vector<std::string> old;
@@ -147,12 +152,14 @@ Status QueueWork::TakeQueue(const std::string& until) {
     return {};
 }
 
-Status QueueWork::TakeWhatWasLeft(const std::string& until) {
-    auto left = m_journal.TakeOver(until);
+Status QueueWork::TakeWhatWasLeft() {
+    auto left = m_journal.TakeOver();
     if (!left) return left.Failure();
+    const std::set<std::string> before = std::exchange(m_elsewhere, {});
     for (const auto& job : left.Value()) {
         if (job.isSending) {
-            if (!until.empty()) Tell(job.path + ": " + job.by + " is still sending this job.");
+            m_elsewhere.insert(job.path);
+            if (!before.contains(job.path)) Tell(job.path + ": " + job.by + " is still sending this job.");
         } else if (!job.interrupted) {
             m_waiting.push_back({job.path, SendCause::Left});
         } else {
@@ -162,6 +169,8 @@ Status QueueWork::TakeWhatWasLeft(const std::string& until) {
             ShowJob(job.path);
         }
     }
+    for (const std::string& path : before)
+        if (!m_elsewhere.contains(path) && FileExists(path)) ShowJob(path);
     return {};
 }
 
@@ -170,7 +179,7 @@ Status QueueWork::TakeWhatWasLeft(const std::string& until) {
 void QueueWork::OnMessage(WindowMessage& message) {
     if (auto* filed = message.Value<FiledJob>()) {
         --m_inBackground;
-        for (const std::string& notice : filed->notices) Tell(filed->path + ": " + notice);
+        for (const std::string& notice : filed->notices) Tell(WithPath(filed->path, notice));
         OnFiled(filed->path, filed->success, filed->job);
         return;
     }
@@ -250,7 +259,7 @@ void QueueWork::OnTrouble(const std::string& path, const std::string& reason) {
     trouble->second.pause = std::min<std::chrono::seconds>(trouble->second.pause * 2, kLongestPause);
     if (std::exchange(trouble->second.reason, reason) == reason) return;
     m_reader->ShowJob(FailedRow(path, reason));
-    Tell(reason.find(path) == reason.npos ? path + ": " + reason : reason);
+    Tell(WithPath(path, reason));
 }
 
 void QueueWork::OnGone(const std::string& path) {
@@ -265,7 +274,7 @@ void QueueWork::LookAgain() {
     const auto now = std::chrono::steady_clock::now();
     // The station before took jobs until it saw that it has lost the queue, and may have ended since.
     if (!m_isLost && m_waiting.empty()) {
-        if (const Status taken = TakeWhatWasLeft(""); !taken) Tell(taken.Failure().text);
+        if (const Status taken = TakeWhatWasLeft(); !taken) Tell(taken.Failure().text);
     }
     if (!m_arrived.empty()) ClaimArrivals();
     for (Waiting& job : std::exchange(m_later, {})) m_waiting.push_back(std::move(job));
@@ -396,7 +405,8 @@ void QueueWork::End(const std::string& path, bool success) {
 
 void QueueWork::EndElsewhere(const std::string& path, bool success) {
     // The monitor may show another queue by now.
-    if (path.starts_with(m_folder + '/') && !IsOpen(path)) Finish(path, success);
+    if (!path.starts_with(m_folder + '/')) CompleteUnwatchedJob(path, success);
+    else if (!IsOpen(path)) Finish(path, success);
 }
 
 void QueueWork::GiveUp(const std::string& path, const std::string& reason) {
@@ -454,7 +464,8 @@ void QueueWork::OnFiled(const std::string& path, bool success, const EndedJob& j
         if (row >= 0 && (job.filed || job.path != path)) m_list->DeleteRow(row);
         if (job.row) {
             QueueJobRow content = *job.row;
-            TakeStage(content, success ? JobStage::Printed : JobStage::Failed);
+            // One that can't be changed may tell of an older print.
+            if (!content.damaged) SetRowStatus(content, success ? kJobPrinted : kJobError);
             m_reader->ShowJob(std::move(content));
         } else if (!success && FileExists(path)) {
             m_reader->ShowJob(FailedRow(path, "The job could not be sent."));

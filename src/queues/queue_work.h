@@ -88,8 +88,8 @@ private:
     explicit QueueWork(const CQueueInfo& queue);
 
     void OnMessage(WindowMessage& message);
-    Status TakeQueue(const std::string& until);
-    Status TakeWhatWasLeft(const std::string& until);
+    Status TakeQueue();
+    Status TakeWhatWasLeft();
     void ClaimArrivals();
     void ShowArrivals(const std::vector<std::string>& paths);
     void LookForChange();
@@ -119,6 +119,7 @@ private:
     std::unique_ptr<CQueueJobReader> m_reader;
     std::unique_ptr<CQueueHandler> m_handler;
 
+    std::set<std::string> m_elsewhere;   // other stations still send these
     std::set<std::string> m_arrived;     // not claimed yet
     std::deque<Waiting> m_waiting;       // ours, and not given to the station yet
     std::vector<Waiting> m_later;        // couldn't be noted

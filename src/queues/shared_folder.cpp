@@ -47,10 +47,10 @@ void RemoveHalfFolders(const std::string& folder) {
     std::vector<std::string> left;
     for (fs::directory_iterator at(folder, failed), end; !failed && at != end; at.increment(failed)) {
         std::error_code unknown;
-        if (at->path().filename().string().starts_with(kHalf) && at->is_directory(unknown) &&
+        if (at->path().filename().string().starts_with(kHalf) && at->path().extension() != ".lock" &&
             fs::file_time_type::clock::now() - at->last_write_time(unknown) > kLeft)
             left.push_back(at->path());
     }
     for (const std::string& half : left)
-        if (const FileLock lock(half, 0); lock) DeleteFolder(half);
+        if (const FileLock lock(half, 0); lock) fs::remove_all(half, failed);
 }

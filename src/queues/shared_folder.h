@@ -11,6 +11,6 @@ Status MakeSharedFolder(const std::string& folder);
 /// The same rights for everything in it.
 void ShareAllBelow(const std::string& folder);
 
-/// Jobs are filled under a hidden name, with a lock of it. Takes away what ended programs left of them.
+/// Jobs are filled under a hidden name, with a lock of it. Takes away what ended programs left under such names.
 std::string HalfFolder(const std::string& folder, const std::string& name);
 void RemoveHalfFolders(const std::string& folder);

@@ -4,11 +4,13 @@
 
 #include <chrono>
 #include <filesystem>
+#include <fstream>
 #include <thread>
 
 #include "jobs/tests/temp_folder.h"
 #include "kits/pictures.h"
 #include "platform/files.h"
+#include "platform/identity.h"
 #include "platform/text.h"
 
 namespace {
@@ -213,7 +215,7 @@ TEST(PsConvertor, WhatAKilledProgramLeftGoes) {
     options.outputFolder = folder.path;
     const std::string stale = JoinPath({PrivateTempFolder(), "conversion-killed"}), fresh = stale + "-not";
     for (const std::string& each : {stale, fresh}) std::filesystem::create_directory(each);
-    std::filesystem::last_write_time(stale, std::filesystem::file_time_type::clock::now() - std::chrono::hours(1));
+    std::ofstream(stale + ".lock") << "anna on " << GetComputerNameString() << " (process 1)";
     EXPECT_TRUE(ConvertFileToPages(folder.Put("plan.ps", PostScript(1)), 1, options));
     EXPECT_FALSE(FileExists(stale));
     EXPECT_TRUE(DeleteFolder(fresh));

@@ -3,6 +3,7 @@
 #include <sys/socket.h>
 
 #include <atomic>
+#include <cstring>
 
 #include "platform/text.h"
 
@@ -45,8 +46,17 @@ void PrintServer::Interrupt() { shutdown(httpGetFd(m_http), SHUT_RDWR); }
 Result<PrintServer::Answer> PrintServer::Ask(ipp_t* request) {
     RestartPatience();
     Answer answer(cupsDoRequest(m_http, request, "/"), ippDelete);
-    if (cupsLastError() > IPP_STATUS_OK_CONFLICTING) return Error{cupsLastErrorString()};
+    if (cupsLastError() > IPP_STATUS_OK_CONFLICTING) return Failure();
     return answer;
+}
+
+Error PrintServer::Failure() const {
+    if (m_waits >= kMostWaits) return Error{"The print server does not answer any more."};
+    // Without an answer of the server the library tells whatever the system complained of last.
+    if (cupsLastError() != IPP_STATUS_ERROR_INTERNAL) return Error{cupsLastErrorString()};
+    const int broken = httpError(m_http);
+    return Error{std::string("The print server gave no usable answer") +
+                 (broken ? std::string(": ") + std::strerror(broken) : ".")};
 }
 
 ipp_t* PrintServer::Request(ipp_op_t operation, const std::string& printer, const std::vector<const char*>& wanted) {

@@ -21,6 +21,9 @@ public:
     /// To be called before each step of a long exchange: the server may be silent for so long in each.
     void RestartPatience() { m_waits = 0; }
 
+    /// Why the last step failed.
+    Error Failure() const;
+
     /// From another thread: ends the wait of the one that uses the connection.
     void Interrupt();
 

@@ -15,7 +15,7 @@ struct SpoolDocument::State {
         error = cupsLastError();
         return failure;
     }
-    Status Failed() { return Failed(Error{cupsLastErrorString()}); }
+    Status Failed() { return Failed(server->Failure()); }
 };
 
 SpoolDocument::SpoolDocument(const Spooler& spooler) : m(new State(spooler)) {}

@@ -16,6 +16,7 @@
 
 #include "platform/identity.h"
 #include "platform/paths.h"
+#include "platform/work_folder.h"
 
 namespace fs = std::filesystem;
 using testing::ElementsAre;
@@ -52,6 +53,23 @@ struct FullDisk {
 };
 
 }  // namespace
+
+TEST_F(Files, WorkThatAKilledProgramLeftGoes) {
+    const pid_t killed = fork();
+    if (killed == 0) {
+        const WorkFolder work(folder, "work");
+        kill(getpid(), SIGKILL);
+    }
+    ASSERT_EQ(waitpid(killed, nullptr, 0), killed);
+    const WorkFolder ours(folder, "work");
+    Put("workOther/sheet.tif");
+    Put("workOther.lock", "anna on ELSEWHERE (process 1)");
+    Put("workNotes/sheet.tif");
+    EXPECT_EQ(Count(), 7u);
+    RemoveLeftWorkFolders(folder, "work");
+    EXPECT_EQ(Count(), 5u);
+    EXPECT_TRUE(IsDirectory(ours.made.Value()));
+}
 
 TEST_F(Files, AFailedSaveKeepsTheOldFile) {
     Put("a.job", "old");

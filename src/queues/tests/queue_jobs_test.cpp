@@ -1,8 +1,14 @@
+#include <linux/capability.h>
+#include <sys/syscall.h>
+#include <unistd.h>
+
 #include <QCoreApplication>
 #include <thread>
 
 #include "jobs/file_record.h"
+#include "jobs/job_paths.h"
 #include "platform/paths.h"
+#include "queues/arrivals.h"
 #include "queues/queue_handler.h"
 #include "queues/queue_job_files.h"
 #include "queues/queue_job_reader.h"
@@ -109,6 +115,62 @@ TEST_F(QueueJobs, APackageHandsOutOnlyWhatItHolds) {
     ASSERT_TRUE(ReadTicket(folder / "whole/job.pjt", read));
     EXPECT_EQ(Read(GetFilePath(*read.files[0]->record)), "own");
     EXPECT_EQ(Read(GetFilePath(*read.files[1]->record)), "b");
+}
+
+TEST_F(QueueJobs, APackageBringsItsOwnPens) {
+    const std::string theirs = Put(root / "other customer/house.ppn", "theirs");
+    CJobDef job = MakeJob({"a.plt"});
+    const std::pair<const char*, std::span<char>> fields[] = {{"pens", job.files[0]->record->penSet},
+                                                              {"fold", job.files[0]->record->foldPreset},
+                                                              {"colours", job.settings->colorSet}};
+    for (const auto& [name, field] : fields) {
+        SCOPED_TRACE(name);
+        const std::string package = std::string(name) + ".zip", own = std::string("own ") + package;
+        WriteField(field, theirs);
+        ASSERT_TRUE(CJobTicketArchiveSave(root / "sample.pjt").WriteJob(job));
+        const std::string ticket = Read(root / "sample.pjt");
+        PutZip(folder / package, {{"job.pjt", ticket}, {"a.plt", "a"}});
+        const Names refused = Arrive(package);
+        ASSERT_EQ(refused.size(), 1u);
+        EXPECT_NE(refused[0].find("house.ppn, which it doesn't hold"), std::string::npos) << refused[0];
+
+        PutZip(folder / own, {{"job.pjt", ticket}, {"a.plt", "a"}, {"house.ppn", "own"}});
+        const Names arrived = Arrive(own);
+        ASSERT_EQ(arrived.size(), 1u);
+        CJobDef read;
+        ASSERT_TRUE(ReadTicket(folder / arrived[0], read)) << arrived[0];
+        const _tagJobFileInfo& record = *read.files[0]->record;
+        const std::string setting = ReadField(record.penSet) + ReadField(record.foldPreset);
+        EXPECT_EQ(Read(setting.empty() ? ColorSetOfJob(*read.settings, folder / arrived[0]) : setting), "own");
+
+        WriteField(field, "/gone/house.ppn");  // of a station with other folders
+        ASSERT_TRUE(CJobTicketArchiveSave(root / "sample.pjt").WriteJob(job));
+        PutZip(folder / package, {{"job.pjt", Read(root / "sample.pjt")}, {"a.plt", "a"}});
+        EXPECT_EQ(Arrive(package), Names{std::string(name) + "/job.pjt"});
+        WriteField(field, "");
+    }
+}
+
+TEST_F(QueueJobs, DrawingsOfUnknownWritersSettleTogether) {
+    fs::create_directory(folder / "J");
+    CJobDef job = MakeJob({"a.plt", "b.plt", "c.plt"});
+    ASSERT_TRUE(CJobTicketArchiveSave(folder / "J/J.pjt").WriteJob(job));
+    for (const char* name : {"a.plt", "b.plt", "c.plt"}) {
+        const std::string drawing = Put(folder / "J" / name, "x");
+        if (chown(drawing.c_str(), 1, 1) != 0) GTEST_SKIP() << "files of another login need the administrator";
+    }
+    // Nobody but the administrator can tell whether somebody writes them.
+    std::thread([&] {
+        __user_cap_header_struct thread{_LINUX_CAPABILITY_VERSION_3, 0};
+        __user_cap_data_struct rights[_LINUX_CAPABILITY_U32S_3];
+        ASSERT_EQ(syscall(SYS_capget, &thread, rights), 0);
+        rights[CAP_TO_INDEX(CAP_LEASE)].effective &= ~CAP_TO_MASK(CAP_LEASE);
+        ASSERT_EQ(syscall(SYS_capset, &thread, rights), 0);
+        Arrivals arrivals(folder);
+        EXPECT_FALSE(arrivals.IsWhole(folder / "J/J.pjt"));
+        std::this_thread::sleep_for(std::chrono::milliseconds(5100));
+        EXPECT_TRUE(arrivals.IsWhole(folder / "J/J.pjt"));
+    }).join();
 }
 
 TEST_F(QueueJobs, DamagedJobsAreMarkedAndTheOthersGoOn) {

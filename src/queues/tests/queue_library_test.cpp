@@ -51,7 +51,7 @@ _tagQueueMonitorInfo Request(const CQueueInfo& queue, IQueueMonitorCallBack& rep
 
 /// True for the first.
 bool Take(const std::string& folder, const std::string& name) {
-    const auto fresh = QueueJournal(folder, "anna").Claim({JoinPath({folder, name})}, JobStage::Taken);
+    const auto fresh = QueueJournal(folder).Claim({JoinPath({folder, name})}, JobStage::Taken);
     return fresh && fresh.Value().size() == 1;
 }
 

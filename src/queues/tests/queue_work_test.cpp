@@ -2,9 +2,11 @@
 
 #include <QCoreApplication>
 #include <QProcess>
+#include <csignal>
 #include <thread>
 
 #include "jobs/kestrin_job_writer.h"
+#include "queues/queue_journal.h"
 #include "queues/tests/plain_job_list.h"
 #include "queues/tests/test_queue.h"
 #include "testing/refusals.h"
@@ -271,4 +273,35 @@ TEST_F(QueueWorks, EveryJobIsPrintedOnceAndFiledWhateverIsRefused) {
             EXPECT_TRUE(delivered == 7 || told.find("stays in the queue") != told.npos);
         }
     }
+}
+
+TEST_F(QueueWorks, AJobThatAnotherMachineStillSendsIsLeftToIt) {
+    PutTicket(folder / "a/a.pjt");
+    QProcess other;
+    other.start(QUEUEWATCH, {QString::fromStdString(QueueFile(queue)), "600"});
+    ASSERT_TRUE(Until([&] { return StatusOf("a/a.pjt") == kJobReceived; }));
+    ASSERT_TRUE(Until([&] { return Read(QueueJournal::FileOf(folder)).find("=b ") != std::string::npos; }));
+    // Held still, but not while it has the notes, it doesn't learn that it lost the queue.
+    ASSERT_TRUE(Until([&] {
+        kill(static_cast<pid_t>(other.processId()), SIGSTOP);
+        if (!fs::exists(QueueJournal::FileOf(folder) + ".lock")) return true;
+        kill(static_cast<pid_t>(other.processId()), SIGCONT);
+        return false;
+    }));
+    // As if its program ran elsewhere: nothing but its sign of life tells of it.
+    std::string notes = Read(QueueJournal::FileOf(folder));
+    const std::string here = TrimBlanks(Read("/proc/sys/kernel/random/boot_id"));
+    for (size_t at; (at = notes.find(here)) != notes.npos;) notes.replace(at, 4, "else");
+    Put(QueueJournal::FileOf(folder), notes);
+
+    Station next(queue);
+    ASSERT_TRUE(next.Start(true));
+    Wait(6s);  // it has looked again by now
+    EXPECT_NE(next.told.find("is still sending this job"), std::string::npos) << next.told;
+    EXPECT_EQ(next.Rows(), "a/a.pjt Received\n");
+    next.work->Submit(folder / "a/a.pjt");
+    EXPECT_EQ(next.printed, "");
+    other.kill();
+    ASSERT_TRUE(Until([&] { return next.Rows() == "a/a.pjt Error\n"; }));
+    EXPECT_NE(next.told.find("ended while this job was being sent"), std::string::npos) << next.told;
 }

@@ -109,7 +109,7 @@ void CopyIntoQueue(CPlotListView& view, const CDispatchInfo& item) {
         failure = dispatcher.GetMessage();
     }
     if (done) view.Unsent().reset();
-    SendMessage(item.source.window, WindowMessage::With(WM_DISPATCH_JOBDONE, DispatchJobDone{item.source.path, done}));
+    item.source.TellEnd(done);
     if (done) AskOperator(kBoxOk | kBoxInformation, LoadResString(kQueueDone));
     else AskOperator(kBoxOk | kBoxError, Format(LoadResString(kQueueFailed).c_str(), failure.c_str()));
 }
@@ -141,7 +141,10 @@ std::unique_ptr<CDispatchInfo> BuildDispatchItem(CPlotListView& view, const Send
 }
 
 void PostDispatchItem(CPlotListView& view, std::unique_ptr<CDispatchInfo> item, bool showResult) {
-    if (item->kind == kDispatchQueue) return CopyIntoQueue(view, *item);
+    if (item->kind == kDispatchQueue) {
+        WriteField(item->settings.jobName, NameOfJob(view, item->settings));
+        return CopyIntoQueue(view, *item);
+    }
     CDispatchManager* dispatcher = view.Frame().Services().dispatcher;
     if (!dispatcher) {
         AskOperator(kBoxOk | kBoxError, "Sending jobs is not available.");

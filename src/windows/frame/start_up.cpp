@@ -63,6 +63,7 @@ void WriteFirstSettings() {
 
 void CleanTemporaryFiles() {
     namespace fs = std::filesystem;
+    CDispatchInfo::RemoveLeftWork(CSettingsManager().GetTempPath());
     constexpr char kLeftOvers[] = "*.tif;WorkOrder_*;dispatch*;shell_list_*;*.pjt";
     const auto oldest = fs::file_time_type::clock::now() - std::chrono::days(7);
     std::error_code error;

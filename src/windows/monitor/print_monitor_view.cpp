@@ -137,6 +137,7 @@ intptr_t CPrintMonitorView::OnMessage(WindowMessage& message) {
         case WM_DISPATCH_JOBDONE:  // of a job editor that had one of the queue's jobs
             if (const auto* done = message.Value<DispatchJobDone>(); done && m_watch)
                 m_watch->work->EndElsewhere(done->jobPath, done->success);
+            else if (done) CompleteUnwatchedJob(done->jobPath, done->success);
             break;
         default: break;
     }

@@ -160,6 +160,9 @@ void CPrintMonitorView::SubmitWorkOrder(const std::string& path, bool useMonitor
         watch->work->GiveUp(path, "the queue has no printer");
         return;
     }
+    if (const CQueueInfo& queue = watch->work->Queue(); useMonitorTarget)
+        if (const Status route = CheckRoute(queue, queue.options); !route)
+            return watch->work->GiveUp(path, route.Failure().text);
     CDvWorkOrderGenerator generator(m_frame.Services().workOrderSummaryAsHtml);
     _tagWorkOrderData order;
     if (!generator.GenerateSummaryFromFile(path, order, false)) {

@@ -12,6 +12,7 @@
 #include "core/ftp_locations.h"
 #include "core/operator.h"
 #include "core/settings.h"
+#include "core/typed_path.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
@@ -206,8 +207,10 @@ void CFileFtpOptionsPage::ConfigureLocations() {
 int CFileFtpOptionsPage::Kind() const { return m_toFtp->isChecked() ? kDispatchFtp : kDispatchToFile; }
 
 bool CFileFtpOptionsPage::CheckFolder() {
-    const std::string folder = m_folder->text().trimmed().toStdString();
-    if (folder.empty()) return Refuse(m_folder, "Please select the path");
+    const auto typed = ReadTypedFolder(m_folder->text().toStdString());
+    if (m_folder->text().trimmed().isEmpty()) return Refuse(m_folder, "Please select the path");
+    if (!typed) return Refuse(m_folder, typed.Failure().text);
+    const std::string& folder = typed.Value();
     if (!IsDirectory(folder)) {
         const std::string question = folder + " does not exist. \nDo you want to create " + folder;
         if (AskOperator(kBoxYesNo | kBoxQuestion, question) != kAnswerYes) {
@@ -230,6 +233,9 @@ bool CFileFtpOptionsPage::Check() {
         return true;
     }
     if (!CheckFolder()) return false;
+    if (!m_sourceRoot->text().trimmed().isEmpty())
+        if (const auto root = ReadTypedFolder(m_sourceRoot->text().toStdString()); !root)
+            return Refuse(m_sourceRoot, root.Failure().text);
     if (format.multipage && m_mask->text().trimmed().isEmpty())
         return Refuse(m_mask, "Please enter a file name for multipage output");
     return true;
@@ -237,7 +243,7 @@ bool CFileFtpOptionsPage::Check() {
 
 void CFileFtpOptionsPage::Take(SendToChoice& choice) const {
     QueueOptions& options = choice.options;
-    options.outputFolder = m_folder->text().trimmed().toStdString();
+    options.outputFolder = ToNativePath(m_folder->text().trimmed().toStdString());
     options.fileMask = m_mask->text().toStdString();
     options.jobTicketWithOutput = m_ticket->isChecked();
     options.jobNameSubfolder = m_subfolder->isChecked();
@@ -245,7 +251,7 @@ void CFileFtpOptionsPage::Take(SendToChoice& choice) const {
     options.fileType = GetOutputFileType(m_format->currentText());
     options.multipage = kFormats[m_format->currentIndex()].multipage;
     options.grayOutput = m_gray->isChecked();
-    options.sourceRoot = m_sourceRoot->text().trimmed().toStdString();
+    options.sourceRoot = ToNativePath(m_sourceRoot->text().trimmed().toStdString());
     if (const FtpLocationPtr location = m_services.ftpLocations.FindById(m_locations->currentData().toInt())) {
         options.ftpAddress = location->FtpAddress;
         options.ftpUserName = location->FtpUserName;

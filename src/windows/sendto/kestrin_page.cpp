@@ -82,7 +82,7 @@ void CKestrinQDlg::Browse() {
 }
 
 bool CKestrinQDlg::TakeJobNumber() {
-    const std::string path = m_queues->Text();
+    const std::string path = ToNativePath(m_queues->Text());
     m_jobNumber.clear();
     if (path.empty()) return false;
     if (m_mode3->isChecked()) {
@@ -111,7 +111,7 @@ void CKestrinQDlg::Take(SendToChoice& choice) const {
     QueueOptions& options = choice.options;
     options.kestrinType = m_mode3->isChecked() ? kMode3 : m_version425->isChecked() ? 1 : 0;
     // With its closing separator, so that nobody takes the folder's name for a file.
-    options.kestrinFolder = m_queues->Text();
+    options.kestrinFolder = ToNativePath(m_queues->Text());
     if (!m_mode3->isChecked()) options.kestrinFolder = GetFilePart(options.kestrinFolder, FilePart::Folder);
     if (!options.kestrinFolder.empty()) AddBackslash(options.kestrinFolder);
     options.kestrinJobNumber = m_jobNumber;

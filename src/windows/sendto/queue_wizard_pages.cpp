@@ -13,6 +13,7 @@
 #include <QRadioButton>
 
 #include "core/strings.h"
+#include "core/typed_path.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/print/spooler.h"
@@ -146,10 +147,11 @@ void CQWizStartPage::Load() {
 }
 
 bool CQWizStartPage::Check() {
-    const std::string name = m_name->text().trimmed().toStdString(),
-                      path = ToNativePath(m_path->text().trimmed().toStdString());
+    const std::string name = m_name->text().trimmed().toStdString();
+    const auto typed = ReadTypedFolder(m_path->text().toStdString());
     if (name.empty() || name.starts_with('.') || SafeComponent(name) != name)
         return Refuse(m_name, "Invalid Queue Name, Please Enter a Valid Queue Name");
+    const std::string path = typed ? typed.Value() : "";
     if (path.empty() || !IsDirectory(path) || access(path.c_str(), R_OK | X_OK) != 0)
         return Refuse(m_path, LoadResString(kTextInvalidPath));
     if (m_sheet.manager.IsNew() && FileExists(JoinPath({path, name, name + ".dvq"})))
@@ -307,7 +309,8 @@ bool CQueueActionPage::Check() {
     if (m_sendEmail->isChecked() && m_address->text().trimmed().isEmpty())
         return Refuse(m_address, "Please enter a valid email address");
     // A job moved within the queue would arrive there again.
-    const std::string folder = ToNativePath(m_folder->text().trimmed().toStdString()), own = QueueFolder(m_queue);
+    const auto typed = ReadTypedFolder(m_folder->text().toStdString());
+    const std::string folder = typed ? typed.Value() : "", own = QueueFolder(m_queue);
     if (m_moveJob->isChecked() && (!IsDirectory(folder) || (folder + '/').starts_with(own + '/')))
         return Refuse(m_folder, "Please enter a valid destination folder");
     QueueOptions options = m_queue.options;

@@ -1,8 +1,10 @@
 #include "platform/print/spooler.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include <atomic>
+#include <future>
 
 #include "platform/print/tests/cups_server.h"
 
@@ -103,6 +105,16 @@ TEST(Spooler, TellsChangesAndSurvivesTheServer) {
     for (int i = 0; i < 100 && calls == 0; ++i) std::this_thread::sleep_for(10ms);
     EXPECT_GE(calls, 1);
     listening.reset();
+}
+
+TEST(Spooler, AServerThatHangsUpIsToldAsSuch) {
+    QTcpServer server;
+    ASSERT_TRUE(server.listen(QHostAddress::LocalHost));
+    const std::string address = "127.0.0.1:" + std::to_string(server.serverPort());
+    auto told = std::async(std::launch::async, [&] { return Spooler(address).GetJobs("plot").Failure().text; });
+    while (told.wait_for(0s) != std::future_status::ready)
+        if (server.waitForNewConnection(100)) delete server.nextPendingConnection();
+    EXPECT_THAT(told.get(), testing::StartsWith("The print server gave no usable answer"));
 }
 
 /// Accepts connections and never says a word.

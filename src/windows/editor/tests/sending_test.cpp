@@ -5,7 +5,9 @@
 #include "core/settings.h"
 #include "core/window_messages.h"
 #include "dispatch/tests/fake_steps.h"
+#include "jobs/job_ticket.h"
 #include "platform/gdi/device_context.h"
+#include "platform/paths.h"
 #include "platform/registry.h"
 #include "queues/queue_library.h"
 #include "records/job_values.h"
@@ -138,6 +140,10 @@ TEST_F(SendingTest, QueuesGetTheJobAtOnceAndFailuresAreTold) {
     for (const auto& entry : std::filesystem::recursive_directory_iterator(QueueFolder(queue)))
         copied += entry.path().extension() == ".plt" || entry.path().extension() == ".pjt";
     EXPECT_EQ(copied, 3);
+    std::unique_ptr<_tagJobSettings> settings;
+    CJobTicketArchiveRead(JoinPath({QueueFolder(queue), "00000001/00000001.pjt"}), 1).ReadJobSettings(settings);
+    ASSERT_TRUE(settings);
+    EXPECT_EQ(ReadField(settings->jobName), view.DocumentTitle());  // it was never saved
 
     std::filesystem::remove_all(QueueFolder(queue));
     Send(choice);

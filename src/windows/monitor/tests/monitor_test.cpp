@@ -94,7 +94,15 @@ TEST_F(PrintMonitor, HearsOfAJobThatWasSentFromItsJobWindow) {
         EXPECT_TRUE(PumpUntil([&] { return Settings(ticket).status == (succeeds ? kJobPrinted : kJobError); }));
     }
     EXPECT_EQ(Settings(ticket).printedCount, 1);
+
+    // The ticket learns of it also when the monitor was closed meanwhile.
+    ChooseInMenu("Open Job in Job Window");
+    emit Rows().MenuRequested(QPoint(10, 10), kQueueDueDate);
     view.reset();
+    WhenShown<CPrinterOptionsSheet>([](auto&) { Press(Qt::Key_Return); });
+    shopWindow.editor->OnCommand(kCmdSendToPrinter);
+    EXPECT_TRUE(PumpUntil([&] { return Settings(ticket).printedCount == 2; }));
+    EXPECT_EQ(Settings(ticket).status, kJobPrinted);
 }
 
 TEST_F(PrintMonitor, AFloodIsPrintedWithoutAQuestion) {

@@ -202,6 +202,9 @@ TEST_F(SendTo, WhatCannotBeUsedKeepsTheSheetOpen) {
     const auto queue = [](const char* path) {
         return [path](QWidget& sheet) { Find<QComboBox>(sheet, "Queue")->setEditText(path); };
     };
+    const auto into = [](const char* path) {
+        return [path](QWidget& sheet) { Find<QLineEdit>(sheet, "Select save path")->setText(path); };
+    };
     const auto format = [this](const char* name) {
         return [this, name](QWidget& sheet) {
             Find<QLineEdit>(sheet, "Select save path")->setText(QString::fromStdString(folder));
@@ -215,6 +218,9 @@ TEST_F(SendTo, WhatCannotBeUsedKeepsTheSheetOpen) {
                           {kDispatchQueue, nothing, "Please select queue"},
                           {kDispatchQueue, queue("/nowhere/q.dvq"), "Failed to read queue info error"},
                           {kDispatchToFile, nothing, "Please select the path"},
+                          {kDispatchToFile, into("Y:\\out"), "Y:\\out: this drive or share is not connected."},
+                          {kDispatchToFile, into("\\\\server\\plans"), "\\\\server\\plans: this drive"},
+                          {kDispatchToFile, into("out"), "out: please enter the whole path"},
                           {kDispatchToFile, format("-------------------------"), "Please select output file format"},
                           {kDispatchToFile, format("Multipage PDF"), "Please enter a file name for multipage output"},
                           {kDispatchFtp, nothing, "Please select FTP Location"},
@@ -232,7 +238,8 @@ TEST_F(SendTo, WhatCannotBeUsedKeepsTheSheetOpen) {
 
 TEST_F(SendTo, AMissingOutputFolderIsMade) {
     Open({.kind = kDispatchToFile});
-    Find<QLineEdit>(*sheet, "Select save path")->setText(QString::fromStdString(folder + "new/deep"));
+    SetPathMap({{"Y:\\plots", folder + "new"}});
+    Find<QLineEdit>(*sheet, "Select save path")->setText("y:\\plots\\deep");
     Find<QComboBox>(*sheet, "Output Format")->setCurrentText("Multipage DWF");
     Find<QLineEdit>(*sheet, "Output File Save Mask/Multipage file name")->setText("all");
     Press(Qt::Key_Return);
@@ -240,14 +247,17 @@ TEST_F(SendTo, AMissingOutputFolderIsMade) {
     EXPECT_TRUE(IsDirectory(folder + "new/deep"));
     EXPECT_EQ(Sent()->fileType, kFileDwf);
     EXPECT_TRUE(Sent()->multipage);
+    EXPECT_EQ(Sent()->outputFolder, folder + "new/deep");
     EXPECT_EQ(CSettingsManager().GetPrintToFile(), folder + "new/deep");
+    SetPathMap({});
 }
 
 TEST_F(SendTo, AKestrinQueueCountsItsJobs) {
     std::ofstream(folder + "wide.Q") << "queue";
+    SetPathMap({{"Y:", folder}});
     for (const char* number : {"00000001", "00000002"}) {
         Open({.kind = kDispatchKestrinFolder});
-        Find<QComboBox>(*sheet, "Queue path")->setEditText(QString::fromStdString(folder + "wide.Q"));
+        Find<QComboBox>(*sheet, "Queue path")->setEditText("Y:\\wide.Q");
         Find<QAbstractSpinBox>(*sheet, "Number of sets")->setFocus();
         Press(Qt::Key_A, Qt::ControlModifier);
         Press(Qt::Key_Delete);
@@ -258,6 +268,7 @@ TEST_F(SendTo, AKestrinQueueCountsItsJobs) {
         EXPECT_EQ(Sent()->kestrinType, 1);
         EXPECT_EQ(Sent()->sets, 1);
     }
+    SetPathMap({});
 }
 
 TEST_F(SendTo, TheWizardMakesAQueueAndShowsItAgain) {
