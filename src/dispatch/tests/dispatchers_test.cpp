@@ -274,6 +274,9 @@ TEST_F(Dispatchers, KestrinQueuesGetSheetsAndJobFile) {
     item->target.kestrinJobNumber = "00000012";
     EXPECT_NE(Send(*item).find("can't be reached"), std::string::npos);
     std::filesystem::create_directory(Path("queue"));
+    std::filesystem::rename(Path("a_1.tif"), Path("away"));
+    EXPECT_NE(Send(*item), "sent");  // and its number is free again
+    std::filesystem::rename(Path("away"), Path("a_1.tif"));
     EXPECT_EQ(Send(*item), "sent");
     const CKSJobTicketReader job(Path("queue/00000012.job"));
     JobFileList files;

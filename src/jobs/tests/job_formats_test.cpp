@@ -150,6 +150,7 @@ TEST_F(JobFormats, IniJobs) {
 
     WriteField(job.settings->notes, " \"two\r\nlines\" ");
     job.files.push_back(CreateJobFileDef("1.0"));  // none that is printed
+    *job.files.back()->record = *job.files[0]->record;
     job.files.back()->record->enabled = 0;
     ASSERT_TRUE(WritePfsJob(temp.In("again.pfs"), job));
     job.files.pop_back();

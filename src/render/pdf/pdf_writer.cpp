@@ -1,6 +1,7 @@
 #include "render/pdf/pdf_writer.h"
 
 #include <cmath>
+#include <utility>
 
 #include "platform/text.h"
 #include "render/pdf/pdf_page.h"
@@ -65,9 +66,9 @@ void CPdfWriter::WriteHeader(int pages, const std::string& title, const std::opt
     m_title = title;
     m_hasProducer = producer.has_value();
     m_outlines = outlines;
+    m_hasUnits = false;
     m_nextResource = ItemObject(m_pages) + 1;
-    m_objects->Put(1, Format("<<\r/Type /Catalog\r/Pages 2 0 R\r/Outlines %d 0 R%s>>\r", OutlineObject(),
-                             outlines ? " /PageMode /UseOutlines" : ""));
+    WriteCatalog();
     if (m_hasProducer)
         m_objects->Put(OutlineObject() + 1, Title(producer->empty() ? kDefaultProducer : *producer) +
                                                 Format("/Dest [3 0 R /Fit]\r/Parent %d 0 R/Next %d 0 R>>\r",
@@ -116,7 +117,10 @@ Status CPdfWriter::WritePage(int number, const _tagVectorPageLayout& layout) {
     if (shadings > 0) list("Shading", 'S', names.shading, m_nextResource, shadings);
     list("ExtGState", 'G', names.state, firstState, kStates);
     text += Format(">>\r/MediaBox [0 0 %d %d]\r", scale.width, scale.height);
-    if (scale.unit > 1) text += Format("/UserUnit %.0f\r", scale.unit);
+    if (scale.unit > 1) {
+        text += Format("/UserUnit %.0f\r", scale.unit);
+        if (!std::exchange(m_hasUnits, true)) WriteCatalog();  // in the place of the first one
+    }
     m_objects->Put(PageObject(number), text + Format("/Contents %d 0 R\r>>\r", ContentObject(number)));
 
     m_objects->StartStream(ContentObject(number), "/Filter /FlateDecode\r");
@@ -145,6 +149,12 @@ Status CPdfWriter::WritePage(int number, const _tagVectorPageLayout& layout) {
     m_nextResource = writer.NextPalette();
     if (done) m_written = number;
     return done;
+}
+
+/// Object 1. Sheets above 200 inches have units that came with a later version of the format.
+void CPdfWriter::WriteCatalog() {
+    m_objects->Put(1, Format("<<\r/Type /Catalog\r/Pages 2 0 R\r/Outlines %d 0 R%s%s>>\r", OutlineObject(),
+                             m_outlines ? " /PageMode /UseOutlines" : "", m_hasUnits ? " /Version /1.6" : ""));
 }
 
 Status CPdfWriter::WriteXrefAndTrailer() {

@@ -25,6 +25,7 @@ private:
     int OutlineObject() const { return 2 * m_pages + 3; }
     int TitleObject() const { return 2 * m_pages + 5; }
     int ItemObject(int page) const { return TitleObject() + page; }
+    void WriteCatalog();
     /// The list of pages and the head of the outline, as far as pages are there.
     void WriteLists(int pages);
 
@@ -32,7 +33,7 @@ private:
     int m_pages = 1, m_written = 0;
     int m_listed = 0;            // pages in the lists that are in the file
     std::string m_title;
-    bool m_hasProducer = false, m_outlines = false;
+    bool m_hasProducer = false, m_outlines = false, m_hasUnits = false;
     int m_nextResource = 0;      // the number of the next page's first one
     int m_images = 0, m_shadings = 0, m_states = 0;  // of all pages before, for their names
 };

@@ -46,6 +46,20 @@ TEST_F(PdfWriter, PagesLookLikeTheRaster) {
     }
 }
 
+TEST_F(PdfWriter, LongSheetsKeepTheirLength) {
+    HandMadeFile file;
+    _tagVectorPageLayout sheet = SheetOf(file);
+    sheet.width = 400 * 1016;  // pages end at 200 inches
+    CPdfWriter writer;
+    ASSERT_TRUE(writer.Open(Path("long.pdf")));
+    writer.WriteHeader(1, "Title", {}, true);
+    ASSERT_TRUE(writer.WritePage(1, sheet) && writer.WriteXrefAndTrailer() && writer.Close());
+    const auto pdf = PdfDocument::Open(Path("long.pdf"));
+    ASSERT_TRUE(pdf) << pdf.Failure().text;
+    EXPECT_NEAR(pdf.Value()->Page(0).Value().width, 400, 0.05);
+    EXPECT_NEAR(pdf.Value()->Page(0).Value().height, 4000 / 1016.0, 0.05);
+}
+
 TEST_F(PdfWriter, DamagedDrawingsBecomeFiles) {
     HandMadeFile file;
     for (const float value : {NAN, INFINITY, 1e30f, -3e9f, 0.0f})
