@@ -242,6 +242,8 @@ Status HPSmartStreamPDFProcessor(const CJobFileDef& file, const CDispatchInfo& i
     Status done = CreateHPSmartStreamJobTicket(file, item, sourcePath, ticket);
     const CancelWatch cancel(item);
     if (done) done = engine(ticket, rendered, cancel.event);
+    if (done)
+        if (const auto file = ReplacingFile::Extend(rendered)) done = file.Value()->Commit();  // brings it to the disk
     if (done && std::rename(rendered.c_str(), outputPath.c_str()) != 0)
         done = Error{"the HP SmartStream engine made no file."};
     DeleteFolder(folder.Value());

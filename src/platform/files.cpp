@@ -405,7 +405,7 @@ Status ReplacingFile::CommitAs(const std::string& finished) {
     const bool sameOwner = own.st_uid == wanted.st_uid && own.st_gid == wanted.st_gid;
     if (!s.inPlace && own.st_dev == wanted.st_dev &&
         (sameOwner || fchown(from.Get(), wanted.st_uid, wanted.st_gid) == 0) &&
-        fchmod(from.Get(), wanted.st_mode & 07777) == 0 && fdatasync(from.Get()) == 0 &&
+        fchmod(from.Get(), wanted.st_mode & 07777) == 0 &&
         rename(finished.c_str(), s.target.c_str()) == 0)
         return {};
     std::vector<char> piece(1 << 20);

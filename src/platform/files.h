@@ -21,8 +21,8 @@ Result<std::string> ReadWholeFile(const std::string& path, uint64_t maxBytes = u
 /// links to it stay; a read-only file is refused.
 Status SaveWholeFile(const std::string& path, std::string_view bytes);
 
-/// The finished file moves to the target as if it had been written there: see SaveWholeFile. It is copied when that
-/// lies on another drive.
+/// The finished file, which the disk has already, moves to the target as if it were written there: see SaveWholeFile.
+/// It is copied when that lies on another drive.
 Status PlaceWholeFile(const std::string& finished, const std::string& target);
 
 /// Lets the group write to a new file or folder when it may write to the folder around it, whatever the umask says.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <thread>
 
+#include "jobs/job_paths.h"
 #include "platform/files.h"
 #include "platform/identity.h"
 #include "platform/log_file.h"
@@ -59,7 +60,7 @@ QueueWork::QueueWork(const CQueueInfo& queue)
       m_queueVersion(VersionOf(QueueFile(queue))),
       m_folder(QueueFolder(queue)),
       m_journal(m_folder),
-      m_filing(m_folder),
+      m_filing(kLanes, JobFiling(m_folder)),
       m_receiver([this](WindowMessage& message) -> intptr_t {
           OnMessage(message);
           return 0;
@@ -331,7 +332,7 @@ bool QueueWork::IsWanted(const Waiting& job) {
             TraceLog("%s", written.Failure().text.c_str());  // the queue remembers it as well
     };
     if (m_queue.descriptor.type == kQueueDirect && Extension(path) != "dwo") {
-        m_background.Post(receive);
+        m_background[LaneOf(path)].Post(receive);
         return true;
     }
     receive();
@@ -433,26 +434,31 @@ void QueueWork::WaitForFolder() const {
     while (!FileExists(QueueFile(m_queue))) std::this_thread::sleep_for(1s);
 }
 
-void QueueWork::InBackground(std::function<WindowMessage()> work) {
+/// What is written for the jobs of one folder keeps its order. Jobs that are moved find their new names one by one.
+size_t QueueWork::LaneOf(const std::string& path) const {
+    return m_queue.options.moveJob ? 0 : std::hash<std::string>()(FolderOfFile(path)) % kLanes;
+}
+
+void QueueWork::InBackground(const std::string& path, std::function<WindowMessage()> work) {
     m_self = shared_from_this();
     ++m_inBackground;
-    m_background.Post([this, work = std::move(work)] {
+    m_background[LaneOf(path)].Post([this, work = std::move(work)] {
         WaitForFolder();
         PostMessage(m_receiver.Handle(), work());
     });
 }
 
 void QueueWork::Postpone(const std::string& path) {
-    InBackground([path] { return WindowMessage::With(kBack, path); });
+    InBackground(path, [path] { return WindowMessage::With(kBack, path); });
 }
 
 void QueueWork::Finish(const std::string& path, bool success) {
-    InBackground([this, path, success, queue = m_queue] {
+    InBackground(path, [this, path, success, queue = m_queue, &filing = m_filing[LaneOf(path)]] {
         Notices notices;
         const NoticesTo here(&notices);
         // First of all: whatever happens now, it is not sent again.
         Notice(m_journal.End(path, success ? JobStage::Printed : JobStage::Failed));
-        EndedJob job = CompleteQueueJob(path, success, queue, m_filing);
+        EndedJob job = CompleteQueueJob(path, success, queue, filing);
         return WindowMessage::With(kFiled, FiledJob{path, success, std::move(job), notices.Take()});
     });
 }

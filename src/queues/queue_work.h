@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QTimer>
+#include <array>
 #include <chrono>
 #include <deque>
 #include <functional>
@@ -105,14 +106,17 @@ private:
     void Tell(const std::string& text);
     void Close(const std::string& path);
     void WaitForFolder() const;
-    void InBackground(std::function<WindowMessage()> work);
+    size_t LaneOf(const std::string& path) const;
+    void InBackground(const std::string& path, std::function<WindowMessage()> work);
 
     CQueueInfo m_queue;
     FileVersion m_queueVersion;
     const std::string m_folder;
     QueueJournal m_journal;
-    JobFiling m_filing;  // of the background thread
-    BackgroundWork m_background, m_unpacking;
+    static constexpr size_t kLanes = 4;
+    std::array<BackgroundWork, kLanes> m_background;
+    std::vector<JobFiling> m_filing;  // one for each
+    BackgroundWork m_unpacking;
 
     IQueueStation* m_station = nullptr;  // null once stopped
     IQueueJobList* m_list = nullptr;
