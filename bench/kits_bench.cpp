@@ -27,14 +27,22 @@ void RenderPdf(benchmark::State& state) {
                 state.SkipWithError("not drawn");
 }
 
-/// Whole sheets of A0 at 400 dots per inch, as they are printed.
-void DrawPdfSheet(benchmark::State& state, int parts, bool savesStates, bool gray, bool smooth) {
+struct Sheet {
+    int width, height;  // mm
+};
+constexpr Sheet kA0{841, 1189}, kLetter{216, 279};
+
+/// Whole sheets at 400 dots per inch, as they are printed. On small ones most is the start of the program that draws.
+void DrawPdfSheet(benchmark::State& state, Sheet sheet, int parts, bool savesStates, bool gray, bool smooth) {
     const WorkFolder folder;
     const std::string path = JoinPath({folder.path, "sheet.pdf"});
-    if (!SaveWholeFile(path, MakePdfPlan(841, 1189, parts, savesStates))) state.SkipWithError("not written");
+    if (!SaveWholeFile(path, MakePdfPlan(sheet.width, sheet.height, parts, savesStates)))
+        state.SkipWithError("not written");
+    const auto pixels = [](int side) { return static_cast<int>(side / 25.4 * 400); };
     for (auto _ : state) {
         const auto pdf = PdfDocument::Open(path);
-        if (!pdf || !pdf.Value()->Draw({0, 400, 0, 0, 13244, 18724}, {.gray = gray, .smooth = smooth},
+        if (!pdf || !pdf.Value()->Draw({0, 400, 0, 0, pixels(sheet.width), pixels(sheet.height)},
+                                       {.gray = gray, .smooth = smooth},
                                        [](const PdfSlice& slice) { benchmark::DoNotOptimize(slice.bytes); }))
             state.SkipWithError("not drawn");
     }
@@ -67,11 +75,12 @@ void ReadFaxTiff(benchmark::State& state) {
 
 BENCHMARK(RenderPdf)->ArgName("strip")->Arg(14400)->Arg(1800)->Arg(450)->Unit(benchmark::kMillisecond);
 #define SHEET UseRealTime()->Unit(benchmark::kMillisecond)
-BENCHMARK_CAPTURE(DrawPdfSheet, dotsWithSavedStates, 4'000, true, true, false)->SHEET;
-BENCHMARK_CAPTURE(DrawPdfSheet, sparseGrey, 0, false, true, true)->SHEET;
-BENCHMARK_CAPTURE(DrawPdfSheet, sparseColour, 0, false, false, true)->SHEET;
-BENCHMARK_CAPTURE(DrawPdfSheet, denseGrey, 60'000, false, true, true)->SHEET;
-BENCHMARK_CAPTURE(DrawPdfSheet, denseColour, 60'000, false, false, true)->SHEET;
+BENCHMARK_CAPTURE(DrawPdfSheet, smallDots, kLetter, 100, false, true, false)->SHEET;
+BENCHMARK_CAPTURE(DrawPdfSheet, dotsWithSavedStates, kA0, 4'000, true, true, false)->SHEET;
+BENCHMARK_CAPTURE(DrawPdfSheet, sparseGrey, kA0, 0, false, true, true)->SHEET;
+BENCHMARK_CAPTURE(DrawPdfSheet, sparseColour, kA0, 0, false, false, true)->SHEET;
+BENCHMARK_CAPTURE(DrawPdfSheet, denseGrey, kA0, 60'000, false, true, true)->SHEET;
+BENCHMARK_CAPTURE(DrawPdfSheet, denseColour, kA0, 60'000, false, false, true)->SHEET;
 BENCHMARK(ReadFaxTiff)->Unit(benchmark::kMillisecond);
 
 BENCHMARK_MAIN();

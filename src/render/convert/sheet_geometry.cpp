@@ -88,6 +88,8 @@ IntRect PlacePicture(SheetSize picture, SheetSize offset, double dpi) {
     return {left, top, left + pixels(picture.width, 1, 0.5), top + pixels(picture.height, 1, 0.5)};
 }
 
+int CropPixel(double pixels) { return Pixel(pixels + 0.01); }
+
 PrintArea ComputePrintRect(const _tagJobFileInfo& record, SheetSize sheet, int dpi, double zoom, const AgeRect& whole) {
     const auto pixel = [dpi](double inches) { return Pixel(inches * dpi); };
     PrintArea area;
@@ -96,10 +98,11 @@ PrintArea ComputePrintRect(const _tagJobFileInfo& record, SheetSize sheet, int d
                                        .bottom = Pixel((double{sheet.height} - record.marginBottom) * dpi + 0.5),
                                        .right = Pixel((double{sheet.width} - record.marginRight) * dpi + 0.5)});
     if (record.cropWidth <= 0 || record.cropHeight <= 0) return area;
-    const AgeRect crop{.top = pixel(zoom * record.cropY),
-                       .left = pixel(zoom * record.cropX),
-                       .bottom = pixel(zoom * (double{record.cropY} + record.cropHeight)),
-                       .right = pixel(zoom * (double{record.cropX} + record.cropWidth))};
+    const auto edge = [&](double inches) { return CropPixel(zoom * inches * dpi); };
+    const AgeRect crop{.top = edge(record.cropY),
+                       .left = edge(record.cropX),
+                       .bottom = edge(double{record.cropY} + record.cropHeight),
+                       .right = edge(double{record.cropX} + record.cropWidth)};
     const AgeRect shown = Overlap(crop, area.page) ? IntersectRects(crop, area.page) : crop;
     ((record.cropOptions & 2) != 0 ? area.cutOut : area.page) = shown;
     return area;

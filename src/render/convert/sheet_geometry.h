@@ -39,6 +39,9 @@ SheetSize ComputeAnchorOffset(const _tagJobFileInfo& record, SheetSize picture, 
 /// The place of a picture of that size on a sheet; pixels.
 IntRect PlacePicture(SheetSize picture, SheetSize offset, double dpi);
 
+/// Where an edge of a crop falls. Its size was stored in few digits: just below a pixel's border means that border.
+int CropPixel(double pixels);
+
 /// What the margins and the crop of a file leave of its sheet.
 struct PrintArea {
     AgeRect page;             // nothing is printed outside

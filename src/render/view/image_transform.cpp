@@ -75,8 +75,8 @@ IntRect CImageTransform::GetCropRect() const {
     if (!m_state.cropActive) return {};
     const SheetRect& crop = m_state.crop;
     const double inch = m_scale * m_state.imageZoom;
-    return OnPaper(
-        {Pixel(crop.left * inch), Pixel(crop.top * inch), Pixel(crop.right * inch), Pixel(crop.bottom * inch)});
+    return OnPaper({CropPixel(crop.left * inch), CropPixel(crop.top * inch), CropPixel(crop.right * inch),
+                    CropPixel(crop.bottom * inch)});
 }
 
 IntRect CImageTransform::GetMarginRect() const {

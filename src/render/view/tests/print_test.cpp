@@ -71,12 +71,15 @@ TEST_F(PrintTest, ViewersShowWhatIsPrinted) {
 }
 
 TEST_F(PrintTest, ZoomCropNegativeAndOverlaysToo) {
-    const std::string plot = SavePlot(), scan = SaveScan({});
+    const std::string plot = SavePlot(), scan = SaveScan({}), pdf = SavePdf();
     struct Case { const char* name; std::string path; int type; float zoom; bool crop, cut, negative, overlay; };
     for (const Case& c : {Case{"half", plot, kFileHpgl2, 50, false, false, false, false},
                           {"crop", plot, kFileHpgl2, 133.3f, true, false, false, false},
                           {"cut", scan, kFileTiff, 80, true, true, false, true},
                           {"negative", scan, kFileTiff, 100, false, false, true, true},
+                          {"page", pdf, kFilePdf, 70, true, false, false, true},
+                          {"crop of all layers", plot, kFileHpgl2, 100, true, false, false, true},
+                          {"negative page", pdf, kFilePdf, 133.3f, true, true, true, true},
                           {"twice as many dots", scan, kFileTiff, 266.67f, false, false, false, false},
                           {"half as many", scan, kFileTiff, 37.5f, false, false, false, false}}) {
         SCOPED_TRACE(c.name);
