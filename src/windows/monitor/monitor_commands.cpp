@@ -14,7 +14,7 @@ struct CPrintMonitorView::Command {
     using View = CPrintMonitorView;
     int id;
     void (*run)(View& view);
-    bool (*enabled)(const View& view) = nullptr;  // null: always
+    Status (*ready)(const View& view) = nullptr;  // null: always
 };
 
 namespace {
@@ -29,13 +29,19 @@ constexpr struct {
 std::span<const CPrintMonitorView::Command> CPrintMonitorView::Commands() {
     using V = CPrintMonitorView;
     static constexpr auto kHasPrinterJob = [](const V& v) {
-        return v.m_connection && v.m_printerJobs->GetFirstSelectedItem() >= 0;
+        return !v.m_connection                               ? Error{"No printer is connected"}
+               : v.m_printerJobs->GetFirstSelectedItem() < 0 ? Error{"Choose a job of the printer first"}
+                                                             : Status();
     };
     static constexpr Command kCommands[] = {
-        {kCmdConnect, [](V& v) { v.ConnectDevice(nullptr); }, [](const V& v) { return !v.m_device && !v.m_watch; }},
-        {kCmdDisconnect, [](V& v) { v.DisconnectDevice(); }, [](const V& v) { return v.m_device != nullptr; }},
-        {kCmdMonitor, [](V& v) { v.StartQueueMonitoring({}); }, [](const V& v) { return !v.m_watch; }},
-        {kCmdStopMonitor, [](V& v) { v.StopQueueMonitoring(); }, [](const V& v) { return v.m_watch != nullptr; }},
+        {kCmdConnect, [](V& v) { v.ConnectDevice(nullptr); },
+         [](const V& v) { return v.m_device || v.m_watch ? Error{"This window has its printer"} : Status(); }},
+        {kCmdDisconnect, [](V& v) { v.DisconnectDevice(); },
+         [](const V& v) { return v.m_device ? Status() : Error{"No printer is connected"}; }},
+        {kCmdMonitor, [](V& v) { v.StartQueueMonitoring({}); },
+         [](const V& v) { return v.m_watch ? Error{"This window has its queue"} : Status(); }},
+        {kCmdStopMonitor, [](V& v) { v.StopQueueMonitoring(); },
+         [](const V& v) { return v.m_watch ? Status() : Error{"No queue is monitored"}; }},
         {kCmdAbortPrinting,
          [](V& v) {
              v.m_printerJobs->SetItemTextColor(v.m_printerJobs->GetFirstSelectedItem(), -1, Qt::red);
@@ -57,7 +63,8 @@ const CPrintMonitorView::Command* CPrintMonitorView::FindCommand(int id) {
 std::optional<CommandState> CPrintMonitorView::GetCommandState(int id) const {
     const Command* const command = FindCommand(id);
     if (!command) return std::nullopt;
-    return CommandState{.enabled = !command->enabled || command->enabled(*this)};
+    const Status ready = command->ready ? command->ready(*this) : Status();
+    return CommandState{.enabled = static_cast<bool>(ready), .needs = ready ? "" : ready.Failure().text};
 }
 
 bool CPrintMonitorView::OnCommand(int id) {
