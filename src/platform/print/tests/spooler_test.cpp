@@ -112,8 +112,10 @@ TEST(Spooler, AServerThatHangsUpIsToldAsSuch) {
     ASSERT_TRUE(server.listen(QHostAddress::LocalHost));
     const std::string address = "127.0.0.1:" + std::to_string(server.serverPort());
     auto told = std::async(std::launch::async, [&] { return Spooler(address).GetJobs("plot").Failure().text; });
-    while (told.wait_for(0s) != std::future_status::ready)
-        if (server.waitForNewConnection(100)) delete server.nextPendingConnection();
+    while (told.wait_for(0s) != std::future_status::ready) {
+        server.waitForNewConnection(100);
+        while (server.hasPendingConnections()) delete server.nextPendingConnection();
+    }
     EXPECT_THAT(told.get(), testing::StartsWith("The print server gave no usable answer"));
 }
 
