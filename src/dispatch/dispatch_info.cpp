@@ -78,11 +78,16 @@ void CDispatchInfo::ReportStatus(const std::string& text) const {
     SendMessage(status.window, WindowMessage::With(WM_DISPATCH_STATUS, text));
 }
 
+std::string CDispatchInfo::WorkPlace() const {
+    const std::string& place = debugMode && !debugFolder.empty() ? debugFolder : temporaryFolder;
+    return place.empty() ? PrivateTempFolder() : place;
+}
+
 Result<std::string> CDispatchInfo::WorkFolder() {
     if (!m_work) {
-        const std::string& place = debugMode && !debugFolder.empty() ? debugFolder : temporaryFolder;
+        const std::string place = WorkPlace();
         if (debugMode && !MakeFolder(place)) return Error{place + ": the folder for debugging can't be made."};
-        auto work = std::make_unique<::WorkFolder>(place.empty() ? PrivateTempFolder() : place, kWorkPrefix);
+        auto work = std::make_unique<::WorkFolder>(place, kWorkPrefix);
         if (!work->made) return work->made.Failure();
         m_work = std::move(work);
     }

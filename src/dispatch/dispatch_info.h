@@ -85,6 +85,8 @@ public:
     /// A new private folder, made on the first call below temporaryFolder, or below debugFolder in debug mode. All that
     /// is prepared for sending goes there and nothing else: it is emptied when the item has been sent.
     Result<std::string> WorkFolder();
+    /// Where that folder is made.
+    std::string WorkPlace() const;
     /// Those of killed programs, in a temporaryFolder.
     static void RemoveLeftWork(const std::string& place);
     /// What was prepared stays: debug mode or RetainTempFiles.

@@ -1,8 +1,11 @@
 #include "dispatch/dispatcher_thread.h"
 
+#include <algorithm>
+
 #include "core/strings.h"
 #include "dispatch/file_conversion.h"
 #include "platform/drawing_memory.h"
+#include "platform/files.h"
 #include "platform/log_file.h"
 #include "platform/messages.h"
 #include "platform/text.h"
@@ -94,9 +97,9 @@ void CDispatcherThread::TakePackets(std::stop_token stop) {
     }
 }
 
-/// As many of those behind the next one as memory and processors allow.
+/// As many of those behind the next one as processors, memory and disk allow. What is made lies there until its turn,
+/// and the next one needs room as well.
 void CDispatcherThread::StartEarly(std::stop_token stop) {
-    const double most = static_cast<double>(DrawingMemory::Limit()) / 4;
     double bytes = 0;
     size_t running = 0;
     for (size_t i = 1; i < m_taken.size(); ++i) {
@@ -106,7 +109,8 @@ void CDispatcherThread::StartEarly(std::stop_token stop) {
             continue;
         if (!taken.early) taken.bytes = BytesToConvert(item);
         bytes += taken.bytes;
-        if (bytes > most || ++running >= std::thread::hardware_concurrency()) return;
+        const uint64_t room = std::min<uint64_t>(DrawingMemory::Limit(), FreeSpace(item.WorkPlace()));
+        if (bytes > static_cast<double>(room) / 4 || ++running >= std::thread::hardware_concurrency()) return;
         if (taken.early) continue;
         item.stop = stop;
         taken.early = std::make_unique<EarlyStart>(item, [this](CDispatchInfo& started) { return ToFile(started); });

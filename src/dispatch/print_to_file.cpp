@@ -153,6 +153,7 @@ private:
     Status Take(const CJobFileDef& file, const std::string& made) {
         m_pages.push_back({made, MakeSheetRecord(file)});
         if (m_combines) return {};
+        if (const Status begun = Begin(); !begun) return begun;  // the folder may have to be made
         const std::string name = NameFor(*file.record, static_cast<int>(m_pages.size()));
         const std::string target = FreePath(JoinPath({TargetFolder(*file.record), name}));
         return Place(m_pages.back(), target);

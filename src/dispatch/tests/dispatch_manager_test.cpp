@@ -345,6 +345,30 @@ TEST(Dispatch, WhatWasPreparedAheadWaitsForTheNextStart) {
     EXPECT_EQ(shop.placed, (Texts{"2", "3"}));
 }
 
+TEST(Dispatch, NothingIsPreparedAheadOnAFullDisk) {
+    FileShop shop;
+    shop.together = 0;
+    std::atomic<int> ahead = 0;
+    DispatchSteps steps = shop.Steps();
+    steps.printToFile = [&, place = steps.printToFile](CDispatchInfo& item) {
+        if (!item.HasTurn()) ++ahead;
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));  // the next ones could begin
+        return place(item);
+    };
+    Listener window;
+    CDispatchManager manager(steps);
+    DispatchItems batch;
+    for (const char* name : {"1", "2", "3"}) {
+        batch.push_back(FileShop::Job(name, window));
+        batch.back()->temporaryFolder = "/proc";  // has no room
+        WriteField(batch.back()->files.back()->record->paperSize, "24x36");
+    }
+    manager.PostBatch(std::move(batch));
+    ASSERT_TRUE(PumpUntil([&] { return window.finished.size() == 3; }));
+    EXPECT_EQ(shop.placed, (Texts{"1", "2", "3"}));
+    EXPECT_EQ(ahead, 0);
+}
+
 TEST(Dispatch, StopFromWithinAStatusMessageAndAClosedWindow) {
     const CDeviceInfo oak = Printer("Oak");
     FakeShop shop;

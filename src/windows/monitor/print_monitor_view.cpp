@@ -9,6 +9,7 @@
 #include "core/operator.h"
 #include "core/strings.h"
 #include "core/window_messages.h"
+#include "platform/notice.h"
 #include "platform/text.h"
 #include "windows/controls/dialog_parts.h"
 #include "windows/controls/house_style.h"
@@ -83,8 +84,11 @@ CPrintMonitorView::CPrintMonitorView(IMainFrame& frame)
     connect(m_printerJobs, &JobList::MenuRequested, this, &CPrintMonitorView::ShowPrinterJobMenu);
     connect(m_strip, &SendingStrip::CancelRequested, this, [this] {
         const auto watch = m_watch;
-        if (watch && AskOperator(kBoxYesNo | kBoxQuestion, LoadResString(kTextCancelQuestion)) == kAnswerYes)
-            watch->sending->CancelRunning();
+        const std::string path = watch ? watch->sending->Running() : std::string();
+        if (path.empty() || AskOperator(kBoxYesNo | kBoxQuestion, LoadResString(kTextCancelQuestion)) != kAnswerYes)
+            return;
+        // The next ones went on while the question stood.
+        if (!watch->sending->Cancel(path)) Notice(path + ": this job had ended before it could be cancelled.");
     });
     connect(&m_flash, &QTimer::timeout, this, &CPrintMonitorView::OnFlash);
     ShowTitles();

@@ -35,6 +35,8 @@ struct QueueSending::Job {
               sending.OnJobMessage(*this, message);
               return 0;
           }) {}
+    bool IsRunning() const { return begun && !ended && !refused; }
+
     const std::string path;
     bool begun = false, ended = false, refused = false;
     std::weak_ptr<std::atomic<bool>> cancelled;
@@ -64,10 +66,17 @@ DispatchStatus QueueSending::Begin(const std::string& path) {
     return status;
 }
 
-void QueueSending::CancelRunning() {
-    for (const auto& [id, job] : m_jobs)
-        if (job->begun && !job->ended)
-            if (const auto cancelled = job->cancelled.lock()) *cancelled = true;
+std::string QueueSending::Running() const {
+    const auto running = std::ranges::find_if(m_jobs, [](const auto& job) { return job.second->IsRunning(); });
+    return running == m_jobs.end() ? std::string() : running->second->path;
+}
+
+bool QueueSending::Cancel(const std::string& path) {
+    for (const auto& [id, job] : m_jobs) {
+        const auto cancelled = job->path == path && job->IsRunning() ? job->cancelled.lock() : nullptr;
+        if (cancelled) return *cancelled = true;
+    }
+    return false;
 }
 
 void QueueSending::OnJobMessage(Job& job, WindowMessage& message) {

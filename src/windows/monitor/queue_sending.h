@@ -29,8 +29,10 @@ public:
     /// For the item of a job, whose owner is the same window. The item has to carry the job's path.
     DispatchStatus Begin(const std::string& path);
     size_t Count() const { return m_jobs.size(); }
-    /// The job that was begun and hasn't ended.
-    void CancelRunning();
+    /// The job that was begun and hasn't ended; empty: none.
+    std::string Running() const;
+    /// False: it is no longer running.
+    bool Cancel(const std::string& path);
     /// Copies a job into another queue. Status and owner of the item have to be those of Begin.
     void CopyIntoQueue(std::unique_ptr<CDispatchInfo> item);
 

@@ -35,6 +35,7 @@ public:
     ~AnsweringOperator() override { InstallOperatorWindows(nullptr); }
     int ShowMessageBox(const std::string& text, const std::string&, unsigned style, int, int, bool*) override {
         asked.push_back(text);
+        if (whileAsked) whileAsked();
         return (style & kBoxButtons) == kBoxYesNo ? answer : kAnswerOk;
     }
     std::optional<std::string> AskText(const std::string&, const std::string&, bool) override { return std::nullopt; }
@@ -42,6 +43,7 @@ public:
 
     std::vector<std::string> asked;
     int answer = kAnswerYes;  // to questions
+    std::function<void()> whileAsked;
 };
 
 /// Brings a window to the front, so that it has the keyboard.

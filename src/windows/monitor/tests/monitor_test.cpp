@@ -5,6 +5,7 @@
 #include "windows/controls/command_ids.h"
 #include "windows/editor/tests/editor_frame.h"
 #include "windows/monitor/queue_selection_dialog.h"
+#include "windows/monitor/sending_strip.h"
 #include "windows/monitor/tests/monitor_fixture.h"
 #include "windows/sendto/history_combo.h"
 #include "windows/sendto/printer_options_sheet.h"
@@ -154,6 +155,32 @@ TEST_F(PrintMonitor, JobsGoOnWhenTheirMonitorIsClosed) {
     EXPECT_TRUE(
         PumpUntil([&] { return Settings(first).status == kJobPrinted && Settings(second).status == kJobPrinted; }));
     EXPECT_EQ(SentCount(), 2u);
+}
+
+TEST_F(PrintMonitor, CancelMeansTheJobThatTheOperatorSaw) {
+    std::atomic<int> mayEnd = 0;
+    shop.onSend = [&](CDispatchInfo& item, std::string&) {
+        while (mayEnd == 0 && !item.Cancelled()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        if (!item.Cancelled()) --mayEnd;
+        return !item.Cancelled();
+    };
+    Open();
+    const std::string first = Drop("a/Job.pjt");
+    ASSERT_TRUE(PumpUntil([&] { return SentCount() == 1; }));
+    const std::string second = Drop("b/Job.pjt"), third = Drop("c/Job.pjt");
+    asked.whileAsked = [&] {
+        mayEnd = 1;
+        EXPECT_TRUE(PumpUntil([&] { return SentCount() == 2; }));
+    };
+    auto& strip = *PartsOf<SendingStrip>(*view)[0];
+    emit strip.CancelRequested();
+    asked.whileAsked = nullptr;
+    mayEnd = 1;
+    ASSERT_TRUE(PumpUntil([&] { return SentCount() == 3; }));
+    emit strip.CancelRequested();
+    ASSERT_TRUE(PumpUntil([&] { return Settings(third).status == kJobError; }));
+    EXPECT_EQ(Settings(first).status, kJobPrinted);
+    EXPECT_EQ(Settings(second).status, kJobPrinted);
 }
 
 TEST_F(PrintMonitor, AnAcknowledgeQueueWaitsForTheOperator) {
