@@ -8,6 +8,7 @@
 #include <splash/SplashBitmap.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <limits>
 
@@ -68,6 +69,33 @@ public:
 private:
     Splash& m_splash;
     const GfxState* const m_state;
+};
+
+/// The library draws an image on every pixel that its edges touch. One whose edges lie on borders of pixels, as those of a
+/// scan in its own resolution, would be stretched by a pixel and lose its dots: it is drawn a little smaller.
+class SliceOutput::ImageOnPixels {
+public:
+    explicit ImageOnPixels(GfxState* state) : m_state(state) {
+        std::copy_n(state->getCTM(), m_matrix.size(), m_matrix.begin());
+        auto m = m_matrix;
+        if ((m[1] == 0 && m[2] == 0) || (m[0] == 0 && m[3] == 0))
+            for (size_t i = 0; i < 4; ++i) {
+                const double inset = std::copysign(std::min(kInset, std::abs(m[i]) / 4), m[i]);
+                m[i] -= 2 * inset;
+                m[4 + i % 2] += inset;
+            }
+        Set(m);
+    }
+    ~ImageOnPixels() { Set(m_matrix); }
+    ImageOnPixels(const ImageOnPixels&) = delete;
+    ImageOnPixels& operator=(const ImageOnPixels&) = delete;
+
+private:
+    static constexpr double kInset = 0.05;  // pixels: many files round to hundredths of a point
+    void Set(const std::array<double, 6>& m) { m_state->setCTM(m[0], m[1], m[2], m[3], m[4], m[5]); }
+
+    GfxState* const m_state;
+    std::array<double, 6> m_matrix;
 };
 
 void SliceOutput::startPage(int number, GfxState* state, XRef* table) {
@@ -210,6 +238,7 @@ void SliceOutput::drawImage(GfxState* state, Object* ref, Stream* stream, int wi
                             GfxImageColorMap* colours, bool interpolate, const int* maskColours, bool isInline) {
     if (!IsImageOutside(state)) NeedsGreys();
     else if (!isInline) return;
+    const ImageOnPixels place(state);
     if (isInline || !m_dots)
         SplashOutputDev::drawImage(state, ref, stream, width, height, colours, interpolate, maskColours, isInline);
 }
@@ -218,6 +247,7 @@ void SliceOutput::drawImageMask(GfxState* state, Object* ref, Stream* stream, in
                                 bool interpolate, bool isInline) {
     if (!IsImageOutside(state)) NeedsGreys();
     else if (!isInline) return;
+    const ImageOnPixels place(state);
     if (isInline || !m_dots)
         SplashOutputDev::drawImageMask(state, ref, stream, width, height, invert, interpolate, isInline);
 }
@@ -225,17 +255,19 @@ void SliceOutput::drawImageMask(GfxState* state, Object* ref, Stream* stream, in
 void SliceOutput::drawMaskedImage(GfxState* state, Object* ref, Stream* stream, int width, int height,
                                   GfxImageColorMap* colours, bool interpolate, Stream* mask, int maskWidth,
                                   int maskHeight, bool maskInvert, bool maskInterpolate) {
-    if (!IsImageOutside(state) && !NeedsGreys())
-        SplashOutputDev::drawMaskedImage(state, ref, stream, width, height, colours, interpolate, mask, maskWidth,
-                                         maskHeight, maskInvert, maskInterpolate);
+    if (IsImageOutside(state) || NeedsGreys()) return;
+    const ImageOnPixels place(state);
+    SplashOutputDev::drawMaskedImage(state, ref, stream, width, height, colours, interpolate, mask, maskWidth,
+                                     maskHeight, maskInvert, maskInterpolate);
 }
 
 void SliceOutput::drawSoftMaskedImage(GfxState* state, Object* ref, Stream* stream, int width, int height,
                                       GfxImageColorMap* colours, bool interpolate, Stream* mask, int maskWidth,
                                       int maskHeight, GfxImageColorMap* maskColours, bool maskInterpolate) {
-    if (!IsImageOutside(state) && !NeedsGreys())
-        SplashOutputDev::drawSoftMaskedImage(state, ref, stream, width, height, colours, interpolate, mask, maskWidth,
-                                             maskHeight, maskColours, maskInterpolate);
+    if (IsImageOutside(state) || NeedsGreys()) return;
+    const ImageOnPixels place(state);
+    SplashOutputDev::drawSoftMaskedImage(state, ref, stream, width, height, colours, interpolate, mask, maskWidth,
+                                         maskHeight, maskColours, maskInterpolate);
 }
 
 bool SliceOutput::tilingPatternFill(GfxState* state, Gfx* gfx, Catalog* catalog, GfxTilingPattern* pattern,

@@ -46,6 +46,7 @@ public:
 
 private:
     class TrueLineWidth;
+    class ImageOnPixels;
     bool IsOutside(double left, double top, double right, double bottom, double around);
     bool IsPathOutside(GfxState* state, double around);
     bool IsImageOutside(GfxState* state);

@@ -212,6 +212,36 @@ TEST_F(Pdf, PartsFitTogetherToTheSamePicture) {
     }
 }
 
+/// Also in strips, turned, and with sizes that were rounded.
+TEST_F(Pdf, ScansKeepTheirDotsInTheirOwnResolution) {
+    constexpr int kDpi = 300, kWidth = 64, kHeight = 48, kLeft = 25, kStrips = 3;
+    std::string dots;  // every second one, so that any other size gives greys
+    for (int y = 0; y < kHeight; ++y) dots += std::string(kWidth / 8, y % 2 == 0 ? '\x55' : '\xAA');
+    const double unit = 72.0 / kDpi;
+    for (const bool turned : {false, true}) {
+        std::string drawing;
+        for (int strip = 0; strip < kStrips; ++strip) {
+            const double across = kWidth * unit, up = kHeight * unit, left = kLeft * unit, bottom = strip * up + left;
+            drawing += (turned ? Format("q 0 %.2f %.2f 0 %.2f %.2f cm ", across, up, bottom, left)
+                               : Format("q %.2f 0 0 %.2f %.2f %.2f cm ", across, up, left, bottom)) +
+                       Format("BI /W %d /H %d /BPC 1 /CS /G ID ", kWidth, kHeight) + dots + " EI Q ";
+        }
+        const auto pdf = PdfDocument::Open(Write("scan.pdf", OnePage(drawing)));
+        ASSERT_TRUE(pdf);
+        const int pageRows = static_cast<int>(std::lround(pdf.Value()->Page(0).Value().height * kDpi));
+        const int width = turned ? kStrips * kHeight : kWidth, height = turned ? kWidth : kStrips * kHeight;
+        const auto drawn = pdf.Value()->Render(0, kDpi, kLeft, pageRows - kLeft - height, width, height, {});
+        ASSERT_TRUE(drawn);
+        int greys = 0;
+        for (int y = 0; y < height; ++y)
+            for (int x = 0; x < width; ++x) {
+                const int level = qGray(drawn.Value().pixel(x, y));
+                greys += level != 0 && level != 255;
+            }
+        EXPECT_EQ(greys, 0) << (turned ? "turned" : "upright");
+    }
+}
+
 /// Damaged files can keep the library busy for hours, and take all memory there is.
 TEST_F(Pdf, EndlessPagesEnd) {
     std::string forms;  // each draws the next one ten times
