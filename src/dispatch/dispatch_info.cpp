@@ -1,6 +1,7 @@
 #include "dispatch/dispatch_info.h"
 
 #include "devices/device_record.h"
+#include "dispatch/printer_job.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/work_folder.h"
@@ -51,7 +52,9 @@ void CDispatchInfo::AddDevice(const CDeviceInfo& other) { devices.push_back(std:
 int CDispatchInfo::GetProgressSteps() const {
     const int count = static_cast<int>(files.size());
     switch (kind) {
-        case kDispatchPrint: return (device && device->PrinterType == kPrinterRoz ? count : count * 2) + 4;
+        case kDispatchPrint:
+            return count + 4 +
+                   (device && device->PrinterType == kPrinterRoz ? 0 : static_cast<int>(PlanRuns(*this).size()));
         case kDispatchKestrinFolder:
         case kDispatchToFile: return count + 4;
         default: return 4;

@@ -245,5 +245,6 @@ void CJobGroupsPane::ShowMenu(const QPoint& place) {
         menu.addAction(ResText(kTextDelete), this, [this] { Delete(); });
         menu.addAction(ResText(kTextOpen), this, [this] { Open(); });
     }
+    GiveMnemonics(menu);
     menu.exec(m_tree->viewport()->mapToGlobal(place));
 }

@@ -34,11 +34,11 @@ const MenuEntry kColumnEntries[] = {
     {kColumnDocument, kCmdSelectAll, 869}, {kColumnDocument, 0}, {kColumnDocument, kCmdSortAscending, 870},
     {kColumnDocument, kCmdSortDescending, 871}, {kColumnDocument, 0}, {kColumnDocument, kCmdChangeFormat, 320},
 
-    {kColumnCopies, kCmdCopiesCustom, kTextCustom}, {kColumnCopies, 0}, {kColumnCopies, kCmdCopiesCustom + 1, 0, "1"},
-    {kColumnCopies, kCmdCopiesCustom + 2, 0, "2"}, {kColumnCopies, kCmdCopiesCustom + 3, 0, "3"},
-    {kColumnCopies, kCmdCopiesCustom + 4, 0, "4"}, {kColumnCopies, kCmdCopiesCustom + 5, 0, "5"},
-    {kColumnCopies, kCmdCopiesCustom + 6, 0, "6"}, {kColumnCopies, kCmdCopiesCustom + 7, 0, "7"},
-    {kColumnCopies, kCmdCopiesCustom + 8, 0, "8"}, {kColumnCopies, kCmdCopiesCustom + 9, 0, "9"},
+    {kColumnCopies, kCmdCopiesCustom, kTextCustom}, {kColumnCopies, 0}, {kColumnCopies, kCmdCopiesCustom + 1, 0, "&1"},
+    {kColumnCopies, kCmdCopiesCustom + 2, 0, "&2"}, {kColumnCopies, kCmdCopiesCustom + 3, 0, "&3"},
+    {kColumnCopies, kCmdCopiesCustom + 4, 0, "&4"}, {kColumnCopies, kCmdCopiesCustom + 5, 0, "&5"},
+    {kColumnCopies, kCmdCopiesCustom + 6, 0, "&6"}, {kColumnCopies, kCmdCopiesCustom + 7, 0, "&7"},
+    {kColumnCopies, kCmdCopiesCustom + 8, 0, "&8"}, {kColumnCopies, kCmdCopiesCustom + 9, 0, "&9"},
 
     {kColumnImageSize, kCmdEnableFiles, 872},
 
@@ -86,7 +86,16 @@ void AddCommand(CPlotListView& view, QMenu& menu, const QString& text, CommandCa
     action->setEnabled(state.enabled);
     action->setCheckable(state.checked);
     action->setChecked(state.checked);
+    action->setData(call.sheet || !call.path.empty());
     QObject::connect(action, &QAction::triggered, &view, [&view, call] { view.Run(call); });
+}
+
+/// Sheets and files get no letters: those would differ from list to list.
+void GiveLetters(const QMenu& menu) {
+    QMenu commands;
+    for (QAction* action : menu.actions())
+        if (!action->data().toBool()) commands.addAction(action);
+    GiveMnemonics(commands);
 }
 
 /// A name from outside: "&" is no letter to press.
@@ -209,6 +218,7 @@ void ShowHeaderMenu(CPlotListView& view, const QPoint& globalPosition, int colum
     view.Model().SetWholeJob(true);
     QMenu menu(&view);
     AppendColumnMenu(view, menu, column);
+    GiveLetters(menu);
     if (!menu.isEmpty()) menu.exec(globalPosition);
     view.Model().SetWholeJob(false);
 }
@@ -231,5 +241,6 @@ void ShowListMenu(CPlotListView& view, const QPoint& globalPosition, JobRowId ro
         AddCommand(view, menu, ResText(kTextProperties), {.id = kCmdRowProperties});
     }
     view.Model().SetWholeJob(false);
+    GiveLetters(menu);
     menu.exec(globalPosition);
 }

@@ -79,6 +79,7 @@ void CPrintMonitorView::ShowPrinterJobMenu(const QPoint& place, int) {
     QMenu menu(this);
     for (const auto& entry : std::span(kPrinterJobMenu).first(commands))
         menu.addAction(ResText(entry.text), this, [this, id = entry.id] { OnCommand(id); });
+    GiveMnemonics(menu);
     if (!menu.isEmpty()) menu.exec(place);
 }
 

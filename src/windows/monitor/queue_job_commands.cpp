@@ -59,6 +59,7 @@ void CPrintMonitorView::ShowQueueJobMenu(const QPoint& place, int column) {
             menu.addAction(ResText(command.text), this,
                            [this, path, status = command.status] { OnSetJobStatus(path, status); });
     }
+    GiveMnemonics(menu);
     menu.exec(place);
 }
 

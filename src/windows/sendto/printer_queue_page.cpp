@@ -181,7 +181,8 @@ void CPrinterQueueOptionsPage::OnSetActive() {
 void CPrinterQueueOptionsPage::FillPrinters() {
     std::string wanted = m_request.fixedPrinter;
     if (wanted.empty()) wanted = m_request.preset.printerName;
-    if (wanted.empty()) wanted = CSettingsManager().GetLastAccessPrinter();
+    const bool isFree = wanted.empty();
+    if (isFree) wanted = CSettingsManager().GetLastAccessPrinter();
     int selected = -1;
     const QSignalBlocker quiet(m_printers);
     for (const DevicePtr& device : m_services.devices.GetDeviceList()) {
@@ -190,7 +191,7 @@ void CPrinterQueueOptionsPage::FillPrinters() {
         m_printers->addItem(PrinterIcon(device->PrinterType), QString::fromStdString(device->DeviceName));
         m_devices.push_back(device);
     }
-    if (wanted.empty() && m_devices.size() == 1) selected = 0;
+    if (isFree && m_devices.size() == 1) selected = 0;  // the last one used may be gone
     m_printers->setCurrentIndex(selected);
     ShowPrinter();
 }

@@ -129,6 +129,7 @@ void CWorkOrderPane::ShowContextMenu(const QPoint& position) {
     }
     menu.addAction("Add Workorder Set", this, &CWorkOrderPane::AddSetFromFile);
     if (!m_order->Sections.empty()) menu.addAction("View Work Order", this, &CWorkOrderPane::ViewWorkOrder);
+    GiveMnemonics(menu);
     menu.exec(m_tree->viewport()->mapToGlobal(position));
 }
 

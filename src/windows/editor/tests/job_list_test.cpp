@@ -45,7 +45,7 @@ TEST_F(EditorTest, HeaderMenuActsOnEveryFile) {
         auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
         ASSERT_TRUE(menu);
         ASSERT_EQ(menu->actions().size(), 1);
-        menu->actions()[0]->trigger();  // Enable/Disable
+        QTest::keyClick(menu, Qt::Key_E);  // Enable/Disable
         menu->close();
     });
     const int x = header.sectionViewportPosition(kColumnImageSize) + 20;

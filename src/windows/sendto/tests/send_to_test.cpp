@@ -106,10 +106,11 @@ TEST_F(SendTo, EnterSendsWhereTheLastJobWent) {
     EXPECT_TRUE(sheet->Choice().moreDevices.empty());
 }
 
-TEST_F(SendTo, TheOnlyPrinterIsChosenAtFirstUse) {
+TEST_F(SendTo, TheOnlyPrinterIsChosen) {
     CSettingsManager().SetLastAccessPrinter("");
     Open({});
     EXPECT_EQ(Find<QComboBox>(*sheet, "Printer")->currentIndex(), -1);  // two
+    CSettingsManager().SetLastAccessPrinter("Office");
     devices.RemoveDevice("Office");
     Open({});
     EXPECT_EQ(Find<QComboBox>(*sheet, "Printer")->currentText(), "Wide");
