@@ -2,7 +2,6 @@
 //   path_sheet script picture.pbm [band height]
 // One instruction per line; lengths in pixels, angles in degrees, "#" starts a comment. `kInstructions` lists them all;
 // samples/engine-sheet.paths shows them at work.
-#include <charconv>
 #include <fstream>
 #include <iostream>
 #include <numbers>
@@ -11,6 +10,7 @@
 
 #include "drawing/engine/age_context.h"
 #include "drawing/engine/age_sheet.h"
+#include "read_number.h"
 
 namespace {
 
@@ -119,9 +119,7 @@ bool Split(const std::string& line, std::string& name, std::vector<double>& numb
     words >> name;
     for (std::string word; words >> word;) {
         double number = 0;
-        const char* end = word.data() + word.size();
-        if (const auto [stop, code] = std::from_chars(word.data(), end, number); code != std::errc{} || stop != end)
-            return false;
+        if (!ReadNumber(word, number)) return false;
         numbers.push_back(std::clamp(number, -1e9, 1e9));
     }
     return true;

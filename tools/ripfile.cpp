@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <charconv>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -12,6 +11,7 @@
 #include "platform/notice.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "read_number.h"
 #include "records/job_values.h"
 #include "render/convert/raster_convertor.h"
 
@@ -62,9 +62,7 @@ int Fail(const std::string& text) {
 }
 
 Status Read(const std::string& option, const std::string& text, double least, double most, double& value) {
-    const char* const end = text.data() + text.size();
-    const auto [stop, code] = std::from_chars(text.data(), end, value);
-    if (code == std::errc{} && stop == end && value >= least && value <= most) return {};
+    if (ReadNumber(text, value) && value >= least && value <= most) return {};
     return Error{Format("%s is a number from %g to %g, not %s.", option.c_str(), least, most, text.c_str())};
 }
 

@@ -1,7 +1,6 @@
 #include <QCoreApplication>
 
 #include <algorithm>
-#include <charconv>
 #include <cstdio>
 #include <iostream>
 #include <string>
@@ -16,6 +15,7 @@
 #include "platform/log_file.h"
 #include "platform/secrets.h"
 #include "platform/text.h"
+#include "read_number.h"
 
 namespace {
 
@@ -62,12 +62,6 @@ int Get(const std::vector<std::string>& names) {
 }
 
 constexpr char kRefused[] = "The store refused the value.";
-
-bool ReadNumber(const std::string& text, int& number) {
-    const char* const end = text.data() + text.size();
-    const auto [stop, code] = std::from_chars(text.data(), end, number);
-    return code == std::errc{} && stop == end;
-}
 
 /// Secrets are typed or piped in: what stands on a command line is seen by everybody.
 int SetSecret(const Setting& setting) {

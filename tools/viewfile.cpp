@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <charconv>
 #include <cstdio>
 #include <cstring>
 #include <filesystem>
@@ -13,6 +12,7 @@
 #include "platform/application.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "read_number.h"
 #include "records/job_values.h"
 #include "render/view/file_state.h"
 
@@ -40,9 +40,7 @@ struct Order {
 
 bool IsNumber(const std::string& text) {
     double value = 0;
-    const char* const end = text.data() + text.size();
-    const auto [stop, code] = std::from_chars(text.data(), end, value);
-    return code == std::errc{} && stop == end;
+    return ReadNumber(text, value);
 }
 
 bool IsWhole(const std::string& text) { return IsNumber(text) && text.find('.') == text.npos && ToInt(text) > 0; }

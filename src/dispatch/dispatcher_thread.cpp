@@ -81,7 +81,7 @@ void CDispatcherThread::Run(std::stop_token stop) {
         if (next.count == 0) TraceLog("Dispatching Job Please Wait");
         if (next.count > 0 && next.number == 0) TraceLog("Dispatching Jobs, Please Wait (%zu)", next.count);
         if (next.count > 0) TraceLog("Dispatching Item (%zu)", next.number);
-        next.item->stop = stop;
+        if (!next.early) next.item->stop = stop;  // else its work reads it
         OnDispatchJob(std::move(next));
     }
     for (Taken& taken : m_taken) taken.early.reset();

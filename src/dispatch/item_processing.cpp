@@ -98,7 +98,7 @@ bool CDispatcherThread::ProcessDispatchItem(Taken taken) {
                     WindowMessage::With(WM_DISPATCH_JOBDONE, DispatchJobDone{item->jobPath, sets.success, sets.away}));
         if (!sets.away) item->source.TellEnd(sets.success);
     }
-    if (item->note && item->stop.stop_requested()) item->note->Keep();  // the windows are closing
+    if (item->note && !success && item->stop.stop_requested()) item->note->Keep();  // the windows are closing
     item.reset();
     TraceLog("Dispatch Complete");
     return success;
@@ -108,6 +108,7 @@ bool CDispatcherThread::SendItem(CDispatchInfo& item, EarlyStart* early) {
     item.ReportStatus("Verifying job files and Paths");
     if (item.Cancelled()) return Finish(CancelledByOperator());
     if (item.kind == kDispatchToFile) {
+        if (item.note) item.note->Sending(TargetOf(item));
         const bool success = Finish(early ? early->Finish() : ToFile(item));
         PushTrackingData(item, success);
         return success;

@@ -208,8 +208,3 @@ void CQueueJobReader::ShowJob(QueueJobRow content) {
     else m_list.SetRow(row, std::move(content));
     m_list.ShowRow(row);
 }
-
-void CQueueJobReader::CollectByStatus(std::vector<std::string>& paths, int status) const {
-    for (int i = 0; i < m_list.GetRowCount(); ++i)
-        if (m_list.GetRow(i).status == status) paths.push_back(m_list.GetRow(i).path);
-}

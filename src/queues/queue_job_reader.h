@@ -58,7 +58,6 @@ public:
     bool AddJob(const std::string& path, int row, bool sortAgain);
     /// The same with a row that was read before.
     void ShowJob(QueueJobRow content);
-    void CollectByStatus(std::vector<std::string>& paths, int status) const;
     void ClearList() { m_list.Clear(); }
 
 private:

@@ -11,6 +11,7 @@
 #include "platform/parallel.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "queues/own_files.h"
 #include "queues/package.h"
 #include "queues/queue_library.h"
 #include "queues/shared_folder.h"
@@ -431,7 +432,7 @@ void QueueWork::Close(const std::string& path) {
 
 /// A share that is away comes back. The results have to be written and the jobs that wait there to be sent.
 void QueueWork::WaitForFolder() const {
-    while (!FileExists(QueueFile(m_queue))) std::this_thread::sleep_for(1s);
+    while (!IsQueueFolder(m_folder)) std::this_thread::sleep_for(1s);
 }
 
 /// What is written for the jobs of one folder keeps its order. Jobs that are moved find their new names one by one.

@@ -7,6 +7,7 @@
 
 #include "dispatch/dispatcher_thread.h"
 #include "dispatch/tests/fake_steps.h"
+#include "kits/hotwatch/taken_files.h"
 
 namespace {
 
@@ -335,7 +336,7 @@ TEST(Dispatch, WhatWasPreparedAheadWaitsForTheNextStart) {
     Listener window;
     CDispatchManager manager(shop.Steps());
     for (const char* name : {"1", "2", "3"}) manager.PostJob(FileShop::Job(name, window));
-    ASSERT_TRUE(PumpUntil([&] { return shop.preparing > 0; }));
+    ASSERT_TRUE(PumpUntil([&] { return shop.preparing > 0 && !window.texts.empty(); }));
     manager.Stop();
     EXPECT_EQ(window.finished, Texts{kCancelled});
     EXPECT_TRUE(shop.placed.empty());
@@ -386,6 +387,34 @@ TEST(Dispatch, StopFromWithinAStatusMessageAndAClosedWindow) {
     manager.PostJob(Job(kDispatchQueue, nullptr, {"c"}, last.Status()));
     ASSERT_TRUE(PumpUntil([&] { return !last.finished.empty(); }));
     EXPECT_EQ(shop.sent, Texts{"Oak x1: b"});
+}
+
+TEST(Dispatch, TheNoteOfAJobTellsWhereItWentUntilItIsThere) {
+    const auto notes = [] {
+        std::string all;
+        TakenFiles file(JoinPath({DataFolder(), "sends.taken"}));
+        for (const auto& [key, text] : file.Read()) all += text;
+        return all;
+    };
+    DispatchSteps steps;
+    std::atomic<bool> begun = false;
+    std::string during;
+    steps.printToFile = [&](CDispatchInfo& item) -> Status {
+        during = notes();
+        begun = true;
+        while (!item.Cancelled()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        return {};  // the last file took its place all the same
+    };
+    Listener window;
+    CDispatchManager manager(steps);
+    auto item = Job(kDispatchToFile, nullptr, {"a"}, window.Status());
+    item->target.outputFolder = "/plots/out";
+    item->note = std::make_unique<SendNote>("Cellar");
+    manager.PostJob(std::move(item));
+    ASSERT_TRUE(PumpUntil([&] { return begun.load(); }));
+    manager.Stop();
+    EXPECT_NE(during.find("\"Cellar\" was broken off on its way to /plots/out"), std::string::npos) << during;
+    EXPECT_EQ(notes().find("Cellar"), std::string::npos) << notes();
 }
 
 TEST(Dispatch, TrackingClientsGetTheRecordOfWhatWasSent) {

@@ -33,6 +33,6 @@ private:
 /// operator chose it he is told. False when he then wants nothing to be sent, and when he stopped the measuring.
 bool FollowChangedDrawings(CPlotListView& view, bool beforeSending);
 
-/// Before anything is sent or printed: changed drawings as above, and whether all are there. Missing ones are disabled when the
-/// operator wants to send the others.
+/// Before anything is sent or printed: changed drawings as above, and whether all are there. Missing ones are disabled
+/// when the operator wants to send the others.
 bool AreDrawingsReady(CPlotListView& view);
