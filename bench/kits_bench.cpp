@@ -9,14 +9,14 @@
 
 namespace {
 
-struct WorkFolder {
-    ~WorkFolder() { DeleteFolder(path); }
+struct TrialFolder {
+    ~TrialFolder() { DeleteFolder(path); }
     std::string path = MakeTempFolder(PrivateTempFolder(), "bench").Value();
 };
 
 /// The whole sheet at 400 dots per inch, in strips.
 void RenderPdf(benchmark::State& state) {
-    const WorkFolder folder;
+    const TrialFolder folder;
     const std::string path = JoinPath({folder.path, "plan.pdf"});
     if (!SaveWholeFile(path, MakePdfPlan(610, 914, 20'000))) state.SkipWithError("not written");
     const auto pdf = PdfDocument::Open(path);
@@ -34,7 +34,7 @@ constexpr Sheet kA0{841, 1189}, kLetter{216, 279};
 
 /// Whole sheets at 400 dots per inch, as they are printed. On small ones most is the start of the program that draws.
 void DrawPdfSheet(benchmark::State& state, Sheet sheet, int parts, bool savesStates, bool gray, bool smooth) {
-    const WorkFolder folder;
+    const TrialFolder folder;
     const std::string path = JoinPath({folder.path, "sheet.pdf"});
     if (!SaveWholeFile(path, MakePdfPlan(sheet.width, sheet.height, parts, savesStates)))
         state.SkipWithError("not written");
@@ -49,7 +49,7 @@ void DrawPdfSheet(benchmark::State& state, Sheet sheet, int parts, bool savesSta
 }
 
 void ReadFaxTiff(benchmark::State& state) {
-    const WorkFolder folder;
+    const TrialFolder folder;
     const std::string path = JoinPath({folder.path, "plan.tif"});
     constexpr uint32_t kWidth = 14400, kHeight = 21600;  // 24 x 36 inches at 600 dots per inch
     TIFF* tiff = TIFFOpen(path.c_str(), "w");

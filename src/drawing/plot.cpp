@@ -206,12 +206,6 @@ PlotEmbeddedFont& _tagPlotPage::AddEmbeddedFont(std::string_view faceName, std::
     return embeddedFonts.emplace_back(std::move(font));
 }
 
-void _tagPlotPage::FreeNodes() {
-    firstNode = lastNode = m_beforeLast = nullptr;
-    nodeCount = 0;
-    m_images.clear();
-}
-
 _tagPlotPage& CPlot::AddPage() {
     auto& page = *m_pages.emplace_back(std::make_unique<_tagPlotPage>(*this));
     page.pageNumber = PageCount();
@@ -220,10 +214,6 @@ _tagPlotPage& CPlot::AddPage() {
 
 _tagPlotPage* CPlot::GetPage(int index) const {
     return index >= 0 && index < PageCount() ? m_pages[static_cast<size_t>(index)].get() : nullptr;
-}
-
-void CPlot::SwapPages(int a, int b) {
-    if (GetPage(a) && GetPage(b)) std::swap(m_pages[static_cast<size_t>(a)], m_pages[static_cast<size_t>(b)]);
 }
 
 void CPlot::RemovePage(const _tagPlotPage* page) {

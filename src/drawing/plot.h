@@ -172,7 +172,6 @@ struct _tagPlotImage {
     std::array<int32_t, 8> rasterState{};
     int32_t maskRows = 0;        // of MaskStride() bytes
     std::vector<uint8_t> mask;
-    std::vector<uint32_t> rowTable;
     int32_t MaskStride() const { return rasterState[6]; }
 };
 
@@ -264,9 +263,6 @@ struct _tagPlotPage {
     /// Texts find the font under its face name as long as the page lives.
     PlotEmbeddedFont& AddEmbeddedFont(std::string_view faceName, std::string_view styleName,
                                       const std::string& fontFile);
-    void FreeEmbeddedFonts() { embeddedFonts.clear(); }
-    /// Empties the page; the memory of its nodes comes back with the display list.
-    void FreeNodes();
 
 private:
     PlotPathNode* OpenNode() const;
@@ -293,8 +289,6 @@ public:
     _tagPlotPage* LastPage() const { return GetPage(PageCount() - 1); }
     /// Anything that could leave a mark on one of the pages.
     bool HasContent() const;
-    /// Exchanges two places; nothing happens when one of the pages does not exist. Page numbers go with their pages.
-    void SwapPages(int a, int b);
     void RemovePage(const _tagPlotPage* page);
     /// The memory of the nodes is kept until Clear.
     void RemoveAllPages() { m_pages.clear(); }

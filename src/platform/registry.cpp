@@ -395,7 +395,6 @@ int CRegistryKey::ReadInt(const std::string& name, int defaultValue) const {
     return value->data.size() + (isText ? 1 : 0) <= 4 ? NumberOf(value->data) : defaultValue;
 }
 
-int CRegistryKey::ReadBool(const std::string& name, int defaultValue) const { return ReadInt(name, defaultValue); }
 
 std::string CRegistryKey::ReadBinary(const std::string& name) const {
     const auto key = OpenKey(m_root, m_path);

@@ -26,7 +26,6 @@ public:
     std::string ReadString(const std::string& name, const std::string& defaultText) const;
     /// Up to four bytes of any type; the default for a missing or longer value.
     int ReadInt(const std::string& name, int defaultValue) const;
-    int ReadBool(const std::string& name, int defaultValue) const;
     std::string ReadBinary(const std::string& name) const;
     /// False above 10239 bytes and when the store can't be written; the old value then stays.
     bool WriteString(const std::string& name, const std::string& text);

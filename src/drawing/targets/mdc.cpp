@@ -183,31 +183,3 @@ void MDC::AddToEnginePath(const PathStep& step, bool closeAll) {
             else m_enginePath.EndFigure();
     }
 }
-
-int MDC::DrawFrameMark() {
-    const Mapping& mapping = GetMapping();
-    const auto left = static_cast<float>(mapping.WindowOrg().x), top = static_cast<float>(mapping.WindowOrg().y);
-    const auto width = static_cast<float>(mapping.WindowExt().cx), height = static_cast<float>(mapping.WindowExt().cy);
-    PathBuilder path;
-    const auto box = [&](float right, float bottom) {
-        path.MoveTo(left, top);
-        path.LineTo(right, top);
-        path.LineTo(right, bottom);
-        path.LineTo(left, bottom);
-        path.CloseFigure();
-    };
-    box(width, height);
-    path.MoveTo(left, top);
-    path.LineTo(width, height);
-    path.MoveTo(width, top);
-    path.LineTo(left, height);
-    path.EndFigure();
-    box(left + width / 8, top + height / 8);
-    MarkerAttributes attributes;
-    attributes.lineJoin = kJoinMiter;
-    attributes.colourTarget = 1;
-    attributes.greyLevel = -1;
-    const int millimetre = RoundToInt(kInternalResolution / 25.4);
-    attributes.width = std::abs(DPtoLP(IntSize{millimetre, millimetre}).cx);
-    return StrokePath(attributes, path.Words());
-}

@@ -54,9 +54,6 @@ public:
     /// pixels larger), else 0. MDCGDI clips by itself: it gives 1 and no region.
     virtual int PathToRegion(MDCPath path, std::optional<DeviceRegion>& region) = 0;
 
-    /// The window's frame with its diagonals and a box at its origin, in lines about a millimetre wide.
-    int DrawFrameMark();
-
     /// Of the last fill or stroke by the engine.
     AgeResult LastResult() const { return m_lastResult; }
 

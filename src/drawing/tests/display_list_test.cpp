@@ -69,7 +69,7 @@ TEST(DisplayList, OtherNodesTakeThePlaceOfAnOpenPath) {
     EXPECT_EQ(Kinds(other), (std::vector<int>{3, 5}));
 }
 
-TEST(DisplayList, PagesChangePlacesAndGo) {
+TEST(DisplayList, PagesGoWithTheirNumbers) {
     CPlot plot;
     for (int i = 0; i < 4; ++i) plot.AddPage();
     const auto numbers = [&] {
@@ -77,15 +77,10 @@ TEST(DisplayList, PagesChangePlacesAndGo) {
         for (int i = 0; auto* page = plot.GetPage(i); ++i) result.push_back(page->pageNumber);
         return result;
     };
-    plot.SwapPages(0, 2);
-    EXPECT_EQ(numbers(), (std::vector<int>{3, 2, 1, 4}));
-    plot.SwapPages(0, 4);
-    plot.SwapPages(-1, 0);
-    EXPECT_EQ(numbers(), (std::vector<int>{3, 2, 1, 4}));
     CPlot stranger;
     plot.RemovePage(&stranger.AddPage());
     plot.RemovePage(plot.LastPage());
-    EXPECT_EQ(numbers(), (std::vector<int>{3, 2, 1}));
+    EXPECT_EQ(numbers(), (std::vector<int>{1, 2, 3}));
     EXPECT_EQ(plot.AddPage().pageNumber, 4);
 }
 

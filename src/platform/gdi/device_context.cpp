@@ -63,7 +63,6 @@ DeviceContext& DeviceContext::operator=(DeviceContext&& other) noexcept {
     return *this;
 }
 
-DeviceContext DeviceContext::Detach() { return std::move(*this); }
 void DeviceContext::Attach(DeviceContext&& other) { DeviceContext::operator=(std::move(other)); }
 
 BitmapPtr DeviceContext::SelectBitmap(BitmapPtr bitmap) {
@@ -235,13 +234,6 @@ IntSize DeviceContext::GetTextExtent(std::u16string_view text) const {
 }
 IntSize DeviceContext::GetTextExtent(std::string_view bytes) const {
     return GetTextExtent(DecodeFontText(bytes, m->state.font.charSet));
-}
-
-std::vector<int> DeviceContext::GetCharWidth(char16_t first, char16_t last) const {
-    std::vector<int> widths;
-    for (int c = first; c <= last; ++c)
-        widths.push_back(static_cast<int>(std::lround(m->Font().CharWidth(static_cast<char32_t>(c)))));
-    return widths;
 }
 
 Result<DeviceContext> CreateBitmapContext(const DeviceBitmap::Layout& layout) {

@@ -46,9 +46,8 @@ public:
     DeviceContext(DeviceContext&& other) noexcept;
     DeviceContext& operator=(DeviceContext&& other) noexcept;
 
-    /// Hands over bitmap, objects, mapping and saved states; this context becomes a new one.
-    DeviceContext Detach();
-    /// Takes them over; what this context held is dropped.
+    /// Takes over bitmap, objects, mapping and saved states; what this context held is dropped. The other one becomes a
+    /// new one.
     void Attach(DeviceContext&& other);
 
     /// Returns the bitmap selected until then; null = none. The clip region goes.
@@ -160,8 +159,6 @@ public:
     bool TextOut(int x, int y, std::string_view bytes);
     IntSize GetTextExtent(std::u16string_view text) const;
     IntSize GetTextExtent(std::string_view bytes) const;
-    /// Of the characters first … last.
-    std::vector<int> GetCharWidth(char16_t first, char16_t last) const;
 
 private:
     struct Content;

@@ -118,7 +118,7 @@ bool ReadImage(ByteReader& file, const NodeHead& head, _tagPlotPage& page) {
             std::copy_n(bits.begin() + static_cast<ptrdiff_t>(y * from), std::min(padded, from),
                         image->bits.begin() + static_cast<ptrdiff_t>(y * padded));
     }
-    image->rowTable = ReadWords(file, file.I32());
+    ReadWords(file, file.I32());  // where the rows begin
     image->maskRows = file.I32();
     if (image->maskRows >= 1 && image->MaskStride() >= 1) {
         const auto mask = file.Take(uint64_t(image->maskRows) * static_cast<uint32_t>(image->MaskStride()));

@@ -60,7 +60,7 @@ enum class ImageCommand {
 struct CEventInfo {
     ViewerTool mode = ViewerTool::DragImage;
     ImageCommand code = ImageCommand::None;
-    IntPoint upPoint, downPoint, rightPoint, movePoint;
+    IntPoint downPoint, rightPoint, movePoint;
     int scrollPosition = 0;
     MarginCommand marginCommand = MarginCommand::Left;
     bool buttonHeld = false, antialias = false, displayOption = false, negative = false;

@@ -22,7 +22,6 @@ enum PlotListItemMessage {
 struct _tagPlotListItemData {
     bool topLevel = false;
     int index = 0;       // of the file in the job when the row was inserted
-    int subIndex = -1;   // of the overlay under its file; -1 for a file
     void* item = nullptr;  // the row in the editor's list; nobody else looks into it
     CJobFileDef* file = nullptr;
     int flag = 0;        // for whoever walks the list

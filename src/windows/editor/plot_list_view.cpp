@@ -105,7 +105,6 @@ _tagPlotListItemData* CPlotListView::ItemOf(JobRowId row) {
     const JobRowPlace place = m_model.PlaceOf(row);
     item->topLevel = place.overlay < 0;
     item->index = place.file;
-    item->subIndex = place.overlay;
     item->file = file;
     return item.get();
 }

@@ -135,7 +135,6 @@ void CAlignmentViewerView::OnRelease(const QMouseEvent& event) {
         m_band->hide();
         return EndBand(QRectF(m_bandStart, event.position()).normalized());
     }
-    m_event.upPoint = m_renderer->InPicture(event.position());
     m_event.buttonHeld = false;
     Send(ImageCommand::ButtonUp);
 }

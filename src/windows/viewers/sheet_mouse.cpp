@@ -70,7 +70,6 @@ bool SheetMouse::Release(const QPointF& at) {
         Send(ImageCommand::ButtonDown);
         return true;
     }
-    m_event.upPoint = toPicture(at);
     m_event.buttonHeld = false;
     Send(ImageCommand::ButtonUp);
     return m_moved || m_event.mode == ViewerTool::ZoomByClick;

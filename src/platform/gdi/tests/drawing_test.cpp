@@ -230,10 +230,10 @@ TEST(Drawing, RestoreDropsLaterStates) {
     EXPECT_FALSE(dc.RestoreDC(-1));
 }
 
-TEST(Drawing, DetachedContextKeepsItsPicture) {
+TEST(Drawing, AttachedContextKeepsItsPicture) {
     DeviceContext first = Canvas(5, 5), second;
     first.SetWindowOrg(-1, 0);
-    second.Attach(first.Detach());
+    second.Attach(std::move(first));
     EXPECT_EQ(first.GetCurrentBitmap(), nullptr);
     EXPECT_FALSE(first.FillSolidRect({0, 0, 5, 5}, kBlack));
     EXPECT_TRUE(second.SetPixel(0, 0, kBlack));

@@ -33,7 +33,7 @@ public:
         group.push_back(items[current].get());
         index = 0;
         for (auto& item : items)
-            if (items[current]->subIndex >= 0 && item->index == items[current]->index && item->subIndex < 0) {
+            if (!items[current]->topLevel && item->index == items[current]->index && item->topLevel) {
                 group.insert(group.begin(), item.get());
                 index = 1;
             }
@@ -60,7 +60,7 @@ public:
     int GetFilesAt(int, PlotListGroup&) override { return 0; }
     int GetAllGroups(std::vector<PlotListGroup>& groups) override {
         for (auto& item : items) {
-            if (item->subIndex < 0) groups.emplace_back();
+            if (item->topLevel) groups.emplace_back();
             groups.back().push_back(item.get());
         }
         return 1;
@@ -96,7 +96,6 @@ private:
         auto& item = items.emplace_back(std::make_unique<_tagPlotListItemData>());
         item->file = &file;
         item->index = index;
-        item->subIndex = overlay;
         item->topLevel = overlay < 0;
     }
     MessageReceiver m_receiver{[this](WindowMessage& message) -> intptr_t {
