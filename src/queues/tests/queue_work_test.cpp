@@ -232,10 +232,10 @@ TEST_F(QueueWorks, EveryJobIsPrintedOnceAndFiledWhateverIsRefused) {
             std::string printed, told;
             const auto work = [&](std::chrono::milliseconds least) {
                 std::weak_ptr<QueueWork> left;  // it files its jobs to the end
+                ptrdiff_t filed = 0;
                 {
                     Station station(queue);
                     left = station.work;
-                    ptrdiff_t filed = 0;
                     station.work->onFiled = [&](const std::string&, bool, const EndedJob&) { ++filed; };
                     if (const Status started = station.Start(); !started) told += started.Failure().text + '\n';
                     const auto start = std::chrono::steady_clock::now();
