@@ -330,7 +330,8 @@ void SliceOutput::drawImageMask(GfxState* state, Object* ref, Stream* stream, in
         std::copy_n(pixels, count, alpha);
         if (!isColour) return static_cast<void>(std::fill_n(to, count, colToByte(grey)));
         for (int i = 0; i < count; ++i)
-            for (const uint8_t part : {colToByte(ink.r), colToByte(ink.g), colToByte(ink.b), uint8_t{255}}) *to++ = part;
+            for (const uint8_t part : {colToByte(ink.r), colToByte(ink.g), colToByte(ink.b), uint8_t{255}})
+                *to++ = part;
     };
     const bool isPlain = !isInline && state->getFillColorSpace()->getMode() != csPattern;
     if (!isPlain || !DrawPicture(state, ref, samples, interpolate, true, finish))

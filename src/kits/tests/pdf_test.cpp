@@ -231,8 +231,8 @@ TEST_F(Pdf, ScansKeepTheirPlaceTheirInkAndWhitePaper) {
             const auto pdf = PdfDocument::Open(Write(
                 "scan.pdf",
                 MakePdf({"<</Type /Catalog /Pages 2 0 R>>", "<</Type /Pages /Kids [3 0 R] /Count 1>>",
-                         "<</Type /Page /Parent 2 0 R /MediaBox [0 0 720 720] /Contents 4 0 R /Resources <</XObject "
-                         "<</Scan 5 0 R>>>>>>",
+                         "<</Type /Page /Parent 2 0 R /MediaBox [0 0 720 720] /Contents 4 0 R "
+                         "/Resources <</XObject <</Scan 5 0 R>>>>>>",
                          Stream(Format("%s cm /Scan Do", place)),
                          Stream(bits, Format("/Type /XObject /Subtype /Image /Width %d /Height %d /BitsPerComponent 1 ",
                                              kSide, kSide) + kind)})));
