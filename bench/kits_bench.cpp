@@ -48,6 +48,36 @@ void DrawPdfSheet(benchmark::State& state, Sheet sheet, int parts, bool savesSta
     }
 }
 
+/// A page that is one large scan: 36 x 48 inches at 600 dots per inch, in one bit a pixel.
+void DrawPdfScan(benchmark::State& state) {
+    const TrialFolder folder;
+    const std::string path = JoinPath({folder.path, "scan.pdf"});
+    constexpr int kWidth = 21600, kHeight = 28800;
+    QByteArray bits(kWidth / 8 * kHeight, '\xFF');
+    for (int at = 0; at < bits.size(); at += 97) bits[at] = '\x3C';
+    const QByteArray packed = qCompress(bits, 1).mid(4);  // without its own length
+    const auto stream = [](const std::string& keys, const std::string& bytes) {
+        return "<<" + keys + " /Length " + std::to_string(bytes.size()) + ">>\nstream\n" + bytes + "\nendstream";
+    };
+    std::string pdf = "%PDF-1.7\n1 0 obj\n<</Type /Catalog /Pages 2 0 R>>\nendobj\n"
+                      "2 0 obj\n<</Type /Pages /Kids [3 0 R] /Count 1>>\nendobj\n"
+                      "3 0 obj\n<</Type /Page /Parent 2 0 R /MediaBox [0 0 2592 3456] /Contents 4 0 R "
+                      "/Resources <</XObject <</Scan 5 0 R>>>>>>\nendobj\n4 0 obj\n" +
+                      stream("", "2592 0 0 3456 0 0 cm /Scan Do") + "\nendobj\n5 0 obj\n" +
+                      stream("/Type /XObject /Subtype /Image /Width 21600 /Height 28800 /BitsPerComponent 1 "
+                             "/ColorSpace /DeviceGray /Filter /FlateDecode", packed.toStdString()) +
+                      "\nendobj\ntrailer <</Size 6 /Root 1 0 R>>\n%%EOF\n";  // the table is made by the reader
+    if (!SaveWholeFile(path, pdf)) state.SkipWithError("not written");
+    const int dpi = static_cast<int>(state.range(0));
+    for (auto _ : state) {
+        const auto document = PdfDocument::Open(path);
+        if (!document || !document.Value()->Draw({0, static_cast<double>(dpi), 0, 0, 36 * dpi, 48 * dpi},
+                                                 {.gray = true, .smooth = false},
+                                                 [](const PdfSlice& slice) { benchmark::DoNotOptimize(slice.bytes); }))
+            state.SkipWithError("not drawn");
+    }
+}
+
 void ReadFaxTiff(benchmark::State& state) {
     const TrialFolder folder;
     const std::string path = JoinPath({folder.path, "plan.tif"});
@@ -81,6 +111,7 @@ BENCHMARK_CAPTURE(DrawPdfSheet, sparseGrey, kA0, 0, false, true, true)->SHEET;
 BENCHMARK_CAPTURE(DrawPdfSheet, sparseColour, kA0, 0, false, false, true)->SHEET;
 BENCHMARK_CAPTURE(DrawPdfSheet, denseGrey, kA0, 60'000, false, true, true)->SHEET;
 BENCHMARK_CAPTURE(DrawPdfSheet, denseColour, kA0, 60'000, false, false, true)->SHEET;
+BENCHMARK(DrawPdfScan)->ArgName("dpi")->Arg(200)->Arg(400)->Arg(600)->SHEET;
 BENCHMARK(ReadFaxTiff)->Unit(benchmark::kMillisecond);
 
 BENCHMARK_MAIN();

@@ -170,7 +170,7 @@ private:
                                      : order.wanted == PdfPixels::Greys ? splashModeMono8
                                                                         : splashModeXBGR8;
         SplashColor white{255, 255, 255, 255};
-        m_output = std::make_unique<SliceOutput>(mode, white);
+        m_output = std::make_unique<SliceOutput>(mode, white, m_drawing.Pictures());
         m_output->setFontAntialias(order.smooth);
         m_output->setVectorAntialias(order.smoothLines);
         m_output->setFreeTypeHinting(false, false);
@@ -258,7 +258,7 @@ int main() {
 
     // The threads draw until the program ends; this one listens, so that it ends with the one that asked.
     Orders orders;
-    PageDrawing drawing;
+    PageDrawing drawing(start.memory);
     std::unique_ptr<Drawer> own;
     for (uint32_t i = 0; i < start.threads; ++i) try {
             std::thread([&] {

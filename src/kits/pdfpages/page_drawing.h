@@ -13,6 +13,9 @@
 /// read whole only once.
 class PageDrawing {
 public:
+    /// `memory`: what the program may take.
+    explicit PageDrawing(uint64_t memory) : m_pictures(memory / 4) {}
+    PictureStore& Pictures() { return m_pictures; }
     /// Returns what is wrong with the page, so that something may be missing in the drawing; else nothing.
     std::string Draw(PDFDoc& document, SliceOutput& output, const PdfPagesOrder& order);
 
@@ -23,6 +26,7 @@ private:
     };
     Read ContentsOf(Page& page);
 
+    PictureStore m_pictures;
     std::mutex m_mutex;
     int m_number = 0;  // of the page that was read last
     std::shared_ptr<const PageContents> m_contents;  // null: it has to be read anew for every slice

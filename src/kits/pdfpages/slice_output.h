@@ -2,12 +2,18 @@
 
 #include <SplashOutputDev.h>
 
+#include <functional>
+
+#include "kits/pdfpages/picture_scaling.h"
+
 /// Draws slices of pages. What lies outside the slice is left out before any work is done for it, so that many slices
 /// cost little more than one.
 class SliceOutput : public SplashOutputDev {
 public:
-    SliceOutput(SplashColorMode mode, SplashColor& paper)
-        : SplashOutputDev(mode, mode == splashModeMono1 ? 1 : 4, false, paper, true), m_dots(mode == splashModeMono1) {}
+    SliceOutput(SplashColorMode mode, SplashColor& paper, PictureStore& pictures)
+        : SplashOutputDev(mode, mode == splashModeMono1 ? 1 : 4, false, paper, true),
+          m_pictures(pictures),
+          m_dots(mode == splashModeMono1) {}
 
     /// In one bit a pixel: the slice holds what needs greys, and the drawing is worth nothing.
     bool HasGreys() const { return m_hasGreys; }
@@ -52,9 +58,18 @@ private:
     bool IsImageOutside(GfxState* state);
     bool IsLetterOutside(GfxState* state, double x, double y);
 
+    /// Turns a row of scaled pixels into colours as the bitmap has them, or into how much they cover.
+    using Finish = std::function<void(uint8_t* pixels, int count, uint8_t* colours, uint8_t* alpha)>;
+    /// Only what falls on the slice. The library would scale the whole picture for each of them; false when that is
+    /// left to it.
+    bool DrawPicture(GfxState* state, Object* ref, const PictureSamples& samples, bool interpolate, bool covers,
+                     const Finish& finish);
+
     /// What can show greys; true when dots are drawn, which then end.
     bool NeedsGreys() { return m_dots && (m_hasGreys = true); }
 
+    PictureStore& m_pictures;
+    XRef* m_table = nullptr;
     const bool m_dots;
     bool m_hasGreys = false;
     int m_tiles = 0;  // patterns that are being drawn, which have places of their own

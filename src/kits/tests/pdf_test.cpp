@@ -242,6 +242,48 @@ TEST_F(Pdf, ScansKeepTheirDotsInTheirOwnResolution) {
     }
 }
 
+/// A scan with a black corner at its upper left and a line of one pixel below it, three times as fine as what is drawn.
+TEST_F(Pdf, ScansKeepTheirPlaceTheirInkAndWhitePaper) {
+    constexpr int kSide = 2160, kDrawn = 720;
+    std::string bits(kSide * kSide / 8, '\xFF');
+    for (size_t y = 0; y < 300; ++y) bits.replace(y * kSide / 8, 60, 60, '\0');
+    bits.replace(1000 * kSide / 8, kSide / 8, kSide / 8, '\0');
+    const struct {
+        const char* place;
+        QPoint corner, line;
+    } cases[] = {{"720 0 0 720 0 0", {0, 0}, {400, 333}},
+                 {"720 0 0 -720 0 720", {0, 719}, {400, 386}},
+                 {"-720 0 0 -720 720 720", {719, 719}, {400, 386}},
+                 {"0 -720 720 0 0 720", {719, 0}, {386, 400}},
+                 {"0 720 -720 0 720 0", {0, 719}, {333, 400}}};
+    for (const auto& [place, corner, line] : cases)
+        for (const char* const kind : {"/ColorSpace /DeviceGray", "/ImageMask true"}) {
+            const auto pdf = PdfDocument::Open(Write(
+                "scan.pdf",
+                MakePdf({"<</Type /Catalog /Pages 2 0 R>>", "<</Type /Pages /Kids [3 0 R] /Count 1>>",
+                         "<</Type /Page /Parent 2 0 R /MediaBox [0 0 720 720] /Contents 4 0 R "
+                         "/Resources <</XObject <</Scan 5 0 R>>>>>>",
+                         Stream(Format("%s cm /Scan Do", place)),
+                         Stream(bits, Format("/Type /XObject /Subtype /Image /Width %d /Height %d /BitsPerComponent 1 ",
+                                             kSide, kSide) + kind)})));
+            ASSERT_TRUE(pdf);
+            for (const bool gray : {true, false}) {
+                const auto whole = pdf.Value()->Render(0, 72, 0, 0, kDrawn, kDrawn, {.gray = gray});
+                ASSERT_TRUE(whole);
+                EXPECT_EQ(whole.Value().pixelColor(corner), QColor(Qt::black)) << place << kind;
+                EXPECT_EQ(whole.Value().pixelColor(line), QColor(170, 170, 170)) << place << kind;
+                EXPECT_EQ(whole.Value().pixelColor(500, 500), QColor(Qt::white)) << place << kind;
+                const auto part = pdf.Value()->Render(0, 72, 11, 301, 600, 97, {.gray = gray});
+                ASSERT_TRUE(part);
+                EXPECT_TRUE(part.Value() == whole.Value().copy(11, 301, 600, 97)) << place << kind;
+                const auto large = pdf.Value()->Render(0, 300, 0, 1200, 1500, 600, {.gray = gray});
+                const auto largePart = pdf.Value()->Render(0, 300, 7, 1301, 1400, 401, {.gray = gray});
+                ASSERT_TRUE(large && largePart);
+                EXPECT_TRUE(largePart.Value() == large.Value().copy(7, 101, 1400, 401)) << place << kind;
+            }
+        }
+}
+
 /// Damaged files can keep the library busy for hours, and take all memory there is.
 TEST_F(Pdf, EndlessPagesEnd) {
     std::string forms;  // each draws the next one ten times

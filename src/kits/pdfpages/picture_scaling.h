@@ -1,0 +1,27 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <vector>
+
+#include "kits/pdfpages/picture_store.h"
+
+/// How the samples of a picture are stored, and what becomes of them before they are mixed.
+struct PictureSamples {
+    int width, height;
+    int bits;        // 1 or 8
+    int components;  // of a pixel; one when there are levels
+    /// For each value of a picture with one component the `planes` bytes that it stands for.
+    std::vector<std::array<uint8_t, 3>> levels;
+    int planes;  // bytes of a pixel from here on
+};
+
+/// A part of the picture when it is scaled to the whole size.
+struct ScaledPart {
+    int wholeWidth, wholeHeight;
+    int left, top, width, height;
+};
+
+/// The mean of all pixels that fall on one, so that thin lines keep their ink. Enlarged pictures are `soft` or have
+/// square pixels. Parts fit together to the same picture.
+std::vector<uint8_t> ScalePicture(PictureRows rows, const PictureSamples& samples, const ScaledPart& part, bool soft);

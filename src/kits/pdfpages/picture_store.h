@@ -1,0 +1,60 @@
+#pragma once
+
+#include <Object.h>
+
+#include <cstdint>
+#include <deque>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <utility>
+#include <vector>
+
+class XRef;
+
+/// The rows of the pictures of one file, as their streams give them. All threads share it: each picture is unpacked
+/// from the top down only once, however many slices show it.
+class PictureStore {
+public:
+    /// `most`: bytes that are kept.
+    explicit PictureStore(size_t most) : m_most(most) {}
+
+private:
+    friend class PictureRows;
+    using Key = std::pair<int, int>;  // number and generation of the object
+    using Block = std::shared_ptr<const std::vector<uint8_t>>;
+    struct Picture {
+        Object stream;
+        int next = 0;  // block that the stream gives now
+        std::map<int, Block> blocks;
+    };
+
+    const size_t m_most;
+    std::mutex m_mutex;
+    std::map<Key, Picture> m_pictures;
+    std::deque<std::pair<Key, int>> m_kept;  // the oldest first
+    size_t m_bytes = 0;
+};
+
+/// Reads one picture.
+class PictureRows {
+public:
+    PictureRows(PictureStore& store, XRef& table, Ref picture, size_t rowBytes, int height);
+    /// Whether any order of rows is quick; else it's only that from the top down.
+    bool FitsStore() const { return m_fits; }
+    /// Valid until the next call. What the stream lacks is filled with ones.
+    const uint8_t* Row(int y);
+
+private:
+    PictureStore::Block Find(int number);
+
+    PictureStore& m_store;
+    XRef& m_table;
+    const Ref m_picture;
+    const size_t m_rowBytes;
+    const int m_height, m_blockRows;
+    const bool m_fits;
+    std::unique_lock<std::mutex> m_alone;  // readers at several places of a large picture would start it over and over
+    int m_number = -1;
+    PictureStore::Block m_block;
+};
