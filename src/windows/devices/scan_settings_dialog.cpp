@@ -81,7 +81,6 @@ CScanSettingsDlg::CScanSettingsDlg(ApplicationServices& services, QWidget* paren
     m_firstFile->setFocusPolicy(Qt::ClickFocus);
     auto* hint = new QLabel(
         "Use '#' for specifying scan sequence\nFor example, SCAN###.tif will produce images starting with SCAN001.tif");
-    hint->setWordWrap(true);
     m_description = new QLineEdit;
     m_kind = new QComboBox;
     for (const auto& scanner : kScanners) m_kind->addItem(scanner.name, scanner.kind);

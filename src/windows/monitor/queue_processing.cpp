@@ -29,7 +29,7 @@
 
 namespace {
 
-constexpr int kShownPath = 20;
+constexpr int kShownPath = 21;  // the folder and the ticket of a numbered job
 constexpr int kFlashes = 10, kFlashMilliseconds = 500;
 
 std::string ExtensionOf(const std::string& path) { return FoldCase(GetFilePart(path, FilePart::Extension)); }
@@ -40,8 +40,9 @@ std::string ExtensionOf(const std::string& path) { return FoldCase(GetFilePart(p
 
 void CPrintMonitorView::JobArrived(const std::string& path) {
     const QString shown = QString::fromStdString(path);
-    m_lastJob->setText(QString::fromStdString(FormatTime(LocalTimeNow(), DateTimeFormat())) + "\n " +
-                       shown.right(kShownPath));
+    const QString now = QString::fromStdString(FormatTime(LocalTimeNow(), DateTimeFormat()));
+    m_lastChecked->setText(now);
+    m_lastJob->setText(now + "\n " + shown.right(kShownPath));
     m_lastJob->setToolTip(shown);
     m_watch->mails->JobArrived(m_watch->work->Queue(), path);
     if (ExtensionOf(path) == "dwo") MailCustomer(path);

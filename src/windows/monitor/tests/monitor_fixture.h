@@ -34,7 +34,7 @@ inline void ChooseInMenu(const QString& text) {
         timer->deleteLater();
         timer->stop();
         for (QAction* action : menu->actions())
-            if (action->text() == text) {
+            if (action->text().remove('&') == text) {
                 menu->setActiveAction(action);
                 QTest::keyClick(menu, Qt::Key_Return);
                 return;
