@@ -39,8 +39,8 @@ public:
     bool LoadFile(const std::string&, loadParamBlk_t&) override { return false; }
 };
 
-void DrawPlan(benchmark::State& state, MDC&& target, int depth, bool strips, bool window = false) {
-    Plan plan(500'000, window);
+/// An empty sheet, and how a page is drawn on all of it.
+_tagRenderParams PrepareSheet(MDC& target, int depth) {
     target.Attach(std::move(CreateBitmapContext({.width = kWidth, .height = kHeight, .bitsPerPixel = depth}).Value()));
     target.PrepareTarget();
     _tagRenderParams params;
@@ -48,6 +48,12 @@ void DrawPlan(benchmark::State& state, MDC&& target, int depth, bool strips, boo
     params.pageRect = {0, 0, kWidth, kHeight};
     params.bitsPerPixel = depth;
     params.directColour = depth > 1;
+    return params;
+}
+
+void DrawPlan(benchmark::State& state, MDC&& target, int depth, bool strips, bool window = false) {
+    Plan plan(500'000, window);
+    const _tagRenderParams params = PrepareSheet(target, depth);
     for (auto _ : state) {
         if (strips) plan.RenderGdiToMono(params, target);
         else plan.Render(params, target);
@@ -91,13 +97,7 @@ public:
 
 void FillWithPattern(benchmark::State& state, MDC&& target, int depth) {
     Map map;
-    target.Attach(std::move(CreateBitmapContext({.width = kWidth, .height = kHeight, .bitsPerPixel = depth}).Value()));
-    target.PrepareTarget();
-    _tagRenderParams params;
-    params.window = {0, 0, kPageWidth, kPageHeight};
-    params.pageRect = {0, 0, kWidth, kHeight};
-    params.bitsPerPixel = depth;
-    params.directColour = depth > 1;
+    const _tagRenderParams params = PrepareSheet(target, depth);
     for (auto _ : state) map.Render(params, target);
 }
 BENCHMARK_CAPTURE(FillWithPattern, one_bit, MDCAGE(), 1)->Unit(benchmark::kMillisecond);

@@ -80,7 +80,8 @@ std::string QueueJournal::SignOf(const std::string& run) const {
 }
 
 bool QueueJournal::IsRunning(const std::string& run) const {
-    if (std::ranges::count(run, ':') != 3) return false;
+    // A damaged note must not lead to another folder.
+    if (std::ranges::count(run, ':') != 3 || run.find('/') != run.npos) return false;
     return ::IsRunning(run) || MonitorLock::FindHolder(SignOf(run)).has_value();
 }
 
