@@ -58,7 +58,7 @@ PrinterSetup SetupFor(const CDispatchInfo& item, int resolution) {
 
 /// How much of its size a picture of so many dots of the page keeps on it.
 double ScaleToFit(double width, double height, const DeviceCaps& caps) {
-    const double rounding = caps.logPixelsX / 50.0;  // half a millimetre: papers are told in rounded lengths
+    const double rounding = caps.logPixelsX / 25.4;  // a millimetre: papers and sheets are told in rounded lengths
     if (width <= caps.physicalWidth + rounding && height <= caps.physicalHeight + rounding) return 1;
     return std::min(caps.physicalWidth / width, caps.physicalHeight / height);
 }

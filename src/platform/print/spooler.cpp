@@ -14,7 +14,7 @@ namespace {
 
 using Clock = std::chrono::steady_clock;
 constexpr std::chrono::seconds kFresh{5};
-constexpr int32_t kRounding = 5;       // tenths of a millimetre: papers are told in whole points
+constexpr int32_t kRounding = 10;      // tenths of a millimetre: papers and sheets are told in rounded lengths
 constexpr int32_t kNarrowRoll = 4200;  // who takes own sizes from this width on cuts them from a roll
 
 template <class List>
