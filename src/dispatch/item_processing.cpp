@@ -37,6 +37,11 @@ bool TakeTheSame(const CDeviceInfo& a, const CDeviceInfo& b) {
            PrintsThroughDriver(a) == PrintsThroughDriver(b);
 }
 
+/// Such a printer begins with the first file while the next one is being prepared.
+bool TakesOneByOne(const CDeviceInfo& device) {
+    return device.PrinterType == kPrinterDroplet && !PrintsThroughDriver(device);
+}
+
 std::string TargetOf(const CDispatchInfo& item) {
     switch (item.kind) {
         case kDispatchKestrinFolder: return item.target.kestrinFolder;
@@ -162,7 +167,7 @@ bool CDispatcherThread::Print(CDispatchInfo& item, bool reversed) {
     std::vector<Sheets> sheets(shares.size());
     for (size_t i = 0; i < shares.size(); ++i) {
         choose(i);
-        if (item.device->PrinterType == kPrinterDroplet) continue;
+        if (TakesOneByOne(*item.device)) continue;
         for (size_t j = 0; j < i && !sheets[i]; ++j)
             if (TakeTheSame(*item.devices[i], *item.devices[j])) sheets[i] = sheets[j];
         if (sheets[i]) continue;
@@ -205,7 +210,6 @@ bool CDispatcherThread::SendSheets(CDispatchInfo& item, const Sheets& sheets, bo
     return success;
 }
 
-/// Droplet printers begin with the first file while the next one is being prepared.
 bool CDispatcherThread::PrintDroplets(CDispatchInfo& item) {
     if (ReadField(item.settings.submitDate).empty())
         WriteField(item.settings.submitDate, FormatTime(LocalTimeNow(), "%Y-%m-%d %H:%M:%S"));

@@ -103,6 +103,7 @@ TEST_F(FilePreparation, ColouredSheetsComeAsThePrinterTakesThem) {
         const char* content;
         size_t files;  // 0: not available
         int bits;
+        bool driver = false;
     };
     for (const Case& c : {Case{"generic", kPrinterGeneric, "", 0, "II*", 3, 24},
                           {"Oce", kPrinterOce, "", 0, "II*", 3, 24},
@@ -111,11 +112,15 @@ TEST_F(FilePreparation, ColouredSheetsComeAsThePrinterTakesThem) {
                           {"PageWide", kPrinterHpPageWide, "", 0, "\x1B%0B", 3, 0},
                           {"PageWide with its engine", kPrinterHpPageWide, "", kJobPageWideEngine, "%PDF", 3, 0},
                           {"DesignJet", kPrinterHpDesignJet, "", 0, "\x1B%-12345X@PJL JOB NAME=\"Harbour\"", 1, 0},
-                          {"Canon", kPrinterCanonIpf, "", 0, "", 0, 0}}) {
+                          {"Canon", kPrinterCanonIpf, "", 0, "", 0, 0},
+                          {"Canon's driver", kPrinterCanonIpf, "", 0, "II*", 3, 24, true},
+                          {"PageWide's driver", kPrinterHpPageWide, "", kJobPageWideEngine, "II*", 3, 24, true}}) {
         SCOPED_TRACE(c.name);
         CDeviceInfo device = Printer("Oak", c.printerType);
         device.DeviceModel = c.model;
         device.MaxResolution = 300;
+        device.UseWindowsDriver = c.driver;
+        device.WindowsSharedPrinter = "plotter";
         const auto item = JobOf(kDispatchPrint, &device, {SavePlot("a.plt"), SavePlot("b.plt"), SavePlot("c.plt")});
         item->settings.processingEngine = c.engine;
         for (const auto& file : item->files) {
