@@ -47,14 +47,13 @@ void ShowJob(CPlotListView& view, JobFromFile opened) {
     view.ShowSelection();
 }
 
-/// What becomes of unsaved changes before another job takes their place; false: they stay. A copy that couldn't hold
+/// What becomes of unsaved changes before another job takes their place; false: they stay. A new file that couldn't hold
 /// all of them leaves the question open.
-bool MayReplaceJob(CPlotListView& view, bool asCopy = false) {
-    bool kept = false;
-    while (view.Model().IsModified() && !kept) {
+bool MayReplaceJob(CPlotListView& view, bool underNewName = false) {
+    while (view.Model().IsModified()) {
         const int answer = AskOperator(kBoxYesNoCancel | kBoxQuestion, LoadResString(307));
         if (answer != kAnswerYes) return answer == kAnswerNo;
-        if (!(asCopy ? SaveJobAs(view, &kept) : SaveJob(view))) return false;
+        if (!(underNewName ? SaveJobAs(view) : SaveJob(view))) return false;
         if (view.Model().RowCount() == 0) break;  // nothing to save
     }
     return true;

@@ -242,28 +242,21 @@ bool SaveJob(CPlotListView& view) {
     return true;
 }
 
-bool SaveJobAs(CPlotListView& view, bool* whole) {
+bool SaveJobAs(CPlotListView& view) {
     JobModel& model = view.Model();
     if (model.RowCount() == 0) return true;
     if (!FollowChangedDrawings(view, false)) return false;
     const auto target = AskForTarget(view, 1029, true);
     if (!target) return false;
-    const auto isWhole = [](int kind) { return FindJobFormat(kind) && FindJobFormat(kind)->whole; };
-    if (target->path == model.Path()) {
-        if (!SaveTo(view, *target)) return false;
-    } else if (!MayTakeCompanion(model, *target)) {
-        return false;
-    } else if (const Status saved = WriteJob(view, *target); !saved) {
-        return TellNotSaved(saved);
-    } else if (!isWhole(target->kind)) {
-        view.Frame().AddRecentJob(target->path);  // there is still something unsaved
-    } else if (model.Path().empty() || !isWhole(model.SaveKind())) {
-        BindTo(view, *target);  // a later Save into the old file would lose settings
-    } else {
-        view.Frame().AddRecentJob(target->path);
-    }
-    if (whole) *whole = isWhole(target->kind);
-    if (HoldsSettings(*target, model.Job())) AskOperator(kBoxOk | kBoxInformation, LoadResString(162));
+    const bool isNew = target->path != model.Path();
+    if (!isNew && !SaveTo(view, *target)) return false;
+    if (isNew && !MayTakeCompanion(model, *target)) return false;
+    if (isNew)
+        if (const Status saved = WriteJob(view, *target); !saved) return TellNotSaved(saved);
+    const bool holdsAll = HoldsSettings(*target, model.Job());
+    if (isNew && holdsAll) BindTo(view, *target);
+    else if (isNew) view.Frame().AddRecentJob(target->path);  // a later Save into it would lose settings
+    if (holdsAll) AskOperator(kBoxOk | kBoxInformation, LoadResString(162));
     else AskOperator(kBoxOk | kBoxWarning, LoadResString(162) + "\n" + CantHoldSettings(*target));
     return true;
 }

@@ -13,6 +13,7 @@
 #include "windows/controls/busy_work.h"
 #include "windows/controls/command_ids.h"
 #include "windows/editor/add_file_commands.h"
+#include "windows/editor/changed_drawings.h"
 #include "windows/editor/conversion_options_dialog.h"
 #include "windows/editor/page_conversion.h"
 #include "windows/editor/renaming.h"
@@ -92,6 +93,32 @@ TEST_F(AddingTest, AFolderArrivesInOrder) {
     EXPECT_EQ(model.Files()[1]->record->pageCount, 3);
     EXPECT_EQ(model.Files()[1]->record->pagesExpanded, 0);
     EXPECT_EQ(model.FileAt(2), second);
+}
+
+TEST_F(AddingTest, RowsOfAWholeFileGetThePagesOfItsNewRevision) {
+    const auto pages = [this] {
+        std::string text;
+        for (const auto& file : model.Files())
+            text += Format("%d/%d%s ", file->record->page + 1, file->record->pageCount, file->record->enabled ? "" : "-");
+        return text;
+    };
+    person.answers = {kAnswerYes};
+    AddFiles(view, {PutPdf("set.pdf", 3)});
+    PutPdf("set.pdf", 4);
+    EXPECT_TRUE(FollowChangedDrawings(view, true));
+    EXPECT_EQ(pages(), "1/4 2/4 3/4 4/4 ");
+    EXPECT_EQ(Sheets(), "set.pdf:0:10x20 set.pdf:1:20x20 set.pdf:2:30x20 set.pdf:3:40x20 ");
+
+    // A choice of pages stays one.
+    model.Remove({model.FileAt(1)});
+    PutPdf("set.pdf", 5);
+    person.answers = {kAnswerNo};
+    EXPECT_FALSE(FollowChangedDrawings(view, true));
+    EXPECT_EQ(pages(), "1/5 3/5 4/5 ");
+    PutPdf("set.pdf", 3);
+    person.answers = {kAnswerYes};
+    EXPECT_TRUE(FollowChangedDrawings(view, true));
+    EXPECT_EQ(pages(), "1/3 3/3 4/3- ");
 }
 
 TEST_F(AddingTest, FilesOfOnePositionStandInReverse) {
