@@ -36,7 +36,8 @@ public:
     int ShowMessageBox(const std::string& text, const std::string&, unsigned style, int, int, bool*) override {
         asked.push_back(text);
         if (whileAsked) whileAsked();
-        return (style & kBoxButtons) == kBoxYesNo ? answer : kAnswerOk;
+        const unsigned buttons = style & kBoxButtons;
+        return buttons == kBoxYesNo || buttons == kBoxYesNoCancel ? answer : kAnswerOk;
     }
     std::optional<std::string> AskText(const std::string&, const std::string&, bool) override { return std::nullopt; }
     std::unique_ptr<Progress> BeginProgress(const std::string&, int) override { return nullptr; }
