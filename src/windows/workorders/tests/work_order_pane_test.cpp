@@ -140,7 +140,6 @@ TEST_F(WorkOrderPane, AnOrderThatIsPutTogetherIsNotLost) {
     EXPECT_TRUE(pane.SaveModified());
     Add("Plans", SaveJob("plans", List(File("a.plt"))));
     Add("Details", SaveJob("details", List(File("b.plt"))));
-    person.answer = kAnswerCancel;
     EXPECT_FALSE(pane.SaveModified());
     const std::string other = Package();
     Choose({other});
@@ -148,7 +147,7 @@ TEST_F(WorkOrderPane, AnOrderThatIsPutTogetherIsNotLost) {
     EXPECT_THAT(Sets(), ElementsAre("Plans", "Details"));
     EXPECT_THAT(person.asked, ElementsAre("Save Changes to Work Order", "Save Changes to Work Order"));
 
-    person.answer = kAnswerYes;
+    person.answerOrCancel = kAnswerYes;
     Choose({own.In("Tower 1.5")});
     EXPECT_TRUE(pane.SaveModified());
     EXPECT_TRUE(pane.SaveModified());
