@@ -40,11 +40,6 @@ public:
     HiddenFolder(const HiddenFolder&) = delete;
     HiddenFolder& operator=(const HiddenFolder&) = delete;
 
-    /// What lies there goes with this object.
-    Status TakePlaceOf(const std::string& place) const { return ExchangeNames(path, place); }
-    /// Fails when something has that name.
-    Status MoveTo(const std::string& place) const { return RenameNoReplace(path, place); }
-
     const std::string path;
     std::error_code error;
 };
@@ -187,8 +182,9 @@ bool CDvWorkOrderGenerator::WritePackage(const std::string& folder, const std::s
     order.SectionCount = static_cast<int>(order.Sections.size());
     if (!CDVWorkOrder(JoinPath({building.path, orderFile})).Write(order))
         return Fail("Failed to create workorder directory: " + JoinPath({place, orderFile}));
-    const bool isPackage = replaces && FileExists(JoinPath({place, orderFile}));  // anything else of that name stays
-    const Status moved = isPackage ? building.TakePlaceOf(place) : building.MoveTo(place);
+    // An older package goes with the hidden folder; anything else of that name stays.
+    const Status moved = replaces && FileExists(JoinPath({place, orderFile})) ? ExchangeNames(building.path, place)
+                                                                              : RenameNoReplace(building.path, place);
     if (!moved) return Fail("Failed to create workorder directory: " + moved.Failure().text);
     // An order that was made from its own older package goes on with the new one.
     for (const auto& set : order.Sections) {

@@ -238,8 +238,11 @@ bool CWorkOrderPane::SaveWorkOrder() {
     while (ShowSaveFileDialog("Dravik WorkOrder (*.dwo)|*.dwo;||", "Save Work Order", this, path, filter,
                               CSettingsManager().GetJobPath())) {
         const bool hasExtension = SameNoCase(GetFilePart(path, FilePart::Extension), "dwo");
-        const std::string place = hasExtension ? GetPathWithoutExtension(path) : path,
-                          name = GetFilePart(place, FilePart::Name);
+        const std::string chosen = hasExtension ? GetPathWithoutExtension(path) : path,
+                          name = GetFilePart(chosen, FilePart::Name), around = FolderOfFile(chosen);
+        // The file of an older package means the package.
+        const bool isPackage = FileExists(chosen + ".dwo") && GetFilePart(around, FilePart::Name) == name;
+        const std::string place = isPackage ? around : chosen;
         if (FileExists(place) && !Asked(place + " already exists.\nDo you want to replace it?")) continue;
         CDvWorkOrderGenerator generator;
         bool saved = false;

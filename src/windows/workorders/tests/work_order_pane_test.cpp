@@ -4,6 +4,7 @@
 
 #include <QFileDialog>
 #include <QLineEdit>
+#include <QMessageBox>
 #include <QToolBar>
 
 #include "core/archiver.h"
@@ -154,9 +155,23 @@ TEST_F(WorkOrderPane, AnOrderThatIsPutTogetherIsNotLost) {
     EXPECT_EQ(person.asked.size(), 3u);
     Choose({other});
     Run("Load");
-    Choose({own.In("Tower 1.5/Tower 1.5.dwo")});
+    const std::string saved = own.In("Tower 1.5/Tower 1.5.dwo");
+    Choose({saved});
     Run("Load");
     EXPECT_THAT(Sets(), ElementsAre("Plans", "Details"));
+
+    Select(0);
+    Press(Qt::Key_Delete);
+    WhenShown<QFileDialog>([&](QFileDialog& chooser) {
+        WhenShown<QMessageBox>([](QMessageBox& replace) { replace.button(QMessageBox::Yes)->click(); });
+        chooser.findChild<QLineEdit*>("fileNameEdit")->setText(QString::fromStdString(saved));
+        QMetaObject::invokeMethod(&chooser, "accept");
+    });
+    EXPECT_TRUE(pane.SaveModified());
+    EXPECT_THAT(person.asked.back(), HasSubstr("Tower 1.5 already exists."));
+    Choose({saved});
+    Run("Load");
+    EXPECT_THAT(Sets(), ElementsAre("Details"));
 }
 
 TEST_F(WorkOrderPane, SetsThatAreChangedInTheirEditorsAreSavedBeforeTheOrderGoes) {
