@@ -20,7 +20,7 @@
 
 namespace {
 
-constexpr int kTextCancelledByUser = 330, kTextDispatched = 32970;
+constexpr int kTextCancelledByUser = 330, kTextDispatched = 32970, kTextFailed = 32975;
 
 /// Deletes the prepared files of the item's list, and never one of the customer's.
 void RemoveTempFiles(CDispatchInfo& item) {
@@ -56,6 +56,27 @@ void TellOfOfficeFiles(const CDispatchInfo& item) {
             Notice("Not printed: " + ReadField(file->record->sourceName) + " (an office document)");
 }
 
+/// What the operator is told of a work order. Empty: all went out, and there is nothing else to tell.
+std::string ResultOf(const std::vector<OpenSets::Ended>& sets) {
+    const auto add = [](std::string& names, const std::string& name) { names += (names.empty() ? "" : ", ") + name; };
+    std::vector<std::pair<std::string, std::string>> failed;  // the reason, and the sets that it stopped
+    std::string sent, notices, text;
+    for (const auto& [set, success, told] : sets) {
+        if (success) {
+            add(sent, set);
+            if (!told.empty()) notices += "\n" + set + ": " + told;
+            continue;
+        }
+        if (failed.empty() || failed.back().first != told) failed.emplace_back(told, "");
+        add(failed.back().second, set);
+    }
+    for (const auto& [reason, names] : failed)
+        text += (text.empty() ? "" : "\n") + (reason.empty() ? LoadResString(kTextFailed) : reason) +
+                "\nNot sent, or not whole: " + names;
+    if (!failed.empty() && !sent.empty()) text += "\nSent: " + sent;
+    return (text.empty() && !notices.empty() ? LoadResString(kTextDispatched) : text) + notices;
+}
+
 }  // namespace
 
 std::vector<int> ShareCopies(int copies, int devices) {
@@ -87,17 +108,18 @@ bool CDispatcherThread::ProcessDispatchItem(Taken taken) {
     }
     taken.early.reset();
     if (!success) TraceLog("Failed to dispatch %s: %s", ReadField(item->settings.jobName).c_str(), m_message.c_str());
+    std::string text = m_message;
     if (!away)
-        for (const std::string& notice : item->notices.Take()) {
-            if (m_message.empty() && success) m_message = LoadResString(kTextDispatched);
-            m_message += (m_message.empty() ? "" : "\n") + notice;
-        }
+        for (const std::string& notice : item->notices.Take()) text += (text.empty() ? "" : "\n") + notice;
+    m_message = (success && m_message.empty() && !text.empty() ? LoadResString(kTextDispatched) + "\n" : "") + text;
     if (!m_message.empty() && !away) item->ReportStatus(m_message);
     OpenSets alone{1};
     OpenSets& sets = item->openSets ? *item->openSets : alone;
     sets.success = sets.success && success;
     sets.away = sets.away && away;
+    sets.ended.push_back({item->setName, success, text});
     if (--sets.count == 0) {
+        if (sets.ended.size() > 1) m_message = ResultOf(sets.ended);
         TraceLog("Notifying job complete");
         SendMessage(item->owner,
                     WindowMessage::With(WM_DISPATCH_JOBDONE, DispatchJobDone{item->jobPath, sets.success, sets.away}));

@@ -150,9 +150,14 @@ TEST(Dispatch, AWorkOrderIsDoneAfterItsLastSet) {
             batch.back()->owner = window.receiver.Handle();
             batch.back()->jobPath = "/queue/Order.dwo";
             batch.back()->openSets = open;
+            batch.back()->setName = std::string("Set ") + name;
         }
         manager.PostBatch(std::move(batch));
-        ASSERT_TRUE(PumpUntil([&] { return window.finished.size() == 2; }));
+        ASSERT_TRUE(PumpUntil([&] { return !window.finished.empty(); }));
+        EXPECT_EQ(shop.sent.size(), 2u);
+        EXPECT_EQ(
+            window.finished,
+            Texts{firstFails ? "0 Oak: the job was not sent.\nNot sent, or not whole: Set a\nSent: Set b" : kSuccess});
         EXPECT_EQ(window.done, Texts{firstFails ? "0 /queue/Order.dwo" : "1 /queue/Order.dwo"});
     }
 }

@@ -109,6 +109,10 @@ void PrintRaveloProject(CPlotListView& view, const CommandCall&) {
 }
 
 void SaveSet(CPlotListView& view, const CommandCall&) {
+    if (view.Frame().IsSetOfWorkOrder(view.Model().Path())) {  // it was opened from there
+        SaveJob(view);
+        return;
+    }
     auto set = std::make_unique<_tagMOSectionInfo>();
     set->Name = CutText(view.windowTitle().remove("[*]").toStdString(), kSetNameLength);
     if (CSetInfoDlg(*set, &view).exec() == QDialog::Accepted) SaveJobAsSet(view, std::move(set));

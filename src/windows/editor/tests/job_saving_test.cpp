@@ -359,5 +359,12 @@ TEST_F(SavingTest, SetsGoToTheWorkOrder) {
     ASSERT_TRUE(OpenJobPath(view, frame.sets[0]->JobPath));
     EXPECT_EQ(Names(), "A.plt B.plt off.plt");
     EXPECT_EQ(frame.recent, std::vector{frame.sets[0]->JobPath});
+    model.Settings().copies = 7;
+    model.SetModified(true);
+    view.Run({.id = kCmdSaveSet});
+    EXPECT_FALSE(model.IsModified());
+    EXPECT_EQ(frame.sets.size(), 2u) << "it has its place in the order";
+    ASSERT_TRUE(OpenJobPath(view, frame.sets[0]->JobPath));
+    EXPECT_EQ(model.Settings().copies, 7);
     for (const auto& each : frame.sets) std::remove(each->JobPath.c_str());
 }
