@@ -1,6 +1,8 @@
 #include <sys/resource.h>
 
+#include <chrono>
 #include <csignal>
+#include <filesystem>
 
 #include "jobs/text_listing.h"
 #include "platform/paths.h"
@@ -9,6 +11,8 @@
 #include "windows/controls/tests/test_frame.h"
 #include "windows/editor/job_formats.h"
 #include "windows/editor/tests/job_file_fixture.h"
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -205,6 +209,9 @@ TEST_F(SavingTest, NewJobsGetANameAndKind) {
 
 TEST_F(SavingTest, CopiesLeaveTheJobBound) {
     ShowJob();
+    // A drawing as new as its ticket counts as changed.
+    for (const char* name : {"A.plt", "over.plt", "B.plt", "off.plt"})
+        std::filesystem::last_write_time(PathOf(name), std::filesystem::file_time_type::clock::now() - 1min);
     model.SetPath(PathOf("own.pjt"), kJobKindTicket);
     ASSERT_TRUE(SaveJob(view));
     const std::string stored = Bytes("own.pjt");
