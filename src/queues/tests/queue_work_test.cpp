@@ -232,6 +232,7 @@ TEST_F(QueueWorks, AListThatWasWrittenAnewIsPrintedAgain) {
     Station station(queue);
     ASSERT_TRUE(station.Start());
     Put(folder / "cad/plot.txt", "a.tif\r\n");
+    fs::last_write_time(folder / "cad", fs::file_time_type::clock::now() + 24h);  // by the clock of a share
     ASSERT_TRUE(Until([&] { return station.printed == "cad/plot.txt "; }));
     Wait(500ms);
     Put(folder / "cad/plot.txt", "b.tif\r\na.tif\r\n");

@@ -2,7 +2,7 @@
 
 #include <chrono>
 #include <csignal>
-#include <filesystem>
+#include <thread>
 
 #include "jobs/text_listing.h"
 #include "platform/paths.h"
@@ -209,9 +209,7 @@ TEST_F(SavingTest, NewJobsGetANameAndKind) {
 
 TEST_F(SavingTest, CopiesLeaveTheJobBound) {
     ShowJob();
-    // A drawing as new as its ticket counts as changed.
-    for (const char* name : {"A.plt", "over.plt", "B.plt", "off.plt"})
-        std::filesystem::last_write_time(PathOf(name), std::filesystem::file_time_type::clock::now() - 1min);
+    std::this_thread::sleep_for(20ms);  // a drawing as new as its ticket counts as changed
     model.SetPath(PathOf("own.pjt"), kJobKindTicket);
     ASSERT_TRUE(SaveJob(view));
     const std::string stored = Bytes("own.pjt");
