@@ -30,7 +30,7 @@ public:
 
     void Add(const std::string& path) {
         if (!IsBelow(m_folder, path)) {
-            if (FileExists(path)) m_files.elsewhere.push_back(path);
+            if (FileExists(path) && !IsDirectory(path)) m_files.elsewhere.push_back(path);
         } else if (m_known.insert(path).second) {
             m_files.drawings.push_back(path);
         }

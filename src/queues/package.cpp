@@ -39,7 +39,7 @@ namespace {
 /// job that it gave.
 constexpr char kOrigin[] = ".package";
 constexpr char kDoneWith[] = "-";
-constexpr uint64_t kLargestOrigin = 1 << 20;
+constexpr uint64_t kLargestOrigin = 64 << 20;
 /// Longer texts are no lists.
 constexpr uint64_t kLargestList = 64 << 10;
 /// What some systems pack along.

@@ -67,7 +67,9 @@ std::string WithPath(const std::string& path, const std::string& text) {
 
 void ShowTold(QueueJobRow& row, std::string told) {
     std::ranges::replace(told, '\n', ' ');
-    if (!told.empty() && !row.damaged) row.cells[kQueueReason] = std::move(told);
+    if (told.empty() || row.damaged) return;
+    row.cells[kQueueReason] = std::move(told);
+    row.hasNotice = true;
 }
 
 /// What the queue remembers of a job: its own file can't always be changed, and doesn't tell why.
