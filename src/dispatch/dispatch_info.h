@@ -28,6 +28,7 @@ struct DispatchJobDone {
     std::string jobPath;
     bool success = false;
     bool away = false;  // nothing was sent, since the job's folder is away
+    std::string told = {};  // why it failed, or what is to be noticed although it went out
 };
 
 /// The monitor that handed a job of its queue to an editor, and the job's path there.

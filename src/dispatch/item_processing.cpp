@@ -21,6 +21,8 @@
 namespace {
 
 constexpr int kTextCancelledByUser = 330, kTextDispatched = 32970, kTextFailed = 32975;
+constexpr char kProgramClosed[] =
+    "The program was closed while this job was being sent. Look what has been printed before you submit it again.";
 
 /// Deletes the prepared files of the item's list, and never one of the customer's.
 void RemoveTempFiles(CDispatchInfo& item) {
@@ -49,6 +51,8 @@ std::string TargetOf(const CDispatchInfo& item) {
         default: return item.target.outputFolder;
     }
 }
+
+void AddLine(std::string& text, const std::string& line) { text += (text.empty() ? "" : "\n") + line; }
 
 void TellOfOfficeFiles(const CDispatchInfo& item) {
     for (const auto& file : item.files)
@@ -108,10 +112,11 @@ bool CDispatcherThread::ProcessDispatchItem(Taken taken) {
     }
     taken.early.reset();
     if (!success) TraceLog("Failed to dispatch %s: %s", ReadField(item->settings.jobName).c_str(), m_message.c_str());
-    std::string text = m_message;
+    std::string text = !success && item->stop.stop_requested() ? kProgramClosed : m_message;
     if (!away)
-        for (const std::string& notice : item->notices.Take()) text += (text.empty() ? "" : "\n") + notice;
-    m_message = (success && m_message.empty() && !text.empty() ? LoadResString(kTextDispatched) + "\n" : "") + text;
+        for (const std::string& notice : item->notices.Take()) AddLine(text, notice);
+    m_message = (success && m_message.empty() && !text.empty() ? LoadResString(kTextDispatched) + "
+" : "") + text;
     if (!m_message.empty() && !away) item->ReportStatus(m_message);
     OpenSets alone{1};
     OpenSets& sets = item->openSets ? *item->openSets : alone;
@@ -119,10 +124,10 @@ bool CDispatcherThread::ProcessDispatchItem(Taken taken) {
     sets.away = sets.away && away;
     sets.ended.push_back({item->setName, success, text});
     if (--sets.count == 0) {
-        if (sets.ended.size() > 1) m_message = ResultOf(sets.ended);
+        if (sets.ended.size() > 1) m_message = text = ResultOf(sets.ended);
         TraceLog("Notifying job complete");
-        SendMessage(item->owner,
-                    WindowMessage::With(WM_DISPATCH_JOBDONE, DispatchJobDone{item->jobPath, sets.success, sets.away}));
+        SendMessage(item->owner, WindowMessage::With(WM_DISPATCH_JOBDONE, DispatchJobDone{item->jobPath, sets.success,
+                                                                                          sets.away, text}));
         if (!sets.away) item->source.TellEnd(sets.success);
     }
     if (item->note && !success && item->stop.stop_requested()) item->note->Keep();  // the windows are closing
@@ -142,8 +147,10 @@ bool CDispatcherThread::SendItem(CDispatchInfo& item, EarlyStart* early) {
     }
     if (item.kind == kDispatchQueue) return false;  // its submitter copies it
     if (item.files.empty()) return Finish(Error{"The job has no files to send."});
-    if (item.device) m_steps.updateDevice(*item.device);
-    for (const auto& device : item.devices) m_steps.updateDevice(*device);
+    if (item.device)
+        if (const Status there = m_steps.updateDevice(*item.device); !there) return Finish(there);
+    for (const auto& device : item.devices)
+        if (const Status there = m_steps.updateDevice(*device); !there) return Finish(there);
     if (item.kind != kDispatchFtp) TellOfOfficeFiles(item);
     const bool reversed = item.settings.backToFront != 0;
     if (reversed && item.kind != kDispatchPrint) std::ranges::reverse(item.files);

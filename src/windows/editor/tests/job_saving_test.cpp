@@ -1,7 +1,9 @@
 #include <sys/resource.h>
 
+#include <chrono>
 #include <csignal>
 #include <filesystem>
+#include <thread>
 
 #include "jobs/text_listing.h"
 #include "platform/paths.h"
@@ -10,6 +12,8 @@
 #include "windows/controls/tests/test_frame.h"
 #include "windows/editor/job_formats.h"
 #include "windows/editor/tests/job_file_fixture.h"
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -246,6 +250,7 @@ TEST_F(SavingTest, NewJobsGetANameAndKind) {
 
 TEST_F(SavingTest, TheJobGoesOnUnderItsNewNameUnlessTheFileLacksSettings) {
     ShowJob();
+    std::this_thread::sleep_for(20ms);  // a drawing as new as its ticket counts as changed
     model.SetPath(PathOf("own.pjt"), kJobKindTicket);
     ASSERT_TRUE(SaveJob(view));
     const std::string stored = Bytes("own.pjt");
