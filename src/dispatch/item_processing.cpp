@@ -9,6 +9,7 @@
 #include "dispatch/dispatcher_thread.h"
 #include "dispatch/driver_printing.h"
 #include "dispatch/file_conversion.h"
+#include "dispatch/sheet_record.h"
 #include "dispatch/tracking_record.h"
 #include "jobs/file_record.h"
 #include "jobs/late_progress.h"

@@ -1,5 +1,6 @@
 #include "dispatch/file_preparation.h"
 
+#include "core/settings.h"
 #include "dispatch/page_files.h"
 #include "dispatch/tests/job_fixture.h"
 #include "drawing/pen_set.h"
@@ -51,14 +52,20 @@ TEST_F(FilePreparation, EachPrinterGetsWhatItTakes) {
 }
 
 TEST_F(FilePreparation, AFilePassesThroughWhenItsRowAsksForNothing) {
-    static std::string s_pens;
-    s_pens = Path("own.ppn");
     _tagStructPenSet pens;
-    CreateEmptyPenTable(pens);
-    ASSERT_EQ(SavePenTable(s_pens, pens), 0);
+    for (const char* usual : {"default.ppn", "copy/default.ppn"})
+        ASSERT_EQ(SavePenTable(Save(usual, ""), CreateEmptyPenTable(pens)), 0);
+    CSettingsManager().SetDefaultPenFile(Path("default.ppn"));
+    pens.pens[1].width = 5;
+    ASSERT_EQ(SavePenTable(Path("wide.ppn"), pens), 0);
+    pens.intensity = 80;
+    ASSERT_EQ(SavePenTable(Path("dark.ppn"), pens), 0);
+    const auto with = [this](const char* set) {
+        return [path = Path(set)](CJobFileDef& f) { WriteField(f.record->penSet, path); };
+    };
     struct Case {
         const char* name;
-        void (*set)(CJobFileDef& file);
+        std::function<void(CJobFileDef& file)> set;
         bool passes;
     };
     const Case cases[] = {{"as it is", [](auto&) {}, true},
@@ -69,7 +76,14 @@ TEST_F(FilePreparation, AFilePassesThroughWhenItsRowAsksForNothing) {
                           {"cropped", [](auto& f) { f.record->cropWidth = f.record->cropHeight = 1; }, false},
                           {"moved", [](auto& f) { f.record->shiftX = 1; }, false},
                           {"on another sheet", [](auto& f) { WriteField(f.record->paperSize, "11x17"); }, false},
-                          {"with pens of its own", [](auto& f) { WriteField(f.record->penSet, s_pens); }, false},
+                          {"landscape", [](auto& f) { f.record->orientation = kJobOrientationLandscape; }, false},
+                          {"changed by what is not known", [](auto& f) { f.record->setting1540 = 1; }, false},
+                          {"folded and copied", [](auto& f) { f.record->copies = f.record->foldMode = 2; }, true},
+                          {"without pens", [](auto& f) { WriteField(f.record->penSet, "None"); }, true},
+                          {"with the default pens", with("default.ppn"), true},
+                          {"with a copy of them", with("copy/default.ppn"), true},
+                          {"with pens, which a scan has none of", with("wide.ppn"), true},
+                          {"darker", with("dark.ppn"), false},
                           {"with a file over it",
                            [](auto& f) {
                                f.overlays.push_back(std::make_unique<CJobFileDef>());
