@@ -240,10 +240,14 @@ TEST_F(FilePreparation, StampsNameTheDrawing) {
     stamp.m_fCharSpacing = stamp.m_fLineSpacing = 1;
     stamp.m_strFaceName = "Liberation Sans";
     std::vector<std::string> sheets;
-    for (const char* text : {"<File Name>", "<File Name>", "plan.plt"}) {
+    // Also when a copy is printed, as in a queue.
+    const std::string own = SavePlot("plan.plt"), copy = SavePlot("queue/00000001/plan_1.plt");
+    for (const std::string& text : {std::string("<File Name> <File Path Name>"), "plan.plt " + own}) {
         stamp.m_Lines = {text};
         ASSERT_TRUE(CPersistStampState().Write(Path("name.psf"), stamp));
-        const auto item = JobOf(kDispatchPrint, nullptr, {SavePlot("plan.plt")});
+        const auto item = JobOf(kDispatchPrint, nullptr, {own});
+        WriteField(item->files[0]->record->folder, GetFilePart(copy, FilePart::Folder));
+        WriteField(item->files[0]->record->name, GetFilePart(copy, FilePart::Name));
         auto& overlay = item->files[0]->overlays.emplace_back(CreateJobFileDef("1.0"));
         WriteField(overlay->record->folder, Path(""));
         WriteField(overlay->record->name, "name.psf");
@@ -253,7 +257,7 @@ TEST_F(FilePreparation, StampsNameTheDrawing) {
         ASSERT_TRUE(done) << done.Failure().text;
         sheets.push_back(ReadWholeFile(PathOf(prepared[0])).Value());
     }
-    EXPECT_TRUE(sheets[0] == sheets[1] && sheets[1] == sheets[2]);
+    EXPECT_TRUE(sheets[0] == sheets[1]);
 }
 
 TEST_F(FilePreparation, PostScriptFilesPrintAllTheirPages) {

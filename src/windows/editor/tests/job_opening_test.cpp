@@ -3,6 +3,7 @@
 #include "jobs/job_ticket.h"
 #include "kits/zip.h"
 #include "platform/ini.h"
+#include "platform/paths.h"
 #include "windows/controls/command_ids.h"
 #include "windows/editor/job_formats.h"
 #include "windows/editor/tests/job_file_fixture.h"
