@@ -58,7 +58,7 @@ protected:
         ASSERT_EQ(SavePenTable(Path("pens/wide.ppn"), pens), 0);
         m_program.SetDefaultPenFile(Path("pens/default.ppn"));
         SavePlot("a.plt");
-        Save("b.plt", "\x1B%0BINSP2PW0.05PS4064,4064PU0,0PD4064,4064PUSP0PG;");
+        Save("b.plt", "\x1B%0BINSP2PW0.05PS2032,2032PU0,0PD2032,2032PUSP0PG;");
         // Every fourth dot.
         auto tiff =
             std::move(TiffWriter::Create(Path("c.tif"),
@@ -69,7 +69,7 @@ protected:
     }
     void TearDown() override { m_program.SetRasterScalingOption(0); }
 
-    /// Rows as the editor adds them, one in colour; two sets, each in its order.
+    /// Rows as the editor adds them; two sets, each in its order.
     Order Usual() {
         m_program.SetRasterScalingOption(0);
         std::remove(Path("job.clrset").c_str());
@@ -85,7 +85,6 @@ protected:
             WriteField(file->record->fileId, name);
             WriteField(file->record->penSet, m_program.GetDefaultPenFile());
         }
-        order.job.files[1]->record->colorMode = kJobColorColor;
         QueueOptions& options = order.choice.options;
         options.sets = 2;
         options.backToFront = false;
@@ -287,8 +286,10 @@ TEST_F(OrderToPaper, EveryChoiceArrives) {
          },
          "driver"},
         {"pens", [this](Order& o) { WriteField(o.job.files[0]->record->penSet, Path("pens/wide.ppn")); }, kAll},
-        {"colours of a file",
-         [this](Order&) {
+        {"in colour", [](Order& o) { o.job.files[1]->record->colorMode = kJobColorColor; }, ""},
+        {"in darker colours",
+         [this](Order& o) {
+             o.job.files[1]->record->colorMode = kJobColorColor;
              _tagColorPrintSettings darker;
              darker.adjustments.intensity = 0.3f;
              ASSERT_TRUE(CColorPrintOptions::Save(Path("job.clrset"), "b.plt", darker));
@@ -307,14 +308,15 @@ TEST_F(OrderToPaper, EveryChoiceArrives) {
         // One set for each; the last choice, since the print server keeps the second job.
         {"two printers", [](Order& o) { o.printers = 2; }, "ojt rcf driver"},
     };
-    std::map<std::string, std::string> usual;
+    std::map<std::string, std::string> usual[2];  // and in colour
     for (const Choice& choice : choices) {
         std::string roads;
         for (const Road& road : kRoads) {
             Order order = Usual();
             choice.set(order);
+            const bool inColor = order.job.files[1]->record->colorMode == kJobColorColor;
             const std::string arrived = Arrives(road, std::move(order));
-            std::string& before = usual.try_emplace(road.name, arrived).first->second;
+            std::string& before = usual[inColor].try_emplace(road.name, arrived).first->second;
             EXPECT_FALSE(arrived.empty()) << road.name;
             if (arrived != before) roads += (roads.empty() ? "" : " ") + std::string(road.name);
         }
