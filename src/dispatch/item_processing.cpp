@@ -9,6 +9,7 @@
 #include "dispatch/dispatcher_thread.h"
 #include "dispatch/driver_printing.h"
 #include "dispatch/file_conversion.h"
+#include "dispatch/sheet_record.h"
 #include "dispatch/tracking_record.h"
 #include "jobs/file_record.h"
 #include "jobs/late_progress.h"
@@ -115,8 +116,7 @@ bool CDispatcherThread::ProcessDispatchItem(Taken taken) {
     std::string text = !success && item->stop.stop_requested() ? kProgramClosed : m_message;
     if (!away)
         for (const std::string& notice : item->notices.Take()) AddLine(text, notice);
-    m_message = (success && m_message.empty() && !text.empty() ? LoadResString(kTextDispatched) + "
-" : "") + text;
+    m_message = (success && m_message.empty() && !text.empty() ? LoadResString(kTextDispatched) + "\n" : "") + text;
     if (!m_message.empty() && !away) item->ReportStatus(m_message);
     OpenSets alone{1};
     OpenSets& sets = item->openSets ? *item->openSets : alone;

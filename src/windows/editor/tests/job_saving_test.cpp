@@ -234,6 +234,9 @@ TEST_F(SavingTest, NewJobsGetANameAndKind) {
         EXPECT_EQ(model.SaveKind(), c.kind);
         EXPECT_TRUE(FileExists(PathOf(c.file)));
         EXPECT_EQ(ReadField(model.Settings().jobName), GetFilePart(c.file, FilePart::BareName));
+        WriteField(model.Settings().jobName, "Harbour");
+        Run(kCmdSaveJob);
+        EXPECT_EQ(ReadField(model.Settings().jobName), "Harbour") << "it has this file already";
     }
     // The name with its extension is another file than the one that was typed.
     Put("taken.pjt", "precious");
