@@ -28,9 +28,6 @@ constexpr double kLongestSide = 1e6;  // pixels
 constexpr int64_t kBandBytes = 168'739'200;
 constexpr int kLeastBands = 3;
 
-/// By the result of LoadPenTable; one that is cut off behind its pens does its work.
-bool IsPenSetUsable(int result) { return result == 0 || result == -3; }
-
 int ToResolution(int value) { return value == -1 || (value >= 100 && value <= 1200) ? value : kInternalResolution; }
 
 class Stopwatch {
