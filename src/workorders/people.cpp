@@ -120,9 +120,9 @@ bool Load(ApplicationDatabase& database, People<Person>& people) {
     if (!connection) return false;
     std::string error;
     Recordset rows;
-    if (!CLocalDB().GetRecordset(connection, std::string("select * from ") + kTable<Person>.name, rows, error)) {
-        TimedMessageBox(kBoxOk | kBoxError, std::string("unexpected error when loading ") + kTable<Person>.plural,
-                        "Dravik", 10000);
+    if (!CLocalDB().GetRecordset(connection, Format("select * from %s", kTable<Person>.name), rows, error)) {
+        TimedMessageBox(kBoxOk | kBoxError, Format("unexpected error when loading %s", kTable<Person>.plural), "Dravik",
+                        10000);
         return false;
     }
     if (rows.IsEOF()) return false;
@@ -176,7 +176,7 @@ bool Modify(ApplicationDatabase& database, People<Person>& people, const Person&
     Recordset rows;
     const auto found = Find(people, id);
     if (found == people.end() ||
-        !CLocalDB().GetRecordset(connection, std::string("select * from ") + table.name + WhereId<Person>(id), rows,
+        !CLocalDB().GetRecordset(connection, Format("select * from %s", table.name) + WhereId<Person>(id), rows,
                                  error) ||
         rows.IsEOF())
         return false;
@@ -189,8 +189,8 @@ bool Delete(ApplicationDatabase& database, People<Person>& people, const std::st
     if (!IsNumeric(id)) return false;
     ConnectionPtr connection = database.GetConnection();
     std::string error;
-    if (!connection || !CLocalDB().RawExecute(
-                           connection, std::string("delete from ") + kTable<Person>.name + WhereId<Person>(id), error))
+    if (!connection ||
+        !CLocalDB().RawExecute(connection, Format("delete from %s", kTable<Person>.name) + WhereId<Person>(id), error))
         return false;
     const auto found = Find(people, id);
     if (found == people.end()) return false;
