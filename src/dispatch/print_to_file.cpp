@@ -224,7 +224,7 @@ private:
 
     /// Nobody is there to be asked whether a file of another job may go: this one gets the next free name.
     Status PlaceBeside(std::string& made, const std::string& target) {
-        const std::string hidden = JoinPath({FolderOfFile(target), "." + MakeGuidName(m_format.extension)});
+        const std::string hidden = JoinPath({FolderOfFile(target), ".~" + MakeGuidName(".tmp")});
         if (const Status placed = PlaceWholeFile(made, hidden); !placed) return placed;
         made = hidden;
         std::string free = target;

@@ -145,6 +145,9 @@ TEST_F(QueueJobs, NothingInAPackageLeadsToOthersFiles) {
         {"a Kestrin job", {{"job.pjt", sound}, {"a.plt", "a"}, {"evil.job", kestrin}}, "secret.plt, which"},
         {"a folder up", {{"job.pjt", ticket("../loose.plt")}, {"a.plt", "a"}}, "loose.plt, which"},
         {"an overlay", {{"job.pjt", ticket("a.plt", secret)}, {"a.plt", "a"}}, "secret.plt, which"},
+        {"a folder in it", {{"a/b/job.pjt", ticket("../../loose.plt")}, {"a/b/a.plt", "a"}}, "loose.plt, which"},
+        {"a set of such", {{"a/b/x.dwo", order("..\\..\\other customer")}, {"a/b/a.plt", "a"}}, "secret.plt, which"},
+        {"two of a name", {{"job.pjt", sound}, {"a.plt", "1"}, {"./a.plt", "2"}}, "two files"},
         {"a set", {{"x.dwo", order("..\\..\\other customer")}}, "secret.plt, which"},
         {"a queue", {{"a queue.dvq", "[QueueFile]\r\nVersion=1\r\n"}, {"a.plt", "a"}}, "queue file"},
         {"two folders", {{"a/a.pjt", sound}, {"a/a.plt", "a"}, {"b/b.pjt", sound}}, "Pack that folder alone"},
@@ -181,6 +184,14 @@ TEST_F(QueueJobs, NothingInAPackageLeadsToOthersFiles) {
         EXPECT_FALSE(fs::exists(folder / c.name));
     }
     EXPECT_EQ(Listed().find("parts/in"), std::string::npos);
+    PutTicket(folder / "parts/later.pjt");
+    EXPECT_EQ(Arrive("parts/later.pjt"), Names{"parts/later.pjt"});
+    SetPathMap({{"S:", root}});  // names nobody's jobs, though the queue lies on a share
+    PutZip(folder / "share.zip", {{"job.pjt", ticket(folder / "loose.plt")}, {"a.plt", "a"}});
+    const Names refused = Arrive("share.zip");
+    SetPathMap({});
+    ASSERT_EQ(refused.size(), 1u);
+    EXPECT_NE(refused[0].find("loose.plt, which"), std::string::npos) << refused[0];
 }
 
 TEST_F(QueueJobs, APackageBringsItsOwnPens) {
