@@ -239,6 +239,17 @@ TEST_F(QueueWorks, AListThatWasWrittenAnewIsPrintedAgain) {
     EXPECT_TRUE(Until([&] { return station.printed == "cad/plot.txt cad/plot.txt "; }));
     Wait(1s);
     EXPECT_EQ(station.printed, "cad/plot.txt cad/plot.txt ");
+    station.work->Stop();
+    // Somebody who can't look into the folder has the queue for a while.
+    fs::rename(folder / "cad", root / "cad");
+    fs::create_symlink("cad", folder / "cad");
+    ASSERT_TRUE(station.Start());
+    station.work->Stop();
+    fs::remove(folder / "cad");
+    fs::rename(root / "cad", folder / "cad");
+    ASSERT_TRUE(station.Start());
+    Wait(4s);
+    EXPECT_EQ(station.printed, "cad/plot.txt cad/plot.txt ");
 }
 
 TEST_F(QueueWorks, AQueueBelongsToOneStation) {
