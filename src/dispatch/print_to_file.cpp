@@ -85,7 +85,6 @@ public:
             m_item, "Error in Print to File", m_item.target.resolution,
             [this](const CJobFileDef& file, const FileNumbers& numbers) { return Convert(file, numbers); },
             [this](size_t position, const ConvertedFile& made) { return Take(*m_item.files[position], made.path); });
-        if (done && m_pages.empty()) done = Error{"The job has no file that can be printed."};
         if (done && m_combines) done = Combine();
         if (done && m_item.target.jobTicketWithOutput) done = WriteJobFile();
         return done ? SaveWholeFile(Marker(), "done") : done;
