@@ -231,11 +231,13 @@ Status CheckTicket(const std::string& path, const std::string& folder) {
     CheckedTicket ticket{folder, FolderOfFile(path), !KindOfJobFile(path).arrives};
     for (const auto& file : job.files)
         if (Status kept = KeepInPackage(*file, ticket); !kept) return kept;
-    if (const std::string colors = ReadField(job.settings->colorSet); IsAbsolutePath(colors)) {
-        const auto found = FindSettingInPackage(ToNativePath(colors), folder, ticket.ticketFolder);
+    if (const std::string colors = ToNativePath(ReadField(job.settings->colorSet)); !colors.empty()) {
+        const auto found = FindSettingInPackage(
+            IsAbsolutePath(colors) ? colors : JoinPath({ticket.ticketFolder, colors}), folder, ticket.ticketFolder);
         if (!found) return found.Failure();
-        if (found.Value().starts_with(ticket.ticketFolder + "/")) {
-            WriteField(job.settings->colorSet, found.Value().substr(ticket.ticketFolder.size() + 1));
+        const std::string &path = found.Value(), beside = ticket.ticketFolder + "/";
+        if (path.starts_with(beside) && path != beside + colors) {
+            WriteField(job.settings->colorSet, path.substr(beside.size()));
             ticket.changed = true;
         }
     }

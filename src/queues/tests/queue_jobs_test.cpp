@@ -13,6 +13,7 @@
 #include "queues/queue_handler.h"
 #include "queues/queue_job_files.h"
 #include "queues/queue_job_reader.h"
+#include "queues/queued_job.h"
 #include "queues/tests/plain_job_list.h"
 #include "queues/tests/test_queue.h"
 
@@ -219,6 +220,16 @@ TEST_F(QueueJobs, APackageBringsItsOwnPens) {
         const _tagJobFileInfo& record = *read.files[0]->record;
         const std::string setting = ReadField(record.penSet) + ReadField(record.foldPreset);
         EXPECT_EQ(Read(setting.empty() ? ColorSetOfJob(*read.settings, folder / arrived[0]) : setting), "own");
+
+        WriteField(field, "../../other customer/house.ppn");
+        ASSERT_TRUE(CJobTicketArchiveSave(root / "sample.pjt").WriteJob(job));
+        PutZip(folder / ("up " + own), {{"job.pjt", Read(root / "sample.pjt")}, {"a.plt", "a"}, {"house.ppn", "own"}});
+        const Names up = Arrive("up " + own);
+        const auto printed = ReadQueuedJob(folder / up[0]);
+        ASSERT_TRUE(printed) << up[0];
+        const _tagJobFileInfo& plot = *printed.Value().files[0]->record;
+        const std::string used = ReadField(plot.penSet) + ReadField(plot.foldPreset);
+        EXPECT_EQ(Read(used.empty() ? ReadField(printed.Value().settings->colorSet) : used), "own");
 
         WriteField(field, "/gone/house.ppn");  // of a station with other folders
         ASSERT_TRUE(CJobTicketArchiveSave(root / "sample.pjt").WriteJob(job));
