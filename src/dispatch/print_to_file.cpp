@@ -224,16 +224,18 @@ private:
     /// Nobody is there to be asked whether a file of another job may go: this one gets the next free name.
     Status PlaceBeside(std::string& made, const std::string& target) {
         const std::string hidden = JoinPath({FolderOfFile(target), ".~" + MakeGuidName(".tmp")});
-        if (const Status placed = PlaceWholeFile(made, hidden); !placed) return placed;
-        made = hidden;
+        const auto failed = [&](const Status& reason) {
+            std::remove(hidden.c_str());
+            std::string text = reason.Failure().text;
+            if (text.starts_with(hidden)) text.replace(0, hidden.size(), target);
+            return Error{text};
+        };
+        if (const Status placed = PlaceWholeFile(made, hidden); !placed) return failed(placed);
         std::string free = target;
         for (int i = 1;; ++i) {
             const Status named = RenameNoReplace(hidden, free);
             if (named) break;
-            if (errno != EEXIST) {
-                std::remove(hidden.c_str());
-                return named;
-            }
+            if (errno != EEXIST) return failed(named);
             free = NumberedPath(target, i);
         }
         if (free != target)
