@@ -201,6 +201,9 @@ TEST_F(QueueWorks, AQueueThatIsRenamedByHandGoesOn) {
     EXPECT_TRUE(Until([&] { return next.printed == "1/a.pjt 2/a.pjt "; })) << next.printed;
     Wait(1s);
     EXPECT_EQ(next.printed, "1/a.pjt 2/a.pjt ");
+    fs::rename(root / "New/New.dvq", root / "New/Plots.dvq");  // while it is watched
+    EXPECT_TRUE(Until([&] { return next.told.find("New.dvq: the queue's file is gone") != std::string::npos; }));
+    fs::rename(root / "New/Plots.dvq", root / "New/New.dvq");
 }
 
 TEST_F(QueueWorks, ARowTellsWhyItsJobFailedOrWhatIsMissing) {
