@@ -106,6 +106,8 @@ public:
     virtual int GetBusyState() = 0;
     /// Non-zero when the controller answers.
     virtual int IsConnected() = 0;
+    /// False once IsConnected found that this program can't talk to such controllers: no fault of the device.
+    bool CanBeWatched() const { return CopyOf(m_canBeWatched); }
     virtual int DeleteJob(const std::string& jobName, int jobNumber) = 0;
     virtual int HoldJob(const std::string& jobName, int jobNumber) = 0;
     virtual int ReleaseJob(const std::string& jobName, int jobNumber) = 0;
@@ -146,7 +148,7 @@ protected:
     std::string m_lastErrorText;
     int m_lastErrorCode = 0;
     int m_option = 0;
-    bool m_monitoring = false;
+    bool m_monitoring = false, m_canBeWatched = true;
 };
 
 /// A device that can't be asked anything. Families with little to say derive from it.

@@ -60,6 +60,8 @@ public:
     /// The last call for a device holds.
     void Reconnect(const std::string& name, bool start);
     bool IsConnecting(const std::string& name) const;
+    /// Why the last attempt to connect failed; empty otherwise.
+    std::string GetConnectionFailure(const std::string& name) const;
     /// All beside each other; returns when the last has answered or timed out, soon after a stop.
     bool StartAllMonitoring(std::stop_token stop = {});
     /// All beside each other, too.
@@ -96,6 +98,7 @@ private:
     std::vector<DevicePtr> m_devices;
     std::map<std::string, std::shared_ptr<IDeviceInterface>> m_interfaces;
     std::map<std::string, Start> m_starts;
+    std::map<std::string, std::string> m_failures;
     std::map<std::string, std::jthread> m_reconnects;
     CNotificationManager m_notifications;
 };

@@ -15,6 +15,7 @@
 #include "dispatch/dispatch_log.h"
 #include "dispatch/file_conversion.h"
 #include "dispatch/file_naming.h"
+#include "dispatch/sheet_record.h"
 #include "dispatch/smart_stream.h"
 #include "dispatch/vector_output.h"
 #include "jobs/file_record.h"
@@ -288,7 +289,6 @@ private:
     std::unique_ptr<_tagJobFileInfo> MakeSheetRecord(const CJobFileDef& file) const {
         auto record = std::make_unique<_tagJobFileInfo>(*file.record);
         DescribeAsSheet(*record, m_format.type);
-        record->marginLeft = record->marginTop = record->marginRight = record->marginBottom = 0;
         return record;
     }
 

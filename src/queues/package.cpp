@@ -213,18 +213,6 @@ Status KeepInPackage(CJobFileDef& file, CheckedTicket& ticket) {
     return {};
 }
 
-/// Paths below the ticket's folder count from there: the folder gets another name.
-void MakeRelative(CJobFileDef& file, const std::string& ticketFolder) {
-    _tagJobFileInfo& record = *file.record;
-    for (const std::span<char> field :
-         {std::span<char>(record.folder), std::span<char>(record.penSet), std::span<char>(record.foldPreset)}) {
-        const std::string path = ReadField(field);
-        if (path == ticketFolder || path.starts_with(ticketFolder + "/"))
-            WriteField(field, path.substr(std::min(path.size(), ticketFolder.size() + 1)));
-    }
-    for (const auto& overlay : file.overlays) MakeRelative(*overlay, ticketFolder);
-}
-
 Status CheckTicket(const std::string& path, const std::string& folder) {
     CJobDef job;
     if (const Status read = ReadTicket(path, job); !read) return read;

@@ -61,11 +61,15 @@ TEST(Dispatch, GoesToThePrintersNewAddress) {
 TEST(Dispatch, EveryRoadEndsWithOneResult) {
     const CDeviceInfo none = Printer("Nobody", kPrinterNoFamily), generic = Printer("Oak"),
                       wide = Printer("Wide", kPrinterHpPageWide), droplet = Printer("Drop", kPrinterDroplet);
-    CDeviceInfo driver = Printer("Elm"), hp = Printer("Fir", kPrinterHp), shared = none;
-    for (CDeviceInfo* device : {&driver, &hp, &shared}) {
+    CDeviceInfo driver = Printer("Elm"), hp = Printer("Fir", kPrinterHp), shared = none,
+                jet = Printer("Yew", kPrinterHpDesignJet), drops = droplet;
+    for (CDeviceInfo* device : {&driver, &hp, &shared, &jet, &drops}) {
         device->UseWindowsDriver = true;
         device->WindowsSharedPrinter = "plotter";
+        device->IPAddress = "10.0.0.7";
     }
+    CDeviceInfo local = hp;
+    local.IPAddress.clear();
     struct Case {
         const char* name;
         DispatchKind kind;
@@ -80,7 +84,10 @@ TEST(Dispatch, EveryRoadEndsWithOneResult) {
         {"PageWide", kDispatchPrint, &wide, false, {"a"}, {"Wide x1: a"}, kSuccess},
         {"one by one", kDispatchPrint, &droplet, true, {"a", "b"}, {"Drop x1: b", "Drop x1: a"}, kSuccess},
         {"through the driver", kDispatchPrint, &driver, false, {"a"}, {"driver plotter"}, kSuccess},
-        {"never through the driver", kDispatchPrint, &hp, false, {"a"}, {"Fir x1: a"}, kSuccess},
+        {"HP's own way", kDispatchPrint, &hp, false, {"a"}, {"Fir x1: a"}, kSuccess},
+        {"HP without an address", kDispatchPrint, &local, false, {"a"}, {"driver plotter"}, kSuccess},
+        {"HP's way that isn't built", kDispatchPrint, &jet, false, {"a"}, {"driver plotter"}, kSuccess},
+        {"droplets through the driver", kDispatchPrint, &drops, true, {"a", "b"}, {"driver plotter"}, kSuccess},
         {"without a family",
          kDispatchPrint,
          &none,
@@ -146,9 +153,14 @@ TEST(Dispatch, AWorkOrderIsDoneAfterItsLastSet) {
             batch.back()->owner = window.receiver.Handle();
             batch.back()->jobPath = "/queue/Order.dwo";
             batch.back()->openSets = open;
+            batch.back()->setName = std::string("Set ") + name;
         }
         manager.PostBatch(std::move(batch));
-        ASSERT_TRUE(PumpUntil([&] { return window.finished.size() == 2; }));
+        ASSERT_TRUE(PumpUntil([&] { return !window.finished.empty(); }));
+        EXPECT_EQ(shop.sent.size(), 2u);
+        EXPECT_EQ(
+            window.finished,
+            Texts{firstFails ? "0 Oak: the job was not sent.\nNot sent, or not whole: Set a\nSent: Set b" : kSuccess});
         EXPECT_EQ(window.done, Texts{firstFails ? "0 /queue/Order.dwo" : "1 /queue/Order.dwo"});
     }
 }

@@ -159,6 +159,7 @@ std::span<const CDVMainFrame::Command> CDVMainFrame::Commands() {
         {kCmdStatusBar, [](F& f, int) { f.m_statusBar->setVisible(f.m_statusBar->isHidden()); },
          [](const F& f, int) { return On(true, !f.m_statusBar->isHidden()); }},
     };
+    static_assert(HasEachNumberOnce(kCommands));
     return kCommands;
 }
 

@@ -70,7 +70,7 @@ void CPrintMonitorView::Send(const std::string& path, SendCause cause) {
     const CQueueInfo& queue = m_watch->work->Queue();
     const bool isNew = cause == SendCause::New;
     const bool isUnattended = queue.descriptor.type == kQueueDirect && cause != SendCause::Submitted;
-    SubmitWorkOrder(path, isUnattended, isNew && queue.options.printWorkOrder, isNew);
+    SubmitWorkOrder(path, isUnattended, isNew && queue.options.printWorkOrder);
 }
 
 void CPrintMonitorView::MailCustomer(const std::string& workOrder) {
@@ -155,8 +155,7 @@ bool CPrintMonitorView::AskTarget(SendToChoice& target) {
     return true;
 }
 
-void CPrintMonitorView::SubmitWorkOrder(const std::string& path, bool useMonitorTarget, bool makeSummary,
-                                        bool mailCustomer) {
+void CPrintMonitorView::SubmitWorkOrder(const std::string& path, bool useMonitorTarget, bool makeSummary) {
     const auto watch = m_watch;
     if (useMonitorTarget && GoesToPrinter(watch->work->Queue().options) && !m_device) {
         TraceLog("Failed to print workorder %s no device", path.c_str());
@@ -184,7 +183,6 @@ void CPrintMonitorView::SubmitWorkOrder(const std::string& path, bool useMonitor
                                             makeSummary, hasTransmittal, watch->work->Queue().options.workOrderPrinter);
         if (hasTransmittal && !summary.empty()) transmittal = summary + ".pdf";
     }
-    if (mailCustomer) watch->mails->OrderReceived(order.FormName, ReadField(order.Address.email));
 
     const QPointer<CPrintMonitorView> self(this);
     CDispatchManager* const manager = m_frame.Services().dispatcher;

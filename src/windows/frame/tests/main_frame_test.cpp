@@ -22,9 +22,12 @@
 #include "core/application_database.h"
 #include "core/ftp_locations.h"
 #include "core/sheet_sizes.h"
+#include "core/strings.h"
 #include "devices/device_manager.h"
 #include "platform/registry.h"
 #include "windows/controls/status_bar.h"
+#include "windows/editor/commands.h"
+#include "windows/frame/frame_menus.h"
 
 namespace {
 
@@ -128,6 +131,26 @@ QMenu* Opened(CDVMainFrame& frame, const QString& title) {
 }
 
 }  // namespace
+
+TEST(CommandTables, EveryCommandHasItsTextAndItsOwnNumber) {
+    const auto check = [](const auto& self, std::span<const MenuEntry> entries) -> void {
+        for (const MenuEntry& entry : entries) {
+            if (entry.id > 0 && !entry.text) EXPECT_NE(LoadResString(entry.id), "") << entry.id;
+            self(self, entry.items);
+        }
+    };
+    check(check, kMenuBar);
+    for (const ToolbarTable& bar : kToolbars)
+        for (const ToolbarEntry& entry : bar.buttons) {
+            check(check, std::span(&entry.button, 1));
+            check(check, entry.menu);
+        }
+    for (const CommandGroup& group : EditorCommands())
+        for (const EditorCommand& command : group.commands) {
+            EXPECT_EQ(FindEditorCommand(command.first), &command) << command.first;
+            EXPECT_EQ(FindEditorCommand(command.last), &command) << command.last;
+        }
+}
 
 TEST_F(Frame, CommandsGoToTheActiveViewFirst) {
     CDVMainFrame& window = Start();
