@@ -142,6 +142,8 @@ double BytesToConvert(const CDispatchInfo& item) {
 
 Status ConvertFiles(CDispatchInfo& item, const char* caption, int resolution, const ConvertFile& convert,
                     const TakeFile& take, Colors colors) {
+    if (std::ranges::none_of(item.files, [](const auto& file) { return IsCounted(*file->record); }))
+        return Error{"The job has no file that can be printed."};
     const auto start = Clock::now();
     Conversions conversions(item, resolution, convert, colors);
     for (size_t at = 0; at < item.files.size(); ++at) {

@@ -136,6 +136,7 @@ private:
     };
     std::map<std::string, Retry> m_packages;  // that couldn't be unpacked
     bool m_isWorking = false, m_isGoing = false, m_isClaiming = false, m_isLost = false;
+    bool m_isFileGone = false;  // the folder is there, and nobody would take it for a queue
     bool m_isMonitoring = false;
     int m_inBackground = 0;
     QTimer m_looking, m_sorting;
