@@ -110,6 +110,9 @@ constexpr struct {
 
 }  // namespace
 
+/// What the font library keeps for itself.
+extern "C" const char* __lsan_default_suppressions() { return "leak:libfontconfig"; }
+
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     static const std::string folder = MakeTempFolder(PrivateTempFolder(), "fuzz").Value();
     static const char* const chosen = std::getenv("READER");
