@@ -25,12 +25,6 @@
 
 namespace {
 
-constexpr float kSameSize = 0.06f;  // inches; the viewer rounds sides up to whole ones
-
-bool IsSame(Sides a, Sides b) {
-    return std::abs(a.width - b.width) < kSameSize && std::abs(a.height - b.height) < kSameSize;
-}
-
 int64_t Nanoseconds(const timespec& time) { return int64_t{time.tv_sec} * 1'000'000'000 + time.tv_nsec; }
 
 struct Changed {
@@ -71,15 +65,6 @@ void Measure(Changed& changed, const BusyWork& busy) {
     else WriteField(record.paperSize, paper);
 }
 
-/// The sheet is the one that the drawing got when it was added.
-bool HasOwnSheet(IMainFrame& frame, const CJobFileDef& file) {
-    CJobFileDef again(file);
-    const Sides paper = PaperOf(*file.record), image = ImageOf(*file.record);
-    if (!SetPaper(*again.record, image)) return false;
-    FitToBestSheet(frame, again);
-    return IsSame(paper, image) || IsSame(paper, PaperOf(*again.record));
-}
-
 /// What was entered for the old drawing: it may show nothing of a new one of another size.
 bool IsPlacedByHand(const _tagJobFileInfo& record) {
     return (record.cropWidth > 0 && record.cropHeight > 0) || record.shiftX != 0 || record.shiftY != 0 ||
@@ -92,10 +77,11 @@ std::string Take(CPlotListView& view, Changed& changed, bool isOverlay) {
     const CJobFileDef* const now = view.Model().Find(changed.row);
     if (!now || IsSame(DrawingOf(record), changed.before)) return {};
     const bool byHand = IsPlacedByHand(record);
-    const bool ownSheet = !isOverlay && !byHand && HasOwnSheet(view.Frame(), *now);
+    const auto fit = [&view](CJobFileDef& file) { FitToBestSheet(view.Frame(), file); };
+    const bool ownSheet = !isOverlay && !byHand && HasOwnSheet(*now, fit);
     if (ownSheet) {
         SetPaper(record, ImageOf(record));
-        FitToBestSheet(view.Frame(), changed.file);
+        fit(changed.file);
     }
     view.Model().Change({changed.row}, [&record](_tagJobFileInfo& to) { to = record; });
     if (ownSheet || isOverlay) return {};

@@ -5,8 +5,10 @@
 #include "core/strings.h"
 #include "core/text_ids.h"
 #include "core/window_messages.h"
+#include "jobs/file_colors.h"
 #include "jobs/file_record.h"
 #include "jobs/job_defaults.h"
+#include "jobs/job_paths.h"
 #include "jobs/job_ticket.h"
 #include "jobs/late_progress.h"
 #include "platform/paths.h"
@@ -81,6 +83,20 @@ void OpenJob(CPlotListView& view, const CommandCall&) {
     OpenJobPath(view, path);
 }
 
+void SeparateAll(const JobFileList& files, std::vector<ColorCopy>& copies) {
+    for (const auto& file : files) {
+        copies.push_back(SeparateColors(*file->record));
+        SeparateAll(file->overlays, copies);
+    }
+}
+
+/// The merged files keep their colours.
+Status BringColors(const JobModel& model, const CJobDef& job, const std::string& path) {
+    std::vector<ColorCopy> copies;
+    SeparateAll(job.files, copies);
+    return CopyColors(ColorSetOfJob(*job.settings, path), ColorSetOfJob(*model.Job().settings, model.Path()), copies);
+}
+
 void MergeJobs(CPlotListView& view, const CommandCall&) {
     std::vector<std::string> chosen;
     if (!ShowOpenFilesDialog("All Job Files (*.pjt,*.pjs) |*.pjt;*.pjs||", LoadResString(kTextSelectJob), &view, chosen,
@@ -90,6 +106,8 @@ void MergeJobs(CPlotListView& view, const CommandCall&) {
     CJobTicketArchiveRead reader(chosen[0], 0);
     CJobDef job;
     if (!reader.ReadJob(job)) return TellNotOpened(chosen[0], {reader.LastError()});
+    if (const Status colors = BringColors(view.Model(), job, chosen[0]); !colors)
+        AskOperator(kBoxOk | kBoxError, colors.Failure().text);
     view.Drawings().NoteOpened(job.files, chosen[0]);
     const JobModel::Bulk bulk(view.Model());
     for (auto& file : job.files) view.Model().Insert(std::move(file));
@@ -109,6 +127,10 @@ void PrintRaveloProject(CPlotListView& view, const CommandCall&) {
 }
 
 void SaveSet(CPlotListView& view, const CommandCall&) {
+    if (view.Frame().IsSetOfWorkOrder(view.Model().Path())) {  // it was opened from there
+        SaveJob(view);
+        return;
+    }
     auto set = std::make_unique<_tagMOSectionInfo>();
     set->Name = CutText(view.windowTitle().remove("[*]").toStdString(), kSetNameLength);
     if (CSetInfoDlg(*set, &view).exec() == QDialog::Accepted) SaveJobAsSet(view, std::move(set));

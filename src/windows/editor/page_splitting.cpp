@@ -7,6 +7,7 @@
 #include "core/strings.h"
 #include "core/text_ids.h"
 #include "jobs/file_record.h"
+#include "jobs/file_types.h"
 #include "jobs/late_progress.h"
 #include "jobs/size_texts.h"
 #include "platform/text.h"
@@ -41,7 +42,11 @@ int16_t OwnRotation(IMainFrame& frame, const CJobFileDef& file) {
 bool MeasureAll(IMainFrame& frame, const JobFileList& pages, const std::string& path, BusyWork& busy) {
     constexpr size_t kAtOnce = 8;
     LateProgress progress(LoadResString(kTextAddingFiles), pages.size());
-    const auto measure = [&path](const std::unique_ptr<CJobFileDef>& page) { MeasurePage(*page, path); };
+    const bool isPlot = IsPlot(pages.front()->record->fileType);
+    if (isPlot) busy.Run([&] { MeasurePages(pages, path); });
+    const auto measure = [&](const std::unique_ptr<CJobFileDef>& page) {
+        if (!isPlot) MeasurePage(*page, path);
+    };
     return WorkAhead(busy, pages, kAtOnce, measure, [&](const std::unique_ptr<CJobFileDef>& page) {
         FitToBestSheet(frame, *page);
         if (!progress.Next()) busy.Stop();
@@ -90,8 +95,5 @@ bool SplitPages(CPlotListView& view, BusyWork& busy, JobRowId row, int pageCount
 bool SplitPages(CPlotListView& view, BusyWork& busy, JobRowId row, int pageCount) {
     const _tagJobFileInfo* record = view.Model().Record(row);
     if (!record) return false;
-    const int type = record->fileType;
-    const bool measured = type == kFilePdf || type == kFilePdfPages ||
-                          (type == kFileDwf && CSettingsManager().GetDWFUsePaperSettings());
-    return SplitPages(view, busy, row, pageCount, !measured);
+    return SplitPages(view, busy, row, pageCount, !HavePagesOwnSizes(record->fileType));
 }

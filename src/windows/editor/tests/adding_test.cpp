@@ -5,6 +5,8 @@
 
 #include "core/settings.h"
 #include "core/window_messages.h"
+#include "dispatch/pass_through.h"
+#include "drawing/pen_set.h"
 #include "jobs/page_expansion.h"
 #include "kits/dwf/dwf_package_writer.h"
 #include "kits/dwf/w2d_writer.h"
@@ -120,6 +122,24 @@ TEST_F(AddingTest, RowsOfAWholeFileGetThePagesOfItsNewRevision) {
     person.answers = {kAnswerYes};
     EXPECT_TRUE(FollowChangedDrawings(view, true));
     EXPECT_EQ(pages(), "1/3 3/3 4/3- ");
+}
+
+TEST_F(AddingTest, AddedFilesCanPassThrough) {
+    _tagStructPenSet pens;
+    ASSERT_EQ(SavePenTable(Put("default.ppn", ""), CreateEmptyPenTable(pens)), 0);
+    CSettingsManager().SetDefaultPenFile(PathOf("default.ppn"));
+    AddFiles(view, {Put("a.plt"), PutPdf("b.pdf", 1)});
+    CDeviceInfo printer;
+    printer.PrinterType = kPrinterGeneric;
+    CDispatchInfo item(kDispatchPrint, &printer, model.Settings(), {});
+    item.target.passthru = true;
+    for (const auto& file : model.Files()) {
+        EXPECT_EQ(ReadField(file->record->penSet), PathOf("default.ppn")) << "shown with them";
+        EXPECT_TRUE(PassesThrough(item, *file)) << ReadField(file->record->name);
+    }
+    model.Change({model.FileAt(1)}, [](_tagJobFileInfo& file) { file.orientation = kJobOrientationLandscape; });
+    EXPECT_FALSE(PassesThrough(item, *model.Files()[1])) << "it has to be turned";
+    CSettingsManager().SetDefaultPenFile("");
 }
 
 TEST_F(AddingTest, FilesOfOnePositionStandInReverse) {
@@ -311,9 +331,10 @@ TEST_F(AddingTest, PagesAreExpandedOnce) {
 
 /// The dispatcher and the viewers tell so, when a file was added as one row.
 TEST_F(AddingTest, FurtherPagesGetTheirOwnSheet) {
-    const std::string set = PutPdf("set.pdf", 3);
-    for (const char* chosen : {"", "36x48"}) {
-        SCOPED_TRACE(chosen);
+    const std::string pdf = PutPdf("set.pdf", 3);
+    const std::string plot = Put("set.plt", "\x1B%0BINSP1PS20320,10160PD99,99PG;PS20320,20320PD99,99PG;PS20320,30480PD99,99");
+    for (const auto& [set, chosen] : {std::pair{pdf, ""}, {pdf, "36x48"}, {plot, ""}, {plot, "36x48"}}) {
+        SCOPED_TRACE(set + chosen);
         auto file = CreateJobFileDef("1.0");
         InitJobFileFromPath(set, *file);
         if (*chosen != '\0') WriteField(file->record->paperSize, chosen);

@@ -2,9 +2,9 @@
 
 #include <filesystem>
 
+#include "jobs/file_sizes.h"
 #include "windows/controls/command_ids.h"
 #include "windows/editor/add_file_commands.h"
-#include "windows/editor/file_sizes.h"
 #include "windows/editor/renaming.h"
 #include "windows/editor/tests/job_file_fixture.h"
 

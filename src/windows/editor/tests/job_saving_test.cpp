@@ -1,7 +1,9 @@
 #include <sys/resource.h>
 
+#include <chrono>
 #include <csignal>
 #include <filesystem>
+#include <thread>
 
 #include "jobs/text_listing.h"
 #include "platform/paths.h"
@@ -10,6 +12,8 @@
 #include "windows/controls/tests/test_frame.h"
 #include "windows/editor/job_formats.h"
 #include "windows/editor/tests/job_file_fixture.h"
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -230,6 +234,9 @@ TEST_F(SavingTest, NewJobsGetANameAndKind) {
         EXPECT_EQ(model.SaveKind(), c.kind);
         EXPECT_TRUE(FileExists(PathOf(c.file)));
         EXPECT_EQ(ReadField(model.Settings().jobName), GetFilePart(c.file, FilePart::BareName));
+        WriteField(model.Settings().jobName, "Harbour");
+        Run(kCmdSaveJob);
+        EXPECT_EQ(ReadField(model.Settings().jobName), "Harbour") << "it has this file already";
     }
     // The name with its extension is another file than the one that was typed.
     Put("taken.pjt", "precious");
@@ -246,6 +253,7 @@ TEST_F(SavingTest, NewJobsGetANameAndKind) {
 
 TEST_F(SavingTest, TheJobGoesOnUnderItsNewNameUnlessTheFileLacksSettings) {
     ShowJob();
+    std::this_thread::sleep_for(20ms);  // a drawing as new as its ticket counts as changed
     model.SetPath(PathOf("own.pjt"), kJobKindTicket);
     ASSERT_TRUE(SaveJob(view));
     const std::string stored = Bytes("own.pjt");
@@ -359,5 +367,12 @@ TEST_F(SavingTest, SetsGoToTheWorkOrder) {
     ASSERT_TRUE(OpenJobPath(view, frame.sets[0]->JobPath));
     EXPECT_EQ(Names(), "A.plt B.plt off.plt");
     EXPECT_EQ(frame.recent, std::vector{frame.sets[0]->JobPath});
+    model.Settings().copies = 7;
+    model.SetModified(true);
+    view.Run({.id = kCmdSaveSet});
+    EXPECT_FALSE(model.IsModified());
+    EXPECT_EQ(frame.sets.size(), 2u) << "it has its place in the order";
+    ASSERT_TRUE(OpenJobPath(view, frame.sets[0]->JobPath));
+    EXPECT_EQ(model.Settings().copies, 7);
     for (const auto& each : frame.sets) std::remove(each->JobPath.c_str());
 }

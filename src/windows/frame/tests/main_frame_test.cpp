@@ -1,5 +1,5 @@
-#include "windows/controls/command_ids.h"
 #include "windows/frame/main_frame.h"
+#include "windows/controls/command_ids.h"
 
 #include <gtest/gtest.h>
 
@@ -207,12 +207,19 @@ TEST_F(Frame, CommandsTakeWhatIsBeingTyped) {
 }
 
 TEST_F(Frame, FilesFromOutsideOpenInWindowsOfTheirOwn) {
+    parts.documents[DocumentKind::PrintMonitor] = [this](IMainFrame&, const std::string&) {
+        return std::make_unique<TestView>("/q/q.dvq", log);
+    };
     CDVMainFrame& window = Start();
     for (const char* path : {"/a.pjt", "/b.pjt", "/a.pjt"}) window.OpenFileFromOutside(path);
     EXPECT_EQ(log, QStringList({"+/a.pjt", "-/a.pjt", "+/b.pjt", "-/b.pjt", "+/a.pjt"}));
+    log.clear();
+    for (const char* path : {"/q/q.dvq", "/a.pjt", "/q/../q/q.dvq"}) window.OpenFileFromOutside(path);
+    EXPECT_EQ(log,
+              QStringList({"-/a.pjt", "+/q/q.dvq", "1035 /q/q.dvq", "-/q/q.dvq", "+/a.pjt", "-/a.pjt", "+/q/q.dvq"}));
     EXPECT_TRUE(services.skipProcessorChoice);
     EXPECT_EQ(window.Documents().OpenDocument(DocumentKind::Job, "/damaged.pjt"), nullptr);
-    EXPECT_EQ(Documents().size(), 2u);
+    EXPECT_EQ(Documents().size(), 3u);
     EXPECT_EQ(window.windowTitle(), "Dravik Professional");
 }
 
