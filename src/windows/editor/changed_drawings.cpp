@@ -123,8 +123,10 @@ std::string TakePages(CPlotListView& view, BusyWork& busy, const std::string& pa
             followed += static_cast<size_t>(before);
         }
     }
-    model.Change(rows, [pages](_tagJobFileInfo& record) { record.pageCount = static_cast<int16_t>(std::min<int>(pages, INT16_MAX)); });
-    if (gone > 0) return Format("%s: %d pages instead of %d, those that are gone are unchecked", path.c_str(), pages, before);
+    const auto count = static_cast<int16_t>(std::min<int>(pages, INT16_MAX));
+    model.Change(rows, [count](_tagJobFileInfo& record) { record.pageCount = count; });
+    if (gone > 0)
+        return Format("%s: %d pages instead of %d, those that are gone are unchecked", path.c_str(), pages, before);
     if (pages < before || followed == singles.size()) return {};
     return Format("%s: %d pages instead of %d, the new ones are not in this job", path.c_str(), pages, before);
 }

@@ -49,8 +49,8 @@ void ShowJob(CPlotListView& view, JobFromFile opened) {
     view.ShowSelection();
 }
 
-/// What becomes of unsaved changes before another job takes their place; false: they stay. A new file that couldn't hold
-/// all of them leaves the question open.
+/// What becomes of unsaved changes before another job takes their place; false: they stay. A new file that couldn't
+/// hold all of them leaves the question open.
 bool MayReplaceJob(CPlotListView& view, bool underNewName = false) {
     while (view.Model().IsModified()) {
         const int answer = AskOperator(kBoxYesNoCancel | kBoxQuestion, LoadResString(307));

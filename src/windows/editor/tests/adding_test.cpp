@@ -101,7 +101,8 @@ TEST_F(AddingTest, RowsOfAWholeFileGetThePagesOfItsNewRevision) {
     const auto pages = [this] {
         std::string text;
         for (const auto& file : model.Files())
-            text += Format("%d/%d%s ", file->record->page + 1, file->record->pageCount, file->record->enabled ? "" : "-");
+            text +=
+                Format("%d/%d%s ", file->record->page + 1, file->record->pageCount, file->record->enabled ? "" : "-");
         return text;
     };
     person.answers = {kAnswerYes};
