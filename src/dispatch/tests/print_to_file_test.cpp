@@ -195,6 +195,16 @@ TEST_F(PrintToFiles, PagesOfUnequalSizeComeWhole) {
             }
         DeleteFolder(item->target.outputFolder);
     }
+    // Where new files get standard sheets, so do the pages.
+    const auto item = OutputOf({scan}, kFileTiff);
+    item->target.resolution = 100;
+    item->fitSheet = [](CJobFileDef& file) {
+        const Sides drawing = DrawingOf(*file.record);
+        SetPaper(*file.record, {drawing.width + 1, drawing.height + 1});
+    };
+    item->fitSheet(*item->files[0]);
+    ASSERT_EQ(Run(*item), "Harbour.done scans_P1.tif scans_P2.tif");
+    EXPECT_EQ(SizeInInches(Path("out/scans_P2.tif")), "6x7@100");
 }
 
 TEST_F(PrintToFiles, TheJobFileOpensWhatWasMade) {
