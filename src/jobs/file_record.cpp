@@ -162,9 +162,7 @@ int16_t OwnRotation(const CJobFileDef& file, const FitSheet& fit) {
     return byFit ? int16_t{0} : file.record->rotation;
 }
 
-bool HavePagesOwnSizes(int fileType) {
-    return fileType != kFileDwf || CSettingsManager().GetDWFUsePaperSettings();
-}
+bool HavePagesOwnSizes(int fileType) { return fileType != kFileDwf || CSettingsManager().GetDWFUsePaperSettings(); }
 
 bool HavePagesOwnSheets(const CJobFileDef& file, const FitSheet& fit) {
     if (!HavePagesOwnSizes(file.record->fileType)) return false;

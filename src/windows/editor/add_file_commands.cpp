@@ -115,7 +115,8 @@ intptr_t OnExpandPages(CPlotListView& view, WindowMessage& message) {
             const CJobFileDef* const row = view.Model().Find(file.runtimeId);
             // The further pages of an overlay are sheets of their own.
             if (row)
-                SplitPages(view, busy, file.runtimeId, file.pageCount, !HavePagesOwnSheets(*row, BestSheetFor(view.Frame())),
+                SplitPages(view, busy, file.runtimeId, file.pageCount,
+                           !HavePagesOwnSheets(*row, BestSheetFor(view.Frame())),
                            view.Model().ParentOf(file.runtimeId));
         });
         return 0;
