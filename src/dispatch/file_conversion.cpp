@@ -213,21 +213,6 @@ ConversionOptions OptionsFor(const CDispatchInfo& item, const _tagJobSettings& s
     return options;
 }
 
-void DescribeAsSheet(_tagJobFileInfo& record, int fileType) {
-    record.fileType = fileType;
-    record.page = 0;
-    record.pageCount = 1;
-    record.pagesExpanded = 1;
-    record.rotation = 0;
-    record.mirror = record.negative = record.overlayCount = record.setting1540 = 0;
-    record.zoom = 100;
-    record.placement = kJobPlaceCenter;
-    record.shiftX = record.shiftY = 0;
-    record.cropX = record.cropY = record.cropWidth = record.cropHeight = 0;
-    std::ranges::copy(record.paperSize, record.drawingSize);
-    WriteField(record.penSet, "");
-}
-
 ConvertedFile ResultOf(const CRasterConvertor& convertor, const CJobFileDef& file, int code) {
     return {code < 0 ? Status(Error{convertor.m_strError}) : Status(), convertor.m_strOutputPath,
             convertor.m_nPageCount > 0 ? convertor.m_nPageCount : file.record->pageCount, convertor.m_strNotice};

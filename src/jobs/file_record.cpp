@@ -202,6 +202,12 @@ std::string GetFilePath(const _tagJobFileInfo& record) {
     return MakeAbsolutePath(ReadField(record.folder), ReadField(record.name));
 }
 
+std::string GetSourcePath(const _tagJobFileInfo& record) {
+    const std::string folder = ReadField(record.sourceFolder);
+    // Older packages name only the place within them.
+    return IsAbsolutePath(folder) ? MakeAbsolutePath(folder, ReadField(record.sourceName)) : GetFilePath(record);
+}
+
 bool HasPath(const _tagJobFileInfo& record, const std::string& path) {
     return ReadField(record.folder) == GetFilePart(path, FilePart::Folder) &&
            ReadField(record.name) == GetFilePart(path, FilePart::Name);

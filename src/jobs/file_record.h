@@ -29,5 +29,7 @@ bool HavePagesOwnSheets(const CJobFileDef& file, const FitSheet& fit = {});
 void PlaceStamp(_tagJobFileInfo& stamp, const _tagJobFileInfo& sheetOf);
 /// The file that the record names.
 std::string GetFilePath(const _tagJobFileInfo& record);
+/// Where the drawing came from, also when the record names a copy of it in a queue, a package or an order.
+std::string GetSourcePath(const _tagJobFileInfo& record);
 /// False after InitJobFileFromPath when the path was too long for the record, which then names another file.
 bool HasPath(const _tagJobFileInfo& record, const std::string& path);

@@ -263,7 +263,7 @@ TEST_F(PrintToFiles, WhatWasMadePrintsAgainAsItIs) {
         item->target.multipage = combine;
         item->target.resolution = 100;
         _tagJobFileInfo& first = *item->files[0]->record;
-        first.zoom = 50;
+        first.zoom = 200;
         first.mirror = 1;
         first.cropWidth = 1;
         first.cropHeight = 2;
@@ -354,14 +354,16 @@ TEST_F(PrintToFiles, FilesOfEarlierRunsAreAskedAbout) {
         EXPECT_EQ(ReadWholeFile(Path("out/plan.tif")).Value() == "old", c.answer == kAnswerAbort);
         EXPECT_EQ(FileExists(Path("out/Harbour.done")), c.answer != kAnswerAbort);
     }
-    // Nobody is there to answer for a hot folder; it is noted.
+    // Nobody is there to answer for a hot folder: both customers get theirs.
     const SameAnswer nobody(kAnswerAbort);
     const UnattendedWork quiet;
     const auto item = OutputOf(files, kFileTiff);
     item->unattended = true;
-    EXPECT_EQ(Run(*item), "Harbour.done plan.tif roof.tif");
+    const std::string before = ReadWholeFile(Path("out/plan.tif")).Value();
+    EXPECT_EQ(Run(*item), "Harbour.done plan.tif plan_1.tif roof.tif roof_1.tif");
+    EXPECT_EQ(ReadWholeFile(Path("out/plan.tif")).Value(), before);
     EXPECT_EQ(nobody.asked, 0);
-    EXPECT_EQ(item->notices.Take().size(), 1u);
+    EXPECT_EQ(item->notices.Take().size(), 2u);
 }
 
 TEST_F(PrintToFiles, FailuresLeaveNothingHalfAndNoSourceChanges) {

@@ -9,6 +9,7 @@
 #include "drawing/engine/age_sheet.h"
 #include "drawing/stamps/stamp_file.h"
 #include "drawing/stamps/stamp_tokens.h"
+#include "jobs/job_paths.h"
 #include "kits/pictures.h"
 #include "platform/files.h"
 #include "platform/log_file.h"
@@ -83,7 +84,7 @@ Result<CRasterConvertor::LoadedFile> CRasterConvertor::LoadFile(const std::strin
 
     file.penSet = std::make_unique<_tagStructPenSet>();
     CreateEmptyPenTable(*file.penSet);
-    const std::string penSetPath = ReadField(record.penSet);
+    const std::string named = ReadField(record.penSet), penSetPath = IsNoFile(named) ? std::string() : named;
     if (!penSetPath.empty() && !FileExists(penSetPath)) {
         Tell(Format("%s is drawn with the default pens: its pen set %s is missing.", path.c_str(), penSetPath.c_str()));
     } else if (!penSetPath.empty() && !IsPenSetUsable(LoadPenTable(penSetPath, *file.penSet))) {

@@ -25,7 +25,7 @@ bool IsSameDrawing(const _tagJobFileInfo& a, const _tagJobFileInfo& b) {
 /// Several windows may tell of the same file.
 bool IsSplit(const JobModel& model, JobRowId row, JobRowId after) {
     const _tagJobFileInfo* next = model.Record(model.Sibling(after, 1));
-    return next && next->page == 1 && IsSameDrawing(*next, *model.Record(row));
+    return next && next->page == model.Record(row)->page + 1 && IsSameDrawing(*next, *model.Record(row));
 }
 
 /// Several at a time. False when the operator stops it.
@@ -68,7 +68,7 @@ bool SplitPages(CPlotListView& view, BusyWork& busy, JobRowId row, int pageCount
     const int16_t rotation = keepSizes ? source.record->rotation : OwnRotation(source, BestSheetFor(view.Frame()));
 
     JobFileList pages;
-    for (int16_t page = 1; page < source.record->pageCount; ++page) {
+    for (auto page = static_cast<int16_t>(source.record->page + 1); page < source.record->pageCount; ++page) {
         auto copy = std::make_unique<CJobFileDef>(source);
         copy->record->page = page;
         copy->record->rotation = rotation;

@@ -81,6 +81,15 @@ TEST_F(ChangedDrawingsTest, AnotherFolderMayHoldANewerRevision) {
     EXPECT_EQ(Sizes(), "36x24 on 36x24, ");
 }
 
+TEST_F(ChangedDrawingsTest, ACropOfTheOldDrawingIsAskedAbout) {
+    AddFiles(view, {PutPlot("plan.plt", 24, 18)});
+    model.Change({model.FileAt(0)}, [](_tagJobFileInfo& record) { record.cropWidth = record.cropHeight = 5; });
+    PutPlot("plan.plt", 36, 24);
+    person.answers = {kAnswerNo};
+    EXPECT_FALSE(FollowChangedDrawings(view, true));
+    EXPECT_EQ(Sizes(), "36x24 on 24x18, ");
+}
+
 TEST_F(ChangedDrawingsTest, MissingFilesAreToldBeforeAnythingIsSent) {
     AddFiles(view, {PutPlot("a.plt", 24, 18), PutPlot("gone.plt", 24, 18)});
     ASSERT_TRUE(QFile::remove(QString::fromStdString(PathOf("gone.plt"))));
