@@ -76,12 +76,12 @@ std::string Take(CPlotListView& view, Changed& changed, bool isOverlay) {
     _tagJobFileInfo& record = *changed.file.record;
     const CJobFileDef* const now = view.Model().Find(changed.row);
     if (!now || IsSame(DrawingOf(record), changed.before)) return {};
+    const FitSheet fit = BestSheetFor(view.Frame());
     const bool byHand = IsPlacedByHand(record);
-    const auto fit = [&view](CJobFileDef& file) { FitToBestSheet(view.Frame(), file); };
     const bool ownSheet = !isOverlay && !byHand && HasOwnSheet(*now, fit);
     if (ownSheet) {
         SetPaper(record, ImageOf(record));
-        fit(changed.file);
+        if (fit) fit(changed.file);
     }
     view.Model().Change({changed.row}, [&record](_tagJobFileInfo& to) { to = record; });
     if (ownSheet || isOverlay) return {};

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "jobs/file_record.h"
 #include "windows/editor/job_model.h"
 
 class BusyWork;
@@ -14,5 +15,6 @@ bool SplitPages(CPlotListView& view, BusyWork& busy, JobRowId row, int pageCount
 /// The same, with the sizes as the kind of file wants it.
 bool SplitPages(CPlotListView& view, BusyWork& busy, JobRowId row, int pageCount);
 
-/// The smallest sheet that holds the drawing, where the operator wants that for new files.
+/// The smallest sheet that holds the drawing, where the operator wants that for new files; else none.
+FitSheet BestSheetFor(IMainFrame& frame);
 void FitToBestSheet(IMainFrame& frame, CJobFileDef& file);

@@ -19,6 +19,7 @@
 #include "windows/controls/progress_bar.h"
 #include "windows/controls/progress_dialog.h"
 #include "windows/editor/job_file_commands.h"
+#include "windows/editor/page_splitting.h"
 #include "windows/editor/plot_list_view.h"
 #include "windows/sendto/send_to.h"
 #include "windows/workorders/work_order_dialog.h"
@@ -125,6 +126,7 @@ std::unique_ptr<CDispatchInfo> BuildDispatchItem(CPlotListView& view, const Send
     if (item->settings.billingCode[0] == '\0')
         WriteField(item->settings.billingCode, item->settings.reimbursable ? "Reimbursable" : "Non-Reimbursable");
     item->owner = view.Messages();
+    item->fitSheet = BestSheetFor(view.Frame());
     return item;
 }
 
