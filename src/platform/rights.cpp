@@ -23,6 +23,8 @@ std::string MissingRight(const std::string& path) {
 Status IsSafeToRun(const std::string& path) {
     const std::unique_ptr<char, decltype(&free)> real(realpath(path.c_str(), nullptr), free);
     if (!real) return Error{path + ": the file is missing."};
+    for (const std::string& own : {ExecutableFolder(), ExecutableFolder() + "../lib/dravik/"})
+        if (IsBelowFolder(own, real.get())) return {};  // who can write there need not wait for a setting
     struct stat program {};
     (void)stat(ExecutableFolder().c_str(), &program);
     // The file and every folder above it.
