@@ -2,8 +2,8 @@
 
 #include <malloc.h>
 
+#include <cstdlib>
 #include <fstream>
-#include <memory>
 #include <vector>
 
 #include <gtest/gtest.h>
@@ -20,16 +20,16 @@ size_t PagesInUse() {
 
 }  // namespace
 
-TEST(Memory, HolesBetweenSmallThingsGoBackToTheSystem) {
+TEST(Memory, HolesInTheHeapGoBackToTheSystem) {
     constexpr size_t kPicture = 4 << 20, kCount = 20;
     void* volatile first = malloc(2 * kPicture);
     free(first);  // from now on such blocks come from the heap
-    std::vector<std::vector<char>> pictures, small;
+    std::vector<std::vector<char>> gone, kept;
     for (size_t i = 0; i < kCount; ++i) {
-        pictures.emplace_back(kPicture, 'x');
-        small.emplace_back(100'000, 'x');
+        gone.emplace_back(kPicture, 'x');
+        kept.emplace_back(kPicture, 'x');
     }
-    pictures.clear();
+    gone.clear();
     const size_t before = PagesInUse();
     ReturnFreeMemory();
     EXPECT_LT(PagesInUse() + kCount / 2 * kPicture / 4096, before);
