@@ -36,7 +36,8 @@ Status IsSafeToRun(const std::string& path) {
         const bool keepsEntries = S_ISDIR(facts.st_mode) && (facts.st_mode & S_ISVTX) != 0;  // as /tmp does
         const mode_t others = facts.st_mode & (isOwnGroup ? S_IWOTH : S_IWGRP | S_IWOTH);
         if (!isOwn || (others != 0 && !keepsEntries))
-            return Error{path + " is not used: others than this login and the administrator can write to " + place + "."};
+            return Error{path + " is not used: others than this login and the administrator can write to " + place +
+                         "."};
     }
     return {};
 }

@@ -185,9 +185,9 @@ bool CDravikApp::ConnectDatabase() {
     while (!m_database.ConnectDatabase()) {
         // A folder that can't be made is the cause, not the file that is missing in it.
         const Status folder = MakeFolder(SiteFolder());
-        const std::string text = "The database can't be opened.\n" +
-                                 (folder ? m_database.Failure() : folder.Failure().text) +
-                                 "\n\nWithout it there are no printers, FTP locations, people and sheet sizes of your own.";
+        const std::string text =
+            "The database can't be opened.\n" + (folder ? m_database.Failure() : folder.Failure().text) +
+            "\n\nWithout it there are no printers, FTP locations, people and sheet sizes of your own.";
         if (TimedMessageBox(kBoxRetryCancel | kBoxWarning, text, "Dravik", 10000, kAnswerCancel) == kAnswerRetry)
             continue;
         Notice(text);  // the box may have closed itself

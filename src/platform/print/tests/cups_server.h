@@ -54,7 +54,8 @@ public:
         add("Printer", "plotter", "Yes");
         add("Printer", "refusing", "No");
         printers.close();
-        std::ofstream(root + "classes.conf") << "<Class plotters>\nState Idle\nAccepting Yes\nPrinter plotter\n</Class>\n";
+        std::ofstream(root + "classes.conf")
+            << "<Class plotters>\nState Idle\nAccepting Yes\nPrinter plotter\n</Class>\n";
         m_process.start("/usr/sbin/cupsd", {"-f", "-c", QString::fromStdString(root + "cupsd.conf"), "-s",
                                             QString::fromStdString(root + "cups-files.conf")});
         QTcpSocket client;
