@@ -92,8 +92,10 @@ public:
     virtual int SignalMonitorStop() = 0;
     virtual int GetDeviceType();
     virtual void SetDeviceType(int type);
-    /// 1 while a window of the print monitor shows the device: it can't be edited, deleted or disconnected then.
+    /// 1: one more window of the print monitor shows the device, 0: one less. As long as there is any it can't be
+    /// edited, deleted or disconnected.
     virtual void SetOption(int option);
+    /// How many there are.
     virtual int GetOption();
     /// Nothing when the device has no list or could not be asked.
     virtual std::optional<std::vector<_tagJobInfo>> GetJobList() = 0;

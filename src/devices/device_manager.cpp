@@ -107,6 +107,15 @@ DevicePtr CDeviceManager::FindDeviceById(int32_t id) const {
     return found == m_devices.end() ? nullptr : *found;
 }
 
+Status CDeviceManager::Renew(CDeviceInfo& device) const {
+    if (device.DeviceID == 0) return {};  // never stored
+    DevicePtr now = FindDeviceById(device.DeviceID);
+    if (!now) now = FindDeviceByName(device.DeviceName);
+    if (!now) return Error{device.DeviceName + ": this printer was deleted."};
+    device = *now;
+    return {};
+}
+
 std::vector<DevicePtr> CDeviceManager::GetDeviceList() const {
     Refresh();
     const std::lock_guard lock(m_mutex);

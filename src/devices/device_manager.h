@@ -13,6 +13,7 @@
 
 #include "devices/device_families.h"
 #include "devices/notification.h"
+#include "platform/result.h"
 
 /// All devices of the program and the connections to their controllers. One object lives as long as the program; any
 /// thread may call. Names are compared exactly where not said otherwise.
@@ -41,6 +42,9 @@ public:
     /// Without regard to case. Null when there is none.
     DevicePtr FindDeviceByName(const std::string& name) const;
     DevicePtr FindDeviceById(int32_t id) const;
+    /// The record becomes that of today. A device that was deleted is taken by its name, since it may have been added
+    /// anew; fails when there is none.
+    Status Renew(CDeviceInfo& device) const;
     /// In the order in which they were added.
     std::vector<DevicePtr> GetDeviceList() const;
 

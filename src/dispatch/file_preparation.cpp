@@ -71,7 +71,7 @@ ConvertedFile PrepareFile(const CDispatchInfo& item, const _tagJobSettings& sett
     const std::string source = GetFilePath(*file.record);
     if (PassesThrough(item, file)) return {.path = source};
     const DeviceFormat format = FormatFor(item, settings, *file.record);
-    ConversionOptions options = OptionsFor(item, settings, numbers, format.resolution, source);
+    ConversionOptions options = OptionsFor(item, settings, numbers, format.resolution, GetSourcePath(*file.record));
     options.outputType = format.outputType;
     options.bandWriter = format.colorKind;
     CRasterConvertor convertor(std::move(options));

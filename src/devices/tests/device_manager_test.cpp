@@ -122,6 +122,22 @@ TEST(DeviceManager, NamesAreExactButFoundInAnyCase) {
     EXPECT_EQ(kept->DeviceName, "Plotter");
 }
 
+TEST(DeviceManager, AJobGoesToThePrinterOfItsNameOrNowhere) {
+    CDeviceManager devices;
+    devices.AddDevice(Device("Plotter", kPrinterGeneric));
+    CDeviceInfo posted = *devices.FindDeviceByName("Plotter");
+    EXPECT_TRUE(devices.Renew(posted));
+    devices.RemoveDevice("Plotter");
+    const Status gone = devices.Renew(posted);
+    ASSERT_FALSE(gone);
+    EXPECT_EQ(gone.Failure().text, "Plotter: this printer was deleted.");
+    CDeviceInfo anew = Device("Plotter", kPrinterGeneric);
+    anew.DeviceID = 99;
+    devices.AddDevice(anew);
+    EXPECT_TRUE(devices.Renew(posted));
+    EXPECT_EQ(posted.DeviceID, 99);
+}
+
 TEST(DeviceManager, StartsEachKindOfDeviceAsItNeeds) {
     CDeviceManager devices(TestFamily);
     for (const CDeviceInfo& device : {Device("controller", kQuick), Device("plain", kQuick, false),
