@@ -89,6 +89,9 @@ protected:
         options.sets = 2;
         options.backToFront = false;
         options.resolution = 100;
+        options.paperSizeName = "A1";  // one print job for all sheets
+        options.paperWidth = 5940;
+        options.paperLength = 8410;
         return order;
     }
 
