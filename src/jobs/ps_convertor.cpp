@@ -18,6 +18,7 @@
 #include "platform/log_file.h"
 #include "platform/paths.h"
 #include "platform/process.h"
+#include "platform/rights.h"
 #include "platform/text.h"
 #include "platform/work_folder.h"
 
@@ -307,6 +308,8 @@ Status CPostScriptConvertor::Convert(const std::vector<std::string>& arguments,
                                      const std::shared_ptr<WaitEvent>& cancel,
                                      std::vector<int>* incompletePages) const {
     if (arguments.size() < 2) return Error{"There is nothing to convert."};
+    if (m_options.executable.starts_with('/'))  // the site's defaults may name it
+        if (const Status safe = IsSafeToRun(m_options.executable); !safe) return safe.Failure();
     // The safe mode lets drawings read, change and delete what lies in the temporary folder.
     const WorkFolder temporary(PrivateTempFolder(), kWorkFolder);
     if (!temporary.made) return temporary.made.Failure();

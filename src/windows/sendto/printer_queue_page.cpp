@@ -168,7 +168,9 @@ void CPrinterQueueOptionsPage::OnInitDialog() {
     // The print server answers when it can.
     auto* timer = new QTimer(this);
     connect(timer, &QTimer::timeout, this, [this] {
-        if (SystemSpooler().Printers() != m_picture) ShowPapers();
+        if (SystemSpooler().Printers() == m_picture) return;
+        ShowPapers();
+        ShowWhetherItTakesJobs();
     });
     timer->start(kLook);
 }
@@ -220,11 +222,16 @@ void CPrinterQueueOptionsPage::ShowNote(const Status& status) {
     if (!status) m_note->setText(QString::fromStdString(status.Failure().text));
 }
 
+void CPrinterQueueOptionsPage::ShowWhetherItTakesJobs() {
+    const DevicePtr device = Selected();
+    if (m_toPrinter->isChecked()) ShowNote(device ? TakesJobs(*device, *SystemSpooler().Printers()) : Status());
+}
+
 /// What doesn't reach the paper isn't offered.
 void CPrinterQueueOptionsPage::EnableDelivery() {
     const DevicePtr device = Selected();
     m_outputTray->setEnabled(!m_toPrinter->isChecked() || (device && HasAlternateTray(*device)));
-    if (m_toPrinter->isChecked()) ShowNote(device ? TakesJobs(*device) : Status());
+    ShowWhetherItTakesJobs();
     if (!m_toPrinter->isChecked() || m_backToFront->isEnabled()) return;
     m_backToFront->setEnabled(true);  // a queue had decided it
     m_backToFront->setChecked(!device || !device->IsProgrammedScanner);

@@ -29,6 +29,7 @@ private:
     void FillPrinters();
     void ChooseKind();
     void ShowNote(const Status& status);
+    void ShowWhetherItTakesJobs();
     void EnableDelivery();
     void ShowPrinter();
     void AskForRolls(const CDeviceInfo& device);
