@@ -39,6 +39,8 @@ void TellNotOpened(const std::string& path, const Error& cause) {
 
 void ShowJob(CPlotListView& view, JobFromFile opened) {
     view.Source() = {};
+    view.Unsent().reset();
+    view.Ordered() = OptionsForJob({}, *opened.job.settings);
     // The panes are told of the new job while it comes.
     view.Model().SetPath(opened.path, opened.path.empty() ? int{kJobKindTicket} : opened.kind, opened.fileHash);
     view.Model().SetJob(std::move(opened.job));
