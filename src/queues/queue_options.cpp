@@ -35,7 +35,7 @@ void TakeFinishing(QueueOptions& options, const _tagJobSettings& settings) {
 
 QueueOptions OptionsForJob(QueueOptions options, const _tagJobSettings& settings) {
     options.sets = std::clamp<int>(settings.copies, 1, 999);
-    if (options.sets > 1) options.collate = settings.collate != 0;
+    options.collate = settings.collate != 0;
     if (settings.roll != kJobRollNone && settings.roll != kJobRollAutomatic) options.roll = settings.roll;
     if (settings.sizePolicy != kJobSizeNotSet) options.sizePolicy = settings.sizePolicy;
     if (settings.backToFront != 0) options.backToFront = true;

@@ -157,9 +157,10 @@ std::unique_ptr<CDispatchInfo> CWorkOrderDispatcher::MakeItem(const _tagMOSectio
     WriteField(settings.machineName, GetComputerNameString());
 
     QueueOptions& options = target.options;
-    settings.copies = 1;  // the recipients say how many
+    const bool collate = options.collate;
     if (fromQueue) options = OptionsForJob(options, settings);
-    options.sets = copies;
+    options.sets = copies;  // the job's own copies don't count here
+    options.collate = collate;
     if (options.destinationKind == kDispatchKestrinFolder && options.kestrinType != kKestrinMode3)
         options.kestrinFolder = FolderOfKestrinQueue(options.kestrinFolder);
     if (options.destinationKind == kDispatchToFile && (!fromQueue || options.jobNameSubfolder))

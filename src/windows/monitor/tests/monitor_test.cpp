@@ -208,7 +208,6 @@ TEST_F(PrintMonitor, AsksForAPrinterWhenTheQueueNamesAnUnknownOne) {
     Open();
     queue.options.printerName = "Elsewhere";
     Store();
-    ASSERT_TRUE(PumpUntil([&] { return Notes().find("Elsewhere") != std::string::npos; }));
     std::string proposed = "?";
     WhenShown<CPrinterOptionsSheet>([&](auto& sheet) {
         proposed = PartsOf<CComboBoxBold>(sheet)[0]->currentText().toStdString();
@@ -216,6 +215,7 @@ TEST_F(PrintMonitor, AsksForAPrinterWhenTheQueueNamesAnUnknownOne) {
     });
     Drop("a/Job.pjt");
     ASSERT_TRUE(PumpUntil([&] { return Notes().find("The queue has no printer") != std::string::npos; }));
+    EXPECT_THAT(Notes(), HasSubstr("Elsewhere"));
     EXPECT_EQ(proposed, "");
     EXPECT_EQ(SentCount(), 0u);
 }

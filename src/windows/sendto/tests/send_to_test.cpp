@@ -226,23 +226,25 @@ TEST_F(SendTo, WhatAPrinterIsNotToldOfIsDisabledWithTheReason) {
 }
 
 TEST_F(SendTo, ExactlyTheTickedPrintersPrint) {
-    CDeviceInfo third;
-    third.DeviceName = "Third";
-    devices.AddDevice(third);
+    for (const char* name : {"Second", "Third"}) {
+        CDeviceInfo device;
+        device.DeviceName = name;
+        devices.AddDevice(device);
+    }
     Open({});
     auto* printers = Find<CComboBoxBold>(*sheet, "Printer");
     ASSERT_EQ(printers->currentText(), "Wide");
-    for (const char* name : {"Office", "Third"}) {
+    for (const char* name : {"Second", "Third"}) {
         printers->SetItemChecked(printers->findText(name), true);
         emit printers->ItemChecked(printers->findText(name));
     }
-    EXPECT_THAT(printers->ShownText().toStdString(), testing::AnyOf("Office, Third", "Third, Office"));
+    EXPECT_THAT(printers->ShownText().toStdString(), testing::AnyOf("Second, Third", "Third, Second"));
     Press(Qt::Key_Return);
     ASSERT_TRUE(Sent());
     const SendToChoice& choice = sheet->Choice();
     std::vector<std::string> names;
     for (const DevicePtr& device : choice.moreDevices) names.push_back(device->DeviceName);
-    EXPECT_THAT(names, testing::UnorderedElementsAre("Office", "Third"));
+    EXPECT_THAT(names, testing::UnorderedElementsAre("Second", "Third"));
     EXPECT_NE(Sent()->printerName, "Wide");
 }
 
@@ -273,6 +275,7 @@ TEST_F(SendTo, AQueueSaysHowItPrintsUntilTheJobOrTheOperatorDoes) {
     Press(Qt::Key_Return);
     ASSERT_TRUE(Sent());
     EXPECT_EQ(Sent()->roll, kJobRollManualFeed);
+    CSettingsManager().SetHistory(kQueueHistory, "");
 }
 
 TEST_F(SendTo, NothingUsedLastTakesThePlaceOfAPreset) {
@@ -320,6 +323,8 @@ TEST_F(SendTo, NothingUsedLastTakesThePlaceOfAPreset) {
     Press(Qt::Key_Return);
     ASSERT_TRUE(Sent());
     EXPECT_TRUE(Sent()->leaveHighResolution);
+    CSettingsManager().SetHistory("HistoryThirdQueue", "");
+    settings.SetPrintToFile("");
 }
 
 TEST_F(SendTo, WhatCannotBeUsedKeepsTheSheetOpen) {
