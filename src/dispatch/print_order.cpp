@@ -31,9 +31,9 @@ unsigned PartsOf(const CDeviceInfo& device) {
 }  // namespace
 
 Status TakesPart(DeliveryPart part, DispatchKind kind, const CDeviceInfo* device) {
-    if (kind == kDispatchKestrinFolder && part == kCollation) return Error{"Kestrin queues aren't told of this"};
+    if (kind == kDispatchKestrinFolder && part == kCollation) return Error{"Kestrin queues don't take this from a job"};
     if (kind != kDispatchPrint || !device || (PartsOf(*device) & part)) return {};
-    return Error{device->DeviceName + " isn't told of this"};
+    return Error{device->DeviceName + " doesn't take this from a job"};
 }
 
 void TakeDelivery(_tagJobSettings& settings, const SendToChoice& choice) {

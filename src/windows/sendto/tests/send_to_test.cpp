@@ -215,7 +215,7 @@ TEST_F(SendTo, WhatAPrinterIsNotToldOfIsDisabledWithTheReason) {
             EXPECT_EQ(control->isEnabled(), !disabled) << name;
             const QWidget* told = control;
             while (told->toolTip().isEmpty() && !told->isWindow()) told = told->parentWidget();
-            EXPECT_EQ(told->toolTip() == "Other isn't told of this", disabled) << name;
+            EXPECT_EQ(told->toolTip() == "Other doesn't take this from a job", disabled) << name;
         }
         Press(Qt::Key_Return);
         ASSERT_TRUE(Sent());
