@@ -34,7 +34,12 @@ std::unique_ptr<CDispatchInfo> MakeDispatchItem(const CJobDef& job, const SendTo
 
 /// Choices of a delivery that not everybody is told of.
 enum DeliveryPart : unsigned {
-    kCollation = 0x01, kRollAndFeed = 0x02, kSizeRule = 0x04, kFinishing = 0x08, kAlternateTray = 0x10, kPassthru = 0x20
+    kCollation = 0x01,
+    kRollAndFeed = 0x02,
+    kSizeRule = 0x04,
+    kFinishing = 0x08,
+    kAlternateTray = 0x10,
+    kPassthru = 0x20
 };
 /// A failure when a choice has no effect at such a destination. The device counts for printers only; without one
 /// everything can still be chosen.

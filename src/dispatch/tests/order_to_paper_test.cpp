@@ -222,7 +222,7 @@ TEST_F(OrderToPaper, EveryChoiceArrives) {
     struct Choice {
         const char* name;
         void (*set)(Order&);
-        const char* roads;  // where something else arrives
+        const char* roads;                      // where something else arrives
         std::optional<DeliveryPart> part = {};  // what the sheet offers there, and nowhere else
     };
     const Choice choices[] = {
@@ -255,9 +255,9 @@ TEST_F(OrderToPaper, EveryChoiceArrives) {
              o.choice.options.paperLength = 2970;
          },
          "driver"},
-        {"passed through", [](Order& o) { o.choice.options.passthru = true; }, "raw lpr pjl ojt rcf queue",
-         kPassthru},
-        {"greys become dots", [](Order& o) { o.greysBecomeDots = true; }, "raw lpr pjl ojt rcf driver files kestrin kestrin421"},
+        {"passed through", [](Order& o) { o.choice.options.passthru = true; }, "raw lpr pjl ojt rcf queue", kPassthru},
+        {"greys become dots", [](Order& o) { o.greysBecomeDots = true; },
+         "raw lpr pjl ojt rcf driver files kestrin kestrin421"},
         {"resolution", [](Order& o) { o.choice.options.resolution = 200; }, "files kestrin kestrin421"},
         {"one file for all",
          [](Order& o) {
@@ -277,8 +277,8 @@ TEST_F(OrderToPaper, EveryChoiceArrives) {
             const std::string arrived = Arrives(road, std::move(order));
             std::string& before = usual.try_emplace(road.name, arrived).first->second;
             EXPECT_FALSE(arrived.empty()) << road.name;
-            const bool isTold = road.kind == kDispatchPrint ||
-                                (road.kind == kDispatchKestrinFolder && choice.part == kCollation);
+            const bool isTold =
+                road.kind == kDispatchPrint || (road.kind == kDispatchKestrinFolder && choice.part == kCollation);
             if (const CDeviceInfo device = road.Device(); choice.part && isTold) {
                 EXPECT_EQ(bool(TakesPart(*choice.part, road.kind, &device)), arrived != before)
                     << choice.name << ": " << road.name;

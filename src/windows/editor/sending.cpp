@@ -180,7 +180,10 @@ void SendJob(CPlotListView& view, int kind) {
                           .pageWide = settings.processingEngine == kJobPageWideEngine,
                           .fixedPrinter = ReadField(settings.printerName),  // the colours are set for it
                           .preset = view.Ordered()};
-    if (view.Unsent() && view.Unsent()->options.destinationKind == kind) request.preset = view.Unsent()->options;
+    if (view.Unsent() && view.Unsent()->options.destinationKind == kind) {
+        request.preset = view.Unsent()->options;
+        request.ticked = view.Unsent()->moreDevices;
+    }
     const auto choice = AskSendTo(view.Frame().Services(), request, &view);
     if (!choice) return;
     view.Unsent() = choice;

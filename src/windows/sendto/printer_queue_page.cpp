@@ -193,6 +193,8 @@ void CPrinterQueueOptionsPage::FillPrinters() {
         if (m_request.pageWide && device->PrinterType != kPrinterHpPageWide) continue;
         if (SameNoCase(device->DeviceName, wanted)) selected = static_cast<int>(m_devices.size());
         m_printers->addItem(PrinterIcon(device->PrinterType), QString::fromStdString(device->DeviceName));
+        const auto isIt = [&](const DevicePtr& ticked) { return ticked->DeviceName == device->DeviceName; };
+        if (std::ranges::any_of(m_request.ticked, isIt)) m_printers->SetItemChecked(m_printers->count() - 1, true);
         m_devices.push_back(device);
     }
     if (isFree && m_devices.size() == 1) selected = 0;  // the last one used may be gone

@@ -19,6 +19,7 @@ struct SendToRequest {
     /// The choice builds on it. With a destination it is shown as it is; else it is what the job itself asks for, and
     /// the last choices say where it goes.
     QueueOptions preset = {};
+    std::vector<DevicePtr> ticked = {};  // printers that are to share the sets
     bool HasPreset() const {
         return preset.destinationKind >= kDispatchPrint && preset.destinationKind <= kDispatchFtp;
     }

@@ -194,10 +194,11 @@ TEST_F(SendTo, WhatAPrinterIsNotToldOfIsDisabledWithTheReason) {
         std::vector<const char*> disabled;
     };
     constexpr const char* kAll[] = {"Collate sets", "Roll 1", "Manual feed", "Wait for Exact Size", "Fold Job"};
-    for (const Case& c :
-         {Case{kPrinterOce, 1, {}}, {kPrinterOce, 2, {"Collate sets"}}, {kPrinterXerox, 1, {"Fold Job"}},
-          {kPrinterXeroxFuji, 1, {"Wait for Exact Size", "Fold Job"}},
-          {kPrinterGeneric, 1, {"Roll 1", "Manual feed", "Wait for Exact Size", "Fold Job"}}}) {
+    for (const Case& c : {Case{kPrinterOce, 1, {}},
+                          {kPrinterOce, 2, {"Collate sets"}},
+                          {kPrinterXerox, 1, {"Fold Job"}},
+                          {kPrinterXeroxFuji, 1, {"Wait for Exact Size", "Fold Job"}},
+                          {kPrinterGeneric, 1, {"Roll 1", "Manual feed", "Wait for Exact Size", "Fold Job"}}}) {
         SCOPED_TRACE(c.type);
         CDeviceInfo device;
         device.DeviceName = "Other";
@@ -241,11 +242,15 @@ TEST_F(SendTo, ExactlyTheTickedPrintersPrint) {
     EXPECT_THAT(printers->ShownText().toStdString(), testing::AnyOf("Second, Third", "Third, Second"));
     Press(Qt::Key_Return);
     ASSERT_TRUE(Sent());
-    const SendToChoice& choice = sheet->Choice();
-    std::vector<std::string> names;
-    for (const DevicePtr& device : choice.moreDevices) names.push_back(device->DeviceName);
-    EXPECT_THAT(names, testing::UnorderedElementsAre("Second", "Third"));
     EXPECT_NE(Sent()->printerName, "Wide");
+    const SendToChoice first = sheet->Choice();
+    Open({.preset = first.options, .ticked = first.moreDevices});  // a second try
+    Press(Qt::Key_Return);
+    for (const SendToChoice& choice : {first, sheet->Choice()}) {
+        std::vector<std::string> names;
+        for (const DevicePtr& device : choice.moreDevices) names.push_back(device->DeviceName);
+        EXPECT_THAT(names, testing::UnorderedElementsAre("Second", "Third"));
+    }
 }
 
 TEST_F(SendTo, AQueueSaysHowItPrintsUntilTheJobOrTheOperatorDoes) {
@@ -306,10 +311,11 @@ TEST_F(SendTo, NothingUsedLastTakesThePlaceOfAPreset) {
     }
     to.ftpAddress.clear();
     to.printerName = "Gone";
-    for (const auto& [kind, told] :
-         {std::pair{kDispatchFtp, "Please select FTP Location"}, {kDispatchToFile, "Please select the path"},
-          {kDispatchPrint, "Please select printer"}, {kDispatchQueue, "Please select queue"},
-          {kDispatchKestrinFolder, "Invalid Kestrin Queue"}}) {
+    for (const auto& [kind, told] : {std::pair{kDispatchFtp, "Please select FTP Location"},
+                                     {kDispatchToFile, "Please select the path"},
+                                     {kDispatchPrint, "Please select printer"},
+                                     {kDispatchQueue, "Please select queue"},
+                                     {kDispatchKestrinFolder, "Invalid Kestrin Queue"}}) {
         to.destinationKind = kind;
         asked.asked.clear();
         Open({.kind = kind, .preset = to});
@@ -398,10 +404,9 @@ TEST_F(SendTo, AKestrinQueueCountsItsJobs) {
     std::ofstream(folder + "wide.Q") << "queue";
     SetPathMap({{"Y:", folder}});
     // The last one is the folder itself, typed without a separator.
-    for (const auto& [number, typed] :
-         {std::pair{"00000001", QString("Y:\\wide.Q")},
-          {"00000002", QString("Y:\\wide.Q")},
-          {"00000003", QString::fromStdString(folder).chopped(1)}}) {
+    for (const auto& [number, typed] : {std::pair{"00000001", QString("Y:\\wide.Q")},
+                                        {"00000002", QString("Y:\\wide.Q")},
+                                        {"00000003", QString::fromStdString(folder).chopped(1)}}) {
         Open({.kind = kDispatchKestrinFolder});
         Find<QComboBox>(*sheet, "Queue path")->setEditText(typed);
         Find<QAbstractSpinBox>(*sheet, "Number of sets")->setFocus();
