@@ -13,7 +13,7 @@ HEADER = """
 276 H fileSize; 278 H settingsSize; 280 H appSize; 282 H addressSize; 284 i reserved; 288 h fileCount
 """
 APP = """
-0 20s applicationName; 20 10s applicationVersion; 30 5s text30; 35 265s text35; 300 i value
+0 20s applicationName; 20 10s applicationVersion; 30 5s text30; 35 265s ticketFolder; 300 i value
 """
 ADDRESS = """
 0 100s company; 100 100s contactName; 200 100s email; 300 20s phone; 320 20s fax; 340 256s address1;

@@ -8,6 +8,7 @@
 #include "platform/log_file.h"
 #include "platform/messages.h"
 #include "platform/paths.h"
+#include "platform/rights.h"
 #include "tableconnect/table_connector.h"
 
 namespace {
@@ -23,16 +24,15 @@ std::string ConnectionText() {
     return CSettingsManager().GetDatabase();
 }
 
-/// The first description in the database library's pile of error texts.
-std::string ReasonOf(const std::string& errors) {
+}  // namespace
+
+std::string DatabaseReason(const std::string& errors) {
     constexpr std::string_view kBefore = "Error Description  ", kAfter = "\nSource ";
     const size_t start = errors.find(kBefore);
     if (start == errors.npos) return errors;
     const size_t at = start + kBefore.size();
     return errors.substr(at, errors.find(kAfter, at) - at);
 }
-
-}  // namespace
 
 bool ApplicationDatabase::ConnectDatabase() {
     const std::lock_guard lock(m_mutex);
@@ -55,7 +55,8 @@ void ApplicationDatabase::Connect() {
         return;
     }
     TraceLog("Failed to initialize database(%s)", error.c_str());
-    m_failure = ReasonOf(error);
+    m_failure = MissingRight(named.empty() ? SiteFolder() + kDefaultFile : ToNativePath(named));
+    if (m_failure.empty()) m_failure = DatabaseReason(error);
     m_connection.reset();
 }
 

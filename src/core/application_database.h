@@ -33,5 +33,8 @@ private:
     int64_t m_connections = 0;  // made until now
 };
 
+/// The first cause in the pile of texts that the database library gives.
+std::string DatabaseReason(const std::string& errors);
+
 /// An update of one stored row of the application's database; false as well when there is no such row any more.
 bool UpdateStoredRow(ConnectionPtr connection, const std::string& sql, std::string& error);

@@ -37,7 +37,7 @@ Status UpdateSharedRow(ApplicationDatabase& database, const SharedRow& row, cons
     std::string error;
     Recordset rows;
     if (!CLocalDB().GetRecordset(connection, std::string("select * from ") + row.table + where, rows, error))
-        return Error{error};
+        return Error{DatabaseReason(error)};
     if (rows.IsEOF()) return Error{row.name + " was deleted meanwhile."};
     const RowValues stored = row.read(rows);
 
@@ -64,7 +64,7 @@ Status UpdateSharedRow(ApplicationDatabase& database, const SharedRow& row, cons
         sql += (sql.empty() ? "" : ",") + SqlName(*value) + "=" + text.Value();
     }
     if (!UpdateStoredRow(connection, std::string("update ") + row.table + " set " + sql + where, error))
-        return Error{error};
+        return Error{DatabaseReason(error)};
     return {};
 }
 
@@ -82,6 +82,6 @@ Result<int> InsertSharedRow(ApplicationDatabase& database, const char* table, co
     const auto hold = connection->Hold();  // the id belongs to the row of this call
     if (!CLocalDB().RawExecute(connection,
                                std::string("insert into ") + table + "(" + names + ") values(" + texts + ")", error))
-        return Error{error};
+        return Error{DatabaseReason(error)};
     return static_cast<int>(connection->LastInsertId());
 }

@@ -66,6 +66,13 @@ std::string FormatSheetOptions(const SheetCategoryFlags& flags) {
     return text;
 }
 
+bool OffersOtherSizes(const SheetCategoryFlags& offered) {
+    const auto has = [&](int category) { return offered[static_cast<size_t>(category - 1)]; };
+    if (!has(kSheetCustom)) return false;
+    if (const int chosen = CSettingsManager().GetOtherSheetSizes(); chosen != 0) return chosen == 1;
+    return has(kSheetAnsi) || has(kSheetArch) || !(has(kSheetIsoA) || has(kSheetIsoB) || has(kSheetIsoC));
+}
+
 std::string CustomSheetEntry(const _tagSheetInfo& sheet, bool millimetres) {
     return sheet.ShortName + "    [" + (millimetres ? sheet.SheetSizeMM : sheet.SheetSize) + "]";
 }
@@ -145,7 +152,8 @@ bool CSheetSizeManager::GetEnabledSheetSizes(std::vector<SheetInfoPtr>& sheets, 
     for (int category = 1; category <= kSheetCategories; ++category) {
         if (!offered[static_cast<size_t>(category - 1)]) continue;
         SelectCategory(m_custom, category, sheets);
-        if (withBuiltIn) SelectCategory(m_builtIn, category, sheets);
+        if (withBuiltIn && (category != kSheetCustom || OffersOtherSizes(offered)))
+            SelectCategory(m_builtIn, category, sheets);
     }
     return true;
 }

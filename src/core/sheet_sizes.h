@@ -30,6 +30,9 @@ constexpr float kLargestCustomSize = 120;
 using SheetCategoryFlags = std::array<bool, kSheetCategories>;
 SheetCategoryFlags ParseSheetOptions(const std::string& text);
 std::string FormatSheetOptions(const SheetCategoryFlags& flags);
+/// SUPER-B, LEGAL and PHOTO share the category of the custom sizes, though nobody made them here: OtherSheetSizes says
+/// whether they are offered with those (1) or not (2). Until the operator has decided, not beside ISO series alone.
+bool OffersOtherSizes(const SheetCategoryFlags& offered);
 
 /// The entries of the lists: "Poster    [30x42]", "ANSI-A 8.5 x 11 in ( 8.50 x 11.00 )".
 std::string CustomSheetEntry(const _tagSheetInfo& sheet, bool millimetres);

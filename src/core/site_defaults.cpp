@@ -20,7 +20,7 @@ enum class Take {
     Switch,    // 1 for the number 1, else 0
     Number,
     UnitCode,  // 1 or 2; others are no units
-    FilePath   // also an empty one, unless it begins with a blank
+    FilePath   // a path that takes the place of the present one in every mode
 };
 
 using SetText = bool (CSettingsManager::*)(const std::string&) const;
@@ -43,7 +43,7 @@ const SiteValue kSiteValues[] = {
     {"Accounting", "DropListReason", "0", Take::Switch, &S::SetDropListReason},
     {"Accounting", "ProjectRequired", "0", Take::Switch, &S::SetProjectRequired},
     {"Accounting", "ReasonRequired", "0", Take::Switch, &S::SetReasonRequired},
-    {"Accounting", "AccountingFile", " ", Take::FilePath, &S::SetAccountingFile},
+    {"Accounting", "AccountingFile", "", Take::FilePath, &S::SetAccountingFile},
     // Not 0 means that the last project is not taken over, whatever the setting's name says.
     {"Accounting", "DonotDefaultLastUsedProjectInfo", "0", Take::Number, &S::SetDefaultToLastProjectInfo},
     {"Settings", "Antialiasing", "", Take::Switch, &S::SetAntialiasing},
@@ -80,10 +80,6 @@ void TakeOver(const SiteValue& value, const IniText& file, bool always) {
     const CSettingsManager settings;
     const std::string* found = file.Find(value.section, value.key);
     const std::string text = found ? *found : value.missing;
-    if (value.take == Take::FilePath) {
-        if (!text.starts_with(' ')) (settings.*std::get<SetText>(value.set))(ToNativePath(text));
-        return;
-    }
     if (text.empty()) return;
     const int number = ToInt(text);
     switch (value.take) {
@@ -92,6 +88,7 @@ void TakeOver(const SiteValue& value, const IniText& file, bool always) {
             if (always || (settings.*value.get)().empty())
                 (settings.*std::get<SetText>(value.set))(value.take == Take::Path ? ToNativePath(text) : text);
             break;
+        case Take::FilePath: (settings.*std::get<SetText>(value.set))(ToNativePath(text)); break;
         case Take::Switch: WriteNumber(settings, value, number == 1); break;
         case Take::UnitCode:
             if (number == 1 || number == 2) WriteNumber(settings, value, number);

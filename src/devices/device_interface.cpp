@@ -1,5 +1,7 @@
 #include "devices/device_interface.h"
 
+#include <algorithm>
+
 void IDeviceInterface::SetAddress(const std::string& address, int port) {
     const std::lock_guard lock(m_mutex);
     m_address = address;
@@ -18,7 +20,10 @@ std::string IDeviceInterface::GetUserName() { return CopyOf(m_userName); }
 std::string IDeviceInterface::GetPassword() { return CopyOf(m_password); }
 int IDeviceInterface::GetDeviceType() { return CopyOf(m_deviceType); }
 void IDeviceInterface::SetDeviceType(int type) { Put(m_deviceType, type); }
-void IDeviceInterface::SetOption(int option) { Put(m_option, option); }
+void IDeviceInterface::SetOption(int option) {
+    const std::lock_guard lock(m_mutex);
+    m_option = std::max(m_option + (option != 0 ? 1 : -1), 0);
+}
 int IDeviceInterface::GetOption() { return CopyOf(m_option); }
 std::string IDeviceInterface::GetLastErrorText() { return CopyOf(m_lastErrorText); }
 int IDeviceInterface::GetLastErrorCode() { return CopyOf(m_lastErrorCode); }

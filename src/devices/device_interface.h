@@ -92,8 +92,10 @@ public:
     virtual int SignalMonitorStop() = 0;
     virtual int GetDeviceType();
     virtual void SetDeviceType(int type);
-    /// 1 while a window of the print monitor shows the device: it can't be edited, deleted or disconnected then.
+    /// 1: one more window of the print monitor shows the device, 0: one less. As long as there is any it can't be
+    /// edited, deleted or disconnected.
     virtual void SetOption(int option);
+    /// How many there are.
     virtual int GetOption();
     /// Nothing when the device has no list or could not be asked.
     virtual std::optional<std::vector<_tagJobInfo>> GetJobList() = 0;
@@ -104,6 +106,8 @@ public:
     virtual int GetBusyState() = 0;
     /// Non-zero when the controller answers.
     virtual int IsConnected() = 0;
+    /// False once IsConnected found that this program can't talk to such controllers: no fault of the device.
+    bool CanBeWatched() const { return CopyOf(m_canBeWatched); }
     virtual int DeleteJob(const std::string& jobName, int jobNumber) = 0;
     virtual int HoldJob(const std::string& jobName, int jobNumber) = 0;
     virtual int ReleaseJob(const std::string& jobName, int jobNumber) = 0;
@@ -144,7 +148,7 @@ protected:
     std::string m_lastErrorText;
     int m_lastErrorCode = 0;
     int m_option = 0;
-    bool m_monitoring = false;
+    bool m_monitoring = false, m_canBeWatched = true;
 };
 
 /// A device that can't be asked anything. Families with little to say derive from it.

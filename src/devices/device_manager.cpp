@@ -107,6 +107,15 @@ DevicePtr CDeviceManager::FindDeviceById(int32_t id) const {
     return found == m_devices.end() ? nullptr : *found;
 }
 
+Status CDeviceManager::Renew(CDeviceInfo& device) const {
+    if (device.DeviceID == 0) return {};  // never stored
+    DevicePtr now = FindDeviceById(device.DeviceID);
+    if (!now) now = FindDeviceByName(device.DeviceName);
+    if (!now) return Error{device.DeviceName + ": this printer was deleted."};
+    device = *now;
+    return {};
+}
+
 std::vector<DevicePtr> CDeviceManager::GetDeviceList() const {
     Refresh();
     const std::lock_guard lock(m_mutex);
@@ -144,6 +153,7 @@ bool CDeviceManager::StartDevice(const std::string& name, std::stop_token stop, 
             device = family.make(*record);
         }
         m_starts[name].device = device;
+        m_failures.erase(name);
     }
     bool started = false;
     try {
@@ -154,6 +164,11 @@ bool CDeviceManager::StartDevice(const std::string& name, std::stop_token stop, 
     const std::lock_guard lock(m_mutex);
     if (started) m_interfaces[name] = device;
     if (m_starts[name].broken) failure.clear();  // it was meant to end
+    if (!failure.empty()) m_failures[name] = device->CanBeWatched() ? failure : device->GetLastErrorText();
+    if (!failure.empty() && !device->CanBeWatched()) {  // nothing that the operator could mend
+        TraceLog("%s", failure.c_str());
+        failure.clear();
+    }
     m_starts.erase(name);
     m_started.notify_all();
     return started;
@@ -193,6 +208,7 @@ bool CDeviceManager::StopMonitoring(const std::string& name) {
     std::shared_ptr<IDeviceInterface> device;
     {
         std::unique_lock lock(m_mutex);
+        m_failures.erase(name);
         const auto start = m_starts.find(name);
         const bool starting = start != m_starts.end();
         if (starting) Break(start->second);
@@ -224,6 +240,12 @@ void CDeviceManager::Reconnect(const std::string& name, bool start) {
 bool CDeviceManager::IsConnecting(const std::string& name) const {
     const std::lock_guard lock(m_mutex);
     return m_starts.contains(name);
+}
+
+std::string CDeviceManager::GetConnectionFailure(const std::string& name) const {
+    const std::lock_guard lock(m_mutex);
+    const auto found = m_failures.find(name);
+    return found == m_failures.end() ? std::string() : found->second;
 }
 
 void CDeviceManager::Break(Start& start) {

@@ -13,6 +13,7 @@
 
 #include "devices/device_families.h"
 #include "devices/notification.h"
+#include "platform/result.h"
 
 /// All devices of the program and the connections to their controllers. One object lives as long as the program; any
 /// thread may call. Names are compared exactly where not said otherwise.
@@ -41,6 +42,9 @@ public:
     /// Without regard to case. Null when there is none.
     DevicePtr FindDeviceByName(const std::string& name) const;
     DevicePtr FindDeviceById(int32_t id) const;
+    /// The record becomes that of today. A device that was deleted is taken by its name, since it may have been added
+    /// anew; fails when there is none.
+    Status Renew(CDeviceInfo& device) const;
     /// In the order in which they were added.
     std::vector<DevicePtr> GetDeviceList() const;
 
@@ -56,6 +60,8 @@ public:
     /// The last call for a device holds.
     void Reconnect(const std::string& name, bool start);
     bool IsConnecting(const std::string& name) const;
+    /// Why the last attempt to connect failed; empty otherwise.
+    std::string GetConnectionFailure(const std::string& name) const;
     /// All beside each other; returns when the last has answered or timed out, soon after a stop.
     bool StartAllMonitoring(std::stop_token stop = {});
     /// All beside each other, too.
@@ -92,6 +98,7 @@ private:
     std::vector<DevicePtr> m_devices;
     std::map<std::string, std::shared_ptr<IDeviceInterface>> m_interfaces;
     std::map<std::string, Start> m_starts;
+    std::map<std::string, std::string> m_failures;
     std::map<std::string, std::jthread> m_reconnects;
     CNotificationManager m_notifications;
 };

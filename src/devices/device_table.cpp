@@ -158,29 +158,28 @@ bool LoadDeviceTable(ApplicationDatabase& database, CDeviceManager& devices, std
     return devices.StartAllMonitoring(stop);
 }
 
-bool InsertDeviceRecord(ApplicationDatabase& database, CDeviceInfo& device) {
+Status InsertDeviceRecord(ApplicationDatabase& database, CDeviceInfo& device) {
     RowValues values = ValuesOf(device);
     values.insert(values.begin(), {"DeviceName", device.DeviceName});
     const Result<int> added = InsertSharedRow(database, kTable, values);
-    if (added) device.DeviceID = added.Value();
-    else TraceLog("Device %s: %s", device.DeviceName.c_str(), added.Failure().text.c_str());
-    return static_cast<bool>(added);
+    if (!added) return added.Failure();
+    device.DeviceID = added.Value();
+    return {};
 }
 
-bool UpdateDeviceRecord(ApplicationDatabase& database, CDeviceInfo& device, const CDeviceInfo* before) {
+Status UpdateDeviceRecord(ApplicationDatabase& database, CDeviceInfo& device, const CDeviceInfo* before) {
     const SharedRow row{kTable, "DeviceID", device.DeviceID, device.DeviceName,
                         [](const Recordset& rows) { return ValuesOf(ReadDevice(rows)); }};
     const RowValues old = before ? ValuesOf(*before) : RowValues();
-    const Status updated = UpdateSharedRow(database, row, before ? &old : nullptr, ValuesOf(device));
+    if (Status updated = UpdateSharedRow(database, row, before ? &old : nullptr, ValuesOf(device)); !updated)
+        return updated;
     Recordset rows;
-    if (!updated || !Ask(database, "select * from tblDVDevices" + WhereId(device), rows)) {
-        if (!updated) TraceLog("Device %s: %s", device.DeviceName.c_str(), updated.Failure().text.c_str());
-        return false;
-    }
+    if (!Ask(database, "select * from tblDVDevices" + WhereId(device), rows))
+        return Error{device.DeviceName + " was deleted meanwhile."};
     CDeviceInfo stored = ReadDevice(rows);
     stored.TakeFolder(device);
     device = std::move(stored);
-    return true;
+    return {};
 }
 
 bool DeleteDeviceRecord(ApplicationDatabase& database, const CDeviceInfo& device) {

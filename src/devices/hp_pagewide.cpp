@@ -110,6 +110,7 @@ int CHPPageWideDeviceInterface::StopMonitoring() {
 
 int CHPPageWideDeviceInterface::IsConnected() {
     const auto library = Module::Load(m_library);
+    Put(m_canBeWatched, static_cast<bool>(library));
     return Succeeded(library ? Status() : Error{"HP's status library is not available. " + library.Failure().text});
 }
 

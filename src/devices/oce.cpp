@@ -175,6 +175,7 @@ CRCLInterface::~CRCLInterface() { Disconnect(); }
 int CRCLInterface::SetLastResult(int result) {
     const std::lock_guard lock(m_mutex);
     m_lastErrorCode = result;
+    m_canBeWatched = result != kRclUnreachable;
     m_lastErrorText = result == kRclDone ? "Command Successfull"
                       : result == kRclUnreachable
                           ? "Watching this controller is not available. Jobs are printed all the same."

@@ -74,6 +74,7 @@ int CKIPInterface::IsConnected() {
     if (address.empty()) return 0;
     if (m_direct || VerifyROZPrinter(address.c_str()) == 1) return 1;
     Put(m_lastErrorText, "Talking to ROZ printers is not available.");
+    Put(m_canBeWatched, false);
     return 0;
 }
 

@@ -4,8 +4,10 @@
 #include <iterator>
 
 bool PrintsThroughDriver(const CDeviceInfo& device) {
-    return device.UseWindowsDriver && !device.WindowsSharedPrinter.empty() && device.PrinterType != kPrinterHp &&
-           device.PrinterType != kPrinterHpDesignJet;
+    if (!device.UseWindowsDriver || device.WindowsSharedPrinter.empty()) return false;
+    // HP's families have their own way, where it is built and there is somewhere to send to.
+    const bool isHp = device.PrinterType == kPrinterHp || device.PrinterType == kPrinterHpDesignJet;
+    return !isHp || device.IPAddress.empty() || !FamilyTakesJobs(device.PrinterType);
 }
 
 Status FamilyTakesJobs(int printerType) {
@@ -22,4 +24,10 @@ Status FamilyTakesJobs(int printerType) {
 
 Status TakesJobs(const CDeviceInfo& device) {
     return PrintsThroughDriver(device) ? Status() : FamilyTakesJobs(device.PrinterType);
+}
+
+Status TakesJobs(const CDeviceInfo& device, const PrinterPicture& picture) {
+    const PrinterQueue* const queue =
+        PrintsThroughDriver(device) ? picture.Find(device.WindowsSharedPrinter) : nullptr;
+    return queue ? queue->Works() : TakesJobs(device);
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "devices/device_record.h"
-#include "platform/result.h"
+#include "platform/print/spooler.h"
 
 /// Jobs go to the print queue that the device names, instead of to the printer itself.
 bool PrintsThroughDriver(const CDeviceInfo& device);
@@ -10,3 +10,5 @@ bool PrintsThroughDriver(const CDeviceInfo& device);
 Status FamilyTakesJobs(int printerType);
 /// The same for a device, which may have a driver.
 Status TakesJobs(const CDeviceInfo& device);
+/// Also when its print queue, as the print server told last, lets jobs wait.
+Status TakesJobs(const CDeviceInfo& device, const PrinterPicture& picture);

@@ -28,6 +28,7 @@ struct DispatchJobDone {
     std::string jobPath;
     bool success = false;
     bool away = false;  // nothing was sent, since the job's folder is away
+    std::string told = {};  // why it failed, or what is to be noticed although it went out
 };
 
 /// The monitor that handed a job of its queue to an editor, and the job's path there.
@@ -38,11 +39,17 @@ struct JobSource {
     void TellEnd(bool success) const;
 };
 
-/// The sets of one work order that wait or are being sent. The owner is told once, after the last of them, and of a
-/// success only when all went out. For the dispatcher thread, once they are posted.
+/// The sets of one work order that wait or are being sent. Owner and operator are told once, after the last of them,
+/// and of a success only when all went out. For the dispatcher thread, once they are posted.
 struct OpenSets {
     int count = 0;
     bool success = true, away = true;
+    struct Ended {
+        std::string set;
+        bool success;
+        std::string text;  // why not, or what is to be noticed although it went out
+    };
+    std::vector<Ended> ended = {};
 };
 
 /// One job on its way out. It owns copies of everything, so nobody else's job changes while it is sent. Made and filled
@@ -109,6 +116,7 @@ public:
     std::string jobPath;  // the owner is told with it when the item has ended
     JobSource source;     // told as well, also when the owner has gone
     std::shared_ptr<OpenSets> openSets;  // of the work order; null: the job is this item alone
+    std::string setName;                 // in the work order
     std::stop_token stop;                // set by the dispatcher thread
     std::shared_future<bool> turn;       // too; none: it is. False: it doesn't come
     std::unique_ptr<SendNote> note;      // of a job that no queue remembers

@@ -119,8 +119,11 @@ void CDispatcherThread::StartEarly(std::stop_token stop) {
 
 void CDispatcherThread::OnDispatchJob(Taken taken) {
     const DispatchStatus status = taken.item->status;  // to the end: the window closes by itself when nobody holds it
+    const std::shared_ptr<const OpenSets> sets = taken.item->openSets;
     m_message.clear();
-    const bool success = ProcessDispatchItem(std::move(taken));
+    bool success = ProcessDispatchItem(std::move(taken));
+    if (sets && sets->count > 0) return;
+    if (sets) success = sets->success;
     TraceLog("set and close status window");
     ReportDispatchFinished(status.window, m_message, success);
 }

@@ -17,8 +17,8 @@ inline constexpr int DISPATCH_KEY_JOB = 1234, DISPATCH_KEY_BATCH = 5678;
 using DispatchItems = std::vector<std::unique_ptr<CDispatchInfo>>;
 
 /// Sends posted jobs one after the other, strictly in their order. Files of jobs that nobody attends are made ahead,
-/// side by side, and take their place when it is the job's turn. Every item ends with exactly one finish message to its
-/// status window, whatever happened to it.
+/// side by side, and take their place when it is the job's turn. Every job, a work order as a whole, ends with exactly
+/// one finish message to its status window, whatever happened to it.
 class CDispatcherThread {
 public:
     using Track = std::function<void(const std::string& record)>;

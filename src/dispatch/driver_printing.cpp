@@ -1,6 +1,7 @@
 #include "dispatch/driver_printing.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "core/strings.h"
 #include "devices/device_record.h"
@@ -21,13 +22,21 @@ constexpr int kTextPrinting = 32972;  // "Printing %s"
 
 bool IsPrinted(const _tagJobFileInfo& record) { return record.enabled && record.fileType != kFileOffice; }
 
-/// A print job has one kind of pages.
-bool HasColours(const CDispatchInfo& item) {
-    return std::ranges::any_of(item.files, [](const auto& file) {
-        if (!IsPrinted(*file->record)) return false;
+/// A print job has one kind of pages and one paper, which has to hold them all.
+void FitToSheets(const CDispatchInfo& item, PrinterSetup& setup) {
+    const auto tenths = [](uint32_t pixels, double dpi) {
+        return static_cast<int32_t>(std::lround(pixels * 254.0 / (dpi >= 1 ? dpi : kInternalResolution)));
+    };
+    for (const auto& file : item.files) {
+        if (!IsPrinted(*file->record)) continue;
         const auto picture = PictureReader::Open(GetFilePath(*file->record));
-        return picture && picture.Value()->Info().bitsPerPixel > 1;
-    });
+        if (!picture) continue;
+        const PictureInfo& info = picture.Value()->Info();
+        setup.colour |= info.bitsPerPixel > 1;
+        const auto [narrow, wide] = std::minmax({tenths(info.width, info.xDpi), tenths(info.height, info.yDpi)});
+        setup.sheetWidth = std::max(setup.sheetWidth, narrow);
+        setup.sheetLength = std::max(setup.sheetLength, wide);
+    }
 }
 
 PrinterSetup SetupFor(const CDispatchInfo& item, int resolution) {
@@ -37,7 +46,7 @@ PrinterSetup SetupFor(const CDispatchInfo& item, int resolution) {
     setup.copies = std::max<int>(item.settings.copies, 1);
     setup.collate = item.settings.collate != 0;
     setup.resolution = resolution;
-    setup.colour = HasColours(item);
+    FitToSheets(item, setup);
     if (!item.target.paperSizeName.empty()) {
         setup.paper = item.target.paperSizeName;
         setup.customWidth = item.target.paperWidth;
@@ -49,7 +58,7 @@ PrinterSetup SetupFor(const CDispatchInfo& item, int resolution) {
 
 /// How much of its size a picture of so many dots of the page keeps on it.
 double ScaleToFit(double width, double height, const DeviceCaps& caps) {
-    const double rounding = caps.logPixelsX / 50.0;  // half a millimetre: papers are told in rounded lengths
+    const double rounding = caps.logPixelsX / 25.4;  // a millimetre: papers and sheets are told in rounded lengths
     if (width <= caps.physicalWidth + rounding && height <= caps.physicalHeight + rounding) return 1;
     return std::min(caps.physicalWidth / width, caps.physicalHeight / height);
 }
@@ -125,5 +134,8 @@ Status PrintOnServer(CDispatchInfo& item, Spooler& spooler) {
     if (!job) return Error{printer + ": the job has no file that can be printed."};
     if (const auto ended = job->EndDoc(); !ended) return failed("ending the job", ended.Failure());
     if (!reduced.empty()) item.notices.Add("Reduced to fit the paper: " + reduced);
+    const PicturePtr picture = spooler.Refresh();
+    if (const PrinterQueue* queue = picture->Find(printer))
+        if (const Status works = queue->Works(); !works) item.notices.Add(works.Failure().text);
     return {};
 }

@@ -65,14 +65,6 @@ bool IsSplitFirst(const CDispatchInfo& item, const CJobFileDef& file) {
     return (record.fileType == kFilePostScript || (item.pdfEngine == 1 && IsPdf(record))) && !PassesThrough(item, file);
 }
 
-/// Pages differ in size. A sheet that the operator chose holds for all of them.
-void MeasurePages(std::span<const std::unique_ptr<CJobFileDef>> pages, const std::string& path) {
-    const _tagJobFileInfo& first = *pages.front()->record;
-    const bool chosen = ReadField(first.paperSize) != ReadField(first.drawingSize);
-    if (chosen || !(IsPdf(first) || first.fileType == kFileTiff)) return;
-    for (const auto& page : pages) MeasurePage(*page, path);
-}
-
 /// The conversions that run beside the one that is waited for.
 class Conversions {
 public:
@@ -182,7 +174,7 @@ Status ConvertFiles(CDispatchInfo& item, const char* caption, int resolution, co
         ExpandFileInstances(item.files, at, made.pages, item.owner);
         if (const size_t more = item.files.size() - count; more > 0) {
             conversions.StartAnew();
-            MeasurePages(std::span(item.files).subspan(at + 1, more), path);
+            if (HavePagesOwnSheets(*item.files[at])) MeasurePages(std::span(item.files).subspan(at + 1, more), path);
         }
         std::error_code missing;
         const auto size = std::filesystem::file_size(made.path, missing);
@@ -207,21 +199,6 @@ ConversionOptions OptionsFor(const CDispatchInfo& item, const _tagJobSettings& s
                               .cancelled = [&item] { return item.Cancelled(); }};
     options.pdfOutlines = item.pdfBookmarks;
     return options;
-}
-
-void DescribeAsSheet(_tagJobFileInfo& record, int fileType) {
-    record.fileType = fileType;
-    record.page = 0;
-    record.pageCount = 1;
-    record.pagesExpanded = 1;
-    record.rotation = 0;
-    record.mirror = record.negative = record.overlayCount = record.setting1540 = 0;
-    record.zoom = 100;
-    record.placement = kJobPlaceCenter;
-    record.shiftX = record.shiftY = 0;
-    record.cropX = record.cropY = record.cropWidth = record.cropHeight = 0;
-    std::ranges::copy(record.paperSize, record.drawingSize);
-    WriteField(record.penSet, "");
 }
 
 ConvertedFile ResultOf(const CRasterConvertor& convertor, const CJobFileDef& file, int code) {

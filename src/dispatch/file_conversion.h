@@ -43,8 +43,5 @@ ConversionOptions OptionsFor(const CDispatchInfo& item, const _tagJobSettings& s
 /// What the converter tells of its work on the file, which gave this code.
 ConvertedFile ResultOf(const CRasterConvertor& convertor, const CJobFileDef& file, int code);
 
-/// The record of a sheet that was made: everything but its size and finishing has been applied to it.
-void DescribeAsSheet(_tagJobFileInfo& record, int fileType);
-
 /// PDF files, of one or more pages.
 bool IsPdf(const _tagJobFileInfo& record);

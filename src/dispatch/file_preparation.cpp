@@ -6,6 +6,7 @@
 
 #include "core/strings.h"
 #include "devices/device_record.h"
+#include "devices/sending.h"
 #include "dispatch/color_output.h"
 #include "dispatch/file_conversion.h"
 #include "dispatch/file_naming.h"
@@ -46,6 +47,7 @@ DeviceFormat FormatFor(const CDispatchInfo& item, const _tagJobSettings& setting
     if (!item.device) return {.resolution = item.target.resolution};
     const CDeviceInfo& device = *item.device;
     DeviceFormat format{.resolution = device.MaxResolution};
+    if (PrintsThroughDriver(device)) return format;
     if (device.PrinterType == kPrinterDroplet) {
         const bool isByhx = SameNoCase(device.DeviceModel.substr(0, 4), "BYHX"), fine = device.MaxResolution == 720;
         format.colorKind = isByhx ? ColorOutput::kByhx : ColorOutput::kDroplet;
@@ -69,7 +71,7 @@ ConvertedFile PrepareFile(const CDispatchInfo& item, const _tagJobSettings& sett
     const std::string source = GetFilePath(*file.record);
     if (PassesThrough(item, file)) return {.path = source};
     const DeviceFormat format = FormatFor(item, settings, *file.record);
-    ConversionOptions options = OptionsFor(item, settings, numbers, format.resolution, source);
+    ConversionOptions options = OptionsFor(item, settings, numbers, format.resolution, GetSourcePath(*file.record));
     options.outputType = format.outputType;
     options.bandWriter = format.colorKind;
     CRasterConvertor convertor(std::move(options));
@@ -86,7 +88,7 @@ ConvertedFile PrepareFile(const CDispatchInfo& item, const _tagJobSettings& sett
         made =
             ResultOf(convertor, file, convertor.RipToMonoRaster(source, outputPath, file, CRasterConvertor::kTiffFile));
     }
-    if (made.status && item.device && item.device->DeviceModel == kPdfController) {
+    if (made.status && item.device && item.device->DeviceModel == kPdfController && !PrintsThroughDriver(*item.device)) {
         const std::string pdf = GetFilePart(made.path, FilePart::BarePath) + ".PDF";
         made.status = ConvertImageToPdf(made.path, pdf);
         std::remove(made.path.c_str());

@@ -1,11 +1,18 @@
 #include "dispatch/fold_preset.h"
 
 #include "devices/wire_text.h"
+#include "jobs/job_paths.h"
+#include "platform/files.h"
 #include "platform/ini.h"
+#include "platform/notice.h"
 #include "platform/text.h"
 #include "records/job_records.h"
 
-bool IsOceFoldPreset(const std::string& path) { return ReadIniString(path, "FinishConfig", "FolderType", "0") == "1"; }
+bool IsOceFoldPreset(const std::string& path) {
+    if (IsNoFile(path)) return false;
+    if (!FileExists(path)) Notice("Folded as the job says: the fold preset " + path + " is missing.");
+    return ReadIniString(path, "FinishConfig", "FolderType", "0") == "1";
+}
 
 Fold ReadFoldPreset(const std::string& path) {
     const auto read = [&](const char* key) { return WireText(ReadIniString(path, "FinishConfig", key, "0")); };

@@ -2,6 +2,7 @@
 
 #include <cstdio>
 
+#include "jobs/chosen_pens.h"
 #include "jobs/file_record.h"
 #include "jobs/job_paths.h"
 #include "jobs/job_ticket.h"
@@ -11,6 +12,7 @@
 #include "platform/identity.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "records/job_values.h"
 
 namespace {
 
@@ -44,8 +46,8 @@ Status CFtpJobTicket::CollectFiles(CJobFileDef& file) {
     const auto name = AddFile(GetFilePath(record));
     if (!name) return name.Failure();
     WriteField(record.folder, FolderOf(name.Value()));
-    WriteField(record.sourceFolder, FolderOf(name.Value()));
     WriteField(record.name, GetFilePart(name.Value(), FilePart::Name));
+    LeaveDefaultPens(record);
     for (const std::span<char> field : {std::span<char>(record.penSet), std::span<char>(record.foldPreset)}) {
         const std::string path = ReadField(field);
         if (IsNoFile(path)) continue;
@@ -74,6 +76,11 @@ Status CFtpJobTicket::Pack() {
     m_files.Reserve(jobName + ".pjt");
     for (const auto& file : job.files)
         if (Status added = CollectFiles(*file); !added) return added;
+    if (const std::string colors = GetColorSetPath(&m_item.settings, nullptr); FileExists(colors)) {
+        const auto stored = AddFile(colors);
+        if (!stored) return stored.Failure();
+        WriteField(job.settings->colorSet, stored.Value());
+    }
     job.header->fileCount = job.settings->fileCount = static_cast<int16_t>(job.files.size());
     CJobTicketArchiveSave ticket(ticketPath);
     if (!ticket.WriteJob(job)) return Error{"Failed to create job: " + ticket.LastError()};

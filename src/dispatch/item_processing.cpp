@@ -9,6 +9,7 @@
 #include "dispatch/dispatcher_thread.h"
 #include "dispatch/driver_printing.h"
 #include "dispatch/file_conversion.h"
+#include "dispatch/sheet_record.h"
 #include "dispatch/tracking_record.h"
 #include "jobs/file_record.h"
 #include "jobs/late_progress.h"
@@ -20,7 +21,9 @@
 
 namespace {
 
-constexpr int kTextCancelledByUser = 330, kTextDispatched = 32970;
+constexpr int kTextCancelledByUser = 330, kTextDispatched = 32970, kTextFailed = 32975;
+constexpr char kProgramClosed[] =
+    "The program was closed while this job was being sent. Look what has been printed before you submit it again.";
 
 /// Deletes the prepared files of the item's list, and never one of the customer's.
 void RemoveTempFiles(CDispatchInfo& item) {
@@ -37,6 +40,11 @@ bool TakeTheSame(const CDeviceInfo& a, const CDeviceInfo& b) {
            PrintsThroughDriver(a) == PrintsThroughDriver(b);
 }
 
+/// Such a printer begins with the first file while the next one is being prepared.
+bool TakesOneByOne(const CDeviceInfo& device) {
+    return device.PrinterType == kPrinterDroplet && !PrintsThroughDriver(device);
+}
+
 std::string TargetOf(const CDispatchInfo& item) {
     switch (item.kind) {
         case kDispatchKestrinFolder: return item.target.kestrinFolder;
@@ -45,10 +53,33 @@ std::string TargetOf(const CDispatchInfo& item) {
     }
 }
 
+void AddLine(std::string& text, const std::string& line) { text += (text.empty() ? "" : "\n") + line; }
+
 void TellOfOfficeFiles(const CDispatchInfo& item) {
     for (const auto& file : item.files)
         if (file->record->enabled && file->record->fileType == kFileOffice)
             Notice("Not printed: " + ReadField(file->record->sourceName) + " (an office document)");
+}
+
+/// What the operator is told of a work order. Empty: all went out, and there is nothing else to tell.
+std::string ResultOf(const std::vector<OpenSets::Ended>& sets) {
+    const auto add = [](std::string& names, const std::string& name) { names += (names.empty() ? "" : ", ") + name; };
+    std::vector<std::pair<std::string, std::string>> failed;  // the reason, and the sets that it stopped
+    std::string sent, notices, text;
+    for (const auto& [set, success, told] : sets) {
+        if (success) {
+            add(sent, set);
+            if (!told.empty()) notices += "\n" + set + ": " + told;
+            continue;
+        }
+        if (failed.empty() || failed.back().first != told) failed.emplace_back(told, "");
+        add(failed.back().second, set);
+    }
+    for (const auto& [reason, names] : failed)
+        text += (text.empty() ? "" : "\n") + (reason.empty() ? LoadResString(kTextFailed) : reason) +
+                "\nNot sent, or not whole: " + names;
+    if (!failed.empty() && !sent.empty()) text += "\nSent: " + sent;
+    return (text.empty() && !notices.empty() ? LoadResString(kTextDispatched) : text) + notices;
 }
 
 }  // namespace
@@ -82,20 +113,21 @@ bool CDispatcherThread::ProcessDispatchItem(Taken taken) {
     }
     taken.early.reset();
     if (!success) TraceLog("Failed to dispatch %s: %s", ReadField(item->settings.jobName).c_str(), m_message.c_str());
+    std::string text = !success && item->stop.stop_requested() ? kProgramClosed : m_message;
     if (!away)
-        for (const std::string& notice : item->notices.Take()) {
-            if (m_message.empty() && success) m_message = LoadResString(kTextDispatched);
-            m_message += (m_message.empty() ? "" : "\n") + notice;
-        }
+        for (const std::string& notice : item->notices.Take()) AddLine(text, notice);
+    m_message = (success && m_message.empty() && !text.empty() ? LoadResString(kTextDispatched) + "\n" : "") + text;
     if (!m_message.empty() && !away) item->ReportStatus(m_message);
     OpenSets alone{1};
     OpenSets& sets = item->openSets ? *item->openSets : alone;
     sets.success = sets.success && success;
     sets.away = sets.away && away;
+    sets.ended.push_back({item->setName, success, text});
     if (--sets.count == 0) {
+        if (sets.ended.size() > 1) m_message = text = ResultOf(sets.ended);
         TraceLog("Notifying job complete");
-        SendMessage(item->owner,
-                    WindowMessage::With(WM_DISPATCH_JOBDONE, DispatchJobDone{item->jobPath, sets.success, sets.away}));
+        SendMessage(item->owner, WindowMessage::With(WM_DISPATCH_JOBDONE, DispatchJobDone{item->jobPath, sets.success,
+                                                                                          sets.away, text}));
         if (!sets.away) item->source.TellEnd(sets.success);
     }
     if (item->note && !success && item->stop.stop_requested()) item->note->Keep();  // the windows are closing
@@ -115,8 +147,10 @@ bool CDispatcherThread::SendItem(CDispatchInfo& item, EarlyStart* early) {
     }
     if (item.kind == kDispatchQueue) return false;  // its submitter copies it
     if (item.files.empty()) return Finish(Error{"The job has no files to send."});
-    if (item.device) m_steps.updateDevice(*item.device);
-    for (const auto& device : item.devices) m_steps.updateDevice(*device);
+    if (item.device)
+        if (const Status there = m_steps.updateDevice(*item.device); !there) return Finish(there);
+    for (const auto& device : item.devices)
+        if (const Status there = m_steps.updateDevice(*device); !there) return Finish(there);
     if (item.kind != kDispatchFtp) TellOfOfficeFiles(item);
     const bool reversed = item.settings.backToFront != 0;
     if (reversed && item.kind != kDispatchPrint) std::ranges::reverse(item.files);
@@ -162,7 +196,7 @@ bool CDispatcherThread::Print(CDispatchInfo& item, bool reversed) {
     std::vector<Sheets> sheets(shares.size());
     for (size_t i = 0; i < shares.size(); ++i) {
         choose(i);
-        if (item.device->PrinterType == kPrinterDroplet) continue;
+        if (TakesOneByOne(*item.device)) continue;
         for (size_t j = 0; j < i && !sheets[i]; ++j)
             if (TakeTheSame(*item.devices[i], *item.devices[j])) sheets[i] = sheets[j];
         if (sheets[i]) continue;
@@ -205,7 +239,6 @@ bool CDispatcherThread::SendSheets(CDispatchInfo& item, const Sheets& sheets, bo
     return success;
 }
 
-/// Droplet printers begin with the first file while the next one is being prepared.
 bool CDispatcherThread::PrintDroplets(CDispatchInfo& item) {
     if (ReadField(item.settings.submitDate).empty())
         WriteField(item.settings.submitDate, FormatTime(LocalTimeNow(), "%Y-%m-%d %H:%M:%S"));

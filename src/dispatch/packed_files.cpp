@@ -1,5 +1,6 @@
 #include "dispatch/packed_files.h"
 
+#include "jobs/chosen_pens.h"
 #include "jobs/file_record.h"
 #include "jobs/job_paths.h"
 #include "platform/files.h"
@@ -22,13 +23,12 @@ std::string PackedFiles::Add(const std::string& source, std::string name) {
 Status PackedFiles::Add(CJobFileDef& file) {
     _tagJobFileInfo& record = *file.record;
     if (record.folder[0] == '\0') return Error{ReadField(record.name) + ": the file's folder is not known."};
-    const std::string folder = GetFilePart(Add(GetFilePath(record)), FilePart::Folder);
-    WriteField(record.folder, folder);
-    WriteField(record.sourceFolder, folder);
+    WriteField(record.folder, GetFilePart(Add(GetFilePath(record)), FilePart::Folder));
     const auto take = [&](std::span<char> field) {
         const std::string path = ReadField(field);
         if (!IsNoFile(path) && FileExists(path) && !IsDirectory(path)) WriteField(field, Add(path));
     };
+    LeaveDefaultPens(record);
     take(record.penSet);
     take(record.foldPreset);
     for (const auto& overlay : file.overlays)

@@ -22,11 +22,9 @@ std::unique_ptr<CJobFileDef> MakePageEntry(const CJobFileDef& source, const std:
     record.page = 0;
     record.pageCount = 1;
     record.pagesExpanded = 1;
-    for (const auto& [folder, name] : {std::pair(std::span(record.folder), std::span(record.name)),
-                                       std::pair(std::span(record.sourceFolder), std::span(record.sourceName))}) {
-        WriteField(folder, GetFilePart(page, FilePart::Folder));
+    WriteField(record.folder, GetFilePart(page, FilePart::Folder));
+    for (const std::span<char> name : {std::span<char>(record.name), std::span<char>(record.sourceName)})
         WriteField(name, GetFilePart(page, FilePart::Name));
-    }
     if (!HasPath(record, page)) return nullptr;
     if (ReadField(record.paperSize) == ReadField(record.drawingSize)) MeasurePage(*entry, page);
     return entry;

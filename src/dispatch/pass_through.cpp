@@ -2,10 +2,14 @@
 
 #include <algorithm>
 #include <cmath>
+#include <tuple>
 
 #include "devices/sending.h"
+#include "dispatch/sheet_record.h"
+#include "jobs/chosen_pens.h"
 #include "platform/text.h"
 #include "records/job_values.h"
+#include "render/writers/color_print_options.h"
 
 namespace {
 
@@ -20,17 +24,32 @@ bool IsDrawingsOwnSize(const _tagJobFileInfo& record) {
            std::abs(GetSizeHeight(sheet) - GetSizeHeight(drawing)) < kSameSize;
 }
 
+bool HasColorAdjustments(const _tagJobSettings& settings, const _tagJobFileInfo& record) {
+    const std::string colors = GetColorSetPath(&settings, nullptr);
+    const ColourSettings none, set = CColorPrintOptions::Load(colors, ReadField(record.fileId)).adjustments;
+    return std::tie(set.hue, set.saturation, set.intensity, set.contrast) !=
+           std::tie(none.hue, none.saturation, none.intensity, none.contrast);
+}
+
+/// Nothing lies over the file, and its row differs from a new one only in what isn't drawn.
 bool IsLeftAsItIs(const CJobFileDef& file) {
     const _tagJobFileInfo& record = *file.record;
     const bool isWhole = record.page == 0 && (record.pageCount < 2 || !record.pagesExpanded);
     const bool hasOverlay = std::ranges::any_of(
         file.overlays, [](const auto& overlay) { return overlay->record && overlay->record->enabled; });
-    const auto isNothing = [](auto... lengths) { return ((lengths == 0) && ...); };
-    return isWhole && !hasOverlay && GetZoomPercent(record.zoom, record.zoomFraction) == 100 && record.rotation == 0 &&
-           !record.mirror && !record.negative && !(record.cropWidth > 0 && record.cropHeight > 0) &&
-           isNothing(record.shiftX, record.shiftY, record.marginLeft, record.marginTop, record.marginRight,
-                     record.marginBottom) &&
-           record.penSet[0] == '\0' && IsDrawingsOwnSize(record);
+    if (!isWhole || hasOverlay || !IsDrawingsOwnSize(record)) return false;
+    _tagJobFileInfo plain = WithoutDrawing(record);
+    std::ranges::copy(record.drawingSize, plain.drawingSize);
+    plain.pageCount = record.pageCount;
+    plain.pagesExpanded = record.pagesExpanded;
+    plain.overlayCount = record.overlayCount;
+    plain.placement = record.placement;  // on a sheet of its own size
+    if (GetZoomPercent(record.zoom, record.zoomFraction) == 100)
+        plain.zoom = record.zoom, plain.zoomFraction = record.zoomFraction;
+    if (!(record.cropWidth > 0 && record.cropHeight > 0)) plain.cropOptions = record.cropOptions;
+    if (!IsChosenPenSet(ReadField(record.penSet)) || !DoPensMatter(record))
+        std::ranges::copy(record.penSet, plain.penSet);
+    return plain == record;
 }
 
 }  // namespace
@@ -39,11 +58,12 @@ bool PassesThrough(const CDispatchInfo& item, const CJobFileDef& file) {
     if (item.kind != kDispatchPrint || !item.device || PrintsThroughDriver(*item.device)) return false;
     const _tagJobFileInfo& record = *file.record;
     const auto* const language = std::ranges::find(kPrinterLanguages, record.fileType);
-    if (language == std::end(kPrinterLanguages) || !IsLeftAsItIs(file)) return false;
-    if (item.target.passthru) return true;
+    if (language == std::end(kPrinterLanguages)) return false;
     const bool drawsItself = item.device->PrinterType == kPrinterHpPageWide &&
                              item.settings.processingEngine == kJobPageWideEngine &&
                              language - kPrinterLanguages < static_cast<ptrdiff_t>(kPageWideLanguages);
     const bool hasColours = record.printType == kJobLargeColor || record.printType == kJobSmallColor;
-    return drawsItself && (record.colorMode == kJobColorColor || !hasColours);
+    const bool isWanted = item.target.passthru || (drawsItself && (record.colorMode == kJobColorColor || !hasColours));
+    return isWanted && IsLeftAsItIs(file) &&
+           !(record.colorMode == kJobColorColor && HasColorAdjustments(item.settings, record));
 }

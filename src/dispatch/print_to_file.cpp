@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cerrno>
 #include <cstdio>
 #include <filesystem>
 #include <iterator>
@@ -14,9 +15,11 @@
 #include "dispatch/dispatch_log.h"
 #include "dispatch/file_conversion.h"
 #include "dispatch/file_naming.h"
+#include "dispatch/sheet_record.h"
 #include "dispatch/smart_stream.h"
 #include "dispatch/vector_output.h"
 #include "jobs/file_record.h"
+#include "jobs/job_paths.h"
 #include "jobs/job_ticket.h"
 #include "jobs/late_progress.h"
 #include "kits/dwf/dwf_package_writer.h"
@@ -51,6 +54,11 @@ void CollectPaths(const JobFileList& files, std::vector<std::string>& paths) {
         paths.push_back(GetFilePath(*file->record));
         CollectPaths(file->overlays, paths);
     }
+}
+
+std::string NumberedPath(const std::string& path, int number) {
+    const std::string extension = GetFilePart(path, FilePart::Extension);
+    return GetFilePart(path, FilePart::BarePath) + Format("_%d.", number) + extension;
 }
 
 /// One print to file. The sheets are made in the item's work folder and take their place when they are complete.
@@ -192,8 +200,7 @@ private:
     /// Two files of one name don't take each other's place.
     std::string FreePath(const std::string& path) {
         std::string free = path;
-        for (int i = 1; !m_taken.insert(FoldCase(free)).second; ++i)
-            free = GetFilePart(path, FilePart::BarePath) + Format("_%d", i) + m_format.extension;
+        for (int i = 1; !m_taken.insert(FoldCase(free)).second; ++i) free = NumberedPath(path, i);
         return free;
     }
 
@@ -209,9 +216,32 @@ private:
                 return Error{target + ": this file belongs to the job and isn't replaced."};
         }
         if (const Status begun = Begin(); !begun) return begun;
+        if (m_item.unattended) return PlaceBeside(page.path, target);
         if (!m_combines && !MayReplace(target)) return CancelledByOperator();
         if (const Status placed = PlaceWholeFile(page.path, target); !placed) return placed;
         page.path = target;
+        return {};
+    }
+
+    /// Nobody is there to be asked whether a file of another job may go: this one gets the next free name.
+    Status PlaceBeside(std::string& made, const std::string& target) {
+        const std::string hidden = JoinPath({FolderOfFile(target), "." + MakeGuidName(m_format.extension)});
+        if (const Status placed = PlaceWholeFile(made, hidden); !placed) return placed;
+        made = hidden;
+        std::string free = target;
+        for (int i = 1;; ++i) {
+            const Status named = RenameNoReplace(hidden, free);
+            if (named) break;
+            if (errno != EEXIST) {
+                std::remove(hidden.c_str());
+                return named;
+            }
+            free = NumberedPath(target, i);
+        }
+        if (free != target)
+            m_item.notices.Add(target + ": there is a file of another job; this one is called " +
+                               GetFilePart(free, FilePart::Name));
+        made = free;
         return {};
     }
 
@@ -222,8 +252,6 @@ private:
                                            Format(LoadResString(kTextExists).c_str(), path.c_str()),
                                            "Error in Print to file", kBoxMilliseconds, kAnswerIgnore);
         m_replacesAll = answer == kAnswerIgnore;
-        if (m_replacesAll && m_item.unattended)
-            m_item.notices.Add("Files of earlier jobs were replaced in " + GetFilePart(path, FilePart::Folder));
         return answer != kAnswerAbort;
     }
 
@@ -260,14 +288,15 @@ private:
     std::unique_ptr<_tagJobFileInfo> MakeSheetRecord(const CJobFileDef& file) const {
         auto record = std::make_unique<_tagJobFileInfo>(*file.record);
         DescribeAsSheet(*record, m_format.type);
-        record->marginLeft = record->marginTop = record->marginRight = record->marginBottom = 0;
         return record;
     }
 
     /// Describes the output, so that it can be opened and printed as it is.
     Status WriteJobFile() {
-        const std::string path = JoinPath({m_item.target.outputFolder, SafeComponent(m_jobName + ".pjt")});
-        if (!MayReplace(path)) return CancelledByOperator();
+        std::string path = JoinPath({m_item.target.outputFolder, SafeComponent(m_jobName + ".pjt")});
+        for (int i = 1; m_item.unattended && FileExists(path); ++i)
+            path = JoinPath({m_item.target.outputFolder, SafeComponent(m_jobName + Format("_%d.pjt", i))});
+        if (!m_item.unattended && !MayReplace(path)) return CancelledByOperator();
         const auto count = static_cast<int16_t>(std::min<size_t>(m_pages.size(), INT16_MAX));
         _tagJobArchiveHeader header;
         header.fileCount = count;

@@ -14,6 +14,7 @@
 #include "platform/log_file.h"
 #include "platform/paths.h"
 #include "platform/process.h"
+#include "platform/rights.h"
 #include "platform/text.h"
 #include "records/job_values.h"
 #include "render/convert/sheet_geometry.h"
@@ -87,6 +88,7 @@ Status RunSmartStreamEngine(const std::string& ticketPath, const std::string& re
                             const std::shared_ptr<WaitEvent>& cancel) {
     const std::string program = CSettingsManager().GetRipShell(), folder = GetFilePart(ticketPath, FilePart::Folder);
     if (!FileExists(program)) return Error{"The HP SmartStream engine is not available."};
+    if (Status safe = IsSafeToRun(program); !safe) return safe;
     const auto run = [&](std::vector<std::string> arguments, const std::shared_ptr<WaitEvent>& end,
                          std::chrono::minutes limit) {
         ProcessRequest request;

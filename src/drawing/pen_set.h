@@ -92,6 +92,8 @@ static_assert(offsetof(_tagStructPenSet, pens) == 172 && offsetof(_tagStructPenS
 
 /// The colour 0x00BBGGRR of pens 0 to 255 where nothing else is said, in pen sets and in drawings.
 extern const uint32_t kDefaultPenColours[256];
+/// What a plotter draws with a pen of that colour when the drawing gave none: it has no white pen.
+constexpr uint32_t DefaultInk(uint32_t colour) { return colour == 0xFFFFFF ? 0 : colour; }
 
 /// Fills the record with the values of a new pen set, and gives it back.
 _tagStructPenSet& CreateEmptyPenTable(_tagStructPenSet& penSet);
@@ -101,6 +103,8 @@ int GetPenFileType(const std::string& path);
 /// 0 done; -1 unknown name, unreadable file or no plot-style library; -2 not a whole pen set, or more than 256 pens;
 /// -3 cut off behind the pen set. What can't be used in a value is replaced by its default.
 int LoadPenTable(const std::string& path, _tagStructPenSet& penSet);
+/// By that result: one that is cut off behind its pens does its work.
+constexpr bool IsPenSetUsable(int result) { return result == 0 || result == -3; }
 /// Only ".ppn". 0 done; -1 another name, or the file can't be made; -2 not written, the old file is kept.
 int SavePenTable(const std::string& path, const _tagStructPenSet& penSet);
 // The readers that LoadPenTable chooses from.

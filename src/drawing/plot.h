@@ -238,7 +238,7 @@ struct _tagPlotPage {
     _tagPlotNode* lastNode = nullptr;
     int nodeCount = 0;
     int pageNumber = 0;                     // from 1, as it was appended
-    PlotBox paper;
+    PlotBox paper;                          // of the sheet that the drawing asks for; all 0: it asks for none
     PlotBox extents = PlotBox::Empty();     // of what is drawn; widened by the reader
     std::vector<PlotEmbeddedFont> embeddedFonts;
 

@@ -152,6 +152,7 @@ void CFileChecker::MeasureRaster(tagFileCheckInfo& info) const {
         info.fileType = kFileCals;
     } else {
         info.fileType = kFileUnknown;
+        info.problem = opened.Failure().text;
     }
 }
 
@@ -168,6 +169,7 @@ void CFileChecker::MeasurePdf(tagFileCheckInfo& info) const {
         SetInches(info, facts.width, facts.height);
     } else {
         info.fileType = kFileUnknown;
+        info.problem = opened.Failure().text;
     }
 }
 

@@ -28,6 +28,7 @@ struct tagFileCheckInfo {
     int16_t xResolution = kDefaultResolution;  // pixels per inch
     int16_t yResolution = kDefaultResolution;
     JobFileType fileType = kFileUnknown;
+    std::string problem;       // why a picture or PDF file has no type, as "…: the file needs a password."
     bool largeFormat = true;
     bool color = false;        // of a raster file: more than one bit a pixel
     int16_t bitsPerPixel = 1;

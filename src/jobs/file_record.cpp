@@ -1,15 +1,18 @@
 #include "jobs/file_record.h"
 
 #include <algorithm>
+#include <vector>
 
 #include "core/settings.h"
 #include "core/utilities.h"
 #include "drawing/stamps/stamp_file.h"
 #include "jobs/file_checker.h"
+#include "jobs/file_sizes.h"
 #include "jobs/file_types.h"
 #include "jobs/size_texts.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "readers/hpgl/hpgl2_reader.h"
 #include "records/job_values.h"
 
 namespace {
@@ -26,6 +29,57 @@ void SetUnexamined(_tagJobFileInfo& record) {
     record.pageCount = 1;
     record.bitsPerPixel = 1;
     record.page = 0;
+}
+
+/// A sheet that had the size of the drawing as it lies there, zoomed and turned, goes on doing so.
+void SetDrawing(_tagJobFileInfo& record, const std::string& size) {
+    const bool asItLies = IsSame(PaperOf(record), ImageOf(record));
+    WriteField(record.drawingSize, size);
+    SetPaper(record, asItLies ? ImageOf(record) : DrawingOf(record));
+}
+
+/// The first bytes of a plot tell the sheet of its first page only. A later page that asks for another one gets it;
+/// where a plot asks for none, a page gets one of its drawing's size when it wouldn't fit.
+void SetOwnSheets(std::span<_tagJobFileInfo* const> pages, const std::string& path) {
+    CHPGL2 plot;
+    loadParamBlk_t load;
+    if (!plot.LoadFile(path, load)) return;  // it is told when it is drawn
+    const PlotBox first = plot.Plot().GetPage(0)->paper;
+    const auto size = [](float width, float height) {
+        return FormatSheetSizeName(width / kPlotUnitsPerInch, height / kPlotUnitsPerInch);
+    };
+    for (_tagJobFileInfo* const record : pages) {
+        const _tagPlotPage* const page = plot.Plot().GetPage(record->page);
+        if (!page) continue;
+        if (page->paper != PlotBox()) {
+            if (page->paper != first) SetDrawing(*record, size(page->paper.x2, page->paper.y2));
+            continue;
+        }
+        IntSize ink;
+        plot.GetLogicalSize(ink, record->page);
+        const Sides sheet = DrawingOf(*record);
+        const auto width = static_cast<float>(ink.cx), height = static_cast<float>(ink.cy);
+        if (width > sheet.width * kPlotUnitsPerInch || height > sheet.height * kPlotUnitsPerInch)
+            SetDrawing(*record, size(width, height));
+    }
+}
+
+/// As its first bytes tell.
+void MeasureByHead(_tagJobFileInfo& to, const std::string& path) {
+    CJobFileDef fresh;
+    fresh.record = std::make_unique<_tagJobFileInfo>();
+    fresh.record->page = to.page;
+    InitJobFileFromPath(path, fresh);
+    if (fresh.record->fileType == kFileUnknown) return;
+    const _tagJobFileInfo& from = *fresh.record;
+    // Viewers store the size of a plot's ink.
+    if (IsPlot(from.fileType)) std::ranges::copy(from.drawingSize, to.drawingSize);
+    SetDrawing(to, ReadField(from.drawingSize));
+    std::ranges::copy(from.pixelSize, to.pixelSize);
+    to.resolutionX = from.resolutionX;
+    to.resolutionY = from.resolutionY;
+    to.bitsPerPixel = from.bitsPerPixel;
+    to.printType = from.printType;
 }
 
 }  // namespace
@@ -78,20 +132,41 @@ bool InitJobFileFromPath(const std::string& path, CJobFileDef& file) {
 }
 
 void MeasurePage(CJobFileDef& page, const std::string& path) {
-    CJobFileDef fresh;
-    fresh.record = std::make_unique<_tagJobFileInfo>();
-    fresh.record->page = page.record->page;
-    InitJobFileFromPath(path, fresh);
-    if (fresh.record->fileType == kFileUnknown) return;
-    _tagJobFileInfo& to = *page.record;
-    const _tagJobFileInfo& from = *fresh.record;
-    std::ranges::copy(from.drawingSize, to.drawingSize);
-    std::ranges::copy(from.paperSize, to.paperSize);
-    std::ranges::copy(from.pixelSize, to.pixelSize);
-    to.resolutionX = from.resolutionX;
-    to.resolutionY = from.resolutionY;
-    to.bitsPerPixel = from.bitsPerPixel;
-    to.printType = from.printType;
+    _tagJobFileInfo* const record = page.record.get();
+    MeasureByHead(*record, path);
+    if (IsPlot(record->fileType) && record->page > 0) SetOwnSheets({&record, 1}, path);
+}
+
+void MeasurePages(std::span<const std::unique_ptr<CJobFileDef>> pages, const std::string& path) {
+    if (pages.empty()) return;
+    std::vector<_tagJobFileInfo*> records;
+    for (const auto& page : pages) MeasureByHead(*records.emplace_back(page->record.get()), path);
+    if (IsPlot(records.front()->fileType)) SetOwnSheets(records, path);
+}
+
+bool HasOwnSheet(const CJobFileDef& file, const FitSheet& fit) {
+    const Sides paper = PaperOf(*file.record), image = ImageOf(*file.record);
+    CJobFileDef again(file);
+    if (!SetPaper(*again.record, image)) return false;
+    if (fit) fit(again);
+    return IsSame(paper, image) || IsSame(paper, PaperOf(*again.record));
+}
+
+bool HavePagesOwnSizes(int fileType) {
+    return fileType != kFileDwf || CSettingsManager().GetDWFUsePaperSettings();
+}
+
+bool HavePagesOwnSheets(const CJobFileDef& file, const FitSheet& fit) {
+    if (!HavePagesOwnSizes(file.record->fileType)) return false;
+    CJobFileDef again(file);
+    if (IsPlot(file.record->fileType)) {
+        MeasurePage(again, GetFilePath(*file.record));
+        std::ranges::copy(file.record->paperSize, again.record->paperSize);
+    }
+    // The drawing alone may have been turned, and the sheet is turned to the drawing where the printer lays it.
+    const Sides paper = PaperOf(*file.record), drawing = DrawingOf(*again.record);
+    const bool turns = file.record->orientation != kJobOrientationByRotation;
+    return IsSame(paper, drawing) || (turns && IsSame(paper, drawing.Turned())) || HasOwnSheet(again, fit);
 }
 
 void PlaceStamp(_tagJobFileInfo& stamp, const _tagJobFileInfo& sheetOf) {
@@ -117,6 +192,12 @@ void PlaceStamp(_tagJobFileInfo& stamp, const _tagJobFileInfo& sheetOf) {
 
 std::string GetFilePath(const _tagJobFileInfo& record) {
     return MakeAbsolutePath(ReadField(record.folder), ReadField(record.name));
+}
+
+std::string GetSourcePath(const _tagJobFileInfo& record) {
+    const std::string folder = ReadField(record.sourceFolder);
+    // Older packages name only the place within them.
+    return IsAbsolutePath(folder) ? MakeAbsolutePath(folder, ReadField(record.sourceName)) : GetFilePath(record);
 }
 
 bool HasPath(const _tagJobFileInfo& record, const std::string& path) {

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <functional>
+#include <memory>
+#include <span>
 #include <string>
 
 #include "records/job_tree.h"
@@ -10,9 +13,21 @@
 bool InitJobFileFromPath(const std::string& path, CJobFileDef& file);
 /// Takes over from the file what differs from page to page: sizes, resolution and kind of print.
 void MeasurePage(CJobFileDef& page, const std::string& path);
+/// The same for pages of one file; a plot is read once for all of them.
+void MeasurePages(std::span<const std::unique_ptr<CJobFileDef>> pages, const std::string& path);
+/// The sheet is the one that the file got with its drawing, not one that the operator chose. `fit` is what gives new
+/// files their sheets.
+using FitSheet = std::function<void(CJobFileDef&)>;
+bool HasOwnSheet(const CJobFileDef& file, const FitSheet& fit = {});
+/// The pages of such a file are measured one by one. DWF sheets count only where their paper does.
+bool HavePagesOwnSizes(int fileType);
+/// The same for the sheets on which the pages of this file are printed: a chosen one holds for all.
+bool HavePagesOwnSheets(const CJobFileDef& file, const FitSheet& fit = {});
 /// The anchor and offsets of a stamp file become its place on the sheet of that file; others stay where they are.
 void PlaceStamp(_tagJobFileInfo& stamp, const _tagJobFileInfo& sheetOf);
 /// The file that the record names.
 std::string GetFilePath(const _tagJobFileInfo& record);
+/// Where the drawing came from, also when the record names a copy of it in a queue, a package or an order.
+std::string GetSourcePath(const _tagJobFileInfo& record);
 /// False after InitJobFileFromPath when the path was too long for the record, which then names another file.
 bool HasPath(const _tagJobFileInfo& record, const std::string& path);

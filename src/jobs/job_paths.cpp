@@ -47,6 +47,24 @@ Status StorePathField(std::span<char> field) {
     return stored == native ? Status() : WritePathField(field, stored);
 }
 
+void MakeRelative(CJobFileDef& file, const std::string& jobFolder) {
+    _tagJobFileInfo& record = *file.record;
+    for (const std::span<char> field :
+         {std::span<char>(record.folder), std::span<char>(record.penSet), std::span<char>(record.foldPreset)}) {
+        std::string path = ReadField(field);
+        while (path.size() > 1 && path.ends_with('/')) path.pop_back();
+        if (path == jobFolder || path.starts_with(jobFolder + "/"))
+            WriteField(field, path.substr(std::min(path.size(), jobFolder.size() + 1)));
+    }
+    for (const auto& overlay : file.overlays) MakeRelative(*overlay, jobFolder);
+}
+
+void JobFileFinder::Expect(const std::string& folder, const std::string& name) {
+    const std::string path = FoldCase(JoinPath({folder, name}));
+    const auto [known, isNew] = m_expected.try_emplace(FoldCase(name), path);
+    if (!isNew && known->second != path) known->second.clear();
+}
+
 bool JobFileFinder::FindIn(const std::string& folder, std::string& name) {
     if (FileExists(JoinPath({folder, name}))) return true;
     auto [entry, isNew] = m_names.try_emplace(folder);
@@ -72,7 +90,11 @@ bool JobFileFinder::Find(std::string& folder, std::string& name) {
         folder = other->second;
         return true;
     }
-    if (!FindIn(m_jobFolder, name)) return false;
+    // Another file of this name may be meant, and the job's own folders are as they should be.
+    const auto expected = m_expected.find(FoldCase(name));
+    if ((expected != m_expected.end() && expected->second.empty()) ||
+        (folder.starts_with(m_jobFolder + "/") && IsDirectory(folder)) || !FindIn(m_jobFolder, name))
+        return false;
     folder = m_jobFolder;
     return true;
 }

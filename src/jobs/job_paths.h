@@ -5,7 +5,7 @@
 #include <string>
 
 #include "platform/result.h"
-#include "records/job_records.h"
+#include "records/job_tree.h"
 
 // Paths inside job files: relative ones count from the folder of the job file.
 
@@ -20,6 +20,9 @@ void ResolvePathField(std::span<char> field, const std::string& jobFolder);
 /// The other way, for writing; fails when the stored form does not fit.
 Status StorePathField(std::span<char> field);
 
+/// What lies beside or below the job file is named by its place there, so that all can move together.
+void MakeRelative(CJobFileDef& file, const std::string& jobFolder);
+
 /// A pen set or fold preset may be a word instead: "None" or "Automatic".
 bool IsNoFile(const std::string& setting);
 
@@ -31,13 +34,16 @@ class JobFileFinder {
 public:
     explicit JobFileFinder(std::string jobFolder) : m_jobFolder(std::move(jobFolder)) {}
     const std::string& JobFolder() const { return m_jobFolder; }
-    /// Looks for the file in its folder, then in the job's, without regard to case when the exact name is missing;
-    /// folder and name change to where it is. False when it is in neither.
+    /// To be told of every file before the first is looked for: two of one name from different folders stay two.
+    void Expect(const std::string& folder, const std::string& name);
+    /// Looks for the file in its folder, without regard to case when the exact name is missing. One whose folder was left
+    /// behind may lie beside the job. Folder and name change to where it is; false when it is in neither.
     bool Find(std::string& folder, std::string& name);
 
 private:
     bool FindIn(const std::string& folder, std::string& name);
     std::string m_jobFolder;
+    std::map<std::string, std::string> m_expected;                      // folded name -> folded path; empty for several
     std::map<std::string, std::string> m_folders;                       // folder -> as it is really spelled
     std::map<std::string, std::map<std::string, std::string>> m_names;  // folder -> folded name -> name
 };

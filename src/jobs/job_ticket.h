@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "jobs/job_paths.h"
 #include "platform/files.h"
 #include "records/companion_records.h"
 #include "records/job_tree.h"
@@ -50,8 +51,9 @@ private:
 /// Reads a job ticket, whole or one top-level file at a time. The file is read once, in the constructor; later changes
 /// of it don't matter. A read that fails returns false and leaves the caller's objects as they were.
 ///
-/// Paths come back native and absolute: what is relative counts from the ticket's folder. With the existence check,
-/// files that are missing in their folder but lie beside the ticket get the ticket's folder.
+/// Paths come back native and absolute: what is relative counts from the ticket's folder, or from the one where it was
+/// saved when it was moved alone. With the existence check, files whose folder was left behind but which lie beside the
+/// ticket get the ticket's folder.
 class CJobTicketArchiveRead {
 public:
     /// A flag of 0 means with the existence check. A ticket of version 1.0 is converted first, when the operator
@@ -81,7 +83,10 @@ private:
     bool ConvertOlderVersion();
     void BuildIndex();
     bool SkipNode(uint64_t& record, int depth) const;
-    std::unique_ptr<CJobFileDef> ReadNode(uint64_t& record, int depth, class JobFileFinder& finder);
+    std::unique_ptr<CJobFileDef> ReadNode(uint64_t& record, int depth);
+    std::string FindJobFolder() const;
+    void MakeFinder();
+    std::pair<std::string, std::string> PlaceOf(uint64_t record) const;
     uint64_t FirstFileAt() const;
     template <class Record>
     std::unique_ptr<Record> ReadRecord(std::unique_ptr<Record> record, uint64_t at, size_t size);
@@ -93,6 +98,7 @@ private:
     _tagJobArchiveHeader m_header;
     uint64_t m_recordCount = 0;        // whole file records that the file holds
     std::vector<uint64_t> m_firstRecord;  // of each top-level file
+    std::unique_ptr<JobFileFinder> m_finder;
 };
 
 /// Changes what a ticket says of its whole job. Its files and their stored paths stay byte for byte, so that the job's

@@ -34,6 +34,43 @@ CJobTicketArchiveRead::CJobTicketArchiveRead(const std::string& path, int skipEx
     }
     m_headerValid = true;
     BuildIndex();
+    MakeFinder();
+}
+
+/// The ticket's own folder. A ticket that was moved without any of its files still finds them where it was saved.
+std::string CJobTicketArchiveRead::FindJobFolder() const {
+    std::string here = FolderOfFile(m_path);
+    _tagJobAppInfo info;
+    if (m_bytes.size() < sizeof(m_header) + m_header.appSize) return here;
+    std::memcpy(static_cast<void*>(&info), m_bytes.data() + sizeof(m_header), m_header.appSize);
+    CloseTexts(info);
+    const std::string saved = ToNativePath(ReadField(info.ticketFolder));
+    if (!IsAbsolutePath(saved) || saved == here) return here;
+    bool isLeft = false;
+    for (uint64_t i = 0; i < m_recordCount; ++i) {
+        const auto [folder, name] = PlaceOf(i);
+        if (IsAbsolutePath(folder)) continue;
+        if (FileExists(JoinPath({here, folder, name}))) return here;
+        isLeft = isLeft || FileExists(JoinPath({saved, folder, name}));
+    }
+    return isLeft ? saved : here;
+}
+
+void CJobTicketArchiveRead::MakeFinder() {
+    m_finder = std::make_unique<JobFileFinder>(FindJobFolder());
+    for (uint64_t i = 0; m_checkExistence && i < m_recordCount; ++i) {
+        const auto [folder, name] = PlaceOf(i);
+        m_finder->Expect(IsAbsolutePath(folder) ? folder : JoinPath({m_finder->JobFolder(), folder}), name);
+    }
+}
+
+/// Folder and name of a file as they are stored.
+std::pair<std::string, std::string> CJobTicketArchiveRead::PlaceOf(uint64_t record) const {
+    _tagJobFileInfo file;
+    std::memcpy(static_cast<void*>(&file), m_bytes.data() + FirstFileAt() + record * m_header.fileSize,
+                m_header.fileSize);
+    CloseTexts(file);
+    return {ToNativePath(ReadField(file.folder)), FileNameFromJob(ReadField(file.name))};
 }
 
 /// Most jobs name a companion and have none, and a missing file is looked for in every folder above it.
@@ -117,6 +154,7 @@ bool CJobTicketArchiveRead::ReadHeader(std::unique_ptr<_tagJobArchiveHeader>& he
 bool CJobTicketArchiveRead::ReadAppInfo(std::unique_ptr<_tagJobAppInfo>& appInfo) {
     auto record = ReadRecord(CreateJobAppInfo(ReadField(m_header.appVersion)), sizeof(m_header), m_header.appSize);
     if (!record) return false;
+    std::ranges::fill(record->ticketFolder, '\0');
     appInfo = std::move(record);
     return true;
 }
@@ -133,12 +171,12 @@ bool CJobTicketArchiveRead::ReadJobSettings(std::unique_ptr<_tagJobSettings>& se
     auto record = ReadRecord(CreateJobSettings(ReadField(m_header.settingsVersion)),
                              sizeof(m_header) + m_header.appSize + m_header.addressSize, m_header.settingsSize);
     if (!record) return false;
-    if (record->colorSet[0]) ResolvePathField(record->colorSet, FolderOfFile(m_path));
+    if (record->colorSet[0]) ResolvePathField(record->colorSet, m_finder->JobFolder());
     settings = std::move(record);
     return true;
 }
 
-std::unique_ptr<CJobFileDef> CJobTicketArchiveRead::ReadNode(uint64_t& record, int depth, JobFileFinder& finder) {
+std::unique_ptr<CJobFileDef> CJobTicketArchiveRead::ReadNode(uint64_t& record, int depth) {
     auto node = std::make_unique<CJobFileDef>();
     node->record = ReadRecord(CreateJobFileInfo(ReadField(m_header.fileVersion)),
                               FirstFileAt() + record * m_header.fileSize, m_header.fileSize);
@@ -148,18 +186,18 @@ std::unique_ptr<CJobFileDef> CJobTicketArchiveRead::ReadNode(uint64_t& record, i
     }
     ++record;
     _tagJobFileInfo& file = *node->record;
-    ResolvePathField(file.folder, finder.JobFolder());
+    ResolvePathField(file.folder, m_finder->JobFolder());
     if (file.sourceFolder[0]) Notice(WritePathField(file.sourceFolder, ToNativePath(ReadField(file.sourceFolder))));
     for (const std::span<char> field : {std::span<char>(file.penSet), std::span<char>(file.foldPreset)})
-        if (!IsNoFile(ReadField(field))) ResolvePathField(field, finder.JobFolder());
+        if (!IsNoFile(ReadField(field))) ResolvePathField(field, m_finder->JobFolder());
     std::string name = FileNameFromJob(ReadField(file.name));
-    if (std::string folder = ReadField(file.folder); m_checkExistence && finder.Find(folder, name))
+    if (std::string folder = ReadField(file.folder); m_checkExistence && m_finder->Find(folder, name))
         Notice(WritePathField(file.folder, folder));
     WriteField(file.name, name);
     WriteField(file.sourceName, FileNameFromJob(ReadField(file.sourceName)));
 
     for (int32_t i = 0; i < file.overlayCount; ++i) {
-        auto overlay = ReadNode(record, depth + 1, finder);
+        auto overlay = ReadNode(record, depth + 1);
         if (!overlay) {
             if (depth == 0) Fail("Failed to Read OVERLAY OBJECTS");
             return nullptr;
@@ -176,9 +214,8 @@ bool CJobTicketArchiveRead::ReadFileAt(std::unique_ptr<CJobFileDef>& file, int i
         return true;
     }
     if (static_cast<size_t>(index) >= m_firstRecord.size()) return Fail("Failed to Read FILEDEF OBJECT");
-    JobFileFinder finder(FolderOfFile(m_path));
     uint64_t record = m_firstRecord[static_cast<size_t>(index)];
-    auto node = ReadNode(record, 0, finder);
+    auto node = ReadNode(record, 0);
     if (!node) return false;
     file = std::move(node);
     return true;
@@ -192,10 +229,9 @@ bool CJobTicketArchiveRead::ReadJob(CJobDef& job) {
     if (!read.settings) return false;
     if (m_header.fileCount < 0 || m_firstRecord.size() != static_cast<size_t>(m_header.fileCount))
         return Fail("Failed to Read FILEDEF OBJECT");
-    JobFileFinder finder(FolderOfFile(m_path));
     uint64_t record = 0;
     for (int i = 0; i < m_header.fileCount; ++i) {
-        auto file = ReadNode(record, 0, finder);
+        auto file = ReadNode(record, 0);
         if (!file) return false;
         read.files.push_back(std::move(file));
     }

@@ -22,15 +22,12 @@ struct Rotation {
 constexpr Rotation kRotations421[] = {{0, 0, 0}, {90, 1, 0}, {180, 0, 1}, {270, 1, 1}};
 constexpr Rotation kRotations425[] = {{0, 0, 0}, {90, 1, 1}, {180, 0, 1}, {270, 1, 0}};
 
-// 4.25 turns the corners with the page; the same step both ways, as the stations do it.
-uint8_t TurnedCorner(uint8_t code) {
-    switch (code) {
-        case 5: return 6;
-        case 6: return 8;
-        case 7: return 5;
-        case 8: return 7;
-        default: return code;
-    }
+/// The corners in the order in which 4.25 turns them with a sideways page.
+constexpr uint8_t kCorners[] = {5, 6, 8, 7};
+
+uint8_t TurnedCorner(uint8_t code, int steps) {
+    const auto* corner = std::ranges::find(kCorners, code);
+    return corner == std::end(kCorners) ? code : kCorners[(corner - kCorners + steps) % 4];
 }
 
 bool IsSideways(int degrees) {
@@ -83,7 +80,7 @@ void ToEntry(const _tagKSFileStart& file, bool is425, _tagKSFileEntry& entry) {
     entry.placement = file.placement ? file.placement : kNoPlacement;
     const auto* flags = std::ranges::find(kPlacementFlags, file.placement);
     if (flags != std::end(kPlacementFlags)) entry.placement = static_cast<uint8_t>(flags - kPlacementFlags);
-    if (is425 && IsSideways(entry.rotation)) entry.placement = TurnedCorner(entry.placement);
+    if (is425 && IsSideways(entry.rotation)) entry.placement = TurnedCorner(entry.placement, 1);
 }
 
 _tagKSFileStart FromEntry(const _tagKSFileEntry& entry, bool is425) {
@@ -115,7 +112,7 @@ _tagKSFileStart FromEntry(const _tagKSFileEntry& entry, bool is425) {
             file.rotationB = r.b;
         }
 
-    const uint8_t code = is425 && IsSideways(entry.rotation) ? TurnedCorner(entry.placement) : entry.placement;
+    const uint8_t code = is425 && IsSideways(entry.rotation) ? TurnedCorner(entry.placement, 3) : entry.placement;
     file.placement = code < std::size(kPlacementFlags) ? kPlacementFlags[code]
                      : code == kNoPlacement            ? uint8_t{0}
                                                        : code;

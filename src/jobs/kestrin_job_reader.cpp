@@ -21,11 +21,15 @@ double PerInch(int dots, int resolution) {
     return static_cast<double>(dots) / (resolution > 0 ? resolution : 400);
 }
 
+std::pair<std::string, std::string> PlaceOf(const _tagKSFileEntry& entry, const std::string& jobFolder) {
+    std::string folder = GetPathPart(entry.path, PathPart::Folder);
+    if (!IsAbsolutePath(folder)) folder = folder.empty() ? jobFolder : JoinPath({jobFolder, folder});
+    return {folder, FileNameFromJob(GetPathPart(entry.path, PathPart::Name))};
+}
+
 void FillRecord(const _tagKSFileEntry& entry, JobFileFinder& finder, _tagJobFileInfo& file) {
     file.enabled = entry.enabled == 1;
-    std::string folder = GetPathPart(entry.path, PathPart::Folder);
-    std::string name = FileNameFromJob(GetPathPart(entry.path, PathPart::Name));
-    if (!IsAbsolutePath(folder)) folder = folder.empty() ? finder.JobFolder() : JoinPath({finder.JobFolder(), folder});
+    auto [folder, name] = PlaceOf(entry, finder.JobFolder());
     finder.Find(folder, name);  // a file that is away for now keeps its folder
     Notice(WritePathField(file.folder, folder));
     Notice(WritePathField(file.sourceFolder, folder));
@@ -90,6 +94,10 @@ bool CKSJobTicketReader::GetJobFiles(JobFileList& files) const {
     JobFileFinder finder(FolderOfFile(m_path));
     CJobFileDef* topLevel = nullptr;
     _tagKSFileEntry entry;
+    for (int i = 0; GetFile(entry, i); ++i) {
+        const auto [folder, name] = PlaceOf(entry, finder.JobFolder());
+        finder.Expect(folder, name);
+    }
     for (int i = 0; GetFile(entry, i); ++i) {
         auto node = CreateJobFileDef("1.0");
         FillRecord(entry, finder, *node->record);

@@ -18,6 +18,7 @@
 #include "platform/log_file.h"
 #include "platform/paths.h"
 #include "platform/process.h"
+#include "platform/rights.h"
 #include "platform/text.h"
 #include "platform/work_folder.h"
 
@@ -94,6 +95,51 @@ private:
     int m_pages = 0, m_page = 0;
     std::vector<int> m_incomplete;
     std::atomic<int> m_percent = 0;
+};
+
+/// A drawing is a program: it may go on for ever and write without end. Looks after one that nobody attends.
+class EndlessWatch {
+public:
+    /// `pattern`: of the pages; `temporary`: the only folder beside theirs where the drawing may write.
+    EndlessWatch(std::string pattern, std::string temporary, std::chrono::seconds longestPage)
+        : m_pattern(std::move(pattern)),
+          m_temporary(std::move(temporary)),
+          m_longestPage(longestPage),
+          m_room(FreeSpace(GetFilePart(m_pattern, FilePart::Folder))) {}
+
+    /// Why the program has to be ended; empty while all is well.
+    std::string Reason() {
+        constexpr int kMostPages = 5000;
+        const auto now = Clock::now();
+        if (now < m_next) return {};
+        m_next = now + std::chrono::milliseconds(500);
+        uint64_t written = 0;
+        std::vector<std::string> others;
+        FindFiles(m_temporary, "*", kFileNormal | kFileHidden | kFileReadOnly, others);
+        for (const std::string& other : others) AddSize(other, written);
+        int pages = 0;
+        while (pages <= kMostPages && AddSize(CPostScriptConvertor::PagePath(m_pattern, pages + 1), written)) ++pages;
+        if (pages > m_pages) m_pages = pages, m_lastPage = now;
+        if (pages > kMostPages) return Format("it has more than %d pages.", kMostPages);
+        if (written > m_room / 2) return "it fills the disk.";
+        if (now - m_lastPage < m_longestPage) return {};
+        return Format("no new page came within %d seconds.", static_cast<int>(m_longestPage.count()));
+    }
+
+private:
+    using Clock = std::chrono::steady_clock;
+    static bool AddSize(const std::string& path, uint64_t& sum) {
+        std::error_code missing;
+        const auto size = std::filesystem::file_size(path, missing);
+        if (!missing) sum += size;
+        return !missing;
+    }
+
+    const std::string m_pattern, m_temporary;
+    const std::chrono::seconds m_longestPage;
+    const uint64_t m_room;
+    int m_pages = 0;
+    Clock::time_point m_next = Clock::now(), m_lastPage = m_next;
 };
 
 /// Where the pages go; empty: the current folder.
@@ -262,13 +308,16 @@ Status CPostScriptConvertor::Convert(const std::vector<std::string>& arguments,
                                      const std::shared_ptr<WaitEvent>& cancel,
                                      std::vector<int>* incompletePages) const {
     if (arguments.size() < 2) return Error{"There is nothing to convert."};
+    if (m_options.executable.starts_with('/'))  // the site's defaults may name it
+        if (const Status safe = IsSafeToRun(m_options.executable); !safe) return safe.Failure();
     // The safe mode lets drawings read, change and delete what lies in the temporary folder.
     const WorkFolder temporary(PrivateTempFolder(), kWorkFolder);
     if (!temporary.made) return temporary.made.Failure();
     OutputWatcher watcher;
     ProcessRequest request;
     for (const char* name : {"TMPDIR", "TEMP", "TMP"}) request.environment.emplace_back(name, temporary.made.Value());
-    request.endsWithCaller = true;
+    request.endsWithCaller = request.leavesNothing = true;
+    request.memory = MemoryForFiles();
     request.arguments = arguments;
     request.arguments[0] = m_options.executable;
     // The program reads some names as devices. A link must not lie where drawings may write.
@@ -281,8 +330,18 @@ Status CPostScriptConvertor::Convert(const std::vector<std::string>& arguments,
         std::filesystem::create_symlink(std::filesystem::absolute(input, failure), plain, failure);
         if (!failure) input = plain;
     }
-    request.cancel = cancel ? cancel : std::make_shared<WaitEvent>(true);
+    const auto end = std::make_shared<WaitEvent>(true);
+    request.cancel = end;
     request.onOutput = [&watcher](std::string_view piece) { watcher.Take(piece); };
+
+    std::optional<EndlessWatch> watch;
+    if (!InstalledOperatorWindows()) {
+        const auto output = std::ranges::find_if(
+            arguments, [](const std::string& argument) { return argument.starts_with(kOutputOption); });
+        watch.emplace(output == arguments.end() ? std::string() : output->substr(sizeof kOutputOption - 1),
+                      temporary.made.Value(), m_options.longestPage);
+    }
+    std::string reason;
 
     // The program runs beside the caller, which keeps its window alive by asking the progress.
     Result<int> code = 0;
@@ -295,11 +354,16 @@ Status CPostScriptConvertor::Convert(const std::vector<std::string>& arguments,
         });
         for (int shown = 0; !done.WaitFor(std::chrono::milliseconds(50));) {
             if (const int percent = watcher.Percent(); percent != shown) progress->SetPosition(shown = percent);
-            if (progress->Cancelled()) request.cancel->Set();
+            if (progress->Cancelled() && cancel) cancel->Set();
+            if (watch && reason.empty()) reason = watch->Reason();
+            if (progress->Cancelled() || (cancel && cancel->Test()) || !reason.empty()) end->Set();
         }
     }
     Status result;
-    if (!code) result = code.Failure();
+    if (watcher.Complaint().find("VMerror") != std::string::npos)
+        reason = Format("it needs more than %d MB of memory.", static_cast<int>(request.memory >> 20));
+    if (!reason.empty()) result = Error{arguments.back() + " can't be converted: " + reason};
+    else if (!code) result = code.Failure();
     else if (code.Value() != 0)
         result =
             Error{Format("%s can't be converted: %s", arguments.back().c_str(),

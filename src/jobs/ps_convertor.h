@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <functional>
 #include <memory>
 #include <string>
@@ -22,6 +23,7 @@ struct PsConversionOptions {
     bool besideSource = false;      // the pages go into the folder of their file
     bool advanced = false;          // the arguments are the operator's own lines
     std::string advancedText;
+    std::chrono::seconds longestPage{300};  // where nobody attends: so long the next page may take
 };
 
 /// Group 4 at 400 dots per inch, or 24 bits of colour at 300.
@@ -58,7 +60,8 @@ public:
     bool BuildCommandLine(std::vector<std::string>& arguments, const std::string* inputPath,
                           const std::string* folderPath, const std::string* advancedText, bool temporary) const;
 
-    /// Runs the program under a progress window whose Cancel ends it, as does the event. From any thread. The program
+    /// Runs the program under a progress window whose Cancel ends it, as does the event. From any thread. Where nobody
+    /// attends it also ends when it makes no further page, or far too many. Its memory is limited. The program
     /// also ends well when it left something out; incompletePages then gets the pages of PDF files that it happened to.
     Status Convert(const std::vector<std::string>& arguments, const std::shared_ptr<WaitEvent>& cancel = nullptr,
                    std::vector<int>* incompletePages = nullptr) const;

@@ -221,6 +221,12 @@ bool CFTPClient::ChangeFolder(const std::string& folder) {
     return true;
 }
 
+bool CFTPClient::HasFile(const std::string& remotePath) {
+    const std::string path = Join(m_state->folder, remotePath);
+    // Some servers tell sizes of binary files only.
+    return !HasLineBreak(path) && m_state->Ask("", {"TYPE I", "SIZE " + path}) && LastReply().starts_with("213 ");
+}
+
 bool CFTPClient::MakeFolder(const std::string& folder) {
     return !HasLineBreak(folder) && m_state->Ask(m_state->folder, {"MKD " + folder});
 }

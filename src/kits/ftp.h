@@ -25,6 +25,8 @@ public:
     /// Off at first. On: the connection is encrypted when the server can do that, and then its certificate is checked.
     void SetEncrypted(bool encrypted);
     bool ChangeFolder(const std::string& folder);
+    /// False also when the server doesn't tell.
+    bool HasFile(const std::string& remotePath);
     /// False also when the folder exists already.
     bool MakeFolder(const std::string& folder);
     /// The file appears under its name when it is there whole, in place of an older one. A connection that was lost in

@@ -179,9 +179,6 @@ private:
 
     /// Sheets above 200 inches are stored with larger units, which poppler leaves out.
     void ReadUserUnits() {
-        int major = 0, minor = 0;
-        m_document->get_pdf_version(&major, &minor);
-        if (major == 1 && minor < 6) return;
         try {
             QPDF pdf;
             Load(pdf);

@@ -18,11 +18,11 @@ struct PdfPage {
 };
 
 struct PdfRenderOptions {
-    bool gray = false;         // 8 bits a pixel in place of RGB
-    bool smooth = true;        // soft edges; without them rendering is faster, as for one-bit output
-    bool smoothLines = true;   // only below the resolution of prints: thin slanted lines turn pale by it
-    std::function<bool()> cancelled = {};   // asked several times a second
-    std::chrono::seconds timeLimit{120};    // for a slice of the page; damaged ones can take for ever
+    bool gray = false;                     // 8 bits a pixel in place of RGB
+    bool smooth = true;                    // soft edges; without them rendering is faster, as for one-bit output
+    bool smoothLines = true;               // only below the resolution of prints: thin slanted lines turn pale by it
+    std::function<bool()> cancelled = {};  // asked several times a second
+    std::chrono::seconds timeLimit{300};   // for the page, also in bands; damaged ones can take for ever
 };
 
 /// A part of a page in pixels at the given resolution. Pages count from 0.

@@ -1,7 +1,5 @@
 #include "kits/pdf_drawer.h"
 
-#include <unistd.h>
-
 #include <algorithm>
 #include <chrono>
 #include <cstring>
@@ -18,7 +16,6 @@ namespace {
 
 using Clock = std::chrono::steady_clock;
 
-constexpr uint64_t kMostMemory = uint64_t{4} << 30;
 constexpr uint32_t kMostThreads = 8;
 // Small slices stay in the processor's cache and take little memory, but each reads the page's commands again: the more
 // that takes, the larger they are.
@@ -27,12 +24,6 @@ constexpr size_t kBytesPerReading = 1024;                       // for a microse
 constexpr size_t kWorthReading = 4 << 20;  // pixels for which one more thread should read the page
 constexpr int kFirstRows = 16;             // they show how long reading takes
 constexpr std::chrono::milliseconds kCancelSlice{50};
-
-uint64_t MemoryLimit() {
-    const uint64_t installed =
-        static_cast<uint64_t>(sysconf(_SC_PHYS_PAGES)) * static_cast<uint64_t>(sysconf(_SC_PAGESIZE));
-    return std::clamp(installed / 4, kMostMemory / 4, kMostMemory);
-}
 
 template <class Record>
 std::span<uint8_t> BytesOf(Record& record) {
@@ -50,7 +41,7 @@ PdfDrawer::~PdfDrawer() = default;
 Status PdfDrawer::Start() {
     auto started = Companion::Start(ExecutableFolder() + "pdfpages", kPdfSlots * kPdfSlotBytes);
     if (!started) return started.Failure();
-    PdfPagesStart start{MemoryLimit(), m_threads};
+    PdfPagesStart start{MemoryForFiles(), m_threads};
     const auto head = BytesOf(start);
     std::string message(head.begin(), head.end());
     message.append(m_password).append(1, '\0').append(m_path).append(1, '\0');
@@ -63,6 +54,27 @@ Status PdfDrawer::Start() {
 
 Status PdfDrawer::Draw(const PdfArea& part, const PdfRenderOptions& options,
                        const std::function<void(const PdfSlice&)>& take) {
+    const auto start = Clock::now();
+    if (!GoesOn(part)) m_spent = {};
+    m_end = start + options.timeLimit - m_spent;
+    const Status drawn = DrawPart(part, options, take);
+    m_spent += Clock::now() - start;
+    m_last = part;
+    return drawn;
+}
+
+bool PdfDrawer::GoesOn(const PdfArea& part) const {
+    const PdfArea& last = m_last;
+    const auto follows = [](int from, int size, int lastFrom, int lastSize) {
+        return from == lastFrom + lastSize || from + size == lastFrom;
+    };
+    return part.page == last.page && part.dpi == last.dpi &&
+           ((part.x == last.x && part.width == last.width && follows(part.y, part.height, last.y, last.height)) ||
+            (part.y == last.y && part.height == last.height && follows(part.x, part.width, last.x, last.width)));
+}
+
+Status PdfDrawer::DrawPart(const PdfArea& part, const PdfRenderOptions& options,
+                           const std::function<void(const PdfSlice&)>& take) {
     for (int next = part.y;;) {
         if (!m_program)
             if (const Status started = Start(); !started) return started;
@@ -115,7 +127,6 @@ Status PdfDrawer::DrawSlices(const PdfArea& part, const PdfRenderOptions& option
     if (PdfRowBytes(PdfPixels::Colours, part.width) > kPdfSlotBytes)
         return Error{m_path + ": the part is too wide to be drawn."};
     Plan plan = PlanFor(part, options, bottom - next);
-    auto lastNews = Clock::now();
     for (int ordered = next; next < bottom;) {
         while (ordered < bottom && !freeSlots.empty() && kPdfSlots - freeSlots.size() < plan.atOnce) {
             PdfPagesOrder order{freeSlots.back(),
@@ -134,20 +145,18 @@ Status PdfDrawer::DrawSlices(const PdfArea& part, const PdfRenderOptions& option
             slices.push_back({order});
             ordered += order.height;
         }
+        if (Clock::now() > m_end)
+            return Error{Format("%s: page %d is damaged: it was not drawn within %d seconds.", m_path.c_str(),
+                                part.page + 1, static_cast<int>(options.timeLimit.count()))};
         PdfPagesAnswer answer;
         const auto news = m_program->Receive(BytesOf(answer), kCancelSlice);
         if (options.cancelled && options.cancelled()) return Error{m_path + ": drawing was cancelled."};
         if (news == Companion::News::Ended) {
             m_program.reset();
             return Error{Format("%s: page %d can't be drawn: it is damaged or needs more than %d MB of memory.",
-                                m_path.c_str(), part.page + 1, static_cast<int>(MemoryLimit() >> 20))};
+                                m_path.c_str(), part.page + 1, static_cast<int>(MemoryForFiles() >> 20))};
         }
-        if (news == Companion::News::None) {
-            if (Clock::now() - lastNews < options.timeLimit) continue;
-            return Error{Format("%s: page %d is damaged: it was not drawn within %d seconds.", m_path.c_str(),
-                                part.page + 1, static_cast<int>(options.timeLimit.count()))};
-        }
-        lastNews = Clock::now();
+        if (news == Companion::News::None) continue;
         TellDamage(part.page, answer.damage);
         const auto found = std::ranges::find_if(slices, [&](const Slice& slice) {
             return slice.order.slot == answer.slot && !slice.drawn;

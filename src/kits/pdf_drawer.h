@@ -25,6 +25,10 @@ private:
         size_t atOnce;
     };
     Status Start();
+    /// True for the next band of the same sheet.
+    bool GoesOn(const PdfArea& part) const;
+    Status DrawPart(const PdfArea& part, const PdfRenderOptions& options,
+                    const std::function<void(const PdfSlice&)>& take);
     Plan PlanFor(const PdfArea& part, const PdfRenderOptions& options, int rows) const;
     /// `next`: the first row that is not handed over yet.
     Status DrawSlices(const PdfArea& part, const PdfRenderOptions& options,
@@ -36,7 +40,10 @@ private:
     const std::string m_path, m_password;
     uint32_t m_threads;       // every one reads the page again
     std::map<int, size_t> m_reading;  // microseconds that the commands of a page take, whatever is drawn of it
-    std::set<int> m_withGreys;  // pages that dots can't show
-    std::set<int> m_damaged;    // pages that were told as such
+    std::set<int> m_withGreys;        // pages that dots can't show
+    std::set<int> m_damaged;          // pages that were told as such
+    PdfArea m_last;                   // what was drawn last, in which time with the bands before it
+    std::chrono::steady_clock::duration m_spent{};
+    std::chrono::steady_clock::time_point m_end;  // of the page's time
     std::unique_ptr<Companion> m_program;
 };

@@ -6,6 +6,7 @@
 
 #include "platform/files.h"
 #include "platform/paths.h"
+#include "platform/rights.h"
 #include "platform/text.h"
 
 std::string Module::Locate(const std::string& path) {
@@ -27,6 +28,8 @@ std::string Module::Locate(const std::string& path) {
 Result<std::unique_ptr<Module>> Module::Load(const std::string& path) {
     const std::string file = Locate(path);
     if (file.empty()) return Error{path + ": the module is missing."};
+    if (!GetFilePart(path, FilePart::Folder).empty())
+        if (const Status safe = IsSafeToRun(file); !safe) return safe.Failure();
     // Its code stays: a queued message may still have its payload to end with.
     void* handle = dlopen(file.c_str(), RTLD_NOW | RTLD_LOCAL | RTLD_NODELETE);
     if (handle == nullptr) {

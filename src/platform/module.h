@@ -10,7 +10,7 @@
 class Module {
 public:
     /// A full path is taken as it is, a bare name is looked for beside the program; "name.dll" stands for "name.so" or
-    /// "libname.so".
+    /// "libname.so". In a full path nobody else may be able to write.
     static Result<std::unique_ptr<Module>> Load(const std::string& path);
     /// The file that Load would take; empty when there is none.
     static std::string Locate(const std::string& path);

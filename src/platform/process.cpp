@@ -59,11 +59,12 @@ public:
     }
     void Kill() {
         const pid_t group = m_id;
-        kill(-group, SIGKILL);
+        EndGroup();
         Reap();
         // The grandchildren are reaped by the system; their end takes a moment.
         for (int i = 0; i < 100 && kill(-group, 0) == 0; ++i) std::this_thread::sleep_for(milliseconds(2));
     }
+    void EndGroup() const { kill(-m_id, SIGKILL); }
     pid_t Release() { return std::exchange(m_id, 0); }
 
 private:
@@ -142,12 +143,15 @@ Result<Child> Spawn(const ProcessRequest& request, int pipe, int input = -1, int
                              POSIX_SPAWN_SETSID | POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF);
 
     auto arguments = request.arguments;
-    if (request.endsWithCaller) {
+    if (request.endsWithCaller || request.memory > 0) {
         if (QStandardPaths::findExecutable(QString::fromStdString(program)).isEmpty())
             return Error{name + " can't be started: " + SystemText(ENOENT)};
         arguments[0] = program;
-        program = "setpriv";  // nothing else sets this from outside the child
-        arguments.insert(arguments.begin(), {program, "--pdeathsig", "KILL", "--"});
+        // Nothing else sets these from outside the child before it begins.
+        if (request.memory > 0)
+            arguments.insert(arguments.begin(), {"prlimit", "--as=" + std::to_string(request.memory), "--"});
+        if (request.endsWithCaller) arguments.insert(arguments.begin(), {"setpriv", "--pdeathsig", "KILL", "--"});
+        program = arguments[0];
     }
     auto environment = EnvironmentWith(request.environment);
     pid_t id = 0;
@@ -180,6 +184,13 @@ void PassRest(int pipe, const ProcessRequest& request) {
 }
 
 }  // namespace
+
+uint64_t MemoryForFiles() {
+    constexpr uint64_t kMost = uint64_t{4} << 30;
+    const uint64_t installed =
+        static_cast<uint64_t>(sysconf(_SC_PHYS_PAGES)) * static_cast<uint64_t>(sysconf(_SC_PAGESIZE));
+    return std::clamp(installed / 4, kMost / 4, kMost);
+}
 
 Result<int> RunToEnd(const ProcessRequest& request) {
     const auto start = Clock::now();
@@ -222,6 +233,7 @@ Result<int> RunToEnd(const ProcessRequest& request) {
             output.Close();
     }
     if (output.Get() >= 0) PassRest(output.Get(), request);
+    if (request.leavesNothing) child.EndGroup();
     const int code = child.Reap();
     if (code < 0) return Error{name + ": how it ended can't be told."};
     return code;

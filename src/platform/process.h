@@ -21,8 +21,14 @@ struct ProcessRequest {
     std::vector<std::pair<std::string, std::string>> environment;  // beside the caller's own
     std::shared_ptr<WaitEvent> cancel;                             // seen within a second
     std::optional<std::chrono::milliseconds> timeLimit;
-    bool endsWithCaller = false;         // with the thread that starts it, even when that is killed
+    bool endsWithCaller = false;  // with the thread that starts it, even when that is killed
+    bool leavesNothing = false;   // what it started itself ends with it
+    uint64_t memory = 0;          // that each of its processes may take; 0: as much as there is
 };
+
+/// For a program that works on a file from outside, which may ask for any amount: a quarter of the machine's, within
+/// limits.
+uint64_t MemoryForFiles();
 
 /// Runs to the end and gives the exit code (128 + signal for a killed one). Fails when the program can't be started,
 /// was cancelled or took too long; the whole group has then ended and is reaped.

@@ -9,7 +9,9 @@
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "queues/job_file_kinds.h"
 #include "queues/own_files.h"
+#include "queues/package.h"
 
 using namespace std::chrono_literals;
 namespace fs = std::filesystem;
@@ -20,7 +22,7 @@ namespace {
 constexpr auto kSettled = 5s;
 /// Such an old file is not being copied, whatever the clocks of the stations say.
 constexpr auto kOld = 10min;
-/// Drawings that are looked for in vain may still come beside their job.
+/// So long nothing has to come into a folder or go: drawings that are looked for in vain may still come.
 constexpr auto kFilled = 2s;
 /// A list may name drawings that never come.
 constexpr auto kPatience = 60s;
@@ -32,10 +34,10 @@ bool ChangedWithin(const std::string& path, std::chrono::milliseconds time) {
 }
 
 template <class Holds>
-bool AnyFile(const std::string& folder, const char* patterns, Holds holds) {
+bool AnyFile(const std::string& folder, Holds holds) {
     std::error_code failed;
     for (fs::directory_iterator at(folder, failed), end; !failed && at != end; at.increment(failed))
-        if (MatchesPattern(at->path().filename().string(), patterns) && holds(at->path().string())) return true;
+        if (holds(KindOfJobFile(at->path()), at->path().string())) return true;
     return false;
 }
 
@@ -61,25 +63,34 @@ Status Arrivals::IsWritten(const std::string& path) {
     return now - seen->second.since >= kSettled ? Status() : Status(busy);
 }
 
+/// By the clock of this station: that of the share may be another.
+bool Arrivals::IsFilled(const std::string& folder) {
+    std::error_code failed;
+    const auto changed = fs::last_write_time(folder, failed);
+    const auto now = Clock::now();
+    auto [seen, isNew] = m_folders.try_emplace(folder, changed, now);
+    if (seen->second.first != changed) seen->second = {changed, now};
+    return now - seen->second.second >= kFilled;
+}
+
 Status Arrivals::IsWhole(const std::string& jobFile) {
-    const std::string extension = FoldCase(GetFilePart(jobFile, FilePart::Extension)), folder = FolderOfFile(jobFile);
-    const bool isApart = folder != m_folder;
-    if (extension == "zip") {
+    const JobFileKind& kind = KindOfJobFile(jobFile);
+    const std::string folder = FolderOfFile(jobFile);
+    const auto isFilled = [&] { return folder == m_folder || IsFilled(folder); };
+    const Error filling{"Its folder is still being filled."};
+    if (kind.form == JobForm::Package) {
         if (const auto zip = ZipReader::Open(jobFile); !zip) return zip.Failure();
         // It may be a drawing of a job whose ticket is still to come.
-        return isApart && ChangedWithin(folder, kFilled) ? Status(Error{"Its folder is still being filled."})
-                                                         : Status();
+        return isFilled() ? Status() : Status(filling);
     }
     const auto own = FindOwnFiles(jobFile);
     if (!own) return own.Failure();
-    const bool isTicket = extension == "pjt" || extension == "dwo";
-    if (isApart && (!isTicket || own.Value().hasOthers) && ChangedWithin(folder, kFilled))
-        return Error{"Its folder is still being filled."};
+    if ((!kind.HoldsStatus() || own.Value().hasOthers) && !isFilled()) return filling;
     Status all;  // each is asked: they have to settle at the same time
     for (const std::string& drawing : own.Value().drawings) {
         Status written = IsWritten(drawing);
         if (written || !all) continue;
-        const bool mayMiss = extension == "txt" && !FileExists(drawing);
+        const bool mayMiss = kind.form == JobForm::List && !FileExists(drawing);
         if (!mayMiss || Clock::now() - m_lists.try_emplace(jobFile, Clock::now()).first->second < kPatience)
             all = written;
     }
@@ -90,10 +101,16 @@ Status Arrivals::IsWhole(const std::string& jobFile) {
 }
 
 bool BelongsToJob(const std::string& path) {
-    const std::string extension = FoldCase(GetFilePart(path, FilePart::Extension)), folder = FolderOfFile(path);
-    if (extension == "dwo") return false;
+    const JobFileKind& kind = KindOfJobFile(path);
+    const std::string folder = FolderOfFile(path);
+    if (IsLeftInPackage(path)) return true;
+    if (kind.form == JobForm::WorkOrder) return false;
+    const bool isTicket = kind.form == JobForm::Ticket && kind.arrives;
     if (IsQueueFolder(folder))
-        return extension == "pjt" &&
-               AnyFile(folder, "*.dwo", [&](const std::string& order) { return NamesSet(order, path); });
-    return AnyFile(folder, extension == "pjt" ? "*.dwo" : "*.dwo;*.pjt;*.pjs", [](const auto&) { return true; });
+        return isTicket && AnyFile(folder, [&](const JobFileKind& other, const std::string& order) {
+                   return other.form == JobForm::WorkOrder && NamesSet(order, path);
+               });
+    return AnyFile(folder, [&](const JobFileKind& other, const std::string&) {
+        return isTicket ? other.form == JobForm::WorkOrder : other.HoldsStatus();
+    });
 }

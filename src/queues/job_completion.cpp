@@ -12,6 +12,7 @@
 #include "platform/notice.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "queues/job_file_kinds.h"
 #include "queues/own_files.h"
 #include "queues/queue_info.h"
 #include "queues/queue_job_files.h"
@@ -20,19 +21,12 @@
 
 namespace {
 
-enum class JobFile { Ticket, WorkOrder, Kestrin, List };
-
-JobFile KindOf(const std::string& path) {
-    const std::string extension = FoldCase(GetFilePart(path, FilePart::Extension));
-    if (extension == "dwo") return JobFile::WorkOrder;
-    if (extension == "job" || extension == "joberr" || extension == "jobbak") return JobFile::Kestrin;
-    return extension == "txt" || extension == "ini" || extension == "zip" ? JobFile::List : JobFile::Ticket;
-}
-
 /// The job's tickets: one, or those of a work order's sets.
 std::vector<std::string> TicketsOf(const std::string& path) {
-    if (KindOf(path) == JobFile::Ticket) return {path};
+    const JobForm form = KindOfJobFile(path).form;
+    if (form == JobForm::Ticket) return {path};
     std::vector<std::string> tickets;
+    if (form != JobForm::WorkOrder) return tickets;
     _tagWorkOrderData order;
     if (!CDVWorkOrder(path).Read(order)) return tickets;
     for (const auto& set : order.Sections)
@@ -57,14 +51,12 @@ Status Rename(const std::string& path, const std::string& to) {
 
 /// Fills in who wants to know.
 Status Record(EndedJob& job, bool success) {
-    const JobFile kind = KindOf(job.path);
-    if (kind == JobFile::Kestrin && success) {
-        const std::string done = GetPathWithoutExtension(job.path) + ".jobbak";
+    if (const std::string done = EndedName(job.path, kJobPrinted); success && !done.empty()) {
         Status renamed = Rename(job.path, done);
         if (renamed) job.path = done;
         return renamed;
     }
-    if (kind != JobFile::Ticket && kind != JobFile::WorkOrder) return Error{};  // the queue's own memory has it
+    if (!HoldsStatus(job.path)) return Error{};  // the queue's own memory has it
     return ChangeTickets(job.path, [&](_tagJobSettings& settings) {
         if (job.noticeEmail.empty()) job.noticeEmail = ReadField(settings.noticeEmail);
         settings.status = static_cast<int16_t>(success ? kJobPrinted : kJobError);
@@ -75,10 +67,7 @@ Status Record(EndedJob& job, bool success) {
 
 }  // namespace
 
-bool HoldsStatus(const std::string& path) {
-    const JobFile kind = KindOf(path);
-    return kind == JobFile::Ticket || kind == JobFile::WorkOrder;
-}
+bool HoldsStatus(const std::string& path) { return KindOfJobFile(path).HoldsStatus(); }
 
 Status WriteJobStatus(const std::string& path, int status) {
     if (!HoldsStatus(path)) return Error{path + ": this kind of job holds no status."};
@@ -115,7 +104,8 @@ void CompleteUnwatchedJob(const std::string& path, bool success) {
     CQueueInfo queue;
     if (const std::string file = FindQueueFile(folder); file.empty() || !GetQueueInfo(file, queue)) return;
     QueueJournal journal(folder);
-    if (journal.StageOf(path) == JobStage::Begun) return;  // its queue sends it as well, and has the last word
+    if (const auto now = journal.ResultOf(path); now && now->stage == JobStage::Begun)
+        return;  // its queue sends it as well, and has the last word
     Notice(journal.End(path, success ? JobStage::Printed : JobStage::Failed));
     JobFiling filing(folder);
     CompleteQueueJob(path, success, queue, filing);
@@ -126,7 +116,11 @@ std::string NameForDelivery(const std::string& path, const std::string& queueFol
     return name == "Job" && folder != queueFolder ? GetFilePart(folder, FilePart::Name) : name;
 }
 
-Status MarkInterrupted(const std::string& path) {
-    if (KindOf(path) == JobFile::Kestrin) return Rename(path, GetPathWithoutExtension(path) + ".joberr");
-    return HoldsStatus(path) ? WriteJobStatus(path, kJobError) : Status();
+Result<std::string> MarkInterrupted(const std::string& path) {
+    const std::string failed = EndedName(path, kJobError);
+    const Status marked = !failed.empty()     ? Rename(path, failed)
+                          : HoldsStatus(path) ? WriteJobStatus(path, kJobError)
+                                              : Status();
+    if (!marked) return marked.Failure();
+    return failed.empty() ? path : failed;
 }

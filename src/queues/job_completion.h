@@ -29,8 +29,8 @@ struct EndedJob {
 EndedJob CompleteQueueJob(const std::string& path, bool success, const CQueueInfo& queue, JobFiling& filing);
 /// The same for one that was sent from somewhere else while nobody watches its queue. What can't be done is told.
 void CompleteUnwatchedJob(const std::string& path, bool success);
-/// A job that was being sent when its program ended: nobody knows how much came out.
-Status MarkInterrupted(const std::string& path);
+/// A job that was being sent when its program ended: nobody knows how much came out. Gives what it is called now.
+Result<std::string> MarkInterrupted(const std::string& path);
 
 /// What the job is called where it or its output goes: its file's name, or that of its package, whose jobs are all
 /// "Job".

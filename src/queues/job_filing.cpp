@@ -15,14 +15,13 @@
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "queues/arrivals.h"
+#include "queues/job_file_kinds.h"
 #include "queues/own_files.h"
 #include "queues/shared_folder.h"
 
 namespace fs = std::filesystem;
 
 namespace {
-
-constexpr char kJobs[] = "*.pjt;*.pjs;*.dwo;*.job;*.jobbak;*.joberr;*.txt;*.ini;*.zip";
 
 Status Failed(const std::string& path, const std::error_code& error) { return Error{path + ": " + error.message()}; }
 
@@ -93,7 +92,7 @@ bool JobFiling::HasOwnFolder(const std::string& jobFile) const {
     std::error_code failed;
     if (fs::equivalent(folder, m_folder, failed) || failed || !IsBelowFolder(m_folder, folder)) return false;
     for (fs::directory_iterator at(folder, failed), end; !failed && at != end; at.increment(failed))
-        if (at->path() != jobFile && MatchesPattern(at->path().filename().string(), kJobs) && !BelongsToJob(at->path()))
+        if (at->path() != jobFile && KindOfJobFile(at->path()).form != JobForm::None && !BelongsToJob(at->path()))
             return false;
     return !failed;
 }
@@ -104,8 +103,9 @@ Result<std::set<std::string>> JobFiling::NamedByOthers(const std::string& jobFil
     std::error_code failed;
     for (fs::directory_iterator at(FolderOfFile(jobFile), failed), end; !failed && at != end; at.increment(failed)) {
         const std::string other = at->path().string();
-        // Options files take what lies there; nothing is kept for them.
-        if (other == jobFile || !MatchesPattern(at->path().filename().string(), "*.pjt;*.dwo;*.job;*.txt")) continue;
+        // Options files take what lies there; nothing is kept for them, nor for what has ended.
+        const JobFileKind& kind = KindOfJobFile(other);
+        if (other == jobFile || !kind.arrives || kind.isOptions || kind.form == JobForm::Package) continue;
         Named entry{VersionOf(other), {}};
         if (const auto known = m_named.find(other); known != m_named.end() && known->second.version == entry.version)
             entry = std::move(known->second);

@@ -2,17 +2,18 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <set>
 
 #include "jobs/file_record.h"
 #include "jobs/file_types.h"
 #include "jobs/job_paths.h"
 #include "jobs/job_ticket.h"
 #include "jobs/kestrin_job.h"
-#include "jobs/listed_files.h"
 #include "jobs/work_order_file.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "queues/job_file_kinds.h"
 #include "queues/queue_job_reader.h"
 
 namespace fs = std::filesystem;
@@ -28,8 +29,11 @@ public:
     explicit Gathering(const std::string& jobFile) : m_folder(FolderOfFile(jobFile)), m_finder(m_folder) {}
 
     void Add(const std::string& path) {
-        if (IsBelow(m_folder, path) && std::ranges::find(m_files.drawings, path) == m_files.drawings.end())
+        if (!IsBelow(m_folder, path)) {
+            if (FileExists(path) && !IsDirectory(path)) m_files.elsewhere.push_back(path);
+        } else if (m_known.insert(path).second) {
             m_files.drawings.push_back(path);
+        }
     }
     void AddIfThere(const std::string& path) {
         if (!path.empty() && FileExists(path) && !IsDirectory(path)) Add(path);
@@ -61,8 +65,9 @@ public:
         _tagWorkOrderData order;
         if (!CDVWorkOrder(path).Read(order)) return Error{path + ": the work order can't be read."};
         for (const auto& set : order.Sections) {
-            if (set->JobFileName.empty() || set->JobFileName == "ERROR" || !IsBelow(m_folder, set->JobPath)) continue;
+            if (set->JobFileName.empty() || set->JobFileName == "ERROR") continue;
             Add(set->JobPath);
+            if (!IsBelow(m_folder, set->JobPath)) continue;
             if (!FileExists(set->JobPath)) return Error{set->JobPath + " isn't there yet."};
             if (Status added = AddTicket(set->JobPath); !added) return added;
             if (!set->WOInfo.empty() && set->WOInfo != "ERROR")
@@ -75,6 +80,7 @@ public:
 private:
     const std::string m_folder;
     JobFileFinder m_finder;
+    std::set<std::string> m_known;
     OwnFiles m_files;
 };
 
@@ -112,24 +118,27 @@ std::vector<std::string> DrawingsOfIni(const std::string& path) {
 }
 
 Result<OwnFiles> FindOwnFiles(const std::string& jobFile) {
-    const std::string extension = FoldCase(GetFilePart(jobFile, FilePart::Extension));
+    const JobFileKind& kind = KindOfJobFile(jobFile);
     Gathering files(jobFile);
     Status found;
-    if (extension == "pjt" || extension == "pjs") {
-        found = files.AddTicket(jobFile);
-    } else if (extension == "dwo") {
-        found = files.AddOrder(jobFile);
-    } else if (extension == "job" || extension == "jobbak" || extension == "joberr") {
-        JobFileList drawings;
-        if (!CKSJobTicketReader(jobFile).GetJobFiles(drawings))
-            found = Error{jobFile + ": the job file can't be read."};
-        files.AddFiles(drawings);
-    } else if (extension == "txt") {
-        const auto listed = ReadListedFiles(jobFile);
-        if (!listed) return listed.Failure();
-        for (const std::string& drawing : listed.Value().all) files.Add(drawing);
-    } else if (extension == "ini") {
-        for (const std::string& drawing : DrawingsOfIni(jobFile)) files.Add(drawing);
+    switch (kind.form) {
+        case JobForm::Ticket: found = files.AddTicket(jobFile); break;
+        case JobForm::WorkOrder: found = files.AddOrder(jobFile); break;
+        case JobForm::Kestrin: {
+            JobFileList drawings;
+            if (!CKSJobTicketReader(jobFile).GetJobFiles(drawings))
+                found = Error{jobFile + ": the job file can't be read."};
+            files.AddFiles(drawings);
+            break;
+        }
+        case JobForm::List: {
+            const auto listed = kind.drawings(jobFile);
+            if (!listed) return listed.Failure();
+            for (const std::string& drawing : listed.Value().all) files.Add(drawing);
+            break;
+        }
+        case JobForm::Package:
+        case JobForm::None: break;
     }
     if (!found) return found.Failure();
     return files.Take();

@@ -22,6 +22,8 @@
 #include "platform/notice.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "queues/job_file_kinds.h"
+#include "queues/own_files.h"
 #include "queues/queue_job_files.h"
 #include "queues/queue_job_reader.h"
 #include "queues/queue_journal.h"
@@ -33,8 +35,16 @@ namespace fs = std::filesystem;
 
 namespace {
 
-/// In an unpacked folder as long as its package lies in the queue: says which one it was.
+/// In an unpacked folder: a line that tells which package it was, as long as that lies in the queue, and one for each
+/// job that it gave.
 constexpr char kOrigin[] = ".package";
+constexpr char kDoneWith[] = "-";
+constexpr uint64_t kLargestOrigin = 64 << 20;
+/// Longer texts are no lists.
+constexpr uint64_t kLargestList = 64 << 10;
+/// What some systems pack along.
+constexpr const char* kNoFiles[] = {"__MACOSX", "Thumbs.db", "desktop.ini"};
+constexpr char kOwnTicket[] = "Job.pjt";
 constexpr int kLockWait = 60000;
 constexpr int kMostFolders = 10000;
 constexpr int kMostTries = 100;
@@ -53,9 +63,27 @@ std::string HiddenName(const std::string& package) {
     return name.size() <= kLongName ? name : name.substr(0, kLongName) + std::to_string(std::hash<std::string>()(name));
 }
 
+struct Origin {
+    std::string identity;
+    std::vector<std::string> jobs;  // names in the folder
+};
+
+Origin ReadOrigin(const std::string& folder) {
+    const auto text = ReadWholeFile(JoinPath({folder, kOrigin}), kLargestOrigin);
+    std::vector<std::string> lines;
+    if (!text || SplitString(text.Value(), "\n", lines) == 0) return {};
+    return {lines[0], {lines.begin() + 1, lines.end()}};
+}
+
+Status WriteOrigin(const std::string& folder, const Origin& origin) {
+    std::string text = origin.identity;
+    for (const std::string& job : origin.jobs) text += '\n' + job;
+    return SaveWholeFile(JoinPath({folder, kOrigin}), text);
+}
+
 struct Place {
     std::string folder;
-    bool unpacked = false;  // from this very package
+    std::optional<Origin> unpacked;  // from this very package
 };
 
 /// An older package of the same name may be on its way to the printer from its folder: the new one gets "<name>_1".
@@ -64,21 +92,31 @@ std::optional<Place> FindPlace(const std::string& queueFolder, const std::string
     const std::string identity = IdentityOf(package);
     for (int i = 0; i < kMostFolders; ++i) {
         const std::string folder = JoinPath({queueFolder, i == 0 ? name : name + '_' + std::to_string(i)});
-        if (!FileExists(folder)) return Place{folder, false};
-        const auto origin = ReadWholeFile(JoinPath({folder, kOrigin}), 1000);
-        if (origin && origin.Value() == identity) return Place{folder, true};
+        if (!FileExists(folder)) return Place{folder, {}};
+        if (Origin origin = ReadOrigin(folder); !identity.empty() && origin.identity == identity)
+            return Place{folder, std::move(origin)};
     }
     return std::nullopt;
 }
 
-PackageKind KindOf(const ZipReader& zip) {
-    PackageKind kind = PackageKind::Loose;
-    for (const ZipEntry& entry : zip.Entries()) {
-        const std::string extension = GetFilePart(entry.name, FilePart::Extension);
-        if (SameNoCase(extension, "dwo")) return PackageKind::WorkOrder;
-        if (SameNoCase(extension, "pjt")) kind = PackageKind::Ticket;
-    }
-    return kind;
+/// One with tickets and no work order goes when it is unpacked.
+bool IsKept(const ZipReader& zip) {
+    const auto holds = [&](JobForm form) {
+        return std::ranges::any_of(zip.Entries(), [form](const ZipEntry& entry) {
+            const JobFileKind& kind = KindOfJobFile(entry.name);
+            return kind.form == form && kind.arrives;
+        });
+    };
+    return holds(JobForm::WorkOrder) || !holds(JobForm::Ticket);
+}
+
+bool IsHidden(const std::string& name) {
+    std::vector<std::string> parts;
+    SplitString(name, "/", parts);
+    return std::ranges::any_of(parts, [](const std::string& part) {
+        return (part.starts_with('.') && part != ".") ||
+               std::ranges::any_of(kNoFiles, [&](const char* none) { return SameNoCase(part, none); });
+    });
 }
 
 Status CreateRemoteJobTicket(const std::vector<std::string>& names, const std::string& folder) {
@@ -102,9 +140,17 @@ Status CreateRemoteJobTicket(const std::vector<std::string>& names, const std::s
     const std::string now = FormatTime(LocalTimeNow(), DateTimeFormat());
     WriteField(job.settings->submitDate, now);
     WriteField(job.settings->dueDate, now);
-    CJobTicketArchiveSave ticket(JoinPath({folder, "Job.pjt"}));
+    CJobTicketArchiveSave ticket(JoinPath({folder, kOwnTicket}));
     return ticket.WriteJob(job) ? Status() : Status(Error{ticket.LastError()});
 }
+
+/// One that the site's path table names.
+bool IsOnShare(const std::string& path) {
+    const bool leadsUp = path.find("/..") != path.npos || path.find("\\..") != path.npos;
+    return !leadsUp && ToStoredPath(path) != path;
+}
+
+Error NotInPackage(const std::string& path) { return {"The package names " + path + ", which it doesn't hold."}; }
 
 /// What a package says of its files may name those of others. Gives the place where it is to be taken from.
 Result<std::string> FindInPackage(const std::string& path, const std::string& folder, const std::string& ticketFolder) {
@@ -112,31 +158,44 @@ Result<std::string> FindInPackage(const std::string& path, const std::string& fo
     const std::string name = GetFilePart(path, FilePart::Name);
     // The second file of a name lies in a folder of its own.
     const std::string apart = JoinPath({ticketFolder, fs::path(path).parent_path().filename().string(), name});
-    if (FileExists(apart)) return apart;
+    if (IsBelowFolder(folder, apart) && FileExists(apart)) return apart;
     if (FileExists(FindPathNoCase(JoinPath({ticketFolder, name})))) return JoinPath({ticketFolder, name});
-    if (ToStoredPath(path) == path) return Error{"The package names " + path + ", which it doesn't hold."};
+    if (!IsOnShare(path)) return NotInPackage(path);
     Notice(path + ": this file isn't in the package; it is taken from the share.");
     return path;
 }
 
-/// A pen set or the like. Those that the site gives to everybody may be named, and one that is missing here does no
-/// harm.
-Result<std::string> FindSettingInPackage(const std::string& path, const std::string& folder,
-                                         const std::string& ticketFolder) {
+/// Pen sets and the like that the site gives to everybody.
+bool IsOfSite(const std::string& path) {
     const std::string pens = CSettingsManager().GetDefaultPenPath();
-    const bool isOurs = IsBelowFolder(ProgramFolder(), path) || (!pens.empty() && IsBelowFolder(pens, path));
-    auto found = FindInPackage(path, folder, ticketFolder);
-    return found || (!isOurs && FileExists(path)) ? found : path;
+    return IsBelowFolder(ProgramFolder(), path) || (!pens.empty() && IsBelowFolder(pens, path));
 }
 
-Status KeepInPackage(CJobFileDef& file, const std::string& folder, const std::string& ticketFolder, bool& changed) {
+/// Those of the site may be named, and one that is missing here does no harm.
+Result<std::string> FindSettingInPackage(const std::string& path, const std::string& folder,
+                                         const std::string& ticketFolder) {
+    auto found = FindInPackage(path, folder, ticketFolder);
+    return found || (!IsOfSite(path) && FileExists(path)) ? found : path;
+}
+
+struct CheckedTicket {
+    const std::string& folder;  // of the package
+    const std::string ticketFolder;
+    const bool isSet;  // of a work order, which prints only what lies beside the ticket
+    bool changed = false;
+};
+
+Status KeepInPackage(CJobFileDef& file, CheckedTicket& ticket) {
+    const std::string &folder = ticket.folder, &ticketFolder = ticket.ticketFolder;
     _tagJobFileInfo& record = *file.record;
     const std::string path = GetFilePath(record);
     const auto drawing = FindInPackage(path, folder, ticketFolder);
-    if (!drawing) return drawing.Failure();
-    if (drawing.Value() != path) {
-        WriteField(record.folder, FolderOfFile(drawing.Value()));
-        changed = true;
+    if (!drawing && record.enabled && !ticket.isSet) return drawing.Failure();
+    // One that isn't printed need not be there.
+    const std::string place = drawing ? FolderOfFile(drawing.Value()) : ticketFolder;
+    if (place != FolderOfFile(path)) {
+        WriteField(record.folder, place);
+        ticket.changed = true;
     }
     for (const std::span<char> field : {std::span<char>(record.penSet), std::span<char>(record.foldPreset)}) {
         const std::string named = ReadField(field);
@@ -145,44 +204,87 @@ Status KeepInPackage(CJobFileDef& file, const std::string& folder, const std::st
         if (!setting) return setting.Failure();
         if (setting.Value() == named) continue;
         if (const Status written = WritePathField(field, setting.Value()); !written) return written;
-        changed = true;
+        ticket.changed = true;
     }
     for (const auto& overlay : file.overlays)
-        if (Status kept = KeepInPackage(*overlay, folder, ticketFolder, changed); !kept) return kept;
+        if (Status kept = KeepInPackage(*overlay, ticket); !kept) return kept;
     return {};
 }
 
-/// Paths below the ticket's folder count from there: the folder gets another name.
-void MakeRelative(CJobFileDef& file, const std::string& ticketFolder) {
-    _tagJobFileInfo& record = *file.record;
-    for (const std::span<char> field :
-         {std::span<char>(record.folder), std::span<char>(record.penSet), std::span<char>(record.foldPreset)}) {
-        const std::string path = ReadField(field);
-        if (path == ticketFolder || path.starts_with(ticketFolder + "/"))
-            WriteField(field, path.substr(std::min(path.size(), ticketFolder.size() + 1)));
-    }
-    for (const auto& overlay : file.overlays) MakeRelative(*overlay, ticketFolder);
-}
-
-Status CheckTicket(const std::string& ticket, const std::string& folder) {
+Status CheckTicket(const std::string& path, const std::string& folder) {
     CJobDef job;
-    if (const Status read = ReadTicket(ticket, job); !read) return read;
-    const std::string ticketFolder = FolderOfFile(ticket);
-    bool changed = false;
+    if (const Status read = ReadTicket(path, job); !read) return read;
+    CheckedTicket ticket{folder, FolderOfFile(path), !KindOfJobFile(path).arrives};
     for (const auto& file : job.files)
-        if (Status kept = KeepInPackage(*file, folder, ticketFolder, changed); !kept) return kept;
+        if (Status kept = KeepInPackage(*file, ticket); !kept) return kept;
     if (const std::string colors = ReadField(job.settings->colorSet); IsAbsolutePath(colors)) {
-        const auto found = FindSettingInPackage(ToNativePath(colors), folder, ticketFolder);
+        const auto found = FindSettingInPackage(ToNativePath(colors), folder, ticket.ticketFolder);
         if (!found) return found.Failure();
-        if (found.Value().starts_with(ticketFolder + "/")) {
-            WriteField(job.settings->colorSet, found.Value().substr(ticketFolder.size() + 1));
-            changed = true;
+        if (found.Value().starts_with(ticket.ticketFolder + "/")) {
+            WriteField(job.settings->colorSet, found.Value().substr(ticket.ticketFolder.size() + 1));
+            ticket.changed = true;
         }
     }
-    if (!changed) return {};
-    for (const auto& file : job.files) MakeRelative(*file, ticketFolder);
-    CJobTicketArchiveSave saved(ticket);
+    if (!ticket.changed) return {};
+    for (const auto& file : job.files) MakeRelative(*file, ticket.ticketFolder);
+    CJobTicketArchiveSave saved(path);
     return saved.WriteJob(job) ? Status() : Status(Error{saved.LastError()});
+}
+
+/// Whatever kind of job a file of the package may be taken for: it leads to no other customer's files.
+Status CheckFile(const std::string& path, const std::string& folder) {
+    const JobFileKind& kind = KindOfJobFile(path);
+    if (SameNoCase(GetFilePart(path, FilePart::Extension), "dvq")) return Error{"The package holds a queue file."};
+    std::error_code unknown;
+    const bool isText = kind.form == JobForm::List && (kind.isOptions || fs::file_size(path, unknown) > kLargestList);
+    if (kind.form == JobForm::None || isText) return {};
+    if (kind.form == JobForm::Ticket)
+        if (Status checked = CheckTicket(path, folder); !checked) return checked;
+    const auto own = FindOwnFiles(path);
+    if (!own) return {};  // told when it is to be printed
+    for (const std::string& file : own.Value().elsewhere)
+        if (!IsBelowFolder(folder, file) && !IsOfSite(file) && !IsOnShare(file)) return NotInPackage(file);
+    return {};
+}
+
+/// The folder that holds all of these, with its closing separator; empty when there is none.
+std::string CommonFolder(const std::vector<std::string>& names) {
+    std::string common = GetFilePart(names.front(), FilePart::Folder);
+    const auto isIn = [&](const std::string& name) { return name.starts_with(common); };
+    while (!common.empty() && !std::ranges::all_of(names, isIn)) {
+        common.pop_back();
+        common = GetFilePart(common, FilePart::Folder);
+    }
+    return common;
+}
+
+struct Content {
+    std::string root;               // where the jobs lie: some pack a whole folder
+    std::vector<std::string> jobs;  // names there
+};
+
+Result<Content> FindJobs(const std::vector<std::string>& names, const std::string& package) {
+    Content content{CommonFolder(names), {}};
+    std::vector<std::string> deeper;
+    bool hasOrder = false;
+    for (const std::string& name : names) {
+        const JobFileKind& kind = KindOfJobFile(name);
+        if (!kind.HoldsStatus() || !kind.arrives) continue;
+        const std::string below = name.substr(content.root.size());
+        const bool isOrder = kind.form == JobForm::WorkOrder;
+        if (below.find('/') != below.npos) {
+            deeper.push_back(name);
+        } else if (isOrder || !hasOrder) {
+            if (isOrder && !std::exchange(hasOrder, true)) content.jobs.clear();  // the tickets are its sets
+            content.jobs.push_back(below);
+        }
+    }
+    if (content.jobs.empty() && !deeper.empty())
+        return Error{deeper.front() + ": this job lies in a folder of the package. Pack that folder alone."};
+    if (!hasOrder)
+        for (const std::string& name : deeper)
+            Notice(package + ": " + name + " lies in a folder of the package; this job isn't printed.");
+    return content;
 }
 
 Status Check(ZipReader& zip, const std::string& folder) {
@@ -190,25 +292,63 @@ Status Check(ZipReader& zip, const std::string& folder) {
     return zip.MayExtractTo(folder);
 }
 
-Status Unpack(ZipReader& zip, PackageKind kind, const std::string& folder) {
+Result<Content> Unpack(ZipReader& zip, const std::string& package, const std::string& folder) {
     std::vector<std::string> names;
     for (size_t i = 0; i < zip.Entries().size(); ++i) {
+        if (IsHidden(zip.Entries()[i].name)) continue;
         auto name = zip.Extract(i, folder);
         if (!name) return name.Failure();
         if (!zip.Entries()[i].folder) names.push_back(name.Value());
     }
     if (names.empty()) return Error{"The package is empty."};
-    if (kind == PackageKind::Loose) return CreateRemoteJobTicket(names, folder);
-    if (kind == PackageKind::Ticket)
-        for (const std::string& name : names)
-            if (SameNoCase(GetFilePart(name, FilePart::Extension), "pjt"))
-                if (Status checked = CheckTicket(JoinPath({folder, name}), folder); !checked) return checked;
-    return {};
+    for (const std::string& name : names)
+        if (const Status checked = CheckFile(JoinPath({folder, name}), folder); !checked) return checked.Failure();
+    auto content = FindJobs(names, package);
+    if (!content || !content.Value().jobs.empty()) return content;
+    if (const Status made = CreateRemoteJobTicket(names, folder); !made) return made.Failure();
+    return Content{"", {kOwnTicket}};
+}
+
+/// Into a new folder of its name, which appears in the queue when it is complete; unless that was done before.
+Result<Place> UnpackPackage(ZipReader& zip, const std::string& queueFolder, const std::string& package) {
+    auto place = FindPlace(queueFolder, package);
+    if (!place) return Error{"There are too many folders of its name."};
+    if (place->unpacked) return *place;
+    if (const Status allowed = Check(zip, queueFolder); !allowed) return allowed.Failure();
+
+    // Hidden from the watch. One that was left behind by a killed program goes first.
+    const std::string hidden = HalfFolder(queueFolder, HiddenName(package));
+    DeleteFolder(hidden);
+    Status done = MakeSharedFolder(hidden);
+    if (done) {
+        const auto content = Unpack(zip, package, hidden);
+        done = content ? Status() : Status(content.Failure());
+        if (done) {
+            const std::string root = FolderOfFile(JoinPath({hidden, content.Value().root, kOrigin}));
+            place->unpacked = Origin{IdentityOf(package), content.Value().jobs};
+            done = WriteOrigin(root, *place->unpacked);
+            ShareAllBelow(hidden);
+            if (done) done = RenameNoReplace(root, place->folder);
+        }
+    }
+    DeleteFolder(hidden);
+    if (!done) return done.Failure();
+    return *place;
+}
+
+/// The package is done with.
+Status Retire(const std::string& package, bool isKept) {
+    for (int i = 0;; ++i) {
+        if ((isKept ? std::rename(package.c_str(), (package + ".bak").c_str()) : std::remove(package.c_str())) == 0)
+            return {};
+        if (errno != EBUSY || i == kMostTries) return Error{package + ": can't be put aside: " + std::strerror(errno)};
+        std::this_thread::sleep_for(100ms);
+    }
 }
 
 }  // namespace
 
-Result<PackageKind> UnpackPackage(const std::string& queueFolder, const std::string& package) {
+Result<std::vector<std::string>> TakePackage(const std::string& queueFolder, const std::string& package) {
     const auto failed = [&](const std::string& reason) {
         return Error{reason.find(package) == reason.npos ? package + ": " + reason : reason};
     };
@@ -216,57 +356,30 @@ Result<PackageKind> UnpackPackage(const std::string& queueFolder, const std::str
     const FileLock lock(HalfFolder(queueFolder, HiddenName(package)), kLockWait);
     if (!lock)
         return failed(lock.Holder().empty() ? "it can't be locked." : "it is being unpacked by " + lock.Holder());
-    auto opened = ZipReader::Open(package);
-    if (!opened) return opened.Failure();
-    ZipReader& zip = *opened.Value();
-    const PackageKind kind = KindOf(zip);
-    const auto place = FindPlace(queueFolder, package);
-    if (!place) return failed("there are too many folders of its name.");
-    if (place->unpacked) return kind;
-    if (const Status allowed = Check(zip, queueFolder); !allowed) return failed(allowed.Failure().text);
-
-    // Hidden from the watch until it is complete. One that was left behind by a killed program goes first.
-    const std::string hidden = HalfFolder(queueFolder, HiddenName(package));
-    DeleteFolder(hidden);
-    Status done = MakeSharedFolder(hidden);
-    if (done) done = Unpack(zip, kind, hidden);
-    if (done) done = SaveWholeFile(JoinPath({hidden, kOrigin}), IdentityOf(package));
-    ShareAllBelow(hidden);
-    if (done) done = RenameNoReplace(hidden, place->folder);
-    if (done) return kind;
-    DeleteFolder(hidden);
-    return failed(done.Failure().text);
-}
-
-Status RetirePackage(const std::string& queueFolder, const std::string& package, PackageEnd end) {
-    const auto place = FindPlace(queueFolder, package);
-    for (int i = 0;; ++i) {
-        if ((end == PackageEnd::Delete ? std::remove(package.c_str())
-                                       : std::rename(package.c_str(), (package + ".bak").c_str())) == 0)
-            break;
-        if (errno != EBUSY || i == kMostTries) return Error{package + ": can't be put aside: " + std::strerror(errno)};
-        std::this_thread::sleep_for(100ms);
-    }
-    if (place && place->unpacked) std::remove(JoinPath({place->folder, kOrigin}).c_str());
-    return {};
-}
-
-Result<std::vector<std::string>> TakePackage(const std::string& queueFolder, const std::string& package) {
-    const auto kind = UnpackPackage(queueFolder, package);
-    if (!kind) return kind.Failure();
+    const auto zip = ZipReader::Open(package);
+    if (!zip) return zip.Failure();
+    const auto place = UnpackPackage(*zip.Value(), queueFolder, package);
+    if (!place) return failed(place.Failure().text);
+    Origin origin = *place.Value().unpacked;
     std::vector<std::string> jobs;
-    std::error_code failed;
-    if (const auto place = FindPlace(queueFolder, package); place && place->unpacked)
-        for (fs::directory_iterator at(place->folder, failed), end; !failed && at != end; at.increment(failed))
-            if (MatchesPattern(at->path().filename().string(),
-                               kind.Value() == PackageKind::WorkOrder ? "*.dwo" : "*.pjt"))
-                jobs.push_back(at->path().string());
-    const PackageEnd end = kind.Value() == PackageKind::Ticket ? PackageEnd::Delete : PackageEnd::Keep;
-    const Status retired = RetirePackage(queueFolder, package, end);
-    if (retired) return jobs;
+    for (const std::string& job : origin.jobs) jobs.push_back(JoinPath({place.Value().folder, job}));
+
+    const Status retired = Retire(package, IsKept(*zip.Value()));
+    if (retired) {
+        // The next package may look the same.
+        origin.identity = kDoneWith;
+        if (const Status noted = WriteOrigin(place.Value().folder, origin); IsDirectory(place.Value().folder))
+            Notice(noted);
+        return jobs;
+    }
     // Its job's folder may be filed before anybody looks at the package again.
     Notice(retired.Failure().text + " It is unpacked only once all the same.");
     const auto noted = QueueJournal(queueFolder).Claim({package}, JobStage::Taken);
     if (!noted) return noted.Failure();
     return jobs;
+}
+
+bool IsLeftInPackage(const std::string& path) {
+    const std::vector<std::string> jobs = ReadOrigin(FolderOfFile(path)).jobs;
+    return !jobs.empty() && std::ranges::find(jobs, GetFilePart(path, FilePart::Name)) == jobs.end();
 }

@@ -4,6 +4,7 @@
 #include <filesystem>
 
 #include "core/operator.h"
+#include "jobs/chosen_pens.h"
 #include "jobs/file_record.h"
 #include "jobs/job_paths.h"
 #include "jobs/job_ticket.h"
@@ -167,6 +168,7 @@ bool CQueueDispatcher::CopyFileDefinition(CJobFileDef& file) {
         return !taken.empty() || m_ignored.contains(path);
     };
     // Another station would print with other pens.
+    LeaveDefaultPens(record);
     if (!take(record.penSet) || !take(record.foldPreset)) return false;
     return std::ranges::all_of(file.overlays,
                                [&](const auto& overlay) { return !overlay || CopyFileDefinition(*overlay); });

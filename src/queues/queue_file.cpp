@@ -8,9 +8,13 @@
 #include "platform/files.h"
 #include "platform/ini.h"
 #include "platform/log_file.h"
+#include "platform/notice.h"
 #include "platform/paths.h"
 #include "platform/secrets.h"
 #include "platform/text.h"
+#include "queues/queue_journal.h"
+
+namespace fs = std::filesystem;
 
 namespace {
 
@@ -121,6 +125,28 @@ void FromText(const std::string& text, int& value) { value = ToInt(text); }
 void FromText(const std::string& text, float& value) { value = static_cast<float>(ToNumber(text)); }
 void FromText(const std::string& text, Place<std::string>& place) { place.path = ToNativePath(text); }
 
+/// A queue that was renamed by hand, its folder and this file, has the others under its old name still.
+void TakeOldNames(const CQueueInfo& queue) {
+    const fs::path folder = QueueFolder(queue), memory = QueueJournal::FileOf(folder);
+    if (FileExists(memory)) return;
+    fs::path old;
+    fs::file_time_type latest = fs::file_time_type::min();
+    std::error_code failed;
+    for (fs::directory_iterator at(folder, failed), end; !failed && at != end; at.increment(failed)) {
+        if (at->path().extension() != memory.extension()) continue;
+        std::error_code unknown;
+        const auto changed = at->last_write_time(unknown);
+        if (unknown || changed < latest) continue;
+        old = at->path();
+        latest = changed;
+    }
+    if (old.empty()) return;
+    for (const fs::path& file : {fs::path(QueueSettingsFile(queue)), fs::path(QueueCounterFile(queue)),
+                                 fs::path(QueuePrinterFile(queue)), memory})  // which comes last: then all is done
+        if (const fs::path before = old.replace_extension(file.extension()); FileExists(before))
+            if (const Status taken = RenameNoReplace(before, file); !taken && FileExists(before)) Notice(taken);
+}
+
 /// Not to be hashed again: GetQueueInfo gives it back like that.
 bool IsHashed(const std::string& password) { return password.starts_with("$argon2"); }
 
@@ -161,11 +187,12 @@ Result<CQueueInfo> ReadQueueFiles(const std::string& queueFile) {
 
     CQueueInfo queue;
     std::error_code failed;
-    const std::filesystem::path folder = std::filesystem::absolute(path, failed).lexically_normal().parent_path();
+    const fs::path folder = fs::absolute(path, failed).lexically_normal().parent_path();
     queue.SetQueueName(folder.filename().string());
     if (!SameNoCase(queue.GetQueuName(), GetFilePart(path, FilePart::BareName)))
         return Error{path + ": a queue file has to lie in the folder of its queue, which has the same name."};
     queue.SetQueuePath(folder.parent_path().string());
+    TakeOldNames(queue);
     VisitFields(queue, [&](const char* section, const char* key, auto&& value) {
         if (const std::string* text = file.Find(section, key)) FromText(*text, value);
     });

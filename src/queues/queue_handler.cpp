@@ -4,6 +4,7 @@
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "queues/arrivals.h"
+#include "queues/job_file_kinds.h"
 #include "queues/package.h"
 
 void CQueueHandler::OnNewJObArraived(std::string folder, std::string name) {
@@ -13,11 +14,9 @@ void CQueueHandler::OnNewJObArraived(std::string folder, std::string name) {
 }
 
 void CQueueHandler::OnFileArraived(std::string folder, std::string name) {
-    const std::string extension = FoldCase(GetFilePart(name, FilePart::Extension));
-    if (extension == "zip")
-        UnzipJob(folder, name);
-    else if (extension == "dwo" || extension == "job" || extension == "txt" || extension == "ini")
-        OnNewJObArraived(folder, name);
+    const JobFileKind& kind = KindOfJobFile(name);
+    if (kind.form == JobForm::Package) UnzipJob(folder, name);
+    else if (kind.arrives && kind.form != JobForm::Ticket) OnNewJObArraived(folder, name);
 }
 
 void CQueueHandler::OnFileDeleted(std::string folder, std::string name) {

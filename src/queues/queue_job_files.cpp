@@ -10,7 +10,6 @@
 #include "jobs/file_record.h"
 #include "jobs/file_types.h"
 #include "jobs/job_paths.h"
-#include "jobs/listed_files.h"
 #include "platform/descriptor.h"
 #include "platform/files.h"
 #include "platform/ini.h"
@@ -18,6 +17,7 @@
 #include "platform/notice.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "queues/job_file_kinds.h"
 #include "queues/own_files.h"
 #include "records/job_values.h"
 
@@ -42,7 +42,7 @@ std::string DateTimeFormat() {
 }
 
 bool ReadListJob(const std::string& path, JobFileList& files) {
-    const auto listed = ReadListedFiles(path);
+    const auto listed = KindOfJobFile(path).drawings(path);
     if (!listed) return false;
     for (const std::string& missing : listed.Value().missing)
         Notice(path + ": " + missing + " is missing and left out.");

@@ -15,14 +15,13 @@
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "queues/arrivals.h"
+#include "queues/job_file_kinds.h"
 #include "queues/package.h"
 #include "queues/queue_journal.h"
 
 namespace fs = std::filesystem;
 
 namespace {
-
-std::string ExtensionOf(const std::string& path) { return FoldCase(GetFilePart(path, FilePart::Extension)); }
 
 uint32_t ColorOf(int status) {
     switch (status) {
@@ -78,9 +77,7 @@ QueueJobRow KestrinRow(const std::string& path) {
     QueueJobRow row{path, kJobPending, kQueueKestrinJob, {}, false, std::nullopt};
     FillFromSettings(row, job, static_cast<size_t>(std::max(reader.GetFileCount(), 0)));
     if (row.cells[kQueueJobName].empty()) row.cells[kQueueJobName] = GetFilePart(path, FilePart::BareName);
-    const std::string extension = ExtensionOf(path);
-    if (extension.ends_with("err")) SetRowStatus(row, kJobError);
-    if (extension.ends_with("bak")) SetRowStatus(row, kJobPrinted);
+    if (const auto result = KindOfJobFile(path).result) SetRowStatus(row, *result);
     return row;
 }
 
@@ -99,12 +96,14 @@ std::optional<QueueJobRow> WorkOrderRow(const std::string& path) {
     return row;
 }
 
+bool IsPackage(const std::string& path) { return KindOfJobFile(path).form == JobForm::Package; }
+
 /// Unpacks what waits; gives the rows of those that can't be unpacked.
 std::vector<QueueJobRow> UnpackAll(const std::string& folder, const std::vector<std::string>& candidates) {
     std::vector<QueueJobRow> failures;
     TakenFiles taken(QueueJournal::FileOf(fs::path(JoinPath({folder, "x"})).parent_path()));
     for (const std::string& path : candidates) {
-        if (ExtensionOf(path) != "zip" || BelongsToJob(path) ||
+        if (!IsPackage(path) || BelongsToJob(path) ||
             QueueJournal::IsTaken(taken, folder, fs::path(path).lexically_relative(folder).string()))
             continue;
         if (const auto unpacked = TakePackage(folder, path); !unpacked)
@@ -125,10 +124,8 @@ std::vector<std::string> FindCandidates(const std::string& folder) {
         for (const fs::directory_entry& entry : entries) {
             const std::string name = entry.path().filename().string();
             if (name.starts_with('.')) continue;
-            if (entry.is_directory(failed))
-                enter(entry);
-            else if (MatchesPattern(name, "*.pjt;*.zip;*.dwo;*.job;*.jobbak;*.joberr"))
-                found.push_back(entry.path().string());
+            if (entry.is_directory(failed)) enter(entry);
+            else if (KindOfJobFile(name).IsShown()) found.push_back(entry.path().string());
         }
     };
     list(folder, [&](const fs::directory_entry& entry) {
@@ -162,10 +159,16 @@ Status ReadTicket(const std::string& path, CJobDef& job) {
 
 std::optional<QueueJobRow> ReadQueueJob(const std::string& path) {
     const UnattendedWork quiet;  // a list asks nothing
-    const std::string extension = ExtensionOf(path);
-    if (extension == "pjt") return TicketRow(path);
-    if (extension == "job" || extension == "jobbak" || extension == "joberr") return KestrinRow(path);
-    if (extension == "dwo") return WorkOrderRow(path);
+    const JobFileKind& kind = KindOfJobFile(path);
+    if (!kind.IsShown()) return std::nullopt;
+    switch (kind.form) {
+        case JobForm::Ticket: return TicketRow(path);
+        case JobForm::Kestrin: return KestrinRow(path);
+        case JobForm::WorkOrder: return WorkOrderRow(path);
+        case JobForm::List:
+        case JobForm::Package:
+        case JobForm::None: break;
+    }
     return std::nullopt;
 }
 
@@ -177,8 +180,7 @@ Status CQueueJobReader::Refresh(Packages packages) {
     if (!IsDirectory(m_folder)) return Error{m_folder + ": the queue's folder can't be read."};
     std::vector<std::string> candidates = FindCandidates(m_folder);
     std::vector<QueueJobRow> failures;
-    if (packages == Packages::Unpack &&
-        std::ranges::any_of(candidates, [](const std::string& path) { return ExtensionOf(path) == "zip"; })) {
+    if (packages == Packages::Unpack && std::ranges::any_of(candidates, IsPackage)) {
         failures = UnpackAll(m_folder, candidates);
         candidates = FindCandidates(m_folder);
     }
@@ -186,7 +188,7 @@ Status CQueueJobReader::Refresh(Packages packages) {
     std::vector<std::optional<QueueJobRow>> rows(candidates.size());
     ForEachOnThreads(static_cast<int>(rows.size()), [&](int i) {
         const auto at = static_cast<size_t>(i);
-        rows[at] = ReadQueueJob(candidates[at]);
+        if (!IsLeftInPackage(candidates[at])) rows[at] = ReadQueueJob(candidates[at]);
     });
     for (auto& row : rows)
         if (row) m_list.AddRow(std::move(*row));

@@ -25,6 +25,7 @@ struct QueueJobRow {
     std::array<std::string, kQueueColumnCount> cells;
     bool damaged = false;      // can't be read; the reason is in its cell
     std::optional<uint32_t> textColor;  // 0xRRGGBB; none: the list's own
+    bool hasNotice = false;             // the reason tells why it failed, or what is missing although it was printed
 };
 
 /// The list on the screen. It keeps the rows, sorts them as the operator likes and counts them from 0.

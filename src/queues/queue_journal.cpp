@@ -9,27 +9,38 @@
 #include "platform/notice.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "queues/job_file_kinds.h"
 #include "queues/shared_folder.h"
 
 namespace fs = std::filesystem;
 
+// One note for each file, in "<queue>.taken" (TakenFiles). Whoever changes a note reads it first under the same lock,
+// so of two stations one gets a job. What can't be written there, as on a full disk, is noted beside it for the time
+// being; notes there count before those of the queue and go back at the first write that succeeds. "queue_work.cpp"
+// says who takes a job from one stage to the next.
+
 namespace {
 
 constexpr char kSign[] = "sending-";
+constexpr size_t kMostTold = 1000;
 
-/// "STAGE VERSION RUN WHO"; a file that was only taken has no note when it can't come again.
+/// "STAGE VERSION RUN WHO", and what is to be told of it in a line of its own; a file that was only taken has no note
+/// when it can't come again.
 struct Note {
     JobStage stage = JobStage::Taken;
-    std::string version = "-", run = "-", who;
+    std::string version = "-", run = "-", who = {}, told = {};
 
     std::string Text() const {
         if (stage == JobStage::Taken && version == "-") return {};
-        return std::string(1, static_cast<char>(stage)) + ' ' + version + ' ' + run + ' ' + who;
+        return std::string(1, static_cast<char>(stage)) + ' ' + version + ' ' + run + ' ' + who +
+               (told.empty() ? "" : '\n' + told);
     }
     static Note Of(const std::string& text) {
         Note note;
         std::vector<std::string> parts;
-        if (SplitString(text, " ", parts) < 3 || parts[0].size() != 1) return note;
+        const size_t end = std::min(text.find('\n'), text.size());
+        if (SplitString(text.substr(0, end), " ", parts) < 3 || parts[0].size() != 1) return note;
+        if (end < text.size()) note.told = text.substr(end + 1);
         note.stage = static_cast<JobStage>(parts[0][0]);
         note.version = parts[1];
         note.run = parts[2];
@@ -39,7 +50,7 @@ struct Note {
 };
 
 std::string VersionText(const std::string& name, const FileVersion& version) {
-    if (!QueueJournal::MayComeAgain(name) || version.size < 0) return "-";
+    if (!KindOfJobFile(name).MayComeAgain() || version.size < 0) return "-";
     return std::to_string(version.size) + '.' + std::to_string(version.changed);
 }
 
@@ -52,8 +63,6 @@ std::string NameBeside(const std::string& queueFolder) {
 }
 
 }  // namespace
-
-bool QueueJournal::MayComeAgain(const std::string& name) { return MatchesPattern(name, "*.zip;*.txt;*.ini;*.job"); }
 
 std::string QueueJournal::FileOf(const std::string& queueFolder) {
     const fs::path folder(queueFolder);
@@ -187,7 +196,7 @@ Result<bool> QueueJournal::Begin(const std::string& path, const FileVersion& rea
     return isOurs;
 }
 
-Status QueueJournal::End(const std::string& path, JobStage stage) {
+Status QueueJournal::End(const std::string& path, JobStage stage, const std::string& told) {
     return Write([&](const Notes& notes) -> Changes {
         const std::string name = NameOf(path);
         const auto found = notes.find(name);
@@ -198,6 +207,7 @@ Status QueueJournal::End(const std::string& path, JobStage stage) {
         note.stage = stage;
         note.run = m_key;
         note.who = m_who;
+        note.told = CutText(told, kMostTold);
         return {{name, note.Text()}};
     });
 }
@@ -221,11 +231,16 @@ Result<std::vector<QueueJournal::Left>> QueueJournal::TakeOver() {
             const std::string path = JoinPath({m_folder, name});
             if (note.run == m_key || (note.stage != JobStage::Waiting && note.stage != JobStage::Begun)) continue;
             if (!FileExists(path)) continue;
-            Left job{path, note.who, note.stage == JobStage::Begun, false};
+            Left job{path, note.who, note.stage == JobStage::Begun, false, {}};
             job.isSending = job.interrupted && IsRunning(note.run);
+            if (job.interrupted && !job.isSending) {
+                note.stage = JobStage::Failed;
+                note.told = job.told = "The program of " + note.who +
+                                       " ended while this job was being sent. Look what has been printed before you "
+                                       "submit it again.";
+            }
             left.push_back(job);
             if (job.isSending) continue;
-            if (job.interrupted) note.stage = JobStage::Failed;
             note.run = m_key;
             note.who = m_who;
             changes[name] = note.Text();
@@ -236,19 +251,21 @@ Result<std::vector<QueueJournal::Left>> QueueJournal::TakeOver() {
     return left;
 }
 
-std::optional<JobStage> QueueJournal::StageOf(const std::string& path) {
+std::optional<JobResult> QueueJournal::ResultOf(const std::string& path) {
     const std::lock_guard lock(m_mutex);
     const Notes& notes = m_taken.Read();
     const auto found = notes.find(NameOf(path));
-    return found == notes.end() ? std::nullopt : std::optional(Note::Of(found->second).stage);
+    if (found == notes.end()) return std::nullopt;
+    const Note note = Note::Of(found->second);
+    return JobResult{note.stage, note.told};
 }
 
-std::map<std::string, JobStage> QueueJournal::Results() {
+std::map<std::string, JobResult> QueueJournal::Results() {
     const std::lock_guard lock(m_mutex);
-    std::map<std::string, JobStage> results;
+    std::map<std::string, JobResult> results;
     for (const auto& [name, text] : Read())
-        if (const JobStage stage = Note::Of(text).stage; stage == JobStage::Printed || stage == JobStage::Failed)
-            results[JoinPath({m_folder, name})] = stage;
+        if (const Note note = Note::Of(text); note.stage == JobStage::Printed || note.stage == JobStage::Failed)
+            results[JoinPath({m_folder, name})] = {note.stage, note.told};
     return results;
 }
 

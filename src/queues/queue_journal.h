@@ -21,6 +21,10 @@ enum class JobStage : char {
     Printed = 'p',  // its file couldn't be changed
     Failed = 'f'
 };
+struct JobResult {
+    JobStage stage = JobStage::Taken;
+    std::string told;  // why it failed, or what is to be noticed although it was printed
+};
 
 /// What became of the jobs of one queue. It lies in the queue's folder, so that every station sees it and programs may
 /// end at any time. What can't be written there is noted in the site's folder or in that of this login until it can.
@@ -39,7 +43,7 @@ public:
     /// From now on something may come out of the file that was read in this version. False when another station has
     /// taken the job over.
     Result<bool> Begin(const std::string& path, const FileVersion& read);
-    Status End(const std::string& path, JobStage stage);
+    Status End(const std::string& path, JobStage stage, const std::string& told = {});
     /// Nothing of these holds any more.
     Status Forget(const std::vector<std::string>& paths);
 
@@ -47,16 +51,15 @@ public:
         std::string path, by;
         bool interrupted = false;  // else it waits, and is ours now
         bool isSending = false;    // its station still does
+        std::string told;          // of an interrupted one
     };
     /// For who has the queue: what the stations before left behind.
     Result<std::vector<Left>> TakeOver();
 
-    std::optional<JobStage> StageOf(const std::string& path);
-    /// Those whose files don't tell.
-    std::map<std::string, JobStage> Results();
+    std::optional<JobResult> ResultOf(const std::string& path);
+    /// Of those that have ended.
+    std::map<std::string, JobResult> Results();
 
-    /// Other programs write these anew under their old name. Tickets and work orders are changed by the queue itself.
-    static bool MayComeAgain(const std::string& name);
     /// Whether the file was taken as it is now. For the one thread that has these notes.
     static bool IsTaken(TakenFiles& taken, const std::string& queueFolder, const std::string& name);
     static std::string FileOf(const std::string& queueFolder);

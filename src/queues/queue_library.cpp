@@ -16,6 +16,7 @@
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "queues/arrivals.h"
+#include "queues/job_file_kinds.h"
 #include "queues/queue_file.h"
 #include "queues/queue_journal.h"
 #include "queues/shared_folder.h"
@@ -53,7 +54,7 @@ Status MakeMemory(const std::string& folder) {
         for (fs::directory_iterator at(where, failed), end; !failed && at != end; at.increment(failed)) {
             std::error_code unknown;
             if (at->is_directory(unknown) && !at->is_symlink(unknown)) enter(at->path());
-            else if (HasExtension(at->path().string(), {".txt", ".ini"}))
+            else if (KindOfJobFile(at->path()).form == JobForm::List)
                 old[at->path().lexically_relative(folder).string()] = "";
         }
     };
@@ -94,7 +95,7 @@ public:
             return HasExtension(name, extensions) && name != printerFile;
         };
         settings.whole = [this](const std::string& path) { return m_arrivals.IsWhole(path); };
-        settings.again = QueueJournal::MayComeAgain;
+        settings.again = [](const std::string& name) { return KindOfJobFile(name).MayComeAgain(); };
         settings.instant = own ? options.instantMonitoring : info.instantMonitoring;
         settings.interval = std::chrono::seconds(std::max(own ? options.pollSeconds : info.pollSeconds, 1));
         m_watcher = std::make_unique<FolderWatcher>(std::move(settings), *this);
@@ -107,8 +108,7 @@ public:
     void Arrived(const std::string& name) override {
         if (m_lost) return;
         ForgetGone();
-        if (HasExtension(name, {".pjt"}))
-            m_callback.OnNewJObArraived(m_folder, name);
+        if (KindOfJobFile(name).form == JobForm::Ticket) m_callback.OnNewJObArraived(m_folder, name);
         else if (!BelongsToJob(JoinPath({m_folder, name}))) m_callback.OnFileArraived(m_folder, name);
     }
     void Deleted(const std::string& name) override {

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "platform/result.h"
+#include "queues/job_file_kinds.h"
 #include "queues/queue_info.h"
 
 class CLogFile;
@@ -40,8 +41,8 @@ struct _tagQueueMonitorInfo {
     IQueueMonitorCallBack* callback = nullptr;  // not owned; has to live until StopMonitoringQueue returned
     /// Called before anything is reported, once the queue is this station's; a failure gives it back.
     std::function<Status()> onLocked;
-    std::vector<std::string> extensions = {".pjt", ".zip", ".dwo", ".job", ".txt", ".ini"};
-    bool instantMonitoring = false;     // these two only count when the queue's own options are at their defaults
+    std::vector<std::string> extensions = ArrivingExtensions();
+    bool instantMonitoring = false;  // these two only count when the queue's own options are at their defaults
     int pollSeconds = 15;
 };
 

@@ -11,12 +11,33 @@
 #include "platform/parallel.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "queues/job_file_kinds.h"
 #include "queues/own_files.h"
 #include "queues/package.h"
 #include "queues/queue_library.h"
 #include "queues/shared_folder.h"
 
 using namespace std::chrono_literals;
+
+// How far a job has come stands in the queue's journal (JobStage), written before it is done, so that any program may
+// end at any time:
+//
+//   new     -> Waiting           Claim, all that arrived in one write. Taken where the operator decides.
+//   Waiting -> Waiting           TakeOver: the next station has it now.
+//   ended   -> Waiting           Resend: the operator submits it.
+//   Waiting -> Begun             Begin, by the station that has it. Without this note nothing leaves.
+//   Begun   -> Printed, Failed   End, by the station that sent it, before it touches the ticket and the files.
+//   Begun   -> Failed            TakeOver: that station's program is gone, nobody knows how much came out.
+//
+// Here a job is in one place at a time: m_arrived (not claimed yet), m_waiting, m_open (the station has it, until it is
+// filed). Whoever has lost the queue brings to its end what was begun, and nothing else.
+//
+// Tried and dropped:
+//   The ticket's status as the only memory: lists have none, and some tickets can't be written.
+//   Sending again what was interrupted: it printed twice.
+//   Taking over at the start alone: a station that is losing the queue still claims some.
+//   Asking whether a program runs: one of another machine counted as ended. Hence the signs of life.
+//   One thread for all tickets: the dispatcher waited for it. Each folder's keep their order (LaneOf).
 
 namespace {
 
@@ -32,22 +53,34 @@ constexpr int kBack = 2;   // payload: the path of a job whose folder was away
 struct FiledJob {
     std::string path;
     bool success;
+    std::string told;
     EndedJob job;
     std::vector<std::string> notices;
 };
 
-std::string Extension(const std::string& path) { return FoldCase(GetFilePart(path, FilePart::Extension)); }
+bool Is(JobForm form, const std::string& path) { return KindOfJobFile(path).form == form; }
 
 /// Reasons mostly name the file themselves.
 std::string WithPath(const std::string& path, const std::string& text) {
     return text.find(path) == text.npos ? path + ": " + text : text;
 }
 
-/// What the queue remembers of a job whose own file couldn't be changed.
-void TakeStage(QueueJobRow& row, std::optional<JobStage> stage) {
-    if (row.damaged || (row.status != kJobPending && row.status != kJobReceived)) return;
-    if (stage == JobStage::Printed) SetRowStatus(row, kJobPrinted);
-    if (stage == JobStage::Failed) SetRowStatus(row, kJobError);
+void ShowTold(QueueJobRow& row, std::string told) {
+    std::ranges::replace(told, '\n', ' ');
+    if (told.empty() || row.damaged) return;
+    row.cells[kQueueReason] = std::move(told);
+    row.hasNotice = true;
+}
+
+/// What the queue remembers of a job: its own file can't always be changed, and doesn't tell why.
+void TakeResult(QueueJobRow& row, const JobResult& result) {
+    const bool isOpen = row.status == kJobPending || row.status == kJobReceived;
+    const int status = result.stage == JobStage::Printed  ? kJobPrinted
+                       : result.stage == JobStage::Failed ? kJobError
+                                                          : row.status;
+    if (row.damaged || status == kJobPending || status == kJobReceived) return;
+    if (isOpen) SetRowStatus(row, status);
+    if (row.status == status) ShowTold(row, result.told);
 }
 
 }  // namespace
@@ -127,19 +160,21 @@ Status QueueWork::TakeQueue() {
     RemoveHalfFolders(m_folder);
     if (const Status taken = TakeWhatWasLeft(); !taken) return taken;
     if (const Status read = m_reader->Refresh(CQueueJobReader::Packages::LeaveToWatch); !read) return read;
-    const std::map<std::string, JobStage> results = m_journal.Results();
+    const std::map<std::string, JobResult> results = m_journal.Results();
     std::vector<std::string> old;
     std::set<std::string> settled;
     for (int i = 0; i < m_list->GetRowCount(); ++i) {
         QueueJobRow row = m_list->GetRow(i);
         if (row.damaged) continue;
         const int status = row.status;
-        if (const auto result = results.find(row.path); result != results.end()) TakeStage(row, result->second);
+        const auto result = results.find(row.path);
+        if (result != results.end()) TakeResult(row, result->second);
         if (row.status != kJobPending) old.push_back(row.path);
         if (row.status != kJobPending && row.status != kJobReceived) settled.insert(row.path);
-        if (row.status == status) continue;
+        if (result == results.end() || (row.status == status && result->second.told.empty())) continue;
         // The program ended before its files had the result, or they can't be changed.
-        if (HoldsStatus(row.path)) Finish(row.path, row.status == kJobPrinted);
+        if (row.status != status && HoldsStatus(row.path))
+            Finish(row.path, row.status == kJobPrinted, result->second.told);
         m_list->SetRow(i, std::move(row));
     }
     // They were worked on by somebody; all others are reported by the watch when they are there.
@@ -165,10 +200,12 @@ Status QueueWork::TakeWhatWasLeft() {
         } else if (!job.interrupted) {
             m_waiting.push_back({job.path, SendCause::Left});
         } else {
-            Tell(job.path + ": the program of " + job.by +
-                 " ended while this job was being sent. Look what has been printed before you submit it again.");
-            Notice(MarkInterrupted(job.path));
-            ShowJob(job.path);
+            Tell(job.path + ": " + job.told);
+            const auto marked = MarkInterrupted(job.path);
+            Notice(marked);
+            if (marked && marked.Value() != job.path)
+                Notice(m_journal.End(marked.Value(), JobStage::Failed, job.told));
+            ShowJob(marked ? marked.Value() : job.path);
         }
     }
     for (const std::string& path : before)
@@ -182,7 +219,7 @@ void QueueWork::OnMessage(WindowMessage& message) {
     if (auto* filed = message.Value<FiledJob>()) {
         --m_inBackground;
         for (const std::string& notice : filed->notices) Tell(WithPath(filed->path, notice));
-        OnFiled(filed->path, filed->success, filed->job);
+        OnFiled(filed->path, filed->success, filed->told, filed->job);
         return;
     }
     const std::string* text = message.Value<std::string>();
@@ -255,7 +292,7 @@ void QueueWork::ShowArrivals(const std::vector<std::string>& paths) {
 }
 
 void QueueWork::OnTrouble(const std::string& path, const std::string& reason) {
-    if (!m_station) return;
+    if (!m_station || !FileExists(path)) return;
     auto [trouble, isNew] = m_packages.try_emplace(path, Retry{"", kFirstPause, {}});
     trouble->second.next = std::chrono::steady_clock::now() + trouble->second.pause;
     trouble->second.pause = std::min<std::chrono::seconds>(trouble->second.pause * 2, kLongestPause);
@@ -281,7 +318,7 @@ void QueueWork::LookAgain() {
     if (!m_arrived.empty()) ClaimArrivals();
     for (Waiting& job : std::exchange(m_later, {})) m_waiting.push_back(std::move(job));
     for (auto& [path, trouble] : m_packages) {
-        if (Extension(path) != "zip" || now < trouble.next) continue;
+        if (!Is(JobForm::Package, path) || now < trouble.next) continue;
         trouble.next = now + kLongestPause;  // until the answer has come
         m_unpacking.Post([folder = m_folder, path = path, handler = CQueueHandler(m_receiver.Handle())]() mutable {
             handler.UnzipJob(folder, path.substr(folder.size() + 1));
@@ -332,7 +369,7 @@ bool QueueWork::IsWanted(const Waiting& job) {
         if (const Status written = WriteJobStatus(path, kJobReceived); !written && FileExists(path))
             TraceLog("%s", written.Failure().text.c_str());  // the queue remembers it as well
     };
-    if (m_queue.descriptor.type == kQueueDirect && Extension(path) != "dwo") {
+    if (m_queue.descriptor.type == kQueueDirect && !Is(JobForm::WorkOrder, path)) {
         m_background[LaneOf(path)].Post(receive);
         return true;
     }
@@ -368,7 +405,7 @@ void QueueWork::Work(const Waiting& job) {
 void QueueWork::Submit(const std::string& path) {
     if (!m_station) return;
     if (IsOpen(path)) return Tell(path + ": this job is being sent already.");
-    if (Extension(path) == "zip") {
+    if (Is(JobForm::Package, path)) {
         m_packages.erase(path);
         m_handler->UnzipJob(m_folder, path.substr(m_folder.size() + 1));
         return;
@@ -399,22 +436,22 @@ bool QueueWork::Begin(const std::string& path) {
     return open->second.begun;
 }
 
-void QueueWork::End(const std::string& path, bool success) {
+void QueueWork::End(const std::string& path, bool success, const std::string& told) {
     const auto open = m_open.find(path);
-    if (open == m_open.end() || !open->second.refused) return Finish(path, success);
+    if (open == m_open.end() || !open->second.refused) return Finish(path, success, told);
     Close(path);  // nothing came out: another station has it, or it waits until it can be noted
 }
 
 void QueueWork::EndElsewhere(const std::string& path, bool success) {
     // The monitor may show another queue by now.
     if (!path.starts_with(m_folder + '/')) CompleteUnwatchedJob(path, success);
-    else if (!IsOpen(path)) Finish(path, success);
+    else if (!IsOpen(path)) Finish(path, success, {});
 }
 
 void QueueWork::GiveUp(const std::string& path, const std::string& reason) {
     if (!FileExists(QueueFile(m_queue))) return Postpone(path);
     Tell(path + ": " + reason);
-    Finish(path, false);
+    Finish(path, false, reason);
 }
 
 void QueueWork::Leave(const std::string& path) {
@@ -453,18 +490,18 @@ void QueueWork::Postpone(const std::string& path) {
     InBackground(path, [path] { return WindowMessage::With(kBack, path); });
 }
 
-void QueueWork::Finish(const std::string& path, bool success) {
-    InBackground(path, [this, path, success, queue = m_queue, &filing = m_filing[LaneOf(path)]] {
+void QueueWork::Finish(const std::string& path, bool success, const std::string& told) {
+    InBackground(path, [this, path, success, told, queue = m_queue, &filing = m_filing[LaneOf(path)]] {
         Notices notices;
         const NoticesTo here(&notices);
         // First of all: whatever happens now, it is not sent again.
-        Notice(m_journal.End(path, success ? JobStage::Printed : JobStage::Failed));
+        Notice(m_journal.End(path, success ? JobStage::Printed : JobStage::Failed, told));
         EndedJob job = CompleteQueueJob(path, success, queue, filing);
-        return WindowMessage::With(kFiled, FiledJob{path, success, std::move(job), notices.Take()});
+        return WindowMessage::With(kFiled, FiledJob{path, success, told, std::move(job), notices.Take()});
     });
 }
 
-void QueueWork::OnFiled(const std::string& path, bool success, const EndedJob& job) {
+void QueueWork::OnFiled(const std::string& path, bool success, const std::string& told, const EndedJob& job) {
     if (onFiled) onFiled(path, success, job);
     if (m_station) {
         const int row = m_list->FindRow(path);
@@ -473,12 +510,13 @@ void QueueWork::OnFiled(const std::string& path, bool success, const EndedJob& j
             QueueJobRow content = *job.row;
             // One that can't be changed may tell of an older print.
             if (!content.damaged) SetRowStatus(content, success ? kJobPrinted : kJobError);
+            ShowTold(content, told);
             m_reader->ShowJob(std::move(content));
         } else if (!success && FileExists(path)) {
-            m_reader->ShowJob(FailedRow(path, "The job could not be sent."));
+            m_reader->ShowJob(FailedRow(path, told.empty() ? "The job could not be sent." : told));
         }
         // It may have been written anew meanwhile.
-        if (QueueJournal::MayComeAgain(path) && FileExists(path)) m_arrived.insert(path);
+        if (KindOfJobFile(path).MayComeAgain() && FileExists(path)) m_arrived.insert(path);
         if (!m_arrived.empty()) ClaimArrivals();
     }
     Close(path);
@@ -490,13 +528,18 @@ void QueueWork::ShowJob(const std::string& path) {
     if (!m_station) return;
     auto content = ReadQueueJob(path);
     if (!content) return;
-    TakeStage(*content, m_journal.StageOf(path));
+    if (const auto result = m_journal.ResultOf(path)) TakeResult(*content, *result);
     m_reader->ShowJob(std::move(*content));
 }
 
 Status QueueWork::SetStatus(const std::string& path, int status) {
     if (IsOpen(path)) return Error{path + ": this job is being sent. Cancel it first."};
     if (const Status written = WriteJobStatus(path, status); !written) return written;
+    const auto waits = std::ranges::find(m_waiting, path, &Waiting::path);
+    if (waits != m_waiting.end()) {
+        if (status == kJobPending) return ShowJob(path), Status();  // it is sent in its turn
+        m_waiting.erase(waits);
+    }
     // A job that is pending is sent when the queue is opened again.
     const Status noted = status == kJobPending ? m_journal.Forget({path}) : m_journal.End(path, JobStage::Taken);
     ShowJob(path);

@@ -66,7 +66,8 @@ public:
     // What the station tells of a job that it was given.
     /// False: it must not be sent.
     bool Begin(const std::string& path);
-    void End(const std::string& path, bool success);
+    /// With why it failed, or what is to be noticed although it was printed.
+    void End(const std::string& path, bool success, const std::string& told = {});
     /// Its folder was away before anything came out. It is sent when the folder is back.
     void Postpone(const std::string& path);
     /// It was sent from somewhere else.
@@ -98,8 +99,8 @@ private:
     void WorkNext();
     void Work(const Waiting& job);
     bool IsWanted(const Waiting& job);
-    void Finish(const std::string& path, bool success);
-    void OnFiled(const std::string& path, bool success, const EndedJob& job);
+    void Finish(const std::string& path, bool success, const std::string& told);
+    void OnFiled(const std::string& path, bool success, const std::string& told, const EndedJob& job);
     void OnTrouble(const std::string& path, const std::string& reason);
     void OnGone(const std::string& path);
     void LookAgain();

@@ -64,7 +64,7 @@ void CloseTexts(_tagJobArchiveHeader& r) {
 }
 
 void CloseTexts(_tagJobAppInfo& r) {
-    CloseAll(r.applicationName, r.applicationVersion, r.text30, r.text35);
+    CloseAll(r.applicationName, r.applicationVersion, r.text30, r.ticketFolder);
 }
 
 void CloseTexts(_tagAddressInfo& r) {
@@ -105,7 +105,7 @@ static_assert(sizeof(_tagJobAppInfo) == 304);
 JOB_FIELD(_tagJobAppInfo, applicationName, 0, 20);
 JOB_FIELD(_tagJobAppInfo, applicationVersion, 20, 10);
 JOB_FIELD(_tagJobAppInfo, text30, 30, 5);
-JOB_FIELD(_tagJobAppInfo, text35, 35, 265);
+JOB_FIELD(_tagJobAppInfo, ticketFolder, 35, 265);
 JOB_FIELD(_tagJobAppInfo, value, 300, 4);
 
 static_assert(sizeof(_tagAddressInfo) == 1306);

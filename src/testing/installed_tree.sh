@@ -4,6 +4,7 @@ set -euo pipefail
 build=$1 sample=$2
 place=$(mktemp -d)
 trap 'rm -rf "$place"' EXIT
+rm -f "$build/install_manifest.txt"  # that of an installation as root can't be replaced
 cmake --install "$build" --prefix "$place/first" > /dev/null
 mv "$place/first" "$place/moved"  # it works wherever it is put
 cd "$place/moved"

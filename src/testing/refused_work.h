@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <functional>
 #include <map>
+#include <regex>
 #include <string>
 
 #include "platform/files.h"
@@ -33,6 +34,9 @@ inline Contents ContentsOf(const std::string& folder) {
         // Each file of a job gets a random identifier.
         for (size_t at = 0; (at = bytes.find("FILE", at)) != std::string::npos; at += 14)
             bytes.replace(at, 14, 14, '?');
+        // The job has the minute of its submission.
+        static const std::regex kMinute("[0-9/]{8} [0-9:]{5} [AP]M");
+        bytes = std::regex_replace(bytes, kMinute, "?");
     }
     return all;
 }

@@ -137,6 +137,14 @@ bool CClientDestManager::WriteLogoFile(const std::string& base64, const std::str
         SaveWholeFile(path, std::string_view(reinterpret_cast<const char*>(coder.GetPlain()), coder.GetPlainLength())));
 }
 
+std::string FindSiteLogo() {
+    for (const std::string& folder : {ToNativePath(CSettingsManager().GetInstallPath()), ProgramFolder()}) {
+        const std::string path = folder.empty() ? folder : FindPathNoCase(JoinPath({folder, "DvWorkorder.gif"}));
+        if (FileExists(path) && !IsDirectory(path)) return path;
+    }
+    return {};
+}
+
 std::string MissingDestinationField(const _tagClientDestInfo& destination, bool isOpenedFile) {
     const std::pair<const std::string&, int> fields[] = {
         {destination.Address1, 614},          {destination.City, 615},

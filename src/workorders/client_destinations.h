@@ -45,6 +45,8 @@ private:
     std::vector<std::unique_ptr<_tagClientDestInfo>> m_destinations;
 };
 
+/// The site's own logo, which lies with the installation or beside the program. Empty when it has none.
+std::string FindSiteLogo();
 /// What to tell the operator about the first field that has to be filled in and is empty; an empty text when there is
 /// none.
 std::string MissingDestinationField(const _tagClientDestInfo& destination, bool isOpenedFile);

@@ -1,10 +1,10 @@
 #include "workorders/order_conversion.h"
 
-#include <algorithm>
 #include <cstdio>
 #include <iterator>
 #include <set>
 
+#include "jobs/file_colors.h"
 #include "jobs/file_record.h"
 #include "kits/djvu.h"
 #include "platform/files.h"
@@ -74,9 +74,8 @@ bool AddPages(JobFileList& files, size_t at, const std::string& path, int pages)
     for (int page = 2; page <= pages; ++page) {
         auto& file = added.emplace_back(std::make_unique<CJobFileDef>());
         file->record = std::make_unique<_tagJobFileInfo>();
-        const _tagJobFileInfo fresh = *file->record;
         *file->record = first;
-        std::ranges::copy(fresh.fileId, file->record->fileId);  // its own settings of colour
+        SeparateColors(*file->record);
         if (!WriteField(file->record->name, GetFilePart(PathOfPage(path, page), FilePart::Name))) return false;
     }
     files.insert(files.begin() + static_cast<ptrdiff_t>(at) + 1, std::move_iterator(added.begin()),

@@ -5,6 +5,7 @@
 
 #include "core/application_database.h"
 #include "core/operator.h"
+#include "core/shared_rows.h"
 #include "platform/log_file.h"
 #include "platform/secrets.h"
 #include "platform/text.h"
@@ -17,24 +18,28 @@ struct Column {
     const char* name;
     std::string Person::* field;
     const char* whenAdded = nullptr;  // what every new row gets; such a column is never changed later
+    ColumnValue::Kind kind = ColumnValue::Text;
 };
 
 template <class Person>
 struct Table {
     const char *name, *plural;
-    std::string Person::* id;
+    std::string Person::*firstName;
     std::span<const Column<Person>> columns;  // the first is the id
+    std::string Person::*Id() const { return columns[0].field; }
 };
+template <class Person>
+constexpr Table<Person> kTable{};
 
 using User = _tagUserInfo;
 constexpr Column<User> kUserColumns[] = {
     {"UserId", &User::UserId},
-    {"SystemUserId", &User::SystemUserId, "1"},
+    {"SystemUserId", &User::SystemUserId, "1", ColumnValue::Number},
     {"UserName", &User::UserName},
     {"LoginId", &User::LoginId},
-    {"UserPassword", &User::UserPassword},
-    {"Permissions", &User::Permissions, "'1000'"},
-    {"Change_Flag", &User::Change_Flag, "1"},
+    {"UserPassword", &User::UserPassword, nullptr, ColumnValue::Secret},
+    {"Permissions", &User::Permissions, "1000"},
+    {"Change_Flag", &User::Change_Flag, "1", ColumnValue::Number},
     {"Branch", &User::Branch},
     {"Address1", &User::Address1},
     {"Address2", &User::Address2},
@@ -50,7 +55,8 @@ constexpr Column<User> kUserColumns[] = {
     {"AccountNum", &User::AccountNum},
     {"CompanyName", &User::CompanyName},
 };
-constexpr Table<User> kUsers{"tblUsersInfo", "users", &User::UserId, kUserColumns};
+template <>
+constexpr Table<User> kTable<User>{"tblUsersInfo", "users", &User::UserName, kUserColumns};
 
 using Contact = _tagContactInfo;
 constexpr Column<Contact> kContactColumns[] = {
@@ -71,120 +77,122 @@ constexpr Column<Contact> kContactColumns[] = {
     {"Country", &Contact::Country},
     {"Notes", &Contact::Notes},
 };
-constexpr Table<Contact> kContacts{"tblContacts", "contacts", &Contact::ContactID, kContactColumns};
+template <>
+constexpr Table<Contact> kTable<Contact>{"tblContacts", "contacts", &Contact::Name, kContactColumns};
 
 template <class Person>
 using People = std::vector<std::unique_ptr<Person>>;
 
-/// The password is clear in memory and sealed in the table. One that can't be opened here stays as it is.
-Status Seal(User& user) {
-    if (IsSealed(user.UserPassword)) return {};
-    auto sealed = SealSecret(user.UserPassword);
-    if (!sealed) return sealed.Failure();
-    user.UserPassword = std::move(sealed.Value());
-    return {};
+/// The places of the table's columns in the recordset.
+template <class Person>
+std::vector<int> PlacesIn(const Recordset& rows) {
+    std::vector<int> places;
+    for (const auto& column : kTable<Person>.columns) places.push_back(rows.FindField(column.name));
+    return places;
 }
-void Open(User& user) {
-    if (auto clear = OpenSecret(user.UserPassword)) user.UserPassword = std::move(clear.Value());
-}
-Status Seal(Contact&) { return {}; }
-void Open(Contact&) {}
 
 template <class Person>
-bool Load(ApplicationDatabase& database, const Table<Person>& table, People<Person>& people) {
+Person ReadPerson(const Recordset& rows, const std::vector<int>& places) {
+    Person person;
+    for (size_t i = 0; i < places.size(); ++i) {
+        const auto& column = kTable<Person>.columns[i];
+        std::string text = TrimBlanks(rows.Field(places[i]).ToText());
+        // The password is clear in memory. One that can't be opened here stays as it is.
+        if (column.kind == ColumnValue::Secret)
+            if (auto clear = OpenSecret(text)) text = std::move(clear.Value());
+        person.*column.field = std::move(text);
+    }
+    return person;
+}
+
+template <class Person>
+RowValues ValuesOf(const Person& person, bool isNew) {
+    RowValues values;
+    for (const auto& column : kTable<Person>.columns.subspan(1))
+        if (isNew || !column.whenAdded)
+            values.push_back({column.name, column.whenAdded ? column.whenAdded : person.*column.field, column.kind});
+    return values;
+}
+
+template <class Person>
+bool Load(ApplicationDatabase& database, People<Person>& people) {
     ConnectionPtr connection = database.GetConnection();
     if (!connection) return false;
     std::string error;
     Recordset rows;
-    if (!CLocalDB().GetRecordset(connection, std::string("select * from ") + table.name, rows, error)) {
-        TimedMessageBox(kBoxOk | kBoxError, std::string("unexpected error when loading ") + table.plural, "Dravik",
-                        10000);
+    if (!CLocalDB().GetRecordset(connection, std::string("select * from ") + kTable<Person>.name, rows, error)) {
+        TimedMessageBox(kBoxOk | kBoxError, std::string("unexpected error when loading ") + kTable<Person>.plural,
+                        "Dravik", 10000);
         return false;
     }
     if (rows.IsEOF()) return false;
-    std::vector<int> places;
-    for (const auto& column : table.columns) places.push_back(rows.FindField(column.name));
+    const std::vector<int> places = PlacesIn<Person>(rows);
     people.clear();
     people.reserve(static_cast<size_t>(rows.RecordCount()));
-    for (; !rows.IsEOF(); rows.MoveNext()) {
-        auto person = std::make_unique<Person>();
-        for (size_t i = 0; i < places.size(); ++i)
-            (*person).*table.columns[i].field = TrimBlanks(rows.Field(places[i]).ToText());
-        Open(*person);
-        people.push_back(std::move(person));
-    }
+    for (; !rows.IsEOF(); rows.MoveNext()) people.push_back(std::make_unique<Person>(ReadPerson<Person>(rows, places)));
     return true;
 }
 
-std::string Quoted(const std::string& text) { return std::string(1, '\'').append(EscapeSql(text)).append(1, '\''); }
-
 /// No statement gets into the log: it may hold a password.
 template <class Person>
-bool Failed(const char* what, const Table<Person>& table, const std::string& error) {
-    TraceLog("Failed to %s %s Error(%s)", what, table.plural, error.c_str());
+bool Failed(const char* what, const std::string& error) {
+    TraceLog("Failed to %s %s Error(%s)", what, kTable<Person>.plural, error.c_str());
     return false;
 }
 
 template <class Person>
-bool Add(ApplicationDatabase& database, const Table<Person>& table, People<Person>& people, Person& person) {
-    Person stored = person;
-    if (const Status sealed = Seal(stored); !sealed) return Failed("Add", table, sealed.Failure().text);
-    std::string names, values;
-    for (const auto& column : table.columns.subspan(1)) {
-        const char* const comma = names.empty() ? "" : ",";
-        names.append(comma).append(column.name);
-        values.append(comma).append(column.whenAdded ? column.whenAdded : Quoted(stored.*column.field));
-    }
-    ConnectionPtr connection = database.GetConnection();
-    if (!connection) return false;
-    const auto hold = connection->Hold();  // the id belongs to the row of this call
-    std::string error;
-    const std::string sql = Format("insert into %s (%s) VALUES( ", table.name, names.c_str()) + values + ")";
-    if (!CLocalDB().RawExecute(connection, sql, error))
-        return Failed("Add", table, error);
-    person.*table.id = std::to_string(connection->LastInsertId());
+bool Add(ApplicationDatabase& database, People<Person>& people, Person& person) {
+    const Result<int> added = InsertSharedRow(database, kTable<Person>.name, ValuesOf(person, true));
+    if (!added) return Failed<Person>("Add", added.Failure().text);
+    person.*kTable<Person>.Id() = std::to_string(added.Value());
     people.push_back(std::make_unique<Person>(person));
     return true;
 }
 
 template <class Person>
-auto Find(const Table<Person>& table, People<Person>& people, const std::string& id) {
-    return std::ranges::find_if(people, [&](const auto& person) { return (*person).*table.id == id; });
+auto Find(People<Person>& people, const std::string& id) {
+    return std::ranges::find_if(people, [&](const auto& person) { return (*person).*kTable<Person>.Id() == id; });
 }
 
 template <class Person>
-bool Modify(ApplicationDatabase& database, const Table<Person>& table, People<Person>& people, const Person& person) {
-    const std::string& id = person.*table.id;
+std::string WhereId(const std::string& id) {
+    return Format(" where %s=%s", kTable<Person>.columns[0].name, id.c_str());
+}
+
+template <class Person>
+bool Modify(ApplicationDatabase& database, People<Person>& people, const Person& person, const Person* before) {
+    constexpr const Table<Person>& table = kTable<Person>;
+    const std::string id = person.*table.Id();
     if (!IsNumeric(id)) return false;
-    Person stored = person;
-    if (const Status sealed = Seal(stored); !sealed) return Failed("Modify", table, sealed.Failure().text);
-    std::string values;
-    for (const auto& column : table.columns.subspan(1))
-        if (!column.whenAdded)
-            values.append(values.empty() ? "" : ",")
-                .append(column.name)
-                .append("=")
-                .append(Quoted(stored.*column.field));
-    const std::string sql =
-        Format("update %s set ", table.name) + values + Format(" where %s=%s", table.columns[0].name, id.c_str());
+    const SharedRow row{
+        table.name, table.columns[0].name, ToInt(id), TrimBlanks(person.*table.firstName + " " + person.LastName),
+        [](const Recordset& rows) { return ValuesOf(ReadPerson<Person>(rows, PlacesIn<Person>(rows)), false); }};
+    const RowValues old = before ? ValuesOf(*before, false) : RowValues();
+    const Status updated = UpdateSharedRow(database, row, before ? &old : nullptr, ValuesOf(person, false));
+    if (!updated) return Failed<Person>("Modify", updated.Failure().text);
+    // Other columns may hold what a colleague has changed.
+    ConnectionPtr connection = database.GetConnection();
     std::string error;
-    if (!UpdateStoredRow(database.GetConnection(), sql, error))
-        return Failed("Modify", table, error);
-    const auto found = Find(table, people, id);
-    if (found == people.end()) return false;
-    for (const auto& column : table.columns)
-        if (!column.whenAdded) (**found).*column.field = person.*column.field;
+    Recordset rows;
+    const auto found = Find(people, id);
+    if (found == people.end() ||
+        !CLocalDB().GetRecordset(connection, std::string("select * from ") + table.name + WhereId<Person>(id), rows,
+                                 error) ||
+        rows.IsEOF())
+        return false;
+    **found = ReadPerson<Person>(rows, PlacesIn<Person>(rows));
     return true;
 }
 
 template <class Person>
-bool Delete(ApplicationDatabase& database, const Table<Person>& table, People<Person>& people, const std::string& id) {
+bool Delete(ApplicationDatabase& database, People<Person>& people, const std::string& id) {
     if (!IsNumeric(id)) return false;
     ConnectionPtr connection = database.GetConnection();
-    const std::string sql = Format("delete from %s where %s=%s", table.name, table.columns[0].name, id.c_str());
     std::string error;
-    if (!connection || !CLocalDB().RawExecute(connection, sql, error)) return false;
-    const auto found = Find(table, people, id);
+    if (!connection || !CLocalDB().RawExecute(
+                           connection, std::string("delete from ") + kTable<Person>.name + WhereId<Person>(id), error))
+        return false;
+    const auto found = Find(people, id);
     if (found == people.end()) return false;
     people.erase(found);
     return true;
@@ -196,20 +204,22 @@ Result<bool> CUserData::HasUser(const std::string& name) {
     ConnectionPtr connection = m_database.GetConnection();
     std::string error;
     Recordset rows;
-    if (!CLocalDB().GetRecordset(connection, "select count(*) from tblUsersInfo where UserName=" + Quoted(name), rows,
-                                 error))
+    if (!CLocalDB().GetRecordset(
+            connection, "select count(*) from tblUsersInfo where UserName='" + EscapeSql(name) + "'", rows, error))
         return Error{"The users can't be read: " + error};
     return rows.Field(0).ToInt() > 0;
 }
 
-bool CUserData::LoadUsers() { return Load(m_database, kUsers, m_users); }
-bool CUserData::AddUser(_tagUserInfo& user) { return Add(m_database, kUsers, m_users, user); }
-bool CUserData::ModifyUser(const _tagUserInfo& user) { return Modify(m_database, kUsers, m_users, user); }
-bool CUserData::DeleteUser(const std::string& id) { return Delete(m_database, kUsers, m_users, id); }
-
-bool CContactsData::LoadContacts() { return Load(m_database, kContacts, m_contacts); }
-bool CContactsData::AddContact(_tagContactInfo& contact) { return Add(m_database, kContacts, m_contacts, contact); }
-bool CContactsData::ModifyContact(const _tagContactInfo& contact) {
-    return Modify(m_database, kContacts, m_contacts, contact);
+bool CUserData::LoadUsers() { return Load(m_database, m_users); }
+bool CUserData::AddUser(_tagUserInfo& user) { return Add(m_database, m_users, user); }
+bool CUserData::ModifyUser(const _tagUserInfo& user, const _tagUserInfo* before) {
+    return Modify(m_database, m_users, user, before);
 }
-bool CContactsData::DeleteContact(const std::string& id) { return Delete(m_database, kContacts, m_contacts, id); }
+bool CUserData::DeleteUser(const std::string& id) { return Delete(m_database, m_users, id); }
+
+bool CContactsData::LoadContacts() { return Load(m_database, m_contacts); }
+bool CContactsData::AddContact(_tagContactInfo& contact) { return Add(m_database, m_contacts, contact); }
+bool CContactsData::ModifyContact(const _tagContactInfo& contact, const _tagContactInfo* before) {
+    return Modify(m_database, m_contacts, contact, before);
+}
+bool CContactsData::DeleteContact(const std::string& id) { return Delete(m_database, m_contacts, id); }

@@ -37,7 +37,9 @@ public:
     Result<bool> HasUser(const std::string& name);
     /// Gives the record its id.
     bool AddUser(_tagUserInfo& user);
-    bool ModifyUser(const _tagUserInfo& user);
+    /// Writes what differs from before, as it was read; what a colleague changed meanwhile stays. See
+    /// core/shared_rows.h.
+    bool ModifyUser(const _tagUserInfo& user, const _tagUserInfo* before = nullptr);
     bool DeleteUser(const std::string& id);
     void Clear() { m_users.clear(); }
     /// Valid until the list changes.
@@ -56,7 +58,7 @@ public:
 
     bool LoadContacts();
     bool AddContact(_tagContactInfo& contact);
-    bool ModifyContact(const _tagContactInfo& contact);
+    bool ModifyContact(const _tagContactInfo& contact, const _tagContactInfo* before = nullptr);
     bool DeleteContact(const std::string& id);
     void Clear() { m_contacts.clear(); }
     const std::vector<std::unique_ptr<_tagContactInfo>>& GetContacts() const { return m_contacts; }

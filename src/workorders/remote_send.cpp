@@ -4,6 +4,7 @@
 
 #include "core/archiver.h"
 #include "core/settings.h"
+#include "dispatch/send_note.h"
 #include "jobs/job_paths.h"
 #include "kits/ftp.h"
 #include "kits/http.h"
@@ -75,6 +76,8 @@ bool CWorkOrderDispatcher::SendRemote(const _tagFTPLocation* location) {
     if (!ZipFiles(archive, files, &names)) return Fail("Failed to create work order remote file");
 
     const std::string& address = location->FtpAddress;
+    SendNote note(m_order.FormName);
+    note.Sending(address);
     if (!(IsWebAddress(address) ? SendByHttp(archive, address) : SendByFtp(archive, *location))) return false;
 
     ReportStatus("Removing temporary files");
@@ -95,7 +98,11 @@ bool CWorkOrderDispatcher::SendByFtp(const std::string& archive, const _tagFTPLo
     }
     ReportStatus("Dispatching work order to remote queue");
     client.SetPassive(location.IsPassive != 0);
-    if (client.SendFile(archive, RemoteFolder(location.FtpFolder) + GetFilePart(archive, FilePart::Name))) return true;
+    const std::string path = RemoteFolder(location.FtpFolder) + GetFilePart(archive, FilePart::BareName);
+    std::string free = path + ".zip";
+    // Another order, which nobody may have fetched yet.
+    for (int i = 2; i < 1000 && client.HasFile(free); ++i) free = path + Format(" (%d).zip", i);
+    if (client.SendFile(archive, free)) return true;
     TraceLog("%s", client.GetLastErrorText().c_str());
     return Fail("Failed to send work order file to " + location.FtpAddress + "\n" + client.GetLastErrorText());
 }

@@ -1,5 +1,6 @@
 #include "workorders/set_folder.h"
 
+#include "jobs/chosen_pens.h"
 #include "jobs/file_record.h"
 #include "jobs/job_paths.h"
 #include "platform/file_copy.h"
@@ -52,7 +53,6 @@ Status SetFolder::CopyDrawing(_tagJobFileInfo& record) {
     }
     WriteField(record.name, name);
     WriteField(record.folder, subFolder);
-    WriteField(record.sourceFolder, subFolder);
     return {};
 }
 
@@ -72,6 +72,7 @@ Status SetFolder::CopyJobFile(CJobFileDef& file) {
     if (!file.record) return {};
     _tagJobFileInfo& record = *file.record;
     Status copied = CopyDrawing(record);
+    LeaveDefaultPens(record);
     if (copied) copied = CopySetting(record.penSet, ReadField(record.penSet));
     const std::string preset = ReadField(record.foldPreset);
     if (copied && !IsNoFile(preset)) copied = CopySetting(record.foldPreset, preset);
@@ -96,8 +97,8 @@ bool RebaseJobFile(CJobFileDef& file, const std::string& folder) {
         last.starts_with('_') && IsNumeric(last.substr(1)) && FileExists(JoinPath({folder, last, name}));
     const std::string own = isCopyFolder ? JoinPath({folder, last}) : folder;
 
-    bool fits =
-        WriteField(record.name, name) && WritePathField(record.folder, own) && WritePathField(record.sourceFolder, own);
+    bool fits = WriteField(record.name, name) && WritePathField(record.folder, own) &&
+                (IsAbsolutePath(ReadField(record.sourceFolder)) || WritePathField(record.sourceFolder, own));
     for (const std::span<char> field : {std::span<char>(record.penSet), std::span<char>(record.foldPreset)}) {
         const std::string setting = ReadField(field);
         if (!IsNoFile(setting))

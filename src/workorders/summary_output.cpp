@@ -8,6 +8,7 @@
 #include "platform/files.h"
 #include "platform/log_file.h"
 #include "platform/messages.h"
+#include "platform/notice.h"
 #include "platform/paths.h"
 #include "platform/registry.h"
 #include "platform/text.h"
@@ -18,7 +19,6 @@
 namespace {
 
 constexpr int kTextPrintFailed = 296;
-constexpr int kBoxMilliseconds = 10000;
 
 /// Sizes in points.
 int PageLength(const char* name, int usual) {
@@ -30,7 +30,12 @@ int PageLength(const char* name, int usual) {
 
 Status Print(const std::string& path, const std::string& summary, bool html, const std::string& title,
              std::string printer) {
-    if (printer.empty()) printer = SystemSpooler().Refresh()->defaultPrinter;
+    if (printer.empty()) {
+        const PicturePtr picture = SystemSpooler().Refresh();
+        printer = picture->defaultPrinter;
+        if (printer.empty())
+            return Error{picture->failure.empty() ? "This computer has no default printer." : picture->failure};
+    }
     if (html) return PrintSummaryPage(summary, title, printer, SystemSpooler());
     std::string problem;
     const int failed = SendFileToPrinterRaw(printer, path, path, problem);
@@ -65,10 +70,7 @@ std::string CDvWorkOrderGenerator::GenerateSummaryOutput(const std::string& fold
                                                          bool print, bool pdf, const std::string& printer) {
     const auto told = [](const Status& status, const std::string& message = {}) {
         if (status) return true;
-        TraceLog("%s", status.Failure().text.c_str());
-        TimedMessageBox(kBoxOk | kBoxError,
-                        message.empty() ? status.Failure().text : message + "\n" + status.Failure().text, "Dravik",
-                        kBoxMilliseconds);
+        Notice((message.empty() ? message : message + ": ") + status.Failure().text);
         return false;
     };
     MadeFolder(folder);  // the write tells

@@ -170,6 +170,7 @@ std::unique_ptr<CDispatchInfo> CWorkOrderDispatcher::MakeItem(const _tagMOSectio
     item->status = m_status;
     item->owner = m_owner;
     item->jobPath = m_workOrderFile;
+    item->setName = set.Name;
     if (!TransmittalPath.empty() && FileExists(TransmittalPath)) {
         auto transmittal = CreateJobFileDef("1.0");
         if (!InitJobFileFromPath(TransmittalPath, *transmittal) || !HasPath(*transmittal->record, TransmittalPath))

@@ -14,6 +14,7 @@
 #include "platform/files.h"
 #include "platform/identity.h"
 #include "platform/log_file.h"
+#include "platform/notice.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "workorders/order_form.h"
@@ -22,12 +23,15 @@ namespace {
 
 /// With its extension a job's name must come back whole from the work-order file.
 constexpr size_t kJobNameLength = kSetNameLength - 4;
+constexpr size_t kPackageNameLength = 200;
+
+std::string PackageName(const std::string& name) { return SafeComponent(CutText(name, kPackageNameLength)); }
 
 /// The folder in which a package is written until it is whole; a queue that watches its parent doesn't look into it.
 class HiddenFolder {
 public:
     HiddenFolder(const std::string& parent, const std::string& name)
-        : path(JoinPath({parent, "." + name.substr(0, 200) + RandomName(8)})) {
+        : path(JoinPath({parent, "." + name.substr(0, kPackageNameLength) + RandomName(8)})) {
         std::filesystem::create_directories(MadeFolder(path), error);  // tells why there is none
     }
     ~HiddenFolder() {
@@ -35,12 +39,6 @@ public:
     }
     HiddenFolder(const HiddenFolder&) = delete;
     HiddenFolder& operator=(const HiddenFolder&) = delete;
-
-    /// Takes the place of an older package, which goes with this object; anything else of that name stays, and this
-    /// fails.
-    Status MoveTo(const std::string& place, const std::string& orderFile) const {
-        return FileExists(JoinPath({place, orderFile})) ? ExchangeNames(path, place) : RenameNoReplace(path, place);
-    }
 
     const std::string path;
     std::error_code error;
@@ -97,22 +95,38 @@ std::string SubmitDate(const std::string& stored) {
     return FormatTime(LocalTimeNow(), format);
 }
 
-/// An attached document is found by the name that the order stores, or else beside the work-order file.
+std::string AttachedName(const std::string& stored) { return FileNameFromJob(GetFilePart(stored, FilePart::Name)); }
+
 Status CopyAttached(std::string& stored, const _tagWorkOrderData& order, const std::string& package,
                     FolderNames& names) {
     if (stored.empty()) return {};
-    std::string source = stored;
-    const std::string plainName = FileNameFromJob(GetFilePart(stored, FilePart::Name));
-    if (!FileExists(source) && !order.FormFilePath.empty())
-        source = JoinPath({FolderOfFile(order.FormFilePath), plainName});
-    if (!FileExists(source) || IsDirectory(source)) return {};
+    const std::string source = FindAttached(stored, order), plainName = AttachedName(stored);
+    if (source.empty()) {
+        Notice(stored + " is missing. The work order goes without it.");
+        return {};
+    }
     const std::string name = names.Take(plainName);
     if (name != plainName) stored = name;
     const std::error_code error = CopyWholeFile(source, JoinPath({package, name}));
     return error ? Status(Error{source + ": " + error.message()}) : Status();
 }
 
+/// The name, or one with a number when that is taken.
+std::string FreeName(const std::string& folder, const std::string& name) {
+    std::string free = name;
+    for (int i = 2; FileExists(JoinPath({folder, PackageName(free)})); ++i)
+        free = CutText(name, kPackageNameLength - 10) + Format(" (%d)", i);
+    return free;
+}
+
 }  // namespace
+
+std::string FindAttached(const std::string& stored, const _tagWorkOrderData& order) {
+    const auto isThere = [](const std::string& path) { return FileExists(path) && !IsDirectory(path); };
+    if (isThere(stored)) return stored;
+    const std::string beside = JoinPath({FolderOfFile(order.FormFilePath), AttachedName(stored)});
+    return !order.FormFilePath.empty() && isThere(beside) ? beside : std::string();
+}
 
 std::string WorkOrderTimeFormat() {
     const CLogFile* log = ApplicationLog();
@@ -125,17 +139,19 @@ bool CDvWorkOrderGenerator::Fail(const std::string& text) {
 }
 
 bool CDvWorkOrderGenerator::GenerateWorkOrder(const std::string& folder, const std::string& name,
-                                              _tagWorkOrderData& order) {
+                                              _tagWorkOrderData& order, OlderPackage older) {
     if (folder.empty() || TrimBlanks(name).empty()) return Fail("Invalid Path for Work Order");
     std::vector<_tagMOSectionInfo> before;
     for (const auto& set : order.Sections) before.push_back(*set);
-    if (WritePackage(folder, name, order)) return true;
+    const bool replaces = older == OlderPackage::Replace;
+    if (WritePackage(folder, replaces ? name : FreeName(folder, name), order, replaces)) return true;
     for (size_t i = 0; i < before.size(); ++i) *order.Sections[i] = before[i];
     return false;
 }
 
-bool CDvWorkOrderGenerator::WritePackage(const std::string& folder, const std::string& name, _tagWorkOrderData& order) {
-    const std::string packageName = SafeComponent(CutText(name, 200)), orderFile = packageName + ".dwo";
+bool CDvWorkOrderGenerator::WritePackage(const std::string& folder, const std::string& name, _tagWorkOrderData& order,
+                                         bool replaces) {
+    const std::string packageName = PackageName(name), orderFile = packageName + ".dwo";
     const std::string place = JoinPath({folder, packageName});
     const HiddenFolder building(folder, packageName);
     if (building.error)
@@ -166,7 +182,9 @@ bool CDvWorkOrderGenerator::WritePackage(const std::string& folder, const std::s
     order.SectionCount = static_cast<int>(order.Sections.size());
     if (!CDVWorkOrder(JoinPath({building.path, orderFile})).Write(order))
         return Fail("Failed to create workorder directory: " + JoinPath({place, orderFile}));
-    const Status moved = building.MoveTo(place, orderFile);
+    // An older package goes with the hidden folder; anything else of that name stays.
+    const Status moved = replaces && FileExists(JoinPath({place, orderFile})) ? ExchangeNames(building.path, place)
+                                                                              : RenameNoReplace(building.path, place);
     if (!moved) return Fail("Failed to create workorder directory: " + moved.Failure().text);
     // An order that was made from its own older package goes on with the new one.
     for (const auto& set : order.Sections) {

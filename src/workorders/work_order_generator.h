@@ -15,10 +15,12 @@ public:
     explicit CDvWorkOrderGenerator(bool summaryAsHtml = false) : m_html(summaryAsHtml), m_summary(summaryAsHtml) {}
     virtual ~CDvWorkOrderGenerator() = default;
 
-    /// Writes the package into the folder, under the name as one harmless path component, and composes the summary. It
-    /// takes the place of an older package of that name when it is there whole. The sets of the record then name its
-    /// files; after a failure they are as they were.
-    bool GenerateWorkOrder(const std::string& folder, const std::string& name, _tagWorkOrderData& order);
+    /// Writes the package into the folder, under the name as one harmless path component, and composes the summary. An
+    /// older package of that name stays, and the new one gets a number, or it is replaced once the new one is there
+    /// whole. The sets of the record then name its files; after a failure they are as they were.
+    enum class OlderPackage { Keep, Replace };
+    bool GenerateWorkOrder(const std::string& folder, const std::string& name, _tagWorkOrderData& order,
+                           OlderPackage older = OlderPackage::Keep);
     /// Fills a new record from a ".dwo" file and composes the summary, with the files of the sets when asked.
     bool GenerateSummaryFromFile(const std::string& path, _tagWorkOrderData& order, bool listFiles);
     bool GenerateSummaryFromRecord(const std::string& orderNumber, _tagWorkOrderData& order);
@@ -35,7 +37,7 @@ public:
 
 private:
     bool Fail(const std::string& text);
-    bool WritePackage(const std::string& folder, const std::string& name, _tagWorkOrderData& order);
+    bool WritePackage(const std::string& folder, const std::string& name, _tagWorkOrderData& order, bool replaces);
     bool WriteSetPackage(_tagMOSectionInfo& set, _tagMOSectionExtInfo* companion, const std::string& package, int index,
                          const _tagWorkOrderData& order, FolderNames& names);
     bool AddSetFileList(const _tagMOSectionInfo& set, WorkOrderSummary& summary);
@@ -45,6 +47,10 @@ private:
     WorkOrderSummary m_summary;
     std::string m_error, m_workOrderPath;
 };
+
+/// A document that the order names, where it lies now: by its stored path, or else beside the work-order file. Empty
+/// when it is missing.
+std::string FindAttached(const std::string& stored, const _tagWorkOrderData& order);
 
 /// "%m/%d/%y %I:%M %p" with the date format of the site.
 std::string WorkOrderTimeFormat();

@@ -5,6 +5,7 @@
 
 #include <cstdlib>
 
+#include "companions/meterlink/job_receiver.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/process.h"
@@ -50,15 +51,20 @@ bool IsRunningAsService() {
     return id && ToInt(id) == getpid();
 }
 
-/// The one part that listens to the network writes into the site's folder, but has no use for its passwords.
-std::string ServiceUnit(const std::string& program, const std::string& site, unsigned group) {
+/// It is the one part that listens to the network: the settings name programs that every login runs.
+std::string ServiceUnit(const std::string& program, const std::string& site, const std::string& jobs, unsigned group) {
+    const std::string rights =
+        site == kOwnFolder
+            ? ""
+            : Format("ReadOnlyPaths=%s\nReadWritePaths=%s\n", Quote(site).c_str(), Quote("-" + jobs).c_str());
     return Format(
         "[Unit]\nDescription=%s\nAfter=network-online.target\nWants=network-online.target\n\n[Service]\n"
         "Type=exec\nExecStart=%s\nEnvironment=%s\nUser=%s\n%sStateDirectory=%s\nAmbientCapabilities=CAP_NET_BIND_SERVICE\n"
-        "InaccessiblePaths=%s\nNoNewPrivileges=yes\nKillMode=mixed\nRestart=on-failure\n\n[Install]\nWantedBy=multi-user.target\n",
+        "%sInaccessiblePaths=%s\nNoNewPrivileges=yes\nKillMode=mixed\nRestart=on-failure\n\n[Install]\n"
+        "WantedBy=multi-user.target\n",
         kServiceName, Quote(program).c_str(), Quote("DRAVIK_SITE=" + site).c_str(), kUser,
         group == 0 ? "" : Format("Group=%u\n", group).c_str(), kUser,
-        Quote("-" + JoinPath({site, "secrets.key"})).c_str());
+        rights.c_str(), Quote("-" + JoinPath({site, "secrets.key"})).c_str());
 }
 
 Status InstallService(const std::string& program) {
@@ -72,7 +78,8 @@ Status InstallService(const std::string& program) {
     const std::string site = SiteFolder() == DataFolder() ? std::string(kOwnFolder) : SiteFolder();
     struct stat facts {};
     const unsigned group = stat(site.c_str(), &facts) == 0 ? facts.st_gid : 0;
-    if (const Status saved = SaveWholeFile(UnitFile(), ServiceUnit(program, site, group)); !saved) return saved;
+    const std::string unit = ServiceUnit(program, site, MeterJobFolder(), group);
+    if (const Status saved = SaveWholeFile(UnitFile(), unit); !saved) return saved;
     const Status enabled = Run({"systemctl", "enable", kServiceName});  // reads the description again, too
     if (!enabled) unlink(UnitFile().c_str());
     return enabled;

@@ -30,14 +30,16 @@ struct JobStore {
     size_t chunk;
 };
 
-JobStore ReadJobStoreSettings() {
+std::string ReadTrackerSetting(const char* name) {
     CRegistryKey key;
     const bool exists =
         key.SetRootKey(RegistryRoot::LocalMachine) && key.SetKey(R"(SOFTWARE\Tellox\Tellox Tracking)", false);
-    const auto read = [&](const char* name) { return exists ? key.ReadString(name, "") : std::string(); };
-    const int chunk = ToInt(read("LPRBufferSize"));
-    const std::string root = ToNativePath(read("JobStorePath"));
-    return {JoinPath({root.empty() ? JoinPath({SiteFolder(), "Store"}) : root, "ZAZAR"}),
+    return exists ? key.ReadString(name, "") : std::string();
+}
+
+JobStore ReadJobStoreSettings() {
+    const int chunk = ToInt(ReadTrackerSetting("LPRBufferSize"));
+    return {MeterJobFolder(),
             static_cast<size_t>(chunk < 1 ? kDefaultChunk : std::min(chunk, kLargestChunk))};
 }
 
@@ -91,6 +93,11 @@ private:
 };
 
 }  // namespace
+
+std::string MeterJobFolder() {
+    const std::string root = ToNativePath(ReadTrackerSetting("JobStorePath"));
+    return JoinPath({root.empty() ? JoinPath({SiteFolder(), "Store"}) : root, "ZAZAR"});
+}
 
 bool TcpJobReceiver::Start(int port) {
     if (port == -1) port = kLinePrinterPort;

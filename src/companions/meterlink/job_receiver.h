@@ -1,10 +1,14 @@
 #pragma once
 
 #include <chrono>
+#include <string>
 
 #include "companions/meterlink/connection_server.h"
 
 class ServiceLog;
+
+/// In the job store of the accounting tracker.
+std::string MeterJobFolder();
 
 /// Stores what each connection sends as one file in the job store of the accounting tracker. A job gets its name there
 /// ("<number>.tmp") when it is whole.

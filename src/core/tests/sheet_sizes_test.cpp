@@ -52,7 +52,8 @@ TEST_F(SheetSizes, OfferedCategories) {
     Add(9, 10, 1, "Small");
     struct Case { const char* options; size_t count; const char* first; const char* last; };
     for (const Case& c : {Case{"", 0, "", ""}, {"101000", 13, "Small", "A6 105 x 148 mm"},
-                          {"1", 6, "Small", "ANSI-E 34 x 44 in"}, {"000001111", 8, "Poster", "PHOTO-8x10 8 x 10 in"}}) {
+                          {"1", 6, "Small", "ANSI-E 34 x 44 in"}, {"000001111", 8, "Poster", "PHOTO-8x10 8 x 10 in"},
+                          {"001001", 8, "A0 841 x 1189 mm", "Poster"}}) {
         SCOPED_TRACE(c.options);
         CSettingsManager().SetSheetOptions(c.options);
         std::vector<SheetInfoPtr> sheets;
@@ -63,6 +64,12 @@ TEST_F(SheetSizes, OfferedCategories) {
         EXPECT_EQ(sheets.back()->ShortName, c.last);
     }
     EXPECT_EQ(FormatSheetOptions(ParseSheetOptions("1010001")), "101000");
+    for (const int chosen : {1, 2, 0}) {
+        CSettingsManager().SetOtherSheetSizes(chosen);
+        EXPECT_EQ(OffersOtherSizes(ParseSheetOptions("001001")), chosen == 1);
+        EXPECT_EQ(OffersOtherSizes(ParseSheetOptions("111111")), chosen != 2);
+        EXPECT_FALSE(OffersOtherSizes(ParseSheetOptions("111110")));
+    }
     std::vector<SheetInfoPtr> iso;
     m_sizes.GetBuiltInSheetSizes(3, iso);
     EXPECT_EQ(iso[0]->SheetWidthMM, 841);

@@ -50,7 +50,7 @@ TEST_F(SiteDefaults, EveryKindOfValue) {
     m_settings.SetUnits(1);
     const auto result = Import(
         "[Settings]\nAntialiasing=2\nSortFiles=1\nUnits=7\nPdfEngineOption=3x\nDefaultQueueList=a|b\n"
-        "GenerateWorkOrderSummaryAsHTML=1\n[Accounting]\nDonotDefaultLastUsedProjectInfo=5\n");
+        "GenerateWorkOrderSummaryAsHTML=1\n[Accounting]\nAccountingFile=\nDonotDefaultLastUsedProjectInfo=5\n");
     EXPECT_TRUE(result.WorkOrderSummaryAsHtml);
     EXPECT_FALSE(m_settings.GetAntialiasing());
     EXPECT_TRUE(m_settings.GetSortFiles());
@@ -60,8 +60,9 @@ TEST_F(SiteDefaults, EveryKindOfValue) {
     EXPECT_EQ(m_settings.GetDropListProject(), 0);  // missing there counts as 0
     EXPECT_EQ(m_settings.GetAccountingFile(), "kept");
     EXPECT_EQ(m_settings.GetDefaultToLastProjectInfo(), 5);
-    Import("[Settings]\nUnits=2\n");
+    Import("[Settings]\nUnits=2\n[Accounting]\nAccountingFile=/site/accounting.js\n");
     EXPECT_EQ(m_settings.GetUnits(), 2);
+    EXPECT_EQ(m_settings.GetAccountingFile(), "/site/accounting.js");
 }
 
 TEST_F(SiteDefaults, PathsBecomeThoseOfThisMachine) {

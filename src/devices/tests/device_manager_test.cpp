@@ -19,7 +19,9 @@ namespace {
 /// A controller that needs its time to connect; its monitor posts events without end.
 class Controller : public CGenericDeviceInterface {
 public:
-    Controller(std::string name, std::chrono::milliseconds time, bool answers) : m_time(time), m_answers(answers) {
+    Controller(std::string name, std::chrono::milliseconds time, bool answers, bool canBeWatched)
+        : m_time(time), m_answers(answers) {
+        m_canBeWatched = canBeWatched;
         m_deviceName = std::move(name);
         m_lastErrorText = "no answer";
     }
@@ -52,12 +54,13 @@ private:
     std::jthread m_thread;
 };
 
-constexpr int kQuick = 100, kDead = 101, kNever = 102, kStrange = 103;
+constexpr int kQuick = 100, kDead = 101, kNever = 102, kStrange = 103, kForeign = 104;
 
 DeviceFamily TestFamily(int type) {
     if (type < kQuick) return FindDeviceFamily(type);
     return {[type](const CDeviceInfo& device) {
-                return std::make_shared<Controller>(device.DeviceName, type == kNever ? 1h : 200ms, type != kDead);
+                return std::make_shared<Controller>(device.DeviceName, type == kNever ? 1h : 200ms,
+                                                    type != kDead && type != kForeign, type != kForeign);
             },
             [type](IDeviceInterface& device, CDeviceInfo&) {
                 if (type == kStrange) throw std::runtime_error("strange answer");
@@ -119,6 +122,22 @@ TEST(DeviceManager, NamesAreExactButFoundInAnyCase) {
     EXPECT_EQ(kept->DeviceName, "Plotter");
 }
 
+TEST(DeviceManager, AJobGoesToThePrinterOfItsNameOrNowhere) {
+    CDeviceManager devices;
+    devices.AddDevice(Device("Plotter", kPrinterGeneric));
+    CDeviceInfo posted = *devices.FindDeviceByName("Plotter");
+    EXPECT_TRUE(devices.Renew(posted));
+    devices.RemoveDevice("Plotter");
+    const Status gone = devices.Renew(posted);
+    ASSERT_FALSE(gone);
+    EXPECT_EQ(gone.Failure().text, "Plotter: this printer was deleted.");
+    CDeviceInfo anew = Device("Plotter", kPrinterGeneric);
+    anew.DeviceID = 99;
+    devices.AddDevice(anew);
+    EXPECT_TRUE(devices.Renew(posted));
+    EXPECT_EQ(posted.DeviceID, 99);
+}
+
 TEST(DeviceManager, StartsEachKindOfDeviceAsItNeeds) {
     CDeviceManager devices(TestFamily);
     for (const CDeviceInfo& device : {Device("controller", kQuick), Device("plain", kQuick, false),
@@ -168,6 +187,7 @@ TEST(DeviceManager, DeadDevicesHoldNobodyUpAndAreToldOnce) {
     for (int i = 0; i < 20; ++i) devices.AddDevice(Device("good " + std::to_string(i), kQuick));
     devices.AddDevice(Device("dead 1", kDead));
     devices.AddDevice(Device("dead 2", kStrange));
+    devices.AddDevice(Device("foreign", kForeign));
     const auto start = Clock::now();
     EXPECT_TRUE(devices.StartAllMonitoring());
     EXPECT_LT(Clock::now() - start, 2s);  // one after the other: 4.4 s
@@ -176,6 +196,8 @@ TEST(DeviceManager, DeadDevicesHoldNobodyUpAndAreToldOnce) {
     ASSERT_TRUE(Eventually([&] { return !boxes.texts.empty(); }));
     EXPECT_EQ(boxes.texts, std::vector<std::string>{"Failed to Connect Controller ( dead 1 )\nno answer\n\n"
                                                     "Failed to Connect Controller ( dead 2 )\nstrange answer"});
+    EXPECT_EQ(devices.GetConnectionFailure("foreign"), "no answer") << "known where devices are listed";
+    EXPECT_EQ(devices.GetConnectionFailure("good 1"), "");
 }
 
 TEST(DeviceManager, ClosingEndsWhatIsStillConnecting) {

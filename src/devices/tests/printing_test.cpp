@@ -30,7 +30,7 @@ TEST(Printing, DrawnPagesComeOutAtTrueScale) {
         Box bar;
         const char* options;
     };
-    PrinterSetup upright, across, roll;
+    PrinterSetup upright, across, roll, bleed, strip;
     upright.paper = "A4";
     upright.copies = 2;
     across.paper = "iso_a4_210x297mm";
@@ -39,8 +39,14 @@ TEST(Printing, DrawnPagesComeOutAtTrueScale) {
     roll.customWidth = 9144;
     roll.customLength = 15000;
     roll.source = "Roll 2";
+    for (const PrinterPaper& paper : spooler.Refresh()->Find("plotter")->papers)
+        if (paper.left == 0) bleed.paper = paper.name;
+    strip.sheetWidth = 3000;
+    strip.sheetLength = 30000;
     for (const Case& c : {Case{"upright", upright, 8.27, 11.69, {20, 30, 120, 40}, "PageSize=A4"},
                           Case{"across", across, 8.27, 11.69, {30, 177, 40, 277}, "print-color-mode=color"},
+                          Case{"full bleed", bleed, 23.39, 33.11, {20, 30, 120, 40}, "PageSize=A1Bleed"},
+                          Case{"no paper chosen", strip, 11.81, 118.11, {20, 30, 120, 40}, "media=Custom.850x8503"},
                           Case{"roll", roll, 36, 59.06, {20, 30, 120, 40}, "InputSlot=Roll2 media=Custom.2592x4251"}}) {
         SCOPED_TRACE(c.name);
         auto job = PrinterContext::StartDoc(spooler, "plotter", "bar", c.setup);

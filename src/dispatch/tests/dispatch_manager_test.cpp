@@ -45,7 +45,10 @@ TEST(ShareCopies, AddsUpAndLeavesNobodyOutNeedlessly) {
 TEST(Dispatch, GoesToThePrintersNewAddress) {
     FakeShop shop;
     DispatchSteps steps = shop.Steps();
-    steps.updateDevice = [](CDeviceInfo& device) { device.DeviceName += ", moved"; };
+    steps.updateDevice = [](CDeviceInfo& device) {
+        device.DeviceName += ", moved";
+        return Status();
+    };
     const CDeviceInfo oak = Printer("Oak");
     Listener window;
     CDispatchManager manager(steps);
@@ -58,11 +61,15 @@ TEST(Dispatch, GoesToThePrintersNewAddress) {
 TEST(Dispatch, EveryRoadEndsWithOneResult) {
     const CDeviceInfo none = Printer("Nobody", kPrinterNoFamily), generic = Printer("Oak"),
                       wide = Printer("Wide", kPrinterHpPageWide), droplet = Printer("Drop", kPrinterDroplet);
-    CDeviceInfo driver = Printer("Elm"), hp = Printer("Fir", kPrinterHp), shared = none;
-    for (CDeviceInfo* device : {&driver, &hp, &shared}) {
+    CDeviceInfo driver = Printer("Elm"), hp = Printer("Fir", kPrinterHp), shared = none,
+                jet = Printer("Yew", kPrinterHpDesignJet), drops = droplet;
+    for (CDeviceInfo* device : {&driver, &hp, &shared, &jet, &drops}) {
         device->UseWindowsDriver = true;
         device->WindowsSharedPrinter = "plotter";
+        device->IPAddress = "10.0.0.7";
     }
+    CDeviceInfo local = hp;
+    local.IPAddress.clear();
     struct Case {
         const char* name;
         DispatchKind kind;
@@ -77,7 +84,10 @@ TEST(Dispatch, EveryRoadEndsWithOneResult) {
         {"PageWide", kDispatchPrint, &wide, false, {"a"}, {"Wide x1: a"}, kSuccess},
         {"one by one", kDispatchPrint, &droplet, true, {"a", "b"}, {"Drop x1: b", "Drop x1: a"}, kSuccess},
         {"through the driver", kDispatchPrint, &driver, false, {"a"}, {"driver plotter"}, kSuccess},
-        {"never through the driver", kDispatchPrint, &hp, false, {"a"}, {"Fir x1: a"}, kSuccess},
+        {"HP's own way", kDispatchPrint, &hp, false, {"a"}, {"Fir x1: a"}, kSuccess},
+        {"HP without an address", kDispatchPrint, &local, false, {"a"}, {"driver plotter"}, kSuccess},
+        {"HP's way that isn't built", kDispatchPrint, &jet, false, {"a"}, {"driver plotter"}, kSuccess},
+        {"droplets through the driver", kDispatchPrint, &drops, true, {"a", "b"}, {"driver plotter"}, kSuccess},
         {"without a family",
          kDispatchPrint,
          &none,
@@ -143,9 +153,14 @@ TEST(Dispatch, AWorkOrderIsDoneAfterItsLastSet) {
             batch.back()->owner = window.receiver.Handle();
             batch.back()->jobPath = "/queue/Order.dwo";
             batch.back()->openSets = open;
+            batch.back()->setName = std::string("Set ") + name;
         }
         manager.PostBatch(std::move(batch));
-        ASSERT_TRUE(PumpUntil([&] { return window.finished.size() == 2; }));
+        ASSERT_TRUE(PumpUntil([&] { return !window.finished.empty(); }));
+        EXPECT_EQ(shop.sent.size(), 2u);
+        EXPECT_EQ(
+            window.finished,
+            Texts{firstFails ? "0 Oak: the job was not sent.\nNot sent, or not whole: Set a\nSent: Set b" : kSuccess});
         EXPECT_EQ(window.done, Texts{firstFails ? "0 /queue/Order.dwo" : "1 /queue/Order.dwo"});
     }
 }
@@ -176,7 +191,8 @@ TEST(Dispatch, CopiesAreSharedOutAndAFailingPrinterIsNamed) {
 
 TEST(Dispatch, EachPrinterGetsWhatItTakesAloneAndNothingIsPreparedInVain) {
     CDeviceInfo oak = Printer("Oak"), elm = Printer("Elm"), fir = Printer("Fir", kPrinterHp), ash = Printer("Ash"),
-                roz = Printer("Roz", kPrinterRoz);
+                roz = Printer("Roz", kPrinterRoz), yew = Printer("Yew");
+    yew.MaxResolution = 2 * oak.MaxResolution + 600;
     ash.UseWindowsDriver = true;
     ash.WindowsSharedPrinter = "plotter";
     for (const bool available : {true, false}) {
@@ -192,14 +208,14 @@ TEST(Dispatch, EachPrinterGetsWhatItTakesAloneAndNothingIsPreparedInVain) {
         Listener window;
         CDispatchManager manager(steps);
         auto item = Job(kDispatchPrint, &oak, {"a"}, window.Status());
-        item->settings.copies = 4;
-        for (const CDeviceInfo* device : {&oak, &elm, &fir, &ash}) item->AddDevice(*device);
+        item->settings.copies = 5;
+        for (const CDeviceInfo* device : {&oak, &elm, &yew, &fir, &ash}) item->AddDevice(*device);
         if (!available) item->devices[0] = std::make_unique<CDeviceInfo>(roz);
         manager.PostJob(std::move(item));
         ASSERT_TRUE(PumpUntil([&] { return !window.finished.empty(); }));
         EXPECT_EQ(window.finished[0], available ? kSuccess : "0 Sending to ROZ printers is not available.");
-        EXPECT_EQ(prepared, available ? "Oak Fir Ash " : "");
-        EXPECT_EQ(shop.sent, available ? (Texts{"Oak x1: a", "Elm x1: a", "Fir x1: a", "driver plotter"}) : Texts());
+        EXPECT_EQ(prepared, available ? "Oak Yew Fir Ash " : "");
+        EXPECT_EQ(shop.sent, available ? (Texts{"Oak x1: a", "Elm x1: a", "Yew x1: a", "Fir x1: a", "driver plotter"}) : Texts());
     }
 }
 

@@ -211,6 +211,8 @@ TEST_F(Dispatchers, FtpLocationsGetAPackageThatOpensElsewhere) {
     WriteField(item->files[0]->record->penSet, Path("thin.ppn"));
     WriteField(item->files[0]->record->foldPreset, "Automatic");
     WriteField(item->files[1]->record->penSet, "None");
+    ASSERT_TRUE(SaveWholeFile(Path("warm.clrset"), "colours"));
+    WriteField(item->settings.colorSet, Path("warm.clrset"));
     item->files[1]->overlays.push_back(std::make_unique<CJobFileDef>(*item->files[2]));
     WriteField(item->files[1]->overlays[0]->record->name, "stamp.plt");
     ASSERT_TRUE(SaveWholeFile(Path("other/stamp.plt"), "over"));
@@ -233,7 +235,7 @@ TEST_F(Dispatchers, FtpLocationsGetAPackageThatOpensElsewhere) {
         EXPECT_TRUE(zip.Value()->Extract(i, target));
     }
     const std::string ticket = GetFilePart(package, FilePart::BareName) + ".pjt";
-    EXPECT_EQ(names, (Texts{"a.plt", "thin.ppn", "b.plt", "stamp.plt", "_1/a.plt", ticket}));
+    EXPECT_EQ(names, (Texts{"a.plt", "thin.ppn", "b.plt", "stamp.plt", "_1/a.plt", "warm.clrset", ticket}));
     CJobDef job;
     CJobTicketArchiveRead read(JoinPath({target, ticket}), 0);
     ASSERT_TRUE(read.ReadJob(job)) << read.LastError();
@@ -241,6 +243,7 @@ TEST_F(Dispatchers, FtpLocationsGetAPackageThatOpensElsewhere) {
     EXPECT_EQ(ReadWholeFile(GetFilePath(*job.files[2]->record)).Value(), "another");
     EXPECT_EQ(ReadWholeFile(GetFilePath(*job.files[1]->overlays[0]->record)).Value(), "over");
     EXPECT_EQ(ReadField(job.files[0]->record->penSet), JoinPath({target, "thin.ppn"}));
+    EXPECT_STREQ(job.settings->colorSet, "warm.clrset");
 
     std::filesystem::remove(Path("b.plt"));
     EXPECT_EQ(Send(*item), Path("b.plt") + ": the file is missing");

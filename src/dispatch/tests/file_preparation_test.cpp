@@ -1,5 +1,6 @@
 #include "dispatch/file_preparation.h"
 
+#include "core/settings.h"
 #include "dispatch/page_files.h"
 #include "dispatch/tests/job_fixture.h"
 #include "drawing/pen_set.h"
@@ -51,14 +52,20 @@ TEST_F(FilePreparation, EachPrinterGetsWhatItTakes) {
 }
 
 TEST_F(FilePreparation, AFilePassesThroughWhenItsRowAsksForNothing) {
-    static std::string s_pens;
-    s_pens = Path("own.ppn");
     _tagStructPenSet pens;
-    CreateEmptyPenTable(pens);
-    ASSERT_EQ(SavePenTable(s_pens, pens), 0);
+    for (const char* usual : {"default.ppn", "copy/default.ppn"})
+        ASSERT_EQ(SavePenTable(Save(usual, ""), CreateEmptyPenTable(pens)), 0);
+    CSettingsManager().SetDefaultPenFile(Path("default.ppn"));
+    pens.pens[1].width = 5;
+    ASSERT_EQ(SavePenTable(Path("wide.ppn"), pens), 0);
+    pens.intensity = 80;
+    ASSERT_EQ(SavePenTable(Path("dark.ppn"), pens), 0);
+    const auto with = [this](const char* set) {
+        return [path = Path(set)](CJobFileDef& f) { WriteField(f.record->penSet, path); };
+    };
     struct Case {
         const char* name;
-        void (*set)(CJobFileDef& file);
+        std::function<void(CJobFileDef& file)> set;
         bool passes;
     };
     const Case cases[] = {{"as it is", [](auto&) {}, true},
@@ -69,7 +76,14 @@ TEST_F(FilePreparation, AFilePassesThroughWhenItsRowAsksForNothing) {
                           {"cropped", [](auto& f) { f.record->cropWidth = f.record->cropHeight = 1; }, false},
                           {"moved", [](auto& f) { f.record->shiftX = 1; }, false},
                           {"on another sheet", [](auto& f) { WriteField(f.record->paperSize, "11x17"); }, false},
-                          {"with pens of its own", [](auto& f) { WriteField(f.record->penSet, s_pens); }, false},
+                          {"landscape", [](auto& f) { f.record->orientation = kJobOrientationLandscape; }, false},
+                          {"changed by what is not known", [](auto& f) { f.record->setting1540 = 1; }, false},
+                          {"folded and copied", [](auto& f) { f.record->copies = f.record->foldMode = 2; }, true},
+                          {"without pens", [](auto& f) { WriteField(f.record->penSet, "None"); }, true},
+                          {"with the default pens", with("default.ppn"), true},
+                          {"with a copy of them", with("copy/default.ppn"), true},
+                          {"with pens, which a scan has none of", with("wide.ppn"), true},
+                          {"darker", with("dark.ppn"), false},
                           {"with a file over it",
                            [](auto& f) {
                                f.overlays.push_back(std::make_unique<CJobFileDef>());
@@ -103,6 +117,7 @@ TEST_F(FilePreparation, ColouredSheetsComeAsThePrinterTakesThem) {
         const char* content;
         size_t files;  // 0: not available
         int bits;
+        bool driver = false;
     };
     for (const Case& c : {Case{"generic", kPrinterGeneric, "", 0, "II*", 3, 24},
                           {"Oce", kPrinterOce, "", 0, "II*", 3, 24},
@@ -111,11 +126,15 @@ TEST_F(FilePreparation, ColouredSheetsComeAsThePrinterTakesThem) {
                           {"PageWide", kPrinterHpPageWide, "", 0, "\x1B%0B", 3, 0},
                           {"PageWide with its engine", kPrinterHpPageWide, "", kJobPageWideEngine, "%PDF", 3, 0},
                           {"DesignJet", kPrinterHpDesignJet, "", 0, "\x1B%-12345X@PJL JOB NAME=\"Harbour\"", 1, 0},
-                          {"Canon", kPrinterCanonIpf, "", 0, "", 0, 0}}) {
+                          {"Canon", kPrinterCanonIpf, "", 0, "", 0, 0},
+                          {"Canon's driver", kPrinterCanonIpf, "", 0, "II*", 3, 24, true},
+                          {"PageWide's driver", kPrinterHpPageWide, "", kJobPageWideEngine, "II*", 3, 24, true}}) {
         SCOPED_TRACE(c.name);
         CDeviceInfo device = Printer("Oak", c.printerType);
         device.DeviceModel = c.model;
         device.MaxResolution = 300;
+        device.UseWindowsDriver = c.driver;
+        device.WindowsSharedPrinter = "plotter";
         const auto item = JobOf(kDispatchPrint, &device, {SavePlot("a.plt"), SavePlot("b.plt"), SavePlot("c.plt")});
         item->settings.processingEngine = c.engine;
         for (const auto& file : item->files) {
@@ -226,10 +245,14 @@ TEST_F(FilePreparation, StampsNameTheDrawing) {
     stamp.m_fCharSpacing = stamp.m_fLineSpacing = 1;
     stamp.m_strFaceName = "Liberation Sans";
     std::vector<std::string> sheets;
-    for (const char* text : {"<File Name>", "<File Name>", "plan.plt"}) {
+    // Also when a copy is printed, as in a queue.
+    const std::string own = SavePlot("plan.plt"), copy = SavePlot("queue/00000001/plan_1.plt");
+    for (const std::string& text : {std::string("<File Name> <File Path Name>"), "plan.plt " + own}) {
         stamp.m_Lines = {text};
         ASSERT_TRUE(CPersistStampState().Write(Path("name.psf"), stamp));
-        const auto item = JobOf(kDispatchPrint, nullptr, {SavePlot("plan.plt")});
+        const auto item = JobOf(kDispatchPrint, nullptr, {own});
+        WriteField(item->files[0]->record->folder, GetFilePart(copy, FilePart::Folder));
+        WriteField(item->files[0]->record->name, GetFilePart(copy, FilePart::Name));
         auto& overlay = item->files[0]->overlays.emplace_back(CreateJobFileDef("1.0"));
         WriteField(overlay->record->folder, Path(""));
         WriteField(overlay->record->name, "name.psf");
@@ -239,7 +262,7 @@ TEST_F(FilePreparation, StampsNameTheDrawing) {
         ASSERT_TRUE(done) << done.Failure().text;
         sheets.push_back(ReadWholeFile(PathOf(prepared[0])).Value());
     }
-    EXPECT_TRUE(sheets[0] == sheets[1] && sheets[1] == sheets[2]);
+    EXPECT_TRUE(sheets[0] == sheets[1]);
 }
 
 TEST_F(FilePreparation, PostScriptFilesPrintAllTheirPages) {

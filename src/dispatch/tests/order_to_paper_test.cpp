@@ -1,10 +1,14 @@
 #include <QTcpSocket>
 #include <sstream>
 
+#include "core/archiver.h"
+#include "core/settings.h"
 #include "dispatch/driver_printing.h"
+#include "dispatch/ftp_job_ticket.h"
 #include "dispatch/job_archive_dispatcher.h"
 #include "dispatch/print_order.h"
 #include "dispatch/tests/job_fixture.h"
+#include "drawing/pen_set.h"
 #include "jobs/job_ticket.h"
 #include "jobs/kestrin_job.h"
 #include "kits/pdf.h"
@@ -13,6 +17,7 @@
 #include "platform/tests/network_printer.h"
 #include "queues/queue_dispatcher.h"
 #include "queues/queue_library.h"
+#include "render/writers/color_print_options.h"
 
 namespace {
 
@@ -44,6 +49,7 @@ constexpr Road kRoads[] = {{"raw", kDispatchPrint},
                            {"kestrin", kDispatchKestrinFolder},
                            {"kestrin421", kDispatchKestrinFolder, kPrinterGeneric, 0},
                            {"archive", kDispatchArchive},
+                           {"ftp", kDispatchFtp},
                            {"queue", kDispatchQueue}};
 
 struct Order {
@@ -56,17 +62,40 @@ struct Order {
 /// What comes out of an order on each road, as comparable text.
 class OrderToPaper : public JobFiles {
 protected:
-    /// Two plots, two sets, each set in its order.
-    Order Usual() const {
+    void SetUp() override {
+        _tagStructPenSet pens;
+        ASSERT_EQ(SavePenTable(Save("pens/default.ppn", ""), CreateEmptyPenTable(pens)), 0);
+        pens.defaultPen.flags &= ~kWidthFromDrawing;
+        for (PenEntry& pen : pens.pens) pen.width = 5;
+        ASSERT_EQ(SavePenTable(Path("pens/wide.ppn"), pens), 0);
+        m_program.SetDefaultPenFile(Path("pens/default.ppn"));
+        SavePlot("a.plt");
+        Save("b.plt", "\x1B%0BINSP2PW0.05PS2032,2032PU0,0PD2032,2032PUSP0PG;");
+        // Every fourth dot.
+        auto tiff =
+            std::move(TiffWriter::Create(Path("c.tif"),
+                                         {.width = 400, .height = 200, .compression = 1, .dpi = 200, .rowsPerStrip = 1})
+                          .Value());
+        for (int y = 0; y < 200; ++y) ASSERT_TRUE(tiff->WriteStrip(std::vector<uint8_t>(50, y % 2 ? 0xFF : 0x55)));
+        ASSERT_TRUE(tiff->Finish());
+    }
+    void TearDown() override { m_program.SetRasterScalingOption(0); }
+
+    /// Rows as the editor adds them; two sets, each in its order.
+    Order Usual() {
+        m_program.SetRasterScalingOption(0);
+        std::remove(Path("job.clrset").c_str());
         Order order;
         order.job.header = std::make_unique<_tagJobArchiveHeader>();
         order.job.settings = std::make_unique<_tagJobSettings>(m_settings);
         order.job.address = std::make_unique<_tagAddressInfo>();
         order.job.appInfo = std::make_unique<_tagJobAppInfo>();
-        for (const char* name : {"a.plt", "b.plt"}) {
+        WriteField(order.job.settings->colorSet, Path("job.clrset"));
+        for (const char* name : {"a.plt", "b.plt", "c.tif"}) {
             auto& file = order.job.files.emplace_back(CreateJobFileDef("1.0"));
-            WriteField(file->record->fileId, "FILE1");
             EXPECT_TRUE(InitJobFileFromPath(Path(name), *file));
+            WriteField(file->record->fileId, name);
+            WriteField(file->record->penSet, m_program.GetDefaultPenFile());
         }
         QueueOptions& options = order.choice.options;
         options.sets = 2;
@@ -93,6 +122,12 @@ protected:
         if (road.kind == kDispatchArchive) {
             EXPECT_TRUE(CJobArchiveDispatcher(*item).Dispatch());
             all = TicketsIn(Path("out"));
+        } else if (road.kind == kDispatchFtp) {
+            CFtpJobTicket package(*item);
+            EXPECT_TRUE(package.CreatePackage()) << package.m_strError;
+            std::vector<std::string> names;
+            EXPECT_TRUE(UnZipArchive(package.m_strZipPath, Path("out"), "", names, false));
+            all = TicketsIn(Path("out"));
         } else if (road.kind == kDispatchQueue) {
             all = ThroughQueue(*item);
         } else {
@@ -104,6 +139,8 @@ protected:
         DeleteFolder(Path("out"));
         return all;
     }
+
+    CSettingsManager m_program;
 
 private:
     void Send(std::unique_ptr<CDispatchInfo> item) {
@@ -160,7 +197,7 @@ private:
                                      .Value();
             int ink = 0;
             for (int y = 0; y < image.height(); ++y)
-                for (int x = 0; x < image.width(); ++x) ink += image.constScanLine(y)[x] < 200;
+                for (int x = 0; x < image.width(); ++x) ink += 255 - image.constScanLine(y)[x];
             all += Format("%.1fx%.1f:%d ", page.width, page.height, ink);
         }
         return all;
@@ -173,9 +210,10 @@ private:
         for (const auto& [name, bytes] : files) all += name + "=" + bytes + "\n";
         return all;
     }
-    /// What the job says of itself there, without dates and numbers.
-    static std::string TicketsIn(const std::string& folder) {
+    /// What the job says of itself there, without dates and numbers, and what a printer then gets of it.
+    std::string TicketsIn(const std::string& folder) {
         std::string all;
+        Order there;
         for (const auto& entry : std::filesystem::recursive_directory_iterator(folder)) {
             if (entry.path().extension() != ".pjt") continue;
             CJobDef job;
@@ -188,11 +226,14 @@ private:
                 std::ranges::fill(field, '\0');
             all.append(reinterpret_cast<const char*>(settings.get()), sizeof *settings);
             for (const auto& file : job.files)
-                all += ReadField(file->record->sourceName) + std::to_string(file->record->copies);
+                all += GetSourcePath(*file->record) + std::to_string(file->record->copies);
+            there.job = std::move(job);
+            EXPECT_TRUE(ticket.ReadJobSettings(there.job.settings));
+            there.choice.options.passthru = settings->passthrough != 0;
         }
-        return all;
+        return all + Arrives(kRoads[0], std::move(there));
     }
-    std::string ThroughQueue(const CDispatchInfo& item) const {
+    std::string ThroughQueue(const CDispatchInfo& item) {
         CQueueInfo queue;
         queue.SetQueuePath(Path("out"));
         queue.SetQueueName("Plots");
@@ -217,36 +258,36 @@ private:
 }  // namespace
 
 TEST_F(OrderToPaper, EveryChoiceArrives) {
-    SavePlot("a.plt");
-    Save("b.plt", "\x1B%0BINSP1PW0.05PS4064,4064PU0,0PD4064,4064PUSP0PG;");
     struct Choice {
         const char* name;
-        void (*set)(Order&);
+        std::function<void(Order&)> set;
         const char* roads;                      // where something else arrives
         std::optional<DeliveryPart> part = {};  // what the sheet offers there, and nowhere else
     };
+    constexpr char kAll[] = "raw lpr pjl ojt rcf driver files kestrin kestrin421 archive ftp queue";
     const Choice choices[] = {
         {"nothing", [](Order&) {}, ""},
-        {"sets", [](Order& o) { o.choice.options.sets = 3; }, "raw lpr pjl ojt rcf driver kestrin kestrin421 queue"},
-        {"not collated", [](Order& o) { o.choice.options.collate = false; }, "raw lpr pjl ojt driver queue",
+        {"sets", [](Order& o) { o.choice.options.sets = 3; },
+         "raw lpr pjl ojt rcf driver kestrin kestrin421 ftp queue"},
+        {"not collated", [](Order& o) { o.choice.options.collate = false; }, "raw lpr pjl ojt driver ftp queue",
          kCollation},
         {"back to front", [](Order& o) { o.choice.options.backToFront = true; },
          "raw lpr pjl ojt rcf driver kestrin kestrin421 queue"},
         {"copies of a file", [](Order& o) { o.job.files[1]->record->copies = 2; },
-         "raw lpr pjl ojt rcf driver kestrin kestrin421 archive queue"},
-        {"roll", [](Order& o) { o.choice.options.roll = 2; }, "pjl ojt rcf queue", kRollAndFeed},
-        {"manual feed", [](Order& o) { o.choice.options.roll = kJobRollManualFeed; }, "pjl ojt rcf queue"},
+         "raw lpr pjl ojt rcf driver kestrin kestrin421 archive ftp queue"},
+        {"roll", [](Order& o) { o.choice.options.roll = 2; }, "pjl ojt rcf ftp queue", kRollAndFeed},
+        {"manual feed", [](Order& o) { o.choice.options.roll = kJobRollManualFeed; }, "pjl ojt rcf ftp queue"},
         {"manual feed of a file", [](Order& o) { o.job.files[1]->record->manualFeed = 1; }, "rcf"},
-        {"any size", [](Order& o) { o.choice.options.sizePolicy = kJobSizeAny; }, "pjl ojt rcf queue", kSizeRule},
-        {"folded", [](Order& o) { o.choice.options.foldMode = kJobFoldOn; }, "ojt rcf queue", kFinishing},
+        {"any size", [](Order& o) { o.choice.options.sizePolicy = kJobSizeAny; }, "pjl ojt rcf ftp queue", kSizeRule},
+        {"folded", [](Order& o) { o.choice.options.foldMode = kJobFoldOn; }, "ojt rcf ftp queue", kFinishing},
         {"folded as the site has it", [](Order& o) { o.job.files[1]->record->foldMode = kJobFoldOn; }, "ojt rcf"},
         {"punched",
          [](Order& o) {
              o.choice.options.foldMode = kJobFoldOn;
              o.choice.options.punch = true;
          },
-         "ojt rcf queue"},
-        {"second stacker", [](Order& o) { o.choice.options.outputTray = 1; }, "ojt queue", kAlternateTray},
+         "ojt rcf ftp queue"},
+        {"second stacker", [](Order& o) { o.choice.options.outputTray = 1; }, "ojt ftp queue", kAlternateTray},
         {"media bin", [](Order& o) { o.choice.options.mediaBin = "Roll 2"; }, "driver"},
         {"paper",
          [](Order& o) {
@@ -255,6 +296,17 @@ TEST_F(OrderToPaper, EveryChoiceArrives) {
              o.choice.options.paperLength = 2970;
          },
          "driver"},
+        {"pens", [this](Order& o) { WriteField(o.job.files[0]->record->penSet, Path("pens/wide.ppn")); }, kAll},
+        {"in colour", [](Order& o) { o.job.files[1]->record->colorMode = kJobColorColor; }, ""},
+        {"in darker colours",
+         [this](Order& o) {
+             o.job.files[1]->record->colorMode = kJobColorColor;
+             _tagColorPrintSettings darker;
+             darker.adjustments.intensity = 0.3f;
+             ASSERT_TRUE(CColorPrintOptions::Save(Path("job.clrset"), "b.plt", darker));
+         },
+         kAll},
+        {"reduced as photos", [this](Order&) { m_program.SetRasterScalingOption(1); }, kAll},
         {"passed through", [](Order& o) { o.choice.options.passthru = true; }, "raw lpr pjl ojt rcf queue", kPassthru},
         {"greys become dots", [](Order& o) { o.greysBecomeDots = true; },
          "raw lpr pjl ojt rcf driver files kestrin kestrin421"},
@@ -268,14 +320,15 @@ TEST_F(OrderToPaper, EveryChoiceArrives) {
         // One set for each; the last choice, since the print server keeps the second job.
         {"two printers", [](Order& o) { o.printers = 2; }, "ojt rcf driver"},
     };
-    std::map<std::string, std::string> usual;
+    std::map<std::string, std::string> usual[2];  // and in colour
     for (const Choice& choice : choices) {
         std::string roads;
         for (const Road& road : kRoads) {
             Order order = Usual();
             choice.set(order);
+            const bool inColor = order.job.files[1]->record->colorMode == kJobColorColor;
             const std::string arrived = Arrives(road, std::move(order));
-            std::string& before = usual.try_emplace(road.name, arrived).first->second;
+            std::string& before = usual[inColor].try_emplace(road.name, arrived).first->second;
             EXPECT_FALSE(arrived.empty()) << road.name;
             const bool isTold =
                 road.kind == kDispatchPrint || (road.kind == kDispatchKestrinFolder && choice.part == kCollation);
@@ -286,5 +339,21 @@ TEST_F(OrderToPaper, EveryChoiceArrives) {
             if (arrived != before) roads += (roads.empty() ? "" : " ") + std::string(road.name);
         }
         EXPECT_EQ(roads, choice.roads) << choice.name;
+    }
+}
+
+TEST_F(OrderToPaper, FilesPassThroughByteForByte) {
+    SavePdf("d.pdf", 2);
+    for (const char* name : {"a.plt", "c.tif", "d.pdf"}) {
+        const std::string bytes = ReadWholeFile(Path(name)).Value();
+        for (const Road& road : kRoads) {
+            if (road.driver || (road.kind != kDispatchPrint && road.kind != kDispatchQueue)) continue;
+            SCOPED_TRACE(std::string(name) + " " + road.name);
+            Order order = Usual();
+            order.job.files.resize(1);
+            ASSERT_TRUE(InitJobFileFromPath(Path(name), *order.job.files[0]));
+            order.choice.options.passthru = true;
+            EXPECT_NE(Arrives(road, order).find(bytes), std::string::npos);
+        }
     }
 }

@@ -2,14 +2,18 @@
 
 #include <sys/resource.h>
 
+#include <QImage>
 #include <csignal>
 
 #include "core/operator.h"
+#include "jobs/file_sizes.h"
 #include "dispatch/tests/job_fixture.h"
 #include "jobs/job_ticket.h"
 #include "jobs/kestrin_job.h"
 #include "kits/dwf/dwf_package.h"
 #include "kits/pdf.h"
+#include "platform/rounding.h"
+#include "render/convert/raster_convertor.h"
 #include "platform/tests/same_answer.h"
 
 namespace {
@@ -121,6 +125,78 @@ TEST_F(PrintToFiles, AllPagesInOneFile) {
     }
 }
 
+/// Each page on a sheet of its own size, with its frame up to the last corner.
+TEST_F(PrintToFiles, PagesOfUnequalSizeComeWhole) {
+    const auto frame = [](int width, int height) {
+        return Format("PS%d,%dPU10,10PD%d,10PD%d,%dPD10,%dPD10,10PU", height, width, height - 10, height - 10,
+                      width - 10, width - 10);
+    };
+    const std::string plot =
+        Save("set.plt", "\x1B%0BINSP1PW0.5" + frame(2032, 4064) + "PG;" + frame(5080, 6096) + "SP0PG;");
+    const std::string scan = Path("scans.tif");
+    for (const auto& [page, width, height] : {std::tuple{1, 200u, 400u}, {2, 500u, 600u}}) {
+        auto tiff = std::move(TiffWriter::Create(scan, {.width = width, .height = height, .compression = 1, .dpi = 100,
+                                                        .rowsPerStrip = 1, .number = page}).Value());
+        for (uint32_t y = 0; y < height; ++y) {
+            std::vector<uint8_t> row((width + 7) / 8);
+            if (y < 2 || y + 2 >= height) std::ranges::fill(row, uint8_t{0xFF});
+            row.front() = row.back() = 0xFF;
+            ASSERT_TRUE(tiff->WriteStrip(row));
+        }
+        ASSERT_TRUE(tiff->Finish());
+    }
+    struct Case { const char* name; int type, rotation, color; bool asVectors; };
+    for (const Case& c : {Case{"plain", kFileTiff, 0, kJobColorBlackWhite, false},
+                          {"turned in colour", kFileTiff, 90, kJobColorColor, false},
+                          {"vectors", kFilePdf, 0, kJobColorBlackWhite, true}}) {
+        SCOPED_TRACE(c.name);
+        const auto item = OutputOf({plot, scan}, c.type);
+        item->retainColorVectors = c.asVectors;
+        item->target.resolution = 100;
+        for (const auto& file : item->files) {
+            file->record->colorMode = static_cast<uint8_t>(c.color);
+            file->record->rotation = static_cast<int16_t>(c.rotation);
+            if (c.rotation) SetPaper(*file->record, PaperOf(*file->record).Turned());
+        }
+        ASSERT_EQ(Run(*item).find("failed"), std::string::npos);
+        for (const char* const name : {"set", "scans"})
+            for (const auto& [page, width, height] : {std::tuple{1, 200, 400}, {2, 500, 600}}) {
+                SCOPED_TRACE(Format("%s, page %d", name, page));
+                const std::string path =
+                    Path(Format("out/%s_P%d.%s", name, page, c.type == kFilePdf ? "pdf" : "tif"));
+                QImage sheet;
+                if (c.type == kFilePdf) {
+                    const auto pdf = PdfDocument::Open(path);
+                    ASSERT_TRUE(pdf);
+                    const auto size = pdf.Value()->Page(0).Value();
+                    sheet = pdf.Value()->Render(0, 100, 0, 0, RoundToInt(size.width * 100), RoundToInt(size.height * 100))
+                                .Value();
+                } else {
+                    IntSize dpi;
+                    const auto made = CRasterConvertor::LoadTiffToDC(path, 0, dpi);
+                    ASSERT_TRUE(made) << made.Failure().text;
+                    const DeviceBitmap& bits = *made.Value().GetCurrentBitmap();
+                    sheet = QImage(bits.Width(), bits.Height(), QImage::Format_RGB32);
+                    for (int y = 0; y < bits.Height(); ++y)
+                        for (int x = 0; x < bits.Width(); ++x)
+                            sheet.setPixel(x, y, bits.ColorOf(bits.GetPixelValue(x, y)));
+                }
+                const QSize wanted(width, height);
+                EXPECT_EQ(sheet.size(), c.rotation ? wanted.transposed() : wanted);
+                const auto inked = [&sheet](const QRect& part) {
+                    for (int y = part.top(); y <= part.bottom(); ++y)
+                        for (int x = part.left(); x <= part.right(); ++x)
+                            if (sheet.valid(x, y) && qGray(sheet.pixel(x, y)) < 128) return true;
+                    return false;
+                };
+                EXPECT_TRUE(inked({sheet.width() - 5, sheet.height() / 2, 5, 1})) << "the right edge";
+                EXPECT_TRUE(inked({sheet.width() / 2, sheet.height() - 5, 1, 5})) << "the lower edge";
+                EXPECT_FALSE(inked({10, 10, sheet.width() - 20, sheet.height() - 20}));
+            }
+        DeleteFolder(item->target.outputFolder);
+    }
+}
+
 TEST_F(PrintToFiles, TheJobFileOpensWhatWasMade) {
     const auto item = OutputOf({SavePlot("in/sub/plan.plt"), SavePdf("in/set.pdf", 2)}, kFileTiff);
     item->target.sourceRoot = Path("in");
@@ -154,7 +230,7 @@ TEST_F(PrintToFiles, WhatWasMadePrintsAgainAsItIs) {
         item->target.multipage = combine;
         item->target.resolution = 100;
         _tagJobFileInfo& first = *item->files[0]->record;
-        first.zoom = 50;
+        first.zoom = 200;
         first.mirror = 1;
         first.cropWidth = 1;
         first.cropHeight = 2;
@@ -245,14 +321,16 @@ TEST_F(PrintToFiles, FilesOfEarlierRunsAreAskedAbout) {
         EXPECT_EQ(ReadWholeFile(Path("out/plan.tif")).Value() == "old", c.answer == kAnswerAbort);
         EXPECT_EQ(FileExists(Path("out/Harbour.done")), c.answer != kAnswerAbort);
     }
-    // Nobody is there to answer for a hot folder; it is noted.
+    // Nobody is there to answer for a hot folder: both customers get theirs.
     const SameAnswer nobody(kAnswerAbort);
     const UnattendedWork quiet;
     const auto item = OutputOf(files, kFileTiff);
     item->unattended = true;
-    EXPECT_EQ(Run(*item), "Harbour.done plan.tif roof.tif");
+    const std::string before = ReadWholeFile(Path("out/plan.tif")).Value();
+    EXPECT_EQ(Run(*item), "Harbour.done plan.tif plan_1.tif roof.tif roof_1.tif");
+    EXPECT_EQ(ReadWholeFile(Path("out/plan.tif")).Value(), before);
     EXPECT_EQ(nobody.asked, 0);
-    EXPECT_EQ(item->notices.Take().size(), 1u);
+    EXPECT_EQ(item->notices.Take().size(), 2u);
 }
 
 TEST_F(PrintToFiles, FailuresLeaveNothingHalfAndNoSourceChanges) {

@@ -18,7 +18,7 @@ std::string Time() {
 }
 
 struct TokenRule {
-    const char* tokens[2];
+    const char* tokens[2];  // as operators choose it, and as older stamps have it
     std::optional<std::string> (*value)(const StampTexts&);
 };
 
@@ -42,6 +42,12 @@ void ReplaceAll(std::string& text, std::string_view token, const std::string& va
 }
 
 }  // namespace
+
+std::vector<const char*> StampTokens() {
+    std::vector<const char*> tokens;
+    for (const TokenRule& rule : kRules) tokens.push_back(rule.tokens[0]);
+    return tokens;
+}
 
 void ExpandStampTokens(std::vector<std::string>& lines, const StampTexts& texts) {
     for (std::string& line : lines) {

@@ -10,6 +10,9 @@ inline constexpr char kCompanyName[] = "Dravik";
 /// Stands for the file while there is none.
 inline constexpr char kNoFileText[] = "Not Available";
 
+/// What can stand for a value in a stamp, "<File Name>" first.
+std::vector<const char*> StampTokens();
+
 /// The values that differ from place to place. What is missing leaves its tokens in the text.
 struct StampTexts {
     std::optional<std::string> fileName, filePath;

@@ -327,6 +327,8 @@ bool WriteDots(uint8_t* row, size_t left, size_t right, size_t bytes, const uint
     return written;
 }
 
+/// Copies in one of four ways. In its own size a one-bit picture goes over as ink (`plain`, to one bit) or as its two
+/// colours (`twoColours`, to more); all else is scaled first, then made into dots or written as colours.
 void CopyBand(DeviceContext& target, IntRect place, const Source& source, IntSize sourceSize, IntRect window,
               const BandBlend& options) {
     const BitmapPtr bitmap = target.GetCurrentBitmap();
@@ -335,6 +337,7 @@ void CopyBand(DeviceContext& target, IntRect place, const Source& source, IntSiz
     if (sourceDepth != 1 && sourceDepth != 4 && sourceDepth != 8 && sourceDepth != 24) return;
     const int depth = bitmap->BitsPerPixel();
     if (depth == 4) return;
+    // Only this part is gone through; scaling and dots go by the whole place, so that parts fit together.
     const IntRect visible = place.Intersected({0, 0, bitmap->Width(), bitmap->Height()});
     if (visible.IsEmpty()) return;
 
@@ -344,7 +347,7 @@ void CopyBand(DeviceContext& target, IntRect place, const Source& source, IntSiz
     const auto isPure = [&](size_t entry, uint8_t level) {
         return source.palette.size() > entry && source.palette[entry].Color() == Rgb(level, level, level);
     };
-    // A one-bit picture in its own size needs no dots.
+    // Pixels lie on pixels there. Other inks than black and white become dots.
     const bool ownSize = sourceDepth == 1 && window.Width() == place.Width() && window.Height() == place.Height();
     const bool plain = depth == 1 && ownSize && ((isPure(0, 255) && isPure(1, 0)) || (isPure(0, 0) && isPure(1, 255)));
     const bool twoColours = depth > 1 && ownSize && blend.Copies();
@@ -376,11 +379,14 @@ void CopyBand(DeviceContext& target, IntRect place, const Source& source, IntSiz
     }
     const size_t bits = static_cast<size_t>(depth), firstByte = left * bits / 8, lastByte = (right * bits + 7) / 8;
     const IntPoint origin = target.GetBrushOrg();
+    // Errors come from the rows below, also from those that aren't shown.
     if (dots && options.method == kDitherDiffusion)
         for (int y = std::min(place.bottom, visible.bottom + kDiffusionReach) - 1; y >= visible.bottom; --y)
             dots->Pass(scaled->Row(place.bottom - 1 - y));
     for (int y = visible.bottom - 1; y >= visible.top; --y) {
+        // What the picture leaves, or is combined with.
         std::memcpy(row + firstByte, bitmap->Row(y) + firstByte, lastByte - firstByte);
+        // The source's rows count from the bottom, those of the target from the top.
         const int fromBottom = place.bottom - 1 - y;
         if (plain) {
             WriteInk(row, left, right, source.Row(window.top + fromBottom),

@@ -210,8 +210,10 @@ bool MDCGDI::FillSpans(const MarkerAttributes& attributes, MDCPath path, const D
     if (m_lastResult == AGE_SUCCESS)
         m_lastResult = FillPolygonPath(m_flat, spans, attributes.winding ? kFillNonzero : kFillEvenOdd, nullptr,
                                        m_context.work.fill);
+    SetROP2(attributes.rop2);
+    const bool done = m_lastResult == AGE_SUCCESS && FillRgn(DeviceRegion::FromSortedRects(m_spans), brush);
     SetROP2(kRop2CopyPen);
-    return m_lastResult == AGE_SUCCESS && FillRgn(DeviceRegion::FromSortedRects(m_spans), brush);
+    return done;
 }
 
 void MDCGDI::DrawGdiHatch(const MarkerAttributes& a, double degrees) {

@@ -5,6 +5,7 @@
 #include <array>
 #include <cstdio>
 #include <cstring>
+#include <filesystem>
 
 #include "jobs/tests/temp_folder.h"
 #include "platform/tests/same_answer.h"
@@ -188,6 +189,34 @@ TEST_F(JobTicket, PathsCountFromTheTicketsFolder) {
     CJobDef read;
     ASSERT_TRUE(CJobTicketArchiveRead(In("job.pjt"), 0).ReadJob(read));
     EXPECT_EQ(ReadField(read.files[0]->record->penSet), "None");
+}
+
+TEST_F(JobTicket, TwoFilesOfOneNameStayTwo) {
+    ASSERT_TRUE(SaveWholeFile(In("a.plt"), "IN;"));
+    CJobDef job = SampleJob();
+    job.files.resize(1);
+    job.files[0]->overlays.clear();
+    job.files.push_back(File("a.plt"));
+    job.files.push_back(File("a.plt"));
+    struct Case { const char *first, *last, *found; };
+    for (const Case& c : {Case{"/old/level 1", "/old/level 1", ""}, {"/old/level 1", "/old/level 2", "/old/level 1"}}) {
+        WriteField(job.files[0]->record->folder, c.first);
+        WriteField(job.files[1]->record->folder, c.first);
+        WriteField(job.files[2]->record->folder, c.last);
+        CJobTicketArchiveSave(In("job.pjt")).WriteJob(job);
+        CJobDef read;
+        ASSERT_TRUE(CJobTicketArchiveRead(In("job.pjt"), 0).ReadJob(read));
+        EXPECT_EQ(ReadField(read.files[0]->record->folder), *c.found ? c.found : folder);
+        EXPECT_EQ(ReadField(read.files[2]->record->folder), *c.found ? c.last : folder);
+    }
+    // A folder of the job from which the drawing was taken.
+    std::filesystem::create_directory(In("sub"));
+    job.files.resize(1);
+    WriteField(job.files[0]->record->folder, "sub");
+    CJobTicketArchiveSave(In("job.pjt")).WriteJob(job);
+    CJobDef read;
+    ASSERT_TRUE(CJobTicketArchiveRead(In("job.pjt"), 0).ReadJob(read));
+    EXPECT_EQ(ReadField(read.files[0]->record->folder), In("sub"));
 }
 
 TEST_F(JobTicket, FilesWrittenOneByOneAreCounted) {

@@ -48,7 +48,7 @@ int ByteAt(const std::string& path, size_t offset) {
 
 TEST_F(KestrinJob, RotationAndPlacementBytes) {
     struct Case { int version, rotation; uint8_t placement; int a, b, flags; };
-    for (const Case& c : {Case{kKestrin421, 90, 5, 1, 0, 0x14}, {kKestrin425, 90, 5, 1, 1, 0x24},
+    for (const Case& c : {Case{kKestrin421, 90, 5, 1, 0, 0x14}, {kKestrin425, 90, 5, 1, 1, 0x18},
                           {kKestrin421, 270, 9, 1, 1, 0x02}, {kKestrin425, 270, 0, 1, 0, 0x10},
                           {kKestrin425, 180, 8, 0, 1, 0x28}, {kKestrin421, 0, 255, 0, 0, 0}}) {
         SCOPED_TRACE(testing::Message() << c.version << " " << c.rotation);
@@ -67,6 +67,7 @@ TEST_F(KestrinJob, RotationAndPlacementBytes) {
         ASSERT_TRUE(back.GetFile(entry, 0));
         EXPECT_FALSE(back.GetFile(entry, 1));
         EXPECT_EQ(entry.rotation, c.rotation);
+        EXPECT_EQ(entry.placement, c.placement);
         EXPECT_EQ(entry.path, "/plots/a.plt");
     }
 }

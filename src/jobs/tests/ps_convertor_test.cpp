@@ -221,6 +221,25 @@ TEST(PsConvertor, WhatAKilledProgramLeftGoes) {
     EXPECT_TRUE(DeleteFolder(fresh));
 }
 
+/// A drawing is a program, and a hot folder has nobody who would cancel it.
+TEST(PsConvertor, DrawingsWithoutEndAreEnded) {
+    const TempFolder folder;
+    PsConversionOptions options;
+    options.resolution = 50;
+    options.outputFolder = folder.path;
+    options.longestPage = std::chrono::seconds(2);
+    constexpr char kLate[] = "no new page came within 2 seconds";
+    for (const auto& [text, reason] :
+         {std::pair("%!PS\n{} loop\n", kLate), std::pair("%!PS\nshowpage {} loop\n", kLate),
+          std::pair("%!PS\n{showpage} loop\n", "more than 5000 pages")}) {
+        SCOPED_TRACE(text);
+        const auto pages = ConvertFileToPages(folder.Put("endless.ps", text), 1, options);
+        ASSERT_FALSE(pages);
+        EXPECT_NE(pages.Failure().text.find(reason), std::string::npos) << pages.Failure().text;
+        EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.path), {}), 1) << "nothing is left behind";
+    }
+}
+
 TEST(PsConvertor, CancelEndsTheProgram) {
     const TempFolder folder;
     PsConversionOptions options;

@@ -130,7 +130,12 @@ bool FolderWatcher::IsThere() const { return FileExists(PathOf(m_settings.anchor
 bool FolderWatcher::ListFolder(const std::string& prefix, std::set<std::string>* seen) {
     const std::string folder = PathOf(prefix);
     const std::unique_ptr<DIR, int (*)(DIR*)> open(opendir(folder.c_str()), closedir);
+    if (!open && !prefix.empty() && errno == EACCES) {
+        SkipFolder(prefix, seen);
+        return true;
+    }
     if (!open) return errno == ENOENT && !prefix.empty();  // a job folder may go at any time
+    m_refused.erase(prefix);
     errno = 0;
     while (const dirent* entry = readdir(open.get())) {
         const std::string name = prefix + entry->d_name;
@@ -145,6 +150,20 @@ bool FolderWatcher::ListFolder(const std::string& prefix, std::set<std::string>*
         errno = 0;
     }
     return errno == 0;
+}
+
+/// Nobody can tell what is there: what was known of it holds.
+void FolderWatcher::SkipFolder(const std::string& prefix, std::set<std::string>* seen) {
+    const auto keep = [&](const auto& known) {
+        for (auto at = known.lower_bound(prefix); at != known.end() && at->first.starts_with(prefix); ++at)
+            seen->insert(at->first);
+    };
+    if (seen) {
+        keep(m_done);
+        keep(m_waiting);
+    }
+    if (m_refused.insert(prefix).second)
+        m_listener.Trouble(PathOf(prefix) + ": this folder may not be read here; the jobs in it have to wait.");
 }
 
 void FolderWatcher::LookEverywhere() {

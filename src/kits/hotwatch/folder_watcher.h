@@ -76,6 +76,7 @@ private:
     void WatchSubFolder(const std::string& prefix);
     void LookEverywhere();
     bool ListFolder(const std::string& prefix, std::set<std::string>* seen);
+    void SkipFolder(const std::string& prefix, std::set<std::string>* seen);
     bool IsThere() const;
     enum class Change { None, Written, Closed };
     void Found(const std::string& name, Change change);
@@ -94,6 +95,7 @@ private:
     std::map<int, std::string> m_watches;  // -> prefix of the names in it: empty or "folder/"
     std::map<std::string, Candidate> m_waiting;
     std::map<std::string, FileVersion> m_done;
+    std::set<std::string> m_refused;  // folders that may not be read
     Clock::time_point m_nextLook;
     bool m_away = false;
     std::jthread m_thread;

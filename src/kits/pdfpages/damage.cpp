@@ -15,13 +15,14 @@ namespace {
 thread_local std::string t_damage;
 
 /// Sloppy, but nothing is missing on the page.
-constexpr std::string_view kHarmless[] = {"No current point",   "Too many",
-                                          "Leftover args",      "There's a form with more",
-                                          "Found state under",  "Restoring state",
-                                          "Marked Content",     "DID NOT find",
-                                          "Unexpected MC Type", "insufficient arguments",
-                                          "Warning:",           "Missing 'endstream'",
-                                          "Bad 'Length'",       "AnnotColor"};
+constexpr std::string_view kHarmless[] = {
+    "No current point", "Too many", "Leftover args", "There's a form with more", "Found state under", "Restoring state",
+    "Marked Content", "DID NOT find", "Unexpected MC Type", "insufficient arguments", "Warning:", "Missing 'endstream'",
+    "Bad 'Length'", "AnnotColor",
+    // The letters are in the file, and so are the fields that it has.
+    "Unknown character collection", "Unknown CID font collection", "Can't get Fields array",
+    // Pictures without the box are tried as such.
+    "Malformed JP2 file format: first box"};
 
 void Keep(ErrorCategory category, Goffset, const char* message) {
     const bool shows = category == errSyntaxError || category == errIO || category == errUnimplemented;

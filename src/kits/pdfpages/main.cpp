@@ -140,7 +140,9 @@ class Drawer {
 public:
     Drawer(const File& file, PageDrawing& drawing)
         : m_drawing(drawing),
-          m_document(std::make_unique<GooString>(file.path), GooString(file.password), GooString(file.password)) {}
+          m_document(std::make_unique<GooString>(file.path), GooString(file.password), GooString(file.password)) {
+        if (m_document.isOk()) ShowPaperLayers(m_document);
+    }
 
     PdfPixels Draw(const PdfPagesOrder& order, uint8_t* pixels, std::string& damage) {
         if (!m_document.isOk() || order.page < 0 || order.page >= m_document.getNumPages()) return PdfPixels::Failed;
@@ -213,7 +215,8 @@ void Answer(Drawer& drawer, const PdfPagesOrder& order, uint8_t* shared) {
     uint32_t start = Microseconds();
     std::string damage;
     const PdfPixels pixels = drawer.Draw(order, shared + order.slot * kPdfSlotBytes, damage);
-    if (std::string ignored; order.isFirst) {
+    constexpr uint32_t kSlow = 500'000;  // what is done only once is little of it
+    if (std::string ignored; order.isFirst && Microseconds() - start < kSlow) {
         start = Microseconds();
         drawer.Draw(order, shared + order.slot * kPdfSlotBytes, ignored);
     }

@@ -31,16 +31,22 @@ struct Box {
         left = std::min(left, px), right = std::max(right, px);
         top = std::min(top, py), bottom = std::max(bottom, py);
     }
+    void Add(const Box& other) {
+        left = std::min(left, other.left), right = std::max(right, other.right);
+        top = std::min(top, other.top), bottom = std::max(bottom, other.bottom);
+    }
+    bool IsEmpty() const { return left > right; }
+    Box Grown(double around) const { return {left - around, top - around, right + around, bottom + around}; }
 };
 
 }  // namespace
 
 /// Reads the commands once. A path counts only when it is written in order and nothing else stands in it; all else is
 /// left to the library.
-class PathFinder {
+class PartFinder {
 public:
-    PathFinder(PageContents& contents, double lineWidth, double miterLimit)
-        : m_text(contents.m_commands), m_paths(contents.m_paths), m_leastWidth(lineWidth), m_leastMiter(miterLimit) {}
+    PartFinder(PageContents& contents, const PageResources& resources)
+        : m_text(contents.m_commands), m_parts(contents.m_parts), m_resources(resources) {}
 
     void Run() {
         while ((m_at = m_text.find_first_not_of(kBlanks, m_at)) != m_text.npos) {
@@ -57,7 +63,7 @@ public:
                 TakeNumber(word);
             } else {
                 if (!TakeCommand(word)) return;
-                m_operands = 0;
+                m_operands = 0, m_name = {};
             }
         }
     }
@@ -70,9 +76,18 @@ private:
     };
     static constexpr Drawing kDrawing[] = {{"l", 2}, {"m", 2}, {"c", 6}, {"re", 4}, {"h", 0}, {"v", 4}, {"y", 4}};
     static constexpr std::string_view kEnding[] = {"S", "s", "f", "f*", "F", "B", "B*", "b", "b*", "n"};
+    /// What only changes the state, which "Q" brings back.
+    static constexpr std::string_view kStates[] = {"cm", "w",  "gs",  "rg",  "RG", "g", "G", "d", "J",  "j", "M", "cs",
+                                                   "CS", "sc", "scn", "SCN", "SC", "k", "K", "i", "ri", "W", "W*"};
+    using Kind = PageContents::Kind;
     struct State {
         Matrix matrix;
         double lineWidth = 1, miterLimit = 10;
+        // Of the commands since "q":
+        size_t part = 0;  // theirs
+        int marks = 0;    // marked contents that are open
+        Box box;          // of what they draw
+        bool isPlaced = true;
     };
 
     static bool IsEnd(char c) {
@@ -86,8 +101,10 @@ private:
 
     void SkipOther() {
         const char first = m_text[m_at++];
+        const size_t name = m_at;
         if (first == '%') m_at = std::min(m_text.find_first_of("\r\n", m_at), m_text.size());
         if (first == '/') m_at = std::min(m_text.find_first_of(kEnds, m_at), m_text.size());
+        m_name = first == '/' && m_operands == 0 ? m_text.substr(name, m_at - name) : std::string_view();
         if (first == '<' && !m_text.substr(m_at).starts_with('<'))
             m_at = std::min(m_text.find('>', m_at), m_text.size() - 1) + 1;
         else if (first == '<') ++m_at;
@@ -104,6 +121,7 @@ private:
         double value = 0;
         const auto [stop, failed] =
             std::from_chars(word.data(), word.data() + word.size(), value, std::chars_format::fixed);
+        m_name = {};
         const bool usable = failed == std::errc{} && stop == word.data() + word.size() && std::abs(value) < 1e9;
         if (!usable || m_operands >= kMostNumbers) m_operands = kOther;
         else m_numbers[m_operands++] = value;
@@ -115,9 +133,15 @@ private:
             if (word == name) return AddPoints(word, numbers), true;
         if (std::ranges::find(kEnding, word) != std::end(kEnding)) return EndPath(word == "n"), true;
         // The path is cut into by something else, or cuts off what follows.
-        if (m_isOpen || word == "W" || word == "W*") m_isOpen = true, m_isPlain = false;
-        if (word == "q") m_saved.push_back(m_state);
-        if (word == "Q" && !m_saved.empty()) m_state = m_saved.back(), m_saved.pop_back();
+        const bool limits = word == "W" || word == "W*";
+        if (m_isOpen && !limits) m_state.isPlaced = false;
+        if (m_isOpen || limits) m_isOpen = true, m_isPlain = false;
+        if (word == "q") Save();
+        else if (word == "Q") Restore();
+        else if (word == "Do") AddObject();
+        else if (word == "BDC" || word == "BMC") ++m_state.marks;
+        else if (word == "EMC") m_state.isPlaced = --m_state.marks >= 0 && m_state.isPlaced;
+        else if (std::ranges::find(kStates, word) == std::end(kStates)) m_state.isPlaced = false;
         if (word == "w") return Set(m_state.lineWidth);
         if (word == "M") return Set(m_state.miterLimit);
         if (word == "cm") {
@@ -126,6 +150,47 @@ private:
             return m_operands == 6;
         }
         return word != "BI";  // the bytes of a picture follow
+    }
+
+    void Save() {
+        m_saved.push_back(m_state);
+        m_state.part = m_parts.size();
+        m_state.marks = 0, m_state.box = {}, m_state.isPlaced = m_operands == 0 && !m_isOpen;
+        m_parts.push_back({m_operandsBegin, 0, 0, 0, 0, 0, Kind::Unplaced});
+    }
+
+    void Restore() {
+        if (m_saved.empty()) return;
+        const State ended = m_state;
+        m_state = m_saved.back(), m_saved.pop_back();
+        const bool isPlaced = ended.isPlaced && ended.marks == 0 && m_operands == 0 && !m_isOpen;
+        m_state.isPlaced = m_state.isPlaced && isPlaced;
+        m_state.box.Add(ended.box);
+        if (isPlaced) m_parts[ended.part] = PartOf(m_parts[ended.part].begin, ended.box, Kind::States);
+    }
+
+    void AddObject() {
+        const auto found = m_resources.objects.find(m_name);
+        if (found == m_resources.objects.end() || m_isOpen) {
+            m_state.isPlaced = false;
+            return;
+        }
+        const auto& [left, bottom, right, top] = found->second;
+        Box box;
+        for (const double x : {left, right})
+            for (const double y : {bottom, top}) box.Add(m_state.matrix, x, y);
+        AddPart(m_operandsBegin, box, Kind::Object);
+    }
+
+    PageContents::Part PartOf(size_t begin, const Box& box, Kind kind) const {
+        const auto side = [](double at) { return static_cast<float>(std::clamp(at, -kMost, kMost)); };
+        return {begin, m_at, side(box.left), side(box.top), side(box.right), side(box.bottom), kind};
+    }
+
+    void AddPart(size_t begin, const Box& box, Kind kind) {
+        m_state.box.Add(box);
+        if (std::max({-box.left, -box.top, box.right, box.bottom}) < kMost) m_parts.push_back(PartOf(begin, box, kind));
+        else m_state.isPlaced = false;
     }
 
     bool Set(double& value) {
@@ -137,7 +202,10 @@ private:
         if (!m_isOpen) m_begin = m_operandsBegin;
         m_isOpen = true;
         m_isPlain = m_isPlain && m_operands == numbers;
-        if (m_operands != numbers) return;
+        if (m_operands != numbers) {
+            m_state.isPlaced = false;
+            return;
+        }
         m_hasStart = m_hasStart || word == "m" || word == "re";
         auto& n = m_numbers;
         if (word == "re") {
@@ -149,51 +217,54 @@ private:
     }
 
     void EndPath(bool always) {
-        if (!m_hasStart && !always) return;  // nothing ends where nothing was begun
+        if (!m_hasStart && !always) {  // nothing ends where nothing was begun
+            m_state.isPlaced = m_state.isPlaced && !m_isOpen;
+            return;
+        }
         const Matrix& m = m_state.matrix;
         // The tips of mitred corners reach furthest.
         const double around = (std::hypot(m.a, m.b) + std::hypot(m.c, m.d)) *
-                              std::max(std::abs(m_state.lineWidth), m_leastWidth) *
-                              std::max({2.0, m_state.miterLimit, m_leastMiter});
-        constexpr double kMost = 1e30;
-        const double far = std::max({-m_box.left, -m_box.top, m_box.right, m_box.bottom}) + around;
-        if (m_hasStart && m_isPlain && m_operands == 0 && far < kMost)
-            m_paths.push_back({m_begin, m_at, static_cast<float>(m_box.left - around),
-                               static_cast<float>(m_box.top - around), static_cast<float>(m_box.right + around),
-                               static_cast<float>(m_box.bottom + around)});
+                              std::max(std::abs(m_state.lineWidth), m_resources.lineWidth) *
+                              std::max({2.0, m_state.miterLimit, m_resources.miterLimit});
+        if (m_operands != 0) m_state.isPlaced = false;
+        else if (m_hasStart && m_isPlain) AddPart(m_begin, m_box.Grown(around), Kind::Path);
+        else if (m_hasStart) m_state.box.Add(m_box.Grown(around));
         m_isOpen = m_hasStart = false, m_isPlain = true;
         m_box = {};
     }
 
+    static constexpr double kMost = 1e30;
     const std::string_view m_text;
-    std::vector<PageContents::Path>& m_paths;
-    const double m_leastWidth, m_leastMiter;
+    std::vector<PageContents::Part>& m_parts;
+    const PageResources& m_resources;
     size_t m_at = 0, m_operandsBegin = 0, m_begin = 0, m_operands = 0;
     std::array<double, kMostNumbers> m_numbers{};
+    std::string_view m_name;  // the only operand
     State m_state;
     std::vector<State> m_saved;
     Box m_box;
     bool m_isOpen = false, m_hasStart = false, m_isPlain = true;
 };
 
-PageContents::PageContents(std::string commands, double lineWidth, double miterLimit)
-    : m_commands(std::move(commands)) {
-    PathFinder(*this, lineWidth, miterLimit).Run();
+PageContents::PageContents(std::string commands, const PageResources& resources) : m_commands(std::move(commands)) {
+    PartFinder(*this, resources).Run();
 }
 
-std::string PageContents::For(const double* matrix, int width, int height) const {
+std::string PageContents::For(const double* matrix, int width, int height, bool onlyPaths) const {
     constexpr double kAround = 8;  // pixels; more than any hairline or rounding takes
     const Matrix m{matrix[0], matrix[1], matrix[2], matrix[3], matrix[4], matrix[5]};
     std::string wanted;
     size_t next = 0;
-    for (const Path& path : m_paths) {
+    for (const Part& part : m_parts) {
+        if (part.begin < next || part.kind == Kind::Unplaced || (onlyPaths && part.kind != Kind::Path)) continue;
         Box box;
-        for (const float x : {path.left, path.right})
-            for (const float y : {path.top, path.bottom}) box.Add(m, x, y);
-        if (box.right > -kAround && box.bottom > -kAround && box.left < width + kAround && box.top < height + kAround)
+        for (const float x : {part.left, part.right})
+            for (const float y : {part.top, part.bottom}) box.Add(m, x, y);
+        if (part.left <= part.right && box.right > -kAround && box.bottom > -kAround && box.left < width + kAround &&
+            box.top < height + kAround)
             continue;
-        wanted.append(m_commands, next, path.begin - next);
-        next = path.end;
+        wanted.append(m_commands, next, part.begin - next);
+        next = part.end;
     }
     return wanted.append(m_commands, next);
 }

@@ -1,26 +1,40 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
+#include <map>
 #include <string>
 #include <vector>
 
-/// The commands of a page, with the place of every path among them: for a slice only those are read that can show
-/// there.
+/// What the resources of a page tell of its drawing.
+struct PageResources {
+    double lineWidth, miterLimit;  // the largest that its graphics states set by name
+    /// Where forms and pictures lie when they are drawn: left, bottom, right, top.
+    std::map<std::string, std::array<double, 4>, std::less<>> objects;
+};
+
+/// The commands of a page, with the place of all that has one: for a slice only that is read which can show there.
 class PageContents {
 public:
-    /// `lineWidth` and `miterLimit`: the largest that the page's graphics states set by name.
-    PageContents(std::string commands, double lineWidth, double miterLimit);
+    PageContents(std::string commands, const PageResources& resources);
 
-    /// `matrix` turns the page's units into pixels of a slice of this size.
-    std::string For(const double* matrix, int width, int height) const;
+    /// `matrix` turns the page's units into pixels of a slice of this size. `onlyPaths`: all colours are read.
+    std::string For(const double* matrix, int width, int height, bool onlyPaths) const;
 
 private:
-    struct Path {
-        size_t begin, end;  // of its commands
-        float left, top, right, bottom;  // units of the page, with the width of the lines
+    enum class Kind : uint8_t {
+        Unplaced,  // it may show anywhere
+        Path,
+        Object,  // a form or a picture
+        States,  // from "q" to "Q", with all that is in it
     };
-    friend class PathFinder;
+    struct Part {
+        size_t begin, end;               // of its commands
+        float left, top, right, bottom;  // units of the page, with the width of the lines
+        Kind kind;
+    };
+    friend class PartFinder;
 
     std::string m_commands;
-    std::vector<Path> m_paths;
+    std::vector<Part> m_parts;  // by their begin
 };

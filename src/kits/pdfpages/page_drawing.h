@@ -9,6 +9,9 @@
 #include "kits/pdfpages/protocol.h"
 #include "kits/pdfpages/slice_output.h"
 
+/// Switches the layers that are told apart for screen and paper to what is printed.
+void ShowPaperLayers(PDFDoc& document);
+
 /// Draws slices of the pages of one file. All threads share it, each with its own document: the commands of a page are
 /// read whole only once.
 class PageDrawing {

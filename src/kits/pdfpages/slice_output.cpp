@@ -101,6 +101,7 @@ private:
 
 void SliceOutput::startPage(int number, GfxState* state, XRef* table) {
     m_hasGreys = false;
+    m_letters = 0;
     m_table = table;
     if (state) {
         // Edges on the border of two pixels would fall on either side, with the rounding of each slice.
@@ -149,7 +150,31 @@ void SliceOutput::updateBlendMode(GfxState* state) {
 void SliceOutput::beginTransparencyGroup(GfxState* state, const double* box, GfxColorSpace* colours, bool isolated,
                                          bool knockout, bool forSoftMask) {
     NeedsGreys();
-    SplashOutputDev::beginTransparencyGroup(state, box, colours, isolated, knockout, forSoftMask);
+    const std::array<double, 4> shown = ShownOf(state, box);
+    SplashOutputDev::beginTransparencyGroup(state, shown.data(), colours, isolated, knockout, forSoftMask);
+}
+
+std::array<double, 4> SliceOutput::ShownOf(const GfxState* state, const double* box) const {
+    if (m_dots) return {box[0], box[1], box[0], box[1]};  // the drawing is worth nothing, but ends only later
+    std::array whole{box[0], box[1], box[2], box[3]};
+    const double* const m = state->getCTM();
+    const bool upright = m[1] == 0 && m[2] == 0 && m[0] != 0 && m[3] != 0,
+               turned = m[0] == 0 && m[3] == 0 && m[1] != 0 && m[2] != 0;
+    // Tiles and letters have places of their own, which the limits don't follow.
+    if (m_tiles > 0 || m_letters > 0 || (!upright && !turned)) return whole;
+    double limits[4];
+    state->getClipBBox(&limits[0], &limits[1], &limits[2], &limits[3]);
+    constexpr double kAround = 2;  // pixels that rounding may take
+    const double x[] = {limits[0] - kAround - m[4], limits[2] + kAround - m[4]};
+    const double y[] = {limits[1] - kAround - m[5], limits[3] + kAround - m[5]};
+    for (size_t axis = 0; axis < 2; ++axis) {
+        const bool isX = (axis == 0) == upright;
+        const double unit = m[upright ? 3 * axis : 1 + axis], *const sides = isX ? x : y;
+        const auto [least, most] = std::minmax({sides[0] / unit, sides[1] / unit});
+        const auto [from, to] = std::minmax({whole[axis], whole[axis + 2]});
+        whole[axis] = std::clamp(least, from, to), whole[axis + 2] = std::clamp(most, from, to);
+    }
+    return whole;
 }
 
 // Shadings that were answered for aren't drawn in another way.
@@ -236,15 +261,29 @@ void SliceOutput::drawChar(GfxState* state, double x, double y, double dx, doubl
     SplashOutputDev::drawChar(state, x, y, dx, dy, originX, originY, code, bytes, text, length);
 }
 
+bool SliceOutput::beginType3Char(GfxState* state, double x, double y, double dx, double dy, CharCode code,
+                                 const Unicode* text, int length) {
+    const bool isKnown = SplashOutputDev::beginType3Char(state, x, y, dx, dy, code, text, length);
+    if (!isKnown) ++m_letters;
+    return isKnown;
+}
+
+void SliceOutput::endType3Char(GfxState* state) {
+    --m_letters;
+    SplashOutputDev::endType3Char(state);
+}
+
 bool SliceOutput::DrawPicture(GfxState* state, Object* ref, const PictureSamples& samples, bool interpolate,
                               bool covers, const Finish& finish) {
     constexpr double kStraight = 0.01, kFarthest = 1e8;  // pixels
+    // The matrix places a square of one unit. Turned by a quarter, its width runs down the slice.
     const double* const m = state->getCTM();
     const bool turned = std::abs(m[0]) + std::abs(m[3]) < kStraight;
     if (!ref || !ref->isRef() || !m_table || (!turned && !(std::abs(m[1]) + std::abs(m[2]) < kStraight))) return false;
     const double across = turned ? m[2] : m[0], down = turned ? m[1] : m[3];
     const double left = m[4] + std::min(across, 0.0), top = m[5] + std::min(down, 0.0);
     if (!(std::abs(left) + std::abs(top) + std::abs(across) + std::abs(down) < kFarthest)) return false;
+    // All pixels that the picture touches, and those of them that lie on the slice.
     const auto pixel = [](double at) { return static_cast<int>(std::floor(at)); };
     const int x0 = pixel(left), y0 = pixel(top);
     const int x1 = pixel(left + std::abs(across)) + 1, y1 = pixel(top + std::abs(down)) + 1;
@@ -256,15 +295,18 @@ bool SliceOutput::DrawPicture(GfxState* state, Object* ref, const PictureSamples
     const bool mirroredX = turned ? across > 0 : across < 0, mirroredY = turned ? down < 0 : down > 0;
     const int firstX = mirroredX ? x1 - toX : fromX - x0, firstY = mirroredY ? y1 - toY : fromY - y0;
     const int width = toX - fromX, height = toY - fromY;
+    // It is scaled as it is stored: turned ones with sides exchanged. Turning and mirroring come with the rows below.
     const ScaledPart part = turned ? ScaledPart{y1 - y0, x1 - x0, firstY, firstX, height, width}
                                    : ScaledPart{x1 - x0, y1 - y0, firstX, firstY, width, height};
     const size_t rowBits = static_cast<size_t>(samples.width) * static_cast<size_t>(samples.components * samples.bits);
     constexpr size_t kLongestRow = size_t{1} << 30;  // bits; only damaged files have longer ones
     if (rowBits > kLongestRow) return false;
     PictureRows rows(m_pictures, *m_table, ref->getRef(), (rowBits + 7) / 8, samples.height);
+    // Rows are unpacked from the top down; any other order needs all of them at hand.
     if ((turned || mirroredY) && !rows.FitsStore()) return false;
     const bool enlarged = part.wholeWidth >= samples.width && part.wholeHeight >= samples.height &&
                           (part.wholeWidth > samples.width || part.wholeHeight > samples.height);
+    // So much enlarged, a pixel is seen as one and stays sharp.
     const bool squares = part.wholeWidth / samples.width >= 4 || part.wholeHeight / samples.height >= 4;
 
     struct Source {
@@ -283,6 +325,7 @@ bool SliceOutput::DrawPicture(GfxState* state, Object* ref, const PictureSamples
              mirroredX,
              mirroredY};
     source.row.resize(source.width * source.planes);
+    // The next row of the slice, from the top down: pixel (i, y) is looked up where it lies in the stored picture.
     const auto next = [](void* data, SplashColorPtr colours, unsigned char* alpha) {
         Source& from = *static_cast<Source*>(data);
         const size_t y = from.mirroredY ? from.height - 1 - from.y : from.y;
@@ -357,7 +400,8 @@ void SliceOutput::drawImageMask(GfxState* state, Object* ref, Stream* stream, in
             for (const uint8_t part : {colToByte(ink.r), colToByte(ink.g), colToByte(ink.b), uint8_t{255}})
                 *to++ = part;
     };
-    const bool isPlain = !isInline && state->getFillColorSpace()->getMode() != csPattern;
+    // The ink of a letter's mask is not that of the page.
+    const bool isPlain = !isInline && m_letters == 0 && state->getFillColorSpace()->getMode() != csPattern;
     const ImageOnPixels place(state);
     if (!isPlain || !DrawPicture(state, ref, samples, interpolate, true, finish))
         SplashOutputDev::drawImageMask(state, ref, stream, width, height, invert, interpolate, isInline);

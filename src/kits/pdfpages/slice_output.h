@@ -2,6 +2,7 @@
 
 #include <SplashOutputDev.h>
 
+#include <array>
 #include <functional>
 
 #include "kits/pdfpages/picture_scaling.h"
@@ -37,6 +38,9 @@ public:
     void eoFill(GfxState* state) override;
     void drawChar(GfxState* state, double x, double y, double dx, double dy, double originX, double originY,
                   CharCode code, int bytes, const Unicode* text, int length) override;
+    bool beginType3Char(GfxState* state, double x, double y, double dx, double dy, CharCode code, const Unicode* text,
+                        int length) override;
+    void endType3Char(GfxState* state) override;
     void drawImage(GfxState* state, Object* ref, Stream* stream, int width, int height, GfxImageColorMap* colours,
                    bool interpolate, const int* maskColours, bool isInline) override;
     void drawImageMask(GfxState* state, Object* ref, Stream* stream, int width, int height, bool invert,
@@ -57,6 +61,9 @@ private:
     bool IsPathOutside(GfxState* state, double around);
     bool IsImageOutside(GfxState* state);
     bool IsLetterOutside(GfxState* state, double x, double y);
+    /// The part of a group that the limits leave; nothing else of it is needed, and pages may have thousands of groups
+    /// of their own size.
+    std::array<double, 4> ShownOf(const GfxState* state, const double* box) const;
 
     /// Turns a row of scaled pixels into colours as the bitmap has them, or into how much they cover.
     using Finish = std::function<void(uint8_t* pixels, int count, uint8_t* colours, uint8_t* alpha)>;
@@ -72,5 +79,6 @@ private:
     XRef* m_table = nullptr;
     const bool m_dots;
     bool m_hasGreys = false;
-    int m_tiles = 0;  // patterns that are being drawn, which have places of their own
+    int m_tiles = 0;    // patterns that are being drawn, which have places of their own
+    int m_letters = 0;  // that are being made from drawings, each as a mask of its own
 };

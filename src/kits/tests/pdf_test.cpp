@@ -14,7 +14,7 @@ namespace {
 
 /// A PDF file of numbered objects; the cross-reference table is made here.
 std::string MakePdf(const std::vector<std::string>& objects) {
-    std::string pdf = "%PDF-1.7\n", table;
+    std::string pdf = "%PDF-1.4\n", table;
     for (size_t i = 0; i < objects.size(); ++i) {
         table += Format("%010zu 00000 n \n", pdf.size());
         pdf += Format("%zu 0 obj\n", i + 1) + objects[i] + "\nendobj\n";
@@ -88,10 +88,10 @@ TEST_F(Pdf, HairlineOfALargeSheetIsColor) {
 }
 
 /// A page of 10 x 10 inches with this drawing.
-std::string OnePage(const std::string& drawing, const std::string& resources = {}) {
-    return MakePdf({"<</Type /Catalog /Pages 2 0 R>>",
-                    "<</Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 720 720]>>",
-                    "<</Type /Page /Parent 2 0 R /Contents 4 0 R /Resources <<" + resources + ">>>>", Stream(drawing)});
+std::string OnePage(const std::string& drawing, const std::string& resources = {}, const std::string& form = "null") {
+    return MakePdf(
+        {"<</Type /Catalog /Pages 2 0 R>>", "<</Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 720 720]>>",
+         "<</Type /Page /Parent 2 0 R /Contents 4 0 R /Resources <<" + resources + ">>>>", Stream(drawing), form});
 }
 
 TEST_F(Pdf, DotsAndGreysShowTheSame) {
@@ -167,12 +167,25 @@ TEST_F(Pdf, PartsShowAllThatFallsOnThem) {
         {"letters that limit", "BT 7 Tr /F 300 Tf 30 230 Td (AB) Tj ET 0 0 720 720 re f"},
         {"a picture among the commands",
          "q 500 0 0 500 9 9 cm BI /W 2 /H 2 /BPC 8 /CS /G ID S Q  EI Q 0 0 m 720 720 l S"},
+        {"states with all they draw",
+         "q 0 0 1 RG 2 w q 2 0 0 2 0 0 cm 10 10 m 340 20 l S Q 0 300 720 9 re W n 0 0 m 720 720 l S Q q 9 500 99 9 re f Q"},
+        {"states that are left open", "q 1 0 0 rg 0 0 9 9 re f q 0 1 0 rg 0 600 720 90 re f Q 0 500 720 50 re f"},
+        {"states within marks and marks within states",
+         "/A BMC q 0 9 99 9 re f EMC Q 0 300 99 9 re f q /B BMC 0 600 720 9 re f EMC Q q EMC /C BMC 9 400 m 700 1 l S Q"},
+        {"a path that goes on behind its state",
+         "q 10 10 m 600 20 l Q 700 700 l S q 9 W 9 9 500 500 re Q 0 0 720 720 re f"},
+        {"forms, turned and in states",
+         "/X Do q 0 2 -2 0 700 100 cm /X Do Q q 1 0 0 1 100 600 cm 3 w /X Do 0 0 m 9 9 l S Q /X 1 Do 7 Do q /No Do Q"},
         {"more ends than starts", "Q Q 7 w 2 0 0 2 0 0 cm Q 0 0 m 360 360 l S S n 0 180 360 9 re B*"}};
     for (const auto& [name, drawing] : drawings) {
         SCOPED_TRACE(name);
-        const std::string resources = drawing.find("gs") == drawing.npos ? fonts : "/ExtGState <</Wide <</LW 300>>>>";
-        const auto some = PdfDocument::Open(Write("some.pdf", OnePage(drawing, resources)));
-        const auto all = PdfDocument::Open(Write("all.pdf", OnePage(picture + drawing, resources)));
+        const std::string resources =
+                              (drawing.find("gs") == drawing.npos ? fonts : "/ExtGState <</Wide <</LW 300>>>>") +
+                              " /XObject <</X 5 0 R>>",
+                          form = Stream("1 0 0 rg 0 0 500 500 re f",
+                                        "/Type /XObject /Subtype /Form /BBox [0 0 200 100] /Matrix [1 0 0 1 20 30]");
+        const auto some = PdfDocument::Open(Write("some.pdf", OnePage(drawing, resources, form)));
+        const auto all = PdfDocument::Open(Write("all.pdf", OnePage(picture + drawing, resources, form)));
         ASSERT_TRUE(some && all);
         for (const bool gray : {false, true})
             for (int x = 0; x < 500; x += 250)
@@ -334,6 +347,65 @@ TEST_F(Pdf, TilesBelowAPixelAreJoined) {
     }
 }
 
+/// As archives store the text of mainframes: each letter is a mask that is drawn by name. With "d1" the library keeps
+/// the letters it has made.
+TEST_F(Pdf, LettersThatArePicturesShow) {
+    for (const char* const start : {"1 0 0 0 1 1 d1", "1 0 d0"}) {
+        SCOPED_TRACE(start);
+        const auto pdf = PdfDocument::Open(Write(
+            "letters.pdf",
+            MakePdf(
+                {"<</Type /Catalog /Pages 2 0 R>>", "<</Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 72 36]>>",
+                 "<</Type /Page /Parent 2 0 R /Contents 4 0 R /Resources <</Font <</F 5 0 R>>>>>>",
+                 Stream("BT /F 36 Tf (a) Tj 1 0 0 rg (a) Tj ET"),
+                 "<</Type /Font /Subtype /Type3 /FontBBox [0 0 1 1] /FontMatrix [1 0 0 1 0 0] /FirstChar 97 /LastChar "
+                 "97 /Widths [1] /Encoding <</Differences [97 /a]>> /CharProcs <</a 6 0 R>> /Resources <</XObject <</M "
+                 "7 0 R>>>>>>",
+                 Stream(std::string(start) + " /M Do"),
+                 Stream(std::string("\x0F\x0F\x0F\x0F\x0F\x0F\x0F\x0F"),  // its left half is ink
+                        "/Type /XObject /Subtype /Image /Width 8 /Height 8 /ImageMask true /BitsPerComponent 1")})));
+        for (const bool gray : {true, false}) {
+            const auto drawn = pdf.Value()->Render(0, 200, 0, 0, 200, 100, {.gray = gray, .smooth = !gray});
+            ASSERT_TRUE(drawn);
+            EXPECT_EQ(drawn.Value().pixelColor(25, 50), QColor(Qt::black));
+            EXPECT_EQ(drawn.Value().pixelColor(75, 50), QColor(Qt::white));
+            EXPECT_NE(drawn.Value().pixelColor(125, 50), QColor(Qt::white));
+            EXPECT_EQ(drawn.Value().pixelColor(175, 50), QColor(Qt::white));
+        }
+    }
+}
+
+/// Notes and layers can be for the screen or for paper only.
+TEST_F(Pdf, PagesAreDrawnAsTheyPrint) {
+    const auto note = [](int flags, int left) {
+        return Format("<</Type /Annot /Subtype /Stamp /F %d /Rect [%d 0 %d 10] /AP <</N 5 0 R>>>>", flags, left,
+                      left + 10);
+    };
+    const auto layer = [](const char* screen, const char* paper) {
+        return Format("<</Type /OCG /Name (L) /Usage <</View <</ViewState /%s>> /Print <</PrintState /%s>>>>>>", screen,
+                      paper);
+    };
+    constexpr int kPrinted = 4, kNotOnScreen = 32;
+    const auto pdf = PdfDocument::Open(Write(
+        "notes.pdf",
+        MakePdf({"<</Type /Catalog /Pages 2 0 R /OCProperties <</OCGs [6 0 R 7 0 R] /D <</OFF [7 0 R] /AS [<</Event "
+                 "/Print /Category [/Print] /OCGs [6 0 R 7 0 R]>>]>>>>>>",
+                 "<</Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 60 10]>>",
+                 "<</Type /Page /Parent 2 0 R /Contents 4 0 R /Resources <</Properties <</S 6 0 R /P 7 0 R>>>> "
+                 "/Annots [" +
+                     note(kPrinted, 0) + note(0, 10) + note(kPrinted + kNotOnScreen, 20) + "]>>",
+                 Stream("/OC /S BDC 30 0 10 10 re f EMC /OC /P BDC 40 0 10 10 re f EMC"),
+                 Stream("0 0 10 10 re f", "/Type /XObject /Subtype /Form /BBox [0 0 10 10]"), layer("ON", "OFF"),
+                 layer("OFF", "ON")})));
+    for (const int height : {50, 5}) {  // the whole page, and a part of it
+        const auto drawn = pdf.Value()->Render(0, 360, 0, 0, 300, height);
+        ASSERT_TRUE(drawn);
+        std::string seen;
+        for (int x = 25; x < 300; x += 50) seen += drawn.Value().pixelColor(x, 2) == QColor(Qt::black) ? 'x' : '-';
+        EXPECT_EQ(seen, "x-x-x-") << height;
+    }
+}
+
 TEST_F(Pdf, AttachmentsStayInsideTheFolder) {
     const std::string path = Write(
         "package.pdf",
@@ -379,6 +451,35 @@ TEST_F(Pdf, DamagedPagesAreTold) {
         ASSERT_EQ(notices.size(), 1u) << at;
         EXPECT_NE(notices[0].find("page.pdf: page 1 is damaged"), std::string::npos);
     }
+}
+
+/// What the library complains about though nothing is missing: letters of an unknown collection, a form without fields,
+/// and a picture without the box around it.
+TEST_F(Pdf, SoundPagesAreNotCalledDamaged) {
+    const std::string picture =
+        "ff4fff510029000000000008000000080000000000000000000000080000000800000000000000000001070101ff52000c00"
+        "000001000004040001ff5c00044040ff90000a00000000003f0001ff93df81701150531efd7ccd2f26c0308fcecd0000308e"
+        "71fe3f453847dca688fb94d11f729a23ee53447dca688fb94d11ff7fffd9";
+    const auto pdf = PdfDocument::Open(Write(
+        "sound.pdf",
+        MakePdf(
+            {"<</Type /Catalog /Pages 2 0 R /AcroForm <</DA (/F 9 Tf)>>>>",
+             "<</Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 72 72]>>",
+             "<</Type /Page /Parent 2 0 R /Contents 4 0 R /Resources <</Font <</F 6 0 R>> /XObject <</P 5 0 R>>>>>>",
+             Stream("q 72 0 0 72 0 0 cm /P Do Q BT /F 20 Tf 9 50 Td <0021> Tj ET"),
+             Stream(QByteArray::fromHex(QByteArray::fromStdString(picture)).toStdString(),
+                    "/Type /XObject /Subtype /Image /Width 8 /Height 8 /BitsPerComponent 8 /ColorSpace /DeviceGray "
+                    "/Filter /JPXDecode"),
+             "<</Type /Font /Subtype /Type0 /BaseFont /Plan /Encoding /Identity-H /DescendantFonts [<</Type /Font "
+             "/Subtype /CIDFontType2 /BaseFont /Plan /CIDSystemInfo <</Registry (Plot) /Ordering (Own) /Supplement "
+             "0>> /FontDescriptor <</Type /FontDescriptor /FontName /Plan /Flags 4>>>>]>>"})));
+    Notices notices;
+    const NoticesTo here(&notices);
+    const auto drawn = pdf.Value()->Render(0, 72, 0, 0, 72, 72);
+    ASSERT_TRUE(drawn);
+    EXPECT_EQ(drawn.Value().pixelColor(60, 30), QColor(Qt::black));
+    EXPECT_EQ(drawn.Value().pixelColor(60, 60), QColor(Qt::white));
+    EXPECT_EQ(notices.Take(), std::vector<std::string>());
 }
 
 TEST_F(Pdf, DamagedFilesEndInAnAnswer) {

@@ -17,7 +17,7 @@ constexpr uint32_t kSrcCopy = 0xCC0020, kSrcPaint = 0xEE0086, kSrcAnd = 0x8800C6
                    kNotSrcCopy = 0x330008, kPatCopy = 0xF00021, kPatInvert = 0x5A0049, kDstInvert = 0x550009,
                    kBlackness = 0x000042, kWhiteness = 0xFF0062;
 /// Raster operations of pens and brushes, 1 to 16.
-constexpr int kRop2XorPen = 7, kRop2MaskPen = 9, kRop2CopyPen = 13, kRop2MergePen = 15;
+constexpr int kRop2XorPen = 7, kRop2MaskPen = 9, kRop2NotXorPen = 10, kRop2CopyPen = 13, kRop2MergePen = 15;
 
 enum class StretchMode {
     ColorOnColor = 3,  ///< picks one pixel

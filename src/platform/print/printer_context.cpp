@@ -35,6 +35,9 @@ protected:
 
 std::vector<PrintOption> Options(const PrinterQueue& printer, const PrinterPaper& paper, const PrinterSetup& setup) {
     std::string media = Format("media-size={x-dimension=%d y-dimension=%d}", paper.width * 10, paper.length * 10);
+    if (!paper.keyword.empty())  // papers may differ in them alone
+        media += Format(" media-left-margin=%d media-top-margin=%d media-right-margin=%d media-bottom-margin=%d",
+                        paper.left * 10, paper.top * 10, paper.right * 10, paper.bottom * 10);
     if (const PrinterSource* source = printer.FindSource(setup.source)) media += " media-source=" + source->keyword;
     std::vector<PrintOption> options{{"media-col", "{" + media + "}"},
                                      {"print-scaling", "none"},
@@ -145,11 +148,18 @@ Result<std::unique_ptr<PrinterContext>> PrinterContext::StartDoc(Spooler& spoole
     if (!(queue = picture->Find(printer))) queue = (picture = spooler.Refresh())->Find(printer);
     if (!queue) return Error{picture->failure.empty() ? "There is no printer \"" + printer + "\"." : picture->failure};
 
+    if (queue->papers.empty()) return Error{"The print queue \"" + printer + "\" has no driver that knows its papers."};
+
     PrinterPaper paper;
-    if (const PrinterPaper* found = queue->FindPaper(setup.paper)) paper = *found;
+    const PrinterPaper* const found = queue->FindPaper(setup.paper);
+    if (setup.paper.empty() && setup.customWidth <= 0 && setup.sheetWidth > 0)
+        paper = queue->PaperFor(setup.sheetWidth, setup.sheetLength);
+    else if (found) paper = *found;
     else if (setup.customWidth <= 0)
         return Error{"The printer \"" + printer + "\" has no paper \"" + setup.paper + "\"."};
-    if (setup.customWidth > 0 && setup.customLength > 0) {
+    if (setup.customWidth > 0 && setup.customLength > 0 &&
+        (std::abs(setup.customWidth - paper.width) > kPoint || std::abs(setup.customLength - paper.length) > kPoint)) {
+        paper.keyword.clear();
         paper.width = setup.customWidth;
         paper.length = setup.customLength;
         if (queue->mostWidth > 0 &&

@@ -6,6 +6,7 @@
 struct PrinterSetup {
     std::string paper, source;                  // keyword or name; empty: the printer's default
     int32_t customWidth = 0, customLength = 0;  // tenths of a millimetre; take the place of the paper
+    int32_t sheetWidth = 0, sheetLength = 0;    // the largest sheet: without a paper it decides on one
     bool landscape = false, colour = false, duplex = false, collate = false;
     int copies = 1;
     int resolution = 0;  // dots per inch; 0: the printer's default

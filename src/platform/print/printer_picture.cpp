@@ -6,6 +6,7 @@
 #include <cctype>
 #include <cstdlib>
 #include <map>
+#include <utility>
 
 #include "platform/text.h"
 
@@ -46,14 +47,16 @@ std::string ReadableName(std::string keyword) {
 
 int TenthsOfMillimetre(int hundredths) { return (hundredths + 5) / 10; }
 
-/// The margins of the paper from the list of all sizes, whose lengths are rounded to points.
-void ReadMargins(PrinterPaper& paper, const pwg_media_t& size, ipp_attribute_t* sizes) {
+/// The margins of the paper from the list of all sizes, whose lengths are rounded to points. Papers that differ in their
+/// margins alone stand there in the same order: the search goes on behind the last one.
+void ReadMargins(PrinterPaper& paper, const pwg_media_t& size, ipp_attribute_t* sizes, int& next) {
     constexpr int kPoint = 36;
     const auto number = [](ipp_t* collection, const char* name) {
         return ippGetInteger(ippFindAttribute(collection, name, IPP_TAG_INTEGER), 0);
     };
-    for (int i = 0; i < ippGetCount(sizes); ++i) {
-        ipp_t* entry = ippGetCollection(sizes, i);
+    for (int i = 0, count = ippGetCount(sizes); i < count; ++i) {
+        const int place = (next + i) % count;
+        ipp_t* entry = ippGetCollection(sizes, place);
         ipp_t* lengths = ippGetCollection(ippFindAttribute(entry, "media-size", IPP_TAG_BEGIN_COLLECTION), 0);
         if (std::abs(number(lengths, "x-dimension") - size.width) > kPoint ||
             std::abs(number(lengths, "y-dimension") - size.length) > kPoint)
@@ -62,6 +65,7 @@ void ReadMargins(PrinterPaper& paper, const pwg_media_t& size, ipp_attribute_t* 
         paper.top = TenthsOfMillimetre(number(entry, "media-top-margin"));
         paper.right = TenthsOfMillimetre(number(entry, "media-right-margin"));
         paper.bottom = TenthsOfMillimetre(number(entry, "media-bottom-margin"));
+        next = place + 1;
         return;
     }
 }
@@ -82,9 +86,16 @@ PrinterQueue ReadPrinter(const Attributes& all) {
     printer.accepting = ippGetBoolean(Find(all, "printer-is-accepting-jobs"), 0) != 0;
     printer.stopped = ippGetInteger(Find(all, "printer-state"), 0) == IPP_PSTATE_STOPPED;
     printer.colour = std::ranges::count(TextsOf(Find(all, "print-color-mode-supported")), "color") > 0;
+    printer.members = TextsOf(Find(all, "member-names"));
+    int next = 0;
     for (const std::string& keyword : TextsOf(Find(all, "media-supported"))) {
         const pwg_media_t* size = pwgMediaForPWG(keyword.c_str());
-        if (!size || keyword.starts_with("custom_min_")) continue;
+        if (!size) continue;
+        if (keyword.starts_with("custom_min_")) {
+            printer.leastWidth = TenthsOfMillimetre(size->width);
+            printer.leastLength = TenthsOfMillimetre(size->length);
+            continue;
+        }
         if (keyword.starts_with("custom_max_")) {
             printer.mostWidth = TenthsOfMillimetre(size->width);
             printer.mostLength = TenthsOfMillimetre(size->length);
@@ -94,7 +105,7 @@ PrinterQueue ReadPrinter(const Attributes& all) {
                            .name = ReadableName(keyword)};
         paper.width = TenthsOfMillimetre(size->width);
         paper.length = TenthsOfMillimetre(size->length);
-        ReadMargins(paper, *size, Find(all, "media-col-database"));
+        ReadMargins(paper, *size, Find(all, "media-col-database"), next);
         printer.papers.push_back(std::move(paper));
     }
     for (const std::string& keyword : TextsOf(Find(all, "media-source-supported")))
@@ -105,6 +116,34 @@ PrinterQueue ReadPrinter(const Attributes& all) {
     if (ipp_attribute_t* resolution = Find(all, "printer-resolution-default"))
         printer.defaultResolution = DotsPerInch(resolution, 0);
     return printer;
+}
+
+/// Any printer of a class may get a job of it: it has the papers that all of them have, and is else like the first.
+void TakeFromMembers(PrinterQueue& group, const PrinterPicture& picture) {
+    bool first = true;
+    for (const std::string& name : group.members) {
+        const PrinterQueue* member = picture.Find(name);
+        if (!member) continue;
+        if (std::exchange(first, false)) {
+            PrinterQueue like = *member;
+            like.name = group.name, like.description = group.description, like.location = group.location;
+            like.state = group.state, like.accepting = group.accepting, like.stopped = group.stopped;
+            like.members = group.members;
+            group = std::move(like);
+            continue;
+        }
+        std::erase_if(group.papers, [&](const PrinterPaper& paper) {
+            return std::ranges::count(member->papers, paper.keyword, &PrinterPaper::keyword) == 0;
+        });
+        std::erase_if(group.sources, [&](const PrinterSource& source) {
+            return std::ranges::count(member->sources, source.keyword, &PrinterSource::keyword) == 0;
+        });
+        group.colour &= member->colour;
+        group.leastWidth = std::max(group.leastWidth, member->leastWidth);
+        group.leastLength = std::max(group.leastLength, member->leastLength);
+        group.mostWidth = std::min(group.mostWidth, member->mostWidth);
+        group.mostLength = std::min(group.mostLength, member->mostLength);
+    }
 }
 
 SpoolJob ReadJob(const Attributes& all) {
@@ -132,7 +171,7 @@ Result<PrinterPicture> AskForPrinters(PrintServer& server) {
                              {"printer-name", "printer-info", "printer-location", "printer-state",
                               "printer-state-message", "printer-is-accepting-jobs", "print-color-mode-supported",
                               "media-supported", "media-default", "media-col-database", "media-source-supported",
-                              "printer-resolution-supported", "printer-resolution-default"}));
+                              "printer-resolution-supported", "printer-resolution-default", "member-names"}));
     PrinterPicture picture;
     if (!answer) {
         if (cupsLastError() == IPP_STATUS_ERROR_NOT_FOUND) return picture;  // there are no printers
@@ -140,6 +179,7 @@ Result<PrinterPicture> AskForPrinters(PrintServer& server) {
     }
     for (const Attributes& printer : Groups(answer.Value().get(), IPP_TAG_PRINTER))
         picture.printers.push_back(ReadPrinter(printer));
+    for (PrinterQueue& printer : picture.printers) TakeFromMembers(printer, picture);
     if (const char* name = cupsGetDefault2(server.Http())) picture.defaultPrinter = name;
     return picture;
 }

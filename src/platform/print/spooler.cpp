@@ -14,6 +14,8 @@ namespace {
 
 using Clock = std::chrono::steady_clock;
 constexpr std::chrono::seconds kFresh{5};
+constexpr int32_t kRounding = 10;      // tenths of a millimetre: papers and sheets are told in rounded lengths
+constexpr int32_t kNarrowRoll = 4200;  // who takes own sizes from this width on cuts them from a roll
 
 template <class List>
 const typename List::value_type* FindNamed(const List& list, const std::string& name) {
@@ -31,6 +33,36 @@ const PrinterPaper* PrinterQueue::FindPaper(const std::string& wanted) const {
 }
 
 const PrinterSource* PrinterQueue::FindSource(const std::string& wanted) const { return FindNamed(sources, wanted); }
+
+PrinterPaper PrinterQueue::PaperFor(int32_t width, int32_t length) const {
+    const auto holds = [wide = std::min(width, length), high = std::max(width, length)](const PrinterPaper& paper) {
+        return wide <= std::min(paper.width, paper.length) + kRounding &&
+               high <= std::max(paper.width, paper.length) + kRounding;
+    };
+    const auto area = [](const PrinterPaper& paper) { return int64_t{paper.width} * paper.length; };
+    const PrinterPaper *smallest = nullptr, *largest = nullptr;
+    for (const PrinterPaper& paper : papers) {
+        if (!largest || area(paper) > area(*largest)) largest = &paper;
+        if (holds(paper) && (!smallest || area(paper) < area(*smallest))) smallest = &paper;
+    }
+    PrinterPaper own;
+    if (const PrinterPaper* usual = FindPaper({})) own = *usual;  // for its margins
+    own.id = 0;
+    own.keyword = own.name = {};
+    own.width = std::max(std::min(width, length), leastWidth);
+    own.length = std::max({width, length, leastLength});
+    const bool isCut = own.width <= mostWidth + kRounding && own.length <= mostLength + kRounding;
+    const bool fits = smallest && area(*smallest) <= area(own) + kRounding * int64_t{own.width + own.length};
+    if (isCut && !fits && (!smallest || mostWidth >= kNarrowRoll)) return own;
+    return smallest ? *smallest : largest ? *largest : own;
+}
+
+Status PrinterQueue::Works() const {
+    if (!stopped && accepting) return {};
+    return Error{"The printer \"" + name + "\" " +
+                 (stopped ? "is stopped: its jobs wait until it is started again." : "takes no jobs.") +
+                 (state.empty() ? "" : " (" + state + ")")};
+}
 
 const PrinterQueue* PrinterPicture::Find(const std::string& name) const {
     const auto found =

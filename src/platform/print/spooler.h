@@ -35,12 +35,19 @@ struct PrinterQueue {
     std::vector<int> resolutions;  // dots per inch
     std::string defaultPaper;      // a keyword
     int defaultResolution = 0;     // 0: not told
-    int32_t mostWidth = 0, mostLength = 0;  // of a custom size, tenths of a millimetre; 0: not told
+    int32_t leastWidth = 0, leastLength = 0;  // of a custom size, tenths of a millimetre
+    int32_t mostWidth = 0, mostLength = 0;    // 0: not told
+    std::vector<std::string> members;         // of a class, which has what the first of them has; empty: a printer
 
     /// By keyword or name, without regard to case; an empty text is the default one. Null when there is none.
     const PrinterPaper* FindPaper(const std::string& name) const;
     /// The same; there is no default one.
     const PrinterSource* FindSource(const std::string& name) const;
+    /// For a sheet of this size, which may lie turned on it: the smallest that holds it, or one cut to its size. The
+    /// largest when none does.
+    PrinterPaper PaperFor(int32_t width, int32_t length) const;
+    /// A failure when jobs wait there until somebody starts it again.
+    Status Works() const;
     bool operator==(const PrinterQueue&) const = default;
 };
 

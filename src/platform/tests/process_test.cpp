@@ -101,6 +101,29 @@ TEST(RunToEnd, GrandchildThatKeepsTheOutputDoesNotHoldUs) {
     kill(grandchild, SIGKILL);
 }
 
+TEST(RunToEnd, NothingIsLeftWhereThatIsWanted) {
+    std::string output;
+    auto request = Shell("sleep 300 & echo $!");
+    request.onOutput = [&](std::string_view piece) { output += piece; };
+    request.leavesNothing = true;
+    ASSERT_TRUE(RunToEnd(request));
+    const int grandchild = std::stoi(output);
+    for (int i = 0; i < 500 && Runs(grandchild); ++i) std::this_thread::sleep_for(10ms);
+    EXPECT_FALSE(Runs(grandchild));
+}
+
+TEST(RunToEnd, MemoryIsLimited) {
+    auto request = Shell("head -c 300000000 /dev/zero | tail -c 299999999 | wc -c");  // tail keeps them
+    std::string output;
+    request.onOutput = [&](std::string_view piece) { output += piece; };
+    ASSERT_TRUE(RunToEnd(request));
+    EXPECT_EQ(output, "299999999\n");
+    output.clear();
+    request.memory = uint64_t{100} << 20;
+    ASSERT_TRUE(RunToEnd(request));
+    EXPECT_NE(output, "299999999\n");
+}
+
 TEST(RunToEnd, CancelAndTimeLimitEndTheWholeGroup) {
     for (const bool byCancel : {true, false}) {
         SCOPED_TRACE(byCancel);

@@ -82,6 +82,12 @@ TEST(Tcp, ASilentPeerEndsByLimitOrStop) {
         EXPECT_FALSE(socket.Send(std::string(50'000'000, 'x')));
         EXPECT_LT(Clock::now() - start, 30s);  // the other limit is a minute
     }
+    // What the system takes has not arrived yet.
+    TcpSocket socket;
+    ASSERT_TRUE(socket.Connect("127.0.0.1", listener.Value().Port()));
+    socket.SetSilenceLimit(3s);
+    EXPECT_FALSE(socket.Send(std::string(2'000'000, 'x')) && socket.Finish());
+    EXPECT_EQ(socket.LastError(), kSocketTimedOut);
 }
 
 TEST(Tcp, APeerThatDropsTheRestIsAFailure) {

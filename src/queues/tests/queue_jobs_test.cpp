@@ -7,6 +7,7 @@
 
 #include "jobs/file_record.h"
 #include "jobs/job_paths.h"
+#include "jobs/kestrin_job_writer.h"
 #include "platform/paths.h"
 #include "queues/arrivals.h"
 #include "queues/queue_handler.h"
@@ -30,10 +31,8 @@ protected:
             return 0;
         });
         CQueueHandler handler(view.Handle());
-        if (name.ends_with(".pjt"))
-            handler.OnNewJObArraived(folder, name);
-        else
-            handler.OnFileArraived(folder, name);
+        if (name.ends_with(".pjt")) handler.OnNewJObArraived(folder, name);
+        else handler.OnFileArraived(folder, name);
         QCoreApplication::processEvents();
         return posted;
     }
@@ -115,6 +114,73 @@ TEST_F(QueueJobs, APackageHandsOutOnlyWhatItHolds) {
     ASSERT_TRUE(ReadTicket(folder / "whole/job.pjt", read));
     EXPECT_EQ(Read(GetFilePath(*read.files[0]->record)), "own");
     EXPECT_EQ(Read(GetFilePath(*read.files[1]->record)), "b");
+}
+
+TEST_F(QueueJobs, NothingInAPackageLeadsToOthersFiles) {
+    const fs::path secret = Put(root / "other customer/secret.plt", "secret");
+    Put(folder / "loose.plt", "of another job");
+    const auto ticket = [&](const std::string& drawing, const fs::path& overlay = {}) {
+        CJobDef job = MakeJob({drawing});
+        if (!overlay.empty()) job.files[0]->overlays = std::move(MakeJob({overlay}).files);
+        EXPECT_TRUE(CJobTicketArchiveSave(root / "sample.pjt").WriteJob(job));
+        return Read(root / "sample.pjt");
+    };
+    const auto order = [](const std::string& path) {
+        return "[DVWorkOrder]\r\nName=x\r\nNoOfSections=1\r\n[Section.0]\r\nPath=" + path +
+               "\r\nJobFileName=secret.plt\r\n";
+    };
+    CJobDef foreign = MakeJob({secret});
+    ASSERT_TRUE(WriteKestrinJob(root / "sample.job", foreign, kKestrin425));
+    const std::string sound = ticket("a.plt"), evil = ticket(secret), kestrin = Read(root / "sample.job");
+    const struct {
+        const char* name;
+        std::vector<std::pair<std::string, std::string>> entries;
+        const char* refused;  // or nothing
+        std::vector<std::string> arrives = {};
+    } cases[] = {
+        {"beside an order", {{"job.pjt", evil}, {"sub/x.dwo", "x"}}, "secret.plt, which"},
+        {"in an order", {{"x.dwo", "x"}, {"job.pjt", evil}}, "secret.plt, which"},
+        {"beside a folder", {{"sub/job.pjt", sound}, {"sub/a.plt", "a"}, {"evil.txt", secret}}, "secret.plt, which"},
+        {"a list", {{"job.pjt", sound}, {"a.plt", "a"}, {"evil.txt", "../loose.plt"}}, "loose.plt, which"},
+        {"a Kestrin job", {{"job.pjt", sound}, {"a.plt", "a"}, {"evil.job", kestrin}}, "secret.plt, which"},
+        {"a folder up", {{"job.pjt", ticket("../loose.plt")}, {"a.plt", "a"}}, "loose.plt, which"},
+        {"an overlay", {{"job.pjt", ticket("a.plt", secret)}, {"a.plt", "a"}}, "secret.plt, which"},
+        {"a set", {{"x.dwo", order("..\\..\\other customer")}}, "secret.plt, which"},
+        {"a queue", {{"a queue.dvq", "[QueueFile]\r\nVersion=1\r\n"}, {"a.plt", "a"}}, "queue file"},
+        {"two folders", {{"a/a.pjt", sound}, {"a/a.plt", "a"}, {"b/b.pjt", sound}}, "Pack that folder alone"},
+        // What the watch finds beside the jobs isn't one.
+        {"parts",
+         {{"job.pjt", sound},
+          {"a.plt", "a"},
+          {"b.plt", "b"},
+          {"set.txt", "b.plt"},
+          {"in.zip", "?"},
+          {"read me.txt", "//\r\n..\r\n"},
+          {".package", "x"}},
+         nullptr,
+         {"parts/job.pjt"}},
+        {"a whole folder",
+         {{"Plans/", ""}, {"Plans/job.pjt", sound}, {"Plans/a.plt", "a"}, {"__MACOSX/._a.plt", "?"}},
+         nullptr,
+         {"a whole folder/job.pjt"}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        PutZip(folder / (std::string(c.name) + ".zip"), c.entries);
+        const Names posted = Arrive(std::string(c.name) + ".zip");
+        if (!c.refused) {
+            EXPECT_EQ(posted, c.arrives);
+            for (const auto& entry : fs::directory_iterator(folder / c.name)) {
+                const std::string name = entry.path().lexically_relative(folder);
+                EXPECT_EQ(BelongsToJob(entry.path()), name != c.arrives[0]) << name;
+            }
+            continue;
+        }
+        ASSERT_EQ(posted.size(), 1u);
+        EXPECT_TRUE(posted[0].starts_with("!") && posted[0].find(c.refused) != std::string::npos) << posted[0];
+        EXPECT_FALSE(fs::exists(folder / c.name));
+    }
+    EXPECT_EQ(Listed().find("parts/in"), std::string::npos);
 }
 
 TEST_F(QueueJobs, APackageBringsItsOwnPens) {
@@ -215,8 +281,11 @@ TEST_F(QueueJobs, JobFilesWrittenByHand) {
     Put(folder / "in/b.tif", "II");
     Put(folder / "in/note.doc", "");
     JobFileList files;
-    EXPECT_TRUE(ReadListJob(
-        Put(folder / "in/list.txt", "a.plt\r\nmissing.tif\r\n\r\n" + (folder / "in/b.tif").string()), files));
+    EXPECT_TRUE(ReadListJob(Put(folder / "in/list.txt",
+                                "\xEF\xBB\xBF"
+                                "a.plt\r\nmissing.tif\r\n\r\n" +
+                                    (folder / "in/b.tif").string()),
+                            files));
     ASSERT_EQ(files.size(), 2u);
     EXPECT_EQ(ReadField(files[1]->record->name), "b.tif");
     EXPECT_FALSE(ReadListJob(folder / "none.txt", files));

@@ -298,7 +298,7 @@ PlotPathNode& CalcompDecoder::AddPath(const std::vector<PlotPoint>& points, bool
     CheckMemory();
     PlotPathAttributes attributes;
     attributes.pen = m_pen;
-    attributes.colour = kDefaultPenColours[m_pen];
+    attributes.colour = DefaultInk(kDefaultPenColours[m_pen]);
     attributes.lineCap = kEndRound, attributes.lineJoin = kJoinRound;  // a pen's
     if (closed) attributes.fillType = 1;
     else attributes.width = kLineWidth;
@@ -347,7 +347,7 @@ void CalcompDecoder::DrawText() {
     node.x = RoundToInt(std::trunc(kStep * static_cast<double>(start.x)));
     node.y = RoundToInt(std::trunc(-kStep * static_cast<double>(start.y)));
     node.pen = m_pen;
-    node.colour = kDefaultPenColours[m_pen];
+    node.colour = DefaultInk(kDefaultPenColours[m_pen]);
     // From the line's upper edge down to the tails of its letters.
     const PlotPoint ends[] = {PlotPosition(start), PlotPosition(m_position)};
     for (const PlotPoint& end : ends)

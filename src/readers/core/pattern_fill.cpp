@@ -42,12 +42,20 @@ private:
     uint8_t m_ink = 0;
 };
 
+/// The table of an operation over light (white pixels are ones), as band copies take it. One-bit targets count ink.
+int TableOfLight(int rop2, bool oneBit) {
+    const int table = rop2 - 1;
+    if (!oneBit) return table;
+    return ~((table & 1) << 3 | (table & 2) << 1 | (table & 4) >> 1 | (table & 8) >> 3) & 15;
+}
+
 }  // namespace
 
 void PlotRenderer::FillWithPattern(const PlotPathNode& node, const PlotFillPattern& pattern) {
     MarkerAttributes area = m_attributes;
     area.fillType = kFillSolid, area.luminanceHalftone = 0, area.colour = kWhite, area.greyLevel = -1;
-    if (pattern.opaque) m_target.RenderFill(area, node.Path());
+    const bool covers = m_attributes.rop2 == kRop2CopyPen;
+    if (pattern.opaque && covers) m_target.RenderFill(area, node.Path());
 
     const BitmapPtr& bitmap = m_target.GetCurrentBitmap();
     const IntPoint first = m_target.MapPoint(node.box.x1, node.box.y1),
@@ -73,6 +81,16 @@ void PlotRenderer::FillWithPattern(const PlotPathNode& node, const PlotFillPatte
     const int dot = std::max(1, RoundToInt(kPlotUnitsPerInch / double{m_pixel} / PlotFillPattern::kDotsPerInch));
     const IntPoint anchor = m_target.MapPoint(node.attributes->hatchAnchorX, node.attributes->hatchAnchorY);
     PatternRows rows(pattern, anchor, dot, place);
+    const auto put = [&](const DeviceBitmap& dots, uint32_t colour, int table) {
+        const PaletteEntry palette[] = {
+            {255, 255, 255, 0},
+            {static_cast<uint8_t>(colour >> 16), static_cast<uint8_t>(colour >> 8), static_cast<uint8_t>(colour), 0}};
+        BlitBitsToDC(m_target, place.left, place.top, width, height, {dots.Bits(), 1, palette, width, height}, 0, 0,
+                     width, height,
+                     {.rasterOperation = table, .transparent = true, .method = m_penSet.rasterDither});
+    };
+    const bool joinsWhite = pattern.opaque && !covers;
+    const int table = TableOfLight(m_attributes.rop2, bitmap->BitsPerPixel() == 1);
     for (size_t i = 0; i < pattern.inks.size(); ++i) {
         const auto& [number, drawn] = pattern.inks[i];
         const PenEntry& pen = m_penSet.Pen(number);
@@ -81,14 +99,15 @@ void PlotRenderer::FillWithPattern(const PlotPathNode& node, const PlotFillPatte
         if (!m_attributes.colourTarget && !m_attributes.luminanceHalftone) colour = kBlack;
         for (int y = 0; y < height; ++y) {
             const std::vector<uint8_t>& dots = rows.Row(place.top + y, static_cast<uint8_t>(i + 1));
-            const uint8_t* const from = inside.Value()->Row(y);
+            uint8_t* const from = inside.Value()->Row(y);
             uint8_t* const to = inked.Value()->Row(y);
-            for (size_t x = 0; x < dots.size(); ++x) to[x] = from[x] & dots[x];
+            for (size_t x = 0; x < dots.size(); ++x) {
+                to[x] = from[x] & dots[x];
+                if (joinsWhite) from[x] = from[x] & static_cast<uint8_t>(~dots[x]);
+            }
         }
-        const PaletteEntry palette[] = {
-            {255, 255, 255, 0},
-            {static_cast<uint8_t>(colour >> 16), static_cast<uint8_t>(colour >> 8), static_cast<uint8_t>(colour), 0}};
-        BlitBitsToDC(m_target, place.left, place.top, width, height, {inked.Value()->Bits(), 1, palette, width, height},
-                     0, 0, width, height, {.transparent = true, .method = m_penSet.rasterDither});
+        put(*inked.Value(), colour, table);
     }
+    // What is left inside is white: it goes as black, by the other half of the table.
+    if (joinsWhite) put(*inside.Value(), kBlack, (table << 2 | table >> 2) & 15);
 }

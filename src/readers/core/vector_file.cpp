@@ -77,6 +77,7 @@ void CVectorFile::QueryPlotPage(int page, _tagQueryPageParams& io) const {
         entry.penNumber = pen;
         entry.colour = colour;
         entry.width = width;
+        entry.widthUnit = kUnitMillimetre;
     };
     for (_tagPlotNode* node = found->firstNode; node; node = node->next) {
         if (const PlotPathNode* path = AsPath(node)) {

@@ -19,7 +19,9 @@ HpglContext::HpglContext(CPlot& displayList) : plot(displayList) {
 void HpglContext::AddPage() {
     constexpr int kMostPages = 32767;
     if (plot.PageCount() >= kMostPages) return;
+    const PlotBox paper = Page().paper;
     _tagPlotPage& page = plot.AddPage();
+    page.paper = paper;
     // Pages are drawn one by one, each with the line types that the drawing has changed until then.
     for (const auto* types : {&fixedLineTypes, &adaptiveLineTypes})
         for (const LineTypeDefinition& type : *types)

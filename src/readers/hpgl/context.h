@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "drawing/line_types.h"
+#include "drawing/pen_set.h"
 #include "drawing/plot.h"
 #include "readers/hpgl/cursor.h"
 #include "readers/hpgl/geometry.h"
@@ -18,6 +19,8 @@ struct HpglPen {
     static constexpr float kDefaultWidth = 0.354f, kMinimumWidth = 0.0635f, kMaximumWidth = 819.1f;
     float width = kDefaultWidth;  // millimetres
     uint32_t colour = 0;          // 0x00BBGGRR
+    bool isGiven = false;         // by the drawing or its printer's language, not by default
+    uint32_t Ink() const { return isGiven ? colour : DefaultInk(colour); }
 };
 
 struct HpglLinePattern {
@@ -75,8 +78,6 @@ struct HpglContext {
     bool relative = false;        // after PR
     int selectedPen = 0;
     bool penChosen = false;       // by an SP
-    /// Pen 0 has no colour of its own yet: who chooses it to fill an area wants the paper's white.
-    bool pen0IsPaper = true;
     int penCount = 256;
     bool penWidthRelative = false;
     std::array<HpglPen, 256> pens;

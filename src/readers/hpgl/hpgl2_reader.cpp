@@ -124,8 +124,12 @@ private:
         if (!announced) return;
         if (m_context.fillType == 10) m_context.textShading = m_context.fillOption1;
         if (!m_context.paletteChanges) return;
-        for (size_t i = 0; i < m_context.pens.size(); ++i)
-            if (i > 1 || (m_context.paletteChanges >> i & 1)) m_context.rtl.palette[i] = m_context.pens[i].colour;
+        RtlRasterState& rtl = m_context.rtl;
+        for (size_t i = 0; i < m_context.pens.size(); ++i) {
+            if (i < 2 && !(m_context.paletteChanges >> i & 1)) continue;
+            rtl.palette[i] = m_context.pens[i].colour;
+            rtl.colours.given[i] = m_context.pens[i].isGiven;
+        }
     }
 
     HpglContext& m_context;

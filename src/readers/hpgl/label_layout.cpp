@@ -133,7 +133,7 @@ private:
         node.x = RoundToInt(at.x);
         node.y = RoundToInt(at.y);
         node.pen = m_context.PenInUse();
-        node.colour = m_context.pens[static_cast<size_t>(node.pen)].colour;
+        node.colour = m_context.pens[static_cast<size_t>(node.pen)].Ink();
         node.box = box;
         node.window = window;
         GrowPage(box);
@@ -186,7 +186,7 @@ private:
         PlotPathAttributes attributes;
         attributes.pen = m_context.PenInUse();
         const HpglPen& pen = m_context.pens[static_cast<size_t>(attributes.pen)];
-        attributes.colour = pen.colour;
+        attributes.colour = pen.Ink();
         attributes.width = pen.width;
         _tagPlotPage& page = m_context.Page();
         PlotPathNode& node = page.GetOpenPathNode();

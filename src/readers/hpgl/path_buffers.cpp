@@ -70,7 +70,7 @@ void ApplyRasterFill(const HpglContext& context, PlotPathAttributes& a) {
         if (pen == 0) continue;
         if (places[pen] == 0) {
             pattern.inks.push_back(selected ? PlotFillPattern::Ink{a.pen, a.colour}
-                                            : PlotFillPattern::Ink{pen, context.pens[pen].colour});
+                                            : PlotFillPattern::Ink{pen, context.pens[pen].Ink()});
             places[pen] = static_cast<uint8_t>(pattern.inks.size());
         }
         ++inked;
@@ -121,8 +121,9 @@ PlotPathAttributes BuildNodeAttributes(const HpglContext& context, PlotOperation
     a.patternLength = context.lineType.patternLength;
     a.patternUnit = context.lineType.unit;
     a.pen = pen;
-    a.colour = entry.colour;
-    if (operation == kPlotFill && pen == 0 && context.penChosen && context.pen0IsPaper) a.colour = 0xFFFFFF;
+    a.colour = entry.Ink();
+    // Who chooses pen 0 to fill an area, and gave it no colour, wants the paper's white.
+    if (operation == kPlotFill && pen == 0 && context.penChosen && !entry.isGiven) a.colour = 0xFFFFFF;
     a.width = entry.width;
     a.screenType = context.screenType;
     a.screenOption1 = context.screenOption1;

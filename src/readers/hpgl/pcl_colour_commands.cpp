@@ -21,6 +21,7 @@ bool AssignColorIndex(PclSection& section, const PclValue& value) {
     const auto index = static_cast<size_t>(value.whole);
     if (colours.palette.size() <= index) colours.palette.resize(index + 1, {255, 255, 255});
     colours.palette[index] = section.component;
+    colours.given.set(index);
     section.component = {};  // the next colour names only what isn't 0
     return true;
 }

@@ -51,8 +51,9 @@ void HpglPenColor(HpglContext& context, HpglArguments a) {
     if (!context.polygonMode) {
         FlushPen(context);
         const auto set = [&](int number, uint32_t colour) {
-            context.pens[static_cast<size_t>(number)].colour = colour;
-            if (number == 0) context.pen0IsPaper = false;
+            HpglPen& changed = context.pens[static_cast<size_t>(number)];
+            changed.colour = colour;
+            changed.isGiven = true;
         };
         if (pen < 0) {
             set(0, kWhite);

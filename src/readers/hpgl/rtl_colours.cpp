@@ -31,6 +31,7 @@ void InstallPalette(RtlRasterState& state, int planes) {
     const SimplePalette& found = FindPalette(planes);
     if (found.colours.empty()) return;
     state.colours.palette = found.colours;
+    for (size_t i = 0; i < found.colours.size(); ++i) state.colours.given.set(i);
     state.paletteInstalled = true;
 }
 

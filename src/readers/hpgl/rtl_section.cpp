@@ -23,8 +23,10 @@ int DefaultResolution(const HpglContext& context) {
 /// PCL sets pens and page for the HP-GL/2 that follows.
 void HandOverPclPage(HpglContext& context) {
     const RtlRasterState& state = context.rtl;
-    for (size_t i = 0; i < context.pens.size(); ++i) context.pens[i].colour = state.palette[i];
-    context.pen0IsPaper = false;
+    for (size_t i = 0; i < context.pens.size(); ++i) {
+        context.pens[i].colour = state.palette[i];
+        context.pens[i].isGiven = i == 0 || state.colours.given[i];
+    }
     const bool hasFrame = state.frameSize.x > 0 && state.frameSize.y > 0;
     const HpglPoint frame = (hasFrame ? state.frameSize : state.PageSize()) * kPlotUnitsPerDecipoint;
     context.sheet = context.page = {RoundToInt(frame.y), RoundToInt(frame.x)};

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <bitset>
 #include <cstdint>
 #include <optional>
 #include <string>
@@ -16,6 +17,7 @@ struct RtlColours {
     RasterFormat format;
     std::array<uint16_t, 3> white{255, 255, 255}, black{};  // references of red, green, blue
     std::vector<RasterColour> palette;
+    std::bitset<256> given;  // entries that the drawing has set
 };
 
 /// A pattern that the drawing defines. Fills show its average colour.

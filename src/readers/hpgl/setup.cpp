@@ -123,6 +123,8 @@ void HpglPlotSize(HpglContext& context, HpglArguments a) {
     };
     context.page = {side(0, context.sheet.length), side(1, context.sheet.width)};
     if (a.size() >= 2) context.sheet = context.page;
+    if (!a.empty())
+        context.Page().paper = {0, 0, static_cast<float>(context.page.width), static_cast<float>(context.page.length)};
     if (!context.ownP1P2) DefaultP1P2(context);
     ComputeUserToPlotMatrix(context);
 }

@@ -9,6 +9,7 @@
 #include "drawing/engine/age_sheet.h"
 #include "drawing/stamps/stamp_file.h"
 #include "drawing/stamps/stamp_tokens.h"
+#include "jobs/job_paths.h"
 #include "kits/pictures.h"
 #include "platform/files.h"
 #include "platform/log_file.h"
@@ -26,9 +27,6 @@ constexpr int kRowsPerStrip = 16;
 constexpr double kLongestSide = 1e6;  // pixels
 constexpr int64_t kBandBytes = 168'739'200;
 constexpr int kLeastBands = 3;
-
-/// By the result of LoadPenTable; one that is cut off behind its pens does its work.
-bool IsPenSetUsable(int result) { return result == 0 || result == -3; }
 
 int ToResolution(int value) { return value == -1 || (value >= 100 && value <= 1200) ? value : kInternalResolution; }
 
@@ -86,7 +84,7 @@ Result<CRasterConvertor::LoadedFile> CRasterConvertor::LoadFile(const std::strin
 
     file.penSet = std::make_unique<_tagStructPenSet>();
     CreateEmptyPenTable(*file.penSet);
-    const std::string penSetPath = ReadField(record.penSet);
+    const std::string named = ReadField(record.penSet), penSetPath = IsNoFile(named) ? std::string() : named;
     if (!penSetPath.empty() && !FileExists(penSetPath)) {
         Tell(Format("%s is drawn with the default pens: its pen set %s is missing.", path.c_str(), penSetPath.c_str()));
     } else if (!penSetPath.empty() && !IsPenSetUsable(LoadPenTable(penSetPath, *file.penSet))) {

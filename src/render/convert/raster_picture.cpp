@@ -2,12 +2,12 @@
 #include <cstring>
 #include <fstream>
 
-#include "core/settings.h"
 #include "drawing/engine/age_transforms.h"
 #include "drawing/targets/colour_adjustment.h"
 #include "drawing/targets/dither.h"
 #include "drawing/targets/mdc.h"
 #include "drawing/targets/mirror_bitmap.h"
+#include "jobs/chosen_pens.h"
 #include "jobs/file_checker.h"
 #include "kits/pictures.h"
 #include "platform/files.h"
@@ -341,7 +341,7 @@ private:
 }  // namespace
 
 bool KeepsTones(const _tagStructPenSet& penSet, const std::string& penSetPath, bool preferred) {
-    const bool isOwn = FileExists(penSetPath) && penSetPath != CSettingsManager().GetDefaultPenFile();
+    const bool isOwn = FileExists(penSetPath) && IsChosenPenSet(penSetPath);
     return penSet.rasterScaling != 0 || (preferred && !isOwn);
 }
 

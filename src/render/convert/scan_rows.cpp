@@ -1,7 +1,9 @@
 #include "render/convert/scan_rows.h"
 
 #include <algorithm>
+#include <atomic>
 #include <fstream>
+#include <thread>
 
 #include "platform/parallel.h"
 
@@ -117,34 +119,33 @@ Result<BitmapPtr> ScanRows::Whole(int top, int bottom) {
     return m_whole;
 }
 
-Result<std::unique_ptr<PictureReader>> ScanRows::TakeReader() {
-    {
-        const std::lock_guard lock(m_mutex);
-        if (!m_readers.empty()) {
-            auto reader = std::move(m_readers.back());
-            m_readers.pop_back();
-            return reader;
-        }
-    }
-    return PictureReader::Open(m_path, m_page);
+std::unique_ptr<PictureReader> ScanRows::TakeReader() {
+    const std::lock_guard lock(m_mutex);
+    if (m_readers.empty()) return nullptr;
+    auto reader = std::move(m_readers.back());
+    m_readers.pop_back();
+    return reader;
 }
 
 Status ScanRows::ForEachPart(const std::vector<int>& parts,
                              const std::function<Status(PictureReader& reader, int top, int bottom)>& read) {
     std::vector<Status> done(parts.size());
-    ForEachOnThreads(static_cast<int>(parts.size()), [&](int i) {
+    std::atomic<size_t> next = 0;
+    const int count = static_cast<int>(std::min<size_t>(parts.size(), std::thread::hardware_concurrency()));
+    RunOnThreads(m_hasAllReaders ? std::min(count, static_cast<int>(m_readers.size())) : count, [&] {
         auto reader = TakeReader();
-        if (!reader) {
-            done[static_cast<size_t>(i)] = reader.Failure();
-            return;
+        if (!reader && !m_hasAllReaders)
+            if (auto opened = PictureReader::Open(m_path, m_page)) reader = std::move(opened.Value());
+        if (!reader) return;  // the others do it
+        for (size_t i; (i = next++) < parts.size();) {
+            const int top = parts[i] * m_partRows;
+            reader->StartAt(static_cast<uint32_t>(top));
+            done[i] = read(*reader, top, std::min(top + m_partRows, static_cast<int>(m_info.height)));
         }
-        const int top = parts[static_cast<size_t>(i)] * m_partRows;
-        reader.Value()->StartAt(static_cast<uint32_t>(top));
-        done[static_cast<size_t>(i)] =
-            read(*reader.Value(), top, std::min(top + m_partRows, static_cast<int>(m_info.height)));
         const std::lock_guard lock(m_mutex);
-        m_readers.push_back(std::move(reader.Value()));
+        m_readers.push_back(std::move(reader));
     });
+    m_hasAllReaders = true;
     for (const Status& status : done)
         if (!status) return status;
     return {};

@@ -31,7 +31,8 @@ private:
     /// Calls `read` for the parts, each with a reader that stands at its first row, on all processors.
     Status ForEachPart(const std::vector<int>& parts,
                        const std::function<Status(PictureReader& reader, int top, int bottom)>& read);
-    Result<std::unique_ptr<PictureReader>> TakeReader();
+    /// Null when all are at work.
+    std::unique_ptr<PictureReader> TakeReader();
 
     const PictureInfo m_info;
     const std::string m_path;
@@ -40,5 +41,7 @@ private:
     std::vector<bool> m_missing;   // parts of the whole scan
     BitmapPtr m_whole, m_half;
     std::mutex m_mutex;
-    std::vector<std::unique_ptr<PictureReader>> m_readers;  // open: the file may be gone when they are needed again
+    // Open, as many as worked at first: the file may be gone when they are needed again, or another one.
+    std::vector<std::unique_ptr<PictureReader>> m_readers;
+    bool m_hasAllReaders = false;
 };

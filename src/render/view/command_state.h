@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 
 #include "platform/gdi/geometry.h"
@@ -15,9 +16,20 @@ struct SheetRect {
     bool operator==(const SheetRect&) const = default;
 };
 
+/// Red lines on the sheet: how far each lies from its own edge, in inches.
+struct SheetMargins {
+    std::optional<float> left, top, right, bottom;
+    bool operator==(const SheetMargins&) const = default;
+};
+
+/// Of the distances on the four sides; 0 is no margin.
+inline SheetMargins MakeMargins(const SheetRect& sides) {
+    const auto margin = [](float side) { return side != 0 ? std::optional(side) : std::nullopt; };
+    return {margin(sides.left), margin(sides.top), margin(sides.right), margin(sides.bottom)};
+}
+
 /// Everything that shows one file the same way again. The image transform keeps it up to date.
 struct CImageCommandState {
-    static constexpr float kNoNearMargin = -2147483648.0f, kNoFarMargin = 2147483648.0f;
     static constexpr int kFreePlacement = -1;
 
     std::string path;
@@ -37,8 +49,7 @@ struct CImageCommandState {
     bool cropActive = false;
     bool cropOption = false;       // the inside of the crop is removed, not kept
     SheetRect crop;                // as in the job record: inches on the paper divided by the zoom
-    SheetRect margins{kNoNearMargin, kNoNearMargin, kNoFarMargin,
-                      kNoFarMargin};  // lines, from the paper's left and top edge
+    SheetMargins margins;
     bool autoOrientation = false;  // the paper follows the drawing
     int orientationCode = 0;       // then -4 portrait or -5 landscape
     bool current = false;          // the layer the operator works on
@@ -47,8 +58,4 @@ struct CImageCommandState {
     CJobFileDef* fileNode = nullptr;  // stays the caller's
 
     bool operator==(const CImageCommandState&) const = default;
-    bool HasMargins() const {
-        return margins.left != kNoNearMargin || margins.top != kNoNearMargin || margins.right != kNoFarMargin ||
-               margins.bottom != kNoFarMargin;
-    }
 };

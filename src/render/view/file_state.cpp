@@ -8,8 +8,6 @@
 
 namespace {
 
-constexpr float kNoNear = CImageCommandState::kNoNearMargin, kNoFar = CImageCommandState::kNoFarMargin;
-
 SheetSize ReadSize(std::span<const char> field) {
     const std::string text = ReadField(field);
     return {GetSizeWidth(text), GetSizeHeight(text)};
@@ -43,10 +41,7 @@ CImageCommandState StateOfFile(CJobFileDef& file, const _tagJobFileInfo& jobFile
     state.cropOption = (record.cropOptions & 2) != 0;
     if (state.cropActive)
         state.crop = {record.cropX, record.cropY, record.cropX + record.cropWidth, record.cropY + record.cropHeight};
-    if (record.marginLeft != 0) state.margins.left = record.marginLeft;
-    if (record.marginTop != 0) state.margins.top = record.marginTop;
-    if (record.marginRight != 0) state.margins.right = paper.width - record.marginRight;
-    if (record.marginBottom != 0) state.margins.bottom = paper.height - record.marginBottom;
+    state.margins = MakeMargins({record.marginLeft, record.marginTop, record.marginRight, record.marginBottom});
     return state;
 }
 
@@ -81,10 +76,10 @@ void StoreState(const CImageDrawState& layer, const CAVGraphicsPipeline& sheet) 
         record.orientation = kJobOrientationByRotation;
         record.rotation = static_cast<int16_t>(state.rotation);
     }
-    record.marginLeft = state.margins.left == kNoNear ? 0 : state.margins.left;
-    record.marginTop = state.margins.top == kNoNear ? 0 : state.margins.top;
-    record.marginRight = state.margins.right == kNoFar ? 0 : paper.width - state.margins.right;
-    record.marginBottom = state.margins.bottom == kNoFar ? 0 : paper.height - state.margins.bottom;
+    record.marginLeft = state.margins.left.value_or(0);
+    record.marginTop = state.margins.top.value_or(0);
+    record.marginRight = state.margins.right.value_or(0);
+    record.marginBottom = state.margins.bottom.value_or(0);
     SplitZoomPercent(state.imageZoom * 100, record.zoom, record.zoomFraction);
     record.placement = state.anchor;
     if (state.anchor == kJobPlaceByOffset) record.shiftX = state.offsetX, record.shiftY = state.offsetY;
@@ -95,6 +90,7 @@ void StoreState(const CImageDrawState& layer, const CAVGraphicsPipeline& sheet) 
     record.cropX = crop.left, record.cropY = crop.top, record.cropWidth = crop.Width(),
     record.cropHeight = crop.Height();
     record.cropOptions = static_cast<uint8_t>((record.cropOptions & ~3) | (state.cropOption ? 2 : 1));
-    if (layer.source->GetSourceClass() == CImageSource::kVector)
+    // A pen set that can't be read now stays chosen.
+    if (layer.source->GetSourceClass() == CImageSource::kVector && !layer.source->m_strPenSetPath.empty())
         WriteField(record.penSet, layer.source->m_strPenSetPath);
 }

@@ -41,9 +41,13 @@ void CAVGraphicsPipeline::Add(const CImageCommandState& layer, bool inColour) {
     made->state = layer;
     made->source = CImageSourceFactory::CreateImageSource(layer.path, layer.fileType);
     CImageSource& source = *made->source;
-    if (FileExists(layer.penSetPath)) {
-        LoadPenTable(layer.penSetPath, source.m_penSet);
-        source.m_strPenSetPath = layer.penSetPath;
+    if (_tagStructPenSet penSet; FileExists(layer.penSetPath)) {
+        if (IsPenSetUsable(LoadPenTable(layer.penSetPath, penSet))) {
+            source.m_penSet = penSet;
+            source.m_strPenSetPath = layer.penSetPath;
+        } else {
+            made->failure = "The pen set " + layer.penSetPath + " can't be read.";  // nor does it print
+        }
     } else if (!layer.penSetPath.empty()) {
         TraceLog("%s is shown with the default pens: its pen set %s is missing.", layer.path.c_str(),
                  layer.penSetPath.c_str());

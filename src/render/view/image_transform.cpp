@@ -79,12 +79,6 @@ IntRect CImageTransform::GetCropRect() const {
                     CropPixel(crop.bottom * inch)});
 }
 
-IntRect CImageTransform::GetMarginRect() const {
-    const SheetRect& m = m_state.margins;
-    return OnPaper(
-        {Pixel(m.left * m_scale), Pixel(m.top * m_scale), Pixel(m.right * m_scale), Pixel(m.bottom * m_scale)});
-}
-
 double CImageTransform::GetShownZoom() const {
     return m_source.GetFitZoom() * m_scale * m_source.GetPageSize().width / m_source.GetScale().x * m_state.imageZoom;
 }
@@ -223,7 +217,8 @@ void CImageTransform::RotatePaperAndImage(int angle) {
     const SheetRect turned = Turned(placed, paper, quarters);
     m_state.offsetX = turned.left;
     m_state.offsetY = turned.top;
-    m_state.margins = Turned(m_state.margins, paper, quarters);
+    SheetMargins& margins = m_state.margins;
+    for (int i = 0; i < quarters; ++i) margins = {margins.bottom, margins.left, margins.top, margins.right};
     if (quarters % 2 != 0) std::swap(m_state.paperWidth, m_state.paperHeight);
     RotateImage(angle);
 }
@@ -237,7 +232,7 @@ void CImageTransform::RotateImage(int angle) {
 
 void CImageTransform::SwapPaper() {
     std::swap(m_state.paperWidth, m_state.paperHeight);
-    SheetRect& margins = m_state.margins;
+    SheetMargins& margins = m_state.margins;
     margins = {margins.top, margins.left, margins.bottom, margins.right};
     Realign();
 }
@@ -255,13 +250,13 @@ void CImageTransform::SetMarginAtPoint(MarginCommand command, IntPoint point) {
     const IntRect paper = GetPaperRect();
     const float x = static_cast<float>((point.x - paper.left) / m_scale),
                 y = static_cast<float>((point.y - paper.top) / m_scale);
-    SheetRect& margins = m_state.margins;
+    SheetMargins& margins = m_state.margins;
     switch (command) {
         case MarginCommand::Left: margins.left = x; break;
         case MarginCommand::Top: margins.top = y; break;
-        case MarginCommand::Right: margins.right = x; break;
-        case MarginCommand::Bottom: margins.bottom = y; break;
-        case MarginCommand::Clear: margins = CImageCommandState().margins; break;
+        case MarginCommand::Right: margins.right = m_state.paperWidth - x; break;
+        case MarginCommand::Bottom: margins.bottom = m_state.paperHeight - y; break;
+        case MarginCommand::Clear: margins = {}; break;
     }
 }
 

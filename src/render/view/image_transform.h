@@ -26,7 +26,6 @@ public:
     IntRect GetImageRect() const;
     ImagePlace GetPlace() const { return {GetImageRect(), m_view, m_scale * m_state.imageZoom, GetPaperRect()}; }
     IntRect GetCropRect() const;
-    IntRect GetMarginRect() const;  // lines that are not set lie far outside
 
     double GetScale() const { return m_scale; }  // pixels per inch of paper
     double GetShownZoom() const;                 // percent, the "total zoom"

@@ -39,8 +39,9 @@ void ChangeBorder(CImageCommandState& state, int command) {
     const bool nearSide = command >= kSheetAddLeft;
     const float by = (command - kSheetAddRight) % 2 == 0 ? kBorder : -kBorder;
     float& side = across ? state.paperWidth : state.paperHeight;
+    std::optional<float>& margin = across ? state.margins.right : state.margins.bottom;
     if (by > 0 ? side + by <= kLargestSide : side + by >= kSmallestSide) side += by;
-    (across ? state.margins.right : state.margins.bottom) += by;
+    else if (margin) margin = std::max(*margin - by, 0.0f);
     if (!nearSide) return;
     (across ? state.offsetX : state.offsetY) += by;
     state.anchor = CImageCommandState::kFreePlacement;
@@ -49,8 +50,6 @@ void ChangeBorder(CImageCommandState& state, int command) {
 void AddBorders(CImageCommandState& state, const SheetRect& borders) {
     state.paperWidth += borders.left + borders.right;
     state.paperHeight += borders.top + borders.bottom;
-    state.margins.right += borders.left + borders.right;
-    state.margins.bottom += borders.top + borders.bottom;
     if (borders.left == 0 && borders.top == 0) return;
     state.offsetX += borders.left;
     state.offsetY += borders.top;
@@ -59,8 +58,6 @@ void AddBorders(CImageCommandState& state, const SheetRect& borders) {
 
 /// The layers keep their places on each other.
 void Trim(CImageCommandState& state, const SheetRect& part, float fileX, float fileY) {
-    state.margins.right += part.Width() - state.paperWidth;
-    state.margins.bottom += part.Height() - state.paperHeight;
     state.paperWidth = part.Width();
     state.paperHeight = part.Height();
     state.offsetX -= fileX + part.left;
@@ -97,7 +94,7 @@ CEventInfo PrepareSheetCommand(CAVGraphicsPipeline& pipeline, int command, const
         else if (command == kSheetBorders) AddBorders(state, sides);
         else if (command == kSheetTrim || command == kSheetTrimScan) Trim(state, sides, file.offsetX, file.offsetY);
         else if (command == kSheetMargins)
-            state.margins = {sides.left, sides.top, state.paperWidth - sides.right, state.paperHeight - sides.bottom};
+            state.margins = MakeMargins(sides);
         else return event;
     }
     if (command != kSheetMargins) pipeline.FitView();

@@ -20,30 +20,52 @@ public:
         auto file = ReplacingFile::Create(sheet.path);
         if (!file) return file.Failure();
         m_file = std::move(file.Value());
-        return m_file->Write(
-            RtlSheetStart(sheet.size, 1.0 * sheet.size.cx / sheet.dpi, 1.0 * sheet.size.cy / sheet.dpi));
+        m_sheet = std::make_unique<RtlSheet>(sheet.size, 1.0 * sheet.size.cx / sheet.dpi,
+                                             1.0 * sheet.size.cy / sheet.dpi);
+        m_row = 0;
+        return {};
     }
     Status WriteBand(DeviceBitmap& band) override {
-        const int height = band.Height();
-        const size_t width = static_cast<size_t>(band.Width());
-        return PutPieces((height + kRowsPerPiece - 1) / kRowsPerPiece, [&](int piece) {
+        struct Piece {
+            size_t column;
+            int first, end;  // rows of the band
+        };
+        const std::vector<int>& columns = m_sheet->Columns();
+        std::vector<Piece> pieces;
+        for (int y = 0, end; y < band.Height(); y = end) {
+            end = std::min({y + kRowsPerPiece, band.Height(), m_sheet->EndOfRaster(m_row + y) - m_row});
+            for (size_t column = 0; column + 1 < columns.size(); ++column) pieces.push_back({column, y, end});
+        }
+        m_row += band.Height();
+        size_t put = 0;
+        return PutPieces(static_cast<int>(pieces.size()), [&](int index) {
+            const Piece& piece = pieces[static_cast<size_t>(index)];
+            const auto left = static_cast<size_t>(columns[piece.column]),
+                       width = static_cast<size_t>(columns[piece.column + 1]) - left;
             std::string text;
             RtlRowCoder coder(text, 1, true, false);
-            for (int y = piece * kRowsPerPiece, end = std::min(y + kRowsPerPiece, height); y < end; ++y) {
-                m_colours->Prepare(band.Row(y), width);
-                coder.Add({band.Row(y), 3 * width});
+            for (int y = piece.first; y < piece.end; ++y) {
+                uint8_t* const pixels = band.Row(y) + 3 * left;
+                m_colours->Prepare(pixels, width);
+                coder.Add({pixels, 3 * width});
             }
             return std::vector<uint8_t>(text.begin(), text.end());
-        }, [this](std::span<const uint8_t> text) { return m_file->Write(text); });
+        }, [&](std::span<const uint8_t> text) {
+            const Piece& piece = pieces[put++];
+            return m_file->Write(m_sheet->Add(piece.column, {reinterpret_cast<const char*>(text.data()), text.size()},
+                                              piece.end - piece.first));
+        });
     }
     Status EndSheet() override {
-        const Status written = m_file->Write(RtlSheetEnd());
+        const Status written = m_file->Write(RtlSheet::End());
         return written ? m_file->Commit() : written;
     }
 
 private:
     std::unique_ptr<RgbRows> m_colours;
     std::unique_ptr<ReplacingFile> m_file;
+    std::unique_ptr<RtlSheet> m_sheet;
+    int m_row = 0;  // the first one of the next band
 };
 
 class PdfWriter : public ColorSheetWriter {

@@ -11,6 +11,7 @@ PictureOnSheet::PictureOnSheet(const PictureView& picture, RealPoint topLeft, Re
     m_swapped = std::abs(acrossY) > std::abs(acrossX);
     m_backX = (m_swapped ? acrossY : acrossX) < 0;
     m_backY = (m_swapped ? bottomLeft.x - topLeft.x : bottomLeft.y - topLeft.y) < 0;
+    m_part = m_swapped ? IntRect{0, 0, picture.height, picture.width} : IntRect{0, 0, picture.width, picture.height};
 }
 
 uint32_t PictureOnSheet::Pixel(int x, int y) const {
@@ -25,13 +26,14 @@ uint32_t PictureOnSheet::Pixel(int x, int y) const {
 
 void PictureOnSheet::ReadRow(int y, std::span<uint8_t> row) const {
     const int depth = m_picture.bitsPerPixel, lastX = m_picture.width - 1, lastY = m_picture.height - 1;
-    if (!m_swapped && !m_backX && depth < 24) {
-        std::copy_n(m_picture.Row(m_backY ? lastY - y : y), row.size(), row.begin());
+    y += m_part.top;
+    if (!m_swapped && !m_backX && depth < 24 && m_part.left * depth % 8 == 0) {
+        std::copy_n(m_picture.Row(m_backY ? lastY - y : y) + m_part.left * depth / 8, row.size(), row.begin());
         return;
     }
     std::ranges::fill(row, uint8_t{0});
     for (int x = 0, width = Width(); x < width; ++x) {
-        const int u = m_swapped ? y : x, v = m_swapped ? x : y;
+        const int across = x + m_part.left, u = m_swapped ? y : across, v = m_swapped ? across : y;
         const uint32_t pixel = Pixel(m_backX ? lastX - u : u, m_backY ? lastY - v : v);
         if (depth == 24) {
             uint8_t* const to = &row[3 * static_cast<size_t>(x)];

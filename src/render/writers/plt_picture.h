@@ -8,8 +8,10 @@ class PictureOnSheet {
 public:
     /// The corners on the sheet say how it lies.
     PictureOnSheet(const PictureView& picture, RealPoint topLeft, RealPoint topRight, RealPoint bottomLeft);
-    int Width() const { return m_swapped ? m_picture.height : m_picture.width; }
-    int Height() const { return m_swapped ? m_picture.width : m_picture.height; }
+    int Width() const { return m_part.Width(); }
+    int Height() const { return m_part.Height(); }
+    /// From now on only this part of the whole picture.
+    void Select(const IntRect& part) { m_part = part; }
     size_t RowBytes() const {
         return (static_cast<size_t>(Width()) * static_cast<size_t>(m_picture.bitsPerPixel) + 7) / 8;
     }
@@ -20,6 +22,7 @@ private:
     uint32_t Pixel(int x, int y) const;
     const PictureView& m_picture;
     bool m_swapped, m_backX, m_backY;  // the picture's own axes against the sheet's
+    IntRect m_part;
 };
 
 /// Adds the rows with their format and colours, from the start of the raster to its end. The size is in decipoints.

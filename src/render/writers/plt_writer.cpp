@@ -10,6 +10,7 @@
 #include "platform/notice.h"
 #include "platform/text.h"
 #include "render/writers/plt_picture.h"
+#include "render/writers/rtl_sheet.h"
 
 namespace {
 
@@ -268,9 +269,34 @@ private:
     static int Decipoints(double units) {
         return std::max(1, static_cast<int>(std::abs(units) / kPlotUnitsPerInch * kDecipointsPerInch));
     }
+    /// In a place of that size, from there to the right and down; as one raster, or as several where it is very long.
+    void PutRaster(const Image& image, PictureOnSheet rows, RealPoint corner, double width, double height,
+                   bool deltas) {
+        const int pixels = rows.Width(), lines = rows.Height();
+        const std::vector<int> across = CutForRtl(pixels, width / kPlotUnitsPerInch),
+                               down = CutForRtl(lines, height / kPlotUnitsPerInch);
+        const bool indexed = !image.view.palette.empty();
+        const auto at = [&](size_t i, size_t j) {
+            return At(corner.x + width * across[i] / pixels, corner.y + height * down[j] / lines);
+        };
+        for (size_t j = 0; j + 1 < down.size(); ++j)
+            for (size_t i = 0; i + 1 < across.size(); ++i) {
+                const IntPoint from = at(i, j), to = at(i + 1, j + 1);
+                rows.Select({across[i], down[j], across[i + 1], down[j + 1]});
+                StartRaster(from, image.opaque, image.rasterOperation);
+                if (indexed) m_out += "\x1B*p0P";
+                AppendRtlPicture(m_output, rows, image.view,
+                                 i + 2 < across.size() ? DecipointsOver(to.x - from.x)
+                                                       : Decipoints(width * (pixels - across[i]) / pixels),
+                                 j + 2 < down.size() ? DecipointsOver(from.y - to.y)
+                                                     : Decipoints(height * (lines - down[j]) / lines),
+                                 deltas);
+                if (indexed) m_out += "\x1B*p1P";
+                EndRaster(image.rasterOperation);
+            }
+    }
 
     void Put(const Image& image) override {
-        const PictureOnSheet rows(image.view, image.topLeft, image.topRight, image.bottomLeft);
         const double right = image.topRight.x + image.bottomLeft.x - image.topLeft.x,
                      bottom = image.topRight.y + image.bottomLeft.y - image.topLeft.y;
         const PlotBox& shown = Limits();
@@ -278,14 +304,9 @@ private:
                              std::max(image.topLeft.x, right) > shown.x2 + 1 ||
                              std::min(image.topLeft.y, bottom) < shown.y1 - 1 ||
                              std::max(image.topLeft.y, bottom) > shown.y2 + 1;
-        StartRaster(At(std::min(image.topLeft.x, right), std::min(image.topLeft.y, bottom)), image.opaque,
-                    image.rasterOperation);
-        const bool indexed = !image.view.palette.empty();
-        if (indexed) m_out += "\x1B*p0P";
-        AppendRtlPicture(m_output, rows, image.view, Decipoints(right - image.topLeft.x),
-                         Decipoints(bottom - image.topLeft.y), true);
-        if (indexed) m_out += "\x1B*p1P";
-        EndRaster(image.rasterOperation);
+        PutRaster(image, PictureOnSheet(image.view, image.topLeft, image.topRight, image.bottomLeft),
+                  {std::min(image.topLeft.x, right), std::min(image.topLeft.y, bottom)},
+                  std::abs(right - image.topLeft.x), std::abs(bottom - image.topLeft.y), true);
     }
 
     void Shade(std::span<const PlotVertex, 3> triangle) override {
@@ -309,11 +330,9 @@ private:
         renderer.SetTarget(target, 1);
         renderer.SetDeviceVertices(colours, points);
         renderer.Draw();
-        const PictureView view = PictureView::Of(*bitmap.Value());
-        StartRaster(At(seen.x1, seen.y1), false, kEffectOpaque);
-        AppendRtlPicture(m_output, PictureOnSheet(view, {0, 0}, {1, 0}, {0, 1}), view, Decipoints(seen.x2 - seen.x1),
-                         Decipoints(seen.y2 - seen.y1), false);
-        EndRaster(kEffectOpaque);
+        const Image image{.view = PictureView::Of(*bitmap.Value()), .opaque = false};
+        PutRaster(image, PictureOnSheet(image.view, {0, 0}, {1, 0}, {0, 1}), {seen.x1, seen.y1},
+                  double{seen.x2} - seen.x1, double{seen.y2} - seen.y1, false);
     }
 
     PltOutput& m_output;

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <cstddef>
+#include <utility>
+
 // The numbers of the main window's parts. They are given: other programs, stored layouts and the string table know
 // them. A command's text in the string table has the command's number.
 
@@ -287,3 +290,19 @@ enum CommandId {
     kCmdColor = 25532,
     kCmdColorSettings = 25535,
 };
+
+/// For the table of a window: of two commands with one number the first would run for both.
+template <class Command, size_t count>
+constexpr bool HasEachNumberOnce(const Command (&commands)[count]) {
+    const auto numbers = [](const Command& command) {
+        if constexpr (requires { command.id; }) return std::pair(command.id, command.id);
+        else return std::pair(command.first, command.last);
+    };
+    for (size_t i = 0; i < count; ++i)
+        for (size_t j = 0; j < i; ++j) {
+            const auto [first, last] = numbers(commands[i]);
+            const auto [otherFirst, otherLast] = numbers(commands[j]);
+            if (first <= otherLast && otherFirst <= last) return false;
+        }
+    return true;
+}

@@ -58,8 +58,9 @@ public:
     virtual ~IDocuments() = default;
     /// Without a path an empty document. Null when it could not be opened.
     virtual IDocumentView* OpenDocument(DocumentKind kind, const std::string& path = {}) = 0;
-    /// Asks about one job window, or about all of them. False at the first Cancel or failed save.
-    virtual bool SaveModifiedJobs(QWidget* view = nullptr) = 0;
+    /// Asks about the window with the job of this file, or about all job windows. False at the first Cancel or failed
+    /// save.
+    virtual bool SaveModifiedJobs(const std::string& path = {}) = 0;
     /// Null without a document window.
     virtual IDocumentView* ActiveView() const = 0;
     virtual std::optional<DocumentKind> ActiveKind() const = 0;

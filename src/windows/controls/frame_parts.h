@@ -64,6 +64,7 @@ public:
     /// Before the main window closes: asks about unsaved changes. False when it is to stay open.
     virtual bool SaveModified() { return true; }
     virtual bool AddSet(std::unique_ptr<_tagMOSectionInfo> set);
+    virtual bool HasSet(const std::string& /*jobPath*/) const { return false; }
 };
 
 /// A command of the main window that another room carries out.

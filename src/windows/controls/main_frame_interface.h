@@ -39,6 +39,8 @@ public:
     virtual void LoadPensetIntoPane(const std::string& path) = 0;
     /// False when the pane refused the set, which is then gone.
     virtual bool AddWorkOrderToPane(std::unique_ptr<_tagMOSectionInfo> set) = 0;
+    /// Whether the order in the pane has this job as a set.
+    virtual bool IsSetOfWorkOrder(const std::string& /*jobPath*/) { return false; }
     virtual void PostWorkOrderToPane(const std::string& path, int flag) = 0;
 
     virtual void ShowJobToolbar(bool show) = 0;

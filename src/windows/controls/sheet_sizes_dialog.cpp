@@ -135,6 +135,14 @@ QWidget* CSheetSizes::MakeCustomList() {
         column->addWidget(m_offered[i]);
         connect(m_offered[i], &QCheckBox::clicked, this, [this] { FillLists(); });
     }
+    m_others = new QCheckBox("with SUPER-B, LEGAL, PHOTO");
+    SheetCategoryFlags withCustom = flags;
+    withCustom.back() = true;
+    m_others->setChecked(OffersOtherSizes(withCustom));
+    m_others->setEnabled(flags.back());
+    column->addWidget(m_others);
+    connect(m_others, &QCheckBox::clicked, this, [this] { FillLists(); });
+    connect(m_offered.back(), &QCheckBox::toggled, m_others, &QWidget::setEnabled);
     column->addStretch();
     auto* left = new QVBoxLayout;
     left->addWidget(m_custom, 1);
@@ -182,6 +190,7 @@ void CSheetSizes::FillLists() {
             m_listed.push_back(sheet);
             m_custom->addItem(item);
         }
+        if (category == kSheetCategories && !m_others->isChecked()) continue;
         m_sizes.GetBuiltInSheetSizes(category, sheets);
         for (const SheetInfoPtr& sheet : sheets)
             m_standard->addItem(QString::fromStdString(StandardSheetEntry(*sheet)));
@@ -250,7 +259,10 @@ void CSheetSizes::Remove() {
 }
 
 void CSheetSizes::accept() {
-    if (CSettingsManager().SetSheetOptions(FormatSheetOptions(OfferedCategories()))) return QDialog::accept();
+    const CSettingsManager settings;
+    if ((!m_others->isEnabled() || settings.SetOtherSheetSizes(m_others->isChecked() ? 1 : 2)) &&
+        settings.SetSheetOptions(FormatSheetOptions(OfferedCategories())))
+        return QDialog::accept();
     AskOperator(kBoxOk | kBoxError, "The choice of categories could not be saved.");
 }
 

@@ -39,6 +39,7 @@ private:
     QPushButton* m_save;
     QListWidget *m_custom, *m_standard;
     std::array<QCheckBox*, kSheetCategories> m_offered{};
+    QCheckBox* m_others;
 };
 
 /// Asks for a width and a height, or for two offsets, in the user's unit.

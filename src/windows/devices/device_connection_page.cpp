@@ -138,6 +138,7 @@ void CDeviceConnectInfoPage::FillWindowsPrinters() {
                                                                                   : failure);
     m_printers->setToolTip(failure);
     for (const PrinterQueue& printer : picture->printers) {
+        if (printer.papers.empty()) continue;  // without a driver nothing can be drawn for it
         const QString name = QString::fromStdString(printer.name);
         if (m_printers->findText(name) >= 0) continue;
         const int chosen = m_printers->currentIndex();

@@ -150,10 +150,11 @@ bool CDeviceList::IsWatched(const CDeviceInfo& device, int text) const {
 void CDeviceList::ShowConnection() {
     const DevicePtr device = Selected();
     const bool connecting = device && m_services.devices.IsConnecting(device->DeviceName);
-    const Status takesJobs = device ? TakesJobs(*device) : Status();
-    m_news->setText(connecting  ? "Connecting to " + QString::fromStdString(device->DeviceName) + "..."
-                    : takesJobs ? QString()
-                                : QString::fromStdString(takesJobs.Failure().text));
+    std::string news = device ? m_services.devices.GetConnectionFailure(device->DeviceName) : "";
+    if (connecting) news = "Connecting to " + device->DeviceName + "...";
+    else if (const Status takesJobs = device ? TakesJobs(*device, *SystemSpooler().Printers()) : Status(); !takesJobs)
+        news = takesJobs.Failure().text + (news.empty() ? "" : "\n") + news;
+    m_news->setText(QString::fromStdString(news));
     if (!m_connect) return;
     const bool enabled = device && device->IsController && device->Enabled;
     m_connect->setEnabled(enabled);

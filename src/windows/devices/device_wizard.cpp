@@ -32,16 +32,17 @@ CDVDeviceWiz::CDVDeviceWiz(ApplicationDatabase& database, const CDeviceInfo* edi
 }
 
 bool CDVDeviceWiz::SaveDevice() {
-    int failure = 0;
-    if (!isNew) {
-        if (!UpdateDeviceRecord(m_database, device, &m_before)) failure = kTextNotUpdated;
-    } else if (const int conflict = CheckDeviceRecord(m_database, device); conflict != kDeviceIsNew) {
-        failure = TextOf(conflict);
-    } else if (!InsertDeviceRecord(m_database, device)) {
-        failure = kTextNotAdded;
+    const int conflict = isNew ? CheckDeviceRecord(m_database, device) : int{kDeviceIsNew};
+    std::string failure;
+    if (conflict != kDeviceIsNew) {
+        failure = LoadResString(TextOf(conflict));
+    } else if (const Status stored = isNew ? InsertDeviceRecord(m_database, device)
+                                           : UpdateDeviceRecord(m_database, device, &m_before);
+               !stored) {
+        failure = LoadResString(isNew ? kTextNotAdded : kTextNotUpdated) + "\n" + stored.Failure().text;
     }
-    if (failure) AskOperator(kBoxOk | kBoxError, LoadResString(failure));
-    return !failure;
+    if (!failure.empty()) AskOperator(kBoxOk | kBoxError, failure);
+    return failure.empty();
 }
 
 DeviceWizardPage::DeviceWizardPage(CDVDeviceWiz& wizard)

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "core/name_patterns.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
@@ -49,4 +50,20 @@ std::string ClaimScanFolder(const std::string& folder, const std::string& counte
         if (error) return {};
     }
     return {};
+}
+
+int HighestScan(const std::string& folder, const std::string& pattern) {
+    const size_t number = pattern.find('#');
+    if (number == pattern.npos) return 0;
+    int highest = 0;
+    std::error_code failed;
+    for (std::filesystem::directory_iterator at(folder, failed), end; !failed && at != end; at.increment(failed)) {
+        const std::string name = at->path().filename().string();
+        if (name.size() <= number) continue;
+        const int found = ToInt(name.substr(number));
+        const std::string scan = ExpandHashCounter(pattern, found);
+        if (SameNoCase(name, scan) || SameNoCase(GetFilePart(name, FilePart::BareName), scan))
+            highest = std::max(highest, found);
+    }
+    return highest;
 }

@@ -11,3 +11,5 @@ bool WriteScanCounter(const std::string& folder, const std::string& counter);
 /// Makes the folder of this number in the scan folder, or of the next one that nobody has. The number that it became;
 /// empty when no folder can be made.
 std::string ClaimScanFolder(const std::string& folder, const std::string& counter);
+/// The highest number that a file of this pattern ("SCAN####", with or without extension) has there; 0 without one.
+int HighestScan(const std::string& folder, const std::string& pattern);

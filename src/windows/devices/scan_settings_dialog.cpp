@@ -257,9 +257,10 @@ bool CScanSettingsDlg::Check() {
     return true;
 }
 
-/// Makes the folder of this scan. The window lives meanwhile.
+/// Makes the folder of this scan, which begins after those that lie there. The window lives meanwhile.
 bool CScanSettingsDlg::MakeScanFolder() {
-    const std::string folder = ScanFolder();
+    const std::string folder = ScanFolder(), pattern = Entered(m_prefix);
+    int first = m_startIndex->value();
     const bool isCounted = folder.size() > 1 && folder.ends_with('/');  // the counter's level was taken off
     m_request.folder.clear();
     setEnabled(false);
@@ -268,9 +269,11 @@ bool CScanSettingsDlg::MakeScanFolder() {
         const std::string number = isCounted ? ClaimScanFolder(folder, m_counter) : std::string();
         if (isCounted && (number.empty() || !WriteScanCounter(folder, number))) return;
         m_request.folder = JoinPath({folder, number});
+        first = std::max(first, HighestScan(m_request.folder, pattern) + 1);
     });
     while (!JoinServingWindow(worker, std::chrono::hours(1))) {}
     setEnabled(true);
+    m_startIndex->setValue(first);
     return !m_request.folder.empty() || Refuse(m_location, LoadResString(kTextBadFolder));
 }
 

@@ -7,6 +7,7 @@
 #include "core/strings.h"
 #include "core/text_ids.h"
 #include "core/window_messages.h"
+#include "jobs/file_record.h"
 #include "jobs/file_types.h"
 #include "jobs/listed_files.h"
 #include "jobs/page_expansion.h"
@@ -108,23 +109,15 @@ void WhenIdle(CPlotListView& view, std::function<void(BusyWork&)> work) {
     work(busy);
 }
 
-/// Pages of PDF files differ in size. A sheet that the operator chose holds for all of them.
-bool HavePagesOwnSizes(CPlotListView& view, JobRowId row) {
-    const CJobFileDef* file = view.Model().Find(row);
-    if (!file || (file->record->fileType != kFilePdf && file->record->fileType != kFilePdfPages)) return false;
-    CJobFileDef again(*file);
-    std::ranges::copy(again.record->drawingSize, again.record->paperSize);
-    again.record->rotation = 0;
-    FitToBestSheet(view.Frame(), again);
-    return std::ranges::equal(again.record->paperSize, file->record->paperSize);
-}
-
 intptr_t OnExpandPages(CPlotListView& view, WindowMessage& message) {
     if (const auto* expanded = message.Value<ExpandedFile>()) {
         WhenIdle(view, [&view, file = *expanded](BusyWork& busy) {
+            const CJobFileDef* const row = view.Model().Find(file.runtimeId);
+            const auto fit = [&view](CJobFileDef& again) { FitToBestSheet(view.Frame(), again); };
             // The further pages of an overlay are sheets of their own.
-            SplitPages(view, busy, file.runtimeId, file.pageCount, !HavePagesOwnSizes(view, file.runtimeId),
-                       view.Model().ParentOf(file.runtimeId));
+            if (row)
+                SplitPages(view, busy, file.runtimeId, file.pageCount, !HavePagesOwnSheets(*row, fit),
+                           view.Model().ParentOf(file.runtimeId));
         });
         return 0;
     }

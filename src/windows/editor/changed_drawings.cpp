@@ -5,10 +5,14 @@
 #include <algorithm>
 #include <cmath>
 #include <deque>
+#include <set>
 
 #include "core/operator.h"
+#include "core/settings.h"
 #include "core/text_ids.h"
+#include "jobs/file_checker.h"
 #include "jobs/file_record.h"
+#include "jobs/job_paths.h"
 #include "platform/files.h"
 #include "platform/text.h"
 #include "windows/controls/dialog_parts.h"
@@ -21,25 +25,32 @@
 
 namespace {
 
-constexpr float kSameSize = 0.06f;  // inches; the viewer rounds sides up to whole ones
-
-bool IsSame(Sides a, Sides b) {
-    return std::abs(a.width - b.width) < kSameSize && std::abs(a.height - b.height) < kSameSize;
-}
-
 int64_t Nanoseconds(const timespec& time) { return int64_t{time.tv_sec} * 1'000'000'000 + time.tv_nsec; }
 
 struct Changed {
     JobRowId row;
     CJobFileDef file;
     Sides before;  // the drawing
+    bool countPages = false;
+    int pages = 0;  // of the file, as it is now; 0: not known
 };
+
+int CountPages(const std::string& path, const _tagJobFileInfo& record, const BusyWork& busy) {
+    tagFileCheckInfo info;
+    if (CSettingsManager().GetDWFUsePaperSettings()) info.optionFlags = tagFileCheckInfo::kMeasureDwfPaper;
+    if (CFileChecker().CheckFile(path, info) != 0 || info.fileType == kFileUnknown) return 0;
+    if (info.pageCount > 1 || record.pageCount < 2) return info.pageCount;
+    // Plots tell it only when they are read.
+    const auto pages = MeasureDrawing(path, record.fileType, [&busy] { return busy.IsStopped(); });
+    return pages ? static_cast<int>(pages.Value().size()) : info.pageCount;
+}
 
 /// As if the file was added now; plots that don't tell their size are read whole.
 void Measure(Changed& changed, const BusyWork& busy) {
     _tagJobFileInfo& record = *changed.file.record;
     const std::string path = GetFilePath(record), paper = ReadField(record.paperSize);
     const _tagJobFileInfo before = record;
+    if (changed.countPages) changed.pages = CountPages(path, record, busy);
     MeasurePage(changed.file, path);
     constexpr Sides kNotTold{30, 42};
     const Sides told = DrawingOf(record);
@@ -54,13 +65,10 @@ void Measure(Changed& changed, const BusyWork& busy) {
     else WriteField(record.paperSize, paper);
 }
 
-/// The sheet is the one that the drawing got when it was added.
-bool HasOwnSheet(IMainFrame& frame, const CJobFileDef& file) {
-    CJobFileDef again(file);
-    const Sides paper = PaperOf(*file.record), image = ImageOf(*file.record);
-    if (!SetPaper(*again.record, image)) return false;
-    FitToBestSheet(frame, again);
-    return IsSame(paper, image) || IsSame(paper, PaperOf(*again.record));
+/// What was entered for the old drawing: it may show nothing of a new one of another size.
+bool IsPlacedByHand(const _tagJobFileInfo& record) {
+    return (record.cropWidth > 0 && record.cropHeight > 0) || record.shiftX != 0 || record.shiftY != 0 ||
+           record.marginLeft != 0 || record.marginTop != 0 || record.marginRight != 0 || record.marginBottom != 0;
 }
 
 /// The row gets its new size. Answers what the operator has to know.
@@ -68,16 +76,57 @@ std::string Take(CPlotListView& view, Changed& changed, bool isOverlay) {
     _tagJobFileInfo& record = *changed.file.record;
     const CJobFileDef* const now = view.Model().Find(changed.row);
     if (!now || IsSame(DrawingOf(record), changed.before)) return {};
-    const bool ownSheet = !isOverlay && HasOwnSheet(view.Frame(), *now);
+    const bool byHand = IsPlacedByHand(record);
+    const auto fit = [&view](CJobFileDef& file) { FitToBestSheet(view.Frame(), file); };
+    const bool ownSheet = !isOverlay && !byHand && HasOwnSheet(*now, fit);
     if (ownSheet) {
         SetPaper(record, ImageOf(record));
-        FitToBestSheet(view.Frame(), changed.file);
+        fit(changed.file);
     }
     view.Model().Change({changed.row}, [&record](_tagJobFileInfo& to) { to = record; });
     if (ownSheet || isOverlay) return {};
     const Sides drawing = ImageOf(record), paper = PaperOf(record);
-    return Format("%s: %.2f x %.2f in, on a sheet of %.2f x %.2f in", GetFilePath(record).c_str(),
-                  double{drawing.width}, double{drawing.height}, double{paper.width}, double{paper.height});
+    return Format("%s: %.2f x %.2f in, on a sheet of %.2f x %.2f in%s", GetFilePath(record).c_str(),
+                  double{drawing.width}, double{drawing.height}, double{paper.width}, double{paper.height},
+                  byHand ? ", with the crop, shift and margins of the old one" : "");
+}
+
+/// Page 0 to the last one in a row before the given one, which is the last.
+bool EndsWholeFile(const JobModel& model, JobRowId row, int pages, const std::string& path) {
+    for (int page = pages - 1; page >= 0; --page, row = model.Sibling(row, -1)) {
+        const _tagJobFileInfo* record = model.Record(row);
+        if (!record || record->page != page || !record->enabled || GetFilePath(*record) != path) return false;
+    }
+    return true;
+}
+
+/// Rows that stand together for the whole file get its new pages. Answers what the operator has to know.
+std::string TakePages(CPlotListView& view, BusyWork& busy, const std::string& path, int pages) {
+    JobModel& model = view.Model();
+    std::vector<JobRowId> rows, singles;
+    for (int i = 0; i < model.FileCount(); ++i) {
+        const _tagJobFileInfo& record = *model.Record(model.FileAt(i));
+        if (GetFilePath(record) != path || record.pageCount == pages) continue;
+        rows.push_back(model.FileAt(i));
+        if (record.enabled && record.pagesExpanded) singles.push_back(rows.back());
+    }
+    if (rows.empty()) return {};
+    const int before = model.Record(rows[0])->pageCount;
+    size_t followed = 0, gone = 0;
+    for (const JobRowId row : singles) {
+        const int page = model.Record(row)->page;
+        if (page >= pages) {
+            model.Change({row}, [](_tagJobFileInfo& record) { record.enabled = 0; });
+            ++gone;
+        } else if (page == before - 1 && (before > 1 || singles.size() == 1) &&
+                   EndsWholeFile(model, row, before, path) && SplitPages(view, busy, row, pages)) {
+            followed += static_cast<size_t>(before);
+        }
+    }
+    model.Change(rows, [pages](_tagJobFileInfo& record) { record.pageCount = static_cast<int16_t>(std::min<int>(pages, INT16_MAX)); });
+    if (gone > 0) return Format("%s: %d pages instead of %d, those that are gone are unchecked", path.c_str(), pages, before);
+    if (pages < before || followed == singles.size()) return {};
+    return Format("%s: %d pages instead of %d, the new ones are not in this job", path.c_str(), pages, before);
 }
 
 }  // namespace
@@ -125,9 +174,11 @@ bool FollowChangedDrawings(CPlotListView& view, bool beforeSending) {
         if (const _tagJobFileInfo& record = *model.Record(row); view.Drawings().IsChanged(GetFilePath(record)))
             files.push_back({row, *model.Find(row), DrawingOf(record)});
     if (files.empty()) return true;
+    std::set<std::string> counted;
+    for (Changed& changed : files) changed.countPages = counted.insert(GetFilePath(*changed.file.record)).second;
 
     constexpr size_t kAtOnce = 6;
-    std::vector<std::string> told;
+    std::vector<std::string> told, pagesTold;
     {
         BusyWork busy(view);
         CProgressBar progress(ResText(kTextProcessing), 25, static_cast<int>(files.size()));
@@ -138,10 +189,18 @@ bool FollowChangedDrawings(CPlotListView& view, bool beforeSending) {
         if (!WorkAhead(
                 busy, files, kAtOnce, [&busy](Changed& changed) { Measure(changed, busy); }, take, &progress))
             return false;
+        for (const Changed& changed : files)
+            if (changed.pages > 0)
+                if (std::string text = TakePages(view, busy, GetFilePath(*changed.file.record), changed.pages);
+                    !text.empty())
+                    pagesTold.push_back(std::move(text));
     }
     for (const Changed& changed : files) view.Drawings().NoteMeasured(GetFilePath(*changed.file.record));
-    if (told.empty()) return true;
-    const std::string text = "These drawings were replaced by others of another size:" + ListForMessage(told);
+    if (told.empty() && pagesTold.empty()) return true;
+    std::string text;
+    if (!told.empty()) text = "These drawings were replaced by others of another size:" + ListForMessage(told) + "\n";
+    if (!pagesTold.empty()) text += "These files have other pages now:" + ListForMessage(pagesTold) + "\n";
+    text.pop_back();
     if (!beforeSending) return AskOperator(kBoxOk | kBoxWarning, text) == kAnswerOk;
     return AskOperator(kBoxYesNo | kBoxWarning | kBoxDefault2, text + "\nDo you want to send them so?") == kAnswerYes;
 }
@@ -150,6 +209,7 @@ bool AreDrawingsReady(CPlotListView& view) {
     JobModel& model = view.Model();
     std::vector<JobRowId> missing;
     std::vector<std::string> paths;
+    std::set<std::string> settings;  // pen sets and fold presets that are gone
     for (const JobRowId row : model.AllRows()) {
         const _tagJobFileInfo& record = *model.Record(row);
         const JobRowId file = model.ParentOf(row);
@@ -157,7 +217,10 @@ bool AreDrawingsReady(CPlotListView& view) {
         if (const std::string path = GetFilePath(record); !IsReadableFile(path)) {
             missing.push_back(row);
             paths.push_back(path);
+            continue;
         }
+        for (const std::string& path : {ReadField(record.penSet), ReadField(record.foldPreset)})
+            if (!IsNoFile(path) && !FileExists(path)) settings.insert(path);
     }
     if (!missing.empty()) {
         const std::string text = "These files are missing or can't be read:" + ListForMessage(paths);
@@ -170,5 +233,10 @@ bool AreDrawingsReady(CPlotListView& view) {
         AskOperator(kBoxOk | kBoxWarning, "All files of this job are disabled. There is nothing to send.");
         return false;
     }
+    if (!settings.empty() &&
+        AskOperator(kBoxYesNo | kBoxWarning | kBoxDefault2,
+                    "These pen sets or fold presets are missing:" + ListForMessage({settings.begin(), settings.end()}) +
+                        "\nDo you want to send the job with the default pens and folds?") != kAnswerYes)
+        return false;
     return FollowChangedDrawings(view, true);
 }

@@ -4,26 +4,22 @@
 
 #include "windows/editor/plot_list_view.h"
 
-namespace {
-
-const std::vector<CommandGroup>& Groups() {
+std::span<const CommandGroup> EditorCommands() {
     static const std::vector<CommandGroup> groups = {
         RowCommands(),         ArrangeCommands(), JobFileCommands(), AddFileCommands(),  PropertyCommands(),
         SheetLayoutCommands(), SendCommands(),    ScanCommands(),    WorkOrderCommands()};
     return groups;
 }
 
-}  // namespace
-
 const EditorCommand* FindEditorCommand(int id) {
-    for (const CommandGroup& group : Groups())
+    for (const CommandGroup& group : EditorCommands())
         for (const EditorCommand& command : group.commands)
             if (id >= command.first && id <= command.last) return &command;
     return nullptr;
 }
 
 const EditorMessage* FindEditorMessage(int number) {
-    for (const CommandGroup& group : Groups())
+    for (const CommandGroup& group : EditorCommands())
         for (const EditorMessage& message : group.messages)
             if (number == message.number) return &message;
     return nullptr;

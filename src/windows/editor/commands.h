@@ -55,6 +55,8 @@ CommandGroup SendCommands();        // send_commands.cpp: printer, queue, FTP, a
 CommandGroup ScanCommands();        // scan_commands.cpp
 CommandGroup WorkOrderCommands();   // work_order_commands.cpp
 
+std::span<const CommandGroup> EditorCommands();
+
 /// Null when no group has it.
 const EditorCommand* FindEditorCommand(int id);
 const EditorMessage* FindEditorMessage(int number);

@@ -4,8 +4,8 @@
 #include <string>
 #include <vector>
 
+#include "jobs/file_sizes.h"
 #include "platform/result.h"
-#include "windows/editor/file_sizes.h"
 
 /// Reads the whole file to learn how large the drawing of each of its pages is; there is at least one. Fails for kinds
 /// of files without a reader. From any thread.

@@ -206,7 +206,7 @@ void FileAdding::OfferPages(JobRowId row, const std::string& path) {
     if (pages < 2 || !(type == kFileTiff || type == kFileDwf || (IsPdf(type) && !ConvertsPdf()))) return;
     if (AskOperator(kBoxYesNo | kBoxQuestion, Format(LoadResString(316).c_str(), path.c_str(), pages)) != kAnswerYes)
         return;
-    SplitPages(m_view, m_busy, row, pages, type == kFileDwf && !CSettingsManager().GetDWFUsePaperSettings());
+    SplitPages(m_view, m_busy, row, pages);
 }
 
 std::vector<std::string> ExtractPdfAttachments(CPlotListView& view, BusyWork& busy, const std::string& path) {

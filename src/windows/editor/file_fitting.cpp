@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
+#include "jobs/file_sizes.h"
 #include "records/job_values.h"
 #include "records/sheet_sizes.h"
-#include "windows/editor/file_sizes.h"
 
 namespace {
 

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
+#include "jobs/file_sizes.h"
 #include "jobs/size_texts.h"
 #include "platform/text.h"
-#include "windows/editor/file_sizes.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "windows/editor/file_rotation.h"
 
+#include "jobs/file_sizes.h"
 #include "records/job_values.h"
-#include "windows/editor/file_sizes.h"
 #include "windows/editor/file_zoom.h"
 
 namespace {

@@ -5,8 +5,10 @@
 #include "core/strings.h"
 #include "core/text_ids.h"
 #include "core/window_messages.h"
+#include "jobs/file_colors.h"
 #include "jobs/file_record.h"
 #include "jobs/job_defaults.h"
+#include "jobs/job_paths.h"
 #include "jobs/job_ticket.h"
 #include "jobs/late_progress.h"
 #include "platform/paths.h"
@@ -50,14 +52,13 @@ void ShowJob(CPlotListView& view, JobFromFile opened) {
     view.ShowSelection();
 }
 
-/// What becomes of unsaved changes before another job takes their place; false: they stay. A copy that couldn't hold
+/// What becomes of unsaved changes before another job takes their place; false: they stay. A new file that couldn't hold
 /// all of them leaves the question open.
-bool MayReplaceJob(CPlotListView& view, bool asCopy = false) {
-    bool kept = false;
-    while (view.Model().IsModified() && !kept) {
+bool MayReplaceJob(CPlotListView& view, bool underNewName = false) {
+    while (view.Model().IsModified()) {
         const int answer = AskOperator(kBoxYesNoCancel | kBoxQuestion, LoadResString(307));
         if (answer != kAnswerYes) return answer == kAnswerNo;
-        if (!(asCopy ? SaveJobAs(view, &kept) : SaveJob(view))) return false;
+        if (!(underNewName ? SaveJobAs(view) : SaveJob(view))) return false;
         if (view.Model().RowCount() == 0) break;  // nothing to save
     }
     return true;
@@ -85,6 +86,20 @@ void OpenJob(CPlotListView& view, const CommandCall&) {
     OpenJobPath(view, path);
 }
 
+void SeparateAll(const JobFileList& files, std::vector<ColorCopy>& copies) {
+    for (const auto& file : files) {
+        copies.push_back(SeparateColors(*file->record));
+        SeparateAll(file->overlays, copies);
+    }
+}
+
+/// The merged files keep their colours.
+Status BringColors(const JobModel& model, const CJobDef& job, const std::string& path) {
+    std::vector<ColorCopy> copies;
+    SeparateAll(job.files, copies);
+    return CopyColors(ColorSetOfJob(*job.settings, path), ColorSetOfJob(*model.Job().settings, model.Path()), copies);
+}
+
 void MergeJobs(CPlotListView& view, const CommandCall&) {
     std::vector<std::string> chosen;
     if (!ShowOpenFilesDialog("All Job Files (*.pjt,*.pjs) |*.pjt;*.pjs||", LoadResString(kTextSelectJob), &view, chosen,
@@ -94,6 +109,8 @@ void MergeJobs(CPlotListView& view, const CommandCall&) {
     CJobTicketArchiveRead reader(chosen[0], 0);
     CJobDef job;
     if (!reader.ReadJob(job)) return TellNotOpened(chosen[0], {reader.LastError()});
+    if (const Status colors = BringColors(view.Model(), job, chosen[0]); !colors)
+        AskOperator(kBoxOk | kBoxError, colors.Failure().text);
     view.Drawings().NoteOpened(job.files, chosen[0]);
     const JobModel::Bulk bulk(view.Model());
     for (auto& file : job.files) view.Model().Insert(std::move(file));
@@ -113,6 +130,10 @@ void PrintRaveloProject(CPlotListView& view, const CommandCall&) {
 }
 
 void SaveSet(CPlotListView& view, const CommandCall&) {
+    if (view.Frame().IsSetOfWorkOrder(view.Model().Path())) {  // it was opened from there
+        SaveJob(view);
+        return;
+    }
     auto set = std::make_unique<_tagMOSectionInfo>();
     set->Name = CutText(view.windowTitle().remove("[*]").toStdString(), kSetNameLength);
     if (CSetInfoDlg(*set, &view).exec() == QDialog::Accepted) SaveJobAsSet(view, std::move(set));

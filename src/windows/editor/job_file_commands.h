@@ -17,10 +17,9 @@ bool OpenJobInstead(CPlotListView& view, const std::string& path);
 /// The Save command. False when the job was not saved, also after Cancel; true without files, when there is nothing to
 /// save.
 bool SaveJob(CPlotListView& view);
-/// The Save As command: a copy, the job stays bound to its own file. A ticket becomes that file when there is none yet,
-/// or only one that can't hold all settings. What its own file lacks stays marked as changed; `whole` tells that the
-/// copy has it all. Answers as SaveJob.
-bool SaveJobAs(CPlotListView& view, bool* whole = nullptr);
+/// The Save As command: the job goes on with the new file. One that can't hold all settings is a copy, and what is unsaved
+/// stays marked so. Answers as SaveJob.
+bool SaveJobAs(CPlotListView& view);
 /// Writes a ticket with the job as it is now, disabled files included: to the path, or where the last sent job is kept.
 /// The path written; empty when it could not be.
 std::string SaveTemporaryCopy(CPlotListView& view, const std::string& path = {});

@@ -34,9 +34,13 @@ Status ReadTicket(const std::string& path, JobFromFile& read) {
 }
 
 Status WriteTicket(const std::string& path, CJobDef& job) {
-    // A colour set beside the ticket is stored by its name alone, so that both can move.
+    // What lies there is named by its place beside the ticket, so that all can move together.
     if (const std::string colorSet = ReadField(job.settings->colorSet); FolderOfFile(colorSet) == FolderOfFile(path))
         WriteField(job.settings->colorSet, GetFilePart(colorSet, FilePart::Name));
+    for (const auto& file : job.files) MakeRelative(*file, FolderOfFile(path));
+    // For a ticket that is moved alone.
+    if (const std::string folder = ToStoredPath(FolderOfFile(path)); folder.size() < sizeof(job.appInfo->ticketFolder))
+        WriteField(job.appInfo->ticketFolder, folder);
     CJobTicketArchiveSave writer(path);
     return writer.WriteJob(job) ? Status() : Error{writer.LastError()};
 }

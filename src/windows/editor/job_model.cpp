@@ -6,7 +6,10 @@
 #include <utility>
 
 #include "core/settings.h"
+#include "jobs/file_record.h"
 #include "jobs/job_defaults.h"
+#include "jobs/job_paths.h"
+#include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 
@@ -43,7 +46,9 @@ void JobModel::SetJob(CJobDef job) {
         std::swap(m_job, job);
         m_rows.clear();
         m_selected.clear();
+        m_fileIds.clear();
         for (size_t place = 0; place < m_job.files.size(); ++place) Adopt(*m_job.files[place], kNoRow, place);
+        CopyPendingColors(true);
         StructureChanged();
         SelectionChanged();
         SetModified(false);
@@ -172,7 +177,7 @@ void JobModel::ApplyJobColor(_tagJobFileInfo& record, bool isFile) {
     const auto colorMode = [](bool color) { return uint8_t{color ? kJobColorColor : kJobColorBlackWhite}; };
     if (record.fileType == kFileTiff) record.colorMode = colorMode(record.bitsPerPixel >= 2);
     if (record.fileType != kFilePdf || !testPdfColor || !CSettingsManager().GetAutoDetectFileColor()) return;
-    const std::string path = JoinPath({ReadField(record.sourceFolder), ReadField(record.sourceName)});
+    const std::string path = GetFilePath(record);
     auto known = m_pdfColors.find(path);
     if (known == m_pdfColors.end()) {
         const std::optional<bool> color = testPdfColor(path);
@@ -182,11 +187,41 @@ void JobModel::ApplyJobColor(_tagJobFileInfo& record, bool isFile) {
     record.colorMode = known->second;
 }
 
+/// A copy brings the identifier of its source: both would have the same colours for ever.
+void JobModel::SeparateFromSource(CJobFileDef& node) {
+    const auto [known, isNew] = m_fileIds.try_emplace(ReadField(node.record->fileId), node.runtimeId);
+    if (isNew) return;
+    const _tagJobFileInfo* const other = Record(known->second);
+    if (!other || !std::ranges::equal(other->fileId, node.record->fileId)) {
+        known->second = node.runtimeId;
+        return;
+    }
+    m_pendingColors.emplace_back(node.runtimeId, SeparateColors(*node.record));
+    m_fileIds[ReadField(node.record->fileId)] = node.runtimeId;
+}
+
+/// Opening a job changes no file: where its rows share their settings they go on doing so, as when they can't be
+/// written.
+void JobModel::CopyPendingColors(bool opening) {
+    if (m_pendingColors.empty()) return;
+    const auto pending = std::exchange(m_pendingColors, {});
+    const std::string path = ColorSetOfJob(*m_job.settings, m_path);
+    std::vector<ColorCopy> copies;
+    for (const auto& [row, copy] : pending) copies.push_back(copy);
+    if (opening ? !FileExists(path) : bool(CopyColors(path, path, copies))) return;
+    for (const auto& [row, copy] : pending) {
+        if (!Record(row)) continue;
+        WriteField(Record(row)->fileId, copy.from);
+        NoteRecord(row);
+    }
+}
+
 /// Gives the node and its overlays rows of their own; copies bring the id of their source.
 void JobModel::Adopt(CJobFileDef& node, JobRowId parent, size_t place) {
     node.runtimeId = m_nextId++;
     m_rows[node.runtimeId] = {&node, parent, place, 0};
     ApplyJobColor(*node.record, parent == kNoRow);
+    SeparateFromSource(node);
     NoteRecord(node.runtimeId);
     if (parent != kNoRow) return;
     for (size_t i = 0; i < node.overlays.size(); ++i) Adopt(*node.overlays[i], node.runtimeId, i);
@@ -216,6 +251,7 @@ JobRowId JobModel::Insert(std::unique_ptr<CJobFileDef>&& node, JobRowId parent, 
         m_watcher->BeginInsert(parent == kNoRow ? JobRowPlace{index, -1} : JobRowPlace{PlaceOf(parent).file, index});
     CJobFileDef& inserted = **siblings.insert(siblings.begin() + index, std::move(node));
     Adopt(inserted, parent, place);
+    if (m_bulk == 0) CopyPendingColors();
     if (announce) m_watcher->EndInsert();
     else StructureChanged();
     SetModified(true);
@@ -305,6 +341,7 @@ void JobModel::SelectionChanged() {
 
 void JobModel::EndBulk() {
     if (--m_bulk > 0) return;
+    CopyPendingColors();
     const bool rebuilt = std::exchange(m_rebuildPending, false);
     const bool selected = std::exchange(m_selectionPending, false);
     if (m_watcher && rebuilt) m_watcher->Rebuilt();

@@ -10,6 +10,7 @@
 #include <unordered_set>
 #include <vector>
 
+#include "jobs/file_colors.h"
 #include "records/job_tree.h"
 #include "windows/editor/job_kinds.h"
 
@@ -198,6 +199,8 @@ private:
     void Adopt(CJobFileDef& node, JobRowId parent, size_t place);
     void Forget(CJobFileDef& node);
     void ApplyJobColor(_tagJobFileInfo& record, bool isFile);
+    void SeparateFromSource(CJobFileDef& node);
+    void CopyPendingColors(bool opening = false);
     bool NoteRecord(JobRowId row);
     /// For moves: the row keeps its id, its selection and whatever is bound to it.
     std::unique_ptr<CJobFileDef> Take(JobRowId row);
@@ -214,6 +217,8 @@ private:
     std::unordered_map<JobRowId, Row> m_rows;
     std::unordered_set<JobRowId> m_selected;
     JobRowId m_nextId;
+    std::unordered_map<std::string, JobRowId> m_fileIds;          // who had the identifier last
+    std::vector<std::pair<JobRowId, ColorCopy>> m_pendingColors;  // of new rows, written in one go
     std::map<std::string, uint8_t> m_pdfColors;  // by source path, for the life of the editor
 
     JobModelWatcher* m_watcher = nullptr;

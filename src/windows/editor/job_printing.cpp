@@ -57,7 +57,7 @@ Status PrintJobFile(const CJobFileDef& file, const _tagJobSettings& settings, in
                                 .job = &settings,
                                 .fileNumber = page,
                                 .fileCount = pageCount,
-                                .stampPath = GetFilePath(*file.record),
+                                .stampPath = GetSourcePath(*file.record),
                                 .drawings = 4,  // with the paper of their own
                                 .greysBecomeDots = false,
                                 .cancelled = cancelled});

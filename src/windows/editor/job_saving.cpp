@@ -72,11 +72,13 @@ std::optional<JobTarget> AskForTarget(CPlotListView& view, int title, bool copy)
     return std::nullopt;
 }
 
-/// The job is named after its file; this program made it.
-void FillRecords(const std::string& path, CJobDef& job) {
+/// A job that gets another file is named after it; this program made it.
+void FillRecords(const std::string& path, const JobModel& model, CJobDef& job) {
     const std::string name = GetFilePart(path, FilePart::BareName);
-    WriteField(job.settings->jobNumber, name);
-    WriteField(job.settings->jobName, name);
+    const bool isOwn = GetPathWithoutExtension(path) == GetPathWithoutExtension(model.Path());
+    for (const std::span<char> field :
+         {std::span<char>(job.settings->jobNumber), std::span<char>(job.settings->jobName)})
+        if (!isOwn || field[0] == '\0') WriteField(field, name);
     WriteField(job.appInfo->applicationName, "Dravik");
     WriteField(job.appInfo->applicationVersion, "1.0");
     job.appInfo->value = 0;
@@ -138,7 +140,7 @@ Status CopyColorSet(JobModel& model, const std::string& ticket, _tagJobSettings&
 
 Status WriteJob(CPlotListView& view, const JobTarget& target) {
     CJobDef job = view.Model().CopyJob(true);
-    FillRecords(target.path, job);
+    FillRecords(target.path, view.Model(), job);
     const JobFormat& format = *FindJobFormat(target.kind);
     if (format.whole)
         if (Status copied = CopyColorSet(view.Model(), target.path, *job.settings); !copied) return copied;
@@ -155,7 +157,7 @@ bool TellNotSaved(const Status& saved) {
 /// The saved file is the job's own from now on.
 void BindTo(CPlotListView& view, const JobTarget& target) {
     JobModel& model = view.Model();
-    FillRecords(target.path, model.Job());
+    FillRecords(target.path, model, model.Job());
     if (FindJobFormat(target.kind)->whole) {
         WriteField(model.Job().header->companionName, GetFilePart(target.path, FilePart::BareName) + ".pje");
         if (const std::string colors = ColorSetBeside(model, target.path); !colors.empty())
@@ -242,28 +244,21 @@ bool SaveJob(CPlotListView& view) {
     return true;
 }
 
-bool SaveJobAs(CPlotListView& view, bool* whole) {
+bool SaveJobAs(CPlotListView& view) {
     JobModel& model = view.Model();
     if (model.RowCount() == 0) return true;
     if (!FollowChangedDrawings(view, false)) return false;
     const auto target = AskForTarget(view, 1029, true);
     if (!target) return false;
-    const auto isWhole = [](int kind) { return FindJobFormat(kind) && FindJobFormat(kind)->whole; };
-    if (target->path == model.Path()) {
-        if (!SaveTo(view, *target)) return false;
-    } else if (!MayTakeCompanion(model, *target)) {
-        return false;
-    } else if (const Status saved = WriteJob(view, *target); !saved) {
-        return TellNotSaved(saved);
-    } else if (!isWhole(target->kind)) {
-        view.Frame().AddRecentJob(target->path);  // there is still something unsaved
-    } else if (model.Path().empty() || !isWhole(model.SaveKind())) {
-        BindTo(view, *target);  // a later Save into the old file would lose settings
-    } else {
-        view.Frame().AddRecentJob(target->path);
-    }
-    if (whole) *whole = isWhole(target->kind);
-    if (HoldsSettings(*target, model.Job())) AskOperator(kBoxOk | kBoxInformation, LoadResString(162));
+    const bool isNew = target->path != model.Path();
+    if (!isNew && !SaveTo(view, *target)) return false;
+    if (isNew && !MayTakeCompanion(model, *target)) return false;
+    if (isNew)
+        if (const Status saved = WriteJob(view, *target); !saved) return TellNotSaved(saved);
+    const bool holdsAll = HoldsSettings(*target, model.Job());
+    if (isNew && holdsAll) BindTo(view, *target);
+    else if (isNew) view.Frame().AddRecentJob(target->path);  // a later Save into it would lose settings
+    if (holdsAll) AskOperator(kBoxOk | kBoxInformation, LoadResString(162));
     else AskOperator(kBoxOk | kBoxWarning, LoadResString(162) + "\n" + CantHoldSettings(*target));
     return true;
 }

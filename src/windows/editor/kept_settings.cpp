@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/settings.h"
+#include "jobs/chosen_pens.h"
 #include "platform/files.h"
 #include "platform/text.h"
 #include "records/job_values.h"
@@ -33,7 +33,7 @@ _tagJobFileInfo SettingsOf(const _tagJobFileInfo& file) {
     settings.overlayCount = settings.pagesExpanded = 0;
     SplitZoomPercent(GetZoomPercent(file.zoom, file.zoomFraction), settings.zoom, settings.zoomFraction);
     // Every file that is added gets the site's own pens: that is no choice of the operator.
-    if (ReadField(file.penSet) == CSettingsManager().GetDefaultPenFile()) std::ranges::fill(settings.penSet, '\0');
+    if (!IsChosenPenSet(ReadField(file.penSet))) std::ranges::fill(settings.penSet, '\0');
     const std::string paper = ReadField(file.paperSize);
     WriteField(settings.paperSize, Format("%.2fx%.2f", GetSizeWidth(paper), GetSizeHeight(paper)));
     const bool shifted = file.placement == kJobPlaceByOffset;

@@ -7,6 +7,7 @@
 #include "core/strings.h"
 #include "core/text_ids.h"
 #include "jobs/file_record.h"
+#include "jobs/file_types.h"
 #include "jobs/late_progress.h"
 #include "jobs/size_texts.h"
 #include "platform/text.h"
@@ -24,7 +25,7 @@ bool IsSameDrawing(const _tagJobFileInfo& a, const _tagJobFileInfo& b) {
 /// Several windows may tell of the same file.
 bool IsSplit(const JobModel& model, JobRowId row, JobRowId after) {
     const _tagJobFileInfo* next = model.Record(model.Sibling(after, 1));
-    return next && next->page == 1 && IsSameDrawing(*next, *model.Record(row));
+    return next && next->page == model.Record(row)->page + 1 && IsSameDrawing(*next, *model.Record(row));
 }
 
 /// The file's rotation without the turn that its own sheet needs.
@@ -41,7 +42,11 @@ int16_t OwnRotation(IMainFrame& frame, const CJobFileDef& file) {
 bool MeasureAll(IMainFrame& frame, const JobFileList& pages, const std::string& path, BusyWork& busy) {
     constexpr size_t kAtOnce = 8;
     LateProgress progress(LoadResString(kTextAddingFiles), pages.size());
-    const auto measure = [&path](const std::unique_ptr<CJobFileDef>& page) { MeasurePage(*page, path); };
+    const bool isPlot = IsPlot(pages.front()->record->fileType);
+    if (isPlot) busy.Run([&] { MeasurePages(pages, path); });
+    const auto measure = [&](const std::unique_ptr<CJobFileDef>& page) {
+        if (!isPlot) MeasurePage(*page, path);
+    };
     return WorkAhead(busy, pages, kAtOnce, measure, [&](const std::unique_ptr<CJobFileDef>& page) {
         FitToBestSheet(frame, *page);
         if (!progress.Next()) busy.Stop();
@@ -69,7 +74,7 @@ bool SplitPages(CPlotListView& view, BusyWork& busy, JobRowId row, int pageCount
     const int16_t rotation = keepSizes ? source.record->rotation : OwnRotation(view.Frame(), source);
 
     JobFileList pages;
-    for (int16_t page = 1; page < source.record->pageCount; ++page) {
+    for (auto page = static_cast<int16_t>(source.record->page + 1); page < source.record->pageCount; ++page) {
         auto copy = std::make_unique<CJobFileDef>(source);
         copy->record->page = page;
         copy->record->rotation = rotation;
@@ -90,8 +95,5 @@ bool SplitPages(CPlotListView& view, BusyWork& busy, JobRowId row, int pageCount
 bool SplitPages(CPlotListView& view, BusyWork& busy, JobRowId row, int pageCount) {
     const _tagJobFileInfo* record = view.Model().Record(row);
     if (!record) return false;
-    const int type = record->fileType;
-    const bool measured = type == kFilePdf || type == kFilePdfPages ||
-                          (type == kFileDwf && CSettingsManager().GetDWFUsePaperSettings());
-    return SplitPages(view, busy, row, pageCount, !measured);
+    return SplitPages(view, busy, row, pageCount, !HavePagesOwnSizes(record->fileType));
 }

@@ -6,7 +6,7 @@ class BusyWork;
 class CPlotListView;
 class IMainFrame;
 
-/// Each further page of the file gets a row after it, with the same settings. Pages are measured one by one, or keep
+/// Each page of the file after that of the row gets a row after it, with the same settings. Pages are measured one by one, or keep
 /// the sizes of the file. False, with the job as it was, when the operator stops it and when the pages have rows
 /// already. after: where the pages go, when not after the file.
 bool SplitPages(CPlotListView& view, BusyWork& busy, JobRowId row, int pageCount, bool keepSizes,

@@ -8,11 +8,11 @@
 #include "core/strings.h"
 #include "dispatch/dispatch_manager.h"
 #include "dispatch/print_order.h"
+#include "dispatch/queue_copy.h"
 #include "platform/identity.h"
 #include "platform/log_file.h"
 #include "platform/paths.h"
 #include "platform/text.h"
-#include "queues/queue_dispatcher.h"
 #include "windows/controls/busy_work.h"
 #include "windows/controls/dialog_parts.h"
 #include "windows/controls/main_frame_interface.h"
@@ -32,7 +32,6 @@ enum Text {
     kToFile = 167,
     kToFtp = 168,
     kToQueue = 169,
-    kQueueFailed = 170,
     kQueueDone = 171
 };
 
@@ -105,28 +104,17 @@ private:
     const QPointer<CProgressBar> m_bar;
 };
 
-void CopyIntoQueue(CPlotListView& view, const CDispatchInfo& item) {
-    bool done = false;
-    std::string failure;
+void SendToQueue(CPlotListView& view, const CDispatchInfo& item) {
+    Status done;
     {
         CProgressBar bar(ResText(kToQueue), 25, static_cast<int>(item.files.size()) + 2);
         WorkerSteps steps(bar);
-        CQueueDispatcher dispatcher({.queueFile = item.target.queueFile,
-                                     .files = item.files,
-                                     .header = item.header,
-                                     .appInfo = item.appInfo,
-                                     .address = item.address,
-                                     .settings = item.settings,
-                                     .passThrough = item.target.passthru,
-                                     .leaveHighResolution = item.target.leaveHighResolution,
-                                     .progress = &steps});
-        BusyWork(view).Run([&] { done = dispatcher.Dispatch(); });
-        failure = dispatcher.GetMessage();
+        BusyWork(view).Run([&] { done = CopyIntoQueue(item, steps); });
     }
     if (done) view.Unsent().reset();
-    item.source.TellEnd(done);
+    item.source.TellEnd(static_cast<bool>(done));
     if (done) AskOperator(kBoxOk | kBoxInformation, LoadResString(kQueueDone));
-    else AskOperator(kBoxOk | kBoxError, Format(LoadResString(kQueueFailed).c_str(), failure.c_str()));
+    else AskOperator(kBoxOk | kBoxError, done.Failure().text);
 }
 
 bool PrepareForPrinter(CPlotListView& view, CDispatchInfo& item) {
@@ -158,7 +146,7 @@ std::unique_ptr<CDispatchInfo> BuildDispatchItem(CPlotListView& view, const Send
 void PostDispatchItem(CPlotListView& view, std::unique_ptr<CDispatchInfo> item, bool showResult) {
     if (item->kind == kDispatchQueue) {
         WriteField(item->settings.jobName, NameOfJob(view, item->settings));
-        return CopyIntoQueue(view, *item);
+        return SendToQueue(view, *item);
     }
     CDispatchManager* dispatcher = view.Frame().Services().dispatcher;
     if (!dispatcher) {

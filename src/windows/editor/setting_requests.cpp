@@ -9,43 +9,11 @@
 #include "windows/editor/color_copies.h"
 #include "windows/editor/file_properties.h"
 #include "windows/editor/plot_list_view.h"
+#include "windows/jobsettings/job_properties.h"
 
 namespace {
 
 using Record = _tagJobFileInfo;
-
-struct SettingCopy {
-    std::string_view name;
-    void (*copy)(const Record& from, Record& to);
-};
-
-template <auto... Fields>
-void Copy(const Record& from, Record& to) {
-    ((to.*Fields = from.*Fields), ...);
-}
-
-constexpr SettingCopy kSettings[] = {
-    {"Type", Copy<&Record::printType>},
-    {"Color", Copy<&Record::colorMode>},
-    {"Mirror", Copy<&Record::mirror>},
-    {"Cutting", Copy<&Record::cutting>},
-    {"Custom Cut", Copy<&Record::cutLength>},
-    {"Zoom Adjustment", Copy<&Record::zoomAdjustment>},
-    {"Media Fallback", Copy<&Record::mediaFallback>},
-    {"Manual Feed", Copy<&Record::manualFeed>},
-    {"Shift X", Copy<&Record::shiftX, &Record::placement>},
-    {"Shift Y", Copy<&Record::shiftY, &Record::placement>},
-    {"Folding", Copy<&Record::foldMode>},
-    {"Fold Method", Copy<&Record::foldMethod>},
-    {"Punching", Copy<&Record::punch>},
-    {"Reinforcing", Copy<&Record::reinforce>},
-    {"First Fold Only", Copy<&Record::firstFoldOnly>},
-    {"Leading Edge", Copy<&Record::stripLeading>},
-    {"Trailing Edge", Copy<&Record::stripTrailing>},
-    {"LeadingEdge", Copy<&Record::addLeading>},
-    {"TrailingEdge", Copy<&Record::addTrailing>},
-    {"Edge", Copy<&Record::bindingEdge>},
-};
 
 /// The record was changed through its pointer.
 void TakeChange(CPlotListView& view, JobRowId row) {
@@ -95,10 +63,10 @@ std::vector<JobRowId> RowsForCopies(const JobModel& model, JobRowId source, bool
 
 void ApplySettingToFiles(JobModel& model, JobRowId source, const std::string& name, bool downward) {
     if (name.size() == 1) return CopyColorsToFiles(model, source, name[0], downward);
-    const auto* const setting =
-        std::ranges::find_if(kSettings, [&name](const SettingCopy& known) { return SameNoCase(known.name, name); });
+    const auto setting = std::ranges::find_if(
+        JobProperties(), [&name](const JobProperty& known) { return SameNoCase(known.name, name); });
     const std::vector<JobRowId> rows = RowsForCopies(model, source, downward);
-    if (setting == std::end(kSettings) || rows.empty()) return;
+    if (setting == JobProperties().end() || !setting->copy || rows.empty()) return;
     const Record from = *model.Record(source);
     model.Change(rows, [&](Record& to) { setting->copy(from, to); });
 }

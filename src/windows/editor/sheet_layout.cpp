@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
+#include "jobs/file_sizes.h"
 #include "platform/text.h"
 #include "records/job_values.h"
 #include "render/convert/sheet_geometry.h"
-#include "windows/editor/file_sizes.h"
 
 namespace {
 

@@ -16,6 +16,7 @@
 #include "devices/device_table.h"
 #include "platform/files.h"
 #include "platform/messages.h"
+#include "platform/notice.h"
 #include "platform/paths.h"
 #include "platform/print/spooler.h"
 #include "platform/text.h"
@@ -181,9 +182,11 @@ bool CDravikApp::ConnectDatabase() {
         const Status folder = MakeFolder(SiteFolder());
         const std::string text = "The database can't be opened.\n" +
                                  (folder ? m_database.Failure() : folder.Failure().text) +
-                                 "\n\nWithout it there are no FTP locations and no sheet sizes of your own.";
-        if (TimedMessageBox(kBoxRetryCancel | kBoxWarning, text, "Dravik", 10000, kAnswerCancel) != kAnswerRetry)
-            return false;
+                                 "\n\nWithout it there are no printers, FTP locations, people and sheet sizes of your own.";
+        if (TimedMessageBox(kBoxRetryCancel | kBoxWarning, text, "Dravik", 10000, kAnswerCancel) == kAnswerRetry)
+            continue;
+        Notice(text);  // the box may have closed itself
+        return false;
     }
     if (const std::string replaced = m_database.TakeReplacedFile(); !replaced.empty())
         TimedMessageBox(kBoxOk | kBoxWarning,

@@ -47,9 +47,7 @@ private:
     CFtpLocationList m_ftpLocations{m_database};
     CSheetSizeManager m_sheetSizes{m_database};
     CDeviceManager m_devices;
-    CDispatchManager m_dispatcher{{.updateDevice = [this](CDeviceInfo& device) {
-        if (const DevicePtr now = device.DeviceID ? m_devices.FindDeviceById(device.DeviceID) : nullptr) device = *now;
-    }}};
+    CDispatchManager m_dispatcher{{.updateDevice = [this](CDeviceInfo& device) { return m_devices.Renew(device); }}};
     CUserData m_users{m_database};
     CContactsData m_contacts{m_database};
     ApplicationServices m_services{m_database, m_ftpLocations, m_sheetSizes, m_devices, {}, false, false, &m_dispatcher,

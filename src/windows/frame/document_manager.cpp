@@ -169,9 +169,9 @@ bool CDocTemplateManager::SaveEach(const std::function<bool(const DocumentWindow
     return true;
 }
 
-bool CDocTemplateManager::SaveModifiedJobs(QWidget* view) {
-    return SaveEach([view](const DocumentWindow& window) {
-        return window.Kind() == DocumentKind::Job && (!view || window.View()->Widget() == view);
+bool CDocTemplateManager::SaveModifiedJobs(const std::string& path) {
+    return SaveEach([&path](const DocumentWindow& window) {
+        return window.Kind() == DocumentKind::Job && (path.empty() || window.View()->Path() == path);
     });
 }
 

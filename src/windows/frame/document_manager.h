@@ -50,7 +50,7 @@ public:
 
     bool CanOpen(DocumentKind kind) const { return m_parts.documents.contains(kind); }
     IDocumentView* OpenDocument(DocumentKind kind, const std::string& path = {}) override;
-    bool SaveModifiedJobs(QWidget* view = nullptr) override;
+    bool SaveModifiedJobs(const std::string& path = {}) override;
     /// The documents that are no jobs.
     bool SaveOtherDocuments();
     IDocumentView* ActiveView() const override;

@@ -50,6 +50,7 @@ public:
                           const std::string& path) override;
     void LoadPensetIntoPane(const std::string& path) override;
     bool AddWorkOrderToPane(std::unique_ptr<_tagMOSectionInfo> set) override;
+    bool IsSetOfWorkOrder(const std::string& jobPath) override;
     void PostWorkOrderToPane(const std::string& path, int flag) override;
     void ShowJobToolbar(bool show) override;
     void ShowViewerToolbar(bool show) override;

@@ -6,6 +6,7 @@
 #include <QToolBar>
 #include <QUrl>
 #include <algorithm>
+#include <filesystem>
 
 #include "core/operator.h"
 #include "core/settings.h"
@@ -158,6 +159,7 @@ std::span<const CDVMainFrame::Command> CDVMainFrame::Commands() {
         {kCmdStatusBar, [](F& f, int) { f.m_statusBar->setVisible(f.m_statusBar->isHidden()); },
          [](const F& f, int) { return On(true, !f.m_statusBar->isHidden()); }},
     };
+    static_assert(HasEachNumberOnce(kCommands));
     return kCommands;
 }
 
@@ -215,6 +217,8 @@ void CDVMainFrame::OpenNewPrintMonitor(const std::string& queueFile) {
 
 void CDVMainFrame::OpenQueueFile(const std::string& path) {
     if (!m_documents.CanOpen(DocumentKind::PrintMonitor)) return ShowNotAvailable(path);
+    std::error_code failed;
+    if (m_documents.ActivateDocumentWindow(std::filesystem::absolute(path, failed).lexically_normal())) return;
     OpenNewPrintMonitor(path);
 }
 

@@ -156,6 +156,11 @@ bool CDVMainFrame::AddWorkOrderToPane(std::unique_ptr<_tagMOSectionInfo> set) {
     return pane && pane->AddSet(std::move(set));
 }
 
+bool CDVMainFrame::IsSetOfWorkOrder(const std::string& jobPath) {
+    const IFramePane* pane = PaneContent(Pane::WorkOrder);
+    return pane && pane->HasSet(jobPath);
+}
+
 /// A layout fits the panes that it was made with: new ones begin at their own places.
 int CDVMainFrame::LayoutVersion() const {
     int version = 0;

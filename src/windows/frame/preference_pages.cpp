@@ -78,20 +78,14 @@ constexpr FlagSetting kGeneralFlags[] = {
 };
 
 /// For those whose name tells too little.
-constexpr std::pair<std::string_view, const char*> kTips[] = {
+constexpr struct {
+    std::string_view label;
+    const char* tip;
+    bool isChoice = true;
+} kTips[] = {
     {"One Click Control", "A new zoom changes the paper with the drawing, as it does with the Ctrl key held"},
     {"Unattended Mode", "Questions answer themselves when their time is up, so that the work goes on"},
-};
-
-/// Without a control of their own; stored with the page, so that every value exists afterwards.
-constexpr FlagSetting kUnseenFlags[] = {
-    Flag<&Settings::GetAutoLogin, &Settings::SetAutoLogin>(""),
-    Flag<&Settings::GetSheetRenamePrompt, &Settings::SetSheetRenamePrompt>(""),
-    Flag<&Settings::GetRotate90WhenWGH, &Settings::SetRotate90WhenWGH>(""),
-    Flag<&Settings::GetSheetRoundOff, &Settings::SetSheetRoundOff>(""),
-    Flag<&Settings::GetPromptNewDevice, &Settings::SetPromptNewDevice>(""),
-    Flag<&Settings::GetAddDefaultPenAuto, &Settings::SetAddDefaultPenAuto>(""),
-    Flag<&Settings::GetPromptWOQJobs, &Settings::SetPromptWOQJobs>(""),
+    {"Hide Thirdparty Commandline Windows", "They have no windows on this system", false},
 };
 
 constexpr TextSetting kDefaultSettingsFile =
@@ -176,7 +170,7 @@ int Entered(const QComboBox& list) { return list.currentIndex(); }
 
 bool MayReplace(const std::string& label) {
     return AskOperator(kBoxYesNo | kBoxWarning | kBoxDefault2,
-                       "\"" + label + "\" was changed by another program meanwhile.\nDo you want to replace it?") ==
+                       "\"" + label + "\" was changed elsewhere meanwhile.\nDo you want to replace it?") ==
            kAnswerYes;
 }
 
@@ -186,16 +180,17 @@ void ShowAll(Controls& controls) {
 }
 
 /// What the operator left as it was is written as it is stored now, so that every value exists afterwards and a
-/// colleague's change stays.
+/// colleague's change stays. Who may not write it need not know.
 template <class Controls>
 bool StoreAll(Controls& controls) {
     bool done = true;
     for (auto& bound : controls) {
         const auto stored = bound.setting->get();
         auto value = Entered(*bound.control);
-        if (value == bound.shown || (stored != bound.shown && stored != value && !MayReplace(bound.setting->label)))
-            value = stored;
-        done &= bound.setting->set(value);
+        const bool isKept =
+            value == bound.shown || (stored != bound.shown && stored != value && !MayReplace(bound.setting->label));
+        if (isKept) value = stored;
+        done &= bound.setting->set(value) || isKept;
         if (value != Entered(*bound.control)) Show(*bound.control, value);
         bound.shown = value;
     }
@@ -306,8 +301,8 @@ CGeneralPreferencesDlg::CGeneralPreferencesDlg() : SettingsPage("Application::Ge
     boxes->setSpacing(3);
     for (const FlagSetting& setting : kGeneralFlags) {
         QCheckBox* const box = AddFlag(setting);
-        for (const auto& [label, tip] : kTips)
-            if (setting.label == label) box->setToolTip(tip);
+        for (const auto& [label, tip, isChoice] : kTips)
+            if (setting.label == label) box->setToolTip(tip), box->setEnabled(isChoice);
         boxes->addWidget(box);
     }
 
@@ -319,12 +314,6 @@ CGeneralPreferencesDlg::CGeneralPreferencesDlg() : SettingsPage("Application::Ge
         mail->addRow(setting.label, edit);
     }
     all->addStretch();
-}
-
-bool CGeneralPreferencesDlg::ApplyPage() {
-    bool stored = SettingsPage::ApplyPage();
-    for (const FlagSetting& setting : kUnseenFlags) stored &= setting.set(setting.get());
-    return stored;
 }
 
 CLoggingPreferencesDlg::CLoggingPreferencesDlg() : SettingsPage("Application::Logging") {
@@ -349,7 +338,8 @@ void CLoggingPreferencesDlg::ShowFolder() {
     const bool on = m_debug->isChecked();
     m_folder->setEnabled(on);
     m_browse->setEnabled(on);
-    m_folder->setText(on ? QString::fromStdString(kDebugPath.get()) : QString());
+    m_shownFolder = on ? kDebugPath.get() : std::string();
+    m_folder->setText(QString::fromStdString(m_shownFolder));
 }
 
 void CLoggingPreferencesDlg::OnInitDialog() {
@@ -358,9 +348,11 @@ void CLoggingPreferencesDlg::OnInitDialog() {
 }
 
 bool CLoggingPreferencesDlg::ApplyPage() {
-    const bool stored = SettingsPage::ApplyPage();
-    const std::string folder = m_folder->text().toStdString();
-    return (!m_debug->isChecked() || folder.empty() || kDebugPath.set(folder)) && stored;
+    bool stored = SettingsPage::ApplyPage();
+    const std::string folder = m_folder->text().toStdString();  // empty when the box isn't ticked
+    if (!folder.empty() && folder != m_shownFolder) stored &= kDebugPath.set(folder);
+    ShowFolder();
+    return stored;
 }
 
 CDefaultsJobPrefDlg::CDefaultsJobPrefDlg() : SettingsPage("Defaults::Job") {
@@ -401,14 +393,7 @@ CDefaultPathsPrefDlg::CDefaultPathsPrefDlg() : SettingsPage("Defaults::Paths") {
     all->addStretch();
     int row = 0;
     for (const PathRow& path : kPaths) {
-        QLineEdit* edit;
-        if (path.setting.get == kDebugPath.get) {
-            // Also on the Logging page: stored only when it was changed here.
-            edit = m_debug = new QLineEdit;
-            connect(edit, &QLineEdit::textEdited, this, [this] { MarkSheetChanged(*this); });
-        } else {
-            edit = AddText(path.setting);
-        }
+        QLineEdit* const edit = AddText(path.setting);
         const std::string title =
             path.whichPath == 0 ? LoadResString(kTextSelectPenPath) : FilledText(kTextSelectPath, path.whichPath);
         QPushButton* const browse = BrowseButton(QString::fromStdString(title));
@@ -416,24 +401,9 @@ CDefaultPathsPrefDlg::CDefaultPathsPrefDlg() : SettingsPage("Defaults::Paths") {
         grid->addWidget(edit, row, 1);
         grid->addWidget(browse, row++, 2);
         connect(browse, &QPushButton::clicked, this, [this, edit, title] {
-            if (!ChooseFolder(edit, title)) return;
-            edit->setModified(true);
-            MarkSheetChanged(*this);
+            if (ChooseFolder(edit, title)) MarkSheetChanged(*this);
         });
     }
-}
-
-void CDefaultPathsPrefDlg::OnInitDialog() {
-    SettingsPage::OnInitDialog();
-    m_debug->setText(QString::fromStdString(kDebugPath.get()));
-}
-
-bool CDefaultPathsPrefDlg::ApplyPage() {
-    const bool stored = SettingsPage::ApplyPage();
-    if (!m_debug->isModified()) return stored;
-    if (!kDebugPath.set(m_debug->text().toStdString())) return false;
-    m_debug->setModified(false);
-    return stored;
 }
 
 CFileProcessingPreferencesDlg::CFileProcessingPreferencesDlg() : SettingsPage("File Processing...") {

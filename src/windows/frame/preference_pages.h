@@ -47,7 +47,6 @@ private:
 class CGeneralPreferencesDlg : public SettingsPage {
 public:
     CGeneralPreferencesDlg();
-    bool ApplyPage() override;
 };
 
 class CLoggingPreferencesDlg : public SettingsPage {
@@ -60,6 +59,7 @@ private:
     void ShowFolder();
     QCheckBox* m_debug;
     QLineEdit* m_folder;
+    std::string m_shownFolder;
     QWidget* m_browse;
 };
 
@@ -71,11 +71,6 @@ public:
 class CDefaultPathsPrefDlg : public SettingsPage {
 public:
     CDefaultPathsPrefDlg();
-    void OnInitDialog() override;
-    bool ApplyPage() override;
-
-private:
-    QLineEdit* m_debug = nullptr;
 };
 
 class CFileProcessingPreferencesDlg : public SettingsPage {

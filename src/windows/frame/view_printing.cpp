@@ -17,7 +17,9 @@
 #include "core/operator.h"
 #include "jobs/late_progress.h"
 #include "platform/gdi/device_context.h"
+#include "platform/print/spooler.h"
 #include "windows/controls/busy_work.h"
+#include "windows/frame/paper_keeper.h"
 
 namespace {
 
@@ -75,6 +77,12 @@ bool IsPreview(const QPrinter& printer) { return printer.paintEngine()->type() =
 
 void Tell(const Status& printed) {
     if (!printed && !IsCancelled(printed.Failure())) AskOperator(kBoxOk | kBoxError, printed.Failure().text);
+}
+
+/// Its jobs wait, though they were taken.
+void TellOfStoppedPrinter(const QPrinter& printer) {
+    const PicturePtr picture = SystemSpooler().Printers();
+    if (const PrinterQueue* queue = picture->Find(printer.printerName().toStdString())) Tell(queue->Works());
 }
 
 std::string AddFailure(std::string failures, int page, const Error& failure) {
@@ -139,9 +147,11 @@ public:
             printed = PrintView(m_view, *target);
             SetBusy(false);
         });
+        const PaperKeeper keeper(m_printer);
         dialog.exec();
         m_dialog = nullptr;
         Tell(printed);
+        if (dialog.result() == QDialog::Accepted) TellOfStoppedPrinter(m_printer);
     }
 
     ~Preview() { m_printer.setResolution(m_full); }
@@ -232,10 +242,13 @@ Status PrintView(IDocumentView& view, QPrinter& printer) {
 
 void PrintWithDialog(IDocumentView& view, QPrinter& printer, QWidget* owner) {
     if (!view.OnPreparePrinting(true)) return;
+    const PaperKeeper keeper(printer);
     QPrintDialog dialog(&printer, owner);
     dialog.setMinMax(1, view.GetPrintPageCount());
     dialog.setOption(QAbstractPrintDialog::PrintPageRange);
-    if (dialog.exec() == QDialog::Accepted) Tell(PrintView(view, printer));
+    if (dialog.exec() != QDialog::Accepted) return;
+    Tell(PrintView(view, printer));
+    TellOfStoppedPrinter(printer);
 }
 
 void ShowPrintPreview(IDocumentView& view, QPrinter& printer, QWidget* owner) {
@@ -245,4 +258,7 @@ void ShowPrintPreview(IDocumentView& view, QPrinter& printer, QWidget* owner) {
     if (preview.DrawPages()) preview.Show(owner);
 }
 
-void ShowPrintSetup(QPrinter& printer, QWidget* owner) { QPageSetupDialog(&printer, owner).exec(); }
+void ShowPrintSetup(QPrinter& printer, QWidget* owner) {
+    const PaperKeeper keeper(printer);
+    QPageSetupDialog(&printer, owner).exec();
+}

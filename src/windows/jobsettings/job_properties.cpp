@@ -164,6 +164,11 @@ std::string GetCreateTime(const Records& records) {
 
 constexpr const char* kOnlyWithFile = nullptr;
 
+template <auto... Fields>
+void Copy(const File& from, File& to) {
+    ((to.*Fields = from.*Fields), ...);
+}
+
 constexpr JobProperty kProperties[] = {
     {"User", 394, JobSettings, Text, GetText<&Job::userName>, "", SetText<&Job::userName>},
     {"Account", 450, JobSettings, Text, GetText<&Job::account>, "", SetAccount},
@@ -180,27 +185,43 @@ constexpr JobProperty kProperties[] = {
     {"Size", 457, FileSettings, Text, GetSize},
     {"Create Time", 458, FileSettings, Text, GetCreateTime},
     {"Format", 459, FileSettings, Text, GetFormat},
-    {"Type", 460, FileSettings, List, GetPrintType, "", SetChoice<&File::printType, kPrintTypes>, Offered<kPrintTypes>},
-    {"Color", 152, FileSettings, Text, GetColor, kOnlyWithFile},
+    {"Type", 460, FileSettings, List, GetPrintType, "", SetChoice<&File::printType, kPrintTypes>,
+     Copy<&File::printType>, Offered<kPrintTypes>},
+    {"Color", 152, FileSettings, Text, GetColor, kOnlyWithFile, nullptr, Copy<&File::colorMode>},
     {"Page", 461, FileSettings, Text, GetPage},
     {"Orientation", 462, FileSettings, Text, GetOrientation},
-    {"Mirror", 962, FileSettings, Switch, GetSwitch<&File::mirror>, "False", SetSwitch<&File::mirror>},
+    {"Mirror", 962, FileSettings, Switch, GetSwitch<&File::mirror>, "False", SetSwitch<&File::mirror>,
+     Copy<&File::mirror>},
     {"Cutting", 463, FileSettings, FreeList, GetChoice<&File::cutting, kCutting>, "",
-     SetChoice<&File::cutting, kCutting>, Offered<kCutting>},
-    {"Custom Cut", 464, FileSettings, Text, GetLength<&File::cutLength>, "0", SetLength<&File::cutLength>},
+     SetChoice<&File::cutting, kCutting>, Copy<&File::cutting>, Offered<kCutting>},
+    {"Custom Cut", 464, FileSettings, Text, GetLength<&File::cutLength>, "0", SetLength<&File::cutLength>,
+     Copy<&File::cutLength>},
     {"Media Fallback", 465, FileSettings, FreeList, GetChoice<&File::mediaFallback, kFallbacks>, "",
-     SetChoice<&File::mediaFallback, kFallbacks>, Offered<kFallbacks>},
-    {"Manual Feed", 466, FileSettings, Switch, GetSwitch<&File::manualFeed>, "False", SetSwitch<&File::manualFeed>},
-    {"Shift X", 467, FileSettings, Text, GetLength<&File::shiftX>, "0.0", SetShift<&File::shiftX>},
-    {"Shift Y", 468, FileSettings, Text, GetLength<&File::shiftY>, "0.0", SetShift<&File::shiftY>},
+     SetChoice<&File::mediaFallback, kFallbacks>, Copy<&File::mediaFallback>, Offered<kFallbacks>},
+    {"Manual Feed", 466, FileSettings, Switch, GetSwitch<&File::manualFeed>, "False", SetSwitch<&File::manualFeed>,
+     Copy<&File::manualFeed>},
+    {"Shift X", 467, FileSettings, Text, GetLength<&File::shiftX>, "0.0", SetShift<&File::shiftX>,
+     Copy<&File::shiftX, &File::placement>},
+    {"Shift Y", 468, FileSettings, Text, GetLength<&File::shiftY>, "0.0", SetShift<&File::shiftY>,
+     Copy<&File::shiftY, &File::placement>},
     {"Pen File", 469, FileSettings, Text, GetText<&File::penSet>, "False"},
     {"Fold", 489, FileSettings, Text, GetText<&File::foldPreset>, kOnlyWithFile},
 
-    {"Leading Edge", 471, InputStrip, Text, GetLength<&File::stripLeading>, "0.0", SetLength<&File::stripLeading>},
-    {"Trailing Edge", 472, InputStrip, Text, GetLength<&File::stripTrailing>, "0.0", SetLength<&File::stripTrailing>},
-    {"LeadingEdge", 496, OutputAdd, Text, GetLength<&File::addLeading>, "0.0", SetLength<&File::addLeading>},
-    {"TrailingEdge", 497, OutputAdd, Text, GetLength<&File::addTrailing>, "0.0", SetLength<&File::addTrailing>},
+    {"Leading Edge", 471, InputStrip, Text, GetLength<&File::stripLeading>, "0.0", SetLength<&File::stripLeading>,
+     Copy<&File::stripLeading>},
+    {"Trailing Edge", 472, InputStrip, Text, GetLength<&File::stripTrailing>, "0.0", SetLength<&File::stripTrailing>,
+     Copy<&File::stripTrailing>},
+    {"LeadingEdge", 496, OutputAdd, Text, GetLength<&File::addLeading>, "0.0", SetLength<&File::addLeading>,
+     Copy<&File::addLeading>},
+    {"TrailingEdge", 497, OutputAdd, Text, GetLength<&File::addTrailing>, "0.0", SetLength<&File::addTrailing>,
+     Copy<&File::addTrailing>},
 };
+
+static_assert(std::ranges::all_of(kProperties,
+                                  [](const JobProperty& property) {
+                                      return property.category == JobSettings || !property.set || property.copy;
+                                  }),
+              "What can be set for a file can be given to others.");
 
 }  // namespace
 

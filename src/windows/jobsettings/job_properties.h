@@ -29,11 +29,11 @@ struct JobProperty {
     const char* withoutJob = "";  // shown then; null: no row
     /// Null: for reading only. A failure is told to the operator.
     Status (*set)(const JobPropertyRecords&, const std::string& text) = nullptr;
+    /// Gives the value to another file.
+    void (*copy)(const _tagJobFileInfo& from, _tagJobFileInfo& to) = nullptr;
     std::vector<std::string> (*choices)() = nullptr;
 
     bool IsReadOnly() const { return !set && editor != PropertyEditor::Order; }
-    /// To other files.
-    bool CanApply() const { return set && category != PropertyCategory::JobSettings; }
     std::string Caption(bool metric) const;
 };
 

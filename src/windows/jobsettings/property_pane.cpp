@@ -138,7 +138,7 @@ void CPanePropertyGrid::Ask(int request, const JobProperty& property, const std:
 
 QMenu* CPanePropertyGrid::MakeApplyMenu(PropertyItem* item) {
     const JobProperty& property = *m_rows.at(item);
-    if (!property.CanApply() || item->IsReadOnly() || item->Value().isEmpty()) return nullptr;
+    if (!property.copy || item->IsReadOnly() || item->Value().isEmpty()) return nullptr;
     auto* menu = new QMenu(this);
     menu->addAction(ResText(498), this, [this, &property] { Ask(kRequestApplyAll, property); });
     menu->addAction(ResText(kCmdApplyDown), this, [this, &property] { Ask(kRequestApplyDown, property); });

@@ -8,15 +8,14 @@
 #include <QScopedValueRollback>
 #include <QSpinBox>
 
+#include "drawing/stamps/stamp_tokens.h"
 #include "windows/controls/dialog_parts.h"
 #include "windows/controls/length_edit.h"
 #include "windows/jobsettings/stamp_pages.h"
 
 namespace {
 
-constexpr const char* kOptions[] = {"File Name", "File Path Name", "Page Number", "Page N of M", "Date Short",
-                                    "Date Long", "Time Short",     "Time Long",   "Job Name",    "Company"};
-QString TokenOf(int option) { return QString("<%1>").arg(kOptions[option]); }
+QString TokenOf(int option) { return StampTokens()[static_cast<size_t>(option)]; }
 
 constexpr const char* kFills[] = {"Solid Grey", "100% Black", "95% Black", "85% Black", "80% Black", "75% Black",
                                   "70% Black",  "65% Black",  "60% Black", "55% Black", "50% Black", "45% Black",
@@ -52,12 +51,12 @@ CStampPropertyPage::CStampPropertyPage(CStampState& stamp, Changed changed) : St
     m_text->setLineWrapMode(QPlainTextEdit::NoWrap);
     m_text->setMinimumWidth(m_text->fontMetrics().averageCharWidth() * 48);
     m_options = new QListWidget;
-    for (const char* option : kOptions) {
-        auto* item = new QListWidgetItem(option, m_options);
+    for (const QString token : StampTokens()) {
+        auto* item = new QListWidgetItem(token.mid(1, token.size() - 2), m_options);
         item->setFlags(Qt::ItemIsEnabled | Qt::ItemIsSelectable | Qt::ItemIsUserCheckable);
         item->setCheckState(Qt::Unchecked);
     }
-    m_options->setMinimumHeight(m_options->sizeHintForRow(0) * static_cast<int>(std::size(kOptions)) +
+    m_options->setMinimumHeight(m_options->sizeHintForRow(0) * m_options->count() +
                                 2 * m_options->frameWidth());
     m_options->setFixedWidth(m_options->sizeHintForColumn(0) + 40);
     m_charRotation = MakeRotationEdit();

@@ -4,14 +4,11 @@
 #include <string>
 
 #include "dispatch/dispatch_info.h"
-#include "platform/result.h"
+#include "records/job_tree.h"
 
 class CQueueInfo;
 struct QueueOptions;
 struct SendToChoice;
-
-/// Reads a job of a queue, of any kind but work orders, ready to be sent.
-Result<CJobDef> ReadQueuedJob(const std::string& path);
 
 /// Also when the queue names no destination.
 bool GoesToPrinter(const QueueOptions& options);

@@ -1,8 +1,8 @@
 #include "windows/monitor/job_details.h"
 
 #include "core/operator.h"
+#include "queues/queued_job.h"
 #include "windows/monitor/acknowledge_dialog.h"
-#include "windows/monitor/dispatch_item.h"
 #include "windows/workorders/work_order_dialog.h"
 
 JobAnswer ShowJobDetails(const std::string& path, QWidget* owner) {

@@ -2,8 +2,10 @@
 
 #include <QContextMenuEvent>
 #include <QHeaderView>
+#include <QHelpEvent>
 #include <QScrollBar>
 #include <QStyledItemDelegate>
+#include <QToolTip>
 
 #include "core/settings.h"
 #include "platform/text.h"
@@ -82,7 +84,8 @@ void JobList::keyPressEvent(QKeyEvent* event) {
 QueueJobList::QueueJobList()
     : JobList(kTextQueueColumns, kSettingQueueColWidths,
               {166, 80, 45, 45, 80, 80, 100, 100, 100, 150, 150, 50, 20, 0, 0, 0}) {
-    SetImageList({HouseIcon("job"), HouseIcon("work-order"), HouseIcon("job"), HouseIcon("error")});
+    SetImageList(
+        {HouseIcon("job"), HouseIcon("work-order"), HouseIcon("job"), HouseIcon("error"), HouseIcon("warning")});
     m_painting.setSingleShot(true);
     connect(&m_painting, &QTimer::timeout, this, [this] { setUpdatesEnabled(true); });
     setItemDelegateForColumn(kQueueFullPath, new PathDelegate(this));
@@ -100,7 +103,16 @@ void QueueJobList::Fill(int row, const QueueJobRow& content) {
     for (int column = 0; column < kQueueColumnCount; ++column)
         SetCellText(row, column, QString::fromStdString(content.cells[static_cast<size_t>(column)]));
     SetItemTextColor(row, -1, color);
-    SetCellImage(row, 0, content.damaged ? 3 : content.kind);
+    SetCellImage(row, 0, content.damaged ? 3 : content.hasNotice ? 4 : content.kind);
+}
+
+/// The reason's column is mostly closed or far to the right.
+bool QueueJobList::viewportEvent(QEvent* event) {
+    if (event->type() != QEvent::ToolTip) return JobList::viewportEvent(event);
+    const auto* help = static_cast<QHelpEvent*>(event);
+    const QModelIndex index = indexAt(help->pos());
+    QToolTip::showText(help->globalPos(), index.isValid() ? GetCellText(index.row(), kQueueReason) : QString(), this);
+    return true;
 }
 
 int QueueJobList::AddRow(QueueJobRow row) {

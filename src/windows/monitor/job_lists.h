@@ -52,6 +52,9 @@ public:
 signals:
     void JobFailed();
 
+protected:
+    bool viewportEvent(QEvent* event) override;
+
 private:
     void Fill(int row, const QueueJobRow& content);
     void PaintSoon();

@@ -51,6 +51,7 @@ std::span<const CPrintMonitorView::Command> CPrintMonitorView::Commands() {
         {kCmdResumePrinting, [](V& v) { v.RunOnPrinterJob(&IDeviceInterface::ReleaseJob, 415); }, kHasPrinterJob},
         {kCmdPausePrinting, [](V& v) { v.RunOnPrinterJob(&IDeviceInterface::HoldJob, 414); }, kHasPrinterJob},
     };
+    static_assert(HasEachNumberOnce(kCommands));
     return kCommands;
 }
 

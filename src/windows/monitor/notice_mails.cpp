@@ -48,6 +48,12 @@ void NoticeMails::Send(const std::string& from, const std::string& to, const std
 void NoticeMails::JobArrived(const CQueueInfo& queue, const std::string& path) {
     const std::string& to = queue.descriptor.emailAddress;
     if (!queue.descriptor.sendEmail || to.empty()) return;
+    if (CSettingsManager().GetNotifyEmailServer().empty()) {
+        if (!std::exchange(m_isServerMissing, true))
+            TellFailure(m_monitor,
+                        "No mails are sent to " + to + ": the preferences name no mail server (Application, General).");
+        return;
+    }
     const std::string job = GetFilePart(path, FilePart::BareName), name = queue.GetQueuName();
     const std::string jobText = EscapeXml(job), queueText = EscapeXml(name), pathText = EscapeXml(path);
     const std::string sender = CSettingsManager().GetDefaultEmailAddress();

@@ -9,7 +9,8 @@
 
 class CQueueInfo;
 
-/// Mails about the jobs of a queue, sent in the background. Without a mail server in the settings there are none.
+/// Mails about the jobs of a queue, sent in the background. Without a mail server in the settings there are none, which
+/// is told once when the queue asks for them.
 class NoticeMails {
 public:
     /// The window gets WM_QUEUE_NEWS for each mail that could not be sent.
@@ -24,6 +25,7 @@ public:
 private:
     void Send(const std::string& from, const std::string& to, const std::string& subject, const std::string& body);
     const WindowHandle m_monitor;
+    bool m_isServerMissing = false;  // as it was told
     const std::shared_ptr<std::atomic<int>> m_waiting = std::make_shared<std::atomic<int>>(0);
     BackgroundWork m_work;
 };

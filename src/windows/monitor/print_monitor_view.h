@@ -77,7 +77,7 @@ private:
     void SubmitQueueJob(const std::string& path);
     std::optional<SendToChoice> AskWhereTo(const CJobDef& job);
     void SendDispatch(std::unique_ptr<CDispatchInfo> item);
-    void SubmitWorkOrder(const std::string& path, bool useMonitorTarget, bool makeSummary, bool mailCustomer);
+    void SubmitWorkOrder(const std::string& path, bool useMonitorTarget, bool makeSummary);
     bool AskTarget(SendToChoice& target);
     void PlayNewJobSound();
     void OnFlash();

@@ -7,6 +7,7 @@
 #include "dispatch/dispatch_info.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "queues/job_file_kinds.h"
 #include "windows/controls/dialog_parts.h"
 #include "windows/controls/main_frame_interface.h"
 #include "windows/monitor/job_details.h"
@@ -28,7 +29,7 @@ bool Asked(int text, const std::string& path, unsigned style = 0) {
     return AskOperator(kBoxYesNo | kBoxQuestion | style, LoadResString(text) + "\n\n" + path) == kAnswerYes;
 }
 
-bool IsWorkOrder(const std::string& path) { return SameNoCase(GetFilePart(path, FilePart::Extension), "dwo"); }
+bool IsWorkOrder(const std::string& path) { return KindOfJobFile(path).form == JobForm::WorkOrder; }
 
 }  // namespace
 
@@ -92,7 +93,7 @@ void CPrintMonitorView::OnSetJobStatus(const std::string& path, int status) {
 void CPrintMonitorView::OnEditJobInfo(const std::string& path) {
     const QPointer<CPrintMonitorView> self(this);
     const bool isOrder = IsWorkOrder(path);
-    if (!isOrder && !SameNoCase(GetFilePart(path, FilePart::Extension), "pjt")) return;
+    if (!isOrder && KindOfJobFile(path).form != JobForm::Ticket) return;
     const JobAnswer answer =
         isOrder ? ShowWorkOrderDetails(m_frame.Services(), path, this) : ShowJobDetails(path, this);
     if (!self || !m_watch) return;

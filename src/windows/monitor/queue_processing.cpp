@@ -12,9 +12,11 @@
 #include "platform/operator.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "queues/job_file_kinds.h"
 #include "queues/queue_job_files.h"
 #include "queues/queue_library.h"
 #include "queues/queue_route.h"
+#include "queues/queued_job.h"
 #include "windows/controls/main_frame_interface.h"
 #include "windows/monitor/dispatch_item.h"
 #include "windows/monitor/job_details.h"
@@ -32,7 +34,7 @@ namespace {
 constexpr int kShownPath = 21;  // the folder and the ticket of a numbered job
 constexpr int kFlashes = 10, kFlashMilliseconds = 500;
 
-std::string ExtensionOf(const std::string& path) { return FoldCase(GetFilePart(path, FilePart::Extension)); }
+bool IsWorkOrder(const std::string& path) { return KindOfJobFile(path).form == JobForm::WorkOrder; }
 
 }  // namespace
 
@@ -45,7 +47,7 @@ void CPrintMonitorView::JobArrived(const std::string& path) {
     m_lastJob->setText(now + "\n " + shown.right(kShownPath));
     m_lastJob->setToolTip(shown);
     m_watch->mails->JobArrived(m_watch->work->Queue(), path);
-    if (ExtensionOf(path) == "dwo") MailCustomer(path);
+    if (IsWorkOrder(path)) MailCustomer(path);
 }
 
 void CPrintMonitorView::Tell(const std::string& text) { m_strip->Tell(text); }
@@ -69,11 +71,11 @@ void CPrintMonitorView::QueueLost(const std::string& text) {
 }
 
 void CPrintMonitorView::Send(const std::string& path, SendCause cause) {
-    if (ExtensionOf(path) != "dwo") return SubmitQueueJob(path);
+    if (!IsWorkOrder(path)) return SubmitQueueJob(path);
     const CQueueInfo& queue = m_watch->work->Queue();
     const bool isNew = cause == SendCause::New;
     const bool isUnattended = queue.descriptor.type == kQueueDirect && cause != SendCause::Submitted;
-    SubmitWorkOrder(path, isUnattended, isNew && queue.options.printWorkOrder, isNew);
+    SubmitWorkOrder(path, isUnattended, isNew && queue.options.printWorkOrder);
 }
 
 void CPrintMonitorView::MailCustomer(const std::string& workOrder) {
@@ -85,7 +87,7 @@ void CPrintMonitorView::MailCustomer(const std::string& workOrder) {
 
 bool CPrintMonitorView::WantsToPrint(const std::string& path) {
     const CQueueInfo& queue = m_watch->work->Queue();
-    const bool isOrder = ExtensionOf(path) == "dwo";
+    const bool isOrder = IsWorkOrder(path);
     if (queue.descriptor.type != kQueueAcknowledge) return false;
     if (queue.options.showJobDetails)
         return (isOrder ? ShowWorkOrderDetails(m_frame.Services(), path, this) : ShowJobDetails(path, this)) ==
@@ -158,8 +160,7 @@ bool CPrintMonitorView::AskTarget(SendToChoice& target) {
     return true;
 }
 
-void CPrintMonitorView::SubmitWorkOrder(const std::string& path, bool useMonitorTarget, bool makeSummary,
-                                        bool mailCustomer) {
+void CPrintMonitorView::SubmitWorkOrder(const std::string& path, bool useMonitorTarget, bool makeSummary) {
     const auto watch = m_watch;
     if (useMonitorTarget && GoesToPrinter(watch->work->Queue().options) && !m_device) {
         TraceLog("Failed to print workorder %s no device", path.c_str());
@@ -187,7 +188,6 @@ void CPrintMonitorView::SubmitWorkOrder(const std::string& path, bool useMonitor
                                             makeSummary, hasTransmittal, watch->work->Queue().options.workOrderPrinter);
         if (hasTransmittal && !summary.empty()) transmittal = summary + ".pdf";
     }
-    if (mailCustomer) watch->mails->OrderReceived(order.FormName, ReadField(order.Address.email));
 
     const QPointer<CPrintMonitorView> self(this);
     CDispatchManager* const manager = m_frame.Services().dispatcher;

@@ -3,13 +3,13 @@
 #include <algorithm>
 
 #include "core/strings.h"
+#include "dispatch/queue_copy.h"
 #include "platform/operator.h"
 #include "platform/text.h"
-#include "queues/queue_dispatcher.h"
 
 namespace {
 
-constexpr int kTextSendingToQueue = 169, kTextQueueFailed = 170, kTextQueueDone = 171;
+constexpr int kTextSendingToQueue = 169, kTextQueueDone = 171, kTextCancelled = 330;
 
 constexpr int kJobGone = 1;  // to the receiver of the whole queue; wParam: the job's number
 
@@ -82,7 +82,7 @@ bool QueueSending::Cancel(const std::string& path) {
 void QueueSending::OnJobMessage(Job& job, WindowMessage& message) {
     if (const auto* done = message.Value<DispatchJobDone>(); done && message.number == WM_DISPATCH_JOBDONE) {
         job.ended = true;
-        return done->away ? m_work->Postpone(job.path) : m_work->End(job.path, done->success);
+        return done->away ? m_work->Postpone(job.path) : m_work->End(job.path, done->success, done->told);
     }
     const std::string* text = message.Value<std::string>();
     if (!text || job.refused) return;
@@ -110,22 +110,16 @@ void QueueSending::CopyIntoQueue(std::unique_ptr<CDispatchInfo> item) {
     m_copying.Post([item = std::shared_ptr<CDispatchInfo>(std::move(item))] {
         const UnattendedWork quiet(item->unattended);
         CopyingSteps steps(*item, LoadResString(kTextSendingToQueue));
-        CQueueDispatcher dispatcher({.queueFile = item->target.queueFile,
-                                     .files = item->files,
-                                     .header = item->header,
-                                     .appInfo = item->appInfo,
-                                     .address = item->address,
-                                     .settings = item->settings,
-                                     .passThrough = item->target.passthru,
-                                     .leaveHighResolution = item->target.leaveHighResolution,
-                                     .progress = &steps});
         const bool away = item->IsAway();
         if (!away) steps.Step();
-        const bool done = !away && !item->Cancelled() && dispatcher.Dispatch();
-        SendMessage(item->owner, WindowMessage::With(WM_DISPATCH_JOBDONE, DispatchJobDone{item->jobPath, done, away}));
-        const std::string text = done
-                                     ? LoadResString(kTextQueueDone)
-                                     : Format(LoadResString(kTextQueueFailed).c_str(), dispatcher.GetMessage().c_str());
-        SendMessage(item->status.window, WindowMessage::With(WM_DISPATCH_FINISHED, text, done));
+        const Status copied = away                ? Status(Error{})
+                              : item->Cancelled() ? Status(Error{LoadResString(kTextCancelled)})
+                                                  : ::CopyIntoQueue(*item, steps);
+        const bool done = static_cast<bool>(copied);
+        const std::string failure = done ? "" : copied.Failure().text;
+        SendMessage(item->owner,
+                    WindowMessage::With(WM_DISPATCH_JOBDONE, DispatchJobDone{item->jobPath, done, away, failure}));
+        SendMessage(item->status.window,
+                    WindowMessage::With(WM_DISPATCH_FINISHED, done ? LoadResString(kTextQueueDone) : failure, done));
     });
 }

@@ -171,7 +171,9 @@ void CPrinterQueueOptionsPage::OnInitDialog() {
     // The print server answers when it can.
     auto* timer = new QTimer(this);
     connect(timer, &QTimer::timeout, this, [this] {
-        if (SystemSpooler().Printers() != m_picture) ShowPapers();
+        if (SystemSpooler().Printers() == m_picture) return;
+        ShowPapers();
+        ShowWhetherItTakesJobs();
     });
     timer->start(kLook);
 }
@@ -227,6 +229,16 @@ void CPrinterQueueOptionsPage::ShowNote(const Status& status) {
     if (!status) m_note->setText(QString::fromStdString(status.Failure().text));
 }
 
+void CPrinterQueueOptionsPage::ShowWhetherItTakesJobs() {
+    if (!m_toPrinter->isChecked()) return;
+    Status ready;
+    for (const DevicePtr& printer : Chosen())
+        if (ready) ready = TakesJobs(*printer, *SystemSpooler().Printers());
+    if (ready && !m_fold->isEnabled() && m_request.preset.foldMode > kJobFoldOff)
+        ready = Error{"The job is to be folded: " + m_fold->toolTip().toStdString() + '.'};
+    ShowNote(ready);
+}
+
 void CPrinterQueueOptionsPage::EnableFor(const std::vector<DevicePtr>& printers, DeliveryPart part,
                                          std::initializer_list<QWidget*> controls) {
     Status takes;
@@ -248,12 +260,7 @@ void CPrinterQueueOptionsPage::EnableDelivery() {
     EnableFor(printers, kAlternateTray, {m_outputTray});
     EnableFor(printers, kPassthru, {m_passthru});
     if (!toPrinter) return;
-    Status ready;
-    for (const DevicePtr& printer : printers)
-        if (ready) ready = TakesJobs(*printer);
-    if (ready && !m_fold->isEnabled() && m_request.preset.foldMode > kJobFoldOff)
-        ready = Error{"The job is to be folded: " + m_fold->toolTip().toStdString() + '.'};
-    ShowNote(ready);
+    ShowWhetherItTakesJobs();
     if (m_backToFront->isEnabled()) return;
     m_backToFront->setEnabled(true);  // a queue had decided it
     const DevicePtr device = Selected();

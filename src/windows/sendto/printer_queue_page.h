@@ -29,6 +29,7 @@ private:
     void FillPrinters();
     void ChooseKind();
     void ShowNote(const Status& status);
+    void ShowWhetherItTakesJobs();
     /// Disables what would have no effect there.
     void EnableDelivery();
     void EnableFor(const std::vector<DevicePtr>& printers, DeliveryPart part, std::initializer_list<QWidget*> controls);

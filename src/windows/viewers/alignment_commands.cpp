@@ -193,6 +193,7 @@ std::span<const CAlignmentViewerView::Command> CAlignmentViewerView::Commands() 
         {kCmdRedo, kCmdRedo, [](V& v, int) { v.Restore(v.m_history.Redo()); },
          [](const V& v) { return v.m_history.CanRedo(); }},
     };
+    static_assert(HasEachNumberOnce(kCommands));
     return kCommands;
 }
 

@@ -48,8 +48,8 @@ void CPensetBar::ShowPens(const _tagStructPenSet* penSet, const _tagStructPenSet
         };
         auto* button = new CPenButton(from(kColourFromDrawing));
         const PenEntry& wide = from(kWidthFromDrawing);
-        const int unit = penSet->FromDrawing(kWidthFromDrawing) ? int{kUnitMillimetre} : wide.widthUnit;
-        const QString text = QString::asprintf("%3d     %.2f %s", i, double{wide.width}, FindWidthUnit(unit).text);
+        const QString text =
+            QString::asprintf("%3d     %.2f %s", i, double{wide.width}, FindWidthUnit(wide.widthUnit).text);
         button->setAccessibleName(text.simplified());
         connect(button, &QAbstractButton::clicked, this, [this, i] { onPenClicked(i); });
         grid->addWidget(button, row, 0);

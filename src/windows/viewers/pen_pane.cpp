@@ -158,6 +158,8 @@ void CPensetPane::SelectPenSet() {
     if (!source) return;
     source->m_penSet = penSet;
     source->m_strPenSetPath = path;
+    // The old one may have been the reason.
+    if (source->IsLoaded()) Viewer()->Renderer().Pipeline().FindCurrentDrawState()->failure.clear();
     m_files[path].Remember(path);
     Viewer()->Document().ApplySettings();
     Viewer()->Document().UpdatePenPane();

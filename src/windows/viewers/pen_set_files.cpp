@@ -12,12 +12,10 @@
 
 namespace {
 constexpr int kTextSelectPenFile = 130, kTextSaveFailed = 361, kTextReadFailed = 363, kTextSaveAsDravik = 500;
-constexpr int kCutBehindPens = -3;  // printing takes it too
 }  // namespace
 
 bool ReadPenSet(const std::string& path, _tagStructPenSet& penSet) {
-    const int result = LoadPenTable(path, penSet);
-    if (result == 0 || result == kCutBehindPens) return true;
+    if (IsPenSetUsable(LoadPenTable(path, penSet))) return true;
     AskOperator(kBoxOk | kBoxError, LoadResString(kTextReadFailed) + "\n" + path);
     return false;
 }

@@ -95,12 +95,12 @@ std::optional<SheetRect> AskSides(int command, const CImageCommandState* sheet, 
     CMarginsDlg dialog(command == kSheetMargins ? CMarginsDlg::kMargins : CMarginsDlg::kBorders,
                        CSettingsManager().GetUnits() == 1, parent);
     if (sheet && command == kSheetMargins) {
-        const SheetRect& lines = sheet->margins;
+        const SheetMargins& margins = sheet->margins;
         dialog.SetPage(sheet->paperWidth, sheet->paperHeight);
-        dialog.SetValues({.bottom = lines.bottom == sheet->kNoFarMargin ? 0 : sheet->paperHeight - lines.bottom,
-                          .left = lines.left == sheet->kNoNearMargin ? 0 : lines.left,
-                          .right = lines.right == sheet->kNoFarMargin ? 0 : sheet->paperWidth - lines.right,
-                          .top = lines.top == sheet->kNoNearMargin ? 0 : lines.top});
+        dialog.SetValues({.bottom = margins.bottom.value_or(0),
+                          .left = margins.left.value_or(0),
+                          .right = margins.right.value_or(0),
+                          .top = margins.top.value_or(0)});
     }
     if (dialog.exec() != QDialog::Accepted) return std::nullopt;
     const PaperMargins sides = dialog.Values();

@@ -24,14 +24,16 @@ void PaintCrop(QPainter& painter, const CAVGraphicsPipeline& pipeline, const Int
 }
 
 void PaintMargins(QPainter& painter, const CAVGraphicsPipeline& pipeline, const IntRect& paper) {
-    const CImageDrawState& first = *pipeline.DrawStates().front();
-    if (!first.state.HasMargins()) return;
-    const IntRect at = first.transform->GetMarginRect();
+    const CImageDrawState& file = *pipeline.DrawStates().back();
+    const SheetMargins& margins = file.state.margins;
+    const auto distance = [&file](float inches) { return static_cast<int>(inches * file.transform->GetScale()); };
     painter.setPen(QPen(QColor(255, 0, 0), 2));
-    for (const int x : {at.left, at.right})
-        if (x >= paper.left && x <= paper.right) painter.drawLine(x, paper.top, x, paper.bottom);
-    for (const int y : {at.top, at.bottom})
-        if (y >= paper.top && y <= paper.bottom) painter.drawLine(paper.left, y, paper.right, y);
+    const auto across = [&](int y) { painter.drawLine(paper.left, y, paper.right, y); };
+    const auto down = [&](int x) { painter.drawLine(x, paper.top, x, paper.bottom); };
+    if (margins.left) down(paper.left + distance(*margins.left));
+    if (margins.top) across(paper.top + distance(*margins.top));
+    if (margins.right) down(paper.right - distance(*margins.right));
+    if (margins.bottom) across(paper.bottom - distance(*margins.bottom));
 }
 
 void PaintFailures(QPainter& painter, const CAVGraphicsPipeline& pipeline, const std::string& failure,

@@ -78,8 +78,8 @@ CClientDestCreateDlg::CClientDestCreateDlg(QWidget* parent) : QDialog(parent) {
     GiveMnemonics(*this);
     FitToScreen(*this);
 
-    // A shop without images of its own has the program's.
-    if (const std::string usual = ProgramFolder() + "DVWorkOrder.gif"; FileExists(usual)) {
+    // A shop without images of its own has the site's.
+    if (const std::string usual = FindSiteLogo(); !usual.empty()) {
         for (const Logo& logo : {m_left, m_right}) {
             logo.path->setText(Shown(usual));
             DrawImageFile(usual, *logo.preview);

@@ -136,6 +136,8 @@ void CHTMLWorkOrder::OnSelectUser(const Arguments& arguments) {
 
 void CHTMLWorkOrder::AddRecipients(const Arguments&) {
     if (!m_services.users || !m_services.contacts) return;
+    m_services.users->LoadUsers();
+    m_services.contacts->LoadContacts();
     CDVTPropertySheet sheet(CDVTPropertySheet::Kind::Tabs, QString::fromStdString(LoadResString(kSelectPeople)), this);
     auto* users = new CSelectUsersPage(*m_services.users, sheet);
     auto* contacts = new CContactsSelectionDlg(*m_services.contacts, sheet);

@@ -83,6 +83,21 @@ bool CHTMLWorkOrder::ConfirmLeftOutSets() const {
                                                      "\n\nSubmit the order without them?") == kAnswerYes;
 }
 
+bool CHTMLWorkOrder::ConfirmMissingDocuments() {
+    for (const char* field : {"fldDistributionFile", "fldTransmittalFile"}) {
+        const std::string path = Value(field);
+        if (path.empty() || !FindAttached(path, *m_task.order).empty()) continue;
+        if (AskOperator(kBoxYesNo | kBoxWarning | kBoxDefault2,
+                        path + " " + LoadResString(kNotAccessible) + "\n\nSubmit the order without this file?") !=
+            kAnswerYes) {
+            m_helper.Focus(field);
+            return false;
+        }
+        m_helper.SetInputValue(field, {});
+    }
+    return true;
+}
+
 std::string CHTMLWorkOrder::MakeWorkOrderName(const Destination& destination) const {
     if (destination.kind == kWorkOrderToQueue &&
         SameNoCase(GetFilePart(destination.text, FilePart::Extension), "dvq")) {
@@ -110,8 +125,8 @@ bool CHTMLWorkOrder::SaveOrder(bool submit) {
     if (user <= 0) return Refuse(LoadResString(kSelectUser), kUsers);
     Accounting accounting;
     if (!CheckRecipients(destination.IsLocal()) || !ReadAccounting(accounting)) return false;
-    if (submit && !ConfirmLeftOutSets()) return false;
-    // A number means nothing to another queue, where an order that waits may have it.
+    if (submit && !(ConfirmLeftOutSets() && ConfirmMissingDocuments())) return false;
+    // The name was given in this form. A number means nothing to another queue, where an order that waits may have it.
     const bool hasForeignNumber = submit && m_orderName.find_first_not_of("0123456789") == std::string::npos &&
                                   !SameNoCase(m_numberedBy, destination.text);
     if (m_orderName.empty() || hasForeignNumber) {
@@ -139,6 +154,7 @@ bool CHTMLWorkOrder::SaveOrder(bool submit) {
     m_helper.GetChecked("fldArchive", order.FormArchive);
     m_helper.GetTextAreaValue("fldAddlInstructions", order.FormInstructions);
     StoreRecipients(m_rows, order);
+    m_saved = true;
 
     m_last.User = userOption.value;
     m_last.Destination = destination.text;

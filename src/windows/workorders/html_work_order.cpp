@@ -55,14 +55,9 @@ std::string ImageAddress(QByteArray base64) {
     return "data:image/gif;base64," + base64.toStdString();
 }
 
-/// The site's own logo lies beside the program. Empty when it has none.
 std::string SiteLogo() {
-    for (const std::string& folder : {ToNativePath(CSettingsManager().GetInstallPath()), ProgramFolder()}) {
-        if (folder.empty()) continue;
-        if (const auto bytes = ReadWholeFile(FindPathNoCase(JoinPath({folder, "DvWorkorder.gif"})), kLargestLogo))
-            return ImageAddress(QByteArray::fromStdString(bytes.Value()).toBase64());
-    }
-    return {};
+    const auto bytes = ReadWholeFile(FindSiteLogo(), kLargestLogo);
+    return bytes ? ImageAddress(QByteArray::fromStdString(bytes.Value()).toBase64()) : std::string();
 }
 
 bool SameName(const _tagUserInfo& user, const _tagAddressInfo& address) {
@@ -121,8 +116,9 @@ void CHTMLWorkOrder::Do(std::function<void()> work) {
     m_working = false;
 }
 
-void CHTMLWorkOrder::Close(const WorkOrderFormResult& result) {
+void CHTMLWorkOrder::Close(WorkOrderFormResult result) {
     if (std::exchange(m_closed, true)) return;  // a second click
+    result.saved = m_saved;
     m_end(result);
 }
 
@@ -155,7 +151,7 @@ void CHTMLWorkOrder::FillOrder() {
     }
     if (order.Sections.empty()) return;
 
-    m_orderName = order.FormName;
+    if (m_task.received) m_orderName = order.FormName;  // else each submission gets a name of its own
     m_rows = RecipientRowsOf(order);
     FillUsers();
     BuildRecipientTable();
@@ -217,6 +213,7 @@ void CHTMLWorkOrder::FillUsers() {
         options.push_back({"1", ReadField(m_task.order->Address.contactName)});
         index = 1;
     } else if (m_services.users) {
+        m_services.users->LoadUsers();
         if (m_services.users->GetUsers().empty()) CAddUserDlg(*m_services.users, nullptr, this).exec();
         chosen = ChooseUser();
         for (const auto& user : m_services.users->GetUsers()) {

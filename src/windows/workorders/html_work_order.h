@@ -37,6 +37,7 @@ struct WorkOrderFormResult {
     bool accepted = false;
     bool print = false;  // a received order, or the job whose accounting was confirmed
     bool hold = false;   // a received order
+    bool saved = false;  // a new order: it has what was entered
     WorkOrderChoice destination = {};
 };
 
@@ -68,7 +69,7 @@ private:
     /// One piece of work after the other: each waits for the page at times, and the next must not begin meanwhile.
     void Do(std::function<void()> work);
     void OnEvent(const std::string& address);
-    void Close(const WorkOrderFormResult& result);
+    void Close(WorkOrderFormResult result);
 
     // Filling the page: html_work_order.cpp, form_accounting.cpp
     void OnDocumentComplete();
@@ -142,6 +143,7 @@ private:
     bool CheckRecipients(bool isLocal);
     /// Of several sets those without a recipient are not printed.
     bool ConfirmLeftOutSets() const;
+    bool ConfirmMissingDocuments();
     /// Tells the operator what is wrong and puts him into that field; always false.
     bool Refuse(const std::string& text, const std::string& field) const;
     /// Empty when the order can't be named now; the operator has been told.
@@ -154,7 +156,7 @@ private:
     std::unique_ptr<IWebPage> m_page;
     CHtmlHelper m_helper;
     std::deque<std::function<void()>> m_work;
-    bool m_working = false, m_closed = false;
+    bool m_working = false, m_closed = false, m_saved = false;
 
     RecipientRows m_rows;
     LastUsedValues m_last;

@@ -98,7 +98,7 @@ bool Told(bool done, int failure) {
 }  // namespace
 
 CAddUserDlg::CAddUserDlg(CUserData& users, const _tagUserInfo* edited, QWidget* parent)
-    : QDialog(parent), m_users(users), m_adds(!edited), m_user(edited ? *edited : _tagUserInfo()) {
+    : QDialog(parent), m_users(users), m_adds(!edited), m_user(edited ? *edited : _tagUserInfo()), m_before(m_user) {
     setWindowTitle(ResText(m_adds ? kTextNewUser : kTextEditUser));
     m_entries = AddFields(*this, kUserFields, m_user, m_adds ? kTextAdd : kTextSave);
 }
@@ -106,12 +106,16 @@ CAddUserDlg::CAddUserDlg(CUserData& users, const _tagUserInfo* edited, QWidget* 
 void CAddUserDlg::accept() {
     if (!TakeFields(m_entries, m_user)) return;
     if (m_adds ? Told(m_users.AddUser(m_user), kTextUserNotAdded)
-               : Told(m_users.ModifyUser(m_user), kTextUserNotChanged))
+               : Told(m_users.ModifyUser(m_user, &m_before), kTextUserNotChanged))
         QDialog::accept();
 }
 
 CAddContactDlg::CAddContactDlg(CContactsData& contacts, const _tagContactInfo* edited, QWidget* parent)
-    : QDialog(parent), m_contacts(contacts), m_adds(!edited), m_contact(edited ? *edited : _tagContactInfo()) {
+    : QDialog(parent),
+      m_contacts(contacts),
+      m_adds(!edited),
+      m_contact(edited ? *edited : _tagContactInfo()),
+      m_before(m_contact) {
     setWindowTitle(ResText(m_adds ? kTextNewContact : kTextEditContact));
     m_entries = AddFields(*this, kContactFields, m_contact, m_adds ? kTextAdd : kTextSave);
 }
@@ -120,6 +124,6 @@ void CAddContactDlg::accept() {
     if (!TakeFields(m_entries, m_contact)) return;
     if (m_contact.Notes.empty()) m_contact.Notes.assign(1, ' ');
     if (m_adds ? Told(m_contacts.AddContact(m_contact), kTextContactNotAdded)
-               : Told(m_contacts.ModifyContact(m_contact), kTextContactNotChanged))
+               : Told(m_contacts.ModifyContact(m_contact, &m_before), kTextContactNotChanged))
         QDialog::accept();
 }

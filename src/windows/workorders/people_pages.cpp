@@ -104,6 +104,8 @@ intptr_t CContactsListDlg::Edit(intptr_t person) {
 bool CContactsListDlg::Delete(intptr_t person) { return m_contacts.DeleteContact(From<Contact>(person)->ContactID); }
 
 void ManagePeople(CUserData& users, CContactsData& contacts, QWidget* parent) {
+    users.LoadUsers();  // others change them, too
+    contacts.LoadContacts();
     CDVTPropertySheet sheet(CDVTPropertySheet::Kind::Tabs, ResText(kTextManage), parent);
     sheet.AddPage(new CUserListDlg(users));
     sheet.AddPage(new CContactsListDlg(contacts));

@@ -32,6 +32,7 @@ private:
     CUserData& m_users;
     const bool m_adds;
     _tagUserInfo m_user;
+    const _tagUserInfo m_before;  // as it was shown
     std::vector<PersonEntry<_tagUserInfo>> m_entries;
 };
 
@@ -46,6 +47,7 @@ private:
     CContactsData& m_contacts;
     const bool m_adds;
     _tagContactInfo m_contact;
+    const _tagContactInfo m_before;
     std::vector<PersonEntry<_tagContactInfo>> m_entries;
 };
 

@@ -8,10 +8,14 @@
 
 #include "core/archiver.h"
 #include "core/operator.h"
+#include "core/settings.h"
+#include "core/strings.h"
 #include "core/window_messages.h"
+#include "jobs/job_paths.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "windows/controls/busy_work.h"
 #include "windows/controls/dialog_parts.h"
 #include "windows/controls/file_choosers.h"
 #include "windows/controls/house_style.h"
@@ -24,11 +28,12 @@
 namespace {
 
 enum Text {
-    kWorkOrder = 125, kEdit = 1109, kLoad = 32857, kSave = 32858, kAdd = 32859, kDelete = 32882, kViewForm = 32893
+    kWorkOrder = 125, kSaveChanges = 364, kEdit = 1109, kLoad = 32857, kSave = 32858, kAdd = 32859, kDelete = 32882,
+    kViewForm = 32893
 };
 
 /// About something that will be gone: Enter keeps it.
-bool Asked(const char* question) {
+bool Asked(const std::string& question) {
     return AskOperator(kBoxYesNo | kBoxQuestion | kBoxDefault2, question) == kAnswerYes;
 }
 
@@ -88,6 +93,7 @@ QAction* CWorkOrderPane::AddCommand(const QString& text, const char* icon, void 
 
 void CWorkOrderPane::ShowOrder(std::shared_ptr<_tagWorkOrderData> order) {
     m_order = std::move(order);
+    m_modified = false;
     m_tree->clear();
     auto* root = new QTreeWidgetItem(m_tree, {ResText(kWorkOrder)});
     root->setIcon(0, HouseIcon("work-order"));
@@ -152,8 +158,14 @@ bool CWorkOrderPane::AddSet(std::unique_ptr<_tagMOSectionInfo> set) {
     set->Name = UniqueName(set->Name, *set);
     ShowSet(*set);
     m_order->Sections.push_back(std::move(set));
+    m_modified = true;
     EnableCommands();
     return true;
+}
+
+bool CWorkOrderPane::HasSet(const std::string& jobPath) const {
+    return !jobPath.empty() &&
+           std::ranges::any_of(m_order->Sections, [&](const auto& set) { return set->JobPath == jobPath; });
 }
 
 void CWorkOrderPane::AddSetFromFile() {
@@ -174,6 +186,7 @@ void CWorkOrderPane::EditSelectedSet() {
     const std::string before = set->Name;
     if (CSetInfoDlg(*set, this).exec() != QDialog::Accepted || set->Name == before) return;
     set->Name = UniqueName(set->Name, *set);
+    m_modified = true;
     m_tree->currentItem()->setText(0, QString::fromStdString(set->Name));
     if (auto companion = m_order->SectionExtInfo.extract(before)) {
         companion.key() = set->Name;
@@ -186,13 +199,14 @@ void CWorkOrderPane::DeleteSelected() {
     const _tagMOSectionInfo* set = Selected();
     const auto busy = BeBusy();
     if (!set) {
-        if (Asked("Are you sure you want to close the work order?")) CloseWorkOrder();
+        if (Asked("Are you sure you want to close the work order?")) ShowOrder(std::make_shared<_tagWorkOrderData>());
         return;
     }
     if (!Asked("Are you sure you want to delete this set?")) return;
     delete m_tree->currentItem();
     m_order->SectionExtInfo.erase(set->Name);
     std::erase_if(m_order->Sections, [set](const auto& other) { return other.get() == set; });
+    m_modified = true;
     EnableCommands();
 }
 
@@ -207,7 +221,47 @@ void CWorkOrderPane::OpenSelectedSet() {
 
 // ---- Orders --------------------------------------------------------------------------------------------------------
 
-void CWorkOrderPane::CloseWorkOrder() { ShowOrder(std::make_shared<_tagWorkOrderData>()); }
+void CWorkOrderPane::CloseWorkOrder() {
+    if (SaveModified()) ShowOrder(std::make_shared<_tagWorkOrderData>());
+}
+
+bool CWorkOrderPane::SaveModified() {
+    if (!m_modified || m_order->Sections.empty()) return true;
+    const int answer =
+        AskOperator(kBoxYesNoCancel | kBoxQuestion, LoadResString(kSaveChanges) + LoadResString(kWorkOrder));
+    return answer == kAnswerNo || (answer == kAnswerYes && SaveWorkOrder());
+}
+
+bool CWorkOrderPane::SaveWorkOrder() {
+    std::string path = m_order->FormName.empty() ? LoadResString(kWorkOrder) : SafeComponent(m_order->FormName);
+    int filter = 0;
+    while (ShowSaveFileDialog("Dravik WorkOrder (*.dwo)|*.dwo;||", "Save Work Order", this, path, filter,
+                              CSettingsManager().GetJobPath())) {
+        const bool hasExtension = SameNoCase(GetFilePart(path, FilePart::Extension), "dwo");
+        const std::string chosen = hasExtension ? GetPathWithoutExtension(path) : path,
+                          name = GetFilePart(chosen, FilePart::Name), around = FolderOfFile(chosen);
+        // The file of an older package means the package.
+        const bool isPackage = FileExists(chosen + ".dwo") && GetFilePart(around, FilePart::Name) == name;
+        const std::string place = isPackage ? around : chosen;
+        if (FileExists(place) && !Asked(place + " already exists.\nDo you want to replace it?")) continue;
+        CDvWorkOrderGenerator generator;
+        bool saved = false;
+        BusyWork(*this).Run([&] {
+            saved = generator.GenerateWorkOrder(FolderOfFile(place), name, *m_order,
+                                                CDvWorkOrderGenerator::OlderPackage::Replace);
+        });
+        if (saved) m_modified = false;
+        else AskOperator(kBoxOk | kBoxError, generator.GetErrorText());
+        return saved;
+    }
+    return false;
+}
+
+bool CWorkOrderPane::SaveChangedSets() {
+    return std::ranges::all_of(m_order->Sections, [this](const auto& set) {
+        return set->JobPath.empty() || m_frame.Documents().SaveModifiedJobs(set->JobPath);
+    });
+}
 
 void CWorkOrderPane::LoadWorkOrderFromDisk() {
     std::vector<std::string> files;
@@ -249,6 +303,7 @@ bool CWorkOrderPane::LoadWorkOrder(const std::string& path) {
         AskOperator(kBoxOk | kBoxWarning, path + "\nThis work order has no sets.");
         return false;
     }
+    if (!SaveModified()) return false;
     ShowOrder(order);
     return true;
 }
@@ -272,14 +327,17 @@ void CWorkOrderPane::ShowForm(bool received) {
     WorkOrderFormResult result;
     {
         const auto busy = BeBusy();
+        if (!SaveChangedSets()) return;
         CWorkOrderDlg form(services, {.order = order.get(), .received = received, .allowPrint = !received}, this);
-        if (form.exec() == QDialog::Accepted) result = form.Result();
+        form.exec();
+        result = form.Result();
     }
+    m_modified |= result.saved;
     if (!result.accepted || received) return;
     m_busy = true;
     SubmitWorkOrder(services, order, result.destination, this, {}, [pane = QPointer(this), order](bool submitted) {
         if (!pane) return;
-        if (submitted) order->FormName.clear();  // sent again, it must not take the place of this package
+        if (submitted && order == pane->m_order) pane->m_modified = false;
         pane->m_busy = false;
         if (!submitted) pane->ShowForm(false);
         pane->OpenNext();

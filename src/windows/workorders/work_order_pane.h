@@ -23,6 +23,9 @@ public:
     WindowHandle Messages() const override { return m_receiver.Handle(); }
     /// A name that the order has already gets a number.
     bool AddSet(std::unique_ptr<_tagMOSectionInfo> set) override;
+    bool HasSet(const std::string& jobPath) const override;
+    /// An order that is saved becomes a package, which "Load" takes.
+    bool SaveModified() override;
 
 private:
     /// How an order came here, as WM_WORKORDER_OPEN says.
@@ -36,6 +39,9 @@ private:
     void EditSelectedSet();
     void DeleteSelected();
     void CloseWorkOrder();
+    bool SaveWorkOrder();
+    /// Of the sets that are open in job editors.
+    bool SaveChangedSets();
     void ViewWorkOrder() { ShowForm(false); }
     void ShowForm(bool received);
     void OpenSelectedSet();
@@ -63,6 +69,6 @@ private:
     QAction *m_save, *m_edit, *m_delete, *m_view;
     std::shared_ptr<_tagWorkOrderData> m_order;  // a submission keeps it to its end
     std::deque<std::pair<std::string, intptr_t>> m_toOpen;
-    bool m_busy = false;
+    bool m_busy = false, m_modified = false;
     MessageReceiver m_receiver;
 };

@@ -43,6 +43,7 @@ private:
     }
 
     bool PutIntoQueue(CDvWorkOrderGenerator& generator) {
+        const SendNote note(order->FormName);
         const bool done =
             generator.GenerateWorkOrder(GetFilePart(target.path, FilePart::Folder), order->FormName, *order);
         if (done)

@@ -23,6 +23,7 @@ protected:
             EXPECT_TRUE(RebaseJobFile(*file, GetFilePart(set.JobPath, FilePart::Folder)));
         return job;
     }
+    static constexpr auto kReplace = CDvWorkOrderGenerator::OlderPackage::Replace;
     CDvWorkOrderGenerator generator;
 };
 
@@ -99,12 +100,18 @@ TEST_F(Package, IsThereWholeOrNotAtAll) {
     ASSERT_TRUE(generator.GenerateWorkOrder(out.path, "Order", order));
     const auto before = Names(out.path);
 
+    // Sent once more it doesn't touch the first one.
+    ASSERT_TRUE(generator.GenerateWorkOrder(out.path, "Order", order));
+    EXPECT_EQ(generator.GetWorkOrderPath(), out.In("Order (2)/Order (2).dwo"));
+    std::filesystem::remove_all(out.In("Order (2)"));
+    EXPECT_EQ(Names(out.path), before);
+
     // The order is opened from its package, changed and written to the same place.
     _tagWorkOrderData again;
     ASSERT_TRUE(generator.GenerateSummaryFromFile(out.In("Order/Order.dwo"), again, false));
     std::filesystem::remove(own.In("plan.plt"));
     again.FormPO = "new";
-    ASSERT_TRUE(generator.GenerateWorkOrder(out.path, "Order", again)) << generator.GetErrorText();
+    ASSERT_TRUE(generator.GenerateWorkOrder(out.path, "Order", again, kReplace)) << generator.GetErrorText();
     EXPECT_EQ(Names(out.path), before);
     EXPECT_EQ(ReadIniString(out.In("Order/Order.dwo"), "DVWorkOrder", "PO", ""), "new");
 
@@ -112,7 +119,7 @@ TEST_F(Package, IsThereWholeOrNotAtAll) {
     AddSet(order, "Other", SaveJob("Other", List(File("gone.plt"))), {1});
     std::filesystem::remove(own.In("gone.plt"));
     order.Sections.erase(order.Sections.begin());
-    EXPECT_FALSE(generator.GenerateWorkOrder(out.path, "Order", order));
+    EXPECT_FALSE(generator.GenerateWorkOrder(out.path, "Order", order, kReplace));
     EXPECT_THAT(generator.GetErrorText(), HasSubstr(own.In("gone.plt")));
     EXPECT_EQ(Names(out.path), before);
     EXPECT_EQ(order.Sections[0]->Path, "");
@@ -120,7 +127,7 @@ TEST_F(Package, IsThereWholeOrNotAtAll) {
     // What has the name and is no package stays.
     std::filesystem::create_directories(out.In("Plans"));
     out.Put("Plans/mine", "");
-    EXPECT_FALSE(generator.GenerateWorkOrder(out.path, "Plans", again));
+    EXPECT_FALSE(generator.GenerateWorkOrder(out.path, "Plans", again, kReplace));
     EXPECT_TRUE(FileExists(out.In("Plans/mine")));
 }
 
@@ -134,7 +141,7 @@ TEST_F(Package, IsTheOldOrTheNewOneWhateverIsRefused) {
         AddSet(order, "Set", job, {1});
         order.FormPO = number;
         order.FormTransmittalFile = letter;
-        if (generator.GenerateWorkOrder(out.path, "Order", order)) return {};
+        if (generator.GenerateWorkOrder(out.path, "Order", order, kReplace)) return {};
         return Error{generator.GetErrorText()};
     };
     RefuseEach(

@@ -50,6 +50,25 @@ TEST_F(People, UsersAreStoredAsTypedAndTheirPasswordsSealed) {
     EXPECT_EQ(stored.SystemUserId + stored.Permissions + stored.Change_Flag, "110001");
 }
 
+TEST_F(People, TwoStationsKeepEachOthersChanges) {
+    _tagUserInfo user;
+    user.UserName = "Anna";
+    user.UserPassword = "secret";
+    ASSERT_TRUE(users.AddUser(user));
+    CUserData elsewhere(database);
+    ASSERT_TRUE(elsewhere.LoadUsers());
+    const _tagUserInfo before = *elsewhere.GetUsers()[0];
+
+    user.Email = "anna@new.example";
+    ASSERT_TRUE(users.ModifyUser(user, users.GetUsers()[0].get()));
+    _tagUserInfo moved = before;
+    moved.City = "Ulm";
+    ASSERT_TRUE(elsewhere.ModifyUser(moved, &before));
+    const _tagUserInfo& stored = *elsewhere.GetUsers()[0];
+    EXPECT_EQ(stored.Email + stored.City + stored.UserPassword, "anna@new.exampleUlmsecret");
+    EXPECT_EQ(Read("select Email from tblUsersInfo"), "anna@new.example");
+}
+
 TEST_F(People, TheListFollowsOnlyWhatTheTableTook) {
     _tagContactInfo contact;
     contact.Name = "Anna";

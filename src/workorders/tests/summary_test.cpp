@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "core/settings.h"
+#include "platform/notice.h"
 #include "platform/print/tests/cups_server.h"
 #include "workorders/job_summary.h"
 #include "workorders/summary_pages.h"
@@ -93,6 +94,12 @@ TEST_F(Summary, OfAJobAloneIsPlainText) {
     files.push_back(std::make_unique<CJobFileDef>(*File("a.plt")));
     setenv("CUPS_SERVER", "localhost:1", 1);  // there is no printer here, the file stays
     PrintWorkOrderSummary(job, files, false);
+    Notices notices;
+    for (const bool html : {false, true}) {
+        const NoticesTo here(&notices);
+        CDvWorkOrderGenerator(html).GenerateSummaryOutput(out.In("Logs/"), "Order", false, true, false);
+        EXPECT_THAT(notices.Take(), testing::ElementsAre(HasSubstr("Failed to print workorder summary: ")));
+    }
     const auto text = ReadWholeFile(JoinPath({CSettingsManager().GetTempPath(), "wo.txt"}));
     ASSERT_TRUE(text);
     EXPECT_EQ(

@@ -8,6 +8,7 @@
 #include "jobs/file_record.h"
 #include "jobs/job_paths.h"
 #include "kits/tests/servers.h"
+#include "platform/messages.h"
 #include "platform/threads.h"
 #include "testing/refusals.h"
 #include "workorders/client_destinations.h"
@@ -27,7 +28,8 @@ protected:
     /// The package of an order in the folder for temporary files, where submitted orders lie.
     std::string Submit(_tagWorkOrderData& order, const std::string& name = "Order [1]") const {
         CDvWorkOrderGenerator generator;
-        EXPECT_TRUE(generator.GenerateWorkOrder(CSettingsManager().GetTempPath(), name, order))
+        EXPECT_TRUE(generator.GenerateWorkOrder(CSettingsManager().GetTempPath(), name, order,
+                                                CDvWorkOrderGenerator::OlderPackage::Replace))
             << generator.GetErrorText();
         return generator.GetWorkOrderPath();
     }
@@ -79,7 +81,7 @@ TEST_F(WorkOrderDispatcher, SendsTheWholePackageByFtp) {
         EXPECT_FALSE(FileExists(GetFilePart(package, FilePart::Folder)));
         EXPECT_FALSE(FileExists(CSettingsManager().GetTempPath() + "Order [1].zip"));
     }
-    EXPECT_THAT(Names(out.path), ElementsAre("Order [1].zip", "in/new/Order [1].zip"));
+    EXPECT_THAT(Names(out.path), ElementsAre("Order [1] (2).zip", "Order [1].zip", "in/new/Order [1].zip"));
     ExpectOrder(out.In("in/new/Order [1].zip"));
 }
 
@@ -153,8 +155,14 @@ TEST_F(WorkOrderDispatcher, UploadsToAWebServer) {
     const std::string package = SubmitOne();
     // An order that lies with the operator's own files stays there.
     std::filesystem::rename(GetFilePart(package, FilePart::Folder), own.In("Order [1]"));
-    CWorkOrderDispatcher dispatcher(services, own.In("Order [1]/Order [1].dwo"));
+    std::string noted;  // for the next start, should the program be ended now
+    MessageReceiver window([&](WindowMessage&) -> intptr_t {
+        if (const auto notes = ReadWholeFile(JoinPath({DataFolder(), "sends.taken"}))) noted += notes.Value();
+        return 0;
+    });
+    CWorkOrderDispatcher dispatcher(services, own.In("Order [1]/Order [1].dwo"), {window.Handle(), nullptr});
     EXPECT_TRUE(dispatcher.DispatchWorkOrder(kWorkOrderToClientDestination, 0, false)) << dispatcher.GetMessage();
+    EXPECT_THAT(noted, HasSubstr("\"Order [1]\" was broken off on its way to http://" + server.Address()));
     ExpectOrder(out.In("Order [1].zip"));
     EXPECT_TRUE(FileExists(own.In("Order [1]/Order [1].dwo")));
     const std::string head = ReadWholeFile(out.In("head")).Value();
@@ -170,18 +178,33 @@ TEST_F(WorkOrderDispatcher, PrintsEachSetForItsRecipients) {
         std::vector<std::vector<int>> sets;
         std::vector<int> copies;
     };
-    for (const Case& c : {Case{{{}}, {1}}, {{{0}}, {}}, {{{2, 3}}, {5}}, {{{1}, {}}, {1}}, {{{0}, {4}}, {4}}}) {
+    chosen.options.backToFront = true;
+    chosen.options.kestrinFolder = out.path + "/";
+    chosen.options.kestrinJobNumber = "00000017";
+    out.Put("LATEST.NUM", "00000017");
+    for (const Case& c :
+         {Case{{{}}, {1}}, {{{0}}, {}}, {{{2, 3}}, {5}}, {{{1}, {}}, {1}}, {{{0}, {4}}, {4}}, {{{1}, {2}}, {1, 2}}}) {
         _tagWorkOrderData order;
         for (size_t i = 0; i < c.sets.size(); ++i)
             AddSet(order, "Set" + std::to_string(i), SaveJob("Job", List(File("plan.plt"))), c.sets[i]);
-        chosen.options.destinationKind = kDispatchPrint;
         chosen.device = printer;
-        CWorkOrderDispatcher dispatcher(services, Submit(order));
-        ASSERT_TRUE(dispatcher.DispatchWorkOrder(kWorkOrderToPrinter, -1, false)) << dispatcher.GetMessage();
-        std::vector<int> copies;
-        for (const auto& item : posted) copies.push_back(item->settings.copies);
-        EXPECT_EQ(copies, c.copies);
-        for (const auto& item : posted) EXPECT_EQ(item->openSets->count, static_cast<int>(posted.size()));
+        const std::string package = Submit(order);
+        for (const int kind : {kDispatchPrint, kDispatchKestrinFolder}) {
+            SCOPED_TRACE(kind);
+            chosen.options.destinationKind = kind;
+            CWorkOrderDispatcher dispatcher(services, package);
+            ASSERT_TRUE(dispatcher.DispatchWorkOrder(kWorkOrderToPrinter, -1, false)) << dispatcher.GetMessage();
+            std::vector<int> copies;
+            std::set<std::string> numbers;
+            for (const auto& item : posted) {
+                copies.push_back(item->settings.copies);
+                numbers.insert(item->target.kestrinJobNumber);
+                EXPECT_TRUE(item->settings.backToFront);
+                EXPECT_EQ(item->openSets->count, static_cast<int>(posted.size()));
+            }
+            EXPECT_EQ(copies, c.copies);
+            EXPECT_TRUE(kind == kDispatchPrint || numbers.size() == posted.size());
+        }
     }
 }
 

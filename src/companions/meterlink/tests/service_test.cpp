@@ -64,8 +64,9 @@ TEST(ServiceLog, ALongLogBecomesTheBackup) {
 
 TEST(Installation, TheDescriptionQuotesWhatItNames) {
     EXPECT_THAT(
-        ServiceUnit("/opt/100% a \"b\"/meterlink", "/srv/my site/", 7),
+        ServiceUnit("/opt/100% a \"b\"/meterlink", "/srv/my site/", "/srv/my site/Store/ZAZAR", 7),
         testing::AllOf(HasSubstr("ExecStart=\"/opt/100%% a \\\"b\\\"/meterlink\"\n"),
                        HasSubstr("Environment=\"DRAVIK_SITE=/srv/my site/\"\n"), HasSubstr("User=meterlink\nGroup=7\n"),
+                       HasSubstr("ReadOnlyPaths=\"/srv/my site/\"\nReadWritePaths=\"-/srv/my site/Store/ZAZAR\"\n"),
                        HasSubstr("InaccessiblePaths=\"-/srv/my site/secrets.key\"\n")));
 }

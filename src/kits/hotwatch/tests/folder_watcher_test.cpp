@@ -1,12 +1,17 @@
 #include "kits/hotwatch/folder_watcher.h"
 
+#include <linux/capability.h>
+#include <sys/syscall.h>
+#include <unistd.h>
+
+#include <gtest/gtest.h>
 #include <QTemporaryDir>
 #include <condition_variable>
 #include <filesystem>
 #include <fstream>
 #include <future>
-#include <gtest/gtest.h>
 #include <mutex>
+#include <thread>
 
 #include "kits/hotwatch/monitor_lock.h"
 #include "kits/hotwatch/taken_files.h"
@@ -141,6 +146,29 @@ TEST_P(HotFolder, AShareThatIsAwayHasLostNothing) {
     Write(folder / "in/b.txt", "1");
     ASSERT_TRUE(reports.WaitFor(3));
     EXPECT_EQ(reports.All(), (Names{"+a.txt", "!", "+b.txt"}));
+}
+
+TEST_P(HotFolder, AFolderThatMayNotBeReadHoldsNobodyUp) {
+    for (const char* name : {"1", "2", "3"}) {
+        fs::create_directory(folder / name);
+        Write(folder / name / "job.txt", "1");
+    }
+    fs::permissions(folder / "2", fs::perms::none);
+    std::thread([&] {
+        // The administrator may read everything.
+        __user_cap_header_struct thread{_LINUX_CAPABILITY_VERSION_3, 0};
+        __user_cap_data_struct rights[_LINUX_CAPABILITY_U32S_3];
+        ASSERT_EQ(syscall(SYS_capget, &thread, rights), 0);
+        rights[0].effective &= ~(CAP_TO_MASK(CAP_DAC_OVERRIDE) | CAP_TO_MASK(CAP_DAC_READ_SEARCH));
+        ASSERT_EQ(syscall(SYS_capset, &thread, rights), 0);
+        const FolderWatcher watcher(Settings(), reports);
+        ASSERT_TRUE(reports.WaitFor(3));
+        std::this_thread::sleep_for(500ms);
+    }).join();
+    fs::permissions(folder / "2", fs::perms::owner_all);
+    Names all = reports.All();
+    std::ranges::sort(all);
+    EXPECT_EQ(all, (Names{"!", "+1/job.txt", "+3/job.txt"}));
 }
 
 INSTANTIATE_TEST_SUITE_P(LocalAndShared, HotFolder, testing::Bool(),

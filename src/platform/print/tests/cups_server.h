@@ -13,7 +13,7 @@
 #include "platform/files.h"
 
 /// A print server of the test's own, on a port of its own. What its printers "raw" (takes everything as it is) and
-/// "plotter" (with papers, rolls and margins) print lies in a file; "refusing" takes no jobs.
+/// "plotter" (with papers, rolls and margins) print lies in a file; "refusing" takes no jobs. "plotters" is a class.
 class CupsServer {
 public:
     CupsServer() {
@@ -53,6 +53,7 @@ public:
         add("Printer", "plotter", "Yes");
         add("Printer", "refusing", "No");
         printers.close();
+        std::ofstream(root + "classes.conf") << "<Class plotters>\nState Idle\nAccepting Yes\nPrinter plotter\n</Class>\n";
         m_process.start("/usr/sbin/cupsd", {"-f", "-c", QString::fromStdString(root + "cupsd.conf"), "-s",
                                             QString::fromStdString(root + "cups-files.conf")});
         QTcpSocket client;

@@ -5,6 +5,7 @@
 
 #include <atomic>
 #include <future>
+#include <tuple>
 
 #include "platform/print/tests/cups_server.h"
 
@@ -22,7 +23,7 @@ TEST(Spooler, TellsPrintersWithPapersSourcesAndResolutions) {
     const CupsServer server;
     Spooler spooler(server.Name());
     const PicturePtr picture = spooler.Refresh();
-    ASSERT_EQ(picture->printers.size(), 3u) << picture->failure;
+    ASSERT_EQ(picture->printers.size(), 4u) << picture->failure;
     EXPECT_EQ(picture->defaultPrinter, "raw");
     EXPECT_FALSE(picture->Find("refusing")->accepting);
 
@@ -35,11 +36,41 @@ TEST(Spooler, TellsPrintersWithPapersSourcesAndResolutions) {
     EXPECT_EQ(plotter->mostWidth, 9144);
     const PrinterPaper a1{.id = 2, .keyword = "iso_a1_594x841mm", .name = "A1", .width = 5940, .length = 8410,
                           .left = 50, .top = 49, .right = 49, .bottom = 50};
-    ASSERT_EQ(plotter->papers.size(), 2u);
+    ASSERT_EQ(plotter->papers.size(), 3u);
     EXPECT_EQ(plotter->papers[1], a1);
+    EXPECT_EQ(plotter->papers[2].left + plotter->papers[2].top, 0) << "full bleed";
+    EXPECT_EQ(picture->Find("plotters")->papers, plotter->papers);
+    EXPECT_TRUE(plotter->Works());
+    EXPECT_THAT(picture->Find("refusing")->Works().Failure().text, testing::HasSubstr("takes no jobs"));
     EXPECT_EQ(*plotter->FindPaper(""), a1);
     EXPECT_EQ(*plotter->FindSource("roll 2"), (PrinterSource{2, "roll-2", "Roll 2"}));
     EXPECT_EQ(spooler.Refresh(), picture) << "lists that show it are filled anew under the operator's hand";
+}
+
+TEST(Spooler, SheetsGetThePaperThatHoldsThem) {
+    PrinterQueue trays, roll;
+    for (const auto& [name, width, length] : {std::tuple("A4", 2100, 2970), {"A1", 5940, 8410}, {"A3", 2970, 4200}})
+        trays.papers.push_back({.keyword = name, .name = name, .width = width, .length = length});
+    roll = trays;
+    trays.mostWidth = 3300, trays.mostLength = 12000;
+    roll.mostWidth = 9144, roll.mostLength = 910000, roll.leastWidth = 2000, roll.leastLength = 2000;
+    struct Case {
+        const char* name;
+        int width, length;
+        const char *tray, *roll;  // "": cut to size
+    };
+    for (const Case& c : {Case{"a sheet", 2101, 2969, "A4", "A4"}, {"a turned one", 8411, 5940, "A1", "A1"},
+                          {"between two", 4000, 2800, "A3", ""}, {"a strip", 30000, 3000, "A1", ""},
+                          {"a banner", 10000, 3000, "", ""}, {"too wide", 12000, 10000, "A1", "A1"}}) {
+        SCOPED_TRACE(c.name);
+        EXPECT_EQ(trays.PaperFor(c.width, c.length).keyword, c.tray);
+        const PrinterPaper cut = roll.PaperFor(c.width, c.length);
+        EXPECT_EQ(cut.keyword, c.roll);
+        if (*c.roll == 0) {
+            EXPECT_EQ(std::pair(cut.width, cut.length), std::pair(std::min(c.width, c.length), std::max(c.width, c.length)));
+        }
+    }
+    EXPECT_EQ(roll.PaperFor(1000, 1000).width, 2000);
 }
 
 TEST(Spooler, RawBytesReachThePrinterUnchanged) {
@@ -101,7 +132,7 @@ TEST(Spooler, TellsChangesAndSurvivesTheServer) {
     server.Stop();
     const PicturePtr picture = spooler.Refresh();
     EXPECT_FALSE(picture->failure.empty());
-    EXPECT_EQ(picture->printers.size(), 3u);
+    EXPECT_EQ(picture->printers.size(), 4u);
     for (int i = 0; i < 100 && calls == 0; ++i) std::this_thread::sleep_for(10ms);
     EXPECT_GE(calls, 1);
     listening.reset();

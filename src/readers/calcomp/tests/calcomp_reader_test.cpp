@@ -105,10 +105,12 @@ TEST(CalcompReader, TextsRunAlongTheirDirection) {
                           {"C! ", 2700, 32, " 0,60 1,60"},
                           {"4! ! ", 450, 45, " 60,-60 61,-60"}}) {
         SCOPED_TRACE(c.direction);
-        const CalcompDrawing drawing(Blocks(std::string("&") + c.direction + "%\"Ab\"F\""));
+        const CalcompDrawing drawing(Blocks(std::string("$'&") + c.direction + "%\"Ab\"F\""));
         const PlotTextNode* const text = AsText(drawing.Plot().GetPage(0)->firstNode);
         ASSERT_TRUE(text);
         EXPECT_EQ(text->text, "Ab");
+        EXPECT_EQ(text->pen, 7);
+        EXPECT_EQ(text->colour, 0u);  // no plotter has a white pen
         EXPECT_EQ(text->font.escapement, c.escapement);
         EXPECT_EQ(text->font.height, c.height);
         EXPECT_NE(Describe(drawing).find(c.next), std::string::npos) << Describe(drawing);

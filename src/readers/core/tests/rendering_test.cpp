@@ -259,6 +259,43 @@ TEST(Rendering, FillsRepeatThePatternOfTheDrawing) {
         }
 }
 
+/// Printer drivers fill shapes so: XOR of the whole box, a black mask, XOR again.
+TEST(Rendering, AreasJoinWhatLiesBeneathByTheirOperation) {
+    constexpr int kXor = 90, kMask = 160;
+    for (const bool patterned : {false, true}) {
+        SCOPED_TRACE(patterned);
+        HandMadeFile file;
+        file.Add(BoxPath(800, 800, 1600, 1600), Pen(Rgb(0, 255, 0), 0.25f), kPlotFill);
+        PlotPathAttributes area = Pen(Rgb(255, 0, 0), 0), mask = Pen(0, 0);
+        if (patterned) area.pattern = file.AddPattern({2, 1, {1, 0}, {{1, Rgb(255, 0, 0)}}, true});
+        area.mergeFlag = mask.mergeFlag = 1, area.mergeMode = kXor, mask.mergeMode = kMask;
+        file.Add(BoxPath(400, 400, 2000, 2000), area, kPlotFill);
+        file.Add(BoxPath(1000, 1000, 1800, 1800), mask, kPlotFill);
+        file.Add(BoxPath(400, 400, 2000, 2000), area, kPlotFill);
+        PlotPathAttributes darkens = Pen(Rgb(255, 0, 0), 0);
+        darkens.mergeFlag = 1, darkens.mergeMode = 168;
+        file.Add(BoxPath(800, 800, 900, 900), darkens, kPlotFill);
+        const auto colours = Draw<MDCGDI>(file, 24);
+        const auto dots = Draw<MDCAGE>(file, 1);
+        const auto colourAt = [&](int x, int y) {
+            const DeviceBitmap& bitmap = *colours->GetCurrentBitmap();
+            return bitmap.ColorOf(bitmap.GetPixelValue(x, y));
+        };
+        EXPECT_EQ(colourAt(60, 60), kWhite);
+        EXPECT_EQ(colourAt(115, 115), Rgb(0, 255, 0));
+        EXPECT_EQ(colourAt(106, 106), kBlack) << "red on green";
+        int red = 0, white = 0;
+        for (int x = 150; x < 170; ++x) {
+            red += colourAt(x, 180) == Rgb(255, 0, 0);
+            white += colourAt(x, 180) == kWhite;
+        }
+        EXPECT_EQ(red, patterned ? 10 : 20);
+        EXPECT_EQ(white, 20 - red);
+        EXPECT_FALSE(IsInked(*dots, 60, 60));
+        EXPECT_EQ(CountInked(*dots, {150, 180, 170, 181}), red);
+    }
+}
+
 TEST(Rendering, DamagedNodesDontSpoilTheSheet) {
     HandMadeFile file;
     for (const float far : {1e6f, 1e9f, 3e30f, INFINITY, NAN}) {

@@ -1,10 +1,13 @@
 #include <gtest/gtest.h>
 
 #include <QTemporaryDir>
+#include <atomic>
 #include <cstdio>
 #include <cstdlib>
+#include <thread>
 
 #include "kits/tiff_writer.h"
+#include "platform/parallel.h"
 #include "render/convert/sheet_picture.h"
 
 namespace {
@@ -39,7 +42,18 @@ TEST(ScanRows, LargeScansLookTheSameFromMemoryAlsoWhenTheirFileIsGone) {
         const uint32_t width = 9001, height = colours == 3 ? 2503 : 7503;
         const std::string path = SaveScan(folder.filePath("scan.tif").toStdString(), width, height, colours);
         ASSERT_FALSE(path.empty());
-        const auto fromFile = LoadRasterImage(path, 0, {}), kept = LoadRasterImage(path, 0, {.keepInMemory = true});
+        const auto fromFile = LoadRasterImage(path, 0, {});
+        // All processors are busy at first, and free when more of the scan is wanted.
+        auto kept = LoadRasterImage(path, 0, {});
+        const unsigned processors = std::thread::hardware_concurrency();
+        std::atomic<unsigned> busy = 0;
+        std::atomic<bool> loaded = false;
+        RunOnThreads(static_cast<int>(processors), [&] {
+            if (++busy < processors) return loaded.wait(false);
+            kept = LoadRasterImage(path, 0, {.keepInMemory = true});
+            loaded = true;
+            loaded.notify_all();
+        });
         ASSERT_TRUE(fromFile && kept);
         struct View {
             IntSize whole;

@@ -29,7 +29,13 @@ struct Job {
     void* userData = nullptr;
     double width = 0, length = 0;  // of the page, inches
     std::string text;              // not yet handed on
-    std::unique_ptr<RtlRowCoder> coder;
+    std::unique_ptr<RtlSheet> sheet;
+    int rows = 0;  // of it that have come
+    struct Column {
+        std::string coded;
+        std::unique_ptr<RtlRowCoder> coder;
+    };
+    std::vector<Column> columns;
     std::vector<uint8_t> row;
 
     int Flush() {
@@ -103,25 +109,36 @@ EXPORTED int HPDRLGL_RasterStart(void* handle, const char*, int, int x, int y, i
     if (!handle || x != 0 || y != 0 || width < 1 || height < 1 || rowWidth != width || rows != height)
         return kBadArgument;
     Job& job = *static_cast<Job*>(handle);
-    job.text += RtlSheetStart({width, height}, job.width, job.length);
     job.row.resize(3 * static_cast<size_t>(width));
-    job.coder = std::make_unique<RtlRowCoder>(job.text, 1, true, false);
-    return job.Flush();
+    job.sheet = std::make_unique<RtlSheet>(IntSize{width, height}, job.width, job.length);
+    job.rows = 0;
+    job.columns = std::vector<Job::Column>(job.sheet->Columns().size() - 1);
+    return kDone;
 }
 
 EXPORTED int HPDRLGL_RasterRow(void* handle, const uint8_t* row) {
-    if (!handle || !row || !static_cast<Job*>(handle)->coder) return kBadArgument;
+    if (!handle || !row || !static_cast<Job*>(handle)->sheet) return kBadArgument;
     Job& job = *static_cast<Job*>(handle);
     std::copy_n(row, job.row.size(), job.row.begin());
-    job.coder->Add(job.row);
+    const std::vector<int>& cuts = job.sheet->Columns();
+    const bool isFirst = job.rows == 0 || job.sheet->EndOfRaster(job.rows - 1) == job.rows;
+    for (size_t i = 0; i < job.columns.size(); ++i) {
+        auto& [coded, coder] = job.columns[i];
+        if (isFirst) coder = std::make_unique<RtlRowCoder>(coded, 1, true, false);
+        const auto left = static_cast<size_t>(cuts[i]), right = static_cast<size_t>(cuts[i + 1]);
+        coder->Add(std::span(job.row).subspan(3 * left, 3 * (right - left)));
+        job.text += job.sheet->Add(i, coded, 1);
+        coded.clear();
+    }
+    ++job.rows;
     return job.text.size() < kEnough ? int{kDone} : job.Flush();
 }
 
 EXPORTED int HPDRLGL_RasterEnd(void* handle) {
-    if (!handle || !static_cast<Job*>(handle)->coder) return kBadArgument;
+    if (!handle || !static_cast<Job*>(handle)->sheet) return kBadArgument;
     Job& job = *static_cast<Job*>(handle);
-    job.coder.reset();
-    job.text += RtlSheetEnd();
+    job.sheet.reset();
+    job.text += RtlSheet::End();
     return job.Flush();
 }
 

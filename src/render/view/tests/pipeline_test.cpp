@@ -65,13 +65,38 @@ TEST_F(PipelineTest, FourTurnsOfTheSheetAreNone) {
     const std::vector<CImageCommandState> before = m_pipeline.GetStates(ImageCommand::None);
     Send(ImageCommand::RotateRight, 90);
     EXPECT_FLOAT_EQ(Layer().state.paperWidth, 6);
-    EXPECT_FLOAT_EQ(Layer().state.margins.right, 5);  // the margin that was on top
-    EXPECT_FLOAT_EQ(Layer().state.margins.top, CImageCommandState::kNoNearMargin);
+    EXPECT_FLOAT_EQ(Layer().state.margins.right.value(), 1);  // the margin that was on top
+    EXPECT_FALSE(Layer().state.margins.top || Layer().state.margins.bottom);
     for (int i = 0; i < 3; ++i) Send(ImageCommand::RotateRight, 90);
     EXPECT_NEAR(Layer().state.offsetX, before.back().offsetX, 1e-4);
     EXPECT_NEAR(Layer().state.offsetY, before.back().offsetY, 1e-4);
     EXPECT_EQ(Layer().source->GetRotation(), 0);
-    EXPECT_FLOAT_EQ(Layer().state.margins.top, 1);
+    EXPECT_FLOAT_EQ(Layer().state.margins.top.value(), 1);
+}
+
+TEST_F(PipelineTest, MarginsKeepTheirDistanceFromTheirEdge) {
+    Show("96x36");
+    const _tagJobFileInfo& record = *m_file->record;
+    Layer().state.margins = MakeMargins({0, 0, 1, 2});
+    Layer().state.paperWidth = 48;  // as another sheet is chosen
+    Send(ImageCommand::PaperFitted);
+    Send(ImageCommand::RotateLeft, -90);
+    StoreState(Layer(), m_pipeline);
+    EXPECT_EQ(ReadField(record.paperSize), "36.00x48.00");
+    EXPECT_EQ((std::vector{record.marginLeft, record.marginTop, record.marginRight, record.marginBottom}),
+              (std::vector<float>{0, 1, 2, 0}));
+}
+
+TEST_F(PipelineTest, APenSetThatCannotBeReadIsToldAndStaysChosen) {
+    m_file = MakeFile(SavePlot(), kFileHpgl2, "8x6");
+    ASSERT_TRUE(SaveWholeFile(Path("cut.ppn"), "00DV0028"));
+    WriteField(m_file->record->penSet, Path("cut.ppn"));
+    m_pipeline.SetViewSize({900, 700});
+    m_pipeline.Rebuild(StatesOfSheet(*m_file));
+    EXPECT_NE(Layer().failure.find("cut.ppn"), std::string::npos);
+    EXPECT_EQ(Layer().source->m_penSet.penCount, _tagStructPenSet::kPens) << "the drawing is seen all the same";
+    StoreState(Layer(), m_pipeline);
+    EXPECT_EQ(ReadField(m_file->record->penSet), Path("cut.ppn"));
 }
 
 TEST_F(PipelineTest, UndoBringsEveryLayerBack) {

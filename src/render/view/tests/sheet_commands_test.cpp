@@ -66,7 +66,7 @@ TEST_F(SheetCommandTest, BordersStopAtTheirLimits) {
     EXPECT_FLOAT_EQ(Run(kSheetAddRight).paperWidth, 79.6f);
     const CImageCommandState& state = Run(kSheetRemoveBottom);
     EXPECT_FLOAT_EQ(state.paperHeight, 1.2f);
-    EXPECT_FLOAT_EQ(state.margins.right, 79.1f);  // it moves all the same
+    EXPECT_FLOAT_EQ(state.margins.right.value(), 0.5f);  // it moves all the same
     EXPECT_EQ(state.anchor, 0);
     Run(kSheetAddTop);
     EXPECT_FLOAT_EQ(state.paperHeight, 1.7f);
@@ -76,7 +76,7 @@ TEST_F(SheetCommandTest, BordersStopAtTheirLimits) {
     EXPECT_FLOAT_EQ(state.paperHeight, 3.7f);
     EXPECT_FLOAT_EQ(state.offsetX, 1);
     Run(kSheetMargins, {0.25f, 0, 0.5f, 0});
-    EXPECT_FLOAT_EQ(state.margins.right, state.paperWidth - 0.5f);
+    EXPECT_FLOAT_EQ(state.margins.right.value(), 0.5f);
 }
 
 /// After trimming, the ink begins at the sheet's corner, whatever the turn, the zoom and the kind of file.
@@ -96,13 +96,12 @@ TEST_F(SheetCommandTest, TrimmedSheetsShowTheInk) {
         CImageCommandState& before = m_pipeline.DrawStates().back()->state;
         before.imageZoom = c.zoom;
         Run(kSheetMargins);  // realigns
-        before.margins = CImageCommandState().margins;
         const float apart = m_pipeline.DrawStates().front()->state.offsetX - before.offsetX;
         const auto area = FindPrintableArea(before, nullptr, false);
         ASSERT_TRUE(area);
         const CImageCommandState& state = Run(kSheetTrim, *area);
         EXPECT_NEAR(m_pipeline.DrawStates().front()->state.offsetX - state.offsetX, apart, 0.001);
-        EXPECT_FALSE(state.HasMargins());
+        EXPECT_EQ(state.margins, SheetMargins());
         m_pipeline.DrawStates().front()->frameBuffer->visible = false;
         ShowWholeSheet(m_pipeline, 100);
         const auto sheet = DrawSheet(m_pipeline);

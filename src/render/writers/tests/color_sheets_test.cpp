@@ -166,6 +166,21 @@ TEST_F(ColorSheets, PlotsShowTheSheetInItsSize) {
     ExpectSheetIn(Write(ColorFormat::Rtl, {}, 70), 1);
 }
 
+/// RTL can't count the size of such sheets.
+TEST_F(ColorSheets, VeryLongSheetsComeWhole) {
+    for (const ColorFormat format : {ColorFormat::Rtl, ColorFormat::DesignJet})
+        for (const int dpi : {3, 2}) {  // 67 x 100 and 101 x 150 inches
+            SCOPED_TRACE(dpi);
+            const auto writer = CreateColorSheetWriter(format, {});
+            ASSERT_TRUE(AddSheet(*writer, {Path("long"), {kWidth, kHeight}, dpi}, 24, 100));
+            ASSERT_TRUE(writer->EndDeviceRasterJob());
+            CHPGL2 plot;
+            loadParamBlk_t load;
+            ASSERT_TRUE(plot.LoadFile(Path("long"), load)) << plot.Failure();
+            EXPECT_EQ(WrongColours(WholeSheetOf(plot, kWidth, kHeight, dpi)), 0);
+        }
+}
+
 TEST_F(ColorSheets, DesignJetJobsHoldAllSheetsInTheirFirstFile) {
     const auto writer = CreateColorSheetWriter(ColorFormat::DesignJet, {.name = "Plan \"1\" & more"});
     for (const char* const name : {"1.prn", "2.prn", "3.prn"}) {

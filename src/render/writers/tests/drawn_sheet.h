@@ -30,6 +30,20 @@ inline QImage RasterOf(CVectorFile& file, PlotPoint shift = {}) {
     return image.rgbSwapped();
 }
 
+/// A large sheet in colours, from its corner, so many pixels to the inch.
+inline QImage WholeSheetOf(CVectorFile& file, int width, int height, int dpi) {
+    const auto target = MakeSheet<MDCGDI>(width, height, 24);
+    target->GetCurrentBitmap()->Fill(kWhite);
+    _tagRenderParams params = WholePage(width, height, 24);
+    const auto units = [dpi](int pixels) { return static_cast<float>((pixels - 1) * 1016 / dpi); };
+    params.window = {0, 0, units(width), units(height)};  // the renderer adds a pixel
+    file.Render(params, *target);
+    const DeviceBitmap& bitmap = *target->GetCurrentBitmap();
+    QImage image(width, height, QImage::Format_RGB888);
+    for (int y = 0; y < height; ++y) std::copy_n(bitmap.Row(y), 3 * width, image.scanLine(y));
+    return image.rgbSwapped();
+}
+
 /// Areas and ends that are large enough to be missed: a ring, merged lines, thick square ends, hatches falling to the
 /// right, ink up to all edges.
 inline void DrawAreas(HandMadeFile& file) {

@@ -36,13 +36,15 @@ public:
     int ShowMessageBox(const std::string& text, const std::string&, unsigned style, int, int, bool*) override {
         asked.push_back(text);
         if (whileAsked) whileAsked();
-        return (style & kBoxButtons) == kBoxYesNo ? answer : kAnswerOk;
+        const unsigned buttons = style & kBoxButtons;
+        return buttons == kBoxYesNo ? answer : buttons == kBoxYesNoCancel ? answerOrCancel : kAnswerOk;
     }
     std::optional<std::string> AskText(const std::string&, const std::string&, bool) override { return std::nullopt; }
     std::unique_ptr<Progress> BeginProgress(const std::string&, int) override { return nullptr; }
 
     std::vector<std::string> asked;
-    int answer = kAnswerYes;  // to questions
+    int answer = kAnswerYes;             // to questions
+    int answerOrCancel = kAnswerCancel;  // to those that can be cancelled
     std::function<void()> whileAsked;
 };
 

@@ -71,6 +71,15 @@ TEST_F(ScanSettings, AChosenFolderKeepsItsName) {
     EXPECT_EQ(dialog->Request().folder, chosen);
     EXPECT_TRUE(IsDirectory(chosen));
     EXPECT_EQ(settings.GetLastScanPath(), chosen);
+    EXPECT_EQ(dialog->Request().startIndex, 1);
+
+    // Its files stay: the next scan begins after them.
+    for (const char* name : {"SCAN0009.tif", "scan0012.pdf", "SCAN77.tif", "other0099.tif"})
+        ASSERT_TRUE(SaveWholeFile(chosen + "/" + name, "scanned"));
+    Open();
+    Find<QLineEdit>(*dialog, "Location")->setText(QString::fromStdString(chosen));
+    Press(Qt::Key_Return);
+    EXPECT_EQ(dialog->Request().startIndex, 13);
 }
 
 TEST_F(ScanSettings, ControlsFollowTheScanner) {

@@ -5,6 +5,8 @@
 
 #include "core/settings.h"
 #include "core/window_messages.h"
+#include "dispatch/pass_through.h"
+#include "drawing/pen_set.h"
 #include "jobs/page_expansion.h"
 #include "kits/dwf/dwf_package_writer.h"
 #include "kits/dwf/w2d_writer.h"
@@ -13,6 +15,7 @@
 #include "windows/controls/busy_work.h"
 #include "windows/controls/command_ids.h"
 #include "windows/editor/add_file_commands.h"
+#include "windows/editor/changed_drawings.h"
 #include "windows/editor/conversion_options_dialog.h"
 #include "windows/editor/page_conversion.h"
 #include "windows/editor/renaming.h"
@@ -92,6 +95,50 @@ TEST_F(AddingTest, AFolderArrivesInOrder) {
     EXPECT_EQ(model.Files()[1]->record->pageCount, 3);
     EXPECT_EQ(model.Files()[1]->record->pagesExpanded, 0);
     EXPECT_EQ(model.FileAt(2), second);
+}
+
+TEST_F(AddingTest, RowsOfAWholeFileGetThePagesOfItsNewRevision) {
+    const auto pages = [this] {
+        std::string text;
+        for (const auto& file : model.Files())
+            text += Format("%d/%d%s ", file->record->page + 1, file->record->pageCount, file->record->enabled ? "" : "-");
+        return text;
+    };
+    person.answers = {kAnswerYes};
+    AddFiles(view, {PutPdf("set.pdf", 3)});
+    PutPdf("set.pdf", 4);
+    EXPECT_TRUE(FollowChangedDrawings(view, true));
+    EXPECT_EQ(pages(), "1/4 2/4 3/4 4/4 ");
+    EXPECT_EQ(Sheets(), "set.pdf:0:10x20 set.pdf:1:20x20 set.pdf:2:30x20 set.pdf:3:40x20 ");
+
+    // A choice of pages stays one.
+    model.Remove({model.FileAt(1)});
+    PutPdf("set.pdf", 5);
+    person.answers = {kAnswerNo};
+    EXPECT_FALSE(FollowChangedDrawings(view, true));
+    EXPECT_EQ(pages(), "1/5 3/5 4/5 ");
+    PutPdf("set.pdf", 3);
+    person.answers = {kAnswerYes};
+    EXPECT_TRUE(FollowChangedDrawings(view, true));
+    EXPECT_EQ(pages(), "1/3 3/3 4/3- ");
+}
+
+TEST_F(AddingTest, AddedFilesCanPassThrough) {
+    _tagStructPenSet pens;
+    ASSERT_EQ(SavePenTable(Put("default.ppn", ""), CreateEmptyPenTable(pens)), 0);
+    CSettingsManager().SetDefaultPenFile(PathOf("default.ppn"));
+    AddFiles(view, {Put("a.plt"), PutPdf("b.pdf", 1)});
+    CDeviceInfo printer;
+    printer.PrinterType = kPrinterGeneric;
+    CDispatchInfo item(kDispatchPrint, &printer, model.Settings(), {});
+    item.target.passthru = true;
+    for (const auto& file : model.Files()) {
+        EXPECT_EQ(ReadField(file->record->penSet), PathOf("default.ppn")) << "shown with them";
+        EXPECT_TRUE(PassesThrough(item, *file)) << ReadField(file->record->name);
+    }
+    model.Change({model.FileAt(1)}, [](_tagJobFileInfo& file) { file.orientation = kJobOrientationLandscape; });
+    EXPECT_FALSE(PassesThrough(item, *model.Files()[1])) << "it has to be turned";
+    CSettingsManager().SetDefaultPenFile("");
 }
 
 TEST_F(AddingTest, FilesOfOnePositionStandInReverse) {
@@ -283,9 +330,10 @@ TEST_F(AddingTest, PagesAreExpandedOnce) {
 
 /// The dispatcher and the viewers tell so, when a file was added as one row.
 TEST_F(AddingTest, FurtherPagesGetTheirOwnSheet) {
-    const std::string set = PutPdf("set.pdf", 3);
-    for (const char* chosen : {"", "36x48"}) {
-        SCOPED_TRACE(chosen);
+    const std::string pdf = PutPdf("set.pdf", 3);
+    const std::string plot = Put("set.plt", "\x1B%0BINSP1PS20320,10160PD99,99PG;PS20320,20320PD99,99PG;PS20320,30480PD99,99");
+    for (const auto& [set, chosen] : {std::pair{pdf, ""}, {pdf, "36x48"}, {plot, ""}, {plot, "36x48"}}) {
+        SCOPED_TRACE(set + chosen);
         auto file = CreateJobFileDef("1.0");
         InitJobFileFromPath(set, *file);
         if (*chosen != '\0') WriteField(file->record->paperSize, chosen);

@@ -2,9 +2,9 @@
 
 #include <filesystem>
 
+#include "jobs/file_sizes.h"
 #include "windows/controls/command_ids.h"
 #include "windows/editor/add_file_commands.h"
-#include "windows/editor/file_sizes.h"
 #include "windows/editor/renaming.h"
 #include "windows/editor/tests/job_file_fixture.h"
 
@@ -79,6 +79,15 @@ TEST_F(ChangedDrawingsTest, AnotherFolderMayHoldANewerRevision) {
     ASSERT_EQ(GetFilePath(*model.Record(model.FileAt(0))), PathOf("b/plan.plt"));
     EXPECT_TRUE(FollowChangedDrawings(view, true));
     EXPECT_EQ(Sizes(), "36x24 on 36x24, ");
+}
+
+TEST_F(ChangedDrawingsTest, ACropOfTheOldDrawingIsAskedAbout) {
+    AddFiles(view, {PutPlot("plan.plt", 24, 18)});
+    model.Change({model.FileAt(0)}, [](_tagJobFileInfo& record) { record.cropWidth = record.cropHeight = 5; });
+    PutPlot("plan.plt", 36, 24);
+    person.answers = {kAnswerNo};
+    EXPECT_FALSE(FollowChangedDrawings(view, true));
+    EXPECT_EQ(Sizes(), "36x24 on 24x18, ");
 }
 
 TEST_F(ChangedDrawingsTest, MissingFilesAreToldBeforeAnythingIsSent) {

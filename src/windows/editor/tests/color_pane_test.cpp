@@ -12,7 +12,9 @@
 
 #include "jobs/job_paths.h"
 #include "platform/files.h"
+#include "windows/controls/busy_work.h"
 #include "windows/editor/job_file_commands.h"
+#include "windows/editor/page_splitting.h"
 #include "windows/editor/tests/editor_fixture.h"
 
 /// The colours beside the editor that they belong to.
@@ -173,6 +175,25 @@ TEST_F(ColorPaneTest, WhatIsBeingTypedStaysWithItsFile) {
     Select({1, -1});
     EXPECT_EQ(Stored(0).inputProfile, "/p/a.icc");
     EXPECT_EQ(Stored(1).inputProfile, "");
+}
+
+TEST_F(ColorPaneTest, CopiesAndPagesGetColoursOfTheirOwn) {
+    Show(File("A.plt", {"A1.plt"}), File("B.plt"));
+    Select({0, -1});
+    Choose("Quality", 3);
+    model.Select({model.FileAt(0)});
+    ASSERT_TRUE(model.DropSelected(model.FileAt(1), true));
+    BusyWork busy(view);
+    ASSERT_TRUE(SplitPages(view, busy, model.FileAt(0), 3, true));
+    ASSERT_EQ(model.FileCount(), 5);
+    for (const int file : {0, 1, 2, 3}) EXPECT_EQ(Stored(file).quality, 4) << file;
+    for (const int file : {0, 1, 2, 3}) {
+        Select({file, -1});
+        Choose("Quality", file);
+    }
+    std::string qualities;
+    for (int file = 0; file < 5; ++file) qualities += Format("%d ", Stored(file).quality);
+    EXPECT_EQ(qualities, "1 2 3 4 1 ");
 }
 
 TEST_F(ColorPaneTest, ColoursLieBesideTheSavedJob) {

@@ -24,9 +24,12 @@ public:
         if (takesSets) sets.push_back(std::move(set));
         return takesSets;
     }
+    bool IsSetOfWorkOrder(const std::string& jobPath) override {
+        return std::ranges::find(sets, jobPath, [](const auto& set) { return set->JobPath; }) != sets.end();
+    }
 
     IDocumentView* OpenDocument(DocumentKind, const std::string&) override { return nullptr; }
-    bool SaveModifiedJobs(QWidget*) override { return true; }
+    bool SaveModifiedJobs(const std::string&) override { return true; }
     IDocumentView* ActiveView() const override { return active; }
     std::optional<DocumentKind> ActiveKind() const override { return {}; }
     bool ActivateDocumentWindow(const std::string&) override { return false; }

@@ -1,6 +1,9 @@
 #include "core/utilities.h"
+#include "jobs/job_paths.h"
 #include "jobs/job_ticket.h"
 #include "kits/zip.h"
+#include "platform/ini.h"
+#include "platform/paths.h"
 #include "windows/controls/command_ids.h"
 #include "windows/editor/job_formats.h"
 #include "windows/editor/tests/job_file_fixture.h"
@@ -21,6 +24,7 @@ protected:
         JobModel other;
         other.SetJob(std::move(job));
         job = other.CopyJob(true);
+        WriteField(job.settings->colorSet, GetFilePart(name, FilePart::BareName) + ".clrset");
         ASSERT_TRUE(CJobTicketArchiveSave(PathOf(name)).WriteJob(job));
     }
     void PutZip(const std::string& name, const std::vector<std::string>& files) {
@@ -155,9 +159,10 @@ TEST_F(OpeningTest, ListsOfTheFileManagerAndSentJobsHaveNoFileOfTheirOwn) {
     EXPECT_EQ(model.Path(), "") << "the next job that is sent takes that place";
 }
 
-TEST_F(OpeningTest, MergedJobsBringTheirOverlays) {
+TEST_F(OpeningTest, MergedJobsBringTheirOverlaysAndColours) {
     JobFileList files;
     files.push_back(File("C.plt", {"D.plt"}));
+    Put("other.clrset", "[" + ReadField(files[0]->record->fileId) + "]\r\nQuality=5\r\n");
     WriteField(files[0]->record->folder, "");
     PutTicket("other.pjs", std::move(files));
     Put("bad.pjt", "?");
@@ -173,4 +178,7 @@ TEST_F(OpeningTest, MergedJobsBringTheirOverlays) {
     EXPECT_TRUE(model.IsModified());
     EXPECT_EQ(ReadField(model.Files()[1]->record->folder), Folder());
     EXPECT_EQ(model.Files()[1]->overlays.size(), 1u);
+    EXPECT_EQ(ReadIniInt(ColorSetOfJob(model.Settings(), model.Path()), ReadField(model.Files()[1]->record->fileId),
+                         "Quality", 0),
+              5);
 }

@@ -1,6 +1,9 @@
 #include <sys/resource.h>
 
+#include <chrono>
 #include <csignal>
+#include <filesystem>
+#include <thread>
 
 #include "jobs/text_listing.h"
 #include "platform/paths.h"
@@ -9,6 +12,8 @@
 #include "windows/controls/tests/test_frame.h"
 #include "windows/editor/job_formats.h"
 #include "windows/editor/tests/job_file_fixture.h"
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -43,7 +48,7 @@ protected:
             SplitZoomPercent(62.5f, file.zoom, file.zoomFraction);
             WriteField(file.paperSize, "36.00x24.00");
             file.media = kJobMediaFilm;
-            file.placement = kJobPlaceCenter;
+            file.placement = 2;
         });
         model.Change({model.FileAt(2)}, [](_tagJobFileInfo& file) { file.enabled = 0; });
     }
@@ -88,11 +93,51 @@ TEST_F(SavingTest, EveryKindComesBack) {
                 EXPECT_EQ(file.rotation, 90);
                 EXPECT_EQ(GetZoomPercent(file.zoom, file.zoomFraction), 62.5f);
                 EXPECT_EQ(file.media, kJobMediaFilm);
-                EXPECT_EQ(file.placement, kJobPlaceCenter);
+                EXPECT_EQ(file.placement, 2);
                 EXPECT_EQ(model.Files()[2]->record->enabled, 0);
             }
             ASSERT_TRUE(SaveJob(view));
         }
+    }
+}
+
+TEST_F(SavingTest, WhatLiesBelowTheTicketGoesWithIt) {
+    const auto put = [this](const std::string& name, const std::string& text) {
+        QDir().mkpath(QString::fromStdString(GetFilePart(PathOf(name), FilePart::Folder)));
+        std::ofstream(PathOf(name)) << text;
+    };
+    const auto row = [this](const std::string& sub) {
+        auto file = File("plan.plt", {"north.plt"});
+        for (_tagJobFileInfo* record : {file->record.get(), file->overlays[0]->record.get()})
+            WriteField(record->folder, PathOf("old/" + sub));
+        WriteField(file->record->penSet, PathOf("old/fine.ppn"));
+        return file;
+    };
+    for (const char* level : {"old/EG", "old/OG"})
+        for (const char* name : {"/plan.plt", "/north.plt"}) put(std::string(level) + name, level);
+    put("old/fine.ppn", "");
+    put("outside.plt", "");
+    Show(row("EG"), row("OG"), File("outside.plt"));
+    model.SetPath(PathOf("old/job.pjt"), kJobKindTicket);
+    ASSERT_TRUE(SaveJob(view));
+    ASSERT_TRUE(QFile::copy(folder.filePath("old/job.pjt"), folder.filePath("alone.pjt")));
+    std::filesystem::copy(PathOf("old"), PathOf("new"), std::filesystem::copy_options::recursive);
+    ASSERT_TRUE(QFile::remove(folder.filePath("new/OG/north.plt")));
+
+    struct Case {
+        const char *ticket, *folder;
+    };
+    for (const Case& c : {Case{"old/job.pjt", "old"}, {"new/job.pjt", "new"}, {"alone.pjt", "old"}}) {
+        SCOPED_TRACE(c.ticket);
+        ASSERT_TRUE(OpenJobPath(view, PathOf(c.ticket)));
+        const std::string where = PathOf(c.folder);
+        for (const int i : {0, 1}) {
+            const CJobFileDef& file = *model.Files()[i];
+            EXPECT_EQ(GetFilePath(*file.record), where + (i ? "/OG/plan.plt" : "/EG/plan.plt"));
+            EXPECT_EQ(GetFilePath(*file.overlays[0]->record), where + (i ? "/OG/north.plt" : "/EG/north.plt"));
+            EXPECT_EQ(ReadField(file.record->penSet), where + "/fine.ppn");
+        }
+        EXPECT_EQ(GetFilePath(*model.Files()[2]->record), PathOf("outside.plt"));
     }
 }
 
@@ -189,6 +234,9 @@ TEST_F(SavingTest, NewJobsGetANameAndKind) {
         EXPECT_EQ(model.SaveKind(), c.kind);
         EXPECT_TRUE(FileExists(PathOf(c.file)));
         EXPECT_EQ(ReadField(model.Settings().jobName), GetFilePart(c.file, FilePart::BareName));
+        WriteField(model.Settings().jobName, "Harbour");
+        Run(kCmdSaveJob);
+        EXPECT_EQ(ReadField(model.Settings().jobName), "Harbour") << "it has this file already";
     }
     // The name with its extension is another file than the one that was typed.
     Put("taken.pjt", "precious");
@@ -203,8 +251,9 @@ TEST_F(SavingTest, NewJobsGetANameAndKind) {
     EXPECT_EQ(Bytes("taken.pjt"), "precious");
 }
 
-TEST_F(SavingTest, CopiesLeaveTheJobBound) {
+TEST_F(SavingTest, TheJobGoesOnUnderItsNewNameUnlessTheFileLacksSettings) {
     ShowJob();
+    std::this_thread::sleep_for(20ms);  // a drawing as new as its ticket counts as changed
     model.SetPath(PathOf("own.pjt"), kJobKindTicket);
     ASSERT_TRUE(SaveJob(view));
     const std::string stored = Bytes("own.pjt");
@@ -221,8 +270,10 @@ TEST_F(SavingTest, CopiesLeaveTheJobBound) {
     EXPECT_NE(person.asked.back().find("list.txt can't hold all settings"), std::string::npos);
     Choose("copy", 0);
     EXPECT_TRUE(SaveJobAs(view));
-    EXPECT_EQ(State(), before) << "its own file still lacks the change";
-    EXPECT_TRUE(FileExists(PathOf("copy.pjt")));
+    EXPECT_EQ(State(), Names() + "|" + PathOf("copy.pjt") + "|6|saved|" + PathOf("copy.pjt"));
+    model.Change({model.FileAt(0)}, [](_tagJobFileInfo& file) { file.copies = 7; });
+    ASSERT_TRUE(SaveJob(view));
+    EXPECT_EQ(Bytes("own.pjt"), stored);
     // What the operator types chooses the kind, also where a listing is proposed.
     view.SetDocumentTitle(PathOf("list.txt"));
     Choose("typed.pjt", 4);
@@ -316,5 +367,12 @@ TEST_F(SavingTest, SetsGoToTheWorkOrder) {
     ASSERT_TRUE(OpenJobPath(view, frame.sets[0]->JobPath));
     EXPECT_EQ(Names(), "A.plt B.plt off.plt");
     EXPECT_EQ(frame.recent, std::vector{frame.sets[0]->JobPath});
+    model.Settings().copies = 7;
+    model.SetModified(true);
+    view.Run({.id = kCmdSaveSet});
+    EXPECT_FALSE(model.IsModified());
+    EXPECT_EQ(frame.sets.size(), 2u) << "it has its place in the order";
+    ASSERT_TRUE(OpenJobPath(view, frame.sets[0]->JobPath));
+    EXPECT_EQ(model.Settings().copies, 7);
     for (const auto& each : frame.sets) std::remove(each->JobPath.c_str());
 }

@@ -1,5 +1,5 @@
-#include "windows/controls/command_ids.h"
 #include "windows/frame/main_frame.h"
+#include "windows/controls/command_ids.h"
 
 #include <gtest/gtest.h>
 
@@ -22,9 +22,12 @@
 #include "core/application_database.h"
 #include "core/ftp_locations.h"
 #include "core/sheet_sizes.h"
+#include "core/strings.h"
 #include "devices/device_manager.h"
 #include "platform/registry.h"
 #include "windows/controls/status_bar.h"
+#include "windows/editor/commands.h"
+#include "windows/frame/frame_menus.h"
 
 namespace {
 
@@ -129,6 +132,26 @@ QMenu* Opened(CDVMainFrame& frame, const QString& title) {
 
 }  // namespace
 
+TEST(CommandTables, EveryCommandHasItsTextAndItsOwnNumber) {
+    const auto check = [](const auto& self, std::span<const MenuEntry> entries) -> void {
+        for (const MenuEntry& entry : entries) {
+            if (entry.id > 0 && !entry.text) EXPECT_NE(LoadResString(entry.id), "") << entry.id;
+            self(self, entry.items);
+        }
+    };
+    check(check, kMenuBar);
+    for (const ToolbarTable& bar : kToolbars)
+        for (const ToolbarEntry& entry : bar.buttons) {
+            check(check, std::span(&entry.button, 1));
+            check(check, entry.menu);
+        }
+    for (const CommandGroup& group : EditorCommands())
+        for (const EditorCommand& command : group.commands) {
+            EXPECT_EQ(FindEditorCommand(command.first), &command) << command.first;
+            EXPECT_EQ(FindEditorCommand(command.last), &command) << command.last;
+        }
+}
+
 TEST_F(Frame, CommandsGoToTheActiveViewFirst) {
     CDVMainFrame& window = Start();
     EXPECT_FALSE(window.GetCommandState(kJobCommand).enabled);
@@ -184,12 +207,19 @@ TEST_F(Frame, CommandsTakeWhatIsBeingTyped) {
 }
 
 TEST_F(Frame, FilesFromOutsideOpenInWindowsOfTheirOwn) {
+    parts.documents[DocumentKind::PrintMonitor] = [this](IMainFrame&, const std::string&) {
+        return std::make_unique<TestView>("/q/q.dvq", log);
+    };
     CDVMainFrame& window = Start();
     for (const char* path : {"/a.pjt", "/b.pjt", "/a.pjt"}) window.OpenFileFromOutside(path);
     EXPECT_EQ(log, QStringList({"+/a.pjt", "-/a.pjt", "+/b.pjt", "-/b.pjt", "+/a.pjt"}));
+    log.clear();
+    for (const char* path : {"/q/q.dvq", "/a.pjt", "/q/../q/q.dvq"}) window.OpenFileFromOutside(path);
+    EXPECT_EQ(log,
+              QStringList({"-/a.pjt", "+/q/q.dvq", "1035 /q/q.dvq", "-/q/q.dvq", "+/a.pjt", "-/a.pjt", "+/q/q.dvq"}));
     EXPECT_TRUE(services.skipProcessorChoice);
     EXPECT_EQ(window.Documents().OpenDocument(DocumentKind::Job, "/damaged.pjt"), nullptr);
-    EXPECT_EQ(Documents().size(), 2u);
+    EXPECT_EQ(Documents().size(), 3u);
     EXPECT_EQ(window.windowTitle(), "Dravik Professional");
 }
 

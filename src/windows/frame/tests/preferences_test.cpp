@@ -25,7 +25,7 @@ std::map<std::string, std::string> AllSettings() {
             all[name] = std::to_string(static_cast<int>(value));
     };
 #define PUT(name) put(#name, s.Get##name());
-    PUT(DefaultSettingsFilePath) PUT(SortFiles) PUT(HideCmdLineWnd) PUT(PromptQueueJobAcct) PUT(EnableTrackingPlugins)
+    PUT(DefaultSettingsFilePath) PUT(SortFiles) PUT(PromptQueueJobAcct) PUT(EnableTrackingPlugins)
     PUT(EnableScanPreview) PUT(BestPageSizeAuto) PUT(SingleClkMode) PUT(UnattendedMode) PUT(PrintTransmittals)
     PUT(AutoDetectFileColor) PUT(NotifyEmailServer) PUT(DefaultEmailAddress) PUT(SmtpUser) PUT(SmtpPwd)
     PUT(EnableDebugMode) PUT(DebugPath) PUT(EnableJobLogging) PUT(LogFileLevel) PUT(Units) PUT(DateFormat)
@@ -118,15 +118,20 @@ TEST(Preferences, AColleaguesChangeStaysOrIsAskedFor) {
 TEST(Preferences, TheDebugFolderOfOnePageIsNotLostToTheOther) {
     const CSettingsManager settings;
     settings.SetEnableDebugMode(true);
-    settings.SetDebugPath("/old");
-    auto sheet = CPreferencesManager::MakeSheet(nullptr);
-    BringUp(*sheet);
-    sheet->SetActivePage(3);
-    sheet->SetActivePage(1);
-    for (auto* edit : sheet->findChildren<QLineEdit*>())
-        if (edit->isVisible()) edit->setText("/new");
-    Confirm(*sheet);
-    EXPECT_EQ(settings.GetDebugPath(), "/new");
+    for (const auto& [other, changed] : {std::pair{3, 1}, {1, 3}}) {
+        settings.SetDebugPath("/old");
+        auto sheet = CPreferencesManager::MakeSheet(nullptr);
+        BringUp(*sheet);
+        sheet->SetActivePage(other);
+        sheet->SetActivePage(changed);
+        for (auto* edit : sheet->findChildren<QLineEdit*>())
+            if (edit->isVisible() && edit->text() == "/old") edit->setText("/new");
+        sheet->EnableApply(true);
+        for (auto* button : sheet->findChildren<QAbstractButton*>())
+            if (button->text().remove('&') == "Apply") button->click();
+        Confirm(*sheet);
+        EXPECT_EQ(settings.GetDebugPath(), "/new");
+    }
 }
 
 }  // namespace

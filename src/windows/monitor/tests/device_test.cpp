@@ -109,6 +109,10 @@ TEST_F(DeviceSide, ThePanelShowsThePrinterOfTheQueue) {
     EXPECT_TRUE(PumpUntil([&] { return !asked.asked.empty(); }));
     EXPECT_THAT(asked.asked, ElementsAre("Failed to Abort Job"));
 
+    {
+        const DeviceConnection second(devices, *devices.FindDeviceByName("Lively"), "", [](const DeviceReport&) {});
+        EXPECT_EQ(devices.GetDeviceInterface("Lively")->GetOption(), 2);
+    }
     EXPECT_EQ(devices.GetDeviceInterface("Lively")->GetOption(), 1);
     EXPECT_TRUE(view->OnCommand(kCmdStopMonitor));
     EXPECT_EQ(devices.GetDeviceInterface("Lively")->GetOption(), 0);

@@ -2,6 +2,8 @@
 
 #include "core/settings.h"
 #include "dispatch/print_order.h"
+#include "queues/package.h"
+#include "queues/queued_job.h"
 #include "queues/tests/test_queue.h"
 
 namespace {
@@ -132,14 +134,22 @@ TEST_F(QueueItem, TicketQueueAndOperatorEachHaveTheirSay) {
 }
 
 TEST_F(QueueItem, DrawingsThatAreLeftOutAreNamed) {
-    Put(folder / "plan.plt", "\x1b%0BIN;SP1;PU0,0;PD400,400;SP0;");
-    Put(folder / "cut.tif", std::string("II*\0\x08\0\0\0", 8));
+    const std::string plan = "\x1b%0BIN;SP1;PU0,0;PD400,400;SP0;", cut("II*\0\x08\0\0\0", 8);
+    const auto expected = [](const char* head, const std::filesystem::path& where) {
+        return std::string(head) + " plan.plt*1 roll -1 size 1 tray 0 fold 1 unattended Oak\n" +
+               "Not printed: " + (where / "cut.tif").string() +
+               ": the TIFF file can't be read (Failed to read directory at offset 8).";
+    };
+    Put(folder / "plan.plt", plan);
+    Put(folder / "cut.tif", cut);
     const std::string list = Put(folder / "list.txt", "plan.plt\r\ncut.tif\r\ngone.tif\r\n");
-    EXPECT_EQ(Item(list), "0 x1 plan.plt*1 roll -1 size 1 tray 0 fold 1 unattended Oak\nNot printed: " +
-                              (folder / "gone.tif").string() + " (missing or damaged)\nNot printed: " +
-                              (folder / "cut.tif").string() + " (missing or damaged)");
+    std::string told = expected("0 x1", folder);
+    told.insert(told.find('\n'), "\nNot printed: " + (folder / "gone.tif").string() + ": it is missing.");
+    EXPECT_EQ(Item(list), told);
     std::filesystem::remove(list);
-    const std::string options = Put(folder / "job.ini", "[JOB]\r\nCopies=2\r\n");
-    EXPECT_EQ(Item(options), "0 x2 plan.plt*1 roll -1 size 1 tray 0 fold 1 unattended Oak\nNot printed: " +
-                                 (folder / "cut.tif").string() + " (missing or damaged)");
+    EXPECT_EQ(Item(Put(folder / "job.ini", "[JOB]\r\nCopies=2\r\n")), expected("0 x2", folder));
+    const auto jobs = TakePackage(folder, PutZip(folder / "p.zip", {{"plan.plt", plan}, {"cut.tif", cut}}));
+    ASSERT_TRUE(jobs && jobs.Value().size() == 1);
+    const std::string packed = Item(jobs.Value()[0]), missing = expected("", folder / "p");
+    EXPECT_EQ(packed.substr(packed.find('\n')), missing.substr(missing.find('\n')));
 }

@@ -134,7 +134,7 @@ TEST_F(PrintMonitor, AfterASuddenEndNothingIsLostOrPrintedTwice) {
     Open();
     ASSERT_TRUE(PumpUntil([&] { return Settings(waiting).status == kJobPrinted; }));
     EXPECT_EQ(Settings(begun).status, kJobError);
-    EXPECT_THAT(Notes(), HasSubstr(begun + ": the program of anna on DESK2 ended"));
+    EXPECT_THAT(Notes(), HasSubstr(begun + ": The program of anna on DESK2 ended"));
     EXPECT_EQ(SentCount(), 1u);
 }
 
@@ -155,6 +155,41 @@ TEST_F(PrintMonitor, JobsGoOnWhenTheirMonitorIsClosed) {
     EXPECT_TRUE(
         PumpUntil([&] { return Settings(first).status == kJobPrinted && Settings(second).status == kJobPrinted; }));
     EXPECT_EQ(SentCount(), 2u);
+}
+
+TEST_F(PrintMonitor, AJobThatAnotherStationTookMeanwhileIsPrintedOnce) {
+    std::atomic<bool> goOn = false;
+    shop.onSend = [&](CDispatchInfo&, std::string&) {
+        while (!goOn) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        return true;
+    };
+    Open();
+    const std::string first = Drop("a/Job.pjt");
+    ASSERT_TRUE(PumpUntil([&] { return SentCount() == 1; }));
+    const std::string second = Drop("b/Job.pjt");
+    ASSERT_TRUE(PumpUntil([&] { return Settings(second).status == kJobReceived; }));
+    // That station ends before it gets to it.
+    ASSERT_TRUE(TakenFiles(QueueJournal::FileOf(folder)).Change({{"b/Job.pjt", "w - gone:1:1:x anna on DESK2"}}));
+    goOn = true;
+    EXPECT_TRUE(
+        PumpUntil([&] { return Settings(first).status == kJobPrinted && Settings(second).status == kJobPrinted; }));
+    EXPECT_EQ(SentCount(), 2u);
+}
+
+TEST_F(PrintMonitor, AJobThatTheClosingProgramBrokeOffSaysSo) {
+    shop.onSend = [](CDispatchInfo& item, std::string&) {
+        while (!item.Cancelled()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        return false;
+    };
+    Open();
+    const std::string ticket = Drop("a/Job.pjt");
+    ASSERT_TRUE(PumpUntil([&] { return SentCount() == 1; }));
+    dispatcher.Stop();
+    view.reset();
+    ASSERT_TRUE(PumpUntil([&] { return Settings(ticket).status == kJobError; }));
+    Open();
+    ASSERT_TRUE(PumpUntil([&] { return Rows().GetRowCount() == 1; }));
+    EXPECT_THAT(Rows().GetRow(0).cells[kQueueReason], HasSubstr("The program was closed while"));
 }
 
 TEST_F(PrintMonitor, CancelMeansTheJobThatTheOperatorSaw) {

@@ -2,6 +2,7 @@
 
 #include "core/settings.h"
 #include "kits/tests/servers.h"
+#include "platform/notice.h"
 #include "queues/tests/test_queue.h"
 #include "windows/monitor/notice_mails.h"
 
@@ -46,6 +47,12 @@ TEST_F(MonitorMails, MailsTellOfArrivalsAndResults) {
     EXPECT_THAT(next(),
                 testing::StartsWith("shop@dravik.example eve@dravik.example|Work Order 17 received|<b>Your Order"));
     CSettingsManager().SetNotifyEmailServer("");
+    Notices notices;
+    const NoticesTo here(&notices);
+    for (const char* job : {"/q/A.pjt", "/q/B.pjt"}) {
+        mails.JobArrived(queue, job);
+        EXPECT_EQ(notices.Take().size(), job[3] == 'A');
+    }
 }
 
 }  // namespace

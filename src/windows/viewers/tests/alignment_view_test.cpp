@@ -63,6 +63,22 @@ TEST_F(ViewerTest, WhatIsDoneIsInTheJobAtOnce) {
     EXPECT_EQ(Layer().state.rotation, 90);
 }
 
+TEST_F(ViewerTest, MarginsAreThoseOfTheFileBeneath) {
+    auto file = MakeFile(SavePlot(), kFileHpgl2, "8x6");
+    file->record->marginRight = 1;
+    file->overlays.push_back(MakeFile(SaveScan({}), kFileTiff, "8x6"));
+    job->Add(std::move(file));
+    Open();
+    const QImage shown = view->Renderer().Canvas()->grab().toImage();
+    const auto isRed = [&](double x) {
+        for (int i = -2; i <= 2; ++i)
+            if (shown.pixel(At(x, 4) + QPoint(i, 0)) == qRgb(255, 0, 0)) return true;
+        return false;
+    };
+    EXPECT_TRUE(isRed(7));
+    EXPECT_FALSE(isRed(1));
+}
+
 TEST_F(ViewerTest, ADragIsOneStepBack) {
     job->Add(MakeFile(SavePlot(), kFileHpgl2, "8x6"));
     Open();

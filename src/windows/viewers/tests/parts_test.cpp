@@ -72,6 +72,13 @@ TEST(StatusTexts, ThePenUnderTheMouse) {
     EXPECT_EQ(PenInformation(drawing, Qt::white), "");
 }
 
+TEST_F(SheetTest, ThePenOfTheDrawingHasItsWidth) {
+    CImageSourcePlot drawing(kFileHpgl2);
+    drawing.SetFileName(SavePlot());
+    ASSERT_TRUE(drawing.Load());
+    EXPECT_EQ(PenInformation(drawing, Qt::red), "Pen 1, Width: 0.50 mm.");
+}
+
 class LayerPrinting : public SheetTest {
 protected:
     /// The place of the ink on a page of that size at 100 dpi.

@@ -23,7 +23,7 @@ public:
     IDocuments& Documents() override { return *this; }
     void AddRecentPenset(const std::string& path) override { recent.push_back(path); }
     IDocumentView* OpenDocument(DocumentKind, const std::string&) override { return nullptr; }
-    bool SaveModifiedJobs(QWidget*) override { return true; }
+    bool SaveModifiedJobs(const std::string&) override { return true; }
     IDocumentView* ActiveView() const override { return nullptr; }
     std::optional<DocumentKind> ActiveKind() const override { return {}; }
     bool ActivateDocumentWindow(const std::string&) override { return false; }

@@ -115,7 +115,7 @@ public:
         if (penPane) penPane->SetPenSet(pens, drawingPens, path);
     }
     IDocumentView* OpenDocument(DocumentKind, const std::string&) override { return nullptr; }
-    bool SaveModifiedJobs(QWidget*) override { return true; }
+    bool SaveModifiedJobs(const std::string&) override { return true; }
     IDocumentView* ActiveView() const override { return active; }
     std::optional<DocumentKind> ActiveKind() const override { return {}; }
     bool ActivateDocumentWindow(const std::string&) override { return false; }

@@ -10,6 +10,7 @@
 #include <QPushButton>
 
 #include "jobs/tests/temp_folder.h"
+#include "platform/registry.h"
 #include "windows/controls/tests/dialog_driver.h"
 
 namespace {
@@ -54,6 +55,16 @@ protected:
     const TempFolder folder;
     AnsweringOperator answers;
 };
+
+TEST_F(ClientDestinationDialog, BeginsWithTheLogoOfTheSite) {
+    const std::string logo = folder.Put("dvWORKorder.gif", "");
+    CRegistryKey site;
+    site.SetRootKey(RegistryRoot::LocalMachine);
+    ASSERT_TRUE(site.SetKey("Software\\Dravik", true));
+    site.WriteString("InstallPath", folder.path);
+    EXPECT_EQ(Field(CClientDestCreateDlg(), "Left logo")->text().toStdString(), logo);
+    site.WriteString("InstallPath", "");
+}
 
 TEST_F(ClientDestinationDialog, SavesPacksAndOpensAgain) {
     {

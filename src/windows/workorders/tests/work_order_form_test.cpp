@@ -43,6 +43,7 @@ TEST_F(WorkOrderForm, AnOrderIsFilledInAndSubmitted) {
     CSettingsManager().SetDefaultQueueList("/elsewhere/old.dvq|" + queue);
     _tagWorkOrderData order;
     AddTwoSets(order);
+    order.FormName = "Sent before";
     CWorkOrderDlg dialog(services, {.order = &order}, nullptr);
     EXPECT_EQ(Show(dialog, [&] {
         EXPECT_EQ(Text("fldUserList.options[fldUserList.selectedIndex].text"), "Anna O'Brien");
@@ -74,7 +75,7 @@ TEST_F(WorkOrderForm, AnOrderIsFilledInAndSubmitted) {
         Click("btnSubmit");
         ASSERT_TRUE(UntilAsked(2));
         EXPECT_EQ(person.asked.back(), "Please enter a valid number of sets");
-        EXPECT_TRUE(order.FormName.empty());
+        EXPECT_EQ(order.FormName, "Sent before");
         EXPECT_EQ(order.SectionExtInfo[kSet]->Distributions.size(), 3u);  // a refusal takes nothing away
 
         Enter("fldSets1", "12");
@@ -119,6 +120,8 @@ TEST_F(WorkOrderForm, SetsThatNobodyGetsAreToldBeforeTheOrderGoes) {
     CSettingsManager().SetDefaultQueueList(queue);
     _tagWorkOrderData order;
     AddTwoSets(order);
+    order.FormTransmittalFile = "/gone/letter.pdf";
+    order.FormDistributionFile = own.Put("list.pdf", "");
     CWorkOrderDlg dialog(services, {.order = &order}, nullptr);
     EXPECT_EQ(Show(dialog,
                    [&] {
@@ -143,6 +146,8 @@ TEST_F(WorkOrderForm, SetsThatNobodyGetsAreToldBeforeTheOrderGoes) {
                    }),
               QDialog::Accepted);
     EXPECT_EQ(dialog.Result().destination.path, queue);
+    EXPECT_THAT(person.asked.back(), StartsWith("/gone/letter.pdf is not accessible"));
+    EXPECT_EQ(order.FormDistributionFile + "|" + order.FormTransmittalFile, own.In("list.pdf") + "|");
 }
 
 TEST_F(WorkOrderForm, SpeaksTheSecondLanguage) {

@@ -4,6 +4,7 @@
 
 #include <QFileDialog>
 #include <QLineEdit>
+#include <QMessageBox>
 #include <QToolBar>
 
 #include "core/archiver.h"
@@ -20,12 +21,21 @@ using testing::HasSubstr;
 
 class WorkOrderPane : public FormTest {
 protected:
-    struct Frame : TestFrame {
+    struct Frame : TestFrame, IDocuments {
         explicit Frame(ApplicationServices& lent) : services(lent) {}
         ApplicationServices& Services() override { return services; }
+        IDocuments& Documents() override { return *this; }
+        IDocumentView* OpenDocument(DocumentKind, const std::string&) override { return nullptr; }
+        bool SaveModifiedJobs(const std::string& path) override { return path != unsaved; }
+        IDocumentView* ActiveView() const override { return nullptr; }
+        std::optional<DocumentKind> ActiveKind() const override { return {}; }
+        bool ActivateDocumentWindow(const std::string&) override { return false; }
+        void CloseDocument(IDocumentView*) override {}
+        std::string GetNextJobTitle() override { return {}; }
         IDocumentView* OpenFilesInNewJob(const std::string& path) override { return opened.push_back(path), nullptr; }
         ApplicationServices& services;
         std::vector<std::string> opened;
+        std::string unsaved;  // the job whose question is answered with Cancel
     };
 
     void SetUp() override {
@@ -125,6 +135,53 @@ TEST_F(WorkOrderPane, OrdersAreLoadedFromFilesAndArchives) {
         EXPECT_EQ(Sets(), c.sets);
         EXPECT_EQ(person.asked.back(), c.told);
     }
+}
+
+TEST_F(WorkOrderPane, AnOrderThatIsPutTogetherIsNotLost) {
+    EXPECT_TRUE(pane.SaveModified());
+    Add("Plans", SaveJob("plans", List(File("a.plt"))));
+    Add("Details", SaveJob("details", List(File("b.plt"))));
+    EXPECT_FALSE(pane.SaveModified());
+    const std::string other = Package();
+    Choose({other});
+    Run("Load");
+    EXPECT_THAT(Sets(), ElementsAre("Plans", "Details"));
+    EXPECT_THAT(person.asked, ElementsAre("Save Changes to Work Order", "Save Changes to Work Order"));
+
+    person.answerOrCancel = kAnswerYes;
+    Choose({own.In("Tower 1.5")});
+    EXPECT_TRUE(pane.SaveModified());
+    EXPECT_TRUE(pane.SaveModified());
+    EXPECT_EQ(person.asked.size(), 3u);
+    Choose({other});
+    Run("Load");
+    const std::string saved = own.In("Tower 1.5/Tower 1.5.dwo");
+    Choose({saved});
+    Run("Load");
+    EXPECT_THAT(Sets(), ElementsAre("Plans", "Details"));
+
+    Select(0);
+    Press(Qt::Key_Delete);
+    WhenShown<QFileDialog>([&](QFileDialog& chooser) {
+        WhenShown<QMessageBox>([](QMessageBox& replace) { replace.button(QMessageBox::Yes)->click(); });
+        chooser.findChild<QLineEdit*>("fileNameEdit")->setText(QString::fromStdString(saved));
+        QMetaObject::invokeMethod(&chooser, "accept");
+    });
+    EXPECT_TRUE(pane.SaveModified());
+    EXPECT_THAT(person.asked.back(), HasSubstr("Tower 1.5 already exists."));
+    Choose({saved});
+    Run("Load");
+    EXPECT_THAT(Sets(), ElementsAre("Details"));
+}
+
+TEST_F(WorkOrderPane, SetsThatAreChangedInTheirEditorsAreSavedBeforeTheOrderGoes) {
+    const std::string job = SaveJob("plans", List(File("a.plt")));
+    Add("Plans", job);
+    EXPECT_TRUE(pane.HasSet(job));
+    EXPECT_FALSE(pane.HasSet(""));
+    frame.unsaved = job;
+    Run("View WorkOrder Form");  // would wait for its end
+    EXPECT_FALSE(QApplication::activeModalWidget());
 }
 
 TEST_F(WorkOrderPane, AnOrderThatComesWhileAnotherIsShownWaits) {

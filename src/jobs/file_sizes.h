@@ -11,6 +11,9 @@ struct Sides {
     Sides Turned() const { return {height, width}; }
 };
 
+/// But for the rounding of stored sizes; the viewer rounds sides up to whole inches.
+bool IsSame(Sides a, Sides b);
+
 bool IsSideways(const _tagJobFileInfo& record);
 
 Sides PaperOf(const _tagJobFileInfo& record);

@@ -1,4 +1,6 @@
-#include "windows/editor/file_sizes.h"
+#include "jobs/file_sizes.h"
+
+#include <cmath>
 
 #include "core/utilities.h"
 #include "platform/text.h"
@@ -9,6 +11,11 @@ namespace {
 Sides SidesOf(const std::string& size) { return {GetSizeWidth(size), GetSizeHeight(size)}; }
 
 }  // namespace
+
+bool IsSame(Sides a, Sides b) {
+    constexpr float kSameSize = 0.06f;
+    return std::abs(a.width - b.width) < kSameSize && std::abs(a.height - b.height) < kSameSize;
+}
 
 bool IsSideways(const _tagJobFileInfo& record) {
     const int rotation = DecodeRotationCode(record.rotation);

@@ -1,0 +1,89 @@
+#include "windows/frame/paper_keeper.h"
+
+#include <QApplication>
+#include <QComboBox>
+#include <QDialog>
+#include <QDoubleSpinBox>
+#include <QEvent>
+#include <QPageSetupDialog>
+#include <QPrintDialog>
+#include <QPrinter>
+#include <QRadioButton>
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+// What the toolkit calls its controls.
+constexpr char kPapers[] = "pageSizeCombo", kUnits[] = "unitCombo";
+constexpr const char* kAcross[] = {"landscape", "reverseLandscape"};
+constexpr char kKnown[] = "paperIsShown";
+
+}  // namespace
+
+PaperKeeper::PaperKeeper(QPrinter& printer) : m_printer(printer) { qApp->installEventFilter(this); }
+
+bool PaperKeeper::eventFilter(QObject* object, QEvent* event) {
+    if (event->type() != QEvent::Show) return false;
+    auto* const dialog = qobject_cast<QDialog*>(object);
+    if (!dialog) return false;
+    if (qobject_cast<QPrintDialog*>(dialog)) KeepPaper(*dialog);
+    else if (dialog->findChild<QComboBox*>(kPapers) && !dialog->property(kKnown).toBool()) ShowPaper(*dialog);
+    return false;
+}
+
+void PaperKeeper::KeepPaper(QDialog& printDialog) {
+    m_name = m_printer.printerName();
+    m_before = m_printer.pageLayout();
+    m_isChosen = false;
+    disconnect(&printDialog, &QDialog::accepted, this, nullptr);  // it may be shown again
+    connect(&printDialog, &QDialog::accepted, this, [this] {
+        if (!m_isChosen && m_printer.printerName() == m_name) m_printer.setPageLayout(m_before);
+    });
+}
+
+void PaperKeeper::ShowPaper(QDialog& dialog) {
+    dialog.setProperty(kKnown, true);
+    auto* const papers = dialog.findChild<QComboBox*>(kPapers);
+    const QPageSize present = m_printer.pageLayout().pageSize();
+    int found = -1;
+    for (int i = papers->count() - 1; i >= 0; --i) {
+        const auto paper = papers->itemData(i).value<QPageSize>();
+        if (paper.key() == present.key()) {
+            found = i;
+            break;
+        }
+        if (paper.isEquivalentTo(present)) found = i;
+    }
+    if (found >= 0) papers->setCurrentIndex(found);
+    SetMargins(dialog, true);
+    connect(papers, &QComboBox::currentIndexChanged, this, [this, &dialog] { SetMargins(dialog, false); });
+    connect(&dialog, &QDialog::accepted, this, [this, &dialog] {
+        SetMargins(dialog, true);
+        m_isChosen = true;
+    });
+}
+
+void PaperKeeper::SetMargins(QDialog& dialog, bool onlyTooSmall) const {
+    const auto paper = dialog.findChild<QComboBox*>(kPapers)->currentData().value<QPageSize>();
+    const auto* const units = dialog.findChild<QComboBox*>(kUnits);
+    if (!paper.isValid() || !units) return;
+    QPrinter printer(QPrinter::HighResolution);
+    printer.setPrinterName(m_printer.printerName());
+    printer.setPageSize(paper);
+    const bool isAcross = std::ranges::any_of(kAcross, [&](const char* name) {
+        const auto* const button = dialog.findChild<QRadioButton*>(name);
+        return button && button->isChecked();
+    });
+    printer.setPageOrientation(isAcross ? QPageLayout::Landscape : QPageLayout::Portrait);
+    QPageLayout layout = printer.pageLayout();
+    layout.setUnits(units->currentData().value<QPageLayout::Unit>());
+    const QMarginsF least = layout.minimumMargins();
+    for (const auto& [name, margin] : {std::pair{"leftMargin", least.left()}, {"topMargin", least.top()},
+                                       {"rightMargin", least.right()}, {"bottomMargin", least.bottom()}}) {
+        auto* const field = dialog.findChild<QDoubleSpinBox*>(name);
+        if (!field) continue;
+        const double steps = std::pow(10, field->decimals()), shown = std::ceil(margin * steps - 0.001) / steps;
+        if (!onlyTooSmall || field->value() < shown) field->setValue(shown);
+    }
+}
