@@ -296,7 +296,7 @@ TEST_F(OrderToPaper, EveryChoiceArrives) {
              o.choice.options.paperLength = 2970;
          },
          "driver"},
-        {"pens", [this](Order& o) { WriteField(o.job.files[0]->record->penSet, Path("pens/wide.ppn")); }, kAll},
+        {"pens", [this](Order& o) { WriteField(o.job.files[1]->record->penSet, Path("pens/wide.ppn")); }, kAll},
         {"in colour", [](Order& o) { o.job.files[1]->record->colorMode = kJobColorColor; }, ""},
         {"in darker colours",
          [this](Order& o) {
