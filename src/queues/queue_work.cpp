@@ -339,9 +339,9 @@ void QueueWork::LookForChange() {
     CQueueInfo queue;
     if (!GetQueueInfo(QueueFile(m_queue), queue)) return Tell(GetLastQueueError());
     if (queue == m_queue) return;
-    m_queue = queue;
+    const CQueueInfo before = std::exchange(m_queue, queue);
     Tell("The queue was configured anew. Its next jobs go as it says now.");
-    m_station->QueueChanged();
+    m_station->QueueChanged(before);
 }
 
 void QueueWork::Go() {

@@ -33,7 +33,7 @@ public:
     virtual void Send(const std::string& path, SendCause cause) = 0;
     virtual void Tell(const std::string& text) = 0;
     /// Somebody configured the queue; Queue() has what holds from now on.
-    virtual void QueueChanged() {}
+    virtual void QueueChanged(const CQueueInfo& before) { (void)before; }
     /// Another station has the queue now; this one is to stop.
     virtual void QueueLost(const std::string& text) = 0;
 };

@@ -41,6 +41,9 @@ void TellNotOpened(const std::string& path, const Error& cause) {
 
 void ShowJob(CPlotListView& view, JobFromFile opened) {
     view.Source() = {};
+    view.Unsent().reset();
+    view.Ordered() = OptionsForJob({}, *opened.job.settings);
+    if (view.Ordered().sets == 1) view.Ordered().collate = true;  // a single set says nothing of more
     // The panes are told of the new job while it comes.
     view.Model().SetPath(opened.path, opened.path.empty() ? int{kJobKindTicket} : opened.kind, opened.fileHash);
     view.Model().SetJob(std::move(opened.job));
