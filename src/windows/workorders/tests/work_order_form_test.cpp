@@ -137,7 +137,7 @@ TEST_F(WorkOrderForm, SetsThatNobodyGetsAreToldBeforeTheOrderGoes) {
 
                        Script("Dirty()");
                        QKeyEvent unused(QEvent::KeyPress, Qt::Key_Escape, Qt::NoModifier);
-                       QApplication::sendEvent(View()->parentWidget(), &unused);  // that of a list in the page
+                       static_cast<QObject&>(dialog).event(&unused);  // that of a list in the page
                        EXPECT_EQ(person.asked.size(), 2u);
                        QTest::keyClick(View(), Qt::Key_Escape);
                        ASSERT_TRUE(UntilAsked(3));
