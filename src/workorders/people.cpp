@@ -106,18 +106,15 @@ Person ReadPerson(const Recordset& rows, const std::vector<int>& places) {
     return person;
 }
 
-/// What stands in the fields, without blanks around it once it was stored: so it comes back.
+/// Of one that was stored without blanks around the texts: so they come back.
 template <class Person>
 RowValues ValuesOf(const Person& person, bool isNew) {
     RowValues values;
     for (const auto& column : kTable<Person>.columns.subspan(1)) {
         if (!isNew && column.whenAdded) continue;
-        const std::string& text = person.*column.field;
-        values.push_back({column.name,
-                          column.whenAdded                                 ? column.whenAdded
-                          : isNew || column.kind == ColumnValue::Secret ? text
-                                                                           : TrimBlanks(text),
-                          column.kind});
+        std::string text = column.whenAdded ? column.whenAdded : person.*column.field;
+        if (!isNew && column.kind == ColumnValue::Text) text = TrimBlanks(text);
+        values.push_back({column.name, std::move(text), column.kind});
     }
     return values;
 }
