@@ -16,6 +16,7 @@
 #include "jobs/job_ticket.h"
 #include "platform/application.h"
 #include "queues/queue_library.h"
+#include "queues/queued_job.h"
 #include "queues/tests/plain_job_list.h"
 #include "site_plan.h"
 #include "windows/monitor/dispatch_item.h"

@@ -30,7 +30,7 @@ void AddTrialDevices(CDeviceManager& devices, int count) {
         device.HasFolder = i % 2 == 0;
         device.FolderName = "Folder 2400";
         device.FoldPresets = {{1, "Standard"}, {7, "Fan 190"}};
-        device.UseWindowsDriver = true;  // of a printer that isn't there
+        device.UseWindowsDriver = i % 3 == 2;  // of a printer that isn't there
         device.WindowsSharedPrinter = "missing";
         devices.AddDevice(device);
     }

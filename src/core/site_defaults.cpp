@@ -15,9 +15,9 @@ constexpr uint64_t kLargestFile = 16 << 20;
 constexpr char kJobDefaultsName[] = "DravikDefaults.dvs";
 
 enum class Take {
-    Text,      // when not empty; an existing value only gives way in the mode "ALWAYS"
-    Path,      // the same for paths, which the file holds as all stations of the site write them
-    Switch,    // 1 for the number 1, else 0
+    Text,    // when not empty; an existing value only gives way in the mode "ALWAYS"
+    Path,    // the same for paths, which the file holds as all stations of the site write them
+    Switch,  // 1 for the number 1, else 0
     Number,
     UnitCode,  // 1 or 2; others are no units
     FilePath   // a path that takes the place of the present one in every mode

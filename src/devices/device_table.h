@@ -10,9 +10,9 @@ class CDeviceManager;
 
 // The table tblDVDevices.
 
-/// Adds every row to the manager and starts all devices, also when the table could not be read, which the log tells. A second row of the
-/// same name is left out. From then on the manager follows what other programs do to the table. Waits for the devices:
-/// not for the UI thread.
+/// Adds every row to the manager and starts all devices, also when the table could not be read, which the log tells. A
+/// second row of the same name is left out. From then on the manager follows what other programs do to the table. Waits
+/// for the devices: not for the UI thread.
 bool LoadDeviceTable(ApplicationDatabase& database, CDeviceManager& devices, std::stop_token stop = {});
 /// Gives the record its DeviceID.
 Status InsertDeviceRecord(ApplicationDatabase& database, CDeviceInfo& device);

@@ -27,7 +27,6 @@ Status TakesJobs(const CDeviceInfo& device) {
 }
 
 Status TakesJobs(const CDeviceInfo& device, const PrinterPicture& picture) {
-    const PrinterQueue* const queue =
-        PrintsThroughDriver(device) ? picture.Find(device.WindowsSharedPrinter) : nullptr;
+    const PrinterQueue* const queue = PrintsThroughDriver(device) ? picture.Find(device.WindowsSharedPrinter) : nullptr;
     return queue ? queue->Works() : TakesJobs(device);
 }

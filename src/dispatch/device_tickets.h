@@ -12,6 +12,9 @@ struct JobTicketContext {
     std::string folder;  // where files are written, or the colour set lies
 };
 
+/// CDeviceInfo::JobSubmitHeaders of Oce controllers that take a ticket for each file.
+inline constexpr int kRcfTickets = 2;
+
 /// Writes the ticket that a device wants with a job. The output gets the texts to send, or the names of files written.
 class IJobTicket {
 public:

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <future>
 #include <memory>
 #include <stop_token>
@@ -113,6 +114,8 @@ public:
 
     DispatchStatus status;
     WindowHandle owner;   // the submitting view
+    /// How its files got their sheets; none: as large as the drawings.
+    std::function<void(CJobFileDef&)> fitSheet;
     std::string jobPath;  // the owner is told with it when the item has ended
     JobSource source;     // told as well, also when the owner has gone
     std::shared_ptr<OpenSets> openSets;  // of the work order; null: the job is this item alone

@@ -19,34 +19,23 @@
 namespace {
 
 constexpr int kTextPrinting = 32972;  // "Printing %s"
+constexpr size_t kMostJobs = 50;      // that are open at a time
 
 bool IsPrinted(const _tagJobFileInfo& record) { return record.enabled && record.fileType != kFileOffice; }
 
-/// A print job has one kind of pages and one paper, which has to hold them all.
-void FitToSheets(const CDispatchInfo& item, PrinterSetup& setup) {
-    const auto tenths = [](uint32_t pixels, double dpi) {
-        return static_cast<int32_t>(std::lround(pixels * 254.0 / (dpi >= 1 ? dpi : kInternalResolution)));
-    };
-    for (const auto& file : item.files) {
-        if (!IsPrinted(*file->record)) continue;
-        const auto picture = PictureReader::Open(GetFilePath(*file->record));
-        if (!picture) continue;
-        const PictureInfo& info = picture.Value()->Info();
-        setup.colour |= info.bitsPerPixel > 1;
-        const auto [narrow, wide] = std::minmax({tenths(info.width, info.xDpi), tenths(info.height, info.yDpi)});
-        setup.sheetWidth = std::max(setup.sheetWidth, narrow);
-        setup.sheetLength = std::max(setup.sheetLength, wide);
-    }
-}
-
-PrinterSetup SetupFor(const CDispatchInfo& item, int resolution) {
+/// Sheets that follow each other and get the same paper: a print job has one only.
+struct Run {
+    std::vector<const _tagJobFileInfo*> files;
+    PrinterPaper paper;  // none: the setup names it, or the largest sheet decides
     PrinterSetup setup;
-    const std::string sheet = ReadField(item.files.front()->record->paperSize);
+};
+
+PrinterSetup SetupFor(const CDispatchInfo& item, const _tagJobFileInfo& first) {
+    PrinterSetup setup;
+    const std::string sheet = ReadField(first.paperSize);
     setup.landscape = GetSizeHeight(sheet) < GetSizeWidth(sheet);
     setup.copies = std::max<int>(item.settings.copies, 1);
     setup.collate = item.settings.collate != 0;
-    setup.resolution = resolution;
-    FitToSheets(item, setup);
     if (!item.target.paperSizeName.empty()) {
         setup.paper = item.target.paperSizeName;
         setup.customWidth = item.target.paperWidth;
@@ -54,6 +43,35 @@ PrinterSetup SetupFor(const CDispatchInfo& item, int resolution) {
     }
     setup.source = item.target.mediaBin;
     return setup;
+}
+
+bool IsSamePaper(const PrinterPaper& a, const PrinterPaper& b) {
+    constexpr int kMillimetre = 10;
+    return a.keyword == b.keyword && std::abs(a.width - b.width) <= kMillimetre &&
+           std::abs(a.length - b.length) <= kMillimetre;
+}
+
+/// With the queue each sheet gets the paper that suits it, else all get the same.
+std::vector<Run> RunsOf(const CDispatchInfo& item, const PrinterQueue* queue) {
+    const auto tenths = [](uint32_t pixels, double dpi) {
+        return static_cast<int32_t>(std::lround(pixels * 254.0 / (dpi >= 1 ? dpi : kInternalResolution)));
+    };
+    std::vector<Run> runs;
+    for (const auto& file : item.files) {
+        if (!IsPrinted(*file->record)) continue;
+        PictureInfo info;
+        if (const auto picture = PictureReader::Open(GetFilePath(*file->record))) info = picture.Value()->Info();
+        const auto [narrow, wide] = std::minmax({tenths(info.width, info.xDpi), tenths(info.height, info.yDpi)});
+        const PrinterPaper paper = queue && narrow > 0 ? queue->PaperFor(narrow, wide) : PrinterPaper();
+        if (runs.empty() || !IsSamePaper(runs.back().paper, paper))
+            runs.push_back({{}, paper, SetupFor(item, *file->record)});
+        Run& run = runs.back();
+        run.files.push_back(file->record.get());
+        run.setup.colour |= info.bitsPerPixel > 1;
+        run.setup.sheetWidth = std::max(run.setup.sheetWidth, narrow);
+        run.setup.sheetLength = std::max(run.setup.sheetLength, wide);
+    }
+    return runs;
 }
 
 /// How much of its size a picture of so many dots of the page keeps on it.
@@ -92,22 +110,13 @@ Result<double> PrintPage(PrinterContext& job, DeviceContext& image, IntSize& res
     return scale;
 }
 
-}  // namespace
-
-Status PrintWithDriver(CDispatchInfo& item) { return PrintOnServer(item, SystemSpooler()); }
-
-Status PrintOnServer(CDispatchInfo& item, Spooler& spooler) {
-    if (!item.device) return Error{"The job has no printer."};
-    const std::string& printer = item.device->WindowsSharedPrinter;
-    const auto failed = [&](const std::string& what, const Error& cause) {
-        return Error{printer + ": " + what + ": " + cause.text};
-    };
-    item.ReportStatus("Printing Job");
+/// A print job that is drawn and not ended yet; the reduced sheets are named.
+Result<std::unique_ptr<PrinterContext>> DrawRun(CDispatchInfo& item, Spooler& spooler, const std::string& title,
+                                                Run run, std::vector<std::string>& reduced) {
+    const auto failed = [](const std::string& what, const Error& cause) { return Error{what + ": " + cause.text}; };
     std::unique_ptr<PrinterContext> job;
-    std::string reduced;
-    for (const auto& file : item.files) {
-        if (!IsPrinted(*file->record)) continue;
-        const std::string path = GetFilePath(*file->record), name = ReadField(file->record->sourceName);
+    for (const _tagJobFileInfo* record : run.files) {
+        const std::string path = GetFilePath(*record), name = ReadField(record->sourceName);
         if (!SameNoCase(GetFilePart(path, FilePart::Extension), "tif"))
             return failed(name, Error{"only TIFF files can be printed through a printer driver."});
         item.ReportStatus(Format(LoadResString(kTextPrinting).c_str(), name.c_str()));
@@ -115,26 +124,68 @@ Status PrintOnServer(CDispatchInfo& item, Spooler& spooler) {
         auto image = CRasterConvertor::LoadTiffToDC(path, 0, resolution);
         if (!image) return failed(name, image.Failure());
         if (!job) {
-            std::string title = ReadField(item.settings.jobName);
-            if (title.empty()) title = "Dravik Job";
-            auto started = PrinterContext::StartDoc(spooler, printer, title, SetupFor(item, resolution.cx));
+            run.setup.resolution = resolution.cx;
+            auto started = PrinterContext::StartDoc(spooler, item.device->WindowsSharedPrinter, title, run.setup);
             if (!started) return failed("starting the job", started.Failure());
             job = std::move(started.Value());
         }
-        for (int copy = 0; copy < std::max<int>(file->record->copies, 1); ++copy) {
+        for (int copy = 0; copy < std::max<int>(record->copies, 1); ++copy) {
             if (item.Cancelled()) return CancelledByOperator();
             const auto scale = PrintPage(*job, image.Value(), resolution);
             if (!scale) return failed(name, scale.Failure());
-            if (copy > 0 || scale.Value() == 1) continue;
-            const std::string text = Format("%s (%.2f %%)", name.c_str(), scale.Value() * 100);
-            TraceLog("%s: reduced to fit the paper: %s", printer.c_str(), text.c_str());
-            reduced += (reduced.empty() ? "" : ", ") + text;
+            if (copy == 0 && scale.Value() != 1)
+                reduced.push_back(Format("%s (%.2f %%)", name.c_str(), scale.Value() * 100));
         }
     }
-    if (!job) return Error{printer + ": the job has no file that can be printed."};
-    if (const auto ended = job->EndDoc(); !ended) return failed("ending the job", ended.Failure());
-    if (!reduced.empty()) item.notices.Add("Reduced to fit the paper: " + reduced);
-    const PicturePtr picture = spooler.Refresh();
+    return job;
+}
+
+}  // namespace
+
+Status PrintWithDriver(CDispatchInfo& item) { return PrintOnServer(item, SystemSpooler()); }
+
+Status PrintOnServer(CDispatchInfo& item, Spooler& spooler) {
+    if (!item.device) return Error{"The job has no printer."};
+    const std::string& printer = item.device->WindowsSharedPrinter;
+    const auto failed = [&](const Error& cause) {
+        return IsCancelled(cause) ? cause : Error{printer + ": " + cause.text};
+    };
+    item.ReportStatus("Printing Job");
+    std::string title = ReadField(item.settings.jobName);
+    if (title.empty()) title = "Dravik Job";
+    PicturePtr picture = spooler.Printers();
+    if (!picture->Find(printer)) picture = spooler.Refresh();
+    std::vector<Run> runs = RunsOf(item, item.target.paperSizeName.empty() ? picture->Find(printer) : nullptr);
+    if (runs.empty()) return failed(Error{"the job has no file that can be printed."});
+
+    // A printer puts sets together only within a job.
+    const PrinterSetup setup = runs.front().setup;
+    size_t sets = runs.size() > 1 && setup.collate ? static_cast<size_t>(setup.copies) : 1;
+    if (runs.size() > 1 && runs.size() * sets > kMostJobs) runs = RunsOf(item, nullptr), sets = 1;
+    if (sets > 1)
+        for (Run& run : runs) run.setup.copies = 1;
+
+    std::vector<std::unique_ptr<PrinterContext>> jobs;  // none is ended before all are whole
+    std::vector<std::string> reduced;
+    const size_t count = runs.size() * sets;
+    while (jobs.size() < count) {
+        const std::string part = count > 1 ? Format(" (%zu of %zu)", jobs.size() + 1, count) : "";
+        auto job = DrawRun(item, spooler, title + part, runs[jobs.size() % runs.size()], reduced);
+        if (!job) return failed(job.Failure());
+        jobs.push_back(std::move(job.Value()));
+    }
+    for (size_t i = 0; i < count; ++i)
+        if (const auto ended = jobs[i]->EndDoc(); !ended)
+            return failed(Error{(i == 0 ? "ending the job: " : Format("only %zu of %zu parts were sent: ", i, count)) +
+                                ended.Failure().text});
+    std::string names;
+    for (const std::string& sheet : reduced)
+        if (names.find(sheet) == names.npos) names += (names.empty() ? "" : ", ") + sheet;
+    if (!names.empty()) {
+        TraceLog("%s: reduced to fit the paper: %s", printer.c_str(), names.c_str());
+        item.notices.Add("Reduced to fit the paper: " + names);
+    }
+    picture = spooler.Refresh();
     if (const PrinterQueue* queue = picture->Find(printer))
         if (const Status works = queue->Works(); !works) item.notices.Add(works.Failure().text);
     return {};

@@ -65,6 +65,18 @@ bool IsSplitFirst(const CDispatchInfo& item, const CJobFileDef& file) {
     return (record.fileType == kFilePostScript || (item.pdfEngine == 1 && IsPdf(record))) && !PassesThrough(item, file);
 }
 
+/// To the pages that follow a file.
+void GiveOwnSheets(const CDispatchInfo& item, size_t file, size_t count) {
+    const CJobFileDef& first = *item.files[file];
+    if (!HavePagesOwnSheets(first, item.fitSheet)) return;
+    const auto pages = std::span(item.files).subspan(file + 1, count);
+    const int16_t rotation = OwnRotation(first, item.fitSheet);
+    for (const auto& page : pages) page->record->rotation = rotation;
+    MeasurePages(pages, GetFilePath(*first.record));
+    for (const auto& page : pages)
+        if (item.fitSheet) item.fitSheet(*page);
+}
+
 /// The conversions that run beside the one that is waited for.
 class Conversions {
 public:
@@ -142,6 +154,8 @@ double BytesToConvert(const CDispatchInfo& item) {
 
 Status ConvertFiles(CDispatchInfo& item, const char* caption, int resolution, const ConvertFile& convert,
                     const TakeFile& take, Colors colors) {
+    if (std::ranges::none_of(item.files, [](const auto& file) { return IsCounted(*file->record); }))
+        return Error{"The job has no file that can be printed."};
     const auto start = Clock::now();
     Conversions conversions(item, resolution, convert, colors);
     for (size_t at = 0; at < item.files.size(); ++at) {
@@ -174,7 +188,7 @@ Status ConvertFiles(CDispatchInfo& item, const char* caption, int resolution, co
         ExpandFileInstances(item.files, at, made.pages, item.owner);
         if (const size_t more = item.files.size() - count; more > 0) {
             conversions.StartAnew();
-            if (HavePagesOwnSheets(*item.files[at])) MeasurePages(std::span(item.files).subspan(at + 1, more), path);
+            GiveOwnSheets(item, at, more);
         }
         std::error_code missing;
         const auto size = std::filesystem::file_size(made.path, missing);

@@ -88,7 +88,8 @@ ConvertedFile PrepareFile(const CDispatchInfo& item, const _tagJobSettings& sett
         made =
             ResultOf(convertor, file, convertor.RipToMonoRaster(source, outputPath, file, CRasterConvertor::kTiffFile));
     }
-    if (made.status && item.device && item.device->DeviceModel == kPdfController && !PrintsThroughDriver(*item.device)) {
+    if (made.status && item.device && item.device->DeviceModel == kPdfController &&
+        !PrintsThroughDriver(*item.device)) {
         const std::string pdf = GetFilePart(made.path, FilePart::BarePath) + ".PDF";
         made.status = ConvertImageToPdf(made.path, pdf);
         std::remove(made.path.c_str());

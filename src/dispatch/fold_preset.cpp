@@ -5,6 +5,8 @@
 #include "platform/files.h"
 #include "platform/ini.h"
 #include "platform/notice.h"
+#include "platform/text.h"
+#include "records/job_records.h"
 
 bool IsOceFoldPreset(const std::string& path) {
     if (IsNoFile(path)) return false;
@@ -24,4 +26,11 @@ Fold ReadFoldPreset(const std::string& path) {
     for (const char* known : {"Afnor", "Ericsson", "Standard"})
         if (method.find(known) != std::string::npos) fold.method = method;
     return fold;
+}
+
+FoldedBy WhoFolds(const _tagJobFileInfo& file) {
+    if (file.foldMode != kJobFoldNotSet) return FoldedBy::File;
+    const std::string preset = ReadField(file.foldPreset);
+    if (SameNoCase(preset, "Automatic")) return FoldedBy::PrinterSetting;
+    return !preset.empty() && IsOceFoldPreset(preset) ? FoldedBy::Preset : FoldedBy::Job;
 }

@@ -113,10 +113,14 @@ bool CDispatcherThread::ProcessDispatchItem(Taken taken) {
     }
     taken.early.reset();
     if (!success) TraceLog("Failed to dispatch %s: %s", ReadField(item->settings.jobName).c_str(), m_message.c_str());
+    // The window says what ended this job; who asks later has to know that it may have been printed in part.
     std::string text = !success && item->stop.stop_requested() ? kProgramClosed : m_message;
     if (!away)
-        for (const std::string& notice : item->notices.Take()) AddLine(text, notice);
-    m_message = (success && m_message.empty() && !text.empty() ? LoadResString(kTextDispatched) + "\n" : "") + text;
+        for (const std::string& notice : item->notices.Take()) {
+            if (m_message.empty() && success) m_message = LoadResString(kTextDispatched);
+            AddLine(m_message, notice);
+            AddLine(text, notice);
+        }
     if (!m_message.empty() && !away) item->ReportStatus(m_message);
     OpenSets alone{1};
     OpenSets& sets = item->openSets ? *item->openSets : alone;

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <filesystem>
 
 #include "dispatch/family_dispatchers.h"
@@ -26,7 +27,12 @@ Status DropJob(const CDispatchInfo& item, const std::string& folder) {
             return Error{source + ": " + error.message()};
         if (!WritePathField(file->record->folder, folder)) return Error{folder + ": the path is too long"};
     }
-    return WriteKestrinJob(folder + ".job", job, item.target.kestrinType == 0 ? kKestrin421 : kKestrin425);
+    const KestrinVersion version = item.target.kestrinType == 0 ? kKestrin421 : kKestrin425;
+    if (version == kKestrin421)  // it knows no sets
+        for (const auto& file : job.files)
+            file->record->copies = static_cast<int16_t>(
+                std::min(std::max<int>(file->record->copies, 1) * std::max<int>(item.settings.copies, 1), 32767));
+    return WriteKestrinJob(folder + ".job", job, version);
 }
 
 }  // namespace

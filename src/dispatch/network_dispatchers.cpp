@@ -1,9 +1,8 @@
 #include <algorithm>
 
-#include "devices/sending.h"
+#include "devices/device_record.h"
 #include "dispatch/device_tickets.h"
 #include "dispatch/family_dispatchers.h"
-#include "dispatch/print_order.h"
 #include "dispatch/printer_job.h"
 #include "jobs/file_record.h"
 #include "jobs/job_paths.h"
@@ -13,7 +12,7 @@
 
 namespace {
 
-constexpr int kXeroxPort = 2000, kRcfTickets = 2;
+constexpr int kXeroxPort = 2000;
 
 /// For printers that know no copies: every print is a job.
 std::vector<PrintRun> SinglePrints(const CDispatchInfo& item) {
@@ -78,10 +77,6 @@ bool CHPDispatcher::Dispatch() { return Finish(SendWithPjl(m_item, 0)); }
 bool CXEROXDispatcher::Dispatch() {
     m_item.settings.dispatchPrinterType = kPrinterXerox;
     return Finish(SendWithPjl(m_item, kXeroxPort));
-}
-
-bool HasAlternateTray(const CDeviceInfo& device) {
-    return device.PrinterType == kPrinterOce && device.JobSubmitHeaders != kRcfTickets && !PrintsThroughDriver(device);
 }
 
 bool COCEDispatcher::Dispatch() {

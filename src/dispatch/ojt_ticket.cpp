@@ -49,17 +49,19 @@ std::string FoldText(const Fold& fold) {
            (fold.firstOnly ? "first " : "second ");
 }
 
-std::string JobFold(const _tagJobSettings& settings) {
-    if (settings.foldMode != kJobFoldOn && settings.foldMode != kJobFoldCustom) return "off";
-    Fold fold{.edge = Millimetres(settings.bindingEdge) + " mm",
-              .width = Millimetres(settings.customFoldWidth),
-              .length = Millimetres(settings.customFoldLength) + " mm",
-              .firstOnly = settings.firstFoldOnly != 0,
-              .custom = settings.foldMode == kJobFoldCustom,
-              .portrait = settings.portraitFold == 1};
+/// As a job or one of its files says.
+template <class Record>
+std::string FoldOf(const Record& record, bool portrait) {
+    if (record.foldMode != kJobFoldOn && record.foldMode != kJobFoldCustom) return "off";
+    Fold fold{.edge = Millimetres(record.bindingEdge) + " mm",
+              .width = Millimetres(record.customFoldWidth),
+              .length = Millimetres(record.customFoldLength) + " mm",
+              .firstOnly = record.firstFoldOnly != 0,
+              .custom = record.foldMode == kJobFoldCustom,
+              .portrait = portrait};
     if (fold.firstOnly) fold.width += " mm";
-    if (settings.foldMethod == kJobFoldEricsson) fold.method = "ericsson";
-    if (settings.foldMethod == kJobFoldAfnor) fold.method = "afnor";
+    if (record.foldMethod == kJobFoldEricsson) fold.method = "ericsson";
+    if (record.foldMethod == kJobFoldAfnor) fold.method = "afnor";
     return FoldText(fold);
 }
 
@@ -85,7 +87,7 @@ void AddJob(Ticket& ticket, const _tagJobSettings& settings, const std::string& 
     ticket.Add("AccountId", Quoted(settings.accountShort));
     ticket.Add("UserId", Quoted(settings.userNumber));
     ticket.Add("MediaSource", source);
-    ticket.Add("Fold", JobFold(settings));
+    ticket.Add("Fold", FoldOf(settings, settings.portraitFold == 1));
     ticket.Add("Punch", OnOff(settings.punch != 0));
     ticket.Add("Reinforce", OnOff(settings.reinforce != 0));
     if (settings.rotation == kJobRotateAutomatic) {
@@ -95,10 +97,14 @@ void AddJob(Ticket& ticket, const _tagJobSettings& settings, const std::string& 
     }
 }
 
-void AddFileFold(Ticket& ticket, const std::string& preset) {
-    if (preset.empty()) return ticket.Line("");
-    if (SameNoCase(preset, "Automatic")) return ticket.Add("Fold", "on");
-    if (IsOceFoldPreset(preset)) ticket.Add("Fold", FoldText(ReadFoldPreset(preset)));
+void AddFileFold(Ticket& ticket, const _tagJobSettings& settings, const _tagJobFileInfo& file) {
+    switch (WhoFolds(file)) {
+        case FoldedBy::File: return ticket.Add("Fold", FoldOf(file, settings.portraitFold == 1));
+        case FoldedBy::PrinterSetting: return ticket.Add("Fold", "on");
+        case FoldedBy::Preset: return ticket.Add("Fold", FoldText(ReadFoldPreset(ReadField(file.foldPreset))));
+        case FoldedBy::Job:
+            if (file.foldPreset[0] == '\0') ticket.Line("");
+    }
 }
 
 void AddColor(Ticket& ticket, const std::string& colorSet, const _tagJobFileInfo& file) {
@@ -142,7 +148,7 @@ void AddOutput(Ticket& ticket, size_t number, const _tagJobSettings& settings, c
     } else if (settings.adjustments != 0) {
         ticket.Add("AdjustRotate", std::to_string(file.rotation));
     }
-    AddFileFold(ticket, ReadField(file.foldPreset));
+    AddFileFold(ticket, settings, file);
     if (settings.stacker == 1) ticket.Add("MediaDeposit", "stacker 2");
     ticket.Line("%!EndOutput");
 }

@@ -14,7 +14,7 @@ namespace {
 
 constexpr double kDpiWhenUnknown = 72;
 
-/// The entry of a page that was made. It has a sheet of its own size, unless the operator chose one for the file.
+/// The entry of a page that was made.
 std::unique_ptr<CJobFileDef> MakePageEntry(const CJobFileDef& source, const std::string& page) {
     auto entry = std::make_unique<CJobFileDef>(source);
     _tagJobFileInfo& record = *entry->record;
@@ -26,7 +26,6 @@ std::unique_ptr<CJobFileDef> MakePageEntry(const CJobFileDef& source, const std:
     for (const std::span<char> name : {std::span<char>(record.name), std::span<char>(record.sourceName)})
         WriteField(name, GetFilePart(page, FilePart::Name));
     if (!HasPath(record, page)) return nullptr;
-    if (ReadField(record.paperSize) == ReadField(record.drawingSize)) MeasurePage(*entry, page);
     return entry;
 }
 
@@ -54,10 +53,16 @@ int ConvertPdfPages(CDispatchInfo& item, size_t position) {
     }
     for (const int page : made.Value().incomplete)
         Notice(Format("%s: page %d is damaged. Parts of it may be missing.", GetFilePath(record).c_str(), page));
+    const bool ownSheets = HavePagesOwnSheets(file, item.fitSheet);
+    const int16_t rotation = OwnRotation(file, item.fitSheet);
     JobFileList pages;
     for (const std::string& page : made.Value().files) {
         pages.push_back(MakePageEntry(file, page));
         if (!pages.back()) return kFailed;
+        if (!ownSheets) continue;
+        pages.back()->record->rotation = rotation;
+        MeasurePage(*pages.back(), page);
+        if (item.fitSheet) item.fitSheet(*pages.back());
     }
     const auto at = item.files.erase(item.files.begin() + static_cast<ptrdiff_t>(position));
     item.files.insert(at, std::make_move_iterator(pages.begin()), std::make_move_iterator(pages.end()));

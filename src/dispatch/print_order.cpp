@@ -2,9 +2,39 @@
 
 #include <algorithm>
 
+#include "devices/sending.h"
+#include "dispatch/device_tickets.h"
 #include "dispatch/dispatch_info.h"
 #include "dispatch/program_settings.h"
 #include "platform/text.h"
+
+namespace {
+
+constexpr unsigned kAllParts = kCollation | kRollAndFeed | kSizeRule | kFinishing | kAlternateTray | kPassthru;
+
+/// What the ticket, or the way of sending, tells a printer.
+unsigned PartsOf(const CDeviceInfo& device) {
+    if (PrintsThroughDriver(device)) return kCollation;
+    switch (device.PrinterType) {
+        case kPrinterOce:
+            return device.JobSubmitHeaders == kRcfTickets ? kAllParts & ~(kCollation | kAlternateTray) : kAllParts;
+        case kPrinterXerox:
+        case kPrinterHp:
+        case kPrinterSeiko: return kCollation | kRollAndFeed | kSizeRule | kPassthru;
+        case kPrinterXeroxFuji: return kCollation | kRollAndFeed | kPassthru;
+        case kPrinterGeneric:
+        case kPrinterHpPageWide: return kCollation | kPassthru;
+        default: return kAllParts & ~kAlternateTray;  // of families that nothing is sent to yet
+    }
+}
+
+}  // namespace
+
+Status TakesPart(DeliveryPart part, DispatchKind kind, const CDeviceInfo* device) {
+    if (kind == kDispatchKestrinFolder && part == kCollation) return Error{"Kestrin queues don't take this from a job"};
+    if (kind != kDispatchPrint || !device || (PartsOf(*device) & part)) return {};
+    return Error{device->DeviceName + " doesn't take this from a job"};
+}
 
 void TakeDelivery(_tagJobSettings& settings, const SendToChoice& choice) {
     const QueueOptions& options = choice.options;

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "devices/device_record.h"
+#include "platform/result.h"
 #include "queues/queue_options.h"
 #include "records/job_tree.h"
 
@@ -31,8 +32,18 @@ enum class Delivery { AsChosen, AsTheJobSays };
 std::unique_ptr<CDispatchInfo> MakeDispatchItem(const CJobDef& job, const SendToChoice& choice,
                                                 Delivery delivery = Delivery::AsChosen);
 
-/// "Output Tray: Alternate" is the second stacker, which only some tickets know.
-bool HasAlternateTray(const CDeviceInfo& device);
+/// Choices of a delivery that not everybody is told of.
+enum DeliveryPart : unsigned {
+    kCollation = 0x01,
+    kRollAndFeed = 0x02,
+    kSizeRule = 0x04,
+    kFinishing = 0x08,
+    kAlternateTray = 0x10,
+    kPassthru = 0x20
+};
+/// A failure when a choice has no effect at such a destination. The device counts for printers only; without one
+/// everything can still be chosen.
+Status TakesPart(DeliveryPart part, DispatchKind kind, const CDeviceInfo* device);
 
 /// What MakeDispatchItem does to the settings of a job.
 void TakeDelivery(_tagJobSettings& settings, const SendToChoice& choice);

@@ -86,7 +86,6 @@ public:
             m_item, "Error in Print to File", m_item.target.resolution,
             [this](const CJobFileDef& file, const FileNumbers& numbers) { return Convert(file, numbers); },
             [this](size_t position, const ConvertedFile& made) { return Take(*m_item.files[position], made.path); });
-        if (done && m_pages.empty()) done = Error{"The job has no file that can be printed."};
         if (done && m_combines) done = Combine();
         if (done && m_item.target.jobTicketWithOutput) done = WriteJobFile();
         return done ? SaveWholeFile(Marker(), "done") : done;
@@ -225,17 +224,19 @@ private:
 
     /// Nobody is there to be asked whether a file of another job may go: this one gets the next free name.
     Status PlaceBeside(std::string& made, const std::string& target) {
-        const std::string hidden = JoinPath({FolderOfFile(target), "." + MakeGuidName(m_format.extension)});
-        if (const Status placed = PlaceWholeFile(made, hidden); !placed) return placed;
-        made = hidden;
+        const std::string hidden = JoinPath({FolderOfFile(target), ".~" + MakeGuidName(".tmp")});
+        const auto failed = [&](const Status& reason) {
+            std::remove(hidden.c_str());
+            std::string text = reason.Failure().text;
+            if (text.starts_with(hidden)) text.replace(0, hidden.size(), target);
+            return Error{text};
+        };
+        if (const Status placed = PlaceWholeFile(made, hidden); !placed) return failed(placed);
         std::string free = target;
         for (int i = 1;; ++i) {
             const Status named = RenameNoReplace(hidden, free);
             if (named) break;
-            if (errno != EEXIST) {
-                std::remove(hidden.c_str());
-                return named;
-            }
+            if (errno != EEXIST) return failed(named);
             free = NumberedPath(target, i);
         }
         if (free != target)

@@ -62,12 +62,13 @@ RcfFold FoldOf(const Fold& preset) {
             inches(preset.edge)};
 }
 
-/// The file's own word, else its preset, else the job's.
 RcfFold FoldFor(const _tagJobSettings& settings, const _tagJobFileInfo& file) {
-    const std::string preset = ReadField(file.foldPreset);
-    if (file.foldMode != kJobFoldNotSet) return FoldOf(file);
-    if (SameNoCase(preset, "Automatic")) return {kJobFoldOn, kJobFoldStandard, false, false, false, 0, 0, 0};
-    if (!preset.empty() && IsOceFoldPreset(preset)) return FoldOf(ReadFoldPreset(preset));
+    switch (WhoFolds(file)) {
+        case FoldedBy::File: return FoldOf(file);
+        case FoldedBy::PrinterSetting: return {kJobFoldOn, kJobFoldStandard, false, false, false, 0, 0, 0};
+        case FoldedBy::Preset: return FoldOf(ReadFoldPreset(ReadField(file.foldPreset)));
+        case FoldedBy::Job: break;
+    }
     const bool folds = settings.foldMode == kJobFoldOn || settings.foldMode == kJobFoldCustom;
     return folds ? FoldOf(settings) : FoldOf(file);
 }

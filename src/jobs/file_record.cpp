@@ -152,9 +152,17 @@ bool HasOwnSheet(const CJobFileDef& file, const FitSheet& fit) {
     return IsSame(paper, image) || IsSame(paper, PaperOf(*again.record));
 }
 
-bool HavePagesOwnSizes(int fileType) {
-    return fileType != kFileDwf || CSettingsManager().GetDWFUsePaperSettings();
+int16_t OwnRotation(const CJobFileDef& file, const FitSheet& fit) {
+    if (!fit) return file.record->rotation;
+    CJobFileDef again(file);
+    again.record->rotation = 0;
+    fit(again);
+    const bool byFit = again.record->rotation == file.record->rotation &&
+                       std::ranges::equal(again.record->paperSize, file.record->paperSize);
+    return byFit ? int16_t{0} : file.record->rotation;
 }
+
+bool HavePagesOwnSizes(int fileType) { return fileType != kFileDwf || CSettingsManager().GetDWFUsePaperSettings(); }
 
 bool HavePagesOwnSheets(const CJobFileDef& file, const FitSheet& fit) {
     if (!HavePagesOwnSizes(file.record->fileType)) return false;

@@ -19,6 +19,8 @@ void MeasurePages(std::span<const std::unique_ptr<CJobFileDef>> pages, const std
 /// files their sheets.
 using FitSheet = std::function<void(CJobFileDef&)>;
 bool HasOwnSheet(const CJobFileDef& file, const FitSheet& fit = {});
+/// The file's rotation without the turn that `fit` gave it for its own sheet.
+int16_t OwnRotation(const CJobFileDef& file, const FitSheet& fit);
 /// The pages of such a file are measured one by one. DWF sheets count only where their paper does.
 bool HavePagesOwnSizes(int fileType);
 /// The same for the sheets on which the pages of this file are printed: a chosen one holds for all.

@@ -30,9 +30,7 @@ inline const std::string kDrawingPatterns =
     "*.tif;*.tiff;*.plt;*.cal;*.pdf;*.dwg;*.zip;*.psf;*.000;*.dwf;*.ps;*.hp;*.dgn;*.hp2;*.001;*.prn;*.pln";
 
 /// HP-GL, HP-GL/2 and RTL.
-constexpr bool IsPlot(int fileType) {
-    return fileType == kFileHpgl || fileType == kFileHpgl2 || fileType == kFileRtl;
-}
+constexpr bool IsPlot(int fileType) { return fileType == kFileHpgl || fileType == kFileHpgl2 || fileType == kFileRtl; }
 
 /// For a number without a row: "Unknown", shown in the viewer.
 const FileType& FindFileType(int fileType);

@@ -36,7 +36,8 @@ void ApplyToFile(const _tagDefaultJobSettings& defaults, _tagJobFileInfo& file) 
     file.stripTrailing = other.stripTrailing;
     file.addLeading = other.addLeading;
     file.addTrailing = other.addTrailing;
-    file.foldMode = other.foldMode;
+    // A file that says "Off" would stay flat in a job that is to be folded.
+    file.foldMode = other.foldMode == kJobFoldOff ? int16_t{kJobFoldNotSet} : other.foldMode;
     file.foldMethod = other.foldMethod;
     file.firstFoldOnly = other.firstFoldOnly;
     file.zoomAdjustment = other.zoomAdjustment;

@@ -36,7 +36,7 @@ public:
     const std::string& JobFolder() const { return m_jobFolder; }
     /// To be told of every file before the first is looked for: two of one name from different folders stay two.
     void Expect(const std::string& folder, const std::string& name);
-    /// Looks for the file in its folder, without regard to case when the exact name is missing. One whose folder was left
+    /// Looks for the file in its folder, without regard to case when the exact name is missing. One that was left
     /// behind may lie beside the job. Folder and name change to where it is; false when it is in neither.
     bool Find(std::string& folder, std::string& name);
 

@@ -85,7 +85,7 @@ private:
     bool SkipNode(uint64_t& record, int depth) const;
     std::unique_ptr<CJobFileDef> ReadNode(uint64_t& record, int depth);
     std::string FindJobFolder() const;
-    void MakeFinder();
+    bool FindFile(std::string& folder, std::string& name);
     std::pair<std::string, std::string> PlaceOf(uint64_t record) const;
     uint64_t FirstFileAt() const;
     template <class Record>
@@ -99,6 +99,7 @@ private:
     uint64_t m_recordCount = 0;        // whole file records that the file holds
     std::vector<uint64_t> m_firstRecord;  // of each top-level file
     std::unique_ptr<JobFileFinder> m_finder;
+    uint64_t m_expected = 0;  // records that the finder was told of
 };
 
 /// Changes what a ticket says of its whole job. Its files and their stored paths stay byte for byte, so that the job's

@@ -34,7 +34,7 @@ CJobTicketArchiveRead::CJobTicketArchiveRead(const std::string& path, int skipEx
     }
     m_headerValid = true;
     BuildIndex();
-    MakeFinder();
+    m_finder = std::make_unique<JobFileFinder>(FindJobFolder());
 }
 
 /// The ticket's own folder. A ticket that was moved without any of its files still finds them where it was saved.
@@ -56,21 +56,24 @@ std::string CJobTicketArchiveRead::FindJobFolder() const {
     return isLeft ? saved : here;
 }
 
-void CJobTicketArchiveRead::MakeFinder() {
-    m_finder = std::make_unique<JobFileFinder>(FindJobFolder());
-    for (uint64_t i = 0; m_checkExistence && i < m_recordCount; ++i) {
-        const auto [folder, name] = PlaceOf(i);
-        m_finder->Expect(IsAbsolutePath(folder) ? folder : JoinPath({m_finder->JobFolder(), folder}), name);
+/// Mostly every file is in its place; the others are only looked at for one that isn't.
+bool CJobTicketArchiveRead::FindFile(std::string& folder, std::string& name) {
+    if (FileExists(JoinPath({folder, name}))) return true;
+    for (; m_expected < m_recordCount; ++m_expected) {
+        const auto [other, otherName] = PlaceOf(m_expected);
+        m_finder->Expect(IsAbsolutePath(other) ? other : JoinPath({m_finder->JobFolder(), other}), otherName);
     }
+    return m_finder->Find(folder, name);
 }
 
 /// Folder and name of a file as they are stored.
 std::pair<std::string, std::string> CJobTicketArchiveRead::PlaceOf(uint64_t record) const {
-    _tagJobFileInfo file;
-    std::memcpy(static_cast<void*>(&file), m_bytes.data() + FirstFileAt() + record * m_header.fileSize,
-                m_header.fileSize);
-    CloseTexts(file);
-    return {ToNativePath(ReadField(file.folder)), FileNameFromJob(ReadField(file.name))};
+    const std::span<const char> all(m_bytes.data() + FirstFileAt() + record * m_header.fileSize, m_header.fileSize);
+    const auto text = [&all](size_t at, size_t size) {
+        return at + size <= all.size() ? ReadField(all.subspan(at, size)) : std::string();
+    };
+    return {ToNativePath(text(offsetof(_tagJobFileInfo, folder), sizeof(_tagJobFileInfo::folder))),
+            FileNameFromJob(text(offsetof(_tagJobFileInfo, name), sizeof(_tagJobFileInfo::name)))};
 }
 
 /// Most jobs name a companion and have none, and a missing file is looked for in every folder above it.
@@ -191,7 +194,7 @@ std::unique_ptr<CJobFileDef> CJobTicketArchiveRead::ReadNode(uint64_t& record, i
     for (const std::span<char> field : {std::span<char>(file.penSet), std::span<char>(file.foldPreset)})
         if (!IsNoFile(ReadField(field))) ResolvePathField(field, m_finder->JobFolder());
     std::string name = FileNameFromJob(ReadField(file.name));
-    if (std::string folder = ReadField(file.folder); m_checkExistence && m_finder->Find(folder, name))
+    if (std::string folder = ReadField(file.folder); m_checkExistence && FindFile(folder, name))
         Notice(WritePathField(file.folder, folder));
     WriteField(file.name, name);
     WriteField(file.sourceName, FileNameFromJob(ReadField(file.sourceName)));

@@ -7,7 +7,6 @@
 #include <filesystem>
 #include <fstream>
 #include <optional>
-#include <ranges>
 #include <thread>
 
 #include "core/operator.h"
@@ -416,7 +415,9 @@ Result<ConvertedPages> ConvertFileToPages(const std::string& path, int pages, co
     };
     while (isMade(pages + 1)) ++pages;  // PostScript files often don't tell how many pages they have
     const Error nothing{path + ": no page could be converted."};
-    if (std::ranges::none_of(std::views::iota(1, pages + 1), isMade)) return nothing;  // the older pages stay
+    int made = 1;
+    while (made <= pages && !isMade(made)) ++made;
+    if (made > pages) return nothing;  // the older pages stay
     convertor.SetPageSuffix(options.page > 0 ? suffix : CPostScriptConvertor::SuffixForPages(pages));
     const auto namesLike = [&](const std::string& source) {
         const std::string final = convertor.MakeOutputPath(source, target.empty() ? path : target, false);

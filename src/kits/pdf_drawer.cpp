@@ -18,8 +18,8 @@ using Clock = std::chrono::steady_clock;
 
 constexpr uint32_t kMostThreads = 8;
 // Small slices stay in the processor's cache and take little memory, but each reads the page's commands again: the more
-// that takes, the larger they are.
-constexpr size_t kSmallSlice = 1 << 20, kLargeSlice = 8 << 20;  // bytes
+// that takes, the larger they are. Where memory ran out they stay smaller.
+constexpr size_t kSmallSlice = 1 << 20, kLargeSlice = 8 << 20, kLargestSlice = kPdfSlotBytes;  // bytes
 constexpr size_t kBytesPerReading = 1024;                       // for a microsecond of it
 constexpr size_t kWorthReading = 4 << 20;  // pixels for which one more thread should read the page
 constexpr int kFirstRows = 16;             // they show how long reading takes
@@ -100,8 +100,9 @@ PdfDrawer::Plan PdfDrawer::PlanFor(const PdfArea& part, const PdfRenderOptions& 
     const auto reading = m_reading.find(part.page);
     const bool isKnown = reading != m_reading.end();
     if (!isKnown && countOf(kSmallSlice) != countOf(kLargeSlice)) return {pixels, std::min(kFirstRows, rows), 1};
+    const size_t largest = m_threads == 1 ? kLargeSlice : kLargestSlice;
     const size_t count =
-        countOf(isKnown ? std::clamp(reading->second * kBytesPerReading, kSmallSlice, kLargeSlice) : kSmallSlice);
+        countOf(isKnown ? std::clamp(reading->second * kBytesPerReading, kSmallSlice, largest) : kSmallSlice);
     const size_t most = kPdfSlotBytes / row;
     return {pixels, static_cast<int>(std::min(static_cast<size_t>(rows) / count + 1, most)), m_threads + 2};
 }

@@ -1,5 +1,6 @@
 #include "platform/memory.h"
 
+#include <malloc.h>
 #include <sys/mman.h>
 #include <unistd.h>
 
@@ -32,3 +33,5 @@ void* MapLargePages(size_t size) {
 void UnmapLargePages(void* memory, size_t size) {
     if (memory) munmap(memory, WholePages(size));
 }
+
+void ReturnFreeMemory() { malloc_trim(0); }

@@ -10,3 +10,7 @@ constexpr size_t kLargePageSize = size_t{2} << 20;
 void* MapLargePages(size_t size);
 /// With the same size; null is allowed.
 void UnmapLargePages(void* memory, size_t size);
+
+/// Gives the system what is free within the heap: large pictures leave holes there that would otherwise stay. Takes a
+/// tenth of a second at most, and nothing when there is nothing to give.
+void ReturnFreeMemory();

@@ -23,6 +23,8 @@ std::string MissingRight(const std::string& path) {
 Status IsSafeToRun(const std::string& path) {
     const std::unique_ptr<char, decltype(&free)> real(realpath(path.c_str(), nullptr), free);
     if (!real) return Error{path + ": the file is missing."};
+    for (const std::string& own : {ExecutableFolder(), ExecutableFolder() + "../lib/dravik/"})
+        if (IsBelowFolder(own, real.get())) return {};  // who can write there need not wait for a setting
     struct stat program {};
     (void)stat(ExecutableFolder().c_str(), &program);
     // The file and every folder above it.
@@ -34,7 +36,8 @@ Status IsSafeToRun(const std::string& path) {
         const bool keepsEntries = S_ISDIR(facts.st_mode) && (facts.st_mode & S_ISVTX) != 0;  // as /tmp does
         const mode_t others = facts.st_mode & (isOwnGroup ? S_IWOTH : S_IWGRP | S_IWOTH);
         if (!isOwn || (others != 0 && !keepsEntries))
-            return Error{path + " is not used: others than this login and the administrator can write to " + place + "."};
+            return Error{path + " is not used: others than this login and the administrator can write to " + place +
+                         "."};
     }
     return {};
 }

@@ -10,6 +10,7 @@
 #include <filesystem>
 #include <functional>
 #include <optional>
+#include <set>
 #include <span>
 #include <thread>
 
@@ -35,10 +36,11 @@ namespace fs = std::filesystem;
 
 namespace {
 
-/// In an unpacked folder: a line that tells which package it was, as long as that lies in the queue, and one for each
-/// job that it gave.
+/// In an unpacked folder: a line that tells which package it was, as long as that lies in the queue, one for each job
+/// that it gave, and one with kNoJob for each other file that could be taken for a job.
 constexpr char kOrigin[] = ".package";
 constexpr char kDoneWith[] = "-";
+constexpr char kNoJob = '/';
 constexpr uint64_t kLargestOrigin = 64 << 20;
 /// Longer texts are no lists.
 constexpr uint64_t kLargestList = 64 << 10;
@@ -65,7 +67,7 @@ std::string HiddenName(const std::string& package) {
 
 struct Origin {
     std::string identity;
-    std::vector<std::string> jobs;  // names in the folder
+    std::vector<std::string> files;  // names in the folder, some with kNoJob
 };
 
 Origin ReadOrigin(const std::string& folder) {
@@ -77,7 +79,7 @@ Origin ReadOrigin(const std::string& folder) {
 
 Status WriteOrigin(const std::string& folder, const Origin& origin) {
     std::string text = origin.identity;
-    for (const std::string& job : origin.jobs) text += '\n' + job;
+    for (const std::string& file : origin.files) text += '\n' + file;
     return SaveWholeFile(JoinPath({folder, kOrigin}), text);
 }
 
@@ -144,10 +146,10 @@ Status CreateRemoteJobTicket(const std::vector<std::string>& names, const std::s
     return ticket.WriteJob(job) ? Status() : Status(Error{ticket.LastError()});
 }
 
-/// One that the site's path table names.
-bool IsOnShare(const std::string& path) {
+/// One that the site's path table names, and no other job of the queue, which may lie on a share itself.
+bool IsOnShare(const std::string& path, const std::string& folder) {
     const bool leadsUp = path.find("/..") != path.npos || path.find("\\..") != path.npos;
-    return !leadsUp && ToStoredPath(path) != path;
+    return !leadsUp && ToStoredPath(path) != path && !IsBelowFolder(FolderOfFile(folder), path);
 }
 
 Error NotInPackage(const std::string& path) { return {"The package names " + path + ", which it doesn't hold."}; }
@@ -160,7 +162,7 @@ Result<std::string> FindInPackage(const std::string& path, const std::string& fo
     const std::string apart = JoinPath({ticketFolder, fs::path(path).parent_path().filename().string(), name});
     if (IsBelowFolder(folder, apart) && FileExists(apart)) return apart;
     if (FileExists(FindPathNoCase(JoinPath({ticketFolder, name})))) return JoinPath({ticketFolder, name});
-    if (!IsOnShare(path)) return NotInPackage(path);
+    if (!IsOnShare(path, folder)) return NotInPackage(path);
     Notice(path + ": this file isn't in the package; it is taken from the share.");
     return path;
 }
@@ -217,11 +219,13 @@ Status CheckTicket(const std::string& path, const std::string& folder) {
     CheckedTicket ticket{folder, FolderOfFile(path), !KindOfJobFile(path).arrives};
     for (const auto& file : job.files)
         if (Status kept = KeepInPackage(*file, ticket); !kept) return kept;
-    if (const std::string colors = ReadField(job.settings->colorSet); IsAbsolutePath(colors)) {
-        const auto found = FindSettingInPackage(ToNativePath(colors), folder, ticket.ticketFolder);
+    if (const std::string colors = ToNativePath(ReadField(job.settings->colorSet)); !colors.empty()) {
+        const auto found = FindSettingInPackage(
+            IsAbsolutePath(colors) ? colors : JoinPath({ticket.ticketFolder, colors}), folder, ticket.ticketFolder);
         if (!found) return found.Failure();
-        if (found.Value().starts_with(ticket.ticketFolder + "/")) {
-            WriteField(job.settings->colorSet, found.Value().substr(ticket.ticketFolder.size() + 1));
+        const std::string &path = found.Value(), beside = ticket.ticketFolder + "/";
+        if (path.starts_with(beside) && path != beside + colors) {
+            WriteField(job.settings->colorSet, path.substr(beside.size()));
             ticket.changed = true;
         }
     }
@@ -243,7 +247,7 @@ Status CheckFile(const std::string& path, const std::string& folder) {
     const auto own = FindOwnFiles(path);
     if (!own) return {};  // told when it is to be printed
     for (const std::string& file : own.Value().elsewhere)
-        if (!IsBelowFolder(folder, file) && !IsOfSite(file) && !IsOnShare(file)) return NotInPackage(file);
+        if (!IsBelowFolder(folder, file) && !IsOfSite(file) && !IsOnShare(file, folder)) return NotInPackage(file);
     return {};
 }
 
@@ -258,33 +262,44 @@ std::string CommonFolder(const std::vector<std::string>& names) {
     return common;
 }
 
-struct Content {
-    std::string root;               // where the jobs lie: some pack a whole folder
-    std::vector<std::string> jobs;  // names there
-};
+bool IsJob(const std::string& name) {
+    const JobFileKind& kind = KindOfJobFile(name);
+    return kind.HoldsStatus() && kind.arrives;
+}
 
-Result<Content> FindJobs(const std::vector<std::string>& names, const std::string& package) {
-    Content content{CommonFolder(names), {}};
-    std::vector<std::string> deeper;
+/// Some pack a whole folder: what lies in it comes up. To be done before anything is checked, since "../" leads
+/// somewhere else then.
+Status RaiseJobs(std::vector<std::string>& names, const std::string& folder) {
+    const std::string root = std::ranges::any_of(names, IsJob) ? CommonFolder(names) : "";
+    if (root.empty()) return {};
+    const std::string outer = folder + "~";
+    DeleteFolder(outer);
+    Status raised = RenameNoReplace(folder, outer);
+    if (raised) raised = RenameNoReplace(FolderOfFile(JoinPath({outer, root, kOrigin})), folder);
+    DeleteFolder(outer);
+    for (std::string& name : names) name.erase(0, root.size());
+    return raised;
+}
+
+Result<std::vector<std::string>> FindJobs(const std::vector<std::string>& names, const std::string& package) {
+    std::vector<std::string> jobs, deeper;
     bool hasOrder = false;
     for (const std::string& name : names) {
-        const JobFileKind& kind = KindOfJobFile(name);
-        if (!kind.HoldsStatus() || !kind.arrives) continue;
-        const std::string below = name.substr(content.root.size());
-        const bool isOrder = kind.form == JobForm::WorkOrder;
-        if (below.find('/') != below.npos) {
+        if (!IsJob(name)) continue;
+        const bool isOrder = KindOfJobFile(name).form == JobForm::WorkOrder;
+        if (name.find('/') != name.npos) {
             deeper.push_back(name);
         } else if (isOrder || !hasOrder) {
-            if (isOrder && !std::exchange(hasOrder, true)) content.jobs.clear();  // the tickets are its sets
-            content.jobs.push_back(below);
+            if (isOrder && !std::exchange(hasOrder, true)) jobs.clear();  // the tickets are its sets
+            jobs.push_back(name);
         }
     }
-    if (content.jobs.empty() && !deeper.empty())
+    if (jobs.empty() && !deeper.empty())
         return Error{deeper.front() + ": this job lies in a folder of the package. Pack that folder alone."};
     if (!hasOrder)
         for (const std::string& name : deeper)
             Notice(package + ": " + name + " lies in a folder of the package; this job isn't printed.");
-    return content;
+    return jobs;
 }
 
 Status Check(ZipReader& zip, const std::string& folder) {
@@ -292,21 +307,33 @@ Status Check(ZipReader& zip, const std::string& folder) {
     return zip.MayExtractTo(folder);
 }
 
-Result<Content> Unpack(ZipReader& zip, const std::string& package, const std::string& folder) {
+/// Gives the files of its origin.
+Result<std::vector<std::string>> Unpack(ZipReader& zip, const std::string& package, const std::string& folder) {
     std::vector<std::string> names;
+    std::set<std::string> known;
     for (size_t i = 0; i < zip.Entries().size(); ++i) {
         if (IsHidden(zip.Entries()[i].name)) continue;
         auto name = zip.Extract(i, folder);
         if (!name) return name.Failure();
-        if (!zip.Entries()[i].folder) names.push_back(name.Value());
+        if (zip.Entries()[i].folder) continue;
+        if (!known.insert(name.Value()).second) return Error{"The package holds two files called " + name.Value()};
+        names.push_back(name.Value());
     }
     if (names.empty()) return Error{"The package is empty."};
+    if (const Status raised = RaiseJobs(names, folder); !raised) return raised.Failure();
     for (const std::string& name : names)
         if (const Status checked = CheckFile(JoinPath({folder, name}), folder); !checked) return checked.Failure();
-    auto content = FindJobs(names, package);
-    if (!content || !content.Value().jobs.empty()) return content;
-    if (const Status made = CreateRemoteJobTicket(names, folder); !made) return made.Failure();
-    return Content{"", {kOwnTicket}};
+    auto jobs = FindJobs(names, package);
+    if (!jobs) return jobs;
+    std::vector<std::string> files = jobs.Value();
+    if (files.empty()) {
+        if (const Status made = CreateRemoteJobTicket(names, folder); !made) return made.Failure();
+        files = {kOwnTicket};
+    }
+    for (const std::string& name : names)
+        if (KindOfJobFile(name).arrives && std::ranges::find(jobs.Value(), name) == jobs.Value().end())
+            files.push_back(kNoJob + name);
+    return files;
 }
 
 /// Into a new folder of its name, which appears in the queue when it is complete; unless that was done before.
@@ -321,14 +348,13 @@ Result<Place> UnpackPackage(ZipReader& zip, const std::string& queueFolder, cons
     DeleteFolder(hidden);
     Status done = MakeSharedFolder(hidden);
     if (done) {
-        const auto content = Unpack(zip, package, hidden);
-        done = content ? Status() : Status(content.Failure());
+        const auto files = Unpack(zip, package, hidden);
+        done = files ? Status() : Status(files.Failure());
         if (done) {
-            const std::string root = FolderOfFile(JoinPath({hidden, content.Value().root, kOrigin}));
-            place->unpacked = Origin{IdentityOf(package), content.Value().jobs};
-            done = WriteOrigin(root, *place->unpacked);
+            place->unpacked = Origin{IdentityOf(package), files.Value()};
+            done = WriteOrigin(hidden, *place->unpacked);
             ShareAllBelow(hidden);
-            if (done) done = RenameNoReplace(root, place->folder);
+            if (done) done = RenameNoReplace(hidden, place->folder);
         }
     }
     DeleteFolder(hidden);
@@ -362,7 +388,8 @@ Result<std::vector<std::string>> TakePackage(const std::string& queueFolder, con
     if (!place) return failed(place.Failure().text);
     Origin origin = *place.Value().unpacked;
     std::vector<std::string> jobs;
-    for (const std::string& job : origin.jobs) jobs.push_back(JoinPath({place.Value().folder, job}));
+    for (const std::string& file : origin.files)
+        if (!file.starts_with(kNoJob)) jobs.push_back(JoinPath({place.Value().folder, file}));
 
     const Status retired = Retire(package, IsKept(*zip.Value()));
     if (retired) {
@@ -380,6 +407,6 @@ Result<std::vector<std::string>> TakePackage(const std::string& queueFolder, con
 }
 
 bool IsLeftInPackage(const std::string& path) {
-    const std::vector<std::string> jobs = ReadOrigin(FolderOfFile(path)).jobs;
-    return !jobs.empty() && std::ranges::find(jobs, GetFilePart(path, FilePart::Name)) == jobs.end();
+    const std::vector<std::string> files = ReadOrigin(FolderOfFile(path)).files;
+    return std::ranges::find(files, kNoJob + GetFilePart(path, FilePart::Name)) != files.end();
 }

@@ -89,8 +89,9 @@ bool CQueueDispatcher::CopyIntoQueue(const std::string& number) {
         step();
     }
 
-    if (!m_ignored.empty() && std::ranges::none_of(job.files, [](const auto& file) { return file->record->enabled; }))
-        return Fail("None of the job's files could be copied.");
+    if (std::ranges::none_of(job.files, [](const auto& file) { return file->record->enabled; }))
+        return Fail(m_ignored.empty() ? "The job has no file that can be printed."
+                                      : "None of the job's files could be copied.");
 
     _tagJobSettings& settings = *job.settings;
     const std::string colors = GetColorSetPath(&settings, nullptr);

@@ -78,6 +78,12 @@ bool ReadIniJob(const std::string& path, JobFileList& files, _tagJobSettings& se
     return !files.empty();
 }
 
+std::string FolderOfKestrinQueue(const std::string& path) {
+    std::string folder = IsDirectory(path) ? path : GetFilePart(path, FilePart::Folder);
+    if (!folder.empty()) AddBackslash(folder);
+    return folder;
+}
+
 std::string GetNextJobNumber(const std::string& counterFile, MissingCounter missing) {
     const std::string path = FindPathNoCase(counterFile);
     const FileLock lock(path, kLockWait);

@@ -15,6 +15,9 @@ bool ReadListJob(const std::string& path, JobFileList& files);
 /// Print options (".ini") for its drawings (see DrawingsOfIni). False when there is none.
 bool ReadIniJob(const std::string& path, JobFileList& files, _tagJobSettings& settings);
 
+/// The folder of a Kestrin queue that is named by its file or by the folder, with its closing separator.
+std::string FolderOfKestrinQueue(const std::string& path);
+
 /// The next number of a counter file ("LATEST.NUM", ".counter"), eight digits; the file then holds it. Empty when the
 /// file can't be used, also when it is missing and isn't to be made. Programs that count at the same time get different
 /// numbers.

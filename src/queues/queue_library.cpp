@@ -44,7 +44,10 @@ Status MakeMemory(const std::string& folder) {
         return taken.Change([&](const TakenFiles::Notes& notes) {
             TakenFiles::Changes gone;
             for (const auto& [name, note] : notes)
-                if (!FileExists(JoinPath({folder, name}))) gone[name] = std::nullopt;
+                // Of a folder that may not be read here nobody can tell.
+                if (std::error_code unknown;
+                    fs::status(JoinPath({folder, name}), unknown).type() == fs::file_type::not_found)
+                    gone[name] = std::nullopt;
             // A share that went away meanwhile holds nothing at all.
             return taken.Exists() ? gone : TakenFiles::Changes();
         });

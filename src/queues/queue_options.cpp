@@ -1,5 +1,7 @@
 #include "queues/queue_options.h"
 
+#include <algorithm>
+
 #include "platform/text.h"
 #include "records/job_records.h"
 
@@ -29,4 +31,16 @@ void TakeFinishing(QueueOptions& options, const _tagJobSettings& settings) {
     options.reinforce = settings.reinforce != 0;
     options.bindingEdge = settings.bindingEdge;
     options.portraitFold = settings.portraitFold != 0;
+}
+
+QueueOptions OptionsForJob(QueueOptions options, const _tagJobSettings& settings) {
+    options.sets = std::clamp<int>(settings.copies, 1, 999);
+    options.collate = settings.collate != 0;
+    if (settings.roll != kJobRollNone && settings.roll != kJobRollAutomatic) options.roll = settings.roll;
+    if (settings.sizePolicy != kJobSizeNotSet) options.sizePolicy = settings.sizePolicy;
+    if (settings.backToFront != 0) options.backToFront = true;
+    if (settings.outputTray != 0) options.outputTray = settings.outputTray;
+    if (settings.foldMode == kJobFoldOn || settings.foldMode == kJobFoldCustom) TakeFinishing(options, settings);
+    options.passthru = options.passthru || settings.passthrough != 0;
+    return options;
 }

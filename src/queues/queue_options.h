@@ -77,3 +77,6 @@ struct QueueOptions {
 /// A job is folded, punched and bound as the options say, or the other way round.
 void TakeFinishing(_tagJobSettings& settings, const QueueOptions& options);
 void TakeFinishing(QueueOptions& options, const _tagJobSettings& settings);
+
+/// With the job's own copies, roll, order and finishing. What the job leaves open stays.
+QueueOptions OptionsForJob(QueueOptions options, const _tagJobSettings& settings);

@@ -203,8 +203,7 @@ Status QueueWork::TakeWhatWasLeft() {
             Tell(job.path + ": " + job.told);
             const auto marked = MarkInterrupted(job.path);
             Notice(marked);
-            if (marked && marked.Value() != job.path)
-                Notice(m_journal.End(marked.Value(), JobStage::Failed, job.told));
+            if (marked && marked.Value() != job.path) Notice(m_journal.End(marked.Value(), JobStage::Failed, job.told));
             ShowJob(marked ? marked.Value() : job.path);
         }
     }
@@ -310,6 +309,10 @@ void QueueWork::OnGone(const std::string& path) {
 
 void QueueWork::LookAgain() {
     if (!m_station) return;
+    const std::string file = QueueFile(m_queue);
+    if (const bool isGone = IsDirectory(m_folder) && !FileExists(file);
+        isGone != std::exchange(m_isFileGone, isGone) && isGone)
+        Tell(file + ": the queue's file is gone. What becomes of its jobs can't be noted until it is back.");
     const auto now = std::chrono::steady_clock::now();
     // The station before took jobs until it saw that it has lost the queue, and may have ended since.
     if (!m_isLost && m_waiting.empty()) {
@@ -336,9 +339,9 @@ void QueueWork::LookForChange() {
     CQueueInfo queue;
     if (!GetQueueInfo(QueueFile(m_queue), queue)) return Tell(GetLastQueueError());
     if (queue == m_queue) return;
-    m_queue = queue;
+    const CQueueInfo before = std::exchange(m_queue, queue);
     Tell("The queue was configured anew. Its next jobs go as it says now.");
-    m_station->QueueChanged();
+    m_station->QueueChanged(before);
 }
 
 void QueueWork::Go() {

@@ -33,7 +33,7 @@ public:
     virtual void Send(const std::string& path, SendCause cause) = 0;
     virtual void Tell(const std::string& text) = 0;
     /// Somebody configured the queue; Queue() has what holds from now on.
-    virtual void QueueChanged() {}
+    virtual void QueueChanged(const CQueueInfo& before) { (void)before; }
     /// Another station has the queue now; this one is to stop.
     virtual void QueueLost(const std::string& text) = 0;
 };
@@ -136,6 +136,7 @@ private:
     };
     std::map<std::string, Retry> m_packages;  // that couldn't be unpacked
     bool m_isWorking = false, m_isGoing = false, m_isClaiming = false, m_isLost = false;
+    bool m_isFileGone = false;  // the folder is there, and nobody would take it for a queue
     bool m_isMonitoring = false;
     int m_inBackground = 0;
     QTimer m_looking, m_sorting;

@@ -63,9 +63,7 @@ void CloseTexts(_tagJobArchiveHeader& r) {
     ClearAll(r.pad290);
 }
 
-void CloseTexts(_tagJobAppInfo& r) {
-    CloseAll(r.applicationName, r.applicationVersion, r.text30, r.ticketFolder);
-}
+void CloseTexts(_tagJobAppInfo& r) { CloseAll(r.applicationName, r.applicationVersion, r.text30, r.ticketFolder); }
 
 void CloseTexts(_tagAddressInfo& r) {
     CloseAll(r.company, r.contactName, r.email, r.phone, r.fax, r.address1, r.address2, r.city, r.state, r.country,

@@ -106,7 +106,7 @@ struct _tagJobAppInfo {
     char applicationName[20] = {};
     char applicationVersion[10] = {};
     char text30[5] = {};
-    char ticketFolder[265] = {};      // where the ticket was saved; of the file format alone
+    char ticketFolder[265] = {};  // where the ticket was saved; of the file format alone
     int32_t value = 0;
 
     bool operator==(const _tagJobAppInfo&) const = default;

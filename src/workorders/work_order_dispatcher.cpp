@@ -157,10 +157,12 @@ std::unique_ptr<CDispatchInfo> CWorkOrderDispatcher::MakeItem(const _tagMOSectio
     WriteField(settings.machineName, GetComputerNameString());
 
     QueueOptions& options = target.options;
-    options.sets = copies;
-    if (fromQueue && settings.backToFront != 0) options.backToFront = true;
+    const bool collate = options.collate;
+    if (fromQueue) options = OptionsForJob(options, settings);
+    options.sets = copies;  // the job's own copies don't count here
+    options.collate = collate;
     if (options.destinationKind == kDispatchKestrinFolder && options.kestrinType != kKestrinMode3)
-        options.kestrinFolder = GetFilePart(options.kestrinFolder, FilePart::Folder);
+        options.kestrinFolder = FolderOfKestrinQueue(options.kestrinFolder);
     if (options.destinationKind == kDispatchToFile && (!fromQueue || options.jobNameSubfolder))
         options.outputFolder = OutputFolder(options.outputFolder, settings, set.JobPath);
 

@@ -53,18 +53,17 @@ bool IsRunningAsService() {
 
 /// It is the one part that listens to the network: the settings name programs that every login runs.
 std::string ServiceUnit(const std::string& program, const std::string& site, const std::string& jobs, unsigned group) {
-    const std::string rights =
-        site == kOwnFolder
-            ? ""
-            : Format("ReadOnlyPaths=%s\nReadWritePaths=%s\n", Quote(site).c_str(), Quote("-" + jobs).c_str());
+    const std::string rights = site == kOwnFolder ? ""
+                                                  : Format("ReadOnlyPaths=%s\nReadWritePaths=%s\n", Quote(site).c_str(),
+                                                           Quote("-" + jobs).c_str());
     return Format(
         "[Unit]\nDescription=%s\nAfter=network-online.target\nWants=network-online.target\n\n[Service]\n"
         "Type=exec\nExecStart=%s\nEnvironment=%s\nUser=%s\n%sStateDirectory=%s\nAmbientCapabilities=CAP_NET_BIND_SERVICE\n"
         "%sInaccessiblePaths=%s\nNoNewPrivileges=yes\nKillMode=mixed\nRestart=on-failure\n\n[Install]\n"
         "WantedBy=multi-user.target\n",
         kServiceName, Quote(program).c_str(), Quote("DRAVIK_SITE=" + site).c_str(), kUser,
-        group == 0 ? "" : Format("Group=%u\n", group).c_str(), kUser,
-        rights.c_str(), Quote("-" + JoinPath({site, "secrets.key"})).c_str());
+        group == 0 ? "" : Format("Group=%u\n", group).c_str(), kUser, rights.c_str(),
+        Quote("-" + JoinPath({site, "secrets.key"})).c_str());
 }
 
 Status InstallService(const std::string& program) {

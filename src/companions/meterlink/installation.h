@@ -15,6 +15,6 @@ Status RemoveService();
 /// True in the process that the machine's service manager started.
 bool IsRunningAsService();
 
-/// The description that the service manager reads. The service reads the site's folder as its group may, 0 for none, and
-/// writes nothing there but jobs.
+/// The description that the service manager reads. The service reads the site's folder as its group may, 0 for none,
+/// and writes nothing there but jobs.
 std::string ServiceUnit(const std::string& program, const std::string& site, const std::string& jobs, unsigned group);

@@ -39,8 +39,7 @@ std::string ReadTrackerSetting(const char* name) {
 
 JobStore ReadJobStoreSettings() {
     const int chunk = ToInt(ReadTrackerSetting("LPRBufferSize"));
-    return {MeterJobFolder(),
-            static_cast<size_t>(chunk < 1 ? kDefaultChunk : std::min(chunk, kLargestChunk))};
+    return {MeterJobFolder(), static_cast<size_t>(chunk < 1 ? kDefaultChunk : std::min(chunk, kLargestChunk))};
 }
 
 /// A file of the store that has no name as a job yet; removed unless it gets one.

@@ -51,8 +51,10 @@ TEST_F(SheetSizes, OfferedCategories) {
     Add(20, 30, 6, "Poster");
     Add(9, 10, 1, "Small");
     struct Case { const char* options; size_t count; const char* first; const char* last; };
-    for (const Case& c : {Case{"", 0, "", ""}, {"101000", 13, "Small", "A6 105 x 148 mm"},
-                          {"1", 6, "Small", "ANSI-E 34 x 44 in"}, {"000001111", 8, "Poster", "PHOTO-8x10 8 x 10 in"},
+    for (const Case& c : {Case{"", 0, "", ""},
+                          {"101000", 13, "Small", "A6 105 x 148 mm"},
+                          {"1", 6, "Small", "ANSI-E 34 x 44 in"},
+                          {"000001111", 8, "Poster", "PHOTO-8x10 8 x 10 in"},
                           {"001001", 8, "A0 841 x 1189 mm", "Poster"}}) {
         SCOPED_TRACE(c.options);
         CSettingsManager().SetSheetOptions(c.options);

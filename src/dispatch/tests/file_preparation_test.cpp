@@ -196,6 +196,10 @@ TEST_F(FilePreparation, AFileThatFailsIsNamed) {
     ASSERT_FALSE(done);
     EXPECT_EQ(done.Failure().text, bad + ": the file is missing.");
     EXPECT_TRUE(FileExists(good));
+    for (const auto& file : item->files) file->record->enabled = 0;
+    done = ProcessJobFiles(*item, prepared, false, [](JobFileList) { return Status(); });
+    ASSERT_FALSE(done);
+    EXPECT_EQ(done.Failure().text, "The job has no file that can be printed.");
 }
 
 TEST_F(FilePreparation, FilesGoOutOneByOneUntilTheOperatorCancels) {

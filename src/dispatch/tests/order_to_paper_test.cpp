@@ -25,8 +25,19 @@ namespace {
 struct Road {
     const char* name;
     DispatchKind kind;
-    int printerType = kPrinterGeneric, tickets = 1;
+    int printerType = kPrinterGeneric, tickets = 1;  // of a Kestrin queue: its version
     bool lpr = false, driver = false;
+
+    CDeviceInfo Device() const {
+        CDeviceInfo device = Printer("Oak", printerType);
+        device.JobSubmitHeaders = static_cast<int16_t>(tickets);
+        device.MaxResolution = 100;
+        device.IPAddress = "127.0.0.1";
+        device.UseLPR = lpr;
+        device.UseWindowsDriver = driver;
+        if (driver) device.WindowsSharedPrinter = "plotter";
+        return device;
+    }
 };
 constexpr Road kRoads[] = {{"raw", kDispatchPrint},
                            {"lpr", kDispatchPrint, kPrinterGeneric, 1, true},
@@ -36,6 +47,7 @@ constexpr Road kRoads[] = {{"raw", kDispatchPrint},
                            {"driver", kDispatchPrint, kPrinterGeneric, 1, false, true},
                            {"files", kDispatchToFile},
                            {"kestrin", kDispatchKestrinFolder},
+                           {"kestrin421", kDispatchKestrinFolder, kPrinterGeneric, 0},
                            {"archive", kDispatchArchive},
                            {"ftp", kDispatchFtp},
                            {"queue", kDispatchQueue}};
@@ -89,17 +101,14 @@ protected:
         options.sets = 2;
         options.backToFront = false;
         options.resolution = 100;
+        options.paperSizeName = "A1";  // one print job for all sheets
+        options.paperWidth = 5940;
+        options.paperLength = 8410;
         return order;
     }
 
     std::string Arrives(const Road& road, Order order) {
-        CDeviceInfo device = Printer("Oak", road.printerType);
-        device.JobSubmitHeaders = static_cast<int16_t>(road.tickets);
-        device.MaxResolution = 100;
-        device.IPAddress = "127.0.0.1";
-        device.UseLPR = road.lpr;
-        device.UseWindowsDriver = road.driver;
-        if (road.driver) device.WindowsSharedPrinter = "plotter";
+        CDeviceInfo device = road.Device();
         NetworkPrinter printer(road.lpr ? Agree : NetworkPrinter::Listen);
         device.Port = printer.Port();
         order.choice.device = std::make_shared<CDeviceInfo>(device);
@@ -108,6 +117,7 @@ protected:
         order.choice.options.outputFolder = Folder("out");
         order.choice.options.kestrinFolder = Folder("out");
         order.choice.options.kestrinJobNumber = "00000001";
+        order.choice.options.kestrinType = road.tickets;
         auto item = MakeDispatchItem(order.job, order.choice,
                                      road.kind == kDispatchArchive ? Delivery::AsTheJobSays : Delivery::AsChosen);
         item->colorRender = order.greysBecomeDots;
@@ -254,29 +264,33 @@ TEST_F(OrderToPaper, EveryChoiceArrives) {
     struct Choice {
         const char* name;
         std::function<void(Order&)> set;
-        const char* roads;  // where something else arrives
+        const char* roads;                      // where something else arrives
+        std::optional<DeliveryPart> part = {};  // what the sheet offers there, and nowhere else
     };
-    constexpr char kAll[] = "raw lpr pjl ojt rcf driver files kestrin archive ftp queue";
+    constexpr char kAll[] = "raw lpr pjl ojt rcf driver files kestrin kestrin421 archive ftp queue";
     const Choice choices[] = {
         {"nothing", [](Order&) {}, ""},
-        {"sets", [](Order& o) { o.choice.options.sets = 3; }, "raw lpr pjl ojt rcf driver kestrin ftp queue"},
-        {"not collated", [](Order& o) { o.choice.options.collate = false; }, "raw lpr pjl ojt driver ftp queue"},
+        {"sets", [](Order& o) { o.choice.options.sets = 3; },
+         "raw lpr pjl ojt rcf driver kestrin kestrin421 ftp queue"},
+        {"not collated", [](Order& o) { o.choice.options.collate = false; }, "raw lpr pjl ojt driver ftp queue",
+         kCollation},
         {"back to front", [](Order& o) { o.choice.options.backToFront = true; },
-         "raw lpr pjl ojt rcf driver kestrin queue"},
+         "raw lpr pjl ojt rcf driver kestrin kestrin421 queue"},
         {"copies of a file", [](Order& o) { o.job.files[1]->record->copies = 2; },
-         "raw lpr pjl ojt rcf driver kestrin archive ftp queue"},
-        {"roll", [](Order& o) { o.choice.options.roll = 2; }, "pjl ojt rcf ftp queue"},
+         "raw lpr pjl ojt rcf driver kestrin kestrin421 archive ftp queue"},
+        {"roll", [](Order& o) { o.choice.options.roll = 2; }, "pjl ojt rcf ftp queue", kRollAndFeed},
         {"manual feed", [](Order& o) { o.choice.options.roll = kJobRollManualFeed; }, "pjl ojt rcf ftp queue"},
         {"manual feed of a file", [](Order& o) { o.job.files[1]->record->manualFeed = 1; }, "rcf"},
-        {"any size", [](Order& o) { o.choice.options.sizePolicy = kJobSizeAny; }, "pjl ojt rcf ftp queue"},
-        {"folded", [](Order& o) { o.choice.options.foldMode = kJobFoldOn; }, "ojt rcf ftp queue"},
+        {"any size", [](Order& o) { o.choice.options.sizePolicy = kJobSizeAny; }, "pjl ojt rcf ftp queue", kSizeRule},
+        {"folded", [](Order& o) { o.choice.options.foldMode = kJobFoldOn; }, "ojt rcf ftp queue", kFinishing},
+        {"folded as the site has it", [](Order& o) { o.job.files[1]->record->foldMode = kJobFoldOn; }, "ojt rcf"},
         {"punched",
          [](Order& o) {
              o.choice.options.foldMode = kJobFoldOn;
              o.choice.options.punch = true;
          },
          "ojt rcf ftp queue"},
-        {"second stacker", [](Order& o) { o.choice.options.outputTray = 1; }, "ojt ftp queue"},
+        {"second stacker", [](Order& o) { o.choice.options.outputTray = 1; }, "ojt ftp queue", kAlternateTray},
         {"media bin", [](Order& o) { o.choice.options.mediaBin = "Roll 2"; }, "driver"},
         {"paper",
          [](Order& o) {
@@ -285,7 +299,7 @@ TEST_F(OrderToPaper, EveryChoiceArrives) {
              o.choice.options.paperLength = 2970;
          },
          "driver"},
-        {"pens", [this](Order& o) { WriteField(o.job.files[0]->record->penSet, Path("pens/wide.ppn")); }, kAll},
+        {"pens", [this](Order& o) { WriteField(o.job.files[1]->record->penSet, Path("pens/wide.ppn")); }, kAll},
         {"in colour", [](Order& o) { o.job.files[1]->record->colorMode = kJobColorColor; }, ""},
         {"in darker colours",
          [this](Order& o) {
@@ -296,9 +310,10 @@ TEST_F(OrderToPaper, EveryChoiceArrives) {
          },
          kAll},
         {"reduced as photos", [this](Order&) { m_program.SetRasterScalingOption(1); }, kAll},
-        {"passed through", [](Order& o) { o.choice.options.passthru = true; }, "raw lpr pjl ojt rcf queue"},
-        {"greys become dots", [](Order& o) { o.greysBecomeDots = true; }, "raw lpr pjl ojt rcf driver files kestrin"},
-        {"resolution", [](Order& o) { o.choice.options.resolution = 200; }, "files kestrin"},
+        {"passed through", [](Order& o) { o.choice.options.passthru = true; }, "raw lpr pjl ojt rcf queue", kPassthru},
+        {"greys become dots", [](Order& o) { o.greysBecomeDots = true; },
+         "raw lpr pjl ojt rcf driver files kestrin kestrin421"},
+        {"resolution", [](Order& o) { o.choice.options.resolution = 200; }, "files kestrin kestrin421"},
         {"one file for all",
          [](Order& o) {
              o.choice.options.multipage = true;
@@ -318,6 +333,12 @@ TEST_F(OrderToPaper, EveryChoiceArrives) {
             const std::string arrived = Arrives(road, std::move(order));
             std::string& before = usual[inColor].try_emplace(road.name, arrived).first->second;
             EXPECT_FALSE(arrived.empty()) << road.name;
+            const bool isTold =
+                road.kind == kDispatchPrint || (road.kind == kDispatchKestrinFolder && choice.part == kCollation);
+            if (const CDeviceInfo device = road.Device(); choice.part && isTold) {
+                EXPECT_EQ(bool(TakesPart(*choice.part, road.kind, &device)), arrived != before)
+                    << choice.name << ": " << road.name;
+            }
             if (arrived != before) roads += (roads.empty() ? "" : " ") + std::string(road.name);
         }
         EXPECT_EQ(roads, choice.roads) << choice.name;

@@ -6,15 +6,16 @@
 #include <csignal>
 
 #include "core/operator.h"
-#include "jobs/file_sizes.h"
+#include "core/settings.h"
 #include "dispatch/tests/job_fixture.h"
+#include "jobs/file_sizes.h"
 #include "jobs/job_ticket.h"
 #include "jobs/kestrin_job.h"
 #include "kits/dwf/dwf_package.h"
 #include "kits/pdf.h"
 #include "platform/rounding.h"
-#include "render/convert/raster_convertor.h"
 #include "platform/tests/same_answer.h"
+#include "render/convert/raster_convertor.h"
 
 namespace {
 
@@ -135,8 +136,11 @@ TEST_F(PrintToFiles, PagesOfUnequalSizeComeWhole) {
         Save("set.plt", "\x1B%0BINSP1PW0.5" + frame(2032, 4064) + "PG;" + frame(5080, 6096) + "SP0PG;");
     const std::string scan = Path("scans.tif");
     for (const auto& [page, width, height] : {std::tuple{1, 200u, 400u}, {2, 500u, 600u}}) {
-        auto tiff = std::move(TiffWriter::Create(scan, {.width = width, .height = height, .compression = 1, .dpi = 100,
-                                                        .rowsPerStrip = 1, .number = page}).Value());
+        auto tiff = std::move(
+            TiffWriter::Create(
+                scan,
+                {.width = width, .height = height, .compression = 1, .dpi = 100, .rowsPerStrip = 1, .number = page})
+                .Value());
         for (uint32_t y = 0; y < height; ++y) {
             std::vector<uint8_t> row((width + 7) / 8);
             if (y < 2 || y + 2 >= height) std::ranges::fill(row, uint8_t{0xFF});
@@ -145,7 +149,11 @@ TEST_F(PrintToFiles, PagesOfUnequalSizeComeWhole) {
         }
         ASSERT_TRUE(tiff->Finish());
     }
-    struct Case { const char* name; int type, rotation, color; bool asVectors; };
+    struct Case {
+        const char* name;
+        int type, rotation, color;
+        bool asVectors;
+    };
     for (const Case& c : {Case{"plain", kFileTiff, 0, kJobColorBlackWhite, false},
                           {"turned in colour", kFileTiff, 90, kJobColorColor, false},
                           {"vectors", kFilePdf, 0, kJobColorBlackWhite, true}}) {
@@ -162,14 +170,14 @@ TEST_F(PrintToFiles, PagesOfUnequalSizeComeWhole) {
         for (const char* const name : {"set", "scans"})
             for (const auto& [page, width, height] : {std::tuple{1, 200, 400}, {2, 500, 600}}) {
                 SCOPED_TRACE(Format("%s, page %d", name, page));
-                const std::string path =
-                    Path(Format("out/%s_P%d.%s", name, page, c.type == kFilePdf ? "pdf" : "tif"));
+                const std::string path = Path(Format("out/%s_P%d.%s", name, page, c.type == kFilePdf ? "pdf" : "tif"));
                 QImage sheet;
                 if (c.type == kFilePdf) {
                     const auto pdf = PdfDocument::Open(path);
                     ASSERT_TRUE(pdf);
                     const auto size = pdf.Value()->Page(0).Value();
-                    sheet = pdf.Value()->Render(0, 100, 0, 0, RoundToInt(size.width * 100), RoundToInt(size.height * 100))
+                    sheet = pdf.Value()
+                                ->Render(0, 100, 0, 0, RoundToInt(size.width * 100), RoundToInt(size.height * 100))
                                 .Value();
                 } else {
                     IntSize dpi;
@@ -195,6 +203,31 @@ TEST_F(PrintToFiles, PagesOfUnequalSizeComeWhole) {
             }
         DeleteFolder(item->target.outputFolder);
     }
+    // So do DWF sheets where their paper counts.
+    auto item = OutputOf({plot, scan}, kFileDwf);
+    item->target.multipage = true;
+    ASSERT_EQ(Run(*item), "Harbour.done Harbour.dwf");
+    std::filesystem::rename(Path("out/Harbour.dwf"), Path("sheets.dwf"));
+    const CSettingsManager settings;
+    for (const bool paperCounts : {true, false}) {
+        settings.SetDWFUsePaperSettings(paperCounts);
+        item = OutputOf({Path("sheets.dwf")}, kFileTiff);
+        if (paperCounts) item->options |= kDispatchDWFUsePaperSettings;
+        item->target.resolution = 100;
+        EXPECT_NE(Run(*item).find("sheets_P4.tif"), std::string::npos);
+        EXPECT_EQ(SizeInInches(Path("out/sheets_P2.tif")), paperCounts ? "5x6@100" : "42x30@100");
+    }
+    DeleteFolder(Path("out"));
+    // Where new files get standard sheets, so do the pages.
+    item = OutputOf({scan}, kFileTiff);
+    item->target.resolution = 100;
+    item->fitSheet = [](CJobFileDef& file) {
+        const Sides drawing = DrawingOf(*file.record);
+        SetPaper(*file.record, {drawing.width + 1, drawing.height + 1});
+    };
+    item->fitSheet(*item->files[0]);
+    ASSERT_EQ(Run(*item), "Harbour.done scans_P1.tif scans_P2.tif");
+    EXPECT_EQ(SizeInInches(Path("out/scans_P2.tif")), "6x7@100");
 }
 
 TEST_F(PrintToFiles, TheJobFileOpensWhatWasMade) {

@@ -198,7 +198,9 @@ TEST_F(JobTicket, TwoFilesOfOneNameStayTwo) {
     job.files[0]->overlays.clear();
     job.files.push_back(File("a.plt"));
     job.files.push_back(File("a.plt"));
-    struct Case { const char *first, *last, *found; };
+    struct Case {
+        const char *first, *last, *found;
+    };
     for (const Case& c : {Case{"/old/level 1", "/old/level 1", ""}, {"/old/level 1", "/old/level 2", "/old/level 1"}}) {
         WriteField(job.files[0]->record->folder, c.first);
         WriteField(job.files[1]->record->folder, c.first);

@@ -38,6 +38,18 @@ uint8_t OnWhite(uint8_t colour, uint8_t alpha) { return static_cast<uint8_t>(255
 
 constexpr uint64_t kLowBits = 0x0101010101010101;
 
+bool IsEmpty(const uint8_t* alpha, size_t count) {
+    return *alpha == 0 && std::memcmp(alpha, alpha + 1, count - 1) == 0;  // equal to itself one pixel further on
+}
+
+/// So many of the next pixels show nothing but paper; whole eights. Most of a sheet is empty, and goes by at once.
+size_t EmptyPixels(const uint8_t* alpha, size_t count) {
+    constexpr size_t kAtOnce = 256;
+    size_t empty = 0;
+    while (empty + kAtOnce <= count && IsEmpty(alpha + empty, kAtOnce)) empty += kAtOnce;
+    return empty;
+}
+
 /// Up to eight greys on white paper; pixels that aren't there are white.
 uint64_t EightGreys(const uint8_t* greys, const uint8_t* alpha, size_t count) {
     uint64_t opaque = 0, eight = ~uint64_t{0};
@@ -66,6 +78,11 @@ PdfPixels PackDots(const Drawn& drawn, uint8_t* dots) {
         const uint8_t* const greys = drawn.pixels + y * drawn.stride;
         const uint8_t* const alpha = drawn.alpha + y * drawn.width;
         for (size_t x = 0; x < drawn.width; x += 8) {
+            if (const size_t empty = EmptyPixels(alpha + x, drawn.width - x); empty > 0) {
+                std::memset(dots, 0, empty / 8);
+                dots += empty / 8, x += empty;
+                if (x >= drawn.width) break;
+            }
             const uint64_t eight = EightGreys(greys + x, alpha + x, std::min<size_t>(8, drawn.width - x));
             if (eight == ~uint64_t{0}) {
                 *dots++ = 0;
@@ -82,6 +99,11 @@ PdfPixels PackDots(const Drawn& drawn, uint8_t* dots) {
 void CopyGreys(const Drawn& drawn, uint8_t* to) {
     for (size_t y = 0; y < drawn.height; ++y)
         for (size_t x = 0; x < drawn.width; x += 8) {
+            if (const size_t empty = EmptyPixels(drawn.alpha + y * drawn.width + x, drawn.width - x); empty > 0) {
+                std::memset(to, 0xFF, empty);
+                to += empty, x += empty;
+                if (x >= drawn.width) break;
+            }
             const size_t count = std::min<size_t>(8, drawn.width - x);
             const uint64_t eight =
                 EightGreys(drawn.pixels + y * drawn.stride + x, drawn.alpha + y * drawn.width + x, count);
@@ -90,9 +112,15 @@ void CopyGreys(const Drawn& drawn, uint8_t* to) {
         }
 }
 
-void CopyColours(const Drawn& drawn, uint8_t* to) {
+PdfPixels CopyColours(const Drawn& drawn, uint8_t* to) {
+    if (IsEmpty(drawn.alpha, drawn.width * drawn.height)) return PdfPixels::White;
     for (size_t y = 0; y < drawn.height; ++y)
         for (size_t x = 0; x < drawn.width; x += 8) {
+            if (const size_t empty = EmptyPixels(drawn.alpha + y * drawn.width + x, drawn.width - x); empty > 0) {
+                std::memset(to, 0xFF, 4 * empty);
+                to += 4 * empty, x += empty;
+                if (x >= drawn.width) break;
+            }
             const size_t count = std::min<size_t>(8, drawn.width - x);
             const uint8_t* const from = drawn.pixels + y * drawn.stride + 4 * x;
             const uint8_t* const alpha = drawn.alpha + y * drawn.width + x;
@@ -119,6 +147,7 @@ void CopyColours(const Drawn& drawn, uint8_t* to) {
                 to[3] = 255;
             }
         }
+    return PdfPixels::Colours;
 }
 
 /// Rows of one bit a pixel, 1 = white, as rows of dots.
@@ -157,7 +186,7 @@ public:
         const Drawn slice{drawn->getDataPtr(), drawn->getAlphaPtr(), static_cast<size_t>(drawn->getRowSize()),
                           static_cast<size_t>(order.width), static_cast<size_t>(order.height)};
         if (dots) return CopyDots(slice.pixels, slice.stride * slice.height, pixels);
-        if (order.wanted == PdfPixels::Colours) return CopyColours(slice, pixels), PdfPixels::Colours;
+        if (order.wanted == PdfPixels::Colours) return CopyColours(slice, pixels);
         const PdfPixels found = PackDots(slice, pixels);
         if (found == PdfPixels::Greys) CopyGreys(slice, pixels);
         return found;

@@ -46,7 +46,7 @@ struct Box {
 class PartFinder {
 public:
     PartFinder(PageContents& contents, const PageResources& resources)
-        : m_text(contents.m_commands), m_parts(contents.m_parts), m_resources(resources) {}
+        : m_text(contents.m_commands), m_parts(contents.m_parts), m_masked(contents.m_masked), m_resources(resources) {}
 
     void Run() {
         while ((m_at = m_text.find_first_not_of(kBlanks, m_at)) != m_text.npos) {
@@ -87,7 +87,7 @@ private:
         size_t part = 0;  // theirs
         int marks = 0;    // marked contents that are open
         Box box;          // of what they draw
-        bool isPlaced = true;
+        bool isPlaced = true, isMasked = false;
     };
 
     static bool IsEnd(char c) {
@@ -142,6 +142,7 @@ private:
         else if (word == "BDC" || word == "BMC") ++m_state.marks;
         else if (word == "EMC") m_state.isPlaced = --m_state.marks >= 0 && m_state.isPlaced;
         else if (std::ranges::find(kStates, word) == std::end(kStates)) m_state.isPlaced = false;
+        if (word == "gs" && m_resources.masks.contains(m_name)) m_state.isMasked = true;
         if (word == "w") return Set(m_state.lineWidth);
         if (word == "M") return Set(m_state.miterLimit);
         if (word == "cm") {
@@ -155,7 +156,7 @@ private:
     void Save() {
         m_saved.push_back(m_state);
         m_state.part = m_parts.size();
-        m_state.marks = 0, m_state.box = {}, m_state.isPlaced = m_operands == 0 && !m_isOpen;
+        m_state.marks = 0, m_state.box = {}, m_state.isPlaced = m_operands == 0 && !m_isOpen, m_state.isMasked = false;
         m_parts.push_back({m_operandsBegin, 0, 0, 0, 0, 0, Kind::Unplaced});
     }
 
@@ -166,7 +167,12 @@ private:
         const bool isPlaced = ended.isPlaced && ended.marks == 0 && m_operands == 0 && !m_isOpen;
         m_state.isPlaced = m_state.isPlaced && isPlaced;
         m_state.box.Add(ended.box);
-        if (isPlaced) m_parts[ended.part] = PartOf(m_parts[ended.part].begin, ended.box, Kind::States);
+        if (!isPlaced) return;
+        m_parts[ended.part] = PartOf(m_parts[ended.part].begin, ended.box, Kind::States);
+        if (!ended.isMasked) return;
+        const Matrix& m = m_state.matrix;
+        m_parts[ended.part].mask = static_cast<int>(m_masked.size());
+        m_masked.push_back({m.a, m.b, m.c, m.d, m.e, m.f});
     }
 
     void AddObject() {
@@ -236,6 +242,7 @@ private:
     static constexpr double kMost = 1e30;
     const std::string_view m_text;
     std::vector<PageContents::Part>& m_parts;
+    std::vector<std::array<double, 6>>& m_masked;
     const PageResources& m_resources;
     size_t m_at = 0, m_operandsBegin = 0, m_begin = 0, m_operands = 0;
     std::array<double, kMostNumbers> m_numbers{};
@@ -250,9 +257,29 @@ PageContents::PageContents(std::string commands, const PageResources& resources)
     PartFinder(*this, resources).Run();
 }
 
+std::string PageContents::LimitTo(const Part& part, double around) const {
+    const auto& [a, b, c, d, e, f] = m_masked[static_cast<size_t>(part.mask)];
+    const double area = a * d - b * c;
+    if (!(std::abs(area) > 1e-9) || !(around < 1e6)) return {};
+    const double left = part.left - around, right = part.right + around, top = part.top - around,
+                 bottom = part.bottom + around;
+    std::string commands;
+    const auto add = [&](double x, double y, std::string_view command) {
+        for (const double number : {(d * (x - e) - c * (y - f)) / area, (a * (y - f) - b * (x - e)) / area}) {
+            char digits[400];
+            const auto written = std::to_chars(digits, std::end(digits), number, std::chars_format::fixed, 6);
+            commands.append(1, ' ').append(digits, written.ptr);
+        }
+        commands += command;
+    };
+    add(left, top, " m"), add(right, top, " l"), add(right, bottom, " l"), add(left, bottom, " l h W n ");
+    return commands;
+}
+
 std::string PageContents::For(const double* matrix, int width, int height, bool onlyPaths) const {
     constexpr double kAround = 8;  // pixels; more than any hairline or rounding takes
     const Matrix m{matrix[0], matrix[1], matrix[2], matrix[3], matrix[4], matrix[5]};
+    const double scale = std::min(std::hypot(m.a, m.b), std::hypot(m.c, m.d));
     std::string wanted;
     size_t next = 0;
     for (const Part& part : m_parts) {
@@ -261,8 +288,13 @@ std::string PageContents::For(const double* matrix, int width, int height, bool 
         for (const float x : {part.left, part.right})
             for (const float y : {part.top, part.bottom}) box.Add(m, x, y);
         if (part.left <= part.right && box.right > -kAround && box.bottom > -kAround && box.left < width + kAround &&
-            box.top < height + kAround)
+            box.top < height + kAround) {
+            if (part.mask < 0) continue;
+            // Masks are often as large as the page, and made for all of what the limits leave.
+            wanted.append(m_commands, next, part.begin + 1 - next).append(LimitTo(part, kAround / scale));
+            next = part.begin + 1;
             continue;
+        }
         wanted.append(m_commands, next, part.begin - next);
         next = part.end;
     }

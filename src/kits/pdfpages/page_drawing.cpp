@@ -91,7 +91,10 @@ std::optional<std::array<double, 4>> PlaceOf(const Object& object) {
 
 PageResources ResourcesOf(Page& page) {
     const Object states = Named(page, "ExtGState"), objects = Named(page, "XObject");
-    PageResources resources{LargestInStates(states, "LW"), LargestInStates(states, "ML"), {}};
+    PageResources resources{LargestInStates(states, "LW"), LargestInStates(states, "ML"), {}, {}};
+    for (int i = 0; states.isDict() && i < states.dictGetLength(); ++i)
+        if (const Object state = states.dictGetVal(i); state.isDict() && state.dictLookup("SMask").isDict())
+            resources.masks.insert(states.dictGetKey(i));
     for (int i = 0; objects.isDict() && i < objects.dictGetLength(); ++i)
         if (const auto place = PlaceOf(objects.dictGetVal(i))) resources.objects[objects.dictGetKey(i)] = *place;
     return resources;
@@ -146,7 +149,7 @@ std::string PageDrawing::Draw(PDFDoc& document, SliceOutput& output, const PdfPa
     if (!page) return "The page is missing";
     const auto [contents, damage] = ContentsOf(*page);
     TakeDamage();
-    if (!contents || !IsPart(*page, order)) {
+    if (!contents || (!contents->HasLimits() && !IsPart(*page, order))) {
         document.displayPageSlice(&output, order.page + 1, order.dpi, order.dpi, 0, false, true, kForPaper, order.x,
                                   order.y, order.width, order.height, isOver, &output);
         return damage.empty() ? TakeDamage() : damage;

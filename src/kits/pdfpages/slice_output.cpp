@@ -102,6 +102,7 @@ private:
 void SliceOutput::startPage(int number, GfxState* state, XRef* table) {
     m_hasGreys = false;
     m_letters = 0;
+    m_groups.clear();
     m_table = table;
     if (state) {
         // Edges on the border of two pixels would fall on either side, with the rounding of each slice.
@@ -151,7 +152,24 @@ void SliceOutput::beginTransparencyGroup(GfxState* state, const double* box, Gfx
                                          bool knockout, bool forSoftMask) {
     NeedsGreys();
     const std::array<double, 4> shown = ShownOf(state, box);
-    SplashOutputDev::beginTransparencyGroup(state, shown.data(), colours, isolated, knockout, forSoftMask);
+    // Soft masks don't see the page, whatever they say. The library would let it shine through their edges.
+    m_groups.push_back(IsBoxOutside(state, box, 0));
+    SplashOutputDev::beginTransparencyGroup(state, shown.data(), colours, isolated || forSoftMask, knockout,
+                                            forSoftMask);
+}
+
+void SliceOutput::endTransparencyGroup(GfxState* state) {
+    SplashOutputDev::endTransparencyGroup(state);
+    m_isGroupOutside = !m_groups.empty() && m_groups.back();
+    if (!m_groups.empty()) m_groups.pop_back();
+}
+
+void SliceOutput::paintTransparencyGroup(GfxState* state, const double* box) {
+    // The library moves such a group to the slice's edge, where a line of it would show.
+    const bool isOutside = m_isGroupOutside;
+    if (isOutside) getSplash()->setFillAlpha(0);
+    SplashOutputDev::paintTransparencyGroup(state, box);
+    if (isOutside) getSplash()->setFillAlpha(state->getFillOpacity());
 }
 
 std::array<double, 4> SliceOutput::ShownOf(const GfxState* state, const double* box) const {
@@ -220,11 +238,16 @@ bool SliceOutput::IsPathOutside(GfxState* state, double around) {
 }
 
 bool SliceOutput::IsImageOutside(GfxState* state) {
+    constexpr double kImage[] = {0, 0, 1, 1};
+    return IsBoxOutside(state, kImage, 2);
+}
+
+bool SliceOutput::IsBoxOutside(GfxState* state, const double* box, double around) {
     double x[4], y[4];
-    for (int i = 0; i < 4; ++i) state->transform(i & 1, i >> 1, &x[i], &y[i]);
+    for (int i = 0; i < 4; ++i) state->transform(box[i % 2 * 2], box[i / 2 * 2 + 1], &x[i], &y[i]);
     const auto [left, right] = std::minmax_element(x, x + 4);
     const auto [top, bottom] = std::minmax_element(y, y + 4);
-    return IsOutside(*left, *top, *right, *bottom, 2);
+    return IsOutside(*left, *top, *right, *bottom, around);
 }
 
 bool SliceOutput::IsLetterOutside(GfxState* state, double x, double y) {

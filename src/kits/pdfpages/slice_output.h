@@ -4,6 +4,7 @@
 
 #include <array>
 #include <functional>
+#include <vector>
 
 #include "kits/pdfpages/picture_scaling.h"
 
@@ -26,6 +27,8 @@ public:
     void updateBlendMode(GfxState* state) override;
     void beginTransparencyGroup(GfxState* state, const double* box, GfxColorSpace* colours, bool isolated,
                                 bool knockout, bool forSoftMask) override;
+    void endTransparencyGroup(GfxState* state) override;
+    void paintTransparencyGroup(GfxState* state, const double* box) override;
     bool functionShadedFill(GfxState* state, GfxFunctionShading* shading) override;
     bool axialShadedFill(GfxState* state, GfxAxialShading* shading, double from, double to) override;
     bool radialShadedFill(GfxState* state, GfxRadialShading* shading, double from, double to) override;
@@ -60,6 +63,7 @@ private:
     bool IsOutside(double left, double top, double right, double bottom, double around);
     bool IsPathOutside(GfxState* state, double around);
     bool IsImageOutside(GfxState* state);
+    bool IsBoxOutside(GfxState* state, const double* box, double around);
     bool IsLetterOutside(GfxState* state, double x, double y);
     /// The part of a group that the limits leave; nothing else of it is needed, and pages may have thousands of groups
     /// of their own size.
@@ -79,6 +83,8 @@ private:
     XRef* m_table = nullptr;
     const bool m_dots;
     bool m_hasGreys = false;
-    int m_tiles = 0;    // patterns that are being drawn, which have places of their own
-    int m_letters = 0;  // that are being made from drawings, each as a mask of its own
+    int m_tiles = 0;                // patterns that are being drawn, which have places of their own
+    std::vector<bool> m_groups;     // that are being drawn; true: outside of the slice
+    bool m_isGroupOutside = false;  // the one that was drawn last
+    int m_letters = 0;              // that are being made from drawings, each as a mask of its own
 };

@@ -176,14 +176,20 @@ TEST_F(Pdf, PartsShowAllThatFallsOnThem) {
          "q 10 10 m 600 20 l Q 700 700 l S q 9 W 9 9 500 500 re Q 0 0 720 720 re f"},
         {"forms, turned and in states",
          "/X Do q 0 2 -2 0 700 100 cm /X Do Q q 1 0 0 1 100 600 cm 3 w /X Do 0 0 m 9 9 l S Q /X 1 Do 7 Do q /No Do Q"},
+        {"soft masks, turned and in states",
+         "q /Mask gs 0 0 1 rg 0 40 150 60 re f Q q 2 1 -1 2 99 0 cm /Mask gs 9 w 0 0 m 300 150 l S q 0 0 90 90 re f Q Q "
+         "q 0 3 -3 0 720 0 cm /Mask gs /X Do Q /Mask gs 0 0 720 720 re f"},
         {"more ends than starts", "Q Q 7 w 2 0 0 2 0 0 cm Q 0 0 m 360 360 l S S n 0 180 360 9 re B*"}};
     for (const auto& [name, drawing] : drawings) {
         SCOPED_TRACE(name);
         const std::string resources =
-                              (drawing.find("gs") == drawing.npos ? fonts : "/ExtGState <</Wide <</LW 300>>>>") +
+                              (drawing.find("gs") == drawing.npos
+                                   ? fonts
+                                   : "/ExtGState <</Wide <</LW 300>> /Mask <</SMask <</S /Luminosity /G 5 0 R>>>>>>") +
                               " /XObject <</X 5 0 R>>",
                           form = Stream("1 0 0 rg 0 0 500 500 re f",
-                                        "/Type /XObject /Subtype /Form /BBox [0 0 200 100] /Matrix [1 0 0 1 20 30]");
+                                        "/Type /XObject /Subtype /Form /BBox [0 0 200 100] /Matrix [1 0 0 1 20 30] "
+                                        "/Group <</S /Transparency /CS /DeviceGray>>");
         const auto some = PdfDocument::Open(Write("some.pdf", OnePage(drawing, resources, form)));
         const auto all = PdfDocument::Open(Write("all.pdf", OnePage(picture + drawing, resources, form)));
         ASSERT_TRUE(some && all);

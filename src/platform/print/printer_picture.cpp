@@ -47,8 +47,8 @@ std::string ReadableName(std::string keyword) {
 
 int TenthsOfMillimetre(int hundredths) { return (hundredths + 5) / 10; }
 
-/// The margins of the paper from the list of all sizes, whose lengths are rounded to points. Papers that differ in their
-/// margins alone stand there in the same order: the search goes on behind the last one.
+/// The margins of the paper from the list of all sizes, whose lengths are rounded to points. Papers that differ in
+/// their margins alone stand there in the same order: the search goes on behind the last one.
 void ReadMargins(PrinterPaper& paper, const pwg_media_t& size, ipp_attribute_t* sizes, int& next) {
     constexpr int kPoint = 36;
     const auto number = [](ipp_t* collection, const char* name) {

@@ -23,8 +23,10 @@ TEST(Rights, CodeIsRunOnlyWhereNobodyElseCanWrite) {
         unsigned mode;
         bool safe;
     };
-    for (const Case& c : {Case{"own", inner, 0755, true}, {"the file is everybody's", program, 0666, false},
-                          {"the folder is everybody's", inner, 0777, false}, {"the one above is", folder, 0777, false},
+    for (const Case& c : {Case{"own", inner, 0755, true},
+                          {"the file is everybody's", program, 0666, false},
+                          {"the folder is everybody's", inner, 0777, false},
+                          {"the one above is", folder, 0777, false},
                           {"nobody replaces there what isn't his", folder, 01777, true}}) {
         SCOPED_TRACE(c.name);
         fs::permissions(c.place, fs::perms(c.mode));

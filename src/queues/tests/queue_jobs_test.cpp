@@ -13,6 +13,7 @@
 #include "queues/queue_handler.h"
 #include "queues/queue_job_files.h"
 #include "queues/queue_job_reader.h"
+#include "queues/queued_job.h"
 #include "queues/tests/plain_job_list.h"
 #include "queues/tests/test_queue.h"
 
@@ -145,6 +146,9 @@ TEST_F(QueueJobs, NothingInAPackageLeadsToOthersFiles) {
         {"a Kestrin job", {{"job.pjt", sound}, {"a.plt", "a"}, {"evil.job", kestrin}}, "secret.plt, which"},
         {"a folder up", {{"job.pjt", ticket("../loose.plt")}, {"a.plt", "a"}}, "loose.plt, which"},
         {"an overlay", {{"job.pjt", ticket("a.plt", secret)}, {"a.plt", "a"}}, "secret.plt, which"},
+        {"a folder in it", {{"a/b/job.pjt", ticket("../../loose.plt")}, {"a/b/a.plt", "a"}}, "loose.plt, which"},
+        {"a set of such", {{"a/b/x.dwo", order("..\\..\\other customer")}, {"a/b/a.plt", "a"}}, "secret.plt, which"},
+        {"two of a name", {{"job.pjt", sound}, {"a.plt", "1"}, {"./a.plt", "2"}}, "two files"},
         {"a set", {{"x.dwo", order("..\\..\\other customer")}}, "secret.plt, which"},
         {"a queue", {{"a queue.dvq", "[QueueFile]\r\nVersion=1\r\n"}, {"a.plt", "a"}}, "queue file"},
         {"two folders", {{"a/a.pjt", sound}, {"a/a.plt", "a"}, {"b/b.pjt", sound}}, "Pack that folder alone"},
@@ -181,6 +185,14 @@ TEST_F(QueueJobs, NothingInAPackageLeadsToOthersFiles) {
         EXPECT_FALSE(fs::exists(folder / c.name));
     }
     EXPECT_EQ(Listed().find("parts/in"), std::string::npos);
+    PutTicket(folder / "parts/later.pjt");
+    EXPECT_EQ(Arrive("parts/later.pjt"), Names{"parts/later.pjt"});
+    SetPathMap({{"S:", root}});  // names nobody's jobs, though the queue lies on a share
+    PutZip(folder / "share.zip", {{"job.pjt", ticket(folder / "loose.plt")}, {"a.plt", "a"}});
+    const Names refused = Arrive("share.zip");
+    SetPathMap({});
+    ASSERT_EQ(refused.size(), 1u);
+    EXPECT_NE(refused[0].find("loose.plt, which"), std::string::npos) << refused[0];
 }
 
 TEST_F(QueueJobs, APackageBringsItsOwnPens) {
@@ -208,6 +220,16 @@ TEST_F(QueueJobs, APackageBringsItsOwnPens) {
         const _tagJobFileInfo& record = *read.files[0]->record;
         const std::string setting = ReadField(record.penSet) + ReadField(record.foldPreset);
         EXPECT_EQ(Read(setting.empty() ? ColorSetOfJob(*read.settings, folder / arrived[0]) : setting), "own");
+
+        WriteField(field, "../../other customer/house.ppn");
+        ASSERT_TRUE(CJobTicketArchiveSave(root / "sample.pjt").WriteJob(job));
+        PutZip(folder / ("up " + own), {{"job.pjt", Read(root / "sample.pjt")}, {"a.plt", "a"}, {"house.ppn", "own"}});
+        const Names up = Arrive("up " + own);
+        const auto printed = ReadQueuedJob(folder / up[0]);
+        ASSERT_TRUE(printed) << up[0];
+        const _tagJobFileInfo& plot = *printed.Value().files[0]->record;
+        const std::string used = ReadField(plot.penSet) + ReadField(plot.foldPreset);
+        EXPECT_EQ(Read(used.empty() ? ReadField(printed.Value().settings->colorSet) : used), "own");
 
         WriteField(field, "/gone/house.ppn");  // of a station with other folders
         ASSERT_TRUE(CJobTicketArchiveSave(root / "sample.pjt").WriteJob(job));

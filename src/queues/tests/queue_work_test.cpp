@@ -201,6 +201,9 @@ TEST_F(QueueWorks, AQueueThatIsRenamedByHandGoesOn) {
     EXPECT_TRUE(Until([&] { return next.printed == "1/a.pjt 2/a.pjt "; })) << next.printed;
     Wait(1s);
     EXPECT_EQ(next.printed, "1/a.pjt 2/a.pjt ");
+    fs::rename(root / "New/New.dvq", root / "New/Plots.dvq");  // while it is watched
+    EXPECT_TRUE(Until([&] { return next.told.find("New.dvq: the queue's file is gone") != std::string::npos; }));
+    fs::rename(root / "New/Plots.dvq", root / "New/New.dvq");
 }
 
 TEST_F(QueueWorks, ARowTellsWhyItsJobFailedOrWhatIsMissing) {
@@ -238,6 +241,17 @@ TEST_F(QueueWorks, AListThatWasWrittenAnewIsPrintedAgain) {
     Put(folder / "cad/plot.txt", "b.tif\r\na.tif\r\n");
     EXPECT_TRUE(Until([&] { return station.printed == "cad/plot.txt cad/plot.txt "; }));
     Wait(1s);
+    EXPECT_EQ(station.printed, "cad/plot.txt cad/plot.txt ");
+    station.work->Stop();
+    // Somebody who can't look into the folder has the queue for a while.
+    fs::rename(folder / "cad", root / "cad");
+    fs::create_symlink("cad", folder / "cad");
+    ASSERT_TRUE(station.Start());
+    station.work->Stop();
+    fs::remove(folder / "cad");
+    fs::rename(root / "cad", folder / "cad");
+    ASSERT_TRUE(station.Start());
+    Wait(4s);
     EXPECT_EQ(station.printed, "cad/plot.txt cad/plot.txt ");
 }
 

@@ -60,8 +60,9 @@ int32_t PlotRenderer::RasterOperation(int mergeMode) const {
     return operation == 13 || operation == 6 ? operation : 9;
 }
 
-/// Areas take part in XOR by the light of their colour, as on plotters: drawn before and after a black shape, they leave
-/// the shape in their own colour and nothing around it. Lines invert what lies beneath, or black ones would be lost.
+/// Areas take part in XOR by the light of their colour, as on plotters: drawn before and after a black shape, they
+/// leave the shape in their own colour and nothing around it. Lines invert what lies beneath, or black ones would be
+/// lost.
 int32_t PlotRenderer::RasterOperationOfFill(const PlotPathAttributes& node) const {
     constexpr int kXor = 90;
     if (!Uses(kMergeFromDrawing)) return RasterOperation(m_penSet.Pen(node.pen).effect);

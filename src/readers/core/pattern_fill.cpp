@@ -86,8 +86,7 @@ void PlotRenderer::FillWithPattern(const PlotPathNode& node, const PlotFillPatte
             {255, 255, 255, 0},
             {static_cast<uint8_t>(colour >> 16), static_cast<uint8_t>(colour >> 8), static_cast<uint8_t>(colour), 0}};
         BlitBitsToDC(m_target, place.left, place.top, width, height, {dots.Bits(), 1, palette, width, height}, 0, 0,
-                     width, height,
-                     {.rasterOperation = table, .transparent = true, .method = m_penSet.rasterDither});
+                     width, height, {.rasterOperation = table, .transparent = true, .method = m_penSet.rasterDither});
     };
     const bool joinsWhite = pattern.opaque && !covers;
     const int table = TableOfLight(m_attributes.rop2, bitmap->BitsPerPixel() == 1);

@@ -134,9 +134,9 @@ void DefineFont(HpglContext& context, HpglArguments a, int font) {
     HpglFontDefinition& definition = context.labels.fonts[font];
     if (a.empty()) definition = {};
     for (size_t i = 0; i + 1 < a.size(); i += 2) {
-        const int kind = static_cast<int>(a[i]);
+        const bool known = a[i] >= 1 && a[i] < 8;
+        const int kind = known ? static_cast<int>(a[i]) : 0;
         const double value = a[i + 1];
-        const bool known = kind >= 1 && kind <= 7;
         const Range range = kRanges[known ? static_cast<size_t>(kind) - 1 : 0];
         const bool fits = (value >= range.low && value <= range.high) ||
                           (kind == HpglFontDefinition::StrokeWeight && value == 9999);

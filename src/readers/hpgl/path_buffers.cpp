@@ -54,9 +54,9 @@ void AppendOnPage(const HpglMatrix& matrix, const HpglPath& path, std::vector<ui
 
 /// The drawing's own pattern, and a shade of its mean colour and density for those who draw no patterns.
 void ApplyRasterFill(const HpglContext& context, PlotPathAttributes& a) {
-    const auto index = static_cast<size_t>(context.fillOption1) - 1;
-    if (!(context.fillOption1 >= 1) || index >= context.rasterFills.size()) return;
-    const HpglRasterFill& fill = context.rasterFills[index];
+    const auto number = static_cast<int>(context.fillOption1);
+    if (number < 1 || number > static_cast<int>(context.rasterFills.size())) return;
+    const HpglRasterFill& fill = context.rasterFills[static_cast<size_t>(number) - 1];
     if (fill.pens.empty()) return;
     // A pattern of one pen may be drawn with the selected one.
     const bool selected = context.fillOption2 == 1 && *std::ranges::max_element(fill.pens) <= 1;

@@ -142,7 +142,7 @@ constexpr HpglInstruction kInstructions[] = {
     {"RA", "cc", 2, HpglFillRectAbsolute}, {"ER", "cc", 2, HpglEdgeRectRelative},
     {"RR", "cc", 2, HpglFillRectRelative}, {"EW", "caaa", 3, HpglEdgeWedge},
     {"WG", "caaa", 3, HpglFillWedge},      {"FW", "caaa", 3, HpglFillWedge},
-    {"FT", "irr", 0, HpglFillType},        {"RF", "iii", 0, HpglRasterFillDefinition},
+    {"FT", "icr", 0, HpglFillType},        {"RF", "iii", 0, HpglRasterFillDefinition},
 };
 
 }  // namespace

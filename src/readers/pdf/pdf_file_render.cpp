@@ -36,12 +36,19 @@ public:
         const int depth = m_bitmap.BitsPerPixel();
         if (depth >= 24) return PutColours(slice, width, left, top);
         if (depth == 1 && !m_hasGreys) m_hasGreys = slice.pixels == PdfPixels::Greys;
-        if (depth == 1 && m_hasGreys) return PutTones(slice, width, left, top);
+        if (depth == 1 && m_hasGreys && !StaysAsItIs(slice)) return PutTones(slice, width, left, top);
         if (depth == 1) return PutDots(slice, width, left, top);
         PutGreys(slice, width, left, top);
     }
 
 private:
+    /// Black and white do in every way of making dots, unless greys above have errors to hand on.
+    bool StaysAsItIs(const PdfSlice& slice) const {
+        return slice.pixels != PdfPixels::Greys &&
+               (m_method != kDitherDiffusion ||
+                std::ranges::all_of(m_state.errors, [](int16_t error) { return error == 0; }));
+    }
+
     /// On all processors where that is worth their start.
     static void ForEachRow(int rows, const std::function<void(int)>& put) {
         constexpr int kRowsAtOnce = 64;
@@ -55,9 +62,15 @@ private:
         ForEachRow(slice.height, [&](int y) {
             uint8_t* const row = m_bitmap.Row(top + y) + depth * static_cast<size_t>(left);
             const uint8_t* const from = slice.bytes + static_cast<size_t>(y) * pixels * 4;
-            if (depth == 4) std::memcpy(row, from, pixels * 4);
-            else
-                for (size_t x = 0; x < pixels; ++x) std::memcpy(row + 3 * x, from + 4 * x, 3);
+            if (slice.pixels == PdfPixels::White) {
+                std::memset(row, 0xFF, pixels * depth);
+            } else if (depth == 4) {
+                std::memcpy(row, from, pixels * 4);
+            } else {
+                // The fourth byte is written over by the next pixel.
+                for (size_t x = 0; x + 1 < pixels; ++x) std::memcpy(row + 3 * x, from + 4 * x, 4);
+                std::memcpy(row + 3 * (pixels - 1), from + 4 * (pixels - 1), 3);
+            }
         });
     }
 
@@ -97,7 +110,7 @@ private:
         return *row == 0 && std::memcmp(row, row + 1, m_bitmap.Stride() - 1) == 0;
     }
 
-    /// Black and white stay what they are in every way of making dots. Null: white. What surrounds the row stays.
+    /// Null: white. What surrounds the row stays.
     static void CopyBits(const uint8_t* from, uint8_t* row, int width, int left) {
         if (left % 8 == 0) {
             const size_t whole = static_cast<size_t>(width) / 8;
@@ -141,7 +154,7 @@ private:
         for (int y = 0; y < rows; ++y) {
             uint8_t* const to = m_greys.data() + stride * static_cast<size_t>(rows - 1 - y) + left;
             CopyGreys(slice, y, static_cast<size_t>(drawn), to);
-            for (int x = 0; x < drawn; ++x) to[x] = m_tones[to[x]];
+            for (int x = 0; x < drawn && m_tones[128] != 128; ++x) to[x] = m_tones[to[x]];
         }
         m_dots.resize(dotStride * static_cast<size_t>(rows));
         GrayToMonoDither(m_dots.data(), width, rows, m_greys.data(), top, m_method, &m_state);

@@ -251,11 +251,15 @@ void CImageTransform::SetMarginAtPoint(MarginCommand command, IntPoint point) {
     const float x = static_cast<float>((point.x - paper.left) / m_scale),
                 y = static_cast<float>((point.y - paper.top) / m_scale);
     SheetMargins& margins = m_state.margins;
+    // Beside the paper there is none.
+    const auto set = [](std::optional<float>& margin, float distance, float side) {
+        if (distance > 0 && distance < side) margin = distance;
+    };
     switch (command) {
-        case MarginCommand::Left: margins.left = x; break;
-        case MarginCommand::Top: margins.top = y; break;
-        case MarginCommand::Right: margins.right = m_state.paperWidth - x; break;
-        case MarginCommand::Bottom: margins.bottom = m_state.paperHeight - y; break;
+        case MarginCommand::Left: set(margins.left, x, m_state.paperWidth); break;
+        case MarginCommand::Top: set(margins.top, y, m_state.paperHeight); break;
+        case MarginCommand::Right: set(margins.right, m_state.paperWidth - x, m_state.paperWidth); break;
+        case MarginCommand::Bottom: set(margins.bottom, m_state.paperHeight - y, m_state.paperHeight); break;
         case MarginCommand::Clear: margins = {}; break;
     }
 }

@@ -93,8 +93,7 @@ CEventInfo PrepareSheetCommand(CAVGraphicsPipeline& pipeline, int command, const
         if (command >= kSheetAddRight && command <= kSheetRemoveTop) ChangeBorder(state, command);
         else if (command == kSheetBorders) AddBorders(state, sides);
         else if (command == kSheetTrim || command == kSheetTrimScan) Trim(state, sides, file.offsetX, file.offsetY);
-        else if (command == kSheetMargins)
-            state.margins = MakeMargins(sides);
+        else if (command == kSheetMargins) state.margins = MakeMargins(sides);
         else return event;
     }
     if (command != kSheetMargins) pipeline.FitView();

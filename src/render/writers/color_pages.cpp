@@ -20,8 +20,8 @@ public:
         auto file = ReplacingFile::Create(sheet.path);
         if (!file) return file.Failure();
         m_file = std::move(file.Value());
-        m_sheet = std::make_unique<RtlSheet>(sheet.size, 1.0 * sheet.size.cx / sheet.dpi,
-                                             1.0 * sheet.size.cy / sheet.dpi);
+        m_sheet =
+            std::make_unique<RtlSheet>(sheet.size, 1.0 * sheet.size.cx / sheet.dpi, 1.0 * sheet.size.cy / sheet.dpi);
         m_row = 0;
         return {};
     }
@@ -38,23 +38,26 @@ public:
         }
         m_row += band.Height();
         size_t put = 0;
-        return PutPieces(static_cast<int>(pieces.size()), [&](int index) {
-            const Piece& piece = pieces[static_cast<size_t>(index)];
-            const auto left = static_cast<size_t>(columns[piece.column]),
-                       width = static_cast<size_t>(columns[piece.column + 1]) - left;
-            std::string text;
-            RtlRowCoder coder(text, 1, true, false);
-            for (int y = piece.first; y < piece.end; ++y) {
-                uint8_t* const pixels = band.Row(y) + 3 * left;
-                m_colours->Prepare(pixels, width);
-                coder.Add({pixels, 3 * width});
-            }
-            return std::vector<uint8_t>(text.begin(), text.end());
-        }, [&](std::span<const uint8_t> text) {
-            const Piece& piece = pieces[put++];
-            return m_file->Write(m_sheet->Add(piece.column, {reinterpret_cast<const char*>(text.data()), text.size()},
-                                              piece.end - piece.first));
-        });
+        return PutPieces(
+            static_cast<int>(pieces.size()),
+            [&](int index) {
+                const Piece& piece = pieces[static_cast<size_t>(index)];
+                const auto left = static_cast<size_t>(columns[piece.column]),
+                           width = static_cast<size_t>(columns[piece.column + 1]) - left;
+                std::string text;
+                RtlRowCoder coder(text, 1, true, false);
+                for (int y = piece.first; y < piece.end; ++y) {
+                    uint8_t* const pixels = band.Row(y) + 3 * left;
+                    m_colours->Prepare(pixels, width);
+                    coder.Add({pixels, 3 * width});
+                }
+                return std::vector<uint8_t>(text.begin(), text.end());
+            },
+            [&](std::span<const uint8_t> text) {
+                const Piece& piece = pieces[put++];
+                return m_file->Write(m_sheet->Add(
+                    piece.column, {reinterpret_cast<const char*>(text.data()), text.size()}, piece.end - piece.first));
+            });
     }
     Status EndSheet() override {
         const Status written = m_file->Write(RtlSheet::End());

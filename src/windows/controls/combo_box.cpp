@@ -13,7 +13,7 @@ constexpr int kBox = 14, kIcon = 16, kGap = 4;
 
 /// Check box, picture and text of one entry, the same in the closed box and in the list.
 void DrawEntry(QPainter& painter, const QWidget* widget, QRect place, const QPalette& palette, bool selected,
-               bool enabled, bool checkBoxes, const QModelIndex& entry) {
+               bool enabled, bool checkBoxes, const QModelIndex& entry, const QString& text) {
     place.adjust(2, 0, -2, 0);
     if (checkBoxes) {
         QStyleOptionButton box;
@@ -31,7 +31,6 @@ void DrawEntry(QPainter& painter, const QWidget* widget, QRect place, const QPal
     }
     painter.setPen(palette.color(enabled ? QPalette::Active : QPalette::Disabled,
                                  selected ? QPalette::HighlightedText : QPalette::Text));
-    const QString text = entry.data(Qt::DisplayRole).toString();
     painter.drawText(place, Qt::AlignVCenter | Qt::TextSingleLine,
                      painter.fontMetrics().elidedText(text, Qt::ElideRight, place.width()));
 }
@@ -44,7 +43,7 @@ public:
         painter->fillRect(option.rect,
                           option.palette.brush(QPalette::Active, selected ? QPalette::Highlight : QPalette::Base));
         DrawEntry(*painter, m_box, option.rect, option.palette, selected, option.state & QStyle::State_Enabled,
-                  m_box->CheckBoxMode(), index);
+                  m_box->CheckBoxMode(), index, index.data().toString());
     }
     QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex& index) const override {
         const int text = option.fontMetrics.horizontalAdvance(index.data().toString());
@@ -82,6 +81,13 @@ void CComboBoxBold::SetItemChecked(int item, bool checked) {
 
 bool CComboBoxBold::IsItemChecked(int item) const { return itemData(item, kCheckedRole).toBool(); }
 
+QString CComboBoxBold::ShownText() const {
+    QStringList checked;
+    for (int i = 0; i < count(); ++i)
+        if (m_checkBoxes && IsItemChecked(i)) checked << itemText(i);
+    return checked.isEmpty() ? currentText() : checked.join(", ");
+}
+
 void CComboBoxBold::Toggle(int item) {
     SetItemChecked(item, !IsItemChecked(item));
     emit ItemChecked(item);
@@ -97,7 +103,7 @@ void CComboBoxBold::paintEvent(QPaintEvent*) {
     const QModelIndex shown = model()->index(currentIndex(), modelColumn(), rootModelIndex());
     if (!shown.isValid()) return;
     const QRect field = style()->subControlRect(QStyle::CC_ComboBox, &option, QStyle::SC_ComboBoxEditField, this);
-    DrawEntry(painter, this, field, palette(), false, isEnabled(), m_checkBoxes, shown);
+    DrawEntry(painter, this, field, palette(), false, isEnabled(), m_checkBoxes, shown, ShownText());
 }
 
 bool CComboBoxBold::ClickOnShownBox(const QMouseEvent& event) {

@@ -14,6 +14,8 @@ public:
     void SetItemChecked(int item, bool checked);
     /// False for an entry that never got a state.
     bool IsItemChecked(int item) const;
+    /// What the closed box shows: the checked entries, when there are any, else the current one.
+    QString ShownText() const;
 
 signals:
     /// The operator changed an entry's check box.

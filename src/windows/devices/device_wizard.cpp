@@ -36,8 +36,8 @@ bool CDVDeviceWiz::SaveDevice() {
     std::string failure;
     if (conflict != kDeviceIsNew) {
         failure = LoadResString(TextOf(conflict));
-    } else if (const Status stored = isNew ? InsertDeviceRecord(m_database, device)
-                                           : UpdateDeviceRecord(m_database, device, &m_before);
+    } else if (const Status stored =
+                   isNew ? InsertDeviceRecord(m_database, device) : UpdateDeviceRecord(m_database, device, &m_before);
                !stored) {
         failure = LoadResString(isNew ? kTextNotAdded : kTextNotUpdated) + "\n" + stored.Failure().text;
     }

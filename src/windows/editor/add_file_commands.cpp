@@ -113,10 +113,10 @@ intptr_t OnExpandPages(CPlotListView& view, WindowMessage& message) {
     if (const auto* expanded = message.Value<ExpandedFile>()) {
         WhenIdle(view, [&view, file = *expanded](BusyWork& busy) {
             const CJobFileDef* const row = view.Model().Find(file.runtimeId);
-            const auto fit = [&view](CJobFileDef& again) { FitToBestSheet(view.Frame(), again); };
             // The further pages of an overlay are sheets of their own.
             if (row)
-                SplitPages(view, busy, file.runtimeId, file.pageCount, !HavePagesOwnSheets(*row, fit),
+                SplitPages(view, busy, file.runtimeId, file.pageCount,
+                           !HavePagesOwnSheets(*row, BestSheetFor(view.Frame())),
                            view.Model().ParentOf(file.runtimeId));
         });
         return 0;

@@ -76,12 +76,12 @@ std::string Take(CPlotListView& view, Changed& changed, bool isOverlay) {
     _tagJobFileInfo& record = *changed.file.record;
     const CJobFileDef* const now = view.Model().Find(changed.row);
     if (!now || IsSame(DrawingOf(record), changed.before)) return {};
+    const FitSheet fit = BestSheetFor(view.Frame());
     const bool byHand = IsPlacedByHand(record);
-    const auto fit = [&view](CJobFileDef& file) { FitToBestSheet(view.Frame(), file); };
     const bool ownSheet = !isOverlay && !byHand && HasOwnSheet(*now, fit);
     if (ownSheet) {
         SetPaper(record, ImageOf(record));
-        fit(changed.file);
+        if (fit) fit(changed.file);
     }
     view.Model().Change({changed.row}, [&record](_tagJobFileInfo& to) { to = record; });
     if (ownSheet || isOverlay) return {};
@@ -123,8 +123,10 @@ std::string TakePages(CPlotListView& view, BusyWork& busy, const std::string& pa
             followed += static_cast<size_t>(before);
         }
     }
-    model.Change(rows, [pages](_tagJobFileInfo& record) { record.pageCount = static_cast<int16_t>(std::min<int>(pages, INT16_MAX)); });
-    if (gone > 0) return Format("%s: %d pages instead of %d, those that are gone are unchecked", path.c_str(), pages, before);
+    const auto count = static_cast<int16_t>(std::min<int>(pages, INT16_MAX));
+    model.Change(rows, [count](_tagJobFileInfo& record) { record.pageCount = count; });
+    if (gone > 0)
+        return Format("%s: %d pages instead of %d, those that are gone are unchecked", path.c_str(), pages, before);
     if (pages < before || followed == singles.size()) return {};
     return Format("%s: %d pages instead of %d, the new ones are not in this job", path.c_str(), pages, before);
 }

@@ -29,10 +29,11 @@ private:
     std::unordered_map<std::string, std::string> m_stamps;
 };
 
-/// Measures drawings again whose file changed. A sheet that was simply as large as its drawing follows; where the
-/// operator chose it he is told. False when he then wants nothing to be sent, and when he stopped the measuring.
+/// Measures drawings again whose file changed. A sheet that was simply as large as its drawing follows, and rows for
+/// all pages of a file get its new ones; where the operator chose sheet, crop, place or pages he is told. False when he
+/// then wants nothing to be sent, and when he stopped the measuring.
 bool FollowChangedDrawings(CPlotListView& view, bool beforeSending);
 
-/// Before anything is sent or printed: changed drawings as above, and whether all are there. Missing ones are disabled
-/// when the operator wants to send the others.
+/// Before anything is sent or printed: changed drawings as above, and whether all are there with their pen sets and
+/// fold presets. Missing drawings are disabled when the operator wants to send the others.
 bool AreDrawingsReady(CPlotListView& view);

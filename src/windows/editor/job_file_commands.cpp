@@ -41,6 +41,9 @@ void TellNotOpened(const std::string& path, const Error& cause) {
 
 void ShowJob(CPlotListView& view, JobFromFile opened) {
     view.Source() = {};
+    view.Unsent().reset();
+    view.Ordered() = OptionsForJob({}, *opened.job.settings);
+    if (view.Ordered().sets == 1) view.Ordered().collate = true;  // a single set says nothing of more
     // The panes are told of the new job while it comes.
     view.Model().SetPath(opened.path, opened.path.empty() ? int{kJobKindTicket} : opened.kind, opened.fileHash);
     view.Model().SetJob(std::move(opened.job));
@@ -49,8 +52,8 @@ void ShowJob(CPlotListView& view, JobFromFile opened) {
     view.ShowSelection();
 }
 
-/// What becomes of unsaved changes before another job takes their place; false: they stay. A new file that couldn't hold
-/// all of them leaves the question open.
+/// What becomes of unsaved changes before another job takes their place; false: they stay. A new file that couldn't
+/// hold all of them leaves the question open.
 bool MayReplaceJob(CPlotListView& view, bool underNewName = false) {
     while (view.Model().IsModified()) {
         const int answer = AskOperator(kBoxYesNoCancel | kBoxQuestion, LoadResString(307));

@@ -17,8 +17,8 @@ bool OpenJobInstead(CPlotListView& view, const std::string& path);
 /// The Save command. False when the job was not saved, also after Cancel; true without files, when there is nothing to
 /// save.
 bool SaveJob(CPlotListView& view);
-/// The Save As command: the job goes on with the new file. One that can't hold all settings is a copy, and what is unsaved
-/// stays marked so. Answers as SaveJob.
+/// The Save As command: the job goes on with the new file. One that can't hold all settings is a copy, and what is
+/// unsaved stays marked so. Answers as SaveJob.
 bool SaveJobAs(CPlotListView& view);
 /// Writes a ticket with the job as it is now, disabled files included: to the path, or where the last sent job is kept.
 /// The path written; empty when it could not be.

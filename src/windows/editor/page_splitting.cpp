@@ -28,16 +28,6 @@ bool IsSplit(const JobModel& model, JobRowId row, JobRowId after) {
     return next && next->page == model.Record(row)->page + 1 && IsSameDrawing(*next, *model.Record(row));
 }
 
-/// The file's rotation without the turn that its own sheet needs.
-int16_t OwnRotation(IMainFrame& frame, const CJobFileDef& file) {
-    CJobFileDef again(file);
-    again.record->rotation = 0;
-    FitToBestSheet(frame, again);
-    const bool byFit = again.record->rotation == file.record->rotation &&
-                       std::ranges::equal(again.record->paperSize, file.record->paperSize);
-    return byFit ? int16_t{0} : file.record->rotation;
-}
-
 /// Several at a time. False when the operator stops it.
 bool MeasureAll(IMainFrame& frame, const JobFileList& pages, const std::string& path, BusyWork& busy) {
     constexpr size_t kAtOnce = 8;
@@ -55,11 +45,15 @@ bool MeasureAll(IMainFrame& frame, const JobFileList& pages, const std::string& 
 
 }  // namespace
 
-void FitToBestSheet(IMainFrame& frame, CJobFileDef& file) {
-    if (!CSettingsManager().GetBestPageSizeAuto()) return;
+FitSheet BestSheetFor(IMainFrame& frame) {
+    if (!CSettingsManager().GetBestPageSizeAuto()) return {};
     std::vector<SheetInfoPtr> sheets;
     frame.Services().sheetSizes.GetEnabledSheetSizes(sheets, true);
-    FitFileToStandardSheet(*file.record, sheets);
+    return [sheets](CJobFileDef& file) { FitFileToStandardSheet(*file.record, sheets); };
+}
+
+void FitToBestSheet(IMainFrame& frame, CJobFileDef& file) {
+    if (const FitSheet fit = BestSheetFor(frame)) fit(file);
 }
 
 bool SplitPages(CPlotListView& view, BusyWork& busy, JobRowId row, int pageCount, bool keepSizes,
@@ -71,7 +65,7 @@ bool SplitPages(CPlotListView& view, BusyWork& busy, JobRowId row, int pageCount
     source.record->pageCount = static_cast<int16_t>(std::min<int>(pageCount, INT16_MAX));
     source.record->pagesExpanded = 1;
     const std::string path = GetFilePath(*source.record);
-    const int16_t rotation = keepSizes ? source.record->rotation : OwnRotation(view.Frame(), source);
+    const int16_t rotation = keepSizes ? source.record->rotation : OwnRotation(source, BestSheetFor(view.Frame()));
 
     JobFileList pages;
     for (auto page = static_cast<int16_t>(source.record->page + 1); page < source.record->pageCount; ++page) {

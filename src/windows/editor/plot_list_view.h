@@ -50,6 +50,8 @@ public:
     JobDefaults& Defaults() { return m_defaults; }
     /// What was chosen for the last try to send that didn't succeed; the next one begins with it.
     std::optional<SendToChoice>& Unsent() { return m_unsent; }
+    /// How the open job was to be printed when it was opened: its sets, its finishing.
+    QueueOptions& Ordered() { return m_ordered; }
     /// Of the open job, also when it was saved under another name.
     JobSource& Source() { return m_source; }
 
@@ -123,6 +125,7 @@ private:
     EditorScan m_scan;
     JobDefaults m_defaults;
     std::optional<SendToChoice> m_unsent;
+    QueueOptions m_ordered;
     JobSource m_source;
     std::string m_pathToLoad, m_title;
     bool m_active = false, m_wasShown = false;

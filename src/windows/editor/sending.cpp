@@ -19,6 +19,7 @@
 #include "windows/controls/progress_bar.h"
 #include "windows/controls/progress_dialog.h"
 #include "windows/editor/job_file_commands.h"
+#include "windows/editor/page_splitting.h"
 #include "windows/editor/plot_list_view.h"
 #include "windows/sendto/send_to.h"
 #include "windows/workorders/work_order_dialog.h"
@@ -54,17 +55,32 @@ void KeepDelivery(_tagJobSettings& settings, const SendToChoice& choice) {
     settings.rotation = 0;
 }
 
+/// What "Yes" and "No" print when each file has copies of its own.
+std::string CompareSheets(const CDispatchInfo& item, int copies) {
+    int ordered = 0, collated = 0;
+    for (const auto& file : item.files) {
+        const _tagJobFileInfo& record = *file->record;
+        const int pages = record.pagesExpanded ? 1 : std::max<int>(record.pageCount, 1);
+        ordered += pages * std::max<int>(record.copies, 1);
+        collated += pages * copies;
+    }
+    const int sets = std::max<int>(item.settings.copies, 1);
+    return Format("The files have different copies. Yes: %d sheets, as whole sets. No: the %d sheets that are ordered.",
+                  collated * sets, ordered * sets);
+}
+
 /// Asks when files have copies of their own. False when the operator doesn't want to send after all.
 bool OfferCollation(CDispatchInfo& item) {
     int copies = 1;
     for (const auto& file : item.files)
         if (file->record->copies > 1) copies = file->record->copies;
     if (copies == 1) return true;
-    // Where some files have fewer, "Yes" prints sheets that nobody ordered: it isn't the answer to a hasty Enter.
+    // Where some files have fewer, "Yes" prints another number of sheets: it isn't the answer to a hasty Enter.
     const bool same =
         std::ranges::all_of(item.files, [copies](const auto& file) { return file->record->copies == copies; });
-    const int answer =
-        AskOperator(kBoxYesNoCancel | kBoxQuestion | (same ? 0u : unsigned{kBoxDefault2}), LoadResString(kCollated));
+    std::string question = LoadResString(kCollated);
+    if (!same) question += "\n\n" + CompareSheets(item, copies);
+    const int answer = AskOperator(kBoxYesNoCancel | kBoxQuestion | (same ? 0u : unsigned{kBoxDefault2}), question);
     if (answer != kAnswerYes) return answer == kAnswerNo;
     for (const auto& file : item.files) file->record->copies = 1;
     item.settings.copies = static_cast<int16_t>(std::min(copies * std::max<int>(item.settings.copies, 1), 32767));
@@ -125,6 +141,7 @@ std::unique_ptr<CDispatchInfo> BuildDispatchItem(CPlotListView& view, const Send
     if (item->settings.billingCode[0] == '\0')
         WriteField(item->settings.billingCode, item->settings.reimbursable ? "Reimbursable" : "Non-Reimbursable");
     item->owner = view.Messages();
+    item->fitSheet = BestSheetFor(view.Frame());
     return item;
 }
 
@@ -151,8 +168,12 @@ void SendJob(CPlotListView& view, int kind) {
     const _tagJobSettings& settings = view.Model().Settings();
     SendToRequest request{.kind = kind,
                           .pageWide = settings.processingEngine == kJobPageWideEngine,
-                          .fixedPrinter = ReadField(settings.printerName)};  // the colours are set for it
-    if (view.Unsent() && view.Unsent()->options.destinationKind == kind) request.preset = view.Unsent()->options;
+                          .fixedPrinter = ReadField(settings.printerName),  // the colours are set for it
+                          .preset = view.Ordered()};
+    if (view.Unsent() && view.Unsent()->options.destinationKind == kind) {
+        request.preset = view.Unsent()->options;
+        request.ticked = view.Unsent()->moreDevices;
+    }
     const auto choice = AskSendTo(view.Frame().Services(), request, &view);
     if (!choice) return;
     view.Unsent() = choice;

@@ -15,6 +15,7 @@
 #include "core/version_info.h"
 #include "devices/device_table.h"
 #include "platform/files.h"
+#include "platform/memory.h"
 #include "platform/messages.h"
 #include "platform/notice.h"
 #include "platform/paths.h"
@@ -42,6 +43,7 @@ constexpr auto kListsTime = 250ms;
 constexpr auto kLogTime = 100ms;
 constexpr auto kDevicesTime = 60s;
 constexpr auto kEndTime = 3s;
+constexpr auto kMemoryTime = 10s;
 
 }  // namespace
 
@@ -67,6 +69,9 @@ int CDravikApp::Run(const CommandLine& line) {
     SystemSpooler();  // asks for the printers, so that they are known when a window shows them
     m_devices.StartNotificationThread();
     StartWorker();
+    m_memoryKeeper = std::jthread([](std::stop_token stop) {
+        while (SleepFor(kMemoryTime, stop)) ReturnFreeMemory();
+    });
     m_frame->showMaximized();
     QApplication::processEvents();
     m_listsReady.WaitFor(kListsTime);
@@ -180,9 +185,9 @@ bool CDravikApp::ConnectDatabase() {
     while (!m_database.ConnectDatabase()) {
         // A folder that can't be made is the cause, not the file that is missing in it.
         const Status folder = MakeFolder(SiteFolder());
-        const std::string text = "The database can't be opened.\n" +
-                                 (folder ? m_database.Failure() : folder.Failure().text) +
-                                 "\n\nWithout it there are no printers, FTP locations, people and sheet sizes of your own.";
+        const std::string text =
+            "The database can't be opened.\n" + (folder ? m_database.Failure() : folder.Failure().text) +
+            "\n\nWithout it there are no printers, FTP locations, people and sheet sizes of your own.";
         if (TimedMessageBox(kBoxRetryCancel | kBoxWarning, text, "Dravik", 10000, kAnswerCancel) == kAnswerRetry)
             continue;
         Notice(text);  // the box may have closed itself

@@ -58,5 +58,5 @@ private:
     std::vector<std::vector<std::string>> m_handedOver;  // while the window isn't there yet
     std::unique_ptr<CDVMainFrame> m_frame;
     WaitEvent m_logReady{true}, m_listsReady{true}, m_devicesReady{true};
-    std::jthread m_logOpener, m_worker;
+    std::jthread m_logOpener, m_worker, m_memoryKeeper;
 };

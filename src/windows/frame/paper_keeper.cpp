@@ -79,8 +79,10 @@ void PaperKeeper::SetMargins(QDialog& dialog, bool onlyTooSmall) const {
     QPageLayout layout = printer.pageLayout();
     layout.setUnits(units->currentData().value<QPageLayout::Unit>());
     const QMarginsF least = layout.minimumMargins();
-    for (const auto& [name, margin] : {std::pair{"leftMargin", least.left()}, {"topMargin", least.top()},
-                                       {"rightMargin", least.right()}, {"bottomMargin", least.bottom()}}) {
+    for (const auto& [name, margin] : {std::pair{"leftMargin", least.left()},
+                                       {"topMargin", least.top()},
+                                       {"rightMargin", least.right()},
+                                       {"bottomMargin", least.bottom()}}) {
         auto* const field = dialog.findChild<QDoubleSpinBox*>(name);
         if (!field) continue;
         const double steps = std::pow(10, field->decimals()), shown = std::ceil(margin * steps - 0.001) / steps;

@@ -7,9 +7,9 @@
 class QDialog;
 class QPrinter;
 
-/// The toolkit's dialogs begin with a printer's usual paper whenever they are opened, and put it in the place of the one
-/// that was chosen before. As long as the object lives they begin with the printer's present paper and keep it, unless
-/// the operator takes another paper or printer there.
+/// The toolkit's dialogs begin with a printer's usual paper whenever they are opened, and put it in the place of the
+/// one that was chosen before. As long as the object lives they begin with the printer's present paper and keep it,
+/// unless the operator takes another paper or printer there.
 class PaperKeeper : public QObject {
 public:
     explicit PaperKeeper(QPrinter& printer);

@@ -170,8 +170,7 @@ int Entered(const QComboBox& list) { return list.currentIndex(); }
 
 bool MayReplace(const std::string& label) {
     return AskOperator(kBoxYesNo | kBoxWarning | kBoxDefault2,
-                       "\"" + label + "\" was changed elsewhere meanwhile.\nDo you want to replace it?") ==
-           kAnswerYes;
+                       "\"" + label + "\" was changed elsewhere meanwhile.\nDo you want to replace it?") == kAnswerYes;
 }
 
 template <class Controls>

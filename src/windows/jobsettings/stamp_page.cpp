@@ -56,8 +56,7 @@ CStampPropertyPage::CStampPropertyPage(CStampState& stamp, Changed changed) : St
         item->setFlags(Qt::ItemIsEnabled | Qt::ItemIsSelectable | Qt::ItemIsUserCheckable);
         item->setCheckState(Qt::Unchecked);
     }
-    m_options->setMinimumHeight(m_options->sizeHintForRow(0) * m_options->count() +
-                                2 * m_options->frameWidth());
+    m_options->setMinimumHeight(m_options->sizeHintForRow(0) * m_options->count() + 2 * m_options->frameWidth());
     m_options->setFixedWidth(m_options->sizeHintForColumn(0) + 40);
     m_charRotation = MakeRotationEdit();
     m_baselineRotation = MakeRotationEdit();

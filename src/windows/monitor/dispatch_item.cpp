@@ -31,17 +31,8 @@ bool GoesToPrinter(const QueueOptions& options) {
 }
 
 QueueOptions OptionsForJob(const CQueueInfo& queue, const CJobDef& job) {
-    QueueOptions options = queue.options;
-    const _tagJobSettings& settings = *job.settings;
+    QueueOptions options = OptionsForJob(queue.options, *job.settings);
     if (GoesToPrinter(options)) options.destinationKind = kDispatchPrint;
-    options.sets = std::clamp<int>(settings.copies, 1, 999);
-    options.collate = settings.collate != 0;
-    if (settings.roll != kJobRollNone) options.roll = settings.roll;
-    if (settings.sizePolicy != kJobSizeNotSet) options.sizePolicy = settings.sizePolicy;
-    if (settings.backToFront != 0) options.backToFront = true;
-    if (settings.outputTray != 0) options.outputTray = settings.outputTray;
-    if (settings.foldMode == kJobFoldOn || settings.foldMode == kJobFoldCustom) TakeFinishing(options, settings);
-    options.passthru = options.passthru || settings.passthrough != 0;
     return options;
 }
 
@@ -58,7 +49,7 @@ std::unique_ptr<CDispatchInfo> BuildQueueDispatch(const std::string& path, CJobD
         options.backToFront = false;  // jobs of other programs come out as they are listed
     }
     if (options.destinationKind == kDispatchKestrinFolder && !choice) {
-        options.kestrinFolder = GetFilePart(options.kestrinFolder, FilePart::Folder);
+        options.kestrinFolder = FolderOfKestrinQueue(options.kestrinFolder);
         options.kestrinJobNumber = GetNextJobNumber(JoinPath({options.kestrinFolder, "LATEST.NUM"}));
     }
     if (options.destinationKind == kDispatchToFile)

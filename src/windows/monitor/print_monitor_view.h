@@ -61,7 +61,7 @@ private:
     bool WantsToPrint(const std::string& path) override;
     void Send(const std::string& path, SendCause cause) override;
     void Tell(const std::string& text) override;
-    void QueueChanged() override;
+    void QueueChanged(const CQueueInfo& before) override;
     void QueueLost(const std::string& text) override;
 
     QWidget* MakeSide();

@@ -52,12 +52,17 @@ void CPrintMonitorView::JobArrived(const std::string& path) {
 
 void CPrintMonitorView::Tell(const std::string& text) { m_strip->Tell(text); }
 
-void CPrintMonitorView::QueueChanged() {
+void CPrintMonitorView::QueueChanged(const CQueueInfo& before) {
     const CQueueInfo& queue = m_watch->work->Queue();
-    const DevicePtr device = FindQueuePrinter(queue, m_frame.Services().devices.GetDeviceList());
-    if (!device || (m_device && m_device->DeviceName == device->DeviceName)) return;
+    if (queue.options.printerName == before.options.printerName &&
+        queue.descriptor.directPrinter == before.descriptor.directPrinter)
+        return;  // the operator may have connected another one
     DisconnectDevice();
-    ConnectDevice(device);
+    m_waitsForPrinter = false;
+    if (const DevicePtr device = FindQueuePrinter(queue, m_frame.Services().devices.GetDeviceList()))
+        ConnectDevice(device);
+    else if (GoesToPrinter(queue.options))
+        Tell(queue.options.printerName + ": this station doesn't know the queue's printer. Its next job asks for one.");
 }
 
 void CPrintMonitorView::QueueLost(const std::string& text) {

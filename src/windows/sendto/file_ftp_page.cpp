@@ -27,6 +27,7 @@ namespace {
 
 constexpr char kSourceResolution[] = "Same as Source";
 constexpr char kLine[] = "-------------------------";
+constexpr int kAsPreset = -1;  // in place of the id of a location
 
 struct OutputFormat {
     const char* name;  // of a line between formats: kLine
@@ -132,38 +133,41 @@ void CFileFtpOptionsPage::OnInitDialog() {
         m_format->addItem(format.icon ? HouseIcon(format.icon) : QIcon(), format.name);
 
     FillLocations(0);
+    m_folder->setText(QString::fromStdString(CSettingsManager().GetPrintToFile()));
+    (m_request.kind == kDispatchFtp ? m_toFtp : m_toFile)->setChecked(true);
+    ChooseKind();
+    if (m_request.HasPreset()) return ShowPreset(m_request.preset);
+    if (m_request.kind != kDispatchFtp) return;
     const std::string lastAddress = CSettingsManager().GetLastAccessFTP();
     for (const FtpLocationPtr& location : m_services.ftpLocations.GetLocations())
         if (location->FtpAddress == lastAddress)
             m_locations->setCurrentIndex(m_locations->findData(location->LocationID));
-    const int lastLocation = m_locations->currentIndex();
-    m_folder->setText(QString::fromStdString(CSettingsManager().GetPrintToFile()));
-    (m_request.kind == kDispatchFtp ? m_toFtp : m_toFile)->setChecked(true);
-    ChooseKind();
-    if (m_request.kind == kDispatchFtp) m_locations->setCurrentIndex(lastLocation);
-    if (m_request.HasPreset()) LoadPreset(m_request.preset);
 }
 
-void CFileFtpOptionsPage::LoadPreset(const QueueOptions& options) {
-    if (options.destinationKind == kDispatchToFile) {
-        m_folder->setText(QString::fromStdString(options.outputFolder));
-        for (int i = 0; i < m_format->count(); ++i)
-            if (kFormats[i].fileType == options.fileType && kFormats[i].multipage == options.multipage)
-                m_format->setCurrentIndex(i);
-        const int resolution = m_resolution->findText(options.resolution == -1 ? QString(kSourceResolution)
-                                                                               : QString::number(options.resolution));
-        if (resolution >= 0) m_resolution->setCurrentIndex(resolution);
-    }
+void CFileFtpOptionsPage::ShowPreset(const QueueOptions& options) {
     m_mask->setText(QString::fromStdString(options.fileMask));
     m_ticket->setChecked(options.jobTicketWithOutput);
     m_gray->setChecked(options.grayOutput);
     m_sourceRoot->setText(QString::fromStdString(options.sourceRoot));
     m_subfolder->setChecked(options.jobNameSubfolder);
+    if (options.destinationKind != kDispatchToFile && options.destinationKind != kDispatchFtp) return;
+    m_folder->setText(QString::fromStdString(options.outputFolder));
+    for (int i = 0; i < m_format->count(); ++i)
+        if (kFormats[i].fileType == options.fileType && kFormats[i].multipage == options.multipage)
+            m_format->setCurrentIndex(i);
+    const int resolution = m_resolution->findText(options.resolution == -1 ? QString(kSourceResolution)
+                                                                           : QString::number(options.resolution));
+    if (resolution >= 0) m_resolution->setCurrentIndex(resolution);
     if (options.destinationKind != kDispatchFtp) return;
     for (const FtpLocationPtr& location : m_services.ftpLocations.GetLocations())
         if (location->FtpAddress == options.ftpAddress && location->FtpUserName == options.ftpUserName &&
             location->FtpFolder == options.ftpFolder)
-            m_locations->setCurrentIndex(m_locations->findData(location->LocationID));
+            return m_locations->setCurrentIndex(m_locations->findData(location->LocationID));
+    if (options.ftpAddress.empty()) return;
+    // The location was changed or deleted since.
+    m_locations->addItem(HouseIcon("ftp"), QString::fromStdString(JoinPath({options.ftpAddress, options.ftpFolder})),
+                         kAsPreset);
+    m_locations->setCurrentIndex(m_locations->count() - 1);
 }
 
 void CFileFtpOptionsPage::ChooseKind() {
@@ -227,7 +231,9 @@ bool CFileFtpOptionsPage::Check() {
     const OutputFormat& format = kFormats[m_format->currentIndex()];
     if (!format.icon) return Refuse(m_format, "Please select output file format");
     if (Kind() == kDispatchFtp) {
-        const FtpLocationPtr location = m_services.ftpLocations.FindById(m_locations->currentData().toInt());
+        const int id = m_locations->currentData().toInt();
+        if (id == kAsPreset) return true;
+        const FtpLocationPtr location = m_services.ftpLocations.FindById(id);
         if (!location) return Refuse(m_locations, "Please select FTP Location");
         CSettingsManager().SetLastAccessFTP(location->FtpAddress);
         return true;

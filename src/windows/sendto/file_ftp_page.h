@@ -27,7 +27,7 @@ private:
     void ChooseKind();
     void FillLocations(int selectedId);
     void ConfigureLocations();
-    void LoadPreset(const QueueOptions& options);
+    void ShowPreset(const QueueOptions& options);
     bool CheckFolder();
 
     ApplicationServices& m_services;

@@ -80,21 +80,30 @@ void FoldChoice::ShowPrinter(const CDeviceInfo* device) {
     const bool folds = device && device->HasFolder;
     m_available->setText(
         folds && !device->FolderName.empty() ? "Available: " + QString::fromStdString(device->FolderName) : "none");
-    if (!folds) return;
-    if (device->PrinterType == kPrinterRoz) {
+    if (folds && device->PrinterType == kPrinterRoz) {
         for (const FoldPresetInfo& preset : device->FoldPresets)
             m_pattern->addItem(QString::fromStdString(preset.PresetName), preset.PresetNumber);
-    } else {
+    } else if (folds) {
         m_pattern->addItem("Standard", kJobFoldStandard);
         m_pattern->addItem("Ericsson", kJobFoldEricsson);
         m_pattern->addItem("Afnor", kJobFoldAfnor);
     }
+    SelectPattern();
+}
+
+/// The job's own, which a printer that tells of none leaves as it is.
+void FoldChoice::SelectPattern() {
+    if (m_pattern->count() == 0 && m_wantedPattern > 0)
+        m_pattern->addItem(QString::fromStdString(m_wantedName), m_wantedPattern);
+    if (const int wanted = m_pattern->findData(m_wantedPattern); wanted >= 0) m_pattern->setCurrentIndex(wanted);
 }
 
 void FoldChoice::Load(const QueueOptions& options) {
     m_fold->setChecked(options.foldMode == kJobFoldOn || options.foldMode == kJobFoldCustom);
     m_custom->setChecked(options.foldMode == kJobFoldCustom);
-    if (const int pattern = m_pattern->findData(options.foldPattern); pattern >= 0) m_pattern->setCurrentIndex(pattern);
+    m_wantedPattern = options.foldPattern;
+    m_wantedName = options.foldPatternName;
+    SelectPattern();
     m_firstOnly->setChecked(options.firstFoldOnly);
     m_punch->setChecked(options.punch);
     m_reinforce->setChecked(options.reinforce);

@@ -23,10 +23,13 @@ public:
 
 private:
     void EnableControls();
+    void SelectPattern();
     const bool m_metric;
     QLabel* m_available;
     QCheckBox *m_fold, *m_punch, *m_reinforce, *m_firstOnly, *m_custom, *m_binding;
     QComboBox* m_pattern;
+    int m_wantedPattern = 0;
+    std::string m_wantedName;
     LengthEdit *m_width, *m_length, *m_bindingWidth;
     QRadioButton *m_automatic, *m_portrait;
 };

@@ -51,23 +51,24 @@ CKestrinQDlg::CKestrinQDlg(const SendToRequest& request) : SendToPage("Third Par
 
 void CKestrinQDlg::OnInitDialog() {
     m_pictures->Show(259, 261, 267);
-    m_collate->setChecked(true);
-    m_backToFront->setChecked(true);
     const QueueOptions& preset = m_request.preset;
+    m_sets->setValue(preset.sets);
+    m_collate->setChecked(preset.collate);
+    m_backToFront->setChecked(preset.backToFront);
+    if (const Status takes = TakesPart(kCollation, kDispatchKestrinFolder, nullptr); !takes) {
+        m_collate->setEnabled(false);
+        m_collate->setToolTip(QString::fromStdString(takes.Failure().text));
+    }
     const bool known = preset.destinationKind == kDispatchKestrinFolder;
     const int type = known ? preset.kestrinType : CSettingsManager().GetLastSelThirdPartyQueue();
     (type == kMode3 ? m_mode3 : known && type == 0 ? m_version421 : m_version425)->setChecked(true);
-    if (m_queues->count() > 0) m_queues->setCurrentIndex(0);
-    if (!known) return;
+    if (!known) return m_queues->setCurrentIndex(m_queues->count() > 0 ? 0 : -1);
     // Only the folder of a queue file is stored: the history knows the file.
     std::string path = preset.kestrinFolder;
     for (int i = 0; i < m_queues->count() && type != kMode3; ++i)
         if (const std::string file = m_queues->itemText(i).toStdString(); GetFilePart(file, FilePart::Folder) == path)
             path = file;
     m_queues->Choose(path);
-    m_sets->setValue(preset.sets);
-    m_collate->setChecked(preset.collate);
-    m_backToFront->setChecked(preset.backToFront);
 }
 
 void CKestrinQDlg::Browse() {
@@ -90,7 +91,7 @@ bool CKestrinQDlg::TakeJobNumber() {
         m_jobNumber = FormatTime(LocalTimeNow(), "%m%d%Y%I%M%S");
         return true;
     }
-    const std::string folder = GetFilePart(path, FilePart::Folder);
+    const std::string folder = FolderOfKestrinQueue(path);
     if (folder.empty() || !IsDirectory(folder)) return false;
     m_jobNumber = GetNextJobNumber(JoinPath({folder, "LATEST.NUM"}), MissingCounter::Create);
     return !m_jobNumber.empty();
@@ -110,10 +111,9 @@ bool CKestrinQDlg::Check() {
 void CKestrinQDlg::Take(SendToChoice& choice) const {
     QueueOptions& options = choice.options;
     options.kestrinType = m_mode3->isChecked() ? kMode3 : m_version425->isChecked() ? 1 : 0;
-    // With its closing separator, so that nobody takes the folder's name for a file.
     options.kestrinFolder = ToNativePath(m_queues->Text());
-    if (!m_mode3->isChecked()) options.kestrinFolder = GetFilePart(options.kestrinFolder, FilePart::Folder);
-    if (!options.kestrinFolder.empty()) AddBackslash(options.kestrinFolder);
+    if (!m_mode3->isChecked()) options.kestrinFolder = FolderOfKestrinQueue(options.kestrinFolder);
+    else if (!options.kestrinFolder.empty()) AddBackslash(options.kestrinFolder);
     options.kestrinJobNumber = m_jobNumber;
     if (choice.options.destinationKind != Kind()) return;
     options.sets = std::max(m_sets->value(), 1);

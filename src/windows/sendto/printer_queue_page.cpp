@@ -9,6 +9,7 @@
 #include <QPushButton>
 #include <QRadioButton>
 #include <QTimer>
+#include <algorithm>
 #include <thread>
 
 #include "windows/controls/combo_box.h"
@@ -98,6 +99,7 @@ QWidget* CPrinterQueueOptionsPage::MakeTarget() {
 
     connect(m_toPrinter, &QRadioButton::toggled, this, [this] { ChooseKind(); });
     connect(m_printers, &QComboBox::currentIndexChanged, this, [this] { ShowPrinter(); });
+    connect(m_printers, &CComboBoxBold::ItemChecked, this, [this] { StayAtTicked(); });
     connect(m_queues, &QComboBox::activated, this, [this] { ReadQueue(); });
     connect(m_queues->lineEdit(), &QLineEdit::editingFinished, this, [this] { ReadQueue(); });
     connect(m_queues, &QComboBox::editTextChanged, this, [this] { m_note->hide(); });
@@ -158,12 +160,13 @@ QWidget* CPrinterQueueOptionsPage::MakeDelivery() {
 void CPrinterQueueOptionsPage::OnInitDialog() {
     m_pictures->Show(259, 269, 268);
     FillPrinters();
-    if (CSettingsManager().GetLastOutputTray() == 1) m_outputTray->setCurrentIndex(1);
+    const QueueOptions& preset = m_request.preset;
     const bool toQueue = m_request.kind == kDispatchQueue;
-    if (toQueue) m_queues->setCurrentIndex(m_queues->count() > 0 ? 0 : -1);
-    if (m_request.HasPreset()) LoadPreset(m_request.preset);
+    if (toQueue && preset.destinationKind == kDispatchQueue) m_queues->Choose(preset.queueFile);
+    else if (toQueue) m_queues->setCurrentIndex(m_queues->count() > 0 ? 0 : -1);
     (toQueue ? m_toQueue : m_toPrinter)->setChecked(true);
     ChooseKind();
+    ShowPreset();
 
     // The print server answers when it can.
     auto* timer = new QTimer(this);
@@ -184,13 +187,16 @@ void CPrinterQueueOptionsPage::FillPrinters() {
     std::string wanted = m_request.fixedPrinter;
     if (wanted.empty()) wanted = m_request.preset.printerName;
     const bool isFree = wanted.empty();
-    if (isFree) wanted = CSettingsManager().GetLastAccessPrinter();
+    if (isFree && m_request.preset.destinationKind != kDispatchPrint)
+        wanted = CSettingsManager().GetLastAccessPrinter();
     int selected = -1;
     const QSignalBlocker quiet(m_printers);
     for (const DevicePtr& device : m_services.devices.GetDeviceList()) {
         if (m_request.pageWide && device->PrinterType != kPrinterHpPageWide) continue;
         if (SameNoCase(device->DeviceName, wanted)) selected = static_cast<int>(m_devices.size());
         m_printers->addItem(PrinterIcon(device->PrinterType), QString::fromStdString(device->DeviceName));
+        const auto isIt = [&](const DevicePtr& ticked) { return ticked->DeviceName == device->DeviceName; };
+        if (std::ranges::any_of(m_request.ticked, isIt)) m_printers->SetItemChecked(m_printers->count() - 1, true);
         m_devices.push_back(device);
     }
     if (isFree && m_devices.size() == 1) selected = 0;  // the last one used may be gone
@@ -206,6 +212,7 @@ void CPrinterQueueOptionsPage::ChooseKind() {
     m_queues->setEnabled(!toPrinter);
     m_browse->setEnabled(!toPrinter);
     if (toPrinter) {
+        if (!std::exchange(m_shownQueue, {}).empty()) ShowPrinter();  // the queue had decided how
         m_queues->setCurrentIndex(-1);
         m_queues->clearEditText();
         m_pictures->Show(0, 269, 268);
@@ -223,17 +230,40 @@ void CPrinterQueueOptionsPage::ShowNote(const Status& status) {
 }
 
 void CPrinterQueueOptionsPage::ShowWhetherItTakesJobs() {
-    const DevicePtr device = Selected();
-    if (m_toPrinter->isChecked()) ShowNote(device ? TakesJobs(*device, *SystemSpooler().Printers()) : Status());
+    if (!m_toPrinter->isChecked()) return;
+    Status ready;
+    for (const DevicePtr& printer : Chosen())
+        if (ready) ready = TakesJobs(*printer, *SystemSpooler().Printers());
+    if (ready && !m_fold->isEnabled() && m_request.preset.foldMode > kJobFoldOff)
+        ready = Error{"The job is to be folded: " + m_fold->toolTip().toStdString() + '.'};
+    ShowNote(ready);
 }
 
-/// What doesn't reach the paper isn't offered.
+void CPrinterQueueOptionsPage::EnableFor(const std::vector<DevicePtr>& printers, DeliveryPart part,
+                                         std::initializer_list<QWidget*> controls) {
+    Status takes;
+    for (const DevicePtr& printer : printers)
+        if (takes) takes = TakesPart(part, kDispatchPrint, printer.get());
+    for (QWidget* control : controls) {
+        control->setEnabled(bool(takes));
+        control->setToolTip(takes ? QString() : QString::fromStdString(takes.Failure().text));
+    }
+}
+
 void CPrinterQueueOptionsPage::EnableDelivery() {
-    const DevicePtr device = Selected();
-    m_outputTray->setEnabled(!m_toPrinter->isChecked() || (device && HasAlternateTray(*device)));
+    const bool toPrinter = m_toPrinter->isChecked();
+    const std::vector<DevicePtr> printers = toPrinter ? Chosen() : std::vector<DevicePtr>();
+    EnableFor(printers, kCollation, {m_collate});
+    EnableFor(printers, kRollAndFeed, {m_rolls});
+    EnableFor(printers, kSizeRule, {m_exact, m_larger, m_any});
+    EnableFor(printers, kFinishing, {m_fold});
+    EnableFor(printers, kAlternateTray, {m_outputTray});
+    EnableFor(printers, kPassthru, {m_passthru});
+    if (!toPrinter) return;
     ShowWhetherItTakesJobs();
-    if (!m_toPrinter->isChecked() || m_backToFront->isEnabled()) return;
+    if (m_backToFront->isEnabled()) return;
     m_backToFront->setEnabled(true);  // a queue had decided it
+    const DevicePtr device = Selected();
     m_backToFront->setChecked(!device || !device->IsProgrammedScanner);
 }
 
@@ -242,16 +272,40 @@ DevicePtr CPrinterQueueOptionsPage::Selected() const {
     return row < 0 ? nullptr : m_devices[static_cast<size_t>(row)];
 }
 
-void CPrinterQueueOptionsPage::ShowPrinter() {
-    const DevicePtr device = Selected();
-    // The name may be longer than its box.
-    QStringList tip{m_printers->currentText()};
+std::vector<DevicePtr> CPrinterQueueOptionsPage::Chosen() const {
+    std::vector<DevicePtr> chosen;
+    for (int i = 0; i < m_printers->count(); ++i)
+        if (m_printers->IsItemChecked(i)) chosen.push_back(m_devices[static_cast<size_t>(i)]);
+    if (const DevicePtr selected = Selected(); selected && chosen.empty()) chosen.push_back(selected);
+    return chosen;
+}
+
+/// The page shows one of the printers that print.
+void CPrinterQueueOptionsPage::StayAtTicked() {
+    for (int i = 0; i < m_printers->count() && !m_printers->IsItemChecked(m_printers->currentIndex()); ++i)
+        if (m_printers->IsItemChecked(i)) return m_printers->setCurrentIndex(i);
+    ShowTip();
+    EnableDelivery();
+}
+
+void CPrinterQueueOptionsPage::ShowTip() {
+    // The names may be longer than their box.
+    QStringList tip{m_printers->ShownText()};
     if (!m_request.save) tip << "Ticked printers share the sets";
     m_printers->setToolTip(tip.join('\n').trimmed());
+}
+
+void CPrinterQueueOptionsPage::ShowPolicy(int sizePolicy) {
+    (sizePolicy == kJobSizeAny ? m_any : sizePolicy == kJobSizeLarger ? m_larger : m_exact)->setChecked(true);
+}
+
+void CPrinterQueueOptionsPage::ShowPrinter() {
+    if (const auto chosen = Chosen(); !chosen.empty() && !std::ranges::count(chosen, Selected())) return StayAtTicked();
+    const DevicePtr device = Selected();
+    ShowTip();
     m_rolls->ShowRolls(device.get(), nullptr);
     m_fold->ShowPrinter(device.get());
-    m_exact->setChecked(true);
-    m_wantedRoll = 0;
+    ShowPolicy(kJobSizeExact);
     m_wantedPaper.clear();
     m_wantedTray.clear();
     const bool pageWide = m_request.pageWide && device && device->PrinterType == kPrinterHpPageWide;
@@ -267,6 +321,7 @@ void CPrinterQueueOptionsPage::ShowPrinter() {
             m_any->setChecked(true);
         AskForRolls(*device);
     }
+    ShowJobsWish({});
     ShowPapers();
     EnableDelivery();
 }
@@ -278,9 +333,8 @@ void CPrinterQueueOptionsPage::AskForRolls(const CDeviceInfo& device) {
     std::thread([page = QPointer(this), controller = std::move(controller), name = device.DeviceName] {
         PostToUi([page, name, media = controller->GetMediaList()] {
             const DevicePtr shown = page ? page->Selected() : nullptr;
-            if (!shown || shown->DeviceName != name || media.empty()) return;
+            if (!shown || shown->DeviceName != name || media.empty() || !page->m_toPrinter->isChecked()) return;
             page->m_rolls->ShowRolls(shown.get(), &media);
-            page->m_rolls->Choose(page->m_wantedRoll);
         });
     }).detach();
 }
@@ -313,24 +367,35 @@ void CPrinterQueueOptionsPage::ShowPapers() {
     m_papers->setToolTip(queue ? QString() : QString::fromStdString(m_picture->failure));
 }
 
-void CPrinterQueueOptionsPage::LoadPreset(const QueueOptions& options) {
-    m_sets->setValue(options.sets);
-    m_collate->setChecked(options.collate);
-    m_backToFront->setChecked(options.backToFront);
-    m_passthru->setChecked(options.passthru);
-    (options.sizePolicy == kJobSizeAny      ? m_any
-     : options.sizePolicy == kJobSizeLarger ? m_larger
-                                            : m_exact)
-        ->setChecked(true);
-    if (options.outputTray >= 0) m_outputTray->setCurrentIndex(options.outputTray == 1);
-    m_fold->Load(options);
-    m_rolls->Choose(options.roll);
-    if (m_rolls->Chosen() != options.roll) m_wantedRoll = options.roll;  // the printer hasn't told of it yet
-    m_wantedPaper = options.paperSizeName;
-    m_wantedTray = options.mediaBin;
+/// Where the job has no wish of its own it is printed as the queue says, or as it is usual for the printer.
+void CPrinterQueueOptionsPage::ShowJobsWish(const QueueOptions& other) {
+    const QueueOptions job = m_request.HasPreset() ? QueueOptions() : m_request.preset;
+    m_rolls->Choose(job.roll != kJobRollAutomatic ? job.roll : other.roll);
+    if (const int policy = job.sizePolicy != kJobSizeExact ? job.sizePolicy : other.sizePolicy; policy != kJobSizeExact)
+        ShowPolicy(policy);
+    if (job.passthru || other.passthru) m_passthru->setChecked(true);
+    if (job.outputTray == 1 || other.outputTray == 1) m_outputTray->setCurrentIndex(1);
+}
+
+void CPrinterQueueOptionsPage::ShowPreset() {
+    const QueueOptions& preset = m_request.preset;
+    m_sets->setValue(preset.sets);
+    m_collate->setChecked(preset.collate);
+    m_fold->Load(preset);
+    if (!m_request.HasPreset()) {
+        if (CSettingsManager().GetLastOutputTray() == 1) m_outputTray->setCurrentIndex(1);
+        return;
+    }
+    m_backToFront->setChecked(preset.backToFront);
+    m_passthru->setChecked(preset.passthru);
+    ShowPolicy(preset.sizePolicy);
+    m_outputTray->setCurrentIndex(preset.outputTray == 1);
+    m_rolls->Choose(preset.roll);
+    m_noHighResolution->setChecked(preset.leaveHighResolution);
+    m_wantedPaper = preset.paperSizeName;
+    m_wantedTray = preset.mediaBin;
     if (!m_wantedTray.empty()) m_trays->setCurrentIndex(0);
     ShowPapers();
-    if (m_request.kind == kDispatchQueue) m_queues->Choose(options.queueFile);
 }
 
 /// Its folder may lie on a share that doesn't answer.
@@ -342,18 +407,32 @@ void CPrinterQueueOptionsPage::ReadQueue() {
         const std::string failure = GetQueueInfo(file, queue) ? "" : GetLastQueueError();
         PostToUi([page, file, failure, options = queue.options] {
             if (page && page->m_toQueue->isChecked() && page->m_queues->Text() == file)
-                page->ShowQueue(options, failure);
+                page->ShowQueue(file, options, failure);
         });
     }).detach();
 }
 
-void CPrinterQueueOptionsPage::ShowQueue(const QueueOptions& queue, const std::string& failure) {
+void CPrinterQueueOptionsPage::ShowQueue(const std::string& file, const QueueOptions& queue,
+                                         const std::string& failure) {
     m_accounting = queue.accounting;
     ShowNote(failure.empty() ? Status() : Error{Format(LoadResString(kTextQueueFailure).c_str(), failure.c_str())});
-    if (failure.empty()) m_outputTray->setCurrentIndex(queue.outputTray == 1 ? 1 : 0);
     // A queue that prints back to front does so with all its jobs.
     m_backToFront->setEnabled(!queue.backToFront);
     if (queue.backToFront) m_backToFront->setChecked(true);
+    if (!failure.empty() || file == m_shownQueue) return;  // what was changed since then stays
+    m_shownQueue = file;
+    const auto printer = std::ranges::find(m_devices, queue.printerName, [](const auto& d) { return d->DeviceName; });
+    CDeviceInfo unknown;
+    unknown.Rolls = RollChoice::kMostRolls;
+    unknown.HasFolder = true;
+    const CDeviceInfo& device = printer == m_devices.end() ? unknown : **printer;
+    m_rolls->ShowRolls(&device, nullptr);
+    m_fold->ShowPrinter(&device);
+    if (m_request.HasPreset() && file == m_request.preset.queueFile) return m_rolls->Choose(m_request.preset.roll);
+    ShowPolicy(kJobSizeExact);
+    m_passthru->setChecked(false);
+    m_outputTray->setCurrentIndex(0);
+    ShowJobsWish(queue);
 }
 
 int CPrinterQueueOptionsPage::Kind() const { return m_toQueue->isChecked() ? kDispatchQueue : kDispatchPrint; }
@@ -366,7 +445,7 @@ bool CPrinterQueueOptionsPage::Check() {
         CQueueInfo queue;
         if (!GetQueueInfo(m_queues->Text(), queue))
             return Refuse(m_queues, Format(LoadResString(kTextQueueFailure).c_str(), GetLastQueueError().c_str()));
-        m_accounting = queue.options.accounting;
+        ShowQueue(m_queues->Text(), queue.options, "");
     }
     m_sets->interpretText();
     if (!m_sets->IsUsable()) return Refuse(m_sets, "Enter an integer between 1 and 999.");
@@ -384,15 +463,13 @@ bool CPrinterQueueOptionsPage::Check() {
 
 void CPrinterQueueOptionsPage::Take(SendToChoice& choice) const {
     QueueOptions& options = choice.options;
-    choice.device = Selected();
-    if (choice.device) {
+    const std::vector<DevicePtr> printers = Chosen();
+    if (!printers.empty()) {
+        choice.device = std::ranges::count(printers, Selected()) ? Selected() : printers.front();
         options.printerName = choice.device->DeviceName;
         options.folderKind = choice.device->FolderType;
     }
-    for (int i = 0; i < m_printers->count(); ++i)
-        if (m_printers->IsItemChecked(i)) choice.moreDevices.push_back(m_devices[static_cast<size_t>(i)]);
-    if (!choice.moreDevices.empty() && !std::ranges::count(choice.moreDevices, choice.device))
-        choice.moreDevices.insert(choice.moreDevices.begin(), choice.device);
+    if (printers.size() > 1) choice.moreDevices = printers;
 
     options.queueFile = Kind() == kDispatchQueue ? m_queues->Text() : "";
     options.accounting = Kind() != kDispatchQueue || m_accounting;
@@ -401,7 +478,7 @@ void CPrinterQueueOptionsPage::Take(SendToChoice& choice) const {
     options.backToFront = m_backToFront->isChecked();
     options.passthru = m_passthru->isChecked();
     options.sizePolicy = m_any->isChecked() ? kJobSizeAny : m_larger->isChecked() ? kJobSizeLarger : kJobSizeExact;
-    options.outputTray = m_outputTray->isEnabled() ? m_outputTray->currentIndex() : 0;
+    options.outputTray = m_outputTray->isEnabled() ? m_outputTray->currentIndex() : std::max(options.outputTray, 0);
     options.roll = m_rolls->Chosen();
     choice.rollWidth = m_rolls->Width();
     choice.rollUnit = m_rolls->Unit();

@@ -30,22 +30,30 @@ private:
     void ChooseKind();
     void ShowNote(const Status& status);
     void ShowWhetherItTakesJobs();
+    /// Disables what would have no effect there.
     void EnableDelivery();
+    void EnableFor(const std::vector<DevicePtr>& printers, DeliveryPart part, std::initializer_list<QWidget*> controls);
     void ShowPrinter();
     void AskForRolls(const CDeviceInfo& device);
     void ShowPapers();
-    void LoadPreset(const QueueOptions& options);
+    void StayAtTicked();
+    void ShowTip();
+    void ShowPolicy(int sizePolicy);
+    void ShowJobsWish(const QueueOptions& other);
+    void ShowPreset();
     void ReadQueue();
-    void ShowQueue(const QueueOptions& queue, const std::string& failure);
+    void ShowQueue(const std::string& file, const QueueOptions& queue, const std::string& failure);
     DevicePtr Selected() const;
+    /// The ticked ones, else the selected one.
+    std::vector<DevicePtr> Chosen() const;
     const PrinterQueue* DriverQueue() const;
 
     ApplicationServices& m_services;
     const SendToRequest& m_request;
     std::vector<DevicePtr> m_devices;  // as in the list
     PicturePtr m_picture;
-    int m_wantedRoll = 0;
     std::string m_wantedPaper, m_wantedTray;
+    std::string m_shownQueue;  // whose way of printing the page shows
     bool m_accounting = true;
 
     DestinationPictures* m_pictures;

@@ -47,6 +47,7 @@ RollChoice::RollChoice() : QGroupBox("Media") {
 void RollChoice::ShowRolls(const CDeviceInfo* device, const std::vector<_tagMediaInfo>* media) {
     const int most = static_cast<int>(m_rolls.size());
     const int own = device ? device->Rolls : 0;
+    m_hasTold = media != nullptr;
     // A printer that doesn't know its number of rolls shows all that it told of.
     int shown = media && own <= 0 && device->PrinterType != kPrinterRoz ? most : std::clamp(own, 0, most);
     if (media) shown = std::min(shown, static_cast<int>(media->size()));
@@ -73,7 +74,8 @@ void RollChoice::Choose(int roll) {
     if (roll == kJobRollManualFeed) m_manual->setChecked(true);
     if (roll < 1 || roll > static_cast<int>(m_rolls.size())) return;
     QRadioButton* button = m_rolls[static_cast<size_t>(roll - 1)].button;
-    if (button->isEnabled()) button->setChecked(true);
+    if (!m_hasTold) button->setEnabled(true);
+    if (button->isEnabledTo(this)) button->setChecked(true);
 }
 
 const RollChoice::Roll* RollChoice::ChosenRoll() const {

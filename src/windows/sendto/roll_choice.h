@@ -12,10 +12,11 @@ class QRadioButton;
 /// From which roll a printer takes the media.
 class RollChoice : public QGroupBox {
 public:
+    static constexpr int kMostRolls = 8;
     RollChoice();
     /// Without a list: the printer hasn't told of its rolls (yet).
     void ShowRolls(const CDeviceInfo* device, const std::vector<_tagMediaInfo>* media);
-    /// JobRoll or the number of a roll.
+    /// JobRoll or the number of a roll. One that the printer hasn't told of is believed until it tells.
     void Choose(int roll);
     int Chosen() const;
     /// Of the chosen roll: -1 when it is not known.
@@ -29,5 +30,6 @@ private:
     };
     const Roll* ChosenRoll() const;
     QRadioButton *m_automatic, *m_manual;
-    std::array<Roll, 8> m_rolls;
+    std::array<Roll, kMostRolls> m_rolls;
+    bool m_hasTold = false;
 };

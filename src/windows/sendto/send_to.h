@@ -16,8 +16,10 @@ struct SendToRequest {
     bool workOrder = false;              // its recipients say how many sets; it goes to no queue and no FTP location
     bool pageWide = false;               // a job for HP PageWide printers: only they are offered
     std::string fixedPrinter = {};       // the operator can't choose another one
-    QueueOptions preset =
-        {};  // the choice builds on it; with a destination it is shown at first, else the last choices
+    /// The choice builds on it. With a destination it is shown as it is; else it is what the job itself asks for, and
+    /// the last choices say where it goes.
+    QueueOptions preset = {};
+    std::vector<DevicePtr> ticked = {};  // printers that are to share the sets
     bool HasPreset() const {
         return preset.destinationKind >= kDispatchPrint && preset.destinationKind <= kDispatchFtp;
     }

@@ -26,6 +26,7 @@ public:
         for (const char* folder : {"filter", "daemon"})
             fs::create_directory_symlink(std::string("/usr/lib/cups/") + folder, root + "bin/" + folder);
         std::ofstream(root + "bin/backend/copy") << "#!/bin/sh\n[ $# -gt 0 ] || exit 0\nout=${DEVICE_URI#copy:}\n"
+                                                    "while [ -e \"$out\" ]; do sleep 0.02; done\n"  // it will be taken
                                                     "printf '%s copies=%s' \"$5\" \"$4\" > \"$out.options\"\n"
                                                     "cat ${6:+\"$6\"} > \"$out.part\" && mv \"$out.part\" \"$out\"\n";
         fs::permissions(root + "bin/backend/copy", fs::perms(0755));
@@ -53,7 +54,8 @@ public:
         add("Printer", "plotter", "Yes");
         add("Printer", "refusing", "No");
         printers.close();
-        std::ofstream(root + "classes.conf") << "<Class plotters>\nState Idle\nAccepting Yes\nPrinter plotter\n</Class>\n";
+        std::ofstream(root + "classes.conf")
+            << "<Class plotters>\nState Idle\nAccepting Yes\nPrinter plotter\n</Class>\n";
         m_process.start("/usr/sbin/cupsd", {"-f", "-c", QString::fromStdString(root + "cupsd.conf"), "-s",
                                             QString::fromStdString(root + "cups-files.conf")});
         QTcpSocket client;

@@ -59,15 +59,19 @@ TEST(Spooler, SheetsGetThePaperThatHoldsThem) {
         int width, length;
         const char *tray, *roll;  // "": cut to size
     };
-    for (const Case& c : {Case{"a sheet", 2101, 2969, "A4", "A4"}, {"a turned one", 8411, 5940, "A1", "A1"},
-                          {"between two", 4000, 2800, "A3", ""}, {"a strip", 30000, 3000, "A1", ""},
-                          {"a banner", 10000, 3000, "", ""}, {"too wide", 12000, 10000, "A1", "A1"}}) {
+    for (const Case& c : {Case{"a sheet", 2101, 2969, "A4", "A4"},
+                          {"a turned one", 8411, 5940, "A1", "A1"},
+                          {"between two", 4000, 2800, "A3", ""},
+                          {"a strip", 30000, 3000, "A1", ""},
+                          {"a banner", 10000, 3000, "", ""},
+                          {"too wide", 12000, 10000, "A1", "A1"}}) {
         SCOPED_TRACE(c.name);
         EXPECT_EQ(trays.PaperFor(c.width, c.length).keyword, c.tray);
         const PrinterPaper cut = roll.PaperFor(c.width, c.length);
         EXPECT_EQ(cut.keyword, c.roll);
         if (*c.roll == 0) {
-            EXPECT_EQ(std::pair(cut.width, cut.length), std::pair(std::min(c.width, c.length), std::max(c.width, c.length)));
+            EXPECT_EQ(std::pair(cut.width, cut.length),
+                      std::pair(std::min(c.width, c.length), std::max(c.width, c.length)));
         }
     }
     EXPECT_EQ(roll.PaperFor(1000, 1000).width, 2000);

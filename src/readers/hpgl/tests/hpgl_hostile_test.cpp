@@ -122,7 +122,8 @@ TEST(HpglHostile, RandomInstructionsEndInAnAnswer) {
         std::string text;
         for (size_t pieces = below(60); pieces > 0; --pieces) {
             if (below(2)) text += kPieces[below(std::size(kPieces))];
-            constexpr int kNumbers[] = {0, 1, 2, 90, 360, 32767, 32768, 8388607, 2147483647, 100, 4000};
+            constexpr int64_t kNumbers[] = {0,     1,       2,          90,  360,  32767,
+                                            32768, 8388607, 2147483647, 100, 4000, 700'000'000'000};
             if (below(2))
                 text += (below(4) ? "" : "-") + std::to_string(kNumbers[below(std::size(kNumbers))]) +
                         (below(3) ? "," : "");

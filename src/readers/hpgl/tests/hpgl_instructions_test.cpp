@@ -161,7 +161,8 @@ TEST(HpglInstructions, SetPens) {
     const struct {
         const char* text;
         uint32_t colour;
-    } colours[] = {{"SP7;", 0}, {"PC7,255,255,255;SP7;", 0xFFFFFF}, {"SP1;", 0x0000FF}, {"NP2;PC1;SP1;", 0}, {"NP16;PC9,128,128,128;SP9;", 0x808080},
+    } colours[] = {{"SP7;", 0}, {"PC7,255,255,255;SP7;", 0xFFFFFF}, {"SP1;", 0x0000FF}, {"NP2;PC1;SP1;", 0},
+                   {"NP16;PC9,128,128,128;SP9;", 0x808080},
                    {"NP16;CR0,100,100,0,0,100;PC9,50,100,0;SP9;", 0x00FF7F}, {"PC;SP3;", 0x030303}, {"PC3;SP3;", 0},
                    {"RA9,9;", 0}, {"SP0;", 0}, {"SP0;RA9,9;", 0xFFFFFF}, {"PC0,0,0,0;SP0;RA9,9;", 0}};
     for (const auto& [text, colour] : colours) {

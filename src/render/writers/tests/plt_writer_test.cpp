@@ -44,8 +44,9 @@ TEST(PltWriter, VeryLongPicturesComeWhole) {
         auto image = std::make_shared<_tagPlotImage>();
         image->width = kWidth, image->height = kHeight, image->bitsPerPixel = depth;
         image->stride = (kWidth * depth + 31) / 32 * 4;
-        for (uint32_t i = 0; i < 1u << depth; ++i) image->palette.push_back(0xFFFFFF - i * (depth == 1 ? 0xFFFFFF : 0x010305));
-        for (int i = 0; i < image->stride * kHeight; ++i) image->bits.push_back(static_cast<uint8_t>(i * i / 7));
+        for (uint32_t i = 0; i < 1u << depth; ++i)
+            image->palette.push_back(0xFFFFFF - i * (depth == 1 ? 0xFFFFFF : 0x010305));
+        for (int i = 0; i < image->stride * kHeight; ++i) image->bits.push_back(static_cast<uint8_t>(i * 37 ^ i >> 5));
         HandMadeFile file;
         PlotImageNode& node = file.Page().AddImage(image);
         node.destination = node.box = {0, 0, kWidth * 1016 / kDpi, kHeight * 1016 / kDpi};

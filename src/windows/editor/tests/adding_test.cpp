@@ -101,7 +101,8 @@ TEST_F(AddingTest, RowsOfAWholeFileGetThePagesOfItsNewRevision) {
     const auto pages = [this] {
         std::string text;
         for (const auto& file : model.Files())
-            text += Format("%d/%d%s ", file->record->page + 1, file->record->pageCount, file->record->enabled ? "" : "-");
+            text +=
+                Format("%d/%d%s ", file->record->page + 1, file->record->pageCount, file->record->enabled ? "" : "-");
         return text;
     };
     person.answers = {kAnswerYes};
@@ -331,7 +332,8 @@ TEST_F(AddingTest, PagesAreExpandedOnce) {
 /// The dispatcher and the viewers tell so, when a file was added as one row.
 TEST_F(AddingTest, FurtherPagesGetTheirOwnSheet) {
     const std::string pdf = PutPdf("set.pdf", 3);
-    const std::string plot = Put("set.plt", "\x1B%0BINSP1PS20320,10160PD99,99PG;PS20320,20320PD99,99PG;PS20320,30480PD99,99");
+    const std::string plot =
+        Put("set.plt", "\x1B%0BINSP1PS20320,10160PD99,99PG;PS20320,20320PD99,99PG;PS20320,30480PD99,99");
     for (const auto& [set, chosen] : {std::pair{pdf, ""}, {pdf, "36x48"}, {plot, ""}, {plot, "36x48"}}) {
         SCOPED_TRACE(set + chosen);
         auto file = CreateJobFileDef("1.0");

@@ -99,6 +99,11 @@ TEST_F(ChangedDrawingsTest, MissingFilesAreToldBeforeAnythingIsSent) {
     EXPECT_TRUE(AreDrawingsReady(view));
     EXPECT_EQ(model.Record(model.FileAt(1))->enabled, 0);
 
+    model.Change({model.FileAt(0)}, [this](_tagJobFileInfo& record) { WriteField(record.penSet, PathOf("gone.ppn")); });
+    person.answers = {kAnswerNo};
+    EXPECT_FALSE(AreDrawingsReady(view));
+    EXPECT_NE(person.asked.back().find(PathOf("gone.ppn")), std::string::npos);
+
     ASSERT_TRUE(QFile::remove(QString::fromStdString(PathOf("a.plt"))));
     person.answers = {kAnswerYes};
     EXPECT_FALSE(view.OnPreparePrinting(true)) << "nothing is left";

@@ -25,15 +25,16 @@ std::map<std::string, std::string> AllSettings() {
             all[name] = std::to_string(static_cast<int>(value));
     };
 #define PUT(name) put(#name, s.Get##name());
-    PUT(DefaultSettingsFilePath) PUT(SortFiles) PUT(PromptQueueJobAcct) PUT(EnableTrackingPlugins)
-    PUT(EnableScanPreview) PUT(BestPageSizeAuto) PUT(SingleClkMode) PUT(UnattendedMode) PUT(PrintTransmittals)
-    PUT(AutoDetectFileColor) PUT(NotifyEmailServer) PUT(DefaultEmailAddress) PUT(SmtpUser) PUT(SmtpPwd)
-    PUT(EnableDebugMode) PUT(DebugPath) PUT(EnableJobLogging) PUT(LogFileLevel) PUT(Units) PUT(DateFormat)
-    PUT(DefaultMedia) PUT(DefaultPenFile) PUT(DefaultPenPath) PUT(DefaultQPath) PUT(JobPath) PUT(PdfOutputPath)
-    PUT(PrintToFile) PUT(ScanPath) PUT(PdfEngineOption) PUT(PsCmdLine) PUT(DWFUsePaperSettings) PUT(ColorRender)
-    PUT(RasterScalingOption) PUT(RetainColorVectors) PUT(EnablePDFBookmarks)
+    PUT(DefaultSettingsFilePath)
+    PUT(SortFiles) PUT(PromptQueueJobAcct) PUT(EnableTrackingPlugins) PUT(EnableScanPreview) PUT(BestPageSizeAuto)
+        PUT(SingleClkMode) PUT(UnattendedMode) PUT(PrintTransmittals) PUT(AutoDetectFileColor) PUT(NotifyEmailServer)
+            PUT(DefaultEmailAddress) PUT(SmtpUser) PUT(SmtpPwd) PUT(EnableDebugMode) PUT(DebugPath)
+                PUT(EnableJobLogging) PUT(LogFileLevel) PUT(Units) PUT(DateFormat) PUT(DefaultMedia) PUT(DefaultPenFile)
+                    PUT(DefaultPenPath) PUT(DefaultQPath) PUT(JobPath) PUT(PdfOutputPath) PUT(PrintToFile) PUT(ScanPath)
+                        PUT(PdfEngineOption) PUT(PsCmdLine) PUT(DWFUsePaperSettings) PUT(ColorRender)
+                            PUT(RasterScalingOption) PUT(RetainColorVectors) PUT(EnablePDFBookmarks)
 #undef PUT
-    return all;
+                                return all;
 }
 
 void Confirm(CPrefernecesSheet& sheet) { QTest::keyClick(&sheet, Qt::Key_Return); }

@@ -239,6 +239,22 @@ TEST_F(PrintMonitor, AnAcknowledgeQueueWaitsForTheOperator) {
     EXPECT_THAT(shop.sent, ElementsAre("Wide x3: "));  // the job's own copies
 }
 
+TEST_F(PrintMonitor, AsksForAPrinterWhenTheQueueNamesAnUnknownOne) {
+    Open();
+    queue.options.printerName = "Elsewhere";
+    Store();
+    std::string proposed = "?";
+    WhenShown<CPrinterOptionsSheet>([&](auto& sheet) {
+        proposed = PartsOf<CComboBoxBold>(sheet)[0]->currentText().toStdString();
+        sheet.reject();
+    });
+    Drop("a/Job.pjt");
+    ASSERT_TRUE(PumpUntil([&] { return Notes().find("The queue has no printer") != std::string::npos; }));
+    EXPECT_THAT(Notes(), HasSubstr("Elsewhere"));
+    EXPECT_EQ(proposed, "");
+    EXPECT_EQ(SentCount(), 0u);
+}
+
 TEST_F(PrintMonitor, AWorkOrderIsFiledAfterItsLastSet) {
     queue.options.deleteJob = true;
     Store();

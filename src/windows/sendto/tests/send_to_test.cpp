@@ -17,10 +17,12 @@
 #include "platform/print/tests/cups_server.h"
 #include "platform/secrets.h"
 #include "queues/queue_library.h"
+#include "windows/controls/combo_box.h"
 #include "windows/controls/frame_parts.h"
 #include "windows/controls/tests/dialog_driver.h"
 #include "windows/controls/tests/find_control.h"
 #include "windows/sendto/file_ftp_page.h"
+#include "windows/sendto/history_combo.h"
 #include "windows/sendto/printer_options_sheet.h"
 #include "windows/sendto/queue_wizard.h"
 #include "windows/sendto/queue_wizard_pages.h"
@@ -186,6 +188,151 @@ TEST_F(SendTo, OnlyWhatReachesThePaperIsOffered) {
     EXPECT_TRUE(reversed->isEnabled());
 }
 
+TEST_F(SendTo, WhatAPrinterIsNotToldOfIsDisabledWithTheReason) {
+    struct Case {
+        int type, tickets;
+        std::vector<const char*> disabled;
+    };
+    constexpr const char* kAll[] = {"Collate sets", "Roll 1", "Manual feed", "Wait for Exact Size", "Fold Job"};
+    for (const Case& c : {Case{kPrinterOce, 1, {}},
+                          {kPrinterOce, 2, {"Collate sets"}},
+                          {kPrinterXerox, 1, {"Fold Job"}},
+                          {kPrinterXeroxFuji, 1, {"Wait for Exact Size", "Fold Job"}},
+                          {kPrinterGeneric, 1, {"Roll 1", "Manual feed", "Wait for Exact Size", "Fold Job"}}}) {
+        SCOPED_TRACE(c.type);
+        CDeviceInfo device;
+        device.DeviceName = "Other";
+        device.PrinterType = c.type;
+        device.JobSubmitHeaders = static_cast<int16_t>(c.tickets);
+        devices.AddDevice(device);
+        CSettingsManager().SetLastAccessPrinter("Other");
+        SendToRequest ordered;
+        ordered.preset.foldMode = kJobFoldOn;
+        ordered.preset.roll = 2;
+        Open(ordered);
+        for (const char* name : kAll) {
+            auto* control = Find<QAbstractButton>(*sheet, name);
+            const bool disabled = std::ranges::count(c.disabled, std::string_view(name)) > 0;
+            EXPECT_EQ(control->isEnabled(), !disabled) << name;
+            const QWidget* told = control;
+            while (told->toolTip().isEmpty() && !told->isWindow()) told = told->parentWidget();
+            EXPECT_EQ(told->toolTip() == "Other doesn't take this from a job", disabled) << name;
+        }
+        Press(Qt::Key_Return);
+        ASSERT_TRUE(Sent());
+        EXPECT_EQ(Sent()->foldMode, kJobFoldOn) << "the job still says so";
+        EXPECT_EQ(Sent()->roll, 2);
+        devices.RemoveDevice("Other");
+    }
+}
+
+TEST_F(SendTo, ExactlyTheTickedPrintersPrint) {
+    for (const char* name : {"Second", "Third"}) {
+        CDeviceInfo device;
+        device.DeviceName = name;
+        devices.AddDevice(device);
+    }
+    Open({});
+    auto* printers = Find<CComboBoxBold>(*sheet, "Printer");
+    ASSERT_EQ(printers->currentText(), "Wide");
+    for (const char* name : {"Second", "Third"}) {
+        printers->SetItemChecked(printers->findText(name), true);
+        emit printers->ItemChecked(printers->findText(name));
+    }
+    EXPECT_THAT(printers->ShownText().toStdString(), testing::AnyOf("Second, Third", "Third, Second"));
+    Press(Qt::Key_Return);
+    ASSERT_TRUE(Sent());
+    EXPECT_NE(Sent()->printerName, "Wide");
+    const SendToChoice first = sheet->Choice();
+    Open({.preset = first.options, .ticked = first.moreDevices});  // a second try
+    Press(Qt::Key_Return);
+    for (const SendToChoice& choice : {first, sheet->Choice()}) {
+        std::vector<std::string> names;
+        for (const DevicePtr& device : choice.moreDevices) names.push_back(device->DeviceName);
+        EXPECT_THAT(names, testing::UnorderedElementsAre("Second", "Third"));
+    }
+}
+
+TEST_F(SendTo, AQueueSaysHowItPrintsUntilTheJobOrTheOperatorDoes) {
+    CQueueInfo queue;
+    queue.SetQueuePath(folder);
+    queue.SetQueueName("Rolls");
+    queue.options.roll = 3;
+    queue.options.sizePolicy = kJobSizeAny;
+    queue.options.outputTray = 1;
+    ASSERT_TRUE(CreateQueue(queue)) << GetLastQueueError();
+    CHistoryWideCombo used(kQueueHistory);
+    used.Choose(QueueFile(queue));
+    used.Remember();
+    for (const int own : {int{kJobRollAutomatic}, 2}) {
+        SendToRequest request{.kind = kDispatchQueue};
+        request.preset.roll = own;
+        Open(request);
+        Press(Qt::Key_Return);  // perhaps before the queue was read
+        ASSERT_TRUE(Sent());
+        EXPECT_EQ(Sent()->roll, own == kJobRollAutomatic ? 3 : own);
+        EXPECT_EQ(Sent()->sizePolicy, kJobSizeAny);
+        EXPECT_EQ(Sent()->outputTray, 1);
+    }
+    Open({.kind = kDispatchQueue});
+    EXPECT_TRUE(QTest::qWaitFor([&] { return Find<QRadioButton>(*sheet, "Roll 3")->isChecked(); }));
+    Click(*sheet, "Manual feed");
+    Press(Qt::Key_Return);
+    ASSERT_TRUE(Sent());
+    EXPECT_EQ(Sent()->roll, kJobRollManualFeed);
+    CSettingsManager().SetHistory(kQueueHistory, "");
+}
+
+TEST_F(SendTo, NothingUsedLastTakesThePlaceOfAPreset) {
+    const auto add = [&](const char* name, const char* address) {
+        _tagFTPLocation location;
+        location.LocationName = name;
+        location.FtpAddress = address;
+        EXPECT_TRUE(locations.Add(location, false));
+    };
+    add("A", "ftp.a");
+    add("B", "ftp.b");
+    const CSettingsManager settings;
+    settings.SetLastAccessFTP("ftp.b");
+    settings.SetPrintToFile(folder);
+    CHistoryWideCombo used("HistoryThirdQueue");
+    used.Choose(folder);
+    used.Remember();
+
+    QueueOptions to;
+    to.leaveHighResolution = true;
+    to.destinationKind = kDispatchFtp;
+    for (const char* address : {"ftp.a", "ftp.a-before"}) {  // one that was edited since
+        to.ftpAddress = address;
+        Open({.kind = kDispatchFtp, .preset = to});
+        Press(Qt::Key_Return);
+        ASSERT_TRUE(Sent()) << address;
+        EXPECT_EQ(Sent()->ftpAddress, address);
+    }
+    to.ftpAddress.clear();
+    to.printerName = "Gone";
+    for (const auto& [kind, told] : {std::pair{kDispatchFtp, "Please select FTP Location"},
+                                     {kDispatchToFile, "Please select the path"},
+                                     {kDispatchPrint, "Please select printer"},
+                                     {kDispatchQueue, "Please select queue"},
+                                     {kDispatchKestrinFolder, "Invalid Kestrin Queue"}}) {
+        to.destinationKind = kind;
+        asked.asked.clear();
+        Open({.kind = kind, .preset = to});
+        Press(Qt::Key_Return);
+        EXPECT_FALSE(Sent());
+        EXPECT_THAT(asked.asked, ElementsAre(testing::StartsWith(told)));
+    }
+    to.destinationKind = kDispatchPrint;
+    to.printerName = "Wide";
+    Open({.save = true, .preset = to});
+    Press(Qt::Key_Return);
+    ASSERT_TRUE(Sent());
+    EXPECT_TRUE(Sent()->leaveHighResolution);
+    CSettingsManager().SetHistory("HistoryThirdQueue", "");
+    settings.SetPrintToFile("");
+}
+
 TEST_F(SendTo, WhatCannotBeUsedKeepsTheSheetOpen) {
     struct Case {
         int kind;
@@ -256,9 +403,12 @@ TEST_F(SendTo, AMissingOutputFolderIsMade) {
 TEST_F(SendTo, AKestrinQueueCountsItsJobs) {
     std::ofstream(folder + "wide.Q") << "queue";
     SetPathMap({{"Y:", folder}});
-    for (const char* number : {"00000001", "00000002"}) {
+    // The last one is the folder itself, typed without a separator.
+    for (const auto& [number, typed] : {std::pair{"00000001", QString("Y:\\wide.Q")},
+                                        {"00000002", QString("Y:\\wide.Q")},
+                                        {"00000003", QString::fromStdString(folder).chopped(1)}}) {
         Open({.kind = kDispatchKestrinFolder});
-        Find<QComboBox>(*sheet, "Queue path")->setEditText("Y:\\wide.Q");
+        Find<QComboBox>(*sheet, "Queue path")->setEditText(typed);
         Find<QAbstractSpinBox>(*sheet, "Number of sets")->setFocus();
         Press(Qt::Key_A, Qt::ControlModifier);
         Press(Qt::Key_Delete);
