@@ -1,6 +1,7 @@
 #include "workorders/people.h"
 
 #include <algorithm>
+#include <map>
 #include <span>
 
 #include "core/application_database.h"
@@ -105,12 +106,16 @@ Person ReadPerson(const Recordset& rows, const std::vector<int>& places) {
     return person;
 }
 
+/// Of one that was stored without blanks around the texts: so they come back.
 template <class Person>
 RowValues ValuesOf(const Person& person, bool isNew) {
     RowValues values;
-    for (const auto& column : kTable<Person>.columns.subspan(1))
-        if (isNew || !column.whenAdded)
-            values.push_back({column.name, column.whenAdded ? column.whenAdded : person.*column.field, column.kind});
+    for (const auto& column : kTable<Person>.columns.subspan(1)) {
+        if (!isNew && column.whenAdded) continue;
+        std::string text = column.whenAdded ? column.whenAdded : person.*column.field;
+        if (!isNew && column.kind == ColumnValue::Text) text = TrimBlanks(text);
+        values.push_back({column.name, std::move(text), column.kind});
+    }
     return values;
 }
 
@@ -127,9 +132,18 @@ bool Load(ApplicationDatabase& database, People<Person>& people) {
     }
     if (rows.IsEOF()) return false;
     const std::vector<int> places = PlacesIn<Person>(rows);
+    // Who is still there stays the same record: a window may show the list.
+    std::map<std::string, std::unique_ptr<Person>> known;
+    for (auto& person : people) known[(*person).*kTable<Person>.Id()] = std::move(person);
     people.clear();
     people.reserve(static_cast<size_t>(rows.RecordCount()));
-    for (; !rows.IsEOF(); rows.MoveNext()) people.push_back(std::make_unique<Person>(ReadPerson<Person>(rows, places)));
+    for (; !rows.IsEOF(); rows.MoveNext()) {
+        Person read = ReadPerson<Person>(rows, places);
+        auto& person = known[read.*kTable<Person>.Id()];
+        if (!person) person = std::make_unique<Person>();
+        *person = std::move(read);
+        people.push_back(std::move(person));
+    }
     return true;
 }
 

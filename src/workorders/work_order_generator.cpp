@@ -188,7 +188,7 @@ bool CDvWorkOrderGenerator::WritePackage(const std::string& folder, const std::s
     if (!moved) return Fail("Failed to create workorder directory: " + moved.Failure().text);
     // An order that was made from its own older package goes on with the new one.
     for (const auto& set : order.Sections) {
-        if (!FileExists(set->JobPath)) set->JobPath = JoinPath({place, set->Path, set->JobFileName});
+        if (IsBelowFolder(place, set->JobPath)) set->JobPath = JoinPath({place, set->Path, set->JobFileName});
     }
     m_workOrderPath = JoinPath({place, orderFile});
     return true;

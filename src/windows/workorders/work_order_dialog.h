@@ -19,6 +19,11 @@ public:
     void reject() override;
     const WorkOrderFormResult& Result() const { return m_result; }
 
+protected:
+    /// What the page gives back was used there, as the Escape that closes a list. It comes from within the page's own
+    /// work: asking the page something now would wait for ever.
+    void keyPressEvent(QKeyEvent*) override {}
+
 private:
     ApplicationServices& m_services;
     _tagWorkOrderData m_ownRecord;

@@ -11,6 +11,7 @@
 #include "core/settings.h"
 #include "core/strings.h"
 #include "core/window_messages.h"
+#include "dispatch/dispatch_info.h"
 #include "jobs/job_paths.h"
 #include "platform/files.h"
 #include "platform/paths.h"
@@ -47,6 +48,8 @@ CWorkOrderPane::CWorkOrderPane(IMainFrame& frame)
           if (const auto* path = message.Value<std::string>(); path && message.number == WM_WORKORDER_OPEN) {
               m_toOpen.emplace_back(*path, message.wParam);
               OpenNext();
+          } else if (const auto* printed = message.Value<DispatchJobDone>(); printed && printed->success) {
+              m_modified = false;
           }
           return 0;
       }) {
@@ -335,11 +338,14 @@ void CWorkOrderPane::ShowForm(bool received) {
     m_modified |= result.saved;
     if (!result.accepted || received) return;
     m_busy = true;
-    SubmitWorkOrder(services, order, result.destination, this, {}, [pane = QPointer(this), order](bool submitted) {
-        if (!pane) return;
-        if (submitted && order == pane->m_order) pane->m_modified = false;
-        pane->m_busy = false;
-        if (!submitted) pane->ShowForm(false);
-        pane->OpenNext();
-    });
+    // What can't be printed is not lost: the order stays as one that isn't saved until all is out.
+    const bool isPrinted = result.destination.kind == kWorkOrderToPrinter;
+    SubmitWorkOrder(services, order, result.destination, this, isPrinted ? Messages() : WindowHandle(),
+                    [pane = QPointer(this), order, isPrinted](bool submitted) {
+                        if (!pane) return;
+                        if (submitted && !isPrinted && order == pane->m_order) pane->m_modified = false;
+                        pane->m_busy = false;
+                        if (!submitted) pane->ShowForm(false);
+                        pane->OpenNext();
+                    });
 }

@@ -131,6 +131,18 @@ TEST_F(Package, IsThereWholeOrNotAtAll) {
     EXPECT_TRUE(FileExists(out.In("Plans/mine")));
 }
 
+TEST_F(Package, SetsFollowTheirFilesIntoTheNewOne) {
+    _tagWorkOrderData order, again;
+    for (const char* name : {"a", "b", "c"})
+        AddSet(order, name, SaveJob("Job", List(File(name + std::string(".plt")))), {1});
+    ASSERT_TRUE(generator.GenerateWorkOrder(out.path, "Order", order));
+    ASSERT_TRUE(generator.GenerateSummaryFromFile(generator.GetWorkOrderPath(), again, false));
+    again.Sections.erase(again.Sections.begin());  // the others take its names
+    ASSERT_TRUE(generator.GenerateWorkOrder(out.path, "Order", again, kReplace)) << generator.GetErrorText();
+    EXPECT_EQ(Text(*ReceivedJob(*again.Sections[0]).files[0]->record), "text of b.plt");
+    EXPECT_EQ(Text(*ReceivedJob(*again.Sections[1]).files[0]->record), "text of c.plt");
+}
+
 TEST_F(Package, IsTheOldOrTheNewOneWhateverIsRefused) {
     auto plan = File("a/plan.plt");
     WriteField(plan->record->penSet, Put("a/pens.ppn", "pens"));

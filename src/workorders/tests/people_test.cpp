@@ -65,8 +65,25 @@ TEST_F(People, TwoStationsKeepEachOthersChanges) {
     moved.City = "Ulm";
     ASSERT_TRUE(elsewhere.ModifyUser(moved, &before));
     const _tagUserInfo& stored = *elsewhere.GetUsers()[0];
-    EXPECT_EQ(stored.Email + stored.City + stored.UserPassword, "anna@new.exampleUlmsecret");
+    EXPECT_EQ(stored.Email, "anna@new.example");
+    EXPECT_EQ(stored.City + stored.UserPassword, "Ulmsecret");
     EXPECT_EQ(Read("select Email from tblUsersInfo"), "anna@new.example");
+
+    const _tagUserInfo* shown = users.GetUsers()[0].get();
+    ASSERT_TRUE(users.LoadUsers());  // under a window that shows them
+    EXPECT_EQ(users.GetUsers()[0].get(), shown);
+    EXPECT_EQ(shown->City, "Ulm");
+}
+
+TEST_F(People, BlanksAroundATextAreNobodyElsesChange) {
+    _tagContactInfo contact;
+    contact.Notes = contact.City = " ";
+    ASSERT_TRUE(contacts.AddContact(contact));
+    const _tagContactInfo before = contact;
+    contact.Notes = "Call first";
+    Run("update tblContacts set City='Ulm'");
+    ASSERT_TRUE(contacts.ModifyContact(contact, &before));
+    EXPECT_EQ(contacts.GetContacts()[0]->Notes + contacts.GetContacts()[0]->City, "Call firstUlm");
 }
 
 TEST_F(People, TheListFollowsOnlyWhatTheTableTook) {

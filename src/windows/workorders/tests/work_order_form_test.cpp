@@ -136,6 +136,9 @@ TEST_F(WorkOrderForm, SetsThatNobodyGetsAreToldBeforeTheOrderGoes) {
                                    HasSubstr("No recipient gets these sets. They will not be printed:\nDetails\n"));
 
                        Script("Dirty()");
+                       QKeyEvent unused(QEvent::KeyPress, Qt::Key_Escape, Qt::NoModifier);
+                       static_cast<QObject&>(dialog).event(&unused);  // that of a list in the page
+                       EXPECT_EQ(person.asked.size(), 2u);
                        QTest::keyClick(View(), Qt::Key_Escape);
                        ASSERT_TRUE(UntilAsked(3));
                        EXPECT_THAT(person.asked[2], StartsWith("Close the work order"));
