@@ -120,7 +120,7 @@ RowValues ValuesOf(const Person& person, bool isNew) {
 }
 
 template <class Person>
-bool Load(ApplicationDatabase& database, People<Person>& people) {
+bool Load(ApplicationDatabase& database, People<Person>& people, People<Person>& gone) {
     ConnectionPtr connection = database.GetConnection();
     if (!connection) return false;
     std::string error;
@@ -144,6 +144,8 @@ bool Load(ApplicationDatabase& database, People<Person>& people) {
         *person = std::move(read);
         people.push_back(std::move(person));
     }
+    for (auto& [id, person] : known)
+        if (person) gone.push_back(std::move(person));
     return true;
 }
 
@@ -224,14 +226,14 @@ Result<bool> CUserData::HasUser(const std::string& name) {
     return rows.Field(0).ToInt() > 0;
 }
 
-bool CUserData::LoadUsers() { return Load(m_database, m_users); }
+bool CUserData::LoadUsers() { return Load(m_database, m_users, m_gone); }
 bool CUserData::AddUser(_tagUserInfo& user) { return Add(m_database, m_users, user); }
 bool CUserData::ModifyUser(const _tagUserInfo& user, const _tagUserInfo* before) {
     return Modify(m_database, m_users, user, before);
 }
 bool CUserData::DeleteUser(const std::string& id) { return Delete(m_database, m_users, id); }
 
-bool CContactsData::LoadContacts() { return Load(m_database, m_contacts); }
+bool CContactsData::LoadContacts() { return Load(m_database, m_contacts, m_gone); }
 bool CContactsData::AddContact(_tagContactInfo& contact) { return Add(m_database, m_contacts, contact); }
 bool CContactsData::ModifyContact(const _tagContactInfo& contact, const _tagContactInfo* before) {
     return Modify(m_database, m_contacts, contact, before);

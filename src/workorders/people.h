@@ -47,7 +47,7 @@ public:
 
 private:
     ApplicationDatabase& m_database;
-    std::vector<std::unique_ptr<_tagUserInfo>> m_users;
+    std::vector<std::unique_ptr<_tagUserInfo>> m_users, m_gone;  // deleted elsewhere; a window may still show them
 };
 
 /// The contacts, kept in the same way.
@@ -65,5 +65,5 @@ public:
 
 private:
     ApplicationDatabase& m_database;
-    std::vector<std::unique_ptr<_tagContactInfo>> m_contacts;
+    std::vector<std::unique_ptr<_tagContactInfo>> m_contacts, m_gone;
 };
