@@ -20,6 +20,8 @@ function(add_room path)
     target_compile_options(${name} PRIVATE -fpch-preprocess)
   elseif(TARGET records)
     use_headers(${name} records)
+    # The compiler takes precompiled texts of the standard library for faults of ours.
+    target_compile_options(${name} PRIVATE -Wno-array-bounds -Wno-stringop-overread)
   endif()
   if(ARG_WINDOWS)
     set_target_properties(${name} PROPERTIES AUTOMOC ON)
