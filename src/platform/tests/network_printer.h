@@ -45,6 +45,11 @@ public:
               }
           }) {}
 
+    ~NetworkPrinter() {
+        m_thread.request_stop();
+        TcpSocket().Connect("127.0.0.1", m_listener.Port());  // else it would notice with the next glance only
+    }
+
     std::string Port() const { return std::to_string(m_listener.Port()); }
     std::string Address() const { return "127.0.0.1:" + Port(); }
     /// Waits for so many.
