@@ -284,6 +284,11 @@ TEST_F(OrderToPaper, EveryChoiceArrives) {
         {"any size", [](Order& o) { o.choice.options.sizePolicy = kJobSizeAny; }, "pjl ojt rcf ftp queue", kSizeRule},
         {"folded", [](Order& o) { o.choice.options.foldMode = kJobFoldOn; }, "ojt rcf ftp queue", kFinishing},
         {"folded as the site has it", [](Order& o) { o.job.files[1]->record->foldMode = kJobFoldOn; }, "ojt rcf"},
+        {"punched as the site has it",
+         [](Order& o) {
+             for (const auto& file : o.job.files) file->record->foldMode = kJobFoldOn, file->record->punch = 1;
+         },
+         "ojt rcf"},
         {"punched",
          [](Order& o) {
              o.choice.options.foldMode = kJobFoldOn;
