@@ -257,6 +257,7 @@ void CPrinterQueueOptionsPage::EnableDelivery() {
     EnableFor(printers, kRollAndFeed, {m_rolls});
     EnableFor(printers, kSizeRule, {m_exact, m_larger, m_any});
     EnableFor(printers, kFinishing, {m_fold});
+    EnableFor(printers, kFoldOrientation, {m_fold->Orientation()});
     EnableFor(printers, kAlternateTray, {m_outputTray});
     EnableFor(printers, kPassthru, {m_passthru});
     if (!toPrinter) return;
@@ -449,6 +450,7 @@ bool CPrinterQueueOptionsPage::Check() {
     }
     m_sets->interpretText();
     if (!m_sets->IsUsable()) return Refuse(m_sets, "Enter an integer between 1 and 999.");
+    if (QWidget* missing = m_fold->FindMissingPattern()) return Refuse(missing, "Please select fold pattern");
     if (QWidget* wrong = m_fold->FindWrongLength()) return Refuse(wrong, "Enter a number between 0 and 1000.");
     if (Kind() == kDispatchPrint) {
         if (!device) return Refuse(m_printers, "Please select printer");
