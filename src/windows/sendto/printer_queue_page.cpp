@@ -431,6 +431,7 @@ void CPrinterQueueOptionsPage::ShowQueue(const std::string& file, const QueueOpt
     m_fold->ShowPrinter(&device);
     if (m_request.HasPreset() && file == m_request.preset.queueFile) return m_rolls->Choose(m_request.preset.roll);
     ShowPolicy(kJobSizeExact);
+    m_backToFront->setChecked(queue.backToFront);
     m_passthru->setChecked(false);
     m_outputTray->setCurrentIndex(0);
     ShowJobsWish(queue);
