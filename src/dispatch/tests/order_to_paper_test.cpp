@@ -362,6 +362,11 @@ TEST_F(OrderToPaper, FilesPassThroughByteForByte) {
             ASSERT_TRUE(InitJobFileFromPath(Path(name), *order.job.files[0]));
             order.choice.options.passthru = true;
             EXPECT_NE(Arrives(road, order).find(bytes), std::string::npos);
+            // The site's own pens say widths that the printer doesn't know.
+            WriteField(order.job.files[0]->record->penSet, Path("pens/wide.ppn"));
+            m_program.SetDefaultPenFile(Path("pens/wide.ppn"));
+            EXPECT_EQ(Arrives(road, order).find(bytes) == std::string::npos, std::string_view(name) == "a.plt");
+            m_program.SetDefaultPenFile(Path("pens/default.ppn"));
         }
     }
 }

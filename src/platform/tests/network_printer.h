@@ -37,6 +37,7 @@ public:
     explicit NetworkPrinter(Talk talk = Listen, int port = 0)
         : m_listener(std::move(TcpListener::Listen(port, true).Value())), m_thread([this, talk](std::stop_token stop) {
               while (auto caller = m_listener.Accept(stop)) {
+                  if (stop.stop_requested()) return;
                   caller->SetStopTest([stop] { return stop.stop_requested(); });
                   std::string got;
                   talk(*caller, got);
