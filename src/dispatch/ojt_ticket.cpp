@@ -77,7 +77,14 @@ private:
     std::string m_text;
 };
 
-void AddJob(Ticket& ticket, const _tagJobSettings& settings, const std::string& source) {
+/// Only the job can say it: it does for files that are all folded in their own way.
+bool HaveAll(const JobFileList& files, int32_t _tagJobFileInfo::*finish) {
+    return !files.empty() && std::ranges::all_of(files, [&](const auto& file) {
+        return file && file->record->foldMode > kJobFoldOff && (*file->record).*finish != 0;
+    });
+}
+
+void AddJob(Ticket& ticket, const _tagJobSettings& settings, const JobFileList& files, const std::string& source) {
     ticket.Line("*OceJobBegin");
     ticket.Add("BeginTicket", "2.0");
     ticket.Add("JobName", Quoted(settings.jobName));
@@ -88,8 +95,8 @@ void AddJob(Ticket& ticket, const _tagJobSettings& settings, const std::string& 
     ticket.Add("UserId", Quoted(settings.userNumber));
     ticket.Add("MediaSource", source);
     ticket.Add("Fold", FoldOf(settings, settings.portraitFold == 1));
-    ticket.Add("Punch", OnOff(settings.punch != 0));
-    ticket.Add("Reinforce", OnOff(settings.reinforce != 0));
+    ticket.Add("Punch", OnOff(settings.punch != 0 || HaveAll(files, &_tagJobFileInfo::punch)));
+    ticket.Add("Reinforce", OnOff(settings.reinforce != 0 || HaveAll(files, &_tagJobFileInfo::reinforce)));
     if (settings.rotation == kJobRotateAutomatic) {
         ticket.Add("AdjustRotate", "auto");
     } else if (settings.adjustments != 0) {
@@ -162,7 +169,7 @@ bool COjtJobTicket::WriteTicket(_tagJobSettings& settings, const JobFileList& fi
                                                                    : "auto";
     const std::string colorSet = GetColorSetPath(&settings, &context.folder);
     Ticket ticket;
-    AddJob(ticket, settings, source);
+    AddJob(ticket, settings, files, source);
     for (size_t i = 0; i < files.size(); ++i) {
         if (!files[i]) continue;
         ticket.Add("BeginBlock", i + 1);

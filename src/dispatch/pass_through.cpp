@@ -47,8 +47,7 @@ bool IsLeftAsItIs(const CJobFileDef& file) {
     if (GetZoomPercent(record.zoom, record.zoomFraction) == 100)
         plain.zoom = record.zoom, plain.zoomFraction = record.zoomFraction;
     if (!(record.cropWidth > 0 && record.cropHeight > 0)) plain.cropOptions = record.cropOptions;
-    if (!IsChosenPenSet(ReadField(record.penSet)) || !DoPensMatter(record))
-        std::ranges::copy(record.penSet, plain.penSet);
+    if (!DoPensMatter(record)) std::ranges::copy(record.penSet, plain.penSet);
     return plain == record;
 }
 

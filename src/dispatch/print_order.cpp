@@ -10,14 +10,17 @@
 
 namespace {
 
-constexpr unsigned kAllParts = kCollation | kRollAndFeed | kSizeRule | kFinishing | kAlternateTray | kPassthru;
+constexpr unsigned kAllParts =
+    kCollation | kRollAndFeed | kSizeRule | kFinishing | kAlternateTray | kPassthru | kFoldOrientation;
 
 /// What the ticket, or the way of sending, tells a printer.
 unsigned PartsOf(const CDeviceInfo& device) {
     if (PrintsThroughDriver(device)) return kCollation;
     switch (device.PrinterType) {
         case kPrinterOce:
-            return device.JobSubmitHeaders == kRcfTickets ? kAllParts & ~(kCollation | kAlternateTray) : kAllParts;
+            return device.JobSubmitHeaders == kRcfTickets
+                       ? kAllParts & ~(kCollation | kAlternateTray | kFoldOrientation)
+                       : kAllParts;
         case kPrinterXerox:
         case kPrinterHp:
         case kPrinterSeiko: return kCollation | kRollAndFeed | kSizeRule | kPassthru;

@@ -39,7 +39,8 @@ enum DeliveryPart : unsigned {
     kSizeRule = 0x04,
     kFinishing = 0x08,
     kAlternateTray = 0x10,
-    kPassthru = 0x20
+    kPassthru = 0x20,
+    kFoldOrientation = 0x40
 };
 /// A failure when a choice has no effect at such a destination. The device counts for printers only; without one
 /// everything can still be chosen.

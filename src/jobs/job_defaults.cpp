@@ -40,6 +40,8 @@ void ApplyToFile(const _tagDefaultJobSettings& defaults, _tagJobFileInfo& file) 
     file.foldMode = other.foldMode == kJobFoldOff ? int16_t{kJobFoldNotSet} : other.foldMode;
     file.foldMethod = other.foldMethod;
     file.firstFoldOnly = other.firstFoldOnly;
+    file.punch = other.punch;
+    file.reinforce = other.reinforce;
     file.zoomAdjustment = other.zoomAdjustment;
 }
 

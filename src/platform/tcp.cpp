@@ -192,7 +192,9 @@ bool TcpSocket::Finish() {
         const auto silence = Clock::now() - moved;
         if (waiting == 0 && (ended || silence >= kFarewell)) return true;
         if (waiting != 0 && silence >= m_silence) return Fail(kSocketTimedOut);
-        std::this_thread::sleep_for(kGlance);
+        pollfd entry{m_socket.Get(), POLLIN, 0};
+        if (ended) std::this_thread::sleep_for(kGlance);
+        else poll(&entry, 1, static_cast<int>(kGlance.count()));
     }
 }
 

@@ -284,6 +284,11 @@ TEST_F(OrderToPaper, EveryChoiceArrives) {
         {"any size", [](Order& o) { o.choice.options.sizePolicy = kJobSizeAny; }, "pjl ojt rcf ftp queue", kSizeRule},
         {"folded", [](Order& o) { o.choice.options.foldMode = kJobFoldOn; }, "ojt rcf ftp queue", kFinishing},
         {"folded as the site has it", [](Order& o) { o.job.files[1]->record->foldMode = kJobFoldOn; }, "ojt rcf"},
+        {"punched as the site has it",
+         [](Order& o) {
+             for (const auto& file : o.job.files) file->record->foldMode = kJobFoldOn, file->record->punch = 1;
+         },
+         "ojt rcf"},
         {"punched",
          [](Order& o) {
              o.choice.options.foldMode = kJobFoldOn;
@@ -357,6 +362,11 @@ TEST_F(OrderToPaper, FilesPassThroughByteForByte) {
             ASSERT_TRUE(InitJobFileFromPath(Path(name), *order.job.files[0]));
             order.choice.options.passthru = true;
             EXPECT_NE(Arrives(road, order).find(bytes), std::string::npos);
+            // The site's own pens say widths that the printer doesn't know.
+            WriteField(order.job.files[0]->record->penSet, Path("pens/wide.ppn"));
+            m_program.SetDefaultPenFile(Path("pens/wide.ppn"));
+            EXPECT_EQ(Arrives(road, order).find(bytes) == std::string::npos, std::string_view(name) == "a.plt");
+            m_program.SetDefaultPenFile(Path("pens/default.ppn"));
         }
     }
 }

@@ -37,6 +37,7 @@ public:
     explicit NetworkPrinter(Talk talk = Listen, int port = 0)
         : m_listener(std::move(TcpListener::Listen(port, true).Value())), m_thread([this, talk](std::stop_token stop) {
               while (auto caller = m_listener.Accept(stop)) {
+                  if (stop.stop_requested()) return;
                   caller->SetStopTest([stop] { return stop.stop_requested(); });
                   std::string got;
                   talk(*caller, got);
@@ -44,6 +45,11 @@ public:
                   m_jobs.push_back(std::move(got));
               }
           }) {}
+
+    ~NetworkPrinter() {
+        m_thread.request_stop();
+        TcpSocket().Connect("127.0.0.1", m_listener.Port());  // else it would notice with the next glance only
+    }
 
     std::string Port() const { return std::to_string(m_listener.Port()); }
     std::string Address() const { return "127.0.0.1:" + Port(); }

@@ -3,6 +3,7 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QGridLayout>
+#include <QHBoxLayout>
 #include <QLabel>
 #include <QRadioButton>
 
@@ -28,6 +29,12 @@ FoldChoice::FoldChoice(bool metric) : QGroupBox("Folding"), m_metric(metric) {
     m_automatic = new QRadioButton("Auto");
     m_portrait = new QRadioButton("Portrait");
     m_automatic->setChecked(true);
+    m_orientation = new QWidget;
+    auto* ways = new QHBoxLayout(m_orientation);
+    ways->setContentsMargins(0, 0, 0, 0);
+    ways->addWidget(m_automatic);
+    ways->addWidget(m_portrait);
+    ways->addStretch();
     const auto length = [&] {
         auto* edit = new LengthEdit;
         edit->SetInches(0, metric);
@@ -55,8 +62,7 @@ FoldChoice::FoldChoice(bool metric) : QGroupBox("Folding"), m_metric(metric) {
     grid->addWidget(m_binding, 5, 0);
     grid->addWidget(m_bindingWidth, 5, 2, 1, 2);
     grid->addWidget(new QLabel("Fold Orientation"), 6, 0);
-    grid->addWidget(m_automatic, 6, 1);
-    grid->addWidget(m_portrait, 6, 2, 1, 2);
+    grid->addWidget(m_orientation, 6, 1, 1, 3);
     grid->setColumnStretch(3, 1);
     for (QCheckBox* box : {m_fold, m_custom, m_binding, m_firstOnly})
         connect(box, &QCheckBox::toggled, this, [this] { EnableControls(); });
@@ -93,9 +99,11 @@ void FoldChoice::ShowPrinter(const CDeviceInfo* device) {
 
 /// The job's own, which a printer that tells of none leaves as it is.
 void FoldChoice::SelectPattern() {
-    if (m_pattern->count() == 0 && m_wantedPattern > 0)
-        m_pattern->addItem(QString::fromStdString(m_wantedName), m_wantedPattern);
-    if (const int wanted = m_pattern->findData(m_wantedPattern); wanted >= 0) m_pattern->setCurrentIndex(wanted);
+    if (m_wantedPattern <= 0) return;
+    const QString name = QString::fromStdString(m_wantedName);
+    if (m_pattern->count() == 0) m_pattern->addItem(name, m_wantedPattern);
+    m_pattern->setPlaceholderText(name + " (missing)");
+    m_pattern->setCurrentIndex(m_pattern->findData(m_wantedPattern));
 }
 
 void FoldChoice::Load(const QueueOptions& options) {
@@ -112,6 +120,10 @@ void FoldChoice::Load(const QueueOptions& options) {
     m_length->SetInches(options.customFoldLength, m_metric);
     m_bindingWidth->SetInches(options.bindingEdge, m_metric);
     m_portrait->setChecked(options.portraitFold);
+}
+
+QWidget* FoldChoice::FindMissingPattern() const {
+    return m_pattern->isEnabled() && m_pattern->count() > 0 && m_pattern->currentIndex() < 0 ? m_pattern : nullptr;
 }
 
 QWidget* FoldChoice::FindWrongLength() const {

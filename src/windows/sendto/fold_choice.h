@@ -17,6 +17,9 @@ public:
     explicit FoldChoice(bool metric);
     void ShowPrinter(const CDeviceInfo* device);
     void Load(const QueueOptions& options);
+    QWidget* Orientation() const { return m_orientation; }
+    /// The list of patterns when the job's own isn't there any more.
+    QWidget* FindMissingPattern() const;
     /// Null when all lengths are usable, else the field that isn't.
     QWidget* FindWrongLength() const;
     void Take(QueueOptions& options) const;
@@ -31,5 +34,6 @@ private:
     int m_wantedPattern = 0;
     std::string m_wantedName;
     LengthEdit *m_width, *m_length, *m_bindingWidth;
+    QWidget* m_orientation;
     QRadioButton *m_automatic, *m_portrait;
 };

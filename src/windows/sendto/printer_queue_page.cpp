@@ -257,6 +257,7 @@ void CPrinterQueueOptionsPage::EnableDelivery() {
     EnableFor(printers, kRollAndFeed, {m_rolls});
     EnableFor(printers, kSizeRule, {m_exact, m_larger, m_any});
     EnableFor(printers, kFinishing, {m_fold});
+    EnableFor(printers, kFoldOrientation, {m_fold->Orientation()});
     EnableFor(printers, kAlternateTray, {m_outputTray});
     EnableFor(printers, kPassthru, {m_passthru});
     if (!toPrinter) return;
@@ -430,6 +431,7 @@ void CPrinterQueueOptionsPage::ShowQueue(const std::string& file, const QueueOpt
     m_fold->ShowPrinter(&device);
     if (m_request.HasPreset() && file == m_request.preset.queueFile) return m_rolls->Choose(m_request.preset.roll);
     ShowPolicy(kJobSizeExact);
+    m_backToFront->setChecked(queue.backToFront);
     m_passthru->setChecked(false);
     m_outputTray->setCurrentIndex(0);
     ShowJobsWish(queue);
@@ -449,6 +451,7 @@ bool CPrinterQueueOptionsPage::Check() {
     }
     m_sets->interpretText();
     if (!m_sets->IsUsable()) return Refuse(m_sets, "Enter an integer between 1 and 999.");
+    if (QWidget* missing = m_fold->FindMissingPattern()) return Refuse(missing, "Please select fold pattern");
     if (QWidget* wrong = m_fold->FindWrongLength()) return Refuse(wrong, "Enter a number between 0 and 1000.");
     if (Kind() == kDispatchPrint) {
         if (!device) return Refuse(m_printers, "Please select printer");

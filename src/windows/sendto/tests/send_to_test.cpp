@@ -193,12 +193,13 @@ TEST_F(SendTo, WhatAPrinterIsNotToldOfIsDisabledWithTheReason) {
         int type, tickets;
         std::vector<const char*> disabled;
     };
-    constexpr const char* kAll[] = {"Collate sets", "Roll 1", "Manual feed", "Wait for Exact Size", "Fold Job"};
+    constexpr const char* kAll[] = {"Collate sets", "Roll 1",  "Manual feed", "Wait for Exact Size",
+                                    "Fold Job",     "Portrait"};
     for (const Case& c : {Case{kPrinterOce, 1, {}},
-                          {kPrinterOce, 2, {"Collate sets"}},
-                          {kPrinterXerox, 1, {"Fold Job"}},
-                          {kPrinterXeroxFuji, 1, {"Wait for Exact Size", "Fold Job"}},
-                          {kPrinterGeneric, 1, {"Roll 1", "Manual feed", "Wait for Exact Size", "Fold Job"}}}) {
+                          {kPrinterOce, 2, {"Collate sets", "Portrait"}},
+                          {kPrinterXerox, 1, {"Fold Job", "Portrait"}},
+                          {kPrinterXeroxFuji, 1, {"Wait for Exact Size", "Fold Job", "Portrait"}},
+                          {kPrinterGeneric, 1, {"Roll 1", "Manual feed", "Wait for Exact Size", "Fold Job", "Portrait"}}}) {
         SCOPED_TRACE(c.type);
         CDeviceInfo device;
         device.DeviceName = "Other";
@@ -260,6 +261,7 @@ TEST_F(SendTo, AQueueSaysHowItPrintsUntilTheJobOrTheOperatorDoes) {
     queue.options.roll = 3;
     queue.options.sizePolicy = kJobSizeAny;
     queue.options.outputTray = 1;
+    queue.options.backToFront = false;
     ASSERT_TRUE(CreateQueue(queue)) << GetLastQueueError();
     CHistoryWideCombo used(kQueueHistory);
     used.Choose(QueueFile(queue));
@@ -273,6 +275,7 @@ TEST_F(SendTo, AQueueSaysHowItPrintsUntilTheJobOrTheOperatorDoes) {
         EXPECT_EQ(Sent()->roll, own == kJobRollAutomatic ? 3 : own);
         EXPECT_EQ(Sent()->sizePolicy, kJobSizeAny);
         EXPECT_EQ(Sent()->outputTray, 1);
+        EXPECT_FALSE(Sent()->backToFront);
     }
     Open({.kind = kDispatchQueue});
     EXPECT_TRUE(QTest::qWaitFor([&] { return Find<QRadioButton>(*sheet, "Roll 3")->isChecked(); }));
@@ -363,6 +366,7 @@ TEST_F(SendTo, WhatCannotBeUsedKeepsTheSheetOpen) {
                           {kDispatchPrint, sets("1000"), "Enter an integer between 1 and 999."},
                           {kDispatchPrint, [](QWidget& s) { Find<QComboBox>(s, "Printer")->setCurrentIndex(-1); },
                            "Please select printer"},
+                          {kDispatchPrint, [](QWidget& s) { Click(s, "Fold Job"); }, "Please select fold pattern"},
                           {kDispatchQueue, nothing, "Please select queue"},
                           {kDispatchQueue, queue("/nowhere/q.dvq"), "Failed to read queue info error"},
                           {kDispatchToFile, nothing, "Please select the path"},
@@ -375,7 +379,9 @@ TEST_F(SendTo, WhatCannotBeUsedKeepsTheSheetOpen) {
                           {kDispatchKestrinFolder, nothing, "Invalid Kestrin Queue"}}) {
         SCOPED_TRACE(c.told);
         asked.asked.clear();
-        Open({.kind = c.kind});
+        SendToRequest request{.kind = c.kind};
+        request.preset.foldPattern = 9;  // deleted since
+        Open(request);
         c.spoil(*sheet);
         Press(Qt::Key_Return);
         EXPECT_FALSE(Sent());
