@@ -1,9 +1,11 @@
 #include "core/strings.h"
 
+#include <algorithm>
+#include <functional>
 #include <iterator>
 
 // Every text of the program by its number. Commands carry the number of the command. Sorted.
-const ProgramText kProgramTexts[] = {
+constexpr ProgramText kProgramTexts[] = {
     {100, "OLE initialization failed.  Make sure that the OLE libraries are the correct version."},
     {104, "Windows sockets initialization failed."},
     {107, "Name"},
@@ -807,4 +809,7 @@ const ProgramText kProgramTexts[] = {
     {61560, "Fit to Roll"},
     {61561, "Automatic"},
 };
+static_assert(std::ranges::adjacent_find(kProgramTexts, std::greater_equal(), &ProgramText::id) ==
+                  std::end(kProgramTexts),
+              "A text is out of order, or its number is taken.");
 const size_t kProgramTextCount = std::size(kProgramTexts);

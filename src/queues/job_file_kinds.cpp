@@ -15,7 +15,7 @@ Result<ListedFiles> FilesOfIni(const std::string& path) {
     return ListedFiles{drawings, drawings, {}};
 }
 
-const JobFileKind kKinds[] = {
+constexpr JobFileKind kKinds[] = {
     {.extension = "pjt", .form = JobForm::Ticket},
     {.extension = "zip", .form = JobForm::Package},
     {.extension = "dwo", .form = JobForm::WorkOrder},
@@ -26,6 +26,11 @@ const JobFileKind kKinds[] = {
     {.extension = "jobbak", .form = JobForm::Kestrin, .arrives = false, .result = kJobPrinted},
     {.extension = "joberr", .form = JobForm::Kestrin, .arrives = false, .result = kJobError},
 };
+static_assert(std::ranges::all_of(kKinds,
+                                  [](const JobFileKind& kind) {
+                                      return (kind.form == JobForm::List) == (kind.drawings != nullptr);
+                                  }),
+              "Lists, and nothing else, say which drawings they name.");
 const JobFileKind kNoJob{.arrives = false};
 
 }  // namespace

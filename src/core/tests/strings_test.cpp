@@ -10,8 +10,7 @@
 
 namespace {
 
-TEST(Strings, TableIsSortedAndKnowsItsTexts) {
-    for (size_t i = 1; i < kProgramTextCount; ++i) EXPECT_LT(kProgramTexts[i - 1].id, kProgramTexts[i].id);
+TEST(Strings, TableKnowsItsTexts) {
     EXPECT_EQ(LoadResString(115), "Dravik Professional");
     EXPECT_EQ(LoadResString(61561), "Automatic");
     EXPECT_EQ(LoadResString(1), "");
