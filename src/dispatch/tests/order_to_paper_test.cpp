@@ -26,7 +26,7 @@ struct Road {
     const char* name;
     DispatchKind kind;
     int printerType = kPrinterGeneric, tickets = 1;  // of a Kestrin queue: its version
-    bool lpr = false, driver = false;
+    bool lpr = false, driver = false, vectors = false;
 
     CDeviceInfo Device() const {
         CDeviceInfo device = Printer("Oak", printerType);
@@ -46,6 +46,7 @@ constexpr Road kRoads[] = {{"raw", kDispatchPrint},
                            {"rcf", kDispatchPrint, kPrinterOce, 2},
                            {"driver", kDispatchPrint, kPrinterGeneric, 1, false, true},
                            {"files", kDispatchToFile},
+                           {"plots", kDispatchToFile, kPrinterGeneric, 1, false, false, true},
                            {"kestrin", kDispatchKestrinFolder},
                            {"kestrin421", kDispatchKestrinFolder, kPrinterGeneric, 0},
                            {"archive", kDispatchArchive},
@@ -115,12 +116,14 @@ protected:
         if (order.printers > 1) order.choice.moreDevices.assign(order.printers, order.choice.device);
         order.choice.options.destinationKind = road.kind;
         order.choice.options.outputFolder = Folder("out");
+        if (road.vectors) order.choice.options.fileType = kFileHpgl;
         order.choice.options.kestrinFolder = Folder("out");
         order.choice.options.kestrinJobNumber = "00000001";
         order.choice.options.kestrinType = road.tickets;
         auto item = MakeDispatchItem(order.job, order.choice,
                                      road.kind == kDispatchArchive ? Delivery::AsTheJobSays : Delivery::AsChosen);
         item->colorRender = order.greysBecomeDots;
+        item->retainColorVectors = road.vectors;
         std::string all;
         if (road.kind == kDispatchArchive) {
             EXPECT_TRUE(CJobArchiveDispatcher(*item).Dispatch());
@@ -267,7 +270,7 @@ TEST_F(OrderToPaper, EveryChoiceArrives) {
         const char* roads;                      // where something else arrives
         std::optional<DeliveryPart> part = {};  // what the sheet offers there, and nowhere else
     };
-    constexpr char kAll[] = "raw lpr pjl ojt rcf driver files kestrin kestrin421 archive ftp queue";
+    constexpr char kAll[] = "raw lpr pjl ojt rcf driver files plots kestrin kestrin421 archive ftp queue";
     const Choice choices[] = {
         {"nothing", [](Order&) {}, ""},
         {"sets", [](Order& o) { o.choice.options.sets = 3; },
@@ -305,6 +308,7 @@ TEST_F(OrderToPaper, EveryChoiceArrives) {
          },
          "driver"},
         {"pens", [this](Order& o) { WriteField(o.job.files[1]->record->penSet, Path("pens/wide.ppn")); }, kAll},
+        {"negative", [](Order& o) { o.job.files[1]->record->negative = 1; }, kAll},
         {"in colour", [](Order& o) { o.job.files[1]->record->colorMode = kJobColorColor; }, ""},
         {"in darker colours",
          [this](Order& o) {
@@ -313,18 +317,18 @@ TEST_F(OrderToPaper, EveryChoiceArrives) {
              darker.adjustments.intensity = 0.3f;
              ASSERT_TRUE(CColorPrintOptions::Save(Path("job.clrset"), "b.plt", darker));
          },
-         kAll},
+         "raw lpr pjl ojt rcf driver files kestrin kestrin421 archive ftp queue"},
         {"reduced as photos", [this](Order&) { m_program.SetRasterScalingOption(1); }, kAll},
         {"passed through", [](Order& o) { o.choice.options.passthru = true; }, "raw lpr pjl ojt rcf queue", kPassthru},
         {"greys become dots", [](Order& o) { o.greysBecomeDots = true; },
          "raw lpr pjl ojt rcf driver files kestrin kestrin421"},
-        {"resolution", [](Order& o) { o.choice.options.resolution = 200; }, "files kestrin kestrin421"},
+        {"resolution", [](Order& o) { o.choice.options.resolution = 200; }, "files plots kestrin kestrin421"},
         {"one file for all",
          [](Order& o) {
              o.choice.options.multipage = true;
              o.choice.options.fileMask = "set";
          },
-         "files"},
+         "files plots"},
         // One set for each; the last choice, since the print server keeps the second job.
         {"two printers", [](Order& o) { o.printers = 2; }, "ojt rcf driver"},
     };
