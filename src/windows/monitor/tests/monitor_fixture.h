@@ -84,6 +84,13 @@ protected:
         CJobTicketArchiveRead(ticket, 1).ReadJobSettings(settings);
         return settings ? *settings : _tagJobSettings();
     }
+    /// What is sent from now on ends when `goOn` is set.
+    void HoldJobs() {
+        shop.onSend = [this](CDispatchInfo& item, std::string&) {
+            while (!goOn && !item.Cancelled()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            return goOn.load();
+        };
+    }
     size_t SentCount() {
         const std::lock_guard lock(shop.mutex);
         return shop.sent.size();
@@ -96,6 +103,7 @@ protected:
     CFtpLocationList locations{database};
     CSheetSizeManager sizes{database};
     CDeviceManager devices;
+    std::atomic<bool> goOn = false;
     FakeShop shop;
     CDispatchManager dispatcher{shop.Steps()};
     ApplicationServices services{database, locations, sizes, devices, {}, false, false, &dispatcher};

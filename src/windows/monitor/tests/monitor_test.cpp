@@ -139,11 +139,7 @@ TEST_F(PrintMonitor, AfterASuddenEndNothingIsLostOrPrintedTwice) {
 }
 
 TEST_F(PrintMonitor, JobsGoOnWhenTheirMonitorIsClosed) {
-    std::atomic<bool> goOn = false;
-    shop.onSend = [&](CDispatchInfo&, std::string&) {
-        while (!goOn) std::this_thread::sleep_for(std::chrono::milliseconds(1));
-        return true;
-    };
+    HoldJobs();
     Open();
     const std::string first = Drop("a/Job.pjt");
     ASSERT_TRUE(PumpUntil([&] { return SentCount() == 1; }));
@@ -158,11 +154,7 @@ TEST_F(PrintMonitor, JobsGoOnWhenTheirMonitorIsClosed) {
 }
 
 TEST_F(PrintMonitor, AJobThatAnotherStationTookMeanwhileIsPrintedOnce) {
-    std::atomic<bool> goOn = false;
-    shop.onSend = [&](CDispatchInfo&, std::string&) {
-        while (!goOn) std::this_thread::sleep_for(std::chrono::milliseconds(1));
-        return true;
-    };
+    HoldJobs();
     Open();
     const std::string first = Drop("a/Job.pjt");
     ASSERT_TRUE(PumpUntil([&] { return SentCount() == 1; }));
@@ -306,11 +298,7 @@ TEST_F(PrintMonitor, TellsWhenItsFolderIsAwayAndGoesOn) {
 }
 
 TEST_F(PrintMonitor, WhatWaitsWhileTheFolderIsAwayIsSentWhenItIsBack) {
-    std::atomic<bool> goOn = false;
-    shop.onSend = [&](CDispatchInfo&, std::string&) {
-        while (!goOn) std::this_thread::sleep_for(std::chrono::milliseconds(1));
-        return true;
-    };
+    HoldJobs();
     Open();
     const std::string first = Drop("a/Job.pjt"), second = Drop("b/Job.pjt");
     ASSERT_TRUE(PumpUntil([&] {
