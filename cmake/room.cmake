@@ -21,7 +21,7 @@ function(add_room path)
   elseif(TARGET records)
     use_headers(${name} records)
     # The compiler takes precompiled texts of the standard library for faults of ours.
-    target_compile_options(${name} PRIVATE -Wno-array-bounds -Wno-stringop-overread)
+    target_compile_options(${name} PRIVATE "$<$<CXX_COMPILER_ID:GNU>:-Wno-array-bounds;-Wno-stringop-overread>")
   endif()
   if(ARG_WINDOWS)
     set_target_properties(${name} PROPERTIES AUTOMOC ON)

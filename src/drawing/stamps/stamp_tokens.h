@@ -13,11 +13,12 @@ inline constexpr char kNoFileText[] = "Not Available";
 /// What can stand for a value in a stamp, "<File Name>" first.
 std::vector<const char*> StampTokens();
 
-/// The values that differ from place to place. What is missing leaves its tokens in the text.
+/// The values that differ from place to place. What is missing leaves its tokens in the text. Without defaults here the
+/// compiler warns where one is forgotten.
 struct StampTexts {
     std::optional<std::string> fileName, filePath;
-    std::optional<std::string> pageNumber = {}, pageOfPages = {};
-    std::string jobName = {};
+    std::optional<std::string> pageNumber, pageOfPages;
+    std::string jobName;
 };
 
 /// Replaces the tokens of a stamp's lines, such as "<Date Short>" and "$date". A token counts when it stands in the

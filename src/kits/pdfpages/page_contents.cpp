@@ -258,7 +258,8 @@ PageContents::PageContents(std::string commands, const PageResources& resources)
 }
 
 std::string PageContents::LimitTo(const Part& part, double around) const {
-    const auto& [a, b, c, d, e, f] = m_masked[static_cast<size_t>(part.mask)];
+    const auto& m = m_masked[static_cast<size_t>(part.mask)];
+    const double a = m[0], b = m[1], c = m[2], d = m[3], e = m[4], f = m[5];
     const double area = a * d - b * c;
     if (!(std::abs(area) > 1e-9) || !(around < 1e6)) return {};
     const double left = part.left - around, right = part.right + around, top = part.top - around,

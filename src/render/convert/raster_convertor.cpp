@@ -135,9 +135,9 @@ Result<CRasterConvertor::LoadedFile> CRasterConvertor::LoadFile(const std::strin
 Result<std::unique_ptr<SheetPicture>> CRasterConvertor::LoadStamp(const std::string& path) {
     CStampState stamp;
     if (const Status read = CPersistStampState().Read(path, stamp); !read) return read.Failure();
-    StampTexts texts{kNoFileText, kNoFileText};
+    StampTexts texts{kNoFileText, kNoFileText, {}, {}, {}};
     const std::string& shown = options.stampPath.empty() ? m_strOutputPath : options.stampPath;
-    if (!shown.empty()) texts = {GetFilePart(shown, FilePart::Name), shown};
+    if (!shown.empty()) texts.fileName = GetFilePart(shown, FilePart::Name), texts.filePath = shown;
     if (options.fileNumber > 0) texts.pageNumber = std::to_string(options.fileNumber);
     if (options.fileNumber > 0 && options.fileCount > 0)
         texts.pageOfPages = Format("%d of %d", options.fileNumber, options.fileCount);

@@ -6,8 +6,7 @@
 
 TEST(StampTokens, StandForTheValuesOfTheOutput) {
     const std::string longDate = FormatTime(LocalTimeNow(), "%A, %B %d, %Y");
-    const StampTexts texts{
-        .fileName = "A $DATE.plt", .filePath = "/plans/A.plt", .pageNumber = "2", .jobName = "Bridge"};
+    const StampTexts texts{"A $DATE.plt", "/plans/A.plt", "2", {}, "Bridge"};
     struct Case { std::string line, expanded; };
     for (const Case& c : {Case{"no token, <company> neither", "no token, <company> neither"},
                           {"$FILE and <File Name>", "A $DATE.plt and A $DATE.plt"},
