@@ -88,6 +88,17 @@ constexpr struct {
     {"Hide Thirdparty Commandline Windows", "They have no windows on this system", false},
 };
 
+/// Without a control of their own; stored with the page, so that every value exists afterwards.
+constexpr FlagSetting kUnseenFlags[] = {
+    Flag<&Settings::GetAutoLogin, &Settings::SetAutoLogin>(""),
+    Flag<&Settings::GetSheetRenamePrompt, &Settings::SetSheetRenamePrompt>(""),
+    Flag<&Settings::GetRotate90WhenWGH, &Settings::SetRotate90WhenWGH>(""),
+    Flag<&Settings::GetSheetRoundOff, &Settings::SetSheetRoundOff>(""),
+    Flag<&Settings::GetPromptNewDevice, &Settings::SetPromptNewDevice>(""),
+    Flag<&Settings::GetAddDefaultPenAuto, &Settings::SetAddDefaultPenAuto>(""),
+    Flag<&Settings::GetPromptWOQJobs, &Settings::SetPromptWOQJobs>(""),
+};
+
 constexpr TextSetting kDefaultSettingsFile =
     Text<&Settings::GetDefaultSettingsFilePath, &Settings::SetDefaultSettingsFilePath>("");
 
@@ -313,6 +324,11 @@ CGeneralPreferencesDlg::CGeneralPreferencesDlg() : SettingsPage("Application::Ge
         mail->addRow(setting.label, edit);
     }
     all->addStretch();
+}
+
+bool CGeneralPreferencesDlg::ApplyPage() {
+    for (const FlagSetting& setting : kUnseenFlags) setting.set(setting.get());  // who may not write it need not know
+    return SettingsPage::ApplyPage();
 }
 
 CLoggingPreferencesDlg::CLoggingPreferencesDlg() : SettingsPage("Application::Logging") {

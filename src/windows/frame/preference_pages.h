@@ -47,6 +47,7 @@ private:
 class CGeneralPreferencesDlg : public SettingsPage {
 public:
     CGeneralPreferencesDlg();
+    bool ApplyPage() override;
 };
 
 class CLoggingPreferencesDlg : public SettingsPage {
