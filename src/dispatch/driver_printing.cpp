@@ -1,6 +1,7 @@
 #include "dispatch/driver_printing.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cmath>
 
 #include "core/strings.h"
@@ -18,8 +19,9 @@
 
 namespace {
 
-constexpr int kTextPrinting = 32972;  // "Printing %s"
-constexpr size_t kMostJobs = 50;      // that are open at a time
+constexpr int kTextPrinting = 32972;              // "Printing %s"
+constexpr size_t kMostJobs = 50;                  // that are open at a time
+constexpr std::chrono::minutes kLongestOpen{10};  // the print server gives up those that are silent for longer
 
 bool IsPrinted(const _tagJobFileInfo& record) { return record.enabled && record.fileType != kFileOffice; }
 
@@ -159,25 +161,36 @@ Status PrintOnServer(CDispatchInfo& item, Spooler& spooler) {
     if (runs.empty()) return failed(Error{"the job has no file that can be printed."});
 
     // A printer puts sets together only within a job.
-    const PrinterSetup setup = runs.front().setup;
-    size_t sets = runs.size() > 1 && setup.collate ? static_cast<size_t>(setup.copies) : 1;
-    if (runs.size() > 1 && runs.size() * sets > kMostJobs) runs = RunsOf(item, nullptr), sets = 1;
+    const PrinterSetup& setup = runs.front().setup;
+    const size_t sets = runs.size() > 1 && setup.collate ? static_cast<size_t>(setup.copies) : 1;
     if (sets > 1)
         for (Run& run : runs) run.setup.copies = 1;
 
-    std::vector<std::unique_ptr<PrinterContext>> jobs;  // none is ended before all are whole
+    std::vector<std::unique_ptr<PrinterContext>> jobs;  // none is ended before all are whole, or too many
     std::vector<std::string> reduced;
     const size_t count = runs.size() * sets;
-    while (jobs.size() < count) {
-        const std::string part = count > 1 ? Format(" (%zu of %zu)", jobs.size() + 1, count) : "";
-        auto job = DrawRun(item, spooler, title + part, runs[jobs.size() % runs.size()], reduced);
-        if (!job) return failed(job.Failure());
+    size_t sent = 0;
+    const auto stopped = [&](const Error& cause) {
+        if (sent == 0) return failed(cause);
+        return failed(Error{Format("only %zu of %zu parts were sent: ", sent, count) +
+                            (IsCancelled(cause) ? "it was cancelled." : cause.text)});
+    };
+    auto opened = std::chrono::steady_clock::now();
+    for (size_t i = 0; i < count; ++i) {
+        const std::string part = count > 1 ? Format(" (%zu of %zu)", i + 1, count) : "";
+        auto job = DrawRun(item, spooler, title + part, runs[i % runs.size()], reduced);
+        if (!job) return stopped(job.Failure());
         jobs.push_back(std::move(job.Value()));
+        const auto now = std::chrono::steady_clock::now();
+        if (i + 1 < count && jobs.size() < kMostJobs && now - opened < kLongestOpen) continue;
+        for (const auto& whole : jobs) {
+            if (const auto ended = whole->EndDoc(); !ended)
+                return stopped(Error{"ending the job: " + ended.Failure().text});
+            ++sent;
+        }
+        jobs.clear();
+        opened = now;
     }
-    for (size_t i = 0; i < count; ++i)
-        if (const auto ended = jobs[i]->EndDoc(); !ended)
-            return failed(Error{(i == 0 ? "ending the job: " : Format("only %zu of %zu parts were sent: ", i, count)) +
-                                ended.Failure().text});
     std::string names;
     for (const std::string& sheet : reduced)
         if (names.find(sheet) == names.npos) names += (names.empty() ? "" : ", ") + sheet;
