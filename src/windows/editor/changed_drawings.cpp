@@ -140,17 +140,17 @@ std::string KnownDrawings::StampOf(const std::string& path) {
                   static_cast<long long>(status.st_size), static_cast<unsigned long long>(status.st_ino));
 }
 
-void KnownDrawings::NoteOpened(const JobFileList& files, const std::string& jobPath) {
+void KnownDrawings::NoteOpened(const JobFileList& files, const std::string& jobPath, bool isCopy) {
     struct stat job, drawing;
     const bool hasJob = stat(jobPath.c_str(), &job) == 0;
     for (const auto& file : files) {
         const std::string path = GetFilePath(*file->record);
         // A copy may bring its old date along, but not the time of its own coming.
-        const bool isNewer =
-            hasJob && stat(path.c_str(), &drawing) == 0 && Nanoseconds(drawing.st_ctim) >= Nanoseconds(job.st_mtim);
+        const bool isNewer = isCopy || (hasJob && stat(path.c_str(), &drawing) == 0 &&
+                                        Nanoseconds(drawing.st_ctim) >= Nanoseconds(job.st_mtim));
         if (isNewer) m_stamps[path].clear();
         else Note(path);
-        NoteOpened(file->overlays, jobPath);
+        NoteOpened(file->overlays, jobPath, isCopy);
     }
 }
 

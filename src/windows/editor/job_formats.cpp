@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/operator.h"
 #include "core/utilities.h"
 #include "jobs/device_orientation.h"
 #include "jobs/job_paths.h"
@@ -13,11 +14,26 @@
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "windows/editor/file_adding.h"
 #include "windows/workorders/hub_jobs.h"
 
 namespace {
 
 constexpr uint8_t kOrientWhenLoaded = 2;
+
+/// A ticket that was copied with its drawings may still name the old ones.
+void FollowMove(const JobFileList& files, const std::string& oldFolder, const std::string& newFolder) {
+    const auto copies = FindCopies(files, oldFolder, newFolder);
+    std::vector<std::string> named;
+    for (const auto& [path, copy] : copies) named.push_back(path);
+    if (!named.empty() &&
+        AskOperator(kBoxYesNo | kBoxWarning,
+                    "This job was copied here and names files of the old folder:" + ListForMessage(named) +
+                        "\nFiles of these names came along with it. Do you want to use those that came along?") ==
+            kAnswerYes)
+        UseCopies(files, copies);
+    MoveSources(files, oldFolder, newFolder);
+}
 
 Status ReadTicket(const std::string& path, JobFromFile& read) {
     CJobTicketArchiveRead reader(path, 0);
@@ -26,6 +42,10 @@ Status ReadTicket(const std::string& path, JobFromFile& read) {
         return Error{cause.starts_with("Failed to")
                          ? GetFilePart(path, FilePart::Name) + " is damaged or no job file.\n(" + cause + ")"
                          : cause};
+    }
+    if (const std::string oldFolder = reader.FindOldFolder(); !oldFolder.empty()) {
+        read.isCopy = true;
+        FollowMove(read.job.files, oldFolder, FolderOfFile(path));
     }
     // An older ticket that was to stay as it is has been read from a copy, which is no place for a job.
     if (reader.Path() != path || path == LastSentJobPath()) read.path.clear();
