@@ -83,9 +83,12 @@ void MakeRelative(CJobFileDef& file, const std::string& jobFolder) {
 }
 
 std::string PlaceAfterMove(const std::string& path, const std::string& oldFolder, const std::string& newFolder) {
-    if (!path.starts_with("/") || !oldFolder.starts_with("/")) return path;
-    const std::filesystem::path place = std::filesystem::path(path).lexically_relative(oldFolder);
-    return (std::filesystem::path(newFolder) / place).lexically_normal().string();
+    const auto asPath = [](std::string text) {  // of a share that this station doesn't know, too
+        if (!text.starts_with("/")) std::ranges::replace(text, '\\', '/');
+        return std::filesystem::path(text);
+    };
+    const std::filesystem::path place = asPath(path).lexically_relative(asPath(oldFolder));
+    return place.empty() ? path : (std::filesystem::path(newFolder) / place).lexically_normal().string();
 }
 
 std::map<std::string, std::string> FindCopies(const JobFileList& files, const std::string& oldFolder,

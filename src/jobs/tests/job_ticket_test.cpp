@@ -273,6 +273,12 @@ TEST_F(JobTicket, CopiedTicketsTellOfTheDrawingsThatCameAlong) {
     CJobDef job;
     ASSERT_TRUE(CJobTicketArchiveRead(In("b/EG/job.pjt"), 0).ReadJob(job));
     EXPECT_EQ(ReadField(job.files[1]->record->folder), In("b/OG")) << "not the one beside the ticket";
+    // Saved by a station that sees the folder as a drive.
+    WriteField(job.appInfo->ticketFolder, "X:\\tower\\EG");
+    WriteField(job.files[1]->record->folder, "X:\\tower\\OG\\");
+    ASSERT_TRUE(CJobTicketArchiveSave(In("b/EG/job.pjt")).WriteJob(job));
+    ASSERT_TRUE(CJobTicketArchiveRead(In("b/EG/job.pjt"), 0).ReadJob(job));
+    EXPECT_EQ(ReadField(job.files[1]->record->folder), In("b/OG"));
 }
 
 TEST_F(JobTicket, FilesWrittenOneByOneAreCounted) {
