@@ -1,6 +1,7 @@
 #include "windows/editor/job_formats.h"
 
 #include <algorithm>
+#include <filesystem>
 
 #include "core/operator.h"
 #include "core/utilities.h"
@@ -35,6 +36,16 @@ void FollowMove(const JobFileList& files, const std::string& oldFolder, const st
     MoveSources(files, oldFolder, newFolder);
 }
 
+/// Colours lie beside a saved job; until then in the temporary folder. Those that were set there later belong to the job
+/// from which this one was copied, or were not to be kept: this one gets a set of its own.
+void LeaveOtherColors(_tagJobSettings& settings, const std::string& path) {
+    const std::string colors = ColorSetOfJob(settings, path);
+    std::error_code unknown;
+    if (FolderOfFile(colors) + "/" == PrivateTempFolder() && FileExists(colors) &&
+        std::filesystem::last_write_time(colors, unknown) > std::filesystem::last_write_time(path, unknown))
+        std::ranges::copy(_tagJobSettings().colorSet, settings.colorSet);
+}
+
 Status ReadTicket(const std::string& path, JobFromFile& read) {
     CJobTicketArchiveRead reader(path, 0);
     if (!reader.ReadJob(read.job) || !reader.ReadJobSettings(read.job.settings)) {
@@ -49,6 +60,7 @@ Status ReadTicket(const std::string& path, JobFromFile& read) {
     }
     // An older ticket that was to stay as it is has been read from a copy, which is no place for a job.
     if (reader.Path() != path || path == LastSentJobPath()) read.path.clear();
+    else LeaveOtherColors(*read.job.settings, path);
     if (read.job.settings->orientationMode != kOrientWhenLoaded) return {};
     return OrientFilesForDevice(read.job.files, kShortSideAcross);
 }
