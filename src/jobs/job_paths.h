@@ -26,8 +26,8 @@ void MakeRelative(CJobFileDef& file, const std::string& jobFolder);
 /// The same place as seen from the folder to which the old one was moved or copied.
 std::string PlaceAfterMove(const std::string& path, const std::string& oldFolder, const std::string& newFolder);
 
-/// Drawings, pen sets and fold presets elsewhere that the files name though another of that name has come along from the
-/// old folder, each with that one's path: either may be meant.
+/// Drawings, pen sets and fold presets elsewhere that the files name though another of that name has come along from
+/// the old folder, each with that one's path: either may be meant.
 std::map<std::string, std::string> FindCopies(const JobFileList& files, const std::string& oldFolder,
                                               const std::string& newFolder);
 void UseCopies(const JobFileList& files, const std::map<std::string, std::string>& copies);

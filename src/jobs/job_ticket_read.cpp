@@ -91,8 +91,9 @@ std::string CJobTicketArchiveRead::FindOldFolder() const {
 bool CJobTicketArchiveRead::FindFile(std::string& folder, std::string& name) {
     const std::string path = JoinPath({folder, name});
     if (FileExists(path)) return true;
-    if (const std::string old = StoredFolder(); !old.empty())
-        if (const std::string moved = PlaceAfterMove(path, old, FolderOfFile(m_path)); FileExists(moved)) {
+    const std::string old = StoredFolder(), here = FolderOfFile(m_path);
+    if (!old.empty() && !path.starts_with(here + "/"))
+        if (const std::string moved = PlaceAfterMove(path, old, here); FileExists(moved)) {
             folder = FolderOfFile(moved);
             return true;
         }

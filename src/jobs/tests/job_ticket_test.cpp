@@ -253,8 +253,12 @@ TEST_F(JobTicket, CopiedTicketsTellOfTheDrawingsThatCameAlong) {
         const char* ticket;
         Copies copies;
     };
-    for (const Case& c : {Case{"a/EG/older.pjt", {}}, {"a/EG/other.pjt", {}}, {"a/EG/job.pjt", {}}, {"link/EG/job.pjt", {}},
-                          {"b/EG/older.pjt", {ground, upper}}, {"b/EG/job.pjt", {upper}}}) {
+    for (const Case& c : {Case{"a/EG/older.pjt", {}},
+                          {"a/EG/other.pjt", {}},
+                          {"a/EG/job.pjt", {}},
+                          {"link/EG/job.pjt", {}},
+                          {"b/EG/older.pjt", {ground, upper}},
+                          {"b/EG/job.pjt", {upper}}}) {
         SCOPED_TRACE(c.ticket);
         CJobTicketArchiveRead reader(In(c.ticket), 0);
         CJobDef job;

@@ -128,7 +128,8 @@ std::string TakePages(CPlotListView& view, BusyWork& busy, const std::string& pa
     if (gone > 0)
         return Format("%s: %d pages instead of %d, those that are gone are unchecked", path.c_str(), pages, before);
     if (pages < before || followed == singles.size()) return {};
-    return Format("%s: %d pages instead of %d, the new ones are missing or unchecked in this job", path.c_str(), pages, before);
+    return Format("%s: %d pages instead of %d, the new ones are missing or unchecked in this job", path.c_str(), pages,
+                  before);
 }
 
 }  // namespace

@@ -36,8 +36,8 @@ void FollowMove(const JobFileList& files, const std::string& oldFolder, const st
     MoveSources(files, oldFolder, newFolder);
 }
 
-/// Colours lie beside a saved job; until then in the temporary folder. Those that were set there later belong to the job
-/// from which this one was copied, or were not to be kept: this one gets a set of its own.
+/// Colours lie beside a saved job; until then in the temporary folder. Those that were set there later belong to the
+/// job from which this one was copied, or were not to be kept: this one gets a set of its own.
 void LeaveOtherColors(_tagJobSettings& settings, const std::string& path) {
     const std::string colors = ColorSetOfJob(settings, path);
     std::error_code unknown;
