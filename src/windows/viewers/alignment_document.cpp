@@ -63,7 +63,7 @@ int CAlignmentViewerDoc::CanMove(bool backward) const {
 }
 
 bool CAlignmentViewerDoc::Step(Mover mover) {
-    if (m_renderer.IsLoading()) return false;
+    if (m_renderer.IsLoading() || !MayLeave()) return false;
     ApplySettings();
     PlotListGroup group;
     int index = 0;
@@ -77,7 +77,7 @@ bool CAlignmentViewerDoc::Step(Mover mover) {
 }
 
 bool CAlignmentViewerDoc::ShowCurrentFile(bool keepInput) {
-    if (m_renderer.IsLoading()) return false;
+    if (m_renderer.IsLoading() || !MayLeave()) return false;
     PlotListGroup group;
     int index = 0;
     ApplySettings();
@@ -103,10 +103,15 @@ bool CAlignmentViewerDoc::ViewFile(const PlotListGroup& group, int index, bool k
 
 void CAlignmentViewerDoc::FollowJob() {
     if (m_renderer.IsLoading()) return;
-    const _tagPlotListItemData* const item =
-        m_file && m_current != 0 && m_iterator ? m_iterator->FindItem(m_file->runtimeId) : nullptr;
-    if (!item || PrintedStates(*item->file) == PrintedStates(*m_known)) return;
-    BuildLayers(*item->file, m_current);
+    const auto findChanged = [this]() -> const CJobFileDef* {
+        const _tagPlotListItemData* const item =
+            m_file && m_current != 0 && m_iterator ? m_iterator->FindItem(m_file->runtimeId) : nullptr;
+        return item && PrintedStates(*item->file) != PrintedStates(*m_known) ? item->file : nullptr;
+    };
+    if (!findChanged() || !MayLeave()) return;
+    const CJobFileDef* const file = findChanged();  // the question may have taken a while
+    if (!file) return;
+    BuildLayers(*file, m_current);
     LayoutLayers(false);
 }
 
@@ -143,7 +148,7 @@ void CAlignmentViewerDoc::LayoutLayers(bool keepInput) {
 }
 
 void CAlignmentViewerDoc::ViewLooseFiles(const std::vector<std::string>& paths) {
-    if (m_renderer.IsLoading()) return;
+    if (m_renderer.IsLoading() || !MayLeave()) return;
     ApplySettings();
     // What was changed stays.
     const auto shown = m_renderer.Pipeline().GetStates(ImageCommand::None);

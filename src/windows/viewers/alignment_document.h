@@ -17,6 +17,8 @@ public:
     CAlignmentViewerDoc(IMainFrame& frame, CDisplayRenderer& renderer, WindowHandle viewer);
     ~CAlignmentViewerDoc();
 
+    /// Asked before another sheet replaces the shown one; false: it stays.
+    std::function<bool()> onLeaving;
     /// Called before and after the files of each new sheet are loaded.
     std::function<void()> onLoading, onLaidOut;
     bool colour = false, gamutCheck = false, hairline, antialias;  // for all files
@@ -54,6 +56,7 @@ public:
 private:
     using Mover = int (ZAzarListIterator::*)(PlotListGroup&, int&);
     bool Step(Mover mover);
+    bool MayLeave() const { return !onLeaving || onLeaving(); }
     int CanMove(bool backward) const;
     bool ViewFile(const PlotListGroup& group, int index, bool keepInput = false);
     void BuildLayers(const CJobFileDef& jobFile, uint64_t current);

@@ -13,6 +13,7 @@
 #include "core/typed_number.h"
 #include "core/window_messages.h"
 #include "platform/text.h"
+#include "render/view/sheet_commands.h"
 #include "windows/controls/dialog_parts.h"
 #include "windows/controls/file_choosers.h"
 #include "windows/controls/input_dialog.h"
@@ -21,8 +22,13 @@
 #include "windows/controls/status_bar.h"
 #include "windows/viewers/layer_printing.h"
 #include "windows/viewers/pan_window.h"
+#include "windows/viewers/pen_set_files.h"
 #include "windows/viewers/sheet_mouse.h"
 #include "windows/viewers/status_texts.h"
+
+namespace {
+constexpr int kTextSavePens = 360, kTextSaveAs = 499;
+}  // namespace
 
 CAlignmentViewerView::CAlignmentViewerView(IMainFrame& frame)
     : m_frame(frame),
@@ -39,6 +45,7 @@ CAlignmentViewerView::CAlignmentViewerView(IMainFrame& frame)
         ShowStatus();
         if (m_panWindow) m_panWindow->Refresh();
     });
+    m_document.onLeaving = [this] { return KeepPens(true); };
     m_document.onLoading = [this] {
         setWindowTitle(QString::fromStdString(m_document.Title()));
         if (m_active) m_frame.StatusBar()->SetPaneTextSafe(0, "Loading …");
@@ -108,6 +115,7 @@ intptr_t CAlignmentViewerView::OnMessage(WindowMessage& message) {
     switch (message.number) {
         case kViewerClose:
             m_document.Release();
+            if (const QPointer self = this; !KeepPens(false) && !self) return 1;
             m_closing = m_renderer->IsLoading();  // then afterwards
             if (!m_closing) m_frame.Documents().CloseDocument(this);
             break;
@@ -132,6 +140,35 @@ intptr_t CAlignmentViewerView::OnMessage(WindowMessage& message) {
         default: return 0;
     }
     return 1;
+}
+
+// ---- Pens ---------------------------------------------------------------------------------------------------------
+
+bool CAlignmentViewerView::SavePens(std::shared_ptr<CImageSource> source) {
+    const QPointer self = this;
+    const std::string path =
+        ChoosePathToSave(source->m_strPenSetPath, {kTextSaveAs, "Dravik Penset (*.ppn)|*.ppn;||"}, this);
+    if (path.empty() || !source->m_penFile.MayReplace(path) || !WritePenSet(path, source->m_penSet)) return false;
+    source->m_penFile.Remember(path);
+    source->m_pensEdited = false;
+    if (!self) return false;
+    if (std::exchange(source->m_strPenSetPath, path) == path) return true;
+    m_document.ApplySettings();
+    if (m_active) m_document.UpdatePenPane();
+    return true;
+}
+
+bool CAlignmentViewerView::KeepPens(bool mayCancel) {
+    if (m_renderer->IsLoading()) return true;
+    const QPointer self = this;
+    for (size_t i = 0; self && i < m_renderer->Pipeline().DrawStates().size(); ++i) {
+        const std::shared_ptr<CImageSource> source = m_renderer->Pipeline().DrawStates()[i]->source;
+        if (!source->m_pensEdited) continue;
+        const int answer = AskOperator((mayCancel ? kBoxYesNoCancel : kBoxYesNo) | kBoxQuestion,
+                                       LoadResString(kTextSavePens) + "\n" + source->m_strPenSetPath);
+        if (!self || (answer != kAnswerNo && (answer != kAnswerYes || !SavePens(source)))) return false;
+    }
+    return self;
 }
 
 // ---- Commands -----------------------------------------------------------------------------------------------------
@@ -196,10 +233,7 @@ void CAlignmentViewerView::SetMargin(int command) {
 
 void CAlignmentViewerView::SetPaperSize(SheetSize size) {
     if (!Layer() || !(size.width > 0) || !(size.height > 0)) return;
-    for (const auto& layer : m_renderer->Pipeline().DrawStates()) {
-        layer->state.paperWidth = size.width;
-        layer->state.paperHeight = size.height;
-    }
+    ChangeSheetSize(m_renderer->Pipeline(), size);
     m_renderer->Pipeline().FitView();
     Send(ImageCommand::PaperFitted);
 }

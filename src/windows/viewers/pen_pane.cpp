@@ -5,6 +5,7 @@
 #include <QToolButton>
 #include <QVBoxLayout>
 #include <algorithm>
+#include <cstring>
 
 #include "core/operator.h"
 #include "core/strings.h"
@@ -21,7 +22,7 @@
 
 namespace {
 
-constexpr int kTextPenControl = 362, kTextSaveAs = 499, kTextSaved = 501, kTextPenControls = 32936, kTextSelect = 32934,
+constexpr int kTextPenControl = 362, kTextSaved = 501, kTextPenControls = 32936, kTextSelect = 32934,
               kTextSave = 32885;
 constexpr int kPictureReady = 1;  // payload: the picture; wParam: for which m_shown
 
@@ -101,12 +102,10 @@ CPensetPane::CPensetPane(IMainFrame& frame)
     ShowPens();
 }
 
-void CPensetPane::SetPenSet(_tagStructPenSet* penSet, const _tagStructPenSet* drawingPens, const std::string& path) {
+void CPensetPane::SetPenSet(_tagStructPenSet* penSet, const _tagStructPenSet* drawingPens, const std::string&) {
     ++m_shown;
     m_penSet = penSet;
     m_drawingPens = drawingPens;
-    m_path = path;
-    if (const auto [file, isNew] = m_files.try_emplace(path); isNew) file->second.Remember(path);
     ShowPens();
 }
 
@@ -136,6 +135,7 @@ CImageSource* CPensetPane::Source() const {
 }
 
 void CPensetPane::Refresh() {
+    if (CImageSource* const source = Source(); source && &source->m_penSet == m_penSet) source->m_pensEdited = true;
     ShowPens();
     if (const CAlignmentViewerView* viewer = m_autoRefresh->isChecked() ? Viewer() : nullptr)
         PostMessage(viewer->Messages(), {WM_VIEWER_REFRESH, 0, 0, nullptr});
@@ -146,6 +146,7 @@ void CPensetPane::EditPen(int pen) {
     const int shown = m_shown;
     _tagStructPenSet edited = *m_penSet;
     if (CPenInfoSheet(edited, pen, this).exec() != QDialog::Accepted || shown != m_shown) return;
+    if (std::memcmp(&edited, m_penSet, sizeof edited) == 0) return;
     *m_penSet = edited;
     Refresh();
 }
@@ -153,28 +154,23 @@ void CPensetPane::EditPen(int pen) {
 void CPensetPane::SelectPenSet() {
     const std::string path = Source() ? ChoosePenSet(this) : std::string();
     _tagStructPenSet penSet;
+    SharedFile file;
+    file.Remember(path);
     if (path.empty() || !ReadPenSet(path, penSet)) return;
     CImageSource* const source = Source();
     if (!source) return;
     source->m_penSet = penSet;
     source->m_strPenSetPath = path;
+    source->m_penFile = file;
+    source->m_pensEdited = false;
     // The old one may have been the reason.
     if (source->IsLoaded()) Viewer()->Renderer().Pipeline().FindCurrentDrawState()->failure.clear();
-    m_files[path].Remember(path);
     Viewer()->Document().ApplySettings();
     Viewer()->Document().UpdatePenPane();
     PostMessage(Viewer()->Messages(), {WM_VIEWER_REFRESH, 0, 0, nullptr});
 }
 
 void CPensetPane::Save() {
-    const int shown = m_shown;
-    const std::string path = ChoosePathToSave(m_path, {kTextSaveAs, "Dravik Penset (*.ppn)|*.ppn;||"}, this);
-    if (path.empty() || shown != m_shown || !m_files[path].MayReplace(path) || !WritePenSet(path, *m_penSet)) return;
-    m_files[path].Remember(path);
-    if (CImageSource* source = path != m_path ? Source() : nullptr; source && &source->m_penSet == m_penSet) {
-        source->m_strPenSetPath = path;
-        Viewer()->Document().ApplySettings();
-        Viewer()->Document().UpdatePenPane();
-    }
+    if (!Source() || !Viewer()->SavePens(Viewer()->Renderer().Pipeline().FindCurrentDrawState()->source)) return;
     AskOperator(kBoxOk | kBoxInformation, LoadResString(kTextSaved));
 }

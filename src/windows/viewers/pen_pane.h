@@ -1,9 +1,7 @@
 #pragma once
 
 #include <QWidget>
-#include <map>
 
-#include "core/shared_file.h"
 #include "windows/controls/frame_parts.h"
 
 class CAlignmentViewerView;
@@ -27,7 +25,7 @@ private:
     /// The drawing it shows; null while it loads.
     CImageSource* Source() const;
     void ShowPens();
-    /// The pens changed: here and, when wanted, in the viewer.
+    /// The pens were edited: shows them here and, when wanted, in the viewer.
     void Refresh();
     void EditPen(int pen);
     void SelectPenSet();
@@ -36,8 +34,6 @@ private:
     IMainFrame& m_frame;
     _tagStructPenSet* m_penSet = nullptr;  // both belong to the viewer, which takes them back in time
     const _tagStructPenSet* m_drawingPens = nullptr;
-    std::string m_path;
-    std::map<std::string, SharedFile> m_files;  // as their pens were read
     int m_shown = 0;  // counts what was shown: a dialog may outlast it
     CPensetBar* m_bar;
     QList<QAction*> m_options;

@@ -87,6 +87,7 @@ private:
     void SetFocused(int index);
     void SelectAll(bool selected);
     void SetTool(const std::vector<ElementPtr>& elements, ViewerTool tool);
+    std::optional<CImageCommandState> CommonMargins(const std::vector<ElementPtr>& elements) const;
     void AskScale();
     void OpenViewer(int index);
     void ShowInViewer(int index);

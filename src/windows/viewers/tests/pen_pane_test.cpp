@@ -74,4 +74,27 @@ TEST_F(PenPane, ASavedPenSetBelongsToTheFile) {
     EXPECT_EQ(ReadField(Record().penSet), Path("OLD.ppn"));
 }
 
+TEST_F(PenPane, EditedPensAreNotLostUnasked) {
+    _tagStructPenSet pens = CreateEmptyPenTable(pens);
+    ASSERT_EQ(SavePenTable(Path("site.ppn"), pens), 0);
+    for (const char* name : {"a.plt", "b.plt"}) {
+        job->Add(MakeFile(Save(name, "IN;SP1;PA0,0;PD8000,0;PU;SP0;"), kFileHpgl2, "8x6"));
+        WriteField(job->files.back()->record->penSet, Path("site.ppn"));
+    }
+    frame.active = &Open();
+    Choose("Use Pen Width");
+    EXPECT_FALSE(view->SaveModified());  // the answer is Cancel
+    EXPECT_FALSE(view->Document().ShowNextFile());
+    view->OnCommand(kCmdCloseViewer);
+    EXPECT_THAT(frame.closed, testing::IsEmpty());
+    EXPECT_EQ(view->Path(), Path("a.plt"));
+    EXPECT_EQ(person.asked.size(), 3u);
+
+    person.answerOrCancel = kAnswerYes;
+    EXPECT_TRUE(view->Document().ShowNextFile());
+    EXPECT_TRUE(view->SaveModified());
+    EXPECT_EQ(person.asked.size(), 4u);
+    EXPECT_FALSE(Layer().source->m_penSet.FromDrawing(kWidthFromDrawing)) << "the next file has the same pens";
+}
+
 }  // namespace
