@@ -135,7 +135,7 @@ QMenu* Opened(CDVMainFrame& frame, const QString& title) {
 TEST(CommandTables, EveryCommandHasItsTextAndItsOwnNumber) {
     const auto check = [](const auto& self, std::span<const MenuEntry> entries) -> void {
         for (const MenuEntry& entry : entries) {
-            if (entry.id > 0 && !entry.text) EXPECT_NE(LoadResString(entry.id), "") << entry.id;
+            EXPECT_TRUE(entry.id <= 0 || entry.text || !LoadResString(entry.id).empty()) << entry.id;
             self(self, entry.items);
         }
     };
