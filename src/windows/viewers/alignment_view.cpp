@@ -5,6 +5,7 @@
 #include <QMdiSubWindow>
 #include <QRubberBand>
 #include <QVBoxLayout>
+#include <algorithm>
 
 #include "core/operator.h"
 #include "core/settings.h"
@@ -47,7 +48,7 @@ CAlignmentViewerView::CAlignmentViewerView(IMainFrame& frame)
     });
     m_document.onLeaving = [this] { return KeepPens(true); };
     m_document.onLoading = [this] {
-        setWindowTitle(QString::fromStdString(m_document.Title()));
+        setWindowTitle(QString::fromStdString(m_document.Title()) + "[*]");
         if (m_active) m_frame.StatusBar()->SetPaneTextSafe(0, "Loading …");
     };
     m_document.onLaidOut = [this] { OnLaidOut(); };
@@ -76,7 +77,8 @@ bool CAlignmentViewerView::OnInitialUpdate() {
 
 void CAlignmentViewerView::OnLaidOut() {
     if (m_active) m_frame.StatusBar()->SetPaneTextSafe(0, ResText(kTextReady));
-    setWindowTitle(QString::fromStdString(m_document.Title()));
+    setWindowTitle(QString::fromStdString(m_document.Title()) + "[*]");
+    MarkPens();
     m_cropMode = false;
     m_event.cropOption = Layer() && m_renderer->Pipeline().DrawStates().back()->state.cropOption;
     m_history.Clear();
@@ -144,6 +146,11 @@ intptr_t CAlignmentViewerView::OnMessage(WindowMessage& message) {
 
 // ---- Pens ---------------------------------------------------------------------------------------------------------
 
+void CAlignmentViewerView::MarkPens() {
+    setWindowModified(std::ranges::any_of(m_renderer->Pipeline().DrawStates(),
+                                          [](const auto& layer) { return layer->source->m_pensEdited; }));
+}
+
 bool CAlignmentViewerView::SavePens(std::shared_ptr<CImageSource> source) {
     const QPointer self = this;
     const std::string path =
@@ -152,6 +159,7 @@ bool CAlignmentViewerView::SavePens(std::shared_ptr<CImageSource> source) {
     source->m_penFile.Remember(path);
     source->m_pensEdited = false;
     if (!self) return false;
+    MarkPens();
     if (std::exchange(source->m_strPenSetPath, path) == path) return true;
     m_document.ApplySettings();
     if (m_active) m_document.UpdatePenPane();

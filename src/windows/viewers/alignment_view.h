@@ -26,6 +26,8 @@ public:
     CDisplayRenderer& Renderer() { return *m_renderer; }
     CAlignmentViewerDoc& Document() { return m_document; }
     ViewerTool Tool() const { return m_tool; }
+    /// Shows with the title's star whether there are edited pens, which don't print before they are saved.
+    void MarkPens();
     /// Into the layer's pen set; without one the operator is asked for a name. False when he cancelled or it failed.
     /// The layer may be gone before he has answered.
     bool SavePens(std::shared_ptr<CImageSource> source);

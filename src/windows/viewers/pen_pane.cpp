@@ -135,7 +135,10 @@ CImageSource* CPensetPane::Source() const {
 }
 
 void CPensetPane::Refresh() {
-    if (CImageSource* const source = Source(); source && &source->m_penSet == m_penSet) source->m_pensEdited = true;
+    if (CImageSource* const source = Source(); source && &source->m_penSet == m_penSet) {
+        source->m_pensEdited = true;
+        Viewer()->MarkPens();
+    }
     ShowPens();
     if (const CAlignmentViewerView* viewer = m_autoRefresh->isChecked() ? Viewer() : nullptr)
         PostMessage(viewer->Messages(), {WM_VIEWER_REFRESH, 0, 0, nullptr});
@@ -163,6 +166,7 @@ void CPensetPane::SelectPenSet() {
     source->m_strPenSetPath = path;
     source->m_penFile = file;
     source->m_pensEdited = false;
+    Viewer()->MarkPens();
     // The old one may have been the reason.
     if (source->IsLoaded()) Viewer()->Renderer().Pipeline().FindCurrentDrawState()->failure.clear();
     Viewer()->Document().ApplySettings();

@@ -83,6 +83,7 @@ TEST_F(PenPane, EditedPensAreNotLostUnasked) {
     }
     frame.active = &Open();
     Choose("Use Pen Width");
+    EXPECT_TRUE(view->isWindowModified());
     EXPECT_FALSE(view->SaveModified());  // the answer is Cancel
     EXPECT_FALSE(view->Document().ShowNextFile());
     view->OnCommand(kCmdCloseViewer);
@@ -93,6 +94,7 @@ TEST_F(PenPane, EditedPensAreNotLostUnasked) {
     person.answerOrCancel = kAnswerYes;
     EXPECT_TRUE(view->Document().ShowNextFile());
     EXPECT_TRUE(view->SaveModified());
+    EXPECT_FALSE(view->isWindowModified());
     EXPECT_EQ(person.asked.size(), 4u);
     EXPECT_FALSE(Layer().source->m_penSet.FromDrawing(kWidthFromDrawing)) << "the next file has the same pens";
 }
