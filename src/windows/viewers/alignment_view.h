@@ -26,9 +26,6 @@ public:
     CDisplayRenderer& Renderer() { return *m_renderer; }
     CAlignmentViewerDoc& Document() { return m_document; }
     ViewerTool Tool() const { return m_tool; }
-    /// Into the layer's pen set; without one the operator is asked for a name. False when he cancelled or it failed.
-    /// The layer may be gone before he has answered.
-    bool SavePens(std::shared_ptr<CImageSource> source);
 
     // ---- IDocumentView ----
     QWidget* Widget() override { return this; }
@@ -39,7 +36,7 @@ public:
     std::optional<CommandState> GetCommandState(int command) const override;
     void OnActivateView(bool active) override;
     /// Asks about edited pens; all else that was changed is in the job already.
-    bool SaveModified() override { return KeepPens(true); }
+    bool SaveModified() override { return m_document.KeepPens(); }
     int GetPrintPageCount() const override { return Layer() ? 1 : 0; }
     Status OnPrint(DeviceContext& page, int number) override;
 
@@ -53,8 +50,6 @@ private:
 
     /// Null while files are being loaded, and without any.
     const CImageDrawState* Layer() const;
-    /// Before edited pens are gone. False after Cancel or a failed save, and when the viewer was closed meanwhile.
-    bool KeepPens(bool mayCancel);
     void Send(ImageCommand code);
     void Record(ImageCommand code);
     void Restore(const CImageCommandHistory::Snapshot* snapshot);

@@ -16,9 +16,11 @@
 #include "windows/controls/house_style.h"
 #include "windows/controls/main_frame_interface.h"
 #include "windows/viewers/alignment_view.h"
+#include "windows/viewers/image_viewer_window.h"
 #include "windows/viewers/pen_bar.h"
 #include "windows/viewers/pen_info_sheet.h"
 #include "windows/viewers/pen_set_files.h"
+#include "windows/viewers/thumbnail_view.h"
 
 namespace {
 
@@ -123,22 +125,21 @@ void CPensetPane::LoadPenSetFile(const std::string& path) {
         });
 }
 
-CAlignmentViewerView* CPensetPane::Viewer() const {
-    return dynamic_cast<CAlignmentViewerView*>(m_frame.Documents().ActiveView());
-}
-
-CImageSource* CPensetPane::Source() const {
-    CAlignmentViewerView* const viewer = Viewer();
-    if (!viewer || viewer->Renderer().IsLoading()) return nullptr;
-    const CImageDrawState* const layer = viewer->Renderer().Pipeline().FindCurrentDrawState();
-    return layer ? layer->source.get() : nullptr;
+CAlignmentViewerDoc* CPensetPane::Document() const {
+    IDocumentView* const active = m_frame.Documents().ActiveView();
+    CAlignmentViewerDoc* document = nullptr;
+    if (auto* const viewer = dynamic_cast<CAlignmentViewerView*>(active)) document = &viewer->Document();
+    else if (auto* const thumbnails = dynamic_cast<CThumbViewView*>(active); thumbnails && thumbnails->Viewer())
+        document = &thumbnails->Viewer()->Document();
+    return document && document->Layer() ? document : nullptr;
 }
 
 void CPensetPane::Refresh() {
-    if (CImageSource* const source = Source(); source && &source->m_penSet == m_penSet) source->m_pensEdited = true;
     ShowPens();
-    if (const CAlignmentViewerView* viewer = m_autoRefresh->isChecked() ? Viewer() : nullptr)
-        PostMessage(viewer->Messages(), {WM_VIEWER_REFRESH, 0, 0, nullptr});
+    CAlignmentViewerDoc* const document = Document();
+    if (!document || &document->Layer()->source->m_penSet != m_penSet) return;
+    document->Layer()->source->m_pensEdited = true;
+    document->OnPensChanged(m_autoRefresh->isChecked());
 }
 
 void CPensetPane::EditPen(int pen) {
@@ -152,25 +153,26 @@ void CPensetPane::EditPen(int pen) {
 }
 
 void CPensetPane::SelectPenSet() {
-    const std::string path = Source() ? ChoosePenSet(this) : std::string();
+    const std::string path = Document() ? ChoosePenSet(this) : std::string();
     _tagStructPenSet penSet;
     SharedFile file;
     file.Remember(path);
     if (path.empty() || !ReadPenSet(path, penSet)) return;
-    CImageSource* const source = Source();
-    if (!source) return;
-    source->m_penSet = penSet;
-    source->m_strPenSetPath = path;
-    source->m_penFile = file;
-    source->m_pensEdited = false;
-    // The old one may have been the reason.
-    if (source->IsLoaded()) Viewer()->Renderer().Pipeline().FindCurrentDrawState()->failure.clear();
-    Viewer()->Document().ApplySettings();
-    Viewer()->Document().UpdatePenPane();
-    PostMessage(Viewer()->Messages(), {WM_VIEWER_REFRESH, 0, 0, nullptr});
+    CAlignmentViewerDoc* const document = Document();
+    if (!document) return;
+    CImageSource& source = *document->Layer()->source;
+    source.m_penSet = penSet;
+    source.m_strPenSetPath = path;
+    source.m_penFile = file;
+    source.m_pensEdited = false;
+    if (source.IsLoaded()) document->Layer()->failure.clear();  // the old one may have been the reason
+    document->ApplySettings();
+    document->UpdatePenPane();
+    document->OnPensChanged(true);
 }
 
 void CPensetPane::Save() {
-    if (!Source() || !Viewer()->SavePens(Viewer()->Renderer().Pipeline().FindCurrentDrawState()->source)) return;
-    AskOperator(kBoxOk | kBoxInformation, LoadResString(kTextSaved));
+    CAlignmentViewerDoc* const document = Document();
+    if (document && document->SavePens(document->Layer()->source))
+        AskOperator(kBoxOk | kBoxInformation, LoadResString(kTextSaved));
 }

@@ -4,8 +4,7 @@
 
 #include "windows/controls/frame_parts.h"
 
-class CAlignmentViewerView;
-class CImageSource;
+class CAlignmentViewerDoc;
 class CPensetBar;
 class QAction;
 
@@ -20,10 +19,8 @@ public:
     void LoadPenSetFile(const std::string& path) override;
 
 private:
-    /// Null unless a viewer is the active document.
-    CAlignmentViewerView* Viewer() const;
-    /// The drawing it shows; null while it loads.
-    CImageSource* Source() const;
+    /// What the viewer in front shows; null without one, and while it loads.
+    CAlignmentViewerDoc* Document() const;
     void ShowPens();
     /// The pens were edited: shows them here and, when wanted, in the viewer.
     void Refresh();

@@ -345,6 +345,7 @@ void CThumbViewView::OpenViewer(int index) {
 }
 
 void CThumbViewView::ShowInViewer(int index) {
+    if (!m_viewer->Document().KeepPens()) return;
     const int count = static_cast<int>(m_elements.size());
     _tagPlotListItemData* const item =
         m_job && index >= 0 && index < count ? m_job->FindItem(m_elements[static_cast<size_t>(index)]->file) : nullptr;
@@ -353,7 +354,10 @@ void CThumbViewView::ShowInViewer(int index) {
     m_viewer->ShowFile(*item, QString("%1 of %2").arg(index + 1).arg(count), index > 0, index + 1 < count);
 }
 
+bool CThumbViewView::SaveModified() { return !m_viewer || m_viewer->Document().KeepPens(); }
+
 void CThumbViewView::CloseViewer() {
+    if (!m_viewer->Document().KeepPens()) return;
     m_viewer->hide();
     m_viewer->deleteLater();
     m_viewer = nullptr;

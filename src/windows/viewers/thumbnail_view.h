@@ -53,8 +53,8 @@ public:
     bool OnCommand(int) override { return false; }
     std::optional<CommandState> GetCommandState(int) const override { return std::nullopt; }
     void OnActivateView(bool active) override;
-    /// What was changed is in the job already.
-    bool SaveModified() override { return true; }
+    /// Asks about pens edited in the viewer; all else that was changed is in the job already.
+    bool SaveModified() override;
 
 protected:
     bool viewportEvent(QEvent* event) override;

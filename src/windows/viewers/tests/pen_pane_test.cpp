@@ -8,6 +8,7 @@
 #include "windows/viewers/pen_bar.h"
 #include "windows/viewers/pen_info_sheet.h"
 #include "windows/viewers/pen_pane.h"
+#include "windows/viewers/thumbnail_view.h"
 
 namespace {
 
@@ -83,6 +84,7 @@ TEST_F(PenPane, EditedPensAreNotLostUnasked) {
     }
     frame.active = &Open();
     Choose("Use Pen Width");
+    EXPECT_TRUE(view->isWindowModified());
     EXPECT_FALSE(view->SaveModified());  // the answer is Cancel
     EXPECT_FALSE(view->Document().ShowNextFile());
     view->OnCommand(kCmdCloseViewer);
@@ -93,8 +95,28 @@ TEST_F(PenPane, EditedPensAreNotLostUnasked) {
     person.answerOrCancel = kAnswerYes;
     EXPECT_TRUE(view->Document().ShowNextFile());
     EXPECT_TRUE(view->SaveModified());
+    EXPECT_FALSE(view->isWindowModified());
     EXPECT_EQ(person.asked.size(), 4u);
     EXPECT_FALSE(Layer().source->m_penSet.FromDrawing(kWidthFromDrawing)) << "the next file has the same pens";
+}
+
+TEST_F(PenPane, ServesTheViewerOfTheThumbnails) {
+    _tagStructPenSet pens = CreateEmptyPenTable(pens);
+    ASSERT_EQ(SavePenTable(Path("site.ppn"), pens), 0);
+    job->Add(MakeFile(Save("a.plt", "IN;SP1;PA0,0;PD8000,0;PU;SP0;"), kFileHpgl2, "8x6"));
+    WriteField(Record().penSet, Path("site.ppn"));
+    frame.SetPlotListIterator(job.get());
+    CThumbViewView thumbnails(frame);
+    BringUp(thumbnails);
+    ASSERT_TRUE(thumbnails.OnInitialUpdate());
+    frame.active = &thumbnails;
+    QTest::keyClick(&thumbnails, Qt::Key_Return);
+    Choose("Use Pen Width");
+    EXPECT_FALSE(thumbnails.SaveModified());  // the answer is Cancel
+    Choose("Save");
+    EXPECT_TRUE(thumbnails.SaveModified());
+    EXPECT_EQ(LoadPenTable(Path("site.ppn"), pens), 0);
+    EXPECT_FALSE(pens.FromDrawing(kWidthFromDrawing));
 }
 
 }  // namespace
