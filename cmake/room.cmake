@@ -20,8 +20,6 @@ function(add_room path)
     target_compile_options(${name} PRIVATE -fpch-preprocess)
   elseif(TARGET records)
     use_headers(${name} records)
-    # The compiler takes precompiled texts of the standard library for faults of ours.
-    target_compile_options(${name} PRIVATE "$<$<CXX_COMPILER_ID:GNU>:-Wno-array-bounds;-Wno-stringop-overread>")
   endif()
   if(ARG_WINDOWS)
     set_target_properties(${name} PROPERTIES AUTOMOC ON)
@@ -35,7 +33,9 @@ endfunction()
 # Half of the time of a file would go into reading the same headers: what `owner` has precompiled is taken.
 function(use_headers name owner)
   target_precompile_headers(${name} REUSE_FROM ${owner})
-  target_compile_options(${name} PRIVATE -fpch-preprocess)
+  # The compiler takes precompiled texts of the standard library for faults of ours.
+  target_compile_options(${name} PRIVATE -fpch-preprocess
+    "$<$<CXX_COMPILER_ID:GNU>:-Wno-array-bounds;-Wno-stringop-overread>")
 endfunction()
 
 # Windows wait for people, and tests for what they test: a third of their compiling isn't worth its gain.

@@ -182,10 +182,12 @@ Status UpdateDeviceRecord(ApplicationDatabase& database, CDeviceInfo& device, co
     return {};
 }
 
-bool DeleteDeviceRecord(ApplicationDatabase& database, const CDeviceInfo& device) {
+Status DeleteDeviceRecord(ApplicationDatabase& database, const CDeviceInfo& device) {
     ConnectionPtr connection = database.GetConnection();
     std::string error;
-    return CLocalDB().RawExecute(connection, "delete from tblDVDevices" + WhereId(device), error);
+    if (!CLocalDB().RawExecute(connection, "delete from tblDVDevices" + WhereId(device), error))
+        return Error{DatabaseReason(error)};
+    return {};
 }
 
 int CheckDeviceRecord(ApplicationDatabase& database, const CDeviceInfo& device) {

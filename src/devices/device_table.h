@@ -19,7 +19,7 @@ Status InsertDeviceRecord(ApplicationDatabase& database, CDeviceInfo& device);
 /// Writes what differs from the device as it was before the operator changed it (null: as it is stored), never the
 /// name. Afterwards the record is what is stored.
 Status UpdateDeviceRecord(ApplicationDatabase& database, CDeviceInfo& device, const CDeviceInfo* before = nullptr);
-bool DeleteDeviceRecord(ApplicationDatabase& database, const CDeviceInfo& device);
+Status DeleteDeviceRecord(ApplicationDatabase& database, const CDeviceInfo& device);
 
 enum DeviceConflict { kDeviceIsNew = -1, kDeviceNameInUse = 1, kDeviceAddressInUse = 2, kDeviceBothInUse = 3 };
 int CheckDeviceRecord(ApplicationDatabase& database, const CDeviceInfo& device);

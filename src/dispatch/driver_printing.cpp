@@ -1,7 +1,9 @@
 #include "dispatch/driver_printing.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cmath>
+#include <optional>
 
 #include "core/strings.h"
 #include "devices/device_record.h"
@@ -18,8 +20,9 @@
 
 namespace {
 
-constexpr int kTextPrinting = 32972;  // "Printing %s"
-constexpr size_t kMostJobs = 50;      // that are open at a time
+constexpr int kTextPrinting = 32972;              // "Printing %s"
+constexpr size_t kMostJobs = 50;                  // that are open at a time
+constexpr std::chrono::minutes kLongestOpen{10};  // the print server gives up those that are silent for longer
 
 bool IsPrinted(const _tagJobFileInfo& record) { return record.enabled && record.fileType != kFileOffice; }
 
@@ -74,6 +77,24 @@ std::vector<Run> RunsOf(const CDispatchInfo& item, const PrinterQueue* queue) {
     return runs;
 }
 
+/// A class gives each print job to any of its printers, but the parts of a job belong together: the working printer
+/// that has the fewest jobs gets them all.
+std::string PrinterForAll(const std::string& name, Spooler& spooler) {
+    const PicturePtr picture = spooler.Refresh();
+    const PrinterQueue* const group = picture->Find(name);
+    std::string chosen = name;
+    std::optional<size_t> fewest;
+    for (const std::string& member : group ? group->members : std::vector<std::string>()) {
+        const PrinterQueue* const printer = picture->Find(member);
+        if (!printer || !printer->Works()) continue;
+        const auto jobs = spooler.GetJobs(member);
+        if (!jobs || (fewest && jobs.Value().size() >= *fewest)) continue;
+        chosen = member;
+        fewest = jobs.Value().size();
+    }
+    return chosen;
+}
+
 /// How much of its size a picture of so many dots of the page keeps on it.
 double ScaleToFit(double width, double height, const DeviceCaps& caps) {
     const double rounding = caps.logPixelsX / 25.4;  // a millimetre: papers and sheets are told in rounded lengths
@@ -111,8 +132,8 @@ Result<double> PrintPage(PrinterContext& job, DeviceContext& image, IntSize& res
 }
 
 /// A print job that is drawn and not ended yet; the reduced sheets are named.
-Result<std::unique_ptr<PrinterContext>> DrawRun(CDispatchInfo& item, Spooler& spooler, const std::string& title,
-                                                Run run, std::vector<std::string>& reduced) {
+Result<std::unique_ptr<PrinterContext>> DrawRun(CDispatchInfo& item, Spooler& spooler, const std::string& printer,
+                                                const std::string& title, Run run, std::vector<std::string>& reduced) {
     const auto failed = [](const std::string& what, const Error& cause) { return Error{what + ": " + cause.text}; };
     std::unique_ptr<PrinterContext> job;
     for (const _tagJobFileInfo* record : run.files) {
@@ -125,7 +146,7 @@ Result<std::unique_ptr<PrinterContext>> DrawRun(CDispatchInfo& item, Spooler& sp
         if (!image) return failed(name, image.Failure());
         if (!job) {
             run.setup.resolution = resolution.cx;
-            auto started = PrinterContext::StartDoc(spooler, item.device->WindowsSharedPrinter, title, run.setup);
+            auto started = PrinterContext::StartDoc(spooler, printer, title, run.setup);
             if (!started) return failed("starting the job", started.Failure());
             job = std::move(started.Value());
         }
@@ -146,7 +167,7 @@ Status PrintWithDriver(CDispatchInfo& item) { return PrintOnServer(item, SystemS
 
 Status PrintOnServer(CDispatchInfo& item, Spooler& spooler) {
     if (!item.device) return Error{"The job has no printer."};
-    const std::string& printer = item.device->WindowsSharedPrinter;
+    std::string printer = item.device->WindowsSharedPrinter;
     const auto failed = [&](const Error& cause) {
         return IsCancelled(cause) ? cause : Error{printer + ": " + cause.text};
     };
@@ -158,26 +179,39 @@ Status PrintOnServer(CDispatchInfo& item, Spooler& spooler) {
     std::vector<Run> runs = RunsOf(item, item.target.paperSizeName.empty() ? picture->Find(printer) : nullptr);
     if (runs.empty()) return failed(Error{"the job has no file that can be printed."});
 
+    if (runs.size() > 1) printer = PrinterForAll(printer, spooler);
+
     // A printer puts sets together only within a job.
-    const PrinterSetup setup = runs.front().setup;
-    size_t sets = runs.size() > 1 && setup.collate ? static_cast<size_t>(setup.copies) : 1;
-    if (runs.size() > 1 && runs.size() * sets > kMostJobs) runs = RunsOf(item, nullptr), sets = 1;
+    const PrinterSetup& setup = runs.front().setup;
+    const size_t sets = runs.size() > 1 && setup.collate ? static_cast<size_t>(setup.copies) : 1;
     if (sets > 1)
         for (Run& run : runs) run.setup.copies = 1;
 
-    std::vector<std::unique_ptr<PrinterContext>> jobs;  // none is ended before all are whole
+    std::vector<std::unique_ptr<PrinterContext>> jobs;  // none is ended before all are whole, or too many
     std::vector<std::string> reduced;
     const size_t count = runs.size() * sets;
-    while (jobs.size() < count) {
-        const std::string part = count > 1 ? Format(" (%zu of %zu)", jobs.size() + 1, count) : "";
-        auto job = DrawRun(item, spooler, title + part, runs[jobs.size() % runs.size()], reduced);
-        if (!job) return failed(job.Failure());
+    size_t sent = 0;
+    const auto stopped = [&](const Error& cause) {
+        if (sent == 0) return failed(cause);
+        return failed(Error{Format("only %zu of %zu parts were sent: ", sent, count) +
+                            (IsCancelled(cause) ? "it was cancelled." : cause.text)});
+    };
+    auto opened = std::chrono::steady_clock::now();
+    for (size_t i = 0; i < count; ++i) {
+        const std::string part = count > 1 ? Format(" (%zu of %zu)", i + 1, count) : "";
+        auto job = DrawRun(item, spooler, printer, title + part, runs[i % runs.size()], reduced);
+        if (!job) return stopped(job.Failure());
         jobs.push_back(std::move(job.Value()));
+        const auto now = std::chrono::steady_clock::now();
+        if (i + 1 < count && jobs.size() < kMostJobs && now - opened < kLongestOpen) continue;
+        for (const auto& whole : jobs) {
+            if (const auto ended = whole->EndDoc(); !ended)
+                return stopped(Error{"ending the job: " + ended.Failure().text});
+            ++sent;
+        }
+        jobs.clear();
+        opened = now;
     }
-    for (size_t i = 0; i < count; ++i)
-        if (const auto ended = jobs[i]->EndDoc(); !ended)
-            return failed(Error{(i == 0 ? "ending the job: " : Format("only %zu of %zu parts were sent: ", i, count)) +
-                                ended.Failure().text});
     std::string names;
     for (const std::string& sheet : reduced)
         if (names.find(sheet) == names.npos) names += (names.empty() ? "" : ", ") + sheet;

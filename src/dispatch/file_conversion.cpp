@@ -172,7 +172,8 @@ Status ConvertFiles(CDispatchInfo& item, const char* caption, int resolution, co
                 caption, kBoxMilliseconds);
             return Error{path + ": the file is missing."};
         }
-        if (IsSplitFirst(item, *item.files[at]) && ConvertPdfPages(item, at) == 1) {
+        std::string notSplit;
+        if (IsSplitFirst(item, *item.files[at]) && ConvertPdfPages(item, at, notSplit) == 1) {
             --at;  // its first page has taken this place
             continue;
         }
@@ -182,7 +183,7 @@ Status ConvertFiles(CDispatchInfo& item, const char* caption, int resolution, co
         const auto fileStart = Clock::now();
         const ConvertedFile made = conversions.Wait(at);
         if (item.Cancelled()) return CancelledByOperator();
-        if (!made.status) return made.status;
+        if (!made.status) return notSplit.empty() ? made.status : Error{notSplit};  // PostScript is no PDF
         if (!made.notice.empty()) item.notices.Add(made.notice);
         const size_t count = item.files.size();
         ExpandFileInstances(item.files, at, made.pages, item.owner);

@@ -55,6 +55,7 @@ bool CJobArchiveDispatcher::Dispatch() {
         if (const Status added = files.Add(*file); !added) return Fail(added.Failure().text);
     if (const std::string colors = GetColorSetPath(&m_item.settings, nullptr); !colors.empty() && FileExists(colors))
         WriteField(job.settings->colorSet, files.Add(colors));
+    else std::ranges::copy(_tagJobSettings().colorSet, job.settings->colorSet);  // the original's may come later
     return m_bZip ? ArchiveToZip(name, job, files) : ArchiveToFolder(name, job, files);
 }
 

@@ -31,7 +31,7 @@ std::unique_ptr<CJobFileDef> MakePageEntry(const CJobFileDef& source, const std:
 
 }  // namespace
 
-int ConvertPdfPages(CDispatchInfo& item, size_t position) {
+int ConvertPdfPages(CDispatchInfo& item, size_t position, std::string& failure) {
     constexpr int kReplaced = 1, kFailed = 7;
     const CJobFileDef& file = *item.files[position];
     const _tagJobFileInfo& record = *file.record;
@@ -47,8 +47,8 @@ int ConvertPdfPages(CDispatchInfo& item, size_t position) {
     const CancelWatch cancel(item);
     const auto made = ConvertFileToPages(GetFilePath(record), record.pageCount, options, cancel.event);
     if (!made || !made.Value().missing.empty()) {
-        TraceLog("%s: %s", GetFilePath(record).c_str(),
-                 made ? "not every page could be converted" : made.Failure().text.c_str());
+        failure = GetFilePath(record) + ": " + (made ? "not every page could be converted." : made.Failure().text);
+        TraceLog("%s", failure.c_str());
         return kFailed;
     }
     for (const int page : made.Value().incomplete)

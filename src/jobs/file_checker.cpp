@@ -72,6 +72,9 @@ std::optional<CalsSize> ReadCals(const std::string& path, std::string_view head)
 
 }  // namespace
 
+CFileChecker::CFileChecker() = default;
+CFileChecker::~CFileChecker() = default;
+
 int CFileChecker::CheckFile(const std::string& path, tagFileCheckInfo& caller) {
     m_head.clear();
     struct stat status;
@@ -156,12 +159,19 @@ void CFileChecker::MeasureRaster(tagFileCheckInfo& info) const {
     }
 }
 
-void CFileChecker::MeasurePdf(tagFileCheckInfo& info) const {
-    if (const auto opened = PdfDocument::Open(info.path)) {
-        const auto page = opened.Value()->Page(info.pageIndex);
-        info.fileType = !page ? kFileUnknown : opened.Value()->PageCount() > 1 ? kFilePdfPages : kFilePdf;
+void CFileChecker::MeasurePdf(tagFileCheckInfo& info) {
+    std::string problem;
+    if (!m_pdf || m_pdfPath != info.path || m_pdfTime != info.modificationTime) {
+        auto opened = PdfDocument::Open(info.path);
+        if (!opened) problem = opened.Failure().text;
+        m_pdf = opened ? std::move(opened.Value()) : nullptr;
+        m_pdfPath = info.path, m_pdfTime = info.modificationTime;
+    }
+    if (m_pdf) {
+        const auto page = m_pdf->Page(info.pageIndex);
+        info.fileType = !page ? kFileUnknown : m_pdf->PageCount() > 1 ? kFilePdfPages : kFilePdf;
         if (!page) return;
-        info.pageCount = opened.Value()->PageCount();
+        info.pageCount = m_pdf->PageCount();
         SetInches(info, page.Value().width, page.Value().height);
     } else if (info.fileType == kFilePostScript && m_head.find("%!") != m_head.npos) {
         const PostScriptFacts facts = ReadPostScriptFacts(info.path);
@@ -169,7 +179,7 @@ void CFileChecker::MeasurePdf(tagFileCheckInfo& info) const {
         SetInches(info, facts.width, facts.height);
     } else {
         info.fileType = kFileUnknown;
-        info.problem = opened.Failure().text;
+        info.problem = problem;
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <ctime>
+#include <memory>
 #include <string>
 #include <string_view>
 
@@ -9,6 +10,8 @@
 #include "records/job_records.h"
 
 // What a file is and how large its drawing is, learned from its name and its first bytes.
+
+class PdfDocument;
 
 /// Lengths that no file tells count as 42 by 30 inches at this resolution.
 inline constexpr int kDefaultResolution = 400;
@@ -41,18 +44,24 @@ struct tagFileCheckInfo {
 /// then opened for their sizes.
 class CFileChecker {
 public:
+    CFileChecker();
+    ~CFileChecker();
     /// 0 with the record filled; -1 for an empty path or a missing file, -2 when the file can't be examined (the record
     /// then has the path alone).
     int CheckFile(const std::string& path, tagFileCheckInfo& info);
 
 private:
     void MeasureRaster(tagFileCheckInfo& info) const;
-    void MeasurePdf(tagFileCheckInfo& info) const;
+    void MeasurePdf(tagFileCheckInfo& info);
     void MeasureInterPlot(tagFileCheckInfo& info) const;
     void MeasureStamp(tagFileCheckInfo& info) const;
     void MeasureCalComp(tagFileCheckInfo& info) const;
 
     std::string m_head;  // the first bytes
+    // The last PDF file, for its other pages.
+    std::unique_ptr<PdfDocument> m_pdf;
+    std::string m_pdfPath;
+    std::time_t m_pdfTime = 0;
 };
 
 /// The type that the first bytes of a file show; some signs count for certain extensions only.

@@ -64,27 +64,7 @@ void SetOwnSheets(std::span<_tagJobFileInfo* const> pages, const std::string& pa
     }
 }
 
-/// As its first bytes tell.
-void MeasureByHead(_tagJobFileInfo& to, const std::string& path) {
-    CJobFileDef fresh;
-    fresh.record = std::make_unique<_tagJobFileInfo>();
-    fresh.record->page = to.page;
-    InitJobFileFromPath(path, fresh);
-    if (fresh.record->fileType == kFileUnknown) return;
-    const _tagJobFileInfo& from = *fresh.record;
-    // Viewers store the size of a plot's ink.
-    if (IsPlot(from.fileType)) std::ranges::copy(from.drawingSize, to.drawingSize);
-    SetDrawing(to, ReadField(from.drawingSize));
-    std::ranges::copy(from.pixelSize, to.pixelSize);
-    to.resolutionX = from.resolutionX;
-    to.resolutionY = from.resolutionY;
-    to.bitsPerPixel = from.bitsPerPixel;
-    to.printType = from.printType;
-}
-
-}  // namespace
-
-bool InitJobFileFromPath(const std::string& path, CJobFileDef& file) {
+bool InitRecord(const std::string& path, CJobFileDef& file, CFileChecker& checker) {
     if (path.empty() || !file.record) return false;
     _tagJobFileInfo& record = *file.record;
     WriteField(record.name, GetFilePart(path, FilePart::Name));
@@ -96,7 +76,7 @@ bool InitJobFileFromPath(const std::string& path, CJobFileDef& file) {
     tagFileCheckInfo info;
     info.pageIndex = record.page;
     if (settings.GetDWFUsePaperSettings()) info.optionFlags = tagFileCheckInfo::kMeasureDwfPaper;
-    if (CFileChecker().CheckFile(path, info) != 0) {
+    if (checker.CheckFile(path, info) != 0) {
         SetUnexamined(record);
         return true;
     }
@@ -131,16 +111,43 @@ bool InitJobFileFromPath(const std::string& path, CJobFileDef& file) {
     return true;
 }
 
+/// As its first bytes tell.
+void MeasureByHead(_tagJobFileInfo& to, const std::string& path, CFileChecker& checker) {
+    CJobFileDef fresh;
+    fresh.record = std::make_unique<_tagJobFileInfo>();
+    fresh.record->page = to.page;
+    InitRecord(path, fresh, checker);
+    if (fresh.record->fileType == kFileUnknown) return;
+    const _tagJobFileInfo& from = *fresh.record;
+    // Viewers store the size of a plot's ink.
+    if (IsPlot(from.fileType)) std::ranges::copy(from.drawingSize, to.drawingSize);
+    SetDrawing(to, ReadField(from.drawingSize));
+    std::ranges::copy(from.pixelSize, to.pixelSize);
+    to.resolutionX = from.resolutionX;
+    to.resolutionY = from.resolutionY;
+    to.bitsPerPixel = from.bitsPerPixel;
+    to.printType = from.printType;
+}
+
+}  // namespace
+
+bool InitJobFileFromPath(const std::string& path, CJobFileDef& file) {
+    CFileChecker checker;
+    return InitRecord(path, file, checker);
+}
+
 void MeasurePage(CJobFileDef& page, const std::string& path) {
     _tagJobFileInfo* const record = page.record.get();
-    MeasureByHead(*record, path);
+    CFileChecker checker;
+    MeasureByHead(*record, path, checker);
     if (IsPlot(record->fileType) && record->page > 0) SetOwnSheets({&record, 1}, path);
 }
 
 void MeasurePages(std::span<const std::unique_ptr<CJobFileDef>> pages, const std::string& path) {
     if (pages.empty()) return;
     std::vector<_tagJobFileInfo*> records;
-    for (const auto& page : pages) MeasureByHead(*records.emplace_back(page->record.get()), path);
+    CFileChecker checker;
+    for (const auto& page : pages) MeasureByHead(*records.emplace_back(page->record.get()), path, checker);
     if (IsPlot(records.front()->fileType)) SetOwnSheets(records, path);
 }
 

@@ -13,7 +13,7 @@
 bool InitJobFileFromPath(const std::string& path, CJobFileDef& file);
 /// Takes over from the file what differs from page to page: sizes, resolution and kind of print.
 void MeasurePage(CJobFileDef& page, const std::string& path);
-/// The same for pages of one file; a plot is read once for all of them.
+/// The same for pages of one file, which is opened once for all of them.
 void MeasurePages(std::span<const std::unique_ptr<CJobFileDef>> pages, const std::string& path);
 /// The sheet is the one that the file got with its drawing, not one that the operator chose. `fit` is what gives new
 /// files their sheets.

@@ -1,13 +1,36 @@
 #include "jobs/job_paths.h"
 
+#include <algorithm>
 #include <filesystem>
+#include <functional>
 
 #include "core/shipped_files.h"
+#include "jobs/file_record.h"
 #include "platform/files.h"
 #include "platform/notice.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "records/job_values.h"
+
+namespace {
+
+/// Drawings, pen sets and fold presets; each path becomes what the function answers, where that fits.
+void ForEachPath(const JobFileList& files, const std::function<std::string(const std::string&)>& change) {
+    for (const auto& file : files) {
+        _tagJobFileInfo& record = *file->record;
+        const std::string drawing = JoinPath({ReadField(record.folder), ReadField(record.name)});
+        if (const std::string now = change(drawing); now != drawing)
+            Notice(WritePathField(record.folder, FolderOfFile(now)));
+        for (const std::span<char> field : {std::span<char>(record.penSet), std::span<char>(record.foldPreset)}) {
+            const std::string path = ReadField(field);
+            if (IsNoFile(path)) continue;
+            if (const std::string now = change(path); now != path) Notice(WritePathField(field, now));
+        }
+        ForEachPath(file->overlays, change);
+    }
+}
+
+}  // namespace
 
 std::string FolderOfFile(const std::string& path) {
     const size_t separator = path.find_last_of("/\\");
@@ -57,6 +80,43 @@ void MakeRelative(CJobFileDef& file, const std::string& jobFolder) {
             WriteField(field, path.substr(std::min(path.size(), jobFolder.size() + 1)));
     }
     for (const auto& overlay : file.overlays) MakeRelative(*overlay, jobFolder);
+}
+
+std::string PlaceAfterMove(const std::string& path, const std::string& oldFolder, const std::string& newFolder) {
+    const auto asPath = [](std::string text) {  // of a share that this station doesn't know, too
+        if (!text.starts_with("/")) std::ranges::replace(text, '\\', '/');
+        return std::filesystem::path(text);
+    };
+    const std::filesystem::path place = asPath(path).lexically_relative(asPath(oldFolder));
+    return place.empty() ? path : (std::filesystem::path(newFolder) / place).lexically_normal().string();
+}
+
+std::map<std::string, std::string> FindCopies(const JobFileList& files, const std::string& oldFolder,
+                                              const std::string& newFolder) {
+    std::map<std::string, std::string> copies;
+    ForEachPath(files, [&](const std::string& path) {
+        std::string copy = PlaceAfterMove(path, oldFolder, newFolder);
+        std::error_code missing;
+        if (FileExists(copy) && !std::filesystem::equivalent(path, copy, missing)) copies[path] = std::move(copy);
+        return path;
+    });
+    return copies;
+}
+
+void UseCopies(const JobFileList& files, const std::map<std::string, std::string>& copies) {
+    ForEachPath(files, [&copies](const std::string& path) {
+        const auto copy = copies.find(path);
+        return copy == copies.end() ? path : copy->second;
+    });
+}
+
+void MoveSources(const JobFileList& files, const std::string& oldFolder, const std::string& newFolder) {
+    for (const auto& file : files) {
+        _tagJobFileInfo& record = *file->record;
+        if (PlaceAfterMove(GetSourcePath(record), oldFolder, newFolder) == GetFilePath(record))
+            std::ranges::copy(record.folder, record.sourceFolder);
+        MoveSources(file->overlays, oldFolder, newFolder);
+    }
 }
 
 void JobFileFinder::Expect(const std::string& folder, const std::string& name) {

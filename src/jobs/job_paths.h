@@ -23,6 +23,17 @@ Status StorePathField(std::span<char> field);
 /// What lies beside or below the job file is named by its place there, so that all can move together.
 void MakeRelative(CJobFileDef& file, const std::string& jobFolder);
 
+/// The same place as seen from the folder to which the old one was moved or copied.
+std::string PlaceAfterMove(const std::string& path, const std::string& oldFolder, const std::string& newFolder);
+
+/// Drawings, pen sets and fold presets elsewhere that the files name though another of that name has come along from
+/// the old folder, each with that one's path: either may be meant.
+std::map<std::string, std::string> FindCopies(const JobFileList& files, const std::string& oldFolder,
+                                              const std::string& newFolder);
+void UseCopies(const JobFileList& files, const std::map<std::string, std::string>& copies);
+/// Drawings that came along are no longer known by their old place: stamps and reports name it.
+void MoveSources(const JobFileList& files, const std::string& oldFolder, const std::string& newFolder);
+
 /// A pen set or fold preset may be a word instead: "None" or "Automatic".
 bool IsNoFile(const std::string& setting);
 

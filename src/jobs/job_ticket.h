@@ -65,6 +65,8 @@ public:
     const std::string& LastError() const { return m_error; }
     /// Another path than the given one after a conversion into a copy.
     const std::string& Path() const { return m_path; }
+    /// Where the ticket was saved, when it was moved or copied since then; else empty.
+    std::string FindOldFolder() const;
     /// Empty when the ticket names none.
     std::string CompanionPath() const;
 
@@ -85,6 +87,7 @@ private:
     bool SkipNode(uint64_t& record, int depth) const;
     std::unique_ptr<CJobFileDef> ReadNode(uint64_t& record, int depth);
     std::string FindJobFolder() const;
+    std::string StoredFolder() const;
     bool FindFile(std::string& folder, std::string& name);
     std::pair<std::string, std::string> PlaceOf(uint64_t record) const;
     uint64_t FirstFileAt() const;

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cstring>
+#include <set>
 #include <span>
 
 #include "core/operator.h"
@@ -37,14 +38,19 @@ CJobTicketArchiveRead::CJobTicketArchiveRead(const std::string& path, int skipEx
     m_finder = std::make_unique<JobFileFinder>(FindJobFolder());
 }
 
+/// Where the ticket was saved; older ones don't tell.
+std::string CJobTicketArchiveRead::StoredFolder() const {
+    _tagJobAppInfo info;
+    if (m_bytes.size() < sizeof(m_header) + m_header.appSize) return {};
+    std::memcpy(static_cast<void*>(&info), m_bytes.data() + sizeof(m_header), m_header.appSize);
+    CloseTexts(info);
+    return ToNativePath(ReadField(info.ticketFolder));
+}
+
 /// The ticket's own folder. A ticket that was moved without any of its files still finds them where it was saved.
 std::string CJobTicketArchiveRead::FindJobFolder() const {
     std::string here = FolderOfFile(m_path);
-    _tagJobAppInfo info;
-    if (m_bytes.size() < sizeof(m_header) + m_header.appSize) return here;
-    std::memcpy(static_cast<void*>(&info), m_bytes.data() + sizeof(m_header), m_header.appSize);
-    CloseTexts(info);
-    const std::string saved = ToNativePath(ReadField(info.ticketFolder));
+    const std::string saved = StoredFolder();
     if (!IsAbsolutePath(saved) || saved == here) return here;
     bool isLeft = false;
     for (uint64_t i = 0; i < m_recordCount; ++i) {
@@ -56,9 +62,41 @@ std::string CJobTicketArchiveRead::FindJobFolder() const {
     return isLeft ? saved : here;
 }
 
+/// An older ticket was copied when none of its files are here and the same job still lies with them.
+std::string CJobTicketArchiveRead::FindOldFolder() const {
+    if (!m_headerValid) return {};
+    const std::string here = FolderOfFile(m_path), stored = StoredFolder();
+    if (!stored.empty()) return stored == here ? std::string() : stored;
+    const size_t idAt = FirstFileAt() + offsetof(_tagJobFileInfo, fileId);
+    if (m_recordCount == 0 || m_header.fileSize < offsetof(_tagJobFileInfo, fileId) + sizeof(_tagJobFileInfo::fileId))
+        return {};
+    const std::string id = ReadField(std::span<const char>(m_bytes).subspan(idAt, sizeof(_tagJobFileInfo::fileId)));
+    std::string found;
+    std::set<std::string> known;
+    for (uint64_t i = 0; i < m_recordCount && !id.empty(); ++i) {
+        std::string folder = PlaceOf(i).first;
+        if (!IsAbsolutePath(folder)) return {};
+        if (!folder.starts_with("/")) continue;  // a share that this station doesn't know
+        folder = FolderOfFile(JoinPath({folder, "."}));
+        if (folder == here || folder.starts_with(here + "/")) return {};
+        for (; found.empty() && folder != "/" && known.insert(folder).second; folder = FolderOfFile(folder))
+            if (const std::string other = JoinPath({folder, GetFilePart(m_path, FilePart::Name)}); FileExists(other))
+                if (const auto bytes = ReadWholeFile(other); bytes && bytes.Value().find(id) != std::string::npos)
+                    found = folder;
+    }
+    return found;
+}
+
 /// Mostly every file is in its place; the others are only looked at for one that isn't.
 bool CJobTicketArchiveRead::FindFile(std::string& folder, std::string& name) {
-    if (FileExists(JoinPath({folder, name}))) return true;
+    const std::string path = JoinPath({folder, name});
+    if (FileExists(path)) return true;
+    const std::string old = StoredFolder(), here = FolderOfFile(m_path);
+    if (!old.empty() && !path.starts_with(here + "/"))
+        if (const std::string moved = PlaceAfterMove(path, old, here); FileExists(moved)) {
+            folder = FolderOfFile(moved);
+            return true;
+        }
     for (; m_expected < m_recordCount; ++m_expected) {
         const auto [other, otherName] = PlaceOf(m_expected);
         m_finder->Expect(IsAbsolutePath(other) ? other : JoinPath({m_finder->JobFolder(), other}), otherName);

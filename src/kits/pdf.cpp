@@ -12,6 +12,8 @@
 #include <cmath>
 #include <cstring>
 #include <filesystem>
+#include <map>
+#include <utility>
 
 #include "kits/pdf_drawer.h"
 #include "platform/files.h"
@@ -31,12 +33,31 @@ std::string FreeName(const std::string& folder, const std::string& name) {
     return path;
 }
 
+/// Without reading all the others, which takes long in files of thousands of pages. Null where the page isn't found.
+QPDFObjectHandle FindPage(QPDF& pdf, int page) {
+    constexpr int kDeepest = 100;
+    const auto countOf = [](QPDFObjectHandle node) {
+        return node.hasKey("/Kids") ? std::max(0, node.getKey("/Count").getIntValueAsInt()) : 1;
+    };
+    QPDFObjectHandle node = pdf.getRoot().getKey("/Pages");
+    for (int depth = 0; depth < kDeepest && node.isDictionary(); ++depth) {
+        QPDFObjectHandle kids = node.getKey("/Kids");
+        if (!kids.isArray()) return node;
+        const int count = kids.getArrayNItems();
+        int at = 0;
+        if (countOf(node) == count) at = std::exchange(page, 0);
+        else
+            for (int pages; at < count && (pages = countOf(kids.getArrayItem(at))) <= page; ++at) page -= pages;
+        if (at >= count) break;
+        node = kids.getArrayItem(at);
+    }
+    return QPDFObjectHandle::newNull();
+}
+
 class PopplerDocument : public PdfDocument {
 public:
     PopplerDocument(std::string path, std::unique_ptr<poppler::document> document, std::string password)
-        : m_path(std::move(path)), m_document(std::move(document)), m_password(std::move(password)) {
-        ReadUserUnits();
-    }
+        : m_path(std::move(path)), m_document(std::move(document)), m_password(std::move(password)) {}
 
     int PageCount() const override { return m_document->pages(); }
 
@@ -103,9 +124,7 @@ public:
             QPDF pdf;
             Load(pdf);
             return pdf.getRoot().hasKey("/Collection");
-        } catch (const std::exception&) {
-            return false;
-        }
+        } catch (const std::exception&) { return false; }
     }
 
     Result<std::vector<std::string>> ExtractAttachments(const std::string& folder) const override {
@@ -124,9 +143,7 @@ public:
                 else failure = saved.Failure().text;
                 if (!saved) break;
             }
-        } catch (const std::exception&) {
-            failure = m_path + ": the attachments can't be read.";
-        }
+        } catch (const std::exception&) { failure = m_path + ": the attachments can't be read."; }
         if (failure.empty()) return written;
         std::error_code ignored;
         for (const std::string& half : written) std::filesystem::remove(half, ignored);
@@ -158,7 +175,20 @@ private:
         return std::unique_ptr<poppler::page>(m_document->create_page(page));
     }
     Error NoPage(int page) const { return Error{Format("%s: page %d can't be read.", m_path.c_str(), page + 1)}; }
-    double UserUnit(int page) const { return static_cast<size_t>(page) < m_userUnits.size() ? m_userUnits[page] : 1; }
+    /// Sheets above 200 inches are stored with larger units, which poppler leaves out.
+    double UserUnit(int page) const {
+        const auto [known, isNew] = m_userUnits.try_emplace(page, 1);
+        if (!isNew) return known->second;
+        try {
+            if (!m_objects) Load(*(m_objects = std::make_unique<QPDF>()));
+            QPDFObjectHandle found = FindPage(*m_objects, page);
+            QPDFObjectHandle unit = found.isDictionary() ? found.getKey("/UserUnit") : found;
+            if (unit.isNumber() && unit.getNumericValue() > 0 && unit.getNumericValue() <= 1000)
+                known->second = unit.getNumericValue();
+        } catch (const std::exception&) {  // damaged: poppler may still read it
+        }
+        return known->second;
+    }
 
     void Load(QPDF& pdf) const {
         pdf.setSuppressWarnings(true);
@@ -177,27 +207,12 @@ private:
         return written ? file.Value()->Commit() : written;
     }
 
-    /// Sheets above 200 inches are stored with larger units, which poppler leaves out.
-    void ReadUserUnits() {
-        try {
-            QPDF pdf;
-            Load(pdf);
-            const auto pages = pdf.getAllPages();
-            for (size_t i = 0; i < pages.size(); ++i) {
-                auto unit = QPDFObjectHandle(pages[i]).getKey("/UserUnit");
-                if (!unit.isNumber() || !(unit.getNumericValue() > 0) || unit.getNumericValue() > 1000) continue;
-                m_userUnits.resize(pages.size(), 1);
-                m_userUnits[i] = unit.getNumericValue();
-            }
-        } catch (const std::exception&) {  // damaged: poppler may still read it
-        }
-    }
-
     std::string m_path;
     std::unique_ptr<poppler::document> m_document;
     std::string m_password;
     mutable PdfDrawer m_drawer{m_path, m_password};
-    std::vector<double> m_userUnits;  // empty: all 1
+    mutable std::unique_ptr<QPDF> m_objects;
+    mutable std::map<int, double> m_userUnits;  // of the pages that were asked for
 };
 
 }  // namespace

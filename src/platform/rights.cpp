@@ -1,14 +1,32 @@
 #include "platform/rights.h"
 
 #include <grp.h>
+#include <pwd.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <cstdlib>
 #include <memory>
+#include <string_view>
 
 #include "platform/files.h"
 #include "platform/paths.h"
+
+namespace {
+
+/// Many systems make a group for each login, and let it write what he makes.
+bool IsAloneInGroup(uid_t user, gid_t id) {
+    passwd person{}, *foundPerson = nullptr;
+    group entry{}, *foundGroup = nullptr;
+    char texts[4096], groupTexts[4096];
+    if (getpwuid_r(user, &person, texts, sizeof texts, &foundPerson) != 0 || !foundPerson || person.pw_gid != id ||
+        getgrgid_r(id, &entry, groupTexts, sizeof groupTexts, &foundGroup) != 0 || !foundGroup)
+        return false;
+    const std::string_view name = person.pw_name;
+    return name == entry.gr_name && (!*entry.gr_mem || (name == entry.gr_mem[0] && !entry.gr_mem[1]));
+}
+
+}  // namespace
 
 std::string MissingRight(const std::string& path) {
     struct stat facts {};
@@ -32,9 +50,9 @@ Status IsSafeToRun(const std::string& path) {
         struct stat facts {};
         if (stat(place.c_str(), &facts) != 0) return Error{place + ": its rights can't be read."};
         const bool isOwn = facts.st_uid == 0 || facts.st_uid == geteuid() || facts.st_uid == program.st_uid;
-        const bool isOwnGroup = (program.st_mode & S_IWGRP) != 0 && facts.st_gid == program.st_gid;
         const bool keepsEntries = S_ISDIR(facts.st_mode) && (facts.st_mode & S_ISVTX) != 0;  // as /tmp does
-        const mode_t others = facts.st_mode & (isOwnGroup ? S_IWOTH : S_IWGRP | S_IWOTH);
+        const mode_t others =
+            facts.st_mode & (IsAloneInGroup(facts.st_uid, facts.st_gid) ? S_IWOTH : S_IWGRP | S_IWOTH);
         if (!isOwn || (others != 0 && !keepsEntries))
             return Error{path + " is not used: others than this login and the administrator can write to " + place +
                          "."};

@@ -195,7 +195,8 @@ Status KeepInPackage(CJobFileDef& file, CheckedTicket& ticket) {
     if (!drawing && record.enabled && !ticket.isSet) return drawing.Failure();
     // One that isn't printed need not be there.
     const std::string place = drawing ? FolderOfFile(drawing.Value()) : ticketFolder;
-    if (place != FolderOfFile(path)) {
+    // One that leads out of its folder is written anew, too: without its old folder, from which other places follow.
+    if (place != FolderOfFile(path) || !IsBelowFolder(ticketFolder, path)) {
         WriteField(record.folder, place);
         ticket.changed = true;
     }

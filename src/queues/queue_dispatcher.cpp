@@ -101,6 +101,8 @@ bool CQueueDispatcher::CopyIntoQueue(const std::string& number) {
         if (const std::error_code error = CopyWholeFile(colors, JoinPath({m_hidden, name}), true))
             return Fail("Failed to Copy Job files\n" + colors + ": " + error.message());
         WriteField(settings.colorSet, name);
+    } else {
+        std::ranges::copy(_tagJobSettings().colorSet, settings.colorSet);  // the editor's may get colours meanwhile
     }
     WriteField(settings.jobNumber, number);
     MakeDate(settings.submitDate);

@@ -324,13 +324,13 @@ TEST_F(Dispatchers, DriversPrintSheetsAtTheirSizeOrFitThem) {
     EXPECT_NEAR(large.right - large.left, 297 * 600 / 12000.0, 0.3) << "turned, where more of its size fits";
     EXPECT_THAT(item->notices.Take(), testing::ElementsAre("Reduced to fit the paper: large.tif (29.23 %)"));
 
-    // Without a chosen paper each gets its own, and sets stay together.
+    // Without a chosen paper each gets its own, and sets stay together, more of them than are open at a time.
     item->target.paperSizeName.clear();
-    item->settings.copies = 2;
+    item->settings.copies = 26;
     item->settings.collate = 1;
     item->files[1]->record->copies = 1;
     ASSERT_TRUE(PrintOnServer(*item, spooler));
-    for (int set = 0; set < 2; ++set)
+    for (int set = 0; set < 26; ++set)
         for (const double length : {4 * 25.4, 40 * 25.4}) {
             ASSERT_TRUE(SaveWholeFile(Path("own.pdf"), server.Take("plotter")));
             const auto own = PdfDocument::Open(Path("own.pdf"));

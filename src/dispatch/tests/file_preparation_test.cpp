@@ -280,6 +280,11 @@ TEST_F(FilePreparation, PostScriptFilesPrintAllTheirPages) {
     ASSERT_EQ(prepared.size(), 2u);
     EXPECT_EQ(SizeInInches(PathOf(prepared[0])), "2x1@400");
     EXPECT_EQ(SizeInInches(PathOf(prepared[1])), "3x2@400");
+
+    const auto broken = JobOf(kDispatchPrint, nullptr, {Save("broken.ps", "%!PS-Adobe-3.0\nnonsense showpage\n")});
+    const Status failed = ProcessJobFiles(*broken, prepared, false);
+    ASSERT_FALSE(failed);
+    EXPECT_EQ(failed.Failure().text.find("PDF"), std::string::npos) << failed.Failure().text;
 }
 
 TEST_F(FilePreparation, AnImageBecomesAPageOfItsSize) {

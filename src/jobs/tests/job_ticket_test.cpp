@@ -7,6 +7,7 @@
 #include <cstring>
 #include <filesystem>
 
+#include "jobs/file_record.h"
 #include "jobs/tests/temp_folder.h"
 #include "platform/tests/same_answer.h"
 #include "platform/text.h"
@@ -219,6 +220,69 @@ TEST_F(JobTicket, TwoFilesOfOneNameStayTwo) {
     CJobDef read;
     ASSERT_TRUE(CJobTicketArchiveRead(In("job.pjt"), 0).ReadJob(read));
     EXPECT_EQ(ReadField(read.files[0]->record->folder), In("sub"));
+}
+
+TEST_F(JobTicket, CopiedTicketsTellOfTheDrawingsThatCameAlong) {
+    const auto put = [this](const char* ticket, std::initializer_list<const char*> levels, bool tellsFolder) {
+        CJobDef job = SampleJob();
+        job.files.clear();
+        for (const char* level : levels) {
+            job.files.push_back(File("plan.plt"));
+            WriteField(job.files.back()->record->folder, In(level) + "/");
+            WriteField(job.files.back()->record->sourceFolder, In(level) + "/");
+            WriteField(job.files.back()->record->sourceName, "plan.plt");
+            if (tellsFolder) MakeRelative(*job.files.back(), FolderOfFile(In(ticket)));
+        }
+        if (tellsFolder) WriteField(job.appInfo->ticketFolder, FolderOfFile(In(ticket)));
+        EXPECT_TRUE(CJobTicketArchiveSave(In(ticket)).WriteJob(job));
+    };
+    for (const char* level : {"a/EG", "a/OG"}) {
+        std::filesystem::create_directories(In(level));
+        ASSERT_TRUE(SaveWholeFile(In(level) + "/plan.plt", level));
+    }
+    put("a/EG/older.pjt", {"a/EG", "a/OG"}, false);
+    put("a/EG/other.pjt", {"a/OG"}, false);  // its own folder has a drawing of that name, which isn't meant
+    put("a/EG/job.pjt", {"a/EG", "a/OG"}, true);
+    std::filesystem::copy(In("a"), In("b"), std::filesystem::copy_options::recursive);
+    std::filesystem::create_directory_symlink(In("a"), In("link"));
+
+    using Copies = std::map<std::string, std::string>;
+    const std::pair<const std::string, std::string> ground{In("a/EG/plan.plt"), In("b/EG/plan.plt")},
+        upper{In("a/OG/plan.plt"), In("b/OG/plan.plt")};
+    struct Case {
+        const char* ticket;
+        Copies copies;
+    };
+    for (const Case& c : {Case{"a/EG/older.pjt", {}},
+                          {"a/EG/other.pjt", {}},
+                          {"a/EG/job.pjt", {}},
+                          {"link/EG/job.pjt", {}},
+                          {"b/EG/older.pjt", {ground, upper}},
+                          {"b/EG/job.pjt", {upper}}}) {
+        SCOPED_TRACE(c.ticket);
+        CJobTicketArchiveRead reader(In(c.ticket), 0);
+        CJobDef job;
+        ASSERT_TRUE(reader.ReadJob(job));
+        const std::string old = reader.FindOldFolder(), here = FolderOfFile(In(c.ticket));
+        EXPECT_EQ(old.empty() ? Copies() : FindCopies(job.files, old, here), c.copies);
+        if (c.copies.empty()) continue;
+        UseCopies(job.files, c.copies);
+        MoveSources(job.files, old, here);
+        for (const int i : {0, 1}) {
+            EXPECT_EQ(GetFilePath(*job.files[i]->record), i ? upper.second : ground.second);
+            EXPECT_EQ(GetSourcePath(*job.files[i]->record), i ? upper.second : ground.second);
+        }
+    }
+    std::filesystem::remove_all(In("a"));
+    CJobDef job;
+    ASSERT_TRUE(CJobTicketArchiveRead(In("b/EG/job.pjt"), 0).ReadJob(job));
+    EXPECT_EQ(ReadField(job.files[1]->record->folder), In("b/OG")) << "not the one beside the ticket";
+    // Saved by a station that sees the folder as a drive.
+    WriteField(job.appInfo->ticketFolder, "X:\\tower\\EG");
+    WriteField(job.files[1]->record->folder, "X:\\tower\\OG\\");
+    ASSERT_TRUE(CJobTicketArchiveSave(In("b/EG/job.pjt")).WriteJob(job));
+    ASSERT_TRUE(CJobTicketArchiveRead(In("b/EG/job.pjt"), 0).ReadJob(job));
+    EXPECT_EQ(ReadField(job.files[1]->record->folder), In("b/OG"));
 }
 
 TEST_F(JobTicket, FilesWrittenOneByOneAreCounted) {

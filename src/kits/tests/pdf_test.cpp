@@ -77,6 +77,19 @@ TEST_F(Pdf, PagesKeepTheirSizeTurnAndUnit) {
     EXPECT_TRUE(pdf.IsColor(1).Value());
 }
 
+TEST_F(Pdf, UnitsAreThoseOfThePageWhereverItLies) {
+    const auto pdf = PdfDocument::Open(
+        Write("tree.pdf", MakePdf({"<</Type /Catalog /Pages 2 0 R>>",
+                                   "<</Type /Pages /Kids [3 0 R 4 0 R 5 0 R] /Count 4 /MediaBox [0 0 72 72]>>",
+                                   "<</Type /Page /Parent 2 0 R /UserUnit 2>>",
+                                   "<</Type /Pages /Parent 2 0 R /Kids [6 0 R 7 0 R] /Count 2>>",
+                                   "<</Type /Page /Parent 2 0 R /UserUnit 5>>", "<</Type /Page /Parent 4 0 R>>",
+                                   "<</Type /Page /Parent 4 0 R /UserUnit 4>>"})));
+    ASSERT_TRUE(pdf);
+    for (const auto& [page, inches] : {std::pair(0, 2), {1, 1}, {2, 4}, {3, 5}})
+        EXPECT_NEAR(pdf.Value()->Page(page).Value().width, inches, 1e-6) << page;
+}
+
 TEST_F(Pdf, HairlineOfALargeSheetIsColor) {
     const auto opened = PdfDocument::Open(
         Write("hair.pdf", MakePdf({"<</Type /Catalog /Pages 2 0 R>>",

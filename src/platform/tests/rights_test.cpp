@@ -24,6 +24,7 @@ TEST(Rights, CodeIsRunOnlyWhereNobodyElseCanWrite) {
         bool safe;
     };
     for (const Case& c : {Case{"own", inner, 0755, true},
+                          {"in his group is nobody else", inner, 0775, true},
                           {"the file is everybody's", program, 0666, false},
                           {"the folder is everybody's", inner, 0777, false},
                           {"the one above is", folder, 0777, false},

@@ -90,6 +90,7 @@ TEST_F(QueueSending, AJobBeginsAnewInItsNextQueue) {
     EXPECT_EQ(Format("%d %d '%s' '%s' '%s' %d", s.status, s.printedCount, s.printedDate, s.submitDate, s.dueDate,
                      s.passthrough),
               "0 0 '' '01/02/26 03:00 PM' '01/05/26 09:00 AM' 1");
+    EXPECT_NE(ReadField(s.colorSet), ReadField(job.settings->colorSet)) << "the sender's job may get colours later";
 }
 
 TEST_F(QueueSending, WhatTheOperatorLetsGoIsNotPrinted) {

@@ -63,10 +63,10 @@ int32_t PlotRenderer::RasterOperation(int mergeMode) const {
 /// Areas take part in XOR by the light of their colour, as on plotters: drawn before and after a black shape, they
 /// leave the shape in their own colour and nothing around it. Lines invert what lies beneath, or black ones would be
 /// lost.
-int32_t PlotRenderer::RasterOperationOfFill(const PlotPathAttributes& node) const {
+int32_t PlotRenderer::RasterOperationOf(const PlotPathAttributes& node, bool stroke) const {
     constexpr int kXor = 90;
     if (!Uses(kMergeFromDrawing)) return RasterOperation(m_penSet.Pen(node.pen).effect);
-    if (node.mergeMode != kXor) return RasterOperation(node.mergeMode);
+    if (stroke || node.mergeMode != kXor) return RasterOperation(node.mergeMode);
     return m_target.GetCurrentBitmap()->BitsPerPixel() == 1 ? kRop2NotXorPen : kRop2XorPen;
 }
 
@@ -99,7 +99,6 @@ void PlotRenderer::BuildPathAttributes(const PlotPathAttributes& node) {
     a.lineEnd = static_cast<uint32_t>(capsFromDrawing ? node.lineCap : pen.endCap);
     a.lineJoin = static_cast<uint32_t>(capsFromDrawing ? node.lineJoin : pen.join);
     a.miterLimit = capsFromDrawing ? node.miterLimit : pen.miterLimit;
-    a.rop2 = RasterOperation(Uses(kMergeFromDrawing) ? node.mergeMode : pen.effect);
     a.hatchAnchorX = RoundToInt(node.hatchAnchorX), a.hatchAnchorY = RoundToInt(node.hatchAnchorY);
     a.colourTarget = m_params.directColour;
     a.luminanceHalftone = Uses(kShadedHalftone);

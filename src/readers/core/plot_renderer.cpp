@@ -150,7 +150,7 @@ void PlotRenderer::DrawPathNode(const PlotPathNode& node, float margin) {
     // In one bit, lines of all pens are black, the white one's too; but a white area hides what lies beneath it.
     const int grey = m_penSet.Pen(node.attributes->pen).greyIndex;
     m_attributes.greyLevel = !stroke && grey == 0 && (m_attributes.colour & kWhite) == kWhite ? -1 : grey;
-    if (!stroke) m_attributes.rop2 = RasterOperationOfFill(*node.attributes);
+    m_attributes.rop2 = RasterOperationOf(*node.attributes, stroke);
     const PlotFillPattern* const pattern =
         Uses(kFillFromDrawing) ? m_page.owner.FillPattern(node.attributes->pattern) : nullptr;
     if (stroke) m_target.RenderStroke(m_attributes, node.Path());

@@ -22,7 +22,7 @@ private:
     void BuildPathAttributes(const PlotPathAttributes& node);
     int32_t LineWidth(const PlotPathAttributes& node, const PenEntry& pen) const;
     int32_t RasterOperation(int mergeMode) const;
-    int32_t RasterOperationOfFill(const PlotPathAttributes& node) const;
+    int32_t RasterOperationOf(const PlotPathAttributes& node, bool stroke) const;
     void SetDashes();
     /// As direct colour wants it, and with white pens black where asked.
     uint32_t ColourOf(uint32_t drawing, const PenEntry& pen) const;

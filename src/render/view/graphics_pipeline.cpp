@@ -42,6 +42,7 @@ void CAVGraphicsPipeline::Add(const CImageCommandState& layer, bool inColour) {
     made->source = CImageSourceFactory::CreateImageSource(layer.path, layer.fileType);
     CImageSource& source = *made->source;
     if (_tagStructPenSet penSet; FileExists(layer.penSetPath)) {
+        source.m_penFile.Remember(layer.penSetPath);
         if (IsPenSetUsable(LoadPenTable(layer.penSetPath, penSet))) {
             source.m_penSet = penSet;
             source.m_strPenSetPath = layer.penSetPath;

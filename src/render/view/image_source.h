@@ -6,6 +6,7 @@
 #include <optional>
 #include <string>
 
+#include "core/shared_file.h"
 #include "drawing/pen_set.h"
 #include "kits/colours.h"
 #include "records/job_tree.h"
@@ -55,6 +56,8 @@ public:
     bool m_bMonochrome = false;               // raster files are shown in colour only when asked
     _tagStructPenSet m_penSet;                // starts as an empty one; changes hold from the next Render on
     std::string m_strPenSetPath;
+    SharedFile m_penFile;                     // as the pens were read from it
+    bool m_pensEdited = false;                // and not saved: they don't print
     std::function<bool()> m_cancelled;        // asked several times a second while the file is loaded; may be missing
     bool m_quiet = false;                     // no progress window while it is loaded
 

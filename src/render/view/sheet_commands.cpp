@@ -74,6 +74,28 @@ float Hundredths(double value) { return static_cast<float>(std::ceil(value * 100
 
 }  // namespace
 
+void ChangeSheetSize(CAVGraphicsPipeline& pipeline, SheetSize size) {
+    const CImageDrawState* const current = pipeline.FindCurrentDrawState();
+    if (!current) return;
+    const CImageCommandState& now = current->state;
+    const SheetSize own = current->transform->GetImageInches();
+    const SheetSize drawing{own.width * now.imageZoom, own.height * now.imageZoom};
+    const auto shift = [](float offset, float drawing, float before, float after) {
+        return std::max(std::min({offset + drawing - after, before - after, offset}), 0.0f);
+    };
+    const bool free = now.anchor == CImageCommandState::kFreePlacement;
+    const float left = free ? shift(now.offsetX, drawing.width, now.paperWidth, size.width) : 0;
+    const float up = free ? shift(now.offsetY, drawing.height, now.paperHeight, size.height) : 0;
+    for (const auto& layer : pipeline.DrawStates()) {
+        CImageCommandState& state = layer->state;
+        state.paperWidth = size.width;
+        state.paperHeight = size.height;
+        if (state.anchor != CImageCommandState::kFreePlacement) continue;
+        state.offsetX -= left;
+        state.offsetY -= up;
+    }
+}
+
 CEventInfo PrepareSheetCommand(CAVGraphicsPipeline& pipeline, int command, const SheetRect& sides) {
     CEventInfo event;
     if (const auto* plain = std::ranges::find(kPlain, command, &PlainCommand::command); plain != std::end(kPlain)) {

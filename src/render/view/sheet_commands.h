@@ -15,6 +15,9 @@ enum SheetCommand {
     kSheetTrim, kSheetTrimScan, kSheetMargins, kSheetDrag, kSheetZoom, kSheetCropSet, kSheetCropClear, kSheetBorders
 };
 
+/// Gives all layers another paper. A drawing that lay on the old one beyond the edge of a smaller one moves onto it.
+void ChangeSheetSize(CAVGraphicsPipeline& pipeline, SheetSize size);
+
 /// Changes the paper of all layers when the command does so, and gives what has then to be dispatched. The sides, in
 /// inches, belong to three commands: the margins, the borders to be added, and the part of the file's image that the
 /// trimmed sheet shows.

@@ -199,7 +199,7 @@ void CPrefernecesSheet::SelectNeighbour(int step) {
 void CPrefernecesSheet::ApplyAllPages() {
     for (CDVPropertyPage* page : m_pages)
         if (page->WasShown() && !page->ApplyPage())
-            AskOperator(kBoxOk | kBoxWarning, ResText(kTextSaveFailed).toStdString());
+            AskOperator(kBoxOk | kBoxWarning, (ResText(kTextSaveFailed) + page->Failure()).toStdString());
 }
 
 void MarkSheetChanged(const CDVPropertyPage& page) {

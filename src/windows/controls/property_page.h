@@ -30,6 +30,8 @@ public:
     virtual bool OnWizardFinish() { return true; }
     /// Writes the controls back into what the page edits; false when that failed.
     virtual bool ApplyPage() { return false; }
+    /// What could not be written then, and why; may be empty.
+    virtual QString Failure() const { return {}; }
 
 private:
     QString m_caption;

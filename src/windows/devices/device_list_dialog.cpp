@@ -190,8 +190,9 @@ void CDeviceList::Delete() {
                     LoadResString(kTextAskDelete) + "\n" + device->DeviceName) != kAnswerYes)
         return;
     if (IsWatched(*device, kTextWatchedDelete)) return;
-    if (!DeleteDeviceRecord(m_services.database, *device)) {
-        AskOperator(kBoxOk | kBoxError, device->DeviceName + " could not be deleted from the database.");
+    if (const Status deleted = DeleteDeviceRecord(m_services.database, *device); !deleted) {
+        AskOperator(kBoxOk | kBoxError,
+                    device->DeviceName + " could not be deleted from the database.\n" + deleted.Failure().text);
         return;
     }
     m_services.devices.RemoveDevice(device->DeviceName);

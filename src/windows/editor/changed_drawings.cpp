@@ -128,7 +128,8 @@ std::string TakePages(CPlotListView& view, BusyWork& busy, const std::string& pa
     if (gone > 0)
         return Format("%s: %d pages instead of %d, those that are gone are unchecked", path.c_str(), pages, before);
     if (pages < before || followed == singles.size()) return {};
-    return Format("%s: %d pages instead of %d, the new ones are not in this job", path.c_str(), pages, before);
+    return Format("%s: %d pages instead of %d, the new ones are missing or unchecked in this job", path.c_str(), pages,
+                  before);
 }
 
 }  // namespace
@@ -140,17 +141,17 @@ std::string KnownDrawings::StampOf(const std::string& path) {
                   static_cast<long long>(status.st_size), static_cast<unsigned long long>(status.st_ino));
 }
 
-void KnownDrawings::NoteOpened(const JobFileList& files, const std::string& jobPath) {
+void KnownDrawings::NoteOpened(const JobFileList& files, const std::string& jobPath, bool isCopy) {
     struct stat job, drawing;
     const bool hasJob = stat(jobPath.c_str(), &job) == 0;
     for (const auto& file : files) {
         const std::string path = GetFilePath(*file->record);
         // A copy may bring its old date along, but not the time of its own coming.
-        const bool isNewer =
-            hasJob && stat(path.c_str(), &drawing) == 0 && Nanoseconds(drawing.st_ctim) >= Nanoseconds(job.st_mtim);
+        const bool isNewer = isCopy || (hasJob && stat(path.c_str(), &drawing) == 0 &&
+                                        Nanoseconds(drawing.st_ctim) >= Nanoseconds(job.st_mtim));
         if (isNewer) m_stamps[path].clear();
         else Note(path);
-        NoteOpened(file->overlays, jobPath);
+        NoteOpened(file->overlays, jobPath, isCopy);
     }
 }
 

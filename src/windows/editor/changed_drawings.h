@@ -18,8 +18,8 @@ public:
     void NoteMeasured(const std::string& path) { m_stamps[path] = StampOf(path); }
     /// Rows go on with another path, where the same file may lie or a newer one.
     void NoteMoved(const std::string& from, const std::string& to);
-    /// The sizes are as old as the job file.
-    void NoteOpened(const JobFileList& files, const std::string& jobPath);
+    /// The sizes are as old as the job file; how old a copied one is, its date doesn't tell.
+    void NoteOpened(const JobFileList& files, const std::string& jobPath, bool isCopy = false);
     /// Another file stands in its place since then. Missing files and those that were never noted are not changed.
     bool IsChanged(const std::string& path) const;
 

@@ -9,7 +9,6 @@
 #include "jobs/file_record.h"
 #include "jobs/job_defaults.h"
 #include "jobs/job_paths.h"
-#include "jobs/job_ticket.h"
 #include "jobs/late_progress.h"
 #include "platform/paths.h"
 #include "platform/text.h"
@@ -106,14 +105,15 @@ void MergeJobs(CPlotListView& view, const CommandCall&) {
                              CSettingsManager().GetJobPath(), false, true) ||
         chosen.empty())
         return;
-    CJobTicketArchiveRead reader(chosen[0], 0);
-    CJobDef job;
-    if (!reader.ReadJob(job)) return TellNotOpened(chosen[0], {reader.LastError()});
+    JobFromFile merged{CreateJobRecords(), chosen[0], kJobKindTicket};
+    if (const Status read = FindJobFormat(merged.kind)->read(chosen[0], merged); !read)
+        return TellNotOpened(chosen[0], read.Failure());
+    const CJobDef& job = merged.job;
     if (const Status colors = BringColors(view.Model(), job, chosen[0]); !colors)
         AskOperator(kBoxOk | kBoxError, colors.Failure().text);
-    view.Drawings().NoteOpened(job.files, chosen[0]);
+    view.Drawings().NoteOpened(job.files, chosen[0], merged.isCopy);
     const JobModel::Bulk bulk(view.Model());
-    for (auto& file : job.files) view.Model().Insert(std::move(file));
+    for (auto& file : merged.job.files) view.Model().Insert(std::move(file));
 }
 
 void PrintRaveloProject(CPlotListView& view, const CommandCall&) {
@@ -202,7 +202,7 @@ bool OpenJobPath(CPlotListView& view, const std::string& path) {
         return false;
     }
     const bool isNew = opened.kind == kJobKindListing;  // its files have just been added
-    view.Drawings().NoteOpened(opened.job.files, isNew ? "" : path);
+    view.Drawings().NoteOpened(opened.job.files, isNew ? "" : path, opened.isCopy);
     std::vector<std::string> problems;
     for (const auto& file : opened.job.files)
         if (const std::string problem = isNew ? ReadingProblem(*file->record) : ""; !problem.empty()) {

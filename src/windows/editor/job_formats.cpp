@@ -1,7 +1,9 @@
 #include "windows/editor/job_formats.h"
 
 #include <algorithm>
+#include <filesystem>
 
+#include "core/operator.h"
 #include "core/utilities.h"
 #include "jobs/device_orientation.h"
 #include "jobs/job_paths.h"
@@ -13,11 +15,36 @@
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "windows/editor/file_adding.h"
 #include "windows/workorders/hub_jobs.h"
 
 namespace {
 
 constexpr uint8_t kOrientWhenLoaded = 2;
+
+/// A ticket that was copied with its drawings may still name the old ones.
+void FollowMove(const JobFileList& files, const std::string& oldFolder, const std::string& newFolder) {
+    const auto copies = FindCopies(files, oldFolder, newFolder);
+    std::vector<std::string> named;
+    for (const auto& [path, copy] : copies) named.push_back(path);
+    if (!named.empty() &&
+        AskOperator(kBoxYesNo | kBoxWarning,
+                    "This job was copied here and names files of the old folder:" + ListForMessage(named) +
+                        "\nFiles of these names came along with it. Do you want to use those that came along?") ==
+            kAnswerYes)
+        UseCopies(files, copies);
+    MoveSources(files, oldFolder, newFolder);
+}
+
+/// Colours lie beside a saved job; until then in the temporary folder. Those that were set there later belong to the
+/// job from which this one was copied, or were not to be kept: this one gets a set of its own.
+void LeaveOtherColors(_tagJobSettings& settings, const std::string& path) {
+    const std::string colors = ColorSetOfJob(settings, path);
+    std::error_code unknown;
+    if (FolderOfFile(colors) + "/" == PrivateTempFolder() && FileExists(colors) &&
+        std::filesystem::last_write_time(colors, unknown) > std::filesystem::last_write_time(path, unknown))
+        std::ranges::copy(_tagJobSettings().colorSet, settings.colorSet);
+}
 
 Status ReadTicket(const std::string& path, JobFromFile& read) {
     CJobTicketArchiveRead reader(path, 0);
@@ -27,8 +54,13 @@ Status ReadTicket(const std::string& path, JobFromFile& read) {
                          ? GetFilePart(path, FilePart::Name) + " is damaged or no job file.\n(" + cause + ")"
                          : cause};
     }
+    if (const std::string oldFolder = reader.FindOldFolder(); !oldFolder.empty()) {
+        read.isCopy = true;
+        FollowMove(read.job.files, oldFolder, FolderOfFile(path));
+    }
     // An older ticket that was to stay as it is has been read from a copy, which is no place for a job.
     if (reader.Path() != path || path == LastSentJobPath()) read.path.clear();
+    else LeaveOtherColors(*read.job.settings, path);
     if (read.job.settings->orientationMode != kOrientWhenLoaded) return {};
     return OrientFilesForDevice(read.job.files, kShortSideAcross);
 }

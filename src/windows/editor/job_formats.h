@@ -11,6 +11,7 @@ struct JobFromFile {
     std::string path;       // where Save writes it; empty for a job that has no file of its own yet
     int kind = kJobKindNone;
     size_t fileHash = 0;    // of the file before it was read
+    bool isCopy = false;    // it was saved in another folder than where it lies
 };
 
 /// Tells two versions of a job file apart; 0 when it can't be read.

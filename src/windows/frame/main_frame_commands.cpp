@@ -3,6 +3,7 @@
 #include <QMdiArea>
 #include <QMenu>
 #include <QPrinter>
+#include <QPrinterInfo>
 #include <QToolBar>
 #include <QUrl>
 #include <algorithm>
@@ -265,6 +266,9 @@ QPrinter& CDVMainFrame::Printer() {
     if (!m_printer) {
         m_printer = std::make_unique<QPrinter>(QPrinter::HighResolution);
         m_printer->setResolution(kPrintResolution);
+        // The toolkit begins with A4, whatever the printer's own paper is.
+        if (const QPageSize usual = QPrinterInfo(*m_printer).defaultPageSize(); usual.isValid())
+            m_printer->setPageSize(usual);
     }
     return *m_printer;
 }

@@ -19,6 +19,22 @@ constexpr char kPapers[] = "pageSizeCombo", kUnits[] = "unitCombo";
 constexpr const char* kAcross[] = {"landscape", "reverseLandscape"};
 constexpr char kKnown[] = "paperIsShown";
 
+void PutMargins(const QDialog& dialog, QPageLayout layout, QMarginsF (QPageLayout::*get)() const, bool onlyTooSmall) {
+    const auto* const units = dialog.findChild<QComboBox*>(kUnits);
+    if (!units) return;
+    layout.setUnits(units->currentData().value<QPageLayout::Unit>());
+    const QMarginsF margins = (layout.*get)();
+    for (const auto& [name, margin] : {std::pair{"leftMargin", margins.left()},
+                                       {"topMargin", margins.top()},
+                                       {"rightMargin", margins.right()},
+                                       {"bottomMargin", margins.bottom()}}) {
+        auto* const field = dialog.findChild<QDoubleSpinBox*>(name);
+        if (!field) continue;
+        const double steps = std::pow(10, field->decimals()), shown = std::ceil(margin * steps - 0.001) / steps;
+        if (!onlyTooSmall || field->value() < shown) field->setValue(shown);
+    }
+}
+
 }  // namespace
 
 PaperKeeper::PaperKeeper(QPrinter& printer) : m_printer(printer) { qApp->installEventFilter(this); }
@@ -55,7 +71,10 @@ void PaperKeeper::ShowPaper(QDialog& dialog) {
         }
         if (paper.isEquivalentTo(present)) found = i;
     }
-    if (found >= 0) papers->setCurrentIndex(found);
+    if (found >= 0) {
+        papers->setCurrentIndex(found);
+        PutMargins(dialog, m_printer.pageLayout(), &QPageLayout::margins, false);
+    }
     SetMargins(dialog, true);
     connect(papers, &QComboBox::currentIndexChanged, this, [this, &dialog] { SetMargins(dialog, false); });
     connect(&dialog, &QDialog::accepted, this, [this, &dialog] {
@@ -66,8 +85,7 @@ void PaperKeeper::ShowPaper(QDialog& dialog) {
 
 void PaperKeeper::SetMargins(QDialog& dialog, bool onlyTooSmall) const {
     const auto paper = dialog.findChild<QComboBox*>(kPapers)->currentData().value<QPageSize>();
-    const auto* const units = dialog.findChild<QComboBox*>(kUnits);
-    if (!paper.isValid() || !units) return;
+    if (!paper.isValid()) return;
     QPrinter printer(QPrinter::HighResolution);
     printer.setPrinterName(m_printer.printerName());
     printer.setPageSize(paper);
@@ -76,16 +94,5 @@ void PaperKeeper::SetMargins(QDialog& dialog, bool onlyTooSmall) const {
         return button && button->isChecked();
     });
     printer.setPageOrientation(isAcross ? QPageLayout::Landscape : QPageLayout::Portrait);
-    QPageLayout layout = printer.pageLayout();
-    layout.setUnits(units->currentData().value<QPageLayout::Unit>());
-    const QMarginsF least = layout.minimumMargins();
-    for (const auto& [name, margin] : {std::pair{"leftMargin", least.left()},
-                                       {"topMargin", least.top()},
-                                       {"rightMargin", least.right()},
-                                       {"bottomMargin", least.bottom()}}) {
-        auto* const field = dialog.findChild<QDoubleSpinBox*>(name);
-        if (!field) continue;
-        const double steps = std::pow(10, field->decimals()), shown = std::ceil(margin * steps - 0.001) / steps;
-        if (!onlyTooSmall || field->value() < shown) field->setValue(shown);
-    }
+    PutMargins(dialog, printer.pageLayout(), &QPageLayout::minimumMargins, onlyTooSmall);
 }

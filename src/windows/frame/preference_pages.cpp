@@ -19,6 +19,8 @@
 #include "core/operator.h"
 #include "core/settings.h"
 #include "core/strings.h"
+#include "platform/paths.h"
+#include "platform/rights.h"
 #include "windows/controls/dialog_parts.h"
 #include "windows/controls/file_choosers.h"
 #include "windows/controls/preferences_sheet.h"
@@ -88,8 +90,19 @@ constexpr struct {
     {"Hide Thirdparty Commandline Windows", "They have no windows on this system", false},
 };
 
+/// Without a control of their own; stored with the page, so that every value exists afterwards.
+constexpr FlagSetting kUnseenFlags[] = {
+    Flag<&Settings::GetAutoLogin, &Settings::SetAutoLogin>(""),
+    Flag<&Settings::GetSheetRenamePrompt, &Settings::SetSheetRenamePrompt>(""),
+    Flag<&Settings::GetRotate90WhenWGH, &Settings::SetRotate90WhenWGH>(""),
+    Flag<&Settings::GetSheetRoundOff, &Settings::SetSheetRoundOff>(""),
+    Flag<&Settings::GetPromptNewDevice, &Settings::SetPromptNewDevice>(""),
+    Flag<&Settings::GetAddDefaultPenAuto, &Settings::SetAddDefaultPenAuto>(""),
+    Flag<&Settings::GetPromptWOQJobs, &Settings::SetPromptWOQJobs>(""),
+};
+
 constexpr TextSetting kDefaultSettingsFile =
-    Text<&Settings::GetDefaultSettingsFilePath, &Settings::SetDefaultSettingsFilePath>("");
+    Text<&Settings::GetDefaultSettingsFilePath, &Settings::SetDefaultSettingsFilePath>("Default Settings ini file");
 
 constexpr TextSetting kMailTexts[] = {
     Text<&Settings::GetNotifyEmailServer, &Settings::SetNotifyEmailServer>("Notification Email Server/ Domain"),
@@ -179,21 +192,19 @@ void ShowAll(Controls& controls) {
 }
 
 /// What the operator left as it was is written as it is stored now, so that every value exists afterwards and a
-/// colleague's change stays. Who may not write it need not know.
+/// colleague's change stays. Who may not write it need not know. What else could not be written is named.
 template <class Controls>
-bool StoreAll(Controls& controls) {
-    bool done = true;
+void StoreAll(Controls& controls, std::string& refused) {
     for (auto& bound : controls) {
         const auto stored = bound.setting->get();
         auto value = Entered(*bound.control);
         const bool isKept =
             value == bound.shown || (stored != bound.shown && stored != value && !MayReplace(bound.setting->label));
         if (isKept) value = stored;
-        done &= bound.setting->set(value) || isKept;
         if (value != Entered(*bound.control)) Show(*bound.control, value);
-        bound.shown = value;
+        if (bound.setting->set(value) || isKept) bound.shown = value;
+        else refused += std::string("\n") + bound.setting->label;
     }
-    return done;
 }
 
 std::string FilledText(int formatId, int textId) {
@@ -278,10 +289,17 @@ void SettingsPage::OnInitDialog() {
 }
 
 bool SettingsPage::ApplyPage() {
-    bool stored = StoreAll(m_flags);
-    stored &= StoreAll(m_texts);
-    stored &= StoreAll(m_choices);
-    return StoreAll(m_lists) && stored;
+    m_refused.clear();
+    StoreAll(m_flags, m_refused);
+    StoreAll(m_texts, m_refused);
+    StoreAll(m_choices, m_refused);
+    StoreAll(m_lists, m_refused);
+    return m_refused.empty();
+}
+
+QString SettingsPage::Failure() const {
+    const std::string right = m_refused.empty() ? "" : MissingRight(SiteFolder());
+    return QString::fromStdString(m_refused + (right.empty() ? "" : "\n" + right));
 }
 
 CGeneralPreferencesDlg::CGeneralPreferencesDlg() : SettingsPage("Application::General") {
@@ -313,6 +331,11 @@ CGeneralPreferencesDlg::CGeneralPreferencesDlg() : SettingsPage("Application::Ge
         mail->addRow(setting.label, edit);
     }
     all->addStretch();
+}
+
+bool CGeneralPreferencesDlg::ApplyPage() {
+    for (const FlagSetting& setting : kUnseenFlags) setting.set(setting.get());  // who may not write it need not know
+    return SettingsPage::ApplyPage();
 }
 
 CLoggingPreferencesDlg::CLoggingPreferencesDlg() : SettingsPage("Application::Logging") {

@@ -23,6 +23,7 @@ public:
     void OnInitDialog() override;
     /// False when the store refused one of them.
     bool ApplyPage() override;
+    QString Failure() const override;
 
 protected:
     QCheckBox* AddFlag(const FlagSetting& setting);
@@ -42,11 +43,13 @@ private:
     std::vector<Bound<QLineEdit, TextSetting, std::string>> m_texts;
     std::vector<Bound<QButtonGroup, ChoiceSetting, int>> m_choices;
     std::vector<Bound<QComboBox, ChoiceSetting, int>> m_lists;
+    std::string m_refused;  // their names, a line each
 };
 
 class CGeneralPreferencesDlg : public SettingsPage {
 public:
     CGeneralPreferencesDlg();
+    bool ApplyPage() override;
 };
 
 class CLoggingPreferencesDlg : public SettingsPage {

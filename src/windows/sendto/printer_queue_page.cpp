@@ -171,8 +171,13 @@ void CPrinterQueueOptionsPage::OnInitDialog() {
     // The print server answers when it can.
     auto* timer = new QTimer(this);
     connect(timer, &QTimer::timeout, this, [this] {
-        if (SystemSpooler().Printers() == m_picture) return;
-        ShowPapers();
+        const PicturePtr now = SystemSpooler().Printers(), before = m_picture;
+        if (now == before) return;
+        const PrinterQueue* const shown = DriverQueue();
+        m_picture = now;
+        const PrinterQueue* const queue = DriverQueue();
+        // The operator may be choosing from the lists: printers tell of themselves all the time.
+        if (!shown || !queue || shown->papers != queue->papers || shown->sources != queue->sources) ShowPapers();
         ShowWhetherItTakesJobs();
     });
     timer->start(kLook);

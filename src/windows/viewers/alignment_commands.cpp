@@ -184,7 +184,11 @@ std::span<const CAlignmentViewerView::Command> CAlignmentViewerView::Commands() 
          },
          [](const V& v) { return v.m_playing || v.m_document.HasNext(); }, [](const V& v) { return v.m_playing; }},
         {kCmdStamp, kCmdStamp, [](V& v, int) { v.m_frame.RunCommand(kCmdCreateStamp); }, kAlways},
-        {kCmdCloseViewer, kCmdCloseViewer, [](V& v, int) { v.m_frame.Documents().CloseDocument(&v); }, kAlways},
+        {kCmdCloseViewer, kCmdCloseViewer,
+         [](V& v, int) {
+             if (v.SaveModified()) v.m_frame.Documents().CloseDocument(&v);
+         },
+         kAlways},
         {kCmdViewFile, kCmdViewFile, nullptr, [](const V&) { return false; }},
         {kCmdViewFileButton, kCmdViewFileButton, nullptr, [](const V&) { return false; }},
 

@@ -3,6 +3,8 @@
 #include <unistd.h>
 
 #include <QApplication>
+#include <QPointer>
+#include <algorithm>
 
 #include "core/operator.h"
 #include "core/settings.h"
@@ -17,10 +19,11 @@
 #include "windows/controls/file_choosers.h"
 #include "windows/controls/main_frame_interface.h"
 #include "windows/viewers/job_layers.h"
+#include "windows/viewers/pen_set_files.h"
 
 namespace {
 
-constexpr int kTextAppliedDown = 207, kTextNoOverlayOnOverlay = 206;
+constexpr int kTextAppliedDown = 207, kTextNoOverlayOnOverlay = 206, kTextSavePens = 360, kTextSaveAs = 499;
 constexpr float kLooseSheetWidth = 30.56f, kLooseSheetHeight = 42.06f;
 
 }  // namespace
@@ -63,7 +66,7 @@ int CAlignmentViewerDoc::CanMove(bool backward) const {
 }
 
 bool CAlignmentViewerDoc::Step(Mover mover) {
-    if (m_renderer.IsLoading()) return false;
+    if (m_renderer.IsLoading() || !MayLeave()) return false;
     ApplySettings();
     PlotListGroup group;
     int index = 0;
@@ -77,7 +80,7 @@ bool CAlignmentViewerDoc::Step(Mover mover) {
 }
 
 bool CAlignmentViewerDoc::ShowCurrentFile(bool keepInput) {
-    if (m_renderer.IsLoading()) return false;
+    if (m_renderer.IsLoading() || !MayLeave()) return false;
     PlotListGroup group;
     int index = 0;
     ApplySettings();
@@ -103,10 +106,15 @@ bool CAlignmentViewerDoc::ViewFile(const PlotListGroup& group, int index, bool k
 
 void CAlignmentViewerDoc::FollowJob() {
     if (m_renderer.IsLoading()) return;
-    const _tagPlotListItemData* const item =
-        m_file && m_current != 0 && m_iterator ? m_iterator->FindItem(m_file->runtimeId) : nullptr;
-    if (!item || PrintedStates(*item->file) == PrintedStates(*m_known)) return;
-    BuildLayers(*item->file, m_current);
+    const auto findChanged = [this]() -> const CJobFileDef* {
+        const _tagPlotListItemData* const item =
+            m_file && m_current != 0 && m_iterator ? m_iterator->FindItem(m_file->runtimeId) : nullptr;
+        return item && PrintedStates(*item->file) != PrintedStates(*m_known) ? item->file : nullptr;
+    };
+    if (!findChanged() || !MayLeave()) return;
+    const CJobFileDef* const file = findChanged();  // the question may have taken a while
+    if (!file) return;
+    BuildLayers(*file, m_current);
     LayoutLayers(false);
 }
 
@@ -143,7 +151,7 @@ void CAlignmentViewerDoc::LayoutLayers(bool keepInput) {
 }
 
 void CAlignmentViewerDoc::ViewLooseFiles(const std::vector<std::string>& paths) {
-    if (m_renderer.IsLoading()) return;
+    if (m_renderer.IsLoading() || !MayLeave()) return;
     ApplySettings();
     // What was changed stays.
     const auto shown = m_renderer.Pipeline().GetStates(ImageCommand::None);
@@ -199,7 +207,51 @@ void CAlignmentViewerDoc::AddStamp(const std::string& path) {
     ShowNextFile();
 }
 
-// ---- The pen-set pane ---------------------------------------------------------------------------------------------
+// ---- Pens ---------------------------------------------------------------------------------------------------------
+
+CImageDrawState* CAlignmentViewerDoc::Layer() const {
+    return m_renderer.IsLoading() ? nullptr : m_renderer.Pipeline().FindCurrentDrawState();
+}
+
+void CAlignmentViewerDoc::OnPensChanged(bool redraw) {
+    if (onPens) onPens();
+    CEventInfo event;
+    event.code = ImageCommand::Refresh;
+    if (redraw) m_renderer.Dispatch(event);
+}
+
+bool CAlignmentViewerDoc::HasEditedPens() const {
+    return std::ranges::any_of(m_renderer.Pipeline().DrawStates(),
+                               [](const auto& layer) { return layer->source->m_pensEdited; });
+}
+
+bool CAlignmentViewerDoc::SavePens(std::shared_ptr<CImageSource> source) {
+    const QPointer viewer = &m_renderer;  // it may be closed while the operator is asked
+    const std::string path =
+        ChoosePathToSave(source->m_strPenSetPath, {kTextSaveAs, "Dravik Penset (*.ppn)|*.ppn;||"}, viewer);
+    if (path.empty() || !source->m_penFile.MayReplace(path) || !WritePenSet(path, source->m_penSet)) return false;
+    source->m_penFile.Remember(path);
+    source->m_pensEdited = false;
+    if (!viewer) return false;
+    if (onPens) onPens();
+    if (std::exchange(source->m_strPenSetPath, path) == path) return true;
+    ApplySettings();
+    if (m_penPane) UpdatePenPane();
+    return true;
+}
+
+bool CAlignmentViewerDoc::KeepPens(bool mayCancel) {
+    if (m_renderer.IsLoading()) return true;
+    const QPointer viewer = &m_renderer;
+    for (size_t i = 0; i < m_renderer.Pipeline().DrawStates().size(); ++i) {
+        const std::shared_ptr<CImageSource> source = m_renderer.Pipeline().DrawStates()[i]->source;
+        if (!source->m_pensEdited) continue;
+        const int answer = AskOperator((mayCancel ? kBoxYesNoCancel : kBoxYesNo) | kBoxQuestion,
+                                       LoadResString(kTextSavePens) + "\n" + source->m_strPenSetPath);
+        if (!viewer || (answer != kAnswerNo && (answer != kAnswerYes || !SavePens(source)))) return false;
+    }
+    return true;
+}
 
 void CAlignmentViewerDoc::UpdatePenPane() {
     const CImageDrawState* const current =

@@ -17,6 +17,10 @@ public:
     CAlignmentViewerDoc(IMainFrame& frame, CDisplayRenderer& renderer, WindowHandle viewer);
     ~CAlignmentViewerDoc();
 
+    /// Asked before another sheet replaces the shown one; false: it stays.
+    std::function<bool()> onLeaving;
+    /// Pens were edited or saved.
+    std::function<void()> onPens;
     /// Called before and after the files of each new sheet are loaded.
     std::function<void()> onLoading, onLaidOut;
     bool colour = false, gamutCheck = false, hairline, antialias;  // for all files
@@ -48,12 +52,23 @@ public:
     const std::string& Path() const { return m_path; }
     const std::string& Title() const { return m_title; }
 
+    /// The layer that is worked on; null while files are loaded.
+    CImageDrawState* Layer() const;
+    /// The pens of its source were changed: shows it.
+    void OnPensChanged(bool redraw);
+    bool HasEditedPens() const;
+    /// Before edited pens are gone: asks, and saves them when told so. False after Cancel or a failed save, and when the
+    /// viewer was closed meanwhile.
+    bool KeepPens(bool mayCancel = true);
+    /// Without a pen set the operator is asked for a name. False when he cancelled or it failed.
+    bool SavePens(std::shared_ptr<CImageSource> source);
     void UpdatePenPane();
     void ClearPenPane();
 
 private:
     using Mover = int (ZAzarListIterator::*)(PlotListGroup&, int&);
     bool Step(Mover mover);
+    bool MayLeave() const { return !onLeaving || onLeaving(); }
     int CanMove(bool backward) const;
     bool ViewFile(const PlotListGroup& group, int index, bool keepInput = false);
     void BuildLayers(const CJobFileDef& jobFile, uint64_t current);

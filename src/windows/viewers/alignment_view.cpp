@@ -13,6 +13,7 @@
 #include "core/typed_number.h"
 #include "core/window_messages.h"
 #include "platform/text.h"
+#include "render/view/sheet_commands.h"
 #include "windows/controls/dialog_parts.h"
 #include "windows/controls/file_choosers.h"
 #include "windows/controls/input_dialog.h"
@@ -39,8 +40,10 @@ CAlignmentViewerView::CAlignmentViewerView(IMainFrame& frame)
         ShowStatus();
         if (m_panWindow) m_panWindow->Refresh();
     });
+    m_document.onLeaving = [this] { return m_document.KeepPens(); };
+    m_document.onPens = [this] { setWindowModified(m_document.HasEditedPens()); };
     m_document.onLoading = [this] {
-        setWindowTitle(QString::fromStdString(m_document.Title()));
+        setWindowTitle(QString::fromStdString(m_document.Title()) + "[*]");
         if (m_active) m_frame.StatusBar()->SetPaneTextSafe(0, "Loading …");
     };
     m_document.onLaidOut = [this] { OnLaidOut(); };
@@ -69,7 +72,8 @@ bool CAlignmentViewerView::OnInitialUpdate() {
 
 void CAlignmentViewerView::OnLaidOut() {
     if (m_active) m_frame.StatusBar()->SetPaneTextSafe(0, ResText(kTextReady));
-    setWindowTitle(QString::fromStdString(m_document.Title()));
+    setWindowTitle(QString::fromStdString(m_document.Title()) + "[*]");
+    setWindowModified(m_document.HasEditedPens());
     m_cropMode = false;
     m_event.cropOption = Layer() && m_renderer->Pipeline().DrawStates().back()->state.cropOption;
     m_history.Clear();
@@ -108,6 +112,7 @@ intptr_t CAlignmentViewerView::OnMessage(WindowMessage& message) {
     switch (message.number) {
         case kViewerClose:
             m_document.Release();
+            if (const QPointer self = this; !m_document.KeepPens(false) && !self) return 1;
             m_closing = m_renderer->IsLoading();  // then afterwards
             if (!m_closing) m_frame.Documents().CloseDocument(this);
             break;
@@ -196,10 +201,7 @@ void CAlignmentViewerView::SetMargin(int command) {
 
 void CAlignmentViewerView::SetPaperSize(SheetSize size) {
     if (!Layer() || !(size.width > 0) || !(size.height > 0)) return;
-    for (const auto& layer : m_renderer->Pipeline().DrawStates()) {
-        layer->state.paperWidth = size.width;
-        layer->state.paperHeight = size.height;
-    }
+    ChangeSheetSize(m_renderer->Pipeline(), size);
     m_renderer->Pipeline().FitView();
     Send(ImageCommand::PaperFitted);
 }

@@ -35,8 +35,8 @@ public:
     bool OnCommand(int command) override;
     std::optional<CommandState> GetCommandState(int command) const override;
     void OnActivateView(bool active) override;
-    /// What was changed is in the job already.
-    bool SaveModified() override { return true; }
+    /// Asks about edited pens; all else that was changed is in the job already.
+    bool SaveModified() override { return m_document.KeepPens(); }
     int GetPrintPageCount() const override { return Layer() ? 1 : 0; }
     Status OnPrint(DeviceContext& page, int number) override;
 

@@ -22,6 +22,7 @@ public:
     /// Reads the job again when it was changed elsewhere.
     void FollowJob();
     CDisplayRenderer& Renderer() { return *m_renderer; }
+    CAlignmentViewerDoc& Document() { return m_document; }
     /// A SheetCommand.
     void RunCommand(int command);
     ViewerTool GetImageActionTool() const { return m_tool; }

@@ -5,6 +5,7 @@
 #include <QToolButton>
 #include <QVBoxLayout>
 #include <algorithm>
+#include <cstring>
 
 #include "core/operator.h"
 #include "core/strings.h"
@@ -15,13 +16,15 @@
 #include "windows/controls/house_style.h"
 #include "windows/controls/main_frame_interface.h"
 #include "windows/viewers/alignment_view.h"
+#include "windows/viewers/image_viewer_window.h"
 #include "windows/viewers/pen_bar.h"
 #include "windows/viewers/pen_info_sheet.h"
 #include "windows/viewers/pen_set_files.h"
+#include "windows/viewers/thumbnail_view.h"
 
 namespace {
 
-constexpr int kTextPenControl = 362, kTextSaveAs = 499, kTextSaved = 501, kTextPenControls = 32936, kTextSelect = 32934,
+constexpr int kTextPenControl = 362, kTextSaved = 501, kTextPenControls = 32936, kTextSelect = 32934,
               kTextSave = 32885;
 constexpr int kPictureReady = 1;  // payload: the picture; wParam: for which m_shown
 
@@ -101,12 +104,10 @@ CPensetPane::CPensetPane(IMainFrame& frame)
     ShowPens();
 }
 
-void CPensetPane::SetPenSet(_tagStructPenSet* penSet, const _tagStructPenSet* drawingPens, const std::string& path) {
+void CPensetPane::SetPenSet(_tagStructPenSet* penSet, const _tagStructPenSet* drawingPens, const std::string&) {
     ++m_shown;
     m_penSet = penSet;
     m_drawingPens = drawingPens;
-    m_path = path;
-    if (const auto [file, isNew] = m_files.try_emplace(path); isNew) file->second.Remember(path);
     ShowPens();
 }
 
@@ -124,21 +125,21 @@ void CPensetPane::LoadPenSetFile(const std::string& path) {
         });
 }
 
-CAlignmentViewerView* CPensetPane::Viewer() const {
-    return dynamic_cast<CAlignmentViewerView*>(m_frame.Documents().ActiveView());
-}
-
-CImageSource* CPensetPane::Source() const {
-    CAlignmentViewerView* const viewer = Viewer();
-    if (!viewer || viewer->Renderer().IsLoading()) return nullptr;
-    const CImageDrawState* const layer = viewer->Renderer().Pipeline().FindCurrentDrawState();
-    return layer ? layer->source.get() : nullptr;
+CAlignmentViewerDoc* CPensetPane::Document() const {
+    IDocumentView* const active = m_frame.Documents().ActiveView();
+    CAlignmentViewerDoc* document = nullptr;
+    if (auto* const viewer = dynamic_cast<CAlignmentViewerView*>(active)) document = &viewer->Document();
+    else if (auto* const thumbnails = dynamic_cast<CThumbViewView*>(active); thumbnails && thumbnails->Viewer())
+        document = &thumbnails->Viewer()->Document();
+    return document && document->Layer() ? document : nullptr;
 }
 
 void CPensetPane::Refresh() {
     ShowPens();
-    if (const CAlignmentViewerView* viewer = m_autoRefresh->isChecked() ? Viewer() : nullptr)
-        PostMessage(viewer->Messages(), {WM_VIEWER_REFRESH, 0, 0, nullptr});
+    CAlignmentViewerDoc* const document = Document();
+    if (!document || &document->Layer()->source->m_penSet != m_penSet) return;
+    document->Layer()->source->m_pensEdited = true;
+    document->OnPensChanged(m_autoRefresh->isChecked());
 }
 
 void CPensetPane::EditPen(int pen) {
@@ -146,35 +147,32 @@ void CPensetPane::EditPen(int pen) {
     const int shown = m_shown;
     _tagStructPenSet edited = *m_penSet;
     if (CPenInfoSheet(edited, pen, this).exec() != QDialog::Accepted || shown != m_shown) return;
+    if (std::memcmp(&edited, m_penSet, sizeof edited) == 0) return;
     *m_penSet = edited;
     Refresh();
 }
 
 void CPensetPane::SelectPenSet() {
-    const std::string path = Source() ? ChoosePenSet(this) : std::string();
+    const std::string path = Document() ? ChoosePenSet(this) : std::string();
     _tagStructPenSet penSet;
+    SharedFile file;
+    file.Remember(path);
     if (path.empty() || !ReadPenSet(path, penSet)) return;
-    CImageSource* const source = Source();
-    if (!source) return;
-    source->m_penSet = penSet;
-    source->m_strPenSetPath = path;
-    // The old one may have been the reason.
-    if (source->IsLoaded()) Viewer()->Renderer().Pipeline().FindCurrentDrawState()->failure.clear();
-    m_files[path].Remember(path);
-    Viewer()->Document().ApplySettings();
-    Viewer()->Document().UpdatePenPane();
-    PostMessage(Viewer()->Messages(), {WM_VIEWER_REFRESH, 0, 0, nullptr});
+    CAlignmentViewerDoc* const document = Document();
+    if (!document) return;
+    CImageSource& source = *document->Layer()->source;
+    source.m_penSet = penSet;
+    source.m_strPenSetPath = path;
+    source.m_penFile = file;
+    source.m_pensEdited = false;
+    if (source.IsLoaded()) document->Layer()->failure.clear();  // the old one may have been the reason
+    document->ApplySettings();
+    document->UpdatePenPane();
+    document->OnPensChanged(true);
 }
 
 void CPensetPane::Save() {
-    const int shown = m_shown;
-    const std::string path = ChoosePathToSave(m_path, {kTextSaveAs, "Dravik Penset (*.ppn)|*.ppn;||"}, this);
-    if (path.empty() || shown != m_shown || !m_files[path].MayReplace(path) || !WritePenSet(path, *m_penSet)) return;
-    m_files[path].Remember(path);
-    if (CImageSource* source = path != m_path ? Source() : nullptr; source && &source->m_penSet == m_penSet) {
-        source->m_strPenSetPath = path;
-        Viewer()->Document().ApplySettings();
-        Viewer()->Document().UpdatePenPane();
-    }
-    AskOperator(kBoxOk | kBoxInformation, LoadResString(kTextSaved));
+    CAlignmentViewerDoc* const document = Document();
+    if (document && document->SavePens(document->Layer()->source))
+        AskOperator(kBoxOk | kBoxInformation, LoadResString(kTextSaved));
 }

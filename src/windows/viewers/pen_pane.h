@@ -1,13 +1,10 @@
 #pragma once
 
 #include <QWidget>
-#include <map>
 
-#include "core/shared_file.h"
 #include "windows/controls/frame_parts.h"
 
-class CAlignmentViewerView;
-class CImageSource;
+class CAlignmentViewerDoc;
 class CPensetBar;
 class QAction;
 
@@ -22,12 +19,10 @@ public:
     void LoadPenSetFile(const std::string& path) override;
 
 private:
-    /// Null unless a viewer is the active document.
-    CAlignmentViewerView* Viewer() const;
-    /// The drawing it shows; null while it loads.
-    CImageSource* Source() const;
+    /// What the viewer in front shows; null without one, and while it loads.
+    CAlignmentViewerDoc* Document() const;
     void ShowPens();
-    /// The pens changed: here and, when wanted, in the viewer.
+    /// The pens were edited: shows them here and, when wanted, in the viewer.
     void Refresh();
     void EditPen(int pen);
     void SelectPenSet();
@@ -36,8 +31,6 @@ private:
     IMainFrame& m_frame;
     _tagStructPenSet* m_penSet = nullptr;  // both belong to the viewer, which takes them back in time
     const _tagStructPenSet* m_drawingPens = nullptr;
-    std::string m_path;
-    std::map<std::string, SharedFile> m_files;  // as their pens were read
     int m_shown = 0;  // counts what was shown: a dialog may outlast it
     CPensetBar* m_bar;
     QList<QAction*> m_options;

@@ -261,6 +261,21 @@ void CThumbViewView::ShowMenu(QPoint position) {
         ShowSheetMenu(this, position, true, !Selected().empty(), [this](int command) { RunCommand(command); });
 }
 
+/// Of sheets that all have the same margins, with the smallest of their papers.
+std::optional<CImageCommandState> CThumbViewView::CommonMargins(const std::vector<ElementPtr>& elements) const {
+    std::optional<CImageCommandState> common;
+    for (const ElementPtr& element : elements) {
+        const _tagPlotListItemData* const item = m_job ? m_job->FindItem(element->file) : nullptr;
+        if (!item) continue;
+        const CImageCommandState sheet = PrintedStates(*item->file).front();
+        if (!common) common = sheet;
+        if (common->margins != sheet.margins) return std::nullopt;
+        common->paperWidth = std::min(common->paperWidth, sheet.paperWidth);
+        common->paperHeight = std::min(common->paperHeight, sheet.paperHeight);
+    }
+    return common;
+}
+
 void CThumbViewView::RunCommand(int command) {
     const std::vector<ElementPtr> selected = Selected();
     SheetRect sides;
@@ -273,7 +288,8 @@ void CThumbViewView::RunCommand(int command) {
         case kSheetCropSet: return SetTool(selected, ViewerTool::Crop);
         case kSheetMargins:
         case kSheetBorders: {
-            const auto asked = AskSides(command, nullptr, this);
+            const auto sheet = CommonMargins(selected);
+            const auto asked = AskSides(command, sheet ? &*sheet : nullptr, this);
             if (!asked) return;
             sides = *asked;
             break;
@@ -329,6 +345,7 @@ void CThumbViewView::OpenViewer(int index) {
 }
 
 void CThumbViewView::ShowInViewer(int index) {
+    if (!m_viewer->Document().KeepPens()) return;
     const int count = static_cast<int>(m_elements.size());
     _tagPlotListItemData* const item =
         m_job && index >= 0 && index < count ? m_job->FindItem(m_elements[static_cast<size_t>(index)]->file) : nullptr;
@@ -337,7 +354,10 @@ void CThumbViewView::ShowInViewer(int index) {
     m_viewer->ShowFile(*item, QString("%1 of %2").arg(index + 1).arg(count), index > 0, index + 1 < count);
 }
 
+bool CThumbViewView::SaveModified() { return !m_viewer || m_viewer->Document().KeepPens(); }
+
 void CThumbViewView::CloseViewer() {
+    if (!m_viewer->Document().KeepPens()) return;
     m_viewer->hide();
     m_viewer->deleteLater();
     m_viewer = nullptr;

@@ -53,8 +53,8 @@ public:
     bool OnCommand(int) override { return false; }
     std::optional<CommandState> GetCommandState(int) const override { return std::nullopt; }
     void OnActivateView(bool active) override;
-    /// What was changed is in the job already.
-    bool SaveModified() override { return true; }
+    /// Asks about pens edited in the viewer; all else that was changed is in the job already.
+    bool SaveModified() override;
 
 protected:
     bool viewportEvent(QEvent* event) override;
@@ -87,6 +87,7 @@ private:
     void SetFocused(int index);
     void SelectAll(bool selected);
     void SetTool(const std::vector<ElementPtr>& elements, ViewerTool tool);
+    std::optional<CImageCommandState> CommonMargins(const std::vector<ElementPtr>& elements) const;
     void AskScale();
     void OpenViewer(int index);
     void ShowInViewer(int index);

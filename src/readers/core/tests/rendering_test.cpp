@@ -275,6 +275,10 @@ TEST(Rendering, AreasJoinWhatLiesBeneathByTheirOperation) {
         PlotPathAttributes darkens = Pen(Rgb(255, 0, 0), 0);
         darkens.mergeFlag = 1, darkens.mergeMode = 168;
         file.Add(BoxPath(800, 800, 900, 900), darkens, kPlotFill);
+        PlotPathAttributes inverts = Pen(0, 4);
+        inverts.mergeFlag = 1, inverts.mergeMode = kXor;
+        file.Add(BoxPath(1900, 700, 1950, 750), inverts, kPlotFill);
+        file.Add(LinePath(1800, 500, 1950, 500), inverts);
         const auto colours = Draw<MDCGDI>(file, 24);
         const auto dots = Draw<MDCAGE>(file, 1);
         const auto colourAt = [&](int x, int y) {
@@ -292,6 +296,7 @@ TEST(Rendering, AreasJoinWhatLiesBeneathByTheirOperation) {
         EXPECT_EQ(red, patterned ? 10 : 20);
         EXPECT_EQ(white, 20 - red);
         EXPECT_FALSE(IsInked(*dots, 60, 60));
+        EXPECT_TRUE(IsInked(*dots, 235, 62)) << "a line behind an area of the same pen";
         EXPECT_EQ(CountInked(*dots, {150, 180, 170, 181}), red);
     }
 }

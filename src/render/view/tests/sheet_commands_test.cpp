@@ -79,6 +79,25 @@ TEST_F(SheetCommandTest, BordersStopAtTheirLimits) {
     EXPECT_FLOAT_EQ(state.margins.right.value(), 0.5f);
 }
 
+TEST_F(SheetCommandTest, ASmallerSheetKeepsTheDrawing) {
+    struct Case {
+        int turns;
+        SheetSize sheet;
+        float x, y;
+    };
+    // The drawing is 3 inches wide and lies at the upper left of 20 x 10, then at the lower left of 10 x 20.
+    for (const Case& c : {Case{0, {4, 3}, 0, 0}, {1, {3, 3}, 0, 0}, {1, {12, 18}, 0, 15}, {1, {30, 30}, 0, 17}}) {
+        SCOPED_TRACE(c.sheet.width);
+        Show(MakeFile(SavePlot(), kFileHpgl2, "20x10"));
+        if (c.turns) Run(kSheetRotateLeft);
+        ChangeSheetSize(m_pipeline, c.sheet);
+        const CImageCommandState& state = Run(kSheetMargins);
+        EXPECT_EQ(state.paperHeight, c.sheet.height);
+        EXPECT_NEAR(state.offsetX, c.x, 0.1);
+        EXPECT_NEAR(state.offsetY, c.y, 0.1);
+    }
+}
+
 /// After trimming, the ink begins at the sheet's corner, whatever the turn, the zoom and the kind of file.
 TEST_F(SheetCommandTest, TrimmedSheetsShowTheInk) {
     struct Case { const char* name; std::string path; int type, rotation; float zoom; int bits; };

@@ -217,6 +217,23 @@ TEST_F(ColorPaneTest, ColoursLieBesideTheSavedJob) {
     EXPECT_EQ(Stored(0).intent, 1);
 }
 
+TEST_F(ColorPaneTest, ACopyOfTheJobHasColoursOfItsOwn) {
+    Show(File("A.plt"));
+    for (const char* file : {"copy.pjt", "a.pjt"}) {
+        model.SetPath(PathOf(file), kJobKindTicket);
+        ASSERT_TRUE(SaveJob(view));
+    }
+    Select({0, -1});
+    Choose("Quality", 3);
+    const std::string temporary = Path();
+    ASSERT_TRUE(SaveJob(view));
+    ASSERT_TRUE(OpenJobPath(view, PathOf("copy.pjt")));
+    EXPECT_EQ(Stored(0).quality, _tagColorPrintSettings().quality);
+    ASSERT_TRUE(OpenJobPath(view, PathOf("a.pjt")));
+    EXPECT_EQ(Stored(0).quality, 4);
+    std::filesystem::remove(temporary);
+}
+
 TEST_F(ColorPaneTest, TheJobsSwitch) {
     Show(File("A.plt"), File("B.plt"));
     auto* color = pane.findChild<QCheckBox*>();

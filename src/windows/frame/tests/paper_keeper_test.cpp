@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <QComboBox>
+#include <QDoubleSpinBox>
 #include <QPageSetupDialog>
 #include <QPrintDialog>
 #include <QPrinter>
@@ -56,6 +57,7 @@ TEST(PaperKeeper, ThePaperStaysUntilAnotherIsChosen) {
                 auto* const properties = qobject_cast<QDialog*>(QApplication::activeModalWidget());
                 ASSERT_TRUE(properties);
                 EXPECT_EQ(properties->findChild<QComboBox*>("pageSizeCombo")->currentText(), "A1 full bleed");
+                EXPECT_EQ(properties->findChild<QDoubleSpinBox*>("leftMargin")->value(), 0);
                 Choose(*properties, "A4 sheet");
                 properties->accept();
             });

@@ -55,7 +55,7 @@ TEST_F(ViewerTest, WhatIsDoneIsInTheJobAtOnce) {
     EXPECT_NEAR(Record().marginLeft, 1, 0.03);
     Key(Qt::Key_Down);
     EXPECT_EQ(view->Path(), Path("scan.tif"));
-    EXPECT_EQ(view->windowTitle().toStdString(), Path("scan.tif"));
+    EXPECT_EQ(view->windowTitle().toStdString(), Path("scan.tif") + "[*]");
     EXPECT_EQ(Record(1).rotation, 0);
     EXPECT_FALSE(view->GetCommandState(kCmdUndo)->enabled);  // it belongs to the file before
     EXPECT_FALSE(view->GetCommandState(kCmdNextFile)->enabled);

@@ -8,6 +8,7 @@
 #include "windows/viewers/pen_bar.h"
 #include "windows/viewers/pen_info_sheet.h"
 #include "windows/viewers/pen_pane.h"
+#include "windows/viewers/thumbnail_view.h"
 
 namespace {
 
@@ -72,6 +73,50 @@ TEST_F(PenPane, ASavedPenSetBelongsToTheFile) {
     EXPECT_EQ(LoadPenTable(Path("OLD.ppn"), old), 0);
     EXPECT_EQ(old.pens[1].width, 2);
     EXPECT_EQ(ReadField(Record().penSet), Path("OLD.ppn"));
+}
+
+TEST_F(PenPane, EditedPensAreNotLostUnasked) {
+    _tagStructPenSet pens = CreateEmptyPenTable(pens);
+    ASSERT_EQ(SavePenTable(Path("site.ppn"), pens), 0);
+    for (const char* name : {"a.plt", "b.plt"}) {
+        job->Add(MakeFile(Save(name, "IN;SP1;PA0,0;PD8000,0;PU;SP0;"), kFileHpgl2, "8x6"));
+        WriteField(job->files.back()->record->penSet, Path("site.ppn"));
+    }
+    frame.active = &Open();
+    Choose("Use Pen Width");
+    EXPECT_TRUE(view->isWindowModified());
+    EXPECT_FALSE(view->SaveModified());  // the answer is Cancel
+    EXPECT_FALSE(view->Document().ShowNextFile());
+    view->OnCommand(kCmdCloseViewer);
+    EXPECT_THAT(frame.closed, testing::IsEmpty());
+    EXPECT_EQ(view->Path(), Path("a.plt"));
+    EXPECT_EQ(person.asked.size(), 3u);
+
+    person.answerOrCancel = kAnswerYes;
+    EXPECT_TRUE(view->Document().ShowNextFile());
+    EXPECT_TRUE(view->SaveModified());
+    EXPECT_FALSE(view->isWindowModified());
+    EXPECT_EQ(person.asked.size(), 4u);
+    EXPECT_FALSE(Layer().source->m_penSet.FromDrawing(kWidthFromDrawing)) << "the next file has the same pens";
+}
+
+TEST_F(PenPane, ServesTheViewerOfTheThumbnails) {
+    _tagStructPenSet pens = CreateEmptyPenTable(pens);
+    ASSERT_EQ(SavePenTable(Path("site.ppn"), pens), 0);
+    job->Add(MakeFile(Save("a.plt", "IN;SP1;PA0,0;PD8000,0;PU;SP0;"), kFileHpgl2, "8x6"));
+    WriteField(Record().penSet, Path("site.ppn"));
+    frame.SetPlotListIterator(job.get());
+    CThumbViewView thumbnails(frame);
+    BringUp(thumbnails);
+    ASSERT_TRUE(thumbnails.OnInitialUpdate());
+    frame.active = &thumbnails;
+    QTest::keyClick(&thumbnails, Qt::Key_Return);
+    Choose("Use Pen Width");
+    EXPECT_FALSE(thumbnails.SaveModified());  // the answer is Cancel
+    Choose("Save");
+    EXPECT_TRUE(thumbnails.SaveModified());
+    EXPECT_EQ(LoadPenTable(Path("site.ppn"), pens), 0);
+    EXPECT_FALSE(pens.FromDrawing(kWidthFromDrawing));
 }
 
 }  // namespace

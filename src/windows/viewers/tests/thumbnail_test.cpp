@@ -3,6 +3,7 @@
 #include "core/window_messages.h"
 #include "render/view/sheet_commands.h"
 #include "viewer_test.h"
+#include "windows/controls/small_dialogs.h"
 #include "windows/viewers/image_viewer_window.h"
 #include "windows/viewers/thumbnail_view.h"
 
@@ -54,12 +55,22 @@ TEST_F(ThumbnailTest, TheSelectedOnesAreChangedInTheJob) {
     for (size_t i = 0; i < 4; ++i) sizes.push_back(ReadField(Record(i).paperSize));
     EXPECT_EQ(sizes, (std::vector<std::string>{"8.50x6.00", "8.50x6.00", "8.50x6.00", "8x6"}));
     EXPECT_EQ(Record(2).copies, 7);
+    for (size_t i = 0; i < 3; ++i) Record(i).marginTop = 1;
+    WhenShown<CMarginsDlg>([](CMarginsDlg& dialog) {
+        PaperMargins margins = dialog.Values();
+        EXPECT_EQ(margins.top, 1);
+        margins.left = 2;
+        dialog.SetValues(margins);
+        dialog.accept();
+    });
+    thumbs->RunCommand(kSheetMargins);
+    for (size_t i = 0; i < 3; ++i) EXPECT_EQ(Record(i).marginTop + Record(i).marginLeft, 3) << i;
     thumbs->RunCommand(kSheetTrim);
     for (size_t i = 0; i < 3; ++i) {
         EXPECT_NEAR(std::stod(ReadField(Record(i).paperSize)), 3.02, 0.05) << i;
         EXPECT_EQ(Record(i).placement, kJobPlaceByOffset);
     }
-    EXPECT_EQ(job->updated.size(), 6u);
+    EXPECT_EQ(job->updated.size(), 9u);
 }
 
 TEST_F(ThumbnailTest, EscapeKeepsWhatIsDone) {
