@@ -41,6 +41,19 @@ private:
     const Clock::time_point m_start = Clock::now();
 };
 
+/// Plots that name no size count as 30 x 42 in until they are measured, and others may have grown since: their sheet
+/// was chosen for something smaller. Who cuts a drawing on purpose knows its size.
+bool IsCutUnawares(const _tagJobFileInfo& record, const SheetSize& drawing, const SheetSize& zoomed) {
+    const auto exceeds = [](const SheetSize& size, const std::string& limit) {
+        constexpr float kRounding = 0.5f;  // inches
+        const auto [narrow, wide] = std::minmax({size.width, size.height});
+        const auto [least, most] = std::minmax({GetSizeWidth(limit), GetSizeHeight(limit)});
+        return least > 0 && (narrow > least + kRounding || wide > most + kRounding);
+    };
+    const bool isCropped = record.cropWidth > 0 && record.cropHeight > 0;
+    return !isCropped && exceeds(drawing, ReadField(record.drawingSize)) && exceeds(zoomed, ReadField(record.paperSize));
+}
+
 }  // namespace
 
 Error Failed(const char* step, const std::string& path, std::string cause) {
@@ -129,6 +142,9 @@ Result<CRasterConvertor::LoadedFile> CRasterConvertor::LoadFile(const std::strin
     const PictureTurn turn{record.mirror != 0, rotation / 90};
     file.turn = upright.Then(turn);
     file.content = turn.SwapsSides() ? size.Turned() : size;
+    if (isFirst && reader && IsCutUnawares(record, file.picture->Size(), size))
+        Tell(Format("%s is cut: it is %.1f x %.1f in, larger than its sheet of %s in.", path.c_str(),
+                    double{size.width}, double{size.height}, ReadField(record.paperSize).c_str()));
     return file;
 }
 

@@ -177,6 +177,22 @@ TEST_F(RasterConvertor, FramesStayWholeInSmallPictures) {
         }
 }
 
+TEST_F(RasterConvertor, ADrawingLargerThanWasKnownIsToldWhenItIsCut) {
+    const std::string plot = SavePlot();  // 4 x 2 in
+    struct Case {
+        const char *known, *sheet;
+        bool told;
+    };
+    for (const Case& c : {Case{"2x2", "2x2", true}, {"2x2", "3x4", false}, {"4x2", "2x2", false}}) {
+        SCOPED_TRACE(testing::Message() << c.known << " on " << c.sheet);
+        const auto file = MakeFile(plot, kPlot, c.sheet);
+        WriteField(file->record->drawingSize, c.known);
+        CRasterConvertor converter(ConversionOptions::Alone());
+        EXPECT_EQ(converter.RipToMonoRaster(plot, Path("out"), *file, CRasterConvertor::kTiffFile), 0);
+        EXPECT_EQ(converter.m_strNotice.find("is cut") != std::string::npos, c.told) << converter.m_strNotice;
+    }
+}
+
 TEST_F(RasterConvertor, AMissingPenSetIsToldAndADamagedOneFails) {
     const std::string plot = SavePlot();
     const auto file = MakeFile(plot, kPlot, "4x4");
