@@ -194,7 +194,7 @@ void FolderWatcher::LookEverywhere() {
 void FolderWatcher::Found(const std::string& name, Change change) {
     if (name.ends_with(".lock")) return;  // FileLock's
     if (const auto done = m_done.find(name); done != m_done.end()) {
-        if (!m_settings.again || !m_settings.again(name) || VersionOf(PathOf(name)) == done->second) return;
+        if (!m_settings.again || VersionOf(PathOf(name)) == done->second || !m_settings.again(name)) return;
         m_done.erase(done);
     }
     if (!m_settings.wanted(name)) return;
