@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cstring>
 #include <fstream>
 #include <optional>
@@ -22,19 +23,33 @@ std::optional<Place> PlaceOfSettings(const std::string& bytes) {
     return Place{at, header.settingsSize};
 }
 
-}  // namespace
-
-Status ChangeJobSettings(const std::string& path, const std::function<void(_tagJobSettings&)>& change) {
-    const auto read = ReadWholeFile(path);
-    if (!read) return read.Failure();
-    std::string bytes = read.Value();
+/// The whole ticket with other settings.
+Result<std::string> ReadChanged(const std::string& path, const std::function<void(_tagJobSettings&)>& change) {
+    auto read = ReadWholeFile(path);
+    if (!read) return read;
+    std::string& bytes = read.Value();
     const auto place = PlaceOfSettings(bytes);
     if (!place) return Damaged(path);
     _tagJobSettings settings;
     std::memcpy(static_cast<void*>(&settings), bytes.data() + place->at, place->size);
     change(settings);
     std::memcpy(bytes.data() + place->at, &settings, place->size);
-    return SaveWholeFile(path, bytes);
+    return read;
+}
+
+}  // namespace
+
+Status ChangeJobSettings(const std::string& path, const std::function<void(_tagJobSettings&)>& change) {
+    const auto changed = ReadChanged(path, change);
+    return changed ? SaveWholeFile(path, changed.Value()) : Status(changed.Failure());
+}
+
+Result<std::string> ReadUnprintedTicket(const std::string& path) {
+    return ReadChanged(path, [](_tagJobSettings& settings) {
+        settings.status = kJobPending;
+        settings.printedCount = 0;
+        std::ranges::fill(settings.printedDate, '\0');
+    });
 }
 
 Result<TicketStart> ReadTicketStart(const std::string& path) {

@@ -112,6 +112,8 @@ struct TicketStart {
     std::string savedIn;  // folder that the job window saved it into; empty when another program wrote it
 };
 Result<TicketStart> ReadTicketStart(const std::string& path);
+/// The ticket's bytes as if nobody had printed it yet: the same whatever became of the job.
+Result<std::string> ReadUnprintedTicket(const std::string& path);
 
 /// The companion file of a job (".pje"): attachments and recipients.
 class CJobExtensionFile {

@@ -27,23 +27,40 @@ namespace {
 constexpr char kSign[] = "sending-";
 constexpr size_t kMostTold = 1000;
 
-/// "STAGE VERSION RUN WHO #TICKET", and what is to be told of it in a line of its own. Tickets, which the queue changes
-/// itself, have "-" for the version and their own behind it: older stations take any other version for a new job.
+uint64_t Hash(const std::string& text) {
+    uint64_t hash = 14695981039346656037u;
+    for (const unsigned char byte : text) hash = (hash ^ byte) * 1099511628211u;
+    return hash;
+}
+
+std::string VersionText(const FileVersion& version) {
+    return version.size < 0 ? "-" : std::to_string(version.size) + '.' + std::to_string(version.changed);
+}
+std::string TicketText(const FileVersion& version) {
+    return VersionText(version) + '.' + std::to_string(version.touched);
+}
+/// Of a single ticket; what the queue writes into it doesn't count.
+std::string ContentOf(const std::string& path) {
+    if (KindOfJobFile(path).form != JobForm::Ticket) return {};
+    const auto ticket = ReadUnprintedTicket(path);
+    return ticket ? Format("%016llx", static_cast<unsigned long long>(Hash(ticket.Value()))) : std::string();
+}
+
+/// "STAGE VERSION RUN WHO #TICKET.CONTENT", and what is to be told of it in a line of its own. Tickets, which the queue
+/// changes itself, have "-" for the version and theirs at the end: older stations take any other for a new job.
 struct Note {
     JobStage stage = JobStage::Taken;
-    std::string version = "-", run = "-", who = {}, ticket = {}, told = {};
+    std::string version = "-", run = "-", who = {}, ticket = {}, content = {}, told = {};
 
     std::string Text() const {
         if (stage == JobStage::Taken && version == "-" && ticket.empty()) return {};
         return std::string(1, static_cast<char>(stage)) + ' ' + version + ' ' + run + ' ' + who +
-               (ticket.empty() ? "" : " #" + ticket) + (told.empty() ? "" : '\n' + told);
+               (ticket.empty() ? "" : " #" + ticket + '.' + content) + (told.empty() ? "" : '\n' + told);
     }
-    void SetVersion(const std::string& name, const FileVersion& now) {
-        const bool isTicket = KindOfJobFile(name).HoldsStatus();
-        const std::string text =
-            now.size < 0 ? "" : std::to_string(now.size) + '.' + std::to_string(now.changed);
-        version = isTicket || text.empty() || !KindOfJobFile(name).MayComeAgain() ? "-" : text;
-        ticket = isTicket && !text.empty() ? text + '.' + std::to_string(now.touched) : "";
+    void SetVersion(const std::string& path, const FileVersion& now) {
+        const JobFileKind& kind = KindOfJobFile(path);
+        version = kind.HoldsStatus() || !kind.MayComeAgain() ? "-" : VersionText(now);
+        ticket = kind.HoldsStatus() ? TicketText(now) : "";
     }
     static Note Of(const std::string& text) {
         Note note;
@@ -55,7 +72,9 @@ struct Note {
         note.version = parts[1];
         note.run = parts[2];
         if (parts.size() > 3 && parts.back().starts_with('#')) {
-            note.ticket = parts.back().substr(1);
+            const size_t dot = std::min(parts.back().rfind('.'), parts.back().size());
+            note.ticket = parts.back().substr(1, dot - 1);
+            note.content = parts.back().substr(std::min(dot + 1, parts.back().size()));
             parts.pop_back();
         }
         for (size_t i = 3; i < parts.size(); ++i) note.who += (i > 3 ? " " : "") + parts[i];
@@ -73,12 +92,11 @@ bool IsSavedHere(const std::string& savedIn, const std::string& queueFolder, con
 }
 
 /// The queue leaves no ticket "Pending" that it has worked on: then somebody has put another there. It isn't printed by
-/// itself when it may be the same job: an old copy that was put back, or a change by the operator.
+/// itself when it may be the same job: one that is copied there again and again, or a change by the operator.
 FileNow CompareTicket(const Note& note, const std::string& queueFolder, const std::string& name) {
     const std::string path = JoinPath({queueFolder, name});
-    Note now;
-    now.SetVersion(name, VersionOf(path));
-    if (now.ticket.empty() || now.ticket == note.ticket) return FileNow::Same;
+    const FileVersion now = VersionOf(path);
+    if (now.size < 0 || TicketText(now) == note.ticket) return FileNow::Same;
     const std::vector<std::string> tickets = TicketsOf(path);
     if (tickets.empty()) return FileNow::Same;
     const FileNow unsure = IsUnderWay(note) ? FileNow::Same : FileNow::Unsure;
@@ -86,25 +104,23 @@ FileNow CompareTicket(const Note& note, const std::string& queueFolder, const st
     if (!start) return unsure;
     const _tagJobSettings& job = start.Value().settings;
     if (job.status != kJobPending) return FileNow::Same;
-    // Older stations kept no version.
-    if (note.ticket.empty()) return note.stage == JobStage::Taken ? FileNow::Same : unsure;
-    const bool isCopy = note.ticket.substr(0, note.ticket.rfind('.')) == now.ticket.substr(0, now.ticket.rfind('.'));
-    const bool isNew = !isCopy && job.printedCount == 0 && job.printedDate[0] == '\0' && tickets.front() == path &&
-                       !IsSavedHere(start.Value().savedIn, queueFolder, name);
-    return isNew ? FileNow::Anew : unsure;
+    if (note.ticket.empty() && note.stage == JobStage::Taken) return FileNow::Same;
+    // Neither older stations nor work orders have a content there.
+    const bool isUnprinted = job.printedCount == 0 && job.printedDate[0] == '\0';
+    if (note.content.empty() || !isUnprinted || IsSavedHere(start.Value().savedIn, queueFolder, name)) return unsure;
+    const std::string content = ContentOf(path);
+    return content.empty() || content == note.content ? unsure : FileNow::Anew;
 }
 
 FileNow CompareFile(const Note& note, const std::string& queueFolder, const std::string& name) {
     if (KindOfJobFile(name).HoldsStatus()) return CompareTicket(note, queueFolder, name);
-    Note now;
-    now.SetVersion(name, VersionOf(JoinPath({queueFolder, name})));
-    return note.version == "-" || note.version == now.version ? FileNow::Same : FileNow::Anew;
+    const bool isSame = note.version == "-" || note.version == VersionText(VersionOf(JoinPath({queueFolder, name})));
+    return isSame ? FileNow::Same : FileNow::Anew;
 }
 
 std::string NameBeside(const std::string& queueFolder) {
-    uint64_t hash = 14695981039346656037u;
-    for (const unsigned char byte : queueFolder) hash = (hash ^ byte) * 1099511628211u;
-    return GetFilePart(queueFolder, FilePart::Name) + Format("-%016llx.taken", static_cast<unsigned long long>(hash));
+    return GetFilePart(queueFolder, FilePart::Name) +
+           Format("-%016llx.taken", static_cast<unsigned long long>(Hash(queueFolder)));
 }
 
 }  // namespace
@@ -190,9 +206,9 @@ Status QueueJournal::WriteBeside(const std::function<Changes(const Notes&)>& dec
     return Error{reason};
 }
 
-std::string QueueJournal::NewNote(JobStage stage, const std::string& name, const FileVersion& version) const {
-    Note note{stage, "-", m_key, m_who};
-    note.SetVersion(name, version);
+std::string QueueJournal::NewNote(JobStage stage, const std::string& path) const {
+    Note note{stage, "-", m_key, m_who, "", ContentOf(path)};
+    note.SetVersion(path, VersionOf(path));
     return note.Text();
 }
 
@@ -202,14 +218,13 @@ Result<std::vector<std::string>> QueueJournal::Claim(const std::vector<std::stri
         fresh.clear();
         Changes changes;
         for (const std::string& path : paths) {
-            const FileVersion current = VersionOf(path);
-            if (current.size < 0) continue;  // printed and filed since it was reported
+            if (VersionOf(path).size < 0) continue;  // printed and filed since it was reported
             const std::string name = NameOf(path);
             if (const auto found = notes.find(name); found != notes.end()) {
                 const Note old = Note::Of(found->second);
                 if (IsUnderWay(old) || CompareFile(old, m_folder, name) != FileNow::Anew) continue;
             }
-            if (changes.try_emplace(name, NewNote(stage, name, current)).second) fresh.push_back(path);
+            if (changes.try_emplace(name, NewNote(stage, path)).second) fresh.push_back(path);
         }
         return changes;
     });
@@ -225,7 +240,7 @@ Result<bool> QueueJournal::Resend(const std::string& path) {
         const Note old = found == notes.end() ? Note() : Note::Of(found->second);
         isFree = old.stage != JobStage::Begun || (old.run != m_key && !IsRunning(old.run));
         if (!isFree) return {};
-        return {{name, NewNote(JobStage::Waiting, name, VersionOf(path))}};
+        return {{name, NewNote(JobStage::Waiting, path)}};
     });
     if (!written) return written.Failure();
     return isFree;
@@ -240,7 +255,10 @@ Result<bool> QueueJournal::Begin(const std::string& path, const FileVersion& rea
         const Note old = found == notes.end() ? Note() : Note::Of(found->second);
         isOurs = old.stage == JobStage::Waiting && old.run == m_key;
         if (!isOurs) return {};
-        return {{name, NewNote(JobStage::Begun, name, read)}};
+        // By now another ticket may lie there: the content stays that of the one that was taken.
+        Note note{JobStage::Begun, "-", m_key, m_who, "", old.content};
+        note.SetVersion(path, read);
+        return {{name, note.Text()}};
     });
     if (!written) return written.Failure();
     return isOurs;
@@ -253,7 +271,10 @@ Status QueueJournal::End(const std::string& path, JobStage stage, const std::str
         Note note = found == notes.end() ? Note() : Note::Of(found->second);
         // Another station has it now.
         if (note.stage == JobStage::Waiting && note.run != m_key) return {};
-        if (found == notes.end() || stage == JobStage::Next) note.SetVersion(name, VersionOf(path));
+        if (found == notes.end() || stage == JobStage::Next) {
+            note.SetVersion(path, VersionOf(path));
+            note.content = ContentOf(path);
+        }
         note.stage = stage;
         note.run = m_key;
         note.who = m_who;

@@ -81,7 +81,7 @@ private:
     Notes Read();
     std::optional<std::string> NoteOf(const std::string& path);
     std::string NameOf(const std::string& path) const;
-    std::string NewNote(JobStage stage, const std::string& name, const FileVersion& version) const;
+    std::string NewNote(JobStage stage, const std::string& path) const;
 
     std::string SignOf(const std::string& run) const;
     bool IsRunning(const std::string& run) const;

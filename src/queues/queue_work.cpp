@@ -29,6 +29,12 @@ using namespace std::chrono_literals;
 //   Begun   -> Printed, Failed   End, by the station that sent it, before it touches the ticket and the files.
 //   Begun   -> Failed            TakeOver: that station's program is gone, nobody knows how much came out.
 //
+//   ended   -> Next              The operator makes it "Pending"; forgotten at the next start, so that it comes again.
+//
+// A job file may be written anew under its old name at any time. Each result therefore asks the journal (FileNow) before
+// it goes into the file that lies there: the next job is neither marked nor deleted, and is claimed once the one before
+// has ended. A ticket that may still be the same job is shown with that reason, and never sent by itself.
+//
 // Here a job is in one place at a time: m_arrived (not claimed yet), m_waiting, m_open (the station has it, until it is
 // filed). Whoever has lost the queue brings to its end what was begun, and nothing else.
 //

@@ -145,9 +145,10 @@ TEST_F(TestQueue, EveryJobIsPrintedOnceWhateverStationsDo) {
     EXPECT_LE(interrupted, kills);
 
     // The same names bring new jobs.
+    const std::string other = Read(PutTicket(root / "other.pjt", kJobPending, "b.tif"));
     done = false;
     std::thread again([&] {
-        for (const fs::path& path : tickets) WriteSlowly(path, ticket);
+        for (const fs::path& path : tickets) WriteSlowly(path, other);
         done = true;
     });
     killStations(5);

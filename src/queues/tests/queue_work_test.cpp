@@ -258,11 +258,6 @@ TEST_F(QueueWorks, AListThatWasWrittenAnewIsPrintedAgain) {
 TEST_F(QueueWorks, ATicketThatWasReplacedIsPrintedOrLeftToTheOperator) {
     enum class Now { Printed, Told, Nothing };
     std::map<std::string, std::string> first;
-    const auto putBack = [&](const std::string& path) {
-        const auto date = fs::last_write_time(path + ".old");
-        Put(path, first[path]);
-        fs::last_write_time(path, date);
-    };
     const auto savedHere = [&](const std::string& path) {
         CJobDef job = MakeJob({"/plans/a.tif"});
         WriteField(job.appInfo->ticketFolder, fs::path(path).parent_path().string());
@@ -273,9 +268,8 @@ TEST_F(QueueWorks, ATicketThatWasReplacedIsPrintedOrLeftToTheOperator) {
         std::function<void(const std::string& path)> replace;
         Now now;
     } cases[] = {
-        {"new", [](const std::string& path) { PutTicket(path); }, Now::Printed},
-        {"copied", [&](const std::string& path) { Put(path, first[path]); }, Now::Printed},
-        {"put_back", putBack, Now::Told},
+        {"new", [](const std::string& path) { PutTicket(path, kJobPending, "b.tif"); }, Now::Printed},
+        {"copied", [&](const std::string& path) { Put(path, first[path]); }, Now::Told},
         {"saved_in_the_job_window", savedHere, Now::Told},
         {"changed",
          [](const std::string& path) {
@@ -292,8 +286,6 @@ TEST_F(QueueWorks, ATicketThatWasReplacedIsPrintedOrLeftToTheOperator) {
         for (const auto& one : cases) {
             const std::string path = PutTicket(pathOf(one.name));
             first[path] = Read(path);
-            Put(path + ".old", "");
-            fs::last_write_time(path + ".old", fs::last_write_time(path));
         }
         Station station(queue);
         ASSERT_TRUE(station.Start());
@@ -319,12 +311,12 @@ TEST_F(QueueWorks, ATicketThatWasReplacedIsPrintedOrLeftToTheOperator) {
             EXPECT_EQ(row.cells[kQueueReason].find("was replaced") != std::string::npos, one.now == Now::Told);
         }
         station.printed.clear();
-        station.work->Submit(pathOf("put_back"));
-        EXPECT_TRUE(Until([&] { return StatusOf(fs::relative(pathOf("put_back"), folder)) == kJobPrinted; }));
+        station.work->Submit(pathOf("copied"));
+        EXPECT_TRUE(Until([&] { return StatusOf(fs::relative(pathOf("copied"), folder)) == kJobPrinted; }));
         // The operator's own "Pending" counts from the next start on.
         EXPECT_TRUE(station.work->SetStatus(pathOf("new"), kJobPending));
         Wait(1s);
-        EXPECT_EQ(station.printed, fs::relative(pathOf("put_back"), folder).string() + ' ');
+        EXPECT_EQ(station.printed, fs::relative(pathOf("copied"), folder).string() + ' ');
         station.work->Stop();
         ASSERT_TRUE(station.Start());
         EXPECT_TRUE(Until([&] { return StatusOf(fs::relative(pathOf("new"), folder)) == kJobPrinted; }));
@@ -342,9 +334,11 @@ TEST_F(QueueWorks, WhatIsWrittenAnewWhileItIsSentIsTheNextJob) {
         station.holds = true;
         ASSERT_TRUE(station.Start());
         ASSERT_TRUE(Until([&] { return station.held.size() == 2; }));
-        EXPECT_TRUE(station.work->Begin(ticket));
-        EXPECT_TRUE(station.work->Begin(list));
-        PutTicket(ticket);
+        if (isStopped) {
+            EXPECT_TRUE(station.work->Begin(ticket));
+            EXPECT_TRUE(station.work->Begin(list));
+        }
+        PutTicket(ticket, kJobPending, isStopped ? "b.tif" : "c.tif");
         Put(list, isStopped ? "a.tif\r\na.tif" : "a.tif\r\n");
         if (isStopped) station.work->Stop();  // what it was given is brought to its end all the same
         Wait(1s);
