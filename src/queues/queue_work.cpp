@@ -28,7 +28,6 @@ using namespace std::chrono_literals;
 //   Waiting -> Begun             Begin, by the station that has it. Without this note nothing leaves.
 //   Begun   -> Printed, Failed   End, by the station that sent it, before it touches the ticket and the files.
 //   Begun   -> Failed            TakeOver: that station's program is gone, nobody knows how much came out.
-//
 //   ended   -> Next              The operator makes it "Pending"; forgotten at the next start, so that it comes again.
 //
 // A job file may be written anew under its old name at any time. Each result therefore asks the journal (FileNow) before
