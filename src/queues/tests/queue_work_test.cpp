@@ -333,7 +333,7 @@ TEST_F(QueueWorks, WhatIsWrittenAnewWhileItIsSentIsTheNextJob) {
         Station station(queue);
         station.holds = true;
         ASSERT_TRUE(station.Start());
-        ASSERT_TRUE(Until([&] { return station.held.size() == 2; }));
+        ASSERT_TRUE(Until([&] { return station.held.size() == 2 && StatusOf("b.pjt") == kJobReceived; }));
         if (isStopped) {
             EXPECT_TRUE(station.work->Begin(ticket));
             EXPECT_TRUE(station.work->Begin(list));
@@ -345,7 +345,8 @@ TEST_F(QueueWorks, WhatIsWrittenAnewWhileItIsSentIsTheNextJob) {
         station.Print();
         EXPECT_EQ(std::ranges::count(station.printed, ' '), 2);
         ASSERT_TRUE(Until([&] {
-            return isStopped ? !station.work->IsOpen(ticket) && !station.work->IsOpen(list) : station.held.size() == 2;
+            return isStopped ? !station.work->IsOpen(ticket) && !station.work->IsOpen(list) 
+                             : station.held.size() == 2 && StatusOf("b.pjt") == kJobReceived;
         }));
         EXPECT_TRUE(fs::exists(ticket) && fs::exists(list));
     }
