@@ -272,7 +272,7 @@ void FolderWatcher::ReportComplete(std::stop_token stop) {
         const bool isComplete = IsComplete(name, candidate);
         // While it was written somebody else may have taken it.
         if ((isComplete || !std::exchange(candidate.asked, true)) && m_listener.IsKnown(name)) {
-            m_done[name] = VersionOf(PathOf(name));
+            m_done[name] = candidate.version;  // it may be written again by now
             at = m_waiting.erase(at);
             continue;
         }
