@@ -328,7 +328,7 @@ TEST_F(QueueWorks, WhatIsWrittenAnewWhileItIsSentIsTheNextJob) {
     ASSERT_TRUE(ModifyQueue(queue));
     Put(folder / "a.tif", "II");
     const std::string ticket = PutTicket(folder / "b.pjt"), list = Put(folder / "a.txt", "a.tif");
-    for (const bool isStopped : {true}) {
+    for (const bool isStopped : {false, true}) {
         SCOPED_TRACE(isStopped);
         Station station(queue);
         station.holds = true;
@@ -345,7 +345,7 @@ TEST_F(QueueWorks, WhatIsWrittenAnewWhileItIsSentIsTheNextJob) {
         station.Print();
         EXPECT_EQ(std::ranges::count(station.printed, ' '), 2);
         ASSERT_TRUE(Until([&] {
-            return isStopped ? !station.work->IsOpen(ticket) && !station.work->IsOpen(list) 
+            return isStopped ? !station.work->IsOpen(ticket) && !station.work->IsOpen(list)
                              : station.held.size() == 2 && StatusOf("b.pjt") == kJobReceived;
         }));
         EXPECT_TRUE(fs::exists(ticket) && fs::exists(list));
