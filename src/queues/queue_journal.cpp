@@ -246,7 +246,7 @@ Result<bool> QueueJournal::Resend(const std::string& path) {
     return isFree;
 }
 
-Result<bool> QueueJournal::Begin(const std::string& path, const FileVersion& read) {
+Result<bool> QueueJournal::Begin(const std::string& path, const std::string& note) {
     GiveSign();
     bool isOurs = false;
     const Status written = Write([&](const Notes& notes) -> Changes {
@@ -255,10 +255,7 @@ Result<bool> QueueJournal::Begin(const std::string& path, const FileVersion& rea
         const Note old = found == notes.end() ? Note() : Note::Of(found->second);
         isOurs = old.stage == JobStage::Waiting && old.run == m_key;
         if (!isOurs) return {};
-        // By now another ticket may lie there: the content stays that of the one that was taken.
-        Note note{JobStage::Begun, "-", m_key, m_who, "", old.content};
-        note.SetVersion(path, read);
-        return {{name, note.Text()}};
+        return {{name, note}};
     });
     if (!written) return written.Failure();
     return isOurs;

@@ -48,9 +48,10 @@ public:
     Result<std::vector<std::string>> Claim(const std::vector<std::string>& paths, JobStage stage);
     /// The job is to be sent, whatever was before. False when it is being sent.
     Result<bool> Resend(const std::string& path);
-    /// From now on something may come out of the file that was read in this version. False when another station has
-    /// taken the job over.
-    Result<bool> Begin(const std::string& path, const FileVersion& read);
+    /// The note for Begin, made before the job's file is read: another may lie there by then.
+    std::string NoteToBegin(const std::string& path) const { return NewNote(JobStage::Begun, path); }
+    /// From now on something may come out of the file that was noted. False when another station has taken the job over.
+    Result<bool> Begin(const std::string& path, const std::string& note);
     Status End(const std::string& path, JobStage stage, const std::string& told = {});
     /// Nothing of these holds any more.
     Status Forget(const std::vector<std::string>& paths);

@@ -412,14 +412,14 @@ void QueueWork::Work(const Waiting& job) {
     const auto self = shared_from_this();
     LookForChange();
     // Before the queue writes into it: who puts the same file there again brings no new job.
-    const FileVersion arrived = VersionOf(job.path);
+    const std::string arrived = m_journal.NoteToBegin(job.path);
     m_isWorking = true;
     TraceLog("Process Queue Job: %s", job.path.c_str());
     Notices notices;
     {
         const NoticesTo here(&notices);
         if (IsWanted(job) && m_station) {
-            m_open[job.path] = {m_queue.descriptor.type == kQueueDirect ? arrived : VersionOf(job.path)};
+            m_open[job.path] = {m_queue.descriptor.type == kQueueDirect ? arrived : m_journal.NoteToBegin(job.path)};
             m_self = self;
             m_station->Send(job.path, job.cause);
         }
@@ -454,7 +454,7 @@ bool QueueWork::Begin(const std::string& path) {
     const auto open = m_open.find(path);
     if (open == m_open.end() || open->second.refused) return false;
     if (open->second.begun) return true;
-    const auto ours = m_isLost ? Result<bool>(false) : m_journal.Begin(path, open->second.read);
+    const auto ours = m_isLost ? Result<bool>(false) : m_journal.Begin(path, open->second.note);
     if (!ours) Tell(path + ": not sent, since it can't be noted. " + ours.Failure().text);
     open->second.begun = ours && ours.Value();
     open->second.refused = !open->second.begun;
