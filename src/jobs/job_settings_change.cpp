@@ -1,21 +1,71 @@
+#include <algorithm>
 #include <cstring>
+#include <fstream>
+#include <optional>
 
 #include "jobs/job_ticket.h"
+#include "platform/paths.h"
+#include "platform/text.h"
 
-Status ChangeJobSettings(const std::string& path, const std::function<void(_tagJobSettings&)>& change) {
-    const auto read = ReadWholeFile(path);
-    if (!read) return read.Failure();
-    std::string bytes = read.Value();
-    const Error damaged{path + ": this is no job ticket, or a damaged one."};
+namespace {
+
+Error Damaged(const std::string& path) { return Error{path + ": this is no job ticket, or a damaged one."}; }
+
+struct Place {
+    size_t at, size;
+};
+std::optional<Place> PlaceOfSettings(const std::string& bytes) {
     _tagJobArchiveHeader header;
-    if (bytes.size() < sizeof(header) || bytes.starts_with("DVTXML")) return damaged;
+    if (bytes.size() < sizeof(header) || bytes.starts_with("DVTXML")) return std::nullopt;
     std::memcpy(&header, bytes.data(), sizeof(header));
     const size_t at = sizeof(header) + header.appSize + header.addressSize;
-    if (header.settingsSize > sizeof(_tagJobSettings) || at + header.settingsSize > bytes.size()) return damaged;
+    if (header.settingsSize > sizeof(_tagJobSettings) || at + header.settingsSize > bytes.size()) return std::nullopt;
+    return Place{at, header.settingsSize};
+}
 
+/// The whole ticket with other settings.
+Result<std::string> ReadChanged(const std::string& path, const std::function<void(_tagJobSettings&)>& change) {
+    auto read = ReadWholeFile(path);
+    if (!read) return read;
+    std::string& bytes = read.Value();
+    const auto place = PlaceOfSettings(bytes);
+    if (!place) return Damaged(path);
     _tagJobSettings settings;
-    std::memcpy(static_cast<void*>(&settings), bytes.data() + at, header.settingsSize);
+    std::memcpy(static_cast<void*>(&settings), bytes.data() + place->at, place->size);
     change(settings);
-    std::memcpy(bytes.data() + at, &settings, header.settingsSize);
-    return SaveWholeFile(path, bytes);
+    std::memcpy(bytes.data() + place->at, &settings, place->size);
+    return read;
+}
+
+}  // namespace
+
+Status ChangeJobSettings(const std::string& path, const std::function<void(_tagJobSettings&)>& change) {
+    const auto changed = ReadChanged(path, change);
+    return changed ? SaveWholeFile(path, changed.Value()) : Status(changed.Failure());
+}
+
+Result<std::string> ReadUnprintedTicket(const std::string& path) {
+    return ReadChanged(path, [](_tagJobSettings& settings) {
+        settings.status = kJobPending;
+        settings.printedCount = 0;
+        std::ranges::fill(settings.printedDate, '\0');
+    });
+}
+
+Result<TicketStart> ReadTicketStart(const std::string& path) {
+    constexpr size_t kRecords =
+        sizeof(_tagJobArchiveHeader) + sizeof(_tagJobAppInfo) + sizeof(_tagAddressInfo) + sizeof(_tagJobSettings);
+    std::string bytes(kRecords, '\0');
+    std::ifstream file(path, std::ios::binary);
+    file.read(bytes.data(), kRecords);
+    bytes.resize(static_cast<size_t>(file.gcount()));
+    const auto place = PlaceOfSettings(bytes);
+    if (!place) return Damaged(path);
+    TicketStart start;
+    std::memcpy(static_cast<void*>(&start.settings), bytes.data() + place->at, place->size);
+    const size_t folder = sizeof(_tagJobArchiveHeader) + offsetof(_tagJobAppInfo, ticketFolder);
+    if (folder + sizeof(_tagJobAppInfo::ticketFolder) <= place->at)
+        start.savedIn =
+            ToNativePath(ReadField(std::span<const char>(bytes).subspan(folder, sizeof(_tagJobAppInfo::ticketFolder))));
+    return start;
 }

@@ -109,6 +109,15 @@ private:
 /// folder can still be moved. A ticket of version 1.0 is refused.
 Status ChangeJobSettings(const std::string& path, const std::function<void(_tagJobSettings&)>& change);
 
+/// How a ticket begins; its files are not read.
+struct TicketStart {
+    _tagJobSettings settings;
+    std::string savedIn;  // folder that the job window saved it into; empty when another program wrote it
+};
+Result<TicketStart> ReadTicketStart(const std::string& path);
+/// The ticket's bytes as if nobody had printed it yet: the same whatever became of the job.
+Result<std::string> ReadUnprintedTicket(const std::string& path);
+
 /// The companion file of a job (".pje"): attachments and recipients.
 class CJobExtensionFile {
 public:

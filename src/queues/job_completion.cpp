@@ -21,19 +21,6 @@
 
 namespace {
 
-/// The job's tickets: one, or those of a work order's sets.
-std::vector<std::string> TicketsOf(const std::string& path) {
-    const JobForm form = KindOfJobFile(path).form;
-    if (form == JobForm::Ticket) return {path};
-    std::vector<std::string> tickets;
-    if (form != JobForm::WorkOrder) return tickets;
-    _tagWorkOrderData order;
-    if (!CDVWorkOrder(path).Read(order)) return tickets;
-    for (const auto& set : order.Sections)
-        if (IsBelowFolder(FolderOfFile(path), set->JobPath)) tickets.push_back(set->JobPath);
-    return tickets;
-}
-
 /// All of them are tried; the first failure is told.
 Status ChangeTickets(const std::string& path, const std::function<void(_tagJobSettings&)>& change) {
     Status all;
@@ -66,6 +53,18 @@ Status Record(EndedJob& job, bool success) {
 }
 
 }  // namespace
+
+std::vector<std::string> TicketsOf(const std::string& path) {
+    const JobForm form = KindOfJobFile(path).form;
+    if (form == JobForm::Ticket) return {path};
+    std::vector<std::string> tickets;
+    if (form != JobForm::WorkOrder) return tickets;
+    _tagWorkOrderData order;
+    if (!CDVWorkOrder(path).Read(order)) return tickets;
+    for (const auto& set : order.Sections)
+        if (IsBelowFolder(FolderOfFile(path), set->JobPath)) tickets.push_back(set->JobPath);
+    return tickets;
+}
 
 bool HoldsStatus(const std::string& path) { return KindOfJobFile(path).HoldsStatus(); }
 
@@ -107,6 +106,7 @@ void CompleteUnwatchedJob(const std::string& path, bool success) {
     if (const auto now = journal.ResultOf(path); now && now->stage == JobStage::Begun)
         return;  // its queue sends it as well, and has the last word
     Notice(journal.End(path, success ? JobStage::Printed : JobStage::Failed));
+    if (journal.Compare(path) == FileNow::Anew) return;
     JobFiling filing(folder);
     CompleteQueueJob(path, success, queue, filing);
 }

@@ -3,6 +3,7 @@
 #include <functional>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "platform/result.h"
 #include "queues/job_filing.h"
@@ -12,6 +13,8 @@ class CQueueInfo;
 
 // What a queue job's files tell of it, and what becomes of them. From any thread.
 
+/// The job's tickets: one, or those of a work order's sets.
+std::vector<std::string> TicketsOf(const std::string& path);
 /// Whether the job has a ticket, or several, that hold its status; Kestrin jobs and lists have none.
 bool HoldsStatus(const std::string& path);
 /// Writes the status (JobStatus) into the job's ticket, for a work order into those of all its sets.

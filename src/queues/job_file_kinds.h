@@ -32,7 +32,7 @@ struct JobFileKind {
     /// It has tickets that tell what became of it.
     bool HoldsStatus() const { return form == JobForm::Ticket || form == JobForm::WorkOrder; }
     /// Other programs write it anew under its old name.
-    bool MayComeAgain() const { return arrives && form != JobForm::None && !HoldsStatus(); }
+    bool MayComeAgain() const { return arrives && form != JobForm::None; }
     /// The queue's list has a row for it or, for a package, for its jobs.
     bool IsShown() const { return form != JobForm::None && form != JobForm::List && (arrives || result); }
 };

@@ -4,11 +4,14 @@
 #include <array>
 #include <filesystem>
 
+#include "jobs/job_paths.h"
+#include "jobs/job_ticket.h"
 #include "platform/files.h"
 #include "platform/identity.h"
 #include "platform/notice.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "queues/job_completion.h"
 #include "queues/job_file_kinds.h"
 #include "queues/shared_folder.h"
 
@@ -24,16 +27,40 @@ namespace {
 constexpr char kSign[] = "sending-";
 constexpr size_t kMostTold = 1000;
 
-/// "STAGE VERSION RUN WHO", and what is to be told of it in a line of its own; a file that was only taken has no note
-/// when it can't come again.
+uint64_t Hash(const std::string& text) {
+    uint64_t hash = 14695981039346656037u;
+    for (const unsigned char byte : text) hash = (hash ^ byte) * 1099511628211u;
+    return hash;
+}
+
+std::string VersionText(const FileVersion& version) {
+    return version.size < 0 ? "-" : std::to_string(version.size) + '.' + std::to_string(version.changed);
+}
+std::string TicketText(const FileVersion& version) {
+    return VersionText(version) + '.' + std::to_string(version.touched);
+}
+/// Of a single ticket; what the queue writes into it doesn't count.
+std::string ContentOf(const std::string& path) {
+    if (KindOfJobFile(path).form != JobForm::Ticket) return {};
+    const auto ticket = ReadUnprintedTicket(path);
+    return ticket ? Format("%016llx", static_cast<unsigned long long>(Hash(ticket.Value()))) : std::string();
+}
+
+/// "STAGE VERSION RUN WHO #TICKET.CONTENT", and what is to be told of it in a line of its own. Tickets, which the queue
+/// changes itself, have "-" for the version and theirs at the end: older stations take any other for a new job.
 struct Note {
     JobStage stage = JobStage::Taken;
-    std::string version = "-", run = "-", who = {}, told = {};
+    std::string version = "-", run = "-", who = {}, ticket = {}, content = {}, told = {};
 
     std::string Text() const {
-        if (stage == JobStage::Taken && version == "-") return {};
+        if (stage == JobStage::Taken && version == "-" && ticket.empty()) return {};
         return std::string(1, static_cast<char>(stage)) + ' ' + version + ' ' + run + ' ' + who +
-               (told.empty() ? "" : '\n' + told);
+               (ticket.empty() ? "" : " #" + ticket + '.' + content) + (told.empty() ? "" : '\n' + told);
+    }
+    void SetVersion(const std::string& path, const FileVersion& now) {
+        const JobFileKind& kind = KindOfJobFile(path);
+        version = kind.HoldsStatus() || !kind.MayComeAgain() ? "-" : VersionText(now);
+        ticket = kind.HoldsStatus() ? TicketText(now) : "";
     }
     static Note Of(const std::string& text) {
         Note note;
@@ -44,22 +71,56 @@ struct Note {
         note.stage = static_cast<JobStage>(parts[0][0]);
         note.version = parts[1];
         note.run = parts[2];
+        if (parts.size() > 3 && parts.back().starts_with('#')) {
+            const size_t dot = std::min(parts.back().rfind('.'), parts.back().size());
+            note.ticket = parts.back().substr(1, dot - 1);
+            note.content = parts.back().substr(std::min(dot + 1, parts.back().size()));
+            parts.pop_back();
+        }
         for (size_t i = 3; i < parts.size(); ++i) note.who += (i > 3 ? " " : "") + parts[i];
         return note;
     }
 };
 
-std::string VersionText(const std::string& name, const FileVersion& version) {
-    if (!KindOfJobFile(name).MayComeAgain() || version.size < 0) return "-";
-    return std::to_string(version.size) + '.' + std::to_string(version.changed);
+bool IsUnderWay(const Note& note) { return note.stage == JobStage::Waiting || note.stage == JobStage::Begun; }
+
+/// The job window saved it where it lies: most likely the operator changed the job that is there.
+bool IsSavedHere(const std::string& savedIn, const std::string& queueFolder, const std::string& name) {
+    const std::string here = "/" + FolderOfFile(JoinPath({GetFilePart(queueFolder, FilePart::Name), name}));
+    return savedIn.size() >= here.size() &&
+           SameNoCase(std::string_view(savedIn).substr(savedIn.size() - here.size()), here);
 }
 
-bool IsSame(const Note& note, const std::string& version) { return note.version == "-" || note.version == version; }
+/// The queue leaves no ticket "Pending" that it has worked on: then somebody has put another there. It isn't printed by
+/// itself when it may be the same job: one that is copied there again and again, or a change by the operator.
+FileNow CompareTicket(const Note& note, const std::string& queueFolder, const std::string& name) {
+    const std::string path = JoinPath({queueFolder, name});
+    const FileVersion now = VersionOf(path);
+    if (now.size < 0 || TicketText(now) == note.ticket) return FileNow::Same;
+    const std::vector<std::string> tickets = TicketsOf(path);
+    if (tickets.empty()) return FileNow::Same;
+    const FileNow unsure = IsUnderWay(note) ? FileNow::Same : FileNow::Unsure;
+    const auto start = ReadTicketStart(tickets.front());
+    if (!start) return unsure;
+    const _tagJobSettings& job = start.Value().settings;
+    if (job.status != kJobPending) return FileNow::Same;
+    if (note.ticket.empty() && note.stage == JobStage::Taken) return FileNow::Same;
+    // Neither older stations nor work orders have a content there.
+    const bool isUnprinted = job.printedCount == 0 && job.printedDate[0] == '\0';
+    if (note.content.empty() || !isUnprinted || IsSavedHere(start.Value().savedIn, queueFolder, name)) return unsure;
+    const std::string content = ContentOf(path);
+    return content.empty() || content == note.content ? unsure : FileNow::Anew;
+}
+
+FileNow CompareFile(const Note& note, const std::string& queueFolder, const std::string& name) {
+    if (KindOfJobFile(name).HoldsStatus()) return CompareTicket(note, queueFolder, name);
+    const bool isSame = note.version == "-" || note.version == VersionText(VersionOf(JoinPath({queueFolder, name})));
+    return isSame ? FileNow::Same : FileNow::Anew;
+}
 
 std::string NameBeside(const std::string& queueFolder) {
-    uint64_t hash = 14695981039346656037u;
-    for (const unsigned char byte : queueFolder) hash = (hash ^ byte) * 1099511628211u;
-    return GetFilePart(queueFolder, FilePart::Name) + Format("-%016llx.taken", static_cast<unsigned long long>(hash));
+    return GetFilePart(queueFolder, FilePart::Name) +
+           Format("-%016llx.taken", static_cast<unsigned long long>(Hash(queueFolder)));
 }
 
 }  // namespace
@@ -145,21 +206,25 @@ Status QueueJournal::WriteBeside(const std::function<Changes(const Notes&)>& dec
     return Error{reason};
 }
 
+std::string QueueJournal::NewNote(JobStage stage, const std::string& path) const {
+    Note note{stage, "-", m_key, m_who, "", ContentOf(path)};
+    note.SetVersion(path, VersionOf(path));
+    return note.Text();
+}
+
 Result<std::vector<std::string>> QueueJournal::Claim(const std::vector<std::string>& paths, JobStage stage) {
     std::vector<std::string> fresh;
     const Status written = Write([&](const Notes& notes) {
         fresh.clear();
         Changes changes;
         for (const std::string& path : paths) {
-            const FileVersion current = VersionOf(path);
-            if (current.size < 0) continue;  // printed and filed since it was reported
-            const std::string name = NameOf(path), version = VersionText(name, current);
+            if (VersionOf(path).size < 0) continue;  // printed and filed since it was reported
+            const std::string name = NameOf(path);
             if (const auto found = notes.find(name); found != notes.end()) {
                 const Note old = Note::Of(found->second);
-                // One that is sent now comes again at its end.
-                if (IsSame(old, version) || old.stage == JobStage::Waiting || old.stage == JobStage::Begun) continue;
+                if (IsUnderWay(old) || CompareFile(old, m_folder, name) != FileNow::Anew) continue;
             }
-            if (changes.try_emplace(name, Note{stage, version, m_key, m_who}.Text()).second) fresh.push_back(path);
+            if (changes.try_emplace(name, NewNote(stage, path)).second) fresh.push_back(path);
         }
         return changes;
     });
@@ -175,13 +240,13 @@ Result<bool> QueueJournal::Resend(const std::string& path) {
         const Note old = found == notes.end() ? Note() : Note::Of(found->second);
         isFree = old.stage != JobStage::Begun || (old.run != m_key && !IsRunning(old.run));
         if (!isFree) return {};
-        return {{name, Note{JobStage::Waiting, VersionText(name, VersionOf(path)), m_key, m_who}.Text()}};
+        return {{name, NewNote(JobStage::Waiting, path)}};
     });
     if (!written) return written.Failure();
     return isFree;
 }
 
-Result<bool> QueueJournal::Begin(const std::string& path, const FileVersion& read) {
+Result<bool> QueueJournal::Begin(const std::string& path, const std::string& note) {
     GiveSign();
     bool isOurs = false;
     const Status written = Write([&](const Notes& notes) -> Changes {
@@ -190,7 +255,7 @@ Result<bool> QueueJournal::Begin(const std::string& path, const FileVersion& rea
         const Note old = found == notes.end() ? Note() : Note::Of(found->second);
         isOurs = old.stage == JobStage::Waiting && old.run == m_key;
         if (!isOurs) return {};
-        return {{name, Note{JobStage::Begun, VersionText(name, read), m_key, m_who}.Text()}};
+        return {{name, note}};
     });
     if (!written) return written.Failure();
     return isOurs;
@@ -203,7 +268,10 @@ Status QueueJournal::End(const std::string& path, JobStage stage, const std::str
         Note note = found == notes.end() ? Note() : Note::Of(found->second);
         // Another station has it now.
         if (note.stage == JobStage::Waiting && note.run != m_key) return {};
-        if (note.stage == JobStage::Taken && found == notes.end()) note.version = VersionText(name, VersionOf(path));
+        if (found == notes.end() || stage == JobStage::Next) {
+            note.SetVersion(path, VersionOf(path));
+            note.content = ContentOf(path);
+        }
         note.stage = stage;
         note.run = m_key;
         note.who = m_who;
@@ -251,27 +319,44 @@ Result<std::vector<QueueJournal::Left>> QueueJournal::TakeOver() {
     return left;
 }
 
-std::optional<JobResult> QueueJournal::ResultOf(const std::string& path) {
+std::optional<std::string> QueueJournal::NoteOf(const std::string& path) {
     const std::lock_guard lock(m_mutex);
-    const Notes& notes = m_taken.Read();
-    const auto found = notes.find(NameOf(path));
-    if (found == notes.end()) return std::nullopt;
-    const Note note = Note::Of(found->second);
+    const std::string name = NameOf(path);
+    std::optional<std::string> note;
+    const auto look = [&](TakenFiles& taken) {
+        const Notes& notes = taken.Read();
+        if (const auto found = notes.find(name); found != notes.end()) note = found->second;
+    };
+    look(m_taken);
+    for (TakenFiles& beside : m_beside)
+        if (beside.Exists()) look(beside);
+    return note;
+}
+
+std::optional<JobResult> QueueJournal::ResultOf(const std::string& path) {
+    const auto text = NoteOf(path);
+    if (!text) return std::nullopt;
+    const Note note = Note::Of(*text);
     return JobResult{note.stage, note.told};
+}
+
+FileNow QueueJournal::Compare(const std::string& path) {
+    const auto note = NoteOf(path);
+    return note ? CompareFile(Note::Of(*note), m_folder, NameOf(path)) : FileNow::Same;
 }
 
 std::map<std::string, JobResult> QueueJournal::Results() {
     const std::lock_guard lock(m_mutex);
     std::map<std::string, JobResult> results;
-    for (const auto& [name, text] : Read())
-        if (const Note note = Note::Of(text); note.stage == JobStage::Printed || note.stage == JobStage::Failed)
-            results[JoinPath({m_folder, name})] = {note.stage, note.told};
+    for (const auto& [name, text] : Read()) {
+        const Note note = Note::Of(text);
+        results[JoinPath({m_folder, name})] = {note.stage, note.told};
+    }
     return results;
 }
 
 bool QueueJournal::IsTaken(TakenFiles& taken, const std::string& queueFolder, const std::string& name) {
     const TakenFiles::Notes& notes = taken.Read();
     const auto found = notes.find(name);
-    return found != notes.end() &&
-           IsSame(Note::Of(found->second), VersionText(name, VersionOf(JoinPath({queueFolder, name}))));
+    return found != notes.end() && CompareFile(Note::Of(found->second), queueFolder, name) == FileNow::Same;
 }

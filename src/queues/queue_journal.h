@@ -18,12 +18,20 @@ enum class JobStage : char {
     Taken = 't',    // nothing is to be done, or its file tells
     Waiting = 'w',  // to be sent by the station that has the queue
     Begun = 'b',    // it was being sent: nobody knows yet how much came out
-    Printed = 'p',  // its file couldn't be changed
-    Failed = 'f'
+    Printed = 'p',
+    Failed = 'f',
+    Next = 'n'  // the operator made it "Pending": it is sent when the queue is opened again
 };
 struct JobResult {
     JobStage stage = JobStage::Taken;
     std::string told;  // why it failed, or what is to be noticed although it was printed
+};
+
+/// What lies where a job was taken.
+enum class FileNow {
+    Same,    // that job, whatever the queue has written into it
+    Unsure,  // perhaps a new one: it is left to the operator
+    Anew     // somebody has written the next one
 };
 
 /// What became of the jobs of one queue. It lies in the queue's folder, so that every station sees it and programs may
@@ -40,9 +48,10 @@ public:
     Result<std::vector<std::string>> Claim(const std::vector<std::string>& paths, JobStage stage);
     /// The job is to be sent, whatever was before. False when it is being sent.
     Result<bool> Resend(const std::string& path);
-    /// From now on something may come out of the file that was read in this version. False when another station has
-    /// taken the job over.
-    Result<bool> Begin(const std::string& path, const FileVersion& read);
+    /// The note for Begin, made before the job's file is read: another may lie there by then.
+    std::string NoteToBegin(const std::string& path) const { return NewNote(JobStage::Begun, path); }
+    /// From now on something may come out of the file that was noted. False when another station has taken the job over.
+    Result<bool> Begin(const std::string& path, const std::string& note);
     Status End(const std::string& path, JobStage stage, const std::string& told = {});
     /// Nothing of these holds any more.
     Status Forget(const std::vector<std::string>& paths);
@@ -57,10 +66,11 @@ public:
     Result<std::vector<Left>> TakeOver();
 
     std::optional<JobResult> ResultOf(const std::string& path);
-    /// Of those that have ended.
+    FileNow Compare(const std::string& path);
+    /// Of all that were taken.
     std::map<std::string, JobResult> Results();
 
-    /// Whether the file was taken as it is now. For the one thread that has these notes.
+    /// Whether nothing is to be done for the file as it is now. For the one thread that has these notes.
     static bool IsTaken(TakenFiles& taken, const std::string& queueFolder, const std::string& name);
     static std::string FileOf(const std::string& queueFolder);
 
@@ -70,7 +80,9 @@ private:
     Status Write(const std::function<Changes(const Notes&)>& decide);
     Status WriteBeside(const std::function<Changes(const Notes&)>& decide, const std::string& reason);
     Notes Read();
+    std::optional<std::string> NoteOf(const std::string& path);
     std::string NameOf(const std::string& path) const;
+    std::string NewNote(JobStage stage, const std::string& path) const;
 
     std::string SignOf(const std::string& run) const;
     bool IsRunning(const std::string& run) const;

@@ -98,7 +98,11 @@ public:
             return HasExtension(name, extensions) && name != printerFile;
         };
         settings.whole = [this](const std::string& path) { return m_arrivals.IsWhole(path); };
-        settings.again = [](const std::string& name) { return KindOfJobFile(name).MayComeAgain(); };
+        // A ticket without a note is part of another job, which may be on its way out.
+        settings.again = [this](const std::string& name) {
+            const JobFileKind& kind = KindOfJobFile(name);
+            return kind.MayComeAgain() && (!kind.HoldsStatus() || m_taken.Read().contains(name));
+        };
         settings.instant = own ? options.instantMonitoring : info.instantMonitoring;
         settings.interval = std::chrono::seconds(std::max(own ? options.pollSeconds : info.pollSeconds, 1));
         m_watcher = std::make_unique<FolderWatcher>(std::move(settings), *this);

@@ -28,6 +28,11 @@ using namespace std::chrono_literals;
 //   Waiting -> Begun             Begin, by the station that has it. Without this note nothing leaves.
 //   Begun   -> Printed, Failed   End, by the station that sent it, before it touches the ticket and the files.
 //   Begun   -> Failed            TakeOver: that station's program is gone, nobody knows how much came out.
+//   ended   -> Next              The operator makes it "Pending"; forgotten at the next start, so that it comes again.
+//
+// A job file may be written anew under its old name at any time. Each result therefore asks the journal (FileNow) before
+// it goes into the file that lies there: the next job is neither marked nor deleted, and is claimed once the one before
+// has ended. A ticket that may still be the same job is shown with that reason, and never sent by itself.
 //
 // Here a job is in one place at a time: m_arrived (not claimed yet), m_waiting, m_open (the station has it, until it is
 // filed). Whoever has lost the queue brings to its end what was begun, and nothing else.
@@ -73,7 +78,14 @@ void ShowTold(QueueJobRow& row, std::string told) {
 }
 
 /// What the queue remembers of a job: its own file can't always be changed, and doesn't tell why.
-void TakeResult(QueueJobRow& row, const JobResult& result) {
+void TakeResult(QueueJobRow& row, const JobResult& result, QueueJournal& journal) {
+    if (const FileNow now = row.status == kJobPending ? journal.Compare(row.path) : FileNow::Same;
+        now != FileNow::Same) {
+        if (now == FileNow::Unsure)
+            ShowTold(row, "The job's file was replaced after the queue had taken it. Nobody can tell whether this is a "
+                          "new job: submit it if it is to be printed.");
+        return;
+    }
     const bool isOpen = row.status == kJobPending || row.status == kJobReceived;
     const int status = result.stage == JobStage::Printed  ? kJobPrinted
                        : result.stage == JobStage::Failed ? kJobError
@@ -161,17 +173,18 @@ Status QueueWork::TakeQueue() {
     if (const Status taken = TakeWhatWasLeft(); !taken) return taken;
     if (const Status read = m_reader->Refresh(CQueueJobReader::Packages::LeaveToWatch); !read) return read;
     const std::map<std::string, JobResult> results = m_journal.Results();
-    std::vector<std::string> old;
+    std::vector<std::string> old, next;
     std::set<std::string> settled;
     for (int i = 0; i < m_list->GetRowCount(); ++i) {
         QueueJobRow row = m_list->GetRow(i);
         if (row.damaged) continue;
         const int status = row.status;
         const auto result = results.find(row.path);
-        if (result != results.end()) TakeResult(row, result->second);
-        if (row.status != kJobPending) old.push_back(row.path);
+        if (result != results.end()) TakeResult(row, result->second, m_journal);
+        else if (status != kJobPending) old.push_back(row.path);
+        if (result != results.end() && result->second.stage == JobStage::Next) next.push_back(row.path);
         if (row.status != kJobPending && row.status != kJobReceived) settled.insert(row.path);
-        if (result == results.end() || (row.status == status && result->second.told.empty())) continue;
+        if (row.status == status && !row.hasNotice) continue;
         // The program ended before its files had the result, or they can't be changed.
         if (row.status != status && HoldsStatus(row.path))
             Finish(row.path, row.status == kJobPrinted, result->second.told);
@@ -180,6 +193,7 @@ Status QueueWork::TakeQueue() {
     // They were worked on by somebody; all others are reported by the watch when they are there.
     const auto claimed = m_journal.Claim(old, JobStage::Taken);
     if (!claimed) return claimed.Failure();
+    if (const Status free = m_journal.Forget(next); !free) return free;
     std::erase_if(m_waiting, [&](const Waiting& job) {
         if (!settled.contains(job.path)) return false;
         Notice(m_journal.End(job.path, JobStage::Taken));
@@ -201,6 +215,7 @@ Status QueueWork::TakeWhatWasLeft() {
             m_waiting.push_back({job.path, SendCause::Left});
         } else {
             Tell(job.path + ": " + job.told);
+            if (m_journal.Compare(job.path) == FileNow::Anew) continue;  // the watch reports that one
             const auto marked = MarkInterrupted(job.path);
             Notice(marked);
             if (marked && marked.Value() != job.path) Notice(m_journal.End(marked.Value(), JobStage::Failed, job.told));
@@ -262,12 +277,18 @@ void QueueWork::ClaimArrivals() {
     m_isClaiming = false;
     if (!m_station || m_arrived.empty()) return;
     const bool isDirect = m_queue.descriptor.type == kQueueDirect;
-    const std::vector<std::string> arrived(m_arrived.begin(), m_arrived.end());
+    std::vector<std::string> arrived;  // what was written anew while it is sent comes at its end
+    std::ranges::copy_if(m_arrived, std::back_inserter(arrived),
+                         [&](const std::string& path) { return !IsOpen(path) && !m_elsewhere.contains(path); });
+    if (arrived.empty()) return;
     const auto fresh = m_journal.Claim(arrived, isDirect ? JobStage::Waiting : JobStage::Taken);
     // Nothing is printed that couldn't be noted. It is tried again.
     if (!fresh) return Tell(fresh.Failure().text + " The jobs that arrive have to wait.");
-    m_arrived.clear();
+    for (const std::string& path : arrived) m_arrived.erase(path);
     ShowArrivals(fresh.Value());
+    const std::set<std::string> taken(fresh.Value().begin(), fresh.Value().end());
+    for (const std::string& path : arrived)
+        if (HoldsStatus(path) && !taken.contains(path)) ShowJob(path);
     for (const std::string& path : fresh.Value()) m_waiting.push_back({path, SendCause::New});
     Go();
 }
@@ -367,8 +388,8 @@ void QueueWork::WorkNext() {
 bool QueueWork::IsWanted(const Waiting& job) {
     if (job.cause != SendCause::New) return true;
     const std::string path = job.path;
-    const auto receive = [path] {
-        if (!HoldsStatus(path)) return;
+    const auto receive = [path, arrived = VersionOf(path)] {
+        if (!HoldsStatus(path) || VersionOf(path) != arrived) return;
         if (const Status written = WriteJobStatus(path, kJobReceived); !written && FileExists(path))
             TraceLog("%s", written.Failure().text.c_str());  // the queue remembers it as well
     };
@@ -390,13 +411,15 @@ bool QueueWork::IsWanted(const Waiting& job) {
 void QueueWork::Work(const Waiting& job) {
     const auto self = shared_from_this();
     LookForChange();
+    // Before the queue writes into it: who puts the same file there again brings no new job.
+    const std::string arrived = m_journal.NoteToBegin(job.path);
     m_isWorking = true;
     TraceLog("Process Queue Job: %s", job.path.c_str());
     Notices notices;
     {
         const NoticesTo here(&notices);
         if (IsWanted(job) && m_station) {
-            m_open[job.path] = {VersionOf(job.path)};
+            m_open[job.path] = {m_queue.descriptor.type == kQueueDirect ? arrived : m_journal.NoteToBegin(job.path)};
             m_self = self;
             m_station->Send(job.path, job.cause);
         }
@@ -431,7 +454,7 @@ bool QueueWork::Begin(const std::string& path) {
     const auto open = m_open.find(path);
     if (open == m_open.end() || open->second.refused) return false;
     if (open->second.begun) return true;
-    const auto ours = m_isLost ? Result<bool>(false) : m_journal.Begin(path, open->second.read);
+    const auto ours = m_isLost ? Result<bool>(false) : m_journal.Begin(path, open->second.note);
     if (!ours) Tell(path + ": not sent, since it can't be noted. " + ours.Failure().text);
     open->second.begun = ours && ours.Value();
     open->second.refused = !open->second.begun;
@@ -499,13 +522,16 @@ void QueueWork::Finish(const std::string& path, bool success, const std::string&
         const NoticesTo here(&notices);
         // First of all: whatever happens now, it is not sent again.
         Notice(m_journal.End(path, success ? JobStage::Printed : JobStage::Failed, told));
-        EndedJob job = CompleteQueueJob(path, success, queue, filing);
+        EndedJob job;
+        job.path = path;
+        if (m_journal.Compare(path) != FileNow::Anew) job = CompleteQueueJob(path, success, queue, filing);
         return WindowMessage::With(kFiled, FiledJob{path, success, told, std::move(job), notices.Take()});
     });
 }
 
 void QueueWork::OnFiled(const std::string& path, bool success, const std::string& told, const EndedJob& job) {
     if (onFiled) onFiled(path, success, job);
+    Close(path);
     if (m_station) {
         const int row = m_list->FindRow(path);
         if (row >= 0 && (job.filed || job.path != path)) m_list->DeleteRow(row);
@@ -518,11 +544,8 @@ void QueueWork::OnFiled(const std::string& path, bool success, const std::string
         } else if (!success && FileExists(path)) {
             m_reader->ShowJob(FailedRow(path, told.empty() ? "The job could not be sent." : told));
         }
-        // It may have been written anew meanwhile.
-        if (KindOfJobFile(path).MayComeAgain() && FileExists(path)) m_arrived.insert(path);
         if (!m_arrived.empty()) ClaimArrivals();
     }
-    Close(path);
 }
 
 // ---- The operator --------------------------------------------------------------------------------------------------
@@ -531,7 +554,7 @@ void QueueWork::ShowJob(const std::string& path) {
     if (!m_station) return;
     auto content = ReadQueueJob(path);
     if (!content) return;
-    if (const auto result = m_journal.ResultOf(path)) TakeResult(*content, *result);
+    if (const auto result = m_journal.ResultOf(path)) TakeResult(*content, *result, m_journal);
     m_reader->ShowJob(std::move(*content));
 }
 
@@ -544,7 +567,7 @@ Status QueueWork::SetStatus(const std::string& path, int status) {
         m_waiting.erase(waits);
     }
     // A job that is pending is sent when the queue is opened again.
-    const Status noted = status == kJobPending ? m_journal.Forget({path}) : m_journal.End(path, JobStage::Taken);
+    const Status noted = status == kJobPending ? m_journal.End(path, JobStage::Next) : m_journal.End(path, JobStage::Taken);
     ShowJob(path);
     return noted;
 }

@@ -84,7 +84,7 @@ private:
         SendCause cause;
     };
     struct Open {
-        FileVersion read;
+        std::string note;  // of the file as it was read
         bool begun = false, refused = false;
     };
     explicit QueueWork(const CQueueInfo& queue);

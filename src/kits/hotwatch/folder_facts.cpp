@@ -22,7 +22,8 @@ bool IsRemoteFolder(const std::string& folder) {
 FileVersion VersionOf(const std::string& path) {
     struct stat facts;
     if (stat(path.c_str(), &facts) != 0 || !S_ISREG(facts.st_mode)) return {};
-    return {facts.st_size, facts.st_mtim.tv_sec * 1'000'000'000 + facts.st_mtim.tv_nsec};
+    const auto nanoseconds = [](const timespec& time) { return time.tv_sec * 1'000'000'000 + time.tv_nsec; };
+    return {facts.st_size, nanoseconds(facts.st_mtim), nanoseconds(facts.st_ctim)};
 }
 
 Writer FindWriter(const std::string& path) {

@@ -9,7 +9,8 @@ bool IsRemoteFolder(const std::string& folder);
 /// Tells a file from what had its name before it was written again.
 struct FileVersion {
     int64_t size = -1, changed = 0;  // nanoseconds; -1: there is no such file
-    bool operator==(const FileVersion&) const = default;
+    int64_t touched = 0;  // by anybody, also who put back an old date; no part of the version
+    bool operator==(const FileVersion& other) const { return size == other.size && changed == other.changed; }
 };
 FileVersion VersionOf(const std::string& path);
 

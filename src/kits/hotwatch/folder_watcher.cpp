@@ -181,7 +181,7 @@ void FolderWatcher::LookEverywhere() {
     }
     if (std::exchange(m_away, false)) m_listener.Recovered();
     std::vector<std::string> gone;
-    for (const auto& [name, version] : m_done)
+    for (const auto& [name, done] : m_done)
         if (!seen.contains(name)) gone.push_back(name);
     for (const auto& [name, candidate] : m_waiting)
         if (!seen.contains(name)) gone.push_back(name);
@@ -194,7 +194,10 @@ void FolderWatcher::LookEverywhere() {
 void FolderWatcher::Found(const std::string& name, Change change) {
     if (name.ends_with(".lock")) return;  // FileLock's
     if (const auto done = m_done.find(name); done != m_done.end()) {
-        if (!m_settings.again || !m_settings.again(name) || VersionOf(PathOf(name)) == done->second) return;
+        // Within one tick of the clock two files of the same size have the same version: an event tells more.
+        const bool mayDiffer = (done->second.isKnown && change != Change::None) ||
+                               VersionOf(PathOf(name)) != done->second.version;
+        if (!m_settings.again || !mayDiffer || !m_settings.again(name)) return;
         m_done.erase(done);
     }
     if (!m_settings.wanted(name)) return;
@@ -272,7 +275,7 @@ void FolderWatcher::ReportComplete(std::stop_token stop) {
         const bool isComplete = IsComplete(name, candidate);
         // While it was written somebody else may have taken it.
         if ((isComplete || !std::exchange(candidate.asked, true)) && m_listener.IsKnown(name)) {
-            m_done[name] = VersionOf(PathOf(name));
+            m_done[name] = {candidate.version, true};  // it may be written again by now
             at = m_waiting.erase(at);
             continue;
         }
@@ -285,7 +288,7 @@ void FolderWatcher::ReportComplete(std::stop_token stop) {
         const FileVersion version = VersionOf(PathOf(name));
         if (version.size < 0) continue;
         m_waiting.erase(name);
-        m_done[name] = version;
+        m_done[name] = {version, false};
         m_listener.Arrived(name);
     }
 }

@@ -67,6 +67,10 @@ private:
         bool told = false;           // what it waits for
         Clock::time_point nextLook;  // into it
     };
+    struct Done {
+        FileVersion version;
+        bool isKnown;  // else it was reported
+    };
 
     void Run(std::stop_token stop);
     void Wait();
@@ -94,7 +98,7 @@ private:
     Descriptor m_events, m_wake;
     std::map<int, std::string> m_watches;  // -> prefix of the names in it: empty or "folder/"
     std::map<std::string, Candidate> m_waiting;
-    std::map<std::string, FileVersion> m_done;
+    std::map<std::string, Done> m_done;
     std::set<std::string> m_refused;  // folders that may not be read
     Clock::time_point m_nextLook;
     bool m_away = false;

@@ -84,12 +84,15 @@ TEST_F(TestQueue, EveryJobIsPrintedOnceWhateverStationsDo) {
     int kills = 0;
     const std::string queueFile = QueueFile(queue);
     std::unique_ptr<Watcher> station;
-    for (; !done || kills < 5; ++kills) {
-        if (kills % 2) station.reset();
-        auto next = std::make_unique<Watcher>(queueFile, log);
-        std::this_thread::sleep_for(700ms + 130ms * (kills % 5));
-        station = std::move(next);
-    }
+    const auto killStations = [&](int least) {
+        for (const int end = kills + least; !done || kills < end; ++kills) {
+            if (kills % 2) station.reset();
+            auto next = std::make_unique<Watcher>(queueFile, log);
+            std::this_thread::sleep_for(700ms + 130ms * (kills % 5));
+            station = std::move(next);
+        }
+    };
+    killStations(5);
     sender.join();
 
     const auto printed = [&] {
@@ -108,19 +111,22 @@ TEST_F(TestQueue, EveryJobIsPrintedOnceWhateverStationsDo) {
         return status == kJobPrinted || status == kJobError;
     };
     // What a killed station had printed, but not yet written into its ticket, is written at the next start.
-    for (const auto time : {20s, 100s}) {
-        const auto end = std::chrono::steady_clock::now() + time;
-        while (std::chrono::steady_clock::now() < end &&
-               !(std::ranges::all_of(tickets, isSettled) &&
-                 printed().size() + static_cast<size_t>(kills) >= tickets.size() + lists.size()))
-            std::this_thread::sleep_for(200ms);
-        if (std::ranges::all_of(tickets, isSettled)) break;
-        ++kills;
+    const auto settle = [&] {
+        for (const auto time : {20s, 100s}) {
+            const auto end = std::chrono::steady_clock::now() + time;
+            while (std::chrono::steady_clock::now() < end &&
+                   !(std::ranges::all_of(tickets, isSettled) &&
+                     printed().size() + static_cast<size_t>(kills) >= tickets.size() + lists.size()))
+                std::this_thread::sleep_for(200ms);
+            if (std::ranges::all_of(tickets, isSettled)) break;
+            ++kills;
+            station.reset();
+            station = std::make_unique<Watcher>(queueFile, log);
+        }
+        std::this_thread::sleep_for(2s);  // for what would come twice
         station.reset();
-        station = std::make_unique<Watcher>(queueFile, log);
-    }
-    std::this_thread::sleep_for(2s);  // for what would come twice
-    station.reset();
+    };
+    settle();
 
     // One that was being printed when its station was killed is marked, and left to the operator.
     const auto lines = printed();
@@ -137,5 +143,27 @@ TEST_F(TestQueue, EveryJobIsPrintedOnceWhateverStationsDo) {
         interrupted += count == 0;
     }
     EXPECT_LE(interrupted, kills);
-    std::printf("%zu tickets, %zu lists, %d kills, %d interrupted\n", tickets.size(), lists.size(), kills, interrupted);
+
+    // The same names bring new jobs.
+    const std::string other = Read(PutTicket(root / "other.pjt", kJobPending, "b.tif"));
+    done = false;
+    std::thread again([&] {
+        for (const fs::path& path : tickets) WriteSlowly(path, other);
+        done = true;
+    });
+    killStations(5);
+    again.join();
+    settle();
+    const auto all = printed();
+    int left = 0;
+    for (const fs::path& path : tickets) {
+        const int count = (all.contains(path) ? all.at(path) : 0) - (lines.contains(path) ? lines.at(path) : 0);
+        EXPECT_LE(count, 1) << path;
+        EXPECT_TRUE(isSettled(path)) << path << statusOf(path);
+        EXPECT_TRUE(count == 1 || statusOf(path) == kJobError) << path << " counts as printed";
+        left += count == 0;
+    }
+    EXPECT_LE(left, kills);
+    std::printf("%zu tickets twice, %zu lists, %d kills, %d interrupted\n", tickets.size(), lists.size(), kills,
+                interrupted + left);
 }

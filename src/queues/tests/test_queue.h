@@ -51,8 +51,9 @@ protected:
         EXPECT_EQ(zip_close(zip), 0);
         return path;
     }
-    static std::string PutTicket(const std::filesystem::path& path, int status = kJobPending) {
-        CJobDef job = MakeJob({"/plans/a.tif"});
+    static std::string PutTicket(const std::filesystem::path& path, int status = kJobPending,
+                                 const char* drawing = "a.tif") {
+        CJobDef job = MakeJob({std::filesystem::path("/plans") / drawing});
         job.settings->status = static_cast<int16_t>(status);
         std::filesystem::create_directories(path.parent_path());
         EXPECT_TRUE(CJobTicketArchiveSave(path).WriteJob(job));

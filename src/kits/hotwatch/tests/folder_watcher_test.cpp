@@ -25,7 +25,7 @@ void Write(const fs::path& path, const std::string& text) { std::ofstream(path) 
 
 class Reports : public WatchListener {
 public:
-    bool IsKnown(const std::string&) override { return false; }
+    bool IsKnown(const std::string&) override { return isKnown && isKnown(); }
     void Arrived(const std::string& name) override { Note("+" + name); }
     void Deleted(const std::string& name) override { Note("-" + name); }
     void Waits(const std::string& name, const std::string& reason) override { Note("?" + name + " " + reason); }
@@ -39,6 +39,7 @@ public:
         std::lock_guard lock(m_mutex);
         return m_all;
     }
+    std::function<bool()> isKnown;
 
 private:
     void Note(const std::string& text) {
@@ -127,6 +128,28 @@ TEST_P(HotFolder, WhatIsNotWholeIsToldAndArrivesLater) {
     Write(folder / "list.txt", "whole again");
     ASSERT_TRUE(reports.WaitFor(3));
     EXPECT_EQ(reports.All(), (Names{"?list.txt half", "+list.txt", "+list.txt"}));
+}
+
+TEST_P(HotFolder, AKnownFileIsReplacedWithinOneTickOfTheClock) {
+    WatchSettings settings = Settings();
+    settings.again = [](const std::string&) { return true; };
+    const fs::path file = folder / "list.txt";
+    Write(file, "old");
+    std::promise<void> asked;
+    reports.isKnown = [&, isFirst = true]() mutable {
+        std::string text;
+        std::ifstream(file) >> text;
+        if (std::exchange(isFirst, false)) asked.set_value();
+        return text == "old";
+    };
+    const FolderWatcher watcher(settings, reports);
+    asked.get_future().wait();
+    Write(folder / "new.tmp", "new");
+    // Who only looks has nothing but the time.
+    fs::last_write_time(folder / "new.tmp", fs::last_write_time(file) + (GetParam() ? 1s : 0s));
+    fs::rename(folder / "new.tmp", file);
+    ASSERT_TRUE(reports.WaitFor(1));
+    EXPECT_EQ(reports.All(), Names{"+list.txt"});
 }
 
 TEST_P(HotFolder, AShareThatIsAwayHasLostNothing) {
