@@ -246,6 +246,11 @@ Result<bool> QueueJournal::Resend(const std::string& path) {
     return isFree;
 }
 
+bool QueueJournal::IsSentElsewhere(const std::string& path) {
+    const Note note = Note::Of(NoteOf(path).value_or(""));
+    return note.stage == JobStage::Begun && note.run != m_key && IsRunning(note.run);
+}
+
 Result<bool> QueueJournal::Begin(const std::string& path, const std::string& note) {
     GiveSign();
     bool isOurs = false;

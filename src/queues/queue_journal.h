@@ -48,6 +48,8 @@ public:
     Result<std::vector<std::string>> Claim(const std::vector<std::string>& paths, JobStage stage);
     /// The job is to be sent, whatever was before. False when it is being sent.
     Result<bool> Resend(const std::string& path);
+    /// By another program, which still runs.
+    bool IsSentElsewhere(const std::string& path);
     /// The note for Begin, made before the job's file is read: another may lie there by then.
     std::string NoteToBegin(const std::string& path) const { return NewNote(JobStage::Begun, path); }
     /// From now on something may come out of the file that was noted. False when another station has taken the job over.

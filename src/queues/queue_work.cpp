@@ -558,8 +558,14 @@ void QueueWork::ShowJob(const std::string& path) {
     m_reader->ShowJob(std::move(*content));
 }
 
-Status QueueWork::SetStatus(const std::string& path, int status) {
+Status QueueWork::IsFree(const std::string& path) {
     if (IsOpen(path)) return Error{path + ": this job is being sent. Cancel it first."};
+    if (m_journal.IsSentElsewhere(path)) return Error{path + ": another station is sending this job."};
+    return {};
+}
+
+Status QueueWork::SetStatus(const std::string& path, int status) {
+    if (const Status free = IsFree(path); !free) return free;
     if (const Status written = WriteJobStatus(path, status); !written) return written;
     const auto waits = std::ranges::find(m_waiting, path, &Waiting::path);
     if (waits != m_waiting.end()) {
@@ -573,7 +579,7 @@ Status QueueWork::SetStatus(const std::string& path, int status) {
 }
 
 Status QueueWork::Remove(const std::string& path) {
-    if (IsOpen(path)) return Error{path + ": this job is being sent. Cancel it first."};
+    if (const Status free = IsFree(path); !free) return free;
     if (const Status removed = JobFiling(m_folder).Remove(path); !removed) return removed;
     std::erase_if(m_waiting, [&](const Waiting& job) { return job.path == path; });
     if (m_list)

@@ -77,6 +77,7 @@ public:
     /// The operator didn't want it sent. It stays in the list.
     void Leave(const std::string& path);
     bool IsOpen(const std::string& path) const { return m_open.contains(path); }
+    Status IsFree(const std::string& path);
 
 private:
     struct Waiting {
