@@ -35,7 +35,7 @@ function(use_headers name owner)
   target_precompile_headers(${name} REUSE_FROM ${owner})
   # The compiler takes precompiled texts of the standard library for faults of ours.
   target_compile_options(${name} PRIVATE -fpch-preprocess
-    "$<$<CXX_COMPILER_ID:GNU>:-Wno-array-bounds;-Wno-stringop-overread>")
+    "$<$<CXX_COMPILER_ID:GNU>:-Wno-array-bounds;-Wno-stringop-overread;-Wno-stringop-overflow>")
 endfunction()
 
 # Windows wait for people, and tests for what they test: a third of their compiling isn't worth its gain.
