@@ -81,7 +81,7 @@ void CloseTexts(_tagJobSettings& r) {
 void CloseTexts(_tagJobFileInfo& r) {
     CloseAll(r.version, r.folder, r.name, r.sourceFolder, r.sourceName, r.drawingSize, r.paperSize, r.penSet,
              r.foldPreset, r.text1544, r.text1594, r.fileId, r.pixelSize);
-    ClearAll(r.pad798, r.pad806, r.pad817, r.pad822, r.pad834, r.pad898, r.pad974, r.pad1530, r.pad1611, r.pad1650);
+    ClearAll(r.pad798, r.pad806, r.pad817, r.pad822, r.pad834, r.pad898, r.pad974, r.pad1530, r.pad1611, r.pad1651);
 }
 
 // ---- The layout ----------------------------------------------------------------------------------------------------
@@ -263,6 +263,7 @@ JOB_FIELD(_tagJobFileInfo, orientation, 1612, 1);
 JOB_FIELD(_tagJobFileInfo, fileId, 1613, 16);
 JOB_FIELD(_tagJobFileInfo, pixelSize, 1629, 20);
 JOB_FIELD(_tagJobFileInfo, colorMode, 1649, 1);
+JOB_FIELD(_tagJobFileInfo, sheetChoice, 1650, 1);
 
 static_assert(sizeof(_tagDefaultJobSettings) == 6800);
 JOB_FIELD(_tagDefaultJobSettings, settings, 0, 3840);

@@ -78,6 +78,8 @@ enum JobPrintType : int16_t {
 enum JobFileOrientation : uint8_t {
     kJobOrientationByRotation = 0, kJobOrientationPortrait = 1, kJobOrientationLandscape = 2
 };
+/// Whether the pages of a file are printed on one sheet size. Jobs of earlier versions don't say it.
+enum JobSheetChoice : uint8_t { kJobSheetNotSaid = 0, kJobSheetByDrawing = 1, kJobSheetChosen = 2 };
 /// The processing engine of jobs that are prepared for HP PageWide devices.
 inline constexpr uint8_t kJobPageWideEngine = 13;
 
@@ -300,7 +302,8 @@ struct _tagJobFileInfo {
     char fileId[16] = {};             // "FILE" and ten random characters; its section in the colour-set file
     char pixelSize[20] = {};          // raster size, "9600x14400"
     uint8_t colorMode = kJobColorBlackWhite;
-    char pad1650[2] = {};
+    uint8_t sheetChoice = kJobSheetNotSaid;  // whose the paperSize is
+    char pad1651[1] = {};
 
     bool operator==(const _tagJobFileInfo&) const = default;
 };
