@@ -46,8 +46,11 @@ int ConvertPdfPages(CDispatchInfo& item, size_t position, std::string& failure) 
     if (record.pagesExpanded) options.page = record.page + 1;
     const CancelWatch cancel(item);
     const auto made = ConvertFileToPages(GetFilePath(record), record.pageCount, options, cancel.event);
-    if (!made || !made.Value().missing.empty()) {
-        failure = GetFilePath(record) + ": " + (made ? "not every page could be converted." : made.Failure().text);
+    if (!made || made.Value().torn || !made.Value().missing.empty()) {
+        failure = GetFilePath(record) + ": " +
+                  (!made               ? made.Failure().text
+                   : made.Value().torn ? "the file is incomplete: its last pages are missing."
+                                       : "not every page could be converted.");
         TraceLog("%s", failure.c_str());
         return kFailed;
     }

@@ -173,8 +173,8 @@ void CFileChecker::MeasurePdf(tagFileCheckInfo& info) {
         if (!page) return;
         info.pageCount = m_pdf->PageCount();
         SetInches(info, page.Value().width, page.Value().height);
-    } else if (info.fileType == kFilePostScript && m_head.find("%!") != m_head.npos) {
-        const PostScriptFacts facts = ReadPostScriptFacts(info.path);
+    } else if (const PostScriptFacts facts = ReadPostScriptFacts(info.path);
+               info.fileType == kFilePostScript && facts.isPostScript) {
         info.pageCount = facts.pages;
         SetInches(info, facts.width, facts.height);
     } else {

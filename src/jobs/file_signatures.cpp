@@ -27,9 +27,18 @@ bool IsCals(std::string_view head) {
            inHeader("rpelcnt:") || inHeader("rdensty:");
 }
 
+/// What the commands that wrap a file for a printer say of it.
+std::string LanguageOfJob(std::string_view head) {
+    constexpr std::string_view kEnter = "ENTER LANGUAGE";
+    const size_t at = head.find(kEnter), value = at == head.npos ? at : head.find('=', at + kEnter.size());
+    if (value == head.npos) return {};
+    return TrimBlanks(head.substr(value + 1, std::min(head.find_first_of("\r\n", value), head.size()) - value - 1));
+}
+
 bool IsPostScript(std::string_view head) {
     // The short form is common in files that programs write for one another, and no plot file begins so.
-    return Begins(head, {"%!PS"}) ||
+    // A drawing may begin with a preview, whose header has these four bytes.
+    return Begins(head, {"%!PS", "\xC5\xD0\xD3\xC6"}) || SameNoCase(LanguageOfJob(head), "POSTSCRIPT") ||
            (Finds(head, {"PS-Adobe"}) && Finds(head, {"Begin-Prologue", "BeginProlog", "EndProlog", "End-Prolog"}));
 }
 

@@ -1,25 +1,48 @@
 #include "jobs/postscript_facts.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstdio>
+#include <filesystem>
 #include <memory>
+#include <span>
 #include <vector>
 
 #include "platform/text.h"
 
 namespace {
 
-/// What stands behind the comment's key; the last one that isn't "(atend)".
+constexpr std::string_view kAtEnd = "(atend)";
+
+/// What stands behind the comment's key; the last one that isn't "(atend)", which is the answer when nothing else is.
 std::string FindComment(std::string_view text, std::string_view key) {
     std::string value;
     for (size_t at = text.find(key); at != text.npos; at = text.find(key, at + 1)) {
         const size_t begin = at + key.size();
         const std::string found =
             TrimBlanks(text.substr(begin, std::min(text.find_first_of("\r\n", begin), text.size()) - begin));
-        if (!found.empty() && found != "(atend)") value = found;
+        if (!found.empty() && (found != kAtEnd || value.empty())) value = found;
     }
     return value;
+}
+
+struct Part {
+    uint64_t begin = 0, end = 0;
+};
+
+/// The PostScript in a file that may begin with a preview: its header tells where the drawing lies and how long it is.
+Part FindPostScript(FILE& file, uint64_t size) {
+    std::array<uint8_t, 12> header;
+    if (std::fread(header.data(), 1, header.size(), &file) != header.size() ||
+        !std::ranges::equal(std::span(header).first(4), std::array<uint8_t, 4>{0xC5, 0xD0, 0xD3, 0xC6}))
+        return {0, size};
+    const auto number = [&header](size_t at) {
+        return header[at] | uint64_t{header[at + 1]} << 8 | uint64_t{header[at + 2]} << 16 |
+               uint64_t{header[at + 3]} << 24;
+    };
+    const uint64_t begin = std::min(number(4), size);
+    return {begin, std::min(begin + number(8), size)};
 }
 
 }  // namespace
@@ -29,19 +52,25 @@ PostScriptFacts ReadPostScriptFacts(const std::string& path) {
     std::string text;
     const std::unique_ptr<FILE, int (*)(FILE*)> file(std::fopen(path.c_str(), "rbe"), std::fclose);
     if (!file) return {};
-    const auto readPart = [&] {
-        std::string part(kPart, '\0');
-        part.resize(std::fread(part.data(), 1, kPart, file.get()));
+    std::error_code missing;
+    const auto [begin, end] = FindPostScript(*file, std::filesystem::file_size(path, missing));
+    const auto readPart = [&](uint64_t from) {
+        std::string part(std::min<uint64_t>(kPart, end - from), '\0');
+        if (fseeko(file.get(), static_cast<off_t>(from), SEEK_SET) != 0) return;
+        part.resize(std::fread(part.data(), 1, part.size(), file.get()));
         text += part + "\n";
     };
-    readPart();  // comments stand at the start, or at the end when the start says so
-    if (fseeko(file.get(), -static_cast<off_t>(kPart), SEEK_END) == 0) readPart();
+    readPart(begin);  // comments stand at the start, or at the end when the start says so
 
     PostScriptFacts facts;
+    facts.isPostScript = !text.starts_with("%PDF") && text.find("%!") != text.npos;
+    if (end - begin > kPart) readPart(end - kPart);
     const size_t start = text.find("%!PS-Adobe");
     facts.encapsulated =
         start != text.npos && text.substr(start, text.find_first_of("\r\n", start) - start).find("EPSF") != text.npos;
-    if (const int pages = ToInt(FindComment(text, "%%Pages:")); pages > 0 && pages < 100'000) facts.pages = pages;
+    const std::string pages = FindComment(text, "%%Pages:");
+    facts.torn = pages == kAtEnd;
+    if (const int count = ToInt(pages); count > 0 && count < 100'000) facts.pages = count;
     struct Box {
         const char* key;
         size_t x0, y0, x1, y1;  // positions of the numbers; the sheet has its corner at 0

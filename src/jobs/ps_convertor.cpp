@@ -175,29 +175,22 @@ Status MoveFile(const std::string& from, const std::string& to) {
     return source.eof() ? target.Value()->Commit() : Status(Error{from + ": can't be read."});
 }
 
-bool IsPostScript(const std::string& path) {
-    std::string head(1024, '\0');
-    std::ifstream file(path, std::ios::binary);
-    file.read(head.data(), static_cast<std::streamsize>(head.size()));
-    return !head.starts_with("%PDF") && head.find("%!") != head.npos;
-}
-
 /// The sheet of PostScript files that don't set one themselves, by what their comments tell; empty: the usual one. It
-/// holds the whole drawing, wherever that begins.
-std::vector<std::string> SheetArguments(const std::string& path) {
+/// holds the whole drawing, wherever that begins, and of an encapsulated one nothing else.
+std::vector<std::string> SheetArguments(const PostScriptFacts& facts) {
     constexpr double kLetterWidth = 8.5, kLetterHeight = 11;
-    if (!IsPostScript(path)) return {};
-    const PostScriptFacts facts = ReadPostScriptFacts(path);
-    if (facts.encapsulated) return {"-dEPSCrop"};
-    const double left = std::min(facts.left, 0.0), bottom = std::min(facts.bottom, 0.0);
+    if (!facts.isPostScript || !facts.toldSize) return {};
+    const double left = facts.encapsulated ? facts.left : std::min(facts.left, 0.0);
+    const double bottom = facts.encapsulated ? facts.bottom : std::min(facts.bottom, 0.0);
     const double right = facts.left + facts.width, top = facts.bottom + facts.height;
     const bool hasMargins = facts.left > 0 || facts.bottom > 0;  // the sheet is larger than what is told
-    if (!facts.toldSize || (hasMargins && left == 0 && bottom == 0 && right <= kLetterWidth && top <= kLetterHeight))
+    if (!facts.encapsulated && hasMargins && left == 0 && bottom == 0 && right <= kLetterWidth && top <= kLetterHeight)
         return {};
     const auto points = [](double inches) { return static_cast<int>(std::ceil(inches * 72 - 0.01)); };
     std::vector<std::string> arguments{Format("-dDEVICEWIDTHPOINTS=%d", points(right - left)),
                                        Format("-dDEVICEHEIGHTPOINTS=%d", points(top - bottom))};
-    if (left < 0 || bottom < 0)
+    if (facts.encapsulated) arguments.emplace_back("-dNOEPS");  // only a box in the head would count
+    if (left != 0 || bottom != 0)
         arguments.insert(
             arguments.end(),
             {"-c", Format("<</Install {%.3f %.3f translate}>> setpagedevice", -left * 72, -bottom * 72), "-f"});
@@ -329,6 +322,10 @@ Status CPostScriptConvertor::Convert(const std::vector<std::string>& arguments,
         std::filesystem::create_symlink(std::filesystem::absolute(input, failure), plain, failure);
         if (!failure) input = plain;
     }
+    // Whoever takes up such a drawing shows its page, when it doesn't do so itself.
+    if (ReadPostScriptFacts(arguments.back()).encapsulated)
+        request.arguments.insert(request.arguments.end(),
+                                 {"-c", "currentpagedevice /PageCount get 0 eq {showpage} if"});
     const auto end = std::make_shared<WaitEvent>(true);
     request.cancel = end;
     request.onOutput = [&watcher](std::string_view piece) { watcher.Take(piece); };
@@ -397,8 +394,11 @@ Result<ConvertedPages> ConvertFileToPages(const std::string& path, int pages, co
     const std::string pattern = convertor.MakeOutputPath(path, workFolder, true);
     for (std::string& argument : arguments)
         if (argument.starts_with(kOutputOption)) argument = kOutputOption + pattern;
-    if (const auto sheet = SheetArguments(path); !options.advanced && !sheet.empty()) {
-        std::erase_if(arguments, [](const std::string& argument) { return argument.starts_with(kPaperOption); });
+    // The sheet that the operator named in lines of his own holds; the proposed one gives way to the drawing's.
+    const PostScriptFacts facts = ReadPostScriptFacts(path);
+    const auto proposed = std::ranges::find(arguments, kPaperOption + options.paperSize);
+    if (const auto sheet = SheetArguments(facts); proposed != arguments.end() && !sheet.empty()) {
+        arguments.erase(proposed);
         arguments.insert(arguments.end() - 1, sheet.begin(), sheet.end());
     }
     std::vector<int> incomplete;
@@ -425,7 +425,7 @@ Result<ConvertedPages> ConvertFileToPages(const std::string& path, int pages, co
         for (int page = 0; page < pages; ++page) names.push_back(CPostScriptConvertor::PagePath(final, first + page));
         return names;
     };
-    ConvertedPages result{namesLike(path), {}, std::move(incomplete)};
+    ConvertedPages result{namesLike(path), {}, std::move(incomplete), facts.torn};
     for (int number = 2; isInUse && std::ranges::any_of(result.files, isInUse); ++number)
         result.files = namesLike(GetFilePart(path, FilePart::BarePath) + Format(" (%d).pdf", number));
     for (int page = 1; page <= pages; ++page) {

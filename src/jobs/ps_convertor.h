@@ -77,6 +77,7 @@ struct ConvertedPages {
     std::vector<std::string> files;  // of all pages, in order
     std::vector<int> missing;        // pages (from 1) whose file was not made
     std::vector<int> incomplete;     // pages of which something could not be drawn
+    bool torn = false;               // the file ends before it is complete: further pages are lost
 };
 
 /// Converts a whole file into the options' folder, without one beside the file; a folder in the operator's own lines

@@ -150,6 +150,12 @@ TEST(FileChecker, ClassAndSizeInInches) {
               kFilePostScript, 10, 5, 4},
              {"media.prn", "%!PS\n%%DocumentMedia: A1 1684 2384 0 () ()\n%%BoundingBox: 9 9 20 20\nIN PU",
               kFilePostScript, 1684 / 72., 2384 / 72.},
+             {"short.prn", "\x1B%-12345X@PJL JOB\r\n@PJL ENTER LANGUAGE = PostScript\r\n%!\nIN PS showpage\n",
+              kFilePostScript, 8.5, 11},
+             {"preview.eps",
+              "\xC5\xD0\xD3\xC6"s + std::string("\0\x70\0\0\x40\0\0\0", 8) + std::string(0x7000 - 12, '\0') +
+                  "%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: 9 9 729 369\n",
+              kFilePostScript, 10, 5},
              {"v.000", InterPlot(2032, 1016, 0, 4064), kFileInterPlot, 2, 3},
              {"nan.000", InterPlot(NAN, 0, 1, 1), kFileInterPlot, 42, 30},
              {"other.000", "something else", kFileUnknown, 42, 30},

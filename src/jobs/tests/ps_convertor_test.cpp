@@ -106,7 +106,15 @@ TEST(PsConvertor, DrawingsGetTheSheetThatTheirCommentsTell) {
         std::string text;
         uint32_t width, height;
         bool showsMark = false;
+        std::string ownLines = {};  // of the operator
     };
+    const std::string proposed = "gs\n-dBATCH\n-dNOPAUSE\n-sDEVICE=tiffg4\n-r50\n-sOutputFile=x\n-sPAPERSIZE=letter\nfile";
+    const std::string changed = "gs\n-dBATCH\n-dNOPAUSE\n-sDEVICE=tiffg4\n-r50\n-sOutputFile=x\n-sPAPERSIZE=a4\nfile";
+    // In front of the drawing lies a picture for other programs.
+    const std::string eps = "%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: 36 36 2628 1764\n27 27 18 18 rectfill\n";
+    std::string previewed("\xC5\xD0\xD3\xC6\x70\x17\0\0\0\0\0\0\0\0\0\0\0\0\0\0\x1E\0\0\0\x52\x17\0\0\xFF\xFF", 30);
+    previewed[8] = static_cast<char>(eps.size());
+    previewed.append(6000 - previewed.size(), 'x').append(eps).append("x");
     for (const Case& c :
          {Case{"a.eps", "%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: 0 0 2592 1728" + marks, 1800, 1200},
           {"b.eps", "%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: -36 -36 2592 1728" + marks, 1825, 1225, true},
@@ -119,8 +127,17 @@ TEST(PsConvertor, DrawingsGetTheSheetThatTheirCommentsTell) {
                marks,
            100, 50},
           {"a letter with margins.ps", "%!PS-Adobe-3.0\n%%BoundingBox: 36 36 576 700" + marks, 425, 550},
-          {"nothing told.ps", "%!PS" + marks, 425, 550}}) {
+          {"nothing told.ps", "%!PS" + marks, 425, 550},
+          {"box at the end.eps",
+           "%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: (atend)\n27 27 18 18 rectfill\n%%Trailer\n"
+           "%%BoundingBox: 36 36 2628 1764\n",
+           1800, 1200, true},
+          {"preview.eps", previewed, 1800, 1200, true},
+          {"own lines.eps", eps, 1800, 1200, true, proposed},
+          {"own sheet.eps", eps, 413, 585, false, changed}}) {
         SCOPED_TRACE(c.name);
+        options.advanced = !c.ownLines.empty();
+        options.advancedText = c.ownLines;
         const auto pages = ConvertFileToPages(folder.Put(c.name, c.text), 1, options);
         ASSERT_TRUE(pages) << pages.Failure().text;
         const auto picture = PictureReader::Open(pages.Value().files[0]);
@@ -180,6 +197,14 @@ TEST(PsConvertor, FailuresNameTheirCause) {
     const auto damaged = ConvertFileToPages(folder.Put("bad.ps", "%!PS\nnonsense showpage\n"), 1, options);
     ASSERT_FALSE(damaged);
     EXPECT_NE(damaged.Failure().text.find("undefined in nonsense"), std::string::npos) << damaged.Failure().text;
+    // The number of pages was to come at the end, which never arrived.
+    options.resolution = 50;
+    const std::string head = "%!PS-Adobe-3.0\n%%Pages: (atend)\n", page = "0 0 9 9 rectfill showpage\n";
+    const auto torn = ConvertFileToPages(folder.Put("torn.ps", head + page), 1, options);
+    const auto whole = ConvertFileToPages(folder.Put("whole.ps", head + page + "%%Trailer\n%%Pages: 1\n"), 1, options);
+    ASSERT_TRUE(torn && whole);
+    EXPECT_TRUE(torn.Value().torn);
+    EXPECT_FALSE(whole.Value().torn);
     // The safe mode keeps files of the station from a drawing.
     EXPECT_FALSE(
         ConvertFileToPages(folder.Put("spy.ps", "%!PS\n(/etc/passwd) (r) file closefile showpage\n"), 1, options));

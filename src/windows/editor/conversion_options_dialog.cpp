@@ -53,7 +53,7 @@ CPostscriptConvertionOptionsDlg::CPostscriptConvertionOptionsDlg(const std::stri
     m_executable->setEditText(QString::fromStdString(m_options.executable));
     m_sameSettings->setChecked(m_options.sameSettings);
     m_besideSource->setChecked(m_options.besideSource);
-    m_advanced->setChecked(m_options.advanced || color);
+    m_advanced->setChecked(color);  // not what another job was given
     m_type->setCurrentIndex(color ? 1 : 0);
     SetConversionOutput(m_options, color);
     m_resolution->setEditText(QString::number(m_options.resolution));
