@@ -142,6 +142,8 @@ TEST(FileChecker, ClassAndSizeInInches) {
              {"photo.jpeg", Picture(folder, "JPG", 800, 600), kFilePicture, 4, 3},
              {"photo.jpg", Picture(folder, "PNG", 800, 600), kFilePicture, 4, 3},
              {"bitmap.x", Picture(folder, "BMP", 800, 600), kFilePicture, 4, 3},
+             {"photo.jp2", "\0\0\0\x0CjP  \r\nIN PU\x1B%0B"s, kFileUnknown, 42, 30},
+             {"photo.webp", "RIFF\x10\0\0\0WEBPVP8 IN PU\x1B%0B"s, kFileUnknown, 42, 30},
              {"one.pdf", MakePdf(1, "10 20 2602 1748"), kFilePdf, 36, 24},
              {"three.pdf", MakePdf(3), kFilePdfPages, 8.5, 11, 3},
              {"shifted.pdf", "\n \nIN PS" + MakePdf(2), kFilePdfPages, 8.5, 11, 2},
