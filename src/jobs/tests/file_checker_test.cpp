@@ -12,6 +12,8 @@
 #include "jobs/file_record.h"
 #include "jobs/pdf_color.h"
 #include "jobs/tests/temp_folder.h"
+#include "kits/dwf/dwf_package_writer.h"
+#include "kits/dwf/w2d_writer.h"
 #include "platform/text.h"
 
 namespace {
@@ -223,6 +225,25 @@ TEST(FileChecker, DwfFilesAreMeasuredByTheirPaperWhenAsked) {
     ASSERT_EQ(CFileChecker().CheckFile(SAMPLES_FOLDER "/small-sheet.dwf", info), 0);
     EXPECT_EQ(info.width, 2 * kDefaultResolution);
     EXPECT_EQ(info.height, 1 * kDefaultResolution);
+}
+
+TEST(FileChecker, DwfFilesOfOurOwnTellTheirSheet) {
+    const TempFolder folder;
+    const auto writer = DwfPackageWriter::Create(folder.In("plan.dwf"));
+    ASSERT_TRUE(writer);
+    DwfSheetToWrite sheet;
+    sheet.width = 33.1, sheet.height = 46.8;
+    sheet.writeDrawing = [](const DwfSheetToWrite::Sink& sink) {
+        W2dWriter stream(sink);
+        stream.Write(W2dView{{0, -47549}, {33630, 0}});
+        return stream.Finish();
+    };
+    ASSERT_TRUE(writer.Value()->AddSheet(sheet));
+    ASSERT_TRUE(writer.Value()->Finish());
+    tagFileCheckInfo info;
+    ASSERT_EQ(CFileChecker().CheckFile(folder.In("plan.dwf"), info), 0);
+    EXPECT_NEAR(info.width / info.xResolution, 33.1, 0.01);
+    EXPECT_NEAR(info.height / info.yResolution, 46.8, 0.01);
 }
 
 TEST(FileChecker, StampsHaveTheSizeOfTheirText) {
