@@ -119,9 +119,8 @@ int CFileChecker::CheckFile(const std::string& path, tagFileCheckInfo& caller) {
         case kFileCalComp:
         case kFileCalComp907: MeasureCalComp(info); break;
         case kFileDwf:
-            if (const auto dwf = info.optionFlags & tagFileCheckInfo::kMeasureDwfPaper
-                                     ? GetDwfFileInfo(path, info.pageIndex)
-                                     : Error{}) {
+            if (const auto dwf = GetDwfFileInfo(path, info.pageIndex);
+                dwf && (dwf.Value().isSheet || (info.optionFlags & tagFileCheckInfo::kMeasureDwfPaper) != 0)) {
                 SetInches(info, dwf.Value().width, dwf.Value().height);
                 info.pageCount = dwf.Value().pages;
             }

@@ -56,7 +56,8 @@ bool IsPicture(std::string_view head) {
     const bool bmp = head.size() > 18 && head.starts_with("BM") && head.substr(6, 4) == "\0\0\0\0"sv &&
                      Finds(head.substr(14, 4), {"\x28\0\0\0"sv, "\x6C\0\0\0"sv, "\x7C\0\0\0"sv});
     const bool webp = head.starts_with("RIFF") && head.substr(0, 12).ends_with("WEBP");
-    return bmp || webp || Begins(head, {"\xFF\xD8\xFF", "\x89PNG\r\n", "GIF87a", "GIF89a", "8BPS"});
+    const bool jpeg2000 = Begins(head, {"\0\0\0\x0CjP  "sv, "\xFF\x4F\xFF\x51"});
+    return bmp || webp || jpeg2000 || Begins(head, {"\xFF\xD8\xFF", "\x89PNG\r\n", "GIF87a", "GIF89a", "8BPS"});
 }
 
 std::string_view TrimZeros(std::string_view head) {

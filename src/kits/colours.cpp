@@ -26,7 +26,28 @@ using Context = std::unique_ptr<std::remove_pointer_t<cmsContext>, ContextDelete
 using Profile = std::unique_ptr<void, Closer>;
 using Transform = std::unique_ptr<void, Deleter>;
 
-Result<Profile> OpenProfile(const std::string& path, std::string* bytes = nullptr) {
+/// Colours of 1998 with a gamma of 563/256.
+Profile MakeAdobeRgb() {
+    const cmsCIExyY white{0.3127, 0.3290, 1};
+    const cmsCIExyYTRIPLE primaries{{0.64, 0.33, 1}, {0.21, 0.71, 1}, {0.15, 0.06, 1}};
+    const std::unique_ptr<cmsToneCurve, decltype(&cmsFreeToneCurve)> gamma(cmsBuildGamma(nullptr, 563 / 256.0),
+                                                                           cmsFreeToneCurve);
+    cmsToneCurve* const curves[] = {gamma.get(), gamma.get(), gamma.get()};
+    return Profile(cmsCreateRGBProfile(&white, &primaries, curves));
+}
+
+/// `bytes` gets what other programs can read.
+Result<Profile> OpenProfile(const ColourSpace& space, std::string* bytes = nullptr) {
+    if (space.kind != ColourSpace::Profile) {
+        Profile made = space.kind == ColourSpace::AdobeRgb ? MakeAdobeRgb() : Profile(cmsCreate_sRGBProfile());
+        cmsUInt32Number size = 0;
+        if (bytes && cmsSaveProfileToMem(made.get(), nullptr, &size)) {
+            bytes->resize(size);
+            cmsSaveProfileToMem(made.get(), bytes->data(), &size);
+        }
+        return made;
+    }
+    const std::string& path = space.path;
     auto read = ReadWholeFile(path, kLargestProfile);
     if (!read) return read.Failure();
     Profile profile(cmsOpenProfileFromMem(read.Value().data(), static_cast<cmsUInt32Number>(read.Value().size())));
@@ -131,35 +152,34 @@ PixelLayout LayoutOf(cmsColorSpaceSignature space) {
 
 }  // namespace
 
-Result<std::unique_ptr<const ColourTransform>> ColourTransform::Create(const std::string& inputProfile,
-                                                                       const std::string& outputProfile, int intent) {
-    auto input = OpenProfile(inputProfile);
-    if (!input) return input.Failure();
+Result<std::unique_ptr<const ColourTransform>> ColourTransform::Create(const ColourSpace& input, const ColourSpace& output,
+                                                                       int intent) {
+    auto inputProfile = OpenProfile(input);
+    if (!inputProfile) return inputProfile.Failure();
     std::string bytes;
-    auto output = OpenProfile(outputProfile, &bytes);
-    if (!output) return output.Failure();
-    void* const from = input.Value().get();
-    void* const to = output.Value().get();
+    auto outputProfile = OpenProfile(output, &bytes);
+    if (!outputProfile) return outputProfile.Failure();
+    void* const from = inputProfile.Value().get();
+    void* const to = outputProfile.Value().get();
     if (cmsGetColorSpace(from) != cmsSigRgbData)
-        return Error{inputProfile + ": this profile isn't for red, green and blue."};
+        return Error{input.path + ": this profile isn't for red, green and blue."};
     constexpr cmsUInt32Number kIntents[] = {INTENT_PERCEPTUAL, INTENT_RELATIVE_COLORIMETRIC,
                                             INTENT_ABSOLUTE_COLORIMETRIC, INTENT_SATURATION};
     const cmsColorSpaceSignature inks = cmsGetColorSpace(to);
     Transform transform(cmsCreateTransform(from, TYPE_RGB_8, to, LayoutOf(inks).bytes,
                                            kIntents[std::clamp(intent, 0, 3)], cmsFLAGS_NOCACHE));
-    if (!transform) return Error{outputProfile + ": no colours can be made with this profile."};
+    if (!transform) return Error{output.path + ": no colours can be made with this profile."};
     if (inks != cmsSigRgbData) bytes.clear();
     return std::unique_ptr<const ColourTransform>(
         std::make_unique<ProfileTransform>(std::move(transform), inks, std::move(bytes)));
 }
 
-Result<std::unique_ptr<const GamutCheck>> GamutCheck::Create(const std::string& inputProfile,
-                                                             const std::string& outputProfile) {
-    auto input = OpenProfile(inputProfile), output = OpenProfile(outputProfile);
-    if (!input) return input.Failure();
-    if (!output) return output.Failure();
-    void* const from = input.Value().get();
-    void* const to = output.Value().get();
+Result<std::unique_ptr<const GamutCheck>> GamutCheck::Create(const ColourSpace& input, const ColourSpace& output) {
+    auto inputProfile = OpenProfile(input), outputProfile = OpenProfile(output);
+    if (!inputProfile) return inputProfile.Failure();
+    if (!outputProfile) return outputProfile.Failure();
+    void* const from = inputProfile.Value().get();
+    void* const to = outputProfile.Value().get();
     const cmsColorSpaceSignature inks = cmsGetColorSpace(from);
     const PixelLayout layout = LayoutOf(cmsGetColorSpace(to));
     Context context(cmsCreateContext(nullptr, nullptr));
@@ -168,7 +188,7 @@ Result<std::unique_ptr<const GamutCheck>> GamutCheck::Create(const std::string& 
     Transform transform(cmsCreateProofingTransformTHR(context.get(), from, LayoutOf(inks).words, to, layout.words,
                                                       screen.get(), INTENT_PERCEPTUAL, INTENT_PERCEPTUAL,
                                                       cmsFLAGS_GAMUTCHECK | cmsFLAGS_NOCACHE));
-    if (!transform) return Error{outputProfile + ": colours can't be checked with this profile."};
+    if (!transform) return Error{output.path + ": colours can't be checked with this profile."};
     return std::unique_ptr<const GamutCheck>(std::make_unique<ScreenCheck>(
         std::move(context), std::move(transform), inks == cmsSigCmykData || inks == cmsSigCmyData, layout.channels));
 }

@@ -5,10 +5,13 @@
 #include <jerror.h>
 
 #include <csetjmp>
+#include <cstdlib>
 #include <cstring>
 #include <vector>
 
+#include "kits/picture_colours.h"
 #include "kits/picture_formats.h"
+#include "platform/parallel.h"
 
 namespace {
 
@@ -43,31 +46,56 @@ public:
         for (jpeg_saved_marker_ptr m = m_jpeg.marker_list; m; m = m->next)
             if (m->data_length > 6 && std::memcmp(m->data, "Exif\0", 6) == 0)
                 ReadExif({m->data + 6, m->data_length - 6}, m_info);
-        m_row.resize(size_t{m_info.width} * 4);
         return {};
     }
 
     Status ReadRow(std::span<uint8_t> row) override {
         if (m_next >= m_info.height || row.size() < RowBytes())
             return Error{m_source->name + ": there are no more rows."};
-        if (!ReadNext()) return Damaged();
-        ++m_next;
-        const size_t width = m_info.width;
-        if (m_jpeg.output_components != 4) {
-            std::memcpy(row.data(), m_row.data(), width * m_jpeg.output_components);
-            return {};
-        }
-        // Four inks; with the marker of the usual writer they are stored inverted.
-        const uint8_t flip = m_jpeg.saw_Adobe_marker ? 0 : 0xFF;
-        for (size_t x = 0; x < width; ++x) {
-            const uint8_t* ink = &m_row[x * 4];
-            for (size_t c = 0; c < 3; ++c)
-                row[x * 3 + c] = static_cast<uint8_t>((ink[c] ^ flip) * (ink[3] ^ flip) / 255);
-        }
+        if (m_next == 0) PrepareColours();
+        if (m_next >= m_madeEnd)
+            if (const Status made = MakeRows(); !made) return made;
+        std::memcpy(row.data(), &m_rows[(m_next++ - m_madeStart) * RowBytes()], RowBytes());
         return {};
     }
 
 private:
+    void PrepareColours() {
+        using Stored = PictureColours::Stored;
+        if (m_jpeg.out_color_space == JCS_GRAYSCALE) return;
+        JOCTET* profile = nullptr;
+        unsigned size = 0;
+        if (!ReadProfile(profile, size)) size = 0;
+        const std::unique_ptr<JOCTET, decltype(&std::free)> owner(profile, std::free);
+        m_colours = PictureColours::Create(m_jpeg.out_color_space == JCS_CMYK ? Stored::Inks : Stored::Rgb, {profile, size});
+    }
+    /// The next ones: several when their colours have to be converted, which all processors do.
+    Status MakeRows() {
+        constexpr uint32_t kAtOnce = 64;
+        const uint32_t most = m_colours ? std::min(kAtOnce, m_info.height - m_next) : 1;
+        const bool inks = m_jpeg.out_color_space == JCS_CMYK;
+        const size_t shown = RowBytes(), stride = inks ? size_t{m_info.width} * 4 : shown;
+        m_stored.resize(most * stride);
+        uint32_t count = 0;
+        while (count < most && ReadNext(&m_stored[count * stride])) ++count;
+        if (count == 0) return Damaged();  // rows before the fault are given first
+        // With the marker of the usual writer inks are stored inverted.
+        const bool inverted = inks && m_jpeg.saw_Adobe_marker;
+        if (m_colours) {
+            m_rows.resize(most * shown);
+            ForEachOnThreads(static_cast<int>(count), [&](int i) {
+                const std::span row(&m_stored[static_cast<size_t>(i) * stride], stride);
+                if (inverted)
+                    for (uint8_t& ink : row) ink ^= 0xFF;
+                m_colours->Convert(row.data(), &m_rows[static_cast<size_t>(i) * shown], m_info.width);
+            });
+        } else {
+            m_rows.swap(m_stored);
+        }
+        m_madeStart = m_next;
+        m_madeEnd = m_next + count;
+        return {};
+    }
     Error Damaged() const { return Error{m_source->name + ": the JPEG file is damaged (" + m_errors.text + ")."}; }
 
     // The functions that the library may leave by a jump hold no objects of their own.
@@ -80,7 +108,7 @@ private:
         jpeg_create_decompress(&m_jpeg);
         m_created = true;
         jpeg_stdio_src(&m_jpeg, m_source->file.get());
-        jpeg_save_markers(&m_jpeg, JPEG_APP0 + 1, 0xFFFF);
+        for (const int marker : {1, 2}) jpeg_save_markers(&m_jpeg, JPEG_APP0 + marker, 0xFFFF);  // Exif, colour profile
         jpeg_read_header(&m_jpeg, TRUE);
         m_info.width = m_jpeg.image_width;
         m_info.height = m_jpeg.image_height;
@@ -96,10 +124,13 @@ private:
         }
         return true;
     }
-    bool ReadNext() {
+    bool ReadProfile(JOCTET*& profile, unsigned& size) {
         if (setjmp(m_errors.jump)) return false;
-        if (m_next == 0) jpeg_start_decompress(&m_jpeg);
-        JSAMPROW row = m_row.data();
+        return jpeg_read_icc_profile(&m_jpeg, &profile, &size);
+    }
+    bool ReadNext(JSAMPROW row) {
+        if (m_errors.cut || setjmp(m_errors.jump)) return false;
+        if (m_jpeg.output_scanline == 0) jpeg_start_decompress(&m_jpeg);
         if (jpeg_read_scanlines(&m_jpeg, &row, 1) != 1) return false;
         if (m_errors.cut) std::snprintf(m_errors.text, sizeof m_errors.text, "the end is missing");
         return !m_errors.cut;
@@ -110,8 +141,9 @@ private:
     jpeg_decompress_struct m_jpeg{};
     bool m_created = false;
     PictureInfo m_info;
-    std::vector<uint8_t> m_row;
-    uint32_t m_next = 0;
+    std::unique_ptr<const PictureColours> m_colours;  // null: they come as they are
+    std::vector<uint8_t> m_stored, m_rows;            // m_rows: those of the picture from m_madeStart on
+    uint32_t m_next = 0, m_madeStart = 0, m_madeEnd = 0;
 };
 
 }  // namespace

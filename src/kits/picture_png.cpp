@@ -4,6 +4,7 @@
 #include <cstring>
 #include <vector>
 
+#include "kits/picture_colours.h"
 #include "kits/picture_formats.h"
 
 namespace {
@@ -43,6 +44,7 @@ public:
         if (m_next >= m_info.height || row.size() < RowBytes())
             return Error{m_source->name + ": there are no more rows."};
         if (m_interlaced && m_next == 0 && !ReadWhole()) return Damaged();
+        if (m_next == 0 && m_info.bitsPerPixel == 24) PrepareColours();
         const uint8_t* pixels = m_interlaced ? m_rows[m_next] : m_row.data();
         if (!m_interlaced && !ReadNext()) return Damaged();
         ++m_next;
@@ -98,6 +100,14 @@ private:
         png_uint_32 size = 0;
         if (png_get_eXIf_1(m_png, m_data, &size, &exif)) ReadExif({exif, size}, m_info);
     }
+    void PrepareColours() {
+        png_charp name = nullptr;
+        png_bytep profile = nullptr;
+        png_uint_32 size = 0;
+        int compression = 0;
+        if (png_get_iCCP(m_png, m_data, &name, &compression, &profile, &size) != 0)
+            m_colours = PictureColours::Create(PictureColours::Stored::Rgb, {profile, size});
+    }
     /// Many programs store black-and-white drawings as a palette of two.
     bool IsBlackAndWhite() {
         png_colorp colors = nullptr;
@@ -115,15 +125,19 @@ private:
             for (size_t i = 0; i < m_rowBytes; ++i) row[i] = in[i] ^ flip;
             if (width % 8) row[m_rowBytes - 1] &= static_cast<uint8_t>(0xFF << (8 - width % 8));
         } else if (m_channels == 1 || m_channels == 3) {
-            std::memcpy(row.data(), in, width * m_channels);
+            if (m_colours) m_colours->Convert(in, row.data(), width);
+            else std::memcpy(row.data(), in, width * m_channels);
         } else {
             const size_t colors = m_channels - 1;
-            for (size_t x = 0; x < width; ++x, in += m_channels)
-                for (size_t c = 0; c < colors; ++c) {
-                    uint8_t& value = row[x * colors + c];
-                    value = OnWhite(in[c], in[colors]);
-                    if (m_marked && in[colors] != 0) value = std::min<uint8_t>(value, 254);
+            for (size_t x = 0; x < width; ++x) std::memcpy(&row[x * colors], &in[x * m_channels], colors);
+            if (m_colours) m_colours->Convert(row.data(), row.data(), width);
+            for (size_t x = 0; x < width; ++x) {
+                const uint8_t alpha = in[x * m_channels + colors];
+                for (uint8_t& value : row.subspan(x * colors, colors)) {
+                    value = OnWhite(value, alpha);
+                    if (m_marked && alpha != 0) value = std::min<uint8_t>(value, 254);
                 }
+            }
         }
     }
 
@@ -134,6 +148,7 @@ private:
     PictureInfo m_info;
     bool m_interlaced = false, m_oneBit = false, m_inverted = false, m_marked = false;
     size_t m_channels = 0, m_rowBytes = 0;
+    std::unique_ptr<const PictureColours> m_colours;  // null: they come as they are
     std::vector<uint8_t> m_row, m_whole;
     std::vector<png_bytep> m_rows;
     uint32_t m_next = 0;

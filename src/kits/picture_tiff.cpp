@@ -6,6 +6,7 @@
 #include <cstring>
 #include <vector>
 
+#include "kits/picture_colours.h"
 #include "kits/picture_formats.h"
 
 namespace {
@@ -78,7 +79,9 @@ public:
             if (const Status prepared = Prepare(); !prepared) return prepared;
         if (m_plain) {
             m_error = kMissing;
-            return TIFFReadScanline(m_tiff.get(), row.data(), m_next++) == 1 ? Status() : Damaged();
+            if (TIFFReadScanline(m_tiff.get(), row.data(), m_next++) != 1) return Damaged();
+            if (m_colours) m_colours->Convert(row.data(), row.data(), m_info.width);
+            return {};
         }
         if (m_next >= m_bandEnd)
             if (const Status read = ReadBand(); !read) return read;
@@ -154,10 +157,10 @@ private:
                 m_form = Form::kColor;  // the JPEG decoder converts
         }
         m_inverted = m_photometric == PHOTOMETRIC_MINISWHITE;
-        if (m_form == Form::kColor || m_form == Form::kGray) {
+        if (m_form == Form::kColor || m_form == Form::kGray || m_form == Form::kInks) {
             uint16_t count = 0;
             uint16_t* kinds = nullptr;
-            const uint16_t colors = m_form == Form::kColor ? 3 : 1;
+            const uint16_t colors = Colors();
             if (m_samples > colors && TIFFGetFieldDefaulted(m_tiff.get(), TIFFTAG_EXTRASAMPLES, &count, &kinds) &&
                 count > 0) {
                 m_alpha = kinds[0] != EXTRASAMPLE_UNSPECIFIED;
@@ -168,6 +171,9 @@ private:
                               : m_form == Form::kGray || m_form == Form::kPaletteGray ? 8
                                                                                              : 24;
     }
+
+    /// Samples of a pixel without its transparency.
+    uint16_t Colors() const { return m_form == Form::kGray ? 1 : m_form == Form::kColor ? 3 : 4; }
 
     void ReadPalette() {
         uint16_t *red = nullptr, *green = nullptr, *blue = nullptr;
@@ -191,6 +197,7 @@ private:
     Status Prepare() {
         if (m_photometric == PHOTOMETRIC_YCBCR && m_form == Form::kColor)
             TIFFSetField(m_tiff.get(), TIFFTAG_JPEGCOLORMODE, JPEGCOLORMODE_RGB);
+        PrepareColours();
         const uint64_t width = m_info.width;
         if (m_tiled) {
             m_tileWidth = Field<uint32_t>(TIFFTAG_TILEWIDTH, 0);
@@ -220,6 +227,16 @@ private:
         m_band.resize(size);
         m_plain = !m_tiled && m_bandRows == 1 && HasPlainSamples() && m_bandStride == RowBytes();
         return {};
+    }
+
+    void PrepareColours() {
+        using Stored = PictureColours::Stored;
+        if (m_form != Form::kColor && m_form != Form::kInks) return;
+        uint32_t size = 0;
+        const uint8_t* profile = nullptr;
+        if (!TIFFGetField(m_tiff.get(), TIFFTAG_ICCPROFILE, &size, &profile)) size = 0;
+        m_colours = PictureColours::Create(m_form == Form::kInks ? Stored::Inks : Stored::Rgb, {profile, size});
+        if (m_form == Form::kInks) m_inks.resize(size_t{m_info.width} * 4);
     }
 
     /// The next row, row of tiles or strip.
@@ -316,7 +333,7 @@ private:
         return static_cast<uint8_t>(row[x * m_bits / 8] >> (8 - m_bits - x * m_bits % 8) & ((1u << m_bits) - 1));
     }
 
-    void Convert(const uint8_t* in, std::span<uint8_t> row) const {
+    void Convert(const uint8_t* in, std::span<uint8_t> row) {
         const size_t width = m_info.width;
         switch (m_form) {
             case Form::kOneBit: {
@@ -333,14 +350,8 @@ private:
                 for (size_t x = 0; x < width; ++x) std::memcpy(&row[x * 3], m_palette[Index(in, x)].data(), 3);
                 break;
             case Form::kGray:
-            case Form::kColor: ConvertSamples(in, row, m_form == Form::kGray ? 1 : 3); break;
-            case Form::kInks:
-                for (size_t x = 0; x < width; ++x) {
-                    const int light = 255 - Sample(in, x, 3);
-                    for (size_t c = 0; c < 3; ++c)
-                        row[x * 3 + c] = static_cast<uint8_t>((255 - Sample(in, x, c)) * light / 255);
-                }
-                break;
+            case Form::kColor:
+            case Form::kInks: ConvertSamples(in, row); break;
             case Form::kByLibrary:
                 for (size_t x = 0; x < width; ++x)  // already multiplied with the transparency
                     for (size_t c = 0; c < 3; ++c)
@@ -356,22 +367,23 @@ private:
                !m_inverted;
     }
 
-    void ConvertSamples(const uint8_t* in, std::span<uint8_t> row, size_t colors) const {
-        const size_t width = m_info.width;
-        if (HasPlainSamples()) {
-            std::memcpy(row.data(), in, width * colors);
-            return;
+    void ConvertSamples(const uint8_t* in, std::span<uint8_t> row) {
+        const size_t width = m_info.width, colors = Colors(), shown = std::min<size_t>(colors, 3);
+        uint8_t* const pixels = m_form == Form::kInks ? m_inks.data() : row.data();
+        if (m_bits == 8 && m_samples == colors && !m_separate && !m_inverted) {
+            std::memcpy(pixels, in, width * colors);
+        } else {
+            const uint8_t flip = m_inverted ? 0xFF : 0;
+            for (size_t x = 0; x < width; ++x)
+                for (size_t c = 0; c < colors; ++c) pixels[x * colors + c] = Sample(in, x, c) ^ flip;
         }
+        if (m_colours) m_colours->Convert(pixels, row.data(), width);
+        // Inks that were multiplied with their transparency leave the paper white by themselves.
+        if (!m_alpha || (m_premultiplied && m_form == Form::kInks)) return;
         for (size_t x = 0; x < width; ++x) {
-            const uint8_t alpha = m_alpha ? Sample(in, x, colors) : 255;
-            for (size_t c = 0; c < colors; ++c) {
-                uint8_t value = Sample(in, x, c);
-                if (m_inverted) value = static_cast<uint8_t>(255 - value);
-                if (m_alpha)
-                    value = m_premultiplied ? static_cast<uint8_t>(std::min(255, value + 255 - alpha))
-                                            : OnWhite(value, alpha);
-                row[x * colors + c] = value;
-            }
+            const uint8_t alpha = Sample(in, x, colors);
+            for (uint8_t& value : row.subspan(x * shown, shown))
+                value = m_premultiplied ? static_cast<uint8_t>(std::min(255, value + 255 - alpha)) : OnWhite(value, alpha);
         }
     }
 
@@ -384,6 +396,8 @@ private:
     bool m_plain = false;  // rows need no conversion
     Form m_form = Form::kByLibrary;
     std::array<std::array<uint8_t, 3>, 256> m_palette{};
+    std::unique_ptr<const PictureColours> m_colours;  // null: they come as they are
+    std::vector<uint8_t> m_inks;                      // of a row
 
     // What was read last: rows [m_bandStart, m_bandEnd).
     std::vector<uint8_t> m_band, m_piece;

@@ -12,6 +12,8 @@
 #include "jobs/file_record.h"
 #include "jobs/pdf_color.h"
 #include "jobs/tests/temp_folder.h"
+#include "kits/dwf/dwf_package_writer.h"
+#include "kits/dwf/w2d_writer.h"
 #include "platform/text.h"
 
 namespace {
@@ -142,6 +144,8 @@ TEST(FileChecker, ClassAndSizeInInches) {
              {"photo.jpeg", Picture(folder, "JPG", 800, 600), kFilePicture, 4, 3},
              {"photo.jpg", Picture(folder, "PNG", 800, 600), kFilePicture, 4, 3},
              {"bitmap.x", Picture(folder, "BMP", 800, 600), kFilePicture, 4, 3},
+             {"photo.jp2", "\0\0\0\x0CjP  \r\nIN PU\x1B%0B"s, kFileUnknown, 42, 30},
+             {"photo.webp", "RIFF\x10\0\0\0WEBPVP8 IN PU\x1B%0B"s, kFileUnknown, 42, 30},
              {"one.pdf", MakePdf(1, "10 20 2602 1748"), kFilePdf, 36, 24},
              {"three.pdf", MakePdf(3), kFilePdfPages, 8.5, 11, 3},
              {"shifted.pdf", "\n \nIN PS" + MakePdf(2), kFilePdfPages, 8.5, 11, 2},
@@ -227,6 +231,25 @@ TEST(FileChecker, DwfFilesAreMeasuredByTheirPaperWhenAsked) {
     ASSERT_EQ(CFileChecker().CheckFile(SAMPLES_FOLDER "/small-sheet.dwf", info), 0);
     EXPECT_EQ(info.width, 2 * kDefaultResolution);
     EXPECT_EQ(info.height, 1 * kDefaultResolution);
+}
+
+TEST(FileChecker, DwfFilesOfOurOwnTellTheirSheet) {
+    const TempFolder folder;
+    const auto writer = DwfPackageWriter::Create(folder.In("plan.dwf"));
+    ASSERT_TRUE(writer);
+    DwfSheetToWrite sheet;
+    sheet.width = 33.1, sheet.height = 46.8;
+    sheet.writeDrawing = [](const DwfSheetToWrite::Sink& sink) {
+        W2dWriter stream(sink);
+        stream.Write(W2dView{{0, -47549}, {33630, 0}});
+        return stream.Finish();
+    };
+    ASSERT_TRUE(writer.Value()->AddSheet(sheet));
+    ASSERT_TRUE(writer.Value()->Finish());
+    tagFileCheckInfo info;
+    ASSERT_EQ(CFileChecker().CheckFile(folder.In("plan.dwf"), info), 0);
+    EXPECT_NEAR(info.width / info.xResolution, 33.1, 0.01);
+    EXPECT_NEAR(info.height / info.yResolution, 46.8, 0.01);
 }
 
 TEST(FileChecker, StampsHaveTheSizeOfTheirText) {

@@ -135,6 +135,8 @@ Result<DwfSheet> DwfPackage::ReadSheet(int index) const {
                 if (Attribute(property, "category") == "hidden" && Attribute(property, "name") == "_From_Classic" &&
                     SameNoCase(Attribute(property, "value"), "true"))
                     sheet.fromOldDrawing = true;
+                if (Attribute(property, "name") == "company" && Attribute(property, "value") == kDwfWriter)
+                    sheet.isOurs = true;
             });
     }
     return sheet;

@@ -35,10 +35,14 @@ struct DwfPaper {
     std::optional<std::array<double, 4>> clip;  // left, bottom, right, top of the printable area
 };
 
+/// The maker that packages of DwfPackageWriter name.
+inline constexpr char kDwfWriter[] = "Tessavon";
+
 struct DwfSheet {
     std::string name;
     std::optional<DwfPaper> paper;
     bool fromOldDrawing = false;
+    bool isOurs = false;  // made by DwfPackageWriter: the paper is the sheet on which it was laid out
     std::vector<DwfResource> resources;
 };
 

@@ -67,10 +67,10 @@ struct DwfPackageWriter::State {
         Add(Add(root, "dwf:Interfaces"), "dwf:Interface",
             {{"objectId", kInterface}, {"name", "ePlot"}, {"href", "http://www.autodesk.com/viewers"}});
         const pugi::xml_node properties = Add(root, "dwf:Properties");
-        for (const auto& [name, value] : {std::pair{"SourceProductVendor", "Tessavon"},
+        for (const auto& [name, value] : {std::pair{"SourceProductVendor", kDwfWriter},
                                           {"SourceProductName", "Dravik"},
                                           {"SourceProductVersion", "2020"},
-                                          {"DWFProductVendor", "Tessavon"},
+                                          {"DWFProductVendor", kDwfWriter},
                                           {"DWFProductVersion", "1.0"},
                                           {"publisher", "Dravik"},
                                           {"comments", "Created using Dravik"}})
@@ -139,7 +139,7 @@ Status DwfPackageWriter::AddSheet(const DwfSheetToWrite& sheet) {
     for (const auto& [name, value] :
          std::initializer_list<std::pair<const char*, std::string>>{{"author", "Administrator"},
                                                                     {"subject", sheet.name},
-                                                                    {"company", "Tessavon"},
+                                                                    {"company", kDwfWriter},
                                                                     {"comments", ""},
                                                                     {"reviewers", "Administrator"},
                                                                     {"keywords", "None"},

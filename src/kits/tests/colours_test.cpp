@@ -8,7 +8,9 @@
 namespace {
 
 // These come with Ghostscript.
-std::string ProfileOf(const char* name) { return std::string("/usr/share/color/icc/ghostscript/") + name + ".icc"; }
+ColourSpace ProfileOf(const char* name) {
+    return {ColourSpace::Profile, std::string("/usr/share/color/icc/ghostscript/") + name + ".icc"};
+}
 
 using Pixels = std::vector<uint8_t>;
 const Pixels kColours{255, 255, 255, 255, 255, 255, 0,  0,   0,  128, 128, 128,
@@ -44,10 +46,24 @@ TEST(Colours, ComeOutAsTheOutputProfileSays) {
     }
 }
 
+TEST(Colours, TheNamedSpacesAreBuiltIn) {
+    for (const auto& [space, profile] : {std::pair{ColourSpace::Srgb, "srgb"}, {ColourSpace::AdobeRgb, "a98"}}) {
+        const auto transform = ColourTransform::Create({space}, ProfileOf(profile), ColourTransform::kRelative);
+        const auto back = ColourTransform::Create(ProfileOf(profile), {space}, ColourTransform::kRelative);
+        ASSERT_TRUE(transform && back);
+        for (const auto& same : {&transform, &back}) {
+            Pixels found = kColours;
+            same->Value()->Apply(found);
+            for (size_t i = 0; i < found.size(); ++i) EXPECT_NEAR(found[i], kColours[i], 1) << profile;
+        }
+        EXPECT_FALSE(back.Value()->Profile().empty());
+    }
+}
+
 TEST(Colours, UnfitProfilesAreRefused) {
     for (const auto& [input, output] : {std::pair{"default_cmyk", "srgb"}, {"none", "srgb"}, {"srgb", "none"}})
         EXPECT_FALSE(ColourTransform::Create(ProfileOf(input), ProfileOf(output), 0)) << input << " to " << output;
-    EXPECT_FALSE(ColourTransform::Create(__FILE__, ProfileOf("srgb"), 0));
+    EXPECT_FALSE(ColourTransform::Create({ColourSpace::Profile, __FILE__}, ProfileOf("srgb"), 0));
 }
 
 TEST(Colours, TheGamutCheckMarksWhatScreensCantShow) {

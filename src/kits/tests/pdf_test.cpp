@@ -5,6 +5,7 @@
 #include <QDir>
 #include <QTemporaryDir>
 
+#include "kits/picture_colours.h"
 #include "platform/files.h"
 #include "platform/notice.h"
 #include "platform/paths.h"
@@ -105,6 +106,31 @@ std::string OnePage(const std::string& drawing, const std::string& resources = {
     return MakePdf(
         {"<</Type /Catalog /Pages 2 0 R>>", "<</Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 720 720]>>",
          "<</Type /Page /Parent 2 0 R /Contents 4 0 R /Resources <<" + resources + ">>>>", Stream(drawing), form});
+}
+
+TEST_F(Pdf, InksLookAsTheyDoInPictures) {
+    std::vector<uint8_t> inks;
+    std::string drawing;
+    for (int i = 0; i < 81; ++i) {
+        constexpr int kParts[] = {0, 102, 255};
+        const int c = kParts[i % 3], m = kParts[i / 3 % 3], y = kParts[i / 9 % 3], k = kParts[i / 27];
+        for (const int ink : {c, m, y, k}) inks.push_back(static_cast<uint8_t>(ink));
+        drawing += Format("%.4f %.4f %.4f %.4f k %d %d 80 80 re f\n", c / 255., m / 255., y / 255., k / 255.,
+                          i % 9 * 80, i / 9 * 80);
+    }
+    const auto pdf = PdfDocument::Open(Write("inks.pdf", OnePage(drawing)));
+    ASSERT_TRUE(pdf);
+    const auto page = pdf.Value()->Render(0, 9, 0, 0, 90, 90);
+    ASSERT_TRUE(page);
+    std::vector<uint8_t> rgb(81 * 3);
+    PictureColours::Create(PictureColours::Stored::Inks, {})->Convert(inks.data(), rgb.data(), 81);
+    for (int i = 0; i < 81; ++i) {
+        const QRgb shown = page.Value().pixel(i % 9 * 10 + 5, 89 - (i / 9 * 10 + 5));
+        const uint8_t* const pixel = &rgb[static_cast<size_t>(i) * 3];
+        EXPECT_NEAR(pixel[0], qRed(shown), 1) << i;
+        EXPECT_NEAR(pixel[1], qGreen(shown), 1) << i;
+        EXPECT_NEAR(pixel[2], qBlue(shown), 1) << i;
+    }
 }
 
 TEST_F(Pdf, DotsAndGreysShowTheSame) {

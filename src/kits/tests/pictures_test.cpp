@@ -1,6 +1,9 @@
 #include "kits/pictures.h"
 
+#include <cstdio>
+
 #include <gtest/gtest.h>
+#include <jpeglib.h>
 #include <tiffio.h>
 
 #include <QBuffer>
@@ -72,6 +75,61 @@ protected:
         }
         TIFFClose(tiff);
         return path;
+    }
+
+    /// A row of pixels; `clear`: every second one is transparent.
+    static void WriteColours(const std::string& path, const std::vector<uint8_t>& pixels, size_t samples,
+                             const std::string& profile, bool separate, bool clear) {
+        TIFF* tiff = TIFFOpen(path.c_str(), "w");
+        const size_t width = pixels.size() / samples, stored = samples + (clear ? 1 : 0);
+        TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, static_cast<uint32_t>(width));
+        TIFFSetField(tiff, TIFFTAG_IMAGELENGTH, 1);
+        TIFFSetField(tiff, TIFFTAG_BITSPERSAMPLE, 8);
+        TIFFSetField(tiff, TIFFTAG_SAMPLESPERPIXEL, static_cast<int>(stored));
+        TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, samples == 4 ? PHOTOMETRIC_SEPARATED : PHOTOMETRIC_RGB);
+        TIFFSetField(tiff, TIFFTAG_PLANARCONFIG, separate ? PLANARCONFIG_SEPARATE : PLANARCONFIG_CONTIG);
+        const uint16_t alpha = EXTRASAMPLE_UNASSALPHA;
+        if (clear) TIFFSetField(tiff, TIFFTAG_EXTRASAMPLES, 1, &alpha);
+        if (!profile.empty())
+            TIFFSetField(tiff, TIFFTAG_ICCPROFILE, static_cast<uint32_t>(profile.size()), profile.data());
+        std::vector<uint8_t> row;
+        for (size_t i = 0; i < width * stored; ++i) {
+            const size_t x = separate ? i % width : i / stored, sample = separate ? i / width : i % stored;
+            row.push_back(sample < samples ? pixels[x * samples + sample] : x % 2 == 0 ? 255 : 0);
+        }
+        for (size_t plane = 0; plane < (separate ? stored : 1); ++plane)
+            TIFFWriteScanline(tiff, &row[plane * width], 0, static_cast<uint16_t>(plane));
+        TIFFClose(tiff);
+    }
+
+    static constexpr size_t kJpegCell = 16;  // pixels, so that neighbours don't mix
+    static void WriteJpeg(const std::string& path, const std::vector<uint8_t>& pixels, size_t samples,
+                          const std::string& profile, bool inverted) {
+        jpeg_compress_struct jpeg;
+        jpeg_error_mgr errors;
+        jpeg.err = jpeg_std_error(&errors);
+        jpeg_create_compress(&jpeg);
+        std::FILE* file = std::fopen(path.c_str(), "wb");
+        jpeg_stdio_dest(&jpeg, file);
+        jpeg.image_width = static_cast<JDIMENSION>(pixels.size() / samples * kJpegCell);
+        jpeg.image_height = 8;
+        jpeg.input_components = static_cast<int>(samples);
+        jpeg.in_color_space = samples == 4 ? JCS_CMYK : JCS_RGB;
+        jpeg_set_defaults(&jpeg);
+        jpeg_set_quality(&jpeg, 100, TRUE);
+        jpeg.write_Adobe_marker = inverted;
+        jpeg_start_compress(&jpeg, TRUE);
+        if (!profile.empty())
+            jpeg_write_icc_profile(&jpeg, reinterpret_cast<const JOCTET*>(profile.data()),
+                                   static_cast<unsigned>(profile.size()));
+        std::vector<uint8_t> row;
+        for (size_t i = 0; i < jpeg.image_width * samples; ++i)
+            row.push_back(pixels[i / samples / kJpegCell * samples + i % samples] ^ (inverted ? 0xFF : 0));
+        JSAMPROW line = row.data();
+        while (jpeg.next_scanline < jpeg.image_height) jpeg_write_scanlines(&jpeg, &line, 1);
+        jpeg_finish_compress(&jpeg);
+        jpeg_destroy_compress(&jpeg);
+        std::fclose(file);
     }
 
     QTemporaryDir m_folder;
@@ -162,6 +220,54 @@ TEST_F(Pictures, FormatsOfPhotosAndScreens) {
                 ASSERT_LE(std::abs(qBlue(want) - qBlue(got)), c.tolerance) << x << "," << y;
             }
         }
+    }
+}
+
+/// Inks and colours of a profile, as numbers of another program say.
+TEST_F(Pictures, InksAndProfilesGiveTheColoursThatTheyMean) {
+    constexpr uint32_t kWidth = 6;
+    const std::vector<uint8_t> inks{0,  0,  0,  0, 180, 40, 220, 20, 20,  180, 220, 40,
+                                    0,  0,  0,  128, 255, 255, 0, 0, 100, 80,  80,  0};
+    const std::vector<uint8_t> rgb{200, 100, 50, 64, 160, 64, 255, 255, 255, 128, 128, 128, 255, 0, 0, 0, 0, 0};
+    const std::vector<uint8_t> byProfile{255, 255, 255, 81, 152, 82, 195, 94, 49, 147, 149, 152, 46, 48, 146, 162, 162, 163};
+    const std::vector<uint8_t> plain{255, 255, 255, 74, 155, 73, 193, 76, 41, 145, 143, 144, 46, 49, 146, 158, 159, 159};
+    const std::vector<uint8_t> wide{227, 100, 42, 0, 161, 52, 255, 255, 255, 129, 129, 129, 255, 0, 0, 0, 0, 0};
+    enum Kind { kTiff, kSeparateTiff, kClearTiff, kJpeg, kInvertedJpeg };
+    struct Case {
+        Kind kind;
+        const std::vector<uint8_t>& stored;
+        const char* profile;
+        const std::vector<uint8_t>& wanted;
+        int tolerance = 2;
+    };
+    for (const Case& c : {Case{kTiff, inks, "", plain},
+                          {kSeparateTiff, inks, "", plain},
+                          {kClearTiff, inks, "", plain},
+                          {kTiff, inks, "default_cmyk", byProfile},
+                          {kTiff, inks, "a98", plain},  // one for other pixels
+                          {kTiff, rgb, "a98", wide},
+                          {kTiff, rgb, "srgb", rgb, 0},
+                          {kJpeg, inks, "", plain, 8},
+                          {kInvertedJpeg, inks, "default_cmyk", byProfile, 8},
+                          {kJpeg, rgb, "a98", wide, 12}}) {
+        SCOPED_TRACE(testing::Message() << "kind " << c.kind << ", profile " << c.profile);
+        std::string profile;
+        if (*c.profile)
+            profile = ReadWholeFile(std::string("/usr/share/color/icc/ghostscript/") + c.profile + ".icc").Value();
+        const std::string path = Path("colours");
+        const size_t samples = c.stored.size() / kWidth;
+        if (c.kind >= kJpeg) WriteJpeg(path, c.stored, samples, profile, c.kind == kInvertedJpeg);
+        else WriteColours(path, c.stored, samples, profile, c.kind == kSeparateTiff, c.kind == kClearTiff);
+        const auto picture = PictureReader::Open(path);
+        ASSERT_TRUE(picture) << picture.Failure().text;
+        std::vector<uint8_t> row(picture.Value()->RowBytes());
+        ASSERT_TRUE(picture.Value()->ReadRow(row));
+        for (size_t x = 0; x < kWidth; ++x)
+            for (size_t i = 3 * x; i < 3 * x + 3; ++i) {
+                const size_t from = c.kind >= kJpeg ? i + x * 3 * (kJpegCell - 1) + 3 * kJpegCell / 2 : i;
+                const bool clear = c.kind == kClearTiff && x % 2 == 1;
+                EXPECT_NEAR(row[from], clear ? 255 : c.wanted[i], c.tolerance) << "pixel " << x;
+            }
     }
 }
 

@@ -58,7 +58,7 @@ Status CDwfFile::ReadInto(const std::string& path, loadParamBlk_t& params) {
         if (!sheet) return sheet.Failure();
         whole = package.Value()->SizeOf(sheet.Value());
         DwfReadState state(m_plot.AddPage(), size);
-        ReadEPlotPage(*package.Value(), sheet.Value(), state, fitPaper, report);
+        ReadEPlotPage(*package.Value(), sheet.Value(), state, fitPaper || sheet.Value().isOurs, report);
         m_missing = state.missing;
     } else {
         return NotReadable(path, kind);
@@ -107,5 +107,5 @@ Result<DwfFileInfo> GetDwfFileInfo(const std::string& givenPath, int page, const
         if (auto stream = package.Value()->OpenFile(resource.href)) ReadPaperSize(std::move(stream.Value()), size);
     }
     if (!(size.width > 0 && size.height > 0)) return unknown;
-    return DwfFileInfo{package.Value()->SheetCount(), size.width, size.height};
+    return DwfFileInfo{package.Value()->SheetCount(), size.width, size.height, sheet.Value().isOurs};
 }

@@ -14,6 +14,7 @@ private:
 struct DwfFileInfo {
     int pages = 1;
     double width = 0, height = 0;  // of the page's paper, inches
+    bool isSheet = false;          // the paper is surely the sheet: other programs often name any
 };
 /// Looks at the paper without reading the drawing.
 Result<DwfFileInfo> GetDwfFileInfo(const std::string& path, int page, const std::string& password = {});

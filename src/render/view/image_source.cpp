@@ -136,12 +136,12 @@ std::optional<_tagColorPrintSettings> CImageSource::ReadColours() const {
 }
 
 void CImageSource::MarkGamut(DeviceBitmap& picture, const _tagColorPrintSettings& settings) {
-    if (picture.BitsPerPixel() != 24 || settings.inputProfile.empty() || settings.outputProfile.empty()) return;
-    const std::string profiles = settings.inputProfile + '\n' + settings.outputProfile;
-    if (profiles != m_gamutProfiles) {
-        m_gamutProfiles = profiles;
+    const auto sides = SidesOf(settings);
+    if (picture.BitsPerPixel() != 24 || !sides || sides.Value().input == sides.Value().output) return;
+    if (sides.Value() != m_gamutSides) {
+        m_gamutSides = sides.Value();
         m_gamut.reset();
-        auto check = GamutCheck::Create(settings.inputProfile, settings.outputProfile);
+        auto check = GamutCheck::Create(m_gamutSides.input, m_gamutSides.output);
         if (check) m_gamut = std::move(check.Value());
         else TraceLog("%s", check.Failure().text.c_str());
     }

@@ -121,7 +121,7 @@ private:
     int m_rotation = 0;
     bool m_mirrored = false;
     std::unique_ptr<const GamutCheck> m_gamut;
-    std::string m_gamutProfiles;  // for which it was made
+    ColorSides m_gamutSides;  // for which it was made
 };
 
 class CImageSourceFactory {

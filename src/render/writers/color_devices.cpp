@@ -23,7 +23,7 @@ public:
 
     Status StartSheet(const ColorSheet& sheet) override {
         m_notice.clear();
-        m_colours = std::make_unique<RgbRows>(sheet.settings, ColourTransform::kPerceptual, m_notice);
+        m_colours = std::make_unique<RgbRows>(sheet.settings, m_notice);
         if (m_converter) return Check(m_converter->ReStart(), "starting a page");
         auto module = Module::Load(ModuleFor(m_job, "rasterband.dll"));
         if (!module) return module.Failure();
@@ -140,7 +140,7 @@ public:
 
     Status StartSheet(const ColorSheet& sheet) override {
         m_notice.clear();
-        m_colours = std::make_unique<RgbRows>(sheet.settings, sheet.settings.intent, m_notice);
+        m_colours = std::make_unique<RgbRows>(sheet.settings, m_notice);
         if (!m_job)
             if (const Status started = StartJob(sheet); !started) return started;
         const auto units = [&](int pixels) { return static_cast<long>(9600.0 * pixels / sheet.dpi); };

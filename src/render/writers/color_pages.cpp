@@ -16,7 +16,7 @@ class RtlWriter : public ColorSheetWriter {
 public:
     Status StartSheet(const ColorSheet& sheet) override {
         m_notice.clear();
-        m_colours = std::make_unique<RgbRows>(sheet.settings, ColourTransform::kPerceptual, m_notice);
+        m_colours = std::make_unique<RgbRows>(sheet.settings, m_notice);
         auto file = ReplacingFile::Create(sheet.path);
         if (!file) return file.Failure();
         m_file = std::move(file.Value());
@@ -75,7 +75,7 @@ class PdfWriter : public ColorSheetWriter {
 public:
     Status StartSheet(const ColorSheet& sheet) override {
         m_notice.clear();
-        m_colours = std::make_unique<RgbRows>(sheet.settings, ColourTransform::kPerceptual, m_notice);
+        m_colours = std::make_unique<RgbRows>(sheet.settings, m_notice);
         auto file = PicturePdf::Create(sheet.path);
         if (!file) return file.Failure();
         m_file = std::move(file.Value());

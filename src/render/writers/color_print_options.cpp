@@ -64,6 +64,23 @@ Status CColorPrintOptions::Save(const std::string& path, const std::string& sect
     return written == IniWrite::Done ? Status() : Error{path + ": the colour settings can't be saved."};
 }
 
+Result<ColorSides> SidesOf(const _tagColorPrintSettings& settings) {
+    // Earlier versions went by the profiles alone, whatever the types said. A type that is chosen now takes its profile away.
+    const bool byProfiles = !settings.inputProfile.empty() && !settings.outputProfile.empty();
+    const auto side = [byProfiles](int type, const std::string& profile, const char* name) -> Result<ColourSpace> {
+        if (byProfiles) return ColourSpace{ColourSpace::Profile, profile};
+        if (type == kColorAdobeRgb) return ColourSpace{ColourSpace::AdobeRgb};
+        if (type != kColorProfile && type != kColorCmyk) return ColourSpace{};
+        if (type == kColorProfile && !profile.empty()) return ColourSpace{ColourSpace::Profile, profile};
+        return Error{std::string(name) + (type == kColorCmyk ? ": CMYK needs a profile, as \"FILE\"." : ": no profile is chosen.")};
+    };
+    const auto input = side(settings.inType, settings.inputProfile, "Input Type");
+    if (!input) return input.Failure();
+    const auto output = side(settings.outType, settings.outputProfile, "Output Type");
+    if (!output) return output.Failure();
+    return ColorSides{input.Value(), output.Value()};
+}
+
 _tagColorPrintSettings LoadColorSettings(const std::string& path, const std::string& section) {
     _tagColorPrintSettings settings = CColorPrintOptions::Load(path, section);
     for (std::string* const profile : {&settings.inputProfile, &settings.outputProfile})

@@ -3,7 +3,11 @@
 #include <string>
 
 #include "drawing/targets/colour_adjustment.h"
+#include "kits/colours.h"
 #include "platform/ini.h"
+
+/// What the colours of a side mean: by themselves or by a profile.
+enum ColorSpace { kColorSrgb = 1, kColorAdobeRgb = 2, kColorCmyk = 3, kColorProfile = 4 };
 
 /// How one file of a job is printed in colours.
 struct _tagColorPrintSettings {
@@ -13,7 +17,7 @@ struct _tagColorPrintSettings {
     int mediaId = 0;
     int quality = 1;                          // 1 to 3 lines, 4 to 6 graphics: draft, normal, best
     int preset = 0, colorManagement = 0;
-    int inType = 1, outType = 1;
+    int inType = kColorSrgb, outType = kColorSrgb;
     int intent = 0;                           // as in ColourTransform
     ColourSettings adjustments = {};
 };
@@ -29,6 +33,14 @@ public:
     static _tagColorPrintSettings Read(const IniText& ini, const std::string& section);
     static void Write(IniText& ini, const std::string& section, const _tagColorPrintSettings& settings);
 };
+
+/// From which colours into which a file is converted; equal ones need no conversion.
+struct ColorSides {
+    ColourSpace input, output;
+    bool operator==(const ColorSides&) const = default;
+};
+/// Fails when a side means nothing without a profile that isn't named.
+Result<ColorSides> SidesOf(const _tagColorPrintSettings& settings);
 
 /// For drawing: the profiles by their native path.
 _tagColorPrintSettings LoadColorSettings(const std::string& path, const std::string& section);

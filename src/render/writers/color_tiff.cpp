@@ -88,7 +88,7 @@ class TiffRgbWriter : public TiffSheetWriter {
 public:
     Status StartSheet(const ColorSheet& sheet) override {
         m_notice.clear();
-        m_rows = std::make_unique<RgbRows>(sheet.settings, ColourTransform::kPerceptual, m_notice);
+        m_rows = std::make_unique<RgbRows>(sheet.settings, m_notice);
         TiffPage page = PageOf(sheet, kPackBits, 2, 1);
         page.samplesPerPixel = 3;
         page.colourProfile = m_rows->Profile();

@@ -4,10 +4,15 @@
 
 #include "platform/parallel.h"
 
-RgbRows::RgbRows(const _tagColorPrintSettings& settings, int intent, std::string& notice)
-    : m_adjustment(settings.adjustments) {
-    if (settings.inputProfile.empty() || settings.outputProfile.empty()) return;
-    auto transform = ColourTransform::Create(settings.inputProfile, settings.outputProfile, intent);
+RgbRows::RgbRows(const _tagColorPrintSettings& settings, std::string& notice) : m_adjustment(settings.adjustments) {
+    const auto make = [&settings]() -> Result<std::unique_ptr<const ColourTransform>> {
+        const auto sides = SidesOf(settings);
+        if (!sides) return sides.Failure();
+        const auto& [input, output] = sides.Value();
+        if (input == output) return std::unique_ptr<const ColourTransform>();
+        return ColourTransform::Create(input, output, settings.intent);
+    };
+    auto transform = make();
     if (transform) m_transform = std::move(transform.Value());
     else notice = "Printed without colour management: " + transform.Failure().text;
 }

@@ -11,7 +11,7 @@
 class RgbRows {
 public:
     /// `notice` tells why there is no colour management though it is wanted.
-    RgbRows(const _tagColorPrintSettings& settings, int intent, std::string& notice);
+    RgbRows(const _tagColorPrintSettings& settings, std::string& notice);
     /// From blue, green, red to red, green, blue.
     void Prepare(uint8_t* row, size_t width) const;
     /// ICC, empty for none.

@@ -104,6 +104,9 @@ QWidget* CColorPropertiesPane::MakeControls() {
     AddRow(*rows, "Media", m_mediaList);
 
     AddRow(*rows, "File Settings", Heading("File Settings"), "A");
+    m_name = new QLabel;
+    m_name->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);  // long names don't widen the pane
+    rows->addRow(m_name);
     m_management = new QCheckBox("Enable Color Management\n(Printer managed)");
     m_controls.push_back({ColorControl::Management, m_management});
     connect(m_management, &QCheckBox::clicked, this,
@@ -207,7 +210,10 @@ QComboBox* CColorPropertiesPane::AddList(ColorControl control, std::span<const c
 void CColorPropertiesPane::AddSide(QFormLayout& rows, Side& side, const char* typeCaption, const char* profileCaption,
                                    const char* group) {
     side.types = AddList(side.typeControl, kColorSpaces, [this, &side](int item) {
-        Change([&](Settings& s) { s.*side.type = item + 1; });
+        Change([&](Settings& s) {
+            s.*side.type = item + 1;
+            if (item + 1 != kColorProfile) (s.*side.profile).clear();
+        });
         if (item + 1 == kColorProfile) ChooseProfile(side, true);
     });
     AddRow(rows, typeCaption, side.types, group);
@@ -245,6 +251,11 @@ void CColorPropertiesPane::UpdateFromJob(_tagJobSettings* settings, CJobFileDef*
     m_job = settings;
     m_file = settings && file && file->record ? file->runtimeId : 0;
     m_section = m_file ? ReadField(file->record->fileId) : std::string();
+    std::string name = m_file ? ReadField(file->record->name) : std::string();
+    if (m_file && file->record->pagesExpanded && file->record->pageCount > 1)
+        name += Format(", page %d", file->record->page + 1);
+    m_name->setText(QString::fromStdString(name));
+    m_name->setToolTip(m_name->text());
     m_path = m_file ? ColorSetOfJob(*settings, path) : std::string();
     m_besideJob = !path.empty() && FolderOfFile(m_path) == FolderOfFile(path);
     if (const WindowHandle editor = FindJobEditor(m_frame, settings); editor.IsWindow()) m_editor = editor;

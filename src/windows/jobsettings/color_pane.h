@@ -13,6 +13,7 @@ class QAction;
 class QCheckBox;
 class QComboBox;
 class QFormLayout;
+class QLabel;
 class QLineEdit;
 class QSlider;
 
@@ -69,6 +70,7 @@ private:
 
     std::vector<std::pair<ColorControl, QWidget*>> m_controls;
     QAction *m_save, *m_refresh;
+    QLabel* m_name;  // of the file that is shown: several may be selected
     QCheckBox *m_jobColor, *m_management;
     QComboBox *m_printers, *m_mediaList, *m_quality, *m_preset, *m_intent;
     Side m_output{ColorControl::OutputType, ColorControl::OutputProfile, &Settings::outType, &Settings::outputProfile};

@@ -8,9 +8,6 @@
 
 // What the colour pane shows and lets the operator use, apart from its controls.
 
-/// Picture files are described by one of these or by a profile.
-enum ColorSpace { kColorSrgb = 1, kColorAdobeRgb = 2, kColorCmyk = 3, kColorProfile = 4 };
-
 enum class ColorControl {
     JobColor, Printer, Media, Management, Save,       // of the job
     Preset, Quality, Intent, Adjustments,             // of the file

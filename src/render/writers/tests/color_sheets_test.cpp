@@ -134,6 +134,36 @@ TEST_F(ColorSheets, SettingsChangeTheColoursAndProfilesGoAlong) {
     EXPECT_EQ(WrongColours(ReadTiff(Path("plain"))), 0);
 }
 
+TEST(ColorSides, TypesAndProfilesSayWhatIsConverted) {
+    using enum ColourSpace::Kind;
+    const ColourSpace srgb{Srgb}, adobe{AdobeRgb}, a{Profile, "a"}, b{Profile, "b"};
+    struct Case {
+        int inType;
+        const char* inputProfile;
+        int outType;
+        const char* outputProfile;
+        std::optional<ColorSides> wanted;
+    };
+    for (const Case& c : {Case{kColorSrgb, "", kColorSrgb, "", {{srgb, srgb}}},
+                          {kColorSrgb, "", kColorProfile, "b", {{srgb, b}}},
+                          {kColorSrgb, "", kColorSrgb, "b", {{srgb, srgb}}},
+                          {kColorAdobeRgb, "", kColorSrgb, "", {{adobe, srgb}}},
+                          {kColorAdobeRgb, "a", kColorAdobeRgb, "", {{adobe, adobe}}},
+                          {kColorProfile, "a", kColorSrgb, "", {{a, srgb}}},
+                          {kColorSrgb, "a", kColorSrgb, "b", {{a, b}}},  // of earlier versions
+                          {kColorProfile, "a", kColorProfile, "b", {{a, b}}},
+                          {kColorProfile, "", kColorSrgb, "", {}},
+                          {kColorSrgb, "", kColorCmyk, "", {}}}) {
+        SCOPED_TRACE(testing::Message() << c.inType << c.inputProfile << c.outType << c.outputProfile);
+        _tagColorPrintSettings settings;
+        settings.inType = c.inType, settings.outType = c.outType;
+        settings.inputProfile = c.inputProfile, settings.outputProfile = c.outputProfile;
+        const auto sides = SidesOf(settings);
+        ASSERT_EQ(bool(sides), c.wanted.has_value());
+        EXPECT_TRUE(!sides || sides.Value() == *c.wanted);
+    }
+}
+
 TEST_F(ColorSheets, UnfinishedSheetsLeaveWhatWasThere) {
     for (const ColorFormat format :
          {ColorFormat::TiffRgb, ColorFormat::Pdf, ColorFormat::Rtl, ColorFormat::DesignJet}) {

@@ -175,6 +175,9 @@ TEST_F(ColorPaneTest, WhatIsBeingTypedStaysWithItsFile) {
     Select({1, -1});
     EXPECT_EQ(Stored(0).inputProfile, "/p/a.icc");
     EXPECT_EQ(Stored(1).inputProfile, "");
+    Select({0, -1});
+    Choose("Input Type", kColorSrgb - 1);
+    EXPECT_EQ(Stored(0).inputProfile, "") << "a profile that is greyed no longer counts";
 }
 
 TEST_F(ColorPaneTest, CopiesAndPagesGetColoursOfTheirOwn) {

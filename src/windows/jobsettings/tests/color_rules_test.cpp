@@ -41,7 +41,7 @@ TEST(ColorRules, SlidersStayWhereTheyWerePut) {
     };
     EXPECT_EQ(position(0, 0.8f), 25);
     EXPECT_EQ(position(0, 1), 50);
-    EXPECT_EQ(position(1, 1.5f), 0);
+    EXPECT_EQ(position(1, 1.5f), 100) << "harder to the right";
     EXPECT_EQ(position(3, -100), 0);
     EXPECT_EQ(position(3, 1e9f), 100);
     EXPECT_EQ(ColorSliders()[3].toValue(75), 50);

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <span>
+
+/// What the stored pixels of a picture look like on a screen. Threads may share one.
+class PictureColours {
+public:
+    enum class Stored { Rgb, Inks };  // inks: cyan, magenta, yellow and black; 255 covers the paper
+
+    /// `profile`: the ICC one that the picture brought along. Without a usable one inks look as they do on PDF pages.
+    /// Null: the pixels are those of a screen.
+    static std::unique_ptr<const PictureColours> Create(Stored stored, std::span<const uint8_t> profile);
+    virtual ~PictureColours() = default;
+    /// To red, green, blue; these may be converted in place.
+    virtual void Convert(const uint8_t* stored, uint8_t* rgb, size_t count) const = 0;
+};
