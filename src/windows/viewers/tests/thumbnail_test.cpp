@@ -112,6 +112,22 @@ TEST_F(ThumbnailTest, DraggedInTheThumbnail) {
     EXPECT_TRUE(Element(0).selected);
 }
 
+TEST_F(ThumbnailTest, DraggedOntoAnotherOneItStays) {
+    for (int i = 0; i < 2; ++i) job->Add(MakeFile(SavePlot(), kFileHpgl2, "9x9"));
+    OpenThumbnails();
+    ASSERT_TRUE(WaitFor(0));
+    const QRect left = thumbs->Grid().Picture(0), right = thumbs->Grid().Picture(1);
+    const QPoint corner = left.topLeft() + QPoint(20, 20);
+    // From the right edge it is a short way, which leaves much of the drawing on its sheet.
+    for (const QPoint from : {corner, QPoint(left.right() - 5, corner.y())}) {
+        QTest::mousePress(thumbs->viewport(), Qt::LeftButton, {}, from);
+        QTest::mouseMove(thumbs->viewport(), right.topLeft() + QPoint(20, 20));
+        QTest::mouseRelease(thumbs->viewport(), Qt::LeftButton, {}, right.topLeft() + QPoint(20, 20));
+    }
+    EXPECT_TRUE(job->updated.empty());
+    EXPECT_EQ(Record().placement, 0);
+}
+
 TEST_F(ThumbnailTest, FollowsTheJob) {
     job->Add(MakeFile(SavePlot(), kFileHpgl2, "8x6"));
     job->Add(MakeFile(Path("gone.tif"), kFileTiff, "8x6"));
