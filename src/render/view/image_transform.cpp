@@ -240,6 +240,7 @@ void CImageTransform::RotateImage(int angle) {
 
 void CImageTransform::SwapPaper() {
     std::swap(m_state.paperWidth, m_state.paperHeight);
+    m_state.sheetChoice = kJobSheetChosen;
     SheetMargins& margins = m_state.margins;
     margins = {margins.top, margins.left, margins.bottom, margins.right};
     Realign();

@@ -1,0 +1,48 @@
+#include "windows/viewers/edited_pens.h"
+
+#include <algorithm>
+#include <set>
+
+#include "core/operator.h"
+#include "core/strings.h"
+#include "windows/controls/plot_list_iterator.h"
+
+namespace {
+
+constexpr int kTextSavePens = 360;
+
+std::vector<std::string> PensOf(const ZAzarListIterator& job) {
+    std::vector<std::string> pens;
+    for (const IJobViewer* viewer : job.viewers) std::ranges::copy(viewer->EditedPens(), std::back_inserter(pens));
+    return pens;
+}
+
+std::string ListOnce(const std::vector<std::string>& penSets) {
+    std::string text;
+    for (const std::string& penSet : std::set(penSets.begin(), penSets.end())) text += "\n" + penSet;
+    return text;
+}
+
+}  // namespace
+
+int AskAboutPens(const std::vector<std::string>& penSets, bool mayCancel) {
+    if (penSets.empty()) return kAnswerNo;
+    return AskOperator((mayCancel ? kBoxYesNoCancel : kBoxYesNo) | kBoxQuestion,
+                       LoadResString(kTextSavePens) + ListOnce(penSets) + "\nDrawings print with saved pens only.");
+}
+
+std::string ListEditedPens(const ZAzarListIterator& job) { return ListOnce(PensOf(job)); }
+
+bool SaveEditedPens(ZAzarListIterator& job) {
+    // While the operator is asked for a name, viewers may be closed, and the job.
+    const PlotListIteratorPointer alive = &job;
+    for (IJobViewer* const viewer : std::vector(job.viewers))
+        if (!alive || (std::ranges::count(job.viewers, viewer) > 0 && !viewer->SaveEditedPens())) return false;
+    return bool(alive);
+}
+
+bool KeepEditedPens(ZAzarListIterator& job) {
+    const PlotListIteratorPointer alive = &job;
+    const int answer = AskAboutPens(PensOf(job), true);
+    return alive && (answer == kAnswerNo || (answer == kAnswerYes && SaveEditedPens(job)));
+}
