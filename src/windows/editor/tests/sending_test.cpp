@@ -169,6 +169,21 @@ TEST_F(SendingTest, TheColoursPrinterIsTheOneOfTheSheet) {
     EXPECT_EQ(Sent(1), (std::vector<std::string>{"Colour x1: a"}));
 }
 
+TEST_F(SendingTest, SheetsThatNoPaperOfThePrinterTakesAreAskedAbout) {
+    Show(Named("a"), Named("wide"));
+    WriteField(model.Record(model.FileAt(0))->paperSize, "60x36");
+    WriteField(model.Record(model.FileAt(1))->paperSize, "49.61x60");
+    frame.services.devices.AddDevice(Printer("Mono"));
+    CSettingsManager().SetLastAccessPrinter("Mono");
+    for (const int answer : {kAnswerNo, kAnswerYes}) {
+        person.answers = {answer};
+        WhenShown<CPrinterOptionsSheet>([](auto&) { Press(Qt::Key_Return); });
+        Run(kCmdSendToPrinter);
+        EXPECT_NE(person.asked.back().find("of Mono, 36 in:\nwide: 49.61 x 60.00 in\n"), std::string::npos);
+    }
+    EXPECT_EQ(Sent(1), std::vector<std::string>{"Mono x1: wide a"});
+}
+
 /// A viewer in which pens were edited.
 struct PenViewer : IJobViewer {
     std::vector<std::string> EditedPens() const override {
