@@ -36,7 +36,7 @@ using PlotListGroup = std::vector<_tagPlotListItemData*>;
 class IJobViewer {
 public:
     virtual ~IJobViewer() = default;
-    /// The pen sets, once for each drawing.
+    /// Each drawing with its pen set, to be read.
     virtual std::vector<std::string> EditedPens() const = 0;
     /// False when the operator cancelled or one can't be saved.
     virtual bool SaveEditedPens() = 0;

@@ -15,6 +15,14 @@ bool IsUsable(const JobModel& model, JobRowId row) {
     return IsEnabled(model, row) && model.Record(row)->fileType != kFileUnknown;
 }
 
+/// A plot's size may be that of its page or, once it was seen, that of its ink.
+bool HasSizeOf(const _tagJobFileInfo& record, const _tagJobFileInfo& other) {
+    constexpr float kAlike = 0.05f;  // the sheets of two standards differ by more
+    const auto isNear = [](float a, float b) { return std::abs(a - b) <= kAlike * std::max(a, b); };
+    const Sides a = DrawingOf(record), b = DrawingOf(other);
+    return isNear(a.width, b.width) && isNear(a.height, b.height);
+}
+
 /// A drawing of another size keeps its sheet, which lies as the turned drawing needs it.
 void TakeAlignment(_tagJobFileInfo& record, const _tagJobFileInfo& source) {
     record.negative = source.negative;
@@ -149,7 +157,7 @@ void CPlotListView::ApplyToFollowing(_tagPlotListItemData* item) {
     const _tagJobFileInfo source = *m_model.Record(row);
     const bool isOverlay = m_model.IsOverlay(row);  // these lie on the sheets of their files
     m_model.Change(RowsFrom(m_model, row), [&source, isOverlay](_tagJobFileInfo& record) {
-        if (!isOverlay && !IsSame(DrawingOf(record), DrawingOf(source))) return TakeAlignment(record, source);
+        if (!isOverlay && !HasSizeOf(record, source)) return TakeAlignment(record, source);
         std::ranges::copy(source.paperSize, record.paperSize);
         record.sheetChoice = source.sheetChoice;
         record.shiftX = source.shiftX;

@@ -13,6 +13,7 @@
 #include "core/window_messages.h"
 #include "jobs/file_record.h"
 #include "platform/log_file.h"
+#include "platform/paths.h"
 #include "platform/text.h"
 #include "render/view/file_state.h"
 #include "render/view/image_source_plot.h"
@@ -246,7 +247,7 @@ std::vector<std::string> CAlignmentViewerDoc::EditedPens() const {
     if (m_renderer.IsLoading()) return pens;
     for (const auto& layer : m_renderer.Pipeline().DrawStates())
         if (const CImageSource& source = *layer->source; source.m_pensEdited)
-            pens.push_back(source.m_strPenSetPath.empty() ? source.GetFileName() : source.m_strPenSetPath);
+            pens.push_back(GetFilePart(source.GetFileName(), FilePart::Name) + ": " + source.m_strPenSetPath);
     return pens;
 }
 

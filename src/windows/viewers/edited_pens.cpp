@@ -17,21 +17,25 @@ std::vector<std::string> PensOf(const ZAzarListIterator& job) {
     return pens;
 }
 
-std::string ListOnce(const std::vector<std::string>& penSets) {
+/// A drawing may be seen in several viewers.
+std::string ListOnce(const std::vector<std::string>& pens) {
     std::string text;
-    for (const std::string& penSet : std::set(penSets.begin(), penSets.end())) text += "\n" + penSet;
+    for (const std::string& line : std::set(pens.begin(), pens.end())) text += "\n" + line;
     return text;
 }
 
 }  // namespace
 
-int AskAboutPens(const std::vector<std::string>& penSets, bool mayCancel) {
-    if (penSets.empty()) return kAnswerNo;
+int AskAboutPens(const std::vector<std::string>& pens, bool mayCancel) {
+    if (pens.empty()) return kAnswerNo;
     return AskOperator((mayCancel ? kBoxYesNoCancel : kBoxYesNo) | kBoxQuestion,
-                       LoadResString(kTextSavePens) + ListOnce(penSets) + "\nDrawings print with saved pens only.");
+                       LoadResString(kTextSavePens) + ListOnce(pens) + "\nDrawings print with saved pens only.");
 }
 
-std::string ListEditedPens(const ZAzarListIterator& job) { return ListOnce(PensOf(job)); }
+std::string ListEditedPens(const ZAzarListIterator& job) {
+    const std::string pens = ListOnce(PensOf(job));
+    return pens.empty() ? pens : "\n\nPens that were edited in its viewers:" + pens;
+}
 
 bool SaveEditedPens(ZAzarListIterator& job) {
     // While the operator is asked for a name, viewers may be closed, and the job.

@@ -7,12 +7,12 @@ class ZAzarListIterator;
 
 // Pens that were edited in the viewers of a job and not saved: they are seen and don't print.
 
-/// Their pen sets, each on a line of its own and once, for the question whether to save the job. Empty without any.
+/// Them all, for the question whether to save the job. Empty without any.
 std::string ListEditedPens(const ZAzarListIterator& job);
 /// False when the operator cancelled or one can't be saved.
 bool SaveEditedPens(ZAzarListIterator& job);
 /// Before the job is sent or saved: asks, and saves them when told so. False after Cancel or a failed save.
 bool KeepEditedPens(ZAzarListIterator& job);
 
-/// Whether to save these pen sets; kAnswerNo without any.
-int AskAboutPens(const std::vector<std::string>& penSets, bool mayCancel);
+/// Whether to save these pens; kAnswerNo without any.
+int AskAboutPens(const std::vector<std::string>& pens, bool mayCancel);

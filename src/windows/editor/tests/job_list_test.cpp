@@ -243,7 +243,7 @@ TEST_F(EditorTest, DrawingsOfOtherSizesKeepTheirSheets) {
                           {"17x11", "17x11", "11x17", 100},
                           {"24x36", "24x36", "36x24", 100},
                           {"11x17", "17x11", "17x11", 100},  // turned, it lies on its sheet at last
-                          {"36x24", "48x36", "24x36", 50}};
+                          {"35.5x23.6", "48x36", "24x36", 50}};  // as its ink is
     JobFileList files;
     for (const Case& c : cases) {
         files.push_back(File("plan.plt"));

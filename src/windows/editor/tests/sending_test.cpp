@@ -216,7 +216,8 @@ TEST_F(SendingTest, PensEditedInAViewerAreAskedAboutOnce) {
     for (const int answer : {kAnswerCancel, kAnswerNo, kAnswerYes}) {
         person.answers = {answer};
         EXPECT_EQ(view.SaveModified(), answer != kAnswerCancel);
-        EXPECT_NE(person.asked.back().find(view.DocumentTitle() + "\nthin.ppn"), std::string::npos);
+        EXPECT_NE(person.asked.back().find(view.DocumentTitle()), std::string::npos);
+        EXPECT_NE(person.asked.back().find("thin.ppn"), std::string::npos);
     }
     EXPECT_EQ(viewer.saved, 1);
     EXPECT_TRUE(view.SaveModified());
