@@ -23,7 +23,7 @@ bool HasSizeOf(const _tagJobFileInfo& record, const _tagJobFileInfo& other) {
     return isNear(a.width, b.width) && isNear(a.height, b.height);
 }
 
-/// A drawing of another size keeps its sheet, which lies as the turned drawing needs it.
+/// A drawing of another size keeps its sheet, which is turned along as that of the source was, or to hold it.
 void TakeAlignment(_tagJobFileInfo& record, const _tagJobFileInfo& source) {
     record.negative = source.negative;
     record.mirror = source.mirror;
@@ -39,7 +39,9 @@ void TakeAlignment(_tagJobFileInfo& record, const _tagJobFileInfo& source) {
     RotateRecord(turned, rotation, false);
     const Sides image = ImageOf(turned), paper = PaperOf(turned);
     const bool fits = image.width <= paper.width + kRounding && image.height <= paper.height + kRounding;
-    RotateRecord(record, rotation, !fits);
+    const bool isAcross = image.IsWide() != paper.IsWide();
+    const bool mayBeAcross = ImageOf(source).IsWide() != PaperOf(source).IsWide();
+    RotateRecord(record, rotation, isAcross && !(mayBeAcross && fits));
 }
 
 }  // namespace

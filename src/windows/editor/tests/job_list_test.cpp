@@ -240,7 +240,7 @@ TEST_F(EditorTest, DrawingsOfOtherSizesKeepTheirSheets) {
         int zoom;
     };
     const Case cases[] = {{"36x24", "36x24", "24x36", 50},
-                          {"17x11", "17x11", "11x17", 100},
+                          {"17x11", "17x11", "11x17", 40},
                           {"24x36", "24x36", "36x24", 100},
                           {"11x17", "17x11", "17x11", 100},  // turned, it lies on its sheet at last
                           {"35.5x23.6", "48x36", "24x36", 50}};  // as its ink is
@@ -249,6 +249,7 @@ TEST_F(EditorTest, DrawingsOfOtherSizesKeepTheirSheets) {
         files.push_back(File("plan.plt"));
         WriteField(files.back()->record->drawingSize, c.drawing);
         WriteField(files.back()->record->paperSize, c.paper);
+        files.back()->record->zoom = static_cast<int16_t>(c.zoom);
     }
     Show(std::move(files));
     _tagJobFileInfo& first = *model.Record(model.FileAt(0));

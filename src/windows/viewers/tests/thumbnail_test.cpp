@@ -104,11 +104,11 @@ TEST_F(ThumbnailTest, DraggedInTheThumbnail) {
     Click(from);
     EXPECT_TRUE(Element(0).selected);  // a click chooses
     QTest::mousePress(thumbs->viewport(), Qt::LeftButton, {}, from);
-    QTest::mouseMove(thumbs->viewport(), from + QPoint(40, 20));
+    for (int i = 1; i <= 4; ++i) QTest::mouseMove(thumbs->viewport(), from + QPoint(10, 5) * i);
     QTest::mouseRelease(thumbs->viewport(), Qt::LeftButton, {}, from + QPoint(40, 20));
     EXPECT_EQ(Record().placement, kJobPlaceByOffset);
     EXPECT_NEAR(Record().shiftX, 2 * Record().shiftY, 0.05);
-    EXPECT_GT(Record().shiftX, 1);
+    EXPECT_NEAR(Record().shiftX, 1.7, 0.4) << "as far as the mouse went";
     EXPECT_TRUE(Element(0).selected);
 }
 
