@@ -108,28 +108,21 @@ bool CAlignmentViewerDoc::ViewFile(const PlotListGroup& group, int index, bool k
     return missing.empty();
 }
 
-void CAlignmentViewerDoc::FollowJob(bool mayAsk) {
-    if (m_renderer.IsLoading()) return;
-    const auto findChanged = [this]() -> const CJobFileDef* {
-        const _tagPlotListItemData* const item =
-            m_file && m_current != 0 && m_iterator ? m_iterator->FindItem(m_file->runtimeId) : nullptr;
-        return item && PrintedStates(*item->file) != PrintedStates(*m_known) ? item->file : nullptr;
-    };
-    const CJobFileDef* file = findChanged();
-    if (!file) return;
-    if (HasSameDrawings(*file, *m_known)) return TakeFromJob(*file);
-    if (!EditedPens().empty() && (!mayAsk || !MayLeave())) return;
-    file = findChanged();  // the question may have taken a while
-    if (!file) return;
-    BuildLayers(*file, m_current);
-    LayoutLayers(!mayAsk);
+/// Null when it prints as the viewer knows it.
+const CJobFileDef* CAlignmentViewerDoc::ChangedFile() const {
+    const _tagPlotListItemData* const item =
+        m_file && m_current != 0 && m_iterator ? m_iterator->FindItem(m_file->runtimeId) : nullptr;
+    return item && PrintedStates(*item->file) != PrintedStates(*m_known) ? item->file : nullptr;
 }
 
-void CAlignmentViewerDoc::TakeFromJob(const CJobFileDef& file) {
+bool CAlignmentViewerDoc::FollowPlacement() {
+    const CJobFileDef* const file = m_renderer.IsLoading() ? nullptr : ChangedFile();
+    if (!file) return true;
+    if (!HasSameDrawings(*file, *m_known)) return false;
     CAVGraphicsPipeline& sheet = m_renderer.Pipeline();
-    const auto before = PrintedStates(*m_known), after = PrintedStates(file);
-    m_known = file;
-    CopyRecords(file, *m_file);
+    const auto before = PrintedStates(*m_known), after = PrintedStates(*file);
+    m_known = *file;
+    CopyRecords(*file, *m_file);
     std::vector<CImageCommandState> states = sheet.GetStates(ImageCommand::None);
     TakeChanges(states, before, after);
     for (const auto& layer : sheet.DrawStates())
@@ -140,6 +133,15 @@ void CAlignmentViewerDoc::TakeFromJob(const CJobFileDef& file) {
     m_renderer.Dispatch(event);
     NoteBaseline(sheet);
     if (onFollowed) onFollowed(before, after);
+    return true;
+}
+
+void CAlignmentViewerDoc::FollowJob(bool mayAsk) {
+    if (FollowPlacement() || (!EditedPens().empty() && (!mayAsk || !MayLeave()))) return;
+    const CJobFileDef* const file = ChangedFile();  // the question may have taken a while
+    if (!file) return;
+    BuildLayers(*file, m_current);
+    LayoutLayers(!mayAsk);
 }
 
 // ---- Layers -------------------------------------------------------------------------------------------------------

@@ -39,8 +39,10 @@ public:
     bool ShowFirstFile() { return Step(&ZAzarListIterator::GetFirst); }
     bool HasNext() const { return CanMove(false) == 0; }
     bool HasPrevious() const { return CanMove(true) == 0; }
-    /// Shows what somebody else changed in how the sheet prints. Edited pens that other drawings would take away are
-    /// asked about, or stay for now.
+    /// Shows what somebody else changed in how the drawings lie on the sheet and look. False when others have to be
+    /// read.
+    bool FollowPlacement();
+    /// Reads them, too. Edited pens that would be gone are asked about, or stay for now with their drawings.
     void FollowJob(bool mayAsk = false);
     /// Adds them to the sheet, for looking only.
     void ViewLooseFiles(const std::vector<std::string>& paths);
@@ -81,7 +83,7 @@ private:
     void BuildLayers(const CJobFileDef& jobFile, uint64_t current);
     void LayoutLayers(bool keepInput);
     void Leave();
-    void TakeFromJob(const CJobFileDef& file);
+    const CJobFileDef* ChangedFile() const;
     _tagPlotListItemData* CurrentItem() const;
 
     IMainFrame& m_frame;
