@@ -249,7 +249,8 @@ std::vector<std::string> CAlignmentViewerDoc::EditedPens() const {
     if (m_renderer.IsLoading()) return pens;
     for (const auto& layer : m_renderer.Pipeline().DrawStates())
         if (const CImageSource& source = *layer->source; source.m_pensEdited)
-            pens.push_back(GetFilePart(source.GetFileName(), FilePart::Name) + ": " + source.m_strPenSetPath);
+            pens.push_back(GetFilePart(source.GetFileName(), FilePart::Name) +
+                           (source.m_strPenSetPath.empty() ? "" : ": " + source.m_strPenSetPath));
     return pens;
 }
 

@@ -151,6 +151,9 @@ TEST_F(PenPane, ServesTheViewerOfTheThumbnails) {
     QTest::keyClick(&thumbnails, Qt::Key_Return);
     Choose("Use Pen Width");
     EXPECT_FALSE(thumbnails.SaveModified());  // the answer is Cancel
+    thumbnails.OnActivateView(false);
+    EXPECT_EQ(frame.shownPens, nullptr) << "nobody would notice that they were edited";
+    thumbnails.OnActivateView(true);
     Choose("Save");
     EXPECT_TRUE(thumbnails.SaveModified());
     EXPECT_EQ(LoadPenTable(Path("site.ppn"), pens), 0);
