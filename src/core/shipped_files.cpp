@@ -19,6 +19,8 @@ void RememberProgramFolder() {
         Notice("The folder of the program can't be kept in the settings. After it was moved, jobs miss their pen set.");
 }
 
+std::string ShippedPenSet() { return ProgramFolder() + kShippedFolder + "default.ppn"; }
+
 std::string FindShippedFile(const std::string& path) {
     const size_t name = path.rfind(kShippedFolder);
     if (name == std::string::npos || FileExists(path)) return path;

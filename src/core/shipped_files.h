@@ -9,3 +9,5 @@
 void RememberProgramFolder();
 /// The present place of a path that is gone with a former folder of the program; every other path as it is.
 std::string FindShippedFile(const std::string& path);
+/// The pen set that comes with the program. An update replaces it.
+std::string ShippedPenSet();

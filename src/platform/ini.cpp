@@ -1,14 +1,11 @@
 #include "platform/ini.h"
 
-#include <sys/stat.h>
-#include <unistd.h>
-
 #include <algorithm>
-#include <cerrno>
 #include <mutex>
 
 #include "platform/files.h"
 #include "platform/paths.h"
+#include "platform/rights.h"
 #include "platform/text.h"
 
 namespace {
@@ -41,15 +38,6 @@ std::string ReadableValue(std::string_view text) {
 
 std::string IniPath(const std::string& path) {
     return FindPathNoCase(path.find_first_of("/\\") == std::string::npos ? SiteFolder() + path : path);
-}
-
-/// The old calls tell a denied write from every other failure.
-bool MayWrite(const std::string& path) {
-    struct stat status;
-    if (stat(path.c_str(), &status) == 0 && ((status.st_mode & 0222) == 0 || access(path.c_str(), R_OK | W_OK) != 0))
-        return false;
-    const std::string folder = GetFilePart(path, FilePart::Folder);
-    return access(folder.empty() ? "." : folder.c_str(), W_OK | X_OK) == 0 || errno == ENOENT || errno == ENOTDIR;
 }
 
 }  // namespace

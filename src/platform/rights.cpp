@@ -5,6 +5,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <cstdlib>
 #include <memory>
 #include <string_view>
@@ -36,6 +37,14 @@ std::string MissingRight(const std::string& path) {
     const bool isNamed = getgrgid_r(facts.st_gid, &entry, buffer, sizeof buffer, &found) == 0 && found != nullptr;
     return "This login has no right to read and write " + path + ". The members of the group \"" +
            (isNamed ? found->gr_name : std::to_string(facts.st_gid)) + "\" have it.";
+}
+
+bool MayWrite(const std::string& path) {
+    struct stat facts {};
+    if (stat(path.c_str(), &facts) == 0 && ((facts.st_mode & 0222) == 0 || access(path.c_str(), R_OK | W_OK) != 0))
+        return false;
+    const std::string folder = GetFilePart(path, FilePart::Folder);
+    return access(folder.empty() ? "." : folder.c_str(), W_OK | X_OK) == 0 || errno == ENOENT || errno == ENOTDIR;
 }
 
 Status IsSafeToRun(const std::string& path) {

@@ -44,6 +44,7 @@ struct CImageCommandState {
     bool gamutCheck = false;
     float imageZoom = 1;           // 1 prints the file in its own size
     float paperWidth = 0, paperHeight = 0;
+    uint8_t sheetChoice = kJobSheetNotSaid;  // whose that paper is
     float offsetX = 0, offsetY = 0;  // from the paper's upper left corner to the image's
     int anchor = 0;                // 0 to 9 as JobPlacement, else kFreePlacement
     bool cropActive = false;
@@ -59,3 +60,6 @@ struct CImageCommandState {
 
     bool operator==(const CImageCommandState&) const = default;
 };
+
+/// Gives the state what differs between two others in how a file prints; all else of it stays.
+void TakeChanges(CImageCommandState& state, const CImageCommandState& before, const CImageCommandState& after);

@@ -1,6 +1,8 @@
 #include "render/view/file_state.h"
 
+#include <algorithm>
 #include <cmath>
+#include <cstring>
 
 #include "platform/paths.h"
 #include "platform/text.h"
@@ -17,6 +19,15 @@ std::string SizeText(SheetSize size) { return Format("%.2fx%.2f", double{size.wi
 /// A drawing's side just below a whole inch counts as that inch.
 float Rounded(float side) { return std::ceil(side) - side <= 0.05f ? std::ceil(side) : side; }
 
+/// Fields that mean something together change together.
+template <class Record, class... Fields>
+void TakeChanged(Record& to, const Record& before, const Record& after, Fields... fields) {
+    const auto differs = [&](auto field) {
+        return std::memcmp(&(before.*field), &(after.*field), sizeof(before.*field)) != 0;
+    };
+    if ((differs(fields) || ...)) (std::memcpy(&(to.*fields), &(after.*fields), sizeof(to.*fields)), ...);
+}
+
 }  // namespace
 
 CImageCommandState StateOfFile(CJobFileDef& file, const _tagJobFileInfo& jobFile) {
@@ -29,6 +40,7 @@ CImageCommandState StateOfFile(CJobFileDef& file, const _tagJobFileInfo& jobFile
     const SheetSize paper = OrientSize(ReadSize(jobFile.paperSize), jobFile.orientation);
     state.paperWidth = paper.width;
     state.paperHeight = paper.height;
+    state.sheetChoice = jobFile.sheetChoice;
     state.rotation = AutoRotation(ReadSize(record.drawingSize), NormalizeRotation(record.rotation), record.orientation);
     state.autoOrientation = record.orientation != kJobOrientationByRotation;
     state.orientationCode = state.autoOrientation ? -3 - record.orientation : 0;
@@ -52,6 +64,7 @@ std::vector<CImageCommandState> StatesOfSheet(CJobFileDef& jobFile) {
     states.front().current = true;
     for (const auto& overlay : jobFile.overlays)
         if (overlay->record && overlay->record->enabled) states.push_back(StateOfFile(*overlay, *jobFile.record));
+    for (CImageCommandState& state : states) state.colour = jobFile.record->colorMode == kJobColorColor;
     return states;
 }
 
@@ -61,6 +74,7 @@ void StoreState(const CImageDrawState& layer, const CAVGraphicsPipeline& sheet) 
     _tagJobFileInfo& record = *state.fileNode->record;
     const SheetSize paper{state.paperWidth, state.paperHeight};
     WriteField(record.paperSize, SizeText(paper));
+    record.sheetChoice = state.sheetChoice;
     if (layer.source->IsLoaded()) {
         const SheetSize shown = layer.transform->GetImageInches();
         const SheetSize rounded{Rounded(shown.width), Rounded(shown.height)};
@@ -93,4 +107,33 @@ void StoreState(const CImageDrawState& layer, const CAVGraphicsPipeline& sheet) 
     // A pen set that can't be read now stays chosen.
     if (layer.source->GetSourceClass() == CImageSource::kVector && !layer.source->m_strPenSetPath.empty())
         WriteField(record.penSet, layer.source->m_strPenSetPath);
+}
+
+void TakeChanges(_tagJobFileInfo& record, const _tagJobFileInfo& before, const _tagJobFileInfo& after) {
+    using R = _tagJobFileInfo;
+    const auto take = [&](auto... fields) { TakeChanged(record, before, after, fields...); };
+    take(&R::paperSize, &R::sheetChoice);
+    take(&R::rotation, &R::orientation);
+    take(&R::marginLeft, &R::marginTop, &R::marginRight, &R::marginBottom);
+    take(&R::zoom, &R::zoomFraction);
+    take(&R::placement, &R::shiftX, &R::shiftY);
+    take(&R::mirror);
+    take(&R::negative);
+    take(&R::cropX, &R::cropY, &R::cropWidth, &R::cropHeight, &R::cropOptions);
+    take(&R::penSet);
+    std::ranges::copy(after.drawingSize, record.drawingSize);  // was measured: the job may have guessed it
+}
+
+void TakeChanges(CImageCommandState& state, const CImageCommandState& before, const CImageCommandState& after) {
+    using S = CImageCommandState;
+    const auto take = [&](auto... fields) { TakeChanged(state, before, after, fields...); };
+    take(&S::paperWidth, &S::paperHeight, &S::sheetChoice);
+    take(&S::rotation, &S::autoOrientation, &S::orientationCode);
+    take(&S::imageZoom);
+    take(&S::anchor, &S::offsetX, &S::offsetY);
+    take(&S::mirrored);
+    take(&S::negative);
+    take(&S::cropActive, &S::cropOption, &S::crop);
+    take(&S::colour);
+    if (before.margins != after.margins) state.margins = after.margins;
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "jobs/size_texts.h"
 #include "platform/rounding.h"
@@ -198,6 +199,7 @@ void CImageTransform::Restore() {
 
 bool CImageTransform::StartDrag(IntPoint point) {
     const IntRect image = GetImageRect();
+    m_beforeDrag = {m_state.anchor, m_state.offsetX, m_state.offsetY};
     return m_dragging =
                point.x >= image.left && point.x <= image.right && point.y >= image.top && point.y <= image.bottom;
 }
@@ -207,6 +209,12 @@ void CImageTransform::Drag(int dx, int dy) {
     m_state.offsetX += static_cast<float>(dx / m_scale);
     m_state.offsetY += static_cast<float>(dy / m_scale);
     Align(kJobPlaceByOffset);
+}
+
+void CImageTransform::EndDrag() {
+    if (!std::exchange(m_dragging, false) || !GetImageRect().Intersected(GetPaperRect()).IsEmpty()) return;
+    std::tie(m_state.anchor, m_state.offsetX, m_state.offsetY) = m_beforeDrag;
+    Realign();
 }
 
 void CImageTransform::RotatePaperAndImage(int angle) {
@@ -232,6 +240,7 @@ void CImageTransform::RotateImage(int angle) {
 
 void CImageTransform::SwapPaper() {
     std::swap(m_state.paperWidth, m_state.paperHeight);
+    m_state.sheetChoice = kJobSheetChosen;
     SheetMargins& margins = m_state.margins;
     margins = {margins.top, margins.left, margins.bottom, margins.right};
     Realign();

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <tuple>
+
 #include "render/view/command_state.h"
 #include "render/view/image_source.h"
 
@@ -57,7 +59,7 @@ public:
     void Align(int anchor);
     bool StartDrag(IntPoint point);  // false beside the image
     void Drag(int dx, int dy);       // the placement becomes free
-    void EndDrag() { m_dragging = false; }
+    void EndDrag();                  // what would leave nothing of the image on the paper is taken back
 
     // Turns; the source turns with them
     void RotatePaperAndImage(int angle);
@@ -84,4 +86,5 @@ private:
     IntPoint m_scroll;
     SheetRect m_crop;  // on the image, inches of its own size: the crop stays on the same part of the picture
     bool m_dragging = false;
+    std::tuple<int, float, float> m_beforeDrag;  // anchor and offsets
 };

@@ -74,7 +74,7 @@ float Hundredths(double value) { return static_cast<float>(std::ceil(value * 100
 
 }  // namespace
 
-void ChangeSheetSize(CAVGraphicsPipeline& pipeline, SheetSize size) {
+void ChangeSheetSize(CAVGraphicsPipeline& pipeline, SheetSize size, JobSheetChoice choice) {
     const CImageDrawState* const current = pipeline.FindCurrentDrawState();
     if (!current) return;
     const CImageCommandState& now = current->state;
@@ -90,6 +90,7 @@ void ChangeSheetSize(CAVGraphicsPipeline& pipeline, SheetSize size) {
         CImageCommandState& state = layer->state;
         state.paperWidth = size.width;
         state.paperHeight = size.height;
+        state.sheetChoice = choice;
         if (state.anchor != CImageCommandState::kFreePlacement) continue;
         state.offsetX -= left;
         state.offsetY -= up;
@@ -117,6 +118,7 @@ CEventInfo PrepareSheetCommand(CAVGraphicsPipeline& pipeline, int command, const
         else if (command == kSheetTrim || command == kSheetTrimScan) Trim(state, sides, file.offsetX, file.offsetY);
         else if (command == kSheetMargins) state.margins = MakeMargins(sides);
         else return event;
+        if (command != kSheetMargins) state.sheetChoice = kJobSheetChosen;
     }
     if (command != kSheetMargins) pipeline.FitView();
     event.code = command == kSheetMargins ? ImageCommand::MarginsChanged : ImageCommand::PaperFitted;

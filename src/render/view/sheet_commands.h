@@ -16,7 +16,7 @@ enum SheetCommand {
 };
 
 /// Gives all layers another paper. A drawing that lay on the old one beyond the edge of a smaller one moves onto it.
-void ChangeSheetSize(CAVGraphicsPipeline& pipeline, SheetSize size);
+void ChangeSheetSize(CAVGraphicsPipeline& pipeline, SheetSize size, JobSheetChoice choice);
 
 /// Changes the paper of all layers when the command does so, and gives what has then to be dispatched. The sides, in
 /// inches, belong to three commands: the margins, the borders to be added, and the part of the file's image that the

@@ -12,7 +12,7 @@
 
 /// What the job editor sends to the windows named in a row.
 enum PlotListItemMessage {
-    kViewerClose = 16,      // to the viewer: its row has ended
+    kViewerClose = 16,      // to the viewer: its row has ended, wParam 1 with the whole job, which asked about pens
     kViewerActivate = 546,  // to the viewer: come to the front
     kViewerShowCurrent = 1140,  // to the viewer: show the iterator's current item, without taking the keyboard
     kItemReleased = 1025    // to the notified window, with the row's address: forget it, write nothing into it
@@ -31,6 +31,16 @@ struct _tagPlotListItemData {
 
 /// A file followed by some of its overlays. The items stay the editor's.
 using PlotListGroup = std::vector<_tagPlotListItemData*>;
+
+/// A window that shows files of a job. Pens that were edited there print only when they are saved.
+class IJobViewer {
+public:
+    virtual ~IJobViewer() = default;
+    /// Each drawing with its pen set, to be read.
+    virtual std::vector<std::string> EditedPens() const = 0;
+    /// False when the operator cancelled or one can't be saved.
+    virtual bool SaveEditedPens() = 0;
+};
 
 /// Lets the viewers walk and touch the files of a job without knowing the job editor. UI thread only.
 /// Keep it in a PlotListIteratorPointer: it ends with its editor.
@@ -68,6 +78,9 @@ public:
     virtual void AddFile(_tagPlotListItemData* item, const std::string& path, bool asSibling) = 0;
     /// Copies the item's placement onto the files (or overlays) after it.
     virtual void ApplyToFollowing(_tagPlotListItemData* item) = 0;
+
+    /// Each comes and goes by itself. See edited_pens.h.
+    std::vector<IJobViewer*> viewers;
 };
 
 /// Null as soon as the job editor is gone.

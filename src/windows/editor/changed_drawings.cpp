@@ -22,6 +22,7 @@
 #include "windows/editor/page_splitting.h"
 #include "windows/editor/plot_list_view.h"
 #include "windows/editor/work_ahead.h"
+#include "windows/viewers/edited_pens.h"
 
 namespace {
 
@@ -171,6 +172,7 @@ bool KnownDrawings::IsChanged(const std::string& path) const {
 }
 
 bool FollowChangedDrawings(CPlotListView& view, bool beforeSending) {
+    if (beforeSending && !KeepEditedPens(view)) return false;
     JobModel& model = view.Model();
     std::deque<Changed> files;
     for (const JobRowId row : model.AllRows())

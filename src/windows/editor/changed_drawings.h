@@ -30,8 +30,9 @@ private:
 };
 
 /// Measures drawings again whose file changed. A sheet that was simply as large as its drawing follows, and rows for
-/// all pages of a file get its new ones; where the operator chose sheet, crop, place or pages he is told. False when he
-/// then wants nothing to be sent, and when he stopped the measuring.
+/// all pages of a file get its new ones; where the operator chose sheet, crop, place or pages he is told. Before
+/// sending, pens that were edited in a viewer are asked about. False when he then wants nothing to be sent, and when he
+/// stopped the measuring.
 bool FollowChangedDrawings(CPlotListView& view, bool beforeSending);
 
 /// Before anything is sent or printed: changed drawings as above, and whether all are there with their pen sets and

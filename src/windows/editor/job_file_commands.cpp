@@ -23,6 +23,7 @@
 #include "windows/editor/row_texts.h"
 #include "windows/editor/scanning.h"
 #include "windows/editor/setting_requests.h"
+#include "windows/viewers/edited_pens.h"
 #include "windows/workorders/online_jobs.h"
 #include "windows/workorders/set_info_dialog.h"
 
@@ -54,10 +55,11 @@ void ShowJob(CPlotListView& view, JobFromFile opened) {
 /// What becomes of unsaved changes before another job takes their place; false: they stay. A new file that couldn't
 /// hold all of them leaves the question open.
 bool MayReplaceJob(CPlotListView& view, bool underNewName = false) {
-    while (view.Model().IsModified()) {
-        const int answer = AskOperator(kBoxYesNoCancel | kBoxQuestion, LoadResString(307));
+    while (view.Model().IsModified() || !ListEditedPens(view).empty()) {
+        const int answer = AskOperator(kBoxYesNoCancel | kBoxQuestion, LoadResString(307) + ListEditedPens(view));
         if (answer != kAnswerYes) return answer == kAnswerNo;
-        if (!(underNewName ? SaveJobAs(view) : SaveJob(view))) return false;
+        if (!SaveEditedPens(view)) return false;
+        if (view.Model().IsModified() && !(underNewName ? SaveJobAs(view) : SaveJob(view))) return false;
         if (view.Model().RowCount() == 0) break;  // nothing to save
     }
     return true;
@@ -136,7 +138,8 @@ void SaveSet(CPlotListView& view, const CommandCall&) {
     }
     auto set = std::make_unique<_tagMOSectionInfo>();
     set->Name = CutText(view.windowTitle().remove("[*]").toStdString(), kSetNameLength);
-    if (CSetInfoDlg(*set, &view).exec() == QDialog::Accepted) SaveJobAsSet(view, std::move(set));
+    if (KeepEditedPens(view) && CSetInfoDlg(*set, &view).exec() == QDialog::Accepted)
+        SaveJobAsSet(view, std::move(set));
 }
 
 const EditorCommand kCommands[] = {

@@ -18,6 +18,7 @@
 #include "windows/editor/job_formats.h"
 #include "windows/editor/kept_settings.h"
 #include "windows/editor/plot_list_view.h"
+#include "windows/viewers/edited_pens.h"
 
 namespace {
 
@@ -232,7 +233,7 @@ bool MayReplaceFile(const std::string& path) {
 bool SaveJob(CPlotListView& view) {
     JobModel& model = view.Model();
     if (model.RowCount() == 0) return true;
-    if (!FollowChangedDrawings(view, false)) return false;
+    if (!KeepEditedPens(view) || !FollowChangedDrawings(view, false)) return false;
     JobTarget target{JobFilePathForKind(model.Path(), model.SaveKind()), model.SaveKind()};
     if (target.path.empty() || !CanSaveKind(target.kind)) {
         const auto chosen = AskForTarget(view, kCmdSaveJobAs, false);
@@ -247,7 +248,7 @@ bool SaveJob(CPlotListView& view) {
 bool SaveJobAs(CPlotListView& view) {
     JobModel& model = view.Model();
     if (model.RowCount() == 0) return true;
-    if (!FollowChangedDrawings(view, false)) return false;
+    if (!KeepEditedPens(view) || !FollowChangedDrawings(view, false)) return false;
     const auto target = AskForTarget(view, 1029, true);
     if (!target) return false;
     const bool isNew = target->path != model.Path();

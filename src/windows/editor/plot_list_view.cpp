@@ -25,6 +25,7 @@
 #include "windows/editor/list_menu.h"
 #include "windows/editor/row_texts.h"
 #include "windows/editor/scanning.h"
+#include "windows/viewers/edited_pens.h"
 
 CPlotListView::CPlotListView(IMainFrame& frame, const std::string& path)
     : m_frame(frame), m_pathToLoad(path), m_receiver([this](WindowMessage& message) { return OnMessage(message); }) {
@@ -124,7 +125,7 @@ void CPlotListView::ReleaseItems(const JobFileList& nodes) {
             m_rowOfItem.erase(item.get());
             if (item->notified.IsWindow())
                 SendMessage(item->notified, {kItemReleased, reinterpret_cast<intptr_t>(item.get()), 0, nullptr});
-            if (item->viewer.IsWindow()) SendMessage(item->viewer, {kViewerClose, 0, 0, nullptr});
+            if (item->viewer.IsWindow()) SendMessage(item->viewer, {kViewerClose, !m_model.IsModified(), 0, nullptr});
         }
         ReleaseItems(node->overlays);
     }
@@ -224,9 +225,10 @@ void CPlotListView::OnActivateView(bool active) {
 }
 
 bool CPlotListView::SaveModified() {
-    if (!m_model.IsModified()) return true;
-    const int answer = AskOperator(kBoxYesNoCancel | kBoxQuestion, LoadResString(364) + m_title);
-    if (answer == kAnswerYes) return SaveJob(*this);
+    const std::string pens = ListEditedPens(*this);
+    if (!m_model.IsModified() && pens.empty()) return true;
+    const int answer = AskOperator(kBoxYesNoCancel | kBoxQuestion, LoadResString(364) + m_title + pens);
+    if (answer == kAnswerYes) return SaveEditedPens(*this) && (!m_model.IsModified() || SaveJob(*this));
     return answer == kAnswerNo;  // the changes stay marked until the window is closed
 }
 

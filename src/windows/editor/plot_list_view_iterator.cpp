@@ -1,4 +1,7 @@
+#include "jobs/file_sizes.h"
+#include "records/job_values.h"
 #include "windows/editor/add_file_commands.h"
+#include "windows/editor/file_rotation.h"
 #include "windows/editor/job_list_ctrl.h"
 #include "windows/editor/plot_list_view.h"
 #include "windows/editor/setting_requests.h"
@@ -10,6 +13,35 @@ namespace {
 bool IsEnabled(const JobModel& model, JobRowId row) { return model.Record(row)->enabled != 0; }
 bool IsUsable(const JobModel& model, JobRowId row) {
     return IsEnabled(model, row) && model.Record(row)->fileType != kFileUnknown;
+}
+
+/// A plot's size may be that of its page or, once it was seen, that of its ink.
+bool HasSizeOf(const _tagJobFileInfo& record, const _tagJobFileInfo& other) {
+    constexpr float kAlike = 0.05f;  // the sheets of two standards differ by more
+    const auto isNear = [](float a, float b) { return std::abs(a - b) <= kAlike * std::max(a, b); };
+    const Sides a = DrawingOf(record), b = DrawingOf(other);
+    return isNear(a.width, b.width) && isNear(a.height, b.height);
+}
+
+/// A drawing of another size keeps its sheet, which is turned along as that of the source was, or to hold it.
+void TakeAlignment(_tagJobFileInfo& record, const _tagJobFileInfo& source) {
+    record.negative = source.negative;
+    record.mirror = source.mirror;
+    if (source.placement != kJobPlaceByOffset) record.placement = source.placement;
+    if (source.orientation != kJobOrientationByRotation) {
+        record.orientation = source.orientation;
+        record.rotation = source.rotation;
+        return;
+    }
+    constexpr float kRounding = 0.06f;
+    const int rotation = DecodeRotationCode(source.rotation);
+    _tagJobFileInfo turned = record;
+    RotateRecord(turned, rotation, false);
+    const Sides image = ImageOf(turned), paper = PaperOf(turned);
+    const bool fits = image.width <= paper.width + kRounding && image.height <= paper.height + kRounding;
+    const bool isAcross = image.IsWide() != paper.IsWide();
+    const bool mayBeAcross = ImageOf(source).IsWide() != PaperOf(source).IsWide();
+    RotateRecord(record, rotation, isAcross && !(mayBeAcross && fits));
 }
 
 }  // namespace
@@ -125,8 +157,11 @@ void CPlotListView::ApplyToFollowing(_tagPlotListItemData* item) {
     const JobRowId row = RowOf(item);
     if (row == kNoRow) return;
     const _tagJobFileInfo source = *m_model.Record(row);
-    m_model.Change(RowsFrom(m_model, row), [&source](_tagJobFileInfo& record) {
+    const bool isOverlay = m_model.IsOverlay(row);  // these lie on the sheets of their files
+    m_model.Change(RowsFrom(m_model, row), [&source, isOverlay](_tagJobFileInfo& record) {
+        if (!isOverlay && !HasSizeOf(record, source)) return TakeAlignment(record, source);
         std::ranges::copy(source.paperSize, record.paperSize);
+        record.sheetChoice = source.sheetChoice;
         record.shiftX = source.shiftX;
         record.shiftY = source.shiftY;
         record.placement = source.placement;

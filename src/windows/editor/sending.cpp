@@ -9,6 +9,7 @@
 #include "dispatch/dispatch_manager.h"
 #include "dispatch/print_order.h"
 #include "dispatch/queue_copy.h"
+#include "jobs/file_sizes.h"
 #include "platform/identity.h"
 #include "platform/log_file.h"
 #include "platform/paths.h"
@@ -18,6 +19,7 @@
 #include "windows/controls/main_frame_interface.h"
 #include "windows/controls/progress_bar.h"
 #include "windows/controls/progress_dialog.h"
+#include "windows/editor/file_adding.h"
 #include "windows/editor/job_file_commands.h"
 #include "windows/editor/page_splitting.h"
 #include "windows/editor/plot_list_view.h"
@@ -86,6 +88,29 @@ bool OfferCollation(CDispatchInfo& item) {
     item.settings.copies = static_cast<int16_t>(std::min(copies * std::max<int>(item.settings.copies, 1), 32767));
     item.settings.collate = 1;
     return true;
+}
+
+/// A printer would wait for ever for paper that it can't take; drivers choose it themselves. False when the operator
+/// doesn't want to send after all.
+bool OfferWideSheets(const CPlotListView& view, const SendToChoice& choice) {
+    if (choice.options.destinationKind != kDispatchPrint || !choice.device) return true;
+    DevicePtr narrowest = choice.device;
+    for (const DevicePtr& device : choice.moreDevices)
+        if (device->MaxPrintWidth < narrowest->MaxPrintWidth) narrowest = device;
+    constexpr float kRounding = 0.1f;
+    const int widest = narrowest->MaxPrintWidth;
+    if (narrowest->UseWindowsDriver || widest <= 0) return true;
+    std::vector<std::string> wide;
+    for (const auto& file : view.Model().Files()) {
+        const Sides sheet = PaperOf(*file->record);
+        if (file->record->enabled && std::min(sheet.width, sheet.height) > static_cast<float>(widest) + kRounding)
+            wide.push_back(Format("%s: %.2f x %.2f in", ReadField(file->record->name).c_str(), double{sheet.width},
+                                  double{sheet.height}));
+    }
+    return wide.empty() || AskOperator(kBoxYesNo | kBoxWarning | kBoxDefault2,
+                                       Format("These sheets are wider than the widest paper of %s, %d in:",
+                                              narrowest->DeviceName.c_str(), widest) +
+                                           ListForMessage(wide) + "\nDo you want to send them so?") == kAnswerYes;
 }
 
 /// Shows the steps of a worker.
@@ -177,6 +202,7 @@ void SendJob(CPlotListView& view, int kind) {
     const auto choice = AskSendTo(view.Frame().Services(), request, &view);
     if (!choice) return;
     view.Unsent() = choice;
+    if (!OfferWideSheets(view, *choice)) return;
     auto item = BuildDispatchItem(view, *choice);
     item->source = view.Source();
     const bool accounted =

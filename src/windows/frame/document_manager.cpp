@@ -176,7 +176,11 @@ bool CDocTemplateManager::SaveModifiedJobs(const std::string& path) {
 }
 
 bool CDocTemplateManager::SaveOtherDocuments() {
-    return SaveEach([](const DocumentWindow& window) { return window.Kind() != DocumentKind::Job; });
+    // Pens that were edited in viewers belonged to the questions about their jobs.
+    return SaveEach([](const DocumentWindow& window) {
+        return window.Kind() != DocumentKind::Job && window.Kind() != DocumentKind::AlignmentViewer &&
+               window.Kind() != DocumentKind::Thumbnails;
+    });
 }
 
 IDocumentView* CDocTemplateManager::ActiveView() const { return m_active ? m_active->View() : nullptr; }

@@ -47,10 +47,10 @@ void WriteFirstSettings() {
     RememberProgramFolder();
     CRegistryKey key;
     if (!key.SetKey(LoadProgramString(kSettingsKeyPath), true)) return;
-    const std::string pens = ProgramFolder() + "pensets/";
-    const std::pair<int, std::string> texts[] = {{kSettingDefaultPenPath, pens},
-                                                 {kSettingDefaultPenFile, pens + "default.ppn"},
-                                                 {kSettingSheetOptions, "111111"}};
+    const std::pair<int, std::string> texts[] = {
+        {kSettingDefaultPenPath, GetFilePart(ShippedPenSet(), FilePart::Folder)},
+        {kSettingDefaultPenFile, ShippedPenSet()},
+        {kSettingSheetOptions, "111111"}};
     for (const auto& [id, text] : texts)
         if (const std::string name = GetSettingName(id); key.GetValueType(name) == kRegNone) {
             key.WriteString(name, text);

@@ -221,6 +221,7 @@ std::optional<CommandState> CAlignmentViewerView::GetCommandState(int id) const 
 }
 
 bool CAlignmentViewerView::OnCommand(int id) {
+    m_document.FollowPlacement();
     const std::optional<CommandState> state = GetCommandState(id);
     if (!state) return false;
     if (!state->enabled) return true;

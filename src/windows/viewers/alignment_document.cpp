@@ -13,17 +13,19 @@
 #include "core/window_messages.h"
 #include "jobs/file_record.h"
 #include "platform/log_file.h"
+#include "platform/paths.h"
 #include "platform/text.h"
 #include "render/view/file_state.h"
 #include "render/view/image_source_plot.h"
 #include "windows/controls/file_choosers.h"
 #include "windows/controls/main_frame_interface.h"
+#include "windows/viewers/edited_pens.h"
 #include "windows/viewers/job_layers.h"
 #include "windows/viewers/pen_set_files.h"
 
 namespace {
 
-constexpr int kTextAppliedDown = 207, kTextNoOverlayOnOverlay = 206, kTextSavePens = 360, kTextSaveAs = 499;
+constexpr int kTextAppliedDown = 207, kTextNoOverlayOnOverlay = 206;
 constexpr float kLooseSheetWidth = 30.56f, kLooseSheetHeight = 42.06f;
 
 }  // namespace
@@ -35,12 +37,14 @@ CAlignmentViewerDoc::CAlignmentViewerDoc(IMainFrame& frame, CDisplayRenderer& re
     m_renderer.Pipeline().onPages = [this](const CImageCommandState& layer, int pages) {
         if (layer.fileNode) m_pages.emplace_back(layer.fileNode->runtimeId, pages);
     };
+    if (m_iterator) m_iterator->viewers.push_back(this);
 }
 
 CAlignmentViewerDoc::~CAlignmentViewerDoc() {
     ApplySettings();
     ClearPenPane();
     Leave();
+    if (m_iterator) std::erase(m_iterator->viewers, this);
 }
 
 // ---- The job's rows -----------------------------------------------------------------------------------------------
@@ -104,18 +108,40 @@ bool CAlignmentViewerDoc::ViewFile(const PlotListGroup& group, int index, bool k
     return missing.empty();
 }
 
-void CAlignmentViewerDoc::FollowJob() {
-    if (m_renderer.IsLoading()) return;
-    const auto findChanged = [this]() -> const CJobFileDef* {
-        const _tagPlotListItemData* const item =
-            m_file && m_current != 0 && m_iterator ? m_iterator->FindItem(m_file->runtimeId) : nullptr;
-        return item && PrintedStates(*item->file) != PrintedStates(*m_known) ? item->file : nullptr;
-    };
-    if (!findChanged() || !MayLeave()) return;
-    const CJobFileDef* const file = findChanged();  // the question may have taken a while
+/// Null when it prints as the viewer knows it.
+const CJobFileDef* CAlignmentViewerDoc::ChangedFile() const {
+    const _tagPlotListItemData* const item =
+        m_file && m_current != 0 && m_iterator ? m_iterator->FindItem(m_file->runtimeId) : nullptr;
+    return item && PrintedStates(*item->file) != PrintedStates(*m_known) ? item->file : nullptr;
+}
+
+bool CAlignmentViewerDoc::FollowPlacement() {
+    const CJobFileDef* const file = m_renderer.IsLoading() ? nullptr : ChangedFile();
+    if (!file) return true;
+    if (!HasSameDrawings(*file, *m_known)) return false;
+    CAVGraphicsPipeline& sheet = m_renderer.Pipeline();
+    const auto before = PrintedStates(*m_known), after = PrintedStates(*file);
+    m_known = *file;
+    CopyRecords(*file, *m_file);
+    std::vector<CImageCommandState> states = sheet.GetStates(ImageCommand::None);
+    TakeChanges(states, before, after);
+    for (const auto& layer : sheet.DrawStates())
+        if (layer->state.fileNode) layer->source->m_bColourSettings = after.front().colour;
+    CEventInfo event;
+    event.code = ImageCommand::ApplyStates;
+    event.states = &states;
+    m_renderer.Dispatch(event);
+    NoteBaseline(sheet);
+    if (onFollowed) onFollowed(before, after);
+    return true;
+}
+
+void CAlignmentViewerDoc::FollowJob(bool mayAsk) {
+    if (FollowPlacement() || (!EditedPens().empty() && (!mayAsk || !MayLeave()))) return;
+    const CJobFileDef* const file = ChangedFile();  // the question may have taken a while
     if (!file) return;
     BuildLayers(*file, m_current);
-    LayoutLayers(false);
+    LayoutLayers(!mayAsk);
 }
 
 // ---- Layers -------------------------------------------------------------------------------------------------------
@@ -136,7 +162,7 @@ void CAlignmentViewerDoc::BuildLayers(const CJobFileDef& jobFile, uint64_t curre
 void CAlignmentViewerDoc::LayoutLayers(bool keepInput) {
     if (m_iterator) m_settings = *m_iterator->GetJobSettings();
     for (CImageCommandState& layer : m_layers) {
-        layer.colour = colour;
+        layer.colour = layer.colour || colour;
         layer.hairline = hairline;
         layer.gamutCheck = gamutCheck;
         layer.antialias = antialias;
@@ -174,10 +200,8 @@ void CAlignmentViewerDoc::ViewLooseFiles(const std::vector<std::string>& paths) 
 
 void CAlignmentViewerDoc::ApplySettings() {
     if (m_current == 0 || !m_iterator || m_renderer.IsLoading()) return;
-    const auto changed = StoreInJob(m_renderer.Pipeline(), *m_iterator.Get());
-    if (changed.empty()) return;
-    if (const _tagPlotListItemData* const file = m_iterator->FindItem(m_file->runtimeId)) m_known = *file->file;
-    for (_tagPlotListItemData* item : changed) m_iterator->UpdateItem(item);
+    for (_tagPlotListItemData* item : StoreInJob(m_renderer.Pipeline(), *m_iterator.Get(), &*m_known))
+        m_iterator->UpdateItem(item);
 }
 
 void CAlignmentViewerDoc::ApplyDown() {
@@ -220,15 +244,19 @@ void CAlignmentViewerDoc::OnPensChanged(bool redraw) {
     if (redraw) m_renderer.Dispatch(event);
 }
 
-bool CAlignmentViewerDoc::HasEditedPens() const {
-    return std::ranges::any_of(m_renderer.Pipeline().DrawStates(),
-                               [](const auto& layer) { return layer->source->m_pensEdited; });
+std::vector<std::string> CAlignmentViewerDoc::EditedPens() const {
+    std::vector<std::string> pens;
+    if (m_renderer.IsLoading()) return pens;
+    for (const auto& layer : m_renderer.Pipeline().DrawStates())
+        if (const CImageSource& source = *layer->source; source.m_pensEdited)
+            pens.push_back(GetFilePart(source.GetFileName(), FilePart::Name) +
+                           (source.m_strPenSetPath.empty() ? "" : ": " + source.m_strPenSetPath));
+    return pens;
 }
 
 bool CAlignmentViewerDoc::SavePens(std::shared_ptr<CImageSource> source) {
     const QPointer viewer = &m_renderer;  // it may be closed while the operator is asked
-    const std::string path =
-        ChoosePathToSave(source->m_strPenSetPath, {kTextSaveAs, "Dravik Penset (*.ppn)|*.ppn;||"}, viewer);
+    const std::string path = ChoosePathForDrawing(source->m_strPenSetPath, source->GetFileName(), viewer);
     if (path.empty() || !source->m_penFile.MayReplace(path) || !WritePenSet(path, source->m_penSet)) return false;
     source->m_penFile.Remember(path);
     source->m_pensEdited = false;
@@ -240,17 +268,20 @@ bool CAlignmentViewerDoc::SavePens(std::shared_ptr<CImageSource> source) {
     return true;
 }
 
-bool CAlignmentViewerDoc::KeepPens(bool mayCancel) {
-    if (m_renderer.IsLoading()) return true;
+bool CAlignmentViewerDoc::SaveEditedPens() {
     const QPointer viewer = &m_renderer;
-    for (size_t i = 0; i < m_renderer.Pipeline().DrawStates().size(); ++i) {
-        const std::shared_ptr<CImageSource> source = m_renderer.Pipeline().DrawStates()[i]->source;
-        if (!source->m_pensEdited) continue;
-        const int answer = AskOperator((mayCancel ? kBoxYesNoCancel : kBoxYesNo) | kBoxQuestion,
-                                       LoadResString(kTextSavePens) + "\n" + source->m_strPenSetPath);
-        if (!viewer || (answer != kAnswerNo && (answer != kAnswerYes || !SavePens(source)))) return false;
-    }
-    return true;
+    if (m_renderer.IsLoading()) return true;
+    for (size_t i = 0; viewer && i < m_renderer.Pipeline().DrawStates().size(); ++i)
+        if (const auto source = m_renderer.Pipeline().DrawStates()[i]->source;
+            source->m_pensEdited && !SavePens(source))
+            return false;
+    return viewer;
+}
+
+bool CAlignmentViewerDoc::KeepPens(bool mayCancel) {
+    const QPointer viewer = &m_renderer;
+    const int answer = AskAboutPens(EditedPens(), mayCancel);
+    return viewer && (answer == kAnswerNo || (answer == kAnswerYes && SaveEditedPens()));
 }
 
 void CAlignmentViewerDoc::UpdatePenPane() {

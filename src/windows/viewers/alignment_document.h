@@ -10,17 +10,22 @@ class IMainFrame;
 
 /// The alignment viewer's document: a file of a job with its overlays as the job prints it, or loose files. It works on
 /// copies of the job's records, writes into the job what the operator changed, and steps through its files.
-class CAlignmentViewerDoc {
+class CAlignmentViewerDoc : public IJobViewer {
 public:
     /// The files of the job whose iterator the main window has. `viewer` gets the job editor's messages for the shown
     /// file; without one the file's viewer may be another.
     CAlignmentViewerDoc(IMainFrame& frame, CDisplayRenderer& renderer, WindowHandle viewer);
-    ~CAlignmentViewerDoc();
+    ~CAlignmentViewerDoc() override;
+    CAlignmentViewerDoc(const CAlignmentViewerDoc&) = delete;
+    CAlignmentViewerDoc& operator=(const CAlignmentViewerDoc&) = delete;
 
     /// Asked before another sheet replaces the shown one; false: it stays.
     std::function<bool()> onLeaving;
     /// Pens were edited or saved.
     std::function<void()> onPens;
+    /// The shown sheet took what was changed in the job between two PrintedStates.
+    std::function<void(const std::vector<CImageCommandState>& before, const std::vector<CImageCommandState>& after)>
+        onFollowed;
     /// Called before and after the files of each new sheet are loaded.
     std::function<void()> onLoading, onLaidOut;
     bool colour = false, gamutCheck = false, hairline, antialias;  // for all files
@@ -34,8 +39,11 @@ public:
     bool ShowFirstFile() { return Step(&ZAzarListIterator::GetFirst); }
     bool HasNext() const { return CanMove(false) == 0; }
     bool HasPrevious() const { return CanMove(true) == 0; }
-    /// Reads the job's records again when somebody else changed how the sheet prints.
-    void FollowJob();
+    /// Shows what somebody else changed in how the drawings lie on the sheet and look. False when others have to be
+    /// read.
+    bool FollowPlacement();
+    /// Reads them, too. Edited pens that would be gone are asked about, or stay for now with their drawings.
+    void FollowJob(bool mayAsk = false);
     /// Adds them to the sheet, for looking only.
     void ViewLooseFiles(const std::vector<std::string>& paths);
 
@@ -56,12 +64,13 @@ public:
     CImageDrawState* Layer() const;
     /// The pens of its source were changed: shows it.
     void OnPensChanged(bool redraw);
-    bool HasEditedPens() const;
     /// Before edited pens are gone: asks, and saves them when told so. False after Cancel or a failed save, and when the
     /// viewer was closed meanwhile.
     bool KeepPens(bool mayCancel = true);
-    /// Without a pen set the operator is asked for a name. False when he cancelled or it failed.
+    /// See ChoosePathForDrawing; the drawing then has that pen set. False when the operator cancelled or it failed.
     bool SavePens(std::shared_ptr<CImageSource> source);
+    std::vector<std::string> EditedPens() const override;
+    bool SaveEditedPens() override;
     void UpdatePenPane();
     void ClearPenPane();
 
@@ -74,6 +83,7 @@ private:
     void BuildLayers(const CJobFileDef& jobFile, uint64_t current);
     void LayoutLayers(bool keepInput);
     void Leave();
+    const CJobFileDef* ChangedFile() const;
     _tagPlotListItemData* CurrentItem() const;
 
     IMainFrame& m_frame;

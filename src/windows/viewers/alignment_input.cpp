@@ -81,6 +81,7 @@ bool CAlignmentViewerView::OnKey(int key, Qt::KeyboardModifiers modifiers) {
 
 void CAlignmentViewerView::OnPress(const QMouseEvent& event) {
     StopPlaying();
+    m_document.FollowPlacement();
     m_renderer->Canvas()->setFocus(Qt::MouseFocusReason);
     const IntPoint point = m_renderer->InPicture(event.position());
     if (event.button() == Qt::RightButton) {

@@ -91,7 +91,7 @@ void CAlignmentViewerView::ShowPaneMenu(int message, const QRect& pane) {
         };
         const SheetSize drawing = Layer()->transform->GetImageInches();
         add(ResText(kTextCustom), [this, drawing] { AskPaperSize(drawing); });
-        add(ResText(188), [this, drawing] { SetPaperSize(drawing); });
+        add(ResText(188), [this, drawing] { SetPaperSize(drawing, kJobSheetByDrawing); });
         std::vector<SheetInfoPtr> sheets;
         m_frame.Services().sheetSizes.GetEnabledSheetSizes(sheets, true);
         for (const SheetInfoPtr& sheet : sheets)

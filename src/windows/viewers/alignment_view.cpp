@@ -25,6 +25,10 @@
 #include "windows/viewers/sheet_mouse.h"
 #include "windows/viewers/status_texts.h"
 
+namespace {
+constexpr int kFollowEvery = 250;  // milliseconds
+}
+
 CAlignmentViewerView::CAlignmentViewerView(IMainFrame& frame)
     : m_frame(frame),
       m_renderer(new CDisplayRenderer),
@@ -41,7 +45,8 @@ CAlignmentViewerView::CAlignmentViewerView(IMainFrame& frame)
         if (m_panWindow) m_panWindow->Refresh();
     });
     m_document.onLeaving = [this] { return m_document.KeepPens(); };
-    m_document.onPens = [this] { setWindowModified(m_document.HasEditedPens()); };
+    m_document.onPens = [this] { setWindowModified(!m_document.EditedPens().empty()); };
+    m_document.onFollowed = [this](const auto& before, const auto& after) { m_history.Follow(before, after); };
     m_document.onLoading = [this] {
         setWindowTitle(QString::fromStdString(m_document.Title()) + "[*]");
         if (m_active) m_frame.StatusBar()->SetPaneTextSafe(0, "Loading …");
@@ -49,6 +54,7 @@ CAlignmentViewerView::CAlignmentViewerView(IMainFrame& frame)
     m_document.onLaidOut = [this] { OnLaidOut(); };
     m_nextFile.setSingleShot(true);
     connect(&m_nextFile, &QTimer::timeout, this, &CAlignmentViewerView::Play);
+    connect(&m_follow, &QTimer::timeout, this, &CAlignmentViewerView::FollowJob);
     SetTool(m_tool);
 }
 
@@ -67,13 +73,19 @@ bool CAlignmentViewerView::OnInitialUpdate() {
     m_frame.ShowViewerToolbar(true);
     QApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
     m_document.ShowCurrentFile();
+    m_follow.start(kFollowEvery);
     return true;
+}
+
+/// The job's editor and its properties may be seen beside the viewer. What the operator is doing here comes first.
+void CAlignmentViewerView::FollowJob() {
+    if (!m_buttonDown && !QApplication::activeModalWidget()) m_document.FollowJob();
 }
 
 void CAlignmentViewerView::OnLaidOut() {
     if (m_active) m_frame.StatusBar()->SetPaneTextSafe(0, ResText(kTextReady));
     setWindowTitle(QString::fromStdString(m_document.Title()) + "[*]");
-    setWindowModified(m_document.HasEditedPens());
+    m_document.onPens();
     m_cropMode = false;
     m_event.cropOption = Layer() && m_renderer->Pipeline().DrawStates().back()->state.cropOption;
     m_history.Clear();
@@ -98,7 +110,7 @@ void CAlignmentViewerView::OnActivateView(bool active) {
     if (!m_laidOut) return;
     m_frame.ShowViewerToolbar(true);
     if (m_renderer->IsLoading()) return;
-    m_document.FollowJob();
+    m_document.FollowJob(true);
     m_document.UpdatePenPane();
     ShowStatus();
 }
@@ -112,7 +124,7 @@ intptr_t CAlignmentViewerView::OnMessage(WindowMessage& message) {
     switch (message.number) {
         case kViewerClose:
             m_document.Release();
-            if (const QPointer self = this; !m_document.KeepPens(false) && !self) return 1;
+            if (const QPointer self = this; message.wParam == 0 && !m_document.KeepPens(false) && !self) return 1;
             m_closing = m_renderer->IsLoading();  // then afterwards
             if (!m_closing) m_frame.Documents().CloseDocument(this);
             break;
@@ -199,9 +211,9 @@ void CAlignmentViewerView::SetMargin(int command) {
     Send(ImageCommand::RightButton);
 }
 
-void CAlignmentViewerView::SetPaperSize(SheetSize size) {
+void CAlignmentViewerView::SetPaperSize(SheetSize size, JobSheetChoice choice) {
     if (!Layer() || !(size.width > 0) || !(size.height > 0)) return;
-    ChangeSheetSize(m_renderer->Pipeline(), size);
+    ChangeSheetSize(m_renderer->Pipeline(), size, choice);
     m_renderer->Pipeline().FitView();
     Send(ImageCommand::PaperFitted);
 }

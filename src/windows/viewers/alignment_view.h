@@ -57,7 +57,7 @@ private:
     void ToggleCrop(ViewerTool after);
     void ClearCrop();
     void SetMargin(int command);
-    void SetPaperSize(SheetSize size);
+    void SetPaperSize(SheetSize size, JobSheetChoice choice = kJobSheetChosen);
     void AskPaperSize(SheetSize size);
     void AskImageZoom();
     void TogglePanWindow();
@@ -66,6 +66,7 @@ private:
     void OpenLooseFiles();
     intptr_t OnMessage(WindowMessage& message);
     void OnLaidOut();
+    void FollowJob();
     void ShowStatus();
 
     // Mouse and keys: alignment_input.cpp
@@ -99,5 +100,6 @@ private:
     IntPoint m_contextPoint;
     QPointer<CPanView> m_panWindow;
     QTimer m_nextFile;                     // of the automatic play
+    QTimer m_follow;
     std::vector<WindowMessage> m_waiting;  // came while files were loaded
 };

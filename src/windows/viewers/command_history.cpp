@@ -1,5 +1,7 @@
 #include "windows/viewers/command_history.h"
 
+#include "windows/viewers/job_layers.h"
+
 namespace {
 constexpr size_t kMostSnapshots = 5;
 }
@@ -9,6 +11,10 @@ void CImageCommandHistory::Push(Snapshot snapshot) {
     m_cursor = 0;
     m_snapshots.push_front(std::move(snapshot));
     if (m_snapshots.size() > kMostSnapshots) m_snapshots.pop_back();
+}
+
+void CImageCommandHistory::Follow(const Snapshot& before, const Snapshot& after) {
+    for (Snapshot& snapshot : m_snapshots) TakeChanges(snapshot, before, after);
 }
 
 void CImageCommandHistory::Clear() {

@@ -13,6 +13,8 @@ public:
 
     /// What was undone before is gone.
     void Push(Snapshot snapshot);
+    /// The steps take back only what was done here, not what changed in the job between two PrintedStates.
+    void Follow(const Snapshot& before, const Snapshot& after);
     /// Another sheet.
     void Clear();
     bool CanUndo() const { return m_cursor + 1 < m_snapshots.size(); }

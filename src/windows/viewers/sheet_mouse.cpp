@@ -55,6 +55,7 @@ void SheetMouse::Move(const QPointF& at) {
     } else if (m_event.mode == ViewerTool::DragImage) {
         m_event.movePoint = toPicture(at);
         Send(ImageCommand::PointerMove);
+        m_event.downPoint = m_event.movePoint;  // the next step goes on from there
     }
 }
 

@@ -147,6 +147,13 @@ void CThumbViewView::OnRelease(const QMouseEvent& event) {
     }
     const ElementPtr element = std::exchange(m_pressed, nullptr);
     if (!element) return;
+    const int under = ElementAt(event.position().toPoint());
+    if (m_mouse.IsMoving() && element->tool == ViewerTool::DragImage && under >= 0 &&
+        m_elements[static_cast<size_t>(under)] != element) {
+        m_mouse.Cancel();  // files are sorted in the job's list
+        m_events.clear();
+        return viewport()->update();
+    }
     m_pressed = element;
     const bool wasDown = m_mouse.IsDown(),
                changes = m_mouse.Release(event.position()) || (!wasDown && !m_events.empty());

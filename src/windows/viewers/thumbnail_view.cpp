@@ -64,6 +64,7 @@ bool CThumbViewView::OnInitialUpdate() {
 void CThumbViewView::OnActivateView(bool active) {
     m_frame.SetStatusBarLayout(!active);
     m_frame.ShowJobToolbar(!active);
+    if (m_viewer) active ? m_viewer->Document().UpdatePenPane() : m_viewer->Document().ClearPenPane();
     if (active) {
         m_frame.ShowViewerToolbar(false);
         m_frame.ShowToolbar2505(false);

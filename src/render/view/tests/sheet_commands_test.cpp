@@ -90,7 +90,7 @@ TEST_F(SheetCommandTest, ASmallerSheetKeepsTheDrawing) {
         SCOPED_TRACE(c.sheet.width);
         Show(MakeFile(SavePlot(), kFileHpgl2, "20x10"));
         if (c.turns) Run(kSheetRotateLeft);
-        ChangeSheetSize(m_pipeline, c.sheet);
+        ChangeSheetSize(m_pipeline, c.sheet, kJobSheetChosen);
         const CImageCommandState& state = Run(kSheetMargins);
         EXPECT_EQ(state.paperHeight, c.sheet.height);
         EXPECT_NEAR(state.offsetX, c.x, 0.1);

@@ -4,6 +4,7 @@
 #include <QSignalSpy>
 #include <QTimer>
 
+#include "records/job_values.h"
 #include "windows/controls/command_ids.h"
 #include "windows/controls/tests/test_frame.h"
 #include "windows/editor/file_viewing.h"
@@ -231,6 +232,43 @@ TEST_F(EditorTest, PlacementGoesDownTheList) {
     model.Record(model.At({0, 0}))->zoom = 25;
     view.ApplyToFollowing(view.ItemOf(model.At({0, 0})));
     EXPECT_EQ(zooms(), "100 25 25 50 25 50 ");
+}
+
+TEST_F(EditorTest, DrawingsOfOtherSizesKeepTheirSheets) {
+    struct Case {
+        const char *drawing, *paper, *after;
+        int zoom;
+    };
+    const Case cases[] = {{"36x24", "36x24", "24x36", 50},
+                          {"17x11", "17x11", "11x17", 40},
+                          {"24x36", "24x36", "36x24", 100},
+                          {"11x17", "17x11", "17x11", 100},  // turned, it lies on its sheet at last
+                          {"35.5x23.6", "48x36", "24x36", 50}};  // as its ink is
+    JobFileList files;
+    for (const Case& c : cases) {
+        files.push_back(File("plan.plt"));
+        WriteField(files.back()->record->drawingSize, c.drawing);
+        WriteField(files.back()->record->paperSize, c.paper);
+        files.back()->record->zoom = static_cast<int16_t>(c.zoom);
+    }
+    Show(std::move(files));
+    _tagJobFileInfo& first = *model.Record(model.FileAt(0));
+    WriteField(first.paperSize, "24x36");
+    first.rotation = 90;
+    first.mirror = 1;
+    first.placement = 4;
+    first.zoom = 50;
+    view.ApplyToFollowing(view.ItemOf(model.FileAt(0)));
+    for (int i = 0; i < model.FileCount(); ++i) {
+        SCOPED_TRACE(i);
+        const _tagJobFileInfo& record = *model.Record(model.FileAt(i));
+        const std::string paper = ReadField(record.paperSize);
+        EXPECT_EQ(GetSizeWidth(paper), GetSizeWidth(cases[i].after));
+        EXPECT_EQ(GetSizeHeight(paper), GetSizeHeight(cases[i].after));
+        EXPECT_EQ(record.rotation, 90);
+        EXPECT_EQ(record.mirror + record.placement, 5);
+        EXPECT_EQ(record.zoom, cases[i].zoom);
+    }
 }
 
 TEST_F(EditorTest, OnlyUnsavedPageFilesAreDeleted) {

@@ -169,6 +169,67 @@ TEST_F(SendingTest, TheColoursPrinterIsTheOneOfTheSheet) {
     EXPECT_EQ(Sent(1), (std::vector<std::string>{"Colour x1: a"}));
 }
 
+TEST_F(SendingTest, SheetsThatNoPaperOfThePrinterTakesAreAskedAbout) {
+    Show(Named("a"), Named("wide"));
+    WriteField(model.Record(model.FileAt(0))->paperSize, "60x36");
+    WriteField(model.Record(model.FileAt(1))->paperSize, "49.61x60");
+    frame.services.devices.AddDevice(Printer("Mono"));
+    CSettingsManager().SetLastAccessPrinter("Mono");
+    for (const int answer : {kAnswerNo, kAnswerYes}) {
+        person.answers = {answer};
+        WhenShown<CPrinterOptionsSheet>([](auto&) { Press(Qt::Key_Return); });
+        Run(kCmdSendToPrinter);
+        EXPECT_NE(person.asked.back().find("of Mono, 36 in:\nwide: 49.61 x 60.00 in\n"), std::string::npos);
+    }
+    EXPECT_EQ(Sent(1), std::vector<std::string>{"Mono x1: wide a"});
+}
+
+/// A viewer in which pens were edited.
+struct PenViewer : IJobViewer {
+    std::vector<std::string> EditedPens() const override {
+        return edited ? std::vector<std::string>{"thin.ppn"} : std::vector<std::string>();
+    }
+    bool SaveEditedPens() override {
+        ++saved;
+        edited = false;
+        return true;
+    }
+    bool edited = true;
+    int saved = 0;
+};
+
+TEST_F(SendingTest, PensEditedInAViewerAreAskedAboutOnce) {
+    Show(Named("a"));
+    PenViewer viewer;
+    view.viewers.push_back(&viewer);
+    frame.services.devices.AddDevice(Printer("Mono"));
+    CSettingsManager().SetLastAccessPrinter("Mono");
+    for (const int command : {kCmdSendToPrinter, kCmdPrintButton, kCmdArchiveJob, kCmdSaveJob, kCmdSaveJobAs,
+                              kCmdQuickWorkOrder, kCmdSaveSet}) {
+        person.answers = {kAnswerCancel};
+        Run(command);
+        EXPECT_NE(person.asked.back().find("thin.ppn"), std::string::npos) << command;
+    }
+    EXPECT_EQ(viewer.saved, 0);
+
+    // Closing asks one question for both, and saves only what was changed.
+    for (const int answer : {kAnswerCancel, kAnswerNo, kAnswerYes}) {
+        person.answers = {answer};
+        EXPECT_EQ(view.SaveModified(), answer != kAnswerCancel);
+        EXPECT_NE(person.asked.back().find(view.DocumentTitle()), std::string::npos);
+        EXPECT_NE(person.asked.back().find("thin.ppn"), std::string::npos);
+    }
+    EXPECT_EQ(viewer.saved, 1);
+    EXPECT_TRUE(view.SaveModified());
+
+    viewer.edited = true;
+    person.answers = {kAnswerYes};
+    WhenShown<CPrinterOptionsSheet>([](auto&) { Press(Qt::Key_Return); });
+    Run(kCmdSendToPrinter);
+    EXPECT_EQ(Sent(1), std::vector<std::string>{"Mono x1: a"});
+    EXPECT_EQ(viewer.saved, 2);
+}
+
 TEST_F(SendingTest, ASecondTryBeginsWithTheChoicesOfTheFirst) {
     Show(Named("a"));
     frame.services.devices.AddDevice(Printer("Mono"));

@@ -153,13 +153,66 @@ TEST_F(ViewerTest, MissingAndOddFilesShowAnEmptySheet) {
     EXPECT_EQ(view->Path(), Path("plan.pdf"));
 }
 
-TEST_F(ViewerTest, FollowsTheJob) {
+TEST_F(ViewerTest, WhatIsChangedBesideItIsSeenAndStays) {
     job->Add(MakeFile(SavePlot(), kFileHpgl2, "8x6"));
     Open();
-    view->OnActivateView(false);
+    const CImageSource* const source = Layer().source.get();
+    view->OnCommand(kCmdRotateRight);
     Record().mirror = 1;
-    view->OnActivateView(true);
-    EXPECT_TRUE(Layer().source->IsMirrored());
+    Record().colorMode = kJobColorColor;
+    EXPECT_TRUE(QTest::qWaitFor([this] { return Layer().source->IsMirrored(); }));
+    EXPECT_TRUE(Layer().frameBuffer->look.colour);
+    Record().marginTop = 1;  // and at once the next step
+    Record().zoom = 50;
+    view->OnCommand(kCmdAlignCenter);
+    view->OnCommand(kCmdUndo);
+    view->OnCommand(kCmdUndo);
+    EXPECT_FALSE(view->GetCommandState(kCmdUndo)->enabled);
+    EXPECT_EQ(Record().rotation, 0);
+    EXPECT_EQ(ReadField(Record().paperSize), "8.00x6.00");
+    EXPECT_EQ(Record().mirror, 1);
+    EXPECT_EQ(Record().marginTop, 1);
+    EXPECT_EQ(Record().zoom, 50);
+    view->OnCommand(kCmdRedo);
+    EXPECT_EQ(Record().rotation, 90);
+    EXPECT_EQ(Record().zoom, 50);
+
+    view->OnCommand(kCmdDrag);
+    QTest::mousePress(view->Renderer().Canvas(), Qt::LeftButton, {}, At(1, 1));
+    QTest::mouseMove(view->Renderer().Canvas(), At(2, 2));
+    Record().mirror = 0;
+    QTest::mouseRelease(view->Renderer().Canvas(), Qt::LeftButton, {}, At(2, 2));
+    EXPECT_EQ(Record().mirror, 0);
+    EXPECT_TRUE(QTest::qWaitFor([this] { return !Layer().source->IsMirrored(); }));
+    EXPECT_EQ(Layer().source.get(), source) << "nothing was read anew";
+
+    WriteField(Record().name, "other.plt");
+    ASSERT_TRUE(SaveWholeFile(Path("other.plt"), "\x1B%0BINSP1PU0,0PD3048,2032PG;"));
+    EXPECT_TRUE(QTest::qWaitFor([this] { return view->Path() == Path("other.plt"); }));
+}
+
+TEST_F(ViewerTest, TheJobKnowsWhoseTheSheetIs) {
+    job->Add(MakeFile(SavePlot(), kFileHpgl2, "8x6"));
+    Record().sheetChoice = kJobSheetByDrawing;
+    Open();
+    view->OnCommand(kCmdRotateRight);
+    EXPECT_EQ(Record().sheetChoice, kJobSheetByDrawing) << "the same sheet, turned with its drawing";
+    view->OnCommand(kCmdRotatePaper);
+    EXPECT_EQ(Record().sheetChoice, kJobSheetChosen);
+    view->OnCommand(kCmdUndo);
+    EXPECT_EQ(Record().sheetChoice, kJobSheetByDrawing);
+}
+
+TEST_F(ViewerTest, ADragLeavesSomethingOnTheSheet) {
+    job->Add(MakeFile(SavePlot(), kFileHpgl2, "8x6"));
+    Record().placement = 4;
+    Open();
+    view->OnCommand(kCmdDrag);
+    DragMouse(At(4, 3), At(10, 3));
+    EXPECT_EQ(Record().placement, 4);
+    EXPECT_TRUE(job->updated.empty());
+    DragMouse(At(4, 3), At(7, 3));
+    EXPECT_EQ(Record().placement, kJobPlaceByOffset);
 }
 
 TEST_F(ViewerTest, PagesAreToldOnce) {

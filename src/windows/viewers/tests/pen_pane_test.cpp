@@ -1,10 +1,14 @@
 #include <gmock/gmock.h>
+#include <sys/stat.h>
 
 #include <QAction>
+#include <QFileDialog>
 #include <QLabel>
+#include <QLineEdit>
 
 #include "render/view/image_source.h"
 #include "viewer_test.h"
+#include "windows/viewers/edited_pens.h"
 #include "windows/viewers/pen_bar.h"
 #include "windows/viewers/pen_info_sheet.h"
 #include "windows/viewers/pen_pane.h"
@@ -100,6 +104,40 @@ TEST_F(PenPane, EditedPensAreNotLostUnasked) {
     EXPECT_FALSE(Layer().source->m_penSet.FromDrawing(kWidthFromDrawing)) << "the next file has the same pens";
 }
 
+/// A pen set that can't be written stays, as that of the program does; the drawing alone gets the new one.
+TEST_F(PenPane, WhatAllJobsHaveIsSavedUnderANewName) {
+    _tagStructPenSet pens = CreateEmptyPenTable(pens), saved;
+    ASSERT_EQ(SavePenTable(Path("site.ppn"), pens), 0);
+    for (const char* name : {"a.plt", "b.plt"}) {
+        job->Add(MakeFile(Save(name, "IN;SP1;PA0,0;PD8000,0;PU;SP0;"), kFileHpgl2, "8x6"));
+        WriteField(job->files.back()->record->penSet, Path("site.ppn"));
+    }
+    ASSERT_EQ(chmod(Path("site.ppn").c_str(), 0444), 0);
+    frame.active = &Open();
+    EXPECT_TRUE(KeepEditedPens(*job)) << "nothing to ask";
+    Choose("Use Pen Width");
+    EXPECT_FALSE(KeepEditedPens(*job));  // the answer is Cancel
+    person.answerOrCancel = kAnswerNo;
+    EXPECT_TRUE(KeepEditedPens(*job));
+    EXPECT_TRUE(view->isWindowModified());
+    EXPECT_EQ(ReadField(Record().penSet), Path("site.ppn"));
+
+    person.answerOrCancel = kAnswerYes;
+    WhenShown<QFileDialog>([this](QFileDialog& dialog) {
+        EXPECT_THAT(dialog.selectedFiles().value(0).toStdString(), testing::EndsWith("/a.ppn"));
+        dialog.findChild<QLineEdit*>("fileNameEdit")->setText(QString::fromStdString(Path("thin.ppn")));
+        QMetaObject::invokeMethod(&dialog, "accept");
+    });
+    EXPECT_TRUE(KeepEditedPens(*job));
+    EXPECT_EQ(ListEditedPens(*job), "");
+    EXPECT_EQ(ReadField(Record(0).penSet), Path("thin.ppn"));
+    EXPECT_EQ(ReadField(Record(1).penSet), Path("site.ppn"));
+    EXPECT_EQ(LoadPenTable(Path("thin.ppn"), saved), 0);
+    EXPECT_FALSE(saved.FromDrawing(kWidthFromDrawing));
+    EXPECT_EQ(LoadPenTable(Path("site.ppn"), saved), 0);
+    EXPECT_TRUE(saved.FromDrawing(kWidthFromDrawing));
+}
+
 TEST_F(PenPane, ServesTheViewerOfTheThumbnails) {
     _tagStructPenSet pens = CreateEmptyPenTable(pens);
     ASSERT_EQ(SavePenTable(Path("site.ppn"), pens), 0);
@@ -113,6 +151,9 @@ TEST_F(PenPane, ServesTheViewerOfTheThumbnails) {
     QTest::keyClick(&thumbnails, Qt::Key_Return);
     Choose("Use Pen Width");
     EXPECT_FALSE(thumbnails.SaveModified());  // the answer is Cancel
+    thumbnails.OnActivateView(false);
+    EXPECT_EQ(frame.shownPens, nullptr) << "nobody would notice that they were edited";
+    thumbnails.OnActivateView(true);
     Choose("Save");
     EXPECT_TRUE(thumbnails.SaveModified());
     EXPECT_EQ(LoadPenTable(Path("site.ppn"), pens), 0);

@@ -104,12 +104,28 @@ TEST_F(ThumbnailTest, DraggedInTheThumbnail) {
     Click(from);
     EXPECT_TRUE(Element(0).selected);  // a click chooses
     QTest::mousePress(thumbs->viewport(), Qt::LeftButton, {}, from);
-    QTest::mouseMove(thumbs->viewport(), from + QPoint(40, 20));
+    for (int i = 1; i <= 4; ++i) QTest::mouseMove(thumbs->viewport(), from + QPoint(10, 5) * i);
     QTest::mouseRelease(thumbs->viewport(), Qt::LeftButton, {}, from + QPoint(40, 20));
     EXPECT_EQ(Record().placement, kJobPlaceByOffset);
     EXPECT_NEAR(Record().shiftX, 2 * Record().shiftY, 0.05);
-    EXPECT_GT(Record().shiftX, 1);
+    EXPECT_NEAR(Record().shiftX, 1.7, 0.4) << "as far as the mouse went";
     EXPECT_TRUE(Element(0).selected);
+}
+
+TEST_F(ThumbnailTest, DraggedOntoAnotherOneItStays) {
+    for (int i = 0; i < 2; ++i) job->Add(MakeFile(SavePlot(), kFileHpgl2, "9x9"));
+    OpenThumbnails();
+    ASSERT_TRUE(WaitFor(0));
+    const QRect left = thumbs->Grid().Picture(0), right = thumbs->Grid().Picture(1);
+    const QPoint corner = left.topLeft() + QPoint(20, 20);
+    // From the right edge it is a short way, which leaves much of the drawing on its sheet.
+    for (const QPoint from : {corner, QPoint(left.right() - 5, corner.y())}) {
+        QTest::mousePress(thumbs->viewport(), Qt::LeftButton, {}, from);
+        QTest::mouseMove(thumbs->viewport(), right.topLeft() + QPoint(20, 20));
+        QTest::mouseRelease(thumbs->viewport(), Qt::LeftButton, {}, right.topLeft() + QPoint(20, 20));
+    }
+    EXPECT_TRUE(job->updated.empty());
+    EXPECT_EQ(Record().placement, 0);
 }
 
 TEST_F(ThumbnailTest, FollowsTheJob) {
