@@ -308,7 +308,7 @@ TEST_F(AddingTest, EachSheetOfAPackageIsMeasured) {
             return stream.Finish();
         };
         ASSERT_TRUE(writer.Value()->AddSheet(
-            {.title = "", .name = "set", .width = 10, .height = 10, .fonts = {}, .writeDrawing = draw}));
+            {.title = "", .name = "set", .width = double(inches), .height = 1, .fonts = {}, .writeDrawing = draw}));
     }
     ASSERT_TRUE(writer.Value()->Finish());
     Show(std::move(file));
