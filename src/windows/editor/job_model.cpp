@@ -177,14 +177,7 @@ void JobModel::ApplyJobColor(_tagJobFileInfo& record, bool isFile) {
     const auto colorMode = [](bool color) { return uint8_t{color ? kJobColorColor : kJobColorBlackWhite}; };
     if (record.fileType == kFileTiff) record.colorMode = colorMode(record.bitsPerPixel >= 2);
     if (record.fileType != kFilePdf || !testPdfColor || !CSettingsManager().GetAutoDetectFileColor()) return;
-    const std::string path = GetFilePath(record);
-    auto known = m_pdfColors.find(path);
-    if (known == m_pdfColors.end()) {
-        const std::optional<bool> color = testPdfColor(path);
-        if (!color) return;
-        known = m_pdfColors.emplace(path, colorMode(*color)).first;
-    }
-    record.colorMode = known->second;
+    if (const std::optional<bool> color = testPdfColor(GetFilePath(record))) record.colorMode = colorMode(*color);
 }
 
 /// A copy brings the identifier of its source: both would have the same colours for ever.
@@ -318,6 +311,13 @@ void JobModel::ChangeScope(int scope, const std::function<void(_tagJobFileInfo&)
     if (scope != kScopeAllFiles && (scope < kScopeSelected || scope > kScopeAll)) return;
     Change(RowsInScope(scope, withDisabled), change);
     SetModified(true);
+}
+
+void JobModel::FollowColor(JobRowId row, uint8_t bitsPerPixel) {
+    Change({row}, [&](_tagJobFileInfo& record) {
+        record.bitsPerPixel = bitsPerPixel;
+        ApplyJobColor(record, !IsOverlay(row));
+    });
 }
 
 void JobModel::RowChanged(JobRowId row) {
