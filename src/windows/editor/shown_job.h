@@ -10,8 +10,8 @@
 #include "windows/editor/changed_drawings.h"
 #include "windows/editor/renaming.h"
 
-/// What an editor knows of the job that it shows, beside the job itself. Nothing of it is ever reset: the next job
-/// begins with a new one (BeginJob).
+/// What an editor knows of the job that it shows, beside the job itself. Nothing of it is ever reset: ShowJob in
+/// job_file_commands.cpp, through which every job comes, begins with a new one.
 struct ShownJob {
     ShownJob(CPlotListView& view, MessageReceiver::Handler handler) : messages(std::move(handler)), renaming(view) {}
 

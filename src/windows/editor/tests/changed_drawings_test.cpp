@@ -1,5 +1,6 @@
 #include "windows/editor/changed_drawings.h"
 
+#include <QImage>
 #include <filesystem>
 
 #include "core/settings.h"
@@ -74,6 +75,20 @@ TEST_F(ChangedDrawingsTest, ReplacedDrawingsBringTheirColours) {
     EXPECT_TRUE(FollowChangedDrawings(view, true));
     EXPECT_EQ(color(0), kJobColorColor);
     CSettingsManager().SetAutoDetectFileColor(false);
+
+    BeginJob(view);
+    model.Settings().colorMode = kJobColorAuto;
+    const auto scan = [&](QImage::Format format) {
+        QImage image(400, 200, format);
+        image.fill(0);
+        ASSERT_TRUE(image.save(QString::fromStdString(PathOf("scan.png"))));
+    };
+    scan(QImage::Format_Mono);
+    AddFiles(view, {PathOf("scan.png")});
+    EXPECT_EQ(color(0), kJobColorBlackWhite);
+    scan(QImage::Format_RGB888);
+    EXPECT_TRUE(FollowChangedDrawings(view, true));
+    EXPECT_EQ(color(0), kJobColorColor);
 }
 
 TEST_F(ChangedDrawingsTest, DrawingsAreKnownUnderTheirNewNamesAndWhenAddedTwice) {
