@@ -21,8 +21,7 @@ struct SendToChoice {
     int rollUnit = 2;      // 1 millimetres, 2 inches
 };
 
-/// Whose word counts for copies, order, paper and finishing. A job that is archived keeps all of it, and scans are
-/// printed as the job says that they are for.
+/// Whose word counts for copies, order, paper and finishing. A job that is archived keeps all of it.
 enum class Delivery { AsChosen, AsTheJobSays };
 
 /// The one place where a job becomes an item to send. Every choice is in it, with the settings of the program; archives

@@ -132,12 +132,16 @@ CPrefernecesSheet::CPrefernecesSheet(const QString& title, QWidget* parent, int 
     connect(new QShortcut(QKeySequence("Ctrl+Tab"), this), &QShortcut::activated, this, [this] { SelectNeighbour(1); });
     connect(new QShortcut(QKeySequence("Ctrl+Shift+Tab"), this), &QShortcut::activated, this,
             [this] { SelectNeighbour(-1); });
-    connect(m_buttons, &QDialogButtonBox::accepted, this, [this] {
+    const auto isReady = [this] { return !m_active || m_active->OnKillActive(); };
+    connect(m_buttons, &QDialogButtonBox::accepted, this, [this, isReady] {
+        if (!isReady()) return;
         ApplyAllPages();
         accept();
     });
     connect(m_buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
-    connect(m_apply, &QPushButton::clicked, this, [this] { ApplyAllPages(); });
+    connect(m_apply, &QPushButton::clicked, this, [this, isReady] {
+        if (isReady()) ApplyAllPages();
+    });
 }
 
 void CPrefernecesSheet::AddPage(CDVPropertyPage* page, const QIcon& icon) {

@@ -12,6 +12,7 @@
 #include "jobs/listed_files.h"
 #include "jobs/page_expansion.h"
 #include "platform/files.h"
+#include "platform/notice.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "windows/controls/busy_work.h"
@@ -128,16 +129,18 @@ intptr_t OnExpandPages(CPlotListView& view, WindowMessage& message) {
     return 0;
 }
 
-void AddScannedFile(CPlotListView& view, const std::string& path) {
-    if (BusyWork::Postpone(view, [&view, path] { AddScannedFile(view, path); })) return;
+/// job: that the scan was for; the editor may go on with another one while it is busy.
+void AddScannedFile(CPlotListView& view, const std::string& path, const WindowHandle& job) {
+    if (BusyWork::Postpone(view, [&view, path, job] { AddScannedFile(view, path, job); })) return;
+    if (view.JobMessages() != job) return Notice(path + ": the job that this file was scanned for is closed.");
     if (CSettingsManager().GetEnableScanPreview()) ShowScan(view, path);
-    AddFiles(view, {path}, kNoRow, view.Scan().backToFront ? kAtStart : kAtEnd);
+    AddFiles(view, {path}, kNoRow, view.scansBackToFront ? kAtStart : kAtEnd);
 }
 
 /// The payload is the scanner's name and the file.
 intptr_t OnScannedFile(CPlotListView& view, WindowMessage& message) {
     const auto* scanned = message.Value<std::pair<std::string, std::string>>();
-    if (scanned) AddScannedFile(view, scanned->second);
+    if (scanned) AddScannedFile(view, scanned->second, view.JobMessages());
     return 0;
 }
 

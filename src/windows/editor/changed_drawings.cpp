@@ -13,6 +13,7 @@
 #include "jobs/file_checker.h"
 #include "jobs/file_record.h"
 #include "jobs/job_paths.h"
+#include "jobs/pdf_color.h"
 #include "platform/files.h"
 #include "platform/text.h"
 #include "windows/controls/dialog_parts.h"
@@ -62,8 +63,13 @@ void Measure(Changed& changed, const BusyWork& busy) {
                 const Sides size = pages.Value()[page];
                 WriteField(record.drawingSize, Format("%.2fx%.2f", double{size.width}, double{size.height}));
             }
-    if (IsSame(DrawingOf(record), changed.before)) record = before;
-    else WriteField(record.paperSize, paper);
+    if (IsSame(DrawingOf(record), changed.before)) {
+        const uint8_t bits = record.bitsPerPixel;
+        record = before;
+        record.bitsPerPixel = bits;
+    } else {
+        WriteField(record.paperSize, paper);
+    }
 }
 
 /// What was entered for the old drawing: it may show nothing of a new one of another size.
@@ -75,6 +81,7 @@ bool IsPlacedByHand(const _tagJobFileInfo& record) {
 /// The row gets its new size. Answers what the operator has to know.
 std::string Take(CPlotListView& view, Changed& changed, bool isOverlay) {
     _tagJobFileInfo& record = *changed.file.record;
+    view.Model().FollowColor(changed.row, record.bitsPerPixel);
     const CJobFileDef* const now = view.Model().Find(changed.row);
     if (!now || IsSame(DrawingOf(record), changed.before)) return {};
     const FitSheet fit = BestSheetFor(view.Frame());
@@ -84,6 +91,7 @@ std::string Take(CPlotListView& view, Changed& changed, bool isOverlay) {
         SetPaper(record, ImageOf(record));
         if (fit) fit(changed.file);
     }
+    record.colorMode = now->record->colorMode;
     view.Model().Change({changed.row}, [&record](_tagJobFileInfo& to) { to = record; });
     if (ownSheet || isOverlay) return {};
     const Sides drawing = ImageOf(record), paper = PaperOf(record);
@@ -162,6 +170,14 @@ void KnownDrawings::NoteMoved(const std::string& from, const std::string& to) {
     const std::string stamp = known->second;
     const auto [place, isNew] = m_stamps.try_emplace(to, stamp);
     if (!isNew && place->second != stamp) place->second.clear();
+}
+
+std::optional<bool> KnownDrawings::HasPdfColor(const std::string& path) {
+    const std::pair file(path, StampOf(path));
+    if (const auto known = m_pdfColors.find(file); known != m_pdfColors.end()) return known->second;
+    bool color = false;
+    if (!PdfIsColorDocument(path, color)) return std::nullopt;
+    return m_pdfColors[file] = color;
 }
 
 bool KnownDrawings::IsChanged(const std::string& path) const {

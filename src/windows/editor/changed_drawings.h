@@ -1,5 +1,7 @@
 #pragma once
 
+#include <map>
+#include <optional>
 #include <string>
 #include <unordered_map>
 
@@ -20,6 +22,8 @@ public:
     void NoteMoved(const std::string& from, const std::string& to);
     /// The sizes are as old as the job file; how old a copied one is, its date doesn't tell.
     void NoteOpened(const JobFileList& files, const std::string& jobPath, bool isCopy = false);
+    /// Whether it is coloured; read once as long as it stays the same file. Nothing: not known.
+    std::optional<bool> HasPdfColor(const std::string& path);
     /// Another file stands in its place since then. Missing files and those that were never noted are not changed.
     bool IsChanged(const std::string& path) const;
 
@@ -27,6 +31,7 @@ private:
     /// Differs for a file that was written, replaced or brought back. Empty without one.
     static std::string StampOf(const std::string& path);
     std::unordered_map<std::string, std::string> m_stamps;
+    std::map<std::pair<std::string, std::string>, bool> m_pdfColors;  // by path and stamp
 };
 
 /// Measures drawings again whose file changed. A sheet that was simply as large as its drawing follows, and rows for

@@ -39,22 +39,31 @@ void TellNotOpened(const std::string& path, const Error& cause) {
     AskOperator(kBoxOk | kBoxError, LoadResString(kTextOpenJobFailed) + "\n" + (named ? "" : name + ": ") + cause.text);
 }
 
+/// Every job comes here, also a new one: the window begins anew with it.
 void ShowJob(CPlotListView& view, JobFromFile opened) {
-    view.Source() = {};
-    view.Unsent().reset();
-    view.Ordered() = OptionsForJob({}, *opened.job.settings);
-    if (view.Ordered().sets == 1) view.Ordered().collate = true;  // a single set says nothing of more
+    EndScan(view);
+    view.ForgetJob();
+    view.Ordered() = *opened.job.settings;
+    const bool isNew = opened.path.empty() || opened.kind == kJobKindListing;  // its files have just been added
+    view.Drawings().NoteOpened(opened.job.files, isNew ? "" : opened.path, opened.isCopy);
     // The panes are told of the new job while it comes.
     view.Model().SetPath(opened.path, opened.path.empty() ? int{kJobKindTicket} : opened.kind, opened.fileHash);
     view.Model().SetJob(std::move(opened.job));
     view.SetDocumentTitle(opened.path.empty() ? view.Frame().Documents().GetNextJobTitle() : opened.path);
     if (!opened.path.empty()) view.Frame().AddRecentJob(opened.path);
     view.ShowSelection();
+    ShowPageWidePreflight(view);
 }
 
 /// What becomes of unsaved changes before another job takes their place; false: they stay. A new file that couldn't
-/// hold all of them leaves the question open.
+/// hold all of them leaves the question open. A running scan is stopped, or goes on with the job that it is for.
 bool MayReplaceJob(CPlotListView& view, bool underNewName = false) {
+    if (!view.Scanner().empty()) {
+        if (AskOperator(kBoxYesNo | kBoxWarning | kBoxDefault2,
+                        "A scan into " + view.DocumentTitle() + " is running.\nDo you want to stop it?") != kAnswerYes)
+            return false;
+        StopScan(view);
+    }
     while (view.Model().IsModified() || !ListEditedPens(view).empty()) {
         const int answer = AskOperator(kBoxYesNoCancel | kBoxQuestion, LoadResString(307) + ListEditedPens(view));
         if (answer != kAnswerYes) return answer == kAnswerNo;
@@ -127,7 +136,6 @@ void PrintRaveloProject(CPlotListView& view, const CommandCall&) {
         if (!progress.Next()) return;
         InitJobFileFromPath(GetFilePath(*file->record), *file);
     }
-    view.Drawings().NoteOpened(project.job.files, "");
     ShowJob(view, std::move(project));
 }
 
@@ -147,7 +155,7 @@ const EditorCommand kCommands[] = {
     {kCmdSaveJob, [](CPlotListView& view, const CommandCall&) { SaveJob(view); }, HasRows},
     {kCmdSaveJobAs, [](CPlotListView& view, const CommandCall&) { SaveJobAs(view); }, HasRows},
     {kCmdSaveSet, SaveSet,
-     HasRows},
+     [](const CPlotListView& view) { return view.Scanner().empty() ? HasRows(view) : Error{"A scan is running"}; }},
     {kCmdMergeJobs, MergeJobs, HasRows},
     {kCmdPrintRaveloProject, PrintRaveloProject},
 };
@@ -176,15 +184,19 @@ const EditorMessage kMessages[] = {{WM_JOB_ADDFILE, OpenHandedPath}, {WM_WORKORD
 
 CommandGroup JobFileCommands() { return {kCommands, kMessages}; }
 
+void BeginJob(CPlotListView& view) {
+    JobFromFile fresh;
+    fresh.job = CreateJobRecords();
+    fresh.job.settings->colorMode = CSettingsManager().GetProblemErrorCodeValue() ? kJobColorColor : kJobColorDefault;
+    ShowJob(view, std::move(fresh));
+}
+
 bool LoadDocument(CPlotListView& view, const std::string& path) {
-    if (path.empty())
-        view.Model().Settings().colorMode =
-            CSettingsManager().GetProblemErrorCodeValue() ? kJobColorColor : kJobColorDefault;
-    else if (!OpenJobPath(view, path))
-        return false;
     ApplicationServices& services = view.Frame().Services();
-    CheckPageWidePreflight(view);
-    services.skipProcessorChoice = false;
+    const bool isOpen = path.empty() || OpenJobPath(view, path);
+    if (isOpen) CheckPageWidePreflight(view);
+    services.skipProcessorChoice = false;  // it was for this window
+    if (!isOpen) return false;
     if (services.scanPreset) PostMessage(view.Messages(), {kMessageScanStation, 0, 0, nullptr});
     return true;
 }
@@ -204,17 +216,15 @@ bool OpenJobPath(CPlotListView& view, const std::string& path) {
         TellNotOpened(path, read.Failure());
         return false;
     }
-    const bool isNew = opened.kind == kJobKindListing;  // its files have just been added
-    view.Drawings().NoteOpened(opened.job.files, isNew ? "" : path, opened.isCopy);
+    const bool isListing = opened.kind == kJobKindListing;
     std::vector<std::string> problems;
     for (const auto& file : opened.job.files)
-        if (const std::string problem = isNew ? ReadingProblem(*file->record) : ""; !problem.empty()) {
+        if (const std::string problem = isListing ? ReadingProblem(*file->record) : ""; !problem.empty()) {
             problems.push_back(GetFilePath(*file->record) + ": " + problem);
             file->record->enabled = 0;
         }
     ShowJob(view, std::move(opened));
     TellUnreadable(problems);
-    ShowPageWidePreflight(view);
     return true;
 }
 

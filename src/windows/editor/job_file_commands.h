@@ -8,6 +8,8 @@ struct _tagMOSectionInfo;
 
 // Opening and saving the job of an editor window. The model is changed only after a file was read whole.
 
+/// Shows a new job without files.
+void BeginJob(CPlotListView& view);
 /// The first load of a window, empty for a new job. False: the operator has been told and the window closes.
 bool LoadDocument(CPlotListView& view, const std::string& path);
 /// Takes the place of the shown job, without asking. False: the shown job stays.

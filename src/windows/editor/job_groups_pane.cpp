@@ -75,8 +75,7 @@ void CJobGroupsPane::NewGroup() {
     m_tree->addTopLevelItem(new QTreeWidgetItem({ResText(kTextDefault)}));
     m_tree->topLevelItem(0)->setIcon(0, HouseIcon("groups"));
     AddSection(ResText(kTextJobs));
-    m_path.clear();
-    m_modified = false;
+    m_group = {};
     m_delete->setEnabled(false);
 }
 
@@ -102,7 +101,7 @@ QTreeWidgetItem* CJobGroupsPane::SelectedJob() const {
 // ---- The group's file ----------------------------------------------------------------------------------------------
 
 bool CJobGroupsPane::SaveModified() {
-    if (!m_modified) return true;
+    if (!m_group.modified) return true;
     const std::string text = m_tree->topLevelItem(0)->text(0).toStdString() + ": " + LoadResString(kTextAskSave);
     const int answer = AskOperator(kBoxYesNoCancel | kBoxQuestion, text);
     return answer == kAnswerNo || (answer == kAnswerYes && SaveGroup());
@@ -120,9 +119,11 @@ void CJobGroupsPane::LoadGroup() {
 
 bool CJobGroupsPane::Show(const std::string& path) {
     CGroupManager group;
+    SharedFile file;
     Status read;
     std::set<std::string> missing;
     BusyWork(*this).Run([&] {
+        file.Remember(path);
         read = group.ReadFile(path);
         missing = FindMissing(group);
     });
@@ -140,7 +141,7 @@ bool CJobGroupsPane::Show(const std::string& path) {
         for (const std::string& job : section.jobs) AddItem(item, job, !missing.contains(job));
     }
     m_tree->expandAll();
-    m_path = path;
+    m_group = {.path = path, .file = file};
     return true;
 }
 
@@ -180,8 +181,8 @@ bool CJobGroupsPane::SaveGroup() {
             for (auto& section : group.sections)
                 std::erase_if(section.jobs, [&](const std::string& job) { return missing.contains(job); });
     }
-    const std::string path = m_path.empty() ? AskGroupPath() : m_path;
-    if (path.empty()) return false;
+    const std::string path = m_group.path.empty() ? AskGroupPath() : m_group.path;
+    if (path.empty() || !m_group.file.MayReplace(path)) return false;
     if (const Status written = group.WriteFile(path); !written) {
         AskOperator(kBoxOk | kBoxError, written.Failure().text);
         return false;
@@ -216,14 +217,14 @@ void CJobGroupsPane::AddJob() {
     AddItem(section, path, true);
     section->setExpanded(true);
     m_tree->setCurrentItem(section->child(section->childCount() - 1));
-    m_modified = true;
+    m_group.modified = true;
 }
 
 void CJobGroupsPane::Delete() {
     QTreeWidgetItem* const job = SelectedJob();
     if (!job) return;
     delete job;
-    m_modified = true;
+    m_group.modified = true;
 }
 
 void CJobGroupsPane::Open() {
@@ -238,7 +239,7 @@ void CJobGroupsPane::Open() {
 
 void CJobGroupsPane::ShowMenu(const QPoint& place) {
     QMenu menu(this);
-    if (m_tree->currentItem() == m_tree->topLevelItem(0) && !m_path.empty())
+    if (m_tree->currentItem() == m_tree->topLevelItem(0) && !m_group.path.empty())
         menu.addAction(ResText(kTextClose), this, [this] { CloseGroup(); });
     menu.addAction(ResText(kTextAdd), this, [this] { AddJob(); });
     if (SelectedJob()) {

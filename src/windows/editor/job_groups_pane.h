@@ -3,6 +3,7 @@
 #include <QWidget>
 #include <string>
 
+#include "core/shared_file.h"
 #include "windows/controls/frame_parts.h"
 
 class QAction;
@@ -37,8 +38,12 @@ private:
     QTreeWidgetItem* SelectedJob() const;
 
     IMainFrame& m_frame;
-    std::string m_path;  // empty: never saved
-    bool m_modified = false;
+    struct Group {
+        std::string path;  // empty: never saved
+        SharedFile file;   // as it was read or written last
+        bool modified = false;
+    };
+    Group m_group;
     QTreeWidget* m_tree;
     QAction* m_delete;
 };

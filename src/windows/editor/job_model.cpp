@@ -21,6 +21,8 @@ JobRowId FirstId() {
     return (JobRowId{random()} & 0x7FFFFFFF) << 32 | 1;
 }
 
+uint8_t ColorMode(bool color) { return color ? kJobColorColor : kJobColorBlackWhite; }
+
 }  // namespace
 
 JobModel::JobModel() : m_nextId(FirstId()) { ClearJob(); }
@@ -174,17 +176,9 @@ void JobModel::ApplyJobColor(_tagJobFileInfo& record, bool isFile) {
     const _tagJobSettings& settings = *m_job.settings;
     if (settings.colorMode == kJobColorColor) record.colorMode = kJobColorColor;
     if (!isFile || settings.processingEngine != kJobPageWideEngine) return;
-    const auto colorMode = [](bool color) { return uint8_t{color ? kJobColorColor : kJobColorBlackWhite}; };
-    if (record.fileType == kFileTiff) record.colorMode = colorMode(record.bitsPerPixel >= 2);
+    if (record.fileType == kFileTiff) record.colorMode = ColorMode(record.bitsPerPixel >= 2);
     if (record.fileType != kFilePdf || !testPdfColor || !CSettingsManager().GetAutoDetectFileColor()) return;
-    const std::string path = GetFilePath(record);
-    auto known = m_pdfColors.find(path);
-    if (known == m_pdfColors.end()) {
-        const std::optional<bool> color = testPdfColor(path);
-        if (!color) return;
-        known = m_pdfColors.emplace(path, colorMode(*color)).first;
-    }
-    record.colorMode = known->second;
+    if (const std::optional<bool> color = testPdfColor(GetFilePath(record))) record.colorMode = ColorMode(*color);
 }
 
 /// A copy brings the identifier of its source: both would have the same colours for ever.
@@ -318,6 +312,15 @@ void JobModel::ChangeScope(int scope, const std::function<void(_tagJobFileInfo&)
     if (scope != kScopeAllFiles && (scope < kScopeSelected || scope > kScopeAll)) return;
     Change(RowsInScope(scope, withDisabled), change);
     SetModified(true);
+}
+
+void JobModel::FollowColor(JobRowId row, uint8_t bitsPerPixel) {
+    Change({row}, [&](_tagJobFileInfo& record) {
+        if (m_job.settings->colorMode == kJobColorAuto && record.colorMode == ColorMode(record.bitsPerPixel >= 2))
+            record.colorMode = ColorMode(bitsPerPixel >= 2);
+        record.bitsPerPixel = bitsPerPixel;
+        ApplyJobColor(record, !IsOverlay(row));
+    });
 }
 
 void JobModel::RowChanged(JobRowId row) {

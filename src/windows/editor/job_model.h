@@ -2,7 +2,6 @@
 
 #include <cstdint>
 #include <functional>
-#include <map>
 #include <memory>
 #include <optional>
 #include <string>
@@ -130,6 +129,8 @@ public:
     void Change(const std::vector<JobRowId>& rows, const std::function<void(_tagJobFileInfo&)>& change);
     /// The same for the enabled rows of a scope, or all; every scope but kScopeNone marks the job modified.
     void ChangeScope(int scope, const std::function<void(_tagJobFileInfo&)>& change, bool withDisabled = false);
+    /// Another drawing took the place of the row's file: where the job decides the colour it does so again.
+    void FollowColor(JobRowId row, uint8_t bitsPerPixel);
     /// The record may have been changed by pointer: marks the job modified when it was, and shows the row.
     void RowChanged(JobRowId row);
 
@@ -219,7 +220,6 @@ private:
     JobRowId m_nextId;
     std::unordered_map<std::string, JobRowId> m_fileIds;          // who had the identifier last
     std::vector<std::pair<JobRowId, ColorCopy>> m_pendingColors;  // of new rows, written in one go
-    std::map<std::string, uint8_t> m_pdfColors;  // by source path, for the life of the editor
 
     JobModelWatcher* m_watcher = nullptr;
     int m_bulk = 0;

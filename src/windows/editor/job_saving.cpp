@@ -18,6 +18,7 @@
 #include "windows/editor/job_formats.h"
 #include "windows/editor/kept_settings.h"
 #include "windows/editor/plot_list_view.h"
+#include "windows/editor/preflight.h"
 #include "windows/viewers/edited_pens.h"
 
 namespace {
@@ -281,9 +282,7 @@ bool SaveJobAsSet(CPlotListView& view, std::unique_ptr<_tagMOSectionInfo> set) {
         for (const std::string& written : {path, CompanionBeside(path)}) (void)std::remove(written.c_str());
         return TellNotSaved(Error{"The work order did not take the set."});
     }
-    view.Model().SetPath({}, kJobKindNone);
-    view.Model().ClearJob();
-    view.Source() = {};
-    view.SetDocumentTitle(view.Frame().Documents().GetNextJobTitle());
+    BeginJob(view);
+    CheckPageWidePreflight(view);
     return true;
 }

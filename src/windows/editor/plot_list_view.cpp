@@ -9,7 +9,6 @@
 #include "core/settings.h"
 #include "core/strings.h"
 #include "core/text_ids.h"
-#include "jobs/pdf_color.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "windows/controls/busy_work.h"
@@ -29,6 +28,7 @@
 
 CPlotListView::CPlotListView(IMainFrame& frame, const std::string& path)
     : m_frame(frame), m_pathToLoad(path), m_receiver([this](WindowMessage& message) { return OnMessage(message); }) {
+    ForgetJob();
     m_list = new JobListCtrl(m_model, this);
     auto* layout = new QVBoxLayout(this);
     layout->setContentsMargins({});
@@ -38,16 +38,12 @@ CPlotListView::CPlotListView(IMainFrame& frame, const std::string& path)
     layout->addWidget(m_preflight);
     layout->addWidget(m_list);
     setFocusProxy(m_list);
-    SetDocumentTitle(path.empty() ? frame.Documents().GetNextJobTitle() : path);
 
     const CSettingsManager settings;
-    m_renaming.alwaysAddExtension = settings.GetAddExtnWhenRemaing();
+    alwaysAddExtension = settings.GetAddExtnWhenRemaing();
     m_list->SetColumnWidths(settings.GetStringById(kSettingJobColWidths));
 
-    m_model.testPdfColor = [](const std::string& file) {
-        bool color = false;
-        return PdfIsColorDocument(file, color) ? std::optional(color) : std::nullopt;
-    };
+    m_model.testPdfColor = [this](const std::string& file) { return Drawings().HasPdfColor(file); };
     m_model.onRemoved = [this](const JobFileList& nodes) { ReleaseItems(nodes); };
     connect(m_list, &JobListCtrl::SelectionShown, this, &CPlotListView::ShowSelection);
     // Later: the properties may be what changes the file right now.
@@ -64,12 +60,18 @@ CPlotListView::CPlotListView(IMainFrame& frame, const std::string& path)
     connect(m_list, &JobListCtrl::CellEdited, this, [this](quint64 row, int column, const QString& text) {
         EndCellEdit(*this, row, column, text.toStdString());
     });
-    connect(m_list, &JobListCtrl::EditCancelled, this, [this] { m_renaming.Stop(); });
+    connect(m_list, &JobListCtrl::EditCancelled, this, [this] { Renaming().Stop(); });
     connect(m_list, &JobListCtrl::PathsDropped, this, [this](const QStringList& dropped) {
         std::vector<std::string> paths;
         for (const QString& path : dropped) paths.push_back(path.toStdString());
         AddDroppedPaths(*this, paths);
     });
+    if (path.empty()) BeginJob(*this);
+    else SetDocumentTitle(path);
+}
+
+void CPlotListView::ForgetJob() {
+    m_shown = std::make_unique<ShownJob>(*this, [this](WindowMessage& message) { return OnMessage(message); });
 }
 
 CPlotListView::~CPlotListView() {
@@ -154,9 +156,9 @@ void CPlotListView::OnKey(int key) {
     switch (key) {
         case Qt::Key_Delete: Run({.id = kCmdMenuDeleteFiles}); break;
         case Qt::Key_Space: Run({.id = kCmdEnableFiles}); break;
-        case Qt::Key_Escape: m_renaming.Stop(); break;
+        case Qt::Key_Escape: Renaming().Stop(); break;
         default:
-            if (!m_renaming.IsRunning()) Run({.id = kCmdViewFile});
+            if (!Renaming().IsRunning()) Run({.id = kCmdViewFile});
     }
 }
 

@@ -5,26 +5,16 @@
 #include <memory>
 #include <unordered_map>
 
-#include "dispatch/dispatch_info.h"
-#include "dispatch/print_order.h"
-#include "jobs/job_defaults.h"
 #include "windows/controls/documents.h"
 #include "windows/controls/plot_list_iterator.h"
-#include "windows/editor/changed_drawings.h"
 #include "windows/editor/commands.h"
 #include "windows/editor/job_model.h"
-#include "windows/editor/renaming.h"
+#include "windows/editor/shown_job.h"
 #include "windows/editor/temporary_pages.h"
 
 class IMainFrame;
 class JobListCtrl;
 class QLabel;
-
-/// The scanner whose files come to an editor.
-struct EditorScan {
-    std::string scanner;       // its name; empty without a scan
-    bool backToFront = false;  // each file goes before the others
-};
 
 /// The job editor: the files of one job as rows. Its state is the JobModel; this class shows it, and runs the commands
 /// of commands.h, which find here what they work with. It is a document's view for the main frame and the iterator of
@@ -40,20 +30,27 @@ public:
     const JobModel& Model() const { return m_model; }
     JobListCtrl& List() { return *m_list; }
     IMainFrame& Frame() const { return m_frame; }
-    SheetRenaming& Renaming() { return m_renaming; }
-    const SheetRenaming& Renaming() const { return m_renaming; }
     TemporaryPages& Pages() { return m_pages; }
-    KnownDrawings& Drawings() { return m_drawings; }
-    EditorScan& Scan() { return m_scan; }
-    const EditorScan& Scan() const { return m_scan; }
-    /// For files that are added.
-    JobDefaults& Defaults() { return m_defaults; }
-    /// What was chosen for the last try to send that didn't succeed; the next one begins with it.
-    std::optional<SendToChoice>& Unsent() { return m_unsent; }
-    /// How the open job was to be printed when it was opened: its sets, its finishing.
-    QueueOptions& Ordered() { return m_ordered; }
-    /// Of the open job, also when it was saved under another name.
-    JobSource& Source() { return m_source; }
+
+    // ---- What belongs to the shown job ----
+
+    /// Another job is about to be shown.
+    void ForgetJob();
+    SheetRenaming& Renaming() { return m_shown->renaming; }
+    KnownDrawings& Drawings() { return m_shown->drawings; }
+    JobDefaults& Defaults() { return m_shown->defaults; }
+    std::string& Scanner() { return m_shown->scanner; }
+    const std::string& Scanner() const { return m_shown->scanner; }
+    _tagJobSettings& Ordered() { return m_shown->ordered; }
+    std::optional<SendToChoice>& Sent() { return m_shown->sent; }
+    JobSource& Source() { return m_shown->source; }
+    /// As Messages, until another job is shown.
+    WindowHandle JobMessages() const { return m_shown->messages.Handle(); }
+
+    // ---- What the operator set for the window ----
+
+    bool scansBackToFront = false;    // each scanned file goes before the others
+    bool alwaysAddExtension = false;  // a new name with another extension gets the file's own behind it
 
     /// The document's title; the caption becomes the file name of a path.
     const std::string& DocumentTitle() const { return m_title; }
@@ -119,14 +116,8 @@ private:
 
     IMainFrame& m_frame;
     JobModel m_model;
-    SheetRenaming m_renaming{*this};
+    std::unique_ptr<ShownJob> m_shown;
     TemporaryPages m_pages;
-    KnownDrawings m_drawings;
-    EditorScan m_scan;
-    JobDefaults m_defaults;
-    std::optional<SendToChoice> m_unsent;
-    QueueOptions m_ordered;
-    JobSource m_source;
     std::string m_pathToLoad, m_title;
     bool m_active = false, m_wasShown = false;
     std::unordered_map<JobRowId, std::unique_ptr<_tagPlotListItemData>> m_items;

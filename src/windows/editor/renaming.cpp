@@ -41,7 +41,7 @@ Result<Renamed> RenameFile(CPlotListView& view, JobRowId row, std::string newNam
 
     const std::string extension = GetFilePart(oldName, FilePart::Extension),
                       typed = GetFilePart(newName, FilePart::Extension);
-    const bool add = typed.empty() || (view.Renaming().alwaysAddExtension && !SameNoCase(typed, extension));
+    const bool add = typed.empty() || (view.alwaysAddExtension && !SameNoCase(typed, extension));
     if (add && !extension.empty()) newName += "." + extension;
     if (SameNoCase(newName, oldName)) return Renamed::Same;
     // A name stays in its folder and whole in its field.

@@ -18,9 +18,6 @@ public:
     void Stop() { m_running = false; }
     bool IsRunning() const { return m_running; }
 
-    /// For every name: one with another extension gets the file's own behind it.
-    bool alwaysAddExtension = false;
-
 private:
     CPlotListView& m_view;
     bool m_running = false;

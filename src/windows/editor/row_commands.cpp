@@ -68,9 +68,13 @@ void SetFilesFolder(CPlotListView& view, const CommandCall&) {
     view.Model().SetModified(true);
 }
 
-void ToggleAddExtension(CPlotListView& view, const CommandCall&) {
-    bool& add = view.Renaming().alwaysAddExtension;
-    add = !add;
+template <bool CPlotListView::*Choice>
+void Toggle(CPlotListView& view, const CommandCall&) {
+    view.*Choice = !(view.*Choice);
+}
+template <bool CPlotListView::*Choice>
+bool IsChosen(const CPlotListView& view) {
+    return view.*Choice;
 }
 
 /// The ways to send the job, below the button of the toolbar.
@@ -94,12 +98,11 @@ const EditorCommand kCommands[] = {
     {kCmdJobFileProperties, ShowProperties, HasSelection},
     {kCmdRowProperties, ShowProperties, HasSelection},  // the same from the row's menu
     {kCmdSetFilesPath, SetFilesFolder, HasSelection},
-    {kCmdScanBackToFront,
-     [](CPlotListView& view, const CommandCall&) { view.Scan().backToFront = !view.Scan().backToFront; }, nullptr,
-     [](const CPlotListView& view) { return view.Scan().backToFront; }},
+    {kCmdScanBackToFront, Toggle<&CPlotListView::scansBackToFront>, nullptr,
+     IsChosen<&CPlotListView::scansBackToFront>},
     {kCmdRenameSheets, [](CPlotListView& view, const CommandCall&) { view.Renaming().Start(); }, HasSelection},
-    {kCmdAlwaysAddExtension, ToggleAddExtension, nullptr,
-     [](const CPlotListView& view) { return view.Renaming().alwaysAddExtension; }},
+    {kCmdAlwaysAddExtension, Toggle<&CPlotListView::alwaysAddExtension>, nullptr,
+     IsChosen<&CPlotListView::alwaysAddExtension>},
     {kCmdPrintJob, ShowSendMenu, HasRows},
     // kCmdPropertiesPane, the switch of the properties pane, is the main window's.
 };

@@ -45,36 +45,30 @@ void ScanJob(CPlotListView& view, const CommandCall&) {
         return;
     }
     view.Frame().StatusBar()->SetPaneTextSafe(0, ResText(kTextScanning));
-    request->editor = view.Messages();
+    request->editor = view.JobMessages();
     request->preview = RenderScanPreview;
     CScanManager& manager = CScanManager::GetInstance();
     bool started = false;
     BusyWork(view).Run([&] { started = manager.StartScanner(CSettingsManager().GetInstallPath(), *request); });
     if (started) {
-        view.Scan().scanner = request->scannerName;
+        view.Scanner() = request->scannerName;
         return;
     }
     view.ShowSelection();
     AskOperator(kBoxOk | kBoxError, Format(LoadResString(kTextNotConnected).c_str(), manager.GetErrorText().c_str()));
 }
 
-void StopScan(CPlotListView& view, const CommandCall&) {
-    const std::string scanner = std::exchange(view.Scan().scanner, {});
-    if (!scanner.empty()) BusyWork(view).Run([&] { CScanManager::GetInstance().StopScanner(scanner); });
-    view.ShowSelection();
-}
-
 void CancelScan(CPlotListView& view) {
-    if (!BusyWork::Postpone(view, [&view] { CancelScan(view); })) StopScan(view, {});
+    if (!BusyWork::Postpone(view, [&view] { CancelScan(view); })) StopScan(view);
 }
 
 const EditorCommand kCommands[] = {
     {kCmdScanJob, ScanJob,
      [](const CPlotListView& view) {
-         return view.Scan().scanner.empty() ? Status() : Error{"A scan is running"};
+         return view.Scanner().empty() ? Status() : Error{"A scan is running"};
      }},
-    {kCmdStopScan, StopScan,
-     [](const CPlotListView& view) { return view.Scan().scanner.empty() ? Error{"No scan is running"} : Status(); }},
+    {kCmdStopScan, [](CPlotListView& view, const CommandCall&) { StopScan(view); },
+     [](const CPlotListView& view) { return view.Scanner().empty() ? Error{"No scan is running"} : Status(); }},
 };
 
 intptr_t PrintScannedFiles(CPlotListView& view, WindowMessage& message) {
@@ -101,11 +95,12 @@ intptr_t PrintScannedFiles(CPlotListView& view, WindowMessage& message) {
     job.settings->rotation = kJobRotateProductive;
     SendToChoice printer{.device = device};
     printer.options.destinationKind = kDispatchPrint;
+    printer.options.backToFront = false;
     printer.options.passthru =
         std::ranges::all_of(files, [](const auto& file) { return file->record->fileType == kFileTiff; });
     job.files = std::move(files);
-    auto item = MakeDispatchItem(job, printer, Delivery::AsTheJobSays);
-    item->owner = view.Messages();
+    auto item = MakeDispatchItem(job, printer);  // once, however often the job itself is printed
+    item->owner = view.JobMessages();
     PostDispatchItem(view, std::move(item), false);
     return 0;
 }
@@ -139,9 +134,16 @@ const EditorMessage kMessages[] = {{WM_SCAN_PRINTFILES, PrintScannedFiles},
 
 CommandGroup ScanCommands() { return {kCommands, kMessages}; }
 
+void StopScan(CPlotListView& view) {
+    const std::string scanner = std::exchange(view.Scanner(), {});
+    if (!scanner.empty()) BusyWork(view).Run([&] { CScanManager::GetInstance().StopScanner(scanner); });
+    QCoreApplication::sendPostedEvents();  // the last files
+    view.ShowSelection();
+}
+
 void EndScan(CPlotListView& view) {
-    if (view.Scan().scanner.empty()) return;
+    if (view.Scanner().empty()) return;
     std::jthread worker(
-        [scanner = std::exchange(view.Scan().scanner, {})] { CScanManager::GetInstance().StopScanner(scanner); });
+        [scanner = std::exchange(view.Scanner(), {})] { CScanManager::GetInstance().StopScanner(scanner); });
     JoinServingMessages(worker);
 }

@@ -14,5 +14,7 @@ bool RenderScanPreview(const std::string& path, DeviceContext& context);
 /// Shows a scanned file in a small window beside the job. Returns at once.
 void ShowScan(CPlotListView& view, const std::string& path);
 
-/// Ends the scan of an editor that is closed.
+/// The Stop Scan command. What was scanned is in the job afterwards.
+void StopScan(CPlotListView& view);
+/// Ends the scan of a job that is closed.
 void EndScan(CPlotListView& view);

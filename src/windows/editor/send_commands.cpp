@@ -62,17 +62,12 @@ const EditorCommand kCommands[] = {
     {kCmdSendToFile, SendTo<kDispatchToFile>, HasRows},
 };
 
-intptr_t OnJobDone(CPlotListView& view, WindowMessage& message) {
-    if (const auto* job = message.Value<DispatchJobDone>(); job && job->success) view.Unsent().reset();
-    return 0;
-}
-
 intptr_t SetSource(CPlotListView& view, WindowMessage& message) {
     if (const auto* source = message.Value<JobSource>()) view.Source() = *source;
     return 0;
 }
 
-const EditorMessage kMessages[] = {{WM_DISPATCH_JOBDONE, OnJobDone}, {WM_JOB_SOURCE, SetSource}};
+const EditorMessage kMessages[] = {{WM_JOB_SOURCE, SetSource}};
 
 }  // namespace
 

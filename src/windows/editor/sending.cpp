@@ -47,10 +47,15 @@ int StatusTextOf(DispatchKind kind) {
     }
 }
 
-/// The job keeps how it is delivered.
+/// The job keeps how it is delivered; files have no order, and say nothing of that on paper.
 void KeepDelivery(_tagJobSettings& settings, const SendToChoice& choice) {
+    const auto [order, sizes] = std::pair(settings.backToFront, settings.sizePolicy);
     WriteField(settings.paperSize, "");  // of another printer's roll
     TakeDelivery(settings, choice);
+    if (choice.options.destinationKind == kDispatchToFile || choice.options.destinationKind == kDispatchFtp) {
+        settings.backToFront = order;
+        settings.sizePolicy = sizes;
+    }
     WriteField(settings.noticeEmail, CSettingsManager().GetDefaultEmailAddress());
     settings.media = std::max<int>(settings.media, kJobMediaBond);
     WriteField(settings.machineName, GetComputerNameString());
@@ -137,10 +142,22 @@ void SendToQueue(CPlotListView& view, const CDispatchInfo& item) {
         WorkerSteps steps(bar);
         BusyWork(view).Run([&] { done = CopyIntoQueue(item, steps); });
     }
-    if (done) view.Unsent().reset();
     item.source.TellEnd(static_cast<bool>(done));
     if (done) AskOperator(kBoxOk | kBoxInformation, LoadResString(kQueueDone));
     else AskOperator(kBoxOk | kBoxError, done.Failure().text);
+}
+
+/// Sets and finishing are the job's own, wherever it goes. The rest was chosen for the last destination alone: another
+/// one begins with what the job asked for when it was opened.
+_tagJobSettings WhatIsAsked(CPlotListView& view) {
+    _tagJobSettings asked = view.Ordered();
+    const _tagJobSettings& now = view.Model().Settings();
+    asked.copies = now.copies;
+    asked.collate = now.collate;
+    QueueOptions finishing;
+    TakeFinishing(finishing, now);
+    TakeFinishing(asked, finishing);
+    return asked;
 }
 
 bool PrepareForPrinter(CPlotListView& view, CDispatchInfo& item) {
@@ -165,7 +182,7 @@ std::unique_ptr<CDispatchInfo> BuildDispatchItem(CPlotListView& view, const Send
     // The billing code that the operator entered stays.
     if (item->settings.billingCode[0] == '\0')
         WriteField(item->settings.billingCode, item->settings.reimbursable ? "Reimbursable" : "Non-Reimbursable");
-    item->owner = view.Messages();
+    item->owner = view.JobMessages();
     item->fitSheet = BestSheetFor(view.Frame());
     return item;
 }
@@ -191,17 +208,18 @@ void PostDispatchItem(CPlotListView& view, std::unique_ptr<CDispatchInfo> item, 
 
 void SendJob(CPlotListView& view, int kind) {
     const _tagJobSettings& settings = view.Model().Settings();
+    const _tagJobSettings asked = WhatIsAsked(view);
     SendToRequest request{.kind = kind,
                           .pageWide = settings.processingEngine == kJobPageWideEngine,
                           .fixedPrinter = ReadField(settings.printerName),  // the colours are set for it
-                          .preset = view.Ordered()};
-    if (view.Unsent() && view.Unsent()->options.destinationKind == kind) {
-        request.preset = view.Unsent()->options;
-        request.ticked = view.Unsent()->moreDevices;
+                          .job = &asked};
+    if (const auto& last = view.Sent(); last && last->options.destinationKind == kind) {
+        request.preset = last->options;
+        request.ticked = last->moreDevices;
     }
     const auto choice = AskSendTo(view.Frame().Services(), request, &view);
     if (!choice) return;
-    view.Unsent() = choice;
+    view.Sent() = choice;
     if (!OfferWideSheets(view, *choice)) return;
     auto item = BuildDispatchItem(view, *choice);
     item->source = view.Source();

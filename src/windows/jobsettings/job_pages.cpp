@@ -207,7 +207,7 @@ CJobFinishingDlg::CJobFinishingDlg(JobOptions& options, bool metric) : OptionsPa
     static constexpr Choice kMethods[] = {
         {"Standard", kJobFoldStandard}, {"Ericcson", kJobFoldEricsson}, {"Afnor", kJobFoldAfnor}};
     auto* folding = new QGroupBox("Folding");
-    AddChoice(new QVBoxLayout(folding), kFolding, &JobOptions::folding);
+    m_folding = AddChoice(new QVBoxLayout(folding), kFolding, &JobOptions::folding);
 
     auto* finishing = new QGroupBox("Finishing");
     auto* punch = new QCheckBox("Punching");
@@ -234,8 +234,10 @@ CJobFinishingDlg::CJobFinishingDlg(JobOptions& options, bool metric) : OptionsPa
     edge->setAccessibleName("Binding Edge");
     auto* fields = new QFormLayout(binding);
     fields->addRow(hasEdge, edge);
-    fields->addRow("Width", AddLength(&JobOptions::bindingWidth));
-    fields->addRow("Length", AddLength(&JobOptions::bindingLength));
+    m_width = AddLength(&JobOptions::bindingWidth);
+    m_length = AddLength(&JobOptions::bindingLength);
+    fields->addRow("Width", m_width);
+    fields->addRow("Length", m_length);
     // The length alone is stored: the box says whether there is one.
     connect(edge, &QDoubleSpinBox::valueChanged, hasEdge,
             [hasEdge](double length) { hasEdge->setChecked(length > 0); });
@@ -256,6 +258,14 @@ CJobFinishingDlg::CJobFinishingDlg(JobOptions& options, bool metric) : OptionsPa
     all->addWidget(method, 1, 0);
     all->addWidget(binding, 1, 1);
     all->setRowStretch(2, 1);
+}
+
+bool CJobFinishingDlg::OnKillActive() {
+    if (m_folding->checkedId() != kJobFoldCustom || m_width->value() > 0 || m_length->value() > 0) return true;
+    AskOperator(kBoxOk | kBoxWarning, "Enter width and length of the custom folding.");
+    m_width->setFocus();
+    m_width->selectAll();
+    return false;
 }
 
 // ---- Address --------------------------------------------------------------------------------------------------------

@@ -68,6 +68,11 @@ public:
 class CJobFinishingDlg : public OptionsPage {
 public:
     CJobFinishingDlg(JobOptions& options, bool metric);
+    bool OnKillActive() override;
+
+private:
+    QButtonGroup* m_folding;
+    InchEdit *m_width, *m_length;
 };
 
 class CAddressInfoDlg : public OptionsPage {

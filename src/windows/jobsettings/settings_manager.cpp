@@ -1,6 +1,7 @@
 #include "windows/jobsettings/settings_manager.h"
 
 #include "core/operator.h"
+#include "core/shared_file.h"
 #include "core/strings.h"
 #include "jobs/job_defaults.h"
 #include "windows/controls/dialog_parts.h"
@@ -22,9 +23,13 @@ bool CDVSettingsManager::Edit(JobOptions& options) const {
 }
 
 bool CDVSettingsManager::EditDefaultSettings(const std::string& path) {
+    SharedFile file;
+    file.Remember(path);
     const auto stored = LoadDefaultJobSettings(path);
     JobOptions options = stored ? JobOptions::FromRecords(*stored) : JobOptions();
-    if (!Edit(options)) return false;
+    do {
+        if (!Edit(options)) return false;
+    } while (!file.MayReplace(path));
     _tagDefaultJobSettings settings = stored ? *stored : _tagDefaultJobSettings();
     options.ToRecords(settings);
     const Status saved = SaveDefaultJobSettings(path, settings);

@@ -16,7 +16,7 @@ public:
         : m_owner(owner), m_pages(pages), m_title(title), m_metric(metric) {}
 
     /// True when the operator confirmed and the file is written; of a failure the operator has been told. A file that
-    /// can't be read is made anew.
+    /// can't be read is made anew. Where somebody else changed it meanwhile he is asked, and may go on editing.
     bool EditDefaultSettings(const std::string& path);
     /// True when the operator confirmed; else nothing has changed.
     bool EditSettings(_tagDefaultJobSettings& settings);

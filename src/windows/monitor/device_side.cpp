@@ -25,7 +25,7 @@ void CPrintMonitorView::ConnectDevice(DevicePtr device) {
         if (!device || !self || m_device) return;
     }
     m_device = device;
-    m_waitsForPrinter = false;
+    if (m_watch) m_watch->waitsForPrinter = false;
     const std::string printerFile = m_watch ? QueuePrinterFile(m_watch->work->Queue()) : std::string();
     m_connection = std::make_unique<DeviceConnection>(devices, *device, printerFile,
                                                       [this](const DeviceReport& report) { ShowDevice(report); });

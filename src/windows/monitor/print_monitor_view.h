@@ -54,6 +54,7 @@ private:
         std::shared_ptr<QueueWork> work;
         std::shared_ptr<QueueSending> sending;
         std::shared_ptr<NoticeMails> mails;
+        bool waitsForPrinter = false;  // the operator named none: nobody is asked again until one is connected
     };
 
     // ---- IQueueStation: queue_processing.cpp ----
@@ -104,7 +105,6 @@ private:
     std::shared_ptr<Watch> m_watch;  // questions may stand while it ends: whoever asks compares afterwards
     DevicePtr m_device;
     std::unique_ptr<DeviceConnection> m_connection;
-    bool m_waitsForPrinter = false;  // the operator named none: nobody is asked again until one is connected
 
     QTimer m_flash;
     int m_flashCount = 0;

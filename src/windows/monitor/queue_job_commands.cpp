@@ -65,8 +65,10 @@ void CPrintMonitorView::ShowQueueJobMenu(const QPoint& place, int column) {
 }
 
 void CPrintMonitorView::OnSubmitJob(const std::string& path) {
-    m_waitsForPrinter = false;
-    if (const auto watch = m_watch) watch->work->Submit(path);
+    const auto watch = m_watch;
+    if (!watch) return;
+    watch->waitsForPrinter = false;
+    watch->work->Submit(path);
 }
 
 void CPrintMonitorView::OnDeleteQueueJob(const std::string& path) {

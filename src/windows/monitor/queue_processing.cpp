@@ -58,7 +58,7 @@ void CPrintMonitorView::QueueChanged(const CQueueInfo& before) {
         queue.descriptor.directPrinter == before.descriptor.directPrinter)
         return;  // the operator may have connected another one
     DisconnectDevice();
-    m_waitsForPrinter = false;
+    m_watch->waitsForPrinter = false;
     if (const DevicePtr device = FindQueuePrinter(queue, m_frame.Services().devices.GetDeviceList()))
         ConnectDevice(device);
     else if (GoesToPrinter(queue.options))
@@ -122,7 +122,7 @@ void CPrintMonitorView::SubmitQueueJob(const std::string& path) {
 std::optional<SendToChoice> CPrintMonitorView::AskWhereTo(const CJobDef& job) {
     const auto watch = m_watch;
     const bool isDirect = watch->work->Queue().descriptor.type == kQueueDirect;
-    if (isDirect && m_waitsForPrinter) return std::nullopt;
+    if (isDirect && watch->waitsForPrinter) return std::nullopt;
     const QPointer<CPrintMonitorView> self(this);
     QueueOptions preset = OptionsForJob(watch->work->Queue(), job);
     if (m_device) preset.printerName = m_device->DeviceName;
@@ -131,7 +131,7 @@ std::optional<SendToChoice> CPrintMonitorView::AskWhereTo(const CJobDef& job) {
     if (choice && choice->device && choice->options.destinationKind == kDispatchPrint) {
         if (!m_device) ConnectDevice(choice->device);  // the next jobs go there too
     } else if (!choice) {
-        m_waitsForPrinter = true;
+        watch->waitsForPrinter = true;
         Tell("The queue has no printer. Its jobs wait in the list: submit one of them to choose a printer.");
     }
     return choice;
@@ -152,9 +152,10 @@ void CPrintMonitorView::SendDispatch(std::unique_ptr<CDispatchInfo> item) {
 bool CPrintMonitorView::AskTarget(SendToChoice& target) {
     const QPointer<CPrintMonitorView> self(this);
     QueueOptions preset = m_watch->work->Queue().options;
+    if (GoesToPrinter(preset)) preset.destinationKind = kDispatchPrint;
     if (m_device) preset.printerName = m_device->DeviceName;
     const auto choice = AskSendTo(
-        m_frame.Services(), {.kind = std::max(preset.destinationKind, 0), .workOrder = true, .preset = preset}, this);
+        m_frame.Services(), {.kind = preset.destinationKind, .workOrder = true, .preset = preset}, this);
     if (!choice || !self) return false;
     target = *choice;
     return true;

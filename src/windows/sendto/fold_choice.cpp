@@ -66,10 +66,21 @@ FoldChoice::FoldChoice(bool metric) : QGroupBox("Folding"), m_metric(metric) {
     grid->setColumnStretch(3, 1);
     for (QCheckBox* box : {m_fold, m_custom, m_binding, m_firstOnly})
         connect(box, &QCheckBox::toggled, this, [this] { EnableControls(); });
+    connect(m_pattern, &QComboBox::activated, this, [this] {
+        m_wantedPattern = m_pattern->currentData().toInt();  // also after a look at another printer
+        m_wantedName = m_pattern->currentText().toStdString();
+    });
+    EnableControls();
+}
+
+void FoldChoice::SetAlways(bool always) {
+    m_always = always;
+    m_fold->setToolTip(always ? "The queue folds all its jobs" : "");
     EnableControls();
 }
 
 void FoldChoice::EnableControls() {
+    m_fold->setEnabled(!m_always);
     const bool fold = m_fold->isChecked(), whole = fold && !m_firstOnly->isChecked();
     for (QWidget* control :
          {static_cast<QWidget*>(m_pattern), static_cast<QWidget*>(m_punch), static_cast<QWidget*>(m_reinforce),
@@ -126,6 +137,10 @@ QWidget* FoldChoice::FindMissingPattern() const {
     return m_pattern->isEnabled() && m_pattern->count() > 0 && m_pattern->currentIndex() < 0 ? m_pattern : nullptr;
 }
 
+QWidget* FoldChoice::FindMissingSize() const {
+    return m_width->isEnabled() && m_width->value() == 0 && m_length->value() == 0 ? m_width : nullptr;
+}
+
 QWidget* FoldChoice::FindWrongLength() const {
     for (LengthEdit* edit : {m_width, m_length, m_bindingWidth})
         if (edit->isEnabled() && edit->value() > kLongest) return edit;
@@ -133,14 +148,15 @@ QWidget* FoldChoice::FindWrongLength() const {
 }
 
 void FoldChoice::Take(QueueOptions& options) const {
-    options.foldMode = !m_fold->isChecked() ? kJobFoldOff : m_custom->isChecked() ? kJobFoldCustom : kJobFoldOn;
+    const bool fold = m_fold->isChecked();
+    options.foldMode = !fold ? kJobFoldOff : m_custom->isChecked() ? kJobFoldCustom : kJobFoldOn;
     options.foldPattern = options.foldPatternCopy = m_pattern->currentData().toInt();
     options.foldPatternName = m_pattern->currentText().toStdString();
     options.firstFoldOnly = m_firstOnly->isChecked();
     options.customFoldWidth = static_cast<float>(m_width->Inches());
     options.customFoldLength = static_cast<float>(m_length->Inches());
-    options.punch = m_punch->isChecked();
-    options.reinforce = m_reinforce->isChecked();
-    options.bindingEdge = m_binding->isChecked() ? static_cast<float>(m_bindingWidth->Inches()) : 0;
+    options.punch = fold && m_punch->isChecked();
+    options.reinforce = fold && m_reinforce->isChecked();
+    options.bindingEdge = fold && m_binding->isChecked() ? static_cast<float>(m_bindingWidth->Inches()) : 0;
     options.portraitFold = m_portrait->isChecked();
 }

@@ -17,9 +17,13 @@ public:
     explicit FoldChoice(bool metric);
     void ShowPrinter(const CDeviceInfo* device);
     void Load(const QueueOptions& options);
+    /// A queue folds all its jobs: they only say how.
+    void SetAlways(bool always);
     QWidget* Orientation() const { return m_orientation; }
     /// The list of patterns when the job's own isn't there any more.
     QWidget* FindMissingPattern() const;
+    /// Its width, when a custom folding has no size.
+    QWidget* FindMissingSize() const;
     /// Null when all lengths are usable, else the field that isn't.
     QWidget* FindWrongLength() const;
     void Take(QueueOptions& options) const;
@@ -28,6 +32,7 @@ private:
     void EnableControls();
     void SelectPattern();
     const bool m_metric;
+    bool m_always = false;
     QLabel* m_available;
     QCheckBox *m_fold, *m_punch, *m_reinforce, *m_firstOnly, *m_custom, *m_binding;
     QComboBox* m_pattern;

@@ -1,6 +1,7 @@
 #include "windows/sendto/printer_options_sheet.h"
 
 #include "windows/controls/dialog_parts.h"
+#include "windows/sendto/delivery.h"
 #include "windows/sendto/file_ftp_page.h"
 #include "windows/sendto/kestrin_page.h"
 #include "windows/sendto/printer_queue_page.h"
@@ -18,13 +19,21 @@ int PageOf(int kind) {
     }
 }
 
+/// What all pages begin with.
+SendToRequest Prepared(SendToRequest request) {
+    if (request.job && !request.HasPreset()) request.preset = DeliveryOf({.job = request.job});
+    // A queue that doesn't fold says nothing of a work order's sets.
+    if (request.workOrder && request.preset.foldMode == kJobFoldOff) request.preset.foldMode = kJobFoldNotSet;
+    return request;
+}
+
 }  // namespace
 
 CPrinterOptionsSheet::CPrinterOptionsSheet(ApplicationServices& services, const SendToRequest& request, QWidget* parent)
     : CDVTPropertySheet(Kind::Tabs,
                         request.caption.empty() ? ResText(kTextSendJobTo) : QString::fromStdString(request.caption),
                         parent, PageOf(request.kind)),
-      m_request(request) {
+      m_request(Prepared(request)) {
     m_pages = {new CPrinterQueueOptionsPage(services, m_request), new CFileFtpOptionsPage(services, m_request),
                new CKestrinQDlg(m_request)};
     for (SendToPage* page : m_pages) AddPage(page);

@@ -21,10 +21,12 @@
 #include "core/strings.h"
 #include "devices/device_manager.h"
 #include "devices/sending.h"
+#include "jobs/job_defaults.h"
 #include "platform/messages.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "queues/queue_library.h"
+#include "windows/sendto/delivery.h"
 #include "windows/sendto/fold_choice.h"
 #include "windows/sendto/history_combo.h"
 #include "windows/sendto/queue_commands.h"
@@ -51,7 +53,8 @@ int FindUsualTray(const QComboBox& trays) {
 }  // namespace
 
 CPrinterQueueOptionsPage::CPrinterQueueOptionsPage(ApplicationServices& services, const SendToRequest& request)
-    : SendToPage("Printer / Queue"), m_services(services), m_request(request) {
+    : SendToPage("Printer / Queue"), m_services(services), m_request(request),
+      m_site(request.save ? std::nullopt : LoadDefaultJobSettings(DefaultJobSettingsPath())) {
     auto* all = new QGridLayout(this);
     all->addWidget(MakeTarget(), 0, 0, 1, 2);
     all->addWidget(MakeDelivery(), 1, 0, 2, 1);
@@ -141,6 +144,8 @@ QWidget* CPrinterQueueOptionsPage::MakeDelivery() {
     m_quality->addItems({"Fast", "Normal", "Best"});
     m_quality->setEnabled(false);  // what the printer is set to holds: the files have no ticket that says another
     m_qualityLabel = FieldLabel("Quality:", m_quality);
+    m_quality->hide();
+    m_qualityLabel->hide();
 
     auto* form = new QFormLayout(delivery);
     form->setFieldGrowthPolicy(QFormLayout::ExpandingFieldsGrow);
@@ -161,12 +166,16 @@ void CPrinterQueueOptionsPage::OnInitDialog() {
     m_pictures->Show(259, 269, 268);
     FillPrinters();
     const QueueOptions& preset = m_request.preset;
+    m_sets->setValue(preset.sets);
+    m_collate->setChecked(preset.collate);
+    m_noHighResolution->setChecked(preset.leaveHighResolution);
+    m_fold->Load(preset);
+    m_folding = Folding();
     const bool toQueue = m_request.kind == kDispatchQueue;
     if (toQueue && preset.destinationKind == kDispatchQueue) m_queues->Choose(preset.queueFile);
     else if (toQueue) m_queues->setCurrentIndex(m_queues->count() > 0 ? 0 : -1);
     (toQueue ? m_toQueue : m_toPrinter)->setChecked(true);
     ChooseKind();
-    ShowPreset();
 
     // The print server answers when it can.
     auto* timer = new QTimer(this);
@@ -206,7 +215,6 @@ void CPrinterQueueOptionsPage::FillPrinters() {
     }
     if (isFree && m_devices.size() == 1) selected = 0;  // the last one used may be gone
     m_printers->setCurrentIndex(selected);
-    ShowPrinter();
 }
 
 void CPrinterQueueOptionsPage::ChooseKind() {
@@ -217,7 +225,7 @@ void CPrinterQueueOptionsPage::ChooseKind() {
     m_queues->setEnabled(!toPrinter);
     m_browse->setEnabled(!toPrinter);
     if (toPrinter) {
-        if (!std::exchange(m_shownQueue, {}).empty()) ShowPrinter();  // the queue had decided how
+        ShowPrinter();
         m_queues->setCurrentIndex(-1);
         m_queues->clearEditText();
         m_pictures->Show(0, 269, 268);
@@ -239,7 +247,7 @@ void CPrinterQueueOptionsPage::ShowWhetherItTakesJobs() {
     Status ready;
     for (const DevicePtr& printer : Chosen())
         if (ready) ready = TakesJobs(*printer, *SystemSpooler().Printers());
-    if (ready && !m_fold->isEnabled() && m_request.preset.foldMode > kJobFoldOff)
+    if (ready && !m_fold->isEnabled() && Folding().foldMode != kJobFoldOff)
         ready = Error{"The job is to be folded: " + m_fold->toolTip().toStdString() + '.'};
     ShowNote(ready);
 }
@@ -267,10 +275,8 @@ void CPrinterQueueOptionsPage::EnableDelivery() {
     EnableFor(printers, kPassthru, {m_passthru});
     if (!toPrinter) return;
     ShowWhetherItTakesJobs();
-    if (m_backToFront->isEnabled()) return;
-    m_backToFront->setEnabled(true);  // a queue had decided it
-    const DevicePtr device = Selected();
-    m_backToFront->setChecked(!device || !device->IsProgrammedScanner);
+    m_backToFront->setEnabled(true);
+    m_fold->SetAlways(false);
 }
 
 DevicePtr CPrinterQueueOptionsPage::Selected() const {
@@ -301,33 +307,80 @@ void CPrinterQueueOptionsPage::ShowTip() {
     m_printers->setToolTip(tip.join('\n').trimmed());
 }
 
-void CPrinterQueueOptionsPage::ShowPolicy(int sizePolicy) {
-    (sizePolicy == kJobSizeAny ? m_any : sizePolicy == kJobSizeLarger ? m_larger : m_exact)->setChecked(true);
+QueueOptions CPrinterQueueOptionsPage::Folding() const {
+    QueueOptions folding;
+    m_fold->Take(folding);
+    return folding;
+}
+
+bool CPrinterQueueOptionsPage::IsPresetFor(const std::string& place, bool toQueue) const {
+    const QueueOptions& preset = m_request.preset;
+    if (!m_request.HasPreset() || toQueue != (preset.destinationKind == kDispatchQueue)) return false;
+    return toQueue ? preset.queueFile == place : SameNoCase(preset.printerName, place);
+}
+
+void CPrinterQueueOptionsPage::ShowDelivery(const std::string& place, const CDeviceInfo& device,
+                                            const QueueOptions* queue) {
+    const QueueOptions& preset = m_request.preset;
+    const bool isFoldingChosen = Folding() != m_folding;
+    QueueOptions before;
+    TakeDelivery(before);
+    before.paperSizeName = m_papers->currentIndex() > 0 ? m_papers->currentText().toStdString() : m_wantedPaper;
+    before.mediaBin = m_trays->currentIndex() > 0 ? m_trays->currentText().toStdString() : m_wantedTray;
+    DeliverySources from{.job = m_request.job,
+                         .site = m_site ? &*m_site : nullptr,
+                         .printer = queue ? nullptr : &device,
+                         .queue = queue};
+    DevicePtr lastPrinter = std::exchange(m_placePrinter, queue ? nullptr : Selected());
+    if (!m_place.empty()) m_left[m_place] = before;
+    if (const auto left = m_left.find(place); left != m_left.end()) {
+        from.last = &left->second;
+        from.isSamePlace = true;
+    } else if (IsPresetFor(place, queue != nullptr)) {
+        from.last = &preset;
+        from.isSamePlace = true;
+    } else if (!queue && lastPrinter) {
+        from.last = &before;
+    } else if (!queue && m_request.HasPreset() && preset.destinationKind != kDispatchQueue) {
+        from.last = &preset;
+        lastPrinter = m_services.devices.FindDeviceByName(preset.printerName);
+    }
+    from.lastPrinter = lastPrinter.get();
+    const QueueOptions options = DeliveryOf(from);
+    m_place = place;
+
+    m_rolls->ShowRolls(&device, nullptr);
+    m_fold->ShowPrinter(&device);
+    m_rolls->Choose(options.roll);
+    (options.sizePolicy == kJobSizeAny ? m_any : options.sizePolicy == kJobSizeLarger ? m_larger : m_exact)
+        ->setChecked(true);
+    m_backToFront->setChecked(options.backToFront);
+    m_passthru->setChecked(options.passthru);
+    m_outputTray->setCurrentIndex(options.outputTray == 1);
+    m_wantedPaper = options.paperSizeName;
+    m_wantedTray = options.mediaBin;
+    m_papers->clear();
+    m_trays->clear();
+    if (isFoldingChosen) return;
+    m_fold->Load(options);
+    m_folding = Folding();
 }
 
 void CPrinterQueueOptionsPage::ShowPrinter() {
     if (const auto chosen = Chosen(); !chosen.empty() && !std::ranges::count(chosen, Selected())) return StayAtTicked();
     const DevicePtr device = Selected();
     ShowTip();
-    m_rolls->ShowRolls(device.get(), nullptr);
-    m_fold->ShowPrinter(device.get());
-    ShowPolicy(kJobSizeExact);
-    m_wantedPaper.clear();
-    m_wantedTray.clear();
     const bool pageWide = m_request.pageWide && device && device->PrinterType == kPrinterHpPageWide;
     m_quality->setVisible(pageWide);
     m_qualityLabel->setVisible(pageWide);
-    m_papers->clear();
-    m_trays->clear();
-    if (device) {
+    if (!device) {
+        m_rolls->ShowRolls(nullptr, nullptr);
+        m_fold->ShowPrinter(nullptr);
+    } else if (device->DeviceName != m_place) {
         m_pictures->Show(device->PrinterType == kPrinterRoz ? 270 : 259, 0, 0);
-        m_passthru->setChecked(device->PassThruSubmit);
-        m_backToFront->setChecked(!device->IsProgrammedScanner);  // "Front to Back printing"
-        if (device->PrinterType == kPrinterXerox && SameNoCase(device->DeviceModel, "Xerox 721P"))
-            m_any->setChecked(true);
+        ShowDelivery(device->DeviceName, *device, nullptr);
         AskForRolls(*device);
     }
-    ShowJobsWish({});
     ShowPapers();
     EnableDelivery();
 }
@@ -373,37 +426,6 @@ void CPrinterQueueOptionsPage::ShowPapers() {
     m_papers->setToolTip(queue ? QString() : QString::fromStdString(m_picture->failure));
 }
 
-/// Where the job has no wish of its own it is printed as the queue says, or as it is usual for the printer.
-void CPrinterQueueOptionsPage::ShowJobsWish(const QueueOptions& other) {
-    const QueueOptions job = m_request.HasPreset() ? QueueOptions() : m_request.preset;
-    m_rolls->Choose(job.roll != kJobRollAutomatic ? job.roll : other.roll);
-    if (const int policy = job.sizePolicy != kJobSizeExact ? job.sizePolicy : other.sizePolicy; policy != kJobSizeExact)
-        ShowPolicy(policy);
-    if (job.passthru || other.passthru) m_passthru->setChecked(true);
-    if (job.outputTray == 1 || other.outputTray == 1) m_outputTray->setCurrentIndex(1);
-}
-
-void CPrinterQueueOptionsPage::ShowPreset() {
-    const QueueOptions& preset = m_request.preset;
-    m_sets->setValue(preset.sets);
-    m_collate->setChecked(preset.collate);
-    m_fold->Load(preset);
-    if (!m_request.HasPreset()) {
-        if (CSettingsManager().GetLastOutputTray() == 1) m_outputTray->setCurrentIndex(1);
-        return;
-    }
-    m_backToFront->setChecked(preset.backToFront);
-    m_passthru->setChecked(preset.passthru);
-    ShowPolicy(preset.sizePolicy);
-    m_outputTray->setCurrentIndex(preset.outputTray == 1);
-    m_rolls->Choose(preset.roll);
-    m_noHighResolution->setChecked(preset.leaveHighResolution);
-    m_wantedPaper = preset.paperSizeName;
-    m_wantedTray = preset.mediaBin;
-    if (!m_wantedTray.empty()) m_trays->setCurrentIndex(0);
-    ShowPapers();
-}
-
 /// Its folder may lie on a share that doesn't answer.
 void CPrinterQueueOptionsPage::ReadQueue() {
     const std::string file = m_queues->Text();
@@ -422,24 +444,15 @@ void CPrinterQueueOptionsPage::ShowQueue(const std::string& file, const QueueOpt
                                          const std::string& failure) {
     m_accounting = queue.accounting;
     ShowNote(failure.empty() ? Status() : Error{Format(LoadResString(kTextQueueFailure).c_str(), failure.c_str())});
-    // A queue that prints back to front does so with all its jobs.
-    m_backToFront->setEnabled(!queue.backToFront);
-    if (queue.backToFront) m_backToFront->setChecked(true);
-    if (!failure.empty() || file == m_shownQueue) return;  // what was changed since then stays
-    m_shownQueue = file;
+    if (!failure.empty() || file == m_place) return;  // what was changed since then stays
     const auto printer = std::ranges::find(m_devices, queue.printerName, [](const auto& d) { return d->DeviceName; });
     CDeviceInfo unknown;
     unknown.Rolls = RollChoice::kMostRolls;
     unknown.HasFolder = true;
-    const CDeviceInfo& device = printer == m_devices.end() ? unknown : **printer;
-    m_rolls->ShowRolls(&device, nullptr);
-    m_fold->ShowPrinter(&device);
-    if (m_request.HasPreset() && file == m_request.preset.queueFile) return m_rolls->Choose(m_request.preset.roll);
-    ShowPolicy(kJobSizeExact);
-    m_backToFront->setChecked(queue.backToFront);
-    m_passthru->setChecked(false);
-    m_outputTray->setCurrentIndex(0);
-    ShowJobsWish(queue);
+    ShowDelivery(file, printer == m_devices.end() ? unknown : **printer, &queue);
+    // What a queue does with all its jobs.
+    m_backToFront->setEnabled(!queue.backToFront);
+    m_fold->SetAlways(queue.foldMode == kJobFoldOn || queue.foldMode == kJobFoldCustom);
 }
 
 int CPrinterQueueOptionsPage::Kind() const { return m_toQueue->isChecked() ? kDispatchQueue : kDispatchPrint; }
@@ -457,6 +470,7 @@ bool CPrinterQueueOptionsPage::Check() {
     m_sets->interpretText();
     if (!m_sets->IsUsable()) return Refuse(m_sets, "Enter an integer between 1 and 999.");
     if (QWidget* missing = m_fold->FindMissingPattern()) return Refuse(missing, "Please select fold pattern");
+    if (QWidget* size = m_fold->FindMissingSize()) return Refuse(size, "Enter width and length of the custom folding.");
     if (QWidget* wrong = m_fold->FindWrongLength()) return Refuse(wrong, "Enter a number between 0 and 1000.");
     if (Kind() == kDispatchPrint) {
         if (!device) return Refuse(m_printers, "Please select printer");
@@ -467,6 +481,20 @@ bool CPrinterQueueOptionsPage::Check() {
     }
     if (m_outputTray->isEnabled()) settings.SetLastOutputTray(m_outputTray->currentIndex());
     return true;
+}
+
+void CPrinterQueueOptionsPage::TakeDelivery(QueueOptions& options) const {
+    options.sets = m_sets->value();
+    options.collate = m_collate->isChecked();
+    options.backToFront = m_backToFront->isChecked();
+    options.passthru = m_passthru->isChecked();
+    options.sizePolicy = m_any->isChecked() ? kJobSizeAny : m_larger->isChecked() ? kJobSizeLarger : kJobSizeExact;
+    options.outputTray = m_outputTray->currentIndex();
+    options.roll = m_rolls->Chosen();
+    m_fold->Take(options);
+    if (options.foldMode == kJobFoldOff && !m_fold->isEnabledTo(this) && !m_request.save)
+        options.foldMode = kJobFoldNotSet;  // nobody was asked
+    options.leaveHighResolution = m_noHighResolution->isChecked();
 }
 
 void CPrinterQueueOptionsPage::Take(SendToChoice& choice) const {
@@ -481,17 +509,11 @@ void CPrinterQueueOptionsPage::Take(SendToChoice& choice) const {
 
     options.queueFile = Kind() == kDispatchQueue ? m_queues->Text() : "";
     options.accounting = Kind() != kDispatchQueue || m_accounting;
-    options.sets = m_sets->value();
-    options.collate = m_collate->isChecked();
-    options.backToFront = m_backToFront->isChecked();
-    options.passthru = m_passthru->isChecked();
-    options.sizePolicy = m_any->isChecked() ? kJobSizeAny : m_larger->isChecked() ? kJobSizeLarger : kJobSizeExact;
-    options.outputTray = m_outputTray->isEnabled() ? m_outputTray->currentIndex() : std::max(options.outputTray, 0);
-    options.roll = m_rolls->Chosen();
+    const int tray = std::max(options.outputTray, 0);
+    TakeDelivery(options);
+    if (!m_outputTray->isEnabled()) options.outputTray = tray;
     choice.rollWidth = m_rolls->Width();
     choice.rollUnit = m_rolls->Unit();
-    m_fold->Take(options);
-    options.leaveHighResolution = m_noHighResolution->isChecked();
 
     const PrinterQueue* driver = DriverQueue();
     if (driver ||
@@ -501,7 +523,7 @@ void CPrinterQueueOptionsPage::Take(SendToChoice& choice) const {
         options.mediaBin.clear();
         options.paperWidth = options.paperLength = 0;
     }
-    const int paper = m_papers->currentIndex() - 1, tray = m_trays->currentIndex() - 1;
+    const int paper = m_papers->currentIndex() - 1, bin = m_trays->currentIndex() - 1;
     if (driver && paper >= 0 && paper < static_cast<int>(driver->papers.size())) {
         const PrinterPaper& chosen = driver->papers[static_cast<size_t>(paper)];
         options.paperSizeId = chosen.id;
@@ -509,6 +531,6 @@ void CPrinterQueueOptionsPage::Take(SendToChoice& choice) const {
         options.paperWidth = chosen.width;
         options.paperLength = chosen.length;
     }
-    if (driver && tray >= 0 && tray < static_cast<int>(driver->sources.size()))
-        options.mediaBin = driver->sources[static_cast<size_t>(tray)].name;
+    if (driver && bin >= 0 && bin < static_cast<int>(driver->sources.size()))
+        options.mediaBin = driver->sources[static_cast<size_t>(bin)].name;
 }

@@ -1,6 +1,9 @@
 #pragma once
 
+#include <map>
+
 #include "platform/print/spooler.h"
+#include "records/job_records.h"
 #include "windows/sendto/send_to_page.h"
 
 class CComboBoxBold;
@@ -38,9 +41,12 @@ private:
     void ShowPapers();
     void StayAtTicked();
     void ShowTip();
-    void ShowPolicy(int sizePolicy);
-    void ShowJobsWish(const QueueOptions& other);
-    void ShowPreset();
+    /// What a printer or queue decides follows it; what was chosen for it before comes back.
+    void ShowDelivery(const std::string& place, const CDeviceInfo& device, const QueueOptions* queue);
+    bool IsPresetFor(const std::string& place, bool toQueue) const;
+    /// What the controls say, but for the paper.
+    void TakeDelivery(QueueOptions& options) const;
+    QueueOptions Folding() const;
     void ReadQueue();
     void ShowQueue(const std::string& file, const QueueOptions& queue, const std::string& failure);
     DevicePtr Selected() const;
@@ -53,7 +59,11 @@ private:
     std::vector<DevicePtr> m_devices;  // as in the list
     PicturePtr m_picture;
     std::string m_wantedPaper, m_wantedTray;
-    std::string m_shownQueue;  // whose way of printing the page shows
+    const std::optional<_tagDefaultJobSettings> m_site;
+    std::string m_place;       // whose delivery is shown: a printer's name or a queue's file
+    DevicePtr m_placePrinter;  // null for a queue
+    std::map<std::string, QueueOptions> m_left;  // how the delivery stood when another place was chosen
+    QueueOptions m_folding;                      // as it was shown
     bool m_accounting = true;
 
     DestinationPictures* m_pictures;

@@ -16,9 +16,10 @@ struct SendToRequest {
     bool workOrder = false;              // its recipients say how many sets; it goes to no queue and no FTP location
     bool pageWide = false;               // a job for HP PageWide printers: only they are offered
     std::string fixedPrinter = {};       // the operator can't choose another one
-    /// The choice builds on it. With a destination it is shown as it is; else it is what the job itself asks for, and
-    /// the last choices say where it goes.
+    /// The choice builds on it. With a destination it is shown as it is; else job, printer or queue say how the job is
+    /// delivered (DeliveryOf), and the last choices where.
     QueueOptions preset = {};
+    const _tagJobSettings* job = nullptr;  // outlives the sheet
     std::vector<DevicePtr> ticked = {};  // printers that are to share the sets
     bool HasPreset() const {
         return preset.destinationKind >= kDispatchPrint && preset.destinationKind <= kDispatchFtp;

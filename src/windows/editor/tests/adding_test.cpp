@@ -377,7 +377,7 @@ TEST_F(AddingTest, ScannedFilesComeWhereTheOperatorWantsThem) {
                     WindowMessage::With(WM_SCAN_FILEREADY, std::pair<std::string, std::string>("Scanner", Put(name))));
     };
     scan("2.plt");
-    view.Scan().backToFront = true;
+    view.scansBackToFront = true;
     scan("3.plt");
     scan("4.plt");
     EXPECT_EQ(Names(), "4.plt 3.plt 1.tif 2.plt");

@@ -1,8 +1,11 @@
 #include "windows/editor/changed_drawings.h"
 
+#include <QImage>
 #include <filesystem>
 
+#include "core/settings.h"
 #include "jobs/file_sizes.h"
+#include "jobs/tests/make_pdf.h"
 #include "windows/controls/command_ids.h"
 #include "windows/editor/add_file_commands.h"
 #include "windows/editor/renaming.h"
@@ -57,6 +60,35 @@ TEST_F(ChangedDrawingsTest, AJobOfLastWeekIsComparedWithItsDrawings) {
         EXPECT_TRUE(view.OnPreparePrinting(isPrint));
         EXPECT_EQ(Sizes(), "36x24 on 36x24, ");
     }
+}
+
+TEST_F(ChangedDrawingsTest, ReplacedDrawingsBringTheirColours) {
+    CSettingsManager().SetAutoDetectFileColor(true);
+    model.Settings().processingEngine = kJobPageWideEngine;
+    Put("plot.pdf", MakePdf(1));
+    AddFiles(view, {PathOf("plot.pdf")});
+    const auto color = [&](int file) { return int{model.Record(model.FileAt(file))->colorMode}; };
+    EXPECT_EQ(color(0), kJobColorBlackWhite);
+    Put("plot.pdf", MakePdf(1, "0 0 612 792", true));
+    AddFiles(view, {PathOf("plot.pdf")});
+    EXPECT_EQ(color(1), kJobColorColor);
+    EXPECT_TRUE(FollowChangedDrawings(view, true));
+    EXPECT_EQ(color(0), kJobColorColor);
+    CSettingsManager().SetAutoDetectFileColor(false);
+
+    BeginJob(view);
+    model.Settings().colorMode = kJobColorAuto;
+    const auto scan = [&](QImage::Format format) {
+        QImage image(400, 200, format);
+        image.fill(0);
+        ASSERT_TRUE(image.save(QString::fromStdString(PathOf("scan.png"))));
+    };
+    scan(QImage::Format_Mono);
+    AddFiles(view, {PathOf("scan.png")});
+    EXPECT_EQ(color(0), kJobColorBlackWhite);
+    scan(QImage::Format_RGB888);
+    EXPECT_TRUE(FollowChangedDrawings(view, true));
+    EXPECT_EQ(color(0), kJobColorColor);
 }
 
 TEST_F(ChangedDrawingsTest, DrawingsAreKnownUnderTheirNewNamesAndWhenAddedTwice) {

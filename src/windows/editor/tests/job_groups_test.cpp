@@ -102,6 +102,29 @@ TEST_F(JobGroups, AGroupIsGatheredSavedAndOpenedAgain) {
     EXPECT_TRUE(pane.SaveModified());
 }
 
+TEST_F(JobGroups, AJobThatAColleagueAddedStays) {
+    CGroupManager group;
+    group.sections = {{"Jobs", {Job("a.pjt")}}};
+    ASSERT_TRUE(group.WriteFile(Path("g.grp")));
+    Run("Load", Path("g.grp"));
+    Run("Add", Job("mine.pjt"));
+    group.sections[0].jobs.push_back(Job("hers.pjt"));
+    ASSERT_TRUE(group.WriteFile(Path("g.grp")));
+    person.answers = {kAnswerNo};
+    Run("Save");
+    ASSERT_EQ(person.asked.size(), 1u);
+    EXPECT_THAT(person.asked[0], HasSubstr("was changed by another program"));
+    ASSERT_TRUE(group.ReadFile(Path("g.grp")));
+    EXPECT_EQ(group.sections[0].jobs.size(), 2u);
+    EXPECT_EQ(Shown(), "g/Jobs: a.pjt mine.pjt");
+    person.answers = {kAnswerNo};  // my change is given up
+    Run("Load", Path("g.grp"));
+    Run("Add", Job("mine.pjt"));
+    Run("Save");
+    EXPECT_EQ(Shown(), "g/Jobs: a.pjt hers.pjt mine.pjt");
+    EXPECT_EQ(person.asked.size(), 2u);
+}
+
 TEST_F(JobGroups, JobsOutOfReachLeaveTheGroupOnlyWhenTold) {
     CGroupManager group;
     group.sections = {{"Jobs", {Job("a.pjt"), Path("away.pjt")}}, {"Others", {"X:\\plots\\c.pjt"}}};

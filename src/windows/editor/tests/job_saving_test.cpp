@@ -359,7 +359,7 @@ TEST_F(SavingTest, SetsGoToTheWorkOrder) {
     EXPECT_EQ(State(), before);
 
     ASSERT_TRUE(SaveJobAsSet(view, set()));
-    EXPECT_EQ(State(), "||12|saved|Job 7");
+    EXPECT_EQ(State(), "||6|saved|Job 7");
     Show(File("other.plt"));
     ASSERT_TRUE(SaveJobAsSet(view, set()));
     ASSERT_EQ(frame.sets.size(), 2u);

@@ -33,7 +33,7 @@ TEST_F(RenamingTest, NamesAndExtensions) {
         SCOPED_TRACE(c.typed);
         person.asked.clear();
         Show(File("plan.plt"), File("taken.plt"));
-        view.Renaming().alwaysAddExtension = c.alwaysAdd;
+        view.alwaysAddExtension = c.alwaysAdd;
         model.Select({model.FileAt(0)});
         EndCellEdit(view, model.FileAt(0), kColumnDocument, c.typed);
         EXPECT_EQ(ReadField(model.Files()[0]->record->name), c.name);

@@ -3,6 +3,8 @@
 #include <QLabel>
 
 #include "core/settings.h"
+#include "core/window_messages.h"
+#include "jobs/job_ticket.h"
 #include "platform/registry.h"
 #include "windows/controls/command_ids.h"
 #include "windows/devices/scan_settings_dialog.h"
@@ -66,6 +68,27 @@ TEST_F(Scanning, ScannedFilesBecomeRowsUntilTheScanIsStopped) {
     EXPECT_TRUE(person.asked.empty());
 }
 
+TEST_F(Scanning, AScanEndsWithItsJob) {
+    CJobDef next = CreateJobRecords();
+    ASSERT_TRUE(CJobTicketArchiveSave(PathOf("next.pjt")).WriteJob(next));
+    Scan(PathOf("sheet.plt") + "|" + PathOf("last.plt"));
+    EXPECT_FALSE(IsEnabled(kCmdSaveSet));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return model.FileCount() == 2; }));
+    const WindowHandle scanned = view.JobMessages();
+    const auto open = [&] {
+        SendMessage(view.Messages(), WindowMessage::With(WM_JOB_ADDFILE, PathOf("next.pjt")));
+        return model.Path();
+    };
+    person.answers = {kAnswerNo};
+    EXPECT_EQ(open(), "") << "the scan goes on, and its job stays";
+    person.answers = {kAnswerYes, kAnswerNo};  // stop it, don't save the job
+    EXPECT_EQ(open(), PathOf("next.pjt"));
+    EXPECT_TRUE(IsEnabled(kCmdScanJob));
+    PostMessage(scanned, WindowMessage::With(WM_SCAN_FILEREADY, std::pair(std::string("S"), PathOf("sheet.plt"))));
+    QApplication::processEvents();
+    EXPECT_EQ(model.FileCount(), 0);
+}
+
 TEST_F(Scanning, AScannerThatFailsIsToldAndOfAClosedEditorFreed) {
     Scan("", "on fire");
     ASSERT_EQ(person.asked.size(), 1u);
@@ -74,7 +97,7 @@ TEST_F(Scanning, AScannerThatFailsIsToldAndOfAClosedEditorFreed) {
 
     {
         CPlotListView other(frame);
-        other.Scan().scanner = "Front desk";
+        other.Scanner() = "Front desk";
         _tagScanRequest request;
         request.scannerName = "Front desk";
         request.kind = kScannerRoz;

@@ -178,6 +178,36 @@ TEST(JobSettingsFile, IsMadeAndChanged) {
     EXPECT_FALSE(manager.EditDefaultSettings("/nowhere/d.dvs"));
     ASSERT_EQ(person.asked.size(), 1u);
     EXPECT_TRUE(person.asked[0].starts_with("Failed to Save Preferences"));
+
+    person.answer = kAnswerNo;
+    // Somebody else is quicker: the default answer leaves his settings, and the sheet comes back with mine.
+    _tagDefaultJobSettings theirs = *made;
+    theirs.settings.rotation = 90;
+    WhenShown<CPrefernecesSheet>([&](CPrefernecesSheet& sheet) {
+        ASSERT_TRUE(SaveDefaultJobSettings(path, theirs));
+        WhenShown<CPrefernecesSheet>([](CPrefernecesSheet& again) { again.reject(); });
+        sheet.accept();
+    });
+    EXPECT_FALSE(manager.EditDefaultSettings(path));
+    ASSERT_EQ(person.asked.size(), 2u);
+    EXPECT_NE(person.asked[1].find("was changed by another program"), std::string::npos);
+    EXPECT_EQ(LoadDefaultJobSettings(path), theirs);
+}
+
+TEST_P(JobSettings, ACustomFoldingHasASize) {
+    _tagDefaultJobSettings block;
+    Edit(block, [this](CPrefernecesSheet& sheet) {
+        sheet.SetActivePage(5);
+        for (auto* button : sheet.findChildren<QRadioButton*>())
+            if (button->isVisible() && button->text().remove('&') == "Custom") button->click();
+        Find<QPushButton>(sheet, "OK")->click();
+        EXPECT_TRUE(sheet.isVisible());
+        ASSERT_EQ(person.asked.size(), 1u);
+        EXPECT_EQ(person.asked[0], "Enter width and length of the custom folding.");
+        FieldOf<QDoubleSpinBox>(sheet, "Width")->setValue(8);
+        Find<QPushButton>(sheet, "OK")->click();
+    });
+    EXPECT_EQ(block.file.foldMode, kJobFoldCustom);
 }
 
 TEST(JobOptions, BoxesOfThePlacementExcludeEachOther) {

@@ -247,6 +247,23 @@ TEST_F(PrintMonitor, AsksForAPrinterWhenTheQueueNamesAnUnknownOne) {
     EXPECT_EQ(SentCount(), 0u);
 }
 
+TEST_F(PrintMonitor, AsksForThePrinterOfEachQueue) {
+    queue.options.printerName = "Elsewhere";
+    Store();
+    Open();
+    int asked = 0;
+    for (const char* job : {"a/Job.pjt", "b/Job.pjt"}) {
+        const int before = asked;
+        WhenShown<CPrinterOptionsSheet>([&](auto& sheet) {
+            ++asked;
+            sheet.reject();
+        });
+        Drop(job);
+        ASSERT_TRUE(PumpUntil([&] { return asked > before; })) << job;
+        view->StartQueueMonitoring(QueueFile(queue));  // the next queue of this window
+    }
+}
+
 TEST_F(PrintMonitor, AWorkOrderIsFiledAfterItsLastSet) {
     queue.options.deleteJob = true;
     Store();

@@ -12,6 +12,7 @@
 #include "core/settings.h"
 #include "core/sheet_sizes.h"
 #include "devices/device_manager.h"
+#include "jobs/job_defaults.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/print/tests/cups_server.h"
@@ -207,10 +208,10 @@ TEST_F(SendTo, WhatAPrinterIsNotToldOfIsDisabledWithTheReason) {
         device.JobSubmitHeaders = static_cast<int16_t>(c.tickets);
         devices.AddDevice(device);
         CSettingsManager().SetLastAccessPrinter("Other");
-        SendToRequest ordered;
-        ordered.preset.foldMode = kJobFoldOn;
-        ordered.preset.roll = 2;
-        Open(ordered);
+        _tagJobSettings ordered;
+        ordered.foldMode = kJobFoldOn;
+        ordered.roll = 2;
+        Open({.job = &ordered});
         for (const char* name : kAll) {
             auto* control = Find<QAbstractButton>(*sheet, name);
             const bool disabled = std::ranges::count(c.disabled, std::string_view(name)) > 0;
@@ -267,9 +268,9 @@ TEST_F(SendTo, AQueueSaysHowItPrintsUntilTheJobOrTheOperatorDoes) {
     used.Choose(QueueFile(queue));
     used.Remember();
     for (const int own : {int{kJobRollAutomatic}, 2}) {
-        SendToRequest request{.kind = kDispatchQueue};
-        request.preset.roll = own;
-        Open(request);
+        _tagJobSettings job;
+        job.roll = static_cast<int16_t>(own);
+        Open({.kind = kDispatchQueue, .job = &job});
         Press(Qt::Key_Return);  // perhaps before the queue was read
         ASSERT_TRUE(Sent());
         EXPECT_EQ(Sent()->roll, own == kJobRollAutomatic ? 3 : own);
@@ -284,6 +285,67 @@ TEST_F(SendTo, AQueueSaysHowItPrintsUntilTheJobOrTheOperatorDoes) {
     ASSERT_TRUE(Sent());
     EXPECT_EQ(Sent()->roll, kJobRollManualFeed);
     CSettingsManager().SetHistory(kQueueHistory, "");
+}
+
+TEST_F(SendTo, ALookAtAnotherPrinterLosesNothing) {
+    CDeviceInfo other;
+    other.DeviceName = "Other";
+    other.PrinterType = kPrinterOce;
+    other.HasFolder = true;
+    other.Rolls = 1;
+    devices.AddDevice(other);
+    auto use = [&](const char* name) {
+        auto* printers = Find<QComboBox>(*sheet, "Printer");
+        printers->setCurrentIndex(printers->findText(name));
+    };
+    Open({});
+    Click(*sheet, "Roll 2");
+    Click(*sheet, "Use Any Size");
+    Click(*sheet, "Print back to front");
+    Click(*sheet, "Fold Job");
+    Click(*sheet, "Punch");
+    auto* patterns = Find<QComboBox>(*sheet, "Fold Pattern / Method");
+    patterns->setCurrentText("Fan");
+    emit patterns->activated(patterns->currentIndex());
+    Find<QAbstractSpinBox>(*sheet, "Sets#:")->stepUp();
+    use("Other");
+    EXPECT_TRUE(Find<QRadioButton>(*sheet, "Auto roll")->isChecked()) << "it has one roll";
+    EXPECT_TRUE(Find<QRadioButton>(*sheet, "Use Any Size")->isChecked());
+    EXPECT_FALSE(Find<QCheckBox>(*sheet, "Print back to front")->isChecked());
+    EXPECT_TRUE(Find<QCheckBox>(*sheet, "Fold Job")->isChecked());
+    use("Wide");
+    Press(Qt::Key_Return);
+    ASSERT_TRUE(Sent());
+    EXPECT_EQ(Sent()->roll, 2);
+    EXPECT_EQ(Sent()->sizePolicy, kJobSizeAny);
+    EXPECT_FALSE(Sent()->backToFront);
+    EXPECT_EQ(Sent()->foldPatternName, "Fan");
+    EXPECT_TRUE(Sent()->punch);
+    EXPECT_EQ(Sent()->sets, 2);
+
+    const QueueOptions first = *Sent();
+    Open({.preset = first});
+    Click(*sheet, "Fold Job");
+    Press(Qt::Key_Return);
+    ASSERT_TRUE(Sent());
+    EXPECT_EQ(Sent()->foldMode, kJobFoldOff);
+    EXPECT_FALSE(Sent()->punch) << "what isn't folded isn't punched";
+}
+
+TEST_F(SendTo, TheSitesFoldingIsSeenAndCanBeUnticked) {
+    _tagDefaultJobSettings site;
+    site.file.foldMode = kJobFoldOn;
+    ASSERT_TRUE(SaveDefaultJobSettings(DefaultJobSettingsPath(), site));
+    _tagJobSettings job;
+    for (const bool untick : {false, true}) {
+        Open({.job = &job});
+        EXPECT_TRUE(Find<QCheckBox>(*sheet, "Fold Job")->isChecked());
+        if (untick) Click(*sheet, "Fold Job");
+        Press(Qt::Key_Return);
+        ASSERT_TRUE(Sent());
+        EXPECT_EQ(Sent()->foldMode, untick ? kJobFoldOff : kJobFoldOn);
+    }
+    std::remove(DefaultJobSettingsPath().c_str());
 }
 
 TEST_F(SendTo, NothingUsedLastTakesThePlaceOfAPreset) {
@@ -367,6 +429,13 @@ TEST_F(SendTo, WhatCannotBeUsedKeepsTheSheetOpen) {
                           {kDispatchPrint, [](QWidget& s) { Find<QComboBox>(s, "Printer")->setCurrentIndex(-1); },
                            "Please select printer"},
                           {kDispatchPrint, [](QWidget& s) { Click(s, "Fold Job"); }, "Please select fold pattern"},
+                          {kDispatchPrint,
+                           [](QWidget& s) {
+                               Click(s, "Fold Job");
+                               Click(s, "Custom Fold");
+                               Find<QComboBox>(s, "Fold Pattern / Method")->setCurrentText("Fan");
+                           },
+                           "Enter width and length of the custom folding."},
                           {kDispatchQueue, nothing, "Please select queue"},
                           {kDispatchQueue, queue("/nowhere/q.dvq"), "Failed to read queue info error"},
                           {kDispatchToFile, nothing, "Please select the path"},
@@ -379,9 +448,10 @@ TEST_F(SendTo, WhatCannotBeUsedKeepsTheSheetOpen) {
                           {kDispatchKestrinFolder, nothing, "Invalid Kestrin Queue"}}) {
         SCOPED_TRACE(c.told);
         asked.asked.clear();
-        SendToRequest request{.kind = c.kind};
-        request.preset.foldPattern = 9;  // deleted since
-        Open(request);
+        _tagJobSettings job;
+        job.foldMode = kJobFoldOff;
+        job.foldMethod = 9;  // deleted since
+        Open({.kind = c.kind, .job = &job});
         c.spoil(*sheet);
         Press(Qt::Key_Return);
         EXPECT_FALSE(Sent());

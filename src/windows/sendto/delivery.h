@@ -1,0 +1,23 @@
+#pragma once
+
+#include "devices/device_record.h"
+#include "queues/queue_options.h"
+#include "records/job_records.h"
+
+/// Who has a say in how a job is delivered; null where there is none.
+struct DeliverySources {
+    const _tagJobSettings* job = nullptr;
+    const _tagDefaultJobSettings* site = nullptr;
+
+    // Where it goes: neither while nothing is chosen.
+    const CDeviceInfo* printer = nullptr;
+    const QueueOptions* queue = nullptr;
+
+    /// What was chosen last; it counts before the job, which it was made for.
+    const QueueOptions* last = nullptr;
+    bool isSamePlace = false;                  // for this very printer or queue: all of it stays
+    const CDeviceInfo* lastPrinter = nullptr;  // else for this one: what differs from its usual way does
+};
+
+/// How the "Send Job to" sheet shows the job's delivery until the operator changes it.
+QueueOptions DeliveryOf(const DeliverySources& from);
