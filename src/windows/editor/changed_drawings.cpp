@@ -13,6 +13,7 @@
 #include "jobs/file_checker.h"
 #include "jobs/file_record.h"
 #include "jobs/job_paths.h"
+#include "jobs/overlay_places.h"
 #include "platform/files.h"
 #include "platform/text.h"
 #include "windows/controls/dialog_parts.h"
@@ -21,6 +22,7 @@
 #include "windows/editor/file_adding.h"
 #include "windows/editor/page_splitting.h"
 #include "windows/editor/plot_list_view.h"
+#include "windows/editor/sheet_changes.h"
 #include "windows/editor/work_ahead.h"
 
 namespace {
@@ -52,9 +54,8 @@ void Measure(Changed& changed, const BusyWork& busy) {
     const _tagJobFileInfo before = record;
     if (changed.countPages) changed.pages = CountPages(path, record, busy);
     MeasurePage(changed.file, path);
-    constexpr Sides kNotTold{30, 42};
     const Sides told = DrawingOf(record);
-    if (IsSame(told, kNotTold) && !IsSame(told, changed.before))
+    if (IsSame(told, kUnknownDrawing) && !IsSame(told, changed.before))
         if (const auto pages = MeasureDrawing(path, record.fileType, [&busy] { return busy.IsStopped(); }))
             if (const auto page = static_cast<size_t>(std::max<int16_t>(record.page, 0));
                 page < pages.Value().size() && !pages.Value()[page].IsEmpty()) {
@@ -83,7 +84,10 @@ std::string Take(CPlotListView& view, Changed& changed, bool isOverlay) {
         SetPaper(record, ImageOf(record));
         if (fit) fit(changed.file);
     }
-    view.Model().Change({changed.row}, [&record](_tagJobFileInfo& to) { to = record; });
+    CJobFileDef file(*now);
+    *file.record = record;
+    if (ownSheet) FollowSheet(file, *now->record);
+    TakeLayout(view.Model(), changed.row, file);
     if (ownSheet || isOverlay) return {};
     const Sides drawing = ImageOf(record), paper = PaperOf(record);
     return Format("%s: %.2f x %.2f in, on a sheet of %.2f x %.2f in%s", GetFilePath(record).c_str(),

@@ -9,6 +9,7 @@
 #include "jobs/file_record.h"
 #include "jobs/file_types.h"
 #include "jobs/late_progress.h"
+#include "jobs/overlay_places.h"
 #include "jobs/size_texts.h"
 #include "platform/text.h"
 #include "windows/controls/main_frame_interface.h"
@@ -32,13 +33,15 @@ bool IsSplit(const JobModel& model, JobRowId row, JobRowId after) {
 bool MeasureAll(IMainFrame& frame, const JobFileList& pages, const std::string& path, BusyWork& busy) {
     constexpr size_t kAtOnce = 8;
     LateProgress progress(LoadResString(kTextAddingFiles), pages.size());
-    const bool isPlot = IsPlot(pages.front()->record->fileType);
+    const _tagJobFileInfo file = *pages.front()->record;  // before its page is measured
+    const bool isPlot = IsPlot(file.fileType);
     if (isPlot) busy.Run([&] { MeasurePages(pages, path); });
     const auto measure = [&](const std::unique_ptr<CJobFileDef>& page) {
         if (!isPlot) MeasurePage(*page, path);
     };
     return WorkAhead(busy, pages, kAtOnce, measure, [&](const std::unique_ptr<CJobFileDef>& page) {
         FitToBestSheet(frame, *page);
+        FollowSheet(*page, file);
         if (!progress.Next()) busy.Stop();
     });
 }
