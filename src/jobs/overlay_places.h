@@ -4,8 +4,8 @@
 
 // Overlays lie at inches from the corner of their file's sheet. When that becomes another one, they follow it.
 
-/// From the upper or left edge to something of that length, which goes on lying as far from the nearer of two edges when
-/// their distance changes. What lay between them stays there.
+/// From the upper or left edge to something of that length, which goes on lying as far from the nearer of two edges
+/// when their distance changes. What lay between them stays there.
 float KeepFromNearerEdge(float at, float length, float side, float newSide);
 /// The stamp lies where its file wants it on the sheet of that file. False when its rule can't be read.
 bool LiesByRule(const _tagJobFileInfo& stamp, const _tagJobFileInfo& sheetOf);

@@ -71,11 +71,11 @@ void SetFilesColorMode(JobModel& model, int mode, int scope) {
 }
 
 bool SetFilesPenSet(JobModel& model, const std::string& path, int scope) {
-    return SetPath(model, [](FileSettings& file) { return std::span<char>(file.penSet); }, path, scope);
+    return SetPath(model, [](FileSettings& file) -> std::span<char> { return file.penSet; }, path, scope);
 }
 
 bool SetFilesFoldPreset(JobModel& model, const std::string& path, int scope) {
-    return SetPath(model, [](FileSettings& file) { return std::span<char>(file.foldPreset); }, path, scope);
+    return SetPath(model, [](FileSettings& file) -> std::span<char> { return file.foldPreset; }, path, scope);
 }
 
 void SetFilesPaperSize(JobModel& model, const std::string& size, int scope) {
@@ -94,6 +94,18 @@ void SetFilesAlignment(JobModel& model, int placement, float x, float y, int sco
     });
 }
 
+void CopyAlignment(JobModel& model, JobRowId from, int scope) {
+    const JobModel::Bulk bulk(model);
+    for (const JobRowId row : model.RowsInScope(scope))
+        model.Change({row}, [like = AsOnSheetOf(model, from, row)](_tagJobFileInfo& record) {
+            const bool shifted = like.placement == kJobPlaceByOffset;
+            record.placement = like.placement;
+            record.shiftX = shifted ? like.shiftX : 0;
+            record.shiftY = shifted ? like.shiftY : 0;
+        });
+    model.SetModified(true);
+}
+
 void SetFilesMargins(JobModel& model, const SheetEdges& margins, int scope) {
     model.ChangeScope(scope, [&margins](FileSettings& file) {
         file.marginLeft = margins.left;
@@ -107,13 +119,9 @@ void AddFileBorders(JobModel& model, const SheetEdges& borders, int scope) {
     ChangeSheets(model, scope, [&borders](WholeSheet& sheet) { AddBorders(sheet, borders); });
 }
 
-void SetPaperToImageSize(JobModel& model, int scope) {
-    ChangeSheets(model, scope, TakeDrawingSize);
-}
+void SetPaperToImageSize(JobModel& model, int scope) { ChangeSheets(model, scope, TakeDrawingSize); }
 
-void RotatePaper(JobModel& model, int scope) {
-    ChangeSheets(model, scope, TurnPaper);
-}
+void RotatePaper(JobModel& model, int scope) { ChangeSheets(model, scope, TurnPaper); }
 
 void FitPaperToSheet(JobModel& model, const std::vector<SheetInfoPtr>& sheets, int scope) {
     ChangeSheets(model, scope, [&sheets](WholeSheet& sheet) { TakeBestSheet(sheet, sheets); });

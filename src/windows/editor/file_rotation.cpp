@@ -61,9 +61,7 @@ void RotateSheet(WholeSheet& sheet, int code, bool withPaper) {
         case kTurnPortrait:
         case kTurnPortrait180: RotateToPaper(sheet, false, code == kTurnPortrait180, kJobOrientationByRotation); break;
         case kTurnLandscape:
-        case kTurnLandscape180:
-            RotateToPaper(sheet, true, code == kTurnLandscape180, kJobOrientationByRotation);
-            break;
+        case kTurnLandscape180: RotateToPaper(sheet, true, code == kTurnLandscape180, kJobOrientationByRotation); break;
         case kTurnPrintPortrait: RotateToPaper(sheet, false, false, kJobOrientationPortrait); break;
         case kTurnPrintLandscape: RotateToPaper(sheet, true, false, kJobOrientationLandscape); break;
         default: RotateByDegrees(sheet, code, withPaper);

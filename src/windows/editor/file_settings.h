@@ -10,8 +10,8 @@ public:
     const _tagJobFileInfo& Record() const { return *this; }
 
     using _tagJobFileInfo::enabled, _tagJobFileInfo::copies, _tagJobFileInfo::media, _tagJobFileInfo::colorMode;
-    using _tagJobFileInfo::penSet, _tagJobFileInfo::foldPreset;
-    using _tagJobFileInfo::placement, _tagJobFileInfo::shiftX, _tagJobFileInfo::shiftY;
     using _tagJobFileInfo::marginLeft, _tagJobFileInfo::marginTop, _tagJobFileInfo::marginRight,
         _tagJobFileInfo::marginBottom;
+    using _tagJobFileInfo::penSet, _tagJobFileInfo::foldPreset;
+    using _tagJobFileInfo::placement, _tagJobFileInfo::shiftX, _tagJobFileInfo::shiftY;
 };

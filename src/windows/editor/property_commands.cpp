@@ -224,7 +224,7 @@ void ApplyColumn(JobModel& model, int column, const _tagJobFileInfo& from, int s
         case kColumnCopies: SetFilesCopies(model, from.copies, scope); break;
         case kColumnZoom: SetFilesZoom(model, GetZoomPercent(from.zoom, from.zoomFraction), scope); break;
         case kColumnPaperSize: SetFilesPaperSize(model, ReadField(from.paperSize), scope); break;
-        case kColumnAlignment: SetFilesAlignment(model, from.placement, from.shiftX, from.shiftY, scope); break;
+        case kColumnAlignment: CopyAlignment(model, model.FirstSelected(), scope); break;
         case kColumnRotation:
             SetFilesRotation(model,
                              from.orientation == kJobOrientationPortrait    ? int{kTurnPrintPortrait}

@@ -2,6 +2,8 @@
 
 #include <unordered_map>
 
+#include "jobs/overlay_places.h"
+
 namespace {
 
 /// Files and their records as they are to be.
@@ -57,6 +59,11 @@ void ChangeDrawings(JobModel& model, int scope, const SheetChange& change) {
     model.ChangeScope(scope, [](FileSettings&) {});
 }
 
-void TakeLayout(JobModel& model, JobRowId row, const CJobFileDef& file) {
-    TakeLayouts(model, {{row, file}});
+_tagJobFileInfo AsOnSheetOf(const JobModel& model, JobRowId row, JobRowId other) {
+    _tagJobFileInfo record = *model.Record(row);
+    if (model.IsOverlay(row) && model.IsOverlay(other))
+        MoveToSheet(record, *model.Record(model.ParentOf(row)), *model.Record(model.ParentOf(other)));
+    return record;
 }
+
+void TakeLayout(JobModel& model, JobRowId row, const CJobFileDef& file) { TakeLayouts(model, {{row, file}}); }

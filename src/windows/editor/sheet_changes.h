@@ -14,5 +14,8 @@ void ChangeDrawings(JobModel& model, const std::vector<JobRowId>& rows, const Sh
 /// The enabled rows of a scope. Overlays go with their file, when that is among them.
 void ChangeDrawings(JobModel& model, int scope, const SheetChange& change);
 
+/// The record of a row; an overlay's as it would lie on the sheet of another overlay.
+_tagJobFileInfo AsOnSheetOf(const JobModel& model, JobRowId row, JobRowId other);
+
 /// The row and its overlays get what was laid out in a copy of them.
 void TakeLayout(JobModel& model, JobRowId row, const CJobFileDef& file);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "jobs/file_record.h"
 #include "jobs/file_sizes.h"
 #include "jobs/overlay_places.h"
 #include "platform/text.h"
@@ -102,7 +103,7 @@ void Center(CJobFileDef& file, float left, float width, float height) {
     MoveTo(file, left + (width - image.width) / 2, (height - image.height) / 2);
 }
 
-// ---- Changes of the whole sheet; the places are fixed ----------------------------------------------------------------
+// ---- Changes of the whole sheet; the places are fixed --------------------------------------------------------------
 
 SheetRect PartOf(const _tagJobFileInfo& record) {
     const Sides image = ImageOf(record);
@@ -114,8 +115,7 @@ bool IsOnSheet(const SheetRect& part, Sides sheet) {
 }
 
 SheetRect Joined(const SheetRect& a, const SheetRect& b) {
-    return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right),
-            std::max(a.bottom, b.bottom)};
+    return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right), std::max(a.bottom, b.bottom)};
 }
 
 bool IsStamp(const _tagJobFileInfo& record) { return record.fileType == kFileStamp; }
@@ -128,8 +128,8 @@ std::optional<SheetRect> SharedPart(const CJobFileDef& file) {
         const _tagJobFileInfo& record = *overlay->record;
         if (record.enabled && !IsStamp(record) && !ImageOf(record).IsEmpty()) all = Joined(all, PartOf(record));
     }
-    const bool isOwn = IsSame({all.left, all.top}, {own.left, own.top}) &&
-                       IsSame({all.right, all.bottom}, {own.right, own.bottom});
+    const bool isOwn =
+        IsSame({all.left, all.top}, {own.left, own.top}) && IsSame({all.right, all.bottom}, {own.right, own.bottom});
     return isOwn || ImageOf(*file.record).IsEmpty() ? std::nullopt : std::optional(all);
 }
 
@@ -155,10 +155,11 @@ WholeSheet JoinDrawings(const _tagJobFileInfo& file, const SheetRect& shared, in
     return whole;
 }
 
-/// Onto the sheet, where it has room there, and no further.
-void KeepOn(_tagJobFileInfo& record, Sides sheet) {
-    const auto keep = [](float at, float length, float side) {
-        return FitsOn(length, side) ? std::clamp(at, 0.f, std::max(side - length, 0.f)) : at;
+/// Onto the sheet, so far from its edges, where it has room there.
+void KeepOn(_tagJobFileInfo& record, Sides sheet, float margin = 0) {
+    const auto keep = [margin](float at, float length, float side) {
+        const float least = std::clamp((side - length) / 2, 0.f, margin);
+        return FitsOn(length, side) ? std::clamp(at, least, std::max(side - length - least, least)) : at;
     };
     const Sides image = ImageOf(record);
     record.shiftX = keep(record.shiftX, image.width, sheet.width);
@@ -197,6 +198,12 @@ struct Transfer {
         file.cropHeight = crop.Height() / zoom;
     }
 };
+
+/// Else each of the drawings on the sheet brought its own.
+bool IsOnlyOne(const _tagJobFileInfo& stamp, const JobFileList& overlays) {
+    return std::ranges::count(overlays, GetFilePath(stamp),
+                              [](const auto& overlay) { return GetFilePath(*overlay->record); }) == 1;
+}
 
 /// The uppermost drawing below the middle of a stamp.
 const _tagJobFileInfo* DrawingBelow(const CJobFileDef& file, const SheetRect& stamp) {
@@ -248,8 +255,9 @@ void ChangeSheet(CJobFileDef& file, const SheetChange& change) {
             transfer.Carry(old, layer, sheet);
             continue;
         }
-        const bool movedByHand = layer.placement == kJobPlaceByOffset && !LiesByRule(layer, before);
-        const _tagJobFileInfo* const below = shared && movedByHand ? DrawingBelow(fixed, PartOf(old)) : nullptr;
+        const bool isOfDrawing = shared && layer.placement == kJobPlaceByOffset &&
+                                 (!IsOnlyOne(layer, file.overlays) || !LiesByRule(layer, before));
+        const _tagJobFileInfo* const below = isOfDrawing ? DrawingBelow(fixed, PartOf(old)) : nullptr;
         if (!below) {
             MoveToSheet(layer, before, record);
             continue;
@@ -258,7 +266,11 @@ void ChangeSheet(CJobFileDef& file, const SheetChange& change) {
         const Sides image = ImageOf(layer);
         Shift(layer, to.left + KeepFromNearerEdge(old.shiftX - from.left, image.width, from.Width(), to.Width()),
               to.top + KeepFromNearerEdge(old.shiftY - from.top, image.height, from.Height(), to.Height()));
-        KeepOn(layer, sheet);
+        constexpr float kUnprinted = 0.2f;  // inches that many printers leave white
+        const SheetRect lay = PartOf(old);
+        const Sides oldSheet = PaperOf(*fixed.record);
+        const float free = std::min({lay.left, lay.top, oldSheet.width - lay.right, oldSheet.height - lay.bottom});
+        KeepOn(layer, sheet, std::clamp(free, 0.f, kUnprinted));
     }
 }
 
@@ -271,8 +283,8 @@ void ChangeOverlay(const CJobFileDef& file, _tagJobFileInfo& overlay, const Shee
     std::ranges::copy(overlay.paperSize, alone.paperSize);
     alone.sheetChoice = overlay.sheetChoice;
     const SheetRect part = PartOf(overlay);
-    const bool wasOnSheet = part.left >= 0 && part.top >= 0 && FitsOn(part.right, sheet.width) &&
-                            FitsOn(part.bottom, sheet.height);
+    const bool wasOnSheet =
+        part.left >= 0 && part.top >= 0 && FitsOn(part.right, sheet.width) && FitsOn(part.bottom, sheet.height);
     overlay = alone;
     if (overlay.placement == kJobPlaceByOffset && wasOnSheet) KeepOn(overlay, sheet);
 }

@@ -19,7 +19,7 @@ struct WholeSheet : _tagJobFileInfo {
 using SheetChange = std::function<void(WholeSheet&)>;
 
 /// The drawings on the sheet stay together. Stamps lie by their rule on the new sheet, too; those that were moved keep
-/// their distance from the nearer edges of it or, on a shared sheet, of their drawing.
+/// their distance from the nearer edges. On a shared sheet these are the edges of the drawing to which a stamp belongs.
 void ChangeSheet(CJobFileDef& file, const SheetChange& change);
 /// One overlay of the file.
 void ChangeOverlay(const CJobFileDef& file, _tagJobFileInfo& overlay, const SheetChange& change);

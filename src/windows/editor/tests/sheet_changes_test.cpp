@@ -12,6 +12,7 @@
 #include "render/convert/sheet_geometry.h"
 #include "windows/controls/command_ids.h"
 #include "windows/editor/file_properties.h"
+#include "windows/editor/setting_requests.h"
 #include "windows/editor/tests/job_file_fixture.h"
 
 namespace {
@@ -102,29 +103,48 @@ TEST_F(SheetChangesTest, WhatLiesOnDrawingsFollowsThem) {
         view.List().SetClickedColumn(column);
         Run(command);
     };
-    for (const Case& c : std::vector<Case>{
-             {"fit to A3", [&] { Do(kCmdFitToSheet, 11.69f, 16.54f); }},
-             {"fit to A0 across", [&] { Do(kCmdFitToSheet, 46.81f, 33.11f); }},
-             {"fit to a roll", [&] { Do(kCmdFitToRoll, 24); }},
-             {"fit page", [&] { Do(kCmdPaperSheet, 17, 11); Do(kCmdZoomFitPage); }},
-             {"half", [&] { Do(kCmdZoom50); }},
-             {"half with the paper", [&] { Do(kCmdZoom50); }, true},
-             {"turned", [&] { Do(kCmdTurn90); }},
-             {"turned with the paper", [&] { Do(kCmdTurn90); }, true},
-             {"upside down", [&] { Do(kCmdTurn0 + 2); }, true},
-             {"portrait", [&] { Do(kCmdPrintPortrait); }},
-             {"landscape", [&] { Do(kCmdPrintLandscape); }},
-             {"landscape 180", [&] { Do(kCmdLandscape180); }},
-             {"paper", [&] { Do(kCmdPaperSheet, 34, 44); }},
-             {"smaller paper", [&] { Do(kCmdPaperSheet, 8.5f, 11); }},
-             {"best paper", [&] { TakeBestPaper(); }},
-             {"paper of the drawing", [&] { Do(kCmdZoom50); Do(kCmdPaperAsDrawing); }},
-             {"turned paper", [&] { Do(kCmdPaperRotate); }},
-             {"borders", [&] { AddFileBorders(model, {1, 2, 3, 4}, kScopeAll); }},
-             {"margins", [&] { SetFilesMargins(model, {1, 1, 1, 1}, kScopeAll); }},
-             {"paper applied down", [&] { applied(kColumnPaperSize, kCmdRowApplyDown); }},
-             {"paper applied to all", [&] { applied(kColumnPaperSize, kCmdRowApplyAll); }},
-             {"zoom applied to all", [&] { Do(kCmdZoom50); applied(kColumnZoom, kCmdRowApplyAll); }, true}}) {
+    for (const Case& c :
+         std::vector<Case>{{"fit to A3", [&] { Do(kCmdFitToSheet, 11.69f, 16.54f); }},
+                           {"fit to A0 across", [&] { Do(kCmdFitToSheet, 46.81f, 33.11f); }},
+                           {"fit to a roll", [&] { Do(kCmdFitToRoll, 24); }},
+                           {"fit page",
+                            [&] {
+                                Do(kCmdPaperSheet, 17, 11);
+                                Do(kCmdZoomFitPage);
+                            }},
+                           {"half", [&] { Do(kCmdZoom50); }},
+                           {"half with the paper", [&] { Do(kCmdZoom50); }, true},
+                           {"turned", [&] { Do(kCmdTurn90); }},
+                           {"turned with the paper", [&] { Do(kCmdTurn90); }, true},
+                           {"upside down", [&] { Do(kCmdTurn0 + 2); }, true},
+                           {"portrait", [&] { Do(kCmdPrintPortrait); }},
+                           {"landscape", [&] { Do(kCmdPrintLandscape); }},
+                           {"landscape 180", [&] { Do(kCmdLandscape180); }},
+                           {"paper", [&] { Do(kCmdPaperSheet, 34, 44); }},
+                           {"smaller paper", [&] { Do(kCmdPaperSheet, 8.5f, 11); }},
+                           {"best paper", [&] { TakeBestPaper(); }},
+                           {"paper of the drawing",
+                            [&] {
+                                Do(kCmdZoom50);
+                                Do(kCmdPaperAsDrawing);
+                            }},
+                           {"turned paper", [&] { Do(kCmdPaperRotate); }},
+                           {"borders",
+                            [&] {
+                                AddFileBorders(model, {1, 2, 3, 4}, kScopeAll);
+                            }},
+                           {"margins",
+                            [&] {
+                                SetFilesMargins(model, {1, 1, 1, 1}, kScopeAll);
+                            }},
+                           {"paper applied down", [&] { applied(kColumnPaperSize, kCmdRowApplyDown); }},
+                           {"paper applied to all", [&] { applied(kColumnPaperSize, kCmdRowApplyAll); }},
+                           {"zoom applied to all",
+                            [&] {
+                                Do(kCmdZoom50);
+                                applied(kColumnZoom, kCmdRowApplyAll);
+                            },
+                            true}}) {
         SCOPED_TRACE(c.name);
         CSettingsManager().SetSingleClkMode(c.withPaper);
         const auto run = [&](bool withOverlays) {
@@ -154,12 +174,14 @@ TEST_F(SheetChangesTest, WhatLiesOnDrawingsFollowsThem) {
             const CJobFileDef& file = *model.Files()[i];
             const _tagJobFileInfo &record = *file.record, &other = *alone.files[i]->record;
             EXPECT_EQ(ReadField(record.paperSize), ReadField(other.paperSize));
-            EXPECT_EQ(std::tuple(record.zoom, record.zoomFraction, record.rotation, record.orientation, record.placement),
-                      std::tuple(other.zoom, other.zoomFraction, other.rotation, other.orientation, other.placement));
+            EXPECT_EQ(
+                std::tuple(record.zoom, record.zoomFraction, record.rotation, record.orientation, record.placement),
+                std::tuple(other.zoom, other.zoomFraction, other.rotation, other.orientation, other.placement));
             const _tagJobFileInfo &stamp = *file.overlays[0]->record, &pipes = *file.overlays[1]->record,
                                   &moved = *file.overlays[2]->record;
             const SheetSize sheet = PrintedSheet(file);
-            const SheetRect ruled = Printed(file, stamp), drawing = Printed(file, record), byHand = Printed(file, moved);
+            const SheetRect ruled = Printed(file, stamp), drawing = Printed(file, record),
+                            byHand = Printed(file, moved);
             EXPECT_TRUE(IsNear(ruled, {sheet.width - 2 - 20 / 25.4f, sheet.height - 0.5f - 10 / 25.4f,
                                        sheet.width - 20 / 25.4f, sheet.height - 10 / 25.4f}))
                 << Text(ruled) << " on " << sheet.width << " x " << sheet.height;
@@ -183,12 +205,22 @@ TEST_F(SheetChangesTest, DrawingsThatShareASheetStayTogetherOnIt) {
                                            {"fit to a roll", [&] { Do(kCmdFitToRoll, 36); }, 108.7f},
                                            {"best paper", [&] { TakeBestPaper(); }, 100},
                                            {"half with the paper", [&] { Do(kCmdZoom50); }, 50, true},
-                                           {"half on its paper", [&] { Do(kCmdZoom50); Do(kCmdPaperAsDrawing); }, 50},
+                                           {"half on its paper",
+                                            [&] {
+                                                Do(kCmdZoom50);
+                                                Do(kCmdPaperAsDrawing);
+                                            },
+                                            50},
                                            {"turned", [&] { Do(kCmdTurn90); }, 100},
                                            {"turned with the paper", [&] { Do(kCmdTurn90); }, 100, true},
+                                           {"upside down", [&] { Do(kCmdTurn0 + 2); }, 100},
                                            {"portrait", [&] { Do(kCmdPrintPortrait); }, 100},
                                            {"turned paper", [&] { Do(kCmdPaperRotate); }, 100},
-                                           {"borders", [&] { AddFileBorders(model, {1, 1, 0, 0}, kScopeAll); }, 100}}) {
+                                           {"borders",
+                                            [&] {
+                                                AddFileBorders(model, {1, 1, 0, 0}, kScopeAll);
+                                            },
+                                            100}}) {
         SCOPED_TRACE(c.name);
         CSettingsManager().SetSingleClkMode(c.withPaper);
         auto file = Drawing("left.plt", "23.39x33.11");
@@ -208,43 +240,56 @@ TEST_F(SheetChangesTest, DrawingsThatShareASheetStayTogetherOnIt) {
         const SheetRect a = Printed(sheet, left), b = Printed(sheet, right);
         EXPECT_TRUE(IsWhole(sheet, a) && IsWhole(sheet, b))
             << Text(a) << " and " << Text(b) << " on " << ReadField(left.paperSize);
-        EXPECT_TRUE(a.right < b.left + 0.03f || a.bottom < b.top + 0.03f || b.bottom < a.top + 0.03f) << Text(a) << Text(b);
+        EXPECT_TRUE(a.right < b.left + 0.03f || b.right < a.left + 0.03f || a.bottom < b.top + 0.03f ||
+                    b.bottom < a.top + 0.03f)
+            << Text(a) << " and " << Text(b);
         EXPECT_EQ(left.rotation, right.rotation);
         for (const _tagJobFileInfo* drawing : {&left, &right})
             EXPECT_NEAR(GetZoomPercent(drawing->zoom, drawing->zoomFraction), c.zoom, 0.1);
-        // Each stamp lies in the corner of its drawing, the one in the corner of the sheet there.
+        // Each stamp lies in the corner of its drawing.
         for (const auto& [drawing, overlay] : {std::pair{a, size_t{0}}, {b, size_t{1}}}) {
-            const _tagJobFileInfo& stamp = *sheet.overlays[overlay]->record;
-            const SheetRect stamped = Printed(sheet, stamp);
-            EXPECT_TRUE(LiesByRule(stamp, left) || IsNear(stamped, {drawing.right - 2 - 20 / 25.4f,
-                                                                    drawing.bottom - 0.5f - 10 / 25.4f,
-                                                                    drawing.right - 20 / 25.4f,
-                                                                    drawing.bottom - 10 / 25.4f}))
+            const SheetRect stamped = Printed(sheet, *sheet.overlays[overlay]->record);
+            EXPECT_TRUE(IsNear(stamped, {drawing.right - 2 - 20 / 25.4f, drawing.bottom - 0.5f - 10 / 25.4f,
+                                         drawing.right - 20 / 25.4f, drawing.bottom - 10 / 25.4f}))
                 << Text(stamped) << " in " << Text(drawing);
         }
     }
 }
 
 TEST_F(SheetChangesTest, CopiedStampsLieInTheirPlaceOnEverySheet) {
-    for (const bool byHand : {false, true}) {
-        SCOPED_TRACE(byHand);
-        JobFileList files;
-        for (const char* size : {"33.11x23.39", "16.54x11.69", "8.27x11.69", "23.39x33.11", "46.81x33.11"})
-            files.push_back(Drawing("plan.plt", size));
-        files.front()->overlays.push_back(Stamp(*files.front()));
-        _tagJobFileInfo& stamp = *files.front()->overlays.front()->record;
-        if (byHand) stamp.shiftX = 33.11f - 2 - 3, stamp.shiftY = 1;
-        Show(std::move(files));
-        model.Select({model.At({0, 0})});
-        Run(kCmdCopyOverlayDown);
+    JobFileList files;
+    for (const char* size : {"33.11x23.39", "16.54x11.69", "8.27x11.69", "23.39x33.11", "46.81x33.11"})
+        files.push_back(Drawing("plan.plt", size));
+    files.front()->overlays.push_back(Stamp(*files.front()));
+    Show(std::move(files));
+    model.Select({model.At({0, 0})});
+    const auto expectAll = [this](float fromRight, float fromTop, float fromBottom) {
         for (const auto& file : model.Files()) {
             ASSERT_EQ(file->overlays.size(), 1u);
             const SheetSize sheet = PrintedSheet(*file);
             const SheetRect lies = Printed(*file, *file->overlays.front()->record);
-            EXPECT_NEAR(sheet.width - lies.right, byHand ? 3 : 20 / 25.4, 0.03);
-            EXPECT_NEAR(byHand ? lies.top : sheet.height - lies.bottom, byHand ? 1 : 10 / 25.4, 0.03);
+            EXPECT_NEAR(sheet.width - lies.right, fromRight, 0.03);
+            EXPECT_NEAR(fromTop > 0 ? lies.top : sheet.height - lies.bottom, fromTop + fromBottom, 0.03);
         }
-    }
+    };
+    const auto move = [this](float x, float y) {
+        model.Change({model.At({0, 0})}, [=](_tagJobFileInfo& stamp) { stamp.shiftX = x, stamp.shiftY = y; });
+    };
+    Run(kCmdCopyOverlayDown);
+    expectAll(20 / 25.4f, 0, 10 / 25.4f);
+    for (const auto& file : model.Files())
+        if (file != model.Files().front()) model.Remove({file->overlays.front()->runtimeId});
+    move(33.11f - 2 - 3, 1);
+    Run(kCmdCopyOverlayDown);
+    expectAll(3, 1, 0);
+    // Its place is given to those that are there.
+    move(33.11f - 2 - 1, 2);
+    view.List().SetClickedColumn(kColumnAlignment);
+    Run(kCmdRowApplyAll);
+    expectAll(1, 2, 0);
+    move(33.11f - 2 - 4, 2);
+    ApplySettingToFiles(model, model.At({0, 0}), "Shift X", false);
+    expectAll(4, 2, 0);
 }
 
 TEST_F(SheetChangesTest, CommandsForAnOverlayMeanItsSheet) {
@@ -272,7 +317,10 @@ TEST_F(SheetChangesTest, CommandsForAnOverlayMeanItsSheet) {
 }
 
 TEST_F(SheetChangesTest, RecordsTellWhoseTheirSheetIs) {
-    struct Case { int command; JobSheetChoice before, after; };
+    struct Case {
+        int command;
+        JobSheetChoice before, after;
+    };
     for (const Case& c : {Case{kCmdFitToSheet, kJobSheetByDrawing, kJobSheetChosen},
                           {kCmdFitToRoll, kJobSheetByDrawing, kJobSheetChosen},
                           {kCmdPaperSheet, kJobSheetNotSaid, kJobSheetChosen},
