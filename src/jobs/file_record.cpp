@@ -9,6 +9,7 @@
 #include "jobs/file_checker.h"
 #include "jobs/file_sizes.h"
 #include "jobs/file_types.h"
+#include "jobs/overlay_places.h"
 #include "jobs/size_texts.h"
 #include "platform/paths.h"
 #include "platform/text.h"
@@ -138,17 +139,24 @@ bool InitJobFileFromPath(const std::string& path, CJobFileDef& file) {
 
 void MeasurePage(CJobFileDef& page, const std::string& path) {
     _tagJobFileInfo* const record = page.record.get();
+    const _tagJobFileInfo before = *record;
     CFileChecker checker;
     MeasureByHead(*record, path, checker);
     if (IsPlot(record->fileType) && record->page > 0) SetOwnSheets({&record, 1}, path);
+    FollowSheet(page, before);
 }
 
 void MeasurePages(std::span<const std::unique_ptr<CJobFileDef>> pages, const std::string& path) {
     if (pages.empty()) return;
     std::vector<_tagJobFileInfo*> records;
+    std::vector<_tagJobFileInfo> before;
     CFileChecker checker;
-    for (const auto& page : pages) MeasureByHead(*records.emplace_back(page->record.get()), path, checker);
+    for (const auto& page : pages) {
+        before.push_back(*page->record);
+        MeasureByHead(*records.emplace_back(page->record.get()), path, checker);
+    }
     if (IsPlot(records.front()->fileType)) SetOwnSheets(records, path);
+    for (size_t i = 0; i < pages.size(); ++i) FollowSheet(*pages[i], before[i]);
 }
 
 bool HasOwnSheet(const CJobFileDef& file, const FitSheet& fit) {

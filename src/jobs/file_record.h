@@ -11,7 +11,8 @@
 /// class. The record's page chooses the page to measure and is 0 afterwards. A missing file counts as 30 by 42 inches.
 /// False for an empty path and a node without a record.
 bool InitJobFileFromPath(const std::string& path, CJobFileDef& file);
-/// Takes over from the file what differs from page to page: sizes, resolution and kind of print.
+/// Takes over from the file what differs from page to page: sizes, resolution and kind of print. Overlays follow the
+/// sheet.
 void MeasurePage(CJobFileDef& page, const std::string& path);
 /// The same for pages of one file, which is opened once for all of them.
 void MeasurePages(std::span<const std::unique_ptr<CJobFileDef>> pages, const std::string& path);

@@ -33,15 +33,13 @@ bool IsSplit(const JobModel& model, JobRowId row, JobRowId after) {
 bool MeasureAll(IMainFrame& frame, const JobFileList& pages, const std::string& path, BusyWork& busy) {
     constexpr size_t kAtOnce = 8;
     LateProgress progress(LoadResString(kTextAddingFiles), pages.size());
-    const _tagJobFileInfo file = *pages.front()->record;  // before its page is measured
-    const bool isPlot = IsPlot(file.fileType);
+    const bool isPlot = IsPlot(pages.front()->record->fileType);
     if (isPlot) busy.Run([&] { MeasurePages(pages, path); });
     const auto measure = [&](const std::unique_ptr<CJobFileDef>& page) {
         if (!isPlot) MeasurePage(*page, path);
     };
     return WorkAhead(busy, pages, kAtOnce, measure, [&](const std::unique_ptr<CJobFileDef>& page) {
         FitToBestSheet(frame, *page);
-        FollowSheet(*page, file);
         if (!progress.Next()) busy.Stop();
     });
 }
@@ -52,7 +50,11 @@ FitSheet BestSheetFor(IMainFrame& frame) {
     if (!CSettingsManager().GetBestPageSizeAuto()) return {};
     std::vector<SheetInfoPtr> sheets;
     frame.Services().sheetSizes.GetEnabledSheetSizes(sheets, true);
-    return [sheets](CJobFileDef& file) { FitFileToStandardSheet(*file.record, sheets); };
+    return [sheets](CJobFileDef& file) {
+        const _tagJobFileInfo before = *file.record;
+        FitFileToStandardSheet(*file.record, sheets);
+        FollowSheet(file, before);
+    };
 }
 
 void FitToBestSheet(IMainFrame& frame, CJobFileDef& file) {
