@@ -240,6 +240,15 @@ bool AreDrawingsReady(CPlotListView& view) {
         AskOperator(kBoxOk | kBoxWarning, "All files of this job are disabled. There is nothing to send.");
         return false;
     }
+    std::vector<std::string> beside;
+    for (const auto& file : model.Files())
+        if (file->record->enabled)
+            for (const std::string& path : PathsBesideSheet(*file))
+                beside.push_back(path + " on " + ReadField(file->record->name));
+    if (!beside.empty() && AskOperator(kBoxYesNo | kBoxWarning | kBoxDefault2,
+                                       "These overlays lie beside their sheets:" + ListForMessage(beside) +
+                                           "\nDo you want to send the job without them?") != kAnswerYes)
+        return false;
     if (!settings.empty() &&
         AskOperator(kBoxYesNo | kBoxWarning | kBoxDefault2,
                     "These pen sets or fold presets are missing:" + ListForMessage({settings.begin(), settings.end()}) +

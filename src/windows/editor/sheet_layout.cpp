@@ -289,6 +289,19 @@ void ChangeOverlay(const CJobFileDef& file, _tagJobFileInfo& overlay, const Shee
     if (overlay.placement == kJobPlaceByOffset && wasOnSheet) KeepOn(overlay, sheet);
 }
 
+std::vector<std::string> PathsBesideSheet(const CJobFileDef& file) {
+    if (file.overlays.empty() || PaperOf(*file.record).IsEmpty()) return {};
+    CJobFileDef fixed(file);
+    FixPlaces(fixed);
+    std::vector<std::string> paths;
+    for (const auto& overlay : fixed.overlays) {
+        const _tagJobFileInfo& record = *overlay->record;
+        if (record.enabled && !ImageOf(record).IsEmpty() && !IsOnSheet(PartOf(record), PaperOf(*fixed.record)))
+            paths.push_back(GetFilePath(record));
+    }
+    return paths;
+}
+
 JobFileList DoubleUp(CJobFileDef& file, SecondPlace place, float margin) {
     if (!CanShareSheet(*file.record)) return {};
     StartLayout(file);

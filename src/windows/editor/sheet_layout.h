@@ -3,6 +3,8 @@
 #include <functional>
 #include <optional>
 #include <span>
+#include <string>
+#include <vector>
 
 #include "records/job_tree.h"
 #include "render/view/command_state.h"
@@ -23,6 +25,9 @@ using SheetChange = std::function<void(WholeSheet&)>;
 void ChangeSheet(CJobFileDef& file, const SheetChange& change);
 /// One overlay of the file.
 void ChangeOverlay(const CJobFileDef& file, _tagJobFileInfo& overlay, const SheetChange& change);
+
+/// Enabled overlays of the file of which nothing lies on its sheet.
+std::vector<std::string> PathsBesideSheet(const CJobFileDef& file);
 
 enum class SecondPlace { Right, Below };
 

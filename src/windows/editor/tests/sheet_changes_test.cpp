@@ -344,6 +344,23 @@ TEST_F(SheetChangesTest, CommandsForAnOverlayMeanItsSheet) {
     }
 }
 
+TEST_F(SheetChangesTest, WhatLiesBesideItsSheetIsAskedAboutBeforeSending) {
+    auto file = Drawing("plan.plt", "24x36");
+    for (const auto& [x, enabled] : {std::pair{23.f, 1}, {25.f, 1}, {26.f, 0}}) {
+        _tagJobFileInfo& overlay = *file->overlays.emplace_back(Drawing(Format("%g.plt", double{x}), "4x2"))->record;
+        overlay.placement = kJobPlaceByOffset;
+        overlay.shiftX = x;
+        overlay.enabled = enabled;
+    }
+    Show(std::move(file));
+    person.answers = {kAnswerNo};
+    EXPECT_FALSE(AreDrawingsReady(view));
+    ASSERT_EQ(person.asked.size(), 1u);
+    EXPECT_NE(person.asked[0].find("/25.plt on plan.plt\n"), std::string::npos) << person.asked[0];
+    EXPECT_EQ(person.asked[0].find("/23.plt"), std::string::npos) << person.asked[0];
+    EXPECT_EQ(person.asked[0].find("/26.plt"), std::string::npos) << person.asked[0];
+}
+
 TEST_F(SheetChangesTest, RecordsTellWhoseTheirSheetIs) {
     struct Case {
         int command;
