@@ -112,7 +112,7 @@ void ChangeAll(benchmark::State& state) {
     int16_t copies = 0;
     for (auto _ : state) {
         ++copies;
-        editor.model.ChangeScope(kScopeAll, [copies](_tagJobFileInfo& record) { record.copies = copies; });
+        editor.model.ChangeScope(kScopeAll, [copies](FileSettings& record) { record.copies = copies; });
         Settle(editor.view);
     }
 }

@@ -9,6 +9,7 @@
 #include "jobs/file_checker.h"
 #include "jobs/file_sizes.h"
 #include "jobs/file_types.h"
+#include "jobs/overlay_places.h"
 #include "jobs/size_texts.h"
 #include "platform/paths.h"
 #include "platform/text.h"
@@ -138,17 +139,24 @@ bool InitJobFileFromPath(const std::string& path, CJobFileDef& file) {
 
 void MeasurePage(CJobFileDef& page, const std::string& path) {
     _tagJobFileInfo* const record = page.record.get();
+    const _tagJobFileInfo before = *record;
     CFileChecker checker;
     MeasureByHead(*record, path, checker);
     if (IsPlot(record->fileType) && record->page > 0) SetOwnSheets({&record, 1}, path);
+    FollowSheet(page, before);
 }
 
 void MeasurePages(std::span<const std::unique_ptr<CJobFileDef>> pages, const std::string& path) {
     if (pages.empty()) return;
     std::vector<_tagJobFileInfo*> records;
+    std::vector<_tagJobFileInfo> before;
     CFileChecker checker;
-    for (const auto& page : pages) MeasureByHead(*records.emplace_back(page->record.get()), path, checker);
+    for (const auto& page : pages) {
+        before.push_back(*page->record);
+        MeasureByHead(*records.emplace_back(page->record.get()), path, checker);
+    }
     if (IsPlot(records.front()->fileType)) SetOwnSheets(records, path);
+    for (size_t i = 0; i < pages.size(); ++i) FollowSheet(*pages[i], before[i]);
 }
 
 bool HasOwnSheet(const CJobFileDef& file, const FitSheet& fit) {
@@ -184,25 +192,20 @@ bool HavePagesOwnSheets(const CJobFileDef& file, const FitSheet& fit) {
     return IsSame(paper, drawing) || (turns && IsSame(paper, drawing.Turned())) || HasOwnSheet(again, fit);
 }
 
-void PlaceStamp(_tagJobFileInfo& stamp, const _tagJobFileInfo& sheetOf) {
-    if (stamp.fileType != kFileStamp) return;
+bool PlaceStamp(_tagJobFileInfo& stamp, const _tagJobFileInfo& sheetOf) {
+    if (stamp.fileType != kFileStamp) return false;
     CStampState state;
-    if (!CPersistStampState().Read(GetFilePath(stamp), state)) return;  // it is told when it is drawn
+    if (!CPersistStampState().Read(GetFilePath(stamp), state)) return false;  // it is told when it is drawn
     stamp.placement = std::clamp<int>(state.m_nAnchor, 0, kJobPlaceTitleBlock - 1);
     stamp.shiftX = stamp.shiftY = 0;
-    if (state.m_fOffsetX == 0 && state.m_fOffsetY == 0) return;
-    const std::string sheet = ReadField(sheetOf.paperSize), size = ReadField(stamp.drawingSize);
-    float width = GetSizeWidth(sheet), height = GetSizeHeight(sheet);
-    if (sheetOf.orientation == kJobOrientationPortrait
-            ? width > height
-            : sheetOf.orientation == kJobOrientationLandscape && width < height)
-        std::swap(width, height);
-    const float zoom = GetZoomPercent(stamp.zoom, stamp.zoomFraction) / 100;
+    if (state.m_fOffsetX == 0 && state.m_fOffsetY == 0) return true;
+    const Sides sheet = SheetOf(sheetOf), size = ImageOf(stamp);
     float x = 0, y = 0;
-    GetAlignmentOffsets(GetSizeWidth(size) * zoom, GetSizeHeight(size) * zoom, width, height, stamp.placement, x, y);
+    GetAlignmentOffsets(size.width, size.height, sheet.width, sheet.height, stamp.placement, x, y);
     stamp.placement = kJobPlaceByOffset;
     stamp.shiftX = x + state.m_fOffsetX / 25.4f;
     stamp.shiftY = y + state.m_fOffsetY / 25.4f;
+    return true;
 }
 
 std::string GetFilePath(const _tagJobFileInfo& record) {

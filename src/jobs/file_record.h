@@ -11,7 +11,8 @@
 /// class. The record's page chooses the page to measure and is 0 afterwards. A missing file counts as 30 by 42 inches.
 /// False for an empty path and a node without a record.
 bool InitJobFileFromPath(const std::string& path, CJobFileDef& file);
-/// Takes over from the file what differs from page to page: sizes, resolution and kind of print.
+/// Takes over from the file what differs from page to page: sizes, resolution and kind of print. Overlays follow the
+/// sheet.
 void MeasurePage(CJobFileDef& page, const std::string& path);
 /// The same for pages of one file, which is opened once for all of them.
 void MeasurePages(std::span<const std::unique_ptr<CJobFileDef>> pages, const std::string& path);
@@ -25,8 +26,9 @@ int16_t OwnRotation(const CJobFileDef& file, const FitSheet& fit);
 bool HavePagesOwnSizes(int fileType);
 /// The same for the sheets on which the pages of this file are printed: a chosen one holds for all.
 bool HavePagesOwnSheets(const CJobFileDef& file, const FitSheet& fit = {});
-/// The anchor and offsets of a stamp file become its place on the sheet of that file; others stay where they are.
-void PlaceStamp(_tagJobFileInfo& stamp, const _tagJobFileInfo& sheetOf);
+/// The anchor and offsets of a stamp file become its place on the sheet of that file. False for other files and for
+/// those that can't be read: they stay where they are.
+bool PlaceStamp(_tagJobFileInfo& stamp, const _tagJobFileInfo& sheetOf);
 /// The file that the record names.
 std::string GetFilePath(const _tagJobFileInfo& record);
 /// Where the drawing came from, also when the record names a copy of it in a queue, a package or an order.

@@ -24,6 +24,14 @@ bool IsSideways(const _tagJobFileInfo& record) {
 
 Sides PaperOf(const _tagJobFileInfo& record) { return SidesOf(ReadField(record.paperSize)); }
 
+Sides SheetOf(const _tagJobFileInfo& record) {
+    const Sides paper = PaperOf(record);
+    const bool turns = record.orientation == kJobOrientationPortrait
+                           ? paper.IsWide()
+                           : record.orientation == kJobOrientationLandscape && paper.IsHigh();
+    return turns ? paper.Turned() : paper;
+}
+
 bool SetPaper(_tagJobFileInfo& record, Sides paper) {
     constexpr float kLongest = 100'000;
     if (paper.IsEmpty() || paper.width > kLongest || paper.height > kLongest) return false;

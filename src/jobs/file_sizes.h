@@ -11,12 +11,17 @@ struct Sides {
     Sides Turned() const { return {height, width}; }
 };
 
+/// What drawings count as whose size isn't told by their first bytes.
+constexpr Sides kUnknownDrawing{30, 42};
+
 /// But for the rounding of stored sizes; the viewer rounds sides up to whole inches.
 bool IsSame(Sides a, Sides b);
 
 bool IsSideways(const _tagJobFileInfo& record);
 
 Sides PaperOf(const _tagJobFileInfo& record);
+/// The same as it is printed: upright or across, where the record says so.
+Sides SheetOf(const _tagJobFileInfo& record);
 /// False, and the record as it was, for a size that is no sheet.
 bool SetPaper(_tagJobFileInfo& record, Sides paper);
 

@@ -37,7 +37,7 @@ void CVectorFile::GetLogicalSize(IntSize& out, int page) {
     QueryPage(query);
     const PlotBox& box = query.extents;
     const auto side = [&](float from, float to) {
-        return box.IsEmpty() ? 21 : Grown(int64_t{std::max(Truncate(to - from), 1)} + 20);
+        return box.IsEmpty() ? 2 * kAroundDrawing + 1 : Grown(int64_t{std::max(Truncate(to - from), 1)} + 2 * kAroundDrawing);
     };
     out = {side(box.x1, box.x2), side(box.y1, box.y2)};
 }
@@ -47,8 +47,8 @@ void CVectorFile::GetLogicalExtents(IntRect& out, int page) {
     query.page = page;
     QueryPage(query);
     const PlotBox box = query.extents.IsEmpty() ? PlotBox{} : query.extents;
-    out = {Grown(int64_t{Truncate(box.x1)} - 10), Grown(int64_t{Truncate(box.y1)} - 10),
-           Grown(int64_t{Truncate(box.x2)} + 10), Grown(int64_t{Truncate(box.y2)} + 10)};
+    out = {Grown(int64_t{Truncate(box.x1)} - kAroundDrawing), Grown(int64_t{Truncate(box.y1)} - kAroundDrawing),
+           Grown(int64_t{Truncate(box.x2)} + kAroundDrawing), Grown(int64_t{Truncate(box.y2)} + kAroundDrawing)};
 }
 
 int CVectorFile::Overhang(const _tagRenderParams& params) const {

@@ -53,6 +53,9 @@ struct _tagRenderParams {
     std::function<bool()> cancelled = {};  // PDF pages only: asked several times a second
 };
 
+/// Plot units between the extents of a drawing and the edges of its picture, on each side.
+inline constexpr int kAroundDrawing = 10;
+
 class CVectorFile {
 public:
     CVectorFile() = default;
@@ -68,9 +71,9 @@ public:
     virtual int QueryFile(_tagQueryFileParams& out);
     /// Always 0. A missing page leaves the record as it is, but for the page number.
     virtual int QueryPage(_tagQueryPageParams& io);
-    /// Of the extents, at least 1, and 20 plot units more.
+    /// Of the extents, at least 1, with what is around them.
     virtual void GetLogicalSize(IntSize& out, int page);
-    /// The extents and 10 plot units around them.
+    /// The extents and what is around them.
     virtual void GetLogicalExtents(IntRect& out, int page);
 
     /// How far the lines of the drawing can reach out of its extents; device pixels.

@@ -58,7 +58,7 @@ Status CDwfFile::ReadInto(const std::string& path, loadParamBlk_t& params) {
         if (!sheet) return sheet.Failure();
         whole = package.Value()->SizeOf(sheet.Value());
         DwfReadState state(m_plot.AddPage(), size);
-        ReadEPlotPage(*package.Value(), sheet.Value(), state, fitPaper || sheet.Value().isOurs, report);
+        ReadEPlotPage(*package.Value(), sheet.Value(), state, fitPaper, report);
         m_missing = state.missing;
     } else {
         return NotReadable(path, kind);

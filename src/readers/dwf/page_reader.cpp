@@ -8,6 +8,7 @@
 
 #include "drawing/targets/bitmap_layout.h"
 #include "platform/rounding.h"
+#include "readers/core/vector_file.h"
 #include "readers/dwf/custom_stamps.h"
 #include "readers/dwf/extents_pass.h"
 #include "readers/dwf/render_pass.h"
@@ -224,6 +225,10 @@ void ReadEPlotPage(const DwfPackage& package, const DwfSheet& sheet, DwfReadStat
                    const DwfProgress& progress) {
     PageReader(package, sheet, state, progress).Read();
     Finish(state, fitPaper);
+    if (!sheet.isOurs || state.page.paper.x2 <= 2 * kAroundDrawing || state.page.paper.y2 <= 2 * kAroundDrawing) return;
+    // The picture is the sheet, to the hair.
+    state.page.extents = {kAroundDrawing, kAroundDrawing - state.page.paper.y2, state.page.paper.x2 - kAroundDrawing,
+                          -float{kAroundDrawing}};
 }
 
 Status ReadPlainW2d(ByteStream stream, DwfReadState& state, bool fitPaper, const DwfProgress& progress) {

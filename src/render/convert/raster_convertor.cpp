@@ -9,6 +9,7 @@
 #include "drawing/engine/age_sheet.h"
 #include "drawing/stamps/stamp_file.h"
 #include "drawing/stamps/stamp_tokens.h"
+#include "jobs/file_sizes.h"
 #include "jobs/job_paths.h"
 #include "kits/pictures.h"
 #include "platform/files.h"
@@ -42,16 +43,16 @@ private:
 };
 
 /// Plots that name no size count as 30 x 42 in until they are measured, and others may have grown since: their sheet
-/// was chosen for something smaller. Who cuts a drawing on purpose knows its size.
-bool IsCutUnawares(const _tagJobFileInfo& record, const SheetSize& drawing, const SheetSize& zoomed) {
-    const auto exceeds = [](const SheetSize& size, const std::string& limit) {
-        constexpr float kRounding = 0.5f;  // inches
-        const auto [narrow, wide] = std::minmax({size.width, size.height});
-        const auto [least, most] = std::minmax({GetSizeWidth(limit), GetSizeHeight(limit)});
-        return least > 0 && (narrow > least + kRounding || wide > most + kRounding);
+/// was chosen for something else. Who cuts a drawing on purpose knows its size.
+bool IsCutUnawares(const _tagJobFileInfo& record, const SheetSize& drawing, const SheetSize& onSheet) {
+    constexpr float kRounding = 0.5f;  // inches
+    const auto exceeds = [](const SheetSize& size, Sides limit) {
+        return !limit.IsEmpty() && (size.width > limit.width + kRounding || size.height > limit.height + kRounding);
     };
+    const Sides known = DrawingOf(record);
+    const bool isUnknown = IsSame(known, kUnknownDrawing) || exceeds(drawing, known);
     const bool isCropped = record.cropWidth > 0 && record.cropHeight > 0;
-    return !isCropped && exceeds(drawing, ReadField(record.drawingSize)) && exceeds(zoomed, ReadField(record.paperSize));
+    return isUnknown && !isCropped && exceeds(onSheet, SheetOf(record));
 }
 
 }  // namespace
@@ -142,9 +143,9 @@ Result<CRasterConvertor::LoadedFile> CRasterConvertor::LoadFile(const std::strin
     const PictureTurn turn{record.mirror != 0, rotation / 90};
     file.turn = upright.Then(turn);
     file.content = turn.SwapsSides() ? size.Turned() : size;
-    if (isFirst && reader && IsCutUnawares(record, file.picture->Size(), size))
+    if (isFirst && reader && !options.fitPageToContent && IsCutUnawares(record, file.picture->Size(), file.content))
         Tell(Format("%s is cut: it is %.1f x %.1f in, larger than its sheet of %s in.", path.c_str(),
-                    double{size.width}, double{size.height}, ReadField(record.paperSize).c_str()));
+                    double{file.content.width}, double{file.content.height}, ReadField(record.paperSize).c_str()));
     return file;
 }
 
@@ -165,10 +166,19 @@ Result<std::unique_ptr<SheetPicture>> CRasterConvertor::LoadStamp(const std::str
     return picture;
 }
 
-Result<CRasterConvertor::LoadedFile> CRasterConvertor::LoadOverlay(const CJobFileDef& overlay) {
+Result<CRasterConvertor::LoadedFile> CRasterConvertor::LoadOverlay(const CJobFileDef& overlay, const SheetSize& page) {
     if (!overlay.record) return Error{"An overlay has no record in the job."};
-    return LoadFile(JoinPath({ReadField(overlay.record->folder), ReadField(overlay.record->name)}), *overlay.record,
-                    false);
+    auto loaded = LoadFile(JoinPath({ReadField(overlay.record->folder), ReadField(overlay.record->name)}),
+                           *overlay.record, false);
+    if (loaded) TellWhenBeside(loaded.Value(), page);
+    return loaded;
+}
+
+void CRasterConvertor::TellWhenBeside(const LoadedFile& file, const SheetSize& page) {
+    const auto [x, y] = ComputeAnchorOffset(*file.record, file.content, page);
+    if (x < page.width && y < page.height && x + file.content.width > 0 && y + file.content.height > 0) return;
+    Tell(Format("%s is not printed: it lies beside its sheet of %.1f x %.1f in.", file.path.c_str(), double{page.width},
+                double{page.height}));
 }
 
 Status CRasterConvertor::RenderFileToBand(const LoadedFile& file, const SheetSize& page, int top, int bitsPerPixel,
@@ -211,7 +221,7 @@ Status CRasterConvertor::RenderFileToBand(const LoadedFile& file, const SheetSiz
     return {};
 }
 
-Result<CRasterConvertor::Sheet> CRasterConvertor::MakeSheet(const LoadedFile& first, const std::string& path) const {
+Result<CRasterConvertor::Sheet> CRasterConvertor::MakeSheet(const LoadedFile& first, const std::string& path) {
     const _tagJobFileInfo& record = *first.record;
     const std::string text = ReadField(record.paperSize);
     Sheet sheet;
@@ -224,6 +234,7 @@ Result<CRasterConvertor::Sheet> CRasterConvertor::MakeSheet(const LoadedFile& fi
         return Failed("Drawing", path,
                       Format("a sheet of %.0f x %.0f inches is too large at %d dpi.", double{sheet.size.width},
                              double{sheet.size.height}, options.resolution));
+    TellWhenBeside(first, sheet.size);
     sheet.image.resolution = options.resolution;
     sheet.image.imageRect = {.bottom = static_cast<int>(height), .right = static_cast<int>(width)};
     sheet.image.invert = record.negative != 0;
@@ -245,7 +256,7 @@ Status CRasterConvertor::RenderSheet(const std::string& path, const CJobFileDef&
     first.Value().picture.reset();  // makes room for the overlays
     if (!area.cutOut.Empty()) image.layers.push_back(BandLayer::White(area.cutOut));
     for (const auto& overlay : file.overlays) {
-        const auto loaded = LoadOverlay(*overlay);
+        const auto loaded = LoadOverlay(*overlay, sheet.Value().size);
         if (!loaded) return loaded.Failure();
         if (const Status drawn = RenderFileToBand(loaded.Value(), size, 0, 1, image); !drawn) return drawn;
     }
@@ -262,7 +273,7 @@ Status CRasterConvertor::RenderBands(const std::string& path, const CJobFileDef&
     if (!sheet) return sheet.Failure();
     files.push_back(std::move(first.Value()));
     for (const auto& overlay : file.overlays) {
-        auto loaded = LoadOverlay(*overlay);
+        auto loaded = LoadOverlay(*overlay, sheet.Value().size);
         if (!loaded) return loaded.Failure();
         files.push_back(std::move(loaded.Value()));
     }

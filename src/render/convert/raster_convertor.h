@@ -100,14 +100,15 @@ private:
         PrintArea area;
         BandImage image;      // without layers
     };
-    Result<Sheet> MakeSheet(const LoadedFile& first, const std::string& path) const;
+    Result<Sheet> MakeSheet(const LoadedFile& first, const std::string& path);
     Status RenderSheet(const std::string& path, const CJobFileDef& file, BandImage& image);
     /// `start` gets the sheet's size in pixels before the first band.
     Status RenderBands(const std::string& path, const CJobFileDef& file, int bitsPerPixel, const BandWriter& write,
                        const std::function<Status(IntSize)>& start = {});
     Result<LoadedFile> LoadFile(const std::string& path, const _tagJobFileInfo& record, bool isFirst);
     Result<std::unique_ptr<SheetPicture>> LoadStamp(const std::string& path);
-    Result<LoadedFile> LoadOverlay(const CJobFileDef& overlay);
+    Result<LoadedFile> LoadOverlay(const CJobFileDef& overlay, const SheetSize& page);
+    void TellWhenBeside(const LoadedFile& file, const SheetSize& page);
     /// `top` is the band's first row on the sheet.
     Status RenderFileToBand(const LoadedFile& file, const SheetSize& page, int top, int bitsPerPixel,
                             BandImage& band) const;

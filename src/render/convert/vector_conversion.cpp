@@ -137,7 +137,7 @@ Result<_tagVectorPageLayout> CRasterConvertor::MakeVectorPage(const std::string&
     const SheetSize size = sheet.Value().size;
     files.push_back(std::move(first.Value()));
     for (const auto& overlay : file.overlays) {
-        auto loaded = LoadOverlay(*overlay);
+        auto loaded = LoadOverlay(*overlay, size);
         if (!loaded) return loaded.Failure();
         files.push_back(std::move(loaded.Value()));
     }

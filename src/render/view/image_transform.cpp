@@ -14,14 +14,6 @@ constexpr double kFitReserve = 0.91;           // of the view is filled by a fit
 constexpr IntSize kFitFrame{18, 21};           // pixels that it leaves free beforehand
 constexpr double kMostZoom = 1500, kLeastZoom = 2;  // percent, for steps of the view
 
-/// A part of a sheet of that size after quarter turns clockwise.
-SheetRect Turned(SheetRect part, SheetSize sheet, int quarters) {
-    for (; quarters > 0; --quarters) {
-        part = {sheet.height - part.bottom, part.left, sheet.height - part.top, part.right};
-        sheet = sheet.Turned();
-    }
-    return part;
-}
 int Quarters(int angle) { return ((angle / 90) % 4 + 4) % 4; }
 
 SheetRect Moved(const SheetRect& part, double x, double y) {
@@ -32,6 +24,14 @@ SheetRect Moved(const SheetRect& part, double x, double y) {
 int Pixel(double value) { return static_cast<int>(std::clamp(value, -1e9, 1e9)); }
 
 }  // namespace
+
+SheetRect Turned(SheetRect part, SheetSize sheet, int quarters) {
+    for (; quarters > 0; --quarters) {
+        part = {sheet.height - part.bottom, part.left, sheet.height - part.top, part.right};
+        sheet = sheet.Turned();
+    }
+    return part;
+}
 
 ImageWindow ImagePlace::Window(int overhang) const {
     const IntRect shown =

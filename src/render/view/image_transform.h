@@ -5,6 +5,9 @@
 #include "render/view/command_state.h"
 #include "render/view/image_source.h"
 
+/// A part of a sheet of that size after quarter turns clockwise.
+SheetRect Turned(SheetRect part, SheetSize sheet, int quarters);
+
 /// Where an image lies in the view.
 struct ImagePlace {
     IntRect image;

@@ -2,6 +2,7 @@
 #include <array>
 
 #include "core/settings.h"
+#include "jobs/overlay_places.h"
 #include "platform/files.h"
 #include "windows/controls/command_ids.h"
 #include "windows/controls/dialog_parts.h"
@@ -42,19 +43,24 @@ void ChangeFormat(CPlotListView& view, const CommandCall&) {
                         [fileType](_tagJobFileInfo& record) { record.fileType = fileType; });
 }
 
-/// Every file below gets a copy of the overlay.
+/// Every file below gets a copy of the overlay, at its place on that sheet.
 void CopyOverlayDown(CPlotListView& view, const CommandCall&) {
     JobModel& model = view.Model();
     const JobRowId overlay = model.FirstSelected();
     const JobRowId parent = model.ParentOf(overlay);
     if (parent == kNoRow) return;
-    const CJobFileDef settings(*model.Find(overlay));
-    const std::string path = GetFilePath(*settings.record);
+    const CJobFileDef source(*model.Find(overlay));
+    const _tagJobFileInfo sheet = *model.Record(parent);
+    const std::string path = GetFilePath(*source.record);
     std::vector<JobRowId> files;
     for (int file = model.PlaceOf(parent).file + 1; file < model.FileCount(); ++file)
         files.push_back(model.FileAt(file));
     const JobModel::Bulk bulk(model);
-    for (const JobRowId file : files) AddFile(view, path, file, kAtEnd, &settings);
+    for (const JobRowId file : files) {
+        CJobFileDef settings(source);
+        MoveToSheet(*settings.record, sheet, *model.Record(file));
+        AddFile(view, path, file, kAtEnd, &settings);
+    }
 }
 
 /// One place up (-1) or down (1); the list follows.

@@ -13,6 +13,7 @@
 #include "jobs/file_checker.h"
 #include "jobs/file_record.h"
 #include "jobs/job_paths.h"
+#include "jobs/overlay_places.h"
 #include "jobs/pdf_color.h"
 #include "platform/files.h"
 #include "platform/text.h"
@@ -22,6 +23,7 @@
 #include "windows/editor/file_adding.h"
 #include "windows/editor/page_splitting.h"
 #include "windows/editor/plot_list_view.h"
+#include "windows/editor/sheet_changes.h"
 #include "windows/editor/work_ahead.h"
 #include "windows/viewers/edited_pens.h"
 
@@ -54,9 +56,8 @@ void Measure(Changed& changed, const BusyWork& busy) {
     const _tagJobFileInfo before = record;
     if (changed.countPages) changed.pages = CountPages(path, record, busy);
     MeasurePage(changed.file, path);
-    constexpr Sides kNotTold{30, 42};
     const Sides told = DrawingOf(record);
-    if (IsSame(told, kNotTold) && !IsSame(told, changed.before))
+    if (IsSame(told, kUnknownDrawing) && !IsSame(told, changed.before))
         if (const auto pages = MeasureDrawing(path, record.fileType, [&busy] { return busy.IsStopped(); }))
             if (const auto page = static_cast<size_t>(std::max<int16_t>(record.page, 0));
                 page < pages.Value().size() && !pages.Value()[page].IsEmpty()) {
@@ -92,7 +93,10 @@ std::string Take(CPlotListView& view, Changed& changed, bool isOverlay) {
         if (fit) fit(changed.file);
     }
     record.colorMode = now->record->colorMode;
-    view.Model().Change({changed.row}, [&record](_tagJobFileInfo& to) { to = record; });
+    CJobFileDef file(*now);
+    *file.record = record;
+    if (ownSheet) FollowSheet(file, *now->record);
+    TakeLayout(view.Model(), changed.row, file);
     if (ownSheet || isOverlay) return {};
     const Sides drawing = ImageOf(record), paper = PaperOf(record);
     return Format("%s: %.2f x %.2f in, on a sheet of %.2f x %.2f in%s", GetFilePath(record).c_str(),
@@ -254,6 +258,15 @@ bool AreDrawingsReady(CPlotListView& view) {
         AskOperator(kBoxOk | kBoxWarning, "All files of this job are disabled. There is nothing to send.");
         return false;
     }
+    std::vector<std::string> beside;
+    for (const auto& file : model.Files())
+        if (file->record->enabled)
+            for (const std::string& path : PathsBesideSheet(*file))
+                beside.push_back(path + " on " + ReadField(file->record->name));
+    if (!beside.empty() && AskOperator(kBoxYesNo | kBoxWarning | kBoxDefault2,
+                                       "These overlays lie beside their sheets:" + ListForMessage(beside) +
+                                           "\nDo you want to send the job without them?") != kAnswerYes)
+        return false;
     if (!settings.empty() &&
         AskOperator(kBoxYesNo | kBoxWarning | kBoxDefault2,
                     "These pen sets or fold presets are missing:" + ListForMessage({settings.begin(), settings.end()}) +

@@ -9,6 +9,7 @@
 #include "core/text_ids.h"
 #include "jobs/file_checker.h"
 #include "jobs/file_record.h"
+#include "jobs/overlay_places.h"
 #include "kits/pdf.h"
 #include "platform/files.h"
 #include "platform/paths.h"
@@ -186,6 +187,8 @@ JobRowId FileAdding::Insert(std::unique_ptr<CJobFileDef> file, const std::string
         m_view.Defaults().Apply(record, model.Settings(), *model.Job().address);
         FitToBestSheet(m_view.Frame(), *file);
         if (const _tagJobFileInfo* sheet = model.Record(position.parent)) PlaceStamp(record, *sheet);
+    } else {
+        FollowSheet(*file, *m_settings->record);
     }
     if (model.Settings().colorMode == kJobColorAuto)
         record.colorMode = record.bitsPerPixel < 2 ? kJobColorBlackWhite : kJobColorColor;

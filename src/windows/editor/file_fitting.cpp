@@ -18,31 +18,32 @@ float FactorToFit(Sides drawing, Sides paper) {
 
 }  // namespace
 
-void FitToPage(_tagJobFileInfo& record) {
-    const Sides paper = PaperOf(record), drawing = IsSideways(record) ? DrawingOf(record).Turned() : DrawingOf(record);
+void FitToPage(WholeSheet& sheet) {
+    const Sides paper = PaperOf(sheet), drawing = IsSideways(sheet) ? DrawingOf(sheet).Turned() : DrawingOf(sheet);
     if (paper.IsEmpty() || drawing.IsEmpty()) return;
     const float factor = FactorToFit(drawing, paper);
     const float percent = std::floor(factor * 10'000 + 0.1f) / 100;  // as it is stored, never more than fits
-    SplitZoomPercent(percent, record.zoom, record.zoomFraction);
+    SplitZoomPercent(percent, sheet.zoom, sheet.zoomFraction);
 }
 
-void FitToSheet(_tagJobFileInfo& record, float width, float height) {
-    const Sides drawing = DrawingOf(record), sheet{width, height};
-    if (drawing.IsEmpty() || !SetPaper(record, sheet)) return;
-    const bool across = (sheet.IsWide() && drawing.IsHigh()) || (sheet.IsHigh() && drawing.IsWide());
-    const bool along = (sheet.IsWide() && drawing.IsWide()) || (sheet.IsHigh() && drawing.IsHigh());
+void FitToSheet(WholeSheet& sheet, float width, float height) {
+    const Sides drawing = DrawingOf(sheet), paper{width, height};
+    if (drawing.IsEmpty() || !SetPaper(sheet, paper)) return;
+    const bool across = (paper.IsWide() && drawing.IsHigh()) || (paper.IsHigh() && drawing.IsWide());
+    const bool along = (paper.IsWide() && drawing.IsWide()) || (paper.IsHigh() && drawing.IsHigh());
+    sheet.sheetChoice = kJobSheetChosen;
     // A turn that an earlier sheet needed goes with it.
-    if (across || (along && IsSideways(record))) {
-        record.rotation = across ? 90 : 0;
-        record.orientation = kJobOrientationByRotation;
+    if (across || (along && IsSideways(sheet))) {
+        sheet.rotation = across ? 90 : 0;
+        sheet.orientation = kJobOrientationByRotation;
     }
-    FitToPage(record);
+    FitToPage(sheet);
 }
 
-void FitToRoll(_tagJobFileInfo& record, float roll) {
-    const Sides drawing = DrawingOf(record);
+void FitToRoll(WholeSheet& sheet, float roll) {
+    const Sides drawing = DrawingOf(sheet);
     if (drawing.IsEmpty()) return;
     const bool across = drawing.IsHigh() ? FitsOn(drawing.height, roll) : !FitsOn(drawing.width, roll);
     const float side = across ? drawing.height : drawing.width, along = across ? drawing.width : drawing.height;
-    FitToSheet(record, roll, IsSameLength(side, roll) ? along : along * roll / side);
+    FitToSheet(sheet, roll, IsSameLength(side, roll) ? along : along * roll / side);
 }

@@ -1,98 +1,128 @@
 #include "windows/editor/file_properties.h"
 
 #include <algorithm>
+#include <span>
 
 #include "jobs/file_sizes.h"
 #include "jobs/size_texts.h"
 #include "platform/text.h"
+#include "windows/editor/file_rotation.h"
+#include "windows/editor/sheet_changes.h"
 
 namespace {
 
-template <size_t Size>
-bool SetText(JobModel& model, char (_tagJobFileInfo::*field)[Size], const std::string& text, int scope) {
-    _tagJobFileInfo trial;
-    if (!WriteField(trial.*field, text)) return false;
-    model.ChangeScope(scope, [&](_tagJobFileInfo& record) { std::ranges::copy(trial.*field, record.*field); });
+bool SetPath(JobModel& model, std::span<char> (*field)(FileSettings&), const std::string& text, int scope) {
+    FileSettings trial{_tagJobFileInfo()};
+    if (!WriteField(field(trial), text)) return false;
+    model.ChangeScope(scope, [&](FileSettings& file) { WriteField(field(file), text); });
     return true;
 }
 
-void AddBorders(_tagJobFileInfo& record, const SheetEdges& borders) {
-    const Sides paper = PaperOf(record), image = ImageOf(record);
-    if (!SetPaper(record, {paper.width + borders.left + borders.right, paper.height + borders.top + borders.bottom}))
+void AddBorders(WholeSheet& sheet, const SheetEdges& borders) {
+    const Sides paper = PaperOf(sheet), image = ImageOf(sheet);
+    if (!SetPaper(sheet, {paper.width + borders.left + borders.right, paper.height + borders.top + borders.bottom}))
         return;
+    sheet.sheetChoice = kJobSheetChosen;
     if (borders.left == 0 && borders.top == 0) return;
-    GetAlignmentOffsets(image.width, image.height, paper.width, paper.height, record.placement, record.shiftX,
-                        record.shiftY);
-    record.shiftX += borders.left;
-    record.shiftY += borders.top;
-    record.placement = kJobPlaceByOffset;
+    GetAlignmentOffsets(image.width, image.height, paper.width, paper.height, sheet.placement, sheet.shiftX,
+                        sheet.shiftY);
+    sheet.shiftX += borders.left;
+    sheet.shiftY += borders.top;
+    sheet.placement = kJobPlaceByOffset;
+}
+
+/// What shares a sheet is measured as it lies there.
+void TakeDrawingSize(WholeSheet& sheet) {
+    if (sheet.isShared) SetPaper(sheet, ImageOf(sheet));
+    else std::ranges::copy(sheet.drawingSize, sheet.paperSize);
+    sheet.sheetChoice = kJobSheetByDrawing;
+}
+
+void TakeBestSheet(WholeSheet& sheet, const std::vector<SheetInfoPtr>& sheets) {
+    WholeSheet best = sheet;
+    if (sheet.isShared) best.rotation = 0;  // a turn that the sheet needed until now
+    WriteField(best.paperSize, "");
+    FitFileToStandardSheet(best, sheets);
+    if (!PaperOf(best).IsEmpty()) {
+        sheet = best;
+        sheet.sheetChoice = kJobSheetByDrawing;
+    }
+    sheet.orientation = kJobOrientationByRotation;
 }
 
 }  // namespace
 
 void SetFilesEnabled(JobModel& model, bool enabled, int scope) {
-    model.ChangeScope(scope, [=](_tagJobFileInfo& record) { record.enabled = enabled; }, true);
+    model.ChangeScope(scope, [=](FileSettings& file) { file.enabled = enabled; }, true);
 }
 
 void SetFilesCopies(JobModel& model, int copies, int scope) {
-    model.ChangeScope(scope, [=](_tagJobFileInfo& record) { record.copies = static_cast<int16_t>(copies); });
+    model.ChangeScope(scope, [=](FileSettings& file) { file.copies = static_cast<int16_t>(copies); });
 }
 
 void SetFilesMedia(JobModel& model, int media, int scope) {
-    model.ChangeScope(scope, [=](_tagJobFileInfo& record) { record.media = media; });
+    model.ChangeScope(scope, [=](FileSettings& file) { file.media = media; });
 }
 
 void SetFilesColorMode(JobModel& model, int mode, int scope) {
     const auto value = static_cast<uint8_t>(mode);
     if (model.IsWholeJob()) model.Settings().colorMode = value;
-    model.ChangeScope(scope, [=](_tagJobFileInfo& record) { record.colorMode = value; });
+    model.ChangeScope(scope, [=](FileSettings& file) { file.colorMode = value; });
 }
 
 bool SetFilesPenSet(JobModel& model, const std::string& path, int scope) {
-    return SetText(model, &_tagJobFileInfo::penSet, path, scope);
+    return SetPath(model, [](FileSettings& file) -> std::span<char> { return file.penSet; }, path, scope);
 }
 
 bool SetFilesFoldPreset(JobModel& model, const std::string& path, int scope) {
-    return SetText(model, &_tagJobFileInfo::foldPreset, path, scope);
+    return SetPath(model, [](FileSettings& file) -> std::span<char> { return file.foldPreset; }, path, scope);
 }
 
 void SetFilesPaperSize(JobModel& model, const std::string& size, int scope) {
-    SetText(model, &_tagJobFileInfo::paperSize, size, scope);
+    ChangeSheets(model, scope, [&size](WholeSheet& sheet) {
+        WriteField(sheet.paperSize, size);
+        sheet.sheetChoice = kJobSheetChosen;
+    });
 }
 
 void SetFilesAlignment(JobModel& model, int placement, float x, float y, int scope) {
     const bool shifted = placement == kJobPlaceByOffset;
-    model.ChangeScope(scope, [=](_tagJobFileInfo& record) {
-        record.placement = placement;
-        record.shiftX = shifted ? x : 0;
-        record.shiftY = shifted ? y : 0;
+    model.ChangeScope(scope, [=](FileSettings& file) {
+        file.placement = placement;
+        file.shiftX = shifted ? x : 0;
+        file.shiftY = shifted ? y : 0;
     });
 }
 
+void CopyAlignment(JobModel& model, JobRowId from, int scope) {
+    const JobModel::Bulk bulk(model);
+    for (const JobRowId row : model.RowsInScope(scope))
+        model.Change({row}, [like = AsOnSheetOf(model, from, row)](_tagJobFileInfo& record) {
+            const bool shifted = like.placement == kJobPlaceByOffset;
+            record.placement = like.placement;
+            record.shiftX = shifted ? like.shiftX : 0;
+            record.shiftY = shifted ? like.shiftY : 0;
+        });
+    model.SetModified(true);
+}
+
 void SetFilesMargins(JobModel& model, const SheetEdges& margins, int scope) {
-    model.ChangeScope(scope, [&margins](_tagJobFileInfo& record) {
-        record.marginLeft = margins.left;
-        record.marginTop = margins.top;
-        record.marginRight = margins.right;
-        record.marginBottom = margins.bottom;
+    model.ChangeScope(scope, [&margins](FileSettings& file) {
+        file.marginLeft = margins.left;
+        file.marginTop = margins.top;
+        file.marginRight = margins.right;
+        file.marginBottom = margins.bottom;
     });
 }
 
 void AddFileBorders(JobModel& model, const SheetEdges& borders, int scope) {
-    model.ChangeScope(scope, [&borders](_tagJobFileInfo& record) { AddBorders(record, borders); });
+    ChangeSheets(model, scope, [&borders](WholeSheet& sheet) { AddBorders(sheet, borders); });
 }
 
-void SetPaperToImageSize(JobModel& model, int scope) {
-    model.ChangeScope(scope, [](_tagJobFileInfo& record) { std::ranges::copy(record.drawingSize, record.paperSize); });
-}
+void SetPaperToImageSize(JobModel& model, int scope) { ChangeSheets(model, scope, TakeDrawingSize); }
 
-void RotatePaper(JobModel& model, int scope) {
-    model.ChangeScope(scope, [](_tagJobFileInfo& record) { SetPaper(record, PaperOf(record).Turned()); });
-}
+void RotatePaper(JobModel& model, int scope) { ChangeSheets(model, scope, TurnPaper); }
 
 void FitPaperToSheet(JobModel& model, const std::vector<SheetInfoPtr>& sheets, int scope) {
-    model.ChangeScope(scope, [&sheets](_tagJobFileInfo& record) {
-        FitFileToStandardSheet(record, sheets);
-        record.orientation = kJobOrientationByRotation;
-    });
+    ChangeSheets(model, scope, [&sheets](WholeSheet& sheet) { TakeBestSheet(sheet, sheets); });
 }

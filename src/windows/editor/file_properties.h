@@ -20,6 +20,8 @@ bool SetFilesFoldPreset(JobModel& model, const std::string& path, int scope);
 void SetFilesPaperSize(JobModel& model, const std::string& size, int scope);
 /// The offsets count for kJobPlaceByOffset alone.
 void SetFilesAlignment(JobModel& model, int placement, float x, float y, int scope);
+/// That of a row; other overlays get its place on their own sheets.
+void CopyAlignment(JobModel& model, JobRowId from, int scope);
 
 /// Inches.
 struct SheetEdges {

@@ -2,6 +2,7 @@
 
 #include "jobs/file_sizes.h"
 #include "records/job_values.h"
+#include "records/sheet_sizes.h"
 #include "windows/editor/file_zoom.h"
 
 namespace {
@@ -18,47 +19,62 @@ void TurnShift(_tagJobFileInfo& record, int degrees, Sides paper, Sides image) {
     }
 }
 
-void RotateByDegrees(_tagJobFileInfo& record, int degrees, bool withPaper) {
-    const int turned = (degrees - DecodeRotationCode(record.rotation) + 360) % 360;
-    const Sides paper = PaperOf(record), image = ImageOf(record);
-    record.orientation = kJobOrientationByRotation;
-    record.rotation = static_cast<int16_t>(degrees);
-    if (!withPaper || paper.IsEmpty()) return;
-    if (turned == 90 || turned == 270) SetPaper(record, paper.Turned());
-    if (record.placement == kJobPlaceByOffset && !image.IsEmpty()) TurnShift(record, turned, paper, image);
+/// Drawings side by side have room on the paper, and would not if they or the paper were turned alone.
+bool MustTurnTogether(const WholeSheet& sheet) {
+    const auto isRoom = [](Sides image, Sides paper) {
+        return FitsOn(image.width, paper.width) && FitsOn(image.height, paper.height);
+    };
+    const Sides image = ImageOf(sheet), paper = PaperOf(sheet);
+    return sheet.isShared && isRoom(image, paper) && !isRoom(image, paper.Turned());
+}
+
+void RotateByDegrees(WholeSheet& sheet, int degrees, bool withPaper) {
+    const int turned = (degrees - DecodeRotationCode(sheet.rotation) + 360) % 360;
+    const Sides paper = PaperOf(sheet), image = ImageOf(sheet);
+    const bool sideways = turned == 90 || turned == 270;
+    if (sideways && MustTurnTogether(sheet)) withPaper = true;
+    sheet.orientation = kJobOrientationByRotation;
+    sheet.rotation = static_cast<int16_t>(degrees);
+    if (!withPaper || !sheet.hasPaper || paper.IsEmpty()) return;
+    if (sideways) SetPaper(sheet, paper.Turned());
+    if (sheet.placement == kJobPlaceByOffset && !image.IsEmpty()) TurnShift(sheet, turned, paper, image);
 }
 
 /// The paper is laid as wanted, then the drawing to the paper.
-void RotateToSheet(_tagJobFileInfo& record, bool wide, bool upsideDown, uint8_t orientation) {
-    const Sides paper = PaperOf(record), drawing = DrawingOf(record);
+void RotateToPaper(WholeSheet& sheet, bool wide, bool upsideDown, uint8_t orientation) {
+    const Sides paper = PaperOf(sheet), drawing = DrawingOf(sheet);
     const auto liesWrong = [wide](Sides sides) { return wide ? sides.IsHigh() : sides.IsWide(); };
     int16_t rotation = 0;
     if (liesWrong(paper)) {
-        SetPaper(record, paper.Turned());
+        SetPaper(sheet, paper.Turned());
         rotation = upsideDown ? 180 : 0;
     }
     if (liesWrong(drawing)) rotation = upsideDown ? 270 : 90;
-    record.rotation = rotation;
-    record.orientation = orientation;
+    sheet.rotation = rotation;
+    sheet.orientation = orientation;
 }
 
 }  // namespace
 
-void RotateRecord(_tagJobFileInfo& record, int code, bool withPaper) {
+void RotateSheet(WholeSheet& sheet, int code, bool withPaper) {
     switch (code) {
         case kTurnPortrait:
-        case kTurnPortrait180: RotateToSheet(record, false, code == kTurnPortrait180, kJobOrientationByRotation); break;
+        case kTurnPortrait180: RotateToPaper(sheet, false, code == kTurnPortrait180, kJobOrientationByRotation); break;
         case kTurnLandscape:
-        case kTurnLandscape180:
-            RotateToSheet(record, true, code == kTurnLandscape180, kJobOrientationByRotation);
-            break;
-        case kTurnPrintPortrait: RotateToSheet(record, false, false, kJobOrientationPortrait); break;
-        case kTurnPrintLandscape: RotateToSheet(record, true, false, kJobOrientationLandscape); break;
-        default: RotateByDegrees(record, code, withPaper);
+        case kTurnLandscape180: RotateToPaper(sheet, true, code == kTurnLandscape180, kJobOrientationByRotation); break;
+        case kTurnPrintPortrait: RotateToPaper(sheet, false, false, kJobOrientationPortrait); break;
+        case kTurnPrintLandscape: RotateToPaper(sheet, true, false, kJobOrientationLandscape); break;
+        default: RotateByDegrees(sheet, code, withPaper);
     }
+}
+
+void TurnPaper(WholeSheet& sheet) {
+    if (MustTurnTogether(sheet)) return RotateByDegrees(sheet, (DecodeRotationCode(sheet.rotation) + 90) % 360, true);
+    SetPaper(sheet, PaperOf(sheet).Turned());
+    if (!IsSame(PaperOf(sheet), ImageOf(sheet))) sheet.sheetChoice = kJobSheetChosen;
 }
 
 void SetFilesRotation(JobModel& model, int code, int scope) {
     const bool withPaper = DoesPaperFollow();
-    model.ChangeScope(scope, [=](_tagJobFileInfo& record) { RotateRecord(record, code, withPaper); });
+    ChangeDrawings(model, scope, [=](WholeSheet& sheet) { RotateSheet(sheet, code, withPaper); });
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "windows/editor/job_model.h"
+#include "windows/editor/sheet_changes.h"
 
 /// How files are turned: by degrees, or to a sheet that lies upright or sideways.
 enum RotationCode {
@@ -10,7 +10,9 @@ enum RotationCode {
 };
 
 /// 0, 90, 180, 270 or a RotationCode. By degrees the paper and the file's own shifts turn along only when it takes
-/// them.
-void RotateRecord(_tagJobFileInfo& record, int code, bool withPaper);
+/// them, or when drawings that share a sheet would lose their room there.
+void RotateSheet(WholeSheet& sheet, int code, bool withPaper);
+/// The paper alone, with the same exception.
+void TurnPaper(WholeSheet& sheet);
 /// The enabled files of a scope, with their paper when it follows.
 void SetFilesRotation(JobModel& model, int code, int scope);

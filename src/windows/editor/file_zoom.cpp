@@ -7,21 +7,22 @@
 #include "core/utilities.h"
 #include "platform/text.h"
 #include "records/job_values.h"
+#include "windows/editor/sheet_changes.h"
 
 namespace {
 
-void ZoomRecord(_tagJobFileInfo& record, float percent, bool withPaper) {
-    const float before = GetZoomPercent(record.zoom, record.zoomFraction);
-    if (withPaper && before > 0 && before != percent) {
+void ZoomSheet(WholeSheet& sheet, float percent, bool withPaper) {
+    const float before = GetZoomPercent(sheet.zoom, sheet.zoomFraction);
+    if (withPaper && sheet.hasPaper && before > 0 && before != percent) {
         const float factor = percent / before;
-        const std::string paper = ReadField(record.paperSize);
-        WriteField(record.paperSize, FormatSheetSizeName(GetSizeWidth(paper) * factor, GetSizeHeight(paper) * factor));
-        if (record.placement == kJobPlaceByOffset) {
-            record.shiftX *= factor;
-            record.shiftY *= factor;
+        const std::string paper = ReadField(sheet.paperSize);
+        WriteField(sheet.paperSize, FormatSheetSizeName(GetSizeWidth(paper) * factor, GetSizeHeight(paper) * factor));
+        if (sheet.placement == kJobPlaceByOffset) {
+            sheet.shiftX *= factor;
+            sheet.shiftY *= factor;
         }
     }
-    SplitZoomPercent(percent, record.zoom, record.zoomFraction);
+    SplitZoomPercent(percent, sheet.zoom, sheet.zoomFraction);
 }
 
 }  // namespace
@@ -32,7 +33,7 @@ float ReadZoom(const std::string& text, float largest) {
 }
 
 void SetFileZoom(JobModel& model, const std::vector<JobRowId>& rows, float percent, bool withPaper) {
-    model.Change(rows, [=](_tagJobFileInfo& record) { ZoomRecord(record, percent, withPaper); });
+    ChangeDrawings(model, rows, [=](WholeSheet& sheet) { ZoomSheet(sheet, percent, withPaper); });
 }
 
 bool DoesPaperFollow() {
@@ -42,5 +43,5 @@ bool DoesPaperFollow() {
 
 void SetFilesZoom(JobModel& model, float percent, int scope) {
     const bool withPaper = DoesPaperFollow();
-    model.ChangeScope(scope, [=](_tagJobFileInfo& record) { ZoomRecord(record, percent, withPaper); });
+    ChangeDrawings(model, scope, [=](WholeSheet& sheet) { ZoomSheet(sheet, percent, withPaper); });
 }

@@ -308,9 +308,13 @@ void JobModel::Change(const std::vector<JobRowId>& rows, const std::function<voi
     else if (m_watcher) m_watcher->RowsChanged(changed);
 }
 
-void JobModel::ChangeScope(int scope, const std::function<void(_tagJobFileInfo&)>& change, bool withDisabled) {
+void JobModel::ChangeScope(int scope, const std::function<void(FileSettings&)>& change, bool withDisabled) {
     if (scope != kScopeAllFiles && (scope < kScopeSelected || scope > kScopeAll)) return;
-    Change(RowsInScope(scope, withDisabled), change);
+    Change(RowsInScope(scope, withDisabled), [&change](_tagJobFileInfo& record) {
+        FileSettings settings(record);
+        change(settings);
+        record = settings.Record();
+    });
     SetModified(true);
 }
 

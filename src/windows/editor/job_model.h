@@ -11,6 +11,7 @@
 
 #include "jobs/file_colors.h"
 #include "records/job_tree.h"
+#include "windows/editor/file_settings.h"
 #include "windows/editor/job_kinds.h"
 
 /// Names a row (a file or an overlay) wherever it moves, until it is removed; never used again while the program runs.
@@ -127,8 +128,9 @@ public:
 
     /// Changes records, marks the job modified when one differs afterwards and shows the rows.
     void Change(const std::vector<JobRowId>& rows, const std::function<void(_tagJobFileInfo&)>& change);
-    /// The same for the enabled rows of a scope, or all; every scope but kScopeNone marks the job modified.
-    void ChangeScope(int scope, const std::function<void(_tagJobFileInfo&)>& change, bool withDisabled = false);
+    /// The same for the settings of the enabled rows of a scope, or all; every scope but kScopeNone marks the job
+    /// modified.
+    void ChangeScope(int scope, const std::function<void(FileSettings&)>& change, bool withDisabled = false);
     /// Another drawing took the place of the row's file: where the job decides the colour it does so again.
     void FollowColor(JobRowId row, uint8_t bitsPerPixel);
     /// The record may have been changed by pointer: marks the job modified when it was, and shows the row.

@@ -9,6 +9,7 @@
 #include "jobs/file_record.h"
 #include "jobs/file_types.h"
 #include "jobs/late_progress.h"
+#include "jobs/overlay_places.h"
 #include "jobs/size_texts.h"
 #include "platform/text.h"
 #include "windows/controls/main_frame_interface.h"
@@ -49,7 +50,11 @@ FitSheet BestSheetFor(IMainFrame& frame) {
     if (!CSettingsManager().GetBestPageSizeAuto()) return {};
     std::vector<SheetInfoPtr> sheets;
     frame.Services().sheetSizes.GetEnabledSheetSizes(sheets, true);
-    return [sheets](CJobFileDef& file) { FitFileToStandardSheet(*file.record, sheets); };
+    return [sheets](CJobFileDef& file) {
+        const _tagJobFileInfo before = *file.record;
+        FitFileToStandardSheet(*file.record, sheets);
+        FollowSheet(file, before);
+    };
 }
 
 void FitToBestSheet(IMainFrame& frame, CJobFileDef& file) {

@@ -5,6 +5,7 @@
 #include "windows/editor/job_list_ctrl.h"
 #include "windows/editor/plot_list_view.h"
 #include "windows/editor/setting_requests.h"
+#include "windows/editor/sheet_changes.h"
 
 // How viewers walk the files of the job. Stepping passes over disabled and unrecognised rows ("usable" are the others).
 
@@ -23,8 +24,26 @@ bool HasSizeOf(const _tagJobFileInfo& record, const _tagJobFileInfo& other) {
     return isNear(a.width, b.width) && isNear(a.height, b.height);
 }
 
+void TakeLayout(WholeSheet& sheet, const _tagJobFileInfo& source) {
+    std::ranges::copy(source.paperSize, sheet.paperSize);
+    sheet.sheetChoice = source.sheetChoice;
+    sheet.shiftX = source.shiftX;
+    sheet.shiftY = source.shiftY;
+    sheet.placement = source.placement;
+    sheet.rotation = source.rotation;
+    sheet.orientation = source.orientation;  // tells what the rotation means
+    sheet.marginLeft = source.marginLeft;
+    sheet.marginTop = source.marginTop;
+    sheet.marginRight = source.marginRight;
+    sheet.marginBottom = source.marginBottom;
+    sheet.negative = source.negative;
+    sheet.mirror = source.mirror;
+    sheet.zoom = source.zoom;
+    sheet.zoomFraction = source.zoomFraction;
+}
+
 /// A drawing of another size keeps its sheet, which is turned along as that of the source was, or to hold it.
-void TakeAlignment(_tagJobFileInfo& record, const _tagJobFileInfo& source) {
+void TakeAlignment(WholeSheet& record, const _tagJobFileInfo& source) {
     record.negative = source.negative;
     record.mirror = source.mirror;
     if (source.placement != kJobPlaceByOffset) record.placement = source.placement;
@@ -35,13 +54,13 @@ void TakeAlignment(_tagJobFileInfo& record, const _tagJobFileInfo& source) {
     }
     constexpr float kRounding = 0.06f;
     const int rotation = DecodeRotationCode(source.rotation);
-    _tagJobFileInfo turned = record;
-    RotateRecord(turned, rotation, false);
+    WholeSheet turned = record;
+    RotateSheet(turned, rotation, false);
     const Sides image = ImageOf(turned), paper = PaperOf(turned);
     const bool fits = image.width <= paper.width + kRounding && image.height <= paper.height + kRounding;
     const bool isAcross = image.IsWide() != paper.IsWide();
     const bool mayBeAcross = ImageOf(source).IsWide() != PaperOf(source).IsWide();
-    RotateRecord(record, rotation, isAcross && !(mayBeAcross && fits));
+    RotateSheet(record, rotation, isAcross && !(mayBeAcross && fits));
 }
 
 }  // namespace
@@ -157,23 +176,13 @@ void CPlotListView::ApplyToFollowing(_tagPlotListItemData* item) {
     const JobRowId row = RowOf(item);
     if (row == kNoRow) return;
     const _tagJobFileInfo source = *m_model.Record(row);
-    const bool isOverlay = m_model.IsOverlay(row);  // these lie on the sheets of their files
-    m_model.Change(RowsFrom(m_model, row), [&source, isOverlay](_tagJobFileInfo& record) {
-        if (!isOverlay && !HasSizeOf(record, source)) return TakeAlignment(record, source);
-        std::ranges::copy(source.paperSize, record.paperSize);
-        record.sheetChoice = source.sheetChoice;
-        record.shiftX = source.shiftX;
-        record.shiftY = source.shiftY;
-        record.placement = source.placement;
-        record.rotation = source.rotation;
-        record.orientation = source.orientation;  // tells what the rotation means
-        record.marginLeft = source.marginLeft;
-        record.marginTop = source.marginTop;
-        record.marginRight = source.marginRight;
-        record.marginBottom = source.marginBottom;
-        record.negative = source.negative;
-        record.mirror = source.mirror;
-        record.zoom = source.zoom;
-        record.zoomFraction = source.zoomFraction;
-    });
+    const std::vector<JobRowId> rows = RowsFrom(m_model, row);
+    if (!m_model.IsOverlay(row))
+        return ChangeDrawings(m_model, rows, [&source](WholeSheet& sheet) {
+            HasSizeOf(sheet, source) ? TakeLayout(sheet, source) : TakeAlignment(sheet, source);
+        });
+    const JobModel::Bulk bulk(m_model);
+    for (const JobRowId overlay : rows)
+        ChangeDrawings(m_model, std::vector{overlay},
+                       [from = AsOnSheetOf(m_model, row, overlay)](WholeSheet& sheet) { TakeLayout(sheet, from); });
 }

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "core/operator.h"
 #include "core/settings.h"
 #include "core/strings.h"
@@ -32,8 +34,11 @@ int Scope(const CPlotListView& view) { return view.Model().IsWholeJob() ? kScope
 /// What the dialogs begin with: the first selected file; for every file, and without one, a new record.
 _tagJobFileInfo Shown(const CPlotListView& view) {
     const JobModel& model = view.Model();
-    const _tagJobFileInfo* record = model.IsWholeJob() ? nullptr : model.Record(model.FirstSelected());
-    return record ? *record : _tagJobFileInfo();
+    const JobRowId row = model.IsWholeJob() ? kNoRow : model.FirstSelected();
+    if (row == kNoRow) return {};
+    _tagJobFileInfo shown = *model.Record(row);
+    if (model.IsOverlay(row)) std::ranges::copy(model.Record(model.ParentOf(row))->paperSize, shown.paperSize);
+    return shown;
 }
 
 bool IsMetric() { return CSettingsManager().GetUnits() == 1; }
@@ -72,19 +77,19 @@ void SetZoom(CPlotListView& view, const CommandCall& call) {
     SetFilesZoom(view.Model(), kZooms[call.id - kCmdZoom25], Scope(view));
 }
 
-void FitPage(CPlotListView& view, const CommandCall&) { view.Model().ChangeScope(Scope(view), FitToPage); }
+void FitPage(CPlotListView& view, const CommandCall&) { ChangeDrawings(view.Model(), Scope(view), FitToPage); }
 
 void FitSheet(CPlotListView& view, const CommandCall& call) {
     if (!call.sheet) return;
-    view.Model().ChangeScope(Scope(view), [&sheet = *call.sheet](_tagJobFileInfo& record) {
-        FitToSheet(record, sheet.SheetSizeX, sheet.SheetSizeY);
+    ChangeDrawings(view.Model(), Scope(view), [&paper = *call.sheet](WholeSheet& sheet) {
+        FitToSheet(sheet, paper.SheetSizeX, paper.SheetSizeY);
     });
 }
 
 void FitRoll(CPlotListView& view, const CommandCall& call) {
     if (!call.sheet) return;
-    view.Model().ChangeScope(Scope(view),
-                             [roll = call.sheet->SheetSizeX](_tagJobFileInfo& record) { FitToRoll(record, roll); });
+    ChangeDrawings(view.Model(), Scope(view),
+                   [roll = call.sheet->SheetSizeX](WholeSheet& sheet) { FitToRoll(sheet, roll); });
 }
 
 void SetMedia(CPlotListView& view, const CommandCall& call) {
@@ -219,7 +224,7 @@ void ApplyColumn(JobModel& model, int column, const _tagJobFileInfo& from, int s
         case kColumnCopies: SetFilesCopies(model, from.copies, scope); break;
         case kColumnZoom: SetFilesZoom(model, GetZoomPercent(from.zoom, from.zoomFraction), scope); break;
         case kColumnPaperSize: SetFilesPaperSize(model, ReadField(from.paperSize), scope); break;
-        case kColumnAlignment: SetFilesAlignment(model, from.placement, from.shiftX, from.shiftY, scope); break;
+        case kColumnAlignment: CopyAlignment(model, model.FirstSelected(), scope); break;
         case kColumnRotation:
             SetFilesRotation(model,
                              from.orientation == kJobOrientationPortrait    ? int{kTurnPrintPortrait}

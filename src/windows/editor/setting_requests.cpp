@@ -9,6 +9,7 @@
 #include "windows/editor/color_copies.h"
 #include "windows/editor/file_properties.h"
 #include "windows/editor/plot_list_view.h"
+#include "windows/editor/sheet_changes.h"
 #include "windows/jobsettings/job_properties.h"
 
 namespace {
@@ -67,8 +68,9 @@ void ApplySettingToFiles(JobModel& model, JobRowId source, const std::string& na
         JobProperties(), [&name](const JobProperty& known) { return SameNoCase(known.name, name); });
     const std::vector<JobRowId> rows = RowsForCopies(model, source, downward);
     if (setting == JobProperties().end() || !setting->copy || rows.empty()) return;
-    const Record from = *model.Record(source);
-    model.Change(rows, [&](Record& to) { setting->copy(from, to); });
+    const JobModel::Bulk bulk(model);
+    for (const JobRowId row : rows)
+        model.Change({row}, [&, from = AsOnSheetOf(model, source, row)](Record& to) { setting->copy(from, to); });
 }
 
 void RunSettingRequest(CPlotListView& view, const WindowMessage& message) {

@@ -1,13 +1,19 @@
 #include "windows/editor/sheet_layout.h"
 
 #include <algorithm>
+#include <cmath>
 
+#include "jobs/file_record.h"
 #include "jobs/file_sizes.h"
+#include "jobs/overlay_places.h"
 #include "platform/text.h"
 #include "records/job_values.h"
-#include "render/convert/sheet_geometry.h"
+#include "records/sheet_sizes.h"
+#include "render/view/image_transform.h"
 
 namespace {
+
+float ZoomOf(const _tagJobFileInfo& record) { return GetZoomPercent(record.zoom, record.zoomFraction) / 100; }
 
 bool SetSheet(_tagJobFileInfo& record, Sides paper) {
     return SetPaper(record, paper) &&
@@ -36,10 +42,8 @@ void Shift(_tagJobFileInfo& record, float x, float y) {
 /// What follows from the sheet becomes the file's own, so that it stays when the sheet changes.
 void FixPlaces(CJobFileDef& file) {
     _tagJobFileInfo& record = *file.record;
-    const Sides stored = PaperOf(record);
-    const SheetSize oriented = OrientSize({stored.width, stored.height}, record.orientation);
-    const Sides sheet{oriented.width, oriented.height};
-    if (sheet.width != stored.width) SetSheet(record, sheet);
+    const Sides sheet = SheetOf(record);
+    if (sheet.width != PaperOf(record).width) SetSheet(record, sheet);
     const auto fix = [&sheet](_tagJobFileInfo& layer) {
         const Sides drawing = DrawingOf(layer);
         layer.rotation = static_cast<int16_t>(
@@ -52,11 +56,17 @@ void FixPlaces(CJobFileDef& file) {
     for (const auto& overlay : file.overlays) fix(*overlay->record);
 }
 
+/// To be laid out on a sheet that is chosen for that.
+void StartLayout(CJobFileDef& file) {
+    FixPlaces(file);
+    file.record->sheetChoice = kJobSheetChosen;
+}
+
 /// Everything on the sheet goes along, the crop too.
 void MoveTo(CJobFileDef& file, float x, float y, float factor = 1) {
     _tagJobFileInfo& record = *file.record;
     const float oldX = record.shiftX, oldY = record.shiftY;
-    const float oldZoom = GetZoomPercent(record.zoom, record.zoomFraction) / 100, zoom = oldZoom * factor;
+    const float oldZoom = ZoomOf(record), zoom = oldZoom * factor;
     if (HasCrop(record) && oldZoom > 0) {
         record.cropX += x / zoom - oldX / oldZoom;
         record.cropY += y / zoom - oldY / oldZoom;
@@ -93,11 +103,208 @@ void Center(CJobFileDef& file, float left, float width, float height) {
     MoveTo(file, left + (width - image.width) / 2, (height - image.height) / 2);
 }
 
+// ---- Changes of the whole sheet; the places are fixed --------------------------------------------------------------
+
+SheetRect PartOf(const _tagJobFileInfo& record) {
+    const Sides image = ImageOf(record);
+    return {record.shiftX, record.shiftY, record.shiftX + image.width, record.shiftY + image.height};
+}
+
+bool IsOnSheet(const SheetRect& part, Sides sheet) {
+    return part.left < sheet.width && part.right > 0 && part.top < sheet.height && part.bottom > 0;
+}
+
+SheetRect Joined(const SheetRect& a, const SheetRect& b) {
+    return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right), std::max(a.bottom, b.bottom)};
+}
+
+bool IsStamp(const _tagJobFileInfo& record) { return record.fileType == kFileStamp; }
+
+/// What its drawings cover together; nothing where the file's own covers it all.
+std::optional<SheetRect> SharedPart(const CJobFileDef& file) {
+    const SheetRect own = PartOf(*file.record);
+    SheetRect all = own;
+    for (const auto& overlay : file.overlays) {
+        const _tagJobFileInfo& record = *overlay->record;
+        if (record.enabled && !IsStamp(record) && !ImageOf(record).IsEmpty()) all = Joined(all, PartOf(record));
+    }
+    const bool isOwn =
+        IsSame({all.left, all.top}, {own.left, own.top}) && IsSame({all.right, all.bottom}, {own.right, own.bottom});
+    return isOwn || ImageOf(*file.record).IsEmpty() ? std::nullopt : std::optional(all);
+}
+
+/// By the placement, where that gives this place.
+void PutAt(_tagJobFileInfo& record, float x, float y, Sides sheet, int placement) {
+    Shift(record, 0, 0);
+    record.placement = placement;
+    const SheetSize place = PlaceOn(record, sheet);
+    constexpr float kSamePlace = 0.005f;
+    if (placement == kJobPlaceByOffset || std::abs(place.width - x) > kSamePlace ||
+        std::abs(place.height - y) > kSamePlace)
+        Shift(record, x, y);
+}
+
+WholeSheet JoinDrawings(const _tagJobFileInfo& file, const SheetRect& shared, int placement) {
+    WholeSheet whole{file};
+    whole.isShared = true;
+    const float zoom = ZoomOf(file);
+    Sides drawing{shared.Width() / zoom, shared.Height() / zoom};
+    if (IsSideways(file)) drawing = drawing.Turned();
+    WriteField(whole.drawingSize, Format("%.3fx%.3f", double{drawing.width}, double{drawing.height}));
+    PutAt(whole, shared.left, shared.top, PaperOf(file), placement);
+    return whole;
+}
+
+/// Onto the sheet, so far from its edges, where it has room there.
+void KeepOn(_tagJobFileInfo& record, Sides sheet, float margin = 0) {
+    const auto keep = [margin](float at, float length, float side) {
+        const float least = std::clamp((side - length) / 2, 0.f, margin);
+        return FitsOn(length, side) ? std::clamp(at, least, std::max(side - length - least, least)) : at;
+    };
+    const Sides image = ImageOf(record);
+    record.shiftX = keep(record.shiftX, image.width, sheet.width);
+    record.shiftY = keep(record.shiftY, image.height, sheet.height);
+}
+
+/// From where all lay together to where it lies now.
+struct Transfer {
+    SheetRect from;
+    float x, y, factor;
+    int quarters;
+
+    SheetRect Apply(const SheetRect& part) const {
+        const SheetRect inside{(part.left - from.left) * factor, (part.top - from.top) * factor,
+                               (part.right - from.left) * factor, (part.bottom - from.top) * factor};
+        const SheetRect turned = Turned(inside, {from.Width() * factor, from.Height() * factor}, quarters);
+        return {turned.left + x, turned.top + y, turned.right + x, turned.bottom + y};
+    }
+    /// A drawing that lay there as `before` says.
+    void Carry(const _tagJobFileInfo& before, _tagJobFileInfo& drawing, Sides sheet) const {
+        const int placement = drawing.placement;
+        drawing.orientation = kJobOrientationByRotation;
+        drawing.rotation = static_cast<int16_t>((before.rotation + 90 * quarters) % 360);
+        if (factor != 1) SplitZoomPercent(ZoomOf(before) * factor * 100, drawing.zoom, drawing.zoomFraction);
+        const SheetRect place = Apply(PartOf(before));
+        PutAt(drawing, place.left, place.top, sheet, placement);
+    }
+    void CarryCrop(const _tagJobFileInfo& before, _tagJobFileInfo& file) const {
+        if (!HasCrop(before)) return;
+        const float old = ZoomOf(before), zoom = ZoomOf(file);
+        const SheetRect crop = Apply({before.cropX * old, before.cropY * old, (before.cropX + before.cropWidth) * old,
+                                      (before.cropY + before.cropHeight) * old});
+        file.cropX = crop.left / zoom;
+        file.cropY = crop.top / zoom;
+        file.cropWidth = crop.Width() / zoom;
+        file.cropHeight = crop.Height() / zoom;
+    }
+};
+
+/// Else each of the drawings on the sheet brought its own.
+bool IsOnlyOne(const _tagJobFileInfo& stamp, const JobFileList& overlays) {
+    return std::ranges::count(overlays, GetFilePath(stamp),
+                              [](const auto& overlay) { return GetFilePath(*overlay->record); }) == 1;
+}
+
+/// The uppermost drawing below the middle of a stamp.
+const _tagJobFileInfo* DrawingBelow(const CJobFileDef& file, const SheetRect& stamp) {
+    const float x = (stamp.left + stamp.right) / 2, y = (stamp.top + stamp.bottom) / 2;
+    const auto isBelow = [x, y](const _tagJobFileInfo& record) {
+        const SheetRect part = PartOf(record);
+        return !IsStamp(record) && part.left <= x && x <= part.right && part.top <= y && y <= part.bottom;
+    };
+    for (auto overlay = file.overlays.rbegin(); overlay != file.overlays.rend(); ++overlay)
+        if (isBelow(*(*overlay)->record)) return (*overlay)->record.get();
+    return isBelow(*file.record) ? file.record.get() : nullptr;
+}
+
 }  // namespace
+
+void ChangeSheet(CJobFileDef& file, const SheetChange& change) {
+    _tagJobFileInfo& record = *file.record;
+    const _tagJobFileInfo before = record;
+    CJobFileDef fixed(file);
+    FixPlaces(fixed);
+    const std::optional<SheetRect> shared = SharedPart(fixed);
+    WholeSheet whole = shared ? JoinDrawings(*fixed.record, *shared, before.placement) : WholeSheet{record};
+    change(whole);
+    if (!shared) record = whole;
+    if (file.overlays.empty() || !(ZoomOf(before) > 0)) return;
+
+    CJobFileDef changed;
+    changed.record = std::make_unique<_tagJobFileInfo>(whole);
+    FixPlaces(changed);
+    _tagJobFileInfo& now = *changed.record;
+    const Sides sheet = PaperOf(now);
+    if (shared) KeepOn(now, sheet);
+    const Transfer transfer{.from = shared.value_or(PartOf(*fixed.record)),
+                            .x = now.shiftX,
+                            .y = now.shiftY,
+                            .factor = ZoomOf(now) / ZoomOf(*fixed.record),
+                            .quarters = (now.rotation - fixed.record->rotation + 360) / 90 % 4};
+    if (shared) {
+        record = now;
+        std::ranges::copy(before.drawingSize, record.drawingSize);
+        record.placement = before.placement;
+        transfer.Carry(*fixed.record, record, sheet);
+        transfer.CarryCrop(*fixed.record, record);
+    }
+    for (size_t i = 0; i < file.overlays.size(); ++i) {
+        _tagJobFileInfo& layer = *file.overlays[i]->record;
+        const _tagJobFileInfo& old = *fixed.overlays[i]->record;
+        if (!IsStamp(layer)) {
+            transfer.Carry(old, layer, sheet);
+            continue;
+        }
+        const bool isOfDrawing = shared && layer.placement == kJobPlaceByOffset &&
+                                 (!IsOnlyOne(layer, file.overlays) || !LiesByRule(layer, before));
+        const _tagJobFileInfo* const below = isOfDrawing ? DrawingBelow(fixed, PartOf(old)) : nullptr;
+        if (!below) {
+            MoveToSheet(layer, before, record);
+            continue;
+        }
+        const SheetRect from = PartOf(*below), to = transfer.Apply(from);
+        const Sides image = ImageOf(layer);
+        Shift(layer, to.left + KeepFromNearerEdge(old.shiftX - from.left, image.width, from.Width(), to.Width()),
+              to.top + KeepFromNearerEdge(old.shiftY - from.top, image.height, from.Height(), to.Height()));
+        constexpr float kUnprinted = 0.2f;  // inches that many printers leave white
+        const SheetRect lay = PartOf(old);
+        const Sides oldSheet = PaperOf(*fixed.record);
+        const float free = std::min({lay.left, lay.top, oldSheet.width - lay.right, oldSheet.height - lay.bottom});
+        KeepOn(layer, sheet, std::clamp(free, 0.f, kUnprinted));
+    }
+}
+
+void ChangeOverlay(const CJobFileDef& file, _tagJobFileInfo& overlay, const SheetChange& change) {
+    const Sides sheet = SheetOf(*file.record);
+    WholeSheet alone{overlay};
+    alone.hasPaper = false;
+    SetPaper(alone, sheet);
+    change(alone);
+    std::ranges::copy(overlay.paperSize, alone.paperSize);
+    alone.sheetChoice = overlay.sheetChoice;
+    const SheetRect part = PartOf(overlay);
+    const bool wasOnSheet =
+        part.left >= 0 && part.top >= 0 && FitsOn(part.right, sheet.width) && FitsOn(part.bottom, sheet.height);
+    overlay = alone;
+    if (overlay.placement == kJobPlaceByOffset && wasOnSheet) KeepOn(overlay, sheet);
+}
+
+std::vector<std::string> PathsBesideSheet(const CJobFileDef& file) {
+    if (file.overlays.empty() || PaperOf(*file.record).IsEmpty()) return {};
+    CJobFileDef fixed(file);
+    FixPlaces(fixed);
+    std::vector<std::string> paths;
+    for (const auto& overlay : fixed.overlays) {
+        const _tagJobFileInfo& record = *overlay->record;
+        if (record.enabled && !ImageOf(record).IsEmpty() && !IsOnSheet(PartOf(record), PaperOf(*fixed.record)))
+            paths.push_back(GetFilePath(record));
+    }
+    return paths;
+}
 
 JobFileList DoubleUp(CJobFileDef& file, SecondPlace place, float margin) {
     if (!CanShareSheet(*file.record)) return {};
-    FixPlaces(file);
+    StartLayout(file);
     Sides sheet = PaperOf(*file.record);
     float& side = sheet.*Along(place);
     const float distance = side + margin;
@@ -111,7 +318,7 @@ JobFileList DoubleUpAtHalf(CJobFileDef& file, SecondPlace place, float margin, b
     _tagJobFileInfo& record = *file.record;
     if (!CanShareSheet(record)) return {};
     _tagJobFileInfo placed = record;
-    FixPlaces(file);
+    StartLayout(file);
     const float factor = kHalf / GetZoomPercent(record.zoom, record.zoomFraction);
     placed.rotation = record.rotation;
     SplitZoomPercent(kHalf, placed.zoom, placed.zoomFraction);
@@ -135,8 +342,8 @@ JobFileList DoubleUpAtHalf(CJobFileDef& file, SecondPlace place, float margin, b
 bool Nest(CJobFileDef& first, CJobFileDef& second, float margin, bool withPaper) {
     if (!CanShareSheet(*first.record) || !CanShareSheet(*second.record)) return false;
     if ((first.record->negative != 0) != (second.record->negative != 0)) return false;
-    FixPlaces(first);
-    FixPlaces(second);
+    StartLayout(first);
+    StartLayout(second);
     const Sides sheet = PaperOf(*first.record), other = PaperOf(*second.record);
     const float left = withPaper ? sheet.width : sheet.width / 2, right = withPaper ? other.width : left;
     const float height = withPaper ? std::max(sheet.height, other.height) : sheet.height;
@@ -158,7 +365,7 @@ JobFileList Panel(CJobFileDef file, int columns, int rows) {
     constexpr float kReserve = 0.5f;
     const Sides image = ImageOf(*file.record);
     if (image.IsEmpty()) return {};
-    FixPlaces(file);
+    StartLayout(file);
     if (!SetPaper(*file.record, {image.width / static_cast<float>(columns) + kReserve,
                                  image.height / static_cast<float>(rows) + kReserve}))
         return {};
@@ -175,22 +382,22 @@ JobFileList Panel(CJobFileDef file, int columns, int rows) {
             if (column < columns - 1) record.marginRight = 0;
             if (row > 0) record.marginTop = 0;
             if (row < rows - 1) record.marginBottom = 0;
+            for (const auto& overlay : made->overlays)  // printed with the part on which it lies
+                if (!IsOnSheet(PartOf(*overlay->record), part)) overlay->record->enabled = 0;
             parts.push_back(std::move(made));
         }
     return parts;
 }
 
 bool TrimTo(CJobFileDef& file, std::span<const std::optional<SheetRect>> parts) {
-    FixPlaces(file);
+    StartLayout(file);
     std::optional<SheetRect> sheet;
     for (size_t i = 0; i < parts.size(); ++i) {
         if (!parts[i]) continue;
         const _tagJobFileInfo& layer = i == 0 ? *file.record : *file.overlays[i - 1]->record;
         const float x = layer.shiftX - file.record->shiftX, y = layer.shiftY - file.record->shiftY;
         const SheetRect part{x + parts[i]->left, y + parts[i]->top, x + parts[i]->right, y + parts[i]->bottom};
-        if (!sheet) sheet = part;
-        sheet = {std::min(sheet->left, part.left), std::min(sheet->top, part.top), std::max(sheet->right, part.right),
-                 std::max(sheet->bottom, part.bottom)};
+        sheet = Joined(sheet.value_or(part), part);
     }
     if (!sheet || !SetPaper(*file.record, {sheet->Width(), sheet->Height()})) return false;
     MoveTo(file, -sheet->left, -sheet->top);

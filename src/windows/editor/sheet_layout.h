@@ -1,13 +1,33 @@
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <span>
+#include <string>
+#include <vector>
 
 #include "records/job_tree.h"
 #include "render/view/command_state.h"
 
 // Where files lie on their sheets. Lengths are inches; overlays keep their places on their file. A file stays as it is
 // when it has no size and, where two would share a sheet, when one has a crop.
+
+/// All that lies on a sheet, as if it was one drawing: what happens to it happens to each thing there. What changes a
+/// sheet is written for it, not for the record of a file, and is carried out by ChangeSheet.
+struct WholeSheet : _tagJobFileInfo {
+    bool isShared = false;  // drawings lie beside the file's own
+    bool hasPaper = true;   // an overlay alone can't change the sheet of its file
+};
+using SheetChange = std::function<void(WholeSheet&)>;
+
+/// The drawings on the sheet stay together. Stamps lie by their rule on the new sheet, too; those that were moved keep
+/// their distance from the nearer edges. On a shared sheet these are the edges of the drawing to which a stamp belongs.
+void ChangeSheet(CJobFileDef& file, const SheetChange& change);
+/// One overlay of the file.
+void ChangeOverlay(const CJobFileDef& file, _tagJobFileInfo& overlay, const SheetChange& change);
+
+/// Enabled overlays of the file of which nothing lies on its sheet.
+std::vector<std::string> PathsBesideSheet(const CJobFileDef& file);
 
 enum class SecondPlace { Right, Below };
 

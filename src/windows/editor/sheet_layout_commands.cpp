@@ -20,7 +20,7 @@
 #include "windows/editor/page_splitting.h"
 #include "windows/editor/plot_list_view.h"
 #include "windows/editor/process_files.h"
-#include "windows/editor/sheet_layout.h"
+#include "windows/editor/sheet_changes.h"
 #include "windows/editor/work_ahead.h"
 
 // Where drawings lie on their sheets, and how large the sheets are.
@@ -47,16 +47,6 @@ std::vector<JobRowId> AllFiles(const JobModel& model) {
     std::vector<JobRowId> files;
     for (const auto& file : model.Files()) files.push_back(file->runtimeId);
     return files;
-}
-
-/// The row and its overlays get what was laid out in a copy of them.
-void TakeLayout(JobModel& model, JobRowId row, const CJobFileDef& file) {
-    const auto take = [&model](JobRowId to, const _tagJobFileInfo& from) {
-        model.Change({to}, [&from](_tagJobFileInfo& record) { record = from; });
-    };
-    const std::vector<JobRowId> overlays = model.OverlaysOf(row);
-    for (size_t i = 0; i < overlays.size(); ++i) take(overlays[i], *file.overlays[i]->record);
-    take(row, *file.record);
 }
 
 /// One message for all files that need a word after a command.
@@ -138,14 +128,9 @@ void NestFiles(CPlotListView& view, const CommandCall&) {
               overlapping);
 }
 
-/// The enabled files that a command is for. An overlay has no sheet but that of its file.
+/// The enabled files that a command is for.
 std::vector<JobRowId> ChosenSheets(const JobModel& model) {
-    std::vector<JobRowId> files;
-    for (const JobRowId row : model.CommandRows()) {
-        const JobRowId file = model.IsOverlay(row) ? model.ParentOf(row) : row;
-        if (model.Record(file)->enabled != 0 && (files.empty() || files.back() != file)) files.push_back(file);
-    }
-    return files;
+    return SheetsInScope(model, model.IsWholeJob() ? kScopeAll : kScopeSelected);
 }
 
 void PanelDrawings(CPlotListView& view, const CommandCall&) {

@@ -178,18 +178,50 @@ TEST_F(RasterConvertor, FramesStayWholeInSmallPictures) {
 }
 
 TEST_F(RasterConvertor, ADrawingLargerThanWasKnownIsToldWhenItIsCut) {
-    const std::string plot = SavePlot();  // 4 x 2 in
+    const std::string plot = SavePlot();  // 2 in wide and 4 high, along the roll
     struct Case {
         const char *known, *sheet;
         bool told;
+        int rotation = 0;
+        bool ownSheet = false;
     };
-    for (const Case& c : {Case{"2x2", "2x2", true}, {"2x2", "3x4", false}, {"4x2", "2x2", false}}) {
-        SCOPED_TRACE(testing::Message() << c.known << " on " << c.sheet);
+    for (const Case& c : {Case{"2x2", "2x2", true},
+                          {"2x2", "2x4", false},
+                          {"2x2", "4x3", true},  // it has room there, but doesn't lie so
+                          {"2x2", "4x3", false, 90},
+                          {"2x4", "2x2", false},
+                          {"30x42", "2x2", true},  // as plots count that name no size
+                          {"30x42", "2x2", false, 0, true}}) {
+        SCOPED_TRACE(testing::Message() << c.known << " on " << c.sheet << " at " << c.rotation);
         const auto file = MakeFile(plot, kPlot, c.sheet);
         WriteField(file->record->drawingSize, c.known);
+        file->record->rotation = static_cast<int16_t>(c.rotation);
         CRasterConvertor converter(ConversionOptions::Alone());
+        converter.options.fitPageToContent = c.ownSheet;
         EXPECT_EQ(converter.RipToMonoRaster(plot, Path("out"), *file, CRasterConvertor::kTiffFile), 0);
         EXPECT_EQ(converter.m_strNotice.find("is cut") != std::string::npos, c.told) << converter.m_strNotice;
+    }
+}
+
+TEST_F(RasterConvertor, WhatLiesBesideItsSheetIsTold) {
+    const std::string plot = SavePlot(), scan = SaveScan(320, 160, 200);  // 1.6 x 0.8 in
+    struct Case {
+        float x, y;
+        bool told;
+    };
+    for (const Case& c : {Case{0, 0, false}, {3.9f, -0.7f, false}, {4.1f, 0, true}, {0, -0.9f, true}}) {
+        SCOPED_TRACE(testing::Message() << c.x << " " << c.y);
+        const auto file = MakeFile(plot, kPlot, "4x4");
+        file->overlays.push_back(MakeFile(scan, kTiff, "4x4"));
+        _tagJobFileInfo& overlay = *file->overlays.front()->record;
+        overlay.placement = kJobPlaceByOffset;
+        overlay.shiftX = c.x, overlay.shiftY = c.y;
+        CRasterConvertor raster(ConversionOptions::Alone()), vectors(ConversionOptions::Alone());
+        EXPECT_EQ(raster.RipToMonoRaster(plot, Path("out"), *file, CRasterConvertor::kTiffFile), 0);
+        EXPECT_EQ(vectors.ConvertToVectorFormat(plot, Path("out"), *file, CRasterConvertor::kPdfOutput), 0);
+        for (const CRasterConvertor* converter : {&raster, &vectors})
+            EXPECT_EQ(converter->m_strNotice.find("scan.tif is not printed") != std::string::npos, c.told)
+                << converter->m_strNotice;
     }
 }
 

@@ -314,8 +314,8 @@ TEST_F(AddingTest, EachSheetOfAPackageIsMeasured) {
     Show(std::move(file));
     Run(kCmdProcessFiles);
     ASSERT_EQ(Names(), "set.dwf set.dwf");
-    EXPECT_EQ(ReadField(model.Files()[0]->record->drawingSize), "2.02x1.02");
-    EXPECT_EQ(ReadField(model.Files()[1]->record->drawingSize), "5.02x1.02");
+    EXPECT_EQ(ReadField(model.Files()[0]->record->drawingSize), "2.00x1.00");
+    EXPECT_EQ(ReadField(model.Files()[1]->record->drawingSize), "5.00x1.00");
 }
 
 TEST_F(AddingTest, PagesAreExpandedOnce) {

@@ -92,17 +92,17 @@ TEST(FileRotation, OwnShiftsTurnWithTheSheet) {
                           {90, 270, 19, 33}, {180, 0, 24, 28}, {180, 90, 2, 24}, {180, 270, 28, 1}, {270, 0, 33, 1},
                           {270, 90, 19, 33}, {270, 180, 2, 19}, {90, 90, 1, 2}}) {
         SCOPED_TRACE(c.from * 1000 + c.to);
-        _tagJobFileInfo record = Sheet("30x40", "10x20");
+        WholeSheet record{Sheet("30x40", "10x20")};
         record.zoom = 50;
         record.rotation = static_cast<int16_t>(c.from);
         record.placement = kJobPlaceByOffset;
         record.shiftX = 1;
         record.shiftY = 2;
-        _tagJobFileInfo alone = record;
-        RotateRecord(record, c.to, true);
+        WholeSheet alone = record;
+        RotateSheet(record, c.to, true);
         EXPECT_EQ(std::pair(record.shiftX, record.shiftY), std::pair(c.x, c.y));
         EXPECT_EQ(Paper(record), (c.to - c.from) % 180 ? "40x30" : "30x40");
-        RotateRecord(alone, c.to, false);
+        RotateSheet(alone, c.to, false);
         EXPECT_EQ(alone.rotation, c.to);
         EXPECT_EQ(alone.shiftX, 1);
         EXPECT_EQ(Paper(alone), "30x40");
@@ -120,8 +120,8 @@ TEST(FileRotation, DrawingsAreLaidToTheSheet) {
                           {kTurnPrintLandscape, "36x24", "36x24", "36x24", 0, 2},
                           {kTurnPortrait, "", "", "", 0, 0}}) {
         SCOPED_TRACE(std::string(c.before) + " " + std::to_string(c.code));
-        _tagJobFileInfo record = Sheet(c.before, c.drawing);
-        RotateRecord(record, c.code, false);
+        WholeSheet record{Sheet(c.before, c.drawing)};
+        RotateSheet(record, c.code, false);
         EXPECT_EQ(Paper(record), c.paper);
         EXPECT_EQ(record.rotation, c.rotation);
         EXPECT_EQ(record.orientation, c.orientation);
@@ -132,7 +132,7 @@ TEST(FileFitting, ZoomFollowsTheSheet) {
     struct Case {
         const char* name;
         _tagJobFileInfo record;
-        void (*fit)(_tagJobFileInfo&);
+        void (*fit)(WholeSheet&);
         const char* paper;
         int rotation;
         float zoom;
@@ -140,23 +140,23 @@ TEST(FileFitting, ZoomFollowsTheSheet) {
     _tagJobFileInfo turned = Sheet("36x24", "24x36"), untouched = Sheet("36x24", "0x36");
     turned.rotation = 270;
     untouched.zoom = 70;
-    const auto wide = [](_tagJobFileInfo& r) { FitToSheet(r, 36, 24); };
-    const auto roll = [](_tagJobFileInfo& r) { FitToRoll(r, 36); };
-    const auto a1 = [](_tagJobFileInfo& r) { FitToSheet(r, 23.38f, 33.11f); };
-    const auto a1Roll = [](_tagJobFileInfo& r) { FitToRoll(r, 23.38f); };
+    const auto wide = [](WholeSheet& r) { FitToSheet(r, 36, 24); };
+    const auto roll = [](WholeSheet& r) { FitToRoll(r, 36); };
+    const auto a1 = [](WholeSheet& r) { FitToSheet(r, 23.38f, 33.11f); };
+    const auto a1Roll = [](WholeSheet& r) { FitToRoll(r, 23.38f); };
     for (const Case& c : {Case{"page", Sheet("12x36", "24x36"), FitToPage, "12x36", 0, 50},
                           {"turned", turned, FitToPage, "36x24", 270, 100},
                           {"no size", untouched, FitToPage, "36x24", 0, 70},
                           {"no size, roll", untouched, roll, "36x24", 0, 70},
                           {"across", Sheet("1x1", "24x36"), wide, "36x24", 90, 100},
-                          {"along again", turned, [](_tagJobFileInfo& r) { FitToSheet(r, 24, 36); }, "24x36", 0, 100},
+                          {"along again", turned, [](WholeSheet& r) { FitToSheet(r, 24, 36); }, "24x36", 0, 100},
                           {"short roll", Sheet("1x1", "24x30"), roll, "36x28.80", 90, 120},
                           {"A1 on A1", Sheet("1x1", "33.11x23.39"), a1, "23.38x33.11", 90, 100},
                           {"A2 across an A2 roll", Sheet("1x1", "16.54x23.39"), a1Roll, "23.38x16.54", 90, 100},
                           {"a long plan", Sheet("1x1", "23.39x200"), a1Roll, "23.38x200", 0, 100},
                           {"long roll", Sheet("1x1", "24x48"), roll, "36x72", 0, 150}}) {
         SCOPED_TRACE(c.name);
-        _tagJobFileInfo record = c.record;
+        WholeSheet record{c.record};
         c.fit(record);
         EXPECT_EQ(Paper(record), c.paper);
         EXPECT_EQ(record.rotation, c.rotation);

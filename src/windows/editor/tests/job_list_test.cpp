@@ -133,7 +133,7 @@ TEST_F(EditorTest, BulkChangesAreDrawnOnce) {
         const JobModel::Bulk bulk(model);
         for (int i = 0; i < 100; ++i) model.Remove({model.FileAt(i)});
         model.Insert(File("new"));
-        model.ChangeScope(kScopeAll, [](_tagJobFileInfo& record) { record.copies = 2; });
+        model.ChangeScope(kScopeAll, [](FileSettings& file) { file.copies = 2; });
     }
     QTest::qWait(30);
     EXPECT_EQ(paints.count, 1);

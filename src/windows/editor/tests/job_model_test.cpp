@@ -141,7 +141,7 @@ TEST(JobModel, ScopesTakeEnabledRows) {
         model.Record(Row(model, "C"))->enabled = 0;
         model.Select(Rows(model, c.selected));
         EXPECT_EQ(Names(model, model.RowsInScope(c.scope)), c.rows);
-        model.ChangeScope(c.scope, [](_tagJobFileInfo& record) { record.copies = 7; });
+        model.ChangeScope(c.scope, [](FileSettings& file) { file.copies = 7; });
         EXPECT_EQ(model.IsModified(), c.scope == -1 || (c.scope > 0 && c.scope < 4));
     }
 }
