@@ -5,6 +5,7 @@
 #include "core/archiver.h"
 #include "core/settings.h"
 #include "devices/device_record.h"
+#include "dispatch/dispatch_log.h"
 #include "jobs/file_record.h"
 #include "jobs/job_paths.h"
 #include "kits/tests/servers.h"
@@ -228,7 +229,10 @@ TEST_F(WorkOrderDispatcher, TransmittalComesFirst) {
         ASSERT_EQ(posted.size(), 1u);
         const CDispatchInfo& item = *posted[0];
         std::vector<std::string> names;
-        for (const auto& file : item.files) names.push_back(ReadField(file->record->name));
+        for (const auto& file : item.files) {
+            names.push_back(ReadField(file->record->name));
+            EXPECT_EQ(IsCoverSheet(item, *file->record), names.back() == "letter.pdf") << "who is billed for it";
+        }
         if (kind == kDispatchPrint) std::ranges::reverse(names);
         EXPECT_EQ(names, (std::vector<std::string>{"letter.pdf", kind == kDispatchPrint ? "b.plt" : "a.plt",
                                                    kind == kDispatchPrint ? "a.plt" : "b.plt"}));
