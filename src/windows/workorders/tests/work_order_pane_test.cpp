@@ -8,6 +8,7 @@
 #include <QToolBar>
 
 #include "core/archiver.h"
+#include "core/settings.h"
 #include "core/window_messages.h"
 #include "dispatch/tests/fake_steps.h"
 #include "windows/controls/progress_dialog.h"
@@ -186,6 +187,7 @@ TEST_F(WorkOrderPane, ASubmittedOrderIsOverUnlessTheOperatorGoesOnWithIt) {
     FakeShop shop;
     CDispatchManager manager(shop.Steps());
     services.dispatcher = &manager;
+    CRegistryManager().SetString(kSettingTempPath, out.path, true);
     const std::string job = SaveJob("plans", List(File("a.plt")));
     const auto print = [&] {
         WhenFilled([this] {
@@ -225,6 +227,7 @@ TEST_F(WorkOrderPane, ASubmittedOrderIsOverUnlessTheOperatorGoesOnWithIt) {
     EXPECT_THAT(Sets(), ElementsAre("Next", "Another"));
     EXPECT_TRUE(person.asked.empty());
     services.dispatcher = nullptr;
+    CRegistryManager().SetString(kSettingTempPath, {}, true);
 }
 
 TEST_F(WorkOrderPane, SetsThatAreChangedInTheirEditorsAreSavedBeforeTheOrderGoes) {
