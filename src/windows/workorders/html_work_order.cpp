@@ -215,9 +215,7 @@ const _tagUserInfo* CHTMLWorkOrder::ChooseUser() const {
     const _tagAddressInfo by = NamedOrderer();
     MeansEntry<decltype(users)> named, last;
     if (m_task.accounting) {
-        named = [&](const auto& user) {
-            return SameNoCase(user->AccountNum, ReadField(by.notes)) && SameNoCase(user->Email, ReadField(by.email));
-        };
+        named = [&](const auto& user) { return SameNoCase(user->AccountNum, ReadField(by.notes)); };
         last = [&](const auto& user) { return user == users.front(); };
     } else {
         named = [&](const auto& user) { return SameName(*user, by); };
