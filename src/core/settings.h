@@ -107,6 +107,7 @@
     X(RozMonitorDirect, 61578, LocalMachine, Number, Get) \
     X(Version1JobKey, 61579, LocalMachine, Text, Get) \
     X(OtherSheetSizes, 61580, CurrentUser, Number, GetSet) \
+    X(LastFtpLocation, 61581, CurrentUser, Number, GetSet) \
     X(OrderDownloadKey, 61590, LocalMachine, Secret, GetSet) \
     X(OrderDBServer, 61591, LocalMachine, Text, GetSet) \
     X(OrderDBName, 61592, LocalMachine, Text, GetSet) \

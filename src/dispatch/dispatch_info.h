@@ -120,6 +120,7 @@ public:
     JobSource source;     // told as well, also when the owner has gone
     std::shared_ptr<OpenSets> openSets;  // of the work order; null: the job is this item alone
     std::string setName;                 // in the work order
+    std::string coverSheet;              // identifier of the file that our own cover sheet is; its pages have it too
     std::stop_token stop;                // set by the dispatcher thread
     std::shared_future<bool> turn;       // too; none: it is. False: it doesn't come
     std::unique_ptr<SendNote> note;      // of a job that no queue remembers

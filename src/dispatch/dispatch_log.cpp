@@ -77,6 +77,10 @@ Row FileRow(const _tagJobFileInfo& record) {
 
 bool IsCounted(const _tagJobFileInfo& record) { return record.enabled && record.fileType != kFileOffice; }
 
+bool IsCoverSheet(const CDispatchInfo& item, const _tagJobFileInfo& record) {
+    return !item.coverSheet.empty() && ReadField(record.fileId) == item.coverSheet;
+}
+
 Status WriteDispatchLog(const CDispatchInfo& item, bool success) {
     if (item.files.empty() || !(item.options & kDispatchEnableJobLogging)) return {};
     const bool byFile = (item.options & kDispatchLogFileLevel) != 0;
@@ -84,11 +88,14 @@ Status WriteDispatchLog(const CDispatchInfo& item, bool success) {
     const std::string now = FormatTime(time, DateTimeFormat());
 
     std::string rows;
-    Row job = FileRow(*item.files.front()->record);
+    const auto first =
+        std::ranges::find_if(item.files, [&item](const auto& file) { return !IsCoverSheet(item, *file->record); });
+    if (first == item.files.end()) return {};
+    Row job = FileRow(*(*first)->record);
     job.fileName.clear();
     job.pages = 0;
     for (const auto& file : item.files) {
-        if (!IsCounted(*file->record)) continue;
+        if (!IsCounted(*file->record) || IsCoverSheet(item, *file->record)) continue;
         Row row = FileRow(*file->record);
         const double area = double{row.width} * row.height / 144 * row.pages;
         job.pages += row.pages;

@@ -7,3 +7,6 @@ Status WriteDispatchLog(const CDispatchInfo& item, bool success);
 
 /// Office documents are counted by their own program.
 bool IsCounted(const _tagJobFileInfo& record);
+
+/// Printed with the customer's drawings, but none of them: nobody is billed for it.
+bool IsCoverSheet(const CDispatchInfo& item, const _tagJobFileInfo& record);

@@ -30,6 +30,8 @@ bool CDispatchToXML::Build(std::string& text) const {
         return element;
     };
     const _tagJobSettings& settings = m_item.settings;
+    const auto pages =
+        std::ranges::count_if(m_item.files, [this](const auto& file) { return !IsCoverSheet(m_item, *file->record); });
     const std::string name = ReadField(settings.jobName), billing = ReadField(settings.billingCode);
 
     const XmlNode root = add({}, "printinfo", {});
@@ -51,7 +53,7 @@ bool CDispatchToXML::Build(std::string& text) const {
          {"submitdate", ReadField(settings.submitDate)},
          {"printeddate", FormatTime(LocalTimeNow(), DateTimeFormat())},
          {"media", GetMediaName(settings.media)},
-         {"pages", std::to_string(m_item.files.size())}});
+         {"pages", std::to_string(pages)}});
     add(job, "userinfo",
         {{"name", ReadField(settings.userName)},
          {"number", ReadField(settings.userNumber)},
@@ -60,7 +62,7 @@ bool CDispatchToXML::Build(std::string& text) const {
     const XmlNode files = add(job, "printfileinfo", {});
     for (const auto& file : m_item.files) {
         const _tagJobFileInfo& record = *file->record;
-        if (!IsCounted(record)) continue;
+        if (!IsCounted(record) || IsCoverSheet(m_item, record)) continue;
         add(files, "file",
             {{"name", ReadField(record.sourceName)},
              {"path", ReadField(record.sourceFolder)},

@@ -175,6 +175,7 @@ std::unique_ptr<CDispatchInfo> CWorkOrderDispatcher::MakeItem(const _tagMOSectio
         auto transmittal = CreateJobFileDef("1.0");
         if (!InitJobFileFromPath(TransmittalPath, *transmittal) || !HasPath(*transmittal->record, TransmittalPath))
             return fail("Failed to read section Job", TransmittalPath);
+        item->coverSheet = ReadField(transmittal->record->fileId);
         // It is printed first in either order.
         item->files.insert(item->settings.backToFront != 0 ? item->files.end() : item->files.begin(),
                            std::move(transmittal));

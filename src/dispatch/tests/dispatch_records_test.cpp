@@ -1,4 +1,4 @@
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include "platform/log_file.h"
 #include "dispatch/dispatch_log.h"
@@ -9,6 +9,8 @@
 #include "jobs/page_expansion.h"
 
 namespace {
+
+using testing::HasSubstr;
 
 /// Two sheets that count, and two that don't.
 std::unique_ptr<CDispatchInfo> SampleJob() {
@@ -93,6 +95,28 @@ TEST(TrackingRecord, IsTheKnownXml) {
         "<file name=\"a.plt\" path=\"/plans\" imagesize=\"\" outputsize=\"24x36\" media=\"Bond\" copies=\"1\"/>"
         "<file name=\"b.plt\" path=\"/plans\" imagesize=\"\" outputsize=\"36x48\" media=\"Bond\" copies=\"2\"/>"
         "</printfileinfo></job></printinfo>");
+}
+
+TEST(TrackingRecord, NobodyIsBilledForOurCoverSheet) {
+    const CDeviceInfo oak = Printer("Oak");
+    auto item = Job(kDispatchPrint, &oak, {"letter.pdf", "letter.pdf", "plan.plt"});  // of two pages
+    for (const size_t page : {0, 1}) {
+        std::ranges::copy("FILE0000000017", item->files[page]->record->fileId);
+        WriteField(item->files[page]->record->paperSize, "11x17");
+    }
+    item->coverSheet = "FILE0000000017";
+    std::string record;
+    ASSERT_TRUE(CDispatchToXML(*item).Build(record));
+    EXPECT_THAT(record, HasSubstr(" pages=\"1\""));
+    EXPECT_THAT(record, HasSubstr("<printfileinfo><file name=\"plan.plt\""));
+    for (const unsigned level : {0u, unsigned{kDispatchLogFileLevel}}) {
+        std::remove(LogOf(false).c_str());
+        item->options |= level;
+        ASSERT_TRUE(WriteDispatchLog(*item, true));
+        const std::string log = ReadWholeFile(LogOf(false)).Value();
+        EXPECT_EQ(std::ranges::count(log, '\n'), 2) << log;
+        EXPECT_THAT(log, HasSubstr("\"1\", \"24.00\", \"36.00\", \"6.00\""));
+    }
 }
 
 TEST(FileNaming, PagesAndPatterns) {

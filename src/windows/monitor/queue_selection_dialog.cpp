@@ -85,8 +85,9 @@ bool CQueueSelectionDlg::LoadQueue() {
     if (!GetQueueInfo(GetSelectedQueue(), m_queue))
         return Refuse(m_files, Format(LoadResString(kTextInvalidQueue).c_str(), GetLastQueueError().c_str()));
     if (m_operatorChose) return true;
-    if (const DevicePtr printer = FindQueuePrinter(m_queue, m_devices))
-        m_printers->setCurrentIndex(static_cast<int>(std::ranges::find(m_devices, printer) - m_devices.begin()));
+    const auto printer = std::ranges::find(m_devices, FindQueuePrinter(m_queue, m_devices));
+    // That of a queue which was looked at before doesn't stay.
+    m_printers->setCurrentIndex(printer == m_devices.end() ? -1 : static_cast<int>(printer - m_devices.begin()));
     return true;
 }
 

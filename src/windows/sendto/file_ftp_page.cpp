@@ -9,7 +9,6 @@
 #include <QRadioButton>
 #include <filesystem>
 
-#include "core/ftp_locations.h"
 #include "core/operator.h"
 #include "core/settings.h"
 #include "core/typed_path.h"
@@ -138,10 +137,20 @@ void CFileFtpOptionsPage::OnInitDialog() {
     ChooseKind();
     if (m_request.HasPreset()) return ShowPreset(m_request.preset);
     if (m_request.kind != kDispatchFtp) return;
-    const std::string lastAddress = CSettingsManager().GetLastAccessFTP();
-    for (const FtpLocationPtr& location : m_services.ftpLocations.GetLocations())
-        if (location->FtpAddress == lastAddress)
-            m_locations->setCurrentIndex(m_locations->findData(location->LocationID));
+    const CSettingsManager settings;
+    // Several customers may have a folder on one server. Older settings don't say which it was.
+    ChooseLocation(nullptr,
+                   [address = settings.GetLastAccessFTP(), id = settings.GetLastFtpLocation()](const auto& location) {
+                       return location->FtpAddress == address && (id == 0 || location->LocationID == id);
+                   });
+}
+
+bool CFileFtpOptionsPage::ChooseLocation(const MeansLocation& named, const MeansLocation& last) {
+    const std::vector<FtpLocationPtr> locations = m_services.ftpLocations.GetLocations();
+    const int place = Preselect(locations, named, last);
+    if (place < 0) return false;
+    m_locations->setCurrentIndex(m_locations->findData(locations[static_cast<size_t>(place)]->LocationID));
+    return true;
 }
 
 void CFileFtpOptionsPage::ShowPreset(const QueueOptions& options) {
@@ -159,11 +168,11 @@ void CFileFtpOptionsPage::ShowPreset(const QueueOptions& options) {
                                                                            : QString::number(options.resolution));
     if (resolution >= 0) m_resolution->setCurrentIndex(resolution);
     if (options.destinationKind != kDispatchFtp) return;
-    for (const FtpLocationPtr& location : m_services.ftpLocations.GetLocations())
-        if (location->FtpAddress == options.ftpAddress && location->FtpUserName == options.ftpUserName &&
-            location->FtpFolder == options.ftpFolder)
-            return m_locations->setCurrentIndex(m_locations->findData(location->LocationID));
-    if (options.ftpAddress.empty()) return;
+    const auto isIt = [&options](const FtpLocationPtr& location) {
+        return location->FtpAddress == options.ftpAddress && location->FtpUserName == options.ftpUserName &&
+               location->FtpFolder == options.ftpFolder;
+    };
+    if (ChooseLocation(isIt, nullptr) || options.ftpAddress.empty()) return;
     // The location was changed or deleted since.
     m_locations->addItem(HouseIcon("ftp"), QString::fromStdString(JoinPath({options.ftpAddress, options.ftpFolder})),
                          kAsPreset);
@@ -236,6 +245,7 @@ bool CFileFtpOptionsPage::Check() {
         const FtpLocationPtr location = m_services.ftpLocations.FindById(id);
         if (!location) return Refuse(m_locations, "Please select FTP Location");
         CSettingsManager().SetLastAccessFTP(location->FtpAddress);
+        CSettingsManager().SetLastFtpLocation(id);
         return true;
     }
     if (!CheckFolder()) return false;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "core/ftp_locations.h"
+#include "windows/controls/preselect.h"
 #include "windows/sendto/send_to_page.h"
 
 class CComboBoxBold;
@@ -26,6 +28,9 @@ private:
     QWidget* MakeFileGroup();
     void ChooseKind();
     void FillLocations(int selectedId);
+    using MeansLocation = MeansEntry<std::vector<FtpLocationPtr>>;
+    /// See Preselect. False: none is chosen by it.
+    bool ChooseLocation(const MeansLocation& named, const MeansLocation& last);
     void ConfigureLocations();
     void ShowPreset(const QueueOptions& options);
     bool CheckFolder();

@@ -88,23 +88,37 @@ void CHTMLWorkOrder::InitializeAccounting(const std::string& project, const std:
 void CHTMLWorkOrder::FillOrderAccounting() {
     const _tagWorkOrderData& order = *m_task.order;
     InitializeAccounting(order.FormProject, order.FormProjectPhase, order.FormBillingCode, order.FormReason);
-    const bool isNew = !m_task.received;
-    const auto orLast = [isNew](const std::string& text, const std::string& last) {
-        return text.empty() && isNew ? last : text;
+    const LastUsedValues last = LastOfOrderer();
+    const auto orLast = [](const std::string& text, const std::string& otherwise) {
+        return text.empty() ? otherwise : text;
     };
-    SetFieldValue(kProject, orLast(order.FormProject, m_last.Project), m_dropListProject);
-    SetFieldValue(kReason, orLast(order.FormReason, m_last.Reason), m_dropListReason);
+    SetFieldValue(kProject, orLast(order.FormProject, last.Project), m_dropListProject);
+    SetFieldValue(kReason, orLast(order.FormReason, last.Reason), m_dropListReason);
     m_helper.SetAttribute("fldProjectPhase", "value", order.FormProjectPhase);
     m_helper.SetAttribute("fldCustomField", "value", order.FormCustomField);
     m_helper.SetInputValue("fldPO", order.FormPO);
-    const std::string billing = orLast(order.FormBillingCode, m_last.BillingCode);
+    const std::string billing = orLast(order.FormBillingCode, last.BillingCode);
     if (m_customAccounting)
         m_helper.SetAttribute(kBilling, "value",
-                              !billing.empty() || !isNew ? billing
-                              : m_last.Reimbursable      ? "1"
-                                                         : "0");
+                              !billing.empty() || m_task.received ? billing
+                              : last.Reimbursable                 ? "1"
+                                                                  : "0");
     else
         m_helper.SetChecked(kBilling, order.FormReimbursable);
+}
+
+LastUsedValues CHTMLWorkOrder::LastOfOrderer() const {
+    const bool goesOn = !m_task.received && !NamesOrderer() && SameNoCase(Value("fldUserID"), m_last.User);
+    return goesOn ? m_last : LastUsedValues();
+}
+
+void CHTMLWorkOrder::FollowOrderer(const LastUsedValues& before) {
+    const LastUsedValues now = LastOfOrderer();
+    const auto follow = [this](const char* id, const std::string& offered, const std::string& text, bool isList) {
+        if (text != offered && GetFieldValue(id, isList) == offered) SetFieldValue(id, text, isList);
+    };
+    follow(kProject, before.Project, now.Project, m_dropListProject);
+    follow(kReason, before.Reason, now.Reason, m_dropListReason);
 }
 
 std::string CHTMLWorkOrder::GetFieldValue(const std::string& id, bool isList) const {

@@ -129,7 +129,13 @@ void CHTMLWorkOrder::OnSelectUser(const Arguments& arguments) {
     if (!m_services.users) return;
     const auto& users = m_services.users->GetUsers();
     const auto chosen = std::ranges::find_if(users, [&](const auto& user) { return user->UserId == arguments[1]; });
-    if (chosen != users.end()) ApplyUser(**chosen);
+    if (chosen == users.end()) return;
+    if (!m_task.order) return ApplyUser(**chosen);
+    const LastUsedValues before = LastOfOrderer();
+    ApplyUser(**chosen);
+    FollowOrderer(before);
+    TakeRows();
+    if (OfferRecipient(**chosen)) BuildRecipientTable();
 }
 
 // ---- Recipients: row, index, value, text ---------------------------------------------------------------------------

@@ -15,6 +15,7 @@
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "windows/controls/frame_parts.h"
+#include "windows/controls/preselect.h"
 #include "windows/workorders/people_windows.h"
 #include "windows/workorders/web_page.h"
 #include "workorders/client_destinations.h"
@@ -196,13 +197,32 @@ void CHTMLWorkOrder::FillAccountingPage() {
 
 // ---- Ordered by ----------------------------------------------------------------------------------------------------
 
+_tagAddressInfo CHTMLWorkOrder::NamedOrderer() const {
+    if (m_task.order) return m_task.order->Address;
+    _tagAddressInfo address;
+    WriteField(address.email, ReadField(m_task.accounting->noticeEmail));
+    WriteField(address.notes, ReadField(m_task.accounting->accountShort));
+    return address;
+}
+
+bool CHTMLWorkOrder::NamesOrderer() const {
+    const _tagAddressInfo by = NamedOrderer();
+    return m_task.order ? by.contactName[0] != '\0' || by.email[0] != '\0' : by.notes[0] != '\0';
+}
+
 const _tagUserInfo* CHTMLWorkOrder::ChooseUser() const {
     const auto& users = m_services.users->GetUsers();
-    if (m_task.accounting || users.size() == 1) return users.empty() ? nullptr : users.front().get();
-    const _tagUserInfo* chosen = nullptr;
-    for (const auto& user : users)
-        if (SameName(*user, m_task.order->Address) || SameNoCase(user->UserId, m_last.User)) chosen = user.get();
-    return chosen;
+    const _tagAddressInfo by = NamedOrderer();
+    MeansEntry<decltype(users)> named, last;
+    if (m_task.accounting) {
+        named = [&](const auto& user) { return SameNoCase(user->AccountNum, ReadField(by.notes)); };
+        last = [&](const auto& user) { return user == users.front(); };
+    } else {
+        named = [&](const auto& user) { return SameName(*user, by); };
+        last = [&](const auto& user) { return users.size() == 1 || SameNoCase(user->UserId, m_last.User); };
+    }
+    const int place = Preselect(users, NamesOrderer() ? named : nullptr, last);
+    return place < 0 ? nullptr : users[static_cast<size_t>(place)].get();
 }
 
 void CHTMLWorkOrder::FillUsers() {
@@ -226,10 +246,10 @@ void CHTMLWorkOrder::FillUsers() {
     m_helper.SetSelectedIndex(kUsers, index);
     if (chosen) {
         ApplyUser(*chosen);
-        if (m_task.order && m_rows.empty()) m_rows.push_back(RecipientFromUser(*chosen, *m_task.order));
-    } else if (m_task.order) {
+        if (m_task.order) OfferRecipient(*chosen);
+    } else {
         m_helper.SetInputValue("fldUserID", {});
-        ShowAddress(m_task.order->Address, true);
+        ShowAddress(NamedOrderer(), true);
     }
 }
 
@@ -257,6 +277,13 @@ void CHTMLWorkOrder::ShowAddress(_tagAddressInfo address, bool withName) {
 }
 
 // ---- Recipients ----------------------------------------------------------------------------------------------------
+
+bool CHTMLWorkOrder::OfferRecipient(const _tagUserInfo& orderer) {
+    const bool isUntouched = m_rows == m_offered;
+    m_offered = {RecipientFromUser(orderer, *m_task.order)};
+    if (isUntouched) m_rows = m_offered;
+    return isUntouched;
+}
 
 void CHTMLWorkOrder::BuildRecipientTable() {
     m_helper.SetInnerHTML("fldSetRows",
@@ -292,13 +319,10 @@ void CHTMLWorkOrder::FillDestinations() {
 
     m_helper.RemoveOption(kDestinations, -1);
     m_helper.AddOptions(kDestinations, options);
-    const auto last = std::ranges::find_if(options, [this](const HtmlOption& option) {
+    const int last = Preselect(options, nullptr, [this](const HtmlOption& option) {
         return !option.disabled && SameNoCase(option.text, m_last.Destination);
     });
-    if (last != options.end())
-        m_helper.SetSelectedIndex(kDestinations, static_cast<int>(last - options.begin()));
-    else if (m_last.SelType == kWorkOrderToClientDestination)
-        m_helper.SelectByValue(kDestinations, Format("%d:%d", m_last.SelType, m_last.SelID));
+    m_helper.SetSelectedIndex(kDestinations, std::max(last, 0));
 }
 
 void CHTMLWorkOrder::UpdateHeader() {

@@ -78,12 +78,17 @@ private:
     void FillOrder();
     void FillAccountingPage();
     void FillUsers();
+    /// As far as the order says, or the job whose accounting is asked.
+    _tagAddressInfo NamedOrderer() const;
+    bool NamesOrderer() const;
     const _tagUserInfo* ChooseUser() const;
     void ApplyUser(const _tagUserInfo& user);
     void ShowAddress(_tagAddressInfo address, bool withName);
     void FillDestinations();
     void ShowShopOfDestination();
     void UpdateHeader();
+    /// Who orders the work gets it, as long as nobody has changed that. True when the rows are new.
+    bool OfferRecipient(const _tagUserInfo& orderer);
     void BuildRecipientTable();
     void ShowDueDate(const std::tm& time);
 
@@ -91,6 +96,10 @@ private:
     void InitializeAccounting(const std::string& project, const std::string& phase, const std::string& billingCode,
                               const std::string& reason);
     void FillOrderAccounting();
+    /// What the last order had is of use to a new one of the same person.
+    LastUsedValues LastOfOrderer() const;
+    /// Another person orders: before is what LastOfOrderer gave for the one before.
+    void FollowOrderer(const LastUsedValues& before);
     std::string GetFieldValue(const std::string& id, bool isList) const;
     void SetFieldValue(const std::string& id, const std::string& text, bool isList);
     /// The project, the reason and the billing as entered. False when something is missing; the operator has been told.
@@ -158,7 +167,7 @@ private:
     std::deque<std::function<void()>> m_work;
     bool m_working = false, m_closed = false, m_saved = false;
 
-    RecipientRows m_rows;
+    RecipientRows m_rows, m_offered;  // the latter as the form put them in by itself
     LastUsedValues m_last;
     std::string m_orderName, m_numberedBy;  // the queue whose number it may be
     std::string m_ownHeader;  // what the page says when no print shop is chosen

@@ -10,7 +10,6 @@ namespace {
 
 constexpr char kSection[] = "WorkOrder";
 constexpr size_t kLongestValue = 259;
-constexpr int kNoType = -3;
 
 constexpr struct {
     const char* key;
@@ -36,9 +35,6 @@ void LastUsedValues::Load() {
     for (const auto& [key, text, ofProject] : kTexts)
         this->*text = withProject || !ofProject ? CutText(file.Get(kSection, key), kLongestValue) : std::string();
     Reimbursable = withProject && !file.Get(kSection, "Reimbursable", "0").starts_with('0');
-    SelID = ToInt(file.Get(kSection, "SelID"));
-    SelType = ToInt(file.Get(kSection, "SelType"));
-    if (SelType == 0) SelType = kNoType;
     QueueHistory = settings.GetDefaultQueueList();
 }
 

@@ -7,8 +7,8 @@ struct LastUsedValues {
     std::string User;  // id
     std::string Project, Reason, BillingCode, ProjectPhase;
     bool Reimbursable = false;
-    int SelID = 0, SelType = -3;  // of the destination: see WorkOrderChoice
-    std::string Destination;      // its text
+    std::string Destination;      // its text, by which it is found again
+    int SelID = 0, SelType = -3;  // its place now: see WorkOrderChoice
     std::string QueueHistory;     // queue files offered as destinations, joined with "|"
 
     /// Without the project and billing values when the site doesn't want them to come back.

@@ -12,6 +12,8 @@
 struct _tagRowData {
     CBaseDistributionInfo Recipient;
     _tagMOSectionInfo* Set = nullptr;  // of the order; null: none is chosen
+
+    bool operator==(const _tagRowData&) const = default;
 };
 using RecipientRows = std::vector<_tagRowData>;
 

@@ -48,8 +48,6 @@ CWorkOrderPane::CWorkOrderPane(IMainFrame& frame)
           if (const auto* path = message.Value<std::string>(); path && message.number == WM_WORKORDER_OPEN) {
               m_toOpen.emplace_back(*path, message.wParam);
               OpenNext();
-          } else if (const auto* printed = message.Value<DispatchJobDone>(); printed && printed->success) {
-              m_modified = false;
           }
           return 0;
       }) {
@@ -96,7 +94,8 @@ QAction* CWorkOrderPane::AddCommand(const QString& text, const char* icon, void 
 
 void CWorkOrderPane::ShowOrder(std::shared_ptr<_tagWorkOrderData> order) {
     m_order = std::move(order);
-    m_modified = false;
+    m_isSubmitted = false;
+    m_saved = ++m_version;
     m_tree->clear();
     auto* root = new QTreeWidgetItem(m_tree, {ResText(kWorkOrder)});
     root->setIcon(0, HouseIcon("work-order"));
@@ -156,12 +155,26 @@ std::string CWorkOrderPane::UniqueName(const std::string& name, const _tagMOSect
     return unique;
 }
 
+// A submitted order stays here, to be sent again.
+bool CWorkOrderPane::BeginForNewSet() {
+    if (!m_isSubmitted || m_order->Sections.empty()) return true;
+    const auto busy = BeBusy();
+    const bool isNew =
+        AskOperator(kBoxYesNo | kBoxQuestion,
+                    "The work order was submitted already. Begin a new one with this set?\n\n"
+                    "\"No\" adds it to the sets that were sent. They are sent again with it.") == kAnswerYes;
+    if (isNew && !SaveModified()) return false;
+    if (isNew) ShowOrder(std::make_shared<_tagWorkOrderData>());
+    m_isSubmitted = false;
+    return true;
+}
+
 bool CWorkOrderPane::AddSet(std::unique_ptr<_tagMOSectionInfo> set) {
-    if (!set) return false;
+    if (!set || !BeginForNewSet()) return false;
     set->Name = UniqueName(set->Name, *set);
     ShowSet(*set);
     m_order->Sections.push_back(std::move(set));
-    m_modified = true;
+    ++m_version;
     EnableCommands();
     return true;
 }
@@ -189,7 +202,7 @@ void CWorkOrderPane::EditSelectedSet() {
     const std::string before = set->Name;
     if (CSetInfoDlg(*set, this).exec() != QDialog::Accepted || set->Name == before) return;
     set->Name = UniqueName(set->Name, *set);
-    m_modified = true;
+    ++m_version;
     m_tree->currentItem()->setText(0, QString::fromStdString(set->Name));
     if (auto companion = m_order->SectionExtInfo.extract(before)) {
         companion.key() = set->Name;
@@ -209,7 +222,7 @@ void CWorkOrderPane::DeleteSelected() {
     delete m_tree->currentItem();
     m_order->SectionExtInfo.erase(set->Name);
     std::erase_if(m_order->Sections, [set](const auto& other) { return other.get() == set; });
-    m_modified = true;
+    ++m_version;
     EnableCommands();
 }
 
@@ -229,7 +242,7 @@ void CWorkOrderPane::CloseWorkOrder() {
 }
 
 bool CWorkOrderPane::SaveModified() {
-    if (!m_modified || m_order->Sections.empty()) return true;
+    if (m_saved == m_version || m_order->Sections.empty()) return true;
     const int answer =
         AskOperator(kBoxYesNoCancel | kBoxQuestion, LoadResString(kSaveChanges) + LoadResString(kWorkOrder));
     return answer == kAnswerNo || (answer == kAnswerYes && SaveWorkOrder());
@@ -253,7 +266,7 @@ bool CWorkOrderPane::SaveWorkOrder() {
             saved = generator.GenerateWorkOrder(FolderOfFile(place), name, *m_order,
                                                 CDvWorkOrderGenerator::OlderPackage::Replace);
         });
-        if (saved) m_modified = false;
+        if (saved) m_saved = m_version;
         else AskOperator(kBoxOk | kBoxError, generator.GetErrorText());
         return saved;
     }
@@ -318,6 +331,7 @@ void CWorkOrderPane::OpenNext() {
     {
         const auto busy = BeBusy();
         if (!LoadWorkOrder(path)) return;
+        m_isSubmitted = origin == kFromQueue;
         OpenSelectedSet();
     }
     ShowForm(origin == kFromQueue);
@@ -335,17 +349,36 @@ void CWorkOrderPane::ShowForm(bool received) {
         form.exec();
         result = form.Result();
     }
-    m_modified |= result.saved;
+    if (result.saved) ++m_version;
     if (!result.accepted || received) return;
-    m_busy = true;
-    // What can't be printed is not lost: the order stays as one that isn't saved until all is out.
+    ++m_busy;
+    const bool wasSubmitted = std::exchange(m_isSubmitted, true);
     const bool isPrinted = result.destination.kind == kWorkOrderToPrinter;
-    SubmitWorkOrder(services, order, result.destination, this, isPrinted ? Messages() : WindowHandle(),
-                    [pane = QPointer(this), order, isPrinted](bool submitted) {
+    const int sent = m_version;
+    SubmitWorkOrder(services, order, result.destination, this, isPrinted ? AwaitPrints(sent) : WindowHandle(),
+                    [pane = QPointer(this), isPrinted, sent, wasSubmitted](bool submitted) {
                         if (!pane) return;
-                        if (submitted && !isPrinted && order == pane->m_order) pane->m_modified = false;
-                        pane->m_busy = false;
-                        if (!submitted) pane->ShowForm(false);
+                        --pane->m_busy;
+                        if (submitted && !isPrinted) pane->NoteSent(sent);
+                        if (!submitted) {
+                            pane->m_printing.erase(sent);
+                            pane->m_isSubmitted = wasSubmitted;
+                            pane->ShowForm(false);
+                        }
                         pane->OpenNext();
                     });
+}
+
+// What can't be printed is not lost: the order stays as one that isn't saved until all is out.
+WindowHandle CWorkOrderPane::AwaitPrints(int version) {
+    const auto ended = [this, version](WindowMessage& message) -> intptr_t {
+        const auto* printed = message.Value<DispatchJobDone>();
+        if (printed && printed->success) NoteSent(version);
+        if (printed)
+            PostToUi([pane = QPointer(this), version] {
+                if (pane) pane->m_printing.erase(version);
+            });
+        return 0;
+    };
+    return m_printing.try_emplace(version, ended).first->second.Handle();
 }

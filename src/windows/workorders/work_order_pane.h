@@ -3,6 +3,7 @@
 #include <QScopeGuard>
 #include <QTreeWidget>
 #include <deque>
+#include <map>
 #include <memory>
 #include <string>
 #include <utility>
@@ -51,13 +52,21 @@ private:
     void OpenNext();
     /// Until the answer ends; then the next one is opened.
     auto BeBusy() {
-        m_busy = true;
+        ++m_busy;
         return qScopeGuard([this] {
-            m_busy = false;
+            --m_busy;
             QMetaObject::invokeMethod(this, [this] { OpenNext(); }, Qt::QueuedConnection);
         });
     }
     void ShowOrder(std::shared_ptr<_tagWorkOrderData> order);
+    /// False when the operator cancelled.
+    bool BeginForNewSet();
+    /// Hears the end of all prints of an order that is sent now.
+    WindowHandle AwaitPrints(int version);
+    /// Another order, or one that was changed since, is as unsaved as before.
+    void NoteSent(int version) {
+        if (m_version == version) m_saved = version;
+    }
     void ShowSet(_tagMOSectionInfo& set);
     _tagMOSectionInfo* Selected() const;
     void EnableCommands();
@@ -69,6 +78,9 @@ private:
     QAction *m_save, *m_edit, *m_delete, *m_view;
     std::shared_ptr<_tagWorkOrderData> m_order;  // a submission keeps it to its end
     std::deque<std::pair<std::string, intptr_t>> m_toOpen;
-    bool m_busy = false, m_modified = false;
+    int m_version = 0, m_saved = 0;             // of what is shown: another number with each change and each order
+    std::map<int, MessageReceiver> m_printing;  // by the version that was sent
+    int m_busy = 0;                             // how many things it waits for
+    bool m_isSubmitted = false;
     MessageReceiver m_receiver;
 };

@@ -5,9 +5,11 @@
 #include "core/archiver.h"
 #include "core/settings.h"
 #include "devices/device_record.h"
+#include "dispatch/tests/fake_steps.h"
 #include "jobs/file_record.h"
 #include "jobs/job_paths.h"
 #include "kits/tests/servers.h"
+#include "platform/log_file.h"
 #include "platform/messages.h"
 #include "platform/threads.h"
 #include "testing/refusals.h"
@@ -244,6 +246,41 @@ TEST_F(WorkOrderDispatcher, TransmittalComesFirst) {
     CWorkOrderDispatcher refused(services, package, {}, &queue);
     EXPECT_FALSE(refused.DispatchWorkOrder(kWorkOrderToPrinter, -1, true));
     EXPECT_THAT(refused.GetMessage(), HasSubstr("can only be sent"));
+}
+
+TEST_F(WorkOrderDispatcher, ASetIsBilledWithoutTheTransmittal) {
+    auto drawing = CreateJobFileDef("1.0");
+    ASSERT_TRUE(InitJobFileFromPath(Put("a.plt", "IN;SP1;PU0,0;PD30480,42672;SP0;"), *drawing));
+    WriteField(drawing->record->paperSize, "30x42");
+    _tagWorkOrderData order;
+    AddSet(order, "Plans", SaveJob("Job", List(std::move(drawing))), {1});
+    QueueOptions queue;
+    queue.destinationKind = kDispatchPrint;
+    const CDeviceInfo printer = Printer("Oak");
+    CWorkOrderDispatcher dispatcher(services, Submit(order), {}, &queue, &printer);
+    std::string letter;
+    for (int line = 0; line < 120; ++line) letter += "Line\r\n";
+    dispatcher.TransmittalPath = Put("letter.pdf", MakeSummaryPdf(letter, false, "17", 792, 1224));
+    ASSERT_TRUE(dispatcher.DispatchWorkOrder(kWorkOrderToPrinter, -1, true)) << dispatcher.GetMessage();
+
+    FakeShop shop;
+    DispatchSteps steps = shop.Steps();
+    steps.prepareFiles = ProcessJobFiles;
+    CDispatchManager manager(std::move(steps));
+    std::string folder;
+    GetLogsFolder(folder);
+    const std::string log = folder + FormatTime(LocalTimeNow(), "%m-%y") + ".csv";
+    std::remove(log.c_str());
+    ASSERT_EQ(posted.size(), 1u);
+    posted[0]->options |= kDispatchEnableJobLogging;
+    Listener view;
+    posted[0]->status = view.Status();
+    posted[0]->owner = view.receiver.Handle();
+    manager.PostBatch(std::move(posted));
+    ASSERT_TRUE(PumpUntil([&] { return !view.done.empty(); }));
+    manager.Stop();
+    EXPECT_THAT(shop.sent, ElementsAre("Oak x1: letter.pdf letter.pdf a.plt"));
+    EXPECT_THAT(ReadWholeFile(log).Value(), HasSubstr("\"1\", \"30.00\", \"42.00\", \"9.00\""));
 }
 
 }  // namespace

@@ -1,5 +1,9 @@
 #include <gmock/gmock.h>
 
+#include <QFileDialog>
+#include <QLineEdit>
+#include <QPushButton>
+
 #include "core/operator.h"
 #include "windows/controls/combo_box.h"
 #include "windows/controls/command_ids.h"
@@ -331,13 +335,18 @@ TEST_F(PrintMonitor, WhatWaitsWhileTheFolderIsAwayIsSentWhenItIsBack) {
 }
 
 TEST_F(PrintMonitor, ADirectQueueNeedsAPrinter) {
-    queue.options.printerName = "Gone";
-    Store();
     CSettingsManager().SetHistory("HistoryPrintQueue", QueueFile(queue));
     CQueueInfo chosen;
     CQueueSelectionDlg dialog(chosen, devices.GetDeviceList(), nullptr);
     BringUp(dialog);
-    PartsOf<CHistoryWideCombo>(dialog)[0]->setCurrentIndex(0);
+    WhenShown<QFileDialog>([this](QFileDialog& chooser) {
+        chooser.findChild<QLineEdit*>("fileNameEdit")->setText(QString::fromStdString(QueueFile(queue)));
+        QMetaObject::invokeMethod(&chooser, "accept");
+    });
+    PartsOf<QPushButton>(dialog)[0]->click();
+    ASSERT_TRUE(dialog.ChosenDevice());
+    queue.options.printerName = "Gone";
+    Store();
     Press(Qt::Key_Return);
     EXPECT_THAT(asked.asked, ElementsAre("Direct queue monitoring required device, Please select a device"));
     PartsOf<CComboBoxBold>(dialog)[0]->setFocus();

@@ -398,6 +398,32 @@ TEST_F(SendTo, NothingUsedLastTakesThePlaceOfAPreset) {
     settings.SetPrintToFile("");
 }
 
+TEST_F(SendTo, TheNextFtpJobIsNotOfferedToAnotherCustomer) {
+    int id = 0;
+    for (const char* customer : {"North", "South"}) {
+        _tagFTPLocation location;
+        location.LocationName = location.FtpFolder = customer;
+        location.FtpAddress = "ftp.shared";
+        ASSERT_TRUE(locations.Add(location, false) && locations.FindIdByName("North", id));
+    }
+    const CSettingsManager settings;
+    settings.SetLastAccessFTP("ftp.shared");  // as it was kept before
+    const auto offered = [&] {
+        Open({.kind = kDispatchFtp});
+        return Find<QComboBox>(*sheet, "Ftp")->currentText();
+    };
+    EXPECT_EQ(offered(), "");
+    Find<QComboBox>(*sheet, "Ftp")->setCurrentText("North");
+    Press(Qt::Key_Return);
+    ASSERT_TRUE(Sent());
+    EXPECT_EQ(Sent()->ftpFolder, "North");
+    EXPECT_EQ(offered(), "North");
+    ASSERT_TRUE(locations.Delete(*locations.FindById(id)));
+    EXPECT_EQ(offered(), "");
+    settings.SetLastAccessFTP("");
+    settings.SetLastFtpLocation(0);
+}
+
 TEST_F(SendTo, WhatCannotBeUsedKeepsTheSheetOpen) {
     struct Case {
         int kind;

@@ -28,10 +28,14 @@ protected:
         ASSERT_TRUE(users.AddUser(user));
     }
 
-    /// Shows the form; the steps begin once it is filled. Gives the result of the dialog, which the steps may leave
-    /// open.
+    /// Shows the form. Gives the result of the dialog.
     int Show(CWorkOrderDlg& dialog, std::function<void()> steps) {
-        WhenShown<CWorkOrderDlg>([&, steps](CWorkOrderDlg& shown) {
+        WhenFilled(std::move(steps));
+        return dialog.exec();
+    }
+    /// The steps begin once the next form is filled; they may leave it open.
+    void WhenFilled(std::function<void()> steps) {
+        WhenShown<CWorkOrderDlg>([this, steps](CWorkOrderDlg& shown) {
             shown.resize(1000, 1400);  // nothing scrolls away under the mouse
             for (QObject* child : shown.children())
                 if (auto* found = dynamic_cast<CHTMLWorkOrder*>(child)) form = found;
@@ -47,7 +51,6 @@ protected:
             form = nullptr;
             if (shown.isVisible()) shown.reject();
         });
-        return dialog.exec();
     }
 
     QVariant Script(const std::string& script) const { return form->Page().Run(script); }

@@ -8,6 +8,7 @@
 #include "core/settings.h"
 #include "platform/translation.h"
 #include "windows/workorders/tests/form_driver.h"
+#include "workorders/client_destinations.h"
 
 namespace {
 
@@ -113,6 +114,67 @@ TEST_F(WorkOrderForm, AnOrderIsFilledInAndSubmitted) {
         (void)QTest::qWaitFor([&] { return !again.isVisible(); }, 10000);
     }), QDialog::Rejected);
     EXPECT_TRUE(next.FormProject.empty());
+}
+
+TEST_F(WorkOrderForm, NothingOfTheLastOrderJoinsThatOfAnotherCustomer) {
+    _tagUserInfo bob;
+    bob.UserName = "Bob";
+    ASSERT_TRUE(users.AddUser(bob));
+    CSettingsManager().SetDestinationsPath(out.path);
+    for (const char* shop : {"East", "West"}) {
+        _tagClientDestInfo destination;
+        destination.ConfigName = shop;
+        ASSERT_TRUE(CClientDestManager::SaveDestination(out.In(std::string(shop) + ".ini"), destination));
+    }
+    const auto shops = std::make_shared<CClientDestManager>();
+    ASSERT_TRUE(shops->LoadClientDestinations());
+    services.clientDestinations = shops;
+    LastUsedValues last;
+    last.User = bob.UserId;
+    last.Project = "Tower";
+    last.Reason = "Review";
+
+    const auto chosen = [this](const std::string& list) {
+        return Text(list + ".options[" + list + ".selectedIndex].textContent");
+    };
+    const struct {
+        const char *orderer, *destination;  // the latter of the order before
+        std::string shown, project, shop;
+    } cases[] = {{"Anna O'Brien", "East  - [ Reprographer ]", "Anna O'Brien", "", "East  - [ Reprographer ]"},
+                 {"Carl", "", "-Select-", "", "-Select-"},
+                 {"", "Closed  - [ Reprographer ]", "Bob", "Tower", "-Select-"}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.orderer);
+        last.Destination = c.destination;
+        last.SelType = kWorkOrderToClientDestination;
+        last.Save();
+        _tagWorkOrderData order;
+        AddSet(order, "Plans", SaveJob("plans", List(File("a.plt"))), {});
+        WriteField(order.Address.contactName, c.orderer);
+        CWorkOrderDlg dialog(services, {.order = &order}, nullptr);
+        Show(dialog, [&] {
+            EXPECT_EQ(chosen("fldUserList"), c.shown);
+            EXPECT_EQ(chosen("fldLargePrinterList"), c.shop);
+            EXPECT_EQ(Text("fldProject.value"), c.project);
+            EXPECT_EQ(Text("fldBillingReason.value"), c.project.empty() ? "" : "Review");
+            if (c.shown != "Bob") return;
+
+            // Whoever orders gets it, until somebody says something else.
+            const auto order = [&](int user, const std::string& recipient) {
+                Script("fldUserList.selectedIndex = " + std::to_string(user) + "; fldUserList.onchange()");
+                EXPECT_TRUE(Until("document.querySelector('#fldSetRows span').title.startsWith('" + recipient + "')"));
+            };
+            order(1, "Anna");
+            EXPECT_EQ(Text("fldProject.value"), "");
+            order(2, "Bob");
+            EXPECT_EQ(Text("fldProject.value"), "Tower");
+            Enter("fldSets0", "3");
+            Enter("fldProject", "Bridge");
+            order(1, "Bob");
+            ASSERT_TRUE(Until("fldUserDetails.innerText.includes('Bau')"));
+            EXPECT_EQ(Text("fldSets0.value + fldProject.value"), "3Bridge");
+        });
+    }
 }
 
 TEST_F(WorkOrderForm, SetsThatNobodyGetsAreToldBeforeTheOrderGoes) {
@@ -258,6 +320,27 @@ TEST_F(WorkOrderForm, TheAccountingOfAJobIsAskedByTheSitesOwnScript) {
     EXPECT_EQ(ReadField(job.billingCode), "Reimbursable");
     EXPECT_TRUE(job.reimbursable);
     EXPECT_EQ(ReadField(job.customField), "Phase 2///it's");
+}
+
+TEST_F(WorkOrderForm, AJobKeepsItsOwnAccount) {
+    _tagUserInfo bob;
+    bob.UserName = "Bob";
+    bob.AccountNum = "B-2";
+    ASSERT_TRUE(users.AddUser(bob));
+    for (const auto& [account, orderer] : {std::pair{"B-2", "Bob"}, {"C-3", "-Select-"}, {"", "Anna O'Brien"}}) {
+        SCOPED_TRACE(account);
+        _tagJobSettings job;
+        WriteField(job.accountShort, account);
+        CWorkOrderDlg dialog(services, {.accounting = &job}, nullptr);
+        EXPECT_EQ(Show(dialog,
+                       [&] {
+                           EXPECT_EQ(Text("fldUserList.options[fldUserList.selectedIndex].text"), orderer);
+                           Click("btnSubmit");
+                           (void)QTest::qWaitFor([&] { return !dialog.isVisible(); }, 10000);
+                       }),
+                  QDialog::Accepted);
+        EXPECT_EQ(ReadField(job.accountShort), account);
+    }
 }
 
 // Fields that are seen and typed into; their "value" attributes are all that the script touches.

@@ -8,14 +8,19 @@
 #include <QToolBar>
 
 #include "core/archiver.h"
+#include "core/settings.h"
 #include "core/window_messages.h"
+#include "dispatch/tests/fake_steps.h"
+#include "windows/controls/progress_dialog.h"
 #include "windows/controls/tests/test_frame.h"
+#include "windows/sendto/printer_options_sheet.h"
 #include "windows/workorders/set_info_dialog.h"
 #include "windows/workorders/tests/form_driver.h"
 #include "workorders/work_order_generator.h"
 
 namespace {
 
+using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
 
@@ -172,6 +177,57 @@ TEST_F(WorkOrderPane, AnOrderThatIsPutTogetherIsNotLost) {
     Choose({saved});
     Run("Load");
     EXPECT_THAT(Sets(), ElementsAre("Details"));
+}
+
+TEST_F(WorkOrderPane, ASubmittedOrderIsOverUnlessTheOperatorGoesOnWithIt) {
+    CDeviceInfo oak;
+    oak.DeviceName = "Oak";
+    oak.PrinterType = kPrinterHp;
+    devices.AddDevice(oak);
+    FakeShop shop;
+    CDispatchManager manager(shop.Steps());
+    services.dispatcher = &manager;
+    CRegistryManager().SetString(kSettingTempPath, out.path, true);
+    const std::string job = SaveJob("plans", List(File("a.plt")));
+    const auto print = [&] {
+        WhenFilled([this] {
+            Script("fldLargePrinterList.selectedIndex = 2");
+            WhenShown<CPrinterOptionsSheet>([](CPrinterOptionsSheet&) { Press(Qt::Key_Return); });
+            Click("btnSubmit");
+            EXPECT_TRUE(QTest::qWaitFor([this] { return !form->isVisible(); }, 10000));
+        });
+        Run("View WorkOrder Form");
+    };
+    const auto isPrinted = [&] {
+        const std::lock_guard lock(shop.mutex);
+        return shop.sent.size() == 1;
+    };
+    Add("Plans", job);
+    shop.onSend = [&](CDispatchInfo&, std::string&) {
+        return CallOnUi([&] {
+            person.answer = kAnswerNo;
+            Add("Details", job);
+            person.answer = kAnswerYes;
+        });
+    };
+    print();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return Sets().size() == 2; }, 20000));
+    EXPECT_TRUE(QTest::qWaitFor([] { return !SharedProgressDialog()->isVisible(); }, 20000));
+    EXPECT_THAT(person.asked, Contains(HasSubstr("Begin a new one with this set?")));
+    EXPECT_FALSE(pane.SaveModified()) << "the added set isn't printed";
+
+    shop.onSend = {};
+    shop.sent.clear();
+    print();
+    EXPECT_TRUE(QTest::qWaitFor(isPrinted, 20000) && QTest::qWaitFor([this] { return pane.SaveModified(); }, 20000));
+    Add("Next", job);
+    EXPECT_THAT(Sets(), ElementsAre("Next"));
+    person.asked.clear();
+    Add("Another", job);
+    EXPECT_THAT(Sets(), ElementsAre("Next", "Another"));
+    EXPECT_TRUE(person.asked.empty());
+    services.dispatcher = nullptr;
+    CRegistryManager().SetString(kSettingTempPath, {}, true);
 }
 
 TEST_F(WorkOrderPane, SetsThatAreChangedInTheirEditorsAreSavedBeforeTheOrderGoes) {
