@@ -556,6 +556,9 @@ bool MatchesPattern(const std::string& name, const std::string& patterns) {
 
 int GetLogsFolder(std::string& folder) {
     folder = MadeFolder(SiteFolder() + "Logs");
+    struct stat own;
+    if (stat(folder.c_str(), &own) == 0 && (own.st_mode & S_IRWXO) != 0)
+        chmod(folder.c_str(), own.st_mode & (07777 & ~S_IRWXO));  // it is the owner's: others can't
     return 1;
 }
 
