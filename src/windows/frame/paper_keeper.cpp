@@ -73,9 +73,11 @@ void PaperKeeper::TakePages(QDialog& printDialog) {
 void PaperKeeper::ShowPaper(QDialog& dialog) {
     dialog.setProperty(kKnown, true);
     // The print dialog, which has the same choice, takes no notice of this one.
-    if (auto* const pages = dialog.findChild<QGroupBox*>(kPagesOfSheet);
-        pages && qobject_cast<QPageSetupDialog*>(&dialog))
-        pages->hide();
+    auto* const pagesOfSheet = dialog.findChild<QGroupBox*>(kPagesOfSheet);
+    if (pagesOfSheet && qobject_cast<QPageSetupDialog*>(&dialog)) {
+        pagesOfSheet->hide();
+        dialog.adjustSize();
+    }
     auto* const papers = dialog.findChild<QComboBox*>(kPapers);
     const QPageSize present = m_printer.pageLayout().pageSize();
     int found = -1;

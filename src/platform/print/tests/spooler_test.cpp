@@ -35,6 +35,7 @@ TEST(Spooler, TellsPrintersWithPapersSourcesAndResolutions) {
     EXPECT_EQ(plotter->defaultResolution, 600);
     EXPECT_EQ(plotter->mostWidth, 9144);
     EXPECT_EQ(plotter->mostLength, 352806) << "the name of the largest paper has another length";
+    EXPECT_EQ(plotter->PaperFor(9000, 20000).length, 20000);
     const PrinterPaper a1{.id = 2, .keyword = "iso_a1_594x841mm", .name = "A1", .width = 5940, .length = 8410,
                           .left = 50, .top = 49, .right = 49, .bottom = 50};
     ASSERT_EQ(plotter->papers.size(), 3u);
