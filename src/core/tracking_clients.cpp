@@ -104,7 +104,7 @@ bool CControllerManager::LoadClients() {
     std::vector<std::string> found;
     FindFiles(m_folder, "*.so", kFileNormal | kFileReadOnly | kFileArchive, found);
     TraceLog("total tracking clients: %zu found in folder %s", found.size(), m_folder.c_str());
-    if (!found.empty()) MadeFolder(m_filesFolder);
+    if (!found.empty() && m_filesFolder != m_folder) MadeClosedFolder(m_filesFolder);
     for (const std::string& path : found) {
         TraceLog("loading tracking client %s", path.c_str());
         auto client = std::make_shared<CDVSTClientInterface>(path, m_applicationName, m_version, m_filesFolder);

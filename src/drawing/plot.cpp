@@ -206,6 +206,21 @@ PlotEmbeddedFont& _tagPlotPage::AddEmbeddedFont(std::string_view faceName, std::
     return embeddedFonts.emplace_back(std::move(font));
 }
 
+std::vector<std::shared_ptr<const PrivateFont>> _tagPlotPage::OwnFonts(std::string faceName) const {
+    std::vector<std::shared_ptr<const PrivateFont>> found;
+    if (embeddedFonts.empty()) return found;
+    if (faceName.starts_with('@')) faceName.erase(0, 1);  // the vertical variant
+    for (auto font = embeddedFonts.rbegin(); font != embeddedFonts.rend(); ++font)
+        if (font->loaded && font->faceName == FoldCase(faceName)) found.push_back(font->loaded);
+    return found;
+}
+
+LogFont _tagPlotPage::FontOf(const PlotTextNode& text) const {
+    LogFont font = ToLogFont(text.font);
+    font.own = OwnFonts(font.faceName);
+    return font;
+}
+
 _tagPlotPage& CPlot::AddPage() {
     auto& page = *m_pages.emplace_back(std::make_unique<_tagPlotPage>(*this));
     page.pageNumber = PageCount();

@@ -219,8 +219,8 @@ inline PlotLineTypeNode* AsLineType(_tagPlotNode* node) { return PlotNodeCast<Pl
 struct PlotEmbeddedFont {
     std::string faceName, styleName;  // lower case, at most 259 bytes
     std::string fontFile;
-    bool regular = true;              // neither bold nor italic by its names
-    std::unique_ptr<PrivateFont> loaded;  // null when the file is no usable font
+    bool regular = true;                        // neither bold nor italic by its names
+    std::shared_ptr<const PrivateFont> loaded;  // null when the file is no usable font
 };
 
 enum class PlotPlace { End, Front };
@@ -260,9 +260,13 @@ struct _tagPlotPage {
     std::span<uint32_t> AllocatePath(PlotPathNode& node, size_t words);
     void SetAttributes(PlotPathNode& node, const PlotPathAttributes& attributes);
 
-    /// Texts find the font under its face name as long as the page lives.
+    /// Texts of this page find it under its face name.
     PlotEmbeddedFont& AddEmbeddedFont(std::string_view faceName, std::string_view styleName,
                                       const std::string& fontFile);
+    /// Those of that face name, the last one first.
+    std::vector<std::shared_ptr<const PrivateFont>> OwnFonts(std::string faceName) const;
+    /// Of a text of this page.
+    LogFont FontOf(const PlotTextNode& text) const;
 
 private:
     PlotPathNode* OpenNode() const;

@@ -43,6 +43,8 @@ struct CFTPClient::State {
     std::string host, user, password;
     std::string folder;  // as changed to since the login
     bool passive = false, encrypted = false;
+    bool isEncrypted = false;  // by the server's answer
+    bool onlyNewest = false;   // the server refuses older kinds of encryption
     bool sameConnectionOnly = false;
     curl_off_t sent = 0;  // of the last upload
 
@@ -54,6 +56,7 @@ struct CFTPClient::State {
     static size_t OnReply(char* bytes, size_t size, size_t count, void* state) {
         const std::string line = TrimBlanks(FromStored({bytes, size * count}));
         if (!line.empty()) static_cast<State*>(state)->last.reply = line;
+        if (line.starts_with("234")) static_cast<State*>(state)->isEncrypted = true;
         return size * count;
     }
     static size_t Ignore(char*, size_t size, size_t count, void*) { return size * count; }
@@ -99,8 +102,13 @@ struct CFTPClient::State {
         curl_easy_setopt(curl, CURLOPT_XFERINFOFUNCTION, OnProgress);
         curl_easy_setopt(curl, CURLOPT_XFERINFODATA, this);
         curl_easy_setopt(curl, CURLOPT_NOPROGRESS, 0L);
-        if (!passive) curl_easy_setopt(curl, CURLOPT_FTPPORT, "-");
+        // The library doesn't encrypt what goes over a connection that the server opens.
+        if (!passive && !isEncrypted) curl_easy_setopt(curl, CURLOPT_FTPPORT, "-");
         if (encrypted) curl_easy_setopt(curl, CURLOPT_USE_SSL, static_cast<long>(CURLUSESSL_TRY));
+        // With TLS 1.3 a server answers to the greeting when a small file has gone and its connection is closed: what
+        // it hasn't read yet is lost. Many also want each connection to go on with the first one's session, which fails
+        // then.
+        if (!onlyNewest) curl_easy_setopt(curl, CURLOPT_SSLVERSION, static_cast<long>(CURL_SSLVERSION_MAX_TLSv1_2));
         TrustCertificates(curl);
     }
 
@@ -190,6 +198,7 @@ bool CFTPClient::Connect(const std::string& host, const std::string& user, const
         for (int i = 0; i < kAttempts; ++i) {
             if (state.Ask("", {})) return true;
             if (state.last.result == CURLE_ABORTED_BY_CALLBACK) break;
+            if (state.last.result == CURLE_SSL_CONNECT_ERROR) state.onlyNewest = true;
         }
         state.server.clear();
     }
@@ -209,6 +218,7 @@ void CFTPClient::Close() {
     curl_easy_cleanup(std::exchange(m_state->curl, curl_easy_init()));
     m_state->server.clear();
     m_state->folder.clear();
+    m_state->isEncrypted = m_state->onlyNewest = false;
 }
 
 void CFTPClient::SetPassive(bool passive) { m_state->passive = passive; }

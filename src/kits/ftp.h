@@ -20,7 +20,7 @@ public:
     bool IsConnected();
     void Close();
 
-    /// Off at first: the server then opens the data connections.
+    /// Off at first: the server then opens the data connections, unless they are encrypted.
     void SetPassive(bool passive);
     /// Off at first. On: the connection is encrypted when the server can do that, and then its certificate is checked.
     void SetEncrypted(bool encrypted);

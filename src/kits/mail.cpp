@@ -58,13 +58,17 @@ Address ParseAddress(const std::string& text) {
     return {mailbox, name.empty() ? mailbox : (shown == name ? "\"" + name + "\"" : shown) + " <" + mailbox + ">"};
 }
 
+void AddLineTo(std::string& lines, const std::string& line) { lines += (lines.empty() ? "" : "\n") + line; }
+
 /// One attempt; everything that the callbacks need.
 struct Delivery {
     const std::function<bool()>& goOn;
     const std::string& message;
     size_t sent = 0;
     bool greeted = false;
-    std::string reply = {};
+    std::string command = {}, reply = {};
+    bool isAboutRecipient = false;  // the reply
+    std::string refused = {};       // recipients, each with the server's reason
 
     static size_t OnRead(char* buffer, size_t size, size_t count, void* self) {
         auto& delivery = *static_cast<Delivery*>(self);
@@ -73,10 +77,23 @@ struct Delivery {
         return got;
     }
     static size_t OnReply(char* bytes, size_t size, size_t count, void* self) {
-        auto& delivery = *static_cast<Delivery*>(self);
-        delivery.reply = TrimBlanks(FromStored({bytes, size * count}));
-        delivery.greeted = delivery.greeted || delivery.reply.starts_with("220");
+        static_cast<Delivery*>(self)->Take(TrimBlanks(FromStored({bytes, size * count})));
         return size * count;
+    }
+    void Take(std::string line) {
+        if (command.starts_with("QUIT")) return;  // what was said before counts
+        reply = std::move(line);
+        greeted = greeted || reply.starts_with("220");
+        constexpr std::string_view kRecipient = "RCPT TO:<";
+        isAboutRecipient = command.starts_with(kRecipient);
+        const bool isLast = reply.size() < 4 || reply[3] != '-';
+        if (isAboutRecipient && IsRefusal() && isLast)
+            AddLineTo(refused, command.substr(kRecipient.size(), command.find('>') - kRecipient.size()) + ": " + reply);
+    }
+    bool IsRefusal() const { return reply.starts_with('4') || reply.starts_with('5'); }
+    static int OnTrace(CURL*, curl_infotype kind, char* bytes, size_t size, void* self) {
+        if (kind == CURLINFO_HEADER_OUT) static_cast<Delivery*>(self)->command.assign(bytes, size);
+        return 0;
     }
     static int OnProgress(void* self, curl_off_t, curl_off_t, curl_off_t, curl_off_t) {
         const auto& goOn = static_cast<Delivery*>(self)->goOn;
@@ -102,42 +119,53 @@ MailResult Deliver(const std::string& url, const MailServer& server, const Addre
     curl_easy_setopt(curl, CURLOPT_SERVER_RESPONSE_TIMEOUT, kReplySeconds);
     curl_easy_setopt(curl, CURLOPT_MAIL_FROM, from.mailbox.c_str());
     curl_easy_setopt(curl, CURLOPT_MAIL_RCPT, recipients.get());
+    curl_easy_setopt(curl, CURLOPT_MAIL_RCPT_ALLLOWFAILS, 1L);  // the others get it
     curl_easy_setopt(curl, CURLOPT_UPLOAD, 1L);
     curl_easy_setopt(curl, CURLOPT_READFUNCTION, Delivery::OnRead);
     curl_easy_setopt(curl, CURLOPT_READDATA, &delivery);
     curl_easy_setopt(curl, CURLOPT_HEADERFUNCTION, Delivery::OnReply);
     curl_easy_setopt(curl, CURLOPT_HEADERDATA, &delivery);
+    curl_easy_setopt(curl, CURLOPT_DEBUGFUNCTION, Delivery::OnTrace);
+    curl_easy_setopt(curl, CURLOPT_DEBUGDATA, &delivery);
+    curl_easy_setopt(curl, CURLOPT_VERBOSE, 1L);
     curl_easy_setopt(curl, CURLOPT_XFERINFOFUNCTION, Delivery::OnProgress);
     curl_easy_setopt(curl, CURLOPT_XFERINFODATA, &delivery);
     curl_easy_setopt(curl, CURLOPT_NOPROGRESS, 0L);
     char problem[CURL_ERROR_SIZE] = {};
     curl_easy_setopt(curl, CURLOPT_ERRORBUFFER, problem);
     const CURLcode code = curl_easy_perform(curl);
-    if (code == CURLE_OK) return {0, true, {}};
+    if (code == CURLE_OK) return {0, true, {}, delivery.refused};
     // A refusal is told in the server's own words.
-    const bool refused = delivery.reply.starts_with('4') || delivery.reply.starts_with('5');
-    return {code, delivery.greeted, refused ? delivery.reply : problem[0] != '\0' ? problem : curl_easy_strerror(code)};
+    return {code,
+            delivery.greeted,
+            delivery.IsRefusal() ? delivery.isAboutRecipient ? delivery.refused : delivery.reply
+            : problem[0] != '\0' ? problem
+                                 : curl_easy_strerror(code),
+            {}};
 }
 
 }  // namespace
 
 MailResult SendMail(const MailServer& server, const Mail& mail, const std::function<bool()>& goOn) {
     const std::string url = ServerUrl(server.name.ends_with(":465") ? "smtps" : "smtp", server.name);
-    if (url.empty()) return {CURLE_URL_MALFORMAT, false, "\"" + server.name + "\" is no mail server."};
+    if (url.empty()) return {CURLE_URL_MALFORMAT, false, "\"" + server.name + "\" is no mail server.", {}};
     const Address from = ParseAddress(mail.from);
-    if (from.mailbox.empty()) return {CURLE_SEND_ERROR, false, "\"" + mail.from + "\" is no mail address."};
+    if (from.mailbox.empty()) return {CURLE_SEND_ERROR, false, "\"" + mail.from + "\" is no mail address.", {}};
     CurlLines recipients(nullptr, curl_slist_free_all);
-    std::string to;
+    std::string to, unusable;
     std::vector<std::string> entered;
     SplitString(mail.to, ",;", entered);
     for (const std::string& each : entered) {
         if (TrimBlanks(each).empty()) continue;
         const Address address = ParseAddress(each);
-        if (address.mailbox.empty()) return {CURLE_SEND_ERROR, false, "\"" + each + "\" is no mail address."};
+        if (address.mailbox.empty()) {
+            AddLineTo(unusable, "\"" + TrimBlanks(each) + "\" is no mail address.");
+            continue;
+        }
         AddLine(recipients, address.mailbox);
         to += (to.empty() ? "" : ",\r\n ") + address.header;
     }
-    if (to.empty()) return {CURLE_SEND_ERROR, false, "The mail has no recipient."};
+    if (to.empty()) return {CURLE_SEND_ERROR, false, unusable.empty() ? "The mail has no recipient." : unusable, {}};
 
     const std::string message =
         "Date: " + FormatTime(LocalTimeNow(), "%a, %d %b %Y %H:%M:%S %z") + "\r\nFrom: " + from.header +
@@ -149,5 +177,6 @@ MailResult SendMail(const MailServer& server, const Mail& mail, const std::funct
         result = Deliver(url, server, from, recipients, {.goOn = goOn, .message = message});
         if (result.connected || result.code == CURLE_ABORTED_BY_CALLBACK) break;
     }
+    if (!unusable.empty()) AddLineTo(result.code == 0 ? result.refused : result.text, unusable);
     return result;
 }

@@ -19,6 +19,7 @@ struct MailResult {
     int code = 0;            // 0: the server has taken the mail
     bool connected = false;  // it has greeted
     std::string text;        // why it failed
+    std::string refused;     // who of several recipients didn't get the mail, and why; a line for each
 };
 
 /// Waits for the server, with up to three attempts to reach it. The connection is encrypted when the server can do

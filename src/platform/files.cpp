@@ -554,8 +554,16 @@ bool MatchesPattern(const std::string& name, const std::string& patterns) {
     return false;
 }
 
+std::string MadeClosedFolder(const std::string& path) {
+    std::string folder = MadeFolder(path);
+    struct stat own;
+    if (stat(folder.c_str(), &own) == 0 && (own.st_mode & S_IRWXO) != 0)
+        chmod(folder.c_str(), own.st_mode & (07777 & ~S_IRWXO));  // only its owner can
+    return folder;
+}
+
 int GetLogsFolder(std::string& folder) {
-    folder = MadeFolder(SiteFolder() + "Logs");
+    folder = MadeClosedFolder(SiteFolder() + "Logs");
     return 1;
 }
 

@@ -113,7 +113,9 @@ int FindFiles(const std::string& folder, const std::string& pattern, uint32_t at
 /// One pattern or several joined by ";", with "*" and "?", without regard to case.
 bool MatchesPattern(const std::string& name, const std::string& patterns);
 
-/// "Logs/" of the site folder; always 1.
+/// For what tells of customers and their jobs: MadeFolder, closed to logins outside of the site's group.
+std::string MadeClosedFolder(const std::string& path);
+/// "Logs/" of the site folder, such a one; always 1.
 int GetLogsFolder(std::string& folder);
 
 /// Bytes that can still be written there.

@@ -127,8 +127,20 @@ TEST_F(Ftp, ChecksTheCertificateOfAnEncryptedConnection) {
     EXPECT_FALSE(m_client.Connect(server.Address(), "shop", "secret"));
     const TrustedServer trusted(folder);
     ASSERT_TRUE(m_client.Connect(server.Address(), "shop", "secret")) << m_client.GetLastErrorText();
-    EXPECT_TRUE(m_client.SendFile(File("f", 3000000), "f")) << m_client.GetLastErrorText();
-    EXPECT_EQ(std::filesystem::file_size(Served("f")), 3000000u);
+    for (const bool passive : {true, false})
+        for (const unsigned size : {3000000u, 300000u, 10u}) {
+            SCOPED_TRACE(size);
+            m_client.SetPassive(passive);
+            EXPECT_TRUE(m_client.SendFile(File("f", size), "f")) << m_client.GetLastErrorText();
+            EXPECT_EQ(std::filesystem::file_size(Served("f")), size);
+        }
+}
+
+TEST_F(Ftp, ServersThatKnowOnlyTheNewestEncryptionAreReached) {
+    const TestServer server("ftp-newtls", m_served.path().toStdString());
+    const TrustedServer trusted(m_served.path().toStdString());
+    m_client.SetEncrypted(true);
+    EXPECT_TRUE(m_client.Connect(server.Address(), "shop", "secret")) << m_client.GetLastErrorText();
 }
 
 TEST_F(Ftp, TriesThreeTimes) {

@@ -51,11 +51,23 @@ TEST_F(MailTest, ArrivesWholeInEveryManner) {
     }
 }
 
+TEST_F(MailTest, TheOthersGetItWhenOneIsRefused) {
+    const TestServer server("mail", folder);
+    mail.to = "gone@b.example; b ob@b.example, bob@b.example; Al <gone@c.example>; j@b.example";
+    const MailResult result = SendMail({server.Address(), "", ""}, mail);
+    EXPECT_EQ(result.code, 0) << result.text;
+    EXPECT_EQ(
+        result.refused,
+        "gone@b.example: 550 no such user\ngone@c.example: 550 no such user\n\"b ob@b.example\" is no mail address.");
+    EXPECT_THAT(Received(), StartsWith("shop@a.example bob@b.example j@b.example\n"));
+}
+
 TEST_F(MailTest, FailuresTellTheirReason) {
     const TestServer plain("mail", folder), encrypting("mail-tls", folder);
-    Mail nameless = mail, faulty = mail;
+    Mail nameless = mail, faulty = mail, unknown = mail;
     nameless.to = " ;";
     faulty.to = "b ob@b.example";
+    unknown.to = "gone@a.example, gone@b.example";
     struct Case {
         MailServer server;
         const Mail& mail;
@@ -67,7 +79,8 @@ TEST_F(MailTest, FailuresTellTheirReason) {
                           {{"127.0.0.1:1", "", ""}, mail, false, "connect"},
                           {{"", "", ""}, mail, false, "no mail server"},
                           {{plain.Address(), "", ""}, nameless, false, "no recipient"},
-                          {{plain.Address(), "", ""}, faulty, false, "no mail address"}}) {
+                          {{plain.Address(), "", ""}, faulty, false, "no mail address"},
+                          {{plain.Address(), "", ""}, unknown, true, "gone@a.example: 550 no such user\ngone@b.ex"}}) {
         SCOPED_TRACE(c.text);
         const MailResult result = SendMail(c.server, c.mail);
         EXPECT_NE(result.code, 0);

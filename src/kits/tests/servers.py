@@ -4,7 +4,8 @@ FTP logins, all with the password "secret": shop may do everything, drop may onl
 100000 bytes a file, lossy loses all but 24 bytes and tells success. HTTP answers with the status that the first part of the path tells, else 200, and keeps each request in
 the folder: its head as "head", its body under the name of the query value "filename", else as "body"; "/endless/N" is the
 status N with a body that has no end. A mail server writes
-the last mail to "mail", after a line of sender, recipients, "login" and "tls"; its password is "secret" too. LPD hands
+the last mail to "mail", after a line of sender, recipients, "login" and "tls"; its password is "secret" too, and it knows nobody
+called "gone". LPD hands
 its jobs to the print server whose address stands in place of the folder.
 
 An order server ("orders") gives the files of the folder by their "sheetid" to who has today's token for the order "order 7";
@@ -13,7 +14,7 @@ document), a number for that status, "loop" for redirects without an end. Report
 answered with the status N.
 
 "ftp-tls" and "mail-tls" encrypt when they are asked to, with the certificate "certificate.pem" that they put into the folder.
-"ftp-late" and "mail-late" close their first two connections at once.
+"ftp-newtls" knows nothing older than TLS 1.3. "ftp-late" and "mail-late" close their first two connections at once.
 """
 import gzip, http.server, logging, os, resource, signal, socket, subprocess, sys, threading, time, urllib.parse
 
@@ -52,7 +53,7 @@ def ftp_server():
     from pyftpdlib import handlers
     from pyftpdlib.servers import FTPServer
 
-    class Handler(handlers.TLS_FTPHandler if manner == "tls" else handlers.FTPHandler):
+    class Handler(handlers.TLS_FTPHandler if "tls" in manner else handlers.FTPHandler):
         certfile = certificate
 
         def on_connect(self):
@@ -68,13 +69,20 @@ def ftp_server():
             if self.username == "lossy":
                 os.truncate(file, 24)
 
-    if manner == "tls":
+    if "tls" in manner:
         class Data(handlers.TLS_DTPHandler):
+            # As far away as a real server: a small file is sent and its connection closed before this end has greeted.
+            def _do_ssl_handshake(self):
+                time.sleep(0.1)
+                super()._do_ssl_handshake()
+
             # The library takes a client that hasn't begun to encrypt for one that has gone.
             def readable(self):
                 return self._ssl_accepting or super().readable()
 
         Handler.dtp_handler = Data
+        if manner == "newtls":
+            Handler.get_ssl_context().set_min_proto_version(0x304)
         Handler.get_ssl_context().set_session_id(b"test")  # the data connection goes on with the session of the first one
     Handler.authorizer = DummyAuthorizer()
     Handler.authorizer.add_user("shop", "secret", folder, perm="elradfmwMT")
@@ -210,6 +218,12 @@ def mail_server():
     from aiosmtpd.smtp import SMTP, AuthResult
 
     class Handler:
+        async def handle_RCPT(self, server, session, envelope, address, options):
+            if address.startswith("gone@"):
+                return "550 no such user"
+            envelope.rcpt_tos.append(address)
+            return "250 OK"
+
         async def handle_DATA(self, server, session, envelope):
             notes = ["login"] * bool(session.authenticated) + ["tls"] * bool(session.ssl)
             with open(os.path.join(folder, "mail"), "wb") as mail:
@@ -250,7 +264,7 @@ def lpd_server():
 
 
 signal.signal(signal.SIGXFSZ, signal.SIG_IGN)
-if manner == "tls":
+if "tls" in manner:
     write_certificate()
 port, serve = {"ftp": ftp_server, "http": http_server, "orders": order_server, "mail": mail_server, "lpd": lpd_server}[kind]()
 os.write(1, b"%d\n" % port)

@@ -127,7 +127,7 @@ std::vector<uint8_t> WholeFont(const FontFace& face) {
 
 }  // namespace
 
-Result<std::unique_ptr<PrivateFont>> PrivateFont::Load(const std::string& path, const std::string& faceName) {
+Result<std::shared_ptr<const PrivateFont>> PrivateFont::Load(const std::string& path, const std::string& faceName) {
     std::ifstream file(path, std::ios::binary | std::ios::ate);
     if (!file) return Error{path + ": the font can't be opened."};
     const auto size = static_cast<std::streamoff>(file.tellg());
@@ -136,18 +136,16 @@ Result<std::unique_ptr<PrivateFont>> PrivateFont::Load(const std::string& path, 
     file.seekg(0);
     if (!file.read(reinterpret_cast<char*>(bytes.data()), size)) return Error{path + ": the font can't be read."};
 
-    std::unique_ptr<PrivateFont> font(new PrivateFont);
+    const std::shared_ptr<PrivateFont> font(new PrivateFont);
     if (IsEmbeddedStream(bytes)) bytes = Unpack(bytes, font->m_subset);
     if (!bytes.empty()) font->m_face = FontFace::Open(std::move(bytes), faceName);
     if (!font->m_face) return Error{path + ": the font is damaged or of an unknown kind."};
-    AddPrivateFace(faceName, font->m_face);
-    return font;
+    return std::shared_ptr<const PrivateFont>(font);
 }
 
-PrivateFont::~PrivateFont() { RemovePrivateFace(m_face); }
-
-Result<std::string> MakeEmbeddedFont(const std::string& faceName) {
-    const auto faces = FindFaces({.faceName = faceName});
+Result<std::string> MakeEmbeddedFont(const LogFont& description) {
+    const std::string& faceName = description.faceName;
+    const auto faces = FindFaces(description);
     if (faces.empty()) return Error{faceName + ": the font is not installed."};
     const FontFace& face = *faces.front();  // that of a drawing, if one has it
     const std::vector<uint8_t> os2 = face.Table(0x4F532F32), head = face.Table(0x68656164);
@@ -188,6 +186,6 @@ Result<std::string> MakeEmbeddedFont(const std::string& faceName) {
 }
 
 Status WriteEmbeddedFont(const std::string& faceName, const std::string& path) {
-    const auto stream = MakeEmbeddedFont(faceName);
+    const auto stream = MakeEmbeddedFont({.faceName = faceName});
     return stream ? SaveWholeFile(path, stream.Value()) : Status(stream.Failure());
 }

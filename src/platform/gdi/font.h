@@ -9,6 +9,9 @@
 #include "platform/gdi/geometry.h"
 #include "platform/result.h"
 
+class FontFace;
+class PrivateFont;
+
 /// The description of a font, as display lists, stamps and settings hold it.
 struct LogFont {
     int height = 0;  ///< above 0: the cell (ascent + descent); below 0: the em square; 0: 12 points of a 96-dpi screen
@@ -20,6 +23,7 @@ struct LogFont {
     uint8_t charSet = 1;
     uint8_t outPrecision = 0, clipPrecision = 0, quality = 0, pitchAndFamily = 0;
     std::string faceName = {};
+    std::vector<std::shared_ptr<const PrivateFont>> own = {};  ///< of the drawing; they come before the installed face
     bool operator==(const LogFont&) const = default;
 };
 
@@ -74,24 +78,22 @@ private:
     std::unique_ptr<const Parts> m_parts;
 };
 
-/// A font from a file (TrueType, OpenType or an embedded-font stream) that texts find under the given face name as long
-/// as this object lives. Characters that a subset lacks come from the installed face of that name.
+/// A font from a file (TrueType, OpenType or an embedded-font stream), for texts whose description has it among its
+/// own. Characters that a subset lacks come from the installed face.
 class PrivateFont {
 public:
-    static Result<std::unique_ptr<PrivateFont>> Load(const std::string& path, const std::string& faceName);
-    ~PrivateFont();
-    PrivateFont(const PrivateFont&) = delete;
-    PrivateFont& operator=(const PrivateFont&) = delete;
+    static Result<std::shared_ptr<const PrivateFont>> Load(const std::string& path, const std::string& faceName);
+    const std::shared_ptr<FontFace>& Face() const { return m_face; }
     /// The stream said that it holds only some characters.
     bool IsSubset() const { return m_subset; }
 
 private:
     PrivateFont() = default;
-    std::shared_ptr<class FontFace> m_face;
+    std::shared_ptr<FontFace> m_face;
     bool m_subset = false;
 };
 
-/// The face as an embedded-font stream, uncompressed and whole; a private font of that name comes first. Fails when the
-/// face isn't installed, is no TrueType or OpenType font, or its licence bits forbid embedding.
-Result<std::string> MakeEmbeddedFont(const std::string& faceName);
+/// The face of a description as an embedded-font stream, uncompressed and whole. Fails when it isn't installed, is no
+/// TrueType or OpenType font, or its licence bits forbid embedding.
+Result<std::string> MakeEmbeddedFont(const LogFont& description);
 Status WriteEmbeddedFont(const std::string& faceName, const std::string& path);

@@ -54,10 +54,7 @@ private:
     std::unordered_map<unsigned, std::unique_ptr<const Glyph>> m_glyphs;  // index * 2 + embolden; nodes never move
 };
 
-/// The faces for a description, best first: private fonts of that name, then the installed one.
+/// The faces for a description, best first: its own ones, then the installed one.
 std::vector<std::shared_ptr<FontFace>> FindFaces(const LogFont& description);
 /// Some installed face that has the character; null when none does.
 std::shared_ptr<FontFace> FindFaceWith(char32_t character, const LogFont& description);
-
-void AddPrivateFace(const std::string& name, const std::shared_ptr<FontFace>& face);
-void RemovePrivateFace(const std::shared_ptr<FontFace>& face);

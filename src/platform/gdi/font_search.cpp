@@ -72,11 +72,10 @@ public:
     std::vector<std::shared_ptr<FontFace>> Find(const LogFont& font) {
         std::string name = FoldCase(font.faceName);
         if (name.starts_with('@')) name.erase(0, 1);  // the vertical variant
-        std::lock_guard lock(m_mutex);
         std::vector<std::shared_ptr<FontFace>> faces;
-        for (auto face = m_private.rbegin(); face != m_private.rend(); ++face)
-            if (face->first == name) faces.push_back(face->second);
+        for (const auto& own : font.own) faces.push_back(own->Face());
 
+        std::lock_guard lock(m_mutex);
         const bool bold = font.weight >= 600;
         auto& installed = m_installed[{name, bold, font.italic, font.charSet, font.pitchAndFamily}];
         if (!installed) {
@@ -101,15 +100,6 @@ public:
         const auto face = Load(Match("", bold, false, character));
         if (face && face->IndexOf(character)) known->second = face;
         return known->second;
-    }
-
-    void Add(const std::string& name, const std::shared_ptr<FontFace>& face) {
-        std::lock_guard lock(m_mutex);
-        m_private.emplace_back(FoldCase(name), face);
-    }
-    void Remove(const std::shared_ptr<FontFace>& face) {
-        std::lock_guard lock(m_mutex);
-        std::erase_if(m_private, [&](const auto& entry) { return entry.second == face; });
     }
 
 private:
@@ -162,7 +152,6 @@ private:
     }
 
     std::mutex m_mutex;
-    std::vector<std::pair<std::string, std::shared_ptr<FontFace>>> m_private;
     std::map<std::tuple<std::string, bool, bool, uint8_t, uint8_t>, std::shared_ptr<FontFace>> m_installed;
     std::map<std::tuple<char32_t, bool, uint8_t>, std::shared_ptr<FontFace>> m_fallbacks;
     std::map<std::pair<std::string, int>, std::shared_ptr<FontFace>> m_files;
@@ -179,5 +168,3 @@ std::vector<std::shared_ptr<FontFace>> FindFaces(const LogFont& description) { r
 std::shared_ptr<FontFace> FindFaceWith(char32_t character, const LogFont& description) {
     return TheFonts().FindWith(character, description);
 }
-void AddPrivateFace(const std::string& name, const std::shared_ptr<FontFace>& face) { TheFonts().Add(name, face); }
-void RemovePrivateFace(const std::shared_ptr<FontFace>& face) { TheFonts().Remove(face); }

@@ -70,6 +70,23 @@ void ReadMargins(PrinterPaper& paper, const pwg_media_t& size, ipp_attribute_t* 
     }
 }
 
+/// The limits of own sizes. In the names of the smallest and the largest one the server miscounts papers above 21 m.
+void ReadOwnSizes(PrinterQueue& printer, ipp_attribute_t* sizes) {
+    for (int i = 0; i < ippGetCount(sizes); ++i) {
+        ipp_t* lengths = ippGetCollection(sizes, i);
+        if (ipp_attribute_t* inner = ippFindAttribute(lengths, "media-size", IPP_TAG_BEGIN_COLLECTION))
+            lengths = ippGetCollection(inner, 0);
+        ipp_attribute_t* const width = ippFindAttribute(lengths, "x-dimension", IPP_TAG_RANGE);
+        ipp_attribute_t* const length = ippFindAttribute(lengths, "y-dimension", IPP_TAG_RANGE);
+        if (!width || !length) continue;
+        int mostWidth = 0, mostLength = 0;
+        printer.leastWidth = TenthsOfMillimetre(ippGetRange(width, 0, &mostWidth));
+        printer.leastLength = TenthsOfMillimetre(ippGetRange(length, 0, &mostLength));
+        printer.mostWidth = TenthsOfMillimetre(mostWidth);
+        printer.mostLength = TenthsOfMillimetre(mostLength);
+    }
+}
+
 int DotsPerInch(ipp_attribute_t* resolutions, int index) {
     int y = 0;
     ipp_res_t unit = IPP_RES_PER_INCH;
@@ -108,6 +125,7 @@ PrinterQueue ReadPrinter(const Attributes& all) {
         ReadMargins(paper, *size, Find(all, "media-col-database"), next);
         printer.papers.push_back(std::move(paper));
     }
+    for (const char* sizes : {"media-col-database", "media-size-supported"}) ReadOwnSizes(printer, Find(all, sizes));
     for (const std::string& keyword : TextsOf(Find(all, "media-source-supported")))
         printer.sources.push_back({static_cast<int16_t>(printer.sources.size() + 1), keyword, ReadableName(keyword)});
     ipp_attribute_t* resolutions = Find(all, "printer-resolution-supported");
@@ -121,7 +139,7 @@ PrinterQueue ReadPrinter(const Attributes& all) {
 /// Any printer of a class may get a job of it: it has the papers that all of them have, and is else like the first.
 void TakeFromMembers(PrinterQueue& group, const PrinterPicture& picture) {
     bool first = true;
-    for (const std::string& name : group.members) {
+    for (const std::string& name : std::vector(group.members)) {  // the group is replaced
         const PrinterQueue* member = picture.Find(name);
         if (!member) continue;
         if (std::exchange(first, false)) {
@@ -166,12 +184,12 @@ const std::vector<const char*> kJobAttributes{
 }  // namespace
 
 Result<PrinterPicture> AskForPrinters(PrintServer& server) {
-    auto answer = server.Ask(
-        PrintServer::Request(IPP_OP_CUPS_GET_PRINTERS, {},
-                             {"printer-name", "printer-info", "printer-location", "printer-state",
-                              "printer-state-message", "printer-is-accepting-jobs", "print-color-mode-supported",
-                              "media-supported", "media-default", "media-col-database", "media-source-supported",
-                              "printer-resolution-supported", "printer-resolution-default", "member-names"}));
+    auto answer = server.Ask(PrintServer::Request(
+        IPP_OP_CUPS_GET_PRINTERS, {},
+        {"printer-name", "printer-info", "printer-location", "printer-state", "printer-state-message",
+         "printer-is-accepting-jobs", "print-color-mode-supported", "media-supported", "media-default",
+         "media-col-database", "media-size-supported", "media-source-supported", "printer-resolution-supported",
+         "printer-resolution-default", "member-names"}));
     PrinterPicture picture;
     if (!answer) {
         if (cupsLastError() == IPP_STATUS_ERROR_NOT_FOUND) return picture;  // there are no printers

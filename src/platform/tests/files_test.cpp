@@ -231,6 +231,20 @@ TEST_F(Files, WhatIsMadeInAGroupsFolderIsTheGroups) {
     EXPECT_FALSE(groupWrites("own.set"));
 }
 
+TEST_F(Files, LogsAreClosedToOthersEvenWhereTheyWereOpen) {
+    const mode_t before = umask(0);
+    setenv("DRAVIK_SITE", folder.c_str(), 1);
+    std::string logs;
+    for (const bool isOld : {false, true}) {
+        SCOPED_TRACE(isOld);
+        if (isOld) fs::permissions(logs, fs::perms(0775));
+        GetLogsFolder(logs);
+        EXPECT_EQ(fs::status(logs).permissions() & fs::perms(0777), fs::perms(0770));
+    }
+    unsetenv("DRAVIK_SITE");
+    umask(before);
+}
+
 TEST_F(Files, DeletingNeverFollowsLinks) {
     Put("keep/a.txt");
     Put("gone/sub/deep/b.txt");

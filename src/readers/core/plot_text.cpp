@@ -20,7 +20,7 @@ void PlotRenderer::DrawTextInWindow(const PlotTextNode& node, float reach) {
 void PlotRenderer::DrawTextNode(const PlotTextNode& node) {
     const PenEntry& pen = m_penSet.Pen(node.pen);
     if (!m_fontSelected || std::memcmp(&m_font, &node.font, sizeof m_font) != 0) {
-        m_target.SelectFont(ToLogFont(node.font));
+        m_target.SelectFont(m_page.FontOf(node));
         m_target.SetTextAlign(TextAlign::BaselineLeft);
         m_target.SetBkTransparent(true);
         m_font = node.font;

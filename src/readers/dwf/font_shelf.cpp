@@ -17,6 +17,7 @@ const TextFont& FontShelf::Open(const std::u16string& face, uint8_t style, uint8
         description.italic = (style & W2dFont::Italic) != 0;
         description.pitchAndFamily = kind;  // chooses what is drawn in place of a face that isn't installed
         description.faceName = ToUtf8(face);
+        description.own = m_page.OwnFonts(description.faceName);
         font = TextFont::Make(description);
     }
     return *font;

@@ -59,6 +59,7 @@ Status DwfReadState::AddFont(const std::string& faceName, const std::string& sty
     if (!file) return file.Failure();
     const Status saved = SaveWholeFile(file.Value(), data);
     if (saved) page.AddEmbeddedFont(faceName, styleName, file.Value());
+    fonts.Renew();
     std::remove(file.Value().c_str());
     return saved;
 }

@@ -19,7 +19,7 @@ public:
     DwfReadState(_tagPlotPage& displayPage, uint64_t sizeOfFile) : page(displayPage), m_fileSize(sizeOfFile) {}
 
     _tagPlotPage& page;
-    FontShelf fonts;
+    FontShelf fonts{page};
 
     // Of the paper.
     double paperWidth = 22, paperHeight = 17;  // inches

@@ -46,19 +46,21 @@ bool IsUsualPattern(const MarkerAttributes& a, double sum) {
     return true;
 }
 
-std::vector<std::string> FontsOf(const _tagVectorPageLayout& layout) {
-    std::vector<std::string> names;
+/// The fonts that came with the drawings. A package has one by each name.
+std::vector<LogFont> FontsOf(const _tagVectorPageLayout& layout) {
+    std::vector<LogFont> fonts;
     for (const _tagVectorPageItem& item : layout.items) {
         if (!item.page) continue;
         for (const PlotEmbeddedFont& font : item.page->embeddedFonts)
-            if (font.loaded && std::ranges::find(names, font.faceName) == names.end()) names.push_back(font.faceName);
+            if (font.loaded && std::ranges::find(fonts, font.faceName, &LogFont::faceName) == fonts.end())
+                fonts.push_back({.faceName = font.faceName, .own = item.page->OwnFonts(font.faceName)});
     }
-    return names;
+    return fonts;
 }
 
 class W2dDrawer : public VectorSheetDrawer {
 public:
-    W2dDrawer(const _tagVectorPageLayout& layout, const std::vector<std::string>& fonts, const W2dWriter::Sink& sink)
+    W2dDrawer(const _tagVectorPageLayout& layout, const std::vector<LogFont>& fonts, const W2dWriter::Sink& sink)
         : m_layout(layout), m_drawingFonts(FontsOf(layout)), m_fonts(fonts), m_stream(sink) {}
 
     Status DrawSheet() {
@@ -239,13 +241,13 @@ private:
         std::u16string text = node.Characters();
         std::erase_if(text, [](char16_t c) { return c < ' '; });  // they have no shape
         if (t.a * t.d - t.b * t.c < 0 || description.strikeOut || text.empty()) return false;
-        const auto isAmong = [&](const std::vector<std::string>& names) {
-            return std::ranges::any_of(names,
-                                       [&](const std::string& name) { return SameNoCase(name, description.faceName); });
-        };
-        if (isAmong(m_drawingFonts) &&
-            (!isAmong(m_fonts) || !std::ranges::all_of(text, [&](char16_t c) { return font.HasCharacter(c); })))
-            return false;
+        const auto isMeant = [&](const LogFont& other) { return SameNoCase(other.faceName, description.faceName); };
+        if (std::ranges::any_of(m_drawingFonts, isMeant)) {
+            const auto sent = std::ranges::find_if(m_fonts, isMeant);
+            if (sent == m_fonts.end() || sent->own != description.own ||
+                !std::ranges::all_of(text, [&](char16_t c) { return font.HasCharacter(c); }))
+                return false;
+        }
 
         const TextMetrics& metrics = font.Metrics();
         double natural = metrics.averageWidth;
@@ -320,8 +322,8 @@ private:
     }
 
     const _tagVectorPageLayout& m_layout;
-    const std::vector<std::string> m_drawingFonts;  // that came with the drawings
-    const std::vector<std::string>& m_fonts;        // of these, what goes with the stream
+    const std::vector<LogFont> m_drawingFonts;  // that came with the drawings
+    const std::vector<LogFont>& m_fonts;        // of these, what goes with the stream
     W2dWriter m_stream;
     W2dLineStyle m_line;
     Area m_clipPath;
@@ -335,13 +337,13 @@ private:
 }  // namespace
 
 Status WriteW2dFromPlot(const _tagVectorPageLayout& layout, const W2dWriter::Sink& sink,
-                        const std::vector<std::string>& fonts) {
+                        const std::vector<LogFont>& fonts) {
     return W2dDrawer(layout, fonts, sink).DrawSheet();
 }
 
 Status WriteDwfPackage(const std::string& path, const _tagVectorPageLayout& layout, const std::string& name,
                        bool adds) {
-    std::vector<std::string> fonts;
+    std::vector<LogFont> fonts;
     DwfSheetToWrite sheet{
         .title = layout.title,
         .name = name,
@@ -349,13 +351,13 @@ Status WriteDwfPackage(const std::string& path, const _tagVectorPageLayout& layo
         .height = layout.height / kPlotUnitsPerInch,
         .fonts = {},
         .writeDrawing = [&](const DwfSheetToWrite::Sink& sink) { return WriteW2dFromPlot(layout, sink, fonts); }};
-    for (const std::string& font : FontsOf(layout)) {
+    for (const LogFont& font : FontsOf(layout)) {
         auto data = MakeEmbeddedFont(font);
         if (!data) {
             TraceLog("%s", data.Failure().text.c_str());
             continue;
         }
-        sheet.fonts.push_back({font, std::move(data.Value())});
+        sheet.fonts.push_back({font.faceName, std::move(data.Value())});
         fonts.push_back(font);
     }
     const auto write = [&](const std::string& target) -> Status {

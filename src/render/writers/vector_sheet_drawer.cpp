@@ -58,6 +58,8 @@ void VectorSheetDrawer::DrawItem(const _tagVectorPageItem& item) {
             item.box, transform);
     if (!item.page) return;
     m_shown = transform.Undo(m_sheet);
+    m_page = item.page;
+    m_font.reset();  // another drawing may mean another one by the same name
     m_style = std::make_unique<DrawingStyle>(*item.page, item.penSet, item.scale);
     for (_tagPlotNode* node = item.page->firstNode; node; node = node->next) {
         if (const PlotPathNode* path = AsPath(node)) {
@@ -162,7 +164,7 @@ void VectorSheetDrawer::DrawText(const PlotTextNode& node, const SheetTransform&
     const float reach = std::abs(static_cast<float>(node.font.height));
     if (!EnterWindow(node.window, node.box.Inflated(reach), transform)) return;
     if (!m_font || std::memcmp(&m_fontOf, &node.font, sizeof m_fontOf) != 0) {
-        m_font = TextFont::Make(ToLogFont(node.font));
+        m_font = TextFont::Make(m_page->FontOf(node));
         m_fontOf = node.font;
     }
     MarkerAttributes attributes;

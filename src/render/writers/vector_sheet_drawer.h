@@ -72,6 +72,7 @@ private:
     bool m_hasWindow = false, m_hasClip = false;
     std::unique_ptr<DrawingStyle> m_style;
     std::vector<PathPoint> m_points, m_figure;
+    const _tagPlotPage* m_page = nullptr;  // that is drawn
     std::shared_ptr<const TextFont> m_font;
     PlotFont m_fontOf;
 };

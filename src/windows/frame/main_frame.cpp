@@ -2,7 +2,6 @@
 
 #include <QApplication>
 #include <QCloseEvent>
-#include <QPrinter>
 #include <QToolBar>
 #include <QVBoxLayout>
 #include <algorithm>

@@ -7,6 +7,7 @@
 
 #include "core/window_messages.h"
 #include "windows/controls/main_frame_interface.h"
+#include "windows/frame/chosen_printer.h"
 #include "windows/frame/document_manager.h"
 #include "windows/frame/frame_menus.h"
 #include "windows/frame/recent_files.h"
@@ -14,7 +15,6 @@
 class CMDIClient;
 class NoticeStrip;
 class QDockWidget;
-class QPrinter;
 
 /// The main window: menus, toolbars, docking panes and status bar around the document windows. A command goes to the
 /// active document's view, then to the room that brought it (FrameParts), then to the table of this window.
@@ -124,7 +124,7 @@ private:
     void OnOpenPenset();
     void OnExtractPdfPackage();
     void OnWindowArrangement(int command);
-    QPrinter& Printer();
+    void OnPrint(void print(IDocumentView&, QPrinter&, QWidget*));
 
     ApplicationServices& m_services;
     const FrameParts m_parts;
@@ -140,6 +140,6 @@ private:
     /// What was shown last, for panes that are made later.
     std::function<void(IFramePane&)> m_showJob, m_showPenset;
     PlotListIteratorPointer m_iterator;
-    std::unique_ptr<QPrinter> m_printer;  // made when first needed: asking for printers takes time
+    ChosenPrinter m_printer;
     bool m_closing = false;
 };

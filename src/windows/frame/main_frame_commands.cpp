@@ -2,8 +2,6 @@
 #include <QDesktopServices>
 #include <QMdiArea>
 #include <QMenu>
-#include <QPrinter>
-#include <QPrinterInfo>
 #include <QToolBar>
 #include <QUrl>
 #include <algorithm>
@@ -35,7 +33,6 @@
 
 namespace {
 
-constexpr int kPrintResolution = 600;
 constexpr char kNeedsJob[] = "Open a job first";
 
 CommandState On(bool enabled, bool checked = false) { return {enabled, checked}; }
@@ -135,10 +132,9 @@ std::span<const CDVMainFrame::Command> CDVMainFrame::Commands() {
          [](F&, int) { QDesktopServices::openUrl(IssueServer().resolved(QUrl("issues_public_new.php"))); },
          [](const F&, int) { return When(!IssueServer().isEmpty(), "The site has no page for errors"); }},
         {kCmdFileClose, [](F& f, int) { f.m_documents.ActiveWindow()->close(); }, kHasDocument},
-        {kCmdPrintSetup, [](F& f, int) { ShowPrintSetup(f.Printer(), &f); }},
-        {kCmdPrint, [](F& f, int) { PrintWithDialog(*f.m_documents.ActiveView(), f.Printer(), &f); }, kCanPrint},
-        {kCmdPrintPreview, [](F& f, int) { ShowPrintPreview(*f.m_documents.ActiveView(), f.Printer(), &f); },
-         kCanPrint},
+        {kCmdPrintSetup, [](F& f, int) { f.m_printer.Use([&](QPrinter& printer) { ShowPrintSetup(printer, &f); }); }},
+        {kCmdPrint, [](F& f, int) { f.OnPrint(PrintWithDialog); }, kCanPrint},
+        {kCmdPrintPreview, [](F& f, int) { f.OnPrint(ShowPrintPreview); }, kCanPrint},
         {kCmdCopy, [](F&, int) { EditText("copy"); }, kHasText},
         {kCmdCut, [](F&, int) { EditText("cut"); }, kHasText},
         {kCmdPaste, [](F&, int) { EditText("paste"); }, kHasText},
@@ -262,13 +258,6 @@ void CDVMainFrame::OnWindowArrangement(int command) {
     if (command == kCmdTile) m_area->tileSubWindows();
 }
 
-QPrinter& CDVMainFrame::Printer() {
-    if (!m_printer) {
-        m_printer = std::make_unique<QPrinter>(QPrinter::HighResolution);
-        m_printer->setResolution(kPrintResolution);
-        // The toolkit begins with A4, whatever the printer's own paper is.
-        if (const QPageSize usual = QPrinterInfo(*m_printer).defaultPageSize(); usual.isValid())
-            m_printer->setPageSize(usual);
-    }
-    return *m_printer;
+void CDVMainFrame::OnPrint(void print(IDocumentView&, QPrinter&, QWidget*)) {
+    m_printer.Use([&](QPrinter& printer) { print(*m_documents.ActiveView(), printer, this); });
 }

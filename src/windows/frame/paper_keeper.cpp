@@ -5,6 +5,9 @@
 #include <QDialog>
 #include <QDoubleSpinBox>
 #include <QEvent>
+#include <QGroupBox>
+#include <QLineEdit>
+#include <QPageRanges>
 #include <QPageSetupDialog>
 #include <QPrintDialog>
 #include <QPrinter>
@@ -15,7 +18,8 @@
 namespace {
 
 // What the toolkit calls its controls.
-constexpr char kPapers[] = "pageSizeCombo", kUnits[] = "unitCombo";
+constexpr char kPapers[] = "pageSizeCombo", kUnits[] = "unitCombo", kPages[] = "pagesLineEdit",
+               kPagesOfSheet[] = "pagesPerSheetButtonGroup";
 constexpr const char* kAcross[] = {"landscape", "reverseLandscape"};
 constexpr char kKnown[] = "paperIsShown";
 
@@ -43,7 +47,7 @@ bool PaperKeeper::eventFilter(QObject* object, QEvent* event) {
     if (event->type() != QEvent::Show) return false;
     auto* const dialog = qobject_cast<QDialog*>(object);
     if (!dialog) return false;
-    if (qobject_cast<QPrintDialog*>(dialog)) KeepPaper(*dialog);
+    if (qobject_cast<QPrintDialog*>(dialog)) KeepPaper(*dialog), TakePages(*dialog);
     else if (dialog->findChild<QComboBox*>(kPapers) && !dialog->property(kKnown).toBool()) ShowPaper(*dialog);
     return false;
 }
@@ -58,8 +62,22 @@ void PaperKeeper::KeepPaper(QDialog& printDialog) {
     });
 }
 
+void PaperKeeper::TakePages(QDialog& printDialog) {
+    const auto* const pages = printDialog.findChild<QLineEdit*>(kPages);
+    if (!pages) return;
+    disconnect(pages, &QLineEdit::textChanged, this, nullptr);
+    connect(pages, &QLineEdit::textChanged, this,
+            [this](const QString& list) { m_printer.setPageRanges(QPageRanges::fromString(list)); });
+}
+
 void PaperKeeper::ShowPaper(QDialog& dialog) {
     dialog.setProperty(kKnown, true);
+    // The print dialog, which has the same choice, takes no notice of this one.
+    auto* const pagesOfSheet = dialog.findChild<QGroupBox*>(kPagesOfSheet);
+    if (pagesOfSheet && qobject_cast<QPageSetupDialog*>(&dialog)) {
+        pagesOfSheet->hide();
+        dialog.adjustSize();
+    }
     auto* const papers = dialog.findChild<QComboBox*>(kPapers);
     const QPageSize present = m_printer.pageLayout().pageSize();
     int found = -1;

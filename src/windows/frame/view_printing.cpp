@@ -1,10 +1,12 @@
 #include "windows/frame/view_printing.h"
 
 #include <QAbstractScrollArea>
+#include <QPageRanges>
 #include <QPageSetupDialog>
 #include <QPaintEngine>
 #include <QPainter>
 #include <QPrintDialog>
+#include <QPrintEngine>
 #include <QPrintPreviewDialog>
 #include <QPrintPreviewWidget>
 #include <QPrinter>
@@ -13,6 +15,7 @@
 #include <algorithm>
 #include <functional>
 #include <map>
+#include <vector>
 
 #include "core/operator.h"
 #include "jobs/late_progress.h"
@@ -83,6 +86,34 @@ void Tell(const Status& printed) {
 void TellOfStoppedPrinter(const QPrinter& printer) {
     const PicturePtr picture = SystemSpooler().Printers();
     if (const PrinterQueue* queue = picture->Find(printer.printerName().toStdString())) Tell(queue->Works());
+}
+
+/// What the print dialog leaves to the print server: names, each with its value.
+constexpr auto kServerOptions = static_cast<QPrintEngine::PrintEnginePropertyKey>(0xFE00);
+
+/// The pages that were chosen, in the order in which they are printed. Lists of pages, and odd and even ones, are taken
+/// away from the print server: it would choose again, among the pages that it gets.
+std::vector<int> TakePages(QPrinter& printer, int count) {
+    const QStringList options = printer.printEngine()->property(kServerOptions).toStringList();
+    QStringList others;
+    QString every;
+    for (qsizetype i = 0; i + 1 < options.size(); i += 2) {
+        if (options[i] == "page-set") every = options[i + 1];
+        else if (options[i] != "page-ranges") others << options[i] << options[i + 1];
+    }
+    printer.printEngine()->setProperty(kServerOptions, others);
+
+    QPageRanges chosen;
+    chosen.addRange(1, std::max(count, 1));
+    if (printer.printRange() == QPrinter::PageRange && !printer.pageRanges().isEmpty()) chosen = printer.pageRanges();
+    std::vector<int> pages;
+    for (int page = 1; page <= count; ++page) {
+        // The dialog counts from the first page that is printed.
+        const bool isOdd = (page - chosen.firstPage()) % 2 == 0;
+        if (chosen.contains(page) && every != (isOdd ? "even" : "odd")) pages.push_back(page);
+    }
+    if (printer.pageOrder() == QPrinter::LastPageFirst) std::ranges::reverse(pages);
+    return pages;
 }
 
 std::string AddFailure(std::string failures, int page, const Error& failure) {
@@ -215,18 +246,15 @@ private:
 }  // namespace
 
 Status PrintView(IDocumentView& view, QPrinter& printer) {
-    int from = 1, to = view.GetPrintPageCount();
-    if (printer.printRange() == QPrinter::PageRange && printer.toPage() > 0) {
-        from = std::max(printer.fromPage(), 1);
-        to = std::min(printer.toPage(), to);
-    }
-    if (from > to) return Error{"There are no such pages."};
+    const std::vector<int> pages = TakePages(printer, view.GetPrintPageCount());
+    if (pages.empty()) return Error{"There are no such pages."};
     QPainter painter;
     if (!painter.begin(&printer)) return Error{"The printer could not be opened."};
     painter.setRenderHint(QPainter::LosslessImageRendering);
     std::string failures;
-    for (int page = from; page <= to; ++page) {
-        if (page > from && !printer.newPage()) return Error{"Page " + std::to_string(page) + " could not be started."};
+    for (const int page : pages) {
+        if (page != pages.front() && !printer.newPage())
+            return Error{"Page " + std::to_string(page) + " could not be started."};
         const Result<QImage> image = DrawPage(view, page, printer);
         const bool cancelled = image ? !SendImage(view, painter, image.Value(), page) : IsCancelled(image.Failure());
         if (cancelled) {

@@ -4,7 +4,7 @@
 
 class QPrinter;
 
-/// Prints the pages of a view that the printer's range asks for. The failure names the page; those before it are
+/// Prints the pages of a view that were chosen for the printer. The failure names the page; those before it are
 /// printed.
 Status PrintView(IDocumentView& view, QPrinter& printer);
 /// The print dialog, then the pages.

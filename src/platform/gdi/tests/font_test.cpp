@@ -85,19 +85,18 @@ TEST(TextFont, PathHoldsClosedOutlinesInLogicalUnits) {
     }
 }
 
-TEST(PrivateFont, EmbeddedStreamGoesRoundAndLivesWithItsObject) {
+TEST(PrivateFont, EmbeddedStreamGoesRoundForThoseWhoHaveIt) {
     QTemporaryDir folder;
     const std::string path = folder.filePath("font.eot").toStdString();
     ASSERT_TRUE(WriteEmbeddedFont("Courier New", path));
-    const LogFont description{.height = -2048, .faceName = "A Drawing's Own"};
-    EXPECT_NEAR(TextFont::Make(description)->CharWidth('i'), 455, 1);
-    {
-        const auto font = PrivateFont::Load(path, "A Drawing's Own");
-        ASSERT_TRUE(font);
-        EXPECT_FALSE(font.Value()->IsSubset());
-        EXPECT_NEAR(TextFont::Make(description)->CharWidth('i'), 1229, 1);
-    }
-    EXPECT_NEAR(TextFont::Make(description)->CharWidth('i'), 455, 1);
+    const LogFont others{.height = -2048, .faceName = "A Drawing's Own"};
+    const auto font = PrivateFont::Load(path, "A Drawing's Own");
+    ASSERT_TRUE(font);
+    EXPECT_FALSE(font.Value()->IsSubset());
+    LogFont own = others;
+    own.own = {font.Value()};
+    EXPECT_NEAR(TextFont::Make(own)->CharWidth('i'), 1229, 1);
+    EXPECT_NEAR(TextFont::Make(others)->CharWidth('i'), 455, 1);
 }
 
 TEST(PrivateFont, DamagedFilesEndInAnAnswer) {
@@ -109,7 +108,7 @@ TEST(PrivateFont, DamagedFilesEndInAnAnswer) {
     const auto load = [&](const std::string& content) {
         std::ofstream(bad, std::ios::binary) << content;
         if (const auto font = PrivateFont::Load(bad, "Damaged"))
-            TextFont::Make({.height = 100, .faceName = "Damaged"})->Outline(u"Damaged 123");
+            TextFont::Make({.height = 100, .own = {font.Value()}})->Outline(u"Damaged 123");
     };
     for (size_t i = 0; i < 500; ++i) {
         const size_t at = i < 300 ? i : bytes.size() / 200 * (i - 300);

@@ -13,7 +13,8 @@
 #include "platform/files.h"
 
 /// A print server of the test's own, on a port of its own. What its printers "raw" (takes everything as it is) and
-/// "plotter" (with papers, rolls and margins) print lies in a file; "refusing" takes no jobs. "plotters" is a class.
+/// "plotter" (with papers, rolls and margins) print lies in a file; "refusing" takes no jobs. "older" lacks one of the
+/// plotter's papers and one of its rolls; both are in the class "plotters".
 class CupsServer {
 public:
     CupsServer() {
@@ -30,7 +31,14 @@ public:
                                                     "printf '%s copies=%s' \"$5\" \"$4\" > \"$out.options\"\n"
                                                     "cat ${6:+\"$6\"} > \"$out.part\" && mv \"$out.part\" \"$out\"\n";
         fs::permissions(root + "bin/backend/copy", fs::perms(0755));
-        fs::copy(std::string(CUPS_TEST_FOLDER) + "/plotter.ppd", root + "ppd/plotter.ppd");
+        std::ifstream driver(std::string(CUPS_TEST_FOLDER) + "/plotter.ppd");
+        std::ofstream plotter(root + "ppd/plotter.ppd"), older(root + "ppd/older.ppd");
+        for (std::string line; std::getline(driver, line);) {
+            plotter << line << "\n";
+            if (line.find(" A4/") == std::string::npos && line.find(" Roll2/") == std::string::npos)
+                older << line << "\n";
+        }
+        plotter.close(), older.close();
 
         QTcpServer free;
         free.listen(QHostAddress::LocalHost);
@@ -52,10 +60,11 @@ public:
         };
         add("DefaultPrinter", "raw", "Yes");
         add("Printer", "plotter", "Yes");
+        add("Printer", "older", "Yes");
         add("Printer", "refusing", "No");
         printers.close();
         std::ofstream(root + "classes.conf")
-            << "<Class plotters>\nState Idle\nAccepting Yes\nPrinter plotter\n</Class>\n";
+            << "<Class plotters>\nState Idle\nAccepting Yes\nPrinter plotter\nPrinter older\n</Class>\n";
         m_process.start("/usr/sbin/cupsd", {"-f", "-c", QString::fromStdString(root + "cupsd.conf"), "-s",
                                             QString::fromStdString(root + "cups-files.conf")});
         QTcpSocket client;

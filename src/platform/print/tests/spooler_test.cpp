@@ -23,7 +23,7 @@ TEST(Spooler, TellsPrintersWithPapersSourcesAndResolutions) {
     const CupsServer server;
     Spooler spooler(server.Name());
     const PicturePtr picture = spooler.Refresh();
-    ASSERT_EQ(picture->printers.size(), 4u) << picture->failure;
+    ASSERT_EQ(picture->printers.size(), 5u) << picture->failure;
     EXPECT_EQ(picture->defaultPrinter, "raw");
     EXPECT_FALSE(picture->Find("refusing")->accepting);
 
@@ -34,12 +34,17 @@ TEST(Spooler, TellsPrintersWithPapersSourcesAndResolutions) {
     EXPECT_EQ(plotter->resolutions, (std::vector{300, 600}));
     EXPECT_EQ(plotter->defaultResolution, 600);
     EXPECT_EQ(plotter->mostWidth, 9144);
+    EXPECT_EQ(plotter->mostLength, 352806) << "the name of the largest paper has another length";
+    EXPECT_EQ(plotter->PaperFor(9000, 20000).length, 20000);
     const PrinterPaper a1{.id = 2, .keyword = "iso_a1_594x841mm", .name = "A1", .width = 5940, .length = 8410,
                           .left = 50, .top = 49, .right = 49, .bottom = 50};
     ASSERT_EQ(plotter->papers.size(), 3u);
     EXPECT_EQ(plotter->papers[1], a1);
     EXPECT_EQ(plotter->papers[2].left + plotter->papers[2].top, 0) << "full bleed";
-    EXPECT_EQ(picture->Find("plotters")->papers, plotter->papers);
+    const PrinterQueue& either = *picture->Find("plotters");
+    EXPECT_EQ(either.papers, std::vector(plotter->papers.begin() + 1, plotter->papers.end())) << "what both have";
+    EXPECT_EQ(either.sources, std::vector(1, plotter->sources[0]));
+    EXPECT_EQ(either.members, (std::vector<std::string>{"plotter", "older"}));
     EXPECT_TRUE(plotter->Works());
     EXPECT_THAT(picture->Find("refusing")->Works().Failure().text, testing::HasSubstr("takes no jobs"));
     EXPECT_EQ(*plotter->FindPaper(""), a1);
@@ -136,7 +141,7 @@ TEST(Spooler, TellsChangesAndSurvivesTheServer) {
     server.Stop();
     const PicturePtr picture = spooler.Refresh();
     EXPECT_FALSE(picture->failure.empty());
-    EXPECT_EQ(picture->printers.size(), 4u);
+    EXPECT_EQ(picture->printers.size(), 5u);
     for (int i = 0; i < 100 && calls == 0; ++i) std::this_thread::sleep_for(10ms);
     EXPECT_GE(calls, 1);
     listening.reset();

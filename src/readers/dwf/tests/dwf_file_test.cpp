@@ -310,8 +310,14 @@ TEST(DwfFile, TextsFindTheFontsOfThePackage) {
     ASSERT_EQ(sheet.Page().embeddedFonts.size(), 2u);
     EXPECT_TRUE(sheet.Page().embeddedFonts[0].loaded);
     EXPECT_FALSE(sheet.Page().embeddedFonts[1].loaded);
-    LogFont letters{.faceName = "House Letters"};
-    EXPECT_EQ(TextFont::Make(letters)->CharWidth('i'), TextFont::Make(letters)->CharWidth('W'));
+    const PlotTextNode* const text = AsText(sheet.Page().firstNode);
+    ASSERT_TRUE(text);
+    const auto letters = TextFont::Make(sheet.Page().FontOf(*text));
+    EXPECT_EQ(letters->CharWidth('i'), letters->CharWidth('W'));
+    EXPECT_NEAR(text->box.x2 - text->box.x1, letters->Width(u"il"), 1) << "measured in another font";
+    CPlot other;
+    const auto theirs = TextFont::Make(other.AddPage().FontOf(*text));
+    EXPECT_NE(theirs->CharWidth('i'), theirs->CharWidth('W')) << "a drawing that is open beside it";
 }
 
 TEST(CustomStamps, MissingValuesKeepTheirDefaults) {
@@ -326,7 +332,8 @@ TEST(CustomStamps, MissingValuesKeepTheirDefaults) {
 
 TEST(W2dExtents, GiveTheMiddleOfWhatIsDrawn) {
     struct Case { std::string objects; RealPoint middle; };
-    FontShelf fonts;
+    CPlot plot;
+    FontShelf fonts(plot.AddPage());
     for (const Case& c : {Case{"L 100,200 300,600 ", {200, 400}},
                           {"(Viewport a (Contour 1 3 0,0 250,0 250,1000))L 100,200 300,600 ", {175, 400}},
                           {"", {0, 0}},

@@ -77,22 +77,25 @@ TEST(DwfWriter, FontsOfADrawingGoOnWithIt) {
     const std::string path = JoinPath({folder.path().toStdString(), "sheet.dwf"}),
                       font = JoinPath({folder.path().toStdString(), "font.eot"});
     ASSERT_TRUE(WriteEmbeddedFont("Courier New", font));
-    const auto widthOf = [](const char* face) {
-        return TextFont::Make({.height = -1000, .faceName = face})->CharWidth('i');
-    };
-    const double replacement = widthOf("House Letters");
-    {
-        HandMadeFile file;
-        file.Page().AddEmbeddedFont("House Letters", "", font);
-        PlotTextNode& text = file.Write("iiii", 1000, 1000, 200);
-        WriteField(text.font.faceName, "House Letters");
-        ASSERT_TRUE(WriteDwfPackage(path, SheetOf(file), "sheet"));
-    }
+    HandMadeFile file, stamp;
+    file.Page().AddEmbeddedFont("House Letters", "", font);
+    for (HandMadeFile* each : {&file, &stamp})
+        WriteField(each->Write("iiii", 1000, 1000, 200).font.faceName, "House Letters");
+    // What lies over it means the installed font by the same name.
+    _tagVectorPageLayout sheet = SheetOf(file);
+    sheet.items.push_back(SheetOf(stamp).items[0]);
+    ASSERT_TRUE(WriteDwfPackage(path, sheet, "sheet"));
     CDwfFile read;
     loadParamBlk_t load;
     ASSERT_TRUE(read.LoadFile(path, load)) << read.Failure();
-    EXPECT_TRUE(AsText(read.Plot().GetPage(0)->firstNode));
-    EXPECT_GT(widthOf("House Letters"), 1.5 * replacement);
+    const _tagPlotPage& page = *read.Plot().GetPage(0);
+    const PlotTextNode* const text = AsText(page.firstNode);
+    ASSERT_TRUE(text);
+    EXPECT_GT(TextFont::Make(page.FontOf(*text))->CharWidth('i'),
+              1.5 * TextFont::Make(ToLogFont(text->font))->CharWidth('i'));
+    const PlotPathNode* const outlines = AsPath(text->next);
+    ASSERT_TRUE(outlines);
+    EXPECT_LT(outlines->box.x2 - outlines->box.x1, 0.6 * (text->box.x2 - text->box.x1));
 }
 
 }  // namespace

@@ -9,8 +9,8 @@
 #include <QPrinter>
 #include <QPushButton>
 
-#include "platform/print/tests/cups_server.h"
 #include "windows/controls/tests/dialog_driver.h"
+#include "windows/frame/tests/test_printers.h"
 
 namespace {
 
@@ -25,8 +25,7 @@ void Choose(QDialog& dialog, const QString& paper) {
 }  // namespace
 
 TEST(PaperKeeper, ThePaperStaysUntilAnotherIsChosen) {
-    const CupsServer server;
-    setenv("CUPS_SERVER", server.Name().c_str(), 1);
+    TestPrinters();
     QPrinter printer(QPrinter::HighResolution);
     printer.setPrinterName("plotter");
     ASSERT_EQ(PaperOf(printer), "A4") << "the dialogs would begin with A1";

@@ -7,33 +7,11 @@
 
 #include "kits/pdf.h"
 #include "platform/files.h"
-#include "platform/gdi/device_context.h"
 #include "platform/paths.h"
 #include "windows/controls/tests/dialog_driver.h"
+#include "windows/frame/tests/numbered_pages.h"
 
 namespace {
-
-/// Three pages; each has a black square of an inch at the place of its number.
-class Pages : public IDocumentView {
-public:
-    QWidget* Widget() override { return nullptr; }
-    WindowHandle Messages() const override { return {}; }
-    std::string Path() const override { return {}; }
-    bool OnCommand(int) override { return false; }
-    std::optional<CommandState> GetCommandState(int) const override { return std::nullopt; }
-    void OnActivateView(bool) override {}
-    bool SaveModified() override { return true; }
-    int GetPrintPageCount() const override { return 3; }
-    bool OnPreparePrinting(bool) override { return isReady; }
-    Status OnPrint(DeviceContext& context, int page) override {
-        if (page == damaged) return Error{"A-101.plt is damaged."};
-        const int inch = context.GetDeviceCaps().logPixelsX;
-        context.FillSolidRect({page * inch, inch, (page + 1) * inch, 2 * inch}, Rgb(0, 0, 0));
-        return {};
-    }
-    int damaged = 0;
-    bool isReady = true;
-};
 
 QAction* ButtonOf(const QWidget& dialog, const QString& text) {
     for (QAction* action : dialog.findChildren<QAction*>())
@@ -48,7 +26,7 @@ TEST(ViewPrinting, ThePreviewTellsOfAPageWhenNothingElseGoesOn) {
     QWidget owner;
     owner.resize(900, 700);
     owner.show();
-    Pages pages;
+    NumberedPages pages(3);
     pages.damaged = 1;
     QPrinter printer;
     bool wasTurned = false;
@@ -75,7 +53,7 @@ TEST(ViewPrinting, ThePreviewTellsOfAPageWhenNothingElseGoesOn) {
 }
 
 TEST(ViewPrinting, FittedPagesLeaveThePreviewAnsweringAtEverySize) {
-    Pages pages;
+    NumberedPages pages(3);
     QWidget owner;
     owner.resize(1196, 878);
     owner.show();
@@ -102,7 +80,7 @@ TEST(ViewPrinting, PagesOfTheRangeInTrueSize) {
     for (const auto mode : {QPrinter::Color, QPrinter::GrayScale}) {
         SCOPED_TRACE(mode);
         const std::string file = MakeTempFolder(PrivateTempFolder(), "print").Value() + "pages.pdf";
-        Pages pages;
+        NumberedPages pages(3);
         {
             QPrinter printer(QPrinter::HighResolution);
             printer.setOutputFileName(QString::fromStdString(file));
@@ -121,7 +99,7 @@ TEST(ViewPrinting, PagesOfTheRangeInTrueSize) {
             EXPECT_EQ(qGray(page.pixel(x, 100)) < 128, x > 144 && x < 216) << x;
         EXPECT_GT(qGray(page.pixel(180, 60)), 128);
     }
-    Pages damaged;
+    NumberedPages damaged(3);
     damaged.damaged = 3;
     QPrinter printer;
     printer.setOutputFileName(
