@@ -34,19 +34,32 @@ bool HaveSameBytes(const std::string& one, const std::string& other) {
 
 }  // namespace
 
+FinishedFiles::Answer FinishedFiles::Ask(const std::string& target) {
+    if (!FileExists(target)) return Answer::FreeName;
+    if (m_replacesAll) return Answer::Replace;
+    bool isAnswered = true;
+    const int answer = TimedMessageBox(kBoxAbortRetryIgnore | kBoxWarning | kBoxDefault2,
+                                       Format(LoadResString(kTextExists).c_str(), target.c_str()), m_caption,
+                                       kBoxMilliseconds, kAnswerIgnore, &isAnswered);
+    if (!isAnswered) return Answer::FreeName;
+    m_replacesAll = answer == kAnswerIgnore;
+    return answer == kAnswerAbort ? Answer::Stop : Answer::Replace;
+}
+
 Result<std::string> FinishedFiles::Place(const std::string& finished, const std::string& target) {
-    if (!FileExists(target)) return PlaceBeside(finished, target);
-    if (!m_replacesAll) {
-        bool isAnswered = true;
-        const int answer = TimedMessageBox(kBoxAbortRetryIgnore | kBoxWarning | kBoxDefault2,
-                                           Format(LoadResString(kTextExists).c_str(), target.c_str()), m_caption,
-                                           kBoxMilliseconds, kAnswerIgnore, &isAnswered);
-        if (!isAnswered) return PlaceBeside(finished, target);
-        if (answer == kAnswerAbort) return Error{""};
-        m_replacesAll = answer == kAnswerIgnore;
-    }
+    const Answer answer = Ask(target);
+    if (answer == Answer::Stop) return Error{""};
+    if (answer == Answer::FreeName) return PlaceBeside(finished, target);
     if (const Status placed = PlaceWholeFile(finished, target); !placed) return placed.Failure();
     return target;
+}
+
+Result<std::string> FinishedFiles::ChoosePath(const std::string& target) {
+    const Answer answer = Ask(target);
+    if (answer == Answer::Stop) return Error{""};
+    std::string path = target;
+    for (int i = 1; answer == Answer::FreeName && FileExists(path); ++i) path = NumberedPath(target, i);
+    return path;
 }
 
 Result<std::string> FinishedFiles::PlaceBeside(const std::string& finished, const std::string& target, SameBytes same) {

@@ -16,13 +16,19 @@ public:
     /// failure without a text: the operator wants the file that is there to stay.
     Result<std::string> Place(const std::string& finished, const std::string& target);
 
-    /// The same without a question. What is made again and again doesn't pile up when a file with the same bytes counts
-    /// as this one.
+    /// For a file that holds its own name, and so is written where it belongs: the path that it gets.
+    Result<std::string> ChoosePath(const std::string& target);
+
+    /// As Place, without a question. What is made again and again doesn't pile up when a file with the same bytes
+    /// counts as this one.
     enum class SameBytes { AnotherFile, SameFile };
     static Result<std::string> PlaceBeside(const std::string& finished, const std::string& target,
                                            SameBytes same = SameBytes::AnotherFile);
 
 private:
+    enum class Answer { FreeName, Replace, Stop };
+    Answer Ask(const std::string& target);
+
     const std::string m_caption;
     bool m_replacesAll = false;
 };

@@ -254,13 +254,15 @@ private:
 
     /// Describes the output, so that it can be opened and printed as it is.
     Status WriteJobFile() {
-        const std::string made = JoinPath({m_work, MakeGuidName(".pjt")});
+        const auto path =
+            m_finished.ChoosePath(JoinPath({m_item.target.outputFolder, SafeComponent(m_jobName + ".pjt")}));
+        if (!path) return path.Failure();
         const auto count = static_cast<int16_t>(std::min<size_t>(m_pages.size(), INT16_MAX));
         _tagJobArchiveHeader header;
         header.fileCount = count;
         _tagJobSettings settings = m_item.settings;
         settings.fileCount = count;
-        CJobTicketArchiveSave ticket(made);
+        CJobTicketArchiveSave ticket(path.Value());
         bool written = ticket.WriteJobInfo(header, {}, {}, settings);
         for (size_t i = 0; written && i < m_pages.size(); ++i) {
             CJobFileDef file;
@@ -279,9 +281,8 @@ private:
             }
             written = ticket.WriteFile(file);
         }
-        if (!written || !ticket.Close()) return Error{ticket.LastError()};
-        Page jobFile{made, nullptr};
-        return Place(jobFile, JoinPath({m_item.target.outputFolder, SafeComponent(m_jobName + ".pjt")}));
+        if (written && ticket.Close()) return {};
+        return Error{ticket.LastError()};
     }
 
     CDispatchInfo& m_item;
