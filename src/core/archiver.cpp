@@ -121,7 +121,7 @@ bool CArchiver::GetFilesInZip(const std::string& archive, std::vector<std::strin
     const auto reader = OpenForReading(archive);
     if (!reader) return false;
     for (const ZipEntry& entry : reader->Entries()) {
-        if (!entry.folder) names.push_back(entry.name);
+        if (!entry.folder) names.push_back(entry.place);
     }
     return true;
 }

@@ -41,6 +41,7 @@ public:
     /// the operator of an attended station is asked once. The progress counts to 100.
     static bool UnZipFiles(const std::string& archive, const std::string& folder, const std::string& password,
                            std::vector<std::string>& names, bool fullPaths, Progress* progress = nullptr);
+    /// As they would lie below a folder.
     static bool GetFilesInZip(const std::string& archive, std::vector<std::string>& names);
 
 private:

@@ -49,7 +49,8 @@ bool CKestrinJobDispatcher::Dispatch() {
     ReportStatus("Sending the job to " + m_item.target.kestrinFolder);
     const std::string folder = JoinPath({m_item.target.kestrinFolder, SafeComponent(m_item.target.kestrinJobNumber)});
     std::error_code error;
-    if (!std::filesystem::create_directory(folder, error))
+    // Whoever prints the queue may have taken the folder away and left the job file.
+    if (FileExists(folder + ".job") || !std::filesystem::create_directory(folder, error))
         return Finish(Error{folder + ": " + (error ? error.message() : "there is a job of this number already")});
     const Status dropped = DropJob(m_item, folder);
     if (!dropped) DeleteFolder(folder);

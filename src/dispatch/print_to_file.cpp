@@ -9,8 +9,7 @@
 #include <mutex>
 #include <set>
 
-#include "core/operator.h"
-#include "core/strings.h"
+#include "core/finished_files.h"
 #include "dispatch/color_output.h"
 #include "dispatch/dispatch_log.h"
 #include "dispatch/file_conversion.h"
@@ -33,8 +32,6 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr int kTextExists = 32958, kBoxMilliseconds = 10000;
-
 struct OutputFormat {
     int type;
     const char* extension;
@@ -54,11 +51,6 @@ void CollectPaths(const JobFileList& files, std::vector<std::string>& paths) {
         paths.push_back(GetFilePath(*file->record));
         CollectPaths(file->overlays, paths);
     }
-}
-
-std::string NumberedPath(const std::string& path, int number) {
-    const std::string extension = GetFilePart(path, FilePart::Extension);
-    return GetFilePart(path, FilePart::BarePath) + Format("_%d.", number) + extension;
 }
 
 /// One print to file. The sheets are made in the item's work folder and take their place when they are complete.
@@ -215,45 +207,13 @@ private:
                 return Error{target + ": this file belongs to the job and isn't replaced."};
         }
         if (const Status begun = Begin(); !begun) return begun;
-        if (m_item.unattended) return PlaceBeside(page.path, target);
-        if (!m_combines && !MayReplace(target)) return CancelledByOperator();
-        if (const Status placed = PlaceWholeFile(page.path, target); !placed) return placed;
-        page.path = target;
-        return {};
-    }
-
-    /// Nobody is there to be asked whether a file of another job may go: this one gets the next free name.
-    Status PlaceBeside(std::string& made, const std::string& target) {
-        const std::string hidden = JoinPath({FolderOfFile(target), ".~" + MakeGuidName(".tmp")});
-        const auto failed = [&](const Status& reason) {
-            std::remove(hidden.c_str());
-            std::string text = reason.Failure().text;
-            if (text.starts_with(hidden)) text.replace(0, hidden.size(), target);
-            return Error{text};
-        };
-        if (const Status placed = PlaceWholeFile(made, hidden); !placed) return failed(placed);
-        std::string free = target;
-        for (int i = 1;; ++i) {
-            const Status named = RenameNoReplace(hidden, free);
-            if (named) break;
-            if (errno != EEXIST) return failed(named);
-            free = NumberedPath(target, i);
-        }
-        if (free != target)
+        const auto placed = m_finished.Place(page.path, target);
+        if (!placed) return placed.Failure();
+        page.path = placed.Value();
+        if (page.path != target)
             m_item.notices.Add(target + ": there is a file of another job; this one is called " +
-                               GetFilePart(free, FilePart::Name));
-        made = free;
+                               GetFilePart(page.path, FilePart::Name));
         return {};
-    }
-
-    /// Asks about files of earlier runs.
-    bool MayReplace(const std::string& path) {
-        if (m_replacesAll || !FileExists(path)) return true;
-        const int answer = TimedMessageBox(kBoxAbortRetryIgnore | kBoxWarning | kBoxDefault2,
-                                           Format(LoadResString(kTextExists).c_str(), path.c_str()),
-                                           "Error in Print to file", kBoxMilliseconds, kAnswerIgnore);
-        m_replacesAll = answer == kAnswerIgnore;
-        return answer != kAnswerAbort;
     }
 
     std::string CombinedName() const { return m_item.target.fileMask.empty() ? m_jobName : m_item.target.fileMask; }
@@ -294,16 +254,15 @@ private:
 
     /// Describes the output, so that it can be opened and printed as it is.
     Status WriteJobFile() {
-        std::string path = JoinPath({m_item.target.outputFolder, SafeComponent(m_jobName + ".pjt")});
-        for (int i = 1; m_item.unattended && FileExists(path); ++i)
-            path = JoinPath({m_item.target.outputFolder, SafeComponent(m_jobName + Format("_%d.pjt", i))});
-        if (!m_item.unattended && !MayReplace(path)) return CancelledByOperator();
+        const auto path =
+            m_finished.ChoosePath(JoinPath({m_item.target.outputFolder, SafeComponent(m_jobName + ".pjt")}));
+        if (!path) return path.Failure();
         const auto count = static_cast<int16_t>(std::min<size_t>(m_pages.size(), INT16_MAX));
         _tagJobArchiveHeader header;
         header.fileCount = count;
         _tagJobSettings settings = m_item.settings;
         settings.fileCount = count;
-        CJobTicketArchiveSave ticket(path);
+        CJobTicketArchiveSave ticket(path.Value());
         bool written = ticket.WriteJobInfo(header, {}, {}, settings);
         for (size_t i = 0; written && i < m_pages.size(); ++i) {
             CJobFileDef file;
@@ -334,7 +293,7 @@ private:
     std::vector<std::string> m_sources;
     std::vector<Page> m_pages;
     std::set<std::string> m_taken;
-    bool m_replacesAll = false;
+    FinishedFiles m_finished{"Error in Print to file"};
 };
 
 }  // namespace

@@ -9,6 +9,7 @@
 #include <optional>
 #include <thread>
 
+#include "core/finished_files.h"
 #include "core/operator.h"
 #include "core/settings.h"
 #include "core/strings.h"
@@ -157,23 +158,6 @@ std::string FolderForPages(const std::string& path, const PsConversionOptions& o
 }
 
 constexpr char kWorkFolder[] = "conversion-";
-
-/// Also from one disk to another; whole or not at all.
-Status MoveFile(const std::string& from, const std::string& to) {
-    std::error_code failure;
-    std::filesystem::rename(from, to, failure);
-    if (!failure) return {};
-    if (failure != std::errc::cross_device_link) return Error{to + ": " + failure.message()};
-    std::ifstream source(from, std::ios::binary);
-    auto target = ReplacingFile::Create(to);
-    if (!target) return target.Failure();
-    for (std::vector<char> piece(1 << 20); source;) {
-        source.read(piece.data(), static_cast<std::streamsize>(piece.size()));
-        const std::string_view read(piece.data(), static_cast<size_t>(source.gcount()));
-        if (const Status written = target.Value()->Write(read); !written) return written;
-    }
-    return source.eof() ? target.Value()->Commit() : Status(Error{from + ": can't be read."});
-}
 
 /// The sheet of PostScript files that don't set one themselves, by what their comments tell; empty: the usual one. It
 /// holds the whole drawing, wherever that begins, and of an encapsulated one nothing else.
@@ -426,18 +410,20 @@ Result<ConvertedPages> ConvertFileToPages(const std::string& path, int pages, co
         return names;
     };
     ConvertedPages result{namesLike(path), {}, std::move(incomplete), facts.torn};
-    for (int number = 2; isInUse && std::ranges::any_of(result.files, isInUse); ++number)
+    const auto isTaken = [&isInUse](const std::string& page) { return FileExists(page) || (isInUse && isInUse(page)); };
+    for (int number = 2; std::ranges::any_of(result.files, isTaken); ++number)
         result.files = namesLike(GetFilePart(path, FilePart::BarePath) + Format(" (%d).pdf", number));
     for (int page = 1; page <= pages; ++page) {
-        const std::string& to = result.files[static_cast<size_t>(page) - 1];
-        std::error_code failure;
-        if (!isMade(page)) {
-            std::filesystem::remove(to, failure);  // an older page must not stand in for it
-            result.missing.push_back(page);
-        } else if (const Status moved = MoveFile(CPostScriptConvertor::PagePath(pattern, page), to); !moved) {
-            TraceLog("%s", moved.Failure().text.c_str());
-            result.missing.push_back(page);
+        std::string& to = result.files[static_cast<size_t>(page) - 1];
+        if (isMade(page)) {
+            const auto placed = FinishedFiles::PlaceBeside(CPostScriptConvertor::PagePath(pattern, page), to);
+            if (placed) {
+                to = placed.Value();
+                continue;
+            }
+            TraceLog("%s", placed.Failure().text.c_str());
         }
+        result.missing.push_back(page);
     }
     if (result.missing.size() == result.files.size()) return nothing;
     return result;

@@ -170,6 +170,7 @@ Result<std::unique_ptr<ZipReader>> ZipReader::Open(const std::string& path, uint
         ZipEntry entry;
         const bool chinese = StoredCodePage() == kChineseCodePage;
         entry.name = WithSlashes(chinese ? FromStored(zip_get_name(zip, i, ZIP_FL_ENC_RAW)) : std::string(stat.name));
+        entry.place = PlaceOf(entry.name);
         entry.size = (stat.valid & ZIP_STAT_SIZE) != 0 ? stat.size : 0;
         entry.folder = entry.name.ends_with('/');
         entry.encrypted = (stat.valid & ZIP_STAT_ENCRYPTION_METHOD) != 0 && stat.encryption_method != ZIP_EM_NONE;
@@ -209,10 +210,9 @@ Status ZipReader::MayExtractTo(const std::string& folder) const {
     uint64_t total = 0;
     for (const ZipEntry& entry : m_entries) {
         const std::string what = m_archive->path + ": \"" + entry.name + "\" ";
-        const std::string place = PlaceOf(entry.name);
-        if (place.empty() && entry.name != "./") return Error{what + "leads out of the folder"};
+        if (entry.place.empty() && entry.name != "./") return Error{what + "leads out of the folder"};
         if (entry.special) return Error{what + "is a link"};
-        if (!place.empty() && !IsBelowFolder(folder, JoinPath({folder, place})))
+        if (!entry.place.empty() && !IsBelowFolder(folder, JoinPath({folder, entry.place})))
             return Error{what + "leads out of the folder"};
         if (entry.size > UINT64_MAX - total) return Error{what + "is too large"};
         total += entry.size;
@@ -228,14 +228,13 @@ Result<std::string> ZipReader::Extract(size_t index, const std::string& folder) 
     zip_t* zip = m_archive->zip.get();
     if (index >= m_entries.size()) return Error{m_archive->path + ": no such entry"};
     const ZipEntry& entry = m_entries[index];
-    const std::string place = PlaceOf(entry.name);
-    const std::string path = JoinPath({folder, place});
-    if (entry.special || (place.empty() && !entry.folder) || !IsBelowFolder(folder, path)) {
+    const std::string path = JoinPath({folder, entry.place});
+    if (entry.special || (entry.place.empty() && !entry.folder) || !IsBelowFolder(folder, path)) {
         return Error{entry.name + ": leads out of the folder"};
     }
     if (const Status made = MakeFolder(entry.folder ? path : GetFilePart(path, FilePart::Folder)); !made)
         return made.Failure();
-    if (entry.folder) return place;
+    if (entry.folder) return entry.place;
 
     const OpenFile file(zip_fopen_index(zip, index, 0));
     if (!file) return Error{entry.name + ": " + zip_strerror(zip)};
@@ -262,7 +261,7 @@ Result<std::string> ZipReader::Extract(size_t index, const std::string& folder) 
         std::error_code ignored;
         std::filesystem::last_write_time(path, time, ignored);
     }
-    return place;
+    return entry.place;
 }
 
 Result<std::function<size_t(std::span<uint8_t> part)>> ZipReader::OpenEntry(size_t index) const {

@@ -34,7 +34,8 @@ private:
 };
 
 struct ZipEntry {
-    std::string name;  // a folder's ends with "/"
+    std::string name;   // a folder's ends with "/"
+    std::string place;  // below the folder that it is unpacked into; empty when it leads out of that
     uint64_t size = 0;
     bool folder = false;
     bool encrypted = false;

@@ -13,6 +13,7 @@ DownloadCommandLine DownloadCommandLine::Parse(const std::vector<std::string>& a
             case 'c': line.subfolders = true; break;
             case 'f': line.destination = ++i < arguments.size() ? arguments[i] : ""; break;
             case 'p': line.orderService = true; break;
+            case 'r': line.replace = true; break;
             case 's': line.keepPackage = true; break;
             default: break;
         }

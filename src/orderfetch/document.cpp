@@ -9,7 +9,8 @@ std::string PlainComponent(std::string_view name) {
 }
 
 std::string CDnldDoc::GetLocalPath() const {
-    return name.empty() ? std::string() : JoinPath({localFolder, PlainComponent(name)});
+    if (name.empty()) return {};
+    return JoinPath({localFolder, localName.empty() ? PlainComponent(name) : localName});
 }
 
 const char* CDnldDoc::GetStateText() const {

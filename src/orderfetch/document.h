@@ -32,6 +32,8 @@ struct CDnldDoc {
     std::string plainDownloadId, urlBase, sessionId, callbackUrl, packageId;
     std::string errorText;    // why the last transfer failed
     std::string localFolder;  // where the file goes, set when it is queued
+    std::string localName;    // of the file, when another one had the sheet's name already
+    bool replaces = false;    // the operator agreed that the file takes the place of one that is there
 
     bool IsWaiting() const { return state == kDocumentQueued || state == kDocumentReused; }
     bool IsOpen() const { return IsWaiting() || state == kDocumentRunning; }

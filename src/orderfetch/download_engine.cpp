@@ -7,10 +7,13 @@
 #include <cstdio>
 #include <cstring>
 
+#include "core/finished_files.h"
 #include "core/settings.h"
 #include "kits/http.h"
 #include "orderfetch/local_folder.h"
 #include "platform/files.h"
+#include "platform/identity.h"
+#include "platform/paths.h"
 #include "platform/text.h"
 
 namespace {
@@ -69,6 +72,7 @@ struct CDnldFile::Transfer {
     const intptr_t number;
     const std::string url, folder, target;
     const int64_t expected;
+    const bool replaces;
     WorkFile work;
     const WindowHandle engine;
     std::atomic<bool> stopped = false, ended = false;
@@ -76,6 +80,7 @@ struct CDnldFile::Transfer {
     int64_t bytes = 0;
     std::string start;    // of the answer, as long as the mark
     std::string problem;  // why the answer was not taken to its end
+    std::string placed;   // the path that the file got
 
     bool Take(std::string_view piece);
     Status Fetch();
@@ -140,7 +145,8 @@ Status CDnldFile::Transfer::Place() {
         return Error{"Unable to copy work file (" + work.path + ") to destination (" + target + "): " + cause};
     };
     if (target.empty()) return failed("the document has no name");
-    auto file = ReplacingFile::Create(target);
+    const std::string whole = replaces ? target : JoinPath({folder, ".~" + NewUuid() + ".tmp"});
+    auto file = ReplacingFile::Create(whole);
     if (!file) return failed(file.Failure().text);
     std::vector<uint8_t> piece(1 << 20);
     std::rewind(work.file.get());
@@ -150,8 +156,14 @@ Status CDnldFile::Transfer::Place() {
             return failed(written.Failure().text);
     }
     if (std::ferror(work.file.get())) return failed("the work file can't be read");
-    if (const Status placed = file.Value()->Commit(); !placed) return failed(placed.Failure().text);
-    return {};
+    if (const Status written = file.Value()->Commit(); !written) return failed(written.Failure().text);
+    placed = target;
+    if (replaces) return {};
+    // An order that is opened again finds its own files.
+    const auto named = FinishedFiles::PlaceBeside(whole, target, FinishedFiles::SameBytes::SameFile);
+    if (named) placed = named.Value();
+    else std::remove(whole.c_str());
+    return named ? Status() : failed(named.Failure().text);
 }
 
 CDnldFile::CDnldFile(DownloadWatcher& watcher, const OrderSource& source)
@@ -183,10 +195,12 @@ bool CDnldFile::StartDownload(CDnldDoc& document) {
                                   .folder = document.localFolder,
                                   .target = document.GetLocalPath(),
                                   .expected = document.size,
+                                  .replaces = document.replaces,
                                   .work = std::move(work.Value()),
                                   .engine = m_messages.Handle(),
                                   .start = {},
-                                  .problem = {}});
+                                  .problem = {},
+                                  .placed = {}});
     m_threads.emplace_back(m_transfer, std::jthread([transfer = m_transfer] { Run(*transfer); }));
     return true;
 }
@@ -212,7 +226,11 @@ intptr_t CDnldFile::OnMessage(WindowMessage& message) {
             static_cast<int64_t>(received));
     }
     if (message.number != kTransferEnded) return 0;
-    if (const auto* result = message.Value<Status>()) Finish(*result);
+    if (const auto* result = message.Value<Status>()) {
+        if (*result && m_transfer->placed != m_transfer->target)
+            m_document->localName = GetFilePart(m_transfer->placed, FilePart::Name);
+        Finish(*result);
+    }
     m_watcher.TakeNextDocument();
     return 0;
 }

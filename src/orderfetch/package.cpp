@@ -1,7 +1,9 @@
 #include "orderfetch/package.h"
 
 #include <algorithm>
+#include <set>
 
+#include "platform/files.h"
 #include "platform/paths.h"
 
 std::string FolderOfSheet(const std::string& destination, bool subfolders, const CDnldDoc& sheet) {
@@ -11,6 +13,14 @@ std::string FolderOfSheet(const std::string& destination, bool subfolders, const
     for (const std::string& part : {sheet.issue, sheet.discipline})
         if (!part.empty()) folder = JoinPath({folder, PlainComponent(part)});
     return folder;
+}
+
+std::vector<std::string> FilesOfSheets(const DocumentList& documents, bool subfolders) {
+    std::vector<std::string> files;
+    for (const auto& sheet : documents)
+        if (sheet->include && !sheet->name.empty())
+            files.push_back(JoinPath({FolderOfSheet({}, subfolders, *sheet), PlainComponent(sheet->name)}));
+    return files;
 }
 
 Status CFolderPackage::Load(const std::string& path, DocumentList* refused) {
@@ -24,9 +34,15 @@ Status CFolderPackage::Load(const std::string& path, DocumentList* refused) {
         if (refused) *refused = std::move(documents);
         return Error{""};
     }
+    const bool mayReplace = automatic ? replace : bool(m_choose);
+    std::set<std::string> awaited;  // of sheets with one name only the first takes the place of an older file
+    for (const auto& document : m_documents)
+        if (document->IsOpen()) awaited.insert(document->GetLocalPath());
     for (auto& document : documents) {
         document->state = kDocumentQueued;
         document->localFolder = FolderOfSheet(destination, subfolders, *document);
+        const std::string file = document->GetLocalPath();
+        document->replaces = awaited.insert(file).second && mayReplace && FileExists(file);
         m_documents.push_back(std::move(document));
     }
     return {};

@@ -2,11 +2,15 @@
 
 #include <functional>
 #include <string>
+#include <vector>
 
 #include "orderfetch/package_file.h"
 
 /// The folder of a sheet: the destination or, by issue and discipline, the folders below it.
 std::string FolderOfSheet(const std::string& destination, bool subfolders, const CDnldDoc& sheet);
+
+/// The files that the marked sheets become, below the destination.
+std::vector<std::string> FilesOfSheets(const DocumentList& documents, bool subfolders);
 
 /// Selected places of a queue.
 struct QueueSelection {
@@ -17,12 +21,13 @@ struct QueueSelection {
 /// The queue of documents, from one or more packages, and where they go.
 class CFolderPackage {
 public:
-    /// Asks where the documents of a new package go and sets destination and subfolders; false when the operator
-    /// cancelled.
+    /// Asks where the documents of a new package go, and whether they may replace files there, and sets destination and
+    /// subfolders; false when the operator cancelled.
     using ChooseDestination = std::function<bool(CFolderPackage& package, const DocumentList& documents)>;
     explicit CFolderPackage(ChooseDestination choose = {}) : m_choose(std::move(choose)) {}
 
     bool automatic = false;   // nobody is there to ask
+    bool replace = false;     // he agreed before such a run
     bool subfolders = true;   // by issue and discipline
     std::string destination;
     OrderSource source = OrderSource::OrderingHub;

@@ -48,8 +48,8 @@ JobFileList FilesOf(const std::string& path, bool converted, const std::set<std:
 
 }  // namespace
 
-Result<HubOrderFiles> ReadHubOrder(const std::string& path, const std::string& folder, bool converted,
-                                   WorkWatch& watch) {
+Result<HubOrderFiles> ReadHubOrder(const std::string& path, const std::string& folder, bool converted, WorkWatch& watch,
+                                   const std::set<std::string>* downloaded) {
     const auto package = ReadOrderPackage(path);
     if (!package) return package.Failure();
     std::vector<std::string> paths;
@@ -64,13 +64,13 @@ Result<HubOrderFiles> ReadHubOrder(const std::string& path, const std::string& f
     std::vector<JobFileList> found(paths.size());
     std::atomic<int> done = 0;
     ForEachOnThreads(static_cast<int>(paths.size()), [&](int i) {
-        if (watch.Cancelled()) return;
+        if (watch.Cancelled() || (downloaded && !downloaded->contains(paths[i]))) return;
         found[i] = FilesOf(paths[i], converted, documents);
         watch.Show(paths[i], ++done);
     });
     if (watch.Cancelled()) return CancelledByOperator();
     for (size_t i = 0; i < paths.size(); ++i) {
-        // Of two sheets with the same name only the last one's file is there.
+        // Of two sheets with the same name only one has the file that is there.
         const bool other = documents.erase(paths[i]) == 0;
         if (other || found[i].empty())
             order.missing.push_back(paths[i] + (other ? ": another sheet has the same name" : ""));

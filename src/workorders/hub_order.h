@@ -1,5 +1,6 @@
 #pragma once
 
+#include <set>
 #include <string>
 #include <vector>
 
@@ -15,6 +16,7 @@ struct HubOrderFiles {
 };
 
 /// Takes the documents from the folder that the downloader brought them to. With `converted`, the TIFF files made from
-/// CPC images and DjVu documents stand in for them.
+/// CPC images and DjVu documents stand in for them. After a download only what came is taken: under the name of a
+/// document that failed another order's may lie there.
 Result<HubOrderFiles> ReadHubOrder(const std::string& package, const std::string& folder, bool converted,
-                                   WorkWatch& watch);
+                                   WorkWatch& watch, const std::set<std::string>* downloaded = nullptr);

@@ -18,7 +18,8 @@ namespace {
 /// Converts one file; the answer is the number of its pages.
 class Converter {
 public:
-    Converter(const JobFileList& files, WorkWatch& watch) : m_watch(watch) {
+    Converter(const JobFileList& files, WorkWatch& watch, const std::set<std::string>& older)
+        : m_watch(watch), m_older(older) {
         for (const auto& file : files) m_taken.insert(GetFilePath(*file->record));
     }
 
@@ -29,9 +30,10 @@ public:
     }
 
 private:
-    /// A drawing of the same name in this job is not overwritten.
+    /// A drawing of the same name is not overwritten.
     Status CheckTarget(const std::string& target) const {
         if (m_taken.contains(target)) return Error{target + " is another file of this job."};
+        if (FileExists(target) && !m_older.contains(target)) return Error{target + " is there already and stays."};
         return {};
     }
 
@@ -63,6 +65,7 @@ private:
     }
 
     WorkWatch& m_watch;
+    const std::set<std::string>& m_older;
     std::set<std::string> m_taken;
 };
 
@@ -101,8 +104,22 @@ std::string PathOfPage(const std::string& document, int page) {
     return GetPathWithoutExtension(document) + (page > 1 ? Format("_P%d", page) : "") + ".tif";
 }
 
-bool ConvertOrderFiles(JobFileList& files, WorkWatch& watch, std::vector<std::string>& failures) {
-    Converter converter(files, watch);
+std::vector<std::string> FilesInTheWay(const JobFileList& files) {
+    std::set<std::string> own;
+    for (const auto& file : files) own.insert(GetFilePath(*file->record));
+    std::vector<std::string> found;
+    for (const auto& file : files) {
+        if (file->record->enabled == 0 || !NeedsConversion(*file->record)) continue;
+        const std::string path = GetFilePath(*file->record);
+        for (int page = 1; FileExists(PathOfPage(path, page)); ++page)
+            if (!own.contains(PathOfPage(path, page))) found.push_back(PathOfPage(path, page));
+    }
+    return found;
+}
+
+bool ConvertOrderFiles(JobFileList& files, WorkWatch& watch, std::vector<std::string>& failures,
+                       const std::set<std::string>& older) {
+    Converter converter(files, watch, older);
     for (size_t i = 0; i < files.size(); ++i) {
         _tagJobFileInfo& record = *files[i]->record;
         if (watch.Cancelled()) return false;

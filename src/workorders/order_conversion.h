@@ -1,5 +1,6 @@
 #pragma once
 
+#include <set>
 #include <string>
 #include <vector>
 
@@ -13,5 +14,9 @@ std::string PathOfPage(const std::string& document, int page);
 
 /// The enabled CPC images and DjVu documents of the list become TIFF files beside them, one for each page; further
 /// pages get a place of their own behind the first. A file that fails is disabled and its cause added to `failures`.
-/// Then all records are filled from their files. False when the operator cancelled.
-bool ConvertOrderFiles(JobFileList& files, WorkWatch& watch, std::vector<std::string>& failures);
+/// Then all records are filled from their files. False when the operator cancelled. Of the files that are there already
+/// only those are replaced that `older` names; what needs the place of another one fails.
+bool ConvertOrderFiles(JobFileList& files, WorkWatch& watch, std::vector<std::string>& failures,
+                       const std::set<std::string>& older = {});
+/// Files that have the names of the TIFF files to come: of an earlier conversion, or others.
+std::vector<std::string> FilesInTheWay(const JobFileList& files);

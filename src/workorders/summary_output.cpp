@@ -1,6 +1,7 @@
 #include <QDesktopServices>
 #include <QUrl>
 
+#include "core/finished_files.h"
 #include "core/operator.h"
 #include "core/settings.h"
 #include "core/strings.h"
@@ -12,6 +13,7 @@
 #include "platform/paths.h"
 #include "platform/registry.h"
 #include "platform/text.h"
+#include "platform/work_folder.h"
 #include "workorders/job_summary.h"
 #include "workorders/summary_pages.h"
 #include "workorders/work_order_generator.h"
@@ -74,8 +76,16 @@ std::string CDvWorkOrderGenerator::GenerateSummaryOutput(const std::string& fold
         return false;
     };
     MadeFolder(folder);  // the write tells
-    const std::string path = JoinPath({folder, SafeComponent(name + (m_html ? ".htm" : ".txt"))});
-    if (!told(SaveWholeFile(path, GetSummary()))) return {};
+    const WorkFolder work(PrivateTempFolder(), "summary-");
+    if (!told(work.made ? Status() : work.made.Failure())) return {};
+    const std::string fileName = SafeComponent(name + (m_html ? ".htm" : ".txt"));
+    const std::string written = JoinPath({work.made.Value(), fileName});
+    if (!told(SaveWholeFile(written, GetSummary()))) return {};
+    // Another order may have this number, in another queue or of another day.
+    const auto placed =
+        FinishedFiles::PlaceBeside(written, JoinPath({folder, fileName}), FinishedFiles::SameBytes::SameFile);
+    if (!told(placed ? Status() : placed.Failure())) return {};
+    const std::string& path = placed.Value();
     if (show) Show(path);
     if (print) told(Print(path, GetSummary(), m_html, name, printer), LoadResString(kTextPrintFailed));
     if (pdf) {

@@ -24,9 +24,9 @@ public:
     /// Fills a new record from a ".dwo" file and composes the summary, with the files of the sets when asked.
     bool GenerateSummaryFromFile(const std::string& path, _tagWorkOrderData& order, bool listFiles);
     bool GenerateSummaryFromRecord(const std::string& orderNumber, _tagWorkOrderData& order);
-    /// Writes the summary to "NAME.htm" or "NAME.txt" in the folder and gives the path. Shows it, prints it and makes
-    /// "NAME.htm.pdf" of it as asked. An empty printer name means the user's usual
-    /// printer. Failures are told to the operator.
+    /// Writes the summary to "NAME.htm" or "NAME.txt" in the folder and gives the path; that of another order keeps its
+    /// name, and this one gets a number. Shows it, prints it and makes "NAME.htm.pdf" of it as asked. An empty printer
+    /// name means the user's usual printer. Failures are told to the operator.
     std::string GenerateSummaryOutput(const std::string& folder, const std::string& name, bool show, bool print,
                                       bool pdf, const std::string& printer = {});
 

@@ -58,6 +58,7 @@ int CDnldApp::Run(const DownloadCommandLine& line) {
 bool CDnldApp::Load(const DownloadCommandLine& line) {
     m_package.source = line.orderService ? OrderSource::OrderService : OrderSource::OrderingHub;
     m_package.subfolders = line.subfolders;
+    m_package.replace = line.replace;
     m_package.destination = line.destination;
     DocumentList refused;
     const Status loaded = m_package.Load(line.package, &refused);

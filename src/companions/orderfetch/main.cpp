@@ -10,10 +10,11 @@
 #include "windows/controls/translated_windows.h"
 
 namespace {
-constexpr char kUsage[] = R"(orderfetch [-a] [-c] [-s] [-p] [-f FOLDER] [ORDER.vjt]
+constexpr char kUsage[] = R"(orderfetch [-a] [-c] [-r] [-s] [-p] [-f FOLDER] [ORDER.vjt]
 Downloads the documents of an order. Options stand before the package.
 -a  asks nothing and ends by itself
 -c  makes folders for issues and disciplines
+-r  replaces files that are there already; else the new one gets a number
 -s  keeps the package
 -p  a package of the order service
 -f  where the documents go

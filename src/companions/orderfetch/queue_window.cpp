@@ -29,6 +29,7 @@
 #include "platform/files.h"
 #include "platform/log_file.h"
 #include "platform/messages.h"
+#include "platform/paths.h"
 #include "platform/text.h"
 #include "windows/controls/busy_work.h"
 #include "windows/controls/dialog_parts.h"
@@ -279,8 +280,12 @@ void CDnldDlg::Quit() {
 
 /// Who started an automatic run reads these lines.
 void CDnldDlg::Log(const CDnldDoc& document) const {
-    const std::string result = document.state == kDocumentFailed ? document.errorText : document.GetStateText();
-    const std::string path = document.GetLocalPath();
+    std::string result = document.state == kDocumentFailed ? document.errorText : document.GetStateText();
+    std::string path = document.GetLocalPath();
+    if (!document.localName.empty()) {
+        path = JoinPath({document.localFolder, PlainComponent(document.name)});
+        result = "There is another file of this name. This one is called " + document.localName;
+    }
     TraceLog("%s: %s", path.c_str(), result.c_str());
     if (!m_package.automatic) return;
     std::printf("%s\t%s\n", path.c_str(), result.c_str());

@@ -9,6 +9,7 @@
 #include <QVBoxLayout>
 
 #include "companions/orderfetch/help.h"
+#include "core/finished_files.h"
 #include "orderfetch/destination.h"
 #include "orderfetch/preferences.h"
 #include "windows/controls/dialog_parts.h"
@@ -89,24 +90,29 @@ class CPropPgDest : public FolderPage {
 public:
     CPropPgDest(CDVTPropertySheet& sheet, CFolderPackage& package, const DocumentList& documents)
         : FolderPage(sheet, "Choose Destination for Download", "Destination :", "Select the Project folder"),
-          m_package(package) {
-        if (!documents.empty()) m_first = *documents.front();
-        m_hasFirst = !documents.empty();
+          m_package(package),
+          m_documents(documents) {
         m_all->addWidget(m_subfolders);
         m_all->addStretch();
     }
     void OnSetActive() override {
-        m_sheet.SetHeader(Caption(), QString::fromStdString(m_first.projectName), HouseIcon("download").pixmap(32));
+        const CDnldDoc* const first = m_documents.empty() ? nullptr : m_documents.front().get();
+        m_sheet.SetHeader(Caption(), QString::fromStdString(first ? first->projectName : ""),
+                          HouseIcon("download").pixmap(32));
         m_sheet.SetWizardButtons(true, false, true);
         m_sheet.SetBackText("< Def&aults");
         m_subfolders->setChecked(CRegPrefs::ReadFlag(kSubfolders, true));
-        SetFolder(ProposeDestination(m_hasFirst ? &m_first : nullptr));
+        SetFolder(ProposeDestination(first));
     }
     bool OnWizardBack() override {
         m_sheet.SetBackText("< &Back");
         return true;
     }
     bool OnWizardFinish() override {
+        // Files that are to stay need another folder.
+        if (!MayReplaceFiles(Folder(), FilesOfSheets(m_documents, m_subfolders->isChecked()),
+                             QCoreApplication::applicationName().toStdString()))
+            return false;
         m_package.subfolders = m_subfolders->isChecked();
         m_package.destination = Folder();
         (void)CRegPrefs::Write("RootLast", Folder());  // only the next proposal depends on it
@@ -115,8 +121,7 @@ public:
 
 private:
     CFolderPackage& m_package;
-    CDnldDoc m_first;
-    bool m_hasFirst = false;
+    const DocumentList& m_documents;
 };
 
 }  // namespace

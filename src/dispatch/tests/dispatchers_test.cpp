@@ -288,6 +288,8 @@ TEST_F(Dispatchers, KestrinQueuesGetSheetsAndJobFile) {
     EXPECT_EQ(ReadWholeFile(GetFilePath(*files.at(0)->record)).Value(), "<a_1.tif>");
     EXPECT_NE(Send(*item).find("there is a job of this number already"), std::string::npos);
     EXPECT_TRUE(FileExists(Path("queue/00000012/a_1.tif")));
+    DeleteFolder(Path("queue/00000012"));
+    EXPECT_NE(Send(*item).find("there is a job of this number already"), std::string::npos) << "its job file waits";
     item->target.kestrinType = 3;
     EXPECT_NE(Send(*item).find("not available"), std::string::npos);
 }

@@ -216,8 +216,8 @@ TEST_F(PrintToFiles, PagesOfUnequalSizeComeWhole) {
         item->target.resolution = 100;
         EXPECT_NE(Run(*item).find("sheets_P4.tif"), std::string::npos);
         EXPECT_EQ(SizeInInches(Path("out/sheets_P2.tif")), paperCounts ? "5x6@100" : "42x30@100");
+        DeleteFolder(Path("out"));
     }
-    DeleteFolder(Path("out"));
     // Where new files get standard sheets, so do the pages.
     item = OutputOf({scan}, kFileTiff);
     item->target.resolution = 100;
@@ -354,6 +354,20 @@ TEST_F(PrintToFiles, FilesOfEarlierRunsAreAskedAbout) {
         EXPECT_EQ(ReadWholeFile(Path("out/plan.tif")).Value() == "old", c.answer == kAnswerAbort);
         EXPECT_EQ(FileExists(Path("out/Harbour.done")), c.answer != kAnswerAbort);
     }
+    // The file of all pages, too, in every format.
+    for (const auto& [type, name] :
+         {std::pair{kFilePdf, "out/Harbour.pdf"}, {kFileTiff, "out/Harbour.tif"}, {kFileDwf, "out/Harbour.dwf"}})
+        for (const int answer : {kAnswerAbort, kAnswerRetry}) {
+            SCOPED_TRACE(Format("%s %d", name, answer));
+            Save(name, "of another customer");
+            const SameAnswer operatorSays(answer);
+            const auto item = OutputOf(files, type);
+            item->target.multipage = true;
+            EXPECT_EQ(Run(*item) == "failed: ", answer == kAnswerAbort);
+            EXPECT_EQ(operatorSays.asked, 1);
+            EXPECT_EQ(ReadWholeFile(Path(name)).Value() == "of another customer", answer == kAnswerAbort);
+            std::filesystem::remove(Path(name));
+        }
     // Nobody is there to answer for a hot folder: both customers get theirs.
     const SameAnswer nobody(kAnswerAbort);
     const UnattendedWork quiet;

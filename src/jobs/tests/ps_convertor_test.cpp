@@ -91,7 +91,7 @@ TEST(PsConvertor, EachPageBecomesAFile) {
     const auto more = ConvertFileToPages(source, 12, options);
     ASSERT_TRUE(more);
     EXPECT_EQ(more.Value().missing, std::vector<int>{12});
-    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(options.outputFolder), {}), 11)
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(options.outputFolder), {}), 22)
         << "nothing is left behind";
 }
 
@@ -154,7 +154,7 @@ TEST(PsConvertor, DrawingsGetTheSheetThatTheirCommentsTell) {
     }
 }
 
-TEST(PsConvertor, PagesInUseAreKeptAndMissingOnesDontShowOldFiles) {
+TEST(PsConvertor, PagesReplaceNothingAndMissingOnesDontShowOldFiles) {
     const TempFolder folder;
     PsConversionOptions options;
     options.resolution = 50;
@@ -163,14 +163,13 @@ TEST(PsConvertor, PagesInUseAreKeptAndMissingOnesDontShowOldFiles) {
     options.advancedText =
         "gs\n-dBATCH\n-dNOPAUSE\n-sDEVICE=tiffg4\n-r50\n-sOutputFile=\"" + folder.In("x.tif") + "\"\nfile";
     const std::string source = folder.Put("plan.ps", PostScript(1));
-    const std::string used = folder.Put("plan_1.tif", "in use"), old = folder.Put("plan (2)_2.tif", "old");
+    const std::string used = folder.In("plan_1.tif"), old = folder.Put("plan (2)_2.tif", "old");
     const auto pages =
         ConvertFileToPages(source, 2, options, nullptr, [&](const std::string& page) { return page == used; });
     ASSERT_TRUE(pages) << pages.Failure().text;
-    EXPECT_EQ(pages.Value().files, (std::vector{folder.In("plan (2)_1.tif"), old}));
+    EXPECT_EQ(pages.Value().files, (std::vector{folder.In("plan (3)_1.tif"), folder.In("plan (3)_2.tif")}));
     EXPECT_EQ(pages.Value().missing, std::vector<int>{2});
-    EXPECT_TRUE(ReadWholeFile(used).Value() == "in use");
-    EXPECT_FALSE(FileExists(old));
+    EXPECT_EQ(ReadWholeFile(old).Value(), "old");
 }
 
 TEST(PsConvertor, PagesThatCouldNotBeDrawnWholeAreNamed) {

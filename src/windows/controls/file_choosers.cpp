@@ -3,6 +3,8 @@
 #include <QDir>
 #include <QRegularExpression>
 
+#include "core/archiver.h"
+#include "core/finished_files.h"
 #include "core/operator.h"
 
 namespace {
@@ -103,6 +105,15 @@ bool BrowseForFolder(std::string& path, const std::string& title, QWidget* owner
     }
     path.clear();
     return false;
+}
+
+std::string ChooseUnzipFolder(const std::string& archive, const std::string& title, QWidget* owner) {
+    std::vector<std::string> names;
+    CArchiver::GetFilesInZip(archive, names);  // one that can't be read is told of by the unpacking
+    std::string folder;
+    do BrowseForFolder(folder, title, owner);
+    while (!folder.empty() && !MayReplaceFiles(folder, names));
+    return folder;
 }
 
 int ShowMessage(const std::string& text) { return AskOperator(kBoxOk, text); }

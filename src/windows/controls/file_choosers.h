@@ -29,5 +29,7 @@ bool ShowOpenFilesDialog(const std::string& filter, const std::string& title, QW
 /// With a root folder only folders inside it are taken. The path is emptied when the operator cancels.
 bool BrowseForFolder(std::string& path, const std::string& title, QWidget* owner, const std::string& initialFolder = {},
                      const std::string& rootFolder = {});
+/// Where an archive is unpacked: asks again until the files that are there may be replaced. Empty after Cancel.
+std::string ChooseUnzipFolder(const std::string& archive, const std::string& title, QWidget* owner);
 /// A plain message with an OK button.
 int ShowMessage(const std::string& text);

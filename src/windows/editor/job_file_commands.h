@@ -28,5 +28,3 @@ std::string SaveTemporaryCopy(CPlotListView& view, const std::string& path = {})
 /// Saves the job as the set's own ticket, hands the set to the work order and goes on with a new job. False, with the
 /// job as it was, when one of the first two fails; the operator has been told.
 bool SaveJobAsSet(CPlotListView& view, std::unique_ptr<_tagMOSectionInfo> set);
-/// Asks when there is a file of this name.
-bool MayReplaceFile(const std::string& path);

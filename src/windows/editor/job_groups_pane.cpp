@@ -8,6 +8,7 @@
 #include <QVBoxLayout>
 #include <set>
 
+#include "core/finished_files.h"
 #include "core/operator.h"
 #include "core/settings.h"
 #include "core/strings.h"
@@ -153,11 +154,7 @@ std::string CJobGroupsPane::AskGroupPath() {
         return {};
     const std::string path = GetPathWithoutExtension(chosen) + ".grp";
     // The dialog has asked about the name that was typed.
-    if (path != chosen && FileExists(path) &&
-        AskOperator(kBoxYesNo | kBoxWarning | kBoxDefault2, path + " already exists.\nDo you want to replace it?") !=
-            kAnswerYes)
-        return {};
-    return path;
+    return path == chosen || MayReplaceFile(path) ? path : std::string();
 }
 
 bool CJobGroupsPane::SaveGroup() {

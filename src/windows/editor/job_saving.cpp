@@ -1,5 +1,6 @@
 #include <QApplication>
 
+#include "core/finished_files.h"
 #include "core/operator.h"
 #include "core/settings.h"
 #include "core/strings.h"
@@ -99,13 +100,17 @@ std::string CompanionBeside(const std::string& ticket) { return GetPathWithoutEx
 bool MayTakeCompanion(const JobModel& model, const JobTarget& target) {
     const std::string to = CompanionBeside(target.path), own = CompanionOf(model);
     if (!FindJobFormat(target.kind)->whole || target.path == model.Path() || own == to) return true;
-    if (!FileExists(to) && !FileExists(own)) return true;
+    const std::string colors = ColorSetOfJob(*model.Job().settings, model.Path()),
+                      theirs = GetPathWithoutExtension(target.path) + ".clrset";
+    const bool takesColors = colors != theirs && FileExists(colors) && FileExists(theirs);
+    if (!FileExists(to) && !FileExists(own) && !takesColors) return true;
     for (const char* extension : {".pjt", ".pjs"}) {
         const std::string other = GetPathWithoutExtension(target.path) + extension;
         if (other == target.path || !FileExists(other)) continue;
         return AskOperator(kBoxYesNo | kBoxWarning | kBoxDefault2,
-                           other + "\nhas the same name, so both jobs would share their recipients and attachments.\n"
-                                   "Do you want to replace those of the other job?") == kAnswerYes;
+                           other +
+                               "\nhas the same name, so both jobs would share recipients, attachments and colours.\n"
+                               "Do you want to replace those of the other job?") == kAnswerYes;
     }
     return true;
 }
@@ -226,11 +231,6 @@ std::string NewSetPath(const std::string& name) {
 
 }  // namespace
 
-bool MayReplaceFile(const std::string& path) {
-    return !FileExists(path) || AskOperator(kBoxYesNo | kBoxWarning | kBoxDefault2,
-                                            path + " already exists.\nDo you want to replace it?") == kAnswerYes;
-}
-
 bool SaveJob(CPlotListView& view) {
     JobModel& model = view.Model();
     if (model.RowCount() == 0) return true;
@@ -240,6 +240,8 @@ bool SaveJob(CPlotListView& view) {
         const auto chosen = AskForTarget(view, kCmdSaveJobAs, false);
         if (!chosen) return false;
         target = *chosen;
+    } else if (target.path != model.Path() && !MayReplaceFile(target.path)) {
+        return false;
     }
     if (!SaveTo(view, target)) return false;
     QApplication::beep();

@@ -6,27 +6,12 @@
 #include "core/operator.h"
 #include "core/strings.h"
 #include "core/utilities.h"
-#include "platform/files.h"
-#include "platform/paths.h"
 #include "platform/text.h"
 #include "windows/controls/busy_work.h"
 #include "windows/controls/file_choosers.h"
 #include "windows/controls/progress_bar.h"
 
 namespace {
-
-/// Files that are in the folder already are replaced only when the operator agrees.
-bool MayUnzipInto(const std::string& folder, const std::string& package) {
-    std::vector<std::string> names;
-    if (!CArchiver::GetFilesInZip(package, names)) return true;  // the unpacking will tell
-    std::erase_if(names, [&folder](const std::string& name) { return !FileExists(JoinPath({folder, name})); });
-    if (names.empty()) return true;
-    constexpr size_t kNamed = 5;
-    std::string text = "These files are in the folder already:\n";
-    for (size_t i = 0; i < std::min(names.size(), kNamed); ++i) text += "\n" + names[i];
-    if (names.size() > kNamed) text += Format("\n(and %zu more)", names.size() - kNamed);
-    return AskOperator(kBoxYesNo | kBoxWarning | kBoxDefault2, text + "\n\nDo you want to replace them?") == kAnswerYes;
-}
 
 /// Lets the windows live between the files of the package; Escape ends the work.
 class UnzipProgress : public Progress {
@@ -47,10 +32,8 @@ private:
 std::optional<UnzippedPackage> UnzipPackage(QWidget* owner, const std::string& package) {
     if (AskOperator(kBoxOkCancel | kBoxQuestion, Format(LoadResString(311).c_str(), package.c_str())) != kAnswerOk)
         return std::nullopt;
-    std::string folder;
-    do  // files that are to stay need another folder
-        if (!BrowseForFolder(folder, LoadResString(312), owner) || folder.empty()) return std::nullopt;
-    while (!MayUnzipInto(folder, package));
+    const std::string folder = ChooseUnzipFolder(package, LoadResString(312), owner);
+    if (folder.empty()) return std::nullopt;
 
     UnzippedPackage unzipped;
     {

@@ -5,7 +5,6 @@
 
 #include "core/operator.h"
 #include "core/strings.h"
-#include "platform/files.h"
 #include "platform/text.h"
 #include "windows/editor/conversion_options_dialog.h"
 #include "windows/editor/file_adding.h"
@@ -54,11 +53,9 @@ PagesOfFile ConvertPagesToTiff(CPlotListView& view, const std::string& path, int
         return {state.options.sameSettings ? PagesOfFile::kRestSkipped : PagesOfFile::kSkipped, {}, {}};
     if (state.answer == Dialog::kAddUnconverted) return {PagesOfFile::kAddAsItIs, {}, {}};
 
-    // A page of another drawing with the same name must not take the place of one that this job has. In a folder for
-    // the pages of all drawings an older file belongs to a job, too: the others went with their editors.
-    const auto isInUse = [files = PathsOf(view.Model().Files()),
-                          besideSource = state.options.besideSource](const std::string& page) {
-        return files.contains(page) || (!besideSource && FileExists(page));
+    // Also where a file of the job is missing: a page of another drawing must not stand in for it.
+    const auto isInUse = [files = PathsOf(view.Model().Files())](const std::string& page) {
+        return files.contains(page);
     };
     const auto made = ConvertFileToPages(path, pageCount, state.options, nullptr, isInUse);
     if (!made) return {PagesOfFile::kFailed, {}, made.Failure().text};

@@ -1,3 +1,4 @@
+#include "core/finished_files.h"
 #include "core/operator.h"
 #include "core/settings.h"
 #include "core/strings.h"
@@ -31,7 +32,10 @@ void ArchiveJob(CPlotListView& view, const CommandCall&) {
     const auto item = MakeDispatchItem(job, archive, Delivery::AsTheJobSays);
     CJobArchiveDispatcher dispatcher(*item);
     dispatcher.m_bZip = AskOperator(kBoxYesNo | kBoxQuestion, LoadResString(172)) == kAnswerYes;
-    if (dispatcher.m_bZip && !named && !MayReplaceFile(path + ".zip")) return;
+    // The dialog asked about the name as it was typed.
+    const std::string zip =
+        JoinPath({archive.options.outputFolder, SafeComponent(ReadField(job.settings->jobName))}) + ".zip";
+    if (dispatcher.m_bZip && zip != path && !MayReplaceFile(zip)) return;
 
     bool done = false;
     BusyWork(view).Run([&] { done = dispatcher.Dispatch(); });

@@ -8,6 +8,7 @@
 #include <QLineEdit>
 #include <QPushButton>
 
+#include "core/finished_files.h"
 #include "core/operator.h"
 #include "core/settings.h"
 #include "core/strings.h"
@@ -257,7 +258,8 @@ std::string CClientDestCreateDlg::WriteDestination() {
         return {};
     }
     const std::string path = m_openedFile.empty() ? NewDestinationPath(destination) : m_openedFile;
-    if (CClientDestManager::SaveDestination(path, destination)) return path;
+    if (path != m_openedFile && path != m_savedFile && !MayReplaceFile(path)) return {};
+    if (CClientDestManager::SaveDestination(path, destination)) return m_savedFile = path;
     Tell(kBoxError, kTextNotSaved);
     return {};
 }
@@ -270,5 +272,8 @@ void CClientDestCreateDlg::SaveAndMakeZip() {
     const std::string saved = WriteDestination(), setupProgram = Text(m_setupProgram);
     if (saved.empty()) return;
     if (!FileExists(setupProgram) || IsDirectory(setupProgram)) return Tell(kBoxWarning, kTextNoSetupProgram);
+    const std::string zip = GetFilePart(saved, FilePart::BarePath) + ".zip";
+    if (zip != m_madeZip && !MayReplaceFile(zip)) return;
+    m_madeZip = zip;
     MakeClientZip(saved, setupProgram) ? Tell(kBoxInformation, kTextZipMade) : Tell(kBoxError, kTextNoZip);
 }

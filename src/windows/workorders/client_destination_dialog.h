@@ -56,4 +56,5 @@ private:
     Logo m_left, m_right;
     QLineEdit *m_folder, *m_setupProgram;
     std::string m_openedFile;  // every save goes there
+    std::string m_savedFile, m_madeZip;  // of this dialog, which may replace them
 };

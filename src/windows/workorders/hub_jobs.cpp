@@ -4,10 +4,11 @@
 #include <filesystem>
 #include <map>
 
+#include "core/finished_files.h"
 #include "core/operator.h"
 #include "core/strings.h"
 #include "jobs/late_progress.h"
-#include "orderfetch/package_file.h"
+#include "orderfetch/package.h"
 #include "platform/paths.h"
 #include "platform/process.h"
 #include "platform/text.h"
@@ -39,11 +40,14 @@ public:
         for (size_t end; (end = m_rest.find('\n')) != m_rest.npos; m_rest.erase(0, end + 1)) {
             const size_t tab = m_rest.find('\t');
             if (tab >= end) continue;
-            m_results[m_rest.substr(0, tab)] = m_rest.substr(tab + 1, end - tab - 1);
+            const std::string path = m_rest.substr(0, tab), result = m_rest.substr(tab + 1, end - tab - 1);
+            m_results[path] = result;
+            if (result == kComplete) m_complete.insert(path);
             const int done = static_cast<int>(m_results.size());
             m_watch.Show(Format("%d of %d", done, m_documents), done);
         }
     }
+    const std::set<std::string>& Complete() const { return m_complete; }
     std::vector<std::string> Failures() const {
         std::vector<std::string> failures;
         for (const auto& [path, result] : m_results)
@@ -56,6 +60,7 @@ private:
     const int m_documents;
     std::string m_rest;
     std::map<std::string, std::string> m_results;
+    std::set<std::string> m_complete;
 };
 
 }  // namespace
@@ -67,9 +72,12 @@ Status CVXJobManager::PromptJobAction() {
         std::ranges::count(package.Value().documents, true, [](const auto& each) { return each->include; }));
     if (m_documents == 0) return Error{m_ticket + ": this order names no documents."};
     CVXJobPromptActionDlg dialog(m_ticket, OwnerWindow());
-    if (dialog.exec() != QDialog::Accepted) return CancelledByOperator();
-    m_action = dialog.Action();
-    m_folder = dialog.Folder();
+    do {  // files that are to stay need another folder
+        if (dialog.exec() != QDialog::Accepted) return CancelledByOperator();
+        m_action = dialog.Action();
+        m_folder = dialog.Folder();
+    } while ((m_action == kHubDownloadOnly || m_action == kHubDownloadAndOpen) &&
+             !MayReplaceFiles(m_folder, FilesOfSheets(package.Value().documents, true)));
     return {};
 }
 
@@ -77,24 +85,24 @@ Status CVXJobManager::RunDownloader() {
     WorkWatch watch;
     DownloadLines lines(watch, m_documents);
     ProcessRequest request;
-    request.arguments = {ExecutableFolder() + "orderfetch",           "-s", "-a", "-c", "-f", m_folder,
+    request.arguments = {ExecutableFolder() + "orderfetch",           "-s", "-a", "-c", "-r", "-f", m_folder,
                          std::filesystem::absolute(m_ticket).string()};
     request.environment = {{"ORDERFETCH_MINIMIZED", "1"}};  // this window shows how far it is
     request.endsWithCaller = true;
     request.cancel = watch.cancel;
     request.onOutput = [&](std::string_view output) { lines.Add(output); };
-    bool complete = false;
+    bool isComplete = false;
     const Status ran = RunWatched("Downloading the documents of the order...", m_documents, watch, [&]() -> Status {
         const auto code = RunToEnd(request);
         if (!code) return code.Failure();
-        complete = code.Value() == 0;
+        isComplete = code.Value() == 0;
         return {};
     });
     if (watch.Cancelled()) return CancelledByOperator();
     if (!ran) return ran;
-    if (complete) return {};
+    m_downloaded = lines.Complete();
     const std::vector<std::string> failures = lines.Failures();
-    if (failures.empty()) return Error{"The download broke off."};
+    if (failures.empty()) return isComplete ? Status() : Error{"The download broke off."};
     Tell(Format("%zu of %d documents could not be downloaded:", failures.size(), m_documents), failures);
     m_toldMissing = failures.size();
     return {};
@@ -104,7 +112,7 @@ Status CVXJobManager::ReadJobTicket(_tagJobSettings& settings, JobFileList& file
     WorkWatch watch;
     Result<HubOrderFiles> order = Error{};
     const Status read = RunWatched(LoadResString(kPleaseWait), m_documents, watch, [&]() -> Status {
-        order = ReadHubOrder(m_ticket, m_folder, alreadyConverted, watch);
+        order = ReadHubOrder(m_ticket, m_folder, alreadyConverted, watch, m_downloaded ? &*m_downloaded : nullptr);
         return order ? Status() : order.Failure();
     });
     if (!read) return read;
@@ -118,11 +126,14 @@ Status CVXJobManager::ReadJobTicket(_tagJobSettings& settings, JobFileList& file
 }
 
 Status CVXJobManager::ConvertDownloadedFiles(JobFileList& files) {
+    std::set<std::string> older;
+    if (const auto there = FilesInTheWay(files); MayReplaceFiles({}, there)) older.insert(there.begin(), there.end());
     WorkWatch watch;
     std::vector<std::string> failures;
-    const Status converted = RunWatched(
-        LoadResString(kPleaseWait), static_cast<int>(files.size()), watch,
-        [&]() -> Status { return ConvertOrderFiles(files, watch, failures) ? Status() : CancelledByOperator(); });
+    const Status converted =
+        RunWatched(LoadResString(kPleaseWait), static_cast<int>(files.size()), watch, [&]() -> Status {
+            return ConvertOrderFiles(files, watch, failures, older) ? Status() : CancelledByOperator();
+        });
     if (!converted) return converted;
     if (!failures.empty()) Tell(LoadResString(kSomeFailed), failures);
     return {};

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -27,5 +29,6 @@ private:
     std::string m_ticket, m_folder;
     HubJobAction m_action = kHubDownloadAndOpen;
     int m_documents = 0;
+    std::optional<std::set<std::string>> m_downloaded;  // paths; none: what is in the folder counts
     size_t m_toldMissing = 0;  // documents
 };

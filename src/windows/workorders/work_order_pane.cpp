@@ -290,8 +290,8 @@ void CWorkOrderPane::LoadWorkOrderFromDisk() {
 }
 
 bool CWorkOrderPane::UnzipWorkOrder(const std::string& archive, std::string& path) {
-    std::string folder;
-    if (!BrowseForFolder(folder, "Select Path to Unzip files work order files", this)) return false;
+    const std::string folder = ChooseUnzipFolder(archive, "Select Path to Unzip files work order files", this);
+    if (folder.empty()) return false;
     std::vector<std::string> names;
     const auto progress = BeginProgress(GetFilePart(archive, FilePart::Name), 100);
     const bool unpacked = UnZipArchive(archive, folder, {}, names, true, progress.get());

@@ -44,6 +44,11 @@ TEST_F(HubOrder, DocumentsBecomeSheets) {
     EXPECT_EQ(read.Value().projectName, "Tower");
     EXPECT_THAT(Names(files), ElementsAre("plan.djvu", "cut.djvu", "old.cpc", "last.plt"));
     EXPECT_THAT(read.Value().missing, ElementsAre(folder.In("A/Plans/lost.plt")));
+    // Under the name of a sheet that failed lies one of another order.
+    const std::set<std::string> came{folder.In("A/Plans/plan.djvu")};
+    const auto part = ReadHubOrder(order, folder.path, false, watch, &came);
+    EXPECT_THAT(Names(part.Value().files), ElementsAre("plan.djvu"));
+    EXPECT_EQ(part.Value().missing.size(), 4u);
 
     std::vector<std::string> failures;
     ASSERT_TRUE(ConvertOrderFiles(files, watch, failures));
@@ -86,6 +91,21 @@ TEST_F(HubOrder, DrawingsOfTheSameNameStay) {
     EXPECT_THAT(failures, ElementsAre(HasSubstr("another file of this job")));
     EXPECT_EQ(ReadWholeFile(folder.In("A/Plans/plan_P2.tif")).Value(), "another drawing");
     EXPECT_FALSE(FileExists(folder.In("A/Plans/plan.tif")));
+
+    // So do those of others, unless the operator agreed.
+    files.pop_back();
+    for (const bool agreed : {false, true}) {
+        SCOPED_TRACE(agreed);
+        folder.Put("A/Plans/plan.tif", "the customer's own");
+        files[0]->record->enabled = 1;
+        const std::vector<std::string> older = FilesInTheWay(files);
+        EXPECT_THAT(older, ElementsAre(folder.In("A/Plans/plan.tif"), folder.In("A/Plans/plan_P2.tif")));
+        failures.clear();
+        EXPECT_TRUE(ConvertOrderFiles(files, watch, failures,
+                                      agreed ? std::set(older.begin(), older.end()) : std::set<std::string>()));
+        EXPECT_EQ(failures.size(), agreed ? 0u : 1u);
+        EXPECT_EQ(ReadWholeFile(folder.In("A/Plans/plan.tif")).Value() == "the customer's own", !agreed);
+    }
 
     watch.cancel->Set();
     files[0]->record->enabled = 1;

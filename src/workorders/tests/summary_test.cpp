@@ -70,6 +70,17 @@ TEST_F(Summary, HoldsTheWholeOrder) {
     EXPECT_EQ(path, out.In("Logs/Order.htm"));
     EXPECT_EQ(ReadWholeFile(path).Value(), page.GetSummary());
     EXPECT_NE(ReadWholeFile(path + ".pdf").Value().find("/MediaBox [0 0 792.000000 1224.000000]"), std::string::npos);
+    // Another order of this number has its own, as often as they are made.
+    CDvWorkOrderGenerator other(true);
+    order.FormPO = "13";
+    ASSERT_TRUE(other.GenerateSummaryFromRecord("Order", order));
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(other.GenerateSummaryOutput(out.In("Logs/"), "Order", false, false, true),
+                  out.In("Logs/Order_1.htm"));
+        EXPECT_EQ(page.GenerateSummaryOutput(out.In("Logs/"), "Order", false, false, true), path);
+    }
+    EXPECT_TRUE(FileExists(out.In("Logs/Order_1.htm.pdf")));
+    EXPECT_EQ(ReadWholeFile(path).Value(), page.GetSummary());
     EXPECT_EQ(plain.GenerateSummaryOutput(out.In("Logs/"), "../Order", false, false, false),
               out.In("Logs/.._Order.txt"));
 }

@@ -51,6 +51,20 @@ TEST_F(Program, AutomaticRunsAlwaysEnd) {
     EXPECT_TRUE(FileExists(destination.In("a.plt")));
     EXPECT_FALSE(FileExists(order));
 
+    // Nobody can be asked about another order's sheet: it stays, unless whoever started the run has agreed.
+    const std::string again = served.Put("again.vjt", OrderText(server, {{"sheet 1", "a.plt"}}));
+    destination.Put("a.plt", "of another project");
+    for (const char* const options : {"-a", "-a", "-r"}) {
+        SCOPED_TRACE(options);
+        EXPECT_EQ(Run({"-s", "-a", options, "-f", destination.path, again}), 0);
+        const bool replaces = options == std::string("-r");
+        EXPECT_EQ(ReadWholeFile(destination.In("a.plt")).Value(), replaces ? "drawing" : "of another project");
+        EXPECT_EQ(ReadWholeFile(destination.In("a_1.plt")).Value(), "drawing");
+        EXPECT_FALSE(FileExists(destination.In("a_2.plt")));
+        EXPECT_THAT(output, HasSubstr(destination.In("a.plt") +
+                                      (replaces ? "\tDownload Complete\n" : "\tThere is another file of this name. ")));
+    }
+
     EXPECT_EQ(Run({"-a", order}), 1);
     EXPECT_EQ(Run({"-a"}), 1);
     EXPECT_EQ(Run({"-a", served.Put("bad.vjt", "no package")}), 1);
@@ -115,6 +129,31 @@ TEST(StartSheet, DefaultsLeadToTheDestination) {
     EXPECT_TRUE(choose("Finish"));
     EXPECT_EQ(package.destination, "/orders/Tower");
     EXPECT_EQ(CRegPrefs::Read("RootLast"), "/orders/Tower");
+}
+
+TEST(StartSheet, AsksAboutSheetsThatAreThere) {
+    AnsweringOperator answers;
+    const TempFolder folder;
+    folder.Put("A101.plt", "of another project");
+    CFolderPackage package;
+    DocumentList documents;
+    documents.push_back(std::make_unique<CDnldDoc>());
+    documents[0]->include = true;
+    documents[0]->name = "A101.plt";
+    CPropShtStart sheet(package, documents);
+    BringUp(sheet);
+    sheet.Page(1)->findChild<QLineEdit*>()->setText(QString::fromStdString(folder.path));
+    const auto finish = [&sheet] {
+        for (QPushButton* button : sheet.findChildren<QPushButton*>())
+            if (button->text().remove('&') == "Finish") button->click();
+    };
+    answers.answer = kAnswerNo;
+    finish();
+    EXPECT_TRUE(sheet.isVisible()) << "for another folder";
+    answers.answer = kAnswerYes;
+    finish();
+    EXPECT_EQ(sheet.result(), QDialog::Accepted);
+    EXPECT_EQ(answers.asked.size(), 2u);
 }
 
 }  // namespace

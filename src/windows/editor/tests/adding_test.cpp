@@ -265,6 +265,16 @@ TEST_F(AddingTest, ConvertedPagesNeverReplaceThoseOfTheJob) {
     EXPECT_EQ(ReadWholeFile(PathOf("out/old_1.tif")).Value(), "of a saved job");
     model.Remove({model.FileAt(model.FileCount() - 1)});
 
+    // Nor the customer's own beside the source.
+    LastPageConversion().options.besideSource = true;
+    Put("e/own_1.tif", "the customer's own");
+    AnswerConversion("Convert");
+    AddFiles(view, {PutPdf("e/own.pdf", 1)});
+    EXPECT_EQ(GetFilePath(*model.Files().back()->record), PathOf("e/own (2)_1.tif"));
+    EXPECT_EQ(ReadWholeFile(PathOf("e/own_1.tif")).Value(), "the customer's own");
+    model.Remove({model.FileAt(model.FileCount() - 1)});
+    LastPageConversion().options.besideSource = false;
+
     // The answer holds for the rest: added as they are, then none of them.
     AnswerConversion("Just Add");
     person.answers = {};

@@ -337,6 +337,16 @@ TEST_F(SavingTest, RecipientsOfASetOfTheSameNameStay) {
     EXPECT_FALSE(SaveJob(view));
     EXPECT_EQ(Bytes("plan.pje"), "its recipients");
     EXPECT_FALSE(FileExists(PathOf("plan.pjt")));
+
+    // And its colours.
+    std::filesystem::remove(PathOf("plan.pje"));
+    Put("plan.clrset", "its colours");
+    Put("mine.clrset", "of this job");
+    WriteField(model.Settings().colorSet, PathOf("mine.clrset"));
+    Choose("plan", 0);
+    person.answers = {kAnswerNo};
+    EXPECT_FALSE(SaveJob(view));
+    EXPECT_EQ(Bytes("plan.clrset"), "its colours");
 }
 
 TEST_F(SavingTest, SetsGoToTheWorkOrder) {

@@ -8,6 +8,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
+#include <filesystem>
 
 #include "jobs/tests/temp_folder.h"
 #include "platform/registry.h"
@@ -98,6 +99,23 @@ TEST_F(ClientDestinationDialog, SavesPacksAndOpensAgain) {
     _tagClientDestInfo saved;
     CClientDestManager::LoadDestination(folder.In("Shop1.ini"), saved);
     EXPECT_EQ(saved.ConfigName, "Shop2");
+}
+
+TEST_F(ClientDestinationDialog, FilesOfAnotherShopStay) {
+    for (const char* name : {"Shop1.ini", "Shop1.zip"}) folder.Put(name, "of another shop");
+    CClientDestCreateDlg dialog;
+    BringUp(dialog);
+    FillIn(dialog, folder.path);
+    Field(dialog, "Dravik Client Setup Executable")
+        ->setText(QString::fromStdString(folder.Put("setup.exe", "program")));
+    answers.answer = kAnswerNo;
+    Button(dialog, "Save Client Configuration")->click();
+    EXPECT_EQ(ReadWholeFile(folder.In("Shop1.ini")).Value(), "of another shop");
+    std::filesystem::remove(folder.In("Shop1.ini"));
+    Button(dialog, "Save  Make Client Zip File")->click();
+    EXPECT_EQ(ReadWholeFile(folder.In("Shop1.zip")).Value(), "of another shop");
+    EXPECT_THAT(answers.asked,
+                ElementsAre(HasSubstr("Shop1.ini already exists"), HasSubstr("Shop1.zip already exists")));
 }
 
 TEST_F(ClientDestinationDialog, TakesOnlySmallLogos) {

@@ -62,6 +62,36 @@ TEST_F(HubJobs, AnOrderBecomesAJob) {
     EXPECT_THAT(answers.asked.back(), StartsWith("1 of 3 documents are missing:"));
 }
 
+/// Two orders with sheets of the same names, as all proposed folders are.
+TEST_F(HubJobs, SheetsOfAnotherOrderStayAndArentTakenForItsOwn) {
+    served.Put("sheet 1", "new");
+    const std::string ticket =
+        served.Put("order.vjt", OrderText(server, {{"sheet 1", "A101.plt"}, {"404 1", "A102.plt"}}));
+    for (const char* name : {"A", "A/Plans"}) ASSERT_TRUE(MakeFolder(folder.In(name)));
+    for (const char* name : {"A/Plans/A101.plt", "A/Plans/A102.plt"}) folder.Put(name, "of another project");
+    answers.answer = kAnswerNo;
+    Choose(kHubDownloadAndOpen, folder.path);
+    answers.whileAsked = [this] {
+        WhenShown<CVXJobPromptActionDlg>([](CVXJobPromptActionDlg& dialog) { dialog.reject(); });
+        answers.whileAsked = nullptr;
+    };
+    CVXJobManager manager(ticket);
+    EXPECT_FALSE(manager.PromptJobAction());
+    EXPECT_THAT(answers.asked, ElementsAre(HasSubstr("already:\n\nA/Plans/A101.plt\nA/Plans/A102.plt\n")));
+
+    answers.answer = kAnswerYes;
+    Choose(kHubDownloadAndOpen, folder.path);
+    ASSERT_TRUE(manager.PromptJobAction());
+    ASSERT_TRUE(manager.RunDownloader());
+    _tagJobSettings settings;
+    JobFileList files;
+    ASSERT_TRUE(manager.ReadJobTicket(settings, files, false));
+    ASSERT_EQ(files.size(), 1u) << "what failed has another project's drawing under its name";
+    EXPECT_EQ(ReadField(files[0]->record->name), "A101.plt");
+    EXPECT_EQ(ReadWholeFile(folder.In("A/Plans/A101.plt")).Value(), "new");
+    EXPECT_EQ(ReadWholeFile(folder.In("A/Plans/A102.plt")).Value(), "of another project");
+}
+
 TEST_F(HubJobs, NothingStartsWithoutAnOrderAndAFolder) {
     EXPECT_THAT(CVXJobManager(served.Put("bad.vjt", "no order")).PromptJobAction().Failure().text,
                 HasSubstr("no order package"));

@@ -140,6 +140,17 @@ TEST_F(WorkOrderPane, OrdersAreLoadedFromFilesAndArchives) {
         EXPECT_EQ(Sets(), c.sets);
         EXPECT_EQ(person.asked.back(), c.told);
     }
+
+    // An order that lies there stays when the operator wants it to; another folder takes the new one.
+    const std::string there = own.In("Order/Order.dwo");
+    ASSERT_TRUE(SaveWholeFile(there, "the first order"));
+    const TempFolder free;
+    person.answer = kAnswerNo;
+    Choose({archive, own.path, free.path});
+    Run("Load");
+    EXPECT_THAT(person.asked.back(), HasSubstr("in the folder already:\n\nOrder/"));
+    EXPECT_EQ(ReadWholeFile(there).Value(), "the first order");
+    EXPECT_TRUE(FileExists(free.In("Order/Order.dwo")));
 }
 
 TEST_F(WorkOrderPane, AnOrderThatIsPutTogetherIsNotLost) {
