@@ -35,7 +35,6 @@ QString LabelOf(const _tagJobFileInfo& record) {
 CThumbViewView::CThumbViewView(IMainFrame& frame)
     : m_frame(frame), m_job(frame.GetPlotListIterator()), m_receiver([](WindowMessage&) -> intptr_t { return 0; }),
       m_mouse(*viewport()), m_band(new QRubberBand(QRubberBand::Rectangle, viewport())) {
-    if (m_job) setWindowTitle(m_job->GetView()->windowTitle().remove("[*]"));
     setFrameShape(QFrame::NoFrame);
     viewport()->setMouseTracking(true);
     viewport()->setAttribute(Qt::WA_OpaquePaintEvent);
@@ -101,6 +100,7 @@ void CThumbViewView::Follow() {
         m_frame.Documents().CloseDocument(this);
         return;
     }
+    setWindowTitle(m_job->GetView()->windowTitle().remove("[*]"));
     if (m_viewer) m_viewer->FollowJob();
     if (!changed) return;
     for (const ElementPtr& element : m_elements)
