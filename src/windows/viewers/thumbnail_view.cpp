@@ -76,6 +76,7 @@ void CThumbViewView::OnActivateView(bool active) {
 /// Files come, go and change in the job editor.
 void CThumbViewView::Follow() {
     if (m_changing || m_closed || m_mouse.IsDown() || (m_viewer && m_viewer->Renderer().IsLoading())) return;
+    if (m_viewer && m_viewer->Document().IsGone()) return DropViewer();
     std::vector<PlotListGroup> groups;
     if (m_job) m_job->GetAllGroups(groups);
     std::vector<ElementPtr> elements;
