@@ -50,8 +50,6 @@ void TakeWishes(QueueOptions& options, const _tagJobSettings& job) {
     if (asked.passthru) options.passthru = true;
 }
 
-bool Folds(int foldMode) { return foldMode == kJobFoldOn || foldMode == kJobFoldCustom; }
-
 void TakeSiteFolding(QueueOptions& options, const _tagDefaultJobSettings& site, const CDeviceInfo* printer) {
     _tagJobSettings folding = site.settings;
     folding.foldMode = site.file.foldMode;
@@ -65,6 +63,8 @@ void TakeSiteFolding(QueueOptions& options, const _tagDefaultJobSettings& site, 
 }
 
 }  // namespace
+
+bool Folds(int foldMode) { return foldMode == kJobFoldOn || foldMode == kJobFoldCustom; }
 
 QueueOptions DeliveryOf(const DeliverySources& from) {
     QueueOptions options;

@@ -19,5 +19,8 @@ struct DeliverySources {
     const CDeviceInfo* lastPrinter = nullptr;  // else for this one: what differs from its usual way does
 };
 
+/// Of a JobFoldMode.
+bool Folds(int foldMode);
+
 /// How the "Send Job to" sheet shows the job's delivery until the operator changes it.
 QueueOptions DeliveryOf(const DeliverySources& from);

@@ -171,6 +171,7 @@ void CPrinterQueueOptionsPage::OnInitDialog() {
     m_noHighResolution->setChecked(preset.leaveHighResolution);
     m_fold->Load(preset);
     m_folding = Folding();
+    TakeDelivery(m_first);
     const bool toQueue = m_request.kind == kDispatchQueue;
     if (toQueue && preset.destinationKind == kDispatchQueue) m_queues->Choose(preset.queueFile);
     else if (toQueue) m_queues->setCurrentIndex(m_queues->count() > 0 ? 0 : -1);
@@ -322,7 +323,7 @@ bool CPrinterQueueOptionsPage::IsPresetFor(const std::string& place, bool toQueu
 void CPrinterQueueOptionsPage::ShowDelivery(const std::string& place, const CDeviceInfo& device,
                                             const QueueOptions* queue) {
     const QueueOptions& preset = m_request.preset;
-    const bool isFoldingChosen = Folding() != m_folding;
+    if (Folding() != m_folding) m_chosenFolding = Folding();
     QueueOptions before;
     TakeDelivery(before);
     before.paperSizeName = m_papers->currentIndex() > 0 ? m_papers->currentText().toStdString() : m_wantedPaper;
@@ -346,7 +347,15 @@ void CPrinterQueueOptionsPage::ShowDelivery(const std::string& place, const CDev
         lastPrinter = m_services.devices.FindDeviceByName(preset.printerName);
     }
     from.lastPrinter = lastPrinter.get();
-    const QueueOptions options = DeliveryOf(from);
+    QueueOptions options = DeliveryOf(from);
+    if (m_place.empty()) {  // chosen before the place was
+        const auto keep = [&](auto... fields) {
+            ((before.*fields != m_first.*fields ? void(options.*fields = before.*fields) : void()), ...);
+        };
+        keep(&QueueOptions::sizePolicy, &QueueOptions::roll, &QueueOptions::outputTray, &QueueOptions::backToFront,
+             &QueueOptions::passthru);
+        if (queue && queue->backToFront) options.backToFront = true;
+    }
     m_place = place;
 
     m_rolls->ShowRolls(&device, nullptr);
@@ -361,8 +370,8 @@ void CPrinterQueueOptionsPage::ShowDelivery(const std::string& place, const CDev
     m_wantedTray = options.mediaBin;
     m_papers->clear();
     m_trays->clear();
-    if (isFoldingChosen) return;
-    m_fold->Load(options);
+    const bool mustFold = queue && Folds(queue->foldMode);
+    m_fold->Load(m_chosenFolding && (Folds(m_chosenFolding->foldMode) || !mustFold) ? *m_chosenFolding : options);
     m_folding = Folding();
 }
 
@@ -452,7 +461,7 @@ void CPrinterQueueOptionsPage::ShowQueue(const std::string& file, const QueueOpt
     ShowDelivery(file, printer == m_devices.end() ? unknown : **printer, &queue);
     // What a queue does with all its jobs.
     m_backToFront->setEnabled(!queue.backToFront);
-    m_fold->SetAlways(queue.foldMode == kJobFoldOn || queue.foldMode == kJobFoldCustom);
+    m_fold->SetAlways(Folds(queue.foldMode));
 }
 
 int CPrinterQueueOptionsPage::Kind() const { return m_toQueue->isChecked() ? kDispatchQueue : kDispatchPrint; }

@@ -63,7 +63,9 @@ private:
     std::string m_place;       // whose delivery is shown: a printer's name or a queue's file
     DevicePtr m_placePrinter;  // null for a queue
     std::map<std::string, QueueOptions> m_left;  // how the delivery stood when another place was chosen
+    QueueOptions m_first;                        // how it stood before any place was chosen
     QueueOptions m_folding;                      // as it was shown
+    std::optional<QueueOptions> m_chosenFolding;  // the operator's: goes along to every place
     bool m_accounting = true;
 
     DestinationPictures* m_pictures;

@@ -44,6 +44,8 @@ public:
     bool FollowPlacement();
     /// Reads them, too. Edited pens that would be gone are asked about, or stay for now with their drawings.
     void FollowJob(bool mayAsk = false);
+    /// The shown file is no longer in the job.
+    bool IsGone() const { return m_current != 0 && m_iterator && !CurrentItem(); }
     /// Adds them to the sheet, for looking only.
     void ViewLooseFiles(const std::vector<std::string>& paths);
 

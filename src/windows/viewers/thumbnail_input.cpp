@@ -372,3 +372,12 @@ void CThumbViewView::CloseViewer() {
     Follow();
     MakePictures();
 }
+
+/// Its file was deleted, or another job is shown: that one's question was about the pens, too.
+void CThumbViewView::DropViewer() {
+    const QPointer viewer = std::exchange(m_viewer, nullptr);
+    viewer->hide();
+    if (std::ranges::any_of(m_elements, [this](const ElementPtr& element) { return m_job->FindItem(element->file); }))
+        viewer->Document().KeepPens(false);
+    if (viewer) viewer->deleteLater();
+}

@@ -35,7 +35,6 @@ QString LabelOf(const _tagJobFileInfo& record) {
 CThumbViewView::CThumbViewView(IMainFrame& frame)
     : m_frame(frame), m_job(frame.GetPlotListIterator()), m_receiver([](WindowMessage&) -> intptr_t { return 0; }),
       m_mouse(*viewport()), m_band(new QRubberBand(QRubberBand::Rectangle, viewport())) {
-    if (m_job) setWindowTitle(m_job->GetView()->windowTitle().remove("[*]"));
     setFrameShape(QFrame::NoFrame);
     viewport()->setMouseTracking(true);
     viewport()->setAttribute(Qt::WA_OpaquePaintEvent);
@@ -77,6 +76,7 @@ void CThumbViewView::OnActivateView(bool active) {
 /// Files come, go and change in the job editor.
 void CThumbViewView::Follow() {
     if (m_changing || m_closed || m_mouse.IsDown() || (m_viewer && m_viewer->Renderer().IsLoading())) return;
+    if (m_viewer && m_viewer->Document().IsGone()) return DropViewer();
     std::vector<PlotListGroup> groups;
     if (m_job) m_job->GetAllGroups(groups);
     std::vector<ElementPtr> elements;
@@ -101,6 +101,7 @@ void CThumbViewView::Follow() {
         m_frame.Documents().CloseDocument(this);
         return;
     }
+    setWindowTitle(m_job->GetView()->windowTitle().remove("[*]"));
     if (m_viewer) m_viewer->FollowJob();
     if (!changed) return;
     for (const ElementPtr& element : m_elements)

@@ -92,6 +92,7 @@ private:
     void OpenViewer(int index);
     void ShowInViewer(int index);
     void CloseViewer();
+    void DropViewer();
 
     IMainFrame& m_frame;
     const PlotListIteratorPointer m_job;

@@ -330,6 +330,21 @@ TEST_F(SendTo, ALookAtAnotherPrinterLosesNothing) {
     ASSERT_TRUE(Sent());
     EXPECT_EQ(Sent()->foldMode, kJobFoldOff);
     EXPECT_FALSE(Sent()->punch) << "what isn't folded isn't punched";
+
+    Open({.preset = first});
+    use("Other");
+    use("Wide");
+    Click(*sheet, "Fold Job");
+    use("Other");
+    EXPECT_FALSE(Find<QCheckBox>(*sheet, "Fold Job")->isChecked()) << "it was, when this printer was left";
+
+    CSettingsManager().SetLastAccessPrinter("");
+    Open({});
+    for (const char* name : {"Use Any Size", "Print back to front", "Fold Job"}) Click(*sheet, name);
+    use("Other");
+    EXPECT_TRUE(Find<QRadioButton>(*sheet, "Use Any Size")->isChecked()) << "chosen before the printer";
+    EXPECT_FALSE(Find<QCheckBox>(*sheet, "Print back to front")->isChecked());
+    EXPECT_TRUE(Find<QCheckBox>(*sheet, "Fold Job")->isChecked());
 }
 
 TEST_F(SendTo, TheSitesFoldingIsSeenAndCanBeUnticked) {

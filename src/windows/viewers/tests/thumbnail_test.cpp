@@ -172,4 +172,21 @@ TEST_F(ThumbnailTest, TheViewerStepsThroughTheFiles) {
     ASSERT_TRUE(WaitFor(1));
 }
 
+TEST_F(ThumbnailTest, TheViewerEndsWithItsFile) {
+    for (int i = 0; i < 3; ++i) job->Add(MakeFile(SavePlot(), kFileHpgl2, "8x6"));
+    OpenThumbnails();
+    for (const bool otherJob : {false, true}) {
+        person.asked.clear();
+        Press(Qt::Key_Return);
+        ASSERT_TRUE(thumbs->Viewer());
+        thumbs->Viewer()->Document().Layer()->source->m_pensEdited = true;
+        for (size_t i = 0; i < (otherJob ? job->files.size() : 1); ++i) job->files[i]->runtimeId += 1000;
+        thumbs->OnActivateView(true);
+        EXPECT_FALSE(thumbs->Viewer());
+        EXPECT_EQ(person.asked.size(), otherJob ? 0u : 1u) << "another job's question was about the pens, too";
+        EXPECT_TRUE(job->viewers.size() == 1 || QTest::qWaitFor([&] { return job->viewers.empty(); }));
+        thumbs->OnActivateView(true);
+    }
+}
+
 }  // namespace
