@@ -15,7 +15,6 @@
 
 #include <condition_variable>
 #include <cstring>
-#include <ctime>
 #include <deque>
 #include <mutex>
 #include <system_error>
@@ -25,6 +24,7 @@
 #include "kits/pdfpages/page_drawing.h"
 #include "kits/pdfpages/protocol.h"
 #include "kits/pdfpages/slice_output.h"
+#include "kits/pdfpages/work_time.h"
 
 namespace {
 
@@ -158,12 +158,6 @@ PdfPixels CopyDots(const uint8_t* from, size_t bytes, uint8_t* dots) {
     return PdfPixels::Dots;
 }
 
-uint32_t Microseconds() {
-    timespec time{};
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-    return static_cast<uint32_t>(time.tv_sec * 1'000'000 + time.tv_nsec / 1000);
-}
-
 /// One thread's view of the file.
 class Drawer {
 public:
@@ -241,15 +235,15 @@ private:
 };
 
 void Answer(Drawer& drawer, const PdfPagesOrder& order, uint8_t* shared) {
-    uint32_t start = Microseconds();
+    uint32_t start = TimeOfWork();
     std::string damage;
     const PdfPixels pixels = drawer.Draw(order, shared + order.slot * kPdfSlotBytes, damage);
     constexpr uint32_t kSlow = 500'000;  // what is done only once is little of it
-    if (std::string ignored; order.isFirst && Microseconds() - start < kSlow) {
-        start = Microseconds();
+    if (std::string ignored; order.isFirst && TimeOfWork() - start < kSlow) {
+        start = TimeOfWork();
         drawer.Draw(order, shared + order.slot * kPdfSlotBytes, ignored);
     }
-    PdfPagesAnswer answer{order.slot, pixels, Microseconds() - start, {}};
+    PdfPagesAnswer answer{order.slot, pixels, TimeOfWork() - start, {}};
     damage.copy(answer.damage, sizeof answer.damage - 1);
     if (send(kSocket, &answer, sizeof answer, MSG_NOSIGNAL) != sizeof answer) _exit(1);
 }

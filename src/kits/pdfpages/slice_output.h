@@ -4,9 +4,10 @@
 
 #include <array>
 #include <functional>
+#include <optional>
 #include <vector>
 
-#include "kits/pdfpages/picture_scaling.h"
+#include "kits/pdfpages/picture_placing.h"
 
 /// Draws slices of pages. What lies outside the slice is left out before any work is done for it, so that many slices
 /// cost little more than one.
@@ -69,12 +70,23 @@ private:
     /// of their own size.
     std::array<double, 4> ShownOf(const GfxState* state, const double* box) const;
 
-    /// Turns a row of scaled pixels into colours as the bitmap has them, or into how much they cover.
-    using Finish = std::function<void(uint8_t* pixels, int count, uint8_t* colours, uint8_t* alpha)>;
-    /// Only what falls on the slice. The library would scale the whole picture for each of them; false when that is
-    /// left to it.
-    bool DrawPicture(GfxState* state, Object* ref, const PictureSamples& samples, bool interpolate, bool covers,
-                     const Finish& finish);
+    /// Turns pixels of a picture into those of the bitmap.
+    using WriteColours = std::function<void(uint8_t* pixels, int count, uint8_t* to)>;
+    struct PictureMask {
+        const Object* ref;
+        PictureSamples samples;
+        bool interpolate;
+    };
+    /// Only what falls on the slice; null when the picture is left to the library, which scales all of it each time.
+    std::optional<PlacedPicture> Place(const GfxState* state, const Object* ref, const PictureSamples& samples,
+                                       bool interpolate);
+    /// `mask`: how much each of its pixels covers; null: all of them do.
+    void Put(GfxState* state, PlacedPicture& picture, const PlacedPicture* mask, const WriteColours& write);
+    /// The same where what lies below shows, or something else limits it.
+    void Blend(PlacedPicture& picture, const PlacedPicture* mask, const WriteColours& write);
+    /// False when it is left to the library.
+    bool DrawPicture(GfxState* state, const Object* ref, int width, int height, GfxImageColorMap* colours,
+                     bool interpolate, const PictureMask* mask);
 
     /// What can show greys; true when dots are drawn, which then end.
     bool NeedsGreys() { return m_dots && (m_hasGreys = true); }
