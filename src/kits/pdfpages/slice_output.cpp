@@ -10,6 +10,8 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <memory>
+#include <utility>
 
 namespace {
 
@@ -74,6 +76,7 @@ void SliceOutput::startPage(int number, GfxState* state, XRef* table) {
     m_hasGreys = false;
     m_letters = 0;
     m_groups.clear();
+    m_isShading = false;
     m_table = table;
     if (state) {
         // Edges on the border of two pixels would fall on either side, with the rounding of each slice.
@@ -169,19 +172,43 @@ std::array<double, 4> SliceOutput::ShownOf(const GfxState* state, const double* 
 // Shadings that were answered for aren't drawn in another way.
 
 bool SliceOutput::functionShadedFill(GfxState* state, GfxFunctionShading* shading) {
-    return NeedsGreys() || SplashOutputDev::functionShadedFill(state, shading);
+    return NeedsGreys() || SplashOutputDev::functionShadedFill(state, shading) || ComesInParts(state);
 }
 
 bool SliceOutput::axialShadedFill(GfxState* state, GfxAxialShading* shading, double from, double to) {
-    return NeedsGreys() || SplashOutputDev::axialShadedFill(state, shading, from, to);
+    return NeedsGreys() || SplashOutputDev::axialShadedFill(state, shading, from, to) || ComesInParts(state);
 }
 
 bool SliceOutput::radialShadedFill(GfxState* state, GfxRadialShading* shading, double from, double to) {
-    return NeedsGreys() || SplashOutputDev::radialShadedFill(state, shading, from, to);
+    return NeedsGreys() || SplashOutputDev::radialShadedFill(state, shading, from, to) || ComesInParts(state);
 }
 
 bool SliceOutput::gouraudTriangleShadedFill(GfxState* state, GfxGouraudTriangleShading* shading) {
-    return NeedsGreys() || SplashOutputDev::gouraudTriangleShadedFill(state, shading);
+    return NeedsGreys() || SplashOutputDev::gouraudTriangleShadedFill(state, shading) || ComesInParts(state);
+}
+
+bool SliceOutput::patchMeshShadedFill(GfxState* state, GfxPatchMeshShading*) {
+    return NeedsGreys() || ComesInParts(state);
+}
+
+bool SliceOutput::ComesInParts(GfxState* state) {
+    if (getSplash()->getFillAlpha() == 1 && !getSplash()->getBlendFunc() && !getSplash()->getSoftMask()) return false;
+    double box[4];
+    state->getUserClipBBox(&box[0], &box[1], &box[2], &box[3]);
+    beginTransparencyGroup(state, box, nullptr, true, false, false);
+    m_isShading = true;
+    return false;
+}
+
+void SliceOutput::restoreState(GfxState* state) {
+    if (std::exchange(m_isShading, false)) {
+        const bool smooth = getVectorAntialias();
+        const std::unique_ptr<GfxState> shaded(state->copy(true));  // the group moves it, but this one is older
+        endTransparencyGroup(shaded.get());
+        setVectorAntialias(smooth);
+        paintTransparencyGroup(shaded.get(), nullptr);
+    }
+    SplashOutputDev::restoreState(state);
 }
 
 bool SliceOutput::IsOutside(double left, double top, double right, double bottom, double around) {

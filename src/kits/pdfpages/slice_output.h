@@ -34,6 +34,9 @@ public:
     bool axialShadedFill(GfxState* state, GfxAxialShading* shading, double from, double to) override;
     bool radialShadedFill(GfxState* state, GfxRadialShading* shading, double from, double to) override;
     bool gouraudTriangleShadedFill(GfxState* state, GfxGouraudTriangleShading* shading) override;
+    bool patchMeshShadedFill(GfxState* state, GfxPatchMeshShading* shading) override;
+    bool useShadedFills(int) override { return true; }
+    void restoreState(GfxState* state) override;
 
     /// The page stays transparent: its reader lays it on white, which is quicker where it is empty.
     void endPage() override {}
@@ -88,6 +91,10 @@ private:
     bool DrawPicture(GfxState* state, const Object* ref, int width, int height, GfxImageColorMap* colours,
                      bool interpolate, const PictureMask* mask);
 
+    /// Always false: the library draws the shading in parts that overlap. Where what lies below shows through them they
+    /// need a group, which lasts until the state that is saved for each shading comes back.
+    bool ComesInParts(GfxState* state);
+
     /// What can show greys; true when dots are drawn, which then end.
     bool NeedsGreys() { return m_dots && (m_hasGreys = true); }
 
@@ -98,5 +105,6 @@ private:
     int m_tiles = 0;                // patterns that are being drawn, which have places of their own
     std::vector<bool> m_groups;     // that are being drawn; true: outside of the slice
     bool m_isGroupOutside = false;  // the one that was drawn last
+    bool m_isShading = false;       // in a group of its own
     int m_letters = 0;              // that are being made from drawings, each as a mask of its own
 };
