@@ -13,12 +13,14 @@
 #include <PDFDoc.h>
 #include <splash/SplashBitmap.h>
 
+#include <algorithm>
 #include <condition_variable>
 #include <cstring>
 #include <deque>
 #include <mutex>
 #include <system_error>
 #include <thread>
+#include <vector>
 
 #include "kits/pdfpages/damage.h"
 #include "kits/pdfpages/page_drawing.h"
@@ -238,12 +240,18 @@ void Answer(Drawer& drawer, const PdfPagesOrder& order, uint8_t* shared) {
     uint32_t start = TimeOfWork();
     std::string damage;
     const PdfPixels pixels = drawer.Draw(order, shared + order.slot * kPdfSlotBytes, damage);
+    PdfPagesAnswer answer{order.slot, pixels, TimeOfWork() - start, 0, {}};
     constexpr uint32_t kSlow = 500'000;  // what is done only once is little of it
-    if (std::string ignored; order.isFirst && TimeOfWork() - start < kSlow) {
+    const bool isUnusual = answer.work / 2 >= order.usualWork;
+    if (isUnusual) answer.reading = answer.work;
+    if (std::string ignored; isUnusual && answer.work < kSlow) {
+        PdfPagesOrder row = order;
+        row.y += order.height / 2, row.height = 1;
+        std::vector<uint8_t> unused(PdfRowBytes(order.wanted, order.width));
         start = TimeOfWork();
-        drawer.Draw(order, shared + order.slot * kPdfSlotBytes, ignored);
+        drawer.Draw(row, unused.data(), ignored);
+        answer.reading = std::max(TimeOfWork() - start, 1u);
     }
-    PdfPagesAnswer answer{order.slot, pixels, TimeOfWork() - start, {}};
     damage.copy(answer.damage, sizeof answer.damage - 1);
     if (send(kSocket, &answer, sizeof answer, MSG_NOSIGNAL) != sizeof answer) _exit(1);
 }
