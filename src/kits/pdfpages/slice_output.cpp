@@ -76,7 +76,7 @@ void SliceOutput::startPage(int number, GfxState* state, XRef* table) {
     m_hasGreys = false;
     m_letters = 0;
     m_groups.clear();
-    m_isShading = false;
+    m_isShading = m_isRound = false;
     m_table = table;
     if (state) {
         // Edges on the border of two pixels would fall on either side, with the rounding of each slice.
@@ -180,7 +180,9 @@ bool SliceOutput::axialShadedFill(GfxState* state, GfxAxialShading* shading, dou
 }
 
 bool SliceOutput::radialShadedFill(GfxState* state, GfxRadialShading* shading, double from, double to) {
-    return NeedsGreys() || SplashOutputDev::radialShadedFill(state, shading, from, to) || ComesInParts(state);
+    if (NeedsGreys() || SplashOutputDev::radialShadedFill(state, shading, from, to)) return true;
+    m_isRound = true;
+    return ComesInParts(state);
 }
 
 bool SliceOutput::gouraudTriangleShadedFill(GfxState* state, GfxGouraudTriangleShading* shading) {
@@ -200,7 +202,29 @@ bool SliceOutput::ComesInParts(GfxState* state) {
     return false;
 }
 
+void SliceOutput::WidenSurroundings(GfxState* state) {
+    const GfxPath& path = *state->getPath();
+    if (path.getNumSubpaths() != 2 || path.getSubpath(0)->getNumPoints() != 5) return;
+    const GfxSubpath& box = *path.getSubpath(0);
+    const double left = box.getX(0), bottom = box.getY(0), right = box.getX(2), top = box.getY(2);
+    if (box.getX(1) != left || box.getY(1) != top || box.getX(3) != right || box.getY(3) != bottom) return;
+    std::vector<std::pair<double, double>> circle;
+    for (int i = 0; i < path.getSubpath(1)->getNumPoints(); ++i)
+        circle.emplace_back(path.getSubpath(1)->getX(i), path.getSubpath(1)->getY(i));
+    const double around = right - left + top - bottom;
+    state->clearPath();
+    state->moveTo(left - around, bottom - around);
+    state->lineTo(left - around, top + around);
+    state->lineTo(right + around, top + around);
+    state->lineTo(right + around, bottom - around);
+    state->closePath();
+    state->moveTo(circle[0].first, circle[0].second);
+    for (const auto& [x, y] : circle) state->lineTo(x, y);
+    state->closePath();
+}
+
 void SliceOutput::restoreState(GfxState* state) {
+    m_isRound = false;
     if (std::exchange(m_isShading, false)) {
         const bool smooth = getVectorAntialias();
         const std::unique_ptr<GfxState> shaded(state->copy(true));  // the group moves it, but this one is older
@@ -266,6 +290,7 @@ void SliceOutput::stroke(GfxState* state) {
 }
 
 void SliceOutput::fill(GfxState* state) {
+    if (m_isRound) WidenSurroundings(state);
     if (!IsPathOutside(state, 2)) SplashOutputDev::fill(state);
 }
 

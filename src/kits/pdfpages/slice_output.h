@@ -94,6 +94,9 @@ private:
     /// Always false: the library draws the shading in parts that overlap. Where what lies below shows through them they
     /// need a group, which lasts until the state that is saved for each shading comes back.
     bool ComesInParts(GfxState* state);
+    /// What lies around a round shading is drawn as the limits without the circle. Where they are within the circle,
+    /// their edge would show as a line.
+    void WidenSurroundings(GfxState* state);
 
     /// What can show greys; true when dots are drawn, which then end.
     bool NeedsGreys() { return m_dots && (m_hasGreys = true); }
@@ -106,5 +109,6 @@ private:
     std::vector<bool> m_groups;     // that are being drawn; true: outside of the slice
     bool m_isGroupOutside = false;  // the one that was drawn last
     bool m_isShading = false;       // in a group of its own
+    bool m_isRound = false;         // a round shading that comes in parts
     int m_letters = 0;              // that are being made from drawings, each as a mask of its own
 };
