@@ -42,9 +42,9 @@ struct Overloaded : Functions... {
 
 /// The stored samples of a picture, and what they are on a bitmap: that of the slice, or that of a group or a soft mask
 /// with colours of its own.
-class PictureColours {
+class SampleColours {
 public:
-    PictureColours(GfxImageColorMap& colours, SplashColorMode mode, int width, int height)
+    SampleColours(GfxImageColorMap& colours, SplashColorMode mode, int width, int height)
         : m_colours(colours),
           m_mode(mode),
           m_samples{width, height, colours.getBits(), colours.getNumPixelComps(), {}, colours.getNumPixelComps()} {
@@ -189,7 +189,7 @@ void SliceOutput::Blend(PlacedPicture& picture, const PlacedPicture* mask, const
 
 bool SliceOutput::DrawPicture(GfxState* state, const Object* ref, int width, int height,
                               GfxImageColorMap* colours, bool interpolate, const PictureMask* mask) {
-    const PictureColours own(*colours, getBitmap()->getMode(), width, height);
+    const SampleColours own(*colours, getBitmap()->getMode(), width, height);
     if (!own.IsPlain()) return false;
     auto picture = Place(state, ref, own.Samples(), interpolate);
     if (!picture) return false;
@@ -255,7 +255,7 @@ void SliceOutput::drawSoftMaskedImage(GfxState* state, Object* ref, Stream* stre
                                       int maskHeight, GfxImageColorMap* maskColours, bool maskInterpolate) {
     if (IsImageOutside(state) || NeedsGreys()) return;
     const ImageOnPixels place(state);
-    const PictureColours levels(*maskColours, splashModeMono8, maskWidth, maskHeight);
+    const SampleColours levels(*maskColours, splashModeMono8, maskWidth, maskHeight);
     const PictureMask own{&stream->getDict()->lookupNF("SMask"), levels.Samples(), maskInterpolate};
     const bool isPlain = !levels.Samples().levels.empty() && !maskColours->getMatteColor();
     if (!isPlain || !DrawPicture(state, ref, width, height, colours, interpolate, &own))
