@@ -59,19 +59,19 @@ void DrawPdfPicture(benchmark::State& state, const std::string& place, const std
     const auto stream = [](const std::string& facts, const std::string& contents) {
         return "<<" + facts + " /Length " + std::to_string(contents.size()) + ">>\nstream\n" + contents + "\nendstream";
     };
-    const std::string pdf = "%PDF-1.7\n1 0 obj\n<</Type /Catalog /Pages 2 0 R>>\nendobj\n"
-                            "2 0 obj\n<</Type /Pages /Kids [3 0 R] /Count 1>>\nendobj\n"
-                            "3 0 obj\n<</Type /Page /Parent 2 0 R /MediaBox [0 0 2592 3456] /Contents 4 0 R "
-                            "/Resources <</XObject <</Picture 5 0 R>>>>>>\nendobj\n4 0 obj\n" +
-                            stream("", place + " cm /Picture Do") + "\nendobj\n5 0 obj\n" +
-                            stream("/Type /XObject /Subtype /Image " + keys, bytes.toStdString()) +
-                            "\nendobj\ntrailer <</Size 6 /Root 1 0 R>>\n%%EOF\n";  // the table is made by the reader
+    const std::string pdf =
+        "%PDF-1.7\n1 0 obj\n<</Type /Catalog /Pages 2 0 R>>\nendobj\n"
+        "2 0 obj\n<</Type /Pages /Kids [3 0 R] /Count 1>>\nendobj\n"
+        "3 0 obj\n<</Type /Page /Parent 2 0 R /MediaBox [0 0 2592 3456] /Contents 4 0 R "
+        "/Resources <</XObject <</Picture 5 0 R>>>>>>\nendobj\n4 0 obj\n" +
+        stream("", place + " cm /Picture Do") + "\nendobj\n5 0 obj\n" +
+        stream("/Type /XObject /Subtype /Image " + keys, bytes.toStdString()) +
+        "\nendobj\ntrailer <</Size 6 /Root 1 0 R>>\n%%EOF\n";  // the table is made by the reader
     if (!SaveWholeFile(path, pdf)) state.SkipWithError("not written");
     for (auto _ : state) {
         const auto document = PdfDocument::Open(path);
-        if (!document ||
-            !document.Value()->Draw({0, static_cast<double>(dpi), 0, 0, 36 * dpi, 48 * dpi}, options,
-                                    [](const PdfSlice& slice) { benchmark::DoNotOptimize(slice.bytes); }))
+        if (!document || !document.Value()->Draw({0, static_cast<double>(dpi), 0, 0, 36 * dpi, 48 * dpi}, options,
+                                                 [](const PdfSlice& slice) { benchmark::DoNotOptimize(slice.bytes); }))
             state.SkipWithError("not drawn");
     }
 }
@@ -95,8 +95,8 @@ void DrawPdfPhoto(benchmark::State& state) {
     QBuffer file(&packed);
     if (!photo.save(&file, "JPG", 85)) state.SkipWithError("not packed");
     DrawPdfPicture(state, "2396.7 125.6 -167.5 3195.6 180 60",
-                   "/Width 3000 /Height 4000 /BitsPerComponent 8 /ColorSpace /DeviceRGB /Filter /DCTDecode", packed, 400,
-                   {.gray = state.range(0) == 1, .smooth = state.range(0) != 1});
+                   "/Width 3000 /Height 4000 /BitsPerComponent 8 /ColorSpace /DeviceRGB /Filter /DCTDecode", packed,
+                   400, {.gray = state.range(0) == 1, .smooth = state.range(0) != 1});
 }
 
 void ReadFaxTiff(benchmark::State& state) {

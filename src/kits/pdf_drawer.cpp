@@ -101,8 +101,8 @@ PdfDrawer::Plan PdfDrawer::PlanFor(const PdfArea& part, const PdfRenderOptions& 
     const bool isKnown = time != m_times.end();
     if (!isKnown && countOf(kSmallSlice) != countOf(kLargeSlice)) return {pixels, std::min(kFirstRows, rows), 1};
     const size_t largest = m_threads == 1 ? kLargeSlice : kLargestSlice;
-    const size_t count =
-        countOf(isKnown ? std::clamp(size_t{time->second.reading} * kBytesPerReading, kSmallSlice, largest) : kSmallSlice);
+    const size_t count = countOf(
+        isKnown ? std::clamp(size_t{time->second.reading} * kBytesPerReading, kSmallSlice, largest) : kSmallSlice);
     const size_t most = kPdfSlotBytes / row;
     return {pixels, static_cast<int>(std::min(static_cast<size_t>(rows) / count + 1, most)), m_threads + 2};
 }
@@ -158,8 +158,8 @@ Status PdfDrawer::DrawSlices(const PdfArea& part, const PdfRenderOptions& option
             ordered += order.height;
         }
         if (Clock::now() > m_end)
-            return Error{Format("%s: page %d is too slow to draw: it wasn't finished within %d seconds.", m_path.c_str(),
-                                part.page + 1, static_cast<int>(options.timeLimit.count()))};
+            return Error{Format("%s: page %d is too slow to draw: it wasn't finished within %d seconds.",
+                                m_path.c_str(), part.page + 1, static_cast<int>(options.timeLimit.count()))};
         PdfPagesAnswer answer;
         const auto news = m_program->Receive(BytesOf(answer), kCancelSlice);
         if (options.cancelled && options.cancelled()) return Error{m_path + ": drawing was cancelled."};

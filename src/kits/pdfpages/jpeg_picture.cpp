@@ -105,8 +105,10 @@ private:
     }
 
     bool ReadRow(uint8_t* row) {
-        if (m_jpeg.output_scanline >= m_jpeg.output_height || setjmp(m_errors.jump)) return false;
-        return jpeg_read_scanlines(&m_jpeg, &row, 1) == 1;
+        if (m_isOver || m_jpeg.output_scanline >= m_jpeg.output_height || setjmp(m_errors.jump)) return false;
+        m_isOver = true;  // unless it can be read
+        m_isOver = jpeg_read_scanlines(&m_jpeg, &row, 1) != 1;
+        return !m_isOver;
     }
 
     static boolean Fill(j_decompress_ptr jpeg) {
@@ -136,6 +138,7 @@ private:
     std::array<uint8_t, 65536> m_buffer;
     std::vector<uint8_t> m_row;
     size_t m_next = 0;  // of the row
+    bool m_isOver = false;
 };
 
 }  // namespace

@@ -9,7 +9,7 @@ namespace {
 
 constexpr double kStraight = 0.01, kFarthest = 1e8;  // pixels
 
-/// Enlarged pictures are soft; those that are enlarged much only when they ask for it, as their pixels are seen as such.
+/// Enlarged pictures are soft. Those that are enlarged much keep their pixels, unless they ask for it.
 bool IsSoft(int width, int height, const PictureSamples& samples, bool interpolate) {
     const bool enlarged =
         width >= samples.width && height >= samples.height && (width > samples.width || height > samples.height);
@@ -25,8 +25,11 @@ std::optional<PlacedPicture> PlaceUpright(PictureRows rows, const PictureSamples
     const auto pixel = [](double at) { return static_cast<int>(std::floor(at)); };
     const int x0 = pixel(left), y0 = pixel(top);
     const int x1 = pixel(left + std::abs(across)) + 1, y1 = pixel(top + std::abs(down)) + 1;
-    PlacedPicture placed{{std::max(x0, limits.left), std::max(y0, limits.top), std::min(x1, limits.right),
-                          std::min(y1, limits.bottom)}, samples.planes, {}, {}};
+    PlacedPicture placed{
+        {std::max(x0, limits.left), std::max(y0, limits.top), std::min(x1, limits.right), std::min(y1, limits.bottom)},
+        samples.planes,
+        {},
+        {}};
     const SliceArea& area = placed.area;
     if (placed.IsEmpty()) return placed;
 
@@ -99,7 +102,7 @@ public:
         const auto share = [](double at, int pixel) { return static_cast<uint32_t>((at - pixel) * 256) & 255; };
         const uint32_t a = share(u, left), b = share(v, top);
         const uint8_t *const p = At(left, top), *const q = At(right, top), *const r = At(left, bottom),
-                      *const s = At(right, bottom);
+                             *const s = At(right, bottom);
         for (size_t i = 0; i < Planes(); ++i)
             *to++ = static_cast<uint8_t>(
                 ((p[i] * (256 - a) + q[i] * a) * (256 - b) + (r[i] * (256 - a) + s[i] * a) * b) >> 16);
@@ -242,14 +245,18 @@ std::optional<PlacedPicture> PlacePicture(PictureRows rows, const PictureSamples
     const auto pixel = [](double at) { return static_cast<int>(std::floor(at)); };
     const double left = m[4] + std::min(m[0], 0.0) + std::min(m[2], 0.0);
     const double top = m[5] + std::min(m[1], 0.0) + std::min(m[3], 0.0);
-    PlacedPicture placed{{std::max(pixel(left), limits.left), std::max(pixel(top), limits.top),
-                          std::min(pixel(left + width) + 1, limits.right),
-                          std::min(pixel(top + height) + 1, limits.bottom)}, samples.planes, {}, {}};
+    PlacedPicture placed{
+        {std::max(pixel(left), limits.left), std::max(pixel(top), limits.top),
+         std::min(pixel(left + width) + 1, limits.right), std::min(pixel(top + height) + 1, limits.bottom)},
+        samples.planes,
+        {},
+        {}};
     if (placed.IsEmpty()) return placed;
     placed.pixels.resize(placed.Columns() * placed.Lines() * static_cast<size_t>(samples.planes));
     // Turned by more than half a quarter, its width runs down the slice.
     const bool isSteep = std::abs(m[0]) < std::abs(m[1]);
-    const int wholeWidth = static_cast<int>(isSteep ? height : width), wholeHeight = static_cast<int>(isSteep ? width : height);
+    const int wholeWidth = static_cast<int>(isSteep ? height : width),
+              wholeHeight = static_cast<int>(isSteep ? width : height);
     Turned(samples, m).Draw(rows, IsSoft(wholeWidth, wholeHeight, samples, interpolate), placed);
     return placed;
 }

@@ -16,7 +16,7 @@ struct PlacedPicture {
     struct Run {
         int begin, end;
     };
-    SliceArea area;               // all that it covers, within the limits
+    SliceArea area;  // all that it covers, within the limits
     int planes;
     std::vector<uint8_t> pixels;  // of the area, each with so many planes
     std::vector<Run> covered;     // of each row, from the area's left; empty: all of it

@@ -87,6 +87,9 @@ private:
     void Put(GfxState* state, PlacedPicture& picture, const PlacedPicture* mask, const WriteColours& write);
     /// The same where what lies below shows, or something else limits it.
     void Blend(PlacedPicture& picture, const PlacedPicture* mask, const WriteColours& write);
+    /// Covers all but what has a colour from this range. Null where a pixel has several parts.
+    static std::optional<PictureMask> WithoutColours(const GfxImageColorMap& colours, const int* range,
+                                                     const Object* ref, int width, int height);
     /// False when it is left to the library.
     bool DrawPicture(GfxState* state, const Object* ref, int width, int height, GfxImageColorMap* colours,
                      bool interpolate, const PictureMask* mask);

@@ -99,8 +99,8 @@ PictureSamples MaskSamples(int width, int height, bool invert) {
 
 }  // namespace
 
-/// The library draws an image on every pixel that its edges touch. One whose edges lie on borders of pixels, as those of a
-/// scan in its own resolution, would be stretched by a pixel and lose its dots: it is drawn a little smaller.
+/// The library draws an image on every pixel that its edges touch. One whose edges lie on borders of pixels, as those
+/// of a scan in its own resolution, would be stretched by a pixel and lose its dots: it is drawn a little smaller.
 class SliceOutput::ImageOnPixels {
 public:
     explicit ImageOnPixels(GfxState* state) : m_state(state) {
@@ -187,8 +187,8 @@ void SliceOutput::Blend(PlacedPicture& picture, const PlacedPicture* mask, const
     }
 }
 
-bool SliceOutput::DrawPicture(GfxState* state, const Object* ref, int width, int height,
-                              GfxImageColorMap* colours, bool interpolate, const PictureMask* mask) {
+bool SliceOutput::DrawPicture(GfxState* state, const Object* ref, int width, int height, GfxImageColorMap* colours,
+                              bool interpolate, const PictureMask* mask) {
     const SampleColours own(*colours, getBitmap()->getMode(), width, height);
     if (!own.IsPlain()) return false;
     auto picture = Place(state, ref, own.Samples(), interpolate);
@@ -208,13 +208,24 @@ bool SliceOutput::DrawPicture(GfxState* state, const Object* ref, int width, int
     return true;
 }
 
+std::optional<SliceOutput::PictureMask> SliceOutput::WithoutColours(const GfxImageColorMap& colours, const int* range,
+                                                                    const Object* ref, int width, int height) {
+    if (colours.getNumPixelComps() != 1 || colours.getBits() > 8) return std::nullopt;
+    PictureSamples samples{width, height, colours.getBits(), 1, {}, 1};
+    for (int value = 0; value < 1 << samples.bits; ++value)
+        samples.levels.push_back({static_cast<uint8_t>(value >= range[0] && value <= range[1] ? 0 : 255)});
+    return PictureMask{ref, std::move(samples), false};
+}
+
 void SliceOutput::drawImage(GfxState* state, Object* ref, Stream* stream, int width, int height,
                             GfxImageColorMap* colours, bool interpolate, const int* maskColours, bool isInline) {
     if (!IsImageOutside(state)) NeedsGreys();
     else if (!isInline) return;
     if (m_dots && !isInline) return;
     const ImageOnPixels place(state);
-    if (isInline || maskColours || !DrawPicture(state, ref, width, height, colours, interpolate, nullptr))
+    const auto seen = maskColours ? WithoutColours(*colours, maskColours, ref, width, height) : std::nullopt;
+    if (isInline || (maskColours && !seen) ||
+        !DrawPicture(state, ref, width, height, colours, interpolate, seen ? &*seen : nullptr))
         SplashOutputDev::drawImage(state, ref, stream, width, height, colours, interpolate, maskColours, isInline);
 }
 
@@ -227,8 +238,7 @@ void SliceOutput::drawImageMask(GfxState* state, Object* ref, Stream* stream, in
     // The ink of a letter's mask is not that of the page.
     const bool isPlain = !isInline && m_letters == 0 && state->getFillColorSpace()->getMode() != csPattern;
     auto mask = isPlain ? Place(state, ref, MaskSamples(width, height, invert), interpolate) : std::nullopt;
-    if (!mask)
-        return SplashOutputDev::drawImageMask(state, ref, stream, width, height, invert, interpolate, isInline);
+    if (!mask) return SplashOutputDev::drawImageMask(state, ref, stream, width, height, invert, interpolate, isInline);
     const SplashColorMode mode = getBitmap()->getMode();
     const auto ink = StoredIn(mode, Overloaded{[&](GfxGray* grey) { state->getFillGray(grey); },
                                                [&](GfxRGB* mixed) { state->getFillRGB(mixed); },

@@ -345,7 +345,7 @@ bool IsAround(const QImage& drawn, const QImage& other, int x, int y, int roundi
 /// Pictures within the page's commands are left to the library.
 TEST_F(Pdf, TurnedPicturesLieAsTheLibraryDrawsThem) {
     const std::pair<const char*, const char*> places[] = {
-        {"by 3 degrees", "599 31 -21 399 60 100"},    {"by 40 degrees", "306 257 -171 204 250 60"},
+        {"by 3 degrees", "599 31 -21 399 60 100"},     {"by 40 degrees", "306 257 -171 204 250 60"},
         {"by 100 degrees", "-87 492 -328 -58 600 90"}, {"by 200 degrees", "-564 -205 137 -376 640 640"},
         {"mirrored", "-500 90 70 400 600 90"},         {"slanted", "400 0 200 400 50 100"},
         {"hardly at all", "600 0.6 -0.4 400 60 100"},  {"in a limit", "599 31 -21 399 60 100"}};
@@ -359,11 +359,11 @@ TEST_F(Pdf, TurnedPicturesLieAsTheLibraryDrawsThem) {
                 Write("named.pdf", OnePage(Format("%sq %s cm /P Do Q", limit.c_str(), place), "/XObject <</P 5 0 R>>",
                                            Stream(bytes, "/Type /XObject /Subtype /Image " + keys))));
             const auto own = PdfDocument::Open(
-                Write("own.pdf", OnePage(Format("%sq %s cm BI %s ID ", limit.c_str(), place, keys.c_str()) + bytes +
-                                         "\nEI Q")));
+                Write("own.pdf",
+                      OnePage(Format("%sq %s cm BI %s ID ", limit.c_str(), place, keys.c_str()) + bytes + "\nEI Q")));
             ASSERT_TRUE(named && own);
             const int rounding = components == 4 ? 40 : 16;  // four inks are mixed before they become colours
-            for (const int dpi : {3, 12, 40})  // reduced, soft and with square pixels
+            for (const int dpi : {3, 12, 40})                // reduced, soft and with square pixels
                 for (const bool gray : {false, true}) {
                     const auto drawn = named.Value()->Render(0, dpi, 0, 0, 10 * dpi, 10 * dpi, {.gray = gray});
                     const auto other = own.Value()->Render(0, dpi, 0, 0, 10 * dpi, 10 * dpi, {.gray = gray});
@@ -373,8 +373,7 @@ TEST_F(Pdf, TurnedPicturesLieAsTheLibraryDrawsThem) {
                         for (int x = 0; x < 10 * dpi; ++x)
                             different += !IsAround(drawn.Value(), other.Value(), x, y, rounding);
                     EXPECT_LE(different, 1) << dpi << " dpi, " << gray;  // at the tip of a limit
-                    const auto part =
-                        named.Value()->Render(0, dpi, dpi, 3 * dpi + 1, 8 * dpi, 2 * dpi, {.gray = gray});
+                    const auto part = named.Value()->Render(0, dpi, dpi, 3 * dpi + 1, 8 * dpi, 2 * dpi, {.gray = gray});
                     ASSERT_TRUE(part);
                     EXPECT_TRUE(part.Value() == drawn.Value().copy(dpi, 3 * dpi + 1, 8 * dpi, 2 * dpi)) << dpi;
                 }
@@ -421,21 +420,24 @@ TEST_F(Pdf, PicturesInSoftMasksCoverByTheirBrightness) {
 /// Their parts overlap, which must not show.
 TEST_F(Pdf, ShadingsThatLetTheGroundShowAreEven) {
     const std::string function = "/Function <</FunctionType 2 /Domain [0 1] /C0 [1 0 0] /C1 [0 0 1] /N 1>>";
-    const std::string mesh = QByteArray::fromHex("00 1000 1000 1000 5000 1000 A000 1000 F000 5000 F000 A000 F000 F000 "
-                                                 "F000 F000 A000 F000 5000 F000 1000 A000 1000 5000 1000 FF0000 00FF00 "
-                                                 "0000FF FFFF00").toStdString();
+    const std::string mesh = QByteArray::fromHex(
+                                 "00 1000 1000 1000 5000 1000 A000 1000 F000 5000 F000 A000 F000 F000 "
+                                 "F000 F000 A000 F000 5000 F000 1000 A000 1000 5000 1000 FF0000 00FF00 "
+                                 "0000FF FFFF00")
+                                 .toStdString();
     const std::string shadings[] = {
         "<</ShadingType 2 /ColorSpace /DeviceRGB /Coords [90 90 600 500] /Extend [true true] " + function + ">>",
         "<</ShadingType 3 /ColorSpace /DeviceRGB /Coords [360 360 20 400 400 300] /Extend [false true] " + function +
             ">>",
-        Stream(mesh, "/ShadingType 6 /ColorSpace /DeviceRGB /BitsPerCoordinate 16 /BitsPerComponent 8 /BitsPerFlag 8 "
-                     "/Decode [0 720 0 720 0 1 0 1 0 1]")};
+        Stream(mesh,
+               "/ShadingType 6 /ColorSpace /DeviceRGB /BitsPerCoordinate 16 /BitsPerComponent 8 /BitsPerFlag 8 "
+               "/Decode [0 720 0 720 0 1 0 1 0 1]")};
     for (const std::string& shading : shadings) {
         SCOPED_TRACE(shading.substr(0, 20));
         const auto open = [&](const std::string& name, const char* state) {
             return PdfDocument::Open(
                 Write(name, OnePage("/S gs q 90 90 500 500 re W n /A sh Q 0 0 90 90 re f",
-                                             Format("/ExtGState <</S <<%s>>>> /Shading <</A 5 0 R>>", state), shading)));
+                                    Format("/ExtGState <</S <<%s>>>> /Shading <</A 5 0 R>>", state), shading)));
         };
         const auto solid = open("solid.pdf", ""), half = open("half.pdf", "/ca 0.5");
         ASSERT_TRUE(solid && half);
@@ -465,9 +467,9 @@ TEST_F(Pdf, ShadingsThatLetTheGroundShowAreEven) {
 TEST_F(Pdf, SlicesGrowWhereTheDrawingBeginsBelowAMargin) {
     std::string form;
     for (int i = 0; i < 15000; ++i) form += Format("%d %d m %d %d l S ", i % 700, i % 600, i % 690 + 9, i % 590 + 9);
-    const auto pdf = PdfDocument::Open(
-        Write("form.pdf", OnePage("/F Do", "/XObject <</F 5 0 R>>",
-                                  Stream(form, "/Type /XObject /Subtype /Form /BBox [0 0 720 700]"))));
+    const auto pdf = PdfDocument::Open(Write(
+        "form.pdf",
+        OnePage("/F Do", "/XObject <</F 5 0 R>>", Stream(form, "/Type /XObject /Subtype /Form /BBox [0 0 720 700]"))));
     ASSERT_TRUE(pdf);
     int slices = 0;
     EXPECT_TRUE(pdf.Value()->Draw({0, 600, 0, 0, 6000, 6000}, {}, [&](const PdfSlice&) { ++slices; }));
