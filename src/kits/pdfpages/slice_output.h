@@ -4,9 +4,13 @@
 
 #include <array>
 #include <functional>
+#include <map>
+#include <memory>
 #include <optional>
+#include <utility>
 #include <vector>
 
+#include "kits/pdfpages/colour_table.h"
 #include "kits/pdfpages/picture_placing.h"
 
 /// Draws slices of pages. What lies outside the slice is left out before any work is done for it, so that many slices
@@ -90,6 +94,8 @@ private:
     /// Covers all but what has a colour from this range. Null where a pixel has several parts.
     static std::optional<PictureMask> WithoutColours(const GfxImageColorMap& colours, const int* range,
                                                      const Object* ref, int width, int height);
+    /// Null where the colours of a picture have no profile, or too few pixels had it so far.
+    const ColourTable* TableFor(GfxImageColorMap& colours, size_t pixels);
     /// False when it is left to the library.
     bool DrawPicture(GfxState* state, const Object* ref, int width, int height, GfxImageColorMap* colours,
                      bool interpolate, const PictureMask* mask);
@@ -105,6 +111,11 @@ private:
     bool NeedsGreys() { return m_dots && (m_hasGreys = true); }
 
     PictureStore& m_pictures;
+    struct ProfileTable {
+        std::unique_ptr<ColourTable> table;
+        size_t pixels = 0;  // that were converted
+    };
+    std::map<std::pair<int, bool>, ProfileTable> m_tables;  // by the object of the profile; true: to greys
     XRef* m_table = nullptr;
     const bool m_dots;
     bool m_hasGreys = false;

@@ -9,6 +9,7 @@
 #include <cstring>
 
 #include "kits/pdfpages/slice_output.h"
+#include "kits/pdfpages/work_time.h"
 
 // How slices get their pictures.
 
@@ -64,11 +65,13 @@ public:
     }
 
     const PictureSamples& Samples() const { return m_samples; }
+    /// In place of the colour map; may be null.
+    void Use(const ColourTable* table) { m_table = table; }
     bool IsPlain() const { return m_samples.bits == 8 || !m_samples.levels.empty(); }
 
     void Write(uint8_t* pixels, int count, uint8_t* to) const {
-        const size_t bytes = BytesOf(m_mode), planes = static_cast<size_t>(m_samples.planes);
         if (m_samples.levels.empty()) return Mix(pixels, count, to);
+        const size_t bytes = BytesOf(m_mode), planes = static_cast<size_t>(m_samples.planes);
         if (planes == bytes) return static_cast<void>(std::memcpy(to, pixels, static_cast<size_t>(count) * planes));
         for (int i = 0; i < count; ++i, pixels += planes, to += bytes) {
             for (size_t j = 0; j < 3; ++j) to[j] = pixels[m_isGrey ? 0 : j];
@@ -78,15 +81,26 @@ public:
 
 private:
     void Mix(uint8_t* pixels, int count, uint8_t* to) const {
-        if (m_mode == splashModeMono8) return m_colours.getGrayLine(pixels, to, count);
         if (m_mode == splashModeCMYK8) return m_colours.getCMYKLine(pixels, to, count);
+        if (m_mode == splashModeMono8 && m_table) return m_table->Convert(pixels, to, count);
+        if (m_mode == splashModeMono8) return m_colours.getGrayLine(pixels, to, count);
         if (m_mode == splashModeRGB8) return m_colours.getRGBLine(pixels, to, count);
+        if (m_table) {
+            // From the end on, as there is room for a fourth byte only behind the others.
+            m_table->Convert(pixels, to, count);
+            for (int i = count; i-- > 0;) {
+                const std::array stored{to[3 * i + 2], to[3 * i + 1], to[3 * i], uint8_t{255}};
+                std::memcpy(to + 4 * i, stored.data(), stored.size());
+            }
+            return;
+        }
         m_colours.getRGBXLine(pixels, to, count);
         for (int i = 0; i < count; ++i, to += 4) std::swap(to[0], to[2]);
     }
 
     GfxImageColorMap& m_colours;
     const SplashColorMode m_mode;
+    const ColourTable* m_table = nullptr;
     PictureSamples m_samples;
     bool m_isGrey = false;
 };
@@ -187,12 +201,37 @@ void SliceOutput::Blend(PlacedPicture& picture, const PlacedPicture* mask, const
     }
 }
 
+const ColourTable* SliceOutput::TableFor(GfxImageColorMap& colours, size_t pixels) {
+    GfxColorSpace& space = *colours.getColorSpace();
+    const int parts = colours.getNumPixelComps();
+    const SplashColorMode mode = getBitmap()->getMode();
+    if (space.getMode() != csICCBased || colours.getBits() != 8 || parts < 3 ||
+        (mode != splashModeMono8 && mode != splashModeXBGR8))
+        return nullptr;
+    for (int i = 0; i < parts; ++i)
+        if (colours.getDecodeLow(i) != 0 || colours.getDecodeHigh(i) != 1) return nullptr;
+    const Ref profile = static_cast<GfxICCBasedColorSpace&>(space).getRef();
+    if (profile == Ref::INVALID()) return nullptr;
+    const bool isGrey = mode == splashModeMono8;
+    auto& [table, converted] = m_tables[{profile.num, isGrey}];
+    converted += pixels;
+    if (!table && converted > ColourTable::Size(parts)) {
+        const DoneOnce once;
+        table = std::make_unique<ColourTable>(parts, isGrey ? 1 : 3, [&](uint8_t* pixels, uint8_t* to, int count) {
+            isGrey ? colours.getGrayLine(pixels, to, count) : colours.getRGBLine(pixels, to, count);
+        });
+    }
+    return table.get();
+}
+
 bool SliceOutput::DrawPicture(GfxState* state, const Object* ref, int width, int height, GfxImageColorMap* colours,
                               bool interpolate, const PictureMask* mask) {
-    const SampleColours own(*colours, getBitmap()->getMode(), width, height);
+    SampleColours own(*colours, getBitmap()->getMode(), width, height);
     if (!own.IsPlain()) return false;
     auto picture = Place(state, ref, own.Samples(), interpolate);
     if (!picture) return false;
+    if (picture->IsEmpty()) return true;
+    own.Use(TableFor(*colours, picture->Columns() * picture->Lines()));
     const auto write = [&](uint8_t* pixels, int count, uint8_t* to) { own.Write(pixels, count, to); };
     if (!mask) {
         Put(state, *picture, nullptr, write);

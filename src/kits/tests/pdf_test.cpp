@@ -1,6 +1,7 @@
 #include "kits/pdf.h"
 
 #include <gtest/gtest.h>
+#include <lcms2.h>
 
 #include <QDir>
 #include <QTemporaryDir>
@@ -378,6 +379,53 @@ TEST_F(Pdf, TurnedPicturesLieAsTheLibraryDrawsThem) {
                     EXPECT_TRUE(part.Value() == drawn.Value().copy(dpi, 3 * dpi + 1, 8 * dpi, 2 * dpi)) << dpi;
                 }
         }
+}
+
+/// The profile of a camera, wider than that of screens.
+std::string WideProfile() {
+    const cmsCIExyY white{0.3127, 0.3290, 1};
+    const cmsCIExyYTRIPLE colours{{0.64, 0.33, 1}, {0.21, 0.71, 1}, {0.15, 0.06, 1}};
+    cmsToneCurve* const curve = cmsBuildGamma(nullptr, 2.2);
+    cmsToneCurve* const curves[] = {curve, curve, curve};
+    const cmsHPROFILE profile = cmsCreateRGBProfile(&white, &colours, curves);
+    cmsUInt32Number size = 0;
+    cmsSaveProfileToMem(profile, nullptr, &size);
+    std::string bytes(size, '\0');
+    cmsSaveProfileToMem(profile, bytes.data(), &size);
+    cmsCloseProfile(profile);
+    cmsFreeToneCurve(curve);
+    return bytes;
+}
+
+/// Again beside a picture within the page's commands.
+TEST_F(Pdf, PicturesShowTheColoursOfTheirProfile) {
+    std::string bytes;
+    for (int i = 0; i < 16 * 16; ++i)
+        for (const int level : {i % 16 * 17, i / 16 * 17, (i * 7) % 256}) bytes += static_cast<char>(level);
+    const std::string keys = "/Width 16 /Height 16 /BitsPerComponent 8 ";
+    const auto pdf = PdfDocument::Open(Write(
+        "profile.pdf",
+        MakePdf({"<</Type /Catalog /Pages 2 0 R>>", "<</Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 32 16]>>",
+                 "<</Type /Page /Parent 2 0 R /Contents 4 0 R /Resources <</XObject <</P 5 0 R>> /ColorSpace <</C "
+                 "[/ICCBased 6 0 R]>>>>>>",
+                 Stream("q 16 0 0 16 0 0 cm /P Do Q q 16 0 0 16 16 0 cm BI /ColorSpace /C " + keys + "ID " + bytes +
+                        "\nEI Q"),
+                 Stream(bytes, "/Type /XObject /Subtype /Image /ColorSpace [/ICCBased 6 0 R] " + keys),
+                 Stream(WideProfile(), "/N 3")})));
+    ASSERT_TRUE(pdf);
+    constexpr int kScale = 50, kNear = 7;  // dark colours beyond those of screens are cut off
+    const auto drawn = pdf.Value()->Render(0, 72 * kScale, 0, 0, 32 * kScale, 16 * kScale);
+    ASSERT_TRUE(drawn);
+    int converted = 0;
+    for (int i = 0; i < 16 * 16; ++i) {
+        const int x = i % 16 * kScale + kScale / 2, y = i / 16 * kScale + kScale / 2;
+        const QRgb own = drawn.Value().pixel(x, y), other = drawn.Value().pixel(x + 16 * kScale, y);
+        EXPECT_NEAR(qRed(own), qRed(other), kNear) << i;
+        EXPECT_NEAR(qGreen(own), qGreen(other), kNear) << i;
+        EXPECT_NEAR(qBlue(own), qBlue(other), kNear) << i;
+        converted += std::abs(qRed(own) - i % 16 * 17) > 10;
+    }
+    EXPECT_GT(converted, 50);
 }
 
 /// Soft masks have colours of their own: here all of them show the same, from nothing at the left to all at the right.
