@@ -1,6 +1,9 @@
 #include <benchmark/benchmark.h>
 #include <tiffio.h>
 
+#include <QBuffer>
+#include <QImage>
+
 #include "kits/pdf.h"
 #include "kits/pictures.h"
 #include "pdf_plan.h"
@@ -48,34 +51,52 @@ void DrawPdfSheet(benchmark::State& state, Sheet sheet, int parts, bool savesSta
     }
 }
 
-/// A page that is one large scan: 36 x 48 inches at 600 dots per inch, in one bit a pixel.
-void DrawPdfScan(benchmark::State& state) {
+/// A page of 36 x 48 inches that shows one picture.
+void DrawPdfPicture(benchmark::State& state, const std::string& place, const std::string& keys, const QByteArray& bytes,
+                    int dpi, const PdfRenderOptions& options) {
     const TrialFolder folder;
-    const std::string path = JoinPath({folder.path, "scan.pdf"});
-    constexpr int kWidth = 21600, kHeight = 28800;
-    QByteArray bits(kWidth / 8 * kHeight, '\xFF');
-    for (int at = 0; at < bits.size(); at += 97) bits[at] = '\x3C';
-    const QByteArray packed = qCompress(bits, 1).mid(4);  // without its own length
-    const auto stream = [](const std::string& keys, const std::string& bytes) {
-        return "<<" + keys + " /Length " + std::to_string(bytes.size()) + ">>\nstream\n" + bytes + "\nendstream";
+    const std::string path = JoinPath({folder.path, "picture.pdf"});
+    const auto stream = [](const std::string& facts, const std::string& contents) {
+        return "<<" + facts + " /Length " + std::to_string(contents.size()) + ">>\nstream\n" + contents + "\nendstream";
     };
-    std::string pdf = "%PDF-1.7\n1 0 obj\n<</Type /Catalog /Pages 2 0 R>>\nendobj\n"
-                      "2 0 obj\n<</Type /Pages /Kids [3 0 R] /Count 1>>\nendobj\n"
-                      "3 0 obj\n<</Type /Page /Parent 2 0 R /MediaBox [0 0 2592 3456] /Contents 4 0 R "
-                      "/Resources <</XObject <</Scan 5 0 R>>>>>>\nendobj\n4 0 obj\n" +
-                      stream("", "2592 0 0 3456 0 0 cm /Scan Do") + "\nendobj\n5 0 obj\n" +
-                      stream("/Type /XObject /Subtype /Image /Width 21600 /Height 28800 /BitsPerComponent 1 "
-                             "/ColorSpace /DeviceGray /Filter /FlateDecode", packed.toStdString()) +
-                      "\nendobj\ntrailer <</Size 6 /Root 1 0 R>>\n%%EOF\n";  // the table is made by the reader
+    const std::string pdf =
+        "%PDF-1.7\n1 0 obj\n<</Type /Catalog /Pages 2 0 R>>\nendobj\n"
+        "2 0 obj\n<</Type /Pages /Kids [3 0 R] /Count 1>>\nendobj\n"
+        "3 0 obj\n<</Type /Page /Parent 2 0 R /MediaBox [0 0 2592 3456] /Contents 4 0 R "
+        "/Resources <</XObject <</Picture 5 0 R>>>>>>\nendobj\n4 0 obj\n" +
+        stream("", place + " cm /Picture Do") + "\nendobj\n5 0 obj\n" +
+        stream("/Type /XObject /Subtype /Image " + keys, bytes.toStdString()) +
+        "\nendobj\ntrailer <</Size 6 /Root 1 0 R>>\n%%EOF\n";  // the table is made by the reader
     if (!SaveWholeFile(path, pdf)) state.SkipWithError("not written");
-    const int dpi = static_cast<int>(state.range(0));
     for (auto _ : state) {
         const auto document = PdfDocument::Open(path);
-        if (!document || !document.Value()->Draw({0, static_cast<double>(dpi), 0, 0, 36 * dpi, 48 * dpi},
-                                                 {.gray = true, .smooth = false},
+        if (!document || !document.Value()->Draw({0, static_cast<double>(dpi), 0, 0, 36 * dpi, 48 * dpi}, options,
                                                  [](const PdfSlice& slice) { benchmark::DoNotOptimize(slice.bytes); }))
             state.SkipWithError("not drawn");
     }
+}
+
+/// 600 dots per inch, in one bit a pixel.
+void DrawPdfScan(benchmark::State& state) {
+    QByteArray bits(21600 / 8 * 28800, '\xFF');
+    for (int at = 0; at < bits.size(); at += 97) bits[at] = '\x3C';
+    DrawPdfPicture(state, "2592 0 0 3456 0 0",
+                   "/Width 21600 /Height 28800 /BitsPerComponent 1 /ColorSpace /DeviceGray /Filter /FlateDecode",
+                   qCompress(bits, 1).mid(4),  // without its own length
+                   static_cast<int>(state.range(0)), {.gray = true, .smooth = false});
+}
+
+/// An aerial photo on a site plan: turned by 3 degrees.
+void DrawPdfPhoto(benchmark::State& state) {
+    QImage photo(3000, 4000, QImage::Format_RGB32);
+    for (int y = 0; y < photo.height(); ++y)
+        for (int x = 0; x < photo.width(); ++x) photo.setPixel(x, y, qRgb(x / 12, y / 16, (x / 40 ^ y / 40) & 255));
+    QByteArray packed;
+    QBuffer file(&packed);
+    if (!photo.save(&file, "JPG", 85)) state.SkipWithError("not packed");
+    DrawPdfPicture(state, "2396.7 125.6 -167.5 3195.6 180 60",
+                   "/Width 3000 /Height 4000 /BitsPerComponent 8 /ColorSpace /DeviceRGB /Filter /DCTDecode", packed,
+                   400, {.gray = state.range(0) == 1, .smooth = state.range(0) != 1});
 }
 
 void ReadFaxTiff(benchmark::State& state) {
@@ -112,6 +133,7 @@ BENCHMARK_CAPTURE(DrawPdfSheet, sparseColour, kA0, 0, false, false, true)->SHEET
 BENCHMARK_CAPTURE(DrawPdfSheet, denseGrey, kA0, 60'000, false, true, true)->SHEET;
 BENCHMARK_CAPTURE(DrawPdfSheet, denseColour, kA0, 60'000, false, false, true)->SHEET;
 BENCHMARK(DrawPdfScan)->ArgName("dpi")->Arg(200)->Arg(400)->Arg(600)->SHEET;
+BENCHMARK(DrawPdfPhoto)->ArgName("oneBit")->Arg(0)->Arg(1)->SHEET;
 BENCHMARK(ReadFaxTiff)->Unit(benchmark::kMillisecond);
 
 BENCHMARK_MAIN();

@@ -97,14 +97,23 @@ PdfDrawer::Plan PdfDrawer::PlanFor(const PdfArea& part, const PdfRenderOptions& 
     const auto countOf = [&](size_t slice) {  // all end together
         return all <= kSmallSlice ? 1 : ((all - 1) / slice / threads + 1) * threads;
     };
-    const auto reading = m_reading.find(part.page);
-    const bool isKnown = reading != m_reading.end();
+    const auto time = m_times.find(part.page);
+    const bool isKnown = time != m_times.end();
     if (!isKnown && countOf(kSmallSlice) != countOf(kLargeSlice)) return {pixels, std::min(kFirstRows, rows), 1};
     const size_t largest = m_threads == 1 ? kLargeSlice : kLargestSlice;
-    const size_t count =
-        countOf(isKnown ? std::clamp(reading->second * kBytesPerReading, kSmallSlice, largest) : kSmallSlice);
+    const size_t count = countOf(
+        isKnown ? std::clamp(size_t{time->second.reading} * kBytesPerReading, kSmallSlice, largest) : kSmallSlice);
     const size_t most = kPdfSlotBytes / row;
     return {pixels, static_cast<int>(std::min(static_cast<size_t>(rows) / count + 1, most)), m_threads + 2};
+}
+
+bool PdfDrawer::LearnTime(int page, const PdfPagesAnswer& answer) {
+    const auto [known, isNew] = m_times.try_emplace(page);
+    PageTime& time = known->second;
+    const bool isSlower = answer.reading / 2 > time.reading;
+    time.reading = std::max(time.reading, answer.reading);
+    time.slice = std::max(time.slice, answer.work);
+    return isNew || isSlower;
 }
 
 void PdfDrawer::TellDamage(int page, std::string_view damage) {
@@ -130,6 +139,8 @@ Status PdfDrawer::DrawSlices(const PdfArea& part, const PdfRenderOptions& option
     Plan plan = PlanFor(part, options, bottom - next);
     for (int ordered = next; next < bottom;) {
         while (ordered < bottom && !freeSlots.empty() && kPdfSlots - freeSlots.size() < plan.atOnce) {
+            const auto time = m_times.find(part.page);
+            const uint32_t usualWork = plan.atOnce == 1 ? 0 : time == m_times.end() ? UINT32_MAX : time->second.slice;
             PdfPagesOrder order{freeSlots.back(),
                                 part.page,
                                 part.dpi,
@@ -140,15 +151,15 @@ Status PdfDrawer::DrawSlices(const PdfArea& part, const PdfRenderOptions& option
                                 plan.pixels,
                                 options.smooth,
                                 options.smoothLines,
-                                plan.atOnce == 1};
+                                usualWork};
             if (!m_program->Send(BytesOf(order))) break;
             freeSlots.pop_back();
             slices.push_back({order});
             ordered += order.height;
         }
         if (Clock::now() > m_end)
-            return Error{Format("%s: page %d is damaged: it was not drawn within %d seconds.", m_path.c_str(),
-                                part.page + 1, static_cast<int>(options.timeLimit.count()))};
+            return Error{Format("%s: page %d is too slow to draw: it wasn't finished within %d seconds.",
+                                m_path.c_str(), part.page + 1, static_cast<int>(options.timeLimit.count()))};
         PdfPagesAnswer answer;
         const auto news = m_program->Receive(BytesOf(answer), kCancelSlice);
         if (options.cancelled && options.cancelled()) return Error{m_path + ": drawing was cancelled."};
@@ -167,14 +178,14 @@ Status PdfDrawer::DrawSlices(const PdfArea& part, const PdfRenderOptions& option
         found->pixels = answer.pixels, found->drawn = true;
         const bool needsGreys =
             !found->dropped && found->order.wanted == PdfPixels::Dots && answer.pixels == PdfPixels::Greys;
-        const bool isFirst = found->order.isFirst && !needsGreys;  // where dots didn't suffice it ended early
-        if (isFirst) m_reading.emplace(part.page, answer.microseconds);
+        // Where dots didn't suffice it ended early.
+        const bool isNews = answer.reading > 0 && !needsGreys && LearnTime(part.page, answer);
         if (needsGreys) {
             m_withGreys.insert(part.page);
             for (Slice& slice : slices) slice.dropped = true;
             ordered = next;
         }
-        if (needsGreys || isFirst) plan = PlanFor(part, options, bottom - ordered);
+        if (needsGreys || isNews) plan = PlanFor(part, options, bottom - ordered);
         for (; !slices.empty() && slices.front().drawn; slices.pop_front()) {
             const auto& [order, pixels, drawn, dropped] = slices.front();
             freeSlots.push_back(order.slot);

@@ -29,6 +29,8 @@ private:
     bool GoesOn(const PdfArea& part) const;
     Status DrawPart(const PdfArea& part, const PdfRenderOptions& options,
                     const std::function<void(const PdfSlice&)>& take);
+    /// True when slices should now be cut in another way.
+    bool LearnTime(int page, const PdfPagesAnswer& answer);
     Plan PlanFor(const PdfArea& part, const PdfRenderOptions& options, int rows) const;
     /// `next`: the first row that is not handed over yet.
     Status DrawSlices(const PdfArea& part, const PdfRenderOptions& options,
@@ -39,7 +41,12 @@ private:
 
     const std::string m_path, m_password;
     uint32_t m_threads;       // every one reads the page again
-    std::map<int, size_t> m_reading;  // microseconds that the commands of a page take, whatever is drawn of it
+    /// Microseconds that a page takes. Its rows may differ: a drawing often begins below a margin.
+    struct PageTime {
+        uint32_t reading = 0;  // its commands, whatever is drawn of it
+        uint32_t slice = 0;    // the slowest one for which that was found out
+    };
+    std::map<int, PageTime> m_times;
     std::set<int> m_withGreys;        // pages that dots can't show
     std::set<int> m_damaged;          // pages that were told as such
     PdfArea m_last;                   // what was drawn last, in which time with the bands before it

@@ -13,18 +13,20 @@
 #include <PDFDoc.h>
 #include <splash/SplashBitmap.h>
 
+#include <algorithm>
 #include <condition_variable>
 #include <cstring>
-#include <ctime>
 #include <deque>
 #include <mutex>
 #include <system_error>
 #include <thread>
+#include <vector>
 
 #include "kits/pdfpages/damage.h"
 #include "kits/pdfpages/page_drawing.h"
 #include "kits/pdfpages/protocol.h"
 #include "kits/pdfpages/slice_output.h"
+#include "kits/pdfpages/work_time.h"
 
 namespace {
 
@@ -158,12 +160,6 @@ PdfPixels CopyDots(const uint8_t* from, size_t bytes, uint8_t* dots) {
     return PdfPixels::Dots;
 }
 
-uint32_t Microseconds() {
-    timespec time{};
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-    return static_cast<uint32_t>(time.tv_sec * 1'000'000 + time.tv_nsec / 1000);
-}
-
 /// One thread's view of the file.
 class Drawer {
 public:
@@ -241,15 +237,21 @@ private:
 };
 
 void Answer(Drawer& drawer, const PdfPagesOrder& order, uint8_t* shared) {
-    uint32_t start = Microseconds();
+    uint32_t start = TimeOfWork();
     std::string damage;
     const PdfPixels pixels = drawer.Draw(order, shared + order.slot * kPdfSlotBytes, damage);
+    PdfPagesAnswer answer{order.slot, pixels, TimeOfWork() - start, 0, {}};
     constexpr uint32_t kSlow = 500'000;  // what is done only once is little of it
-    if (std::string ignored; order.isFirst && Microseconds() - start < kSlow) {
-        start = Microseconds();
-        drawer.Draw(order, shared + order.slot * kPdfSlotBytes, ignored);
+    const bool isUnusual = answer.work / 2 >= order.usualWork;
+    if (isUnusual) answer.reading = answer.work;
+    if (std::string ignored; isUnusual && answer.work < kSlow) {
+        PdfPagesOrder row = order;
+        row.y += order.height / 2, row.height = 1;
+        std::vector<uint8_t> unused(PdfRowBytes(order.wanted, order.width));
+        start = TimeOfWork();
+        drawer.Draw(row, unused.data(), ignored);
+        answer.reading = std::max(TimeOfWork() - start, 1u);
     }
-    PdfPagesAnswer answer{order.slot, pixels, Microseconds() - start, {}};
     damage.copy(answer.damage, sizeof answer.damage - 1);
     if (send(kSocket, &answer, sizeof answer, MSG_NOSIGNAL) != sizeof answer) _exit(1);
 }

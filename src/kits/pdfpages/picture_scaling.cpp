@@ -19,7 +19,6 @@ struct Between {
         : first(static_cast<int>(int64_t{at} * from / to)),
           second(std::min(first + 1, from - 1)),
           share(static_cast<uint32_t>((int64_t{at} * from % to << 8) / to)) {}
-    uint32_t Mix(uint32_t a, uint32_t b) const { return a * (256 - share) + b * share; }
     int first, second;
     uint32_t share;  // of the second, in 256
 };
@@ -45,8 +44,8 @@ public:
             return &m_line[begin % 8];
         }
         for (size_t i = 0; i < m_count; ++i) {
-            const size_t x = begin + i, value = m_samples.bits == 1 ? row[x / 8] >> (7 - x % 8) & 1 : row[x];
-            std::memcpy(&m_line[i * planes], m_samples.levels[value].data(), planes);
+            const auto& level = m_samples.levels[m_samples.ValueAt(row, begin + i)];
+            for (size_t j = 0; j < planes; ++j) m_line[i * planes + j] = level[j];
         }
         return m_line.data();
     }
@@ -59,6 +58,41 @@ private:
     std::array<std::array<uint8_t, 8>, 256> m_eight{};
     std::vector<uint8_t> m_line;
 };
+
+/// What is mixed from four pixels in so many places.
+template <size_t kPlanes>
+void MixAcross(const uint16_t* row, const std::vector<Between>& places, size_t planes, int begin, uint8_t* to) {
+    if (kPlanes != 0) planes = kPlanes;
+    for (const Between& right : places) {
+        const uint16_t* const a = row + static_cast<size_t>(right.first - begin) * planes;
+        const uint16_t* const b = row + static_cast<size_t>(right.second - begin) * planes;
+        for (size_t i = 0; i < planes; ++i)
+            *to++ = static_cast<uint8_t>((a[i] * (256 - right.share) + b[i] * right.share) >> 16);
+    }
+}
+
+void ScaleSoft(Columns& columns, const PictureSamples& samples, const ScaledPart& part, int begin, size_t count,
+               uint8_t* to) {
+    const size_t planes = static_cast<size_t>(samples.planes);
+    const auto mixAcross = planes == 1 ? MixAcross<1> : planes == 3 ? MixAcross<3> : MixAcross<0>;
+    std::vector<Between> places;
+    for (int x = 0; x < part.width; ++x) places.emplace_back(part.left + x, samples.width, part.wholeWidth);
+    std::vector<uint8_t> above(count), below(count);
+    std::vector<uint16_t> mixed(count);
+    int read = -1;
+    for (int y = 0; y < part.height; ++y, to += places.size() * planes) {
+        const Between down(part.top + y, samples.height, part.wholeHeight);
+        if (down.first != read) {
+            if (read >= 0 && down.first == read + 1) above.swap(below);
+            else std::memcpy(above.data(), columns.Row(down.first), count);
+            std::memcpy(below.data(), columns.Row(down.second), count);
+            read = down.first;
+        }
+        for (size_t i = 0; i < count; ++i)
+            mixed[i] = static_cast<uint16_t>(above[i] * (256 - down.share) + below[i] * down.share);
+        mixAcross(mixed.data(), places, planes, begin, to);
+    }
+}
 
 }  // namespace
 
@@ -73,25 +107,7 @@ std::vector<uint8_t> ScalePicture(PictureRows rows, const PictureSamples& sample
     Columns columns(rows, samples, begin, end);
     const size_t count = static_cast<size_t>(end - begin) * planes;
     if (soft) {
-        std::vector<uint8_t> above(count), below(count);
-        int read = -1;
-        for (int y = 0; y < part.height; ++y) {
-            const Between down(part.top + y, samples.height, part.wholeHeight);
-            if (down.first != read) {
-                if (read >= 0 && down.first == read + 1) above.swap(below);
-                else std::memcpy(above.data(), columns.Row(down.first), count);
-                std::memcpy(below.data(), columns.Row(down.second), count);
-                read = down.first;
-            }
-            for (int x = 0; x < part.width; ++x) {
-                const Between right(part.left + x, samples.width, part.wholeWidth);
-                const size_t a = static_cast<size_t>(right.first - begin) * planes,
-                             b = static_cast<size_t>(right.second - begin) * planes;
-                for (size_t i = 0; i < planes; ++i)
-                    *to++ = static_cast<uint8_t>(
-                        down.Mix(right.Mix(above[a + i], above[b + i]), right.Mix(below[a + i], below[b + i])) >> 16);
-            }
-        }
+        ScaleSoft(columns, samples, part, begin, count, to);
         return scaled;
     }
     if (part.wholeWidth == samples.width && part.wholeHeight == samples.height) {
@@ -111,10 +127,13 @@ std::vector<uint8_t> ScalePicture(PictureRows rows, const PictureSamples& sample
         for (const Span& right : spans) {
             const uint64_t pixels =
                 static_cast<uint64_t>(right.end - right.begin) * static_cast<uint64_t>(down.end - down.begin);
+            constexpr uint64_t kMostQuick = 1 << 24;  // whose sum has 32 bits
             for (size_t i = 0; i < planes; ++i) {
                 uint64_t sum = 0;
                 for (int x = right.begin; x < right.end; ++x) sum += sums[static_cast<size_t>(x - begin) * planes + i];
-                *to++ = static_cast<uint8_t>(sum / pixels);
+                *to++ = pixels < kMostQuick
+                            ? static_cast<uint8_t>(static_cast<uint32_t>(sum) / static_cast<uint32_t>(pixels))
+                            : static_cast<uint8_t>(sum / pixels);
             }
         }
     }

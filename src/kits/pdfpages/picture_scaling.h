@@ -9,11 +9,18 @@
 /// How the samples of a picture are stored, and what becomes of them before they are mixed.
 struct PictureSamples {
     int width, height;
-    int bits;        // 1 or 8
+    int bits;        // 1, 2, 4 or 8; below 8 there are levels
     int components;  // of a pixel; one when there are levels
     /// For each value of a picture with one component the `planes` bytes that it stands for.
-    std::vector<std::array<uint8_t, 3>> levels;
+    std::vector<std::array<uint8_t, 4>> levels;
     int planes;  // bytes of a pixel from here on
+
+    /// The value of a pixel in a row with levels.
+    uint8_t ValueAt(const uint8_t* row, size_t x) const {
+        if (bits == 8) return row[x];
+        const size_t first = x * static_cast<size_t>(bits);
+        return static_cast<uint8_t>(row[first / 8] >> (8 - static_cast<size_t>(bits) - first % 8) & ((1 << bits) - 1));
+    }
 };
 
 /// A part of the picture when it is scaled to the whole size.

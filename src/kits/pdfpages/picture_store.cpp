@@ -5,6 +5,8 @@
 
 #include <algorithm>
 
+#include "kits/pdfpages/work_time.h"
+
 namespace {
 
 constexpr size_t kBlockBytes = 1 << 20;
@@ -14,54 +16,89 @@ constexpr size_t kBlockBytes = 1 << 20;
 PictureRows::PictureRows(PictureStore& store, XRef& table, Ref picture, size_t rowBytes, int height)
     : m_store(store),
       m_table(table),
-      m_picture(picture),
+      m_ref(picture),
       m_rowBytes(rowBytes),
       m_height(height),
       m_blockRows(static_cast<int>(std::clamp<size_t>(kBlockBytes / rowBytes, 1, static_cast<size_t>(height)))),
-      m_fits(rowBytes * static_cast<size_t>(height) <= store.m_most) {}
+      m_fits(rowBytes * static_cast<size_t>(height) <= store.m_most) {
+    const std::lock_guard lock(store.m_mutex);
+    m_picture = &store.m_pictures[{picture.num, picture.gen}];
+}
 
 const uint8_t* PictureRows::Row(int y) {
     if (const int number = y / m_blockRows; number != m_number) {
-        if (!m_fits && !m_alone) m_alone = std::unique_lock(m_store.m_mutex);
-        std::unique_lock lock(m_store.m_mutex, std::defer_lock);
-        if (m_fits) lock.lock();
         m_block = Find(number);
         m_number = number;
     }
     return m_block->data() + static_cast<size_t>(y % m_blockRows) * m_rowBytes;
 }
 
+std::vector<const uint8_t*> PictureRows::Rows(int begin, int end) {
+    std::vector<const uint8_t*> rows;
+    for (int y = begin; y < end; ++y) {
+        rows.push_back(Row(y));
+        if (m_held.empty() || m_held.back() != m_block) m_held.push_back(m_block);
+    }
+    return rows;
+}
+
 PictureStore::Block PictureRows::Find(int number) {
-    const PictureStore::Key key{m_picture.num, m_picture.gen};
-    PictureStore::Picture& picture = m_store.m_pictures[key];
-    if (const auto found = picture.blocks.find(number); found != picture.blocks.end()) return found->second;
+    if (!m_fits && !m_alone) m_alone = std::unique_lock(m_picture->reading);
+    if (PictureStore::Block kept = Kept(number)) return kept;
+    std::unique_lock lock(m_picture->reading, std::defer_lock);
+    if (!m_alone) lock.lock();
+    PictureStore::Block kept = Kept(number);  // read by another thread meanwhile
+    return kept ? kept : Unpack(number);
+}
+
+PictureStore::Block PictureRows::Kept(int number) const {
+    const std::lock_guard lock(m_store.m_mutex);
+    const auto found = m_picture->blocks.find(number);
+    return found == m_picture->blocks.end() ? nullptr : found->second;
+}
+
+PictureStore::Block PictureRows::Unpack(int number) {
+    const DoneOnce once;
+    PictureStore::Picture& picture = *m_picture;
     if (!picture.stream.isStream() || picture.next > number) {
-        picture.stream = m_table.fetch(m_picture);
+        picture.jpeg.reset();
+        picture.stream = m_table.fetch(m_ref);
         picture.next = 0;
-        if (picture.stream.isStream()) picture.stream.getStream()->reset();
+        if (picture.stream.isStream()) picture.jpeg = JpegPicture::Open(*picture.stream.getStream());
+        if (picture.stream.isStream() && !picture.jpeg) picture.stream.getStream()->reset();
     }
     PictureStore::Block block;
     while (picture.next <= number) {
-        const int rows = std::min(m_blockRows, m_height - picture.next * m_blockRows);
-        auto bytes = std::make_shared<std::vector<uint8_t>>(static_cast<size_t>(rows) * m_rowBytes, uint8_t{0xFF});
-        for (size_t have = 0; picture.stream.isStream() && have < bytes->size();) {
-            const int count =
-                picture.stream.getStream()->doGetChars(static_cast<int>(bytes->size() - have), bytes->data() + have);
-            if (count <= 0) break;
-            have += static_cast<size_t>(count);
-        }
-        block = std::move(bytes);
+        block = NextBlock();
         const int read = picture.next++;
+        const std::lock_guard lock(m_store.m_mutex);
         if (!picture.blocks.emplace(read, block).second) continue;  // it was still there
-        m_store.m_kept.emplace_back(key, read);
+        m_store.m_kept.emplace_back(&picture, read);
         for (m_store.m_bytes += block->size(); m_store.m_bytes > m_store.m_most && m_store.m_kept.size() > 1;
              m_store.m_kept.pop_front()) {
             const auto& [owner, oldest] = m_store.m_kept.front();
-            const auto gone = m_store.m_pictures[owner].blocks.extract(oldest);
-            m_store.m_bytes -= gone.mapped()->size();
+            m_store.m_bytes -= owner->blocks.extract(oldest).mapped()->size();
         }
     }
-    if (picture.next * static_cast<int64_t>(m_blockRows) >= m_height)
-        picture.stream = Object(objNull);  // frees its memory
+    if (picture.next * static_cast<int64_t>(m_blockRows) >= m_height) {  // frees its memory
+        picture.jpeg.reset();
+        picture.stream = Object(objNull);
+    }
     return block;
+}
+
+PictureStore::Block PictureRows::NextBlock() {
+    const int rows = std::min(m_blockRows, m_height - m_picture->next * m_blockRows);
+    auto bytes = std::make_shared<std::vector<uint8_t>>(static_cast<size_t>(rows) * m_rowBytes, uint8_t{0xFF});
+    for (size_t have = 0; m_picture->stream.isStream() && have < bytes->size();) {
+        const size_t wanted = bytes->size() - have;
+        uint8_t* const to = bytes->data() + have;
+        const size_t count = m_picture->jpeg
+                                 ? m_picture->jpeg->Read(to, wanted)
+                                 : static_cast<size_t>(std::max(
+                                       0, m_picture->stream.getStream()->doGetChars(static_cast<int>(wanted), to)));
+        if (count == 0) break;
+        have += count;
+    }
+    return bytes;
 }

@@ -10,6 +10,8 @@
 #include <utility>
 #include <vector>
 
+#include "kits/pdfpages/jpeg_picture.h"
+
 class XRef;
 
 /// The rows of the pictures of one file, as their streams give them. All threads share it: each picture is unpacked
@@ -24,15 +26,17 @@ private:
     using Key = std::pair<int, int>;  // number and generation of the object
     using Block = std::shared_ptr<const std::vector<uint8_t>>;
     struct Picture {
+        std::map<int, Block> blocks;  // under the store's lock; all else under its own
+        std::mutex reading;
         Object stream;
-        int next = 0;  // block that the stream gives now
-        std::map<int, Block> blocks;
+        std::unique_ptr<JpegPicture> jpeg;  // unpacks the stream in place of the library
+        int next = 0;                       // block that the stream gives now
     };
 
     const size_t m_most;
     std::mutex m_mutex;
     std::map<Key, Picture> m_pictures;
-    std::deque<std::pair<Key, int>> m_kept;  // the oldest first
+    std::deque<std::pair<Picture*, int>> m_kept;  // the oldest first
     size_t m_bytes = 0;
 };
 
@@ -44,17 +48,25 @@ public:
     bool FitsStore() const { return m_fits; }
     /// Valid until the next call. What the stream lacks is filled with ones.
     const uint8_t* Row(int y);
+    /// All rows from `begin` to before `end`, valid as long as this object.
+    std::vector<const uint8_t*> Rows(int begin, int end);
 
 private:
     PictureStore::Block Find(int number);
+    /// Null when it isn't there.
+    PictureStore::Block Kept(int number) const;
+    PictureStore::Block Unpack(int number);
+    PictureStore::Block NextBlock();
 
     PictureStore& m_store;
     XRef& m_table;
-    const Ref m_picture;
+    const Ref m_ref;
     const size_t m_rowBytes;
     const int m_height, m_blockRows;
     const bool m_fits;
+    PictureStore::Picture* m_picture;
     std::unique_lock<std::mutex> m_alone;  // readers at several places of a large picture would start it over and over
     int m_number = -1;
     PictureStore::Block m_block;
+    std::vector<PictureStore::Block> m_held;
 };

@@ -27,14 +27,15 @@ struct PdfPagesOrder {
     int32_t x, y, width, height;
     PdfPixels wanted;
     uint8_t smooth, smoothLines;  // letters, and all else
-    uint8_t isFirst;              // of its page: it is drawn once more, for the time
+    uint32_t usualWork;           // microseconds; where it takes far more, a row of it is drawn again for the time
 };
 
 /// Greys may come as dots. Where dots are wanted and don't suffice the answer is Greys, and nothing was drawn.
 struct PdfPagesAnswer {
     uint32_t slot;
     PdfPixels pixels;
-    uint32_t microseconds;  // of work, without what is done only once for a page
+    uint32_t work;          // microseconds, without what is done only once for a page
+    uint32_t reading;       // what of it goes to the page's commands, whatever is drawn; 0: not found out
     char damage[100];       // why something may be missing, ended by a zero; else empty
 };
 

@@ -8,9 +8,9 @@
 #include <splash/SplashBitmap.h>
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <limits>
+#include <memory>
 #include <utility>
 
 namespace {
@@ -72,37 +72,11 @@ private:
     const GfxState* const m_state;
 };
 
-/// The library draws an image on every pixel that its edges touch. One whose edges lie on borders of pixels, as those of a
-/// scan in its own resolution, would be stretched by a pixel and lose its dots: it is drawn a little smaller.
-class SliceOutput::ImageOnPixels {
-public:
-    explicit ImageOnPixels(GfxState* state) : m_state(state) {
-        std::copy_n(state->getCTM(), m_matrix.size(), m_matrix.begin());
-        auto m = m_matrix;
-        if ((m[1] == 0 && m[2] == 0) || (m[0] == 0 && m[3] == 0))
-            for (size_t i = 0; i < 4; ++i) {
-                const double inset = std::copysign(std::min(kInset, std::abs(m[i]) / 4), m[i]);
-                m[i] -= 2 * inset;
-                m[4 + i % 2] += inset;
-            }
-        Set(m);
-    }
-    ~ImageOnPixels() { Set(m_matrix); }
-    ImageOnPixels(const ImageOnPixels&) = delete;
-    ImageOnPixels& operator=(const ImageOnPixels&) = delete;
-
-private:
-    static constexpr double kInset = 0.05;  // pixels: many files round to hundredths of a point
-    void Set(const std::array<double, 6>& m) { m_state->setCTM(m[0], m[1], m[2], m[3], m[4], m[5]); }
-
-    GfxState* const m_state;
-    std::array<double, 6> m_matrix;
-};
-
 void SliceOutput::startPage(int number, GfxState* state, XRef* table) {
     m_hasGreys = false;
     m_letters = 0;
     m_groups.clear();
+    m_isShading = m_isRound = false;
     m_table = table;
     if (state) {
         // Edges on the border of two pixels would fall on either side, with the rounding of each slice.
@@ -198,19 +172,67 @@ std::array<double, 4> SliceOutput::ShownOf(const GfxState* state, const double* 
 // Shadings that were answered for aren't drawn in another way.
 
 bool SliceOutput::functionShadedFill(GfxState* state, GfxFunctionShading* shading) {
-    return NeedsGreys() || SplashOutputDev::functionShadedFill(state, shading);
+    return NeedsGreys() || SplashOutputDev::functionShadedFill(state, shading) || ComesInParts(state);
 }
 
 bool SliceOutput::axialShadedFill(GfxState* state, GfxAxialShading* shading, double from, double to) {
-    return NeedsGreys() || SplashOutputDev::axialShadedFill(state, shading, from, to);
+    return NeedsGreys() || SplashOutputDev::axialShadedFill(state, shading, from, to) || ComesInParts(state);
 }
 
 bool SliceOutput::radialShadedFill(GfxState* state, GfxRadialShading* shading, double from, double to) {
-    return NeedsGreys() || SplashOutputDev::radialShadedFill(state, shading, from, to);
+    if (NeedsGreys() || SplashOutputDev::radialShadedFill(state, shading, from, to)) return true;
+    m_isRound = true;
+    return ComesInParts(state);
 }
 
 bool SliceOutput::gouraudTriangleShadedFill(GfxState* state, GfxGouraudTriangleShading* shading) {
-    return NeedsGreys() || SplashOutputDev::gouraudTriangleShadedFill(state, shading);
+    return NeedsGreys() || SplashOutputDev::gouraudTriangleShadedFill(state, shading) || ComesInParts(state);
+}
+
+bool SliceOutput::patchMeshShadedFill(GfxState* state, GfxPatchMeshShading*) {
+    return NeedsGreys() || ComesInParts(state);
+}
+
+bool SliceOutput::ComesInParts(GfxState* state) {
+    if (getSplash()->getFillAlpha() == 1 && !getSplash()->getBlendFunc() && !getSplash()->getSoftMask()) return false;
+    double box[4];
+    state->getUserClipBBox(&box[0], &box[1], &box[2], &box[3]);
+    beginTransparencyGroup(state, box, nullptr, true, false, false);
+    m_isShading = true;
+    return false;
+}
+
+void SliceOutput::WidenSurroundings(GfxState* state) {
+    const GfxPath& path = *state->getPath();
+    if (path.getNumSubpaths() != 2 || path.getSubpath(0)->getNumPoints() != 5) return;
+    const GfxSubpath& box = *path.getSubpath(0);
+    const double left = box.getX(0), bottom = box.getY(0), right = box.getX(2), top = box.getY(2);
+    if (box.getX(1) != left || box.getY(1) != top || box.getX(3) != right || box.getY(3) != bottom) return;
+    std::vector<std::pair<double, double>> circle;
+    for (int i = 0; i < path.getSubpath(1)->getNumPoints(); ++i)
+        circle.emplace_back(path.getSubpath(1)->getX(i), path.getSubpath(1)->getY(i));
+    const double around = right - left + top - bottom;
+    state->clearPath();
+    state->moveTo(left - around, bottom - around);
+    state->lineTo(left - around, top + around);
+    state->lineTo(right + around, top + around);
+    state->lineTo(right + around, bottom - around);
+    state->closePath();
+    state->moveTo(circle[0].first, circle[0].second);
+    for (const auto& [x, y] : circle) state->lineTo(x, y);
+    state->closePath();
+}
+
+void SliceOutput::restoreState(GfxState* state) {
+    m_isRound = false;
+    if (std::exchange(m_isShading, false)) {
+        const bool smooth = getVectorAntialias();
+        const std::unique_ptr<GfxState> shaded(state->copy(true));  // the group moves it, but this one is older
+        endTransparencyGroup(shaded.get());
+        setVectorAntialias(smooth);
+        paintTransparencyGroup(shaded.get(), nullptr);
+    }
+    SplashOutputDev::restoreState(state);
 }
 
 bool SliceOutput::IsOutside(double left, double top, double right, double bottom, double around) {
@@ -268,6 +290,7 @@ void SliceOutput::stroke(GfxState* state) {
 }
 
 void SliceOutput::fill(GfxState* state) {
+    if (m_isRound) WidenSurroundings(state);
     if (!IsPathOutside(state, 2)) SplashOutputDev::fill(state);
 }
 
@@ -294,158 +317,6 @@ bool SliceOutput::beginType3Char(GfxState* state, double x, double y, double dx,
 void SliceOutput::endType3Char(GfxState* state) {
     --m_letters;
     SplashOutputDev::endType3Char(state);
-}
-
-bool SliceOutput::DrawPicture(GfxState* state, Object* ref, const PictureSamples& samples, bool interpolate,
-                              bool covers, const Finish& finish) {
-    constexpr double kStraight = 0.01, kFarthest = 1e8;  // pixels
-    // The matrix places a square of one unit. Turned by a quarter, its width runs down the slice.
-    const double* const m = state->getCTM();
-    const bool turned = std::abs(m[0]) + std::abs(m[3]) < kStraight;
-    if (!ref || !ref->isRef() || !m_table || (!turned && !(std::abs(m[1]) + std::abs(m[2]) < kStraight))) return false;
-    const double across = turned ? m[2] : m[0], down = turned ? m[1] : m[3];
-    const double left = m[4] + std::min(across, 0.0), top = m[5] + std::min(down, 0.0);
-    if (!(std::abs(left) + std::abs(top) + std::abs(across) + std::abs(down) < kFarthest)) return false;
-    // All pixels that the picture touches, and those of them that lie on the slice.
-    const auto pixel = [](double at) { return static_cast<int>(std::floor(at)); };
-    const int x0 = pixel(left), y0 = pixel(top);
-    const int x1 = pixel(left + std::abs(across)) + 1, y1 = pixel(top + std::abs(down)) + 1;
-    const int fromX = std::max(x0, 0), toX = std::min(x1, getBitmap()->getWidth()), fromY = std::max(y0, 0),
-              toY = std::min(y1, getBitmap()->getHeight());
-    if (fromX >= toX || fromY >= toY) return true;
-
-    // The first row of a picture is its top, where the page's axis ends.
-    const bool mirroredX = turned ? across > 0 : across < 0, mirroredY = turned ? down < 0 : down > 0;
-    const int firstX = mirroredX ? x1 - toX : fromX - x0, firstY = mirroredY ? y1 - toY : fromY - y0;
-    const int width = toX - fromX, height = toY - fromY;
-    // It is scaled as it is stored: turned ones with sides exchanged. Turning and mirroring come with the rows below.
-    const ScaledPart part = turned ? ScaledPart{y1 - y0, x1 - x0, firstY, firstX, height, width}
-                                   : ScaledPart{x1 - x0, y1 - y0, firstX, firstY, width, height};
-    const size_t rowBits = static_cast<size_t>(samples.width) * static_cast<size_t>(samples.components * samples.bits);
-    constexpr size_t kLongestRow = size_t{1} << 30;  // bits; only damaged files have longer ones
-    if (rowBits > kLongestRow) return false;
-    PictureRows rows(m_pictures, *m_table, ref->getRef(), (rowBits + 7) / 8, samples.height);
-    // Rows are unpacked from the top down; any other order needs all of them at hand.
-    if ((turned || mirroredY) && !rows.FitsStore()) return false;
-    const bool enlarged = part.wholeWidth >= samples.width && part.wholeHeight >= samples.height &&
-                          (part.wholeWidth > samples.width || part.wholeHeight > samples.height);
-    // So much enlarged, a pixel is seen as one and stays sharp.
-    const bool squares = part.wholeWidth / samples.width >= 4 || part.wholeHeight / samples.height >= 4;
-
-    struct Source {
-        std::vector<uint8_t> scaled, row;
-        const Finish& finish;
-        size_t planes, width, height, y;
-        bool turned, mirroredX, mirroredY;
-    } source{ScalePicture(std::move(rows), samples, part, enlarged && (interpolate || !squares)),
-             {},
-             finish,
-             static_cast<size_t>(samples.planes),
-             static_cast<size_t>(width),
-             static_cast<size_t>(height),
-             0,
-             turned,
-             mirroredX,
-             mirroredY};
-    source.row.resize(source.width * source.planes);
-    // The next row of the slice, from the top down: pixel (i, y) is looked up where it lies in the stored picture.
-    const auto next = [](void* data, SplashColorPtr colours, unsigned char* alpha) {
-        Source& from = *static_cast<Source*>(data);
-        const size_t y = from.mirroredY ? from.height - 1 - from.y : from.y;
-        ++from.y;
-        for (size_t i = 0; i < from.width; ++i) {
-            const size_t x = from.mirroredX ? from.width - 1 - i : i;
-            const size_t at = from.turned ? x * from.height + y : y * from.width + x;
-            for (size_t j = 0; j < from.planes; ++j)
-                from.row[i * from.planes + j] = from.scaled[at * from.planes + j];
-        }
-        from.finish(from.row.data(), static_cast<int>(from.width), colours, alpha);
-        return true;
-    };
-    double place[] = {width - 0.5, 0, 0, height - 0.5, fromX + 0.25, fromY + 0.25};  // pixel on pixel
-    getSplash()->drawImage(next, nullptr, &source, getBitmap()->getMode(), covers, width, height, place, false, true);
-    return true;
-}
-
-void SliceOutput::drawImage(GfxState* state, Object* ref, Stream* stream, int width, int height,
-                            GfxImageColorMap* colours, bool interpolate, const int* maskColours, bool isInline) {
-    if (!IsImageOutside(state)) NeedsGreys();
-    else if (!isInline) return;
-    if (m_dots && !isInline) return;
-    const int components = colours->getNumPixelComps(), bits = colours->getBits();
-    const bool isColour = getBitmap()->getMode() == splashModeXBGR8;
-    PictureSamples samples{width, height, bits, components, {}, components};
-    bool isGrey = true;
-    if (components == 1 && (bits == 1 || bits == 8))
-        for (int i = 0; i < 1 << bits; ++i) {
-            auto value = static_cast<uint8_t>(i);
-            GfxGray grey;
-            GfxRGB mixed;
-            colours->getGray(&value, &grey);
-            colours->getRGB(&value, &mixed);
-            if (isColour) samples.levels.push_back({colToByte(mixed.r), colToByte(mixed.g), colToByte(mixed.b)});
-            else samples.levels.push_back({colToByte(grey)});
-            const auto& level = samples.levels.back();
-            isGrey = isGrey && (!isColour || (level[0] == level[1] && level[1] == level[2]));
-        }
-    if (!samples.levels.empty()) samples.planes = isGrey ? 1 : 3;
-    const auto finish = [&](uint8_t* pixels, int count, uint8_t* to, uint8_t*) {
-        if (samples.levels.empty())
-            return isColour ? colours->getRGBXLine(pixels, to, count) : colours->getGrayLine(pixels, to, count);
-        if (!isColour) return static_cast<void>(std::copy_n(pixels, count, to));
-        for (int i = 0; i < count; ++i, pixels += samples.planes) {
-            for (int j = 0; j < 3; ++j) *to++ = pixels[isGrey ? 0 : j];
-            *to++ = 255;
-        }
-    };
-    const bool isPlain = !isInline && !maskColours && (bits == 8 || !samples.levels.empty());
-    const ImageOnPixels place(state);
-    if (!isPlain || !DrawPicture(state, ref, samples, interpolate, false, finish))
-        SplashOutputDev::drawImage(state, ref, stream, width, height, colours, interpolate, maskColours, isInline);
-}
-
-void SliceOutput::drawImageMask(GfxState* state, Object* ref, Stream* stream, int width, int height, bool invert,
-                                bool interpolate, bool isInline) {
-    if (!IsImageOutside(state)) NeedsGreys();
-    else if (!isInline) return;
-    if (m_dots && !isInline) return;
-    const uint8_t zero = invert ? 0 : 255, one = invert ? 255 : 0;
-    const PictureSamples samples{width, height, 1, 1, {{zero}, {one}}, 1};
-    GfxGray grey;
-    GfxRGB ink;
-    state->getFillGray(&grey);
-    state->getFillRGB(&ink);
-    const bool isColour = getBitmap()->getMode() == splashModeXBGR8;
-    const auto finish = [&](const uint8_t* pixels, int count, uint8_t* to, uint8_t* alpha) {
-        std::copy_n(pixels, count, alpha);
-        if (!isColour) return static_cast<void>(std::fill_n(to, count, colToByte(grey)));
-        for (int i = 0; i < count; ++i)
-            for (const uint8_t part : {colToByte(ink.r), colToByte(ink.g), colToByte(ink.b), uint8_t{255}})
-                *to++ = part;
-    };
-    // The ink of a letter's mask is not that of the page.
-    const bool isPlain = !isInline && m_letters == 0 && state->getFillColorSpace()->getMode() != csPattern;
-    const ImageOnPixels place(state);
-    if (!isPlain || !DrawPicture(state, ref, samples, interpolate, true, finish))
-        SplashOutputDev::drawImageMask(state, ref, stream, width, height, invert, interpolate, isInline);
-}
-
-void SliceOutput::drawMaskedImage(GfxState* state, Object* ref, Stream* stream, int width, int height,
-                                  GfxImageColorMap* colours, bool interpolate, Stream* mask, int maskWidth,
-                                  int maskHeight, bool maskInvert, bool maskInterpolate) {
-    if (IsImageOutside(state) || NeedsGreys()) return;
-    const ImageOnPixels place(state);
-    SplashOutputDev::drawMaskedImage(state, ref, stream, width, height, colours, interpolate, mask, maskWidth,
-                                     maskHeight, maskInvert, maskInterpolate);
-}
-
-void SliceOutput::drawSoftMaskedImage(GfxState* state, Object* ref, Stream* stream, int width, int height,
-                                      GfxImageColorMap* colours, bool interpolate, Stream* mask, int maskWidth,
-                                      int maskHeight, GfxImageColorMap* maskColours, bool maskInterpolate) {
-    if (IsImageOutside(state) || NeedsGreys()) return;
-    const ImageOnPixels place(state);
-    SplashOutputDev::drawSoftMaskedImage(state, ref, stream, width, height, colours, interpolate, mask, maskWidth,
-                                         maskHeight, maskColours, maskInterpolate);
 }
 
 bool SliceOutput::tilingPatternFill(GfxState* state, Gfx* gfx, Catalog* catalog, GfxTilingPattern* pattern,

@@ -4,9 +4,14 @@
 
 #include <array>
 #include <functional>
+#include <map>
+#include <memory>
+#include <optional>
+#include <utility>
 #include <vector>
 
-#include "kits/pdfpages/picture_scaling.h"
+#include "kits/pdfpages/colour_table.h"
+#include "kits/pdfpages/picture_placing.h"
 
 /// Draws slices of pages. What lies outside the slice is left out before any work is done for it, so that many slices
 /// cost little more than one.
@@ -33,6 +38,9 @@ public:
     bool axialShadedFill(GfxState* state, GfxAxialShading* shading, double from, double to) override;
     bool radialShadedFill(GfxState* state, GfxRadialShading* shading, double from, double to) override;
     bool gouraudTriangleShadedFill(GfxState* state, GfxGouraudTriangleShading* shading) override;
+    bool patchMeshShadedFill(GfxState* state, GfxPatchMeshShading* shading) override;
+    bool useShadedFills(int) override { return true; }
+    void restoreState(GfxState* state) override;
 
     /// The page stays transparent: its reader lays it on white, which is quicker where it is empty.
     void endPage() override {}
@@ -69,22 +77,52 @@ private:
     /// of their own size.
     std::array<double, 4> ShownOf(const GfxState* state, const double* box) const;
 
-    /// Turns a row of scaled pixels into colours as the bitmap has them, or into how much they cover.
-    using Finish = std::function<void(uint8_t* pixels, int count, uint8_t* colours, uint8_t* alpha)>;
-    /// Only what falls on the slice. The library would scale the whole picture for each of them; false when that is
-    /// left to it.
-    bool DrawPicture(GfxState* state, Object* ref, const PictureSamples& samples, bool interpolate, bool covers,
-                     const Finish& finish);
+    /// Turns pixels of a picture into those of the bitmap.
+    using WriteColours = std::function<void(uint8_t* pixels, int count, uint8_t* to)>;
+    struct PictureMask {
+        const Object* ref;
+        PictureSamples samples;
+        bool interpolate;
+    };
+    /// Only what falls on the slice; null when the picture is left to the library, which scales all of it each time.
+    std::optional<PlacedPicture> Place(const GfxState* state, const Object* ref, const PictureSamples& samples,
+                                       bool interpolate);
+    /// `mask`: how much each of its pixels covers; null: all of them do.
+    void Put(GfxState* state, PlacedPicture& picture, const PlacedPicture* mask, const WriteColours& write);
+    /// The same where what lies below shows, or something else limits it.
+    void Blend(PlacedPicture& picture, const PlacedPicture* mask, const WriteColours& write);
+    /// Covers all but what has a colour from this range. Null where a pixel has several parts.
+    static std::optional<PictureMask> WithoutColours(const GfxImageColorMap& colours, const int* range,
+                                                     const Object* ref, int width, int height);
+    /// Null where the colours of a picture have no profile, or too few pixels had it so far.
+    const ColourTable* TableFor(GfxImageColorMap& colours, size_t pixels);
+    /// False when it is left to the library.
+    bool DrawPicture(GfxState* state, const Object* ref, int width, int height, GfxImageColorMap* colours,
+                     bool interpolate, const PictureMask* mask);
+
+    /// Always false: the library draws the shading in parts that overlap. Where what lies below shows through them they
+    /// need a group, which lasts until the state that is saved for each shading comes back.
+    bool ComesInParts(GfxState* state);
+    /// What lies around a round shading is drawn as the limits without the circle. Where they are within the circle,
+    /// their edge would show as a line.
+    void WidenSurroundings(GfxState* state);
 
     /// What can show greys; true when dots are drawn, which then end.
     bool NeedsGreys() { return m_dots && (m_hasGreys = true); }
 
     PictureStore& m_pictures;
+    struct ProfileTable {
+        std::unique_ptr<ColourTable> table;
+        size_t pixels = 0;  // that were converted
+    };
+    std::map<std::pair<int, bool>, ProfileTable> m_tables;  // by the object of the profile; true: to greys
     XRef* m_table = nullptr;
     const bool m_dots;
     bool m_hasGreys = false;
     int m_tiles = 0;                // patterns that are being drawn, which have places of their own
     std::vector<bool> m_groups;     // that are being drawn; true: outside of the slice
     bool m_isGroupOutside = false;  // the one that was drawn last
+    bool m_isShading = false;       // in a group of its own
+    bool m_isRound = false;         // a round shading that comes in parts
     int m_letters = 0;              // that are being made from drawings, each as a mask of its own
 };

@@ -1,6 +1,7 @@
 #include "kits/pdf.h"
 
 #include <gtest/gtest.h>
+#include <lcms2.h>
 
 #include <QDir>
 #include <QTemporaryDir>
@@ -342,6 +343,213 @@ TEST_F(Pdf, ScansKeepTheirPlaceTheirInkAndWhitePaper) {
         }
 }
 
+/// A picture of 60 x 40 pixels with a pattern that tells its sides apart.
+std::string Pattern(int components) {
+    std::string bytes;
+    for (int y = 0; y < 40; ++y)
+        for (int x = 0; x < 60; ++x)
+            for (int i = 0; i < components; ++i)
+                bytes += static_cast<char>((x / 15 + y / 10) % 2 == i % 2 ? 20 + 3 * x : 255 - 5 * y);
+    return bytes;
+}
+
+/// True when the pixel has a colour that lies between those of the other picture around it.
+bool IsAround(const QImage& drawn, const QImage& other, int x, int y, int rounding) {
+    int least[3] = {255, 255, 255}, most[3] = {};
+    for (int j = std::max(y - 1, 0); j <= std::min(y + 1, other.height() - 1); ++j)
+        for (int i = std::max(x - 1, 0); i <= std::min(x + 1, other.width() - 1); ++i)
+            for (int part = 0; part < 3; ++part) {
+                const int level = other.pixel(i, j) >> (8 * part) & 255;
+                least[part] = std::min(least[part], level), most[part] = std::max(most[part], level);
+            }
+    for (int part = 0; part < 3; ++part) {
+        const int level = drawn.pixel(x, y) >> (8 * part) & 255;
+        if (level < least[part] - rounding || level > most[part] + rounding) return false;
+    }
+    return true;
+}
+
+/// Pictures within the page's commands are left to the library.
+TEST_F(Pdf, TurnedPicturesLieAsTheLibraryDrawsThem) {
+    const std::pair<const char*, const char*> places[] = {
+        {"by 3 degrees", "599 31 -21 399 60 100"},     {"by 40 degrees", "306 257 -171 204 250 60"},
+        {"by 100 degrees", "-87 492 -328 -58 600 90"}, {"by 200 degrees", "-564 -205 137 -376 640 640"},
+        {"mirrored", "-500 90 70 400 600 90"},         {"slanted", "400 0 200 400 50 100"},
+        {"hardly at all", "600 0.6 -0.4 400 60 100"},  {"in a limit", "599 31 -21 399 60 100"}};
+    for (const auto& [name, place] : places)
+        for (const auto& [space, components] : {std::pair("/DeviceRGB", 3), {"/DeviceGray", 1}, {"/DeviceCMYK", 4}}) {
+            SCOPED_TRACE(Format("%s %s", name, space));
+            const std::string bytes = Pattern(components),
+                              limit = std::string(name) == "in a limit" ? "300 50 m 700 300 l 300 700 l W n " : "";
+            const std::string keys = Format("/Width 60 /Height 40 /BitsPerComponent 8 /ColorSpace %s ", space);
+            const auto named = PdfDocument::Open(
+                Write("named.pdf", OnePage(Format("%sq %s cm /P Do Q", limit.c_str(), place), "/XObject <</P 5 0 R>>",
+                                           Stream(bytes, "/Type /XObject /Subtype /Image " + keys))));
+            const auto own = PdfDocument::Open(
+                Write("own.pdf",
+                      OnePage(Format("%sq %s cm BI %s ID ", limit.c_str(), place, keys.c_str()) + bytes + "\nEI Q")));
+            ASSERT_TRUE(named && own);
+            const int rounding = components == 4 ? 40 : 16;  // four inks are mixed before they become colours
+            for (const int dpi : {3, 12, 40})                // reduced, soft and with square pixels
+                for (const bool gray : {false, true}) {
+                    const auto drawn = named.Value()->Render(0, dpi, 0, 0, 10 * dpi, 10 * dpi, {.gray = gray});
+                    const auto other = own.Value()->Render(0, dpi, 0, 0, 10 * dpi, 10 * dpi, {.gray = gray});
+                    ASSERT_TRUE(drawn && other);
+                    int different = 0;
+                    for (int y = 0; y < 10 * dpi; ++y)
+                        for (int x = 0; x < 10 * dpi; ++x)
+                            different += !IsAround(drawn.Value(), other.Value(), x, y, rounding);
+                    EXPECT_LE(different, 1) << dpi << " dpi, " << gray;  // at the tip of a limit
+                    const auto part = named.Value()->Render(0, dpi, dpi, 3 * dpi + 1, 8 * dpi, 2 * dpi, {.gray = gray});
+                    ASSERT_TRUE(part);
+                    EXPECT_TRUE(part.Value() == drawn.Value().copy(dpi, 3 * dpi + 1, 8 * dpi, 2 * dpi)) << dpi;
+                }
+        }
+}
+
+/// The profile of a camera, wider than that of screens.
+std::string WideProfile() {
+    const cmsCIExyY white{0.3127, 0.3290, 1};
+    const cmsCIExyYTRIPLE colours{{0.64, 0.33, 1}, {0.21, 0.71, 1}, {0.15, 0.06, 1}};
+    cmsToneCurve* const curve = cmsBuildGamma(nullptr, 2.2);
+    cmsToneCurve* const curves[] = {curve, curve, curve};
+    const cmsHPROFILE profile = cmsCreateRGBProfile(&white, &colours, curves);
+    cmsUInt32Number size = 0;
+    cmsSaveProfileToMem(profile, nullptr, &size);
+    std::string bytes(size, '\0');
+    cmsSaveProfileToMem(profile, bytes.data(), &size);
+    cmsCloseProfile(profile);
+    cmsFreeToneCurve(curve);
+    return bytes;
+}
+
+/// Again beside a picture within the page's commands.
+TEST_F(Pdf, PicturesShowTheColoursOfTheirProfile) {
+    std::string bytes;
+    for (int i = 0; i < 16 * 16; ++i)
+        for (const int level : {i % 16 * 17, i / 16 * 17, (i * 7) % 256}) bytes += static_cast<char>(level);
+    const std::string keys = "/Width 16 /Height 16 /BitsPerComponent 8 ";
+    const auto pdf = PdfDocument::Open(Write(
+        "profile.pdf",
+        MakePdf({"<</Type /Catalog /Pages 2 0 R>>", "<</Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 32 16]>>",
+                 "<</Type /Page /Parent 2 0 R /Contents 4 0 R /Resources <</XObject <</P 5 0 R>> /ColorSpace <</C "
+                 "[/ICCBased 6 0 R]>>>>>>",
+                 Stream("q 16 0 0 16 0 0 cm /P Do Q q 16 0 0 16 16 0 cm BI /ColorSpace /C " + keys + "ID " + bytes +
+                        "\nEI Q"),
+                 Stream(bytes, "/Type /XObject /Subtype /Image /ColorSpace [/ICCBased 6 0 R] " + keys),
+                 Stream(WideProfile(), "/N 3")})));
+    ASSERT_TRUE(pdf);
+    constexpr int kScale = 50, kNear = 7;  // dark colours beyond those of screens are cut off
+    const auto drawn = pdf.Value()->Render(0, 72 * kScale, 0, 0, 32 * kScale, 16 * kScale);
+    ASSERT_TRUE(drawn);
+    int converted = 0;
+    for (int i = 0; i < 16 * 16; ++i) {
+        const int x = i % 16 * kScale + kScale / 2, y = i / 16 * kScale + kScale / 2;
+        const QRgb own = drawn.Value().pixel(x, y), other = drawn.Value().pixel(x + 16 * kScale, y);
+        EXPECT_NEAR(qRed(own), qRed(other), kNear) << i;
+        EXPECT_NEAR(qGreen(own), qGreen(other), kNear) << i;
+        EXPECT_NEAR(qBlue(own), qBlue(other), kNear) << i;
+        converted += std::abs(qRed(own) - i % 16 * 17) > 10;
+    }
+    EXPECT_GT(converted, 50);
+}
+
+/// Soft masks have colours of their own: here all of them show the same, from nothing at the left to all at the right.
+TEST_F(Pdf, PicturesInSoftMasksCoverByTheirBrightness) {
+    const std::pair<const char*, int> spaces[] = {{"/DeviceGray", 1}, {"/DeviceRGB", 3}, {"/DeviceCMYK", 4}};
+    for (const auto& [group, unused] : spaces)
+        for (const auto& [space, components] : spaces)
+            for (const char* const place : {"720 0 0 720 0 0", "720 1 -1 720 0 0"}) {
+                SCOPED_TRACE(Format("group %s, picture %s, %s", group, space, place));
+                std::string bytes;
+                for (int x = 0; x < 52; ++x)
+                    for (int i = 0; i < components; ++i)
+                        bytes += static_cast<char>(components < 4 ? 5 * x : i < 3 ? 0 : 255 - 5 * x);
+                const auto pdf = PdfDocument::Open(Write(
+                    "mask.pdf",
+                    MakePdf({"<</Type /Catalog /Pages 2 0 R>>",
+                             "<</Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 720 720]>>",
+                             "<</Type /Page /Parent 2 0 R /Contents 4 0 R /Resources <</ExtGState <</M <</SMask <</S "
+                             "/Luminosity /G 5 0 R>>>>>>>>>>",
+                             Stream("/M gs 0 0 720 720 re f"),
+                             Stream(Format("%s cm /P Do", place),
+                                    Format("/Type /XObject /Subtype /Form /BBox [0 0 720 720] /Group <</S "
+                                           "/Transparency /I true /CS %s>> /Resources <</XObject <</P 6 0 R>>>>",
+                                           group)),
+                             Stream(bytes, Format("/Type /XObject /Subtype /Image /Width 52 /Height 1 "
+                                                  "/BitsPerComponent 8 /ColorSpace %s",
+                                                  space))})));
+                ASSERT_TRUE(pdf);
+                for (const bool gray : {false, true}) {
+                    const auto drawn = pdf.Value()->Render(0, 52, 0, 0, 520, 520, {.gray = gray});
+                    ASSERT_TRUE(drawn);
+                    // The library's black of four inks is not quite black.
+                    for (int x = 5; x < 520; x += 10)
+                        EXPECT_NEAR(qGray(drawn.Value().pixel(x, 260)), 255 - x / 10 * 5, components == 4 ? 36 : 3)
+                            << x;
+                }
+            }
+}
+
+/// Their parts overlap, which must not show.
+TEST_F(Pdf, ShadingsThatLetTheGroundShowAreEven) {
+    const std::string function = "/Function <</FunctionType 2 /Domain [0 1] /C0 [1 0 0] /C1 [0 0 1] /N 1>>";
+    const std::string mesh = QByteArray::fromHex(
+                                 "00 1000 1000 1000 5000 1000 A000 1000 F000 5000 F000 A000 F000 F000 "
+                                 "F000 F000 A000 F000 5000 F000 1000 A000 1000 5000 1000 FF0000 00FF00 "
+                                 "0000FF FFFF00")
+                                 .toStdString();
+    const std::string shadings[] = {
+        "<</ShadingType 2 /ColorSpace /DeviceRGB /Coords [90 90 600 500] /Extend [true true] " + function + ">>",
+        "<</ShadingType 3 /ColorSpace /DeviceRGB /Coords [360 360 20 400 400 300] /Extend [false true] " + function +
+            ">>",
+        Stream(mesh,
+               "/ShadingType 6 /ColorSpace /DeviceRGB /BitsPerCoordinate 16 /BitsPerComponent 8 /BitsPerFlag 8 "
+               "/Decode [0 720 0 720 0 1 0 1 0 1]")};
+    for (const std::string& shading : shadings) {
+        SCOPED_TRACE(shading.substr(0, 20));
+        const auto open = [&](const std::string& name, const char* state) {
+            return PdfDocument::Open(
+                Write(name, OnePage("/S gs q 90 90 500 500 re W n /A sh Q 0 0 90 90 re f",
+                                    Format("/ExtGState <</S <<%s>>>> /Shading <</A 5 0 R>>", state), shading)));
+        };
+        const auto solid = open("solid.pdf", ""), half = open("half.pdf", "/ca 0.5");
+        ASSERT_TRUE(solid && half);
+        for (const int dpi : {72, 200}) {
+            const auto all = solid.Value()->Render(0, dpi, 0, 0, 10 * dpi, 10 * dpi);
+            const auto thin = half.Value()->Render(0, dpi, 0, 0, 10 * dpi, 10 * dpi);
+            const auto part = half.Value()->Render(0, dpi, 0, 4 * dpi, 10 * dpi, dpi);
+            ASSERT_TRUE(all && thin && part);
+            int different = 0, torn = 0;
+            for (int y = 0; y < 10 * dpi; ++y)
+                for (int x = 0; x < 10 * dpi; ++x)
+                    for (const int shift : {0, 8, 16}) {
+                        const auto levelOf = [&](const QImage& drawn, int row) {
+                            return static_cast<int>(drawn.pixel(x, row) >> shift & 255);
+                        };
+                        const int level = levelOf(thin.Value(), y);
+                        different += std::abs((255 + levelOf(all.Value(), y)) / 2 - level) > 2;
+                        torn += y / dpi == 4 && std::abs(levelOf(part.Value(), y - 4 * dpi) - level) > 2;
+                    }
+            EXPECT_EQ(different, 0) << dpi;
+            EXPECT_LT(torn, 50) << dpi;  // the library leaves out specks in the corners of a slice
+        }
+    }
+}
+
+/// Each slice reads all commands of a drawing that is stored as a form.
+TEST_F(Pdf, SlicesGrowWhereTheDrawingBeginsBelowAMargin) {
+    std::string form;
+    for (int i = 0; i < 15000; ++i) form += Format("%d %d m %d %d l S ", i % 700, i % 600, i % 690 + 9, i % 590 + 9);
+    const auto pdf = PdfDocument::Open(Write(
+        "form.pdf",
+        OnePage("/F Do", "/XObject <</F 5 0 R>>", Stream(form, "/Type /XObject /Subtype /Form /BBox [0 0 720 700]"))));
+    ASSERT_TRUE(pdf);
+    int slices = 0;
+    EXPECT_TRUE(pdf.Value()->Draw({0, 600, 0, 0, 6000, 6000}, {}, [&](const PdfSlice&) { ++slices; }));
+    EXPECT_LT(slices, 70);  // 140 of the smallest size
+}
+
 /// Damaged files can keep the library busy for hours, and take all memory there is.
 TEST_F(Pdf, EndlessPagesEnd) {
     std::string forms;  // each draws the next one ten times
@@ -357,7 +565,8 @@ TEST_F(Pdf, EndlessPagesEnd) {
     ASSERT_TRUE(endless);
     const auto late = endless.Value()->Render(0, 100, 0, 0, 1000, 1000, {.timeLimit = std::chrono::seconds(1)});
     ASSERT_FALSE(late);
-    EXPECT_NE(late.Failure().text.find("within 1 seconds"), std::string::npos) << late.Failure().text;
+    EXPECT_NE(late.Failure().text.find("too slow to draw: it wasn't finished within 1 seconds"), std::string::npos)
+        << late.Failure().text;
     const auto start = std::chrono::steady_clock::now();
     EXPECT_FALSE(endless.Value()->Render(0, 100, 0, 0, 1000, 1000, {.cancelled = [] { return true; }}));
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20));

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <Object.h>
+#include <Stream.h>
+
+#include <cstdint>
+#include <memory>
+
+/// Unpacks a JPEG picture to the bytes that the PDF library gives for it. That one reads the file byte for byte, which
+/// takes several times as long.
+class JpegPicture {
+public:
+    /// Null where the stream is of another kind or damaged, which is left to the library. The stream has to stay.
+    static std::unique_ptr<JpegPicture> Open(Stream& stream);
+    virtual ~JpegPicture() = default;
+    /// Returns how many there were; fewer only at the end.
+    virtual size_t Read(uint8_t* to, size_t count) = 0;
+};

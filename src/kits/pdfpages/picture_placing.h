@@ -1,0 +1,40 @@
+#pragma once
+
+#include <optional>
+#include <utility>
+#include <vector>
+
+#include "kits/pdfpages/picture_scaling.h"
+
+/// Pixels of a slice, up to before `right` and `bottom`.
+struct SliceArea {
+    int left, top, right, bottom;
+};
+
+/// A picture where it lies on a slice.
+struct PlacedPicture {
+    struct Run {
+        int begin, end;
+    };
+    SliceArea area;  // all that it covers, within the limits
+    int planes;
+    std::vector<uint8_t> pixels;  // of the area, each with so many planes
+    std::vector<Run> covered;     // of each row, from the area's left; empty: all of it
+
+    bool IsEmpty() const { return area.left >= area.right || area.top >= area.bottom; }
+    size_t Columns() const { return static_cast<size_t>(area.right - area.left); }
+    size_t Lines() const { return static_cast<size_t>(area.bottom - area.top); }
+    Run RunOf(int y) const {
+        return covered.empty() ? Run{0, area.right - area.left} : covered[static_cast<size_t>(y)];
+    }
+    /// Both from the area's corner.
+    const uint8_t* At(int x, int y) const {
+        return &pixels[(static_cast<size_t>(y) * Columns() + static_cast<size_t>(x)) * static_cast<size_t>(planes)];
+    }
+    uint8_t* At(int x, int y) { return const_cast<uint8_t*>(std::as_const(*this).At(x, y)); }
+};
+
+/// Only what falls into the limits, at any angle and slant. The library would scale the whole picture for every slice.
+/// `matrix` places a square of one unit, with the end of the picture at its origin. Null: this is left to the library.
+std::optional<PlacedPicture> PlacePicture(PictureRows rows, const PictureSamples& samples, const double* matrix,
+                                          const SliceArea& limits, bool interpolate);
