@@ -121,12 +121,17 @@ TEST_F(QueueWorks, AJobWaitsForItsDrawings) {
     {
         std::ofstream slow(folder / "Plans/site.plt");
         slow << "half" << std::flush;
+        // A list comes before the ticket that names the same drawing.
+        Put(folder / "Roof/site.plt", "II");
+        Put(folder / "Roof/notes.txt", "site.plt");
         Wait(1s);
         EXPECT_EQ(station.printed, "");
+        ASSERT_TRUE(CJobTicketArchiveSave(folder / "Roof/Roof.pjt").WriteJob(job));
+        EXPECT_TRUE(Until([&] { return station.printed == "Roof/Roof.pjt "; }));
     }
-    EXPECT_TRUE(Until([&] { return station.printed == "Plans/Plans.pjt "; }));
+    EXPECT_TRUE(Until([&] { return station.printed == "Roof/Roof.pjt Plans/Plans.pjt "; }));
     Wait(3s);
-    EXPECT_EQ(station.printed, "Plans/Plans.pjt ");
+    EXPECT_EQ(station.printed, "Roof/Roof.pjt Plans/Plans.pjt ");
 }
 
 TEST_F(QueueWorks, EachJobIsPrintedAsOftenAsItCameWhateverHappensMeanwhile) {
