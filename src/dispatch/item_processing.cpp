@@ -101,9 +101,7 @@ bool CDispatcherThread::ProcessDispatchItem(Taken taken) {
     auto& item = taken.item;
     const UnattendedWork quiet(item->unattended);
     const NoticesTo job(&item->notices);
-    const bool away = item->IsAway();
-    bool success = false;
-    if (away) m_message = "The job's folder is away. It is sent when the folder is back.";
+    bool away = item->IsAway(), success = false;
     try {
         success = !away && SendItem(*item, taken.early.get());
     } catch (const std::exception& failure) {
@@ -112,6 +110,8 @@ bool CDispatcherThread::ProcessDispatchItem(Taken taken) {
         m_message.clear();
     }
     taken.early.reset();
+    away = away || (!success && !item->HasBegun() && !item->Cancelled() && item->IsAway());
+    if (away) m_message = "The job's folder was away.";
     if (!success) TraceLog("Failed to dispatch %s: %s", ReadField(item->settings.jobName).c_str(), m_message.c_str());
     // The window says what ended this job; who asks later has to know that it may have been printed in part.
     std::string text = !success && item->stop.stop_requested() ? kProgramClosed : m_message;
@@ -129,6 +129,7 @@ bool CDispatcherThread::ProcessDispatchItem(Taken taken) {
     sets.ended.push_back({item->setName, success, text});
     if (--sets.count == 0) {
         if (sets.ended.size() > 1) m_message = text = ResultOf(sets.ended);
+        if (sets.away) m_message = text = "The job's folder is away. It is sent when the folder is back.";
         TraceLog("Notifying job complete");
         SendMessage(item->owner, WindowMessage::With(WM_DISPATCH_JOBDONE, DispatchJobDone{item->jobPath, sets.success,
                                                                                           sets.away, text}));
@@ -263,7 +264,9 @@ bool CDispatcherThread::DispatchToDevice(CDispatchInfo& item) {
     const auto dispatcher = MakeDispatcher(item);
     if (!dispatcher) return false;
     if (item.note) item.note->Sending(item.device->DeviceName);
-    const bool success = PrintsThroughDriver(*item.device) ? Finish(m_steps.printWithDriver(item)) : Send(*dispatcher);
+    const bool success = !item.AwaitTurn()                   ? Finish(CancelledByOperator())
+                         : PrintsThroughDriver(*item.device) ? Finish(m_steps.printWithDriver(item))
+                                                             : Send(*dispatcher);
     PushTrackingData(item, success);
     return success;
 }
@@ -289,7 +292,7 @@ std::unique_ptr<IDispatcher> CDispatcherThread::MakeDispatcher(CDispatchInfo& it
 }
 
 bool CDispatcherThread::Send(IDispatcher& dispatcher) {
-    const bool success = dispatcher.Dispatch();
+    const bool success = dispatcher.GetItem().AwaitTurn() && dispatcher.Dispatch();
     if (!success && dispatcher.GetItem().Cancelled()) return Finish(CancelledByOperator());
     m_message = dispatcher.GetMessage();
     return success;

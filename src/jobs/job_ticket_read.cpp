@@ -47,19 +47,22 @@ std::string CJobTicketArchiveRead::StoredFolder() const {
     return ToNativePath(ReadField(info.ticketFolder));
 }
 
-/// The ticket's own folder. A ticket that was moved without any of its files still finds them where it was saved.
+/// The ticket's own folder. A ticket that was moved without its files still finds them where it was saved, also when
+/// others of their names lie beside it now.
 std::string CJobTicketArchiveRead::FindJobFolder() const {
     std::string here = FolderOfFile(m_path);
     const std::string saved = StoredFolder();
-    if (!IsAbsolutePath(saved) || saved == here) return here;
-    bool isLeft = false;
+    if (!IsAbsolutePath(saved) || saved == here || !IsDirectory(saved)) return here;
+    uint64_t files = 0, besideTicket = 0, left = 0;
     for (uint64_t i = 0; i < m_recordCount; ++i) {
         const auto [folder, name] = PlaceOf(i);
         if (IsAbsolutePath(folder)) continue;
-        if (FileExists(JoinPath({here, folder, name}))) return here;
-        isLeft = isLeft || FileExists(JoinPath({saved, folder, name}));
+        ++files;
+        if (FileExists(JoinPath({here, folder, name}))) ++besideTicket;
+        if (FileExists(JoinPath({saved, folder, name}))) ++left;
     }
-    return isLeft ? saved : here;
+    const bool areHere = besideTicket == files || (besideTicket > 0 && left < files);
+    return areHere || left == 0 ? here : saved;
 }
 
 /// An older ticket was copied when none of its files are here and the same job still lies with them.

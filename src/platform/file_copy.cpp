@@ -2,10 +2,13 @@
 
 #include <fcntl.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <cstdio>
 #include <cstring>
 #include <filesystem>
+#include <fstream>
+#include <vector>
 
 #include "platform/files.h"
 
@@ -19,6 +22,21 @@ std::error_code CopyWholeFile(const std::string& from, const std::string& to, bo
         fs::space(fs::path(to).parent_path(), unknown).available < fs::file_size(from, unknown))
         return std::make_error_code(std::errc::no_space_on_device);
     return error;
+}
+
+bool HaveSameBytes(const std::string& one, const std::string& other) {
+    std::error_code missing;
+    if (fs::file_size(one, missing) != fs::file_size(other, missing) || missing) return false;
+    std::ifstream first(one, std::ios::binary), second(other, std::ios::binary);
+    std::vector<char> a(1 << 20), b(a.size());
+    while (first && second) {
+        first.read(a.data(), static_cast<std::streamsize>(a.size()));
+        second.read(b.data(), static_cast<std::streamsize>(b.size()));
+        if (first.gcount() != second.gcount() ||
+            !std::equal(a.begin(), a.begin() + static_cast<ptrdiff_t>(first.gcount()), b.begin()))
+            return false;
+    }
+    return first.eof() && second.eof();
 }
 
 Status ExchangeNames(const std::string& one, const std::string& other) {

@@ -97,11 +97,17 @@ EndedJob CompleteQueueJob(const std::string& path, bool success, const CQueueInf
     return job;
 }
 
-void CompleteUnwatchedJob(const std::string& path, bool success) {
+bool GetQueueOfJob(const std::string& path, CQueueInfo& queue) {
     std::string folder = FolderOfFile(path);
     if (!IsQueueFolder(folder)) folder = FolderOfFile(folder);
+    const std::string file = FindQueueFile(folder);
+    return !file.empty() && GetQueueInfo(file, queue) != 0;
+}
+
+void CompleteUnwatchedJob(const std::string& path, bool success) {
     CQueueInfo queue;
-    if (const std::string file = FindQueueFile(folder); file.empty() || !GetQueueInfo(file, queue)) return;
+    if (!GetQueueOfJob(path, queue)) return;
+    const std::string folder = QueueFolder(queue);
     QueueJournal journal(folder);
     if (const auto now = journal.ResultOf(path); now && now->stage == JobStage::Begun)
         return;  // its queue sends it as well, and has the last word

@@ -30,6 +30,8 @@ struct EndedJob {
 };
 /// Records the result in the job and, after a success, moves or deletes it. What can't be done is told.
 EndedJob CompleteQueueJob(const std::string& path, bool success, const CQueueInfo& queue, JobFiling& filing);
+/// The queue that has the job; false when the job lies in none.
+bool GetQueueOfJob(const std::string& path, CQueueInfo& queue);
 /// The same for one that was sent from somewhere else while nobody watches its queue. What can't be done is told.
 void CompleteUnwatchedJob(const std::string& path, bool success);
 /// A job that was being sent when its program ended: nobody knows how much came out. Gives what it is called now.

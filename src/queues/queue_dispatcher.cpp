@@ -84,7 +84,7 @@ bool CQueueDispatcher::CopyIntoQueue(const std::string& number) {
     for (const auto& file : m_job.files) {
         if (file && file->record && file->record->enabled) {
             job.files.push_back(std::make_unique<CJobFileDef>(*file));
-            if (!m_job.leaveHighResolution && !CopyFileDefinition(*job.files.back())) return false;
+            if (!CopyFileDefinition(*job.files.back())) return false;
         }
         step();
     }
@@ -151,27 +151,34 @@ std::string CQueueDispatcher::CopyOnce(const std::string& source) {
     return place = relative;
 }
 
+/// The next queue prints it from where it is.
+bool CQueueDispatcher::Stays(const std::string& path) const {
+    return m_job.leaveHighResolution && (m_job.leavingFolder.empty() || !IsBelowFolder(m_job.leavingFolder, path));
+}
+
 bool CQueueDispatcher::CopyFileDefinition(CJobFileDef& file) {
     if (!file.record || !file.record->enabled) return true;
     _tagJobFileInfo& record = *file.record;
     if (!record.folder[0]) return Fail(ReadField(record.name) + ": the file's folder is not known.");
-    const std::string copy = CopyOnce(GetFilePath(record));
-    if (copy.empty()) {
-        // The job is printed without it.
-        if (m_ignored.contains(GetFilePath(record))) record.enabled = 0;
-        return !record.enabled;
+    if (!Stays(GetFilePath(record))) {
+        const std::string copy = CopyOnce(GetFilePath(record));
+        if (copy.empty()) {
+            // The job is printed without it.
+            if (m_ignored.contains(GetFilePath(record))) record.enabled = 0;
+            return !record.enabled;
+        }
+        WriteField(record.folder, GetFilePart(copy, FilePart::Folder));
     }
-    WriteField(record.folder, GetFilePart(copy, FilePart::Folder));
 
     const auto take = [&](std::span<char> field) {
         const std::string path = ReadField(field);
-        if (IsNoFile(path) || !FileExists(path) || IsDirectory(path)) return true;
+        if (IsNoFile(path) || Stays(path) || !FileExists(path) || IsDirectory(path)) return true;
         const std::string taken = CopyOnce(path);
         if (!taken.empty()) WriteField(field, taken);
         return !taken.empty() || m_ignored.contains(path);
     };
     // Another station would print with other pens.
-    LeaveDefaultPens(record);
+    if (!m_job.leaveHighResolution) LeaveDefaultPens(record);
     if (!take(record.penSet) || !take(record.foldPreset)) return false;
     return std::ranges::all_of(file.overlays,
                                [&](const auto& overlay) { return !overlay || CopyFileDefinition(*overlay); });

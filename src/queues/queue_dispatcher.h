@@ -20,6 +20,7 @@ struct QueueSend {
     const _tagJobSettings& settings;
     bool passThrough = false;
     bool leaveHighResolution = false;  // "Do not copy Hi-Res files"
+    std::string leavingFolder = {};    // what lies there goes with the job that is handed on: it is copied all the same
     Progress* progress = nullptr;      // of files + 2 steps
 };
 
@@ -39,6 +40,7 @@ public:
 private:
     bool Fail(const std::string& text);
     bool CopyIntoQueue(const std::string& number);
+    bool Stays(const std::string& path) const;
     bool CopyFileDefinition(CJobFileDef& file);
     std::string CopyOnce(const std::string& source);
 

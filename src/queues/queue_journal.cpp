@@ -285,6 +285,17 @@ Status QueueJournal::End(const std::string& path, JobStage stage, const std::str
     });
 }
 
+Status QueueJournal::PutBack(const std::string& path) {
+    return Write([&](const Notes& notes) -> Changes {
+        const auto found = notes.find(NameOf(path));
+        if (found == notes.end()) return {};
+        Note note = Note::Of(found->second);
+        if (note.stage != JobStage::Begun || note.run != m_key) return {};
+        note.stage = JobStage::Waiting;
+        return {{found->first, note.Text()}};
+    });
+}
+
 Status QueueJournal::Forget(const std::vector<std::string>& paths) {
     return Write([&](const Notes& notes) {
         Changes changes;

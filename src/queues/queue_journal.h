@@ -55,6 +55,8 @@ public:
     /// From now on something may come out of the file that was noted. False when another station has taken the job over.
     Result<bool> Begin(const std::string& path, const std::string& note);
     Status End(const std::string& path, JobStage stage, const std::string& told = {});
+    /// It begins again later: nothing has come out, which only who began it knows.
+    Status PutBack(const std::string& path);
     /// Nothing of these holds any more.
     Status Forget(const std::vector<std::string>& paths);
 

@@ -27,6 +27,7 @@ using namespace std::chrono_literals;
 //   ended   -> Waiting           Resend: the operator submits it.
 //   Waiting -> Begun             Begin, by the station that has it. Without this note nothing leaves.
 //   Begun   -> Printed, Failed   End, by the station that sent it, before it touches the ticket and the files.
+//   Begun   -> Waiting           PutBack, by the same one: the folder went away before anything was sent.
 //   Begun   -> Failed            TakeOver: that station's program is gone, nobody knows how much came out.
 //   ended   -> Next              The operator makes it "Pending"; forgotten at the next start, so that it comes again.
 //
@@ -513,7 +514,10 @@ void QueueWork::InBackground(const std::string& path, std::function<WindowMessag
 }
 
 void QueueWork::Postpone(const std::string& path) {
-    InBackground(path, [path] { return WindowMessage::With(kBack, path); });
+    InBackground(path, [this, path] {
+        Notice(m_journal.PutBack(path));
+        return WindowMessage::With(kBack, path);
+    });
 }
 
 void QueueWork::Finish(const std::string& path, bool success, const std::string& told) {

@@ -5,11 +5,15 @@
 #include "jobs/device_orientation.h"
 #include "jobs/file_checker.h"
 #include "jobs/file_record.h"
+#include "jobs/job_paths.h"
 #include "jobs/job_ticket.h"
 #include "jobs/kestrin_job.h"
+#include "platform/file_copy.h"
+#include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "queues/job_file_kinds.h"
+#include "queues/own_files.h"
 #include "queues/queue_job_files.h"
 #include "queues/queue_job_reader.h"
 
@@ -17,11 +21,26 @@ namespace {
 
 constexpr uint8_t kTurnForDevice = 2;  // _tagJobSettings::orientationMode
 
+/// A ticket that was copied into a queue without its drawings may find others of their names there.
+Status CheckMeant(const JobFileList& files, const std::string& savedIn, const std::string& here) {
+    for (const auto& file : files) {
+        const std::string found = GetFilePath(*file->record), other = PlaceAfterMove(found, here, savedIn);
+        if (file->record->enabled && IsBelowFolder(here, found) && FileExists(found) && FileExists(other) &&
+            !HaveSameBytes(found, other))
+            return Error{"The job may mean " + other + " or " + found + ", and they differ. Nothing was printed."};
+        if (const Status meant = CheckMeant(file->overlays, savedIn, here); !meant) return meant;
+    }
+    return {};
+}
+
 Status ReadTicketJob(const std::string& path, CJobDef& job) {
     if (const Status read = ReadTicket(path, job); !read) return read;
     CJobTicketArchiveRead ticket(path, 0);  // finds files that lie beside it
     if (!ticket.ReadJob(job) || !ticket.ReadJobSettings(job.settings)) return Error{ticket.LastError()};
     if (job.IsIncomplete()) return Error{"The job has no files."};
+    if (const std::string folder = FolderOfFile(path); IsQueueFolder(folder))
+        if (const std::string savedIn = ticket.FindOldFolder(); !savedIn.empty())
+            if (const Status meant = CheckMeant(job.files, savedIn, folder); !meant) return meant;
     _tagJobSettings& settings = *job.settings;
     if (settings.orientationMode != kTurnForDevice) return {};
     if (const Status turned = OrientFilesForDevice(job.files, kShortSideAcross); !turned) return turned;

@@ -68,6 +68,16 @@ TEST_F(QueueSending, FilesOfOneNameStayApartAndPagesShareACopy) {
     ASSERT_TRUE(ReadTicket(folder / "00000044/00000044.pjt", linked));
     EXPECT_EQ(ReadField(linked.files[0]->record->folder), root / "1");
     EXPECT_FALSE(fs::exists(folder / "00000044/a.tif"));
+
+    // What goes with the job that is handed on is copied all the same.
+    CQueueDispatcher handsOn({.queueFile = queueFile, .files = job.files, .header = *job.header, .appInfo = *job.appInfo,
+                              .address = *job.address, .settings = *job.settings, .leaveHighResolution = true,
+                              .leavingFolder = root / "1"});
+    ASSERT_TRUE(handsOn.Dispatch()) << handsOn.GetMessage();
+    ASSERT_TRUE(ReadTicket(folder / "00000045/00000045.pjt", linked));
+    EXPECT_EQ(GetFilePath(*linked.files[0]->record), folder / "00000045/a.tif");
+    EXPECT_EQ(GetFilePath(*linked.files[1]->record), b);
+    EXPECT_EQ(Read(GetFilePath(*linked.files[1]->overlays[0]->record)), "over");
 }
 
 TEST_F(QueueSending, ADrawingNamedLikeTheTicketIsKept) {

@@ -117,6 +117,33 @@ TEST_F(QueueJobs, APackageHandsOutOnlyWhatItHolds) {
     EXPECT_EQ(Read(GetFilePath(*read.files[1]->record)), "b");
 }
 
+TEST_F(QueueJobs, AJobFileThatCameAloneTakesNoDrawingOfAnotherJob) {
+    const fs::path project = root / "tower";
+    struct Case {
+        const char *plan, *section;  // what lies in the queue: "same" as in the project, another, or "" for none
+        std::string from;            // where both are taken; empty: neither is printed
+    };
+    for (const Case& c : {Case{"", "", project}, {"same", "same", folder}, {"old", "", project}, {"old", "same", ""}}) {
+        SCOPED_TRACE(testing::Message() << c.plan << "/" << c.section);
+        for (const auto& [name, here] : {std::pair{"A-101.plt", c.plan}, {"A-201.plt", c.section}}) {
+            Put(project / name, "same");
+            fs::remove(folder / name);
+            if (*here) Put(folder / name, here);
+        }
+        CJobDef job = MakeJob({"A-101.plt", "A-201.plt"});  // as a job window saves what lies beside its job
+        WriteField(job.appInfo->ticketFolder, project.string());
+        ASSERT_TRUE(CJobTicketArchiveSave(folder / "tower.pjt").WriteJob(job));
+        const auto read = ReadQueuedJob(folder / "tower.pjt");
+        ASSERT_EQ(bool(read), !c.from.empty());
+        if (!read) {
+            for (const fs::path& one : {project, folder})
+                EXPECT_NE(read.Failure().text.find(one / "A-101.plt"), std::string::npos) << read.Failure().text;
+            continue;
+        }
+        for (const auto& file : read.Value().files) EXPECT_EQ(FolderOfFile(GetFilePath(*file->record)), c.from);
+    }
+}
+
 TEST_F(QueueJobs, NothingInAPackageLeadsToOthersFiles) {
     const fs::path secret = Put(root / "other customer/secret.plt", "secret");
     Put(folder / "loose.plt", "of another job");

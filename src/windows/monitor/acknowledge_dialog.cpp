@@ -81,8 +81,8 @@ QString NotesText(const QWidget& field) { return static_cast<const QPlainTextEdi
 
 }  // namespace
 
-CJobAcknowldgeDlg::CJobAcknowldgeDlg(const std::string& path, CJobDef job, QWidget* parent)
-    : QDialog(parent), m_path(path), m_job(std::move(job)),
+CJobAcknowldgeDlg::CJobAcknowldgeDlg(const std::string& path, CJobDef job, const ShownFile& file, QWidget* parent)
+    : QDialog(parent), m_path(path), m_job(std::move(job)), m_file(file),
       m_isTicket(SameNoCase(GetFilePart(path, FilePart::Extension), "pjt") ||
                  SameNoCase(GetFilePart(path, FilePart::Extension), "pjs")) {
     setWindowTitle(QString::fromStdString(path));
@@ -97,14 +97,14 @@ CJobAcknowldgeDlg::CJobAcknowldgeDlg(const std::string& path, CJobDef job, QWidg
         QPushButton* const button = buttons->addButton(text, role);
         button->setAutoDefault(false);  // Enter in a field decides nothing
         button->setEnabled(enabled);
-        connect(button, &QPushButton::clicked, this, run);
+        connect(button, &QPushButton::clicked, this, [this, run] { m_file.IsSame() ? run() : reject(); });
     };
     add("Print WorkOrder", QDialogButtonBox::ActionRole, true,
         [this] { PrintWorkOrderSummary(*m_job.settings, m_job.files, false); });
     add("Save", QDialogButtonBox::ActionRole, m_isTicket, [this] { Finish(JobAnswer::Saved); });
     add("Hold Job", QDialogButtonBox::ActionRole, m_isTicket, [this] { Finish(JobAnswer::Held); });
     add("Submit Job", QDialogButtonBox::ActionRole, true, [this] { Finish(JobAnswer::Submit); });
-    add("Cancel", QDialogButtonBox::RejectRole, true, [this] { reject(); });
+    connect(buttons->addButton("Cancel", QDialogButtonBox::RejectRole), &QPushButton::clicked, this, &QDialog::reject);
     all->addWidget(buttons);
     GiveMnemonics(*this);
     m_entries[0].field->setFocus();

@@ -15,7 +15,7 @@ class QSpinBox;
 /// he leaves as it was is not written, so that nobody else's change is lost.
 class CJobAcknowldgeDlg : public QDialog {
 public:
-    CJobAcknowldgeDlg(const std::string& path, CJobDef job, QWidget* parent);
+    CJobAcknowldgeDlg(const std::string& path, CJobDef job, const ShownFile& file, QWidget* parent);
     JobAnswer Answer() const { return m_answer; }
 
 private:
@@ -32,6 +32,7 @@ private:
 
     const std::string m_path;
     const CJobDef m_job;
+    const ShownFile& m_file;
     const bool m_isTicket;
     JobAnswer m_answer = JobAnswer::Cancelled;
     std::vector<Entry> m_entries;  // in the order of the table of fields

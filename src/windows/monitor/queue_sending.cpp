@@ -110,12 +110,13 @@ void QueueSending::CopyIntoQueue(std::unique_ptr<CDispatchInfo> item) {
     m_copying.Post([item = std::shared_ptr<CDispatchInfo>(std::move(item))] {
         const UnattendedWork quiet(item->unattended);
         CopyingSteps steps(*item, LoadResString(kTextSendingToQueue));
-        const bool away = item->IsAway();
+        bool away = item->IsAway();
         if (!away) steps.Step();
         const Status copied = away                ? Status(Error{})
                               : item->Cancelled() ? Status(Error{LoadResString(kTextCancelled)})
                                                   : ::CopyIntoQueue(*item, steps);
         const bool done = static_cast<bool>(copied);
+        away = away || (!done && !item->Cancelled() && item->IsAway());  // a half copy has gone again
         const std::string failure = done ? "" : copied.Failure().text;
         SendMessage(item->owner,
                     WindowMessage::With(WM_DISPATCH_JOBDONE, DispatchJobDone{item->jobPath, done, away, failure}));

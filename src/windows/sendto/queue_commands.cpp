@@ -2,6 +2,7 @@
 
 #include "core/operator.h"
 #include "core/settings.h"
+#include "core/shared_file.h"
 #include "core/strings.h"
 #include "jobs/job_paths.h"
 #include "platform/paths.h"
@@ -34,8 +35,11 @@ void CreateNewQueue() {
 void ConfigureQueue() {
     const std::string file = ChooseQueueFile(MainFrame()->Window());
     if (file.empty()) return;
+    SharedFile shared;
+    shared.Remember(file);
     CQueueInfo queue;
-    if (!GetQueueInfo(file, queue)) {
+    const bool isRead = GetQueueInfo(file, queue) != 0;
+    if (!isRead) {
         TellFailure(kTextNotRead);
         // A damaged file is written anew; one that lies elsewhere belongs to no queue.
         const std::string name = GetFilePart(file, FilePart::BareName), folder = FolderOfFile(file);
@@ -44,7 +48,9 @@ void ConfigureQueue() {
         queue.SetQueuePath(FolderOfFile(folder));
     }
     if (!VerifyQueuePassword(queue, MainFrame()->Window())) return;
+    const CQueueInfo before = queue;
     if (!CQueueWizManager(MainFrame()->Services(), &queue).RunWizard(MainFrame()->Window())) return;
+    if ((isRead && queue == before) || !shared.MayReplace(file)) return;
     if (!ModifyQueue(queue)) AskOperator(kBoxOk | kBoxError, GetLastQueueError());
 }
 

@@ -212,7 +212,9 @@ TEST_F(WorkOrderDispatcher, PrintsEachSetForItsRecipients) {
 
 TEST_F(WorkOrderDispatcher, TransmittalComesFirst) {
     _tagWorkOrderData order;
-    AddSet(order, "Plans", SaveJob("Job", List(File("a.plt"), File("b.plt"))), {1});
+    const std::string job = SaveJob("Job", List(File("a.plt"), File("b.plt")));
+    ASSERT_TRUE(ChangeJobSettings(job, [](_tagJobSettings& settings) { settings.backToFront = 1; }));
+    AddSet(order, "Plans", job, {1});
     order.FormUserName = "Bob";
     const std::string package = Submit(order);
     QueueOptions queue;
@@ -221,9 +223,10 @@ TEST_F(WorkOrderDispatcher, TransmittalComesFirst) {
     queue.outputFolder = out.path;
     queue.jobNameSubfolder = true;
     queue.mediaBin = "Roll 2";
+    queue.backToFront = false;
     const CDeviceInfo printer;
     for (const int kind : {kDispatchPrint, kDispatchToFile}) {
-        queue.destinationKind = kind;  // back to front, which files never are
+        queue.destinationKind = kind;  // the job says back to front, which files never are
         CWorkOrderDispatcher dispatcher(services, package, {}, &queue, &printer);
         dispatcher.TransmittalPath = Put("letter.pdf", MakeSummaryPdf("letter", false, "17", 600, 800));
         ASSERT_TRUE(dispatcher.DispatchWorkOrder(kWorkOrderToPrinter, -1, true)) << dispatcher.GetMessage();

@@ -129,6 +129,25 @@ TEST_F(Acknowledge, StoresWhatWasChangedAndNothingElse) {
     EXPECT_TRUE(Settings(ticket) == wanted);
 }
 
+TEST_F(Acknowledge, AJobThatTookThePlaceOfTheShownOneStaysAsItIs) {
+    for (const char* button : {"Save", "Hold Job", "Submit Job", "Print WorkOrder"}) {
+        SCOPED_TRACE(button);
+        const std::string ticket = Drop("a/Job.pjt");
+        std::string next;
+        EXPECT_EQ(Answer(ticket, button, [&](CJobAcknowldgeDlg& dialog) {
+                      Enter(dialog, 2, "Harbour Ltd");
+                      dialog.findChild<QSpinBox*>()->setValue(7);
+                      CJobDef job = MakeJob({root / "plans/b.tif"});
+                      ASSERT_TRUE(CJobTicketArchiveSave(ticket).WriteJob(job));
+                      next = Read(ticket);
+                  }),
+                  JobAnswer::Cancelled);
+        EXPECT_THAT(asked.asked.back(), HasSubstr("replaced while its details were shown"));
+        EXPECT_TRUE(Read(ticket) == next);
+    }
+    EXPECT_EQ(asked.asked.size(), 4u);
+}
+
 TEST_F(Acknowledge, WhatCanNotBeStoredKeepsTheWindowOpen) {
     const std::string ticket = Drop("a/Job.pjt");
     EXPECT_EQ(Answer(ticket, "Submit Job", [](auto& dialog) { Enter(dialog, 0, QString(56, 'x')); }),

@@ -334,6 +334,30 @@ TEST_F(PrintMonitor, WhatWaitsWhileTheFolderIsAwayIsSentWhenItIsBack) {
     EXPECT_EQ(SentCount(), 2u);
 }
 
+TEST_F(PrintMonitor, AJobWhoseFolderGoesAwayWhileItIsPreparedIsSentWhenItIsBack) {
+    std::atomic<int> prepared = 0;
+    DispatchSteps steps = shop.Steps();
+    steps.prepareFiles = [&, prepare = steps.prepareFiles](CDispatchInfo& item, JobFileList& output, bool pageNames,
+                                                           const SendPreparedFile& send) -> Status {
+        ++prepared;
+        while (!goOn && !item.Cancelled()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        if (!FileExists(item.jobPath)) return Error{item.jobPath + ": the file is missing"};
+        return prepare(item, output, pageNames, send);
+    };
+    CDispatchManager slow{std::move(steps)};
+    services.dispatcher = &slow;
+    Open();
+    const std::string ticket = Drop("a/Job.pjt");
+    ASSERT_TRUE(PumpUntil([&] { return prepared == 1 && Settings(ticket).status == kJobReceived; }));
+    fs::rename(folder, root / "away");
+    goOn = true;
+    EXPECT_TRUE(PumpUntil([&] { return Notes().find("It is sent when the folder is back") != std::string::npos; }));
+    fs::rename(root / "away", folder);
+    EXPECT_TRUE(PumpUntil([&] { return Settings(ticket).status == kJobPrinted; })) << Notes();
+    EXPECT_EQ(SentCount(), 1u);
+    view.reset();
+}
+
 TEST_F(PrintMonitor, ADirectQueueNeedsAPrinter) {
     CSettingsManager().SetHistory("HistoryPrintQueue", QueueFile(queue));
     CQueueInfo chosen;

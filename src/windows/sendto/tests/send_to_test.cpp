@@ -2,6 +2,7 @@
 
 #include <QCheckBox>
 #include <QComboBox>
+#include <QFileDialog>
 #include <QLabel>
 #include <QLineEdit>
 #include <QRadioButton>
@@ -22,9 +23,11 @@
 #include "windows/controls/frame_parts.h"
 #include "windows/controls/tests/dialog_driver.h"
 #include "windows/controls/tests/find_control.h"
+#include "windows/controls/tests/test_frame.h"
 #include "windows/sendto/file_ftp_page.h"
 #include "windows/sendto/history_combo.h"
 #include "windows/sendto/printer_options_sheet.h"
+#include "windows/sendto/queue_commands.h"
 #include "windows/sendto/queue_wizard.h"
 #include "windows/sendto/queue_wizard_pages.h"
 
@@ -607,4 +610,53 @@ TEST_F(SendTo, TheWizardMakesAQueueAndShowsItAgain) {
     });
     EXPECT_FALSE(CQueueWizManager(services, &again).RunWizard(nullptr));
     EXPECT_THAT(asked.asked, ElementsAre("Plots: the queue's jobs would come back to it without end."));
+}
+
+TEST_F(SendTo, AQueueKeepsWhatAColleagueSetWhileItWasConfigured) {
+    struct Frame : TestFrame {
+        explicit Frame(ApplicationServices& itsServices) : services(itsServices) {}
+        ApplicationServices& Services() override { return services; }
+        ApplicationServices& services;
+    } frame(services);
+    FrameParts parts;
+    AddQueuesSendto(parts);
+    CQueueInfo queue;
+    queue.SetQueuePath(folder);
+    queue.SetQueueName("Plots");
+    queue.options.destinationKind = kDispatchPrint;
+    const std::string file = QueueFile(queue);
+    struct Case {
+        const char* seconds;
+        int answer;
+        size_t questions;
+        std::string stored;
+    };
+    for (const Case& c : {Case{"20", kAnswerNo, 0, "Office 20"}, {"40", kAnswerNo, 1, "Office 20"},
+                          {"40", kAnswerYes, 1, "Wide 40"}}) {
+        SCOPED_TRACE(c.stored);
+        queue.options.printerName = "Wide";
+        queue.options.pollSeconds = 20;
+        ASSERT_TRUE(FileExists(file) ? ModifyQueue(queue) : CreateQueue(queue)) << GetLastQueueError();
+        asked.asked.clear();
+        asked.answer = c.answer;
+        WhenShown<QFileDialog>([&](QFileDialog& dialog) {
+            WhenShown<CQueueWizardSheet>([&](CQueueWizardSheet& window) {
+                CQueueInfo theirs = queue;
+                theirs.options.printerName = "Office";
+                ASSERT_TRUE(ModifyQueue(theirs));
+                Click(window, "Next >");
+                Find<QLineEdit>(window, "Seconds")->setText(c.seconds);
+                Click(window, "Next >");
+                Click(window, "Next >");
+                Click(window, "Finish");
+            });
+            dialog.findChild<QLineEdit*>()->setText(QString::fromStdString(file));
+            Press(Qt::Key_Return);
+        });
+        parts.commands[kCmdConfigureQueue].run();
+        EXPECT_EQ(asked.asked.size(), c.questions);
+        CQueueInfo now;
+        ASSERT_TRUE(GetQueueInfo(file, now));
+        EXPECT_EQ(now.options.printerName + " " + std::to_string(now.options.pollSeconds), c.stored);
+    }
 }
