@@ -286,10 +286,21 @@ TEST_F(OrderToPaper, EveryChoiceArrives) {
         {"manual feed of a file", [](Order& o) { o.job.files[1]->record->manualFeed = 1; }, "rcf"},
         {"any size", [](Order& o) { o.choice.options.sizePolicy = kJobSizeAny; }, "pjl ojt rcf ftp queue", kSizeRule},
         {"folded", [](Order& o) { o.choice.options.foldMode = kJobFoldOn; }, "ojt rcf ftp queue", kFinishing},
-        {"folded as the site has it", [](Order& o) { o.job.files[1]->record->foldMode = kJobFoldOn; }, "ojt rcf"},
-        {"punched as the site has it",
+        {"folded as the site has it", [](Order& o) { FoldAsSite(o), o.choice.options.foldMode = kJobFoldNotSet; },
+         "ojt rcf ftp queue"},
+        {"not folded against the site", [](Order& o) { FoldAsSite(o); }, ""},
+        {"punched, but not folded", [](Order& o) { FoldAsSite(o), o.choice.options.punch = true; }, "ftp queue"},
+        {"folded otherwise than the site",
          [](Order& o) {
-             for (const auto& file : o.job.files) file->record->foldMode = kJobFoldOn, file->record->punch = 1;
+             FoldAsSite(o);
+             o.choice.options.foldMode = kJobFoldOn;
+         },
+         "ojt rcf ftp queue"},
+        {"a drawing folded by its preset against job and site",
+         [this](Order& o) {
+             FoldAsSite(o);
+             WriteField(o.job.files[1]->record->foldPreset,
+                        Save("afnor.fop", "[FinishConfig]\nFolderType=1\nFoldMethod=Afnor\n"));
          },
          "ojt rcf"},
         {"punched",
