@@ -1,7 +1,16 @@
 #include "dispatch/page_files.h"
 
+#include <algorithm>
+#include <iterator>
+
+#include "core/window_messages.h"
 #include "dispatch/cancel_watch.h"
+#include "dispatch/dispatch_log.h"
+#include "dispatch/file_conversion.h"
+#include "dispatch/pass_through.h"
+#include "jobs/file_pages.h"
 #include "jobs/file_record.h"
+#include "jobs/page_expansion.h"
 #include "jobs/ps_convertor.h"
 #include "platform/files.h"
 #include "platform/log_file.h"
@@ -29,7 +38,54 @@ std::unique_ptr<CJobFileDef> MakePageEntry(const CJobFileDef& source, const std:
     return entry;
 }
 
+/// A sheet that was chosen for all pages has to be drawn where the printer would take another one.
+bool KeepAllPagesTheirSize(const CDispatchInfo& item, const CJobFileDef& file) {
+    const uint8_t choice = file.record->sheetChoice;
+    if (choice == kJobSheetNotSaid || choice == kJobSheetByDrawing) return true;
+    CJobFileDef first(file);
+    const JobFileList pages = TakePages(first, file.record->pageCount, item.sheets);
+    return std::ranges::all_of(pages, [](const auto& page) { return IsDrawingsOwnSize(*page->record); });
+}
+
 }  // namespace
+
+void ExpandFileInstances(CDispatchInfo& item, size_t position, int count) {
+    CJobFileDef& file = *item.files[position];
+    if (count < 2 || file.record->pagesExpanded) return;
+    JobFileList pages = TakePages(file, count, item.sheets);
+    if (file.runtimeId != 0) {
+        WindowMessage message = WindowMessage::With(WM_JOB_EXPANDPAGES, ExpandedFile{file.runtimeId, count});
+        message.lParam = 1;
+        SendMessage(item.owner, std::move(message));
+    }
+    item.files.insert(item.files.begin() + static_cast<ptrdiff_t>(position) + 1, std::make_move_iterator(pages.begin()),
+                      std::make_move_iterator(pages.end()));
+}
+
+void ExpandKnownPages(CDispatchInfo& item) {
+    for (size_t at = 0; at < item.files.size(); ++at) {
+        const CJobFileDef& file = *item.files[at];
+        if (IsCounted(*file.record) && PrintsAllPages(*file.record) && !IsSplitFirst(item, file) &&
+            !(PassesThrough(item, file) && KeepAllPagesTheirSize(item, file)))
+            ExpandFileInstances(item, at, file.record->pageCount);
+    }
+}
+
+JobFileList SheetsOf(const CDispatchInfo& item) {
+    JobFileList sheets;
+    for (const auto& file : item.files) {
+        sheets.push_back(std::make_unique<CJobFileDef>(*file));
+        if (!PrintsAllPages(*file->record)) continue;
+        JobFileList pages = TakePages(*sheets.back(), file->record->pageCount, item.sheets);
+        std::ranges::move(pages, std::back_inserter(sheets));
+    }
+    return sheets;
+}
+
+bool IsSplitFirst(const CDispatchInfo& item, const CJobFileDef& file) {
+    const _tagJobFileInfo& record = *file.record;
+    return (record.fileType == kFilePostScript || (item.pdfEngine == 1 && IsPdf(record))) && !PassesThrough(item, file);
+}
 
 int ConvertPdfPages(CDispatchInfo& item, size_t position, std::string& failure) {
     constexpr int kReplaced = 1, kFailed = 7;
@@ -53,16 +109,13 @@ int ConvertPdfPages(CDispatchInfo& item, size_t position, std::string& failure) 
     }
     for (const int page : made.Value().incomplete)
         Notice(Format("%s: page %d is damaged. Parts of it may be missing.", GetFilePath(record).c_str(), page));
-    const bool ownSheets = HavePagesOwnSheets(file, item.fitSheet);
-    const int16_t rotation = OwnRotation(file, item.fitSheet);
+    const SheetFollower sheets(record, item.sheets);
     JobFileList pages;
     for (const std::string& page : made.Value().files) {
         pages.push_back(MakePageEntry(file, page));
         if (!pages.back()) return kFailed;
-        if (!ownSheets) continue;
-        pages.back()->record->rotation = rotation;
         MeasurePage(*pages.back(), page);
-        if (item.fitSheet) item.fitSheet(*pages.back());
+        sheets.Lay(*pages.back());
     }
     const auto at = item.files.erase(item.files.begin() + static_cast<ptrdiff_t>(position));
     item.files.insert(at, std::make_move_iterator(pages.begin()), std::make_move_iterator(pages.end()));

@@ -70,9 +70,7 @@ RcfFold FoldFor(const _tagJobSettings& settings, const _tagJobFileInfo& file) {
         case FoldedBy::Job: break;
     }
     if (Folds(settings)) return FoldOf(settings);
-    RcfFold flat = FoldOf(file);
-    flat.mode = kJobFoldNotSet;
-    return flat;
+    return Folds(file) ? RcfFold{} : FoldOf(file);
 }
 
 std::string FoldFields(const _tagJobSettings& settings, const _tagJobFileInfo& file) {

@@ -11,6 +11,7 @@
 #include "core/settings.h"
 #include "core/text_ids.h"
 #include "jobs/file_checker.h"
+#include "jobs/file_pages.h"
 #include "jobs/file_record.h"
 #include "jobs/job_paths.h"
 #include "platform/files.h"
@@ -48,7 +49,7 @@ int CountPages(const std::string& path, const _tagJobFileInfo& record, const Bus
 /// As if the file was added now; plots that don't tell their size are read whole.
 void Measure(Changed& changed, const BusyWork& busy) {
     _tagJobFileInfo& record = *changed.file.record;
-    const std::string path = GetFilePath(record), paper = ReadField(record.paperSize);
+    const std::string path = GetFilePath(record);
     const _tagJobFileInfo before = record;
     if (changed.countPages) changed.pages = CountPages(path, record, busy);
     MeasurePage(changed.file, path);
@@ -62,7 +63,6 @@ void Measure(Changed& changed, const BusyWork& busy) {
                 WriteField(record.drawingSize, Format("%.2fx%.2f", double{size.width}, double{size.height}));
             }
     if (IsSame(DrawingOf(record), changed.before)) record = before;
-    else WriteField(record.paperSize, paper);
 }
 
 /// What was entered for the old drawing: it may show nothing of a new one of another size.
@@ -76,13 +76,9 @@ std::string Take(CPlotListView& view, Changed& changed, bool isOverlay) {
     _tagJobFileInfo& record = *changed.file.record;
     const CJobFileDef* const now = view.Model().Find(changed.row);
     if (!now || IsSame(DrawingOf(record), changed.before)) return {};
-    const FitSheet fit = BestSheetFor(view.Frame());
-    const bool byHand = IsPlacedByHand(record);
-    const bool ownSheet = !isOverlay && !byHand && HasOwnSheet(*now, fit);
-    if (ownSheet) {
-        SetPaper(record, ImageOf(record));
-        if (fit) fit(changed.file);
-    }
+    const SheetFollower sheet(*now->record, StandardSheetsFor(view.Frame(), *now->record));
+    const bool byHand = IsPlacedByHand(record), ownSheet = !isOverlay && !byHand && sheet.IsOwn();
+    if (ownSheet) sheet.Lay(changed.file);
     view.Model().Change({changed.row}, [&record](_tagJobFileInfo& to) { to = record; });
     if (ownSheet || isOverlay) return {};
     const Sides drawing = ImageOf(record), paper = PaperOf(record);

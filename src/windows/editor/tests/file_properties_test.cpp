@@ -3,10 +3,10 @@
 #include <QLineEdit>
 #include <QProcess>
 
+#include "jobs/file_fitting.h"
 #include "records/job_values.h"
 #include "windows/controls/command_ids.h"
 #include "windows/controls/sheet_sizes_dialog.h"
-#include "windows/editor/file_fitting.h"
 #include "windows/editor/file_rotation.h"
 #include "windows/editor/file_zoom.h"
 #include "windows/editor/tests/job_file_fixture.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "windows/editor/job_model.h"
+#include "records/job_records.h"
 
 // Zooms that are computed from the sheet. Files without a size stay as they are.
 

@@ -1,4 +1,4 @@
-#include "windows/editor/file_fitting.h"
+#include "jobs/file_fitting.h"
 
 #include <algorithm>
 #include <cmath>
@@ -21,6 +21,7 @@ float FactorToFit(Sides drawing, Sides paper) {
 void FitToPage(_tagJobFileInfo& record) {
     const Sides paper = PaperOf(record), drawing = IsSideways(record) ? DrawingOf(record).Turned() : DrawingOf(record);
     if (paper.IsEmpty() || drawing.IsEmpty()) return;
+    if (record.sheetChoice == kJobSheetChosen) record.sheetChoice = kJobSheetFitted;
     const float factor = FactorToFit(drawing, paper);
     const float percent = std::floor(factor * 10'000 + 0.1f) / 100;  // as it is stored, never more than fits
     SplitZoomPercent(percent, record.zoom, record.zoomFraction);
@@ -29,6 +30,7 @@ void FitToPage(_tagJobFileInfo& record) {
 void FitToSheet(_tagJobFileInfo& record, float width, float height) {
     const Sides drawing = DrawingOf(record), sheet{width, height};
     if (drawing.IsEmpty() || !SetPaper(record, sheet)) return;
+    record.sheetChoice = kJobSheetFitted;
     const bool across = (sheet.IsWide() && drawing.IsHigh()) || (sheet.IsHigh() && drawing.IsWide());
     const bool along = (sheet.IsWide() && drawing.IsWide()) || (sheet.IsHigh() && drawing.IsHigh());
     // A turn that an earlier sheet needed goes with it.
@@ -45,4 +47,5 @@ void FitToRoll(_tagJobFileInfo& record, float roll) {
     const bool across = drawing.IsHigh() ? FitsOn(drawing.height, roll) : !FitsOn(drawing.width, roll);
     const float side = across ? drawing.height : drawing.width, along = across ? drawing.width : drawing.height;
     FitToSheet(record, roll, IsSameLength(side, roll) ? along : along * roll / side);
+    record.sheetChoice = kJobSheetOfRoll;
 }
