@@ -8,15 +8,19 @@
 #include "dispatch/dispatch_log.h"
 #include "dispatch/file_conversion.h"
 #include "dispatch/pass_through.h"
+#include "drawing/stamps/stamp_file.h"
 #include "jobs/file_pages.h"
 #include "jobs/file_record.h"
+#include "jobs/file_types.h"
 #include "jobs/page_expansion.h"
 #include "jobs/ps_convertor.h"
 #include "platform/files.h"
 #include "platform/log_file.h"
 #include "platform/notice.h"
+#include "platform/parallel.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "readers/factory/create_vector_file.h"
 #include "render/writers/raster_files.h"
 
 namespace {
@@ -36,6 +40,35 @@ std::unique_ptr<CJobFileDef> MakePageEntry(const CJobFileDef& source, const std:
         WriteField(name, GetFilePart(page, FilePart::Name));
     if (!HasPath(record, page)) return nullptr;
     return entry;
+}
+
+/// Some stamp on the file says how many sheets there are.
+bool IsNumbered(const CJobFileDef& file) {
+    return std::ranges::any_of(file.overlays, [](const auto& overlay) {
+        CStampState stamp;
+        return overlay->record->enabled && overlay->record->fileType == kFileStamp &&
+               CPersistStampState().Read(GetFilePath(*overlay->record), stamp) &&
+               std::ranges::any_of(stamp.m_Lines, [](const std::string& line) { return line.find("<Page N of M>") != line.npos; });
+    });
+}
+
+/// Plots tell their pages only when they are read. They are read for it alone where somebody has to know before.
+void CountPagesOfPlots(const CDispatchInfo& item) {
+    std::vector<_tagJobFileInfo*> plots;
+    for (const auto& file : item.files) {
+        _tagJobFileInfo& record = *file->record;
+        if (IsCounted(record) && IsPlot(record.fileType) && record.pageCount < 2 && !record.pagesExpanded)
+            plots.push_back(&record);
+    }
+    if (plots.empty() || std::ranges::none_of(item.files, [](const auto& file) { return IsNumbered(*file); })) return;
+    ForEachOnThreads(static_cast<int>(plots.size()), [&](int i) {
+        _tagJobFileInfo& record = *plots[static_cast<size_t>(i)];
+        const auto plot = CreateVectorFile(record.fileType);
+        plot->progress = [&item](int, int64_t, bool& cancel) { cancel = item.Cancelled(); };
+        loadParamBlk_t load;
+        if (plot->LoadFile(GetFilePath(record), load))
+            record.pageCount = static_cast<int16_t>(std::clamp(load.pages, 1, INT16_MAX));
+    });
 }
 
 /// A sheet that was chosen for all pages has to be drawn where the printer would take another one.
@@ -63,6 +96,7 @@ void ExpandFileInstances(CDispatchInfo& item, size_t position, int count) {
 }
 
 void ExpandKnownPages(CDispatchInfo& item) {
+    CountPagesOfPlots(item);
     for (size_t at = 0; at < item.files.size(); ++at) {
         const CJobFileDef& file = *item.files[at];
         if (IsCounted(*file.record) && PrintsAllPages(*file.record) && !IsSplitFirst(item, file) &&

@@ -426,6 +426,7 @@ TEST_F(OrderToPaper, PagesNeedNoRowsOfTheirOwn) {
         std::function<void(_tagJobFileInfo&)> ofFile = {};
         void (*ofOrder)(QueueOptions&) = {};
         std::string_view roads = "ojt files";
+        const char* file = "d.pdf";
     };
     const Choice choices[] = {
         {"nothing", {}, {}, "raw lpr pjl ojt rcf driver files plots kestrin kestrin421 archive ftp queue"},
@@ -446,11 +447,15 @@ TEST_F(OrderToPaper, PagesNeedNoRowsOfTheirOwn) {
         {"back to front", {}, [](auto& o) { o.backToFront = true; }, "ojt rcf kestrin"},
         {"not collated", {}, [](auto& o) { o.collate = false; }, "raw pjl ojt"},
         {"from a roll", {}, [](auto& o) { o.roll = 2; }, "pjl ojt rcf"},
+        {"a plot", {}, {}, "ojt files", "d.plt"},
+        {"a plot fitted to a sheet", [](auto& r) { FitToSheet(r, 1.2f, 1.7f); }, {}, "ojt files", "d.plt"},
         {"numbered names", {}, [](auto& o) { o.fileMask = "sheet ##"; }, "files"},
         {"in one file", {}, [](auto& o) { o.multipage = true, o.fileMask = "set"; }, "files"},
         // As one file and as three, but billed the same.
         {"passed through", {}, [](auto& o) { o.passthru = true; }, "raw ojt"},
     };
+    SavePdf("d.pdf", 3);
+    Save("d.plt", "\x1B%0BINSP1PS2032,1016PD99,99PG;PS2032,4064PD99,99PG;PS4064,2032PD99,99PG;");
     Billed();
     for (const Choice& choice : choices) {
         for (const Road& road : kRoads) {
@@ -463,7 +468,7 @@ TEST_F(OrderToPaper, PagesNeedNoRowsOfTheirOwn) {
                 JobFileList& files = order.job.files;
                 files.resize(1);
                 files.insert(files.begin(), CreateJobFileDef("1.0"));
-                ASSERT_TRUE(InitJobFileFromPath(SavePdf("d.pdf", 3), *files[0]));
+                ASSERT_TRUE(InitJobFileFromPath(Path(choice.file), *files[0]));
                 JobFileList pages;
                 if (inRows) pages = TakePages(*files[0], 3, {});
                 files.insert(files.begin() + 1, std::make_move_iterator(pages.begin()),
