@@ -405,10 +405,13 @@ TEST_F(OrderToPaper, PagesNeedNoRowsOfTheirOwn) {
     CStampState number;
     number.m_Lines = {"<Page N of M>"};
     number.m_nFontSize = 24;
+    number.m_nPattern = number.m_nRotationMode = 1;
     number.m_fCharSpacing = number.m_fLineSpacing = 1;
     number.m_nAnchor = 8;
     number.m_fOffsetX = number.m_fOffsetY = -5;
-    ASSERT_TRUE(CPersistStampState().Write(Path("number.psf"), number));
+    CPersistStampState stamps;
+    stamps.m_fStampWidth = 0.8f, stamps.m_fStampHeight = 0.3f;
+    ASSERT_TRUE(stamps.Write(Path("number.psf"), number));
     for (const float side : {2.5f, 4.5f}) {
         auto sheet = std::make_shared<_tagSheetInfo>();
         sheet->SheetSizeX = side;
