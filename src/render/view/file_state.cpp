@@ -2,7 +2,6 @@
 
 #include <cmath>
 
-#include "jobs/file_sizes.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "records/job_values.h"
@@ -61,9 +60,6 @@ void StoreState(const CImageDrawState& layer, const CAVGraphicsPipeline& sheet) 
     if (!state.fileNode || !state.fileNode->record) return;
     _tagJobFileInfo& record = *state.fileNode->record;
     const SheetSize paper{state.paperWidth, state.paperHeight};
-    if (const SheetSize before = OrientSize(ReadSize(record.paperSize), record.orientation);
-        !IsSame({paper.width, paper.height}, {before.width, before.height}))
-        record.sheetChoice = kJobSheetChosen;
     WriteField(record.paperSize, SizeText(paper));
     if (layer.source->IsLoaded()) {
         const SheetSize shown = layer.transform->GetImageInches();

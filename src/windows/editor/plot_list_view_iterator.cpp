@@ -127,7 +127,6 @@ void CPlotListView::ApplyToFollowing(_tagPlotListItemData* item) {
     const _tagJobFileInfo source = *m_model.Record(row);
     m_model.Change(RowsFrom(m_model, row), [&source](_tagJobFileInfo& record) {
         std::ranges::copy(source.paperSize, record.paperSize);
-        record.sheetChoice = kJobSheetChosen;
         record.shiftX = source.shiftX;
         record.shiftY = source.shiftY;
         record.placement = source.placement;
