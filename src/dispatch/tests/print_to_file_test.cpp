@@ -230,7 +230,7 @@ TEST_F(PrintToFiles, PagesOfUnequalSizeComeWhole) {
     }
     FitFileToStandardSheet(*item->files[0]->record, item->sheets);
     ASSERT_EQ(Run(*item), "Harbour.done scans_P1.tif scans_P2.tif");
-    EXPECT_EQ(SizeInInches(Path("out/scans_P2.tif")), "6x7@100");
+    EXPECT_EQ(SizeInInches(Path("out/scans_P2.tif")), "7x6@100") << "less of the roll";
 }
 
 TEST_F(PrintToFiles, TheJobFileOpensWhatWasMade) {
