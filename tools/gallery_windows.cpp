@@ -138,7 +138,11 @@ std::vector<std::pair<const char*, DialogMaker>> ProgramDialogs() {
         {"Queue selection",
          [](QWidget* p) { return new CQueueSelectionDlg(s.queue, s.devices.GetDeviceList(), p); }},
         {"Job acknowledgement",
-         [](QWidget* p) { return new CJobAcknowldgeDlg("/srv/queues/Large plots/harbour.pjt", s.Job(), p); }},
+         [](QWidget* p) {
+             static const std::string path = "/srv/queues/Large plots/harbour.pjt";
+             static const ShownFile file(path);
+             return new CJobAcknowldgeDlg(path, s.Job(), file, p);
+         }},
         {"Conversion",
          [](QWidget* p) { return new CPostscriptConvertionOptionsDlg("/projects/plan.ps", true, s.conversion, p); }},
         {"Pen settings", [](QWidget* p) { return new CPenInfoSheet(s.pens, 3, p); }},

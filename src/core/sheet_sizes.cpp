@@ -218,3 +218,12 @@ bool CSheetSizeManager::DeleteCustomSheetSize(const std::string& shortName) {
     std::erase_if(m_custom, [&](const auto& sheet) { return SameNoCase(sheet->ShortName, name); });
     return true;
 }
+
+std::vector<SheetInfoPtr> ReadEnabledSheetSizes() {
+    ApplicationDatabase database;
+    CSheetSizeManager sizes(database);
+    sizes.LoadSheetSizes();
+    std::vector<SheetInfoPtr> sheets;
+    sizes.GetEnabledSheetSizes(sheets, true);
+    return sheets;
+}

@@ -94,3 +94,6 @@ private:
     mutable int64_t m_mark = 0;
     bool m_loaded = false;  // the custom ones were read
 };
+
+/// The sizes that are offered now, for work without windows: read on a connection of its own.
+std::vector<SheetInfoPtr> ReadEnabledSheetSizes();

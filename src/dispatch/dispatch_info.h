@@ -1,6 +1,5 @@
 #pragma once
 
-#include <functional>
 #include <future>
 #include <memory>
 #include <stop_token>
@@ -8,6 +7,7 @@
 #include <vector>
 
 #include "core/dispatch_status.h"
+#include "core/sheet_sizes.h"
 #include "dispatch/send_note.h"
 #include "platform/notice.h"
 #include "platform/result.h"
@@ -114,8 +114,7 @@ public:
 
     DispatchStatus status;
     WindowHandle owner;   // the submitting view
-    /// How its files got their sheets; none: as large as the drawings.
-    std::function<void(CJobFileDef&)> fitSheet;
+    std::vector<SheetInfoPtr> sheets;  // of the site; for pages of files that get the smallest one
     std::string jobPath;  // the owner is told with it when the item has ended
     JobSource source;     // told as well, also when the owner has gone
     std::shared_ptr<OpenSets> openSets;  // of the work order; null: the job is this item alone

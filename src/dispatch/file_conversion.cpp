@@ -13,7 +13,7 @@
 #include "dispatch/dispatch_log.h"
 #include "dispatch/file_naming.h"
 #include "dispatch/page_files.h"
-#include "dispatch/pass_through.h"
+#include "jobs/file_pages.h"
 #include "jobs/file_record.h"
 #include "jobs/late_progress.h"
 #include "platform/drawing_memory.h"
@@ -56,25 +56,6 @@ double BytesFor(const _tagJobFileInfo& record, int resolution) {
     std::error_code missing;
     const auto bytes = std::filesystem::file_size(GetFilePath(record), missing);
     return sheet + (missing ? 0 : static_cast<double>(bytes) * kDrawingShare);
-}
-
-/// Another program turns these into pages first: PDF files when it is set so, PostScript files because only it can read
-/// them.
-bool IsSplitFirst(const CDispatchInfo& item, const CJobFileDef& file) {
-    const _tagJobFileInfo& record = *file.record;
-    return (record.fileType == kFilePostScript || (item.pdfEngine == 1 && IsPdf(record))) && !PassesThrough(item, file);
-}
-
-/// To the pages that follow a file.
-void GiveOwnSheets(const CDispatchInfo& item, size_t file, size_t count) {
-    const CJobFileDef& first = *item.files[file];
-    if (!HavePagesOwnSheets(first, item.fitSheet)) return;
-    const auto pages = std::span(item.files).subspan(file + 1, count);
-    const int16_t rotation = OwnRotation(first, item.fitSheet);
-    for (const auto& page : pages) page->record->rotation = rotation;
-    MeasurePages(pages, GetFilePath(*first.record));
-    for (const auto& page : pages)
-        if (item.fitSheet) item.fitSheet(*page);
 }
 
 /// The conversions that run beside the one that is waited for.
@@ -126,11 +107,18 @@ private:
         }
     }
 
+    /// Files that stay whole until they are converted, or are never taken apart, count with all their pages.
     FileNumbers NumbersOf(size_t position) const {
-        const auto end = m_item.files.begin() + static_cast<ptrdiff_t>(position) + 1;
-        const auto printed =
-            std::count_if(m_item.files.begin(), end, [](const auto& file) { return IsCounted(*file->record); });
-        return {static_cast<int>(position) + 1, static_cast<int>(m_item.files.size()), static_cast<int>(printed)};
+        FileNumbers numbers{.number = 1, .count = 0, .printed = 1};
+        for (size_t i = 0; i < m_item.files.size(); ++i) {
+            const _tagJobFileInfo& record = *m_item.files[i]->record;
+            const int pages = PrintsAllPages(record) ? record.pageCount : 1;
+            numbers.count += pages;
+            if (i >= position) continue;
+            numbers.number += pages;
+            if (IsCounted(record)) numbers.printed += pages;
+        }
+        return numbers;
     }
 
     const CDispatchInfo& m_item;
@@ -157,6 +145,7 @@ Status ConvertFiles(CDispatchInfo& item, const char* caption, int resolution, co
     if (std::ranges::none_of(item.files, [](const auto& file) { return IsCounted(*file->record); }))
         return Error{"The job has no file that can be printed."};
     const auto start = Clock::now();
+    ExpandKnownPages(item);
     Conversions conversions(item, resolution, convert, colors);
     for (size_t at = 0; at < item.files.size(); ++at) {
         if (!IsCounted(*item.files[at]->record)) continue;
@@ -186,11 +175,8 @@ Status ConvertFiles(CDispatchInfo& item, const char* caption, int resolution, co
         if (!made.status) return notSplit.empty() ? made.status : Error{notSplit};  // PostScript is no PDF
         if (!made.notice.empty()) item.notices.Add(made.notice);
         const size_t count = item.files.size();
-        ExpandFileInstances(item.files, at, made.pages, item.owner);
-        if (const size_t more = item.files.size() - count; more > 0) {
-            conversions.StartAnew();
-            GiveOwnSheets(item, at, more);
-        }
+        ExpandFileInstances(item, at, made.pages);
+        if (item.files.size() > count) conversions.StartAnew();
         std::error_code missing;
         const auto size = std::filesystem::file_size(made.path, missing);
         TraceLog("PRN:%d %s - %llu", MillisecondsSince(fileStart), made.path.c_str(),

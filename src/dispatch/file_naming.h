@@ -2,9 +2,6 @@
 
 #include <string>
 
-#include "platform/messages.h"
-#include "records/job_tree.h"
-
 /// A new UUID and the suffix.
 std::string MakeGuidName(const std::string& suffix);
 /// "plan_3.tif"; pages after the first "plan_P3_3.tif". The page counts from 0.
@@ -19,7 +16,3 @@ struct PatternTexts {
 std::string ExpandNamePattern(const std::string& pattern, const PatternTexts& texts);
 /// Characters of the number, its sign with them.
 int DigitCount(int value);
-
-/// Gives a file of several pages one entry for each behind its own, and tells the editor's window about them. Nothing
-/// happens for fewer than 2 pages and when it was done before.
-void ExpandFileInstances(JobFileList& files, size_t position, int count, const WindowHandle& owner);

@@ -6,7 +6,6 @@
 #include "platform/ini.h"
 #include "platform/notice.h"
 #include "platform/text.h"
-#include "records/job_records.h"
 
 bool IsOceFoldPreset(const std::string& path) {
     if (IsNoFile(path)) return false;
@@ -28,9 +27,9 @@ Fold ReadFoldPreset(const std::string& path) {
     return fold;
 }
 
-FoldedBy WhoFolds(const _tagJobFileInfo& file) {
-    if (file.foldMode != kJobFoldNotSet) return FoldedBy::File;
+FoldedBy WhoFolds(const _tagJobSettings& settings, const _tagJobFileInfo& file) {
     const std::string preset = ReadField(file.foldPreset);
     if (SameNoCase(preset, "Automatic")) return FoldedBy::PrinterSetting;
-    return !preset.empty() && IsOceFoldPreset(preset) ? FoldedBy::Preset : FoldedBy::Job;
+    if (!preset.empty() && IsOceFoldPreset(preset)) return FoldedBy::Preset;
+    return settings.foldMode != kJobFoldNotSet || file.foldMode == kJobFoldNotSet ? FoldedBy::Job : FoldedBy::Site;
 }

@@ -52,7 +52,7 @@ std::string FoldText(const Fold& fold) {
 /// As a job or one of its files says.
 template <class Record>
 std::string FoldOf(const Record& record, bool portrait) {
-    if (record.foldMode != kJobFoldOn && record.foldMode != kJobFoldCustom) return "off";
+    if (!Folds(record)) return "off";
     Fold fold{.edge = Millimetres(record.bindingEdge) + " mm",
               .width = Millimetres(record.customFoldWidth),
               .length = Millimetres(record.customFoldLength) + " mm",
@@ -77,11 +77,14 @@ private:
     std::string m_text;
 };
 
-/// Only the job can say it: it does for files that are all folded in their own way.
-bool HaveAll(const JobFileList& files, int32_t _tagJobFileInfo::*finish) {
-    return !files.empty() && std::ranges::all_of(files, [&](const auto& file) {
-        return file && file->record->foldMode > kJobFoldOff && (*file->record).*finish != 0;
-    });
+/// Only the job can say it, and only of what is folded: it does for the site when that finishes all files so.
+std::string Finish(const _tagJobSettings& settings, const JobFileList& files, int32_t _tagJobSettings::*ofJob,
+                   int32_t _tagJobFileInfo::*ofSite) {
+    if (settings.foldMode != kJobFoldNotSet) return OnOff(Folds(settings) && settings.*ofJob != 0);
+    return OnOff(!files.empty() && std::ranges::all_of(files, [&](const auto& file) {
+        return file && WhoFolds(settings, *file->record) == FoldedBy::Site && Folds(*file->record) &&
+               (*file->record).*ofSite != 0;
+    }));
 }
 
 void AddJob(Ticket& ticket, const _tagJobSettings& settings, const JobFileList& files, const std::string& source) {
@@ -95,8 +98,8 @@ void AddJob(Ticket& ticket, const _tagJobSettings& settings, const JobFileList& 
     ticket.Add("UserId", Quoted(settings.userNumber));
     ticket.Add("MediaSource", source);
     ticket.Add("Fold", FoldOf(settings, settings.portraitFold == 1));
-    ticket.Add("Punch", OnOff(settings.punch != 0 || HaveAll(files, &_tagJobFileInfo::punch)));
-    ticket.Add("Reinforce", OnOff(settings.reinforce != 0 || HaveAll(files, &_tagJobFileInfo::reinforce)));
+    ticket.Add("Punch", Finish(settings, files, &_tagJobSettings::punch, &_tagJobFileInfo::punch));
+    ticket.Add("Reinforce", Finish(settings, files, &_tagJobSettings::reinforce, &_tagJobFileInfo::reinforce));
     if (settings.rotation == kJobRotateAutomatic) {
         ticket.Add("AdjustRotate", "auto");
     } else if (settings.adjustments != 0) {
@@ -105,8 +108,8 @@ void AddJob(Ticket& ticket, const _tagJobSettings& settings, const JobFileList& 
 }
 
 void AddFileFold(Ticket& ticket, const _tagJobSettings& settings, const _tagJobFileInfo& file) {
-    switch (WhoFolds(file)) {
-        case FoldedBy::File: return ticket.Add("Fold", FoldOf(file, settings.portraitFold == 1));
+    switch (WhoFolds(settings, file)) {
+        case FoldedBy::Site: return ticket.Add("Fold", FoldOf(file, settings.portraitFold == 1));
         case FoldedBy::PrinterSetting: return ticket.Add("Fold", "on");
         case FoldedBy::Preset: return ticket.Add("Fold", FoldText(ReadFoldPreset(ReadField(file.foldPreset))));
         case FoldedBy::Job:

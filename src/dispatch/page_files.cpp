@@ -1,13 +1,26 @@
 #include "dispatch/page_files.h"
 
+#include <algorithm>
+#include <iterator>
+
+#include "core/window_messages.h"
 #include "dispatch/cancel_watch.h"
+#include "dispatch/dispatch_log.h"
+#include "dispatch/file_conversion.h"
+#include "dispatch/pass_through.h"
+#include "drawing/stamps/stamp_file.h"
+#include "jobs/file_pages.h"
 #include "jobs/file_record.h"
+#include "jobs/file_types.h"
+#include "jobs/page_expansion.h"
 #include "jobs/ps_convertor.h"
 #include "platform/files.h"
 #include "platform/log_file.h"
 #include "platform/notice.h"
+#include "platform/parallel.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "readers/factory/create_vector_file.h"
 #include "render/writers/raster_files.h"
 
 namespace {
@@ -29,7 +42,84 @@ std::unique_ptr<CJobFileDef> MakePageEntry(const CJobFileDef& source, const std:
     return entry;
 }
 
+/// Some stamp on the file says how many sheets there are.
+bool IsNumbered(const CJobFileDef& file) {
+    return std::ranges::any_of(file.overlays, [](const auto& overlay) {
+        CStampState stamp;
+        return overlay->record->enabled && overlay->record->fileType == kFileStamp &&
+               CPersistStampState().Read(GetFilePath(*overlay->record), stamp) &&
+               std::ranges::any_of(stamp.m_Lines, [](const std::string& line) { return line.find("<Page N of M>") != line.npos; });
+    });
+}
+
+/// Plots tell their pages only when they are read. They are read for it alone where somebody has to know before.
+void CountPagesOfPlots(const CDispatchInfo& item) {
+    std::vector<_tagJobFileInfo*> plots;
+    for (const auto& file : item.files) {
+        _tagJobFileInfo& record = *file->record;
+        if (IsCounted(record) && IsPlot(record.fileType) && record.pageCount < 2 && !record.pagesExpanded)
+            plots.push_back(&record);
+    }
+    if (plots.empty() || std::ranges::none_of(item.files, [](const auto& file) { return IsNumbered(*file); })) return;
+    ForEachOnThreads(static_cast<int>(plots.size()), [&](int i) {
+        _tagJobFileInfo& record = *plots[static_cast<size_t>(i)];
+        const auto plot = CreateVectorFile(record.fileType);
+        plot->progress = [&item](int, int64_t, bool& cancel) { cancel = item.Cancelled(); };
+        loadParamBlk_t load;
+        if (plot->LoadFile(GetFilePath(record), load))
+            record.pageCount = static_cast<int16_t>(std::clamp(load.pages, 1, INT16_MAX));
+    });
+}
+
+/// A sheet that was chosen for all pages has to be drawn where the printer would take another one.
+bool KeepAllPagesTheirSize(const CDispatchInfo& item, const CJobFileDef& file) {
+    const uint8_t choice = file.record->sheetChoice;
+    if (choice == kJobSheetNotSaid || choice == kJobSheetByDrawing) return true;
+    CJobFileDef first(file);
+    const JobFileList pages = TakePages(first, file.record->pageCount, item.sheets);
+    return std::ranges::all_of(pages, [](const auto& page) { return IsDrawingsOwnSize(*page->record); });
+}
+
 }  // namespace
+
+void ExpandFileInstances(CDispatchInfo& item, size_t position, int count) {
+    CJobFileDef& file = *item.files[position];
+    if (count < 2 || file.record->pagesExpanded) return;
+    JobFileList pages = TakePages(file, count, item.sheets);
+    if (file.runtimeId != 0) {
+        WindowMessage message = WindowMessage::With(WM_JOB_EXPANDPAGES, ExpandedFile{file.runtimeId, count});
+        message.lParam = 1;
+        SendMessage(item.owner, std::move(message));
+    }
+    item.files.insert(item.files.begin() + static_cast<ptrdiff_t>(position) + 1, std::make_move_iterator(pages.begin()),
+                      std::make_move_iterator(pages.end()));
+}
+
+void ExpandKnownPages(CDispatchInfo& item) {
+    CountPagesOfPlots(item);
+    for (size_t at = 0; at < item.files.size(); ++at) {
+        const CJobFileDef& file = *item.files[at];
+        if (IsCounted(*file.record) && PrintsAllPages(*file.record) && !IsSplitFirst(item, file) &&
+            !(PassesThrough(item, file) && KeepAllPagesTheirSize(item, file)))
+            ExpandFileInstances(item, at, file.record->pageCount);
+    }
+}
+
+JobFileList SheetsOf(const CDispatchInfo& item) {
+    JobFileList sheets;
+    for (const auto& file : item.files) {
+        sheets.push_back(std::make_unique<CJobFileDef>(*file));
+        if (!PrintsAllPages(*file->record)) continue;
+        JobFileList pages = TakePages(*sheets.back(), file->record->pageCount, item.sheets);
+        std::ranges::move(pages, std::back_inserter(sheets));
+    }
+    return sheets;
+}
+
+bool IsSplitFirst(const CDispatchInfo& item, const CJobFileDef& file) {
+    const _tagJobFileInfo& record = *file.record;
+    return (record.fileType == kFilePostScript || (item.pdfEngine == 1 && IsPdf(record))) && !PassesThrough(item, file);
+}
 
 int ConvertPdfPages(CDispatchInfo& item, size_t position, std::string& failure) {
     constexpr int kReplaced = 1, kFailed = 7;
@@ -56,16 +146,13 @@ int ConvertPdfPages(CDispatchInfo& item, size_t position, std::string& failure) 
     }
     for (const int page : made.Value().incomplete)
         Notice(Format("%s: page %d is damaged. Parts of it may be missing.", GetFilePath(record).c_str(), page));
-    const bool ownSheets = HavePagesOwnSheets(file, item.fitSheet);
-    const int16_t rotation = OwnRotation(file, item.fitSheet);
+    const SheetFollower sheets(record, item.sheets);
     JobFileList pages;
     for (const std::string& page : made.Value().files) {
         pages.push_back(MakePageEntry(file, page));
         if (!pages.back()) return kFailed;
-        if (!ownSheets) continue;
-        pages.back()->record->rotation = rotation;
         MeasurePage(*pages.back(), page);
-        if (item.fitSheet) item.fitSheet(*pages.back());
+        sheets.Lay(*pages.back());
     }
     const auto at = item.files.erase(item.files.begin() + static_cast<ptrdiff_t>(position));
     item.files.insert(at, std::make_move_iterator(pages.begin()), std::make_move_iterator(pages.end()));

@@ -18,12 +18,6 @@ constexpr JobFileType kPrinterLanguages[] = {kFilePdf, kFilePdfPages, kFileTiff,
 constexpr size_t kPageWideLanguages = 5;  // the first ones
 constexpr float kSameSize = 0.5f;         // inches: sheets are rounded to the sizes of papers
 
-bool IsDrawingsOwnSize(const _tagJobFileInfo& record) {
-    const std::string sheet = ReadField(record.paperSize), drawing = ReadField(record.drawingSize);
-    return std::abs(GetSizeWidth(sheet) - GetSizeWidth(drawing)) < kSameSize &&
-           std::abs(GetSizeHeight(sheet) - GetSizeHeight(drawing)) < kSameSize;
-}
-
 bool HasColorAdjustments(const _tagJobSettings& settings, const _tagJobFileInfo& record) {
     const std::string colors = GetColorSetPath(&settings, nullptr);
     const ColourSettings none, set = CColorPrintOptions::Load(colors, ReadField(record.fileId)).adjustments;
@@ -52,6 +46,12 @@ bool IsLeftAsItIs(const CJobFileDef& file) {
 }
 
 }  // namespace
+
+bool IsDrawingsOwnSize(const _tagJobFileInfo& record) {
+    const std::string sheet = ReadField(record.paperSize), drawing = ReadField(record.drawingSize);
+    return std::abs(GetSizeWidth(sheet) - GetSizeWidth(drawing)) < kSameSize &&
+           std::abs(GetSizeHeight(sheet) - GetSizeHeight(drawing)) < kSameSize;
+}
 
 bool PassesThrough(const CDispatchInfo& item, const CJobFileDef& file) {
     if (item.kind != kDispatchPrint || !item.device || PrintsThroughDriver(*item.device)) return false;

@@ -69,6 +69,8 @@ std::unique_ptr<CDispatchInfo> MakeDispatchItem(const CJobDef& job, const SendTo
     item->target = choice.options;
     if (kind == kDispatchPrint)
         for (const DevicePtr& device : choice.moreDevices) item->AddDevice(*device);
+    if (std::ranges::any_of(item->files, [](const auto& f) { return f->record->sheetChoice == kJobSheetStandard; }))
+        item->sheets = ReadEnabledSheetSizes();
     TakeProgramSettings(*item);
     return item;
 }

@@ -46,9 +46,9 @@ const OutputFormat& FormatOf(int type) {
     return found == std::end(kFormats) ? std::end(kFormats)[-1] : *found;
 }
 
-void CollectPaths(const JobFileList& files, std::vector<std::string>& paths) {
+void CollectPaths(const JobFileList& files, std::set<std::string>& paths) {
     for (const auto& file : files) {
-        paths.push_back(GetFilePath(*file->record));
+        paths.insert(GetFilePath(*file->record));
         CollectPaths(file->overlays, paths);
     }
 }
@@ -290,7 +290,7 @@ private:
     const bool m_combines;
     std::string m_jobName, m_work;
     mutable std::mutex m_engine;  // it takes one page at a time
-    std::vector<std::string> m_sources;
+    std::set<std::string> m_sources;
     std::vector<Page> m_pages;
     std::set<std::string> m_taken;
     FinishedFiles m_finished{"Error in Print to file"};

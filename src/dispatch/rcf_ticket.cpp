@@ -63,14 +63,14 @@ RcfFold FoldOf(const Fold& preset) {
 }
 
 RcfFold FoldFor(const _tagJobSettings& settings, const _tagJobFileInfo& file) {
-    switch (WhoFolds(file)) {
-        case FoldedBy::File: return FoldOf(file);
+    switch (WhoFolds(settings, file)) {
+        case FoldedBy::Site: return FoldOf(file);
         case FoldedBy::PrinterSetting: return {kJobFoldOn, kJobFoldStandard, false, false, false, 0, 0, 0};
         case FoldedBy::Preset: return FoldOf(ReadFoldPreset(ReadField(file.foldPreset)));
         case FoldedBy::Job: break;
     }
-    const bool folds = settings.foldMode == kJobFoldOn || settings.foldMode == kJobFoldCustom;
-    return folds ? FoldOf(settings) : FoldOf(file);
+    if (Folds(settings)) return FoldOf(settings);
+    return Folds(file) ? RcfFold{} : FoldOf(file);
 }
 
 std::string FoldFields(const _tagJobSettings& settings, const _tagJobFileInfo& file) {

@@ -19,7 +19,7 @@ _tagJobFileInfo WithoutDrawing(const _tagJobFileInfo& record) {
          &File::fileType, &File::bitsPerPixel, &File::pixelSize, &File::resolutionX, &File::resolutionY,
          &File::printType, &File::colorMode, &File::setting808, &File::text1544, &File::text1594>(record, plain);
     // How it is printed.
-    Take<&File::enabled, &File::copies, &File::paperSize, &File::orientationMode, &File::media, &File::mediaFallback,
+    Take<&File::enabled, &File::copies, &File::paperSize, &File::sheetChoice, &File::orientationMode, &File::media, &File::mediaFallback,
          &File::manualFeed, &File::zoomAdjustment>(record, plain);
     Take<&File::cutting, &File::cutLength, &File::stripLeading, &File::stripTrailing, &File::addLeading,
          &File::addTrailing, &File::foldMode, &File::foldMethod, &File::firstFoldOnly, &File::customFoldLength,
@@ -34,5 +34,6 @@ void DescribeAsSheet(_tagJobFileInfo& record, int fileType) {
     record.fileType = fileType;
     record.pagesExpanded = 1;
     record.placement = kJobPlaceCenter;
+    record.sheetChoice = kJobSheetByDrawing;
     std::memcpy(record.drawingSize, record.paperSize, sizeof record.drawingSize);
 }

@@ -30,18 +30,12 @@ void SetUnexamined(_tagJobFileInfo& record) {
     record.pageCount = 1;
     record.bitsPerPixel = 1;
     record.page = 0;
-}
-
-/// A sheet that had the size of the drawing as it lies there, zoomed and turned, goes on doing so.
-void SetDrawing(_tagJobFileInfo& record, const std::string& size) {
-    const bool asItLies = IsSame(PaperOf(record), ImageOf(record));
-    WriteField(record.drawingSize, size);
-    SetPaper(record, asItLies ? ImageOf(record) : DrawingOf(record));
+    record.sheetChoice = kJobSheetByDrawing;
 }
 
 /// The first bytes of a plot tell the sheet of its first page only. A later page that asks for another one gets it;
 /// where a plot asks for none, a page gets one of its drawing's size when it wouldn't fit.
-void SetOwnSheets(std::span<_tagJobFileInfo* const> pages, const std::string& path) {
+void SetOwnSizes(std::span<_tagJobFileInfo* const> pages, const std::string& path) {
     CHPGL2 plot;
     loadParamBlk_t load;
     if (!plot.LoadFile(path, load)) return;  // it is told when it is drawn
@@ -53,7 +47,7 @@ void SetOwnSheets(std::span<_tagJobFileInfo* const> pages, const std::string& pa
         const _tagPlotPage* const page = plot.Plot().GetPage(record->page);
         if (!page) continue;
         if (page->paper != PlotBox()) {
-            if (page->paper != first) SetDrawing(*record, size(page->paper.x2, page->paper.y2));
+            if (page->paper != first) WriteField(record->drawingSize, size(page->paper.x2, page->paper.y2));
             continue;
         }
         IntSize ink;
@@ -61,7 +55,7 @@ void SetOwnSheets(std::span<_tagJobFileInfo* const> pages, const std::string& pa
         const Sides sheet = DrawingOf(*record);
         const auto width = static_cast<float>(ink.cx), height = static_cast<float>(ink.cy);
         if (width > sheet.width * kPlotUnitsPerInch || height > sheet.height * kPlotUnitsPerInch)
-            SetDrawing(*record, size(width, height));
+            WriteField(record->drawingSize, size(width, height));
     }
 }
 
@@ -98,6 +92,7 @@ bool InitRecord(const std::string& path, CJobFileDef& file, CFileChecker& checke
     record.pageCount = Short(info.pageCount);
     record.bitsPerPixel = static_cast<uint8_t>(std::clamp<int>(info.bitsPerPixel, 1, 255));
     record.page = 0;
+    record.sheetChoice = kJobSheetByDrawing;
 
     const auto [shortSide, longSide] = std::minmax(width, height);
     if (shortSide < 12 && longSide < 18) {
@@ -120,9 +115,7 @@ void MeasureByHead(_tagJobFileInfo& to, const std::string& path, CFileChecker& c
     InitRecord(path, fresh, checker);
     if (fresh.record->fileType == kFileUnknown) return;
     const _tagJobFileInfo& from = *fresh.record;
-    // Viewers store the size of a plot's ink.
-    if (IsPlot(from.fileType)) std::ranges::copy(from.drawingSize, to.drawingSize);
-    SetDrawing(to, ReadField(from.drawingSize));
+    std::ranges::copy(from.drawingSize, to.drawingSize);
     std::ranges::copy(from.pixelSize, to.pixelSize);
     to.resolutionX = from.resolutionX;
     to.resolutionY = from.resolutionY;
@@ -139,57 +132,17 @@ bool InitJobFileFromPath(const std::string& path, CJobFileDef& file) {
 
 void MeasurePage(CJobFileDef& page, const std::string& path) {
     _tagJobFileInfo* const record = page.record.get();
-    const _tagJobFileInfo before = *record;
     CFileChecker checker;
     MeasureByHead(*record, path, checker);
-    if (IsPlot(record->fileType) && record->page > 0) SetOwnSheets({&record, 1}, path);
-    FollowSheet(page, before);
+    if (IsPlot(record->fileType) && record->page > 0) SetOwnSizes({&record, 1}, path);
 }
 
 void MeasurePages(std::span<const std::unique_ptr<CJobFileDef>> pages, const std::string& path) {
     if (pages.empty()) return;
     std::vector<_tagJobFileInfo*> records;
-    std::vector<_tagJobFileInfo> before;
     CFileChecker checker;
-    for (const auto& page : pages) {
-        before.push_back(*page->record);
-        MeasureByHead(*records.emplace_back(page->record.get()), path, checker);
-    }
-    if (IsPlot(records.front()->fileType)) SetOwnSheets(records, path);
-    for (size_t i = 0; i < pages.size(); ++i) FollowSheet(*pages[i], before[i]);
-}
-
-bool HasOwnSheet(const CJobFileDef& file, const FitSheet& fit) {
-    const Sides paper = PaperOf(*file.record), image = ImageOf(*file.record);
-    CJobFileDef again(file);
-    if (!SetPaper(*again.record, image)) return false;
-    if (fit) fit(again);
-    return IsSame(paper, image) || IsSame(paper, PaperOf(*again.record));
-}
-
-int16_t OwnRotation(const CJobFileDef& file, const FitSheet& fit) {
-    if (!fit) return file.record->rotation;
-    CJobFileDef again(file);
-    again.record->rotation = 0;
-    fit(again);
-    const bool byFit = again.record->rotation == file.record->rotation &&
-                       std::ranges::equal(again.record->paperSize, file.record->paperSize);
-    return byFit ? int16_t{0} : file.record->rotation;
-}
-
-bool HavePagesOwnSizes(int fileType) { return fileType != kFileDwf || CSettingsManager().GetDWFUsePaperSettings(); }
-
-bool HavePagesOwnSheets(const CJobFileDef& file, const FitSheet& fit) {
-    if (!HavePagesOwnSizes(file.record->fileType)) return false;
-    CJobFileDef again(file);
-    if (IsPlot(file.record->fileType)) {
-        MeasurePage(again, GetFilePath(*file.record));
-        std::ranges::copy(file.record->paperSize, again.record->paperSize);
-    }
-    // The drawing alone may have been turned, and the sheet is turned to the drawing where the printer lays it.
-    const Sides paper = PaperOf(*file.record), drawing = DrawingOf(*again.record);
-    const bool turns = file.record->orientation != kJobOrientationByRotation;
-    return IsSame(paper, drawing) || (turns && IsSame(paper, drawing.Turned())) || HasOwnSheet(again, fit);
+    for (const auto& page : pages) MeasureByHead(*records.emplace_back(page->record.get()), path, checker);
+    if (IsPlot(records.front()->fileType)) SetOwnSizes(records, path);
 }
 
 bool PlaceStamp(_tagJobFileInfo& stamp, const _tagJobFileInfo& sheetOf) {

@@ -11,21 +11,10 @@
 /// class. The record's page chooses the page to measure and is 0 afterwards. A missing file counts as 30 by 42 inches.
 /// False for an empty path and a node without a record.
 bool InitJobFileFromPath(const std::string& path, CJobFileDef& file);
-/// Takes over from the file what differs from page to page: sizes, resolution and kind of print. Overlays follow the
-/// sheet.
+/// Takes over from the file what differs from page to page: size, resolution and kind of print. The sheet stays.
 void MeasurePage(CJobFileDef& page, const std::string& path);
 /// The same for pages of one file, which is opened once for all of them.
 void MeasurePages(std::span<const std::unique_ptr<CJobFileDef>> pages, const std::string& path);
-/// The sheet is the one that the file got with its drawing, not one that the operator chose. `fit` is what gives new
-/// files their sheets.
-using FitSheet = std::function<void(CJobFileDef&)>;
-bool HasOwnSheet(const CJobFileDef& file, const FitSheet& fit = {});
-/// The file's rotation without the turn that `fit` gave it for its own sheet.
-int16_t OwnRotation(const CJobFileDef& file, const FitSheet& fit);
-/// The pages of such a file are measured one by one. DWF sheets count only where their paper does.
-bool HavePagesOwnSizes(int fileType);
-/// The same for the sheets on which the pages of this file are printed: a chosen one holds for all.
-bool HavePagesOwnSheets(const CJobFileDef& file, const FitSheet& fit = {});
 /// The anchor and offsets of a stamp file become its place on the sheet of that file. False for other files and for
 /// those that can't be read: they stay where they are.
 bool PlaceStamp(_tagJobFileInfo& stamp, const _tagJobFileInfo& sheetOf);

@@ -25,7 +25,8 @@ void ApplyToFile(const _tagDefaultJobSettings& defaults, _tagJobFileInfo& file) 
     file.cutting = job.cutting;
     file.mediaFallback = job.sizePolicy;
     file.placement = job.placement;
-    file.customFoldLength = job.customFoldLength;
+    file.customFoldWidth = job.customFoldWidth;
+    file.customFoldLength = job.customFoldLength > 0 ? job.customFoldLength : job.bindingLength;
     file.bindingEdge = job.bindingEdge;
 
     const _tagJobFileInfo& other = defaults.file;

@@ -50,6 +50,7 @@ std::string GetRotationText(int rotation, uint8_t orientation) {
 }
 
 void FitFileToStandardSheet(_tagJobFileInfo& record, const std::vector<SheetInfoPtr>& sheets) {
+    record.sheetChoice = kJobSheetStandard;
     const std::string drawing = ReadField(record.drawingSize);
     const float zoom = GetZoomPercent(record.zoom, record.zoomFraction) / 100;
     const float width = GetSizeWidth(drawing) * zoom, height = GetSizeHeight(drawing) * zoom;

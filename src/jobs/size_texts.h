@@ -18,7 +18,7 @@ std::string FormatSizeInUnits(float width, float height, int units);
 std::string GetRotationText(int rotation, uint8_t orientation);
 
 /// Gives the file the smallest of the sheets that holds its drawing at its zoom, upright or turned, and turns it so
-/// that it needs no more of the roll than necessary. Nothing changes when no sheet is large enough.
+/// that it needs no more of the roll than necessary. The sheet stays as it is when none is large enough.
 void FitFileToStandardSheet(_tagJobFileInfo& record, const std::vector<SheetInfoPtr>& sheets);
 
 /// From the sheet's upper left corner to the image's, for the placements 0 to 9; other codes leave x and y as they

@@ -40,7 +40,10 @@ QueueOptions OptionsForJob(QueueOptions options, const _tagJobSettings& settings
     if (settings.sizePolicy != kJobSizeNotSet) options.sizePolicy = settings.sizePolicy;
     if (settings.backToFront != 0) options.backToFront = true;
     if (settings.outputTray != 0) options.outputTray = settings.outputTray;
+    // Where neither of them folds, the site's defaults do, unless somebody said that this job is to stay flat.
+    const bool folds = options.foldMode == kJobFoldOn || options.foldMode == kJobFoldCustom;
     if (settings.foldMode == kJobFoldOn || settings.foldMode == kJobFoldCustom) TakeFinishing(options, settings);
+    else if (!folds) options.foldMode = settings.foldMode;
     options.passthru = options.passthru || settings.passthrough != 0;
     return options;
 }

@@ -78,8 +78,15 @@ enum JobPrintType : int16_t {
 enum JobFileOrientation : uint8_t {
     kJobOrientationByRotation = 0, kJobOrientationPortrait = 1, kJobOrientationLandscape = 2
 };
-/// Whether the pages of a file are printed on one sheet size. Jobs of earlier versions don't say it.
-enum JobSheetChoice : uint8_t { kJobSheetNotSaid = 0, kJobSheetByDrawing = 1, kJobSheetChosen = 2 };
+/// Whose the sheet of a file is, and so what its further pages are printed on. Jobs of earlier versions don't say it.
+enum JobSheetChoice : uint8_t {
+    kJobSheetNotSaid = 0,
+    kJobSheetByDrawing = 1,  // each page has one of its own size
+    kJobSheetChosen = 2,     // the operator's, for all pages
+    kJobSheetStandard = 3,   // each page has the smallest of the site's sheets that holds it
+    kJobSheetFitted = 4,     // the operator's; each page is zoomed to it
+    kJobSheetOfRoll = 5      // each page is zoomed to the width of the roll
+};
 /// The processing engine of jobs that are prepared for HP PageWide devices.
 inline constexpr uint8_t kJobPageWideEngine = 13;
 

@@ -228,14 +228,11 @@ TEST(RcfTicket, DescribesEachFileAndItsPlace) {
     EXPECT_NE(Line(only, "APPLDATA 02 ").find("JB=0"), std::string::npos);
     EXPECT_EQ(Line(only, "APPLDATA 22 ").substr(0, 5), "\"FO=3");
 
-    // What a file leaves open its job says.
+    // The site's defaults count where the job leaves it open.
     item->settings.foldMode = kJobFoldCustom;
     item->settings.customFoldWidth = 7;
     item->settings.punch = 1;
     item->settings.roll = kJobRollManualFeed;
-    const std::string own = Write(CRcfJobTicket(), *item).at(0);
-    EXPECT_EQ(Line(own, "APPLDATA 22 "), Line(only, "APPLDATA 22 "));
-    first.foldMode = kJobFoldNotSet;
     const std::string job = Write(CRcfJobTicket(), *item).at(0);
     EXPECT_EQ(Line(job, "APPLDATA 22 "), "\"FO=2, ME=3, LE=0.00, WI=7.00, BE=0.00, FR=0\";");
     EXPECT_NE(Line(job, "APPLDATA 21 ").find("BY=1"), std::string::npos);

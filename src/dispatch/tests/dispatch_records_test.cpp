@@ -3,6 +3,7 @@
 #include "platform/log_file.h"
 #include "dispatch/dispatch_log.h"
 #include "dispatch/file_naming.h"
+#include "dispatch/page_files.h"
 #include "dispatch/tests/fake_steps.h"
 #include "dispatch/tracking_record.h"
 #include "core/window_messages.h"
@@ -138,7 +139,8 @@ TEST(FileNaming, PagesOfAFileGetTheirOwnEntriesOnce) {
                     : -1;
         return 0;
     });
-    for (int i = 0; i < 2; ++i) ExpandFileInstances(item->files, 0, 3, editor.Handle());
+    item->owner = editor.Handle();
+    for (int i = 0; i < 2; ++i) ExpandFileInstances(*item, 0, 3);
     EXPECT_EQ(told, 3);
     std::string pages;
     for (const auto& file : item->files)

@@ -1,17 +1,24 @@
 #include <QTcpSocket>
+#include <regex>
 #include <sstream>
 
 #include "core/archiver.h"
 #include "core/settings.h"
+#include "dispatch/dispatcher_thread.h"
 #include "dispatch/driver_printing.h"
 #include "dispatch/ftp_job_ticket.h"
 #include "dispatch/job_archive_dispatcher.h"
 #include "dispatch/print_order.h"
 #include "dispatch/tests/job_fixture.h"
 #include "drawing/pen_set.h"
+#include "drawing/stamps/stamp_file.h"
+#include "jobs/file_fitting.h"
+#include "jobs/file_pages.h"
 #include "jobs/job_ticket.h"
 #include "jobs/kestrin_job.h"
+#include "jobs/size_texts.h"
 #include "kits/pdf.h"
+#include "platform/log_file.h"
 #include "platform/print/spooler.h"
 #include "platform/print/tests/cups_server.h"
 #include "platform/tests/network_printer.h"
@@ -123,6 +130,7 @@ protected:
         auto item = MakeDispatchItem(order.job, order.choice,
                                      road.kind == kDispatchArchive ? Delivery::AsTheJobSays : Delivery::AsChosen);
         item->colorRender = order.greysBecomeDots;
+        if (!m_sheets.empty()) item->sheets = m_sheets;
         item->retainColorVectors = road.vectors;
         std::string all;
         if (road.kind == kDispatchArchive) {
@@ -146,7 +154,29 @@ protected:
         return all;
     }
 
+    static void FoldAsSite(Order& order) {
+        for (const auto& file : order.job.files) {
+            file->record->foldMode = kJobFoldOn;
+            file->record->foldMethod = kJobFoldEricsson;
+            file->record->punch = 1;
+        }
+    }
+    /// What the print log and the accounting got since this was asked last, without the time.
+    std::string Billed() {
+        std::string folder;
+        GetLogsFolder(folder);
+        for (const auto& entry : std::filesystem::directory_iterator(folder)) {
+            if (entry.path().extension() != ".csv") continue;
+            m_billed += ReadWholeFile(entry.path()).Value();
+            std::filesystem::remove(entry);
+        }
+        static const std::regex time("[0-9]{2}/[0-9]{2}/[0-9]{2} [0-9]{2}:[0-9]{2} [AP]M");
+        return std::regex_replace(std::exchange(m_billed, {}), time, "now");
+    }
+
     CSettingsManager m_program;
+    std::vector<SheetInfoPtr> m_sheets;  // of the site
+    bool m_readsTickets = true;  // else what their files become on paper alone
 
 private:
     void Send(std::unique_ptr<CDispatchInfo> item) {
@@ -154,8 +184,11 @@ private:
         item->status = window.Status();
         DispatchSteps steps;
         steps.printWithDriver = [this](CDispatchInfo& printed) { return PrintOnServer(printed, m_spooler); };
-        CDispatchManager manager(steps);
-        manager.PostJob(std::move(item));
+        CDispatcherThread dispatcher(steps, [this](const std::string& record) { m_billed += record; });
+        dispatcher.Start(true);
+        DispatchItems items;
+        items.push_back(std::move(item));
+        dispatcher.Post(DISPATCH_KEY_JOB, std::move(items));
         ASSERT_TRUE(PumpUntil([&] { return !window.finished.empty(); }));
         EXPECT_TRUE(window.finished[0].starts_with("1 ")) << window.finished[0];
     }
@@ -230,9 +263,9 @@ private:
                  {std::span<char>(settings->jobNumber), std::span<char>(settings->submitDate),
                   std::span<char>(settings->dueDate), std::span<char>(settings->colorSet)})
                 std::ranges::fill(field, '\0');
-            all.append(reinterpret_cast<const char*>(settings.get()), sizeof *settings);
+            if (m_readsTickets) all.append(reinterpret_cast<const char*>(settings.get()), sizeof *settings);
             for (const auto& file : job.files)
-                all += GetSourcePath(*file->record) + std::to_string(file->record->copies);
+                if (m_readsTickets) all += GetSourcePath(*file->record) + std::to_string(file->record->copies);
             there.job = std::move(job);
             EXPECT_TRUE(ticket.ReadJobSettings(there.job.settings));
             there.choice.options.passthru = settings->passthrough != 0;
@@ -257,6 +290,7 @@ private:
     }
 
     const _tagJobSettings m_settings;
+    std::string m_billed;
     const CupsServer m_server;
     Spooler m_spooler{m_server.Name()};
 };
@@ -286,10 +320,21 @@ TEST_F(OrderToPaper, EveryChoiceArrives) {
         {"manual feed of a file", [](Order& o) { o.job.files[1]->record->manualFeed = 1; }, "rcf"},
         {"any size", [](Order& o) { o.choice.options.sizePolicy = kJobSizeAny; }, "pjl ojt rcf ftp queue", kSizeRule},
         {"folded", [](Order& o) { o.choice.options.foldMode = kJobFoldOn; }, "ojt rcf ftp queue", kFinishing},
-        {"folded as the site has it", [](Order& o) { o.job.files[1]->record->foldMode = kJobFoldOn; }, "ojt rcf"},
-        {"punched as the site has it",
+        {"folded as the site has it", [](Order& o) { FoldAsSite(o), o.choice.options.foldMode = kJobFoldNotSet; },
+         "ojt rcf ftp queue"},
+        {"not folded against the site", [](Order& o) { FoldAsSite(o); }, ""},
+        {"punched, but not folded", [](Order& o) { FoldAsSite(o), o.choice.options.punch = true; }, "ftp queue"},
+        {"folded otherwise than the site",
          [](Order& o) {
-             for (const auto& file : o.job.files) file->record->foldMode = kJobFoldOn, file->record->punch = 1;
+             FoldAsSite(o);
+             o.choice.options.foldMode = kJobFoldOn;
+         },
+         "ojt rcf ftp queue"},
+        {"a drawing folded by its preset against job and site",
+         [this](Order& o) {
+             FoldAsSite(o);
+             WriteField(o.job.files[1]->record->foldPreset,
+                        Save("afnor.fop", "[FinishConfig]\nFolderType=1\nFoldMethod=Afnor\n"));
          },
          "ojt rcf"},
         {"punched",
@@ -351,6 +396,100 @@ TEST_F(OrderToPaper, EveryChoiceArrives) {
             if (arrived != before) roads += (roads.empty() ? "" : " ") + std::string(road.name);
         }
         EXPECT_EQ(roads, choice.roads) << choice.name;
+    }
+}
+
+/// Whoever leaves the pages of a file in one row gets what he would get with a row for each.
+TEST_F(OrderToPaper, PagesNeedNoRowsOfTheirOwn) {
+    m_readsTickets = false;
+    CStampState number;
+    number.m_Lines = {"<Page N of M>"};
+    number.m_nFontSize = 24;
+    number.m_nPattern = number.m_nRotationMode = 1;
+    number.m_fCharSpacing = number.m_fLineSpacing = 1;
+    number.m_nAnchor = 8;
+    number.m_fOffsetX = number.m_fOffsetY = -5;
+    CPersistStampState stamps;
+    stamps.m_fStampWidth = 0.8f, stamps.m_fStampHeight = 0.3f;
+    ASSERT_TRUE(stamps.Write(Path("number.psf"), number));
+    for (const float side : {2.5f, 4.5f}) {
+        auto sheet = std::make_shared<_tagSheetInfo>();
+        sheet->SheetSizeX = side;
+        sheet->SheetSizeY = side * 1.4f;
+        m_sheets.push_back(sheet);
+    }
+    const auto paper = [](Sides size) {
+        return [size](_tagJobFileInfo& r) {
+            SetPaper(r, size);
+            r.sheetChoice = kJobSheetChosen;
+        };
+    };
+    struct Choice {
+        const char* name;
+        std::function<void(_tagJobFileInfo&)> ofFile = {};
+        void (*ofOrder)(QueueOptions&) = {};
+        std::string_view roads = "ojt files";
+        const char* file = "d.pdf";
+    };
+    const Choice choices[] = {
+        {"nothing", {}, {}, "raw lpr pjl ojt rcf driver files plots kestrin kestrin421 archive ftp queue"},
+        {"fitted to a sheet", [](auto& r) { FitToSheet(r, 1.2f, 1.7f); }, {}, "ojt driver files plots kestrin queue"},
+        {"fitted to a roll", [](auto& r) { FitToRoll(r, 1.5f); }},
+        {"on a sheet", paper({3, 4})},
+        {"on a sheet, zoomed to it", [&](auto& r) { paper({3, 5})(r), FitToPage(r); }},
+        {"at half size on half the sheet", [](auto& r) { r.zoom = 50, SetPaper(r, ImageOf(r)); }},
+        {"at half size on the same sheet", [](auto& r) { r.zoom = 50; }},
+        {"turned", [](auto& r) { r.rotation = 90, SetPaper(r, ImageOf(r)); }},
+        {"on standard sheets", [this](auto& r) { FitFileToStandardSheet(r, m_sheets); }},
+        {"with borders", [](auto& r) { SetPaper(r, {PaperOf(r).width + 1, PaperOf(r).height + 0.5f}); }},
+        {"at the lower right of a sheet", [&](auto& r) { paper({4, 5})(r), r.placement = 8; }},
+        {"copied", [](auto& r) { r.copies = 2; }, {}, "ojt rcf kestrin"},
+        {"folded by the site", [](auto& r) { r.foldMode = kJobFoldOn; }, [](auto& o) { o.foldMode = kJobFoldNotSet; },
+         "ojt rcf"},
+        {"folded and punched", {}, [](auto& o) { o.foldMode = kJobFoldOn, o.punch = true; }, "ojt rcf"},
+        {"back to front", {}, [](auto& o) { o.backToFront = true; }, "ojt rcf kestrin"},
+        {"not collated", {}, [](auto& o) { o.collate = false; }, "raw pjl ojt"},
+        {"from a roll", {}, [](auto& o) { o.roll = 2; }, "pjl ojt rcf"},
+        {"a plot", {}, {}, "ojt files", "d.plt"},
+        {"a plot fitted to a sheet", [](auto& r) { FitToSheet(r, 1.2f, 1.7f); }, {}, "ojt files", "d.plt"},
+        {"numbered names", {}, [](auto& o) { o.fileMask = "sheet ##"; }, "files"},
+        {"in one file", {}, [](auto& o) { o.multipage = true, o.fileMask = "set"; }, "files"},
+        // As one file and as three, but billed the same.
+        {"passed through", {}, [](auto& o) { o.passthru = true; }, "raw ojt"},
+    };
+    SavePdf("d.pdf", 3);
+    Save("d.plt", "\x1B%0BINSP1PS2032,1016PD99,99PG;PS2032,4064PD99,99PG;PS4064,2032PD99,99PG;");
+    Billed();
+    for (const Choice& choice : choices) {
+        for (const Road& road : kRoads) {
+            if ((" " + std::string(choice.roads) + " ").find(Format(" %s ", road.name)) == std::string::npos) continue;
+            SCOPED_TRACE(Format("%s: %s", choice.name, road.name));
+            std::string arrived[2], billed[2];
+            for (const bool inRows : {false, true}) {
+                Order order = Usual();
+                if (choice.ofOrder) choice.ofOrder(order.choice.options);
+                JobFileList& files = order.job.files;
+                files.resize(1);
+                files.insert(files.begin(), CreateJobFileDef("1.0"));
+                ASSERT_TRUE(InitJobFileFromPath(Path(choice.file), *files[0]));
+                JobFileList pages;
+                if (inRows) pages = TakePages(*files[0], 3, {});
+                files.insert(files.begin() + 1, std::make_move_iterator(pages.begin()),
+                             std::make_move_iterator(pages.end()));
+                for (const auto& row : files) {
+                    if (choice.ofFile) choice.ofFile(*row->record);
+                    if (order.choice.options.passthru) continue;
+                    auto& stamp = row->overlays.emplace_back(CreateJobFileDef("1.0"));
+                    ASSERT_TRUE(InitJobFileFromPath(Path("number.psf"), *stamp));
+                    PlaceStamp(*stamp->record, *row->record);
+                }
+                arrived[inRows] = Arrives(road, std::move(order));
+                billed[inRows] = Billed();
+            }
+            EXPECT_FALSE(arrived[0].empty());
+            EXPECT_EQ(arrived[0] == arrived[1], std::string_view(choice.name) != "passed through");
+            EXPECT_EQ(billed[0], billed[1]);
+        }
     }
 }
 

@@ -10,6 +10,7 @@
 #include "dispatch/tests/job_fixture.h"
 #include "jobs/file_sizes.h"
 #include "jobs/job_ticket.h"
+#include "jobs/size_texts.h"
 #include "jobs/kestrin_job.h"
 #include "kits/dwf/dwf_package.h"
 #include "kits/pdf.h"
@@ -221,13 +222,15 @@ TEST_F(PrintToFiles, PagesOfUnequalSizeComeWhole) {
     // Where new files get standard sheets, so do the pages.
     item = OutputOf({scan}, kFileTiff);
     item->target.resolution = 100;
-    item->fitSheet = [](CJobFileDef& file) {
-        const Sides drawing = DrawingOf(*file.record);
-        SetPaper(*file.record, {drawing.width + 1, drawing.height + 1});
-    };
-    item->fitSheet(*item->files[0]);
+    for (const auto& [width, height] : {std::pair{3.f, 4.5f}, {6.f, 7.f}}) {
+        auto sheet = std::make_shared<_tagSheetInfo>();
+        sheet->SheetSizeX = width;
+        sheet->SheetSizeY = height;
+        item->sheets.push_back(sheet);
+    }
+    FitFileToStandardSheet(*item->files[0]->record, item->sheets);
     ASSERT_EQ(Run(*item), "Harbour.done scans_P1.tif scans_P2.tif");
-    EXPECT_EQ(SizeInInches(Path("out/scans_P2.tif")), "6x7@100");
+    EXPECT_EQ(SizeInInches(Path("out/scans_P2.tif")), "7x6@100") << "less of the roll";
 }
 
 TEST_F(PrintToFiles, TheJobFileOpensWhatWasMade) {
@@ -269,7 +272,8 @@ TEST_F(PrintToFiles, WhatWasMadePrintsAgainAsItIs) {
         first.cropHeight = 2;
         first.rotation = 90;
         item->files[1]->record->placement = kJobPlaceCenter;
-        WriteField(item->files[1]->record->paperSize, "5x6");  // for all its pages
+        WriteField(item->files[1]->record->paperSize, "5x6");
+        item->files[1]->record->sheetChoice = kJobSheetChosen;  // for all its pages
         item->files[2]->record->colorMode = kJobColorColor;
         ASSERT_EQ(Run(*item).find("failed"), std::string::npos);
         EXPECT_FALSE(FileExists(Path("beside/b.tif"))) << "beside the source root, not beside the output";

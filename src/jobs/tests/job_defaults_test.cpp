@@ -12,6 +12,7 @@ _tagDefaultJobSettings SomeDefaults() {
     defaults.settings.media = kJobMediaVellum;
     defaults.settings.rotation = 90;
     defaults.settings.bindingLength = 3;
+    defaults.settings.customFoldWidth = 8;
     defaults.settings.sizePolicy = kJobSizeLarger;
     defaults.file.stripLeading = 0.5f;
     defaults.file.foldMode = 10;  // a line feed
@@ -42,6 +43,8 @@ TEST(JobDefaults, WhatTheOperatorTypedStays) {
     site.Apply(defaults, *first->record, *job.settings, *job.address);
     EXPECT_EQ(first->record->media, kJobMediaVellum);
     EXPECT_EQ(first->record->cutLength, 3);
+    EXPECT_EQ(first->record->customFoldWidth, 8) << "as the finishing page has it";
+    EXPECT_EQ(first->record->customFoldLength, 3);
     EXPECT_EQ(first->record->mediaFallback, kJobSizeLarger);
     EXPECT_EQ(first->record->stripLeading, 0.5f);
     EXPECT_EQ(job.settings->rotation, 90);

@@ -113,12 +113,9 @@ void WhenIdle(CPlotListView& view, std::function<void(BusyWork&)> work) {
 intptr_t OnExpandPages(CPlotListView& view, WindowMessage& message) {
     if (const auto* expanded = message.Value<ExpandedFile>()) {
         WhenIdle(view, [&view, file = *expanded](BusyWork& busy) {
-            const CJobFileDef* const row = view.Model().Find(file.runtimeId);
             // The further pages of an overlay are sheets of their own.
-            if (row)
-                SplitPages(view, busy, file.runtimeId, file.pageCount,
-                           !HavePagesOwnSheets(*row, BestSheetFor(view.Frame())),
-                           view.Model().ParentOf(file.runtimeId));
+            if (view.Model().Find(file.runtimeId))
+                SplitPages(view, busy, file.runtimeId, file.pageCount, view.Model().ParentOf(file.runtimeId));
         });
         return 0;
     }

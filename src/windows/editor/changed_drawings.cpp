@@ -11,6 +11,7 @@
 #include "core/settings.h"
 #include "core/text_ids.h"
 #include "jobs/file_checker.h"
+#include "jobs/file_pages.h"
 #include "jobs/file_record.h"
 #include "jobs/job_paths.h"
 #include "jobs/overlay_places.h"
@@ -52,7 +53,7 @@ int CountPages(const std::string& path, const _tagJobFileInfo& record, const Bus
 /// As if the file was added now; plots that don't tell their size are read whole.
 void Measure(Changed& changed, const BusyWork& busy) {
     _tagJobFileInfo& record = *changed.file.record;
-    const std::string path = GetFilePath(record), paper = ReadField(record.paperSize);
+    const std::string path = GetFilePath(record);
     const _tagJobFileInfo before = record;
     if (changed.countPages) changed.pages = CountPages(path, record, busy);
     MeasurePage(changed.file, path);
@@ -68,8 +69,6 @@ void Measure(Changed& changed, const BusyWork& busy) {
         const uint8_t bits = record.bitsPerPixel;
         record = before;
         record.bitsPerPixel = bits;
-    } else {
-        WriteField(record.paperSize, paper);
     }
 }
 
@@ -85,17 +84,12 @@ std::string Take(CPlotListView& view, Changed& changed, bool isOverlay) {
     view.Model().FollowColor(changed.row, record.bitsPerPixel);
     const CJobFileDef* const now = view.Model().Find(changed.row);
     if (!now || IsSame(DrawingOf(record), changed.before)) return {};
-    const FitSheet fit = BestSheetFor(view.Frame());
-    const bool byHand = IsPlacedByHand(record);
-    const bool ownSheet = !isOverlay && !byHand && HasOwnSheet(*now, fit);
-    if (ownSheet) {
-        SetPaper(record, ImageOf(record));
-        if (fit) fit(changed.file);
-    }
+    const SheetFollower sheet(*now->record, StandardSheetsFor(view.Frame(), *now->record));
+    const bool byHand = IsPlacedByHand(record), ownSheet = !isOverlay && !byHand && sheet.IsOwn();
     record.colorMode = now->record->colorMode;
     CJobFileDef file(*now);
     *file.record = record;
-    if (ownSheet) FollowSheet(file, *now->record);
+    if (ownSheet) sheet.Lay(file);
     TakeLayout(view.Model(), changed.row, file);
     if (ownSheet || isOverlay) return {};
     const Sides drawing = ImageOf(record), paper = PaperOf(record);

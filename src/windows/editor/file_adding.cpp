@@ -10,6 +10,7 @@
 #include "jobs/file_checker.h"
 #include "jobs/file_record.h"
 #include "jobs/overlay_places.h"
+#include "jobs/size_texts.h"
 #include "kits/pdf.h"
 #include "platform/files.h"
 #include "platform/paths.h"
@@ -185,7 +186,8 @@ JobRowId FileAdding::Insert(std::unique_ptr<CJobFileDef> file, const std::string
         record.zoomFraction = 0;
         record.media = settings.GetDefaultMedia();
         m_view.Defaults().Apply(record, model.Settings(), *model.Job().address);
-        FitToBestSheet(m_view.Frame(), *file);
+        if (const auto sheets = StandardSheetsFor(m_view.Frame(), record); !sheets.empty())
+            FitFileToStandardSheet(record, sheets);
         if (const _tagJobFileInfo* sheet = model.Record(position.parent)) PlaceStamp(record, *sheet);
     } else {
         FollowSheet(*file, *m_settings->record);

@@ -45,7 +45,7 @@ void TakeBestSheet(WholeSheet& sheet, const std::vector<SheetInfoPtr>& sheets) {
     FitFileToStandardSheet(best, sheets);
     if (!PaperOf(best).IsEmpty()) {
         sheet = best;
-        sheet.sheetChoice = kJobSheetByDrawing;
+        if (sheet.isShared) sheet.sheetChoice = kJobSheetChosen;
     }
     sheet.orientation = kJobOrientationByRotation;
 }

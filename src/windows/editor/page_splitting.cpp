@@ -6,11 +6,10 @@
 #include "core/sheet_sizes.h"
 #include "core/strings.h"
 #include "core/text_ids.h"
+#include "jobs/file_pages.h"
 #include "jobs/file_record.h"
 #include "jobs/file_types.h"
 #include "jobs/late_progress.h"
-#include "jobs/overlay_places.h"
-#include "jobs/size_texts.h"
 #include "platform/text.h"
 #include "windows/controls/main_frame_interface.h"
 #include "windows/editor/plot_list_view.h"
@@ -30,69 +29,47 @@ bool IsSplit(const JobModel& model, JobRowId row, JobRowId after) {
 }
 
 /// Several at a time. False when the operator stops it.
-bool MeasureAll(IMainFrame& frame, const JobFileList& pages, const std::string& path, BusyWork& busy) {
+bool LayAll(const JobFileList& pages, const CJobFileDef& first, const std::vector<SheetInfoPtr>& standard,
+            BusyWork& busy) {
     constexpr size_t kAtOnce = 8;
+    const std::string path = GetFilePath(*first.record);
     LateProgress progress(LoadResString(kTextAddingFiles), pages.size());
-    const bool isPlot = IsPlot(pages.front()->record->fileType);
+    const bool isPlot = IsPlot(first.record->fileType);
     if (isPlot) busy.Run([&] { MeasurePages(pages, path); });
+    const SheetFollower sheets = SheetOfPages(first, standard);
     const auto measure = [&](const std::unique_ptr<CJobFileDef>& page) {
         if (!isPlot) MeasurePage(*page, path);
     };
     return WorkAhead(busy, pages, kAtOnce, measure, [&](const std::unique_ptr<CJobFileDef>& page) {
-        FitToBestSheet(frame, *page);
+        sheets.Lay(*page);
         if (!progress.Next()) busy.Stop();
     });
 }
 
 }  // namespace
 
-FitSheet BestSheetFor(IMainFrame& frame) {
-    if (!CSettingsManager().GetBestPageSizeAuto()) return {};
+std::vector<SheetInfoPtr> StandardSheetsFor(IMainFrame& frame, const _tagJobFileInfo& record) {
     std::vector<SheetInfoPtr> sheets;
-    frame.Services().sheetSizes.GetEnabledSheetSizes(sheets, true);
-    return [sheets](CJobFileDef& file) {
-        const _tagJobFileInfo before = *file.record;
-        FitFileToStandardSheet(*file.record, sheets);
-        FollowSheet(file, before);
-    };
+    if (record.sheetChoice == kJobSheetStandard || CSettingsManager().GetBestPageSizeAuto())
+        frame.Services().sheetSizes.GetEnabledSheetSizes(sheets, true);
+    return sheets;
 }
 
-void FitToBestSheet(IMainFrame& frame, CJobFileDef& file) {
-    if (const FitSheet fit = BestSheetFor(frame)) fit(file);
-}
-
-bool SplitPages(CPlotListView& view, BusyWork& busy, JobRowId row, int pageCount, bool keepSizes,
-                JobRowId after) {
+bool SplitPages(CPlotListView& view, BusyWork& busy, JobRowId row, int pageCount, JobRowId after) {
     JobModel& model = view.Model();
     if (after == kNoRow) after = row;
     if (!model.Find(row) || pageCount < 2 || IsSplit(model, row, after)) return false;
     CJobFileDef source(*model.Find(row));
-    source.record->pageCount = static_cast<int16_t>(std::min<int>(pageCount, INT16_MAX));
-    source.record->pagesExpanded = 1;
-    const std::string path = GetFilePath(*source.record);
-    const int16_t rotation = keepSizes ? source.record->rotation : OwnRotation(source, BestSheetFor(view.Frame()));
-
-    JobFileList pages;
-    for (auto page = static_cast<int16_t>(source.record->page + 1); page < source.record->pageCount; ++page) {
-        auto copy = std::make_unique<CJobFileDef>(source);
-        copy->record->page = page;
-        copy->record->rotation = rotation;
-        pages.push_back(std::move(copy));
-    }
-    if (!keepSizes && !MeasureAll(view.Frame(), pages, path, busy))
+    JobFileList pages = SplitIntoPages(source, pageCount);
+    const _tagJobFileInfo& first = *source.record;
+    if (HavePagesOwnSizes(first) && !LayAll(pages, source, StandardSheetsFor(view.Frame(), first), busy))
         return false;  // the row goes on printing all its pages
     const JobModel::Bulk bulk(model);
-    model.Change({row}, [&source](_tagJobFileInfo& record) {
-        record.pageCount = source.record->pageCount;
+    model.Change({row}, [&first](_tagJobFileInfo& record) {
+        record.pageCount = first.pageCount;
         record.pagesExpanded = 1;
     });
     const JobRowId parent = model.ParentOf(after);
     for (auto& page : pages) after = model.Insert(std::move(page), parent, after);
     return true;
-}
-
-bool SplitPages(CPlotListView& view, BusyWork& busy, JobRowId row, int pageCount) {
-    const _tagJobFileInfo* record = view.Model().Record(row);
-    if (!record) return false;
-    return SplitPages(view, busy, row, pageCount, !HavePagesOwnSizes(record->fileType));
 }

@@ -183,7 +183,7 @@ std::unique_ptr<CDispatchInfo> BuildDispatchItem(CPlotListView& view, const Send
     if (item->settings.billingCode[0] == '\0')
         WriteField(item->settings.billingCode, item->settings.reimbursable ? "Reimbursable" : "Non-Reimbursable");
     item->owner = view.JobMessages();
-    item->fitSheet = BestSheetFor(view.Frame());
+    if (item->sheets.empty()) item->sheets = StandardSheetsFor(view.Frame(), {});
     return item;
 }
 

@@ -344,11 +344,21 @@ TEST_F(AddingTest, FurtherPagesGetTheirOwnSheet) {
     const std::string pdf = PutPdf("set.pdf", 3);
     const std::string plot =
         Put("set.plt", "\x1B%0BINSP1PS20320,10160PD99,99PG;PS20320,20320PD99,99PG;PS20320,30480PD99,99");
-    for (const auto& [set, chosen] : {std::pair{pdf, ""}, {pdf, "36x48"}, {plot, ""}, {plot, "36x48"}}) {
+    struct Case {
+        std::string set;
+        const char* chosen;
+        bool isSaid = true;  // not by jobs of earlier versions
+    };
+    for (const auto& [set, chosen, isSaid] :
+         {Case{pdf, ""}, {pdf, "36x48"}, {plot, ""}, {plot, "36x48"}, {pdf, "", false}, {plot, "36x48", false}}) {
         SCOPED_TRACE(set + chosen);
         auto file = CreateJobFileDef("1.0");
         InitJobFileFromPath(set, *file);
-        if (*chosen != '\0') WriteField(file->record->paperSize, chosen);
+        if (*chosen != '\0') {
+            WriteField(file->record->paperSize, chosen);
+            file->record->sheetChoice = kJobSheetChosen;
+        }
+        if (!isSaid) file->record->sheetChoice = kJobSheetNotSaid;
         Show(std::move(file));
         SendMessage(view.Messages(), WindowMessage::With(WM_JOB_EXPANDPAGES, ExpandedFile{model.FileAt(0), 3}));
         std::string sheets;

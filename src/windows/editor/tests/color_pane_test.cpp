@@ -187,7 +187,7 @@ TEST_F(ColorPaneTest, CopiesAndPagesGetColoursOfTheirOwn) {
     model.Select({model.FileAt(0)});
     ASSERT_TRUE(model.DropSelected(model.FileAt(1), true));
     BusyWork busy(view);
-    ASSERT_TRUE(SplitPages(view, busy, model.FileAt(0), 3, true));
+    ASSERT_TRUE(SplitPages(view, busy, model.FileAt(0), 3));
     ASSERT_EQ(model.FileCount(), 5);
     for (const int file : {0, 1, 2, 3}) EXPECT_EQ(Stored(file).quality, 4) << file;
     for (const int file : {0, 1, 2, 3}) {

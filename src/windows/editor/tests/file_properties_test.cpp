@@ -3,10 +3,10 @@
 #include <QLineEdit>
 #include <QProcess>
 
+#include "jobs/file_fitting.h"
 #include "records/job_values.h"
 #include "windows/controls/command_ids.h"
 #include "windows/controls/sheet_sizes_dialog.h"
-#include "windows/editor/file_fitting.h"
 #include "windows/editor/file_rotation.h"
 #include "windows/editor/file_zoom.h"
 #include "windows/editor/tests/job_file_fixture.h"
@@ -132,7 +132,7 @@ TEST(FileFitting, ZoomFollowsTheSheet) {
     struct Case {
         const char* name;
         _tagJobFileInfo record;
-        void (*fit)(WholeSheet&);
+        void (*fit)(_tagJobFileInfo&);
         const char* paper;
         int rotation;
         float zoom;
@@ -140,23 +140,23 @@ TEST(FileFitting, ZoomFollowsTheSheet) {
     _tagJobFileInfo turned = Sheet("36x24", "24x36"), untouched = Sheet("36x24", "0x36");
     turned.rotation = 270;
     untouched.zoom = 70;
-    const auto wide = [](WholeSheet& r) { FitToSheet(r, 36, 24); };
-    const auto roll = [](WholeSheet& r) { FitToRoll(r, 36); };
-    const auto a1 = [](WholeSheet& r) { FitToSheet(r, 23.38f, 33.11f); };
-    const auto a1Roll = [](WholeSheet& r) { FitToRoll(r, 23.38f); };
+    const auto wide = [](_tagJobFileInfo& r) { FitToSheet(r, 36, 24); };
+    const auto roll = [](_tagJobFileInfo& r) { FitToRoll(r, 36); };
+    const auto a1 = [](_tagJobFileInfo& r) { FitToSheet(r, 23.38f, 33.11f); };
+    const auto a1Roll = [](_tagJobFileInfo& r) { FitToRoll(r, 23.38f); };
     for (const Case& c : {Case{"page", Sheet("12x36", "24x36"), FitToPage, "12x36", 0, 50},
                           {"turned", turned, FitToPage, "36x24", 270, 100},
                           {"no size", untouched, FitToPage, "36x24", 0, 70},
                           {"no size, roll", untouched, roll, "36x24", 0, 70},
                           {"across", Sheet("1x1", "24x36"), wide, "36x24", 90, 100},
-                          {"along again", turned, [](WholeSheet& r) { FitToSheet(r, 24, 36); }, "24x36", 0, 100},
+                          {"along again", turned, [](_tagJobFileInfo& r) { FitToSheet(r, 24, 36); }, "24x36", 0, 100},
                           {"short roll", Sheet("1x1", "24x30"), roll, "36x28.80", 90, 120},
                           {"A1 on A1", Sheet("1x1", "33.11x23.39"), a1, "23.38x33.11", 90, 100},
                           {"A2 across an A2 roll", Sheet("1x1", "16.54x23.39"), a1Roll, "23.38x16.54", 90, 100},
                           {"a long plan", Sheet("1x1", "23.39x200"), a1Roll, "23.38x200", 0, 100},
                           {"long roll", Sheet("1x1", "24x48"), roll, "36x72", 0, 150}}) {
         SCOPED_TRACE(c.name);
-        WholeSheet record{c.record};
+        _tagJobFileInfo record = c.record;
         c.fit(record);
         EXPECT_EQ(Paper(record), c.paper);
         EXPECT_EQ(record.rotation, c.rotation);

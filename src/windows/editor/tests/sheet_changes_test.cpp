@@ -366,14 +366,14 @@ TEST_F(SheetChangesTest, RecordsTellWhoseTheirSheetIs) {
         int command;
         JobSheetChoice before, after;
     };
-    for (const Case& c : {Case{kCmdFitToSheet, kJobSheetByDrawing, kJobSheetChosen},
-                          {kCmdFitToRoll, kJobSheetByDrawing, kJobSheetChosen},
+    for (const Case& c : {Case{kCmdFitToSheet, kJobSheetByDrawing, kJobSheetFitted},
+                          {kCmdFitToRoll, kJobSheetByDrawing, kJobSheetOfRoll},
                           {kCmdPaperSheet, kJobSheetNotSaid, kJobSheetChosen},
                           {kCmdPaperRotate, kJobSheetByDrawing, kJobSheetChosen},
                           {kCmdPaperAsDrawing, kJobSheetChosen, kJobSheetByDrawing},
                           {kCmdTurn90, kJobSheetByDrawing, kJobSheetByDrawing},
                           {kCmdPrintLandscape, kJobSheetNotSaid, kJobSheetNotSaid},
-                          {kCmdZoomFitPage, kJobSheetChosen, kJobSheetChosen},
+                          {kCmdZoomFitPage, kJobSheetChosen, kJobSheetFitted},
                           {kCmdDoubleUpHorizontal100, kJobSheetByDrawing, kJobSheetChosen}}) {
         SCOPED_TRACE(c.command);
         auto file = Drawing("plan.plt", "24x36");
@@ -385,5 +385,5 @@ TEST_F(SheetChangesTest, RecordsTellWhoseTheirSheetIs) {
     }
     Do(kCmdPaperSheet, 40, 50);
     TakeBestPaper();
-    EXPECT_EQ(model.Record(model.FileAt(0))->sheetChoice, kJobSheetByDrawing);
+    EXPECT_EQ(model.Record(model.FileAt(0))->sheetChoice, kJobSheetStandard);
 }

@@ -69,20 +69,20 @@ TEST_F(QueueItem, TicketQueueAndOperatorEachHaveTheirSay) {
     };
     const Case cases[] = {
         {"as it is", [](auto&, auto& q) { q.backToFront = false; },
-         "0 x3 a.tif*2 b.tif*2 roll -1 size 1 tray 0 fold 1 unattended Oak"},
+         "0 x3 a.tif*2 b.tif*2 roll -1 size 1 tray 0 fold 0 unattended Oak"},
         {"collated for the device",
          [](auto& t, auto&) {
              t.collate = 1;
              t.orientationMode = 2;
          },
-         "0 x3 a.tif*1 b.tif*1 roll -1 size 1 tray 0 fold 1 collated reversed unattended Oak"},
+         "0 x3 a.tif*1 b.tif*1 roll -1 size 1 tray 0 fold 0 collated reversed unattended Oak"},
         {"sets from the files",
          [](auto& t, auto&) {
              t.collate = 1;
              t.orientationMode = 2;
              t.copies = 1;
          },
-         "0 x2 a.tif*1 b.tif*1 roll -1 size 1 tray 0 fold 1 collated reversed unattended Oak"},
+         "0 x2 a.tif*1 b.tif*1 roll -1 size 1 tray 0 fold 0 collated reversed unattended Oak"},
         {"what the queue says",
          [](auto&, auto& q) {
              q.roll = 2;
@@ -106,12 +106,14 @@ TEST_F(QueueItem, TicketQueueAndOperatorEachHaveTheirSay) {
              t.punch = 1;
          },
          "0 x3 a.tif*2 b.tif*2 roll 3 size 2 tray 1 fold 3 reversed punched passed through unattended Oak"},
+        {"flat, whatever the site folds", [](auto& t, auto&) { t.foldMode = kJobFoldOff; },
+         "0 x3 a.tif*2 b.tif*2 roll -1 size 1 tray 0 fold 1 reversed unattended Oak"},
         {"files keep their order",
          [](auto&, auto& q) {
              q.destinationKind = kDispatchToFile;
              q.multipage = q.grayOutput = true;
          },
-         "3 x3 a.tif*2 b.tif*2 roll -1 size 1 tray 0 fold 1 one file grey unattended "},
+         "3 x3 a.tif*2 b.tif*2 roll -1 size 1 tray 0 fold 0 one file grey unattended "},
     };
     const QueueOptions usual = queue.options;
     for (const Case& c : cases) {
@@ -136,7 +138,7 @@ TEST_F(QueueItem, TicketQueueAndOperatorEachHaveTheirSay) {
 TEST_F(QueueItem, DrawingsThatAreLeftOutAreNamed) {
     const std::string plan = "\x1b%0BIN;SP1;PU0,0;PD400,400;SP0;", cut("II*\0\x08\0\0\0", 8);
     const auto expected = [](const char* head, const std::filesystem::path& where) {
-        return std::string(head) + " plan.plt*1 roll -1 size 1 tray 0 fold 1 unattended Oak\n" +
+        return std::string(head) + " plan.plt*1 roll -1 size 1 tray 0 fold 0 unattended Oak\n" +
                "Not printed: " + (where / "cut.tif").string() +
                ": the TIFF file can't be read (Failed to read directory at offset 8).";
     };

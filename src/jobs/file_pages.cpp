@@ -1,0 +1,125 @@
+#include "jobs/file_pages.h"
+
+#include <algorithm>
+
+#include "core/settings.h"
+#include "jobs/file_fitting.h"
+#include "jobs/file_record.h"
+#include "jobs/file_sizes.h"
+#include "jobs/file_types.h"
+#include "jobs/overlay_places.h"
+#include "jobs/single_pages.h"
+#include "jobs/size_texts.h"
+#include "platform/text.h"
+#include "readers/dwf/dwf_file.h"
+
+namespace {
+
+bool HasSameSheet(const _tagJobFileInfo& a, const _tagJobFileInfo& b) {
+    return a.rotation == b.rotation && a.zoom == b.zoom && a.zoomFraction == b.zoomFraction &&
+           IsSame(PaperOf(a), PaperOf(b));
+}
+
+/// Jobs of earlier versions don't say whose their sheets are: one that the drawing would get today is its own.
+uint8_t GuessChoice(const _tagJobFileInfo& record, const std::vector<SheetInfoPtr>& standard) {
+    const Sides paper = PaperOf(record), drawing = DrawingOf(record), image = ImageOf(record);
+    // The drawing alone may have been turned, and the sheet is turned to the drawing where the printer lays it.
+    const bool turns = record.orientation != kJobOrientationByRotation;
+    bool isOwn = IsSame(paper, drawing) || (turns && IsSame(paper, drawing.Turned())) || IsSame(paper, image);
+    if (!isOwn && !standard.empty()) {
+        _tagJobFileInfo again = record;
+        isOwn = SetPaper(again, image);
+        FitFileToStandardSheet(again, standard);
+        isOwn = isOwn && IsSame(paper, PaperOf(again));
+    }
+    return !isOwn ? kJobSheetChosen : standard.empty() ? kJobSheetByDrawing : kJobSheetStandard;
+}
+
+}  // namespace
+
+bool PrintsAllPages(const _tagJobFileInfo& record) { return record.pageCount > 1 && !IsSinglePage(record); }
+
+JobFileList SplitIntoPages(CJobFileDef& file, int pageCount) {
+    if (pageCount < 2) return {};
+    _tagJobFileInfo& record = *file.record;
+    record.pageCount = static_cast<int16_t>(std::min<int>(pageCount, INT16_MAX));
+    record.pagesExpanded = 1;
+    JobFileList pages;
+    for (int page = record.page + 1; page < record.pageCount; ++page) {
+        pages.push_back(std::make_unique<CJobFileDef>(file));
+        pages.back()->record->page = static_cast<int16_t>(page);
+    }
+    return pages;
+}
+
+bool HavePagesOwnSizes(const _tagJobFileInfo& file) {
+    if (file.fileType != kFileDwf || CSettingsManager().GetDWFUsePaperSettings()) return true;
+    const auto dwf = GetDwfFileInfo(GetFilePath(file), 0);
+    return dwf && dwf.Value().isSheet;
+}
+
+SheetFollower::SheetFollower(const _tagJobFileInfo& first, std::vector<SheetInfoPtr> standard)
+    : m_first(first),
+      m_standard(std::move(standard)),
+      m_choice(first.sheetChoice != kJobSheetNotSaid ? first.sheetChoice : GuessChoice(first, m_standard)) {
+    const Sides paper = PaperOf(first), drawing = DrawingOf(first);
+    m_isOwn = m_choice == kJobSheetStandard ||
+              (m_choice == kJobSheetByDrawing && (IsSame(paper, ImageOf(first)) || IsSame(paper, drawing) ||
+                                                  IsSame(paper, drawing.Turned())));
+    if (m_choice == kJobSheetByDrawing || m_choice == kJobSheetChosen) return;
+    _tagJobFileInfo again = first;
+    again.rotation = 0;
+    Fit(again);
+    m_isTurned = HasSameSheet(again, first);
+    if (m_isTurned || m_choice == kJobSheetStandard) return;
+    again = first;
+    Fit(again);
+    if (!HasSameSheet(again, first)) m_choice = kJobSheetChosen;  // zoomed or turned otherwise since
+}
+
+/// To a sheet, or the sheet to it.
+void SheetFollower::Fit(_tagJobFileInfo& record) const {
+    const Sides paper = PaperOf(m_first);
+    switch (m_choice) {
+        case kJobSheetStandard: return FitFileToStandardSheet(record, m_standard);
+        case kJobSheetOfRoll: return FitToRoll(record, paper.width);
+        default: return FitToSheet(record, paper.width, paper.height);
+    }
+}
+
+void SheetFollower::Lay(CJobFileDef& page) const {
+    _tagJobFileInfo& record = *page.record;
+    record.sheetChoice = m_choice;
+    if (m_isTurned) record.rotation = 0;
+    if (m_choice == kJobSheetByDrawing) SetPaper(record, OwnSheet(record));
+    if (m_choice == kJobSheetStandard) SetPaper(record, ImageOf(record));  // where none holds it
+    if (m_choice > kJobSheetChosen) Fit(record);
+    FollowSheet(page, m_first);
+}
+
+/// With the borders that the first one has.
+Sides SheetFollower::OwnSheet(const _tagJobFileInfo& record) const {
+    const Sides paper = PaperOf(m_first), image = ImageOf(m_first), drawing = DrawingOf(m_first);
+    const Sides now = ImageOf(record);
+    if (IsSame(paper, image)) return now;
+    if (IsSame(paper, drawing)) return DrawingOf(record);
+    if (IsSame(paper, drawing.Turned())) return DrawingOf(record).Turned();
+    const float right = paper.width - image.width, below = paper.height - image.height;
+    return right >= 0 && below >= 0 ? Sides{now.width + right, now.height + below} : paper;
+}
+
+SheetFollower SheetOfPages(const CJobFileDef& file, std::vector<SheetInfoPtr> standard) {
+    if (!IsPlot(file.record->fileType)) return {*file.record, std::move(standard)};
+    CJobFileDef measured(file);  // viewers store the size of its ink
+    MeasurePage(measured, GetFilePath(*file.record));
+    return {*measured.record, std::move(standard)};
+}
+
+JobFileList TakePages(CJobFileDef& file, int pageCount, const std::vector<SheetInfoPtr>& standard) {
+    JobFileList pages = SplitIntoPages(file, pageCount);
+    if (pages.empty() || !HavePagesOwnSizes(*file.record)) return pages;
+    MeasurePages(pages, GetFilePath(*file.record));
+    const SheetFollower sheets = SheetOfPages(file, standard);
+    for (const auto& page : pages) sheets.Lay(*page);
+    return pages;
+}
