@@ -69,6 +69,9 @@ public:
     std::string FindOldFolder() const;
     /// Empty when the ticket names none.
     std::string CompanionPath() const;
+    /// Before anything is read: drawings of other jobs lie beside it. Where it was saved counts when all of its files are
+    /// there and only some here.
+    void LiesAmongOthers() { m_finder = std::make_unique<JobFileFinder>(FindJobFolder(true)); }
 
     bool ReadHeader(std::unique_ptr<_tagJobArchiveHeader>& header);
     bool ReadAppInfo(std::unique_ptr<_tagJobAppInfo>& appInfo);
@@ -86,7 +89,7 @@ private:
     void BuildIndex();
     bool SkipNode(uint64_t& record, int depth) const;
     std::unique_ptr<CJobFileDef> ReadNode(uint64_t& record, int depth);
-    std::string FindJobFolder() const;
+    std::string FindJobFolder(bool isAmongOthers = false) const;
     std::string StoredFolder() const;
     bool FindFile(std::string& folder, std::string& name);
     std::pair<std::string, std::string> PlaceOf(uint64_t record) const;

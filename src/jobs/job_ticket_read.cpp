@@ -47,12 +47,11 @@ std::string CJobTicketArchiveRead::StoredFolder() const {
     return ToNativePath(ReadField(info.ticketFolder));
 }
 
-/// The ticket's own folder. A ticket that was moved without its files still finds them where it was saved, also when
-/// others of their names lie beside it now.
-std::string CJobTicketArchiveRead::FindJobFolder() const {
+/// The ticket's own folder. A ticket that was moved without its files still finds them where it was saved.
+std::string CJobTicketArchiveRead::FindJobFolder(bool isAmongOthers) const {
     std::string here = FolderOfFile(m_path);
     const std::string saved = StoredFolder();
-    if (!IsAbsolutePath(saved) || saved == here || !IsDirectory(saved)) return here;
+    if (!IsAbsolutePath(saved) || saved == here) return here;
     uint64_t files = 0, besideTicket = 0, left = 0;
     for (uint64_t i = 0; i < m_recordCount; ++i) {
         const auto [folder, name] = PlaceOf(i);
@@ -61,8 +60,8 @@ std::string CJobTicketArchiveRead::FindJobFolder() const {
         if (FileExists(JoinPath({here, folder, name}))) ++besideTicket;
         if (FileExists(JoinPath({saved, folder, name}))) ++left;
     }
-    const bool areHere = besideTicket == files || (besideTicket > 0 && left < files);
-    return areHere || left == 0 ? here : saved;
+    const bool areOthers = isAmongOthers && besideTicket < files && left == files;
+    return (besideTicket > 0 && !areOthers) || left == 0 ? here : saved;
 }
 
 /// An older ticket was copied when none of its files are here and the same job still lies with them.

@@ -36,9 +36,11 @@ Status CheckMeant(const JobFileList& files, const std::string& savedIn, const st
 Status ReadTicketJob(const std::string& path, CJobDef& job) {
     if (const Status read = ReadTicket(path, job); !read) return read;
     CJobTicketArchiveRead ticket(path, 0);  // finds files that lie beside it
+    const std::string folder = FolderOfFile(path);
+    if (IsQueueFolder(folder)) ticket.LiesAmongOthers();
     if (!ticket.ReadJob(job) || !ticket.ReadJobSettings(job.settings)) return Error{ticket.LastError()};
     if (job.IsIncomplete()) return Error{"The job has no files."};
-    if (const std::string folder = FolderOfFile(path); IsQueueFolder(folder))
+    if (IsQueueFolder(folder))
         if (const std::string savedIn = ticket.FindOldFolder(); !savedIn.empty())
             if (const Status meant = CheckMeant(job.files, savedIn, folder); !meant) return meant;
     _tagJobSettings& settings = *job.settings;

@@ -71,7 +71,7 @@ TEST(Printing, DrawnPagesComeOutAtTrueScale) {
         EXPECT_NEAR(bar.top, c.bar.top, 0.2);
         EXPECT_NEAR(bar.right - bar.left, c.bar.right - c.bar.left, 0.2);
         EXPECT_NEAR(bar.bottom - bar.top, c.bar.bottom - c.bar.top, 0.2);
-        EXPECT_NE(server.Options("plotter").find(c.options), std::string::npos) << server.Options("plotter");
+        EXPECT_NE(server.Options().find(c.options), std::string::npos) << server.Options();
     }
 }
 

@@ -335,7 +335,7 @@ TEST_F(Dispatchers, DriversPrintSheetsAtTheirSizeOrFitThem) {
     for (int set = 0; set < 26; ++set)
         for (const double length : {4 * 25.4, 40 * 25.4}) {
             ASSERT_TRUE(SaveWholeFile(Path("own.pdf"), server.Take("plotter")));
-            ASSERT_NE(server.Options("plotter").find("copies=1"), std::string::npos) << server.Options("plotter");
+            ASSERT_NE(server.Options().find("copies=1"), std::string::npos) << server.Options();
             const auto own = PdfDocument::Open(Path("own.pdf"));
             ASSERT_TRUE(own && own.Value()->PageCount() == 1);
             EXPECT_NEAR(own.Value()->Page(0).Value().height * 25.4, length, 1);

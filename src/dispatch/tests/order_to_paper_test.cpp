@@ -146,7 +146,7 @@ protected:
             all = ThroughQueue(*item);
         } else {
             Send(std::move(item));
-            if (road.driver) all = PagesOf(m_server.Take("plotter")), all += Lasting(m_server.Options("plotter"));
+            if (road.driver) all = PagesOf(m_server.Take("plotter")), all += Lasting(m_server.Options());
             else if (road.kind == kDispatchPrint) all = Jobs(printer);
             else all = FilesIn(Path("out"));
         }

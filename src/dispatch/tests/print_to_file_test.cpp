@@ -204,7 +204,7 @@ TEST_F(PrintToFiles, PagesOfUnequalSizeComeWhole) {
             }
         DeleteFolder(item->target.outputFolder);
     }
-    // So do DWF sheets where their paper counts.
+    // So do our own DWF sheets, also where the paper of others doesn't count.
     auto item = OutputOf({plot, scan}, kFileDwf);
     item->target.multipage = true;
     ASSERT_EQ(Run(*item), "Harbour.done Harbour.dwf");
@@ -216,7 +216,7 @@ TEST_F(PrintToFiles, PagesOfUnequalSizeComeWhole) {
         if (paperCounts) item->options |= kDispatchDWFUsePaperSettings;
         item->target.resolution = 100;
         EXPECT_NE(Run(*item).find("sheets_P4.tif"), std::string::npos);
-        EXPECT_EQ(SizeInInches(Path("out/sheets_P2.tif")), paperCounts ? "5x6@100" : "42x30@100");
+        EXPECT_EQ(SizeInInches(Path("out/sheets_P2.tif")), "5x6@100");
         DeleteFolder(Path("out"));
     }
     // Where new files get standard sheets, so do the pages.

@@ -87,16 +87,16 @@ public:
         const std::string path = Output(printer);
         for (int i = 0; i < 500 && !FileExists(path); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(20));
         const auto bytes = ReadWholeFile(path);
-        std::filesystem::remove(path);
+        if (const auto options = ReadWholeFile(path + ".options")) m_options = options.Value();
+        std::filesystem::remove(path);  // now the next one may come
         return bytes ? bytes.Value() : std::string();
     }
-    /// The options of the last job.
-    std::string Options(const std::string& printer) const {
-        return ReadWholeFile(Output(printer) + ".options").Value();
-    }
+    /// Those of the job that was taken last.
+    const std::string& Options() const { return m_options; }
 
 private:
     QTemporaryDir m_folder;
     std::string m_port;
     QProcess m_process;
+    mutable std::string m_options;
 };

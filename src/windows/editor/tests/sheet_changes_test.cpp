@@ -383,7 +383,10 @@ TEST_F(SheetChangesTest, RecordsTellWhoseTheirSheetIs) {
         Do(c.command, 18, 24);
         EXPECT_EQ(model.Record(model.FileAt(0))->sheetChoice, c.after);
     }
-    Do(kCmdPaperSheet, 40, 50);
-    TakeBestPaper();
-    EXPECT_EQ(model.Record(model.FileAt(0))->sheetChoice, kJobSheetStandard);
+    for (const bool isShared : {true, false}) {
+        if (!isShared) Show(Drawing("plan.plt", "24x36"));
+        Do(kCmdPaperSheet, 40, 50);
+        TakeBestPaper();
+        EXPECT_EQ(model.Record(model.FileAt(0))->sheetChoice, isShared ? kJobSheetChosen : kJobSheetStandard);
+    }
 }

@@ -371,6 +371,7 @@ TEST_F(PrintMonitor, ADirectQueueNeedsAPrinter) {
     ASSERT_TRUE(dialog.ChosenDevice());
     queue.options.printerName = "Gone";
     Store();
+    BringUp(dialog);  // again, after the chooser
     Press(Qt::Key_Return);
     EXPECT_THAT(asked.asked, ElementsAre("Direct queue monitoring required device, Please select a device"));
     PartsOf<CComboBoxBold>(dialog)[0]->setFocus();

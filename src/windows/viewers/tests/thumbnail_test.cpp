@@ -175,6 +175,7 @@ TEST_F(ThumbnailTest, TheViewerStepsThroughTheFiles) {
 TEST_F(ThumbnailTest, TheViewerEndsWithItsFile) {
     for (int i = 0; i < 3; ++i) job->Add(MakeFile(SavePlot(), kFileHpgl2, "8x6"));
     OpenThumbnails();
+    person.answer = kAnswerNo;
     for (const bool otherJob : {false, true}) {
         person.asked.clear();
         Press(Qt::Key_Return);
