@@ -62,8 +62,12 @@ std::span<const CDVMainFrame::Command> CDVMainFrame::Commands() {
     static constexpr auto kCanOpenPenset = [](const F& f, int) {
         return On(f.m_documents.CanOpen(DocumentKind::Penset));
     };
-    static constexpr auto kHasDocument = [](const F& f, int) { return When(f.m_documents.ActiveView() != nullptr, "No document is open"); };
-    static constexpr auto kHasText = [](const F&, int) { return When(TextField() != nullptr, "Go to a field with text first"); };
+    static constexpr auto kHasDocument = [](const F& f, int) {
+        return When(f.m_documents.ActiveView() != nullptr, "No document is open");
+    };
+    static constexpr auto kHasText = [](const F&, int) {
+        return When(TextField() != nullptr, "Go to a field with text first");
+    };
     static constexpr auto kCanPrint = [](const F& f, int) {
         return When(f.m_documents.ActiveView() && f.m_documents.ActiveView()->GetPrintPageCount() > 0,
                     "The window in front has no pages to print");
@@ -245,8 +249,7 @@ void CDVMainFrame::OnExtractPdfPackage() {
     for (const std::string& file : files) {
         const auto document = PdfDocument::Open(file);
         const auto written = document ? document.Value()->ExtractAttachments(folder) : document.Failure();
-        if (!written)
-            AskOperator(kBoxOk | kBoxError, written.Failure().text);
+        if (!written) AskOperator(kBoxOk | kBoxError, written.Failure().text);
         else if (!written.Value().empty())
             ShowMessage(Format(LoadResString(299).c_str(), static_cast<int>(written.Value().size()), folder.c_str()));
     }
@@ -259,5 +262,9 @@ void CDVMainFrame::OnWindowArrangement(int command) {
 }
 
 void CDVMainFrame::OnPrint(void print(IDocumentView&, QPrinter&, QWidget*)) {
-    m_printer.Use([&](QPrinter& printer) { print(*m_documents.ActiveView(), printer, this); });
+    IDocumentView& view = *m_documents.ActiveView();
+    m_printer.Use([&](QPrinter& printer) {
+        printer.setDocName(view.Widget()->windowTitle().remove("[*]").section('/', -1));
+        print(view, printer, this);
+    });
 }

@@ -48,11 +48,18 @@ bool IsBlackAndWhite(const QImage& image) {
     return true;
 }
 
+/// Only with black as the first of its two colours the toolkit leaves a page at one bit per pixel.
+void PutBlackFirst(QImage& image) {
+    if (image.depth() != 1 || image.color(0) == qRgb(0, 0, 0)) return;
+    image.invertPixels();
+    image.setColorTable({qRgb(0, 0, 0), qRgb(255, 255, 255)});
+}
+
 Result<QImage> DrawPage(IDocumentView& view, int page, const QPrinter& printer) {
     const QRect sheet = printer.pageLayout().fullRectPixels(printer.resolution());
     const QRect paint = printer.pageLayout().paintRectPixels(printer.resolution());
-    const bool colour = printer.colorMode() == QPrinter::Color &&
-                        int64_t{paint.width()} * paint.height() <= kMostColourPixels;
+    const bool colour =
+        printer.colorMode() == QPrinter::Color && int64_t{paint.width()} * paint.height() <= kMostColourPixels;
     DeviceBitmap::Layout layout{paint.width(), -paint.height(), colour ? 24 : 1};
     const Result<BitmapPtr> bitmap = DeviceBitmap::Create(layout);
     if (!bitmap) return bitmap.Failure();
@@ -72,6 +79,7 @@ Result<QImage> DrawPage(IDocumentView& view, int page, const QPrinter& printer) 
         if (!colour) image.setColorTable(colours);
         if (colour && IsBlackAndWhite(image)) image = image.convertToFormat(QImage::Format_Mono, Qt::ThresholdDither);
         drawn = image.copy();  // the bitmap goes
+        PutBlackFirst(drawn);
     });
     return drawn;
 }

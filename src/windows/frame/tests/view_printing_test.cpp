@@ -91,6 +91,8 @@ TEST(ViewPrinting, PagesOfTheRangeInTrueSize) {
             printer.setFromTo(2, 9);
             ASSERT_TRUE(PrintView(pages, printer));
         }
+        const std::string written = ReadWholeFile(file).Value();
+        EXPECT_NE(written.find("/BitsPerComponent 1\n"), written.npos) << "a black drawing needs no colours";
         const auto document = PdfDocument::Open(file);
         ASSERT_TRUE(document);
         ASSERT_EQ(document.Value()->PageCount(), 2);
