@@ -89,27 +89,23 @@ void CHTMLWorkOrder::FillOrderAccounting() {
     const _tagWorkOrderData& order = *m_task.order;
     InitializeAccounting(order.FormProject, order.FormProjectPhase, order.FormBillingCode, order.FormReason);
     const LastUsedValues last = LastOfOrderer();
-    const auto orLast = [](const std::string& text, const std::string& otherwise) {
-        return text.empty() ? otherwise : text;
-    };
-    SetFieldValue(kProject, orLast(order.FormProject, last.Project), m_dropListProject);
-    SetFieldValue(kReason, orLast(order.FormReason, last.Reason), m_dropListReason);
+    SetFieldValue(kProject, order.FormProject.empty() ? last.Project : order.FormProject, m_dropListProject);
+    SetFieldValue(kReason, order.FormReason.empty() ? last.Reason : order.FormReason, m_dropListReason);
     m_helper.SetAttribute("fldProjectPhase", "value", order.FormProjectPhase);
     m_helper.SetAttribute("fldCustomField", "value", order.FormCustomField);
     m_helper.SetInputValue("fldPO", order.FormPO);
-    const std::string billing = orLast(order.FormBillingCode, last.BillingCode);
-    if (m_customAccounting)
-        m_helper.SetAttribute(kBilling, "value",
-                              !billing.empty() || m_task.received ? billing
-                              : last.Reimbursable                 ? "1"
-                                                                  : "0");
-    else
-        m_helper.SetChecked(kBilling, order.FormReimbursable);
+    if (m_customAccounting) m_helper.SetAttribute(kBilling, "value", BillingValue(last));
+    else m_helper.SetChecked(kBilling, order.FormReimbursable);
+}
+
+std::string CHTMLWorkOrder::BillingValue(const LastUsedValues& last) const {
+    const std::string& own = m_task.order->FormBillingCode;
+    if (!own.empty() || m_task.received) return own;
+    return !last.BillingCode.empty() ? last.BillingCode : last.Reimbursable ? "1" : "0";
 }
 
 LastUsedValues CHTMLWorkOrder::LastOfOrderer() const {
-    const bool goesOn = !m_task.received && !NamesOrderer() && SameNoCase(Value("fldUserID"), m_last.User);
-    return goesOn ? m_last : LastUsedValues();
+    return SameNoCase(Value("fldUserID"), m_proposed.User) ? m_proposed : LastUsedValues();
 }
 
 void CHTMLWorkOrder::FollowOrderer(const LastUsedValues& before) {
@@ -119,6 +115,7 @@ void CHTMLWorkOrder::FollowOrderer(const LastUsedValues& before) {
     };
     follow(kProject, before.Project, now.Project, m_dropListProject);
     follow(kReason, before.Reason, now.Reason, m_dropListReason);
+    if (m_customAccounting) follow(kBilling, BillingValue(before), BillingValue(now), false);
 }
 
 std::string CHTMLWorkOrder::GetFieldValue(const std::string& id, bool isList) const {

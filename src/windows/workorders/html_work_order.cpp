@@ -125,7 +125,10 @@ void CHTMLWorkOrder::Close(WorkOrderFormResult result) {
 
 void CHTMLWorkOrder::OnDocumentComplete() {
     if (!m_helper.Attach(*m_page)) return;
-    if (!m_task.received && !m_task.accounting) m_last.Load();
+    if (!m_task.received && !m_task.accounting) {
+        m_last.Load();
+        if (!NamesOrderer()) m_proposed = m_last;
+    }
     m_helper.GetAttribute("fldReproDetails", "innerHTML", m_ownHeader);
     m_helper.SetInputValue("fldNTUserName", GetCurrentUserName());
     if (m_task.accounting)

@@ -100,6 +100,8 @@ private:
     LastUsedValues LastOfOrderer() const;
     /// Another person orders: before is what LastOfOrderer gave for the one before.
     void FollowOrderer(const LastUsedValues& before);
+    /// What the site's own script knows of the billing.
+    std::string BillingValue(const LastUsedValues& last) const;
     std::string GetFieldValue(const std::string& id, bool isList) const;
     void SetFieldValue(const std::string& id, const std::string& text, bool isList);
     /// The project, the reason and the billing as entered. False when something is missing; the operator has been told.
@@ -168,7 +170,8 @@ private:
     bool m_working = false, m_closed = false, m_saved = false;
 
     RecipientRows m_rows, m_offered;  // the latter as the form put them in by itself
-    LastUsedValues m_last;
+    LastUsedValues m_last;      // is written with this order's choices when it is saved
+    LastUsedValues m_proposed;  // to an order that named nobody
     std::string m_orderName, m_numberedBy;  // the queue whose number it may be
     std::string m_ownHeader;  // what the page says when no print shop is chosen
     bool m_customAccounting = false;

@@ -173,6 +173,16 @@ TEST_F(WorkOrderForm, NothingOfTheLastOrderJoinsThatOfAnotherCustomer) {
             order(1, "Bob");
             ASSERT_TRUE(Until("fldUserDetails.innerText.includes('Bau')"));
             EXPECT_EQ(Text("fldSets0.value + fldProject.value"), "3Bridge");
+
+            // Also when the order was saved meanwhile.
+            Script("fldUserList.selectedIndex = 2; fldUserList.onchange()");
+            ASSERT_TRUE(Until("!fldUserDetails.innerText.includes('Bau')"));
+            Script("fldProject.value = 'Tower'; fldBindList0.selectedIndex = fldShipList0.selectedIndex = 1");
+            Click("btnSaveWO");
+            ASSERT_TRUE(Until("fldSaved.innerText != ''"));
+            Script("fldUserList.selectedIndex = 1; fldUserList.onchange()");
+            ASSERT_TRUE(Until("fldUserDetails.innerText.includes('Bau')"));
+            EXPECT_EQ(Text("fldProject.value"), "");
         });
     }
 }
