@@ -56,9 +56,14 @@ void PaperKeeper::KeepPaper(QDialog& printDialog) {
     m_name = m_printer.printerName();
     m_before = m_printer.pageLayout();
     m_isChosen = false;
-    disconnect(&printDialog, &QDialog::accepted, this, nullptr);  // it may be shown again
+    disconnect(&printDialog, nullptr, this, nullptr);  // it may be shown again
     connect(&printDialog, &QDialog::accepted, this, [this] {
         if (!m_isChosen && m_printer.printerName() == m_name) m_printer.setPageLayout(m_before);
+    });
+    connect(&printDialog, &QDialog::rejected, this, [this, format = m_printer.outputFormat()] {
+        m_printer.setPrinterName(m_name);
+        m_printer.setOutputFormat(format);
+        m_printer.setPageLayout(m_before);
     });
 }
 

@@ -66,4 +66,18 @@ TEST(PaperKeeper, ThePaperStaysUntilAnotherIsChosen) {
     });
     dialog.exec();
     EXPECT_EQ(PaperOf(printer), "A4");
+
+    for (const char* other : {"older", "Print to File (PDF)"}) {
+        WhenShown<QPrintDialog>([other](QPrintDialog& shown) {
+            auto* const printers = shown.findChild<QComboBox*>("printers");
+            ASSERT_TRUE(printers);
+            printers->setCurrentIndex(printers->findText(other));
+            EXPECT_EQ(printers->currentText(), other);
+            shown.reject();
+        });
+        dialog.exec();
+        EXPECT_EQ(printer.printerName(), "plotter") << other;
+        EXPECT_EQ(printer.outputFormat(), QPrinter::NativeFormat) << other;
+        EXPECT_EQ(PaperOf(printer), "A4") << other;
+    }
 }
