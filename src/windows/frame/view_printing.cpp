@@ -15,6 +15,7 @@
 #include <algorithm>
 #include <functional>
 #include <map>
+#include <utility>
 #include <vector>
 
 #include "core/operator.h"
@@ -121,7 +122,16 @@ std::vector<int> TakePages(QPrinter& printer, int count) {
         if (chosen.contains(page) && every != (isOdd ? "even" : "odd")) pages.push_back(page);
     }
     if (printer.pageOrder() == QPrinter::LastPageFirst) std::ranges::reverse(pages);
-    return pages;
+    if (printer.supportsMultipleCopies()) return pages;
+    // A file gets the copies as pages.
+    const int copies = printer.copyCount();
+    std::vector<int> all;
+    if (printer.collateCopies()) {
+        for (int i = 0; i < copies; ++i) all.insert(all.end(), pages.begin(), pages.end());
+    } else {
+        for (const int page : pages) all.insert(all.end(), static_cast<size_t>(copies), page);
+    }
+    return all;
 }
 
 std::string AddFailure(std::string failures, int page, const Error& failure) {
@@ -260,8 +270,9 @@ Status PrintView(IDocumentView& view, QPrinter& printer) {
     if (!painter.begin(&printer)) return Error{"The printer could not be opened."};
     painter.setRenderHint(QPainter::LosslessImageRendering);
     std::string failures;
+    bool isFirst = true;
     for (const int page : pages) {
-        if (page != pages.front() && !printer.newPage())
+        if (!std::exchange(isFirst, false) && !printer.newPage())
             return Error{"Page " + std::to_string(page) + " could not be started."};
         const Result<QImage> image = DrawPage(view, page, printer);
         const bool cancelled = image ? !SendImage(view, painter, image.Value(), page) : IsCancelled(image.Failure());

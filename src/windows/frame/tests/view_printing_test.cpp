@@ -89,14 +89,16 @@ TEST(ViewPrinting, PagesOfTheRangeInTrueSize) {
             printer.setPageMargins(QMarginsF());
             printer.setPrintRange(QPrinter::PageRange);
             printer.setFromTo(2, 9);
+            printer.setCopyCount(2);
+            printer.setCollateCopies(false);
             ASSERT_TRUE(PrintView(pages, printer));
         }
         const std::string written = ReadWholeFile(file).Value();
         EXPECT_NE(written.find("/BitsPerComponent 1\n"), written.npos) << "a black drawing needs no colours";
         const auto document = PdfDocument::Open(file);
         ASSERT_TRUE(document);
-        ASSERT_EQ(document.Value()->PageCount(), 2);
-        const QImage page = document.Value()->Render(0, 72, 0, 0, 400, 400).Value();
+        ASSERT_EQ(document.Value()->PageCount(), 4);
+        const QImage page = document.Value()->Render(1, 72, 0, 0, 400, 400).Value();
         for (int x : {130, 150, 210, 230})  // page 2 is black from 144 to 216
             EXPECT_EQ(qGray(page.pixel(x, 100)) < 128, x > 144 && x < 216) << x;
         EXPECT_GT(qGray(page.pixel(180, 60)), 128);
