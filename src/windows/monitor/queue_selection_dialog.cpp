@@ -68,6 +68,10 @@ CQueueSelectionDlg::CQueueSelectionDlg(CQueueInfo& queue, std::vector<DevicePtr>
         m_operatorChose = false;
         LoadQueue();
     });
+    connect(m_files, &QComboBox::activated, this, [this] {  // the printer was that of another queue
+        m_operatorChose = false;
+        m_printers->setCurrentIndex(-1);
+    });
     connect(m_printers, &QComboBox::activated, this, [this] { m_operatorChose = true; });
     connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);

@@ -382,4 +382,23 @@ TEST_F(PrintMonitor, ADirectQueueNeedsAPrinter) {
     EXPECT_EQ(chosen, queue);
 }
 
+TEST_F(PrintMonitor, APrinterIsChosenForOneQueueAlone) {
+    devices.AddDevice(Printer("Narrow"));
+    CSettingsManager().SetHistory("HistoryPrintQueue", QueueFile(queue));
+    CQueueInfo chosen;
+    CQueueSelectionDlg dialog(chosen, devices.GetDeviceList(), nullptr);
+    BringUp(dialog);
+    PartsOf<CComboBoxBold>(dialog)[0]->setFocus();
+    Press(Qt::Key_Down);
+    Press(Qt::Key_Down);
+    ASSERT_EQ(dialog.ChosenDevice()->DeviceName, "Narrow");
+    PartsOf<CHistoryWideCombo>(dialog)[0]->setFocus();
+    Press(Qt::Key_Down);
+    EXPECT_EQ(dialog.GetSelectedQueue(), QueueFile(queue));
+    EXPECT_FALSE(dialog.ChosenDevice());
+    Press(Qt::Key_Return);
+    ASSERT_EQ(dialog.result(), QDialog::Accepted);
+    EXPECT_EQ(dialog.ChosenDevice()->DeviceName, "Wide") << "its own";
+}
+
 }  // namespace
