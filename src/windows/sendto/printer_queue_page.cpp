@@ -373,6 +373,13 @@ void CPrinterQueueOptionsPage::ShowDelivery(const std::string& place, const CDev
     const bool mustFold = queue && Folds(queue->foldMode);
     m_fold->Load(m_chosenFolding && (Folds(m_chosenFolding->foldMode) || !mustFold) ? *m_chosenFolding : options);
     m_folding = Folding();
+    m_unfolded.reset();
+    if (!mustFold || m_request.save) return;
+    _tagJobSettings own;
+    if (m_chosenFolding) TakeFinishing(own, *m_chosenFolding);
+    else if (from.last) TakeFinishing(own, *from.last);
+    else if (from.job) own = *from.job;
+    if (!Folds(own.foldMode)) m_unfolded = own;
 }
 
 void CPrinterQueueOptionsPage::ShowPrinter() {
@@ -503,6 +510,7 @@ void CPrinterQueueOptionsPage::TakeDelivery(QueueOptions& options) const {
     m_fold->Take(options);
     if (options.foldMode == kJobFoldOff && !m_fold->isEnabledTo(this) && !m_request.save)
         options.foldMode = kJobFoldNotSet;  // nobody was asked
+    if (m_unfolded && Folding() == m_folding) TakeFinishing(options, *m_unfolded);
     options.leaveHighResolution = m_noHighResolution->isChecked();
 }
 

@@ -66,6 +66,7 @@ private:
     QueueOptions m_first;                        // how it stood before any place was chosen
     QueueOptions m_folding;                      // as it was shown
     std::optional<QueueOptions> m_chosenFolding;  // the operator's: goes along to every place
+    std::optional<_tagJobSettings> m_unfolded;    // the job's own finishing, where only the queue folds
     bool m_accounting = true;
 
     DestinationPictures* m_pictures;

@@ -290,6 +290,34 @@ TEST_F(SendTo, AQueueSaysHowItPrintsUntilTheJobOrTheOperatorDoes) {
     CSettingsManager().SetHistory(kQueueHistory, "");
 }
 
+TEST_F(SendTo, OnlyTheQueueThatFoldsAllItsJobsFoldsThem) {
+    CQueueInfo queue;
+    queue.SetQueuePath(folder);
+    queue.SetQueueName("Folded");
+    queue.options.foldMode = kJobFoldOn;
+    queue.options.foldPattern = kJobFoldStandard;
+    ASSERT_TRUE(CreateQueue(queue)) << GetLastQueueError();
+    CHistoryWideCombo used(kQueueHistory);
+    used.Choose(QueueFile(queue));
+    used.Remember();
+    _tagJobSettings job;
+    for (const auto& [own, punch, sent] : {std::tuple{kJobFoldNotSet, false, kJobFoldNotSet},
+                                           {kJobFoldOff, false, kJobFoldOff},
+                                           {kJobFoldCustom, false, kJobFoldCustom},
+                                           {kJobFoldOff, true, kJobFoldOn}}) {
+        job.foldMode = own;
+        job.customFoldWidth = 8;
+        Open({.kind = kDispatchQueue, .job = &job});
+        ASSERT_TRUE(QTest::qWaitFor([&] { return Find<QCheckBox>(*sheet, "Fold Job")->isChecked(); }));
+        if (punch) Click(*sheet, "Punch");
+        Press(Qt::Key_Return);
+        ASSERT_TRUE(Sent());
+        EXPECT_EQ(Sent()->foldMode, sent);
+        EXPECT_EQ(Sent()->punch, punch);
+    }
+    CSettingsManager().SetHistory(kQueueHistory, "");
+}
+
 TEST_F(SendTo, ALookAtAnotherPrinterLosesNothing) {
     CDeviceInfo other;
     other.DeviceName = "Other";
