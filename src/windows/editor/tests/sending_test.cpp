@@ -388,6 +388,32 @@ TEST_F(SendingTest, AWorkOrderThatFailedComesBack) {
     EXPECT_TRUE(PumpUntil([&] { return cameBack; }));
 }
 
+TEST_F(SendingTest, AWorkOrderKeepsItsDrawingsWhenAJobOfTheSameNameFollows) {
+    Show(File("a.plt"));
+    CPlotListView other(frame);
+    CJobDef job;
+    job.files.push_back(File("b.plt"));
+    other.Model().SetJob(std::move(job));
+    for (CPlotListView* editor : {&view, &other}) editor->SetDocumentTitle("Plans.pjt");
+    const std::string temp = CSettingsManager().GetTempPath(), first = temp + "Plans.pjt.pjt";
+    bool wasShown = false;
+    WhenShown<CWorkOrderDlg>([&](CWorkOrderDlg& form) {
+        WhenShown<CWorkOrderDlg>([&](CWorkOrderDlg& next) {
+            CJobDef ordered;
+            ASSERT_TRUE(CJobTicketArchiveRead(first, 0).ReadJob(ordered));
+            EXPECT_EQ(ReadField(ordered.files.at(0)->record->name), "a.plt");
+            wasShown = true;
+            next.reject();
+        });
+        QuickWorkOrder(other);
+        form.reject();
+    });
+    QuickWorkOrder(view);
+    EXPECT_TRUE(wasShown);
+    for (const auto& left : std::filesystem::directory_iterator(temp))
+        EXPECT_FALSE(left.path().filename().string().starts_with("Plans.pjt")) << left.path();
+}
+
 TEST_F(SendingTest, TheEngineOfPageWidePrintersIsOfferedWhereItIs) {
     frame.services.devices.AddDevice(Printer("Wide", kPrinterHpPageWide));
     Show(File("a"));
