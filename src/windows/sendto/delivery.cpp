@@ -90,13 +90,9 @@ QueueOptions DeliveryOf(const DeliverySources& from) {
     options.mediaBin.clear();
     if (from.queue) TakeUsual(options, *from.queue);
     if (from.printer) TakeUsual(options, *from.printer);
-    if (from.last && !from.queue) {
-        TakeWishes(options, *from.last, from.lastPrinter);
-        if (from.printer && from.printer->Rolls > 0 && options.roll > from.printer->Rolls)
-            options.roll = kJobRollAutomatic;
-    } else if (from.job) {
-        TakeWishes(options, *from.job);
-    }
+    if (from.last && !from.queue) TakeWishes(options, *from.last, from.lastPrinter);
+    else if (from.job) TakeWishes(options, *from.job);
+    if (from.printer && from.printer->Rolls > 0 && options.roll > from.printer->Rolls) options.roll = kJobRollAutomatic;
     if (from.queue && from.queue->backToFront) options.backToFront = true;  // it does so with all its jobs
     return options;
 }
