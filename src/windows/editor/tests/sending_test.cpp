@@ -164,12 +164,21 @@ TEST_F(SendingTest, AJobWithoutEnabledFilesIsNotSent) {
 
 TEST_F(SendingTest, TheColoursPrinterIsTheOneOfTheSheet) {
     Show(Named("a"));
-    for (const char* name : {"Mono", "Colour"}) frame.services.devices.AddDevice(Printer(name));
+    for (const char* name : {"Mono", "Colour", "Spare"}) frame.services.devices.AddDevice(Printer(name));
     CSettingsManager().SetLastAccessPrinter("Mono");
     WriteField(model.Settings().printerName, "Colour");
     WhenShown<CPrinterOptionsSheet>([](auto&) { Press(Qt::Key_Return); });
     Run(kCmdSendToPrinter);
     EXPECT_EQ(Sent(1), (std::vector<std::string>{"Colour x1: a"}));
+
+    EXPECT_TRUE(PumpUntil([] { return !SharedProgressDialog()->isVisible(); }));
+    SendToChoice shared = To(kDispatchPrint);
+    for (const char* name : {"Mono", "Spare"})
+        shared.moreDevices.push_back(frame.services.devices.FindDeviceByName(name));
+    view.Sent() = shared;  // before the colours were set
+    WhenShown<CPrinterOptionsSheet>([](auto&) { Press(Qt::Key_Return); });
+    Run(kCmdSendToPrinter);
+    EXPECT_EQ(Sent(2).back(), "Colour x1: a");
 }
 
 TEST_F(SendingTest, SheetsThatNoPaperOfThePrinterTakesAreAskedAbout) {
