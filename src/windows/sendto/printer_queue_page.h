@@ -35,6 +35,8 @@ private:
     void ShowWhetherItTakesJobs();
     /// Disables what would have no effect there.
     void EnableDelivery();
+    /// Jobs can add to what a queue does with all of them, not take it back.
+    void DisableDecided(const QueueOptions* queue);
     void EnableFor(const std::vector<DevicePtr>& printers, DeliveryPart part, std::initializer_list<QWidget*> controls);
     void ShowPrinter();
     void AskForRolls(const CDeviceInfo& device);

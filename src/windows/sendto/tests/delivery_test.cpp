@@ -97,6 +97,8 @@ TEST_F(DeliveryTest, WhoSaysSomethingFirstIsHeard) {
              {"but for a roll that isn't there", {.job = &rolled, .printer = &plotter}, "3x loose front"},
              {"a queue says how it prints", {.job = &fresh, .queue = &queue}, "1x front roll 4"},
              {"unless the job does", {.job = &special, .queue = &queue}, "3x back roll 2 any size alternate fold 2"},
+             {"for a roll that its printer has", {.job = &rolled, .printer = &plotter, .queue = &queue},
+              "3x loose front roll 4"},
              {"it turns and folds all its jobs", {.job = &printed, .queue = &folding}, "3x loose back roll 4 fold 1"},
 
              {"the last choice stays for its printer",

@@ -209,6 +209,7 @@ TEST_F(SendTo, WhatAPrinterIsNotToldOfIsDisabledWithTheReason) {
         device.DeviceName = "Other";
         device.PrinterType = c.type;
         device.JobSubmitHeaders = static_cast<int16_t>(c.tickets);
+        if (c.type != kPrinterGeneric) device.Rolls = 2;
         devices.AddDevice(device);
         CSettingsManager().SetLastAccessPrinter("Other");
         _tagJobSettings ordered;
@@ -283,6 +284,7 @@ TEST_F(SendTo, AQueueSaysHowItPrintsUntilTheJobOrTheOperatorDoes) {
     }
     Open({.kind = kDispatchQueue});
     EXPECT_TRUE(QTest::qWaitFor([&] { return Find<QRadioButton>(*sheet, "Roll 3")->isChecked(); }));
+    EXPECT_FALSE(Find<QRadioButton>(*sheet, "Auto roll")->isEnabled()) << "it would be printed on roll 3 nevertheless";
     Click(*sheet, "Manual feed");
     Press(Qt::Key_Return);
     ASSERT_TRUE(Sent());
