@@ -21,7 +21,7 @@ void SharedFile::Remember(const std::string& path) {
 }
 
 bool SharedFile::MayReplace(const std::string& path) const {
-    if (m_hash == 0 || path != m_path) return true;
+    if (path != m_path) return true;
     const size_t now = HashFile(path);
     return now == 0 || now == m_hash ||
            AskOperator(kBoxYesNo | kBoxWarning | kBoxDefault2,

@@ -3,7 +3,7 @@
 #include <cstddef>
 #include <string>
 
-/// A file that several people edit, as it was when this program read or wrote it last.
+/// A file that several people edit, as it was when this program read or wrote it last; it may have been missing.
 class SharedFile {
 public:
     /// Before reading, and after writing.

@@ -87,4 +87,14 @@ TEST(SharedFiles, AskBeforeAnotherOnesChangeIsReplaced) {
     EXPECT_EQ(no.asked, 1);
 }
 
+TEST(SharedFiles, AskBeforeAFileIsReplacedThatWasMissingAtFirst) {
+    const std::string path = SiteFolder() + "first.ppn";
+    SharedFile file;
+    file.Remember(path);
+    SameAnswer no(kAnswerNo);
+    EXPECT_TRUE(file.MayReplace(path));
+    std::ofstream(path) << "a colleague's";
+    EXPECT_FALSE(file.MayReplace(path));
+}
+
 }  // namespace

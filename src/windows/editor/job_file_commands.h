@@ -25,6 +25,10 @@ bool SaveJobAs(CPlotListView& view);
 /// Writes a ticket with the job as it is now, disabled files included: to the path, or where the last sent job is kept.
 /// The path written; empty when it could not be.
 std::string SaveTemporaryCopy(CPlotListView& view, const std::string& path = {});
+/// Where the ticket of a work order's set belongs: a name in the temporary folder that no other one has.
+std::string NewTicketPath(const std::string& name, const char* extension);
+/// With the companion that was written beside it.
+void RemoveTicket(const std::string& path);
 /// Saves the job as the set's own ticket, hands the set to the work order and goes on with a new job. False, with the
 /// job as it was, when one of the first two fails; the operator has been told.
 bool SaveJobAsSet(CPlotListView& view, std::unique_ptr<_tagMOSectionInfo> set);

@@ -220,15 +220,6 @@ bool SaveTo(CPlotListView& view, const JobTarget& target) {
     return answer == kAnswerYes && MayReplaceFile(ticket.path) && SaveTo(view, ticket);
 }
 
-/// A name in the temporary folder that no other set has: its ticket belongs to a work order.
-std::string NewSetPath(const std::string& name) {
-    const std::string start = CSettingsManager().GetTempPath() + SafeComponent(name);
-    std::string path = start + ".pjs";
-    for (int i = 2; FileExists(path) || FileExists(CompanionBeside(path)); ++i)
-        path = Format("%s (%d).pjs", start.c_str(), i);
-    return path;
-}
-
 }  // namespace
 
 bool SaveJob(CPlotListView& view) {
@@ -275,13 +266,25 @@ std::string SaveTemporaryCopy(CPlotListView& view, const std::string& path) {
     return CopyCompanion(view.Model(), target) ? target : std::string();
 }
 
+std::string NewTicketPath(const std::string& name, const char* extension) {
+    const std::string start = CSettingsManager().GetTempPath() + SafeComponent(name);
+    std::string path = start + extension;
+    for (int i = 2; FileExists(path) || FileExists(CompanionBeside(path)); ++i)
+        path = Format("%s (%d)%s", start.c_str(), i, extension);
+    return path;
+}
+
+void RemoveTicket(const std::string& path) {
+    for (const std::string& written : {path, CompanionBeside(path)}) (void)std::remove(written.c_str());
+}
+
 bool SaveJobAsSet(CPlotListView& view, std::unique_ptr<_tagMOSectionInfo> set) {
-    const std::string path = NewSetPath(set->Name);
+    const std::string path = NewTicketPath(set->Name, ".pjs");
     if (path.size() > kSetNameLength) return TellNotSaved(Error{path + ": the path is too long for a set."});
     if (const Status saved = WriteJob(view, {path, kJobKindSet}); !saved) return TellNotSaved(saved);
     set->JobPath = path;
     if (!view.Frame().AddWorkOrderToPane(std::move(set))) {
-        for (const std::string& written : {path, CompanionBeside(path)}) (void)std::remove(written.c_str());
+        RemoveTicket(path);
         return TellNotSaved(Error{"The work order did not take the set."});
     }
     BeginJob(view);

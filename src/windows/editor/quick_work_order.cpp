@@ -25,7 +25,7 @@ void FillIn(CPlotListView& view, std::shared_ptr<_tagWorkOrderData> order) {
 
 void QuickWorkOrder(CPlotListView& view) {
     const std::string caption = view.windowTitle().remove("[*]").toStdString();
-    const std::string ticket = CSettingsManager().GetTempPath() + SafeComponent(caption) + ".pjt";
+    const std::string ticket = NewTicketPath(caption, ".pjt");
     if (SaveTemporaryCopy(view, ticket).empty()) {
         AskOperator(kBoxOk | kBoxError, ticket + "\nThe job could not be written for the work order.");
         return;
@@ -33,7 +33,11 @@ void QuickWorkOrder(CPlotListView& view) {
     auto set = std::make_unique<_tagMOSectionInfo>();
     set->Name = CutText(caption, kSetNameLength);
     set->JobPath = ticket;
-    const auto order = std::make_shared<_tagWorkOrderData>();
+    // Its form may come back long after the job was changed or another one of this name was ordered.
+    const std::shared_ptr<_tagWorkOrderData> order(new _tagWorkOrderData, [ticket](_tagWorkOrderData* done) {
+        delete done;
+        RemoveTicket(ticket);
+    });
     order->Address = *view.Model().Job().address;
     order->Sections.push_back(std::move(set));
     FillIn(view, order);

@@ -215,7 +215,7 @@ void SendJob(CPlotListView& view, int kind) {
                           .job = &asked};
     if (const auto& last = view.Sent(); last && last->options.destinationKind == kind) {
         request.preset = last->options;
-        request.ticked = last->moreDevices;
+        if (request.fixedPrinter.empty()) request.ticked = last->moreDevices;
     }
     const auto choice = AskSendTo(view.Frame().Services(), request, &view);
     if (!choice) return;

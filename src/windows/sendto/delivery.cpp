@@ -89,14 +89,13 @@ QueueOptions DeliveryOf(const DeliverySources& from) {
     options.paperSizeName.clear();
     options.mediaBin.clear();
     if (from.queue) TakeUsual(options, *from.queue);
-    if (from.printer) TakeUsual(options, *from.printer);
-    if (from.last && !from.queue) {
-        TakeWishes(options, *from.last, from.lastPrinter);
-        if (from.printer && from.printer->Rolls > 0 && options.roll > from.printer->Rolls)
-            options.roll = kJobRollAutomatic;
-    } else if (from.job) {
-        TakeWishes(options, *from.job);
-    }
+    else if (from.printer) TakeUsual(options, *from.printer);
+    const int usualRoll = options.roll;
+    if (from.last && !from.queue) TakeWishes(options, *from.last, from.lastPrinter);
+    else if (from.job) TakeWishes(options, *from.job);
+    if (from.printer && from.printer->Rolls > 0 && options.roll > from.printer->Rolls &&
+        TakesPart(kRollAndFeed, kDispatchPrint, from.printer))
+        options.roll = usualRoll;
     if (from.queue && from.queue->backToFront) options.backToFront = true;  // it does so with all its jobs
     return options;
 }

@@ -9,7 +9,7 @@ struct DeliverySources {
     const _tagJobSettings* job = nullptr;
     const _tagDefaultJobSettings* site = nullptr;
 
-    // Where it goes: neither while nothing is chosen.
+    // Where it goes: neither while nothing is chosen. A queue may have a printer that this station doesn't know.
     const CDeviceInfo* printer = nullptr;
     const QueueOptions* queue = nullptr;
 

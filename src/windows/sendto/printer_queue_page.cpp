@@ -8,6 +8,7 @@
 #include <QPointer>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QStandardItemModel>
 #include <QTimer>
 #include <algorithm>
 #include <thread>
@@ -276,8 +277,20 @@ void CPrinterQueueOptionsPage::EnableDelivery() {
     EnableFor(printers, kPassthru, {m_passthru});
     if (!toPrinter) return;
     ShowWhetherItTakesJobs();
-    m_backToFront->setEnabled(true);
     m_fold->SetAlways(false);
+    DisableDecided(nullptr);
+}
+
+void CPrinterQueueOptionsPage::DisableDecided(const QueueOptions* queue) {
+    const auto decide = [](QWidget* control, bool decided) {
+        control->setEnabled(!decided);
+        control->setToolTip(decided ? "The queue decides this for all its jobs" : "");
+    };
+    decide(m_backToFront, queue && queue->backToFront);
+    decide(m_rolls->Automatic(), queue && queue->roll != kJobRollAutomatic && queue->roll != kJobRollNone);
+    if (queue) decide(m_passthru, queue->passthru);
+    if (auto* trays = qobject_cast<QStandardItemModel*>(m_outputTray->model()))
+        trays->item(0)->setEnabled(!queue || queue->outputTray != 1);
 }
 
 DevicePtr CPrinterQueueOptionsPage::Selected() const {
@@ -330,7 +343,7 @@ void CPrinterQueueOptionsPage::ShowDelivery(const std::string& place, const CDev
     before.mediaBin = m_trays->currentIndex() > 0 ? m_trays->currentText().toStdString() : m_wantedTray;
     DeliverySources from{.job = m_request.job,
                          .site = m_site ? &*m_site : nullptr,
-                         .printer = queue ? nullptr : &device,
+                         .printer = device.DeviceName.empty() ? nullptr : &device,
                          .queue = queue};
     DevicePtr lastPrinter = std::exchange(m_placePrinter, queue ? nullptr : Selected());
     if (!m_place.empty()) m_left[m_place] = before;
@@ -373,6 +386,13 @@ void CPrinterQueueOptionsPage::ShowDelivery(const std::string& place, const CDev
     const bool mustFold = queue && Folds(queue->foldMode);
     m_fold->Load(m_chosenFolding && (Folds(m_chosenFolding->foldMode) || !mustFold) ? *m_chosenFolding : options);
     m_folding = Folding();
+    m_unfolded.reset();
+    if (!mustFold || m_request.save) return;
+    _tagJobSettings own;
+    if (m_chosenFolding) TakeFinishing(own, *m_chosenFolding);
+    else if (from.last) TakeFinishing(own, *from.last);
+    else if (from.job) own = *from.job;
+    if (!Folds(own.foldMode)) m_unfolded = own;
 }
 
 void CPrinterQueueOptionsPage::ShowPrinter() {
@@ -459,9 +479,8 @@ void CPrinterQueueOptionsPage::ShowQueue(const std::string& file, const QueueOpt
     unknown.Rolls = RollChoice::kMostRolls;
     unknown.HasFolder = true;
     ShowDelivery(file, printer == m_devices.end() ? unknown : **printer, &queue);
-    // What a queue does with all its jobs.
-    m_backToFront->setEnabled(!queue.backToFront);
     m_fold->SetAlways(Folds(queue.foldMode));
+    DisableDecided(&queue);
 }
 
 int CPrinterQueueOptionsPage::Kind() const { return m_toQueue->isChecked() ? kDispatchQueue : kDispatchPrint; }
@@ -503,6 +522,7 @@ void CPrinterQueueOptionsPage::TakeDelivery(QueueOptions& options) const {
     m_fold->Take(options);
     if (options.foldMode == kJobFoldOff && !m_fold->isEnabledTo(this) && !m_request.save)
         options.foldMode = kJobFoldNotSet;  // nobody was asked
+    if (m_unfolded && Folding() == m_folding) TakeFinishing(options, *m_unfolded);
     options.leaveHighResolution = m_noHighResolution->isChecked();
 }
 

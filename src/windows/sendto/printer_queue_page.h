@@ -35,6 +35,8 @@ private:
     void ShowWhetherItTakesJobs();
     /// Disables what would have no effect there.
     void EnableDelivery();
+    /// Jobs can add to what a queue does with all of them, not take it back.
+    void DisableDecided(const QueueOptions* queue);
     void EnableFor(const std::vector<DevicePtr>& printers, DeliveryPart part, std::initializer_list<QWidget*> controls);
     void ShowPrinter();
     void AskForRolls(const CDeviceInfo& device);
@@ -66,6 +68,7 @@ private:
     QueueOptions m_first;                        // how it stood before any place was chosen
     QueueOptions m_folding;                      // as it was shown
     std::optional<QueueOptions> m_chosenFolding;  // the operator's: goes along to every place
+    std::optional<_tagJobSettings> m_unfolded;    // the job's own finishing, where only the queue folds
     bool m_accounting = true;
 
     DestinationPictures* m_pictures;

@@ -91,5 +91,6 @@ int RollChoice::Chosen() const {
     return roll ? static_cast<int>(roll - m_rolls.data()) + 1 : kJobRollNone;
 }
 
+QWidget* RollChoice::Automatic() const { return m_automatic; }
 float RollChoice::Width() const { return ChosenRoll() ? ChosenRoll()->info->RollWidth() : -1; }
 int RollChoice::Unit() const { return ChosenRoll() ? ChosenRoll()->info->Value() : kInches; }

@@ -19,6 +19,7 @@ public:
     /// JobRoll or the number of a roll. One that the printer hasn't told of is believed until it tells.
     void Choose(int roll);
     int Chosen() const;
+    QWidget* Automatic() const;
     /// Of the chosen roll: -1 when it is not known.
     float Width() const;
     int Unit() const;

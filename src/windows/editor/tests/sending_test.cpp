@@ -164,12 +164,21 @@ TEST_F(SendingTest, AJobWithoutEnabledFilesIsNotSent) {
 
 TEST_F(SendingTest, TheColoursPrinterIsTheOneOfTheSheet) {
     Show(Named("a"));
-    for (const char* name : {"Mono", "Colour"}) frame.services.devices.AddDevice(Printer(name));
+    for (const char* name : {"Mono", "Colour", "Spare"}) frame.services.devices.AddDevice(Printer(name));
     CSettingsManager().SetLastAccessPrinter("Mono");
     WriteField(model.Settings().printerName, "Colour");
     WhenShown<CPrinterOptionsSheet>([](auto&) { Press(Qt::Key_Return); });
     Run(kCmdSendToPrinter);
     EXPECT_EQ(Sent(1), (std::vector<std::string>{"Colour x1: a"}));
+
+    EXPECT_TRUE(PumpUntil([] { return !SharedProgressDialog()->isVisible(); }));
+    SendToChoice shared = To(kDispatchPrint);
+    for (const char* name : {"Mono", "Spare"})
+        shared.moreDevices.push_back(frame.services.devices.FindDeviceByName(name));
+    view.Sent() = shared;  // before the colours were set
+    WhenShown<CPrinterOptionsSheet>([](auto&) { Press(Qt::Key_Return); });
+    Run(kCmdSendToPrinter);
+    EXPECT_EQ(Sent(2).back(), "Colour x1: a");
 }
 
 TEST_F(SendingTest, SheetsThatNoPaperOfThePrinterTakesAreAskedAbout) {
@@ -386,6 +395,32 @@ TEST_F(SendingTest, AWorkOrderThatFailedComesBack) {
         form.reject();
     });
     EXPECT_TRUE(PumpUntil([&] { return cameBack; }));
+}
+
+TEST_F(SendingTest, AWorkOrderKeepsItsDrawingsWhenAJobOfTheSameNameFollows) {
+    Show(File("a.plt"));
+    CPlotListView other(frame);
+    CJobDef job;
+    job.files.push_back(File("b.plt"));
+    other.Model().SetJob(std::move(job));
+    for (CPlotListView* editor : {&view, &other}) editor->SetDocumentTitle("Plans.pjt");
+    const std::string temp = CSettingsManager().GetTempPath(), first = temp + "Plans.pjt.pjt";
+    bool wasShown = false;
+    WhenShown<CWorkOrderDlg>([&](CWorkOrderDlg& form) {
+        WhenShown<CWorkOrderDlg>([&](CWorkOrderDlg& next) {
+            CJobDef ordered;
+            ASSERT_TRUE(CJobTicketArchiveRead(first, 0).ReadJob(ordered));
+            EXPECT_EQ(ReadField(ordered.files.at(0)->record->name), "a.plt");
+            wasShown = true;
+            next.reject();
+        });
+        QuickWorkOrder(other);
+        form.reject();
+    });
+    QuickWorkOrder(view);
+    EXPECT_TRUE(wasShown);
+    for (const auto& left : std::filesystem::directory_iterator(temp))
+        EXPECT_FALSE(left.path().filename().string().starts_with("Plans.pjt")) << left.path();
 }
 
 TEST_F(SendingTest, TheEngineOfPageWidePrintersIsOfferedWhereItIs) {

@@ -48,6 +48,9 @@ struct DeliveryTest : testing::Test {
         special.foldMode = kJobFoldOn;
         special.foldMethod = kJobFoldEricsson;
 
+        rolled = printed;
+        rolled.roll = 3;
+
         queue.roll = 4;
         queue.backToFront = false;
         folding = queue;
@@ -71,7 +74,7 @@ struct DeliveryTest : testing::Test {
         CSettingsManager().SetLastOutputTray(0);
     }
     CDeviceInfo plotter, wide, small;
-    _tagJobSettings fresh, printed, special;
+    _tagJobSettings fresh, printed, special, rolled;
     QueueOptions queue, folding, last;
     _tagDefaultJobSettings site, custom;
 };
@@ -91,8 +94,11 @@ TEST_F(DeliveryTest, WhoSaysSomethingFirstIsHeard) {
              {"and elsewhere", {.job = &fresh, .printer = &wide}, "1x back passthru"},
              {"an opened job brings its order", {.job = &printed, .printer = &wide}, "3x loose front passthru"},
              {"and all else", {.job = &special, .printer = &plotter}, "3x back roll 2 any size alternate fold 2"},
+             {"but for a roll that isn't there", {.job = &rolled, .printer = &plotter}, "3x loose front"},
              {"a queue says how it prints", {.job = &fresh, .queue = &queue}, "1x front roll 4"},
              {"unless the job does", {.job = &special, .queue = &queue}, "3x back roll 2 any size alternate fold 2"},
+             {"for a roll that its printer has", {.job = &rolled, .printer = &plotter, .queue = &queue},
+              "3x loose front roll 4"},
              {"it turns and folds all its jobs", {.job = &printed, .queue = &folding}, "3x loose back roll 4 fold 1"},
 
              {"the last choice stays for its printer",

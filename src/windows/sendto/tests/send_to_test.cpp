@@ -209,6 +209,7 @@ TEST_F(SendTo, WhatAPrinterIsNotToldOfIsDisabledWithTheReason) {
         device.DeviceName = "Other";
         device.PrinterType = c.type;
         device.JobSubmitHeaders = static_cast<int16_t>(c.tickets);
+        if (c.type != kPrinterGeneric) device.Rolls = 2;
         devices.AddDevice(device);
         CSettingsManager().SetLastAccessPrinter("Other");
         _tagJobSettings ordered;
@@ -283,10 +284,39 @@ TEST_F(SendTo, AQueueSaysHowItPrintsUntilTheJobOrTheOperatorDoes) {
     }
     Open({.kind = kDispatchQueue});
     EXPECT_TRUE(QTest::qWaitFor([&] { return Find<QRadioButton>(*sheet, "Roll 3")->isChecked(); }));
+    EXPECT_FALSE(Find<QRadioButton>(*sheet, "Auto roll")->isEnabled()) << "it would be printed on roll 3 nevertheless";
     Click(*sheet, "Manual feed");
     Press(Qt::Key_Return);
     ASSERT_TRUE(Sent());
     EXPECT_EQ(Sent()->roll, kJobRollManualFeed);
+    CSettingsManager().SetHistory(kQueueHistory, "");
+}
+
+TEST_F(SendTo, OnlyTheQueueThatFoldsAllItsJobsFoldsThem) {
+    CQueueInfo queue;
+    queue.SetQueuePath(folder);
+    queue.SetQueueName("Folded");
+    queue.options.foldMode = kJobFoldOn;
+    queue.options.foldPattern = kJobFoldStandard;
+    ASSERT_TRUE(CreateQueue(queue)) << GetLastQueueError();
+    CHistoryWideCombo used(kQueueHistory);
+    used.Choose(QueueFile(queue));
+    used.Remember();
+    _tagJobSettings job;
+    for (const auto& [own, punch, sent] : {std::tuple{kJobFoldNotSet, false, kJobFoldNotSet},
+                                           {kJobFoldOff, false, kJobFoldOff},
+                                           {kJobFoldCustom, false, kJobFoldCustom},
+                                           {kJobFoldOff, true, kJobFoldOn}}) {
+        job.foldMode = own;
+        job.customFoldWidth = 8;
+        Open({.kind = kDispatchQueue, .job = &job});
+        ASSERT_TRUE(QTest::qWaitFor([&] { return Find<QCheckBox>(*sheet, "Fold Job")->isChecked(); }));
+        if (punch) Click(*sheet, "Punch");
+        Press(Qt::Key_Return);
+        ASSERT_TRUE(Sent());
+        EXPECT_EQ(Sent()->foldMode, sent);
+        EXPECT_EQ(Sent()->punch, punch);
+    }
     CSettingsManager().SetHistory(kQueueHistory, "");
 }
 
