@@ -4,6 +4,7 @@
 
 #include <gtest/gtest.h>
 #include <jpeglib.h>
+#include <png.h>
 #include <tiffio.h>
 
 #include <QBuffer>
@@ -282,6 +283,22 @@ TEST_F(Pictures, InksAndProfilesGiveTheColoursThatTheyMean) {
                 const int paper = x % 2 == 0 ? 0 : c.kind == kClearTiff ? 255 : c.kind == kHalfClearTiff ? 127 : 0;
                 EXPECT_NEAR(row[from], (c.wanted[i] * (255 - paper) + 255 * paper) / 255, c.tolerance) << "pixel " << x;
             }
+    }
+}
+
+TEST_F(Pictures, LightIsShownAsTheScreenCodesIt) {
+    for (const png_uint_32 format : {PNG_FORMAT_LINEAR_Y, PNG_FORMAT_LINEAR_RGB}) {
+        png_image image{};
+        image.version = PNG_IMAGE_VERSION;
+        image.width = image.height = 1;
+        image.format = format;
+        const std::array<uint16_t, 3> half{14146, 14146, 14146};
+        ASSERT_TRUE(png_image_write_to_file(&image, Path("light.png").c_str(), 0, half.data(), 0, nullptr));
+        const auto picture = PictureReader::Open(Path("light.png"));
+        ASSERT_TRUE(picture) << picture.Failure().text;
+        std::vector<uint8_t> row(picture.Value()->RowBytes());
+        ASSERT_TRUE(picture.Value()->ReadRow(row));
+        EXPECT_NEAR(row[0], 128, 2);
     }
 }
 
