@@ -139,7 +139,7 @@ int ConvertPdfPages(CDispatchInfo& item, size_t position, std::string& failure) 
     if (!made || made.Value().torn || !made.Value().missing.empty()) {
         failure = GetFilePath(record) + ": " +
                   (!made               ? made.Failure().text
-                   : made.Value().torn ? "the file is incomplete: its last pages are missing."
+                   : made.Value().torn ? "the file is incomplete: its end is missing."
                                        : "not every page could be converted.");
         TraceLog("%s", failure.c_str());
         return kFailed;

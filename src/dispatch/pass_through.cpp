@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <tuple>
 
 #include "devices/sending.h"
 #include "dispatch/sheet_record.h"
@@ -17,13 +16,6 @@ constexpr JobFileType kPrinterLanguages[] = {kFilePdf, kFilePdfPages, kFileTiff,
                                              kFileHpgl, kFileCals, kFilePostScript, kFilePcl, kFileRtl};
 constexpr size_t kPageWideLanguages = 5;  // the first ones
 constexpr float kSameSize = 0.5f;         // inches: sheets are rounded to the sizes of papers
-
-bool HasColorAdjustments(const _tagJobSettings& settings, const _tagJobFileInfo& record) {
-    const std::string colors = GetColorSetPath(&settings, nullptr);
-    const ColourSettings none, set = CColorPrintOptions::Load(colors, ReadField(record.fileId)).adjustments;
-    return std::tie(set.hue, set.saturation, set.intensity, set.contrast) !=
-           std::tie(none.hue, none.saturation, none.intensity, none.contrast);
-}
 
 /// Nothing lies over the file, and its row differs from a new one only in what isn't drawn.
 bool IsLeftAsItIs(const CJobFileDef& file) {
@@ -64,5 +56,6 @@ bool PassesThrough(const CDispatchInfo& item, const CJobFileDef& file) {
     const bool hasColours = record.printType == kJobLargeColor || record.printType == kJobSmallColor;
     const bool isWanted = item.target.passthru || (drawsItself && (record.colorMode == kJobColorColor || !hasColours));
     return isWanted && IsLeftAsItIs(file) &&
-           !(record.colorMode == kJobColorColor && HasColorAdjustments(item.settings, record));
+           !(record.colorMode == kJobColorColor &&
+             ChangeColors(CColorPrintOptions::Load(GetColorSetPath(&item.settings, nullptr), ReadField(record.fileId))));
 }

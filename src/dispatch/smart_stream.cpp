@@ -50,8 +50,8 @@ struct Spaces {
 };
 Spaces ReadSpaces(const _tagJobSettings& settings, const _tagJobFileInfo& record) {
     constexpr size_t kLongest = 261;
-    static constexpr const char* kIntents[] = {"PERCEPTUAL", "RELATIVE_COLORIMETRIC", "SATURATION",
-                                               "ABSOLUTE_COLORIMETRIC"};
+    static constexpr const char* kIntents[] = {"PERCEPTUAL", "RELATIVE_COLORIMETRIC", "ABSOLUTE_COLORIMETRIC",
+                                               "SATURATION"};
     const std::string set = GetColorSetPath(&settings, nullptr), section = ReadField(record.fileId);
     const std::string profile = ReadIniString(set, section, "InputProfile", "", kLongest);
     const int intent = ToInt(ReadIniString(set, section, "Intent", "", kLongest));

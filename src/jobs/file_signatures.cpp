@@ -29,10 +29,14 @@ bool IsCals(std::string_view head) {
 
 /// What the commands that wrap a file for a printer say of it.
 std::string LanguageOfJob(std::string_view head) {
-    constexpr std::string_view kEnter = "ENTER LANGUAGE";
-    const size_t at = head.find(kEnter), value = at == head.npos ? at : head.find('=', at + kEnter.size());
-    if (value == head.npos) return {};
-    return TrimBlanks(head.substr(value + 1, std::min(head.find_first_of("\r\n", value), head.size()) - value - 1));
+    constexpr std::string_view kCommand = "@PJL";
+    for (size_t at = head.find(kCommand); at != head.npos; at = head.find(kCommand, at + 1)) {
+        const std::string_view line = head.substr(at + kCommand.size(), head.find_first_of("\r\n", at) - at - kCommand.size());
+        const size_t value = line.find('=');
+        if (value != line.npos && SameNoCase(TrimBlanks(line.substr(0, value)), "ENTER LANGUAGE"))
+            return TrimBlanks(line.substr(value + 1));
+    }
+    return {};
 }
 
 bool IsPostScript(std::string_view head) {

@@ -15,16 +15,26 @@ namespace {
 
 constexpr std::string_view kAtEnd = "(atend)";
 
-/// What stands behind the comment's key; the last one that isn't "(atend)", which is the answer when nothing else is.
-std::string FindComment(std::string_view text, std::string_view key) {
-    std::string value;
-    for (size_t at = text.find(key); at != text.npos; at = text.find(key, at + 1)) {
-        const size_t begin = at + key.size();
-        const std::string found =
-            TrimBlanks(text.substr(begin, std::min(text.find_first_of("\r\n", begin), text.size()) - begin));
-        if (!found.empty() && (found != kAtEnd || value.empty())) value = found;
+/// Figures within a drawing have comments of their own, which say nothing of it.
+void EraseFigures(std::string& text) {
+    constexpr std::string_view kBegin = "%%BeginDocument", kEnd = "%%EndDocument";
+    for (size_t end = text.find(kEnd); end != text.npos; end = text.find(kEnd)) {
+        const size_t begin = std::min(text.rfind(kBegin, end), end);
+        text.erase(begin, end + kEnd.size() - begin);
     }
-    return value;
+    text.erase(std::min(text.find(kBegin), text.size()));
+}
+
+/// What stands behind the comment's key; the last one when the first says that it comes at the end.
+std::string FindComment(std::string_view text, std::string_view key) {
+    const auto valueAt = [&](size_t at) {
+        const size_t begin = at + key.size();
+        return TrimBlanks(text.substr(begin, std::min(text.find_first_of("\r\n", begin), text.size()) - begin));
+    };
+    const size_t first = text.find(key);
+    if (first == text.npos) return {};
+    const std::string value = valueAt(first);
+    return value.empty() || value == kAtEnd ? valueAt(text.rfind(key)) : value;
 }
 
 struct Part {
@@ -58,6 +68,7 @@ PostScriptFacts ReadPostScriptFacts(const std::string& path) {
         std::string part(std::min<uint64_t>(kPart, end - from), '\0');
         if (fseeko(file.get(), static_cast<off_t>(from), SEEK_SET) != 0) return;
         part.resize(std::fread(part.data(), 1, part.size(), file.get()));
+        EraseFigures(part);
         text += part + "\n";
     };
     readPart(begin);  // comments stand at the start, or at the end when the start says so
@@ -65,11 +76,11 @@ PostScriptFacts ReadPostScriptFacts(const std::string& path) {
     PostScriptFacts facts;
     facts.isPostScript = !text.starts_with("%PDF") && text.find("%!") != text.npos;
     if (end - begin > kPart) readPart(end - kPart);
-    const size_t start = text.find("%!PS-Adobe");
+    const size_t start = text.find("%!");
     facts.encapsulated =
-        start != text.npos && text.substr(start, text.find_first_of("\r\n", start) - start).find("EPSF") != text.npos;
+        start != text.npos && text.substr(start, text.find_first_of("\r\n", start) - start).find(" EPSF") != text.npos;
     const std::string pages = FindComment(text, "%%Pages:");
-    facts.torn = pages == kAtEnd;
+    facts.torn = pages == kAtEnd || (facts.encapsulated && FindComment(text, "%%BoundingBox:") == kAtEnd);
     if (const int count = ToInt(pages); count > 0 && count < 100'000) facts.pages = count;
     struct Box {
         const char* key;
@@ -77,6 +88,7 @@ PostScriptFacts ReadPostScriptFacts(const std::string& path) {
     };
     for (const Box& box : {Box{"%%DocumentMedia:", 0, 0, 2, 3}, Box{"%%HiResBoundingBox:", 1, 2, 3, 4},
                            Box{"%%BoundingBox:", 1, 2, 3, 4}}) {
+        if (facts.encapsulated && box.x0 == 0) continue;  // it has no sheet
         std::vector<std::string> numbers;
         SplitString(FindComment(text, box.key), " \t", numbers);
         numbers.insert(numbers.begin(), "0");

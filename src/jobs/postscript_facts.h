@@ -9,7 +9,7 @@ struct PostScriptFacts {
     double left = 0, bottom = 0;      // where the drawing begins, inches
     bool toldSize = false;            // else it is the one of a letter
     bool encapsulated = false;        // EPS: a drawing without a sheet of its own
-    bool torn = false;                // the number of pages was to stand at the end and doesn't
+    bool torn = false;                // the number of pages, or a drawing's box, was to stand at the end and doesn't
 };
 
 /// Pages and sheet size as the comments of a PostScript file tell them; letter size without them. EPS files may begin

@@ -173,7 +173,6 @@ std::vector<std::string> SheetArguments(const PostScriptFacts& facts) {
     const auto points = [](double inches) { return static_cast<int>(std::ceil(inches * 72 - 0.01)); };
     std::vector<std::string> arguments{Format("-dDEVICEWIDTHPOINTS=%d", points(right - left)),
                                        Format("-dDEVICEHEIGHTPOINTS=%d", points(top - bottom))};
-    if (facts.encapsulated) arguments.emplace_back("-dNOEPS");  // only a box in the head would count
     if (left != 0 || bottom != 0)
         arguments.insert(
             arguments.end(),
@@ -306,10 +305,13 @@ Status CPostScriptConvertor::Convert(const std::vector<std::string>& arguments,
         std::filesystem::create_symlink(std::filesystem::absolute(input, failure), plain, failure);
         if (!failure) input = plain;
     }
-    // Whoever takes up such a drawing shows its page, when it doesn't do so itself.
-    if (ReadPostScriptFacts(arguments.back()).encapsulated)
+    // Whoever takes up such a drawing shows its page, when it doesn't do so itself. The program's own way refuses a box at
+    // the end.
+    if (ReadPostScriptFacts(arguments.back()).encapsulated) {
+        request.arguments.insert(request.arguments.begin() + 1, "-dNOEPS");
         request.arguments.insert(request.arguments.end(),
                                  {"-c", "currentpagedevice /PageCount get 0 eq {showpage} if"});
+    }
     const auto end = std::make_shared<WaitEvent>(true);
     request.cancel = end;
     request.onOutput = [&watcher](std::string_view piece) { watcher.Take(piece); };

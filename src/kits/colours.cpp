@@ -140,6 +140,11 @@ private:
     const size_t m_channels;
 };
 
+/// For messages: either may be the damaged one.
+std::string ProfilesOf(const ColourSpace& input, const ColourSpace& output) {
+    return input.path + (input.path.empty() || output.path.empty() ? "" : ", ") + output.path;
+}
+
 struct PixelLayout {
     cmsUInt32Number bytes, words;
     size_t channels;
@@ -168,7 +173,7 @@ Result<std::unique_ptr<const ColourTransform>> ColourTransform::Create(const Col
     const cmsColorSpaceSignature inks = cmsGetColorSpace(to);
     Transform transform(cmsCreateTransform(from, TYPE_RGB_8, to, LayoutOf(inks).bytes,
                                            kIntents[std::clamp(intent, 0, 3)], cmsFLAGS_NOCACHE));
-    if (!transform) return Error{output.path + ": no colours can be made with this profile."};
+    if (!transform) return Error{ProfilesOf(input, output) + ": colours can't be converted with it."};
     if (inks != cmsSigRgbData) bytes.clear();
     return std::unique_ptr<const ColourTransform>(
         std::make_unique<ProfileTransform>(std::move(transform), inks, std::move(bytes)));
@@ -188,7 +193,7 @@ Result<std::unique_ptr<const GamutCheck>> GamutCheck::Create(const ColourSpace& 
     Transform transform(cmsCreateProofingTransformTHR(context.get(), from, LayoutOf(inks).words, to, layout.words,
                                                       screen.get(), INTENT_PERCEPTUAL, INTENT_PERCEPTUAL,
                                                       cmsFLAGS_GAMUTCHECK | cmsFLAGS_NOCACHE));
-    if (!transform) return Error{output.path + ": colours can't be checked with this profile."};
+    if (!transform) return Error{ProfilesOf(input, output) + ": colours can't be checked with it."};
     return std::unique_ptr<const GamutCheck>(std::make_unique<ScreenCheck>(
         std::move(context), std::move(transform), inks == cmsSigCmykData || inks == cmsSigCmyData, layout.channels));
 }

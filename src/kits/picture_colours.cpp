@@ -90,19 +90,27 @@ bool KeepsColours(const PictureColours& colours) {
 }  // namespace
 
 std::unique_ptr<const PictureColours> PictureColours::Create(Stored stored, std::span<const uint8_t> profile) {
-    const bool inks = stored == Stored::Inks;
-    const Profile from(profile.empty()
-                           ? nullptr
-                           : cmsOpenProfileFromMem(profile.data(), static_cast<cmsUInt32Number>(profile.size())));
-    if (from && cmsGetColorSpace(from.get()) == (inks ? cmsSigCmykData : cmsSigRgbData)) {
+    struct Layout {
+        cmsColorSpaceSignature space;
+        cmsUInt32Number pixels, flags;
+    };
+    // The library's table for Lab has no place of its own for white.
+    const Layout layout = stored == Stored::Inks  ? Layout{cmsSigCmykData, TYPE_CMYK_8, 0}
+                          : stored == Stored::Lab ? Layout{cmsSigLabData, TYPE_Lab_8, cmsFLAGS_NOOPTIMIZE}
+                                                  : Layout{cmsSigRgbData, TYPE_RGB_8, 0};
+    Profile from;
+    if (stored == Stored::Lab) from.reset(cmsCreateLab4Profile(nullptr));
+    else if (!profile.empty())
+        from.reset(cmsOpenProfileFromMem(profile.data(), static_cast<cmsUInt32Number>(profile.size())));
+    if (from && cmsGetColorSpace(from.get()) == layout.space) {
         const Profile screen(cmsCreate_sRGBProfile());
-        if (const cmsHTRANSFORM transform = cmsCreateTransform(from.get(), inks ? TYPE_CMYK_8 : TYPE_RGB_8, screen.get(),
-                                                               TYPE_RGB_8, INTENT_RELATIVE_COLORIMETRIC,
-                                                               cmsFLAGS_BLACKPOINTCOMPENSATION)) {
+        if (const cmsHTRANSFORM transform =
+                cmsCreateTransform(from.get(), layout.pixels, screen.get(), TYPE_RGB_8, INTENT_RELATIVE_COLORIMETRIC,
+                                   cmsFLAGS_BLACKPOINTCOMPENSATION | layout.flags)) {
             auto colours = std::make_unique<ByProfile>(transform);
-            if (!inks && KeepsColours(*colours)) return nullptr;
+            if (stored == Stored::Rgb && KeepsColours(*colours)) return nullptr;
             return colours;
         }
     }
-    return inks ? std::make_unique<PlainInks>() : nullptr;
+    return stored == Stored::Inks ? std::make_unique<PlainInks>() : nullptr;
 }

@@ -7,7 +7,11 @@
 /// What the stored pixels of a picture look like on a screen. Threads may share one.
 class PictureColours {
 public:
-    enum class Stored { Rgb, Inks };  // inks: cyan, magenta, yellow and black; 255 covers the paper
+    enum class Stored {
+        Rgb,
+        Inks,  // cyan, magenta, yellow and black; 255 covers the paper
+        Lab    // the two colours around 128
+    };
 
     /// `profile`: the ICC one that the picture brought along. Without a usable one inks look as they do on PDF pages.
     /// Null: the pixels are those of a screen.

@@ -74,6 +74,9 @@ private:
         if (!m_oneBit) {
             png_set_expand(m_png);
             png_set_scale_16(m_png);
+            double gamma = 0;  // of pictures that tell no more of their colours
+            if (!png_get_valid(m_png, m_data, PNG_INFO_iCCP) && png_get_gAMA(m_png, m_data, &gamma))
+                png_set_gamma(m_png, PNG_DEFAULT_sRGB, gamma);
         }
         if (m_interlaced) png_set_interlace_handling(m_png);
         png_read_update_info(m_png, m_data);

@@ -103,7 +103,7 @@ public:
 
 private:
     static constexpr const char* kMissing = "data are missing";
-    enum class Form { kOneBit, kGray, kPaletteGray, kPaletteColor, kColor, kInks, kByLibrary };
+    enum class Form { kOneBit, kGray, kPaletteGray, kPaletteColor, kColor, kInks, kLab, kByLibrary };
 
     Error Damaged() const {
         // The library counts lines from odd places when the end is missing.
@@ -152,12 +152,14 @@ private:
             else if (m_photometric == PHOTOMETRIC_PALETTE && m_samples == 1 && m_bits <= 8) ReadPalette();
             else if (m_photometric == PHOTOMETRIC_RGB && m_samples >= 3) m_form = Form::kColor;
             else if (m_photometric == PHOTOMETRIC_SEPARATED && m_samples >= 4) m_form = Form::kInks;
+            else if ((m_photometric == PHOTOMETRIC_CIELAB || m_photometric == PHOTOMETRIC_ICCLAB) && m_samples >= 3)
+                m_form = Form::kLab;
             else if (m_photometric == PHOTOMETRIC_YCBCR && m_compression == COMPRESSION_JPEG && m_samples == 3 &&
                      !m_separate)
                 m_form = Form::kColor;  // the JPEG decoder converts
         }
         m_inverted = m_photometric == PHOTOMETRIC_MINISWHITE;
-        if (m_form == Form::kColor || m_form == Form::kGray || m_form == Form::kInks) {
+        if (HasSamples()) {
             uint16_t count = 0;
             uint16_t* kinds = nullptr;
             const uint16_t colors = Colors();
@@ -167,13 +169,16 @@ private:
                 m_premultiplied = kinds[0] == EXTRASAMPLE_ASSOCALPHA;
             }
         }
-        m_info.bitsPerPixel = m_form == Form::kOneBit                                       ? 1
+        m_info.bitsPerPixel = m_form == Form::kOneBit                                 ? 1
                               : m_form == Form::kGray || m_form == Form::kPaletteGray ? 8
-                                                                                             : 24;
+                                                                                      : 24;
     }
 
     /// Samples of a pixel without its transparency.
-    uint16_t Colors() const { return m_form == Form::kGray ? 1 : m_form == Form::kColor ? 3 : 4; }
+    uint16_t Colors() const { return m_form == Form::kGray ? 1 : m_form == Form::kInks ? 4 : 3; }
+    bool HasSamples() const {
+        return m_form == Form::kGray || m_form == Form::kColor || m_form == Form::kInks || m_form == Form::kLab;
+    }
 
     void ReadPalette() {
         uint16_t *red = nullptr, *green = nullptr, *blue = nullptr;
@@ -231,12 +236,15 @@ private:
 
     void PrepareColours() {
         using Stored = PictureColours::Stored;
-        if (m_form != Form::kColor && m_form != Form::kInks) return;
+        const bool palette = m_form == Form::kPaletteColor;
+        if (!palette && (!HasSamples() || m_form == Form::kGray)) return;
         uint32_t size = 0;
         const uint8_t* profile = nullptr;
         if (!TIFFGetField(m_tiff.get(), TIFFTAG_ICCPROFILE, &size, &profile)) size = 0;
-        m_colours = PictureColours::Create(m_form == Form::kInks ? Stored::Inks : Stored::Rgb, {profile, size});
+        const Stored stored = m_form == Form::kInks ? Stored::Inks : m_form == Form::kLab ? Stored::Lab : Stored::Rgb;
+        m_colours = PictureColours::Create(stored, {profile, size});
         if (m_form == Form::kInks) m_inks.resize(size_t{m_info.width} * 4);
+        if (palette && m_colours) m_colours->Convert(m_palette[0].data(), m_palette[0].data(), m_palette.size());
     }
 
     /// The next row, row of tiles or strip.
@@ -351,7 +359,8 @@ private:
                 break;
             case Form::kGray:
             case Form::kColor:
-            case Form::kInks: ConvertSamples(in, row); break;
+            case Form::kInks:
+            case Form::kLab: ConvertSamples(in, row); break;
             case Form::kByLibrary:
                 for (size_t x = 0; x < width; ++x)  // already multiplied with the transparency
                     for (size_t c = 0; c < 3; ++c)
@@ -377,13 +386,19 @@ private:
             for (size_t x = 0; x < width; ++x)
                 for (size_t c = 0; c < colors; ++c) pixels[x * colors + c] = Sample(in, x, c) ^ flip;
         }
+        if (m_premultiplied) {
+            for (size_t x = 0; x < width; ++x)
+                if (const int alpha = Sample(in, x, colors); alpha != 0 && alpha != 255)
+                    for (uint8_t& value : std::span(pixels + x * colors, colors))
+                        value = static_cast<uint8_t>(std::min(255, (value * 255 + alpha / 2) / alpha));
+        }
+        if (m_photometric == PHOTOMETRIC_CIELAB)  // the two colours around 0
+            for (size_t x = 0; x < width; ++x) pixels[3 * x + 1] ^= 0x80, pixels[3 * x + 2] ^= 0x80;
         if (m_colours) m_colours->Convert(pixels, row.data(), width);
-        // Inks that were multiplied with their transparency leave the paper white by themselves.
-        if (!m_alpha || (m_premultiplied && m_form == Form::kInks)) return;
+        if (!m_alpha) return;
         for (size_t x = 0; x < width; ++x) {
             const uint8_t alpha = Sample(in, x, colors);
-            for (uint8_t& value : row.subspan(x * shown, shown))
-                value = m_premultiplied ? static_cast<uint8_t>(std::min(255, value + 255 - alpha)) : OnWhite(value, alpha);
+            for (uint8_t& value : row.subspan(x * shown, shown)) value = OnWhite(value, alpha);
         }
     }
 

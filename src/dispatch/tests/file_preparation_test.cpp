@@ -6,6 +6,7 @@
 #include "drawing/pen_set.h"
 #include "drawing/stamps/stamp_file.h"
 #include "kits/pdf.h"
+#include "render/writers/color_print_options.h"
 
 namespace {
 
@@ -84,12 +85,20 @@ TEST_F(FilePreparation, AFilePassesThroughWhenItsRowAsksForNothing) {
                           {"with a copy of them", with("copy/default.ppn"), true},
                           {"with pens, which a scan has none of", with("wide.ppn"), true},
                           {"darker", with("dark.ppn"), false},
+                          {"in its colours", [](auto& f) { f.record->colorMode = kJobColorColor; }, true},
+                          {"in others",
+                           [](auto& f) {
+                               f.record->colorMode = kJobColorColor;
+                               WriteField(f.record->fileId, "wide");
+                           },
+                           false},
                           {"with a file over it",
                            [](auto& f) {
                                f.overlays.push_back(std::make_unique<CJobFileDef>());
                                f.overlays[0]->record = std::make_unique<_tagJobFileInfo>(*f.record);
                            },
                            false}};
+    ASSERT_TRUE(CColorPrintOptions::Save(Path("job.clrset"), "wide", {.outType = kColorAdobeRgb}));
     const std::string scan = SaveScan("scan.tif");
     for (const bool wanted : {true, false}) {  // by the operator, or by the controller of a PageWide printer
         const CDeviceInfo oak = Printer("Oak", wanted ? kPrinterGeneric : kPrinterHpPageWide);
@@ -98,6 +107,7 @@ TEST_F(FilePreparation, AFilePassesThroughWhenItsRowAsksForNothing) {
             const auto item = JobOf(kDispatchPrint, &oak, {scan});
             item->target.passthru = wanted;
             item->settings.processingEngine = wanted ? 0 : kJobPageWideEngine;
+            WriteField(item->settings.colorSet, Path("job.clrset"));
             c.set(*item->files[0]);
             JobFileList prepared;
             const Status done = ProcessJobFiles(*item, prepared, false);

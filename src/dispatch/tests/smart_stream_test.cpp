@@ -3,6 +3,7 @@
 #include "dispatch/tests/job_fixture.h"
 #include "jobs/xml_util.h"
 #include "platform/registry.h"
+#include "render/writers/color_print_options.h"
 
 namespace {
 
@@ -72,7 +73,13 @@ TEST_F(SmartStream, TheEngineGetsATicketAndItsFileIsTaken) {
     });
     ASSERT_TRUE(done) << done.Failure().text;
     EXPECT_EQ(ReadWholeFile(Path("out.pdf")).Value(), "rendered");
-    EXPECT_FALSE(run([](const auto&...) -> Status { return {}; })) << "it made no file";
+    record.colorMode = kJobColorColor;
+    WriteField(item->settings.colorSet, Path("job.clrset"));
+    ASSERT_TRUE(CColorPrintOptions::Save(Path("job.clrset"), ReadField(record.fileId), {.intent = ColourTransform::kAbsolute}));
+    EXPECT_FALSE(run([](const std::string& ticket, const auto&...) -> Status {
+        EXPECT_NE(ReadWholeFile(ticket).Value().find("ABSOLUTE_COLORIMETRIC"), std::string::npos);
+        return {};
+    })) << "it made no file";
     EXPECT_TRUE(std::filesystem::is_empty(work));
 }
 

@@ -15,6 +15,7 @@ struct ColourSettings {
     float saturation = 1;  // factor
     float intensity = 1;   // gamma; above 1 lightens
     float contrast = 1;    // exponent; above 1 hardens
+    bool operator==(const ColourSettings&) const = default;
 };
 
 enum class PixelOrder { BlueFirst, RedFirst };

@@ -134,7 +134,7 @@ TEST(FileChecker, ClassAndSizeInInches) {
               kFilePostScript, 10, 5, 4},
              {"media.prn", "%!PS\n%%DocumentMedia: A1 1684 2384 0 () ()\n%%BoundingBox: 9 9 20 20\nIN PU",
               kFilePostScript, 1684 / 72., 2384 / 72.},
-             {"short.prn", "\x1B%-12345X@PJL JOB\r\n@PJL ENTER LANGUAGE = PostScript\r\n%!\nIN PS showpage\n",
+             {"short.prn", "\x1B%-12345X@PJL JOB\r\n@PJL Enter Language = PostScript\r\n%!\nIN PS showpage\n",
               kFilePostScript, 8.5, 11},
              {"preview.eps",
               "\xC5\xD0\xD3\xC6"s + std::string("\0\x70\0\0\x40\0\0\0", 8) + std::string(0x7000 - 12, '\0') +

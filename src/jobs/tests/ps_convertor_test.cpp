@@ -133,8 +133,16 @@ TEST(PsConvertor, DrawingsGetTheSheetThatTheirCommentsTell) {
            "%%BoundingBox: 36 36 2628 1764\n",
            1800, 1200, true},
           {"preview.eps", previewed, 1800, 1200, true},
+          {"with a figure.ps",
+           "%!PS-Adobe-3.0\n%%BoundingBox: 0 0 2592 1728\n%%BeginDocument: b.eps\n%!PS-Adobe-3.0 EPSF-3.0\n"
+           "%%BoundingBox: 0 0 72 72\n%%EndDocument" +
+               marks,
+           1800, 1200},
+          {"with a sheet.eps", "%!PS-Adobe-3.0 EPSF-3.0\n%%DocumentMedia: A4 595 842 0 () ()\n%%BoundingBox: 0 0 2592 1728" + marks,
+           1800, 1200},
           {"own lines.eps", eps, 1800, 1200, true, proposed},
-          {"own sheet.eps", eps, 413, 585, false, changed}}) {
+          {"own sheet.eps", "%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: (atend)\n27 27 18 18 rectfill\n%%BoundingBox: 36 36 90 90\n",
+           413, 585, false, changed}}) {
         SCOPED_TRACE(c.name);
         options.advanced = !c.ownLines.empty();
         options.advancedText = c.ownLines;

@@ -40,6 +40,8 @@ template <class... Functions>
 struct Overloaded : Functions... {
     using Functions::operator()...;
 };
+template <class... Functions>
+Overloaded(Functions...) -> Overloaded<Functions...>;  // which the compiler of the fuzzer needs
 
 /// The stored samples of a picture, and what they are on a bitmap: that of the slice, or that of a group or a soft mask
 /// with colours of its own.

@@ -4,6 +4,7 @@
 
 #include <gtest/gtest.h>
 #include <jpeglib.h>
+#include <png.h>
 #include <tiffio.h>
 
 #include <QBuffer>
@@ -77,25 +78,27 @@ protected:
         return path;
     }
 
-    /// A row of pixels; `clear`: every second one is transparent.
-    static void WriteColours(const std::string& path, const std::vector<uint8_t>& pixels, size_t samples,
-                             const std::string& profile, bool separate, bool clear) {
+    /// A row of pixels; `alpha`: every second one is transparent, or half so where colours are stored multiplied with it.
+    static void WriteColours(const std::string& path, const std::vector<uint8_t>& pixels, size_t samples, int photometric,
+                             const std::string& profile, bool separate, uint16_t alpha) {
+        const bool clear = alpha != EXTRASAMPLE_UNSPECIFIED, multiplied = alpha == EXTRASAMPLE_ASSOCALPHA;
         TIFF* tiff = TIFFOpen(path.c_str(), "w");
         const size_t width = pixels.size() / samples, stored = samples + (clear ? 1 : 0);
         TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, static_cast<uint32_t>(width));
         TIFFSetField(tiff, TIFFTAG_IMAGELENGTH, 1);
         TIFFSetField(tiff, TIFFTAG_BITSPERSAMPLE, 8);
         TIFFSetField(tiff, TIFFTAG_SAMPLESPERPIXEL, static_cast<int>(stored));
-        TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, samples == 4 ? PHOTOMETRIC_SEPARATED : PHOTOMETRIC_RGB);
+        TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, photometric);
         TIFFSetField(tiff, TIFFTAG_PLANARCONFIG, separate ? PLANARCONFIG_SEPARATE : PLANARCONFIG_CONTIG);
-        const uint16_t alpha = EXTRASAMPLE_UNASSALPHA;
         if (clear) TIFFSetField(tiff, TIFFTAG_EXTRASAMPLES, 1, &alpha);
         if (!profile.empty())
             TIFFSetField(tiff, TIFFTAG_ICCPROFILE, static_cast<uint32_t>(profile.size()), profile.data());
         std::vector<uint8_t> row;
         for (size_t i = 0; i < width * stored; ++i) {
             const size_t x = separate ? i % width : i / stored, sample = separate ? i / width : i % stored;
-            row.push_back(sample < samples ? pixels[x * samples + sample] : x % 2 == 0 ? 255 : 0);
+            const int opacity = x % 2 == 0 ? 255 : multiplied ? 128 : 0;
+            const int value = sample < samples ? pixels[x * samples + sample] : 255;
+            row.push_back(static_cast<uint8_t>(sample == samples || multiplied ? value * opacity / 255 : value));
         }
         for (size_t plane = 0; plane < (separate ? stored : 1); ++plane)
             TIFFWriteScanline(tiff, &row[plane * width], 0, static_cast<uint16_t>(plane));
@@ -232,7 +235,9 @@ TEST_F(Pictures, InksAndProfilesGiveTheColoursThatTheyMean) {
     const std::vector<uint8_t> byProfile{255, 255, 255, 81, 152, 82, 195, 94, 49, 147, 149, 152, 46, 48, 146, 162, 162, 163};
     const std::vector<uint8_t> plain{255, 255, 255, 74, 155, 73, 193, 76, 41, 145, 143, 144, 46, 49, 146, 158, 159, 159};
     const std::vector<uint8_t> wide{227, 100, 42, 0, 161, 52, 255, 255, 255, 129, 129, 129, 255, 0, 0, 0, 0, 0};
-    enum Kind { kTiff, kSeparateTiff, kClearTiff, kJpeg, kInvertedJpeg };
+    // As signed numbers around 0: L, a, b of the colours in `rgb`.
+    const std::vector<uint8_t> lab{138, 38, 46, 150, 212, 40, 255, 0, 0, 137, 0, 0, 138, 81, 70, 0, 0, 0};
+    enum Kind { kTiff, kLabTiff, kSeparateTiff, kClearTiff, kHalfClearTiff, kJpeg, kInvertedJpeg };
     struct Case {
         Kind kind;
         const std::vector<uint8_t>& stored;
@@ -243,6 +248,8 @@ TEST_F(Pictures, InksAndProfilesGiveTheColoursThatTheyMean) {
     for (const Case& c : {Case{kTiff, inks, "", plain},
                           {kSeparateTiff, inks, "", plain},
                           {kClearTiff, inks, "", plain},
+                          {kHalfClearTiff, inks, "default_cmyk", byProfile, 3},
+                          {kLabTiff, lab, "", rgb, 2},
                           {kTiff, inks, "default_cmyk", byProfile},
                           {kTiff, inks, "a98", plain},  // one for other pixels
                           {kTiff, rgb, "a98", wide},
@@ -257,7 +264,15 @@ TEST_F(Pictures, InksAndProfilesGiveTheColoursThatTheyMean) {
         const std::string path = Path("colours");
         const size_t samples = c.stored.size() / kWidth;
         if (c.kind >= kJpeg) WriteJpeg(path, c.stored, samples, profile, c.kind == kInvertedJpeg);
-        else WriteColours(path, c.stored, samples, profile, c.kind == kSeparateTiff, c.kind == kClearTiff);
+        else
+            WriteColours(path, c.stored, samples,
+                         c.kind == kLabTiff ? PHOTOMETRIC_CIELAB
+                         : samples == 4     ? PHOTOMETRIC_SEPARATED
+                                            : PHOTOMETRIC_RGB,
+                         profile, c.kind == kSeparateTiff,
+                         c.kind == kClearTiff       ? EXTRASAMPLE_UNASSALPHA
+                         : c.kind == kHalfClearTiff ? EXTRASAMPLE_ASSOCALPHA
+                                                    : EXTRASAMPLE_UNSPECIFIED);
         const auto picture = PictureReader::Open(path);
         ASSERT_TRUE(picture) << picture.Failure().text;
         std::vector<uint8_t> row(picture.Value()->RowBytes());
@@ -265,9 +280,25 @@ TEST_F(Pictures, InksAndProfilesGiveTheColoursThatTheyMean) {
         for (size_t x = 0; x < kWidth; ++x)
             for (size_t i = 3 * x; i < 3 * x + 3; ++i) {
                 const size_t from = c.kind >= kJpeg ? i + x * 3 * (kJpegCell - 1) + 3 * kJpegCell / 2 : i;
-                const bool clear = c.kind == kClearTiff && x % 2 == 1;
-                EXPECT_NEAR(row[from], clear ? 255 : c.wanted[i], c.tolerance) << "pixel " << x;
+                const int paper = x % 2 == 0 ? 0 : c.kind == kClearTiff ? 255 : c.kind == kHalfClearTiff ? 127 : 0;
+                EXPECT_NEAR(row[from], (c.wanted[i] * (255 - paper) + 255 * paper) / 255, c.tolerance) << "pixel " << x;
             }
+    }
+}
+
+TEST_F(Pictures, LightIsShownAsTheScreenCodesIt) {
+    for (const png_uint_32 format : {PNG_FORMAT_LINEAR_Y, PNG_FORMAT_LINEAR_RGB}) {
+        png_image image{};
+        image.version = PNG_IMAGE_VERSION;
+        image.width = image.height = 1;
+        image.format = format;
+        const std::array<uint16_t, 3> half{14146, 14146, 14146};
+        ASSERT_TRUE(png_image_write_to_file(&image, Path("light.png").c_str(), 0, half.data(), 0, nullptr));
+        const auto picture = PictureReader::Open(Path("light.png"));
+        ASSERT_TRUE(picture) << picture.Failure().text;
+        std::vector<uint8_t> row(picture.Value()->RowBytes());
+        ASSERT_TRUE(picture.Value()->ReadRow(row));
+        EXPECT_NEAR(row[0], 128, 2);
     }
 }
 

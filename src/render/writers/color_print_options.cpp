@@ -47,6 +47,9 @@ _tagColorPrintSettings CColorPrintOptions::Read(const IniText& ini, const std::s
         else if constexpr (std::is_same_v<decltype(field), int&>) field = ToInt(*text);
         else field = static_cast<float>(ToNumber(*text));
     });
+    // Earlier versions went by two profiles alone, whatever the types said. A type that is chosen now takes its profile away.
+    if (!settings.inputProfile.empty() && !settings.outputProfile.empty())
+        settings.inType = settings.outType = kColorProfile;
     return settings;
 }
 
@@ -65,10 +68,7 @@ Status CColorPrintOptions::Save(const std::string& path, const std::string& sect
 }
 
 Result<ColorSides> SidesOf(const _tagColorPrintSettings& settings) {
-    // Earlier versions went by the profiles alone, whatever the types said. A type that is chosen now takes its profile away.
-    const bool byProfiles = !settings.inputProfile.empty() && !settings.outputProfile.empty();
-    const auto side = [byProfiles](int type, const std::string& profile, const char* name) -> Result<ColourSpace> {
-        if (byProfiles) return ColourSpace{ColourSpace::Profile, profile};
+    const auto side = [](int type, const std::string& profile, const char* name) -> Result<ColourSpace> {
         if (type == kColorAdobeRgb) return ColourSpace{ColourSpace::AdobeRgb};
         if (type != kColorProfile && type != kColorCmyk) return ColourSpace{};
         if (type == kColorProfile && !profile.empty()) return ColourSpace{ColourSpace::Profile, profile};
@@ -79,6 +79,11 @@ Result<ColorSides> SidesOf(const _tagColorPrintSettings& settings) {
     const auto output = side(settings.outType, settings.outputProfile, "Output Type");
     if (!output) return output.Failure();
     return ColorSides{input.Value(), output.Value()};
+}
+
+bool ChangeColors(const _tagColorPrintSettings& settings) {
+    const auto sides = SidesOf(settings);
+    return settings.adjustments != ColourSettings() || !sides || sides.Value().input != sides.Value().output;
 }
 
 _tagColorPrintSettings LoadColorSettings(const std::string& path, const std::string& section) {

@@ -42,5 +42,8 @@ struct ColorSides {
 /// Fails when a side means nothing without a profile that isn't named.
 Result<ColorSides> SidesOf(const _tagColorPrintSettings& settings);
 
+/// Is a file printed in other colours than its own?
+bool ChangeColors(const _tagColorPrintSettings& settings);
+
 /// For drawing: the profiles by their native path.
 _tagColorPrintSettings LoadColorSettings(const std::string& path, const std::string& section);

@@ -28,7 +28,7 @@ void TellFaultyPages(const std::string& path, const ConvertedPages& pages) {
         else if (std::ranges::binary_search(pages.incomplete, page))
             faults.push_back(Format(line.c_str(), page, count) + ": something on it could not be drawn");
     }
-    if (pages.torn) faults.emplace_back("The file is incomplete: its last pages are missing.");
+    if (pages.torn) faults.emplace_back("The file is incomplete: its end is missing.");
     if (!faults.empty()) AskOperator(kBoxOk | kBoxError, ListForMessage(faults).substr(1) + "\n" + path);
 }
 

@@ -117,6 +117,7 @@ TEST_F(ColorSheets, SettingsChangeTheColoursAndProfilesGoAlong) {
     _tagColorPrintSettings settings;
     settings.inputProfile = folder + "srgb.icc";
     settings.outputProfile = folder + "rommrgb.icc";
+    settings.inType = settings.outType = kColorProfile;
     const std::string path = Write(ColorFormat::TiffRgb, settings, 100);
     TIFF* const file = TIFFOpen(path.c_str(), "r");
     ASSERT_TRUE(file);
@@ -158,7 +159,9 @@ TEST(ColorSides, TypesAndProfilesSayWhatIsConverted) {
         _tagColorPrintSettings settings;
         settings.inType = c.inType, settings.outType = c.outType;
         settings.inputProfile = c.inputProfile, settings.outputProfile = c.outputProfile;
-        const auto sides = SidesOf(settings);
+        IniText stored;
+        CColorPrintOptions::Write(stored, "FILE", settings);
+        const auto sides = SidesOf(CColorPrintOptions::Read(stored, "FILE"));
         ASSERT_EQ(bool(sides), c.wanted.has_value());
         EXPECT_TRUE(!sides || sides.Value() == *c.wanted);
     }

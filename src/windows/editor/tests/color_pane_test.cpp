@@ -134,7 +134,8 @@ TEST_F(ColorPaneTest, EachGroupTakesItsOwnSettingsAlone) {
     const auto fill = [&](JobRowPlace place, const char* value) {
         const IniWrite written = ChangeIniText(Path(), [&](IniText& ini) {
             std::istringstream keys(all);
-            for (std::string key; keys >> key;) ini.Set(section(place), key, value);
+            for (std::string key; keys >> key;)
+                ini.Set(section(place), key, key.ends_with("Profile") && *value == '1' ? "" : value);
         });
         ASSERT_EQ(written, IniWrite::Done);
     };
@@ -142,7 +143,7 @@ TEST_F(ColorPaneTest, EachGroupTakesItsOwnSettingsAlone) {
         std::istringstream keys(all);
         std::string result;
         for (std::string key; keys >> key;)
-            if (ReadIniString(Path(), section(place), key, "").starts_with('2')) result += key + " ";
+            if (ReadIniString(Path(), section(place), key, "") >= "2") result += key + " ";
         return result;
     };
     const std::pair<const char*, std::string> groups[] = {{"Color Adjustments", "Contrast Hue Intensity Saturation "},
