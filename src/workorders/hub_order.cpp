@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <filesystem>
 #include <iterator>
 #include <set>
 
@@ -53,12 +54,14 @@ Result<HubOrderFiles> ReadHubOrder(const std::string& path, const std::string& f
     const auto package = ReadOrderPackage(path);
     if (!package) return package.Failure();
     std::vector<std::string> paths;
+    std::vector<int64_t> sizes;
     HubOrderFiles order;
     for (const auto& document : package.Value().documents) {
         if (!document->include) continue;
         if (order.projectName.empty()) order.projectName = document->projectName;
         document->localFolder = FolderOfSheet(folder, true, *document);
         paths.push_back(document->GetLocalPath());
+        sizes.push_back(document->size);
     }
     std::set<std::string> documents(paths.begin(), paths.end());
     std::vector<JobFileList> found(paths.size());
@@ -72,9 +75,17 @@ Result<HubOrderFiles> ReadHubOrder(const std::string& path, const std::string& f
     for (size_t i = 0; i < paths.size(); ++i) {
         // Of two sheets with the same name only one has the file that is there.
         const bool other = documents.erase(paths[i]) == 0;
-        if (other || found[i].empty())
+        if (other || found[i].empty()) {
             order.missing.push_back(paths[i] + (other ? ": another sheet has the same name" : ""));
-        else std::ranges::move(found[i], std::back_inserter(order.files));
+            continue;
+        }
+        std::error_code gone;  // after its conversion
+        const auto size = static_cast<int64_t>(std::filesystem::file_size(paths[i], gone));
+        if (sizes[i] > 0 && !gone && size != sizes[i]) {
+            order.foreign.push_back(paths[i]);
+            for (const auto& file : found[i]) file->record->enabled = 0;
+        }
+        std::ranges::move(found[i], std::back_inserter(order.files));
     }
     return order;
 }

@@ -13,6 +13,7 @@ struct HubOrderFiles {
     std::string projectName;
     JobFileList files;                 // in the order of the package
     std::vector<std::string> missing;  // paths, some with the cause
+    std::vector<std::string> foreign;  // whose size isn't that of the document: not enabled
 };
 
 /// Takes the documents from the folder that the downloader brought them to. With `converted`, the TIFF files made from

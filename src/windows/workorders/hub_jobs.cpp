@@ -120,6 +120,9 @@ Status CVXJobManager::ReadJobTicket(_tagJobSettings& settings, JobFileList& file
     if (found.files.empty()) return Error{"None of the order's documents is in " + m_folder + "."};
     if (found.missing.size() > m_toldMissing)
         Tell(Format("%zu of %d documents are missing:", found.missing.size(), m_documents), found.missing);
+    if (!found.foreign.empty())
+        Tell("These files have another size than in the order and may belong to another one. They are not ticked:",
+             found.foreign);
     WriteField(settings.projectName, found.projectName);
     files = std::move(order.Value().files);
     return {};
