@@ -50,11 +50,13 @@ JobFileList FilesOf(const std::string& path, bool converted, const std::set<std:
 }  // namespace
 
 Result<HubOrderFiles> ReadHubOrder(const std::string& path, const std::string& folder, bool converted, WorkWatch& watch,
-                                   const std::set<std::string>* downloaded) {
+                                   const DownloadedFiles* downloaded) {
     const auto package = ReadOrderPackage(path);
     if (!package) return package.Failure();
     std::vector<std::string> paths;
     std::vector<int64_t> sizes;
+    std::vector<bool> failed;
+    DownloadedFiles came = downloaded ? *downloaded : DownloadedFiles();
     HubOrderFiles order;
     for (const auto& document : package.Value().documents) {
         if (!document->include) continue;
@@ -62,12 +64,18 @@ Result<HubOrderFiles> ReadHubOrder(const std::string& path, const std::string& f
         document->localFolder = FolderOfSheet(folder, true, *document);
         paths.push_back(document->GetLocalPath());
         sizes.push_back(document->size);
+        const auto file = came.lower_bound(paths.back());
+        const bool hasCome = file != came.end() && file->first == paths.back();
+        failed.push_back(downloaded && !hasCome);
+        if (!hasCome) continue;
+        paths.back() = file->second;
+        came.erase(file);
     }
     std::set<std::string> documents(paths.begin(), paths.end());
     std::vector<JobFileList> found(paths.size());
     std::atomic<int> done = 0;
     ForEachOnThreads(static_cast<int>(paths.size()), [&](int i) {
-        if (watch.Cancelled() || (downloaded && !downloaded->contains(paths[i]))) return;
+        if (watch.Cancelled() || failed[i]) return;
         found[i] = FilesOf(paths[i], converted, documents);
         watch.Show(paths[i], ++done);
     });
@@ -81,7 +89,7 @@ Result<HubOrderFiles> ReadHubOrder(const std::string& path, const std::string& f
         }
         std::error_code gone;  // after its conversion
         const auto size = static_cast<int64_t>(std::filesystem::file_size(paths[i], gone));
-        if (sizes[i] > 0 && !gone && size != sizes[i]) {
+        if (!downloaded && sizes[i] > 0 && !gone && size != sizes[i]) {
             order.foreign.push_back(paths[i]);
             for (const auto& file : found[i]) file->record->enabled = 0;
         }

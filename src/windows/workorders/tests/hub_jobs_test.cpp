@@ -5,6 +5,7 @@
 #include <QLineEdit>
 #include <QRadioButton>
 
+#include "jobs/file_record.h"
 #include "jobs/tests/temp_folder.h"
 #include "orderfetch/tests/order_files.h"
 #include "windows/controls/tests/dialog_driver.h"
@@ -99,6 +100,24 @@ TEST_F(HubJobs, SheetsOfAnotherOrderStayAndArentTakenForItsOwn) {
     ASSERT_EQ(files.size(), 2u);
     EXPECT_EQ(files[1]->record->enabled, 0);
     EXPECT_THAT(answers.asked.back(), AllOf(StartsWith("These files have another size"), HasSubstr("A102.plt")));
+}
+
+/// Sheets of two projects in one order.
+TEST_F(HubJobs, SheetsOfOneNameAllComeIntoTheJob) {
+    for (const char* name : {"sheet 1", "sheet 2"}) served.Put(name, name);
+    const std::string ticket =
+        served.Put("order.vjt", OrderText(server, {{"sheet 1", "A101.plt"}, {"sheet 2", "A101.plt"}}));
+    CVXJobManager manager(ticket);
+    Choose(kHubDownloadAndOpen, folder.path);
+    ASSERT_TRUE(manager.PromptJobAction());
+    ASSERT_TRUE(manager.RunDownloader());
+    _tagJobSettings settings;
+    JobFileList files;
+    ASSERT_TRUE(manager.ReadJobTicket(settings, files, false));
+    ASSERT_EQ(files.size(), 2u);
+    EXPECT_EQ(ReadWholeFile(GetFilePath(*files[0]->record)).Value(), "sheet 1");
+    EXPECT_EQ(ReadWholeFile(GetFilePath(*files[1]->record)).Value(), "sheet 2");
+    EXPECT_THAT(answers.asked, ElementsAre());
 }
 
 TEST_F(HubJobs, NothingStartsWithoutAnOrderAndAFolder) {
