@@ -24,6 +24,8 @@
 #include "kits/dwf/dwf_package_writer.h"
 #include "kits/page_joining.h"
 #include "platform/files.h"
+#include "platform/identity.h"
+#include "platform/notice.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "render/convert/raster_convertor.h"
@@ -83,9 +85,11 @@ public:
         if (done && m_item.target.jobTicketWithOutput) done = WriteJobFile(jobFile);
         // Who finds the mark looks for the job file of that name.
         const std::string marker = OutputPath(GetFilePart(jobFile, FilePart::BareName) + kMarkerEnd);
-        const bool othersStay = done ? marker != OldMarker() : !m_placed;
-        if (m_tookMarker && othersStay)
-            if (const Status back = SaveWholeFile(OldMarker(), "done"); !back && done) return back;
+        if (!m_hiddenMarker.empty()) {
+            const bool stillHolds = done ? marker != OldMarker() : !m_placed;
+            if (stillHolds) Notice(RenameNoReplace(m_hiddenMarker, OldMarker()));
+            std::remove(m_hiddenMarker.c_str());
+        }
         return done ? SaveWholeFile(marker, "done") : done;
     }
 
@@ -102,8 +106,9 @@ private:
         if (!m_item.AwaitTurn()) return CancelledByOperator();
         // Of an earlier run: what is there is about to change.
         const std::string marker = OldMarker();
-        m_tookMarker = std::remove(marker.c_str()) == 0;
-        if (m_tookMarker || !FileExists(marker)) return {};
+        const std::string hidden = JoinPath({m_item.target.outputFolder, ".~" + NewUuid() + ".tmp"});
+        if (std::rename(marker.c_str(), hidden.c_str()) == 0) m_hiddenMarker = hidden;
+        if (!m_hiddenMarker.empty() || !FileExists(marker)) return {};
         return Error{marker + ": the mark of an earlier job can't be removed."};
     }
 
@@ -303,7 +308,8 @@ private:
     mutable std::mutex m_engine;  // it takes one page at a time
     std::set<std::string> m_sources;
     std::vector<Page> m_pages;
-    bool m_tookMarker = false, m_placed = false;
+    std::string m_hiddenMarker;
+    bool m_placed = false;
     std::set<std::string> m_taken;
     FinishedFiles m_finished{"Error in Print to file"};
 };
