@@ -3,11 +3,10 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstdio>
-#include <filesystem>
-#include <fstream>
 
 #include "core/operator.h"
 #include "core/strings.h"
+#include "platform/file_copy.h"
 #include "platform/files.h"
 #include "platform/identity.h"
 #include "platform/paths.h"
@@ -16,21 +15,6 @@
 namespace {
 
 constexpr int kTextExists = 32958, kBoxMilliseconds = 10000;
-
-bool HaveSameBytes(const std::string& one, const std::string& other) {
-    std::error_code failed, missing;
-    if (std::filesystem::file_size(one, failed) != std::filesystem::file_size(other, missing) || failed || missing)
-        return false;
-    std::ifstream first(one, std::ios::binary), second(other, std::ios::binary);
-    std::vector<char> a(1 << 18), b(a.size());
-    while (first && second) {
-        first.read(a.data(), static_cast<std::streamsize>(a.size()));
-        second.read(b.data(), static_cast<std::streamsize>(b.size()));
-        if (first.gcount() != second.gcount() || !std::equal(a.begin(), a.begin() + first.gcount(), b.begin()))
-            return false;
-    }
-    return first.eof() && second.eof();
-}
 
 }  // namespace
 
@@ -105,5 +89,8 @@ bool MayReplaceFile(const std::string& path) {
 
 std::string NumberedPath(const std::string& path, int number) {
     const std::string extension = GetFilePart(path, FilePart::Extension);
-    return GetFilePart(path, FilePart::BarePath) + Format("_%d.", number) + extension;
+    const std::string end = Format("_%d", number) + (extension.empty() ? "" : "." + extension);
+    constexpr size_t kLongestName = 255;
+    return GetFilePart(path, FilePart::Folder) +
+           CutText(GetFilePart(path, FilePart::BareName), kLongestName - std::min(end.size(), kLongestName)) + end;
 }

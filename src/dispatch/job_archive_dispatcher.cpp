@@ -1,8 +1,10 @@
 #include "dispatch/job_archive_dispatcher.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <filesystem>
 
+#include "core/finished_files.h"
 #include "core/strings.h"
 #include "dispatch/packed_files.h"
 #include "jobs/job_ticket.h"
@@ -11,6 +13,7 @@
 #include "platform/file_copy.h"
 #include "platform/files.h"
 #include "platform/identity.h"
+#include "platform/notice.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "records/job_values.h"
@@ -66,13 +69,27 @@ bool CJobArchiveDispatcher::ArchiveToZip(const std::string& name, CJobDef& job, 
     CJobTicketArchiveSave ticket(ticketPath);
     if (!ticket.WriteJob(job)) return Fail(ticket.LastError());
 
-    ZipWriter zip(JoinPath({m_item.target.outputFolder, name + ".zip"}));
+    const std::string target = JoinPath({m_item.target.outputFolder, name + ".zip"});
+    const bool replaces = FileExists(target);  // the operator has agreed
+    const std::string hidden = JoinPath({m_item.target.outputFolder, ".~" + NewUuid() + ".zip"});
+    ZipWriter zip(hidden);
     Status added = zip.AddFile(ticketPath, name + ".pjt");
     for (const auto& [source, place] : files.Places())
         if (added) added = zip.AddFile(source, place);
     if (!added) return Fail(added.Failure().text);
-    const Status saved = zip.Save();
-    return saved || Fail(saved.Failure().text);
+    Status saved = zip.Save();
+    if (saved && replaces) saved = PlaceWholeFile(hidden, target);
+    else if (saved) {
+        // Another station may have archived a job of this name meanwhile.
+        const auto placed = FinishedFiles::PlaceBeside(hidden, target);
+        if (!placed) saved = placed.Failure();
+        else if (placed.Value() != target)
+            Notice(target + ": there is an archive of another job; this one is called " +
+                   GetFilePart(placed.Value(), FilePart::Name));
+    }
+    if (saved) return true;
+    std::remove(hidden.c_str());
+    return Fail(saved.Failure().text);
 }
 
 bool CJobArchiveDispatcher::ArchiveToFolder(const std::string& name, CJobDef& job, const PackedFiles& files) {

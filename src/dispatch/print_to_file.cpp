@@ -24,6 +24,8 @@
 #include "kits/dwf/dwf_package_writer.h"
 #include "kits/page_joining.h"
 #include "platform/files.h"
+#include "platform/identity.h"
+#include "platform/notice.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "render/convert/raster_convertor.h"
@@ -79,20 +81,34 @@ public:
             [this](const CJobFileDef& file, const FileNumbers& numbers) { return Convert(file, numbers); },
             [this](size_t position, const ConvertedFile& made) { return Take(*m_item.files[position], made.path); });
         if (done && m_combines) done = Combine();
-        if (done && m_item.target.jobTicketWithOutput) done = WriteJobFile();
-        return done ? SaveWholeFile(Marker(), "done") : done;
+        std::string jobFile = OutputPath(m_jobName + ".pjt");
+        if (done && m_item.target.jobTicketWithOutput) done = WriteJobFile(jobFile);
+        // Who finds the mark looks for the job file of that name.
+        const std::string marker = OutputPath(GetFilePart(jobFile, FilePart::BareName) + kMarkerEnd);
+        if (!m_hiddenMarker.empty()) {
+            const bool stillHolds = done ? marker != OldMarker() : !m_placed;
+            if (stillHolds) Notice(RenameNoReplace(m_hiddenMarker, OldMarker()));
+            std::remove(m_hiddenMarker.c_str());
+        }
+        return done ? SaveWholeFile(marker, "done") : done;
     }
 
 private:
-    std::string Marker() const { return JoinPath({m_item.target.outputFolder, SafeComponent(m_jobName + ".done")}); }
+    static constexpr char kMarkerEnd[] = ".done";
+    std::string OutputPath(const std::string& name) const {
+        return JoinPath({m_item.target.outputFolder, SafeComponent(name)});
+    }
+    std::string OldMarker() const { return OutputPath(m_jobName + kMarkerEnd); }
 
     /// Before the first file takes its place.
     Status Begin() {
         if (m_item.HasBegun()) return {};
         if (!m_item.AwaitTurn()) return CancelledByOperator();
         // Of an earlier run: what is there is about to change.
-        const std::string marker = Marker();
-        if (std::remove(marker.c_str()) == 0 || !FileExists(marker)) return {};
+        const std::string marker = OldMarker();
+        const std::string hidden = JoinPath({m_item.target.outputFolder, ".~" + NewUuid() + ".tmp"});
+        if (std::rename(marker.c_str(), hidden.c_str()) == 0) m_hiddenMarker = hidden;
+        if (!m_hiddenMarker.empty() || !FileExists(marker)) return {};
         return Error{marker + ": the mark of an earlier job can't be removed."};
     }
 
@@ -162,14 +178,14 @@ private:
         const std::string bare = GetFilePart(ReadField(record.sourceName), FilePart::BareName);
         if (!m_item.target.fileMask.empty()) {
             const _tagJobSettings& job = m_item.settings;
-            return ExpandNamePattern(m_item.target.fileMask, {.N = number,
-                                                              .P = record.page + 1,
-                                                              .F = bare,
-                                                              .C = ReadField(m_item.address.company),
-                                                              .A = ReadField(job.account),
-                                                              .J = ReadField(job.jobName),
-                                                              .X = ReadField(job.jobNumber)}) +
-                   m_format.extension;
+            const std::string name = ExpandNamePattern(m_item.target.fileMask, {.N = number,
+                                                                                .P = record.page + 1,
+                                                                                .F = bare,
+                                                                                .C = ReadField(m_item.address.company),
+                                                                                .A = ReadField(job.account),
+                                                                                .J = ReadField(job.jobName),
+                                                                                .X = ReadField(job.jobNumber)});
+            return SafeComponent(name + m_format.extension);
         }
         const std::string own = GetFilePart(ReadField(record.name), FilePart::BareName);
         if (record.pageCount < 2) return own + m_format.extension;
@@ -210,6 +226,8 @@ private:
         const auto placed = m_finished.Place(page.path, target);
         if (!placed) return placed.Failure();
         page.path = placed.Value();
+        m_placed = true;
+        m_taken.insert(FoldCase(page.path));
         if (page.path != target)
             m_item.notices.Add(target + ": there is a file of another job; this one is called " +
                                GetFilePart(page.path, FilePart::Name));
@@ -217,9 +235,7 @@ private:
     }
 
     std::string CombinedName() const { return m_item.target.fileMask.empty() ? m_jobName : m_item.target.fileMask; }
-    std::string CombinedPath() const {
-        return JoinPath({m_item.target.outputFolder, SafeComponent(CombinedName() + m_format.extension)});
-    }
+    std::string CombinedPath() const { return OutputPath(CombinedName() + m_format.extension); }
 
     Status Combine() {
         const std::string joined = JoinPath({m_work, MakeGuidName(m_format.extension)});
@@ -252,17 +268,17 @@ private:
         return record;
     }
 
-    /// Describes the output, so that it can be opened and printed as it is.
-    Status WriteJobFile() {
-        const auto path =
-            m_finished.ChoosePath(JoinPath({m_item.target.outputFolder, SafeComponent(m_jobName + ".pjt")}));
-        if (!path) return path.Failure();
+    /// Describes the output, so that it can be opened and printed as it is. The path changes when it isn't free.
+    Status WriteJobFile(std::string& path) {
+        const auto chosen = m_finished.ChoosePath(path);
+        if (!chosen) return chosen.Failure();
+        path = chosen.Value();
         const auto count = static_cast<int16_t>(std::min<size_t>(m_pages.size(), INT16_MAX));
         _tagJobArchiveHeader header;
         header.fileCount = count;
         _tagJobSettings settings = m_item.settings;
         settings.fileCount = count;
-        CJobTicketArchiveSave ticket(path.Value());
+        CJobTicketArchiveSave ticket(path);
         bool written = ticket.WriteJobInfo(header, {}, {}, settings);
         for (size_t i = 0; written && i < m_pages.size(); ++i) {
             CJobFileDef file;
@@ -292,6 +308,8 @@ private:
     mutable std::mutex m_engine;  // it takes one page at a time
     std::set<std::string> m_sources;
     std::vector<Page> m_pages;
+    std::string m_hiddenMarker;
+    bool m_placed = false;
     std::set<std::string> m_taken;
     FinishedFiles m_finished{"Error in Print to file"};
 };

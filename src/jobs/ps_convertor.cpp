@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <fstream>
 #include <optional>
+#include <set>
 #include <thread>
 
 #include "core/finished_files.h"
@@ -14,6 +15,8 @@
 #include "core/settings.h"
 #include "core/strings.h"
 #include "jobs/postscript_facts.h"
+#include "kits/page_joining.h"
+#include "platform/file_copy.h"
 #include "platform/files.h"
 #include "platform/log_file.h"
 #include "platform/paths.h"
@@ -158,6 +161,14 @@ std::string FolderForPages(const std::string& path, const PsConversionOptions& o
 }
 
 constexpr char kWorkFolder[] = "conversion-";
+
+/// But for the time at which they were made, which the program writes into them.
+bool AreSamePages(const std::string& one, const std::string& other, const std::string& workFolder) {
+    std::error_code missing;
+    if (std::filesystem::file_size(other, missing) != std::filesystem::file_size(one, missing)) return false;
+    const std::string first = workFolder + "one", second = workFolder + "other";
+    return JoinTiffFiles({one}, first) && JoinTiffFiles({other}, second) && HaveSameBytes(first, second);
+}
 
 /// The sheet of PostScript files that don't set one themselves, by what their comments tell; empty: the usual one. It
 /// holds the whole drawing, wherever that begins, and of an encapsulated one nothing else.
@@ -358,7 +369,8 @@ Status CPostScriptConvertor::Convert(const std::vector<std::string>& arguments,
 
 Result<ConvertedPages> ConvertFileToPages(const std::string& path, int pages, const PsConversionOptions& options,
                                           const std::shared_ptr<WaitEvent>& cancel,
-                                          const std::function<bool(const std::string& page)>& isInUse) {
+                                          const std::function<bool(const std::string& page)>& isInUse,
+                                          const std::function<bool(const std::string& page)>& isKept) {
     std::string target = FolderForPages(path, options);
     if (!target.empty()) AddBackslash(target);
     if (!target.empty() && !IsDirectory(target)) return Error{target + ": the folder for the pages is missing."};
@@ -412,12 +424,23 @@ Result<ConvertedPages> ConvertFileToPages(const std::string& path, int pages, co
         return names;
     };
     ConvertedPages result{namesLike(path), {}, std::move(incomplete), facts.torn};
-    const auto isTaken = [&isInUse](const std::string& page) { return FileExists(page) || (isInUse && isInUse(page)); };
-    for (int number = 2; std::ranges::any_of(result.files, isTaken); ++number)
+    std::set<std::string> kept;  // these serve again
+    const auto areTaken = [&] {
+        for (int page = 1; page <= pages; ++page) {
+            const std::string& name = result.files[static_cast<size_t>(page) - 1];
+            const bool serves = isKept && isKept(name) && isMade(page) &&
+                                AreSamePages(CPostScriptConvertor::PagePath(pattern, page), name, workFolder);
+            if (serves) kept.insert(name);
+            else if (FileExists(name) || (isInUse && isInUse(name))) return true;
+        }
+        return false;
+    };
+    for (int number = 2; areTaken(); ++number)
         result.files = namesLike(GetFilePart(path, FilePart::BarePath) + Format(" (%d).pdf", number));
     for (int page = 1; page <= pages; ++page) {
         std::string& to = result.files[static_cast<size_t>(page) - 1];
         if (isMade(page)) {
+            if (kept.contains(to)) continue;
             const auto placed = FinishedFiles::PlaceBeside(CPostScriptConvertor::PagePath(pattern, page), to);
             if (placed) {
                 to = placed.Value();

@@ -82,8 +82,10 @@ struct ConvertedPages {
 
 /// Converts a whole file into the options' folder, without one beside the file; a folder in the operator's own lines
 /// goes first. "plan.pdf" of 12 pages becomes "plan_01.tif" to "plan_12.tif". Where there is a file of such a name, or
-/// it is in use, all pages get another one, "plan (2)_01.tif". Fails when the program fails, is cancelled or makes no
-/// page; nothing new is left behind then.
+/// it is in use, all pages get another one, "plan (2)_01.tif". Pages that `isKept` knows from an earlier conversion serve
+/// again where they are the same. Fails when the program fails, is cancelled or makes no page; nothing new is left
+/// behind then.
 Result<ConvertedPages> ConvertFileToPages(const std::string& path, int pages, const PsConversionOptions& options,
                                           const std::shared_ptr<WaitEvent>& cancel = nullptr,
-                                          const std::function<bool(const std::string& page)>& isInUse = {});
+                                          const std::function<bool(const std::string& page)>& isInUse = {},
+                                          const std::function<bool(const std::string& page)>& isKept = {});

@@ -16,6 +16,9 @@ enum DocumentState {
     kDocumentComplete = 5
 };
 
+/// Told of a file that another one's name made take a number; its own follows.
+inline constexpr std::string_view kNumberedFile = "There is another file of this name. This one is called ";
+
 /// A name of a package as one safe path component that doesn't begin with a point: the operator wouldn't see such a
 /// file, and in many places it starts programs.
 std::string PlainComponent(std::string_view name);

@@ -141,11 +141,12 @@ Status CDnldFile::Transfer::Fetch() {
 
 Status CDnldFile::Transfer::Place() {
     if (const Status made = MakeLocalFolder(folder); !made) return made;
-    const auto failed = [&](const std::string& cause) {
+    const std::string whole = replaces ? target : JoinPath({folder, ".~" + NewUuid() + ".tmp"});
+    const auto failed = [&](std::string cause) {
+        if (cause.starts_with(whole + ": ")) cause.erase(0, whole.size() + 2);
         return Error{"Unable to copy work file (" + work.path + ") to destination (" + target + "): " + cause};
     };
     if (target.empty()) return failed("the document has no name");
-    const std::string whole = replaces ? target : JoinPath({folder, ".~" + NewUuid() + ".tmp"});
     auto file = ReplacingFile::Create(whole);
     if (!file) return failed(file.Failure().text);
     std::vector<uint8_t> piece(1 << 20);

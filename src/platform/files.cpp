@@ -434,6 +434,12 @@ void ShareWithGroup(int handle, const std::string& path) {
 Status RenameNoReplace(const std::string& from, const std::string& to) {
     if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return {};
     if (errno == EINVAL || errno == ENOSYS) {  // some network drives can't refuse by themselves
+        // A second name for a file is refused everywhere where there is one; folders can't have it.
+        if (link(from.c_str(), to.c_str()) == 0) {
+            unlink(from.c_str());
+            return {};
+        }
+        if (errno == EEXIST) return SystemError(from, errno);
         struct stat status;
         if (lstat(to.c_str(), &status) == 0) errno = EEXIST;
         else if (rename(from.c_str(), to.c_str()) == 0) return {};

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <filesystem>
 #include <iterator>
 #include <set>
 
@@ -49,22 +50,32 @@ JobFileList FilesOf(const std::string& path, bool converted, const std::set<std:
 }  // namespace
 
 Result<HubOrderFiles> ReadHubOrder(const std::string& path, const std::string& folder, bool converted, WorkWatch& watch,
-                                   const std::set<std::string>* downloaded) {
+                                   const DownloadedFiles* downloaded) {
     const auto package = ReadOrderPackage(path);
     if (!package) return package.Failure();
     std::vector<std::string> paths;
+    std::vector<int64_t> sizes;
+    std::vector<bool> failed;
+    DownloadedFiles came = downloaded ? *downloaded : DownloadedFiles();
     HubOrderFiles order;
     for (const auto& document : package.Value().documents) {
         if (!document->include) continue;
         if (order.projectName.empty()) order.projectName = document->projectName;
         document->localFolder = FolderOfSheet(folder, true, *document);
         paths.push_back(document->GetLocalPath());
+        sizes.push_back(document->size);
+        const auto file = came.lower_bound(paths.back());
+        const bool hasCome = file != came.end() && file->first == paths.back();
+        failed.push_back(downloaded && !hasCome);
+        if (!hasCome) continue;
+        paths.back() = file->second;
+        came.erase(file);
     }
     std::set<std::string> documents(paths.begin(), paths.end());
     std::vector<JobFileList> found(paths.size());
     std::atomic<int> done = 0;
     ForEachOnThreads(static_cast<int>(paths.size()), [&](int i) {
-        if (watch.Cancelled() || (downloaded && !downloaded->contains(paths[i]))) return;
+        if (watch.Cancelled() || failed[i]) return;
         found[i] = FilesOf(paths[i], converted, documents);
         watch.Show(paths[i], ++done);
     });
@@ -72,9 +83,17 @@ Result<HubOrderFiles> ReadHubOrder(const std::string& path, const std::string& f
     for (size_t i = 0; i < paths.size(); ++i) {
         // Of two sheets with the same name only one has the file that is there.
         const bool other = documents.erase(paths[i]) == 0;
-        if (other || found[i].empty())
+        if (other || found[i].empty()) {
             order.missing.push_back(paths[i] + (other ? ": another sheet has the same name" : ""));
-        else std::ranges::move(found[i], std::back_inserter(order.files));
+            continue;
+        }
+        std::error_code gone;  // after its conversion
+        const auto size = static_cast<int64_t>(std::filesystem::file_size(paths[i], gone));
+        if (!downloaded && sizes[i] > 0 && !gone && size != sizes[i]) {
+            order.foreign.push_back(paths[i]);
+            for (const auto& file : found[i]) file->record->enabled = 0;
+        }
+        std::ranges::move(found[i], std::back_inserter(order.files));
     }
     return order;
 }

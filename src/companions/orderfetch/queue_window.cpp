@@ -284,7 +284,7 @@ void CDnldDlg::Log(const CDnldDoc& document) const {
     std::string path = document.GetLocalPath();
     if (!document.localName.empty()) {
         path = JoinPath({document.localFolder, PlainComponent(document.name)});
-        result = "There is another file of this name. This one is called " + document.localName;
+        result = std::string(kNumberedFile) + document.localName;
     }
     TraceLog("%s: %s", path.c_str(), result.c_str());
     if (!m_package.automatic) return;

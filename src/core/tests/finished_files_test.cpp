@@ -67,3 +67,9 @@ TEST(FinishedFiles, NothingIsReplacedUnasked) {
         EXPECT_EQ(person->asked, c.answer == kAnswerIgnore ? 1 : 2);
     }
 }
+
+TEST(FinishedFiles, NumberedNamesKeepTheirExtensionAndFit) {
+    EXPECT_EQ(NumberedPath("/a.b/plan.v2.pdf", 3), "/a.b/plan.v2_3.pdf");
+    EXPECT_EQ(NumberedPath("/a.b/README", 1), "/a.b/README_1");
+    EXPECT_EQ(NumberedPath("/out/" + std::string(251, 'n') + ".pdf", 12), "/out/" + std::string(248, 'n') + "_12.pdf");
+}

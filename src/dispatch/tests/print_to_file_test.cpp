@@ -356,7 +356,8 @@ TEST_F(PrintToFiles, FilesOfEarlierRunsAreAskedAbout) {
         EXPECT_EQ(Run(*item), c.result);
         EXPECT_EQ(operatorSays.asked, c.asked);
         EXPECT_EQ(ReadWholeFile(Path("out/plan.tif")).Value() == "old", c.answer == kAnswerAbort);
-        EXPECT_EQ(FileExists(Path("out/Harbour.done")), c.answer != kAnswerAbort);
+        // Of a job whose files stay, the mark does, too.
+        EXPECT_TRUE(FileExists(Path("out/Harbour.done")));
     }
     // The file of all pages, too, in every format.
     for (const auto& [type, name] :
@@ -382,6 +383,34 @@ TEST_F(PrintToFiles, FilesOfEarlierRunsAreAskedAbout) {
     EXPECT_EQ(ReadWholeFile(Path("out/plan.tif")).Value(), before);
     EXPECT_EQ(nobody.asked, 0);
     EXPECT_EQ(item->notices.Take().size(), 2u);
+}
+
+/// Other programs wait for a mark and then open the job file of its name.
+TEST_F(PrintToFiles, EachJobOfOneNameHasItsOwnJobFileAndMark) {
+    const UnattendedWork quiet;
+    const auto print = [this](const std::string& drawing) {
+        const auto item = OutputOf({drawing}, kFileTiff);
+        item->target.jobTicketWithOutput = true;
+        return Run(*item);
+    };
+    const std::string first = "Harbour.done Harbour.pjt plan.tif";
+    EXPECT_EQ(print(SavePlot("a/plan.plt")), first);
+    EXPECT_EQ(print(SavePlot("b/plan.plt")), "Harbour.done Harbour.pjt Harbour_1.done Harbour_1.pjt plan.tif plan_1.tif");
+    // Where the first was fetched, its name is free again.
+    for (const char* name : {"out/Harbour.pjt", "out/plan.tif"}) std::filesystem::remove(Path(name));
+    EXPECT_EQ(print(SavePlot("c/plan.plt")), "Harbour.done Harbour.pjt Harbour_1.done Harbour_1.pjt plan.tif plan_1.tif");
+}
+
+TEST_F(PrintToFiles, LongNamesFit) {
+    const UnattendedWork quiet;
+    for (const bool joined : {false, true})
+        for (int run = 0; run < 2; ++run) {
+            const auto item = OutputOf({SavePlot("plan.plt")}, kFilePdf);
+            WriteField(item->settings.jobName, std::string(255, 'n'));
+            item->target.jobTicketWithOutput = item->target.multipage = joined;
+            item->target.fileMask = joined ? "" : "<J>";
+            EXPECT_FALSE(Run(*item).starts_with("failed")) << Run(*item);
+        }
 }
 
 TEST_F(PrintToFiles, FailuresLeaveNothingHalfAndNoSourceChanges) {

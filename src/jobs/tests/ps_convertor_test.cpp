@@ -180,6 +180,28 @@ TEST(PsConvertor, PagesReplaceNothingAndMissingOnesDontShowOldFiles) {
     EXPECT_EQ(ReadWholeFile(old).Value(), "old");
 }
 
+TEST(PsConvertor, PagesOfAnEarlierConversionServeAgain) {
+    const TempFolder folder;
+    PsConversionOptions options;
+    options.resolution = 50;
+    options.besideSource = true;
+    const auto convert = [&] {
+        const auto isKept = [](const std::string&) { return true; };
+        const auto pages = ConvertFileToPages(folder.Put("plan.ps", PostScript(1)), 1, options, {}, {}, isKept);
+        return pages ? pages.Value().files : std::vector<std::string>();
+    };
+    const std::vector<std::string> first = convert();
+    ASSERT_EQ(first, std::vector{folder.In("plan_1.tif")});
+    std::string page = ReadWholeFile(first[0]).Value();  // of another day
+    const std::string year = std::to_string(LocalTimeNow().tm_year + 1900) + ":";
+    ASSERT_NE(page.find(year), page.npos);
+    folder.Put("plan_1.tif", page.replace(page.find(year), 4, "2001"));
+    EXPECT_EQ(convert(), first);
+    EXPECT_EQ(ReadWholeFile(first[0]).Value(), page);
+    folder.Put("plan_1.tif", page.substr(0, page.size() / 2));
+    EXPECT_EQ(convert(), std::vector{folder.In("plan (2)_1.tif")});
+}
+
 TEST(PsConvertor, PagesThatCouldNotBeDrawnWholeAreNamed) {
     const TempFolder folder;
     PsConversionOptions options;

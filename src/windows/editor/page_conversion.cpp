@@ -57,13 +57,16 @@ PagesOfFile ConvertPagesToTiff(CPlotListView& view, const std::string& path, int
     const auto isInUse = [files = PathsOf(view.Model().Files())](const std::string& page) {
         return files.contains(page);
     };
-    const auto made = ConvertFileToPages(path, pageCount, state.options, nullptr, isInUse);
+    const auto isKept = [&](const std::string& page) {
+        return state.options.besideSource || view.Pages().IsFrom(page, path);
+    };
+    const auto made = ConvertFileToPages(path, pageCount, state.options, nullptr, isInUse, isKept);
     if (!made) return {PagesOfFile::kFailed, {}, made.Failure().text};
     const ConvertedPages& pages = made.Value();
     if (!state.options.besideSource)
         for (size_t i = 0; i < pages.files.size(); ++i)
             if (!std::ranges::binary_search(pages.missing, static_cast<int>(i) + 1))
-                view.Pages().Add(pages.files[i]);
+                view.Pages().Add(pages.files[i], path);
     TellFaultyPages(path, pages);
     return {PagesOfFile::kConverted, pages.files, {}};
 }

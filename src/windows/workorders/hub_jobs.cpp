@@ -9,12 +9,12 @@
 #include "core/strings.h"
 #include "jobs/late_progress.h"
 #include "orderfetch/package.h"
+#include "platform/notice.h"
 #include "platform/paths.h"
 #include "platform/process.h"
 #include "platform/text.h"
 #include "windows/controls/operator_windows.h"
 #include "windows/workorders/watched_work.h"
-#include "workorders/hub_order.h"
 #include "workorders/order_conversion.h"
 
 namespace {
@@ -42,16 +42,21 @@ public:
             if (tab >= end) continue;
             const std::string path = m_rest.substr(0, tab), result = m_rest.substr(tab + 1, end - tab - 1);
             m_results[path] = result;
-            if (result == kComplete) m_complete.insert(path);
+            if (result == kComplete) m_files.emplace(path, path);
+            if (result.starts_with(kNumberedFile)) {
+                m_files.emplace(path,
+                                JoinPath({GetFilePart(path, FilePart::Folder), result.substr(kNumberedFile.size())}));
+                Notice(path + ": " + result);
+            }
             const int done = static_cast<int>(m_results.size());
             m_watch.Show(Format("%d of %d", done, m_documents), done);
         }
     }
-    const std::set<std::string>& Complete() const { return m_complete; }
+    const DownloadedFiles& Files() const { return m_files; }
     std::vector<std::string> Failures() const {
         std::vector<std::string> failures;
         for (const auto& [path, result] : m_results)
-            if (result != kComplete) failures.push_back(path + ": " + result);
+            if (result != kComplete && !result.starts_with(kNumberedFile)) failures.push_back(path + ": " + result);
         return failures;
     }
 
@@ -60,7 +65,7 @@ private:
     const int m_documents;
     std::string m_rest;
     std::map<std::string, std::string> m_results;
-    std::set<std::string> m_complete;
+    DownloadedFiles m_files;
 };
 
 }  // namespace
@@ -100,7 +105,7 @@ Status CVXJobManager::RunDownloader() {
     });
     if (watch.Cancelled()) return CancelledByOperator();
     if (!ran) return ran;
-    m_downloaded = lines.Complete();
+    m_downloaded = lines.Files();
     const std::vector<std::string> failures = lines.Failures();
     if (failures.empty()) return isComplete ? Status() : Error{"The download broke off."};
     Tell(Format("%zu of %d documents could not be downloaded:", failures.size(), m_documents), failures);
@@ -120,6 +125,9 @@ Status CVXJobManager::ReadJobTicket(_tagJobSettings& settings, JobFileList& file
     if (found.files.empty()) return Error{"None of the order's documents is in " + m_folder + "."};
     if (found.missing.size() > m_toldMissing)
         Tell(Format("%zu of %d documents are missing:", found.missing.size(), m_documents), found.missing);
+    if (!found.foreign.empty())
+        Tell("These files have another size than in the order and may belong to another one. They are not ticked:",
+             found.foreign);
     WriteField(settings.projectName, found.projectName);
     files = std::move(order.Value().files);
     return {};

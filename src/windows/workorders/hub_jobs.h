@@ -1,13 +1,13 @@
 #pragma once
 
 #include <optional>
-#include <set>
 #include <string>
 #include <vector>
 
 #include "platform/result.h"
 #include "records/job_tree.h"
 #include "windows/workorders/hub_job_dialog.h"
+#include "workorders/hub_order.h"
 
 /// Brings an order of the online ordering hub into a job. The editor calls the steps in this order, as the chosen
 /// action needs them. A failure without a text means that the operator cancelled. UI thread.
@@ -29,6 +29,6 @@ private:
     std::string m_ticket, m_folder;
     HubJobAction m_action = kHubDownloadAndOpen;
     int m_documents = 0;
-    std::optional<std::set<std::string>> m_downloaded;  // paths; none: what is in the folder counts
+    std::optional<DownloadedFiles> m_downloaded;  // none: what is in the folder counts
     size_t m_toldMissing = 0;  // documents
 };

@@ -45,7 +45,7 @@ TEST_F(HubOrder, DocumentsBecomeSheets) {
     EXPECT_THAT(Names(files), ElementsAre("plan.djvu", "cut.djvu", "old.cpc", "last.plt"));
     EXPECT_THAT(read.Value().missing, ElementsAre(folder.In("A/Plans/lost.plt")));
     // Under the name of a sheet that failed lies one of another order.
-    const std::set<std::string> came{folder.In("A/Plans/plan.djvu")};
+    const DownloadedFiles came{{folder.In("A/Plans/plan.djvu"), folder.In("A/Plans/plan.djvu")}};
     const auto part = ReadHubOrder(order, folder.path, false, watch, &came);
     EXPECT_THAT(Names(part.Value().files), ElementsAre("plan.djvu"));
     EXPECT_EQ(part.Value().missing.size(), 4u);

@@ -257,6 +257,13 @@ TEST_F(AddingTest, ConvertedPagesNeverReplaceThoseOfTheJob) {
     EXPECT_EQ(Names(), "plan_1.tif plan_2.tif plan (2)_1.tif plan (2)_2.tif c.plt");
     EXPECT_EQ(view.Pages().Paths().size(), 4u);
 
+    // What is the same comes from the files that are there, whichever way they were asked for.
+    AnswerConversion("Convert");
+    AddFiles(view, {PathOf("b/plan.pdf")});
+    EXPECT_EQ(Names(), "plan_1.tif plan_2.tif plan (2)_1.tif plan (2)_2.tif c.plt plan (2)_1.tif plan (2)_2.tif");
+    EXPECT_EQ(view.Pages().Paths().size(), 4u);
+    for (int i = 0; i < 2; ++i) model.Remove({model.FileAt(model.FileCount() - 1)});
+
     // Nor those of a job that was closed.
     Put("out/old_1.tif", "of a saved job");
     AnswerConversion("Convert");
@@ -270,6 +277,10 @@ TEST_F(AddingTest, ConvertedPagesNeverReplaceThoseOfTheJob) {
     Put("e/own_1.tif", "the customer's own");
     AnswerConversion("Convert");
     AddFiles(view, {PutPdf("e/own.pdf", 1)});
+    EXPECT_EQ(GetFilePath(*model.Files().back()->record), PathOf("e/own (2)_1.tif"));
+    model.Remove({model.FileAt(model.FileCount() - 1)});
+    AnswerConversion("Convert");
+    AddFiles(view, {PathOf("e/own.pdf")});
     EXPECT_EQ(GetFilePath(*model.Files().back()->record), PathOf("e/own (2)_1.tif"));
     EXPECT_EQ(ReadWholeFile(PathOf("e/own_1.tif")).Value(), "the customer's own");
     model.Remove({model.FileAt(model.FileCount() - 1)});

@@ -5,6 +5,7 @@
 #include <QLineEdit>
 #include <QRadioButton>
 
+#include "jobs/file_record.h"
 #include "jobs/tests/temp_folder.h"
 #include "orderfetch/tests/order_files.h"
 #include "windows/controls/tests/dialog_driver.h"
@@ -65,8 +66,8 @@ TEST_F(HubJobs, AnOrderBecomesAJob) {
 /// Two orders with sheets of the same names, as all proposed folders are.
 TEST_F(HubJobs, SheetsOfAnotherOrderStayAndArentTakenForItsOwn) {
     served.Put("sheet 1", "new");
-    const std::string ticket =
-        served.Put("order.vjt", OrderText(server, {{"sheet 1", "A101.plt"}, {"404 1", "A102.plt"}}));
+    const std::vector<TestSheet> sheets{{"sheet 1", "A101.plt", "A", "Plans", 3}, {"404 1", "A102.plt", "A", "Plans", 7}};
+    const std::string ticket = served.Put("order.vjt", OrderText(server, sheets));
     for (const char* name : {"A", "A/Plans"}) ASSERT_TRUE(MakeFolder(folder.In(name)));
     for (const char* name : {"A/Plans/A101.plt", "A/Plans/A102.plt"}) folder.Put(name, "of another project");
     answers.answer = kAnswerNo;
@@ -90,6 +91,33 @@ TEST_F(HubJobs, SheetsOfAnotherOrderStayAndArentTakenForItsOwn) {
     EXPECT_EQ(ReadField(files[0]->record->name), "A101.plt");
     EXPECT_EQ(ReadWholeFile(folder.In("A/Plans/A101.plt")).Value(), "new");
     EXPECT_EQ(ReadWholeFile(folder.In("A/Plans/A102.plt")).Value(), "of another project");
+
+    // Nor later, when the order is opened from the folder.
+    CVXJobManager later(ticket);
+    Choose(kHubOpenOnly, folder.path);
+    ASSERT_TRUE(later.PromptJobAction());
+    ASSERT_TRUE(later.ReadJobTicket(settings, files, true));
+    ASSERT_EQ(files.size(), 2u);
+    EXPECT_EQ(files[1]->record->enabled, 0);
+    EXPECT_THAT(answers.asked.back(), AllOf(StartsWith("These files have another size"), HasSubstr("A102.plt")));
+}
+
+/// Sheets of two projects in one order.
+TEST_F(HubJobs, SheetsOfOneNameAllComeIntoTheJob) {
+    for (const char* name : {"sheet 1", "sheet 2"}) served.Put(name, name);
+    const std::string ticket =
+        served.Put("order.vjt", OrderText(server, {{"sheet 1", "A101.plt"}, {"sheet 2", "A101.plt"}}));
+    CVXJobManager manager(ticket);
+    Choose(kHubDownloadAndOpen, folder.path);
+    ASSERT_TRUE(manager.PromptJobAction());
+    ASSERT_TRUE(manager.RunDownloader());
+    _tagJobSettings settings;
+    JobFileList files;
+    ASSERT_TRUE(manager.ReadJobTicket(settings, files, false));
+    ASSERT_EQ(files.size(), 2u);
+    EXPECT_EQ(ReadWholeFile(GetFilePath(*files[0]->record)).Value(), "sheet 1");
+    EXPECT_EQ(ReadWholeFile(GetFilePath(*files[1]->record)).Value(), "sheet 2");
+    EXPECT_THAT(answers.asked, ElementsAre());
 }
 
 TEST_F(HubJobs, NothingStartsWithoutAnOrderAndAFolder) {
