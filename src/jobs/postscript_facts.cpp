@@ -19,7 +19,7 @@ constexpr std::string_view kAtEnd = "(atend)";
 void EraseFigures(std::string& text) {
     constexpr std::string_view kBegin = "%%BeginDocument", kEnd = "%%EndDocument";
     for (size_t end = text.find(kEnd); end != text.npos; end = text.find(kEnd)) {
-        const size_t begin = std::min(text.rfind(kBegin, end), end);
+        const size_t found = text.rfind(kBegin, end), begin = found == text.npos ? 0 : found;  // it began before this part
         text.erase(begin, end + kEnd.size() - begin);
     }
     text.erase(std::min(text.find(kBegin), text.size()));
