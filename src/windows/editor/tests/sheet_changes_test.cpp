@@ -293,6 +293,18 @@ TEST_F(SheetChangesTest, CopiedStampsLieInTheirPlaceOnEverySheet) {
     move(33.11f - 2 - 4, 2);
     ApplySettingToFiles(model, model.At({0, 0}), "Shift X", false);
     expectAll(4, 2, 0);
+    // Dragged onto other files.
+    move(33.11f - 2 - 1, 2);
+    const JobRowId stamp = model.At({0, 0});
+    for (const bool copy : {true, false})
+        for (const size_t file : {2, 4}) {
+            model.Select({stamp});
+            ASSERT_TRUE(model.DropSelected(model.FileAt(static_cast<int>(file)), copy));
+            const CJobFileDef& sheet = *model.Files()[file];
+            const SheetRect lies = Printed(sheet, *sheet.overlays.back()->record);
+            EXPECT_NEAR(PrintedSheet(sheet).width - lies.right, 1, 0.03);
+            EXPECT_NEAR(lies.top, 2, 0.03);
+        }
 }
 
 TEST_F(SheetChangesTest, StampsFollowASheetThatFollowsItsDrawing) {
