@@ -166,6 +166,11 @@ void KeepOn(_tagJobFileInfo& record, Sides sheet, float margin = 0) {
     record.shiftY = keep(record.shiftY, image.height, sheet.height);
 }
 
+bool IsWholeOn(const _tagJobFileInfo& record, Sides sheet) {
+    const SheetRect part = PartOf(record);
+    return part.left >= 0 && part.top >= 0 && FitsOn(part.right, sheet.width) && FitsOn(part.bottom, sheet.height);
+}
+
 /// From where all lay together to where it lies now.
 struct Transfer {
     SheetRect from;
@@ -227,7 +232,11 @@ void ChangeSheet(CJobFileDef& file, const SheetChange& change) {
     const std::optional<SheetRect> shared = SharedPart(fixed);
     WholeSheet whole = shared ? JoinDrawings(*fixed.record, *shared, before.placement) : WholeSheet{record};
     change(whole);
-    if (!shared) record = whole;
+    if (!shared) {
+        const bool isShifted = before.placement == kJobPlaceByOffset && whole.placement == kJobPlaceByOffset;
+        if (isShifted && IsWholeOn(before, SheetOf(before))) KeepOn(whole, SheetOf(whole));
+        record = whole;
+    }
     if (file.overlays.empty() || !(ZoomOf(before) > 0)) return;
 
     CJobFileDef changed;
@@ -282,11 +291,9 @@ void ChangeOverlay(const CJobFileDef& file, _tagJobFileInfo& overlay, const Shee
     change(alone);
     std::ranges::copy(overlay.paperSize, alone.paperSize);
     alone.sheetChoice = overlay.sheetChoice;
-    const SheetRect part = PartOf(overlay);
-    const bool wasOnSheet =
-        part.left >= 0 && part.top >= 0 && FitsOn(part.right, sheet.width) && FitsOn(part.bottom, sheet.height);
+    const bool wasWhole = IsWholeOn(overlay, sheet);
     overlay = alone;
-    if (overlay.placement == kJobPlaceByOffset && wasOnSheet) KeepOn(overlay, sheet);
+    if (overlay.placement == kJobPlaceByOffset && wasWhole) KeepOn(overlay, sheet);
 }
 
 std::vector<std::string> PathsBesideSheet(const CJobFileDef& file) {
