@@ -148,11 +148,16 @@ void MeasurePages(std::span<const std::unique_ptr<CJobFileDef>> pages, const std
 bool PlaceStamp(_tagJobFileInfo& stamp, const _tagJobFileInfo& sheetOf) {
     if (stamp.fileType != kFileStamp) return false;
     CStampState state;
-    if (!CPersistStampState().Read(GetFilePath(stamp), state)) return false;  // it is told when it is drawn
+    CPersistStampState file;
+    if (!file.Read(GetFilePath(stamp), state)) return false;  // it is told when it is drawn
     stamp.placement = std::clamp<int>(state.m_nAnchor, 0, kJobPlaceTitleBlock - 1);
     stamp.shiftX = stamp.shiftY = 0;
     if (state.m_fOffsetX == 0 && state.m_fOffsetY == 0) return true;
-    const Sides sheet = SheetOf(sheetOf), size = ImageOf(stamp);
+    // The size that its file tells: what is printed there differs from sheet to sheet.
+    _tagJobFileInfo own = stamp;
+    if (const auto [width, height] = file.TurnedSize(state); width > 0 && height > 0)
+        WriteField(own.drawingSize, Format("%.2fx%.2f", double{width}, double{height}));
+    const Sides sheet = SheetOf(sheetOf), size = ImageOf(own);
     float x = 0, y = 0;
     GetAlignmentOffsets(size.width, size.height, sheet.width, sheet.height, stamp.placement, x, y);
     stamp.placement = kJobPlaceByOffset;

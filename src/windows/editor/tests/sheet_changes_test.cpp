@@ -369,6 +369,11 @@ TEST_F(SheetChangesTest, StampsFollowASheetThatFollowsItsDrawing) {
     Put("plan.plt", plot(30));  // a new revision
     EXPECT_TRUE(FollowChangedDrawings(view, true));
     expectRuled("10x30 ");
+    // A viewer measures what the stamp says on this sheet.
+    model.Change({model.At({0, 0})}, [](_tagJobFileInfo& stamp) { WriteField(stamp.drawingSize, "1.4x0.4"); });
+    model.SelectAllFiles();
+    Do(kCmdFitToSheet, 5, 15);
+    expectRuled("5x15 ");
 }
 
 TEST_F(SheetChangesTest, CommandsForAnOverlayMeanItsSheet) {
