@@ -224,7 +224,7 @@ const _tagJobFileInfo* DrawingBelow(const CJobFileDef& file, const SheetRect& st
 
 }  // namespace
 
-void ChangeSheet(CJobFileDef& file, const SheetChange& change) {
+void ChangeSheet(CJobFileDef& file, const SheetChange& change, const StampRules& rules) {
     _tagJobFileInfo& record = *file.record;
     const _tagJobFileInfo before = record;
     CJobFileDef fixed(file);
@@ -265,10 +265,10 @@ void ChangeSheet(CJobFileDef& file, const SheetChange& change) {
             continue;
         }
         const bool isOfDrawing = shared && layer.placement == kJobPlaceByOffset &&
-                                 (!IsOnlyOne(layer, file.overlays) || !LiesByRule(layer, before));
+                                 (!IsOnlyOne(layer, file.overlays) || !LiesByRule(layer, before, rules));
         const _tagJobFileInfo* const below = isOfDrawing ? DrawingBelow(fixed, PartOf(old)) : nullptr;
         if (!below) {
-            MoveToSheet(layer, before, record);
+            MoveToSheet(layer, before, record, rules);
             continue;
         }
         const SheetRect from = PartOf(*below), to = transfer.Apply(from);
