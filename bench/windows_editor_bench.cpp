@@ -3,6 +3,8 @@
 #include <QApplication>
 #include <QTemporaryDir>
 
+#include "drawing/stamps/stamp_file.h"
+#include "jobs/file_record.h"
 #include "platform/application.h"
 #include "platform/files.h"
 #include "platform/paths.h"
@@ -134,6 +136,39 @@ void ApplyAll(benchmark::State& state) {
     }
 }
 BENCHMARK(ApplyAll)->Unit(benchmark::kMillisecond);
+
+/// "Fit to", with a stamp in the corner of every sheet.
+void FitAllToSheet(benchmark::State& state) {
+    const QTemporaryDir folder;
+    CStampState stamp;
+    stamp.m_Lines = {"ISSUED"};
+    stamp.m_nAnchor = 8;
+    stamp.m_fOffsetX = stamp.m_fOffsetY = -10;
+    CPersistStampState file;
+    file.m_fStampWidth = 2, file.m_fStampHeight = 0.5f;
+    CJobFileDef overlay;
+    overlay.record = std::make_unique<_tagJobFileInfo>();
+    const std::string path = JoinPath({folder.path().toStdString(), "issued.psf"});
+    if (!file.Write(path, stamp) || !InitJobFileFromPath(path, overlay)) return state.SkipWithError("no stamp");
+    Editor editor;
+    CJobDef job = LargeJob();
+    for (auto& drawing : job.files) {
+        PlaceStamp(*overlay.record, *drawing->record);
+        drawing->overlays.push_back(std::make_unique<CJobFileDef>(overlay));
+    }
+    editor.model.SetJob(std::move(job));
+    editor.model.SelectAllFiles();
+    bool isSmall = false;
+    for (auto _ : state) {
+        isSmall = !isSmall;
+        const auto sheet = std::make_shared<_tagSheetInfo>();
+        sheet->SheetSizeX = isSmall ? 12 : 24;
+        sheet->SheetSizeY = isSmall ? 18 : 36;
+        editor.view.Run({.id = kCmdFitToSheet, .sheet = sheet});
+        Settle(editor.view);
+    }
+}
+BENCHMARK(FitAllToSheet)->Unit(benchmark::kMillisecond);
 
 /// Every file gets its copy.
 void DoubleUpAll(benchmark::State& state) {

@@ -7,7 +7,6 @@
 #include <cstdio>
 #include <cstring>
 #include <memory>
-#include <numbers>
 #include <optional>
 
 #include "drawing/stamps/stamp_file.h"
@@ -202,12 +201,8 @@ void CFileChecker::MeasureStamp(tagFileCheckInfo& info) const {
         return;
     }
     if (!IsLength(file.m_fStampWidth) || !IsLength(file.m_fStampHeight)) return;
-    // The file has the size of the text before it is turned.
-    const bool characters = stamp.m_nRotationMode == CStampState::kCharacters;
-    const double angle = (characters ? stamp.m_nCharRotation : stamp.m_nBaselineRotation) / 1800.0 * std::numbers::pi;
-    const double along = std::abs(std::cos(angle)), across = std::abs(std::sin(angle));
-    SetInches(info, file.m_fStampWidth * along + file.m_fStampHeight * across,
-              file.m_fStampWidth * across + file.m_fStampHeight * along);
+    const auto [width, height] = file.TurnedSize(stamp);
+    SetInches(info, width, height);
 }
 
 /// These plots don't tell their size: it is that of their lines.

@@ -25,6 +25,10 @@ void FitToPage(_tagJobFileInfo& record) {
     const float factor = FactorToFit(drawing, paper);
     const float percent = std::floor(factor * 10'000 + 0.1f) / 100;  // as it is stored, never more than fits
     SplitZoomPercent(percent, record.zoom, record.zoomFraction);
+    if (record.placement != kJobPlaceByOffset) return;
+    const Sides image = ImageOf(record);  // borders and trimmed edges had moved it
+    record.shiftX = std::clamp(record.shiftX, 0.f, std::max(paper.width - image.width, 0.f));
+    record.shiftY = std::clamp(record.shiftY, 0.f, std::max(paper.height - image.height, 0.f));
 }
 
 void FitToSheet(_tagJobFileInfo& record, float width, float height) {

@@ -94,7 +94,7 @@ void SheetFollower::Lay(CJobFileDef& page) const {
     if (m_choice == kJobSheetByDrawing) SetPaper(record, OwnSheet(record));
     if (m_choice == kJobSheetStandard) SetPaper(record, ImageOf(record));  // where none holds it
     if (m_choice > kJobSheetChosen) Fit(record);
-    FollowSheet(page, m_first);
+    FollowSheet(page, m_first, m_stamps);
 }
 
 /// With the borders that the first one has.

@@ -3,8 +3,8 @@
 #include <vector>
 
 #include "core/sheet_sizes.h"
+#include "jobs/file_record.h"
 #include "jobs/file_sizes.h"
-#include "records/job_tree.h"
 
 // Rows that print all pages of a file, as the operator may want them. What is decided for a sheet is decided for a page.
 
@@ -33,6 +33,7 @@ private:
 
     const _tagJobFileInfo m_first;
     const std::vector<SheetInfoPtr> m_standard;
+    const StampRules m_stamps;
     uint8_t m_choice;
     bool m_isOwn;
     bool m_isTurned = false;  // for its sheet alone

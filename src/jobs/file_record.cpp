@@ -145,19 +145,32 @@ void MeasurePages(std::span<const std::unique_ptr<CJobFileDef>> pages, const std
     if (IsPlot(records.front()->fileType)) SetOwnSizes(records, path);
 }
 
-bool PlaceStamp(_tagJobFileInfo& stamp, const _tagJobFileInfo& sheetOf) {
-    if (stamp.fileType != kFileStamp) return false;
+const StampRules::Rule* StampRules::Find(const std::string& path) const {
+    const auto [known, isNew] = m_rules.try_emplace(path);
     CStampState state;
-    if (!CPersistStampState().Read(GetFilePath(stamp), state)) return false;  // it is told when it is drawn
-    stamp.placement = std::clamp<int>(state.m_nAnchor, 0, kJobPlaceTitleBlock - 1);
+    CPersistStampState file;
+    if (isNew && file.Read(path, state)) {  // a damaged one is told when it is drawn
+        const auto [width, height] = file.TurnedSize(state);
+        known->second = {std::clamp<int>(state.m_nAnchor, 0, kJobPlaceTitleBlock - 1), state.m_fOffsetX / 25.4f,
+                         state.m_fOffsetY / 25.4f, Format("%.2fx%.2f", double{width}, double{height})};
+    }
+    return known->second ? &*known->second : nullptr;
+}
+
+bool PlaceStamp(_tagJobFileInfo& stamp, const _tagJobFileInfo& sheetOf, const StampRules& rules) {
+    const StampRules::Rule* const rule = stamp.fileType == kFileStamp ? rules.Find(GetFilePath(stamp)) : nullptr;
+    if (!rule) return false;
+    stamp.placement = rule->anchor;
     stamp.shiftX = stamp.shiftY = 0;
-    if (state.m_fOffsetX == 0 && state.m_fOffsetY == 0) return true;
-    const Sides sheet = SheetOf(sheetOf), size = ImageOf(stamp);
+    if (rule->offsetX == 0 && rule->offsetY == 0) return true;
+    _tagJobFileInfo own = stamp;
+    WriteField(own.drawingSize, rule->size);
+    const Sides sheet = SheetOf(sheetOf), size = DrawingOf(own).IsEmpty() ? ImageOf(stamp) : ImageOf(own);
     float x = 0, y = 0;
     GetAlignmentOffsets(size.width, size.height, sheet.width, sheet.height, stamp.placement, x, y);
     stamp.placement = kJobPlaceByOffset;
-    stamp.shiftX = x + state.m_fOffsetX / 25.4f;
-    stamp.shiftY = y + state.m_fOffsetY / 25.4f;
+    stamp.shiftX = x + rule->offsetX;
+    stamp.shiftY = y + rule->offsetY;
     return true;
 }
 

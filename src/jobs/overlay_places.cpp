@@ -15,9 +15,9 @@ float KeepFromNearerEdge(float at, float length, float side, float newSide) {
     return isBetween ? std::clamp(moved, 0.f, std::max(newSide - length, 0.f)) : moved;
 }
 
-bool LiesByRule(const _tagJobFileInfo& stamp, const _tagJobFileInfo& sheetOf) {
+bool LiesByRule(const _tagJobFileInfo& stamp, const _tagJobFileInfo& sheetOf, const StampRules& rules) {
     _tagJobFileInfo ruled = stamp;
-    if (!PlaceStamp(ruled, sheetOf)) return false;
+    if (!PlaceStamp(ruled, sheetOf, rules)) return false;
     constexpr float kNear = 0.05f;  // sizes are stored in few digits
     const Sides sheet = SheetOf(sheetOf), image = ImageOf(stamp);
     const auto place = [&](_tagJobFileInfo record) {
@@ -29,12 +29,13 @@ bool LiesByRule(const _tagJobFileInfo& stamp, const _tagJobFileInfo& sheetOf) {
     return std::abs(now.width - wanted.width) < kNear && std::abs(now.height - wanted.height) < kNear;
 }
 
-void MoveToSheet(_tagJobFileInfo& overlay, const _tagJobFileInfo& sheetOf, const _tagJobFileInfo& otherSheetOf) {
+void MoveToSheet(_tagJobFileInfo& overlay, const _tagJobFileInfo& sheetOf, const _tagJobFileInfo& otherSheetOf,
+                 const StampRules& rules) {
     if (overlay.placement != kJobPlaceByOffset) return;  // it follows from the sheet
     const Sides from = SheetOf(sheetOf), to = SheetOf(otherSheetOf), image = ImageOf(overlay);
     if (from.width == to.width && from.height == to.height) return;
-    if (LiesByRule(overlay, sheetOf)) {
-        PlaceStamp(overlay, otherSheetOf);
+    if (LiesByRule(overlay, sheetOf, rules)) {
+        PlaceStamp(overlay, otherSheetOf, rules);
         return;
     }
     if (from.IsEmpty() || to.IsEmpty()) return;
@@ -42,6 +43,6 @@ void MoveToSheet(_tagJobFileInfo& overlay, const _tagJobFileInfo& sheetOf, const
     overlay.shiftY = KeepFromNearerEdge(overlay.shiftY, image.height, from.height, to.height);
 }
 
-void FollowSheet(CJobFileDef& file, const _tagJobFileInfo& before) {
-    for (const auto& overlay : file.overlays) MoveToSheet(*overlay->record, before, *file.record);
+void FollowSheet(CJobFileDef& file, const _tagJobFileInfo& before, const StampRules& rules) {
+    for (const auto& overlay : file.overlays) MoveToSheet(*overlay->record, before, *file.record, rules);
 }

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <bit>
+#include <cmath>
 #include <cstdint>
+#include <numbers>
 #include <type_traits>
 
 #include "platform/byte_reader.h"
@@ -132,6 +134,14 @@ void ReadLabel(std::string data, CStampState& state) {
 }
 
 }  // namespace
+
+std::pair<float, float> CPersistStampState::TurnedSize(const CStampState& state) const {
+    const bool characters = state.m_nRotationMode == CStampState::kCharacters;
+    const double angle = (characters ? state.m_nCharRotation : state.m_nBaselineRotation) / 1800.0 * std::numbers::pi;
+    const double along = std::abs(std::cos(angle)), across = std::abs(std::sin(angle));
+    return {static_cast<float>(m_fStampWidth * along + m_fStampHeight * across),
+            static_cast<float>(m_fStampWidth * across + m_fStampHeight * along)};
+}
 
 Status CPersistStampState::Read(const std::string& path, CStampState& state) {
     auto data = ReadWholeFile(path, kLargestFile);

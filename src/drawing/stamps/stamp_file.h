@@ -1,5 +1,7 @@
 #pragma once
 
+#include <utility>
+
 #include "drawing/stamps/stamp_state.h"
 #include "platform/result.h"
 
@@ -8,6 +10,9 @@ class CPersistStampState {
 public:
     /// The size of the text block before it is turned, inches; set it before Write.
     float m_fStampWidth = 0, m_fStampHeight = 0;
+
+    /// Of the block as the stamp turns it: width and height.
+    std::pair<float, float> TurnedSize(const CStampState& state) const;
 
     /// The state stays as it was when the file can't be read.
     Status Read(const std::string& path, CStampState& state);

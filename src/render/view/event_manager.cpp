@@ -1,5 +1,8 @@
 #include "render/view/event_manager.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "core/operator.h"
 #include "render/view/graphics_pipeline.h"
 
@@ -38,6 +41,9 @@ private:
         if (redraw) m_pipeline.Display().Redraw();
     }
 
+    void ZoomDrawings(double percent);
+    void FitDrawings();
+
     void Scroll(int dx, int dy);
     void Relayout();
     void ButtonDown();
@@ -50,6 +56,68 @@ private:
     CEventInfo& m_event;
     CAVGraphicsPipeline& m_pipeline;
 };
+
+bool IsStamp(const CImageDrawState& layer) { return layer.state.fileType == kFileStamp; }
+
+SheetRect PartOf(const CImageDrawState& layer) {
+    const CImageCommandState& state = layer.state;
+    const SheetSize own = layer.transform->GetImageInches();
+    return {state.offsetX, state.offsetY, state.offsetX + own.width * state.imageZoom,
+            state.offsetY + own.height * state.imageZoom};
+}
+
+void MoveTo(CImageDrawState& layer, float x, float y) {
+    constexpr float kSamePlace = 0.005f;
+    CImageCommandState& state = layer.state;
+    if (std::abs(state.offsetX - x) < kSamePlace && std::abs(state.offsetY - y) < kSamePlace) return;
+    state.offsetX = x;
+    state.offsetY = y;
+    layer.transform->Align(CImageCommandState::kFreePlacement);
+}
+
+/// The job file gets this zoom, and what else is drawn on its sheet stays where it lies on it. Stamps keep their size.
+/// An overlay that is worked on is zoomed alone.
+void CommandRun::ZoomDrawings(double percent) {
+    CImageDrawState &current = *m_pipeline.FindCurrentDrawState(), &file = JobFile();
+    const CImageCommandState before = file.state;
+    current.transform->SetImageZoom(percent);
+    if (&current != &file) return;
+    const float factor = file.state.imageZoom / before.imageZoom;
+    ForAll([&](CImageDrawState& layer) {
+        if (&layer == &file || IsStamp(layer)) return;
+        const float x = file.state.offsetX + (layer.state.offsetX - before.offsetX) * factor,
+                    y = file.state.offsetY + (layer.state.offsetY - before.offsetY) * factor;
+        layer.transform->SetImageZoom(100 * layer.state.imageZoom * factor);
+        MoveTo(layer, x, y);
+    });
+}
+
+/// As large as the paper takes them.
+void CommandRun::FitDrawings() {
+    CImageDrawState &current = *m_pipeline.FindCurrentDrawState(), &file = JobFile();
+    const auto isMeant = [&](const CImageDrawState& layer) {
+        return &layer == &current || (&current == &file && !IsStamp(layer));
+    };
+    const auto measure = [&] {
+        SheetRect all = PartOf(current);
+        ForAll([&](CImageDrawState& layer) {
+            if (!isMeant(layer)) return;
+            const SheetRect part = PartOf(layer);
+            all = {std::min(all.left, part.left), std::min(all.top, part.top), std::max(all.right, part.right),
+                   std::max(all.bottom, part.bottom)};
+        });
+        return all;
+    };
+    const float width = current.state.paperWidth, height = current.state.paperHeight;
+    const SheetRect before = measure();
+    ZoomDrawings(100 * current.state.imageZoom * std::min(width / before.Width(), height / before.Height()));
+    const SheetRect all = measure();
+    const float x = std::clamp(all.left, 0.f, std::max(width - all.Width(), 0.f)) - all.left,
+                y = std::clamp(all.top, 0.f, std::max(height - all.Height(), 0.f)) - all.top;
+    ForAll([&](CImageDrawState& layer) {
+        if (isMeant(layer)) MoveTo(layer, layer.state.offsetX + x, layer.state.offsetY + y);
+    });
+}
 
 void CommandRun::Scroll(int dx, int dy) {
     if (dx == 0 && dy == 0) return;
@@ -178,10 +246,9 @@ void CommandRun::Run() {
             Toggle(&_tagImageRenderParams::antialias);
             m_pipeline.antialias = m_pipeline.DrawStates().back()->frameBuffer->look.antialias;
             return;
-        case ImageCommand::BestFit: return transformAll([](CImageTransform& t) { t.BestFit(); });
+        case ImageCommand::BestFit: FitDrawings(); return Finish();
         case ImageCommand::FitBoth: return transformAll([](CImageTransform& t) { t.FitBoth(); });
-        case ImageCommand::ImageZoom:
-            return transformAll([&](CImageTransform& t) { t.SetImageZoom(m_event.imageZoom); });
+        case ImageCommand::ImageZoom: ZoomDrawings(m_event.imageZoom); return Finish();
         case ImageCommand::TotalZoom:
             return transformAll([&](CImageTransform& t) { t.SetTotalZoom(m_event.totalZoom); });
         case ImageCommand::Negative: m_pipeline.negative = m_event.negative; return display.Update();

@@ -165,11 +165,6 @@ void CImageTransform::ZoomToRectangle(const IntRect& band) {
     ZoomInAtPoint({band.left + band.Width() / 2, band.top + band.Height() / 2}, std::max(step, 1));
 }
 
-void CImageTransform::BestFit() {
-    const SheetSize own = m_source.GetPageSize();
-    SetImageZoom(100 * std::min(double{m_state.paperWidth} / own.width, double{m_state.paperHeight} / own.height));
-}
-
 void CImageTransform::SetImageZoom(double percent) {
     m_state.imageZoom = static_cast<float>(std::clamp(percent, 1.0, 32767.0) / 100);
     Realign();

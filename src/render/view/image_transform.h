@@ -57,7 +57,6 @@ public:
     void ZoomToRectangle(const IntRect& band);
 
     // The image on the paper
-    void BestFit();  // as large as the paper takes it
     void SetImageZoom(double percent);
     void Align(int anchor);
     bool StartDrag(IntPoint point);  // false beside the image

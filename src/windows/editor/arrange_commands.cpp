@@ -55,10 +55,11 @@ void CopyOverlayDown(CPlotListView& view, const CommandCall&) {
     std::vector<JobRowId> files;
     for (int file = model.PlaceOf(parent).file + 1; file < model.FileCount(); ++file)
         files.push_back(model.FileAt(file));
+    const StampRules rules;
     const JobModel::Bulk bulk(model);
     for (const JobRowId file : files) {
         CJobFileDef settings(source);
-        MoveToSheet(*settings.record, sheet, *model.Record(file));
+        MoveToSheet(*settings.record, sheet, *model.Record(file), rules);
         AddFile(view, path, file, kAtEnd, &settings);
     }
 }

@@ -6,6 +6,7 @@
 #include "jobs/file_sizes.h"
 #include "jobs/size_texts.h"
 #include "platform/text.h"
+#include "records/sheet_sizes.h"
 #include "windows/editor/file_rotation.h"
 #include "windows/editor/sheet_changes.h"
 
@@ -31,16 +32,19 @@ void AddBorders(WholeSheet& sheet, const SheetEdges& borders) {
     sheet.placement = kJobPlaceByOffset;
 }
 
-/// What shares a sheet is measured as it lies there.
+/// What shares a sheet is measured as it lies there, and so is what the drawing's own size would cut.
 void TakeDrawingSize(WholeSheet& sheet) {
-    if (sheet.isShared) SetPaper(sheet, ImageOf(sheet));
+    const Sides image = ImageOf(sheet), drawing = DrawingOf(sheet);
+    if (sheet.isShared || !FitsOn(image.width, drawing.width) || !FitsOn(image.height, drawing.height))
+        SetPaper(sheet, image);
     else std::ranges::copy(sheet.drawingSize, sheet.paperSize);
     sheet.sheetChoice = kJobSheetByDrawing;
 }
 
 void TakeBestSheet(WholeSheet& sheet, const std::vector<SheetInfoPtr>& sheets) {
     WholeSheet best = sheet;
-    if (sheet.isShared) best.rotation = 0;  // a turn that the sheet needed until now
+    // A turn that the sheet needed until now goes with it.
+    if (sheet.isShared || best.rotation % 180 != 0) best.rotation = 0;
     WriteField(best.paperSize, "");
     FitFileToStandardSheet(best, sheets);
     if (!PaperOf(best).IsEmpty()) {
@@ -95,9 +99,10 @@ void SetFilesAlignment(JobModel& model, int placement, float x, float y, int sco
 }
 
 void CopyAlignment(JobModel& model, JobRowId from, int scope) {
+    const StampRules rules;
     const JobModel::Bulk bulk(model);
     for (const JobRowId row : model.RowsInScope(scope))
-        model.Change({row}, [like = AsOnSheetOf(model, from, row)](_tagJobFileInfo& record) {
+        model.Change({row}, [like = AsOnSheetOf(model, from, row, rules)](_tagJobFileInfo& record) {
             const bool shifted = like.placement == kJobPlaceByOffset;
             record.placement = like.placement;
             record.shiftX = shifted ? like.shiftX : 0;

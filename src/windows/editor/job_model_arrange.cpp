@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "jobs/overlay_places.h"
 #include "platform/text.h"
 #include "windows/editor/job_model.h"
 
@@ -45,24 +46,30 @@ bool JobModel::DropSelected(JobRowId target, bool copy) {
     selected = Topmost(selected);
     if (selected.empty()) return false;
 
+    // An overlay follows the sheet on which it comes to lie.
+    const auto follow = [this](CJobFileDef& overlay, JobRowId parent, JobRowId owner) {
+        MoveToSheet(*overlay.record, *Record(parent), *Record(owner));
+    };
     const Bulk bulk(*this);
     if (copy) {
         // The copies are made before the first one is put anywhere.
         JobFileList copies;
-        std::vector<bool> isFile;
+        std::vector<JobRowId> parents;
         for (const JobRowId row : selected) {
             copies.push_back(std::make_unique<CJobFileDef>(*Find(row)));
-            isFile.push_back(!IsOverlay(row));
+            parents.push_back(ParentOf(row));
         }
         JobRowId owner = targetFile, after = Sibling(targetFile, -1);
         if (after == kNoRow) after = kAtStart;
         for (size_t i = 0; i < copies.size(); ++i) {
-            if (isFile[i] && !asOverlays) {
+            const bool isFile = parents[i] == kNoRow;
+            if (isFile && !asOverlays) {
                 owner = after = Insert(std::move(copies[i]), kNoRow, after);
                 continue;
             }
             JobFileList below;
-            if (isFile[i]) below = std::move(copies[i]->overlays);
+            if (isFile) below = std::move(copies[i]->overlays);
+            else follow(*copies[i], parents[i], owner);
             Insert(std::move(copies[i]), owner);
             for (auto& overlay : below) Insert(std::move(overlay), owner);
         }
@@ -71,7 +78,8 @@ bool JobModel::DropSelected(JobRowId target, bool copy) {
 
     JobRowId owner = targetFile;
     for (const JobRowId row : selected) {
-        const bool isFile = !IsOverlay(row);
+        const JobRowId parent = ParentOf(row);
+        const bool isFile = parent == kNoRow;
         std::unique_ptr<CJobFileDef> node = Take(row);
         if (isFile && !asOverlays) {
             owner = row;
@@ -80,6 +88,7 @@ bool JobModel::DropSelected(JobRowId target, bool copy) {
         }
         JobFileList below;
         if (isFile) below = std::move(node->overlays);
+        else follow(*node, parent, owner);
         node->overlays.clear();
         JobFileList& overlays = Siblings(owner);
         PutAt(std::move(node), owner, overlays.size());

@@ -181,8 +181,10 @@ void CPlotListView::ApplyToFollowing(_tagPlotListItemData* item) {
         return ChangeDrawings(m_model, rows, [&source](WholeSheet& sheet) {
             HasSizeOf(sheet, source) ? TakeLayout(sheet, source) : TakeAlignment(sheet, source);
         });
+    const StampRules rules;
     const JobModel::Bulk bulk(m_model);
     for (const JobRowId overlay : rows)
-        ChangeDrawings(m_model, std::vector{overlay},
-                       [from = AsOnSheetOf(m_model, row, overlay)](WholeSheet& sheet) { TakeLayout(sheet, from); });
+        ChangeDrawings(
+            m_model, std::vector{overlay},
+            [from = AsOnSheetOf(m_model, row, overlay, rules)](WholeSheet& sheet) { TakeLayout(sheet, from); });
 }

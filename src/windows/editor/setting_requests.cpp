@@ -68,9 +68,11 @@ void ApplySettingToFiles(JobModel& model, JobRowId source, const std::string& na
         JobProperties(), [&name](const JobProperty& known) { return SameNoCase(known.name, name); });
     const std::vector<JobRowId> rows = RowsForCopies(model, source, downward);
     if (setting == JobProperties().end() || !setting->copy || rows.empty()) return;
+    const StampRules rules;
     const JobModel::Bulk bulk(model);
     for (const JobRowId row : rows)
-        model.Change({row}, [&, from = AsOnSheetOf(model, source, row)](Record& to) { setting->copy(from, to); });
+        model.Change({row},
+                     [&, from = AsOnSheetOf(model, source, row, rules)](Record& to) { setting->copy(from, to); });
 }
 
 void RunSettingRequest(CPlotListView& view, const WindowMessage& message) {

@@ -42,13 +42,14 @@ void ChangeSheets(JobModel& model, int scope, const SheetChange& change) {
 }
 
 void ChangeDrawings(JobModel& model, const std::vector<JobRowId>& rows, const SheetChange& change) {
+    const StampRules rules;
     Layouts layouts;
     for (const JobRowId row : rows) {
         const JobRowPlace place = model.PlaceOf(row);
         const JobRowId file = model.FileAt(place.file);
         if (file == kNoRow) continue;
         CJobFileDef& sheet = layouts.try_emplace(file, *model.Find(file)).first->second;
-        if (place.overlay < 0) ChangeSheet(sheet, change);
+        if (place.overlay < 0) ChangeSheet(sheet, change, rules);
         else ChangeOverlay(sheet, *sheet.overlays[static_cast<size_t>(place.overlay)]->record, change);
     }
     TakeLayouts(model, layouts);
@@ -59,10 +60,10 @@ void ChangeDrawings(JobModel& model, int scope, const SheetChange& change) {
     model.ChangeScope(scope, [](FileSettings&) {});
 }
 
-_tagJobFileInfo AsOnSheetOf(const JobModel& model, JobRowId row, JobRowId other) {
+_tagJobFileInfo AsOnSheetOf(const JobModel& model, JobRowId row, JobRowId other, const StampRules& rules) {
     _tagJobFileInfo record = *model.Record(row);
     if (model.IsOverlay(row) && model.IsOverlay(other))
-        MoveToSheet(record, *model.Record(model.ParentOf(row)), *model.Record(model.ParentOf(other)));
+        MoveToSheet(record, *model.Record(model.ParentOf(row)), *model.Record(model.ParentOf(other)), rules);
     return record;
 }
 

@@ -15,7 +15,7 @@ void ChangeDrawings(JobModel& model, const std::vector<JobRowId>& rows, const Sh
 void ChangeDrawings(JobModel& model, int scope, const SheetChange& change);
 
 /// The record of a row; an overlay's as it would lie on the sheet of another overlay.
-_tagJobFileInfo AsOnSheetOf(const JobModel& model, JobRowId row, JobRowId other);
+_tagJobFileInfo AsOnSheetOf(const JobModel& model, JobRowId row, JobRowId other, const StampRules& rules = {});
 
 /// The row and its overlays get what was laid out in a copy of them.
 void TakeLayout(JobModel& model, JobRowId row, const CJobFileDef& file);

@@ -166,6 +166,11 @@ void KeepOn(_tagJobFileInfo& record, Sides sheet, float margin = 0) {
     record.shiftY = keep(record.shiftY, image.height, sheet.height);
 }
 
+bool IsWholeOn(const _tagJobFileInfo& record, Sides sheet) {
+    const SheetRect part = PartOf(record);
+    return part.left >= 0 && part.top >= 0 && FitsOn(part.right, sheet.width) && FitsOn(part.bottom, sheet.height);
+}
+
 /// From where all lay together to where it lies now.
 struct Transfer {
     SheetRect from;
@@ -219,7 +224,7 @@ const _tagJobFileInfo* DrawingBelow(const CJobFileDef& file, const SheetRect& st
 
 }  // namespace
 
-void ChangeSheet(CJobFileDef& file, const SheetChange& change) {
+void ChangeSheet(CJobFileDef& file, const SheetChange& change, const StampRules& rules) {
     _tagJobFileInfo& record = *file.record;
     const _tagJobFileInfo before = record;
     CJobFileDef fixed(file);
@@ -227,7 +232,11 @@ void ChangeSheet(CJobFileDef& file, const SheetChange& change) {
     const std::optional<SheetRect> shared = SharedPart(fixed);
     WholeSheet whole = shared ? JoinDrawings(*fixed.record, *shared, before.placement) : WholeSheet{record};
     change(whole);
-    if (!shared) record = whole;
+    if (!shared) {
+        const bool isShifted = before.placement == kJobPlaceByOffset && whole.placement == kJobPlaceByOffset;
+        if (isShifted && IsWholeOn(before, SheetOf(before))) KeepOn(whole, SheetOf(whole));
+        record = whole;
+    }
     if (file.overlays.empty() || !(ZoomOf(before) > 0)) return;
 
     CJobFileDef changed;
@@ -256,10 +265,10 @@ void ChangeSheet(CJobFileDef& file, const SheetChange& change) {
             continue;
         }
         const bool isOfDrawing = shared && layer.placement == kJobPlaceByOffset &&
-                                 (!IsOnlyOne(layer, file.overlays) || !LiesByRule(layer, before));
+                                 (!IsOnlyOne(layer, file.overlays) || !LiesByRule(layer, before, rules));
         const _tagJobFileInfo* const below = isOfDrawing ? DrawingBelow(fixed, PartOf(old)) : nullptr;
         if (!below) {
-            MoveToSheet(layer, before, record);
+            MoveToSheet(layer, before, record, rules);
             continue;
         }
         const SheetRect from = PartOf(*below), to = transfer.Apply(from);
@@ -282,11 +291,9 @@ void ChangeOverlay(const CJobFileDef& file, _tagJobFileInfo& overlay, const Shee
     change(alone);
     std::ranges::copy(overlay.paperSize, alone.paperSize);
     alone.sheetChoice = overlay.sheetChoice;
-    const SheetRect part = PartOf(overlay);
-    const bool wasOnSheet =
-        part.left >= 0 && part.top >= 0 && FitsOn(part.right, sheet.width) && FitsOn(part.bottom, sheet.height);
+    const bool wasWhole = IsWholeOn(overlay, sheet);
     overlay = alone;
-    if (overlay.placement == kJobPlaceByOffset && wasOnSheet) KeepOn(overlay, sheet);
+    if (overlay.placement == kJobPlaceByOffset && wasWhole) KeepOn(overlay, sheet);
 }
 
 std::vector<std::string> PathsBesideSheet(const CJobFileDef& file) {
@@ -322,11 +329,12 @@ JobFileList DoubleUpAtHalf(CJobFileDef& file, SecondPlace place, float margin, b
     const float factor = kHalf / GetZoomPercent(record.zoom, record.zoomFraction);
     placed.rotation = record.rotation;
     SplitZoomPercent(kHalf, placed.zoom, placed.zoomFraction);
+    const SheetRect own = PartOf(record), all = SharedPart(file).value_or(own);
 
     Sides half = PaperOf(record);
     float& side = half.*Along(place);
     if (withPaper) {
-        Sides sheet = half = ImageOf(placed);
+        Sides sheet = half = {all.Width() * factor, all.Height() * factor};
         sheet.*Along(place) += side + margin;
         if (!SetSheet(record, sheet)) return {};
         placed.shiftX /= 2;
@@ -334,7 +342,16 @@ JobFileList DoubleUpAtHalf(CJobFileDef& file, SecondPlace place, float margin, b
     } else {
         side /= 2;
     }
-    const SheetSize corner = PlaceOn(placed, half);
+    SheetSize corner = PlaceOn(placed, half);
+    if (all != own) {
+        // What lies beside it needs its room on the half, too.
+        const auto keep = [factor](float& at, float before, float length, float room) {
+            const float first = at - before * factor;
+            at += std::clamp(first, 0.f, std::max(room - length * factor, 0.f)) - first;
+        };
+        keep(corner.width, own.left - all.left, all.Width(), half.width);
+        keep(corner.height, own.top - all.top, all.Height(), half.height);
+    }
     MoveTo(file, corner.width, corner.height, factor);
     return CopyBeside(file, place, side + margin);
 }
@@ -363,11 +380,11 @@ bool Overlap(const _tagJobFileInfo& first, const _tagJobFileInfo& second) {
 
 JobFileList Panel(CJobFileDef file, int columns, int rows) {
     constexpr float kReserve = 0.5f;
-    const Sides image = ImageOf(*file.record);
-    if (image.IsEmpty()) return {};
+    if (ImageOf(*file.record).IsEmpty()) return {};
     StartLayout(file);
-    if (!SetPaper(*file.record, {image.width / static_cast<float>(columns) + kReserve,
-                                 image.height / static_cast<float>(rows) + kReserve}))
+    const SheetRect own = PartOf(*file.record), image = SharedPart(file).value_or(own);
+    if (!SetPaper(*file.record, {image.Width() / static_cast<float>(columns) + kReserve,
+                                 image.Height() / static_cast<float>(rows) + kReserve}))
         return {};
     const Sides part = PaperOf(*file.record);  // as rounded: nothing is lost between two sheets
     file.record->pagesExpanded = 1;
@@ -375,7 +392,8 @@ JobFileList Panel(CJobFileDef file, int columns, int rows) {
     for (int row = 0; row < rows; ++row)
         for (int column = 0; column < columns; ++column) {
             auto made = std::make_unique<CJobFileDef>(file);
-            MoveTo(*made, -part.width * static_cast<float>(column), -part.height * static_cast<float>(row));
+            MoveTo(*made, own.left - image.left - part.width * static_cast<float>(column),
+                   own.top - image.top - part.height * static_cast<float>(row));
             // The margins of the drawing are not those of its parts.
             _tagJobFileInfo& record = *made->record;
             if (column > 0) record.marginLeft = 0;

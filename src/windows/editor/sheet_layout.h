@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "records/job_tree.h"
+#include "jobs/file_record.h"
 #include "render/view/command_state.h"
 
 // Where files lie on their sheets. Lengths are inches; overlays keep their places on their file. A file stays as it is
@@ -22,7 +22,7 @@ using SheetChange = std::function<void(WholeSheet&)>;
 
 /// The drawings on the sheet stay together. Stamps lie by their rule on the new sheet, too; those that were moved keep
 /// their distance from the nearer edges. On a shared sheet these are the edges of the drawing to which a stamp belongs.
-void ChangeSheet(CJobFileDef& file, const SheetChange& change);
+void ChangeSheet(CJobFileDef& file, const SheetChange& change, const StampRules& rules = {});
 /// One overlay of the file.
 void ChangeOverlay(const CJobFileDef& file, _tagJobFileInfo& overlay, const SheetChange& change);
 

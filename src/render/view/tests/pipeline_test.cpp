@@ -58,6 +58,35 @@ TEST_F(PipelineTest, TheCropStaysOnItsPartOfThePicture) {
     }
 }
 
+TEST_F(PipelineTest, DrawingsOnASheetAreZoomedTogether) {
+    const auto places = [this] {
+        std::string text;
+        for (const auto& layer : m_pipeline.DrawStates()) {
+            const CImageCommandState& state = layer->state;
+            text += Format("%.0f%%(%.1f %.1f) ", state.imageZoom * 100.0, double{state.offsetX}, double{state.offsetY});
+        }
+        return text;
+    };
+    const auto overlay = [this](const std::string& path, int type, float x, float y) {
+        auto& added = m_file->overlays.emplace_back(MakeFile(path, type, "8x6"));
+        added->record->placement = kJobPlaceByOffset;
+        added->record->shiftX = x, added->record->shiftY = y;
+    };
+    m_file = MakeFile(SavePlot(), kFileHpgl2, "8x6");
+    overlay(SavePlot(), kFileHpgl2, 3, 0);
+    overlay(SaveStamp(), kFileStamp, 6, 5);
+    m_pipeline.SetViewSize({900, 700});
+    m_pipeline.Rebuild(StatesOfSheet(*m_file));
+    m_event.imageZoom = 50;
+    Send(ImageCommand::ImageZoom);
+    EXPECT_EQ(places(), "100%(6.0 5.0) 50%(1.5 0.0) 50%(0.0 0.0) ");
+    Send(ImageCommand::BestFit);
+    EXPECT_EQ(places(), "100%(6.0 5.0) 133%(4.0 0.0) 133%(0.0 0.0) ");
+    m_pipeline.SetCurrent(1);
+    Send(ImageCommand::ImageZoom);
+    EXPECT_EQ(places(), "100%(6.0 5.0) 50%(4.0 0.0) 133%(0.0 0.0) ");
+}
+
 TEST_F(PipelineTest, FourTurnsOfTheSheetAreNone) {
     Show("8x6", 1);
     Layer().state.margins.top = 1;

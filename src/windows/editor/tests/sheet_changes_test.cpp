@@ -196,6 +196,45 @@ TEST_F(SheetChangesTest, WhatLiesOnDrawingsFollowsThem) {
     }
 }
 
+TEST_F(SheetChangesTest, SheetsThatAreMadeForTheirDrawingsHoldThem) {
+    const auto add = [this] { AddFileBorders(model, {2, 1, 2, 1}, kScopeAll); };
+    const auto trim = [this] {  // its white edge
+        model.Change({model.FileAt(0)}, [](_tagJobFileInfo& record) {
+            WriteField(record.paperSize, "31x21");
+            record.placement = kJobPlaceByOffset;
+            record.shiftX = record.shiftY = -1;
+        });
+    };
+    const auto turn = [this] { Do(kCmdTurn90); };
+    const auto stand = [this] { Do(kCmdPrintPortrait); };
+    const auto enlarge = [this] { Do(kCmdZoom200); };
+    const auto fit = [this] { Do(kCmdFitToSheet, 11.69f, 16.54f); };
+    const auto fitRoll = [this] { Do(kCmdFitToRoll, 24); };
+    const auto takeOwn = [this] { Do(kCmdPaperAsDrawing); };
+    const auto takeBest = [this] { TakeBestPaper(); };
+    struct Case {
+        const char* name;
+        std::function<void()> before, change;
+    };
+    for (const Case& c : std::vector<Case>{{"borders, fitted", add, fit},
+                                           {"borders, on a roll", add, fitRoll},
+                                           {"borders taken away", add, takeOwn},
+                                           {"trimmed, fitted", trim, fit},
+                                           {"turned, its own", turn, takeOwn},
+                                           {"enlarged, its own", enlarge, takeOwn},
+                                           {"portrait, best", stand, takeBest},
+                                           {"turned, best", turn, takeBest}}) {
+        SCOPED_TRACE(c.name);
+        Show(Drawing("plan.plt", "33.11x23.39"));
+        model.SetWholeJob(true);
+        c.before();
+        c.change();
+        const CJobFileDef& file = *model.Files().front();
+        const SheetRect lies = Printed(file, *file.record);
+        EXPECT_TRUE(IsWhole(file, lies)) << Text(lies) << " on " << ReadField(file.record->paperSize);
+    }
+}
+
 TEST_F(SheetChangesTest, DrawingsThatShareASheetStayTogetherOnIt) {
     struct Case {
         const char* name;
@@ -293,6 +332,18 @@ TEST_F(SheetChangesTest, CopiedStampsLieInTheirPlaceOnEverySheet) {
     move(33.11f - 2 - 4, 2);
     ApplySettingToFiles(model, model.At({0, 0}), "Shift X", false);
     expectAll(4, 2, 0);
+    // Dragged onto other files.
+    move(33.11f - 2 - 1, 2);
+    const JobRowId stamp = model.At({0, 0});
+    for (const bool copy : {true, false})
+        for (const size_t file : {2, 4}) {
+            model.Select({stamp});
+            ASSERT_TRUE(model.DropSelected(model.FileAt(static_cast<int>(file)), copy));
+            const CJobFileDef& sheet = *model.Files()[file];
+            const SheetRect lies = Printed(sheet, *sheet.overlays.back()->record);
+            EXPECT_NEAR(PrintedSheet(sheet).width - lies.right, 1, 0.03);
+            EXPECT_NEAR(lies.top, 2, 0.03);
+        }
 }
 
 TEST_F(SheetChangesTest, StampsFollowASheetThatFollowsItsDrawing) {
@@ -318,6 +369,11 @@ TEST_F(SheetChangesTest, StampsFollowASheetThatFollowsItsDrawing) {
     Put("plan.plt", plot(30));  // a new revision
     EXPECT_TRUE(FollowChangedDrawings(view, true));
     expectRuled("10x30 ");
+    // A viewer measures what the stamp says on this sheet.
+    model.Change({model.At({0, 0})}, [](_tagJobFileInfo& stamp) { WriteField(stamp.drawingSize, "1.4x0.4"); });
+    model.SelectAllFiles();
+    Do(kCmdFitToSheet, 5, 15);
+    expectRuled("5x15 ");
 }
 
 TEST_F(SheetChangesTest, CommandsForAnOverlayMeanItsSheet) {

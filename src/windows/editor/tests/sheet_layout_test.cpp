@@ -54,13 +54,15 @@ TEST(SheetLayout, DoubledSheets) {
         const char* layout;
     };
     CJobFileDef turned = Sheet("36x24", "20x30", kJobPlaceCenter), landscape = Sheet("24x36", "24x36"),
-                stamped = Sheet("36x24", "30x20", kJobPlaceCenter), large = Sheet("36x24", "18x12", kJobPlaceByOffset);
+                stamped = Sheet("36x24", "30x20", kJobPlaceCenter), large = Sheet("36x24", "18x12", kJobPlaceByOffset),
+                shared = Sheet("20x60", "20x30", 7);  // below the other drawing
     turned.record->rotation = 90;
     landscape.record->orientation = kJobOrientationLandscape;
     AddOverlay(stamped, "4x2", 8);
     large.record->zoom = 200;
     large.record->shiftX = 4;
     AddOverlay(large, "4x2", 0);
+    AddOverlay(shared, "20x30", 0);
     for (const Case& c : std::vector<Case>{
              {"right", Sheet("36x24", "36x24"), kRight, 100, 0, "72.00x24.00 (0 0) (36 0)"},
              {"with a margin", Sheet("36x24", "36x24"), kRight, 100, 1, "73.00x24.00 (0 0) (37 0)"},
@@ -71,6 +73,8 @@ TEST(SheetLayout, DoubledSheets) {
              {"half", Sheet("36x24", "30x20", kJobPlaceCenter), kRight, 50, 0, "36x24 50%(1.5 7) 50%(19.5 7)"},
              {"half below", Sheet("36x24", "36x24"), kBelow, 50, 0, "36x24 50%(0 0) 50%(0 12)"},
              {"half with its paper", Sheet("36x24", "30x20", 8), kRight, 5, 1, "31.00x10.00 50%(0 0) 50%(16 0)"},
+             {"half of a shared one", shared, kBelow, 50, 0, "20x60 50%(5 15) 50%(5 0) 50%(5 45) 50%(5 30)"},
+             {"with its paper", shared, kRight, 5, 0, "20.00x30.00 50%(0 15) 50%(0 0) 50%(10 15) 50%(10 0)"},
              // Its stamp had the size of the sheet to the drawing; both shrink alike.
              {"half of an enlarged one", large, kRight, 50, 0, "36x24 50%(4 0) 25%(3 0) 50%(22 0) 25%(21 0)"}}) {
         SCOPED_TRACE(c.name);
@@ -124,6 +128,11 @@ TEST(SheetLayout, PanelsAndTrimmedSheets) {
     // Nothing gets lost between rounded sheets.
     const JobFileList thirds = Panel(Sheet("40x40", "10x10"), 3, 3);
     EXPECT_EQ(Layout(*thirds[4]), "3.83x3.83 (-3.83 -3.83)");
+    CJobFileDef shared = Sheet("40x10", "20x10", 2);  // right of the other drawing
+    AddOverlay(shared, "20x10", 0);
+    const JobFileList halves = Panel(shared, 2, 1);
+    EXPECT_EQ(Layout(*halves[0]) + ", " + Layout(*halves[1]),
+              "20.50x10.50 (20 0) (0 0), 20.50x10.50 (-0.5 0) (-20.5 0)");
 }
 
 }  // namespace
