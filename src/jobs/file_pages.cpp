@@ -1,6 +1,7 @@
 #include "jobs/file_pages.h"
 
 #include <algorithm>
+#include <limits>
 
 #include "core/settings.h"
 #include "jobs/file_fitting.h"
@@ -12,6 +13,7 @@
 #include "jobs/size_texts.h"
 #include "platform/text.h"
 #include "readers/dwf/dwf_file.h"
+#include "records/job_values.h"
 
 namespace {
 
@@ -71,10 +73,20 @@ SheetFollower::SheetFollower(const _tagJobFileInfo& first, std::vector<SheetInfo
     again.rotation = 0;
     Fit(again);
     m_isTurned = HasSameSheet(again, first);
-    if (m_isTurned || m_choice == kJobSheetStandard) return;
+    if (m_isTurned) return;
+    if (m_choice == kJobSheetStandard) {
+        again = first;
+        again.rotation = again.zoomFraction = 0;
+        again.zoom = 100;
+        Fit(again);
+        m_isChangedSince = IsSame(PaperOf(again), paper);
+        m_isTurned = m_isChangedSince && again.rotation == first.rotation;
+        return;
+    }
     again = first;
     Fit(again);
-    if (!HasSameSheet(again, first)) m_choice = kJobSheetChosen;  // zoomed or turned otherwise since
+    if (!HasSameSheet(again, first))  // zoomed or turned otherwise since
+        m_choice = IsSame(paper, ImageOf(first)) ? kJobSheetByDrawing : kJobSheetChosen;
 }
 
 /// To a sheet, or the sheet to it.
@@ -90,22 +102,34 @@ void SheetFollower::Fit(_tagJobFileInfo& record) const {
 void SheetFollower::Lay(CJobFileDef& page) const {
     _tagJobFileInfo& record = *page.record;
     record.sheetChoice = m_choice;
-    if (m_isTurned) record.rotation = 0;
+    if (m_isTurned || m_isChangedSince) record.rotation = 0;
+    if (m_isChangedSince) record.zoom = 100, record.zoomFraction = 0;
     if (m_choice == kJobSheetByDrawing) SetPaper(record, OwnSheet(record));
     if (m_choice == kJobSheetStandard) SetPaper(record, ImageOf(record));  // where none holds it
     if (m_choice > kJobSheetChosen) Fit(record);
+    if (m_isChangedSince) record.zoom = m_first.zoom, record.zoomFraction = m_first.zoomFraction;
+    if (m_isChangedSince && !m_isTurned) record.rotation = m_first.rotation;
     FollowSheet(page, m_first);
 }
 
-/// With the borders that the first one has.
+/// As the first one lies around its drawing: turned, for its size before it was zoomed, with borders.
 Sides SheetFollower::OwnSheet(const _tagJobFileInfo& record) const {
-    const Sides paper = PaperOf(m_first), image = ImageOf(m_first), drawing = DrawingOf(m_first);
-    const Sides now = ImageOf(record);
-    if (IsSame(paper, image)) return now;
-    if (IsSame(paper, drawing)) return DrawingOf(record);
-    if (IsSame(paper, drawing.Turned())) return DrawingOf(record).Turned();
-    const float right = paper.width - image.width, below = paper.height - image.height;
-    return right >= 0 && below >= 0 ? Sides{now.width + right, now.height + below} : paper;
+    constexpr float kRounding = 0.06f;
+    const Sides paper = PaperOf(m_first);
+    Sides own = paper;
+    float least = std::numeric_limits<float>::max();
+    const auto consider = [&](Sides first, Sides page) {
+        const float right = paper.width - first.width, below = paper.height - first.height;
+        if (std::min(right, below) <= -kRounding || right + below >= least - kRounding) return;
+        least = right + below;
+        own = {page.width + (right < kRounding ? 0 : right), page.height + (below < kRounding ? 0 : below)};
+    };
+    for (const auto& [first, page] :
+         {std::pair(ImageOf(m_first), ImageOf(record)), {DrawingOf(m_first), DrawingOf(record)}}) {
+        consider(first, page);
+        consider(first.Turned(), page.Turned());
+    }
+    return own;
 }
 
 SheetFollower SheetOfPages(const CJobFileDef& file, std::vector<SheetInfoPtr> standard) {

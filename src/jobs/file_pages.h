@@ -35,7 +35,8 @@ private:
     const std::vector<SheetInfoPtr> m_standard;
     uint8_t m_choice;
     bool m_isOwn;
-    bool m_isTurned = false;  // for its sheet alone
+    bool m_isTurned = false;        // for its sheet alone
+    bool m_isChangedSince = false;  // zoomed or turned on a sheet that it had got as it was
 };
 /// For the pages after that of the file.
 SheetFollower SheetOfPages(const CJobFileDef& file, std::vector<SheetInfoPtr> standard);
