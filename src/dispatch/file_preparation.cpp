@@ -133,7 +133,7 @@ Status ProcessJobFiles(CDispatchInfo& item, JobFileList& output, bool pageNames,
     std::unique_ptr<ColorSheetWriter> deviceJob;
     const auto convert = [&](const CJobFileDef& file, const FileNumbers& numbers) {
         const std::string name =
-            pageNames ? MakeRasterFileName(ReadField(file.record->name), file.record->page, numbers.number)
+            pageNames ? MakeRasterFileName(ReadField(file.record->name), file.record->page, numbers.printed)
                       : MakeGuidName(".tif");
         return PrepareFile(item, settings, file, numbers, JoinPath({folder.Value(), name}), deviceJob);
     };
