@@ -68,32 +68,34 @@ SheetFollower::SheetFollower(const _tagJobFileInfo& first, std::vector<SheetInfo
     m_isOwn = m_choice == kJobSheetStandard ||
               (m_choice == kJobSheetByDrawing && (IsSame(paper, ImageOf(first)) || IsSame(paper, drawing) ||
                                                   IsSame(paper, drawing.Turned())));
-    if (m_choice == kJobSheetByDrawing || m_choice == kJobSheetChosen) return;
-    _tagJobFileInfo again = first;
-    again.rotation = 0;
-    Fit(again);
-    m_isTurned = HasSameSheet(again, first);
-    if (m_isTurned) return;
-    if (m_choice == kJobSheetStandard) {
+    if (m_choice <= kJobSheetChosen) return;
+    _tagJobFileInfo again;
+    for (const auto& [turned, zoomed] : {std::pair(false, true), {true, true}, {false, false}}) {
+        m_wasTurned = turned, m_wasZoomed = zoomed;
         again = first;
-        again.rotation = again.zoomFraction = 0;
-        again.zoom = 100;
         Fit(again);
-        m_isChangedSince = IsSame(PaperOf(again), paper);
-        m_isTurned = m_isChangedSince && again.rotation == first.rotation;
-        return;
+        if (HasSameSheet(again, first)) return;
     }
-    again = first;
-    Fit(again);
-    if (!HasSameSheet(again, first))  // zoomed or turned otherwise since
-        m_choice = IsSame(paper, ImageOf(first)) ? kJobSheetByDrawing : kJobSheetChosen;
+    // Jobs of earlier versions print as they did.
+    if (first.sheetChoice != kJobSheetNotSaid && IsSame(PaperOf(again), paper)) {
+        m_isTurnedSince = again.rotation != first.rotation;
+        m_isZoomedSince = again.zoom != first.zoom || again.zoomFraction != first.zoomFraction;
+    } else if (m_choice == kJobSheetStandard) {
+        m_wasTurned = m_wasZoomed = true;
+    } else {
+        m_choice = kJobSheetChosen;
+    }
 }
 
 /// To a sheet, or the sheet to it.
 void SheetFollower::Fit(_tagJobFileInfo& record) const {
+    if (!m_wasTurned) record.rotation = 0;
+    if (!m_wasZoomed) record.zoom = 100, record.zoomFraction = 0;
     const Sides paper = PaperOf(m_first);
     switch (m_choice) {
-        case kJobSheetStandard: return FitFileToStandardSheet(record, m_standard);
+        case kJobSheetStandard:
+            SetPaper(record, ImageOf(record));  // where none holds it
+            return FitFileToStandardSheet(record, m_standard);
         case kJobSheetOfRoll: return FitToRoll(record, paper.width);
         default: return FitToSheet(record, paper.width, paper.height);
     }
@@ -102,13 +104,10 @@ void SheetFollower::Fit(_tagJobFileInfo& record) const {
 void SheetFollower::Lay(CJobFileDef& page) const {
     _tagJobFileInfo& record = *page.record;
     record.sheetChoice = m_choice;
-    if (m_isTurned || m_isChangedSince) record.rotation = 0;
-    if (m_isChangedSince) record.zoom = 100, record.zoomFraction = 0;
     if (m_choice == kJobSheetByDrawing) SetPaper(record, OwnSheet(record));
-    if (m_choice == kJobSheetStandard) SetPaper(record, ImageOf(record));  // where none holds it
     if (m_choice > kJobSheetChosen) Fit(record);
-    if (m_isChangedSince) record.zoom = m_first.zoom, record.zoomFraction = m_first.zoomFraction;
-    if (m_isChangedSince && !m_isTurned) record.rotation = m_first.rotation;
+    if (m_isTurnedSince) record.rotation = m_first.rotation;
+    if (m_isZoomedSince) record.zoom = m_first.zoom, record.zoomFraction = m_first.zoomFraction;
     FollowSheet(page, m_first);
 }
 

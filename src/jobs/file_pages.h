@@ -35,8 +35,8 @@ private:
     const std::vector<SheetInfoPtr> m_standard;
     uint8_t m_choice;
     bool m_isOwn;
-    bool m_isTurned = false;        // for its sheet alone
-    bool m_isChangedSince = false;  // zoomed or turned on a sheet that it had got as it was
+    // The page before it got its sheet, and what was changed then.
+    bool m_wasTurned = false, m_wasZoomed = false, m_isTurnedSince = false, m_isZoomedSince = false;
 };
 /// For the pages after that of the file.
 SheetFollower SheetOfPages(const CJobFileDef& file, std::vector<SheetInfoPtr> standard);

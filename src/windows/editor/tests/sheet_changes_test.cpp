@@ -422,6 +422,8 @@ TEST_F(SheetChangesTest, OneRowForAllPagesIsAsGoodAsOneForEach) {
     };
     for (const Case& c : {Case{"nothing", {}},
                           {"fitted", {fitA3}},
+                          {"fitted, then zoomed", {fitA3, half}},
+                          {"fitted, then turned", {fitA3, turn}},
                           {"fitted to a roll", {[&] { Do(kCmdFitToRoll, 24); }}},
                           {"on a sheet", {[&] { Do(kCmdPaperSheet, 30, 42); }}},
                           {"best", {best}},
