@@ -171,8 +171,10 @@ bool CDispatcherThread::SendItem(CDispatchInfo& item, EarlyStart* early) {
 Status CDispatcherThread::ToFile(CDispatchInfo& item) const {
     if (item.files.empty()) return Error{"The job has no files to send."};
     TellOfOfficeFiles(item);
-    ExpandKnownPages(item);
-    if (item.settings.backToFront != 0) std::ranges::reverse(item.files);
+    if (item.settings.backToFront != 0) {
+        ExpandKnownPages(item);  // they are reversed, too
+        std::ranges::reverse(item.files);
+    }
     return m_steps.printToFile(item);
 }
 

@@ -462,6 +462,7 @@ TEST_F(OrderToPaper, PagesNeedNoRowsOfTheirOwn) {
         {"in one file", {}, [](auto& o) { o.multipage = true, o.fileMask = "set"; }, "files"},
         // As one file and as three, but billed the same.
         {"passed through", {}, [](auto& o) { o.passthru = true; }, "raw ojt"},
+        {"a plot passed through", {}, [](auto& o) { o.passthru = true; }, "raw ojt", "d.plt"},
     };
     SavePdf("d.pdf", 3);
     Save("d.plt", "\x1B%0BINSP1PS2032,1016PD99,99PG;PS2032,4064PD99,99PG;PS4064,2032PD99,99PG;");
@@ -491,7 +492,7 @@ TEST_F(OrderToPaper, PagesNeedNoRowsOfTheirOwn) {
                 billed[inRows] = Billed();
             }
             EXPECT_FALSE(arrived[0].empty());
-            EXPECT_EQ(arrived[0] == arrived[1], std::string_view(choice.name) != "passed through");
+            EXPECT_EQ(arrived[0] == arrived[1], std::string_view(choice.name).find("passed through") == std::string::npos);
             EXPECT_EQ(billed[0], billed[1]);
         }
     }
