@@ -14,6 +14,7 @@ bool InitJobFileFromPath(const std::string& path, CJobFileDef& file);
 /// Takes over from the file what differs from page to page: size, resolution and kind of print. The sheet stays.
 void MeasurePage(CJobFileDef& page, const std::string& path);
 /// The same for pages of one file, which is opened once for all of them.
+void MeasurePages(std::span<_tagJobFileInfo* const> pages, const std::string& path);
 void MeasurePages(std::span<const std::unique_ptr<CJobFileDef>> pages, const std::string& path);
 /// The anchor and offsets of a stamp file become its place on the sheet of that file. False for other files and for
 /// those that can't be read: they stay where they are.
