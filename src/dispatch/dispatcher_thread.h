@@ -55,7 +55,7 @@ private:
     bool DispatchToDevice(CDispatchInfo& item);
     using Sheets = std::shared_ptr<const JobFileList>;
     bool SendSheets(CDispatchInfo& item, const Sheets& sheets, bool reversed);
-    bool DispatchToKestrinFolder(CDispatchInfo& item);
+    bool DispatchToKestrinFolder(CDispatchInfo& item, bool reversed);
     /// Null, with the reason in m_message, for a device that takes nothing.
     std::unique_ptr<IDispatcher> MakeDispatcher(CDispatchInfo& item);
     bool Send(IDispatcher& dispatcher);

@@ -113,9 +113,10 @@ private:
         for (size_t i = 0; i < m_item.files.size(); ++i) {
             const _tagJobFileInfo& record = *m_item.files[i]->record;
             const int pages = PrintsAllPages(record) ? record.pageCount : 1;
-            numbers.count += pages;
+            const int drawings = IsCoverSheet(m_item, record) ? 0 : pages;
+            numbers.count += drawings;
             if (i >= position) continue;
-            numbers.number += pages;
+            numbers.number += drawings;
             if (IsCounted(record)) numbers.printed += pages;
         }
         return numbers;

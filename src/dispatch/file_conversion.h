@@ -18,7 +18,7 @@ struct ConvertedFile {
 
 /// A file's place in the job, from 1.
 struct FileNumbers {
-    int number = 1, count = 1;  // among all files
+    int number = 1, count = 1;  // among all files but our cover sheet, for stamps
     int printed = 1;            // among those that are not left out
 };
 /// Makes one file of the job. Called on several threads at once.

@@ -106,6 +106,7 @@ Result<std::unique_ptr<CJobFileDef>> DescribePrepared(const CJobFileDef& source,
     auto prepared = std::make_unique<CJobFileDef>();
     prepared->record = std::make_unique<_tagJobFileInfo>(*source.record);
     if (path == GetFilePath(*source.record)) return prepared;
+    prepared->record->pagesExpanded = 1;
     if (!WriteField(prepared->record->folder, GetFilePart(path, FilePart::Folder)) ||
         !WriteField(prepared->record->name, GetFilePart(path, FilePart::Name)))
         return Error{path + ": the path is too long."};
@@ -133,7 +134,7 @@ Status ProcessJobFiles(CDispatchInfo& item, JobFileList& output, bool pageNames,
     std::unique_ptr<ColorSheetWriter> deviceJob;
     const auto convert = [&](const CJobFileDef& file, const FileNumbers& numbers) {
         const std::string name =
-            pageNames ? MakeRasterFileName(ReadField(file.record->name), file.record->page, numbers.number)
+            pageNames ? MakeRasterFileName(ReadField(file.record->name), file.record->page, numbers.printed)
                       : MakeGuidName(".tif");
         return PrepareFile(item, settings, file, numbers, JoinPath({folder.Value(), name}), deviceJob);
     };

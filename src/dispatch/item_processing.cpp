@@ -158,14 +158,11 @@ bool CDispatcherThread::SendItem(CDispatchInfo& item, EarlyStart* early) {
         if (const Status there = m_steps.updateDevice(*device); !there) return Finish(there);
     if (item.kind != kDispatchFtp) TellOfOfficeFiles(item);
     const bool reversed = item.settings.backToFront != 0;
-    if (reversed && item.kind != kDispatchPrint) {
-        if (item.kind != kDispatchFtp) ExpandKnownPages(item);  // they are reversed, too
-        std::ranges::reverse(item.files);
-    }
+    if (reversed && item.kind == kDispatchFtp) std::ranges::reverse(item.files);
     if (item.note && item.kind != kDispatchPrint) item.note->Sending(TargetOf(item));
     switch (item.kind) {
         case kDispatchPrint: return Print(item, reversed);
-        case kDispatchKestrinFolder: return DispatchToKestrinFolder(item);
+        case kDispatchKestrinFolder: return DispatchToKestrinFolder(item, reversed);
         case kDispatchFtp: return Send(*MakeDispatcher(item));
         default: return false;
     }
@@ -174,8 +171,10 @@ bool CDispatcherThread::SendItem(CDispatchInfo& item, EarlyStart* early) {
 Status CDispatcherThread::ToFile(CDispatchInfo& item) const {
     if (item.files.empty()) return Error{"The job has no files to send."};
     TellOfOfficeFiles(item);
-    ExpandKnownPages(item);
-    if (item.settings.backToFront != 0) std::ranges::reverse(item.files);
+    if (item.settings.backToFront != 0) {
+        ExpandKnownPages(item);  // they are reversed, too
+        std::ranges::reverse(item.files);
+    }
     return m_steps.printToFile(item);
 }
 
@@ -275,11 +274,12 @@ bool CDispatcherThread::DispatchToDevice(CDispatchInfo& item) {
     return success;
 }
 
-bool CDispatcherThread::DispatchToKestrinFolder(CDispatchInfo& item) {
+bool CDispatcherThread::DispatchToKestrinFolder(CDispatchInfo& item, bool reversed) {
     const auto dispatcher = MakeDispatcher(item);
     if (!dispatcher || !Finish(dispatcher->Check())) return false;
     JobFileList prepared;
     if (!Finish(m_steps.prepareFiles(item, prepared, true, {}))) return false;
+    if (reversed) std::ranges::reverse(prepared);
     for (const auto& file : prepared) {
         DescribeAsSheet(*file->record, kFileTiff);
         file->record->manualFeed = 0;

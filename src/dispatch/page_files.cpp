@@ -52,22 +52,26 @@ bool IsNumbered(const CJobFileDef& file) {
     });
 }
 
-/// Plots tell their pages only when they are read. They are read for it alone where somebody has to know before.
-void CountPagesOfPlots(const CDispatchInfo& item) {
+/// Plots tell their pages only when they are read. They are read for it alone where somebody has to know.
+std::vector<_tagJobFileInfo*> UncountedPlots(const JobFileList& files) {
     std::vector<_tagJobFileInfo*> plots;
-    for (const auto& file : item.files) {
+    for (const auto& file : files) {
         _tagJobFileInfo& record = *file->record;
         if (IsCounted(record) && IsPlot(record.fileType) && record.pageCount < 2 && !record.pagesExpanded)
             plots.push_back(&record);
     }
-    if (plots.empty() || std::ranges::none_of(item.files, [](const auto& file) { return IsNumbered(*file); })) return;
+    return plots;
+}
+
+void CountPages(const CDispatchInfo& item, const std::vector<_tagJobFileInfo*>& plots) {
     ForEachOnThreads(static_cast<int>(plots.size()), [&](int i) {
         _tagJobFileInfo& record = *plots[static_cast<size_t>(i)];
         const auto plot = CreateVectorFile(record.fileType);
         plot->progress = [&item](int, int64_t, bool& cancel) { cancel = item.Cancelled(); };
         loadParamBlk_t load;
-        if (plot->LoadFile(GetFilePath(record), load))
-            record.pageCount = static_cast<int16_t>(std::clamp(load.pages, 1, INT16_MAX));
+        if (!plot->LoadFile(GetFilePath(record), load)) return;  // it is told when it is drawn
+        record.pageCount = static_cast<int16_t>(std::clamp(load.pages, 1, INT16_MAX));
+        record.pagesExpanded = load.pages < 2;
     });
 }
 
@@ -96,7 +100,9 @@ void ExpandFileInstances(CDispatchInfo& item, size_t position, int count) {
 }
 
 void ExpandKnownPages(CDispatchInfo& item) {
-    CountPagesOfPlots(item);
+    const std::vector<_tagJobFileInfo*> plots = UncountedPlots(item.files);
+    if (!plots.empty() && std::ranges::any_of(item.files, [](const auto& file) { return IsNumbered(*file); }))
+        CountPages(item, plots);
     for (size_t at = 0; at < item.files.size(); ++at) {
         const CJobFileDef& file = *item.files[at];
         if (IsCounted(*file.record) && PrintsAllPages(*file.record) && !IsSplitFirst(item, file) &&
@@ -106,11 +112,12 @@ void ExpandKnownPages(CDispatchInfo& item) {
 }
 
 JobFileList SheetsOf(const CDispatchInfo& item) {
-    JobFileList sheets;
-    for (const auto& file : item.files) {
-        sheets.push_back(std::make_unique<CJobFileDef>(*file));
-        if (!PrintsAllPages(*file->record)) continue;
-        JobFileList pages = TakePages(*sheets.back(), file->record->pageCount, item.sheets);
+    JobFileList sheets, files = CopyFiles(item.files);
+    if (item.kind == kDispatchPrint) CountPages(item, UncountedPlots(files));  // they went out unread
+    for (auto& file : files) {
+        JobFileList pages;
+        if (PrintsAllPages(*file->record)) pages = TakePages(*file, file->record->pageCount, item.sheets);
+        sheets.push_back(std::move(file));
         std::ranges::move(pages, std::back_inserter(sheets));
     }
     return sheets;

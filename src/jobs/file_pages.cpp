@@ -1,6 +1,7 @@
 #include "jobs/file_pages.h"
 
 #include <algorithm>
+#include <limits>
 
 #include "core/settings.h"
 #include "jobs/file_fitting.h"
@@ -12,6 +13,7 @@
 #include "jobs/size_texts.h"
 #include "platform/text.h"
 #include "readers/dwf/dwf_file.h"
+#include "records/job_values.h"
 
 namespace {
 
@@ -66,22 +68,34 @@ SheetFollower::SheetFollower(const _tagJobFileInfo& first, std::vector<SheetInfo
     m_isOwn = m_choice == kJobSheetStandard ||
               (m_choice == kJobSheetByDrawing && (IsSame(paper, ImageOf(first)) || IsSame(paper, drawing) ||
                                                   IsSame(paper, drawing.Turned())));
-    if (m_choice == kJobSheetByDrawing || m_choice == kJobSheetChosen) return;
-    _tagJobFileInfo again = first;
-    again.rotation = 0;
-    Fit(again);
-    m_isTurned = HasSameSheet(again, first);
-    if (m_isTurned || m_choice == kJobSheetStandard) return;
-    again = first;
-    Fit(again);
-    if (!HasSameSheet(again, first)) m_choice = kJobSheetChosen;  // zoomed or turned otherwise since
+    if (m_choice <= kJobSheetChosen) return;
+    _tagJobFileInfo again;
+    for (const auto& [turned, zoomed] : {std::pair(false, true), {true, true}, {false, false}}) {
+        m_wasTurned = turned, m_wasZoomed = zoomed;
+        again = first;
+        Fit(again);
+        if (HasSameSheet(again, first)) return;
+    }
+    // Jobs of earlier versions print as they did.
+    if (first.sheetChoice != kJobSheetNotSaid && IsSame(PaperOf(again), paper)) {
+        m_isTurnedSince = again.rotation != first.rotation;
+        m_isZoomedSince = again.zoom != first.zoom || again.zoomFraction != first.zoomFraction;
+    } else if (m_choice == kJobSheetStandard) {
+        m_wasTurned = m_wasZoomed = true;
+    } else {
+        m_choice = kJobSheetChosen;
+    }
 }
 
 /// To a sheet, or the sheet to it.
 void SheetFollower::Fit(_tagJobFileInfo& record) const {
+    if (!m_wasTurned) record.rotation = 0;
+    if (!m_wasZoomed) record.zoom = 100, record.zoomFraction = 0;
     const Sides paper = PaperOf(m_first);
     switch (m_choice) {
-        case kJobSheetStandard: return FitFileToStandardSheet(record, m_standard);
+        case kJobSheetStandard:
+            SetPaper(record, ImageOf(record));  // where none holds it
+            return FitFileToStandardSheet(record, m_standard);
         case kJobSheetOfRoll: return FitToRoll(record, paper.width);
         default: return FitToSheet(record, paper.width, paper.height);
     }
@@ -90,22 +104,31 @@ void SheetFollower::Fit(_tagJobFileInfo& record) const {
 void SheetFollower::Lay(CJobFileDef& page) const {
     _tagJobFileInfo& record = *page.record;
     record.sheetChoice = m_choice;
-    if (m_isTurned) record.rotation = 0;
     if (m_choice == kJobSheetByDrawing) SetPaper(record, OwnSheet(record));
-    if (m_choice == kJobSheetStandard) SetPaper(record, ImageOf(record));  // where none holds it
     if (m_choice > kJobSheetChosen) Fit(record);
+    if (m_isTurnedSince) record.rotation = m_first.rotation;
+    if (m_isZoomedSince) record.zoom = m_first.zoom, record.zoomFraction = m_first.zoomFraction;
     FollowSheet(page, m_first, m_stamps);
 }
 
-/// With the borders that the first one has.
+/// As the first one lies around its drawing: turned, for its size before it was zoomed, with borders.
 Sides SheetFollower::OwnSheet(const _tagJobFileInfo& record) const {
-    const Sides paper = PaperOf(m_first), image = ImageOf(m_first), drawing = DrawingOf(m_first);
-    const Sides now = ImageOf(record);
-    if (IsSame(paper, image)) return now;
-    if (IsSame(paper, drawing)) return DrawingOf(record);
-    if (IsSame(paper, drawing.Turned())) return DrawingOf(record).Turned();
-    const float right = paper.width - image.width, below = paper.height - image.height;
-    return right >= 0 && below >= 0 ? Sides{now.width + right, now.height + below} : paper;
+    constexpr float kRounding = 0.06f;
+    const Sides paper = PaperOf(m_first);
+    Sides own = paper;
+    float least = std::numeric_limits<float>::max();
+    const auto consider = [&](Sides first, Sides page) {
+        const float right = paper.width - first.width, below = paper.height - first.height;
+        if (std::min(right, below) <= -kRounding || right + below >= least - kRounding) return;
+        least = right + below;
+        own = {page.width + (right < kRounding ? 0 : right), page.height + (below < kRounding ? 0 : below)};
+    };
+    for (const auto& [first, page] :
+         {std::pair(ImageOf(m_first), ImageOf(record)), {DrawingOf(m_first), DrawingOf(record)}}) {
+        consider(first, page);
+        consider(first.Turned(), page.Turned());
+    }
+    return own;
 }
 
 SheetFollower SheetOfPages(const CJobFileDef& file, std::vector<SheetInfoPtr> standard) {

@@ -36,7 +36,8 @@ private:
     const StampRules m_stamps;
     uint8_t m_choice;
     bool m_isOwn;
-    bool m_isTurned = false;  // for its sheet alone
+    // The page before it got its sheet, and what was changed then.
+    bool m_wasTurned = false, m_wasZoomed = false, m_isTurnedSince = false, m_isZoomedSince = false;
 };
 /// For the pages after that of the file.
 SheetFollower SheetOfPages(const CJobFileDef& file, std::vector<SheetInfoPtr> standard);

@@ -132,17 +132,23 @@ bool InitJobFileFromPath(const std::string& path, CJobFileDef& file) {
 
 void MeasurePage(CJobFileDef& page, const std::string& path) {
     _tagJobFileInfo* const record = page.record.get();
+    MeasurePages({&record, 1}, path);
+}
+
+void MeasurePages(std::span<_tagJobFileInfo* const> pages, const std::string& path) {
     CFileChecker checker;
-    MeasureByHead(*record, path, checker);
-    if (IsPlot(record->fileType) && record->page > 0) SetOwnSizes({&record, 1}, path);
+    std::vector<_tagJobFileInfo*> furtherOfPlot;
+    for (_tagJobFileInfo* const page : pages) {
+        MeasureByHead(*page, path, checker);
+        if (IsPlot(page->fileType) && page->page > 0) furtherOfPlot.push_back(page);
+    }
+    if (!furtherOfPlot.empty()) SetOwnSizes(furtherOfPlot, path);
 }
 
 void MeasurePages(std::span<const std::unique_ptr<CJobFileDef>> pages, const std::string& path) {
-    if (pages.empty()) return;
     std::vector<_tagJobFileInfo*> records;
-    CFileChecker checker;
-    for (const auto& page : pages) MeasureByHead(*records.emplace_back(page->record.get()), path, checker);
-    if (IsPlot(records.front()->fileType)) SetOwnSizes(records, path);
+    for (const auto& page : pages) records.push_back(page->record.get());
+    MeasurePages(records, path);
 }
 
 const StampRules::Rule* StampRules::Find(const std::string& path) const {

@@ -16,6 +16,7 @@ bool InitJobFileFromPath(const std::string& path, CJobFileDef& file);
 /// Takes over from the file what differs from page to page: size, resolution and kind of print. The sheet stays.
 void MeasurePage(CJobFileDef& page, const std::string& path);
 /// The same for pages of one file, which is opened once for all of them.
+void MeasurePages(std::span<_tagJobFileInfo* const> pages, const std::string& path);
 void MeasurePages(std::span<const std::unique_ptr<CJobFileDef>> pages, const std::string& path);
 /// Where stamp files want their stamps, each read once as long as this lives: many sheets mostly have the same one.
 class StampRules {

@@ -26,6 +26,11 @@ int16_t DecodeRotationCode(int rotation);
 float GetZoomPercent(int16_t zoom, uint8_t fraction);
 void SplitZoomPercent(float percent, int16_t& zoom, uint8_t& fraction);
 
+/// The JobSheetChoice of a sheet that was turned or got borders: each page's own sheet is still its own.
+constexpr uint8_t ChoiceOfChangedSheet(uint8_t before) {
+    return before == kJobSheetByDrawing ? before : uint8_t{kJobSheetChosen};
+}
+
 /// BareName and BarePath: without the extension.
 enum class PathPart { Name, BareName, Extension, Folder, BarePath };
 /// Unlike GetFilePart of the platform: the folder has no closing separator, and without the separator or dot in

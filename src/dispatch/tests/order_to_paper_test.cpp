@@ -154,6 +154,22 @@ protected:
         return all;
     }
 
+    /// A stamp near the lower right corner.
+    void AddNumber(CJobFileDef& file) const {
+        CStampState number;
+        number.m_Lines = {"<Page N of M>"};
+        number.m_nFontSize = 24;
+        number.m_nPattern = number.m_nRotationMode = 1;
+        number.m_fCharSpacing = number.m_fLineSpacing = 1;
+        number.m_nAnchor = 8;
+        number.m_fOffsetX = number.m_fOffsetY = -5;
+        CPersistStampState stamps;
+        stamps.m_fStampWidth = 0.8f, stamps.m_fStampHeight = 0.3f;
+        EXPECT_TRUE(stamps.Write(Path("number.psf"), number));
+        auto& stamp = file.overlays.emplace_back(CreateJobFileDef("1.0"));
+        EXPECT_TRUE(InitJobFileFromPath(Path("number.psf"), *stamp));
+        EXPECT_TRUE(PlaceStamp(*stamp->record, *file.record));
+    }
     static void FoldAsSite(Order& order) {
         for (const auto& file : order.job.files) {
             file->record->foldMode = kJobFoldOn;
@@ -402,16 +418,6 @@ TEST_F(OrderToPaper, EveryChoiceArrives) {
 /// Whoever leaves the pages of a file in one row gets what he would get with a row for each.
 TEST_F(OrderToPaper, PagesNeedNoRowsOfTheirOwn) {
     m_readsTickets = false;
-    CStampState number;
-    number.m_Lines = {"<Page N of M>"};
-    number.m_nFontSize = 24;
-    number.m_nPattern = number.m_nRotationMode = 1;
-    number.m_fCharSpacing = number.m_fLineSpacing = 1;
-    number.m_nAnchor = 8;
-    number.m_fOffsetX = number.m_fOffsetY = -5;
-    CPersistStampState stamps;
-    stamps.m_fStampWidth = 0.8f, stamps.m_fStampHeight = 0.3f;
-    ASSERT_TRUE(stamps.Write(Path("number.psf"), number));
     for (const float side : {2.5f, 4.5f}) {
         auto sheet = std::make_shared<_tagSheetInfo>();
         sheet->SheetSizeX = side;
@@ -456,6 +462,7 @@ TEST_F(OrderToPaper, PagesNeedNoRowsOfTheirOwn) {
         {"in one file", {}, [](auto& o) { o.multipage = true, o.fileMask = "set"; }, "files"},
         // As one file and as three, but billed the same.
         {"passed through", {}, [](auto& o) { o.passthru = true; }, "raw ojt"},
+        {"a plot passed through", {}, [](auto& o) { o.passthru = true; }, "raw ojt", "d.plt"},
     };
     SavePdf("d.pdf", 3);
     Save("d.plt", "\x1B%0BINSP1PS2032,1016PD99,99PG;PS2032,4064PD99,99PG;PS4064,2032PD99,99PG;");
@@ -479,18 +486,29 @@ TEST_F(OrderToPaper, PagesNeedNoRowsOfTheirOwn) {
                 for (const auto& row : files) {
                     if (choice.ofFile) choice.ofFile(*row->record);
                     if (order.choice.options.passthru) continue;
-                    auto& stamp = row->overlays.emplace_back(CreateJobFileDef("1.0"));
-                    ASSERT_TRUE(InitJobFileFromPath(Path("number.psf"), *stamp));
-                    PlaceStamp(*stamp->record, *row->record);
+                    AddNumber(*row);
                 }
                 arrived[inRows] = Arrives(road, std::move(order));
                 billed[inRows] = Billed();
             }
             EXPECT_FALSE(arrived[0].empty());
-            EXPECT_EQ(arrived[0] == arrived[1], std::string_view(choice.name) != "passed through");
+            EXPECT_EQ(arrived[0] == arrived[1], std::string_view(choice.name).find("passed through") == std::string::npos);
             EXPECT_EQ(billed[0], billed[1]);
         }
     }
+}
+
+TEST_F(OrderToPaper, SheetsAreTheSameInEitherOrder) {
+    const Road& road = *std::ranges::find(kRoads, kDispatchKestrinFolder, &Road::kind);
+    std::string sheets[2];
+    for (const bool backToFront : {false, true}) {
+        Order order = Usual();
+        order.choice.options.backToFront = backToFront;
+        for (const auto& file : order.job.files) AddNumber(*file);
+        const std::string arrived = Arrives(road, std::move(order));
+        sheets[backToFront] = arrived.substr(arrived.find(".tif="));  // behind the job file
+    }
+    EXPECT_TRUE(sheets[0] == sheets[1]);
 }
 
 TEST_F(OrderToPaper, FilesPassThroughByteForByte) {

@@ -7,6 +7,7 @@
 
 #include "core/operator.h"
 #include "core/settings.h"
+#include "dispatch/file_conversion.h"
 #include "dispatch/tests/job_fixture.h"
 #include "jobs/file_sizes.h"
 #include "jobs/job_ticket.h"
@@ -332,6 +333,23 @@ TEST_F(PrintToFiles, AKestrinJobPrintsAgainAsItIs) {
     CJobTicketArchiveRead ticket(Path("again/job.pjt"), 0);
     ASSERT_TRUE(ticket.ReadJob(printed)) << ticket.LastError();
     EXPECT_TRUE(SheetsOf(printed.files) == made);
+}
+
+TEST_F(PrintToFiles, StampsDontCountOurCoverSheet) {
+    auto item = OutputOf({SavePdf("summary.pdf", 2), SavePdf("set.pdf", 2), SavePlot("plan.plt")}, kFileTiff);
+    item->coverSheet = ReadField(item->files[0]->record->fileId);
+    ASSERT_FALSE(item->coverSheet.empty());
+    std::string numbers;
+    ASSERT_TRUE(ConvertFiles(
+        *item, "", 100,
+        [](const CJobFileDef& file, const FileNumbers& n) -> ConvertedFile {
+            return {.path = Format("%s %d of %d, ", ReadField(file.record->name).c_str(), n.number, n.count)};
+        },
+        [&](size_t position, const ConvertedFile& made) -> Status {
+            if (position > 1) numbers += made.path;
+            return {};
+        }));
+    EXPECT_EQ(numbers, "set.pdf 1 of 3, set.pdf 2 of 3, plan.plt 3 of 3, ");
 }
 
 TEST_F(PrintToFiles, NamesFollowThePattern) {

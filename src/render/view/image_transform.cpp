@@ -6,6 +6,7 @@
 
 #include "jobs/size_texts.h"
 #include "platform/rounding.h"
+#include "records/job_values.h"
 
 namespace {
 
@@ -235,7 +236,7 @@ void CImageTransform::RotateImage(int angle) {
 
 void CImageTransform::SwapPaper() {
     std::swap(m_state.paperWidth, m_state.paperHeight);
-    m_state.sheetChoice = kJobSheetChosen;
+    m_state.sheetChoice = ChoiceOfChangedSheet(m_state.sheetChoice);
     SheetMargins& margins = m_state.margins;
     margins = {margins.top, margins.left, margins.bottom, margins.right};
     Realign();

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "records/job_values.h"
 #include "render/view/ink_box.h"
 
 namespace {
@@ -118,7 +119,8 @@ CEventInfo PrepareSheetCommand(CAVGraphicsPipeline& pipeline, int command, const
         else if (command == kSheetTrim || command == kSheetTrimScan) Trim(state, sides, file.offsetX, file.offsetY);
         else if (command == kSheetMargins) state.margins = MakeMargins(sides);
         else return event;
-        if (command != kSheetMargins) state.sheetChoice = kJobSheetChosen;
+        if (command == kSheetTrim || command == kSheetTrimScan) state.sheetChoice = kJobSheetChosen;
+        else if (command != kSheetMargins) state.sheetChoice = ChoiceOfChangedSheet(state.sheetChoice);
     }
     if (command != kSheetMargins) pipeline.FitView();
     event.code = command == kSheetMargins ? ImageCommand::MarginsChanged : ImageCommand::PaperFitted;

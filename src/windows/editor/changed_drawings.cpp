@@ -4,8 +4,8 @@
 
 #include <algorithm>
 #include <cmath>
-#include <deque>
 #include <set>
+#include <span>
 
 #include "core/operator.h"
 #include "core/settings.h"
@@ -50,13 +50,9 @@ int CountPages(const std::string& path, const _tagJobFileInfo& record, const Bus
     return pages ? static_cast<int>(pages.Value().size()) : info.pageCount;
 }
 
-/// As if the file was added now; plots that don't tell their size are read whole.
-void Measure(Changed& changed, const BusyWork& busy) {
+/// Plots that don't tell their size are read whole.
+void Complete(Changed& changed, const _tagJobFileInfo& before, const std::string& path, const BusyWork& busy) {
     _tagJobFileInfo& record = *changed.file.record;
-    const std::string path = GetFilePath(record);
-    const _tagJobFileInfo before = record;
-    if (changed.countPages) changed.pages = CountPages(path, record, busy);
-    MeasurePage(changed.file, path);
     const Sides told = DrawingOf(record);
     if (IsSame(told, kUnknownDrawing) && !IsSame(told, changed.before))
         if (const auto pages = MeasureDrawing(path, record.fileType, [&busy] { return busy.IsStopped(); }))
@@ -70,6 +66,33 @@ void Measure(Changed& changed, const BusyWork& busy) {
         record = before;
         record.bitsPerPixel = bits;
     }
+}
+
+/// Rows of one file, as if it was added now.
+void Measure(std::span<Changed> rows, const BusyWork& busy) {
+    const std::string path = GetFilePath(*rows.front().file.record);
+    std::vector<_tagJobFileInfo> before;
+    std::vector<_tagJobFileInfo*> records;
+    for (Changed& changed : rows) {
+        records.push_back(changed.file.record.get());
+        before.push_back(*records.back());
+        if (changed.countPages) changed.pages = CountPages(path, before.back(), busy);
+    }
+    MeasurePages(records, path);
+    for (size_t i = 0; i < rows.size(); ++i) Complete(rows[i], before[i], path, busy);
+}
+
+/// The file is opened for each part, which takes the longer the more pages it has.
+std::vector<std::span<Changed>> PartsOf(std::vector<Changed>& files) {
+    constexpr size_t kOfOneReading = 100;
+    std::vector<std::span<Changed>> parts;
+    for (Changed& changed : files) {
+        const bool goesOn = !parts.empty() && parts.back().size() < kOfOneReading &&
+                            HasPath(*parts.back().front().file.record, GetFilePath(*changed.file.record));
+        if (goesOn) parts.back() = {parts.back().data(), parts.back().size() + 1};
+        else parts.emplace_back(&changed, 1);
+    }
+    return parts;
 }
 
 /// What was entered for the old drawing: it may show nothing of a new one of another size.
@@ -188,7 +211,7 @@ bool KnownDrawings::IsChanged(const std::string& path) const {
 bool FollowChangedDrawings(CPlotListView& view, bool beforeSending) {
     if (beforeSending && !KeepEditedPens(view)) return false;
     JobModel& model = view.Model();
-    std::deque<Changed> files;
+    std::vector<Changed> files;
     for (const JobRowId row : model.AllRows())
         if (const _tagJobFileInfo& record = *model.Record(row); view.Drawings().IsChanged(GetFilePath(record)))
             files.push_back({row, *model.Find(row), DrawingOf(record)});
@@ -200,13 +223,15 @@ bool FollowChangedDrawings(CPlotListView& view, bool beforeSending) {
     std::vector<std::string> told, pagesTold;
     {
         BusyWork busy(view);
-        CProgressBar progress(ResText(kTextProcessing), 25, static_cast<int>(files.size()));
-        const auto take = [&](Changed& changed) {
-            if (std::string text = Take(view, changed, model.IsOverlay(changed.row)); !text.empty())
-                told.push_back(std::move(text));
+        std::vector<std::span<Changed>> parts = PartsOf(files);
+        CProgressBar progress(ResText(kTextProcessing), 25, static_cast<int>(parts.size()));
+        const auto take = [&](std::span<Changed> rows) {
+            for (Changed& changed : rows)
+                if (std::string text = Take(view, changed, model.IsOverlay(changed.row)); !text.empty())
+                    told.push_back(std::move(text));
         };
         if (!WorkAhead(
-                busy, files, kAtOnce, [&busy](Changed& changed) { Measure(changed, busy); }, take, &progress))
+                busy, parts, kAtOnce, [&busy](std::span<Changed> rows) { Measure(rows, busy); }, take, &progress))
             return false;
         for (const Changed& changed : files)
             if (changed.pages > 0)

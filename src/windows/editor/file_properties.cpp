@@ -6,6 +6,7 @@
 #include "jobs/file_sizes.h"
 #include "jobs/size_texts.h"
 #include "platform/text.h"
+#include "records/job_values.h"
 #include "records/sheet_sizes.h"
 #include "windows/editor/file_rotation.h"
 #include "windows/editor/sheet_changes.h"
@@ -23,7 +24,7 @@ void AddBorders(WholeSheet& sheet, const SheetEdges& borders) {
     const Sides paper = PaperOf(sheet), image = ImageOf(sheet);
     if (!SetPaper(sheet, {paper.width + borders.left + borders.right, paper.height + borders.top + borders.bottom}))
         return;
-    sheet.sheetChoice = kJobSheetChosen;
+    sheet.sheetChoice = ChoiceOfChangedSheet(sheet.sheetChoice);
     if (borders.left == 0 && borders.top == 0) return;
     GetAlignmentOffsets(image.width, image.height, paper.width, paper.height, sheet.placement, sheet.shiftX,
                         sheet.shiftY);

@@ -71,7 +71,7 @@ void RotateSheet(WholeSheet& sheet, int code, bool withPaper) {
 void TurnPaper(WholeSheet& sheet) {
     if (MustTurnTogether(sheet)) return RotateByDegrees(sheet, (DecodeRotationCode(sheet.rotation) + 90) % 360, true);
     SetPaper(sheet, PaperOf(sheet).Turned());
-    if (!IsSame(PaperOf(sheet), ImageOf(sheet))) sheet.sheetChoice = kJobSheetChosen;
+    if (!IsSame(PaperOf(sheet), ImageOf(sheet))) sheet.sheetChoice = ChoiceOfChangedSheet(sheet.sheetChoice);
 }
 
 void SetFilesRotation(JobModel& model, int code, int scope) {

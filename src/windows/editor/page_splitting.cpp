@@ -1,6 +1,7 @@
 #include "windows/editor/page_splitting.h"
 
 #include <algorithm>
+#include <span>
 
 #include "core/settings.h"
 #include "core/sheet_sizes.h"
@@ -28,22 +29,26 @@ bool IsSplit(const JobModel& model, JobRowId row, JobRowId after) {
     return next && next->page == model.Record(row)->page + 1 && IsSameDrawing(*next, *model.Record(row));
 }
 
-/// Several at a time. False when the operator stops it.
+/// False when the operator stops it.
 bool LayAll(const JobFileList& pages, const CJobFileDef& first, const std::vector<SheetInfoPtr>& standard,
             BusyWork& busy) {
-    constexpr size_t kAtOnce = 8;
+    constexpr size_t kAtOnce = 8, kOfOneReading = 100;
     const std::string path = GetFilePath(*first.record);
     LateProgress progress(LoadResString(kTextAddingFiles), pages.size());
-    const bool isPlot = IsPlot(first.record->fileType);
-    if (isPlot) busy.Run([&] { MeasurePages(pages, path); });
     const SheetFollower sheets = SheetOfPages(first, standard);
-    const auto measure = [&](const std::unique_ptr<CJobFileDef>& page) {
-        if (!isPlot) MeasurePage(*page, path);
-    };
-    return WorkAhead(busy, pages, kAtOnce, measure, [&](const std::unique_ptr<CJobFileDef>& page) {
-        sheets.Lay(*page);
-        if (!progress.Next()) busy.Stop();
-    });
+    // The file is opened for each part, which takes the longer the more pages it has; plots are read whole for it.
+    const size_t length = IsPlot(first.record->fileType) ? pages.size() : kOfOneReading;
+    std::vector<std::span<const std::unique_ptr<CJobFileDef>>> parts;
+    for (size_t at = 0; at < pages.size(); at += length)
+        parts.push_back(std::span(pages).subspan(at, std::min(length, pages.size() - at)));
+    return WorkAhead(
+        busy, parts, kAtOnce, [&path](const auto& part) { MeasurePages(part, path); },
+        [&](const auto& part) {
+            for (const auto& page : part) {
+                sheets.Lay(*page);
+                if (!progress.Next()) return busy.Stop();
+            }
+        });
 }
 
 }  // namespace

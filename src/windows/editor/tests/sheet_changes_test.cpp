@@ -5,6 +5,7 @@
 #include "core/settings.h"
 #include "core/window_messages.h"
 #include "drawing/stamps/stamp_file.h"
+#include "jobs/file_pages.h"
 #include "jobs/file_record.h"
 #include "jobs/file_sizes.h"
 #include "jobs/overlay_places.h"
@@ -79,6 +80,19 @@ protected:
         EXPECT_TRUE(InitJobFileFromPath(PathOf("issued.psf"), *node));
         EXPECT_TRUE(PlaceStamp(*node->record, *file.record));
         return node;
+    }
+    std::string PutPdf(const std::vector<Sides>& pages) const {
+        std::string kids, objects;
+        for (size_t i = 0; i < pages.size(); ++i) {
+            kids += Format("%zu 0 R ", i + 3);
+            objects += Format("%zu 0 obj\n<</Type /Page /Parent 2 0 R /MediaBox [0 0 %.0f %.0f]>>\nendobj\n", i + 3,
+                              double{pages[i].width} * 72, double{pages[i].height} * 72);
+        }
+        std::ofstream(PathOf("set.pdf")) << "%PDF-1.4\n1 0 obj\n<</Type /Catalog /Pages 2 0 R>>\nendobj\n2 0 obj\n"
+                                         << "<</Type /Pages /Kids [" << kids << "] /Count " << pages.size()
+                                         << ">>\nendobj\n"
+                                         << objects << "trailer <</Size " << pages.size() + 3 << " /Root 1 0 R>>\n";
+        return PathOf("set.pdf");
     }
     static SheetInfoPtr Paper(float width, float height) {
         const auto sheet = std::make_shared<_tagSheetInfo>();
@@ -425,7 +439,8 @@ TEST_F(SheetChangesTest, RecordsTellWhoseTheirSheetIs) {
     for (const Case& c : {Case{kCmdFitToSheet, kJobSheetByDrawing, kJobSheetFitted},
                           {kCmdFitToRoll, kJobSheetByDrawing, kJobSheetOfRoll},
                           {kCmdPaperSheet, kJobSheetNotSaid, kJobSheetChosen},
-                          {kCmdPaperRotate, kJobSheetByDrawing, kJobSheetChosen},
+                          {kCmdPaperRotate, kJobSheetByDrawing, kJobSheetByDrawing},
+                          {kCmdPaperRotate, kJobSheetFitted, kJobSheetChosen},
                           {kCmdPaperAsDrawing, kJobSheetChosen, kJobSheetByDrawing},
                           {kCmdTurn90, kJobSheetByDrawing, kJobSheetByDrawing},
                           {kCmdPrintLandscape, kJobSheetNotSaid, kJobSheetNotSaid},
@@ -444,5 +459,67 @@ TEST_F(SheetChangesTest, RecordsTellWhoseTheirSheetIs) {
         Do(kCmdPaperSheet, 40, 50);
         TakeBestPaper();
         EXPECT_EQ(model.Record(model.FileAt(0))->sheetChoice, isShared ? kJobSheetChosen : kJobSheetStandard);
+    }
+}
+
+/// An operator may leave the pages of a file in one row, and changes them together there.
+TEST_F(SheetChangesTest, OneRowForAllPagesIsAsGoodAsOneForEach) {
+    const std::vector<SheetInfoPtr> standard{Paper(9, 12), Paper(12, 18), Paper(24, 36), Paper(36, 48)};
+    using Change = std::function<void()>;
+    const Change fitA3 = [&] { Do(kCmdFitToSheet, 11.69f, 16.54f); },
+                 best = [&] { FitPaperToSheet(model, standard, kScopeAll); }, half = [&] { Do(kCmdZoom50); },
+                 turn = [&] { Do(kCmdTurn90); }, turnPaper = [&] { Do(kCmdPaperRotate); }, borders = [&] {
+                     AddFileBorders(model, {1, 2, 3, 4}, kScopeAll);
+                 };
+    struct Case {
+        const char* name;
+        std::vector<Change> changes;
+        bool withPaper = false;
+    };
+    for (const Case& c : {Case{"nothing", {}},
+                          {"fitted", {fitA3}},
+                          {"fitted, then zoomed", {fitA3, half}},
+                          {"fitted, then turned", {fitA3, turn}},
+                          {"fitted to a roll", {[&] { Do(kCmdFitToRoll, 24); }}},
+                          {"on a sheet", {[&] { Do(kCmdPaperSheet, 30, 42); }}},
+                          {"best", {best}},
+                          {"best, then zoomed", {best, half}},
+                          {"zoomed", {half}},
+                          {"zoomed with the paper", {half}, true},
+                          {"as the drawing", {turnPaper, [&] { Do(kCmdPaperAsDrawing); }}},
+                          {"turned", {turn}},
+                          {"turned with the paper", {turn}, true},
+                          {"turned after the paper", {turnPaper, turn}},
+                          {"landscape", {[&] { Do(kCmdPrintLandscape); }}},
+                          {"turned paper", {turnPaper}},
+                          {"borders", {borders}},
+                          {"borders, zoomed", {half, borders}},
+                          {"borders, zoomed with the paper", {borders, half}, true}}) {
+        SCOPED_TRACE(c.name);
+        CSettingsManager().SetSingleClkMode(c.withPaper);
+        std::string sheets[2];
+        for (const bool inRows : {false, true}) {
+            auto file = CreateJobFileDef("1.0");
+            ASSERT_TRUE(InitJobFileFromPath(PutPdf({{24, 36}, {33, 47}, {17, 11}}), *file));
+            file->overlays.push_back(Stamp(*file));
+            file->overlays.push_back(Stamp(*file));
+            file->overlays.back()->record->shiftX -= 3;  // by hand
+            Show(std::move(file));
+            if (inRows)
+                SendMessage(view.Messages(), WindowMessage::With(WM_JOB_EXPANDPAGES, ExpandedFile{model.FileAt(0), 3}));
+            model.SelectAllFiles();
+            for (const Change& change : c.changes) change();
+            CJobFileDef first(*model.Files()[0]);
+            const JobFileList further = TakePages(first, inRows ? 0 : 3, standard);
+            for (const JobFileList* pages : {&model.Files(), &further})
+                for (const auto& page : *pages) {
+                    const SheetSize sheet = PrintedSheet(*page);
+                    sheets[inRows] += Format("\n%.1fx%.1f:", double{sheet.width}, double{sheet.height}) +
+                                      Text(Printed(*page, *page->record));
+                    for (const auto& stamp : page->overlays)
+                        sheets[inRows] += " " + Text(Printed(*page, *stamp->record));
+                }
+        }
+        EXPECT_EQ(sheets[0], sheets[1]);
     }
 }

@@ -193,14 +193,14 @@ TEST_F(ViewerTest, WhatIsChangedBesideItIsSeenAndStays) {
 
 TEST_F(ViewerTest, TheJobKnowsWhoseTheSheetIs) {
     job->Add(MakeFile(SavePlot(), kFileHpgl2, "8x6"));
-    Record().sheetChoice = kJobSheetByDrawing;
+    Record().sheetChoice = kJobSheetFitted;
     Open();
     view->OnCommand(kCmdRotateRight);
-    EXPECT_EQ(Record().sheetChoice, kJobSheetByDrawing) << "the same sheet, turned with its drawing";
+    EXPECT_EQ(Record().sheetChoice, kJobSheetFitted) << "the same sheet, turned with its drawing";
     view->OnCommand(kCmdRotatePaper);
     EXPECT_EQ(Record().sheetChoice, kJobSheetChosen);
     view->OnCommand(kCmdUndo);
-    EXPECT_EQ(Record().sheetChoice, kJobSheetByDrawing);
+    EXPECT_EQ(Record().sheetChoice, kJobSheetFitted);
 }
 
 TEST_F(ViewerTest, ADragLeavesSomethingOnTheSheet) {
