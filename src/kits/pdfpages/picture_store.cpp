@@ -6,10 +6,19 @@
 #include <algorithm>
 
 #include "kits/pdfpages/work_time.h"
+#include "platform/memory.h"
 
 namespace {
 
-constexpr size_t kBlockBytes = 1 << 20;
+constexpr size_t kBlockBytes = 2 * kLargePageSize;
+
+/// Pictures may fill hundreds of megabytes, whose small pages would take longer than unpacking them.
+std::shared_ptr<uint8_t[]> MemoryFor(size_t size) {
+    if (size < kLargePageSize) return std::make_shared_for_overwrite<uint8_t[]>(size);
+    auto* const bytes = static_cast<uint8_t*>(MapLargePages(size));
+    if (!bytes) throw std::bad_alloc();
+    return {bytes, [size](uint8_t* mapped) { UnmapLargePages(mapped, size); }};
+}
 
 }  // namespace
 
@@ -19,7 +28,7 @@ PictureRows::PictureRows(PictureStore& store, XRef& table, Ref picture, size_t r
       m_ref(picture),
       m_rowBytes(rowBytes),
       m_height(height),
-      m_blockRows(static_cast<int>(std::clamp<size_t>(kBlockBytes / rowBytes, 1, static_cast<size_t>(height)))),
+      m_blockRows(static_cast<int>(std::min((kBlockBytes - 1) / rowBytes + 1, static_cast<size_t>(height)))),
       m_fits(rowBytes * static_cast<size_t>(height) <= store.m_most) {
     const std::lock_guard lock(store.m_mutex);
     m_picture = &store.m_pictures[{picture.num, picture.gen}];
@@ -30,31 +39,31 @@ const uint8_t* PictureRows::Row(int y) {
         m_block = Find(number);
         m_number = number;
     }
-    return m_block->data() + static_cast<size_t>(y % m_blockRows) * m_rowBytes;
+    return m_block.bytes.get() + static_cast<size_t>(y % m_blockRows) * m_rowBytes;
 }
 
 std::vector<const uint8_t*> PictureRows::Rows(int begin, int end) {
     std::vector<const uint8_t*> rows;
     for (int y = begin; y < end; ++y) {
         rows.push_back(Row(y));
-        if (m_held.empty() || m_held.back() != m_block) m_held.push_back(m_block);
+        if (m_held.empty() || m_held.back().bytes != m_block.bytes) m_held.push_back(m_block);
     }
     return rows;
 }
 
 PictureStore::Block PictureRows::Find(int number) {
     if (!m_fits && !m_alone) m_alone = std::unique_lock(m_picture->reading);
-    if (PictureStore::Block kept = Kept(number)) return kept;
+    if (PictureStore::Block kept = Kept(number); kept.bytes) return kept;
     std::unique_lock lock(m_picture->reading, std::defer_lock);
     if (!m_alone) lock.lock();
     PictureStore::Block kept = Kept(number);  // read by another thread meanwhile
-    return kept ? kept : Unpack(number);
+    return kept.bytes ? kept : Unpack(number);
 }
 
 PictureStore::Block PictureRows::Kept(int number) const {
     const std::lock_guard lock(m_store.m_mutex);
     const auto found = m_picture->blocks.find(number);
-    return found == m_picture->blocks.end() ? nullptr : found->second;
+    return found == m_picture->blocks.end() ? PictureStore::Block{} : found->second;
 }
 
 PictureStore::Block PictureRows::Unpack(int number) {
@@ -74,10 +83,10 @@ PictureStore::Block PictureRows::Unpack(int number) {
         const std::lock_guard lock(m_store.m_mutex);
         if (!picture.blocks.emplace(read, block).second) continue;  // it was still there
         m_store.m_kept.emplace_back(&picture, read);
-        for (m_store.m_bytes += block->size(); m_store.m_bytes > m_store.m_most && m_store.m_kept.size() > 1;
+        for (m_store.m_bytes += block.size; m_store.m_bytes > m_store.m_most && m_store.m_kept.size() > 1;
              m_store.m_kept.pop_front()) {
             const auto& [owner, oldest] = m_store.m_kept.front();
-            m_store.m_bytes -= owner->blocks.extract(oldest).mapped()->size();
+            m_store.m_bytes -= owner->blocks.extract(oldest).mapped().size;
         }
     }
     if (picture.next * static_cast<int64_t>(m_blockRows) >= m_height) {  // frees its memory
@@ -89,10 +98,12 @@ PictureStore::Block PictureRows::Unpack(int number) {
 
 PictureStore::Block PictureRows::NextBlock() {
     const int rows = std::min(m_blockRows, m_height - m_picture->next * m_blockRows);
-    auto bytes = std::make_shared<std::vector<uint8_t>>(static_cast<size_t>(rows) * m_rowBytes, uint8_t{0xFF});
-    for (size_t have = 0; m_picture->stream.isStream() && have < bytes->size();) {
-        const size_t wanted = bytes->size() - have;
-        uint8_t* const to = bytes->data() + have;
+    const size_t size = static_cast<size_t>(rows) * m_rowBytes;
+    const PictureStore::Block block{MemoryFor(size), size};
+    size_t have = 0;
+    while (m_picture->stream.isStream() && have < size) {
+        const size_t wanted = size - have;
+        uint8_t* const to = block.bytes.get() + have;
         const size_t count = m_picture->jpeg
                                  ? m_picture->jpeg->Read(to, wanted)
                                  : static_cast<size_t>(std::max(
@@ -100,5 +111,6 @@ PictureStore::Block PictureRows::NextBlock() {
         if (count == 0) break;
         have += count;
     }
-    return bytes;
+    std::fill(block.bytes.get() + have, block.bytes.get() + size, uint8_t{0xFF});
+    return block;
 }

@@ -24,7 +24,10 @@ public:
 private:
     friend class PictureRows;
     using Key = std::pair<int, int>;  // number and generation of the object
-    using Block = std::shared_ptr<const std::vector<uint8_t>>;
+    struct Block {
+        std::shared_ptr<uint8_t[]> bytes;  // null: it isn't there
+        size_t size = 0;
+    };
     struct Picture {
         std::map<int, Block> blocks;  // under the store's lock; all else under its own
         std::mutex reading;
@@ -53,7 +56,6 @@ public:
 
 private:
     PictureStore::Block Find(int number);
-    /// Null when it isn't there.
     PictureStore::Block Kept(int number) const;
     PictureStore::Block Unpack(int number);
     PictureStore::Block NextBlock();

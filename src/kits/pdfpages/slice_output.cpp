@@ -20,6 +20,17 @@ bool IsBlackOrWhite(GfxGray grey) {
     return level == 0 || level == 255;
 }
 
+/// What lies below a group that sees it. The library takes the rows of the page for as long as those of the group.
+void CopyGreys(SplashBitmap& page, int left, int top, SplashBitmap& group) {
+    if (&page == &group || page.getMode() != splashModeMono8 || group.getMode() != splashModeMono8) return;
+    const int width = std::min(group.getWidth(), page.getWidth() - left);
+    const int height = std::min(group.getHeight(), page.getHeight() - top);
+    if (left < 0 || top < 0 || width <= 0) return;
+    for (ptrdiff_t y = 0; y < height; ++y)
+        std::copy_n(page.getDataPtr() + (top + y) * page.getRowSize() + left, width,
+                    group.getDataPtr() + y * group.getRowSize());
+}
+
 double ReachOfLines(const GfxState* state) {
     const double* const m = state->getCTM();
     const double scale = std::hypot(m[0], m[1]) + std::hypot(m[2], m[3]);
@@ -128,8 +139,13 @@ void SliceOutput::beginTransparencyGroup(GfxState* state, const double* box, Gfx
     const std::array<double, 4> shown = ShownOf(state, box);
     // Soft masks don't see the page, whatever they say. The library would let it shine through their edges.
     m_groups.push_back(IsBoxOutside(state, box, 0));
+    SplashBitmap& page = *getBitmap();
+    const double x = state->getCTM()[4], y = state->getCTM()[5];
     SplashOutputDev::beginTransparencyGroup(state, shown.data(), colours, isolated || forSoftMask, knockout,
                                             forSoftMask);
+    if (!isolated && !forSoftMask)
+        CopyGreys(page, static_cast<int>(std::lround(x - state->getCTM()[4])),
+                  static_cast<int>(std::lround(y - state->getCTM()[5])), *getBitmap());
 }
 
 void SliceOutput::endTransparencyGroup(GfxState* state) {

@@ -491,6 +491,26 @@ TEST_F(Pdf, PicturesInSoftMasksCoverByTheirBrightness) {
             }
 }
 
+/// The group is narrower than the page, and its place differs from slice to slice.
+TEST_F(Pdf, GroupsMixWithThePageBelowThem) {
+    const auto pdf = PdfDocument::Open(
+        Write("group.pdf", OnePage("0.5 g 0 0 300 720 re f /G Do", "/XObject <</G 5 0 R>>",
+                                   Stream("/M gs 0.4 g 100 100 500 500 re f",
+                                          "/Type /XObject /Subtype /Form /BBox [100 100 600 600] /Group <</S "
+                                          "/Transparency>> /Resources <</ExtGState <</M <</BM /Multiply>>>>>>"))));
+    ASSERT_TRUE(pdf);
+    for (const bool gray : {false, true}) {
+        const auto drawn = pdf.Value()->Render(0, 150, 0, 0, 1500, 1500, {.gray = gray});
+        ASSERT_TRUE(drawn);
+        int different = 0;
+        for (int y = 260; y < 1240; ++y)
+            for (int x = 220; x < 1240; ++x)
+                if (std::abs(x - 625) > 2)
+                    different += std::abs(qGray(drawn.Value().pixel(x, y)) - (x < 625 ? 51 : 102)) > 2;
+        EXPECT_EQ(different, 0) << gray;
+    }
+}
+
 /// Their parts overlap, which must not show.
 TEST_F(Pdf, ShadingsThatLetTheGroundShowAreEven) {
     const std::string function = "/Function <</FunctionType 2 /Domain [0 1] /C0 [1 0 0] /C1 [0 0 1] /N 1>>";

@@ -19,6 +19,7 @@ void AppendPackBits(std::span<const uint8_t> row, std::vector<uint8_t>& coded, s
         strip.insert(strip.end(), coded.begin(), coded.end());
         return;
     }
+    if (strip.empty()) strip.reserve(row.size() + row.size() / kLongest + 1);
     for (; !row.empty(); row = row.subspan(std::min(row.size(), kLongest))) {
         const auto piece = row.first(std::min(row.size(), kLongest));
         strip.push_back(static_cast<uint8_t>(piece.size() - 1));
@@ -71,13 +72,9 @@ protected:
         m_file = std::move(file.Value());
         return {};
     }
-    /// An empty strip is the one before once more; not the first one.
-    Status Put(int count, const std::function<std::vector<uint8_t>(int)>& makeStrip) {
-        std::vector<uint8_t> last;
-        const Status done = PutPieces(count, makeStrip, [&](std::span<const uint8_t> strip) {
-            if (!strip.empty()) last.assign(strip.begin(), strip.end());
-            return m_file->WriteStrip(last);
-        });
+    Status Put(int count, const std::function<std::vector<uint8_t>(int)>& makeStrip,
+               const std::function<Status(std::span<const uint8_t>)>& write) {
+        const Status done = PutPieces(count, makeStrip, write);
         if (!done) m_file.reset();
         return done;
     }
@@ -96,12 +93,13 @@ public:
     }
     Status WriteBand(DeviceBitmap& band) override {
         const size_t width = static_cast<size_t>(band.Width());
-        return Put(band.Height(), [&](int y) {
+        const auto makeStrip = [&](int y) {
             m_rows->Prepare(band.Row(y), width);
             std::vector<uint8_t> coded, strip;
             AppendPackBits({band.Row(y), 3 * width}, coded, strip);
             return strip;
-        });
+        };
+        return Put(band.Height(), makeStrip, [&](std::span<const uint8_t> strip) { return m_file->WriteStrip(strip); });
     }
 
 private:
@@ -120,11 +118,16 @@ public:
         return Open(sheet.path, PageOf(Padded(sheet), kDeflate, 1, 1));
     }
     Status WriteBand(DeviceBitmap& band) override {
-        return Put(band.Height(), [&](int y) {
+        const auto makeStrip = [&](int y) {
             const std::span row(band.Row(y), band.Stride());
             const bool isSame =
                 y > 0 && std::memcmp(row.data(), band.Row(y - 1), row.size()) == 0;  // often, on drawings
             return isSame ? std::vector<uint8_t>() : DeflateRow(row);
+        };
+        std::vector<uint8_t> last;  // empty strips are this one once more
+        return Put(band.Height(), makeStrip, [&](std::span<const uint8_t> strip) {
+            if (!strip.empty()) last.assign(strip.begin(), strip.end());
+            return m_file->WriteStrip(last);
         });
     }
 };
