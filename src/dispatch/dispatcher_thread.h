@@ -59,7 +59,7 @@ private:
     /// Null, with the reason in m_message, for a device that takes nothing.
     std::unique_ptr<IDispatcher> MakeDispatcher(CDispatchInfo& item);
     bool Send(IDispatcher& dispatcher);
-    void PushTrackingData(CDispatchInfo& item, bool success);
+    void PushTrackingData(CDispatchInfo& item, bool success, JobFileList sheets);
     void Record(const CDispatchInfo& item, bool success);
     /// Takes the reason of a failure over.
     bool Finish(const Status& status);

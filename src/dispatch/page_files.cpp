@@ -111,9 +111,9 @@ void ExpandKnownPages(CDispatchInfo& item) {
     }
 }
 
-JobFileList SheetsOf(const CDispatchInfo& item) {
-    JobFileList sheets, files = CopyFiles(item.files);
-    if (item.kind == kDispatchPrint) CountPages(item, UncountedPlots(files));  // they went out unread
+JobFileList SheetsOf(const CDispatchInfo& item, JobFileList files) {
+    JobFileList sheets;
+    if (item.kind == kDispatchPrint) CountPages(item, UncountedPlots(files));
     for (auto& file : files) {
         JobFileList pages;
         if (PrintsAllPages(*file->record)) pages = TakePages(*file, file->record->pageCount, item.sheets);
