@@ -209,9 +209,10 @@ TEST_F(PrintMonitor, CancelMeansTheJobThatTheOperatorSaw) {
     mayEnd = 1;
     ASSERT_TRUE(PumpUntil([&] { return SentCount() == 3; }));
     emit strip.CancelRequested();
-    ASSERT_TRUE(PumpUntil([&] { return Settings(third).status == kJobError; }));
-    EXPECT_EQ(Settings(first).status, kJobPrinted);
-    EXPECT_EQ(Settings(second).status, kJobPrinted);
+    // Each is recorded in the background, in no fixed order.
+    EXPECT_TRUE(PumpUntil([&] { return Settings(first).status == kJobPrinted; }));
+    EXPECT_TRUE(PumpUntil([&] { return Settings(second).status == kJobPrinted; }));
+    EXPECT_TRUE(PumpUntil([&] { return Settings(third).status == kJobError; }));
 }
 
 TEST_F(PrintMonitor, AnAcknowledgeQueueWaitsForTheOperator) {
