@@ -10,6 +10,7 @@
 #include "jobs/kestrin_job_writer.h"
 #include "platform/paths.h"
 #include "queues/arrivals.h"
+#include "queues/own_files.h"
 #include "queues/queue_handler.h"
 #include "queues/queue_job_files.h"
 #include "queues/queue_job_reader.h"
@@ -141,6 +142,9 @@ TEST_F(QueueJobs, AJobFileThatCameAloneTakesNoDrawingOfAnotherJob) {
             continue;
         }
         for (const auto& file : read.Value().files) EXPECT_EQ(FolderOfFile(GetFilePath(*file->record)), c.from);
+        const auto own = FindOwnFiles(folder / "tower.pjt");
+        ASSERT_TRUE(own);
+        EXPECT_EQ(own.Value().drawings.size(), c.from == folder ? 2u : 0u) << "these go with the job";
     }
 }
 
