@@ -8,6 +8,7 @@
 #include "jobs/job_paths.h"
 #include "jobs/job_ticket.h"
 #include "jobs/kestrin_job.h"
+#include "kits/hotwatch/folder_facts.h"
 #include "platform/file_copy.h"
 #include "platform/files.h"
 #include "platform/paths.h"
@@ -21,12 +22,20 @@ namespace {
 
 constexpr uint8_t kTurnForDevice = 2;  // _tagJobSettings::orientationMode
 
+/// Copies mostly keep the date, if not its nanoseconds: large drawings need not be read for that.
+bool IsCopy(const std::string& one, const std::string& other) {
+    const FileVersion first = VersionOf(one), second = VersionOf(other);
+    constexpr int64_t kMicrosecond = 1000;
+    return first.size == second.size &&
+           (first.changed / kMicrosecond == second.changed / kMicrosecond || HaveSameBytes(one, other));
+}
+
 /// A ticket that was copied into a queue without its drawings may find others of their names there.
 Status CheckMeant(const JobFileList& files, const std::string& savedIn, const std::string& here) {
     for (const auto& file : files) {
         const std::string found = GetFilePath(*file->record), other = PlaceAfterMove(found, here, savedIn);
         if (file->record->enabled && IsBelowFolder(here, found) && FileExists(found) && FileExists(other) &&
-            !HaveSameBytes(found, other))
+            !IsCopy(found, other))
             return Error{"The job may mean " + other + " or " + found + ", and they differ. Nothing was printed."};
         if (const Status meant = CheckMeant(file->overlays, savedIn, here); !meant) return meant;
     }
