@@ -30,14 +30,13 @@ bool IsCopy(const std::string& one, const std::string& other) {
            (first.changed / kMicrosecond == second.changed / kMicrosecond || HaveSameBytes(one, other));
 }
 
-/// A ticket that was copied into a queue without its drawings may find others of their names there.
-Status CheckMeant(const JobFileList& files, const std::string& savedIn, const std::string& here) {
+Status CompareFiles(const JobFileList& files, const std::string& savedIn, const std::string& here) {
     for (const auto& file : files) {
         const std::string found = GetFilePath(*file->record), other = PlaceAfterMove(found, here, savedIn);
         if (file->record->enabled && IsBelowFolder(here, found) && FileExists(found) && FileExists(other) &&
             !IsCopy(found, other))
             return Error{"The job may mean " + other + " or " + found + ", and they differ. Nothing was printed."};
-        if (const Status meant = CheckMeant(file->overlays, savedIn, here); !meant) return meant;
+        if (Status meant = CompareFiles(file->overlays, savedIn, here); !meant) return meant;
     }
     return {};
 }
@@ -45,13 +44,9 @@ Status CheckMeant(const JobFileList& files, const std::string& savedIn, const st
 Status ReadTicketJob(const std::string& path, CJobDef& job) {
     if (const Status read = ReadTicket(path, job); !read) return read;
     CJobTicketArchiveRead ticket(path, 0);  // finds files that lie beside it
-    const std::string folder = FolderOfFile(path);
-    if (IsQueueFolder(folder)) ticket.LiesAmongOthers();
+    if (IsQueueFolder(FolderOfFile(path))) ticket.LiesAmongOthers();
     if (!ticket.ReadJob(job) || !ticket.ReadJobSettings(job.settings)) return Error{ticket.LastError()};
     if (job.IsIncomplete()) return Error{"The job has no files."};
-    if (IsQueueFolder(folder))
-        if (const std::string savedIn = ticket.FindOldFolder(); !savedIn.empty())
-            if (const Status meant = CheckMeant(job.files, savedIn, folder); !meant) return meant;
     _tagJobSettings& settings = *job.settings;
     if (settings.orientationMode != kTurnForDevice) return {};
     if (const Status turned = OrientFilesForDevice(job.files, kShortSideAcross); !turned) return turned;
@@ -100,6 +95,16 @@ Result<CJobDef> ReadQueuedJob(const std::string& path) {
     job.header->fileCount = job.settings->fileCount =
         static_cast<int16_t>(std::min<size_t>(job.files.size(), INT16_MAX));
     return job;
+}
+
+Status CheckMeant(const std::string& path) {
+    const std::string folder = FolderOfFile(path);
+    if (KindOfJobFile(path).form != JobForm::Ticket || !IsQueueFolder(folder)) return {};
+    CJobTicketArchiveRead ticket(path, 0);
+    ticket.LiesAmongOthers();
+    const std::string savedIn = ticket.FindOldFolder();
+    CJobDef job;
+    return savedIn.empty() || !ticket.ReadJob(job) ? Status() : CompareFiles(job.files, savedIn, folder);
 }
 
 void TellOfLeftOutFiles(const std::string& path, const JobFileList& files, Notices& notices) {
