@@ -573,7 +573,8 @@ TEST_F(QueueWorks, AJobThatIsFiledElsewhereWhileTheQueueIsTakenOverLeavesTheList
     Taking next(queue);
     ASSERT_TRUE(Until([&] {
         for (const auto& [first, second] : {std::pair("a/a.pjt", "b/b.pjt"), std::pair("b/b.pjt", "a/a.pjt")})
-            if (is(first, JobStage::Begun) && is(second, JobStage::Waiting)) next.filed = (folder / first).parent_path();
+            if (is(first, JobStage::Begun) && is(second, JobStage::Waiting))
+                next.filed = (folder / first).parent_path();
         return !next.filed.empty();
     }));
     ASSERT_TRUE(next.Start(true));
