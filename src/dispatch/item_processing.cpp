@@ -20,6 +20,7 @@
 #include "platform/operator.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "queues/queued_job.h"
 
 namespace {
 
@@ -146,6 +147,8 @@ bool CDispatcherThread::ProcessDispatchItem(Taken taken) {
 bool CDispatcherThread::SendItem(CDispatchInfo& item, EarlyStart* early) {
     item.ReportStatus("Verifying job files and Paths");
     if (item.Cancelled()) return Finish(CancelledByOperator());
+    if (!item.note)  // else the operator has seen its drawings
+        if (const Status meant = CheckMeant(item.jobPath); !meant) return Finish(meant);
     if (item.kind == kDispatchToFile) {
         if (item.note) item.note->Sending(TargetOf(item));
         const bool success = Finish(early ? early->Finish() : ToFile(item));

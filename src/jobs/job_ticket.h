@@ -69,9 +69,9 @@ public:
     std::string FindOldFolder() const;
     /// Empty when the ticket names none.
     std::string CompanionPath() const;
-    /// Before anything is read: drawings of other jobs lie beside it. Where it was saved counts when all of its files are
-    /// there and only some here.
-    void LiesAmongOthers() { m_finder = std::make_unique<JobFileFinder>(FindJobFolder(true)); }
+    /// Before anything is read: drawings of other jobs lie beside it. Where it was saved counts when all of its files
+    /// are there and only some here.
+    void LiesAmongOthers() { m_isAmongOthers = true; }
 
     bool ReadHeader(std::unique_ptr<_tagJobArchiveHeader>& header);
     bool ReadAppInfo(std::unique_ptr<_tagJobAppInfo>& appInfo);
@@ -89,7 +89,8 @@ private:
     void BuildIndex();
     bool SkipNode(uint64_t& record, int depth) const;
     std::unique_ptr<CJobFileDef> ReadNode(uint64_t& record, int depth);
-    std::string FindJobFolder(bool isAmongOthers = false) const;
+    std::string FindJobFolder() const;
+    JobFileFinder& Finder();
     std::string StoredFolder() const;
     bool FindFile(std::string& folder, std::string& name);
     std::pair<std::string, std::string> PlaceOf(uint64_t record) const;
@@ -102,10 +103,11 @@ private:
     std::string m_bytes;
     bool m_headerValid = false;
     _tagJobArchiveHeader m_header;
-    uint64_t m_recordCount = 0;        // whole file records that the file holds
+    uint64_t m_recordCount = 0;           // whole file records that the file holds
     std::vector<uint64_t> m_firstRecord;  // of each top-level file
-    std::unique_ptr<JobFileFinder> m_finder;
-    uint64_t m_expected = 0;  // records that the finder was told of
+    bool m_isAmongOthers = false;
+    std::unique_ptr<JobFileFinder> m_finder;  // from the first file that is looked for
+    uint64_t m_expected = 0;                  // records that the finder was told of
 };
 
 /// Changes what a ticket says of its whole job. Its files and their stored paths stay byte for byte, so that the job's

@@ -35,7 +35,6 @@ CJobTicketArchiveRead::CJobTicketArchiveRead(const std::string& path, int skipEx
     }
     m_headerValid = true;
     BuildIndex();
-    m_finder = std::make_unique<JobFileFinder>(FindJobFolder());
 }
 
 /// Where the ticket was saved; older ones don't tell.
@@ -48,7 +47,7 @@ std::string CJobTicketArchiveRead::StoredFolder() const {
 }
 
 /// The ticket's own folder. A ticket that was moved without its files still finds them where it was saved.
-std::string CJobTicketArchiveRead::FindJobFolder(bool isAmongOthers) const {
+std::string CJobTicketArchiveRead::FindJobFolder() const {
     std::string here = FolderOfFile(m_path);
     const std::string saved = StoredFolder();
     if (!IsAbsolutePath(saved) || saved == here) return here;
@@ -60,8 +59,13 @@ std::string CJobTicketArchiveRead::FindJobFolder(bool isAmongOthers) const {
         if (FileExists(JoinPath({here, folder, name}))) ++besideTicket;
         if (FileExists(JoinPath({saved, folder, name}))) ++left;
     }
-    const bool areOthers = isAmongOthers && besideTicket < files && left == files;
+    const bool areOthers = m_isAmongOthers && besideTicket < files && left == files;
     return (besideTicket > 0 && !areOthers) || left == 0 ? here : saved;
+}
+
+JobFileFinder& CJobTicketArchiveRead::Finder() {
+    if (!m_finder) m_finder = std::make_unique<JobFileFinder>(FindJobFolder());
+    return *m_finder;
 }
 
 /// An older ticket was copied when none of its files are here and the same job still lies with them.
@@ -101,9 +105,9 @@ bool CJobTicketArchiveRead::FindFile(std::string& folder, std::string& name) {
         }
     for (; m_expected < m_recordCount; ++m_expected) {
         const auto [other, otherName] = PlaceOf(m_expected);
-        m_finder->Expect(IsAbsolutePath(other) ? other : JoinPath({m_finder->JobFolder(), other}), otherName);
+        Finder().Expect(IsAbsolutePath(other) ? other : JoinPath({Finder().JobFolder(), other}), otherName);
     }
-    return m_finder->Find(folder, name);
+    return Finder().Find(folder, name);
 }
 
 /// Folder and name of a file as they are stored.
@@ -214,7 +218,7 @@ bool CJobTicketArchiveRead::ReadJobSettings(std::unique_ptr<_tagJobSettings>& se
     auto record = ReadRecord(CreateJobSettings(ReadField(m_header.settingsVersion)),
                              sizeof(m_header) + m_header.appSize + m_header.addressSize, m_header.settingsSize);
     if (!record) return false;
-    if (record->colorSet[0]) ResolvePathField(record->colorSet, m_finder->JobFolder());
+    if (record->colorSet[0]) ResolvePathField(record->colorSet, Finder().JobFolder());
     settings = std::move(record);
     return true;
 }
@@ -229,10 +233,10 @@ std::unique_ptr<CJobFileDef> CJobTicketArchiveRead::ReadNode(uint64_t& record, i
     }
     ++record;
     _tagJobFileInfo& file = *node->record;
-    ResolvePathField(file.folder, m_finder->JobFolder());
+    ResolvePathField(file.folder, Finder().JobFolder());
     if (file.sourceFolder[0]) Notice(WritePathField(file.sourceFolder, ToNativePath(ReadField(file.sourceFolder))));
     for (const std::span<char> field : {std::span<char>(file.penSet), std::span<char>(file.foldPreset)})
-        if (!IsNoFile(ReadField(field))) ResolvePathField(field, m_finder->JobFolder());
+        if (!IsNoFile(ReadField(field))) ResolvePathField(field, Finder().JobFolder());
     std::string name = FileNameFromJob(ReadField(file.name));
     if (std::string folder = ReadField(file.folder); m_checkExistence && FindFile(folder, name))
         Notice(WritePathField(file.folder, folder));

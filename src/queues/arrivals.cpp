@@ -22,7 +22,7 @@ namespace {
 constexpr auto kSettled = 5s;
 /// Such an old file is not being copied, whatever the clocks of the stations say.
 constexpr auto kOld = 10min;
-/// So long nothing has to come into a folder or go: drawings that are looked for in vain may still come.
+/// So long nothing has to come or go: drawings that are looked for in vain may still come.
 constexpr auto kFilled = 2s;
 /// A list may name drawings that never come.
 constexpr auto kPatience = 60s;
@@ -63,13 +63,16 @@ Status Arrivals::IsWritten(const std::string& path) {
     return now - seen->second.since >= kSettled ? Status() : Status(busy);
 }
 
-/// By the clock of this station: that of the share may be another.
 bool Arrivals::IsFilled(const std::string& folder) {
     std::error_code failed;
-    const auto changed = fs::last_write_time(folder, failed);
+    return IsQuiet(folder, fs::last_write_time(folder, failed).time_since_epoch().count());
+}
+
+/// By the clock of this station: that of the share may be another.
+bool Arrivals::IsQuiet(const std::string& what, int64_t state) {
     const auto now = Clock::now();
-    auto [seen, isNew] = m_folders.try_emplace(folder, changed, now);
-    if (seen->second.first != changed) seen->second = {changed, now};
+    auto [seen, isNew] = m_quiet.try_emplace(what, state, now);
+    if (seen->second.first != state) seen->second = {state, now};
     return now - seen->second.second >= kFilled;
 }
 
@@ -87,6 +90,13 @@ Status Arrivals::IsWhole(const std::string& jobFile) {
     if (!own) return own.Failure();
     if ((!kind.HoldsStatus() || own.Value().hasOthers) && !isFilled()) return filling;
     Status all;  // each is asked: they have to settle at the same time
+    uint64_t came = 0;
+    for (const std::string& drawing : own.Value().mayCome)
+        if (const FileVersion version = VersionOf(drawing); version.size >= 0) {
+            came += static_cast<uint64_t>(version.size + version.changed);
+            if (Status written = IsWritten(drawing); !written) all = written;
+        }
+    if (!own.Value().mayCome.empty() && !IsQuiet(jobFile, came)) all = filling;
     for (const std::string& drawing : own.Value().drawings) {
         Status written = IsWritten(drawing);
         if (written || !all) continue;
@@ -97,6 +107,7 @@ Status Arrivals::IsWhole(const std::string& jobFile) {
     if (!all) return all;
     for (const std::string& drawing : own.Value().drawings) m_seen.erase(drawing);
     m_lists.erase(jobFile);
+    m_quiet.erase(jobFile);
     return {};
 }
 

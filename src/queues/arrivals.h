@@ -1,7 +1,7 @@
 #pragma once
 
 #include <chrono>
-#include <filesystem>
+#include <cstdint>
 #include <map>
 #include <string>
 
@@ -24,12 +24,12 @@ private:
     };
     Status IsWritten(const std::string& path);
     bool IsFilled(const std::string& folder);
+    bool IsQuiet(const std::string& what, int64_t state);
 
     const std::string m_folder;
-    std::map<std::string, Seen> m_seen;                // files that somebody may still write
-    std::map<std::string, Clock::time_point> m_lists;  // since when they wait
-    /// The date of each folder, and since when it is the same.
-    std::map<std::string, std::pair<std::filesystem::file_time_type, Clock::time_point>> m_folders;
+    std::map<std::string, Seen> m_seen;                                    // files that somebody may still write
+    std::map<std::string, Clock::time_point> m_lists;                      // since when they wait
+    std::map<std::string, std::pair<int64_t, Clock::time_point>> m_quiet;  // their state, and since when it is the same
 };
 
 /// A drawing or a text of another job in its folder, or a set of a work order: no job of its own.

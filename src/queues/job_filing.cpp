@@ -109,8 +109,10 @@ Result<std::set<std::string>> JobFiling::NamedByOthers(const std::string& jobFil
         Named entry{VersionOf(other), {}};
         if (const auto known = m_named.find(other); known != m_named.end() && known->second.version == entry.version)
             entry = std::move(known->second);
-        else if (auto files = FindOwnFiles(other)) entry.files = std::move(files.Value().drawings);
-        else if (FileExists(other) && !ReadWholeFile(other))
+        else if (auto files = FindOwnFiles(other)) {
+            entry.files = std::move(files.Value().drawings);
+            std::ranges::copy(files.Value().mayCome, std::back_inserter(entry.files));
+        } else if (FileExists(other) && !ReadWholeFile(other))
             return Error{other + ": this job can't be read, and may need the same drawings."};
         all.insert(entry.files.begin(), entry.files.end());
         named[other] = std::move(entry);

@@ -59,6 +59,11 @@ public:
         AddIfThere(ColorSetOfJob(*job.settings, path));
         const std::string companion = ReadField(job.header->companionName);
         if (!companion.empty()) AddIfThere(JoinPath({FolderOfFile(path), FileNameFromJob(companion)}));
+        if (m_files.elsewhere.empty()) return {};
+        if (const auto start = ReadTicketStart(path); start && IsAbsolutePath(start.Value().savedIn))
+            for (const std::string& file : m_files.elsewhere)
+                if (IsBelow(start.Value().savedIn, file))
+                    m_files.mayCome.push_back(PlaceAfterMove(file, start.Value().savedIn, m_folder));
         return {};
     }
     Status AddOrder(const std::string& path) {

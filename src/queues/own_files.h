@@ -15,6 +15,7 @@ struct OwnFiles {
     std::vector<std::string> drawings;   // with pen sets, companions and the tickets of a work order
     bool hasOthers = false;              // it names drawings that are in none of the places where it expects them
     std::vector<std::string> elsewhere;  // what it names in other folders, as far as it is there
+    std::vector<std::string> mayCome;    // where those would lie that may be being copied after it
 };
 /// Of a job file of any kind but packages.
 Result<OwnFiles> FindOwnFiles(const std::string& jobFile);

@@ -16,6 +16,7 @@
 #include "platform/text.h"
 #include "queues/arrivals.h"
 #include "queues/job_file_kinds.h"
+#include "queues/own_files.h"
 #include "queues/package.h"
 #include "queues/queue_journal.h"
 
@@ -153,6 +154,7 @@ Status ReadTicket(const std::string& path, CJobDef& job) {
     if (SameNoCase(start, "DVTXML"))
         return Error{"This is a job ticket of an older version. Open it in a job window to convert it."};
     CJobTicketArchiveRead reader(path, 1);
+    if (IsQueueFolder(FolderOfFile(path))) reader.LiesAmongOthers();
     if (!reader.ReadJob(job)) return Error{reader.LastError()};
     return {};
 }

@@ -223,8 +223,11 @@ Status QueueWork::TakeWhatWasLeft() {
             ShowJob(marked ? marked.Value() : job.path);
         }
     }
-    for (const std::string& path : before)
-        if (!m_elsewhere.contains(path) && FileExists(path)) ShowJob(path);
+    for (const std::string& path : before) {
+        if (m_elsewhere.contains(path)) continue;
+        if (FileExists(path)) ShowJob(path);
+        else OnGone(path);  // perhaps before the watch began
+    }
     return {};
 }
 

@@ -8,6 +8,7 @@
 #include "jobs/job_paths.h"
 #include "jobs/job_ticket.h"
 #include "jobs/kestrin_job.h"
+#include "kits/hotwatch/folder_facts.h"
 #include "platform/file_copy.h"
 #include "platform/files.h"
 #include "platform/paths.h"
@@ -21,14 +22,21 @@ namespace {
 
 constexpr uint8_t kTurnForDevice = 2;  // _tagJobSettings::orientationMode
 
-/// A ticket that was copied into a queue without its drawings may find others of their names there.
-Status CheckMeant(const JobFileList& files, const std::string& savedIn, const std::string& here) {
+/// Copies mostly keep the date, if not its nanoseconds: large drawings need not be read for that.
+bool IsCopy(const std::string& one, const std::string& other) {
+    const FileVersion first = VersionOf(one), second = VersionOf(other);
+    constexpr int64_t kMicrosecond = 1000;
+    return first.size == second.size &&
+           (first.changed / kMicrosecond == second.changed / kMicrosecond || HaveSameBytes(one, other));
+}
+
+Status CompareFiles(const JobFileList& files, const std::string& savedIn, const std::string& here) {
     for (const auto& file : files) {
         const std::string found = GetFilePath(*file->record), other = PlaceAfterMove(found, here, savedIn);
         if (file->record->enabled && IsBelowFolder(here, found) && FileExists(found) && FileExists(other) &&
-            !HaveSameBytes(found, other))
+            !IsCopy(found, other))
             return Error{"The job may mean " + other + " or " + found + ", and they differ. Nothing was printed."};
-        if (const Status meant = CheckMeant(file->overlays, savedIn, here); !meant) return meant;
+        if (Status meant = CompareFiles(file->overlays, savedIn, here); !meant) return meant;
     }
     return {};
 }
@@ -36,13 +44,9 @@ Status CheckMeant(const JobFileList& files, const std::string& savedIn, const st
 Status ReadTicketJob(const std::string& path, CJobDef& job) {
     if (const Status read = ReadTicket(path, job); !read) return read;
     CJobTicketArchiveRead ticket(path, 0);  // finds files that lie beside it
-    const std::string folder = FolderOfFile(path);
-    if (IsQueueFolder(folder)) ticket.LiesAmongOthers();
+    if (IsQueueFolder(FolderOfFile(path))) ticket.LiesAmongOthers();
     if (!ticket.ReadJob(job) || !ticket.ReadJobSettings(job.settings)) return Error{ticket.LastError()};
     if (job.IsIncomplete()) return Error{"The job has no files."};
-    if (IsQueueFolder(folder))
-        if (const std::string savedIn = ticket.FindOldFolder(); !savedIn.empty())
-            if (const Status meant = CheckMeant(job.files, savedIn, folder); !meant) return meant;
     _tagJobSettings& settings = *job.settings;
     if (settings.orientationMode != kTurnForDevice) return {};
     if (const Status turned = OrientFilesForDevice(job.files, kShortSideAcross); !turned) return turned;
@@ -91,6 +95,16 @@ Result<CJobDef> ReadQueuedJob(const std::string& path) {
     job.header->fileCount = job.settings->fileCount =
         static_cast<int16_t>(std::min<size_t>(job.files.size(), INT16_MAX));
     return job;
+}
+
+Status CheckMeant(const std::string& path) {
+    const std::string folder = FolderOfFile(path);
+    if (KindOfJobFile(path).form != JobForm::Ticket || !IsQueueFolder(folder)) return {};
+    CJobTicketArchiveRead ticket(path, 0);
+    ticket.LiesAmongOthers();
+    const std::string savedIn = ticket.FindOldFolder();
+    CJobDef job;
+    return savedIn.empty() || !ticket.ReadJob(job) ? Status() : CompareFiles(job.files, savedIn, folder);
 }
 
 void TellOfLeftOutFiles(const std::string& path, const JobFileList& files, Notices& notices) {

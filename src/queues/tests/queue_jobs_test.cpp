@@ -10,6 +10,7 @@
 #include "jobs/kestrin_job_writer.h"
 #include "platform/paths.h"
 #include "queues/arrivals.h"
+#include "queues/own_files.h"
 #include "queues/queue_handler.h"
 #include "queues/queue_job_files.h"
 #include "queues/queue_job_reader.h"
@@ -134,13 +135,18 @@ TEST_F(QueueJobs, AJobFileThatCameAloneTakesNoDrawingOfAnotherJob) {
         WriteField(job.appInfo->ticketFolder, project.string());
         ASSERT_TRUE(CJobTicketArchiveSave(folder / "tower.pjt").WriteJob(job));
         const auto read = ReadQueuedJob(folder / "tower.pjt");
-        ASSERT_EQ(bool(read), !c.from.empty());
-        if (!read) {
+        ASSERT_TRUE(read);
+        const Status meant = CheckMeant(folder / "tower.pjt");
+        ASSERT_EQ(bool(meant), !c.from.empty());
+        if (!meant) {
             for (const fs::path& one : {project, folder})
-                EXPECT_NE(read.Failure().text.find(one / "A-101.plt"), std::string::npos) << read.Failure().text;
+                EXPECT_NE(meant.Failure().text.find(one / "A-101.plt"), std::string::npos) << meant.Failure().text;
             continue;
         }
         for (const auto& file : read.Value().files) EXPECT_EQ(FolderOfFile(GetFilePath(*file->record)), c.from);
+        const auto own = FindOwnFiles(folder / "tower.pjt");
+        ASSERT_TRUE(own);
+        EXPECT_EQ(own.Value().drawings.size(), c.from == folder ? 2u : 0u) << "these go with the job";
     }
 }
 

@@ -4,9 +4,11 @@
 #include <zip.h>
 
 #include <QTemporaryDir>
+#include <chrono>
 #include <filesystem>
 #include <fstream>
 #include <string>
+#include <thread>
 
 #include "jobs/job_ticket.h"
 #include "platform/files.h"
@@ -21,6 +23,10 @@ protected:
         queue.SetQueueName("Plots");
         queue.options.instantMonitoring = true;
         EXPECT_TRUE(CreateQueue(queue)) << GetLastQueueError();
+    }
+    /// The queue may still be noting how its last job ended.
+    ~TestQueue() override {
+        for (int i = 0; i < 500 && !place.remove(); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(10));
     }
     static std::string Put(const std::filesystem::path& path, const std::string& bytes) {
         std::filesystem::create_directories(path.parent_path());
@@ -64,7 +70,7 @@ protected:
         return bytes ? bytes.Value() : "(missing)";
     }
 
-    const QTemporaryDir place;
+    QTemporaryDir place;
     const std::filesystem::path root = place.path().toStdString();
     const std::filesystem::path folder = root / "Plots";
     CQueueInfo queue;

@@ -6,6 +6,7 @@
 #include "dispatch/queue_copy.h"
 #include "platform/operator.h"
 #include "platform/text.h"
+#include "queues/queued_job.h"
 
 namespace {
 
@@ -112,9 +113,10 @@ void QueueSending::CopyIntoQueue(std::unique_ptr<CDispatchInfo> item) {
         CopyingSteps steps(*item, LoadResString(kTextSendingToQueue));
         bool away = item->IsAway();
         if (!away) steps.Step();
-        const Status copied = away                ? Status(Error{})
-                              : item->Cancelled() ? Status(Error{LoadResString(kTextCancelled)})
-                                                  : ::CopyIntoQueue(*item, steps);
+        Status copied = CheckMeant(item->jobPath);
+        if (away) copied = Error{};
+        else if (item->Cancelled()) copied = Error{LoadResString(kTextCancelled)};
+        else if (copied) copied = ::CopyIntoQueue(*item, steps);
         const bool done = static_cast<bool>(copied);
         away = away || (!done && !item->Cancelled() && item->IsAway());  // a half copy has gone again
         const std::string failure = done ? "" : copied.Failure().text;

@@ -209,9 +209,10 @@ TEST_F(PrintMonitor, CancelMeansTheJobThatTheOperatorSaw) {
     mayEnd = 1;
     ASSERT_TRUE(PumpUntil([&] { return SentCount() == 3; }));
     emit strip.CancelRequested();
-    ASSERT_TRUE(PumpUntil([&] { return Settings(third).status == kJobError; }));
-    EXPECT_EQ(Settings(first).status, kJobPrinted);
-    EXPECT_EQ(Settings(second).status, kJobPrinted);
+    // Each is recorded in the background, in no fixed order.
+    EXPECT_TRUE(PumpUntil([&] { return Settings(first).status == kJobPrinted; }));
+    EXPECT_TRUE(PumpUntil([&] { return Settings(second).status == kJobPrinted; }));
+    EXPECT_TRUE(PumpUntil([&] { return Settings(third).status == kJobError; }));
 }
 
 TEST_F(PrintMonitor, AnAcknowledgeQueueWaitsForTheOperator) {
@@ -356,6 +357,31 @@ TEST_F(PrintMonitor, AJobWhoseFolderGoesAwayWhileItIsPreparedIsSentWhenItIsBack)
     EXPECT_TRUE(PumpUntil([&] { return Settings(ticket).status == kJobPrinted; })) << Notes();
     EXPECT_EQ(SentCount(), 1u);
     view.reset();
+}
+
+TEST_F(PrintMonitor, AJobThatMayMeanTwoDrawingsIsNotSent) {
+    CQueueInfo next = queue;
+    next.SetQueueName("Next");
+    ASSERT_TRUE(CreateQueue(next));
+    queue.options.deleteJob = true;
+    queue.options.queueFile = QueueFile(next);
+    CJobDef job = MakeJob({"a.tif"});
+    WriteField(job.appInfo->ticketFolder, (root / "plans").string());
+    const std::string other = Put(folder / "a.tif", "of another job");
+    for (const int kind : {kDispatchPrint, kDispatchQueue}) {
+        SCOPED_TRACE(kind);
+        queue.options.destinationKind = kind;
+        Store();
+        Open();
+        const std::string ticket = folder / Format("%d.pjt", kind);
+        ASSERT_TRUE(CJobTicketArchiveSave(ticket).WriteJob(job));
+        EXPECT_TRUE(PumpUntil([&] { return Settings(ticket).status == kJobError; }));
+        EXPECT_TRUE(PumpUntil([&] { return Notes().find("may mean " + drawing + " or " + other) != Notes().npos; }));
+        EXPECT_TRUE(FileExists(other));
+        view.reset();
+    }
+    EXPECT_EQ(SentCount(), 0u);
+    EXPECT_FALSE(FileExists(root / "Next/00000001"));
 }
 
 TEST_F(PrintMonitor, ADirectQueueNeedsAPrinter) {
