@@ -17,6 +17,7 @@
 #include "queues/arrivals.h"
 #include "queues/job_file_kinds.h"
 #include "queues/own_files.h"
+#include "queues/queued_job.h"
 #include "queues/shared_folder.h"
 
 namespace fs = std::filesystem;
@@ -139,7 +140,8 @@ Status JobFiling::Remove(const std::string& jobFile) {
         return Error{FolderOfFile(jobFile) + ": the job's folder can't be deleted."};
     }
     const auto own = FindOwnFiles(jobFile);  // a damaged job can be removed as well
-    const auto files = FilesOf(jobFile, own ? own.Value().drawings : std::vector<std::string>());
+    const bool areKnown = own && CheckMeant(jobFile);  // else they may be those of another one
+    const auto files = FilesOf(jobFile, areKnown ? own.Value().drawings : std::vector<std::string>());
     if (!files) return files.Failure();
     for (const std::string& file : files.Value())
         if (std::remove(file.c_str()) != 0 && errno != ENOENT) return Error{file + ": " + std::strerror(errno)};

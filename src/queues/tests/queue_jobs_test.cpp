@@ -10,6 +10,7 @@
 #include "jobs/kestrin_job_writer.h"
 #include "platform/paths.h"
 #include "queues/arrivals.h"
+#include "queues/job_filing.h"
 #include "queues/own_files.h"
 #include "queues/queue_handler.h"
 #include "queues/queue_job_files.h"
@@ -141,6 +142,8 @@ TEST_F(QueueJobs, AJobFileThatCameAloneTakesNoDrawingOfAnotherJob) {
         if (!meant) {
             for (const fs::path& one : {project, folder})
                 EXPECT_NE(meant.Failure().text.find(one / "A-101.plt"), std::string::npos) << meant.Failure().text;
+            EXPECT_TRUE(JobFiling(folder).Remove(folder / "tower.pjt"));
+            EXPECT_TRUE(fs::exists(folder / "A-101.plt")) << "of another job, perhaps";
             continue;
         }
         for (const auto& file : read.Value().files) EXPECT_EQ(FolderOfFile(GetFilePath(*file->record)), c.from);
