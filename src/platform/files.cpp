@@ -436,8 +436,10 @@ Status RenameNoReplace(const std::string& from, const std::string& to) {
     if (errno == EINVAL || errno == ENOSYS) {  // some network drives can't refuse by themselves
         // A second name for a file is refused everywhere where there is one; folders can't have it.
         if (link(from.c_str(), to.c_str()) == 0) {
-            unlink(from.c_str());
-            return {};
+            if (unlink(from.c_str()) == 0) return {};
+            const int cause = errno;
+            unlink(to.c_str());  // else the file would have both
+            return SystemError(from, errno = cause);
         }
         if (errno == EEXIST) return SystemError(from, errno);
         struct stat status;

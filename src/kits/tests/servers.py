@@ -1,12 +1,11 @@
 """Servers for tests: servers.py ftp|http|orders|mail|lpd FOLDER. Prints its port and serves until its standard input is closed.
 
 FTP logins, all with the password "secret": shop may do everything, drop may only store files, full has a disk that takes
-100000 bytes a file, lossy loses all but 24 bytes and tells success. HTTP answers with the status that the first part of the path tells, else 200, and keeps each request in
-the folder: its head as "head", its body under the name of the query value "filename", else as "body"; "/endless/N" is the
-status N with a body that has no end. A mail server writes
-the last mail to "mail", after a line of sender, recipients, "login" and "tls"; its password is "secret" too, and it knows nobody
-called "gone". LPD hands
-its jobs to the print server whose address stands in place of the folder.
+100000 bytes a file, lossy loses all but 24 bytes and tells success. HTTP answers with the status that the first part of
+the path tells, else 200, and keeps each request in the folder: its head as "head", its body under the name of the query
+value "filename", else as "body"; "/endless/N" is the status N with a body that has no end. A mail server writes the last
+mail to "mail", after a line of sender, recipients, "login" and "tls"; its password is "secret" too, and it knows nobody
+called "gone". LPD hands its jobs to the print server whose address stands in place of the folder.
 
 An order server ("orders") gives the files of the folder by their "sheetid" to who has today's token for the order "order 7";
 the first word of the name says how: "cut", "endless", "slow", "long" (one byte too many), "lost" (its own mark for a missing

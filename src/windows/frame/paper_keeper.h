@@ -9,8 +9,8 @@ class QPrinter;
 
 /// The toolkit's dialogs begin with a printer's usual paper whenever they are opened, and put it in the place of the
 /// one that was chosen before. As long as the object lives they begin with the printer's present paper and keep it,
-/// unless the operator takes another paper or printer there; what a cancelled one chose is forgotten. They also take a list of pages, which they refuse for a
-/// printer that has none yet.
+/// unless the operator takes another paper or printer there; what a cancelled one chose is forgotten. They also take a
+/// list of pages, which they refuse for a printer that has none yet.
 class PaperKeeper : public QObject {
 public:
     explicit PaperKeeper(QPrinter& printer);

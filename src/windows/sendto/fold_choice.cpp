@@ -10,6 +10,7 @@
 #include "records/job_records.h"
 #include "windows/controls/dialog_parts.h"
 #include "windows/controls/length_edit.h"
+#include "windows/sendto/delivery.h"
 
 namespace {
 constexpr double kLongest = 1000;  // in the unit shown
@@ -118,7 +119,7 @@ void FoldChoice::SelectPattern() {
 }
 
 void FoldChoice::Load(const QueueOptions& options) {
-    m_fold->setChecked(options.foldMode == kJobFoldOn || options.foldMode == kJobFoldCustom);
+    m_fold->setChecked(Folds(options.foldMode));
     m_custom->setChecked(options.foldMode == kJobFoldCustom);
     m_wantedPattern = options.foldPattern;
     m_wantedName = options.foldPatternName;

@@ -402,10 +402,7 @@ void CPrinterQueueOptionsPage::ShowPrinter() {
     const bool pageWide = m_request.pageWide && device && device->PrinterType == kPrinterHpPageWide;
     m_quality->setVisible(pageWide);
     m_qualityLabel->setVisible(pageWide);
-    if (!device) {
-        m_rolls->ShowRolls(nullptr, nullptr);
-        m_fold->ShowPrinter(nullptr);
-    } else if (device->DeviceName != m_place) {
+    if (device && device->DeviceName != m_place) {
         m_pictures->Show(device->PrinterType == kPrinterRoz ? 270 : 259, 0, 0);
         ShowDelivery(device->DeviceName, *device, nullptr);
         AskForRolls(*device);
@@ -473,12 +470,13 @@ void CPrinterQueueOptionsPage::ShowQueue(const std::string& file, const QueueOpt
                                          const std::string& failure) {
     m_accounting = queue.accounting;
     ShowNote(failure.empty() ? Status() : Error{Format(LoadResString(kTextQueueFailure).c_str(), failure.c_str())});
-    if (!failure.empty() || file == m_place) return;  // what was changed since then stays
+    if (!failure.empty()) return;
     const auto printer = std::ranges::find(m_devices, queue.printerName, [](const auto& d) { return d->DeviceName; });
     CDeviceInfo unknown;
     unknown.Rolls = RollChoice::kMostRolls;
     unknown.HasFolder = true;
-    ShowDelivery(file, printer == m_devices.end() ? unknown : **printer, &queue);
+    if (file != m_place)  // else what was changed since then stays
+        ShowDelivery(file, printer == m_devices.end() ? unknown : **printer, &queue);
     m_fold->SetAlways(Folds(queue.foldMode));
     DisableDecided(&queue);
 }

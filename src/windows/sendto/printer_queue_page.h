@@ -62,11 +62,11 @@ private:
     PicturePtr m_picture;
     std::string m_wantedPaper, m_wantedTray;
     const std::optional<_tagDefaultJobSettings> m_site;
-    std::string m_place;       // whose delivery is shown: a printer's name or a queue's file
-    DevicePtr m_placePrinter;  // null for a queue
-    std::map<std::string, QueueOptions> m_left;  // how the delivery stood when another place was chosen
-    QueueOptions m_first;                        // how it stood before any place was chosen
-    QueueOptions m_folding;                      // as it was shown
+    std::string m_place;                          // whose delivery is shown: a printer's name or a queue's file
+    DevicePtr m_placePrinter;                     // null for a queue
+    std::map<std::string, QueueOptions> m_left;   // how the delivery stood when another place was chosen
+    QueueOptions m_first;                         // how it stood before any place was chosen
+    QueueOptions m_folding;                       // as it was shown
     std::optional<QueueOptions> m_chosenFolding;  // the operator's: goes along to every place
     std::optional<_tagJobSettings> m_unfolded;    // the job's own finishing, where only the queue folds
     bool m_accounting = true;

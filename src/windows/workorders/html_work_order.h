@@ -170,8 +170,8 @@ private:
     bool m_working = false, m_closed = false, m_saved = false;
 
     RecipientRows m_rows, m_offered;  // the latter as the form put them in by itself
-    LastUsedValues m_last;      // is written with this order's choices when it is saved
-    LastUsedValues m_proposed;  // to an order that named nobody
+    LastUsedValues m_last;            // is written with this order's choices when it is saved
+    LastUsedValues m_proposed;        // to an order that named nobody
     std::string m_orderName, m_numberedBy;  // the queue whose number it may be
     std::string m_ownHeader;  // what the page says when no print shop is chosen
     bool m_customAccounting = false;

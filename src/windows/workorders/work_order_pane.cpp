@@ -356,12 +356,12 @@ void CWorkOrderPane::ShowForm(bool received) {
     const bool isPrinted = result.destination.kind == kWorkOrderToPrinter;
     const int sent = m_version;
     SubmitWorkOrder(services, order, result.destination, this, isPrinted ? AwaitPrints(sent) : WindowHandle(),
-                    [pane = QPointer(this), isPrinted, sent, wasSubmitted](bool submitted) {
+                    [pane = QPointer(this), order, isPrinted, sent, wasSubmitted](bool submitted) {
                         if (!pane) return;
                         --pane->m_busy;
                         if (submitted && !isPrinted) pane->NoteSent(sent);
-                        if (!submitted) {
-                            pane->m_printing.erase(sent);
+                        if (!submitted) pane->m_printing.erase(sent);
+                        if (!submitted && order == pane->m_order) {  // else the next one was begun meanwhile
                             pane->m_isSubmitted = wasSubmitted;
                             pane->ShowForm(false);
                         }

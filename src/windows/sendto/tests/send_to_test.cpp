@@ -317,6 +317,26 @@ TEST_F(SendTo, OnlyTheQueueThatFoldsAllItsJobsFoldsThem) {
         EXPECT_EQ(Sent()->foldMode, sent);
         EXPECT_EQ(Sent()->punch, punch);
     }
+
+    CDeviceInfo other;
+    other.DeviceName = "Other";
+    other.PrinterType = kPrinterOce;
+    other.HasFolder = true;
+    devices.AddDevice(other);
+    CSettingsManager().SetLastAccessPrinter("");
+    job.foldMode = kJobFoldNotSet;
+    Open({.kind = kDispatchQueue, .job = &job});
+    auto* fold = Find<QCheckBox>(*sheet, "Fold Job");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return fold->isChecked(); }));
+    Click(*sheet, "Send to Printer");
+    Click(*sheet, "Send to Queue");
+    auto* queues = static_cast<CHistoryWideCombo*>(Find<QComboBox>(*sheet, "Queue"));
+    queues->Choose(QueueFile(queue));
+    emit queues->activated(0);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !fold->isEnabled(); })) << "it still folds them all";
+    Click(*sheet, "Send to Printer");
+    Find<QComboBox>(*sheet, "Printer")->setCurrentIndex(1);
+    EXPECT_FALSE(fold->isChecked());
     CSettingsManager().SetHistory(kQueueHistory, "");
 }
 

@@ -237,6 +237,31 @@ TEST_F(WorkOrderPane, ASubmittedOrderIsOverUnlessTheOperatorGoesOnWithIt) {
     Add("Another", job);
     EXPECT_THAT(Sets(), ElementsAre("Next", "Another"));
     EXPECT_TRUE(person.asked.empty());
+
+    // It isn't sent after all, but the next one was begun meanwhile.
+    EXPECT_TRUE(QTest::qWaitFor([] { return !SharedProgressDialog()->isVisible(); }, 20000));
+    QTimer watch;
+    QObject::connect(&watch, &QTimer::timeout, [] {
+        auto* again = dynamic_cast<CWorkOrderDlg*>(QApplication::activeModalWidget());
+        if (!again) return;
+        ADD_FAILURE() << "the form of the next order";
+        again->reject();
+    });
+    WhenFilled([&] {
+        Script("fldLargePrinterList.selectedIndex = 2");
+        WhenShown<CPrinterOptionsSheet>([&](CPrinterOptionsSheet& sheet) {
+            person.answerOrCancel = kAnswerNo;
+            Add("Later", job);
+            watch.start(5);
+            sheet.reject();
+        });
+        Click("btnSubmit");
+        EXPECT_TRUE(QTest::qWaitFor([this] { return !form->isVisible(); }, 10000));
+    });
+    Run("View WorkOrder Form");
+    EXPECT_TRUE(QTest::qWaitFor([] { return !SharedProgressDialog()->isVisible(); }, 20000));
+    QTest::qWait(100);
+    EXPECT_THAT(Sets(), ElementsAre("Later"));
     services.dispatcher = nullptr;
     CRegistryManager().SetString(kSettingTempPath, {}, true);
 }
