@@ -10,6 +10,7 @@
 #include "core/sheet_sizes.h"
 #include "dispatch/send_note.h"
 #include "platform/notice.h"
+#include "platform/operator.h"
 #include "platform/result.h"
 #include "queues/queue_options.h"
 #include "records/job_tree.h"
@@ -139,9 +140,20 @@ public:
     int currentFile = 0, fileCount = 0;
     std::string currentFileName;
 
-    Notices notices;  // what the operator is told at the end though the job went out, as of pens that were missing
+    mutable Notices notices;  // what the operator is told at the end though the job went out, as of missing pens
 
 private:
     std::unique_ptr<::WorkFolder> m_work;
     bool m_begun = false;
+};
+
+/// For each thread that works on an item: what it notices is told with the item, and where nobody attends the default
+/// buttons answer what it asks.
+class ItemWork {
+public:
+    explicit ItemWork(const CDispatchInfo& item) : m_quiet(item.unattended), m_notices(&item.notices) {}
+
+private:
+    const UnattendedWork m_quiet;
+    const NoticesTo m_notices;
 };
