@@ -58,7 +58,7 @@ struct OpenSets {
 /// by the submitter, then moved to CDispatchManager::PostJob; from then on it belongs to the dispatcher thread.
 class CDispatchInfo {
 public:
-    /// Copies the device, when there is one, the settings and the enabled files with their overlays.
+    /// Copies the device, when there is one, the settings and the enabled files with their enabled overlays.
     CDispatchInfo(DispatchKind kind, const CDeviceInfo* device, const _tagJobSettings& settings,
                   const JobFileList& files, DispatchStatus status = {});
     /// Removes the work folder, unless its files are to be kept.
@@ -70,7 +70,7 @@ public:
     void SetDevice(const CDeviceInfo* device);
     /// A copy; media "none" becomes Bond.
     void SetJobSettings(const _tagJobSettings& settings);
-    /// Replaces the list by the enabled ones of these files, or by all.
+    /// Replaces the list by the enabled ones of these files and their overlays, or by all.
     void SetFiles(JobFileList files, bool all);
     /// A further printer, which takes its share of the copies.
     void AddDevice(const CDeviceInfo& device);
