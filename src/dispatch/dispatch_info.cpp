@@ -43,8 +43,11 @@ void CDispatchInfo::SetJobSettings(const _tagJobSettings& other) {
 
 void CDispatchInfo::SetFiles(JobFileList list, bool all) {
     files = std::move(list);
-    std::erase_if(files,
-                  [all](const auto& file) { return !file || !file->record || (!all && !file->record->enabled); });
+    const auto isLeftOut = [all](const auto& file) {
+        return !file || !file->record || (!all && !file->record->enabled);
+    };
+    std::erase_if(files, isLeftOut);
+    for (const auto& file : files) std::erase_if(file->overlays, isLeftOut);
 }
 
 void CDispatchInfo::AddDevice(const CDeviceInfo& other) { devices.push_back(std::make_unique<CDeviceInfo>(other)); }

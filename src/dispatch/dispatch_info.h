@@ -10,6 +10,7 @@
 #include "core/sheet_sizes.h"
 #include "dispatch/send_note.h"
 #include "platform/notice.h"
+#include "platform/operator.h"
 #include "platform/result.h"
 #include "queues/queue_options.h"
 #include "records/job_tree.h"
@@ -57,7 +58,7 @@ struct OpenSets {
 /// by the submitter, then moved to CDispatchManager::PostJob; from then on it belongs to the dispatcher thread.
 class CDispatchInfo {
 public:
-    /// Copies the device, when there is one, the settings and the enabled files with their overlays.
+    /// Copies the device, when there is one, the settings and the enabled files with their enabled overlays.
     CDispatchInfo(DispatchKind kind, const CDeviceInfo* device, const _tagJobSettings& settings,
                   const JobFileList& files, DispatchStatus status = {});
     /// Removes the work folder, unless its files are to be kept.
@@ -69,7 +70,7 @@ public:
     void SetDevice(const CDeviceInfo* device);
     /// A copy; media "none" becomes Bond.
     void SetJobSettings(const _tagJobSettings& settings);
-    /// Replaces the list by the enabled ones of these files, or by all.
+    /// Replaces the list by the enabled ones of these files and their overlays, or by all.
     void SetFiles(JobFileList files, bool all);
     /// A further printer, which takes its share of the copies.
     void AddDevice(const CDeviceInfo& device);
@@ -139,9 +140,20 @@ public:
     int currentFile = 0, fileCount = 0;
     std::string currentFileName;
 
-    Notices notices;  // what the operator is told at the end though the job went out, as of pens that were missing
+    mutable Notices notices;  // what the operator is told at the end though the job went out, as of missing pens
 
 private:
     std::unique_ptr<::WorkFolder> m_work;
     bool m_begun = false;
+};
+
+/// For each thread that works on an item: what it notices is told with the item, and where nobody attends the default
+/// buttons answer what it asks.
+class ItemWork {
+public:
+    explicit ItemWork(const CDispatchInfo& item) : m_quiet(item.unattended), m_notices(&item.notices) {}
+
+private:
+    const UnattendedWork m_quiet;
+    const NoticesTo m_notices;
 };

@@ -1,13 +1,10 @@
 #include "dispatch/early_start.h"
 
-#include "platform/operator.h"
-
 EarlyStart::EarlyStart(CDispatchInfo& item, Work work)
     : m_item(item), m_work(std::move(work)), m_files(CopyFiles(item.files)) {
     item.turn = m_turn.get_future().share();
     m_result = std::async([this] {
-        const UnattendedWork quiet(m_item.unattended);
-        const NoticesTo job(&m_item.notices);
+        const ItemWork here(m_item);
         return m_work(m_item);
     });
 }

@@ -99,6 +99,7 @@ private:
                 return;
             m_bytes += bytes;
             auto work = [this, copy = CJobFileDef(file), numbers = NumbersOf(next)] {
+                const ItemWork here(m_item);
                 return m_convert(copy, numbers);
             };
             m_running.push_back({next, bytes, std::async(std::launch::async, std::move(work))});

@@ -2,7 +2,6 @@
 #include <chrono>
 #include <cstdio>
 #include <exception>
-#include <functional>
 #include <future>
 
 #include "core/strings.h"
@@ -17,7 +16,6 @@
 #include "jobs/late_progress.h"
 #include "platform/files.h"
 #include "platform/log_file.h"
-#include "platform/operator.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "queues/queued_job.h"
@@ -102,8 +100,7 @@ bool CDispatcherThread::Finish(const Status& status) {
 
 bool CDispatcherThread::ProcessDispatchItem(Taken taken) {
     auto& item = taken.item;
-    const UnattendedWork quiet(item->unattended);
-    const NoticesTo job(&item->notices);
+    const ItemWork here(*item);
     bool away = item->IsAway(), success = false;
     try {
         success = !away && SendItem(*item, taken.early.get());
@@ -139,6 +136,7 @@ bool CDispatcherThread::ProcessDispatchItem(Taken taken) {
         if (!sets.away) item->source.TellEnd(sets.success);
     }
     if (item->note && !success && item->stop.stop_requested()) item->note->Keep();  // the windows are closing
+    const NoticesTo program(nullptr);  // the item's end with it
     item.reset();
     TraceLog("Dispatch Complete");
     return success;
@@ -273,7 +271,10 @@ bool CDispatcherThread::DispatchToDevice(CDispatchInfo& item) {
     if (!dispatcher) return false;
     if (item.note) item.note->Sending(item.device->DeviceName);
     // What is billed doesn't depend on who draws the pages. Large plots take a while.
-    auto sheets = std::async(std::launch::async, SheetsOf, std::cref(item), CopyFiles(item.files));
+    auto sheets = std::async(std::launch::async, [&item, files = CopyFiles(item.files)]() mutable {
+        const ItemWork here(item);
+        return SheetsOf(item, std::move(files));
+    });
     const bool success = !item.AwaitTurn()                   ? Finish(CancelledByOperator())
                          : PrintsThroughDriver(*item.device) ? Finish(m_steps.printWithDriver(item))
                                                              : Send(*dispatcher);

@@ -48,7 +48,8 @@ bool IsNumbered(const CJobFileDef& file) {
         CStampState stamp;
         return overlay->record->enabled && overlay->record->fileType == kFileStamp &&
                CPersistStampState().Read(GetFilePath(*overlay->record), stamp) &&
-               std::ranges::any_of(stamp.m_Lines, [](const std::string& line) { return line.find("<Page N of M>") != line.npos; });
+               std::ranges::any_of(stamp.m_Lines,
+                                   [](const std::string& line) { return line.find("<Page N of M>") != line.npos; });
     });
 }
 

@@ -217,11 +217,12 @@ private:
     };
 
     Status Place(Page& page, const std::string& target) {
-        for (const std::string& source : m_sources) {
+        const auto isTarget = [&target](const std::string& source) {
             std::error_code missing;
-            if (fs::equivalent(source, target, missing))
-                return Error{target + ": this file belongs to the job and isn't replaced."};
-        }
+            return fs::equivalent(source, target, missing);
+        };
+        if (FileExists(target) && std::ranges::any_of(m_sources, isTarget))
+            return Error{target + ": this file belongs to the job and isn't replaced."};
         if (const Status begun = Begin(); !begun) return begun;
         const auto placed = m_finished.Place(page.path, target);
         if (!placed) return placed.Failure();

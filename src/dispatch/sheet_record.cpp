@@ -19,8 +19,8 @@ _tagJobFileInfo WithoutDrawing(const _tagJobFileInfo& record) {
          &File::fileType, &File::bitsPerPixel, &File::pixelSize, &File::resolutionX, &File::resolutionY,
          &File::printType, &File::colorMode, &File::setting808, &File::text1544, &File::text1594>(record, plain);
     // How it is printed.
-    Take<&File::enabled, &File::copies, &File::paperSize, &File::sheetChoice, &File::orientationMode, &File::media, &File::mediaFallback,
-         &File::manualFeed, &File::zoomAdjustment>(record, plain);
+    Take<&File::enabled, &File::copies, &File::paperSize, &File::sheetChoice, &File::orientationMode, &File::media,
+         &File::mediaFallback, &File::manualFeed, &File::zoomAdjustment>(record, plain);
     Take<&File::cutting, &File::cutLength, &File::stripLeading, &File::stripTrailing, &File::addLeading,
          &File::addTrailing, &File::foldMode, &File::foldMethod, &File::firstFoldOnly, &File::customFoldLength,
          &File::customFoldWidth, &File::foldPreset, &File::punch, &File::reinforce, &File::bindingEdge>(record, plain);

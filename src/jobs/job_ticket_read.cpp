@@ -51,16 +51,18 @@ std::string CJobTicketArchiveRead::FindJobFolder() const {
     std::string here = FolderOfFile(m_path);
     const std::string saved = StoredFolder();
     if (!IsAbsolutePath(saved) || saved == here) return here;
-    uint64_t files = 0, besideTicket = 0, left = 0;
-    for (uint64_t i = 0; i < m_recordCount; ++i) {
-        const auto [folder, name] = PlaceOf(i);
-        if (IsAbsolutePath(folder)) continue;
-        ++files;
-        if (FileExists(JoinPath({here, folder, name}))) ++besideTicket;
-        if (FileExists(JoinPath({saved, folder, name}))) ++left;
-    }
-    const bool areOthers = m_isAmongOthers && besideTicket < files && left == files;
-    return (besideTicket > 0 && !areOthers) || left == 0 ? here : saved;
+    std::vector<std::string> files;
+    for (uint64_t i = 0; i < m_recordCount; ++i)
+        if (const auto [folder, name] = PlaceOf(i); !IsAbsolutePath(folder)) files.push_back(JoinPath({folder, name}));
+    const auto isIn = [&files](const std::string& place) {
+        return [&place](const std::string& file) { return FileExists(JoinPath({place, file})); };
+    };
+    // The other folder may be on a share that is slow or away: it is looked at last.
+    const bool isLeft = std::ranges::any_of(files, isIn(here))
+                            ? m_isAmongOthers && !std::ranges::all_of(files, isIn(here)) &&
+                                  std::ranges::all_of(files, isIn(saved))
+                            : std::ranges::any_of(files, isIn(saved));
+    return isLeft ? saved : here;
 }
 
 JobFileFinder& CJobTicketArchiveRead::Finder() {

@@ -1,13 +1,13 @@
 #include <gmock/gmock.h>
 
-#include "platform/log_file.h"
+#include "core/window_messages.h"
 #include "dispatch/dispatch_log.h"
 #include "dispatch/file_naming.h"
 #include "dispatch/page_files.h"
 #include "dispatch/tests/fake_steps.h"
 #include "dispatch/tracking_record.h"
-#include "core/window_messages.h"
 #include "jobs/page_expansion.h"
+#include "platform/log_file.h"
 
 namespace {
 

@@ -118,6 +118,18 @@ TEST_F(FilePreparation, AFilePassesThroughWhenItsRowAsksForNothing) {
     }
 }
 
+TEST_F(FilePreparation, DamagedPagesAreToldWithTheirJob) {
+    const CDeviceInfo oak = Printer("Oak", kPrinterGeneric);
+    std::string plan = ReadWholeFile(SavePdf("plan.pdf", 1)).Value();
+    const std::string drawing = "0 0 36 36 re f";
+    plan.replace(plan.find(drawing), drawing.size(), "/Missing Do   ");
+    const auto item = JobOf(kDispatchPrint, &oak, {Save("plan.pdf", plan)});
+    const NoticesTo job(&item->notices);
+    JobFileList prepared;
+    ASSERT_TRUE(ProcessJobFiles(*item, prepared, false));
+    EXPECT_EQ(item->notices.Take().size(), 1u);
+}
+
 TEST_F(FilePreparation, ColouredSheetsComeAsThePrinterTakesThem) {
     struct Case {
         const char* name;

@@ -498,6 +498,26 @@ TEST_F(OrderToPaper, PagesNeedNoRowsOfTheirOwn) {
     }
 }
 
+/// Jobs of hot folders and orders bring them along.
+TEST_F(OrderToPaper, DisabledOverlaysAreNotPrinted) {
+    for (const Road& road : kRoads) {
+        if (road.kind == kDispatchArchive) continue;  // keeps them
+        SCOPED_TRACE(road.name);
+        std::string arrived[2];
+        for (const bool hasOverlay : {false, true}) {
+            Order order = Usual();
+            order.job.files.resize(1);
+            if (hasOverlay) {
+                auto& overlay = order.job.files[0]->overlays.emplace_back(CreateJobFileDef("1.0"));
+                ASSERT_TRUE(InitJobFileFromPath(Path("b.plt"), *overlay));
+                overlay->record->enabled = 0;
+            }
+            arrived[hasOverlay] = Arrives(road, std::move(order));
+        }
+        EXPECT_TRUE(arrived[0] == arrived[1]);
+    }
+}
+
 TEST_F(OrderToPaper, SheetsAreTheSameInEitherOrder) {
     const Road& road = *std::ranges::find(kRoads, kDispatchKestrinFolder, &Road::kind);
     std::string sheets[2];

@@ -210,7 +210,7 @@ void CommandRun::ApplyStates() {
         look.lineWidths = !state.hairline;
         look.gamutCheck = state.gamutCheck;
     }
-    m_pipeline.negative = m_event.states->front().negative;
+    m_pipeline.negative = m_event.states->back().negative;  // the job file's, as in print
     m_pipeline.antialias = m_event.states->front().antialias;
     Finish();
 }

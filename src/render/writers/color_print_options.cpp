@@ -72,7 +72,8 @@ Result<ColorSides> SidesOf(const _tagColorPrintSettings& settings) {
         if (type == kColorAdobeRgb) return ColourSpace{ColourSpace::AdobeRgb};
         if (type != kColorProfile && type != kColorCmyk) return ColourSpace{};
         if (type == kColorProfile && !profile.empty()) return ColourSpace{ColourSpace::Profile, profile};
-        return Error{std::string(name) + (type == kColorCmyk ? ": CMYK needs a profile, as \"FILE\"." : ": no profile is chosen.")};
+        return Error{std::string(name) +
+                     (type == kColorCmyk ? ": CMYK needs a profile, as \"FILE\"." : ": no profile is chosen.")};
     };
     const auto input = side(settings.inType, settings.inputProfile, "Input Type");
     if (!input) return input.Failure();

@@ -4,7 +4,6 @@
 
 #include "core/strings.h"
 #include "dispatch/queue_copy.h"
-#include "platform/operator.h"
 #include "platform/text.h"
 #include "queues/queued_job.h"
 
@@ -109,7 +108,7 @@ void QueueSending::OnGone(int id) {
 
 void QueueSending::CopyIntoQueue(std::unique_ptr<CDispatchInfo> item) {
     m_copying.Post([item = std::shared_ptr<CDispatchInfo>(std::move(item))] {
-        const UnattendedWork quiet(item->unattended);
+        const ItemWork here(*item);
         CopyingSteps steps(*item, LoadResString(kTextSendingToQueue));
         bool away = item->IsAway();
         if (!away) steps.Step();
@@ -119,10 +118,14 @@ void QueueSending::CopyIntoQueue(std::unique_ptr<CDispatchInfo> item) {
         else if (copied) copied = ::CopyIntoQueue(*item, steps);
         const bool done = static_cast<bool>(copied);
         away = away || (!done && !item->Cancelled() && item->IsAway());  // a half copy has gone again
-        const std::string failure = done ? "" : copied.Failure().text;
+        std::string told = done ? "" : copied.Failure().text, result = done ? LoadResString(kTextQueueDone) : told;
+        if (!away)
+            for (const std::string& notice : item->notices.Take()) {
+                told += (told.empty() ? "" : "\n") + notice;
+                result += "\n" + notice;
+            }
         SendMessage(item->owner,
-                    WindowMessage::With(WM_DISPATCH_JOBDONE, DispatchJobDone{item->jobPath, done, away, failure}));
-        SendMessage(item->status.window,
-                    WindowMessage::With(WM_DISPATCH_FINISHED, done ? LoadResString(kTextQueueDone) : failure, done));
+                    WindowMessage::With(WM_DISPATCH_JOBDONE, DispatchJobDone{item->jobPath, done, away, told}));
+        SendMessage(item->status.window, WindowMessage::With(WM_DISPATCH_FINISHED, result, done));
     });
 }

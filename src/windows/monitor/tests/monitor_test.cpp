@@ -110,6 +110,22 @@ TEST_F(PrintMonitor, HearsOfAJobThatWasSentFromItsJobWindow) {
     EXPECT_EQ(Settings(ticket).status, kJobPrinted);
 }
 
+TEST_F(PrintMonitor, WhatIsLeftOutOnTheWayToAnotherQueueIsTold) {
+    CQueueInfo next = queue;
+    next.SetQueueName("Next");
+    ASSERT_TRUE(CreateQueue(next)) << GetLastQueueError();
+    queue.options.destinationKind = kDispatchQueue;
+    queue.options.queueFile = QueueFile(next);
+    Store();
+    Open();
+    CJobDef job = MakeJob({drawing, Put(root / "plans/cut.tif", "II*")});
+    job.files[1]->record->enabled = 0;  // as unreadable files are
+    ASSERT_TRUE(CJobTicketArchiveSave(root / "new.pjt").WriteJob(job));
+    fs::rename(root / "new.pjt", folder / "Job.pjt");
+    ASSERT_TRUE(PumpUntil([&] { return Settings(folder / "Job.pjt").status == kJobPrinted; })) << Notes();
+    EXPECT_TRUE(PumpUntil([&] { return Notes().find("Not printed: ") != std::string::npos; })) << Notes();
+}
+
 TEST_F(PrintMonitor, AFloodIsPrintedWithoutAQuestion) {
     constexpr int kJobs = 60;
     shop.onSend = [](CDispatchInfo&, std::string&) {

@@ -191,6 +191,19 @@ TEST_F(ViewerTest, WhatIsChangedBesideItIsSeenAndStays) {
     EXPECT_TRUE(QTest::qWaitFor([this] { return view->Path() == Path("other.plt"); }));
 }
 
+TEST_F(ViewerTest, TheJobFileDecidesWhetherItsSheetIsNegative) {
+    auto file = MakeFile(SavePlot(), kFileHpgl2, "8x6");
+    file->overlays.push_back(MakeFile(SaveScan({}), kFileTiff, "8x6"));
+    job->Add(std::move(file));
+    Open();
+    Record().negative = 1;
+    EXPECT_TRUE(QTest::qWaitFor([this] { return view->Renderer().Pipeline().negative; }));
+    view->OnCommand(kCmdRotateRight);
+    view->OnCommand(kCmdUndo);
+    EXPECT_TRUE(view->Renderer().Pipeline().negative);
+    EXPECT_EQ(Record().negative, 1);
+}
+
 TEST_F(ViewerTest, TheJobKnowsWhoseTheSheetIs) {
     job->Add(MakeFile(SavePlot(), kFileHpgl2, "8x6"));
     Record().sheetChoice = kJobSheetFitted;
