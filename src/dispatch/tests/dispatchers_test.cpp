@@ -248,6 +248,8 @@ TEST_F(Dispatchers, FtpLocationsGetAPackageThatOpensElsewhere) {
     std::filesystem::remove(Path("b.plt"));
     EXPECT_EQ(Send(*item), Path("b.plt") + ": the file is missing");
     ASSERT_TRUE(SaveWholeFile(Path("b.plt"), "b"));
+    item->target.ftpFolder = "gone";
+    EXPECT_EQ(Send(*item).find(server.Address() + ": gone: "), 0u);
     item->target.ftpPassword = "wrong";
     EXPECT_NE(Send(*item).find("Unable to connect to FTP server: " + server.Address()), std::string::npos);
 }
