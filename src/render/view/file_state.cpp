@@ -39,7 +39,8 @@ bool KeepsPlotSheet(const _tagJobFileInfo& record, const _tagJobFileInfo& before
     using R = _tagJobFileInfo;
     const Sides known = DrawingOf(record);
     return IsPlot(record.fileType) && !IsSame(known, kUnknownDrawing) && !IsSame(known, kUnknownDrawing.Turned()) &&
-           !Differ(before, after, &R::paperSize, &R::zoom, &R::zoomFraction, &R::rotation, &R::orientation);
+           !Differ(before, after, &R::paperSize, &R::zoom, &R::zoomFraction, &R::rotation, &R::orientation,
+                   &R::placement, &R::shiftX, &R::shiftY, &R::cropX, &R::cropY, &R::cropWidth, &R::cropHeight);
 }
 
 }  // namespace

@@ -251,8 +251,10 @@ TEST_F(PipelineTest, PlotsKeepTheSizeOfTheirSheet) {
     struct Case { const char* name; int fileType; const char *known, *kept; void (*change)(_tagJobFileInfo&); };
     const auto pens = [](_tagJobFileInfo& record) { WriteField(record.penSet, "thick.ppn"); };
     const auto zoom = [](_tagJobFileInfo& record) { record.zoom = 50; };
+    const auto place = [](_tagJobFileInfo& record) { record.placement = kJobPlaceByOffset, record.shiftX = 1; };
     for (const Case& c : {Case{"other pens", kFileHpgl2, "16.54x23.39", "16.54x23.39", pens},
-                          {"laid out anew", kFileHpgl2, "16.54x23.39", "15.79x22.64", zoom},
+                          {"zoomed", kFileHpgl2, "16.54x23.39", "15.79x22.64", zoom},
+                          {"moved", kFileHpgl2, "16.54x23.39", "15.79x22.64", place},
                           {"guessed", kFileHpgl2, "30x42", "15.79x22.64", pens},
                           {"a stamp", kFileStamp, "16.54x23.39", "15.79x22.64", pens}}) {
         SCOPED_TRACE(c.name);
