@@ -103,8 +103,8 @@ double ScaleToFit(double width, double height, const DeviceCaps& caps) {
 }
 
 /// In the middle of the sheet at its own size. What is too large is turned when that helps, and reduced to fit. Gives
-/// the scale.
-Result<double> PrintPage(PrinterContext& job, DeviceContext& image, IntSize& resolution) {
+/// the scale. The top of a turned drawing lies at the left edge of the paper, whatever was printed before it.
+Result<double> PrintPage(PrinterContext& job, bool landscape, DeviceContext& image, IntSize& resolution) {
     auto page = job.StartPage();
     if (!page) return page.Failure();
     DeviceContext& target = *page.Value();
@@ -113,7 +113,7 @@ Result<double> PrintPage(PrinterContext& job, DeviceContext& image, IntSize& res
     double width = 1.0 * picture.bitmap->Width() * caps.logPixelsX / resolution.cx;
     double height = 1.0 * picture.bitmap->Height() * caps.logPixelsY / resolution.cy;
     if (ScaleToFit(height, width, caps) > ScaleToFit(width, height, caps)) {
-        if (const Status turned = TurnPicture(picture, {.mirrored = false, .quarters = 1}, {}); !turned)
+        if (const Status turned = TurnPicture(picture, {.mirrored = false, .quarters = landscape ? 1 : 3}, {}); !turned)
             return turned.Failure();
         image.SelectBitmap(picture.bitmap);  // for further copies, too
         std::swap(resolution.cx, resolution.cy);
@@ -152,7 +152,7 @@ Result<std::unique_ptr<PrinterContext>> DrawRun(CDispatchInfo& item, Spooler& sp
         }
         for (int copy = 0; copy < std::max<int>(record->copies, 1); ++copy) {
             if (item.Cancelled()) return CancelledByOperator();
-            const auto scale = PrintPage(*job, image.Value(), resolution);
+            const auto scale = PrintPage(*job, run.setup.landscape, image.Value(), resolution);
             if (!scale) return failed(name, scale.Failure());
             if (copy == 0 && scale.Value() != 1)
                 reduced.push_back(Format("%s (%.2f %%)", name.c_str(), scale.Value() * 100));

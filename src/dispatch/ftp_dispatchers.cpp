@@ -36,10 +36,12 @@ bool CFTPJobDispatcher::Dispatch() {
     ItemFtpClient client(m_item);
     client.SetPassive(target.ftpPassive);
     const std::string name = GetFilePart(package.m_strZipPath, FilePart::Name);
-    const bool sent = client.Connect(target.ftpAddress, target.ftpUserName, target.ftpPassword) &&
-                      (target.ftpFolder.empty() || client.ChangeFolder(target.ftpFolder)) &&
-                      client.SendFile(package.m_strZipPath, name);
-    return sent || Finish(Error{target.ftpAddress + ": " + name + ": " + client.GetLastErrorText()});
+    const auto failed = [&](const std::string& what) {
+        return Finish(Error{target.ftpAddress + ": " + what + ": " + client.GetLastErrorText()});
+    };
+    if (!client.Connect(target.ftpAddress, target.ftpUserName, target.ftpPassword)) return failed(name);
+    if (!target.ftpFolder.empty() && !client.ChangeFolder(target.ftpFolder)) return failed(target.ftpFolder);
+    return client.SendFile(package.m_strZipPath, name) || failed(name);
 }
 
 bool CXEROXFujiDispatcher::Dispatch() {

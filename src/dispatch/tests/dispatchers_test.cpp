@@ -248,6 +248,8 @@ TEST_F(Dispatchers, FtpLocationsGetAPackageThatOpensElsewhere) {
     std::filesystem::remove(Path("b.plt"));
     EXPECT_EQ(Send(*item), Path("b.plt") + ": the file is missing");
     ASSERT_TRUE(SaveWholeFile(Path("b.plt"), "b"));
+    item->target.ftpFolder = "gone";
+    EXPECT_EQ(Send(*item).find(server.Address() + ": gone: "), 0u);
     item->target.ftpPassword = "wrong";
     EXPECT_NE(Send(*item).find("Unable to connect to FTP server: " + server.Address()), std::string::npos);
 }
@@ -292,6 +294,47 @@ TEST_F(Dispatchers, KestrinQueuesGetSheetsAndJobFile) {
     EXPECT_NE(Send(*item).find("there is a job of this number already"), std::string::npos) << "its job file waits";
     item->target.kestrinType = 3;
     EXPECT_NE(Send(*item).find("not available"), std::string::npos);
+}
+
+TEST_F(Dispatchers, DriversTurnEverySheetTheSameWay) {
+    const CupsServer server;
+    Spooler spooler(server.Name());
+    struct Sheet {
+        const char *name, *paper;
+        uint32_t width, height;
+        bool isAtLeft;  // the black quarter of the sheet at its top, on the paper
+    };
+    const Sheet upright{"upright.tif", "8x11", 2400, 3300, false}, across{"across.tif", "11x8", 3296, 2400, true};
+    for (const auto& sheets : {std::vector{upright, across}, {across, upright}}) {
+        auto item = Item(kPrinterGeneric, "", {sheets[0].name, sheets[1].name});
+        for (const Sheet& sheet : {upright, across}) {
+            auto tiff = TiffWriter::Create(Path(sheet.name), {.width = sheet.width,
+                                                              .height = sheet.height,
+                                                              .compression = 1,
+                                                              .dpi = 300,
+                                                              .rowsPerStrip = sheet.height});
+            std::vector<uint8_t> rows((sheet.width + 7) / 8 * sheet.height);
+            std::fill_n(rows.begin(), rows.size() / 4, uint8_t{0xFF});
+            ASSERT_TRUE(tiff && tiff.Value()->WriteStrip(rows) && tiff.Value()->Finish());
+        }
+        item->device->WindowsSharedPrinter = "plotter";
+        item->target.paperSizeName = "A4";
+        item->target.paperWidth = 2100;
+        item->target.paperLength = 2970;
+        for (int i = 0; i < 2; ++i) WriteField(item->files[i]->record->paperSize, sheets[i].paper);
+        const Status printed = PrintOnServer(*item, spooler);
+        ASSERT_TRUE(printed) << printed.Failure().text;
+        ASSERT_TRUE(SaveWholeFile(Path("out.pdf"), server.Take("plotter")));
+        const auto document = PdfDocument::Open(Path("out.pdf"));
+        ASSERT_TRUE(document && document.Value()->PageCount() == 2);
+        for (int i = 0; i < 2; ++i) {
+            SCOPED_TRACE(std::string(sheets[i].name) + " as number " + std::to_string(i + 1));
+            const Box black = BlackPart(*document.Value(), i);
+            EXPECT_NEAR(black.left, 0, 10);
+            EXPECT_NEAR(black.top, 0, 15);
+            EXPECT_EQ(black.bottom - black.top > black.right - black.left, sheets[i].isAtLeft);
+        }
+    }
 }
 
 TEST_F(Dispatchers, DriversPrintSheetsAtTheirSizeOrFitThem) {

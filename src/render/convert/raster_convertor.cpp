@@ -11,6 +11,7 @@
 #include "drawing/stamps/stamp_tokens.h"
 #include "jobs/file_sizes.h"
 #include "jobs/job_paths.h"
+#include "jobs/size_texts.h"
 #include "kits/pictures.h"
 #include "platform/files.h"
 #include "platform/log_file.h"
@@ -143,9 +144,13 @@ Result<CRasterConvertor::LoadedFile> CRasterConvertor::LoadFile(const std::strin
     const PictureTurn turn{record.mirror != 0, rotation / 90};
     file.turn = upright.Then(turn);
     file.content = turn.SwapsSides() ? size.Turned() : size;
-    if (isFirst && reader && !options.fitPageToContent && IsCutUnawares(record, file.picture->Size(), file.content))
-        Tell(Format("%s is cut: it is %.1f x %.1f in, larger than its sheet of %s in.", path.c_str(),
-                    double{file.content.width}, double{file.content.height}, ReadField(record.paperSize).c_str()));
+    if (isFirst && reader && !options.fitPageToContent && IsCutUnawares(record, file.picture->Size(), file.content)) {
+        const int units = CSettingsManager().GetUnits();
+        const Sides sheet = SheetOf(record);
+        Tell(Format("%s is cut: it is %s, larger than its sheet of %s.", path.c_str(),
+                    FormatSizeInUnits(file.content.width, file.content.height, units).c_str(),
+                    FormatSizeInUnits(sheet.width, sheet.height, units).c_str()));
+    }
     return file;
 }
 

@@ -4,6 +4,8 @@
 #include <cmath>
 #include <cstring>
 
+#include "jobs/file_sizes.h"
+#include "jobs/file_types.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "records/job_values.h"
@@ -19,13 +21,26 @@ std::string SizeText(SheetSize size) { return Format("%.2fx%.2f", double{size.wi
 /// A drawing's side just below a whole inch counts as that inch.
 float Rounded(float side) { return std::ceil(side) - side <= 0.05f ? std::ceil(side) : side; }
 
+/// In one of the fields at least.
+template <class Record, class... Fields>
+bool Differ(const Record& a, const Record& b, Fields... fields) {
+    return ((std::memcmp(&(a.*fields), &(b.*fields), sizeof(a.*fields)) != 0) || ...);
+}
+
 /// Fields that mean something together change together.
 template <class Record, class... Fields>
 void TakeChanged(Record& to, const Record& before, const Record& after, Fields... fields) {
-    const auto differs = [&](auto field) {
-        return std::memcmp(&(before.*field), &(after.*field), sizeof(before.*field)) != 0;
-    };
-    if ((differs(fields) || ...)) (std::memcpy(&(to.*fields), &(after.*fields), sizeof(to.*fields)), ...);
+    if (Differ(before, after, fields...)) (std::memcpy(&(to.*fields), &(after.*fields), sizeof(to.*fields)), ...);
+}
+
+/// A viewer measures the lines of a plot, the job its sheet: where nothing was laid out anew, it stays as large as the
+/// job's other plots, with which it is fitted to paper.
+bool KeepsPlotSheet(const _tagJobFileInfo& record, const _tagJobFileInfo& before, const _tagJobFileInfo& after) {
+    using R = _tagJobFileInfo;
+    const Sides known = DrawingOf(record);
+    return IsPlot(record.fileType) && !IsSame(known, kUnknownDrawing) && !IsSame(known, kUnknownDrawing.Turned()) &&
+           !Differ(before, after, &R::paperSize, &R::zoom, &R::zoomFraction, &R::rotation, &R::orientation,
+                   &R::placement, &R::shiftX, &R::shiftY, &R::cropX, &R::cropY, &R::cropWidth, &R::cropHeight);
 }
 
 }  // namespace
@@ -121,7 +136,8 @@ void TakeChanges(_tagJobFileInfo& record, const _tagJobFileInfo& before, const _
     take(&R::negative);
     take(&R::cropX, &R::cropY, &R::cropWidth, &R::cropHeight, &R::cropOptions);
     take(&R::penSet);
-    std::ranges::copy(after.drawingSize, record.drawingSize);  // was measured: the job may have guessed it
+    if (!KeepsPlotSheet(record, before, after))
+        std::ranges::copy(after.drawingSize, record.drawingSize);  // was measured: the job may have guessed it
 }
 
 void TakeChanges(CImageCommandState& state, const CImageCommandState& before, const CImageCommandState& after) {

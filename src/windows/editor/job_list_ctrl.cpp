@@ -274,6 +274,13 @@ void JobListCtrl::currentChanged(const QModelIndex& current, const QModelIndex& 
 
 void JobListCtrl::selectAll() { m_job.SelectAllFiles(); }
 
+/// What is typed goes to all selected rows, but a name to one only: clicked among several, that row is selected first.
+bool JobListCtrl::edit(const QModelIndex& index, EditTrigger trigger, QEvent* event) {
+    if (trigger == SelectedClicked && index.column() == kColumnDocument && m_job.SelectedRows().size() > 1)
+        return false;
+    return QTreeView::edit(index, trigger, event);
+}
+
 void JobListCtrl::closeEditor(QWidget* editor, QAbstractItemDelegate::EndEditHint hint) {
     // Tab goes to the next value of the same row, but only when this one was taken.
     const int step = hint == QAbstractItemDelegate::EditNextItem       ? 1

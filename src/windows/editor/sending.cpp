@@ -2,6 +2,7 @@
 
 #include <QPointer>
 #include <algorithm>
+#include <cmath>
 
 #include "core/operator.h"
 #include "core/settings.h"
@@ -10,6 +11,7 @@
 #include "dispatch/print_order.h"
 #include "dispatch/queue_copy.h"
 #include "jobs/file_sizes.h"
+#include "jobs/size_texts.h"
 #include "platform/identity.h"
 #include "platform/log_file.h"
 #include "platform/paths.h"
@@ -105,17 +107,19 @@ bool OfferWideSheets(const CPlotListView& view, const SendToChoice& choice) {
     constexpr float kRounding = 0.1f;
     const int widest = narrowest->MaxPrintWidth;
     if (narrowest->UseWindowsDriver || widest <= 0) return true;
+    const int units = CSettingsManager().GetUnits();
+    const std::string limit = units == 1 ? Format("%ld mm", std::lround(widest * 25.4)) : Format("%d in", widest);
     std::vector<std::string> wide;
     for (const auto& file : view.Model().Files()) {
         const Sides sheet = PaperOf(*file->record);
         if (file->record->enabled && std::min(sheet.width, sheet.height) > static_cast<float>(widest) + kRounding)
-            wide.push_back(Format("%s: %.2f x %.2f in", ReadField(file->record->name).c_str(), double{sheet.width},
-                                  double{sheet.height}));
+            wide.push_back(ReadField(file->record->name) + ": " + FormatSizeInUnits(sheet.width, sheet.height, units));
     }
-    return wide.empty() || AskOperator(kBoxYesNo | kBoxWarning | kBoxDefault2,
-                                       Format("These sheets are wider than the widest paper of %s, %d in:",
-                                              narrowest->DeviceName.c_str(), widest) +
-                                           ListForMessage(wide) + "\nDo you want to send them so?") == kAnswerYes;
+    return wide.empty() ||
+           AskOperator(kBoxYesNo | kBoxWarning | kBoxDefault2,
+                       Format("These sheets are wider than the widest paper of %s, %s:", narrowest->DeviceName.c_str(),
+                              limit.c_str()) +
+                           ListForMessage(wide) + "\nDo you want to send them so?") == kAnswerYes;
 }
 
 /// Shows the steps of a worker.

@@ -247,6 +247,30 @@ TEST_F(PipelineTest, RecordsSurviveTheViewer) {
     }
 }
 
+TEST_F(PipelineTest, PlotsKeepTheSizeOfTheirSheet) {
+    struct Case { const char* name; int fileType; const char *known, *kept; void (*change)(_tagJobFileInfo&); };
+    const auto pens = [](_tagJobFileInfo& record) { WriteField(record.penSet, "thick.ppn"); };
+    const auto zoom = [](_tagJobFileInfo& record) { record.zoom = 50; };
+    const auto place = [](_tagJobFileInfo& record) { record.placement = kJobPlaceByOffset, record.shiftX = 1; };
+    for (const Case& c : {Case{"other pens", kFileHpgl2, "16.54x23.39", "16.54x23.39", pens},
+                          {"zoomed", kFileHpgl2, "16.54x23.39", "15.79x22.64", zoom},
+                          {"moved", kFileHpgl2, "16.54x23.39", "15.79x22.64", place},
+                          {"guessed", kFileHpgl2, "30x42", "15.79x22.64", pens},
+                          {"a stamp", kFileStamp, "16.54x23.39", "15.79x22.64", pens}}) {
+        SCOPED_TRACE(c.name);
+        _tagJobFileInfo record;
+        record.fileType = c.fileType;
+        WriteField(record.drawingSize, c.known);
+        const _tagJobFileInfo before = record;
+        _tagJobFileInfo after = record;
+        WriteField(after.drawingSize, "15.79x22.64");
+        c.change(after);
+        TakeChanges(record, before, after);
+        EXPECT_EQ(ReadField(record.drawingSize), c.kept);
+        EXPECT_EQ(ReadField(record.penSet), ReadField(after.penSet));
+    }
+}
+
 TEST_F(PipelineTest, FilesThatCannotBeReadLeaveAWhiteSheet) {
     for (const auto& [name, type] : {std::pair{Path("missing.plt"), int{kFileHpgl2}},
                                      {Path("missing.tif"), int{kFileTiff}},

@@ -74,6 +74,17 @@ TEST_F(EditorTest, CheckBoxTurnsOnlyItsFile) {
     EXPECT_EQ(model.Files()[1]->record->enabled, 1);
 }
 
+TEST_F(EditorTest, AClickChoosesOneNameAmongSeveral) {
+    Show(File("A.plt"), File("B.plt"), File("C.plt"));
+    const std::vector all{model.FileAt(0), model.FileAt(1), model.FileAt(2)};
+    model.Select(all);
+    Click(Cell(1, kColumnCopies));
+    EXPECT_EQ(model.SelectedRows(), all) << "all get the copies that are typed";
+    model.Select(all);
+    Click(Cell(1, kColumnDocument));
+    EXPECT_EQ(model.SelectedRows(), std::vector{model.FileAt(1)});
+}
+
 TEST_F(EditorTest, Keys) {
     Show(File("A.plt", {"a1.plt"}), File("B.plt"), File("C.plt"));
     Tree().setFocus();
