@@ -88,6 +88,7 @@ void SliceOutput::startPage(int number, GfxState* state, XRef* table) {
     m_letters = 0;
     m_groups.clear();
     m_isShading = m_isRound = false;
+    m_alongX = m_alongY = 0;
     m_table = table;
     if (state) {
         // Edges on the border of two pixels would fall on either side, with the rounding of each slice.
@@ -192,7 +193,14 @@ bool SliceOutput::functionShadedFill(GfxState* state, GfxFunctionShading* shadin
 }
 
 bool SliceOutput::axialShadedFill(GfxState* state, GfxAxialShading* shading, double from, double to) {
-    return NeedsGreys() || SplashOutputDev::axialShadedFill(state, shading, from, to) || ComesInParts(state);
+    if (NeedsGreys() || SplashOutputDev::axialShadedFill(state, shading, from, to)) return true;
+    double x0, y0, x1, y1, box[4];
+    shading->getCoords(&x0, &y0, &x1, &y1);
+    state->getUserClipBBox(&box[0], &box[1], &box[2], &box[3]);
+    const double length = std::hypot(x1 - x0, y1 - y0);
+    const double more = length > 0 ? std::hypot(box[2] - box[0], box[3] - box[1]) / length : 0;
+    m_alongX = (y0 - y1) * more, m_alongY = (x1 - x0) * more;
+    return ComesInParts(state);
 }
 
 bool SliceOutput::radialShadedFill(GfxState* state, GfxRadialShading* shading, double from, double to) {
@@ -239,8 +247,23 @@ void SliceOutput::WidenSurroundings(GfxState* state) {
     state->closePath();
 }
 
+void SliceOutput::LengthenStrip(GfxState* state) {
+    if (state->getPath()->getNumSubpaths() != 1 || state->getPath()->getSubpath(0)->getNumPoints() < 4) return;
+    double x[4], y[4];  // both ends of one side, then those of the other the other way round
+    for (int i = 0; i < 4; ++i) {
+        const double way = i == 0 || i == 3 ? -1 : 1;
+        x[i] = state->getPath()->getSubpath(0)->getX(i) + way * m_alongX;
+        y[i] = state->getPath()->getSubpath(0)->getY(i) + way * m_alongY;
+    }
+    state->clearPath();
+    state->moveTo(x[0], y[0]);
+    for (int i = 1; i < 4; ++i) state->lineTo(x[i], y[i]);
+    state->closePath();
+}
+
 void SliceOutput::restoreState(GfxState* state) {
     m_isRound = false;
+    m_alongX = m_alongY = 0;
     if (std::exchange(m_isShading, false)) {
         const bool smooth = getVectorAntialias();
         const std::unique_ptr<GfxState> shaded(state->copy(true));  // the group moves it, but this one is older
@@ -307,6 +330,7 @@ void SliceOutput::stroke(GfxState* state) {
 
 void SliceOutput::fill(GfxState* state) {
     if (m_isRound) WidenSurroundings(state);
+    if (m_alongX != 0 || m_alongY != 0) LengthenStrip(state);
     if (!IsPathOutside(state, 2)) SplashOutputDev::fill(state);
 }
 

@@ -106,6 +106,9 @@ private:
     /// What lies around a round shading is drawn as the limits without the circle. Where they are within the circle,
     /// their edge would show as a line.
     void WidenSurroundings(GfxState* state);
+    /// An even shading is drawn in strips that end at the limits. One that reaches around a corner of them would leave
+    /// it out, and every slice has its own corners.
+    void LengthenStrip(GfxState* state);
 
     /// What can show greys; true when dots are drawn, which then end.
     bool NeedsGreys() { return m_dots && (m_hasGreys = true); }
@@ -125,4 +128,6 @@ private:
     bool m_isShading = false;       // in a group of its own
     bool m_isRound = false;         // a round shading that comes in parts
     int m_letters = 0;              // that are being made from drawings, each as a mask of its own
+    /// By so much the strips of an even shading go on at their ends; both 0 when none is drawn.
+    double m_alongX = 0, m_alongY = 0;
 };

@@ -93,11 +93,11 @@ TEST_F(Pdf, UnitsAreThoseOfThePageWhereverItLies) {
 }
 
 TEST_F(Pdf, HairlineOfALargeSheetIsColor) {
-    const auto opened = PdfDocument::Open(
-        Write("hair.pdf", MakePdf({"<</Type /Catalog /Pages 2 0 R>>",
-                                   "<</Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 2592 3456]>>",
-                                   "<</Type /Page /Parent 2 0 R /Contents 4 0 R>>",
-                                   Stream("0.1 w 0 0 1 RG 1000.3 1000.3 m 1040 1000.3 l S")})));
+    const auto opened = PdfDocument::Open(Write(
+        "hair.pdf",
+        MakePdf({"<</Type /Catalog /Pages 2 0 R>>", "<</Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 2592 3456]>>",
+                 "<</Type /Page /Parent 2 0 R /Contents 4 0 R>>",
+                 Stream("0.1 w 0 0 1 RG 1000.3 1000.3 m 1040 1000.3 l S")})));
     ASSERT_TRUE(opened);
     EXPECT_TRUE(opened.Value()->IsColor(0).Value());
 }
@@ -324,7 +324,8 @@ TEST_F(Pdf, ScansKeepTheirPlaceTheirInkAndWhitePaper) {
                          "/Resources <</XObject <</Scan 5 0 R>>>>>>",
                          Stream(Format("%s cm /Scan Do", place)),
                          Stream(bits, Format("/Type /XObject /Subtype /Image /Width %d /Height %d /BitsPerComponent 1 ",
-                                             kSide, kSide) + kind)})));
+                                             kSide, kSide) +
+                                          kind)})));
             ASSERT_TRUE(pdf);
             for (const bool gray : {true, false}) {
                 const auto whole = pdf.Value()->Render(0, 72, 0, 0, kDrawn, kDrawn, {.gray = gray});
@@ -511,7 +512,7 @@ TEST_F(Pdf, GroupsMixWithThePageBelowThem) {
     }
 }
 
-/// Their parts overlap, which must not show.
+/// Their parts overlap, which must not show, nor where slices of the page begin.
 TEST_F(Pdf, ShadingsThatLetTheGroundShowAreEven) {
     const std::string function = "/Function <</FunctionType 2 /Domain [0 1] /C0 [1 0 0] /C1 [0 0 1] /N 1>>";
     const std::string mesh = QByteArray::fromHex(
@@ -538,21 +539,28 @@ TEST_F(Pdf, ShadingsThatLetTheGroundShowAreEven) {
         for (const int dpi : {72, 200}) {
             const auto all = solid.Value()->Render(0, dpi, 0, 0, 10 * dpi, 10 * dpi);
             const auto thin = half.Value()->Render(0, dpi, 0, 0, 10 * dpi, 10 * dpi);
-            const auto part = half.Value()->Render(0, dpi, 0, 4 * dpi, 10 * dpi, dpi);
-            ASSERT_TRUE(all && thin && part);
+            ASSERT_TRUE(all && thin);
+            const auto levelOf = [](const QImage& drawn, int x, int y, int shift) {
+                return static_cast<int>(drawn.pixel(x, y) >> shift & 255);
+            };
             int different = 0, torn = 0;
             for (int y = 0; y < 10 * dpi; ++y)
                 for (int x = 0; x < 10 * dpi; ++x)
-                    for (const int shift : {0, 8, 16}) {
-                        const auto levelOf = [&](const QImage& drawn, int row) {
-                            return static_cast<int>(drawn.pixel(x, row) >> shift & 255);
-                        };
-                        const int level = levelOf(thin.Value(), y);
-                        different += std::abs((255 + levelOf(all.Value(), y)) / 2 - level) > 2;
-                        torn += y / dpi == 4 && std::abs(levelOf(part.Value(), y - 4 * dpi) - level) > 2;
-                    }
+                    for (const int shift : {0, 8, 16})
+                        different += std::abs((255 + levelOf(all.Value(), x, y, shift)) / 2 -
+                                              levelOf(thin.Value(), x, y, shift)) > 2;
+            constexpr int kRows = 37;
+            for (int top = 4 * dpi; top < 5 * dpi; top += kRows) {
+                const auto part = half.Value()->Render(0, dpi, 0, top, 10 * dpi, kRows);
+                ASSERT_TRUE(part);
+                for (int y = 0; y < kRows; ++y)
+                    for (int x = 0; x < 10 * dpi; ++x)
+                        for (const int shift : {0, 8, 16})
+                            torn += std::abs(levelOf(part.Value(), x, y, shift) -
+                                             levelOf(thin.Value(), x, top + y, shift)) > 2;
+            }
             EXPECT_EQ(different, 0) << dpi;
-            EXPECT_LT(torn, 50) << dpi;  // the library leaves out specks in the corners of a slice
+            EXPECT_EQ(torn, 0) << dpi;
         }
     }
 }

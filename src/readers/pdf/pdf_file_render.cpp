@@ -57,7 +57,17 @@ private:
         });
     }
 
+    static bool IsFilledWith(uint8_t value, const uint8_t* bytes, size_t count) {
+        return *bytes == value && std::memcmp(bytes, bytes + 1, count - 1) == 0;  // each is like the one before it
+    }
+    static void DropFourthBytes(const uint8_t* from, uint8_t* to, size_t pixels) {
+        // It is written over by the next pixel.
+        for (size_t x = 0; x + 1 < pixels; ++x) std::memcpy(to + 3 * x, from + 4 * x, 4);
+        std::memcpy(to + 3 * (pixels - 1), from + 4 * (pixels - 1), 3);
+    }
+
     void PutColours(const PdfSlice& slice, int width, int left, int top) {
+        constexpr size_t kAtOnce = 256;  // pixels; most of a sheet is white, and goes by at once
         const size_t pixels = static_cast<size_t>(width), depth = static_cast<size_t>(m_bitmap.BitsPerPixel()) / 8;
         ForEachRow(slice.height, [&](int y) {
             uint8_t* const row = m_bitmap.Row(top + y) + depth * static_cast<size_t>(left);
@@ -67,9 +77,11 @@ private:
             } else if (depth == 4) {
                 std::memcpy(row, from, pixels * 4);
             } else {
-                // The fourth byte is written over by the next pixel.
-                for (size_t x = 0; x + 1 < pixels; ++x) std::memcpy(row + 3 * x, from + 4 * x, 4);
-                std::memcpy(row + 3 * (pixels - 1), from + 4 * (pixels - 1), 3);
+                for (size_t x = 0; x < pixels; x += kAtOnce) {
+                    const size_t count = std::min(kAtOnce, pixels - x);
+                    if (IsFilledWith(0xFF, from + 4 * x, 4 * count)) std::memset(row + 3 * x, 0xFF, 3 * count);
+                    else DropFourthBytes(from + 4 * x, row + 3 * x, count);
+                }
             }
         });
     }
@@ -99,15 +111,10 @@ private:
             for (int y = first(part); y < first(part + 1); ++y) {
                 uint8_t* const row = m_bitmap.Row(top + y);
                 const bool white = slice.pixels == PdfPixels::White;
-                if (!white || !IsWhite(row))
+                if (!white || !IsFilledWith(0, row, m_bitmap.Stride()))  // memory that was never written costs nothing
                     CopyBits(white ? nullptr : slice.bytes + bytes * static_cast<size_t>(y), row, width, left);
             }
         });
-    }
-
-    /// Memory that was never written costs nothing.
-    bool IsWhite(const uint8_t* row) const {
-        return *row == 0 && std::memcmp(row, row + 1, m_bitmap.Stride() - 1) == 0;
     }
 
     /// Null: white. What surrounds the row stays.

@@ -187,7 +187,7 @@ void CRasterConvertor::TellWhenBeside(const LoadedFile& file, const SheetSize& p
 }
 
 Status CRasterConvertor::RenderFileToBand(const LoadedFile& file, const SheetSize& page, int top, int bitsPerPixel,
-                                          BandImage& band) const {
+                                          BandImage& band, BitmapPtr* spare) const {
     const SheetSize offset = ComputeAnchorOffset(*file.record, file.content, page);
     const double width = double{file.content.width} * band.resolution,
                  height = double{file.content.height} * band.resolution;
@@ -211,6 +211,7 @@ Status CRasterConvertor::RenderFileToBand(const LoadedFile& file, const SheetSiz
                           shown.bottom - placed.top};
     const Stopwatch time;
     order.part = file.turn.Undo(visible, whole);
+    order.spare = spare;
     auto drawn = file.picture->Draw(order);
     if (!drawn) return Failed("Drawing", file.path, drawn.Failure().text);
     TraceLog(">>DRAW:%d", time.Milliseconds());
@@ -293,6 +294,7 @@ Status CRasterConvertor::RenderBands(const std::string& path, const CJobFileDef&
     if (start)
         if (const Status started = start({whole.Width(), height}); !started) return started;
     std::future<Status> writing;  // the band before, while the next one is drawn
+    BitmapPtr last, spare;        // that band, and the one before it
     for (int index = 0; index < bands; ++index) {
         const int top = index * rows, bottom = std::min(top + rows, height);
         const auto inBand = [&](AgeRect rect) {
@@ -304,15 +306,18 @@ Status CRasterConvertor::RenderBands(const std::string& path, const CJobFileDef&
         band.imageRect.bottom = bottom - top;
         band.pageRect = IntersectRects(inBand(area.page), band.imageRect);
         for (const LoadedFile& loaded : files) {
-            if (const Status drawn = RenderFileToBand(loaded, size, top, bitsPerPixel, band); !drawn) return drawn;
+            if (const Status drawn = RenderFileToBand(loaded, size, top, bitsPerPixel, band, &spare); !drawn)
+                return drawn;
             if (loaded.isFirst && !area.cutOut.Empty()) band.layers.push_back(BandLayer::White(inBand(area.cutOut)));
         }
+        spare.reset();
         const auto composed = ComposeColorBand(band, bitsPerPixel);
         if (!composed) return Failed("Drawing", path, composed.Failure().text);
         if (writing.valid())
             if (const Status written = writing.get(); !written) return written;
         writing =
             std::async([&write, picture = composed.Value(), index, bands] { return write(*picture, index, bands); });
+        spare = std::exchange(last, composed.Value());
     }
     return writing.valid() ? writing.get() : Status();
 }

@@ -109,9 +109,9 @@ private:
     Result<std::unique_ptr<SheetPicture>> LoadStamp(const std::string& path);
     Result<LoadedFile> LoadOverlay(const CJobFileDef& overlay, const SheetSize& page);
     void TellWhenBeside(const LoadedFile& file, const SheetSize& page);
-    /// `top` is the band's first row on the sheet.
-    Status RenderFileToBand(const LoadedFile& file, const SheetSize& page, int top, int bitsPerPixel,
-                            BandImage& band) const;
+    /// `top` is the band's first row on the sheet, `spare` as in CreateDIB.
+    Status RenderFileToBand(const LoadedFile& file, const SheetSize& page, int top, int bitsPerPixel, BandImage& band,
+                            BitmapPtr* spare = nullptr) const;
     void Tell(const std::string& notice);
     int Finish(const Status& status);
 

@@ -280,7 +280,7 @@ private:
     /// Greys or colours.
     Result<PicturePart> DrawTones(const PictureOrder& order) {
         const IntRect& part = order.part;
-        auto bitmap = CreateDIB(part.Width(), part.Height(), order.bitsPerPixel);
+        auto bitmap = CreateDIB(part.Width(), part.Height(), order.bitsPerPixel, order.spare);
         if (!bitmap) return bitmap.Failure();
         if (m_kept) {
             if (const Status scaled = ScaleKept(order, *bitmap.Value()); !scaled) return scaled.Failure();

@@ -10,12 +10,17 @@
 #include "platform/parallel.h"
 #include "platform/text.h"
 
-Result<BitmapPtr> CreateDIB(int width, int height, int bitsPerPixel) {
+Result<BitmapPtr> CreateDIB(int width, int height, int bitsPerPixel, BitmapPtr* spare) {
     // A few bytes of a file can announce a picture that would fill the disk.
     constexpr size_t kMaxBytes = AgeSheet::kMaxBytes;
     if (width > 0 && height > 0 && BitmapRowBytes(width, bitsPerPixel, true) > kMaxBytes / static_cast<size_t>(height))
         return Error{Format("a picture of %d x %d pixels is too large.", width, height)};
-    auto made = DeviceBitmap::Create({.width = width, .height = height, .bitsPerPixel = bitsPerPixel});
+    BitmapPtr old = spare ? std::exchange(*spare, nullptr) : nullptr;
+    if (old && (old.use_count() != 1 || old->Width() != width || old->Height() != height ||
+                old->BitsPerPixel() != bitsPerPixel || bitsPerPixel == 1))
+        old.reset();
+    auto made = old ? Result<BitmapPtr>(std::move(old))
+                    : DeviceBitmap::Create({.width = width, .height = height, .bitsPerPixel = bitsPerPixel});
     if (!made)
         made = DeviceBitmap::Create({.width = width, .height = height, .bitsPerPixel = bitsPerPixel,
                                      .place = DeviceBitmap::Place::ScratchFile});

@@ -24,6 +24,7 @@ struct PictureOrder {
     int bitsPerPixel = 1;  // 1 black, 8 greys, 24 colours
     IntRect sheet = {};    // where it lies; pixels of the whole picture
     bool hairlines = false, outlineFills = false;  // of drawings, as in _tagRenderParams
+    BitmapPtr* spare = nullptr;  // for CreateDIB, while the picture is drawn
 };
 
 /// What a file shows: a page of a drawing or a raster image.
@@ -78,7 +79,9 @@ Status TurnPicture(PicturePart& part, const PictureTurn& turn, IntSize whole);
 Result<PicturePart> GreysOfDots(const BitmapPtr& dots, const PictureOrder& order);
 
 /// White; in memory, or in a scratch file when that doesn't suffice. Fails above the size of the largest sheet.
-Result<BitmapPtr> CreateDIB(int width, int height, int bitsPerPixel);
+/// `spare` is a bitmap that nobody needs any more, or null. It is taken again where it has the size, else freed: the
+/// system needs longer to hand out memory than it takes to fill it.
+Result<BitmapPtr> CreateDIB(int width, int height, int bitsPerPixel, BitmapPtr* spare = nullptr);
 
 /// What went wrong with which file. Readers name the file themselves, by its whole path.
 Error Failed(const char* step, const std::string& path, std::string cause);

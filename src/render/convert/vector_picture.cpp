@@ -43,7 +43,7 @@ public:
 
     Result<PicturePart> Draw(const PictureOrder& order) override {
         const IntRect& part = order.part;
-        auto bitmap = CreateDIB(part.Width(), part.Height(), order.bitsPerPixel);
+        auto bitmap = CreateDIB(part.Width(), part.Height(), order.bitsPerPixel, order.spare);
         if (!bitmap) return bitmap.Failure();
         const bool oneBit = order.bitsPerPixel == 1;
         _tagRenderParams params = Mapping(order);

@@ -4,6 +4,7 @@
 
 #include "drawing/targets/dither.h"
 #include "kits/tiff_writer.h"
+#include "platform/parallel.h"
 #include "render/writers/color_writers.h"
 #include "render/writers/rgb_rows.h"
 #include "render/writers/rtl_rows.h"
@@ -72,9 +73,23 @@ protected:
         m_file = std::move(file.Value());
         return {};
     }
-    Status Put(int count, const std::function<std::vector<uint8_t>(int)>& makeStrip,
-               const std::function<Status(std::span<const uint8_t>)>& write) {
-        const Status done = PutPieces(count, makeStrip, write);
+    /// A strip for each row. Many rows of a drawing are the one above once more and aren't made again.
+    Status PutRows(const DeviceBitmap& band, size_t rowBytes,
+                   const std::function<std::vector<uint8_t>(int)>& makeStrip) {
+        const int height = band.Height();
+        std::vector<uint8_t> repeats(static_cast<size_t>(height) + 1);  // found out first: strips may change the pixels
+        ForEachOnThreads(height - 1, [&](int y) {
+            repeats[static_cast<size_t>(y) + 1] = std::memcmp(band.Row(y), band.Row(y + 1), rowBytes) == 0;
+        });
+        std::vector<uint8_t> last;
+        const uint8_t* next = repeats.data();
+        const Status done = PutPieces(
+            height, [&](int y) { return repeats[static_cast<size_t>(y)] != 0 ? std::vector<uint8_t>() : makeStrip(y); },
+            [&](std::span<const uint8_t> strip) {
+                const bool isRepeated = *next++ != 0;
+                if (!isRepeated && *next != 0) last.assign(strip.begin(), strip.end());
+                return m_file->WriteStrip(isRepeated ? last : strip);
+            });
         if (!done) m_file.reset();
         return done;
     }
@@ -99,7 +114,7 @@ public:
             AppendPackBits({band.Row(y), 3 * width}, coded, strip);
             return strip;
         };
-        return Put(band.Height(), makeStrip, [&](std::span<const uint8_t> strip) { return m_file->WriteStrip(strip); });
+        return PutRows(band, 3 * width, makeStrip);
     }
 
 private:
@@ -118,17 +133,7 @@ public:
         return Open(sheet.path, PageOf(Padded(sheet), kDeflate, 1, 1));
     }
     Status WriteBand(DeviceBitmap& band) override {
-        const auto makeStrip = [&](int y) {
-            const std::span row(band.Row(y), band.Stride());
-            const bool isSame =
-                y > 0 && std::memcmp(row.data(), band.Row(y - 1), row.size()) == 0;  // often, on drawings
-            return isSame ? std::vector<uint8_t>() : DeflateRow(row);
-        };
-        std::vector<uint8_t> last;  // empty strips are this one once more
-        return Put(band.Height(), makeStrip, [&](std::span<const uint8_t> strip) {
-            if (!strip.empty()) last.assign(strip.begin(), strip.end());
-            return m_file->WriteStrip(last);
-        });
+        return PutRows(band, band.Stride(), [&](int y) { return DeflateRow({band.Row(y), band.Stride()}); });
     }
 };
 
