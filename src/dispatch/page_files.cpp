@@ -11,6 +11,7 @@
 #include "drawing/stamps/stamp_file.h"
 #include "jobs/file_pages.h"
 #include "jobs/file_record.h"
+#include "jobs/file_sizes.h"
 #include "jobs/file_types.h"
 #include "jobs/page_expansion.h"
 #include "jobs/ps_convertor.h"
@@ -21,6 +22,7 @@
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "readers/factory/create_vector_file.h"
+#include "records/sheet_sizes.h"
 #include "render/writers/raster_files.h"
 
 namespace {
@@ -85,12 +87,29 @@ bool KeepAllPagesTheirSize(const CDispatchInfo& item, const CJobFileDef& file) {
     return std::ranges::all_of(pages, [](const auto& page) { return IsDrawingsOwnSize(*page->record); });
 }
 
+bool IsCutByItsSheet(const _tagJobFileInfo& record) {
+    const Sides image = ImageOf(record), sheet = SheetOf(record);
+    const auto fits = [&sheet](Sides side) { return FitsOn(side.width, sheet.width) && FitsOn(side.height, sheet.height); };
+    return !fits(image) && (record.orientation == kJobOrientationByRotation || !fits(image.Turned()));
+}
+
+/// Who leaves the pages in one row sees only the first of them.
+void TellOfCutPages(CDispatchInfo& item, const _tagJobFileInfo& first, const JobFileList& pages) {
+    if (IsCutByItsSheet(first)) return;
+    std::string numbers;
+    for (const auto& page : pages)
+        if (IsCutByItsSheet(*page->record))
+            numbers += Format("%s%d", numbers.empty() ? "" : ", ", page->record->page + 1);
+    if (!numbers.empty()) item.notices.Add(GetFilePath(first) + ": larger than their sheet, and cut: page " + numbers);
+}
+
 }  // namespace
 
 void ExpandFileInstances(CDispatchInfo& item, size_t position, int count) {
     CJobFileDef& file = *item.files[position];
     if (count < 2 || file.record->pagesExpanded) return;
     JobFileList pages = TakePages(file, count, item.sheets);
+    TellOfCutPages(item, *file.record, pages);
     if (file.runtimeId != 0) {
         WindowMessage message = WindowMessage::With(WM_JOB_EXPANDPAGES, ExpandedFile{file.runtimeId, count});
         message.lParam = 1;

@@ -232,6 +232,14 @@ TEST_F(PrintToFiles, PagesOfUnequalSizeComeWhole) {
     FitFileToStandardSheet(*item->files[0]->record, item->sheets);
     ASSERT_EQ(Run(*item), "Harbour.done scans_P1.tif scans_P2.tif");
     EXPECT_EQ(SizeInInches(Path("out/scans_P2.tif")), "7x6@100") << "less of the roll";
+    EXPECT_THAT(item->notices.Take(), testing::IsEmpty());
+    // One that was chosen for all may cut some, which nobody saw.
+    DeleteFolder(Path("out"));
+    item = OutputOf({scan}, kFileTiff);
+    item->target.resolution = 100;
+    item->files[0]->record->sheetChoice = kJobSheetChosen;
+    ASSERT_EQ(Run(*item), "Harbour.done scans_P1.tif scans_P2.tif");
+    EXPECT_THAT(item->notices.Take(), testing::ElementsAre(testing::EndsWith("cut: page 2")));
 }
 
 TEST_F(PrintToFiles, TheJobFileOpensWhatWasMade) {
