@@ -222,6 +222,15 @@ const _tagJobFileInfo* DrawingBelow(const CJobFileDef& file, const SheetRect& st
     return isBelow(*file.record) ? file.record.get() : nullptr;
 }
 
+/// Both as they lie when the sheet is turned.
+void TurnWithSheet(_tagJobFileInfo& layer, _tagJobFileInfo& sheetOf, int quarters) {
+    const Sides sheet = PaperOf(sheetOf);
+    const SheetRect place = Turned(PartOf(layer), {sheet.width, sheet.height}, quarters);
+    layer.rotation = static_cast<int16_t>((layer.rotation + 90 * quarters) % 360);
+    Shift(layer, place.left, place.top);
+    if (quarters % 2 != 0) SetPaper(sheetOf, sheet.Turned());
+}
+
 }  // namespace
 
 void ChangeSheet(CJobFileDef& file, const SheetChange& change, const StampRules& rules) {
@@ -264,17 +273,23 @@ void ChangeSheet(CJobFileDef& file, const SheetChange& change, const StampRules&
             transfer.Carry(old, layer, sheet);
             continue;
         }
+        _tagJobFileInfo from = before;
+        const bool wasTurned = old.rotation != 0 && old.rotation == fixed.record->rotation;  // in a viewer, with its sheet
+        if (!shared && wasTurned && transfer.quarters != 0) {
+            layer = old, from = *fixed.record;
+            TurnWithSheet(layer, from, transfer.quarters);
+        }
         const bool isOfDrawing = shared && layer.placement == kJobPlaceByOffset &&
                                  (!IsOnlyOne(layer, file.overlays) || !LiesByRule(layer, before, rules));
         const _tagJobFileInfo* const below = isOfDrawing ? DrawingBelow(fixed, PartOf(old)) : nullptr;
         if (!below) {
-            MoveToSheet(layer, before, record, rules);
+            MoveToSheet(layer, from, record, rules);
             continue;
         }
-        const SheetRect from = PartOf(*below), to = transfer.Apply(from);
+        const SheetRect was = PartOf(*below), is = transfer.Apply(was);
         const Sides image = ImageOf(layer);
-        Shift(layer, to.left + KeepFromNearerEdge(old.shiftX - from.left, image.width, from.Width(), to.Width()),
-              to.top + KeepFromNearerEdge(old.shiftY - from.top, image.height, from.Height(), to.Height()));
+        Shift(layer, is.left + KeepFromNearerEdge(old.shiftX - was.left, image.width, was.Width(), is.Width()),
+              is.top + KeepFromNearerEdge(old.shiftY - was.top, image.height, was.Height(), is.Height()));
         constexpr float kUnprinted = 0.2f;  // inches that many printers leave white
         const SheetRect lay = PartOf(old);
         const Sides oldSheet = PaperOf(*fixed.record);

@@ -390,6 +390,26 @@ TEST_F(SheetChangesTest, StampsFollowASheetThatFollowsItsDrawing) {
     expectRuled("5x15 ");
 }
 
+TEST_F(SheetChangesTest, StampsThatWereTurnedWithTheirSheetTurnBackWithIt) {
+    auto file = Drawing("plan.plt", "24x36");
+    file->overlays.push_back(Stamp(*file));
+    const SheetRect upright = Printed(*file, *file->overlays[0]->record);
+    // As a viewer turns a sheet to the right.
+    _tagJobFileInfo &record = *file->record, &stamp = *file->overlays[0]->record;
+    record.rotation = stamp.rotation = 90;
+    SetPaper(record, {36, 24});
+    stamp.placement = kJobPlaceByOffset;
+    stamp.shiftX = 36 - upright.bottom, stamp.shiftY = upright.left;
+    Show(std::move(file));
+    model.SelectAllFiles();
+    Do(kCmdFitToSheet, 18, 27);
+    const CJobFileDef& now = *model.Files()[0];
+    const _tagJobFileInfo& moved = *now.overlays[0]->record;
+    EXPECT_EQ(now.record->rotation, 0);
+    EXPECT_EQ(moved.rotation, 0);
+    EXPECT_TRUE(LiesByRule(moved, *now.record)) << Text(Printed(now, moved));
+}
+
 TEST_F(SheetChangesTest, CommandsForAnOverlayMeanItsSheet) {
     const auto show = [this] {
         auto file = Drawing("plan.plt", "24x36");
