@@ -63,19 +63,19 @@ PostScriptFacts ReadPostScriptFacts(const std::string& path) {
     const std::unique_ptr<FILE, int (*)(FILE*)> file(std::fopen(path.c_str(), "rbe"), std::fclose);
     if (!file) return {};
     std::error_code missing;
-    const auto [begin, end] = FindPostScript(*file, std::filesystem::file_size(path, missing));
+    const Part drawing = FindPostScript(*file, std::filesystem::file_size(path, missing));
     const auto readPart = [&](uint64_t from) {
-        std::string part(std::min<uint64_t>(kPart, end - from), '\0');
+        std::string part(std::min<uint64_t>(kPart, drawing.end - from), '\0');
         if (fseeko(file.get(), static_cast<off_t>(from), SEEK_SET) != 0) return;
         part.resize(std::fread(part.data(), 1, part.size(), file.get()));
         EraseFigures(part);
         text += part + "\n";
     };
-    readPart(begin);  // comments stand at the start, or at the end when the start says so
+    readPart(drawing.begin);  // comments stand at the start, or at the end when the start says so
 
     PostScriptFacts facts;
     facts.isPostScript = !text.starts_with("%PDF") && text.find("%!") != text.npos;
-    if (end - begin > kPart) readPart(end - kPart);
+    if (drawing.end - drawing.begin > kPart) readPart(drawing.end - kPart);
     const size_t start = text.find("%!");
     facts.encapsulated =
         start != text.npos && text.substr(start, text.find_first_of("\r\n", start) - start).find(" EPSF") != text.npos;

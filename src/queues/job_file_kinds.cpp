@@ -29,11 +29,13 @@ constexpr JobFileKind kKinds[] = {
     {.extension = "jobbak", .form = JobForm::Kestrin, .arrives = false, .result = kJobPrinted},
     {.extension = "joberr", .form = JobForm::Kestrin, .arrives = false, .result = kJobError},
 };
+#ifndef __SANITIZE_ADDRESS__  // then the compiler leaves comparing functions with null to the program
 static_assert(std::ranges::all_of(kKinds,
                                   [](const JobFileKind& kind) {
                                       return (kind.form == JobForm::List) == (kind.drawings != nullptr);
                                   }),
               "Lists, and nothing else, say which drawings they name.");
+#endif
 const JobFileKind kNoJob{.arrives = false};
 
 }  // namespace

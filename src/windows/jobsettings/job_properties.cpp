@@ -217,11 +217,13 @@ constexpr JobProperty kProperties[] = {
      Copy<&File::addTrailing>},
 };
 
+#ifndef __SANITIZE_ADDRESS__  // then the compiler leaves comparing functions with null to the program
 static_assert(std::ranges::all_of(kProperties,
                                   [](const JobProperty& property) {
                                       return property.category == JobSettings || !property.set || property.copy;
                                   }),
               "What can be set for a file can be given to others.");
+#endif
 
 }  // namespace
 
