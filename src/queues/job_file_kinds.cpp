@@ -10,9 +10,6 @@
 
 namespace {
 
-/// Of this file: elsewhere a compiler that looks for null pointers takes no address for known.
-Result<ListedFiles> FilesOfText(const std::string& path) { return ReadListedFiles(path); }
-
 Result<ListedFiles> FilesOfIni(const std::string& path) {
     const std::vector<std::string> drawings = DrawingsOfIni(path);
     return ListedFiles{drawings, drawings, {}};
@@ -23,7 +20,7 @@ constexpr JobFileKind kKinds[] = {
     {.extension = "zip", .form = JobForm::Package},
     {.extension = "dwo", .form = JobForm::WorkOrder},
     {.extension = "job", .form = JobForm::Kestrin},
-    {.extension = "txt", .form = JobForm::List, .drawings = FilesOfText},
+    {.extension = "txt", .form = JobForm::List, .drawings = ReadListedFiles},
     {.extension = "ini", .form = JobForm::List, .drawings = FilesOfIni, .isOptions = true},
     {.extension = "pjs", .form = JobForm::Ticket, .arrives = false},
     {.extension = "jobbak", .form = JobForm::Kestrin, .arrives = false, .result = kJobPrinted},
