@@ -42,7 +42,7 @@ JobAnswer ShowJobDetails(const std::string& path, QWidget* owner) {
 
 JobAnswer ShowWorkOrderDetails(ApplicationServices& services, const std::string& path, QWidget* owner) {
     const ShownFile file(path);
-    CWorkOrderDlg form(services, path, owner);
-    if (form.exec() != QDialog::Accepted || !file.IsSame()) return JobAnswer::Cancelled;
+    CWorkOrderDlg form(services, path, [&file] { return file.IsSame(); }, owner);
+    if (form.exec() != QDialog::Accepted) return JobAnswer::Cancelled;
     return form.Result().print ? JobAnswer::Submit : JobAnswer::Held;
 }

@@ -198,9 +198,13 @@ void CHTMLWorkOrder::Print(const Arguments&) {
     if (!printed) AskOperator(kBoxOk | kBoxError, LoadResString(kPrintFailed) + "\n" + printed.Failure().text);
 }
 
-void CHTMLWorkOrder::PrintReceived(const Arguments&) { Close({.accepted = true, .print = true}); }
+void CHTMLWorkOrder::PrintReceived(const Arguments&) {
+    const bool isCurrent = !m_task.isCurrent || m_task.isCurrent();
+    Close({.accepted = isCurrent, .print = isCurrent});
+}
 
 void CHTMLWorkOrder::Hold(const Arguments&) {
+    if (m_task.isCurrent && !m_task.isCurrent()) return Close({});
     const auto& sets = m_task.order->Sections;
     if (!sets.empty()) {
         const Status held =

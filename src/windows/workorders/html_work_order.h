@@ -30,6 +30,7 @@ struct WorkOrderFormTask {
     bool received = false;                  // the order came from somebody: it is looked at, printed or put on hold
     bool allowPrint = true;                 // of a received order
     bool returnDestination = false;         // of the job in an editor: it has one set and is sent at once
+    std::function<bool()> isCurrent = {};   // asked before an answer counts; false: another one came, which was told
 };
 
 /// How the operator left the form.

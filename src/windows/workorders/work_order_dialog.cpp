@@ -27,8 +27,9 @@ CWorkOrderDlg::CWorkOrderDlg(ApplicationServices& services, const WorkOrderFormT
             &CWorkOrderDlg::reject);  // before the page
 }
 
-CWorkOrderDlg::CWorkOrderDlg(ApplicationServices& services, const std::string& path, QWidget* parent)
-    : CWorkOrderDlg(services, WorkOrderFormTask{.received = true}, parent) {
+CWorkOrderDlg::CWorkOrderDlg(ApplicationServices& services, const std::string& path, std::function<bool()> isCurrent,
+                             QWidget* parent)
+    : CWorkOrderDlg(services, WorkOrderFormTask{.received = true, .isCurrent = std::move(isCurrent)}, parent) {
     m_path = path;
     m_task.order = &m_ownRecord;
 }

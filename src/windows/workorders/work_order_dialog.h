@@ -11,7 +11,8 @@ public:
     /// The task's records stay the caller's.
     CWorkOrderDlg(ApplicationServices& services, const WorkOrderFormTask& task, QWidget* parent);
     /// A work order that came as a file.
-    CWorkOrderDlg(ApplicationServices& services, const std::string& path, QWidget* parent);
+    CWorkOrderDlg(ApplicationServices& services, const std::string& path, std::function<bool()> isCurrent,
+                  QWidget* parent);
 
     /// Accepted: the order was submitted, printed or put on hold, or the accounting confirmed; see Result.
     int exec() override;

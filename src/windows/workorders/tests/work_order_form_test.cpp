@@ -274,6 +274,15 @@ TEST_F(WorkOrderForm, AReceivedOrderIsLookedAtAndHeld) {
     CJobDef job;
     ASSERT_TRUE(CJobTicketArchiveRead(order.Sections[0]->JobPath, 0).ReadJob(job));
     EXPECT_EQ(job.settings->status, kJobHold);
+
+    ASSERT_TRUE(ChangeJobSettings(order.Sections[0]->JobPath, [](_tagJobSettings& next) { next.status = 0; }));
+    CWorkOrderDlg late(services, {.order = &order, .received = true, .isCurrent = [] { return false; }}, nullptr);
+    EXPECT_EQ(Show(late, [&] {
+        Click("btnSaveWO");
+        (void)QTest::qWaitFor([&] { return !late.isVisible(); }, 10000);
+    }), QDialog::Rejected);
+    ASSERT_TRUE(CJobTicketArchiveRead(order.Sections[0]->JobPath, 0).ReadJob(job));
+    EXPECT_EQ(job.settings->status, 0) << "of an order that took its place";
 }
 
 // What a site may have written for itself, in the manner of its time.
