@@ -2,6 +2,7 @@
 #include <chrono>
 #include <cstdio>
 #include <exception>
+#include <functional>
 #include <future>
 
 #include "core/strings.h"
@@ -83,6 +84,17 @@ std::string ResultOf(const std::vector<OpenSets::Ended>& sets) {
     return (text.empty() && !notices.empty() ? LoadResString(kTextDispatched) : text) + notices;
 }
 
+/// What is billed doesn't depend on who draws the pages. A job that went out doesn't fail when they can't be counted.
+JobFileList SheetsForBill(const CDispatchInfo& item, const JobFileList& files) {
+    const ItemWork here(item);
+    try {
+        return SheetsOf(item, CopyFiles(files));
+    } catch (const std::exception& failure) {
+        Notice(std::string("Files of several pages are billed as one sheet each: ") + failure.what());
+        return CopyFiles(files);
+    }
+}
+
 }  // namespace
 
 std::vector<int> ShareCopies(int copies, int devices) {
@@ -150,7 +162,7 @@ bool CDispatcherThread::SendItem(CDispatchInfo& item, EarlyStart* early) {
     if (item.kind == kDispatchToFile) {
         if (item.note) item.note->Sending(TargetOf(item));
         const bool success = Finish(early ? early->Finish() : ToFile(item));
-        PushTrackingData(item, success, SheetsOf(item, CopyFiles(item.files)));
+        PushTrackingData(item, success, SheetsForBill(item, item.files));
         return success;
     }
     if (item.kind == kDispatchQueue) return false;  // its submitter copies it
@@ -270,11 +282,9 @@ bool CDispatcherThread::DispatchToDevice(CDispatchInfo& item) {
     const auto dispatcher = MakeDispatcher(item);
     if (!dispatcher) return false;
     if (item.note) item.note->Sending(item.device->DeviceName);
-    // What is billed doesn't depend on who draws the pages. Large plots take a while.
-    auto sheets = std::async(std::launch::async, [&item, files = CopyFiles(item.files)]() mutable {
-        const ItemWork here(item);
-        return SheetsOf(item, std::move(files));
-    });
+    // Large plots take a while.
+    auto sheets = std::async(std::launch::async | std::launch::deferred, SheetsForBill, std::cref(item),
+                             CopyFiles(item.files));
     const bool success = !item.AwaitTurn()                   ? Finish(CancelledByOperator())
                          : PrintsThroughDriver(*item.device) ? Finish(m_steps.printWithDriver(item))
                                                              : Send(*dispatcher);

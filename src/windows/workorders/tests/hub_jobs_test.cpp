@@ -27,6 +27,14 @@ protected:
             if (dialog.isVisible()) dialog.reject();
         });
     }
+    JobFileList Download(CVXJobManager& manager) {
+        Choose(kHubDownloadAndOpen, folder.path);
+        _tagJobSettings settings;
+        JobFileList files;
+        EXPECT_TRUE(manager.PromptJobAction() && manager.RunDownloader() &&
+                    manager.ReadJobTicket(settings, files, false));
+        return files;
+    }
     const TempFolder served, folder;
     TestServer server{"orders", served.path};
     AnsweringOperator answers;
@@ -81,18 +89,14 @@ TEST_F(HubJobs, SheetsOfAnotherOrderStayAndArentTakenForItsOwn) {
     EXPECT_THAT(answers.asked, ElementsAre(HasSubstr("already:\n\nA/Plans/A101.plt\nA/Plans/A102.plt\n")));
 
     answers.answer = kAnswerYes;
-    Choose(kHubDownloadAndOpen, folder.path);
-    ASSERT_TRUE(manager.PromptJobAction());
-    ASSERT_TRUE(manager.RunDownloader());
-    _tagJobSettings settings;
-    JobFileList files;
-    ASSERT_TRUE(manager.ReadJobTicket(settings, files, false));
+    JobFileList files = Download(manager);
     ASSERT_EQ(files.size(), 1u) << "what failed has another project's drawing under its name";
     EXPECT_EQ(ReadField(files[0]->record->name), "A101.plt");
     EXPECT_EQ(ReadWholeFile(folder.In("A/Plans/A101.plt")).Value(), "new");
     EXPECT_EQ(ReadWholeFile(folder.In("A/Plans/A102.plt")).Value(), "of another project");
 
     // Nor later, when the order is opened from the folder.
+    _tagJobSettings settings;
     CVXJobManager later(ticket);
     Choose(kHubOpenOnly, folder.path);
     ASSERT_TRUE(later.PromptJobAction());
@@ -108,12 +112,7 @@ TEST_F(HubJobs, SheetsOfOneNameAllComeIntoTheJob) {
     const std::string ticket =
         served.Put("order.vjt", OrderText(server, {{"sheet 1", "A101.plt"}, {"sheet 2", "A101.plt"}}));
     CVXJobManager manager(ticket);
-    Choose(kHubDownloadAndOpen, folder.path);
-    ASSERT_TRUE(manager.PromptJobAction());
-    ASSERT_TRUE(manager.RunDownloader());
-    _tagJobSettings settings;
-    JobFileList files;
-    ASSERT_TRUE(manager.ReadJobTicket(settings, files, false));
+    JobFileList files = Download(manager);
     ASSERT_EQ(files.size(), 2u);
     EXPECT_EQ(ReadWholeFile(GetFilePath(*files[0]->record)).Value(), "sheet 1");
     EXPECT_EQ(ReadWholeFile(GetFilePath(*files[1]->record)).Value(), "sheet 2");
