@@ -88,18 +88,24 @@ bool KeepAllPagesTheirSize(const CDispatchInfo& item, const CJobFileDef& file) {
 }
 
 bool IsCutByItsSheet(const _tagJobFileInfo& record) {
+    if (record.cropWidth > 0 && record.cropHeight > 0) return false;  // most of the drawing isn't wanted
     const Sides image = ImageOf(record), sheet = SheetOf(record);
     const auto fits = [&sheet](Sides side) { return FitsOn(side.width, sheet.width) && FitsOn(side.height, sheet.height); };
     return !fits(image) && (record.orientation == kJobOrientationByRotation || !fits(image.Turned()));
 }
 
-/// Who leaves the pages in one row sees only the first of them.
+/// Who leaves the pages in one row sees only the first of them, and how much of it is cut.
 void TellOfCutPages(CDispatchInfo& item, const _tagJobFileInfo& first, const JobFileList& pages) {
-    if (IsCutByItsSheet(first)) return;
+    const Sides seen = ImageOf(first);
+    const bool isSeen = IsCutByItsSheet(first);
     std::string numbers;
-    for (const auto& page : pages)
-        if (IsCutByItsSheet(*page->record))
-            numbers += Format("%s%d", numbers.empty() ? "" : ", ", page->record->page + 1);
+    for (const auto& page : pages) {
+        const Sides image = ImageOf(*page->record);
+        if (!IsCutByItsSheet(*page->record) ||
+            (isSeen && FitsOn(image.width, seen.width) && FitsOn(image.height, seen.height)))
+            continue;
+        numbers += Format("%s%d", numbers.empty() ? "" : ", ", page->record->page + 1);
+    }
     if (!numbers.empty()) item.notices.Add(GetFilePath(first) + ": larger than their sheet, and cut: page " + numbers);
 }
 

@@ -66,25 +66,46 @@ SheetFollower::SheetFollower(const _tagJobFileInfo& first, std::vector<SheetInfo
       m_choice(first.sheetChoice != kJobSheetNotSaid ? first.sheetChoice : GuessChoice(first, m_standard)) {
     const Sides paper = PaperOf(first), drawing = DrawingOf(first);
     m_isOwn = m_choice == kJobSheetStandard ||
-              (m_choice == kJobSheetByDrawing && (IsSame(paper, ImageOf(first)) || IsSame(paper, drawing) ||
-                                                  IsSame(paper, drawing.Turned())));
+              (m_choice == kJobSheetByDrawing &&
+               (IsSame(paper, ImageOf(first)) || IsSame(paper, drawing) || IsSame(paper, drawing.Turned())));
     if (m_choice <= kJobSheetChosen) return;
-    _tagJobFileInfo again;
-    for (const auto& [turned, zoomed] : {std::pair(false, true), {true, true}, {false, false}}) {
+    FindHowItWasLaid();
+    if (m_choice <= kJobSheetChosen) return;
+    _tagJobFileInfo again = first;
+    Fit(again);
+    m_isMovedSince = again.shiftX != first.shiftX || again.shiftY != first.shiftY;
+}
+
+void SheetFollower::FindHowItWasLaid() {
+    const bool isSaid = m_first.sheetChoice != kJobSheetNotSaid;
+    const auto isReached = [this](bool turned, bool zoomed, bool changedSince = false) {
         m_wasTurned = turned, m_wasZoomed = zoomed;
-        again = first;
+        _tagJobFileInfo again = m_first;
         Fit(again);
-        if (HasSameSheet(again, first)) return;
+        m_isTurnedSince = changedSince && again.rotation != m_first.rotation;
+        m_isZoomedSince = changedSince && (again.zoom != m_first.zoom || again.zoomFraction != m_first.zoomFraction);
+        ChangeAsSince(again);
+        return HasSameSheet(again, m_first);
+    };
+    // Who chose the smallest sheet had the drawing laid anew.
+    const bool mayHaveLain = !isSaid || m_choice != kJobSheetStandard || !IsSideways(m_first);
+    if (isReached(false, true) || (mayHaveLain && isReached(true, true)) || isReached(false, false)) return;
+    if (isSaid) {
+        m_isAsItLay = m_choice == kJobSheetFitted;
+        if (m_isAsItLay && isReached(true, true)) return;
+        m_isAsItLay = false;
+        for (const bool zoomed : {false, true})
+            // First with the paper, which then holds the drawing.
+            for (const auto& [turnsPaper, zoomsPaper] :
+                 {std::pair(true, true), {true, false}, {false, true}, {false, false}}) {
+                m_isPaperTurnedSince = turnsPaper, m_isPaperZoomedSince = zoomsPaper;
+                if (isReached(false, zoomed, true)) return;
+            }
+        m_isTurnedSince = m_isZoomedSince = false;
     }
     // Jobs of earlier versions print as they did.
-    if (first.sheetChoice != kJobSheetNotSaid && IsSame(PaperOf(again), paper)) {
-        m_isTurnedSince = again.rotation != first.rotation;
-        m_isZoomedSince = again.zoom != first.zoom || again.zoomFraction != first.zoomFraction;
-    } else if (m_choice == kJobSheetStandard) {
-        m_wasTurned = m_wasZoomed = true;
-    } else {
-        m_choice = kJobSheetChosen;
-    }
+    if (m_choice == kJobSheetStandard) m_wasTurned = mayHaveLain, m_wasZoomed = true;
+    else m_choice = kJobSheetChosen;
 }
 
 /// To a sheet, or the sheet to it.
@@ -97,8 +118,22 @@ void SheetFollower::Fit(_tagJobFileInfo& record) const {
             SetPaper(record, ImageOf(record));  // where none holds it
             return FitFileToStandardSheet(record, m_standard);
         case kJobSheetOfRoll: return FitToRoll(record, paper.width);
-        default: return FitToSheet(record, paper.width, paper.height);
+        default: return m_isAsItLay ? FitToPage(record) : FitToSheet(record, paper.width, paper.height);
     }
+}
+
+void SheetFollower::ChangeAsSince(_tagJobFileInfo& record) const {
+    if (m_isTurnedSince) {
+        if (m_isPaperTurnedSince && IsSideways(record) != IsSideways(m_first))
+            SetPaper(record, PaperOf(record).Turned());
+        record.rotation = m_first.rotation;
+    }
+    if (!m_isZoomedSince) return;
+    const float factor =
+        GetZoomPercent(m_first.zoom, m_first.zoomFraction) / GetZoomPercent(record.zoom, record.zoomFraction);
+    const Sides paper = PaperOf(record);
+    if (m_isPaperZoomedSince) SetPaper(record, {paper.width * factor, paper.height * factor});
+    record.zoom = m_first.zoom, record.zoomFraction = m_first.zoomFraction;
 }
 
 void SheetFollower::Lay(CJobFileDef& page) const {
@@ -106,8 +141,8 @@ void SheetFollower::Lay(CJobFileDef& page) const {
     record.sheetChoice = m_choice;
     if (m_choice == kJobSheetByDrawing) SetPaper(record, OwnSheet(record));
     if (m_choice > kJobSheetChosen) Fit(record);
-    if (m_isTurnedSince) record.rotation = m_first.rotation;
-    if (m_isZoomedSince) record.zoom = m_first.zoom, record.zoomFraction = m_first.zoomFraction;
+    ChangeAsSince(record);
+    if (m_isMovedSince) record.shiftX = m_first.shiftX, record.shiftY = m_first.shiftY;
     FollowSheet(page, m_first, m_stamps);
 }
 

@@ -28,7 +28,9 @@ public:
     void Lay(CJobFileDef& page) const;
 
 private:
+    void FindHowItWasLaid();
     void Fit(_tagJobFileInfo& record) const;
+    void ChangeAsSince(_tagJobFileInfo& record) const;
     Sides OwnSheet(const _tagJobFileInfo& record) const;
 
     const _tagJobFileInfo m_first;
@@ -36,8 +38,11 @@ private:
     const StampRules m_stamps;
     uint8_t m_choice;
     bool m_isOwn;
-    // The page before it got its sheet, and what was changed then.
-    bool m_wasTurned = false, m_wasZoomed = false, m_isTurnedSince = false, m_isZoomedSince = false;
+    bool m_wasTurned = false, m_wasZoomed = false;  // before it got its sheet
+    bool m_isAsItLay = false;                       // it was zoomed to the sheet, but not turned
+    // What the operator did to it then, and what of it took the paper along.
+    bool m_isTurnedSince = false, m_isZoomedSince = false, m_isMovedSince = false;
+    bool m_isPaperTurnedSince = false, m_isPaperZoomedSince = false;
 };
 /// For the pages after that of the file.
 SheetFollower SheetOfPages(const CJobFileDef& file, std::vector<SheetInfoPtr> standard);

@@ -234,12 +234,22 @@ TEST_F(PrintToFiles, PagesOfUnequalSizeComeWhole) {
     EXPECT_EQ(SizeInInches(Path("out/scans_P2.tif")), "7x6@100") << "less of the roll";
     EXPECT_THAT(item->notices.Take(), testing::IsEmpty());
     // One that was chosen for all may cut some, which nobody saw.
+    for (const float trimmed : {0.f, 0.5f}) {
+        DeleteFolder(Path("out"));
+        item = OutputOf({scan}, kFileTiff);
+        item->target.resolution = 100;
+        _tagJobFileInfo& record = *item->files[0]->record;
+        SetPaper(record, {PaperOf(record).width - trimmed, PaperOf(record).height});
+        record.sheetChoice = kJobSheetChosen;
+        ASSERT_EQ(Run(*item), "Harbour.done scans_P1.tif scans_P2.tif");
+        EXPECT_THAT(item->notices.Take(), testing::ElementsAre(testing::EndsWith("cut: page 2"))) << trimmed;
+    }
     DeleteFolder(Path("out"));
     item = OutputOf({scan}, kFileTiff);
-    item->target.resolution = 100;
     item->files[0]->record->sheetChoice = kJobSheetChosen;
+    item->files[0]->record->cropWidth = item->files[0]->record->cropHeight = 1;
     ASSERT_EQ(Run(*item), "Harbour.done scans_P1.tif scans_P2.tif");
-    EXPECT_THAT(item->notices.Take(), testing::ElementsAre(testing::EndsWith("cut: page 2")));
+    EXPECT_THAT(item->notices.Take(), testing::IsEmpty()) << "a part of each was chosen";
 }
 
 TEST_F(PrintToFiles, TheJobFileOpensWhatWasMade) {
