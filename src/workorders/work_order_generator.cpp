@@ -47,9 +47,15 @@ public:
 void TakeOrderData(CJobDef& job, const _tagWorkOrderData& order) {
     *job.address = order.Address;
     _tagJobSettings& settings = *job.settings;
+    const std::string projectBefore = ReadField(settings.projectName);
     WriteField(settings.userNumber, order.FormUserNumber);
     WriteField(settings.userName, order.FormUserName);
     WriteField(settings.projectName, order.FormProject);
+    // Bills go by the number before the name, and printers by the short account: those of an earlier customer go.
+    if (settings.projectName[0] && ReadField(settings.projectName) != projectBefore)
+        WriteField(settings.projectNumber, "");
+    if (settings.accountShort[0] && order.Address.notes[0])
+        WriteField(settings.accountShort, ReadField(order.Address.notes));
     settings.reimbursable = order.FormReimbursable ? 1 : 0;
     WriteField(settings.reason, order.FormReason);
     WriteField(settings.billingCode, order.FormBillingCode);
