@@ -51,11 +51,11 @@ void TakeOrderData(CJobDef& job, const _tagWorkOrderData& order) {
     WriteField(settings.userNumber, order.FormUserNumber);
     WriteField(settings.userName, order.FormUserName);
     WriteField(settings.projectName, order.FormProject);
-    // Bills go by the number before the name, and printers by the short account: those of an earlier customer go.
-    if (settings.projectName[0] && ReadField(settings.projectName) != projectBefore)
-        WriteField(settings.projectNumber, "");
+    // An earlier customer is neither billed nor told: bills go by the number before the name, printers by the account.
+    if (ReadField(settings.projectName) != projectBefore) WriteField(settings.projectNumber, "");
     if (settings.accountShort[0] && order.Address.notes[0])
         WriteField(settings.accountShort, ReadField(order.Address.notes));
+    WriteField(settings.noticeEmail, "");
     settings.reimbursable = order.FormReimbursable ? 1 : 0;
     WriteField(settings.reason, order.FormReason);
     WriteField(settings.billingCode, order.FormBillingCode);

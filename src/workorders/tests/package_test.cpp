@@ -99,7 +99,8 @@ TEST_F(Package, IsBilledToWhoOrdersIt) {
     for (const Case& c : {Case{"", "Harbour", "H-7", "", "H-7"},
                           {"Tower", "Harbour", "H-7", "", "H-7"},
                           {"Harbour", "Harbour", "", "T-1", "Towers"},
-                          {"Tower", "", "", "T-1", "Towers"}}) {
+                          {"", "", "", "T-1", "Towers"},
+                          {"Tower", "", "", "", "Towers"}}) {
         SCOPED_TRACE(Format("%s, ordered for %s", c.project, c.ordered));
         _tagWorkOrderData order, read;
         AddSet(order, "Set", SaveJob("Job", List(File("plan.plt"))), {1});
@@ -107,6 +108,7 @@ TEST_F(Package, IsBilledToWhoOrdersIt) {
             WriteField(job.projectName, c.project);
             WriteField(job.projectNumber, "T-1");
             WriteField(job.accountShort, "Towers");
+            WriteField(job.noticeEmail, "ann@towers.example");
         }));
         order.FormProject = c.ordered;
         WriteField(order.Address.notes, c.account);
@@ -115,6 +117,7 @@ TEST_F(Package, IsBilledToWhoOrdersIt) {
         const CJobDef job = ReceivedJob(*read.Sections[0]);
         EXPECT_STREQ(job.settings->projectNumber, c.number);
         EXPECT_STREQ(job.settings->accountShort, c.billed);
+        EXPECT_STREQ(job.settings->noticeEmail, "");
     }
 }
 
