@@ -39,7 +39,9 @@ class Summary : public OrderTest {};
 
 TEST_F(Summary, HoldsTheWholeOrder) {
     _tagWorkOrderData order;
-    AddSet(order, "Plans", SaveJob("Job", List(File("a.plt"), File("<i>.plt"))), {2});
+    auto unticked = File("unticked.plt");
+    unticked->record->enabled = 0;
+    AddSet(order, "Plans", SaveJob("Job", List(File("a.plt"), std::move(unticked), File("<i>.plt"))), {2});
     order.FormOrderDate = "today";
     order.FormPO = "12 & 7";
     order.FormArchive = true;
