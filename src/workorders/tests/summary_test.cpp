@@ -103,8 +103,8 @@ TEST_F(Summary, OfAJobAloneIsPlainText) {
     WriteField(job.account, "Harbour & Co");
     WriteField(job.notes, "Roll them");
     job.reimbursable = 1;
-    JobFileList files;
-    files.push_back(std::make_unique<CJobFileDef>(*File("a.plt")));
+    JobFileList files = List(File("unticked.plt"), File("a.plt"));
+    files[0]->record->enabled = 0;
     setenv("CUPS_SERVER", "localhost:1", 1);  // there is no printer here, the file stays
     PrintWorkOrderSummary(job, files, false);
     Notices notices;
