@@ -168,6 +168,7 @@ void WorkOrderSummary::AppendFileTable(const JobFileList& files) {
     int number = 0;
     for (const auto& file : files) {
         const _tagJobFileInfo& record = *file->record;
+        if (record.enabled == 0) continue;
         m_text +=
             Format("<tr><td>%d)&nbsp;</td><td>%s</td><td>%d%%</td><td>%s</td><td>%s</td></tr>", ++number,
                    EscapeXml(ReadField(record.name)).c_str(),

@@ -55,7 +55,8 @@ std::string SummaryText(const _tagJobSettings& job, const JobFileList& files) {
         line("P.O Number: ", ReadField(job.purchaseOrder)) +
         line("Reimbursable: ", job.reimbursable != 0 ? "YES" : "NO") + line("Reason: ", ReadField(job.reason)) + empty +
         line("Due Date: ", ReadField(job.dueDate)) + empty + line("Files: ", "");
-    for (const auto& file : files) text += indented(ReadField(file->record->name));
+    for (const auto& file : files)
+        if (file->record->enabled) text += indented(ReadField(file->record->name));
     return text + line("Addl Info: ", "") + ReadField(job.notes) + empty;
 }
 

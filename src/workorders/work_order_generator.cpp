@@ -47,9 +47,15 @@ public:
 void TakeOrderData(CJobDef& job, const _tagWorkOrderData& order) {
     *job.address = order.Address;
     _tagJobSettings& settings = *job.settings;
+    const std::string projectBefore = ReadField(settings.projectName);
     WriteField(settings.userNumber, order.FormUserNumber);
     WriteField(settings.userName, order.FormUserName);
     WriteField(settings.projectName, order.FormProject);
+    // An earlier customer is neither billed nor told: bills go by the number before the name, printers by the account.
+    if (ReadField(settings.projectName) != projectBefore) WriteField(settings.projectNumber, "");
+    if (settings.accountShort[0] && order.Address.notes[0])
+        WriteField(settings.accountShort, ReadField(order.Address.notes));
+    WriteField(settings.noticeEmail, "");
     settings.reimbursable = order.FormReimbursable ? 1 : 0;
     WriteField(settings.reason, order.FormReason);
     WriteField(settings.billingCode, order.FormBillingCode);

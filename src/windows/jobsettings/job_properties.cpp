@@ -15,6 +15,7 @@
 #include "jobs/file_types.h"
 #include "platform/log_file.h"
 #include "platform/text.h"
+#include "records/project_number.h"
 
 namespace {
 
@@ -50,6 +51,11 @@ Status SetText(const Records& records, const std::string& text) {
 Status SetAccount(const Records& records, const std::string& text) {
     WriteField(records.job->accountShort, text);  // the shorter copy
     return Write(records.job->account, text);
+}
+
+Status SetProjectNumber(const Records& records, const std::string& text) {
+    if (IsProjectNamedByNumber(*records.job)) WriteField(records.job->projectName, text);
+    return Write(records.job->projectNumber, text);
 }
 
 // ---- Numbers ------------------------------------------------------------------------------------------------------
@@ -173,7 +179,7 @@ constexpr JobProperty kProperties[] = {
     {"User", 394, JobSettings, Text, GetText<&Job::userName>, "", SetText<&Job::userName>},
     {"Account", 450, JobSettings, Text, GetText<&Job::account>, "", SetAccount},
     {"Job Name", 451, JobSettings, Text, GetText<&Job::jobName>, "", SetText<&Job::jobName>},
-    {"Project#", 452, JobSettings, Text, GetText<&Job::projectNumber>, "", SetText<&Job::projectNumber>},
+    {"Project#", 452, JobSettings, Text, GetText<&Job::projectNumber>, "", SetProjectNumber},
     {"Due Date", 323, JobSettings, Date, GetText<&Job::dueDate>, "", SetText<&Job::dueDate>},
     {"Notes", 453, JobSettings, Text, GetText<&Job::notes>, "", SetText<&Job::notes>},
     {"Files#", 454, JobSettings, Text, GetFileCount, "0"},

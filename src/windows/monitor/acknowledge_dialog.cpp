@@ -22,6 +22,7 @@
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "records/job_values.h"
+#include "records/project_number.h"
 #include "windows/controls/dialog_parts.h"
 #include "windows/controls/file_icons.h"
 #include "windows/controls/page_area.h"
@@ -49,7 +50,7 @@ constexpr Field kFields[] = {
     {"Job Due Date", [](Settings& s) -> std::span<char> { return s.dueDate; }, 25, false},
     {"Notes", [](Settings& s) -> std::span<char> { return s.notes; }, 1024, false},
 };
-constexpr size_t kAccount = 2, kNotes = std::size(kFields) - 1;
+constexpr size_t kAccount = 2, kProject = 4, kNotes = std::size(kFields) - 1;
 
 std::string FileOr(const std::string& path, const char* none) {
     return path.empty() ? none : GetFilePart(path, FilePart::Name);
@@ -203,6 +204,8 @@ bool CJobAcknowldgeDlg::Store(bool hold) {
     if (changes.empty() && !newSets && !hold) return true;
     const Status stored = ChangeJobSettings(m_path, [&](Settings& settings) {
         for (const Change& change : changes) {
+            if (change.field == &kFields[kProject] && IsProjectNamedByNumber(settings))
+                WriteField(settings.projectName, change.text);
             WriteField(change.field->of(settings), change.text);
             if (change.field == &kFields[kAccount]) WriteField(settings.accountShort, change.text);  // the shorter copy
         }

@@ -188,10 +188,11 @@ void CHTMLWorkOrder::FillAccountingPage() {
     m_helper.RemoveOption(kDestinations, -1);
     m_helper.AddOption(kDestinations, "0", LoadResString(kLocal));
     FillUsers();
-    InitializeAccounting(ReadField(job.projectName), ReadField(job.phaseName), ReadField(job.billingCode),
-                         ReadField(job.reason));
+    // Operators enter the number with the job.
+    const std::string project = job.projectName[0] ? ReadField(job.projectName) : ReadField(job.projectNumber);
+    InitializeAccounting(project, ReadField(job.phaseName), ReadField(job.billingCode), ReadField(job.reason));
     if (!m_customAccounting) {
-        SetFieldValue("fldProject", ReadField(job.projectName), m_dropListProject);
+        SetFieldValue("fldProject", project, m_dropListProject);
         SetFieldValue("fldBillingReason", ReadField(job.reason), m_dropListReason);
     }
     Hide({"btnSaveWO", "btnPrintWO"});

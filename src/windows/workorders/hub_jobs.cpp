@@ -31,40 +31,47 @@ void Tell(const std::string& text, const std::vector<std::string>& causes) {
 }
 
 /// What the downloader says of each document: its path, a tab and how it ended. A later line goes before an earlier
-/// one.
+/// one, as after another try; but several documents may have one path.
 class DownloadLines {
 public:
-    DownloadLines(WorkWatch& watch, int documents) : m_watch(watch), m_documents(documents) {}
+    DownloadLines(WorkWatch& watch, const std::multiset<std::string>& documents)
+        : m_watch(watch), m_documents(documents) {}
     void Add(std::string_view output) {
         m_rest += output;
         for (size_t end; (end = m_rest.find('\n')) != m_rest.npos; m_rest.erase(0, end + 1)) {
             const size_t tab = m_rest.find('\t');
             if (tab >= end) continue;
             const std::string path = m_rest.substr(0, tab), result = m_rest.substr(tab + 1, end - tab - 1);
-            m_results[path] = result;
-            if (result == kComplete) m_files.emplace(path, path);
-            if (result.starts_with(kNumberedFile)) {
+            if (result == kComplete) {
+                m_files.emplace(path, path);
+            } else if (!result.starts_with(kNumberedFile)) {
+                m_failures[path] = result;
+            } else {
                 m_files.emplace(path,
                                 JoinPath({GetFilePart(path, FilePart::Folder), result.substr(kNumberedFile.size())}));
                 Notice(path + ": " + result);
             }
-            const int done = static_cast<int>(m_results.size());
-            m_watch.Show(Format("%d of %d", done, m_documents), done);
+            const size_t done = std::min(m_files.size() + m_failures.size(), m_documents.size());
+            m_watch.Show(Format("%zu of %zu", done, m_documents.size()), static_cast<int>(done));
         }
     }
     const DownloadedFiles& Files() const { return m_files; }
     std::vector<std::string> Failures() const {
+        std::multiset<std::string> missing = m_documents;
+        for (const auto& [path, file] : m_files)
+            if (const auto come = missing.find(path); come != missing.end()) missing.erase(come);
         std::vector<std::string> failures;
-        for (const auto& [path, result] : m_results)
-            if (result != kComplete && !result.starts_with(kNumberedFile)) failures.push_back(path + ": " + result);
+        for (const std::string& path : missing)
+            if (const auto failure = m_failures.find(path); failure != m_failures.end())
+                failures.push_back(path + ": " + failure->second);
         return failures;
     }
 
 private:
     WorkWatch& m_watch;
-    const int m_documents;
+    const std::multiset<std::string>& m_documents;
     std::string m_rest;
-    std::map<std::string, std::string> m_results;
+    std::map<std::string, std::string> m_failures;
     DownloadedFiles m_files;
 };
 
@@ -83,12 +90,18 @@ Status CVXJobManager::PromptJobAction() {
         m_folder = dialog.Folder();
     } while ((m_action == kHubDownloadOnly || m_action == kHubDownloadAndOpen) &&
              !MayReplaceFiles(m_folder, FilesOfSheets(package.Value().documents, true)));
+    m_paths.clear();
+    for (const auto& document : package.Value().documents) {
+        if (!document->include) continue;
+        document->localFolder = FolderOfSheet(m_folder, true, *document);
+        m_paths.insert(document->GetLocalPath());
+    }
     return {};
 }
 
 Status CVXJobManager::RunDownloader() {
     WorkWatch watch;
-    DownloadLines lines(watch, m_documents);
+    DownloadLines lines(watch, m_paths);
     ProcessRequest request;
     request.arguments = {ExecutableFolder() + "orderfetch",           "-s", "-a", "-c", "-r", "-f", m_folder,
                          std::filesystem::absolute(m_ticket).string()};

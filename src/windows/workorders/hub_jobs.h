@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -29,6 +30,7 @@ private:
     std::string m_ticket, m_folder;
     HubJobAction m_action = kHubDownloadAndOpen;
     int m_documents = 0;
+    std::multiset<std::string> m_paths;           // where the documents go
     std::optional<DownloadedFiles> m_downloaded;  // none: what is in the folder counts
     size_t m_toldMissing = 0;  // documents
 };

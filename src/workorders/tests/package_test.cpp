@@ -94,6 +94,33 @@ TEST_F(Package, ComesBackWhole) {
     std::filesystem::rename(own.path + ".away", own.path);
 }
 
+TEST_F(Package, IsBilledToWhoOrdersIt) {
+    struct Case { const char *project, *ordered, *account, *number, *billed; };
+    for (const Case& c : {Case{"", "Harbour", "H-7", "", "H-7"},
+                          {"Tower", "Harbour", "H-7", "", "H-7"},
+                          {"Harbour", "Harbour", "", "T-1", "Towers"},
+                          {"", "", "", "T-1", "Towers"},
+                          {"Tower", "", "", "", "Towers"}}) {
+        SCOPED_TRACE(Format("%s, ordered for %s", c.project, c.ordered));
+        _tagWorkOrderData order, read;
+        AddSet(order, "Set", SaveJob("Job", List(File("plan.plt"))), {1});
+        ASSERT_TRUE(ChangeJobSettings(order.Sections[0]->JobPath, [&](_tagJobSettings& job) {
+            WriteField(job.projectName, c.project);
+            WriteField(job.projectNumber, "T-1");
+            WriteField(job.accountShort, "Towers");
+            WriteField(job.noticeEmail, "ann@towers.example");
+        }));
+        order.FormProject = c.ordered;
+        WriteField(order.Address.notes, c.account);
+        ASSERT_TRUE(generator.GenerateWorkOrder(out.path, "Order", order)) << generator.GetErrorText();
+        ASSERT_TRUE(generator.GenerateSummaryFromFile(generator.GetWorkOrderPath(), read, false));
+        const CJobDef job = ReceivedJob(*read.Sections[0]);
+        EXPECT_STREQ(job.settings->projectNumber, c.number);
+        EXPECT_STREQ(job.settings->accountShort, c.billed);
+        EXPECT_STREQ(job.settings->noticeEmail, "");
+    }
+}
+
 TEST_F(Package, IsThereWholeOrNotAtAll) {
     _tagWorkOrderData order;
     AddSet(order, "Set", SaveJob("Job", List(File("plan.plt"))), {1});

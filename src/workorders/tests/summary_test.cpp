@@ -39,7 +39,9 @@ class Summary : public OrderTest {};
 
 TEST_F(Summary, HoldsTheWholeOrder) {
     _tagWorkOrderData order;
-    AddSet(order, "Plans", SaveJob("Job", List(File("a.plt"), File("<i>.plt"))), {2});
+    auto unticked = File("unticked.plt");
+    unticked->record->enabled = 0;
+    AddSet(order, "Plans", SaveJob("Job", List(File("a.plt"), std::move(unticked), File("<i>.plt"))), {2});
     order.FormOrderDate = "today";
     order.FormPO = "12 & 7";
     order.FormArchive = true;
@@ -101,8 +103,8 @@ TEST_F(Summary, OfAJobAloneIsPlainText) {
     WriteField(job.account, "Harbour & Co");
     WriteField(job.notes, "Roll them");
     job.reimbursable = 1;
-    JobFileList files;
-    files.push_back(std::make_unique<CJobFileDef>(*File("a.plt")));
+    JobFileList files = List(File("unticked.plt"), File("a.plt"));
+    files[0]->record->enabled = 0;
     setenv("CUPS_SERVER", "localhost:1", 1);  // there is no printer here, the file stays
     PrintWorkOrderSummary(job, files, false);
     Notices notices;

@@ -83,6 +83,10 @@ TEST_F(PropertyPaneTest, EditsReachRecordAndList) {
     Enter("Cutting", "Synchro");
     EXPECT_EQ(record.cutting, kJobCutSynchro);
     EXPECT_TRUE(person.asked.empty());
+    WriteField(model.Job().settings->projectName, "P1");
+    WriteField(model.Job().settings->projectNumber, "P1");
+    Enter("Project#", "P2");
+    EXPECT_STREQ(model.Settings().projectName, "P2") << "as the job's accounting had it";
     Enter("Project#", QString(60, 'p'));
     EXPECT_EQ(Value("Project#"), std::string(49, 'p'));
     EXPECT_EQ(person.asked.size(), 1u);

@@ -108,6 +108,7 @@ TEST_F(Acknowledge, StoresWhatWasChangedAndNothingElse) {
         WriteField(s.jobName, std::string(100, 'n'));  // longer than the window takes
         WriteField(s.jobNumber, "12");
         WriteField(s.notes, "one\r\ntwo");
+        WriteField(s.projectName, "P1");
         WriteField(s.projectNumber, "P1");
         s.copies = 0;
     }));
@@ -124,6 +125,7 @@ TEST_F(Acknowledge, StoresWhatWasChangedAndNothingElse) {
     _tagJobSettings wanted = before;
     WriteField(wanted.account, "Größe & Co");
     WriteField(wanted.accountShort, "Größe & Co");
+    WriteField(wanted.projectName, "");  // as its accounting had it
     WriteField(wanted.projectNumber, "");
     wanted.status = kJobPrinted;
     EXPECT_TRUE(Settings(ticket) == wanted);

@@ -119,6 +119,22 @@ TEST_F(HubJobs, SheetsOfOneNameAllComeIntoTheJob) {
     EXPECT_THAT(answers.asked, ElementsAre());
 }
 
+/// One of them can't be downloaded, the first or the last.
+TEST_F(HubJobs, ASheetComesAlsoWhenAnotherOneOfItsNameFails) {
+    served.Put("sheet 1", "sheet 1");
+    for (const auto& [first, last] : {std::pair("404 1", "sheet 1"), {"sheet 1", "404 1"}}) {
+        SCOPED_TRACE(first);
+        answers.asked.clear();
+        CVXJobManager manager(served.Put("order.vjt", OrderText(server, {{first, "A101.plt"}, {last, "A101.plt"}})));
+        const JobFileList files = Download(manager);
+        ASSERT_EQ(files.size(), 1u);
+        EXPECT_EQ(ReadWholeFile(GetFilePath(*files[0]->record)).Value(), "sheet 1");
+        EXPECT_THAT(answers.asked, ElementsAre(AllOf(StartsWith("1 of 2 documents could not"),
+                                                     HasSubstr("A101.plt: Object Not Found"))));
+        std::filesystem::remove_all(folder.In("A"));
+    }
+}
+
 TEST_F(HubJobs, NothingStartsWithoutAnOrderAndAFolder) {
     EXPECT_THAT(CVXJobManager(served.Put("bad.vjt", "no order")).PromptJobAction().Failure().text,
                 HasSubstr("no order package"));

@@ -362,6 +362,31 @@ TEST_F(WorkOrderForm, AJobKeepsItsOwnAccount) {
     }
 }
 
+TEST_F(WorkOrderForm, AJobIsAccountedToWhoeverIsChosenAndToItsProject) {
+    _tagUserInfo bob;
+    bob.UserName = "Bob";
+    bob.AccountNum = "B-2";
+    bob.CompanyName = "Bob & Co";
+    ASSERT_TRUE(users.AddUser(bob));
+    for (const auto& [name, project] : {std::pair{"", "A-100"}, {"Tower", "Tower"}}) {
+        SCOPED_TRACE(name);
+        _tagJobSettings job;
+        WriteField(job.account, "Anna's");
+        WriteField(job.accountShort, "Anna's");
+        WriteField(job.projectName, name);
+        WriteField(job.projectNumber, "A-100");
+        CWorkOrderDlg dialog(services, {.accounting = &job}, nullptr);
+        Show(dialog, [&] {
+            Script("fldUserList.selectedIndex = 2; fldUserList.onchange()");
+            EXPECT_TRUE(QTest::qWaitFor([&] { return Text("fldCompany.value") == "Bob & Co"; }, 10000));
+            Click("btnSubmit");
+            (void)QTest::qWaitFor([&] { return !dialog.isVisible(); }, 10000);
+        });
+        EXPECT_EQ(ReadField(job.account) + ", " + ReadField(job.accountShort), "Bob & Co, B-2");
+        EXPECT_EQ(ReadField(job.projectName) + ", " + ReadField(job.projectNumber), project + std::string(", A-100"));
+    }
+}
+
 // Fields that are seen and typed into; their "value" attributes are all that the script touches.
 constexpr char kPlainScript[] = R"(<table><tr><td>Client<td><input type="text" id="fldProject">
 <tr><td>Code<td><select id="fldBilling"><option value="">-<option value="Reimbursable">Yes<option value="Own">No</select></table>
