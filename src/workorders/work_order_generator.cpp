@@ -47,7 +47,7 @@ public:
 void TakeOrderData(CJobDef& job, const _tagWorkOrderData& order) {
     *job.address = order.Address;
     _tagJobSettings& settings = *job.settings;
-    const std::string projectBefore = ReadField(settings.projectName);
+    const std::string projectBefore = ReadField(settings.projectName), customerBefore = ReadField(settings.account);
     WriteField(settings.userNumber, order.FormUserNumber);
     WriteField(settings.userName, order.FormUserName);
     WriteField(settings.projectName, order.FormProject);
@@ -55,7 +55,7 @@ void TakeOrderData(CJobDef& job, const _tagWorkOrderData& order) {
     if (ReadField(settings.projectName) != projectBefore) WriteField(settings.projectNumber, "");
     if (settings.accountShort[0] && order.Address.notes[0])
         WriteField(settings.accountShort, ReadField(order.Address.notes));
-    WriteField(settings.noticeEmail, "");
+    if (!ReadField(order.Address.company).starts_with(customerBefore)) WriteField(settings.noticeEmail, "");
     settings.reimbursable = order.FormReimbursable ? 1 : 0;
     WriteField(settings.reason, order.FormReason);
     WriteField(settings.billingCode, order.FormBillingCode);

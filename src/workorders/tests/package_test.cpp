@@ -95,7 +95,9 @@ TEST_F(Package, ComesBackWhole) {
 }
 
 TEST_F(Package, IsBilledToWhoOrdersIt) {
-    struct Case { const char *project, *ordered, *account, *number, *billed; };
+    struct Case {
+        const char *project, *ordered, *account, *number, *billed;
+    };
     for (const Case& c : {Case{"", "Harbour", "H-7", "", "H-7"},
                           {"Tower", "Harbour", "H-7", "", "H-7"},
                           {"Harbour", "Harbour", "", "T-1", "Towers"},
@@ -108,7 +110,6 @@ TEST_F(Package, IsBilledToWhoOrdersIt) {
             WriteField(job.projectName, c.project);
             WriteField(job.projectNumber, "T-1");
             WriteField(job.accountShort, "Towers");
-            WriteField(job.noticeEmail, "ann@towers.example");
         }));
         order.FormProject = c.ordered;
         WriteField(order.Address.notes, c.account);
@@ -117,7 +118,23 @@ TEST_F(Package, IsBilledToWhoOrdersIt) {
         const CJobDef job = ReceivedJob(*read.Sections[0]);
         EXPECT_STREQ(job.settings->projectNumber, c.number);
         EXPECT_STREQ(job.settings->accountShort, c.billed);
-        EXPECT_STREQ(job.settings->noticeEmail, "");
+    }
+}
+
+TEST_F(Package, NewsGoToNobodyElsesCustomer) {
+    for (const auto& [customer, mail] :
+         {std::pair("Towers", ""), {"Harbour", "ann@shop.example"}, {"", "ann@shop.example"}}) {
+        SCOPED_TRACE(customer);
+        _tagWorkOrderData order, read;
+        AddSet(order, "Set", SaveJob("Job", List(File("plan.plt"))), {1});
+        ASSERT_TRUE(ChangeJobSettings(order.Sections[0]->JobPath, [&](_tagJobSettings& job) {
+            WriteField(job.account, customer);
+            WriteField(job.noticeEmail, "ann@shop.example");
+        }));
+        WriteField(order.Address.company, "Harbour");
+        ASSERT_TRUE(generator.GenerateWorkOrder(out.path, "Order", order)) << generator.GetErrorText();
+        ASSERT_TRUE(generator.GenerateSummaryFromFile(generator.GetWorkOrderPath(), read, false));
+        EXPECT_STREQ(ReceivedJob(*read.Sections[0]).settings->noticeEmail, mail);
     }
 }
 
