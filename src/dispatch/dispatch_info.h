@@ -112,6 +112,7 @@ public:
 
     /// Where it goes and how it is delivered there, whole. What the tickets tell is in the settings.
     QueueOptions target;
+    bool printsBackToFront = false;  // as the job has it: for tickets of files, which are made in the order of the list
 
     DispatchStatus status;
     WindowHandle owner;   // the submitting view

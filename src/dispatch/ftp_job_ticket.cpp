@@ -72,6 +72,7 @@ Status CFtpJobTicket::Pack() {
     job.appInfo = std::make_unique<_tagJobAppInfo>(m_item.appInfo);
     job.address = std::make_unique<_tagAddressInfo>(m_item.address);
     job.settings = std::make_unique<_tagJobSettings>(m_item.settings);
+    job.settings->backToFront = m_item.printsBackToFront;
     job.files = CopyFiles(m_item.files);
     m_files.Reserve(jobName + ".pjt");
     for (const auto& file : job.files)

@@ -41,12 +41,12 @@ Status TakesPart(DeliveryPart part, DispatchKind kind, const CDeviceInfo* device
 
 void TakeDelivery(_tagJobSettings& settings, const SendToChoice& choice) {
     const QueueOptions& options = choice.options;
-    // Files keep the order of the list; their page doesn't offer another one.
+    // Files keep the order of the list; their page offers neither another one nor a rule for paper.
     const bool isFiled = options.destinationKind == kDispatchToFile || options.destinationKind == kDispatchFtp;
     settings.backToFront = options.backToFront && !isFiled;
     settings.collate = options.collate;
     settings.copies = static_cast<int16_t>(options.sets);
-    settings.sizePolicy = options.sizePolicy;
+    if (!isFiled || options.sizePolicy != kJobSizeExact) settings.sizePolicy = options.sizePolicy;
     settings.outputTray = static_cast<uint8_t>(std::max(options.outputTray, 0));
     if (choice.rollWidth > 0)
         WriteField(settings.paperSize, Format("%.2fx0 %s", choice.rollWidth, choice.rollUnit == 1 ? "mm" : "in"));
@@ -67,6 +67,7 @@ std::unique_ptr<CDispatchInfo> MakeDispatchItem(const CJobDef& job, const SendTo
     item->address = *job.address;
     item->appInfo = *job.appInfo;
     item->target = choice.options;
+    item->printsBackToFront = job.settings->backToFront != 0;
     if (kind == kDispatchPrint)
         for (const DevicePtr& device : choice.moreDevices) item->AddDevice(*device);
     if (std::ranges::any_of(item->files, [](const auto& f) { return f->record->sheetChoice == kJobSheetStandard; }))

@@ -279,6 +279,7 @@ private:
         header.fileCount = count;
         _tagJobSettings settings = m_item.settings;
         settings.fileCount = count;
+        settings.backToFront = m_item.printsBackToFront;
         CJobTicketArchiveSave ticket(path);
         bool written = ticket.WriteJobInfo(header, {}, {}, settings);
         for (size_t i = 0; written && i < m_pages.size(); ++i) {

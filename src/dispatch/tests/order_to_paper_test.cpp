@@ -154,6 +154,27 @@ protected:
         return all;
     }
 
+    /// The ticket that comes with the files of a job.
+    _tagJobSettings TicketOf(DispatchKind kind, Order order) {
+        order.choice.options.destinationKind = kind;
+        order.choice.options.outputFolder = Folder("out");
+        auto item = MakeDispatchItem(order.job, order.choice);
+        if (kind == kDispatchFtp) {
+            CFtpJobTicket package(*item);
+            EXPECT_TRUE(package.CreatePackage()) << package.m_strError;
+            std::vector<std::string> names;
+            EXPECT_TRUE(UnZipArchive(package.m_strZipPath, Path("out"), "", names, false));
+        } else {
+            Send(std::move(item));
+        }
+        auto settings = std::make_unique<_tagJobSettings>();
+        for (const auto& entry : std::filesystem::directory_iterator(Path("out")))
+            if (entry.path().extension() == ".pjt")
+                EXPECT_TRUE(CJobTicketArchiveRead(entry.path(), 0).ReadJobSettings(settings));
+        DeleteFolder(Path("out"));
+        return *settings;
+    }
+
     /// A stamp near the lower right corner.
     void AddNumber(CJobFileDef& file) const {
         CStampState number;
@@ -529,6 +550,24 @@ TEST_F(OrderToPaper, SheetsAreTheSameInEitherOrder) {
         sheets[backToFront] = arrived.substr(arrived.find(".tif="));  // behind the job file
     }
     EXPECT_TRUE(sheets[0] == sheets[1]);
+}
+
+/// Else the next printer waits for exact sheets that nobody asked for, and prints them the other way round.
+TEST_F(OrderToPaper, TicketsOfFilesSayOfPaperAndOrderWhatTheirJobSays) {
+    for (const DispatchKind kind : {kDispatchToFile, kDispatchFtp}) {
+        for (const auto& [sizes, backToFront] :
+             {std::pair{kJobSizeNotSet, 0}, {kJobSizeExact, 0}, {kJobSizeExact, 1}, {kJobSizeAny, 1}}) {
+            SCOPED_TRACE(Format("%d: %d %d", kind, sizes, backToFront));
+            Order order = Usual();
+            order.job.settings->sizePolicy = sizes;
+            order.job.settings->backToFront = backToFront;
+            order.choice.options = OptionsForJob(order.choice.options, *order.job.settings);
+            order.choice.options.jobTicketWithOutput = true;
+            const _tagJobSettings settings = TicketOf(kind, std::move(order));
+            EXPECT_EQ(settings.sizePolicy, sizes);
+            EXPECT_EQ(settings.backToFront, backToFront);
+        }
+    }
 }
 
 TEST_F(OrderToPaper, FilesPassThroughByteForByte) {

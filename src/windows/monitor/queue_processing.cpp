@@ -103,15 +103,18 @@ void CPrintMonitorView::SubmitQueueJob(const std::string& path) {
     const auto watch = m_watch;
     const CQueueInfo& queue = watch->work->Queue();
     const bool isDirect = queue.descriptor.type == kQueueDirect;
+    std::optional<ShownFile> asked;
+    if (!isDirect || (GoesToPrinter(queue.options) && !m_device)) asked.emplace(path);
     auto job = [&] {
         const UnattendedWork quiet(isDirect);
         return ReadQueuedJob(path);
     }();
     if (!job) return watch->work->GiveUp(path, job.Failure().text);
     std::optional<SendToChoice> choice;
-    if (!isDirect || (GoesToPrinter(queue.options) && !m_device)) {
+    if (asked) {
         choice = AskWhereTo(job.Value());
-        if (!self || m_watch != watch || !choice) return watch->work->Leave(path);
+        // A colleague may have changed the job while the sheet stood.
+        if (!self || m_watch != watch || !choice || !asked->IsSame()) return watch->work->Leave(path);
     }
     if (const Status route = CheckRoute(queue, choice ? choice->options : queue.options); !route)
         return watch->work->GiveUp(path, route.Failure().text);
@@ -205,7 +208,10 @@ void CPrintMonitorView::SubmitWorkOrder(const std::string& path, bool useMonitor
                                          manager->PostBatch(std::move(items));
                                      },
                                      m_frame.Services().ftpLocations, noDestinations,
-                                     [&](SendToChoice& target) { return self && AskTarget(target); }};
+                                     [&](SendToChoice& target) {
+                                         const ShownFile asked(path);
+                                         return self && AskTarget(target) && asked.IsSame();
+                                     }};
     const DevicePtr device = m_device;
     const DispatchStatus status = watch->sending->Begin(path);
     CWorkOrderDispatcher dispatcher(services, path, status, useMonitorTarget ? &watch->work->Queue().options : nullptr,

@@ -108,12 +108,12 @@ TEST_F(QueueItem, TicketQueueAndOperatorEachHaveTheirSay) {
          "0 x3 a.tif*2 b.tif*2 roll 3 size 2 tray 1 fold 3 reversed punched passed through unattended Oak"},
         {"flat, whatever the site folds", [](auto& t, auto&) { t.foldMode = kJobFoldOff; },
          "0 x3 a.tif*2 b.tif*2 roll -1 size 1 tray 0 fold 1 reversed unattended Oak"},
-        {"files keep their order",
+        {"files keep their order, and nobody chose paper for them",
          [](auto&, auto& q) {
              q.destinationKind = kDispatchToFile;
              q.multipage = q.grayOutput = true;
          },
-         "3 x3 a.tif*2 b.tif*2 roll -1 size 1 tray 0 fold 0 one file grey unattended "},
+         "3 x3 a.tif*2 b.tif*2 roll -1 size 0 tray 0 fold 0 one file grey unattended "},
     };
     const QueueOptions usual = queue.options;
     for (const Case& c : cases) {

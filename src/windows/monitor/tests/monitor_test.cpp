@@ -247,9 +247,17 @@ TEST_F(PrintMonitor, AnAcknowledgeQueueWaitsForTheOperator) {
     };
     submit(Qt::Key_Escape);
     EXPECT_EQ(SentCount(), 0u);
+
+    ChooseInMenu("Submit Job");
+    WhenShown<CPrinterOptionsSheet>([&](auto&) {
+        ASSERT_TRUE(ChangeJobSettings(ticket, [](_tagJobSettings& job) { job.copies = 5; }));
+        Press(Qt::Key_Return);
+    });
+    emit Rows().MenuRequested(QPoint(10, 10), kQueueDueDate);
+    EXPECT_THAT(asked.asked, ElementsAre(HasSubstr("changed or replaced")));
     submit(Qt::Key_Return);
     ASSERT_TRUE(PumpUntil([&] { return SentCount() == 1; }));
-    EXPECT_THAT(shop.sent, ElementsAre("Wide x3: "));  // the job's own copies
+    EXPECT_THAT(shop.sent, ElementsAre("Wide x5: "));  // the job's own copies, as they are now
 }
 
 TEST_F(PrintMonitor, AsksForAPrinterWhenTheQueueNamesAnUnknownOne) {
