@@ -3,6 +3,7 @@
 #include <QFileDialog>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QScrollBar>
 
 #include "core/operator.h"
 #include "windows/controls/combo_box.h"
@@ -229,6 +230,24 @@ TEST_F(PrintMonitor, CancelMeansTheJobThatTheOperatorSaw) {
     EXPECT_TRUE(PumpUntil([&] { return Settings(first).status == kJobPrinted; }));
     EXPECT_TRUE(PumpUntil([&] { return Settings(second).status == kJobPrinted; }));
     EXPECT_TRUE(PumpUntil([&] { return Settings(third).status == kJobError; }));
+}
+
+TEST_F(PrintMonitor, TheNewestMessagesAreSeenAlsoWhenTheyCameBehindAnotherWindow) {
+    Open();
+    auto& strip = *PartsOf<SendingStrip>(*view)[0];
+    const QScrollBar& bar = *view->findChild<QPlainTextEdit*>()->verticalScrollBar();
+    const auto tell = [&] {
+        for (int i = 0; i < 9; ++i) strip.Tell("a.pjt: it failed");
+        QApplication::processEvents();
+    };
+    for (const bool isBehind : {true, false, true}) {
+        view->setVisible(!isBehind);
+        tell();
+        view->show();
+        QApplication::processEvents();
+        EXPECT_GT(bar.maximum(), 0);
+        EXPECT_EQ(bar.value(), bar.maximum());
+    }
 }
 
 TEST_F(PrintMonitor, AnAcknowledgeQueueWaitsForTheOperator) {
