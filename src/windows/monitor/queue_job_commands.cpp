@@ -94,8 +94,9 @@ void CPrintMonitorView::OnSetJobStatus(const std::string& path, int status) {
 
 void CPrintMonitorView::OnEditJobInfo(const std::string& path) {
     const QPointer<CPrintMonitorView> self(this);
-    const bool isOrder = IsWorkOrder(path);
-    if (!isOrder && KindOfJobFile(path).form != JobForm::Ticket) return;
+    const JobForm form = KindOfJobFile(path).form;
+    const bool isOrder = form == JobForm::WorkOrder;
+    if (!isOrder && form != JobForm::Ticket && form != JobForm::List) return;
     const JobAnswer answer =
         isOrder ? ShowWorkOrderDetails(m_frame.Services(), path, this) : ShowJobDetails(path, this);
     if (!self || !m_watch) return;
