@@ -24,9 +24,11 @@ constexpr struct {
     int text, status;
 } kStatusCommands[] = {{408, kJobPending}, {409, kJobHold}, {410, kJobPrinted}, {411, kJobError}};
 
-/// Jobs of one name differ by their place.
+/// Jobs of one name differ by their place. The answer doesn't hold for one that came there meanwhile.
 bool Asked(int text, const std::string& path, unsigned style = 0) {
-    return AskOperator(kBoxYesNo | kBoxQuestion | style, LoadResString(text) + "\n\n" + path) == kAnswerYes;
+    const ShownFile file(path);
+    return AskOperator(kBoxYesNo | kBoxQuestion | style, LoadResString(text) + "\n\n" + path) == kAnswerYes &&
+           file.IsSame();
 }
 
 bool IsWorkOrder(const std::string& path) { return KindOfJobFile(path).form == JobForm::WorkOrder; }

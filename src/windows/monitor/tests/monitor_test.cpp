@@ -271,6 +271,23 @@ TEST_F(PrintMonitor, AnAcknowledgeQueueWaitsForTheOperator) {
     EXPECT_THAT(shop.sent, ElementsAre("Wide x3: "));  // the job's own copies
 }
 
+TEST_F(PrintMonitor, DeletesNoJobThatCameWhileItAsked) {
+    queue.descriptor.type = kQueueAcknowledge;
+    Store();
+    Open();
+    const std::string ticket = Drop("a/Job.pjt");
+    ASSERT_TRUE(PumpUntil([&] { return Settings(ticket).status == kJobReceived; }));
+    Rows().SelectItem(0);
+    for (const bool isReplaced : {true, false}) {
+        asked.whileAsked = [&] {
+            if (isReplaced) PutTicket(ticket, kJobPending, "next.tif");
+        };
+        ChooseInMenu("Delete Job");
+        emit Rows().MenuRequested(QPoint(10, 10), kQueueDueDate);
+        EXPECT_EQ(FileExists(ticket), isReplaced);
+    }
+}
+
 TEST_F(PrintMonitor, AsksForAPrinterWhenTheQueueNamesAnUnknownOne) {
     Open();
     queue.options.printerName = "Elsewhere";
