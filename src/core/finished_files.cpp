@@ -16,6 +16,33 @@ namespace {
 
 constexpr int kTextExists = 32958, kBoxMilliseconds = 10000;
 
+/// The finished file in its target's folder, from where it gets its name in one step. Without one it goes.
+class UnnamedFile {
+public:
+    UnnamedFile(const std::string& finished, std::string target)
+        : m_target(std::move(target)),
+          m_path(JoinPath({GetFilePart(m_target, FilePart::Folder), ".~" + NewUuid() + ".tmp"})),
+          m_isThere(PlaceWholeFile(finished, m_path)) {}
+    ~UnnamedFile() { std::remove(m_path.c_str()); }
+    UnnamedFile(const UnnamedFile&) = delete;
+    UnnamedFile& operator=(const UnnamedFile&) = delete;
+
+    /// False: another file has the name.
+    Result<bool> TakeName(const std::string& path) const {
+        const Status named = m_isThere ? RenameNoReplace(m_path, path) : m_isThere;
+        if (named) return true;
+        if (m_isThere && errno == EEXIST) return false;
+        std::string text = named.Failure().text;
+        if (text.starts_with(m_path)) text.replace(0, m_path.size(), m_target);
+        return Error{text};
+    }
+    const std::string& Path() const { return m_path; }
+
+private:
+    const std::string m_target, m_path;
+    const Status m_isThere;
+};
+
 }  // namespace
 
 FinishedFiles::Answer FinishedFiles::Ask(const std::string& target) {
@@ -38,33 +65,33 @@ Result<std::string> FinishedFiles::Place(const std::string& finished, const std:
     return target;
 }
 
-Result<std::string> FinishedFiles::ChoosePath(const std::string& target) {
+Result<std::string> FinishedFiles::PlaceNamed(const std::string& target,
+                                              const std::function<Result<std::string>(const std::string& name)>& make) {
     const Answer answer = Ask(target);
     if (answer == Answer::Stop) return Error{""};
     std::string path = target;
-    for (int i = 1; answer == Answer::FreeName && FileExists(path); ++i) path = NumberedPath(target, i);
-    return path;
+    for (int i = 1;; path = NumberedPath(target, i++)) {
+        if (answer == Answer::FreeName && FileExists(path)) continue;
+        const auto made = make(GetFilePart(path, FilePart::Name));
+        if (!made) return made.Failure();
+        if (answer == Answer::Replace) {
+            if (const Status placed = PlaceWholeFile(made.Value(), path); !placed) return placed.Failure();
+            return path;
+        }
+        // Another station may have taken the name meanwhile.
+        const auto named = UnnamedFile(made.Value(), path).TakeName(path);
+        if (!named) return named.Failure();
+        if (named.Value()) return path;
+    }
 }
 
 Result<std::string> FinishedFiles::PlaceBeside(const std::string& finished, const std::string& target, SameBytes same) {
-    // In the same folder first, from where it gets its name in one step.
-    const std::string hidden = JoinPath({GetFilePart(target, FilePart::Folder), ".~" + NewUuid() + ".tmp"});
-    const auto failed = [&](const Status& reason) {
-        std::remove(hidden.c_str());
-        std::string text = reason.Failure().text;
-        if (text.starts_with(hidden)) text.replace(0, hidden.size(), target);
-        return Error{text};
-    };
-    if (const Status placed = PlaceWholeFile(finished, hidden); !placed) return failed(placed);
+    const UnnamedFile file(finished, target);
     std::string free = target;
     for (int i = 1;; ++i) {
-        const Status named = RenameNoReplace(hidden, free);
-        if (named) return free;
-        if (errno != EEXIST) return failed(named);
-        if (same == SameBytes::SameFile && HaveSameBytes(hidden, free)) {
-            std::remove(hidden.c_str());
-            return free;
-        }
+        const auto named = file.TakeName(free);
+        if (!named) return named.Failure();
+        if (named.Value() || (same == SameBytes::SameFile && HaveSameBytes(file.Path(), free))) return free;
         free = NumberedPath(target, i);
     }
 }

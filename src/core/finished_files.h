@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -16,8 +17,9 @@ public:
     /// failure without a text: the operator wants the file that is there to stay.
     Result<std::string> Place(const std::string& finished, const std::string& target);
 
-    /// For a file that holds its own name, and so is written where it belongs: the path that it gets.
-    Result<std::string> ChoosePath(const std::string& target);
+    /// For a file that holds its own name: `make` gives the path of one that was made for the name.
+    Result<std::string> PlaceNamed(const std::string& target,
+                                   const std::function<Result<std::string>(const std::string& name)>& make);
 
     /// As Place, without a question. What is made again and again doesn't pile up when a file with the same bytes
     /// counts as this one.

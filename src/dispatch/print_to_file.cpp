@@ -271,9 +271,17 @@ private:
 
     /// Describes the output, so that it can be opened and printed as it is. The path changes when it isn't free.
     Status WriteJobFile(std::string& path) {
-        const auto chosen = m_finished.ChoosePath(path);
-        if (!chosen) return chosen.Failure();
-        path = chosen.Value();
+        const auto placed = m_finished.PlaceNamed(path, [this](const std::string& name) -> Result<std::string> {
+            const std::string made = JoinPath({m_work, name});
+            if (const Status written = WriteTicket(made); !written) return written.Failure();
+            return made;
+        });
+        if (!placed) return placed.Failure();
+        path = placed.Value();
+        return {};
+    }
+
+    Status WriteTicket(const std::string& path) const {
         const auto count = static_cast<int16_t>(std::min<size_t>(m_pages.size(), INT16_MAX));
         _tagJobArchiveHeader header;
         header.fileCount = count;
@@ -284,7 +292,7 @@ private:
         bool written = ticket.WriteJobInfo(header, {}, {}, settings);
         for (size_t i = 0; written && i < m_pages.size(); ++i) {
             CJobFileDef file;
-            file.record = std::move(m_pages[i].record);
+            file.record = std::make_unique<_tagJobFileInfo>(*m_pages[i].record);
             _tagJobFileInfo& record = *file.record;
             const std::string below = fs::path(GetFilePart(m_pages[i].path, FilePart::Folder))
                                           .lexically_relative(JoinPath({m_item.target.outputFolder, ""}))

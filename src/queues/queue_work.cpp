@@ -78,6 +78,17 @@ void ShowTold(QueueJobRow& row, std::string told) {
     row.hasNotice = true;
 }
 
+/// Lists of drawings tell nothing of themselves. They have a row as long as the operator has to do something.
+std::optional<QueueJobRow> ReadListRow(const std::string& path, const JobResult& result) {
+    if (!Is(JobForm::List, path) || !FileExists(path)) return std::nullopt;
+    if (result.stage == JobStage::Failed) return FailedRow(path, result.told);
+    if (result.stage != JobStage::Taken) return std::nullopt;
+    QueueJobRow row = FailedRow(path, "");
+    row.damaged = false;
+    SetRowStatus(row, kJobReceived);
+    return row;
+}
+
 /// What the queue remembers of a job: its own file can't always be changed, and doesn't tell why.
 void TakeResult(QueueJobRow& row, const JobResult& result, QueueJournal& journal) {
     if (const FileNow now = row.status == kJobPending ? journal.Compare(row.path) : FileNow::Same;
@@ -191,6 +202,9 @@ Status QueueWork::TakeQueue() {
             Finish(row.path, row.status == kJobPrinted, result->second.told);
         m_list->SetRow(i, std::move(row));
     }
+    for (const auto& [path, result] : results)
+        if (result.stage == JobStage::Failed || m_queue.descriptor.type != kQueueDirect)
+            if (auto row = ReadListRow(path, result)) m_list->AddRow(std::move(*row));
     // They were worked on by somebody; all others are reported by the watch when they are there.
     const auto claimed = m_journal.Claim(old, JobStage::Taken);
     if (!claimed) return claimed.Failure();
@@ -487,6 +501,7 @@ void QueueWork::GiveUp(const std::string& path, const std::string& reason) {
 void QueueWork::Leave(const std::string& path) {
     // Once the station has stopped nobody was asked: the next one sends it.
     if (m_station) Notice(m_journal.End(path, JobStage::Taken));
+    if (Is(JobForm::List, path)) ShowJob(path);
     Close(path);
 }
 
@@ -541,7 +556,8 @@ void QueueWork::OnFiled(const std::string& path, bool success, const std::string
     Close(path);
     if (m_station) {
         const int row = m_list->FindRow(path);
-        if (row >= 0 && (job.filed || job.path != path)) m_list->DeleteRow(row);
+        const bool isDone = job.filed || job.path != path || (success && Is(JobForm::List, path));
+        if (row >= 0 && isDone) m_list->DeleteRow(row);
         if (job.row) {
             QueueJobRow content = *job.row;
             // One that can't be changed may tell of an older print.
@@ -560,8 +576,10 @@ void QueueWork::OnFiled(const std::string& path, bool success, const std::string
 void QueueWork::ShowJob(const std::string& path) {
     if (!m_station) return;
     auto content = ReadQueueJob(path);
+    const auto result = m_journal.ResultOf(path);
+    if (content && result) TakeResult(*content, *result, m_journal);
+    else if (result) content = ReadListRow(path, *result);
     if (!content) return;
-    if (const auto result = m_journal.ResultOf(path)) TakeResult(*content, *result, m_journal);
     m_reader->ShowJob(std::move(*content));
 }
 

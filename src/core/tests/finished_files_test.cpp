@@ -68,6 +68,25 @@ TEST(FinishedFiles, NothingIsReplacedUnasked) {
     }
 }
 
+TEST(FinishedFiles, ANameThatAnotherStationTakesMeanwhileStaysItsOwn) {
+    const QTemporaryDir folder;
+    const std::string target = JoinPath({folder.path().toStdString(), "plans.pjt"}), work = target + ".work";
+    std::string names;
+    const auto placed = FinishedFiles().PlaceNamed(target, [&](const std::string& name) -> Result<std::string> {
+        if (names.empty()) {
+            EXPECT_TRUE(SaveWholeFile(target, "theirs"));
+        }
+        names += name + " ";
+        EXPECT_TRUE(SaveWholeFile(work, name));
+        return work;
+    });
+    ASSERT_TRUE(placed) << placed.Failure().text;
+    EXPECT_EQ(names, "plans.pjt plans_1.pjt ");
+    EXPECT_EQ(ReadWholeFile(target).Value(), "theirs");
+    EXPECT_EQ(placed.Value(), NumberedPath(target, 1));
+    EXPECT_EQ(ReadWholeFile(placed.Value()).Value(), "plans_1.pjt") << "it holds its own name";
+}
+
 TEST(FinishedFiles, NumberedNamesKeepTheirExtensionAndFit) {
     EXPECT_EQ(NumberedPath("/a.b/plan.v2.pdf", 3), "/a.b/plan.v2_3.pdf");
     EXPECT_EQ(NumberedPath("/a.b/README", 1), "/a.b/README_1");

@@ -84,6 +84,27 @@ protected:
 
 }  // namespace
 
+TEST_F(QueueWorks, AListIsShownAsLongAsItNeedsTheOperator) {
+    Put(folder / "a.plt", "IN;");
+    for (const int type : {kQueueDirect, kQueueAcknowledge}) {
+        queue.descriptor.type = type;
+        const std::string name = Format("list%d.txt", type), list = Put(folder / name, "a.plt");
+        const std::string waiting = name + (type == kQueueDirect ? " Error\n" : " Received\n");
+        {
+            Station station(queue);
+            station.fails = true;
+            ASSERT_TRUE(station.Start());
+            EXPECT_TRUE(Until([&] { return station.Rows() == waiting; })) << station.Rows();
+        }
+        Station next(queue);
+        ASSERT_TRUE(next.Start());
+        EXPECT_EQ(next.Rows(), waiting);
+        next.work->Submit(list);
+        EXPECT_TRUE(Until([&] { return next.Rows().empty(); })) << next.Rows();
+        EXPECT_EQ(next.printed, name + " ");
+    }
+}
+
 TEST_F(QueueWorks, AQueueIsOpenedWithAllKindsOfJobs) {
     const std::string ticket = Read(PutTicket(folder / "pending/pending.pjt"));
     PutTicket(folder / "hold/hold.pjt", kJobHold);

@@ -11,7 +11,9 @@
 namespace {
 
 std::string ContentOf(const std::string& path) {
-    auto bytes = KindOfJobFile(path).form == JobForm::Ticket ? ReadUnprintedTicket(path) : ReadWholeFile(path);
+    const JobForm form = KindOfJobFile(path).form;
+    if (form == JobForm::Package) return {};  // with all its drawings
+    auto bytes = form == JobForm::Ticket ? ReadUnprintedTicket(path) : ReadWholeFile(path);
     return bytes ? std::move(bytes.Value()) : std::string();
 }
 

@@ -24,9 +24,11 @@ constexpr struct {
     int text, status;
 } kStatusCommands[] = {{408, kJobPending}, {409, kJobHold}, {410, kJobPrinted}, {411, kJobError}};
 
-/// Jobs of one name differ by their place.
+/// Jobs of one name differ by their place. The answer doesn't hold for one that came there meanwhile.
 bool Asked(int text, const std::string& path, unsigned style = 0) {
-    return AskOperator(kBoxYesNo | kBoxQuestion | style, LoadResString(text) + "\n\n" + path) == kAnswerYes;
+    const ShownFile file(path);
+    return AskOperator(kBoxYesNo | kBoxQuestion | style, LoadResString(text) + "\n\n" + path) == kAnswerYes &&
+           file.IsSame();
 }
 
 bool IsWorkOrder(const std::string& path) { return KindOfJobFile(path).form == JobForm::WorkOrder; }
@@ -94,8 +96,9 @@ void CPrintMonitorView::OnSetJobStatus(const std::string& path, int status) {
 
 void CPrintMonitorView::OnEditJobInfo(const std::string& path) {
     const QPointer<CPrintMonitorView> self(this);
-    const bool isOrder = IsWorkOrder(path);
-    if (!isOrder && KindOfJobFile(path).form != JobForm::Ticket) return;
+    const JobForm form = KindOfJobFile(path).form;
+    const bool isOrder = form == JobForm::WorkOrder;
+    if (!isOrder && form != JobForm::Ticket && form != JobForm::List) return;
     const JobAnswer answer =
         isOrder ? ShowWorkOrderDetails(m_frame.Services(), path, this) : ShowJobDetails(path, this);
     if (!self || !m_watch) return;

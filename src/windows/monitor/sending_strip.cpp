@@ -5,6 +5,7 @@
 #include <QPlainTextEdit>
 #include <QProgressBar>
 #include <QPushButton>
+#include <QScrollBar>
 #include <algorithm>
 #include <utility>
 
@@ -97,6 +98,12 @@ void SendingStrip::RemoveAll() {
 }
 
 void SendingStrip::Tell(const std::string& text) {
+    m_notes->show();  // only what is shown follows its new lines
     m_notes->appendPlainText(QString::fromStdString(FormatTime(LocalTimeNow(), "%I:%M:%S %p") + "  " + text));
-    m_notes->show();
+}
+
+/// The newest are to be seen, also those that came while another window was in front.
+void SendingStrip::showEvent(QShowEvent* event) {
+    QWidget::showEvent(event);
+    m_notes->verticalScrollBar()->setValue(m_notes->verticalScrollBar()->maximum());
 }

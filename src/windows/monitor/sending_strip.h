@@ -26,6 +26,9 @@ public:
 signals:
     void CancelRequested();
 
+protected:
+    void showEvent(QShowEvent* event) override;
+
 private:
     void ShowSoon();
     void ShowJob();

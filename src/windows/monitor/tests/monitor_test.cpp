@@ -3,6 +3,7 @@
 #include <QFileDialog>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QScrollBar>
 
 #include "core/operator.h"
 #include "windows/controls/combo_box.h"
@@ -231,6 +232,24 @@ TEST_F(PrintMonitor, CancelMeansTheJobThatTheOperatorSaw) {
     EXPECT_TRUE(PumpUntil([&] { return Settings(third).status == kJobError; }));
 }
 
+TEST_F(PrintMonitor, TheNewestMessagesAreSeenAlsoWhenTheyCameBehindAnotherWindow) {
+    Open();
+    auto& strip = *PartsOf<SendingStrip>(*view)[0];
+    const QScrollBar& bar = *view->findChild<QPlainTextEdit*>()->verticalScrollBar();
+    const auto tell = [&] {
+        for (int i = 0; i < 9; ++i) strip.Tell("a.pjt: it failed");
+        QApplication::processEvents();
+    };
+    for (const bool isBehind : {true, false, true}) {
+        view->setVisible(!isBehind);
+        tell();
+        view->show();
+        QApplication::processEvents();
+        EXPECT_GT(bar.maximum(), 0);
+        EXPECT_EQ(bar.value(), bar.maximum());
+    }
+}
+
 TEST_F(PrintMonitor, AnAcknowledgeQueueWaitsForTheOperator) {
     queue.descriptor.type = kQueueAcknowledge;
     Store();
@@ -258,6 +277,23 @@ TEST_F(PrintMonitor, AnAcknowledgeQueueWaitsForTheOperator) {
     submit(Qt::Key_Return);
     ASSERT_TRUE(PumpUntil([&] { return SentCount() == 1; }));
     EXPECT_THAT(shop.sent, ElementsAre("Wide x5: "));  // the job's own copies, as they are now
+}
+
+TEST_F(PrintMonitor, DeletesNoJobThatCameWhileItAsked) {
+    queue.descriptor.type = kQueueAcknowledge;
+    Store();
+    Open();
+    const std::string ticket = Drop("a/Job.pjt");
+    ASSERT_TRUE(PumpUntil([&] { return Settings(ticket).status == kJobReceived; }));
+    Rows().SelectItem(0);
+    for (const bool isReplaced : {true, false}) {
+        asked.whileAsked = [&] {
+            if (isReplaced) PutTicket(ticket, kJobPending, "next.tif");
+        };
+        ChooseInMenu("Delete Job");
+        emit Rows().MenuRequested(QPoint(10, 10), kQueueDueDate);
+        EXPECT_EQ(FileExists(ticket), isReplaced);
+    }
 }
 
 TEST_F(PrintMonitor, AsksForAPrinterWhenTheQueueNamesAnUnknownOne) {
