@@ -98,11 +98,6 @@ JobFileList CopyBeside(const CJobFileDef& file, SecondPlace place, float distanc
 
 float Sides::* Along(SecondPlace place) { return place == SecondPlace::Right ? &Sides::width : &Sides::height; }
 
-void Center(CJobFileDef& file, float left, float width, float height) {
-    const Sides image = ImageOf(*file.record);
-    MoveTo(file, left + (width - image.width) / 2, (height - image.height) / 2);
-}
-
 // ---- Changes of the whole sheet; the places are fixed --------------------------------------------------------------
 
 SheetRect PartOf(const _tagJobFileInfo& record) {
@@ -131,6 +126,13 @@ std::optional<SheetRect> SharedPart(const CJobFileDef& file) {
     const bool isOwn =
         IsSame({all.left, all.top}, {own.left, own.top}) && IsSame({all.right, all.bottom}, {own.right, own.bottom});
     return isOwn || ImageOf(*file.record).IsEmpty() ? std::nullopt : std::optional(all);
+}
+
+/// With all its drawings.
+void Center(CJobFileDef& file, float left, float width, float height) {
+    const SheetRect own = PartOf(*file.record), all = SharedPart(file).value_or(own);
+    MoveTo(file, left + (width - all.Width()) / 2 + own.left - all.left,
+           (height - all.Height()) / 2 + own.top - all.top);
 }
 
 /// By the placement, where that gives this place.
@@ -386,11 +388,12 @@ bool Nest(CJobFileDef& first, CJobFileDef& second, float margin, bool withPaper)
     return true;
 }
 
-bool Overlap(const _tagJobFileInfo& first, const _tagJobFileInfo& second) {
+bool Overlap(const CJobFileDef& first, const CJobFileDef& second) {
     constexpr float kTouching = 0.01f;
-    const Sides a = ImageOf(first), b = ImageOf(second);
-    return first.shiftX + a.width > second.shiftX + kTouching && second.shiftX + b.width > first.shiftX + kTouching &&
-           first.shiftY + a.height > second.shiftY + kTouching && second.shiftY + b.height > first.shiftY + kTouching;
+    const SheetRect a = SharedPart(first).value_or(PartOf(*first.record)),
+                    b = SharedPart(second).value_or(PartOf(*second.record));
+    return a.right > b.left + kTouching && b.right > a.left + kTouching && a.bottom > b.top + kTouching &&
+           b.bottom > a.top + kTouching;
 }
 
 JobFileList Panel(CJobFileDef file, int columns, int rows) {

@@ -41,7 +41,7 @@ JobFileList DoubleUpAtHalf(CJobFileDef& file, SecondPlace place, float margin, b
 /// the paper, side by side on a sheet that holds both sheets. False when they can't share a sheet.
 bool Nest(CJobFileDef& first, CJobFileDef& second, float margin, bool withPaper);
 /// Their drawings, both shifted on the same sheet, lie partly over each other.
-bool Overlap(const _tagJobFileInfo& first, const _tagJobFileInfo& second);
+bool Overlap(const CJobFileDef& first, const CJobFileDef& second);
 
 /// The file's drawing on so many sheets, row by row from the upper left part.
 JobFileList Panel(CJobFileDef file, int columns, int rows);

@@ -110,7 +110,7 @@ void NestFiles(CPlotListView& view, const CommandCall&) {
                 kept.push_back(GetFilePath(*second->record));
                 continue;
             }
-            if (Overlap(*first.record, *second->record)) overlapping.push_back(GetFilePath(*first.record));
+            if (Overlap(first, *second)) overlapping.push_back(GetFilePath(*first.record));
             TakeLayout(model, files[i], first);
             nested.push_back(files[i + 1]);
             JobFileList layers = std::move(second->overlays);

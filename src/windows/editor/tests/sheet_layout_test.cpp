@@ -95,13 +95,23 @@ TEST(SheetLayout, NestedSheets) {
         second.record->rotation = 270;
         second.record->copies = 3;
         AddOverlay(second, "2x2", 0);
+        second.overlays[0]->record->fileType = kFileStamp;
         ASSERT_TRUE(Nest(first, second, 2, withPaper));
         EXPECT_EQ(Layout(first), withPaper ? "62.00x24.00 (3 2)" : "36x24 (-6 2)");
-        // The overlay stays 4 inches left of its drawing.
+        // The stamp stays 4 inches left of its drawing.
         EXPECT_EQ(Layout(second), withPaper ? "24x18 (40 7) (36 7)" : "24x18 (19 7) (15 7)");
         EXPECT_EQ(first.record->copies, 3);
         second.record->negative = 1;
         EXPECT_FALSE(Nest(first, second, 0, withPaper));
+
+        // Two pairs on one sheet.
+        CJobFileDef pair = Sheet("40x30", "20x30");
+        AddOverlay(pair, "20x30", 2);
+        CJobFileDef other = pair;
+        ASSERT_TRUE(Nest(pair, other, 0, withPaper));
+        EXPECT_EQ(Overlap(pair, other), !withPaper);
+        EXPECT_EQ(Layout(pair), withPaper ? "80.00x30.00 (0 0) (20 0)" : "40x30 (-10 0) (10 0)");
+        EXPECT_EQ(Layout(other), withPaper ? "40x30 (40 0) (60 0)" : "40x30 (10 0) (30 0)");
     }
 }
 
