@@ -347,6 +347,7 @@ JobFileList DoubleUpAtHalf(CJobFileDef& file, SecondPlace place, float margin, b
     placed.rotation = record.rotation;
     SplitZoomPercent(kHalf, placed.zoom, placed.zoomFraction);
     const SheetRect own = PartOf(record), all = SharedPart(file).value_or(own);
+    const bool isWhole = IsWholeOn(record, PaperOf(record));
 
     Sides half = PaperOf(record);
     float& side = half.*Along(place);
@@ -362,12 +363,21 @@ JobFileList DoubleUpAtHalf(CJobFileDef& file, SecondPlace place, float margin, b
     SheetSize corner = PlaceOn(placed, half);
     if (all != own) {
         // What lies beside it needs its room on the half, too.
+        if (!FitsOn(all.Width() * factor, half.width) || !FitsOn(all.Height() * factor, half.height)) return {};
         const auto keep = [factor](float& at, float before, float length, float room) {
             const float first = at - before * factor;
             at += std::clamp(first, 0.f, std::max(room - length * factor, 0.f)) - first;
         };
         keep(corner.width, own.left - all.left, all.Width(), half.width);
         keep(corner.height, own.top - all.top, all.Height(), half.height);
+    } else if (placed.placement == kJobPlaceByOffset) {
+        // An offset for the whole sheet may lead off its half; a trimmed edge shrinks with its drawing.
+        const auto keep = [factor, isWhole](float& at, float before, float length, float room) {
+            if (at >= 0 && FitsOn(at + length * factor, room)) return;
+            at = isWhole ? std::clamp(at, 0.f, std::max(room - length * factor, 0.f)) : before * factor;
+        };
+        keep(corner.width, own.left, own.Width(), half.width);
+        keep(corner.height, own.top, own.Height(), half.height);
     }
     MoveTo(file, corner.width, corner.height, factor);
     return CopyBeside(file, place, side + margin);
