@@ -128,6 +128,17 @@ std::optional<SheetRect> SharedPart(const CJobFileDef& file) {
     return isOwn || ImageOf(*file.record).IsEmpty() ? std::nullopt : std::optional(all);
 }
 
+/// All that is printed.
+SheetRect ShownPart(const CJobFileDef& file) {
+    const Sides sheet = PaperOf(*file.record);
+    SheetRect all = PartOf(*file.record);
+    for (const auto& overlay : file.overlays)
+        if (const _tagJobFileInfo& record = *overlay->record; record.enabled && !ImageOf(record).IsEmpty())
+            all = Joined(all, PartOf(record));
+    return {std::max(all.left, 0.f), std::max(all.top, 0.f), std::min(all.right, sheet.width),
+            std::min(all.bottom, sheet.height)};
+}
+
 /// With all its drawings.
 void Center(CJobFileDef& file, float left, float width, float height) {
     const SheetRect own = PartOf(*file.record), all = SharedPart(file).value_or(own);
@@ -347,7 +358,7 @@ JobFileList DoubleUpAtHalf(CJobFileDef& file, SecondPlace place, float margin, b
     placed.rotation = record.rotation;
     SplitZoomPercent(kHalf, placed.zoom, placed.zoomFraction);
     const SheetRect own = PartOf(record), all = SharedPart(file).value_or(own);
-    const bool isWhole = IsWholeOn(record, PaperOf(record));
+    const SheetRect shown = withPaper ? all : ShownPart(file);
 
     Sides half = PaperOf(record);
     float& side = half.*Along(place);
@@ -361,24 +372,17 @@ JobFileList DoubleUpAtHalf(CJobFileDef& file, SecondPlace place, float margin, b
         side /= 2;
     }
     SheetSize corner = PlaceOn(placed, half);
-    if (all != own) {
-        // What lies beside it needs its room on the half, too.
-        if (!FitsOn(all.Width() * factor, half.width) || !FitsOn(all.Height() * factor, half.height)) return {};
-        const auto keep = [factor](float& at, float before, float length, float room) {
-            const float first = at - before * factor;
-            at += std::clamp(first, 0.f, std::max(room - length * factor, 0.f)) - first;
-        };
-        keep(corner.width, own.left - all.left, all.Width(), half.width);
-        keep(corner.height, own.top - all.top, all.Height(), half.height);
-    } else if (placed.placement == kJobPlaceByOffset) {
-        // An offset for the whole sheet may lead off its half; a trimmed edge shrinks with its drawing.
-        const auto keep = [factor, isWhole](float& at, float before, float length, float room) {
-            if (at >= 0 && FitsOn(at + length * factor, room)) return;
-            at = isWhole ? std::clamp(at, 0.f, std::max(room - length * factor, 0.f)) : before * factor;
-        };
-        keep(corner.width, own.left, own.Width(), half.width);
-        keep(corner.height, own.top, own.Height(), half.height);
-    }
+    if (all != own && (!FitsOn(all.Width() * factor, half.width) || !FitsOn(all.Height() * factor, half.height)))
+        return {};
+    // What the sheet shows stays on the half: an offset for the whole sheet may lead off it.
+    const auto keep = [factor](float& at, float before, float from, float to, float room) {
+        constexpr float kRounding = 0.005f;
+        const float first = at + (from - before) * factor, length = (to - from) * factor;
+        if (first < -kRounding || !FitsOn(first + length, room))
+            at += std::clamp(first, 0.f, std::max(room - length, 0.f)) - first;
+    };
+    keep(corner.width, own.left, shown.left, shown.right, half.width);
+    keep(corner.height, own.top, shown.top, shown.bottom, half.height);
     MoveTo(file, corner.width, corner.height, factor);
     return CopyBeside(file, place, side + margin);
 }

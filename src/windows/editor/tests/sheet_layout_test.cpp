@@ -81,6 +81,7 @@ TEST(SheetLayout, DoubledSheets) {
              {"with its paper", shared, kRight, 5, 0, "20.00x30.00 50%(0 15) 50%(0 0) 50%(10 15) 50%(10 0)"},
              {"half with borders", bordered, kRight, 50, 0, "42x28 50%(3 2) 50%(24 2)"},
              {"half with borders and its paper", bordered, kRight, 5, 0, "36.00x12.00 50%(0 0) 50%(18 0)"},
+             {"half below, by its title block", Sheet("8x6", "8x6", 9), kBelow, 50, 0, "8x6 50%(2 0) 50%(2 3)"},
              {"half of a trimmed one", trimmed, kRight, 50, 0, "34x22 50%(-0.5 -0.5) 50%(16.5 -0.5)"},
              // Its stamp had the size of the sheet to the drawing; both shrink alike.
              {"half of an enlarged one", large, kRight, 50, 0, "36x24 50%(4 0) 25%(3 0) 50%(22 0) 25%(21 0)"}}) {
