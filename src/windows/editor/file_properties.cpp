@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <span>
 
+#include "jobs/file_fitting.h"
 #include "jobs/file_sizes.h"
 #include "jobs/size_texts.h"
 #include "platform/text.h"
@@ -39,6 +40,7 @@ void TakeDrawingSize(WholeSheet& sheet) {
     if (sheet.isShared || !FitsOn(image.width, drawing.width) || !FitsOn(image.height, drawing.height))
         SetPaper(sheet, image);
     else std::ranges::copy(sheet.drawingSize, sheet.paperSize);
+    KeepOnSheet(sheet);
     sheet.sheetChoice = kJobSheetByDrawing;
 }
 

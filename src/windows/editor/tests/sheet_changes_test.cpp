@@ -234,6 +234,7 @@ TEST_F(SheetChangesTest, SheetsThatAreMadeForTheirDrawingsHoldThem) {
                                            {"borders, on a roll", add, fitRoll},
                                            {"borders taken away", add, takeOwn},
                                            {"trimmed, fitted", trim, fit},
+                                           {"trimmed, its own", trim, takeOwn},
                                            {"turned, its own", turn, takeOwn},
                                            {"enlarged, its own", enlarge, takeOwn},
                                            {"portrait, best", stand, takeBest},
