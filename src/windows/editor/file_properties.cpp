@@ -104,13 +104,15 @@ void SetFilesAlignment(JobModel& model, int placement, float x, float y, int sco
 void CopyAlignment(JobModel& model, JobRowId from, int scope) {
     const StampRules rules;
     const JobModel::Bulk bulk(model);
-    for (const JobRowId row : model.RowsInScope(scope))
+    for (const JobRowId row : model.RowsInScope(scope)) {
+        if (!MayGivePlace(model, from, row)) continue;
         model.Change({row}, [like = AsOnSheetOf(model, from, row, rules)](_tagJobFileInfo& record) {
             const bool shifted = like.placement == kJobPlaceByOffset;
             record.placement = like.placement;
             record.shiftX = shifted ? like.shiftX : 0;
             record.shiftY = shifted ? like.shiftY : 0;
         });
+    }
     model.SetModified(true);
 }
 
