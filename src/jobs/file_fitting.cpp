@@ -18,17 +18,21 @@ float FactorToFit(Sides drawing, Sides paper) {
 
 }  // namespace
 
+void KeepOnSheet(_tagJobFileInfo& record) {
+    if (record.placement != kJobPlaceByOffset) return;
+    const Sides sheet = SheetOf(record), image = ImageOf(record);
+    record.shiftX = std::clamp(record.shiftX, 0.f, std::max(sheet.width - image.width, 0.f));
+    record.shiftY = std::clamp(record.shiftY, 0.f, std::max(sheet.height - image.height, 0.f));
+}
+
 void FitToPage(_tagJobFileInfo& record) {
-    const Sides paper = PaperOf(record), drawing = IsSideways(record) ? DrawingOf(record).Turned() : DrawingOf(record);
+    const Sides paper = SheetOf(record), drawing = IsSideways(record) ? DrawingOf(record).Turned() : DrawingOf(record);
     if (paper.IsEmpty() || drawing.IsEmpty()) return;
     if (record.sheetChoice == kJobSheetChosen) record.sheetChoice = kJobSheetFitted;
     const float factor = FactorToFit(drawing, paper);
     const float percent = std::floor(factor * 10'000 + 0.1f) / 100;  // as it is stored, never more than fits
     SplitZoomPercent(percent, record.zoom, record.zoomFraction);
-    if (record.placement != kJobPlaceByOffset) return;
-    const Sides image = ImageOf(record);  // borders and trimmed edges had moved it
-    record.shiftX = std::clamp(record.shiftX, 0.f, std::max(paper.width - image.width, 0.f));
-    record.shiftY = std::clamp(record.shiftY, 0.f, std::max(paper.height - image.height, 0.f));
+    KeepOnSheet(record);
 }
 
 void FitToSheet(_tagJobFileInfo& record, float width, float height) {

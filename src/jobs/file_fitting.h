@@ -4,6 +4,8 @@
 
 // Zooms that are computed from the sheet. Files without a size stay as they are.
 
+/// Shifted onto its sheet, as far as that has room. Borders and trimmed edges had moved it.
+void KeepOnSheet(_tagJobFileInfo& record);
 /// The drawing as large as its sheet allows.
 void FitToPage(_tagJobFileInfo& record);
 /// The same on this sheet; the drawing is turned to lie as the sheet does.

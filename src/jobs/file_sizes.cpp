@@ -18,6 +18,8 @@ bool IsSame(Sides a, Sides b) {
 }
 
 bool IsSideways(const _tagJobFileInfo& record) {
+    if (record.orientation == kJobOrientationPortrait) return DrawingOf(record).IsWide();
+    if (record.orientation == kJobOrientationLandscape) return DrawingOf(record).IsHigh();
     const int rotation = DecodeRotationCode(record.rotation);
     return rotation == 90 || rotation == 270;
 }

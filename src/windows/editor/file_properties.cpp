@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <span>
 
+#include "jobs/file_fitting.h"
 #include "jobs/file_sizes.h"
 #include "jobs/size_texts.h"
 #include "platform/text.h"
@@ -39,6 +40,7 @@ void TakeDrawingSize(WholeSheet& sheet) {
     if (sheet.isShared || !FitsOn(image.width, drawing.width) || !FitsOn(image.height, drawing.height))
         SetPaper(sheet, image);
     else std::ranges::copy(sheet.drawingSize, sheet.paperSize);
+    KeepOnSheet(sheet);
     sheet.sheetChoice = kJobSheetByDrawing;
 }
 
@@ -102,13 +104,15 @@ void SetFilesAlignment(JobModel& model, int placement, float x, float y, int sco
 void CopyAlignment(JobModel& model, JobRowId from, int scope) {
     const StampRules rules;
     const JobModel::Bulk bulk(model);
-    for (const JobRowId row : model.RowsInScope(scope))
+    for (const JobRowId row : model.RowsInScope(scope)) {
+        if (!MayGivePlace(model, from, row)) continue;
         model.Change({row}, [like = AsOnSheetOf(model, from, row, rules)](_tagJobFileInfo& record) {
             const bool shifted = like.placement == kJobPlaceByOffset;
             record.placement = like.placement;
             record.shiftX = shifted ? like.shiftX : 0;
             record.shiftY = shifted ? like.shiftY : 0;
         });
+    }
     model.SetModified(true);
 }
 

@@ -183,8 +183,10 @@ void CPlotListView::ApplyToFollowing(_tagPlotListItemData* item) {
         });
     const StampRules rules;
     const JobModel::Bulk bulk(m_model);
-    for (const JobRowId overlay : rows)
+    for (const JobRowId overlay : rows) {
+        if (!MayGivePlace(m_model, row, overlay)) continue;
         ChangeDrawings(
             m_model, std::vector{overlay},
             [from = AsOnSheetOf(m_model, row, overlay, rules)](WholeSheet& sheet) { TakeLayout(sheet, from); });
+    }
 }

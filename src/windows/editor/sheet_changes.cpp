@@ -67,4 +67,9 @@ _tagJobFileInfo AsOnSheetOf(const JobModel& model, JobRowId row, JobRowId other,
     return record;
 }
 
+bool MayGivePlace(const JobModel& model, JobRowId row, JobRowId other) {
+    const auto isStamp = [&model](JobRowId id) { return model.Record(id)->fileType == kFileStamp; };
+    return !model.IsOverlay(row) || !model.IsOverlay(other) || isStamp(row) == isStamp(other);
+}
+
 void TakeLayout(JobModel& model, JobRowId row, const CJobFileDef& file) { TakeLayouts(model, {{row, file}}); }

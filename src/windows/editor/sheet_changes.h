@@ -17,5 +17,8 @@ void ChangeDrawings(JobModel& model, int scope, const SheetChange& change);
 /// The record of a row; an overlay's as it would lie on the sheet of another overlay.
 _tagJobFileInfo AsOnSheetOf(const JobModel& model, JobRowId row, JobRowId other, const StampRules& rules = {});
 
+/// False between overlays when only one is a stamp: its place would lay a drawing over those beside it.
+bool MayGivePlace(const JobModel& model, JobRowId row, JobRowId other);
+
 /// The row and its overlays get what was laid out in a copy of them.
 void TakeLayout(JobModel& model, JobRowId row, const CJobFileDef& file);

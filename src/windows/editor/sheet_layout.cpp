@@ -98,11 +98,6 @@ JobFileList CopyBeside(const CJobFileDef& file, SecondPlace place, float distanc
 
 float Sides::* Along(SecondPlace place) { return place == SecondPlace::Right ? &Sides::width : &Sides::height; }
 
-void Center(CJobFileDef& file, float left, float width, float height) {
-    const Sides image = ImageOf(*file.record);
-    MoveTo(file, left + (width - image.width) / 2, (height - image.height) / 2);
-}
-
 // ---- Changes of the whole sheet; the places are fixed --------------------------------------------------------------
 
 SheetRect PartOf(const _tagJobFileInfo& record) {
@@ -131,6 +126,24 @@ std::optional<SheetRect> SharedPart(const CJobFileDef& file) {
     const bool isOwn =
         IsSame({all.left, all.top}, {own.left, own.top}) && IsSame({all.right, all.bottom}, {own.right, own.bottom});
     return isOwn || ImageOf(*file.record).IsEmpty() ? std::nullopt : std::optional(all);
+}
+
+/// All that is printed.
+SheetRect ShownPart(const CJobFileDef& file) {
+    const Sides sheet = PaperOf(*file.record);
+    SheetRect all = PartOf(*file.record);
+    for (const auto& overlay : file.overlays)
+        if (const _tagJobFileInfo& record = *overlay->record; record.enabled && !ImageOf(record).IsEmpty())
+            all = Joined(all, PartOf(record));
+    return {std::max(all.left, 0.f), std::max(all.top, 0.f), std::min(all.right, sheet.width),
+            std::min(all.bottom, sheet.height)};
+}
+
+/// With all its drawings.
+void Center(CJobFileDef& file, float left, float width, float height) {
+    const SheetRect own = PartOf(*file.record), all = SharedPart(file).value_or(own);
+    MoveTo(file, left + (width - all.Width()) / 2 + own.left - all.left,
+           (height - all.Height()) / 2 + own.top - all.top);
 }
 
 /// By the placement, where that gives this place.
@@ -345,6 +358,7 @@ JobFileList DoubleUpAtHalf(CJobFileDef& file, SecondPlace place, float margin, b
     placed.rotation = record.rotation;
     SplitZoomPercent(kHalf, placed.zoom, placed.zoomFraction);
     const SheetRect own = PartOf(record), all = SharedPart(file).value_or(own);
+    const SheetRect shown = withPaper ? all : ShownPart(file);
 
     Sides half = PaperOf(record);
     float& side = half.*Along(place);
@@ -358,15 +372,17 @@ JobFileList DoubleUpAtHalf(CJobFileDef& file, SecondPlace place, float margin, b
         side /= 2;
     }
     SheetSize corner = PlaceOn(placed, half);
-    if (all != own) {
-        // What lies beside it needs its room on the half, too.
-        const auto keep = [factor](float& at, float before, float length, float room) {
-            const float first = at - before * factor;
-            at += std::clamp(first, 0.f, std::max(room - length * factor, 0.f)) - first;
-        };
-        keep(corner.width, own.left - all.left, all.Width(), half.width);
-        keep(corner.height, own.top - all.top, all.Height(), half.height);
-    }
+    if (all != own && (!FitsOn(all.Width() * factor, half.width) || !FitsOn(all.Height() * factor, half.height)))
+        return {};
+    // What the sheet shows stays on the half: an offset for the whole sheet may lead off it.
+    const auto keep = [factor](float& at, float before, float from, float to, float room) {
+        constexpr float kRounding = 0.005f;
+        const float first = at + (from - before) * factor, length = (to - from) * factor;
+        if (first < -kRounding || !FitsOn(first + length, room))
+            at += std::clamp(first, 0.f, std::max(room - length, 0.f)) - first;
+    };
+    keep(corner.width, own.left, shown.left, shown.right, half.width);
+    keep(corner.height, own.top, shown.top, shown.bottom, half.height);
     MoveTo(file, corner.width, corner.height, factor);
     return CopyBeside(file, place, side + margin);
 }
@@ -386,11 +402,12 @@ bool Nest(CJobFileDef& first, CJobFileDef& second, float margin, bool withPaper)
     return true;
 }
 
-bool Overlap(const _tagJobFileInfo& first, const _tagJobFileInfo& second) {
+bool Overlap(const CJobFileDef& first, const CJobFileDef& second) {
     constexpr float kTouching = 0.01f;
-    const Sides a = ImageOf(first), b = ImageOf(second);
-    return first.shiftX + a.width > second.shiftX + kTouching && second.shiftX + b.width > first.shiftX + kTouching &&
-           first.shiftY + a.height > second.shiftY + kTouching && second.shiftY + b.height > first.shiftY + kTouching;
+    const SheetRect a = SharedPart(first).value_or(PartOf(*first.record)),
+                    b = SharedPart(second).value_or(PartOf(*second.record));
+    return a.right > b.left + kTouching && b.right > a.left + kTouching && a.bottom > b.top + kTouching &&
+           b.bottom > a.top + kTouching;
 }
 
 JobFileList Panel(CJobFileDef file, int columns, int rows) {

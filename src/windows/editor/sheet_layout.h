@@ -34,14 +34,14 @@ enum class SecondPlace { Right, Below };
 /// The sheet becomes twice as wide or high. Gives what is to lie on it too: a copy of the file and of its overlays.
 JobFileList DoubleUp(CJobFileDef& file, SecondPlace place, float margin);
 /// The same with the drawing at 50 percent on half of its sheet; with the paper, on a sheet just as large as both
-/// drawings.
+/// drawings. Nothing where drawings share a sheet that has no room for more.
 JobFileList DoubleUpAtHalf(CJobFileDef& file, SecondPlace place, float margin, bool withPaper);
 
 /// The second file gets its place beside the first one: each in the middle of a half of the first one's sheet or, with
 /// the paper, side by side on a sheet that holds both sheets. False when they can't share a sheet.
 bool Nest(CJobFileDef& first, CJobFileDef& second, float margin, bool withPaper);
 /// Their drawings, both shifted on the same sheet, lie partly over each other.
-bool Overlap(const _tagJobFileInfo& first, const _tagJobFileInfo& second);
+bool Overlap(const CJobFileDef& first, const CJobFileDef& second);
 
 /// The file's drawing on so many sheets, row by row from the upper left part.
 JobFileList Panel(CJobFileDef file, int columns, int rows);

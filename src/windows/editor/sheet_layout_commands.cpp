@@ -80,7 +80,9 @@ void DoubleUpAll(CPlotListView& view, const CommandCall& call) {
             for (auto& copy : copies) model.Insert(std::move(copy), row);
         }
     }
-    TellFiles("These files are not doubled, because they are cropped or have no size:", kept);
+    TellFiles(
+        "These files are not doubled, because they are cropped, have no size, or share a sheet that has no room for more:",
+        kept);
 }
 
 /// The first file with the second, the third with the fourth … Disabled files are no partners: they would not be
@@ -110,7 +112,7 @@ void NestFiles(CPlotListView& view, const CommandCall&) {
                 kept.push_back(GetFilePath(*second->record));
                 continue;
             }
-            if (Overlap(*first.record, *second->record)) overlapping.push_back(GetFilePath(*first.record));
+            if (Overlap(first, *second)) overlapping.push_back(GetFilePath(*first.record));
             TakeLayout(model, files[i], first);
             nested.push_back(files[i + 1]);
             JobFileList layers = std::move(second->overlays);

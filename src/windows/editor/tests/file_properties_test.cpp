@@ -137,15 +137,21 @@ TEST(FileFitting, ZoomFollowsTheSheet) {
         int rotation;
         float zoom;
     };
-    _tagJobFileInfo turned = Sheet("36x24", "24x36"), untouched = Sheet("36x24", "0x36");
+    _tagJobFileInfo turned = Sheet("36x24", "24x36"), untouched = Sheet("36x24", "0x36"),
+                    landscape = Sheet("24x36", "18x12"), portrait = Sheet("36x24", "12x18");
     turned.rotation = 270;
     untouched.zoom = 70;
+    landscape.orientation = kJobOrientationLandscape;
+    portrait.orientation = kJobOrientationPortrait;
+    portrait.rotation = 90;  // means nothing then
     const auto wide = [](_tagJobFileInfo& r) { FitToSheet(r, 36, 24); };
     const auto roll = [](_tagJobFileInfo& r) { FitToRoll(r, 36); };
     const auto a1 = [](_tagJobFileInfo& r) { FitToSheet(r, 23.38f, 33.11f); };
     const auto a1Roll = [](_tagJobFileInfo& r) { FitToRoll(r, 23.38f); };
     for (const Case& c : {Case{"page", Sheet("12x36", "24x36"), FitToPage, "12x36", 0, 50},
                           {"turned", turned, FitToPage, "36x24", 270, 100},
+                          {"printed across", landscape, FitToPage, "24x36", 0, 200},
+                          {"printed upright", portrait, FitToPage, "36x24", 90, 200},
                           {"no size", untouched, FitToPage, "36x24", 0, 70},
                           {"no size, roll", untouched, roll, "36x24", 0, 70},
                           {"across", Sheet("1x1", "24x36"), wide, "36x24", 90, 100},

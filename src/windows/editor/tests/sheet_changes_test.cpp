@@ -234,6 +234,7 @@ TEST_F(SheetChangesTest, SheetsThatAreMadeForTheirDrawingsHoldThem) {
                                            {"borders, on a roll", add, fitRoll},
                                            {"borders taken away", add, takeOwn},
                                            {"trimmed, fitted", trim, fit},
+                                           {"trimmed, its own", trim, takeOwn},
                                            {"turned, its own", turn, takeOwn},
                                            {"enlarged, its own", enlarge, takeOwn},
                                            {"portrait, best", stand, takeBest},
@@ -358,6 +359,28 @@ TEST_F(SheetChangesTest, CopiedStampsLieInTheirPlaceOnEverySheet) {
             EXPECT_NEAR(PrintedSheet(sheet).width - lies.right, 1, 0.03);
             EXPECT_NEAR(lies.top, 2, 0.03);
         }
+}
+
+TEST_F(SheetChangesTest, StampsGiveTheirPlaceToNoDrawing) {
+    JobFileList files;
+    for (int i = 0; i < 2; ++i) {
+        auto file = Drawing("left.plt", "24x36"), second = Drawing("right.plt", "24x36");
+        ASSERT_TRUE(Nest(*file, *second, 0, true));
+        file->overlays.push_back(Stamp(*file));
+        file->overlays.push_back(std::move(second));
+        files.push_back(std::move(file));
+    }
+    Show(std::move(files));
+    const JobRowId stamp = model.At({0, 0});
+    model.Select({stamp});
+    model.Change({stamp}, [](_tagJobFileInfo& record) { record.shiftX = record.shiftY = 1; });
+    view.ApplyToFollowing(view.ItemOf(stamp));
+    view.List().SetClickedColumn(kColumnAlignment);
+    Run(kCmdRowApplyAll);
+    for (const auto& file : model.Files()) {
+        EXPECT_EQ(file->overlays[0]->record->shiftX, 1);
+        EXPECT_EQ(file->overlays[1]->record->shiftX, 24);
+    }
 }
 
 TEST_F(SheetChangesTest, StampsFollowASheetThatFollowsItsDrawing) {

@@ -63,6 +63,10 @@ TEST(SheetLayout, DoubledSheets) {
     large.record->shiftX = 4;
     AddOverlay(large, "4x2", 0);
     AddOverlay(shared, "20x30", 0);
+    CJobFileDef bordered = Sheet("42x28", "36x24", kJobPlaceByOffset),
+                trimmed = Sheet("34x22", "36x24", kJobPlaceByOffset);
+    bordered.record->shiftX = 5, bordered.record->shiftY = 2;
+    trimmed.record->shiftX = trimmed.record->shiftY = -1;
     for (const Case& c : std::vector<Case>{
              {"right", Sheet("36x24", "36x24"), kRight, 100, 0, "72.00x24.00 (0 0) (36 0)"},
              {"with a margin", Sheet("36x24", "36x24"), kRight, 100, 1, "73.00x24.00 (0 0) (37 0)"},
@@ -75,6 +79,10 @@ TEST(SheetLayout, DoubledSheets) {
              {"half with its paper", Sheet("36x24", "30x20", 8), kRight, 5, 1, "31.00x10.00 50%(0 0) 50%(16 0)"},
              {"half of a shared one", shared, kBelow, 50, 0, "20x60 50%(5 15) 50%(5 0) 50%(5 45) 50%(5 30)"},
              {"with its paper", shared, kRight, 5, 0, "20.00x30.00 50%(0 15) 50%(0 0) 50%(10 15) 50%(10 0)"},
+             {"half with borders", bordered, kRight, 50, 0, "42x28 50%(3 2) 50%(24 2)"},
+             {"half with borders and its paper", bordered, kRight, 5, 0, "36.00x12.00 50%(0 0) 50%(18 0)"},
+             {"half below, by its title block", Sheet("8x6", "8x6", 9), kBelow, 50, 0, "8x6 50%(2 0) 50%(2 3)"},
+             {"half of a trimmed one", trimmed, kRight, 50, 0, "34x22 50%(-0.5 -0.5) 50%(16.5 -0.5)"},
              // Its stamp had the size of the sheet to the drawing; both shrink alike.
              {"half of an enlarged one", large, kRight, 50, 0, "36x24 50%(4 0) 25%(3 0) 50%(22 0) 25%(21 0)"}}) {
         SCOPED_TRACE(c.name);
@@ -83,6 +91,9 @@ TEST(SheetLayout, DoubledSheets) {
                                                : DoubleUpAtHalf(file, c.place, c.margin, c.size == 5);
         EXPECT_EQ(Layout(file, more), c.layout);
     }
+    JobFileList copies = DoubleUpAtHalf(trimmed, kRight, 0, false);
+    std::ranges::move(copies, std::back_inserter(trimmed.overlays));
+    EXPECT_TRUE(DoubleUpAtHalf(trimmed, kRight, 0, false).empty()) << "they would lie over each other";
     CJobFileDef cropped = Sheet("36x24", "36x24");
     cropped.record->cropWidth = cropped.record->cropHeight = 5;
     for (CJobFileDef file : {cropped, Sheet("", "36x24"), Sheet("36x24", "0x0"), Sheet("90000x24", "36x24")})
@@ -95,13 +106,23 @@ TEST(SheetLayout, NestedSheets) {
         second.record->rotation = 270;
         second.record->copies = 3;
         AddOverlay(second, "2x2", 0);
+        second.overlays[0]->record->fileType = kFileStamp;
         ASSERT_TRUE(Nest(first, second, 2, withPaper));
         EXPECT_EQ(Layout(first), withPaper ? "62.00x24.00 (3 2)" : "36x24 (-6 2)");
-        // The overlay stays 4 inches left of its drawing.
+        // The stamp stays 4 inches left of its drawing.
         EXPECT_EQ(Layout(second), withPaper ? "24x18 (40 7) (36 7)" : "24x18 (19 7) (15 7)");
         EXPECT_EQ(first.record->copies, 3);
         second.record->negative = 1;
         EXPECT_FALSE(Nest(first, second, 0, withPaper));
+
+        // Two pairs on one sheet.
+        CJobFileDef pair = Sheet("40x30", "20x30");
+        AddOverlay(pair, "20x30", 2);
+        CJobFileDef other = pair;
+        ASSERT_TRUE(Nest(pair, other, 0, withPaper));
+        EXPECT_EQ(Overlap(pair, other), !withPaper);
+        EXPECT_EQ(Layout(pair), withPaper ? "80.00x30.00 (0 0) (20 0)" : "40x30 (-10 0) (10 0)");
+        EXPECT_EQ(Layout(other), withPaper ? "40x30 (40 0) (60 0)" : "40x30 (10 0) (30 0)");
     }
 }
 
