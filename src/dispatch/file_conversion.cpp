@@ -19,6 +19,7 @@
 #include "platform/drawing_memory.h"
 #include "platform/files.h"
 #include "platform/log_file.h"
+#include "platform/process.h"
 #include "platform/text.h"
 #include "readers/factory/create_vector_file.h"
 #include "records/job_values.h"
@@ -100,6 +101,7 @@ private:
             m_bytes += bytes;
             auto work = [this, copy = CJobFileDef(file), numbers = NumbersOf(next)] {
                 const ItemWork here(m_item);
+                const SharesCompanions shared(m_companions);
                 return m_convert(copy, numbers);
             };
             m_running.push_back({next, bytes, std::async(std::launch::async, std::move(work))});
@@ -127,6 +129,7 @@ private:
     const int m_resolution;
     const ConvertFile& m_convert;
     const Colors m_colors;
+    WaitingCompanions m_companions;  // pages of one file follow each other
     double m_bytes = 0;
     std::deque<Running> m_running;
 };

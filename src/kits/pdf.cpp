@@ -4,6 +4,7 @@
 #include <poppler-page.h>
 
 #define POINTERHOLDER_TRANSITION 4
+#include <qpdf/BufferInputSource.hh>
 #include <qpdf/Pl_Function.hh>
 #include <qpdf/QPDF.hh>
 #include <qpdf/QPDFEmbeddedFileDocumentHelper.hh>
@@ -191,7 +192,14 @@ private:
     }
 
     void Load(QPDF& pdf) const {
+        // The library reads the table of all objects line by line, which takes long from the disk.
+        constexpr uintmax_t kMostBytes = 8 << 20;
+        std::error_code missing;
         pdf.setSuppressWarnings(true);
+        if (std::filesystem::file_size(m_path, missing) <= kMostBytes && !missing)
+            if (const auto bytes = ReadWholeFile(m_path))
+                return pdf.processInputSource(std::make_shared<BufferInputSource>(m_path, bytes.Value()),
+                                              m_password.c_str());
         pdf.processFile(m_path.c_str(), m_password.c_str());
     }
 

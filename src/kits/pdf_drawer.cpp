@@ -1,5 +1,7 @@
 #include "kits/pdf_drawer.h"
 
+#include <sys/stat.h>
+
 #include <algorithm>
 #include <chrono>
 #include <cstring>
@@ -30,22 +32,38 @@ std::span<uint8_t> BytesOf(Record& record) {
     return {reinterpret_cast<uint8_t*>(&record), sizeof record};
 }
 
+/// Another one when the file was written or replaced.
+std::string StateOf(const std::string& path) {
+    struct stat facts {};
+    if (stat(path.c_str(), &facts) != 0) return {};
+    return Format("%llu %lld %lld.%09ld", static_cast<unsigned long long>(facts.st_ino),
+                  static_cast<long long>(facts.st_size), static_cast<long long>(facts.st_mtim.tv_sec),
+                  facts.st_mtim.tv_nsec);
+}
+
 }  // namespace
 
 PdfDrawer::PdfDrawer(std::string path, std::string password)
     : m_path(std::move(path)),
       m_password(std::move(password)),
       m_threads(std::clamp<uint32_t>(std::thread::hardware_concurrency(), 1, kMostThreads)) {}
-PdfDrawer::~PdfDrawer() = default;
+
+PdfDrawer::~PdfDrawer() {
+    WaitingCompanions* const waiting = SharesCompanions::Current();
+    if (m_program && !m_isDrawing && waiting) waiting->Keep(m_start, std::move(m_program));
+}
 
 Status PdfDrawer::Start() {
-    auto started = Companion::Start(ExecutableFolder() + "pdfpages", kPdfSlots * kPdfSlotBytes);
-    if (!started) return started.Failure();
     PdfPagesStart start{MemoryForFiles(), m_threads};
     const auto head = BytesOf(start);
     std::string message(head.begin(), head.end());
     message.append(m_password).append(1, '\0').append(m_path).append(1, '\0');
     if (message.size() > kPdfLongestMessage) return Error{m_path + ": the password is too long."};
+    m_start = message + StateOf(m_path);
+    if (WaitingCompanions* const waiting = SharesCompanions::Current())
+        if ((m_program = waiting->Take(m_start))) return {};
+    auto started = Companion::Start(ExecutableFolder() + "pdfpages", kPdfSlots * kPdfSlotBytes);
+    if (!started) return started.Failure();
     if (!started.Value()->Send({reinterpret_cast<const uint8_t*>(message.data()), message.size()}))
         return Error{m_path + ": the program that draws PDF pages has ended."};
     m_program = std::move(started.Value());
@@ -57,7 +75,9 @@ Status PdfDrawer::Draw(const PdfArea& part, const PdfRenderOptions& options,
     const auto start = Clock::now();
     if (!GoesOn(part)) m_spent = {};
     m_end = start + options.timeLimit - m_spent;
+    m_isDrawing = true;
     const Status drawn = DrawPart(part, options, take);
+    m_isDrawing = false;
     m_spent += Clock::now() - start;
     m_last = part;
     return drawn;

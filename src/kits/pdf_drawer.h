@@ -8,8 +8,9 @@
 
 class Companion;
 
-/// Has the pages of one file drawn by the program "pdfpages", which lives as long as this object. Damaged files can
-/// take it all time and memory there are: it is ended then, and started again for the next page.
+/// Has the pages of one file drawn by the program "pdfpages", which lives as long as this object, or waits for the next
+/// one where the thread shares its companions. Damaged files can take it all time and memory there are: it is ended
+/// then, and started again for the next page.
 class PdfDrawer {
 public:
     PdfDrawer(std::string path, std::string password);
@@ -52,5 +53,7 @@ private:
     PdfArea m_last;                   // what was drawn last, in which time with the bands before it
     std::chrono::steady_clock::duration m_spent{};
     std::chrono::steady_clock::time_point m_end;  // of the page's time
+    std::string m_start;      // what the program was told, and of which file
+    bool m_isDrawing = false;  // also after an exception: slices may still be on their way
     std::unique_ptr<Companion> m_program;
 };

@@ -15,6 +15,7 @@
 #include <cerrno>
 #include <csignal>
 #include <filesystem>
+#include <fstream>
 #include <system_error>
 #include <thread>
 
@@ -27,6 +28,8 @@ using std::chrono::milliseconds;
 
 constexpr milliseconds kCancelSlice{100};  // how often the cancel event is looked at
 constexpr milliseconds kExitSlice{10};     // and the child's end, where the kernel can't tell it by a descriptor
+
+thread_local WaitingCompanions* t_companions = nullptr;
 
 std::string SystemText(int code) { return std::generic_category().message(code); }
 
@@ -42,6 +45,7 @@ public:
     Child(Child&& other) noexcept : m_id(std::exchange(other.m_id, 0)), m_end(std::move(other.m_end)) {}
 
     int EndDescriptor() const { return m_end.Get(); }
+    pid_t Id() const { return m_id; }
     /// The child stays unreaped here, so that its number still names its group.
     bool HasEnded() const {
         siginfo_t facts{};
@@ -298,6 +302,36 @@ Companion::News Companion::Receive(std::span<uint8_t> message, milliseconds time
     const ssize_t length = recv(m_state->socket.Get(), message.data(), message.size(), MSG_DONTWAIT);
     return length == static_cast<ssize_t>(message.size()) ? News::Message : News::Ended;
 }
+
+uint64_t Companion::Memory() const {
+    uint64_t all = 0, resident = 0;  // pages
+    std::ifstream("/proc/" + std::to_string(m_state->child.Id()) + "/statm") >> all >> resident;
+    return resident * static_cast<uint64_t>(sysconf(_SC_PAGESIZE));
+}
+
+std::unique_ptr<Companion> WaitingCompanions::Take(const std::string& start) {
+    std::lock_guard lock(m_mutex);
+    if (m_waiting.empty() || start != m_start) return nullptr;
+    auto companion = std::move(m_waiting.back());
+    m_waiting.pop_back();
+    return companion;
+}
+
+void WaitingCompanions::Keep(const std::string& start, std::unique_ptr<Companion> companion) {
+    constexpr uint64_t kMostMemory = 128 << 20;  // it doesn't give back what large work took
+    const uint64_t memory = companion->Memory();
+    if (memory == 0 || memory > kMostMemory) return;
+    std::vector<std::unique_ptr<Companion>> others;  // end when the lock is free again
+    std::lock_guard lock(m_mutex);
+    if (start != m_start) std::swap(others, m_waiting);
+    m_start = start;
+    m_waiting.push_back(std::move(companion));
+}
+
+SharesCompanions::SharesCompanions(WaitingCompanions& companions)
+    : m_before(std::exchange(t_companions, &companions)) {}
+SharesCompanions::~SharesCompanions() { t_companions = m_before; }
+WaitingCompanions* SharesCompanions::Current() { return t_companions; }
 
 bool RunProcess(const std::vector<std::string>& arguments, uint32_t expectedExitCode, bool wait, bool /*newConsole*/,
                 const std::string* cancelEventName) {

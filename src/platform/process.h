@@ -3,6 +3,7 @@
 #include <chrono>
 #include <functional>
 #include <memory>
+#include <mutex>
 #include <optional>
 #include <span>
 #include <string>
@@ -48,11 +49,42 @@ public:
     enum class News { None, Message, Ended };
     /// Waits for a message of exactly this length; one of another length counts as the program's end.
     News Receive(std::span<uint8_t> message, std::chrono::milliseconds time);
+    /// Bytes that it takes at present; 0: it has ended.
+    uint64_t Memory() const;
 
 private:
     struct State;
     explicit Companion(std::unique_ptr<State> state);
     std::unique_ptr<State> m_state;
+};
+
+/// Companions that wait for the next work of their kind: starting one may take longer than the work. Any thread may
+/// call.
+class WaitingCompanions {
+public:
+    /// Null: none waits that was told the same when it started.
+    std::unique_ptr<Companion> Take(const std::string& start);
+    /// Ends those that were told something else, and this one when it takes much memory.
+    void Keep(const std::string& start, std::unique_ptr<Companion> companion);
+
+private:
+    std::mutex m_mutex;
+    std::string m_start;
+    std::vector<std::unique_ptr<Companion>> m_waiting;
+};
+
+/// As long as the object lives this thread takes its companions from there, and leaves them there.
+class SharesCompanions {
+public:
+    explicit SharesCompanions(WaitingCompanions& companions);
+    ~SharesCompanions();
+    SharesCompanions(const SharesCompanions&) = delete;
+    SharesCompanions& operator=(const SharesCompanions&) = delete;
+
+    static WaitingCompanions* Current();
+
+private:
+    WaitingCompanions* const m_before;
 };
 
 /// True when the program started and, when waited for, ended with the expected code. A set event of the given name ends

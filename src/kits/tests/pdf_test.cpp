@@ -2,15 +2,20 @@
 
 #include <gtest/gtest.h>
 #include <lcms2.h>
+#include <unistd.h>
 
 #include <QDir>
 #include <QTemporaryDir>
+#include <filesystem>
+#include <fstream>
+#include <set>
 
 #include "kits/picture_colours.h"
 #include "kits/tests/make_pdf.h"
 #include "platform/files.h"
 #include "platform/notice.h"
 #include "platform/paths.h"
+#include "platform/process.h"
 #include "platform/text.h"
 
 namespace {
@@ -21,8 +26,9 @@ std::string Stream(const std::string& text, const std::string& keys = {}) {
 
 class Pdf : public testing::Test {
 protected:
+    std::string Path(const std::string& name) const { return JoinPath({m_folder.path().toStdString(), name}); }
     std::string Write(const std::string& name, const std::string& bytes) {
-        const std::string path = JoinPath({m_folder.path().toStdString(), name});
+        const std::string path = Path(name);
         EXPECT_TRUE(SaveWholeFile(path, bytes));
         return path;
     }
@@ -566,6 +572,39 @@ TEST_F(Pdf, SlicesGrowWhereTheDrawingBeginsBelowAMargin) {
     int slices = 0;
     EXPECT_TRUE(pdf.Value()->Draw({0, 600, 0, 0, 6000, 6000}, {}, [&](const PdfSlice&) { ++slices; }));
     EXPECT_LT(slices, 70);  // 140 of the smallest size
+}
+
+/// Processes that draw pages for this one.
+std::set<std::string> Drawers() {
+    std::set<std::string> found;
+    for (const auto& entry : std::filesystem::directory_iterator("/proc")) {
+        std::ifstream file(entry.path() / "stat");
+        std::string id, name, state, parent;
+        if (file >> id >> name >> state >> parent && name == "(pdfpages)" && parent == std::to_string(getpid()))
+            found.insert(id);
+    }
+    return found;
+}
+
+/// Each page of a long document is a sheet of its own, and starting the program takes longer than drawing one.
+TEST_F(Pdf, SheetsOfOneFileAreDrawnByTheSameProgram) {
+    const auto inkOf = [&](int page) {
+        const auto picture = PdfDocument::Open(Path("two.pdf")).Value()->Render(page, 36, 0, 0, 72, 72, {});
+        return picture ? picture.Value().pixelColor(5, 60) : QColor();
+    };
+    Write("two.pdf", TwoPages());
+    WaitingCompanions companions;
+    const SharesCompanions here(companions);
+    inkOf(0);
+    const std::set<std::string> first = Drawers();
+    EXPECT_EQ(first.size(), 1u);
+    EXPECT_EQ(inkOf(1), QColor(Qt::red));
+    EXPECT_EQ(Drawers(), first);
+    std::string changed = TwoPages();
+    changed.replace(changed.find("1 0 0 rg"), 8, "0 0 1 rg");
+    Write("two.pdf", changed);
+    EXPECT_EQ(inkOf(1), QColor(Qt::blue));
+    EXPECT_EQ(Drawers().size(), 1u);  // the one of the former file has ended
 }
 
 /// Damaged files can keep the library busy for hours, and take all memory there is.
