@@ -168,9 +168,10 @@ protected:
             Send(std::move(item));
         }
         auto settings = std::make_unique<_tagJobSettings>();
-        for (const auto& entry : std::filesystem::directory_iterator(Path("out")))
-            if (entry.path().extension() == ".pjt")
-                EXPECT_TRUE(CJobTicketArchiveRead(entry.path(), 0).ReadJobSettings(settings));
+        for (const auto& entry : std::filesystem::directory_iterator(Path("out"))) {
+            if (entry.path().extension() != ".pjt") continue;
+            EXPECT_TRUE(CJobTicketArchiveRead(entry.path(), 0).ReadJobSettings(settings));
+        }
         DeleteFolder(Path("out"));
         return *settings;
     }
