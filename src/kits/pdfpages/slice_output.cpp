@@ -418,11 +418,8 @@ bool SliceOutput::tilingPatternFill(GfxState* state, Gfx* gfx, Catalog* catalog,
                            {box[0] * across.scale, box[1] * up.scale, box[2] * across.scale, box[3] * up.scale},
                            across.joined * xStep, up.joined * yStep);
     const bool isLimited = m_tiles == 0 && m_letters == 0;  // within them the limits don't tell what shows
-    Splash& target = *getSplash();
-    const bool isOpaque =
-        target.getFillAlpha() == 1 && target.getStrokeAlpha() == 1 && !target.getBlendFunc() && !target.getSoftMask();
     // The library turns a picture of all tiles on the page, for every slice.
-    const bool oneByOne = isLimited && isOpaque && shown.AreTurned();
+    const bool oneByOne = isLimited && shown.AreTurned();
     if (across.joined == 1 && up.joined == 1 && !oneByOne) {
         ++m_tiles;
         const bool drawn =
@@ -434,6 +431,16 @@ bool SliceOutput::tilingPatternFill(GfxState* state, Gfx* gfx, Catalog* catalog,
     const auto last = [](int tile, double joined) { return static_cast<int>(std::ceil(tile / joined)); };
     x0 = first(x0, across.joined), x1 = last(x1, across.joined);
     y0 = first(y0, up.joined), y1 = last(y1, up.joined);
+    // What lies below shows through all of them as one.
+    Splash& target = *getSplash();
+    const bool isMixed = oneByOne && (target.getFillAlpha() != 1 || target.getStrokeAlpha() != 1 ||
+                                      target.getBlendFunc() || target.getSoftMask());
+    const bool smooth = getVectorAntialias();
+    if (isMixed) {
+        double limits[4];
+        state->getUserClipBBox(&limits[0], &limits[1], &limits[2], &limits[3]);
+        beginTransparencyGroup(state, limits, nullptr, true, false, false);
+    }
     for (int y = y0; y < y1; ++y) {
         const auto [begin, end] = isLimited ? shown.In(y, x0, x1) : std::pair(x0, x1);
         for (int x = begin; x < end; ++x) {
@@ -446,6 +453,11 @@ bool SliceOutput::tilingPatternFill(GfxState* state, Gfx* gfx, Catalog* catalog,
                                     matrix[5] + right * matrix[1] + top * matrix[3]};
             gfx->drawForm(pattern->getContentStream(), pattern->getResDict(), place, box);
         }
+    }
+    if (isMixed) {
+        endTransparencyGroup(state);
+        setVectorAntialias(smooth);
+        paintTransparencyGroup(state, nullptr);
     }
     return true;
 }
