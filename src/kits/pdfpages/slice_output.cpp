@@ -57,6 +57,55 @@ struct TileAxis {
     double joined = 1, scale = 1;
 };
 
+/// Finds the tiles that reach into the limits. Those of a turned pattern lie askew to a slice, which needs few of them.
+class ShownTiles {
+public:
+    /// `right`, `up`: from a tile to the next one, in the pattern's units.
+    ShownTiles(const GfxState* state, const double* matrix, const std::array<double, 4>& box, double right, double up) {
+        double limits[4];
+        state->getClipBBox(&limits[0], &limits[1], &limits[2], &limits[3]);
+        const double* const m = state->getCTM();
+        for (size_t i = 0; i < 2; ++i) {
+            const double x = matrix[0] * m[i] + matrix[1] * m[2 + i], y = matrix[2] * m[i] + matrix[3] * m[2 + i],
+                         first = matrix[4] * m[i] + matrix[5] * m[2 + i] + m[4 + i];
+            const auto [left, most] = std::minmax({box[0] * x, box[2] * x});
+            const auto [low, high] = std::minmax({box[1] * y, box[3] * y});
+            m_axes[i] = {limits[i] - kAround - first - most - high, limits[2 + i] + kAround - first - left - low,
+                         right * x, up * y};
+        }
+    }
+
+    /// Neither upright nor by a quarter.
+    bool AreTurned() const {
+        constexpr double kStraight = 1e-3;
+        return std::ranges::all_of(m_axes, [](const Axis& axis) {
+            const auto [least, most] = std::minmax({std::abs(axis.right), std::abs(axis.up)});
+            return least > kStraight * most;
+        });
+    }
+
+    /// Of a row of tiles.
+    std::pair<int, int> In(int row, int begin, int end) const {
+        for (const Axis& axis : m_axes) {
+            double first = (axis.from - row * axis.up) / axis.right, last = (axis.to - row * axis.up) / axis.right;
+            if (axis.right < 0) std::swap(first, last);
+            if (!std::isfinite(first) || !std::isfinite(last)) continue;
+            const double least = begin, most = end;
+            begin = static_cast<int>(std::clamp(std::ceil(first), least, most));
+            end = static_cast<int>(std::clamp(std::floor(last) + 1, static_cast<double>(begin), most));
+        }
+        return {begin, end};
+    }
+
+private:
+    static constexpr double kAround = 2;  // pixels that rounding may take
+    /// Pixels: where tiles that show may stand, and the ways from one to the next.
+    struct Axis {
+        double from, to, right, up;
+    };
+    std::array<Axis, 2> m_axes;
+};
+
 /// In one bit a pixel the library takes lines for thin by a figure that changes with the scale of the content. Only its
 /// least width holds for all of them, so the line gets its own width as that, as long as the object lives.
 class SliceOutput::TrueLineWidth {
@@ -364,7 +413,14 @@ bool SliceOutput::tilingPatternFill(GfxState* state, Gfx* gfx, Catalog* catalog,
     if (NeedsGreys()) return true;
     const TileAxis across(state, matrix, 0, xStep, pattern->getBBox()[2] - pattern->getBBox()[0]),
         up(state, matrix, 2, yStep, pattern->getBBox()[3] - pattern->getBBox()[1]);
-    if (across.joined == 1 && up.joined == 1) {
+    const double* const box = pattern->getBBox();
+    const ShownTiles shown(state, matrix,
+                           {box[0] * across.scale, box[1] * up.scale, box[2] * across.scale, box[3] * up.scale},
+                           across.joined * xStep, up.joined * yStep);
+    const bool isLimited = m_tiles == 0 && m_letters == 0;  // within them the limits don't tell what shows
+    // The library turns a picture of all tiles on the page, for every slice.
+    const bool oneByOne = isLimited && shown.AreTurned();
+    if (across.joined == 1 && up.joined == 1 && !oneByOne) {
         ++m_tiles;
         const bool drawn =
             SplashOutputDev::tilingPatternFill(state, gfx, catalog, pattern, matrix, x0, y0, x1, y1, xStep, yStep);
@@ -375,8 +431,19 @@ bool SliceOutput::tilingPatternFill(GfxState* state, Gfx* gfx, Catalog* catalog,
     const auto last = [](int tile, double joined) { return static_cast<int>(std::ceil(tile / joined)); };
     x0 = first(x0, across.joined), x1 = last(x1, across.joined);
     y0 = first(y0, up.joined), y1 = last(y1, up.joined);
-    for (int y = y0; y < y1; ++y)
-        for (int x = x0; x < x1; ++x) {
+    // What lies below shows through all of them as one.
+    Splash& target = *getSplash();
+    const bool isMixed = oneByOne && (target.getFillAlpha() != 1 || target.getStrokeAlpha() != 1 ||
+                                      target.getBlendFunc() || target.getSoftMask());
+    const bool smooth = getVectorAntialias();
+    if (isMixed) {
+        double limits[4];
+        state->getUserClipBBox(&limits[0], &limits[1], &limits[2], &limits[3]);
+        beginTransparencyGroup(state, limits, nullptr, true, false, false);
+    }
+    for (int y = y0; y < y1; ++y) {
+        const auto [begin, end] = isLimited ? shown.In(y, x0, x1) : std::pair(x0, x1);
+        for (int x = begin; x < end; ++x) {
             const double right = x * across.joined * xStep, top = y * up.joined * yStep;
             const double place[] = {matrix[0] * across.scale,
                                     matrix[1] * across.scale,
@@ -384,7 +451,13 @@ bool SliceOutput::tilingPatternFill(GfxState* state, Gfx* gfx, Catalog* catalog,
                                     matrix[3] * up.scale,
                                     matrix[4] + right * matrix[0] + top * matrix[2],
                                     matrix[5] + right * matrix[1] + top * matrix[3]};
-            gfx->drawForm(pattern->getContentStream(), pattern->getResDict(), place, pattern->getBBox());
+            gfx->drawForm(pattern->getContentStream(), pattern->getResDict(), place, box);
         }
+    }
+    if (isMixed) {
+        endTransparencyGroup(state);
+        setVectorAntialias(smooth);
+        paintTransparencyGroup(state, nullptr);
+    }
     return true;
 }

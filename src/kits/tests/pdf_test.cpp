@@ -658,6 +658,35 @@ TEST_F(Pdf, TilesBelowAPixelAreJoined) {
     }
 }
 
+/// The library would blur them, and need minutes for a hatched sheet.
+TEST_F(Pdf, TurnedTilesAreDrawnAsWhatTheyShow) {
+    constexpr char kTurn[] = ".8 .6 -.6 .8 200 30", kHalf[] = "/ExtGState <</Half <</ca .5>>>>";
+    std::string squares = Format("100 100 400 300 re W n %s cm ", kTurn);
+    for (int x = -20; x < 40; ++x)
+        for (int y = -20; y < 40; ++y) squares += Format("%d %d 10 10 re f ", x * 20 + 5, y * 20 + 5);
+    const std::string tile = Stream("5 5 10 10 re f", Format("/Type /Pattern /PatternType 1 /PaintType 1 /TilingType 1 "
+                                                             "/BBox [0 0 20 20] /XStep 20 /YStep 20 /Matrix [%s] "
+                                                             "/Resources <<>>",
+                                                             kTurn));
+    for (const std::string opacity : {"", "/Half gs "}) {
+        SCOPED_TRACE(opacity);
+        const auto drawn = PdfDocument::Open(Write("squares.pdf", OnePage(opacity + squares, kHalf)));
+        const auto tiled =
+            PdfDocument::Open(Write("tiles.pdf", OnePage(opacity + "/Pattern cs /P scn 100 100 400 300 re f",
+                                                         std::string(kHalf) + "/Pattern <</P 5 0 R>>", tile)));
+        ASSERT_TRUE(drawn && tiled);
+        for (int y = 0; y < 1000; y += 250) {
+            const auto expected = drawn.Value()->Render(0, 100, 0, y, 1000, 250),
+                       found = tiled.Value()->Render(0, 100, 0, y, 1000, 250);
+            ASSERT_TRUE(expected && found);
+            int others = 0;
+            for (int row = 0; row < 250; ++row)
+                for (int x = 0; x < 1000; ++x) others += expected.Value().pixel(x, row) != found.Value().pixel(x, row);
+            EXPECT_LT(others, 500) << y;  // where rounding takes the other pixel
+        }
+    }
+}
+
 /// As archives store the text of mainframes: each letter is a mask that is drawn by name. With "d1" the library keeps
 /// the letters it has made.
 TEST_F(Pdf, LettersThatArePicturesShow) {
