@@ -361,18 +361,19 @@ TEST_F(QueueWorks, ATicketThatWasReplacedIsPrintedOrLeftToTheOperator) {
         if (!isWatched) {
             ASSERT_TRUE(station.Start());
         }
-        Wait(3s);
-        for (const auto& one : cases) {
-            SCOPED_TRACE(one.name);
+        const auto isAsItShouldBe = [&](const auto& one) {
             const std::string path = pathOf(one.name);
-            EXPECT_EQ(station.printed.find(path.substr(folder.string().size() + 1)) != std::string::npos,
-                      one.now == Now::Printed);
             const int at = station.list.FindRow(path);
-            ASSERT_GE(at, 0);
+            if (at < 0) return false;
             const QueueJobRow& row = station.list.GetRow(at);
-            EXPECT_EQ(row.status, one.now == Now::Told ? kJobPending : kJobPrinted);
-            EXPECT_EQ(row.cells[kQueueReason].find("was replaced") != std::string::npos, one.now == Now::Told);
-        }
+            const bool isPrinted = station.printed.find(path.substr(folder.string().size() + 1)) != std::string::npos,
+                       isTold = row.cells[kQueueReason].find("was replaced") != std::string::npos;
+            return row.status == (one.now == Now::Told ? kJobPending : kJobPrinted) &&
+                   isPrinted == (one.now == Now::Printed) && isTold == (one.now == Now::Told);
+        };
+        Until([&] { return std::ranges::all_of(cases, isAsItShouldBe); });
+        Wait(1s);
+        for (const auto& one : cases) EXPECT_TRUE(isAsItShouldBe(one)) << one.name << "\n" << station.Rows();
         station.printed.clear();
         station.work->Submit(pathOf("copied"));
         EXPECT_TRUE(Until([&] { return StatusOf(fs::relative(pathOf("copied"), folder)) == kJobPrinted; }));
