@@ -248,6 +248,12 @@ TEST_F(SheetChangesTest, SheetsThatAreMadeForTheirDrawingsHoldThem) {
         const SheetRect lies = Printed(file, *file.record);
         EXPECT_TRUE(IsWhole(file, lies)) << Text(lies) << " on " << ReadField(file.record->paperSize);
     }
+    Show(Drawing("plan.plt", "33.11x23.39"));
+    model.SetWholeJob(true);
+    trim();
+    model.Change({model.FileAt(0)}, [](_tagJobFileInfo& record) { record.cropWidth = record.cropHeight = 5; });
+    takeOwn();
+    EXPECT_EQ(model.Record(model.FileAt(0))->shiftX, -1) << "the crop shows what it showed";
 }
 
 TEST_F(SheetChangesTest, DrawingsThatShareASheetStayTogetherOnIt) {
