@@ -22,11 +22,20 @@ bool HasSameSheet(const _tagJobFileInfo& a, const _tagJobFileInfo& b) {
            IsSame(PaperOf(a), PaperOf(b));
 }
 
+/// What is printed upright or across may have been turned otherwise, and its paper, too.
+_tagJobFileInfo AsPrinted(_tagJobFileInfo record) {
+    if (record.orientation == kJobOrientationByRotation) return record;
+    record.rotation = IsSideways(record) ? 90 : 0;
+    SetPaper(record, SheetOf(record));
+    return record;
+}
+
 /// Jobs of earlier versions don't say whose their sheets are: one that the drawing would get today is its own.
-uint8_t GuessChoice(const _tagJobFileInfo& record, const std::vector<SheetInfoPtr>& standard) {
-    const Sides paper = PaperOf(record), drawing = DrawingOf(record), image = ImageOf(record);
+uint8_t GuessChoice(_tagJobFileInfo record, const std::vector<SheetInfoPtr>& standard) {
     // The drawing alone may have been turned, and the sheet is turned to the drawing where the printer lays it.
     const bool turns = record.orientation != kJobOrientationByRotation;
+    record.orientation = kJobOrientationByRotation;  // as those versions had their sheets made
+    const Sides paper = PaperOf(record), drawing = DrawingOf(record), image = ImageOf(record);
     bool isOwn = IsSame(paper, drawing) || (turns && IsSame(paper, drawing.Turned())) || IsSame(paper, image);
     if (!isOwn && !standard.empty()) {
         _tagJobFileInfo again = record;
@@ -61,19 +70,19 @@ bool HavePagesOwnSizes(const _tagJobFileInfo& file) {
 }
 
 SheetFollower::SheetFollower(const _tagJobFileInfo& first, std::vector<SheetInfoPtr> standard)
-    : m_first(first),
+    : m_first(AsPrinted(first)),
       m_standard(std::move(standard)),
       m_choice(first.sheetChoice != kJobSheetNotSaid ? first.sheetChoice : GuessChoice(first, m_standard)) {
-    const Sides paper = PaperOf(first), drawing = DrawingOf(first);
+    const Sides paper = PaperOf(m_first), drawing = DrawingOf(m_first);
     m_isOwn = m_choice == kJobSheetStandard ||
               (m_choice == kJobSheetByDrawing &&
-               (IsSame(paper, ImageOf(first)) || IsSame(paper, drawing) || IsSame(paper, drawing.Turned())));
+               (IsSame(paper, ImageOf(m_first)) || IsSame(paper, drawing) || IsSame(paper, drawing.Turned())));
     if (m_choice <= kJobSheetChosen) return;
     FindHowItWasLaid();
     if (m_choice <= kJobSheetChosen) return;
-    _tagJobFileInfo again = first;
+    _tagJobFileInfo again = m_first;
     Fit(again);
-    m_isMovedSince = again.shiftX != first.shiftX || again.shiftY != first.shiftY;
+    m_isMovedSince = again.shiftX != m_first.shiftX || again.shiftY != m_first.shiftY;
 }
 
 void SheetFollower::FindHowItWasLaid() {
@@ -116,10 +125,13 @@ void SheetFollower::Fit(_tagJobFileInfo& record) const {
     switch (m_choice) {
         case kJobSheetStandard:
             SetPaper(record, ImageOf(record));  // where none holds it
-            return FitFileToStandardSheet(record, m_standard);
-        case kJobSheetOfRoll: return FitToRoll(record, paper.width);
-        default: return m_isAsItLay ? FitToPage(record) : FitToSheet(record, paper.width, paper.height);
+            FitFileToStandardSheet(record, m_standard);
+            break;
+        case kJobSheetOfRoll: FitToRoll(record, paper.width); break;
+        default: m_isAsItLay ? FitToPage(record) : FitToSheet(record, paper.width, paper.height);
     }
+    record.orientation = m_first.orientation;
+    record = AsPrinted(record);
 }
 
 void SheetFollower::ChangeAsSince(_tagJobFileInfo& record) const {

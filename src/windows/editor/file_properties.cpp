@@ -40,7 +40,8 @@ void TakeDrawingSize(WholeSheet& sheet) {
     if (sheet.isShared || !FitsOn(image.width, drawing.width) || !FitsOn(image.height, drawing.height))
         SetPaper(sheet, image);
     else std::ranges::copy(sheet.drawingSize, sheet.paperSize);
-    KeepOnSheet(sheet);
+    const bool isCropped = sheet.cropWidth > 0 && sheet.cropHeight > 0;
+    if (!isCropped) KeepOnSheet(sheet);  // else it would show another part
     sheet.sheetChoice = kJobSheetByDrawing;
 }
 

@@ -374,15 +374,16 @@ JobFileList DoubleUpAtHalf(CJobFileDef& file, SecondPlace place, float margin, b
     SheetSize corner = PlaceOn(placed, half);
     if (all != own && (!FitsOn(all.Width() * factor, half.width) || !FitsOn(all.Height() * factor, half.height)))
         return {};
-    // What the sheet shows stays on the half: an offset for the whole sheet may lead off it.
-    const auto keep = [factor](float& at, float before, float from, float to, float room) {
+    // What the sheet shows stays on the half: an offset for the whole sheet may lead off it. Drawings go before stamps.
+    const auto keep = [&](float& at, float SheetRect::* from, float SheetRect::* to, float room) {
         constexpr float kRounding = 0.005f;
-        const float first = at + (from - before) * factor, length = (to - from) * factor;
+        const SheetRect& part = FitsOn((shown.*to - shown.*from) * factor, room) ? shown : all;
+        const float first = at + (part.*from - own.*from) * factor, length = (part.*to - part.*from) * factor;
         if (first < -kRounding || !FitsOn(first + length, room))
             at += std::clamp(first, 0.f, std::max(room - length, 0.f)) - first;
     };
-    keep(corner.width, own.left, shown.left, shown.right, half.width);
-    keep(corner.height, own.top, shown.top, shown.bottom, half.height);
+    keep(corner.width, &SheetRect::left, &SheetRect::right, half.width);
+    keep(corner.height, &SheetRect::top, &SheetRect::bottom, half.height);
     MoveTo(file, corner.width, corner.height, factor);
     return CopyBeside(file, place, side + margin);
 }

@@ -248,6 +248,12 @@ TEST_F(SheetChangesTest, SheetsThatAreMadeForTheirDrawingsHoldThem) {
         const SheetRect lies = Printed(file, *file.record);
         EXPECT_TRUE(IsWhole(file, lies)) << Text(lies) << " on " << ReadField(file.record->paperSize);
     }
+    Show(Drawing("plan.plt", "33.11x23.39"));
+    model.SetWholeJob(true);
+    trim();
+    model.Change({model.FileAt(0)}, [](_tagJobFileInfo& record) { record.cropWidth = record.cropHeight = 5; });
+    takeOwn();
+    EXPECT_EQ(model.Record(model.FileAt(0))->shiftX, -1) << "the crop shows what it showed";
 }
 
 TEST_F(SheetChangesTest, DrawingsThatShareASheetStayTogetherOnIt) {
@@ -514,6 +520,14 @@ TEST_F(SheetChangesTest, OneRowForAllPagesIsAsGoodAsOneForEach) {
                  turn = [&] { Do(kCmdTurn90); }, turnPaper = [&] { Do(kCmdPaperRotate); }, borders = [&] {
                      AddFileBorders(model, {1, 2, 3, 4}, kScopeAll);
                  };
+    const Change fitRoll = [&] { Do(kCmdFitToRoll, 24); }, fitWide = [&] { Do(kCmdFitToSheet, 36, 24); };
+    const Change portrait = [&] { Do(kCmdPrintPortrait); };
+    const Change asWideFile = [&] {  // that is printed upright
+        ChangeDrawings(model, kScopeAll, [](WholeSheet& sheet) {
+            sheet.orientation = kJobOrientationPortrait;
+            sheet.rotation = 90;
+        });
+    };
     struct Case {
         const char* name;
         std::vector<Change> changes;
@@ -523,7 +537,9 @@ TEST_F(SheetChangesTest, OneRowForAllPagesIsAsGoodAsOneForEach) {
                           {"fitted", {fitA3}},
                           {"fitted, then zoomed", {fitA3, half}},
                           {"fitted, then turned", {fitA3, turn}},
-                          {"fitted to a roll", {[&] { Do(kCmdFitToRoll, 24); }}},
+                          {"fitted to a roll", {fitRoll}},
+                          {"fitted to a roll, then portrait", {fitRoll, portrait}},
+                          {"fitted, then as a wide file", {fitWide, asWideFile}},
                           {"on a sheet", {[&] { Do(kCmdPaperSheet, 30, 42); }}},
                           {"best", {best}},
                           {"best, then zoomed", {best, half}},

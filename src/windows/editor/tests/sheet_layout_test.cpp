@@ -67,6 +67,10 @@ TEST(SheetLayout, DoubledSheets) {
                 trimmed = Sheet("34x22", "36x24", kJobPlaceByOffset);
     bordered.record->shiftX = 5, bordered.record->shiftY = 2;
     trimmed.record->shiftX = trimmed.record->shiftY = -1;
+    CJobFileDef small = Sheet("36x24", "36x24", 4);
+    small.record->zoom = 50;
+    AddOverlay(small, "2x1", 0);
+    small.overlays[0]->record->fileType = kFileStamp;
     for (const Case& c : std::vector<Case>{
              {"right", Sheet("36x24", "36x24"), kRight, 100, 0, "72.00x24.00 (0 0) (36 0)"},
              {"with a margin", Sheet("36x24", "36x24"), kRight, 100, 1, "73.00x24.00 (0 0) (37 0)"},
@@ -83,6 +87,7 @@ TEST(SheetLayout, DoubledSheets) {
              {"half with borders and its paper", bordered, kRight, 5, 0, "36.00x12.00 50%(0 0) 50%(18 0)"},
              {"half below, by its title block", Sheet("8x6", "8x6", 9), kBelow, 50, 0, "8x6 50%(2 0) 50%(2 3)"},
              {"half of a trimmed one", trimmed, kRight, 50, 0, "34x22 50%(-0.5 -0.5) 50%(16.5 -0.5)"},
+             {"half of a small one", small, kRight, 50, 0, "36x24 50%(0 6) (-9 0) 50%(18 6) (9 0)"},
              // Its stamp had the size of the sheet to the drawing; both shrink alike.
              {"half of an enlarged one", large, kRight, 50, 0, "36x24 50%(4 0) 25%(3 0) 50%(22 0) 25%(21 0)"}}) {
         SCOPED_TRACE(c.name);
