@@ -687,6 +687,25 @@ TEST_F(Pdf, TurnedTilesAreDrawnAsWhatTheyShow) {
     }
 }
 
+TEST_F(Pdf, GroupsBesideThePageLeaveTransparentTilesAsTheyAre) {
+    const std::string tile = Stream("/Group Do 8 8 10 10 re f",
+                                    "/PatternType 1 /PaintType 1 /TilingType 1 /BBox [0 0 20 20] /XStep 20 /YStep 20 "
+                                    "/Matrix [.8 .6 -.6 .8 0 0] /Resources <</XObject <</Group 6 0 R>>>>");
+    const std::string group = Stream("0 0 4 4 re f", "/Subtype /Form /BBox [0 0 4 4] /Group <</S /Transparency>>");
+    const std::string path = Write(
+        "tiles.pdf",
+        MakePdf({"<</Type /Catalog /Pages 2 0 R>>", "<</Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 720 720]>>",
+                 "<</Type /Page /Parent 2 0 R /Contents 4 0 R /Resources <</Pattern <</P 5 0 R>> /ExtGState <</Half "
+                 "<</ca .5>>>>>>>>",
+                 Stream("/Half gs /Pattern cs /P scn 0 0 720 720 re f"), tile, group}));
+    const auto drawn = PdfDocument::Open(path).Value()->Render(0, 72, 0, 0, 720, 720, {.gray = true, .smooth = false});
+    ASSERT_TRUE(drawn);
+    std::set<int> greys;
+    for (int y = 0; y < 720; ++y)
+        for (int x = 0; x < 720; ++x) greys.insert(qGray(drawn.Value().pixel(x, y)));
+    EXPECT_EQ(greys.size(), 2u);  // paper and ink
+}
+
 /// As archives store the text of mainframes: each letter is a mask that is drawn by name. With "d1" the library keeps
 /// the letters it has made.
 TEST_F(Pdf, LettersThatArePicturesShow) {
