@@ -607,6 +607,25 @@ TEST_F(Pdf, SheetsOfOneFileAreDrawnByTheSameProgram) {
     EXPECT_EQ(Drawers().size(), 1u);  // the one of the former file has ended
 }
 
+TEST_F(Pdf, APictureThatIsCutOffIsToldForEachSheet) {
+    const std::string page = "<</Type /Page /Parent 2 0 R /Contents 5 0 R /Resources <</XObject <</Cut 6 0 R>>>>>>";
+    const QByteArray packed = qCompress(QByteArray(10000, 'a')).mid(4, 20);
+    const std::string picture = Stream(packed.toStdString(),
+                                       "/Subtype /Image /Width 100 /Height 100 /BitsPerComponent 8 "
+                                       "/ColorSpace /DeviceGray /Filter /FlateDecode");
+    const std::string path =
+        Write("cut.pdf", MakePdf({"<</Type /Catalog /Pages 2 0 R>>",
+                                  "<</Type /Pages /Kids [3 0 R 4 0 R] /Count 2 /MediaBox [0 0 72 72]>>", page, page,
+                                  Stream("72 0 0 72 0 0 cm /Cut Do"), picture}));
+    WaitingCompanions companions;
+    const SharesCompanions here(companions);
+    Notices notices;
+    const NoticesTo there(&notices);
+    for (int sheet = 0; sheet < 2; ++sheet)
+        EXPECT_TRUE(PdfDocument::Open(path).Value()->Render(sheet, 72, 0, 0, 72, 72));
+    EXPECT_EQ(notices.Take().size(), 2u);
+}
+
 /// Damaged files can keep the library busy for hours, and take all memory there is.
 TEST_F(Pdf, EndlessPagesEnd) {
     std::string forms;  // each draws the next one ten times
