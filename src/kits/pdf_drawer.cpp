@@ -50,7 +50,8 @@ PdfDrawer::PdfDrawer(std::string path, std::string password)
 
 PdfDrawer::~PdfDrawer() {
     WaitingCompanions* const waiting = SharesCompanions::Current();
-    if (m_program && !m_isDrawing && waiting) waiting->Keep(m_start, std::move(m_program));
+    // A picture that it has kept tells nothing of its damage on the next page.
+    if (m_program && !m_isDrawing && m_damaged.empty() && waiting) waiting->Keep(m_start, std::move(m_program));
 }
 
 Status PdfDrawer::Start() {

@@ -207,9 +207,10 @@ void SliceOutput::endTransparencyGroup(GfxState* state) {
 void SliceOutput::paintTransparencyGroup(GfxState* state, const double* box) {
     // The library moves such a group to the slice's edge, where a line of it would show.
     const bool isOutside = m_isGroupOutside;
+    if (isOutside) getSplash()->saveState();  // within transparent patterns its opacity isn't that of `state`
     if (isOutside) getSplash()->setFillAlpha(0);
     SplashOutputDev::paintTransparencyGroup(state, box);
-    if (isOutside) getSplash()->setFillAlpha(state->getFillOpacity());
+    if (isOutside) getSplash()->restoreState();
 }
 
 std::array<double, 4> SliceOutput::ShownOf(const GfxState* state, const double* box) const {

@@ -607,6 +607,25 @@ TEST_F(Pdf, SheetsOfOneFileAreDrawnByTheSameProgram) {
     EXPECT_EQ(Drawers().size(), 1u);  // the one of the former file has ended
 }
 
+TEST_F(Pdf, APictureThatIsCutOffIsToldForEachSheet) {
+    const std::string page = "<</Type /Page /Parent 2 0 R /Contents 5 0 R /Resources <</XObject <</Cut 6 0 R>>>>>>";
+    const QByteArray packed = qCompress(QByteArray(10000, 'a')).mid(4, 20);
+    const std::string picture = Stream(packed.toStdString(),
+                                       "/Subtype /Image /Width 100 /Height 100 /BitsPerComponent 8 "
+                                       "/ColorSpace /DeviceGray /Filter /FlateDecode");
+    const std::string path =
+        Write("cut.pdf", MakePdf({"<</Type /Catalog /Pages 2 0 R>>",
+                                  "<</Type /Pages /Kids [3 0 R 4 0 R] /Count 2 /MediaBox [0 0 72 72]>>", page, page,
+                                  Stream("72 0 0 72 0 0 cm /Cut Do"), picture}));
+    WaitingCompanions companions;
+    const SharesCompanions here(companions);
+    Notices notices;
+    const NoticesTo there(&notices);
+    for (int sheet = 0; sheet < 2; ++sheet)
+        EXPECT_TRUE(PdfDocument::Open(path).Value()->Render(sheet, 72, 0, 0, 72, 72));
+    EXPECT_EQ(notices.Take().size(), 2u);
+}
+
 /// Damaged files can keep the library busy for hours, and take all memory there is.
 TEST_F(Pdf, EndlessPagesEnd) {
     std::string forms;  // each draws the next one ten times
@@ -685,6 +704,25 @@ TEST_F(Pdf, TurnedTilesAreDrawnAsWhatTheyShow) {
             EXPECT_LT(others, 500) << y;  // where rounding takes the other pixel
         }
     }
+}
+
+TEST_F(Pdf, GroupsBesideThePageLeaveTransparentTilesAsTheyAre) {
+    const std::string tile = Stream("/Group Do 8 8 10 10 re f",
+                                    "/PatternType 1 /PaintType 1 /TilingType 1 /BBox [0 0 20 20] /XStep 20 /YStep 20 "
+                                    "/Matrix [.8 .6 -.6 .8 0 0] /Resources <</XObject <</Group 6 0 R>>>>");
+    const std::string group = Stream("0 0 4 4 re f", "/Subtype /Form /BBox [0 0 4 4] /Group <</S /Transparency>>");
+    const std::string path = Write(
+        "tiles.pdf",
+        MakePdf({"<</Type /Catalog /Pages 2 0 R>>", "<</Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 720 720]>>",
+                 "<</Type /Page /Parent 2 0 R /Contents 4 0 R /Resources <</Pattern <</P 5 0 R>> /ExtGState <</Half "
+                 "<</ca .5>>>>>>>>",
+                 Stream("/Half gs /Pattern cs /P scn 0 0 720 720 re f"), tile, group}));
+    const auto drawn = PdfDocument::Open(path).Value()->Render(0, 72, 0, 0, 720, 720, {.gray = true, .smooth = false});
+    ASSERT_TRUE(drawn);
+    std::set<int> greys;
+    for (int y = 0; y < 720; ++y)
+        for (int x = 0; x < 720; ++x) greys.insert(qGray(drawn.Value().pixel(x, y)));
+    EXPECT_EQ(greys.size(), 2u);  // paper and ink
 }
 
 /// As archives store the text of mainframes: each letter is a mask that is drawn by name. With "d1" the library keeps
