@@ -365,6 +365,7 @@ std::map<std::string, JobResult> QueueJournal::Results() {
     const std::lock_guard lock(m_mutex);
     std::map<std::string, JobResult> results;
     for (const auto& [name, text] : Read()) {
+        if (text.empty() && KindOfJobFile(name).form == JobForm::List) continue;  // older than the queue's memory
         const Note note = Note::Of(text);
         results[JoinPath({m_folder, name})] = {note.stage, note.told};
     }

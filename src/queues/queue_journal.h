@@ -71,7 +71,7 @@ public:
 
     std::optional<JobResult> ResultOf(const std::string& path);
     FileNow Compare(const std::string& path);
-    /// Of all that were taken.
+    /// Of all that were taken. Nobody knows what became of lists that lay there before.
     std::map<std::string, JobResult> Results();
 
     /// Whether nothing is to be done for the file as it is now. For the one thread that has these notes.

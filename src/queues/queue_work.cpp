@@ -80,10 +80,11 @@ void ShowTold(QueueJobRow& row, std::string told) {
 
 /// Lists of drawings tell nothing of themselves. They have a row as long as the operator has to do something.
 std::optional<QueueJobRow> ReadListRow(const std::string& path, const JobResult& result) {
-    if (!Is(JobForm::List, path) || !FileExists(path)) return std::nullopt;
-    if (result.stage == JobStage::Failed) return FailedRow(path, result.told);
-    if (result.stage != JobStage::Taken) return std::nullopt;
-    QueueJobRow row = FailedRow(path, "");
+    const bool hasFailed = result.stage == JobStage::Failed;
+    if (!Is(JobForm::List, path) || (!hasFailed && result.stage != JobStage::Taken) || !FileExists(path))
+        return std::nullopt;
+    QueueJobRow row = FailedRow(path, result.told);
+    if (hasFailed) return row;
     row.damaged = false;
     SetRowStatus(row, kJobReceived);
     return row;
@@ -203,8 +204,7 @@ Status QueueWork::TakeQueue() {
         m_list->SetRow(i, std::move(row));
     }
     for (const auto& [path, result] : results)
-        if (result.stage == JobStage::Failed || m_queue.descriptor.type != kQueueDirect)
-            if (auto row = ReadListRow(path, result)) m_list->AddRow(std::move(*row));
+        if (auto row = ReadListRow(path, result)) m_list->AddRow(std::move(*row));
     // They were worked on by somebody; all others are reported by the watch when they are there.
     const auto claimed = m_journal.Claim(old, JobStage::Taken);
     if (!claimed) return claimed.Failure();

@@ -53,14 +53,16 @@ void TakeOrderData(CJobDef& job, const _tagWorkOrderData& order) {
     WriteField(settings.projectName, order.FormProject);
     // An earlier customer is neither billed nor told: bills go by the number before the name, printers by the account.
     if (ReadField(settings.projectName) != projectBefore) WriteField(settings.projectNumber, "");
-    if (settings.accountShort[0] && order.Address.notes[0])
-        WriteField(settings.accountShort, ReadField(order.Address.notes));
-    if (!ReadField(order.Address.company).starts_with(customerBefore)) WriteField(settings.noticeEmail, "");
+    WriteField(settings.account, ReadField(order.Address.company));
+    const bool isAnother = !customerBefore.empty() && ReadField(settings.account) != customerBefore;
+    const std::string number = ReadField(order.Address.notes);
+    if (settings.accountShort[0] && (isAnother || !number.empty()))
+        WriteField(settings.accountShort, number.empty() ? ReadField(settings.account) : number);
+    if (isAnother) WriteField(settings.noticeEmail, "");
     settings.reimbursable = order.FormReimbursable ? 1 : 0;
     WriteField(settings.reason, order.FormReason);
     WriteField(settings.billingCode, order.FormBillingCode);
     WriteField(settings.dueDate, order.FormDueDate);
-    WriteField(settings.account, ReadField(order.Address.company));
     WriteField(settings.purchaseOrder, order.FormPO);
     WriteField(settings.windowsUserName, order.FormNTUserName);
     WriteField(settings.phaseName, order.FormProjectPhase);

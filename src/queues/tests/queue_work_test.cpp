@@ -36,6 +36,10 @@ public:
     }
     void Print() {
         for (const std::string& path : std::exchange(held, {})) {
+            if (leaves) {
+                work->Leave(path);
+                continue;
+            }
             const bool begun = work->Begin(path);
             if (begun) printed += path.substr(m_folder.size() + 1) + ' ';
             work->End(path, begun && !fails);
@@ -55,7 +59,7 @@ public:
     const std::shared_ptr<QueueWork> work;
     std::string printed, told;
     std::vector<std::string> held;
-    bool holds = false, fails = false;
+    bool holds = false, fails = false, leaves = false;
 
 private:
     const std::string m_folder;
@@ -86,13 +90,20 @@ protected:
 
 TEST_F(QueueWorks, AListIsShownAsLongAsItNeedsTheOperator) {
     Put(folder / "a.plt", "IN;");
-    for (const int type : {kQueueDirect, kQueueAcknowledge}) {
+    Put(folder / "old.txt", "a.plt");  // from before the queue had a memory
+    fs::remove(QueueJournal::FileOf(folder));
+    ASSERT_TRUE(Station(queue).Start());
+    int number = 0;
+    for (const auto& [type, leaves] : {std::pair(kQueueDirect, false),
+                                       {kQueueDirect, true},  // without a printer
+                                       {kQueueAcknowledge, false}}) {
         queue.descriptor.type = type;
-        const std::string name = Format("list%d.txt", type), list = Put(folder / name, "a.plt");
-        const std::string waiting = name + (type == kQueueDirect ? " Error\n" : " Received\n");
+        const std::string name = Format("list%d.txt", ++number), list = Put(folder / name, "a.plt");
+        const std::string waiting = name + (type == kQueueDirect && !leaves ? " Error\n" : " Received\n");
         {
             Station station(queue);
             station.fails = true;
+            station.leaves = leaves;
             ASSERT_TRUE(station.Start());
             EXPECT_TRUE(Until([&] { return station.Rows() == waiting; })) << station.Rows();
         }

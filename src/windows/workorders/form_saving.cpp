@@ -222,12 +222,14 @@ void CHTMLWorkOrder::ConfirmAccounting(const Arguments&) {
     if (!ReadAccounting(accounting)) return;
     _tagJobSettings& job = *m_task.accounting;
     // Logs name the company, printers the account.
-    if (Value("fldAccount") != ReadField(job.accountShort)) WriteField(job.account, Value("fldCompany"));
+    const std::string account = Value("fldAccount"), company = Value("fldCompany");
+    if (account != ReadField(job.accountShort) || (account.empty() && !company.empty()))
+        WriteField(job.account, company);
     const bool keepsNumber =
         job.projectName[0] && job.projectNumber[0] && accounting.project == ReadField(job.projectName);
     const std::string number = keepsNumber ? ReadField(job.projectNumber) : accounting.project;
     const std::pair<std::span<char>, std::string> fields[] = {
-        {job.accountShort, Value("fldAccount")},      {job.noticeEmail, Value("fldEmail")},
+        {job.accountShort, account},                   {job.noticeEmail, Value("fldEmail")},
         {job.purchaseOrder, accounting.purchaseOrder}, {job.projectName, accounting.project},
         {job.projectNumber, number},                  {job.reason, accounting.reason},
         {job.windowsUserName, Value("fldNTUserName")}, {job.customField, accounting.customField},

@@ -121,20 +121,28 @@ TEST_F(Package, IsBilledToWhoOrdersIt) {
     }
 }
 
-TEST_F(Package, NewsGoToNobodyElsesCustomer) {
-    for (const auto& [customer, mail] :
-         {std::pair("Towers", ""), {"Harbour", "ann@shop.example"}, {"", "ann@shop.example"}}) {
+TEST_F(Package, NothingGoesToAnEarlierCustomer) {
+    struct Case {
+        const char *customer, *mail, *account;
+    };
+    for (const auto& [customer, mail, account] : {Case{"Towers", "", "Harbour"},
+                                                  {"Harb", "", "Harbour"},
+                                                  {"Harbour", "ann@shop.example", "T-1"},
+                                                  {"", "ann@shop.example", "T-1"}}) {
         SCOPED_TRACE(customer);
         _tagWorkOrderData order, read;
         AddSet(order, "Set", SaveJob("Job", List(File("plan.plt"))), {1});
         ASSERT_TRUE(ChangeJobSettings(order.Sections[0]->JobPath, [&](_tagJobSettings& job) {
             WriteField(job.account, customer);
+            WriteField(job.accountShort, "T-1");
             WriteField(job.noticeEmail, "ann@shop.example");
         }));
-        WriteField(order.Address.company, "Harbour");
+        WriteField(order.Address.company, "Harbour");  // without an account of its own
         ASSERT_TRUE(generator.GenerateWorkOrder(out.path, "Order", order)) << generator.GetErrorText();
         ASSERT_TRUE(generator.GenerateSummaryFromFile(generator.GetWorkOrderPath(), read, false));
-        EXPECT_STREQ(ReceivedJob(*read.Sections[0]).settings->noticeEmail, mail);
+        const CJobDef job = ReceivedJob(*read.Sections[0]);
+        EXPECT_STREQ(job.settings->noticeEmail, mail);
+        EXPECT_STREQ(job.settings->accountShort, account);
     }
 }
 

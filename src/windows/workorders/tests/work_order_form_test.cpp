@@ -365,24 +365,30 @@ TEST_F(WorkOrderForm, AJobKeepsItsOwnAccount) {
 TEST_F(WorkOrderForm, AJobIsAccountedToWhoeverIsChosenAndToItsProject) {
     _tagUserInfo bob;
     bob.UserName = "Bob";
-    bob.AccountNum = "B-2";
     bob.CompanyName = "Bob & Co";
-    ASSERT_TRUE(users.AddUser(bob));
-    for (const auto& [name, project] : {std::pair{"", "A-100"}, {"Tower", "Tower"}}) {
+    for (const char* const number : {"B-2", ""}) {
+        bob.AccountNum = number;
+        ASSERT_TRUE(users.AddUser(bob));
+    }
+    struct Case {
+        const char *name, *project, *account, *chosen, *number;
+    };
+    for (const auto& [name, project, account, chosen, number] :
+         {Case{"", "A-100", "Anna's", "2", "B-2"}, {"Tower", "Tower", "", "3", ""}}) {
         SCOPED_TRACE(name);
         _tagJobSettings job;
         WriteField(job.account, "Anna's");
-        WriteField(job.accountShort, "Anna's");
+        WriteField(job.accountShort, account);
         WriteField(job.projectName, name);
         WriteField(job.projectNumber, "A-100");
         CWorkOrderDlg dialog(services, {.accounting = &job}, nullptr);
         Show(dialog, [&] {
-            Script("fldUserList.selectedIndex = 2; fldUserList.onchange()");
+            Script(std::string("fldUserList.selectedIndex = ") + chosen + "; fldUserList.onchange()");
             EXPECT_TRUE(QTest::qWaitFor([&] { return Text("fldCompany.value") == "Bob & Co"; }, 10000));
             Click("btnSubmit");
             (void)QTest::qWaitFor([&] { return !dialog.isVisible(); }, 10000);
         });
-        EXPECT_EQ(ReadField(job.account) + ", " + ReadField(job.accountShort), "Bob & Co, B-2");
+        EXPECT_EQ(ReadField(job.account) + ", " + ReadField(job.accountShort), std::string("Bob & Co, ") + number);
         EXPECT_EQ(ReadField(job.projectName) + ", " + ReadField(job.projectNumber), project + std::string(", A-100"));
     }
 }
