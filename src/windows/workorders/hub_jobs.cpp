@@ -80,9 +80,8 @@ private:
 Status CVXJobManager::PromptJobAction() {
     const auto package = ReadOrderPackage(m_ticket);
     if (!package) return package.Failure();
-    m_documents = static_cast<int>(
-        std::ranges::count(package.Value().documents, true, [](const auto& each) { return each->include; }));
-    if (m_documents == 0) return Error{m_ticket + ": this order names no documents."};
+    if (std::ranges::none_of(package.Value().documents, [](const auto& each) { return each->include; }))
+        return Error{m_ticket + ": this order names no documents."};
     CVXJobPromptActionDlg dialog(m_ticket, OwnerWindow());
     do {  // files that are to stay need another folder
         if (dialog.exec() != QDialog::Accepted) return CancelledByOperator();
@@ -90,18 +89,18 @@ Status CVXJobManager::PromptJobAction() {
         m_folder = dialog.Folder();
     } while ((m_action == kHubDownloadOnly || m_action == kHubDownloadAndOpen) &&
              !MayReplaceFiles(m_folder, FilesOfSheets(package.Value().documents, true)));
-    m_paths.clear();
+    m_documents.clear();
     for (const auto& document : package.Value().documents) {
         if (!document->include) continue;
         document->localFolder = FolderOfSheet(m_folder, true, *document);
-        m_paths.insert(document->GetLocalPath());
+        m_documents.insert(document->GetLocalPath());
     }
     return {};
 }
 
 Status CVXJobManager::RunDownloader() {
     WorkWatch watch;
-    DownloadLines lines(watch, m_paths);
+    DownloadLines lines(watch, m_documents);
     ProcessRequest request;
     request.arguments = {ExecutableFolder() + "orderfetch",           "-s", "-a", "-c", "-r", "-f", m_folder,
                          std::filesystem::absolute(m_ticket).string()};
@@ -110,7 +109,7 @@ Status CVXJobManager::RunDownloader() {
     request.cancel = watch.cancel;
     request.onOutput = [&](std::string_view output) { lines.Add(output); };
     bool isComplete = false;
-    const Status ran = RunWatched("Downloading the documents of the order...", m_documents, watch, [&]() -> Status {
+    const Status ran = RunWatched("Downloading the documents of the order...", DocumentCount(), watch, [&]() -> Status {
         const auto code = RunToEnd(request);
         if (!code) return code.Failure();
         isComplete = code.Value() == 0;
@@ -121,7 +120,7 @@ Status CVXJobManager::RunDownloader() {
     m_downloaded = lines.Files();
     const std::vector<std::string> failures = lines.Failures();
     if (failures.empty()) return isComplete ? Status() : Error{"The download broke off."};
-    Tell(Format("%zu of %d documents could not be downloaded:", failures.size(), m_documents), failures);
+    Tell(Format("%zu of %d documents could not be downloaded:", failures.size(), DocumentCount()), failures);
     m_toldMissing = failures.size();
     return {};
 }
@@ -129,7 +128,7 @@ Status CVXJobManager::RunDownloader() {
 Status CVXJobManager::ReadJobTicket(_tagJobSettings& settings, JobFileList& files, bool alreadyConverted) {
     WorkWatch watch;
     Result<HubOrderFiles> order = Error{};
-    const Status read = RunWatched(LoadResString(kPleaseWait), m_documents, watch, [&]() -> Status {
+    const Status read = RunWatched(LoadResString(kPleaseWait), DocumentCount(), watch, [&]() -> Status {
         order = ReadHubOrder(m_ticket, m_folder, alreadyConverted, watch, m_downloaded ? &*m_downloaded : nullptr);
         return order ? Status() : order.Failure();
     });
@@ -137,7 +136,7 @@ Status CVXJobManager::ReadJobTicket(_tagJobSettings& settings, JobFileList& file
     const HubOrderFiles& found = order.Value();
     if (found.files.empty()) return Error{"None of the order's documents is in " + m_folder + "."};
     if (found.missing.size() > m_toldMissing)
-        Tell(Format("%zu of %d documents are missing:", found.missing.size(), m_documents), found.missing);
+        Tell(Format("%zu of %d documents are missing:", found.missing.size(), DocumentCount()), found.missing);
     if (!found.foreign.empty())
         Tell("These files have another size than in the order and may belong to another one. They are not ticked:",
              found.foreign);

@@ -27,10 +27,11 @@ public:
     Status ConvertDownloadedFiles(JobFileList& files);
 
 private:
+    int DocumentCount() const { return static_cast<int>(m_documents.size()); }
+
     std::string m_ticket, m_folder;
     HubJobAction m_action = kHubDownloadAndOpen;
-    int m_documents = 0;
-    std::multiset<std::string> m_paths;           // where the documents go
+    std::multiset<std::string> m_documents;       // where they go
     std::optional<DownloadedFiles> m_downloaded;  // none: what is in the folder counts
     size_t m_toldMissing = 0;  // documents
 };
