@@ -9,6 +9,7 @@
 #include "devices/unilib_transport.h"
 #include "platform/files.h"
 #include "platform/tcp.h"
+#include "testing/reserved_port.h"
 
 namespace {
 
@@ -126,13 +127,9 @@ TEST(UnilibTransport, CarriesWhatTheLibrarySays) {
 }
 
 TEST(UnilibTransport, FailuresHaveTheirNumbers) {
-    int port = 0;
-    {
-        const auto closed = TcpListener::Listen(0, true);
-        port = closed.Value().Port();
-    }
+    const ReservedPort closed;
     UnilibSocket socket = 0;
-    EXPECT_EQ(fnCbIO_Connect(&socket, "127.0.0.1", port, 0, 30, 30), kSocketRefused);
+    EXPECT_EQ(fnCbIO_Connect(&socket, "127.0.0.1", closed.Number(), 0, 30, 30), kSocketRefused);
     EXPECT_NE(socket, 0) << "the library closes it";
     EXPECT_EQ(fnCbIO_Close(&socket), 1);
 

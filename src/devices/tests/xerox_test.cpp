@@ -6,6 +6,7 @@
 
 #include "devices/tests/monitored_device.h"
 #include "platform/tests/network_printer.h"
+#include "testing/reserved_port.h"
 
 using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
@@ -176,13 +177,12 @@ TEST(Xerox, StopsAtOnceWhileTheControllerIsSilent) {
 }
 
 TEST(Xerox, AControllerThatRefusesIsToldByItsCode) {
-    int port = 0;
-    { port = TcpListener::Listen(0, true).Value().Port(); }
-    CXEROXInterface device("127.0.0.1", "Xerox", port);
+    const ReservedPort closed;
+    CXEROXInterface device("127.0.0.1", "Xerox", closed.Number());
     EXPECT_FALSE(device.IsConnected());
     EXPECT_EQ(device.GetLastErrorCode(), kSocketRefused);
     EXPECT_EQ(device.GetLastErrorText(), "Error Connecting to Controller : (10061)");
-    EXPECT_FALSE(CXEROXInterface("", "Xerox", port).IsConnected());
+    EXPECT_FALSE(CXEROXInterface("", "Xerox", closed.Number()).IsConnected());
 }
 
 TEST(Xerox, RequestsKeepTheirBlanks) {

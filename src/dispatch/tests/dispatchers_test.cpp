@@ -22,6 +22,7 @@
 #include "platform/print/spooler.h"
 #include "platform/print/tests/cups_server.h"
 #include "platform/tests/network_printer.h"
+#include "testing/reserved_port.h"
 
 namespace {
 
@@ -122,12 +123,12 @@ TEST_F(Dispatchers, FailuresNamePrinterFileAndCause) {
 }
 
 TEST_F(Dispatchers, ABusyPrinterIsAskedAgain) {
-    const int port = ToInt(NetworkPrinter().Port());  // nobody listens there now
-    auto item = Item(kPrinterGeneric, std::to_string(port), {"a"});
+    const ReservedPort port;
+    auto item = Item(kPrinterGeneric, std::to_string(port.Number()), {"a"});
     std::unique_ptr<NetworkPrinter> printer;
     std::jthread before([&] {
         std::this_thread::sleep_for(std::chrono::milliseconds(700));
-        printer = std::make_unique<NetworkPrinter>(NetworkPrinter::Listen, port);
+        printer = std::make_unique<NetworkPrinter>(NetworkPrinter::Listen, port.Number());
     });
     EXPECT_EQ(Send(*item), "sent");
     before.join();

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <QProcess>
-#include <QTcpServer>
 #include <QTcpSocket>
 #include <QTemporaryDir>
 #include <chrono>
@@ -11,6 +10,7 @@
 #include <thread>
 
 #include "platform/files.h"
+#include "testing/reserved_port.h"
 
 /// A print server of the test's own, on a port of its own. What its printers "raw" (takes everything as it is) and
 /// "plotter" (with papers, rolls and margins) print lies in a file; "refusing" takes no jobs. "older" lacks one of the
@@ -40,13 +40,8 @@ public:
         }
         plotter.close(), older.close();
 
-        QTcpServer free;
-        free.listen(QHostAddress::LocalHost);
-        const quint16 port = free.serverPort();
-        m_port = std::to_string(port);
-        free.close();
         std::ofstream(root + "cupsd.conf")
-            << "Listen 127.0.0.1:" << m_port << "\nBrowsing Off\nWebInterface No\nDefaultAuthType None\n"
+            << "Listen " << Name() << "\nBrowsing Off\nWebInterface No\nDefaultAuthType None\n"
             << "<Location />\nOrder allow,deny\nAllow localhost\n</Location>\n"
             << "<Policy default>\n<Limit All>\nOrder deny,allow\n</Limit>\n</Policy>\n";
         std::ofstream(root + "cups-files.conf")
@@ -70,7 +65,7 @@ public:
         QTcpSocket client;
         for (int i = 0; i < 200 && client.state() != QAbstractSocket::ConnectedState; ++i) {
             std::this_thread::sleep_for(std::chrono::milliseconds(20));
-            client.connectToHost(QHostAddress::LocalHost, port);
+            client.connectToHost(QHostAddress::LocalHost, static_cast<quint16>(m_port.Number()));
             client.waitForConnected(1000);
         }
     }
@@ -80,7 +75,7 @@ public:
         if (!m_process.waitForFinished(10000)) m_process.kill();
     }
 
-    std::string Name() const { return "127.0.0.1:" + m_port; }
+    std::string Name() const { return "127.0.0.1:" + std::to_string(m_port.Number()); }
     std::string Output(const std::string& printer) const { return m_folder.path().toStdString() + "/out/" + printer; }
     /// What the printer printed, empty when nothing came in time. Taken away, so that the next job can be waited for.
     std::string Take(const std::string& printer) const {
@@ -96,7 +91,7 @@ public:
 
 private:
     QTemporaryDir m_folder;
-    std::string m_port;
+    const ReservedPort m_port;
     QProcess m_process;
     mutable std::string m_options;
 };
