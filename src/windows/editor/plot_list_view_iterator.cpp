@@ -30,6 +30,8 @@ void TakeLayout(WholeSheet& sheet, const _tagJobFileInfo& source) {
     sheet.shiftX = source.shiftX;
     sheet.shiftY = source.shiftY;
     sheet.placement = source.placement;
+    // An overlay of another size may have no room in that place.
+    sheet.isPlaced = sheet.hasPaper || IsSame(DrawingOf(sheet), DrawingOf(source));
     sheet.rotation = source.rotation;
     sheet.orientation = source.orientation;  // tells what the rotation means
     sheet.marginLeft = source.marginLeft;
@@ -176,7 +178,8 @@ void CPlotListView::ApplyToFollowing(_tagPlotListItemData* item) {
     const JobRowId row = RowOf(item);
     if (row == kNoRow) return;
     const _tagJobFileInfo source = *m_model.Record(row);
-    const std::vector<JobRowId> rows = RowsFrom(m_model, row);
+    std::vector<JobRowId> rows = RowsFrom(m_model, row);
+    std::erase(rows, row);  // with an overlay beside it, its drawing would be shifted once more
     if (!m_model.IsOverlay(row))
         return ChangeDrawings(m_model, rows, [&source](WholeSheet& sheet) {
             HasSizeOf(sheet, source) ? TakeLayout(sheet, source) : TakeAlignment(sheet, source);

@@ -256,7 +256,7 @@ void ChangeSheet(CJobFileDef& file, const SheetChange& change, const StampRules&
     change(whole);
     if (!shared) {
         const bool isShifted = before.placement == kJobPlaceByOffset && whole.placement == kJobPlaceByOffset;
-        if (isShifted && IsWholeOn(before, SheetOf(before))) KeepOn(whole, SheetOf(whole));
+        if (isShifted && !whole.isPlaced && IsWholeOn(before, SheetOf(before))) KeepOn(whole, SheetOf(whole));
         record = whole;
     }
     if (file.overlays.empty() || !(ZoomOf(before) > 0)) return;
@@ -266,7 +266,7 @@ void ChangeSheet(CJobFileDef& file, const SheetChange& change, const StampRules&
     FixPlaces(changed);
     _tagJobFileInfo& now = *changed.record;
     const Sides sheet = PaperOf(now);
-    if (shared) KeepOn(now, sheet);
+    if (shared && !whole.isPlaced) KeepOn(now, sheet);
     const Transfer transfer{.from = shared.value_or(PartOf(*fixed.record)),
                             .x = now.shiftX,
                             .y = now.shiftY,
@@ -321,7 +321,7 @@ void ChangeOverlay(const CJobFileDef& file, _tagJobFileInfo& overlay, const Shee
     alone.sheetChoice = overlay.sheetChoice;
     const bool wasWhole = IsWholeOn(overlay, sheet);
     overlay = alone;
-    if (overlay.placement == kJobPlaceByOffset && wasWhole) KeepOn(overlay, sheet);
+    if (overlay.placement == kJobPlaceByOffset && wasWhole && !alone.isPlaced) KeepOn(overlay, sheet);
 }
 
 std::vector<std::string> PathsBesideSheet(const CJobFileDef& file) {

@@ -17,6 +17,7 @@
 struct WholeSheet : _tagJobFileInfo {
     bool isShared = false;  // drawings lie beside the file's own
     bool hasPaper = true;   // an overlay alone can't change the sheet of its file
+    bool isPlaced = false;  // the change has said where it lies, be that over the edge: it isn't pushed onto the sheet
 };
 using SheetChange = std::function<void(WholeSheet&)>;
 

@@ -367,6 +367,40 @@ TEST_F(SheetChangesTest, CopiedStampsLieInTheirPlaceOnEverySheet) {
         }
 }
 
+TEST_F(SheetChangesTest, APlaceThatIsAppliedDownIsKept) {
+    struct Case {
+        const char *name, *paper;
+        std::vector<const char*> overlays;  // the size of one on each sheet
+        int dragged;                        // -1: the file
+        std::vector<float> shifts;
+    };
+    for (const Case& c : {Case{"files", "24x36", {}, -1, {0.81f, 0.81f, 0.81f}},
+                          {"over the edge of a larger sheet", "24.5x36.1", {}, -1, {0.81f, 0.81f, 0.81f}},
+                          {"files with an overlay", "24x36", {"24x36", "24x36", "24x36"}, -1, {0.81f, 0.81f, 0.81f}},
+                          {"overlays, one is wider", "24x36", {"23.5x4", "23.5x4", "24x4"}, 0, {0.81f, 0.81f, 0}}}) {
+        SCOPED_TRACE(c.name);
+        JobFileList files;
+        for (size_t i = 0; i < c.shifts.size(); ++i) {
+            CJobFileDef& file = *files.emplace_back(Drawing("plan.plt", "24x36"));
+            WriteField(file.record->paperSize, c.paper);
+            file.record->placement = kJobPlaceByOffset;  // as saved defaults have it
+            if (!c.overlays.empty()) file.overlays.push_back(Drawing("pipes.plt", c.overlays[i]));
+        }
+        Show(std::move(files));
+        model.Change({model.At({0, c.dragged})}, [](_tagJobFileInfo& record) {
+            record.placement = kJobPlaceByOffset;
+            record.shiftX = 0.81f, record.shiftY = 0.27f;
+        });
+        view.ApplyToFollowing(view.ItemOf(model.At({0, c.dragged})));
+        for (size_t i = 0; i < c.shifts.size(); ++i) {
+            const JobRowId row = model.At({static_cast<int>(i), c.dragged});
+            const SheetRect lies = Printed(*model.Files()[i], *model.Record(row));
+            EXPECT_NEAR(lies.left, c.shifts[i], 0.001) << i;
+            EXPECT_NEAR(lies.top, 0.27, 0.001) << i;
+        }
+    }
+}
+
 TEST_F(SheetChangesTest, StampsGiveTheirPlaceToNoDrawing) {
     JobFileList files;
     for (int i = 0; i < 2; ++i) {
