@@ -4,6 +4,7 @@
 #include <limits>
 
 #include "core/settings.h"
+#include "jobs/file_crop.h"
 #include "jobs/file_fitting.h"
 #include "jobs/file_record.h"
 #include "jobs/file_sizes.h"
@@ -155,6 +156,7 @@ void SheetFollower::Lay(CJobFileDef& page) const {
     if (m_choice > kJobSheetChosen) Fit(record);
     ChangeAsSince(record);
     if (m_isMovedSince) record.shiftX = m_first.shiftX, record.shiftY = m_first.shiftY;
+    CarryCrop(m_first, record);
     FollowSheet(page, m_first, m_stamps);
 }
 

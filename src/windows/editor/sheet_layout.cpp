@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "jobs/file_crop.h"
 #include "jobs/file_record.h"
 #include "jobs/file_sizes.h"
 #include "jobs/overlay_places.h"
@@ -19,8 +20,6 @@ bool SetSheet(_tagJobFileInfo& record, Sides paper) {
     return SetPaper(record, paper) &&
            WriteField(record.paperSize, Format("%.2fx%.2f", double{paper.width}, double{paper.height}));
 }
-
-bool HasCrop(const _tagJobFileInfo& record) { return record.cropWidth > 0 && record.cropHeight > 0; }
 
 /// A sheet has a single crop, which would hide what comes beside the file.
 bool CanShareSheet(const _tagJobFileInfo& record) {
@@ -205,16 +204,6 @@ struct Transfer {
         const SheetRect place = Apply(PartOf(before));
         PutAt(drawing, place.left, place.top, sheet, placement);
     }
-    void CarryCrop(const _tagJobFileInfo& before, _tagJobFileInfo& file) const {
-        if (!HasCrop(before)) return;
-        const float old = ZoomOf(before), zoom = ZoomOf(file);
-        const SheetRect crop = Apply({before.cropX * old, before.cropY * old, (before.cropX + before.cropWidth) * old,
-                                      (before.cropY + before.cropHeight) * old});
-        file.cropX = crop.left / zoom;
-        file.cropY = crop.top / zoom;
-        file.cropWidth = crop.Width() / zoom;
-        file.cropHeight = crop.Height() / zoom;
-    }
 };
 
 /// Else each of the drawings on the sheet brought its own.
@@ -258,6 +247,7 @@ void ChangeSheet(CJobFileDef& file, const SheetChange& change, const StampRules&
         const bool isShifted = before.placement == kJobPlaceByOffset && whole.placement == kJobPlaceByOffset;
         if (isShifted && !whole.isPlaced && IsWholeOn(before, SheetOf(before))) KeepOn(whole, SheetOf(whole));
         record = whole;
+        CarryCrop(before, record);
     }
     if (file.overlays.empty() || !(ZoomOf(before) > 0)) return;
 
@@ -277,7 +267,7 @@ void ChangeSheet(CJobFileDef& file, const SheetChange& change, const StampRules&
         std::ranges::copy(before.drawingSize, record.drawingSize);
         record.placement = before.placement;
         transfer.Carry(*fixed.record, record, sheet);
-        transfer.CarryCrop(*fixed.record, record);
+        CarryCrop(*fixed.record, record);
     }
     for (size_t i = 0; i < file.overlays.size(); ++i) {
         _tagJobFileInfo& layer = *file.overlays[i]->record;

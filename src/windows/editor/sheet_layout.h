@@ -23,6 +23,7 @@ using SheetChange = std::function<void(WholeSheet&)>;
 
 /// The drawings on the sheet stay together. Stamps lie by their rule on the new sheet, too; those that were moved keep
 /// their distance from the nearer edges. On a shared sheet these are the edges of the drawing to which a stamp belongs.
+/// The crop goes with the file's drawing.
 void ChangeSheet(CJobFileDef& file, const SheetChange& change, const StampRules& rules = {});
 /// One overlay of the file.
 void ChangeOverlay(const CJobFileDef& file, _tagJobFileInfo& overlay, const SheetChange& change);
