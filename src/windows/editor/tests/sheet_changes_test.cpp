@@ -311,6 +311,26 @@ TEST_F(SheetChangesTest, ACropStaysOnItsPartOfTheDrawing) {
             }
 }
 
+TEST_F(SheetChangesTest, EqualPagesHaveTheSameCrop) {
+    Put("bare.plt", "IN;SP1;PU0,0;PD46736,0,46736,33528;PG;PU0,0;PD46736,0,46736,33528;PG;");  // tells no size
+    for (const std::string& path : {PathOf("bare.plt"), PutPdf({{32.96f, 46}, {32.96f, 46}})}) {
+        SCOPED_TRACE(path);
+        auto file = CreateJobFileDef("1.0");
+        ASSERT_TRUE(InitJobFileFromPath(path, *file));
+        _tagJobFileInfo& first = *file->record;
+        WriteField(first.drawingSize, "33.00x46.00");  // as a viewer stores it
+        WriteField(first.paperSize, "48x36");
+        first.sheetChoice = kJobSheetChosen;
+        first.placement = kJobPlaceCenter;
+        first.rotation = 90;
+        Crop(first);
+        const JobFileList pages = TakePages(*file, 2, {});
+        ASSERT_EQ(pages.size(), 1u);
+        EXPECT_EQ(pages[0]->record->cropX, first.cropX);
+        EXPECT_EQ(pages[0]->record->cropY, first.cropY);
+    }
+}
+
 TEST_F(SheetChangesTest, DrawingsThatShareASheetStayTogetherOnIt) {
     struct Case {
         const char* name;
