@@ -16,14 +16,6 @@ bool IsUsable(const JobModel& model, JobRowId row) {
     return IsEnabled(model, row) && model.Record(row)->fileType != kFileUnknown;
 }
 
-/// A plot's size may be that of its page or, once it was seen, that of its ink.
-bool HasSizeOf(const _tagJobFileInfo& record, const _tagJobFileInfo& other) {
-    constexpr float kAlike = 0.05f;  // the sheets of two standards differ by more
-    const auto isNear = [](float a, float b) { return std::abs(a - b) <= kAlike * std::max(a, b); };
-    const Sides a = DrawingOf(record), b = DrawingOf(other);
-    return isNear(a.width, b.width) && isNear(a.height, b.height);
-}
-
 void TakeLayout(WholeSheet& sheet, const _tagJobFileInfo& source) {
     std::ranges::copy(source.paperSize, sheet.paperSize);
     sheet.sheetChoice = source.sheetChoice;

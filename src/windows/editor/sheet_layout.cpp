@@ -235,6 +235,13 @@ void TurnWithSheet(_tagJobFileInfo& layer, _tagJobFileInfo& sheetOf, int quarter
 
 }  // namespace
 
+bool HasSizeOf(const _tagJobFileInfo& record, const _tagJobFileInfo& other) {
+    constexpr float kAlike = 0.05f;  // the sheets of two standards differ by more
+    const auto isNear = [](float a, float b) { return std::abs(a - b) <= kAlike * std::max(a, b); };
+    const Sides a = DrawingOf(record), b = DrawingOf(other);
+    return isNear(a.width, b.width) && isNear(a.height, b.height);
+}
+
 void ChangeSheet(CJobFileDef& file, const SheetChange& change, const StampRules& rules) {
     _tagJobFileInfo& record = *file.record;
     const _tagJobFileInfo before = record;
@@ -257,11 +264,16 @@ void ChangeSheet(CJobFileDef& file, const SheetChange& change, const StampRules&
     _tagJobFileInfo& now = *changed.record;
     const Sides sheet = PaperOf(now);
     if (shared && !whole.isPlaced) KeepOn(now, sheet);
-    const Transfer transfer{.from = shared.value_or(PartOf(*fixed.record)),
-                            .x = now.shiftX,
-                            .y = now.shiftY,
-                            .factor = ZoomOf(now) / ZoomOf(*fixed.record),
-                            .quarters = (now.rotation - fixed.record->rotation + 360) / 90 % 4};
+    Transfer transfer{.from = shared.value_or(PartOf(*fixed.record)),
+                      .x = now.shiftX,
+                      .y = now.shiftY,
+                      .factor = ZoomOf(now) / ZoomOf(*fixed.record),
+                      .quarters = (now.rotation - fixed.record->rotation + 360) / 90 % 4};
+    if (shared && whole.isPlaced && whole.placement == kJobPlaceByOffset && HasSizeOf(whole, before)) {
+        // Overlays only stick out a little: the shift is meant for the file's own drawing.
+        const SheetRect own = transfer.Apply(PartOf(*fixed.record));
+        transfer.x += now.shiftX - own.left, transfer.y += now.shiftY - own.top;
+    }
     if (shared) {
         record = now;
         std::ranges::copy(before.drawingSize, record.drawingSize);

@@ -21,6 +21,9 @@ struct WholeSheet : _tagJobFileInfo {
 };
 using SheetChange = std::function<void(WholeSheet&)>;
 
+/// Roughly: a plot's size may be that of its page or, once it was seen, that of its ink.
+bool HasSizeOf(const _tagJobFileInfo& record, const _tagJobFileInfo& other);
+
 /// The drawings on the sheet stay together. Stamps lie by their rule on the new sheet, too; those that were moved keep
 /// their distance from the nearer edges. On a shared sheet these are the edges of the drawing to which a stamp belongs.
 /// The crop goes with the file's drawing.

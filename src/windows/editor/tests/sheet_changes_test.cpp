@@ -476,6 +476,24 @@ TEST_F(SheetChangesTest, APlaceThatIsAppliedDownIsKept) {
     }
 }
 
+TEST_F(SheetChangesTest, APlaceThatIsAppliedDownIsTheDrawingsWhereAnOverlaySticksOut) {
+    for (const float shift : {0.5f, 0.81f}) {
+        JobFileList files;
+        for (int i = 0; i < 2; ++i) {
+            CJobFileDef& file = *files.emplace_back(Drawing("plan.plt", "24x36"));
+            WriteField(file.record->paperSize, "24.5x36");
+            file.record->placement = kJobPlaceByOffset;
+            file.record->shiftX = i == 0 ? shift : 0.5f;
+            file.overlays.push_back(Drawing("frame.plt", "24x36"));
+        }
+        Show(std::move(files));
+        view.ApplyToFollowing(view.ItemOf(model.FileAt(0)));
+        const CJobFileDef& next = *model.Files()[1];
+        EXPECT_NEAR(Printed(next, *next.record).left, shift, 0.001);
+        EXPECT_NEAR(Printed(next, *next.overlays[0]->record).left, shift - 0.5, 0.001);
+    }
+}
+
 TEST_F(SheetChangesTest, StampsGiveTheirPlaceToNoDrawing) {
     JobFileList files;
     for (int i = 0; i < 2; ++i) {
