@@ -85,8 +85,9 @@ double CImageTransform::GetShownZoom() const {
     return m_source.GetFitZoom() * m_scale * m_source.GetPageSize().width / m_source.GetScale().x * m_state.imageZoom;
 }
 
-void CImageTransform::Fit() {
-    const SheetSize image = Zoomed();
+void CImageTransform::Fit() { FitPaperAnd(m_state.imageZoom < 1 ? Zoomed() : m_source.GetPageSize()); }
+
+void CImageTransform::FitPaperAnd(SheetSize image) {
     const double width = std::max({m_state.paperWidth, image.width, 0.01f});
     const double height = std::max({m_state.paperHeight, image.height, 0.01f});
     m_scale = kFitReserve *
@@ -95,7 +96,7 @@ void CImageTransform::Fit() {
 
 void CImageTransform::FitBoth() {
     m_scroll = {};
-    Fit();
+    FitPaperAnd(Zoomed());
 }
 
 void CImageTransform::SetTotalZoom(double percent) {

@@ -39,9 +39,9 @@ public:
     bool IsDragging() const { return m_dragging; }
 
     // The view; what is printed stays as it is
-    /// Paper and image, each as a whole.
+    /// Paper and image, each as a whole. An enlarged image counts in its own size: its paper would become a speck.
     void Fit();
-    /// The same, scrolled back to the corner.
+    /// The same with the image as it is zoomed, scrolled back to the corner.
     void FitBoth();
     void SetTotalZoom(double percent);  // as GetShownZoom tells it
     /// Shows the paper so much larger, with this point of the view at that place.
@@ -78,6 +78,7 @@ public:
 
 private:
     SheetSize Zoomed() const;
+    void FitPaperAnd(SheetSize image);
     IntRect OnPaper(const IntRect& rect) const;
     void ZoomAround(IntPoint point, double factor);
 

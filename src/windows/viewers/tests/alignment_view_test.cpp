@@ -51,6 +51,19 @@ TEST_F(ViewerTest, MagnifyingLeavesThePrintScaleAlone) {
     }
 }
 
+TEST_F(ViewerTest, AnEnlargedDrawingDoesNotShrinkItsSheet) {
+    auto file = MakeFile(SavePlot(), kFileHpgl2, "8x6");
+    file->record->zoom = 3000;
+    job->Add(std::move(file));
+    Open();
+    const IntRect paper = Layer().transform->GetPaperRect();
+    const IntSize room = view->Renderer().Pipeline().GetViewSize();
+    EXPECT_NEAR(std::max(1.0 * paper.Width() / room.cx, 1.0 * paper.Height() / room.cy), 0.9, 0.1);
+    view->OnCommand(kCmdFitBoth);
+    const IntRect image = Layer().transform->GetImageRect();
+    EXPECT_TRUE(image.right <= room.cx && image.bottom <= room.cy);
+}
+
 TEST_F(ViewerTest, WhatIsDoneIsInTheJobAtOnce) {
     job->Add(MakeFile(SavePlot(), kFileHpgl2, "8x6"));
     job->Add(MakeFile(SaveScan({}), kFileTiff, "8x6"));
