@@ -4,6 +4,7 @@
 #include <limits>
 
 #include "core/settings.h"
+#include "jobs/file_crop.h"
 #include "jobs/file_fitting.h"
 #include "jobs/file_record.h"
 #include "jobs/file_sizes.h"
@@ -155,6 +156,10 @@ void SheetFollower::Lay(CJobFileDef& page) const {
     if (m_choice > kJobSheetChosen) Fit(record);
     ChangeAsSince(record);
     if (m_isMovedSince) record.shiftX = m_first.shiftX, record.shiftY = m_first.shiftY;
+    // Equal pages keep the very same crop, and a plot that tells no size may have equal pages.
+    const bool isEqual = IsSame(DrawingOf(record), DrawingOf(m_first)) && HasSameSheet(AsPrinted(record), m_first);
+    const bool isUnknown = IsPlot(m_first.fileType) && IsSame(DrawingOf(m_first), kUnknownDrawing);
+    if (!isEqual && !isUnknown) CarryCrop(m_first, record);
     FollowSheet(page, m_first, m_stamps);
 }
 

@@ -85,8 +85,9 @@ double CImageTransform::GetShownZoom() const {
     return m_source.GetFitZoom() * m_scale * m_source.GetPageSize().width / m_source.GetScale().x * m_state.imageZoom;
 }
 
-void CImageTransform::Fit() {
-    const SheetSize image = m_source.GetPageSize();
+void CImageTransform::Fit() { FitPaperAnd(m_state.imageZoom < 1 ? Zoomed() : m_source.GetPageSize()); }
+
+void CImageTransform::FitPaperAnd(SheetSize image) {
     const double width = std::max({m_state.paperWidth, image.width, 0.01f});
     const double height = std::max({m_state.paperHeight, image.height, 0.01f});
     m_scale = kFitReserve *
@@ -95,17 +96,12 @@ void CImageTransform::Fit() {
 
 void CImageTransform::FitBoth() {
     m_scroll = {};
-    m_state.imageZoom = 1;
-    Fit();
-    Realign();
+    FitPaperAnd(Zoomed());
 }
 
 void CImageTransform::SetTotalZoom(double percent) {
     if (!(percent > 0)) return;
-    m_state.imageZoom = 1;
-    m_scale =
-        std::min(percent, kMostZoom) / m_source.GetFitZoom() * m_source.GetScale().x / m_source.GetPageSize().width;
-    Realign();
+    m_scale = std::min(percent, kMostZoom) / m_source.GetFitZoom() * m_source.GetScale().x / Zoomed().width;
 }
 
 void CImageTransform::Enlarge(double factor, IntPoint point, IntPoint place) {

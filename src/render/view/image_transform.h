@@ -38,12 +38,12 @@ public:
     SheetSize GetImageInches() const { return m_source.GetPageSize(); }  // in its own size
     bool IsDragging() const { return m_dragging; }
 
-    // The view
-    /// Paper and image, each as a whole.
+    // The view; what is printed stays as it is
+    /// Paper and image, each as a whole. An enlarged image counts in its own size: its paper would become a speck.
     void Fit();
-    /// The same, with the image in its own size.
+    /// The same with the image as it is zoomed, scrolled back to the corner.
     void FitBoth();
-    void SetTotalZoom(double percent);  // the image gets its own size
+    void SetTotalZoom(double percent);  // as GetShownZoom tells it
     /// Shows the paper so much larger, with this point of the view at that place.
     void Enlarge(double factor, IntPoint point, IntPoint place);
     void SetView(double pixelsPerInch, IntPoint scroll) { m_scale = pixelsPerInch, m_scroll = scroll; }
@@ -78,6 +78,7 @@ public:
 
 private:
     SheetSize Zoomed() const;
+    void FitPaperAnd(SheetSize image);
     IntRect OnPaper(const IntRect& rect) const;
     void ZoomAround(IntPoint point, double factor);
 

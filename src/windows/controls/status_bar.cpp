@@ -49,8 +49,8 @@ struct Indicator {
 const Indicator kIndicators[] = {{"", "", 200},
                                  {"paper-size", "Paper Size", 130},
                                  {"image-size", "Image Size", 130},
-                                 {"zoom", "Zoom", 70},
-                                 {"zoom-sheet", "Zoom", 70},
+                                 {"zoom", "Print Scale", 70},
+                                 {"zoom-sheet", "Screen Magnification", 70},
                                  {"offset", "Offset", 160}};
 }  // namespace
 

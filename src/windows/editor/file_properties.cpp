@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <span>
 
+#include "jobs/file_crop.h"
 #include "jobs/file_fitting.h"
 #include "jobs/file_sizes.h"
 #include "jobs/size_texts.h"
@@ -40,8 +41,7 @@ void TakeDrawingSize(WholeSheet& sheet) {
     if (sheet.isShared || !FitsOn(image.width, drawing.width) || !FitsOn(image.height, drawing.height))
         SetPaper(sheet, image);
     else std::ranges::copy(sheet.drawingSize, sheet.paperSize);
-    const bool isCropped = sheet.cropWidth > 0 && sheet.cropHeight > 0;
-    if (!isCropped) KeepOnSheet(sheet);  // else it would show another part
+    KeepOnSheet(sheet);
     sheet.sheetChoice = kJobSheetByDrawing;
 }
 
@@ -108,10 +108,12 @@ void CopyAlignment(JobModel& model, JobRowId from, int scope) {
     for (const JobRowId row : model.RowsInScope(scope)) {
         if (!MayGivePlace(model, from, row)) continue;
         model.Change({row}, [like = AsOnSheetOf(model, from, row, rules)](_tagJobFileInfo& record) {
+            const _tagJobFileInfo before = record;
             const bool shifted = like.placement == kJobPlaceByOffset;
             record.placement = like.placement;
             record.shiftX = shifted ? like.shiftX : 0;
             record.shiftY = shifted ? like.shiftY : 0;
+            CarryCrop(before, record);
         });
     }
     model.SetModified(true);

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "core/settings.h"
+#include "jobs/file_crop.h"
 #include "jobs/file_record.h"
 #include "jobs/job_defaults.h"
 #include "jobs/job_paths.h"
@@ -313,7 +314,7 @@ void JobModel::ChangeScope(int scope, const std::function<void(FileSettings&)>& 
     Change(RowsInScope(scope, withDisabled), [&change](_tagJobFileInfo& record) {
         FileSettings settings(record);
         change(settings);
-        record = settings.Record();
+        CarryCrop(std::exchange(record, settings.Record()), record);
     });
     SetModified(true);
 }

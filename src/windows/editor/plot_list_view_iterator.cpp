@@ -16,20 +16,14 @@ bool IsUsable(const JobModel& model, JobRowId row) {
     return IsEnabled(model, row) && model.Record(row)->fileType != kFileUnknown;
 }
 
-/// A plot's size may be that of its page or, once it was seen, that of its ink.
-bool HasSizeOf(const _tagJobFileInfo& record, const _tagJobFileInfo& other) {
-    constexpr float kAlike = 0.05f;  // the sheets of two standards differ by more
-    const auto isNear = [](float a, float b) { return std::abs(a - b) <= kAlike * std::max(a, b); };
-    const Sides a = DrawingOf(record), b = DrawingOf(other);
-    return isNear(a.width, b.width) && isNear(a.height, b.height);
-}
-
 void TakeLayout(WholeSheet& sheet, const _tagJobFileInfo& source) {
     std::ranges::copy(source.paperSize, sheet.paperSize);
     sheet.sheetChoice = source.sheetChoice;
     sheet.shiftX = source.shiftX;
     sheet.shiftY = source.shiftY;
     sheet.placement = source.placement;
+    // An overlay of another size may have no room in that place.
+    sheet.isPlaced = sheet.hasPaper || IsSame(DrawingOf(sheet), DrawingOf(source));
     sheet.rotation = source.rotation;
     sheet.orientation = source.orientation;  // tells what the rotation means
     sheet.marginLeft = source.marginLeft;
@@ -176,7 +170,8 @@ void CPlotListView::ApplyToFollowing(_tagPlotListItemData* item) {
     const JobRowId row = RowOf(item);
     if (row == kNoRow) return;
     const _tagJobFileInfo source = *m_model.Record(row);
-    const std::vector<JobRowId> rows = RowsFrom(m_model, row);
+    std::vector<JobRowId> rows = RowsFrom(m_model, row);
+    std::erase(rows, row);  // with an overlay beside it, its drawing would be shifted once more
     if (!m_model.IsOverlay(row))
         return ChangeDrawings(m_model, rows, [&source](WholeSheet& sheet) {
             HasSizeOf(sheet, source) ? TakeLayout(sheet, source) : TakeAlignment(sheet, source);

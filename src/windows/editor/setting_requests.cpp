@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/window_messages.h"
+#include "jobs/file_crop.h"
 #include "platform/text.h"
 #include "windows/controls/command_ids.h"
 #include "windows/controls/main_frame_interface.h"
@@ -71,8 +72,11 @@ void ApplySettingToFiles(JobModel& model, JobRowId source, const std::string& na
     const StampRules rules;
     const JobModel::Bulk bulk(model);
     for (const JobRowId row : rows)
-        model.Change({row},
-                     [&, from = AsOnSheetOf(model, source, row, rules)](Record& to) { setting->copy(from, to); });
+        model.Change({row}, [&, from = AsOnSheetOf(model, source, row, rules)](Record& to) {
+            const Record before = to;
+            setting->copy(from, to);
+            CarryCrop(before, to);
+        });
 }
 
 void RunSettingRequest(CPlotListView& view, const WindowMessage& message) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "jobs/file_crop.h"
 #include "jobs/file_record.h"
 #include "jobs/file_sizes.h"
 #include "jobs/overlay_places.h"
@@ -19,8 +20,6 @@ bool SetSheet(_tagJobFileInfo& record, Sides paper) {
     return SetPaper(record, paper) &&
            WriteField(record.paperSize, Format("%.2fx%.2f", double{paper.width}, double{paper.height}));
 }
-
-bool HasCrop(const _tagJobFileInfo& record) { return record.cropWidth > 0 && record.cropHeight > 0; }
 
 /// A sheet has a single crop, which would hide what comes beside the file.
 bool CanShareSheet(const _tagJobFileInfo& record) {
@@ -205,16 +204,6 @@ struct Transfer {
         const SheetRect place = Apply(PartOf(before));
         PutAt(drawing, place.left, place.top, sheet, placement);
     }
-    void CarryCrop(const _tagJobFileInfo& before, _tagJobFileInfo& file) const {
-        if (!HasCrop(before)) return;
-        const float old = ZoomOf(before), zoom = ZoomOf(file);
-        const SheetRect crop = Apply({before.cropX * old, before.cropY * old, (before.cropX + before.cropWidth) * old,
-                                      (before.cropY + before.cropHeight) * old});
-        file.cropX = crop.left / zoom;
-        file.cropY = crop.top / zoom;
-        file.cropWidth = crop.Width() / zoom;
-        file.cropHeight = crop.Height() / zoom;
-    }
 };
 
 /// Else each of the drawings on the sheet brought its own.
@@ -246,6 +235,13 @@ void TurnWithSheet(_tagJobFileInfo& layer, _tagJobFileInfo& sheetOf, int quarter
 
 }  // namespace
 
+bool HasSizeOf(const _tagJobFileInfo& record, const _tagJobFileInfo& other) {
+    constexpr float kAlike = 0.05f;  // the sheets of two standards differ by more
+    const auto isNear = [](float a, float b) { return std::abs(a - b) <= kAlike * std::max(a, b); };
+    const Sides a = DrawingOf(record), b = DrawingOf(other);
+    return isNear(a.width, b.width) && isNear(a.height, b.height);
+}
+
 void ChangeSheet(CJobFileDef& file, const SheetChange& change, const StampRules& rules) {
     _tagJobFileInfo& record = *file.record;
     const _tagJobFileInfo before = record;
@@ -256,8 +252,9 @@ void ChangeSheet(CJobFileDef& file, const SheetChange& change, const StampRules&
     change(whole);
     if (!shared) {
         const bool isShifted = before.placement == kJobPlaceByOffset && whole.placement == kJobPlaceByOffset;
-        if (isShifted && IsWholeOn(before, SheetOf(before))) KeepOn(whole, SheetOf(whole));
+        if (isShifted && !whole.isPlaced && IsWholeOn(before, SheetOf(before))) KeepOn(whole, SheetOf(whole));
         record = whole;
+        CarryCrop(before, record);
     }
     if (file.overlays.empty() || !(ZoomOf(before) > 0)) return;
 
@@ -266,18 +263,23 @@ void ChangeSheet(CJobFileDef& file, const SheetChange& change, const StampRules&
     FixPlaces(changed);
     _tagJobFileInfo& now = *changed.record;
     const Sides sheet = PaperOf(now);
-    if (shared) KeepOn(now, sheet);
-    const Transfer transfer{.from = shared.value_or(PartOf(*fixed.record)),
-                            .x = now.shiftX,
-                            .y = now.shiftY,
-                            .factor = ZoomOf(now) / ZoomOf(*fixed.record),
-                            .quarters = (now.rotation - fixed.record->rotation + 360) / 90 % 4};
+    if (shared && !whole.isPlaced) KeepOn(now, sheet);
+    Transfer transfer{.from = shared.value_or(PartOf(*fixed.record)),
+                      .x = now.shiftX,
+                      .y = now.shiftY,
+                      .factor = ZoomOf(now) / ZoomOf(*fixed.record),
+                      .quarters = (now.rotation - fixed.record->rotation + 360) / 90 % 4};
+    if (shared && whole.isPlaced && whole.placement == kJobPlaceByOffset && HasSizeOf(whole, before)) {
+        // Overlays only stick out a little: the shift is meant for the file's own drawing.
+        const SheetRect own = transfer.Apply(PartOf(*fixed.record));
+        transfer.x += now.shiftX - own.left, transfer.y += now.shiftY - own.top;
+    }
     if (shared) {
         record = now;
         std::ranges::copy(before.drawingSize, record.drawingSize);
         record.placement = before.placement;
         transfer.Carry(*fixed.record, record, sheet);
-        transfer.CarryCrop(*fixed.record, record);
+        CarryCrop(*fixed.record, record);
     }
     for (size_t i = 0; i < file.overlays.size(); ++i) {
         _tagJobFileInfo& layer = *file.overlays[i]->record;
@@ -321,7 +323,7 @@ void ChangeOverlay(const CJobFileDef& file, _tagJobFileInfo& overlay, const Shee
     alone.sheetChoice = overlay.sheetChoice;
     const bool wasWhole = IsWholeOn(overlay, sheet);
     overlay = alone;
-    if (overlay.placement == kJobPlaceByOffset && wasWhole) KeepOn(overlay, sheet);
+    if (overlay.placement == kJobPlaceByOffset && wasWhole && !alone.isPlaced) KeepOn(overlay, sheet);
 }
 
 std::vector<std::string> PathsBesideSheet(const CJobFileDef& file) {

@@ -17,11 +17,16 @@
 struct WholeSheet : _tagJobFileInfo {
     bool isShared = false;  // drawings lie beside the file's own
     bool hasPaper = true;   // an overlay alone can't change the sheet of its file
+    bool isPlaced = false;  // the change has said where it lies, be that over the edge: it isn't pushed onto the sheet
 };
 using SheetChange = std::function<void(WholeSheet&)>;
 
+/// Roughly: a plot's size may be that of its page or, once it was seen, that of its ink.
+bool HasSizeOf(const _tagJobFileInfo& record, const _tagJobFileInfo& other);
+
 /// The drawings on the sheet stay together. Stamps lie by their rule on the new sheet, too; those that were moved keep
 /// their distance from the nearer edges. On a shared sheet these are the edges of the drawing to which a stamp belongs.
+/// The crop goes with the file's drawing.
 void ChangeSheet(CJobFileDef& file, const SheetChange& change, const StampRules& rules = {});
 /// One overlay of the file.
 void ChangeOverlay(const CJobFileDef& file, _tagJobFileInfo& overlay, const SheetChange& change);

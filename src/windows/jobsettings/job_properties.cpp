@@ -11,6 +11,7 @@
 #include "core/strings.h"
 #include "core/text_ids.h"
 #include "core/typed_number.h"
+#include "jobs/file_crop.h"
 #include "jobs/file_record.h"
 #include "jobs/file_types.h"
 #include "platform/log_file.h"
@@ -81,8 +82,10 @@ Status SetLength(const Records& records, const std::string& text) {
 /// The file's own shift counts from now on.
 template <auto Field>
 Status SetShift(const Records& records, const std::string& text) {
+    const File before = *records.file;
     const Status set = SetLength<Field>(records, text);
     if (set && At(records, Field) != 0) records.file->placement = kJobPlaceByOffset;
+    CarryCrop(before, *records.file);
     return set;
 }
 

@@ -120,7 +120,7 @@ TEST_F(PrintTest, WhatTheOperatorMadeIsPrinted) {
                              {"paper", ImageCommand::RotatePaper, 0},
                              {"half", ImageCommand::RotateImageLeft, 180},
                              {"best fit", ImageCommand::BestFit, 0},
-                             {"own size", ImageCommand::TotalZoom, 0}}) {
+                             {"magnified", ImageCommand::TotalZoom, 0}}) {
         SCOPED_TRACE(step.name);
         event.code = step.code;
         event.angle = step.angle;

@@ -12,12 +12,14 @@
 #include "jobs/page_expansion.h"
 #include "records/job_values.h"
 #include "render/convert/sheet_geometry.h"
+#include "render/view/image_transform.h"
 #include "windows/controls/command_ids.h"
 #include "windows/editor/add_file_commands.h"
 #include "windows/editor/changed_drawings.h"
 #include "windows/editor/file_properties.h"
 #include "windows/editor/setting_requests.h"
 #include "windows/editor/tests/job_file_fixture.h"
+#include "windows/jobsettings/job_properties.h"
 
 namespace {
 
@@ -52,6 +54,19 @@ bool IsNear(const SheetRect& a, const SheetRect& b) {
 std::string Text(const SheetRect& r) {
     return Format("%.2f,%.2f - %.2f,%.2f", double{r.left}, double{r.top}, double{r.right}, double{r.bottom});
 }
+
+/// What the file's crop shows, in inches of the drawing as it is in its file.
+SheetRect CroppedPart(const CJobFileDef& file) {
+    const _tagJobFileInfo& r = *file.record;
+    const SheetRect lies = Printed(file, r);
+    const float zoom = GetZoomPercent(r.zoom, r.zoomFraction) / 100;
+    const float x = r.cropX - lies.left / zoom, y = r.cropY - lies.top / zoom;
+    const int rotation = AutoRotation({DrawingOf(r).width, DrawingOf(r).height}, r.rotation, r.orientation);
+    return Turned({x, y, x + r.cropWidth, y + r.cropHeight}, {lies.Width() / zoom, lies.Height() / zoom},
+                  (4 - rotation / 90) % 4);
+}
+
+void Crop(_tagJobFileInfo& record) { record.cropX = 1, record.cropY = 2, record.cropWidth = 3, record.cropHeight = 5; }
 
 }  // namespace
 
@@ -251,9 +266,69 @@ TEST_F(SheetChangesTest, SheetsThatAreMadeForTheirDrawingsHoldThem) {
     Show(Drawing("plan.plt", "33.11x23.39"));
     model.SetWholeJob(true);
     trim();
-    model.Change({model.FileAt(0)}, [](_tagJobFileInfo& record) { record.cropWidth = record.cropHeight = 5; });
+    model.Change({model.FileAt(0)}, Crop);
     takeOwn();
-    EXPECT_EQ(model.Record(model.FileAt(0))->shiftX, -1) << "the crop shows what it showed";
+    const CJobFileDef& cropped = *model.Files().front();
+    EXPECT_TRUE(IsWhole(cropped, Printed(cropped, *cropped.record)));
+    EXPECT_TRUE(IsNear(CroppedPart(cropped), {2, 3, 5, 8})) << "the crop shows what it showed";
+}
+
+TEST_F(SheetChangesTest, ACropStaysOnItsPartOfTheDrawing) {
+    const auto shiftFirst = [this] {
+        model.Select({model.FileAt(0)});
+        SetFilesAlignment(model, kJobPlaceByOffset, 2, 1, kScopeSelected);
+    };
+    const std::vector<std::pair<const char*, std::function<void()>>> changes{
+        {"borders", [&] { AddFileBorders(model, {1, 2, 3, 4}, kScopeAll); }},
+        {"centred", [&] { SetFilesAlignment(model, kJobPlaceCenter, 0, 0, kScopeAll); }},
+        {"half", [&] { Do(kCmdZoom50); }},
+        {"paper", [&] { Do(kCmdPaperSheet, 40, 50); }},
+        {"fit to A3", [&] { Do(kCmdFitToSheet, 11.69f, 16.54f); }},
+        {"turned", [&] { Do(kCmdTurn270); }},
+        {"upside down", [&] { Do(kCmdTurn0 + 2); }},
+        {"portrait", [&] { Do(kCmdPrintPortrait); }},
+        {"applied down", [&] { shiftFirst(), view.ApplyToFollowing(view.ItemOf(model.FileAt(0))); }},
+        {"alignment applied to all", [&] { shiftFirst(), CopyAlignment(model, model.FileAt(0), kScopeAll); }},
+        {"shift applied to all", [&] { shiftFirst(), ApplySettingToFiles(model, model.FileAt(0), "Shift X", false); }},
+        {"shift typed", [&] {
+             const auto shift = std::ranges::find(JobProperties(), std::string_view("Shift Y"), &JobProperty::name);
+             EXPECT_TRUE(shift->set({.file = model.Record(model.FileAt(0))}, "1.5"));
+         }}};
+    for (const bool withPaper : {false, true})
+        for (const auto& [firstName, first] : changes)
+            for (const auto& [secondName, second] : changes) {
+                SCOPED_TRACE(Format("%s, then %s%s", firstName, secondName, withPaper ? ", with the paper" : ""));
+                CSettingsManager().SetSingleClkMode(withPaper);
+                JobFileList files;
+                for (int i = 0; i < 3; ++i) Crop(*files.emplace_back(Drawing("plan.plt", "33.11x23.39"))->record);
+                files.back()->overlays.push_back(Drawing("beside.plt", "40x10"));
+                Show(std::move(files));
+                model.SetWholeJob(true);
+                first();
+                second();
+                for (const auto& file : model.Files())
+                    EXPECT_TRUE(IsNear(CroppedPart(*file), {1, 2, 4, 7})) << Text(CroppedPart(*file));
+            }
+}
+
+TEST_F(SheetChangesTest, EqualPagesHaveTheSameCrop) {
+    Put("bare.plt", "IN;SP1;PU0,0;PD46736,0,46736,33528;PG;PU0,0;PD46736,0,46736,33528;PG;");  // tells no size
+    for (const std::string& path : {PathOf("bare.plt"), PutPdf({{32.96f, 46}, {32.96f, 46}})}) {
+        SCOPED_TRACE(path);
+        auto file = CreateJobFileDef("1.0");
+        ASSERT_TRUE(InitJobFileFromPath(path, *file));
+        _tagJobFileInfo& first = *file->record;
+        WriteField(first.drawingSize, "33.00x46.00");  // as a viewer stores it
+        WriteField(first.paperSize, "48x36");
+        first.sheetChoice = kJobSheetChosen;
+        first.placement = kJobPlaceCenter;
+        first.rotation = 90;
+        Crop(first);
+        const JobFileList pages = TakePages(*file, 2, {});
+        ASSERT_EQ(pages.size(), 1u);
+        EXPECT_EQ(pages[0]->record->cropX, first.cropX);
+        EXPECT_EQ(pages[0]->record->cropY, first.cropY);
+    }
 }
 
 TEST_F(SheetChangesTest, DrawingsThatShareASheetStayTogetherOnIt) {
@@ -365,6 +440,58 @@ TEST_F(SheetChangesTest, CopiedStampsLieInTheirPlaceOnEverySheet) {
             EXPECT_NEAR(PrintedSheet(sheet).width - lies.right, 1, 0.03);
             EXPECT_NEAR(lies.top, 2, 0.03);
         }
+}
+
+TEST_F(SheetChangesTest, APlaceThatIsAppliedDownIsKept) {
+    struct Case {
+        const char *name, *paper;
+        std::vector<const char*> overlays;  // the size of one on each sheet
+        int dragged;                        // -1: the file
+        std::vector<float> shifts;
+    };
+    for (const Case& c : {Case{"files", "24x36", {}, -1, {0.81f, 0.81f, 0.81f}},
+                          {"over the edge of a larger sheet", "24.5x36.1", {}, -1, {0.81f, 0.81f, 0.81f}},
+                          {"files with an overlay", "24x36", {"24x36", "24x36", "24x36"}, -1, {0.81f, 0.81f, 0.81f}},
+                          {"overlays, one is wider", "24x36", {"23.5x4", "23.5x4", "24x4"}, 0, {0.81f, 0.81f, 0}}}) {
+        SCOPED_TRACE(c.name);
+        JobFileList files;
+        for (size_t i = 0; i < c.shifts.size(); ++i) {
+            CJobFileDef& file = *files.emplace_back(Drawing("plan.plt", "24x36"));
+            WriteField(file.record->paperSize, c.paper);
+            file.record->placement = kJobPlaceByOffset;  // as saved defaults have it
+            if (!c.overlays.empty()) file.overlays.push_back(Drawing("pipes.plt", c.overlays[i]));
+        }
+        Show(std::move(files));
+        model.Change({model.At({0, c.dragged})}, [](_tagJobFileInfo& record) {
+            record.placement = kJobPlaceByOffset;
+            record.shiftX = 0.81f, record.shiftY = 0.27f;
+        });
+        view.ApplyToFollowing(view.ItemOf(model.At({0, c.dragged})));
+        for (size_t i = 0; i < c.shifts.size(); ++i) {
+            const JobRowId row = model.At({static_cast<int>(i), c.dragged});
+            const SheetRect lies = Printed(*model.Files()[i], *model.Record(row));
+            EXPECT_NEAR(lies.left, c.shifts[i], 0.001) << i;
+            EXPECT_NEAR(lies.top, 0.27, 0.001) << i;
+        }
+    }
+}
+
+TEST_F(SheetChangesTest, APlaceThatIsAppliedDownIsTheDrawingsWhereAnOverlaySticksOut) {
+    for (const float shift : {0.5f, 0.81f}) {
+        JobFileList files;
+        for (int i = 0; i < 2; ++i) {
+            CJobFileDef& file = *files.emplace_back(Drawing("plan.plt", "24x36"));
+            WriteField(file.record->paperSize, "24.5x36");
+            file.record->placement = kJobPlaceByOffset;
+            file.record->shiftX = i == 0 ? shift : 0.5f;
+            file.overlays.push_back(Drawing("frame.plt", "24x36"));
+        }
+        Show(std::move(files));
+        view.ApplyToFollowing(view.ItemOf(model.FileAt(0)));
+        const CJobFileDef& next = *model.Files()[1];
+        EXPECT_NEAR(Printed(next, *next.record).left, shift, 0.001);
+        EXPECT_NEAR(Printed(next, *next.overlays[0]->record).left, shift - 0.5, 0.001);
+    }
 }
 
 TEST_F(SheetChangesTest, StampsGiveTheirPlaceToNoDrawing) {
@@ -569,6 +696,7 @@ TEST_F(SheetChangesTest, OneRowForAllPagesIsAsGoodAsOneForEach) {
             file->overlays.push_back(Stamp(*file));
             file->overlays.push_back(Stamp(*file));
             file->overlays.back()->record->shiftX -= 3;  // by hand
+            Crop(*file->record);
             Show(std::move(file));
             if (inRows)
                 SendMessage(view.Messages(), WindowMessage::With(WM_JOB_EXPANDPAGES, ExpandedFile{model.FileAt(0), 3}));
@@ -583,6 +711,7 @@ TEST_F(SheetChangesTest, OneRowForAllPagesIsAsGoodAsOneForEach) {
                                       Text(Printed(*page, *page->record));
                     for (const auto& stamp : page->overlays)
                         sheets[inRows] += " " + Text(Printed(*page, *stamp->record));
+                    EXPECT_TRUE(IsNear(CroppedPart(*page), {1, 2, 4, 7})) << Text(CroppedPart(*page));
                 }
         }
         EXPECT_EQ(sheets[0], sheets[1]);

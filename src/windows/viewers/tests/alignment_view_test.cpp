@@ -27,6 +27,43 @@ TEST_F(ViewerTest, LookingChangesNothingInTheJob) {
     EXPECT_TRUE(job->updated.empty());
 }
 
+TEST_F(ViewerTest, MagnifyingLeavesThePrintScaleAlone) {
+    auto file = MakeFile(SavePlot(), kFileHpgl2, "1.6x1.1");
+    file->record->zoom = 50;
+    file->record->placement = 4;
+    file->record->cropX = 0.3f, file->record->cropWidth = file->record->cropHeight = 1;
+    file->overlays.push_back(MakeFile(SaveScan({}), kFileTiff, "1.6x1.1"));
+    file->overlays[0]->record->zoom = 25;
+    job->Add(std::move(file));
+    const _tagJobFileInfo before = Record(), overlay = *job->files[0]->overlays[0]->record;
+    Open();
+    struct Case { int command; double shown; };  // percent; 0: the sheet fills the view
+    for (const Case& c : {Case{kCmdPaneTotalZoom25, 25}, {kCmdPaneTotalZoom25 + 4, 100}, {kCmdFitBoth, 0},
+                          {kCmdTotalZoom25 + 4, 200}, {kCmdFitBoth, 0}}) {
+        SCOPED_TRACE(c.command);
+        view->OnCommand(c.command);
+        EXPECT_EQ(Record(), before);
+        EXPECT_EQ(*job->files[0]->overlays[0]->record, overlay);
+        const IntRect paper = Layer().transform->GetPaperRect();
+        const IntSize room = view->Renderer().Pipeline().GetViewSize();
+        if (c.shown > 0) EXPECT_NEAR(Layer().transform->GetShownZoom(), c.shown, 0.01);
+        else EXPECT_NEAR(std::max(1.0 * paper.Width() / room.cx, 1.0 * paper.Height() / room.cy), 0.9, 0.1);
+    }
+}
+
+TEST_F(ViewerTest, AnEnlargedDrawingDoesNotShrinkItsSheet) {
+    auto file = MakeFile(SavePlot(), kFileHpgl2, "8x6");
+    file->record->zoom = 3000;
+    job->Add(std::move(file));
+    Open();
+    const IntRect paper = Layer().transform->GetPaperRect();
+    const IntSize room = view->Renderer().Pipeline().GetViewSize();
+    EXPECT_NEAR(std::max(1.0 * paper.Width() / room.cx, 1.0 * paper.Height() / room.cy), 0.9, 0.1);
+    view->OnCommand(kCmdFitBoth);
+    const IntRect image = Layer().transform->GetImageRect();
+    EXPECT_TRUE(image.right <= room.cx && image.bottom <= room.cy);
+}
+
 TEST_F(ViewerTest, WhatIsDoneIsInTheJobAtOnce) {
     job->Add(MakeFile(SavePlot(), kFileHpgl2, "8x6"));
     job->Add(MakeFile(SaveScan({}), kFileTiff, "8x6"));
