@@ -86,6 +86,7 @@ void CPostscriptConvertionOptionsDlg::MakeControls(const std::string& inputPath)
 
     m_executable = new QComboBox;
     m_executable->setEditable(true);
+    m_executable->setCompleter(nullptr);  // it would turn a typed path into another one
     m_executable->setInsertPolicy(QComboBox::NoInsert);
     m_outputFolder = new QLineEdit;
     m_besideSource = new QCheckBox("Use Source file path always");
@@ -95,6 +96,7 @@ void CPostscriptConvertionOptionsDlg::MakeControls(const std::string& inputPath)
     size->addItem("As Original");
     m_resolution = new QComboBox;
     m_resolution->setEditable(true);
+    m_resolution->setCompleter(nullptr);  // it would turn a typed 120 into 1200
     for (int dpi = 100; dpi <= 1200; dpi += 100) m_resolution->addItem(QString::number(dpi));
     m_sameSettings = new QCheckBox("Use same settings for remaining files");
     m_advanced = new QCheckBox("Use Advanced Command Line Options");

@@ -24,6 +24,7 @@
 #include "windows/editor/list_menu.h"
 #include "windows/editor/row_texts.h"
 #include "windows/editor/scanning.h"
+#include "windows/editor/sending.h"
 #include "windows/viewers/edited_pens.h"
 
 CPlotListView::CPlotListView(IMainFrame& frame, const std::string& path)
@@ -44,7 +45,10 @@ CPlotListView::CPlotListView(IMainFrame& frame, const std::string& path)
     m_list->SetColumnWidths(settings.GetStringById(kSettingJobColWidths));
 
     m_model.testPdfColor = [this](const std::string& file) { return Drawings().HasPdfColor(file); };
-    m_model.onRemoved = [this](const JobFileList& nodes) { ReleaseItems(nodes); };
+    m_model.onRemoved = [this](const JobFileList& nodes) {
+        ReleaseItems(nodes);
+        if (m_model.RowCount() == 0) ForgetSending(*this);  // what is added next is another customer's
+    };
     connect(m_list, &JobListCtrl::SelectionShown, this, &CPlotListView::ShowSelection);
     // Later: the properties may be what changes the file right now.
     connect(m_list, &JobListCtrl::SelectedFileChanged, this, &CPlotListView::ShowSelection, Qt::QueuedConnection);

@@ -173,6 +173,24 @@ bool PrepareForPrinter(CPlotListView& view, CDispatchInfo& item) {
 
 }  // namespace
 
+void ForgetSending(CPlotListView& view) {
+    if (!view.Sent()) return;
+    view.Sent().reset();
+    _tagJobSettings& now = view.Model().Settings();
+    const _tagJobSettings& ordered = view.Ordered();
+    now.copies = ordered.copies;
+    now.collate = ordered.collate;
+    QueueOptions finishing;
+    TakeFinishing(finishing, ordered);
+    TakeFinishing(now, finishing);
+    // The next sending doesn't ask these, but a job that is saved takes them along.
+    now.roll = ordered.roll;
+    std::ranges::copy(ordered.paperSize, now.paperSize);
+    now.backToFront = ordered.backToFront;
+    now.sizePolicy = ordered.sizePolicy;
+    now.outputTray = ordered.outputTray;
+}
+
 std::string NameOfJob(CPlotListView& view, const _tagJobSettings& settings) {
     for (const std::string& name : {ReadField(settings.jobName), ReadField(settings.jobNumber)})
         if (!name.empty()) return name;

@@ -12,6 +12,9 @@ struct _tagJobSettings;
 /// chooses.
 void SendJob(CPlotListView& view, int kind);
 
+/// The job is to be delivered as when it was opened, however it was sent since.
+void ForgetSending(CPlotListView& view);
+
 /// Its own, or its number, or the title of its window.
 std::string NameOfJob(CPlotListView& view, const _tagJobSettings& settings);
 

@@ -10,8 +10,8 @@
 #include "windows/editor/changed_drawings.h"
 #include "windows/editor/renaming.h"
 
-/// What an editor knows of the job that it shows, beside the job itself. Nothing of it is ever reset: ShowJob in
-/// job_file_commands.cpp, through which every job comes, begins with a new one.
+/// What an editor knows of the job that it shows, beside the job itself. Nobody resets it for the next job: ShowJob
+/// in job_file_commands.cpp, through which every job comes, begins with a new one.
 struct ShownJob {
     ShownJob(CPlotListView& view, MessageReceiver::Handler handler) : messages(std::move(handler)), renaming(view) {}
 
@@ -21,6 +21,6 @@ struct ShownJob {
     JobDefaults defaults;      // for files that are added
     std::string scanner;       // its files come to this job; empty without a scan
     _tagJobSettings ordered;   // as it was opened
-    std::optional<SendToChoice> sent;  // how it was sent last: the next time begins so
+    std::optional<SendToChoice> sent;  // how it was sent last: the next time begins so, until the list is emptied
     JobSource source;          // also when it was saved under another name
 };

@@ -261,6 +261,7 @@ CJobFinishingDlg::CJobFinishingDlg(JobOptions& options, bool metric) : OptionsPa
 }
 
 bool CJobFinishingDlg::OnKillActive() {
+    if (!OptionsPage::OnKillActive()) return false;
     if (m_folding->checkedId() != kJobFoldCustom || m_width->value() > 0 || m_length->value() > 0) return true;
     AskOperator(kBoxOk | kBoxWarning, "Enter width and length of the custom folding.");
     m_width->setFocus();

@@ -7,13 +7,16 @@
 #include <QRadioButton>
 #include <QScopedValueRollback>
 #include <QValidator>
+#include <algorithm>
 
 #include "platform/text.h"
+#include "windows/controls/dialog_parts.h"
 #include "windows/controls/preferences_sheet.h"
 
 namespace {
 
 constexpr double kLargestLength = 2000;
+constexpr double kLargestTyped = 99999.99;  // a field ignores the key that would lead beyond its range
 
 class FieldValidator : public QValidator {
 public:
@@ -30,7 +33,7 @@ private:
 
 InchEdit::InchEdit(bool metric) : m_unit(metric ? 25.4 : 1) {
     setDecimals(2);
-    setRange(0, kLargestLength);
+    setRange(-kLargestTyped, kLargestTyped);
     setSuffix(metric ? " mm" : " in");
 }
 
@@ -42,9 +45,11 @@ void InchEdit::SetInches(double inches) {
 
 double InchEdit::Inches() const { return value() == m_shown ? m_inches : value() / m_unit; }
 
+bool InchEdit::IsUsable() const { return value() == m_shown || (value() >= 0 && value() <= kLargestLength); }
+
 void InchEdit::stepBy(int steps) {
     const double stepped = value() + steps;
-    setValue(stepped >= kLargestLength ? 0 : stepped);
+    setValue(stepped >= kLargestLength ? 0 : std::max(stepped, 0.0));
     selectAll();
 }
 
@@ -54,6 +59,13 @@ OptionsPage::OptionsPage(const char* caption, JobOptions& options, bool metric)
 void OptionsPage::OnInitDialog() {
     const QScopedValueRollback filling(m_filling, true);
     for (const Binding& binding : m_bindings) binding.fill();
+}
+
+bool OptionsPage::OnKillActive() {
+    for (QDoubleSpinBox* box : findChildren<QDoubleSpinBox*>())
+        if (auto* length = dynamic_cast<InchEdit*>(box); length && length->isEnabled() && !length->IsUsable())
+            return Refuse(length, Format("Enter a number between 0 and %.0f.", kLargestLength));
+    return true;
 }
 
 bool OptionsPage::ApplyPage() {
@@ -95,7 +107,10 @@ QCheckBox* OptionsPage::AddFlag(const char* caption, bool JobOptions::*option) {
 InchEdit* OptionsPage::AddLength(double JobOptions::*option) {
     auto* edit = new InchEdit(m_metric);
     connect(edit, &QDoubleSpinBox::valueChanged, this, &OptionsPage::Changed);
-    Bind([=, this] { edit->SetInches(m_options.*option); }, [=, this] { m_options.*option = edit->Inches(); });
+    Bind([=, this] { edit->SetInches(m_options.*option); },
+         [=, this] {
+             if (edit->IsUsable()) m_options.*option = edit->Inches();  // a disabled field isn't refused
+         });
     return edit;
 }
 

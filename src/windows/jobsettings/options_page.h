@@ -13,12 +13,15 @@ class QButtonGroup;
 class QCheckBox;
 class QLineEdit;
 
-/// A length from 0 to 2000 in the operator's unit, with two digits. What was left as it was comes back unchanged.
+/// A length from 0 to 2000 in the operator's unit, with two digits. What was left as it was comes back unchanged;
+/// what is typed beyond the range is kept, so that it can be refused.
 class InchEdit : public DecimalEdit {
 public:
     explicit InchEdit(bool metric);
     void SetInches(double inches);
     double Inches() const;
+    /// Within the range, or left as it was.
+    bool IsUsable() const;
     /// Begins anew at 0 behind the largest length.
     void stepBy(int steps) override;
 
@@ -32,6 +35,8 @@ private:
 class OptionsPage : public CDVPropertyPage {
 public:
     void OnInitDialog() override;
+    /// Refuses a length that isn't usable.
+    bool OnKillActive() override;
     bool ApplyPage() override;
 
 protected:

@@ -50,6 +50,13 @@ void TakeWishes(QueueOptions& options, const _tagJobSettings& job) {
     if (asked.passthru) options.passthru = true;
 }
 
+void TakeChoices(QueueOptions& options, const DeliveryChoices& chosen) {
+    options.sizePolicy = chosen.sizePolicy.value_or(options.sizePolicy);
+    options.roll = chosen.roll.value_or(options.roll);
+    options.backToFront = chosen.backToFront.value_or(options.backToFront);
+    if (chosen.passthru == false) options.passthru = false;  // only the refusal holds for other printers
+}
+
 void TakeSiteFolding(QueueOptions& options, const _tagDefaultJobSettings& site, const CDeviceInfo* printer) {
     _tagJobSettings folding = site.settings;
     folding.foldMode = site.file.foldMode;
@@ -63,6 +70,13 @@ void TakeSiteFolding(QueueOptions& options, const _tagDefaultJobSettings& site, 
 }
 
 }  // namespace
+
+void DeliveryChoices::Note(const QueueOptions& shown, const QueueOptions& left) {
+    if (left.sizePolicy != shown.sizePolicy) sizePolicy = left.sizePolicy;
+    if (left.roll != shown.roll) roll = left.roll;
+    if (left.backToFront != shown.backToFront) backToFront = left.backToFront;
+    if (left.passthru != shown.passthru) passthru = left.passthru;
+}
 
 bool Folds(int foldMode) { return foldMode == kJobFoldOn || foldMode == kJobFoldCustom; }
 
@@ -91,8 +105,11 @@ QueueOptions DeliveryOf(const DeliverySources& from) {
     if (from.queue) TakeUsual(options, *from.queue);
     else if (from.printer) TakeUsual(options, *from.printer);
     const int usualRoll = options.roll;
-    if (from.last && !from.queue) TakeWishes(options, *from.last, from.lastPrinter);
-    else if (from.job) TakeWishes(options, *from.job);
+    if (from.job) TakeWishes(options, *from.job);
+    if (from.last && !from.queue) {
+        TakeWishes(options, *from.last, from.lastPrinter);
+        TakeChoices(options, from.chosen);
+    }
     if (from.printer && from.printer->Rolls > 0 && options.roll > from.printer->Rolls &&
         TakesPart(kRollAndFeed, kDispatchPrint, from.printer))
         options.roll = usualRoll;

@@ -1,8 +1,19 @@
 #pragma once
 
+#include <optional>
+
 #include "devices/device_record.h"
 #include "queues/queue_options.h"
 #include "records/job_records.h"
+
+/// What the operator changed himself of a delivery at a printer. What he was merely shown there is no choice.
+struct DeliveryChoices {
+    std::optional<int> sizePolicy = {}, roll = {};
+    std::optional<bool> backToFront = {}, passthru = {};
+
+    /// Adds what he left otherwise than it was shown.
+    void Note(const QueueOptions& shown, const QueueOptions& left);
+};
 
 /// Who has a say in how a job is delivered; null where there is none.
 struct DeliverySources {
@@ -17,6 +28,7 @@ struct DeliverySources {
     const QueueOptions* last = nullptr;
     bool isSamePlace = false;                  // for this very printer or queue: all of it stays
     const CDeviceInfo* lastPrinter = nullptr;  // else for this one: what differs from its usual way does
+    DeliveryChoices chosen = {};               // and so does this, even where it is the usual way
 };
 
 /// Of a JobFoldMode.

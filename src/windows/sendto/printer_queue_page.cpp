@@ -27,7 +27,6 @@
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "queues/queue_library.h"
-#include "windows/sendto/delivery.h"
 #include "windows/sendto/fold_choice.h"
 #include "windows/sendto/history_combo.h"
 #include "windows/sendto/queue_commands.h"
@@ -172,7 +171,7 @@ void CPrinterQueueOptionsPage::OnInitDialog() {
     m_noHighResolution->setChecked(preset.leaveHighResolution);
     m_fold->Load(preset);
     m_folding = Folding();
-    TakeDelivery(m_first);
+    TakeDelivery(m_shown);
     const bool toQueue = m_request.kind == kDispatchQueue;
     if (toQueue && preset.destinationKind == kDispatchQueue) m_queues->Choose(preset.queueFile);
     else if (toQueue) m_queues->setCurrentIndex(m_queues->count() > 0 ? 0 : -1);
@@ -333,6 +332,12 @@ bool CPrinterQueueOptionsPage::IsPresetFor(const std::string& place, bool toQueu
     return toQueue ? preset.queueFile == place : SameNoCase(preset.printerName, place);
 }
 
+DeliveryChoices CPrinterQueueOptionsPage::ChoicesOfPreset(const CDeviceInfo* printer) const {
+    DeliveryChoices chosen;
+    if (m_request.job) chosen.Note(DeliveryOf({.job = m_request.job, .printer = printer}), m_request.preset);
+    return chosen;
+}
+
 void CPrinterQueueOptionsPage::ShowDelivery(const std::string& place, const CDeviceInfo& device,
                                             const QueueOptions* queue) {
     const QueueOptions& preset = m_request.preset;
@@ -347,27 +352,33 @@ void CPrinterQueueOptionsPage::ShowDelivery(const std::string& place, const CDev
                          .queue = queue};
     DevicePtr lastPrinter = std::exchange(m_placePrinter, queue ? nullptr : Selected());
     if (!m_place.empty()) m_left[m_place] = before;
+    m_chosen[m_place].Note(m_shown, before);
     if (const auto left = m_left.find(place); left != m_left.end()) {
         from.last = &left->second;
         from.isSamePlace = true;
     } else if (IsPresetFor(place, queue != nullptr)) {
         from.last = &preset;
         from.isSamePlace = true;
+        m_chosen[place] = ChoicesOfPreset(from.printer);
     } else if (!queue && lastPrinter) {
         from.last = &before;
+        m_chosen[place] = m_chosen[m_place];
     } else if (!queue && m_request.HasPreset() && preset.destinationKind != kDispatchQueue) {
         from.last = &preset;
         lastPrinter = m_services.devices.FindDeviceByName(preset.printerName);
+        m_chosen[place] = ChoicesOfPreset(lastPrinter.get());
     }
     from.lastPrinter = lastPrinter.get();
+    from.chosen = m_chosen[place];
     QueueOptions options = DeliveryOf(from);
     if (m_place.empty()) {  // chosen before the place was
         const auto keep = [&](auto... fields) {
-            ((before.*fields != m_first.*fields ? void(options.*fields = before.*fields) : void()), ...);
+            ((before.*fields != m_shown.*fields ? void(options.*fields = before.*fields) : void()), ...);
         };
         keep(&QueueOptions::sizePolicy, &QueueOptions::roll, &QueueOptions::outputTray, &QueueOptions::backToFront,
              &QueueOptions::passthru);
         if (queue && queue->backToFront) options.backToFront = true;
+        m_chosen[place].Note(m_shown, before);
     }
     m_place = place;
 
@@ -387,6 +398,7 @@ void CPrinterQueueOptionsPage::ShowDelivery(const std::string& place, const CDev
     m_fold->Load(m_chosenFolding && (Folds(m_chosenFolding->foldMode) || !mustFold) ? *m_chosenFolding : options);
     m_folding = Folding();
     m_unfolded.reset();
+    TakeDelivery(m_shown);
     if (!mustFold || m_request.save) return;
     _tagJobSettings own;
     if (m_chosenFolding) TakeFinishing(own, *m_chosenFolding);
@@ -419,7 +431,10 @@ void CPrinterQueueOptionsPage::AskForRolls(const CDeviceInfo& device) {
         PostToUi([page, name, media = controller->GetMediaList()] {
             const DevicePtr shown = page ? page->Selected() : nullptr;
             if (!shown || shown->DeviceName != name || media.empty() || !page->m_toPrinter->isChecked()) return;
+            const int roll = page->m_rolls->Chosen();
             page->m_rolls->ShowRolls(shown.get(), &media);
+            // A roll that the printer hasn't after all: it wasn't the operator who left it.
+            if (page->m_rolls->Chosen() != roll) page->m_shown.roll = page->m_rolls->Chosen();
         });
     }).detach();
 }

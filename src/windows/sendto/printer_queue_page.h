@@ -4,6 +4,7 @@
 
 #include "platform/print/spooler.h"
 #include "records/job_records.h"
+#include "windows/sendto/delivery.h"
 #include "windows/sendto/send_to_page.h"
 
 class CComboBoxBold;
@@ -46,6 +47,8 @@ private:
     /// What a printer or queue decides follows it; what was chosen for it before comes back.
     void ShowDelivery(const std::string& place, const CDeviceInfo& device, const QueueOptions* queue);
     bool IsPresetFor(const std::string& place, bool toQueue) const;
+    /// Of a job that was sent to this printer before: where that differed from what the job is shown with there.
+    DeliveryChoices ChoicesOfPreset(const CDeviceInfo* printer) const;
     /// What the controls say, but for the paper.
     void TakeDelivery(QueueOptions& options) const;
     QueueOptions Folding() const;
@@ -65,10 +68,12 @@ private:
     std::string m_place;                          // whose delivery is shown: a printer's name or a queue's file
     DevicePtr m_placePrinter;                     // null for a queue
     std::map<std::string, QueueOptions> m_left;   // how the delivery stood when another place was chosen
-    QueueOptions m_first;                         // how it stood before any place was chosen
+    QueueOptions m_shown;                         // how it stood before the operator changed it for this place
     QueueOptions m_folding;                       // as it was shown
     std::optional<QueueOptions> m_chosenFolding;  // the operator's: goes along to every place
     std::optional<_tagJobSettings> m_unfolded;    // the job's own finishing, where only the queue folds
+    /// By printer: what the operator chose for it, or brought along from the one before.
+    std::map<std::string, DeliveryChoices> m_chosen;
     bool m_accounting = true;
 
     DestinationPictures* m_pictures;

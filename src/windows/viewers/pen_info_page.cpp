@@ -101,6 +101,7 @@ void CPenInfoPage::OnInitDialog() {
     for (int i = 0; i < _tagStructPenSet::kPens; ++i) m_number->addItem(QString::number(i), i);
     for (int i = 0; i < kPresetWidths; ++i) m_width->addItem(WidthText(kFirstWidth + i * kWidthStep));
     m_width->setEditable(true);
+    m_width->setCompleter(nullptr);  // it would turn a typed 0.5 into 0.55
     m_width->setInsertPolicy(QComboBox::NoInsert);
     for (const WidthUnit& unit : WidthUnits()) m_unit->addItem(unit.text, unit.unit);
     for (const GreyLevel& level : GreyLevels()) m_grey->addItem(level.name, m_grey->count());

@@ -48,6 +48,21 @@ TEST(ConversionOptions, ShowsWhatWillRun) {
     EXPECT_TRUE(options.besideSource);
 }
 
+TEST(ConversionOptions, WhatIsTypedIsNotCompletedFromTheLists) {
+    PsConversionOptions options;
+    CPostscriptConvertionOptionsDlg dialog("/plans/site.pdf", false, options);
+    BringUp(dialog);
+    dialog.findChildren<QComboBox*>()[0]->addItem("/opt/gs-old");  // as from the history
+    for (const auto& [entry, typed] : {std::pair{"/opt/gs-old", "/opt/gs"}, {"1200", "120"}}) {
+        Box(dialog, entry)->setFocus();
+        Press(Qt::Key_A, Qt::ControlModifier);
+        Type(typed);
+    }
+    ByText<QPushButton>(dialog, "Just Add")->click();
+    EXPECT_EQ(options.executable, "/opt/gs");
+    EXPECT_EQ(options.resolution, 120);
+}
+
 TEST(ConversionOptions, StaysOpenUntilTheEntriesAreUsable) {
     AnsweringOperator answers;
     const QTemporaryDir folder;

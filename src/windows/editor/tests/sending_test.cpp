@@ -309,6 +309,45 @@ TEST_F(SendingTest, AfterASetTheNextJobBeginsNew) {
     std::remove(frame.sets[0]->JobPath.c_str());
 }
 
+TEST_F(SendingTest, AnEmptiedListForgetsHowItWasSent) {
+    frame.services.devices.AddDevice(Printer("Mono", kPrinterOce));
+    CSettingsManager().SetLastAccessPrinter("Mono");
+    const auto describe = [](const _tagJobSettings& job) {
+        return Format("%dx roll %d fold %d", job.copies, job.roll, job.foldMode);
+    };
+    const std::string fresh = describe(model.Settings());
+    std::string delivered;
+    shop.onSend = [&](CDispatchInfo& item, std::string&) {
+        delivered = describe(item.settings);
+        return true;
+    };
+    const auto send = [&](std::vector<const char*> choices = {}) {
+        WhenShown<CPrinterOptionsSheet>([&](auto& sheet) {
+            if (!choices.empty()) Find<QAbstractSpinBox>(sheet, "Sets#:")->stepBy(3);
+            for (const char* choice : choices) ::Click(sheet, choice);
+            Press(Qt::Key_Return);
+        });
+        const size_t before = shop.sent.size();
+        Run(kCmdSendToPrinter);
+        Sent(before + 1);
+        EXPECT_TRUE(PumpUntil([] { return !SharedProgressDialog()->isVisible(); }));
+        return delivered;
+    };
+    const auto deleteFirst = [&] {
+        model.Select({model.FileAt(0)});
+        Run(kCmdDeleteFiles);
+    };
+    Show(Named("b"), Named("a"));
+    EXPECT_EQ(send({"Manual feed", "Fold Job"}), "4x roll -2 fold 2");
+    model.SortFiles(true);
+    deleteFirst();
+    EXPECT_EQ(send(), "4x roll -2 fold 2") << "it is the same job while a row stays";
+    deleteFirst();
+    model.Insert(Named("c"));
+    EXPECT_EQ(describe(model.Settings()), fresh) << "for the ticket, when it is saved";
+    EXPECT_EQ(send(), "1x roll -1 fold 1");
+}
+
 TEST_F(SendingTest, AnOpenedJobIsSentAsItWasOrdered) {
     frame.services.devices.AddDevice(Printer("Mono"));
     CSettingsManager().SetLastAccessPrinter("Mono");

@@ -160,6 +160,41 @@ TEST_P(JobSettings, TooManyCopiesKeepThePage) {
     }, false);
 }
 
+TEST_P(JobSettings, ALengthOutOfRangeKeepsThePage) {
+    _tagDefaultJobSettings block = Filled();
+    block.file.addTrailing = 2100;  // not typed here: it stays
+    Edit(block, [this](CPrefernecesSheet& sheet) {
+        const auto type = [&](const char* text) {
+            for (auto* length : sheet.findChildren<QDoubleSpinBox*>()) {
+                if (!length->isVisible()) continue;
+                length->selectAll();
+                return QTest::keyClicks(length, text);
+            }
+        };
+        ShowAll(sheet);
+        Find<QCheckBox>(sheet, "Placement Offset")->click();
+        for (const auto& [page, wrong] : {std::pair{2, "2500"}, {3, "-5"}, {4, "2000,5"}, {5, "2500000"}}) {
+            SCOPED_TRACE(wrong);
+            EXPECT_TRUE(sheet.SetActivePage(page));
+            person.asked.clear();
+            type(wrong);
+            EXPECT_FALSE(sheet.SetActivePage(0));
+            EXPECT_EQ(person.asked, std::vector<std::string>{"Enter a number between 0 and 2000."});
+            QApplication::processEvents();
+            type("2000");
+        }
+        sheet.SetActivePage(2);
+        type("2500");
+        for (auto* button : sheet.findChildren<QRadioButton*>())
+            if (button->isVisible() && button->text().remove('&') == "Synchro") button->click();
+        Find<QPushButton>(sheet, "OK")->click();
+        sheet.close();
+    });
+    EXPECT_EQ(block.file.cutLength, Filled().file.cutLength) << "its field was switched off";
+    EXPECT_FLOAT_EQ(block.file.shiftX, GetParam() ? 2000 / 25.4f : 2000);
+    EXPECT_EQ(block.file.addTrailing, 2100);
+}
+
 TEST(JobSettingsFile, IsMadeAndChanged) {
     const QTemporaryDir folder;
     AnsweringOperator person;

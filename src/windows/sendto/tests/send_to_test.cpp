@@ -400,6 +400,62 @@ TEST_F(SendTo, ALookAtAnotherPrinterLosesNothing) {
     EXPECT_TRUE(Find<QCheckBox>(*sheet, "Fold Job")->isChecked());
 }
 
+TEST_F(SendTo, AJobsWishesReachEveryPrinterUnlessTheOperatorChoseOtherwise) {
+    for (const auto& [name, rolls] : {std::pair{"Small", 1}, {"Large", 4}, {"Twin", 4}}) {
+        CDeviceInfo device;
+        device.DeviceName = name;
+        device.PrinterType = kPrinterOce;
+        device.Rolls = static_cast<int16_t>(rolls);
+        device.IsProgrammedScanner = rolls == 1;  // "Front to Back printing"
+        devices.AddDevice(device);
+    }
+    _tagJobSettings job;
+    job.roll = 3;
+    job.sizePolicy = kJobSizeAny;  // from an earlier print, front to back
+    job.passthrough = 1;
+    constexpr char kBack[] = "Print back to front", kPassthru[] = "Enable Passthru Printing for this Job";
+    struct Case {
+        const char* first;
+        std::vector<const char*> steps;  // printers and buttons; "again" sends the job and opens the sheet anew
+        const char* sent;
+    };
+    for (const Case& c : {
+             Case{"Small", {"Large"}, "roll 3 front any passthru"},
+             {"Large", {"Small", "Twin"}, "roll 3 front any passthru"},
+             {"Small", {"again", "Large"}, "roll 3 front any passthru"},
+             {"Small", {"Roll 1", "Large"}, "roll 1 front any passthru"},
+             {"Large", {"Roll 4", "Small", "Twin"}, "roll 4 front any passthru"},
+             {"Large", {"Auto roll", kBack, "Wait for Exact Size", kPassthru, "Twin"}, "roll -1 back"},
+             {"Large", {"Auto roll", kBack, "Wait for Exact Size", kPassthru, "again", "Twin"}, "roll -1 back"},
+             {"Large", {"Auto roll", kBack, "Small", "Twin"}, "roll -1 back any passthru"},
+             {"Large", {"Auto roll", "Small", "Roll 1", "Large", "Twin"}, "roll -1 front any passthru"},
+             {"Large", {"Auto roll", "again", "Roll 3", "Small", "Twin"}, "roll 3 front any passthru"},
+             {"", {"Manual feed", "Small", "Large"}, "roll -2 front any passthru"},
+         }) {
+        CSettingsManager().SetLastAccessPrinter(c.first);
+        Open({.job = &job});
+        std::string trace = c.first;
+        for (const QString step : c.steps) {
+            trace += ", " + step.toStdString();
+            auto* printers = Find<QComboBox>(*sheet, "Printer");
+            if (step == "again") {
+                Press(Qt::Key_Return);
+                Open({.preset = sheet->Choice().options, .job = &job});
+            } else if (const int printer = printers->findText(step); printer >= 0) {
+                printers->setCurrentIndex(printer);
+            } else {
+                Click(*sheet, step);
+            }
+        }
+        Press(Qt::Key_Return);
+        ASSERT_TRUE(Sent()) << trace;
+        EXPECT_EQ("roll " + std::to_string(Sent()->roll) + (Sent()->backToFront ? " back" : " front") +
+                      (Sent()->sizePolicy == kJobSizeAny ? " any" : "") + (Sent()->passthru ? " passthru" : ""),
+                  c.sent)
+            << trace;
+    }
+}
+
 TEST_F(SendTo, TheSitesFoldingIsSeenAndCanBeUnticked) {
     _tagDefaultJobSettings site;
     site.file.foldMode = kJobFoldOn;

@@ -220,3 +220,18 @@ TEST_F(PenSets, TypedWidthsHaveOneReading) {
     EXPECT_EQ(sheet.result(), QDialog::Accepted);
     EXPECT_FLOAT_EQ(edited.pens[7].width, 0.5f);
 }
+
+TEST_F(PenSets, ATypedWidthIsNotCompletedFromTheList) {
+    for (const auto& [typed, meant] : {std::pair{"0.5", 0.5f}, {"0.7", 0.7f}, {"0,7", 0.7f}, {"1", 1.0f}}) {
+        _tagStructPenSet edited = pens;
+        CPenInfoSheet sheet(edited, 7, nullptr);
+        BringUp(sheet);
+        ASSERT_TRUE(sheet.SetActivePage(0));
+        for (QComboBox* list : sheet.findChildren<QComboBox*>())
+            if (list->isEditable()) list->setFocus();
+        Press(Qt::Key_A, Qt::ControlModifier);
+        Type(typed);
+        Press(Qt::Key_Return);
+        EXPECT_FLOAT_EQ(edited.pens[7].width, meant) << typed;
+    }
+}
